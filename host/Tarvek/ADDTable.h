@@ -1,0 +1,385 @@
+#pragma once
+#include <array>
+#include <bit>
+#include <initializer_list>
+
+#include "Tarvek/AString.h"
+#include "Tarvek/Arr.h"
+#include "Tarvek/Engine.h"
+#include "Tarvek/Set.h"
+
+// Codes of a field's kind: value type (1 bool, 4 int, 5 long, 7 double, 8 text, 14 by record), pointer (1 owned, 2
+// plain), collection (1 fixed array, 5 growable or ordered, 6 text).
+struct FieldType {
+  int data = 0, pointer = 0, collection = 0;
+  bool operator==(const FieldType&) const = default;
+};
+
+// What the engine does with one field; chosen by the C++ type of the member.
+struct FieldOperations {
+  FieldType type;
+  void (*assign)(void* to, const void* from);
+  StoredValue (*store)(const void* field);
+  void (*load)(void* field, const StoredValue& value, LoadContext& context);
+  bool (*visit)(void* field, const ARuntimeClass* valueClass, const ValueVisitor& visitor);
+};
+
+struct ADDEntry {
+  const char* name = nullptr;
+  int offset = 0;
+  const FieldOperations* operations = nullptr;
+};
+
+// The stored fields of a class, in the order of their declaration.
+class ADDTable {
+ public:
+  ADDTable(std::size_t alignment, int version, std::initializer_list<ADDEntry> entries)
+      : m_alignment(alignment), m_version(version), m_entries(entries) {}
+
+  std::size_t getAlignment() const { return m_alignment; }
+  int getVersion() const { return m_version; }
+  const std::vector<ADDEntry>& getEntries() const { return m_entries; }
+
+ private:
+  std::size_t m_alignment;
+  int m_version;
+  std::vector<ADDEntry> m_entries;
+};
+
+namespace detail {
+
+template <class T>
+concept HasRecord = requires {
+  { T::s_GetARunTimeClass() } -> std::same_as<ARuntimeClass*>;
+};
+// Plain structs of doubles say so with a member: static constexpr bool storedAsNumbers = true.
+template <class T>
+concept StoredAsNumbers = T::storedAsNumbers;
+
+template <class T>
+struct FieldTraits;
+
+template <class T>
+requires std::is_enum_v<T> || std::is_integral_v<T>
+struct FieldTraits<T> {
+  static constexpr FieldType type{std::is_same_v<T, bool> ? 1 : sizeof(T) == 8 ? 5 : 4, 0, 0};
+  static void assign(T& to, const T& from) { to = from; }
+  static StoredValue store(const T& v) { return {static_cast<std::int64_t>(v)}; }
+  static void load(T& v, const StoredValue& s, LoadContext&) { v = static_cast<T>(s.whole()); }
+  static bool visit(T&, const ARuntimeClass*, const ValueVisitor&) { return false; }
+};
+
+template <>
+struct FieldTraits<double> {
+  static constexpr FieldType type{7, 0, 0};
+  static void assign(double& to, const double& from) { to = from; }
+  static StoredValue store(const double& v) { return {v}; }
+  static void load(double& v, const StoredValue& s, LoadContext&) { v = s.real(); }
+  static bool visit(double&, const ARuntimeClass*, const ValueVisitor&) { return false; }
+};
+
+template <>
+struct FieldTraits<AString> {
+  static constexpr FieldType type{8, 0, 6};
+  static void assign(AString& to, const AString& from) { to = from; }
+  static StoredValue store(const AString& v) { return {v.utf8()}; }
+  static void load(AString& v, const StoredValue& s, LoadContext&) { v = AString(s.text()); }
+  static bool visit(AString&, const ARuntimeClass*, const ValueVisitor&) { return false; }
+};
+
+template <>
+struct FieldTraits<ElementId> {
+  static constexpr FieldType type{14, 0, 0};
+  static void assign(ElementId& to, const ElementId& from) { to = from; }
+  static StoredValue store(const ElementId& v) { return {v.asInteger64()}; }
+  static void load(ElementId& v, const StoredValue& s, LoadContext&) { v = ElementId(s.whole()); }
+  static bool visit(ElementId& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
+    return valueClass == ElementId::s_GetARunTimeClass() && visitor(&v);
+  }
+};
+
+template <>
+struct FieldTraits<ADocument*> {
+  static constexpr FieldType type{14, 2, 0};
+  static void assign(ADocument*& to, ADocument* const& from) { to = from; }
+  static StoredValue store(ADocument* const&) { return {}; }
+  static void load(ADocument*& v, const StoredValue&, LoadContext& context) { v = context.document; }
+  static bool visit(ADocument*& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
+    return valueClass == documentLinkClass() && visitor(&v);
+  }
+};
+
+template <StoredAsNumbers T>
+struct FieldTraits<T> {
+  using Numbers = std::array<double, sizeof(T) / sizeof(double)>;
+  static constexpr FieldType type{14, 0, 0};
+  static void assign(T& to, const T& from) { to = from; }
+  static StoredValue store(const T& v) {
+    StoredValue::List list;
+    for (double number : std::bit_cast<Numbers>(v)) list.push_back({number});
+    return {std::move(list)};
+  }
+  static void load(T& v, const StoredValue& s, LoadContext&) {
+    Numbers numbers;
+    if (s.list().size() != numbers.size()) throwCorruptData("wrong count of numbers");
+    for (std::size_t i = 0; i < numbers.size(); ++i) numbers[i] = s.list()[i].real();
+    v = std::bit_cast<T>(numbers);
+  }
+  static bool visit(T& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
+    if constexpr (HasRecord<T>) return valueClass == T::s_GetARunTimeClass() && visitor(&v);
+    return false;
+  }
+};
+
+// A value object, described by the record of its class.
+template <HasRecord T>
+requires(!StoredAsNumbers<T>) struct FieldTraits<T> {
+  static constexpr FieldType type{14, 0, 0};
+  static void assign(T& to, const T& from) {
+    if constexpr (std::is_copy_assignable_v<T>)
+      to = from;
+    else
+      engine::assignParts(T::s_GetARunTimeClass(), &to, &from);
+  }
+  static StoredValue store(const T& v) {
+    StoredObject object;
+    engine::storeParts(T::s_GetARunTimeClass(), &v, object);
+    return {std::move(object)};
+  }
+  static void load(T& v, const StoredValue& s, LoadContext& context) {
+    engine::loadParts(T::s_GetARunTimeClass(), &v, s.object(), context);
+  }
+  static bool visit(T& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
+    const ARuntimeClass* record = T::s_GetARunTimeClass();
+    const bool changed = record->isKindOf(valueClass) && visitor(&v);
+    return engine::visitParts(record, &v, valueClass, visitor) || changed;
+  }
+};
+
+template <class T>
+struct FieldTraits<Owner<T>> {
+  static constexpr FieldType type{14, 1, 0};
+  static constexpr bool isObject = std::is_convertible_v<T*, AObject*>;
+  static void assign(Owner<T>& to, const Owner<T>& from) {
+    if (!from) {
+      to = nullptr;
+    } else if constexpr (isObject) {
+      to = cloneAs<T>(*from);
+    } else {
+      Owner<T> copy(static_cast<T*>(T::createObject()));
+      engine::assignParts(T::s_GetARunTimeClass(), copy.get(), from.get());
+      to = std::move(copy);
+    }
+  }
+  static StoredValue store(const Owner<T>& v) {
+    if (!v) return {};
+    if constexpr (isObject) {
+      return {storeObject(*v)};
+    } else {
+      StoredObject object{T::s_GetARunTimeClass()->getClassPersistentName(), {}};
+      engine::storeParts(T::s_GetARunTimeClass(), v.get(), object);
+      return {std::move(object)};
+    }
+  }
+  static void load(Owner<T>& v, const StoredValue& s, LoadContext& context) {
+    if (s.isNone()) {
+      v = nullptr;
+      return;
+    }
+    ARuntimeClass* made = nullptr;
+    void* object = engine::loadNew(T::s_GetARunTimeClass(), s.object(), context, &made);
+    if constexpr (isObject)
+      v = Owner<T>(static_cast<T*>(made->casts().toAObject(object)));
+    else
+      v = Owner<T>(static_cast<T*>(object));
+  }
+  static bool visit(Owner<T>& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
+    if (!v) return false;
+    if constexpr (isObject) {
+      const bool changed = v->isKindOf(valueClass) && visitor(v.get());
+      return visitValues(*v, valueClass, visitor) || changed;
+    } else {
+      return FieldTraits<T>::visit(*v, valueClass, visitor);
+    }
+  }
+};
+
+template <class T>
+FieldType listOf() {
+  const FieldType item = FieldTraits<T>::type;
+  return {item.data, item.pointer, 5};
+}
+
+template <class List, class T>
+struct ListTraits {
+  static inline const FieldType type = listOf<T>();
+  static void assign(List& to, const List& from) {
+    if constexpr (std::is_copy_assignable_v<List>) {
+      to = from;
+    } else {
+      to.clear();
+      to.resize(from.size());
+      for (std::size_t i = 0; i < from.size(); ++i) FieldTraits<T>::assign(to[i], from[i]);
+    }
+  }
+  static StoredValue store(const List& v) {
+    StoredValue::List list;
+    list.reserve(v.size());
+    for (const auto& item : v) list.push_back(FieldTraits<T>::store(item));
+    return {std::move(list)};
+  }
+  static void load(List& v, const StoredValue& s, LoadContext& context) {
+    v.clear();
+    for (const StoredValue& stored : s.list()) {
+      T item{};
+      FieldTraits<T>::load(item, stored, context);
+      v.append(std::move(item));
+    }
+  }
+  static bool visit(List& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
+    bool changed = false;
+    if constexpr (!std::is_same_v<T, bool>)
+      for (T& item : v) changed |= FieldTraits<T>::visit(item, valueClass, visitor);
+    return changed;
+  }
+};
+template <class T>
+struct FieldTraits<Arr<T>> : ListTraits<Arr<T>, T> {};
+template <class T, std::size_t N>
+struct FieldTraits<BoundedArr<T, N>> : ListTraits<BoundedArr<T, N>, T> {};
+
+template <class T, std::size_t N>
+struct FieldTraits<std::array<T, N>> {
+  static constexpr FieldType type{FieldTraits<T>::type.data, FieldTraits<T>::type.pointer, 1};
+  static void assign(std::array<T, N>& to, const std::array<T, N>& from) {
+    for (std::size_t i = 0; i < N; ++i) FieldTraits<T>::assign(to[i], from[i]);
+  }
+  static StoredValue store(const std::array<T, N>& v) {
+    StoredValue::List list;
+    for (const T& item : v) list.push_back(FieldTraits<T>::store(item));
+    return {std::move(list)};
+  }
+  static void load(std::array<T, N>& v, const StoredValue& s, LoadContext& context) {
+    if (s.list().size() != N) throwCorruptData("wrong length of a fixed array");
+    for (std::size_t i = 0; i < N; ++i) FieldTraits<T>::load(v[i], s.list()[i], context);
+  }
+  static bool visit(std::array<T, N>& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
+    bool changed = false;
+    for (T& item : v) changed |= FieldTraits<T>::visit(item, valueClass, visitor);
+    return changed;
+  }
+};
+
+template <class A, class B>
+struct FieldTraits<std::pair<A, B>> {
+  static constexpr FieldType type{14, 0, 0};
+  static void assign(std::pair<A, B>& to, const std::pair<A, B>& from) {
+    FieldTraits<A>::assign(to.first, from.first);
+    FieldTraits<B>::assign(to.second, from.second);
+  }
+  static StoredValue store(const std::pair<A, B>& v) {
+    return {StoredValue::List{FieldTraits<A>::store(v.first), FieldTraits<B>::store(v.second)}};
+  }
+  static void load(std::pair<A, B>& v, const StoredValue& s, LoadContext& context) {
+    if (s.list().size() != 2) throwCorruptData("wrong length of a pair");
+    FieldTraits<A>::load(v.first, s.list()[0], context);
+    FieldTraits<B>::load(v.second, s.list()[1], context);
+  }
+  static bool visit(std::pair<A, B>& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
+    const bool changed = FieldTraits<A>::visit(v.first, valueClass, visitor);
+    return FieldTraits<B>::visit(v.second, valueClass, visitor) || changed;
+  }
+};
+
+template <class T, class Less>
+struct FieldTraits<crs::Set<T, Less>> {
+  using Set = crs::Set<T, Less>;
+  static inline const FieldType type = listOf<T>();
+  static void assign(Set& to, const Set& from) { to = from; }
+  static StoredValue store(const Set& v) {
+    StoredValue::List list;
+    for (const T& item : v) list.push_back(FieldTraits<T>::store(item));
+    return {std::move(list)};
+  }
+  static void load(Set& v, const StoredValue& s, LoadContext& context) {
+    v.clear();
+    for (const StoredValue& stored : s.list()) {
+      T item{};
+      FieldTraits<T>::load(item, stored, context);
+      v.insert(std::move(item));
+    }
+  }
+  static bool visit(Set& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
+    Set visited;
+    bool changed = false, equal = false;
+    for (T item : v) {
+      changed |= FieldTraits<T>::visit(item, valueClass, visitor);
+      equal |= !visited.insert(std::move(item)).second;
+    }
+    if (equal) engine::warnEqualKeys();
+    if (changed) v = std::move(visited);
+    return changed;
+  }
+};
+
+template <class K, class V>
+struct FieldTraits<crs::Map<K, V>> {
+  using Map = crs::Map<K, V>;
+  static constexpr FieldType type{14, 0, 5};
+  static void assign(Map& to, const Map& from) {
+    to.clear();
+    for (const auto& [key, value] : from) FieldTraits<V>::assign(to[key], value);
+  }
+  static StoredValue store(const Map& v) {
+    StoredValue::List list;
+    for (const auto& [key, value] : v)
+      list.push_back({StoredValue::List{FieldTraits<K>::store(key), FieldTraits<V>::store(value)}});
+    return {std::move(list)};
+  }
+  static void load(Map& v, const StoredValue& s, LoadContext& context) {
+    v.clear();
+    for (const StoredValue& stored : s.list()) {
+      std::pair<K, V> pair{};
+      FieldTraits<std::pair<K, V>>::load(pair, stored, context);
+      v.emplace(std::move(pair.first), std::move(pair.second));
+    }
+  }
+  static bool visit(Map& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
+    Map visited;
+    bool changed = false, equal = false;
+    for (auto& [oldKey, value] : v) {
+      K key = oldKey;
+      changed |= FieldTraits<K>::visit(key, valueClass, visitor);
+      changed |= FieldTraits<V>::visit(value, valueClass, visitor);
+      equal |= !visited.emplace(std::move(key), std::move(value)).second;
+    }
+    v = std::move(visited);
+    if (equal) engine::warnEqualKeys();
+    return changed;
+  }
+};
+
+// The operations of a member of type T; Stored is T or, for a list tied to the record of a base class, that view of it.
+template <class T>
+inline const FieldOperations operationsOf = {
+    FieldTraits<T>::type,
+    [](void* to, const void* from) { FieldTraits<T>::assign(*static_cast<T*>(to), *static_cast<const T*>(from)); },
+    [](const void* field) { return FieldTraits<T>::store(*static_cast<const T*>(field)); },
+    [](void* field, const StoredValue& value, LoadContext& context) {
+      FieldTraits<T>::load(*static_cast<T*>(field), value, context);
+    },
+    [](void* field, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
+      return FieldTraits<T>::visit(*static_cast<T*>(field), valueClass, visitor);
+    }};
+
+}  // namespace detail
+
+// Describes a field by its member pointer; kind and offset follow from it.
+template <class Class, class T>
+ADDEntry makeADDEntry(const char* name, T Class::*member) {
+  // The offset is taken from storage of the class that never holds an object; only addresses are formed.
+  alignas(Class) static char storage[sizeof(Class)];
+  auto* object = reinterpret_cast<Class*>(storage);
+  const auto offset = reinterpret_cast<char*>(std::addressof(object->*member)) - storage;
+  return {name, static_cast<int>(offset), &detail::operationsOf<T>};
+}

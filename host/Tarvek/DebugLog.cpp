@@ -1,0 +1,18 @@
+#include "Tarvek/DebugLog.h"
+
+std::vector<DebugWarning>& debugWarnings() {
+  static std::vector<DebugWarning> list;
+  return list;
+}
+
+void dbgWarn(const char* file, int line, const AString& message, int severity, const AString& key) {
+  debugWarnings().push_back({file, line, message, severity, key});
+}
+
+namespace FYI {
+std::vector<AString>& journal() {
+  static std::vector<AString> lines;
+  return lines;
+}
+void fyiComment(const AString& text, bool, bool, int) { journal().push_back(text); }
+}  // namespace FYI

@@ -1,0 +1,155 @@
+#include "Tarvek/Engine.h"
+
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/DebugLog.h"
+
+namespace {
+
+// A class with the address of its part of the object.
+struct Part {
+  const ARuntimeClass* record;
+  char* object;
+};
+
+// The parts of an object, most derived first.
+class PartChain {
+ public:
+  PartChain(const ARuntimeClass* record, const void* object) {
+    char* at = static_cast<char*>(const_cast<void*>(object));
+    while (record) {
+      m_parts[m_count++] = {record, at};
+      if (m_count == m_parts.size()) fatalAssert(__LINE__, "Engine");
+      if (record->getBase()) at = static_cast<char*>(record->casts().toBase(at));
+      record = record->getBase();
+    }
+  }
+  std::size_t count() const { return m_count; }
+  const Part& operator[](std::size_t i) const { return m_parts[i]; }
+
+ private:
+  std::array<Part, 16> m_parts;
+  std::size_t m_count = 0;
+};
+
+const std::vector<ADDEntry>& entriesOf(const ARuntimeClass* record) {
+  static const std::vector<ADDEntry> none;
+  const ADDTable* table = record->getFieldTable();
+  return table ? table->getEntries() : none;
+}
+
+void* mostDerived(const AObject& object) { return const_cast<void*>(dynamic_cast<const void*>(&object)); }
+
+}  // namespace
+
+namespace engine {
+
+void assignParts(const ARuntimeClass* record, void* to, const void* from) {
+  const PartChain target(record, to), source(record, from);
+  for (std::size_t i = target.count(); i-- > 0;)
+    for (const ADDEntry& entry : entriesOf(target[i].record))
+      entry.operations->assign(target[i].object + entry.offset, source[i].object + entry.offset);
+}
+
+void storeParts(const ARuntimeClass* record, const void* object, StoredObject& out) {
+  const PartChain chain(record, object);
+  for (std::size_t i = chain.count(); i-- > 0;) {
+    const ADDTable* table = chain[i].record->getFieldTable();
+    if (!table) continue;
+    StoredPart& part = out.parts.emplace_back();
+    part.className = chain[i].record->getClassPersistentName();
+    part.version = table->getVersion();
+    part.fields.reserve(table->getEntries().size());
+    for (const ADDEntry& entry : table->getEntries())
+      part.fields.push_back({entry.name, entry.operations->store(chain[i].object + entry.offset)});
+  }
+}
+
+void loadParts(const ARuntimeClass* record, void* object, const StoredObject& stored, LoadContext& context) {
+  const PartChain chain(record, object);
+  for (const StoredPart& part : stored.parts) {
+    std::size_t i = 0;
+    while (i < chain.count() && part.className != chain[i].record->getClassPersistentName()) ++i;
+    if (i == chain.count()) throwCorruptData("a part of a class that is no base of the object's class");
+    const auto& entries = entriesOf(chain[i].record);
+    std::size_t expected = 0;  // fields mostly come in the order of the table
+    for (const StoredField& field : part.fields) {
+      std::size_t tried = 0;
+      while (tried < entries.size() && field.name != entries[(expected + tried) % entries.size()].name) ++tried;
+      if (tried == entries.size()) {
+        dbgWarn(__FILE__, __LINE__, AString("Unknown field dropped: ") + AString(field.name));
+        continue;
+      }
+      const ADDEntry& entry = entries[(expected + tried) % entries.size()];
+      entry.operations->load(chain[i].object + entry.offset, field.value, context);
+      expected += tried + 1;
+    }
+  }
+}
+
+bool visitParts(const ARuntimeClass* record, void* object, const ARuntimeClass* valueClass,
+                const ValueVisitor& visitor) {
+  bool changed = false;
+  const PartChain chain(record, object);
+  for (std::size_t i = chain.count(); i-- > 0;)
+    for (const ADDEntry& entry : entriesOf(chain[i].record))
+      changed |= entry.operations->visit(chain[i].object + entry.offset, valueClass, visitor);
+  return changed;
+}
+
+void* loadNew(const ARuntimeClass* declared, const StoredObject& stored, LoadContext& context, ARuntimeClass** made) {
+  ARuntimeClass* record = ARuntimeClass::findByStoredName(stored.className);
+  if (!record || !record->isCreatable() || !record->isKindOf(declared)) throwCorruptData("unknown or unfit class");
+  void* object = record->create();
+  try {
+    loadParts(record, object, stored, context);
+  } catch (...) {
+    record->destroy(object);
+    throw;
+  }
+  *made = record;
+  return object;
+}
+
+void warnEqualKeys() { dbgWarn(__FILE__, __LINE__, "Equal keys after a change of ids; the first one stays."); }
+
+}  // namespace engine
+
+Owner<AObject> cloneObject(const AObject& object) {
+  const ARuntimeClass* record = object.getRuntimeClass_();
+  if (!record->isCreatable()) fatalAssert(__LINE__, "Engine");
+  Owner<AObject> copy(record->casts().toAObject(record->create()));
+  assignFields(*copy, object);
+  return copy;
+}
+
+void assignFields(AObject& to, const AObject& from) {
+  if (to.getRuntimeClass_() != from.getRuntimeClass_()) fatalAssert(__LINE__, "Engine");
+  engine::assignParts(to.getRuntimeClass_(), mostDerived(to), mostDerived(from));
+  to.fieldsReplaced();
+}
+
+StoredObject storeObject(const AObject& object) {
+  StoredObject stored{object.getRuntimeClass_()->getClassPersistentName(), {}};
+  engine::storeParts(object.getRuntimeClass_(), mostDerived(object), stored);
+  return stored;
+}
+
+Owner<AObject> loadObject(const StoredObject& stored, LoadContext& context) {
+  ARuntimeClass* record = nullptr;
+  void* object = engine::loadNew(AObject::s_GetARunTimeClass(), stored, context, &record);
+  Owner<AObject> owner(record->casts().toAObject(object));
+  owner->fieldsReplaced();
+  return owner;
+}
+
+bool visitValues(AObject& object, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
+  return engine::visitParts(object.getRuntimeClass_(), mostDerived(object), valueClass, visitor);
+}
+
+void readValues(const AObject& object, const ARuntimeClass* valueClass,
+                const std::function<void(const void*)>& reader) {
+  visitValues(const_cast<AObject&>(object), valueClass, [&](void* value) {
+    reader(value);
+    return false;
+  });
+}

@@ -1,0 +1,52 @@
+#pragma once
+#include <memory>
+#include <type_traits>
+#include <utility>
+
+// Throws DualOwnership: an owner was handed the object that it already owns.
+[[noreturn]] void throwDualOwnership();
+
+// The single owner of an object. A const owner gives read access only.
+template <class T>
+class Owner {
+ public:
+  Owner() = default;
+  Owner(std::nullptr_t) {}
+  explicit Owner(T* object) : m_object(object) {}
+  template <class U, class = std::enable_if_t<std::is_convertible_v<U*, T*>>>
+  Owner(Owner<U>&& other) noexcept : m_object(other.relinquish()) {}
+  Owner(Owner&& other) noexcept : m_object(other.relinquish()) {}
+  Owner& operator=(Owner&& other) noexcept {
+    m_object.reset(other.relinquish());
+    return *this;
+  }
+  Owner& operator=(std::nullptr_t) {
+    m_object.reset();
+    return *this;
+  }
+
+  // Destroys the object held so far and takes the new one over.
+  void acquire(T* object) {
+    if (object && object == m_object.get()) throwDualOwnership();
+    m_object.reset(object);
+  }
+  void acquire(Owner other) { m_object.reset(other.relinquish()); }
+  T* relinquish() { return m_object.release(); }
+
+  T* get() { return m_object.get(); }
+  const T* get() const { return m_object.get(); }
+  T* operator->() { return m_object.get(); }
+  const T* operator->() const { return m_object.get(); }
+  T& operator*() { return *m_object; }
+  const T& operator*() const { return *m_object; }
+  explicit operator bool() const { return m_object != nullptr; }
+  bool operator==(std::nullptr_t) const { return m_object == nullptr; }
+
+ private:
+  std::unique_ptr<T> m_object;
+};
+
+template <class T, class... Args>
+Owner<T> makeOwner(Args&&... args) {
+  return Owner<T>(new T(std::forward<Args>(args)...));
+}

@@ -1,0 +1,97 @@
+#include "Tarvek/RuntimeClass.h"
+
+#include <cstring>
+
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/AObject.h"
+#include "Tarvek/XYZ.h"
+
+namespace {
+
+// Records enter while libraries load, before any global object of this file exists.
+std::vector<ARuntimeClass*>& classList() {
+  static std::vector<ARuntimeClass*> list;
+  return list;
+}
+
+void enter(ARuntimeClass* record) {
+  auto& list = classList();
+  if (std::find(list.begin(), list.end(), record) == list.end()) list.push_back(record);
+}
+
+// The record of a value that the field tables treat by its C++ type.
+ARuntimeClass* fillPlainRecord(ARuntimeClass& record, const char* name, std::size_t size) {
+  ARuntimeClassMemberInit(record, name, size, 0, nullptr, nullptr, nullptr, nullptr, false, false);
+  ARuntimeClassInit(record, false, name, nullptr, nullptr);
+  return &record;
+}
+
+}  // namespace
+
+const std::vector<ARuntimeClass*>& ARuntimeClass::all() { return classList(); }
+
+ARuntimeClass* ARuntimeClass::findByStoredName(std::string_view name) {
+  for (ARuntimeClass* record : classList())
+    if (record->m_persistentName && name == record->m_persistentName) return record;
+  for (ARuntimeClass* record : classList())
+    if (name == record->m_name) return record;
+  return nullptr;
+}
+
+ARuntimeClassInit::ARuntimeClassInit(ARuntimeClass& record, bool flag, const char* name, const char* persistentName,
+                                     const void*) {
+  record.m_name = name;
+  record.m_persistentName = persistentName;
+  record.m_classInitFlag = flag;
+  enter(&record);
+}
+
+ARuntimeClassMemberInit::ARuntimeClassMemberInit(ARuntimeClass& record, const char* name, std::size_t size, int,
+                                                 void* (*create)(), ARuntimeClass* (*base)(), void (*destroy)(void*),
+                                                 const ADDTable& (*table)(), bool, bool, ClassCasts casts) {
+  record.m_name = name;
+  record.m_size = size;
+  record.m_create = create;
+  record.m_destroy = destroy;
+  record.m_base = base;
+  record.m_table = table;
+  record.m_casts = casts;
+  enter(&record);
+}
+
+RuntimeClassRegistration::~RuntimeClassRegistration() { std::erase(classList(), m_record); }
+
+namespace detail {
+
+void* allocateObject(std::size_t size) {
+  // The fill makes members that a constructor forgot show themselves.
+  return std::memset(::operator new(size), 0xCD, size);
+}
+
+void freeObject(void* object) { ::operator delete(object); }
+
+}  // namespace detail
+
+ARuntimeClass* AObject::s_GetARunTimeClass() {
+  static constinit ARuntimeClass record;
+  static ARuntimeClass* const filled = fillPlainRecord(record, "AObject", sizeof(AObject));
+  return filled;
+}
+
+ARuntimeClass* ElementId::s_GetARunTimeClass() {
+  static constinit ARuntimeClass record;
+  static ARuntimeClass* const filled = fillPlainRecord(record, "ElementId", sizeof(ElementId));
+  return filled;
+}
+
+ARuntimeClass* XYZ::s_GetARunTimeClass() {
+  static constinit ARuntimeClass record;
+  static ARuntimeClass* const filled = fillPlainRecord(record, "XYZ", sizeof(XYZ));
+  return filled;
+}
+
+ARuntimeClass* documentLinkClass() {
+  static constinit ARuntimeClass record;
+  static ARuntimeClass* const filled = fillPlainRecord(record, "DocumentLink", sizeof(void*));
+  return filled;
+}

@@ -1,0 +1,121 @@
+#include "Tarvek/Engine.h"
+
+#include <gtest/gtest.h>
+
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/Exceptions.h"
+#include "Tarvek/XYZ.h"
+
+namespace {
+
+struct Stud {
+  RUNTIME_CLASS(Stud, NoBase)
+ public:
+  double m_length = 1;
+  ElementId m_host;
+};
+
+class Panel : public AObject {
+  RUNTIME_CLASS(Panel, AObject)
+ public:
+  enum class Side { Left, Right };
+  AString m_name;
+  Side m_side = Side::Left;
+  XYZ m_origin;
+  Arr<bool> m_flags;
+  OwnerArr<Stud> m_studs;
+  crs::Set<ElementId> m_ids;
+  crs::Map<int, ElementId> m_byIndex;
+  int m_cache = 0;
+  void fieldsReplaced() override { m_cache = 0; }
+};
+
+class Door : public ReferenceableClass, public Panel {
+  RUNTIME_CLASS(Door, Panel)
+ public:
+  Owner<Panel> m_leaf;
+};
+
+}  // namespace
+
+RUNTIME_CLASS_IMPL(Stud, 2, makeADDEntry("m_length", &Self::m_length), makeADDEntry("m_host", &Self::m_host))
+RUNTIME_CLASS_IMPL_AS(Panel, "OldPanel", 3, makeADDEntry("m_name", &Self::m_name),
+                      makeADDEntry("m_side", &Self::m_side), makeADDEntry("m_origin", &Self::m_origin),
+                      makeADDEntry("m_flags", &Self::m_flags), makeADDEntry("m_studs", &Self::m_studs),
+                      makeADDEntry("m_ids", &Self::m_ids), makeADDEntry("m_byIndex", &Self::m_byIndex))
+RUNTIME_CLASS_IMPL(Door, 1, makeADDEntry("m_leaf", &Self::m_leaf))
+
+namespace {
+
+Door makeDoor() {
+  Door door;
+  door.m_name = "front";
+  door.m_side = Panel::Side::Right;
+  door.m_origin = {1, 0.1, -3};
+  door.m_flags = {true, false, true};
+  door.m_studs.resize(3);
+  door.m_studs[1] = makeOwner<Stud>();
+  door.m_studs[1]->m_host = ElementId(7);
+  door.m_ids = {ElementId(9), ElementId(-5), ElementId(7)};
+  door.m_byIndex[4] = ElementId(7);
+  door.m_leaf = makeOwner<Door>();
+  door.m_cache = 5;
+  return door;
+}
+
+void expectSame(const Door& a, const Door& b) {
+  EXPECT_EQ(a.m_name, b.m_name);
+  EXPECT_EQ(a.m_side, b.m_side);
+  EXPECT_EQ(a.m_origin, b.m_origin);
+  EXPECT_EQ(a.m_flags, b.m_flags);
+  ASSERT_EQ(a.m_studs.size(), b.m_studs.size());
+  EXPECT_FALSE(b.m_studs[0]);
+  EXPECT_EQ(a.m_studs[1]->m_host, b.m_studs[1]->m_host);
+  EXPECT_NE(a.m_studs[1].get(), b.m_studs[1].get());
+  EXPECT_EQ(a.m_ids, b.m_ids);
+  EXPECT_EQ(a.m_byIndex, b.m_byIndex);
+  ASSERT_TRUE(b.m_leaf);
+  EXPECT_TRUE(b.m_leaf->isKindOf(Door::s_GetARunTimeClass()));
+  EXPECT_EQ(b.m_cache, 0);
+}
+
+TEST(Engine, ClonesStoresAndLoadsEveryKindOfField) {
+  const Door door = makeDoor();
+  expectSame(door, *cloneAs(door));
+
+  const StoredObject stored = storeObject(door);
+  EXPECT_EQ(stored.parts.front().className, "OldPanel");
+  LoadContext context;
+  const Owner<AObject> loaded = loadObject(stored, context);
+  expectSame(door, *as<Door>(loaded.get()));
+}
+
+TEST(Engine, VisitsValuesAtAnyDepthAndKeepsSetsInOrder) {
+  Door door = makeDoor();
+  const auto seven = [](void* value) {
+    auto& id = *static_cast<ElementId*>(value);
+    if (id != ElementId(7)) return false;
+    id = ElementId(100);
+    return true;
+  };
+  EXPECT_TRUE(visitValues(door, ElementId::s_GetARunTimeClass(), seven));
+  EXPECT_EQ(door.m_studs[1]->m_host, ElementId(100));
+  EXPECT_EQ(door.m_ids[2], ElementId(100));
+  EXPECT_EQ(door.m_byIndex[4], ElementId(100));
+  EXPECT_FALSE(visitValues(door, ElementId::s_GetARunTimeClass(), seven));
+}
+
+TEST(Engine, RefusesForeignClassesAndWrongKinds) {
+  LoadContext context;
+  StoredObject stored = storeObject(makeDoor());
+  stored.className = "Stud";
+  EXPECT_THROW(loadObject(stored, context), CorruptDataException);
+  stored.className = "Nothing";
+  EXPECT_THROW(loadObject(stored, context), CorruptDataException);
+  stored = storeObject(makeDoor());
+  stored.parts[0].fields[0].value = {1.5};
+  EXPECT_THROW(loadObject(stored, context), CorruptDataException);
+}
+
+}  // namespace
