@@ -1,0 +1,27 @@
+#pragma once
+#include "Lumora/GCurve.h"
+
+// Along the plane's normal; ids are kept. None for a curve that becomes a point or has no plane image of a known kind.
+Owner<GCurve> projectCurveOnToPlane(const GCurve& curve, const Plane& plane);
+
+// The arc that touches both lines (given by a corner point and a point on each side), the tangent points, and whether
+// each lies on its side.
+struct TangentArc {
+  Owner<GArc> arc;
+  XYZ tangent0, tangent1;
+  bool onFirst = false, onSecond = false;
+};
+std::optional<TangentArc> createArcTangent2Lines(const XYZ& p0, const XYZ& p1, const XYZ& p2, double radius);
+
+// The arc of that radius tangent to both curves (lines, arcs) that starts on the first, ends on the second and lies
+// nearest to the parameters; none when there is none.
+Owner<GArc> computeArcGivenRadius(const GCurve& first, const GCurve& second, double radius, double paramOnFirst,
+                                  double paramOnSecond);
+
+bool isPntToLeftOfCurve(const XYZ& point, const GCurve& curve, const XYZ& up = {0, 0, 1});
+double polycurveExactLengthSlowlyComputed(const std::vector<const GCurve*>& curves);
+
+namespace GNodeInputValidation {
+bool isNonEmptyGCurveArr_(const OwnerArr<GCurve>& curves);
+bool areBoundLineArcCurves_(const OwnerArr<GCurve>& curves);
+}  // namespace GNodeInputValidation

@@ -1,0 +1,28 @@
+#pragma once
+#include "Lumora/GCurve.h"
+
+// A surface type number answers what stands behind the base class: 1 plane, 5 cylinder.
+class Surface : public AObject {
+  RUNTIME_CLASS(Surface, AObject)
+ public:
+  virtual int surfaceType() const { return 0; }
+};
+
+// The axes of a level plane are those of the world; of any other, x = unit(Z x normal). y = normal x x.
+class Plane : public Surface {
+  RUNTIME_CLASS(Plane, Surface)
+ public:
+  Plane() = default;
+  Plane(const XYZ& origin, const XYZ& normal);
+  int surfaceType() const override { return 1; }
+
+  const XYZ& getOrigin() const { return m_origin; }
+  const XYZ& getNorm() const { return m_normal; }
+  void getVecs(XYZ& x, XYZ& y, XYZ& normal, XYZ& origin) const;
+  XYZ projectPntToPlane(const XYZ& point) const;
+  bool isParallelToVec(const XYZ& vector) const;
+  std::optional<XYZ> intersectWithLine(const GLine& line) const;  // none when parallel
+
+ private:
+  XYZ m_origin, m_normal{0, 0, 1}, m_xAxis{1, 0, 0};
+};
