@@ -23,7 +23,8 @@ Joint joinOnOnePlanCarrier(const GCurve& before, const GCurve& after, const Carr
     return {crossing->paramA, crossing->paramB};
   const double start = after.getEndParam(0);
   if (meetInPlan(before.getEnd(1), after.getEnd(0))) return {before.getEndParam(1), start};
-  return {before.settleParam(planMap.toA(start)), start};
+  const double end = planMap.toA(start);
+  return {planMap.period ? putInRange(end, before.getEndParam(1), planMap.period) : end, start};
 }
 
 std::optional<Joint> findJoint(const GCurve& before, const GCurve& after) {

@@ -221,6 +221,19 @@ TEST(CurveLoop, TrimmedOffsets) {
   }
 }
 
+// After the offset the line meets the helix in plan only, on its second turn.
+TEST(CurveLoop, TrimmingFindsTheTurnOfAHelix) {
+  CurveLoop loop;
+  loop.append(GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 2, 0.5, 0, 5 * pi / 2));
+  loop.append(makeOwner<GLine>(XYZ(0, 2, 5 * pi / 4), XYZ(0, 4, 5 * pi / 4)));
+  loop = offset(loop, 0.5);
+  ASSERT_EQ(loop.trimCurvesToNbrs({}, nullptr, false), ErrCode::ok);
+  const double angle = twoPi + std::acos(0.5 / 2.5);
+  EXPECT_NEAR(loop.first()->getEndParam(1), angle, 1e-9);
+  EXPECT_LE(vecDist(loop.first()->getEnd(1), {0.5, std::sqrt(6.), angle / 2}), 1e-9);
+  EXPECT_LE(vecDist(loop.last()->getEnd(0), {0.5, std::sqrt(6.), 5 * pi / 4}), 1e-9);
+}
+
 class PairTag : public GapTagHelper {
  public:
   CurveId getGapTag(CurveId before, CurveId after) const override { return 100 * before + after; }
