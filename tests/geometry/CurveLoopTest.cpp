@@ -6,6 +6,7 @@
 #include <random>
 
 #include "Orbisk/Plane.h"
+#include "Tarvek/Engine.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
@@ -85,6 +86,20 @@ TEST(CurveLoop, ListOperations) {
   const Points before = corners(loop);
   EXPECT_NE(loop.transformLoop(flat), ErrCode::ok);
   expectCorners(loop, before, "a failed transform changes nothing");
+}
+
+TEST(CurveLoop, IsStoredWithItsCurves) {
+  CurveLoop loop = rectangle(2, 1);
+  loop.append(arc({}, 2, 0, 1));
+  loop.append(nullptr);
+  LoadContext context;
+  const Owner<AObject> loaded = loadObject(storeObject(loop), context);
+  const CurveLoop* result = as<CurveLoop>(loaded.get());
+  ASSERT_TRUE(result && result->numCurves() == 6);
+  EXPECT_FALSE(result->isOpen());
+  EXPECT_EQ(result->getCurve(2)->getId(), 2u);
+  EXPECT_EQ(result->getCurve(4)->getEnd(1), loop.getCurve(4)->getEnd(1));
+  EXPECT_FALSE(result->getCurve(5));
 }
 
 TEST(CurveLoop, OpenStatus) {
