@@ -276,6 +276,14 @@ TEST(CurveLoop, ParallelNeighboursAreJoinedOnlyWhenAskedTo) {
   EXPECT_EQ(ids(open), (std::vector<CurveId>{3, noCurveId, 5}));
 }
 
+TEST(CurveLoop, NearlyParallelNeighboursHaveNoCorner) {
+  CurveLoop loop = chain({{}, {4, 0, 0}, {8, 1e-5, 0}});
+  loop.last()->move({0, 0.1, 0});
+  EXPECT_EQ(loop.trimCurvesToNbrs({}, nullptr, false), ErrCode::curvesDoNotMeet);
+  ASSERT_EQ(loop.trimCurvesToNbrs({true}, nullptr, false), ErrCode::ok);
+  expectCorners(loop, {{}, {4, 0, 0}, {4, 0.1, 0}, {8, 0.10001, 0}}, "joined by a line");
+}
+
 // Pieces of one rail that were lifted by different heights.
 TEST(CurveLoop, PiecesOfARailMeetWhereTheirSlopesCross) {
   CurveLoop rail = chain({{}, {4, 0, 2}, {8, 0, 2}});
