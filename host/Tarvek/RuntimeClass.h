@@ -140,6 +140,7 @@ ARuntimeClass* fillRecord(ARuntimeClass& record, const char* name, const char* p
 #define RUNTIME_CLASS(Class, Base)                                                    \
  public:                                                                              \
   using RuntimeBase = Base;                                                           \
+  using RuntimeSelf = Class;                                                          \
   static ARuntimeClass* s_GetARunTimeClass();                                         \
   static ARuntimeClass* getBaseClass() { return detail::baseRecord<Base>(); }         \
   static void* createObject() { return detail::createInstance<Class>(); }             \
