@@ -10,6 +10,7 @@
 
 class AUnits;
 class AppInfo;
+class EditModeMgr;
 class Element;
 class ElementType;
 class FailureMessage;
@@ -86,7 +87,11 @@ class ADocument {
   // -- Application information: one object a type
   AppInfo* getAppInfo(int type) const;
   void addAppInfo(Owner<AppInfo> info);
+  EditModeMgr* getOpenEditMode() const;
   bool inStairsEditMode() const;
+
+  // Ids of all types and symbols.
+  const std::set<ElementId>& typeIds() const { return m_typeIds; }
 
   // -- Settings
   DisplayUnitSystem getDisplayUnitSystem_() const { return m_units; }
@@ -106,7 +111,15 @@ class ADocument {
   friend class UndoStack;
   friend class Regeneration;
 
+  // Undo takes elements out and puts them back under their id.
+  Owner<Element> takeOut(ElementId id);
+  void putBack(Owner<Element> element);
+  void restoreAppInfo(int type, const AObject* fields);  // null: it was added and goes
+  void notifyEditMode(const Element& element, bool isAddition);
+  void linkToDocument(AObject& object);
+
   std::map<ElementId, Owner<Element>> m_elements;
+  std::set<ElementId> m_typeIds;
   std::map<int, Owner<AppInfo>> m_appInfos;
   std::int64_t m_nextId = 1;
   DisplayUnitSystem m_units;

@@ -160,7 +160,7 @@ class Element : public AObject, public ReferenceableClass {
   virtual GroupHelper* getOrCreateGroupHelper() { return getGroupHelperForWrite(); }
 
   // -- Geometry. The solid and the base representation are results of the geometry steps, not stored.
-  const GeomStepList& getGeomSteps() const { return *m_geomSteps; }
+  const GeomStepList& getGeomSteps() const;
   GeomStepList& getGeomStepsForWrite();  // announces the change
   const Geometry* getGeometry() const;   // null without solid steps
   Geometry* getGeometryForWrite();
@@ -211,6 +211,8 @@ class Element : public AObject, public ReferenceableClass {
   friend class ADocument;
   friend class Regeneration;
   friend class UndoStack;
+  void enterParam(ElementId id, const ParameterValue& value);
+  void adoptParts();
 
   ElementId m_id;
   ADocument* m_document = nullptr;
@@ -218,7 +220,7 @@ class Element : public AObject, public ReferenceableClass {
   ElementId m_ownerElemId, m_ownerViewId, m_assocLevelId;
   ParamSet m_params;
   OwnerArr<Cell> m_cells;
-  Owner<GeomStepList> m_geomSteps;
+  Owner<GeomStepList> m_geomSteps;  // none before the first step
   // A shared representation is never changed in place: each round makes a new one.
   std::shared_ptr<GRep> m_baseGRep;
 };
