@@ -24,7 +24,11 @@ class Regeneration::Round {
   bool isNodeRunning() const { return m_running != nullptr; }
   void touch(const Atom& atom) { m_touches.append(atom); }
   void noteAct() { m_hasActed = true; }
-  void noteFailure(const std::shared_ptr<FailureMessage>& failure);
+  // Answers the node that posts.
+  PendingWork::StepKey notePostedFailure() {
+    m_hasPostedFailure = true;
+    return {m_running->atom, m_running->stepClass};
+  }
   // The solid step that runs, else null.
   GeomStep* runningSolidStep() const { return m_solidStep; }
 

@@ -151,8 +151,7 @@ Err Regeneration::makeConsistent(ElementId id) {
 
 void Regeneration::runQuietPass() {
   PendingWork pending = m_pending;
-  FailureList& failures = m_document.openFailures();
-  const FailureList failuresBefore = failures;
+  const FailureList failures = m_document.reportedFailures();
   m_graph->askAnew(false);
   {
     Round round(*this, Round::Passing::Nowhere);
@@ -161,7 +160,7 @@ void Regeneration::runQuietPass() {
         if (node->kind != RegenNode::Kind::Listed) round.wake(*node);
     round.run();
   }
-  failures = failuresBefore;
+  m_document.reportedFailures() = failures;
   m_pending = std::move(pending);
 }
 
@@ -230,8 +229,7 @@ void Regeneration::noteAct() {
 // -- Failures
 
 void Regeneration::onFailurePosted(const std::shared_ptr<FailureMessage>& failure) {
-  if (m_round)
-    if (const PendingWork::StepKey* poster = m_round->notePosting()) m_posted[*poster].push_back(failure);
+  if (m_round && m_round->isNodeRunning()) m_posted[m_round->notePostedFailure()].push_back(failure);
 }
 
 void Regeneration::withdrawFailures(const PendingWork::StepKey& poster) {

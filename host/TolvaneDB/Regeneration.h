@@ -98,6 +98,7 @@ class Regeneration {
     Err result;
   };
 
+  void noteAct();
   void runRound(std::vector<Answer>& answers);
   void markDue(Round& round);
   void runCallbacks();
