@@ -109,12 +109,14 @@ void ADocument::postFailure(Owner<FailureMessage> message) {
   FailureList& failures = m_undo->isTransactionOpen() ? m_undo->failures() : m_reportedFailures;
   // Checks post again in every pass; an equal message that waits is replaced.
   for (auto& failure : failures) {
-    if (!failure->isSameAs(*posted)) continue;
+    if (!failure->isSameFailure(*posted)) continue;
     failure = posted;
     return;
   }
   failures.push_back(posted);
 }
+
+void ADocument::postError(Owner<FailureMessage> message) { postFailure(std::move(message)); }
 
 // -- Application information
 

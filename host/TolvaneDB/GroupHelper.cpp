@@ -4,8 +4,6 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
 
-using GroupMember = GroupHelper::Member;
-
 RUNTIME_CLASS_IMPL(GroupMembership, 1, makeADDEntry("m_groupId", &Self::m_groupId))
 RUNTIME_CLASS_IMPL(GroupMember, 1, makeADDEntry("id", &Self::id), makeADDEntry("index", &Self::index))
 RUNTIME_CLASS_IMPL(GroupHelper, 1, makeADDEntry("m_members", &Self::m_members),
@@ -17,19 +15,19 @@ void GroupMembership::addDeletionParents(const DeletionParentsArgs& args, Elemen
 }
 
 int GroupHelper::getMemberIndex(ElementId id) const {
-  for (const Member& member : m_members)
+  for (const GroupMember& member : m_members)
     if (member.id == id) return member.index;
   return -1;
 }
 
 ElementId GroupHelper::getMemberIdFromIndex(int index) const {
-  for (const Member& member : m_members)
+  for (const GroupMember& member : m_members)
     if (member.index == index) return member.id;
   return invalidElementId;
 }
 
 void GroupHelper::appendMemberIds(Arr<ElementId>& ids) const {
-  for (const Member& member : m_members) ids.append(member.id);
+  for (const GroupMember& member : m_members) ids.append(member.id);
 }
 
 Owner<GroupMembership> GroupHelper::createMembership(ElementId groupId) const {
@@ -47,7 +45,7 @@ bool GroupHelper::addMembers(ADocument* document, const ElementIdSet& ids) {
       continue;
     }
     preTouchElement();
-    m_members.append(Member{id, m_nextIndex++});
+    m_members.append(GroupMember{id, m_nextIndex++});
     element->addCell(createMembership(getElement_()->getId()));
     added.insert(id);
   }
@@ -63,7 +61,7 @@ crs::Map<ElementId, bool> GroupHelper::removeMembers(ADocument* document, const 
     result[id] = isMember;
     if (!isMember) continue;
     preTouchElement();
-    std::erase_if(m_members, [&](const Member& member) { return member.id == id; });
+    std::erase_if(m_members, [&](const GroupMember& member) { return member.id == id; });
     if (Element* element = document->getElement(id))
       element->removeCell(createMembership(getElement_()->getId())->getUniqueCellClassVirtual());
     removed.insert(id);
@@ -73,7 +71,7 @@ crs::Map<ElementId, bool> GroupHelper::removeMembers(ADocument* document, const 
 }
 
 Err GroupHelper::makeConsistent(ADocument* document) {
-  const auto isGone = [&](const Member& member) { return !document->getElement(member.id); };
+  const auto isGone = [&](const GroupMember& member) { return !document->getElement(member.id); };
   if (std::any_of(m_members.begin(), m_members.end(), isGone)) {
     preTouchElement();
     std::erase_if(m_members, isGone);

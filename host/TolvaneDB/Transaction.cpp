@@ -11,7 +11,8 @@ bool FailuresAccessor::isActive() const { return !m_document.undoStack().failure
 
 int FailuresAccessor::getSeverity() const {
   int highest = 0;
-  for (const auto& failure : m_document.undoStack().failures()) highest = std::max(highest, failure->getSeverity());
+  for (const auto& failure : m_document.undoStack().failures())
+    highest = std::max<int>(highest, failure->getSeverity());
   return highest;
 }
 
@@ -35,19 +36,25 @@ bool hasError(const FailureList& failures) {
   return std::any_of(failures.begin(), failures.end(), [](const auto& failure) { return failure->isError(); });
 }
 
+DeleteElements* deletionOffered(FailureMessage& failure) {
+  for (auto& resolution : failure.getResolutions())
+    if (auto* deletion = as<DeleteElements>(resolution.object.get())) return deletion;
+  return nullptr;
+}
+
 // Errors that offer to delete what this very transaction made are resolved so. Answers whether one was.
 bool resolveByDeletion(ADocument& document) {
   UndoStack& undo = document.undoStack();
   bool resolved = false;
   const FailureList failures = undo.failures();
   for (const auto& failure : failures) {
-    const DeleteElements* resolution = failure->isError() ? failure->getDeletion() : nullptr;
-    if (!resolution) continue;
-    const ElementIdSet& ids = resolution->getElementIds();
+    DeleteElements* deletion = failure->isError() ? deletionOffered(*failure) : nullptr;
+    if (!deletion) continue;
+    const ElementIdSet& ids = deletion->getIds();
     if (ids.empty() ||
         !std::all_of(ids.begin(), ids.end(), [&](ElementId id) { return undo.wasAddedInTransaction(id); }))
       continue;
-    document.deleteElementsAndChildren(ids);
+    deletion->execute(&document);
     FailuresAccessor(document).deleteFailure(failure.get());
     resolved = true;
   }
