@@ -31,7 +31,7 @@ bool ADocument::addElement_impl(Owner<Element> owned, ElementId) {
   element.m_id = ElementId(m_nextId++);
   putBack(std::move(owned));
   m_undo->recordAddition(element.getId());
-  m_regeneration->queue(element.getId());
+  m_regeneration->onElementAdded(element.getId());
   notifyEditMode(element, true);
   return true;
 }
@@ -105,6 +105,7 @@ bool ADocument::isModifiable() const { return !m_isReadOnly && (m_isLoading || m
 void ADocument::postFailure(Owner<FailureMessage> message) {
   if (!message) return;
   const std::shared_ptr<FailureMessage> posted(message.relinquish());
+  m_regeneration->onFailurePosted(posted);
   FailureList& failures = m_undo->isTransactionOpen() ? m_undo->failures() : m_reportedFailures;
   // Checks post again in every pass; an equal message that waits is replaced.
   for (auto& failure : failures) {

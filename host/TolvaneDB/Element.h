@@ -19,6 +19,7 @@ class Geometry;
 class GNode;
 class GroupHelper;
 class Pick;
+class RegenHelper;
 
 // Stored flags of an element.
 enum class ElementFlag { Transient, Dummy, Moribund, Locked, Invisible, Edited, Count };
@@ -181,6 +182,8 @@ class Element : public AObject, public ReferenceableClass {
   virtual bool isAtomic() const { return false; }
   virtual void getParentsAtomic(Arr<Atom>&) const {}
   virtual Err regenAtomic() { return ErrCode::ok; }
+
+  virtual RegenHelper* getRegenHelper() { return nullptr; }
 
   // -- What the host asks when elements are deleted or copied
   virtual void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,

@@ -2,6 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
 
 RUNTIME_CLASS_IMPL(GeomStep, 1, makeADDEntry("m_number", &Self::m_number))
@@ -22,11 +23,16 @@ int GeomStepList::addGStep(Owner<GeomStep> step) {
   step->m_element = m_owner;
   step->setIdCounter(&m_idCounter);
   m_steps.append(std::move(step));
+  if (ADocument* document = m_owner ? m_owner->getDocument() : nullptr)
+    document->regeneration().onGeomStepAdded(*m_steps.back());
   return m_steps.back()->m_number;
 }
 
 bool GeomStepList::removeGStep(int number) {
-  return std::erase_if(m_steps, [&](const Owner<GeomStep>& step) { return step->m_number == number; }) > 0;
+  if (std::erase_if(m_steps, [&](const Owner<GeomStep>& step) { return step->m_number == number; }) == 0) return false;
+  if (ADocument* document = m_owner ? m_owner->getDocument() : nullptr)
+    document->regeneration().onGeomStepRemoved(*m_owner);
+  return true;
 }
 
 const GeomStep* GeomStepList::findGStep(int number) const {
