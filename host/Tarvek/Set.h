@@ -6,6 +6,8 @@
 #include <utility>
 #include <vector>
 
+#include "Tarvek/ElementId.h"
+
 namespace crs {
 
 // An ordered set with access by position. Of equivalent items the first one stays.
@@ -90,3 +92,5 @@ class Map : public std::map<K, V> {
 };
 
 }  // namespace crs
+
+using ElementIdSet = crs::Set<ElementId>;
