@@ -272,7 +272,7 @@ Regeneration::Round::Work Regeneration::Round::runGeometryStep(Element& element,
   if (step->isAboutToDoNothing()) return {};
   step->setDidNothing(false);
   const Err result = step->regen(&element);
-  if (node.isSolid() && (result != ErrCode::ok || step->didNothing() || m_hasPostedFailure)) noteFailedSolid(element);
+  if (node.isSolid()) endSolid(element, node, result != ErrCode::ok || step->didNothing() || m_hasPostedFailure);
   return {true, result};
 }
 

@@ -67,6 +67,11 @@ class Regeneration::Round {
   Work runFinish(Element& element);
   void record(const RegenNode& node, const Work& done);
 
+  // Solids and graphics; see RegenSolids.cpp.
+  void refreshGraphics(Element& element);
+  void startSolid(Element& element, GeomStep& step);
+  void endSolid(Element& element, const RegenNode& node, bool failed);
+
   Regeneration& m_regeneration;
   RegenGraph& m_graph;
   const Passing m_passing;
@@ -80,6 +85,7 @@ class Regeneration::Round {
   RegenNode* m_running = nullptr;
   Arr<Atom> m_touches;
   bool m_hasActed = false, m_hasPostedFailure = false;
+  GeomStep* m_solidStep = nullptr;  // the running one
 
   std::vector<Answer> m_answers;
   ElementIdSet m_finished;

@@ -71,7 +71,7 @@ class Regeneration {
   bool hasPendingWork() const { return !m_pending.isEmpty(); }
   const PendingWork& pendingWork() const { return m_pending; }
   void setPendingWork(PendingWork pending) { m_pending = std::move(pending); }
-  RegenStepRepository& repository() { return *m_repository; }
+  RegenStepRepository& repository();
 
   // The document reports what could change an element's steps or their parents: announcements, additions, removals and
   // rollbacks.
@@ -113,7 +113,7 @@ class Regeneration {
   int m_depth = 0;         // calls of `regenerate` that run, one in another's callback
   int m_numRounds = 0;     // ever
   Round* m_round = nullptr;  // whose steps run
-  std::unique_ptr<Repository> m_repository;
+  std::unique_ptr<RegenStepRepository> m_repository;
   std::unique_ptr<RegenGraph> m_graph;
   std::map<PendingWork::StepKey, std::vector<std::weak_ptr<FailureMessage>>> m_posted;  // failures by what posted them
 };
