@@ -85,7 +85,7 @@ TEST(Engine, ClonesStoresAndLoadsEveryKindOfField) {
   expectSame(door, *cloneAs(door));
 
   const StoredObject stored = storeObject(door);
-  EXPECT_EQ(stored.parts.front().className, "OldPanel");
+  EXPECT_EQ(stored.parts.front().className.text(), "OldPanel");
   LoadContext context;
   const Owner<AObject> loaded = loadObject(stored, context);
   expectSame(door, *as<Door>(loaded.get()));
