@@ -25,10 +25,10 @@ std::vector<CandPnt> collectCandPnts(OwnerArr<GCurve>& curves) {
   std::vector<CandPnt> ends;
   ends.reserve(2 * curves.size());
   for (Owner<GCurve>& curve : curves) {
-    const char* fault = !curve                             ? "Null curve detected."
-                        : !curve->isBound()                ? "Unbounded curve detected."
+    const char* fault = !curve                            ? "Null curve detected."
+                        : !curve->isBound()               ? "Unbounded curve detected."
                         : curve->isDegenerate(almostZero) ? "Degenerate curve detected."
-                                                           : nullptr;
+                                                          : nullptr;
     if (fault)
       dbgWarn(__FILE__, __LINE__, fault);
     else
@@ -60,7 +60,8 @@ std::vector<EndPair> findCloseEndPairs(const std::vector<CandPnt>& ends, double 
 
 bool moveEndTo(GCurve& curve, int end, double param) {
   const bool nearerStart = std::abs(param - curve.getEndParam(0)) < std::abs(param - curve.getEndParam(1));
-  if (nearerStart != (end == 0)) return refuse(__LINE__, "Unexpected errors occured when trying to auto join curves ends!");
+  if (nearerStart != (end == 0))
+    return refuse(__LINE__, "Unexpected errors occured when trying to auto join curves ends!");
   curve.setEndParam(end, param);
   return true;
 }

@@ -24,3 +24,9 @@ bool isOnAnyBoundary(const ControlledDocAccess* doc, const Arr<BoundaryChain>& b
   return std::ranges::any_of(boundaries,
                              [&](const BoundaryChain& boundary) { return isOnChain(doc, boundary, point); });
 }
+
+Owner<GCurve> moveUpRun(const GCurve& riser, double distance) {
+  Owner<GCurve> moved = riser.offset(-distance);
+  if (moved) moved->setId(riser.getId());
+  return moved;
+}

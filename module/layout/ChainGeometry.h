@@ -12,3 +12,7 @@ std::optional<NearestOnChain> distanceToChain(const ControlledDocAccess* doc, co
                                               const XYZ& point);
 bool isOnChain(const ControlledDocAccess* doc, const CurveChain& chain, const XYZ& point);
 bool isOnAnyBoundary(const ControlledDocAccess* doc, const Arr<BoundaryChain>& boundaries, const XYZ& point);
+
+// A copy of a riser line, that runs from left to right, moved up the run; a negative distance moves it down. None when
+// it vanishes.
+Owner<GCurve> moveUpRun(const GCurve& riser, double distance);

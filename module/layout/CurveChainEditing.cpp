@@ -41,8 +41,7 @@ RiserMergeResult CurveChain::merge(const ControlledDocAccess* doc, CurveChain& o
     // From the tail when in front, so that the segments keep their order.
     const int segment = inFront ? count - 1 - i : i;
     const CurveData* data = other.curveElems.getCurveData(segment);
-    if (!data)
-      return dbgWarnAnd(RiserMergeResult::MissingSegmentData, __FILE__, __LINE__, "No segment data found.");
+    if (!data) return dbgWarnAnd(RiserMergeResult::MissingSegmentData, __FILE__, __LINE__, "No segment data found.");
     Owner<GCurve> curve = other.curveElems.getCurveFactory().relinquishCurveByIdx(data->curveIdx());
     if (!curve)
       if (const GCurve* sketched = other.findCurve(doc, segment, "oSegCrv is null.")) curve = sketched->copy();
