@@ -13,6 +13,7 @@ inline constexpr FailureIdConstant StairsOnlySingleBoundaryHasRiserWithBothEndsO
 inline constexpr FailureIdConstant StairsCrossingRisersDisallowedFailure = "{9B7B9603-D884-4B37-ACF0-C0386DFCE9DD}";
 inline constexpr FailureIdConstant PathDoesntJoinToBorderRisersFailure = "{E4562A2A-66DB-4E32-A2AB-EBBBBFA8DBD3}";
 inline constexpr FailureIdConstant InvalidStairsPathFailure = "{8449B8DC-2B66-4E6A-8C44-70AC945807B2}";
+inline constexpr FailureIdConstant RisersAtSameLocation = "{A56878BE-D339-40E6-9A3C-3CD3977E2F71}";
 }  // namespace AscendraFailures
 namespace SketchFailures {
 inline constexpr FailureIdConstant StairNotEnoughBoundaryCurvesError = "{D92D479F-8A43-437E-BC43-F285FA3B17D5}";
