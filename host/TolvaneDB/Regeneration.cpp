@@ -34,6 +34,8 @@ Regeneration::Regeneration(ADocument& document)
       m_graph(std::make_unique<RegenGraph>(document)) {}
 Regeneration::~Regeneration() = default;
 
+RegenStepRepository& Regeneration::repository() { return *m_repository; }
+
 // -- Rounds
 
 Err Regeneration::regenerate() {

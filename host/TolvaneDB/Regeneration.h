@@ -71,7 +71,7 @@ class Regeneration {
   bool hasPendingWork() const { return !m_pending.isEmpty(); }
   const PendingWork& pendingWork() const { return m_pending; }
   void setPendingWork(PendingWork pending) { m_pending = std::move(pending); }
-  RegenStepRepository& repository() { return *m_repository; }
+  RegenStepRepository& repository();
 
   // The document reports what could change an element's steps or their parents: announcements, additions, removals and
   // rollbacks.
