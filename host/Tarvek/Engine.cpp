@@ -171,3 +171,13 @@ void readValues(const AObject& object, const ARuntimeClass* valueClass,
     return false;
   });
 }
+
+bool remapElementIds(AObject& object, const crs::Map<ElementId, ElementId>& newIds) {
+  return visitValues(object, ElementId::s_GetARunTimeClass(), [&](void* value) {
+    auto& id = *static_cast<ElementId*>(value);
+    const ElementId* newId = newIds.lookup(id);
+    if (!newId || *newId == id) return false;
+    id = *newId;
+    return true;
+  });
+}

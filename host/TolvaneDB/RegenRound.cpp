@@ -269,11 +269,13 @@ Regeneration::Round::Work Regeneration::Round::runGeometryStep(Element& element,
   GeomStep* step = element.m_geomSteps ? element.m_geomSteps->findGStep(static_cast<int>(node.atom.third)) : nullptr;
   if (!step) return {};  // removed since the round began
   if (node.isSolid()) startSolid(element, *step);
-  if (step->isAboutToDoNothing()) return {};
-  step->setDidNothing(false);
-  const Err result = step->regen(&element);
-  if (node.isSolid()) endSolid(element, node, result != ErrCode::ok || step->didNothing() || m_hasPostedFailure);
-  return {true, result};
+  Work done;
+  if (!step->isAboutToDoNothing()) {
+    step->setDidNothing(false);
+    done = {true, step->regen(&element)};
+  }
+  if (node.isSolid()) endSolid(element, node, done.result != ErrCode::ok || step->didNothing() || m_hasPostedFailure);
+  return done;
 }
 
 Regeneration::Round::Work Regeneration::Round::runFinish(Element& element) {

@@ -68,6 +68,7 @@ class Regeneration {
 
   // While steps run, whatever they touch, post or delete is work of the round.
   bool isNodeRunning() const { return m_round != nullptr; }
+  GeomStep* runningSolidStep() const;
   bool hasPendingWork() const { return !m_pending.isEmpty(); }
   const PendingWork& pendingWork() const { return m_pending; }
   void setPendingWork(PendingWork pending) { m_pending = std::move(pending); }
