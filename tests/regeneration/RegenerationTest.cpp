@@ -3,6 +3,7 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/UndoStack.h"
+#include "TolvaneDBCore/HostFailures.h"
 
 RUNTIME_CLASS_IMPL(ToyStep, 1)
 RUNTIME_CLASS_IMPL(OtherToyStep, 1)
@@ -112,10 +113,14 @@ TEST_F(RegenerationTest, freeNodesRunByRankThenIdThenPlace) {
 TEST_F(RegenerationTest, aWokenNodeThatHasRunIsLeftForTheNextRound) {
   Toy& run = add();
   int layouts = 0;
-  run.addStep({{976, run.getId()}, {{AtomKind::parameter, run.getId(), 5}}, [&] {
+  run.addStep({{976, run.getId()},
+               {{AtomKind::parameter, run.getId(), 5}},
+               [&] {
                  ++layouts;
                  return ErrCode::ok;
-               }, {}, true});
+               },
+               {},
+               true});
   run.addStep({{1054, run.getId()}, {{976, run.getId()}}, [&] {
                  if (layouts == 1) run.markAtomTouched(AtomKind::parameter, 5);
                  return ErrCode::ok;
