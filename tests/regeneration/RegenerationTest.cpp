@@ -141,15 +141,19 @@ TEST_F(RegenerationTest, aStepThatTouchesItsOwnAtomDoesNotWakeItself) {
 TEST_F(RegenerationTest, doNothingStepsPassEachChangeOn) {
   Toy& toy = add();
   const ElementId id = toy.getId();
-  toy.listsSteps = [id](OwnerArr<RegenStep>& steps) {
-    steps.append(makeOwner<DoNothingStep>(Atom(12, id), Arr<Atom>{{10, id}, {11, id}}));
+  const auto touchPath = [&] {
+    toy.markAtomTouched(984);
+    return ErrCode::ok;
   };
-  // The second step waits for the do-nothing step, and wakes it again.
-  toy.addStep({{10, id}, {{20, id}}, {}, {}, true});
-  toy.addStep({{11, id}, {{20, id}}, {}, {{12, id}}, true});
+  toy.addStep({{10, id}, {{20, id}}, touchPath});
+  toy.addStep({{11, id}, {{20, id}}, touchPath});
+  toy.listsSteps = [id, before = toy.listsSteps](OwnerArr<RegenStep>& steps) {
+    before(steps);
+    steps.append(makeOwner<DoNothingStep>(Atom(1049, id), Arr<Atom>{{984, id}}));
+  };
   regenerate();
   toy.set(20, 1);
-  EXPECT_EQ(regenerate(), "10@1 12@1 11@1 12@1 1@1");
+  EXPECT_EQ(regenerate(), "10@1 1049@1 11@1 1049@1 1@1");
 }
 
 // -- Offered steps
