@@ -1,13 +1,8 @@
 #include "Toy.h"
 
-#include "Tarvek/ADDTable.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/UndoStack.h"
 #include "TolvaneDBCore/HostFailures.h"
-
-RUNTIME_CLASS_IMPL(ToyStep, 1)
-RUNTIME_CLASS_IMPL(OtherToyStep, 1)
-RUNTIME_CLASS_IMPL(Toy, 1, makeADDEntry("m_values", &Self::m_values))
 
 namespace {
 constexpr int height = 901, z = 902;
