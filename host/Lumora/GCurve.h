@@ -76,6 +76,9 @@ class GCurve : public GNode {
   // Ends included; `end` gets 0 or 1 at an end, else -1.
   bool isParamWithin(double param, int* end = nullptr) const;
   bool isParamCyclic(double* period = nullptr) const;
+  // A parameter as searches hand it out: an angle within half a turn of the middle, and an end's own parameter when it
+  // lies within 1e-7 of it.
+  double settleParam(double raw) const;
   // Foot on the carrier, not clamped: below 0 before the start, above 1 past the end.
   double invertPoint(const XYZ& point, bool normalised = true) const;
   std::optional<CurveProjection> projectPoint(const XYZ& point) const;
@@ -94,14 +97,15 @@ class GCurve : public GNode {
   bool isDegenerate(double tolerance = almostZero) const;
 
   // t' = -t; the curve keeps its id and runs the other way.
-  void flip();
+  virtual void flip();
   // Moves the curve by d * unit(tangent x normal): to the right of its direction seen from above for +Z, the default.
   // None when it vanishes.
   Owner<GCurve> offset(double distance, const XYZ& normal = {0, 0, 1}) const;
   void move(const XYZ& vector);
-  Err transform(const Trf& trf);
+  // Fails, with the curve unchanged, when the result is of another type.
+  virtual Err transform(const Trf& trf);
 
-  Outline computeSegmentBBox(double t0, double t1) const;  // true extremes
+  virtual Outline computeSegmentBBox(double t0, double t1) const;  // true extremes
   Outline computeBBox() const { return computeSegmentBBox(m_start, m_end); }
   // Rising raw parameters, at least two, with a chord error below the tolerance.
   std::vector<double> tessellate(double chordTolerance) const;
@@ -122,6 +126,10 @@ class GCurve : public GNode {
   GCurve() = default;
   GCurve(const GCurve&) = default;
   GCurve& operator=(const GCurve&) = default;
+  // The point (order 0) or a derivative at a raw parameter.
+  virtual XYZ derivative(double t, int order) const;
+  // Parameters between t0 and t1, both included, between which the curve is smooth.
+  virtual std::vector<double> smoothPieces(double t0, double t1) const { return {t0, t1}; }
   // Takes geometry, range, tag, style and flags; the own curve id stays.
   void assignGeometryAndTag(const GCurve& other);
 
@@ -130,6 +138,12 @@ class GCurve : public GNode {
   CurveId m_id = noCurveId;
   double m_start = 0, m_end = 0;
   XYZ m_origin, m_linear, m_cosine, m_sine;
+
+ private:
+  std::optional<double> footParam(const XYZ& point) const;
+  std::optional<double> searchFoot(const XYZ& point) const;
+  double helixFoot(const XYZ& point) const;
+  double constantSpeed() const;  // 0 when it varies
 };
 
 class GLine : public GCurve {

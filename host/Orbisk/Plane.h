@@ -1,12 +1,5 @@
 #pragma once
-#include "Lumora/GCurve.h"
-
-// A surface type number answers what stands behind the base class: 1 plane, 5 cylinder.
-class Surface : public AObject {
-  RUNTIME_CLASS(Surface, AObject)
- public:
-  virtual int surfaceType() const { return 0; }
-};
+#include "Orbisk/Surface.h"
 
 // The axes of a level plane are those of the world; of any other, x = unit(Z x normal). y = normal x x.
 class Plane : public Surface {
@@ -15,12 +8,15 @@ class Plane : public Surface {
   Plane() = default;
   Plane(const XYZ& origin, const XYZ& normal);
   int surfaceType() const override { return 1; }
+  SurfacePoint evaluate(const UV& uv) const override;
+  SurfaceProjection projectPntToSurf(const XYZ& point) const override;
+  void transform(const Trf& trf) override;
 
   const XYZ& getOrigin() const { return m_origin; }
   const XYZ& getNorm() const { return m_normal; }
   void getVecs(XYZ& x, XYZ& y, XYZ& normal, XYZ& origin) const;
   XYZ projectPntToPlane(const XYZ& point) const;
-  bool isParallelToVec(const XYZ& vector) const;
+  bool isParallelToVec(const XYZ& vector) const override;
   std::optional<XYZ> intersectWithLine(const GLine& line) const;  // none when parallel
 
  private:

@@ -13,5 +13,26 @@ inline bool doublesAlmostEqual(double a, double b) {
   return size < almostZero || std::abs(a - b) <= almostZero * size;
 }
 
+// The root of f between a and b, where f has opposite signs.
+template <class Function>
+double findRoot(const Function& f, double a, double b) {
+  double atA = f(a), atB = f(b);
+  // False position; halving the value of the end that stays makes both ends close in.
+  for (int i = 0; i < 200 && atB != 0 && atA != atB; ++i) {
+    const double next = (a * atB - b * atA) / (atB - atA), atNext = f(next);
+    if ((atNext < 0) != (atB < 0)) {
+      a = b;
+      atA = atB;
+    } else {
+      atA /= 2;
+    }
+    const bool settled = std::abs(next - b) <= 1e-15 * (1 + std::abs(b));
+    b = next;
+    atB = atNext;
+    if (settled) break;
+  }
+  return b;
+}
+
 // Adds or takes whole periods until the value lies within half a period of the centre.
 double putInRange(double value, double centre, double period);

@@ -4,7 +4,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/AObject.h"
-#include "Tarvek/XYZ.h"
+#include "Tarvek/Trf.h"
 
 namespace {
 
@@ -87,6 +87,12 @@ ARuntimeClass* ElementId::s_GetARunTimeClass() {
 ARuntimeClass* XYZ::s_GetARunTimeClass() {
   static constinit ARuntimeClass record;
   static ARuntimeClass* const filled = fillPlainRecord(record, "XYZ", sizeof(XYZ));
+  return filled;
+}
+
+ARuntimeClass* Trf::s_GetARunTimeClass() {
+  static constinit ARuntimeClass record;
+  static ARuntimeClass* const filled = fillPlainRecord(record, "Trf", sizeof(Trf));
   return filled;
 }
 

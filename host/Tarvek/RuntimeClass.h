@@ -84,14 +84,21 @@ void* allocateObject(std::size_t size);
 void freeObject(void* object);
 
 template <class T>
+inline constexpr bool isCreatable = std::is_default_constructible_v<T> && !std::is_abstract_v<T>;
+
+template <class T>
 void* createInstance() {
   static_assert(alignof(T) <= __STDCPP_DEFAULT_NEW_ALIGNMENT__);
-  void* place = allocateObject(sizeof(T));
-  try {
-    return new (place) T;
-  } catch (...) {
-    freeObject(place);
-    throw;
+  if constexpr (isCreatable<T>) {
+    void* place = allocateObject(sizeof(T));
+    try {
+      return new (place) T;
+    } catch (...) {
+      freeObject(place);
+      throw;
+    }
+  } else {
+    return nullptr;
   }
 }
 template <class T>
@@ -119,10 +126,9 @@ ClassCasts castsOf() {
 template <class T>
 ARuntimeClass* fillRecord(ARuntimeClass& record, const char* name, const char* persistentName,
                           const ADDTable& (*table)()) {
-  constexpr bool creatable = std::is_default_constructible_v<T> && !std::is_abstract_v<T>;
   void* (*create)() = nullptr;
   void (*destroy)(void*) = nullptr;
-  if constexpr (creatable) {
+  if constexpr (isCreatable<T>) {
     if (table) {
       create = &T::createObject;
       destroy = &T::destroyObject;

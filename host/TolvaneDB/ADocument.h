@@ -1,0 +1,126 @@
+#pragma once
+#include <map>
+#include <set>
+
+#include "Tarvek/AObject.h"
+#include "Tarvek/ElementId.h"
+#include "Tarvek/Err.h"
+#include "TolvaneDB/Cell.h"
+#include "TolvaneDB/Regeneration.h"
+
+class AUnits;
+class AppInfo;
+class Element;
+class ElementType;
+class FailureMessage;
+class PostedWarning;
+class StyleSettings;
+class UndoStack;
+
+enum class DisplayUnitSystem { Metric = 0, Imperial = 1 };
+
+// The name is a label for the journal.
+struct RegenerateOptions {
+  const char* name = "";
+  RegenerateOptions(const char* name = "") : name(name) {}
+};
+
+// A table of elements. Ids start at 1, rise and are never used again, so "first" and "oldest" mean the smallest id.
+// Elements refer to each other by id and look each other up at every use; a missing element is normal.
+class ADocument {
+ public:
+  explicit ADocument(DisplayUnitSystem units = DisplayUnitSystem::Imperial);
+  ~ADocument();
+  ADocument(const ADocument&) = delete;
+
+  // -- Elements
+  // Null for negative, unknown and deleted ids. A moribund element is still answered.
+  Element* getElement(ElementId id) const;
+  template <class T>
+  T* get(ElementId id) const {
+    return as<T>(getElement(id));
+  }
+  // All elements in ascending order of their ids.
+  const std::map<ElementId, Owner<Element>>& elements() const { return m_elements; }
+  template <class T>
+  Arr<T*> all() const;
+
+  // Refused, and the object destroyed, when it is null or the document cannot be written.
+  bool addElement_impl(Owner<Element> element, ElementId = invalidElementId);
+  ElementId addElement(Owner<Element> element);
+  ElementId addSymbol(Owner<ElementType> type, ElementId = invalidElementId);
+
+  // At once. Unknown ids and an empty set are fine.
+  void deleteElementAndChildren(ElementId id);
+  void deleteElementsAndChildren(const ElementIdSet& ids);
+  void deleteElementsAndChildren_(const ElementIdSet& ids) { deleteElementsAndChildren(ids); }
+  // At the end of the round, or of the next one.
+  void deleteElementDeferred(ElementId id);
+  void deleteElementsDeferred(const ElementIdSet& ids);
+
+  // -- Regeneration
+  void markAtomTouched(int kind, ElementId id, std::int64_t third = -1);
+  void markAtomTouched(int kind, ElementId id, ElementId third) { markAtomTouched(kind, id, third.asInteger64()); }
+  Err addDetermStepsToRegen(const Element* element, AtomPredicate filter = nullptr);
+  void postAfterExecutionCallback(Owner<AfterExecutionCallback> callback);
+  Err regenerate(const RegenerateOptions& options = {});
+  void clearRegenSteps() {}  // only work of the open transaction is pending there, and it must still run
+  RegenStepRepository& getRegenStepRepository() { return m_regeneration->repository(); }
+  Regeneration& regeneration() const { return *m_regeneration; }
+
+  // -- Undo
+  UndoStack& undoStack() const { return *m_undo; }
+  bool undo();
+  bool isModifiable() const;  // writable, and a transaction is open or the document is loading
+  bool isReadOnly() const { return m_isReadOnly; }
+  void setReadOnly(bool on) { m_isReadOnly = on; }
+  bool isLoading() const { return m_isLoading; }
+
+  // -- Failures and warnings
+  void postFailure(Owner<FailureMessage> message);
+  void postError(Owner<FailureMessage> message) { postFailure(std::move(message)); }
+  // Failures posted without a transaction, and warnings of committed ones.
+  const std::vector<std::shared_ptr<FailureMessage>>& reportedFailures() const { return m_reportedFailures; }
+  std::vector<std::shared_ptr<FailureMessage>>& reportedFailures() { return m_reportedFailures; }
+
+  // -- Application information: one object a type
+  AppInfo* getAppInfo(int type) const;
+  void addAppInfo(Owner<AppInfo> info);
+  bool inStairsEditMode() const;
+
+  // -- Settings
+  DisplayUnitSystem getDisplayUnitSystem_() const { return m_units; }
+  const AUnits& getAUnits_() const;
+  StyleSettings& getStyleSettings() const { return *m_styles; }
+  StyleSettings& getStyleSettings_() const { return *m_styles; }
+  bool isFamilyOwned() const { return false; }
+
+  // -- Storing: one file a document, replaced in one go
+  void save(const std::string& path) const;
+  static std::unique_ptr<ADocument> load(const std::string& path);  // throws CorruptDataException
+  std::string toBytes() const;
+  static std::unique_ptr<ADocument> fromBytes(std::string_view bytes);
+
+ private:
+  friend class Element;
+  friend class UndoStack;
+  friend class Regeneration;
+
+  std::map<ElementId, Owner<Element>> m_elements;
+  std::map<int, Owner<AppInfo>> m_appInfos;
+  std::int64_t m_nextId = 1;
+  DisplayUnitSystem m_units;
+  bool m_isReadOnly = false, m_isLoading = false;
+  std::vector<std::shared_ptr<FailureMessage>> m_reportedFailures;
+  std::unique_ptr<StyleSettings> m_styles;
+  std::unique_ptr<Regeneration> m_regeneration;
+  std::unique_ptr<UndoStack> m_undo;
+};
+
+template <class T>
+Arr<T*> ADocument::all() const {
+  Arr<T*> found;
+  for (const auto& [id, element] : m_elements)
+    if (T* match = get<T>(id)) found.append(match);
+  return found;
+}

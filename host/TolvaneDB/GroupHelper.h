@@ -1,0 +1,51 @@
+#pragma once
+#include "TolvaneDB/Cell.h"
+
+// Marks an element as member of a group element; the member knows its group by this cell alone.
+class GroupMembership : public Cell {
+  RUNTIME_CLASS(GroupMembership, Cell)
+ public:
+  GroupMembership() = default;
+  explicit GroupMembership(ElementId groupId) : m_groupId(groupId) {}
+  ElementId getGroupId() const { return m_groupId; }
+  int getSortKey() const override { return 300; }
+  // The member dies with the group element.
+  virtual bool isTotalParent(const DeletionParentsArgs&) const { return true; }
+  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                          ElementIdSet* weak) const override;
+
+ private:
+  ElementId m_groupId;
+};
+
+// The cell of a group element: member ids, each with an index from 1 that is never used again. Removing a member
+// renumbers nothing, for the indexes sit in graphics and curve tags.
+class GroupHelper : public Cell {
+  RUNTIME_CLASS(GroupHelper, Cell)
+ public:
+  int getMemberIndex(ElementId id) const;           // -1
+  ElementId getMemberIdFromIndex(int index) const;  // invalid
+  bool isAMember(ElementId id, int = 0) const { return getMemberIndex(id) >= 0; }
+  int getNumMembers() const { return m_members.count(); }
+  void appendMemberIds(Arr<ElementId>& ids) const;  // ascending by index
+
+  // Enters each new id and attaches the membership to it; false when one is missing.
+  bool addMembers(ADocument* document, const ElementIdSet& ids);
+  // Whether each id was removed.
+  crs::Map<ElementId, bool> removeMembers(ADocument* document, const ElementIdSet& ids);
+  Err makeConsistent(ADocument* document);  // drops ids of deleted elements
+
+  virtual Owner<GroupMembership> createMembership(ElementId groupId) const;
+  virtual void onMembersAddition(ADocument*, const ElementIdSet&) {}
+  virtual void onMembersRemoval(ADocument*, const ElementIdSet&) {}
+
+ private:
+  struct Member {
+    RUNTIME_CLASS(Member, NoBase)
+   public:
+    ElementId id;
+    int index = 0;
+  };
+  Arr<Member> m_members;  // ascending by index
+  int m_nextIndex = 1;
+};

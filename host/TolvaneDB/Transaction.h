@@ -1,0 +1,78 @@
+#pragma once
+#include "Tarvek/Exceptions.h"
+#include "Tarvek/Owner.h"
+
+class ADocument;
+class FailureMessage;
+
+enum class TransactionStatus { Uninitialized = 0, Started = 1, RolledBack = 2, Committed = 3, Error = 5 };
+
+// What a preprocessor sees of the open failures of a transaction.
+class FailuresAccessor {
+ public:
+  explicit FailuresAccessor(ADocument& document) : m_document(document) {}
+  bool isActive() const;
+  int getSeverity() const;  // the highest one, 0 without failures
+  std::vector<const FailureMessage*> getFailureMessages() const;
+  void deleteFailure(const FailureMessage* message);
+  void deleteAllWarnings();
+  ADocument* getDocument() const { return &m_document; }
+
+ private:
+  ADocument& m_document;
+};
+
+class IFailuresPreprocessor {
+ public:
+  virtual ~IFailuresPreprocessor() = default;
+  virtual int preprocessFailures(FailuresAccessor& accessor) = 0;  // 0 = go on
+};
+
+class FailureHandlingOptions {
+ public:
+  void setFailuresPreprocessor(Owner<IFailuresPreprocessor> preprocessor) { m_preprocessor = std::move(preprocessor); }
+  IFailuresPreprocessor* getFailuresPreprocessor() { return m_preprocessor.get(); }
+
+ private:
+  Owner<IFailuresPreprocessor> m_preprocessor;
+};
+
+// The unit of undo. One at a time in a document. With a name it is open at once. Destroyed while open, it rolls back.
+class Transaction {
+ public:
+  explicit Transaction(ADocument* document) : m_document(document) {}
+  Transaction(ADocument* document, const AString& name) : Transaction(document) { start(name); }
+  ~Transaction();
+  Transaction(const Transaction&) = delete;
+
+  TransactionStatus start(const AString& name);
+  TransactionStatus commit();
+  TransactionStatus rollBack();
+  TransactionStatus getStatus() const { return m_status; }
+  bool hasStarted() const { return m_status == TransactionStatus::Started; }
+
+  FailureHandlingOptions& getFailureHandlingOptions() { return m_options; }
+  void setFailureHandlingOptions(FailureHandlingOptions options) { m_options = std::move(options); }
+
+ private:
+  ADocument* m_document;
+  TransactionStatus m_status = TransactionStatus::Uninitialized;
+  FailureHandlingOptions m_options;
+};
+
+// Nests in a transaction and in others of its kind. Destroyed while open, it rolls back, also when an exception passes.
+class SubTransaction {
+ public:
+  explicit SubTransaction(ADocument* document) : m_document(document) {}
+  ~SubTransaction();
+  SubTransaction(const SubTransaction&) = delete;
+
+  TransactionStatus start();
+  TransactionStatus commit();
+  TransactionStatus rollBack();
+  bool hasStarted() const { return m_isOpen; }
+
+ private:
+  ADocument* m_document;
+  bool m_isOpen = false;
+};

@@ -1,0 +1,102 @@
+#include <gtest/gtest.h>
+
+#include "Lumora/GCurve.h"
+#include "Tarvek/Vectors.h"
+
+namespace {
+
+constexpr double tolerance = 1e-9;
+
+void expectAt(const XYZ& actual, const XYZ& expected, const char* what = "") {
+  EXPECT_LE(vecDist(actual, expected), tolerance) << what << ": " << actual.x << ", " << actual.y << ", " << actual.z;
+}
+
+GArc levelArc(double radius, double from, double to, bool counterClockwise = true) {
+  GArc arc({0, 0, 0}, {0, 0, counterClockwise ? 1. : -1.}, {1, 0, 0}, radius);
+  arc.boundCurve(from, to);
+  return arc;
+}
+
+TEST(Curve, LineIsMeasuredByLength) {
+  GLine line({0, 0, 0}, {3, 4, 0});
+  EXPECT_EQ(line.getEndParam(0), 0);
+  EXPECT_EQ(line.getEndParam(1), 5);
+  expectAt(line.evaluate(2), {1.2, 1.6, 0});
+  EXPECT_DOUBLE_EQ(vecLength(line.firstDerivative(2)), 1);
+  EXPECT_DOUBLE_EQ(vecLength(line.firstDerivative(0.4, true)), 5);
+  line.setEndParam(1, 10);
+  expectAt(line.getEnd(1), {6, 8, 0});
+}
+
+TEST(Curve, NormalisedDerivativeHasTheLengthOfTheCurve) {
+  EXPECT_NEAR(vecLength(levelArc(2, 0, pi / 2).firstDerivative(0.3, true)), 3.141592653589793, 1e-14);
+  XYZ tangent;
+  levelArc(2, 0, pi / 2).evaluate(0, true, nullptr, nullptr, nullptr, &tangent);
+  expectAt(tangent, {0, 1, 0});
+}
+
+TEST(Curve, FlipReversesTheParameterAndKeepsTheId) {
+  GLine line({0, 0, 0}, {3, 4, 0});
+  line.setId(7);
+  line.flip();
+  EXPECT_EQ(line.getEndParam(0), -5);
+  EXPECT_EQ(line.getEndParam(1), 0);
+  EXPECT_EQ(line.getId(), 7u);
+  expectAt(line.evaluate(-5), {3, 4, 0});
+  expectAt(line.evaluate(-2), {1.2, 1.6, 0});
+
+  GArc arc = levelArc(2, 0.5, 1);
+  const XYZ start = arc.getEnd(0);
+  arc.flip();
+  expectAt(arc.getPlaneNormal(), {0, 0, -1});
+  expectAt(arc.getXVec(), {1, 0, 0});
+  expectAt(arc.getEnd(1), start);
+}
+
+TEST(Curve, FoundAnglesLieAroundTheMiddleOfTheArc) {
+  const struct {
+    double from, to, angle, expected;
+  } cases[] = {
+      {6, 7, 0.2, 6.483185307179586},
+      {0, 1, 6.2, -0.083185307179586},
+      {0, twoPi, 0, 0},
+      {0, twoPi, -1e-12, 0},
+      {0, 1, 1 + 5e-8, 1},  // an end's own parameter
+      {0, 1, 1 + 5e-7, 1 + 5e-7},
+  };
+  for (const auto& c : cases) {
+    const GArc arc = levelArc(3, c.from, c.to);
+    const XYZ point = arc.evaluate(c.angle);
+    EXPECT_NEAR(arc.invertPoint(point, false), c.expected, 1e-12) << c.from << ".." << c.to << " at " << c.angle;
+    EXPECT_EQ(arc.projectPoint(point)->within, c.expected >= c.from && c.expected <= c.to) << c.angle;
+  }
+}
+
+TEST(Curve, OnlyRoundCurvesAreCyclic) {
+  double period = 0;
+  EXPECT_TRUE(levelArc(1, 0, 1).isParamCyclic(&period));
+  EXPECT_EQ(period, 6.283185307179586);
+  EXPECT_TRUE(GEllipticalArc({}, {1, 0, 0}, {0, 2, 0}, 0, 1).isParamCyclic());
+  EXPECT_FALSE(GLine({}, {1, 0, 0}).isParamCyclic());
+  EXPECT_FALSE(GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 1, 1, 0, 9)->isParamCyclic());
+}
+
+TEST(Curve, OffsetGoesToTheRightSeenFromAbove) {
+  const GLine line({0, 0, 0}, {5, 0, 0});
+  expectAt(line.offset(1)->getEnd(0), {0, -1, 0});
+  expectAt(line.offset(1, {0, 0, -1})->getEnd(1), {5, 1, 0});
+  expectAt(GLine({0, 0, 0}, {3, 0, 4}).offset(1)->getEnd(1), {3, -1, 4}, "a sloped line moves level");
+  EXPECT_FALSE(GLine({0, 0, 0}, {0, 0, 4}).offset(1));
+
+  const struct {
+    bool counterClockwise;
+    double distance, radius;
+  } arcs[] = {{true, 0.5, 2.5}, {false, 0.5, 1.5}, {true, -0.5, 1.5}};
+  for (const auto& c : arcs) {
+    const Owner<GCurve> moved = levelArc(2, 0, 1, c.counterClockwise).offset(c.distance);
+    EXPECT_DOUBLE_EQ(as<GArc>(moved.get())->getRadius(), c.radius);
+  }
+  EXPECT_FALSE(levelArc(2, 0, 1).offset(-2));
+}
+
+}  // namespace
