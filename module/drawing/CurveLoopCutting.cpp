@@ -103,8 +103,7 @@ std::optional<RailCut> cutRailCurvesBySingleCutLine(const CurveLoop& cutLine, co
   if (!chosen) return std::nullopt;
   const auto index = static_cast<std::size_t>(chosen->planIndex);
   const CurveLoopPosition& onRail = crossings.onOther[index];
-  return RailCut{
-      splitPair(onRail, chosen->on3DLoop), crossings.onLoop[index], {chosen->planIndex, onRail.param}};
+  return RailCut{splitPair(onRail, chosen->on3DLoop), crossings.onLoop[index], {chosen->planIndex, onRail.param}};
 }
 
 std::optional<RailCut> cutRailCurvesByCutLine(const CurveLoop& cutLine, const CurveLoopPair& rail,

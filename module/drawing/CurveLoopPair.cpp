@@ -3,6 +3,7 @@
 #include "Tarvek/DebugLog.h"
 #include "drawing/CurveLoopUtils.h"
 #include "drawing/CutLineCrossings.h"
+#include "run/RunBoundaryElevation.h"
 
 CurveLoopPair::CurveLoopPair(const CurveLoopPair& other) {
   if (!other.isValid()) return;
@@ -46,7 +47,8 @@ Owner<CurveLoopPair> offsetCurveLoopPair(const CurveLoopPair& pair, double dista
                                          double bottomElevation, double topElevation) {
   if (std::abs(distance) <= almostZero) return pair.clone();
   Owner<CurveLoop> plan = pair.first ? offsetCurveLoop(*pair.first, distance, referenceDirection) : nullptr;
-  Owner<CurveLoop> lifted = StairsRunAndLandingUtils::elevateRunBoundaryCurves(plan, bottomElevation, topElevation);
+  Owner<CurveLoop> lifted =
+      StairsRunAndLandingUtils::elevateRunBoundaryCurves(plan.get(), bottomElevation, topElevation);
   return makeOwner<CurveLoopPair>(std::move(plan), std::move(lifted));
 }
 

@@ -7,8 +7,7 @@ struct CurveLoopPair {
   Owner<CurveLoop> first, second;
 
   CurveLoopPair() = default;
-  CurveLoopPair(Owner<CurveLoop> plan, Owner<CurveLoop> spatial)
-      : first(std::move(plan)), second(std::move(spatial)) {}
+  CurveLoopPair(Owner<CurveLoop> plan, Owner<CurveLoop> spatial) : first(std::move(plan)), second(std::move(spatial)) {}
   // Deep; both loops are missing when the source is not valid.
   CurveLoopPair(const CurveLoopPair& other);
   CurveLoopPair(CurveLoopPair&&) = default;

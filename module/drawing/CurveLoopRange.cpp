@@ -6,8 +6,7 @@
 namespace {
 // Missing curves count nothing.
 double approxLengthOf(const GCurve* curve) {
-  return curve ? curve->approxLength()
-               : dbgWarnAnd(0.0, __FILE__, __LINE__, "Null curve in CurveLoop iterator.", 5);
+  return curve ? curve->approxLength() : dbgWarnAnd(0.0, __FILE__, __LINE__, "Null curve in CurveLoop iterator.", 5);
 }
 }  // namespace
 

@@ -15,7 +15,7 @@ namespace {
 std::optional<double> findParamOnHelix(const GLine& vertical, const GCurve& helix, const GCurve& planCurve,
                                        bool withinPlanCurve) {
   const auto [start, end] = helix.getEndParams();
-  const Owner<GCurve> reach = helix.copy();
+  Owner<GCurve> reach = helix.copy();
   const double missing = twoPi - (end - start);
   if (!withinPlanCurve && missing > 0) reach->boundCurve(start - missing / 2, end + missing / 2);
   if (reach->isDegenerate(almostZero))
@@ -160,8 +160,7 @@ Owner<CurveLoop> fitShapeToBoundaries(const CurveLoop& shape, double elevation, 
   if (!left.isValid() || !right.isValid())
     return dbgWarnAnd(Owner<CurveLoop>(), __FILE__, __LINE__, "Invalid parameters");
   Owner<CurveLoop> fitted = shape.copy();
-  if (!splitSingleCurve(*fitted))
-    return dbgWarnAnd(Owner<CurveLoop>(), __FILE__, __LINE__, "null curve in curve loop");
+  if (!splitSingleCurve(*fitted)) return dbgWarnAnd(Owner<CurveLoop>(), __FILE__, __LINE__, "null curve in curve loop");
   for (const int end : {0, 1}) {
     const int curveIndex = end == 0 ? 0 : fitted->numCurves() - 1;
     const auto position = findEndOnBoundaries(*fitted, curveIndex, elevation, left, right);
