@@ -1,0 +1,96 @@
+#pragma once
+#include "Orbisk/CurveLoop.h"
+#include "Orbisk/Surface.h"
+
+class SolidShape;
+using SolidShapePtr = std::shared_ptr<const SolidShape>;
+
+// Where a point lies as seen along the normal of a face.
+namespace WithinState {
+inline constexpr int outside = 0, inside = 1, onBoundary = 2;
+}
+
+// What a face covers: the surface, and the loops in it. Without loops the envelope is the limit.
+struct FaceShape {
+  RUNTIME_CLASS(FaceShape, NoBase)
+ public:
+  Owner<Surface> surface;
+  OwnerArr<CurveLoop> loops;
+  Envelope envelope;
+  bool reversed = false;  // the face's normal is the opposite of the surface's
+};
+
+// A piece of a surface within loops of curves, the outer loop first, each counter-clockwise about the normal. A loose
+// face owns both; a face without loops is limited by its envelope. A face of a solid reads them from the solid when
+// they are first asked for. The tag is the face's id.
+class Face : public GNode {
+  RUNTIME_CLASS(Face, GNode)
+ public:
+  static constexpr std::uint32_t ofSolidFlag = 0x80000;
+
+  Face() = default;
+  explicit Face(Owner<Surface> surface);  // a sheet without loops, as wide as the window of the surface
+  Face(Owner<Surface> surface, OwnerArr<CurveLoop> loops);
+  Face(SolidShapePtr solid, int index);
+  int kindNumber() const override { return 15; }
+  // A loose face, also of a face of a solid.
+  Owner<Face> copy() const;
+  Owner<Face> standAloneCopyWithoutOwnership() const { return copy(); }
+
+  bool isOfSolid() const { return m_solid != nullptr; }
+  const Surface* getSurface() const { return shape().surface.get(); }
+  bool isPlanar() const;
+  ElementId getMaterialId() const { return m_materialId; }
+  void setMaterialId(ElementId id) { m_materialId = id; }
+  ElementId getRenderStyleId() const { return m_materialId; }
+  void setRenderStyleId(ElementId id) { m_materialId = id; }
+  bool isFaceVisible() const { return getVisibleType() == VisibleType::Shown; }
+  bool isActive() const { return m_active; }
+  void setInactive() { m_active = false; }
+  void setEdgesVisibleType(VisibleType type);
+
+  const OwnerArr<CurveLoop>& getEdgeLoops() const { return shape().loops; }
+  OwnerArr<CurveLoop> getEdgeLoopsAsCurveLoops() const;  // copies
+  const CurveLoop* getFirstLoop() const { return getEdgeLoops().empty() ? nullptr : getEdgeLoops()[0].get(); }
+  // Copies of the loops that run counter-clockwise about the normal, and of the holes.
+  void getOuterLoops(OwnerArr<CurveLoop>* outer, OwnerArr<CurveLoop>* inner) const;
+  // Turns the normal and the loops around.
+  void flipDir();
+  bool isReversed() const { return shape().reversed; }
+  bool loopsOrientOk() const;
+
+  // The normal points out of the solid.
+  SurfacePoint evaluate(const UV& uv) const;
+  const Envelope& getEnvelope() const { return shape().envelope; }
+  void updateEnvelopeForPnt(const UV& uv) { m_own.envelope.grow(uv); }
+  bool isPntWithinEnvelope(const UV& uv, double tolerance) const;
+  std::optional<SurfacePoint> evaluateAtCenterOfEnvelope() const;
+  SurfaceProjection projectPntToSurf(const XYZ& point) const { return getSurface()->projectPntToSurf(point); }
+  // The point is first projected along the normal.
+  Err pntxyzWithinFace(const XYZ& point, double tolerance, int& state) const;
+  Err isPntWithinFace(const XYZ& point, double tolerance, int& state) const {
+    return pntxyzWithinFace(point, tolerance, state);
+  }
+
+ private:
+  friend class Geometry;
+  const FaceShape& shape() const;
+  void growEnvelopeToLoops();
+
+  ElementId m_materialId;
+  bool m_active = true;
+  FaceShape m_own;
+  // Of a face of a solid; set by its geometry.
+  SolidShapePtr m_solid;
+  int m_index = 0;
+  mutable Owner<FaceShape> m_read;
+};
+using GFace = Face;
+
+// A planar face from one closed loop, or from an outer loop and its holes. None when a loop is open, crosses itself or
+// leaves the plane. Without a plane the normal is the side from which the outer loop runs counter-clockwise.
+Owner<Face> createPlanarFace(const OwnerArr<CurveLoop>& loops, const Plane* plane = nullptr);
+Owner<Face> createFaceByCurveLoop(const CurveLoop& loop, const Plane* plane = nullptr);
+
+// The raw parameter of a vertical line inside the trimmed face; the highest one when there are several.
+std::optional<double> intersectFaceWithLine(const Face& face, const GLine& line);

@@ -1,0 +1,255 @@
+#include "Orbisk/SolidShape.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepTools.hxx>
+#include <BRepTools_WireExplorer.hxx>
+#include <BRep_Tool.hxx>
+#include <BinTools.hxx>
+#include <ShapeAnalysis_Surface.hxx>
+#include <Standard_Failure.hxx>
+#include <TopExp.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Face.hxx>
+#include <gp_Circ.hxx>
+#include <gp_Cylinder.hxx>
+#include <gp_Elips.hxx>
+#include <gp_Lin.hxx>
+#include <gp_Pln.hxx>
+#include <sstream>
+
+#include "Lumora/GHermiteSpline.h"
+#include "Orbisk/Plane.h"
+#include "Orbisk/SolidShapeField.h"
+#include "Tarvek/Vectors.h"
+
+RUNTIME_CLASS_IMPL(FaceCarrier, 1, makeADDEntry("m_shape", &Self::m_shape), makeADDEntry("m_face", &Self::m_face))
+
+struct SolidShape::Parts {
+  TopoDS_Shape shape;
+  TopTools_IndexedMapOfShape faces;
+  // Made when first asked for: many bodies are only united or cut.
+  TopTools_IndexedDataMapOfShapeListOfShape edges;
+};
+
+namespace {
+
+XYZ toXYZ(const gp_XYZ& p) { return {p.X(), p.Y(), p.Z()}; }
+XYZ toXYZ(const gp_Pnt& p) { return toXYZ(p.XYZ()); }
+XYZ toXYZ(const gp_Dir& d) { return toXYZ(d.XYZ()); }
+XYZ toXYZ(const gp_Vec& v) { return toXYZ(v.XYZ()); }
+
+constexpr double curveTolerance = 1e-6;  // for telling lines, arcs and helices behind the kernel's splines
+
+Owner<GCurve> lineThrough(const std::vector<XYZ>& points) {
+  GLine line(points.front(), points.back());
+  for (const XYZ& point : points)
+    if (pntLineDist(point, line) > curveTolerance) return nullptr;
+  return makeOwner<GLine>(std::move(line));
+}
+
+Owner<GCurve> arcThrough(const std::vector<XYZ>& points) {
+  Owner<GArc> arc = GArc::create3PntArc(points.front(), points[points.size() / 2], points.back());
+  if (!arc) return nullptr;
+  for (const XYZ& point : points)
+    if (arc->closestPoint(point, false).distance > curveTolerance) return nullptr;
+  return arc;
+}
+
+// Points of a screw about an upright axis stand on a circle in plan and rise evenly with the angle.
+Owner<GCurve> helixThrough(const std::vector<XYZ>& points) {
+  const std::size_t n = points.size();
+  const Owner<GArc> plan = GArc::create3PntArc(atHeight(points[0], 0), atHeight(points[1], 0), atHeight(points[2], 0));
+  if (!plan) return nullptr;
+  const XYZ& centre = plan->getCenter();
+  const double turn = plan->getPlaneNormal().z > 0 ? 1 : -1;
+  std::vector<double> angles{0};
+  for (std::size_t i = 1; i < n; ++i)
+    angles.push_back(angles.back() +
+                     vecAngle(atHeight(points[i - 1], 0) - centre, atHeight(points[i], 0) - centre, zAxis * turn));
+  const double rise = (points.back().z - points.front().z) / angles.back();
+  for (std::size_t i = 0; i < n; ++i) {
+    const double radius = vecDist(atHeight(points[i], 0), centre);
+    if (std::abs(radius - plan->getRadius()) > curveTolerance) return nullptr;
+    if (std::abs(points[i].z - points.front().z - rise * angles[i]) > curveTolerance) return nullptr;
+  }
+  return GCylindricalHelix::createForAPI(atHeight(centre, points.front().z), points.front() - centre, zAxis * turn,
+                                         plan->getRadius(), rise, 0, angles.back());
+}
+
+Owner<GCurve> fitCurve(const BRepAdaptor_Curve& curve) {
+  const double start = curve.FirstParameter(), end = curve.LastParameter();
+  std::vector<XYZ> points;
+  const int count = std::max(9, 4 * curve.NbKnots() + 1);
+  for (int i = 0; i < count; ++i) points.push_back(toXYZ(curve.Value(start + (end - start) * i / (count - 1))));
+  for (const auto fit : {lineThrough, arcThrough, helixThrough})
+    if (Owner<GCurve> found = fit(points)) return found;
+  return makeOwner<GHermiteSpline>(points, toXYZ(curve.DN(start, 1)), toXYZ(curve.DN(end, 1)));
+}
+
+Owner<GCurve> convertEdge(const TopoDS_Edge& edge) {
+  const BRepAdaptor_Curve curve(edge);
+  const double start = curve.FirstParameter(), end = curve.LastParameter();
+  Owner<GCurve> result;
+  switch (curve.GetType()) {
+    case GeomAbs_Line:
+      result = makeOwner<GLine>(toXYZ(curve.Value(start)), toXYZ(curve.Value(end)));
+      break;
+    case GeomAbs_Circle: {
+      const gp_Circ circle = curve.Circle();
+      result = GCurve::fromFormula(CurveType::Arc, toXYZ(circle.Location()), {},
+                                   toXYZ(circle.XAxis().Direction()) * circle.Radius(),
+                                   toXYZ(circle.YAxis().Direction()) * circle.Radius(), start, end);
+      break;
+    }
+    case GeomAbs_Ellipse: {
+      const gp_Elips ellipse = curve.Ellipse();
+      result = GCurve::fromFormula(CurveType::EllipticalArc, toXYZ(ellipse.Location()), {},
+                                   toXYZ(ellipse.XAxis().Direction()) * ellipse.MajorRadius(),
+                                   toXYZ(ellipse.YAxis().Direction()) * ellipse.MinorRadius(), start, end);
+      break;
+    }
+    default:
+      result = fitCurve(curve);
+  }
+  if (edge.Orientation() == TopAbs_REVERSED) result->flip();
+  return result;
+}
+
+Owner<CurveLoop> convertWire(const TopoDS_Wire& wire, const TopoDS_Face& face) {
+  auto loop = makeOwner<CurveLoop>();
+  for (BRepTools_WireExplorer edge(wire, face); edge.More(); edge.Next())
+    if (!BRep_Tool::Degenerated(edge.Current())) loop->append(convertEdge(edge.Current()));
+  loop->setIsOpen(false);
+  return loop;
+}
+
+}  // namespace
+
+SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape, {}, {}}) {
+  TopExp::MapShapes(shape, TopAbs_FACE, m_parts->faces);
+}
+SolidShape::~SolidShape() = default;
+
+const TopoDS_Shape& SolidShape::shape() const { return m_parts->shape; }
+int SolidShape::numFaces() const { return m_parts->faces.Extent(); }
+const TopoDS_Face& SolidShape::face(int i) const { return TopoDS::Face(m_parts->faces(i + 1)); }
+
+int SolidShape::numEdges() const {
+  if (m_parts->edges.IsEmpty())
+    TopExp::MapShapesAndUniqueAncestors(m_parts->shape, TopAbs_EDGE, TopAbs_FACE, m_parts->edges);
+  return m_parts->edges.Extent();
+}
+const TopoDS_Edge& SolidShape::edge(int i) const {
+  numEdges();
+  return TopoDS::Edge(m_parts->edges.FindKey(i + 1));
+}
+int SolidShape::findEdge(const TopoDS_Shape& edge) const {
+  numEdges();
+  return m_parts->edges.FindIndex(edge) - 1;
+}
+std::vector<int> SolidShape::facesOfEdge(int edge) const {
+  numEdges();
+  std::vector<int> faces;
+  for (const TopoDS_Shape& face : m_parts->edges(edge + 1)) faces.push_back(m_parts->faces.FindIndex(face) - 1);
+  return faces;
+}
+
+FaceSurface SolidShape::readSurface(int i) const {
+  const TopoDS_Face& kernelFace = face(i);
+  const bool isReversed = kernelFace.Orientation() == TopAbs_REVERSED;
+  const BRepAdaptor_Surface surface(kernelFace, false);
+  if (surface.GetType() == GeomAbs_Plane) {
+    const gp_Ax3 axes = surface.Plane().Position();
+    const XYZ normal = toXYZ(axes.XDirection() ^ axes.YDirection());
+    return {makeOwner<Plane>(toXYZ(axes.Location()), isReversed ? -normal : normal), false};
+  }
+  if (surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().Direction().IsParallel(gp::DZ(), 1e-9)) {
+    const gp_Ax3 axes = surface.Cylinder().Position();
+    // The kernel's own normal points away from the axis when its axes are right-handed.
+    return {makeOwner<CylSurf>(toXYZ(axes.Location()), surface.Cylinder().Radius(), toXYZ(axes.XDirection())),
+            isReversed == axes.Direct()};
+  }
+  return {makeOwner<FaceCarrier>(std::make_shared<SolidShape>(kernelFace), 0), isReversed};
+}
+
+OwnerArr<CurveLoop> SolidShape::readLoops(int i) const {
+  const TopoDS_Face forward = TopoDS::Face(face(i).Oriented(TopAbs_FORWARD));
+  const TopoDS_Wire outer = BRepTools::OuterWire(forward);
+  OwnerArr<CurveLoop> loops;
+  loops.append(convertWire(outer, forward));
+  for (TopoDS_Iterator wire(forward); wire.More(); wire.Next())
+    if (wire.Value().ShapeType() == TopAbs_WIRE && !wire.Value().IsSame(outer))
+      loops.append(convertWire(TopoDS::Wire(wire.Value()), forward));
+  if (face(i).Orientation() == TopAbs_REVERSED)
+    for (Owner<CurveLoop>& loop : loops) loop->flip();
+  return loops;
+}
+
+Owner<GCurve> SolidShape::readEdge(int i) const { return convertEdge(edge(i)); }
+
+// The bytes of the kernel's own format, eight to a number: stored texts cannot hold them.
+StoredValue SolidShape::store() const {
+  std::ostringstream stream;
+  BinTools::Write(shape(), stream);
+  const std::string bytes = std::move(stream).str();
+  StoredValue::List list{{static_cast<std::int64_t>(bytes.size())}};
+  for (std::size_t at = 0; at < bytes.size(); at += sizeof(std::int64_t)) {
+    std::int64_t number = 0;
+    std::memcpy(&number, bytes.data() + at, std::min(sizeof number, bytes.size() - at));
+    list.push_back({number});
+  }
+  return {std::move(list)};
+}
+
+SolidShapePtr SolidShape::load(const StoredValue& stored) {
+  const StoredValue::List& list = stored.list();
+  const std::size_t room = list.empty() ? 0 : (list.size() - 1) * sizeof(std::int64_t);
+  if (list.empty() || list[0].whole() < 0 || static_cast<std::size_t>(list[0].whole()) > room)
+    throwCorruptData("wrong length of a solid");
+  std::string bytes(room, '\0');
+  for (std::size_t i = 1; i < list.size(); ++i) {
+    const std::int64_t number = list[i].whole();
+    std::memcpy(bytes.data() + (i - 1) * sizeof number, &number, sizeof number);
+  }
+  bytes.resize(static_cast<std::size_t>(list[0].whole()));
+  TopoDS_Shape shape;
+  try {
+    std::istringstream stream(bytes);
+    BinTools::Read(shape, stream);
+  } catch (const Standard_Failure&) {
+    shape.Nullify();
+  }
+  if (shape.IsNull()) throwCorruptData("unreadable solid");
+  return std::make_shared<SolidShape>(shape);
+}
+
+// The surface of a face
+
+SurfacePoint FaceCarrier::evaluate(const UV& uv) const {
+  gp_Pnt point;
+  gp_Vec du, dv;
+  BRepAdaptor_Surface(m_shape->face(m_face), false).D1(uv.u, uv.v, point, du, dv);
+  return {toXYZ(point), asUnitOrZero(toXYZ(du ^ dv))};
+}
+
+SurfaceProjection FaceCarrier::projectPntToSurf(const XYZ& point) const {
+  ShapeAnalysis_Surface surface(BRep_Tool::Surface(m_shape->face(m_face)));
+  const gp_Pnt2d uv = surface.ValueOfUV({point.x, point.y, point.z}, 1e-7);
+  return {{uv.X(), uv.Y()}, toXYZ(surface.Value(uv)), surface.Gap()};
+}
+
+bool FaceCarrier::isParallelToVec(const XYZ& vector) const {
+  double u0, u1, v0, v1;
+  BRepTools::UVBounds(m_shape->face(m_face), u0, u1, v0, v1);
+  const XYZ unit = asUnitOrZero(vector);
+  for (int i = 0; i <= 4; ++i)
+    for (int j = 0; j <= 4; ++j)
+      if (std::abs(vecDot(evaluate({u0 + (u1 - u0) * i / 4, v0 + (v1 - v0) * j / 4}).normal, unit)) > curveTolerance)
+        return false;
+  return true;
+}
+
+void FaceCarrier::transform(const Trf& trf) { m_shape = transformShape(*m_shape, trf); }

@@ -1,0 +1,59 @@
+#pragma once
+#include "Orbisk/CurveLoop.h"
+#include "Orbisk/Surface.h"
+
+class TopoDS_Edge;
+class TopoDS_Face;
+class TopoDS_Shape;
+
+struct FaceSurface {
+  Owner<Surface> surface;
+  bool reversed = false;  // the normal of the surface points into the solid
+};
+
+// A shape of the solid kernel, with its faces and edges numbered. It never changes, so that copies of a body share it.
+// Kernel types are complete in the source files of this folder only.
+class SolidShape {
+ public:
+  explicit SolidShape(const TopoDS_Shape& shape);
+  ~SolidShape();
+
+  const TopoDS_Shape& shape() const;
+  int numFaces() const;
+  const TopoDS_Face& face(int i) const;
+  int numEdges() const;
+  const TopoDS_Edge& edge(int i) const;
+  int findEdge(const TopoDS_Shape& edge) const;  // or -1
+  std::vector<int> facesOfEdge(int edge) const;
+
+  // Planes have the outward normal, whatever the kernel's.
+  FaceSurface readSurface(int face) const;
+  // The outer loop first, each counter-clockwise about the outward normal for an observer on the face.
+  OwnerArr<CurveLoop> readLoops(int face) const;
+  // Lines, arcs, ellipses and upright helices as such, everything else as a spline.
+  Owner<GCurve> readEdge(int edge) const;
+
+  StoredValue store() const;
+  static std::shared_ptr<const SolidShape> load(const StoredValue& stored);
+
+ private:
+  struct Parts;
+  std::unique_ptr<Parts> m_parts;
+};
+using SolidShapePtr = std::shared_ptr<const SolidShape>;
+
+// The surface under a face of a shape, where no simpler class serves.
+class FaceCarrier : public Surface {
+  RUNTIME_CLASS(FaceCarrier, Surface)
+ public:
+  FaceCarrier() = default;
+  FaceCarrier(SolidShapePtr shape, int face) : m_shape(std::move(shape)), m_face(face) {}
+  SurfacePoint evaluate(const UV& uv) const override;
+  SurfaceProjection projectPntToSurf(const XYZ& point) const override;
+  bool isParallelToVec(const XYZ& vector) const override;
+  void transform(const Trf& trf) override;
+
+ private:
+  SolidShapePtr m_shape;
+  int m_face = 0;
+};
