@@ -14,6 +14,9 @@ struct ChainPositionLess {
   bool operator()(const ChainPosition& a, const ChainPosition& b) const { return lessByIndexThenParam(a, b); }
 };
 
+// A loop of the curves, open unless its ends meet. Curves that do not meet give a debug warning and none.
+Owner<CurveLoop> makeCurveLoopFromCurves(OwnerArr<GCurve> curves);
+
 enum class RiserMergeResult { Merged = 0, SameChain = 1, OtherEmpty = 2, MissingSegmentData = 4 };
 
 // Curves that meet end to end. The segments are numbered from 0 at the head without gaps, and every own curve runs in

@@ -76,7 +76,6 @@ class SortedCurveMap {
   auto find(int segment) const { return m_impl.find(segment); }
   const CurveData* getCurveData(int segment) const { return m_impl.lookup(segment); }
   // The segment must exist.
-  CurveData& operator[](int segment);
   const CurveData& operator[](int segment) const;
   CurveArrayWrapper& getCurveFactory() { return m_curveFactory; }
   const CurveArrayWrapper& getCurveFactory() const { return m_curveFactory; }

@@ -106,6 +106,7 @@ class StairsRunLayoutInfo {
  private:
   int lastPosition() const { return std::max(m_sortedRiserIdxes.count() - 1, 0); }
   const BoundaryChain* getBdryPtr(bool left) const;
+  const RiserIntersectionInfo* getRiserIntInfoPtr(int riserIdx, bool left) const;
 
   Arr<RiserIntersectionInfos> m_riserIntInfosArr;  // one a boundary; with a single one left and right ends
   Arr<BoundaryChain> m_bdries;
