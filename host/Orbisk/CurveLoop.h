@@ -67,9 +67,11 @@ class CurveLoop : public AObject {
   Err getPlane(Owner<Plane>& plane, bool* straight = nullptr) const;
 
   // Cuts or lengthens neighbours to the meeting of their carriers nearest to the joint; `ring`: last and first are
-  // neighbours too. Curves that vanish go to `removed`.
+  // neighbours too. Ends that meet stay as they are. Where neighbours meet in plan only, a jump in height stays. Curves
+  // that vanish go to `removed`.
   Err trimCurvesToNbrs(const TrimCurvesOptions& options, OwnerArr<GCurve>* removed, bool ring);
-  // Merges neighbours on one carrier that continue each other; the first one's id stays.
+  // Merges neighbours on one carrier that continue each other, in a closed loop also the last with the first; the id of
+  // the one that comes first in walking order stays.
   void aggregateAdjacentCurves();
   // Reverses single curves until each start meets the end before; false, and unchanged, when impossible.
   bool flipCurvesToMakeContinuous();
@@ -86,3 +88,6 @@ Err checkAndFlipCurveLoops(OwnerArr<CurveLoop>& loops, const XYZ& normal = {0, 0
 // Moves the curves of the piece over and leaves it empty.
 void mergeCurveLoopsInPlace(CurveLoop& piece, CurveLoop& main, bool atStart);
 std::optional<Outline> computeCurveLoopBBox(const CurveLoop& loop);
+// Level lines through these corners of the box, in this order.
+Owner<CurveLoop> createClosedLoopFromOutlineCorners(const Outline& outline,
+                                                    const std::array<int, 4>& corners = {0, 1, 2, 3});

@@ -27,6 +27,8 @@ struct CurveMeeting {
 };
 // On the unbounded carriers, the meeting nearest to the point. Skew lines do not meet.
 std::optional<CurveMeeting> intersectCurvesNearPnt(const GCurve& a, const GCurve& b, const XYZ& point);
+// The same for the plans of the two: their heights there may differ, the point lies on a.
+std::optional<CurveMeeting> intersectCurvesInPlanNearPnt(const GCurve& a, const GCurve& b, const XYZ& point);
 // Unbounded, in plan.
 std::optional<CurveMeeting> lineXline(const GLine& a, const GLine& b);
 
@@ -38,8 +40,9 @@ bool arcsAreCoincidentUnbounded(const GArc& a, const GArc& b, double tolerance =
 bool arcsOrLinesAreTheSame(const GCurve& a, const GCurve& b, double tolerance = almostZero);
 
 struct CurveOverlap {
-  Interval onA, onB;  // start < end, each longer than the tolerance
+  Interval onA, onB;  // start < end, raw unless normalised ones are asked for
 };
+// The shared stretches that are longer than the tolerance, in rising order on a.
 std::vector<CurveOverlap> findCurveOverlaps(const GCurve& a, const GCurve& b, double tolerance,
                                             bool normalised = false);
 // A shared stretch, flat or in space. Curves that only touch do not overlap.
