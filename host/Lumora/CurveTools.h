@@ -1,11 +1,13 @@
 #pragma once
 #include "Lumora/GCurve.h"
 
-// Along the plane's normal; ids are kept. None for a curve that becomes a point or has no plane image of a known kind.
+// Ids are kept, and so are normalised parameters, except where an arc is seen from its edge and becomes a line. None
+// for a curve that becomes a point or has no image of a known kind, and when the plane contains the direction.
+Owner<GCurve> projectCurveAlong(const GCurve& curve, const XYZ& direction, const Plane& plane);
+// Along the plane's normal.
 Owner<GCurve> projectCurveOnToPlane(const GCurve& curve, const Plane& plane);
 
-// The arc that touches both lines (given by a corner point and a point on each side), the tangent points, and whether
-// each lies on its side.
+// The arc that rounds the corner p1 on the way from p0 to p2, the tangent points, and whether each lies on its side.
 struct TangentArc {
   Owner<GArc> arc;
   XYZ tangent0, tangent1;

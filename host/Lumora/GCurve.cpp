@@ -1,5 +1,6 @@
 #include "Lumora/GCurve.h"
 
+#include "Lumora/GHermiteSpline.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Vectors.h"
 

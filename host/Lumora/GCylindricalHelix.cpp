@@ -14,8 +14,7 @@ Owner<GCylindricalHelix> GCylindricalHelix::create(const XYZ& base, const XYZ& x
   helix->m_linear = up * pitchOver2Pi;
   helix->m_cosine = x * radius;
   helix->m_sine = vecCross(up, x) * radius;
-  helix->m_start = s;
-  helix->m_end = e;
+  helix->boundCurve(s, e);
   if (s > e) helix->flip();
   return helix;
 }

@@ -3,7 +3,6 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Vectors.h"
 
-RUNTIME_CLASS_IMPL(Surface, 1)
 RUNTIME_CLASS_IMPL(Plane, 1, makeADDEntry("m_origin", &Self::m_origin), makeADDEntry("m_normal", &Self::m_normal),
                    makeADDEntry("m_xAxis", &Self::m_xAxis))
 

@@ -1,0 +1,99 @@
+#include "Lumora/CurveTools.h"
+
+#include "Orbisk/Plane.h"
+#include "Tarvek/Vectors.h"
+
+namespace {
+
+// An arc or ellipse whose plane is seen from the edge: the line over its extent, in the sense from start to end.
+Owner<GCurve> lineOverExtent(const GCurve& flat) {
+  const XYZ &cosine = flat.formulaCosine(), &sine = flat.formulaSine();
+  XYZ direction;
+  if (!vecUnit(vecLengthSqr(cosine) >= vecLengthSqr(sine) ? cosine : sine, direction)) return nullptr;
+  if (vecDot(flat.getEnd(1) - flat.getEnd(0), direction) < 0) direction = -direction;
+  const double c = vecDot(cosine, direction), s = vecDot(sine, direction);
+  const double start = flat.getEndParam(0), end = flat.getEndParam(1), turn = std::atan2(s, c);
+  std::vector<double> reached{start, end};
+  for (double t = turn + pi * std::ceil((start - turn) / pi); t < end; t += pi) reached.push_back(t);
+  for (double& t : reached) t = c * std::cos(t) + s * std::sin(t);
+  const auto [from, to] = std::minmax_element(reached.begin(), reached.end());
+  const XYZ& centre = flat.formulaOrigin();
+  auto line = makeOwner<GLine>(centre + direction * *from, centre + direction * *to);
+  line->assignGInfo(flat);
+  line->setElementId(flat.getElementId());
+  line->setId(flat.getId());
+  return line;
+}
+
+}  // namespace
+
+Owner<GCurve> projectCurveAlong(const GCurve& curve, const XYZ& direction, const Plane& plane) {
+  if (plane.isParallelToVec(direction)) return nullptr;
+  const XYZ step = direction / vecDot(direction, plane.getNorm());
+  const auto flat = [&](const XYZ& v) { return v - step * vecDot(v, plane.getNorm()); };
+  if (curve.curveType() == CurveType::HermiteSpline) {
+    Trf onto{flat(vecBasis(0)), flat(vecBasis(1)), flat(vecBasis(2)), {}};
+    onto.origin = plane.getOrigin() - onto.transformVector(plane.getOrigin());
+    Owner<GCurve> image = curve.copy();
+    return image->transform(onto) ? nullptr : std::move(image);
+  }
+
+  const XYZ origin = plane.getOrigin() + flat(curve.formulaOrigin() - plane.getOrigin());
+  const XYZ linear = flat(curve.formulaLinear());
+  const double start = curve.getEndParam(0), end = curve.getEndParam(1);
+  if (curve.curveType() == CurveType::Line) {
+    const double scale = vecLength(linear);
+    if (scale < almostZero) return nullptr;
+    return GCurve::fromFormula(CurveType::Line, origin, linear / scale, {}, {}, start * scale, end * scale,
+                               curve.isBound(), &curve);
+  }
+  if (vecLength(linear) > almostZero) return nullptr;
+  const XYZ cosine = flat(curve.formulaCosine()), sine = flat(curve.formulaSine());
+  const bool round = vecsAreOrthogonal(cosine, sine) && doublesAlmostEqual(vecLength(cosine), vecLength(sine));
+  const bool fromEdge = vecLength(vecCross(cosine, sine)) <=
+                        almostZero * vecLength(curve.formulaCosine()) * vecLength(curve.formulaSine());
+  Owner<GCurve> image = GCurve::fromFormula(round && !fromEdge ? CurveType::Arc : CurveType::EllipticalArc, origin, {},
+                                            cosine, sine, start, end, curve.isBound(), &curve);
+  return fromEdge ? lineOverExtent(*image) : std::move(image);
+}
+
+Owner<GCurve> projectCurveOnToPlane(const GCurve& curve, const Plane& plane) {
+  return projectCurveAlong(curve, plane.getNorm(), plane);
+}
+
+std::optional<TangentArc> createArcTangent2Lines(const XYZ& p0, const XYZ& p1, const XYZ& p2, double radius) {
+  const XYZ to0 = asUnitOrZero(p0 - p1), to2 = asUnitOrZero(p2 - p1);
+  radius = std::abs(radius);
+  XYZ normal;
+  if (radius < almostZero || vecsAreParallelApprox(to0, to2) || !vecCrossUnit(to2, to0, normal)) return {};
+  const double halfCorner = vecAngle(to0, to2) / 2, reach = radius / std::tan(halfCorner);
+  TangentArc result;
+  result.tangent0 = p1 + to0 * reach;
+  result.tangent1 = p1 + to2 * reach;
+  result.onFirst = reach <= vecDist(p0, p1) + almostZero;
+  result.onSecond = reach <= vecDist(p2, p1) + almostZero;
+  const XYZ centre = p1 + asUnitOrZero(to0 + to2) * (radius / std::sin(halfCorner));
+  result.arc = makeOwner<GArc>(centre, normal, result.tangent0 - centre, radius);
+  result.arc->boundCurve(0, pi - 2 * halfCorner);
+  return result;
+}
+
+bool isPntToLeftOfCurve(const XYZ& point, const GCurve& curve, const XYZ& up) {
+  const CurveNearest foot = curve.closestPoint(point, true);
+  return vecDot(vecCross(up, curve.unitTangent(foot.param)), point - foot.point) > 0;
+}
+
+double polycurveExactLengthSlowlyComputed(const std::vector<const GCurve*>& curves) {
+  double length = 0;
+  for (const GCurve* curve : curves)
+    if (curve) length += curve->exactLengthSlowlyComputed();
+  return length;
+}
+
+bool GNodeInputValidation::isNonEmptyGCurveArr_(const OwnerArr<GCurve>& curves) { return !curves.empty(); }
+
+bool GNodeInputValidation::areBoundLineArcCurves_(const OwnerArr<GCurve>& curves) {
+  return std::all_of(curves.begin(), curves.end(), [](const Owner<GCurve>& curve) {
+    return curve && curve->isBound() && (curve->curveType() == CurveType::Line || curve->curveType() == CurveType::Arc);
+  });
+}
