@@ -20,9 +20,8 @@ TEST(CurveLoopPosition, IsOrderedAlongTheLoop) {
     double paramB;
     int expected;  // -1 before, 0 the same place, 1 after
   } cases[] = {
-      {0, 1, 0, 1.5, -1},       {0, 1, 0, 1 + 5e-10, 0}, {1, 0, 0, 1, 1},  {0, 2, 1, 0, 0},
-      {0, 2 - 1e-6, 1, 0, -1},  {0, 2, 1, 1e-6, -1},     {0, 0, 1, 0, -1}, {0, 2, 2, 0, -1},
-      {1, 3, 2, 0, 0},
+      {0, 1, 0, 1.5, -1},  {0, 1, 0, 1 + 5e-10, 0}, {1, 0, 0, 1, 1},  {0, 2, 1, 0, 0}, {0, 2 - 1e-6, 1, 0, -1},
+      {0, 2, 1, 1e-6, -1}, {0, 0, 1, 0, -1},        {0, 2, 2, 0, -1}, {1, 3, 2, 0, 0},
   };
   for (const auto& c : cases) {
     const CurveLoopPosition a(&loop, c.curveA, c.paramA), b(&loop, c.curveB, c.paramB);
@@ -83,10 +82,11 @@ TEST(CurveLoopRange, PositionAtLengthRatio) {
     double ratio;
     const char* expected;
   } cases[] = {
-      {0, "(0,0,0)"},     {1, "(7,3,0)"},   {1.0000000001, "(7,3,0)"}, {0.1, "(1,0,0)"},  {0.2, "(2,0,0)"},
-      {0.5, "(2,3,0)"},   {0.8, "(5,3,0)"}, {1.8, "(5,3,0)"},          {-0.3, "(2,1,0)"},
+      {0, "(0,0,0)"},   {1, "(7,3,0)"},   {1.0000000001, "(7,3,0)"}, {0.1, "(1,0,0)"},  {0.2, "(2,0,0)"},
+      {0.5, "(2,3,0)"}, {0.8, "(5,3,0)"}, {1.8, "(5,3,0)"},          {-0.3, "(2,1,0)"},
   };
-  for (const auto& c : cases) EXPECT_EQ(show(getPositionAtLengthRatio(loop, c.ratio).getPoint()), c.expected) << c.ratio;
+  for (const auto& c : cases)
+    EXPECT_EQ(show(getPositionAtLengthRatio(loop, c.ratio).getPoint()), c.expected) << c.ratio;
   EXPECT_EQ(show(getMidPoint(loop)), "(2,3,0)");
 
   // So near to the end that no curve reaches further.
@@ -102,8 +102,8 @@ TEST(CurveLoopRange, IsShortenedByAStraightDistance) {
     bool expected;
     const char* remains;
   } cases[] = {
-      {0, 0, true, "(0,0,0)-(2,0,0)-(2,3,0)-(7,3,0)"}, {0, 1, true, "(1,0,0)-(2,0,0)-(2,3,0)-(7,3,0)"},
-      {0, std::sqrt(8), true, "(2,2,0)-(2,3,0)-(7,3,0)"}, {1, 2, true, "(0,0,0)-(2,0,0)-(2,3,0)-(5,3,0)"},
+      {0, 0, true, "(0,0,0)-(2,0,0)-(2,3,0)-(7,3,0)"},     {0, 1, true, "(1,0,0)-(2,0,0)-(2,3,0)-(7,3,0)"},
+      {0, std::sqrt(8), true, "(2,2,0)-(2,3,0)-(7,3,0)"},  {1, 2, true, "(0,0,0)-(2,0,0)-(2,3,0)-(5,3,0)"},
       {1, std::sqrt(26), true, "(0,0,0)-(2,0,0)-(2,2,0)"}, {0, 20, false, "none"},
   };
   for (const auto& c : cases) {
