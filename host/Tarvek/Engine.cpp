@@ -96,18 +96,15 @@ bool visitParts(const ARuntimeClass* record, void* object, const ARuntimeClass* 
   return changed;
 }
 
-void* loadNew(const ARuntimeClass* declared, const StoredObject& stored, LoadContext& context, ARuntimeClass** made) {
-  ARuntimeClass* record = ARuntimeClass::findByStoredName(stored.className);
-  if (!record || !record->isCreatable() || !record->isKindOf(declared)) throwCorruptData("unknown or unfit class");
+Owner<AObject> loadNew(const ARuntimeClass* declared, const StoredObject& stored, LoadContext& context) {
+  const ARuntimeClass* record = ARuntimeClass::findByStoredName(stored.className);
+  if (!record || !record->isCreatable() || !record->isKindOf(declared) || !record->casts().toAObject)
+    throwCorruptData("unknown or unfit class");
   void* object = record->create();
-  try {
-    loadParts(record, object, stored, context);
-  } catch (...) {
-    record->destroy(object);
-    throw;
-  }
-  *made = record;
-  return object;
+  Owner<AObject> owner(record->casts().toAObject(object));
+  loadParts(record, object, stored, context);
+  owner->fieldsReplaced();
+  return owner;
 }
 
 void warnEqualKeys() { dbgWarn(__FILE__, __LINE__, "Equal keys after a change of ids; the first one stays."); }
@@ -135,11 +132,7 @@ StoredObject storeObject(const AObject& object) {
 }
 
 Owner<AObject> loadObject(const StoredObject& stored, LoadContext& context) {
-  ARuntimeClass* record = nullptr;
-  void* object = engine::loadNew(AObject::s_GetARunTimeClass(), stored, context, &record);
-  Owner<AObject> owner(record->casts().toAObject(object));
-  owner->fieldsReplaced();
-  return owner;
+  return engine::loadNew(AObject::s_GetARunTimeClass(), stored, context);
 }
 
 bool visitValues(AObject& object, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {

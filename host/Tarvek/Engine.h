@@ -40,7 +40,7 @@ void storeParts(const ARuntimeClass* record, const void* object, StoredObject& o
 void loadParts(const ARuntimeClass* record, void* object, const StoredObject& stored, LoadContext& context);
 bool visitParts(const ARuntimeClass* record, void* object, const ARuntimeClass* valueClass,
                 const ValueVisitor& visitor);
-// Makes an object of the stored class, which must be a kind of `declared`.
-void* loadNew(const ARuntimeClass* declared, const StoredObject& stored, LoadContext& context, ARuntimeClass** made);
+// An object of the stored class, which must be a kind of `declared`.
+Owner<AObject> loadNew(const ARuntimeClass* declared, const StoredObject& stored, LoadContext& context);
 void warnEqualKeys();
 }  // namespace engine

@@ -78,14 +78,13 @@ Err CurveChain::approxLength(const ControlledDocAccess* doc, int startSegment, d
   for (int segment = from.segId; segment <= to.segId; ++segment) {
     const GCurve* curve = findCurve(doc, segment);
     if (!curve) return ErrCode::failed;
-    const bool isWhole = segment != from.segId && segment != to.segId;
     const double start = segment == from.segId ? from.param : curve->getEndParam(0);
     const double end = segment == to.segId ? to.param : curve->getEndParam(1);
-    const double pieceLength = isWhole ? curve->approxLength() : curve->exactLengthSlowlyComputed(start, end);
+    const double pieceLength = curve->exactLengthSlowlyComputed(start, end);
     total += pieceLength;
     if (!pieces || std::abs(pieceLength) <= almostZero) continue;
     Owner<GCurve> piece = curve->copy();
-    if (!isWhole) piece->boundCurve(start, end);  // may also extend a curve at an open end of the chain
+    piece->boundCurve(start, end);  // may also extend a curve at an open end of the chain
     if (isReversed) piece->flip();
     found.append(std::move(piece));
   }

@@ -74,6 +74,7 @@ class CurveChain {
   SortedCurveMap curveElems;
 
  private:
+  void swapSegments(int a, int b);
   Err checkParamWithIn(const ControlledDocAccess* doc, int segment, double param) const;
 };
 

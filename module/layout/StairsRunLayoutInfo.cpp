@@ -2,6 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DumpContext.h"
+#include "layout/RiserMeeting.h"
 #include "layout/StairsCurveTagAllocator.h"
 
 RUNTIME_CLASS_IMPL(StairsRunLayoutInfo, 0, makeADDEntry("m_riserIntInfosArr", &Self::m_riserIntInfosArr),
@@ -78,7 +79,8 @@ void StairsRunLayoutInfo::updateOrCreateBoundary(BoundaryChain& chain, int index
 void StairsRunLayoutInfo::updateOrCreateRiser(RiserChain& chain, int position) {
   if (position < 0) position = m_sortedRiserIdxes.count();
   // A position without a riser gets a new one.
-  int riserIdx = m_sortedRiserIdxes.isValidIndex(position) ? m_sortedRiserIdxes[static_cast<std::size_t>(position)] : -1;
+  int riserIdx =
+      m_sortedRiserIdxes.isValidIndex(position) ? m_sortedRiserIdxes[static_cast<std::size_t>(position)] : -1;
   if (!m_risers.isValidIndex(riserIdx)) riserIdx = m_risers.count();
   riserChainSwap(grownTo(m_risers, riserIdx), chain);
   grownTo(m_sortedRiserIdxes, position) = riserIdx;

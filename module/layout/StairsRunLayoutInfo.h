@@ -5,6 +5,7 @@
 
 class ADumpContext;
 class FailureDefinitionId;
+class RiserMeeting;
 class StairsCurveTagAllocator;
 
 // The layout of one run: its boundaries, its risers with their walking order, where each riser meets each boundary,
@@ -104,6 +105,8 @@ class StairsRunLayoutInfo {
                          int rightIndex, double leftParam, double rightParam, int ordinal);
 
  private:
+  struct RiserPair;
+  Err findRiserPair(const RiserIterator& first, const RiserIterator& second, RiserPair& pair) const;
   int lastPosition() const { return std::max(m_sortedRiserIdxes.count() - 1, 0); }
   const BoundaryChain* getBdryPtr(bool left) const;
   const RiserIntersectionInfo* getRiserIntInfoPtr(int riserIdx, bool left) const;

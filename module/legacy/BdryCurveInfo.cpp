@@ -16,8 +16,6 @@ void BdryCurveInfo::normalizeParam(double& param, const BdryCurveInfo& info) {
   const double period = info.m_period;
   if (!info.m_cyclic || !(period > almostZero)) return;  // a stored record may have no period
   const auto [start, end] = info.m_bds;
-  if (param > end + almostZero)
-    param -= std::ceil((param - end - almostZero) / period) * period;
-  if (param < start - almostZero)
-    param += std::ceil((start - almostZero - param) / period) * period;
+  if (param > end + almostZero) param -= std::ceil((param - end - almostZero) / period) * period;
+  if (param < start - almostZero) param += std::ceil((start - almostZero - param) / period) * period;
 }

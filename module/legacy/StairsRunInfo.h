@@ -28,7 +28,22 @@ class StairsRunInfo {
   StairsRunType m_runType = StairsRunType::Straight;
   int m_firstRiser = 0, m_lastRiser = 0;
   bool m_flipped = false;  // spiral: turns clockwise
+
+ private:
+  using LineEnds = std::array<XYZ, 2>;
+  struct Spiral;
+
+  void growStraightBox(const StairsTreadInfo& tread);
+  void alignStraight(const LineEnds& start, const LineEnds& end, double lowest, double riserHeight);
+  std::optional<Spiral> joinSpiral(const StairsTreadInfo& tread, int riser, double riserHeight) const;
+  bool continuesSpiral(const StairsTreadInfo& tread, int riser, double treadDepth, double riserHeight,
+                       int stairsVersion) const;
+  bool continuesStraight(const StairsTreadInfo& tread, double riserHeight, int stairsVersion, double tolerance) const;
 };
 
 // Makes the run flat at a height.
 void setRunInfoElevationAndType(StairsRunInfo& run, double height);
+
+// Where a radius meets the carrier of a riser line, in plan; the point stays when they are parallel. Fails when the
+// radius crosses the line itself.
+Err intersectRadialLineWithRiser(const XYZ& centre, double angle, const GLine& line, XYZ& point);

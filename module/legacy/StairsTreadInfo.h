@@ -29,4 +29,17 @@ class StairsTreadInfo {
   int m_runNum = -1;
   StairsRunType m_runType = StairsRunType::Straight;
   bool m_flipped = false;  // spiral: turns clockwise
+
+ private:
+  void findLines(const ControlledDocAccess& access, const Arr<BdryCurveInfo>& leftBdry,
+                 const Arr<BdryCurveInfo>& rightBdry, double treadDepth, const GLine* previousEndLine);
+  // Between parallel lines, between lines that meet at a centre, and without a pitch.
+  void setParallel(double treadDepth, double riserHeight);
+  void setWedge(const XYZ& centre, double height, double treadDepth, double riserHeight, bool spiral);
+  void setFlat(StairsTreadType type);
 };
+
+// A copy of a riser line, moved up the run by the distance: straight on, or around the centre of concentric boundaries.
+// `point` receives its middle. None for a riser that meets no such boundary.
+Owner<GLine> moveRiserLineAlongRun(const GLine& line, const IntStairInfo& riser, const Arr<BdryCurveInfo>& leftBdry,
+                                   const Arr<BdryCurveInfo>& rightBdry, double distance, XYZ& point);
