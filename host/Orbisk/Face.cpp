@@ -66,13 +66,23 @@ Face::Face(SolidShapePtr solid, int index) : m_solid(std::move(solid)), m_index(
 
 Owner<Face> Face::copy() const {
   auto copy = makeOwner<Face>();
-  copy->assignGInfo(*this);
-  copy->setElementId(getElementId());
-  copy->m_materialId = m_materialId;
-  copy->m_active = m_active;
+  copy->assignNodeData(*this);
   engine::assignParts(FaceShape::s_GetARunTimeClass(), &copy->m_own, &shape());
   if (m_solid) copy->setFlag(ofSolidFlag, false);
   return copy;
+}
+
+void Face::assignNodeData(const Face& other) {
+  assignGInfo(other);
+  setElementId(other.getElementId());
+  m_materialId = other.m_materialId;
+  m_active = other.m_active;
+}
+
+void Face::linkTo(SolidShapePtr solid, int index) {
+  m_solid = std::move(solid);
+  m_index = index;
+  m_read = nullptr;
 }
 
 const FaceShape& Face::shape() const {
@@ -106,7 +116,8 @@ OwnerArr<CurveLoop> Face::getEdgeLoopsAsCurveLoops() const {
 
 void Face::getOuterLoops(OwnerArr<CurveLoop>* outer, OwnerArr<CurveLoop>* inner) const {
   for (int i = 0; i < getEdgeLoops().count(); ++i)
-    if (OwnerArr<CurveLoop>* list = i == 0 ? outer : inner) list->append(getEdgeLoops()[static_cast<std::size_t>(i)]->copy());
+    if (OwnerArr<CurveLoop>* list = i == 0 ? outer : inner)
+      list->append(getEdgeLoops()[static_cast<std::size_t>(i)]->copy());
 }
 
 void Face::flipDir() {
@@ -165,6 +176,21 @@ Err Face::pntxyzWithinFace(const XYZ& point, double tolerance, int& state) const
   return ErrCode::ok;
 }
 
+void Face::transform(const Trf& trf) {
+  if (m_own.surface) m_own.surface->transform(trf);
+  for (Owner<CurveLoop>& loop : m_own.loops) loop->transformLoop(trf);
+  if (m_own.loops.empty()) return;
+  m_own.envelope = Envelope();
+  growEnvelopeToLoops();
+}
+
+Outline Face::computeBBox() const {
+  Outline box;
+  for (const Owner<CurveLoop>& loop : getEdgeLoops())
+    for (const Owner<GCurve>& curve : loop->getCurveArray()) box.grow(curve->computeBBox());
+  return box;
+}
+
 // Planar faces
 
 Owner<Face> createPlanarFace(const OwnerArr<CurveLoop>& loops, const Plane* plane) {
@@ -201,7 +227,7 @@ std::optional<double> intersectFaceWithLine(const Face& face, const GLine& line)
   std::optional<double> highest;
   if (!face.getSurface()) return highest;
   GLine endless = GLine::unbounded(line.formulaOrigin(), line.getDirVec());
-  if (face.getSurface()->surfaceType() != 1 && !face.getSurface()->surfaceType()) {
+  if (face.getSurface()->surfaceType() == 0) {
     // Any other surface is searched: over the height of its loops only.
     Outline box;
     for (const Owner<CurveLoop>& loop : face.getEdgeLoops())

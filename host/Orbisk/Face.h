@@ -72,15 +72,22 @@ class Face : public GNode {
     return pntxyzWithinFace(point, tolerance, state);
   }
 
+  // A loose face moves; one of a solid moves with it.
+  void transform(const Trf& trf);
+  Outline computeBBox() const;
+  // Tag, style, flags, material.
+  void assignNodeData(const Face& other);
+  // For the owner of a solid.
+  void linkTo(SolidShapePtr solid, int index);
+
  private:
-  friend class Geometry;
   const FaceShape& shape() const;
   void growEnvelopeToLoops();
 
   ElementId m_materialId;
   bool m_active = true;
   FaceShape m_own;
-  // Of a face of a solid; set by its geometry.
+  // Of a face of a solid.
   SolidShapePtr m_solid;
   int m_index = 0;
   mutable Owner<FaceShape> m_read;

@@ -2,10 +2,13 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepTools.hxx>
 #include <BRepTools_WireExplorer.hxx>
 #include <BRep_Tool.hxx>
 #include <BinTools.hxx>
+#include <Bnd_Box.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
@@ -13,6 +16,8 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <TopoDS_Wire.hxx>
 #include <gp_Circ.hxx>
 #include <gp_Cylinder.hxx>
 #include <gp_Elips.hxx>
@@ -32,6 +37,7 @@ struct SolidShape::Parts {
   TopTools_IndexedMapOfShape faces;
   // Made when first asked for: many bodies are only united or cut.
   TopTools_IndexedDataMapOfShapeListOfShape edges;
+  std::optional<Outline> box;
 };
 
 namespace {
@@ -128,7 +134,7 @@ Owner<CurveLoop> convertWire(const TopoDS_Wire& wire, const TopoDS_Face& face) {
 
 }  // namespace
 
-SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape, {}, {}}) {
+SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape, {}, {}, {}}) {
   TopExp::MapShapes(shape, TopAbs_FACE, m_parts->faces);
 }
 SolidShape::~SolidShape() = default;
@@ -136,6 +142,7 @@ SolidShape::~SolidShape() = default;
 const TopoDS_Shape& SolidShape::shape() const { return m_parts->shape; }
 int SolidShape::numFaces() const { return m_parts->faces.Extent(); }
 const TopoDS_Face& SolidShape::face(int i) const { return TopoDS::Face(m_parts->faces(i + 1)); }
+int SolidShape::findFace(const TopoDS_Shape& face) const { return m_parts->faces.FindIndex(face) - 1; }
 
 int SolidShape::numEdges() const {
   if (m_parts->edges.IsEmpty())
@@ -155,6 +162,16 @@ std::vector<int> SolidShape::facesOfEdge(int edge) const {
   std::vector<int> faces;
   for (const TopoDS_Shape& face : m_parts->edges(edge + 1)) faces.push_back(m_parts->faces.FindIndex(face) - 1);
   return faces;
+}
+
+const Outline& SolidShape::box() const {
+  if (!m_parts->box) {
+    Bnd_Box box;
+    BRepBndLib::AddOptimal(shape(), box, false, false);
+    box.SetGap(0);
+    m_parts->box = box.IsVoid() ? Outline() : Outline(toXYZ(box.CornerMin()), toXYZ(box.CornerMax()));
+  }
+  return *m_parts->box;
 }
 
 FaceSurface SolidShape::readSurface(int i) const {
@@ -189,6 +206,17 @@ OwnerArr<CurveLoop> SolidShape::readLoops(int i) const {
 }
 
 Owner<GCurve> SolidShape::readEdge(int i) const { return convertEdge(edge(i)); }
+
+SolidShapePtr SolidShape::transformed(const Trf& trf) const {
+  bool mirrors = false;
+  if (!trf.isConformal(&mirrors) || !doublesAlmostEqual(std::abs(trf.determinant()), 1)) return nullptr;
+  gp_Trsf kernelTrf;
+  kernelTrf.SetValues(trf.x.x, trf.y.x, trf.z.x, trf.origin.x,  //
+                      trf.x.y, trf.y.y, trf.z.y, trf.origin.y,  //
+                      trf.x.z, trf.y.z, trf.z.z, trf.origin.z);
+  if (!mirrors) return std::make_shared<SolidShape>(shape().Moved(kernelTrf));
+  return std::make_shared<SolidShape>(BRepBuilderAPI_Transform(shape(), kernelTrf).Shape());
+}
 
 // The bytes of the kernel's own format, eight to a number: stored texts cannot hold them.
 StoredValue SolidShape::store() const {
@@ -252,4 +280,6 @@ bool FaceCarrier::isParallelToVec(const XYZ& vector) const {
   return true;
 }
 
-void FaceCarrier::transform(const Trf& trf) { m_shape = transformShape(*m_shape, trf); }
+void FaceCarrier::transform(const Trf& trf) {
+  if (SolidShapePtr moved = m_shape->transformed(trf)) m_shape = std::move(moved);
+}

@@ -1,6 +1,7 @@
 #pragma once
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Surface.h"
+#include "Tarvek/StoredObject.h"
 
 class TopoDS_Edge;
 class TopoDS_Face;
@@ -21,10 +22,12 @@ class SolidShape {
   const TopoDS_Shape& shape() const;
   int numFaces() const;
   const TopoDS_Face& face(int i) const;
+  int findFace(const TopoDS_Shape& face) const;  // or -1
   int numEdges() const;
   const TopoDS_Edge& edge(int i) const;
   int findEdge(const TopoDS_Shape& edge) const;  // or -1
   std::vector<int> facesOfEdge(int edge) const;
+  const Outline& box() const;
 
   // Planes have the outward normal, whatever the kernel's.
   FaceSurface readSurface(int face) const;
@@ -32,6 +35,9 @@ class SolidShape {
   OwnerArr<CurveLoop> readLoops(int face) const;
   // Lines, arcs, ellipses and upright helices as such, everything else as a spline.
   Owner<GCurve> readEdge(int edge) const;
+
+  // Faces and edges keep their numbers. None for a transform that scales.
+  std::shared_ptr<const SolidShape> transformed(const Trf& trf) const;
 
   StoredValue store() const;
   static std::shared_ptr<const SolidShape> load(const StoredValue& stored);

@@ -1,0 +1,274 @@
+#include "Orbisk/Geometry.h"
+
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/Vectors.h"
+
+RUNTIME_CLASS_IMPL(TessEpsCntrl, 1, makeADDEntry("type", &Self::type), makeADDEntry("version", &Self::version))
+RUNTIME_CLASS_IMPL(Geometry, 1, makeADDEntry("m_control", &Self::m_control), makeADDEntry("m_solid", &Self::m_solid),
+                   makeADDEntry("m_looseFaces", &Self::m_looseFaces))
+
+Geometry::Geometry(const TessEpsCntrl& control) : m_control(control) {}
+Geometry::~Geometry() = default;
+
+// Faces and edges
+
+namespace {
+
+template <class T, class List>
+void appendPointers(List& owners, std::vector<T*>& pointers) {
+  for (auto& owner : owners) pointers.push_back(owner.get());
+}
+
+}  // namespace
+
+std::vector<Face*> Geometry::getFaces() {
+  std::vector<Face*> faces;
+  appendPointers(m_solid.getFaces(), faces);
+  appendPointers(m_looseFaces, faces);
+  return faces;
+}
+
+std::vector<const Face*> Geometry::getFaces() const {
+  std::vector<const Face*> faces;
+  appendPointers(m_solid.getFaces(), faces);
+  appendPointers(m_looseFaces, faces);
+  return faces;
+}
+
+Face* Geometry::findFace(int id) {
+  for (OwnerArr<Face>* list : {&m_solid.getFaces(), &m_looseFaces})
+    for (Owner<Face>& face : *list)
+      if (face->getTag() == id) return face.get();
+  return nullptr;
+}
+
+std::vector<Edge*> Geometry::getAllEdges() {
+  std::vector<Edge*> edges;
+  appendPointers(m_solid.getEdges(), edges);
+  return edges;
+}
+
+std::vector<const Edge*> Geometry::getAllEdges() const {
+  std::vector<const Edge*> edges;
+  appendPointers(m_solid.getEdges(), edges);
+  return edges;
+}
+
+std::vector<Edge*> Geometry::getEdgesOfFace(const Face& face) {
+  std::vector<Edge*> edges = getAllEdges();
+  std::erase_if(edges, [&](const Edge* edge) { return edge->getFace(0) != &face && edge->getFace(1) != &face; });
+  return edges;
+}
+
+// The container
+
+void Geometry::clear() {
+  m_solid = SolidBody();
+  m_looseFaces.clear();
+}
+
+void Geometry::transferContent(Geometry& from) {
+  if (&from == this) return;
+  m_solid.append(std::move(from.m_solid));
+  for (Owner<Face>& face : from.m_looseFaces) m_looseFaces.append(std::move(face));
+  from.clear();
+}
+
+Owner<Geometry> Geometry::copy(GeomGenerator* generator, unsigned, int index) const {
+  Owner<Geometry> copy = cloneAs(*this);
+  copy->m_generator = generator;
+  if (generator)
+    for (Face* face : copy->getFaces())
+      face->setTag(generator->updateForFace(face, {FaceHistType::copyOf, face->getTag(), index}));
+  return copy;
+}
+
+Err Geometry::addCopyOfGeometry(const Geometry& other, int index, int) {
+  Owner<Geometry> copy = other.copy(index >= 0 ? m_generator : nullptr, 0, index);
+  transferContent(*copy);
+  return ErrCode::ok;
+}
+
+Err Geometry::transform(const Trf& trf) {
+  if (m_solid.getShape()) {
+    SolidShapePtr moved = m_solid.getShape()->transformed(trf);
+    if (!moved) return ErrCode::badArgument;
+    m_solid.replaceShape(std::move(moved));
+  }
+  for (Owner<Face>& face : m_looseFaces) face->transform(trf);
+  return ErrCode::ok;
+}
+
+Err Geometry::move(const XYZ& vector) {
+  Trf trf;
+  trf.setToTranslation(vector);
+  return transform(trf);
+}
+
+int Geometry::idFor(const FaceHist& hist) { return m_generator ? m_generator->updateForFace(nullptr, hist) : noGeomId; }
+
+Face* Geometry::acquireFace(Owner<Face> face, const FaceHist* hist) {
+  if (!face) return nullptr;
+  if (hist) face->setTag(idFor(*hist));
+  m_looseFaces.append(std::move(face));
+  return m_looseFaces.back().get();
+}
+
+Face* Geometry::addFace(const CurveLoop& loop, const Plane* plane, const FaceHist* hist) {
+  return acquireFace(createFaceByCurveLoop(loop, plane), hist);
+}
+
+Face* Geometry::addFace(const OwnerArr<CurveLoop>& loops, const Plane* plane, const FaceHist* hist) {
+  return acquireFace(createPlanarFace(loops, plane), hist);
+}
+
+// Measures
+
+std::optional<Outline> Geometry::computeBBox() const {
+  Outline box;
+  if (m_solid.getShape()) box.grow(m_solid.getShape()->box());
+  for (const Owner<Face>& face : m_looseFaces) box.grow(face->computeBBox());
+  if (box.isEmpty()) return {};
+  return box;
+}
+
+Err Geometry::computeVolume(double& volume) const {
+  if (m_solid.isEmpty()) return ErrCode::noGeometry;
+  volume = volumeOf(*m_solid.getShape());
+  return ErrCode::ok;
+}
+
+bool Geometry::validate(int) const { return m_solid.isEmpty() || isValidShape(*m_solid.getShape()); }
+
+int Geometry::numSolids() const {
+  return m_solid.isEmpty() ? 0 : static_cast<int>(componentsOf(*m_solid.getShape()).size());
+}
+
+void Geometry::setGeometryTag(GeomGenerator& generator, const CurveHist& hist) {
+  setTag(generator.updateForCurve(this, hist));
+}
+
+// Builders
+
+Err Geometry::takeSolid(std::optional<BuiltSolid> built, ElementId style, ElementId material) {
+  if (!built) return ErrCode::failed;
+  SolidBody body(std::move(built->shape));
+  for (std::size_t i = 0; i < body.getFaces().size(); ++i) {
+    Face& face = *body.getFaces()[i];
+    face.setTag(idFor(built->keys[i]));
+    face.setGStyleId(style);
+    face.setMaterialId(material);
+  }
+  m_solid.append(std::move(body));
+  return ErrCode::ok;
+}
+
+namespace {
+
+SolidKeys keysOfPrism(int kindA, int kindB, int i, int j) {
+  return {{kindA == -1 ? FaceHistType::startCap : kindA, i}, {kindB == -1 ? FaceHistType::endCap : kindB, j}, i};
+}
+
+}  // namespace
+
+Err Geometry::extrudeCurveLoop(const CurveLoop& loop, const XYZ& direction, double height, int kindA, int kindB, int i,
+                               int j, ElementId style, ElementId material) {
+  return takeSolid(buildPrism(loop, asUnitOrZero(direction) * height, keysOfPrism(kindA, kindB, i, j)), style,
+                   material);
+}
+
+Err Geometry::extrudeCurveLoopsBetweenFaces(const CurveLoop& loop, const XYZ& direction, const Face& lower,
+                                            const Face& upper, int i, int j) {
+  const Plane *start = as<Plane>(lower.getSurface()), *end = as<Plane>(upper.getSurface());
+  if (!start || !end) return ErrCode::badArgument;
+  Geometry prism(m_control);
+  prism.m_generator = m_generator;
+  const SolidKeys keys = keysOfPrism(-1, -1, i, j);
+  std::optional<BuiltSolid> built = buildPrismBetween(loop, direction, *start, *end, keys);
+  if (!built) return ErrCode::failed;
+  SolidBody body(std::move(built->shape));
+  for (std::size_t f = 0; f < body.getFaces().size(); ++f) {
+    Face& face = *body.getFaces()[f];
+    const Face* given = built->keys[f] == keys.start ? &lower : built->keys[f] == keys.end ? &upper : nullptr;
+    face.setTag(given ? given->getTag() : idFor(built->keys[f]));
+    face.setGStyleId((given ? given : &lower)->getGStyleId());
+    face.setMaterialId((given ? given : &lower)->getMaterialId());
+  }
+  m_solid.append(std::move(body));
+  return ErrCode::ok;
+}
+
+// Changes
+
+Err Geometry::cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions& options, Face** cap) {
+  if (cap) *cap = nullptr;
+  if (m_solid.isEmpty()) return ErrCode::ok;
+  std::optional<DerivedShape> cut = cutShape(m_solid.getShape(), plane, m_solid.hasEdgeData());
+  if (!cut) return ErrCode::failed;
+  const int capNumber = m_solid.getShape()->numFaces();
+  const std::vector<int> origins = cut->faces;
+  m_solid = SolidBody::derive(std::move(*cut), {&m_solid});
+  for (std::size_t i = 0; i < origins.size(); ++i) {
+    if (origins[i] != capNumber) continue;
+    Face& face = *m_solid.getFaces()[i];
+    face.setTag(options.faceTag);
+    if (cap && !*cap) *cap = &face;
+  }
+  return ErrCode::ok;
+}
+
+OwnerArr<Geometry> splitGeometryComponents(const Geometry& geometry) {
+  OwnerArr<Geometry> parts;
+  if (geometry.getSolidBody().isEmpty()) return parts;
+  for (DerivedShape& part : componentsOf(*geometry.getSolidBody().getShape(), geometry.getSolidBody().hasEdgeData())) {
+    parts.append(makeOwner<Geometry>(geometry.getTessEpsCntrl()));
+    parts.back()->setGeomGenerator(geometry.getGeomGenerator());
+    parts.back()->getSolidBody() = SolidBody::derive(std::move(part), {&geometry.getSolidBody()});
+  }
+  return parts;
+}
+
+Err booleanSolidsCopySecondOperand(Geometry& first, const Geometry& second, BooleanKind kind) {
+  const SolidBody &a = first.getSolidBody(), &b = second.getSolidBody();
+  if (a.isEmpty() || b.isEmpty()) {
+    if (kind == BooleanKind::Union && a.isEmpty()) first.getSolidBody() = b.copy();
+    if (kind == BooleanKind::Common) first.getSolidBody() = SolidBody();
+    return ErrCode::ok;
+  }
+  std::optional<DerivedShape> result =
+      combineShapes({a.getShape()}, {b.getShape()}, kind, a.hasEdgeData() || b.hasEdgeData());
+  if (!result) return ErrCode::failed;
+  first.getSolidBody() = SolidBody::derive(std::move(*result), {&a, &b});
+  return ErrCode::ok;
+}
+
+Err booleanSolidsAbsorbSecondOperand(Geometry& first, Geometry& second, BooleanKind kind) {
+  const Err err = booleanSolidsCopySecondOperand(first, second, kind);
+  if (err == ErrCode::ok) second.clear();
+  return err;
+}
+
+Err uniteSolids(Geometry& target, OwnerArr<Geometry>& bodies) {
+  std::vector<const SolidBody*> operands;
+  if (!target.getSolidBody().isEmpty()) operands.push_back(&target.getSolidBody());
+  for (const Owner<Geometry>& body : bodies)
+    if (body && !body->getSolidBody().isEmpty()) operands.push_back(&body->getSolidBody());
+  if (operands.empty()) return ErrCode::ok;
+  std::vector<SolidShapePtr> shapes;
+  bool withEdges = false;
+  for (const SolidBody* operand : operands) {
+    shapes.push_back(operand->getShape());
+    withEdges |= operand->hasEdgeData();
+  }
+  if (shapes.size() == 1) {
+    target.getSolidBody() = operands[0]->copy();
+  } else {
+    std::optional<DerivedShape> result =
+        combineShapes({shapes[0]}, {shapes.begin() + 1, shapes.end()}, BooleanKind::Union, withEdges);
+    if (!result) return ErrCode::failed;
+    target.getSolidBody() = SolidBody::derive(std::move(*result), operands);
+  }
+  for (Owner<Geometry>& body : bodies)
+    if (body) body->clear();
+  return ErrCode::ok;
+}

@@ -1,0 +1,103 @@
+#pragma once
+#include "Orbisk/GeomGenerator.h"
+#include "Orbisk/SolidBody.h"
+#include "Orbisk/SolidBuilders.h"
+#include "Orbisk/TessEpsCntrl.h"
+
+struct CutWithPlaneOptions {
+  int faceTag = noGeomId;  // of the cut face
+  bool makesCapFace = true;
+  bool keepSide = false;  // the side to which the normal points stays, whatever this says
+};
+
+// How the solids of a geometry were made: a sweep, and what was done to it since. It lets an end be replaced, see
+// SewShell. Copies in memory share it, documents do not hold it.
+struct SolidRecipe;
+
+// Bodies and loose faces of one element. Operations that fail leave it as it was. Faces and edges handed out are valid
+// until the next operation; what shall be found again is found by its id, which the generator gives.
+class Geometry : public GNode {
+  RUNTIME_CLASS(Geometry, GNode)
+ public:
+  explicit Geometry(const TessEpsCntrl& control = {});
+  ~Geometry() override;
+  int kindNumber() const override { return 29; }
+  void fieldsReplaced() override { m_solid.link(); }
+
+  // Without a generator new faces have no id. The generator is not owned.
+  GeomGenerator* getGeomGenerator() const { return m_generator; }
+  void setGeomGenerator(GeomGenerator* generator) { m_generator = generator; }
+  const TessEpsCntrl& getTessEpsCntrl() const { return m_control; }
+  double getVertexTol() const { return m_control.tolerance(); }
+
+  bool geomIsEmpty() const { return m_solid.isEmpty() && m_looseFaces.empty(); }
+  // Those of the solids as built, then the loose ones.
+  std::vector<Face*> getFaces();
+  std::vector<const Face*> getFaces() const;
+  Face* findFace(int id);
+  const Face* findFace(int id) const { return const_cast<Geometry*>(this)->findFace(id); }
+  std::vector<Edge*> getAllEdges();
+  std::vector<const Edge*> getAllEdges() const;
+  std::vector<Edge*> getEdgesOfFace(const Face& face);
+
+  // Takes everything over and leaves the other one empty. Bodies stay side by side.
+  void transferContent(Geometry& from);
+  // Ids stay, or every face gets a new one from the generator that remembers the old id and the index.
+  Owner<Geometry> copy(GeomGenerator* generator = nullptr, unsigned flags = 0, int index = -1) const;
+  // Likewise with the own generator; index -1 keeps the ids.
+  Err addCopyOfGeometry(const Geometry& other, int index = -1, int = -1);
+  Err transform(const Trf& trf);
+  Err move(const XYZ& vector);
+  void clear();
+
+  // Loose faces. The key gives the face its id.
+  Face* acquireFace(Owner<Face> face, const FaceHist* hist = nullptr);
+  Face* addFace(const CurveLoop& loop, const Plane* plane = nullptr, const FaceHist* hist = nullptr);
+  Face* addFace(const OwnerArr<CurveLoop>& loops, const Plane* plane = nullptr, const FaceHist* hist = nullptr);
+  // The sheet that the curve sweeps over along the vector.
+  Face* addExtrudedFace(const GCurve& curve, const XYZ& vector, const FaceHist* hist = nullptr, int tag = noGeomId);
+
+  std::optional<Outline> computeBBox() const;
+  Err computeVolume(double& volume) const;
+  bool validate(int type = 1) const;  // slow
+  int numSolids() const;
+
+  void setGeometryTag(GeomGenerator& generator, const CurveHist& hist);
+
+  // Solids. The lower face gets the key (kind a, i, -1), the upper one (kind b, j, -1), a side (3, curve id, i). Kind
+  // -1 stands for 1 and 2.
+  Err extrudeCurveLoop(const CurveLoop& loop, const XYZ& direction, double height, int kindA, int kindB, int i, int j,
+                       ElementId style, ElementId material);
+  // Between two planar faces, which bring their ids and materials.
+  Err extrudeCurveLoopsBetweenFaces(const CurveLoop& loop, const XYZ& direction, const Face& lower, const Face& upper,
+                                    int i, int j);
+  // What lies on the side to which the normal points stays. A plane that misses is no error and gives no cap.
+  Err cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions& options = {}, Face** cap = nullptr);
+
+  // For the operations of this layer.
+  const SolidBody& getSolidBody() const { return m_solid; }
+  SolidBody& getSolidBody() { return m_solid; }
+  Err takeSolid(std::optional<BuiltSolid> built, ElementId style, ElementId material);
+
+ private:
+  int idFor(const FaceHist& hist);
+
+  TessEpsCntrl m_control;
+  GeomGenerator* m_generator = nullptr;
+  SolidBody m_solid;
+  OwnerArr<Face> m_looseFaces;
+};
+
+// One geometry a solid, with its ids.
+OwnerArr<Geometry> splitGeometryComponents(const Geometry& geometry);
+
+// Unites the second body with the first, takes it away, or leaves the common part. Faces keep their ids; where two fall
+// together the first body's stay.
+Err booleanSolidsCopySecondOperand(Geometry& first, const Geometry& second, BooleanKind kind);
+// The same; the second body is empty afterwards.
+Err booleanSolidsAbsorbSecondOperand(Geometry& first, Geometry& second, BooleanKind kind);
+// Many bodies in one go, which is several times faster than one by one. They are empty afterwards.
+Err uniteSolids(Geometry& target, OwnerArr<Geometry>& bodies);
+
+// Edges whose faces meet flatter than the angle (radians) get the hidden type. All faces, or edges between the given.
+void hideEdgesBetweenTangentFaces(Geometry& geometry, const std::vector<const Face*>* faces, double angle);

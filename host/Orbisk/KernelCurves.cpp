@@ -1,0 +1,155 @@
+#include "Orbisk/KernelCurves.h"
+
+#include <BRep_Builder.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_Ellipse.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <TColStd_Array1OfInteger.hxx>
+#include <TColStd_Array1OfReal.hxx>
+#include <TColgp_Array1OfPnt.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <TopoDS_Wire.hxx>
+#include <gp_Ax3.hxx>
+
+#include "Tarvek/Vectors.h"
+
+gp_Pnt toPnt(const XYZ& p) { return {p.x, p.y, p.z}; }
+gp_Vec toVec(const XYZ& v) { return {v.x, v.y, v.z}; }
+gp_Dir toDir(const XYZ& v) { return {v.x, v.y, v.z}; }
+XYZ fromPnt(const gp_Pnt& p) { return {p.X(), p.Y(), p.Z()}; }
+
+namespace {
+
+constexpr double kernelTolerance = 1e-7;
+constexpr double shortestEdge = 1e-6;
+
+struct KernelCurve {
+  Handle(Geom_Curve) curve;
+  double start = 0, end = 0;
+};
+
+// Kernel curves of a period start in their first one.
+KernelCurve inFirstPeriod(Handle(Geom_Curve) curve, double start, double end) {
+  const double shift = std::floor(start / twoPi) * twoPi;
+  return {std::move(curve), start - shift, end - shift};
+}
+
+KernelCurve convertEllipse(const GCurve& curve) {
+  // The principal axes of the ellipse that the two vectors span.
+  const XYZ &a = curve.formulaCosine(), &b = curve.formulaSine();
+  double turn = std::atan2(2 * vecDot(a, b), vecLengthSqr(a) - vecLengthSqr(b)) / 2;
+  const XYZ major = a * std::cos(turn) + b * std::sin(turn), minor = b * std::cos(turn) - a * std::sin(turn);
+  const gp_Ax2 axes(toPnt(curve.formulaOrigin()), toDir(vecCross(major, minor)), toDir(major));
+  return inFirstPeriod(new Geom_Ellipse(axes, vecLength(major), vecLength(minor)), curve.getEndParam(0) - turn,
+                       curve.getEndParam(1) - turn);
+}
+
+// Cubic pieces with the curve's own points and tangents: exact for a spline, very near for a helix.
+KernelCurve convertByPieces(const GCurve& curve) {
+  const std::vector<double> params = curve.tessellate(1e-4);
+  const int pieces = static_cast<int>(params.size()) - 1;
+  TColgp_Array1OfPnt poles(1, 3 * pieces + 1);
+  TColStd_Array1OfReal knots(1, pieces + 1);
+  TColStd_Array1OfInteger multiplicities(1, pieces + 1);
+  for (int i = 0; i <= pieces; ++i) {
+    const double t = params[static_cast<std::size_t>(i)];
+    const XYZ point = curve.evaluate(t), slope = curve.firstDerivative(t);
+    knots(i + 1) = t;
+    multiplicities(i + 1) = i > 0 && i < pieces ? 3 : 4;
+    poles(3 * i + 1) = toPnt(point);
+    if (i > 0) poles(3 * i) = toPnt(point - slope * ((t - params[static_cast<std::size_t>(i) - 1]) / 3));
+    if (i < pieces) poles(3 * i + 2) = toPnt(point + slope * ((params[static_cast<std::size_t>(i) + 1] - t) / 3));
+  }
+  return {new Geom_BSplineCurve(poles, knots, multiplicities, 3), params.front(), params.back()};
+}
+
+KernelCurve convert(const GCurve& curve) {
+  const double start = curve.getEndParam(0), end = curve.getEndParam(1);
+  switch (curve.curveType()) {
+    case CurveType::Line:
+      return {new Geom_Line(toPnt(curve.formulaOrigin()), toDir(curve.formulaLinear())), start, end};
+    case CurveType::Arc: {
+      const XYZ &a = curve.formulaCosine(), &b = curve.formulaSine();
+      const gp_Ax2 axes(toPnt(curve.formulaOrigin()), toDir(vecCross(a, b)), toDir(a));
+      return inFirstPeriod(new Geom_Circle(axes, vecLength(a)), start, end);
+    }
+    case CurveType::EllipticalArc:
+      return convertEllipse(curve);
+    default:
+      return convertByPieces(curve);
+  }
+}
+
+TopoDS_Vertex vertexAt(const XYZ& point, double tolerance) {
+  TopoDS_Vertex vertex;
+  BRep_Builder().MakeVertex(vertex, toPnt(point), tolerance);
+  return vertex;
+}
+
+TopoDS_Edge edgeBetween(const GCurve& curve, const TopoDS_Vertex& start, const TopoDS_Vertex& end) {
+  const KernelCurve kernel = convert(curve);
+  const BRep_Builder builder;
+  TopoDS_Edge edge;
+  builder.MakeEdge(edge, kernel.curve, kernelTolerance);
+  builder.Add(edge, start.Oriented(TopAbs_FORWARD));
+  builder.Add(edge, end.Oriented(TopAbs_REVERSED));
+  builder.Range(edge, kernel.start, kernel.end);
+  return edge;
+}
+
+}  // namespace
+
+TopoDS_Edge toEdge(const GCurve& curve) {
+  return edgeBetween(curve, vertexAt(curve.getEnd(0), kernelTolerance), vertexAt(curve.getEnd(1), kernelTolerance));
+}
+
+TopoDS_Wire toWire(const CurveLoop& loop, std::vector<const GCurve*>* used) {
+  std::vector<const GCurve*> curves;
+  for (const Owner<GCurve>& curve : loop.getCurveArray())
+    if (curve && !curve->isDegenerate(shortestEdge)) curves.push_back(curve.get());
+  if (curves.empty()) return {};
+  std::vector<TopoDS_Vertex> vertices;  // at the start of each curve
+  for (std::size_t i = 0; i < curves.size(); ++i) {
+    const XYZ before = curves[(i + curves.size() - 1) % curves.size()]->getEnd(1), point = curves[i]->getEnd(0);
+    const double gap = vecDist(before, point);
+    if (gap > vertexTolerance) return {};
+    vertices.push_back(vertexAt(point, std::max(kernelTolerance, gap * 1.001)));
+  }
+  const BRep_Builder builder;
+  TopoDS_Wire wire;
+  builder.MakeWire(wire);
+  for (std::size_t i = 0; i < curves.size(); ++i)
+    builder.Add(wire, edgeBetween(*curves[i], vertices[i], vertices[(i + 1) % curves.size()]));
+  wire.Closed(true);
+  if (used) used->insert(used->end(), curves.begin(), curves.end());
+  return wire;
+}
+
+TopoDS_Face toFace(const std::vector<const CurveLoop*>& loops, const Plane& plane, std::vector<const GCurve*>* used) {
+  XYZ x, y, normal, origin;
+  plane.getVecs(x, y, normal, origin);
+  const BRep_Builder builder;
+  TopoDS_Face face;
+  builder.MakeFace(face, new Geom_Plane(gp_Ax3(toPnt(origin), toDir(normal), toDir(x))), kernelTolerance);
+  for (std::size_t i = 0; i < loops.size(); ++i) {
+    const TopoDS_Wire wire = toWire(*loops[i], used);
+    bool undecided = false;
+    const bool isCCW = loops[i]->isCCW(normal, &undecided);
+    if (wire.IsNull() || undecided) return {};
+    builder.Add(face, wire.Oriented(isCCW == (i == 0) ? TopAbs_FORWARD : TopAbs_REVERSED));
+  }
+  return face;
+}
+
+Owner<Plane> planeFacing(const CurveLoop& loop, const XYZ& direction) {
+  Owner<Plane> plane;
+  bool straight = false;
+  if (loop.getPlane(plane, &straight) != ErrCode::ok || !plane || straight) return nullptr;
+  if (vecDot(plane->getNorm(), direction) >= 0) return plane;
+  return makeOwner<Plane>(plane->getOrigin(), -plane->getNorm());
+}

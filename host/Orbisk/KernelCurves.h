@@ -1,0 +1,28 @@
+#pragma once
+#include "Orbisk/CurveLoop.h"
+#include "Orbisk/Plane.h"
+
+// From our curves to those of the solid kernel, for the source files that call it.
+
+class TopoDS_Edge;
+class TopoDS_Face;
+class TopoDS_Shape;
+class TopoDS_Wire;
+class gp_Dir;
+class gp_Pnt;
+class gp_Vec;
+
+gp_Pnt toPnt(const XYZ& point);
+gp_Vec toVec(const XYZ& vector);
+gp_Dir toDir(const XYZ& vector);
+XYZ fromPnt(const gp_Pnt& point);
+
+TopoDS_Edge toEdge(const GCurve& curve);
+// One edge a curve, in their order, with one vertex a joint that bridges its gap. Curves below 1e-6 are left out:
+// `used` lists the others. Null when the loop does not close.
+TopoDS_Wire toWire(const CurveLoop& loop, std::vector<const GCurve*>* used = nullptr);
+// The outer loop, then holes; each gets the sense that the plane's normal asks for. Null when a loop is unfit.
+TopoDS_Face toFace(const std::vector<const CurveLoop*>& loops, const Plane& plane,
+                   std::vector<const GCurve*>* used = nullptr);
+// The plane of a flat loop with the normal nearest to the direction; none when it is not flat or has no area.
+Owner<Plane> planeFacing(const CurveLoop& loop, const XYZ& direction);

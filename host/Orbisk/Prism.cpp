@@ -1,0 +1,99 @@
+// Prisms: loops moved along a line.
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <Standard_Failure.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Face.hxx>
+#include <gp_Vec.hxx>
+
+#include "Orbisk/KernelCurves.h"
+#include "Orbisk/ShapeOperations.h"
+#include "Orbisk/SolidBuilders.h"
+#include "Tarvek/Vectors.h"
+
+std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, const SolidKeys& keys) {
+  try {
+    const Owner<Plane> plane = planeFacing(loop, vector);
+    if (!plane || plane->isParallelToVec(vector)) return {};
+    std::vector<const GCurve*> curves;
+    const TopoDS_Face base = toFace({&loop}, *plane, &curves);
+    if (base.IsNull()) return {};
+    BRepPrimAPI_MakePrism prism(base, toVec(vector));
+    if (!prism.IsDone()) return {};
+
+    BuiltSolid result{std::make_shared<SolidShape>(prism.Shape()), {}};
+    result.keys.resize(static_cast<std::size_t>(result.shape->numFaces()));
+    const auto name = [&](const TopoDS_Shape& face, const FaceHist& key) {
+      if (const int i = result.shape->findFace(face); i >= 0) result.keys[static_cast<std::size_t>(i)] = key;
+    };
+    name(prism.FirstShape(), keys.start);
+    name(prism.LastShape(), keys.end);
+    std::size_t i = 0;
+    for (TopExp_Explorer edge(base, TopAbs_EDGE); edge.More(); edge.Next(), ++i)
+      for (const TopoDS_Shape& side : prism.Generated(edge.Current())) name(side, keys.ofSide(curves[i]->getId()));
+    return result;
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
+namespace {
+
+bool hasLinesOnly(const CurveLoop& loop) {
+  return std::all_of(loop.getCurveArray().begin(), loop.getCurveArray().end(),
+                     [](const auto& curve) { return curve->curveType() == CurveType::Line; });
+}
+
+// The faces of a cut body with their keys; the cut face gets the key of the cap.
+BuiltSolid rename(DerivedShape cut, const std::vector<FaceHist>& keys, const FaceHist& cap) {
+  BuiltSolid result{std::move(cut.shape), {}};
+  for (int from : cut.faces)
+    result.keys.push_back(from >= 0 && from < static_cast<int>(keys.size()) ? keys[static_cast<std::size_t>(from)]
+                                                                            : cap);
+  return result;
+}
+
+}  // namespace
+
+std::optional<BuiltSolid> buildPrismBetween(const CurveLoop& loop, const XYZ& direction, const Plane& start,
+                                            const Plane& end, const SolidKeys& keys) {
+  const XYZ unit = asUnitOrZero(direction);
+  if (start.isParallelToVec(unit) || end.isParallelToVec(unit)) return {};
+  const auto distanceTo = [&](const Plane& plane, const XYZ& point) {
+    return vecDot(plane.getOrigin() - point, plane.getNorm()) / vecDot(unit, plane.getNorm());
+  };
+  if (hasLinesOnly(loop)) {
+    std::vector<std::vector<XYZ>> rings(2);
+    std::vector<CurveId> ids;
+    for (const Owner<GCurve>& line : loop.getCurveArray()) {
+      if (line->isDegenerate(vertexTolerance)) continue;
+      const XYZ corner = line->getEnd(0);
+      rings[0].push_back(corner + unit * distanceTo(start, corner));
+      rings[1].push_back(corner + unit * distanceTo(end, corner));
+      ids.push_back(line->getId());
+    }
+    if (ids.size() < 3) return {};
+    return buildRings(std::move(rings), std::move(ids), {keys});
+  }
+
+  // With arcs: a longer prism, cut at both ends.
+  double first = 1e300, last = -1e300;
+  for (const Owner<GCurve>& curve : loop.getCurveArray())
+    for (double t : curve->tessellate(vertexTolerance)) {
+      first = std::min(first, distanceTo(start, curve->evaluate(t)));
+      last = std::max(last, distanceTo(end, curve->evaluate(t)));
+    }
+  Owner<CurveLoop> base = loop.copy();
+  base->move(unit * (first - 1));
+  const std::optional<BuiltSolid> prism = buildPrism(*base, unit * (last - first + 2), keys);
+  if (!prism) return {};
+  const auto facing = [&](const Plane& plane, double sense) {
+    return Plane(plane.getOrigin(), plane.getNorm() * (vecDot(plane.getNorm(), unit) * sense > 0 ? 1 : -1));
+  };
+  std::optional<DerivedShape> cut = cutShape(prism->shape, facing(start, 1));
+  if (!cut) return {};
+  const BuiltSolid half = rename(std::move(*cut), prism->keys, keys.start);
+  cut = cutShape(half.shape, facing(end, -1));
+  if (!cut || cut->shape->numFaces() == 0) return {};
+  return rename(std::move(*cut), half.keys, keys.end);
+}

@@ -1,0 +1,202 @@
+#include "Orbisk/ShapeOperations.h"
+
+#include <BRepAlgoAPI_BooleanOperation.hxx>
+#include <BRepAlgoAPI_Splitter.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepCheck_Analyzer.hxx>
+#include <BRepGProp.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <GProp_GProps.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <NCollection_DataMap.hxx>
+#include <Standard_Failure.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_ListOfShape.hxx>
+#include <TopTools_ShapeMapHasher.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <gp_Cylinder.hxx>
+#include <gp_Pln.hxx>
+
+#include "Orbisk/KernelCurves.h"
+#include "Tarvek/Vectors.h"
+
+namespace {
+
+constexpr double coarseTolerance = 1e-4;  // for a second attempt
+
+using Origins = NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher>;
+
+// Notes what became of an operand's face or edge. The first one wins where two fell together.
+void carry(BRepBuilderAPI_MakeShape& operation, const TopoDS_Shape& part, int number, Origins& origins) {
+  if (operation.IsDeleted(part)) return;
+  const TopTools_ListOfShape& now = operation.Modified(part);
+  if (now.IsEmpty() && !origins.IsBound(part)) origins.Bind(part, number);
+  for (const TopoDS_Shape& piece : now)
+    if (!origins.IsBound(piece)) origins.Bind(piece, number);
+}
+
+std::vector<int> faceOrigins(const SolidShape& result, const Origins& origins) {
+  std::vector<int> found;
+  for (int i = 0; i < result.numFaces(); ++i) {
+    const int* number = origins.Seek(result.face(i));
+    found.push_back(number ? *number : -1);
+  }
+  return found;
+}
+
+// The operands' faces, and edges when asked for, followed into the result.
+DerivedShape derive(BRepBuilderAPI_MakeShape& operation, const TopoDS_Shape& result,
+                    const std::vector<SolidShapePtr>& operands, bool withEdges, const TopoDS_Shape& cap = {}) {
+  DerivedShape derived{std::make_shared<SolidShape>(result), {}, {}};
+  Origins faces, edges;
+  int face = 0, edge = 0;
+  for (const SolidShapePtr& operand : operands) {
+    for (int i = 0; i < operand->numFaces(); ++i) carry(operation, operand->face(i), face++, faces);
+    for (int i = 0; withEdges && i < operand->numEdges(); ++i) carry(operation, operand->edge(i), edge++, edges);
+  }
+  if (!cap.IsNull()) carry(operation, cap, face, faces);
+  derived.faces = faceOrigins(*derived.shape, faces);
+  for (int i = 0; withEdges && i < derived.shape->numEdges(); ++i) {
+    const int* number = edges.Seek(derived.shape->edge(i));
+    derived.edges.push_back(number ? *number : -1);
+  }
+  return derived;
+}
+
+// Solids of one body may touch each other, which the kernel allows between arguments only.
+void appendSolids(const SolidShapePtr& shape, TopTools_ListOfShape& list) {
+  for (TopExp_Explorer solid(shape->shape(), TopAbs_SOLID); solid.More(); solid.Next()) list.Append(solid.Current());
+}
+
+bool hasScrewFace(const SolidShape& shape) {
+  for (int i = 0; i < shape.numFaces(); ++i)
+    if (BRep_Tool::Surface(shape.face(i))->IsKind(STANDARD_TYPE(Geom_BSplineSurface))) return true;
+  return false;
+}
+
+DerivedShape unchanged(const std::vector<SolidShapePtr>& shapes, bool withEdges) {
+  DerivedShape derived{shapes.size() == 1 ? shapes[0] : joinShapes(shapes), {}, {}};
+  for (int i = 0; i < derived.shape->numFaces(); ++i) derived.faces.push_back(i);
+  for (int i = 0; withEdges && i < derived.shape->numEdges(); ++i) derived.edges.push_back(i);
+  return derived;
+}
+
+DerivedShape nothing() { return {std::make_shared<SolidShape>(joinShapes({})->shape()), {}, {}}; }
+
+Outline boxOfAll(const std::vector<SolidShapePtr>& shapes) {
+  Outline box;
+  for (const SolidShapePtr& shape : shapes) box.grow(shape->box());
+  return box;
+}
+
+constexpr BOPAlgo_Operation kernelKinds[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_COMMON};
+
+}  // namespace
+
+std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& first,
+                                          const std::vector<SolidShapePtr>& second, BooleanKind kind, bool withEdges) {
+  std::vector<SolidShapePtr> all = first;
+  all.insert(all.end(), second.begin(), second.end());
+  const Outline box = boxOfAll(first), otherBox = boxOfAll(second);
+  if (!box.intersects(otherBox, coarseTolerance)) {
+    if (kind == BooleanKind::Common) return nothing();
+    if (kind == BooleanKind::Difference) return unchanged(first, withEdges);
+    if (first.size() + second.size() == 2) return unchanged(all, withEdges);
+  }
+  try {
+    TopTools_ListOfShape objects, tools;
+    for (const SolidShapePtr& shape : first) appendSolids(shape, objects);
+    for (const SolidShapePtr& shape : second) appendSolids(shape, tools);
+    const bool isHeavy = std::any_of(all.begin(), all.end(), [](const auto& shape) { return hasScrewFace(*shape); });
+    const bool mustMeet = kind == BooleanKind::Common && box.intersects(otherBox, -vertexTolerance);
+    for (double tolerance : {0., coarseTolerance}) {
+      BRepAlgoAPI_BooleanOperation operation;
+      operation.SetArguments(objects);
+      operation.SetTools(tools);
+      operation.SetOperation(kernelKinds[static_cast<int>(kind)]);
+      operation.SetNonDestructive(true);  // the operands are shared
+      operation.SetRunParallel(isHeavy);
+      if (tolerance > 0) operation.SetFuzzyValue(tolerance);
+      operation.Build();
+      if (operation.HasErrors() || operation.HasWarnings()) continue;
+      DerivedShape result = derive(operation, operation.Shape(), all, withEdges);
+      if (result.shape->numFaces() > 0 || !mustMeet || tolerance > 0) return result;
+    }
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
+std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, bool withEdges) {
+  const Outline box = shape->box();
+  if (box.isEmpty()) return unchanged({shape}, withEdges);
+  const XYZ &low = box.getMin(), &high = box.getMax(), &n = plane.getNorm();
+  const XYZ centre = (low + high) / 2;
+  const double reach = std::abs(n.x) * (high.x - low.x) / 2 + std::abs(n.y) * (high.y - low.y) / 2 +
+                       std::abs(n.z) * (high.z - low.z) / 2;
+  const double height = vecDot(n, centre - plane.getOrigin());
+  constexpr double touching = 1e-7;
+  if (height - reach >= -touching) return unchanged({shape}, withEdges);
+  if (height + reach <= touching) return nothing();
+  try {
+    // A box on the far side, whose bottom lies in the plane.
+    const double size = vecDist(low, high) + 1;
+    gp_Ax2 axes(toPnt(plane.projectPntToPlane(centre)), toDir(-n));
+    axes.SetLocation(axes.Location().Translated((gp_Vec(axes.XDirection()) + gp_Vec(axes.YDirection())) * -size));
+    BRepPrimAPI_MakeBox farSide(axes, 2 * size, 2 * size, 2 * size);
+    TopTools_ListOfShape objects, tools;
+    appendSolids(shape, objects);
+    tools.Append(farSide.Solid());
+    for (double tolerance : {0., coarseTolerance}) {
+      BRepAlgoAPI_BooleanOperation operation;
+      operation.SetArguments(objects);
+      operation.SetTools(tools);
+      operation.SetOperation(BOPAlgo_CUT);
+      operation.SetNonDestructive(true);
+      if (tolerance > 0) operation.SetFuzzyValue(tolerance);
+      operation.Build();
+      if (!operation.HasErrors() && !operation.HasWarnings())
+        return derive(operation, operation.Shape(), {shape}, withEdges, farSide.BottomFace());
+    }
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
+// Parts, sizes, checks
+
+std::vector<DerivedShape> componentsOf(const SolidShape& shape, bool withEdges) {
+  std::vector<DerivedShape> solids;
+  int face = 0;
+  for (TopExp_Explorer solid(shape.shape(), TopAbs_SOLID); solid.More(); solid.Next()) {
+    DerivedShape& part = solids.emplace_back(DerivedShape{std::make_shared<SolidShape>(solid.Current()), {}, {}});
+    for (int i = 0; i < part.shape->numFaces(); ++i) part.faces.push_back(face++);
+    for (int i = 0; withEdges && i < part.shape->numEdges(); ++i)
+      part.edges.push_back(shape.findEdge(part.shape->edge(i)));
+  }
+  return solids;
+}
+
+SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes) {
+  const BRep_Builder builder;
+  TopoDS_Compound all;
+  builder.MakeCompound(all);
+  for (const SolidShapePtr& shape : shapes)
+    for (TopExp_Explorer solid(shape->shape(), TopAbs_SOLID); solid.More(); solid.Next())
+      builder.Add(all, solid.Current());
+  return std::make_shared<SolidShape>(all);
+}
+
+double volumeOf(const SolidShape& shape) {
+  constexpr double relativeError = 1e-5;
+  GProp_GProps properties;
+  BRepGProp::VolumeProperties(shape.shape(), properties, relativeError);
+  return properties.Mass();
+}
+
+bool isValidShape(const SolidShape& shape) { return BRepCheck_Analyzer(shape.shape()).IsValid(); }

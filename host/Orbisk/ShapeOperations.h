@@ -1,0 +1,28 @@
+#pragma once
+#include "Orbisk/Plane.h"
+#include "Orbisk/SolidShape.h"
+
+enum class BooleanKind { Union = 0, Difference = 1, Common = 2 };
+
+// What an operation made of its operands. Their faces are counted in one row, body after body; every face of the result
+// knows the first one that it is a part of, or -1. The same for edges, when they were asked for.
+struct DerivedShape {
+  SolidShapePtr shape;
+  std::vector<int> faces, edges;
+};
+
+// All at once: each body of the first row with each of the second. None when the kernel fails; the operands never
+// change. A result without faces is a success.
+std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& first,
+                                          const std::vector<SolidShapePtr>& second, BooleanKind kind,
+                                          bool withEdges = false);
+// What lies on the side to which the normal points. The cut face comes from the number behind the body's last face.
+std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, bool withEdges = false);
+// Ends a body on a surface that crosses it near the given face: the part with that face is dropped. The new end comes
+// from that face.
+std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace, const Surface& surface);
+
+std::vector<DerivedShape> componentsOf(const SolidShape& shape, bool withEdges = false);  // its solids
+SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes);  // side by side; faces in their order
+double volumeOf(const SolidShape& shape);
+bool isValidShape(const SolidShape& shape);  // thorough and slow

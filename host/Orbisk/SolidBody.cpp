@@ -1,0 +1,90 @@
+#include "Orbisk/SolidBody.h"
+
+#include "Orbisk/SolidShapeField.h"
+
+RUNTIME_CLASS_IMPL(Edge, 1, makeADDEntry("m_active", &Self::m_active))
+RUNTIME_CLASS_IMPL(SolidBody, 1, makeADDEntry("m_shape", &Self::m_shape), makeADDEntry("m_faces", &Self::m_faces),
+                   makeADDEntry("m_edges", &Self::m_edges))
+
+Owner<GCurve> Edge::convertToCrv() const {
+  Owner<GCurve> curve = m_solid->readEdge(m_index);
+  curve->assignGInfo(*this);
+  return curve;
+}
+
+XYZ Edge::getEnd(int end) const { return m_solid->readEdge(m_index)->getEnd(end); }
+
+SolidBody::SolidBody(SolidShapePtr shape) : m_shape(std::move(shape)) {
+  m_faces.reserve(static_cast<std::size_t>(m_shape->numFaces()));
+  for (int i = 0; i < m_shape->numFaces(); ++i) m_faces.append(makeOwner<Face>(m_shape, i));
+}
+
+SolidBody SolidBody::copy() const {
+  SolidBody copy;
+  engine::assignParts(s_GetARunTimeClass(), &copy, this);
+  copy.link();
+  return copy;
+}
+
+OwnerArr<Edge>& SolidBody::getEdges() {
+  if (m_edges.empty() && m_shape) {
+    m_edges.resize(static_cast<std::size_t>(m_shape->numEdges()));
+    for (Owner<Edge>& edge : m_edges) edge = makeOwner<Edge>();
+    link();
+  }
+  return m_edges;
+}
+
+void SolidBody::replaceShape(SolidShapePtr shape) {
+  m_shape = std::move(shape);
+  link();
+}
+
+void SolidBody::append(SolidBody other) {
+  if (other.isEmpty()) return;
+  if (isEmpty()) {
+    *this = std::move(other);
+    return;
+  }
+  if (hasEdgeData() || other.hasEdgeData()) {
+    getEdges();
+    for (Owner<Edge>& edge : other.getEdges()) m_edges.append(std::move(edge));
+  }
+  for (Owner<Face>& face : other.m_faces) m_faces.append(std::move(face));
+  replaceShape(joinShapes({m_shape, other.m_shape}));
+}
+
+void SolidBody::link() {
+  for (std::size_t i = 0; i < m_faces.size(); ++i) m_faces[i]->linkTo(m_shape, static_cast<int>(i));
+  for (std::size_t i = 0; i < m_edges.size(); ++i) {
+    Edge& edge = *m_edges[i];
+    edge.m_solid = m_shape;
+    edge.m_index = static_cast<int>(i);
+    edge.m_faces.clear();
+    for (int face : m_shape->facesOfEdge(edge.m_index))
+      edge.m_faces.push_back(m_faces[static_cast<std::size_t>(face)].get());
+  }
+}
+
+SolidBody SolidBody::derive(DerivedShape derived, const std::vector<const SolidBody*>& operands) {
+  std::vector<const Face*> faces;
+  std::vector<const Edge*> edges;
+  for (const SolidBody* operand : operands) {
+    for (const Owner<Face>& face : operand->m_faces) faces.push_back(face.get());
+    for (int i = 0; !derived.edges.empty() && i < operand->m_shape->numEdges(); ++i)
+      edges.push_back(operand->hasEdgeData() ? operand->m_edges[static_cast<std::size_t>(i)].get() : nullptr);
+  }
+  const auto source = [](const auto& list, int i) {
+    return i >= 0 && i < static_cast<int>(list.size()) ? list[static_cast<std::size_t>(i)] : nullptr;
+  };
+  SolidBody body(std::move(derived.shape));
+  for (std::size_t i = 0; i < body.m_faces.size(); ++i)
+    if (const Face* from = source(faces, derived.faces[i])) body.m_faces[i]->assignNodeData(*from);
+  if (!derived.edges.empty()) body.getEdges();
+  for (std::size_t i = 0; i < derived.edges.size(); ++i)
+    if (const Edge* from = source(edges, derived.edges[i])) {
+      body.m_edges[i]->assignGInfo(*from);
+      body.m_edges[i]->m_active = from->m_active;
+    }
+  return body;
+}

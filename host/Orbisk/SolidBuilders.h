@@ -1,0 +1,47 @@
+#pragma once
+#include "Orbisk/GeomGenerator.h"
+#include "Orbisk/Plane.h"
+#include "Orbisk/SolidShape.h"
+
+// Makes the bodies behind `Geometry`. Each builder answers none when its input gives no solid.
+
+// A new body and, face by face, the key under which the face gets its id.
+struct BuiltSolid {
+  SolidShapePtr shape;
+  std::vector<FaceHist> keys;
+};
+
+// The keys of a body's faces: the ends, and the index that every side has beside the id of its profile curve.
+struct SolidKeys {
+  FaceHist start, end;
+  int side = -1;
+  FaceHist ofSide(CurveId profileCurve) const { return {FaceHistType::side, static_cast<int>(profileCurve), side}; }
+};
+
+// A closed flat loop moved along the vector.
+std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, const SolidKeys& keys);
+// The same between two planes.
+std::optional<BuiltSolid> buildPrismBetween(const CurveLoop& loop, const XYZ& direction, const Plane& start,
+                                            const Plane& end, const SolidKeys& keys);
+
+// Through plane polygons of equally many corners; all lines between them are straight. Side i starts at corner i. Each
+// piece between two polygons has keys of its own. A closed row has no ends.
+std::optional<BuiltSolid> buildRings(std::vector<std::vector<XYZ>> rings, std::vector<CurveId> profileIds,
+                                     const std::vector<SolidKeys>& pieces, bool isClosed = false);
+
+// Turns by t about the upright axis through the centre while it rises by rise*t, from t0 to t1 > t0.
+struct Screw {
+  XYZ centre;
+  double t0 = 0, t1 = 0, rise = 0;
+};
+// The profile, in one plane and on one side of the axis, stands at t = 0. The start is at t0.
+std::optional<BuiltSolid> buildScrew(const CurveLoop& profile, const Screw& screw, const SolidKeys& keys);
+
+// What a swept body is made of. The profile stands at the start of the path. A missing end surface is the plane square
+// to the path.
+struct SweepRecipe {
+  OwnerArr<CurveLoop> profiles;
+  Owner<CurveLoop> path;
+  std::array<Owner<Surface>, 2> ends;
+};
+std::optional<BuiltSolid> buildSweep(const SweepRecipe& recipe);
