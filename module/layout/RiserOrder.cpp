@@ -24,21 +24,21 @@ bool isLessByAngle(const RiserMeeting& a, const RiserMeeting& b) {
   return (a.isReverse ? turn : -turn) > sketchAngleTolerance;
 }
 
-// With the same places as arguments: along the walk, from its first riser to its last one.
-bool isLessInWalk(const RiserMeeting& a, const ChainPosition& atA, const RiserMeeting& b, const ChainPosition& atB) {
-  const bool runsWithWalk = (a.inside.side == RiserSide::Left) != a.isReverse;
+// Whether a place on the boundary of the riser is walked past before another one.
+bool isLessInWalk(const RiserMeeting& riser, const ChainPosition& atA, const ChainPosition& atB) {
+  const bool runsWithWalk = (riser.inside.side == RiserSide::Left) != riser.isReverse;
   return runsWithWalk ? isBefore(atA, atB) : isBefore(atB, atA);
 }
 
 bool isOtherEndLess(const RiserMeeting& a, const RiserMeeting& b) {
   const RiserMeeting &otherA = *a.otherSideInfo, &otherB = *b.otherSideInfo;
   if (otherA.inside.side != otherB.inside.side) return false;
-  return isLessInWalk(otherA, otherA.position(), otherB, otherB.position()) ||
-         (!isLessInWalk(otherB, otherB.position(), otherA, otherA.position()) && isLessByAngle(otherA, otherB));
+  return isLessInWalk(otherA, otherA.position(), otherB.position()) ||
+         (!isLessInWalk(otherB, otherB.position(), otherA.position()) && isLessByAngle(otherA, otherB));
 }
 
 bool isDirectionLess(const RiserMeeting& a, const RiserMeeting& b) {
-  return isLessInWalk(a, a.inside.foot, b, b.inside.foot);
+  return isLessInWalk(a, a.inside.foot, b.inside.foot);
 }
 
 }  // namespace
@@ -96,7 +96,8 @@ std::optional<BoundarySide> judgeSideOfBoundary(const ControlledDocAccess* doc, 
                                                 const XYZ& point) {
   const auto nearest = distanceToChain(doc, boundary, point);
   if (!nearest) return {};
-  BoundarySide result{.foot = nearest->position};
+  BoundarySide result;
+  result.foot = nearest->position;
   if (nearest->distance <= almostZero) return result;
 
   const auto [segment, param] = nearest->position;

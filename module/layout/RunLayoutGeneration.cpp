@@ -93,7 +93,7 @@ Err StairsRunLayoutInfo::generateRunLayoutCrvs(const GCurve* path, const XYZ& no
     return refuse(__LINE__, "The given path is shorter than expected.", ErrCode::badArgument);
 
   // A riser stands square to the chord between the middles of its neighbouring treads.
-  const Owner<GCurve> extended = path->copy();
+  Owner<GCurve> extended = path->copy();
   extended->boundCurve(start - treadDepth, end + treadDepth);
   for (int i = 0; i < riserCount; ++i) {
     const double at = start + i * treadDepth;
@@ -104,7 +104,7 @@ Err StairsRunLayoutInfo::generateRunLayoutCrvs(const GCurve* path, const XYZ& no
   }
 
   const double stepped = (riserCount - 1) * treadDepth;
-  const Owner<GCurve> line = path->copy();
+  Owner<GCurve> line = path->copy();
   line->boundCurve(start, start + stepped);
   for (double side : {-width / 2, width / 2})
     if (Owner<GCurve> boundary = line->offset(side, up)) boundaryCurves.append(std::move(boundary));
