@@ -26,16 +26,13 @@ bool isPermutation(Arr<int> order) {
 
 }  // namespace
 
-Err StairsRunLayoutInfo::reconstruct(const ControlledDocAccess& doc, const Arr<ElementId>& curveElementIds, bool flip) {
-  RecognisedRun run;
-  if (const Err err = recogRunSketch(&doc, curveElementIds, flip, run)) return err;
+void StairsRunLayoutInfo::takeOver(RecognisedRun run) {
   m_bdries = std::move(run.boundaries);
   m_risers = std::move(run.risers);
   m_sortedRiserIdxes = std::move(run.walk.order[0]);
   m_leadingIsLeft = run.walk.leadingIsLeft;
   copyIntInfoArrArr(run.walk.meetings);
   validate();  // only reports
-  return ErrCode::ok;
 }
 
 Err StairsRunLayoutInfo::generateRunLayout(std::array<OwnerArr<GCurve>, 2>& boundaryCurves,

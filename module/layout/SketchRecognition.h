@@ -15,6 +15,9 @@ struct RecognisedRun {
 Err recogRunSketchInternal(const Arr<SketchCurve>& boundaryCurves, const Arr<SketchCurve>& riserCurves, bool flip,
                            RecognisedRun& run, FailureDefinitionId* failureId);
 
+// The sketch lines of boundaries and risers among the elements, by their category.
+void splitSketchCurveIds(const ControlledDocAccess* doc, const Arr<ElementId>& ids, Arr<ElementId>& boundaryIds,
+                         Arr<ElementId>& riserIds);
 // The same from the sketch lines among the elements; the failure is posted to the document.
 Err recogRunSketch(const ControlledDocAccess* doc, const Arr<ElementId>& curveElementIds, bool flip,
                    RecognisedRun& run);

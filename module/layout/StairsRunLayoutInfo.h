@@ -6,6 +6,7 @@
 class ADumpContext;
 class FailureDefinitionId;
 class RiserMeeting;
+struct RecognisedRun;
 class StairsCurveTagAllocator;
 
 // The layout of one run: its boundaries, its risers with their walking order, where each riser meets each boundary,
@@ -55,8 +56,9 @@ class StairsRunLayoutInfo {
   static void intswap(int& a, int& b) { std::swap(a, b); }
   void dump(ADumpContext& context, bool) const;
 
-  // Recognises the sketch lines. `flip` reverses the boundaries.
+  // Recognises the sketch lines. `flip` reverses the boundaries. A failure leaves the layout as it was.
   Err reconstruct(const ControlledDocAccess& doc, const Arr<ElementId>& curveElementIds, bool flip);
+  void takeOver(RecognisedRun run);
   // Takes over the curves of both boundaries, the left one first, and one curve a riser in walking order.
   Err generateRunLayout(std::array<OwnerArr<GCurve>, 2>& boundaryCurves, OwnerArr<GCurve>& riserCurves);
   // Boundaries and risers along a path.
