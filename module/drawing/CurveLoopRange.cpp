@@ -31,6 +31,10 @@ Owner<CurveLoop> extractCurveLoopBetween(const CurveLoopPosition& a, const Curve
     Owner<GCurve> curve = source->copy();
     if (i == first.curveIndex) curve->setEndParam(0, first.param);
     if (i == last.curveIndex) curve->setEndParam(1, last.param);
+    // A joint belongs to two curves. The one of which nothing but the joint remains is left out, unless it is the only
+    // one.
+    const bool hasOthers = !part->isEmpty() || i < last.curveIndex;
+    if (hasOthers && curve->isDegenerate() && !source->isDegenerate()) continue;
     part->append(std::move(curve));
   }
   return part;

@@ -25,6 +25,8 @@ Owner<CurveLoop> StairsRunAndLandingUtils::elevateRunBoundaryCurves(const CurveL
 
   double total = 0;
   for (const auto& curve : loop->getCurveArray()) total += curve ? curve->approxLength() : 0;
+  if (total < almostZero) return lifted;
+
   double height = bottomElevation;
   for (const auto& curve : loop->getCurveArray()) {
     if (!curve) {

@@ -76,6 +76,16 @@ TEST(CurveLoopRange, IsCutOutOfTheLoop) {
   EXPECT_EQ(show(after), "(2,1,0)-(2,3,0)-(7,3,0)");
 }
 
+TEST(CurveLoopRange, NothingOfLengthZeroIsLeftAtAJoint) {
+  const CurveLoop loop = stairLoop();
+  for (const CurveLoopPosition& joint : {CurveLoopPosition(&loop, 0, 2), CurveLoopPosition(&loop, 1, 0)}) {
+    const auto [before, after] = splitCurveLoopAtPosition(joint);
+    EXPECT_EQ(show(before), "(0,0,0)-(2,0,0)");
+    EXPECT_EQ(show(after), "(2,0,0)-(2,3,0)-(7,3,0)");
+  }
+  EXPECT_EQ(show(extractCurveLoopBetween({&loop, 0, 2}, {&loop, 1, 0})), "(2,0,0)-(2,0,0)");
+}
+
 TEST(CurveLoopRange, PositionAtLengthRatio) {
   const CurveLoop loop = stairLoop();
   const struct {

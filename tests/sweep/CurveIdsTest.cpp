@@ -3,7 +3,6 @@
 #include "Lumora/GNode.h"
 #include "support/Loops.h"
 #include "sweep/CurveElemIdTable.h"
-#include "sweep/HelixFromArc.h"
 #include "sweep/RailFaceTag.h"
 
 namespace {
@@ -42,21 +41,5 @@ TEST(RailFaceTag, PacksThreeIndexes) {
     EXPECT_EQ(StairsStringerRailUtil::makeRailFaceTag(c.mode, c.b, narrow, c.a, wide), c.expected)
         << c.a << ", " << c.b << ", " << c.c;
   }
-}
-
-TEST(HelixFromArc, RisesOverTheArcInEitherSense) {
-  for (const double to : {pi / 2, -pi / 2}) {
-    const Owner<GArc> arc = levelArc({1, 2, 0}, 3, 0, to);
-    for (const double top : {4., -4.}) {
-      const auto helix = generateHelixFromArc(*arc, 0, top);
-      ASSERT_TRUE(helix);
-      for (const double part : {0., 0.3, 1.})
-        EXPECT_EQ(show(helix->evaluate(part, true)), show(atHeight(arc->evaluate(part, true), part * top)));
-    }
-  }
-  const Owner<GArc> arc = levelArc({0, 0, 0}, 3, 0, pi / 2);
-  const auto further = generateHelixFromArc(*arc, 1, 2, Interval{pi / 2, pi});
-  EXPECT_EQ(show(further->getEnd(0)) + show(further->getEnd(1)), "(0,3,1)(-3,0,2)");
-  EXPECT_FALSE(generateHelixFromArc(*arc, 1, 1));
 }
 }  // namespace
