@@ -1,6 +1,8 @@
 #include "Toy.h"
 
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/GroupHelper.h"
+#include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/UndoStack.h"
 #include "TolvaneDBCore/HostFailures.h"
 
@@ -289,7 +291,73 @@ TEST_F(RegenerationTest, failuresOfARepeatedStepAreWithdrawn) {
   inner.commit();
   toy.set(20, 8);
   EXPECT_EQ(document.regenerate(), ErrCode::ok) << "in a plain transaction failures wait for the commit";
+  {
+    SubTransaction attempt(&document);
+    attempt.start();
+    toy.set(20, 1);
+    document.regenerate();
+    EXPECT_TRUE(document.undoStack().failures().empty());
+  }
+  EXPECT_EQ(document.undoStack().failures().size(), 1u);
+  toy.set(20, 2);
+  document.regenerate();
+  EXPECT_TRUE(document.undoStack().failures().empty()) << "also one that a rollback brought back";
+  toy.set(20, 9);
   EXPECT_EQ(transaction.commit(), TransactionStatus::RolledBack);
+}
+
+// -- Elements that know each other
+
+TEST_F(RegenerationTest, anElementIsAskedAnewWhenItsOwnerOrGroupChanges) {
+  Toy& owner = add();
+  Toy& group = add();
+  Toy& toy = add();
+  toy.setOwnerElemId(owner.getId());
+  group.addCell(makeOwner<GroupHelper>());
+  group.getGroupHelperForWrite()->addMembers(&document, {toy.getId()});
+  toy.listsSteps = [&](OwnerArr<RegenStep>& steps) {
+    for (const Toy* other : {&owner, &group})
+      if (other->get(20) != 0) steps.append(makeOwner<ToyStep>(Recipe{{10 + other->get(20), toy.getId()}, {}, {}}));
+  };
+  group.listsSteps = [&](OwnerArr<RegenStep>& steps) {
+    if (toy.get(21) != 0) steps.append(makeOwner<ToyStep>(Recipe{{12, group.getId()}, {}, {}}));
+  };
+  regenerate();
+  owner.set(20, 1);
+  regenerate();
+  group.set(20, 2);
+  regenerate();
+  toy.set(21, 1);
+  regenerate();
+  for (const Toy* element : {&toy, &group}) document.addDetermStepsToRegen(element);
+  EXPECT_EQ(regenerate(), "12@2 11@3 12@3 1@2 1@3");
+}
+
+TEST_F(RegenerationTest, aHelperAddsStepsToTheRegenerationOfOthers) {
+  struct Helper : RegenHelper {
+    using RegenHelper::RegenHelper;
+    void getConstrainedElements(Arr<ElementId>& ids) const override { ids.append(constrained); }
+    bool getConstraintStepsForced(const Atom& fired, RegenStepRepository& repository) override {
+      if (fired.kind != 20) return false;
+      return repository.addStep(makeOwner<ToyStep>(Recipe{{10, getElement()->getId()}, {}, {}}), {}) == ErrCode::ok;
+    }
+    Err postRegenUpdate(ADocument*, const ElementIdSet& ids) override {
+      numFinished += ids.count();
+      return ErrCode::ok;
+    }
+    ElementId constrained;
+    int numFinished = 0;
+  };
+  Toy& line = add();
+  Toy& stairs = add();
+  Helper helper(&stairs);
+  helper.constrained = line.getId();
+  stairs.regenHelper = &helper;
+  regenerate();
+  EXPECT_EQ(helper.numFinished, 2);
+  line.set(20, 1);
+  EXPECT_EQ(regenerate(), "10@2 1@1");
+  EXPECT_EQ(helper.numFinished, 2) << "the stairs itself was not finished";
 }
 
 // -- Elements that come and go
