@@ -210,6 +210,32 @@ TEST_F(OfferedSteps, runAfterTheAtomThatOfferedThem) {
   EXPECT_EQ(regenerate(), "30@1 10@1 1@1");
 }
 
+// A tread depth goes from a stairs to its two runs and the landing between them; the landing offers to move the runs.
+TEST_F(RegenerationTest, offeredStepsSettleBeforeWhatFollowsFromThem) {
+  constexpr int path = 984, place = 991, layout = 976, shape = 990, depth = 7;
+  Toy &stairs = add(), &lower = add(), &landing = add(), &upper = add();
+  const Arr<Atom> fitted{{path, lower.getId()}, {place, landing.getId()}, {path, upper.getId()}};
+  stairs.listsSteps = [&](OwnerArr<RegenStep>& steps) {
+    steps.append(makeOwner<DoNothingStep>(Atom(1049, stairs.getId()), fitted));
+  };
+  for (Toy* run : {&lower, &upper}) run->addStep({{layout, run->getId()}, {{path, run->getId()}}, {}, {}, true});
+  landing.addStep({{shape, landing.getId()}, {{layout, lower.getId()}, {layout, upper.getId()}}, {}});
+  regenerate();
+
+  stairs.onFired = [&](const Atom& fired, RegenStepRepository& repository) {
+    if (fired.kind != AtomKind::parameter) return;
+    for (const Atom& atom : fitted)
+      repository.addStep(makeOwner<ToyStep>(Recipe{atom, {}, {}, {}, true}), stairs.getDocAccess());
+  };
+  landing.onFired = [&](const Atom& fired, RegenStepRepository& repository) {
+    if (fired.kind != place) return;
+    for (const Toy* run : {&lower, &upper})
+      repository.addStep(makeOwner<OtherToyStep>(Recipe{{path, run->getId()}, {}, {}}), landing.getDocAccess());
+  };
+  stairs.markAtomTouched(AtomKind::parameter, depth);
+  EXPECT_EQ(regenerate(), "984@2 991@3 984@2 984@4 984@4 1049@1 976@2 976@4 990@3 1@1 1@2 1@3 1@4");
+}
+
 TEST_F(OfferedSteps, waitForTheNextRoundWhenOfferedOutsideOne) {
   regenerate();
   document.getRegenStepRepository().addStep(makeOwner<ToyStep>(Recipe{{10, toy.getId()}, {}, {}}), toy.getDocAccess());
