@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <memory>
 #include <set>
 #include <unordered_map>
@@ -119,6 +120,8 @@ class RegenGraph {
 
   ADocument& m_document;
   std::unordered_map<ElementId, Entry, HashId> m_entries;
+  // Who named a deleted element. Undo may bring it back, and they may not name it while it is gone.
+  std::map<ElementId, std::set<ElementId>> m_readersOfDeleted;
   std::set<ElementId> m_changed;
   ElementId m_lastChanged;
   ElementIdSet m_moribund;

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Layouts.h"
-#include "Tarvek/DumpContext.h"
+#include "Tarvek/ADumpContext.h"
 
 namespace {
 
@@ -16,7 +16,7 @@ TEST(StairsRunLayoutInfo, AnEmptyRecordHasNothingToWalk) {
   EXPECT_EQ(layout.getRiserIntInfoPtr(layout.begin(), true), nullptr);
   ADumpContext context;
   layout.dump(context, false);
-  EXPECT_EQ(context.text(), "\n---StairsRunLayoutInfo---\n");
+  EXPECT_EQ(context.getText(), "\n---StairsRunLayoutInfo---\n");
 }
 
 TEST(StairsRunLayoutInfo, KnowsTheSidesOfItsBoundaries) {
@@ -128,7 +128,7 @@ TEST(StairsRunLayoutInfo, DumpsChainsWithTheirTags) {
   layout.getRiserOrderFW().append(0);
   ADumpContext context;
   layout.dump(context, true);
-  EXPECT_EQ(context.text(),
+  EXPECT_EQ(context.getText(),
             "\n---StairsRunLayoutInfo---\n"
             "boundary 0 has 1 segment, right (leading)\n"
             "   segment 0: tag [  1 :  2 ]\n"

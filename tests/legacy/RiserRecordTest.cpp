@@ -90,6 +90,33 @@ TEST(IntStairInfo, PointsAndChordOfARiser) {
   EXPECT_FALSE(StairsRailingGRepConstructionUtils::makeRiserChordLine(noDocument, &hollow));
 }
 
+TEST(MultiSegmentCurve, NumbersOutOfRangeAreResetOnLoading) {
+  MultiSegmentCurve riser = bentRiser();
+  riser.m_riserNum = 1 << 30;
+  riser.m_segmentCurve[0].m_segNumber = -(1 << 30);
+  const MultiSegmentCurve loaded = storedAndLoaded(riser);
+  EXPECT_EQ(loaded.m_riserNum, -1);
+  EXPECT_EQ(loaded.m_segmentCurve[0].m_segNumber, 0);
+  EXPECT_EQ(loaded.m_segmentCurve[1].m_segNumber, 1);
+}
+
+TEST(RiserMidPoint, LiesOnTheRiser) {
+  const GLine rising({0, 0, 0}, {1, 1, 0}), level({1, 1, 0}, {3, 1, 0}), falling({3, 1, 0}, {4, 0, 0});
+  const std::vector<const GCurve*> bent{&rising, &level, &falling};
+  XYZ middle, normal;
+  getRiserMidPoint(bent, {0, 0, 1}, middle, &normal);
+  EXPECT_LT(vecDist(middle, {2, 1, 0}), 1e-9);
+  EXPECT_EQ(normal, XYZ(0, -1, 0));
+  getRiserMidPoint(bent, {1, 0, 0}, middle);
+  EXPECT_EQ(middle, XYZ(0, 0, 0)) << "no normal: the start";
+
+  middle = {7, 7, 7};
+  takeWarnings();
+  getRiserMidPoint({}, {0, 0, 1}, middle, &normal);
+  EXPECT_EQ(middle, XYZ(7, 7, 7));
+  EXPECT_EQ(takeWarnings().size(), 1u);
+}
+
 TEST(RunBoundaryInfo, CopiesKeepTheIdsOfTheLandingCurves) {
   RunBoundaryInfo info;
   info.m_landingCenterLine.append(Owner<GCurve>(makeOwner<GLine>(XYZ(), XYZ(1, 0, 0))));

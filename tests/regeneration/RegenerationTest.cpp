@@ -1,13 +1,10 @@
 #include "Toy.h"
 
-#include "Tarvek/ADDTable.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/GroupHelper.h"
+#include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/UndoStack.h"
 #include "TolvaneDBCore/HostFailures.h"
-
-RUNTIME_CLASS_IMPL(ToyStep, 1)
-RUNTIME_CLASS_IMPL(OtherToyStep, 1)
-RUNTIME_CLASS_IMPL(Toy, 1, makeADDEntry("m_values", &Self::m_values))
 
 namespace {
 constexpr int height = 901, z = 902;
@@ -141,15 +138,19 @@ TEST_F(RegenerationTest, aStepThatTouchesItsOwnAtomDoesNotWakeItself) {
 TEST_F(RegenerationTest, doNothingStepsPassEachChangeOn) {
   Toy& toy = add();
   const ElementId id = toy.getId();
-  toy.listsSteps = [id](OwnerArr<RegenStep>& steps) {
-    steps.append(makeOwner<DoNothingStep>(Atom(12, id), Arr<Atom>{{10, id}, {11, id}}));
+  const auto touchPath = [&] {
+    toy.markAtomTouched(984);
+    return ErrCode::ok;
   };
-  // The second step waits for the do-nothing step, and wakes it again.
-  toy.addStep({{10, id}, {{20, id}}, {}, {}, true});
-  toy.addStep({{11, id}, {{20, id}}, {}, {{12, id}}, true});
+  toy.addStep({{10, id}, {{20, id}}, touchPath});
+  toy.addStep({{11, id}, {{20, id}}, touchPath});
+  toy.listsSteps = [id, before = toy.listsSteps](OwnerArr<RegenStep>& steps) {
+    before(steps);
+    steps.append(makeOwner<DoNothingStep>(Atom(1049, id), Arr<Atom>{{984, id}}));
+  };
   regenerate();
   toy.set(20, 1);
-  EXPECT_EQ(regenerate(), "10@1 12@1 11@1 12@1 1@1");
+  EXPECT_EQ(regenerate(), "10@1 1049@1 11@1 1049@1 1@1");
 }
 
 // -- Offered steps
@@ -207,6 +208,32 @@ TEST_F(OfferedSteps, runAfterTheAtomThatOfferedThem) {
   offerOnFiring(30, {{10, toy.getId()}, {}, {}});
   toy.markAtomTouched(30);
   EXPECT_EQ(regenerate(), "30@1 10@1 1@1");
+}
+
+// A tread depth goes from a stairs to its two runs and the landing between them; the landing offers to move the runs.
+TEST_F(RegenerationTest, offeredStepsSettleBeforeWhatFollowsFromThem) {
+  constexpr int path = 984, place = 991, layout = 976, shape = 990, depth = 7;
+  Toy &stairs = add(), &lower = add(), &landing = add(), &upper = add();
+  const Arr<Atom> fitted{{path, lower.getId()}, {place, landing.getId()}, {path, upper.getId()}};
+  stairs.listsSteps = [&](OwnerArr<RegenStep>& steps) {
+    steps.append(makeOwner<DoNothingStep>(Atom(1049, stairs.getId()), fitted));
+  };
+  for (Toy* run : {&lower, &upper}) run->addStep({{layout, run->getId()}, {{path, run->getId()}}, {}, {}, true});
+  landing.addStep({{shape, landing.getId()}, {{layout, lower.getId()}, {layout, upper.getId()}}, {}});
+  regenerate();
+
+  stairs.onFired = [&](const Atom& fired, RegenStepRepository& repository) {
+    if (fired.kind != AtomKind::parameter) return;
+    for (const Atom& atom : fitted)
+      repository.addStep(makeOwner<ToyStep>(Recipe{atom, {}, {}, {}, true}), stairs.getDocAccess());
+  };
+  landing.onFired = [&](const Atom& fired, RegenStepRepository& repository) {
+    if (fired.kind != place) return;
+    for (const Toy* run : {&lower, &upper})
+      repository.addStep(makeOwner<OtherToyStep>(Recipe{{path, run->getId()}, {}, {}}), landing.getDocAccess());
+  };
+  stairs.markAtomTouched(AtomKind::parameter, depth);
+  EXPECT_EQ(regenerate(), "984@2 991@3 984@2 984@4 984@4 1049@1 976@2 976@4 990@3 1@1 1@2 1@3 1@4");
 }
 
 TEST_F(OfferedSteps, waitForTheNextRoundWhenOfferedOutsideOne) {
@@ -290,7 +317,73 @@ TEST_F(RegenerationTest, failuresOfARepeatedStepAreWithdrawn) {
   inner.commit();
   toy.set(20, 8);
   EXPECT_EQ(document.regenerate(), ErrCode::ok) << "in a plain transaction failures wait for the commit";
+  {
+    SubTransaction attempt(&document);
+    attempt.start();
+    toy.set(20, 1);
+    document.regenerate();
+    EXPECT_TRUE(document.undoStack().failures().empty());
+  }
+  EXPECT_EQ(document.undoStack().failures().size(), 1u);
+  toy.set(20, 2);
+  document.regenerate();
+  EXPECT_TRUE(document.undoStack().failures().empty()) << "also one that a rollback brought back";
+  toy.set(20, 9);
   EXPECT_EQ(transaction.commit(), TransactionStatus::RolledBack);
+}
+
+// -- Elements that know each other
+
+TEST_F(RegenerationTest, anElementIsAskedAnewWhenItsOwnerOrGroupChanges) {
+  Toy& owner = add();
+  Toy& group = add();
+  Toy& toy = add();
+  toy.setOwnerElemId(owner.getId());
+  group.addCell(makeOwner<GroupHelper>());
+  group.getGroupHelperForWrite()->addMembers(&document, {toy.getId()});
+  toy.listsSteps = [&](OwnerArr<RegenStep>& steps) {
+    for (const Toy* other : {&owner, &group})
+      if (other->get(20) != 0) steps.append(makeOwner<ToyStep>(Recipe{{10 + other->get(20), toy.getId()}, {}, {}}));
+  };
+  group.listsSteps = [&](OwnerArr<RegenStep>& steps) {
+    if (toy.get(21) != 0) steps.append(makeOwner<ToyStep>(Recipe{{12, group.getId()}, {}, {}}));
+  };
+  regenerate();
+  owner.set(20, 1);
+  regenerate();
+  group.set(20, 2);
+  regenerate();
+  toy.set(21, 1);
+  regenerate();
+  for (const Toy* element : {&toy, &group}) document.addDetermStepsToRegen(element);
+  EXPECT_EQ(regenerate(), "12@2 11@3 12@3 1@2 1@3");
+}
+
+TEST_F(RegenerationTest, aHelperAddsStepsToTheRegenerationOfOthers) {
+  struct Helper : RegenHelper {
+    using RegenHelper::RegenHelper;
+    void getConstrainedElements(Arr<ElementId>& ids) const override { ids.append(constrained); }
+    bool getConstraintStepsForced(const Atom& fired, RegenStepRepository& repository) override {
+      if (fired.kind != 20) return false;
+      return repository.addStep(makeOwner<ToyStep>(Recipe{{10, getElement()->getId()}, {}, {}}), {}) == ErrCode::ok;
+    }
+    Err postRegenUpdate(ADocument*, const ElementIdSet& ids) override {
+      numFinished += ids.count();
+      return ErrCode::ok;
+    }
+    ElementId constrained;
+    int numFinished = 0;
+  };
+  Toy& line = add();
+  Toy& stairs = add();
+  Helper helper(&stairs);
+  helper.constrained = line.getId();
+  stairs.regenHelper = &helper;
+  regenerate();
+  EXPECT_EQ(helper.numFinished, 2);
+  line.set(20, 1);
+  EXPECT_EQ(regenerate(), "10@2 1@1");
+  EXPECT_EQ(helper.numFinished, 2) << "the stairs itself was not finished";
 }
 
 // -- Elements that come and go

@@ -61,7 +61,7 @@ class Toy : public Element {
   std::function<void(OwnerArr<RegenStep>&)> listsSteps;
   std::function<void(const Atom&, RegenStepRepository&)> onFired;
   std::function<void()> onFinish;
-  Arr<Atom> finishParents;
+  RegenHelper* regenHelper = nullptr;
 
   // A step that is listed as it stands.
   void addStep(Recipe recipe) {
@@ -80,12 +80,10 @@ class Toy : public Element {
     if (onFired) onFired(fired, repository);
   }
   Err finishOrGetParents(Arr<Atom>* parents) override {
-    if (parents)
-      parents->insert(parents->end(), finishParents.begin(), finishParents.end());
-    else if (onFinish)
-      onFinish();
+    if (!parents && onFinish) onFinish();
     return Element::finishOrGetParents(parents);
   }
+  RegenHelper* getRegenHelper() override { return regenHelper; }
 
  private:
   crs::Map<int, int> m_values;
