@@ -9,7 +9,8 @@
 const Geometry* Element::getGeometry() const {
   static const Geometry none;
   if (getGeomSteps().firstBRepGStep() < 0) return nullptr;
-  const Geometry* solid = m_baseGRep && m_baseGRep->numSubNodes() > 0 ? as<Geometry>(m_baseGRep->getSubNode(0)) : nullptr;
+  const Geometry* solid =
+      m_baseGRep && m_baseGRep->numSubNodes() > 0 ? as<Geometry>(m_baseGRep->getSubNode(0)) : nullptr;
   return solid ? solid : &none;
 }
 

@@ -154,8 +154,7 @@ void Regeneration::Round::forEachUpstream(const RegenNode& node, Ignored ignored
     for (std::size_t i = nodes.size(); i-- > 1 && !done;) look(*nodes[i]);
   }
   lookAt(node.parents);
-  if (ignored == Ignored::Nothing ||
-      (ignored == Ignored::OrderOfOffered && node.kind != RegenNode::Kind::Offered))
+  if (ignored == Ignored::Nothing || (ignored == Ignored::OrderOfOffered && node.kind != RegenNode::Kind::Offered))
     lookAt(node.orderOnlyParents);
 }
 
@@ -171,8 +170,10 @@ RegenNode* Regeneration::Round::findBlocker(RegenNode& node, Ignored ignored) {
       RegenNode::State& state = stateOf(other);
       if (&other == &node || !state.isDownstream || state.search == search) return false;
       state.search = search;
-      if (state.isDue) blocker = &other;
-      else if (!state.hasRun || other.isDoNothing) open.push_back(&other);
+      if (state.isDue)
+        blocker = &other;
+      else if (!state.hasRun || other.isDoNothing)
+        open.push_back(&other);
       return blocker != nullptr;
     });
   }
@@ -260,8 +261,8 @@ Regeneration::Round::Work Regeneration::Round::runStep(RegenStep& step) {
   if (step.isAboutToDoNothing(access)) return {};
   step.setDidNothing(false);
   const Err result = step.execute(access, nullptr);
-  const bool changed = step.isDoNothingStep() ||
-                       (!step.didNothing() && (m_hasActed || !step.usePretouchAsStepDidNothingCriterion()));
+  const bool changed =
+      step.isDoNothingStep() || (!step.didNothing() && (m_hasActed || !step.usePretouchAsStepDidNothingCriterion()));
   return {changed, result};
 }
 

@@ -4,8 +4,8 @@
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/RegenRound.h"
 
-// The solid steps of an element change one solid in place. Each keeps the solid as it was before it, so that a round can
-// start at the first step that is due. Copies share their content.
+// The solid steps of an element change one solid in place. Each keeps the solid as it was before it, so that a round
+// can start at the first step that is due. Copies share their content.
 
 namespace {
 

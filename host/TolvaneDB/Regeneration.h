@@ -111,8 +111,8 @@ class Regeneration {
   PendingWork m_pending;
   RegenTrace m_trace;
   bool m_askEverything = false;
-  int m_depth = 0;         // calls of `regenerate` that run, one in another's callback
-  int m_numRounds = 0;     // ever
+  int m_depth = 0;           // calls of `regenerate` that run, one in another's callback
+  int m_numRounds = 0;       // ever
   Round* m_round = nullptr;  // whose steps run
   std::unique_ptr<RegenStepRepository> m_repository;
   std::unique_ptr<RegenGraph> m_graph;
