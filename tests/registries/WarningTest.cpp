@@ -86,7 +86,7 @@ TEST_F(Warnings, GoWithTheirElements) {
   update(BasicWarning(second, 15), true);
   Transaction transaction(&document, "delete");
   EXPECT_EQ(DeleteElements(first).execute(&document), 0);
-  ADocWarnings::dropOutdated(document);
+  document.regenerate();
   EXPECT_EQ(kept(), "15:2 ");
 }
 
