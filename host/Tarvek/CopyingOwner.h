@@ -15,7 +15,15 @@ class CopyingOwner : public Owner<T> {
     if (this != &other) Owner<T>::operator=(copyOf(other.get()));
     return *this;
   }
-  using Owner<T>::operator=;
+  template <class U>
+  CopyingOwner& operator=(Owner<U>&& other) {
+    Owner<T>::operator=(Owner<T>(std::move(other)));
+    return *this;
+  }
+  CopyingOwner& operator=(std::nullptr_t) {
+    Owner<T>::operator=(nullptr);
+    return *this;
+  }
 
   // Null for null.
   static Owner<T> copyOf(const T* object) {

@@ -1,7 +1,7 @@
 #include "layout/StairsRunLayoutInfo.h"
 
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DumpContext.h"
+#include "Tarvek/ADumpContext.h"
 #include "layout/RiserMeeting.h"
 #include "layout/StairsCurveTagAllocator.h"
 

@@ -18,8 +18,26 @@ struct detail::FieldTraits<ControlledDocAccess> {
   }
 };
 
+namespace {
+
+// A number that a damaged file gives beyond the limit is replaced after loading.
+template <int replacement>
+ADDEntry withNumberCheck(ADDEntry entry) {
+  static FieldOperations checked = *entry.operations;
+  checked.load = [](void* field, const StoredValue& value, LoadContext&) {
+    constexpr std::int64_t limit = 1073741823;
+    const std::int64_t number = value.whole();
+    *static_cast<int*>(field) = number < -limit || number > limit ? replacement : static_cast<int>(number);
+  };
+  entry.operations = &checked;
+  return entry;
+}
+
+}  // namespace
+
 RUNTIME_CLASS_IMPL(SegmentCurve, 2, makeADDEntry("m_segId", &Self::m_segId),
-                   makeADDEntry("m_segNumber", &Self::m_segNumber))
+                   withNumberCheck<0>(makeADDEntry("m_segNumber", &Self::m_segNumber)))
 RUNTIME_CLASS_IMPL(MultiSegmentCurve, 2, makeADDEntry("m_segmentCurve", &Self::m_segmentCurve),
-                   makeADDEntry("m_pChordCurve", &Self::m_pChordCurve), makeADDEntry("m_riserNum", &Self::m_riserNum),
+                   makeADDEntry("m_pChordCurve", &Self::m_pChordCurve),
+                   withNumberCheck<-1>(makeADDEntry("m_riserNum", &Self::m_riserNum)),
                    makeADDEntry("m_cda", &Self::m_cda))

@@ -1,5 +1,8 @@
 #include "legacy/RiserCurves.h"
 
+#include "Orbisk/Relations.h"
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/Vectors.h"
 #include "legacy/IntStairInfo.h"
 
 bool isPointOnRiserCurve(const ControlledDocAccess& access, const XYZ& point, const IntStairInfo& riser) {
@@ -11,6 +14,25 @@ bool isPointOnRiserCurve(const ControlledDocAccess& access, const XYZ& point, co
   for (int segment = 0; segment < riser.m_pMultiSegRiser->m_segmentCurve.count(); ++segment)
     if (isOn(riser.getOneMultiSegmentCurve(access, segment))) return true;
   return false;
+}
+
+void getRiserMidPoint(const std::vector<const GCurve*>& segments, const XYZ& direction, XYZ& middle, XYZ* normal) {
+  if (segments.empty() || std::count(segments.begin(), segments.end(), nullptr) > 0)
+    return dbgWarn(__FILE__, __LINE__, "The top or bottom riser has no curves.");
+  const XYZ start = segments.front()->getEnd(0), end = segments.back()->getEnd(1);
+  const XYZ across = asUnitOrZero(vecCross(end - start, direction));
+  if (normal) *normal = across;
+  middle = start;
+  if (across == XYZ()) return;
+  const GLine line = GLine::unbounded((start + end) / 2, across);
+  for (const GCurve* segment : segments) {
+    const CurveMeetings meetings = intersectCurves(line, *segment, false);
+    if (meetings.points.empty()) continue;
+    middle = meetings.points.front();
+    return;
+  }
+  dbgWarn(__FILE__, __LINE__, "Could not drop normal to top/bottom riser, OK to continue");
+  middle = (start + end) / 2;
 }
 
 Owner<GLine> StairsRailingGRepConstructionUtils::makeRiserChordLine(const ControlledDocAccess& access,

@@ -90,3 +90,12 @@ inline Sketch winderRun() {
              line(corner, {0, 6, 0}), line({-1, 3, 0}, {-1, 6, 0}), line({-3, 3, 0}, {-3, 6, 0}));
   return sketch;
 }
+
+// The same up to the last winder. The outer boundary ends there, the inner one goes on from the corner, so that the
+// last two risers meet inside one boundary and at the end of the other.
+inline Sketch winderToLastRiser() {
+  Sketch sketch = winderRun();
+  sketch.boundaries[3] = line({3, 6, 0}, {0, 6, 0});
+  sketch.risers.resize(8);
+  return sketch;
+}
