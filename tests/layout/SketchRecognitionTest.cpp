@@ -44,7 +44,7 @@ struct RunCase {
 const RunCase runs[] = {{"straight", straightRun, true},
                         {"arc", arcRun, true},
                         {"winder", winderRun, false},
-                        {"ends with a winder", winderToLastRiser, false}};
+                        {"starts with a winder", startingWinder, false}};
 
 }  // namespace
 

@@ -91,11 +91,11 @@ inline Sketch winderRun() {
   return sketch;
 }
 
-// The same up to the last winder. The outer boundary ends there, the inner one goes on from the corner, so that the
-// last two risers meet inside one boundary and at the end of the other.
-inline Sketch winderToLastRiser() {
+// The same from the first winder on. The outer boundary starts there, the inner one before the corner, so that the
+// first two risers meet inside one boundary and at the end of the other.
+inline Sketch startingWinder() {
   Sketch sketch = winderRun();
-  sketch.boundaries[3] = line({3, 6, 0}, {0, 6, 0});
-  sketch.risers.resize(8);
+  sketch.boundaries[2] = line({3, 3, 0}, {3, 6, 0});
+  sketch.risers.erase(sketch.risers.begin(), sketch.risers.begin() + 4);
   return sketch;
 }
