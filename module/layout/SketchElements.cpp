@@ -24,8 +24,8 @@ Err recogRunSketch(const ControlledDocAccess* doc, const Arr<ElementId>& curveEl
   Arr<ElementId> boundaryIds, riserIds;
   splitSketchCurveIds(doc, curveElementIds, boundaryIds, riserIds);
   FailureDefinitionId failure;
-  const Err err = recogRunSketchInternal(getSketchCurves(doc, boundaryIds), getSketchCurves(doc, riserIds), flip, run,
-                                         &failure);
+  const Err err =
+      recogRunSketchInternal(getSketchCurves(doc, boundaryIds), getSketchCurves(doc, riserIds), flip, run, &failure);
   if (!err) return err;
   if (!failure.isValid())
     dbgWarn(__FILE__, __LINE__, "recogRunSketchInternal returns invalidFailureDefinitionId under failure case.");
