@@ -20,7 +20,7 @@ CurveLoopRange makeWholeLoopRange(const CurveLoop& loop) {
 Owner<CurveLoop> extractCurveLoopBetween(const CurveLoopPosition& a, const CurveLoopPosition& b) {
   if (!a.loop || a.loop != b.loop)
     return dbgWarnAnd(Owner<CurveLoop>(), __FILE__, __LINE__, "two points not on same curve loop", 5);
-  const bool reversed = b.isBefore(a);
+  const bool reversed = std::pair(b.curveIndex, b.param) < std::pair(a.curveIndex, a.param);
   const CurveLoopPosition& first = reversed ? b : a;
   const CurveLoopPosition& last = reversed ? a : b;
 

@@ -49,11 +49,11 @@ void appendTrimSurface(OwnerArr<Surface>& surfaces, const GCurve* neighbour, con
 }  // namespace
 
 StairsLoopCurveType getStairsLoopCurveType(const GeomGenerator* generator, CurveId curveId) {
-  constexpr int sketchCurve = 0, treadOutline = 16, gapCurve = 17, fillerOutline = 23;
+  constexpr int plainOutline = 0, treadOutline = 16, gapCurve = 17, fillerOutline = 23;
   CurveHist hist;
   if (!generator || generator->getCurveHistForId(static_cast<int>(curveId), hist) != ErrCode::ok)
     return StairsLoopCurveType::None;
-  if (hist.type == sketchCurve || hist.type == treadOutline || hist.type == fillerOutline)
+  if (hist.type == plainOutline || hist.type == treadOutline || hist.type == fillerOutline)
     return static_cast<StairsLoopCurveType>(hist.first);
   return dbgWarnAnd(StairsLoopCurveType::None, __FILE__, __LINE__,
                     hist.type == gapCurve ? "We observe that a gap curve here." : "Invalid curve history type.");

@@ -84,6 +84,7 @@ TEST(CurveLoopRange, NothingOfLengthZeroIsLeftAtAJoint) {
     EXPECT_EQ(show(after), "(2,0,0)-(2,3,0)-(7,3,0)");
   }
   EXPECT_EQ(show(extractCurveLoopBetween({&loop, 0, 2}, {&loop, 1, 0})), "(2,0,0)-(2,0,0)");
+  EXPECT_EQ(show(extractCurveLoopBetween({&loop, 1, 0}, {&loop, 0, 2})), "(2,0,0)-(2,0,0)");
 }
 
 TEST(CurveLoopRange, PositionAtLengthRatio) {
