@@ -161,9 +161,8 @@ void trimRiserToTwoPoints(RiserChain& riser, const RiserCuts& cuts) {
 Err trimRisersWithBoundaries(const ControlledDocAccess* doc, const Arr<BoundaryChain>& boundaries,
                              Arr<RiserChain>& risers, FailureDefinitionId* failureId) {
   if (failureId) *failureId = {};
-  if (boundaries.empty() || boundaries.size() > 2)
-    return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "1 or 2 boundaries wanted!");
-  if (risers.empty()) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "At Least 1 riser wanted!");
+  if (boundaries.empty() || boundaries.size() > 2) return refuse("1 or 2 boundaries wanted!", ErrCode::badArgument);
+  if (risers.empty()) return refuse("At Least 1 riser wanted!", ErrCode::badArgument);
 
   Arr<RiserChain> waiting, trimmed;
   for (const RiserChain& riser : risers) {
