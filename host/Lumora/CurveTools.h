@@ -16,7 +16,7 @@ struct TangentArc {
 std::optional<TangentArc> createArcTangent2Lines(const XYZ& p0, const XYZ& p1, const XYZ& p2, double radius);
 
 // The arc of that radius tangent to both curves (lines, arcs) that starts on the first, ends on the second and lies
-// nearest to the parameters; none when there is none.
+// nearest to the raw parameters; none when there is none.
 Owner<GArc> computeArcGivenRadius(const GCurve& first, const GCurve& second, double radius, double paramOnFirst,
                                   double paramOnSecond);
 
