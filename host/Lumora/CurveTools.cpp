@@ -88,6 +88,12 @@ bool isPntToLeftOfCurve(const XYZ& point, const GCurve& curve, const XYZ& up) {
   return vecDot(vecCross(up, curve.unitTangent(foot.param)), point - foot.point) > 0;
 }
 
+std::optional<int> findSpanForParameter(const std::vector<double>& params, double t) {
+  if (params.size() < 2 || !(t >= params.front() && t <= params.back())) return {};
+  const auto after = std::upper_bound(params.begin() + 1, params.end() - 1, t);
+  return static_cast<int>(after - params.begin()) - 1;
+}
+
 double polycurveExactLengthSlowlyComputed(const std::vector<const GCurve*>& curves) {
   double length = 0;
   for (const GCurve* curve : curves)

@@ -21,6 +21,8 @@ Owner<GArc> computeArcGivenRadius(const GCurve& first, const GCurve& second, dou
                                   double paramOnSecond);
 
 bool isPntToLeftOfCurve(const XYZ& point, const GCurve& curve, const XYZ& up = {0, 0, 1});
+// The index i with params[i] <= t <= params[i + 1], of rising parameters; none outside.
+std::optional<int> findSpanForParameter(const std::vector<double>& params, double t);
 double polycurveExactLengthSlowlyComputed(const std::vector<const GCurve*>& curves);
 
 namespace GNodeInputValidation {

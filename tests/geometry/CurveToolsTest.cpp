@@ -101,6 +101,15 @@ TEST(CurveTools, FilletsFollowBothCurves) {
   EXPECT_FALSE(computeArcGivenRadius(east, GLine({0, 5, 0}, {4, 5, 0}), 1, 2, 2));
 }
 
+TEST(CurveTools, FindsTheSpanOfAParameter) {
+  const std::vector<double> params{0, 1, 3};
+  EXPECT_EQ(findSpanForParameter(params, 0), 0);
+  EXPECT_EQ(findSpanForParameter(params, 1), 1);
+  EXPECT_EQ(findSpanForParameter(params, 3), 1);
+  EXPECT_FALSE(findSpanForParameter(params, 3.1));
+  EXPECT_FALSE(findSpanForParameter(params, NAN));
+}
+
 TEST(CurveTools, ThreePointsGiveAnArcThroughTheMiddle) {
   const Owner<GArc> arc = GArc::create3PntArc({2, 0, 0}, {0, -2, 0}, {0, 2, 0});
   ASSERT_TRUE(arc);
