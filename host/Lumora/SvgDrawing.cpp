@@ -112,8 +112,8 @@ class Sheet {
   }
 
   void addCubics(const GCurve& curve) {
-    constexpr double chordTolerance = 0.01;
-    const std::vector<double> params = curve.tessellate(chordTolerance);
+    constexpr double coarse = 1;  // cubics follow a curve far better than chords
+    const std::vector<double> params = curve.tessellate(coarse);
     for (std::size_t i = 0; i + 1 < params.size(); ++i) {
       const double from = params[i], to = params[i + 1], third = (to - from) / 3;
       m_body << " C" << at2d(curve.evaluate(from) + curve.firstDerivative(from) * third) << ' '
