@@ -220,3 +220,5 @@ void Element::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPred
 void Element::addCopyChildren(const CopyArgs& args, ElementIdSet& children) const {
   for (const auto& cell : m_cells) cell->addCopyChildren(args, children);
 }
+
+Owner<GRep> Element::generateGRep(const DBView&, bool*) const { return {}; }

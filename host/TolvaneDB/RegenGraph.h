@@ -17,8 +17,8 @@ struct RegenNode {
 
   Kind kind = Kind::Finish;
   ElementId element;
-  int place = 0;  // among the nodes of its kind
-  Atom atom;      // what it computes
+  int place = 0;                             // among the nodes of its kind
+  Atom atom;                                 // what it computes
   const ARuntimeClass* stepClass = nullptr;  // none for a finish
   std::shared_ptr<RegenStep> step;           // listed and offered nodes
   bool isDoNothing = false;

@@ -154,8 +154,7 @@ void Regeneration::Round::forEachUpstream(const RegenNode& node, Ignored ignored
     for (std::size_t i = nodes.size(); i-- > 1 && !done;) look(*nodes[i]);
   }
   lookAt(node.parents);
-  if (ignored == Ignored::Nothing ||
-      (ignored == Ignored::OrderOfOffered && node.kind != RegenNode::Kind::Offered))
+  if (ignored == Ignored::Nothing || (ignored == Ignored::OrderOfOffered && node.kind != RegenNode::Kind::Offered))
     lookAt(node.orderOnlyParents);
 }
 
@@ -171,8 +170,10 @@ RegenNode* Regeneration::Round::findBlocker(RegenNode& node, Ignored ignored) {
       RegenNode::State& state = stateOf(other);
       if (&other == &node || !state.isDownstream || state.search == search) return false;
       state.search = search;
-      if (state.isDue) blocker = &other;
-      else if (!state.hasRun || other.isDoNothing) open.push_back(&other);
+      if (state.isDue)
+        blocker = &other;
+      else if (!state.hasRun || other.isDoNothing)
+        open.push_back(&other);
       return blocker != nullptr;
     });
   }
@@ -260,8 +261,8 @@ Regeneration::Round::Work Regeneration::Round::runStep(RegenStep& step) {
   if (step.isAboutToDoNothing(access)) return {};
   step.setDidNothing(false);
   const Err result = step.execute(access, nullptr);
-  const bool changed = step.isDoNothingStep() ||
-                       (!step.didNothing() && (m_hasActed || !step.usePretouchAsStepDidNothingCriterion()));
+  const bool changed =
+      step.isDoNothingStep() || (!step.didNothing() && (m_hasActed || !step.usePretouchAsStepDidNothingCriterion()));
   return {changed, result};
 }
 
@@ -269,11 +270,13 @@ Regeneration::Round::Work Regeneration::Round::runGeometryStep(Element& element,
   GeomStep* step = element.m_geomSteps ? element.m_geomSteps->findGStep(static_cast<int>(node.atom.third)) : nullptr;
   if (!step) return {};  // removed since the round began
   if (node.isSolid()) startSolid(element, *step);
-  if (step->isAboutToDoNothing()) return {};
-  step->setDidNothing(false);
-  const Err result = step->regen(&element);
-  if (node.isSolid()) endSolid(element, node, result != ErrCode::ok || step->didNothing() || m_hasPostedFailure);
-  return {true, result};
+  Work done;
+  if (!step->isAboutToDoNothing()) {
+    step->setDidNothing(false);
+    done = {true, step->regen(&element)};
+  }
+  if (node.isSolid()) endSolid(element, node, done.result != ErrCode::ok || step->didNothing() || m_hasPostedFailure);
+  return done;
 }
 
 Regeneration::Round::Work Regeneration::Round::runFinish(Element& element) {

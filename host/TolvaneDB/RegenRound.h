@@ -1,6 +1,7 @@
 #pragma once
 #include <set>
 
+#include "Orbisk/Geometry.h"
 #include "TolvaneDB/RegenGraph.h"
 #include "TolvaneDB/Regeneration.h"
 
@@ -86,6 +87,13 @@ class Regeneration::Round {
   Arr<Atom> m_touches;
   bool m_hasActed = false, m_hasPostedFailure = false;
   GeomStep* m_solidStep = nullptr;  // the running one
+
+  struct SolidRun {
+    Owner<Geometry> before;  // the round
+    bool failed = false;
+  };
+  std::map<ElementId, SolidRun> m_solidRuns;
+  std::set<ElementId> m_refreshed;  // have their representation of this round
 
   std::vector<Answer> m_answers;
   ElementIdSet m_finished;

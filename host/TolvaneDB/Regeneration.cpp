@@ -36,6 +36,8 @@ Regeneration::~Regeneration() = default;
 
 RegenStepRepository& Regeneration::repository() { return *m_repository; }
 
+GeomStep* Regeneration::runningSolidStep() const { return m_round ? m_round->runningSolidStep() : nullptr; }
+
 // -- Rounds
 
 Err Regeneration::regenerate() {

@@ -68,6 +68,7 @@ class Regeneration {
 
   // While steps run, whatever they touch, post or delete is work of the round.
   bool isNodeRunning() const { return m_round != nullptr; }
+  GeomStep* runningSolidStep() const;
   bool hasPendingWork() const { return !m_pending.isEmpty(); }
   const PendingWork& pendingWork() const { return m_pending; }
   void setPendingWork(PendingWork pending) { m_pending = std::move(pending); }
@@ -110,8 +111,8 @@ class Regeneration {
   PendingWork m_pending;
   RegenTrace m_trace;
   bool m_askEverything = false;
-  int m_depth = 0;         // calls of `regenerate` that run, one in another's callback
-  int m_numRounds = 0;     // ever
+  int m_depth = 0;           // calls of `regenerate` that run, one in another's callback
+  int m_numRounds = 0;       // ever
   Round* m_round = nullptr;  // whose steps run
   std::unique_ptr<RegenStepRepository> m_repository;
   std::unique_ptr<RegenGraph> m_graph;
