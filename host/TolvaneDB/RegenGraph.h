@@ -33,7 +33,7 @@ struct RegenNode {
   // Of the free nodes the smallest runs first.
   bool operator<(const RegenNode& other) const;
 
-  // How it stands in the running round; see Round in Regeneration.cpp.
+  // How it stands in the running round; see Regeneration::Round.
   struct State {
     int round = 0;  // the rest is void in any other round
     int numRuns = 0, search = 0;
