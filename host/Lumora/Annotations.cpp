@@ -11,6 +11,13 @@ RUNTIME_CLASS_IMPL(GText, 1, makeADDEntry("text", &Self::text), makeADDEntry("si
                    makeADDEntry("fontId", &Self::fontId), makeADDEntry("align", &Self::align),
                    makeADDEntry("hasFixedScreenSize", &Self::hasFixedScreenSize))
 RUNTIME_CLASS_IMPL(GGTag, 1, makeADDEntry("modelTestPoint", &Self::modelTestPoint))
+RUNTIME_CLASS_IMPL(GConditionInt, 1, makeADDEntry("type", &Self::type), makeADDEntry("comparison", &Self::comparison),
+                   makeADDEntry("value", &Self::value))
+RUNTIME_CLASS_IMPL(GConditionDir, 1, makeADDEntry("type", &Self::type), makeADDEntry("direction", &Self::direction),
+                   makeADDEntry("flag", &Self::flag))
+RUNTIME_CLASS_IMPL(GFilter, 1, makeADDEntry("intConditions", &Self::intConditions),
+                   makeADDEntry("dirConditions", &Self::dirConditions))
+RUNTIME_CLASS_IMPL(GScreenPlacer, 1, makeADDEntry("position", &Self::position), makeADDEntry("mode", &Self::mode))
 RUNTIME_CLASS_IMPL(GControl, 1, makeADDEntry("position", &Self::position), makeADDEntry("command", &Self::command))
 RUNTIME_CLASS_IMPL(GFlipControl, 1, makeADDEntry("direction", &Self::direction),
                    makeADDEntry("arrowStyle", &Self::arrowStyle), makeADDEntry("size", &Self::size),
@@ -48,6 +55,11 @@ Outline GText::computeOwnOutline(const Trf& placement) const {
 
 Err GGTag::transform(const Trf& trf) {
   modelTestPoint = trf.transformPoint(modelTestPoint);
+  return GGroup::transform(trf);
+}
+
+Err GScreenPlacer::transform(const Trf& trf) {
+  position = trf.transformPoint(position);
   return GGroup::transform(trf);
 }
 

@@ -49,6 +49,37 @@ class GGTag : public GGroup {
   XYZ modelTestPoint;
 };
 
+struct GConditionInt {
+  RUNTIME_CLASS(GConditionInt, NoBase)
+ public:
+  int type = 0, comparison = 0, value = 0;
+};
+struct GConditionDir {
+  RUNTIME_CLASS(GConditionDir, NoBase)
+ public:
+  int type = 0;
+  XYZ direction;
+  bool flag = false;
+};
+
+// Shows its nodes in the views that meet the conditions. Every view meets them so far.
+class GFilter : public GGroup {
+  RUNTIME_CLASS(GFilter, GGroup)
+ public:
+  Arr<GConditionInt> intConditions;
+  Arr<GConditionDir> dirConditions;
+};
+
+// Keeps its nodes at one size on the screen, at a point of the model.
+class GScreenPlacer : public GGroup {
+  RUNTIME_CLASS(GScreenPlacer, GGroup)
+ public:
+  Err transform(const Trf& trf) override;
+
+  XYZ position;
+  int mode = 0;
+};
+
 // A mark that starts a command when it is clicked.
 class GControl : public GNode {
   RUNTIME_CLASS(GControl, GNode)

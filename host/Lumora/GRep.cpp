@@ -1,5 +1,6 @@
 #include "Lumora/GRep.h"
 
+#include "Orbisk/Face.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Trf.h"
 
@@ -17,4 +18,10 @@ Err GGroup::transform(const Trf& trf) {
   for (Owner<GNode>& node : m_subNodes)
     if (const Err err = node->transform(trf)) result = err;
   return result;
+}
+
+void attachGFaceEnvelope(GGroup& group, const Face& face, VisibleType type) {
+  Owner<Face> envelope = face.copy();
+  envelope->setVisibleType(type);
+  group.attachSubNode(std::move(envelope));
 }

@@ -2,6 +2,8 @@
 #include "Lumora/GNode.h"
 #include "Tarvek/Arr.h"
 
+class Face;
+
 // Owns nodes in the order in which they are drawn.
 class GGroup : public GNode {
   RUNTIME_CLASS(GGroup, GNode)
@@ -37,3 +39,6 @@ class GRep : public GGroup {
   Outline m_box;
 };
 using GElement = GRep;
+
+// Adds a copy of the face by which the element can be picked, shown as that type says.
+void attachGFaceEnvelope(GGroup& group, const Face& face, VisibleType type);

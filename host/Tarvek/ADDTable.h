@@ -25,7 +25,7 @@ struct FieldOperations {
 };
 
 struct ADDEntry {
-  const char* name = nullptr;
+  StoredName name;
   int offset = 0;
   const FieldOperations* operations = nullptr;
 };
@@ -195,7 +195,7 @@ struct FieldTraits<Owner<T>> {
     if constexpr (isObject) {
       v = Owner<T>(static_cast<T*>(engine::loadNew(T::s_GetARunTimeClass(), stored, context).relinquish()));
     } else {
-      if (stored.className != T::s_GetARunTimeClass()->getClassPersistentName()) throwCorruptData("unfit class");
+      if (stored.className.text() != T::s_GetARunTimeClass()->getClassPersistentName()) throwCorruptData("unfit class");
       Owner<T> object = makeEmpty();
       engine::loadParts(T::s_GetARunTimeClass(), object.get(), stored, context);
       v = std::move(object);

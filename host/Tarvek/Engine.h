@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "Tarvek/AObject.h"
+#include "Tarvek/Set.h"
 #include "Tarvek/StoredObject.h"
 
 // The five operations over the field tables. Undo, copying, saving, loading and the search for references all go
@@ -27,6 +28,9 @@ using ValueVisitor = std::function<bool(void*)>;
 bool visitValues(AObject& object, const ARuntimeClass* valueClass, const ValueVisitor& visitor);
 // The same for reading.
 void readValues(const AObject& object, const ARuntimeClass* valueClass, const std::function<void(const void*)>& reader);
+
+// Replaces the ids that the map knows; all others stay.
+bool remapElementIds(AObject& object, const crs::Map<ElementId, ElementId>& newIds);
 
 // The class under which visitValues finds fields of type ADocument*. They are not stored; whoever adds an object to a
 // document sets them.

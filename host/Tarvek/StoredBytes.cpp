@@ -1,9 +1,11 @@
 #include "Tarvek/StoredBytes.h"
 
+#include <bit>
 #include <nlohmann/json.hpp>
+#include <span>
 #include <unordered_map>
 
-// The bytes hold one array: name of the format, its version, the table of shapes, the root value.
+// The content is one array: name of the format, its version, the table of shapes, the root value.
 // A shape is a class with all names of its parts: [class, [part class, version, field, field ...] ...].
 // A value is null, a number, a text, an array, or an object: [true, number of its shape, the fields' values ...]. No
 // other value is a truth value, so the first item tells an object from a list.
@@ -65,77 +67,114 @@ bool haveSameShape(const StoredObject& a, const StoredObject& b) {
 
 class Writer {
  public:
-  json write(const StoredValue& root) {
-    json value = encode(root);
-    return json::array_t{formatName, formatVersion, encodeShapes(), std::move(value)};
+  std::string write(const StoredValue& root) {
+    writeValue(root);
+    const std::string value = std::exchange(m_bytes, {});  // only now the shapes are known
+    head(array, 4);
+    writeText(formatName);
+    writeWhole(formatVersion);
+    writeShapes();
+    return std::move(m_bytes += value);
   }
 
  private:
-  json encode(const StoredValue& value) {
-    struct Visitor {
-      Writer& writer;
-      json operator()(std::monostate) const { return nullptr; }
-      json operator()(std::int64_t number) const { return number; }
-      json operator()(double number) const { return number; }
-      json operator()(const std::string& text) const { return isUtf8(text) ? text : asUtf8(text); }
-      json operator()(const StoredValue::List& list) const {
-        json::array_t items;
-        items.reserve(list.size());
-        for (const StoredValue& item : list) items.push_back(writer.encode(item));
-        return items;
-      }
-      json operator()(const StoredObject& object) const { return writer.encodeObject(object); }
-    };
-    return std::visit(Visitor{*this}, value.data);
+  enum MajorType { positive, negative, bytes, text, array, map, tag, simple };
+
+  void bigEndian(std::uint64_t number, int size) {
+    for (int i = size; i-- > 0;) m_bytes += static_cast<char>(number >> (8 * i));
   }
 
-  json encodeObject(const StoredObject& object) {
+  void head(MajorType type, std::uint64_t count) {
+    const int sizeCode = count < 24 ? -1 : count <= 0xFF ? 0 : count <= 0xFFFF ? 1 : count <= 0xFFFFFFFF ? 2 : 3;
+    m_bytes += static_cast<char>(type << 5 | (sizeCode < 0 ? static_cast<int>(count) : 24 + sizeCode));
+    if (sizeCode >= 0) bigEndian(count, 1 << sizeCode);
+  }
+
+  void writeText(const std::string& value) {
+    head(text, value.size());
+    m_bytes += value;
+  }
+
+  void writeWhole(std::int64_t value) {
+    if (value < 0)
+      head(negative, ~static_cast<std::uint64_t>(value));
+    else
+      head(positive, static_cast<std::uint64_t>(value));
+  }
+
+  void writeReal(double value) {
+    const auto narrow = static_cast<float>(std::clamp<double>(value, -1e38, 1e38));
+    if (narrow == value) {
+      m_bytes += '\xFA';
+      bigEndian(std::bit_cast<std::uint32_t>(narrow), 4);
+    } else {
+      m_bytes += '\xFB';
+      bigEndian(std::bit_cast<std::uint64_t>(value), 8);
+    }
+  }
+
+  void writeObject(const StoredObject& object) {
     std::size_t count = 2;
     for (const StoredPart& part : object.parts) count += part.fields.size();
-    json::array_t items;
-    items.reserve(count);
-    items.emplace_back(true);
-    items.emplace_back(shapeOf(object));
+    head(array, count);
+    m_bytes += '\xF5';  // true
+    writeWhole(shapeOf(object));
     for (const StoredPart& part : object.parts)
-      for (const StoredField& field : part.fields) items.push_back(encode(field.value));
-    return items;
+      for (const StoredField& field : part.fields) writeValue(field.value);
   }
 
-  std::size_t shapeOf(const StoredObject& object) {
-    // Value objects have no class name of their own.
-    auto& sameClass =
-        m_byClass[object.className.empty() && !object.parts.empty() ? object.parts.back().className : object.className];
-    for (std::size_t shape : sameClass)
-      if (haveSameShape(*m_shapes[shape], object)) return shape;
-    sameClass.push_back(m_shapes.size());
-    m_shapes.push_back(&object);
-    return sameClass.back();
-  }
-
-  json encodeShapes() const {
-    json::array_t shapes;
-    for (const StoredObject* object : m_shapes) {
-      json::array_t shape{object->className};
-      for (const StoredPart& part : object->parts) {
-        json::array_t names{part.className, part.version};
-        for (const StoredField& field : part.fields) names.emplace_back(field.name);
-        shape.emplace_back(std::move(names));
-      }
-      shapes.emplace_back(std::move(shape));
+  void writeValue(const StoredValue& value) {
+    if (const auto* whole = std::get_if<std::int64_t>(&value.data)) {
+      writeWhole(*whole);
+    } else if (const auto* real = std::get_if<double>(&value.data)) {
+      writeReal(*real);
+    } else if (const auto* string = std::get_if<std::string>(&value.data)) {
+      writeText(isUtf8(*string) ? *string : asUtf8(*string));
+    } else if (const auto* list = std::get_if<StoredValue::List>(&value.data)) {
+      head(array, list->size());
+      for (const StoredValue& item : *list) writeValue(item);
+    } else if (const auto* object = std::get_if<StoredObject>(&value.data)) {
+      writeObject(*object);
+    } else {
+      m_bytes += '\xF6';  // null
     }
-    return shapes;
   }
 
+  int shapeOf(const StoredObject& object) {
+    // Value objects have no class name of their own; their last part tells them apart.
+    const StoredName name = object.parts.empty() ? object.className : object.parts.back().className;
+    std::vector<int>& candidates = m_shapesByClass[&name.text()];
+    for (int shape : candidates)
+      if (haveSameShape(*m_shapes[static_cast<std::size_t>(shape)], object)) return shape;
+    m_shapes.push_back(&object);
+    return candidates.emplace_back(static_cast<int>(m_shapes.size()) - 1);
+  }
+
+  void writeShapes() {
+    head(array, m_shapes.size());
+    for (const StoredObject* object : m_shapes) {
+      head(array, 1 + object->parts.size());
+      writeText(object->className.text());
+      for (const StoredPart& part : object->parts) {
+        head(array, 2 + part.fields.size());
+        writeText(part.className.text());
+        writeWhole(part.version);
+        for (const StoredField& field : part.fields) writeText(field.name.text());
+      }
+    }
+  }
+
+  std::string m_bytes;
   std::vector<const StoredObject*> m_shapes;  // the first object of each
-  std::unordered_map<std::string, std::vector<std::size_t>> m_byClass;
+  std::unordered_map<const std::string*, std::vector<int>> m_shapesByClass;
 };
 
 // Builds the tree while the bytes are parsed. An operation that answers false ends the parsing.
 class Reader {
  public:
   StoredValue takeRoot() {
-    if (m_open.size() != 1 || m_open[0].items.size() != 1) throwCorruptData("no stored data");
-    const StoredValue::List& all = m_open[0].items[0].list();
+    if (m_values.size() != 1) throwCorruptData("no stored data");
+    const StoredValue::List& all = m_values[0].list();
     if (all.size() != 4 || all[0].text() != formatName || all[1].whole() != formatVersion)
       throwCorruptData("another format");
     return std::move(const_cast<StoredValue&>(all[3]));
@@ -143,10 +182,8 @@ class Reader {
 
   bool null() { return put({}); }
   bool boolean(bool value) {
-    Frame& frame = m_open.back();
-    const bool startsObject = value && m_open.size() > 2 && !frame.isObject && frame.items.empty();
-    frame.isObject = true;
-    return startsObject;
+    if (!value || m_open.size() < 2 || m_open.back().isObject || m_open.back().start != m_values.size()) return false;
+    return m_open.back().isObject = true;
   }
   bool number_integer(std::int64_t value) { return put({value}); }
   bool number_unsigned(std::uint64_t value) {
@@ -159,36 +196,43 @@ class Reader {
   bool key(std::string&) { return false; }
   bool end_object() { return false; }
   bool start_array(std::size_t) {
-    m_open.emplace_back();
+    m_open.push_back({m_values.size()});
     return m_open.size() <= maxDepth;
   }
   bool end_array() {
-    Frame frame = std::move(m_open.back());
+    const Frame frame = m_open.back();
     m_open.pop_back();
-    if (frame.isObject) return put({makeObject(frame.items)});
+    const auto begin = m_values.begin() + static_cast<std::ptrdiff_t>(frame.start);
+    const std::span<StoredValue> items(begin, m_values.end());
     // The table of shapes stands before the first object.
-    if (m_open.size() == 2 && m_open.back().items.size() == 2) readShapes(frame.items);
-    return put({std::move(frame.items)});
+    if (m_open.size() == 1 && frame.start == 2) readShapes(items);
+    StoredValue value;
+    if (frame.isObject)
+      value.data = makeObject(items);
+    else
+      value.data.emplace<StoredValue::List>(std::move_iterator(begin), std::move_iterator(m_values.end()));
+    m_values.erase(begin, m_values.end());
+    return put(std::move(value));
   }
   bool parse_error(std::size_t, const std::string&, const nlohmann::detail::exception&) { return false; }
 
  private:
   struct Frame {
-    StoredValue::List items;
+    std::size_t start;  // of its items in the values
     bool isObject = false;
   };
 
   bool put(StoredValue value) {
-    m_open.back().items.push_back(std::move(value));
+    m_values.push_back(std::move(value));
     return true;
   }
 
-  static const std::string& name(const StoredValue& value) {
+  static StoredName name(const StoredValue& value) {
     if (value.text().size() > maxNameLength) throwCorruptData("a name that is too long");
-    return value.text();
+    return StoredName(std::string_view(value.text()));
   }
 
-  void readShapes(const StoredValue::List& shapes) {
+  void readShapes(std::span<const StoredValue> shapes) {
     for (const StoredValue& stored : shapes) {
       const StoredValue::List& shape = stored.list();
       if (shape.empty() || shape.size() > maxParts + 1) throwCorruptData("a class with a wrong count of parts");
@@ -205,21 +249,22 @@ class Reader {
     }
   }
 
-  StoredObject makeObject(StoredValue::List& items) const {
-    if (items.empty() || !std::in_range<std::uint32_t>(items[0].whole())) throwCorruptData("an object without a class");
-    const auto shape = static_cast<std::size_t>(items[0].whole());
-    if (shape >= m_shapes.size()) throwCorruptData("an object of a class that is not listed");
+  StoredObject makeObject(std::span<StoredValue> items) const {
+    const std::int64_t shape = items.empty() ? -1 : items[0].whole();
+    if (shape < 0 || shape >= std::ssize(m_shapes)) throwCorruptData("an object of a class that is not listed");
+    const StoredObject& empty = m_shapes[static_cast<std::size_t>(shape)];
     std::size_t count = 1;
-    for (const StoredPart& part : m_shapes[shape].parts) count += part.fields.size();
+    for (const StoredPart& part : empty.parts) count += part.fields.size();
     if (items.size() != count) throwCorruptData("an object with a wrong count of fields");
-    StoredObject object = m_shapes[shape];
+    StoredObject object = empty;
     auto value = items.begin();
     for (StoredPart& part : object.parts)
       for (StoredField& field : part.fields) field.value = std::move(*++value);
     return object;
   }
 
-  std::vector<Frame> m_open{1};  // the outermost one receives the whole
+  StoredValue::List m_values;  // what is read and not yet taken up by an array
+  std::vector<Frame> m_open;
   std::vector<StoredObject> m_shapes;
 };
 
@@ -234,8 +279,7 @@ std::string checksumOf(std::string_view content) {
 }
 
 std::string toBytes(const StoredValue& root) {
-  std::string bytes;
-  json::to_cbor(Writer().write(root), bytes);
+  std::string bytes = Writer().write(root);
   return bytes += checksumOf(bytes);
 }
 

@@ -1,8 +1,13 @@
 #include "TolvaneDB/FailureResolution.h"
 
+#include "TolvaneDB/ADocument.h"
+
 RUNTIME_CLASS_TEST_ONLY(FailureResolution)
 RUNTIME_CLASS_TEST_ONLY(DeleteElements)
 RUNTIME_CLASS_TEST_ONLY(QuitSketchMode)
 
-// The document does not delete elements yet.
-Err DeleteElements::execute(ADocument*) { return ErrCode::failed; }
+Err DeleteElements::execute(ADocument* document) {
+  if (!document) return ErrCode::badArgument;
+  document->deleteElementsAndChildren(m_ids);
+  return ErrCode::ok;
+}

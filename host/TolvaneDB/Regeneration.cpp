@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/FailureMessage.h"
@@ -67,6 +68,7 @@ Err Regeneration::regenerate() {
       return ErrCode::failed;
     }
   }
+  ADocWarnings::dropOutdated(m_document);
   return answerOf(answers);
 }
 

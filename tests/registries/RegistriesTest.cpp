@@ -5,6 +5,7 @@
 #include "Tarvek/DllStatics.h"
 #include "Tarvek/JournalData.h"
 #include "Tarvek/ParameterValue.h"
+#include "TolvaneDB/FormatLength.h"
 #include "TolvaneDB/ParamTable.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "TolvaneDBCore/DLLAccess_AscendraDB.h"
@@ -70,6 +71,14 @@ TEST(ParamTable, EnumerationsGiveTheirTextsInOrderOfValue) {
   EXPECT_EQ(combo.getChoices()[0].value, 1);
   EXPECT_EQ(combo.getChoices()[0].text, "String_Generated_Enum_Riser_Straight");
   EXPECT_EQ(combo.getEnumVersion(), (std::array{1, 0, 0}));
+}
+
+TEST(TypeNames, LengthsAreFractionalInchesOrMillimetres) {
+  const AUnits imperial(DisplayUnitSystem::Imperial), metric(DisplayUnitSystem::Metric);
+  EXPECT_EQ(formatLength(7.5 / 12, imperial), "7 1/2\"");
+  EXPECT_EQ(formatLength(11.0 / 12, imperial), "11\"");
+  EXPECT_EQ(formatLength(-0.75 / 12, imperial), "-3/4\"");
+  EXPECT_EQ(formatLength(7.0 / 12, metric), "178 mm");
 }
 
 TEST(TypeNames, FirstRegistrationOfAGroupCounts) {

@@ -36,10 +36,10 @@ std::string described(const StoredValue& value) {
       return out + "]";
     }
     std::string operator()(const StoredObject& object) const {
-      std::string out = object.className + "{";
+      std::string out = object.className.text() + "{";
       for (const StoredPart& part : object.parts) {
-        out += part.className + std::to_string(part.version) + ": ";
-        for (const StoredField& field : part.fields) out += field.name + "=" + described(field.value) + " ";
+        out += part.className.text() + std::to_string(part.version) + ": ";
+        for (const StoredField& field : part.fields) out += field.name.text() + "=" + described(field.value) + " ";
       }
       return out + "}";
     }
