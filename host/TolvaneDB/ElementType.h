@@ -8,9 +8,7 @@ class InstancePreparer;
 class RejectedViewRules {
  public:
   bool viewTypeIsInRange(int viewType) const { return viewType >= 0 && viewType < 32; }
-  void setBit(int viewType, bool rejected) {
-    m_bits = rejected ? m_bits | 1u << viewType : m_bits & ~(1u << viewType);
-  }
+  void setBit(int viewType, bool rejected) { m_bits = rejected ? m_bits | 1u << viewType : m_bits & ~(1u << viewType); }
   bool isRejected(int viewType) const { return viewTypeIsInRange(viewType) && m_bits >> viewType & 1; }
 
  private:

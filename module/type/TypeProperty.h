@@ -12,8 +12,8 @@ struct TypeProperty {
   // What the death of the element that the field names means to the type.
   enum class Reference {
     None,
-    Cleared,              // the field is cleared
-    ClearedCopiedAlong,   // the same; a copy in another document takes the element with it
+    Cleared,             // the field is cleared
+    ClearedCopiedAlong,  // the same; a copy in another document takes the element with it
     DiesWith,
   };
   using Condition = std::function<bool(const TypeWithProperties&)>;
@@ -27,9 +27,9 @@ struct TypeProperty {
   std::function<ElementId&(TypeWithProperties&)> id;  // the field of a reference
   Reference reference = Reference::None;
 
-  std::vector<Check> checks;       // of the public setter, in their order
+  std::vector<Check> checks;         // of the public setter, in their order
   Condition isListed, isModifiable;  // none: always
-  bool isAnswered = true;          // as a parameter
+  bool isAnswered = true;            // as a parameter
   std::function<Owner<ParamDef>(ElementId)> define;
 };
 

@@ -94,7 +94,8 @@ void TypeWithProperties::answerFamily(const ResourceId& family, int partition, A
 // -- The table
 
 const TypeProperty* TypeProperties::find(ElementId parameter) const {
-  const auto at = std::find_if(m_rows.begin(), m_rows.end(), [=](const auto& row) { return row.parameter == parameter; });
+  const auto at =
+      std::find_if(m_rows.begin(), m_rows.end(), [=](const auto& row) { return row.parameter == parameter; });
   return at == m_rows.end() ? nullptr : &*at;
 }
 
