@@ -14,7 +14,7 @@ class StairsLandingType : public TypeWithProperties {
   // "Concrete Landing" and "Wood Landing".
   static void addDefaultStairsLandingTypes(ADocument* pADoc);
   static void addDefaultStairsLandingTypes_(ADocument* document);
-  static bool stairsLandingSymbolTest(const Element* record);
+  static bool stairsLandingSymbolTest(const ARuntimeClass* record) { return record->isKindOf(s_GetARunTimeClass()); }
 
   // -- Monolithic slab
   bool getHasMonolithicSupport() const { return m_hasMonolithicSupport; }

@@ -16,7 +16,7 @@ class StairsRunType : public TypeWithProperties {
   static void addDefaultStairsRunTypes_(ADocument* document);
   // A document whose default run type is gone takes its oldest one.
   static void correctDefaultStairsRunType(ADocument* document);
-  static bool stairsRunSymbolTest(const Element* record);
+  static bool stairsRunSymbolTest(const ARuntimeClass* record) { return record->isKindOf(s_GetARunTimeClass()); }
 
   // -- Monolithic body below the treads
   bool getHasMonolithicSupport() const { return m_hasMonolithicSupport; }

@@ -16,7 +16,7 @@ class StairsSupportType : public TypeWithProperties {
   // "Stringer - Default" and "Carriage - Default".
   static void addDefaultStairsSupportTypes(ADocument* pADoc);
   static void addDefaultStairsSupportTypes_(ADocument* document);
-  static bool stairsSupportSymbolTest(const Element* record);
+  static bool stairsSupportSymbolTest(const ARuntimeClass* record) { return record->isKindOf(s_GetARunTimeClass()); }
 
   // Below the surface of treads and of landings.
   double getStructuralDepthOnRun() const { return m_structuralDepthOnRun; }

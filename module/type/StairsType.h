@@ -24,7 +24,7 @@ class StairsType : public TypeWithProperties {
   // One type for each construction method.
   static void addDefaultStairsTypes(ADocument* pADoc);
   static void addDefaultStairsTypes_(ADocument* document);
-  static bool stairsSymbolTest_(const Element* record);
+  static bool stairsSymbolTest_(const ARuntimeClass* record) { return record->isKindOf(s_GetARunTimeClass()); }
 
   // -- Rules of the stairs
   double getMaxRiserHeight() const { return m_maxRiserHeight; }
