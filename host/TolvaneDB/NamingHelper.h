@@ -1,4 +1,5 @@
 #pragma once
+#include "Tarvek/AString.h"
 #include "TolvaneDB/HelperFactory.h"
 
 class Element;

@@ -33,8 +33,8 @@ const TypeProperties& StairsRunType::propertyTable() {
   using Row = Property<StairsRunType>;
   using Self = StairsRunType;
   // A nosing lies on a tread or on the monolithic body.
-  constexpr auto canHaveNosing = [](const Self& type) { return type.m_hasTread || type.m_hasMonolithicSupport; };
-  constexpr auto hasNosingProfile = [](const Self& type) {
+  static constexpr auto canHaveNosing = [](const Self& type) { return type.m_hasTread || type.m_hasMonolithicSupport; };
+  static constexpr auto hasNosingProfile = [](const Self& type) {
     return canHaveNosing(type) && type.m_nosingProfileTypeId.isValid();
   };
   static const TypeProperties table{
@@ -43,9 +43,7 @@ const TypeProperties& StairsRunType::propertyTable() {
           .oneOf<StairsUndersideSurfaceType>("undersideSurfaceType")
           .listedIf(&Self::m_hasMonolithicSupport),
       Row(-1151404, &Self::m_structuralDepth).listedIf(&Self::m_hasMonolithicSupport).length(AllowedValues::Any),
-      Row(-1151406, &Self::m_runMaterialId)
-          .listedIf(&Self::m_hasMonolithicSupport)
-          .definedAs<ParamDefMaterialBrowse>(),
+      Row(-1151406, &Self::m_runMaterialId).listedIf(&Self::m_hasMonolithicSupport).definedAs<ParamDefMaterialBrowse>(),
       Row(-1152151, &Self::m_hasTread).yesNo(),
       Row(-1152152, &Self::m_treadThickness)
           .shownAs(&Self::getTreadThickness)
@@ -88,16 +86,6 @@ const HelperImpl::HelperFactory<ElementTypeNamingHelper, NamingHelper::FactorySl
 
 double StairsRunType::getTotalDepth() const {
   return m_hasMonolithicSupport ? m_structuralDepth + getTreadThickness() : 0;
-}
-
-bool StairsRunType::getHasLeftNosing() const {
-  return m_nosingPlacement == StairsNosingPlacement::FrontAndLeft ||
-         m_nosingPlacement == StairsNosingPlacement::FrontLeftAndRight;
-}
-
-bool StairsRunType::getHasRightNosing() const {
-  return m_nosingPlacement == StairsNosingPlacement::FrontAndRight ||
-         m_nosingPlacement == StairsNosingPlacement::FrontLeftAndRight;
 }
 
 // -- For the API: whether the value applies, and whether it is good
@@ -143,9 +131,7 @@ void StairsRunType::setUndersideSurfaceTypeForAPI(StairsUndersideSurfaceType::En
 }
 
 void StairsRunType::setTreadThicknessForAPI(double thickness) {
-  checks(FUNCTION_ID)
-      .that<InvalidOperationException>(m_hasTread, noTread)
-      .positiveLength(thickness, "thickness");
+  checks(FUNCTION_ID).that<InvalidOperationException>(m_hasTread, noTread).positiveLength(thickness, "thickness");
   setTreadThickness(thickness);
 }
 
@@ -276,10 +262,7 @@ void StairsRunType::getFamilyNameAndPartitionType(AString& name, int* partitionT
 }
 
 int StairsRunType::getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const {
-  constexpr int placeRun = 50078;
-  if (!document->inStairsEditMode()) return ElementType::getCreateInstanceCommand(document, preparer);
-  preparer = makeOwner<InstancePreparer>(TypeKinds::run.group, getId());
-  return placeRun;
+  return answerPlacement(document, TypeKinds::run.group, 50078, preparer);
 }
 
 void StairsRunType::getAllAtoms(Arr<Atom>& atoms) const {
@@ -288,7 +271,7 @@ void StairsRunType::getAllAtoms(Arr<Atom>& atoms) const {
 }
 
 void StairsRunType::dumpElem(ADumpContext& context) const {
-  dumpHeader(context);
+  TypeWithProperties::dumpElem(context);
   context.print("Monolithic Support: %d\n", m_hasMonolithicSupport);
   context.print("Structural Depth: %f\n", m_structuralDepth);
   context.print("Total Depth: %f\n", getTotalDepth());

@@ -50,7 +50,7 @@ class StairsSupportType : public TypeWithProperties {
   Owner<CurveLoop> getSupportDefProfileLoop(int justification) const;
   // The loop of the custom profile; null without a good one.
   Owner<CurveLoop> getSupportProfileLoop() const;
-  ElementId getSupportProfileTypeId() const;
+  ElementId getSupportProfileTypeId() const { return m_sectionProfileId; }
   bool hasCustomProfile() const;
 
   bool checkSanity() const;

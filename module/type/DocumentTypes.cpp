@@ -16,6 +16,11 @@ static ElementTracking* getTracking(const ADocument* document) {
   return tracking;
 }
 
+ElementTracking* getOrCreateElementTracking(ADocument* document, int infoType) {
+  if (!document->getAppInfo(infoType)) document->addAppInfo(makeOwner<ElementTracking>());
+  return as<ElementTracking>(document->getAppInfo(infoType));
+}
+
 bool trackTypes(ADocument* document, const TypeKind& kind) {
   ElementTracking* tracking = getTracking(document);
   if (!tracking) return false;

@@ -4,6 +4,8 @@
 #include "TolvaneDB/ElementType.h"
 #include "type/TypeKind.h"
 
+class ElementTracking;
+
 // Making and finding the types of a document.
 
 // Puts a new type into the document under the name of the resource and queues its first steps; false when the document
@@ -20,6 +22,8 @@ T* createType(ADocument* document, const ResourceId& name) {
                                                    : dbgWarnAnd<T*>(nullptr, __FILE__, __LINE__, "Should not happen");
 }
 
+// Documents of older releases may lack their element tracking.
+ElementTracking* getOrCreateElementTracking(ADocument* document, int infoType);
 // From now on the document knows which types of the kind it holds; false, after a debug warning, when it cannot.
 bool trackTypes(ADocument* document, const TypeKind& kind);
 // In ascending order; none while the kind is not tracked.
