@@ -205,6 +205,7 @@ RegenNode* Regeneration::Round::nextInCycle() {
     dbgWarn(__FILE__, __LINE__, "Steps wait for each other in a cycle");
   }
   RegenNode* node = *found;
+  node->state.waitsFor = nullptr;
   m_waiting.erase(found);
   // Its run may open the way for any of the others.
   for (RegenNode* other : m_waiting) other->state.waitsFor = nullptr;
