@@ -8,6 +8,7 @@
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/GeomStep.h"
 #include "component/ComponentAtoms.h"
+#include "component/StairsRunAndLandingSketchHelper.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "legacy/StairsRailsWarningsTable.h"
 #include "run/StairsRunType.h"
@@ -145,6 +146,8 @@ Err StairsRunAndLanding::convertToSketched(ADocument* aDoc) {
   checks(FUNCTION_ID).notNull(aDoc, "aDoc");
   return guarded(FUNCTION_ID, [&] { return convertToSketched_(aDoc); });
 }
+
+SketchHelper* StairsRunAndLanding::getSketchHelper() { return keepHelper<StairsRunAndLandingSketchHelper>(); }
 
 int StairsRunAndLanding::getSideIdxFromBdryCrvTag(int) const {
   return dbgWarnAnd(-1, __FILE__, __LINE__, "Should not be be here");

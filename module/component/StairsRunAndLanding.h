@@ -278,6 +278,7 @@ class StairsRunAndLanding : public Element {
   Err transformLogicalJoinLineRef(const Trf& trf);
 
   // -- What the host asks
+  SketchHelper* getSketchHelper() override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
   // The profile elements on which the tread and riser symbol depends.
