@@ -71,8 +71,6 @@ class StairsElement : public Element {
   int getRemainRiserNum() const;
   int getTotalNumberOfRisers() const;  // sums over the runs
   int getTotalNumberOfTreads() const;
-  // Risers of the actual height in a length, before rounding; 0 when there is no riser height.
-  double countRisersIn(double length) const;
   bool checkSanity() const;
 
   int getTriserNumberBaseIndex() const { return m_triserNumberBaseIndex; }
@@ -184,7 +182,6 @@ class StairsElement : public Element {
 
  private:
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);
-  void setActualTreadDepth_(double depth);
   void flip_(ADocument* document);
   const StairsElementGroupHelper& components() const;
   Arr<const StairsRunAndLanding*> runsAndLandings() const;

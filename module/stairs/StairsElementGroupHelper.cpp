@@ -5,6 +5,7 @@
 #include "component/StairsRunAndLanding.h"
 #include "stairs/StairsAtoms.h"
 #include "stairs/StairsElementMembership.h"
+#include "type/TypeKind.h"
 
 RUNTIME_CLASS_IMPL(StairsElementGroupHelper, 1, makeADDEntry("m_runAndLandings", &Self::m_runAndLandings),
                    makeADDEntry("m_supports", &Self::m_supports))
@@ -15,7 +16,8 @@ Owner<GroupMembership> StairsElementGroupHelper::createMembership(ElementId grou
 
 ElementIdSet* StairsElementGroupHelper::setFor(const Element* member) {
   if (as<StairsRunAndLanding>(member)) return &m_runAndLandings;
-  return isStairsSupport(member) ? &m_supports : nullptr;
+  const bool isSupport = member && member->getCategoryId() == TypeKinds::support.category;
+  return isSupport ? &m_supports : nullptr;
 }
 
 void StairsElementGroupHelper::onMembersAddition(ADocument* document, const ElementIdSet& ids) {
