@@ -16,48 +16,35 @@ class StairsCommonRunCell : public StairsRunCellBase {
  public:
   using Justification = StairsRunLocationPathJustification::Enum;
 
-  const OwnerArr<GCurve>& getBasePath_() const { return m_baseLines; }
   const OwnerArr<GCurve>& getBasePath() const { return m_baseLines; }
-  OwnerArr<GCurve>& getBasePathFW_();  // announces the change
-  OwnerArr<GCurve>& getBasePathFW() { return getBasePathFW_(); }
+  OwnerArr<GCurve>& getBasePathFW();  // announces the change
   // All keep copies.
-  void setBasePath_(const Arr<const GCurve*>& curves);
-  void setBasePath(const Arr<const GCurve*>& curves) { setBasePath_(curves); }
-  void setBasePath_(const OwnerArr<GCurve>& curves);
-  void setBasePath(const OwnerArr<GCurve>& curves) { setBasePath_(curves); }
+  void setBasePath(const Arr<const GCurve*>& curves);
+  void setBasePath(const OwnerArr<GCurve>& curves);
   void setBasePath(const GCurve* pBaseCurve);
 
-  OwnerArr<GCurve> getLocationPath_() const { return getLocationPathInternal_(m_locationPathJustification); }
-  OwnerArr<GCurve> getLocationPath() const { return getLocationPath_(); }
+  // Copies; empty when the cell is not attached to a run.
+  OwnerArr<GCurve> getLocationPath() const { return getLocationPathInternal(m_locationPathJustification); }
   OwnerArr<GCurve> getLocationPathInternal(Justification justification) const;
-  OwnerArr<GCurve> getLocationPathInternal_(Justification justification) const;
-  Err setBasePathBySettingLocationPath_(const OwnerArr<GCurve>& locationPath);
-  Err setBasePathBySettingLocationPath(const OwnerArr<GCurve>& locationPath) {
-    return setBasePathBySettingLocationPath_(locationPath);
-  }
+  Err setBasePathBySettingLocationPath(const OwnerArr<GCurve>& locationPath);
 
   Justification getLocationPathJustification() const { return m_locationPathJustification; }
   void setLocationPathJustification(Justification justification);
-  void setLocationPathJustification_(Justification justification);
-  void flipLocationPathJustification_();
-  void flipLocationPathJustification() { flipLocationPathJustification_(); }
+  void flipLocationPathJustification();
 
   // Fits a straight base path to the run: its height, and its length at the ends that may move.
-  Err adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd) {
-    return adjustBasePath_(matchElevation, moveStart, moveEnd);
-  }
-  virtual Err adjustBasePath_(bool matchElevation, bool moveStart, bool moveEnd);
+  virtual Err adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd);
   virtual Err adjustBasePathForElevationChanged(bool flag);
 
   // The run's first join at that end, else null.
   const StairsLogicJoin* getLogicInfoAtEnd(EndType end) const;
   StairsLogicJoin* getLogicInfoAtEndFW(EndType end);
 
-  Arr<const GCurve*> getStairsPath_() const override;
-  void flip_() override;
-  void getCurvesForAutomaticLanding_(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
-                                     Owner<GCurve>& right) const override;
-  Err getDataForRunWidthDimCreation_(int* curveId, int* endIndexes, Owner<GLine>* line) const override;
+  Arr<const GCurve*> getStairsPath() const override;
+  void flip() override;
+  void getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
+                                    Owner<GCurve>& right) const override;
+  Err getDataForRunWidthDimCreation(int* curveId, int* endIndexes, Owner<GLine>* line) const override;
 
   void getDetermRegenSteps(const Element& element, OwnerArr<RegenStep>& steps) const override;
   void listParams_(Arr<ElementId>&) const override {}

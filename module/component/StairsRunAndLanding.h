@@ -6,17 +6,15 @@
 #include "legacy/StairsRunInfo.h"
 
 class FailureDefinitionId;
-class GGroup;
+class GeomGenerator;
 class GeomStep;
-class SketchHelper;
 class StairsElement;
 class StairsLandingType;
 class StairsRailsWarningsTable;
 class StairsRunType;
 class StairsSupport;
-class StairsSupportGeomRef;
-class StairsTriserSymbol;
 class StairsType;
+class Surface;
 
 // The slant of a riser, in the frame of its profile: X along the tread, Y up, the tread's front edge at the top.
 struct RiserSlant {
@@ -36,7 +34,8 @@ struct TreadContour {
 // The common base of runs and landings: a dependent part of a stairs, with its layout, the tread and run records made
 // from it, its joins with its neighbours and its supports. Elevations are absolute, lengths in feet.
 //
-// An operation whose name ends with an underscore also goes by the name without it where other code uses that one.
+// An operation with a trailing underscore is the part that runs and landings replace; the public one of the same name
+// checks the arguments first.
 class StairsRunAndLanding : public Element {
   RUNTIME_CLASS(StairsRunAndLanding, Element)
  public:
@@ -58,66 +57,58 @@ class StairsRunAndLanding : public Element {
   void setBaseRiserIndex(int index) { changeField(m_baseRiserIndex, index); }
   // Mirrored an odd number of times.
   bool getIsMirrored() const { return m_isMirrored; }
-  void flipMirror_();
+  void flipMirror();
   // While the component is made from other stairs data it gets no automatic supports.
   bool getIsComponentizing() const { return m_isComponentizing; }
   void setIsComponentizing(bool on) { changeField(m_isComponentizing, on); }
 
-  const StairsRunLayoutInfo& getCompatibleCrvInfo_() const { return m_compatibleCrvInfo; }
-  StairsRunLayoutInfo& getCompatibleCrvInfoForWrite_();
-  const StairsLogicJoinInfo& getLogicJoinInfo_() const { return m_logicJoinInfo; }
-  StairsLogicJoinInfo& getLogicJoinInfoFW_();
+  const StairsRunLayoutInfo& getCompatibleCrvInfo() const { return m_compatibleCrvInfo; }
+  StairsRunLayoutInfo& getCompatibleCrvInfoForWrite();
+  const StairsLogicJoinInfo& getLogicJoinInfo() const { return m_logicJoinInfo; }
+  StairsLogicJoinInfo& getLogicJoinInfoFW();
   // One slot for each end of the component; a slot may be empty.
-  const OwnerArr<GCurve>& getNotchDrvCrvArr_() const { return m_notchDrvCrv; }
-  OwnerArr<GCurve>& getNotchDrvCrvArrForWrite_();
-  const OwnerArr<StairsRunInfo>& getStairsRunInfos_() const { return m_stairsRunInfoArr; }
+  const OwnerArr<GCurve>& getNotchDrvCrvArr() const { return m_notchDrvCrv; }
+  OwnerArr<GCurve>& getNotchDrvCrvArrForWrite();
   const OwnerArr<StairsRunInfo>& getStairsRunInfos() const { return m_stairsRunInfoArr; }
-  OwnerArr<StairsRunInfo>& getStairsRunInfosFW_();
-  const OwnerArr<StairsTreadInfo>& getStairsTreadInfos_() const { return m_stairsTreadInfoArr; }
+  OwnerArr<StairsRunInfo>& getStairsRunInfosFW();
   const OwnerArr<StairsTreadInfo>& getStairsTreadInfos() const { return m_stairsTreadInfoArr; }
-  OwnerArr<StairsTreadInfo>& getStairsTreadInfosFW_();
+  OwnerArr<StairsTreadInfo>& getStairsTreadInfosFW();
   // Made at the first request; collects what goes wrong while the component's geometry is made.
-  StairsRailsWarningsTable& getStairsWarnings_();
+  StairsRailsWarningsTable& getStairsWarnings();
 
-  const StairsElement* getStairs_() const;
-  const StairsElement* getStairs() const { return getStairs_(); }
-  const StairsType* getStairsType_() const;  // null also without a stairs
-  ElementId getRunTypeIdFromStairsType_() const;
-  const StairsRunType* getRunTypeFromStairsType_() const;
-  int getCompIdxInStairs_() const;  // -1 when the component is no member of its stairs
-  const GeomStep* getBaseGStep_() const;
-  const GeomStep* getBaseGStep() const { return getBaseGStep_(); }
+  const StairsElement* getStairs() const;
+  const StairsType* getStairsType() const;  // null also without a stairs
+  ElementId getRunTypeIdFromStairsType() const;
+  const StairsRunType* getRunTypeFromStairsType() const;
+  int getCompIdxInStairs() const;  // -1 when the component is no member of its stairs
+  const GeomStep* getBaseGStep() const;
   void dumpElem(ADumpContext& context, bool flag) const;
 
   // -- What each kind of component answers in its way
-  virtual StairsComponentType::Enum getStairsComponentType_() const;
-  StairsComponentType::Enum getStairsComponentType() const { return getStairsComponentType_(); }
-  bool isRun_() const { return getStairsComponentType_() == StairsComponentType::Run; }
-  bool isLanding_() const { return getStairsComponentType_() == StairsComponentType::Landing; }
-  virtual double getActualHeight_() const { return 0; }
+  virtual StairsComponentType::Enum getStairsComponentType() const;
+  bool isRun() const { return getStairsComponentType() == StairsComponentType::Run; }
+  bool isLanding() const { return getStairsComponentType() == StairsComponentType::Landing; }
+  virtual double getActualHeight() const { return 0; }
   // Elevation of the component's base: a run's bottom, a landing's base.
-  virtual double getMinHeight_() const;
-  double getMinHeight() const { return getMinHeight_(); }
-  virtual ElementId getSketchId_() const;
-  ElementId getSketchId() const { return getSketchId_(); }
-  virtual void setSketchId_(ElementId id);
-  void setSketchId(ElementId id) { setSketchId_(id); }
-  virtual bool dataAreReady_() const { return true; }
-  virtual bool isParametersValid_() const { return true; }
-  virtual bool validateCutPlanePos_() const { return true; }
+  virtual double getMinHeight() const;
+  virtual ElementId getSketchId() const;
+  virtual void setSketchId(ElementId id);
+  virtual bool dataAreReady() const { return true; }
+  virtual bool isParametersValid() const { return true; }
+  virtual bool validateCutPlanePos() const { return true; }
   virtual Err convertToSketched_(ADocument* document);
   Err convertToSketched(ADocument* aDoc);
   // 0 left, 1 right, of the tag of a boundary curve.
-  virtual int getSideIdxFromBdryCrvTag_(int tag) const;
+  virtual int getSideIdxFromBdryCrvTag(int tag) const;
 
   // -- What only runs know
   virtual bool getBeginWithRiser() const { return false; }
   virtual bool getEndWithRiser() const { return true; }
-  virtual bool isSpiralRun_() const { return false; }
-  virtual bool isStraightRun_() const { return false; }
-  virtual bool isSketchedRun_() const { return false; }
-  virtual bool isUnderCreation_() const { return false; }
-  virtual double getTopElevation_() const { return getMinHeight_(); }
+  virtual bool isSpiralRun() const { return false; }
+  virtual bool isStraightRun() const { return false; }
+  virtual bool isSketchedRun() const { return false; }
+  virtual bool isUnderCreation() const { return false; }
+  virtual double getTopElevation() const { return getMinHeight(); }
   virtual double getActualRunWidth() const { return 0; }
   virtual double getLeftStringerWidth() const { return 0; }
   virtual double getRightStringerWidth() const { return 0; }
@@ -125,158 +116,161 @@ class StairsRunAndLanding : public Element {
   virtual double getExtendBelowRiserBase() const { return 0; }
   virtual double getExtendBelowTreadBase() const { return 0; }
   // The walking path from the bottom to the top; null for a landing.
-  virtual Owner<CurveLoop> getStairsPath_() const { return nullptr; }
-  virtual Arr<const CurveLoop*> getOrderedNosingCurvesRef_() const { return {}; }
-  virtual const GCurve* getStartRiser2D_() const { return nullptr; }
-  virtual const GCurve* getEndRiser2D_() const { return nullptr; }
+  virtual Owner<CurveLoop> getStairsPath() const { return nullptr; }
+  virtual Arr<const CurveLoop*> getOrderedNosingCurvesRef() const { return {}; }
+  virtual const GCurve* getStartRiser2D() const { return nullptr; }
+  virtual const GCurve* getEndRiser2D() const { return nullptr; }
 
   // -- What only landings know
-  virtual bool getIsAutomatic_() const { return false; }
-  virtual bool isBeingConvertedToSketched_() const { return false; }
-  virtual bool isUShape_() const { return false; }  // an automatic landing around three sides
-  virtual bool isLevelLanding_() const { return false; }
-  virtual double getThickness_() const { return 0; }
+  virtual bool getIsAutomatic() const { return false; }
+  virtual bool isBeingConvertedToSketched() const { return false; }
+  virtual bool isUShape() const { return false; }  // an automatic landing around three sides
+  virtual bool isLevelLanding() const { return false; }
+  virtual double getThickness() const { return 0; }
   // Copies; none when there are no curves.
-  virtual Owner<CurveLoop> getBoundaryCurves_() const { return nullptr; }
-  virtual Owner<CurveLoop> getBoundaryCurvesExceptRisers_() const { return nullptr; }
+  virtual Owner<CurveLoop> getBoundaryCurves() const { return nullptr; }
+  virtual Owner<CurveLoop> getBoundaryCurvesExceptRisers() const { return nullptr; }
   // The run whose riser lies on that boundary curve.
-  virtual ElementId getConnectedRun_(int /*boundaryTag*/) const { return invalidElementId; }
+  virtual ElementId getConnectedRun(int /*boundaryTag*/) const { return invalidElementId; }
   // Whether an automatic landing loses its ground when the joins with such components go.
-  virtual bool shouldConvertAutoToSketch_(const ElementIdPredicate& /*leaves*/) const { return false; }
-  virtual const GCurve* getUndersideSupportPathCurve_() const { return nullptr; }
+  virtual bool shouldConvertAutoToSketch(const ElementIdPredicate& /*leaves*/) const { return false; }
+  virtual const GCurve* getUndersideSupportPathCurve() const { return nullptr; }
+  // The boundary curves on both sides of the riser of that run; none without them.
+  virtual void getAdjacentBoundaryCurves(ElementId /*run*/, Owner<CurveLoop>& /*left*/,
+                                         Owner<CurveLoop>& /*right*/) const {}
 
   // -- Joins with neighbours
-  StairsLogicJoinArray getConnections_() const { return m_logicJoinInfo.getAllJoins(); }
-  StairsLogicJoinArray getConnections() const { return getConnections_(); }
+  StairsLogicJoinArray getConnections() const { return m_logicJoinInfo.getAllJoins(); }
   Err getLogicJoinedElems(StairsLogicJoinArray* pJoinElems) const;  // appends
-  Err getLogicJoinedElems_(StairsLogicJoinArray* joins) const;
   // Appends the joins at that end of the component.
   Err getLogicJoinedElemsAtEnd(StairsLogicJoinArray* joins, EndType end) const;
   // Appends every component that is reached over joins, this one included.
   void getAllLogicJoinedComponents(Arr<ElementId>* pIds) const;
-  void getAllLogicJoinedComponents_(Arr<ElementId>* ids) const;
   // End 0: the component below, 1: the one above.
-  const StairsRunAndLanding* getJoinedStairsComponent_(int end) const;
+  const StairsRunAndLanding* getJoinedStairsComponent(int end) const;
   // Either array may be null.
-  void getPrevAndNextComponentIds_(Arr<ElementId>* previous, Arr<ElementId>* next) const;
+  void getPrevAndNextComponentIds(Arr<ElementId>* previous, Arr<ElementId>* next) const;
 
   // -- Layout, and the tread and run records made from it
-  Err generateDefaultSketchRunLayout_(bool reverse);
-  Err generateSketchRunLayout_(bool flipped);
+  Err generateDefaultSketchRunLayout(bool reverse);
+  Err generateSketchRunLayout(bool flipped);
   Err generateIntAndBdryInfo(FailureDefinitionId* pFailureId, ElementIdSet* pIds);
-  Err generateIntAndBdryInfo_(FailureDefinitionId* failureId, ElementIdSet* ids);
-  virtual Err generateTreadRunInfo_();
+  virtual Err generateTreadRunInfo();
   // Run records and treads of the stairs before this component.
   int getStartRunInfoNum() const;
-  int getStartTreadNumber_() const;
+  int getStartTreadNumber() const;
 
   // Empty without a boundary. Valid until the next call.
-  const Arr<BdryCurveInfo>& getLeftBdry_() const;
-  const Arr<BdryCurveInfo>& getLeftBdry() const { return getLeftBdry_(); }
-  const Arr<BdryCurveInfo>& getRightBdry_() const;
-  const Arr<BdryCurveInfo>& getRightBdry() const { return getRightBdry_(); }
-  void getLeftAndRightBndryCurves_(Owner<CurveLoop>& left, Owner<CurveLoop>& right) const;
+  const Arr<BdryCurveInfo>& getLeftBdry() const;
+  const Arr<BdryCurveInfo>& getRightBdry() const;
+  void getLeftAndRightBndryCurves(Owner<CurveLoop>& left, Owner<CurveLoop>& right) const;
   void getFirstAndLastRiserCuves(Owner<CurveLoop>* pFirstRiserLoop, Owner<CurveLoop>* pLastRiserLoop) const;
-  void getFirstAndLastRiserCuves_(Owner<CurveLoop>* first, Owner<CurveLoop>* last) const;
-  OwnerArr<CurveLoop> getOrderedRisers_() const;
-  OwnerArr<CurveLoop> getOrderedRisers() const { return getOrderedRisers_(); }
-  const IntStairInfo::RiserSet& getOrderedStairs_() const { return m_compatibleCrvInfo.getOrderedRisers(); }
-  const IntStairInfo::RiserSet& getOrderedStairs() const { return getOrderedStairs_(); }
-  int getNumOfRisersLinesInLayoutInfo_() const;
-  int getNumberOfTreads_() const;
+  OwnerArr<CurveLoop> getOrderedRisers() const;
+  const IntStairInfo::RiserSet& getOrderedStairs() const { return m_compatibleCrvInfo.getOrderedRisers(); }
+  int getNumOfRisersLinesInLayoutInfo() const;
+  int getNumberOfTreads() const;
   // The sketch line behind a segment of the left (0) or right (1) boundary.
   Err getBoundaryCurveElemId(int side, int segment, ElementId* pCurveElemId) const;
-  Err getBoundaryCurveElemId_(int side, int segment, ElementId* id) const;
   // Of the riser line at a walking position of the layout, which the caller has checked.
-  double getHeightAtRiserNew_(int riser) const;
-  double getHeightAtRiserNew(int riser) const { return getHeightAtRiserNew_(riser); }
+  double getHeightAtRiserNew(int riser) const;
   // False for the first or last riser line of a run that begins or ends with a tread.
-  bool isRealRiser_(int riser) const;
-  bool isRealRiser(int riser) const { return isRealRiser_(riser); }
-  Arr<TreadContour> getTreadContours_() const;
+  bool isRealRiser(int riser) const;
+  Arr<TreadContour> getTreadContours() const;
 
   // -- What the types say of treads, risers and nosings
-  ElementId getNosingProfileId_() const;
-  ElementId getTreadProfileId_() const;
-  ElementId getTreadMaterialId_() const;
-  ElementId getTreadMaterialId() const { return getTreadMaterialId_(); }
-  virtual ElementId getFillerMaterialId_() const;
-  ElementId getFillerMaterialId() const { return getFillerMaterialId_(); }
-  Arr<ElementId> getTreadAndRiserMaterialIds_() const;
-  double getNosingLength_() const;
-  double getNosingLength() const { return getNosingLength_(); }
-  double getTreadThickness_() const;
-  double getTreadThickness() const { return getTreadThickness_(); }
-  double getRiserThickness_() const;
-  double getRiserThickness() const { return getRiserThickness_(); }
+  ElementId getNosingProfileId() const;
+  ElementId getTreadProfileId() const;
+  ElementId getTreadMaterialId() const;
+  virtual ElementId getFillerMaterialId() const;
+  Arr<ElementId> getTreadAndRiserMaterialIds() const;
+  double getNosingLength() const;
+  double getTreadThickness() const;
+  double getRiserThickness() const;
   // Riser -1 asks for the part below the first riser.
-  double getTreadOrLandingThickness_(int riser) const;
-  double getTreadOrLandingThickness(int riser) const { return getTreadOrLandingThickness_(riser); }
-  bool hasTread_() const;
-  bool hasTread() const { return hasTread_(); }
-  bool hasRiser_() const;
-  bool hasRiser() const { return hasRiser_(); }
+  double getTreadOrLandingThickness(int riser) const;
+  bool hasTread() const;
+  bool hasRiser() const;
   bool getStairsRiserIsSlanted() const;
-  bool shouldExtendTreadUnderRiser_() const;
-  bool shouldExtendTreadUnderRiser() const { return shouldExtendTreadUnderRiser_(); }
-  bool shouldJoinTreadRiser_() const;
-  bool hasMonolithicSupport_() const;
-  bool hasMonolithicSupport() const { return hasMonolithicSupport_(); }
-  bool allowHelicalBottom_() const;
-  bool allowHelicalBottom() const { return allowHelicalBottom_(); }
-  bool allowSteppedBottom_() const;
+  bool shouldExtendTreadUnderRiser() const;
+  bool shouldJoinTreadRiser() const;
+  bool hasMonolithicSupport() const;
+  bool allowHelicalBottom() const;
+  bool allowSteppedBottom() const;
   void hasNosing(bool* front, bool* left, bool* right, bool* back) const;
-  void hasNosing_(bool* front, bool* left, bool* right, bool* back) const;
 
   // -- Profiles. X along the tread, Y up; null without a usable profile.
-  Owner<CurveLoop> getProfileLoop_(ElementId profileParameterId) const;
+  Owner<CurveLoop> getProfileLoop(ElementId profileParameterId) const;
   Owner<CurveLoop> getNosingProfileLoop() const;
   Owner<CurveLoop> getTreadProfileLoop() const;
   Owner<CurveLoop> getRiserProfileLoop() const;
   bool hasCustomizedProfile(bool tread) const;
-  double getNosingProfileWidth_() const;
+  double getNosingProfileWidth() const;
   // None when the nosing leaves no room for a riser.
-  std::optional<RiserSlant> computeRiserSlant_(const CurveLoop* nosingProfile, int riser) const;
+  std::optional<RiserSlant> computeRiserSlant(const CurveLoop* nosingProfile, int riser) const;
   Err computeRiserTanAngle(const CurveLoop* nosingProfile, int riser, double* tan, bool* slanted, double* offset,
                            double* depth) const;
   // A quadrilateral between two heights, as wide at the top as at the bottom.
-  static Err createRiserProfile_(double x1, double x2, double width, double y1, double y2, Owner<CurveLoop>& profile);
+  static Err createRiserProfile(double x1, double x2, double width, double y1, double y2, Owner<CurveLoop>& profile);
   // The section of one riser. None, without an error, when there is no riser or the tread is too thick for one.
-  Err createRiserProfile_(const CurveLoop* nosingProfile, int riser, Owner<CurveLoop>& profile,
-                          bool considerJoins) const;
   Err createRiserProfile(const CurveLoop* nosingProfile, int riser, Owner<CurveLoop>& profile,
-                         bool considerJoins) const {
-    return createRiserProfile_(nosingProfile, riser, profile, considerJoins);
-  }
-  double computeTreadRearOffset_() const;
+                         bool considerJoins) const;
+  double computeTreadRearOffset() const;
 
   // The plane that cuts the component from below, above the stairs' bottom.
-  double getBottomCutPlaneOffset_() const;
-  double getBottomCutPlaneOffset() const { return getBottomCutPlaneOffset_(); }
-  double getCutPlaneElev_() const { return getCutPlaneElev_(getBottomCutPlaneOffset_()); }
-  double getCutPlaneElev_(double offset) const;
+  double getBottomCutPlaneOffset() const;
+  double getCutPlaneElev() const { return getCutPlaneElev(getBottomCutPlaneOffset()); }
+  double getCutPlaneElev(double offset) const;
+
+  // -- The outline of one tread, and what of it a part of the tread follows. The generator knows which side of the
+  // tread a curve lies on; see StairsLoopParts.h.
+  int getStairsLoopCurveType(const GeomGenerator* pGen, int curveId) const;
+  // For each curve of the loop whether it is wanted, and the component that it belongs to. A previous component counts
+  // when the map says so.
+  virtual Err computePartOfStairsLoop(const CurveLoop* loop, const GeomGenerator* generator, bool takeLeft,
+                                      const crs::Map<ElementId, bool>& takeFront, bool takeRight, bool takeBack,
+                                      int riser, Arr<bool>& wanted, Arr<ElementId>* components) const;
+  // The wanted stretches, the surfaces on which they start and end, and the component of each one when only the front
+  // or only the back is asked for.
+  OwnerArr<CurveLoop> extractPartOfStairsLoop(const CurveLoop* loop, const GeomGenerator* generator, bool takeLeft,
+                                              bool takeFront, bool takeRight, bool takeBack, int riser,
+                                              OwnerArr<Surface>& startSurfaces, OwnerArr<Surface>& endSurfaces,
+                                              Arr<ElementId>* components) const;
+  OwnerArr<CurveLoop> extractPartOfStairsLoopInternal(const CurveLoop* loop, const GeomGenerator* generator,
+                                                      bool takeLeft, const crs::Map<ElementId, bool>& takeFront,
+                                                      bool takeRight, bool takeBack, int riser,
+                                                      OwnerArr<Surface>& startSurfaces, OwnerArr<Surface>& endSurfaces,
+                                                      Arr<ElementId>* components) const;
+  // How the sides of a tread go on in the next component, up to the riser moved by the offset.
+  void getBdryExtCrvByRiser(int riser, double offset, Owner<CurveLoop>& left, Owner<CurveLoop>& right,
+                            bool firstCurveOnly, ElementId component) const;
 
   // -- Supports. A support hangs on one curve of the support path loops, named by the curve's id, its tag.
-  const OwnerArr<CurveLoop>& getAllSupportPathCurveLoops_() const { return m_oSupportPathCurveLoops; }
+  const OwnerArr<CurveLoop>& getAllSupportPathCurveLoops() const { return m_oSupportPathCurveLoops; }
   void acquireOneSupportPathCurveLoop(CurveLoop* supportPathCurve);  // takes the loop over
-  void deleteAllSupportPathCurveLoops_();
-  const Arr<ElementId>& getStringerArr_() const { return m_stringerArr; }
-  void addStringer_(ElementId id);
-  bool removeStringer_(ElementId id);  // one entry
-  const ExistenceMap& getSupportExistenceStatusMap_() const { return m_supportExistenceStatusMap; }
+  void deleteAllSupportPathCurveLoops();
+  const Arr<ElementId>& getStringerArr() const { return m_stringerArr; }
+  void addStringer(ElementId id);
+  bool removeStringer(ElementId id);  // one entry
+  const ExistenceMap& getSupportExistenceStatusMap() const { return m_supportExistenceStatusMap; }
   bool setSupportExistenceStatusMap(int tag, StairsSupportExistenceType::Enum status);
-  const GCurve* getSupportPathCurveFromTag_(int tag) const;
+  const GCurve* getSupportPathCurveFromTag(int tag) const;
   // The curve that touches that end (0 or 1) of the curve with the tag.
-  const GCurve* getAdjacentSupportPathCurve_(int tag, int end) const;
-  virtual int getAdjacentSupportGeomRefTag_(int tag, int end) const;
+  const GCurve* getAdjacentSupportPathCurve(int tag, int end) const;
+  virtual int getAdjacentSupportGeomRefTag(int tag, int end) const;
+  // 0 left, 1 right, 2 and above: intermediate supports. None for a curve without a side.
+  virtual std::optional<int> getSupportSideIndex(int tag) const;
+  // Whether the stairs type names a support type for the side of the curve.
+  bool hasSupportTypeForTag(int tag) const;
+  const StairsSupport* getSupportFromTag(int tag) const;
+  // Makes the missing supports at the sides; `created` receives their ids.
+  static Err createAutoSupports(ADocument* aDoc, ElementId id, ElementIdSet* created);
   virtual Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const;
   Err getSupportPathCrvOverride(int tag, int* pSlopeType, double* shift) const;
-  double getRunCarriageHeightAdjusted_(double slope) const;
-  double getRunCarriageHeightAdjusted(double slope) const { return getRunCarriageHeightAdjusted_(slope); }
+  double getRunCarriageHeightAdjusted(double slope) const;
 
   // -- Moves
   // Only the horizontal part of the transform counts.
-  Err transformLogicalJoinLineRef_(const Trf& trf);
+  Err transformLogicalJoinLineRef(const Trf& trf);
 
   // -- What the host asks
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;

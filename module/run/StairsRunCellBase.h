@@ -22,10 +22,8 @@ class StairsRunCellBase : public Cell {
   static ARuntimeClass* getUniqueCellClassStatic() { return s_GetARunTimeClass(); }
   ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
   // Null while the cell is not attached to a run.
-  const StairsRun* getStairsRun_() const;
-  const StairsRun* getStairsRun() const { return getStairsRun_(); }
-  StairsRun* getStairsRunFW_();
-  StairsRun* getStairsRunFW() { return getStairsRunFW_(); }
+  const StairsRun* getStairsRun() const;
+  StairsRun* getStairsRunFW();
 
   // With an array: only appends the atoms that the layout depends on. Without one: rebuilds the run's layout.
   virtual Err generateLayoutOrGetParents(Arr<Atom>* parents);
@@ -35,31 +33,20 @@ class StairsRunCellBase : public Cell {
                              const DBView* view, OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const;
   virtual Err getRefsToDimensionFrom(bool flag, const Pick& pick, Arr<TempDimData>& references) const;
   // The id of the curve that a run-width dimension attaches to, the two ends that it measures between, and its line.
-  virtual Err getDataForRunWidthDimCreation_(int* curveId, int* endIndexes, Owner<GLine>* line) const;
-  Err getDataForRunWidthDimCreation(int* curveId, int* endIndexes, Owner<GLine>* line) const {
-    return getDataForRunWidthDimCreation_(curveId, endIndexes, line);
-  }
+  virtual Err getDataForRunWidthDimCreation(int* curveId, int* endIndexes, Owner<GLine>* line) const;
 
   // Side 0 left, 1 right. Success without a loop: no support path on that side.
   virtual Err generateRunSupportPathCurveLoopOneSide(int side, Owner<CurveLoop>& loop) const;
-  virtual Err generateRunSupportPathCurveLoops_(Owner<CurveLoop>& left, Owner<CurveLoop>& right) const;
-  Err generateRunSupportPathCurveLoops(Owner<CurveLoop>& left, Owner<CurveLoop>& right) const {
-    return generateRunSupportPathCurveLoops_(left, right);
-  }
+  virtual Err generateRunSupportPathCurveLoops(Owner<CurveLoop>& left, Owner<CurveLoop>& right) const;
   // The path of intermediate support `index` of `count`; the generator names its curves.
-  virtual Err generateMiddleSupportPathLoop_(GeomGenerator& generator, int count, int index,
-                                             Owner<CurveLoop>& loop) const;
-  Err generateMiddleSupportPathLoop(GeomGenerator& generator, int count, int index, Owner<CurveLoop>& loop) const {
-    return generateMiddleSupportPathLoop_(generator, count, index, loop);
-  }
+  virtual Err generateMiddleSupportPathLoop(GeomGenerator& generator, int count, int index,
+                                            Owner<CurveLoop>& loop) const;
 
   // The curves of the walking path in walking order; the cell keeps owning them.
-  virtual Arr<const GCurve*> getStairsPath_() const;
-  Arr<const GCurve*> getStairsPath() const { return getStairsPath_(); }
+  virtual Arr<const GCurve*> getStairsPath() const;
   // Lets the run climb the other way.
-  virtual void flip_();
-  void flip() { flip_(); }
+  virtual void flip();
   // At one end of the run: a curve of the walking path, and copies of the boundary curves.
-  virtual void getCurvesForAutomaticLanding_(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
-                                             Owner<GCurve>& right) const;
+  virtual void getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
+                                            Owner<GCurve>& right) const;
 };
