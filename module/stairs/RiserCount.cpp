@@ -9,7 +9,7 @@ namespace {
 
 int toCount(double number) {
   constexpr double most = std::numeric_limits<int>::max();
-  return static_cast<int>(std::clamp(number, -most, most));
+  return std::isnan(number) ? 0 : static_cast<int>(std::clamp(number, -most, most));
 }
 
 }  // namespace

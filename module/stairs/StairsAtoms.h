@@ -26,21 +26,21 @@ inline constexpr std::int64_t endWithRiser = -1151317;
 
 // Kinds of atoms of a stairs that carry no parameter. The set of components is the host's kind 986.
 namespace StairsAtom {
-inline constexpr int typeLimits = 989;          // checked
-inline constexpr int riserElevations = 996;     // where the risers lie in height
-inline constexpr int editingFinished = 1013;    // the edit mode ended with the stairs
-inline constexpr int integrity = 1015;          // checked
+inline constexpr int typeLimits = 989;           // checked
+inline constexpr int riserElevations = 996;      // where the risers lie in height
+inline constexpr int editingFinished = 1013;     // the edit mode ended with the stairs
+inline constexpr int integrity = 1015;           // checked
 inline constexpr int fittedToTreadDepth = 1049;  // all components
-inline constexpr int elevationSpan = 1115;      // levels and offsets
-inline constexpr int memberElevations = 1289;   // a member of a multistory stairs follows its levels
-inline constexpr int pinned = 1329;             // a member follows the standard stairs
+inline constexpr int elevationSpan = 1115;       // levels and offsets
+inline constexpr int memberElevations = 1289;    // a member of a multistory stairs follows its levels
+inline constexpr int pinned = 1329;              // a member follows the standard stairs
 }  // namespace StairsAtom
 
 // Of runs, landings and supports.
 namespace StairsComponentAtom {
 inline constexpr int sketch = 23;
-inline constexpr int phases = 83;        // follow those of the stairs
-inline constexpr int runPath = 984;      // fitted to the tread depth
+inline constexpr int phases = 83;         // follow those of the stairs
+inline constexpr int runPath = 984;       // fitted to the tread depth
 inline constexpr int landingShape = 991;  // the same for an automatic landing
 }  // namespace StairsComponentAtom
 

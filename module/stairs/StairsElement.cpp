@@ -6,12 +6,12 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
+#include "multistory/MultistoryStairsMembership.h"
 #include "stairs/RiserCount.h"
 #include "stairs/StairsAtoms.h"
 #include "stairs/StairsEditModeMgr.h"
 #include "stairs/StairsElementGroupHelper.h"
 #include "stairs/StairsElementPatternHelper.h"
-#include "multistory/MultistoryStairsMembership.h"
 #include "type/StairsType.h"
 #include "type/TypeKind.h"
 
@@ -27,8 +27,7 @@ RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self:
                    makeADDEntry("m_multistoryUpToLevelId", &Self::m_multistoryUpToLevelId),
                    makeADDEntry("m_stairsHeight", &Self::m_stairsHeight),
                    makeADDEntry("m_topLevelId", &Self::m_topLevelId),
-                   makeADDEntry("m_topLevelOffset", &Self::m_topLevelOffset),
-                   makeADDEntry("m_typeId", &Self::m_typeId),
+                   makeADDEntry("m_topLevelOffset", &Self::m_topLevelOffset), makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_actualNumberOfRisers", &Self::m_actualNumberOfRisers),
                    makeADDEntry("m_triserNumberBaseIndex", &Self::m_triserNumberBaseIndex),
                    makeADDEntry("m_isEdited", &Self::m_isEdited), makeADDEntry("m_isPinned", &Self::m_isPinned),

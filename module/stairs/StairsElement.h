@@ -8,7 +8,8 @@ class StairsElementGroupHelper;
 class StairsElementPatternHelper;
 class StairsRunAndLanding;
 class StairsType;
-class Trf;
+struct TreadContour;
+struct Trf;
 
 // A stairs made of runs, landings and supports, from a base level to a top level or over a fixed height. It keeps
 // height, riser count, riser height and tread depth in step with its levels and its type; the components are elements
@@ -85,6 +86,7 @@ class StairsElement : public Element {
   const ElementIdSet& getStairsSupports() const;
   ElementIdSet getStairsRuns() const;
   ElementIdSet getStairsLandings() const;
+  bool hasComponentRun() const;                        // one that is not sketched
   void getStairsContentIds(ElementIdSet* pIds) const;  // adds runs, landings and supports
   // The index sits in graphics tags. 1 when there is no such component.
   Err getComponentId(int index, ElementId* pComponentId) const;
@@ -105,6 +107,8 @@ class StairsElement : public Element {
   ElementIdSet getTopRunIds() const;  // those that nothing of this storey follows
   bool allComponentsJoined() const;
   bool areComponentsExpandedBetweenElevationRange() const;
+
+  Arr<TreadContour> getStairsTreadContourLoops() const;  // from the bottom up
 
   // Turns the stairs upside down between its lowest and its highest component.
   void flip(ADocument* pADoc);
