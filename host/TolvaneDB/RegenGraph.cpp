@@ -37,7 +37,7 @@ bool RegenNode::operator<(const RegenNode& other) const { return order() < other
 // -- What must be asked anew
 
 void RegenGraph::onChanged(ElementId id) {
-  if (id == m_lastChanged) return;  // setters announce again and again
+  if (id == m_lastChanged || !id.isValid()) return;  // setters announce again and again
   m_lastChanged = id;
   m_changed.insert(id);
 }
@@ -51,6 +51,7 @@ void RegenGraph::onRemoved(ElementId id) {
 
 std::set<ElementId> RegenGraph::reachedByChanges() const {
   std::set<ElementId> reached = m_changed;
+  reached.insert(m_withUsedSteps.begin(), m_withUsedSteps.end());
   for (ElementId id : m_changed) {
     if (const auto readers = m_readersOfDeleted.find(id); readers != m_readersOfDeleted.end())
       reached.insert(readers->second.begin(), readers->second.end());
@@ -79,6 +80,7 @@ void RegenGraph::askAnew(bool everything) {
     }
   }
   m_changed.clear();
+  m_withUsedSteps.clear();
   m_lastChanged = {};
 }
 

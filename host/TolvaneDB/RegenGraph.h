@@ -56,6 +56,8 @@ class RegenGraph {
 
   void onChanged(ElementId id);
   void onRemoved(ElementId id);
+  // A step object serves one run.
+  void onStepUsed(ElementId id) { m_withUsedSteps.insert(id); }
   void askAnew(bool everything);
 
   // Owned by the round; gone with dropOffered.
@@ -122,7 +124,7 @@ class RegenGraph {
   std::unordered_map<ElementId, Entry, HashId> m_entries;
   // Who named a deleted element. Undo may bring it back, and they may not name it while it is gone.
   std::map<ElementId, std::set<ElementId>> m_readersOfDeleted;
-  std::set<ElementId> m_changed;
+  std::set<ElementId> m_changed, m_withUsedSteps;
   ElementId m_lastChanged;
   ElementIdSet m_moribund;
   std::vector<ElementId> m_withOffered;

@@ -250,7 +250,10 @@ void Regeneration::Round::record(const RegenNode& node, const Work& done) {
 }
 
 Regeneration::Round::Work Regeneration::Round::work(RegenNode& node) {
-  if (node.step) return runStep(*node.step);
+  if (node.step) {
+    m_graph.onStepUsed(node.element);
+    return runStep(*node.step);
+  }
   Element* element = m_regeneration.m_document.getElement(node.element);
   if (!element) return {};
   refreshGraphics(*element);

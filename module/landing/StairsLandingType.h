@@ -1,5 +1,5 @@
 #pragma once
-#include "frame/StairsEnumerations.h"
+#include "type/NosingSides.h"
 #include "type/TypeWithProperties.h"
 
 // What the landings of a stairs are made of: a monolithic slab or none, and a tread of their own or that of the run
@@ -14,7 +14,7 @@ class StairsLandingType : public TypeWithProperties {
   // "Concrete Landing" and "Wood Landing".
   static void addDefaultStairsLandingTypes(ADocument* pADoc);
   static void addDefaultStairsLandingTypes_(ADocument* document);
-  static bool stairsLandingSymbolTest(const Element* record);
+  static bool stairsLandingSymbolTest(const ARuntimeClass* record) { return record->isKindOf(s_GetARunTimeClass()); }
 
   // -- Monolithic slab
   bool getHasMonolithicSupport() const { return m_hasMonolithicSupport; }
@@ -35,8 +35,8 @@ class StairsLandingType : public TypeWithProperties {
   StairsNosingPlacement::Enum getNosingPlacement() const { return m_nosingPlacement; }
   bool getHasFrontNosing() const { return true; }
   bool getHasBackNosing() const { return false; }
-  bool getHasLeftNosing() const;
-  bool getHasRightNosing() const;
+  bool getHasLeftNosing() const { return hasNosingOnLeft(m_nosingPlacement); }
+  bool getHasRightNosing() const { return hasNosingOnRight(m_nosingPlacement); }
 
   void setHasMonolithicSupport(bool has) { put(m_hasMonolithicSupport, has); }
   void setThickness(double thickness) { put(m_thickness, thickness); }

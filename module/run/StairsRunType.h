@@ -1,5 +1,5 @@
 #pragma once
-#include "frame/StairsEnumerations.h"
+#include "type/NosingSides.h"
 #include "type/TypeWithProperties.h"
 
 // What the runs of a stairs are made of: a monolithic body under them or none, treads, risers and nosings, with sizes
@@ -16,7 +16,7 @@ class StairsRunType : public TypeWithProperties {
   static void addDefaultStairsRunTypes_(ADocument* document);
   // A document whose default run type is gone takes its oldest one.
   static void correctDefaultStairsRunType(ADocument* document);
-  static bool stairsRunSymbolTest(const Element* record);
+  static bool stairsRunSymbolTest(const ARuntimeClass* record) { return record->isKindOf(s_GetARunTimeClass()); }
 
   // -- Monolithic body below the treads
   bool getHasMonolithicSupport() const { return m_hasMonolithicSupport; }
@@ -43,8 +43,8 @@ class StairsRunType : public TypeWithProperties {
   StairsNosingPlacement::Enum getNosingPlacement() const { return m_nosingPlacement; }
   bool getHasFrontNosing() const { return true; }
   bool getHasBackNosing() const { return false; }
-  bool getHasLeftNosing() const;
-  bool getHasRightNosing() const;
+  bool getHasLeftNosing() const { return hasNosingOnLeft(m_nosingPlacement); }
+  bool getHasRightNosing() const { return hasNosingOnRight(m_nosingPlacement); }
 
   // -- Setters of the fields
   void setHasMonolithicSupport(bool has) { put(m_hasMonolithicSupport, has); }

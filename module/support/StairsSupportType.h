@@ -16,7 +16,7 @@ class StairsSupportType : public TypeWithProperties {
   // "Stringer - Default" and "Carriage - Default".
   static void addDefaultStairsSupportTypes(ADocument* pADoc);
   static void addDefaultStairsSupportTypes_(ADocument* document);
-  static bool stairsSupportSymbolTest(const Element* record);
+  static bool stairsSupportSymbolTest(const ARuntimeClass* record) { return record->isKindOf(s_GetARunTimeClass()); }
 
   // Below the surface of treads and of landings.
   double getStructuralDepthOnRun() const { return m_structuralDepthOnRun; }
@@ -50,7 +50,7 @@ class StairsSupportType : public TypeWithProperties {
   Owner<CurveLoop> getSupportDefProfileLoop(int justification) const;
   // The loop of the custom profile; null without a good one.
   Owner<CurveLoop> getSupportProfileLoop() const;
-  ElementId getSupportProfileTypeId() const;
+  ElementId getSupportProfileTypeId() const { return m_sectionProfileId; }
   bool hasCustomProfile() const;
 
   bool checkSanity() const;

@@ -24,7 +24,7 @@ class StairsType : public TypeWithProperties {
   // One type for each construction method.
   static void addDefaultStairsTypes(ADocument* pADoc);
   static void addDefaultStairsTypes_(ADocument* document);
-  static bool stairsSymbolTest_(const Element* record);
+  static bool stairsSymbolTest_(const ARuntimeClass* record) { return record->isKindOf(s_GetARunTimeClass()); }
 
   // -- Rules of the stairs
   double getMaxRiserHeight() const { return m_maxRiserHeight; }
@@ -105,8 +105,8 @@ class StairsType : public TypeWithProperties {
   void setRightSupportStyle(StairsSupportStyle::Enum rightSupportStyle) {
     set(FUNCTION_ID, m_rightSupportStyle, rightSupportStyle);
   }
-  void setLeftSupportStyle_(StairsSupportStyle::Enum style);
-  void setRightSupportStyle_(StairsSupportStyle::Enum style);
+  void setLeftSupportStyle_(StairsSupportStyle::Enum style) { setSupportStyle(left(), style); }
+  void setRightSupportStyle_(StairsSupportStyle::Enum style) { setSupportStyle(right(), style); }
 
   // In effect; invalid for a side without supports.
   ElementId getLeftSideSupportTypeId() const;
@@ -114,8 +114,8 @@ class StairsType : public TypeWithProperties {
   void setLeftSideSupportType(ElementId leftSideStringerTypeId);
   void setRightSideSupportType(ElementId rightSideStringerTypeId);
   // 1 and no change for a type that does not fit the style; a side without supports changes nothing.
-  Err setLeftSideSupportTypeId_(ElementId id);
-  Err setRightSideSupportTypeId_(ElementId id);
+  Err setLeftSideSupportTypeId_(ElementId id) { return setSupportTypeId(left(), id); }
+  Err setRightSideSupportTypeId_(ElementId id) { return setSupportTypeId(right(), id); }
   // Kept for each style.
   ElementId getLeftSideStringerTypeId() const { return m_leftSideSupportTypeId; }
   ElementId getRightSideStringerTypeId() const { return m_rightSideSupportTypeId; }
@@ -171,8 +171,16 @@ class StairsType : public TypeWithProperties {
   const TypeProperties& getProperties() const override { return propertyTable(); }
 
  private:
-  static StairsType* addToDocument(ADocument* document, Owner<StairsType> type);
-  ElementId findSupportTypeFor(bool right) const;
+  // The fields of one side.
+  struct Side {
+    StairsSupportStyle::Enum& style;
+    ElementId &stringer, &carriage;
+    ElementId& inEffect() { return style == StairsSupportStyle::Carriage ? carriage : stringer; }
+  };
+  Side left() { return {m_leftSupportStyle, m_leftSideSupportTypeId, m_leftSideCarriageTypeId}; }
+  Side right() { return {m_rightSupportStyle, m_rightSideSupportTypeId, m_rightSideCarriageTypeId}; }
+  void setSupportStyle(Side side, StairsSupportStyle::Enum style);
+  Err setSupportTypeId(Side side, ElementId id);
 
   double m_maxRiserHeight = 7.0 / 12;
   double m_minTreadDepth = 11.0 / 12;

@@ -173,6 +173,10 @@ class Property : public TypeProperty {
     define = [=](ElementId id) -> Owner<ParamDef> { return makeOwner<Definition>(id, arguments...); };
     return *this;
   }
+  Property& definedBy(Owner<ParamDef> (*make)(ElementId)) {
+    define = make;
+    return *this;
+  }
   Property& length(AllowedValues::Enum allowed) { return definedAs<ParamDefValue>(SpecTypeId::Length, allowed); }
   Property& yesNo() { return definedAs<ParamDefYesNo>(); }
 

@@ -1,5 +1,7 @@
 #include "type/TypeWithProperties.h"
 
+#include "Tarvek/ADumpContext.h"
+#include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 
 // -- Setters
@@ -76,7 +78,7 @@ void TypeWithProperties::appendParameterAtoms(Arr<Atom>& atoms, std::initializer
   for (std::int64_t parameter : parameters) atoms.append({AtomKind::parameter, getId(), parameter});
 }
 
-// Views of the schedule kind offer the types that the user sees, thus no transient ones.
+// Stored types are kept out of views of this type, transient ones are not.
 RejectedViewRules TypeWithProperties::getRejectedViewRules() const {
   constexpr int viewType = 7;
   RejectedViewRules rules = ElementType::getRejectedViewRules();
@@ -84,11 +86,23 @@ RejectedViewRules TypeWithProperties::getRejectedViewRules() const {
   return rules;
 }
 
-void TypeWithProperties::answerFamily(const ResourceId& family, int partition, AString& name, int* partitionType,
-                                      TransferStandardsOptions* options) {
+void TypeWithProperties::answerFamily(const ResourceId& family, AString& name, int* partitionType,
+                                      TransferStandardsOptions* options, int partition) {
   name.loadString(family);
   if (partitionType) *partitionType = partition;
   if (options) options->isTransferable = true;
+}
+
+int TypeWithProperties::answerPlacement(const ADocument* document, int group, int command,
+                                        Owner<InstancePreparer>& preparer) const {
+  if (!document->inStairsEditMode()) return ElementType::getCreateInstanceCommand(document, preparer);
+  preparer = makeOwner<InstancePreparer>(group, getId());
+  return command;
+}
+
+void TypeWithProperties::dumpElem(ADumpContext& context) const {
+  context.print("\n-------------------------------------------------\n");
+  ElementType::dumpElem(context);
 }
 
 // -- The table

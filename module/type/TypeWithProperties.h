@@ -14,6 +14,7 @@ class TypeWithProperties : public ElementType {
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                          ADocument* document) override;
   RejectedViewRules getRejectedViewRules() const override;
+  void dumpElem(ADumpContext& context) const override;
 
  protected:
   virtual const TypeProperties& getProperties() const = 0;
@@ -36,10 +37,11 @@ class TypeWithProperties : public ElementType {
   Err setParameterValueImpl(ElementId id, const ParameterValue& value) override;
   bool isParameterModifiableImpl(ElementId id) const override;
 
-  // For overrides of the host's questions.
+  // For overrides of the host's questions. The command exists only while a stairs is being edited.
+  int answerPlacement(const ADocument* document, int group, int command, Owner<InstancePreparer>& preparer) const;
   void appendParameterAtoms(Arr<Atom>& atoms, std::initializer_list<std::int64_t> parameters) const;
-  static void answerFamily(const ResourceId& family, int partition, AString& name, int* partitionType,
-                           TransferStandardsOptions* options);
+  static void answerFamily(const ResourceId& family, AString& name, int* partitionType,
+                           TransferStandardsOptions* options, int partition = 22);
 
  private:
   const TypeProperty& propertyOf(const void* field) const;

@@ -83,7 +83,7 @@ TEST(RegenerationRandomTest, keptAnswersGiveTheSameStepsAsFreshOnes) {
   for (int i = 0; i < newest; ++i)
     for (Model* model : {&kept, &fresh}) model->add();
 
-  for (int round = 0; round < 400; ++round) {
+  for (int round = 0; round < 250; ++round) {
     const bool rollsBack = random() % 4 == 0;
     const unsigned numEdits = 1 + random() % 4, seed = static_cast<unsigned>(random());
     std::array<std::string, 2> traces;

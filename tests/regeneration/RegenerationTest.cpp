@@ -42,6 +42,24 @@ TEST_F(BoxAndLid, runsWhatAChangeReaches) {
   EXPECT_EQ(regenerate(), "");
 }
 
+TEST_F(BoxAndLid, asksOnlyWhatAChangeReaches) {
+  int numAsked = 0;
+  for (int i = 0; i < 50; ++i) {
+    Toy& toy = add();
+    toy.listsSteps = [&numAsked, &toy](OwnerArr<RegenStep>& steps) {
+      ++numAsked;
+      steps.append(makeOwner<ToyStep>(Recipe{{10, toy.getId()}, {{20, toy.getId()}}, {}}));
+    };
+  }
+  document.regenerate();
+  document.markAtomTouched(height, box.getId());
+  document.regenerate();
+  numAsked = 0;
+  box.set(height, 3);
+  document.regenerate();
+  EXPECT_EQ(numAsked, 0);
+}
+
 TEST_F(BoxAndLid, callbacksLeadToAnotherRound) {
   lid.addStep({{903, lid.getId()}, {{z, lid.getId()}}, [this] {
                  if (lid.get(z) < 5) post([this] { box.set(height, box.get(height) + 1); });
@@ -105,6 +123,24 @@ TEST_F(RegenerationTest, freeNodesRunByRankThenIdThenPlace) {
     steps.append(makeOwner<DoNothingStep>(Atom(12, id), Arr<Atom>()));
   };
   EXPECT_EQ(regenerate(), "12@2 4.7@1 4.7@2 11@1 10@1 11@2 10@2 1@1 1@2");
+}
+
+TEST_F(RegenerationTest, eachRunHasAStepObjectOfItsOwn) {
+  Toy& toy = add();
+  int mostRuns = 0;
+  toy.listsSteps = [&](OwnerArr<RegenStep>& steps) {
+    const auto countRuns = [&mostRuns, runs = 0]() mutable {
+      mostRuns = std::max(mostRuns, ++runs);
+      return ErrCode::ok;
+    };
+    steps.append(makeOwner<ToyStep>(Recipe{{10, toy.getId()}, {{20, invalidElementId}}, countRuns}));
+  };
+  regenerate();
+  for (int i = 0; i < 2; ++i) {
+    document.markAtomTouched(20, invalidElementId);
+    EXPECT_EQ(regenerate(), "10@1");
+  }
+  EXPECT_EQ(mostRuns, 1);
 }
 
 TEST_F(RegenerationTest, aWokenNodeThatHasRunIsLeftForTheNextRound) {
