@@ -109,6 +109,7 @@ class StairsRunAndLanding : public Element {
   virtual double getLeftStringerWidth() const { return 0; }
   virtual double getRightStringerWidth() const { return 0; }
   virtual int getActualNumberOfTreads() const { return 0; }
+  virtual int getActualNumberOfRisers() const { return 0; }
   virtual double getExtendBelowRiserBase() const { return 0; }
   virtual double getExtendBelowTreadBase() const { return 0; }
   // The walking path from the bottom to the top; null for a landing.
@@ -134,6 +135,15 @@ class StairsRunAndLanding : public Element {
   // The boundary curves on both sides of the riser of that run; none without them.
   virtual void getAdjacentBoundaryCurves(ElementId /*run*/, Owner<CurveLoop>& /*left*/,
                                          Owner<CurveLoop>& /*right*/) const {}
+
+  // -- What the stairs asks to keep its components in step
+  // Steps that compute the component's elevations from those of the stairs.
+  virtual void appendElevationSteps(OwnerArr<RegenStep>&) const {}
+  // The step that fits the component to the stairs' tread depth, after the neighbour that was fitted before it (or
+  // none).
+  virtual void appendTreadDepthStep(ElementId /*neighbour*/, OwnerArr<RegenStep>&) const {}
+  // Turns it upside down: walked the other way, with its elevations mirrored about the given one.
+  virtual void flipAbout(double /*elevation*/) {}
 
   // -- Joins with neighbours
   StairsLogicJoinArray getConnections() const { return m_logicJoinInfo.getAllJoins(); }

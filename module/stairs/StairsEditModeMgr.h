@@ -8,6 +8,7 @@ class StairsEditModeMgr : public ConnectLevelsEditModeMgr {
   RUNTIME_CLASS(StairsEditModeMgr, ConnectLevelsEditModeMgr)
  public:
   int getInfoType() const override { return AppInfoType::stairsEditMode; }
+  void fieldsReplaced() override;
 
   const AString& getTransactionGroupName() const { return m_transactionGroupName; }
   void setTransactionGroupName(const AString& name);
@@ -38,14 +39,18 @@ class StairsEditModeMgr : public ConnectLevelsEditModeMgr {
   FinishMethod getFinishMethod() const override { return &finish; }
   void killEditMode(ADocument* document) { cancel(document); }
 
-  // Dimensions, reference planes and components that are made in the mode join the edited stairs.
-  void onElementAddition(ElementId id, ADocument* document) override;
+  // Runs, landings and supports that are made in the mode join the edited stairs.
   void onElementSetTransient(ElementId id, ADocument* document) override;
 
   bool canAddConnectedLevel(const Element* element) const override;
   bool canRemoveConnectedLevel(const Element* element) const override;
 
  private:
+  ElementId startCreating(ADocument& document, ElementId stairsTypeId, ElementId baseLevelId, ElementId topLevelId,
+                          double height, const AString& transactionName, bool plainStart);
+  Err postEndEditing(ADocument& document);
+  Err deleteEditingStairsAndFinish(ADocument& document);
+
   AString m_transactionGroupName;
   int m_numOfBdriesNoRailing = -1;
   bool m_isCreatingStairs = false;

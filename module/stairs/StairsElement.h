@@ -8,7 +8,8 @@ class StairsElementGroupHelper;
 class StairsElementPatternHelper;
 class StairsRunAndLanding;
 class StairsType;
-class Trf;
+struct TreadContour;
+struct Trf;
 
 // A stairs made of runs, landings and supports, from a base level to a top level or over a fixed height. It keeps
 // height, riser count, riser height and tread depth in step with its levels and its type; the components are elements
@@ -71,8 +72,6 @@ class StairsElement : public Element {
   int getRemainRiserNum() const;
   int getTotalNumberOfRisers() const;  // sums over the runs
   int getTotalNumberOfTreads() const;
-  // Risers of the actual height in a length, before rounding; 0 when there is no riser height.
-  double countRisersIn(double length) const;
   bool checkSanity() const;
 
   int getTriserNumberBaseIndex() const { return m_triserNumberBaseIndex; }
@@ -87,6 +86,7 @@ class StairsElement : public Element {
   const ElementIdSet& getStairsSupports() const;
   ElementIdSet getStairsRuns() const;
   ElementIdSet getStairsLandings() const;
+  bool hasComponentRun() const;                        // one that is not sketched
   void getStairsContentIds(ElementIdSet* pIds) const;  // adds runs, landings and supports
   // The index sits in graphics tags. 1 when there is no such component.
   Err getComponentId(int index, ElementId* pComponentId) const;
@@ -107,6 +107,8 @@ class StairsElement : public Element {
   ElementIdSet getTopRunIds() const;  // those that nothing of this storey follows
   bool allComponentsJoined() const;
   bool areComponentsExpandedBetweenElevationRange() const;
+
+  Arr<TreadContour> getStairsTreadContourLoops() const;  // from the bottom up
 
   // Turns the stairs upside down between its lowest and its highest component.
   void flip(ADocument* pADoc);
@@ -184,7 +186,6 @@ class StairsElement : public Element {
 
  private:
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);
-  void setActualTreadDepth_(double depth);
   void flip_(ADocument* document);
   const StairsElementGroupHelper& components() const;
   Arr<const StairsRunAndLanding*> runsAndLandings() const;
