@@ -3,6 +3,7 @@
 #include "Orbisk/Plane.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/MoveHelper.h"
 
 RUNTIME_CLASS_IMPL(DatumPlane, 1)
 RUNTIME_CLASS_IMPL(Level, 1, makeADDEntry("m_elevation", &Self::m_elevation), makeADDEntry("m_name", &Self::m_name))
@@ -13,6 +14,26 @@ void DatumPlane::getPlaneVecs(XYZ& x, XYZ& y, XYZ& normal, XYZ& origin) const {
 
 Level::Level(const ControlledDocAccess& access, double elevation, const AString& name)
     : DatumPlane(access), m_elevation(elevation), m_name(name) {}
+
+namespace {
+class LevelMoveHelper : public MoveHelper {
+ public:
+  using MoveHelper::MoveHelper;
+  Err genericTrfImpl(const Pick*, const MovePickPredicate&, const TrfInfo& info, Arr<Atom>* atoms) override {
+    auto& level = static_cast<Level&>(*getElement());
+    if (atoms) {
+      atoms->append(Atom(AtomKind::levelHeight, level.getId()));
+      return ErrCode::ok;
+    }
+    // A level stays level.
+    if (!info.getTrf() || !vecsAreParallel(info.getTrf()->z, zAxis)) return ErrCode::failed;
+    level.setElevation(info.getTrf()->transformPoint({0, 0, level.getElevation()}).z);
+    return ErrCode::ok;
+  }
+};
+}  // namespace
+
+MoveHelper* Level::getMoveHelper() { return keepHelper<LevelMoveHelper>(); }
 
 Plane Level::getPlane() const { return Plane({0, 0, m_elevation}, zAxis); }
 

@@ -17,6 +17,7 @@ class Level : public DatumPlane {
   void setName(const AString& name) { setField(m_name, name, AtomKind::element); }
   bool isBuildingStory() const { return true; }
   Plane getPlane() const override;
+  MoveHelper* getMoveHelper() override;  // a move changes the height
 
   static bool isValidLevelId(const ADocument* document, ElementId id);
   // The lowest level above the given one. With a height: the lowest at or above level + height. Null when there is

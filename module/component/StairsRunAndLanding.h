@@ -1,13 +1,16 @@
 #pragma once
 #include "Orbisk/CurveLoop.h"
 #include "TolvaneDB/Element.h"
+#include "component/RiserProfile.h"
 #include "component/StairsLogicJoin.h"
 #include "layout/StairsRunLayoutInfo.h"
 #include "legacy/StairsRunInfo.h"
 
+class Face;
 class FailureDefinitionId;
 class GeomGenerator;
 class GeomStep;
+class Geometry;
 class StairsElement;
 class StairsLandingType;
 class StairsRailsWarningsTable;
@@ -15,14 +18,7 @@ class StairsRunType;
 class StairsSupport;
 class StairsType;
 class Surface;
-
-// The slant of a riser, in the frame of its profile: X along the tread, Y up, the tread's front edge at the top.
-struct RiserSlant {
-  double tan = 0;     // 0: the riser is upright
-  double offset = 0;  // X at the bottom of the tread above
-  double depth = 0;   // Y from which the riser goes down
-  bool isSlanted() const { return tan > almostZero; }
-};
+struct FaceHist;
 
 // One tread in plan, between two risers, for railings. The upper riser and the left boundary run backwards, so that
 // lower, right, upper and left go round.
@@ -82,7 +78,7 @@ class StairsRunAndLanding : public Element {
   const StairsRunType* getRunTypeFromStairsType() const;
   int getCompIdxInStairs() const;  // -1 when the component is no member of its stairs
   const GeomStep* getBaseGStep() const;
-  void dumpElem(ADumpContext& context, bool flag) const;
+  void dump(ADumpContext& context) const override;
 
   // -- What each kind of component answers in its way
   virtual StairsComponentType::Enum getStairsComponentType() const;
@@ -186,6 +182,13 @@ class StairsRunAndLanding : public Element {
   // False for the first or last riser line of a run that begins or ends with a tread.
   bool isRealRiser(int riser) const;
   Arr<TreadContour> getTreadContours() const;
+  // Adds the outline of a tread to the geometry as a level face. The history gives the face its id, else the tag is
+  // set.
+  Err generateOnePlanGRepFace(Geometry& geometry, const RiserIterator& lower, const RiserIterator& upper, double height,
+                              int tag, const FaceHist* history, Face** face) const;
+  // The same as an invisible face at the height of the riser.
+  Err createFakePlaneFaceForPlanGRep(Geometry& geometry, int riser, const RiserIterator& lower,
+                                     const RiserIterator& upper) const;
 
   // -- What the types say of treads, risers and nosings
   ElementId getNosingProfileId() const;
@@ -219,8 +222,6 @@ class StairsRunAndLanding : public Element {
   std::optional<RiserSlant> computeRiserSlant(const CurveLoop* nosingProfile, int riser) const;
   Err computeRiserTanAngle(const CurveLoop* nosingProfile, int riser, double* tan, bool* slanted, double* offset,
                            double* depth) const;
-  // A quadrilateral between two heights, as wide at the top as at the bottom.
-  static Err createRiserProfile(double x1, double x2, double width, double y1, double y2, Owner<CurveLoop>& profile);
   // The section of one riser. None, without an error, when there is no riser or the tread is too thick for one.
   Err createRiserProfile(const CurveLoop* nosingProfile, int riser, Owner<CurveLoop>& profile,
                          bool considerJoins) const;
@@ -267,6 +268,10 @@ class StairsRunAndLanding : public Element {
   // The curve that touches that end (0 or 1) of the curve with the tag.
   const GCurve* getAdjacentSupportPathCurve(int tag, int end) const;
   virtual int getAdjacentSupportGeomRefTag(int tag, int end) const;
+  // The geometry step that makes the support paths.
+  virtual const GeomStep* getSupportPathGStep() const { return nullptr; }
+  // Follows the supports that the user deleted or brought back.
+  void updateSupportExistenceStatusMap();
   // 0 left, 1 right, 2 and above: intermediate supports. None for a curve without a side.
   virtual std::optional<int> getSupportSideIndex(int tag) const;
   // Whether the stairs type names a support type for the side of the curve.
@@ -283,6 +288,7 @@ class StairsRunAndLanding : public Element {
   Err transformLogicalJoinLineRef(const Trf& trf);
 
   // -- What the host asks
+  SketchHelper* getSketchHelper() override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
   // The profile elements on which the tread and riser symbol depends.
@@ -293,8 +299,17 @@ class StairsRunAndLanding : public Element {
                          ADocument* document) override;
 
  private:
-  double baseRiserHeight() const;
-  const Arr<BdryCurveInfo>& boundaryRecords(const BoundaryChain* boundary, const char* missingText) const;
+  // The element types that answer for the component: one of the two, or none.
+  struct Types {
+    const StairsRunType* run = nullptr;
+    const StairsLandingType* landing = nullptr;
+  };
+  Types ownTypes() const;
+  const StairsRunType* riserType() const;
+  Types treadTypes() const;  // a landing may have the tread of the stairs' runs
+  const StairsRunAndLanding* getNextLanding() const;
+  template <class Count>
+  int sumOfEarlierComponents(const Count& countOf) const;
 
   StairsRunLayoutInfo m_compatibleCrvInfo;
   Arr<BdryCurveInfo> m_leftBdry, m_rightBdry;  // of older documents; only stored
