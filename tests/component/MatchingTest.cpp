@@ -109,6 +109,7 @@ TEST_F(Matching, ABrokenJoinIsReportedUntilItIsUndone) {
   EXPECT_EQ(const_cast<FailureResolution&>(*failure.getResolutions()[0].object).execute(&document), ErrCode::ok);
   EXPECT_EQ(run.getConnections().count() + landing.getConnections().count(), 0);
   EXPECT_EQ(landing.numConversions, 1);
+  document.addDetermStepsToRegen(&run);
   document.regenerate();
   EXPECT_EQ(numFailures(), 0);
 }
