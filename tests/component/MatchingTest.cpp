@@ -80,6 +80,7 @@ TEST_F(Matching, ARegenerationJoinsWhatMeets) {
   EXPECT_EQ(run.getConnections()[0].getPeerElementId(), near.getId());
   EXPECT_EQ(far.getConnections().count(), 0);
   EXPECT_EQ(numFailures(), 0);
+  EXPECT_TRUE(document.regeneration().findStaleElements().empty());
 }
 
 TEST_F(Matching, ComponentsOfOtherStairsStayLoose) {
