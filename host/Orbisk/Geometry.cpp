@@ -228,22 +228,30 @@ OwnerArr<Geometry> splitGeometryComponents(const Geometry& geometry) {
   return parts;
 }
 
-Err booleanSolidsCopySecondOperand(Geometry& first, const Geometry& second, BooleanKind kind) {
+namespace {
+
+Err combine(Geometry& first, const Geometry& second, BooleanKind kind, bool keepsSecond) {
   const SolidBody &a = first.getSolidBody(), &b = second.getSolidBody();
   if (a.isEmpty() || b.isEmpty()) {
     if (kind == BooleanKind::Union && a.isEmpty()) first.getSolidBody() = b.copy();
     if (kind == BooleanKind::Common) first.getSolidBody() = SolidBody();
     return ErrCode::ok;
   }
-  std::optional<DerivedShape> result =
-      combineShapes({a.getShape()}, {b.getShape()}, kind, a.hasEdgeData() || b.hasEdgeData());
+  const CombineOptions options{a.hasEdgeData() || b.hasEdgeData(), !keepsSecond && !a.isShared() && !b.isShared()};
+  std::optional<DerivedShape> result = combineShapes({a.getShape()}, {b.getShape()}, kind, options);
   if (!result) return ErrCode::failed;
   first.getSolidBody() = SolidBody::derive(std::move(*result), {&a, &b});
   return ErrCode::ok;
 }
 
+}  // namespace
+
+Err booleanSolidsCopySecondOperand(Geometry& first, const Geometry& second, BooleanKind kind) {
+  return combine(first, second, kind, true);
+}
+
 Err booleanSolidsAbsorbSecondOperand(Geometry& first, Geometry& second, BooleanKind kind) {
-  const Err err = booleanSolidsCopySecondOperand(first, second, kind);
+  const Err err = combine(first, second, kind, false);
   if (err == ErrCode::ok) second.clear();
   return err;
 }
@@ -255,16 +263,17 @@ Err uniteSolids(Geometry& target, OwnerArr<Geometry>& bodies) {
     if (body && !body->getSolidBody().isEmpty()) operands.push_back(&body->getSolidBody());
   if (operands.empty()) return ErrCode::ok;
   std::vector<SolidShapePtr> shapes;
-  bool withEdges = false;
+  CombineOptions options{false, true};
   for (const SolidBody* operand : operands) {
+    options.withEdges |= operand->hasEdgeData();
+    options.mayUseUp &= !operand->isShared();
     shapes.push_back(operand->getShape());
-    withEdges |= operand->hasEdgeData();
   }
   if (shapes.size() == 1) {
     target.getSolidBody() = operands[0]->copy();
   } else {
     std::optional<DerivedShape> result =
-        combineShapes({shapes[0]}, {shapes.begin() + 1, shapes.end()}, BooleanKind::Union, withEdges);
+        combineShapes({shapes[0]}, {shapes.begin() + 1, shapes.end()}, BooleanKind::Union, options);
     if (!result) return ErrCode::failed;
     target.getSolidBody() = SolidBody::derive(std::move(*result), operands);
   }

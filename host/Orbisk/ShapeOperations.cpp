@@ -53,9 +53,11 @@ std::vector<int> faceOrigins(const SolidShape& result, const Origins& origins) {
 DerivedShape derive(BRepBuilderAPI_MakeShape& operation, const TopoDS_Shape& result,
                     const std::vector<SolidShapePtr>& operands, bool withEdges, const TopoDS_Shape& cap = {}) {
   DerivedShape derived{std::make_shared<SolidShape>(result), {}, {}};
+  derived.shape->noteSharedParts();
   Origins faces, edges;
   int face = 0, edge = 0;
   for (const SolidShapePtr& operand : operands) {
+    operand->noteSharedParts();
     for (int i = 0; i < operand->numFaces(); ++i) carry(operation, operand->face(i), face++, faces);
     for (int i = 0; withEdges && i < operand->numEdges(); ++i) carry(operation, operand->edge(i), edge++, edges);
   }
@@ -99,14 +101,15 @@ constexpr BOPAlgo_Operation kernelKinds[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_
 }  // namespace
 
 std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& first,
-                                          const std::vector<SolidShapePtr>& second, BooleanKind kind, bool withEdges) {
+                                          const std::vector<SolidShapePtr>& second, BooleanKind kind,
+                                          const CombineOptions& options) {
   std::vector<SolidShapePtr> all = first;
   all.insert(all.end(), second.begin(), second.end());
   const Outline box = boxOfAll(first), otherBox = boxOfAll(second);
   if (!box.intersects(otherBox, coarseTolerance)) {
     if (kind == BooleanKind::Common) return nothing();
-    if (kind == BooleanKind::Difference) return unchanged(first, withEdges);
-    if (first.size() + second.size() == 2) return unchanged(all, withEdges);
+    if (kind == BooleanKind::Difference) return unchanged(first, options.withEdges);
+    if (first.size() + second.size() == 2) return unchanged(all, options.withEdges);
   }
   try {
     TopTools_ListOfShape objects, tools;
@@ -119,12 +122,12 @@ std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& firs
       operation.SetArguments(objects);
       operation.SetTools(tools);
       operation.SetOperation(kernelKinds[static_cast<int>(kind)]);
-      operation.SetNonDestructive(true);  // the operands are shared
+      operation.SetNonDestructive(!options.mayUseUp);
       operation.SetRunParallel(isHeavy);
       if (tolerance > 0) operation.SetFuzzyValue(tolerance);
       operation.Build();
       if (operation.HasErrors() || operation.HasWarnings()) continue;
-      DerivedShape result = derive(operation, operation.Shape(), all, withEdges);
+      DerivedShape result = derive(operation, operation.Shape(), all, options.withEdges);
       if (result.shape->numFaces() > 0 || !mustMeet || tolerance > 0) return result;
     }
   } catch (const Standard_Failure&) {
@@ -172,9 +175,11 @@ std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& pl
 
 std::vector<DerivedShape> componentsOf(const SolidShape& shape, bool withEdges) {
   std::vector<DerivedShape> solids;
+  shape.noteSharedParts();
   int face = 0;
   for (TopExp_Explorer solid(shape.shape(), TopAbs_SOLID); solid.More(); solid.Next()) {
     DerivedShape& part = solids.emplace_back(DerivedShape{std::make_shared<SolidShape>(solid.Current()), {}, {}});
+    part.shape->noteSharedParts();
     for (int i = 0; i < part.shape->numFaces(); ++i) part.faces.push_back(face++);
     for (int i = 0; withEdges && i < part.shape->numEdges(); ++i)
       part.edges.push_back(shape.findEdge(part.shape->edge(i)));
@@ -186,10 +191,14 @@ SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes) {
   const BRep_Builder builder;
   TopoDS_Compound all;
   builder.MakeCompound(all);
-  for (const SolidShapePtr& shape : shapes)
+  for (const SolidShapePtr& shape : shapes) {
+    shape->noteSharedParts();
     for (TopExp_Explorer solid(shape->shape(), TopAbs_SOLID); solid.More(); solid.Next())
       builder.Add(all, solid.Current());
-  return std::make_shared<SolidShape>(all);
+  }
+  auto joined = std::make_shared<SolidShape>(all);
+  joined->noteSharedParts();
+  return joined;
 }
 
 double volumeOf(const SolidShape& shape) {

@@ -11,11 +11,17 @@ struct DerivedShape {
   std::vector<int> faces, edges;
 };
 
-// All at once: each body of the first row with each of the second. None when the kernel fails; the operands never
-// change. A result without faces is a success.
+struct CombineOptions {
+  bool withEdges = false;
+  // The operands are not needed afterwards. The kernel may then widen tolerances in them, which saves a third of the
+  // time of a union.
+  bool mayUseUp = false;
+};
+// All at once: each body of the first row with each of the second. None when the kernel fails. A result without faces
+// is a success.
 std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& first,
                                           const std::vector<SolidShapePtr>& second, BooleanKind kind,
-                                          bool withEdges = false);
+                                          const CombineOptions& options = {});
 // What lies on the side to which the normal points. The cut face comes from the number behind the body's last face.
 std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, bool withEdges = false);
 // Ends a body on a surface that crosses it near the given face: the part with that face is dropped. The new end comes

@@ -26,6 +26,11 @@ SolidBody SolidBody::copy() const {
   return copy;
 }
 
+bool SolidBody::isShared() const {
+  const std::size_t ownUses = 1 + m_faces.size() + m_edges.size();
+  return m_shape->sharesParts() || static_cast<std::size_t>(m_shape.use_count()) > ownUses;
+}
+
 OwnerArr<Edge>& SolidBody::getEdges() {
   if (m_edges.empty() && m_shape) {
     m_edges.resize(static_cast<std::size_t>(m_shape->numEdges()));

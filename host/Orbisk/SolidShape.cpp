@@ -214,7 +214,12 @@ SolidShapePtr SolidShape::transformed(const Trf& trf) const {
   kernelTrf.SetValues(trf.x.x, trf.y.x, trf.z.x, trf.origin.x,  //
                       trf.x.y, trf.y.y, trf.z.y, trf.origin.y,  //
                       trf.x.z, trf.y.z, trf.z.z, trf.origin.z);
-  if (!mirrors) return std::make_shared<SolidShape>(shape().Moved(kernelTrf));
+  if (!mirrors) {
+    auto moved = std::make_shared<SolidShape>(shape().Moved(kernelTrf));
+    noteSharedParts();
+    moved->noteSharedParts();
+    return moved;
+  }
   return std::make_shared<SolidShape>(BRepBuilderAPI_Transform(shape(), kernelTrf).Shape());
 }
 

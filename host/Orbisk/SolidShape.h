@@ -29,6 +29,10 @@ class SolidShape {
   std::vector<int> facesOfEdge(int edge) const;
   const Outline& box() const;
 
+  // Whether another shape may hold the same faces, as results of operations do. Operations note it on both.
+  bool sharesParts() const { return m_sharesParts; }
+  void noteSharedParts() const { m_sharesParts = true; }
+
   // Planes have the outward normal, whatever the kernel's.
   FaceSurface readSurface(int face) const;
   // The outer loop first, each counter-clockwise about the outward normal for an observer on the face.
@@ -45,6 +49,7 @@ class SolidShape {
  private:
   struct Parts;
   std::unique_ptr<Parts> m_parts;
+  mutable bool m_sharesParts = false;
 };
 using SolidShapePtr = std::shared_ptr<const SolidShape>;
 
