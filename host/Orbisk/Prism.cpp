@@ -1,15 +1,38 @@
-// Prisms: loops moved along a line.
+// Loops moved along a line or about an axis.
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
+#include <gp_Ax1.hxx>
 #include <gp_Vec.hxx>
 
 #include "Orbisk/KernelCurves.h"
 #include "Orbisk/ShapeOperations.h"
 #include "Orbisk/SolidBuilders.h"
 #include "Tarvek/Vectors.h"
+
+namespace {
+
+// Names the faces that the kernel's sweep made from the face and its edges.
+template <class KernelSweep>
+BuiltSolid nameFaces(KernelSweep& sweep, const TopoDS_Face& base, const std::vector<const GCurve*>& curves,
+                     const SolidKeys& keys) {
+  BuiltSolid result{std::make_shared<SolidShape>(sweep.Shape()), {}};
+  result.keys.resize(static_cast<std::size_t>(result.shape->numFaces()));
+  const auto name = [&](const TopoDS_Shape& face, const FaceHist& key) {
+    if (const int i = result.shape->findFace(face); i >= 0) result.keys[static_cast<std::size_t>(i)] = key;
+  };
+  name(sweep.FirstShape(), keys.start);
+  name(sweep.LastShape(), keys.end);
+  std::size_t i = 0;
+  for (TopExp_Explorer edge(base, TopAbs_EDGE); edge.More(); edge.Next(), ++i)
+    for (const TopoDS_Shape& side : sweep.Generated(edge.Current())) name(side, keys.ofSide(curves[i]->getId()));
+  return result;
+}
+
+}  // namespace
 
 std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, const SolidKeys& keys) {
   try {
@@ -20,18 +43,24 @@ std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, c
     if (base.IsNull()) return {};
     BRepPrimAPI_MakePrism prism(base, toVec(vector));
     if (!prism.IsDone()) return {};
+    return nameFaces(prism, base, curves, keys);
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
 
-    BuiltSolid result{std::make_shared<SolidShape>(prism.Shape()), {}};
-    result.keys.resize(static_cast<std::size_t>(result.shape->numFaces()));
-    const auto name = [&](const TopoDS_Shape& face, const FaceHist& key) {
-      if (const int i = result.shape->findFace(face); i >= 0) result.keys[static_cast<std::size_t>(i)] = key;
-    };
-    name(prism.FirstShape(), keys.start);
-    name(prism.LastShape(), keys.end);
-    std::size_t i = 0;
-    for (TopExp_Explorer edge(base, TopAbs_EDGE); edge.More(); edge.Next(), ++i)
-      for (const TopoDS_Shape& side : prism.Generated(edge.Current())) name(side, keys.ofSide(curves[i]->getId()));
-    return result;
+std::optional<BuiltSolid> buildRevolution(const CurveLoop& profile, const XYZ& centre, const XYZ& axis, double angle,
+                                          const SolidKeys& keys) {
+  if (profile.isEmpty() || angle < almostZero) return {};
+  try {
+    const Owner<Plane> plane = planeFacing(profile, vecCross(axis, profile.first()->getEnd(0) - centre));
+    if (!plane) return {};
+    std::vector<const GCurve*> curves;
+    const TopoDS_Face base = toFace({&profile}, *plane, &curves);
+    if (base.IsNull()) return {};
+    BRepPrimAPI_MakeRevol ring(base, gp_Ax1(toPnt(centre), toDir(axis)), std::min(angle, twoPi));
+    if (!ring.IsDone()) return {};
+    return nameFaces(ring, base, curves, keys);
   } catch (const Standard_Failure&) {
     return {};
   }

@@ -24,6 +24,9 @@ std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, c
 std::optional<BuiltSolid> buildPrismBetween(const CurveLoop& loop, const XYZ& direction, const Plane& start,
                                             const Plane& end, const SolidKeys& keys);
 
+// The same turned about an axis, counter-clockwise, by at most a full turn.
+std::optional<BuiltSolid> buildRevolution(const CurveLoop& profile, const XYZ& centre, const XYZ& axis, double angle,
+                                          const SolidKeys& keys);
 // Through plane polygons of equally many corners; all lines between them are straight. Side i starts at corner i. Each
 // piece between two polygons has keys of its own. A closed row has no ends.
 std::optional<BuiltSolid> buildRings(std::vector<std::vector<XYZ>> rings, std::vector<CurveId> profileIds,

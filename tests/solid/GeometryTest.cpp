@@ -66,7 +66,8 @@ TEST_F(PrismTest, UnionOfFillerBlocksAndItsCommonPartWithASlopingLayer) {
   ASSERT_EQ(booleanSolidsAbsorbSecondOperand(*filler, *cutter, BooleanKind::Common), ErrCode::ok);
   expectBody(*filler, 74, 45.6225, 1e-4);
   const auto faces = filler->getFaces();
-  EXPECT_EQ(std::count_if(faces.begin(), faces.end(), [&](const Face* face) { return face->getTag() == lower.getTag(); }), 1);
+  EXPECT_EQ(
+      std::count_if(faces.begin(), faces.end(), [&](const Face* face) { return face->getTag() == lower.getTag(); }), 1);
   EXPECT_TRUE(cutter->geomIsEmpty());
 }
 
