@@ -1,4 +1,6 @@
 // Loops moved along a line or about an axis.
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <Standard_Failure.hxx>
@@ -61,6 +63,24 @@ std::optional<BuiltSolid> buildRevolution(const CurveLoop& profile, const XYZ& c
     BRepPrimAPI_MakeRevol ring(base, gp_Ax1(toPnt(centre), toDir(axis)), std::min(angle, twoPi));
     if (!ring.IsDone()) return {};
     return nameFaces(ring, base, curves, keys);
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
+std::optional<BuiltSolid> buildPipe(const CurveLoop& profile, const GCurve& path, const SolidKeys& keys) {
+  try {
+    const Owner<Plane> plane = planeFacing(profile, path.unitTangent(0, true));
+    if (!plane) return {};
+    std::vector<const GCurve*> curves;
+    const TopoDS_Face base = toFace({&profile}, *plane, &curves);
+    if (base.IsNull()) return {};
+    BRepOffsetAPI_MakePipeShell pipe(BRepBuilderAPI_MakeWire(toEdge(path)).Wire());
+    pipe.SetMode(gp::DZ());
+    pipe.Add(TopExp_Explorer(base, TopAbs_WIRE).Current());
+    pipe.Build();
+    if (!pipe.IsDone() || !pipe.MakeSolid()) return {};
+    return nameFaces(pipe, base, curves, keys);
   } catch (const Standard_Failure&) {
     return {};
   }

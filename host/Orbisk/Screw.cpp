@@ -234,3 +234,13 @@ std::optional<BuiltSolid> buildScrew(const CurveLoop& profile, const Screw& scre
     return {};
   }
 }
+
+std::optional<BuiltSolid> buildHelix(const CurveLoop& profile, const HelixSpan& helix, const SolidKeys& keys) {
+  if (vecsAreParallel(helix.axis, zAxis) == 0) return {};
+  // About -Z the angle counts the other way round, and the higher end comes first.
+  const bool isUp = helix.axis.z > 0;
+  const double from = isUp ? helix.a0 : -helix.a0, to = isUp ? helix.a1 : -helix.a1;
+  SolidKeys ends = keys;
+  if (from > to) std::swap(ends.start, ends.end);
+  return buildScrew(profile, {helix.base, std::min(from, to), std::max(from, to), helix.pitch}, ends);
+}

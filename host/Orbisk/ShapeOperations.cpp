@@ -3,8 +3,10 @@
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepGProp.hxx>
+#include <BRepLib.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -19,6 +21,7 @@
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Solid.hxx>
 #include <gp_Cylinder.hxx>
 #include <gp_Pln.hxx>
 
@@ -169,6 +172,99 @@ std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& pl
   } catch (const Standard_Failure&) {
   }
   return {};
+}
+
+namespace {
+
+// The stretch of a plane or upright cylinder that covers the points, with a margin.
+TopoDS_Face stretchAround(const Surface& surface, const std::vector<XYZ>& points) {
+  Envelope window;
+  const bool isRound = surface.surfaceType() == 5;
+  std::optional<double> angle;
+  for (const XYZ& point : points) {
+    UV uv = surface.projectPntToSurf(point).uv;
+    if (isRound) uv.u = putInRange(uv.u, angle.value_or(uv.u), twoPi);
+    angle = uv.u;
+    window.grow(uv);
+  }
+  const UV &low = window.getMin(), &high = window.getMax();
+  const CylSurf* cylinder = as<CylSurf>(&surface);
+  const double size = std::max((high.u - low.u) * (cylinder ? cylinder->getRadius() : 1), high.v - low.v);
+  const double margin = size / 4 + 0.01, marginU = cylinder ? margin / cylinder->getRadius() : margin;
+  if (cylinder) {
+    const gp_Ax3 axes(toPnt(cylinder->getBasePnt()), gp::DZ(), toDir(cylinder->getXVec()));
+    const double span = std::min(high.u - low.u + 2 * marginU, twoPi);
+    return BRepBuilderAPI_MakeFace(gp_Cylinder(axes, cylinder->getRadius()), low.u - marginU, low.u - marginU + span,
+                                   low.v - margin, high.v + margin);
+  }
+  XYZ x, y, normal, origin;
+  static_cast<const Plane&>(surface).getVecs(x, y, normal, origin);
+  return BRepBuilderAPI_MakeFace(gp_Pln(gp_Ax3(toPnt(origin), toDir(normal), toDir(x))), low.u - margin,
+                                 high.u + margin, low.v - margin, high.v + margin);
+}
+
+}  // namespace
+
+std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace, const Surface& surface,
+                                         const std::vector<XYZ>& around) {
+  if (surface.surfaceType() != 1 && surface.surfaceType() != 5) return {};
+  try {
+    const TopoDS_Face tool = stretchAround(surface, around);
+    TopTools_ListOfShape objects, tools;
+    appendSolids(shape, objects);
+    tools.Append(tool);
+    BRepAlgoAPI_Splitter splitter;
+    splitter.SetArguments(objects);
+    splitter.SetTools(tools);
+    splitter.SetNonDestructive(true);
+    splitter.Build();
+    if (splitter.HasErrors()) return {};
+    const DerivedShape pieces = derive(splitter, splitter.Shape(), {shape}, false, tool);
+    std::vector<SolidShapePtr> kept;
+    DerivedShape result;
+    for (const DerivedShape& piece : componentsOf(*pieces.shape)) {
+      std::vector<int> faces;
+      for (int face : piece.faces) faces.push_back(pieces.faces[static_cast<std::size_t>(face)]);
+      if (std::find(faces.begin(), faces.end(), endFace) != faces.end()) continue;
+      kept.push_back(piece.shape);
+      for (int face : faces) result.faces.push_back(face == shape->numFaces() ? endFace : face);
+    }
+    if (kept.empty() || std::find(result.faces.begin(), result.faces.end(), endFace) == result.faces.end()) return {};
+    result.shape = kept.size() == 1 ? kept[0] : joinShapes(kept);
+    return result;
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
+std::optional<DerivedShape> sewShapes(const std::vector<SolidShapePtr>& shapes, const std::vector<int>& leftOut) {
+  try {
+    BRepBuilderAPI_Sewing sewing(1e-6);
+    std::vector<std::pair<int, TopoDS_Shape>> faces;
+    int number = 0;
+    for (const SolidShapePtr& shape : shapes)
+      for (int i = 0; i < shape->numFaces(); ++i, ++number) {
+        if (std::find(leftOut.begin(), leftOut.end(), number) != leftOut.end()) continue;
+        faces.emplace_back(number, shape->face(i));
+        sewing.Add(shape->face(i));
+      }
+    sewing.Perform();
+    const TopoDS_Shape sewn = sewing.SewedShape();
+    if (sewn.IsNull() || sewn.ShapeType() != TopAbs_SHELL || sewing.NbFreeEdges() > 0) return {};
+    const BRep_Builder builder;
+    TopoDS_Solid solid;
+    builder.MakeSolid(solid);
+    builder.Add(solid, sewn);
+    if (!BRepLib::OrientClosedSolid(solid)) return {};
+    DerivedShape result{std::make_shared<SolidShape>(solid), {}, {}};
+    result.faces.resize(faces.size(), -1);
+    for (const auto& [from, face] : faces)
+      if (const int i = result.shape->findFace(sewing.IsModified(face) ? sewing.Modified(face) : face); i >= 0)
+        result.faces[static_cast<std::size_t>(i)] = from;
+    return result;
+  } catch (const Standard_Failure&) {
+    return {};
+  }
 }
 
 // Parts, sizes, checks

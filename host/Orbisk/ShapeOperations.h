@@ -24,9 +24,12 @@ std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& firs
                                           const CombineOptions& options = {});
 // What lies on the side to which the normal points. The cut face comes from the number behind the body's last face.
 std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, bool withEdges = false);
-// Ends a body on a surface that crosses it near the given face: the part with that face is dropped. The new end comes
-// from that face.
-std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace, const Surface& surface);
+// Ends a body on a surface that crosses it: the part with the given end face is dropped, and the new end comes from
+// that face. Only the stretch of the surface around the points counts.
+std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace, const Surface& surface,
+                                         const std::vector<XYZ>& around);
+// Sews faces to one body; `faces` are numbered over all shapes in their order, as in the result.
+std::optional<DerivedShape> sewShapes(const std::vector<SolidShapePtr>& shapes, const std::vector<int>& leftOut);
 
 std::vector<DerivedShape> componentsOf(const SolidShape& shape, bool withEdges = false);  // its solids
 SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes);  // side by side; faces in their order

@@ -27,6 +27,8 @@ std::optional<BuiltSolid> buildPrismBetween(const CurveLoop& loop, const XYZ& di
 // The same turned about an axis, counter-clockwise, by at most a full turn.
 std::optional<BuiltSolid> buildRevolution(const CurveLoop& profile, const XYZ& centre, const XYZ& axis, double angle,
                                           const SolidKeys& keys);
+// The same along any curve, level sides staying level.
+std::optional<BuiltSolid> buildPipe(const CurveLoop& profile, const GCurve& path, const SolidKeys& keys);
 // Through plane polygons of equally many corners; all lines between them are straight. Side i starts at corner i. Each
 // piece between two polygons has keys of its own. A closed row has no ends.
 std::optional<BuiltSolid> buildRings(std::vector<std::vector<XYZ>> rings, std::vector<CurveId> profileIds,
@@ -40,11 +42,19 @@ struct Screw {
 // The profile, in one plane and on one side of the axis, stands at t = 0. The start is at t0.
 std::optional<BuiltSolid> buildScrew(const CurveLoop& profile, const Screw& screw, const SolidKeys& keys);
 
+// The profile stands at angle 0, is turned to a0 and swept to a1 about the axis, which is upright; it moves by the pitch
+// along the axis for each radian.
+struct HelixSpan {
+  XYZ base, axis;
+  double pitch = 0, a0 = 0, a1 = 0;
+};
+std::optional<BuiltSolid> buildHelix(const CurveLoop& profile, const HelixSpan& helix, const SolidKeys& keys);
+
 // What a swept body is made of. The profile stands at the start of the path. A missing end surface is the plane square
 // to the path.
 struct SweepRecipe {
-  OwnerArr<CurveLoop> profiles;
-  Owner<CurveLoop> path;
+  Owner<CurveLoop> profile, path;
   std::array<Owner<Surface>, 2> ends;
 };
+// One body, or several side by side where the path climbs and turns at once: those end on the mitre plane.
 std::optional<BuiltSolid> buildSweep(const SweepRecipe& recipe);
