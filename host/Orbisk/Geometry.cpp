@@ -3,9 +3,19 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Vectors.h"
 
+// Copied, but not stored.
+template <>
+struct detail::FieldTraits<SolidRecipePtr> {
+  static constexpr FieldType type{14, 2, 0};
+  static void assign(SolidRecipePtr& to, const SolidRecipePtr& from) { to = from; }
+  static StoredValue store(const SolidRecipePtr&) { return {}; }
+  static void load(SolidRecipePtr& v, const StoredValue&, LoadContext&) { v = nullptr; }
+  static bool visit(SolidRecipePtr&, const ARuntimeClass*, const ValueVisitor&) { return false; }
+};
+
 RUNTIME_CLASS_IMPL(TessEpsCntrl, 1, makeADDEntry("type", &Self::type), makeADDEntry("version", &Self::version))
 RUNTIME_CLASS_IMPL(Geometry, 1, makeADDEntry("m_control", &Self::m_control), makeADDEntry("m_solid", &Self::m_solid),
-                   makeADDEntry("m_looseFaces", &Self::m_looseFaces))
+                   makeADDEntry("m_looseFaces", &Self::m_looseFaces), makeADDEntry("m_recipe", &Self::m_recipe))
 
 Geometry::Geometry(const TessEpsCntrl& control) : m_control(control) {}
 Geometry::~Geometry() = default;
@@ -65,10 +75,20 @@ std::vector<Edge*> Geometry::getEdgesOfFace(const Face& face) {
 void Geometry::clear() {
   m_solid = SolidBody();
   m_looseFaces.clear();
+  m_recipe = nullptr;
+}
+
+void Geometry::noteChange(std::function<Err(Geometry&)> change) {
+  if (!m_recipe) return;
+  auto recipe = std::make_shared<SolidRecipe>(SolidRecipe{m_recipe->sweep.copy(), m_recipe->ids, m_recipe->changes});
+  recipe->changes.push_back(std::move(change));
+  m_recipe = std::move(recipe);
 }
 
 void Geometry::transferContent(Geometry& from) {
   if (&from == this) return;
+  // Two bodies side by side have no common recipe.
+  if (!from.m_solid.isEmpty()) m_recipe = m_solid.isEmpty() ? from.m_recipe : nullptr;
   m_solid.append(std::move(from.m_solid));
   for (Owner<Face>& face : from.m_looseFaces) m_looseFaces.append(std::move(face));
   from.clear();
@@ -94,6 +114,7 @@ Err Geometry::transform(const Trf& trf) {
     SolidShapePtr moved = m_solid.getShape()->transformed(trf);
     if (!moved) return ErrCode::badArgument;
     m_solid.replaceShape(std::move(moved));
+    noteChange([trf](Geometry& geometry) { return geometry.transform(trf); });
   }
   for (Owner<Face>& face : m_looseFaces) face->transform(trf);
   return ErrCode::ok;
@@ -159,6 +180,7 @@ Err Geometry::takeSolid(std::optional<BuiltSolid> built, ElementId style, Elemen
     face.setGStyleId(style);
     face.setMaterialId(material);
   }
+  m_recipe = nullptr;
   m_solid.append(std::move(body));
   return ErrCode::ok;
 }
@@ -194,6 +216,7 @@ Err Geometry::extrudeCurveLoopsBetweenFaces(const CurveLoop& loop, const XYZ& di
     face.setGStyleId((given ? given : &lower)->getGStyleId());
     face.setMaterialId((given ? given : &lower)->getMaterialId());
   }
+  m_recipe = nullptr;
   m_solid.append(std::move(body));
   return ErrCode::ok;
 }
@@ -214,6 +237,7 @@ Err Geometry::cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions&
     face.setTag(options.faceTag);
     if (cap && !*cap) *cap = &face;
   }
+  noteChange([plane, options](Geometry& geometry) { return geometry.cutWithPlaneInPlace(plane, options); });
   return ErrCode::ok;
 }
 
@@ -233,13 +257,20 @@ namespace {
 Err combine(Geometry& first, const Geometry& second, BooleanKind kind, bool keepsSecond) {
   const SolidBody &a = first.getSolidBody(), &b = second.getSolidBody();
   if (a.isEmpty() || b.isEmpty()) {
-    if (kind == BooleanKind::Union && a.isEmpty()) first.getSolidBody() = b.copy();
+    if (kind == BooleanKind::Union && a.isEmpty()) {
+      first.getSolidBody() = b.copy();
+      first.setRecipe(second.getRecipe());
+    }
     if (kind == BooleanKind::Common) first.getSolidBody() = SolidBody();
     return ErrCode::ok;
   }
   const CombineOptions options{a.hasEdgeData() || b.hasEdgeData(), !keepsSecond && !a.isShared() && !b.isShared()};
   std::optional<DerivedShape> result = combineShapes({a.getShape()}, {b.getShape()}, kind, options);
   if (!result) return ErrCode::failed;
+  if (first.getRecipe()) {
+    const std::shared_ptr<const Geometry> other(second.copy().relinquish());
+    first.noteChange([other, kind](Geometry& again) { return booleanSolidsCopySecondOperand(again, *other, kind); });
+  }
   first.getSolidBody() = SolidBody::derive(std::move(*result), {&a, &b});
   return ErrCode::ok;
 }
@@ -277,7 +308,30 @@ Err uniteSolids(Geometry& target, OwnerArr<Geometry>& bodies) {
     if (!result) return ErrCode::failed;
     target.getSolidBody() = SolidBody::derive(std::move(*result), operands);
   }
+  target.setRecipe(nullptr);
   for (Owner<Geometry>& body : bodies)
     if (body) body->clear();
   return ErrCode::ok;
+}
+
+void hideEdgesBetweenTangentFaces(Geometry& geometry, const std::vector<const Face*>* faces, double angle) {
+  SolidBody& body = geometry.getSolidBody();
+  if (body.isEmpty()) return;
+  const SolidShape& shape = *body.getShape();
+  const auto isAsked = [&](int face) {
+    const Face* asked = body.getFaces()[static_cast<std::size_t>(face)].get();
+    return std::find(faces->begin(), faces->end(), asked) != faces->end();
+  };
+  for (int i = 0; i < shape.numEdges(); ++i) {
+    const std::optional<double> between = shape.angleAcross(i);
+    if (!between || *between >= angle) continue;
+    const std::vector<int> sides = shape.facesOfEdge(i);
+    if (faces && !(isAsked(sides[0]) && isAsked(sides[1]))) continue;
+    body.getEdges()[static_cast<std::size_t>(i)]->setVisibleType(VisibleType::Hidden);
+  }
+  if (!faces)
+    geometry.noteChange([angle](Geometry& again) {
+      hideEdgesBetweenTangentFaces(again, nullptr, angle);
+      return ErrCode::ok;
+    });
 }

@@ -10,9 +10,16 @@ struct CutWithPlaneOptions {
   bool keepSide = false;  // the side to which the normal points stays, whatever this says
 };
 
-// How the solids of a geometry were made: a sweep, and what was done to it since. It lets an end be replaced, see
-// SewShell. Copies in memory share it, documents do not hold it.
-struct SolidRecipe;
+class Geometry;
+
+// How the solid of a geometry was made: a sweep, and what was done to it since. It lets an end be replaced, see
+// SewShell. Copies in memory share it; documents do not hold it.
+struct SolidRecipe {
+  SweepRecipe sweep;
+  std::vector<std::pair<FaceHist, int>> ids;  // of the sweep's faces
+  std::vector<std::function<Err(Geometry&)>> changes;
+};
+using SolidRecipePtr = std::shared_ptr<const SolidRecipe>;
 
 // Bodies and loose faces of one element. Operations that fail leave it as it was. Faces and edges handed out are valid
 // until the next operation; what shall be found again is found by its id, which the generator gives.
@@ -78,6 +85,10 @@ class Geometry : public GNode {
   const SolidBody& getSolidBody() const { return m_solid; }
   SolidBody& getSolidBody() { return m_solid; }
   Err takeSolid(std::optional<BuiltSolid> built, ElementId style, ElementId material);
+  const SolidRecipePtr& getRecipe() const { return m_recipe; }
+  void setRecipe(SolidRecipePtr recipe) { m_recipe = std::move(recipe); }
+  // Adds a change that was made to the solid to its recipe, if it has one.
+  void noteChange(std::function<Err(Geometry&)> change);
 
  private:
   int idFor(const FaceHist& hist);
@@ -86,6 +97,7 @@ class Geometry : public GNode {
   GeomGenerator* m_generator = nullptr;
   SolidBody m_solid;
   OwnerArr<Face> m_looseFaces;
+  SolidRecipePtr m_recipe;
 };
 
 // One geometry a solid, with its ids.

@@ -42,8 +42,8 @@ struct Screw {
 // The profile, in one plane and on one side of the axis, stands at t = 0. The start is at t0.
 std::optional<BuiltSolid> buildScrew(const CurveLoop& profile, const Screw& screw, const SolidKeys& keys);
 
-// The profile stands at angle 0, is turned to a0 and swept to a1 about the axis, which is upright; it moves by the pitch
-// along the axis for each radian.
+// The profile stands at angle 0, is turned to a0 and swept to a1 about the axis, which is upright; it moves by the
+// pitch along the axis for each radian.
 struct HelixSpan {
   XYZ base, axis;
   double pitch = 0, a0 = 0, a1 = 0;
@@ -55,6 +55,8 @@ std::optional<BuiltSolid> buildHelix(const CurveLoop& profile, const HelixSpan& 
 struct SweepRecipe {
   Owner<CurveLoop> profile, path;
   std::array<Owner<Surface>, 2> ends;
+  CurveId endId = noCurveId;  // names the end cap in place of the last path curve
+  SweepRecipe copy() const;
 };
 // One body, or several side by side where the path climbs and turns at once: those end on the mitre plane.
 std::optional<BuiltSolid> buildSweep(const SweepRecipe& recipe);

@@ -9,6 +9,7 @@
 #include <BRep_Tool.hxx>
 #include <BinTools.hxx>
 #include <Bnd_Box.hxx>
+#include <Geom2d_Curve.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
@@ -162,6 +163,36 @@ std::vector<int> SolidShape::facesOfEdge(int edge) const {
   std::vector<int> faces;
   for (const TopoDS_Shape& face : m_parts->edges(edge + 1)) faces.push_back(m_parts->faces.FindIndex(face) - 1);
   return faces;
+}
+
+namespace {
+
+gp_Vec outwardNormal(const TopoDS_Face& face, const TopoDS_Edge& edge) {
+  const BRepAdaptor_Surface surface(face, false);
+  gp_Vec normal;
+  if (surface.GetType() == GeomAbs_Plane) {
+    const gp_Ax3 axes = surface.Plane().Position();
+    normal = axes.XDirection() ^ axes.YDirection();
+  } else {
+    double first, last;
+    const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    const gp_Pnt2d uv = curve->Value((first + last) / 2);
+    gp_Pnt point;
+    gp_Vec du, dv;
+    surface.D1(uv.X(), uv.Y(), point, du, dv);
+    normal = du ^ dv;
+  }
+  return face.Orientation() == TopAbs_REVERSED ? -normal : normal;
+}
+
+}  // namespace
+
+std::optional<double> SolidShape::angleAcross(int i) const {
+  const std::vector<int> faces = facesOfEdge(i);
+  if (faces.size() != 2) return {};
+  const gp_Vec a = outwardNormal(face(faces[0]), edge(i)), b = outwardNormal(face(faces[1]), edge(i));
+  if (a.Magnitude() < gp::Resolution() || b.Magnitude() < gp::Resolution()) return {};
+  return a.Angle(b);
 }
 
 const Outline& SolidShape::box() const {

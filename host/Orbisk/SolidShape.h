@@ -27,6 +27,8 @@ class SolidShape {
   const TopoDS_Edge& edge(int i) const;
   int findEdge(const TopoDS_Shape& edge) const;  // or -1
   std::vector<int> facesOfEdge(int edge) const;
+  // Between the outward normals of the faces at the middle of the edge; none unless there are two.
+  std::optional<double> angleAcross(int edge) const;
   const Outline& box() const;
 
   // Whether another shape may hold the same faces, as results of operations do. Operations note it on both.

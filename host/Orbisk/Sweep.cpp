@@ -259,6 +259,13 @@ std::optional<BuiltSolid> buildRun(const std::vector<const Piece*>& run, const s
 
 }  // namespace
 
+SweepRecipe SweepRecipe::copy() const {
+  SweepRecipe copy{profile->copy(), path->copy(), {}, endId};
+  for (std::size_t end : {0, 1})
+    if (ends[end]) copy.ends[end] = ends[end]->copy();
+  return copy;
+}
+
 std::optional<BuiltSolid> buildSweep(const SweepRecipe& recipe) {
   const std::vector<Piece> pieces = layOut(recipe);
   if (pieces.empty()) return {};
@@ -286,6 +293,9 @@ std::optional<BuiltSolid> buildSweep(const SweepRecipe& recipe) {
     run.clear();
     mitre = std::move(next);
   }
+  if (recipe.endId != noCurveId)
+    for (FaceHist& key : bodies.back().keys)
+      if (key.type == FaceHistType::endCap) key.first = static_cast<int>(recipe.endId);
   if (bodies.size() == 1) return std::move(bodies[0]);
   BuiltSolid all;
   std::vector<SolidShapePtr> shapes;

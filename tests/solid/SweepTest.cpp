@@ -1,3 +1,4 @@
+#include "Orbisk/SweptSolid.h"
 #include "solid/SolidFixture.h"
 
 namespace {
@@ -22,6 +23,62 @@ TEST_F(ScrewTest, WoundRectangleHasTheVolumeOfItsPlan) {
       ASSERT_EQ(again->takeSolid(buildScrew(*profile, screw, keys), {}, {}), ErrCode::ok);
       expectBody(*again, 6, 42.4115008, 1e-4);
     }
+}
+
+class SweepTest : public SolidTest {
+ protected:
+  // 0.2 wide and 1 deep, hanging below the start of a path that sets out along x; curves 11 to 14.
+  static Owner<CurveLoop> hanging(const XYZ& direction = {1, 0, 0}) {
+    const XYZ along = asUnitOrZero(direction), side = asUnitOrZero(vecCross(zAxis, along)), up = vecCross(along, side);
+    return polygon({side * 0.1, side * 0.1 - up, side * -0.1 - up, side * -0.1}, 11);
+  }
+  static void append(CurveLoop& path, Owner<GCurve> curve) {
+    curve->setId(21 + static_cast<CurveId>(path.numCurves()));
+    path.append(std::move(curve));
+  }
+  Owner<Geometry> sweep(const CurveLoop& path, Owner<CurveLoop> profile, const Surface* start = nullptr,
+                        const Surface* end = nullptr) {
+    OwnerArr<CurveLoop> profiles;
+    profiles.append(std::move(profile));
+    Owner<Geometry> body = empty();
+    EXPECT_EQ(createSweptSolid(*body, path, profiles, start, end, {}, {}), ErrCode::ok);
+    return body;
+  }
+};
+
+TEST_F(SweepTest, LineArcLineIsOneBody) {
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(5, 0, 0)));
+  append(path, makeOwner<GArc>(XYZ(5, 2, 0), 2, XYZ(1, 0, 0), XYZ(0, 1, 0), -pi / 2, 0));
+  append(path, makeOwner<GLine>(XYZ(7, 2, 0), XYZ(7, 6, 0)));
+  Owner<Geometry> body = sweep(path, hanging());
+  expectBody(*body, 14, 2.428318531);
+  const Face* end = body->findFace(idOf({FaceHistType::endCap, 23}));
+  ASSERT_TRUE(end);
+  EXPECT_EQ(end->evaluateAtCenterOfEnvelope()->normal, XYZ(0, 1, 0));
+  for (int curve = 21; curve <= 23; ++curve)
+    for (int side = 11; side <= 14; ++side) EXPECT_TRUE(body->findFace(idOf({FaceHistType::side, side, curve})));
+}
+
+TEST_F(SweepTest, SlopeHelixSlopeIsOneBody) {
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(5, 0, 2.5)));
+  append(path, GCylindricalHelix::create({5, 2, 2.5 + pi / 2}, {1, 0, 0}, zAxis, 2, 1, -pi / 2, 0));
+  append(path, makeOwner<GLine>(XYZ(7, 2, 2.5 + pi / 2), XYZ(7, 6, 4.5 + pi / 2)));
+  expectBody(*sweep(path, hanging({2, 0, 1})), 14, 2.71494, 1e-5);
+}
+
+TEST_F(SweepTest, MitresLevelCornersAndChangesOfSlope) {
+  CurveLoop level;
+  append(level, makeOwner<GLine>(XYZ(), XYZ(5, 0, 0)));
+  append(level, makeOwner<GLine>(XYZ(5, 0, 0), XYZ(5, 4, 0)));
+  expectBody(*sweep(level, hanging()), 10, 0.2 * 9);
+
+  CurveLoop slopes;
+  append(slopes, makeOwner<GLine>(XYZ(), XYZ(5, 0, 0)));
+  append(slopes, makeOwner<GLine>(XYZ(5, 0, 0), XYZ(8, 0, 4)));
+  // The middle of the profile runs half a foot below the path: by the tangent of half the turn longer on each side.
+  expectBody(*sweep(slopes, hanging()), 10, 0.2 * (10 + 2 * 0.5 * 0.5));
 }
 
 }  // namespace
