@@ -10,6 +10,7 @@
 #include <BinTools.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom2d_Curve.hxx>
+#include <IntCurvesFace_ShapeIntersector.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
@@ -39,6 +40,7 @@ struct SolidShape::Parts {
   // Made when first asked for: many bodies are only united or cut.
   TopTools_IndexedDataMapOfShapeListOfShape edges;
   std::optional<Outline> box;
+  std::unique_ptr<IntCurvesFace_ShapeIntersector> rays;  // loading costs more than many rays
 };
 
 namespace {
@@ -135,7 +137,7 @@ Owner<CurveLoop> convertWire(const TopoDS_Wire& wire, const TopoDS_Face& face) {
 
 }  // namespace
 
-SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape, {}, {}, {}}) {
+SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape, {}, {}, {}, {}}) {
   TopExp::MapShapes(shape, TopAbs_FACE, m_parts->faces);
 }
 SolidShape::~SolidShape() = default;
@@ -203,6 +205,21 @@ const Outline& SolidShape::box() const {
     m_parts->box = box.IsVoid() ? Outline() : Outline(toXYZ(box.CornerMin()), toXYZ(box.CornerMax()));
   }
   return *m_parts->box;
+}
+
+std::optional<std::pair<int, double>> SolidShape::firstHit(const XYZ& origin, const XYZ& direction,
+                                                           double tolerance) const {
+  if (!m_parts->rays) {
+    m_parts->rays = std::make_unique<IntCurvesFace_ShapeIntersector>();
+    m_parts->rays->Load(shape(), 1e-7);
+  }
+  IntCurvesFace_ShapeIntersector& rays = *m_parts->rays;
+  const gp_Lin ray(gp_Pnt(origin.x, origin.y, origin.z), gp_Dir(direction.x, direction.y, direction.z));
+  rays.Perform(ray, -tolerance, 1e9);
+  std::optional<std::pair<int, double>> nearest;
+  for (int i = 1; rays.IsDone() && i <= rays.NbPnt(); ++i)
+    if (!nearest || rays.WParameter(i) < nearest->second) nearest.emplace(findFace(rays.Face(i)), rays.WParameter(i));
+  return nearest;
 }
 
 FaceSurface SolidShape::readSurface(int i) const {

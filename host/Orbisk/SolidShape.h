@@ -30,6 +30,8 @@ class SolidShape {
   // Between the outward normals of the faces at the middle of the edge; none unless there are two.
   std::optional<double> angleAcross(int edge) const;
   const Outline& box() const;
+  // The nearest face in the direction, and the distance to it.
+  std::optional<std::pair<int, double>> firstHit(const XYZ& origin, const XYZ& direction, double tolerance) const;
 
   // Whether another shape may hold the same faces, as results of operations do. Operations note it on both.
   bool sharesParts() const { return m_sharesParts; }

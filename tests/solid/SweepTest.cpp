@@ -81,4 +81,62 @@ TEST_F(SweepTest, MitresLevelCornersAndChangesOfSlope) {
   expectBody(*sweep(slopes, hanging()), 10, 0.2 * (10 + 2 * 0.5 * 0.5));
 }
 
+TEST_F(SweepTest, EndsOnItsCapSurfaces) {
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(5, 0, 0)));
+  const Plane slanted({5, 0, 0}, {1, 0, 1});  // half a foot longer at the middle of the profile
+  expectBody(*sweep(path, hanging(), nullptr, &slanted), 6, 0.2 * 5.5);
+  const CylSurf round({7, 0, 0}, 1.5);  // lengthened to x = 5.5 on the path
+  const double sagitta = 1.5 - (0.1 * std::sqrt(2.25 - 0.01) + 2.25 * std::asin(0.1 / 1.5)) / 0.2;
+  expectBody(*sweep(path, hanging(), nullptr, &round), 6, 0.2 * (5.5 + sagitta), 1e-5);
+
+  CurveLoop wound;
+  append(wound, GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 3, 0.5, 0, pi));
+  // Past the natural end, at z = pi/2, and before it.
+  for (double z : {0.5 * pi + 0.2, 0.5 * pi - 0.4}) {
+    const Plane level({0, 0, z}, zAxis);
+    Owner<CurveLoop> profile = polygon({{2.9, 0, 0}, {3.1, 0, 0}, {3.1, 0, -1}, {2.9, 0, -1}}, 11);
+    Owner<Geometry> body = sweep(wound, std::move(profile), nullptr, &level);
+    EXPECT_EQ(body->numSolids(), 1);
+    EXPECT_EQ(body->getFaces().size(), 6u);
+    EXPECT_TRUE(body->validate());
+    EXPECT_NEAR(body->computeBBox()->getMax().z, z, 1e-5);
+  }
+}
+
+TEST_F(SweepTest, SewShellReplacesAnEndAndRepeatsLaterChanges) {
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(4, 0, 3)));
+  Owner<Geometry> body = sweep(path, hanging({4, 0, 3}));
+  const int startId = idOf({FaceHistType::startCap, 21}), endId = idOf({FaceHistType::endCap, 21});
+  ASSERT_EQ(body->cutWithPlaneInPlace(Plane({3, 0, 0}, {-1, 0, 0}), {.faceTag = 77}), ErrCode::ok);
+  body->findFace(startId)->setMaterialId(ElementId(5));
+  const double before = volumeOf(*body);
+
+  const Face level(makeOwner<Plane>(XYZ(0, 0, -1), zAxis));
+  std::vector<Face*> ends;
+  LocalGeomGenerator laterStep;
+  body->setGeomGenerator(&laterStep);
+  ASSERT_EQ(SewShell(*body, {&level}, {body->findFace(startId)}, &ends), ErrCode::ok);
+  ASSERT_EQ(ends.size(), 1u);
+  EXPECT_EQ(ends[0]->getTag(), startId);
+  EXPECT_EQ(ends[0]->getMaterialId(), ElementId(5));
+  EXPECT_NEAR(std::abs(ends[0]->evaluateAtCenterOfEnvelope()->normal.z), 1, 1e-9);
+  EXPECT_NEAR(body->computeBBox()->getMin().z, -1, 1e-9);
+  EXPECT_NEAR(body->computeBBox()->getMax().x, 3, 1e-9);
+  EXPECT_TRUE(body->findFace(77));
+  EXPECT_GT(volumeOf(*body), before);
+  EXPECT_TRUE(body->validate());
+  FaceHist same;
+  EXPECT_EQ(laterStep.getFaceHistForId(startId, same), ErrCode::ok);
+  EXPECT_EQ(same, (FaceHist{FaceHistType::sameAs, startId}));
+
+  // The far end fell to the cut: there is nothing to replace.
+  EXPECT_FALSE(body->findFace(endId));
+  EXPECT_EQ(SewShell(*body, {&level}, {}), ErrCode::failed);
+  Owner<Geometry> block = box({0, 0, 0}, {1, 1, 1});
+  EXPECT_EQ(SewShell(*block, {&level}, {block->getFaces()[0]}), ErrCode::failed);
+  expectBody(*block, 6, 1);
+}
+
 }  // namespace
