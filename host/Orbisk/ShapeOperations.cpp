@@ -267,6 +267,42 @@ std::optional<DerivedShape> sewShapes(const std::vector<SolidShapePtr>& shapes, 
   }
 }
 
+std::optional<DerivedShape> splitFaceShape(const SolidShapePtr& face, const std::vector<SolidShapePtr>& edges) {
+  try {
+    TopTools_ListOfShape objects, tools;
+    objects.Append(face->shape());
+    std::vector<SolidShapePtr> operands{face};
+    for (const SolidShapePtr& edge : edges) tools.Append(edge->shape());
+    operands.insert(operands.end(), edges.begin(), edges.end());
+    BRepAlgoAPI_Splitter splitter;
+    splitter.SetArguments(objects);
+    splitter.SetTools(tools);
+    splitter.Build();
+    if (splitter.HasErrors()) return {};
+    return derive(splitter, splitter.Shape(), operands, true);
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
+std::optional<DerivedShape> combineFaceShapes(const SolidShapePtr& first, const SolidShapePtr& second,
+                                              BooleanKind kind) {
+  try {
+    TopTools_ListOfShape objects, tools;
+    objects.Append(first->shape());
+    tools.Append(second->shape());
+    BRepAlgoAPI_BooleanOperation operation;
+    operation.SetArguments(objects);
+    operation.SetTools(tools);
+    operation.SetOperation(kernelKinds[static_cast<int>(kind)]);
+    operation.Build();
+    if (operation.HasErrors()) return {};
+    return derive(operation, operation.Shape(), {first, second}, true);
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
 // Parts, sizes, checks
 
 std::vector<DerivedShape> componentsOf(const SolidShape& shape, bool withEdges) {

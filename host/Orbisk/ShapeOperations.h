@@ -31,6 +31,11 @@ std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace
 // Sews faces to one body; `faces` are numbered over all shapes in their order, as in the result.
 std::optional<DerivedShape> sewShapes(const std::vector<SolidShapePtr>& shapes, const std::vector<int>& leftOut);
 
+// The same for single faces, with their edges. The tools are edges, whose numbers follow those of the face.
+std::optional<DerivedShape> splitFaceShape(const SolidShapePtr& face, const std::vector<SolidShapePtr>& edges);
+std::optional<DerivedShape> combineFaceShapes(const SolidShapePtr& first, const SolidShapePtr& second,
+                                              BooleanKind kind);
+
 std::vector<DerivedShape> componentsOf(const SolidShape& shape, bool withEdges = false);  // its solids
 SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes);  // side by side; faces in their order
 double volumeOf(const SolidShape& shape);

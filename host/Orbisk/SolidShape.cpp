@@ -127,14 +127,6 @@ Owner<GCurve> convertEdge(const TopoDS_Edge& edge) {
   return result;
 }
 
-Owner<CurveLoop> convertWire(const TopoDS_Wire& wire, const TopoDS_Face& face) {
-  auto loop = makeOwner<CurveLoop>();
-  for (BRepTools_WireExplorer edge(wire, face); edge.More(); edge.Next())
-    if (!BRep_Tool::Degenerated(edge.Current())) loop->append(convertEdge(edge.Current()));
-  loop->setIsOpen(false);
-  return loop;
-}
-
 }  // namespace
 
 SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape, {}, {}, {}, {}}) {
@@ -240,16 +232,32 @@ FaceSurface SolidShape::readSurface(int i) const {
   return {makeOwner<FaceCarrier>(std::make_shared<SolidShape>(kernelFace), 0), isReversed};
 }
 
-OwnerArr<CurveLoop> SolidShape::readLoops(int i) const {
+OwnerArr<CurveLoop> SolidShape::readLoops(int i, std::vector<std::vector<int>>* edges) const {
   const TopoDS_Face forward = TopoDS::Face(face(i).Oriented(TopAbs_FORWARD));
   const TopoDS_Wire outer = BRepTools::OuterWire(forward);
-  OwnerArr<CurveLoop> loops;
-  loops.append(convertWire(outer, forward));
+  std::vector<TopoDS_Wire> wires{outer};
   for (TopoDS_Iterator wire(forward); wire.More(); wire.Next())
     if (wire.Value().ShapeType() == TopAbs_WIRE && !wire.Value().IsSame(outer))
-      loops.append(convertWire(TopoDS::Wire(wire.Value()), forward));
-  if (face(i).Orientation() == TopAbs_REVERSED)
-    for (Owner<CurveLoop>& loop : loops) loop->flip();
+      wires.push_back(TopoDS::Wire(wire.Value()));
+
+  const bool isReversed = face(i).Orientation() == TopAbs_REVERSED;
+  OwnerArr<CurveLoop> loops;
+  for (const TopoDS_Wire& wire : wires) {
+    auto loop = makeOwner<CurveLoop>();
+    std::vector<int> numbers;
+    for (BRepTools_WireExplorer edge(wire, forward); edge.More(); edge.Next()) {
+      if (BRep_Tool::Degenerated(edge.Current())) continue;
+      loop->append(convertEdge(edge.Current()));
+      if (edges) numbers.push_back(findEdge(edge.Current()));
+    }
+    loop->setIsOpen(false);
+    if (isReversed) {
+      loop->flip();
+      std::reverse(numbers.begin(), numbers.end());
+    }
+    loops.append(std::move(loop));
+    if (edges) edges->push_back(std::move(numbers));
+  }
   return loops;
 }
 

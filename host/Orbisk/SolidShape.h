@@ -40,7 +40,8 @@ class SolidShape {
   // Planes have the outward normal, whatever the kernel's.
   FaceSurface readSurface(int face) const;
   // The outer loop first, each counter-clockwise about the outward normal for an observer on the face.
-  OwnerArr<CurveLoop> readLoops(int face) const;
+  // `edges` gets the number of each curve's edge.
+  OwnerArr<CurveLoop> readLoops(int face, std::vector<std::vector<int>>* edges = nullptr) const;
   // Lines, arcs, ellipses and upright helices as such, everything else as a spline.
   Owner<GCurve> readEdge(int edge) const;
 
