@@ -1,19 +1,23 @@
 #include "Orbisk/ShapeOperations.h"
 
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepCheck_Analyzer.hxx>
-#include <BRepGProp.hxx>
+#include <BRepGProp_Domain.hxx>
+#include <BRepGProp_Face.hxx>
+#include <BRepGProp_Vinert.hxx>
 #include <BRepLib.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <GProp_GProps.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <NCollection_DataMap.hxx>
 #include <Standard_Failure.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
@@ -333,11 +337,42 @@ SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes) {
   return joined;
 }
 
+namespace {
+
+// Of the pyramid from the point over a plane face with straight edges; none for any other face.
+std::optional<double> volumeOver(const TopoDS_Face& face, const gp_Pnt& apex) {
+  if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) return {};
+  gp_Vec area(0, 0, 0), corner;
+  for (TopExp_Explorer explorer(face, TopAbs_EDGE); explorer.More(); explorer.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(explorer.Current());
+    if (BRepAdaptor_Curve(edge).GetType() != GeomAbs_Line) return {};
+    corner = gp_Vec(apex, BRep_Tool::Pnt(TopExp::FirstVertex(edge, true)));
+    area += corner ^ gp_Vec(apex, BRep_Tool::Pnt(TopExp::LastVertex(edge, true)));
+  }
+  return corner * area / 6;
+}
+
+}  // namespace
+
 double volumeOf(const SolidShape& shape) {
   constexpr double relativeError = 1e-5;
-  GProp_GProps properties;
-  BRepGProp::VolumeProperties(shape.shape(), properties, relativeError);
-  return properties.Mass();
+  if (shape.numFaces() == 0) return 0;
+  const gp_Pnt apex = toPnt((shape.box().getMin() + shape.box().getMax()) / 2);
+  double volume = 0;
+  for (int i = 0; i < shape.numFaces(); ++i) {
+    if (const std::optional<double> part = volumeOver(shape.face(i), apex)) {
+      volume += *part;
+      continue;
+    }
+    BRepGProp_Face surface;
+    surface.Load(shape.face(i));
+    BRepGProp_Domain bounds(shape.face(i));
+    BRepGProp_Vinert under;
+    under.SetLocation(apex);
+    under.Perform(surface, bounds, relativeError);
+    volume += under.Mass();
+  }
+  return volume;
 }
 
 bool isValidShape(const SolidShape& shape) { return BRepCheck_Analyzer(shape.shape()).IsValid(); }
