@@ -114,6 +114,25 @@ OwnerArr<CurveLoop> Face::getEdgeLoopsAsCurveLoops() const {
   return copies;
 }
 
+Err Face::projectCurveLoopOnto(const CurveLoop& loop) {
+  if (m_solid || !m_own.surface) return ErrCode::badArgument;
+  Owner<CurveLoop> image;
+  if (isPlanar()) {
+    image = projectCurveLoopOntoSurface(loop, zAxis, *m_own.surface);
+  } else {
+    image = loop.copy();
+    for (const Owner<GCurve>& curve : loop.getCurveArray())
+      if (m_own.surface->projectPntToSurf(curve->evaluate(0.5, true)).distance > vertexTolerance)
+        return ErrCode::failed;
+  }
+  if (!image) return ErrCode::failed;
+  m_own.loops.clear();
+  m_own.loops.append(std::move(image));
+  m_own.envelope = Envelope();
+  growEnvelopeToLoops();
+  return ErrCode::ok;
+}
+
 void Face::getOuterLoops(OwnerArr<CurveLoop>* outer, OwnerArr<CurveLoop>* inner) const {
   for (int i = 0; i < getEdgeLoops().count(); ++i)
     if (OwnerArr<CurveLoop>* list = i == 0 ? outer : inner)

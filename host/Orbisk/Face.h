@@ -52,6 +52,10 @@ class Face : public GNode {
   const OwnerArr<CurveLoop>& getEdgeLoops() const { return shape().loops; }
   OwnerArr<CurveLoop> getEdgeLoopsAsCurveLoops() const;  // copies
   const CurveLoop* getFirstLoop() const { return getEdgeLoops().empty() ? nullptr : getEdgeLoops()[0].get(); }
+  // Bounds a loose face by the loop, brought onto its surface along Z. On other surfaces than planes it must lie there.
+  Err projectCurveLoopOnto(const CurveLoop& loop);
+  // Its curves carry the tags of the edges.
+  CurveLoop* getFirstLoopForWrite() { return m_own.loops.empty() ? nullptr : m_own.loops[0].get(); }
   // Copies of the loops that run counter-clockwise about the normal, and of the holes.
   void getOuterLoops(OwnerArr<CurveLoop>* outer, OwnerArr<CurveLoop>* inner) const;
   // Turns the normal and the loops around.

@@ -143,6 +143,30 @@ Face* Geometry::addFace(const OwnerArr<CurveLoop>& loops, const Plane* plane, co
   return acquireFace(createPlanarFace(loops, plane), hist);
 }
 
+Face* Geometry::addExtrudedFace(const GCurve& curve, const XYZ& vector, const FaceHist* hist, int tag) {
+  Owner<GCurve> far = curve.copy();
+  far->move(vector);
+  auto loop = makeOwner<CurveLoop>();
+  loop->appendCopy(curve);
+  loop->append(makeOwner<GLine>(curve.getEnd(1), far->getEnd(1)));
+  Owner<GCurve> back = far->copy();
+  back->flip();
+  loop->append(std::move(back));
+  loop->append(makeOwner<GLine>(far->getEnd(0), curve.getEnd(0)));
+  loop->setIsOpen(false);
+  Owner<Face> face;
+  if (curve.curveType() == CurveType::Line) {
+    const Plane plane(curve.getEnd(0), vecCross(curve.unitTangent(0, true), vector));
+    face = createFaceByCurveLoop(*loop, &plane);
+  } else {
+    OwnerArr<CurveLoop> loops;
+    loops.append(std::move(loop));
+    face = makeOwner<Face>(createRuledSurf(curve, *far), std::move(loops));
+  }
+  if (face && tag != noGeomId) face->setTag(tag);
+  return acquireFace(std::move(face), hist);
+}
+
 // Measures
 
 std::optional<Outline> Geometry::computeBBox() const {
@@ -195,6 +219,7 @@ SolidKeys keysOfPrism(int kindA, int kindB, int i, int j) {
 
 Err Geometry::extrudeCurveLoop(const CurveLoop& loop, const XYZ& direction, double height, int kindA, int kindB, int i,
                                int j, ElementId style, ElementId material) {
+  if (!loop.isValid()) return ErrCode::badArgument;
   return takeSolid(buildPrism(loop, asUnitOrZero(direction) * height, keysOfPrism(kindA, kindB, i, j)), style,
                    material);
 }
@@ -218,6 +243,36 @@ Err Geometry::extrudeCurveLoopsBetweenFaces(const CurveLoop& loop, const XYZ& di
   }
   m_recipe = nullptr;
   m_solid.append(std::move(body));
+  return ErrCode::ok;
+}
+
+Err Geometry::extrudeOpenShell(const XYZ& direction, double height, int index) {
+  if (m_looseFaces.size() != 1 || !m_looseFaces[0]->getFirstLoop()) return ErrCode::badArgument;
+  const Face& base = *m_looseFaces[0];
+  Owner<CurveLoop> loop = base.getFirstLoop()->copy();
+  for (Owner<GCurve>& curve : loop->getCurveArray()) curve->setId(static_cast<CurveId>(curve->getTag()));
+  const XYZ vector = asUnitOrZero(direction) * height;
+  const SolidKeys keys{{FaceHistType::startCap, index}, {FaceHistType::endCap, index}, index};
+  const RuledSurf* ruled = as<RuledSurf>(base.getSurface());
+  std::optional<BuiltSolid> built =
+      ruled ? buildRuledPrism(*ruled, *loop, vector, keys) : buildPrism(*loop, vector, keys);
+  if (!built) return ErrCode::failed;
+  const auto start = std::find(built->keys.begin(), built->keys.end(), keys.start) - built->keys.begin();
+  const std::size_t before = m_solid.getFaces().size();
+  if (const Err err = takeSolid(std::move(built), base.getGStyleId(), base.getMaterialId())) return err;
+  m_solid.getFaces()[before + static_cast<std::size_t>(start)]->setTag(base.getTag());
+  m_looseFaces.clear();
+  return ErrCode::ok;
+}
+
+Err Geometry::extrudeShellFromCurveLoop(const CurveLoop& loop, const XYZ& direction, double length, int index) {
+  Geometry sheets(m_control);
+  sheets.m_generator = m_generator;
+  for (const Owner<GCurve>& curve : loop.getCurveArray()) {
+    const FaceHist hist{FaceHistType::side, static_cast<int>(curve->getId()), index};
+    if (!sheets.addExtrudedFace(*curve, asUnitOrZero(direction) * length, &hist)) return ErrCode::failed;
+  }
+  transferContent(sheets);
   return ErrCode::ok;
 }
 

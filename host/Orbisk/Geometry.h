@@ -78,6 +78,11 @@ class Geometry : public GNode {
   // Between two planar faces, which bring their ids and materials.
   Err extrudeCurveLoopsBetweenFaces(const CurveLoop& loop, const XYZ& direction, const Face& lower, const Face& upper,
                                     int i, int j);
+  // The one loose face becomes a solid along the direction, with its id on the face where it lies. Sides have the key
+  // (3, tag of the loop's curve, index), the far end (2, index, -1).
+  Err extrudeOpenShell(const XYZ& direction, double height, int index);
+  // Sheets over the lines of a loop, named like the sides of a prism.
+  Err extrudeShellFromCurveLoop(const CurveLoop& loop, const XYZ& direction, double length, int index);
   // What lies on the side to which the normal points stays. A plane that misses is no error and gives no cap.
   Err cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions& options = {}, Face** cap = nullptr);
 

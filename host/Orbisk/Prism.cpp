@@ -1,11 +1,18 @@
 // Loops moved along a line or about an axis.
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRep_Tool.hxx>
+#include <GeomFill.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <gp_Ax1.hxx>
 #include <gp_Vec.hxx>
@@ -43,6 +50,35 @@ std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, c
     std::vector<const GCurve*> curves;
     const TopoDS_Face base = toFace({&loop}, *plane, &curves);
     if (base.IsNull()) return {};
+    BRepPrimAPI_MakePrism prism(base, toVec(vector));
+    if (!prism.IsDone()) return {};
+    return nameFaces(prism, base, curves, keys);
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
+std::optional<BuiltSolid> buildRuledPrism(const RuledSurf& surface, const CurveLoop& loop, const XYZ& vector,
+                                          const SolidKeys& keys) {
+  try {
+    Handle(Geom_Curve) sides[2];
+    for (int i : {0, 1}) {
+      double first, last;
+      const Handle(Geom_Curve) curve = BRep_Tool::Curve(toEdge(surface.getCurve(i)), first, last);
+      sides[i] = new Geom_TrimmedCurve(curve, first, last);
+    }
+    TopoDS_Face base = BRepBuilderAPI_MakeFace(GeomFill::Surface(sides[0], sides[1]), 1e-6);
+    if (vecDot(surface.evaluate({0.5, 0.5}).normal, vector) < 0) base.Reverse();
+    std::vector<const GCurve*> curves;
+    for (TopExp_Explorer edge(base, TopAbs_EDGE); edge.More(); edge.Next()) {
+      const BRepAdaptor_Curve side(TopoDS::Edge(edge.Current()));
+      const XYZ middle = fromPnt(side.Value((side.FirstParameter() + side.LastParameter()) / 2));
+      const auto same = std::find_if(loop.getCurveArray().begin(), loop.getCurveArray().end(), [&](const auto& curve) {
+        return curve->closestPoint(middle, false).distance < vertexTolerance;
+      });
+      if (same == loop.getCurveArray().end()) return {};
+      curves.push_back(same->get());
+    }
     BRepPrimAPI_MakePrism prism(base, toVec(vector));
     if (!prism.IsDone()) return {};
     return nameFaces(prism, base, curves, keys);

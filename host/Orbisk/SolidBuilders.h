@@ -20,6 +20,10 @@ struct SolidKeys {
 
 // A closed flat loop moved along the vector.
 std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, const SolidKeys& keys);
+// A piece of a ruled surface moved along the vector. The loop consists of the two curves of the surface and the rulings
+// at their ends.
+std::optional<BuiltSolid> buildRuledPrism(const RuledSurf& surface, const CurveLoop& loop, const XYZ& vector,
+                                          const SolidKeys& keys);
 // The same between two planes.
 std::optional<BuiltSolid> buildPrismBetween(const CurveLoop& loop, const XYZ& direction, const Plane& start,
                                             const Plane& end, const SolidKeys& keys);

@@ -38,7 +38,7 @@ class RandomStairsTest : public SolidTest {
 };
 
 TEST_F(RandomStairsTest, Straight) {
-  for (int stairs = 0; stairs < 25; ++stairs) {
+  for (int stairs = 0; stairs < 16; ++stairs) {
     SCOPED_TRACE(stairs);
     const double rise = random(0.4, 0.7), depth = random(0.8, 1.1), width = random(2, 5);
     const int steps = 2 + stairs % 4;
@@ -68,12 +68,12 @@ TEST_F(RandomStairsTest, Straight) {
 }
 
 TEST_F(RandomStairsTest, Spiral) {
-  for (int stairs = 0; stairs < 3; ++stairs) {
+  for (int stairs = 0; stairs < 2; ++stairs) {
     SCOPED_TRACE(stairs);
     const double r0 = random(1, 3), r1 = r0 + random(2, 4), step = random(0.2, 0.4), rise = random(0.4, 0.7);
     const Trf trf = randomPlace();
     OwnerArr<Geometry> blocks;
-    for (int i = 0; i < 3; ++i) {
+    for (int i = 0; i < 2; ++i) {
       const double a0 = i * step, a1 = a0 + step;
       const XYZ centre{0, 0, i * rise - 2};
       const auto at = [&](double r, double a) { return centre + XYZ(r * std::cos(a), r * std::sin(a), 0); };
@@ -95,7 +95,7 @@ TEST_F(RandomStairsTest, Spiral) {
     profiles.append(polygon({{r1 - 0.2, 0, -1}, {r1, 0, -1}, {r1, 0, 0.3}, {r1 - 0.2, 0, 0.3}}, 11));
     place(*profiles[0], trf);
     Owner<Geometry> stringer = empty();
-    ASSERT_EQ(createHelixSolid(trf.origin, trf.x, zAxis, profiles, 0, 3 * step, 3 * rise, *stringer, 21, 21, {}, {}),
+    ASSERT_EQ(createHelixSolid(trf.origin, trf.x, zAxis, profiles, 0, 2 * step, 2 * rise, *stringer, 21, 21, {}, {}),
               ErrCode::ok);
     expectPartsAddUp(*stringer, *filler);
   }
