@@ -106,6 +106,16 @@ Outline GCurve::computeSegmentBBox(double t0, double t1) const {
   return box;
 }
 
+Outline GCurve::computeOwnOutline(const Trf& placement) const {
+  if (placement == Trf()) return computeBBox();
+  Owner<GCurve> placed = copy();
+  if (!placed->transform(placement)) return placed->computeBBox();
+  // The image of a circle is an ellipse.
+  return fromFormula(CurveType::EllipticalArc, placement.transformPoint(m_origin), placement.transformVector(m_linear),
+                     placement.transformVector(m_cosine), placement.transformVector(m_sine), m_start, m_end)
+      ->computeBBox();
+}
+
 std::vector<double> GCurve::tessellate(double chordTolerance) const {
   if (m_type == CurveType::Line) return {m_start, m_end};
   // The chord over a step h errs by at most h^2/8 times the second derivative. That of the formula is never longer than

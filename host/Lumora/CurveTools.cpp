@@ -1,9 +1,14 @@
 #include "Lumora/CurveTools.h"
 
 #include "Orbisk/Plane.h"
+#include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
+
+bool isLineOrArc(const GCurve& curve) {
+  return curve.curveType() == CurveType::Line || curve.curveType() == CurveType::Arc;
+}
 
 // An arc or ellipse whose plane is seen from the edge: the line over its extent, in the sense from start to end.
 Owner<GCurve> lineOverExtent(const GCurve& flat) {
@@ -83,6 +88,12 @@ bool isPntToLeftOfCurve(const XYZ& point, const GCurve& curve, const XYZ& up) {
   return vecDot(vecCross(up, curve.unitTangent(foot.param)), point - foot.point) > 0;
 }
 
+std::optional<int> findSpanForParameter(const std::vector<double>& params, double t) {
+  if (params.size() < 2 || !(t >= params.front() && t <= params.back())) return {};
+  const auto after = std::upper_bound(params.begin() + 1, params.end() - 1, t);
+  return static_cast<int>(after - params.begin()) - 1;
+}
+
 double polycurveExactLengthSlowlyComputed(const std::vector<const GCurve*>& curves) {
   double length = 0;
   for (const GCurve* curve : curves)
@@ -96,4 +107,58 @@ bool GNodeInputValidation::areBoundLineArcCurves_(const OwnerArr<GCurve>& curves
   return std::all_of(curves.begin(), curves.end(), [](const Owner<GCurve>& curve) {
     return curve && curve->isBound() && (curve->curveType() == CurveType::Line || curve->curveType() == CurveType::Arc);
   });
+}
+
+namespace {
+
+// The line or full circle at that distance to the right, about the normal. A circle may turn inside out.
+Owner<GCurve> parallelCarrier(const GCurve& curve, double distance, const XYZ& normal) {
+  if (curve.curveType() == CurveType::Line) return curve.offset(distance, normal);
+  GArc circle = static_cast<const GArc&>(curve);
+  const double radius = circle.getRadius() + (vecDot(circle.getPlaneNormal(), normal) > 0 ? distance : -distance);
+  if (std::abs(radius) < almostZero) return nullptr;
+  circle.setRadius(std::abs(radius));
+  return circle.copy();
+}
+
+// Where a circle of the radius about the centre touches the curve.
+double touchingParam(const GCurve& curve, const XYZ& centre, double radius) {
+  const double nearest = curve.invertPoint(centre, false);
+  const bool touches = std::abs(vecDist(curve.evaluate(nearest), centre) - radius) < vertexTolerance;
+  return touches ? nearest : curve.settleParam(nearest + pi);
+}
+
+}  // namespace
+
+// The arc goes on in the direction of the first curve and runs into that of the second: its centre lies on the same
+// side of both, where their parallels meet.
+Owner<GArc> computeArcGivenRadius(const GCurve& first, const GCurve& second, double radius, double paramOnFirst,
+                                  double paramOnSecond) {
+  if (!isLineOrArc(first) || !isLineOrArc(second) || radius < almostZero) return nullptr;
+  XYZ normal;
+  if (const auto* arc = as<GArc>(first.curveType() == CurveType::Arc ? &first : &second))
+    normal = arc->getPlaneNormal();
+  else if (!vecCrossUnit(first.formulaLinear(), second.formulaLinear(), normal))
+    return nullptr;
+
+  Owner<GArc> best;
+  double shortestWay = 0;
+  for (const double toRight : {radius, -radius}) {
+    const Owner<GCurve> a = parallelCarrier(first, toRight, normal), b = parallelCarrier(second, toRight, normal);
+    if (!a || !b) continue;
+    for (const XYZ& centre : intersectCurves(*a, *b, false, false).points) {
+      const double t0 = touchingParam(first, centre, radius), t1 = touchingParam(second, centre, radius);
+      const double way =
+          first.exactLengthSlowlyComputed(t0, paramOnFirst) + second.exactLengthSlowlyComputed(t1, paramOnSecond);
+      if (best && way >= shortestWay) continue;
+      const XYZ from = first.evaluate(t0) - centre, to = second.evaluate(t1) - centre;
+      const XYZ axis = toRight > 0 ? -normal : normal;
+      const double span = vecAngle(from, to, axis);
+      if (span == 0) continue;
+      best = makeOwner<GArc>(centre, axis, from, radius);
+      best->boundCurve(0, span);
+      shortestWay = way;
+    }
+  }
+  return best;
 }

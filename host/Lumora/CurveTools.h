@@ -16,11 +16,13 @@ struct TangentArc {
 std::optional<TangentArc> createArcTangent2Lines(const XYZ& p0, const XYZ& p1, const XYZ& p2, double radius);
 
 // The arc of that radius tangent to both curves (lines, arcs) that starts on the first, ends on the second and lies
-// nearest to the parameters; none when there is none.
+// nearest to the raw parameters; none when there is none.
 Owner<GArc> computeArcGivenRadius(const GCurve& first, const GCurve& second, double radius, double paramOnFirst,
                                   double paramOnSecond);
 
 bool isPntToLeftOfCurve(const XYZ& point, const GCurve& curve, const XYZ& up = {0, 0, 1});
+// The index i with params[i] <= t <= params[i + 1], of rising parameters; none outside.
+std::optional<int> findSpanForParameter(const std::vector<double>& params, double t);
 double polycurveExactLengthSlowlyComputed(const std::vector<const GCurve*>& curves);
 
 namespace GNodeInputValidation {

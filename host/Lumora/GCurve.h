@@ -103,10 +103,11 @@ class GCurve : public GNode {
   Owner<GCurve> offset(double distance, const XYZ& normal = {0, 0, 1}) const;
   void move(const XYZ& vector);
   // Fails, with the curve unchanged, when the result is of another type.
-  virtual Err transform(const Trf& trf);
+  Err transform(const Trf& trf) override;
 
   virtual Outline computeSegmentBBox(double t0, double t1) const;  // true extremes
   Outline computeBBox() const { return computeSegmentBBox(m_start, m_end); }
+  Outline computeOwnOutline(const Trf& placement) const override;
   // Rising raw parameters, at least two, with a chord error below the tolerance.
   std::vector<double> tessellate(double chordTolerance) const;
   int findAffineSpan() const;  // 1 straight, 2 planar, 3 spatial

@@ -3,6 +3,10 @@
 
 #include "Tarvek/AObject.h"
 #include "Tarvek/ElementId.h"
+#include "Tarvek/Err.h"
+#include "Tarvek/Outline.h"
+
+struct Trf;
 
 // How a node is shown: one number in bits 5 to 8 of its flag word.
 enum class VisibleType { Shown = 0, WhileHighlighted = 1, ReferenceOnly = 5, Hidden = 7 };
@@ -14,6 +18,16 @@ class GNode : public AObject {
   // Kind numbers by which visitors choose their action.
   virtual int kindNumber() const { return 0; }
   Owner<GNode> copyObject() const;
+
+  // The nodes that this one owns.
+  virtual int numSubNodes() const { return 0; }
+  virtual const GNode* getSubNode(int) const { return nullptr; }
+  GNode* getSubNode(int i) { return const_cast<GNode*>(std::as_const(*this).getSubNode(i)); }
+
+  // With all sub-nodes.
+  virtual Err transform(const Trf&) { return ErrCode::ok; }
+  // Exact, of what the node itself shows at that place, without its sub-nodes.
+  virtual Outline computeOwnOutline(const Trf&) const { return {}; }
 
   int getTag() const { return m_tag; }
   void setTag(int tag) { m_tag = tag; }

@@ -88,6 +88,11 @@ XYZ farthest(const std::vector<XYZ>& points, const Measure& measure) {
                            [&](const XYZ& p, const XYZ& q) { return measure(p) < measure(q); });
 }
 
+bool hasDegenerateCurve(const CurveLoop& loop) {
+  const auto& curves = loop.getCurveArray();
+  return std::any_of(curves.begin(), curves.end(), [](const auto& curve) { return curve->isDegenerate(); });
+}
+
 bool isNeighbour(int i, int j, int count) { return j == i + 1 || (i == 0 && j == count - 1); }
 
 enum class SelfContact { None, Crossing, Overlap };
@@ -192,8 +197,7 @@ bool CurveLoop::isContinuousWithinTolerance() const {
 bool CurveLoop::isValid() const {
   bool continuous = false, closed = false;
   computeContinuityAndClosure(continuous, closed);
-  if (!continuous || std::any_of(m_curves.begin(), m_curves.end(), [](const auto& c) { return c->isDegenerate(); }))
-    return false;
+  if (!continuous || hasDegenerateCurve(*this)) return false;
   Owner<Plane> plane;
   return !closed || getPlane(plane) != ErrCode::ok || findSelfContact(*this) == SelfContact::None;
 }
@@ -262,6 +266,7 @@ Err checkAndFlipCurveLoops(OwnerArr<CurveLoop>& loops, const XYZ& normal) {
     bool continuous = false, closed = false;
     loop->computeContinuityAndClosure(continuous, closed);
     if (!continuous) return ErrCode::notOneLoop;
+    if (hasDegenerateCurve(*loop)) return ErrCode::failed;
     if (!closed) return ErrCode::openLoop;
     const SelfContact contact = findSelfContact(*loop);
     if (contact != SelfContact::None)

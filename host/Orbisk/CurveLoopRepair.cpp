@@ -10,6 +10,9 @@ namespace {
 bool meet(const XYZ& p, const XYZ& q) { return vecDist(p, q) < vertexTolerance; }
 bool meetInPlan(const XYZ& p, const XYZ& q) { return meet(p, atHeight(q, p.z)); }
 
+// Nearly parallel neighbours meet too far away to be of use: the limit as a multiple of the gap between their ends.
+constexpr double longestMitre = 1e4;
+
 // Where a curve ends and the next one starts, as raw parameters.
 struct Joint {
   double end = 0, start = 0;
@@ -23,7 +26,8 @@ Joint joinOnOnePlanCarrier(const GCurve& before, const GCurve& after, const Carr
     return {crossing->paramA, crossing->paramB};
   const double start = after.getEndParam(0);
   if (meetInPlan(before.getEnd(1), after.getEnd(0))) return {before.getEndParam(1), start};
-  return {before.settleParam(planMap.toA(start)), start};
+  const double end = planMap.toA(start);
+  return {planMap.period ? putInRange(end, before.getEndParam(1), planMap.period) : end, start};
 }
 
 std::optional<Joint> findJoint(const GCurve& before, const GCurve& after) {
@@ -33,7 +37,8 @@ std::optional<Joint> findJoint(const GCurve& before, const GCurve& after) {
     return joinOnOnePlanCarrier(before, after, *planMap, middle);
   std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(before, after, middle);
   if (!meeting) meeting = intersectCurvesInPlanNearPnt(before, after, middle);
-  return meeting ? std::optional(Joint{meeting->paramA, meeting->paramB}) : std::nullopt;
+  if (!meeting || vecDist(meeting->point, middle) > longestMitre * vecDist(end, start)) return {};
+  return Joint{meeting->paramA, meeting->paramB};
 }
 
 // A curve of the loop under work: its position there and the range that it will have.
@@ -84,15 +89,12 @@ void closeGap(CurveLoop& loop, const GCurve& after, const GapTagHelper* tags) {
   loop.append(std::move(line));
 }
 
-bool continues(const GCurve& before, const GCurve& after, const CarrierMap& map) {
-  return map.factor > 0 && meet(before.getEnd(1), after.getEnd(0));
-}
-
-// Lengthens the curve by the next one on its carrier; false when they are no such pair.
+// Lengthens the curve by the next one on its carrier; false when the next one does not continue it.
 bool absorb(GCurve& curve, const GCurve& next) {
   const std::optional<CarrierMap> map = mapSameCarrier(Carrier(curve), Carrier(next));
-  if (!map || !continues(curve, next, *map)) return false;
-  const double end = curve.getEndParam(1) + next.getEndParams().length() * map->factor;
+  if (!map || map->factor < 0 || !meet(curve.getEnd(1), next.getEnd(0))) return false;
+  double end = map->toA(next.getEndParam(1));
+  if (map->period) end = putInRange(end, curve.getEndParam(1) + next.getEndParams().length(), map->period);
   const bool isCyclic = curve.isParamCyclic();
   if (isCyclic && end - curve.getEndParam(0) > twoPi + meetingTolerance) return false;
   curve.setEndParam(1, isCyclic ? std::min(end, curve.getEndParam(0) + twoPi) : end);

@@ -195,12 +195,23 @@ Err Face::pntxyzWithinFace(const XYZ& point, double tolerance, int& state) const
   return ErrCode::ok;
 }
 
-void Face::transform(const Trf& trf) {
+Err Face::transform(const Trf& trf) {
   if (m_own.surface) m_own.surface->transform(trf);
   for (Owner<CurveLoop>& loop : m_own.loops) loop->transformLoop(trf);
-  if (m_own.loops.empty()) return;
+  if (m_own.loops.empty()) return ErrCode::ok;
   m_own.envelope = Envelope();
   growEnvelopeToLoops();
+  return ErrCode::ok;
+}
+
+// Faces of a solid are measured with it.
+Outline Face::computeOwnOutline(const Trf& placement) const {
+  Outline box;
+  if (isOfSolid()) return box;
+  for (const Owner<CurveLoop>& loop : m_own.loops)
+    for (const Owner<GCurve>& curve : loop->getCurveArray())
+      if (curve) box.grow(curve->computeOwnOutline(placement));
+  return box;
 }
 
 Outline Face::computeBBox() const {

@@ -77,7 +77,8 @@ class Face : public GNode {
   }
 
   // A loose face moves; one of a solid moves with it.
-  void transform(const Trf& trf);
+  Err transform(const Trf& trf) override;
+  Outline computeOwnOutline(const Trf& placement) const override;
   Outline computeBBox() const;
   // Tag, style, flags, material.
   void assignNodeData(const Face& other);

@@ -45,6 +45,23 @@ std::vector<const Face*> Geometry::getFaces() const {
   return faces;
 }
 
+int Geometry::numSubNodes() const {
+  return m_solid.getFaces().count() + m_looseFaces.count() + m_solid.getEdges().count();
+}
+
+const GNode* Geometry::getSubNode(int i) const {
+  const int numSolidFaces = m_solid.getFaces().count(), numFaces = numSolidFaces + m_looseFaces.count();
+  if (i < numSolidFaces) return m_solid.getFaces()[static_cast<std::size_t>(i)].get();
+  if (i < numFaces) return m_looseFaces[static_cast<std::size_t>(i - numSolidFaces)].get();
+  return m_solid.getEdges()[static_cast<std::size_t>(i - numFaces)].get();
+}
+
+Outline Geometry::computeOwnOutline(const Trf& placement) const {
+  if (placement == Trf()) return computeBBox().value_or(Outline());
+  Owner<Geometry> placed = copy();
+  return placed->transform(placement) ? Outline() : placed->computeBBox().value_or(Outline());
+}
+
 Face* Geometry::findFace(int id) {
   for (OwnerArr<Face>* list : {&m_solid.getFaces(), &m_looseFaces})
     for (Owner<Face>& face : *list)

@@ -30,6 +30,11 @@ class Geometry : public GNode {
   ~Geometry() override;
   int kindNumber() const override { return 29; }
   void fieldsReplaced() override { m_solid.link(); }
+  // The faces, then the edges.
+  int numSubNodes() const override;
+  using GNode::getSubNode;
+  const GNode* getSubNode(int i) const override;
+  Outline computeOwnOutline(const Trf& placement) const override;
 
   // Without a generator new faces have no id. The generator is not owned.
   GeomGenerator* getGeomGenerator() const { return m_generator; }
@@ -53,7 +58,7 @@ class Geometry : public GNode {
   Owner<Geometry> copy(GeomGenerator* generator = nullptr, unsigned flags = 0, int index = -1) const;
   // Likewise with the own generator; index -1 keeps the ids.
   Err addCopyOfGeometry(const Geometry& other, int index = -1, int = -1);
-  Err transform(const Trf& trf);
+  Err transform(const Trf& trf) override;
   Err move(const XYZ& vector);
   void clear();
 

@@ -206,8 +206,18 @@ std::optional<CurveMeeting> intersectCurvesNearPnt(const GCurve& a, const GCurve
 std::optional<CurveMeeting> intersectCurvesInPlanNearPnt(const GCurve& a, const GCurve& b, const XYZ& point) {
   const Carrier planA = Carrier(a).inPlan(), planB = Carrier(b).inPlan();
   if (mapSameCarrier(planA, planB)) return {};
-  const std::optional<std::vector<ParamPair>> pairs = meetCarriers(planA, planB);
-  return pairs ? nearestMeeting(a, b, *pairs, point, true) : std::nullopt;
+  std::optional<std::vector<ParamPair>> pairs = meetCarriers(planA, planB);
+  if (!pairs) return {};
+  // In plan all turns of a helix are one: take the one at the height of the point.
+  const auto findTurn = [&](const GCurve& curve, const Carrier& plan, double& param) {
+    if (curve.curveType() == CurveType::CylindricalHelix)
+      param = Carrier(curve).paramOf(atHeight(plan.at(param), point.z));
+  };
+  for (ParamPair& pair : *pairs) {
+    findTurn(a, planA, pair.a);
+    findTurn(b, planB, pair.b);
+  }
+  return nearestMeeting(a, b, *pairs, point, true);
 }
 
 std::optional<CurveMeeting> lineXline(const GLine& a, const GLine& b) {

@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "Lumora/CurveTools.h"
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Plane.h"
 #include "Tarvek/ADDTable.h"
@@ -300,27 +301,7 @@ std::optional<double> intersectSurfWithCurveNearEnd(const Surface& surface, cons
 
 Owner<GCurve> projectCurve(const Surface& surface, const GCurve& curve, const XYZ& direction) {
   const Plane* plane = as<Plane>(&surface);
-  if (!plane || curve.curveType() == CurveType::HermiteSpline || curve.curveType() == CurveType::CylindricalHelix)
-    return nullptr;
-  const XYZ& n = plane->getNorm();
-  const double facing = vecDot(direction, n);
-  if (std::abs(facing) < almostZero * vecLength(direction)) return nullptr;
-  const auto onto = [&](const XYZ& v) { return v - direction * (vecDot(v, n) / facing); };
-
-  if (curve.curveType() == CurveType::Line) {
-    const XYZ start = plane->getOrigin() + onto(curve.getEnd(0) - plane->getOrigin());
-    GLine line(start, start + onto(curve.getEnd(1) - curve.getEnd(0)));
-    line.assignGInfo(curve);
-    line.setId(curve.getId());
-    return makeOwner<GLine>(std::move(line));
-  }
-  const XYZ cosine = onto(curve.formulaCosine()), sine = onto(curve.formulaSine());
-  const double size = vecLengthSqr(cosine);
-  const bool isCircle =
-      std::abs(vecDot(cosine, sine)) < almostZero * size && std::abs(vecLengthSqr(sine) - size) < almostZero * size;
-  return GCurve::fromFormula(isCircle ? CurveType::Arc : CurveType::EllipticalArc,
-                             plane->getOrigin() + onto(curve.formulaOrigin() - plane->getOrigin()), {}, cosine, sine,
-                             curve.getEndParam(0), curve.getEndParam(1), curve.isBound(), &curve);
+  return plane ? projectCurveAlong(curve, direction, *plane) : nullptr;
 }
 
 Owner<CurveLoop> projectCurveLoopOntoSurface(const CurveLoop& loop, const XYZ& direction, const Surface& surface) {

@@ -25,7 +25,7 @@ struct FieldOperations {
 };
 
 struct ADDEntry {
-  const char* name = nullptr;
+  StoredName name;
   int offset = 0;
   const FieldOperations* operations = nullptr;
 };
@@ -65,7 +65,11 @@ struct FieldTraits<T> {
   static constexpr FieldType type{std::is_same_v<T, bool> ? 1 : sizeof(T) == 8 ? 5 : 4, 0, 0};
   static void assign(T& to, const T& from) { to = from; }
   static StoredValue store(const T& v) { return {static_cast<std::int64_t>(v)}; }
-  static void load(T& v, const StoredValue& s, LoadContext&) { v = static_cast<T>(s.whole()); }
+  static void load(T& v, const StoredValue& s, LoadContext&) {
+    const std::int64_t whole = s.whole();
+    v = static_cast<T>(whole);
+    if (static_cast<std::int64_t>(v) != whole) throwCorruptData("a whole number out of range");
+  }
   static bool visit(T&, const ARuntimeClass*, const ValueVisitor&) { return false; }
 };
 
@@ -131,28 +135,29 @@ struct FieldTraits<T> {
   }
 };
 
-// A value object, described by the record of its class.
+// A value object, described by the record of its class, or of the base class that has one.
 template <HasRecord T>
 requires(!StoredAsNumbers<T>) struct FieldTraits<T> {
+  using Described = typename T::RuntimeSelf;
   static constexpr FieldType type{14, 0, 0};
   static void assign(T& to, const T& from) {
     if constexpr (std::is_copy_assignable_v<T>)
       to = from;
     else
-      engine::assignParts(T::s_GetARunTimeClass(), &to, &from);
+      engine::assignParts(T::s_GetARunTimeClass(), static_cast<Described*>(&to), static_cast<const Described*>(&from));
   }
   static StoredValue store(const T& v) {
     StoredObject object;
-    engine::storeParts(T::s_GetARunTimeClass(), &v, object);
+    engine::storeParts(T::s_GetARunTimeClass(), static_cast<const Described*>(&v), object);
     return {std::move(object)};
   }
   static void load(T& v, const StoredValue& s, LoadContext& context) {
-    engine::loadParts(T::s_GetARunTimeClass(), &v, s.object(), context);
+    engine::loadParts(T::s_GetARunTimeClass(), static_cast<Described*>(&v), s.object(), context);
   }
   static bool visit(T& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
     const ARuntimeClass* record = T::s_GetARunTimeClass();
     const bool changed = record->isKindOf(valueClass) && visitor(&v);
-    return engine::visitParts(record, &v, valueClass, visitor) || changed;
+    return engine::visitParts(record, static_cast<Described*>(&v), valueClass, visitor) || changed;
   }
 };
 
@@ -166,7 +171,7 @@ struct FieldTraits<Owner<T>> {
     } else if constexpr (isObject) {
       to = cloneAs<T>(*from);
     } else {
-      Owner<T> copy(static_cast<T*>(T::createObject()));
+      Owner<T> copy = makeEmpty();
       engine::assignParts(T::s_GetARunTimeClass(), copy.get(), from.get());
       to = std::move(copy);
     }
@@ -186,12 +191,15 @@ struct FieldTraits<Owner<T>> {
       v = nullptr;
       return;
     }
-    ARuntimeClass* made = nullptr;
-    void* object = engine::loadNew(T::s_GetARunTimeClass(), s.object(), context, &made);
-    if constexpr (isObject)
-      v = Owner<T>(static_cast<T*>(made->casts().toAObject(object)));
-    else
-      v = Owner<T>(static_cast<T*>(object));
+    const StoredObject& stored = s.object();
+    if constexpr (isObject) {
+      v = Owner<T>(static_cast<T*>(engine::loadNew(T::s_GetARunTimeClass(), stored, context).relinquish()));
+    } else {
+      if (stored.className.text() != T::s_GetARunTimeClass()->getClassPersistentName()) throwCorruptData("unfit class");
+      Owner<T> object = makeEmpty();
+      engine::loadParts(T::s_GetARunTimeClass(), object.get(), stored, context);
+      v = std::move(object);
+    }
   }
   static bool visit(Owner<T>& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
     if (!v) return false;
@@ -201,6 +209,13 @@ struct FieldTraits<Owner<T>> {
     } else {
       return FieldTraits<T>::visit(*v, valueClass, visitor);
     }
+  }
+
+ private:
+  // Outside of the AObject tree the declared class is the object's class.
+  static Owner<T> makeEmpty() {
+    static_assert(std::is_same_v<typename T::RuntimeSelf, T>, "the class needs a record of its own");
+    return Owner<T>(static_cast<T*>(T::createObject()));
   }
 };
 
@@ -229,7 +244,10 @@ struct ListTraits {
     return {std::move(list)};
   }
   static void load(List& v, const StoredValue& s, LoadContext& context) {
+    if constexpr (requires { List::maxCount; })
+      if (s.list().size() > List::maxCount) throwCorruptData("a list that is too long");
     v.clear();
+    v.reserve(s.list().size());
     for (const StoredValue& stored : s.list()) {
       T item{};
       FieldTraits<T>::load(item, stored, context);
@@ -310,14 +328,9 @@ struct FieldTraits<crs::Set<T, Less>> {
     }
   }
   static bool visit(Set& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
-    Set visited;
-    bool changed = false, equal = false;
-    for (T item : v) {
-      changed |= FieldTraits<T>::visit(item, valueClass, visitor);
-      equal |= !visited.insert(std::move(item)).second;
-    }
-    if (equal) engine::warnEqualKeys();
-    if (changed) v = std::move(visited);
+    const auto [changed, lost] =
+        v.changeItems([&](T& item) { return FieldTraits<T>::visit(item, valueClass, visitor); });
+    if (lost) engine::warnEqualKeys();
     return changed;
   }
 };
@@ -345,21 +358,55 @@ struct FieldTraits<crs::Map<K, V>> {
     }
   }
   static bool visit(Map& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
-    Map visited;
-    bool changed = false, equal = false;
-    for (auto& [oldKey, value] : v) {
-      K key = oldKey;
-      changed |= FieldTraits<K>::visit(key, valueClass, visitor);
-      changed |= FieldTraits<V>::visit(value, valueClass, visitor);
-      equal |= !visited.emplace(std::move(key), std::move(value)).second;
+    bool changed = false;
+    // From the first changed key on, the entries are taken out and inserted again in their old order.
+    std::vector<typename Map::node_type> moved;
+    for (auto at = v.begin(); at != v.end();) {
+      changed |= FieldTraits<V>::visit(at->second, valueClass, visitor);
+      K key = at->first;
+      if (!FieldTraits<K>::visit(key, valueClass, visitor) && moved.empty()) {
+        ++at;
+        continue;
+      }
+      moved.push_back(v.extract(at++));
+      moved.back().key() = std::move(key);
     }
-    v = std::move(visited);
-    if (equal) engine::warnEqualKeys();
-    return changed;
+    bool lost = false;
+    for (auto& node : moved) lost |= !v.insert(std::move(node)).inserted;
+    if (lost) engine::warnEqualKeys();
+    return changed || !moved.empty();
   }
 };
 
-// The operations of a member of type T; Stored is T or, for a list tied to the record of a base class, that view of it.
+// One of several types: the position of the type, and the value.
+template <class... T>
+struct FieldTraits<std::variant<T...>> {
+  using Variant = std::variant<T...>;
+  static constexpr FieldType type{14, 0, 0};
+  static void assign(Variant& to, const Variant& from) { to = from; }
+  static StoredValue store(const Variant& v) {
+    return {
+        StoredValue::List{{static_cast<std::int64_t>(v.index())},
+                          std::visit([]<class Held>(const Held& held) { return FieldTraits<Held>::store(held); }, v)}};
+  }
+  static void load(Variant& v, const StoredValue& s, LoadContext& context) {
+    if (s.list().size() != 2) throwCorruptData("wrong length of a value with its type");
+    std::int64_t position = s.list()[0].whole();
+    const bool known = ((position-- == 0 && (loadAs<T>(v, s.list()[1], context), true)) || ...);
+    if (!known) throwCorruptData("unknown type of a value");
+  }
+  static bool visit(Variant& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
+    return std::visit([&]<class Held>(Held& held) { return FieldTraits<Held>::visit(held, valueClass, visitor); }, v);
+  }
+
+ private:
+  template <class Held>
+  static void loadAs(Variant& v, const StoredValue& s, LoadContext& context) {
+    FieldTraits<Held>::load(v.template emplace<Held>(), s, context);
+  }
+};
+
+// The operations of a member of type T.
 template <class T>
 inline const FieldOperations operationsOf = {
     FieldTraits<T>::type,

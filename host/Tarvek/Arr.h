@@ -63,6 +63,7 @@ using OwnerArr = Arr<Owner<T>>;
 template <class T, std::size_t N>
 class BoundedArr : public Arr<T> {
  public:
+  static constexpr std::size_t maxCount = N;
   void append(T value) {
     if (this->size() >= N) fatalAssert(__LINE__, "BoundedArr");
     Arr<T>::append(std::move(value));

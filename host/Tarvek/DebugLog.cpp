@@ -9,6 +9,13 @@ void dbgWarn(const char* file, int line, const AString& message, int severity, c
   debugWarnings().push_back({file, line, message, severity, key});
 }
 
+int& mathProblemCount() {
+  static int count = 0;
+  return count;
+}
+
+void reportMathProblem() { ++mathProblemCount(); }
+
 namespace FYI {
 std::vector<AString>& journal() {
   static std::vector<AString> lines;

@@ -15,6 +15,10 @@ struct DebugWarning {
 void dbgWarn(const char* file, int line, const AString& message, int severity = 8, const AString& key = {});
 std::vector<DebugWarning>& debugWarnings();
 
+// A calculation left its domain and goes on with a clamped value.
+void reportMathProblem();
+int& mathProblemCount();
+
 // For "warn and answer so".
 template <class T>
 T dbgWarnAnd(T result, const char* file, int line, const AString& message, int severity = 8) {

@@ -68,7 +68,7 @@ void loadParts(const ARuntimeClass* record, void* object, const StoredObject& st
   const PartChain chain(record, object);
   for (const StoredPart& part : stored.parts) {
     std::size_t i = 0;
-    while (i < chain.count() && part.className != chain[i].record->getClassPersistentName()) ++i;
+    while (i < chain.count() && part.className.text() != chain[i].record->getClassPersistentName()) ++i;
     if (i == chain.count()) throwCorruptData("a part of a class that is no base of the object's class");
     const auto& entries = entriesOf(chain[i].record);
     std::size_t expected = 0;  // fields mostly come in the order of the table
@@ -76,7 +76,7 @@ void loadParts(const ARuntimeClass* record, void* object, const StoredObject& st
       std::size_t tried = 0;
       while (tried < entries.size() && field.name != entries[(expected + tried) % entries.size()].name) ++tried;
       if (tried == entries.size()) {
-        dbgWarn(__FILE__, __LINE__, AString("Unknown field dropped: ") + AString(field.name));
+        dbgWarn(__FILE__, __LINE__, AString("Unknown field dropped: ") + AString(field.name.text()));
         continue;
       }
       const ADDEntry& entry = entries[(expected + tried) % entries.size()];
@@ -96,18 +96,15 @@ bool visitParts(const ARuntimeClass* record, void* object, const ARuntimeClass* 
   return changed;
 }
 
-void* loadNew(const ARuntimeClass* declared, const StoredObject& stored, LoadContext& context, ARuntimeClass** made) {
-  ARuntimeClass* record = ARuntimeClass::findByStoredName(stored.className);
-  if (!record || !record->isCreatable() || !record->isKindOf(declared)) throwCorruptData("unknown or unfit class");
+Owner<AObject> loadNew(const ARuntimeClass* declared, const StoredObject& stored, LoadContext& context) {
+  const ARuntimeClass* record = ARuntimeClass::findByStoredName(stored.className.text());
+  if (!record || !record->isCreatable() || !record->isKindOf(declared) || !record->casts().toAObject)
+    throwCorruptData("unknown or unfit class");
   void* object = record->create();
-  try {
-    loadParts(record, object, stored, context);
-  } catch (...) {
-    record->destroy(object);
-    throw;
-  }
-  *made = record;
-  return object;
+  Owner<AObject> owner(record->casts().toAObject(object));
+  loadParts(record, object, stored, context);
+  owner->fieldsReplaced();
+  return owner;
 }
 
 void warnEqualKeys() { dbgWarn(__FILE__, __LINE__, "Equal keys after a change of ids; the first one stays."); }
@@ -135,11 +132,7 @@ StoredObject storeObject(const AObject& object) {
 }
 
 Owner<AObject> loadObject(const StoredObject& stored, LoadContext& context) {
-  ARuntimeClass* record = nullptr;
-  void* object = engine::loadNew(AObject::s_GetARunTimeClass(), stored, context, &record);
-  Owner<AObject> owner(record->casts().toAObject(object));
-  owner->fieldsReplaced();
-  return owner;
+  return engine::loadNew(AObject::s_GetARunTimeClass(), stored, context);
 }
 
 bool visitValues(AObject& object, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
@@ -151,5 +144,15 @@ void readValues(const AObject& object, const ARuntimeClass* valueClass,
   visitValues(const_cast<AObject&>(object), valueClass, [&](void* value) {
     reader(value);
     return false;
+  });
+}
+
+bool remapElementIds(AObject& object, const crs::Map<ElementId, ElementId>& newIds) {
+  return visitValues(object, ElementId::s_GetARunTimeClass(), [&](void* value) {
+    auto& id = *static_cast<ElementId*>(value);
+    const ElementId* newId = newIds.lookup(id);
+    if (!newId || *newId == id) return false;
+    id = *newId;
+    return true;
   });
 }

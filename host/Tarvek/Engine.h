@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "Tarvek/AObject.h"
+#include "Tarvek/Set.h"
 #include "Tarvek/StoredObject.h"
 
 // The five operations over the field tables. Undo, copying, saving, loading and the search for references all go
@@ -28,6 +29,9 @@ bool visitValues(AObject& object, const ARuntimeClass* valueClass, const ValueVi
 // The same for reading.
 void readValues(const AObject& object, const ARuntimeClass* valueClass, const std::function<void(const void*)>& reader);
 
+// Replaces the ids that the map knows; all others stay.
+bool remapElementIds(AObject& object, const crs::Map<ElementId, ElementId>& newIds);
+
 // The class under which visitValues finds fields of type ADocument*. They are not stored; whoever adds an object to a
 // document sets them.
 ARuntimeClass* documentLinkClass();
@@ -40,7 +44,7 @@ void storeParts(const ARuntimeClass* record, const void* object, StoredObject& o
 void loadParts(const ARuntimeClass* record, void* object, const StoredObject& stored, LoadContext& context);
 bool visitParts(const ARuntimeClass* record, void* object, const ARuntimeClass* valueClass,
                 const ValueVisitor& visitor);
-// Makes an object of the stored class, which must be a kind of `declared`.
-void* loadNew(const ARuntimeClass* declared, const StoredObject& stored, LoadContext& context, ARuntimeClass** made);
+// An object of the stored class, which must be a kind of `declared`.
+Owner<AObject> loadNew(const ARuntimeClass* declared, const StoredObject& stored, LoadContext& context);
 void warnEqualKeys();
 }  // namespace engine

@@ -14,8 +14,8 @@ struct CutSignature {
 // Cuts the rendered declaration to qualified name and parameter list.
 CutSignature cutSignature(std::string_view text) {
   // The parameter list is the last group in brackets that stands outside of template arguments.
-  const auto with = text.find(" [with ");
-  if (with != std::string_view::npos) text = text.substr(0, with);
+  // A lambda belongs to the function that holds it.
+  text = text.substr(0, std::min(text.find(" [with "), text.find("::<lambda")));
   const auto close = text.rfind(')');
   if (close == std::string_view::npos) return {std::string(text), {}};
   std::size_t open = close;

@@ -1,6 +1,7 @@
 #include "Tarvek/RuntimeClass.h"
 
 #include <cstring>
+#include <unordered_map>
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/AObject.h"
@@ -14,7 +15,14 @@ std::vector<ARuntimeClass*>& classList() {
   return list;
 }
 
+// Classes by stored name; made at the first question after a change of the list.
+std::unordered_map<std::string_view, ARuntimeClass*>& classIndex() {
+  static std::unordered_map<std::string_view, ARuntimeClass*> index;
+  return index;
+}
+
 void enter(ARuntimeClass* record) {
+  classIndex().clear();
   auto& list = classList();
   if (std::find(list.begin(), list.end(), record) == list.end()) list.push_back(record);
 }
@@ -31,11 +39,14 @@ ARuntimeClass* fillPlainRecord(ARuntimeClass& record, const char* name, std::siz
 const std::vector<ARuntimeClass*>& ARuntimeClass::all() { return classList(); }
 
 ARuntimeClass* ARuntimeClass::findByStoredName(std::string_view name) {
-  for (ARuntimeClass* record : classList())
-    if (record->m_persistentName && name == record->m_persistentName) return record;
-  for (ARuntimeClass* record : classList())
-    if (name == record->m_name) return record;
-  return nullptr;
+  auto& index = classIndex();
+  if (index.empty()) {
+    for (ARuntimeClass* record : classList())
+      if (record->m_persistentName) index.emplace(record->m_persistentName, record);
+    for (ARuntimeClass* record : classList()) index.emplace(record->m_name, record);
+  }
+  const auto at = index.find(name);
+  return at == index.end() ? nullptr : at->second;
 }
 
 ARuntimeClassInit::ARuntimeClassInit(ARuntimeClass& record, bool flag, const char* name, const char* persistentName,
@@ -59,7 +70,10 @@ ARuntimeClassMemberInit::ARuntimeClassMemberInit(ARuntimeClass& record, const ch
   enter(&record);
 }
 
-RuntimeClassRegistration::~RuntimeClassRegistration() { std::erase(classList(), m_record); }
+RuntimeClassRegistration::~RuntimeClassRegistration() {
+  classIndex().clear();
+  std::erase(classList(), m_record);
+}
 
 namespace detail {
 

@@ -84,8 +84,9 @@ void* allocateObject(std::size_t size);
 void freeObject(void* object);
 
 template <class T>
-inline constexpr bool isCreatable = std::is_default_constructible_v<T> && !std::is_abstract_v<T>;
+constexpr bool isCreatable = std::is_default_constructible_v<T> && !std::is_abstract_v<T>;
 
+// Null for a class that the engine cannot make.
 template <class T>
 void* createInstance() {
   static_assert(alignof(T) <= __STDCPP_DEFAULT_NEW_ALIGNMENT__);
@@ -97,9 +98,8 @@ void* createInstance() {
       freeObject(place);
       throw;
     }
-  } else {
-    return nullptr;
   }
+  return nullptr;
 }
 template <class T>
 void destroyInstance(void* object) {
@@ -146,6 +146,7 @@ ARuntimeClass* fillRecord(ARuntimeClass& record, const char* name, const char* p
 #define RUNTIME_CLASS(Class, Base)                                                    \
  public:                                                                              \
   using RuntimeBase = Base;                                                           \
+  using RuntimeSelf = Class;                                                          \
   static ARuntimeClass* s_GetARunTimeClass();                                         \
   static ARuntimeClass* getBaseClass() { return detail::baseRecord<Base>(); }         \
   static void* createObject() { return detail::createInstance<Class>(); }             \

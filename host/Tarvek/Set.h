@@ -6,6 +6,8 @@
 #include <utility>
 #include <vector>
 
+#include "Tarvek/ElementId.h"
+
 namespace crs {
 
 // An ordered set with access by position. Of equivalent items the first one stays.
@@ -36,6 +38,19 @@ class Set {
   }
   void removeAt(int position) { m_items.erase(m_items.begin() + position); }
   void clear() { m_items.clear(); }
+
+  // Calls the function with every item, which it may change and then answers true. After a change the items are
+  // inserted again in their old order. Answers whether anything changed and whether equivalent items were lost.
+  template <class Change>
+  std::pair<bool, bool> changeItems(const Change& change) {
+    bool changed = false;
+    for (T& item : m_items) changed |= change(item);
+    if (!changed) return {false, false};
+    std::vector<T> items;
+    items.swap(m_items);
+    for (T& item : items) insert(std::move(item));
+    return {true, m_items.size() < items.size()};
+  }
 
   // Position, or -1.
   int find(const T& item) const {
@@ -77,3 +92,5 @@ class Map : public std::map<K, V> {
 };
 
 }  // namespace crs
+
+using ElementIdSet = crs::Set<ElementId>;

@@ -1,5 +1,12 @@
 #include "Tarvek/StoredObject.h"
 
+#include <unordered_set>
+
+StoredName::StoredName(std::string_view text) {
+  static std::unordered_set<std::string> names;
+  m_text = &*names.emplace(text).first;
+}
+
 namespace {
 template <class T>
 const T& expect(const StoredValue& value, const char* what) {

@@ -1,17 +1,33 @@
 #pragma once
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <variant>
 #include <vector>
 
 class ADocument;
 struct StoredPart;
+
+// The name of a class or a field. Equal names share one text for the life of the process, so that the many copies in a
+// tree cost nothing.
+class StoredName {
+ public:
+  StoredName() : StoredName("") {}
+  StoredName(const char* text) : StoredName(std::string_view(text)) {}
+  explicit StoredName(std::string_view text);
+  const std::string& text() const { return *m_text; }
+  bool isEmpty() const { return m_text->empty(); }
+  bool operator==(const StoredName&) const = default;
+
+ private:
+  const std::string* m_text;
+};
 class StoredValue;
 
 // The tree between objects and bytes. An object has one part for each class of its base chain, root class first. The
 // class name is empty for a value object, whose class the field fixes.
 struct StoredObject {
-  std::string className;
+  StoredName className;
   std::vector<StoredPart> parts;
 };
 
@@ -30,12 +46,12 @@ class StoredValue {
 };
 
 struct StoredField {
-  std::string name;
+  StoredName name;
   StoredValue value;
 };
 
 struct StoredPart {
-  std::string className;
+  StoredName className;
   int version = 0;
   std::vector<StoredField> fields;
 };

@@ -5,19 +5,18 @@
 #include "Tarvek/AObject.h"
 #include "Tarvek/ElementId.h"
 #include "Tarvek/Err.h"
+#include "TolvaneDB/AUnits.h"
 #include "TolvaneDB/Cell.h"
 #include "TolvaneDB/Regeneration.h"
 
-class AUnits;
 class AppInfo;
+class EditModeMgr;
 class Element;
 class ElementType;
 class FailureMessage;
 class PostedWarning;
 class StyleSettings;
 class UndoStack;
-
-enum class DisplayUnitSystem { Metric = 0, Imperial = 1 };
 
 // The name is a label for the journal.
 struct RegenerateOptions {
@@ -78,7 +77,7 @@ class ADocument {
 
   // -- Failures and warnings
   void postFailure(Owner<FailureMessage> message);
-  void postError(Owner<FailureMessage> message) { postFailure(std::move(message)); }
+  void postError(Owner<FailureMessage> message);
   // Failures posted without a transaction, and warnings of committed ones.
   const std::vector<std::shared_ptr<FailureMessage>>& reportedFailures() const { return m_reportedFailures; }
   std::vector<std::shared_ptr<FailureMessage>>& reportedFailures() { return m_reportedFailures; }
@@ -86,11 +85,15 @@ class ADocument {
   // -- Application information: one object a type
   AppInfo* getAppInfo(int type) const;
   void addAppInfo(Owner<AppInfo> info);
+  EditModeMgr* getOpenEditMode() const;
   bool inStairsEditMode() const;
 
+  // Ids of all types and symbols.
+  const std::set<ElementId>& typeIds() const { return m_typeIds; }
+
   // -- Settings
-  DisplayUnitSystem getDisplayUnitSystem_() const { return m_units; }
-  const AUnits& getAUnits_() const;
+  DisplayUnitSystem getDisplayUnitSystem_() const { return m_units.getDisplayUnitSystem_(); }
+  const AUnits& getAUnits_() const { return m_units; }
   StyleSettings& getStyleSettings() const { return *m_styles; }
   StyleSettings& getStyleSettings_() const { return *m_styles; }
   bool isFamilyOwned() const { return false; }
@@ -106,10 +109,18 @@ class ADocument {
   friend class UndoStack;
   friend class Regeneration;
 
+  // Undo takes elements out and puts them back under their id.
+  Owner<Element> takeOut(ElementId id);
+  void putBack(Owner<Element> element);
+  void restoreAppInfo(int type, const AObject* fields);  // null: it was added and goes
+  void notifyEditMode(const Element& element, bool isAddition);
+  void linkToDocument(AObject& object);
+
   std::map<ElementId, Owner<Element>> m_elements;
+  std::set<ElementId> m_typeIds;
   std::map<int, Owner<AppInfo>> m_appInfos;
   std::int64_t m_nextId = 1;
-  DisplayUnitSystem m_units;
+  AUnits m_units;
   bool m_isReadOnly = false, m_isLoading = false;
   std::vector<std::shared_ptr<FailureMessage>> m_reportedFailures;
   std::unique_ptr<StyleSettings> m_styles;

@@ -14,7 +14,6 @@ class RegenStep;
 class RegenStepRepository;
 class UpdateForDeletionArgs;
 
-using ElementIdSet = crs::Set<ElementId>;
 using ElementIdPredicate = std::function<bool(ElementId)>;
 
 // Groups of elements of which n must die before the dependent element dies.

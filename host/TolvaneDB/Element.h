@@ -19,6 +19,7 @@ class Geometry;
 class GNode;
 class GroupHelper;
 class Pick;
+class RegenHelper;
 
 // Stored flags of an element.
 enum class ElementFlag { Transient, Dummy, Moribund, Locked, Invisible, Edited, Count };
@@ -160,7 +161,7 @@ class Element : public AObject, public ReferenceableClass {
   virtual GroupHelper* getOrCreateGroupHelper() { return getGroupHelperForWrite(); }
 
   // -- Geometry. The solid and the base representation are results of the geometry steps, not stored.
-  const GeomStepList& getGeomSteps() const { return *m_geomSteps; }
+  const GeomStepList& getGeomSteps() const;
   GeomStepList& getGeomStepsForWrite();  // announces the change
   const Geometry* getGeometry() const;   // null without solid steps
   Geometry* getGeometryForWrite();
@@ -181,6 +182,8 @@ class Element : public AObject, public ReferenceableClass {
   virtual bool isAtomic() const { return false; }
   virtual void getParentsAtomic(Arr<Atom>&) const {}
   virtual Err regenAtomic() { return ErrCode::ok; }
+
+  virtual RegenHelper* getRegenHelper() { return nullptr; }
 
   // -- What the host asks when elements are deleted or copied
   virtual void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
@@ -211,6 +214,8 @@ class Element : public AObject, public ReferenceableClass {
   friend class ADocument;
   friend class Regeneration;
   friend class UndoStack;
+  void enterParam(ElementId id, const ParameterValue& value);
+  void adoptParts();
 
   ElementId m_id;
   ADocument* m_document = nullptr;
@@ -218,7 +223,7 @@ class Element : public AObject, public ReferenceableClass {
   ElementId m_ownerElemId, m_ownerViewId, m_assocLevelId;
   ParamSet m_params;
   OwnerArr<Cell> m_cells;
-  Owner<GeomStepList> m_geomSteps;
+  Owner<GeomStepList> m_geomSteps;  // none before the first step
   // A shared representation is never changed in place: each round makes a new one.
   std::shared_ptr<GRep> m_baseGRep;
 };

@@ -5,7 +5,7 @@
 class ElementType : public Element {
   RUNTIME_CLASS(ElementType, Element)
  public:
-  ElementType();
+  ElementType() = default;
   explicit ElementType(const ControlledDocAccess& access);
 
   AString getName() const override { return m_name; }
@@ -23,6 +23,5 @@ class ElementType : public Element {
   virtual bool isSimilarTypeImpl(const ARuntimeClass* other) const { return other == getRuntimeClass_(); }
 
  private:
-  void enterCommonParameters();
   AString m_name;
 };

@@ -81,6 +81,7 @@ class GeomStepList {
   friend class Element;
   GeomStep* findByClass(const ARuntimeClass* record);
 
+  Element* m_owner = nullptr;
   OwnerArr<GeomStep> m_steps;
   int m_nextNumber = 1;
   GeomIdCounter m_idCounter;

@@ -18,6 +18,14 @@ class GroupMembership : public Cell {
   ElementId m_groupId;
 };
 
+// A member of a group with its index.
+struct GroupMember {
+  RUNTIME_CLASS(GroupMember, NoBase)
+ public:
+  ElementId id;
+  int index = 0;
+};
+
 // The cell of a group element: member ids, each with an index from 1 that is never used again. Removing a member
 // renumbers nothing, for the indexes sit in graphics and curve tags.
 class GroupHelper : public Cell {
@@ -40,12 +48,6 @@ class GroupHelper : public Cell {
   virtual void onMembersRemoval(ADocument*, const ElementIdSet&) {}
 
  private:
-  struct Member {
-    RUNTIME_CLASS(Member, NoBase)
-   public:
-    ElementId id;
-    int index = 0;
-  };
-  Arr<Member> m_members;  // ascending by index
+  Arr<GroupMember> m_members;  // ascending by index
   int m_nextIndex = 1;
 };

@@ -73,11 +73,26 @@ class TouchAtomCallback : public AfterExecutionCallback {
   Atom m_atom;
 };
 
-// Takes steps into the running round while changes are passed on.
+// Takes steps into the running round while changes are passed on; outside one it keeps them for the next.
 class RegenStepRepository {
  public:
   virtual ~RegenStepRepository() = default;
-  // 0 when taken. A step of the same class on the same atom that waits already is made due instead (0); one that is
-  // offered already or has run refuses it.
+  // 0 when taken. A listed step of the same class on the same atom that has not run yet is made due instead (0); one
+  // that was offered already, or has run, refuses it.
   virtual Err addStep(Owner<RegenStep> step, const ControlledDocAccess& access) = 0;
+
+  // While one of these stands, elements that join the document are not queued.
+  class NoSteps {
+   public:
+    explicit NoSteps(RegenStepRepository& repository) : m_repository(repository) { ++m_repository.m_numNoSteps; }
+    ~NoSteps() { --m_repository.m_numNoSteps; }
+    NoSteps(const NoSteps&) = delete;
+
+   private:
+    RegenStepRepository& m_repository;
+  };
+  bool queuesNewElements() const { return m_numNoSteps == 0; }
+
+ private:
+  int m_numNoSteps = 0;
 };

@@ -1,28 +1,40 @@
 #pragma once
+#include <map>
+#include <memory>
 #include <set>
+#include <string>
 
 #include "TolvaneDB/Cell.h"
 #include "TolvaneDB/RegenStep.h"
+
+class FailureMessage;
+class GeomStep;
+class RegenGraph;
 
 using AtomPredicate = std::function<bool(const Atom&)>;
 
 // Work that waits for the next round. A scope of undo keeps a copy from its opening and puts it back at a rollback.
 struct PendingWork {
+  // A step is known again by its atom and its class; a finish has no class.
+  using StepKey = std::pair<Atom, const ARuntimeClass*>;
+
   Arr<Atom> touched;  // in order, each once
   std::set<Atom> isTouched;
   std::map<ElementId, AtomPredicate> queued;  // all nodes, or the listed steps whose atom passes
   std::vector<std::shared_ptr<RegenStep>> offered;
   std::vector<std::shared_ptr<AfterExecutionCallback>> callbacks;
   std::set<ElementId> deferredDeletions;
-  std::vector<std::pair<Atom, const ARuntimeClass*>> leftOver;
+  std::set<StepKey> leftOver;
 
   bool isEmpty() const;
   void touch(const Atom& atom);
 };
 
-// What a round did, for tests and for a puzzled developer.
+// What happened in a regeneration, in order: atoms that fired, steps that ran, callbacks.
 struct RegenTrace {
+  enum class Event { Fired, Ran, Callback };
   struct Entry {
+    Event event = Event::Ran;
     int round = 0;
     Atom atom;
     const char* className = "";
@@ -30,8 +42,9 @@ struct RegenTrace {
     Err result = 0;
   };
   std::vector<Entry> entries;
-  std::vector<Atom> lastFired;  // kept when there were too many rounds
   int rounds = 0;
+
+  std::string toText() const;
 };
 
 // Brings a document up to date: rounds of steps in dependency order over the whole document, each followed by callbacks
@@ -44,7 +57,7 @@ class Regeneration {
   Err regenerate();
   // After a load: geometry steps and finishes of all elements run once, wake nobody and change no data.
   void runQuietPass();
-  // Runs the nodes of one element now; 1 when a step failed.
+  // Runs the nodes of one element now; 1 when one failed. What follows from it waits for the next regeneration.
   Err makeConsistent(ElementId id);
 
   void markAtomTouched(const Atom& atom);
@@ -53,7 +66,9 @@ class Regeneration {
   void post(Owner<AfterExecutionCallback> callback);
   void deleteDeferred(const ElementIdSet& ids);
 
-  bool isNodeRunning() const;
+  // While steps run, whatever they touch, post or delete is work of the round.
+  bool isNodeRunning() const { return m_round != nullptr; }
+  GeomStep* runningSolidStep() const;
   bool hasPendingWork() const { return !m_pending.isEmpty(); }
   const PendingWork& pendingWork() const { return m_pending; }
   void setPendingWork(PendingWork pending) { m_pending = std::move(pending); }
@@ -61,18 +76,45 @@ class Regeneration {
 
   // The document reports what could change an element's steps or their parents: announcements, additions, removals and
   // rollbacks.
+  void onElementAdded(ElementId id);
   void onElementChanged(ElementId id);
   void onElementRemoved(ElementId id);
+  void onGeomStepAdded(const GeomStep& step);
+  void onGeomStepRemoved(const Element& element);
+  void onFailurePosted(const std::shared_ptr<FailureMessage>& failure);
 
-  RegenTrace& trace() { return m_trace; }
+  // Of the last call of `regenerate`, with what its callbacks regenerated.
+  const RegenTrace& trace() const { return m_trace; }
   // For comparisons: ask every element in each round instead of only those that may have changed.
   void setAskEverything(bool on) { m_askEverything = on; }
+  // Elements whose kept answers are out of date though nothing told so; empty when all is well.
+  std::vector<ElementId> findStaleElements() const;
 
  private:
-  struct Round;
+  class Repository;
+  class Round;
+  struct Answer {
+    ElementId element;
+    bool isOfStep;  // not of a geometry step or a finish
+    Err result;
+  };
+
+  void noteAct();
+  void runRound(std::vector<Answer>& answers);
+  void markDue(Round& round);
+  void runCallbacks();
+  void deleteDying();
+  Err answerOf(const std::vector<Answer>& answers) const;
+  void withdrawFailures(const PendingWork::StepKey& poster);
+
   ADocument& m_document;
   PendingWork m_pending;
   RegenTrace m_trace;
   bool m_askEverything = false;
-  std::unique_ptr<Round> m_round;  // the running one
+  int m_depth = 0;           // calls of `regenerate` that run, one in another's callback
+  int m_numRounds = 0;       // ever
+  Round* m_round = nullptr;  // whose steps run
+  std::unique_ptr<RegenStepRepository> m_repository;
+  std::unique_ptr<RegenGraph> m_graph;
+  std::map<PendingWork::StepKey, std::vector<std::weak_ptr<FailureMessage>>> m_posted;  // failures by what posted them
 };

@@ -70,9 +70,11 @@ class SubTransaction {
   TransactionStatus start();
   TransactionStatus commit();
   TransactionStatus rollBack();
-  bool hasStarted() const { return m_isOpen; }
+  bool hasStarted() const { return m_depth > 0; }
 
  private:
+  bool isInnermost() const;
+
   ADocument* m_document;
-  bool m_isOpen = false;
+  int m_depth = 0;  // number of open scopes, this one included; 0 when not open
 };

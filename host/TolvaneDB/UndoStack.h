@@ -1,4 +1,7 @@
 #pragma once
+#include <map>
+#include <memory>
+#include <optional>
 #include <set>
 
 #include "Tarvek/AString.h"
@@ -9,8 +12,11 @@ class Element;
 class FailureMessage;
 class GRep;
 
+using FailureList = std::vector<std::shared_ptr<FailureMessage>>;
+
 // Keeps the state of everything at its first announcement in each open scope, and puts it back.
-// Persistent group > transaction > sub-transactions. Writes outside every transaction are not recorded.
+// Persistent group > transaction > sub-transactions. Writes outside every transaction, and those while a document
+// loads, are not recorded.
 class UndoStack {
  public:
   explicit UndoStack(ADocument& document);
@@ -18,12 +24,13 @@ class UndoStack {
 
   bool isTransactionOpen() const { return !m_scopes.empty(); }
   bool isSubTransactionOpen() const { return m_scopes.size() > 1; }
+  int depth() const { return static_cast<int>(m_scopes.size()); }
 
   void open(const AString& name);  // a transaction, or a sub-transaction in it
   void rollBack();                 // the innermost scope
   void commitSubTransaction();     // its records join the outer scope
-  void commitTransaction();        // its records become an entry of the stack
-  bool undo();                     // the last entry
+  void commitTransaction();        // its records, if any, become an entry of the stack
+  bool undo();                     // takes the last entry back
 
   void recordChange(Element& element);
   void recordChange(AppInfo& info);
@@ -31,11 +38,14 @@ class UndoStack {
   void recordAddition(int infoType);
   void recordDeletion(Owner<Element> element);
 
-  // Failures of the innermost scope live in it; see ADocument::postFailure.
-  std::vector<std::shared_ptr<FailureMessage>>& failures();
-  const std::set<ElementId>& addedInTransaction() const;
+  // The open failures of the transaction, and those among them that the innermost scope brought.
+  FailureList& failures() { return m_failures; }
+  const FailureList& failures() const { return m_failures; }
+  FailureList failuresOfInnermostScope() const;
+  bool wasAddedInTransaction(ElementId id) const;
 
-  // A persistent group spans several committed transactions. Started inside one it includes it.
+  // A persistent group spans several committed transactions. Started while one is open, it includes that one and closes
+  // when that one is rolled back.
   bool isGroupOpen() const { return m_groupStart.has_value(); }
   void startGroup();
   void commitGroup();
@@ -43,14 +53,33 @@ class UndoStack {
   void rollBackGroup();
 
   std::size_t numEntries() const { return m_entries.size(); }
+  const AString& entryName(std::size_t i) const;
 
  private:
-  struct ElementState;
-  struct Scope;
+  // The stored fields, and the results of the geometry steps, which are shared.
+  struct ElementState {
+    Owner<AObject> fields;
+    std::shared_ptr<GRep> representation;
+  };
+  struct Scope {
+    AString name;
+    PendingWork pendingAtOpen;
+    FailureList failuresAtOpen;
+    std::map<ElementId, ElementState> changed;
+    std::set<ElementId> added;
+    std::map<ElementId, Owner<Element>> deleted;
+    std::map<int, Owner<AObject>> infos;  // none for an added one
+
+    bool isEmpty() const { return changed.empty() && added.empty() && deleted.empty() && infos.empty(); }
+  };
+  static void join(Scope& outer, Scope& inner);
   void restore(Scope& scope);
+  bool isRecording() const;
 
   ADocument& m_document;
-  std::vector<std::unique_ptr<Scope>> m_scopes;   // outermost first
+  std::vector<std::unique_ptr<Scope>> m_scopes;   // open ones, outermost first
   std::vector<std::unique_ptr<Scope>> m_entries;  // committed transactions, oldest first
-  std::optional<std::size_t> m_groupStart;        // the group's first entry
+  FailureList m_failures;
+  std::optional<std::size_t> m_groupStart;  // the group's first entry
+  bool m_groupStartedInOpenTransaction = false;
 };

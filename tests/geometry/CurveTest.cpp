@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Lumora/GCurve.h"
+#include "Orbisk/TessEpsCntrl.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
@@ -79,6 +80,35 @@ TEST(Curve, OnlyRoundCurvesAreCyclic) {
   EXPECT_TRUE(GEllipticalArc({}, {1, 0, 0}, {0, 2, 0}, 0, 1).isParamCyclic());
   EXPECT_FALSE(GLine({}, {1, 0, 0}).isParamCyclic());
   EXPECT_FALSE(GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 1, 1, 0, 9)->isParamCyclic());
+}
+
+TEST(Curve, NearestPointsStayWithinTheEndsUnlessExtended) {
+  const GLine line({0, 0, 0}, {5, 0, 0});
+  const XYZ past(8, 4, 0);
+  const CurveNearest clamped = line.closestPoint(past, false), extended = line.closestPoint(past, true);
+  EXPECT_TRUE(clamped.outside && extended.outside);
+  EXPECT_EQ(clamped.param, 5);
+  EXPECT_EQ(clamped.distance, 5);
+  EXPECT_EQ(extended.param, 8);
+  EXPECT_EQ(extended.distance, 4);
+  EXPECT_DOUBLE_EQ(line.invertPoint(past), 1.6);
+
+  // The next piece of a straight rail lies on the carrier, but not on the line.
+  const auto next = line.projectPoint({6, 0, 0});
+  EXPECT_EQ(next->distance, 0);
+  EXPECT_FALSE(next->within);
+  EXPECT_FALSE(levelArc(1, 0, 1).projectPoint({0, 0, 3})) << "every point of the circle is as near";
+}
+
+TEST(Curve, TolerancesOfBodies) {
+  const struct {
+    int type, version;
+    double tolerance;
+  } cases[] = {{0, 1, 0.0005233832795},
+               {0, 0, 0.0005208333333333333},
+               {1, 1, 0.00004361527329166666},
+               {2, 1, 0.000026169163975}};
+  for (const auto& c : cases) EXPECT_DOUBLE_EQ(TessEpsCntrl(c.type, c.version).tolerance(), c.tolerance) << c.type;
 }
 
 TEST(Curve, OffsetGoesToTheRightSeenFromAbove) {

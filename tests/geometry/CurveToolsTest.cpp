@@ -77,6 +77,39 @@ TEST(CurveTools, RoundsACorner) {
   EXPECT_FALSE(createArcTangent2Lines({0, 0, 0}, {3, 0, 0}, {5, 0, 0}, 1));
 }
 
+TEST(CurveTools, FilletsFollowBothCurves) {
+  const GLine east({0, 0, 0}, {4, 0, 0}), north({4, 0, 0}, {4, 4, 0});
+  const Owner<GArc> corner = computeArcGivenRadius(east, north, 1, 2, 2);
+  ASSERT_TRUE(corner);
+  expectAt(corner->getEnd(0), {3, 0, 0});
+  expectAt(corner->getEnd(1), {4, 1, 0});
+
+  // From a line at height y into a circle that turns left; a wider arc goes round the circle.
+  const GArc circle = arcAbout({4, 2, 0}, 2, -pi, 1);
+  const struct { double y, radius; } cases[] = {{0.5, 0.5}, {-0.5, 3}, {-1, 5}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.radius);
+    const GLine line({0, c.y, 0}, {9, c.y, 0});
+    const Owner<GArc> fillet = computeArcGivenRadius(line, circle, c.radius, 5, 0);
+    ASSERT_TRUE(fillet);
+    EXPECT_DOUBLE_EQ(fillet->getRadius(), c.radius);
+    EXPECT_NEAR(fillet->getEnd(0).y, c.y, 1e-9);
+    expectAt(fillet->unitTangent(0, true), {1, 0, 0});
+    EXPECT_NEAR(vecDist(fillet->getEnd(1), circle.getCenter()), 2, 1e-9);
+    expectAt(fillet->unitTangent(1, true), circle.unitTangent(circle.invertPoint(fillet->getEnd(1), false)));
+  }
+  EXPECT_FALSE(computeArcGivenRadius(east, GLine({0, 5, 0}, {4, 5, 0}), 1, 2, 2));
+}
+
+TEST(CurveTools, FindsTheSpanOfAParameter) {
+  const std::vector<double> params{0, 1, 3};
+  EXPECT_EQ(findSpanForParameter(params, 0), 0);
+  EXPECT_EQ(findSpanForParameter(params, 1), 1);
+  EXPECT_EQ(findSpanForParameter(params, 3), 1);
+  EXPECT_FALSE(findSpanForParameter(params, 3.1));
+  EXPECT_FALSE(findSpanForParameter(params, NAN));
+}
+
 TEST(CurveTools, ThreePointsGiveAnArcThroughTheMiddle) {
   const Owner<GArc> arc = GArc::create3PntArc({2, 0, 0}, {0, -2, 0}, {0, 2, 0});
   ASSERT_TRUE(arc);

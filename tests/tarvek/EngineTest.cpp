@@ -85,7 +85,7 @@ TEST(Engine, ClonesStoresAndLoadsEveryKindOfField) {
   expectSame(door, *cloneAs(door));
 
   const StoredObject stored = storeObject(door);
-  EXPECT_EQ(stored.parts.front().className, "OldPanel");
+  EXPECT_EQ(stored.parts.front().className.text(), "OldPanel");
   LoadContext context;
   const Owner<AObject> loaded = loadObject(stored, context);
   expectSame(door, *as<Door>(loaded.get()));
@@ -93,17 +93,27 @@ TEST(Engine, ClonesStoresAndLoadsEveryKindOfField) {
 
 TEST(Engine, VisitsValuesAtAnyDepthAndKeepsSetsInOrder) {
   Door door = makeDoor();
-  const auto seven = [](void* value) {
-    auto& id = *static_cast<ElementId*>(value);
-    if (id != ElementId(7)) return false;
-    id = ElementId(100);
-    return true;
-  };
-  EXPECT_TRUE(visitValues(door, ElementId::s_GetARunTimeClass(), seven));
+  crs::Map<ElementId, ElementId> newIds;
+  newIds[ElementId(7)] = ElementId(100);
+  EXPECT_TRUE(remapElementIds(door, newIds));
   EXPECT_EQ(door.m_studs[1]->m_host, ElementId(100));
   EXPECT_EQ(door.m_ids[2], ElementId(100));
   EXPECT_EQ(door.m_byIndex[4], ElementId(100));
-  EXPECT_FALSE(visitValues(door, ElementId::s_GetARunTimeClass(), seven));
+  EXPECT_FALSE(remapElementIds(door, newIds));
+}
+
+TEST(Engine, OfEqualKeysTheFirstStays) {
+  crs::Map<ElementId, int> levels{{ElementId(3), 1}, {ElementId(5), 2}, {ElementId(7), 3}};
+  using Traits = detail::FieldTraits<crs::Map<ElementId, int>>;
+  debugWarnings().clear();
+  EXPECT_TRUE(Traits::visit(levels, ElementId::s_GetARunTimeClass(), [](void* value) {
+    auto& id = *static_cast<ElementId*>(value);
+    if (id != ElementId(5)) return false;
+    id = ElementId(7);
+    return true;
+  }));
+  EXPECT_EQ(levels, (crs::Map<ElementId, int>{{ElementId(3), 1}, {ElementId(7), 2}}));
+  EXPECT_EQ(debugWarnings().size(), 1u);
 }
 
 TEST(Engine, RefusesForeignClassesAndWrongKinds) {

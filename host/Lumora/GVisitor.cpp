@@ -1,0 +1,56 @@
+#include "Lumora/GVisitor.h"
+
+#include "Lumora/GInstance.h"
+
+void GVisitor::visit(GNode& node) {
+  const auto action = m_actions.find(node.kindNumber());
+  if (action == m_actions.end())
+    visitSubNodes(node);
+  else
+    action->second(*this, node);
+}
+
+void GVisitor::visitSubNodes(GNode& node) {
+  for (int i = 0; i < node.numSubNodes(); ++i) visit(*node.getSubNode(i));
+}
+
+namespace {
+
+void visitPlaced(const GNode& node, const PlacedNodeAction& action, const Trf& placement, int instanceDepth) {
+  constexpr int deepestInstance = 16;  // an element may draw itself by mistake
+  if (!action(node, placement)) return;
+  if (const auto* instance = as<GInstance>(&node)) {
+    const GRep* symbol = instanceDepth < deepestInstance ? instance->getSymbolGRep() : nullptr;
+    if (symbol) visitPlaced(*symbol, action, Trf::concatTrf(placement, instance->getTrf()), instanceDepth + 1);
+  }
+  for (int i = 0; i < node.numSubNodes(); ++i) visitPlaced(*node.getSubNode(i), action, placement, instanceDepth);
+}
+
+}  // namespace
+
+void visitPlacedNodes(const GNode& node, const PlacedNodeAction& action, const Trf& placement) {
+  visitPlaced(node, action, placement, 0);
+}
+
+Owner<GNode> GCopyTrfVisitor::exec(const GNode& node) const {
+  Owner<GNode> copy = node.copyObject();
+  return modify(*copy) ? nullptr : std::move(copy);
+}
+
+Owner<GRep> GCopyTrfVisitor::exec(const GRep& representation) const {
+  return Owner<GRep>(static_cast<GRep*>(exec(static_cast<const GNode&>(representation)).relinquish()));
+}
+
+std::optional<Outline> GOutliner::computeOutline(const GNode& node) {
+  Outline box;
+  visitPlacedNodes(node, [&box](const GNode& shown, const Trf& placement) {
+    if (shown.getVisibleType() == VisibleType::Hidden) return false;
+    box.grow(shown.computeOwnOutline(placement));
+    return true;
+  });
+  return box.isEmpty() ? std::nullopt : std::optional(box);
+}
+
+void GOutliner::computeAndSetBBox(GRep& representation) {
+  representation.setBBox_(computeOutline(representation).value_or(Outline()));
+}

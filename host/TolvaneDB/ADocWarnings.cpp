@@ -1,0 +1,22 @@
+#include "TolvaneDB/ADocWarnings.h"
+
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/ADocument.h"
+
+RUNTIME_CLASS_IMPL(ADocWarnings, 1, makeADDEntry("m_kept", &Self::m_kept))
+
+const ADocWarnings* ADocWarnings::get(const ADocument* document) {
+  return as<ADocWarnings>(AppInfo::getAppInfo(document, AppInfoType::docWarnings));
+}
+
+ADocWarnings& ADocWarnings::getForWrite(ADocument& document) {
+  if (!get(&document)) document.addAppInfo(makeOwner<ADocWarnings>());
+  return *as<ADocWarnings>(AppInfo::getAppInfoFW(&document, AppInfoType::docWarnings));
+}
+
+void ADocWarnings::dropOutdated(ADocument& document, const ElementIdSet& deleted) {
+  const ADocWarnings* warnings = get(&document);
+  if (!warnings) return;
+  const Arr<int> outdated = warnings->getKept().findOutdated(deleted, &document);
+  if (!outdated.empty()) getForWrite(document).getKept().removeAt(outdated);
+}

@@ -1,0 +1,49 @@
+#pragma once
+#include "Tarvek/AString.h"
+#include "Tarvek/ElementId.h"
+#include "Tarvek/Err.h"
+#include "TolvaneDB/AppInfo.h"
+#include "TolvaneDB/Transaction.h"
+
+class Element;
+
+// How the end of an edit mode is wanted: as one entry of undo with that name, or as the entries made so far.
+struct FinishEditingOptions {
+  bool assimilate = true;
+  AString name;
+  Owner<IFailuresPreprocessor> preprocessor;
+  Owner<IFailuresPreprocessor> relinquishFailuresPreprocessor() { return std::move(preprocessor); }
+};
+
+enum class EndEditingMode { End = 0, Cancel = 1 };
+
+// An edit mode of the document: knows the element under edit and holds the persistent group of its transactions. The id
+// is stored and undone with the document, so a rollback leaves the mode or enters it again.
+class EditModeMgr : public AppInfo {
+  RUNTIME_CLASS(EditModeMgr, AppInfo)
+ public:
+  using FinishMethod = Err (*)(ADocument*, FinishEditingOptions&);
+
+  ElementId getEditedElemId() const { return m_editedElemId; }
+  Element* getEditedElem() const;
+  // Clears the edited flag of the old element and sets it on the new one.
+  void setEditedElemId(ElementId id);
+  bool inEditMode() const { return m_editedElemId.isValid(); }
+
+  void startPersistentTransactionGroup();
+  void commitPersistentTransactionGroup();
+  void assimilatePersistentTransactionGroup(const AString& name);
+  void rollBackPersistentTransactionGroup();
+  void endOrCancelEditingCleanup(EndEditingMode mode);
+  // Leaves the mode with everything undone that was done in it; 1 when not in the mode.
+  virtual Err cancel(ADocument* document);
+
+  // -- What the host asks
+  virtual FinishMethod getFinishMethod() const { return nullptr; }
+  virtual void onElementAddition(ElementId, ADocument*) {}
+  virtual void onElementSetTransient(ElementId, ADocument*) {}
+  virtual bool isOutOfModeElement(const Element&) const { return false; }
+
+ private:
+  ElementId m_editedElemId;
+};

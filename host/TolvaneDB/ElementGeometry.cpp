@@ -1,0 +1,42 @@
+#include "Lumora/GRep.h"
+#include "Orbisk/Geometry.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Element.h"
+#include "TolvaneDB/GeomStep.h"
+
+// The solid is the first node of the base representation.
+
+const Geometry* Element::getGeometry() const {
+  static const Geometry none;
+  if (getGeomSteps().firstBRepGStep() < 0) return nullptr;
+  const Geometry* solid =
+      m_baseGRep && m_baseGRep->numSubNodes() > 0 ? as<Geometry>(m_baseGRep->getSubNode(0)) : nullptr;
+  return solid ? solid : &none;
+}
+
+Geometry* Element::getGeometryForWrite() {
+  const int first = getGeomSteps().firstBRepGStep();
+  if (first < 0) return nullptr;
+  GRep& representation = *getOrCreateAndAddBaseGRep();
+  if (representation.numSubNodes() == 0 || !as<Geometry>(representation.getSubNode(0)))
+    representation.attachSubNode(makeOwner<Geometry>(), 0);
+  auto* solid = static_cast<Geometry*>(representation.getSubNode(0));
+  // Set at each call, for a rollback makes new steps.
+  GeomStep* running = m_document ? m_document->regeneration().runningSolidStep() : nullptr;
+  solid->setGeomGenerator(running && running->getElement() == this ? running : m_geomSteps->findGStep(first));
+  return solid;
+}
+
+// Undo may share the representation: it is copied before a change then.
+GRep* Element::getGRepForWrite() {
+  if (m_baseGRep.use_count() > 1) m_baseGRep.reset(static_cast<GRep*>(m_baseGRep->copyObject().relinquish()));
+  return m_baseGRep.get();
+}
+
+GRep* Element::getOrCreateAndAddBaseGRep() {
+  if (!m_baseGRep) {
+    m_baseGRep = std::make_shared<GRep>();
+    m_baseGRep->setElementId(m_id);
+  }
+  return getGRepForWrite();
+}

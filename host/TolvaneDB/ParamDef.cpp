@@ -1,0 +1,49 @@
+#include "TolvaneDB/ParamDef.h"
+
+#include "Tarvek/ParameterValue.h"
+
+namespace {
+
+AString textOf(const ResourceId& resource) {
+  AString text;
+  text.loadString(resource);
+  return text;
+}
+
+}  // namespace
+
+bool ParamDef::allows(const ParameterValue& value) const {
+  if (m_isReadOnly) return false;
+  const bool rightKind = m_storageType == ParamStorageType::Integer  ? value.isInteger()
+                         : m_storageType == ParamStorageType::Double ? value.isDouble() || value.isInteger()
+                         : m_storageType == ParamStorageType::String ? value.isString()
+                                                                     : value.isElementId();
+  return rightKind && allowsImpl(value);
+}
+
+bool ParamDefValue::allowsImpl(const ParameterValue& value) const {
+  const double number = value.asDouble();
+  if (!std::isfinite(number)) return false;
+  return m_allowed == AllowedValues::Any || number > 0 || (m_allowed == AllowedValues::NotNegative && number == 0);
+}
+
+bool ParamDefInt::allowsImpl(const ParameterValue& value) const {
+  return value.asInteger() >= m_lowest && value.asInteger() <= m_highest;
+}
+
+void ParamDefLevel::setNoneChoice(const ResourceId& caption, std::int64_t value) {
+  m_noneCaption = textOf(caption);
+  m_noneValue = value;
+}
+
+ParamDefProfileFamily::ParamDefProfileFamily(ElementId id, const ResourceId& noneChoice, bool, int usage)
+    : ParamDef(id, ParamStorageType::ElementId),
+      m_noneCaption(textOf(noneChoice)),
+      m_usage(static_cast<Usage>(usage)) {}
+
+void ParamDefComboStatic::addImpl(int value, const ResourceId& text) { m_choices.append({value, textOf(text)}); }
+
+bool ParamDefComboStatic::allowsImpl(const ParameterValue& value) const {
+  return std::any_of(m_choices.begin(), m_choices.end(),
+                     [&](const Choice& choice) { return choice.value == value.asInteger(); });
+}

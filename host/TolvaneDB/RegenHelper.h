@@ -1,0 +1,23 @@
+#pragma once
+#include "Tarvek/Arr.h"
+#include "Tarvek/Err.h"
+#include "TolvaneDB/Atom.h"
+#include "TolvaneDB/Cell.h"
+
+// What an element has to say in the regeneration of others. Made at the first request and kept by the element.
+class RegenHelper {
+ public:
+  explicit RegenHelper(Element* element) : m_element(element) {}
+  virtual ~RegenHelper() = default;
+  Element* getElement() const { return m_element; }
+
+  // When an atom of one of these elements fires, this element may add steps: true when one was taken.
+  virtual void getConstrainedElements(Arr<ElementId>&) const {}
+  virtual bool getConstraintStepsForced(const Atom& /*fired*/, RegenStepRepository&) { return false; }
+  // After the steps of a round, when the element was finished in it. The ids are all elements that were.
+  virtual Err postRegenUpdate(ADocument*, const ElementIdSet& /*ids*/) { return ErrCode::ok; }
+  virtual void addAppearanceParents(Arr<Atom>&) const {}
+
+ private:
+  Element* m_element;
+};

@@ -1,0 +1,67 @@
+#include "Lumora/GRep.h"
+#include "Orbisk/Geometry.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Element.h"
+#include "TolvaneDB/RegenRound.h"
+
+// The solid steps of an element change one solid in place. Each keeps the solid as it was before it, so that a round
+// can start at the first step that is due. Copies share their content.
+
+namespace {
+
+constexpr int elementObjectType = 3;
+
+void setContent(Geometry& solid, const Geometry* content) {
+  solid.clear();
+  if (content) solid.transferContent(*content->copy());
+}
+
+}  // namespace
+
+// After a load or a rollback nothing is kept, and the first step must run as well.
+void Regeneration::Round::wakeWhereSolidIsKept(RegenNode& node) {
+  const Element* element = m_regeneration.m_document.getElement(node.element);
+  const GeomStep* step = element ? element->getGeomSteps().findGStep(static_cast<int>(node.atom.third)) : nullptr;
+  if (!step || step->m_solidBefore) return;
+  RegenNode* first = &node;
+  for (const auto& other : m_graph.nodesOf(node.element))
+    if (other->isSolid() && first->isLaterSolidThan(*other)) first = other.get();
+  if (first != &node && !stateOf(*first).hasRun) wake(*first);
+}
+
+// What a round changes must not be seen by undo, which shares the representation: each round makes a new one, with the
+// solid as its first node. The finish attaches the rest.
+void Regeneration::Round::refreshGraphics(Element& element) {
+  if (!m_refreshed.insert(element.getId()).second) return;
+  element.preTouchElement();
+  const Geometry* solid = element.getGeometry();
+  auto fresh = std::make_shared<GRep>();
+  fresh->setObjectType(elementObjectType);
+  fresh->setElementId(element.getId());
+  if (solid) fresh->attachSubNode(solid->copy());
+  element.m_baseGRep = std::move(fresh);
+}
+
+void Regeneration::Round::startSolid(Element& element, GeomStep& step) {
+  m_solidStep = &step;
+  Geometry& solid = *element.getGeometryForWrite();
+  const auto [run, isFirst] = m_solidRuns.try_emplace(element.getId());
+  if (isFirst) {
+    run->second.before = solid.copy();
+    setContent(solid, step.m_solidBefore.get());
+  }
+  step.m_solidBefore = std::shared_ptr<const Geometry>(solid.copy().relinquish());
+}
+
+// An empty solid is a result too; but when it comes from a failure, the solid from before the round comes back.
+void Regeneration::Round::endSolid(Element& element, const RegenNode& node, bool failed) {
+  m_solidStep = nullptr;
+  SolidRun& run = m_solidRuns[element.getId()];
+  run.failed |= failed;
+  for (const auto& other : m_graph.nodesOf(element.getId()))
+    if (other->isLaterSolidThan(node)) return;
+  Geometry& solid = *element.getGeometryForWrite();
+  if (!run.failed || !solid.geomIsEmpty()) return;
+  setContent(solid, run.before.get());
+  for (Owner<GeomStep>& step : element.m_geomSteps->all()) step->m_solidBefore = nullptr;
+}

@@ -1,0 +1,280 @@
+#include "TolvaneDB/Regeneration.h"
+
+#include <sstream>
+
+#include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Element.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/RegenHelper.h"
+#include "TolvaneDB/RegenRound.h"
+#include "TolvaneDB/UndoStack.h"
+
+namespace {
+constexpr int maxRounds = 20;
+}
+
+class Regeneration::Repository : public RegenStepRepository {
+ public:
+  explicit Repository(Regeneration& regeneration) : m_regeneration(regeneration) {}
+  Err addStep(Owner<RegenStep> step, const ControlledDocAccess&) override {
+    if (!step) return ErrCode::badArgument;
+    if (m_regeneration.m_round) return m_regeneration.m_round->addStep(std::shared_ptr<RegenStep>(step.relinquish()));
+    m_regeneration.offer(std::move(step));
+    return ErrCode::ok;
+  }
+
+ private:
+  Regeneration& m_regeneration;
+};
+
+Regeneration::Regeneration(ADocument& document)
+    : m_document(document),
+      m_repository(std::make_unique<Repository>(*this)),
+      m_graph(std::make_unique<RegenGraph>(document)) {}
+Regeneration::~Regeneration() = default;
+
+RegenStepRepository& Regeneration::repository() { return *m_repository; }
+
+GeomStep* Regeneration::runningSolidStep() const { return m_round ? m_round->runningSolidStep() : nullptr; }
+
+// -- Rounds
+
+Err Regeneration::regenerate() {
+  if (m_round) return ErrCode::ok;  // the outer call goes on until nothing is left
+  if (m_depth == 0) {
+    m_trace = {};
+    std::erase_if(m_posted, [](const auto& posted) {
+      return std::all_of(posted.second.begin(), posted.second.end(), [](const auto& f) { return f.expired(); });
+    });
+  }
+  struct Depth {
+    int& value;
+    explicit Depth(int& value) : value(++value) {}
+    ~Depth() { --value; }
+  } depth(m_depth);
+
+  std::vector<Answer> answers;
+  for (int round = 1; hasPendingWork(); ++round) {
+    if (round > maxRounds) {
+      dbgWarn(__FILE__, __LINE__, "Regeneration does not come to an end");
+      return ErrCode::failed;
+    }
+    try {
+      runRound(answers);
+    } catch (const std::exception& exception) {
+      dbgWarn(__FILE__, __LINE__, AString("Regeneration was left by an exception: ") + exception.what());
+      return ErrCode::failed;
+    }
+  }
+  ADocWarnings::dropOutdated(m_document);
+  return answerOf(answers);
+}
+
+void Regeneration::runRound(std::vector<Answer>& answers) {
+  ++m_trace.rounds;
+  m_graph->askAnew(m_askEverything);
+  ElementIdSet finished;
+  {
+    Round round(*this);
+    markDue(round);
+    round.run();
+    answers.insert(answers.end(), round.answers().begin(), round.answers().end());
+    finished = round.finished();
+  }
+  for (ElementId id : finished)
+    if (Element* element = m_document.getElement(id))
+      if (RegenHelper* helper = element->getRegenHelper()) helper->postRegenUpdate(&m_document, finished);
+  runCallbacks();
+  deleteDying();
+}
+
+// Takes the pending work into the round.
+void Regeneration::markDue(Round& round) {
+  for (const auto& [id, passes] : std::exchange(m_pending.queued, {}))
+    for (const auto& node : m_graph->nodesOf(id))
+      if (!passes || (node->kind == RegenNode::Kind::Listed && passes(node->atom))) round.wake(*node);
+  for (const auto& [atom, stepClass] : std::exchange(m_pending.leftOver, {}))
+    m_graph->forEachComputing(atom, [&](RegenNode& node) {
+      if (node.stepClass == stepClass) round.wake(node);
+    });
+  for (const auto& step : std::exchange(m_pending.offered, {}))
+    if (m_document.getElement(step->getAtom().id)) round.addStep(step);
+  m_pending.isTouched.clear();
+  round.fireAll(std::exchange(m_pending.touched, {}), nullptr);
+}
+
+// In order of posting, those that are posted meanwhile included. One that throws stays to be done.
+void Regeneration::runCallbacks() {
+  while (!m_pending.callbacks.empty()) {
+    const std::shared_ptr<AfterExecutionCallback> callback = m_pending.callbacks.front();
+    m_pending.callbacks.erase(m_pending.callbacks.begin());
+    try {
+      const Err result = callback->run(&m_document);
+      m_trace.entries.push_back({RegenTrace::Event::Callback, m_trace.rounds, {}, "callback", true, result});
+    } catch (...) {
+      m_pending.callbacks.insert(m_pending.callbacks.begin(), callback);
+      throw;
+    }
+  }
+}
+
+void Regeneration::deleteDying() {
+  ElementIdSet dying = m_graph->takeMoribund();
+  for (ElementId id : std::exchange(m_pending.deferredDeletions, {})) dying.insert(id);
+  if (!dying.empty()) m_document.deleteElementsAndChildren(dying);
+}
+
+// Failures in a plain transaction wait for its commit; in a sub-transaction the caller must learn of them at once.
+Err Regeneration::answerOf(const std::vector<Answer>& answers) const {
+  for (const Answer& answer : answers)
+    if (answer.isOfStep && m_document.getElement(answer.element)) return answer.result;
+  if (!m_document.undoStack().isSubTransactionOpen()) return ErrCode::ok;
+  const FailureList failures = m_document.undoStack().failuresOfInnermostScope();
+  const bool hasError = std::any_of(failures.begin(), failures.end(), [](const auto& f) { return f->isError(); });
+  return hasError ? ErrCode::failed : ErrCode::ok;
+}
+
+// -- One element, and all after a load
+
+Err Regeneration::makeConsistent(ElementId id) {
+  if (m_round) {
+    queue(id);
+    return ErrCode::ok;
+  }
+  m_graph->askAnew(m_askEverything);
+  Round round(*this, Round::Passing::ToNextRegeneration);
+  try {
+    for (const auto& node : m_graph->nodesOf(id)) round.wake(*node);
+    round.run();
+  } catch (const std::exception& exception) {
+    dbgWarn(__FILE__, __LINE__, AString("A step was left by an exception: ") + exception.what());
+    return ErrCode::failed;
+  }
+  return round.answers().empty() ? ErrCode::ok : ErrCode::failed;
+}
+
+void Regeneration::runQuietPass() {
+  PendingWork pending = m_pending;
+  const FailureList failures = m_document.reportedFailures();
+  m_graph->askAnew(false);
+  {
+    Round round(*this, Round::Passing::Nowhere);
+    for (const auto& [id, element] : m_document.elements())
+      for (const auto& node : m_graph->nodesOf(id))
+        if (node->kind != RegenNode::Kind::Listed) round.wake(*node);
+    round.run();
+  }
+  m_document.reportedFailures() = failures;
+  m_pending = std::move(pending);
+}
+
+// -- What the document reports
+
+void Regeneration::markAtomTouched(const Atom& atom) {
+  if (m_round && m_round->isNodeRunning())
+    m_round->touch(atom);
+  else
+    m_pending.touch(atom);
+}
+
+void Regeneration::queue(ElementId id, AtomPredicate filter) {
+  noteAct();
+  const auto [at, isNew] = m_pending.queued.try_emplace(id, filter);
+  if (isNew || !at->second) return;
+  if (!filter)
+    at->second = nullptr;
+  else
+    at->second = [a = at->second, b = std::move(filter)](const Atom& atom) { return a(atom) || b(atom); };
+}
+
+void Regeneration::offer(Owner<RegenStep> step) {
+  if (step) m_pending.offered.emplace_back(step.relinquish());
+}
+
+void Regeneration::post(Owner<AfterExecutionCallback> callback) {
+  noteAct();
+  if (callback) m_pending.callbacks.emplace_back(callback.relinquish());
+}
+
+void Regeneration::deleteDeferred(const ElementIdSet& ids) {
+  noteAct();
+  m_pending.deferredDeletions.insert(ids.begin(), ids.end());
+}
+
+void Regeneration::onElementAdded(ElementId id) {
+  if (m_repository->queuesNewElements()) queue(id);
+}
+
+void Regeneration::onElementChanged(ElementId id) {
+  noteAct();
+  m_graph->onChanged(id);
+}
+
+void Regeneration::onElementRemoved(ElementId id) {
+  m_pending.queued.erase(id);
+  m_graph->onRemoved(id);
+}
+
+void Regeneration::onGeomStepAdded(const GeomStep& step) {
+  m_pending.leftOver.emplace(Atom(AtomKind::geomStep, step.getElement()->getId(), step.getNumber()),
+                             step.getRuntimeClass_());
+}
+
+// What the step did to the solid must be undone.
+void Regeneration::onGeomStepRemoved(const Element& element) {
+  for (const Owner<GeomStep>& step : element.getGeomSteps().all())
+    if (step->isSolidStep()) onGeomStepAdded(*step);
+}
+
+void Regeneration::noteAct() {
+  if (m_round) m_round->noteAct();
+}
+
+// -- Failures
+
+void Regeneration::onFailurePosted(const std::shared_ptr<FailureMessage>& failure) {
+  if (m_round && m_round->isNodeRunning()) m_posted[m_round->notePostedFailure()].push_back(failure);
+}
+
+void Regeneration::withdrawFailures(const PendingWork::StepKey& poster) {
+  const auto posted = m_posted.find(poster);
+  if (posted == m_posted.end()) return;
+  FailureList& open = m_document.undoStack().failures();
+  for (const std::weak_ptr<FailureMessage>& failure : posted->second) std::erase(open, failure.lock());
+  m_posted.erase(posted);
+}
+
+// -- Pending work and trace
+
+bool PendingWork::isEmpty() const {
+  return touched.empty() && queued.empty() && offered.empty() && callbacks.empty() && deferredDeletions.empty() &&
+         leftOver.empty();
+}
+
+void PendingWork::touch(const Atom& atom) {
+  if (atom.kind != 0 && isTouched.insert(atom).second) touched.append(atom);
+}
+
+std::vector<ElementId> Regeneration::findStaleElements() const { return m_graph->findStale(); }
+
+std::string RegenTrace::toText() const {
+  std::ostringstream text;
+  int round = 0;
+  for (const Entry& entry : entries) {
+    if (entry.round != round) text << "round " << (round = entry.round) << '\n';
+    const Atom& atom = entry.atom;
+    if (entry.event == Event::Callback) {
+      text << "  callback";
+    } else {
+      text << (entry.event == Event::Fired ? "    fired (" : "  ran (") << atom.kind << ", " << atom.id.asInteger64();
+      if (atom.third != -1) text << ", " << atom.third;
+      text << ')';
+    }
+    if (entry.event == Event::Ran) text << ' ' << entry.className << (entry.changed ? ": changed" : ": no change");
+    if (entry.result != ErrCode::ok) text << ", answer " << entry.result;
+    text << '\n';
+  }
+  return text.str();
+}

@@ -1,0 +1,142 @@
+#include "TolvaneDB/Transaction.h"
+
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Element.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/UndoStack.h"
+
+// -- Failures
+
+bool FailuresAccessor::isActive() const { return !m_document.undoStack().failures().empty(); }
+
+int FailuresAccessor::getSeverity() const {
+  int highest = 0;
+  for (const auto& failure : m_document.undoStack().failures())
+    highest = std::max<int>(highest, failure->getSeverity());
+  return highest;
+}
+
+std::vector<const FailureMessage*> FailuresAccessor::getFailureMessages() const {
+  std::vector<const FailureMessage*> messages;
+  for (const auto& failure : m_document.undoStack().failures()) messages.push_back(failure.get());
+  return messages;
+}
+
+void FailuresAccessor::deleteFailure(const FailureMessage* message) {
+  std::erase_if(m_document.undoStack().failures(), [&](const auto& failure) { return failure.get() == message; });
+}
+
+void FailuresAccessor::deleteAllWarnings() {
+  std::erase_if(m_document.undoStack().failures(), [](const auto& failure) { return !failure->isError(); });
+}
+
+namespace {
+
+bool hasError(const FailureList& failures) {
+  return std::any_of(failures.begin(), failures.end(), [](const auto& failure) { return failure->isError(); });
+}
+
+DeleteElements* deletionOffered(FailureMessage& failure) {
+  for (auto& resolution : failure.getResolutions())
+    if (auto* deletion = as<DeleteElements>(resolution.object.get())) return deletion;
+  return nullptr;
+}
+
+// Errors that offer to delete what this very transaction made are resolved so. Answers whether one was.
+bool resolveByDeletion(ADocument& document) {
+  UndoStack& undo = document.undoStack();
+  bool resolved = false;
+  const FailureList failures = undo.failures();
+  for (const auto& failure : failures) {
+    DeleteElements* deletion = failure->isError() ? deletionOffered(*failure) : nullptr;
+    if (!deletion) continue;
+    const ElementIdSet& ids = deletion->getIds();
+    if (ids.empty() ||
+        !std::all_of(ids.begin(), ids.end(), [&](ElementId id) { return undo.wasAddedInTransaction(id); }))
+      continue;
+    deletion->execute(&document);
+    FailuresAccessor(document).deleteFailure(failure.get());
+    resolved = true;
+  }
+  return resolved;
+}
+
+constexpr int mostResolutionRounds = 3;
+
+// Everything that a commit does before it may stand. False: it must be rolled back.
+bool settle(ADocument& document, IFailuresPreprocessor* preprocessor) {
+  if (document.regeneration().hasPendingWork() && document.regenerate("commit")) return false;
+  if (preprocessor) {
+    FailuresAccessor accessor(document);
+    if (preprocessor->preprocessFailures(accessor) != 0) return false;
+    if (document.regeneration().hasPendingWork() && document.regenerate("commit")) return false;
+  }
+  for (int round = 0; round < mostResolutionRounds && resolveByDeletion(document); ++round)
+    if (document.regenerate("commit")) return false;
+  return !hasError(document.undoStack().failures());
+}
+
+}  // namespace
+
+// -- Transaction
+
+Transaction::~Transaction() { rollBack(); }
+
+TransactionStatus Transaction::start(const AString& name) {
+  if (!m_document || m_document->isReadOnly() || m_document->undoStack().isTransactionOpen())
+    return m_status = TransactionStatus::Error;
+  m_document->undoStack().open(name);
+  return m_status = TransactionStatus::Started;
+}
+
+TransactionStatus Transaction::commit() {
+  if (!hasStarted()) return m_status;
+  bool settled = false;
+  try {
+    settled = settle(*m_document, m_options.getFailuresPreprocessor());
+  } catch (...) {
+    rollBack();
+    throw;
+  }
+  if (!settled) return rollBack();
+  for (const auto& failure : m_document->undoStack().failures()) m_document->reportedFailures().push_back(failure);
+  m_document->undoStack().commitTransaction();
+  return m_status = TransactionStatus::Committed;
+}
+
+TransactionStatus Transaction::rollBack() {
+  if (!hasStarted()) return m_status;
+  while (m_document->undoStack().isTransactionOpen()) m_document->undoStack().rollBack();
+  return m_status = TransactionStatus::RolledBack;
+}
+
+// -- Sub-transaction
+
+SubTransaction::~SubTransaction() { rollBack(); }
+
+TransactionStatus SubTransaction::start() {
+  UndoStack& undo = m_document->undoStack();
+  if (m_depth || !undo.isTransactionOpen()) return TransactionStatus::Error;
+  undo.open({});
+  m_depth = undo.depth();
+  return TransactionStatus::Started;
+}
+
+TransactionStatus SubTransaction::commit() {
+  UndoStack& undo = m_document->undoStack();
+  if (!isInnermost()) return TransactionStatus::Error;
+  undo.commitSubTransaction();
+  m_depth = 0;
+  return TransactionStatus::Committed;
+}
+
+// Scopes left open inside this one are rolled back with it.
+TransactionStatus SubTransaction::rollBack() {
+  UndoStack& undo = m_document->undoStack();
+  if (!m_depth || undo.depth() < m_depth) return TransactionStatus::Error;
+  while (undo.depth() >= m_depth) undo.rollBack();
+  m_depth = 0;
+  return TransactionStatus::RolledBack;
+}
+
+bool SubTransaction::isInnermost() const { return m_depth && m_document->undoStack().depth() == m_depth; }

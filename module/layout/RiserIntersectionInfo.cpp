@@ -1,0 +1,7 @@
+#include "layout/RiserIntersectionInfo.h"
+
+#include "Tarvek/ADDTable.h"
+
+RUNTIME_CLASS_IMPL(RiserIntersectionInfo, 0, makeADDEntry("boundaryParam", &Self::boundaryParam),
+                   makeADDEntry("boundarySegId", &Self::boundarySegId), makeADDEntry("riserIdx", &Self::riserIdx))
+RUNTIME_CLASS_IMPL(RiserIntersectionInfos, 0, makeADDEntry("arr", &Self::arr))

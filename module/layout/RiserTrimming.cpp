@@ -1,0 +1,196 @@
+#include "layout/RiserTrimming.h"
+
+#include "Tarvek/Vectors.h"
+#include "layout/SketchCurvesJoin.h"
+#include "layout/SketchFailure.h"
+
+namespace {
+
+// Where a riser meets a boundary: inside, where it must be cut, or at one of its own ends.
+struct RiserCutPoint {
+  ChainPosition at;
+  bool isCut;
+};
+
+// What the boundaries do to a riser. A joint on a boundary ends the search.
+struct RiserCuts {
+  std::vector<RiserCutPoint> points;  // in the order of the riser
+  int splitBefore = 0;                // the segment that starts on a boundary; 0 is none
+
+  void add(const RiserCutPoint& point) {
+    const auto at = std::ranges::find_if(
+        points, [&](const RiserCutPoint& other) { return !lessByIndexThenParam(other.at, point.at); });
+    if (at == points.end() || lessByIndexThenParam(point.at, at->at)) points.insert(at, point);
+  }
+};
+
+// A copy that owns all its curves; none when one is missing.
+std::optional<RiserChain> copyWithCurves(const ControlledDocAccess* doc, const RiserChain& riser) {
+  RiserChain copy;
+  copy.setIsLoop(riser.isLoop());
+  for (const auto& [segment, data] : riser.curveElems) {
+    const GCurve* curve = riser.findCurve(doc, segment, "Missing curves.");
+    if (!curve) return {};
+    copy.acquireToBack(curve->copy(), data.curveElemId(), data.auxIdx(), false, false);
+  }
+  return copy;
+}
+
+Err checkJoin(const SketchCurvesJoin& join, bool isSingleBoundary, FailureDefinitionId* failureId) {
+  using Result = StairsSketchCurvesJoinResult;
+  if (join.result == Result::Invalid)
+    return sketchFailure(failureId, AscendraFailures::UnexpectedCurveIntersectionFailure,
+                         "Unexpected error occurs when computing GCurve intersection.");
+  if (join.result == Result::Overlapping)
+    return sketchFailure(failureId, AscendraFailures::PartOfRiserLiesOnBoundaryFailure,
+                         "Part of the riser lies on the boundary is not allowed.");
+  if (join.result == Result::MultiplePoints && !isSingleBoundary)
+    return sketchFailure(failureId, AscendraFailures::StairsOnlySingleBoundaryHasRiserWithBothEndsOnBoundaryFailure,
+                         "Only single boundary case may have riser with its both ends on boundary.");
+  if (join.paramsOnFirst.size() > 2)
+    return sketchFailure(failureId, AscendraFailures::StairsOtherThan2IntsByRiserAndBoundaryFailure,
+                         "More than 2 intersection points between riser segment and boundary encountered.");
+  return ErrCode::ok;
+}
+
+Err findCuts(const ControlledDocAccess* doc, const RiserChain& riser, const Arr<BoundaryChain>& boundaries,
+             RiserCuts& cuts, FailureDefinitionId* failureId) {
+  for (const BoundaryChain& boundary : boundaries)
+    for (int segment = 0; segment < riser.numSegments(); ++segment)
+      for (int boundarySegment = 0; boundarySegment < boundary.numSegments(); ++boundarySegment) {
+        const GCurve* boundaryCurve = boundary.findCurve(doc, boundarySegment, "Missing curves.");
+        if (!boundaryCurve) return ErrCode::failed;
+        const GCurve& curve = *riser.getCurve(segment);
+        const SketchCurvesJoin join = stairsSketchCurvesJoin(&curve, boundaryCurve);
+        if (const Err err = checkJoin(join, boundaries.size() == 1, failureId)) return err;
+        for (double param : join.paramsOnFirst) {
+          const int end = endAtParam(curve, param);
+          const bool isOwnEnd = end == 0 ? riser.isFirstSegment(segment) : end == 1 && riser.isLastSegment(segment);
+          if (end >= 0 && !isOwnEnd) {
+            cuts.splitBefore = segment + end;
+            return ErrCode::ok;
+          }
+          cuts.add({{segment, param}, end < 0});
+        }
+      }
+  return ErrCode::ok;
+}
+
+void splitRiser(RiserChain& riser, int splitBefore, Arr<RiserChain>& pieces) {
+  RiserChain parts[2];
+  for (const auto& [segment, data] : riser.curveElems)
+    parts[segment >= splitBefore].acquireToBack(
+        riser.curveElems.getCurveFactory().relinquishCurveByIdx(data.curveIdx()), data.curveElemId(), -1, false, false);
+  for (RiserChain& part : parts) pieces.append(std::move(part));
+}
+
+// How far the curve must go on beyond its end to meet the boundary curve, in its own parameter. None when it does not,
+// or when it ends there.
+std::optional<double> findExtension(const GCurve& curve, int end, const GCurve* boundaryCurve) {
+  double period = 0;
+  const bool isCyclic = curve.isParamCyclic(&period);
+  const auto [start, stop] = curve.getEndParams();
+  std::optional<double> nearest;
+  for (double param : stairsSketchCurvesJoin(&curve, boundaryCurve, false).paramsOnFirst) {
+    double beyond = end ? param - stop : start - param;
+    if (endAtParam(curve, param) == end) return {};
+    if (isCyclic) {
+      beyond = modDoubles(beyond, period);
+      if (beyond >= period - (stop - start) - almostZero) continue;  // on the curve itself
+    }
+    if (beyond > 0 && (!nearest || beyond < *nearest)) nearest = beyond;
+  }
+  return nearest;
+}
+
+std::optional<double> findRiserEndExtension(const ControlledDocAccess* doc, const GCurve& curve, int end,
+                                            const Arr<BoundaryChain>& boundaries) {
+  std::optional<double> nearest;
+  for (const BoundaryChain& boundary : boundaries)
+    for (int segment = 0; segment < boundary.numSegments(); ++segment) {
+      const auto found = findExtension(curve, end, boundary.findCurve(doc, segment));
+      if (found && (!nearest || *found < *nearest)) nearest = found;
+    }
+  return nearest;
+}
+
+// Adds the missing ends of a riser that meets a boundary once or not at all.
+void extendRiserToBoundaries(const ControlledDocAccess* doc, RiserChain& riser, const Arr<BoundaryChain>& boundaries,
+                             RiserCuts& cuts) {
+  const int segments[2] = {0, riser.numSegments() - 1};
+  std::optional<double> extensions[2];
+  for (int end : {0, 1}) extensions[end] = findRiserEndExtension(doc, *riser.getCurve(segments[end]), end, boundaries);
+
+  if (cuts.points.size() == 1 && extensions[0] && extensions[1]) {
+    // One end is missing: the nearer one.
+    const auto length = [&](int end) {
+      const GCurve& curve = *riser.getCurve(segments[end]);
+      const double from = curve.getEndParam(end), by = end ? *extensions[end] : -*extensions[end];
+      return std::abs(curve.exactLengthSlowlyComputed(std::min(from, from + by), std::max(from, from + by)));
+    };
+    extensions[length(1) <= length(0) ? 0 : 1].reset();
+  }
+  for (int end : {0, 1}) {
+    if (!extensions[end]) continue;
+    GCurve& curve = *riser.getCurveFW(segments[end]);
+    const ChainPosition oldEnd{segments[end], curve.getEndParam(end)};
+    // A riser drawn beside the run ends on the first boundary that it meets: only its extension is a riser.
+    for (RiserCutPoint& point : cuts.points)
+      point.isCut = point.isCut || (!lessByIndexThenParam(point.at, oldEnd) && !lessByIndexThenParam(oldEnd, point.at));
+    curve.setEndParam(end, oldEnd.param + (end ? *extensions[end] : -*extensions[end]));
+    cuts.add({{segments[end], curve.getEndParam(end)}, false});
+  }
+}
+
+void trimRiserToTwoPoints(RiserChain& riser, const RiserCuts& cuts) {
+  const RiserCutPoint &first = cuts.points[0], &last = cuts.points[1];
+  Arr<int> dropped;
+  if (first.isCut) {
+    riser.getCurveFW(first.at.segId)->setEndParam(0, first.at.param);
+    for (int segment = 0; segment < first.at.segId; ++segment) dropped.append(segment);
+  }
+  if (last.isCut) {
+    riser.getCurveFW(last.at.segId)->setEndParam(1, last.at.param);
+    for (int segment = last.at.segId + 1; segment < riser.numSegments(); ++segment) dropped.append(segment);
+  }
+  riser.give_up(dropped);
+}
+
+}  // namespace
+
+Err trimRisersWithBoundaries(const ControlledDocAccess* doc, const Arr<BoundaryChain>& boundaries,
+                             Arr<RiserChain>& risers, FailureDefinitionId* failureId) {
+  if (failureId) *failureId = {};
+  if (boundaries.empty() || boundaries.size() > 2)
+    return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "1 or 2 boundaries wanted!");
+  if (risers.empty()) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "At Least 1 riser wanted!");
+
+  Arr<RiserChain> waiting, trimmed;
+  for (const RiserChain& riser : risers) {
+    auto copy = copyWithCurves(doc, riser);
+    if (!copy) return ErrCode::failed;
+    waiting.append(std::move(*copy));
+  }
+  while (!waiting.empty()) {
+    Arr<RiserChain> pieces;
+    for (RiserChain& riser : waiting) {
+      RiserCuts cuts;
+      if (const Err err = findCuts(doc, riser, boundaries, cuts, failureId)) return err;
+      if (cuts.splitBefore > 0) {
+        splitRiser(riser, cuts.splitBefore, pieces);
+        continue;
+      }
+      if (cuts.points.size() < 2) extendRiserToBoundaries(doc, riser, boundaries, cuts);
+      if (cuts.points.size() != 2)
+        return sketchFailure(failureId, AscendraFailures::StairsOtherThan2IntsByRiserAndBoundaryFailure,
+                             "Such riser with other than 2 intersecting points with 2 boundary is not allowed.");
+      trimRiserToTwoPoints(riser, cuts);
+      trimmed.append(std::move(riser));
+    }
+    // The last piece made comes first.
+    std::ranges::reverse(pieces);
+    waiting = std::move(pieces);
+  }
+  risers = std::move(trimmed);
+  return ErrCode::ok;
+}

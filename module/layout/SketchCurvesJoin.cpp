@@ -1,0 +1,103 @@
+#include "layout/SketchCurvesJoin.h"
+
+#include "Orbisk/Relations.h"
+#include "Tarvek/Vectors.h"
+
+using Result = StairsSketchCurvesJoinResult;
+
+namespace {
+
+// Parameters of one carrier that differ by less are one place, as for the host's intersections.
+constexpr double samePlace = 1e-7;
+
+bool isUsable(const GCurve& curve) { return curve.isBound() && !curve.isTooShort(); }
+
+void addMeeting(SketchCurvesJoin& join, double onFirst, double onSecond) {
+  join.paramsOnFirst.push_back(onFirst);
+  join.paramsOnSecond.push_back(onSecond);
+}
+
+Result classifyPoints(const SketchCurvesJoin& join, const GCurve& first, const GCurve& second) {
+  if (join.paramsOnFirst.empty()) return Result::Disjoint;
+  if (join.paramsOnFirst.size() > 1) return Result::MultiplePoints;
+  const bool endOfFirst = endAtParam(first, join.paramsOnFirst[0]) >= 0;
+  const bool endOfSecond = endAtParam(second, join.paramsOnSecond[0]) >= 0;
+  if (endOfFirst) return endOfSecond ? Result::EndToEnd : Result::FirstEndOnSecond;
+  return endOfSecond ? Result::SecondEndOnFirst : Result::Crossing;
+}
+
+// Both curves lie on one carrier, so the second one is a range [low, high] of the first one's parameter, and on a
+// circle that range repeats with every turn.
+SketchCurvesJoin joinOnOneCarrier(const GCurve& first, const GCurve& second, bool extendFirst) {
+  double period = 0;
+  const bool isCyclic = first.isParamCyclic(&period);
+  const auto [start, end] = first.getEndParams();
+  const double length = second.getEndParam(1) - second.getEndParam(0);
+  const double foot = first.invertPoint(second.getEnd(0), false);
+  const bool sameSense = vecDot(first.unitTangent(foot), second.unitTangent(second.getEndParam(0))) > 0;
+  const double low = sameSense ? foot : foot - length, high = low + length;
+  const double paramAtLow = second.getEndParam(sameSense ? 0 : 1), paramAtHigh = second.getEndParam(sameSense ? 1 : 0);
+
+  SketchCurvesJoin join;
+  double shared = 0;
+  const int turns = isCyclic ? 2 : 0;
+  for (int turn = -turns; turn <= turns; ++turn) {
+    const double from = low + turn * period, to = high + turn * period;
+    const double common = std::min(end, to) - std::max(start, from);
+    if (common > samePlace)
+      shared += common;
+    else if (common >= -samePlace && std::abs(to - start) <= samePlace)
+      addMeeting(join, start, paramAtHigh);
+    else if (common >= -samePlace)
+      addMeeting(join, end, paramAtLow);
+  }
+  if (shared > 0) {
+    const bool isWhole = std::abs(shared - length) <= samePlace && std::abs(shared - (end - start)) <= samePlace;
+    return {isWhole ? Result::Identical : Result::Overlapping, {}, {}};
+  }
+  if (extendFirst && isCyclic) {
+    // The extended circle meets both ends of the second curve.
+    join = {};
+    addMeeting(join, first.invertPoint(second.getEnd(0), false), second.getEndParam(0));
+    addMeeting(join, first.invertPoint(second.getEnd(1), false), second.getEndParam(1));
+  } else if (extendFirst && join.paramsOnFirst.empty()) {
+    if (low > end)
+      addMeeting(join, low, paramAtLow);
+    else
+      addMeeting(join, high, paramAtHigh);
+  }
+  const std::size_t count = join.paramsOnFirst.size();
+  join.result = count == 0 ? Result::Disjoint : count == 1 ? Result::EndToEnd : Result::MultiplePoints;
+  return join;
+}
+
+}  // namespace
+
+SketchCurvesJoin stairsSketchCurvesJoin(const GCurve* first, const GCurve* second, bool boundedFirst,
+                                        bool boundedSecond) {
+  if (!first || !second) return {};
+  if (first == second) return {Result::Identical, {}, {}};
+  if (!isUsable(*first) || !isUsable(*second)) return {Result::Invalid, {}, {}};
+
+  if (curvesAreCoincident(*first, *second)) {
+    if (boundedSecond || !boundedFirst) return joinOnOneCarrier(*first, *second, !boundedFirst);
+    SketchCurvesJoin join = joinOnOneCarrier(*second, *first, true);
+    std::swap(join.paramsOnFirst, join.paramsOnSecond);
+    return join;
+  }
+
+  CurveMeetings meetings = intersectCurves(*first, *second, boundedFirst, boundedSecond);
+  if (meetings.relation == CurveRelation::Failure || meetings.paramsA.size() != meetings.paramsB.size())
+    return {Result::Invalid, {}, {}};
+  SketchCurvesJoin join{Result::Disjoint, std::move(meetings.paramsA), std::move(meetings.paramsB)};
+  join.result = classifyPoints(join, *first, *second);
+  return join;
+}
+
+bool paramsAlmostEqual(double a, double b) { return std::abs(a - b) <= almostZero || doublesAlmostEqual(a, b); }
+
+int endAtParam(const GCurve& curve, double param) {
+  for (int end : {0, 1})
+    if (paramsAlmostEqual(curve.getEndParam(end), param)) return end;
+  return -1;
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include "Lumora/GCurve.h"
+
+// Sketched ends within a sixteenth of an inch count as meeting.
+inline constexpr double sketchJoinTolerance = 1. / 192;
+// A riser that leaves its boundary at a smaller angle runs along it: 0.1 degree.
+inline constexpr double sketchAngleTolerance = 0.0017453292519943279;
+
+enum class StairsSketchCurvesJoinResult {
+  Invalid = 0,         // a curve is unbounded or too short, or the intersection failed
+  Identical = 1,       // the same stretch of one carrier
+  MultiplePoints = 2,  // two or more single points
+  Disjoint = 3,
+  Overlapping = 4,  // a shared stretch
+  Crossing = 5,     // one point, inside both
+  EndToEnd = 6,
+  FirstEndOnSecond = 7,
+  SecondEndOnFirst = 8,
+};
+
+// How two sketch curves meet, and the raw parameters of their common points in rising order on the first one.
+struct SketchCurvesJoin {
+  StairsSketchCurvesJoinResult result = StairsSketchCurvesJoinResult::Disjoint;
+  std::vector<double> paramsOnFirst, paramsOnSecond;
+};
+
+// A curve whose flag is false counts with its extension beyond both ends. A null curve meets nothing.
+SketchCurvesJoin stairsSketchCurvesJoin(const GCurve* first, const GCurve* second, bool boundedFirst = true,
+                                        bool boundedSecond = true);
+
+bool paramsAlmostEqual(double a, double b);
+// 0 or 1 when the parameter is that of an end, else -1.
+int endAtParam(const GCurve& curve, double param);

@@ -1,0 +1,98 @@
+#include "layout/RiserTrimming.h"
+
+#include <gtest/gtest.h>
+
+#include "Sketches.h"
+
+namespace {
+
+template <class Chain>
+Chain chainOf(OwnerArr<GCurve> curves) {
+  Chain chain;
+  for (Owner<GCurve>& curve : curves) chain.acquireToBack(std::move(curve), -1, -1, false, true);
+  return chain;
+}
+
+struct Trimmed {
+  Err err = 0;
+  FailureDefinitionId failure;
+  std::vector<std::vector<XYZ>> risers;  // the points of each
+};
+Trimmed trim(const Arr<BoundaryChain>& boundaries, Arr<RiserChain> risers) {
+  Trimmed result;
+  result.err = trimRisersWithBoundaries(nullptr, boundaries, risers, &result.failure);
+  for (const RiserChain& riser : risers) {
+    std::vector<XYZ>& points = result.risers.emplace_back();
+    points.push_back(riser.getCurve(0)->getEnd(0));
+    for (int i = 0; i < riser.numSegments(); ++i) points.push_back(riser.getCurve(i)->getEnd(1));
+  }
+  return result;
+}
+
+void expectRiser(const Trimmed& result, std::vector<XYZ> points, std::size_t riser = 0) {
+  ASSERT_EQ(result.err, 0);
+  ASSERT_GT(result.risers.size(), riser);
+  ASSERT_EQ(result.risers[riser].size(), points.size());
+  for (std::size_t i = 0; i < points.size(); ++i) EXPECT_LT(vecDist(result.risers[riser][i], points[i]), 1e-9) << i;
+}
+
+// Boundaries at x = 0 and x = 3.
+Trimmed trimBetweenWalls(OwnerArr<GCurve> riser) {
+  Arr<BoundaryChain> walls;
+  for (double x : {0, 3}) walls.append(chainOf<BoundaryChain>(curves(line({x, -5, 0}, {x, 9, 0}))));
+  return trim(walls, {chainOf<RiserChain>(std::move(riser))});
+}
+
+}  // namespace
+
+TEST(RiserTrimming, EveryRiserEndsOnTheBoundaries) {
+  const std::pair<double, double> spans[] = {{0, 3}, {-1, 4}, {1, 2}, {-1, 2}, {1, 4}, {0, 2}, {1, 3}};
+  for (const auto& [from, to] : spans) {
+    SCOPED_TRACE(testing::Message() << from << " to " << to);
+    expectRiser(trimBetweenWalls(curves(line({from, 1, 0}, {to, 1, 0}))), {{0, 1, 0}, {3, 1, 0}});
+  }
+  // Drawn beside the run up to its boundary: the riser is its extension.
+  expectRiser(trimBetweenWalls(curves(line({4, 1, 0}, {3, 1, 0}))), {{3, 1, 0}, {0, 1, 0}});
+}
+
+TEST(RiserTrimming, DropsTheSegmentsOutside) {
+  expectRiser(
+      trimBetweenWalls(curves(line({-2, 0, 0}, {-1, 1, 0}), line({-1, 1, 0}, {1, 1, 0}), line({1, 1, 0}, {2, 2, 0}),
+                              line({2, 2, 0}, {5, 2, 0}), line({5, 2, 0}, {6, 0, 0}))),
+      {{0, 1, 0}, {1, 1, 0}, {2, 2, 0}, {3, 2, 0}});
+}
+
+TEST(RiserTrimming, ExtendsArcsWithinOneTurn) {
+  // On the circle about (1.5, 0) with radius 2 the walls lie at x - 1.5 = -1.5 and 1.5.
+  const double height = std::sqrt(4 - 1.5 * 1.5);
+  expectRiser(trimBetweenWalls(curves(arc({1.5, 0, 0}, 2, 1.2, 1.9))), {{3, height, 0}, {0, height, 0}});
+  // Past the seam of the angles.
+  expectRiser(trimBetweenWalls(curves(arc({1.5, 0, 0}, 2, 4.5, 4.9))), {{0, -height, 0}, {3, -height, 0}});
+}
+
+TEST(RiserTrimming, ARiserWithItsJointOnABoundaryBecomesTwo) {
+  const Trimmed result = trimBetweenWalls(curves(line({3, 0, 0}, {0, 1, 0}), line({0, 1, 0}, {2, 1, 0})));
+  ASSERT_EQ(result.risers.size(), 2u);
+  expectRiser(result, {{0, 1, 0}, {3, 1, 0}}, 0);
+  expectRiser(result, {{3, 0, 0}, {0, 1, 0}}, 1);
+}
+
+TEST(RiserTrimming, RefusesWhatNoTrimmingMends) {
+  EXPECT_EQ(trimBetweenWalls(curves(line({0, 0, 0}, {0, 1, 0}))).failure,
+            AscendraFailures::PartOfRiserLiesOnBoundaryFailure);
+  EXPECT_EQ(trimBetweenWalls(curves(line({1, 0, 0}, {1, 1, 0}))).failure,
+            AscendraFailures::StairsOtherThan2IntsByRiserAndBoundaryFailure);
+  EXPECT_EQ(
+      trimBetweenWalls(curves(line({1, 0, 0}, {4, 0, 0}), line({4, 0, 0}, {4, 1, 0}), line({4, 1, 0}, {-1, 1, 0})))
+          .failure,
+      AscendraFailures::StairsOtherThan2IntsByRiserAndBoundaryFailure);
+  EXPECT_EQ(trimBetweenWalls(curves(arc({3, 0, 0}, 1, 1, 5))).failure,
+            AscendraFailures::StairsOnlySingleBoundaryHasRiserWithBothEndsOnBoundaryFailure);
+}
+
+TEST(RiserTrimming, ASingleBoundaryMayCarryBothEnds) {
+  const Arr<BoundaryChain> ring{chainOf<BoundaryChain>(curves(arc({}, 2, 0.1, 6)))};
+  const Trimmed result = trim(ring, {chainOf<RiserChain>(curves(line({0, -3, 0}, {0, 3, 0})))});
+  expectRiser(result, {{0, -2, 0}, {0, 2, 0}});
+  EXPECT_EQ(trim({}, {}).err, ErrCode::badArgument);
+}

@@ -1,0 +1,82 @@
+#include "layout/SketchRecognition.h"
+
+#include <gtest/gtest.h>
+
+#include "Sketches.h"
+#include "layout/StairsRunLayoutInfo.h"
+
+namespace {
+
+void expectSameWalk(const Walk& walk, const Walk& expected) {
+  ASSERT_EQ(walk.size(), expected.size());
+  for (std::size_t i = 0; i < walk.size(); ++i) {
+    EXPECT_LT(vecDist(walk[i].first, expected[i].first), 1e-6) << "left end of riser " << i;
+    EXPECT_LT(vecDist(walk[i].second, expected[i].second), 1e-6) << "right end of riser " << i;
+  }
+}
+
+using Random = std::mt19937;
+double between(Random& random, double low, double high) { return std::uniform_real_distribution(low, high)(random); }
+
+Trf randomPlace(Random& random) {
+  Trf turn, shift;
+  turn.setToRotation({0, 0, 1}, between(random, 0, twoPi));
+  shift.setToTranslation({between(random, -200, 200), between(random, -200, 200), between(random, -20, 20)});
+  return Trf::concatTrf(shift, turn);
+}
+
+void scramble(OwnerArr<GCurve>& curves, const Trf& place, Random& random) {
+  for (Owner<GCurve>& curve : curves) {
+    curve->transform(place);
+    if (random() % 2) curve->flip();
+  }
+  std::ranges::shuffle(curves, random);
+}
+
+struct RunCase {
+  const char* name;
+  Sketch (*make)();
+  bool mayStretchRisers;  // not when they meet each other
+};
+const RunCase runs[] = {{"straight", straightRun, true}, {"arc", arcRun, true}, {"winder", winderRun, false}};
+
+}  // namespace
+
+// However a run is drawn, its risers are walked in one order. Only which boundary is drawn first is left to the user:
+// the walk keeps it on its left.
+TEST(SketchRecognition, LayoutDoesNotDependOnHowTheSketchWasDrawn) {
+  Random random(7);
+  for (const RunCase& run : runs) {
+    SCOPED_TRACE(run.name);
+    const Recognised drawn = recognise(run.make());
+    ASSERT_EQ(drawn.err, 0);
+    const Walk walk = walkOf(drawn.run);
+
+    for (int round = 0; round < 150; ++round) {
+      Sketch sketch = run.make();
+      const std::size_t half = sketch.boundaries.size() / 2;
+      for (std::size_t i = 0; i < sketch.boundaries.size(); ++i) sketch.boundaries[i]->setId(i < half ? 1 : 2);
+      if (run.mayStretchRisers)
+        for (Owner<GCurve>& riser : sketch.risers)
+          riser->boundCurve(between(random, -0.5, 0.5), riser->getEndParam(1) + between(random, -0.5, 0.5));
+      const Trf place = randomPlace(random);
+      scramble(sketch.boundaries, place, random);
+      scramble(sketch.risers, place, random);
+
+      const Recognised result = recognise(sketch);
+      ASSERT_EQ(result.err, 0) << "round " << round;
+      Walk expected = walk;
+      if (sketch.boundaries[0]->getId() == 2) {
+        std::ranges::reverse(expected);
+        for (auto& [left, right] : expected) std::swap(left, right);
+      }
+      for (auto& [left, right] : expected) left = place.transformPoint(left), right = place.transformPoint(right);
+      expectSameWalk(walkOf(result.run), expected);
+
+      StairsRunLayoutInfo layout;
+      layout.takeOver(recognise(sketch).run);
+      EXPECT_EQ(layout.validate(), 0) << "every riser runs from the left to the right boundary";
+      if (HasFailure()) FAIL() << "round " << round;
+    }
+  }
+}
