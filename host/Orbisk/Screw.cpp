@@ -1,14 +1,16 @@
-// Bodies wound about an upright axis. Every corner of the profile runs along a cubic spline, every side is the ruled
+// Bodies wound about an upright axis. Every corner of the profile runs along a spline, every side is the ruled
 // surface between two of them, and neighbours share their edges. Bodies from the kernel's own pipes come out empty when
 // they meet a prism with flush walls.
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_Line.hxx>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <Standard_Failure.hxx>
@@ -16,6 +18,7 @@
 #include <TColStd_Array1OfReal.hxx>
 #include <TColStd_Array2OfReal.hxx>
 #include <TColgp_Array1OfPnt.hxx>
+#include <TColgp_Array1OfPnt2d.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -33,7 +36,8 @@
 namespace {
 
 constexpr double edgeTolerance = 1e-6;
-constexpr double longestSpan = pi / 8;  // keeps the splines within 7e-8 of the radius
+constexpr double longestSpan = pi / 8;  // keeps the splines within 8e-8 of the radius, also parameter by parameter
+constexpr int degree = 5;
 
 using Spline = Handle(Geom_BSplineCurve);
 
@@ -44,7 +48,8 @@ class Winding {
 
   double start() const { return m_screw.t0; }
   double end() const { return m_screw.t1; }
-  int numPoles() const { return 3 * m_spans + 1; }
+  const XYZ& centre() const { return m_screw.centre; }
+  int numPoles() const { return degree * m_spans + 1; }
 
   XYZ turned(const XYZ& v, double t) const {
     return {v.x * std::cos(t) - v.y * std::sin(t), v.x * std::sin(t) + v.y * std::cos(t), v.z};
@@ -54,23 +59,22 @@ class Winding {
   }
   XYZ travel(const XYZ& p, double t) const { return vecCross(zAxis, at(p, t) - m_screw.centre) + zAxis * m_screw.rise; }
 
-  // The way of a point.
+  // The way of a point: every span has its place, speed and acceleration at both ends.
   std::vector<XYZ> poles(const XYZ& p) const {
-    const double span = (end() - start()) / m_spans, round = 4. / 3 * std::tan(span / 4), up = m_screw.rise * span / 3;
-    const auto handle = [&](const XYZ& q) {
-      return vecCross(zAxis, atHeight(q - m_screw.centre, 0)) * round + zAxis * up;
-    };
+    const double span = (end() - start()) / m_spans;
     std::vector<XYZ> poles{at(p, start())};
     for (int i = 0; i < m_spans; ++i) {
-      const XYZ from = poles.back(), to = at(p, start() + (i + 1) * span);
-      poles.insert(poles.end(), {from + handle(from), to - handle(to), to});
+      const double t0 = start() + i * span, t1 = t0 + span;
+      const XYZ from = poles.back(), to = at(p, t1), out = travel(p, t0) * (span / 5), in = travel(p, t1) * (span / 5);
+      const auto inwards = [&](const XYZ& q) { return atHeight(m_screw.centre - q, 0) * (span * span / 20); };
+      poles.insert(poles.end(), {from + out, from + out * 2 + inwards(from), to - in * 2 + inwards(to), to - in, to});
     }
     return poles;
   }
   void knots(TColStd_Array1OfReal& values, TColStd_Array1OfInteger& multiplicities) const {
     for (int i = 0; i <= m_spans; ++i) {
       values(i + 1) = start() + (end() - start()) * i / m_spans;
-      multiplicities(i + 1) = i > 0 && i < m_spans ? 3 : 4;
+      multiplicities(i + 1) = i > 0 && i < m_spans ? degree : degree + 1;
     }
   }
   int numKnots() const { return m_spans + 1; }
@@ -110,7 +114,7 @@ Spline way(const Winding& winding, const XYZ& point) {
   TColStd_Array1OfReal knots(1, winding.numKnots());
   TColStd_Array1OfInteger multiplicities(1, winding.numKnots());
   winding.knots(knots, multiplicities);
-  return new Geom_BSplineCurve(array, knots, multiplicities, 3);
+  return new Geom_BSplineCurve(array, knots, multiplicities, degree);
 }
 
 Handle(Geom_BSplineSurface) sideSurface(const Winding& winding, const Spline& curve) {
@@ -129,8 +133,57 @@ Handle(Geom_BSplineSurface) sideSurface(const Winding& winding, const Spline& cu
   winding.knots(knots, multiplicities);
   curve->Knots(across);
   curve->Multiplicities(acrossMultiplicities);
-  return new Geom_BSplineSurface(points, weights, knots, across, multiplicities, acrossMultiplicities, 3,
+  return new Geom_BSplineSurface(points, weights, knots, across, multiplicities, acrossMultiplicities, degree,
                                  curve->Degree());
+}
+
+// Both put the edges of a side onto its surface: two along the way and two across.
+using EdgePair = std::array<TopoDS_Edge*, 2>;
+
+Handle(Geom_Surface)
+    layOnSpline(const Winding& winding, const Spline& curve, const EdgePair& along, const EdgePair& across) {
+  const Handle(Geom_Surface) surface = sideSurface(winding, curve);
+  const auto lay = [&](TopoDS_Edge& edge, const gp_Pnt2d& from, const gp_Dir2d& direction) {
+    BRep_Builder().UpdateEdge(edge, new Geom2d_Line(from, direction), surface, TopLoc_Location(), edgeTolerance);
+  };
+  lay(*across[0], {winding.start(), 0}, {0, 1});
+  lay(*across[1], {winding.end(), 0}, {0, 1});
+  lay(*along[0], {0, curve->FirstParameter()}, {1, 0});
+  lay(*along[1], {0, curve->LastParameter()}, {1, 0});
+  return surface;
+}
+
+bool isUpright(const Spline& curve) {
+  const gp_Pnt a = curve->StartPoint(), b = curve->EndPoint();
+  return curve->Degree() == 1 && std::hypot(a.X() - b.X(), a.Y() - b.Y()) < 1e-9;
+}
+
+// An upright line runs on a cylinder, which meets the walls of prisms far sooner than a spline does.
+Handle(Geom_Surface)
+    layOnCylinder(const Winding& winding, const Spline& curve, const EdgePair& along, const EdgePair& across) {
+  const XYZ centre = winding.centre(), corners[2] = {fromPnt(curve->StartPoint()), fromPnt(curve->EndPoint())};
+  const XYZ arm = atHeight(winding.at(corners[0], winding.start()) - centre, 0);
+  const double span = winding.end() - winding.start();
+  const Handle(Geom_Surface) surface =
+      new Geom_CylindricalSurface(gp_Ax3(toPnt(centre), gp::DZ(), toDir(arm)), vecLength(arm));
+  const auto lay = [&](TopoDS_Edge& edge, const Handle(Geom2d_Curve) & line) {
+    BRep_Builder().UpdateEdge(edge, line, surface, TopLoc_Location(), edgeTolerance);
+  };
+  for (std::size_t i : {0, 1}) {
+    TColgp_Array1OfPnt2d poles(1, 2);
+    TColStd_Array1OfReal knots(1, 2);
+    TColStd_Array1OfInteger multiplicities(1, 2);
+    multiplicities.Init(2);
+    for (int end : {0, 1}) {
+      knots(end + 1) = end ? winding.end() : winding.start();
+      poles(end + 1) = gp_Pnt2d(end ? span : 0, winding.at(corners[i], knots(end + 1)).z - centre.z);
+    }
+    lay(*along[i], new Geom2d_BSplineCurve(poles, knots, multiplicities, 1));
+    const double up = corners[1].z > corners[0].z ? 1 : -1, t = i ? winding.end() : winding.start();
+    const double height = winding.at(corners[0], t).z - centre.z - up * curve->FirstParameter();
+    lay(*across[i], new Geom2d_Line(gp_Pnt2d(i ? span : 0, height), gp_Dir2d(0, up)));
+  }
+  return surface;
 }
 
 BuiltSolid wind(const Winding& winding, const CurveLoop& profile, const Plane& plane, const SolidKeys& keys) {
@@ -179,20 +232,22 @@ BuiltSolid wind(const Winding& winding, const CurveLoop& profile, const Plane& p
   }
   for (std::size_t i = 0; i < count; ++i) {
     const std::size_t next = (i + 1) % count;
-    const Handle(Geom_BSplineSurface) surface = sideSurface(winding, curves[i].spline);
-    const double v0 = curves[i].spline->FirstParameter(), v1 = curves[i].spline->LastParameter();
-    // In the parameters of the surface all four edges are straight.
-    const auto lay = [&](TopoDS_Edge& edge, const gp_Pnt2d& from, const gp_Dir2d& along) {
-      builder.UpdateEdge(edge, new Geom2d_Line(from, along), surface, TopLoc_Location(), edgeTolerance);
-    };
-    lay(rings[0][i], {ends[0], 0}, {0, 1});
-    lay(rings[1][i], {ends[1], 0}, {0, 1});
-    lay(rails[i], {0, v0}, {1, 0});
-    lay(rails[next], {0, v1}, {1, 0});
     TopoDS_Face side;
-    builder.MakeFace(side, surface, edgeTolerance);
-    builder.Add(side, closedWire({rails[i], rings[1][i], rails[next].Reversed(), rings[0][i].Reversed()}));
-    side.Reverse();  // the surface's own normal points inwards
+    const TopoDS_Wire bounds = closedWire({rails[i], rings[1][i], rails[next].Reversed(), rings[0][i].Reversed()});
+    const Spline& curve = curves[i].spline;
+    if (isUpright(curve) && ends[1] - ends[0] < twoPi - 0.01) {
+      const bool isRising = curve->EndPoint().Z() > curve->StartPoint().Z();
+      builder.MakeFace(side, layOnCylinder(winding, curve, {&rails[i], &rails[next]}, {&rings[0][i], &rings[1][i]}),
+                       edgeTolerance);
+      // The cylinder's own normal points away from the axis.
+      builder.Add(side, bounds.Oriented(isRising ? TopAbs_FORWARD : TopAbs_REVERSED));
+      if (isRising) side.Reverse();
+    } else {
+      builder.MakeFace(side, layOnSpline(winding, curve, {&rails[i], &rails[next]}, {&rings[0][i], &rings[1][i]}),
+                       edgeTolerance);
+      builder.Add(side, bounds);
+      side.Reverse();  // the surface's own normal points inwards
+    }
     add(side, keys.ofSide(curves[i].id));
   }
   shell.Closed(true);

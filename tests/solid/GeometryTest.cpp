@@ -133,11 +133,11 @@ TEST_F(PrismTest, TouchingBodiesOfOneGeometryCanBeCombined) {
   for (const Face* face : treads->getFaces()) EXPECT_GT(face->getTag(), 0);
 }
 
-StoredValue& fieldOf(StoredObject& object, std::string_view name) {
+StoredValue& fieldOf(StoredObject& object, const StoredName& name) {
   for (StoredPart& part : object.parts)
     for (StoredField& field : part.fields)
       if (field.name == name) return field.value;
-  throw std::out_of_range(std::string(name));
+  throw std::out_of_range(name.text());
 }
 
 // A geometry from a damaged document, whose solid is a single wound face.
@@ -146,7 +146,8 @@ Owner<Geometry> openSheet() {
   const Owner<CurveLoop> profile = polygon({{0.2, 0, 0}, {0.8, 0, 0}, {0.8, 0, 0.5}, {0.2, 0, 0.5}});
   EXPECT_EQ(wound.takeSolid(buildScrew(*profile, {{}, 0, 1, 0.3}, {}), {}, {}), ErrCode::ok);
   const auto faces = wound.getFaces();
-  const auto bent = std::find_if(faces.begin(), faces.end(), [](const Face* face) { return !face->isPlanar(); });
+  const auto bent =
+      std::find_if(faces.begin(), faces.end(), [](const Face* face) { return face->getSurface()->surfaceType() == 0; });
   StoredObject surface = storeObject(*(*bent)->getSurface()), stored = storeObject(wound);
   auto& solid = std::get<StoredObject>(fieldOf(stored, "m_solid").data);
   fieldOf(solid, "m_shape") = fieldOf(surface, "m_shape");
