@@ -139,4 +139,97 @@ TEST_F(SweepTest, SewShellReplacesAnEndAndRepeatsLaterChanges) {
   expectBody(*block, 6, 1);
 }
 
+TEST_F(SweepTest, ClosedPathsAreRingsWithoutCaps) {
+  CurveLoop square, round;
+  const XYZ corners[] = {{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}};
+  for (int i = 0; i < 4; ++i) append(square, makeOwner<GLine>(corners[i], corners[(i + 1) % 4]));
+  square.setIsOpen(false);
+  expectBody(*sweep(square, hanging()), 16, 0.2 * 14);
+  append(round, makeOwner<GArc>(XYZ(0, 2, 0), zAxis, XYZ(0, -1, 0), 2));
+  round.setIsOpen(false);
+  expectBody(*sweep(round, hanging()), 4, 0.2 * 4 * pi);
+}
+
+TEST_F(SweepTest, ClimbingAndTurningAtOnceGivesTwoBodiesOnTheMitrePlane) {
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(4, 0, 2)));
+  append(path, makeOwner<GLine>(XYZ(4, 0, 2), XYZ(4, 4, 4)));
+  const Owner<Geometry> body = sweep(path, hanging({4, 0, 2}));
+  EXPECT_EQ(body->numSolids(), 2);
+  EXPECT_EQ(body->getFaces().size(), 12u);
+  EXPECT_TRUE(body->validate());
+  for (const FaceHist& cap : {FaceHist{1, 21}, FaceHist{2, 21}, FaceHist{1, 22}, FaceHist{2, 22}})
+    EXPECT_TRUE(body->findFace(idOf(cap)));
+}
+
+TEST_F(SweepTest, RoundRails) {
+  const auto rail = [] {
+    auto circle = makeOwner<CurveLoop>();
+    append(*circle, makeOwner<GArc>(XYZ(), 0.1, XYZ(0, 1, 0), XYZ(0, 0, 1), 0, pi));
+    append(*circle, makeOwner<GArc>(XYZ(), 0.1, XYZ(0, 1, 0), XYZ(0, 0, 1), pi, twoPi));
+    circle->setIsOpen(false);
+    return circle;
+  };
+  const double section = 0.01 * pi;
+  CurveLoop corner;
+  append(corner, makeOwner<GLine>(XYZ(), XYZ(3, 0, 0)));
+  append(corner, makeOwner<GLine>(XYZ(3, 0, 0), XYZ(3, 2, 0)));
+  expectBody(*sweep(corner, rail()), 6, 5 * section, 1e-5);
+
+  // A gooseneck: level, round a vertical arc, upright.
+  CurveLoop neck;
+  append(neck, makeOwner<GLine>(XYZ(), XYZ(3, 0, 0)));
+  append(neck, makeOwner<GArc>(XYZ(3, 0, 0.5), 0.5, XYZ(0, 0, -1), XYZ(1, 0, 0), 0, pi / 2));
+  append(neck, makeOwner<GLine>(XYZ(3.5, 0, 0.5), XYZ(3.5, 0, 2)));
+  expectBody(*sweep(neck, rail()), 8, (4.5 + pi / 4) * section, 1e-5);
+
+  // On a slope an arc of the plan is an ellipse. The upright section moves 4 feet ahead in plan.
+  CurveLoop slope;
+  append(slope, projectCurve(Plane({0, 0, 0}, {-0.3, 0, 1}), GArc({0, 4, 0}, 4, {0, -1, 0}, {1, 0, 0}, 0, 1)));
+  const Owner<Geometry> bent = sweep(slope, rail());
+  expectBody(*bent, 4, 4 * section, 1e-5);
+}
+
+TEST_F(SweepTest, HelixSolidsCountTheirHeightFromAngleZero) {
+  // From angle 1 to 3 with a rise of 4: the profile of height 1 starts at 2 and ends at 6.
+  for (double up : {1., -1.}) {
+    OwnerArr<CurveLoop> profiles;
+    profiles.append(upright(3, 4, 0, 1));
+    Owner<Geometry> body = empty();
+    ASSERT_EQ(createHelixSolid({0, 0, 0}, {1, 0, 0}, {0, 0, up}, profiles, 1, 3, 4, *body, 31, 32, {}, {}),
+              ErrCode::ok);
+    expectBody(*body, 6, 7, 1e-5);
+    const Face *start = body->findFace(idOf({FaceHistType::startCap, 31})),
+               *end = body->findFace(idOf({FaceHistType::endCap, 32}));
+    ASSERT_TRUE(start && end);
+    const auto box = [](const Face& face) { return face.computeBBox(); };
+    EXPECT_NEAR(box(*start).getMin().z, 2 * up, 1e-6);
+    EXPECT_NEAR(box(*end).getMin().z, 6 * up, 1e-6);
+    const XYZ middle = (box(*start).getMin() + box(*start).getMax()) / 2;
+    EXPECT_NEAR(std::atan2(middle.y, middle.x), up, 1e-6);
+  }
+}
+
+TEST_F(SweepTest, HidesEdgesBetweenTangentFacesAlsoAfterAnEndChanged) {
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(5, 0, 0)));
+  append(path, makeOwner<GArc>(XYZ(5, 2, 0), 2, XYZ(1, 0, 0), XYZ(0, 1, 0), -pi / 2, 0));
+  Owner<Geometry> body = sweep(path, hanging());
+  hideEdgesBetweenTangentFaces(*body, nullptr, 0.0017453292519943279);
+  const auto expectFourHidden = [&] {
+    int hidden = 0;
+    for (const Edge* edge : body->getAllEdges()) {
+      if (edge->getVisibleType() != VisibleType::Hidden) continue;
+      ++hidden;
+      EXPECT_NEAR(edge->getEnd(0).x, 5, 1e-6);
+      EXPECT_EQ(edge->numFaces(), 2);
+    }
+    EXPECT_EQ(hidden, 4);
+  };
+  expectFourHidden();
+  const Face slanted(makeOwner<Plane>(XYZ(0.5, 0, 0), XYZ(1, 0, 1)));
+  ASSERT_EQ(SewShell(*body, {&slanted}, {body->findFace(idOf({FaceHistType::startCap, 21}))}), ErrCode::ok);
+  expectFourHidden();
+}
+
 }  // namespace
