@@ -1,5 +1,6 @@
 #include "Orbisk/Geometry.h"
 
+#include "Orbisk/FaceRegions.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Vectors.h"
 
@@ -241,6 +242,21 @@ Err Geometry::extrudeCurveLoop(const CurveLoop& loop, const XYZ& direction, doub
                    material);
 }
 
+Err Geometry::extrudeProjCurveLoops(const OwnerArr<CurveLoop>& loops, const XYZ& direction, double length, const XYZ&,
+                                    const XYZ& point, int kindA, int kindB, int i, int j, ElementId style,
+                                    ElementId material) {
+  Geometry all(m_control);
+  all.m_generator = m_generator;
+  for (const Owner<CurveLoop>& loop : loops) {
+    const Owner<CurveLoop> section = projectCurveLoopOntoSurface(*loop, direction, Plane(point, direction));
+    if (!section) return ErrCode::failed;
+    if (const Err err = all.extrudeCurveLoop(*section, direction, length, kindA, kindB, i, j, style, material))
+      return err;
+  }
+  transferContent(all);
+  return ErrCode::ok;
+}
+
 Err Geometry::extrudeCurveLoopsBetweenFaces(const CurveLoop& loop, const XYZ& direction, const Face& lower,
                                             const Face& upper, int i, int j) {
   const Plane *start = as<Plane>(lower.getSurface()), *end = as<Plane>(upper.getSurface());
@@ -295,11 +311,48 @@ Err Geometry::extrudeShellFromCurveLoop(const CurveLoop& loop, const XYZ& direct
 
 // Changes
 
+std::optional<OwnerArr<Face>> Geometry::cutLooseFaces(const Plane& plane) const {
+  const auto heights = [&](const Face& face) {
+    Interval range{1e300, -1e300};
+    for (const Owner<GCurve>& curve : face.getFirstLoop()->getCurveArray())
+      for (double t : curve->tessellate(vertexTolerance)) {
+        const double height = vecDot(curve->evaluate(t) - plane.getOrigin(), plane.getNorm());
+        range = {std::min(range.start, height), std::max(range.end, height)};
+      }
+    return range;
+  };
+  OwnerArr<Face> kept;
+  for (const Owner<Face>& face : m_looseFaces) {
+    const Plane* own = as<Plane>(face->getSurface());
+    const Interval range = face->getFirstLoop() ? heights(*face) : Interval{0, 0};
+    if (range.start >= -vertexTolerance || !own) {
+      kept.append(face->copy());
+      continue;
+    }
+    if (range.end <= vertexTolerance) continue;
+    Owner<GLine> cut = intersectSurfaces(*own, plane);
+    const Outline box = face->computeBBox();
+    const double middle = cut->projectPoint((box.getMin() + box.getMax()) / 2)->param;
+    const double reach = vecDist(box.getMin(), box.getMax());
+    cut->boundCurve(middle - reach, middle + reach);
+    OwnerArr<GCurve> curves;
+    curves.append(std::move(cut));
+    std::optional<FaceSplit> split = splitFaceByCurves(*face, curves);
+    if (!split) return {};
+    for (Owner<Face>& region : split->regions)
+      if (const Interval side = heights(*region); side.start + side.end > 0) kept.append(std::move(region));
+  }
+  return kept;
+}
+
 Err Geometry::cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions& options, Face** cap) {
   if (cap) *cap = nullptr;
-  if (m_solid.isEmpty()) return ErrCode::ok;
-  std::optional<DerivedShape> cut = cutShape(m_solid.getShape(), plane, m_solid.hasEdgeData());
-  if (!cut) return ErrCode::failed;
+  std::optional<OwnerArr<Face>> looseFaces = cutLooseFaces(plane);
+  std::optional<DerivedShape> cut;
+  if (!m_solid.isEmpty()) cut = cutShape(m_solid.getShape(), plane, m_solid.hasEdgeData());
+  if (!looseFaces || (!cut && !m_solid.isEmpty())) return ErrCode::failed;
+  m_looseFaces = std::move(*looseFaces);
+  if (!cut) return ErrCode::ok;
   const int capNumber = m_solid.getShape()->numFaces();
   const std::vector<int> origins = cut->faces;
   m_solid = SolidBody::derive(std::move(*cut), {&m_solid});

@@ -80,6 +80,9 @@ class Geometry : public GNode {
   // -1 stands for 1 and 2.
   Err extrudeCurveLoop(const CurveLoop& loop, const XYZ& direction, double height, int kindA, int kindB, int i, int j,
                        ElementId style, ElementId material);
+  // The loops are first brought along the direction onto the plane square to it through the point.
+  Err extrudeProjCurveLoops(const OwnerArr<CurveLoop>& loops, const XYZ& direction, double length, const XYZ& reference,
+                            const XYZ& point, int kindA, int kindB, int i, int j, ElementId style, ElementId material);
   // Between two planar faces, which bring their ids and materials.
   Err extrudeCurveLoopsBetweenFaces(const CurveLoop& loop, const XYZ& direction, const Face& lower, const Face& upper,
                                     int i, int j);
@@ -88,7 +91,8 @@ class Geometry : public GNode {
   Err extrudeOpenShell(const XYZ& direction, double height, int index);
   // Sheets over the lines of a loop, named like the sides of a prism.
   Err extrudeShellFromCurveLoop(const CurveLoop& loop, const XYZ& direction, double length, int index);
-  // What lies on the side to which the normal points stays. A plane that misses is no error and gives no cap.
+  // What lies on the side to which the normal points stays, of solids and of loose planar faces. A plane that misses is
+  // no error and gives no cap.
   Err cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions& options = {}, Face** cap = nullptr);
 
   // For the operations of this layer.
@@ -102,6 +106,7 @@ class Geometry : public GNode {
 
  private:
   int idFor(const FaceHist& hist);
+  std::optional<OwnerArr<Face>> cutLooseFaces(const Plane& plane) const;
 
   TessEpsCntrl m_control;
   GeomGenerator* m_generator = nullptr;
@@ -109,6 +114,9 @@ class Geometry : public GNode {
   OwnerArr<Face> m_looseFaces;
   SolidRecipePtr m_recipe;
 };
+
+// Ids live with their generators: a dropped body leaves nothing behind.
+inline void cleanGeometryFromGeomTable(Geometry&) {}
 
 // One geometry a solid, with its ids.
 OwnerArr<Geometry> splitGeometryComponents(const Geometry& geometry);

@@ -106,6 +106,16 @@ TEST_F(ViewTest, CuttersTakeAwayTheSideOfTheNormal) {
   EXPECT_NEAR(volumeOf(*cut->geometry), 0.5, 1e-9);
   ASSERT_EQ(cut->newFaces.size(), 1u);
   EXPECT_NEAR(cut->newFaces[0]->evaluateAtCenterOfEnvelope()->point.z, 0.5, 1e-9);
+
+  // Sheets are cut like solids.
+  Geometry riser;
+  riser.addExtrudedFace(GLine({0, 0, 0}, {3, 0, 0}), {0, 0, 1})->setTag(5);
+  const std::optional<CutGeometry> lower = cutter.cutGeometry(riser);
+  ASSERT_TRUE(lower && lower->geometry);
+  ASSERT_EQ(lower->geometry->getFaces().size(), 1u);
+  EXPECT_EQ(lower->geometry->getFaces()[0]->getTag(), 5);
+  EXPECT_NEAR(lower->geometry->computeBBox()->getMax().z, 0.5, 1e-9);
+
   EXPECT_TRUE(GenericPlaneCutter(Plane({0, 0, 3}, zAxis)).cutGeometry(*body)->allKept);
   const std::optional<CutGeometry> gone = GenericPlaneCutter(Plane({0, 0, -1}, zAxis)).cutGeometry(*body);
   EXPECT_TRUE(gone && !gone->geometry && !gone->allKept);
