@@ -129,3 +129,14 @@ Owner<Face> mergeFaces(const std::vector<const Face*>& faces) {
   whole->assignNodeData(*faces[0]);
   return whole;
 }
+
+Owner<Face> projectEdgeLoopsToFace(const Face& from, const Face& onto) {
+  const Plane* plane = as<Plane>(onto.getSurface());
+  if (!plane || from.getEdgeLoops().empty()) return nullptr;
+  OwnerArr<CurveLoop> loops;
+  for (const Owner<CurveLoop>& loop : from.getEdgeLoops()) {
+    loops.append(projectCurveLoopOntoSurface(*loop, plane->getNorm(), *plane));
+    if (!loops.back()) return nullptr;
+  }
+  return createPlanarFace(loops, plane);
+}

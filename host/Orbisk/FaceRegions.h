@@ -22,3 +22,6 @@ Err faceBoolean(const Face& a, const Face& b, FaceBooleanType type, OwnerArr<Fac
 
 // One face from regions that share whole edges; none when they do not hang together.
 Owner<Face> mergeFaces(const std::vector<const Face*>& faces);
+
+// The loops of one face brought onto the plane of another along its normal; none when that is not planar.
+Owner<Face> projectEdgeLoopsToFace(const Face& from, const Face& onto);

@@ -88,6 +88,16 @@ std::vector<Edge*> Geometry::getEdgesOfFace(const Face& face) {
   return edges;
 }
 
+ElementId Geometry::getFaceRenderStyleIdFromNeighborFaces(const Face& face) const {
+  for (const Edge* edge : getAllEdges())
+    for (int side : {0, 1}) {
+      const Face* neighbour = edge->getFace(1 - side);
+      if (edge->getFace(side) == &face && neighbour && neighbour->getRenderStyleId().isValid())
+        return neighbour->getRenderStyleId();
+    }
+  return {};
+}
+
 // The container
 
 void Geometry::clear() {

@@ -51,6 +51,8 @@ class Geometry : public GNode {
   std::vector<Edge*> getAllEdges();
   std::vector<const Edge*> getAllEdges() const;
   std::vector<Edge*> getEdgesOfFace(const Face& face);
+  // The first valid one across the face's edges.
+  ElementId getFaceRenderStyleIdFromNeighborFaces(const Face& face) const;
 
   // Takes everything over and leaves the other one empty. Bodies stay side by side.
   void transferContent(Geometry& from);

@@ -14,6 +14,11 @@ Owner<GCurve> Edge::convertToCrv() const {
 
 XYZ Edge::getEnd(int end) const { return m_solid->readEdge(m_index)->getEnd(end); }
 
+XYZ Edge::getFaceNormal(int i) const {
+  const std::vector<int> faces = m_solid->facesOfEdge(m_index);
+  return i < static_cast<int>(faces.size()) ? m_solid->normalAt(faces[static_cast<std::size_t>(i)], m_index) : XYZ();
+}
+
 SolidBody::SolidBody(SolidShapePtr shape) : m_shape(std::move(shape)) {
   m_faces.reserve(static_cast<std::size_t>(m_shape->numFaces()));
   for (int i = 0; i < m_shape->numFaces(); ++i) m_faces.append(makeOwner<Face>(m_shape, i));

@@ -159,34 +159,29 @@ std::vector<int> SolidShape::facesOfEdge(int edge) const {
   return faces;
 }
 
-namespace {
-
-gp_Vec outwardNormal(const TopoDS_Face& face, const TopoDS_Edge& edge) {
-  const BRepAdaptor_Surface surface(face, false);
+XYZ SolidShape::normalAt(int i, int edgeNumber) const {
+  const TopoDS_Face& kernelFace = face(i);
+  const BRepAdaptor_Surface surface(kernelFace, false);
   gp_Vec normal;
   if (surface.GetType() == GeomAbs_Plane) {
     const gp_Ax3 axes = surface.Plane().Position();
     normal = axes.XDirection() ^ axes.YDirection();
   } else {
     double first, last;
-    const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge(edgeNumber), kernelFace, first, last);
     const gp_Pnt2d uv = curve->Value((first + last) / 2);
     gp_Pnt point;
     gp_Vec du, dv;
     surface.D1(uv.X(), uv.Y(), point, du, dv);
     normal = du ^ dv;
   }
-  return face.Orientation() == TopAbs_REVERSED ? -normal : normal;
+  return asUnitOrZero(toXYZ(normal)) * (kernelFace.Orientation() == TopAbs_REVERSED ? -1 : 1);
 }
-
-}  // namespace
 
 std::optional<double> SolidShape::angleAcross(int i) const {
   const std::vector<int> faces = facesOfEdge(i);
   if (faces.size() != 2) return {};
-  const gp_Vec a = outwardNormal(face(faces[0]), edge(i)), b = outwardNormal(face(faces[1]), edge(i));
-  if (a.Magnitude() < gp::Resolution() || b.Magnitude() < gp::Resolution()) return {};
-  return a.Angle(b);
+  return vecAngle(normalAt(faces[0], i), normalAt(faces[1], i));
 }
 
 const Outline& SolidShape::box() const {

@@ -27,7 +27,9 @@ class SolidShape {
   const TopoDS_Edge& edge(int i) const;
   int findEdge(const TopoDS_Shape& edge) const;  // or -1
   std::vector<int> facesOfEdge(int edge) const;
-  // Between the outward normals of the faces at the middle of the edge; none unless there are two.
+  // The outward normal of a face at the middle of one of its edges.
+  XYZ normalAt(int face, int edge) const;
+  // Between the normals of the edge's faces there; none unless there are two.
   std::optional<double> angleAcross(int edge) const;
   const Outline& box() const;
   // The nearest face in the direction, and the distance to it.
