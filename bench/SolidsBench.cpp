@@ -170,4 +170,22 @@ void woundStringerLessFlushFiller(benchmark::State& state) {
 }
 BENCHMARK(woundStringerLessFlushFiller)->Unit(benchmark::kMillisecond);
 
+void planeCut(benchmark::State& state) {
+  LocalGeomGenerator generator;
+  const Owner<Geometry> filler = fillerOfSteps(generator);
+  for (auto _ : state) {
+    Owner<Geometry> half = filler->copy();
+    benchmark::DoNotOptimize(half->cutWithPlaneInPlace(Plane({0, 0, 3}, {0, 0, 1})));
+  }
+}
+BENCHMARK(planeCut)->Unit(benchmark::kMillisecond);
+
+// What undo pays for a body that changes.
+void copyOfABody(benchmark::State& state) {
+  LocalGeomGenerator generator;
+  const Owner<Geometry> filler = fillerOfSteps(generator);
+  for (auto _ : state) benchmark::DoNotOptimize(filler->copy());
+}
+BENCHMARK(copyOfABody);
+
 }  // namespace

@@ -359,7 +359,7 @@ Err Geometry::cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions&
   if (cap) *cap = nullptr;
   std::optional<OwnerArr<Face>> looseFaces = cutLooseFaces(plane);
   std::optional<DerivedShape> cut;
-  if (!m_solid.isEmpty()) cut = cutShape(m_solid.getShape(), plane, m_solid.hasEdgeData());
+  if (!m_solid.isEmpty()) cut = cutShape(m_solid.getShape(), plane, {m_solid.hasEdgeData(), !m_solid.isShared()});
   if (!looseFaces || (!cut && !m_solid.isEmpty())) return ErrCode::failed;
   m_looseFaces = std::move(*looseFaces);
   if (!cut) return ErrCode::ok;

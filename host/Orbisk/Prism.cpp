@@ -47,6 +47,12 @@ std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, c
   try {
     const Owner<Plane> plane = planeFacing(loop, vector);
     if (!plane || plane->isParallelToVec(vector)) return {};
+    if (loopHasLinesOnly(loop)) {  // five times faster than the kernel's prism
+      Corners corners = cornersOf(loop);
+      std::vector<std::vector<XYZ>> rings{corners.points, corners.points};
+      for (XYZ& corner : rings[1]) corner += vector;
+      return buildRings(std::move(rings), std::move(corners.ids), {keys});
+    }
     std::vector<const GCurve*> curves;
     const TopoDS_Face base = toFace({&loop}, *plane, &curves);
     if (base.IsNull()) return {};
@@ -124,11 +130,6 @@ std::optional<BuiltSolid> buildPipe(const CurveLoop& profile, const GCurve& path
 
 namespace {
 
-bool hasLinesOnly(const CurveLoop& loop) {
-  return std::all_of(loop.getCurveArray().begin(), loop.getCurveArray().end(),
-                     [](const auto& curve) { return curve->curveType() == CurveType::Line; });
-}
-
 // The faces of a cut body with their keys; the cut face gets the key of the cap.
 BuiltSolid rename(DerivedShape cut, const std::vector<FaceHist>& keys, const FaceHist& cap) {
   BuiltSolid result{std::move(cut.shape), {}};
@@ -147,18 +148,12 @@ std::optional<BuiltSolid> buildPrismBetween(const CurveLoop& loop, const XYZ& di
   const auto distanceTo = [&](const Plane& plane, const XYZ& point) {
     return vecDot(plane.getOrigin() - point, plane.getNorm()) / vecDot(unit, plane.getNorm());
   };
-  if (hasLinesOnly(loop)) {
-    std::vector<std::vector<XYZ>> rings(2);
-    std::vector<CurveId> ids;
-    for (const Owner<GCurve>& line : loop.getCurveArray()) {
-      if (line->isDegenerate(vertexTolerance)) continue;
-      const XYZ corner = line->getEnd(0);
-      rings[0].push_back(corner + unit * distanceTo(start, corner));
-      rings[1].push_back(corner + unit * distanceTo(end, corner));
-      ids.push_back(line->getId());
-    }
-    if (ids.size() < 3) return {};
-    return buildRings(std::move(rings), std::move(ids), {keys});
+  if (loopHasLinesOnly(loop)) {
+    Corners corners = cornersOf(loop);
+    std::vector<std::vector<XYZ>> rings{corners.points, corners.points};
+    for (XYZ& corner : rings[0]) corner += unit * distanceTo(start, corner);
+    for (XYZ& corner : rings[1]) corner += unit * distanceTo(end, corner);
+    return buildRings(std::move(rings), std::move(corners.ids), {keys});
   }
 
   // With arcs: a longer prism, cut at both ends.

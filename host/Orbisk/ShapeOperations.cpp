@@ -142,16 +142,16 @@ std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& firs
   return {};
 }
 
-std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, bool withEdges) {
+std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, const CombineOptions& options) {
   const Outline box = shape->box();
-  if (box.isEmpty()) return unchanged({shape}, withEdges);
+  if (box.isEmpty()) return unchanged({shape}, options.withEdges);
   const XYZ &low = box.getMin(), &high = box.getMax(), &n = plane.getNorm();
   const XYZ centre = (low + high) / 2;
   const double reach = std::abs(n.x) * (high.x - low.x) / 2 + std::abs(n.y) * (high.y - low.y) / 2 +
                        std::abs(n.z) * (high.z - low.z) / 2;
   const double height = vecDot(n, centre - plane.getOrigin());
   constexpr double touching = 1e-7;
-  if (height - reach >= -touching) return unchanged({shape}, withEdges);
+  if (height - reach >= -touching) return unchanged({shape}, options.withEdges);
   if (height + reach <= touching) return nothing();
   try {
     // A box on the far side, whose bottom lies in the plane.
@@ -167,11 +167,11 @@ std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& pl
       operation.SetArguments(objects);
       operation.SetTools(tools);
       operation.SetOperation(BOPAlgo_CUT);
-      operation.SetNonDestructive(true);
+      operation.SetNonDestructive(!options.mayUseUp);
       if (tolerance > 0) operation.SetFuzzyValue(tolerance);
       operation.Build();
       if (!operation.HasErrors() && !operation.HasWarnings())
-        return derive(operation, operation.Shape(), {shape}, withEdges, farSide.BottomFace());
+        return derive(operation, operation.Shape(), {shape}, options.withEdges, farSide.BottomFace());
     }
   } catch (const Standard_Failure&) {
   }

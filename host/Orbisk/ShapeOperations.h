@@ -23,7 +23,8 @@ std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& firs
                                           const std::vector<SolidShapePtr>& second, BooleanKind kind,
                                           const CombineOptions& options = {});
 // What lies on the side to which the normal points. The cut face comes from the number behind the body's last face.
-std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, bool withEdges = false);
+std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane,
+                                     const CombineOptions& options = {});
 // Ends a body on a surface that crosses it: the part with the given end face is dropped, and the new end comes from
 // that face. Only the stretch of the surface around the points counts.
 std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace, const Surface& surface,

@@ -33,6 +33,14 @@ std::optional<BuiltSolid> buildRevolution(const CurveLoop& profile, const XYZ& c
                                           const SolidKeys& keys);
 // The same along any curve, level sides staying level.
 std::optional<BuiltSolid> buildPipe(const CurveLoop& profile, const GCurve& path, const SolidKeys& keys);
+bool loopHasLinesOnly(const CurveLoop& loop);
+// The corners of a loop of lines, and the ids of the lines that start there.
+struct Corners {
+  std::vector<XYZ> points;
+  std::vector<CurveId> ids;
+};
+Corners cornersOf(const CurveLoop& loop);
+
 // Through plane polygons of equally many corners; all lines between them are straight. Side i starts at corner i. Each
 // piece between two polygons has keys of its own. A closed row has no ends.
 std::optional<BuiltSolid> buildRings(std::vector<std::vector<XYZ>> rings, std::vector<CurveId> profileIds,

@@ -182,13 +182,8 @@ std::optional<BuiltSolid> buildPiece(const Piece& piece, const std::array<const 
 // Lines with a profile of lines: the corners run on from mitre to mitre.
 std::optional<BuiltSolid> buildLineChain(const std::vector<const Piece*>& run, const std::vector<Plane>& planes,
                                          bool isClosed) {
-  std::vector<std::vector<XYZ>> rings(1);
-  std::vector<CurveId> profileIds;
-  for (const Owner<GCurve>& line : run[0]->profile->getCurveArray()) {
-    if (line->isDegenerate(vertexTolerance)) continue;
-    rings[0].push_back(line->getEnd(0));
-    profileIds.push_back(line->getId());
-  }
+  Corners corners = cornersOf(*run[0]->profile);
+  std::vector<std::vector<XYZ>> rings{std::move(corners.points)};
   const auto onto = [](const Plane& plane, const std::vector<XYZ>& ring, const XYZ& along) {
     std::vector<XYZ> moved;
     for (const XYZ& p : ring)
@@ -202,16 +197,14 @@ std::optional<BuiltSolid> buildLineChain(const std::vector<const Piece*>& run, c
     rings.push_back(onto(planes[i + 1], rings.back(), run[i]->tangent(0)));
   }
   if (isClosed) rings.pop_back();
-  return buildRings(std::move(rings), std::move(profileIds), keys, isClosed);
+  return buildRings(std::move(rings), std::move(corners.ids), keys, isClosed);
 }
 
 // Pieces that match: one body.
 std::optional<BuiltSolid> buildRun(const std::vector<const Piece*>& run, const std::array<const Surface*, 2>& ends,
                                    bool isClosed) {
-  const auto isLine = [](const auto& curve) { return curve->curveType() == CurveType::Line; };
-  const OwnerArr<GCurve>& profile = run[0]->profile->getCurveArray();
   const bool linesOnly = std::all_of(run.begin(), run.end(), [](const Piece* piece) { return piece->isLine(); }) &&
-                         std::all_of(profile.begin(), profile.end(), isLine) && (!ends[0] || as<Plane>(ends[0])) &&
+                         loopHasLinesOnly(*run[0]->profile) && (!ends[0] || as<Plane>(ends[0])) &&
                          (!ends[1] || as<Plane>(ends[1]));
   if (run.size() == 1 && !isClosed) return buildPiece(*run[0], ends);
 
