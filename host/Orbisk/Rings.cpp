@@ -2,7 +2,6 @@
 #include <BRep_Builder.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Shell.hxx>

@@ -1,6 +1,5 @@
 // Profiles along a path of lines, arcs and helices. Every piece moves the profile rigidly; pieces that match where they
 // meet become one body without faces between them.
-#include "Lumora/GHermiteSpline.h"
 #include "Orbisk/ShapeOperations.h"
 #include "Orbisk/SolidBuilders.h"
 #include "Tarvek/Vectors.h"
@@ -50,12 +49,10 @@ Joint jointBetween(const Piece& before, const Piece& after) {
   return matches && before.isLine() && after.isLine() ? Joint::Mitred : Joint::Apart;
 }
 
+// Level, and square to the start of the path; an upright start takes the side from the first curve that leads away.
 XYZ firstSide(const CurveLoop& path) {
   for (const Owner<GCurve>& curve : path.getCurveArray())
-    if (XYZ side; vecCrossUnit(zAxis, curve->unitTangent(0, true), side))
-      return path.first()->unitTangent(0, true).z == 0 || curve.get() == path.first()
-                 ? side
-                 : asUnitOrZero(vecDecompose(side, path.first()->unitTangent(0, true)).across);
+    if (XYZ side; curve && vecCrossUnit(zAxis, curve->unitTangent(0, true), side)) return side;
   return {1, 0, 0};
 }
 

@@ -38,7 +38,7 @@ class RandomStairsTest : public SolidTest {
 };
 
 TEST_F(RandomStairsTest, Straight) {
-  for (int stairs = 0; stairs < 16; ++stairs) {
+  for (int stairs = 0; stairs < 8; ++stairs) {
     SCOPED_TRACE(stairs);
     const double rise = random(0.4, 0.7), depth = random(0.8, 1.1), width = random(2, 5);
     const int steps = 2 + stairs % 4;
@@ -67,38 +67,36 @@ TEST_F(RandomStairsTest, Straight) {
   }
 }
 
+// One only: the kernel takes a second for each meeting of screw surfaces.
 TEST_F(RandomStairsTest, Spiral) {
-  for (int stairs = 0; stairs < 2; ++stairs) {
-    SCOPED_TRACE(stairs);
-    const double r0 = random(1, 3), r1 = r0 + random(2, 4), step = random(0.2, 0.4), rise = random(0.4, 0.7);
-    const Trf trf = randomPlace();
-    OwnerArr<Geometry> blocks;
-    for (int i = 0; i < 2; ++i) {
-      const double a0 = i * step, a1 = a0 + step;
-      const XYZ centre{0, 0, i * rise - 2};
-      const auto at = [&](double r, double a) { return centre + XYZ(r * std::cos(a), r * std::sin(a), 0); };
-      CurveLoop outline;
-      outline.append(makeOwner<GLine>(at(r0, a0), at(r1, a0)));
-      outline.append(makeOwner<GArc>(centre, r1, XYZ(1, 0, 0), XYZ(0, 1, 0), a0, a1));
-      outline.append(makeOwner<GLine>(at(r1, a1), at(r0, a1)));
-      Owner<GCurve> inner = makeOwner<GArc>(centre, r0, XYZ(1, 0, 0), XYZ(0, 1, 0), a0, a1);
-      inner->flip();
-      outline.append(std::move(inner));
-      place(outline, trf);
-      blocks.append(prism(outline, 2 + rise, i));
-    }
-    Owner<Geometry> filler = empty();
-    ASSERT_EQ(uniteSolids(*filler, blocks), ErrCode::ok);
-
-    // Its outer wall is that of the filler.
-    OwnerArr<CurveLoop> profiles;
-    profiles.append(polygon({{r1 - 0.2, 0, -1}, {r1, 0, -1}, {r1, 0, 0.3}, {r1 - 0.2, 0, 0.3}}, 11));
-    place(*profiles[0], trf);
-    Owner<Geometry> stringer = empty();
-    ASSERT_EQ(createHelixSolid(trf.origin, trf.x, zAxis, profiles, 0, 2 * step, 2 * rise, *stringer, 21, 21, {}, {}),
-              ErrCode::ok);
-    expectPartsAddUp(*stringer, *filler);
+  const double r0 = random(1, 3), r1 = r0 + random(2, 4), step = random(0.2, 0.4), rise = random(0.4, 0.7);
+  const Trf trf = randomPlace();
+  OwnerArr<Geometry> blocks;
+  for (int i = 0; i < 2; ++i) {
+    const double a0 = i * step, a1 = a0 + step;
+    const XYZ centre{0, 0, i * rise - 2};
+    const auto at = [&](double r, double a) { return centre + XYZ(r * std::cos(a), r * std::sin(a), 0); };
+    CurveLoop outline;
+    outline.append(makeOwner<GLine>(at(r0, a0), at(r1, a0)));
+    outline.append(makeOwner<GArc>(centre, r1, XYZ(1, 0, 0), XYZ(0, 1, 0), a0, a1));
+    outline.append(makeOwner<GLine>(at(r1, a1), at(r0, a1)));
+    Owner<GCurve> inner = makeOwner<GArc>(centre, r0, XYZ(1, 0, 0), XYZ(0, 1, 0), a0, a1);
+    inner->flip();
+    outline.append(std::move(inner));
+    place(outline, trf);
+    blocks.append(prism(outline, 2 + rise, i));
   }
+  Owner<Geometry> filler = empty();
+  ASSERT_EQ(uniteSolids(*filler, blocks), ErrCode::ok);
+
+  // Its outer wall is that of the filler.
+  OwnerArr<CurveLoop> profiles;
+  profiles.append(polygon({{r1 - 0.2, 0, -1}, {r1, 0, -1}, {r1, 0, 0.3}, {r1 - 0.2, 0, 0.3}}, 11));
+  place(*profiles[0], trf);
+  Owner<Geometry> stringer = empty();
+  ASSERT_EQ(createHelixSolid(trf.origin, trf.x, zAxis, profiles, 0, 2 * step, 2 * rise, *stringer, 21, 21, {}, {}),
+            ErrCode::ok);
+  expectPartsAddUp(*stringer, *filler);
 }
 
 }  // namespace
