@@ -1,7 +1,10 @@
 #pragma once
 #include <array>
 #include <bit>
+#include <functional>
 #include <initializer_list>
+#include <memory>
+#include <variant>
 
 #include "Tarvek/AString.h"
 #include "Tarvek/Arr.h"
@@ -30,20 +33,42 @@ struct ADDEntry {
   const FieldOperations* operations = nullptr;
 };
 
-// The stored fields of a class, in the order of their declaration.
+// A field that older documents hold and the class no longer has; made by detached().
+struct RetiredField {
+  StoredName name;
+  std::function<void(void* object, const StoredValue& value, LoadContext& context)> load;
+};
+// What mends an object of an older version of its class; made by step().
+struct ClassStep {
+  int version;
+  std::function<void(void* object)> run;
+};
+// A check right after the fields of an object are read; made by afterLoad().
+struct AfterLoadCheck {
+  std::function<void(void* object)> run;
+};
+
+// The stored fields of a class, in the order of their declaration, and what older documents need.
 class ADDTable {
  public:
-  ADDTable(std::size_t alignment, int version, std::initializer_list<ADDEntry> entries)
-      : m_alignment(alignment), m_version(version), m_entries(entries) {}
+  using Item = std::variant<ADDEntry, RetiredField, ClassStep, AfterLoadCheck>;
+  ADDTable(std::size_t alignment, int version, std::initializer_list<Item> items);
 
   std::size_t getAlignment() const { return m_alignment; }
   int getVersion() const { return m_version; }
   const std::vector<ADDEntry>& getEntries() const { return m_entries; }
+  const std::vector<RetiredField>& getRetiredFields() const { return m_retiredFields; }
+  // In ascending order of their versions.
+  const std::vector<ClassStep>& getSteps() const { return m_steps; }
+  const std::vector<AfterLoadCheck>& getAfterLoadChecks() const { return m_afterLoadChecks; }
 
  private:
   std::size_t m_alignment;
   int m_version;
   std::vector<ADDEntry> m_entries;
+  std::vector<RetiredField> m_retiredFields;
+  std::vector<ClassStep> m_steps;
+  std::vector<AfterLoadCheck> m_afterLoadChecks;
 };
 
 namespace detail {
@@ -152,7 +177,10 @@ requires(!StoredAsNumbers<T>) struct FieldTraits<T> {
     return {std::move(object)};
   }
   static void load(T& v, const StoredValue& s, LoadContext& context) {
-    engine::loadParts(T::s_GetARunTimeClass(), static_cast<Described*>(&v), s.object(), context);
+    // The object may still move, so older data is mended at once.
+    LoadContext own{context.document, context.outermost, {}, {}};
+    engine::loadParts(T::s_GetARunTimeClass(), static_cast<Described*>(&v), s.object(), own);
+    own.runUpgrades();
   }
   static bool visit(T& v, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
     const ARuntimeClass* record = T::s_GetARunTimeClass();
@@ -429,4 +457,36 @@ ADDEntry makeADDEntry(const char* name, T Class::*member) {
   auto* object = reinterpret_cast<Class*>(storage);
   const auto offset = reinterpret_cast<char*>(std::addressof(object->*member)) - storage;
   return {name, static_cast<int>(offset), &detail::operationsOf<T>};
+}
+
+// What a hook of a retired field may ask.
+struct ClassUpgradeContext {
+  ADocument* document;
+  AObject* outermost;  // the object that was read, with all that it owns
+};
+
+// A field that older documents hold: detached("m_old", &Self::upgrade_m_old_). The hook gets the stored value when all
+// objects are read.
+template <class Class, class Value>
+RetiredField detached(const char* name, void (Class::*hook)(const Value&, const ClassUpgradeContext&)) {
+  return {name, [hook](void* object, const StoredValue& stored, LoadContext& context) {
+            const auto value = std::make_shared<Value>();
+            detail::FieldTraits<Value>::load(*value, stored, context);
+            context.retiredFields.push_back([hook, value, object = static_cast<Class*>(object),
+                                             upgrade = ClassUpgradeContext{context.document, context.outermost}] {
+              (object->*hook)(*value, upgrade);
+            });
+          }};
+}
+
+// Runs for objects that were stored with a lower version of the class: step(3, &Self::upgrade_3_).
+template <class Class>
+ClassStep step(int version, void (Class::*upgrade)()) {
+  return {version, [upgrade](void* object) { (static_cast<Class*>(object)->*upgrade)(); }};
+}
+
+// Mends values right after the fields are read: afterLoad(&checkNumberAfterLoad).
+template <class Class>
+AfterLoadCheck afterLoad(void (*check)(Class&)) {
+  return {[check](void* object) { check(*static_cast<Class*>(object)); }};
 }

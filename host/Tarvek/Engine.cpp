@@ -31,22 +31,57 @@ class PartChain {
   std::size_t m_count = 0;
 };
 
-const std::vector<ADDEntry>& entriesOf(const ARuntimeClass* record) {
-  static const std::vector<ADDEntry> none;
+const ADDTable& tableOf(const ARuntimeClass* record) {
+  static const ADDTable none(1, 0, {});
   const ADDTable* table = record->getFieldTable();
-  return table ? table->getEntries() : none;
+  return table ? *table : none;
 }
 
 void* mostDerived(const AObject& object) { return const_cast<void*>(dynamic_cast<const void*>(&object)); }
 
+void loadField(const ADDTable& table, char* object, const StoredField& field, std::size_t& expected,
+               LoadContext& context) {
+  const auto& entries = table.getEntries();
+  for (std::size_t tried = 0; tried < entries.size(); ++tried) {
+    const ADDEntry& entry = entries[(expected + tried) % entries.size()];
+    if (field.name != entry.name) continue;
+    entry.operations->load(object + entry.offset, field.value, context);
+    expected += tried + 1;
+    return;
+  }
+  for (const RetiredField& retired : table.getRetiredFields())
+    if (field.name == retired.name) return retired.load(object, field.value, context);
+  dbgWarn(__FILE__, __LINE__, AString("Unknown field dropped: ") + AString(field.name.text()));
+}
+
+void loadPart(const ADDTable& table, char* object, const StoredPart& part, LoadContext& context) {
+  std::size_t expected = 0;  // fields mostly come in the order of the table
+  for (const StoredField& field : part.fields) loadField(table, object, field, expected, context);
+  for (const AfterLoadCheck& check : table.getAfterLoadChecks()) check.run(object);
+  for (const ClassStep& step : table.getSteps())
+    if (step.version > part.version) context.classSteps.push_back([&step, object] { step.run(object); });
+}
+
 }  // namespace
+
+ADDTable::ADDTable(std::size_t alignment, int version, std::initializer_list<Item> items)
+    : m_alignment(alignment), m_version(version) {
+  struct Sorter {
+    ADDTable& table;
+    void operator()(const ADDEntry& entry) const { table.m_entries.push_back(entry); }
+    void operator()(const RetiredField& field) const { table.m_retiredFields.push_back(field); }
+    void operator()(const ClassStep& step) const { table.m_steps.push_back(step); }
+    void operator()(const AfterLoadCheck& check) const { table.m_afterLoadChecks.push_back(check); }
+  };
+  for (const Item& item : items) std::visit(Sorter{*this}, item);
+}
 
 namespace engine {
 
 void assignParts(const ARuntimeClass* record, void* to, const void* from) {
   const PartChain target(record, to), source(record, from);
   for (std::size_t i = target.count(); i-- > 0;)
-    for (const ADDEntry& entry : entriesOf(target[i].record))
+    for (const ADDEntry& entry : tableOf(target[i].record).getEntries())
       entry.operations->assign(target[i].object + entry.offset, source[i].object + entry.offset);
 }
 
@@ -70,19 +105,7 @@ void loadParts(const ARuntimeClass* record, void* object, const StoredObject& st
     std::size_t i = 0;
     while (i < chain.count() && part.className.text() != chain[i].record->getClassPersistentName()) ++i;
     if (i == chain.count()) throwCorruptData("a part of a class that is no base of the object's class");
-    const auto& entries = entriesOf(chain[i].record);
-    std::size_t expected = 0;  // fields mostly come in the order of the table
-    for (const StoredField& field : part.fields) {
-      std::size_t tried = 0;
-      while (tried < entries.size() && field.name != entries[(expected + tried) % entries.size()].name) ++tried;
-      if (tried == entries.size()) {
-        dbgWarn(__FILE__, __LINE__, AString("Unknown field dropped: ") + AString(field.name.text()));
-        continue;
-      }
-      const ADDEntry& entry = entries[(expected + tried) % entries.size()];
-      entry.operations->load(chain[i].object + entry.offset, field.value, context);
-      expected += tried + 1;
-    }
+    loadPart(tableOf(chain[i].record), chain[i].object, part, context);
   }
 }
 
@@ -91,7 +114,7 @@ bool visitParts(const ARuntimeClass* record, void* object, const ARuntimeClass* 
   bool changed = false;
   const PartChain chain(record, object);
   for (std::size_t i = chain.count(); i-- > 0;)
-    for (const ADDEntry& entry : entriesOf(chain[i].record))
+    for (const ADDEntry& entry : tableOf(chain[i].record).getEntries())
       changed |= entry.operations->visit(chain[i].object + entry.offset, valueClass, visitor);
   return changed;
 }
@@ -102,6 +125,7 @@ Owner<AObject> loadNew(const ARuntimeClass* declared, const StoredObject& stored
     throwCorruptData("unknown or unfit class");
   void* object = record->create();
   Owner<AObject> owner(record->casts().toAObject(object));
+  if (!context.outermost) context.outermost = owner.get();
   loadParts(record, object, stored, context);
   owner->fieldsReplaced();
   return owner;
@@ -132,6 +156,7 @@ StoredObject storeObject(const AObject& object) {
 }
 
 Owner<AObject> loadObject(const StoredObject& stored, LoadContext& context) {
+  context.outermost = nullptr;
   return engine::loadNew(AObject::s_GetARunTimeClass(), stored, context);
 }
 

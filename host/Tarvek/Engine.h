@@ -19,6 +19,7 @@ Owner<T> cloneAs(const T& object) {
 void assignFields(AObject& to, const AObject& from);
 
 StoredObject storeObject(const AObject& object);
+// What older data needs waits in the context: call its runUpgrades() when all objects are read.
 Owner<AObject> loadObject(const StoredObject& stored, LoadContext& context);
 
 // Gets the address of one stored value; answers whether it changed it.

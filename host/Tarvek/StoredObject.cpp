@@ -7,6 +7,11 @@ StoredName::StoredName(std::string_view text) {
   m_text = &*names.emplace(text).first;
 }
 
+void LoadContext::runUpgrades() {
+  for (auto* waiting : {&retiredFields, &classSteps})
+    for (const auto& upgrade : std::exchange(*waiting, {})) upgrade();
+}
+
 namespace {
 template <class T>
 const T& expect(const StoredValue& value, const char* what) {

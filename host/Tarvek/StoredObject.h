@@ -1,11 +1,13 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <variant>
 #include <vector>
 
 class ADocument;
+class AObject;
 struct StoredPart;
 
 // The name of a class or a field. Equal names share one text for the life of the process, so that the many copies in a
@@ -56,8 +58,14 @@ struct StoredPart {
   std::vector<StoredField> fields;
 };
 
+// What the objects of one load share.
 struct LoadContext {
   ADocument* document = nullptr;
+  AObject* outermost = nullptr;  // the object that is being read, with all that it owns
+  // Hooks of retired fields and steps of older class versions wait here until all objects are read.
+  std::vector<std::function<void()>> retiredFields, classSteps;
+
+  void runUpgrades();
 };
 
 [[noreturn]] void throwCorruptData(const char* what);

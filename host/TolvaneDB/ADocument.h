@@ -100,7 +100,7 @@ class ADocument {
   bool isFamilyOwned() const { return false; }
 
   // -- Storing: one file a document, replaced in one go
-  void save(const std::string& path) const;
+  void save(const std::string& path) const;  // throws InvalidOperationException; the old file is then as it was
   static std::unique_ptr<ADocument> load(const std::string& path);  // throws CorruptDataException
   std::string toBytes() const;
   static std::unique_ptr<ADocument> fromBytes(std::string_view bytes);

@@ -12,6 +12,24 @@ class ParamTable {
 
   // An id that is defined already gives an error, and the first definition stays.
   Err addParam(Owner<ParamDef> definition);
+
+  // For builders, one line a parameter: table.add<ParamDefInt>(-1151110, 1, 100);
+  // table.addChoices<LineShape>(-1006624); An id that is defined already keeps its first definition.
+  template <class Definition, class... Args>
+  void add(std::int64_t id, Args&&... args) {
+    addParam(makeOwner<Definition>(ElementId(id), std::forward<Args>(args)...));
+  }
+  template <class Definition, class... Args>
+  void addReadOnly(std::int64_t id, Args&&... args) {
+    auto definition = makeOwner<Definition>(ElementId(id), std::forward<Args>(args)...);
+    definition->setReadOnly(true);
+    addParam(std::move(definition));
+  }
+  template <class E>
+  void addChoices(std::int64_t id) {
+    addParam(makeEnumParamDef<E>(ElementId(id)));
+  }
+
   const ParamDef* find(ElementId id) const;
   const OwnerArr<ParamDef>& getDefinitions() const { return m_definitions; }
 

@@ -37,19 +37,24 @@ bool RegenNode::operator<(const RegenNode& other) const { return order() < other
 // -- What must be asked anew
 
 void RegenGraph::onChanged(ElementId id) {
-  if (id == m_lastChanged) return;  // setters announce again and again
+  if (id == m_lastChanged || !id.isValid()) return;  // setters announce again and again
   m_lastChanged = id;
   m_changed.insert(id);
 }
 
 void RegenGraph::onRemoved(ElementId id) {
   setNodes(id, {}, {});
+  if (const auto entry = m_entries.find(id); entry != m_entries.end())
+    for (const Mention& mention : entry->second.mentions) m_readersOfDeleted[id].insert(mention.node->element);
   onChanged(id);
 }
 
 std::set<ElementId> RegenGraph::reachedByChanges() const {
   std::set<ElementId> reached = m_changed;
+  reached.insert(m_withUsedSteps.begin(), m_withUsedSteps.end());
   for (ElementId id : m_changed) {
+    if (const auto readers = m_readersOfDeleted.find(id); readers != m_readersOfDeleted.end())
+      reached.insert(readers->second.begin(), readers->second.end());
     const auto entry = m_entries.find(id);
     if (entry == m_entries.end()) continue;
     for (const Mention& mention : entry->second.mentions) reached.insert(mention.node->element);
@@ -65,6 +70,7 @@ void RegenGraph::askAnew(bool everything) {
     for (const auto& [id, element] : m_document.elements()) toAsk.insert(id);
   for (ElementId id : toAsk) {
     Element* element = m_document.getElement(id);
+    if (element) m_readersOfDeleted.erase(id);
     if (!element || element->isMoribund()) {
       if (element) m_moribund.insert(id);
       setNodes(id, {}, {});
@@ -74,6 +80,7 @@ void RegenGraph::askAnew(bool everything) {
     }
   }
   m_changed.clear();
+  m_withUsedSteps.clear();
   m_lastChanged = {};
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <memory>
 #include <set>
 #include <unordered_map>
@@ -32,7 +33,7 @@ struct RegenNode {
   // Of the free nodes the smallest runs first.
   bool operator<(const RegenNode& other) const;
 
-  // How it stands in the running round; see Round in Regeneration.cpp.
+  // How it stands in the running round; see Regeneration::Round.
   struct State {
     int round = 0;  // the rest is void in any other round
     int numRuns = 0, search = 0;
@@ -55,6 +56,8 @@ class RegenGraph {
 
   void onChanged(ElementId id);
   void onRemoved(ElementId id);
+  // A step object serves one run.
+  void onStepUsed(ElementId id) { m_withUsedSteps.insert(id); }
   void askAnew(bool everything);
 
   // Owned by the round; gone with dropOffered.
@@ -119,7 +122,9 @@ class RegenGraph {
 
   ADocument& m_document;
   std::unordered_map<ElementId, Entry, HashId> m_entries;
-  std::set<ElementId> m_changed;
+  // Who named a deleted element. Undo may bring it back, and they may not name it while it is gone.
+  std::map<ElementId, std::set<ElementId>> m_readersOfDeleted;
+  std::set<ElementId> m_changed, m_withUsedSteps;
   ElementId m_lastChanged;
   ElementIdSet m_moribund;
   std::vector<ElementId> m_withOffered;

@@ -205,6 +205,7 @@ RegenNode* Regeneration::Round::nextInCycle() {
     dbgWarn(__FILE__, __LINE__, "Steps wait for each other in a cycle");
   }
   RegenNode* node = *found;
+  node->state.waitsFor = nullptr;
   m_waiting.erase(found);
   // Its run may open the way for any of the others.
   for (RegenNode* other : m_waiting) other->state.waitsFor = nullptr;
@@ -249,7 +250,10 @@ void Regeneration::Round::record(const RegenNode& node, const Work& done) {
 }
 
 Regeneration::Round::Work Regeneration::Round::work(RegenNode& node) {
-  if (node.step) return runStep(*node.step);
+  if (node.step) {
+    m_graph.onStepUsed(node.element);
+    return runStep(*node.step);
+  }
   Element* element = m_regeneration.m_document.getElement(node.element);
   if (!element) return {};
   refreshGraphics(*element);

@@ -4,8 +4,8 @@
 #include "TolvaneDB/Atom.h"
 #include "TolvaneDB/DocAccess.h"
 
-// One unit of work of a regeneration: computes one atom from the atoms that it names as parents. Made anew for a round
-// and dropped after it. Asking for parents changes nothing.
+// One unit of work of a regeneration: computes one atom from the atoms that it names as parents. It serves one run, and
+// is made anew when anything changed on which it may rest. Asking for parents changes nothing.
 class RegenStep : public AObject {
   RUNTIME_CLASS(RegenStep, AObject)
  public:

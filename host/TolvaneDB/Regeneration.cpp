@@ -243,7 +243,8 @@ void Regeneration::withdrawFailures(const PendingWork::StepKey& poster) {
   if (posted == m_posted.end()) return;
   FailureList& open = m_document.undoStack().failures();
   for (const std::weak_ptr<FailureMessage>& failure : posted->second) std::erase(open, failure.lock());
-  m_posted.erase(posted);
+  // Those that an outer scope still holds may come back with a rollback.
+  std::erase_if(posted->second, [](const std::weak_ptr<FailureMessage>& failure) { return failure.expired(); });
 }
 
 // -- Pending work and trace

@@ -50,9 +50,7 @@ Err addMeetings(const ControlledDocAccess* doc, const BoundaryChain& boundary, c
       continue;
     }
     const auto inside = judgeSideOfBoundary(doc, boundary, pointInsideRiser(pair.riserCurve, end));
-    if (!inside)
-      return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__,
-                        "Detecting which side of boundary the riser locates fails.");
+    if (!inside) return refuse("Detecting which side of boundary the riser locates fails.");
     RiserMeeting meeting;
     meeting.boundaryParam = join.paramsOnSecond[i];
     meeting.boundarySegId = pair.boundarySegId;
@@ -97,8 +95,7 @@ void makePartners(RiserMeeting& a, RiserMeeting& b) {
 Err orderRisersOnSingleBoundary(RiserWalk& walk, bool flip) {
   const std::size_t count = walk.meetings[0].size() / 2;
   if (walk.meetings[0].size() % 2)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__,
-                      "Odd number of intersect point is unexpected for single boundary case.");
+    return refuse("Odd number of intersect point is unexpected for single boundary case.");
   const auto middle = walk.meetings[0].begin() + static_cast<std::ptrdiff_t>(count);
   Arr<RiserMeeting> rightEnds(middle, walk.meetings[0].end());
   walk.meetings[0].erase(middle, walk.meetings[0].end());
@@ -113,8 +110,7 @@ Err orderRisersOnSingleBoundary(RiserWalk& walk, bool flip) {
   for (const RiserMeeting& end : walk.meetings[flip]) insertInOrder(ascending, &end, isLess);
   for (const RiserMeeting& end : walk.meetings[!flip]) insertInOrder(descending, &end, isGreater);
   for (std::size_t k = 0; k < count; ++k) {
-    if (ascending[k]->riserIdx != descending[k]->riserIdx)
-      return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Inner sort riser fail for single boundary.");
+    if (ascending[k]->riserIdx != descending[k]->riserIdx) return refuse("Inner sort riser fail for single boundary.");
     walk.order[0].append(ascending[k]->riserIdx);
   }
   walk.leadingIsLeft = true;
@@ -181,8 +177,7 @@ Err orderRisersOnBoundaries(const ControlledDocAccess* doc, const Arr<RiserChain
                             FailureDefinitionId* failureId) {
   walk = {};
   if (failureId) *failureId = {};
-  if (boundaries.empty() || boundaries.size() > 2)
-    return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "1 or 2 boundaries wanted!");
+  if (boundaries.empty() || boundaries.size() > 2) return refuse("1 or 2 boundaries wanted!", ErrCode::badArgument);
   if (risers.empty()) return ErrCode::ok;
   if (const Err err = intersectRiserCurvesOnBoundaries(doc, risers, boundaries, &walk.meetings, failureId)) return err;
 

@@ -92,8 +92,8 @@ std::optional<double> findExtension(const GCurve& curve, int end, const GCurve* 
   const auto [start, stop] = curve.getEndParams();
   std::optional<double> nearest;
   for (double param : stairsSketchCurvesJoin(&curve, boundaryCurve, false).paramsOnFirst) {
-    double beyond = end ? param - stop : start - param;
     if (endAtParam(curve, param) == end) return {};
+    double beyond = end ? param - stop : start - param;
     if (isCyclic) {
       beyond = modDoubles(beyond, period);
       if (beyond >= period - (stop - start) - almostZero) continue;  // on the curve itself
@@ -103,6 +103,7 @@ std::optional<double> findExtension(const GCurve& curve, int end, const GCurve* 
   return nearest;
 }
 
+// The parameter at which the extended end meets the first boundary.
 std::optional<double> findRiserEndExtension(const ControlledDocAccess* doc, const GCurve& curve, int end,
                                             const Arr<BoundaryChain>& boundaries) {
   std::optional<double> nearest;
@@ -111,6 +112,7 @@ std::optional<double> findRiserEndExtension(const ControlledDocAccess* doc, cons
       const auto found = findExtension(curve, end, boundary.findCurve(doc, segment));
       if (found && (!nearest || *found < *nearest)) nearest = found;
     }
+  if (nearest) nearest = curve.getEndParam(end) + (end ? *nearest : -*nearest);
   return nearest;
 }
 
@@ -118,27 +120,25 @@ std::optional<double> findRiserEndExtension(const ControlledDocAccess* doc, cons
 void extendRiserToBoundaries(const ControlledDocAccess* doc, RiserChain& riser, const Arr<BoundaryChain>& boundaries,
                              RiserCuts& cuts) {
   const int segments[2] = {0, riser.numSegments() - 1};
-  std::optional<double> extensions[2];
-  for (int end : {0, 1}) extensions[end] = findRiserEndExtension(doc, *riser.getCurve(segments[end]), end, boundaries);
+  std::optional<double> targets[2];
+  for (int end : {0, 1}) targets[end] = findRiserEndExtension(doc, *riser.getCurve(segments[end]), end, boundaries);
 
-  if (cuts.points.size() == 1 && extensions[0] && extensions[1]) {
-    // One end is missing: the nearer one.
-    const auto length = [&](int end) {
-      const GCurve& curve = *riser.getCurve(segments[end]);
-      const double from = curve.getEndParam(end), by = end ? *extensions[end] : -*extensions[end];
-      return std::abs(curve.exactLengthSlowlyComputed(std::min(from, from + by), std::max(from, from + by)));
-    };
-    extensions[length(1) <= length(0) ? 0 : 1].reset();
+  if (cuts.points.size() == 1 && targets[0] && targets[1]) {
+    // Only one end is missing: the nearer one.
+    const GCurve &head = *riser.getCurve(segments[0]), &tail = *riser.getCurve(segments[1]);
+    const bool isTailNearer = tail.exactLengthSlowlyComputed(tail.getEndParam(1), *targets[1]) <=
+                              head.exactLengthSlowlyComputed(*targets[0], head.getEndParam(0));
+    targets[isTailNearer ? 0 : 1].reset();
   }
   for (int end : {0, 1}) {
-    if (!extensions[end]) continue;
+    if (!targets[end]) continue;
     GCurve& curve = *riser.getCurveFW(segments[end]);
     const ChainPosition oldEnd{segments[end], curve.getEndParam(end)};
     // A riser drawn beside the run ends on the first boundary that it meets: only its extension is a riser.
     for (RiserCutPoint& point : cuts.points)
       point.isCut = point.isCut || (!lessByIndexThenParam(point.at, oldEnd) && !lessByIndexThenParam(oldEnd, point.at));
-    curve.setEndParam(end, oldEnd.param + (end ? *extensions[end] : -*extensions[end]));
-    cuts.add({{segments[end], curve.getEndParam(end)}, false});
+    curve.setEndParam(end, *targets[end]);
+    cuts.add({{segments[end], *targets[end]}, false});
   }
 }
 
@@ -161,9 +161,8 @@ void trimRiserToTwoPoints(RiserChain& riser, const RiserCuts& cuts) {
 Err trimRisersWithBoundaries(const ControlledDocAccess* doc, const Arr<BoundaryChain>& boundaries,
                              Arr<RiserChain>& risers, FailureDefinitionId* failureId) {
   if (failureId) *failureId = {};
-  if (boundaries.empty() || boundaries.size() > 2)
-    return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "1 or 2 boundaries wanted!");
-  if (risers.empty()) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "At Least 1 riser wanted!");
+  if (boundaries.empty() || boundaries.size() > 2) return refuse("1 or 2 boundaries wanted!", ErrCode::badArgument);
+  if (risers.empty()) return refuse("At Least 1 riser wanted!", ErrCode::badArgument);
 
   Arr<RiserChain> waiting, trimmed;
   for (const RiserChain& riser : risers) {

@@ -3,14 +3,13 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "layout/SketchCurvesJoin.h"
+#include "layout/SketchFailure.h"
 #include "layout/SketchRecognition.h"
 #include "layout/StairsRunLayoutInfo.h"
 
 // Filling a run layout from a sketch or from curves, and checking it.
 
 namespace {
-
-Err refuse(int line, const char* reason, Err err = ErrCode::failed) { return dbgWarnAnd(err, __FILE__, line, reason); }
 
 bool isWalkedAsGiven(const Arr<int>& order) {
   for (std::size_t k = 0; k < order.size(); ++k)
@@ -48,10 +47,10 @@ Err StairsRunLayoutInfo::generateRunLayout(std::array<OwnerArr<GCurve>, 2>& boun
   RiserWalk walk;
   const Err err = orderRisersOnBoundaries(nullptr, risers, boundaries, false, walk, nullptr);
   if (err || walk.order.size() != boundaries.size() || walk.order[0].size() != risers.size())
-    return refuse(__LINE__, "Unexpected sorted result.");
+    return refuse("Unexpected sorted result.");
 
   m_leadingIsLeft = std::ranges::all_of(walk.order, isWalkedAsGiven);
-  if (!m_leadingIsLeft) refuse(__LINE__, "The risers are not given in walking order, with the left boundary first.");
+  if (!m_leadingIsLeft) refuse("The risers are not given in walking order, with the left boundary first.");
 
   // A riser keeps its place in the array, because other data are found by it.
   Arr<int> places = m_sortedRiserIdxes;
@@ -87,7 +86,7 @@ Err StairsRunLayoutInfo::generateRunLayoutCrvs(const GCurve* path, const XYZ& no
   const auto [start, end] = path->getEndParams();
   const double span = riserCount * treadDepth;
   if (span > end - start + almostZero && !doublesAlmostEqual(span, end - start))
-    return refuse(__LINE__, "The given path is shorter than expected.", ErrCode::badArgument);
+    return refuse("The given path is shorter than expected.", ErrCode::badArgument);
 
   // A riser stands square to the chord between the middles of its neighbouring treads.
   Owner<GCurve> extended = path->copy();
@@ -115,9 +114,8 @@ Err StairsRunLayoutInfo::generateRunLayoutCrvs(const GCurve* path, const XYZ& no
 }
 
 Err StairsRunLayoutInfo::validate() const {
-  if (m_risers.size() < 2) return refuse(__LINE__, "Less than 2 risers is not a valid case.");
-  if (m_bdries.empty() || m_bdries.size() > 2)
-    return refuse(__LINE__, "Other than 1 or 2 boundaries is not a valid case.");
+  if (m_risers.size() < 2) return refuse("Less than 2 risers is not a valid case.");
+  if (m_bdries.empty() || m_bdries.size() > 2) return refuse("Other than 1 or 2 boundaries is not a valid case.");
 
   const auto checkEnd = [&](const RiserIterator& at, bool left) -> const char* {
     const BoundaryChain* boundary = left ? getLeftBdryPtr() : getRightBdryPtr();
@@ -139,7 +137,7 @@ Err StairsRunLayoutInfo::validate() const {
   for (RiserIterator at = begin(); !at.isDone(); ++at)
     for (bool left : {true, false}) {
       if (!left && hasSingleBdry()) continue;
-      if (const char* fault = checkEnd(at, left)) return refuse(__LINE__, fault);
+      if (const char* fault = checkEnd(at, left)) return refuse(fault);
     }
   return ErrCode::ok;
 }

@@ -4,13 +4,12 @@
 #include "layout/ChainGeometry.h"
 #include "layout/RiserIntersection.h"
 #include "layout/RiserTrimming.h"
+#include "layout/SketchFailure.h"
 #include "layout/StairsRunLayoutInfo.h"
 
 // Questions to a finished run layout. Positions are walking positions.
 
 namespace {
-
-Err refuse(int line, const char* reason, Err err = ErrCode::failed) { return dbgWarnAnd(err, __FILE__, line, reason); }
 
 // Copies of the pieces of a chain from one place to another are added.
 Err appendPieces(const ControlledDocAccess* doc, const CurveChain& chain, const ChainPosition& from,
@@ -41,9 +40,9 @@ Err offsetRiserChain(RiserChain& riser, double distance) {
   CurveLoop loop;
   for (int segment = 0; segment < riser.numSegments(); ++segment) {
     const GCurve* curve = riser.getCurve(segment);
-    if (!curve) return refuse(__LINE__, "Missing segment curve.");
+    if (!curve) return refuse("Missing segment curve.");
     Owner<GCurve> moved = moveUpRun(*curve, -distance);
-    if (!moved) return refuse(__LINE__, "A segment vanishes when the riser is moved.");
+    if (!moved) return refuse("A segment vanishes when the riser is moved.");
     loop.append(std::move(moved));
   }
   if (const Err err = loop.trimCurvesToNbrs({}, nullptr, false)) return err;
@@ -69,16 +68,15 @@ Err StairsRunLayoutInfo::findRiserPair(const RiserIterator& first, const RiserIt
   pair.first = first.get();
   pair.second = second.get();
   if (!pair.first || !pair.second)
-    return refuse(__LINE__, "The specified riser is not found to search the boundary curves between them.",
-                  ErrCode::missing);
+    return refuse("The specified riser is not found to search the boundary curves between them.", ErrCode::missing);
   if (m_riserIntInfosArr.size() != 2)
-    return refuse(__LINE__, "This function is only for two boundaries stairs.", ErrCode::notApplicable);
+    return refuse("This function is only for two boundaries stairs.", ErrCode::notApplicable);
   for (bool left : {true, false}) {
     RiserPair::Side& side = left ? pair.left : pair.right;
     side.boundary = left ? getLeftBdryPtr() : getRightBdryPtr();
     const RiserIntersectionInfo *atFirst = getRiserIntInfoPtr(first, left),
                                 *atSecond = getRiserIntInfoPtr(second, left);
-    if (!side.boundary || !atFirst || !atSecond) return refuse(__LINE__, "Riser intersection info corrupt.");
+    if (!side.boundary || !atFirst || !atSecond) return refuse("Riser intersection info corrupt.");
     side.first = atFirst->position();
     side.second = atSecond->position();
   }
@@ -109,14 +107,14 @@ bool StairsRunLayoutInfo::doesBoundaryGoUpstairs(bool left) const {
 Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, RiserIterator* before,
                                             RiserIterator* after, double* ratio) const {
   const BoundaryChain* boundary = left ? getLeftBdryPtr() : getRightBdryPtr();
-  if (!boundary) return refuse(__LINE__, "No boundary found.");
+  if (!boundary) return refuse("No boundary found.");
 
   const ChainPosition place{segId, param};
   RiserIterator next = begin();
   const RiserIntersectionInfo *infoBefore = nullptr, *infoAfter = nullptr;
   for (; !next.isDone(); ++next) {
     infoAfter = getRiserIntInfoPtr(next, left);
-    if (!infoAfter) return refuse(__LINE__, "No intersection info found.");
+    if (!infoAfter) return refuse("No intersection info found.");
     if (!lessByIndexThenParam(infoAfter->position(), place)) break;
     infoBefore = infoAfter;
   }
@@ -146,20 +144,20 @@ Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, 
 Err StairsRunLayoutInfo::getPositionBetweenRisers(bool left, const RiserIterator& first, const RiserIterator& second,
                                                   double proportion, int& segId, double& param) const {
   const BoundaryChain* boundary = left ? getLeftBdryPtr() : getRightBdryPtr();
-  if (!boundary) return refuse(__LINE__, "No boundary found.");
+  if (!boundary) return refuse("No boundary found.");
   const RiserIntersectionInfo *from = getRiserIntInfoPtr(first, left), *to = getRiserIntInfoPtr(second, left);
-  if (!from || !to) return refuse(__LINE__, "No intersection info found.");
+  if (!from || !to) return refuse("No intersection info found.");
 
   double total = 0;
   if (const Err err = boundary->approxLength(nullptr, from->boundarySegId, from->boundaryParam, to->boundarySegId,
                                              to->boundaryParam, &total))
     return err;
   double rest = total * proportion;
-  if (!(rest > -almostZero && rest < total + almostZero)) return refuse(__LINE__, "False proportion value given.");
+  if (!(rest > -almostZero && rest < total + almostZero)) return refuse("False proportion value given.");
 
   for (int segment = from->boundarySegId; segment <= to->boundarySegId; ++segment) {
     const GCurve* curve = boundary->getCurve(segment);
-    if (!curve) return refuse(__LINE__, "Missing riser curve.");
+    if (!curve) return refuse("Missing riser curve.");
     const double start = segment == from->boundarySegId ? from->boundaryParam : curve->getEndParam(0);
     const double end = segment == to->boundarySegId ? to->boundaryParam : curve->getEndParam(1);
     const double length = curve->exactLengthSlowlyComputed(start, end);
@@ -208,7 +206,7 @@ Err StairsRunLayoutInfo::getBdryCrvsBetweenRiserAndAOffset(const ControlledDocAc
   const RiserChain* chain = riser.isDone() ? nullptr : riser.get();
   if (!chain) return ErrCode::badArgument;
   const BoundaryChain *left = getLeftBdryPtr(), *right = getRightBdryPtr();
-  if (!left || !right) return refuse(__LINE__, "Riser intersection info corrupt.");
+  if (!left || !right) return refuse("Riser intersection info corrupt.");
 
   Arr<RiserChain> risers{*chain};
   if (const Err err = offsetRiserChain(risers[0], offset)) return err;

@@ -31,7 +31,7 @@ Err recogRunSketchInternal(const Arr<SketchCurve>& boundaryCurves, const Arr<Ske
   FailureDefinitionId failure;
   const auto fail = [&](const FailureDefinitionId& otherwise) {
     if (failureId) *failureId = failure.isValid() ? failure : otherwise;
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Recognizing sketched run curve chain fails.");
+    return refuse("Recognizing sketched run curve chain fails.");
   };
   if (failureId) *failureId = {};
 

@@ -58,6 +58,7 @@ class StairsRunLayoutInfo {
 
   // Recognises the sketch lines. `flip` reverses the boundaries. A failure leaves the layout as it was.
   Err reconstruct(const ControlledDocAccess& doc, const Arr<ElementId>& curveElementIds, bool flip);
+  // Replaces all but the riser records by what was recognised.
   void takeOver(RecognisedRun run);
   // Takes over the curves of both boundaries, the left one first, and one curve a riser in walking order.
   Err generateRunLayout(std::array<OwnerArr<GCurve>, 2>& boundaryCurves, OwnerArr<GCurve>& riserCurves);

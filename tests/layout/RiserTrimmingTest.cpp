@@ -70,6 +70,14 @@ TEST(RiserTrimming, ExtendsArcsWithinOneTurn) {
   expectRiser(trimBetweenWalls(curves(arc({1.5, 0, 0}, 2, 4.5, 4.9))), {{0, -height, 0}, {3, -height, 0}});
 }
 
+// The line goes on through the well and meets the inner boundary again, nearer than the outer one.
+TEST(RiserTrimming, AnEndOnABoundaryIsNotExtendedAcrossTheWell) {
+  Arr<BoundaryChain> rings;
+  for (double radius : {0.5, 4.}) rings.append(chainOf<BoundaryChain>(curves(arc({}, radius, 0, 5))));
+  expectRiser(trim(rings, {chainOf<RiserChain>(curves(line(polar({}, 0.5, 1), polar({}, 2, 1))))}),
+              {polar({}, 0.5, 1), polar({}, 4, 1)});
+}
+
 TEST(RiserTrimming, ARiserWithItsJointOnABoundaryBecomesTwo) {
   const Trimmed result = trimBetweenWalls(curves(line({3, 0, 0}, {0, 1, 0}), line({0, 1, 0}, {2, 1, 0})));
   ASSERT_EQ(result.risers.size(), 2u);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Sketches.h"
+#include "support/Records.h"
 
 namespace {
 
@@ -42,13 +43,6 @@ std::vector<std::int64_t> sketchLines(const CurveChain& chain) {
   std::vector<std::int64_t> ids;
   for (const auto& [segment, data] : chain.curveElems) ids.push_back(data.curveElemId());
   return ids;
-}
-
-CurveChain chainOf(std::vector<XYZ> points) {
-  CurveChain chain;
-  for (std::size_t i = 1; i < points.size(); ++i)
-    chain.acquireToBack(line(points[i - 1], points[i]), static_cast<int>(i), -1, false, true);
-  return chain;
 }
 
 }  // namespace
@@ -139,16 +133,17 @@ TEST(SketchChains, AClosedRiserStartsOnABoundary) {
 }
 
 TEST(CurveChainEditing, KeepsSegmentsInOrder) {
-  CurveChain chain = chainOf({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
+  CurveChain chain = chainOf<CurveChain>({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
   chain.acquireToBack(line({7, 0, 0}, {8, 0, 0}), 9, -1, false, true);
   EXPECT_EQ(chain.numSegments(), 3) << "a curve that does not fit is refused";
   chain.acquireAsHead(line({0, 0, 0}, {0, 1, 0}), 4, -1, true, true);
-  EXPECT_EQ(sketchLines(chain), (std::vector<std::int64_t>{4, 1, 2, 3}));
+  EXPECT_EQ(sketchLines(chain), (std::vector<std::int64_t>{4, 10, 11, 12}));
 
   chain.flipWithGCurves();
   expectChain(chain, {{3, 0, 0}, {2, 0, 0}, {1, 0, 0}, {0, 0, 0}, {0, 1, 0}});
 
-  CurveChain front = chainOf({{5, 0, 0}, {4, 0, 0}, {3, 0, 0}}), back = chainOf({{0, 1, 0}, {0, 2, 0}, {0, 3, 0}});
+  CurveChain front = chainOf<CurveChain>({{5, 0, 0}, {4, 0, 0}, {3, 0, 0}}),
+             back = chainOf<CurveChain>({{0, 1, 0}, {0, 2, 0}, {0, 3, 0}});
   EXPECT_EQ(chain.merge(nullptr, front, true), RiserMergeResult::Merged);
   EXPECT_EQ(chain.merge(nullptr, back, false), RiserMergeResult::Merged);
   expectChain(chain,

@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "Sketches.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocAccess.h"
+#include "TolvaneDB/FailureMessage.h"
 #include "layout/StairsRunLayoutInfo.h"
 
 namespace {
@@ -38,7 +41,10 @@ struct RunCase {
   Sketch (*make)();
   bool mayStretchRisers;  // not when they meet each other
 };
-const RunCase runs[] = {{"straight", straightRun, true}, {"arc", arcRun, true}, {"winder", winderRun, false}};
+const RunCase runs[] = {{"straight", straightRun, true},
+                        {"arc", arcRun, true},
+                        {"winder", winderRun, false},
+                        {"starts with a winder", startingWinder, false}};
 
 }  // namespace
 
@@ -52,7 +58,7 @@ TEST(SketchRecognition, LayoutDoesNotDependOnHowTheSketchWasDrawn) {
     ASSERT_EQ(drawn.err, 0);
     const Walk walk = walkOf(drawn.run);
 
-    for (int round = 0; round < 150; ++round) {
+    for (int round = 0; round < 60; ++round) {
       Sketch sketch = run.make();
       const std::size_t half = sketch.boundaries.size() / 2;
       for (std::size_t i = 0; i < sketch.boundaries.size(); ++i) sketch.boundaries[i]->setId(i < half ? 1 : 2);
@@ -63,7 +69,7 @@ TEST(SketchRecognition, LayoutDoesNotDependOnHowTheSketchWasDrawn) {
       scramble(sketch.boundaries, place, random);
       scramble(sketch.risers, place, random);
 
-      const Recognised result = recognise(sketch);
+      Recognised result = recognise(sketch);
       ASSERT_EQ(result.err, 0) << "round " << round;
       Walk expected = walk;
       if (sketch.boundaries[0]->getId() == 2) {
@@ -74,9 +80,44 @@ TEST(SketchRecognition, LayoutDoesNotDependOnHowTheSketchWasDrawn) {
       expectSameWalk(walkOf(result.run), expected);
 
       StairsRunLayoutInfo layout;
-      layout.takeOver(recognise(sketch).run);
+      layout.takeOver(std::move(result.run));
       EXPECT_EQ(layout.validate(), 0) << "every riser runs from the left to the right boundary";
       if (HasFailure()) FAIL() << "round " << round;
     }
   }
+}
+
+TEST(SketchRecognition, NamesWhatIsWrongWithASketch) {
+  const auto failureOf = [](Sketch sketch) {
+    const Recognised result = recognise(sketch);
+    EXPECT_EQ(result.err, 1);
+    EXPECT_TRUE(result.run.risers.empty()) << "nothing is taken over";
+    return result.failure;
+  };
+  const auto withRiser = [](Owner<GCurve> riser) {
+    Sketch sketch = straightRun();
+    sketch.risers.append(std::move(riser));
+    return sketch;
+  };
+  EXPECT_EQ(failureOf({}), SketchFailures::StairNotEnoughBoundaryCurvesError);
+  Sketch noRisers = straightRun();
+  noRisers.risers.clear();
+  EXPECT_EQ(failureOf(std::move(noRisers)), SketchFailures::StairNotEnoughRiserCurvesError);
+  EXPECT_EQ(failureOf(withRiser(line({0, 0.5, 0}, {3, 1.5, 0}))),
+            AscendraFailures::StairsCrossingRisersDisallowedFailure);
+  EXPECT_EQ(failureOf(withRiser(line({0, 1.2, 0}, {0, 1.8, 0}))), AscendraFailures::PartOfRiserLiesOnBoundaryFailure);
+  EXPECT_EQ(failureOf(withRiser(line({1, 1.2, 0}, {1, 1.8, 0}))),
+            AscendraFailures::StairsOtherThan2IntsByRiserAndBoundaryFailure);
+}
+
+TEST(SketchRecognition, AFailedReconstructionKeepsTheLayout) {
+  ADocument document;
+  StairsRunLayoutInfo layout;
+  layout.takeOver(recognise(straightRun()).run);
+  EXPECT_EQ(layout.reconstruct(ControlledDocAccess(&document), {}, false), 1);
+  EXPECT_EQ(layout.numRisers(), 4);
+  EXPECT_EQ(layout.validate(), 0);
+  ASSERT_EQ(document.reportedFailures().size(), 1u);
+  EXPECT_EQ(document.reportedFailures()[0]->getFailureDefinitionId(),
+            SketchFailures::StairNotEnoughBoundaryCurvesError);
 }

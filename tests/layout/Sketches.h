@@ -90,3 +90,12 @@ inline Sketch winderRun() {
              line(corner, {0, 6, 0}), line({-1, 3, 0}, {-1, 6, 0}), line({-3, 3, 0}, {-3, 6, 0}));
   return sketch;
 }
+
+// The same from the first winder on. The outer boundary starts there, the inner one before the corner, so that the
+// first two risers meet inside one boundary and at the end of the other.
+inline Sketch startingWinder() {
+  Sketch sketch = winderRun();
+  sketch.boundaries[2] = line({3, 3, 0}, {3, 6, 0});
+  sketch.risers.erase(sketch.risers.begin(), sketch.risers.begin() + 4);
+  return sketch;
+}

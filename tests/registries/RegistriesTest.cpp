@@ -8,7 +8,6 @@
 #include "TolvaneDB/FormatLength.h"
 #include "TolvaneDB/ParamTable.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
-#include "TolvaneDBCore/DLLAccess_AscendraDB.h"
 
 namespace {
 
@@ -20,14 +19,12 @@ struct Riser {
 };
 
 void build(ParamTable& table) {
-  table.addParam(makeOwner<ParamDefValue>(ElementId(-1), SpecTypeId::Length, 1));
-  table.addParam(makeOwner<ParamDefValue>(ElementId(-2), SpecTypeId::Length, 2, false));
-  table.addParam(makeOwner<ParamDefYesNo>(ElementId(-3), invalidElementId, false));
-  table.addParam(makeEnumParamDef<Riser>(ElementId(-4)));
-  table.addParam(makeOwner<ParamDefLevel>(ElementId(-5)));
-  auto fixed = makeOwner<ParamDefInt>(ElementId(-6), 1, 100);
-  fixed->setReadOnly(true);
-  table.addParam(std::move(fixed));
+  table.add<ParamDefValue>(-1, SpecTypeId::Length, 1);
+  table.add<ParamDefValue>(-2, SpecTypeId::Length, 2, false);
+  table.add<ParamDefYesNo>(-3);
+  table.addChoices<Riser>(-4);
+  table.add<ParamDefLevel>(-5);
+  table.addReadOnly<ParamDefInt>(-6, 1, 100);
   EXPECT_EQ(table.addParam(makeOwner<ParamDefString>(ElementId(-1), true)), 1);
 }
 
@@ -121,19 +118,6 @@ TEST(Module, SingletonsGoNewestFirst) {
   Singleton::_nukeAllFromOneDll(roots);
   Singleton::_nukeAllFromOneDll(roots);
   EXPECT_EQ(destroyed, "-c-b-a");
-}
-
-TEST(Module, ServiceIsKnownWhileItLives) {
-  struct Service : DLLAccess_AscendraDB {
-    bool isRamp(const Element*) const override { return true; }
-  };
-  DLLAccess_AscendraDB* const before = DLLAccess_AscendraDB::getInstance();
-  if (before) GTEST_SKIP() << "the module is linked";
-  {
-    const Service service;
-    EXPECT_TRUE(DLLAccess_AscendraDB::getInstance()->isRamp(nullptr));
-  }
-  EXPECT_EQ(DLLAccess_AscendraDB::getInstance(), nullptr);
 }
 
 }  // namespace

@@ -1,0 +1,5 @@
+#include "frame/DLLAccess_AscendraDBImpl.h"
+
+namespace {
+DLLAccess_AscendraDBImpl service;
+}

@@ -1,0 +1,3 @@
+#pragma once
+#include "frame/RailingEnumerations.h"
+#include "frame/StairsEnumerations.h"

@@ -1,0 +1,42 @@
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocAccess.h"
+#include "TolvaneDB/Element.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "layout/SketchRecognition.h"
+#include "layout/StairsRunLayoutInfo.h"
+#include "legacy/SketchCurves.h"
+
+// The sketch lines of a run by their elements.
+
+void splitSketchCurveIds(const ControlledDocAccess* doc, const Arr<ElementId>& ids, Arr<ElementId>& boundaryIds,
+                         Arr<ElementId>& riserIds) {
+  constexpr ElementId boundaryCategory{-2000067}, riserCategory{-2000068};
+  for (ElementId id : ids) {
+    if (!getSketchGeomCurve(doc, id)) continue;
+    const ElementId category = doc->getElement(id)->getCategoryId();
+    if (category == boundaryCategory) boundaryIds.append(id);
+    if (category == riserCategory) riserIds.append(id);
+  }
+}
+
+Err recogRunSketch(const ControlledDocAccess* doc, const Arr<ElementId>& curveElementIds, bool flip,
+                   RecognisedRun& run) {
+  Arr<ElementId> boundaryIds, riserIds;
+  splitSketchCurveIds(doc, curveElementIds, boundaryIds, riserIds);
+  FailureDefinitionId failure;
+  const Err err =
+      recogRunSketchInternal(getSketchCurves(doc, boundaryIds), getSketchCurves(doc, riserIds), flip, run, &failure);
+  if (!err) return err;
+  if (!failure.isValid())
+    dbgWarn(__FILE__, __LINE__, "recogRunSketchInternal returns invalidFailureDefinitionId under failure case.");
+  else if (doc && doc->getDocument())
+    doc->getDocument()->postFailure(makeOwner<FailureMessage>(failure));
+  return err;
+}
+
+Err StairsRunLayoutInfo::reconstruct(const ControlledDocAccess& doc, const Arr<ElementId>& curveElementIds, bool flip) {
+  RecognisedRun run;
+  if (const Err err = recogRunSketch(&doc, curveElementIds, flip, run)) return err;
+  takeOver(std::move(run));
+  return ErrCode::ok;
+}
