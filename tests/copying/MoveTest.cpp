@@ -80,6 +80,11 @@ TEST(Moving, AnErrorTakesEverythingBack) {
   EXPECT_EQ(parts.whole.x, 0);
 }
 
+TEST(Moving, NeedsATransaction) {
+  Parts parts;
+  EXPECT_NE(transformElements(parts.document, {parts.part.getId()}, {}), ErrCode::ok);
+}
+
 TEST(Moving, NothingMovesWhenOneRefuses) {
   Parts parts;
   parts.part.whole = ElementId(99);

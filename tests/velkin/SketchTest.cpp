@@ -2,6 +2,7 @@
 
 #include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/UndoStack.h"
+#include "legacy/SketchCurves.h"
 #include "sweep/CurveElemIdTable.h"
 #include "velkin/SketchUser.h"
 
@@ -35,6 +36,10 @@ TEST(Sketch, TagsAreNeverUsedAgain) {
   EXPECT_TRUE(square.sketch->removeCurveElem(second));
   EXPECT_FALSE(square.sketch->removeCurveElem(second));
   const CurveElem* added = square.addCurve(makeOwner<GLine>(XYZ(10, 0, 0), XYZ(10, 10, 0)));
+
+  const ControlledDocAccess access(&square.document);
+  EXPECT_EQ(getSketchGeomCurve(&access, added->getId()), added->getGeomCurve());
+  EXPECT_FALSE(getSketchGeomCurve(&access, square.sketch->getId()));
 
   const CurveElemIdTable table(square.sketch);
   EXPECT_EQ(table.getIndexOfElementId(added->getId()), 5);
@@ -93,6 +98,19 @@ TEST(Sketch, MovesAsAWhole) {
   square.regenerate();
   EXPECT_EQ(square.sketch->getTrf().origin.z, 9);
   EXPECT_EQ(shapeOf(*square.sketch), "0,0,9 10,0,9\n10,0,9 10,10,9\n10,10,9 0,10,9\n0,10,9 0,0,9\n1 loops");
+}
+
+TEST(Sketch, AFreeCurveIsBroughtIntoThePlane) {
+  SquareOnLevel square;
+  square.level->setElevation(5);
+  for (double height : {5, 8}) {
+    const ElementId id = square.document.addElement(makeOwner<CurveElem>(
+        &square.document, makeOwner<GLine>(XYZ(0, 0, height), XYZ(1, 0, height)), invalidElementId, invalidElementId));
+    auto& curve = *square.document.get<CurveElem>(id);
+    curve.setSketchPlaneId(square.sketch->getSketchPlaneId());
+    square.regenerate();
+    EXPECT_EQ(curve.getGeomCurve()->getEnd(1), XYZ(1, 0, 5)) << height;
+  }
 }
 
 TEST(Sketch, AnEditEndsWithAValidShapeOnly) {
