@@ -90,6 +90,10 @@ TEST(Sketch, MovesAsAWhole) {
   // The level stays, and so does the height.
   EXPECT_EQ(shapeOf(*square.sketch), "1,2,0 11,2,0\n11,2,0 11,12,0\n11,12,0 1,12,0\n1,12,0 1,2,0\n1 loops");
   EXPECT_EQ(square.regenerate(), 1);
+  // By the length of a side, so that no curve may follow another one on the way.
+  square.sketch->move({0, 10, 0});
+  square.sketch->move({0, -10, 0});
+  EXPECT_EQ(square.side(3).getCurveDriver()->getElemsAtControlJoin(1).size(), 2u);
 
   const ElementId plane = square.document.addElement(
       makeOwner<SketchPlane>(&square.document, DummyPlaneRef(Plane({0, 0, 8}, zAxis)), square.sketch->getId()));

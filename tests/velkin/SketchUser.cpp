@@ -64,7 +64,8 @@ int SquareOnLevel::regenerate() {
   EXPECT_EQ(document.regenerate(), ErrCode::ok);
   int runs = 0;
   for (const RegenTrace::Entry& entry : document.regeneration().trace().entries)
-    runs += entry.event == RegenTrace::Event::Ran && entry.atom == Atom(AtomKind::sketch, sketch->getId());
+    runs +=
+        entry.event == RegenTrace::Event::Ran && entry.changed && entry.atom == Atom(AtomKind::sketch, sketch->getId());
   EXPECT_TRUE(document.regeneration().findStaleElements().empty());
   document.regenerate();
   EXPECT_EQ(document.regeneration().trace().rounds, 0) << document.regeneration().trace().toText();

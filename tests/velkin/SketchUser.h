@@ -50,7 +50,7 @@ struct SquareOnLevel {
   XYZ start(int i) const { return side(i).getGeomCurve()->getEnd(0); }
   XYZ end(int i) const { return side(i).getGeomCurve()->getEnd(1); }
 
-  // How often the sketch's step ran. Nothing is left to do afterwards.
+  // How often the sketch's step ran and told its readers. Nothing is left to do afterwards.
   int regenerate();
 };
 
