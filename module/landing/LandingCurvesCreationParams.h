@@ -34,7 +34,7 @@ class LandingCurvesCreationParams {
   const Trf& getCurrentRunTrf() const { return m_currentRunTrf; }
   void setCurrentRunTrf(const Trf& trf) { m_currentRunTrf = trf; }
 
-  // False as soon as one run gives no data.
+  // False, and unchanged, when a run gives no data.
   bool initializeLandingRunData(RunAtLanding previousRun, EndType previousJoinType, RunAtLanding currentRun,
                                 EndType currentJoinType);
   // The current run is still being drawn: its path starts at the landing.
@@ -54,11 +54,12 @@ class LandingCurvesCreationParams {
   LandingCurvesCreationParams createCreationParamsForRecalculatingLandingPath() const;
 
   std::optional<RunEndInfo> prepareRunEndInfo() const;
-  // Both runs are curved and lie on one circle.
-  bool needArcRunEndInfo() const;
-  ArcRunEndInfo prepareArcRunEndInfo() const;
+  // None unless both runs are curved, equally wide and lie on one circle.
+  std::optional<ArcRunEndInfo> prepareArcRunEndInfo() const;
 
  private:
+  bool takeRuns(std::optional<LandingRunData> previous, std::optional<LandingRunData> current);
+
   Arr<double> m_leftOffsets, m_rightOffsets;
   CopyingOwner<GLine> m_oUShapeInnerMiddleLine, m_oUShapeOuterMiddleLine;
   bool m_isLandingMirrored = false;
