@@ -1,5 +1,6 @@
 #include "component/SketchLines.h"
 
+#include "Orbisk/CurveLoop.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"

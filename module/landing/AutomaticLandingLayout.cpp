@@ -14,7 +14,9 @@ std::optional<RunAtLanding> DrivingRun::read() const {
   Owner<GCurve> path, left, right;
   cell->getCurvesForAutomaticLanding(end, path, left, right);
   if (!path) return dbgWarn(__FILE__, __LINE__, "Cannot get center line."), std::nullopt;
-  RunAtLanding data{.centerLine = std::move(path), .width = run->getActualRunWidth()};
+  RunAtLanding data;
+  data.centerLine = std::move(path);
+  data.width = run->getActualRunWidth();
   if (run->isSketchedRun()) {
     data.leftBoundary = std::move(left);
     data.rightBoundary = std::move(right);

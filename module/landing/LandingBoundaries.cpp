@@ -203,7 +203,7 @@ void StairsLanding::getAdjacentBoundaryCurves(ElementId run, Owner<CurveLoop>& l
 
 // The riser of a run that is joined to the landing, else null.
 static const LandingRiser* findJoinedRiser(const LandingEdges& edges, const StairsLogicJoinInfo& joins, ElementId run) {
-  const EndType end = joins.getPeerJoinEndType(run);
+  const RunEnd::Enum end = joins.getPeerJoinEndType(run);
   if (end != RunEnd::ET_RunStart && end != RunEnd::ET_RunEnd)
     return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Passed run is not connected to current landing");
   return edges.findRiser(run);
@@ -265,7 +265,7 @@ OwnerArr<CurveLoop> StairsLanding::getRiserCurves(Arr<ElementId>* runIds) const 
 // -- Widths and slants of the joined runs
 
 // A sketched run may be of another width at each end.
-static std::optional<double> getWidthAtLanding(const StairsRunAndLanding& run, EndType end) {
+static std::optional<double> getWidthAtLanding(const StairsRunAndLanding& run, RunEnd::Enum end) {
   if (!run.isSketchedRun()) return run.getActualRunWidth();
   const auto* cell = run.getCell<StairsRunCellBase>();
   if (!cell) return dbgWarn(__FILE__, __LINE__, "no cell for run?"), std::nullopt;
@@ -315,8 +315,9 @@ void StairsLanding::getAdjRunRiserTanAngle(const ControlledConstDocAccess& acces
     const StairsRunAndLanding& measured = previous ? *landing : *run;
     double tangent = 0;
     bool isSlanted = false;
-    measured.computeRiserTanAngle(measured.getNosingProfileLoop().get(), previous ? measured.getNumberOfTreads() - 1 : 0,
-                                  &tangent, &isSlanted, nullptr, nullptr);
+    measured.computeRiserTanAngle(measured.getNosingProfileLoop().get(),
+                                  previous ? measured.getNumberOfTreads() - 1 : 0, &tangent, &isSlanted, nullptr,
+                                  nullptr);
     angles->append(tangent);
     // Where the run has a tread there is no riser between the two.
     const bool hasRiser = previous ? run->getEndWithRiser() : run->getBeginWithRiser();

@@ -132,9 +132,9 @@ bool StairsLanding::isValidParameterValueImpl(ElementId id, const ParameterValue
 // -- Regeneration
 
 void StairsLanding::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
-  steps.append(makeOwner<DoNothingStep>(
-      Atom(AtomKind::parameter, getId(), thickness),
-      Arr<Atom>{Atom(AtomKind::parameter, getTypeId(), LandingTypeParameter::thickness)}));
+  steps.append(
+      makeOwner<DoNothingStep>(Atom(AtomKind::parameter, getId(), thickness),
+                               Arr<Atom>{Atom(AtomKind::parameter, getTypeId(), LandingTypeParameter::thickness)}));
   StairsRunAndLanding::getDetermRegenSteps(steps);
 }
 

@@ -24,8 +24,7 @@ static Arr<JoinedRiser> getJoinedRisers(const StairsLanding& landing) {
     Owner<CurveLoop> first, last;
     run->getFirstAndLastRiserCuves(&first, &last);
     const Owner<CurveLoop>& riser = join.getPeerJoinEndType() == RunEnd::ET_RunStart ? first : last;
-    if (riser && !riser->isEmpty())
-      risers.append({run->getId(), StairsGRepUtils::copyCurveLoopAtElevation(*riser, 0)});
+    if (riser && !riser->isEmpty()) risers.append({run->getId(), StairsGRepUtils::copyCurveLoopAtElevation(*riser, 0)});
   }
   return risers;
 }
@@ -74,8 +73,7 @@ static void appendMovedRiser(const StairsLanding& landing, const LandingEdges& e
                              double offset, double elevation, CurveLoop& outline) {
   // Towards a run above, the sides of the run close the gap.
   Owner<CurveLoop> left, right;
-  if (riser.isRunStart() && offset > almostZero)
-    landing.getBdryExtCrvByRiser(0, offset, left, right, true, riser.run);
+  if (riser.isRunStart() && offset > almostZero) landing.getBdryExtCrvByRiser(0, offset, left, right, true, riser.run);
   for (CurveLoop* side : {left.get(), right.get()})
     if (side) StairsGRepUtils::moveCurveLoopToElevation(side, elevation);
 

@@ -38,9 +38,7 @@ StairsLanding::~StairsLanding() = default;
 
 // The steps run in this order: the risers first, then the body below the tread, the reference geometry and the paths of
 // the supports.
-void StairsLanding::addGeomSteps() {
-  getGeomStepsForWrite().addGStep(makeOwner<StairsLandingRiserRecognitionGStep>());
-}
+void StairsLanding::addGeomSteps() { getGeomStepsForWrite().addGStep(makeOwner<StairsLandingRiserRecognitionGStep>()); }
 
 // -- Kind
 
@@ -54,7 +52,8 @@ const StairsSketchedLandingCell* StairsLanding::getSketchedLandingCell() const {
 }
 
 StairsAutomaticLandingCell* StairsLanding::getAutomaticLandingCellForWrite() {
-  return getIsAutomatic() ? static_cast<StairsAutomaticLandingCell*>(getCellForWrite<StairsLandingCellBase>()) : nullptr;
+  return getIsAutomatic() ? static_cast<StairsAutomaticLandingCell*>(getCellForWrite<StairsLandingCellBase>())
+                          : nullptr;
 }
 StairsSketchedLandingCell* StairsLanding::getSketchedLandingCellForWrite() {
   return isSketchedLanding() ? static_cast<StairsSketchedLandingCell*>(getCellForWrite<StairsLandingCellBase>())
@@ -108,8 +107,7 @@ double StairsLanding::getThickness() const {
 
 ElementId StairsLanding::getFillerMaterialId() const {
   const auto* type = getOther<StairsLandingType>(getTypeId());
-  return type ? type->getLandingMaterialId()
-              : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "No landing type.");
+  return type ? type->getLandingMaterialId() : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "No landing type.");
 }
 
 bool StairsLanding::validateCutPlanePos() const { return m_baseElevation - almostZero > getCutPlaneElev(); }

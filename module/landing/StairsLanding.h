@@ -233,6 +233,16 @@ class StairsLanding : public StairsRunAndLanding {
                                  Owner<FailureMessage>* failure) const override;
 
  private:
+  // What the public forms call after their checks.
+  static Arr<ElementId> createAutomaticLanding_(ADocument* document, ElementId firstRunId, ElementId secondRunId);
+  static StairsLanding* createSketchedLanding_(ADocument* document, ElementId stairsId, ElementId runId,
+                                               ElementId sketchId);
+  static StairsLanding* createSketchedLanding_(ADocument* document, ElementId stairsId, const CurveLoop* curveLoop,
+                                               const Arr<const SketchedStairsCurveData*>& curveDataArr,
+                                               double baseElevation);
+  void setSketchedLandingBoundaryAndPath_(ADocument* document, const CurveLoop* boundaryCurveLoop,
+                                          const CurveLoop* pathCurveLoop);
+
   void addGeomSteps();
   int getTagAtRun(ElementId run, int side, int* end,
                   BoundaryCurveEnd (LandingEdges::*find)(const LandingRiser&, int) const) const;

@@ -111,7 +111,8 @@ class AdjustAtomaticLandingByStairsTreadDepthStep : public LandingStep {
   void addParents(const StairsLanding& landing, Arr<Atom>& parents) const override {
     const auto* driver = landing.getOther<StairsRunAndLanding>(m_driver);
     if (!driver || !driver->isRun()) return;
-    parents.append(Atom(driver->isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runCell, m_driver));
+    parents.append(
+        Atom(driver->isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runCell, m_driver));
   }
 
   void work(StairsLanding& landing) const override {
