@@ -48,6 +48,7 @@ class ADocument {
   bool addElement_impl(Owner<Element> element, ElementId = invalidElementId);
   ElementId addElement(Owner<Element> element);
   ElementId addSymbol(Owner<ElementType> type, ElementId = invalidElementId);
+  ElementId getNextElementId() const { return ElementId(m_nextId); }  // of the next element that is added
 
   // At once. Unknown ids and an empty set are fine.
   void deleteElementAndChildren(ElementId id);

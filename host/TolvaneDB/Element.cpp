@@ -8,6 +8,9 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
+#include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/PartitionHelper.h"
+#include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/UndoStack.h"
 
 namespace {
@@ -186,6 +189,18 @@ GeomStepList& Element::getGeomStepsForWrite() {
   if (!m_geomSteps) m_geomSteps = makeOwner<GeomStepList>();
   m_geomSteps->m_owner = this;
   return *m_geomSteps;
+}
+
+// -- Helpers
+
+MoveHelper* Element::getMoveHelper() { return keepHelper<MoveHelper>(); }
+PasteHelper* Element::getPasteHelper() { return keepHelper<PasteHelper>(); }
+PartitionHelper* Element::getPartitionHelper() { return keepHelper<PartitionHelper>(); }
+
+Err Element::move(const XYZ& vector, Arr<Atom>* atoms) {
+  Trf trf;
+  trf.setToTranslation(vector);
+  return MoveHelper::genericTrfOneElem(*this, TrfInfo(trf), atoms);
 }
 
 // -- Regeneration, deletion, copying

@@ -1,10 +1,13 @@
 #pragma once
+#include <array>
+
 #include "Tarvek/AObject.h"
 #include "Tarvek/ParamSet.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/Atom.h"
 #include "TolvaneDB/Cell.h"
 #include "TolvaneDB/DocAccess.h"
+#include "TolvaneDB/ElementHelper.h"
 
 class AUnits;
 class CellList;
@@ -18,8 +21,13 @@ class GeomStepList;
 class Geometry;
 class GNode;
 class GroupHelper;
+class LeaderHelper;
+class MoveHelper;
+class PartitionHelper;
+class PasteHelper;
 class Pick;
 class RegenHelper;
+class SketchHelper;
 
 // Stored flags of an element.
 enum class ElementFlag { Transient, Dummy, Moribund, Locked, Invisible, Edited, Count };
@@ -183,7 +191,18 @@ class Element : public AObject, public ReferenceableClass {
   virtual void getParentsAtomic(Arr<Atom>&) const {}
   virtual Err regenAtomic() { return ErrCode::ok; }
 
+  // -- Helpers, made at the first request and kept by the element
+  virtual MoveHelper* getMoveHelper();
+  virtual PasteHelper* getPasteHelper();
+  virtual PartitionHelper* getPartitionHelper();
+  virtual SketchHelper* getSketchHelper() { return nullptr; }  // null: has no sketch
+  virtual LeaderHelper* getLeaderHelper() { return nullptr; }  // null: no leader ends here
   virtual RegenHelper* getRegenHelper() { return nullptr; }
+
+  // Moves the element, or only appends the atoms on which the move depends.
+  Err move(const XYZ& vector, Arr<Atom>* atoms = nullptr);
+  // The curve elements of a sketch or path, or of what has one, and the tag by which each curve is known there.
+  virtual void appendCurveElemIds(Arr<ElementId>&, Arr<int>* /*tags*/) const {}
 
   // -- What the host asks when elements are deleted or copied
   virtual void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
@@ -197,6 +216,13 @@ class Element : public AObject, public ReferenceableClass {
   virtual Owner<GRep> generateGRep(const DBView& view, bool* shown) const;
 
  protected:
+  template <class Helper>
+  Helper* keepHelper() {
+    Owner<ElementHelper>& kept = m_helpers[static_cast<std::size_t>(Helper::kind)];
+    if (!kept) kept = makeOwner<Helper>(this);
+    return static_cast<Helper*>(kept.get());
+  }
+
   virtual ElementId getTypeId_() const { return invalidElementId; }
   virtual bool isValidTypeImpl(const ARuntimeClass*) const { return false; }
   virtual Err changeTypeIdImpl(ElementId, ElementId*, bool) { return ErrCode::failed; }
@@ -224,6 +250,7 @@ class Element : public AObject, public ReferenceableClass {
   ParamSet m_params;
   OwnerArr<Cell> m_cells;
   Owner<GeomStepList> m_geomSteps;  // none before the first step
+  std::array<Owner<ElementHelper>, static_cast<std::size_t>(HelperKind::Count)> m_helpers;
   // A shared representation is never changed in place: each round makes a new one.
   std::shared_ptr<GRep> m_baseGRep;
 };

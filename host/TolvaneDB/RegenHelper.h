@@ -3,13 +3,13 @@
 #include "Tarvek/Err.h"
 #include "TolvaneDB/Atom.h"
 #include "TolvaneDB/Cell.h"
+#include "TolvaneDB/ElementHelper.h"
 
 // What an element has to say in the regeneration of others. Made at the first request and kept by the element.
-class RegenHelper {
+class RegenHelper : public ElementHelper {
  public:
-  explicit RegenHelper(Element* element) : m_element(element) {}
-  virtual ~RegenHelper() = default;
-  Element* getElement() const { return m_element; }
+  static constexpr HelperKind kind = HelperKind::Regen;
+  using ElementHelper::ElementHelper;
 
   // When an atom of one of these elements fires, this element may add steps: true when one was taken.
   virtual void getConstrainedElements(Arr<ElementId>&) const {}
@@ -17,7 +17,4 @@ class RegenHelper {
   // After the steps of a round, when the element was finished in it. The ids are all elements that were.
   virtual Err postRegenUpdate(ADocument*, const ElementIdSet& /*ids*/) { return ErrCode::ok; }
   virtual void addAppearanceParents(Arr<Atom>&) const {}
-
- private:
-  Element* m_element;
 };

@@ -1,4 +1,9 @@
 #include "legacy/SketchCurves.h"
 
-// Sketch lines are not there yet: no id names one.
-const GCurve* getSketchGeomCurve(const ControlledDocAccess*, ElementId) { return nullptr; }
+#include "TolvaneDB/DocAccess.h"
+#include "Velkin/CurveElem.h"
+
+const GCurve* getSketchGeomCurve(const ControlledDocAccess* doc, ElementId id) {
+  const auto* element = doc ? as<CurveElem>(doc->getElement(id)) : nullptr;
+  return element ? element->getGeomCurve() : nullptr;
+}

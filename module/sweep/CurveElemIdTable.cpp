@@ -2,6 +2,18 @@
 
 #include "Lumora/GNode.h"
 #include "Tarvek/DebugLog.h"
+#include "TolvaneDB/Element.h"
+
+namespace {
+CurveElemIdTable tableOf(const Element* element) {
+  Arr<ElementId> ids;
+  Arr<int> tags;
+  if (element) element->appendCurveElemIds(ids, &tags);
+  return {std::move(ids), std::move(tags)};
+}
+}  // namespace
+
+CurveElemIdTable::CurveElemIdTable(const Element* element) : CurveElemIdTable(tableOf(element)) {}
 
 CurveElemIdTable::CurveElemIdTable(Arr<ElementId> elementIds, Arr<int> indexes) {
   if (elementIds.size() != indexes.size()) {

@@ -1,0 +1,44 @@
+#pragma once
+#include "Tarvek/Arr.h"
+#include "TolvaneDB/Atom.h"
+#include "TolvaneDB/HelperFactory.h"
+
+class ADocument;
+
+// The parameters by which an element stands between levels; invalid ids where it has none.
+struct HeightParamInfo {
+  ElementId baseLevel, baseOffset, topLevel, topOffset;
+};
+
+// Levels and offsets of an element, whatever its class. Belongs to the caller.
+class HeightHelper {
+ public:
+  using FactorySlot = HelperFactorySlot<HeightHelper>;
+  static Owner<HeightHelper> createHelper(Element* element) { return FactorySlot::createHelper(element); }
+
+  explicit HeightHelper(Element& element) : m_element(element) {}
+  virtual ~HeightHelper() = default;
+  Element* getElement() const { return &m_element; }
+  virtual HeightParamInfo getHeightParamInfo() const = 0;
+
+  double getOffset(bool isBase) const;  // feet; 0 when missing
+  void setOffset(bool isBase, double offset);
+  Atom getOffsetAtom(bool isBase) const;
+  void addOffsetParams();                      // enters those offsets as 0 that the element does not have yet
+  void listParams(Arr<ElementId>& ids) const;  // base level, base offset, top level, top offset
+
+  // -- The levels that the element names, by number
+  virtual int getInstanceLevelCount() const { return 0; }
+  virtual ElementId getInstanceLevelId(int) const { return invalidElementId; }
+  virtual void setInstanceLevelId(ADocument*, int, ElementId /*level*/) {}
+  virtual bool allowLevelForPasteAndPossiblyWarn(ADocument*, int, ElementId /*level*/, double /*offset*/) {
+    return true;
+  }
+
+  // Whether railings that lie on this element fit the other one as they are.
+  virtual bool isSameHostForRailings(const Element* other) const { return other == &m_element; }
+
+ private:
+  ElementId offsetId(bool isBase) const;
+  Element& m_element;
+};

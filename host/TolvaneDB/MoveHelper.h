@@ -1,0 +1,64 @@
+#pragma once
+#include "Tarvek/Arr.h"
+#include "Tarvek/Err.h"
+#include "Tarvek/TrfInfo.h"
+#include "TolvaneDB/Atom.h"
+#include "TolvaneDB/ElementHelper.h"
+#include "TolvaneDB/PickPredicate.h"
+
+class ADocument;
+class AString;
+class DBView;
+class GeomRef;
+class Pick;
+class ShapeHandleControlData;
+
+// How an element moves, rotates and is mirrored. A null pick means the whole element.
+class MoveHelper : public ElementHelper {
+ public:
+  static constexpr HelperKind kind = HelperKind::Move;
+  using ElementHelper::ElementHelper;
+
+  // -- Asked before a transform by the user
+  virtual bool canMovePickImpl(const Pick&, const PickPredicate& /*selection*/, const DBView*) const { return true; }
+  virtual bool canRotatePick(const Pick& pick, const PickPredicate& selection, AString* message,
+                             const ADocument* document) const {
+    return canRotatePickDefault(getElement(), pick, selection, message, document);
+  }
+  static bool canRotatePickDefault(const Element*, const Pick&, const PickPredicate&, AString*, const ADocument*) {
+    return true;
+  }
+  // Adds elements that must move too.
+  virtual void expandMovePick(const Pick*, ElementIdSet& /*ids*/) const {}
+  // True: the element does not move by itself.
+  virtual bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate&) const { return false; }
+
+  // With atoms: only appends those that the transform depends on. Without: transforms the element.
+  virtual Err genericTrfImpl(const Pick*, const MovePickPredicate&, const TrfInfo&, Arr<Atom>* /*atoms*/) {
+    return ErrCode::ok;
+  }
+
+  static bool shouldSuppressGenTrf(Element& element, const Pick* pick, const MovePickPredicate& selection);
+  static Err genericTrf(Element& element, const Pick* pick, const MovePickPredicate& selection, const TrfInfo& info,
+                        Arr<Atom>* atoms);
+  // The element alone.
+  static Err genericTrfOneElem(Element& element, const TrfInfo& info, Arr<Atom>* atoms) {
+    return genericTrf(element, nullptr, {}, info, atoms);
+  }
+
+  // -- Asked by the controls with which the user drags an element
+  virtual Err getSpecialAllowedDir(const Pick*, XYZ& /*direction*/, bool* /*flag*/, const DBView*) const {
+    return ErrCode::notApplicable;
+  }
+  virtual Err getActualMoveDir(const Pick*, XYZ& /*direction*/) const { return ErrCode::notApplicable; }
+  virtual bool getConstrainingGeom(const Pick&, Owner<AObject>& /*geometry*/, XYZ* /*direction*/) const {
+    return false;
+  }
+  virtual bool getRotationPlane(const Pick*, XYZ& /*normal*/, XYZ& /*point*/) const { return false; }
+  virtual void setRefRadius(const GeomRef&, double /*radius*/, Arr<Atom>* /*atoms*/) {}
+  virtual bool getShapeHandleControlDataImpl(const ADocument*, const DBView*, const Pick&,
+                                             ShapeHandleControlData&) const {
+    return false;
+  }
+  virtual bool canBePositionallyLocked() const { return true; }
+};

@@ -1,0 +1,276 @@
+#include "Velkin/CurveElem.h"
+
+#include "Lumora/CurveTools.h"
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/PasteHelper.h"
+#include "TolvaneDB/RegenStep.h"
+#include "Velkin/Sketch.h"
+#include "Velkin/SketchPlane.h"
+#include "Velkin/UserElemCurveData.h"
+
+RUNTIME_CLASS_IMPL(EndInfo, 1, makeADDEntry("id", &Self::id), makeADDEntry("end", &Self::end))
+RUNTIME_CLASS_IMPL(CurveDriver, 1, makeADDEntry("m_curve", &Self::m_curve),
+                   makeADDEntry("m_startJoint", &Self::m_startJoint), makeADDEntry("m_endJoint", &Self::m_endJoint))
+RUNTIME_CLASS_IMPL(CurveElem, 1, makeADDEntry("m_driver", &Self::m_driver),
+                   makeADDEntry("m_sketchPlaneId", &Self::m_sketchPlaneId),
+                   makeADDEntry("m_planeTrf", &Self::m_planeTrf))
+RUNTIME_CLASS_IMPL(UserElemCurveData, 1)
+
+Owner<UserElemCurveData> UserElemCurveData::copy() const { return cloneAs<UserElemCurveData>(*this); }
+
+namespace {
+// Atoms of a curve beside the curve itself and its ends.
+constexpr int curveShapeAtom = 15, curveDrivenAtom = 26;
+
+bool isSameCurve(const GCurve& a, const GCurve& b) {
+  return a.curveType() == b.curveType() && a.curveType() != CurveType::HermiteSpline && a.isBound() == b.isBound() &&
+         a.getEndParam(0) == b.getEndParam(0) && a.getEndParam(1) == b.getEndParam(1) &&
+         a.formulaOrigin() == b.formulaOrigin() && a.formulaLinear() == b.formulaLinear() &&
+         a.formulaCosine() == b.formulaCosine() && a.formulaSine() == b.formulaSine();
+}
+
+// The turn and scaling about a fixed point that takes one point to another.
+std::optional<Trf> pullAbout(const XYZ& fixed, const XYZ& from, const XYZ& to, XYZ axis) {
+  const XYZ before = from - fixed, after = to - fixed;
+  const double scale = vecLength(after) / vecLength(before);
+  if (!(scale > almostZero) || !std::isfinite(scale)) return {};
+  vecCrossUnit(before, after, axis);  // parallel vectors leave the given axis
+  Trf trf;
+  trf.setToRotation(axis, vecAngle(before, after));
+  for (XYZ* column : {&trf.x, &trf.y, &trf.z}) *column *= scale;
+  trf.origin = fixed - trf.transformVector(fixed);
+  return trf;
+}
+
+// The curve with one end at another place. On its carrier it only becomes longer or shorter; otherwise it keeps its
+// form. Null when it would vanish.
+Owner<GCurve> withEndAt(const GCurve& curve, int end, const XYZ& point) {
+  const XYZ fixed = curve.getEnd(1 - end);
+  if (vecDist(fixed, point) <= almostZero) return nullptr;
+  Owner<GCurve> result = curve.copy();
+  if (auto* line = as<GLine>(result.get())) {
+    line->setEnd(end, point);
+    return result;
+  }
+  const CurveNearest foot = curve.closestPoint(point, true);
+  const double other = curve.getEndParam(1 - end);
+  if (foot.distance <= almostZero && (end ? foot.param > other : foot.param < other)) {
+    result->setEndParam(end, foot.param);
+    return result;
+  }
+  const std::optional<Trf> pull =
+      pullAbout(fixed, curve.getEnd(end), point, asUnitOrZero(vecCross(curve.formulaCosine(), curve.formulaSine())));
+  if (!pull || result->transform(*pull)) return nullptr;
+  return result;
+}
+
+class CurveMoveHelper : public MoveHelper {
+ public:
+  using MoveHelper::MoveHelper;
+  Err genericTrfImpl(const Pick*, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override {
+    auto& curve = static_cast<CurveElem&>(*getElement());
+    if (atoms) {
+      atoms->append(Atom(AtomKind::curve, curve.getId()));
+      return ErrCode::ok;
+    }
+    if (!info.getTrf() || !curve.getGeomCurve()) return ErrCode::failed;
+    const Sketch* sketch = curve.getSketch();
+    if (UserElemCurveData* data = curve.getUserDataForWrite())
+      data->preMoveNotify(curve, *curve.getGeomCurve(), sketch ? sketch->getUser() : nullptr);
+    return CDUtil::transformCurve(curve, *info.getTrf(), moved);
+  }
+};
+
+class CurvePasteHelper : public PasteHelper {
+ public:
+  using PasteHelper::PasteHelper;
+  Err updateAfterPasteInto(ADocument*, const ElementIdSet&, const ElementIdSet&, const UpdateAfterPasteArgs&) override {
+    auto& curve = static_cast<CurveElem&>(*getElement());
+    curve.dropOneSidedJoints();
+    if (const UserElemCurveData* data = curve.getUserData()) curve.setUserData(data->copy());
+    return ErrCode::ok;
+  }
+};
+}  // namespace
+
+// Takes the curve along when its sketch plane moved.
+class FollowSketchPlaneStep : public RegenStep {
+  RUNTIME_CLASS(FollowSketchPlaneStep, RegenStep)
+ public:
+  explicit FollowSketchPlaneStep(const CurveElem& element) : RegenStep(Atom(AtomKind::curve, element.getId())) {}
+  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
+    auto* element = as<CurveElem>(access.getElement(getAtom().id));
+    if (parents)
+      parents->append(Atom(AtomKind::sketchPlane, element->getSketchPlaneId()));
+    else if (element)
+      element->followSketchPlane();
+    return ErrCode::ok;
+  }
+};
+RUNTIME_CLASS_TEST_ONLY(FollowSketchPlaneStep)
+
+// -- The element
+
+CurveElem::CurveElem(const ControlledDocAccess& access, Owner<GCurve> curve, ElementId ownerId, ElementId sketchPlaneId)
+    : Element(access), m_sketchPlaneId(sketchPlaneId) {
+  setOwnerElemId(ownerId);
+  m_driver.replaceCurve(std::move(curve));
+}
+
+Sketch* CurveElem::getSketch() const {
+  const auto* membership = getCell<SketchMembership>();
+  return membership ? getOther<Sketch>(membership->getGroupId()) : nullptr;
+}
+
+const SketchPlane* CurveElem::getSketchPlane() const { return getOther<SketchPlane>(m_sketchPlaneId); }
+
+const UserElemCurveData* CurveElem::getUserData() const { return getCell<UserElemCurveData>(); }
+UserElemCurveData* CurveElem::getUserDataForWrite() { return getCellForWrite<UserElemCurveData>(); }
+
+void CurveElem::setUserData(Owner<UserElemCurveData> data) {
+  removeCell(UserElemCurveData::s_GetARunTimeClass());
+  addCell(std::move(data));
+}
+
+ElementId CurveElem::getCategoryId() const {
+  const UserElemCurveData* data = getUserData();
+  return data ? data->getDefaultCategoryId(*this) : invalidElementId;
+}
+
+void CurveElem::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
+  if (m_sketchPlaneId.isValid()) steps.append(makeOwner<FollowSketchPlaneStep>(*this));
+  Element::getDetermRegenSteps(steps);
+}
+
+void CurveElem::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                                   ElementIdSet* weak) const {
+  if (strong) strong->insert(m_sketchPlaneId);
+  if (weak)
+    for (int end : {0, 1})
+      for (const EndInfo& joined : m_driver.getElemsAtControlJoin(end)) weak->insert(joined.id);
+  Element::addDeletionParents(args, strong, sets, weak);
+}
+
+void CurveElem::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                                  ADocument* document) {
+  for (int end : {0, 1}) {
+    Arr<EndInfo> left = m_driver.getElemsAtControlJoin(end);
+    std::erase_if(left, [&](const EndInfo& joined) { return isDeleted(joined.id); });
+    setJoint(end, left);
+  }
+  Element::updateForDeletion(args, isDeleted, document);
+}
+
+MoveHelper* CurveElem::getMoveHelper() { return keepHelper<CurveMoveHelper>(); }
+PasteHelper* CurveElem::getPasteHelper() { return keepHelper<CurvePasteHelper>(); }
+
+// -- The sketch plane
+
+void CurveElem::setSketchPlaneId(ElementId id) {
+  if (!changeField(m_sketchPlaneId, id)) return;
+  followSketchPlane();
+  if (getGeomCurve()) m_driver.replaceCurve(getGeomCurve()->copy());
+}
+
+void CurveElem::putIntoSketchPlane(Owner<GCurve>& curve) {
+  const SketchPlane* sketchPlane = getSketchPlane();
+  if (!sketchPlane) return;
+  const Plane plane = sketchPlane->getPlane();
+  const auto isInPlane = [&](double param) {
+    const XYZ point = curve->evaluate(param, true);
+    return vecDist(point, plane.projectPntToPlane(point)) <= almostZero;
+  };
+  if (isInPlane(0) && isInPlane(0.5) && isInPlane(1)) return;
+  if (Owner<GCurve> projected = projectCurveOnToPlane(*curve, plane)) curve = std::move(projected);
+}
+
+bool CurveElem::hasSketchPlaneMoved() const {
+  const SketchPlane* plane = getSketchPlane();
+  return plane && m_planeTrf != plane->getTrf();
+}
+
+void CurveElem::followSketchPlane() {
+  if (!hasSketchPlaneMoved() || !getGeomCurve()) return;
+  const Trf now = getSketchPlane()->getTrf(), change = findTrf(m_planeTrf, now);
+  Owner<GCurve> curve = getGeomCurve()->copy();
+  if (curve->transform(change)) return;
+  preTouchElement();
+  m_driver.m_curve = std::move(curve);
+  m_planeTrf = now;
+  markCurveTouched();
+}
+
+// The element as a whole follows with its finish.
+void CurveElem::markCurveTouched() {
+  markAtomTouched(AtomKind::curve);
+  markAtomTouched(AtomKind::curveEnd, 0);
+  markAtomTouched(AtomKind::curveEnd, 1);
+  markAtomTouched(curveShapeAtom);
+  markAtomTouched(curveDrivenAtom);
+}
+
+// -- The curve
+
+void CurveDriver::setCurve(Owner<GCurve> curve, const MovePickPredicate& moved) {
+  if (!curve) return;
+  m_element.followSketchPlane();
+  if (!replaceCurve(std::move(curve)) || !m_element.getDocument()) return;
+  for (int end : {0, 1}) {
+    const XYZ point = m_curve->getEnd(end);
+    const Arr<EndInfo> joint = getElemsAtControlJoin(end);
+    for (const EndInfo& joined : joint) {
+      auto* other = m_element.getOther<CurveElem>(joined.id);
+      if (!other || other == &m_element || moved.isPicked(joined.id)) continue;
+      if (!other->m_driver.moveEnd(joined.end, point)) other->leaveJoint(joined.end);
+    }
+  }
+}
+
+bool CurveDriver::replaceCurve(Owner<GCurve> curve) {
+  if (!curve) return false;
+  m_element.putIntoSketchPlane(curve);
+  if (m_curve) {
+    curve->setId(m_curve->getId());
+    curve->setTag(m_curve->getTag());
+    if (isSameCurve(*m_curve, *curve)) return false;
+  }
+  m_element.preTouchElement();
+  m_curve = std::move(curve);
+  if (const SketchPlane* plane = m_element.getSketchPlane()) m_element.m_planeTrf = plane->getTrf();
+  m_element.markCurveTouched();
+  return true;
+}
+
+// False when no curve is left between the ends.
+bool CurveDriver::moveEnd(int end, const XYZ& point) {
+  m_element.followSketchPlane();
+  if (!m_curve) return false;
+  if (vecDist(m_curve->getEnd(end), point) <= almostZero) return true;
+  Owner<GCurve> curve = withEndAt(*m_curve, end, point);
+  if (!curve) return false;
+  replaceCurve(std::move(curve));
+  return true;
+}
+
+namespace CDUtil {
+void setCurveEndParam(CurveElem& element, int end, double param) {
+  if (!element.getGeomCurve()) return;
+  Owner<GCurve> curve = element.getGeomCurve()->copy();
+  curve->setEndParam(end, param);
+  element.getCurveDriverForWrite()->setCurve(std::move(curve));
+}
+
+void setLineEnds(CurveElem& element, const XYZ& start, const XYZ& end) {
+  element.getCurveDriverForWrite()->setCurve(makeOwner<GLine>(start, end));
+}
+
+Err transformCurve(CurveElem& element, const Trf& trf, const MovePickPredicate& moved) {
+  if (!element.getGeomCurve()) return ErrCode::failed;
+  Owner<GCurve> curve = element.getGeomCurve()->copy();
+  if (const Err err = curve->transform(trf)) return err;
+  element.getCurveDriverForWrite()->setCurve(std::move(curve), moved);
+  return ErrCode::ok;
+}
+}  // namespace CDUtil

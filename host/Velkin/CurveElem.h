@@ -1,0 +1,112 @@
+#pragma once
+#include "Lumora/GCurve.h"
+#include "TolvaneDB/Element.h"
+#include "TolvaneDB/PickPredicate.h"
+
+class CurveElem;
+class Sketch;
+class SketchPlane;
+class UserElemCurveData;
+
+// An end of a curve element: 0 its start, 1 its end.
+struct EndInfo {
+  RUNTIME_CLASS(EndInfo, NoBase)
+ public:
+  ElementId id;
+  int end = 0;
+  bool operator==(const EndInfo&) const = default;
+};
+
+// The curve of a curve element and the joints at its ends. Joined ends follow each other.
+class CurveDriver {
+  RUNTIME_CLASS(CurveDriver, NoBase)
+ public:
+  explicit CurveDriver(CurveElem& element) : m_element(element) {}
+  const GCurve* getCurve() const { return m_curve.get(); }  // in model space
+  // Brings the curve into the sketch plane; id and tag stay those of the old one. Joined ends follow, except those of
+  // elements that move too.
+  void setCurve(Owner<GCurve> curve, const MovePickPredicate& moved = {});
+
+  // All ends of the joint, the own one too, in order of joining; none at a loose end.
+  const Arr<EndInfo>& getElemsAtControlJoin(int end) const { return end ? m_endJoint : m_startJoint; }
+  bool isAttachedAtEndToOtherControl(int end, ElementId other, int otherEnd) const {
+    const Arr<EndInfo>& joint = getElemsAtControlJoin(end);
+    return std::find(joint.begin(), joint.end(), EndInfo{other, otherEnd}) != joint.end();
+  }
+
+ private:
+  friend class CurveElem;
+  friend Err autoJoin(ADocument* document, bool, const Arr<ElementId>& curves, bool);
+  bool replaceCurve(Owner<GCurve> curve);
+  bool moveEnd(int end, const XYZ& point);
+
+  CurveElem& m_element;
+  Owner<GCurve> m_curve;
+  Arr<EndInfo> m_startJoint, m_endJoint;
+};
+
+// One line or arc of a sketch or path. It lies in its sketch plane and follows it.
+class CurveElem : public Element {
+  RUNTIME_CLASS(CurveElem, Element)
+ public:
+  CurveElem() = default;
+  CurveElem(const ControlledDocAccess& access, Owner<GCurve> curve, ElementId ownerId, ElementId sketchPlaneId);
+
+  const GCurve* getGeomCurve() const { return m_driver.getCurve(); }
+  const CurveDriver* getCurveDriver() const { return &m_driver; }
+  CurveDriver* getCurveDriverForWrite() { return &m_driver; }
+
+  ElementId getSketchPlaneId() const { return m_sketchPlaneId; }
+  void setSketchPlaneId(ElementId id);
+  Sketch* getSketch() const;  // null for a curve of no sketch
+
+  // -- The data of the sketch's user; there is one object at most
+  const UserElemCurveData* getUserData() const;
+  UserElemCurveData* getUserDataForWrite();  // announces the change
+  void setUserData(Owner<UserElemCurveData> data);
+  ElementId getCategoryId() const override;
+
+  // -- Joints. Those of a curve stay when it is flipped or moved; they are never computed from ends that coincide.
+  Err attachToElem(int end, CurveElem& other, int otherEnd);  // fails when the ends lie apart
+  bool detachFrom(int end, CurveElem& other, int otherEnd);   // leaves the joint with that end
+  void detachAll();
+  // Drops the joints with elements that know nothing of them.
+  void dropOneSidedJoints();
+  // Reverses the curve; each joint stays at its point.
+  void flipCurveWithJoins();
+
+  void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
+  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                          ElementIdSet* weak) const override;
+  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                         ADocument* document) override;
+  MoveHelper* getMoveHelper() override;
+  PasteHelper* getPasteHelper() override;
+
+ private:
+  friend class CurveDriver;
+  friend class FollowSketchPlaneStep;
+  const SketchPlane* getSketchPlane() const;
+  void putIntoSketchPlane(Owner<GCurve>& curve);
+  bool hasSketchPlaneMoved() const;
+  void followSketchPlane();
+  void markCurveTouched();
+  Arr<EndInfo> jointAt(int end) const;
+  void writeJoint(const Arr<EndInfo>& ends);
+  void setJoint(int end, const Arr<EndInfo>& ends);
+  void leaveJoint(int end);
+
+  CurveDriver m_driver{*this};
+  ElementId m_sketchPlaneId;
+  Trf m_planeTrf;  // of the sketch plane for which the curve was made
+};
+
+// Joins loose ends that coincide; ends nearer than the shortest curve are first brought together.
+Err autoJoin(ADocument* document, bool, const Arr<ElementId>& curves, bool = false);
+
+// Changes of curves through their driver.
+namespace CDUtil {
+void setCurveEndParam(CurveElem& element, int end, double param);
+void setLineEnds(CurveElem& element, const XYZ& start, const XYZ& end);
+Err transformCurve(CurveElem& element, const Trf& trf, const MovePickPredicate& moved = {});
+}  // namespace CDUtil

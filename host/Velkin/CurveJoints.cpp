@@ -1,0 +1,107 @@
+#include "TolvaneDB/ADocument.h"
+#include "Velkin/CurveElem.h"
+
+// Every curve element of a joint keeps the whole list of its ends. A joint of one end is none.
+
+namespace {
+bool isEnd(int end) { return end == 0 || end == 1; }
+}  // namespace
+
+Arr<EndInfo> CurveElem::jointAt(int end) const {
+  const Arr<EndInfo>& joint = m_driver.getElemsAtControlJoin(end);
+  return joint.empty() ? Arr<EndInfo>{EndInfo{getId(), end}} : joint;
+}
+
+void CurveElem::setJoint(int end, const Arr<EndInfo>& ends) {
+  const bool isLoose = ends.size() < 2;
+  if (changeField(end ? m_driver.m_endJoint : m_driver.m_startJoint, isLoose ? Arr<EndInfo>() : ends))
+    markAtomTouched(AtomKind::curveEnd, end);
+}
+
+void CurveElem::writeJoint(const Arr<EndInfo>& ends) {
+  for (const EndInfo& joined : ends)
+    if (auto* element = getOther<CurveElem>(joined.id)) element->setJoint(joined.end, ends);
+}
+
+Err CurveElem::attachToElem(int end, CurveElem& other, int otherEnd) {
+  if (!isEnd(end) || !isEnd(otherEnd) || !getDocument() || getDocument() != other.getDocument())
+    return ErrCode::badArgument;
+  if (m_driver.isAttachedAtEndToOtherControl(end, other.getId(), otherEnd)) return ErrCode::ok;
+  if (!getGeomCurve() || !other.getGeomCurve() || (&other == this && end == otherEnd)) return ErrCode::failed;
+  if (vecDist(getGeomCurve()->getEnd(end), other.getGeomCurve()->getEnd(otherEnd)) > shortCurveTolerance)
+    return ErrCode::curvesDoNotMeet;
+  Arr<EndInfo> ends = jointAt(end);
+  for (const EndInfo& joined : other.jointAt(otherEnd)) ends.append(joined);
+  writeJoint(ends);
+  return ErrCode::ok;
+}
+
+void CurveElem::leaveJoint(int end) {
+  Arr<EndInfo> left = m_driver.getElemsAtControlJoin(end);
+  std::erase(left, EndInfo{getId(), end});
+  setJoint(end, {});
+  writeJoint(left);
+}
+
+bool CurveElem::detachFrom(int end, CurveElem& other, int otherEnd) {
+  if (!isEnd(end) || !m_driver.isAttachedAtEndToOtherControl(end, other.getId(), otherEnd)) return false;
+  leaveJoint(end);
+  return true;
+}
+
+void CurveElem::detachAll() {
+  leaveJoint(0);
+  leaveJoint(1);
+}
+
+void CurveElem::dropOneSidedJoints() {
+  for (int end : {0, 1}) {
+    Arr<EndInfo> known = m_driver.getElemsAtControlJoin(end);
+    std::erase_if(known, [&](const EndInfo& joined) {
+      const auto* other = getOther<CurveElem>(joined.id);
+      return !other || !other->m_driver.isAttachedAtEndToOtherControl(joined.end, getId(), end);
+    });
+    setJoint(end, known);
+  }
+}
+
+void CurveElem::flipCurveWithJoins() {
+  if (!getGeomCurve()) return;
+  Arr<EndInfo> joints[] = {m_driver.getElemsAtControlJoin(0), m_driver.getElemsAtControlJoin(1)};
+  for (Arr<EndInfo>& joint : joints)
+    for (EndInfo& joined : joint)
+      if (joined.id == getId()) joined.end = 1 - joined.end;
+  setJoint(0, {});
+  setJoint(1, {});
+  for (const Arr<EndInfo>& joint : joints) writeJoint(joint);
+  Owner<GCurve> curve = getGeomCurve()->copy();
+  curve->flip();
+  m_driver.replaceCurve(std::move(curve));
+}
+
+Err autoJoin(ADocument* document, bool, const Arr<ElementId>& curves, bool) {
+  std::vector<std::pair<CurveElem*, int>> ends;
+  for (ElementId id : curves) {
+    auto* element = document->get<CurveElem>(id);
+    if (!element || !element->getGeomCurve()) return ErrCode::failed;
+    if (!element->getGeomCurve()->isBound()) continue;
+    ends.emplace_back(element, 0);
+    ends.emplace_back(element, 1);
+  }
+  const auto isLoose = [](const auto& end) {
+    return end.first->getCurveDriver()->getElemsAtControlJoin(end.second).empty();
+  };
+  const auto pointOf = [](const auto& end) { return end.first->getGeomCurve()->getEnd(end.second); };
+  for (std::size_t i = 0; i < ends.size(); ++i) {
+    for (std::size_t k = i + 1; k < ends.size(); ++k) {
+      auto &first = ends[i], &second = ends[k];
+      if (first.first == second.first || (!isLoose(first) && !isLoose(second)) ||
+          vecDist(pointOf(first), pointOf(second)) > shortCurveTolerance)
+        continue;
+      auto &mover = isLoose(second) ? second : first, &anchor = isLoose(second) ? first : second;
+      if (!mover.first->getCurveDriverForWrite()->moveEnd(mover.second, pointOf(anchor))) return ErrCode::failed;
+      if (const Err err = first.first->attachToElem(first.second, *second.first, second.second)) return err;
+    }
+  }
+  return ErrCode::ok;
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include "TolvaneDB/Element.h"
+
+class Plane;
+
+// An element that is a plane on which sketches can lie: a level or a reference plane. Where it lies is atom 20.
+class DatumPlane : public Element {
+  RUNTIME_CLASS(DatumPlane, Element)
+ public:
+  using Element::Element;
+  virtual Plane getPlane() const = 0;
+  void getPlaneVecs(XYZ& x, XYZ& y, XYZ& normal, XYZ& origin) const;
+};

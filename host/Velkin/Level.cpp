@@ -1,0 +1,73 @@
+#include "Velkin/Level.h"
+
+#include "Orbisk/Plane.h"
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/MoveHelper.h"
+
+RUNTIME_CLASS_IMPL(DatumPlane, 1)
+RUNTIME_CLASS_IMPL(Level, 1, makeADDEntry("m_elevation", &Self::m_elevation), makeADDEntry("m_name", &Self::m_name))
+
+void DatumPlane::getPlaneVecs(XYZ& x, XYZ& y, XYZ& normal, XYZ& origin) const {
+  getPlane().getVecs(x, y, normal, origin);
+}
+
+Level::Level(const ControlledDocAccess& access, double elevation, const AString& name)
+    : DatumPlane(access), m_elevation(elevation), m_name(name) {}
+
+namespace {
+class LevelMoveHelper : public MoveHelper {
+ public:
+  using MoveHelper::MoveHelper;
+  Err genericTrfImpl(const Pick*, const MovePickPredicate&, const TrfInfo& info, Arr<Atom>* atoms) override {
+    auto& level = static_cast<Level&>(*getElement());
+    if (atoms) {
+      atoms->append(Atom(AtomKind::levelHeight, level.getId()));
+      return ErrCode::ok;
+    }
+    // A level stays level.
+    if (!info.getTrf() || !vecsAreParallel(info.getTrf()->z, zAxis)) return ErrCode::failed;
+    level.setElevation(info.getTrf()->transformPoint({0, 0, level.getElevation()}).z);
+    return ErrCode::ok;
+  }
+};
+}  // namespace
+
+MoveHelper* Level::getMoveHelper() { return keepHelper<LevelMoveHelper>(); }
+
+Plane Level::getPlane() const { return Plane({0, 0, m_elevation}, zAxis); }
+
+bool Level::isValidLevelId(const ADocument* document, ElementId id) { return document && document->get<Level>(id); }
+
+Level* Level::nextLevel(const Level& level, std::optional<double> height) {
+  const ADocument* document = level.getDocument();
+  if (!document) return nullptr;
+  Level* next = nullptr;
+  for (Level* other : document->all<Level>()) {
+    const double elevation = other->getElevation();
+    const double rise = elevation - level.getElevation();
+    const bool reaches = rise > almostZero && (!height || rise > *height - almostZero);
+    if (reaches && (!next || elevation < next->getElevation())) next = other;
+  }
+  return next;
+}
+
+Arr<Level*> findAllLevels(const ADocument& document, ElementId, ElementId) { return document.all<Level>(); }
+
+ElementIdSet getAllLevelIds(const ADocument& document) {
+  ElementIdSet ids;
+  for (const Level* level : document.all<Level>()) ids.insert(level->getId());
+  return ids;
+}
+
+std::optional<LevelMatch> findBestMatchingLevel(const ADocument& document, double elevation) {
+  const Level* best = nullptr;
+  const auto isAbove = [&](const Level& level) { return level.getElevation() > elevation + almostZero; };
+  for (const Level* level : document.all<Level>()) {
+    const bool better = !best || (isAbove(*best) ? level->getElevation() < best->getElevation()
+                                                 : !isAbove(*level) && level->getElevation() > best->getElevation());
+    if (better) best = level;
+  }
+  if (!best) return {};
+  return LevelMatch{best->getId(), elevation - best->getElevation()};
+}

@@ -1,0 +1,41 @@
+#pragma once
+#include <optional>
+
+#include "Velkin/DatumPlane.h"
+
+// A named height of the building, in feet above the origin.
+class Level : public DatumPlane {
+  RUNTIME_CLASS(Level, DatumPlane)
+ public:
+  Level() = default;
+  Level(const ControlledDocAccess& access, double elevation, const AString& name = {});
+
+  double getElevation() const { return m_elevation; }
+  void setElevation(double elevation) { setField(m_elevation, elevation, AtomKind::levelHeight); }
+  AString getName() const override { return m_name; }
+  bool hasName() const override { return true; }
+  void setName(const AString& name) { setField(m_name, name, AtomKind::element); }
+  bool isBuildingStory() const { return true; }
+  Plane getPlane() const override;
+  MoveHelper* getMoveHelper() override;  // a move changes the height
+
+  static bool isValidLevelId(const ADocument* document, ElementId id);
+  // The lowest level above the given one. With a height: the lowest at or above level + height. Null when there is
+  // none.
+  static Level* nextLevel(const Level& level, std::optional<double> height = {});
+
+ private:
+  double m_elevation = 0;
+  AString m_name;
+};
+
+// In ascending order of their ids.
+Arr<Level*> findAllLevels(const ADocument& document, ElementId = ElementId(-2), ElementId = invalidElementId);
+ElementIdSet getAllLevelIds(const ADocument& document);
+
+// The highest level that is not above the elevation, else the lowest one. None in a document without levels.
+struct LevelMatch {
+  ElementId id;
+  double offset = 0;  // elevation - level
+};
+std::optional<LevelMatch> findBestMatchingLevel(const ADocument& document, double elevation);

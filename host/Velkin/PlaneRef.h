@@ -1,0 +1,36 @@
+#pragma once
+#include "Orbisk/Plane.h"
+#include "Tarvek/ElementId.h"
+
+class DatumPlane;
+class GeomRef;
+class ControlledDocAccess;
+
+// Where a sketch plane lies: on a level or a reference plane, which it follows, or on a fixed plane.
+class PlaneRef {
+  RUNTIME_CLASS(PlaneRef, NoBase)
+ public:
+  PlaneRef() = default;
+  ElementId getRefElemId_() const { return m_elementId; }  // invalid: fixed
+  // The plane of the element as it is now; without the element the plane that was given last.
+  Plane getPlane(const ControlledDocAccess& access) const;
+  void setPlane(const Plane& plane) { m_plane = plane; }
+
+ protected:
+  PlaneRef(ElementId elementId, const Plane& plane) : m_elementId(elementId), m_plane(plane) {}
+
+ private:
+  friend PlaneRef newOnDatumPlaneRef(const DatumPlane& datum);
+  friend PlaneRef newGeomOnPlaneRef(const GeomRef& face);
+  ElementId m_elementId;
+  Plane m_plane;
+};
+
+PlaneRef newOnDatumPlaneRef(const DatumPlane& datum);
+// The face of a reference plane.
+PlaneRef newGeomOnPlaneRef(const GeomRef& face);
+
+// A fixed plane; has no data of its own.
+struct DummyPlaneRef : PlaneRef {
+  explicit DummyPlaneRef(const Plane& plane) : PlaneRef(invalidElementId, plane) {}
+};

@@ -1,0 +1,243 @@
+#include "Velkin/Sketch.h"
+
+#include "Lumora/Pick.h"
+#include "Orbisk/CurveLoop.h"
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/RegenStep.h"
+#include "TolvaneDB/SketchHelper.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/SketchPlane.h"
+#include "Velkin/UserElemCurveData.h"
+
+namespace {
+// The members of a sketch, with their tags as indexes.
+class SketchMembers : public GroupHelper {
+  RUNTIME_CLASS(SketchMembers, GroupHelper)
+ public:
+  Owner<GroupMembership> createMembership(ElementId sketchId) const override {
+    return makeOwner<SketchMembership>(sketchId);
+  }
+};
+
+// Lets the sketch's user make its curves anew, and tells all who read the sketch.
+class SketchStep : public RegenStep {
+  RUNTIME_CLASS(SketchStep, RegenStep)
+ public:
+  using RegenStep::RegenStep;
+  bool usePretouchAsStepDidNothingCriterion() const override { return false; }
+  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
+    const auto* sketch = as<Sketch>(access.getElement(getAtom().id));
+    Element* user = sketch ? sketch->getUser() : nullptr;
+    SketchHelper* helper = user ? user->getSketchHelper() : nullptr;
+    if (parents) {
+      if (sketch) appendParents(*sketch, helper, *parents);
+      return ErrCode::ok;
+    }
+    const Err err = helper ? helper->railingRegenHack() : ErrCode::ok;
+    return err == ErrCode::notApplicable ? ErrCode::ok : err;
+  }
+
+ private:
+  static void appendParents(const Sketch& sketch, const SketchHelper* helper, Arr<Atom>& parents) {
+    for (ElementId id : sketch.getAllElements()) parents.append(Atom(AtomKind::curve, id));
+    parents.append(Atom(AtomKind::groupMembers, sketch.getId()));  // curves were deleted
+    parents.append(Atom(AtomKind::sketchPlane, sketch.getSketchPlaneId()));
+    Arr<Atom> ofUser;
+    if (helper && helper->getUserParents(ofUser) == ErrCode::ok)
+      parents.insert(parents.end(), ofUser.begin(), ofUser.end());
+  }
+};
+
+class SketchMoveHelper : public MoveHelper {
+ public:
+  using MoveHelper::MoveHelper;
+  Err genericTrfImpl(const Pick*, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override {
+    auto& sketch = static_cast<Sketch&>(*getElement());
+    if (!atoms) return info.getTrf() ? sketch.transform(*info.getTrf(), moved) : ErrCode::failed;
+    atoms->append(sketch.getAtom());
+    return ErrCode::ok;
+  }
+};
+
+Sketch* addSketch(ADocument* document, ElementId sketchPlaneId) {
+  auto* sketch = document->get<Sketch>(document->addElement(makeOwner<Sketch>(document)));
+  if (sketch) sketch->setSketchPlaneId(sketchPlaneId);
+  return sketch;
+}
+}  // namespace
+
+RUNTIME_CLASS_IMPL(SketchMembership, 1)
+RUNTIME_CLASS_IMPL(SketchMembers, 1)
+RUNTIME_CLASS_TEST_ONLY(SketchStep)
+RUNTIME_CLASS_IMPL(SketchBase, 1)
+RUNTIME_CLASS_IMPL(Sketch, 1, makeADDEntry("m_sketchPlaneId", &Self::m_sketchPlaneId))
+
+Sketch* createSketch(ADocument* document, const PlaneRef& reference, const DBView*, bool) {
+  Sketch* sketch = addSketch(document, invalidElementId);
+  if (sketch)
+    sketch->setSketchPlaneId(document->addElement(makeOwner<SketchPlane>(document, reference, sketch->getId())));
+  return sketch;
+}
+
+Sketch* createSketch(ADocument* document, ElementId sketchPlaneId, const DBView*, bool) {
+  return document->get<SketchPlane>(sketchPlaneId) ? addSketch(document, sketchPlaneId) : nullptr;
+}
+
+// -- Members
+
+bool SketchBase::addCurveElem(ElementId id) {
+  if (!getOther<CurveElem>(id) || !getDocument()) return false;
+  if (!getGroupHelper()) addCell(makeOwner<SketchMembers>());
+  if (getGroupHelper()->isAMember(id)) return true;
+  getGroupHelperForWrite()->addMembers(getDocument(), {id});
+  getDocument()->markAtomTouched(getAtom().kind, getId());
+  return true;
+}
+
+bool SketchBase::removeCurveElem(ElementId id) {
+  if (!getGroupHelper() || !getGroupHelper()->isAMember(id)) return false;
+  getGroupHelperForWrite()->removeMembers(getDocument(), {id});
+  if (auto* curve = getOther<CurveElem>(id); curve && curve->getOwnerElemId() == getId())
+    curve->setOwnerElemId(invalidElementId);
+  getDocument()->markAtomTouched(getAtom().kind, getId());
+  return true;
+}
+
+Arr<ElementId> SketchBase::getAllElements() const {
+  Arr<ElementId> ids;
+  if (const GroupHelper* members = getGroupHelper()) members->appendMemberIds(ids);
+  return ids;
+}
+
+void SketchBase::appendCurveElemIds(Arr<ElementId>& ids, Arr<int>* tags) const {
+  for (ElementId id : getAllElements()) {
+    ids.append(id);
+    if (tags) tags->append(getGroupHelper()->getMemberIndex(id));
+  }
+}
+
+ElementId SketchBase::getCurveElementIdFromTag(int tag) const {
+  const GroupHelper* members = getGroupHelper();
+  return members ? members->getMemberIdFromIndex(tag) : invalidElementId;
+}
+
+CurveElem* SketchBase::getCurveElem(ElementId id) const { return getOther<CurveElem>(id); }
+
+// -- The plane
+
+SketchPlane* Sketch::getSketchPlane() const { return getOther<SketchPlane>(m_sketchPlaneId); }
+
+Trf Sketch::getTrf() const {
+  const SketchPlane* plane = getSketchPlane();
+  return plane ? plane->getTrf() : Trf();
+}
+
+void Sketch::setSketchPlaneId(ElementId id) {
+  const SketchPlane* old = getSketchPlane();
+  if (!setField(m_sketchPlaneId, id, AtomKind::sketch)) return;
+  for (ElementId curve : getAllElements())
+    if (CurveElem* element = getCurveElem(curve)) element->setSketchPlaneId(id);
+  if (SketchHelper* helper = getUserHelper()) helper->updateForNewSketchPlane(getDocument(), this, id);
+  if (old && old->getSketchId_() == getId()) getDocument()->deleteElementAndChildren(old->getId());
+}
+
+Err Sketch::transform(const Trf& trf, const MovePickPredicate& moved) {
+  ElementIdSet together;
+  std::vector<std::pair<CurveElem*, Owner<GCurve>>> targets;
+  for (ElementId id : getAllElements()) {
+    CurveElem* element = getCurveElem(id);
+    if (!element || !element->getGeomCurve()) continue;
+    together.insert(id);
+    if (moved.isPicked(id)) continue;
+    Owner<GCurve> target = element->getGeomCurve()->copy();
+    if (const Err err = target->transform(trf)) return err;
+    targets.emplace_back(element, std::move(target));
+  }
+  SketchPlane* plane = getSketchPlane();
+  if (plane && plane->getSketchId_() == getId()) plane->transformFixedPlane(trf);
+  for (auto& [element, target] : targets)
+    element->getCurveDriverForWrite()->setCurve(std::move(target), MovePickPredicate(together));
+  return ErrCode::ok;
+}
+
+Err genericTrfSketchBasedElem(Element& element, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) {
+  const SketchHelper* helper = element.getSketchHelper();
+  Sketch* sketch = helper ? helper->getSketch() : nullptr;
+  if (!sketch) return ErrCode::failed;
+  if (moved.isPicked(sketch->getId())) return ErrCode::ok;
+  return MoveHelper::genericTrf(*sketch, nullptr, moved, info, atoms);
+}
+
+// -- Curves
+
+Err Sketch::getCurveLoops(OwnerArr<CurveLoop>& loops, bool) const {
+  OwnerArr<GCurve> curves;
+  for (ElementId id : getAllElements()) {
+    const CurveElem* element = getCurveElem(id);
+    if (!element || !element->getGeomCurve()) continue;
+    curves.append(element->getGeomCurve()->copy());
+    curves.back()->setId(static_cast<CurveId>(getGroupHelper()->getMemberIndex(id)));
+  }
+  return getCurveLoopsFromCurves(curves, loops);
+}
+
+// -- Edit by the user
+
+SketchHelper* Sketch::getUserHelper() const {
+  Element* user = getUser();
+  return user ? user->getSketchHelper() : nullptr;
+}
+
+void Sketch::startEditing() {
+  if (SketchHelper* helper = getUserHelper()) helper->startEditingUpdate();
+  setEdited(true);
+}
+
+CurveElem* Sketch::drawCurve(Owner<GCurve> curve) {
+  if (!curve || !getDocument()) return nullptr;
+  const SketchHelper* helper = getUserHelper();
+  if (helper && helper->allowCurveType_SH_impl(invalidElementId, curve->curveType(), curve->isBound(), nullptr) ==
+                    TrueFalseMaybe::False)
+    return nullptr;
+  const ElementId id =
+      getDocument()->addElement(makeOwner<CurveElem>(getDocument(), std::move(curve), getId(), m_sketchPlaneId));
+  CurveElem* element = getCurveElem(id);
+  if (!addCurveElem(id)) return nullptr;
+  if (helper) helper->updateCurveAuxData(UserElemCurveDataAccess(*element, *this));
+  return element;
+}
+
+Err Sketch::finishEditing() {
+  ADocument* document = getDocument();
+  if (SketchHelper* helper = getUserHelper()) {
+    Arr<GeomRef> references;
+    FailureDefinitionId failure;
+    if (const Err err = helper->updateForChangedSketch(document, this, &references, &failure)) {
+      if (failure.isValid()) document->postFailure(makeOwner<FailureMessage>(failure, getUserId()));
+      return err;
+    }
+    helper->endEditingUpdate(document, true);
+  }
+  setEdited(false);
+  if (Element* user = getUser()) user->markAtomTouched(AtomKind::editedByUser);
+  markAtomTouched(AtomKind::sketch);
+  return document->regenerate("Sketch::finishEditing");
+}
+
+// -- Regeneration, deletion, moving
+
+void Sketch::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
+  steps.append(makeOwner<SketchStep>(getAtom()));
+  SketchBase::getDetermRegenSteps(steps);
+}
+
+void Sketch::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                                ElementIdSet* weak) const {
+  if (strong) strong->insert(m_sketchPlaneId);
+  SketchBase::addDeletionParents(args, strong, sets, weak);
+}
+
+MoveHelper* Sketch::getMoveHelper() { return keepHelper<SketchMoveHelper>(); }

@@ -1,0 +1,88 @@
+#pragma once
+#include "Lumora/GCurve.h"
+#include "TolvaneDB/Element.h"
+#include "TolvaneDB/GroupHelper.h"
+#include "TolvaneDB/PickPredicate.h"
+
+class CurveElem;
+class CurveLoop;
+class PlaneRef;
+class SketchHelper;
+class SketchPlane;
+class TrfInfo;
+
+// Marks a curve element as part of a sketch, with which it dies.
+class SketchMembership : public GroupMembership {
+  RUNTIME_CLASS(SketchMembership, GroupMembership)
+ public:
+  using GroupMembership::GroupMembership;
+  SketchMembership() = default;
+};
+
+// Curve elements that belong to a user, such as a run. Each has a tag from 1 that is never used again.
+class SketchBase : public Element {
+  RUNTIME_CLASS(SketchBase, Element)
+ public:
+  using Element::Element;
+
+  // The sketch dies with its user.
+  void setUserId(ElementId id, bool = false) { setOwnerElemId(id); }
+  ElementId getUserId() const { return getOwnerElemId(); }
+  Element* getUser() const { return getOtherElement(getOwnerElemId()); }
+  Element* getUser_() const { return getUser(); }
+
+  bool addCurveElem(ElementId id);
+  bool removeCurveElem(ElementId id);  // the curve element stays in the document
+  // In order of adding.
+  void appendCurveElemIds(Arr<ElementId>& ids, Arr<int>* tags = nullptr) const override;
+  Arr<ElementId> getAllElements() const;
+  ElementId getCurveElementIdFromTag(int tag) const;
+  CurveElem* getCurveElem(ElementId id) const;
+  virtual Atom getAtom() const = 0;  // of the curves as a whole
+};
+
+// The curves of a shape, drawn in one plane.
+class Sketch : public SketchBase {
+  RUNTIME_CLASS(Sketch, SketchBase)
+ public:
+  Sketch() = default;
+  explicit Sketch(const ControlledDocAccess& access) : SketchBase(access) {}
+
+  ElementId getSketchPlaneId() const { return m_sketchPlaneId; }
+  SketchPlane* getSketchPlane() const;
+  // Takes the curves along.
+  void setSketchPlaneId(ElementId id);
+  Trf getTrf() const;  // of the plane
+  Atom getAtom() const override { return Atom(AtomKind::sketch, getId()); }
+
+  // The curves, chained by ends that coincide; the id of each is its tag.
+  Err getCurveLoops(OwnerArr<CurveLoop>& loops, bool = false) const;
+
+  // Moves the plane, when it is the sketch's own fixed one, and all curves but those that move by themselves.
+  Err transform(const Trf& trf, const MovePickPredicate& moved);
+
+  // -- An edit by the user, in a transaction of the caller; he cancels it by a rollback
+  bool isBeingEdited() const { return getIsEdited(); }
+  void setEdited(bool edited) { setIsEdited(edited); }
+  void startEditing();
+  // Null when the sketch's user does not take such a curve.
+  CurveElem* drawCurve(Owner<GCurve> curve);
+  // Not 0: the curves make no valid shape, a failure was posted, and the edit stays open.
+  Err finishEditing();
+
+  void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
+  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                          ElementIdSet* weak) const override;
+  MoveHelper* getMoveHelper() override;
+
+ private:
+  SketchHelper* getUserHelper() const;  // null without a user
+  ElementId m_sketchPlaneId;
+};
+
+// A sketch in the document with a plane of its own, or on one that exists already; null when there is no such plane.
+Sketch* createSketch(ADocument* document, const PlaneRef& reference, const DBView* = nullptr, bool = false);
+Sketch* createSketch(ADocument* document, ElementId sketchPlaneId, const DBView* = nullptr, bool = false);
+
+// Moves the sketch of an element, or only appends its atom. Fails for an element without a sketch.
+Err genericTrfSketchBasedElem(Element& element, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms);
