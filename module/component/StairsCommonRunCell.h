@@ -2,10 +2,10 @@
 #include <optional>
 
 #include "Lumora/GCurve.h"
+#include "TolvaneDB/PickPredicate.h"
 #include "component/StairsLogicJoin.h"
 #include "run/StairsRunCellBase.h"
 
-class MovePickPredicate;
 class ShapeHandleControlData;
 class StairsRunAndLanding;
 class TrfInfo;
