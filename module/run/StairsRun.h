@@ -126,8 +126,8 @@ class StairsRun : public StairsRunAndLanding {
   void setActualRunWidth(double width);
   double getLeftStringerWidth() const override { return m_leftStringerWidth; }
   double getRightStringerWidth() const override { return m_rightStringerWidth; }
-  double getLeftStringerWidthFromStairsType() const;
-  double getRightStringerWidthFromStairsType() const;
+  double getLeftStringerWidthFromStairsType() const { return getStringerWidthFromStairsType(true); }
+  double getRightStringerWidthFromStairsType() const { return getStringerWidthFromStairsType(false); }
   void syncStringerWidth();  // takes over those of the type
 
   bool getCenterMarkVisible() const { return m_centerMarkVisible; }
@@ -288,6 +288,11 @@ class StairsRun : public StairsRunAndLanding {
   static StairsRun* createStraightRun_(ADocument* document, ElementId stairsId, const GLine* locationLine,
                                        Justification justification);
   void addGeomSteps();
+  void offerPathEndStep(bool isTop, RegenStepRepository& repository) const;
+  void offerStepsOfFollowers(RegenStepRepository& repository) const;
+  void offerRiserShifts(RegenStepRepository& repository) const;
+  void setWithRiser(bool& flag, bool on, std::int64_t parameter);
+  double getStringerWidthFromStairsType(bool left) const;
 
   double m_bottomElevation = 0;
   double m_topElevation = 10;  // of a sketched run it follows from the layout
