@@ -14,6 +14,7 @@
 #include "landing/StairsLanding.h"
 #include "landing/StairsLandingRegenSteps.h"
 #include "landing/StairsLandingType.h"
+#include "run/StairsRunRegenSteps.h"
 #include "stairs/RiserCount.h"
 #include "stairs/StairsElement.h"
 #include "stairs/StairsValidation.h"
@@ -143,7 +144,37 @@ void StairsLanding::appendElevationSteps(OwnerArr<RegenStep>& steps) const {
 }
 
 void StairsLanding::appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep>& steps) const {
-  if (getIsAutomatic()) steps.append(createAdjustAtomaticLandingByStairsTreadDepthStep(getId(), neighbour));
+  steps.append(getIsAutomatic() ? createAdjustAtomaticLandingByStairsTreadDepthStep(getId(), neighbour)
+                                : createAdjustSketchComponentByStairsTreadDepthStep(getId(), neighbour));
+}
+
+// What the runs of the landing do when it moves. Upwards they change their heights; in plan only a run that hangs on
+// this landing alone comes along.
+void StairsLanding::propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int) {
+  const bool isElevation = fired.kind == AtomKind::parameter && fired.third == LandingParameter::baseElevation;
+  const bool isPlace = fired.kind == StairsComponentAtom::landingShape || fired.kind == StairsComponentAtom::sketch;
+  if (flag || (!isElevation && !isPlace)) return;
+  const auto offer = [&](Owner<RegenStep> step) {
+    if (step) repository.addStep(std::move(step), getDocAccess());
+  };
+  for (const StairsLogicJoin& join : getLogicJoinInfo().getAllJoins()) {
+    const ElementId peerId = join.getPeerElementId();
+    const auto* peer = getOther<StairsRunAndLanding>(peerId);
+    if (!peer) {
+      dbgWarn(__FILE__, __LINE__, "failed to get the component");
+      continue;
+    }
+    if (peer->getStairsId() != getStairsId()) continue;
+    if (isPlace) {
+      const StairsLogicJoinArray& joinsOfPeer = peer->getLogicJoinInfo().getAllJoins();
+      if (joinsOfPeer.count() == 1 && joinsOfPeer[0].getPeerElementId() == getId())
+        offer(createMoveByJoinComponentStep(*peer, getId()));
+    } else if (join.getPeerJoinEndType() == StairsComponentLogicJoinEndType::ET_RunStart) {
+      offer(createAdjustBaseElevationByJoiningLandingStep(peerId));
+    } else if (join.getPeerJoinEndType() == StairsComponentLogicJoinEndType::ET_RunEnd) {
+      offer(createAdjustTopElevationByJoiningLandingStep(peerId));
+    }
+  }
 }
 
 Err StairsLanding::finishOrGetParents(Arr<Atom>* parents) {
