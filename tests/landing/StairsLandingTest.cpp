@@ -127,9 +127,7 @@ TEST_F(LandingTest, MovesByRisersWithTheRunBelow) {
 
 TEST_F(LandingTest, MovesUpwardsByWholeRisers) {
   StairsLanding& landing = sketchedLanding(2);
-  const struct {
-    double risers, moved;
-  } cases[] = {{1.4, 1}, {0.5, 1}, {-0.5, 0}, {-1, -1}};
+  const struct { double risers, moved; } cases[] = {{1.4, 1}, {0.5, 1}, {-0.5, 0}, {-1, -1}};
   for (const auto& [risers, moved] : cases) {
     const double before = landing.getBaseElevation();
     edit([&] {
@@ -194,8 +192,8 @@ TEST_F(LandingTest, WarnsWhenItIsNotAsDeepAsItsRunsAreWide) {
   StairsLanding& landing = uShapedLanding();
   const auto hasWarning = [&] {
     const ADocWarnings* warnings = ADocWarnings::get(&document);
-    return warnings && warnings->getKept().contains(AscendraBasicWarning(
-                           landing.getId(), AscendraBasicWarning::LandingDepthIsLessThanRunWidth));
+    return warnings && warnings->getKept().contains(
+                           AscendraBasicWarning(landing.getId(), AscendraBasicWarning::LandingDepthIsLessThanRunWidth));
   };
   const auto setDepth = [&](double depth) {
     edit([&] {
