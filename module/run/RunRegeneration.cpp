@@ -27,7 +27,9 @@ void StairsRun::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   const StairsElement* stairs = getStairs();
   if (!stairs) return dbgWarn(__FILE__, __LINE__, "Where is the stairs?");
   const ElementId id = getId(), stairsId = stairs->getId();
-  const auto parameter = [](ElementId element, std::int64_t which) { return Atom(AtomKind::parameter, element, which); };
+  const auto parameter = [](ElementId element, std::int64_t which) {
+    return Atom(AtomKind::parameter, element, which);
+  };
   const auto passOn = [&](const Atom& atom, Arr<Atom> parents) {
     steps.append(makeOwner<DoNothingStep>(atom, std::move(parents)));
   };
@@ -62,7 +64,9 @@ void StairsRun::appendRiserShiftSteps(int numRisers, OwnerArr<RegenStep>& steps)
 void StairsRun::propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) {
   StairsRunAndLanding::propagateStep(fired, repository, flag, level);
   if (flag) return;
-  const auto isParameter = [&](std::int64_t which) { return fired.kind == AtomKind::parameter && fired.third == which; };
+  const auto isParameter = [&](std::int64_t which) {
+    return fired.kind == AtomKind::parameter && fired.third == which;
+  };
   if (isParameter(RunParameter::bottomElevation) || isParameter(RunParameter::topElevation)) {
     if (!isSketchedRun()) offerPathEndStep(isParameter(RunParameter::topElevation), repository);
   } else if (fired.kind == StairsComponentAtom::runCell || fired.kind == StairsComponentAtom::sketch) {
@@ -115,7 +119,8 @@ void StairsRun::offerRiserShifts(RegenStepRepository& repository) const {
   StairsUtils::getStairsComponetsConnectToLogicJoin(getDocAccess(), joins.front(), above);
   OwnerArr<RegenStep> steps;
   for (ElementId id : above)
-    if (const auto* component = getOther<StairsRunAndLanding>(id); component && component->getStairsId() == getStairsId())
+    if (const auto* component = getOther<StairsRunAndLanding>(id);
+        component && component->getStairsId() == getStairsId())
       component->appendRiserShiftSteps(numRisers, steps);
   for (Owner<RegenStep>& step : steps) repository.addStep(std::move(step), getDocAccess());
 }
@@ -191,7 +196,8 @@ void StairsRun::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet
     for (const Face* face : getTreadTopFaces()) addSource(face);
     addSource(getOutlineFaceInPlan());
     for (const auto& geometry : m_oGeoms2CutFloor)
-      for (int i = 0; geometry && i < geometry->numSubNodes(); ++i) addSource(as<Face>(geometry->getSubNode(i)));
+      if (geometry)
+        for (const Face* face : std::as_const(*geometry).getFaces()) addSource(face);
   }
   StairsRunAndLanding::addDeletionParents(args, strong, sets, weak);
 }

@@ -61,11 +61,9 @@ void StairsRun::addGeomSteps() {}
 // -- Shape
 
 const StairsRunCellBase* StairsRun::getStairsRunCell() const { return getCell<StairsRunCellBase>(); }
-StairsRunCellBase* StairsRun::getStairsRunCellFW() { return getCellForWrite<StairsRunCellBase>(); }
+StairsRunCellBase* StairsRun::getStairsRunCellFW() { return const_cast<StairsRunCellBase*>(getStairsRunCell()); }
 const StairsCommonRunCell* StairsRun::getCommonRunCell() const { return as<StairsCommonRunCell>(getStairsRunCell()); }
-StairsCommonRunCell* StairsRun::getCommonRunCellFW() {
-  return getCommonRunCell() ? getCellForWrite<StairsCommonRunCell>() : nullptr;
-}
+StairsCommonRunCell* StairsRun::getCommonRunCellFW() { return const_cast<StairsCommonRunCell*>(getCommonRunCell()); }
 
 bool StairsRun::removeRunCell() { return static_cast<bool>(removeCell(StairsRunCellBase::getUniqueCellClassStatic())); }
 
@@ -247,9 +245,7 @@ bool StairsRun::validMinHeightForTopElev(double height) const {
 bool StairsRun::validCutPlaneForBaseElev(double height) const {
   return isCommonRun() || getRunHeight() + height - almostZero > getBottomCutPlaneOffset();
 }
-bool StairsRun::validCutPlaneForTopElev(double height) const {
-  return height - almostZero > getBottomCutPlaneOffset();
-}
+bool StairsRun::validCutPlaneForTopElev(double height) const { return height - almostZero > getBottomCutPlaneOffset(); }
 bool StairsRun::validCutPlaneForExtendBelowBase(double length) const {
   return getTopElevation() - almostZero > getCutPlaneElev(length);
 }
@@ -267,10 +263,10 @@ double StairsRun::getStringerWidthFromStairsType(bool left) const {
   if ((left ? type->getLeftSupportStyle() : type->getRightSupportStyle()) != StairsSupportStyle::Stringer) return 0;
   const auto* support =
       getOther<StairsSupportType>(left ? type->getLeftSideSupportTypeId() : type->getRightSideSupportTypeId());
-  return support ? support->getWidth()
-                 : dbgWarnAnd(0., __FILE__, __LINE__,
-                              left ? "Fail to get run left side support type"
-                                   : "Fail to get run right side support type");
+  return support
+             ? support->getWidth()
+             : dbgWarnAnd(0., __FILE__, __LINE__,
+                          left ? "Fail to get run left side support type" : "Fail to get run right side support type");
 }
 
 void StairsRun::syncStringerWidth() {

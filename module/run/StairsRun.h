@@ -2,11 +2,12 @@
 #include "TolvaneDB/PickPredicate.h"
 #include "component/StairsRunAndLanding.h"
 
+class FunctionId;
 class GPoint;
+class GeomRef;
 class Pick;
 class StairsCommonRunCell;
 class StairsRunCellBase;
-class StairsSupportGeomRef;
 
 // One run (flight) of a stairs. Its one run cell gives it its shape and so makes it straight, spiral, winder or
 // sketched; the first three are common runs. Bottom and top always lie on riser lines of the stairs. Elevations are
@@ -56,7 +57,7 @@ class StairsRun : public StairsRunAndLanding {
   bool isUnderCreation() const override { return m_isUnderCreation; }
   void setIsUnderCreation(bool on) { m_isUnderCreation = on; }
 
-  // -- Shape
+  // -- Shape. The cell announces its own changes.
   const StairsRunCellBase* getStairsRunCell() const;
   StairsRunCellBase* getStairsRunCellFW();
   const StairsCommonRunCell* getCommonRunCell() const;  // null for a sketched run
@@ -231,16 +232,13 @@ class StairsRun : public StairsRunAndLanding {
 
   // -- Supports
   const Arr<ElementId>& getAllSupports() const { return getStringerArr(); }
-  Arr<ElementId> getLeftSupports() const;
-  Arr<ElementId> getRightSupports() const;
   int getIntermediateSupportNumber() const;
   const OwnerArr<CurveLoop>& getAllIntermediateSupportPathCurveLoops() const {
     return m_oIntermediateSupportPathCurveLoops;
   }
   void acquireOneIntermediateSupportPathCurveLoop(CurveLoop* intermediateSupportPathCurveLoop);
   void deleteAllIntermediateSupportPathCurveLoops();
-  const GeomStep* getSupportPathGStep() const override;
-  const GeomStep* getIntermediateSupportPathGStep() const;
+  Arr<GeomRef> getAllIntermediateSupportGeomRefs() const;
   std::optional<int> getSupportSideIndex(int tag) const override;
   int getAdjacentSupportGeomRefTag(int tag, int end) const override;
   Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const override;
@@ -252,7 +250,7 @@ class StairsRun : public StairsRunAndLanding {
   StairsNumberSystemReferenceOption::Enum getStairsNumberSystemReferenceOptionFromTag(int tag) const;
   bool isValidStairsNumberSystemReference(const Pick& reference) const;
   bool isValidStairsNumberSystemReferenceTag(int tag) const;
-  // Of the copy of the run on another level, and back.
+  // Of the copy of the run on another level, and back. These tags may be negative.
   int computeNumberSystemReferenceLineTagOnLevel(int tag, ElementId level) const;
   int computeOriginalNumberSystemReferenceLineTag(int tag, ElementId level) const;
 
@@ -288,6 +286,11 @@ class StairsRun : public StairsRunAndLanding {
   static StairsRun* createStraightRun_(ADocument* document, ElementId stairsId, const GLine* locationLine,
                                        Justification justification);
   void addGeomSteps();
+  Err transformBasePath(const Trf& trf, bool mirrors);
+  std::optional<StairsNumberSystemReferenceOption::Enum> findNumberSystemReferenceOption(int tag) const;
+  std::optional<std::uint32_t> getTagShiftOnLevel(ElementId level) const;
+  void acquireRefFace(const FunctionId& operation, const char* argument, Face* face, RefFaceType type);
+  void acquireRefCurveLoop(const FunctionId& operation, const char* argument, CurveLoop* loop, RefCurveType type);
   void offerPathEndStep(bool isTop, RegenStepRepository& repository) const;
   void offerStepsOfFollowers(RegenStepRepository& repository) const;
   void offerRiserShifts(RegenStepRepository& repository) const;

@@ -32,6 +32,10 @@ class StairsRunCellBase : public Cell {
   // The sketch of a sketched or winder run. The others have none, and refuse one.
   virtual ElementId getSketchId() const { return invalidElementId; }
   virtual bool setSketchId(ElementId) { return false; }
+  // Slope and height that the user gave the support along a line of the sketch; 11 without any.
+  virtual Err getStringerCurveOverride(ElementId /*line*/, int* /*slopeType*/, double* /*height*/) const {
+    return ErrCode::missing;
+  }
   // Tells a winder how wide its narrowest tread is on the walk line.
   virtual void updateMinWidthOnWalkLine() {}
 

@@ -98,8 +98,7 @@ Err StairsStraightRunCell::generateRunSupportPathCurveLoopOneSide(int side, Owne
   const auto* line = as<GLine>(boundary[0].boundaryCurve);
   if (!line) return fail("No boundary line.");
   const auto pointAt = [&](int end) {
-    return atHeight(line->getEnd(end),
-                    risers.front().height + (line->getEndParam(end) - risers.front().param) * slope);
+    return atHeight(line->getEnd(end), risers.front().height + (line->getEndParam(end) - risers.front().param) * slope);
   };
   loop = makeOwner<CurveLoop>();
   loop->append(makeOwner<GLine>(pointAt(0), pointAt(1)));
