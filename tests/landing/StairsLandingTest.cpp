@@ -200,8 +200,10 @@ TEST_F(LandingTest, WarnsWhenItIsNotAsDeepAsItsRunsAreWide) {
       StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCellForWrite();
       cell.acquireUShapeInnerMiddleDragLine(new GLine({7, 0, 0}, {7, 1, 0}));
       cell.acquireUShapeOuterMiddleDragLine(new GLine({7 + depth, 0, 0}, {7 + depth, 1, 0}));
+      StairsLanding::checkUShapeLandingDepth(&landing);
     });
   };
+  EXPECT_FALSE(hasWarning());
   setDepth(2.9);
   EXPECT_TRUE(hasWarning());
   setDepth(3);
