@@ -14,4 +14,6 @@ inline constexpr int joinCheck = 997;
 inline constexpr int automaticSupports = 1005;
 inline constexpr int joins = 1009;
 inline constexpr int orphanedSupports = 1025;
+inline constexpr int minWidthOnWalkLine = 1054;
+inline constexpr int baseLine = 1083;  // follows the widths of the stringers
 }  // namespace StairsComponentAtom

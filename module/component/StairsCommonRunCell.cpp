@@ -95,6 +95,10 @@ Err StairsCommonRunCell::adjustBasePathForElevationChanged(bool) {
   return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "should be overrided");
 }
 
+std::optional<XYZ> StairsCommonRunCell::fitBasePathToTreads(OwnerArr<GCurve>, int, int, double) {
+  return dbgWarn(__FILE__, __LINE__, "unknow run cell"), std::nullopt;
+}
+
 // -- Location path
 
 OwnerArr<GCurve> StairsCommonRunCell::getLocationPathInternal(Justification justification) const {

@@ -1,9 +1,11 @@
 #pragma once
+#include <optional>
+
 #include "Lumora/GCurve.h"
+#include "TolvaneDB/PickPredicate.h"
 #include "component/StairsLogicJoin.h"
 #include "run/StairsRunCellBase.h"
 
-class MovePickPredicate;
 class ShapeHandleControlData;
 class StairsRunAndLanding;
 class TrfInfo;
@@ -35,6 +37,10 @@ class StairsCommonRunCell : public StairsRunCellBase {
   // Fits a straight base path to the run: its height, and its length at the ends that may move.
   virtual Err adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd);
   virtual Err adjustBasePathForElevationChanged(bool flag);
+  // Makes this path, whose end 0 or 1 may move, as long as the treads need and takes it over. How far that end moved;
+  // none when the path stays as it was.
+  virtual std::optional<XYZ> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
+                                                 double treadDepth);
 
   // The run's first join at that end, else null.
   const StairsLogicJoin* getLogicInfoAtEnd(EndType end) const;

@@ -142,6 +142,8 @@ class StairsRunAndLanding : public Element {
   // The step that fits the component to the stairs' tread depth, after the neighbour that was fitted before it (or
   // none).
   virtual void appendTreadDepthStep(ElementId /*neighbour*/, OwnerArr<RegenStep>&) const {}
+  // Steps that lift it by that number of risers, because the run below got or lost its first or last one.
+  virtual void appendRiserShiftSteps(int /*numRisers*/, OwnerArr<RegenStep>&) const {}
   // Turns it upside down: walked the other way, with its elevations mirrored about the given one.
   virtual void flipAbout(double /*elevation*/) {}
 

@@ -3,11 +3,11 @@
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Validation.h"
+#include "run/StairsRun.h"
 
 namespace {
 Err offsetSpiral(GCylindricalHelix& spiral, double offset) {
-  const bool counterClockwise = spiral.getAxis().z > 0;
-  const double radius = spiral.getRadius() + (counterClockwise ? offset : -offset);
+  const double radius = spiral.getRadius() + (isSpiralRunCCW(&spiral) ? offset : -offset);
   if (radius <= almostZero) return ErrCode::failed;
   spiral.setRadius(radius);
   return ErrCode::ok;
@@ -32,6 +32,18 @@ double getRunLocationLineOffsetFromCenterLine(double runWidth, double leftString
       return runWidth / 2 + rightStringerWidth;
   }
   return dbgWarnAnd(0., __FILE__, __LINE__, "Unknown location path justification.");
+}
+
+double getRunLocationLineOffsetFromCenterLine(const StairsRun& run) {
+  return getRunLocationLineOffsetFromCenterLine(run.getActualRunWidth(), run.getLeftStringerWidth(),
+                                                run.getRightStringerWidth(), run.getLocationLineJustification());
+}
+
+bool isSpiralRunCCW(const GCylindricalHelix* helix) {
+  if (!helix) return dbgWarnAnd(false, __FILE__, __LINE__, "Empty base helix?");
+  const double upright = helix->getAxis().z;
+  if (!doublesAlmostEqual(std::abs(upright), 1)) dbgWarn(__FILE__, __LINE__, "Strange spiral run.");
+  return upright > 0;
 }
 
 Err offsetRunPath(OwnerArr<GCurve>& path, double offset) {

@@ -2,10 +2,17 @@
 #include "Lumora/GCurve.h"
 #include "frame/StairsEnumerations.h"
 
+class StairsRun;
+
 // Between the centre line of a run and the line along which the user draws it.
 // Positive to the right of the walking direction; 0 for widths that are none.
 double getRunLocationLineOffsetFromCenterLine(double runWidth, double leftStringerWidth, double rightStringerWidth,
                                               StairsRunLocationPathJustification::Enum justification);
+double getRunLocationLineOffsetFromCenterLine(const StairsRun& run);
+// Seen from above. An axis that is not upright gives a warning.
+bool isSpiralRunCCW(const GCylindricalHelix* helix);
+// The widest turn of a spiral run, just under 315 degrees.
+constexpr double getMaxHelixAngle_() { return 5.497787143782133; }
 // Moves the path of a run sideways; the curves meet again. A spiral keeps its axis. A failure leaves the path as it
 // was.
 Err offsetRunPath(OwnerArr<GCurve>& path, double offset);

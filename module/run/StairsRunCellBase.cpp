@@ -4,10 +4,14 @@
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
+#include "run/StairsRun.h"
 
 RUNTIME_CLASS_IMPL(StairsRunCellBase, 1)
 
 static constexpr const char* mustOverride = "Derived run cell should override this method.";
+
+const StairsRun* StairsRunCellBase::getStairsRun() const { return as<StairsRun>(getElement()); }
+StairsRun* StairsRunCellBase::getStairsRunFW() { return as<StairsRun>(getElement()); }
 
 Err StairsRunCellBase::generateLayoutOrGetParents(Arr<Atom>*) {
   return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, mustOverride);

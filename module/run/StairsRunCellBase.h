@@ -21,12 +21,23 @@ class StairsRunCellBase : public Cell {
 
   static ARuntimeClass* getUniqueCellClassStatic() { return s_GetARunTimeClass(); }
   ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+  virtual InternalRunType::Enum getRunType() const { return InternalRunType::Invalid; }
   // Null while the cell is not attached to a run.
   const StairsRun* getStairsRun() const;
   StairsRun* getStairsRunFW();
 
   // With an array: only appends the atoms that the layout depends on. Without one: rebuilds the run's layout.
   virtual Err generateLayoutOrGetParents(Arr<Atom>* parents);
+
+  // The sketch of a sketched or winder run. The others have none, and refuse one.
+  virtual ElementId getSketchId() const { return invalidElementId; }
+  virtual bool setSketchId(ElementId) { return false; }
+  // Slope and height that the user gave the support along a line of the sketch; 11 without any.
+  virtual Err getStringerCurveOverride(ElementId /*line*/, int* /*slopeType*/, double* /*height*/) const {
+    return ErrCode::missing;
+  }
+  // Tells a winder how wide its narrowest tread is on the walk line.
+  virtual void updateMinWidthOnWalkLine() {}
 
   // The cell's own dimensions in a view, and what temporary dimensions may measure from.
   virtual Err createSelfDims(ADocument* document, const Pick& pick, ElementId elementId, int viewType,

@@ -21,3 +21,7 @@ int RiserCount::needed(double height, double greatestRiserHeight) {
 int RiserCount::whole(double length, double riserHeight, double share) {
   return riserHeight > almostZero ? toCount(std::floor(length / riserHeight + share)) : 0;
 }
+
+int RiserCount::nearest(double length, double riserHeight) {
+  return riserHeight > almostZero ? toCount(std::round(length / riserHeight)) : 0;
+}

@@ -10,5 +10,7 @@ inline constexpr double leastRiserHeight = 0.0005233832795;
 int needed(double height, double greatestRiserHeight);
 // Whole risers in a length, after the share is added: 0.5 rounds, 1e-9 forgives a rounding error.
 int whole(double length, double riserHeight, double share = 0.5);
+// The nearest count; halves go away from zero.
+int nearest(double length, double riserHeight);
 
 }  // namespace RiserCount

@@ -155,6 +155,7 @@ class StairsElement : public Element {
   // Graphics tags of components: start + storey * factor + index of the component.
   static constexpr int getGTagStartNumber() { return 10000000; }
   static constexpr int getGTagFactor() { return 1000; }
+  int getComponentGInstanceTag(int storey, ElementId component) const;  // -1 when it is no component
   static constexpr int getStoryIdxByGInstanceTag(int tag) { return (tag - getGTagStartNumber()) / getGTagFactor(); }
 
   // -- Regeneration

@@ -110,3 +110,10 @@ int StairsElement::getGTagOfInstanceOnLevel(ElementId level, double* offset, boo
 ElementId StairsElement::getLevelIdFromGTagOfInstance(int tag) const {
   return tag == 0 ? m_baseLevelId : getALevelFromIndex(tag);
 }
+
+int StairsElement::getComponentGInstanceTag(int storey, ElementId component) const {
+  int index = 0;
+  if (getComponentIndex(component, &index) != ErrCode::ok) return -1;
+  if (index >= getGTagFactor()) dbgWarn(__FILE__, __LINE__, "Unexpected stair componentId which is out of range.");
+  return getGTagStartNumber() + storey * getGTagFactor() + (storey < 0 ? -index : index);
+}

@@ -3,10 +3,14 @@
 #include "Tarvek/Err.h"
 #include "Tarvek/Set.h"
 #include "TolvaneDB/DocAccess.h"
+#include "frame/StairsEnumerations.h"
 
 class ADocument;
 class StairsElement;
+class StairsLogicJoin;
+class StairsRunAndLanding;
 struct Atom;
+struct Trf;
 struct TypeKind;
 
 // Questions that all parts of the module ask about stairs and their types. A public operation throws for a null
@@ -49,6 +53,30 @@ class StairsUtils {
                                                    Arr<Atom>* atoms);
   // The next regeneration runs all steps of the stairs and of its components.
   static void markAllAtomsTouchedOfStairs(StairsElement* stairs, ADocument* aDoc);
+
+  // -- Moves
+  // Moves runs and landings; automatic landings follow their runs and only change their height. A change of height can
+  // leave the lowest or the highest components at their old bottom or top: a run that would become too low for that
+  // posts a failure and moves as a whole.
+  static Err applyTrfAndElevationChangeToComponets(const ControlledDocAccess& doc, const ElementIdSet& componentIds,
+                                                   const Trf& trf, double elevationChange, bool keepBottom,
+                                                   bool keepTop);
+  // All that hangs on the peer of the join, without going through the join's own component.
+  static Err getStairsComponetsConnectToLogicJoin(const ControlledConstDocAccess& doc, const StairsLogicJoin& join,
+                                                  ElementIdSet& result);
+  // Components stay upright, and supports only shift. Posts a failure for any other transform.
+  static bool ValidateTrfAndPostFailure(const Element* element, const Trf* trf);
+
+  // -- Automatic landings between runs
+  using JoinEndType = StairsComponentLogicJoinEndType::Enum;
+  static bool canCreateAutomaticLanding(const StairsRunAndLanding* run1, JoinEndType end1,
+                                        const StairsRunAndLanding* run2, JoinEndType end2);
+  // Between any free ends of the two.
+  static bool canCreateAutomaticLanding(const StairsRunAndLanding* run1, const StairsRunAndLanding* run2);
+  // From the end of the first to the start of the second run, between their ends and between their starts, wherever
+  // that can be. The caller regenerates. Empty also when one landing failed; those made before it stay.
+  static Arr<ElementId> createAutomaticLanding(ADocument* document, StairsRunAndLanding* run1,
+                                               StairsRunAndLanding* run2);
 
   // -- Levels
   // How often a stairs is repeated up to a level; one flight without such a level. A level that is not above the top
