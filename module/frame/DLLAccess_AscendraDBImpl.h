@@ -6,6 +6,7 @@
 class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
  public:
   bool isStairsComponentForTempDimCache(const Element* element) const override;
+  bool isStairsLanding(const Element* element) const override;
   bool isStairsRun(const Element* element) const override;
   bool isStairsType(const Element* element) const override;
   void correctDefaultStairsRunType(ADocument* document) override;

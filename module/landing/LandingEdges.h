@@ -1,6 +1,7 @@
 #pragma once
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/ElementId.h"
+#include "Tarvek/Set.h"
 #include "frame/StairsEnumerations.h"
 
 // Consecutive curves of a closed boundary. They may run past its last curve and on from the first.
@@ -27,9 +28,11 @@ struct LandingRiser {
   ElementId run;
   BoundaryRange curves;
   RunEnd::Enum runEnd = RunEnd::ET_Invalid;  // the end of the run that lies here; invalid when the two are not joined
+  bool isOfOtherStorey = false;              // not joined itself, but on another level of a multistory stairs
 
   bool isRunStart() const { return runEnd == RunEnd::ET_RunStart; }
   bool isJoined() const { return isRunStart() || runEnd == RunEnd::ET_RunEnd; }
+  ElementId getJoinedRun() const { return isJoined() ? run : invalidElementId; }
 };
 
 // A curve of the boundary, and the end of it (0 or 1) that is meant.
@@ -49,8 +52,11 @@ class LandingEdges {
   const Arr<LandingRiser>& getRisers() const { return m_risers; }
   const LandingRiser* findRiser(ElementId run) const;  // null without one on the boundary
   const LandingRiser* riserAt(int index) const;        // null for a plain edge
-  int findIndex(int tag) const;                        // -1
-  int tagAt(int index) const { return static_cast<int>(m_boundary->getCurve(index)->getId()); }
+  // The same, but the riser of a run that is joined nowhere counts as an edge.
+  const LandingRiser* joinedRiserAt(int index) const;
+  int findIndex(int tag) const;  // -1
+  const GCurve* getCurve(int index) const { return m_boundary->getCurve(index); }
+  int tagAt(int index) const { return static_cast<int>(getCurve(index)->getId()); }
   // Copies that keep their tags.
   Owner<CurveLoop> copy(const BoundaryRange& range) const;
 

@@ -1,19 +1,17 @@
 #pragma once
 #include "landing/StairsLandingCellBase.h"
 
-class StairsRunAndLanding;
-
 // A landing that the system lays out between two runs. The user widens it by offsets of its sides and, when it goes
 // around three sides (a U-shape), by two middle lines.
 class StairsAutomaticLandingCell : public StairsLandingCellBase {
   RUNTIME_CLASS(StairsAutomaticLandingCell, StairsLandingCellBase)
  public:
-  ~StairsAutomaticLandingCell() override;
-
   Owner<CurveLoop> getLandingBoundaries() const override;
   void setLandingBoundaries(Owner<CurveLoop> boundary);
   // Recomputes outline, path, offsets and middle lines from the joined runs. After a failure nothing has changed.
   Err layOut();
+  // Without offsets and middle lines, as it was when it was made.
+  void resetShape();
 
   // -- Outward offsets of the sides in feet, one for each curve from the lower to the upper run
   const Arr<double>& getLeftOffsets() const { return m_leftOffsets; }
@@ -29,6 +27,7 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   // Null clears. A line on the same carrier in plan changes nothing.
   void acquireUShapeInnerMiddleLineViaCopy(const GLine* line);
   void acquireUShapeOuterMiddleLineViaCopy(const GLine* line);
+  void transformUShapeMiddleLines(const Trf& trf);
   // The curves of the outline on the two middle lines.
   bool getUShapeMiddleLineCorresponingBoundaryIndex(int& inner, int& outer) const;
   bool getUShapeMiddleLineCorresponingBoundaryCurves(Owner<GLine>& inner, Owner<GLine>& outer) const;
@@ -56,8 +55,11 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
                           ElementIdSet* weak) const override;
 
  private:
-  void touchLayout();
+  void announceLayout();
   void setMiddleLine(Owner<GLine>& held, const GLine* line);
+  void acquireLine(Owner<GLine>& held, GLine* line);
+  // Whether curve `index` of the outline lies on the inner middle line, when both sides have three curves.
+  bool isOnInnerMiddleLine(int index) const;
 
   Owner<CurveLoop> m_autoLandingBdry;
   Owner<GLine> m_prevDragHandleLine, m_nextDragHandleLine;

@@ -3,6 +3,7 @@
 #include "component/StairsRunAndLanding.h"
 #include "landing/LandingContour.h"
 
+class GeomRef;
 class LandingCurvesCreationParams;
 class SketchedStairsCurveData;
 class StairsAutomaticLandingCell;
@@ -56,9 +57,11 @@ class StairsLanding : public StairsRunAndLanding {
 
   // -- Kind, type and size
   const StairsLandingCellBase* getLandingCell() const;
-  StairsLandingCellBase* getLandingCellForWrite();
   const StairsAutomaticLandingCell* getAutomaticLandingCell() const;
   const StairsSketchedLandingCell* getSketchedLandingCell() const;
+  // Both announce the change; null for a landing of the other kind.
+  StairsAutomaticLandingCell* getAutomaticLandingCellForWrite();
+  StairsSketchedLandingCell* getSketchedLandingCellForWrite();
   bool getIsAutomatic() const override { return getAutomaticLandingCell(); }
   bool isAutomaticLanding() const { return getIsAutomatic(); }
   bool isSketchedLanding() const { return getSketchedLandingCell(); }
@@ -124,7 +127,7 @@ class StairsLanding : public StairsRunAndLanding {
   bool isRiserCrv(int tag, ElementId* runId = nullptr, bool* atRunStart = nullptr,
                   bool* isUnjoinedMultistory = nullptr) const;
   ElementId getConnectedRun(int tag, bool* pRunStart) const;
-  ElementId getConnectedRun(int boundaryTag) const override { return getConnectedRun(boundaryTag, nullptr); }
+  ElementId getConnectedRun(int boundaryTag) const override;
   int getSideIdxFromBdryCrvTag(int tag) const override;  // 0 left, 1 right, looking upwards
   void getFromToIdxForRun(ElementId run, int* pFrom, int* pTo) const;
   void correctFromToIdx(int& from, int& to) const;  // lets `to` run past the last curve
@@ -169,7 +172,7 @@ class StairsLanding : public StairsRunAndLanding {
                                                   GeomGenerator* pGen, int curveHistType,
                                                   const crs::Map<ElementId, double>& offsets,
                                                   const GapTagHelper* pTagHelper);
-  // The walking surface for railings: the risers on the boundary and the edges between them, with their heights.
+  // The walking surface for railings. With one item, the edges lie at the landing's elevation.
   Arr<LandingContourItem> getStairsTreadContourItems() const;
   Err computePartOfStairsLoop(const CurveLoop* loop, const GeomGenerator* generator, bool takeLeft,
                               const crs::Map<ElementId, bool>& takeFront, bool takeRight, bool takeBack, int riser,
@@ -180,6 +183,7 @@ class StairsLanding : public StairsRunAndLanding {
   int getAdjacentSupportGeomRefTag(int tag, int end) const override;
   std::optional<int> getSupportSideIndex(int tag) const override;
   Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const override;
+  std::optional<GeomRef> getUndersideSupportPathCurveGeomRef() const;
   int getBndryCrvTagRelatedToUndersideSupportPathCurve() const;
 
   // -- The sketch of a sketched landing
@@ -229,7 +233,19 @@ class StairsLanding : public StairsRunAndLanding {
                                  Owner<FailureMessage>* failure) const override;
 
  private:
+  // What the public forms call after their checks.
+  static Arr<ElementId> createAutomaticLanding_(ADocument* document, ElementId firstRunId, ElementId secondRunId);
+  static StairsLanding* createSketchedLanding_(ADocument* document, ElementId stairsId, ElementId runId,
+                                               ElementId sketchId);
+  static StairsLanding* createSketchedLanding_(ADocument* document, ElementId stairsId, const CurveLoop* curveLoop,
+                                               const Arr<const SketchedStairsCurveData*>& curveDataArr,
+                                               double baseElevation);
+  void setSketchedLandingBoundaryAndPath_(ADocument* document, const CurveLoop* boundaryCurveLoop,
+                                          const CurveLoop* pathCurveLoop);
+
   void addGeomSteps();
+  int getTagAtRun(ElementId run, int side, int* end,
+                  BoundaryCurveEnd (LandingEdges::*find)(const LandingRiser&, int) const) const;
 
   double m_baseElevation = 1;
   Owner<CurveLoop> m_oBoundary;    // of the top face

@@ -29,6 +29,7 @@ class StairsSketchedLandingCell : public StairsLandingCellBase {
     int tag;
   };
   Arr<SketchCurve> getSketchCurves(bool path) const;
+  Err getLoops(bool path, OwnerArr<CurveLoop>& loops) const;
 
   ElementId m_sketchId;
   Arr<StringerCurveOverrides> m_stringerCurveOverrides;

@@ -1,0 +1,25 @@
+#pragma once
+#include <optional>
+
+#include "frame/StairsEnumerations.h"
+#include "landing/LandingCurvesCreationParams.h"
+
+class StairsLanding;
+class StairsRunAndLanding;
+
+// A run and the end by which it joins a landing.
+struct DrivingRun {
+  const StairsRunAndLanding* run = nullptr;
+  StairsComponentLogicJoinEndType::Enum end = StairsComponentLogicJoinEndType::ET_Invalid;
+
+  // What the layout of the landing reads of it; none without a path.
+  std::optional<RunAtLanding> read() const;
+};
+
+// The two runs between which an automatic landing lies: one walks over it from the previous to the current one.
+struct DrivingRuns {
+  DrivingRun previous, current;
+
+  // Of the landing's first two joins.
+  static std::optional<DrivingRuns> find(const StairsLanding& landing);
+};

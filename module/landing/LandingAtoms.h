@@ -1,0 +1,17 @@
+#pragma once
+#include <cstdint>
+
+// Kinds of atoms of landings that no other component has.
+namespace LandingAtom {
+inline constexpr int stringerOverrides = 201;  // slopes and heights of supports along the sketch
+inline constexpr int beingConverted = 1111;    // to a sketched landing
+}  // namespace LandingAtom
+
+// Built-in parameters of a landing and its type; third number of atoms of kind 4.
+namespace LandingParameter {
+inline constexpr std::int64_t baseElevation = -1151501;  // above the bottom of the stairs
+inline constexpr std::int64_t thickness = -1151507;      // with the tread
+}  // namespace LandingParameter
+namespace LandingTypeParameter {
+inline constexpr std::int64_t thickness = -1151603;
+}

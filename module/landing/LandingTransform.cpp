@@ -1,0 +1,47 @@
+// How a landing moves.
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/TrfInfo.h"
+#include "Velkin/Sketch.h"
+#include "component/ComponentAtoms.h"
+#include "landing/LandingAtoms.h"
+#include "landing/StairsAutomaticLandingCell.h"
+#include "landing/StairsLanding.h"
+#include "stairs/RiserCount.h"
+#include "stairs/StairsElement.h"
+#include "type/StairsUtils.h"
+
+Err StairsLanding::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
+  if (atoms) {
+    if (!getIsAutomatic()) genericTrfSketchBasedElem(*this, moved, TrfInfo(), atoms);
+    atoms->append(Atom(getIsAutomatic() ? StairsComponentAtom::landingShape : StairsComponentAtom::sketch, getId()));
+    atoms->append(Atom(AtomKind::parameter, getId(), LandingParameter::baseElevation));
+    return ErrCode::ok;
+  }
+  if (!trf) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad arguments");
+  if (trf->isIdentity()) return ErrCode::ok;
+  if (!StairsUtils::ValidateTrfAndPostFailure(this, trf)) return ErrCode::failed;
+
+  StairsAutomaticLandingCell* cell = getAutomaticLandingCellForWrite();
+  bool mirrors = false;
+  trf->isConformal(&mirrors);
+  if (mirrors) {
+    if (cell) std::swap(cell->getLeftOffsetsFW(), cell->getRightOffsetsFW());
+    flipMirror();
+  }
+  if (cell && cell->getUShapeInnerMiddleLine() && cell->getUShapeOuterMiddleLine())
+    cell->transformUShapeMiddleLines(*trf);
+
+  // Upwards by whole risers, when there are any.
+  const StairsElement* stairs = getStairs();
+  const double riserHeight = stairs ? stairs->getActualRiserHeight() : 0;
+  Trf snapped = *trf;
+  if (riserHeight > almostZero) snapped.origin.z = RiserCount::whole(trf->origin.z, riserHeight) * riserHeight;
+  if (cell)
+    markAtomTouched(StairsComponentAtom::landingShape);
+  else if (const Err err = genericTrfSketchBasedElem(*this, moved, TrfInfo(snapped), nullptr))
+    return err;
+  else
+    markAtomTouched(StairsComponentAtom::sketch);
+  if (std::abs(snapped.origin.z) > almostZero) setBaseElevation_(m_baseElevation + snapped.origin.z);
+  return transformLogicalJoinLineRef(snapped);
+}

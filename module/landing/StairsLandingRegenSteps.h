@@ -1,0 +1,20 @@
+#pragma once
+#include "TolvaneDB/RegenStep.h"
+
+// A landing keeps its riser index when the stairs' base level, offset or riser height changes.
+Owner<RegenStep> createAdjustLandingElevationByStairsElevationsStep(ElementId landing);
+// It moves by whole risers when the run below begins or ends in another way.
+Owner<RegenStep> createAdjustLandingElevationByBeginEndWithRiser(ElementId landing, int numRisers);
+// An automatic landing follows the component that moved when the tread depth changed; an invalid driver means that it
+// stays.
+Owner<RegenStep> createAdjustAtomaticLandingByStairsTreadDepthStep(ElementId landing, ElementId driver);
+
+// Lays an automatic landing out between its runs, after all components have followed the tread depth. The landing's
+// cell lists it.
+class AutomaticLandingLayoutStep : public RegenStep {
+  RUNTIME_CLASS(AutomaticLandingLayoutStep, RegenStep)
+ public:
+  explicit AutomaticLandingLayoutStep(ElementId landing);
+  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override;
+  void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const override;
+};

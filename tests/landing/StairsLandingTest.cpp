@@ -1,0 +1,242 @@
+#include "Orbisk/Geometry.h"
+#include "Tarvek/ParameterValue.h"
+#include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/DeletionArgs.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "component/AscendraBasicWarning.h"
+#include "landing/LandingFixture.h"
+#include "landing/StairsAutomaticLandingCell.h"
+#include "landing/StairsLandingRegenSteps.h"
+#include "landing/StairsLandingType.h"
+#include "type/StairsType.h"
+
+namespace {
+constexpr ElementId elevationParameter(-1151501), thicknessParameter(-1151507);
+
+TEST_F(LandingTest, LiesBetweenTheRunsThatItJoins) {
+  const StairsLanding& landing = straightLanding();
+  EXPECT_EQ(landing.getBaseElevation(), 4);
+  EXPECT_TRUE(landing.getIsAutomatic());
+  ASSERT_EQ(landing.getLogicJoinInfo().getNumOfJoins(), 2);
+  EXPECT_EQ(landing.getLogicJoinInfo().getAllJoins()[0].getPeerElementId(), lower->getId());
+  EXPECT_TRUE(landing.isGeomJoinCompatibleWithLogicJoin());
+  EXPECT_EQ(landing.getNumOfBndryCurves(), 4);
+
+  Owner<CurveLoop> left, right;
+  landing.getAdjacentBoundaryCurves(lower->getId(), left, right);
+  EXPECT_EQ(show(left), "(10,1.5,0)-(7,1.5,0)");
+  EXPECT_EQ(show(right), "(7,-1.5,0)-(10,-1.5,0)");
+  EXPECT_EQ(show(landing.getRiserCurves(lower->getId())), "(7,1.5,0)-(7,-1.5,0)");
+  EXPECT_EQ(show(landing.getRiserCurves(upper->getId())), "(10,-1.5,0)-(10,1.5,0)");
+  EXPECT_EQ(show(landing.getStairsPath()), "(7,0,0)-(10,0,0)");
+}
+
+TEST_F(LandingTest, KnowsWhichRunMeetsWhichEdge) {
+  const StairsLanding& landing = straightLanding();
+  crs::Set<int> tags;
+  ASSERT_EQ(landing.getRiserCrvTagsJoinedToRun(upper->getId(), tags), ErrCode::ok);
+  ASSERT_EQ(tags.count(), 1);
+  bool atRunStart = false;
+  EXPECT_EQ(landing.getConnectedRun(tags[0], &atRunStart), upper->getId());
+  EXPECT_TRUE(atRunStart);
+  const int before = landing.getConnectedCurveTag(tags[0], 0), after = landing.getConnectedCurveTag(tags[0], 1);
+  EXPECT_EQ(landing.getSideIdxFromBdryCrvTag(before), 1);
+  EXPECT_EQ(landing.getSideIdxFromBdryCrvTag(after), 0);
+  EXPECT_FALSE(landing.getConnectedRun(after).isValid());
+  EXPECT_EQ(landing.getConnectedBdryCurveTag(upper->getId(), true), after);
+}
+
+TEST_F(LandingTest, ARiserMayCrossTheStartOfTheBoundary) {
+  StairsLanding& landing = straightLanding();
+  edit([&] { landing.getLandingRisersMapFW() = {{lower->getId(), {3, 0}}}; });
+  crs::Set<int> tags;
+  EXPECT_EQ(landing.getRiserCrvTagsJoinedToRun(lower->getId(), tags), ErrCode::ok);
+  EXPECT_EQ(tags.count(), 2);
+  EXPECT_EQ(landing.getRiserCrvTagsJoinedToRun(upper->getId(), tags), ErrCode::ok);
+  EXPECT_EQ(tags.count(), 0) << "a run without a riser on the boundary";
+  EXPECT_EQ(landing.getBoundaryCurvesExceptRisers()->numCurves(), 2);
+}
+
+TEST_F(LandingTest, HasNoFootprintBeforeItHasABoundary) {
+  StairsLanding& landing = straightLanding();
+  edit([&] { landing.getBoundaryCurvesRefFW() = nullptr; });
+  EXPECT_FALSE(landing.getFootprintBoundary());
+  edit([&] { landing.getBoundaryCurvesRefFW() = owned(closedPolyline({{0, 0, 4}, {4, 0, 4}, {4, 2, 4}})); });
+  EXPECT_EQ(show(landing.getFootprintBoundary()), "(0,0,0)-(4,0,0)-(4,2,0)-(0,0,0)");
+}
+
+// -- Elevation
+
+TEST_F(LandingTest, LiesOnARiserLineOfItsStairs) {
+  StairsLanding& landing = sketchedLanding(2);
+  const struct {
+    double wanted, got;
+    int index;
+    bool warns;
+  } cases[] = {{1.24, 1, 2, false}, {1.25, 1.5, 3, false}, {-0.1, 0, 0, false}, {-1, 0, 0, true}, {3, 3, 6, false}};
+  for (const auto& [wanted, got, index, warns] : cases) {
+    edit([&] {
+      takeWarnings();
+      landing.setBaseElevation_(wanted);
+      EXPECT_EQ(!takeWarnings().empty(), warns) << wanted;
+    });
+    EXPECT_DOUBLE_EQ(landing.getBaseElevation(), got);
+    EXPECT_EQ(landing.getBaseRiserIndex(), index);
+  }
+}
+
+TEST(LandingRisers, AreCountedToTheNearest) {
+  const struct {
+    double height, riserHeight;
+    int count;
+  } cases[] = {{1.5, 1, 2}, {-1.5, 1, -2}, {1.49, 1, 1}, {3, 0, 0}, {0, 0, 0}, {3, 1e-9, 0}};
+  for (const auto& [height, riserHeight, count] : cases)
+    EXPECT_EQ(StairsLanding::roundRiserNumber(height, riserHeight), count) << height << " / " << riserHeight;
+}
+
+TEST_F(LandingTest, RefusesElevationsBelowTheFirstRiser) {
+  StairsLanding& landing = sketchedLanding(2);
+  Owner<FailureMessage> failure;
+  EXPECT_FALSE(landing.isValidParameterValue(elevationParameter, DoubleParameterValue(0.2), &failure));
+  ASSERT_TRUE(failure);
+  EXPECT_EQ(failure->getFailingElements(), ElementIdSet{landing.getId()});
+  EXPECT_TRUE(landing.isValidParameterValue(elevationParameter, DoubleParameterValue(0.25)));
+  EXPECT_FALSE(landing.isParameterModifiable(thicknessParameter));
+  EXPECT_DOUBLE_EQ(landing.getParameterValue(thicknessParameter)->asDouble(), landing.getThickness());
+  edit([&] {
+    EXPECT_THROW(landing.setRelativeBaseElevation(0.2), ArgumentOutOfRangeException);
+    landing.setParameterValue(elevationParameter, DoubleParameterValue(2.6));
+  });
+  EXPECT_DOUBLE_EQ(landing.getParameterValue(elevationParameter)->asDouble(), 2.5);
+}
+
+TEST_F(LandingTest, FollowsTheRiserLinesOfTheStairs) {
+  const StairsLanding& landing = sketchedLanding(2);
+  edit([&] { stairs->setDesiredNumberOfRisers(25); });
+  EXPECT_EQ(landing.getBaseRiserIndex(), 4);
+  EXPECT_DOUBLE_EQ(landing.getBaseElevation(), 4 * stairs->getActualRiserHeight());
+}
+
+TEST_F(LandingTest, MovesByRisersWithTheRunBelow) {
+  const StairsLanding& landing = sketchedLanding(2);
+  edit([&] { createAdjustLandingElevationByBeginEndWithRiser(landing.getId(), -1)->execute(&document, nullptr); });
+  EXPECT_DOUBLE_EQ(landing.getBaseElevation(), 1.5);
+}
+
+// -- Moves
+
+TEST_F(LandingTest, MovesUpwardsByWholeRisers) {
+  StairsLanding& landing = sketchedLanding(2);
+  const struct { double risers, moved; } cases[] = {{1.4, 1}, {0.5, 1}, {-0.5, 0}, {-1, -1}};
+  for (const auto& [risers, moved] : cases) {
+    const double before = landing.getBaseElevation();
+    edit([&] {
+      Trf trf;
+      trf.setToTranslation({1, 0, risers * 0.5});
+      EXPECT_EQ(landing.transform_(&trf, {}, nullptr), ErrCode::ok);
+    });
+    EXPECT_DOUBLE_EQ(landing.getBaseElevation() - before, moved * 0.5) << risers;
+  }
+  EXPECT_EQ(show(landing.getBoundaryCurves()), "(4,0,0)-(8,0,0)-(8,2,0)-(4,2,0)-(4,0,0)");
+}
+
+TEST_F(LandingTest, ChangesItsSidesWhenItIsMirroredOrFlipped) {
+  StairsLanding& landing = straightLanding();
+  const auto offsets = [&] {
+    const StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCell();
+    return std::pair(cell.getLeftOffsets(), cell.getRightOffsets());
+  };
+  Transaction transaction(&document, "try");
+  landing.getAutomaticLandingCellForWrite()->getLeftOffsetsFW() = {1, 2, 3};
+  landing.getAutomaticLandingCellForWrite()->getRightOffsetsFW() = {4, 5};
+  landing.flip();
+  EXPECT_EQ(offsets(), std::pair(Arr<double>{5, 4}, Arr<double>{3, 2, 1}));
+  EXPECT_EQ(landing.getLogicJoinInfo().getAllJoins()[0].getPeerJoinEndType(),
+            StairsComponentLogicJoinEndType::ET_RunStart);
+  Trf mirror;
+  mirror.setToMirror({}, {0, 1, 0});
+  EXPECT_EQ(landing.transform_(&mirror, {}, nullptr), ErrCode::ok);
+  EXPECT_EQ(offsets(), std::pair(Arr<double>{3, 2, 1}, Arr<double>{5, 4}));
+  EXPECT_TRUE(landing.getIsMirrored());
+  transaction.rollBack();
+}
+
+// -- Layout
+
+TEST_F(LandingTest, FollowsItsRuns) {
+  const StairsLanding& landing = straightLanding();
+  edit([&] { lower->setActualRunWidth(4); });
+  EXPECT_EQ(show(landing.getRiserCurves(lower->getId())), "(7,2,0)-(7,-2,0)");
+}
+
+TEST_F(LandingTest, GoesAroundBetweenRunsSideBySide) {
+  const StairsLanding& landing = uShapedLanding();
+  ASSERT_TRUE(landing.isUShape());
+  const StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCell();
+  ASSERT_TRUE(cell.getUShapeInnerMiddleLine() && cell.getUShapeOuterMiddleLine());
+  EXPECT_EQ(cell.getUShapeInnerMiddleLine()->getEnd(0).x, 7);
+  EXPECT_EQ(cell.getUShapeOuterMiddleLine()->getEnd(0).x, 10);
+  Owner<GLine> inner, outer;
+  ASSERT_TRUE(cell.getUShapeMiddleLineCorresponingBoundaryCurves(inner, outer));
+  EXPECT_EQ(inner->getEnd(0).x, 7);
+  EXPECT_EQ(outer->getEnd(0).x, 10);
+
+  XYZ position, direction;
+  ASSERT_EQ(cell.computePrevNextDragCtrlPosAndDir(true, &position, &direction), ErrCode::ok);
+  EXPECT_EQ(show(position) + show(direction), "(7,0,4)(-1,0,0)");
+  ASSERT_EQ(cell.computePrevNextDragCtrlPosAndDir(false, &position, &direction), ErrCode::ok);
+  EXPECT_EQ(show(position) + show(direction), "(7,4,4)(-1,0,0)");
+}
+
+TEST_F(LandingTest, WarnsWhenItIsNotAsDeepAsItsRunsAreWide) {
+  StairsLanding& landing = uShapedLanding();
+  const auto hasWarning = [&] {
+    const ADocWarnings* warnings = ADocWarnings::get(&document);
+    return warnings && warnings->getKept().contains(
+                           AscendraBasicWarning(landing.getId(), AscendraBasicWarning::LandingDepthIsLessThanRunWidth));
+  };
+  const auto setDepth = [&](double depth) {
+    edit([&] {
+      StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCellForWrite();
+      cell.acquireUShapeInnerMiddleDragLine(new GLine({7, 0, 0}, {7, 1, 0}));
+      cell.acquireUShapeOuterMiddleDragLine(new GLine({7 + depth, 0, 0}, {7 + depth, 1, 0}));
+    });
+  };
+  setDepth(2.9);
+  EXPECT_TRUE(hasWarning());
+  setDepth(3);
+  EXPECT_FALSE(hasWarning());
+}
+
+// -- Deletion
+
+TEST_F(LandingTest, ForgetsTheRisersOfARunThatIsDeleted) {
+  const StairsLanding& landing = straightLanding();
+  const ElementId gone = lower->getId(), landingId = landing.getId();
+  edit([&] { document.deleteElementAndChildren(gone); });
+  ASSERT_TRUE(document.get<StairsLanding>(landingId));
+  EXPECT_FALSE(landing.getLandingRisersMap().contains(gone));
+  EXPECT_EQ(landing.getLogicJoinInfo().getNumOfJoins(), 1);
+}
+
+TEST_F(LandingTest, DiesWithItsStairsAlsoWithoutAType) {
+  const StairsLanding& landing = sketchedLanding(2);
+  edit([&] { document.get<StairsType>(stairs->getTypeId())->setLandingTypeIdAllowNone_(invalidElementId); });
+  ElementIdSet strong, weak;
+  DependencySets sets;
+  landing.addDeletionParents(DeletionParentsArgs(), &strong, &sets, &weak);
+  EXPECT_TRUE(strong.contains(stairs->getId()));
+}
+
+TEST_F(LandingTest, IsStoredWithItsShape) {
+  const StairsLanding& landing = uShapedLanding();
+  const auto loaded = ADocument::fromBytes(document.toBytes());
+  const auto* same = loaded->get<StairsLanding>(landing.getId());
+  ASSERT_TRUE(same);
+  EXPECT_EQ(show(same->getBoundaryCurves()), show(landing.getBoundaryCurves()));
+  EXPECT_EQ(same->getLandingRisersMap(), landing.getLandingRisersMap());
+  EXPECT_TRUE(same->isUShape());
+  EXPECT_EQ(same->getOriginCurveIdxInLoop(same->getConnectedBdryCurveTag(lower->getId(), true)),
+            landing.getOriginCurveIdxInLoop(landing.getConnectedBdryCurveTag(lower->getId(), true)));
+}
+}  // namespace
