@@ -242,7 +242,3 @@ Err StairsRunAndLanding::createRiserProfile(const CurveLoop* nosing, int riser, 
   profile = ::createRiserProfile(x1, x2, width, top, -riserHeight - below);
   return ErrCode::ok;
 }
-
-// The part of StairsRunAndLandingUtils::computeFrontAndRearOffset that concerns the back of the first tread; runs bring
-// it.
-double StairsRunAndLanding::computeTreadRearOffset() const { return 0; }
