@@ -13,6 +13,8 @@
 #include "landing/StairsLandingGeomSteps.h"
 #include "landing/StairsLandingType.h"
 #include "landing/StairsSketchedLandingCell.h"
+#include "solid/StairsLandingRefGStep.h"
+#include "solid/SupportPathGSteps.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
 
@@ -38,7 +40,12 @@ StairsLanding::~StairsLanding() = default;
 
 // The steps run in this order: the risers first, then the body below the tread, the reference geometry and the paths of
 // the supports.
-void StairsLanding::addGeomSteps() { getGeomStepsForWrite().addGStep(makeOwner<StairsLandingRiserRecognitionGStep>()); }
+void StairsLanding::addGeomSteps() {
+  GeomStepList& steps = getGeomStepsForWrite();
+  steps.addGStep(makeOwner<StairsLandingRiserRecognitionGStep>());
+  steps.addGStep(makeOwner<StairsLandingRefGStep>());
+  steps.addGStep(makeOwner<StairsLandingSupportPathGStep>());
+}
 
 // -- Kind
 

@@ -180,6 +180,7 @@ class StairsLanding : public StairsRunAndLanding {
   Err generateTreadRunInfo() override;
 
   // -- Supports. A support hangs on a support path curve, which follows one edge.
+  const GeomStep* getSupportPathGStep() const override;
   int getAdjacentSupportGeomRefTag(int tag, int end) const override;
   std::optional<int> getSupportSideIndex(int tag) const override;
   Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const override;

@@ -3,8 +3,8 @@
 
 class StairsRunAndLanding;
 
-// Where risers meet the boundaries of a stairs, and lines meet loops. Parameters are raw; every output may be null where
-// nothing else is said.
+// Where risers meet the boundaries of a stairs, and lines meet loops. Parameters are raw; every output may be null
+// where nothing else is said.
 namespace StairsRailingGRepConstructionUtils {
 // In parameters of the curve, on a circle the shorter way. `nearerEnd` gets 0 or 1, 0 when both are equally near.
 double distanceToNearestEndParam(const GCurve& curve, double param, int& nearerEnd);
@@ -17,8 +17,8 @@ Err intersectRiserWithBoundaries(const GCurve* riserCurve, const Arr<BdryCurveIn
                                  double* leftRiserParam, double* rightRiserParam, double* leftBoundaryParam,
                                  double* rightBoundaryParam, bool bounded, bool extend);
 
-// Moves a place where a riser meets a boundary on to where the riser, moved up the run, meets it. The shift is negative.
-// Where they do not meet the place stays and `found` is false.
+// Moves a place where a riser meets a boundary on to where the riser, moved up the run, meets it. The shift is
+// negative. Where they do not meet the place stays and `found` is false.
 Err findBackShiftedRiserIntersection(const RiserChain* riser, int* boundaryIndex, double* boundaryParam, double shift,
                                      bool firstSide, const BoundaryChain* boundary, bool goesUpstairs,
                                      const StairsRunAndLanding* run, bool& found);

@@ -10,6 +10,9 @@
 #include "multistory/MultistoryStairsMembership.h"
 #include "run/RunParameter.h"
 #include "run/StairsRunType.h"
+#include "solid/StairsRunLayoutGStep.h"
+#include "solid/StairsRunRefGStep.h"
+#include "solid/SupportPathGSteps.h"
 #include "stairs/RiserCount.h"
 #include "stairs/StairsElement.h"
 #include "support/StairsSupportType.h"
@@ -56,7 +59,13 @@ StairsRun::~StairsRun() = default;
 
 // The one place where a new run gets its geometry steps: monolithic support, layout, reference faces, support paths and
 // paths of intermediate supports, in this order.
-void StairsRun::addGeomSteps() {}
+void StairsRun::addGeomSteps() {
+  GeomStepList& steps = getGeomStepsForWrite();
+  steps.addGStep(makeOwner<StairsRunLayoutGStep>());
+  steps.addGStep(makeOwner<StairsRunRefGStep>());
+  steps.addGStep(makeOwner<StairsRunSupportPathGStep>());
+  steps.addGStep(makeOwner<StairsRunIntermediateSupportPathGStep>());
+}
 
 // -- Shape
 

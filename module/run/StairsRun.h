@@ -232,6 +232,7 @@ class StairsRun : public StairsRunAndLanding {
 
   // -- Supports
   const Arr<ElementId>& getAllSupports() const { return getStringerArr(); }
+  const GeomStep* getSupportPathGStep() const override;
   int getIntermediateSupportNumber() const;
   const OwnerArr<CurveLoop>& getAllIntermediateSupportPathCurveLoops() const {
     return m_oIntermediateSupportPathCurveLoops;

@@ -7,6 +7,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "multistory/MultistoryStairsMembership.h"
+#include "solid/StairsElementRefGStep.h"
 #include "stairs/RiserCount.h"
 #include "stairs/StairsAtoms.h"
 #include "stairs/StairsEditModeMgr.h"
@@ -41,6 +42,7 @@ static constexpr double heightOfNewStairs = 10;
 StairsElement::StairsElement() = default;
 StairsElement::StairsElement(const ControlledDocAccess& access) : Element(access) {
   getOrCreateGroupHelper();
+  getGeomStepsForWrite().addGStep(makeOwner<StairsElementRefGStep>());
   getOrCreatePatternHelper();
 }
 StairsElement::~StairsElement() = default;

@@ -1,0 +1,325 @@
+#include "solid/StairsRunLayoutGStep.h"
+
+#include "Lumora/Annotations.h"
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "component/ComponentAtoms.h"
+#include "component/StairsCommonRunCell.h"
+#include "drawing/CurveLoopRange.h"
+#include "drawing/CurveLoopUtils.h"
+#include "frame/AscendraFailures.h"
+#include "layout/RiserIntersection.h"
+#include "layout/RiserTrimming.h"
+#include "multistory/MultistoryStairsMembership.h"
+#include "run/RunBoundaryElevation.h"
+#include "run/RunGeometry.h"
+#include "run/RunParameter.h"
+#include "run/RunPath.h"
+#include "run/StairsRun.h"
+#include "run/StairsRunType.h"
+#include "run/WinderLegs.h"
+#include "solid/ReferenceGeometry.h"
+
+RUNTIME_CLASS_IMPL(StairsRunLayoutGStep, 0)
+
+namespace {
+
+using RefCurve = StairsRun::RefCurveType;
+
+// The second numbers of the histories, which all begin with 2.
+namespace Key {
+constexpr int curves = 2;
+constexpr int path2D = 0, path3D = 1, boundary2D = 2, boundary3D = 3, riser = 4, nosing = 5;
+constexpr int startRiser = 6, endRiser = 7, pathEnd = 8, snappingLine = 9, quarter2D = 13, quarter3D = 14;
+constexpr int leftSupport = 15, rightSupport = 16;
+}  // namespace Key
+
+void postFailure(const StairsRun& run, const FailureDefinitionId& id) {
+  if (ADocument* document = run.getDocument()) document->postFailure(makeOwner<FailureMessage>(id, run.getId()));
+}
+
+// From the height of the first riser line to that of the last one.
+Owner<CurveLoop> liftAlongRun(const StairsRun& run, const CurveLoop& loop) {
+  const int last = std::max(run.getNumOfRisersLinesInLayoutInfo() - 1, 0);
+  return StairsRunAndLandingUtils::elevateRunBoundaryCurves(&loop, run.getHeightAtRiserNew(0),
+                                                            run.getHeightAtRiserNew(last));
+}
+
+// The riser itself lies behind its nosing line, and ends at the boundaries again.
+Owner<CurveLoop> makeRiserBehindNosing(const StairsRun& run, const CurveLoop& nosing, double nosingLength) {
+  auto loop = makeOwner<CurveLoop>();
+  for (const Owner<GCurve>& curve : nosing.getCurveArray()) {
+    Owner<GCurve> moved = curve ? curve->offset(-nosingLength) : nullptr;
+    if (!moved) {
+      dbgWarn(__FILE__, __LINE__, curve ? "Failed to create Curve" : "Curve is gone");
+      continue;
+    }
+    moved->setId(curve->getId());
+    loop->append(std::move(moved));
+  }
+  loop->trimCurvesToNbrs({}, nullptr, false);
+
+  Arr<RiserChain> risers(1);
+  for (const Owner<GCurve>& curve : loop->getCurveArray()) risers[0].acquireToBack(curve->copy(), -1, -1, false, false);
+  const ControlledDocAccess access = run.getDocAccess();
+  const Arr<BoundaryChain>& boundaries = run.getCompatibleCrvInfo().getBdries();
+  Owner<CurveLoop> fitted;
+  if (trimRisersWithBoundaries(&access, boundaries, risers, nullptr) == ErrCode::ok &&
+      intersectRiserCurvesOnBoundaries(&access, risers, boundaries, nullptr, nullptr) == ErrCode::ok)
+    risers[0].convertToCurveLoop(fitted);
+  return fitted ? std::move(fitted) : std::move(loop);
+}
+
+}  // namespace
+
+StairsRun* StairsRunLayoutGStep::getRun() const {
+  auto* run = as<StairsRun>(getElement());
+  return run ? run : dbgWarnAnd<StairsRun*>(nullptr, __FILE__, __LINE__, "no run?");
+}
+
+void StairsRunLayoutGStep::getParents(Arr<Atom>& parents) const {
+  constexpr std::int64_t locationPathJustification = -1151318, nosingLength = -1152154;
+  const auto* run = as<StairsRun>(getElement());
+  if (!run) return dbgWarn(__FILE__, __LINE__, "missing run elem");
+  const auto parameter = [&](ElementId element, std::int64_t which) {
+    parents.append(Atom(AtomKind::parameter, element, which));
+  };
+  const ElementId id = run->getId();
+  parents.append(Atom(StairsComponentAtom::runLayout, id));
+  parameter(id, StairsParameter::beginWithRiser);
+  parameter(id, StairsParameter::endWithRiser);
+  parameter(id, locationPathJustification);
+  parameter(run->getTypeId(), nosingLength);
+  parameter(id, StairsParameter::actualRunWidth);
+  parameter(id, RunParameter::bottomElevation);
+  parameter(id, RunParameter::topElevation);
+  parents.append(Atom(StairsAtom::editingFinished, run->getStairsId()));
+}
+
+Err StairsRunLayoutGStep::regen(Element* element) {
+  auto* run = as<StairsRun>(element);
+  if (!run) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "Host of this gstep should be kbz_stairsRun");
+  if (!run->dataAreReady()) return ErrCode::ok;
+  if (const StairsCommonRunCell* cell = run->getCommonRunCell(); cell && cell->getLocationPath().empty()) {
+    postFailure(*run, AscendraFailures::InvalidLocationLineJustificationFailure);
+    return ErrCode::ok;
+  }
+  run->preTouchElement();
+  for (const auto& [form, type] : {std::pair(Form::Plan, RefCurve::RunPath2D), {Form::Space, RefCurve::RunPath3D}})
+    run->acquireOneRefCurveLoop(generateRunPath(*run, form).relinquish(), type);
+  updateBoundaries(*run, Form::Plan);
+  updateBoundaries(*run, Form::Space);
+  updateSupportExteriorRefCurves();
+  run->getOrderedNosingCurvesRefFW() = generateRiserOrNosingLoops(*run, RiserLine::Nosing);
+  run->getOrderedRiserCurvesRefFW() = generateRiserOrNosingLoops(*run, RiserLine::Riser);
+  // They run from nosing to nosing.
+  const struct {
+    Form form;
+    int side;
+    RefCurve type;
+  } quarters[] = {{Form::Plan, left, RefCurve::LeftQuarter2D},
+                  {Form::Space, left, RefCurve::LeftQuarter3D},
+                  {Form::Plan, right, RefCurve::RightQuarter2D},
+                  {Form::Space, right, RefCurve::RightQuarter3D}};
+  for (const auto& quarter : quarters)
+    run->acquireOneRefCurveLoop(generateQuarterLine(*run, quarter.form, quarter.side).relinquish(), quarter.type);
+
+  FailureDefinitionId failure;
+  if (updateWinderSnappingLine(*run, failure) != ErrCode::ok) {
+    dbgWarn(__FILE__, __LINE__,
+            "Fail to update base line, The possible cause is that the push/pull operation for run is not valid. the "
+            "Failuire ID is : AscendraFailures::StairsCommonRunGenerateLayoutFailure");
+    postFailure(*run, failure);
+  }
+  updateStartAndEndRisers2D(*run);
+  updateLocationPathEndPoints(*run);
+  return ErrCode::ok;
+}
+
+// -- Path and boundaries
+
+Owner<CurveLoop> StairsRunLayoutGStep::generateRunPath(const StairsRun& run, Form form) {
+  auto path = makeOwner<CurveLoop>();
+  for (Owner<GCurve>& curve : run.getStairsPath()->relinquishCurves()) {
+    if (const auto* helix = as<GCylindricalHelix>(curve.get()))
+      for (Owner<GArc>& arc : StairsRunAndLandingUtils::cylindricalHelixToArc(helix, getMaxHelixAngle_()))
+        path->append(std::move(arc));
+    else
+      path->append(std::move(curve));
+  }
+  if (run.isWinderRun()) {
+    Owner<CurveLoop> filleted;
+    StairsRunAndLandingUtils::FilletStairsPath(path.get(), run.getActualRunWidth() / 2, &filleted);
+    if (filleted) path = std::move(filleted);
+  }
+  if (form == Form::Space) path = liftAlongRun(run, *path);
+  assignCurveHistKeys(path.get(), this, {Key::curves, form == Form::Plan ? Key::path2D : Key::path3D},
+                      CurveKey::Position);
+  return path;
+}
+
+// Without a complete layout the old ones stay.
+void StairsRunLayoutGStep::updateBoundaries(StairsRun& run, Form form) {
+  Owner<CurveLoop> leftLoop, rightLoop;
+  run.getLeftAndRightBndryCurves(leftLoop, rightLoop);
+  if (!leftLoop || !rightLoop) return dbgWarn(__FILE__, __LINE__, "getBdryCrvsBetweenRisers");
+  const bool isPlan = form == Form::Plan;
+  for (Owner<CurveLoop>* loop : {&leftLoop, &rightLoop}) {
+    if (isPlan)
+      StairsGRepUtils::moveCurveLoopToElevation(loop->get(), run.getBottomElevation());
+    else
+      *loop = liftAlongRun(run, **loop);
+    assignCurveHistKeys(loop->get(), this, {Key::curves, isPlan ? Key::boundary2D : Key::boundary3D}, CurveKey::OwnId);
+  }
+  run.acquireOneRefCurveLoop(leftLoop.relinquish(), isPlan ? RefCurve::LeftBoundary2D : RefCurve::LeftBoundary3D);
+  run.acquireOneRefCurveLoop(rightLoop.relinquish(), isPlan ? RefCurve::RightBoundary2D : RefCurve::RightBoundary3D);
+}
+
+Owner<CurveLoop> StairsRunLayoutGStep::generateSupportExterior2D(const StairsRun& run, int side) {
+  const CurveLoop* boundary = side == left ? run.getLeftBoundary2D() : run.getRightBoundary2D();
+  if (!boundary) return nullptr;
+  const double outwards = side == left ? -run.getLeftStringerWidth() : run.getRightStringerWidth();
+  Owner<CurveLoop> line = StairsGRepUtils::offsetCurveLoop(*boundary, outwards, zAxis);
+  assignCurveHistKeys(line.get(), this, {Key::curves, side == left ? Key::leftSupport : Key::rightSupport},
+                      CurveKey::Position);
+  return line;
+}
+
+void StairsRunLayoutGStep::updateSupportExteriorRefCurves() {
+  StairsRun* run = getRun();
+  if (!run) return;
+  run->preTouchElement();
+  run->acquireOneRefCurveLoop(generateSupportExterior2D(*run, left).relinquish(), RefCurve::LeftSupportExterior2D);
+  run->acquireOneRefCurveLoop(generateSupportExterior2D(*run, right).relinquish(), RefCurve::RightSupportExterior2D);
+}
+
+// -- Risers
+
+OwnerArr<CurveLoop> StairsRunLayoutGStep::generateRiserOrNosingLoops(const StairsRun& run, RiserLine line) {
+  OwnerArr<CurveLoop> loops;
+  const auto* type = run.getOther<StairsRunType>(run.getTypeId());
+  if (!type) return dbgWarn(__FILE__, __LINE__, "Run type does not exist."), std::move(loops);
+
+  const bool isNosing = line == RiserLine::Nosing;
+  OwnerArr<CurveLoop> nosings = run.getOrderedRisers();
+  const int last = nosings.count() - 1;
+  for (int i = 0; i <= last; ++i) {
+    Owner<CurveLoop>& nosing = nosings[static_cast<std::size_t>(i)];
+    const bool isThere = isNosing || ((i != 0 || run.getBeginWithRiser()) && (i != last || run.getEndWithRiser()));
+    if (!nosing || !isThere) continue;
+    Owner<CurveLoop> loop = isNosing ? std::move(nosing) : makeRiserBehindNosing(run, *nosing, type->getNosingLength());
+    assignCurveHistKeys(loop.get(), this, {Key::curves, isNosing ? Key::nosing : Key::riser}, CurveKey::OwnId);
+    StairsGRepUtils::moveCurveLoopToElevation(loop.get(), run.getHeightAtRiserNew(i));
+    loops.append(std::move(loop));
+  }
+  return loops;
+}
+
+Owner<CurveLoop> StairsRunLayoutGStep::generateQuarterLine(const StairsRun& run, Form form, int side) {
+  const bool isPlan = form == Form::Plan;
+  const int boundaryTag = run.getComputedBdryCrvTag(side, 0);
+  auto quarterLine = makeOwner<CurveLoop>();
+  std::optional<CurveLoopPosition> before;
+  for (const CurveLoop* nosing : run.getOrderedNosingCurvesRef()) {
+    if (!nosing || nosing->isEmpty()) continue;
+    const CurveLoopPosition position = StairsGRepUtils::getPositionAtLengthRatio(*nosing, side == left ? 0.25 : 0.75);
+    const std::optional<CurveLoopPosition> from = std::exchange(before, position);
+    if (!from) continue;
+    const GCurve* curve = from->getCurve();
+    if (!curve || curve->getId() == noCurveId) {
+      dbgWarn(__FILE__, __LINE__, "no tag?");
+      continue;
+    }
+    const auto pointAt = [&](const CurveLoopPosition& place) {
+      return isPlan ? atHeight(place.getPoint(), run.getBottomElevation()) : place.getPoint();
+    };
+    auto segment = makeOwner<GLine>(pointAt(*from), pointAt(position));
+    assignCurveHist(
+        *segment, *this,
+        {Key::curves, isPlan ? Key::quarter2D : Key::quarter3D, boundaryTag, static_cast<int>(curve->getId())});
+    quarterLine->append(std::move(segment));
+  }
+  return quarterLine;
+}
+
+void StairsRunLayoutGStep::updateStartAndEndRisers2D(StairsRun& run) {
+  Owner<CurveLoop> first, last;
+  run.getFirstAndLastRiserCuves(&first, &last);
+  const auto update = [&](Owner<CurveLoop>& riser, int key, Owner<GCurve>& stored) {
+    if (!riser || riser->isEmpty()) return;
+    StairsGRepUtils::moveCurveLoopToElevation(riser.get(), run.getBottomElevation());
+    Owner<GCurve> curve = riser->first()->copy();
+    assignCurveHist(*curve, *this, {Key::curves, key});
+    stored = std::move(curve);
+  };
+  update(first, Key::startRiser, run.getStartRiser2DFW());
+  update(last, Key::endRiser, run.getEndRiser2DFW());
+}
+
+// -- Location path
+
+// Along the middle leg of a winder with three legs, where its outer legs would be equally long.
+Err StairsRunLayoutGStep::updateWinderSnappingLine(StairsRun& run, FailureDefinitionId& failure) {
+  bool isLShaped = false;
+  if (!run.isWinderRun(&isLShaped) || isLShaped) return ErrCode::ok;
+  failure = AscendraFailures::StairsCommonRunGenerateLayoutFailure;
+  const StairsCommonRunCell* cell = run.getCommonRunCell();
+  if (!cell) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "A winder run does not have a winder run cell?");
+  if (cell->getBasePath().count() != 3) return ErrCode::failed;
+  const OwnerArr<GCurve> path = cell->getLocationPath();
+  if (path.count() < 2 || !path[1])
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid size of location paths of winder run");
+
+  double distance = 0;
+  if (computeLengthOfEqaulLegs(&run, path[1]->approxLength(), &distance) != 0) return ErrCode::failed;
+  const auto *firstLeg = as<GLine>(path[0].get()), *middleLeg = as<GLine>(path[1].get());
+  if (firstLeg && middleLeg && doublesAlmostEqual(vecCross(firstLeg->getDirVec(), middleLeg->getDirVec()).z, 1))
+    distance = -distance;
+  Owner<GCurve> line = path[1]->offset(distance, zAxis);
+  if (!line) return ErrCode::failed;
+  assignCurveHist(*line, *this, {Key::curves, Key::snappingLine});
+  run.getCurveForSnappingFW() = std::move(line);
+  return ErrCode::ok;
+}
+
+void StairsRunLayoutGStep::updateLocationPathEndPoints(StairsRun& run) {
+  OwnerArr<GPoint>& points = run.getPointsFW();
+  points.clear();
+  const StairsCommonRunCell* cell = run.getCommonRunCell();
+  if (!cell) return;
+  const OwnerArr<GCurve> path = cell->getLocationPath();
+  const bool liesAtBottom = run.isSpiralRun() && MultistoryStairsMembership::isAMember(&run);
+  for (const int end : {0, 1}) {
+    const GCurve* curve = path.empty() ? nullptr : end ? path.back().get() : path.front().get();
+    if (!curve) continue;
+    const XYZ position = curve->getEnd(end);
+    auto point = makeOwner<GPoint>(liesAtBottom ? atHeight(position, run.getBottomElevation()) : position);
+    point->setId(static_cast<CurveId>(updateForPoint(point.get(), {Key::curves, Key::pathEnd, end})));
+    point->setFlag(ReferenceFlag::handle | ReferenceFlag::reference, true);
+    point->setFlag(ReferenceFlag::unreferenced, false);
+    point->setVisibleType(VisibleType::ReferenceOnly);
+    points.append(std::move(point));
+  }
+}
+
+// -- For the host
+
+void StairsRunLayoutGStep::getNonBRepGeomPtrs(Arr<const GNode*>& nodes) const {
+  nodes.clear();
+  const auto* run = as<StairsRun>(getElement());
+  if (!run) return;
+  for (const CurveLoop* loop : run->getOrderedNosingCurvesRef()) appendCurves(nodes, loop);
+  for (const CurveLoop* loop : run->getOrderedRiserCurvesRef()) appendCurves(nodes, loop);
+  for (const RefCurve type :
+       {RefCurve::RunPath2D, RefCurve::RunPath3D, RefCurve::LeftBoundary2D, RefCurve::LeftBoundary3D,
+        RefCurve::RightBoundary2D, RefCurve::RightBoundary3D, RefCurve::LeftQuarter2D, RefCurve::LeftQuarter3D,
+        RefCurve::RightQuarter2D, RefCurve::RightQuarter3D, RefCurve::LeftSupportExterior2D,
+        RefCurve::RightSupportExterior2D})
+    appendCurves(nodes, run->getRefCurveLoop(type));
+  appendNode(nodes, run->getCurveForSnapping());
+  appendNode(nodes, run->getStartRiser2D());
+  appendNode(nodes, run->getEndRiser2D());
+  for (const Owner<GPoint>& point : run->getPoints()) appendNode(nodes, point.get());
+}
