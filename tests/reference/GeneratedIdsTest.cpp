@@ -33,7 +33,7 @@ TEST(GeneratedIds, KeysOfSomeTypesHoldIndexesOfSketchLines) {
     int type;
     unsigned first, second;
     CurveHist key;
-  } cases[] = {{39, 70, 80, {39, 3, 4}},  {40, 70, 80, {40, 3, 80}},  {38, 70, 80, {38, 70, 80}},
+  } cases[] = {{39, 70, 80, {39, 3, 4}},   {40, 70, 80, {40, 3, 80}},  {38, 70, 80, {38, 70, 80}},
                {47, 70, 80, {47, 70, 80}}, {-1, 70, 80, {-1, 70, 80}}, {16, 90, 80, {16, 90, 80}}};
   for (const auto& c : cases) {
     CurveHist key;
@@ -47,13 +47,13 @@ TEST(GeneratedIds, KeysOfSomeTypesHoldIndexesOfSketchLines) {
 
 TEST(GeneratedIds, LoopsAreNamedByTheirPresentIds) {
   CurveLoop loop = closedPolyline({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}});
-  CurveLoop same = *loop.copy();
+  Owner<CurveLoop> same = loop.copy();
   LocalGeomGenerator generator;
   assignGeomGeneratorCurveIds(&generator, &loop, 5, 7);
-  assignGeomGeneratorCurveIds(&generator, &same, 5, 7);
+  assignGeomGeneratorCurveIds(&generator, same.get(), 5, 7);
   for (int i = 0; i < 3; ++i) {
     EXPECT_EQ(static_cast<int>(loop.getCurve(i)->getId()), generator.getCurveId({5, i + 1, 7}));
-    EXPECT_EQ(loop.getCurve(i)->getId(), same.getCurve(i)->getId());
+    EXPECT_EQ(loop.getCurve(i)->getId(), same->getCurve(i)->getId());
   }
   assignGeomGeneratorCurveIds(nullptr, &loop, 5, 7);
   EXPECT_EQ(loop.getCurve(2)->getId(), noCurveId);
@@ -106,7 +106,6 @@ TEST(CurveHistKeys, CurvesKeepTheirIdsWhenThereAreTooManyKeysOrNoId) {
   assignCurveHistKeys(&loop, &generator, {2}, CurveKey::OwnId);
   EXPECT_EQ(loop.first()->getId(), noCurveId);
   EXPECT_EQ(generator.getMaxId(), noGeomId);
-  EXPECT_EQ(takeWarnings(),
-            (std::vector<std::string>{"size of keyArr should be less than 5.", "invalid curve tag"}));
+  EXPECT_EQ(takeWarnings(), (std::vector<std::string>{"size of keyArr should be less than 5.", "invalid curve tag"}));
 }
 }  // namespace

@@ -25,7 +25,7 @@ TEST(RailingPathCurves, LieBetweenTheRisers) {
       {4, {{1, 1}, {3, 3}}, "0 | 2"},
       {6, {{0, 1}, {4, 4}}, "5 | 23"},
       {4, {{2, 2}}, "301"},
-      {4, {{3, 0}}, "12"},                // over the start of the loop
+      {4, {{3, 0}}, "12"},                 // over the start of the loop
       {5, {{1, 2}, {3, 3}}, "40 | none"},  // risers that touch
       {4, {{0, 1}, {2, 3}}, "none | none"},
       {2, {{0, 1}}, "none"},

@@ -64,7 +64,8 @@ TEST(RiserMeetings, AMissingRiserIsAFailureWithAWarning) {
 
 TEST(RiserMeetings, TheOneNearestToAnEndCounts) {
   // The boundary crosses the riser at 2, at 5 and at 7 of 10.
-  const Arr<BdryCurveInfo> zigzag = boundaryOf(polyline({{2, -1, 0}, {2, 1, 0}, {5, 1, 0}, {5, -1, 0}, {7, -1, 0}, {7, 1, 0}}));
+  const Arr<BdryCurveInfo> zigzag =
+      boundaryOf(polyline({{2, -1, 0}, {2, 1, 0}, {5, 1, 0}, {5, -1, 0}, {7, -1, 0}, {7, 1, 0}}));
   const GLine riser({0, 0, 0}, {10, 0, 0});
   Meeting meeting;
   ASSERT_EQ(meeting.find(&riser, zigzag, zigzag), ErrCode::ok);
@@ -89,11 +90,9 @@ TEST(RiserMeetings, FollowARiserThatMovesUpTheRun) {
     bool found;
   } cases[] = {
       {upwards, true, 3, {1, 1}, {1, 1}, true},  // inside a curve: the curve can be lengthened
-      {upwards, true, 2, {0, 2}, {1, 0.5}, true},
-      {upwards, true, 2, {1, 0}, {1, 0.5}, true},
+      {upwards, true, 2, {0, 2}, {1, 0.5}, true},    {upwards, true, 2, {1, 0}, {1, 0.5}, true},
       {upwards, true, 7, {2, 2}, {2, 2}, false},  // past the end of the boundary
-      {downwards, false, 2, {2, 0}, {1, 2.5}, true},
-      {downwards, false, 2, {1, 3}, {1, 2.5}, true},
+      {downwards, false, 2, {2, 0}, {1, 2.5}, true}, {downwards, false, 2, {1, 3}, {1, 2.5}, true},
       {downwards, false, 7, {0, 0}, {0, 0}, false},
   };
   for (const auto& c : cases) {

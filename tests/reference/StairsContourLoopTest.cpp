@@ -41,8 +41,8 @@ TEST(StairsContourLoop, AClockwiseOneIsReported) {
   takeWarnings();
   const StairsContourLoop loop = tread(1, 1.5, true);
   EXPECT_TRUE(loop.getTreadFace());
-  EXPECT_EQ(takeWarnings(), std::vector<std::string>{
-                                "The StairsContourLoop is invalid because of the curve loop is not CCW."});
+  EXPECT_EQ(takeWarnings(),
+            std::vector<std::string>{"The StairsContourLoop is invalid because of the curve loop is not CCW."});
 }
 
 TEST(StairsContourLoop, FindsTheRiserOfACurve) {
@@ -69,7 +69,8 @@ TEST(StairsContourLoop, FindsTheRiserOfACurve) {
 }
 
 TEST(StairsContourLoop, ALandingIsCutSoThatItHasTwoRisers) {
-  const std::vector<XYZ> corners{{0, 0, 0}, {2, 0, 0}, {4, 0, 0}, {4, 2, 0}, {4, 4, 0}, {2, 4, 0}, {0, 4, 0}, {0, 2, 0}};
+  const std::vector<XYZ> corners{{0, 0, 0}, {2, 0, 0}, {4, 0, 0}, {4, 2, 0},
+                                 {4, 4, 0}, {2, 4, 0}, {0, 4, 0}, {0, 2, 0}};
   Owner<CurveLoop> none, outline = owned(closedPolyline(corners));
   const StairsContourLoop free(none, 1, outline, 3);
   ASSERT_TRUE(free.isValid());
@@ -106,8 +107,8 @@ TEST(StairsContourLoop, IsNotValidWithoutRisers) {
   EXPECT_FALSE(StairsContourLoop(none1, 0, none2, 0, none3, none3, false, false).isValid());
   const StairsContourLoop loop(none1, 0, none2, 0, none3, none3, false, true);
   EXPECT_EQ(loop.getTreadHeight(), 0);
-  EXPECT_EQ(takeWarnings(), (std::vector<std::string>{"The number of StairsContourItem is too small!",
-                                                      "Invalid arguments.", "Invalid argument : pRiser1Curves!!",
-                                                      "Uninitialized StairsContourLoop."}));
+  EXPECT_EQ(takeWarnings(),
+            (std::vector<std::string>{"The number of StairsContourItem is too small!", "Invalid arguments.",
+                                      "Invalid argument : pRiser1Curves!!", "Uninitialized StairsContourLoop."}));
 }
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Orbisk/GeomGenerator.h"
 #include "layout/Layouts.h"
 #include "legacy/StairsGapTagHelper.h"
 #include "solid/StairsLoopParts.h"
@@ -33,10 +34,10 @@ TEST(TreadLoops, FollowTheirOffsets) {
     CurveLoop loop;
     LocalGeomGenerator generator;
     const StairsGapTagHelper gaps(generator);
-    EXPECT_EQ(makeComponentTreadLoopFromLayout(&generator, 16, &loop, layout, layout.getRiserItorAtIdx(1),
-                                               layout.getRiserItorAtIdx(2), front, back, &gaps, nullptr, left, right,
-                                               true),
-              ErrCode::ok);
+    EXPECT_EQ(
+        makeComponentTreadLoopFromLayout(&generator, 16, &loop, layout, layout.getRiserItorAtIdx(1),
+                                         layout.getRiserItorAtIdx(2), front, back, &gaps, nullptr, left, right, true),
+        ErrCode::ok);
     for (const auto& curve : loop.getCurveArray())
       EXPECT_NE(getStairsLoopCurveType(&generator, curve->getId()), StairsLoopCurveType::None);
     return show(loop);

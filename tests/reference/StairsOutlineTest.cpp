@@ -1,0 +1,73 @@
+#include "Tarvek/Vectors.h"
+#include "railing/TreadContours.h"
+#include "reference/ReferenceFixture.h"
+#include "stairs/StairsBndryAccessor.h"
+
+namespace {
+// Curve after curve without a gap, in plan or in space.
+void expectContinuous(const CurveLoop& loop, bool inPlan) {
+  for (int i = 1; i < loop.numCurves(); ++i) {
+    const XYZ gap = loop.getCurve(i)->getEnd(0) - loop.getCurve(i - 1)->getEnd(1);
+    EXPECT_LT(inPlan ? vecLength2d(gap) : vecLength(gap), 1e-9) << "before curve " << i << " of " << show(loop);
+  }
+}
+
+struct Case {
+  Shape shape;
+  Turn turn;
+  int numCurves, numRight, numLeft;  // of the outline, and of the paths on both sides
+};
+const Case cases[] = {{Shape::OneRun, Turn::Left, 4, 1, 1},  {Shape::Straight, Turn::Left, 8, 3, 3},
+                      {Shape::LShape, Turn::Left, 8, 4, 2},  {Shape::LShape, Turn::Right, 8, 2, 4},
+                      {Shape::UShape, Turn::Left, 10, 5, 3}, {Shape::UShape, Turn::Right, 10, 3, 5}};
+
+class StairsOutlineTest : public ReferenceTest, public testing::WithParamInterface<Case> {};
+
+TEST_P(StairsOutlineTest, IsCompleteInPlanAndInSpace) {
+  const Case& expected = GetParam();
+  takeWarnings();
+  build(expected.shape, expected.turn);
+  std::vector<std::string> warnings = takeWarnings();
+  std::erase(warnings, "ElementTracking is not tracking StairsPath type.");
+  EXPECT_EQ(warnings, std::vector<std::string>());
+
+  ASSERT_EQ(stairs().getStairsBndryCurves2d().count(), 1);
+  const CurveLoop& outline = *stairs().getStairsBndryCurves2d()[0];
+  EXPECT_EQ(outline.numCurves(), expected.numCurves) << show(outline);
+  expectContinuous(outline, true);
+  EXPECT_LT(vecLength2d(outline.last()->getEnd(1) - outline.first()->getEnd(0)), 1e-9);
+  EXPECT_TRUE(outline.isCCW());
+  EXPECT_EQ(show(outline.first()->getEnd(0)), "(0,-1.5,0)") << "starts at the right of the first riser";
+
+  // Up the right side, down the left one.
+  const OwnerArr<CurveLoop>& paths = stairs().getStairsRailingPaths();
+  ASSERT_EQ(paths.count(), 2);
+  const double top = run(runIds.count() - 1).getTopElevation();
+  const int numCurves[] = {expected.numRight, expected.numLeft};
+  for (std::size_t i = 0; i < 2; ++i) {
+    EXPECT_EQ(paths[i]->numCurves(), numCurves[i]) << show(*paths[i]);
+    expectContinuous(*paths[i], false);
+    const double from = paths[i]->first()->getEnd(0).z, to = paths[i]->last()->getEnd(1).z;
+    EXPECT_DOUBLE_EQ(i ? to : from, 0) << show(*paths[i]);
+    EXPECT_DOUBLE_EQ(i ? from : to, top);
+  }
+}
+
+TEST_P(StairsOutlineTest, HasAContourForEachTread) {
+  build(GetParam().shape, GetParam().turn);
+  const int numTreads = run(0).getNumberOfTreads() + (runIds.count() > 1 ? 1 + run(1).getNumberOfTreads() : 0);
+  takeWarnings();
+  const OwnerArr<StairsContourLoop> treads = getStairsTreadContourLoops(stairs());
+  EXPECT_EQ(takeWarnings(), std::vector<std::string>());
+  ASSERT_EQ(treads.count(), numTreads);
+  double height = 0;
+  for (const auto& tread : treads) {
+    EXPECT_TRUE(tread->isValid());
+    EXPECT_TRUE(tread->getTreadFace());
+    EXPECT_GE(tread->getTreadHeight(), height);
+    height = tread->getTreadHeight();
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Shapes, StairsOutlineTest, testing::ValuesIn(cases));
+}  // namespace
