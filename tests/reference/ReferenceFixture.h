@@ -25,7 +25,7 @@ class ReferenceTest : public testing::Test {
     openStairs();
     change(work);
   }
-  // The same wherever the document is.
+  // The same, in whatever mode the document is.
   template <class Work>
   void change(const Work& work) {
     Transaction transaction(document.get(), "edit");

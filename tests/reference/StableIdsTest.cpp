@@ -4,6 +4,7 @@
 #include "Orbisk/Geometry.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/GeomStep.h"
+#include "landing/StairsAutomaticLandingCell.h"
 #include "reference/ReferenceFixture.h"
 #include "run/StairsRunType.h"
 #include "type/StairsType.h"
@@ -162,7 +163,7 @@ class StableIdsTest : public ReferenceTest {
 };
 
 TEST_F(StableIdsTest, ThroughRandomEdits) {
-  build(Shape::LShape);
+  build(Shape::UShape);
   Things known = list(stairsId);
   std::mt19937 random(5);
   const auto pick = [&](int n) { return static_cast<int>(random() % static_cast<unsigned>(n)); };
@@ -176,6 +177,13 @@ TEST_F(StableIdsTest, ThroughRandomEdits) {
       {"another nosing", [&] { document->get<StairsRunType>(run(0).getTypeId())->setNosingLength(0.05 * pick(4)); }},
       {"a higher or lower end", [&] { run(1).setTopElevation(8 + 0.5 * pick(5)); }},
       {"with or without its last riser", [&] { run(1).setEndWithRiser(!run(1).getEndWithRiser()); }},
+      {"with or without its first riser", [&] { run(0).setBeginWithRiser(!run(0).getBeginWithRiser()); }},
+      {"another number of risers", [&] { stairs().setDesiredNumberOfRisers(18 + pick(5)); }},
+      {"a wider landing",
+       [&] {
+         landing().getAutomaticLandingCellForWrite()->getRightOffsetsFW()[1] = 0.25 * pick(4);
+         landing().markAtomTouched(990);
+       }},
       {"middle supports",
        [&] {
          auto* type = document->get<StairsType>(stairs().getTypeId());
@@ -186,7 +194,8 @@ TEST_F(StableIdsTest, ThroughRandomEdits) {
   for (int round = 0; round < 25; ++round) {
     const auto& [name, work] = edits[pick(std::size(edits))];
     const Things before = known;
-    edit(work);
+    openStairs();
+    change(work);
     finishStairs();
     expectStable(known, name);
     if (HasFailure()) return;

@@ -5,6 +5,7 @@
 #include "Orbisk/GeomGenerator.h"
 #include "layout/Layouts.h"
 #include "legacy/StairsGapTagHelper.h"
+#include "reference/ReferenceFixture.h"
 #include "solid/StairsLoopParts.h"
 #include "support/Loops.h"
 
@@ -97,5 +98,29 @@ TEST(TreadLoops, RisersOfSeveralCurvesAreNamedByTheirOrderAlsoWhenReversed) {
   EXPECT_EQ(idsOf(front), "1 11");
   EXPECT_EQ(idsOf(back), "13 3");
   EXPECT_EQ(show(back), "(4,3,0)-(2,4,0)-(0,3,0)");
+}
+
+// The last tread of a run reaches half a foot into the landing above.
+TEST_F(ReferenceTest, TreadsReachIntoTheLandingAlsoOnAMirroredRun) {
+  build(Shape::Straight);
+  LocalGeomGenerator generator;
+  const auto makeLastTread = [&] {
+    const StairsRunLayoutInfo& layout = run(0).getCompatibleCrvInfo();
+    CurveLoop loop;
+    EXPECT_EQ(makeComponentTreadLoopFromLayout(&generator, 16, &loop, layout, layout.getRiserItorAtIdx(6),
+                                               layout.getRiserItorAtIdx(7), 0, 0.5, nullptr, &run(0), 0, 0, true),
+              ErrCode::ok);
+    return loop;
+  };
+  const auto sideOf = [&](const CurveLoop& loop) { return getStairsLoopCurveType(&generator, loop.first()->getId()); };
+  const CurveLoop plain = makeLastTread();
+  EXPECT_EQ(show(plain), "(7.5,1.5,0)-(7,1.5,0)-(6,1.5,0)-(6,-1.5,0)-(7,-1.5,0)-(7.5,-1.5,0)-(7.5,1.5,0)");
+  EXPECT_EQ(sideOf(plain), StairsLoopCurveType::Left);
+  edit([&] {
+    run(0).flipMirror();
+    const CurveLoop mirrored = makeLastTread();
+    EXPECT_EQ(show(mirrored), show(plain));
+    EXPECT_EQ(sideOf(mirrored), StairsLoopCurveType::Right);
+  });
 }
 }  // namespace
