@@ -65,7 +65,8 @@ std::unique_ptr<ADocument> ADocument::fromBytes(std::string_view bytes) {
   document->m_isLoading = true;
   document->m_nextId = values[NextId].whole();
   document->m_appInfos.clear();
-  LoadContext context{document.get()};
+  LoadContext context;
+  context.document = document.get();
   detail::FieldTraits<CategoryTable>::load(document->m_styles->getCategoryTable(), values[Categories], context);
   loadTable<Element>(values[Elements], context, [&](std::int64_t id, Owner<Element> element) {
     if (id < 1 || id >= document->m_nextId || document->getElement(ElementId(id))) throwCorruptData("a wrong id");
@@ -76,6 +77,8 @@ std::unique_ptr<ADocument> ADocument::fromBytes(std::string_view bytes) {
     if (info->getInfoType() != type || document->getAppInfo(info->getInfoType())) throwCorruptData("a wrong info type");
     document->addAppInfo(std::move(info));
   });
+
+  context.runUpgrades();
 
   document->m_regeneration->runQuietPass();
   if (document->m_regeneration->hasPendingWork()) document->regenerate("load");

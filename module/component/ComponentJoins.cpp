@@ -93,7 +93,7 @@ void StairsRunAndLanding::updateForDeletion(UpdateForDeletionArgs* args, const E
       dbgWarn(__FILE__, __LINE__, "A join names another component as its own.");
     } else if (join.getPeerElementId().isValid() && isDeleted(join.getPeerElementId())) {
       getLogicJoinInfoFW().removeOneJoin(join);
-      markAtomTouched(ComponentAtom::lostPeer);
+      markAtomTouched(StairsComponentAtom::lostPeer);
     }
   }
   const auto isGone = [&](ElementId id) { return id.isValid() && isDeleted(id); };

@@ -16,6 +16,7 @@
 #include "run/StairsRunType.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
+#include "type/StairsUtils.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsComponentIntAndBdryInfoRegenStep)
 RUNTIME_CLASS_TEST_ONLY(StairsComponentTreadRunInfoRegenStep)
@@ -27,18 +28,20 @@ RUNTIME_CLASS_TEST_ONLY(SyncStairsComponentPhaseIdsWithStairsRegenStep)
 namespace {
 // Parameters that steps read.
 namespace Param {
-constexpr int landingType = -1151208, leftSupportStyle = -1151231, rightSupportStyle = -1151232;    // stairs type
-constexpr int bottomElevation = -1151301, extendBelowBase = -1151304, extendBelowTread = -1151323;  // run
-constexpr int beginWithRiser = -1151316, endWithRiser = -1151317;
-constexpr int structuralDepth = -1151404, hasRiser = -1152176;  // run type
-constexpr int treadThickness = -1152152, hasTread = -1152151;   // run type and landing type
-constexpr int baseElevation = -1151501;                         // landing
-constexpr int thickness = -1151603, sameTreadAsRun = -1151604;  // landing type
-constexpr int phaseCreated = -1012100, phaseDemolished = -1012101;
+using Id = std::int64_t;
+// Of the stairs type.
+constexpr Id landingType = -1151208, leftSupportStyle = -1151231, rightSupportStyle = -1151232;
+// Of a run and its type.
+constexpr Id bottomElevation = -1151301, extendBelowBase = -1151304, extendBelowTread = -1151323;
+constexpr Id structuralDepth = -1151404, hasRiser = -1152176;
+// Of a landing and its type.
+constexpr Id baseElevation = -1151501, thickness = -1151603, sameTreadAsRun = -1151604;
+// Of both types.
+constexpr Id treadThickness = -1152152, hasTread = -1152151;
 }  // namespace Param
 
-void addParameters(Arr<Atom>& atoms, ElementId id, std::initializer_list<int> parameters) {
-  for (int parameter : parameters) atoms.append(Atom(AtomKind::parameter, id, parameter));
+void addParameters(Arr<Atom>& atoms, ElementId id, std::initializer_list<std::int64_t> parameters) {
+  for (std::int64_t parameter : parameters) atoms.append(Atom(AtomKind::parameter, id, parameter));
 }
 
 // While a sketch is edited the component keeps its old shape.
@@ -78,11 +81,11 @@ Err ComponentStep::execute(const ControlledDocAccess& access, Arr<Atom>* parents
 // -- Interior and boundary information
 
 StairsComponentIntAndBdryInfoRegenStep::StairsComponentIntAndBdryInfoRegenStep(ElementId component)
-    : ComponentStep(ComponentAtom::layoutInfo, component) {}
+    : ComponentStep(StairsComponentAtom::layoutInfo, component) {}
 
 void StairsComponentIntAndBdryInfoRegenStep::addParents(const StairsRunAndLanding& component,
                                                         Arr<Atom>& parents) const {
-  if (component.isRun()) parents.append(Atom(ComponentAtom::runLayout, component.getId()));
+  if (component.isRun()) parents.append(Atom(StairsComponentAtom::runLayout, component.getId()));
   if (const auto* sketch = component.getOther<Sketch>(component.getSketchId())) parents.append(sketch->getAtom());
 }
 
@@ -100,7 +103,7 @@ Err StairsComponentIntAndBdryInfoRegenStep::work(StairsRunAndLanding& component)
 // -- Tread and run information
 
 StairsComponentTreadRunInfoRegenStep::StairsComponentTreadRunInfoRegenStep(ElementId component)
-    : ComponentStep(ComponentAtom::treadRunInfo, component) {}
+    : ComponentStep(StairsComponentAtom::treadRunInfo, component) {}
 
 void StairsComponentTreadRunInfoRegenStep::addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const {
   const ElementId id = component.getId(), typeId = component.getTypeId();
@@ -110,10 +113,10 @@ void StairsComponentTreadRunInfoRegenStep::addParents(const StairsRunAndLanding&
   parents.append(Atom(AtomKind::type, component.getStairsId()));
   if (component.isRun()) {
     addParameters(parents, id,
-                  {Param::bottomElevation, Param::extendBelowBase, Param::extendBelowTread, Param::beginWithRiser,
-                   Param::endWithRiser});
-    parents.append(Atom(ComponentAtom::runLayout, id));
-    parents.append(Atom(ComponentAtom::layoutInfo, id));
+                  {Param::bottomElevation, Param::extendBelowBase, Param::extendBelowTread,
+                   StairsParameter::beginWithRiser, StairsParameter::endWithRiser});
+    parents.append(Atom(StairsComponentAtom::runLayout, id));
+    parents.append(Atom(StairsComponentAtom::layoutInfo, id));
     if (component.isSketchedRun())
       addParameters(parents, typeId, {Param::hasRiser, Param::structuralDepth, Param::treadThickness, Param::hasTread});
   } else if (component.isLanding()) {
@@ -137,7 +140,7 @@ Err StairsComponentTreadRunInfoRegenStep::work(StairsRunAndLanding& component) {
 // -- Check of joins
 
 CheckStairsRunAndLandingJoinInfoRegenStep::CheckStairsRunAndLandingJoinInfoRegenStep(ElementId component)
-    : ComponentStep(ComponentAtom::joinCheck, component) {}
+    : ComponentStep(StairsComponentAtom::joinCheck, component) {}
 
 void CheckStairsRunAndLandingJoinInfoRegenStep::addParents(const StairsRunAndLanding& component,
                                                            Arr<Atom>& parents) const {
@@ -152,7 +155,7 @@ void CheckStairsRunAndLandingJoinInfoRegenStep::addParents(const StairsRunAndLan
     const auto* peer = component.getOther<StairsRunAndLanding>(join.getPeerElementId());
     if (!peer) return dbgWarn(__FILE__, __LINE__, "run or landing expected");
     addShape(*peer);
-    if (peer->isLevelLanding()) parents.append(Atom(ComponentAtom::automaticLanding, peer->getId()));
+    if (peer->isLevelLanding()) parents.append(Atom(StairsComponentAtom::automaticLanding, peer->getId()));
   }
 }
 
@@ -176,15 +179,15 @@ Err CheckStairsRunAndLandingJoinInfoRegenStep::work(StairsRunAndLanding& compone
 // -- Supports
 
 DetectOrphanedSupportRegenStep::DetectOrphanedSupportRegenStep(ElementId component)
-    : ComponentStep(ComponentAtom::orphanedSupports, component) {}
+    : ComponentStep(StairsComponentAtom::orphanedSupports, component) {}
 
 void DetectOrphanedSupportRegenStep::addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const {
   const ElementId id = component.getId();
   addSupportStyles(component, parents);
-  parents.append(Atom(ComponentAtom::sketchMoved, id));
-  parents.append(Atom(ComponentAtom::joins, id));
-  if (component.isRun()) parents.append(Atom(ComponentAtom::runLayout, id));
-  if (component.getIsAutomatic()) parents.append(Atom(ComponentAtom::automaticLanding, id));
+  parents.append(Atom(StairsComponentAtom::sketch, id));
+  parents.append(Atom(StairsComponentAtom::joins, id));
+  if (component.isRun()) parents.append(Atom(StairsComponentAtom::runLayout, id));
+  if (component.getIsAutomatic()) parents.append(Atom(StairsComponentAtom::automaticLanding, id));
 }
 
 Err DetectOrphanedSupportRegenStep::work(StairsRunAndLanding& component) {
@@ -202,7 +205,7 @@ Err DetectOrphanedSupportRegenStep::work(StairsRunAndLanding& component) {
 }
 
 StairsRunAndLandingAutoSupportRegenStep::StairsRunAndLandingAutoSupportRegenStep(ElementId component)
-    : ComponentStep(ComponentAtom::automaticSupports, component) {}
+    : ComponentStep(StairsComponentAtom::automaticSupports, component) {}
 
 void StairsRunAndLandingAutoSupportRegenStep::addParents(const StairsRunAndLanding& component,
                                                          Arr<Atom>& parents) const {
@@ -221,21 +224,11 @@ Err StairsRunAndLandingAutoSupportRegenStep::work(StairsRunAndLanding& component
 
 // -- Phases
 
-SyncStairsComponentPhaseIdsWithStairsRegenStep::SyncStairsComponentPhaseIdsWithStairsRegenStep(ElementId element,
-                                                                                               ElementId stairs)
-    : RegenStep(Atom(ComponentAtom::phases, element)), m_stairsId(stairs) {}
+SyncStairsComponentPhaseIdsWithStairsRegenStep::SyncStairsComponentPhaseIdsWithStairsRegenStep(ElementId element)
+    : RegenStep(Atom(StairsComponentAtom::phases, element)) {}
 
 Err SyncStairsComponentPhaseIdsWithStairsRegenStep::execute(const ControlledDocAccess& access, Arr<Atom>* parents) {
-  Element* element = access.getElement(getAtom().id);
-  const Element* stairs = access.getElement(m_stairsId);
-  if (!element || element->isTransient() || element->isMoribund() || !stairs) return ErrCode::ok;
-  if (parents) {
-    addParameters(*parents, m_stairsId, {Param::phaseCreated, Param::phaseDemolished});
-  } else {
-    element->setPhaseCreated_(stairs->getPhaseCreated_());
-    element->setPhaseDemolished_(stairs->getPhaseDemolished_());
-  }
-  return ErrCode::ok;
+  return StairsUtils::syncStairsComponentPhaseIdsWithStairs(access, getAtom().id, parents);
 }
 
 // -- What a component lists
@@ -246,6 +239,6 @@ void StairsRunAndLanding::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const 
   steps.append(makeOwner<StairsComponentTreadRunInfoRegenStep>(id));
   steps.append(makeOwner<CheckStairsRunAndLandingJoinInfoRegenStep>(id));
   steps.append(makeOwner<StairsRunAndLandingAutoSupportRegenStep>(id));
-  if (!isTransient()) steps.append(makeOwner<SyncStairsComponentPhaseIdsWithStairsRegenStep>(id, m_stairsId));
+  if (!isTransient()) steps.append(makeOwner<SyncStairsComponentPhaseIdsWithStairsRegenStep>(id));
   Element::getDetermRegenSteps(steps);
 }

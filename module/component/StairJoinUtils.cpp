@@ -12,7 +12,7 @@ using EndTypes = StairsComponentLogicJoinEndType;
 
 namespace {
 void addJoin(StairsRunAndLanding& component, const StairsLogicJoin& join) {
-  component.markAtomTouched(ComponentAtom::joins);
+  component.markAtomTouched(StairsComponentAtom::joins);
   if (std::ranges::find(component.getLogicJoinInfo().getAllJoins(), join) ==
       component.getLogicJoinInfo().getAllJoins().end())
     component.getLogicJoinInfoFW().appendOneJoin(join);
@@ -50,7 +50,7 @@ void StairJoinUtils::removeOneLogicJoin(StairsRunAndLanding* component, const St
   const StairsLogicJoinArray& joins = component->getLogicJoinInfo().getAllJoins();
   if (std::ranges::find(joins, join) == joins.end()) return;
   component->getLogicJoinInfoFW().removeOneJoin(join);
-  component->markAtomTouched(ComponentAtom::joins);
+  component->markAtomTouched(StairsComponentAtom::joins);
 }
 
 void StairJoinUtils::alignLogicJoin(StairsRunAndLanding* a, StairsRunAndLanding* b) {

@@ -41,7 +41,7 @@ const StairsRunAndLanding* StairsCommonRunCell::run() const {
 
 OwnerArr<GCurve>& StairsCommonRunCell::getBasePathFW() {
   preTouchElement();
-  markAtomTouched(ComponentAtom::basePath);
+  markAtomTouched(StairsComponentAtom::runPath);
   return m_baseLines;
 }
 
@@ -201,9 +201,9 @@ StairsLogicJoin* StairsCommonRunCell::getLogicInfoAtEndFW(EndType end) {
 void StairsCommonRunCell::getDetermRegenSteps(const Element& element, OwnerArr<RegenStep>& steps) const {
   const ElementId id = element.getId();
   steps.append(makeOwner<DoNothingStep>(
-      Atom(ComponentAtom::runCell, id),
-      Arr<Atom>{Atom(ComponentAtom::locationPathEnd, id, 0), Atom(ComponentAtom::locationPathEnd, id, 1),
-                Atom(ComponentAtom::basePath, id)}));
+      Atom(StairsComponentAtom::runCell, id),
+      Arr<Atom>{Atom(StairsComponentAtom::locationPathEnd, id, 0), Atom(StairsComponentAtom::locationPathEnd, id, 1),
+                Atom(StairsComponentAtom::runPath, id)}));
 }
 
 Owner<ParameterValue> StairsCommonRunCell::getParameterValue_(ElementId id) const {

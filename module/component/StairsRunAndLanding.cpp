@@ -47,7 +47,7 @@ void StairsRunAndLanding::flipMirror() { changeField(m_isMirrored, !m_isMirrored
 
 StairsRunLayoutInfo& StairsRunAndLanding::getCompatibleCrvInfoForWrite() {
   preTouchElement();
-  markAtomTouched(ComponentAtom::layoutInfo);
+  markAtomTouched(StairsComponentAtom::layoutInfo);
   return m_compatibleCrvInfo;
 }
 
@@ -63,13 +63,13 @@ OwnerArr<GCurve>& StairsRunAndLanding::getNotchDrvCrvArrForWrite() {
 
 OwnerArr<StairsRunInfo>& StairsRunAndLanding::getStairsRunInfosFW() {
   preTouchElement();
-  markAtomTouched(ComponentAtom::treadRunInfo);
+  markAtomTouched(StairsComponentAtom::treadRunInfo);
   return m_stairsRunInfoArr;
 }
 
 OwnerArr<StairsTreadInfo>& StairsRunAndLanding::getStairsTreadInfosFW() {
   preTouchElement();
-  markAtomTouched(ComponentAtom::treadRunInfo);
+  markAtomTouched(StairsComponentAtom::treadRunInfo);
   return m_stairsTreadInfoArr;
 }
 

@@ -45,8 +45,8 @@ ElementId StairsRunAndLandingSketchHelper::getSketchId(int) const { return getSt
 void StairsRunAndLandingSketchHelper::endEditingUpdate(ADocument* document, bool remakeSupports) {
   StairsRunAndLanding* component = getStairsRunAndLanding();
   if (!document || !component) return;
-  if (remakeSupports) component->markAtomTouched(ComponentAtom::automaticSupports);
-  if (component->isLanding()) component->markAtomTouched(ComponentAtom::treadRunInfo);
+  if (remakeSupports) component->markAtomTouched(StairsComponentAtom::automaticSupports);
+  if (component->isLanding()) component->markAtomTouched(StairsComponentAtom::treadRunInfo);
 
   Sketch* sketch = getSketch();
   auto* cell = component->isRun() ? component->getCellForWrite<StairsRunCellBase>() : nullptr;

@@ -6,6 +6,7 @@
 
 class ADocument;
 class StairsElement;
+struct Atom;
 struct TypeKind;
 
 // Questions that all parts of the module ask about stairs and their types. A public operation throws for a null
@@ -33,6 +34,21 @@ class StairsUtils {
   // A profile symbol for that use, or for any. The usage is one of ParamDefProfileFamily.
   static bool isValidProfile(const ControlledConstDocAccess& access, ElementId id, bool singleLoop, int usage,
                              bool allowNone);
+
+  // -- A stairs and its components
+  static ElementId getStairsLandingTypeId(const StairsElement* stairs);
+  // Invalid for an invalid id; throws when the element is no stairs.
+  static ElementId getStairsLandingTypeId(const ControlledConstDocAccess& access, ElementId stairs);
+  static bool isCastInPlaceStairs(const StairsElement* stairs);
+  // Has a run that is not sketched.
+  static bool hasComponentRun(const StairsElement* pStairs);
+  // Two runs or landings of one stairs.
+  static bool belongToTheSameStairs(const ControlledDocAccess& access, ElementId first, ElementId second);
+  // Gives a run, landing or support the phases of its stairs. With an array: only appends what they follow.
+  static Err syncStairsComponentPhaseIdsWithStairs(const ControlledDocAccess& access, ElementId component,
+                                                   Arr<Atom>* atoms);
+  // The next regeneration runs all steps of the stairs and of its components.
+  static void markAllAtomsTouchedOfStairs(StairsElement* stairs, ADocument* aDoc);
 
   // -- Levels
   // How often a stairs is repeated up to a level; one flight without such a level. A level that is not above the top

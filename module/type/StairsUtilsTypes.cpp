@@ -81,6 +81,9 @@ ElementId StairsUtils::getDefaultMultistoryStairsTypeId(const ADocument* pADoc) 
   return type && table && type->isKindOf(table->getTypeClass()) ? id : invalidElementId;
 }
 
+// Nothing makes such a type yet.
+void StairsUtils::ensureMultistoryStairsTypeExist(ADocument* pADoc) { checks(FUNCTION_ID).notNull(pADoc, "pADoc"); }
+
 bool StairsUtils::doesStairsRelatedTypesExist(const ADocument* pADoc) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc");
   return !getTrackedTypes(pADoc, TypeKinds::run).empty();

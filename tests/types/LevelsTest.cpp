@@ -63,7 +63,9 @@ TEST_F(Levels, CountTheFlightsBetweenThem) {
     EXPECT_EQ(levelError, c.levelError);
     const auto& failures = document.undoStack().failures();
     ASSERT_EQ(failures.size() - failuresBefore, c.failure ? 1u : 0u);
-    if (c.failure) EXPECT_EQ(failures.back()->getFailureDefinitionId(), FailureDefinitionId(*c.failure));
+    if (c.failure) {
+      EXPECT_EQ(failures.back()->getFailureDefinitionId(), FailureDefinitionId(*c.failure));
+    }
   }
 }
 

@@ -212,7 +212,9 @@ TEST_P(Parameters, ShowTakeAnnounceUndoAndStore) {
       });
       return thrown + outcome;
     };
-    if (c.refused.index()) EXPECT_EQ(set(toParameter(c.refused)), c.refusal);
+    if (c.refused.index()) {
+      EXPECT_EQ(set(toParameter(c.refused)), c.refusal);
+    }
     EXPECT_NE(set(StringParameterValue("text")), "");
     EXPECT_TRUE(type.getParameterValue(id)->isEqual(before));
 
