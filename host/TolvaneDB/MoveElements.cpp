@@ -52,7 +52,7 @@ Err transformElements(ADocument& document, const ElementIdSet& picked, const Trf
   }
 
   SubTransaction edit(&document);
-  edit.start();
+  if (edit.start() != TransactionStatus::Started) return ErrCode::failed;
   const TrfInfo info(trf);
   for (ElementId id : moving) {
     Element* element = document.getElement(id);

@@ -102,7 +102,7 @@ class FollowSketchPlaneStep : public RegenStep {
   explicit FollowSketchPlaneStep(const CurveElem& element) : RegenStep(Atom(AtomKind::curve, element.getId())) {}
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
     auto* element = as<CurveElem>(access.getElement(getAtom().id));
-    if (parents)
+    if (element && parents)
       parents->append(Atom(AtomKind::sketchPlane, element->getSketchPlaneId()));
     else if (element)
       element->followSketchPlane();
@@ -169,9 +169,12 @@ PasteHelper* CurveElem::getPasteHelper() { return keepHelper<CurvePasteHelper>()
 // -- The sketch plane
 
 void CurveElem::setSketchPlaneId(ElementId id) {
+  const bool hadPlane = getSketchPlane();
   if (!changeField(m_sketchPlaneId, id)) return;
-  followSketchPlane();
-  if (getGeomCurve()) m_driver.replaceCurve(getGeomCurve()->copy());
+  if (hadPlane)
+    followSketchPlane();
+  else if (getGeomCurve())
+    m_driver.replaceCurve(getGeomCurve()->copy());
 }
 
 void CurveElem::putIntoSketchPlane(Owner<GCurve>& curve) {
@@ -231,6 +234,8 @@ void CurveDriver::setCurve(Owner<GCurve> curve, const MovePickPredicate& moved) 
 bool CurveDriver::replaceCurve(Owner<GCurve> curve) {
   if (!curve) return false;
   m_element.putIntoSketchPlane(curve);
+  if (const SketchPlane* plane = m_element.getSketchPlane())
+    m_element.changeField(m_element.m_planeTrf, plane->getTrf());
   if (m_curve) {
     curve->setId(m_curve->getId());
     curve->setTag(m_curve->getTag());
@@ -238,7 +243,6 @@ bool CurveDriver::replaceCurve(Owner<GCurve> curve) {
   }
   m_element.preTouchElement();
   m_curve = std::move(curve);
-  if (const SketchPlane* plane = m_element.getSketchPlane()) m_element.m_planeTrf = plane->getTrf();
   m_element.markCurveTouched();
   return true;
 }
