@@ -29,9 +29,10 @@ class Checks {
     return *this;
   }
 
+  // Takes the number, since a value outside the enumeration must not be held in it.
   template <class E>
-  const Checks& inEnum(typename E::Enum value, const char* argument) const {
-    return that<ArgumentOutOfRangeException>(Enum::isValid<E>(value), argument,
+  const Checks& inEnum(int value, const char* argument) const {
+    return that<ArgumentOutOfRangeException>(Enum::findMember<E>(value) != nullptr, argument,
                                              "Please refer to " + std::string(E::enumName) + ".");
   }
 

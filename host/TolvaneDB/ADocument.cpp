@@ -4,16 +4,21 @@
 #include "Tarvek/Engine.h"
 #include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/EditModeMgr.h"
+#include "TolvaneDB/ElementTracking.h"
 #include "TolvaneDB/ElementType.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "TolvaneDB/SymbolIdMgr.h"
 #include "TolvaneDB/UndoStack.h"
 
 ADocument::ADocument(DisplayUnitSystem units)
     : m_units(units),
       m_styles(std::make_unique<StyleSettings>()),
       m_regeneration(std::make_unique<Regeneration>(*this)),
-      m_undo(std::make_unique<UndoStack>(*this)) {}
+      m_undo(std::make_unique<UndoStack>(*this)) {
+  addAppInfo(makeOwner<SymbolIdMgr>());
+  addAppInfo(makeOwner<ElementTracking>());
+}
 
 // Elements may look at the document's services while they die.
 ADocument::~ADocument() { m_elements.clear(); }

@@ -1,3 +1,4 @@
+#include "Lumora/GCurve.h"
 #include "Lumora/GRep.h"
 #include "Orbisk/Geometry.h"
 #include "TolvaneDB/ADocument.h"
@@ -40,3 +41,23 @@ GRep* Element::getOrCreateAndAddBaseGRep() {
   }
   return getGRepForWrite();
 }
+
+const GNode* Element::getGeometryFromId(int id) const {
+  const auto bearsId = [&](const GNode* node) {
+    const auto* curve = as<GCurve>(node);
+    return node && (curve ? static_cast<int>(curve->getId()) : node->getTag()) == id;
+  };
+  if (id == noGeomId) return nullptr;
+  if (const Geometry* solid = getGeometry())
+    for (int i = 0; i < solid->numSubNodes(); ++i)
+      if (const GNode* node = solid->getSubNode(i); bearsId(node)) return node;
+  Arr<const GNode*> loose;
+  for (const auto& step : getGeomSteps().all()) {
+    step->getNonBRepGeomPtrs(loose);
+    const auto found = std::ranges::find_if(loose, bearsId);
+    if (found != loose.end()) return *found;
+  }
+  return nullptr;
+}
+
+const GNode* GeomStep::getGeomFromId(int id) const { return m_element ? m_element->getGeometryFromId(id) : nullptr; }

@@ -1,6 +1,7 @@
 #include "TolvaneDB/ElementType.h"
 
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/ADumpContext.h"
 #include "Tarvek/ParameterValue.h"
 
 namespace {
@@ -19,3 +20,7 @@ ElementType::ElementType(const ControlledDocAccess& access) : Element(access) {
 void ElementType::setName(const AString& name) { setField(m_name, name, AtomKind::parameter, typeNameParameter); }
 
 Owner<ElementType> ElementType::createIdenticalSymbol() const { return cloneAs<ElementType>(*this); }
+
+void ElementType::dumpElem(ADumpContext& context) const {
+  context.print("%s %I64d \"%s\"\n", getRuntimeClass_()->getClassName(), getId(), m_name);
+}

@@ -23,6 +23,7 @@ class GeomStep : public GeomGenerator {
  public:
   Element* getElement() const { return m_element; }
   Element* getOtherElement(ElementId id) const;
+  const GNode* getGeomFromId(int id) const override;  // of the element
   int getNumber() const { return m_number; }
 
   virtual GeomStepType getGStepType() const { return GeomStepType::CurvesAndReferences; }

@@ -2,6 +2,7 @@
 
 #include <sstream>
 
+#include "Quarlo/MatchMaker.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/ADocument.h"
@@ -86,6 +87,7 @@ void Regeneration::runRound(std::vector<Answer>& answers) {
   for (ElementId id : finished)
     if (Element* element = m_document.getElement(id))
       if (RegenHelper* helper = element->getRegenHelper()) helper->postRegenUpdate(&m_document, finished);
+  runMatchMakers(m_document, finished);
   runCallbacks();
   deleteDying();
 }

@@ -46,11 +46,11 @@ StairsRunInfo::StairsRunInfo(const StairsTreadInfo& tread, int riser)
 Err StairsRunInfo::addTreadInfo(const StairsTreadInfo& tread, int riser, double riserHeight, int stairsVersion,
                                 double* deviation) {
   std::optional<Spiral> joined;
-  if (m_runType == StairsRunType::Spiral)
+  if (m_runType == StairsRunInfoType::Spiral)
     joined = joinSpiral(tread, riser, riserHeight);
-  else if (m_runType != StairsRunType::Straight && m_runType != StairsRunType::Flat)
+  else if (m_runType != StairsRunInfoType::Straight && m_runType != StairsRunInfoType::Flat)
     return ErrCode::failed;
-  if (m_runType == StairsRunType::Spiral && !joined) return ErrCode::failed;
+  if (m_runType == StairsRunInfoType::Spiral && !joined) return ErrCode::failed;
   if (deviation) {
     if (joined) *deviation = joined->deviation;
     return ErrCode::ok;
@@ -66,9 +66,9 @@ Err StairsRunInfo::addTreadInfo(const StairsTreadInfo& tread, int riser, double 
     m_zeroHeight = joined->zeroHeight;
     m_origin = atHeight(joined->centre, lowest);
     m_slope = joined->slope;
-  } else if (m_runType == StairsRunType::Straight && stairsVersion < 7) {
+  } else if (m_runType == StairsRunInfoType::Straight && stairsVersion < 7) {
     growStraightBox(tread);
-  } else if (m_runType == StairsRunType::Straight) {
+  } else if (m_runType == StairsRunInfoType::Straight) {
     alignStraight(start, end, lowest, riserHeight);
   }
   return ErrCode::ok;
@@ -147,11 +147,11 @@ bool StairsRunInfo::tryAddTreadInfo(const StairsTreadInfo* tread, int riser, dou
                                     int stairsVersion, double tolerance) const {
   if (!tread || tread->m_runType != m_runType) return false;
   switch (m_runType) {
-    case StairsRunType::Flat:
+    case StairsRunInfoType::Flat:
       return doublesAlmostEqual(m_origin.z, tread->m_origin.z);
-    case StairsRunType::Spiral:
+    case StairsRunInfoType::Spiral:
       return continuesSpiral(*tread, riser, treadDepth, riserHeight, stairsVersion);
-    case StairsRunType::Straight:
+    case StairsRunInfoType::Straight:
       return continuesStraight(*tread, riserHeight, stairsVersion, tolerance);
   }
   return false;
@@ -192,5 +192,5 @@ bool StairsRunInfo::continuesStraight(const StairsTreadInfo& tread, double riser
 
 void setRunInfoElevationAndType(StairsRunInfo& run, double height) {
   run.m_origin.z = height;
-  run.m_runType = StairsRunType::Flat;
+  run.m_runType = StairsRunInfoType::Flat;
 }

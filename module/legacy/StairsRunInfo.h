@@ -25,7 +25,7 @@ class StairsRunInfo {
   XYZ m_norm, m_runDirProj, m_riserDir;
   double m_zeroHeight = 0;                            // spiral: height at angle 0
   std::array<XYZ, 2> m_startLineEnds, m_endLineEnds;  // of the tread that the run was made from
-  StairsRunType m_runType = StairsRunType::Straight;
+  StairsRunInfoType m_runType = StairsRunInfoType::Straight;
   int m_firstRiser = 0, m_lastRiser = 0;
   bool m_flipped = false;  // spiral: turns clockwise
 

@@ -113,7 +113,7 @@ void StairsTreadInfo::setParallel(double treadDepth, double riserHeight) {
     m_actDepth = (vecDist(end0, start0) + vecDist(end1, start1)) / 2;
     if (m_actDepth < almostZero) return setFlat(StairsTreadType::None);
   }
-  m_runType = StairsRunType::Straight;
+  m_runType = StairsRunInfoType::Straight;
   m_treadType = typeOfDepth(m_actDepth, treadDepth);
   m_slope = riserHeight / m_actDepth;
   m_norm = vecCross(m_riserDir, asUnitOrZero(atHeight(m_runDirProj, m_slope)));
@@ -121,7 +121,7 @@ void StairsTreadInfo::setParallel(double treadDepth, double riserHeight) {
 
 void StairsTreadInfo::setFlat(StairsTreadType type) {
   m_treadType = type;
-  m_runType = StairsRunType::Flat;
+  m_runType = StairsRunInfoType::Flat;
   m_norm = zAxis;
   m_slope = 0;
 }
@@ -147,7 +147,7 @@ void StairsTreadInfo::setWedge(const XYZ& centre, double height, double treadDep
   m_flipped = !(angle1 > angle0);
   if (turn < almostZero) return setFlat(StairsTreadType::None);
 
-  m_runType = StairsRunType::Spiral;
+  m_runType = StairsRunInfoType::Spiral;
   m_actDepth = depth;
   m_treadType = typeOfDepth(depth, treadDepth);
   m_slope = riserHeight / turn;

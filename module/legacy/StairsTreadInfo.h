@@ -2,7 +2,7 @@
 #include "legacy/BdryCurveInfo.h"
 #include "legacy/IntStairInfo.h"
 
-enum class StairsRunType { Straight = 0, Flat = 1, Spiral = 2 };
+enum class StairsRunInfoType { Straight = 0, Flat = 1, Spiral = 2 };
 enum class StairsTreadType { NotBuilt = -1, None = 0, Flat = 1, Full = 2, Other = 3 };
 
 // The space between two consecutive risers. Feet and radians; the walking direction is Z x riser direction.
@@ -27,7 +27,7 @@ class StairsTreadInfo {
   double m_zeroHeight = 0;       // spiral: height at angle 0
   StairsTreadType m_treadType = StairsTreadType::NotBuilt;
   int m_runNum = -1;
-  StairsRunType m_runType = StairsRunType::Straight;
+  StairsRunInfoType m_runType = StairsRunInfoType::Straight;
   bool m_flipped = false;  // spiral: turns clockwise
 
  private:

@@ -46,16 +46,17 @@ TEST(StairsTreadInfo, TellsTheKindsOfTreadsApart) {
     const char* what;
     StairsTreadInfo tread;
     StairsTreadType type;
-    StairsRunType runType;
+    StairsRunInfoType runType;
     double depth;
   } cases[] = {
-      {"full", straightTread(0, 0, depth + 1e-10), StairsTreadType::Full, StairsRunType::Straight, depth},
-      {"deeper", straightTread(0, 0, depth + 1e-8), StairsTreadType::Other, StairsRunType::Straight, depth},
+      {"full", straightTread(0, 0, depth + 1e-10), StairsTreadType::Full, StairsRunInfoType::Straight, depth},
+      {"deeper", straightTread(0, 0, depth + 1e-8), StairsTreadType::Other, StairsRunInfoType::Straight, depth},
       {"against each other", treadBetween(front, riser({4, 1, 0}, {0, 1, 0})), StairsTreadType::Flat,
-       StairsRunType::Flat, 1},
-      {"coincident", treadBetween(front, front), StairsTreadType::None, StairsRunType::Flat, 0},
-      {"wedge", treadBetween(radialRiser(0), radialRiser(0.5)), StairsTreadType::Flat, StairsRunType::Flat, 4 * 0.5},
-      {"spiral", spiralTread(0, 0.25), StairsTreadType::Full, StairsRunType::Spiral, 1},
+       StairsRunInfoType::Flat, 1},
+      {"coincident", treadBetween(front, front), StairsTreadType::None, StairsRunInfoType::Flat, 0},
+      {"wedge", treadBetween(radialRiser(0), radialRiser(0.5)), StairsTreadType::Flat, StairsRunInfoType::Flat,
+       4 * 0.5},
+      {"spiral", spiralTread(0, 0.25), StairsTreadType::Full, StairsRunInfoType::Spiral, 1},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(c.tread.m_treadType, c.type) << c.what;
@@ -157,7 +158,7 @@ TEST(StairsRunInfo, AnotherPitchOrKindStartsANewRun) {
   StairsRunInfo level = run;
   setRunInfoElevationAndType(level, 5);
   StairsTreadInfo landing = straightTread(1, 5);
-  landing.m_runType = StairsRunType::Flat;
+  landing.m_runType = StairsRunInfoType::Flat;
   EXPECT_TRUE(level.tryAddTreadInfo(&landing, 1, depth, rise, 9, 0));
   landing.m_origin.z = 5.1;
   EXPECT_FALSE(level.tryAddTreadInfo(&landing, 1, depth, rise, 9, 0));
@@ -195,7 +196,7 @@ TEST(StairsRunInfo, RecordsAreStored) {
   EXPECT_EQ(tread.m_treadType, StairsTreadType::Full);
   EXPECT_NEAR(tread.m_endLine->getEnd(0).x, 2 * std::cos(0.5), 1e-9);
   const StairsRunInfo run = storedAndLoaded(StairsRunInfo(tread, 4));
-  EXPECT_EQ(std::tuple(run.m_runType, run.m_lastRiser, run.m_flipped), std::tuple(StairsRunType::Spiral, 5, true));
+  EXPECT_EQ(std::tuple(run.m_runType, run.m_lastRiser, run.m_flipped), std::tuple(StairsRunInfoType::Spiral, 5, true));
   EXPECT_EQ(run.m_endLineEnds, tread.m_endLine->getEnds());
   EXPECT_NEAR(run.m_bndBox.getMax().u, 6, 1e-9);
 }

@@ -1,0 +1,43 @@
+#include "TolvaneDB/SymbolIdMgr.h"
+
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Element.h"
+#include "TolvaneDB/SymbolIdMgrTable.h"
+
+RUNTIME_CLASS_IMPL(SymbolIdMgr, 1, makeADDEntry("m_defaults", &Self::m_defaults))
+
+namespace {
+
+constexpr int handRailTypes = 131, topRailTypes = 132;
+
+ElementId oldestTypeOfGroup(const ADocument& document, int group) {
+  const SymbolIdMgrTableInit* table = SymbolIdMgrTableInit::find(group);
+  if (table && table->getTypeClass())
+    for (ElementId id : document.typeIds())
+      if (document.getElement(id)->isKindOf(table->getTypeClass())) return id;
+  return invalidElementId;
+}
+
+}  // namespace
+
+ElementId SymbolIdMgr::getDefaultElementTypeId(int group) const {
+  const ElementId* id = m_defaults.lookup(group);
+  // A dead type is passed over and not removed, so that undoing its deletion makes it the default again.
+  if (id && (!id->isValid() || getDocument()->getElement(*id))) return *id;
+  return group == handRailTypes || group == topRailTypes ? oldestTypeOfGroup(*getDocument(), group) : invalidElementId;
+}
+
+void SymbolIdMgr::setDefaultElementTypeId(int group, ElementId id) {
+  if (const ElementId* old = m_defaults.lookup(group); old && *old == id) return;
+  preTouchAppInfo();
+  m_defaults[group] = id;
+}
+
+const SymbolIdMgr* getSymbolIdMgr(const ADocument* document) {
+  return AppInfo::get<SymbolIdMgr>(document, AppInfoType::symbolIdMgr);
+}
+
+SymbolIdMgr* getSymbolIdMgrForWrite(ADocument* document) {
+  return AppInfo::getForWrite<SymbolIdMgr>(document, AppInfoType::symbolIdMgr);
+}

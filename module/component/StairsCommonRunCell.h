@@ -1,0 +1,60 @@
+#pragma once
+#include "Lumora/GCurve.h"
+#include "component/StairsLogicJoin.h"
+#include "run/StairsRunCellBase.h"
+
+class MovePickPredicate;
+class ShapeHandleControlData;
+class StairsRunAndLanding;
+class TrfInfo;
+
+// The cell of a run that is laid out along a path: the straight, spiral and winder run cells derive from it. It keeps
+// the run's centre line, the base path. The user draws the location path: the base path moved sideways as the
+// justification says.
+class StairsCommonRunCell : public StairsRunCellBase {
+  RUNTIME_CLASS(StairsCommonRunCell, StairsRunCellBase)
+ public:
+  using Justification = StairsRunLocationPathJustification::Enum;
+
+  const OwnerArr<GCurve>& getBasePath() const { return m_baseLines; }
+  OwnerArr<GCurve>& getBasePathFW();  // announces the change
+  // All keep copies.
+  void setBasePath(const Arr<const GCurve*>& curves);
+  void setBasePath(const OwnerArr<GCurve>& curves);
+  void setBasePath(const GCurve* pBaseCurve);
+
+  // Copies; empty when the cell is not attached to a run.
+  OwnerArr<GCurve> getLocationPath() const { return getLocationPathInternal(m_locationPathJustification); }
+  OwnerArr<GCurve> getLocationPathInternal(Justification justification) const;
+  Err setBasePathBySettingLocationPath(const OwnerArr<GCurve>& locationPath);
+
+  Justification getLocationPathJustification() const { return m_locationPathJustification; }
+  void setLocationPathJustification(Justification justification);
+  void flipLocationPathJustification();
+
+  // Fits a straight base path to the run: its height, and its length at the ends that may move.
+  virtual Err adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd);
+  virtual Err adjustBasePathForElevationChanged(bool flag);
+
+  // The run's first join at that end, else null.
+  const StairsLogicJoin* getLogicInfoAtEnd(EndType end) const;
+  StairsLogicJoin* getLogicInfoAtEndFW(EndType end);
+
+  Arr<const GCurve*> getStairsPath() const override;
+  void flip() override;
+  void getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
+                                    Owner<GCurve>& right) const override;
+  Err getDataForRunWidthDimCreation(int* curveId, int* endIndexes, Owner<GLine>* line) const override;
+
+  void getDetermRegenSteps(const Element& element, OwnerArr<RegenStep>& steps) const override;
+  void listParams_(Arr<ElementId>&) const override {}
+  Owner<ParameterValue> getParameterValue_(ElementId id) const override;
+  Err setParameterValue_(ElementId id, const ParameterValue& value) override;
+
+ private:
+  // The element that the cell is attached to when it is a run.
+  const StairsRunAndLanding* run() const;
+
+  OwnerArr<GCurve> m_baseLines;
+  Justification m_locationPathJustification = StairsRunLocationPathJustification::Center;
+};

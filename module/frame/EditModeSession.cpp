@@ -1,0 +1,60 @@
+#include "frame/EditModeSession.h"
+
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/UndoStack.h"
+
+namespace {
+
+constexpr int refreshCode = 32776;
+
+void abandon(ADocument& document) {
+  document.undoStack().rollBackGroup();
+  // What was done without a transaction is not undone.
+  if (EditModeMgr* mode = document.getOpenEditMode()) mode->setEditedElemId(invalidElementId);
+}
+
+}  // namespace
+
+std::vector<EditModeNotice>& editModeNotices() {
+  static std::vector<EditModeNotice> notices;
+  return notices;
+}
+
+Err EditModeSession::enter(ADocument& document, const std::function<Err()>& work) {
+  document.undoStack().startGroup();
+  try {
+    if (const Err err = work()) {
+      abandon(document);
+      return err;
+    }
+  } catch (...) {
+    abandon(document);
+    throw;
+  }
+  return ErrCode::ok;
+}
+
+Err EditModeSession::leave(ADocument& document, EditModeMgr& mode, const AString& transactionName,
+                           FinishEditingOptions& options, const std::function<Err()>& work) {
+  const ElementId editedId = mode.getEditedElemId();
+  Transaction transaction(&document, transactionName);
+  if (!transaction.hasStarted()) return ErrCode::failed;
+  transaction.getFailureHandlingOptions().setFailuresPreprocessor(options.relinquishFailuresPreprocessor());
+
+  bool isDone = work() == ErrCode::ok;
+  if (isDone) {
+    mode.endOrCancelEditingCleanup(EndEditingMode::End);
+    isDone = transaction.commit() == TransactionStatus::Committed;
+  }
+  if (isDone) {
+    editModeNotices().push_back({EditModeNotice::Ended, editedId});
+    if (options.assimilate)
+      mode.assimilatePersistentTransactionGroup(options.name);
+    else
+      mode.commitPersistentTransactionGroup();
+  } else {
+    transaction.rollBack();
+  }
+  editModeNotices().push_back({EditModeNotice::RefreshFramework, editedId, refreshCode});
+  return isDone ? ErrCode::ok : ErrCode::failed;
+}

@@ -1,0 +1,12 @@
+#include "multistory/MultistoryStairsMembership.h"
+
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/Element.h"
+
+RUNTIME_CLASS_IMPL(MultistoryStairsMembership, 0)
+
+bool MultistoryStairsMembership::isAMember(const Element* element, ElementId* multistoryStairsId) {
+  const auto* membership = element ? element->getCell<MultistoryStairsMembership>() : nullptr;
+  if (membership && multistoryStairsId) *multistoryStairsId = membership->getGroupId();
+  return membership != nullptr;
+}

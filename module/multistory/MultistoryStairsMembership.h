@@ -1,0 +1,11 @@
+#pragma once
+#include "TolvaneDB/GroupHelper.h"
+
+// Marks an element as part of a multistory stairs. It dies with it.
+class MultistoryStairsMembership : public GroupMembership {
+  RUNTIME_CLASS(MultistoryStairsMembership, GroupMembership)
+ public:
+  using GroupMembership::GroupMembership;
+  // The output is written only when the element is a member.
+  static bool isAMember(const Element* element, ElementId* multistoryStairsId = nullptr);
+};

@@ -1,0 +1,13 @@
+#pragma once
+#include "Tarvek/Arr.h"
+#include "Tarvek/ElementId.h"
+#include "Tarvek/Err.h"
+
+class ADocument;
+class StairsElement;
+
+// Makes railings on the paths of the stairs whose places are not taken. None so far.
+inline Err createRailingsForStairs(ADocument*, StairsElement*, int, Arr<ElementId>& /*created*/,
+                                   const Arr<int>& /*takenPlaces*/) {
+  return ErrCode::ok;
+}

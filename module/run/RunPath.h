@@ -1,0 +1,11 @@
+#pragma once
+#include "Lumora/GCurve.h"
+#include "frame/StairsEnumerations.h"
+
+// Between the centre line of a run and the line along which the user draws it.
+// Positive to the right of the walking direction; 0 for widths that are none.
+double getRunLocationLineOffsetFromCenterLine(double runWidth, double leftStringerWidth, double rightStringerWidth,
+                                              StairsRunLocationPathJustification::Enum justification);
+// Moves the path of a run sideways; the curves meet again. A spiral keeps its axis. A failure leaves the path as it
+// was.
+Err offsetRunPath(OwnerArr<GCurve>& path, double offset);

@@ -1,0 +1,23 @@
+#include "stairs/RiserCount.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "Tarvek/Numbers.h"
+
+namespace {
+
+int toCount(double number) {
+  constexpr double most = std::numeric_limits<int>::max();
+  return std::isnan(number) ? 0 : static_cast<int>(std::clamp(number, -most, most));
+}
+
+}  // namespace
+
+int RiserCount::needed(double height, double greatestRiserHeight) {
+  return greatestRiserHeight > almostZero ? toCount(std::ceil(height / greatestRiserHeight - almostZero)) : 0;
+}
+
+int RiserCount::whole(double length, double riserHeight, double share) {
+  return riserHeight > almostZero ? toCount(std::floor(length / riserHeight + share)) : 0;
+}

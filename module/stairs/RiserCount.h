@@ -1,0 +1,14 @@
+#pragma once
+
+// Counts of equal risers. Without a height to divide by (1e-9 feet and less) there are none.
+namespace RiserCount {
+
+// No riser is lower than that, in feet.
+inline constexpr double leastRiserHeight = 0.0005233832795;
+
+// The fewest risers over a height of which none is higher than the greatest one.
+int needed(double height, double greatestRiserHeight);
+// Whole risers in a length, after the share is added: 0.5 rounds, 1e-9 forgives a rounding error.
+int whole(double length, double riserHeight, double share = 0.5);
+
+}  // namespace RiserCount

@@ -1,0 +1,211 @@
+#pragma once
+#include "TolvaneDB/Element.h"
+
+class CurveLoop;
+class GCurve;
+class MultistoryStairsDataCell;
+class StairsElementGroupHelper;
+class StairsElementPatternHelper;
+class StairsRunAndLanding;
+class StairsType;
+struct TreadContour;
+struct Trf;
+
+// A stairs made of runs, landings and supports, from a base level to a top level or over a fixed height. It keeps
+// height, riser count, riser height and tread depth in step with its levels and its type; the components are elements
+// of their own and members of its group. Lengths are in feet, elevations are those of the document.
+//
+// Operations with a trailing underscore check nothing; where a public one of the same name stands beside them, it
+// checks its arguments first.
+class StairsElement : public Element {
+  RUNTIME_CLASS(StairsElement, Element)
+ public:
+  StairsElement();
+  explicit StairsElement(const ControlledDocAccess& access);
+  ~StairsElement() override;
+
+  // Null, after a debug warning, when the id names no stairs type. The creator sets levels or height afterwards.
+  static StairsElement* create(ADocument* pADoc, ElementId stairsTypeId, ElementId = invalidElementId,
+                               bool dummy = false, bool transient = false);
+  static bool IsByComponent(ADocument* document, ElementId stairsId);
+  ElementId getCategoryId() const override { return ElementId(-2000120); }
+  AString getName() const override;
+
+  // -- Type. Null after a debug warning when it is missing.
+  const StairsType* getStairsType() const;
+  void setTypeId(ElementId id);
+  // Takes riser count and, for a new stairs, tread depth from the type.
+  void updateForTypeChange();
+
+  // -- Levels
+  ElementId getBaseLevelId() const { return m_baseLevelId; }
+  double getBaseLevelOffset() const { return m_baseLevelOffset; }
+  ElementId getTopLevelId() const { return m_topLevelId; }  // invalid: the height is set directly
+  double getTopLevelOffset() const { return m_topLevelOffset; }
+  ElementId getMultistoryUpToLevelId() const { return m_multistoryUpToLevelId; }
+  void setBaseLevelId(ElementId id);
+  void setBaseLevelOffset(double offset);
+  void setTopLevelId(ElementId id);
+  void setTopLevelOffset(double offset);
+  void setMultistoryUpToLevelId(ElementId id);
+
+  // -- Height and risers
+  double getStairsBottomElevation() const;
+  double getStairsTopElevation() const;
+  double getStairsHeight() const;
+  void setStairsHeight_(double height);
+  void setStairsHeightForAPI(double stairsHeight);
+  bool isStairsHeightModifiable() const { return !m_topLevelId.isValid(); }
+  // Height over riser height; not stored. Setting it sets the riser height, which the next regeneration then keeps.
+  int getDesiredNumberOfRisers() const;
+  void setDesiredNumberOfRisers(int numberOfRisers);
+  void setDesiredNumberOfRisers_(int count);
+  // What the components span, as of the last regeneration.
+  int getActualNumberOfRisers() const { return m_actualNumberOfRisers; }
+  void setActualNumberOfRisers(int count);
+  double getActualRiserHeight() const { return m_actualRiserHeight; }
+  // The tread depth follows by the type's calculation rule.
+  void setActualRiserHeight(double height);
+  double getActualTreadDepth() const { return m_actualTreadDepth; }
+  void setActualTreadDepth(double actualTreadDepth);
+  int getCreatedRiserNum() const;  // from the bottom to the top of the highest component
+  int getRemainRiserNum() const;
+  int getTotalNumberOfRisers() const;  // sums over the runs
+  int getTotalNumberOfTreads() const;
+  bool checkSanity() const;
+
+  int getTriserNumberBaseIndex() const { return m_triserNumberBaseIndex; }
+  void setTriserNumberBaseIndex(int index);
+  bool getRailingsCreated() const { return m_railingsCreated; }
+  void setRailingsCreated(bool created) { changeField(m_railingsCreated, created); }
+  bool getUserChangedRiserHeight() const { return m_userChangedRiserHeight; }
+  void setUserChangedRiserHeight(bool changed) { changeField(m_userChangedRiserHeight, changed); }
+
+  // -- Components, in ascending order of their ids where nothing else is said
+  const ElementIdSet& getStairsRunsAndLandings() const;
+  const ElementIdSet& getStairsSupports() const;
+  ElementIdSet getStairsRuns() const;
+  ElementIdSet getStairsLandings() const;
+  void getStairsContentIds(ElementIdSet* pIds) const;  // adds runs, landings and supports
+  // The index sits in graphics tags. 1 when there is no such component.
+  Err getComponentId(int index, ElementId* pComponentId) const;
+  Err getComponentIndex(ElementId id, int* pIndex) const;
+
+  // From the bottom up: along the joins, from each component that follows none.
+  void getOrderedRunAndLanding(Arr<ElementId>* pOrderedHostCompIdArr, Arr<ElementId>* runs = nullptr,
+                               Arr<ElementId>* landings = nullptr) const;
+  void getAncientCompIds(ElementIdSet* pAncientIdArr) const;
+  // Each output may be null. The first looks only at what rises above the bottom of the stairs or lies below its top,
+  // and answers the bottom elevation without components; the second takes any component, and answers -1e30 and 1e30
+  // without.
+  Err getTopAndBottomComp(ElementId* topId, ElementId* bottomId, double* topElevation, double* bottomElevation) const;
+  void getTopAndBottomComponents(ElementId* topId, ElementId* bottomId, double* topElevation,
+                                 double* bottomElevation) const;
+  void getTopAndBottomRuns(ElementIdSet& topRuns, ElementIdSet& bottomRuns, double* topElevation = nullptr,
+                           double* bottomElevation = nullptr) const;
+  ElementIdSet getTopRunIds() const;  // those that nothing of this storey follows
+  bool allComponentsJoined() const;
+  bool areComponentsExpandedBetweenElevationRange() const;
+
+  Arr<TreadContour> getStairsTreadContourLoops() const;  // from the bottom up
+
+  // Turns the stairs upside down between its lowest and its highest component.
+  void flip(ADocument* pADoc);
+  // At the start of the first run, x along it.
+  Trf getOriginTrf() const;
+
+  // -- Railings and stored curves. The write forms announce the change.
+  const Arr<ElementId>& getRegisteredRailings() const { return m_registeredRailings; }
+  Arr<ElementId>& getRegisteredRailingsForWrite();
+  ElementIdSet getAssociatedRailings() const;
+  void registerRailing(ElementId id);
+  void unregisterRailing(ElementId id);
+  const OwnerArr<CurveLoop>& getStairsBndryCurves2d() const { return m_stairsBndryCurves2d; }
+  OwnerArr<CurveLoop>& getStairsBndryCurves2dFW();
+  const OwnerArr<CurveLoop>& getStairsRailingPaths() const { return m_stairsRailingPaths; }
+  OwnerArr<CurveLoop>& getStairsRailingPathsFW();
+  Arr<const GCurve*> getStairsBoundary2D() const;  // the curves of the outline
+
+  // -- Editing
+  bool isInEditMode() const;
+
+  // -- Instances: copies of a member of a multistory stairs on further levels
+  bool addInstance(ElementId level);
+  Err removeInstance(ElementId level);
+  void clearLevelsOfInstances();
+  ElementIdSet getLevelsOfInstances() const;
+  Arr<ElementId> getSortedLevelsOfInstances(bool withBaseLevel) const;
+  int getNumberOfInstances() const;
+  ElementId getInstancesUpToLevelId() const;
+  void setInstancesUpToLevelId(ElementId id);
+  void updateInstancesUpToLevel(const ElementIdSet& levels);
+  ElementId getALevelFromIndex(int index) const;
+  int getIndexOfALevel(ElementId level) const;
+  ElementId getMultistoryStairsId() const;  // invalid outside one
+  // A pinned member follows the standard stairs. With instances the state cannot be changed.
+  bool getIsPinned() const;
+  void setIsPinned(bool pinned);
+
+  int getNumberOfStories() const { return getNumOfStoriesInternal(true); }
+  int getNumOfStoriesInternal(bool postFailure) const;
+  // 0 for the base level, else the index of the instance; by height: the storey, counted from the base level.
+  int getGTagOfInstanceOnLevel(ElementId level, double* offset = nullptr, bool byHeight = false) const;
+  ElementId getLevelIdFromGTagOfInstance(int tag) const;
+  // Graphics tags of components: start + storey * factor + index of the component.
+  static constexpr int getGTagStartNumber() { return 10000000; }
+  static constexpr int getGTagFactor() { return 1000; }
+  static constexpr int getStoryIdxByGInstanceTag(int tag) { return (tag - getGTagStartNumber()) / getGTagFactor(); }
+
+  // -- Regeneration
+  // What says where the stairs begins and ends in height.
+  void appendStairsElevationSpanAtoms(Arr<Atom>* pParents) const;
+  void appendStairsElevationSpanAtomsWithoutLevelAtoms(Arr<Atom>* pParents) const;
+  void getFinishParents(Arr<Atom>* parentAtoms) const;
+  void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
+  void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
+  Err finishOrGetParents(Arr<Atom>* parents) override;
+
+  // -- Deletion
+  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                          ElementIdSet* weak) const override;
+  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                         ADocument* document) override;
+  bool canDeletePick(const Pick& pick, AString* message) const override;
+
+  // -- Cells that every stairs has from its construction on
+  GroupHelper* getOrCreateGroupHelper() override;
+  StairsElementPatternHelper* getOrCreatePatternHelper();
+
+ protected:
+  ElementId getTypeId_() const override { return m_typeId; }
+  bool isValidTypeImpl(const ARuntimeClass* type) const override;
+  Err changeTypeIdImpl(ElementId id, ElementId* newElementId, bool) override;
+  bool getIsEditedImpl_() const override { return m_isEdited; }
+  void setIsEditedImpl_(bool edited) override;
+
+ private:
+  static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);
+  void flip_(ADocument* document);
+  const StairsElementGroupHelper& components() const;
+  Arr<const StairsRunAndLanding*> runsAndLandings() const;
+  const MultistoryStairsDataCell* instances() const;  // null after a debug warning
+  MultistoryStairsDataCell* instancesForWrite();
+  void offerElevationSteps(RegenStepRepository& repository) const;
+  void offerTreadDepthSteps(RegenStepRepository& repository) const;
+
+  Arr<ElementId> m_registeredRailings;  // each once
+  // Only what older documents stored; the components stand in the group helper.
+  ElementIdSet m_runsAndLandings, m_supports;
+  OwnerArr<CurveLoop> m_stairsBndryCurves2d, m_stairsRailingPaths;  // outline and railing paths in plan
+  double m_actualRiserHeight = 0.72;
+  double m_actualTreadDepth = 11.0 / 12;
+  ElementId m_baseLevelId, m_topLevelId, m_multistoryUpToLevelId, m_typeId;
+  double m_baseLevelOffset = 0, m_topLevelOffset = 0;
+  double m_stairsHeight = 9.186;  // follows the levels while there is a top level
+  int m_actualNumberOfRisers = 1;
+  int m_triserNumberBaseIndex = 1;  // of the numbers on treads and risers
+  bool m_isEdited = false;
+  bool m_isPinned = true;
+  bool m_railingsCreated = false;
+  bool m_userChangedRiserHeight = false;  // until the next run of the riser-height step
+};

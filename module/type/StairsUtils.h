@@ -1,0 +1,70 @@
+#pragma once
+#include "Tarvek/Arr.h"
+#include "Tarvek/Err.h"
+#include "Tarvek/Set.h"
+#include "TolvaneDB/DocAccess.h"
+
+class ADocument;
+class StairsElement;
+struct Atom;
+struct TypeKind;
+
+// Questions that all parts of the module ask about stairs and their types. A public operation throws for a null
+// pointer.
+class StairsUtils {
+ public:
+  // -- Default types: the one registered for new elements, else the oldest of the document. The invalid id, after a
+  // debug warning, when there is none.
+  static ElementId getDefaultStairsTypeId(const ADocument* pADoc);
+  static ElementId getDefaultStairsLandingTypeId(const ADocument* pADoc);
+  static ElementId getDefaultStairsSupportTypeId(const ADocument* pADoc);
+  static ElementId getDefaultStairsRunTypeId(const ADocument* pADoc);
+  static ElementId getDefaultStairsCutMarkTypeId(const ADocument* pADoc);
+  static ElementId getDefaultStairsPathTypeId(const ADocument* pADoc);
+  static ElementId getDefaultMultistoryStairsTypeId(const ADocument* pADoc);  // only a registered one
+  static ElementId getDefaultTypeId_(const ADocument* document, const TypeKind& kind);
+
+  // Looks at run types alone.
+  static bool doesStairsRelatedTypesExist(const ADocument* pADoc);
+  // Makes the default types of all kinds, when there are none yet.
+  static void ensureStairsRelatedTypesExist(ADocument* pADoc);
+  static void populateStairsRelatedTypes(ADocument* pADoc);
+  static void ensureMultistoryStairsTypeExist(ADocument* pADoc);
+
+  // A profile symbol for that use, or for any. The usage is one of ParamDefProfileFamily.
+  static bool isValidProfile(const ControlledConstDocAccess& access, ElementId id, bool singleLoop, int usage,
+                             bool allowNone);
+
+  // -- A stairs and its components
+  static ElementId getStairsLandingTypeId(const StairsElement* stairs);
+  // Invalid for an invalid id; throws when the element is no stairs.
+  static ElementId getStairsLandingTypeId(const ControlledConstDocAccess& access, ElementId stairs);
+  static bool isCastInPlaceStairs(const StairsElement* stairs);
+  // Has a run that is not sketched.
+  static bool hasComponentRun(const StairsElement* pStairs);
+  // The user draws the sketch of one of its runs or landings.
+  static bool isStairsInSketchEditMode(const ADocument* adoc, ElementId stairs);
+  static bool doesStairsJoinToFloor(const StairsElement* stairs, ElementId floor);
+  // Two runs or landings of one stairs.
+  static bool belongToTheSameStairs(const ControlledDocAccess& access, ElementId first, ElementId second);
+  // Gives a run, landing or support the phases of its stairs. With an array: only appends what they follow.
+  static Err syncStairsComponentPhaseIdsWithStairs(const ControlledDocAccess& access, ElementId component,
+                                                   Arr<Atom>* atoms);
+  // The next regeneration runs all steps of the stairs and of its components.
+  static void markAllAtomsTouchedOfStairs(StairsElement* stairs, ADocument* aDoc);
+
+  // -- Levels
+  // How often a stairs is repeated up to a level; one flight without such a level. A level that is not above the top
+  // and the base posts a failure: with `levelError`, which is then set, the result is 1; else only when `postFailure`
+  // says so. `updateWarning` keeps the warning that the flights do not end at the level.
+  static Err getNumFlightsForStair(const ControlledDocAccess& access, ElementId stairs, ElementId upToLevel,
+                                   ElementId topLevel, ElementId baseLevel, double topElevation, double flightHeight,
+                                   int* numFlights, bool* levelError, bool updateWarning, bool postFailure);
+  // Ids that name no level come last.
+  static void sortLevelsByElevation(const ADocument* pADoc, Arr<ElementId>& levels);
+
+  // -- Switches for diagnosis
+  static bool allowAlignmentInMultistoryStairs();
+  static bool allowLevelLandingCreation();
+  static bool improvedMultiSelection();
+};

@@ -1,0 +1,21 @@
+#pragma once
+#include "Tarvek/ElementId.h"
+
+// A kind of element type as the host knows it: its group in the tables of type names and default types, and the
+// category under which the document tracks its types.
+struct TypeKind {
+  int group;
+  ElementId category;
+  const char* categoryName;  // for diagnostics
+  const char* word;
+};
+
+namespace TypeKinds {
+inline constexpr TypeKind stairs{127, ElementId(-2000120), "stairs", "stairs"};
+inline constexpr TypeKind landing{128, ElementId(-2000920), "CAT_StairsLandings", "StairsLanding"};
+inline constexpr TypeKind support{129, ElementId(-2000123), "CAT_StairsStringerCarriage", "StairsSupport"};
+inline constexpr TypeKind run{130, ElementId(-2000919), "CAT_StairsRuns", "StairsRun"};
+inline constexpr TypeKind cutMark{134, ElementId(-2000930), "CAT_StairsCutMarks", "StairsCutMark"};
+inline constexpr TypeKind stairsPath{135, ElementId(-2000938), "CAT_StairsPaths", "StairsPath"};
+inline constexpr TypeKind multistoryStairs{147, invalidElementId, "", ""};  // not tracked
+}  // namespace TypeKinds

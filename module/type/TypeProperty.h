@@ -1,0 +1,204 @@
+#pragma once
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/Checks.h"
+#include "Tarvek/ParameterValue.h"
+#include "TolvaneDB/ParamTable.h"
+
+class TypeWithProperties;
+
+// One row of the property table of an element type: a stored field, the parameter that shows it, and all that setters
+// and editors need to know about both. Rows are written with Property, below.
+struct TypeProperty {
+  // What a field that names an element means when that element dies.
+  enum class Reference {
+    None,
+    Cleared,           // the field becomes invalid
+    ClearedButCopied,  // the same; copying the type into another document takes the element along
+    DiesWith,
+  };
+  using Condition = std::function<bool(const TypeWithProperties&)>;
+  using Check = std::function<void(const Checks&, const TypeWithProperties&, const ParameterValue&)>;
+
+  ElementId parameter;
+  int offset = -1;  // of the field in the type; -1 for a parameter without one
+  bool (ParameterValue::*isRightKind)() const = nullptr;
+  std::function<ParameterValue(const TypeWithProperties&)> read;
+  std::function<Err(TypeWithProperties&, const ParameterValue&)> store;
+  std::function<ElementId&(TypeWithProperties&)> id;  // the field of a reference
+  Reference reference = Reference::None;
+
+  std::vector<Check> checks;         // of the public setter, in their order
+  Condition isListed, isModifiable;  // none: always
+  bool isAnswered = true;            // as a parameter
+  std::function<Owner<ParamDef>(ElementId)> define;
+};
+
+namespace detail {
+
+template <class V>
+ParameterValue toParameterValue(V value) {
+  if constexpr (std::is_same_v<V, double>)
+    return DoubleParameterValue(value);
+  else if constexpr (std::is_same_v<V, ElementId>)
+    return ElementIdParameterValue(value);
+  else
+    return IntegerParameterValue(static_cast<int>(value));
+}
+
+template <class V>
+V fromParameterValue(const ParameterValue& value) {
+  if constexpr (std::is_same_v<V, double>)
+    return value.asDouble();
+  else if constexpr (std::is_same_v<V, ElementId>)
+    return value.asElementId();
+  else if constexpr (std::is_same_v<V, bool>)
+    return value.asInteger() != 0;
+  else
+    return static_cast<V>(value.asInteger());
+}
+
+}  // namespace detail
+
+// Writes a row for a type of class T:
+//   Property<Self>(-1152152, &Self::m_treadThickness)
+//       .shownAs(&Self::getTreadThickness).modifiableIf(&Self::getHasTread).length(AllowedValues::Any)
+// Conditions and operations are member functions or functions that take the type.
+template <class T>
+class Property : public TypeProperty {
+ public:
+  // A parameter without a field.
+  explicit Property(std::int64_t id) { parameter = ElementId(id); }
+
+  template <class V>
+  Property(std::int64_t id, V T::*field) : Property(id) {
+    offset = makeADDEntry("", field).offset;
+    shownAs(field);
+    store = [field, id](TypeWithProperties& type, const ParameterValue& value) -> Err {
+      T& self = static_cast<T&>(type);
+      self.setField(self.*field, detail::fromParameterValue<V>(value), AtomKind::parameter, id);
+      return ErrCode::ok;
+    };
+    isRightKind = std::is_same_v<V, double>      ? &ParameterValue::isDouble
+                  : std::is_same_v<V, ElementId> ? &ParameterValue::isElementId
+                                                 : &ParameterValue::isInteger;
+    if constexpr (std::is_same_v<V, ElementId>) {
+      this->id = [field](TypeWithProperties& type) -> ElementId& { return static_cast<T&>(type).*field; };
+      reference = Reference::ClearedButCopied;
+    }
+  }
+
+  // -- Values: what the parameter shows in place of the field, and the setter with rules in place of the plain one
+  template <class F>
+  Property& shownAs(F get) {
+    read = [get](const TypeWithProperties& type) {
+      return detail::toParameterValue(std::decay_t<std::invoke_result_t<F, const T&>>(std::invoke(get, as(type))));
+    };
+    return *this;
+  }
+  template <class V>
+  Property& storedBy(void (T::*set)(V)) {
+    store = [set](TypeWithProperties& type, const ParameterValue& value) -> Err {
+      (static_cast<T&>(type).*set)(detail::fromParameterValue<V>(value));
+      return ErrCode::ok;
+    };
+    return *this;
+  }
+  template <class V>
+  Property& storedBy(Err (T::*set)(V)) {
+    store = [set](TypeWithProperties& type, const ParameterValue& value) {
+      return (static_cast<T&>(type).*set)(detail::fromParameterValue<V>(value));
+    };
+    return *this;
+  }
+
+  // -- Checks of the public setter, in the order in which they run
+  template <class F>
+  Property& applicableIf(F condition, const char* message) {
+    checks.push_back([=](const Checks& check, const TypeWithProperties& type, const ParameterValue&) {
+      check.that<InvalidOperationException>(std::invoke(condition, as(type)), message);
+    });
+    return *this;
+  }
+  // One of the common checks: &Checks::positiveLength.
+  Property& within(const Checks& (Checks::*range)(double, const char*) const, const char* argument) {
+    checks.push_back([=](const Checks& check, const TypeWithProperties&, const ParameterValue& value) {
+      (check.*range)(value.asDouble(), argument);
+    });
+    return *this;
+  }
+  template <class F>
+  Property& acceptsIf(F test, const char* argument, const char* message) {
+    checks.push_back([=](const Checks& check, const TypeWithProperties& type, const ParameterValue& value) {
+      check.that(std::invoke(test, as(type), value.asElementId()), argument, message);
+    });
+    return *this;
+  }
+  // A value of the enumeration; editors offer its texts.
+  template <class E>
+  Property& oneOf(const char* argument) {
+    checks.push_back([=](const Checks& check, const TypeWithProperties&, const ParameterValue& value) {
+      check.inEnum<E>(value.asInteger(), argument);
+    });
+    define = &makeEnumParamDef<E>;
+    return *this;
+  }
+
+  // -- Editing
+  template <class F>
+  Property& listedIf(F condition) {
+    isListed = bind(condition);
+    return *this;
+  }
+  Property& notListed() {
+    return listedIf([](const T&) { return false; });
+  }
+  template <class F>
+  Property& modifiableIf(F condition) {
+    isModifiable = bind(condition);
+    return *this;
+  }
+  // The parameter is neither listed nor answered; only its definition and its atom count.
+  Property& notAnswered() {
+    isAnswered = false;
+    return notListed();
+  }
+  Property& refersTo(Reference kind) {
+    reference = kind;
+    return *this;
+  }
+
+  // -- Definition
+  template <class Definition, class... Arguments>
+  Property& definedAs(Arguments... arguments) {
+    define = [=](ElementId id) -> Owner<ParamDef> { return makeOwner<Definition>(id, arguments...); };
+    return *this;
+  }
+  Property& definedBy(Owner<ParamDef> (*make)(ElementId)) {
+    define = make;
+    return *this;
+  }
+  Property& length(AllowedValues::Enum allowed) { return definedAs<ParamDefValue>(SpecTypeId::Length, allowed); }
+  Property& yesNo() { return definedAs<ParamDefYesNo>(); }
+
+ private:
+  static const T& as(const TypeWithProperties& type) { return static_cast<const T&>(type); }
+  template <class F>
+  static Condition bind(F condition) {
+    return [condition](const TypeWithProperties& type) { return std::invoke(condition, as(type)); };
+  }
+};
+
+// The rows of one type, in the order in which its parameters are listed.
+class TypeProperties {
+ public:
+  TypeProperties(std::initializer_list<TypeProperty> rows) : m_rows(rows) {}
+
+  const std::vector<TypeProperty>& rows() const { return m_rows; }
+  // Null for an unknown parameter; of two fields with one parameter the first row speaks for it.
+  const TypeProperty* find(ElementId parameter) const;
+  const TypeProperty& ofField(std::ptrdiff_t offset) const;
+  void addDefinitions(ParamTable& table) const;
+
+ private:
+  std::vector<TypeProperty> m_rows;
+};
