@@ -4,6 +4,8 @@
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "component/AscendraBasicWarning.h"
+#include "component/ComponentAtoms.h"
+#include "frame/AscendraFailures.h"
 #include "landing/LandingFixture.h"
 #include "landing/StairsAutomaticLandingCell.h"
 #include "landing/StairsLandingRegenSteps.h"
@@ -200,12 +202,48 @@ TEST_F(LandingTest, WarnsWhenItIsNotAsDeepAsItsRunsAreWide) {
       StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCellForWrite();
       cell.acquireUShapeInnerMiddleDragLine(new GLine({7, 0, 0}, {7, 1, 0}));
       cell.acquireUShapeOuterMiddleDragLine(new GLine({7 + depth, 0, 0}, {7 + depth, 1, 0}));
+      StairsLanding::checkUShapeLandingDepth(&landing);
     });
   };
+  EXPECT_FALSE(hasWarning());
   setDepth(2.9);
   EXPECT_TRUE(hasWarning());
   setDepth(3);
   EXPECT_FALSE(hasWarning());
+}
+
+TEST_F(LandingTest, TakesItsRunsAlong) {
+  StairsLanding& landing = straightLanding();
+  edit([&] { landing.setRelativeBaseElevation(4.5); });
+  EXPECT_EQ(lower->getTopElevation(), 4.5);
+  EXPECT_EQ(upper->getBottomElevation(), 4.5);
+  EXPECT_EQ(upper->getTopElevation(), 7);
+}
+
+TEST_F(LandingTest, MovesWithTheRunBelowWhenTreadsBecomeDeeper) {
+  const StairsLanding& landing = uShapedLanding();
+  edit([&] { stairs->setActualTreadDepth(1.2); });
+  const double end = lower->getStairsPath()->last()->getEnd(1).x;
+  EXPECT_NEAR(end, 8.4, 1e-9);
+  EXPECT_NEAR(landing.getAutomaticLandingCell()->getUShapeInnerMiddleLine()->getEnd(0).x, end, 1e-9);
+  EXPECT_NEAR(landing.getAutomaticLandingCell()->getUShapeOuterMiddleLine()->getEnd(0).x, end + 3, 1e-9);
+  EXPECT_NEAR(landing.getRiserCurves(lower->getId())->first()->getEnd(0).x, end, 1e-9);
+}
+
+TEST_F(LandingTest, OffersToDieWhenItCannotBeLaidOut) {
+  StairsLanding& landing = straightLanding();
+  Transaction transaction(&document, "try");
+  const StairsLogicJoin join = landing.getLogicJoinInfo().getAllJoins()[1];
+  landing.getLogicJoinInfoFW().removeOneJoin(join);
+  landing.markAtomTouched(StairsComponentAtom::landingShape);
+  document.regenerate();
+  const FailureMessage* found = nullptr;
+  for (const FailureMessage* failure : FailuresAccessor(document).getFailureMessages())
+    if (failure->getFailureDefinitionId() == AscendraFailures::StairsAutomaticLandingLayoutFailure) found = failure;
+  ASSERT_TRUE(found);
+  EXPECT_EQ(found->getFailingElements(), ElementIdSet{landing.getId()});
+  EXPECT_EQ(found->getResolutions().count(), 1);
+  transaction.rollBack();
 }
 
 // -- Deletion
