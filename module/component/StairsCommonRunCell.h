@@ -42,6 +42,9 @@ class StairsCommonRunCell : public StairsRunCellBase {
   virtual std::optional<XYZ> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                                  double treadDepth);
 
+  // The user dragged a reference face of the run.
+  virtual Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms);
+
   // The run's first join at that end, else null.
   const StairsLogicJoin* getLogicInfoAtEnd(EndType end) const;
   StairsLogicJoin* getLogicInfoAtEndFW(EndType end);
