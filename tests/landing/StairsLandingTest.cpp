@@ -1,8 +1,10 @@
+#include "Lumora/GRep.h"
 #include "Orbisk/Geometry.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "Velkin/DBView.h"
 #include "component/AscendraBasicWarning.h"
 #include "component/ComponentAtoms.h"
 #include "frame/AscendraFailures.h"
@@ -264,6 +266,19 @@ TEST_F(LandingTest, DiesWithItsStairsAlsoWithoutAType) {
   DependencySets sets;
   landing.addDeletionParents(DeletionParentsArgs(), &strong, &sets, &weak);
   EXPECT_TRUE(strong.contains(stairs->getId()));
+}
+
+TEST_F(LandingTest, ShowsItsOutlineAndPathWhileTheStairsIsEdited) {
+  StairsLanding& landing = straightLanding();
+  edit([&] { landing.getBoundaryCurvesRefFW() = landing.getBoundaryCurves(); });
+  const DBView plan(&document, DBViewKind::FloorPlan), section(&document, DBViewKind::Section);
+  bool isShown = true;
+  const Owner<GRep> graphics = landing.generateGRep(plan, &isShown);
+  ASSERT_TRUE(graphics);
+  ASSERT_EQ(graphics->numSubNodes(), 5) << "four edges and the path";
+  EXPECT_EQ(graphics->getSubNode(4)->numSubNodes(), 1) << "no arrow, as a run follows";
+  EXPECT_FALSE(landing.generateGRep(section, &isShown));
+  EXPECT_TRUE(isShown);
 }
 
 TEST_F(LandingTest, IsStoredWithItsShape) {
