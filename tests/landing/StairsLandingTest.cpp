@@ -12,6 +12,8 @@
 #include "landing/StairsAutomaticLandingCell.h"
 #include "landing/StairsLandingRegenSteps.h"
 #include "landing/StairsLandingType.h"
+#include "legacy/StairsGapTagHelper.h"
+#include "multistory/MultistoryStairsMembership.h"
 #include "type/StairsType.h"
 
 namespace {
@@ -167,6 +169,27 @@ TEST_F(LandingTest, ChangesItsSidesWhenItIsMirroredOrFlipped) {
 
 // -- Layout
 
+TEST_F(LandingTest, ItsTreadReachesPastOrStopsBeforeTheRisers) {
+  const StairsLanding& landing = straightLanding();
+  LocalGeomGenerator generator;
+  const StairsGapTagHelper gapTags(generator);
+  const struct {
+    double atLower, atUpper;
+    const char* outline;
+  } cases[] = {
+      {0, 0, "(7,1.5,0)-(7,-1.5,0)-(10,-1.5,0)-(10,1.5,0)-(7,1.5,0)"},
+      {0.1, -0.2, "(6.9,1.5,0)-(6.9,-1.5,0)-(9.8,-1.5,0)-(9.8,1.5,0)-(6.9,1.5,0)"},
+      {0, 0.2, "(7,1.5,0)-(7,-1.5,0)-(10,-1.5,0)-(10.2,-1.5,0)-(10.2,1.5,0)-(10,1.5,0)-(7,1.5,0)"},
+      // At least as long as the shortest curve, but a rounding error counts as nothing.
+      {0.001, 5e-10, "(6.9974,1.5,0)-(6.9974,-1.5,0)-(10,-1.5,0)-(10,1.5,0)-(6.9974,1.5,0)"},
+  };
+  for (const auto& [atLower, atUpper, outline] : cases)
+    EXPECT_EQ(
+        show(StairsLanding::makeTreadLoopWithOffset(&document, landing.getId(), &generator, 25,
+                                                    {{lower->getId(), atLower}, {upper->getId(), atUpper}}, &gapTags)),
+        outline);
+}
+
 TEST_F(LandingTest, FollowsItsRuns) {
   const StairsLanding& landing = straightLanding();
   edit([&] { lower->setActualRunWidth(4); });
@@ -230,6 +253,46 @@ TEST_F(LandingTest, MovesWithTheRunBelowWhenTreadsBecomeDeeper) {
   EXPECT_NEAR(landing.getAutomaticLandingCell()->getUShapeInnerMiddleLine()->getEnd(0).x, end, 1e-9);
   EXPECT_NEAR(landing.getAutomaticLandingCell()->getUShapeOuterMiddleLine()->getEnd(0).x, end + 3, 1e-9);
   EXPECT_NEAR(landing.getRiserCurves(lower->getId())->first()->getEnd(0).x, end, 1e-9);
+}
+
+// A landing between two stairs, as on the levels of a multistory stairs.
+class LevelLandingTest : public LandingTest {
+ protected:
+  void makeLevelLanding(StairsLanding& landing) {
+    const ElementId other = StairsElement::create(&document, stairs->getTypeId())->getId();
+    upper->setStairsId(other);
+    landing.addCell(makeOwner<MultistoryStairsMembership>(stairs->getId()));
+  }
+};
+
+TEST_F(LevelLandingTest, JoinsARunOfAnotherStairs) {
+  StairsLanding& landing = straightLanding();
+  Transaction transaction(&document, "try");
+  ElementId run;
+  int numOwnRuns = -1;
+  EXPECT_FALSE(landing.isLevelLanding(&run, &numOwnRuns));
+  EXPECT_EQ(numOwnRuns, 0);
+  makeLevelLanding(landing);
+  EXPECT_TRUE(landing.isLevelLanding(&run, &numOwnRuns));
+  EXPECT_EQ(run, upper->getId());
+  EXPECT_EQ(numOwnRuns, 1);
+  transaction.rollBack();
+}
+
+TEST_F(LevelLandingTest, LosesItsOwnShapeWhenItIsTooShallowForItsRuns) {
+  StairsLanding& landing = uShapedLanding();
+  Transaction transaction(&document, "try");
+  StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCellForWrite();
+  const auto layOut = [&] {
+    const GLine outer({9, 5.5, 0}, {9, -1.5, 0});
+    cell.acquireUShapeOuterMiddleLineViaCopy(&outer);
+    AutomaticLandingLayoutStep(landing.getId()).execute(&document, nullptr);
+    return cell.getUShapeOuterMiddleLine()->getEnd(0).x;
+  };
+  EXPECT_EQ(layOut(), 9);
+  makeLevelLanding(landing);
+  EXPECT_EQ(layOut(), 10);
+  transaction.rollBack();
 }
 
 TEST_F(LandingTest, OffersToDieWhenItCannotBeLaidOut) {
