@@ -16,6 +16,8 @@ class Edge : public GNode {
   XYZ getEnd(int end) const;
   int numFaces() const { return static_cast<int>(m_faces.size()); }
   const Face* getFace(int i) const { return i < numFaces() ? m_faces[static_cast<std::size_t>(i)] : nullptr; }
+  // At the middle of the edge, out of the solid.
+  XYZ getFaceNormal(int i) const;
   bool isSingleSided() const { return numFaces() < 2; }
   bool isActive() const { return m_active; }
   void setInactive() { m_active = false; }

@@ -9,7 +9,8 @@
 RUNTIME_CLASS_IMPL(FaceShape, 1, makeADDEntry("surface", &Self::surface), makeADDEntry("loops", &Self::loops),
                    makeADDEntry("envelope", &Self::envelope), makeADDEntry("reversed", &Self::reversed))
 RUNTIME_CLASS_IMPL(Face, 1, makeADDEntry("m_materialId", &Self::m_materialId),
-                   makeADDEntry("m_active", &Self::m_active), makeADDEntry("m_own", &Self::m_own))
+                   makeADDEntry("m_active", &Self::m_active), makeADDEntry("m_regions", &Self::m_regions),
+                   makeADDEntry("m_own", &Self::m_own))
 
 namespace {
 
@@ -112,6 +113,25 @@ OwnerArr<CurveLoop> Face::getEdgeLoopsAsCurveLoops() const {
   OwnerArr<CurveLoop> copies;
   for (const Owner<CurveLoop>& loop : getEdgeLoops()) copies.append(loop->copy());
   return copies;
+}
+
+Err Face::projectCurveLoopOnto(const CurveLoop& loop) {
+  if (m_solid || !m_own.surface) return ErrCode::badArgument;
+  Owner<CurveLoop> image;
+  if (isPlanar()) {
+    image = projectCurveLoopOntoSurface(loop, zAxis, *m_own.surface);
+  } else {
+    image = loop.copy();
+    for (const Owner<GCurve>& curve : loop.getCurveArray())
+      if (m_own.surface->projectPntToSurf(curve->evaluate(0.5, true)).distance > vertexTolerance)
+        return ErrCode::failed;
+  }
+  if (!image) return ErrCode::failed;
+  m_own.loops.clear();
+  m_own.loops.append(std::move(image));
+  m_own.envelope = Envelope();
+  growEnvelopeToLoops();
+  return ErrCode::ok;
 }
 
 void Face::getOuterLoops(OwnerArr<CurveLoop>* outer, OwnerArr<CurveLoop>* inner) const {

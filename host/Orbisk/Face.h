@@ -48,10 +48,17 @@ class Face : public GNode {
   bool isActive() const { return m_active; }
   void setInactive() { m_active = false; }
   void setEdgesVisibleType(VisibleType type);
+  // Regions are drawn on the face.
+  void acquireOneFaceRegion(Owner<Face> region) { m_regions.append(std::move(region)); }
+  const OwnerArr<Face>& getFaceRegions() const { return m_regions; }
 
   const OwnerArr<CurveLoop>& getEdgeLoops() const { return shape().loops; }
   OwnerArr<CurveLoop> getEdgeLoopsAsCurveLoops() const;  // copies
   const CurveLoop* getFirstLoop() const { return getEdgeLoops().empty() ? nullptr : getEdgeLoops()[0].get(); }
+  // Bounds a loose face by the loop, brought onto its surface along Z. On other surfaces than planes it must lie there.
+  Err projectCurveLoopOnto(const CurveLoop& loop);
+  // Its curves carry the tags of the edges.
+  CurveLoop* getFirstLoopForWrite() { return m_own.loops.empty() ? nullptr : m_own.loops[0].get(); }
   // Copies of the loops that run counter-clockwise about the normal, and of the holes.
   void getOuterLoops(OwnerArr<CurveLoop>* outer, OwnerArr<CurveLoop>* inner) const;
   // Turns the normal and the loops around.
@@ -87,6 +94,7 @@ class Face : public GNode {
 
   ElementId m_materialId;
   bool m_active = true;
+  OwnerArr<Face> m_regions;
   FaceShape m_own;
   // Of a face of a solid.
   SolidShapePtr m_solid;

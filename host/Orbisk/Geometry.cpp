@@ -1,11 +1,22 @@
 #include "Orbisk/Geometry.h"
 
+#include "Orbisk/FaceRegions.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Vectors.h"
 
+// Copied, but not stored.
+template <>
+struct detail::FieldTraits<SolidRecipePtr> {
+  static constexpr FieldType type{14, 2, 0};
+  static void assign(SolidRecipePtr& to, const SolidRecipePtr& from) { to = from; }
+  static StoredValue store(const SolidRecipePtr&) { return {}; }
+  static void load(SolidRecipePtr& v, const StoredValue&, LoadContext&) { v = nullptr; }
+  static bool visit(SolidRecipePtr&, const ARuntimeClass*, const ValueVisitor&) { return false; }
+};
+
 RUNTIME_CLASS_IMPL(TessEpsCntrl, 1, makeADDEntry("type", &Self::type), makeADDEntry("version", &Self::version))
 RUNTIME_CLASS_IMPL(Geometry, 1, makeADDEntry("m_control", &Self::m_control), makeADDEntry("m_solid", &Self::m_solid),
-                   makeADDEntry("m_looseFaces", &Self::m_looseFaces))
+                   makeADDEntry("m_looseFaces", &Self::m_looseFaces), makeADDEntry("m_recipe", &Self::m_recipe))
 
 Geometry::Geometry(const TessEpsCntrl& control) : m_control(control) {}
 Geometry::~Geometry() = default;
@@ -77,15 +88,35 @@ std::vector<Edge*> Geometry::getEdgesOfFace(const Face& face) {
   return edges;
 }
 
+ElementId Geometry::getFaceRenderStyleIdFromNeighborFaces(const Face& face) const {
+  for (const Edge* edge : getAllEdges())
+    for (int side : {0, 1}) {
+      const Face* neighbour = edge->getFace(1 - side);
+      if (edge->getFace(side) == &face && neighbour && neighbour->getRenderStyleId().isValid())
+        return neighbour->getRenderStyleId();
+    }
+  return {};
+}
+
 // The container
 
 void Geometry::clear() {
   m_solid = SolidBody();
   m_looseFaces.clear();
+  m_recipe = nullptr;
+}
+
+void Geometry::noteChange(std::function<Err(Geometry&)> change) {
+  if (!m_recipe) return;
+  auto recipe = std::make_shared<SolidRecipe>(SolidRecipe{m_recipe->sweep.copy(), m_recipe->ids, m_recipe->changes});
+  recipe->changes.push_back(std::move(change));
+  m_recipe = std::move(recipe);
 }
 
 void Geometry::transferContent(Geometry& from) {
   if (&from == this) return;
+  // Two bodies side by side have no common recipe.
+  if (!from.m_solid.isEmpty()) m_recipe = m_solid.isEmpty() ? from.m_recipe : nullptr;
   m_solid.append(std::move(from.m_solid));
   for (Owner<Face>& face : from.m_looseFaces) m_looseFaces.append(std::move(face));
   from.clear();
@@ -111,6 +142,7 @@ Err Geometry::transform(const Trf& trf) {
     SolidShapePtr moved = m_solid.getShape()->transformed(trf);
     if (!moved) return ErrCode::badArgument;
     m_solid.replaceShape(std::move(moved));
+    noteChange([trf](Geometry& geometry) { return geometry.transform(trf); });
   }
   for (Owner<Face>& face : m_looseFaces) face->transform(trf);
   return ErrCode::ok;
@@ -137,6 +169,30 @@ Face* Geometry::addFace(const CurveLoop& loop, const Plane* plane, const FaceHis
 
 Face* Geometry::addFace(const OwnerArr<CurveLoop>& loops, const Plane* plane, const FaceHist* hist) {
   return acquireFace(createPlanarFace(loops, plane), hist);
+}
+
+Face* Geometry::addExtrudedFace(const GCurve& curve, const XYZ& vector, const FaceHist* hist, int tag) {
+  Owner<GCurve> far = curve.copy();
+  far->move(vector);
+  auto loop = makeOwner<CurveLoop>();
+  loop->appendCopy(curve);
+  loop->append(makeOwner<GLine>(curve.getEnd(1), far->getEnd(1)));
+  Owner<GCurve> back = far->copy();
+  back->flip();
+  loop->append(std::move(back));
+  loop->append(makeOwner<GLine>(far->getEnd(0), curve.getEnd(0)));
+  loop->setIsOpen(false);
+  Owner<Face> face;
+  if (curve.curveType() == CurveType::Line) {
+    const Plane plane(curve.getEnd(0), vecCross(curve.unitTangent(0, true), vector));
+    face = createFaceByCurveLoop(*loop, &plane);
+  } else {
+    OwnerArr<CurveLoop> loops;
+    loops.append(std::move(loop));
+    face = makeOwner<Face>(createRuledSurf(curve, *far), std::move(loops));
+  }
+  if (face && tag != noGeomId) face->setTag(tag);
+  return acquireFace(std::move(face), hist);
 }
 
 // Measures
@@ -176,6 +232,7 @@ Err Geometry::takeSolid(std::optional<BuiltSolid> built, ElementId style, Elemen
     face.setGStyleId(style);
     face.setMaterialId(material);
   }
+  m_recipe = nullptr;
   m_solid.append(std::move(body));
   return ErrCode::ok;
 }
@@ -190,8 +247,24 @@ SolidKeys keysOfPrism(int kindA, int kindB, int i, int j) {
 
 Err Geometry::extrudeCurveLoop(const CurveLoop& loop, const XYZ& direction, double height, int kindA, int kindB, int i,
                                int j, ElementId style, ElementId material) {
+  if (!loop.isValid()) return ErrCode::badArgument;
   return takeSolid(buildPrism(loop, asUnitOrZero(direction) * height, keysOfPrism(kindA, kindB, i, j)), style,
                    material);
+}
+
+Err Geometry::extrudeProjCurveLoops(const OwnerArr<CurveLoop>& loops, const XYZ& direction, double length, const XYZ&,
+                                    const XYZ& point, int kindA, int kindB, int i, int j, ElementId style,
+                                    ElementId material) {
+  Geometry all(m_control);
+  all.m_generator = m_generator;
+  for (const Owner<CurveLoop>& loop : loops) {
+    const Owner<CurveLoop> section = projectCurveLoopOntoSurface(*loop, direction, Plane(point, direction));
+    if (!section) return ErrCode::failed;
+    if (const Err err = all.extrudeCurveLoop(*section, direction, length, kindA, kindB, i, j, style, material))
+      return err;
+  }
+  transferContent(all);
+  return ErrCode::ok;
 }
 
 Err Geometry::extrudeCurveLoopsBetweenFaces(const CurveLoop& loop, const XYZ& direction, const Face& lower,
@@ -211,17 +284,85 @@ Err Geometry::extrudeCurveLoopsBetweenFaces(const CurveLoop& loop, const XYZ& di
     face.setGStyleId((given ? given : &lower)->getGStyleId());
     face.setMaterialId((given ? given : &lower)->getMaterialId());
   }
+  m_recipe = nullptr;
   m_solid.append(std::move(body));
+  return ErrCode::ok;
+}
+
+Err Geometry::extrudeOpenShell(const XYZ& direction, double height, int index) {
+  if (m_looseFaces.size() != 1 || !m_looseFaces[0]->getFirstLoop()) return ErrCode::badArgument;
+  const Face& base = *m_looseFaces[0];
+  Owner<CurveLoop> loop = base.getFirstLoop()->copy();
+  for (Owner<GCurve>& curve : loop->getCurveArray()) curve->setId(static_cast<CurveId>(curve->getTag()));
+  const XYZ vector = asUnitOrZero(direction) * height;
+  const SolidKeys keys{{FaceHistType::startCap, index}, {FaceHistType::endCap, index}, index};
+  const RuledSurf* ruled = as<RuledSurf>(base.getSurface());
+  std::optional<BuiltSolid> built =
+      ruled ? buildRuledPrism(*ruled, *loop, vector, keys) : buildPrism(*loop, vector, keys);
+  if (!built) return ErrCode::failed;
+  const auto start = std::find(built->keys.begin(), built->keys.end(), keys.start) - built->keys.begin();
+  const std::size_t before = m_solid.getFaces().size();
+  if (const Err err = takeSolid(std::move(built), base.getGStyleId(), base.getMaterialId())) return err;
+  m_solid.getFaces()[before + static_cast<std::size_t>(start)]->setTag(base.getTag());
+  m_looseFaces.clear();
+  return ErrCode::ok;
+}
+
+Err Geometry::extrudeShellFromCurveLoop(const CurveLoop& loop, const XYZ& direction, double length, int index) {
+  Geometry sheets(m_control);
+  sheets.m_generator = m_generator;
+  for (const Owner<GCurve>& curve : loop.getCurveArray()) {
+    const FaceHist hist{FaceHistType::side, static_cast<int>(curve->getId()), index};
+    if (!sheets.addExtrudedFace(*curve, asUnitOrZero(direction) * length, &hist)) return ErrCode::failed;
+  }
+  transferContent(sheets);
   return ErrCode::ok;
 }
 
 // Changes
 
+std::optional<OwnerArr<Face>> Geometry::cutLooseFaces(const Plane& plane) const {
+  const auto heights = [&](const Face& face) {
+    Interval range{1e300, -1e300};
+    for (const Owner<GCurve>& curve : face.getFirstLoop()->getCurveArray())
+      for (double t : curve->tessellate(vertexTolerance)) {
+        const double height = vecDot(curve->evaluate(t) - plane.getOrigin(), plane.getNorm());
+        range = {std::min(range.start, height), std::max(range.end, height)};
+      }
+    return range;
+  };
+  OwnerArr<Face> kept;
+  for (const Owner<Face>& face : m_looseFaces) {
+    const Plane* own = as<Plane>(face->getSurface());
+    const Interval range = face->getFirstLoop() ? heights(*face) : Interval{0, 0};
+    if (range.start >= -vertexTolerance || !own) {
+      kept.append(face->copy());
+      continue;
+    }
+    if (range.end <= vertexTolerance) continue;
+    Owner<GLine> cut = intersectSurfaces(*own, plane);
+    const Outline box = face->computeBBox();
+    const double middle = cut->projectPoint((box.getMin() + box.getMax()) / 2)->param;
+    const double reach = vecDist(box.getMin(), box.getMax());
+    cut->boundCurve(middle - reach, middle + reach);
+    OwnerArr<GCurve> curves;
+    curves.append(std::move(cut));
+    std::optional<FaceSplit> split = splitFaceByCurves(*face, curves);
+    if (!split) return {};
+    for (Owner<Face>& region : split->regions)
+      if (const Interval side = heights(*region); side.start + side.end > 0) kept.append(std::move(region));
+  }
+  return kept;
+}
+
 Err Geometry::cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions& options, Face** cap) {
   if (cap) *cap = nullptr;
-  if (m_solid.isEmpty()) return ErrCode::ok;
-  std::optional<DerivedShape> cut = cutShape(m_solid.getShape(), plane, m_solid.hasEdgeData());
-  if (!cut) return ErrCode::failed;
+  std::optional<OwnerArr<Face>> looseFaces = cutLooseFaces(plane);
+  std::optional<DerivedShape> cut;
+  if (!m_solid.isEmpty()) cut = cutShape(m_solid.getShape(), plane, {m_solid.hasEdgeData(), !m_solid.isShared()});
+  if (!looseFaces || (!cut && !m_solid.isEmpty())) return ErrCode::failed;
+  m_looseFaces = std::move(*looseFaces);
+  if (!cut) return ErrCode::ok;
   const int capNumber = m_solid.getShape()->numFaces();
   const std::vector<int> origins = cut->faces;
   m_solid = SolidBody::derive(std::move(*cut), {&m_solid});
@@ -231,6 +372,7 @@ Err Geometry::cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions&
     face.setTag(options.faceTag);
     if (cap && !*cap) *cap = &face;
   }
+  noteChange([plane, options](Geometry& geometry) { return geometry.cutWithPlaneInPlace(plane, options); });
   return ErrCode::ok;
 }
 
@@ -245,22 +387,37 @@ OwnerArr<Geometry> splitGeometryComponents(const Geometry& geometry) {
   return parts;
 }
 
-Err booleanSolidsCopySecondOperand(Geometry& first, const Geometry& second, BooleanKind kind) {
+namespace {
+
+Err combine(Geometry& first, const Geometry& second, BooleanKind kind, bool keepsSecond) {
   const SolidBody &a = first.getSolidBody(), &b = second.getSolidBody();
   if (a.isEmpty() || b.isEmpty()) {
-    if (kind == BooleanKind::Union && a.isEmpty()) first.getSolidBody() = b.copy();
+    if (kind == BooleanKind::Union && a.isEmpty()) {
+      first.getSolidBody() = b.copy();
+      first.setRecipe(second.getRecipe());
+    }
     if (kind == BooleanKind::Common) first.getSolidBody() = SolidBody();
     return ErrCode::ok;
   }
-  std::optional<DerivedShape> result =
-      combineShapes({a.getShape()}, {b.getShape()}, kind, a.hasEdgeData() || b.hasEdgeData());
+  const CombineOptions options{a.hasEdgeData() || b.hasEdgeData(), !keepsSecond && !a.isShared() && !b.isShared()};
+  std::optional<DerivedShape> result = combineShapes({a.getShape()}, {b.getShape()}, kind, options);
   if (!result) return ErrCode::failed;
+  if (first.getRecipe()) {
+    const std::shared_ptr<const Geometry> other(second.copy().relinquish());
+    first.noteChange([other, kind](Geometry& again) { return booleanSolidsCopySecondOperand(again, *other, kind); });
+  }
   first.getSolidBody() = SolidBody::derive(std::move(*result), {&a, &b});
   return ErrCode::ok;
 }
 
+}  // namespace
+
+Err booleanSolidsCopySecondOperand(Geometry& first, const Geometry& second, BooleanKind kind) {
+  return combine(first, second, kind, true);
+}
+
 Err booleanSolidsAbsorbSecondOperand(Geometry& first, Geometry& second, BooleanKind kind) {
-  const Err err = booleanSolidsCopySecondOperand(first, second, kind);
+  const Err err = combine(first, second, kind, false);
   if (err == ErrCode::ok) second.clear();
   return err;
 }
@@ -272,20 +429,44 @@ Err uniteSolids(Geometry& target, OwnerArr<Geometry>& bodies) {
     if (body && !body->getSolidBody().isEmpty()) operands.push_back(&body->getSolidBody());
   if (operands.empty()) return ErrCode::ok;
   std::vector<SolidShapePtr> shapes;
-  bool withEdges = false;
+  CombineOptions options{false, true};
   for (const SolidBody* operand : operands) {
+    options.withEdges |= operand->hasEdgeData();
+    options.mayUseUp &= !operand->isShared();
     shapes.push_back(operand->getShape());
-    withEdges |= operand->hasEdgeData();
   }
   if (shapes.size() == 1) {
     target.getSolidBody() = operands[0]->copy();
   } else {
     std::optional<DerivedShape> result =
-        combineShapes({shapes[0]}, {shapes.begin() + 1, shapes.end()}, BooleanKind::Union, withEdges);
+        combineShapes({shapes[0]}, {shapes.begin() + 1, shapes.end()}, BooleanKind::Union, options);
     if (!result) return ErrCode::failed;
     target.getSolidBody() = SolidBody::derive(std::move(*result), operands);
   }
+  target.setRecipe(nullptr);
   for (Owner<Geometry>& body : bodies)
     if (body) body->clear();
   return ErrCode::ok;
+}
+
+void hideEdgesBetweenTangentFaces(Geometry& geometry, const std::vector<const Face*>* faces, double angle) {
+  SolidBody& body = geometry.getSolidBody();
+  if (body.isEmpty()) return;
+  const SolidShape& shape = *body.getShape();
+  const auto isAsked = [&](int face) {
+    const Face* asked = body.getFaces()[static_cast<std::size_t>(face)].get();
+    return std::find(faces->begin(), faces->end(), asked) != faces->end();
+  };
+  for (int i = 0; i < shape.numEdges(); ++i) {
+    const std::optional<double> between = shape.angleAcross(i);
+    if (!between || *between >= angle) continue;
+    const std::vector<int> sides = shape.facesOfEdge(i);
+    if (faces && !(isAsked(sides[0]) && isAsked(sides[1]))) continue;
+    body.getEdges()[static_cast<std::size_t>(i)]->setVisibleType(VisibleType::Hidden);
+  }
+  if (!faces)
+    geometry.noteChange([angle](Geometry& again) {
+      hideEdgesBetweenTangentFaces(again, nullptr, angle);
+      return ErrCode::ok;
+    });
 }

@@ -10,9 +10,16 @@ struct CutWithPlaneOptions {
   bool keepSide = false;  // the side to which the normal points stays, whatever this says
 };
 
-// How the solids of a geometry were made: a sweep, and what was done to it since. It lets an end be replaced, see
-// SewShell. Copies in memory share it, documents do not hold it.
-struct SolidRecipe;
+class Geometry;
+
+// How the solid of a geometry was made: a sweep, and what was done to it since. It lets an end be replaced, see
+// SewShell. Copies in memory share it; documents do not hold it.
+struct SolidRecipe {
+  SweepRecipe sweep;
+  std::vector<std::pair<FaceHist, int>> ids;  // of the sweep's faces
+  std::vector<std::function<Err(Geometry&)>> changes;
+};
+using SolidRecipePtr = std::shared_ptr<const SolidRecipe>;
 
 // Bodies and loose faces of one element. Operations that fail leave it as it was. Faces and edges handed out are valid
 // until the next operation; what shall be found again is found by its id, which the generator gives.
@@ -44,6 +51,8 @@ class Geometry : public GNode {
   std::vector<Edge*> getAllEdges();
   std::vector<const Edge*> getAllEdges() const;
   std::vector<Edge*> getEdgesOfFace(const Face& face);
+  // The first valid one across the face's edges.
+  ElementId getFaceRenderStyleIdFromNeighborFaces(const Face& face) const;
 
   // Takes everything over and leaves the other one empty. Bodies stay side by side.
   void transferContent(Geometry& from);
@@ -73,25 +82,43 @@ class Geometry : public GNode {
   // -1 stands for 1 and 2.
   Err extrudeCurveLoop(const CurveLoop& loop, const XYZ& direction, double height, int kindA, int kindB, int i, int j,
                        ElementId style, ElementId material);
+  // The loops are first brought along the direction onto the plane square to it through the point.
+  Err extrudeProjCurveLoops(const OwnerArr<CurveLoop>& loops, const XYZ& direction, double length, const XYZ& reference,
+                            const XYZ& point, int kindA, int kindB, int i, int j, ElementId style, ElementId material);
   // Between two planar faces, which bring their ids and materials.
   Err extrudeCurveLoopsBetweenFaces(const CurveLoop& loop, const XYZ& direction, const Face& lower, const Face& upper,
                                     int i, int j);
-  // What lies on the side to which the normal points stays. A plane that misses is no error and gives no cap.
+  // The one loose face becomes a solid along the direction, with its id on the face where it lies. Sides have the key
+  // (3, tag of the loop's curve, index), the far end (2, index, -1).
+  Err extrudeOpenShell(const XYZ& direction, double height, int index);
+  // Sheets over the lines of a loop, named like the sides of a prism.
+  Err extrudeShellFromCurveLoop(const CurveLoop& loop, const XYZ& direction, double length, int index);
+  // What lies on the side to which the normal points stays, of solids and of loose planar faces. A plane that misses is
+  // no error and gives no cap.
   Err cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions& options = {}, Face** cap = nullptr);
 
   // For the operations of this layer.
   const SolidBody& getSolidBody() const { return m_solid; }
   SolidBody& getSolidBody() { return m_solid; }
   Err takeSolid(std::optional<BuiltSolid> built, ElementId style, ElementId material);
+  const SolidRecipePtr& getRecipe() const { return m_recipe; }
+  void setRecipe(SolidRecipePtr recipe) { m_recipe = std::move(recipe); }
+  // Adds a change that was made to the solid to its recipe, if it has one.
+  void noteChange(std::function<Err(Geometry&)> change);
 
  private:
   int idFor(const FaceHist& hist);
+  std::optional<OwnerArr<Face>> cutLooseFaces(const Plane& plane) const;
 
   TessEpsCntrl m_control;
   GeomGenerator* m_generator = nullptr;
   SolidBody m_solid;
   OwnerArr<Face> m_looseFaces;
+  SolidRecipePtr m_recipe;
 };
+
+// Ids live with their generators: a dropped body leaves nothing behind.
+inline void cleanGeometryFromGeomTable(Geometry&) {}
 
 // One geometry a solid, with its ids.
 OwnerArr<Geometry> splitGeometryComponents(const Geometry& geometry);

@@ -1,9 +1,20 @@
-// Prisms: loops moved along a line.
+// Loops moved along a line or about an axis.
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRep_Tool.hxx>
+#include <GeomFill.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
+#include <gp_Ax1.hxx>
 #include <gp_Vec.hxx>
 
 #include "Orbisk/KernelCurves.h"
@@ -11,38 +22,113 @@
 #include "Orbisk/SolidBuilders.h"
 #include "Tarvek/Vectors.h"
 
+namespace {
+
+// Names the faces that the kernel's sweep made from the face and its edges.
+template <class KernelSweep>
+BuiltSolid nameFaces(KernelSweep& sweep, const TopoDS_Face& base, const std::vector<const GCurve*>& curves,
+                     const SolidKeys& keys) {
+  BuiltSolid result{std::make_shared<SolidShape>(sweep.Shape()), {}};
+  result.keys.resize(static_cast<std::size_t>(result.shape->numFaces()));
+  const auto name = [&](const TopoDS_Shape& face, const FaceHist& key) {
+    if (const int i = result.shape->findFace(face); i >= 0) result.keys[static_cast<std::size_t>(i)] = key;
+  };
+  name(sweep.FirstShape(), keys.start);
+  name(sweep.LastShape(), keys.end);
+  std::size_t i = 0;
+  for (TopExp_Explorer edge(base, TopAbs_EDGE); edge.More(); edge.Next(), ++i)
+    for (const TopoDS_Shape& side : sweep.Generated(edge.Current())) name(side, keys.ofSide(curves[i]->getId()));
+  return result;
+}
+
+}  // namespace
+
 std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, const SolidKeys& keys) {
   try {
     const Owner<Plane> plane = planeFacing(loop, vector);
     if (!plane || plane->isParallelToVec(vector)) return {};
+    if (loopHasLinesOnly(loop)) {  // five times faster than the kernel's prism
+      Corners corners = cornersOf(loop);
+      std::vector<std::vector<XYZ>> rings{corners.points, corners.points};
+      for (XYZ& corner : rings[1]) corner += vector;
+      return buildRings(std::move(rings), std::move(corners.ids), {keys});
+    }
     std::vector<const GCurve*> curves;
     const TopoDS_Face base = toFace({&loop}, *plane, &curves);
     if (base.IsNull()) return {};
     BRepPrimAPI_MakePrism prism(base, toVec(vector));
     if (!prism.IsDone()) return {};
+    return nameFaces(prism, base, curves, keys);
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
 
-    BuiltSolid result{std::make_shared<SolidShape>(prism.Shape()), {}};
-    result.keys.resize(static_cast<std::size_t>(result.shape->numFaces()));
-    const auto name = [&](const TopoDS_Shape& face, const FaceHist& key) {
-      if (const int i = result.shape->findFace(face); i >= 0) result.keys[static_cast<std::size_t>(i)] = key;
-    };
-    name(prism.FirstShape(), keys.start);
-    name(prism.LastShape(), keys.end);
-    std::size_t i = 0;
-    for (TopExp_Explorer edge(base, TopAbs_EDGE); edge.More(); edge.Next(), ++i)
-      for (const TopoDS_Shape& side : prism.Generated(edge.Current())) name(side, keys.ofSide(curves[i]->getId()));
-    return result;
+std::optional<BuiltSolid> buildRuledPrism(const RuledSurf& surface, const CurveLoop& loop, const XYZ& vector,
+                                          const SolidKeys& keys) {
+  try {
+    Handle(Geom_Curve) sides[2];
+    for (int i : {0, 1}) {
+      double first, last;
+      const Handle(Geom_Curve) curve = BRep_Tool::Curve(toEdge(surface.getCurve(i)), first, last);
+      sides[i] = new Geom_TrimmedCurve(curve, first, last);
+    }
+    TopoDS_Face base = BRepBuilderAPI_MakeFace(GeomFill::Surface(sides[0], sides[1]), 1e-6);
+    if (vecDot(surface.evaluate({0.5, 0.5}).normal, vector) < 0) base.Reverse();
+    std::vector<const GCurve*> curves;
+    for (TopExp_Explorer edge(base, TopAbs_EDGE); edge.More(); edge.Next()) {
+      const BRepAdaptor_Curve side(TopoDS::Edge(edge.Current()));
+      const XYZ middle = fromPnt(side.Value((side.FirstParameter() + side.LastParameter()) / 2));
+      const auto same = std::find_if(loop.getCurveArray().begin(), loop.getCurveArray().end(), [&](const auto& curve) {
+        return curve->closestPoint(middle, false).distance < vertexTolerance;
+      });
+      if (same == loop.getCurveArray().end()) return {};
+      curves.push_back(same->get());
+    }
+    BRepPrimAPI_MakePrism prism(base, toVec(vector));
+    if (!prism.IsDone()) return {};
+    return nameFaces(prism, base, curves, keys);
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
+std::optional<BuiltSolid> buildRevolution(const CurveLoop& profile, const XYZ& centre, const XYZ& axis, double angle,
+                                          const SolidKeys& keys) {
+  if (profile.isEmpty() || angle < almostZero) return {};
+  try {
+    const Owner<Plane> plane = planeFacing(profile, vecCross(axis, profile.first()->getEnd(0) - centre));
+    if (!plane) return {};
+    std::vector<const GCurve*> curves;
+    const TopoDS_Face base = toFace({&profile}, *plane, &curves);
+    if (base.IsNull()) return {};
+    BRepPrimAPI_MakeRevol ring(base, gp_Ax1(toPnt(centre), toDir(axis)), std::min(angle, twoPi));
+    if (!ring.IsDone()) return {};
+    return nameFaces(ring, base, curves, keys);
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
+std::optional<BuiltSolid> buildPipe(const CurveLoop& profile, const GCurve& path, const SolidKeys& keys) {
+  try {
+    const Owner<Plane> plane = planeFacing(profile, path.unitTangent(0, true));
+    if (!plane) return {};
+    std::vector<const GCurve*> curves;
+    const TopoDS_Face base = toFace({&profile}, *plane, &curves);
+    if (base.IsNull()) return {};
+    BRepOffsetAPI_MakePipeShell pipe(BRepBuilderAPI_MakeWire(toEdge(path)).Wire());
+    pipe.SetMode(gp::DZ());
+    pipe.Add(TopExp_Explorer(base, TopAbs_WIRE).Current());
+    pipe.Build();
+    if (!pipe.IsDone() || !pipe.MakeSolid()) return {};
+    return nameFaces(pipe, base, curves, keys);
   } catch (const Standard_Failure&) {
     return {};
   }
 }
 
 namespace {
-
-bool hasLinesOnly(const CurveLoop& loop) {
-  return std::all_of(loop.getCurveArray().begin(), loop.getCurveArray().end(),
-                     [](const auto& curve) { return curve->curveType() == CurveType::Line; });
-}
 
 // The faces of a cut body with their keys; the cut face gets the key of the cap.
 BuiltSolid rename(DerivedShape cut, const std::vector<FaceHist>& keys, const FaceHist& cap) {
@@ -62,18 +148,12 @@ std::optional<BuiltSolid> buildPrismBetween(const CurveLoop& loop, const XYZ& di
   const auto distanceTo = [&](const Plane& plane, const XYZ& point) {
     return vecDot(plane.getOrigin() - point, plane.getNorm()) / vecDot(unit, plane.getNorm());
   };
-  if (hasLinesOnly(loop)) {
-    std::vector<std::vector<XYZ>> rings(2);
-    std::vector<CurveId> ids;
-    for (const Owner<GCurve>& line : loop.getCurveArray()) {
-      if (line->isDegenerate(vertexTolerance)) continue;
-      const XYZ corner = line->getEnd(0);
-      rings[0].push_back(corner + unit * distanceTo(start, corner));
-      rings[1].push_back(corner + unit * distanceTo(end, corner));
-      ids.push_back(line->getId());
-    }
-    if (ids.size() < 3) return {};
-    return buildRings(std::move(rings), std::move(ids), {keys});
+  if (loopHasLinesOnly(loop)) {
+    Corners corners = cornersOf(loop);
+    std::vector<std::vector<XYZ>> rings{corners.points, corners.points};
+    for (XYZ& corner : rings[0]) corner += unit * distanceTo(start, corner);
+    for (XYZ& corner : rings[1]) corner += unit * distanceTo(end, corner);
+    return buildRings(std::move(rings), std::move(corners.ids), {keys});
   }
 
   // With arcs: a longer prism, cut at both ends.

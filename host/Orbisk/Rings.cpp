@@ -2,7 +2,6 @@
 #include <BRep_Builder.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
-#include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Shell.hxx>
@@ -52,6 +51,22 @@ TopoDS_Face planeFace(const XYZ& point, const XYZ& outward, const std::vector<To
 }
 
 }  // namespace
+
+bool loopHasLinesOnly(const CurveLoop& loop) {
+  const OwnerArr<GCurve>& curves = loop.getCurveArray();
+  return std::all_of(curves.begin(), curves.end(),
+                     [](const auto& curve) { return curve->curveType() == CurveType::Line; });
+}
+
+Corners cornersOf(const CurveLoop& loop) {
+  Corners corners;
+  for (const Owner<GCurve>& line : loop.getCurveArray()) {
+    if (line->isDegenerate(vertexTolerance)) continue;
+    corners.points.push_back(line->getEnd(0));
+    corners.ids.push_back(line->getId());
+  }
+  return corners;
+}
 
 std::optional<BuiltSolid> buildRings(std::vector<Ring> rings, std::vector<CurveId> profileIds,
                                      const std::vector<SolidKeys>& pieces, bool isClosed) {

@@ -1,17 +1,23 @@
 #include "Orbisk/ShapeOperations.h"
 
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepCheck_Analyzer.hxx>
-#include <BRepGProp.hxx>
+#include <BRepGProp_Domain.hxx>
+#include <BRepGProp_Face.hxx>
+#include <BRepGProp_Vinert.hxx>
+#include <BRepLib.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <GProp_GProps.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <NCollection_DataMap.hxx>
 #include <Standard_Failure.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
@@ -19,6 +25,7 @@
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Solid.hxx>
 #include <gp_Cylinder.hxx>
 #include <gp_Pln.hxx>
 
@@ -53,9 +60,11 @@ std::vector<int> faceOrigins(const SolidShape& result, const Origins& origins) {
 DerivedShape derive(BRepBuilderAPI_MakeShape& operation, const TopoDS_Shape& result,
                     const std::vector<SolidShapePtr>& operands, bool withEdges, const TopoDS_Shape& cap = {}) {
   DerivedShape derived{std::make_shared<SolidShape>(result), {}, {}};
+  derived.shape->noteSharedParts();
   Origins faces, edges;
   int face = 0, edge = 0;
   for (const SolidShapePtr& operand : operands) {
+    operand->noteSharedParts();
     for (int i = 0; i < operand->numFaces(); ++i) carry(operation, operand->face(i), face++, faces);
     for (int i = 0; withEdges && i < operand->numEdges(); ++i) carry(operation, operand->edge(i), edge++, edges);
   }
@@ -99,14 +108,15 @@ constexpr BOPAlgo_Operation kernelKinds[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_
 }  // namespace
 
 std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& first,
-                                          const std::vector<SolidShapePtr>& second, BooleanKind kind, bool withEdges) {
+                                          const std::vector<SolidShapePtr>& second, BooleanKind kind,
+                                          const CombineOptions& options) {
   std::vector<SolidShapePtr> all = first;
   all.insert(all.end(), second.begin(), second.end());
   const Outline box = boxOfAll(first), otherBox = boxOfAll(second);
   if (!box.intersects(otherBox, coarseTolerance)) {
     if (kind == BooleanKind::Common) return nothing();
-    if (kind == BooleanKind::Difference) return unchanged(first, withEdges);
-    if (first.size() + second.size() == 2) return unchanged(all, withEdges);
+    if (kind == BooleanKind::Difference) return unchanged(first, options.withEdges);
+    if (first.size() + second.size() == 2) return unchanged(all, options.withEdges);
   }
   try {
     TopTools_ListOfShape objects, tools;
@@ -119,12 +129,12 @@ std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& firs
       operation.SetArguments(objects);
       operation.SetTools(tools);
       operation.SetOperation(kernelKinds[static_cast<int>(kind)]);
-      operation.SetNonDestructive(true);  // the operands are shared
+      operation.SetNonDestructive(!options.mayUseUp);
       operation.SetRunParallel(isHeavy);
       if (tolerance > 0) operation.SetFuzzyValue(tolerance);
       operation.Build();
       if (operation.HasErrors() || operation.HasWarnings()) continue;
-      DerivedShape result = derive(operation, operation.Shape(), all, withEdges);
+      DerivedShape result = derive(operation, operation.Shape(), all, options.withEdges);
       if (result.shape->numFaces() > 0 || !mustMeet || tolerance > 0) return result;
     }
   } catch (const Standard_Failure&) {
@@ -132,16 +142,16 @@ std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& firs
   return {};
 }
 
-std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, bool withEdges) {
+std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, const CombineOptions& options) {
   const Outline box = shape->box();
-  if (box.isEmpty()) return unchanged({shape}, withEdges);
+  if (box.isEmpty()) return unchanged({shape}, options.withEdges);
   const XYZ &low = box.getMin(), &high = box.getMax(), &n = plane.getNorm();
   const XYZ centre = (low + high) / 2;
   const double reach = std::abs(n.x) * (high.x - low.x) / 2 + std::abs(n.y) * (high.y - low.y) / 2 +
                        std::abs(n.z) * (high.z - low.z) / 2;
   const double height = vecDot(n, centre - plane.getOrigin());
   constexpr double touching = 1e-7;
-  if (height - reach >= -touching) return unchanged({shape}, withEdges);
+  if (height - reach >= -touching) return unchanged({shape}, options.withEdges);
   if (height + reach <= touching) return nothing();
   try {
     // A box on the far side, whose bottom lies in the plane.
@@ -157,24 +167,155 @@ std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& pl
       operation.SetArguments(objects);
       operation.SetTools(tools);
       operation.SetOperation(BOPAlgo_CUT);
-      operation.SetNonDestructive(true);
+      operation.SetNonDestructive(!options.mayUseUp);
       if (tolerance > 0) operation.SetFuzzyValue(tolerance);
       operation.Build();
       if (!operation.HasErrors() && !operation.HasWarnings())
-        return derive(operation, operation.Shape(), {shape}, withEdges, farSide.BottomFace());
+        return derive(operation, operation.Shape(), {shape}, options.withEdges, farSide.BottomFace());
     }
   } catch (const Standard_Failure&) {
   }
   return {};
 }
 
+namespace {
+
+// The stretch of a plane or upright cylinder that covers the points, with a margin.
+TopoDS_Face stretchAround(const Surface& surface, const std::vector<XYZ>& points) {
+  Envelope window;
+  const bool isRound = surface.surfaceType() == 5;
+  std::optional<double> angle;
+  for (const XYZ& point : points) {
+    UV uv = surface.projectPntToSurf(point).uv;
+    if (isRound) uv.u = putInRange(uv.u, angle.value_or(uv.u), twoPi);
+    angle = uv.u;
+    window.grow(uv);
+  }
+  const UV &low = window.getMin(), &high = window.getMax();
+  const CylSurf* cylinder = as<CylSurf>(&surface);
+  const double size = std::max((high.u - low.u) * (cylinder ? cylinder->getRadius() : 1), high.v - low.v);
+  const double margin = size / 4 + 0.01, marginU = cylinder ? margin / cylinder->getRadius() : margin;
+  if (cylinder) {
+    const gp_Ax3 axes(toPnt(cylinder->getBasePnt()), gp::DZ(), toDir(cylinder->getXVec()));
+    const double span = std::min(high.u - low.u + 2 * marginU, twoPi);
+    return BRepBuilderAPI_MakeFace(gp_Cylinder(axes, cylinder->getRadius()), low.u - marginU, low.u - marginU + span,
+                                   low.v - margin, high.v + margin);
+  }
+  XYZ x, y, normal, origin;
+  static_cast<const Plane&>(surface).getVecs(x, y, normal, origin);
+  return BRepBuilderAPI_MakeFace(gp_Pln(gp_Ax3(toPnt(origin), toDir(normal), toDir(x))), low.u - margin,
+                                 high.u + margin, low.v - margin, high.v + margin);
+}
+
+}  // namespace
+
+std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace, const Surface& surface,
+                                         const std::vector<XYZ>& around) {
+  if (surface.surfaceType() != 1 && surface.surfaceType() != 5) return {};
+  try {
+    const TopoDS_Face tool = stretchAround(surface, around);
+    TopTools_ListOfShape objects, tools;
+    appendSolids(shape, objects);
+    tools.Append(tool);
+    BRepAlgoAPI_Splitter splitter;
+    splitter.SetArguments(objects);
+    splitter.SetTools(tools);
+    splitter.SetNonDestructive(true);
+    splitter.Build();
+    if (splitter.HasErrors()) return {};
+    const DerivedShape pieces = derive(splitter, splitter.Shape(), {shape}, false, tool);
+    std::vector<SolidShapePtr> kept;
+    DerivedShape result;
+    for (const DerivedShape& piece : componentsOf(*pieces.shape)) {
+      std::vector<int> faces;
+      for (int face : piece.faces) faces.push_back(pieces.faces[static_cast<std::size_t>(face)]);
+      if (std::find(faces.begin(), faces.end(), endFace) != faces.end()) continue;
+      kept.push_back(piece.shape);
+      for (int face : faces) result.faces.push_back(face == shape->numFaces() ? endFace : face);
+    }
+    if (kept.empty() || std::find(result.faces.begin(), result.faces.end(), endFace) == result.faces.end()) return {};
+    result.shape = kept.size() == 1 ? kept[0] : joinShapes(kept);
+    return result;
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
+std::optional<DerivedShape> sewShapes(const std::vector<SolidShapePtr>& shapes, const std::vector<int>& leftOut) {
+  try {
+    BRepBuilderAPI_Sewing sewing(1e-6);
+    std::vector<std::pair<int, TopoDS_Shape>> faces;
+    int number = 0;
+    for (const SolidShapePtr& shape : shapes)
+      for (int i = 0; i < shape->numFaces(); ++i, ++number) {
+        if (std::find(leftOut.begin(), leftOut.end(), number) != leftOut.end()) continue;
+        faces.emplace_back(number, shape->face(i));
+        sewing.Add(shape->face(i));
+      }
+    sewing.Perform();
+    const TopoDS_Shape sewn = sewing.SewedShape();
+    if (sewn.IsNull() || sewn.ShapeType() != TopAbs_SHELL || sewing.NbFreeEdges() > 0) return {};
+    const BRep_Builder builder;
+    TopoDS_Solid solid;
+    builder.MakeSolid(solid);
+    builder.Add(solid, sewn);
+    if (!BRepLib::OrientClosedSolid(solid)) return {};
+    DerivedShape result{std::make_shared<SolidShape>(solid), {}, {}};
+    result.faces.resize(faces.size(), -1);
+    for (const auto& [from, face] : faces)
+      if (const int i = result.shape->findFace(sewing.IsModified(face) ? sewing.Modified(face) : face); i >= 0)
+        result.faces[static_cast<std::size_t>(i)] = from;
+    return result;
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
+std::optional<DerivedShape> splitFaceShape(const SolidShapePtr& face, const std::vector<SolidShapePtr>& edges) {
+  try {
+    TopTools_ListOfShape objects, tools;
+    objects.Append(face->shape());
+    std::vector<SolidShapePtr> operands{face};
+    for (const SolidShapePtr& edge : edges) tools.Append(edge->shape());
+    operands.insert(operands.end(), edges.begin(), edges.end());
+    BRepAlgoAPI_Splitter splitter;
+    splitter.SetArguments(objects);
+    splitter.SetTools(tools);
+    splitter.Build();
+    if (splitter.HasErrors()) return {};
+    return derive(splitter, splitter.Shape(), operands, true);
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
+std::optional<DerivedShape> combineFaceShapes(const SolidShapePtr& first, const SolidShapePtr& second,
+                                              BooleanKind kind) {
+  try {
+    TopTools_ListOfShape objects, tools;
+    objects.Append(first->shape());
+    tools.Append(second->shape());
+    BRepAlgoAPI_BooleanOperation operation;
+    operation.SetArguments(objects);
+    operation.SetTools(tools);
+    operation.SetOperation(kernelKinds[static_cast<int>(kind)]);
+    operation.Build();
+    if (operation.HasErrors()) return {};
+    return derive(operation, operation.Shape(), {first, second}, true);
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
 // Parts, sizes, checks
 
 std::vector<DerivedShape> componentsOf(const SolidShape& shape, bool withEdges) {
   std::vector<DerivedShape> solids;
+  shape.noteSharedParts();
   int face = 0;
   for (TopExp_Explorer solid(shape.shape(), TopAbs_SOLID); solid.More(); solid.Next()) {
     DerivedShape& part = solids.emplace_back(DerivedShape{std::make_shared<SolidShape>(solid.Current()), {}, {}});
+    part.shape->noteSharedParts();
     for (int i = 0; i < part.shape->numFaces(); ++i) part.faces.push_back(face++);
     for (int i = 0; withEdges && i < part.shape->numEdges(); ++i)
       part.edges.push_back(shape.findEdge(part.shape->edge(i)));
@@ -186,17 +327,52 @@ SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes) {
   const BRep_Builder builder;
   TopoDS_Compound all;
   builder.MakeCompound(all);
-  for (const SolidShapePtr& shape : shapes)
+  for (const SolidShapePtr& shape : shapes) {
+    shape->noteSharedParts();
     for (TopExp_Explorer solid(shape->shape(), TopAbs_SOLID); solid.More(); solid.Next())
       builder.Add(all, solid.Current());
-  return std::make_shared<SolidShape>(all);
+  }
+  auto joined = std::make_shared<SolidShape>(all);
+  joined->noteSharedParts();
+  return joined;
 }
+
+namespace {
+
+// Of the pyramid from the point over a plane face with straight edges; none for any other face.
+std::optional<double> volumeOver(const TopoDS_Face& face, const gp_Pnt& apex) {
+  if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) return {};
+  gp_Vec area(0, 0, 0), corner;
+  for (TopExp_Explorer explorer(face, TopAbs_EDGE); explorer.More(); explorer.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(explorer.Current());
+    if (BRepAdaptor_Curve(edge).GetType() != GeomAbs_Line) return {};
+    corner = gp_Vec(apex, BRep_Tool::Pnt(TopExp::FirstVertex(edge, true)));
+    area += corner ^ gp_Vec(apex, BRep_Tool::Pnt(TopExp::LastVertex(edge, true)));
+  }
+  return corner * area / 6;
+}
+
+}  // namespace
 
 double volumeOf(const SolidShape& shape) {
   constexpr double relativeError = 1e-5;
-  GProp_GProps properties;
-  BRepGProp::VolumeProperties(shape.shape(), properties, relativeError);
-  return properties.Mass();
+  if (shape.numFaces() == 0) return 0;
+  const gp_Pnt apex = toPnt((shape.box().getMin() + shape.box().getMax()) / 2);
+  double volume = 0;
+  for (int i = 0; i < shape.numFaces(); ++i) {
+    if (const std::optional<double> part = volumeOver(shape.face(i), apex)) {
+      volume += *part;
+      continue;
+    }
+    BRepGProp_Face surface;
+    surface.Load(shape.face(i));
+    BRepGProp_Domain bounds(shape.face(i));
+    BRepGProp_Vinert under;
+    under.SetLocation(apex);
+    under.Perform(surface, bounds, relativeError);
+    volume += under.Mass();
+  }
+  return volume;
 }
 
 bool isValidShape(const SolidShape& shape) { return BRepCheck_Analyzer(shape.shape()).IsValid(); }

@@ -11,16 +11,31 @@ struct DerivedShape {
   std::vector<int> faces, edges;
 };
 
-// All at once: each body of the first row with each of the second. None when the kernel fails; the operands never
-// change. A result without faces is a success.
+struct CombineOptions {
+  bool withEdges = false;
+  // The operands are not needed afterwards. The kernel may then widen tolerances in them, which saves a third of the
+  // time of a union.
+  bool mayUseUp = false;
+};
+// All at once: each body of the first row with each of the second. None when the kernel fails. A result without faces
+// is a success.
 std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& first,
                                           const std::vector<SolidShapePtr>& second, BooleanKind kind,
-                                          bool withEdges = false);
+                                          const CombineOptions& options = {});
 // What lies on the side to which the normal points. The cut face comes from the number behind the body's last face.
-std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, bool withEdges = false);
-// Ends a body on a surface that crosses it near the given face: the part with that face is dropped. The new end comes
-// from that face.
-std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace, const Surface& surface);
+std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane,
+                                     const CombineOptions& options = {});
+// Ends a body on a surface that crosses it: the part with the given end face is dropped, and the new end comes from
+// that face. Only the stretch of the surface around the points counts.
+std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace, const Surface& surface,
+                                         const std::vector<XYZ>& around);
+// Sews faces to one body; `faces` are numbered over all shapes in their order, as in the result.
+std::optional<DerivedShape> sewShapes(const std::vector<SolidShapePtr>& shapes, const std::vector<int>& leftOut);
+
+// The same for single faces, with their edges. The tools are edges, whose numbers follow those of the face.
+std::optional<DerivedShape> splitFaceShape(const SolidShapePtr& face, const std::vector<SolidShapePtr>& edges);
+std::optional<DerivedShape> combineFaceShapes(const SolidShapePtr& first, const SolidShapePtr& second,
+                                              BooleanKind kind);
 
 std::vector<DerivedShape> componentsOf(const SolidShape& shape, bool withEdges = false);  // its solids
 SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes);  // side by side; faces in their order

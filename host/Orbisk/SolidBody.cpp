@@ -14,6 +14,11 @@ Owner<GCurve> Edge::convertToCrv() const {
 
 XYZ Edge::getEnd(int end) const { return m_solid->readEdge(m_index)->getEnd(end); }
 
+XYZ Edge::getFaceNormal(int i) const {
+  const std::vector<int> faces = m_solid->facesOfEdge(m_index);
+  return i < static_cast<int>(faces.size()) ? m_solid->normalAt(faces[static_cast<std::size_t>(i)], m_index) : XYZ();
+}
+
 SolidBody::SolidBody(SolidShapePtr shape) : m_shape(std::move(shape)) {
   m_faces.reserve(static_cast<std::size_t>(m_shape->numFaces()));
   for (int i = 0; i < m_shape->numFaces(); ++i) m_faces.append(makeOwner<Face>(m_shape, i));
@@ -24,6 +29,11 @@ SolidBody SolidBody::copy() const {
   engine::assignParts(s_GetARunTimeClass(), &copy, this);
   copy.link();
   return copy;
+}
+
+bool SolidBody::isShared() const {
+  const std::size_t ownUses = 1 + m_faces.size() + m_edges.size();
+  return m_shape->sharesParts() || static_cast<std::size_t>(m_shape.use_count()) > ownUses;
 }
 
 OwnerArr<Edge>& SolidBody::getEdges() {

@@ -16,6 +16,8 @@ class SolidBody {
 
   bool isEmpty() const { return m_faces.empty(); }
   const SolidShapePtr& getShape() const { return m_shape; }
+  // Whether anything else may need the shape or a part of it.
+  bool isShared() const;
   OwnerArr<Face>& getFaces() { return m_faces; }
   const OwnerArr<Face>& getFaces() const { return m_faces; }
   bool hasEdgeData() const { return !m_edges.empty(); }

@@ -20,9 +20,26 @@ struct SolidKeys {
 
 // A closed flat loop moved along the vector.
 std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, const SolidKeys& keys);
+// A piece of a ruled surface moved along the vector. The loop consists of the two curves of the surface and the rulings
+// at their ends.
+std::optional<BuiltSolid> buildRuledPrism(const RuledSurf& surface, const CurveLoop& loop, const XYZ& vector,
+                                          const SolidKeys& keys);
 // The same between two planes.
 std::optional<BuiltSolid> buildPrismBetween(const CurveLoop& loop, const XYZ& direction, const Plane& start,
                                             const Plane& end, const SolidKeys& keys);
+
+// The same turned about an axis, counter-clockwise, by at most a full turn.
+std::optional<BuiltSolid> buildRevolution(const CurveLoop& profile, const XYZ& centre, const XYZ& axis, double angle,
+                                          const SolidKeys& keys);
+// The same along any curve, level sides staying level.
+std::optional<BuiltSolid> buildPipe(const CurveLoop& profile, const GCurve& path, const SolidKeys& keys);
+bool loopHasLinesOnly(const CurveLoop& loop);
+// The corners of a loop of lines, and the ids of the lines that start there.
+struct Corners {
+  std::vector<XYZ> points;
+  std::vector<CurveId> ids;
+};
+Corners cornersOf(const CurveLoop& loop);
 
 // Through plane polygons of equally many corners; all lines between them are straight. Side i starts at corner i. Each
 // piece between two polygons has keys of its own. A closed row has no ends.
@@ -37,11 +54,21 @@ struct Screw {
 // The profile, in one plane and on one side of the axis, stands at t = 0. The start is at t0.
 std::optional<BuiltSolid> buildScrew(const CurveLoop& profile, const Screw& screw, const SolidKeys& keys);
 
+// The profile stands at angle 0, is turned to a0 and swept to a1 about the axis, which is upright; it moves by the
+// pitch along the axis for each radian.
+struct HelixSpan {
+  XYZ base, axis;
+  double pitch = 0, a0 = 0, a1 = 0;
+};
+std::optional<BuiltSolid> buildHelix(const CurveLoop& profile, const HelixSpan& helix, const SolidKeys& keys);
+
 // What a swept body is made of. The profile stands at the start of the path. A missing end surface is the plane square
 // to the path.
 struct SweepRecipe {
-  OwnerArr<CurveLoop> profiles;
-  Owner<CurveLoop> path;
+  Owner<CurveLoop> profile, path;
   std::array<Owner<Surface>, 2> ends;
+  CurveId endId = noCurveId;  // names the end cap in place of the last path curve
+  SweepRecipe copy() const;
 };
+// One body, or several side by side where the path climbs and turns at once: those end on the mitre plane.
 std::optional<BuiltSolid> buildSweep(const SweepRecipe& recipe);

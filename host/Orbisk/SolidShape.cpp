@@ -9,6 +9,8 @@
 #include <BRep_Tool.hxx>
 #include <BinTools.hxx>
 #include <Bnd_Box.hxx>
+#include <Geom2d_Curve.hxx>
+#include <IntCurvesFace_ShapeIntersector.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
@@ -38,6 +40,7 @@ struct SolidShape::Parts {
   // Made when first asked for: many bodies are only united or cut.
   TopTools_IndexedDataMapOfShapeListOfShape edges;
   std::optional<Outline> box;
+  std::unique_ptr<IntCurvesFace_ShapeIntersector> rays;  // loading costs more than many rays
 };
 
 namespace {
@@ -124,17 +127,9 @@ Owner<GCurve> convertEdge(const TopoDS_Edge& edge) {
   return result;
 }
 
-Owner<CurveLoop> convertWire(const TopoDS_Wire& wire, const TopoDS_Face& face) {
-  auto loop = makeOwner<CurveLoop>();
-  for (BRepTools_WireExplorer edge(wire, face); edge.More(); edge.Next())
-    if (!BRep_Tool::Degenerated(edge.Current())) loop->append(convertEdge(edge.Current()));
-  loop->setIsOpen(false);
-  return loop;
-}
-
 }  // namespace
 
-SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape, {}, {}, {}}) {
+SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape, {}, {}, {}, {}}) {
   TopExp::MapShapes(shape, TopAbs_FACE, m_parts->faces);
 }
 SolidShape::~SolidShape() = default;
@@ -164,6 +159,31 @@ std::vector<int> SolidShape::facesOfEdge(int edge) const {
   return faces;
 }
 
+XYZ SolidShape::normalAt(int i, int edgeNumber) const {
+  const TopoDS_Face& kernelFace = face(i);
+  const BRepAdaptor_Surface surface(kernelFace, false);
+  gp_Vec normal;
+  if (surface.GetType() == GeomAbs_Plane) {
+    const gp_Ax3 axes = surface.Plane().Position();
+    normal = axes.XDirection() ^ axes.YDirection();
+  } else {
+    double first, last;
+    const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge(edgeNumber), kernelFace, first, last);
+    const gp_Pnt2d uv = curve->Value((first + last) / 2);
+    gp_Pnt point;
+    gp_Vec du, dv;
+    surface.D1(uv.X(), uv.Y(), point, du, dv);
+    normal = du ^ dv;
+  }
+  return asUnitOrZero(toXYZ(normal)) * (kernelFace.Orientation() == TopAbs_REVERSED ? -1 : 1);
+}
+
+std::optional<double> SolidShape::angleAcross(int i) const {
+  const std::vector<int> faces = facesOfEdge(i);
+  if (faces.size() != 2) return {};
+  return vecAngle(normalAt(faces[0], i), normalAt(faces[1], i));
+}
+
 const Outline& SolidShape::box() const {
   if (!m_parts->box) {
     Bnd_Box box;
@@ -172,6 +192,21 @@ const Outline& SolidShape::box() const {
     m_parts->box = box.IsVoid() ? Outline() : Outline(toXYZ(box.CornerMin()), toXYZ(box.CornerMax()));
   }
   return *m_parts->box;
+}
+
+std::optional<std::pair<int, double>> SolidShape::firstHit(const XYZ& origin, const XYZ& direction,
+                                                           double tolerance) const {
+  if (!m_parts->rays) {
+    m_parts->rays = std::make_unique<IntCurvesFace_ShapeIntersector>();
+    m_parts->rays->Load(shape(), 1e-7);
+  }
+  IntCurvesFace_ShapeIntersector& rays = *m_parts->rays;
+  const gp_Lin ray(gp_Pnt(origin.x, origin.y, origin.z), gp_Dir(direction.x, direction.y, direction.z));
+  rays.Perform(ray, -tolerance, 1e9);
+  std::optional<std::pair<int, double>> nearest;
+  for (int i = 1; rays.IsDone() && i <= rays.NbPnt(); ++i)
+    if (!nearest || rays.WParameter(i) < nearest->second) nearest.emplace(findFace(rays.Face(i)), rays.WParameter(i));
+  return nearest;
 }
 
 FaceSurface SolidShape::readSurface(int i) const {
@@ -192,16 +227,32 @@ FaceSurface SolidShape::readSurface(int i) const {
   return {makeOwner<FaceCarrier>(std::make_shared<SolidShape>(kernelFace), 0), isReversed};
 }
 
-OwnerArr<CurveLoop> SolidShape::readLoops(int i) const {
+OwnerArr<CurveLoop> SolidShape::readLoops(int i, std::vector<std::vector<int>>* edges) const {
   const TopoDS_Face forward = TopoDS::Face(face(i).Oriented(TopAbs_FORWARD));
   const TopoDS_Wire outer = BRepTools::OuterWire(forward);
-  OwnerArr<CurveLoop> loops;
-  loops.append(convertWire(outer, forward));
+  std::vector<TopoDS_Wire> wires{outer};
   for (TopoDS_Iterator wire(forward); wire.More(); wire.Next())
     if (wire.Value().ShapeType() == TopAbs_WIRE && !wire.Value().IsSame(outer))
-      loops.append(convertWire(TopoDS::Wire(wire.Value()), forward));
-  if (face(i).Orientation() == TopAbs_REVERSED)
-    for (Owner<CurveLoop>& loop : loops) loop->flip();
+      wires.push_back(TopoDS::Wire(wire.Value()));
+
+  const bool isReversed = face(i).Orientation() == TopAbs_REVERSED;
+  OwnerArr<CurveLoop> loops;
+  for (const TopoDS_Wire& wire : wires) {
+    auto loop = makeOwner<CurveLoop>();
+    std::vector<int> numbers;
+    for (BRepTools_WireExplorer edge(wire, forward); edge.More(); edge.Next()) {
+      if (BRep_Tool::Degenerated(edge.Current())) continue;
+      loop->append(convertEdge(edge.Current()));
+      if (edges) numbers.push_back(findEdge(edge.Current()));
+    }
+    loop->setIsOpen(false);
+    if (isReversed) {
+      loop->flip();
+      std::reverse(numbers.begin(), numbers.end());
+    }
+    loops.append(std::move(loop));
+    if (edges) edges->push_back(std::move(numbers));
+  }
   return loops;
 }
 
@@ -214,7 +265,12 @@ SolidShapePtr SolidShape::transformed(const Trf& trf) const {
   kernelTrf.SetValues(trf.x.x, trf.y.x, trf.z.x, trf.origin.x,  //
                       trf.x.y, trf.y.y, trf.z.y, trf.origin.y,  //
                       trf.x.z, trf.y.z, trf.z.z, trf.origin.z);
-  if (!mirrors) return std::make_shared<SolidShape>(shape().Moved(kernelTrf));
+  if (!mirrors) {
+    auto moved = std::make_shared<SolidShape>(shape().Moved(kernelTrf));
+    noteSharedParts();
+    moved->noteSharedParts();
+    return moved;
+  }
   return std::make_shared<SolidShape>(BRepBuilderAPI_Transform(shape(), kernelTrf).Shape());
 }
 

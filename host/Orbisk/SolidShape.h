@@ -27,12 +27,23 @@ class SolidShape {
   const TopoDS_Edge& edge(int i) const;
   int findEdge(const TopoDS_Shape& edge) const;  // or -1
   std::vector<int> facesOfEdge(int edge) const;
+  // The outward normal of a face at the middle of one of its edges.
+  XYZ normalAt(int face, int edge) const;
+  // Between the normals of the edge's faces there; none unless there are two.
+  std::optional<double> angleAcross(int edge) const;
   const Outline& box() const;
+  // The nearest face in the direction, and the distance to it.
+  std::optional<std::pair<int, double>> firstHit(const XYZ& origin, const XYZ& direction, double tolerance) const;
+
+  // Whether another shape may hold the same faces, as results of operations do. Operations note it on both.
+  bool sharesParts() const { return m_sharesParts; }
+  void noteSharedParts() const { m_sharesParts = true; }
 
   // Planes have the outward normal, whatever the kernel's.
   FaceSurface readSurface(int face) const;
   // The outer loop first, each counter-clockwise about the outward normal for an observer on the face.
-  OwnerArr<CurveLoop> readLoops(int face) const;
+  // `edges` gets the number of each curve's edge.
+  OwnerArr<CurveLoop> readLoops(int face, std::vector<std::vector<int>>* edges = nullptr) const;
   // Lines, arcs, ellipses and upright helices as such, everything else as a spline.
   Owner<GCurve> readEdge(int edge) const;
 
@@ -45,6 +56,7 @@ class SolidShape {
  private:
   struct Parts;
   std::unique_ptr<Parts> m_parts;
+  mutable bool m_sharesParts = false;
 };
 using SolidShapePtr = std::shared_ptr<const SolidShape>;
 

@@ -84,10 +84,14 @@ SurfaceProjection RuledSurf::projectPntToSurf(const XYZ& point) const {
   SurfaceProjection best = footOn(0);
   for (int i = 1; i <= samples; ++i)
     if (const SurfaceProjection next = footOn(double(i) / samples); next.distance < best.distance) best = next;
-  for (double step = 1. / samples; step > 1e-13; step /= 2) {
-    for (double u : {best.uv.u - step, best.uv.u + step})
-      if (const SurfaceProjection next = footOn(u); next.distance < best.distance) best = next;
-  }
+  // There the way to the point is square to the surface.
+  const auto slope = [&](double u) {
+    const SurfaceProjection foot = footOn(u);
+    const XYZ along = m_a->firstDerivative(u, true) * (1 - foot.uv.v) + m_b->firstDerivative(u, true) * foot.uv.v;
+    return vecDot(point - foot.point, along);
+  };
+  const double from = best.uv.u - 1. / samples, to = best.uv.u + 1. / samples;
+  if ((slope(from) < 0) != (slope(to) < 0)) best = footOn(findRoot(slope, from, to));
   return best;
 }
 

@@ -1,0 +1,123 @@
+#include "Orbisk/SweptSolid.h"
+
+#include "Tarvek/Vectors.h"
+
+namespace {
+
+// Makes the solid of a recipe in an empty geometry. Faces that the recipe knows keep their ids.
+Err cook(Geometry& geometry, SolidRecipe recipe, ElementId style, ElementId material) {
+  std::optional<BuiltSolid> built = buildSweep(recipe.sweep);
+  if (!built) return ErrCode::failed;
+  const std::vector<FaceHist> keys = built->keys;
+  const bool isNew = recipe.ids.empty();
+  if (!isNew) geometry.setGeomGenerator(nullptr);
+  geometry.takeSolid(std::move(built), style, material);
+  for (std::size_t i = 0; i < keys.size(); ++i) {
+    Face& face = *geometry.getSolidBody().getFaces()[i];
+    if (isNew) {
+      recipe.ids.emplace_back(keys[i], face.getTag());
+      continue;
+    }
+    for (const auto& [key, id] : recipe.ids)
+      if (key == keys[i]) face.setTag(id);
+  }
+  std::vector<std::function<Err(Geometry&)>> changes;
+  std::swap(changes, recipe.changes);
+  geometry.setRecipe(std::make_shared<SolidRecipe>(std::move(recipe)));
+  for (const auto& change : changes)
+    if (const Err err = change(geometry)) return err;
+  return ErrCode::ok;
+}
+
+}  // namespace
+
+Err createSweptSolid(Geometry& geometry, const CurveLoop& path, const OwnerArr<CurveLoop>& profiles,
+                     const Surface* startCap, const Surface* endCap, ElementId style, ElementId material) {
+  Geometry all(geometry.getTessEpsCntrl());
+  for (const Owner<CurveLoop>& profile : profiles) {
+    SolidRecipe recipe{{profile->copy(), path.copy(), {}}, {}, {}};
+    if (startCap) recipe.sweep.ends[0] = startCap->copy();
+    if (endCap) recipe.sweep.ends[1] = endCap->copy();
+    Geometry one(geometry.getTessEpsCntrl());
+    one.setGeomGenerator(geometry.getGeomGenerator());
+    if (const Err err = cook(one, std::move(recipe), style, material)) return err;
+    all.transferContent(one);
+  }
+  geometry.transferContent(all);
+  return ErrCode::ok;
+}
+
+namespace {
+
+// Along a curve about the axis, from profiles that stand at its angle 0.
+Err sweepAbout(const GCurve& path, const OwnerArr<CurveLoop>& profiles, Geometry& geometry, CurveId startId,
+               CurveId endId, ElementId style, ElementId material) {
+  const XYZ axis = vecCross(path.formulaCosine(), path.formulaSine());
+  const double start = path.getEndParam(0);
+  Trf turn;
+  turn.setToRotationAtPoint(path.formulaOrigin(), axis, start);
+  turn.origin += path.formulaLinear() * start;
+  Geometry all(geometry.getTessEpsCntrl());
+  for (const Owner<CurveLoop>& profile : profiles) {
+    SolidRecipe recipe{{profile->copy(), makeOwner<CurveLoop>(), {}, endId}, {}, {}};
+    if (const Err err = recipe.sweep.profile->transformLoop(turn)) return err;
+    recipe.sweep.path->appendCopy(path);
+    recipe.sweep.path->first()->setId(startId);
+    Geometry one(geometry.getTessEpsCntrl());
+    one.setGeomGenerator(geometry.getGeomGenerator());
+    if (const Err err = cook(one, std::move(recipe), style, material)) return err;
+    all.transferContent(one);
+  }
+  geometry.transferContent(all);
+  return ErrCode::ok;
+}
+
+}  // namespace
+
+Err createHelixSolid(const GCylindricalHelix& helix, const OwnerArr<CurveLoop>& profiles, Geometry& geometry,
+                     CurveId startId, CurveId endId, ElementId style, ElementId material) {
+  return sweepAbout(helix, profiles, geometry, startId, endId, style, material);
+}
+
+Err createHelixSolid(const XYZ& centre, const XYZ& xAxis, const XYZ& axis, const OwnerArr<CurveLoop>& profiles,
+                     double a0, double a1, double rise, Geometry& geometry, CurveId startId, CurveId endId,
+                     ElementId style, ElementId material) {
+  if (profiles.empty() || doublesAlmostEqual(a0, a1)) return ErrCode::badArgument;
+  const XYZ x = asUnitOrZero(xAxis), up = asUnitOrZero(axis);
+  Owner<GCurve> path = GCurve::fromFormula(CurveType::CylindricalHelix, centre, up * (rise / (a1 - a0)), x,
+                                           vecCross(up, x), std::min(a0, a1), std::max(a0, a1));
+  if (a0 > a1) path->flip();
+  return sweepAbout(*path, profiles, geometry, startId, endId, style, material);
+}
+
+Err SewShell(Geometry& geometry, const std::vector<const Face*>& targets, const std::vector<const Face*>& caps,
+             std::vector<Face*>* newFaces) {
+  const SolidRecipePtr recipe = geometry.getRecipe();
+  if (!recipe || targets.empty() || !targets[0] || !targets[0]->getSurface() || caps.empty() || !caps[0])
+    return ErrCode::failed;
+  const int capId = caps[0]->getTag();
+  if (capId == noGeomId) return ErrCode::failed;
+  const auto cap = std::find_if(recipe->ids.begin(), recipe->ids.end(), [&](const auto& named) {
+    return named.second == capId &&
+           (named.first.type == FaceHistType::startCap || named.first.type == FaceHistType::endCap);
+  });
+  if (cap == recipe->ids.end()) return ErrCode::failed;
+
+  SolidRecipe changed{recipe->sweep.copy(), recipe->ids, recipe->changes};
+  changed.sweep.ends[cap->first.type == FaceHistType::endCap] = targets[0]->getSurface()->copy();
+  Geometry rebuilt(geometry.getTessEpsCntrl());
+  if (const Err err = cook(rebuilt, std::move(changed), {}, {})) return err;
+  if (!rebuilt.findFace(capId)) return ErrCode::failed;
+
+  // Whatever was done to the faces since they were made.
+  for (Face* face : rebuilt.getFaces())
+    if (const Face* before = geometry.findFace(face->getTag())) face->assignNodeData(*before);
+  GeomGenerator* generator = geometry.getGeomGenerator();
+  FaceHist known;
+  if (generator && generator->getFaceHistForId(capId, known) != ErrCode::ok)
+    generator->listFace(capId, {FaceHistType::sameAs, capId});
+  geometry.getSolidBody() = std::move(rebuilt.getSolidBody());
+  geometry.setRecipe(rebuilt.getRecipe());
+  if (newFaces) newFaces->push_back(geometry.findFace(capId));
+  return ErrCode::ok;
+}
