@@ -8,6 +8,7 @@
 #include "run/StairsRunType.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
+#include "type/StairsUtils.h"
 
 using Existence = StairsSupportExistenceType;
 
@@ -149,6 +150,7 @@ Err StairsRunAndLanding::finishOrGetParents(Arr<Atom>* parents) {
         attach(*curve);
       }
     }
+    StairsUtils::matchGRepBBoxWithStairs(&graphics, getStairs());
   }
   if (!getStairs()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "The host stairs do not exist.");
   return Element::finishOrGetParents(parents);

@@ -148,6 +148,10 @@ void StairsLanding::appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep
                                 : createAdjustSketchComponentByStairsTreadDepthStep(getId(), neighbour));
 }
 
+void StairsLanding::appendRiserShiftSteps(int numRisers, OwnerArr<RegenStep>& steps) const {
+  steps.append(createAdjustLandingElevationByBeginEndWithRiser(getId(), numRisers));
+}
+
 // What the runs of the landing do when it moves. Upwards they change their heights; in plan only a run that hangs on
 // this landing alone comes along.
 void StairsLanding::propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int) {

@@ -6,6 +6,7 @@
 #include "frame/StairsEnumerations.h"
 
 class ADocument;
+class GRep;
 class StairsElement;
 class StairsLogicJoin;
 class StairsRunAndLanding;
@@ -54,6 +55,8 @@ class StairsUtils {
   // Gives a run, landing or support the phases of its stairs. With an array: only appends what they follow.
   static Err syncStairsComponentPhaseIdsWithStairs(const ControlledDocAccess& access, ElementId component,
                                                    Arr<Atom>* atoms);
+  // Lets the box of the representation reach from the bottom to the top of the stairs.
+  static void matchGRepBBoxWithStairs(GRep* representation, const StairsElement* stairs);
   // The next regeneration runs all steps of the stairs and of its components.
   static void markAllAtomsTouchedOfStairs(StairsElement* stairs, ADocument* aDoc);
 

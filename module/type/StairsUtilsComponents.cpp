@@ -1,6 +1,9 @@
 // What the whole module asks about a stairs and its components.
+#include "Lumora/Annotations.h"
+#include "Lumora/GVisitor.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
+#include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/Sketch.h"
 #include "component/StairsRunAndLanding.h"
@@ -76,6 +79,24 @@ Err StairsUtils::syncStairsComponentPhaseIdsWithStairs(const ControlledDocAccess
   runOrLanding->setPhaseCreated_(stairs->getPhaseCreated_());
   runOrLanding->setPhaseDemolished_(stairs->getPhaseDemolished_());
   return ErrCode::ok;
+}
+
+void StairsUtils::matchGRepBBoxWithStairs(GRep* representation, const StairsElement* stairs) {
+  if (!representation) return dbgWarn(__FILE__, __LINE__, "invalid parameters.");
+  if (!stairs) return;
+  GOutliner::computeAndSetBBox(*representation);
+  if (representation->getBBox().isEmpty()) return;
+  // Two points that only the box sees.
+  auto group = makeOwner<GFilter>();
+  group->intConditions = {{3, 3, 1}, {3, 3, 2}};
+  const XYZ corner = representation->getBBox().getMin();
+  for (double height : {stairs->getStairsBottomElevation(), stairs->getStairsTopElevation()}) {
+    auto point = makeOwner<GPoint>(atHeight(corner, height));
+    point->setVisibleType(VisibleType::WhileHighlighted);
+    group->attachSubNode(std::move(point));
+  }
+  representation->attachSubNode(std::move(group));
+  GOutliner::computeAndSetBBox(*representation);
 }
 
 void StairsUtils::markAllAtomsTouchedOfStairs(StairsElement* stairs, ADocument* aDoc) {
