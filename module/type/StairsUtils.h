@@ -49,6 +49,9 @@ class StairsUtils {
   static bool isCastInPlaceStairs(const StairsElement* stairs);
   // Has a run that is not sketched.
   static bool hasComponentRun(const StairsElement* pStairs);
+  // The user draws the sketch of one of its runs or landings.
+  static bool isStairsInSketchEditMode(const ADocument* adoc, ElementId stairs);
+  static bool doesStairsJoinToFloor(const StairsElement* stairs, ElementId floor);
   // Two runs or landings of one stairs.
   static bool belongToTheSameStairs(const ControlledDocAccess& access, ElementId first, ElementId second);
   // Gives a run, landing or support the phases of its stairs. With an array: only appends what they follow.

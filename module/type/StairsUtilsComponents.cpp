@@ -5,6 +5,7 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
+#include "Velkin/Sketch.h"
 #include "component/StairsRunAndLanding.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
@@ -35,6 +36,24 @@ bool StairsUtils::hasComponentRun(const StairsElement* pStairs) {
     const auto* run = pStairs->getOther<StairsRunAndLanding>(id);
     return run && !run->isSketchedRun();
   });
+}
+
+bool StairsUtils::isStairsInSketchEditMode(const ADocument* adoc, ElementId stairs) {
+  checks(FUNCTION_ID).notNull(adoc, "adoc");
+  const auto* element = adoc->get<StairsElement>(stairs);
+  if (!element) return false;
+  const ElementIdSet& components = element->getStairsRunsAndLandings();
+  return std::any_of(components.begin(), components.end(), [&](ElementId id) {
+    const auto* component = adoc->get<StairsRunAndLanding>(id);
+    const auto* sketch = component ? adoc->get<Sketch>(component->getSketchId()) : nullptr;
+    return sketch && sketch->isBeingEdited();
+  });
+}
+
+// No stairs joins floors yet.
+bool StairsUtils::doesStairsJoinToFloor(const StairsElement* stairs, ElementId) {
+  checks(FUNCTION_ID).notNull(stairs, "stairs");
+  return false;
 }
 
 bool StairsUtils::belongToTheSameStairs(const ControlledDocAccess& access, ElementId first, ElementId second) {

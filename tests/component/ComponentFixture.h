@@ -47,6 +47,9 @@ class TestRun : public StairsRunAndLanding {
   ElementId getSketchId() const override { return sketchId; }
   Owner<CurveLoop> getStairsPath() const override;
   std::optional<int> getSupportSideIndex(int tag) const override { return tag % 2; }
+  // The first curve lies at the front, the others at the right.
+  Err computePartOfStairsLoop(const CurveLoop* loop, const GeomGenerator*, bool, const crs::Map<ElementId, bool>& front,
+                              bool right, bool, int, Arr<bool>& wanted, Arr<ElementId>* components) const override;
 
  protected:
   ElementId getTypeId_() const override { return typeId; }
@@ -74,6 +77,8 @@ class TestLanding : public StairsRunAndLanding {
   ElementId getSketchId() const override { return invalidElementId; }
   Owner<CurveLoop> getBoundaryCurves() const override { return outline.copy(); }
   Owner<CurveLoop> getBoundaryCurvesExceptRisers() const override { return outline.copy(); }
+  // The sides that start and end at the front one.
+  void getAdjacentBoundaryCurves(ElementId, Owner<CurveLoop>& left, Owner<CurveLoop>& right) const override;
   bool shouldConvertAutoToSketch(const ElementIdPredicate&) const override { return isAutomatic; }
   Err convertToSketched_(ADocument*) override { return ++numConversions, ErrCode::ok; }
   Err generateTreadRunInfo() override { return ErrCode::ok; }

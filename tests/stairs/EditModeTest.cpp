@@ -15,6 +15,7 @@ class Spoiler : public Element {
   enum Way { Regeneration, Commit };
   inline static Way way = Regeneration;
   inline static bool isOn = false;
+  using Element::Element;
 
   class Step : public RegenStep {
     RUNTIME_CLASS(Step, RegenStep)
