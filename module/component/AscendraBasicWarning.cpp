@@ -7,7 +7,7 @@
 #include "component/StairsRunAndLanding.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/StairsElement.h"
-#include "type/StairsType.h"
+#include "type/StairsUtils.h"
 
 RUNTIME_CLASS_IMPL(AscendraBasicWarning, 1, makeADDEntry("m_ids", &Self::m_ids),
                    makeADDEntry("m_eType", &Self::m_eType))
@@ -72,8 +72,7 @@ bool isCastInPlaceOnFloor(const ControlledConstDocAccess& access, const ElementI
   // Either may have been made first.
   const bool isFirstStairs = as<StairsElement>(access.getElement(ids[0])) != nullptr;
   const auto* stairs = as<StairsElement>(access.getElement(ids[isFirstStairs ? 0 : 1]));
-  const StairsType* type = stairs ? stairs->getStairsType() : nullptr;
-  return type && type->getConstructionMethod() == StairsConstructionMethod::CastInPlace &&
+  return stairs && StairsUtils::isCastInPlaceStairs(stairs) &&
          doesStairsJoinToFloor(*stairs, ids[isFirstStairs ? 1 : 0]);
 }
 

@@ -91,7 +91,7 @@ std::optional<RunLandingMatch> matchRunAndLanding(StairsRunAndLanding* a, Stairs
     match.runEnd = end;
     match.landingSide = side;
   }
-  return nearest <= joinDistance ? std::optional(match) : std::nullopt;
+  return isJoinDistance(nearest) ? std::optional(match) : std::nullopt;
 }
 
 bool isValidLogicJoin(const StairsRunAndLanding* a, EndType aEnd, const StairsRunAndLanding* b, EndType bEnd,
@@ -106,8 +106,8 @@ bool isValidLogicJoin(const StairsRunAndLanding* a, EndType aEnd, const StairsRu
   }
   if (a->isRun() == b->isRun()) return true;
   const StairsRunAndLanding* run = a->isRun() ? a : b;
-  if (getRunEndToLandingDistance(run, a->isRun() ? aEnd : bEnd, a->isRun() ? b : a, false, nullptr, true) <=
-      joinDistance)
+  if (isJoinDistance(
+          getRunEndToLandingDistance(run, a->isRun() ? aEnd : bEnd, a->isRun() ? b : a, false, nullptr, true)))
     return true;
   const StairsElement* stairs = run->getStairs();
   if (failureId)
@@ -163,7 +163,7 @@ class StairsRunMatchMaker : public MatchMaker {
   void makeMatches() override {
     // A match may take the end or the side of a later one.
     for (const RunLandingMatch& match : m_matches)
-      if (getRunEndToLandingSideDistance(match.run, match.runEnd, match.landing, match.landingSide) <= joinDistance)
+      if (isJoinDistance(getRunEndToLandingSideDistance(match.run, match.runEnd, match.landing, match.landingSide)))
         joinMatch(match);
   }
 

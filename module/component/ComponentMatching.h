@@ -14,9 +14,10 @@ extern DebugMode Stairs_DontSnapStairsComponent;
 
 // Where runs and landings meet: an end of a run lies, at the landing's height, against one of its straight sides.
 
-// The largest distance at which they still meet, in plan, and the one of what cannot meet.
+// In plan: a sixteenth of an inch, and the distance of what cannot meet.
 inline constexpr double joinDistance = 1.0 / 192;
 inline constexpr double noJoinDistance = 1e30;
+constexpr bool isJoinDistance(double distance) { return distance <= joinDistance + almostZero; }
 
 // From the end of the run to the nearest side, whose id `side` receives. With `onlyFree` ends and sides that are joined
 // already are left out, with `wholeBoundary` the sides that are risers of runs count too.

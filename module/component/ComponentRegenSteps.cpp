@@ -16,6 +16,7 @@
 #include "run/StairsRunType.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
+#include "type/StairsUtils.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsComponentIntAndBdryInfoRegenStep)
 RUNTIME_CLASS_TEST_ONLY(StairsComponentTreadRunInfoRegenStep)
@@ -27,14 +28,16 @@ RUNTIME_CLASS_TEST_ONLY(SyncStairsComponentPhaseIdsWithStairsRegenStep)
 namespace {
 // Parameters that steps read.
 namespace Param {
-constexpr std::int64_t landingType = -1151208, leftSupportStyle = -1151231,
-                       rightSupportStyle = -1151232;  // stairs type
-constexpr std::int64_t bottomElevation = -1151301, extendBelowBase = -1151304, extendBelowTread = -1151323;  // run
-constexpr std::int64_t structuralDepth = -1151404, hasRiser = -1152176;                                      // run type
-constexpr std::int64_t treadThickness = -1152152, hasTread = -1152151;   // run type and landing type
-constexpr std::int64_t baseElevation = -1151501;                         // landing
-constexpr std::int64_t thickness = -1151603, sameTreadAsRun = -1151604;  // landing type
-constexpr std::int64_t phaseCreated = -1012100, phaseDemolished = -1012101;
+using Id = std::int64_t;
+// Of the stairs type.
+constexpr Id landingType = -1151208, leftSupportStyle = -1151231, rightSupportStyle = -1151232;
+// Of a run and its type.
+constexpr Id bottomElevation = -1151301, extendBelowBase = -1151304, extendBelowTread = -1151323;
+constexpr Id structuralDepth = -1151404, hasRiser = -1152176;
+// Of a landing and its type.
+constexpr Id baseElevation = -1151501, thickness = -1151603, sameTreadAsRun = -1151604;
+// Of both types.
+constexpr Id treadThickness = -1152152, hasTread = -1152151;
 }  // namespace Param
 
 void addParameters(Arr<Atom>& atoms, ElementId id, std::initializer_list<std::int64_t> parameters) {
@@ -221,21 +224,11 @@ Err StairsRunAndLandingAutoSupportRegenStep::work(StairsRunAndLanding& component
 
 // -- Phases
 
-SyncStairsComponentPhaseIdsWithStairsRegenStep::SyncStairsComponentPhaseIdsWithStairsRegenStep(ElementId element,
-                                                                                               ElementId stairs)
-    : RegenStep(Atom(StairsComponentAtom::phases, element)), m_stairsId(stairs) {}
+SyncStairsComponentPhaseIdsWithStairsRegenStep::SyncStairsComponentPhaseIdsWithStairsRegenStep(ElementId element)
+    : RegenStep(Atom(StairsComponentAtom::phases, element)) {}
 
 Err SyncStairsComponentPhaseIdsWithStairsRegenStep::execute(const ControlledDocAccess& access, Arr<Atom>* parents) {
-  Element* element = access.getElement(getAtom().id);
-  const Element* stairs = access.getElement(m_stairsId);
-  if (!element || element->isTransient() || element->isMoribund() || !stairs) return ErrCode::ok;
-  if (parents) {
-    addParameters(*parents, m_stairsId, {Param::phaseCreated, Param::phaseDemolished});
-  } else {
-    element->setPhaseCreated_(stairs->getPhaseCreated_());
-    element->setPhaseDemolished_(stairs->getPhaseDemolished_());
-  }
-  return ErrCode::ok;
+  return StairsUtils::syncStairsComponentPhaseIdsWithStairs(access, getAtom().id, parents);
 }
 
 // -- What a component lists
@@ -246,6 +239,6 @@ void StairsRunAndLanding::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const 
   steps.append(makeOwner<StairsComponentTreadRunInfoRegenStep>(id));
   steps.append(makeOwner<CheckStairsRunAndLandingJoinInfoRegenStep>(id));
   steps.append(makeOwner<StairsRunAndLandingAutoSupportRegenStep>(id));
-  if (!isTransient()) steps.append(makeOwner<SyncStairsComponentPhaseIdsWithStairsRegenStep>(id, m_stairsId));
+  if (!isTransient()) steps.append(makeOwner<SyncStairsComponentPhaseIdsWithStairsRegenStep>(id));
   Element::getDetermRegenSteps(steps);
 }

@@ -73,9 +73,6 @@ class StairsRunAndLandingAutoSupportRegenStep : public ComponentStep {
 class SyncStairsComponentPhaseIdsWithStairsRegenStep : public RegenStep {
   RUNTIME_CLASS(SyncStairsComponentPhaseIdsWithStairsRegenStep, RegenStep)
  public:
-  SyncStairsComponentPhaseIdsWithStairsRegenStep(ElementId element, ElementId stairs);
+  explicit SyncStairsComponentPhaseIdsWithStairsRegenStep(ElementId element);
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override;
-
- private:
-  ElementId m_stairsId;
 };

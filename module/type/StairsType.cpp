@@ -1,7 +1,6 @@
 #include "type/StairsType.h"
 
 #include "Tarvek/ADumpContext.h"
-#include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "landing/StairsLandingType.h"
 #include "run/StairsRunType.h"
@@ -190,13 +189,7 @@ const TypeProperties& StairsType::propertyTable() {
   return table;
 }
 
-namespace {
-
-const ParamTableInit parameters([](ParamTable& table) { StairsType::propertyTable().addDefinitions(table); });
-const SymbolIdMgrTableInit typeNames(TypeKinds::stairs.group, "KBZ_StairsType", {"String_Tolvane_StairsType", 13760},
-                                     StairsType::s_GetARunTimeClass());
-
-}  // namespace
+static const ParamTableInit parameters([](ParamTable& table) { StairsType::propertyTable().addDefinitions(table); });
 
 bool DLLAccess_AscendraDBImpl::isStairsType(const Element* element) const { return as<StairsType>(element); }
 

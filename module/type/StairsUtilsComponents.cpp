@@ -5,6 +5,7 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
+#include "Velkin/Sketch.h"
 #include "component/StairsRunAndLanding.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
@@ -13,8 +14,7 @@
 ElementId StairsUtils::getStairsLandingTypeId(const StairsElement* stairs) {
   checks(FUNCTION_ID).notNull(stairs, "stairs");
   const StairsType* type = stairs->getStairsType();
-  return type ? type->getLandingTypeId()
-              : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Invalid stairs type.");
+  return type ? type->getLandingTypeId() : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Invalid stairs type.");
 }
 
 ElementId StairsUtils::getStairsLandingTypeId(const ControlledConstDocAccess& access, ElementId stairs) {
@@ -38,6 +38,24 @@ bool StairsUtils::hasComponentRun(const StairsElement* pStairs) {
   });
 }
 
+bool StairsUtils::isStairsInSketchEditMode(const ADocument* adoc, ElementId stairs) {
+  checks(FUNCTION_ID).notNull(adoc, "adoc");
+  const auto* element = adoc->get<StairsElement>(stairs);
+  if (!element) return false;
+  const ElementIdSet& components = element->getStairsRunsAndLandings();
+  return std::any_of(components.begin(), components.end(), [&](ElementId id) {
+    const auto* component = adoc->get<StairsRunAndLanding>(id);
+    const auto* sketch = component ? adoc->get<Sketch>(component->getSketchId()) : nullptr;
+    return sketch && sketch->isBeingEdited();
+  });
+}
+
+// No stairs joins floors yet.
+bool StairsUtils::doesStairsJoinToFloor(const StairsElement* stairs, ElementId) {
+  checks(FUNCTION_ID).notNull(stairs, "stairs");
+  return false;
+}
+
 bool StairsUtils::belongToTheSameStairs(const ControlledDocAccess& access, ElementId first, ElementId second) {
   const auto* a = as<StairsRunAndLanding>(access.getElement(first));
   const auto* b = as<StairsRunAndLanding>(access.getElement(second));
@@ -47,14 +65,12 @@ bool StairsUtils::belongToTheSameStairs(const ControlledDocAccess& access, Eleme
 Err StairsUtils::syncStairsComponentPhaseIdsWithStairs(const ControlledDocAccess& access, ElementId component,
                                                        Arr<Atom>* atoms) {
   auto* runOrLanding = as<StairsRunAndLanding>(access.getElement(component));
-  if (!runOrLanding)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "run, landing, or support expected.");
+  if (!runOrLanding) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "run, landing, or support expected.");
   if (runOrLanding->isTransient() || runOrLanding->isMoribund()) return ErrCode::ok;
   const StairsElement* stairs = runOrLanding->getStairs();
   if (!stairs) return ErrCode::ok;
   if (atoms) {
-    for (const std::int64_t phase : {-1012100, -1012101})
-      atoms->append({AtomKind::parameter, stairs->getId(), phase});
+    for (const std::int64_t phase : {-1012100, -1012101}) atoms->append({AtomKind::parameter, stairs->getId(), phase});
     return ErrCode::ok;
   }
   runOrLanding->setPhaseCreated_(stairs->getPhaseCreated_());

@@ -30,6 +30,23 @@ void TestRun::makeLayout() {
   generateIntAndBdryInfo(&failure, &failing);
 }
 
+Err TestRun::computePartOfStairsLoop(const CurveLoop* loop, const GeomGenerator*, bool,
+                                     const crs::Map<ElementId, bool>& front, bool right, bool, int, Arr<bool>& wanted,
+                                     Arr<ElementId>* components) const {
+  for (int i = 0; i < loop->numCurves(); ++i) {
+    wanted.append(i == 0 ? front.at(getId()) : right);
+    components->append(i == 0 ? getId() : invalidElementId);
+  }
+  return ErrCode::ok;
+}
+
+void TestLanding::getAdjacentBoundaryCurves(ElementId, Owner<CurveLoop>& left, Owner<CurveLoop>& right) const {
+  left = makeOwner<CurveLoop>();
+  left->appendCopy(*outline.last());
+  right = makeOwner<CurveLoop>();
+  right->appendCopy(*outline.getCurve(1));
+}
+
 ComponentTest::ComponentTest() {
   const auto addType = [&](auto owned) {
     auto* type = owned.get();

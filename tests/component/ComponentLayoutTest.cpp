@@ -1,3 +1,5 @@
+#include "Orbisk/GeomGenerator.h"
+#include "Orbisk/Surface.h"
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Engine.h"
 #include "component/ComponentFixture.h"
@@ -61,6 +63,33 @@ TEST_F(Layout, ContoursGoRoundEachTread) {
             "(-2,0,0)-(2,0,0) (2,0,0)-(2,1,0) (2,1,0)-(-2,1,0) (-2,1,0)-(-2,0,0)");
   EXPECT_DOUBLE_EQ(first.upperHeight - first.lowerHeight, 0.5);
   EXPECT_DOUBLE_EQ(contours[1].upperHeight, contours[1].lowerHeight) << "the last tread is level";
+}
+
+TEST_F(Layout, TheSidesOfTheLastTreadGoOnAlongTheLanding) {
+  TestRun& run = this->run({}, 4);
+  TestLanding& landing = landingAbove(run);
+  Owner<CurveLoop> left, right;
+  run.getBdryExtCrvByRiser(3, 0, left, right, false, landing.getId());
+  EXPECT_EQ(show(left), "none") << "without an offset";
+  StairJoinUtils::makeOneLogicJoin(&run, Ends::ET_RunEnd, &landing, Ends::ET_Landing);
+  run.getBdryExtCrvByRiser(3, 0.5, left, right, false, invalidElementId);
+  EXPECT_EQ(show(left) + " " + show(right), "(-2,3.5,0)-(-2,3,0) (2,3,0)-(2,3.5,0)");
+}
+
+TEST_F(Layout, PartsOfAnOutlineNameTheirComponent) {
+  TestRun& run = this->run({}, 4);
+  const CurveLoop outline = closedPolyline({{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 1, 0}});
+  const LocalGeomGenerator generator;
+  for (const bool withRight : {false, true}) {
+    OwnerArr<Surface> starts, ends;
+    Arr<ElementId> components{ElementId(77)};
+    const auto parts =
+        run.extractPartOfStairsLoop(&outline, &generator, false, true, withRight, false, 0, starts, ends, &components);
+    ASSERT_EQ(parts.count(), 1);
+    EXPECT_EQ(parts[0]->numCurves(), withRight ? 4 : 1);
+    EXPECT_EQ(starts.count() + ends.count(), 2);
+    EXPECT_EQ(components, withRight ? Arr<ElementId>{} : Arr<ElementId>{run.getId()});
+  }
 }
 
 TEST_F(Layout, WithoutRisersThereIsAFailureAndTheOldRecordsStay) {

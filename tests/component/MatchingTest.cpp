@@ -80,6 +80,7 @@ TEST_F(Matching, ARegenerationJoinsWhatMeets) {
   EXPECT_EQ(run.getConnections()[0].getPeerElementId(), near.getId());
   EXPECT_EQ(far.getConnections().count(), 0);
   EXPECT_EQ(numFailures(), 0);
+  EXPECT_TRUE(document.regeneration().findStaleElements().empty());
 }
 
 TEST_F(Matching, ComponentsOfOtherStairsStayLoose) {
@@ -109,6 +110,7 @@ TEST_F(Matching, ABrokenJoinIsReportedUntilItIsUndone) {
   EXPECT_EQ(const_cast<FailureResolution&>(*failure.getResolutions()[0].object).execute(&document), ErrCode::ok);
   EXPECT_EQ(run.getConnections().count() + landing.getConnections().count(), 0);
   EXPECT_EQ(landing.numConversions, 1);
+  document.addDetermStepsToRegen(&run);
   document.regenerate();
   EXPECT_EQ(numFailures(), 0);
 }

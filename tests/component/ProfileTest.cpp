@@ -18,7 +18,9 @@ TEST_F(Profiles, ALandingMayHaveTheTreadOfTheRuns) {
     EXPECT_DOUBLE_EQ(landing.getNosingLength(), same ? 0.3 : 0.4);
   }
   landingType->setUseSameTriserAsRun(true);
-  document.deleteElementAndChildren(runType->getId());
+  auto withoutRunType = makeOwner<StairsType>(&document);
+  const ElementId typeId = document.addElement(std::move(withoutRunType));
+  stairs->setTypeId(typeId);
   EXPECT_DOUBLE_EQ(landing.getTreadThickness(), 0.1) << "its own when the stairs has no run type";
   EXPECT_FALSE(landing.hasRiser());
   EXPECT_EQ(landing.getRiserThickness(), 0);

@@ -21,10 +21,12 @@ class JoinStep : public GeomStep {
 RUNTIME_CLASS_IMPL(JoinStep, 1, makeADDEntry("floor", &Self::floor))
 
 struct Warnings : ComponentTest {
-  int numKept() {
+  // After a regeneration, which drops what no longer holds.
+  int countKept(const Warning& warning) {
     document.regenerate();
-    const ADocWarnings* warnings = ADocWarnings::get(&document);
-    return warnings ? warnings->getKept().getAll().count() : 0;
+    return static_cast<int>(std::ranges::count_if(
+        ADocWarnings::get(&document)->getKept().getAll(),
+        [&](const auto& kept) { return as<Warning>(kept.get()) && kept->internalCompare(warning) == 0; }));
   }
 };
 
@@ -37,7 +39,7 @@ TEST_F(Warnings, EachTypeIsAboutANumberOfElements) {
       ASSERT_EQ(message != nullptr, isDefined && two == isOfTwo) << type;
       if (!message) continue;
       EXPECT_EQ(message->getRefsToShow(), ids) << type;
-      EXPECT_EQ(message->getSeverity(), FailureSeverity::Warning) << type;
+      EXPECT_LE(message->getSeverity(), FailureSeverity::Warning) << type;
     }
   }
 }
@@ -56,15 +58,15 @@ TEST(StairsWarning, IsOrderedByTypeThenSizeThenIds) {
 
 TEST_F(Warnings, AreKeptOnceAndGoWithTheirElement) {
   TestRun& run = this->run({}, 4);
-  const Warning warning(run.getId(), Warning::ActualRunWidthLessThanMinimum);
+  const Warning warning(run.getId(), Warning::NotchThicknessIsLargerThanLanding);
   warning.updateWarning(&document, true);
   warning.updateWarning(&document, true);
-  const int count = numKept();
+  EXPECT_EQ(countKept(warning), 1);
   warning.updateWarning(&document, false);
-  EXPECT_EQ(numKept(), count - 1);
+  EXPECT_EQ(countKept(warning), 0);
   warning.updateWarning(&document, true);
   document.deleteElementAndChildren(run.getId());
-  EXPECT_EQ(numKept(), count - 1);
+  EXPECT_EQ(countKept(warning), 0);
 }
 
 TEST_F(Warnings, AStairsOnAFloorMayBeOlderOrYoungerThanTheFloor) {

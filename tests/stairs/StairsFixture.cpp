@@ -1,6 +1,7 @@
 #include "stairs/StairsFixture.h"
 
 #include "Tarvek/ADDTable.h"
+#include "TolvaneDB/GroupHelper.h"
 #include "component/AscendraBasicWarning.h"
 
 RUNTIME_CLASS_IMPL(TestComponent, 1, makeADDEntry("m_kind", &Self::m_kind), makeADDEntry("m_bottom", &Self::m_bottom),

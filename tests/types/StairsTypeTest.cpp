@@ -1,6 +1,7 @@
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/DeletionArgs.h"
+#include "TolvaneDB/ParamEditing.h"
 #include "Types.h"
 
 namespace {
@@ -113,6 +114,12 @@ TEST_F(StairsTypes, ListParametersByTheirState) {
   EXPECT_EQ(listed(types.named<StairsRunType>("Wood Run")).size(), 13u);
   auto& landing = *StairsLandingType::create(&document);
   EXPECT_EQ(listed(landing), std::vector<int>{-1151604});
+  {
+    const DebugModes::DebugModeScope hiddenOnes("Stairs_ShowHiddenParameters");
+    EXPECT_EQ(listed(type).front(), -1151233);
+    EXPECT_EQ(listed(monolithic).front(), -1151401);
+    EXPECT_EQ(listed(landing), (std::vector<int>{-1151601, -1151604}));
+  }
   landing.setUseSameTriserAsRun(false);
   landing.setHasMonolithicSupport(true);
   EXPECT_EQ(listed(landing), (std::vector<int>{-1151603, -1151604, -1152151, -1152152, -1152154, -1152153, -1152175,
@@ -143,6 +150,18 @@ TEST_F(StairsTypes, LockParametersThatDoNotApply) {
   run.setHasMonolithicSupport(false);
   run.setHasRiser(false);
   EXPECT_EQ(lockedOfRun(), (std::vector<int>{-1152152, -1152153, -1152175, -1152160}));
+}
+
+// Types do not check lengths that editors enter; the definitions of the parameters do.
+TEST_F(StairsTypes, EditorsRefuseWhatTheDefinitionExcludes) {
+  auto& landing = types.named<StairsLandingType>("Concrete Landing");
+  EXPECT_EQ(editParameter(landing, ElementId(-1151603), DoubleParameterValue(0)), ErrCode::badArgument);
+  EXPECT_EQ(editParameter(landing, ElementId(-1151603), DoubleParameterValue(0.25)), ErrCode::ok);
+  EXPECT_EQ(landing.getThickness(), 0.25);
+  EXPECT_EQ(editParameter(type, ElementId(-1007202), DoubleParameterValue(-1)), ErrCode::badArgument);
+  EXPECT_EQ(editParameter(type, ElementId(-1151209), ElementIdParameterValue(stringer)), ErrCode::notApplicable);
+  EXPECT_EQ(editParameter(type, ElementId(-1151232), IntegerParameterValue(1)), ErrCode::ok);
+  EXPECT_EQ(type.getRightSideSupportTypeId(), stringer);
 }
 
 TEST_F(StairsTypes, KeepValuesWhileTheyDoNotApply) {
