@@ -1,8 +1,10 @@
+#include "Lumora/GRep.h"
 #include "Orbisk/Geometry.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "Velkin/DBView.h"
 #include "component/AscendraBasicWarning.h"
 #include "component/ComponentAtoms.h"
 #include "frame/AscendraFailures.h"
@@ -10,6 +12,8 @@
 #include "landing/StairsAutomaticLandingCell.h"
 #include "landing/StairsLandingRegenSteps.h"
 #include "landing/StairsLandingType.h"
+#include "legacy/StairsGapTagHelper.h"
+#include "multistory/MultistoryStairsMembership.h"
 #include "type/StairsType.h"
 
 namespace {
@@ -142,6 +146,19 @@ TEST_F(LandingTest, MovesUpwardsByWholeRisers) {
   EXPECT_EQ(show(landing.getBoundaryCurves()), "(4,0,0)-(8,0,0)-(8,2,0)-(4,2,0)-(4,0,0)");
 }
 
+TEST_F(LandingTest, LiesOnTheBottomOfAStairsWithoutRisers) {
+  StairsLanding& landing = sketchedLanding(2);
+  Transaction transaction(&document, "try");
+  stairs->setActualRiserHeight(0);
+  Trf trf;
+  trf.setToTranslation({0, 0, 0.7});
+  EXPECT_EQ(landing.transform_(&trf, {}, nullptr), ErrCode::ok);
+  EXPECT_EQ(landing.getBaseElevation(), 0);
+  EXPECT_EQ(landing.getBaseRiserIndex(), 0);
+  EXPECT_FALSE(StairsLanding::isValidBaseElevation(&document, stairs->getId(), 2));
+  transaction.rollBack();
+}
+
 TEST_F(LandingTest, ChangesItsSidesWhenItIsMirroredOrFlipped) {
   StairsLanding& landing = straightLanding();
   const auto offsets = [&] {
@@ -164,6 +181,27 @@ TEST_F(LandingTest, ChangesItsSidesWhenItIsMirroredOrFlipped) {
 }
 
 // -- Layout
+
+TEST_F(LandingTest, ItsTreadReachesPastOrStopsBeforeTheRisers) {
+  const StairsLanding& landing = straightLanding();
+  LocalGeomGenerator generator;
+  const StairsGapTagHelper gapTags(generator);
+  const struct {
+    double atLower, atUpper;
+    const char* outline;
+  } cases[] = {
+      {0, 0, "(7,1.5,0)-(7,-1.5,0)-(10,-1.5,0)-(10,1.5,0)-(7,1.5,0)"},
+      {0.1, -0.2, "(6.9,1.5,0)-(6.9,-1.5,0)-(9.8,-1.5,0)-(9.8,1.5,0)-(6.9,1.5,0)"},
+      {0, 0.2, "(7,1.5,0)-(7,-1.5,0)-(10,-1.5,0)-(10.2,-1.5,0)-(10.2,1.5,0)-(10,1.5,0)-(7,1.5,0)"},
+      // At least as long as the shortest curve, but a rounding error counts as nothing.
+      {0.001, 5e-10, "(6.9974,1.5,0)-(6.9974,-1.5,0)-(10,-1.5,0)-(10,1.5,0)-(6.9974,1.5,0)"},
+  };
+  for (const auto& [atLower, atUpper, outline] : cases)
+    EXPECT_EQ(
+        show(StairsLanding::makeTreadLoopWithOffset(&document, landing.getId(), &generator, 25,
+                                                    {{lower->getId(), atLower}, {upper->getId(), atUpper}}, &gapTags)),
+        outline);
+}
 
 TEST_F(LandingTest, FollowsItsRuns) {
   const StairsLanding& landing = straightLanding();
@@ -230,6 +268,46 @@ TEST_F(LandingTest, MovesWithTheRunBelowWhenTreadsBecomeDeeper) {
   EXPECT_NEAR(landing.getRiserCurves(lower->getId())->first()->getEnd(0).x, end, 1e-9);
 }
 
+// A landing between two stairs, as on the levels of a multistory stairs.
+class LevelLandingTest : public LandingTest {
+ protected:
+  void makeLevelLanding(StairsLanding& landing) {
+    const ElementId other = StairsElement::create(&document, stairs->getTypeId())->getId();
+    upper->setStairsId(other);
+    landing.addCell(makeOwner<MultistoryStairsMembership>(stairs->getId()));
+  }
+};
+
+TEST_F(LevelLandingTest, JoinsARunOfAnotherStairs) {
+  StairsLanding& landing = straightLanding();
+  Transaction transaction(&document, "try");
+  ElementId run;
+  int numOwnRuns = -1;
+  EXPECT_FALSE(landing.isLevelLanding(&run, &numOwnRuns));
+  EXPECT_EQ(numOwnRuns, 0);
+  makeLevelLanding(landing);
+  EXPECT_TRUE(landing.isLevelLanding(&run, &numOwnRuns));
+  EXPECT_EQ(run, upper->getId());
+  EXPECT_EQ(numOwnRuns, 1);
+  transaction.rollBack();
+}
+
+TEST_F(LevelLandingTest, LosesItsOwnShapeWhenItIsTooShallowForItsRuns) {
+  StairsLanding& landing = uShapedLanding();
+  Transaction transaction(&document, "try");
+  StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCellForWrite();
+  const auto layOut = [&] {
+    const GLine outer({9, 5.5, 0}, {9, -1.5, 0});
+    cell.acquireUShapeOuterMiddleLineViaCopy(&outer);
+    AutomaticLandingLayoutStep(landing.getId()).execute(&document, nullptr);
+    return cell.getUShapeOuterMiddleLine()->getEnd(0).x;
+  };
+  EXPECT_EQ(layOut(), 9);
+  makeLevelLanding(landing);
+  EXPECT_EQ(layOut(), 10);
+  transaction.rollBack();
+}
+
 TEST_F(LandingTest, OffersToDieWhenItCannotBeLaidOut) {
   StairsLanding& landing = straightLanding();
   Transaction transaction(&document, "try");
@@ -264,6 +342,19 @@ TEST_F(LandingTest, DiesWithItsStairsAlsoWithoutAType) {
   DependencySets sets;
   landing.addDeletionParents(DeletionParentsArgs(), &strong, &sets, &weak);
   EXPECT_TRUE(strong.contains(stairs->getId()));
+}
+
+TEST_F(LandingTest, ShowsItsOutlineAndPathWhileTheStairsIsEdited) {
+  StairsLanding& landing = straightLanding();
+  edit([&] { landing.getBoundaryCurvesRefFW() = landing.getBoundaryCurves(); });
+  const DBView plan(&document, DBViewKind::FloorPlan), section(&document, DBViewKind::Section);
+  bool isShown = true;
+  const Owner<GRep> graphics = landing.generateGRep(plan, &isShown);
+  ASSERT_TRUE(graphics);
+  ASSERT_EQ(graphics->numSubNodes(), 5) << "four edges and the path";
+  EXPECT_EQ(graphics->getSubNode(4)->numSubNodes(), 1) << "no arrow, as a run follows";
+  EXPECT_FALSE(landing.generateGRep(section, &isShown));
+  EXPECT_TRUE(isShown);
 }
 
 TEST_F(LandingTest, IsStoredWithItsShape) {

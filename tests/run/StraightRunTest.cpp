@@ -1,6 +1,3 @@
-#include "Orbisk/GeomGenerator.h"
-#include "component/ComponentAtoms.h"
-#include "landing/StairsLanding.h"
 #include "run/RunFixture.h"
 #include "support/Loops.h"
 
@@ -26,8 +23,8 @@ TEST_F(RunTest, RoundsPathAndHeight) {
     double length, height;
     const char* place;
   };
-  for (const Case& c : {Case{10.3, 0, "0..5.5 over 0..10"}, Case{10.5, 1.3, "1.5..7.5 over 0..11"},
-                        Case{0.4, 0.2, "0..1 over 0..1"}}) {
+  for (const Case& c :
+       {Case{10.3, 0, "0..5.5 over 0..10"}, Case{10.5, 1.3, "1.5..7.5 over 0..11"}, Case{0.4, 0.2, "0..1 over 0..1"}}) {
     edit([&] {
       const GLine path(XYZ(0, 0, c.height), XYZ(c.length, 0, c.height));
       const StairsRun* run = StairsRun::createStraightRun(&document, stairs->getId(), &path, Justifications::Center);
@@ -81,14 +78,14 @@ TEST_F(RunTest, CreationNamesTheFirstFault) {
 
 TEST_F(RunTest, FailedCreationLeavesNothing) {
   Transaction transaction(&document, "run");
-  // A riser thicker than nothing fits: the run type is gone with its stairs type.
+  type().setMinRunWidth(1e-8);  // nothing can be laid out in that
+  document.regenerate();
   const std::size_t numElements = document.elements().size();
   const GLine path(XYZ(), XYZ(4, 0, 0));
-  type().setMinRunWidth(1e-12);
-  stairs->setActualTreadDepth(0);
   EXPECT_THROW(StairsRun::createStraightRun(&document, stairs->getId(), &path, Justifications::Center),
-               InternalException);
+               RegenerationFailedException);
   EXPECT_EQ(document.elements().size(), numElements);
+  EXPECT_TRUE(stairs->getStairsRuns().empty());
 }
 
 TEST_F(RunTest, ARunWithoutAWinderCellIsNoWinder) {
@@ -156,24 +153,6 @@ TEST_F(RunTest, FollowsTheWidthOfTheStringersOnWhichItHangs) {
 }
 
 // -- With neighbours
-
-class JoinedRunsTest : public RunTest {
- protected:
-  // Two runs in a line with a landing between them.
-  JoinedRunsTest() : lower(straightRun(7)), upper(straightRun(6, {11, 0, 4})) {
-    edit([&] {
-      const Arr<ElementId> ids = StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId());
-      landing = document.get<StairsLanding>(ids.front());
-    });
-  }
-  std::string places() const {
-    char text[40];
-    std::snprintf(text, sizeof text, ", %g, ", landing->getBaseElevation());
-    return placeOf(lower) + text + placeOf(upper);
-  }
-  StairsRun &lower, &upper;
-  StairsLanding* landing = nullptr;
-};
 
 TEST_F(JoinedRunsTest, StayTogetherWhenTheTreadDepthChanges) {
   edit([&] { stairs->setActualTreadDepth(0.5); });
