@@ -74,6 +74,7 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& new
   UpdateAfterPasteArgs pasteArgs;
   for (const auto& [id, newId] : newIds) {
     Owner<Element> copy = cloneAs<Element>(*document->getElement(id));
+    copy->setDocAccess(document);
     remapElementIds(*copy, newIds);
     copy->setFlag(ElementFlag::Edited, false);
     UpdateForDeletionArgs args;

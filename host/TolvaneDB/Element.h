@@ -58,8 +58,9 @@ class Element : public AObject, public ReferenceableClass {
 
   // -- Identity and services
   ElementId getId() const { return m_id; }
-  ADocument* getDocument() const { return m_id.isValid() ? m_document : nullptr; }  // null until added
-  ControlledDocAccess getDocAccess() const { return m_document; }                   // from construction on
+  ADocument* getDocument() const { return m_id.isValid() ? m_document : nullptr; }             // null until added
+  ControlledDocAccess getDocAccess() const { return m_document; }                              // from construction on
+  void setDocAccess(const ControlledDocAccess& access) { m_document = access.getDocument(); }  // of a loose clone
   Element* getOtherElement(ElementId id) const { return getDocAccess().getElement(id); }
   template <class T>
   T* getOther(ElementId id) const {

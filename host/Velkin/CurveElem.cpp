@@ -102,7 +102,7 @@ class FollowSketchPlaneStep : public RegenStep {
   explicit FollowSketchPlaneStep(const CurveElem& element) : RegenStep(Atom(AtomKind::curve, element.getId())) {}
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
     auto* element = as<CurveElem>(access.getElement(getAtom().id));
-    if (parents)
+    if (element && parents)
       parents->append(Atom(AtomKind::sketchPlane, element->getSketchPlaneId()));
     else if (element)
       element->followSketchPlane();

@@ -66,7 +66,8 @@ void StairsRunAndLanding::getBdryExtCrvByRiser(int riser, double offset, Owner<C
   if (other->isRun()) {
     const StairsRunLayoutInfo& layout = other->m_compatibleCrvInfo;
     const ControlledDocAccess access = getDocAccess();
-    layout.getBdryCrvsBetweenRiserAndAOffset(&access, layout.begin(), offset, left, right);
+    // Up the run: risers run from left to right, and positive offsets go to the right of a curve.
+    layout.getBdryCrvsBetweenRiserAndAOffset(&access, layout.begin(), -offset, left, right);
     for (Owner<CurveLoop>* side : {&left, &right})
       if (*side)
         for (auto& curve : (*side)->getCurveArray()) curve->setId(noCurveId);

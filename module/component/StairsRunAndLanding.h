@@ -129,6 +129,16 @@ class StairsRunAndLanding : public Element {
   virtual Owner<CurveLoop> getBoundaryCurvesExceptRisers() const { return nullptr; }
   // The run whose riser lies on that boundary curve.
   virtual ElementId getConnectedRun(int /*boundaryTag*/) const { return invalidElementId; }
+  // The boundary curve before (0) or after (1) that one.
+  virtual int getConnectedCurveTag(int /*tag*/, int /*direction*/) const { return -1; }
+  // Whether a run has its riser on the boundary curve, and whether it starts there.
+  virtual bool isRiserCrv(int /*tag*/, ElementId* /*runId*/, bool* /*atRunStart*/, bool* /*ofOtherLevel*/) const {
+    return false;
+  }
+  // The riser of the run on the boundary, and the support path that goes on from that of the run, each with its end on
+  // that side of the run.
+  virtual int getRiserCrvTagJoinedToRunAtEnd(ElementId /*run*/, int /*side*/, int* /*end*/) const { return -1; }
+  virtual int getLandingSupportRefCrvTagJoinedToRun(ElementId /*run*/, int /*side*/, int* /*end*/) const { return -1; }
   // Whether an automatic landing loses its ground when the joins with such components go.
   virtual bool shouldConvertAutoToSketch(const ElementIdPredicate& /*leaves*/) const { return false; }
   virtual const GCurve* getUndersideSupportPathCurve() const { return nullptr; }
@@ -279,6 +289,10 @@ class StairsRunAndLanding : public Element {
   // Whether the stairs type names a support type for the side of the curve.
   bool hasSupportTypeForTag(int tag) const;
   const StairsSupport* getSupportFromTag(int tag) const;
+  // The support path that goes on where the one with the tag ends (0 start, 1 end): its component, its tag, the end
+  // that touches, and the support on it. Success without a component: nothing goes on. Every output may be null.
+  Err getLogicJoinedSupportCrvInfo(int tag, int end, const StairsRunAndLanding** pComp, int* pTag, int* pEnd,
+                                   const StairsSupport** pSupport) const;
   // Makes the missing supports at the sides; `created` receives their ids.
   static Err createAutoSupports(ADocument* aDoc, ElementId id, ElementIdSet* created);
   virtual Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const;
@@ -310,6 +324,13 @@ class StairsRunAndLanding : public Element {
   const StairsRunType* riserType() const;
   Types treadTypes() const;  // a landing may have the tread of the stairs' runs
   const StairsRunAndLanding* getNextLanding() const;
+  struct SupportPathEnd {
+    const StairsRunAndLanding* component = nullptr;
+    int tag = -1, end = -1;
+  };
+  Err findNextPathOfRun(int tag, int end, SupportPathEnd& next) const;
+  Err findNextPathOfLanding(int boundaryTag, int end, SupportPathEnd& next) const;
+  Err findPathOfJoinedRun(int side, bool atStart, SupportPathEnd& next) const;
   template <class Count>
   int sumOfEarlierComponents(const Count& countOf) const;
 

@@ -18,7 +18,7 @@ Err leave(ADocument& document, EditModeMgr& mode, const AString& transactionName
 
 }  // namespace EditModeSession
 
-// What the modes tell the user interface. The latest notices are kept for tests, which clear them.
+// What the modes tell the user interface, in order. Tests read and clear it.
 struct EditModeNotice {
   enum Kind { Started, Ended, RefreshFramework } kind;
   ElementId editedId;

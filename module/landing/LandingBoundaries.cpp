@@ -292,6 +292,8 @@ void StairsLanding::checkUShapeLandingDepth(const StairsLanding* landing) {
   if (!landing) return dbgWarn(__FILE__, __LINE__, "invalid parameters");
   const StairsAutomaticLandingCell* cell = landing->getAutomaticLandingCell();
   if (!cell || !cell->isUShape()) return;
+  // Without the lines that mark its depth nothing is known of it.
+  if (!cell->getUShapeInnerMiddleDragLine() || !cell->getUShapeOuterMiddleDragLine()) return;
   const bool isTooShallow = landing->getMinimalJoinedRunWidthForUShape() - almostZero > cell->getLandingDepth();
   AscendraBasicWarning(landing->getId(), AscendraBasicWarning::LandingDepthIsLessThanRunWidth)
       .updateWarning(landing->getDocAccess(), isTooShallow);

@@ -32,6 +32,17 @@ static const char* const notModifiable = "The document is not modifiable.";
 
 // -- The element
 
+static void addToMultistoryStairs(const StairsLanding& landing, ElementId multistoryStairsId) {
+  if (!multistoryStairsId.isValid() || MultistoryStairsMembership::isAMember(&landing)) return;
+  ADocument* document = landing.getDocument();
+  Element* multistoryStairs = document->getElement(multistoryStairsId);
+  if (!multistoryStairs) return dbgWarn(__FILE__, __LINE__, "Where is the multistory stairs?");
+  GroupHelper* members = multistoryStairs->getGroupHelperForWrite();
+  if (!members) return dbgWarn(__FILE__, __LINE__, "Where is the group helper?");
+  if (!members->addMembers(document, {landing.getId()}) || members->makeConsistent(document) != ErrCode::ok)
+    dbgWarn(__FILE__, __LINE__, "Failed to add level landings into multistory stairs.");
+}
+
 StairsLanding* StairsLanding::create(ADocument* ADoc, ElementId stairsId, bool isDummy, bool isTransient) {
   checks(FUNCTION_ID).notNull(ADoc, "ADoc");
   const auto fail = [](const char* text) -> StairsLanding* { return dbgWarn(__FILE__, __LINE__, text), nullptr; };
@@ -46,7 +57,9 @@ StairsLanding* StairsLanding::create(ADocument* ADoc, ElementId stairsId, bool i
   if (isDummy) landing->setDummy(true);
   if (isTransient) landing->setTransientBeforeAddingToDocument();
   if (!ADoc->addElement_impl(std::move(owned))) return nullptr;
-  if (!isDummy && !isTransient) stairs->getOrCreateGroupHelper()->addMembers(ADoc, {landing->getId()});
+  if (isDummy || isTransient) return landing;
+  stairs->getOrCreateGroupHelper()->addMembers(ADoc, {landing->getId()});
+  addToMultistoryStairs(*landing, stairs->getMultistoryStairsId());
   return landing;
 }
 
@@ -74,6 +87,11 @@ StairsLanding* StairsLanding::createAutomaticLanding(ADocument* aDoc, StairsRunA
   landing->addCell(makeOwner<StairsAutomaticLandingCell>());
   StairJoinUtils::makeOneLogicJoin(landing, RunEnd::ET_Landing, prevRun, prevJoinType);
   StairJoinUtils::makeOneLogicJoin(currRun, currJoinType, landing, RunEnd::ET_Landing);
+  // A landing between two stairs of one multistory stairs belongs to that one.
+  ElementId ofPrevious, ofCurrent;
+  if (StairsUtils::allowLevelLandingCreation() && MultistoryStairsMembership::isAMember(prevRun, &ofPrevious) &&
+      MultistoryStairsMembership::isAMember(currRun, &ofCurrent) && ofPrevious == ofCurrent)
+    addToMultistoryStairs(*landing, ofPrevious);
   landing->markAtomTouched(StairsComponentAtom::automaticSupports);
   return landing;
 }

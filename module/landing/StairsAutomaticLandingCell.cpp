@@ -86,9 +86,9 @@ bool StairsAutomaticLandingCell::isOnInnerMiddleLine(int index) const {
   return sumCurveLengths(curves, numLeft + 1, numLeft + 3) + almostZero > sumCurveLengths(curves, 0, numLeft - 1);
 }
 
-// The outline runs along the left side first, then over the upper riser, back along the right side and over the lower
-// riser. The middle curve of a side with three curves lies on a middle line; a side with less has no curve of its own
-// there, and the line runs over an edge that is antiparallel to the other one.
+// The outline runs down the left side, over the riser of the lower run, up the right side and over that of the upper
+// run. The middle curve of a side with three curves lies on a middle line; of a side with fewer it is the one that runs
+// against the middle curve of the other side.
 bool StairsAutomaticLandingCell::getUShapeMiddleLineCorresponingBoundaryIndex(int& inner, int& outer) const {
   if (!m_autoLandingBdry || !isUShape()) return false;
   const bool leftHasThree = m_leftOffsets.count() == 3, rightHasThree = m_rightOffsets.count() == 3;

@@ -215,6 +215,8 @@ class StairsLanding : public StairsRunAndLanding {
   // -- What the host asks
   ElementId getCategoryId() const override { return ElementId(-2000920); }
   void dump(ADumpContext& context) const override;
+  // While the stairs is edited, plans and 3D views show how its landings are made.
+  Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
@@ -245,6 +247,8 @@ class StairsLanding : public StairsRunAndLanding {
                                           const CurveLoop* pathCurveLoop);
 
   void addGeomSteps();
+  Owner<GRep> generatePlanViewGRepInStairsEditMode() const;
+  Owner<GRep> generate3DViewGRepInStairsEditMode() const;
   int getTagAtRun(ElementId run, int side, int* end,
                   BoundaryCurveEnd (LandingEdges::*find)(const LandingRiser&, int) const) const;
 

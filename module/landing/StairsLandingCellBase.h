@@ -17,8 +17,8 @@ class StairsLandingCellBase : public Cell {
 
   // The outline, counter-clockwise unless the landing is mirrored; a copy, none when there is no shape.
   virtual Owner<CurveLoop> getLandingBoundaries() const { return nullptr; }
-  // Slope and height of the support along a curve of the landing, when the user has set them: 0, else 7 or 11.
-  virtual Err getLandingPathCrvOverride(int /*curveId*/, int* /*slopeType*/, double* /*height*/) const {
+  // Slope and height of the support along an edge of the landing, when the user has set them: 0, else 7 or 11.
+  virtual Err getLandingPathCrvOverride(int /*tag*/, int* /*slopeType*/, double* /*height*/) const {
     return ErrCode::notApplicable;
   }
 

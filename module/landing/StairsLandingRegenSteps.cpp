@@ -1,7 +1,6 @@
 #include "landing/StairsLandingRegenSteps.h"
 
 #include "Tarvek/DebugLog.h"
-#include "Tarvek/DebugModes.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "component/ComponentAtoms.h"
@@ -10,53 +9,19 @@
 #include "landing/LandingAtoms.h"
 #include "landing/StairsAutomaticLandingCell.h"
 #include "landing/StairsLanding.h"
+#include "run/RunStep.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
 
 namespace {
 using RunEnd = StairsComponentLogicJoinEndType;
 
-// A step of one landing. Journals the elevation before and after its work when the switch for it is on.
-class LandingStep : public RegenStep {
-  RUNTIME_CLASS(LandingStep, RegenStep)
- public:
-  using RegenStep::RegenStep;
-  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) final {
-    auto* landing = as<StairsLanding>(access.getElement(getAtom().id));
-    if (!landing) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs landing?");
-    if (parents)
-      addParents(*landing, *parents);
-    else
-      work(*landing);
-    return ErrCode::ok;
-  }
-
- protected:
-  virtual void addParents(const StairsLanding&, Arr<Atom>&) const {}
-  virtual void work(StairsLanding& landing) const = 0;
-
-  template <class Change>
-  void traced(const StairsLanding& landing, const Change& change) const {
-    trace(landing, "Before Change");
-    change();
-    trace(landing, "After Change");
-  }
-
- private:
-  void trace(const StairsLanding& landing, const char* label) const {
-    const DebugModes::DebugMode* mode = DebugModes::DebugMode::find("Stairs_DebugChangePropagation");
-    if (!mode || !mode->isOn()) return;
-    FYI::fyiComment(AString::format("   [SCPD] [%I64d] [%s] [%s]", landing.getId().asInteger64(),
-                                    getRuntimeClass_()->getClassName(), label));
-    FYI::fyiComment(AString::format("   -- Landing Elevation: %lf", landing.getBaseElevation()));
-  }
-};
-RUNTIME_CLASS_TEST_ONLY(LandingStep)
+using LandingStep = ComponentStepOf<StairsLanding>;
 
 Atom elevationOf(ElementId landing) { return Atom(AtomKind::parameter, landing, LandingParameter::baseElevation); }
 
 class AdjustLandingElevationByStairsElevationsStep : public LandingStep {
-  RUNTIME_CLASS(AdjustLandingElevationByStairsElevationsStep, LandingStep)
+  RUNTIME_CLASS(AdjustLandingElevationByStairsElevationsStep, RegenStep)
  public:
   explicit AdjustLandingElevationByStairsElevationsStep(ElementId landing) : LandingStep(elevationOf(landing)) {}
 
@@ -83,7 +48,7 @@ class AdjustLandingElevationByStairsElevationsStep : public LandingStep {
 RUNTIME_CLASS_TEST_ONLY(AdjustLandingElevationByStairsElevationsStep)
 
 class AdjustLandingElevationByBeginEndWithRiser : public LandingStep {
-  RUNTIME_CLASS(AdjustLandingElevationByBeginEndWithRiser, LandingStep)
+  RUNTIME_CLASS(AdjustLandingElevationByBeginEndWithRiser, RegenStep)
  public:
   AdjustLandingElevationByBeginEndWithRiser(ElementId landing, int numRisers)
       : LandingStep(elevationOf(landing)), m_numRisers(numRisers) {}
@@ -102,7 +67,7 @@ class AdjustLandingElevationByBeginEndWithRiser : public LandingStep {
 RUNTIME_CLASS_TEST_ONLY(AdjustLandingElevationByBeginEndWithRiser)
 
 class AdjustAtomaticLandingByStairsTreadDepthStep : public LandingStep {
-  RUNTIME_CLASS(AdjustAtomaticLandingByStairsTreadDepthStep, LandingStep)
+  RUNTIME_CLASS(AdjustAtomaticLandingByStairsTreadDepthStep, RegenStep)
  public:
   AdjustAtomaticLandingByStairsTreadDepthStep(ElementId landing, ElementId driver)
       : LandingStep(Atom(StairsComponentAtom::landingShape, landing)), m_driver(driver) {}

@@ -119,12 +119,14 @@ Err StairsSketchedLandingCell::getLandingPathCrvOverride(int curveId, int* slope
   if (curveId < 0) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Invalid input.", 5);
   const StairsLanding* landing = getStairsLanding();
   if (!landing) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No landing.");
-  const auto* curve = as<GCurve>(landing->getGeometryFromId(curveId));
-  if (!curve) return ErrCode::notApplicable;
+  const LandingEdges edges(landing->getSplitBdryCurve(), {});
+  const int index = edges.findIndex(curveId);
+  if (index < 0) return ErrCode::notApplicable;
+  const GCurve& edge = *edges.getCurve(index);
   for (const SketchCurve& sketchCurve : getSketchCurves(false)) {
     const GCurve& drawn = *sketchCurve.element->getGeomCurve();
-    Owner<GCurve> moved = curve->copy();
-    moved->move({0, 0, drawn.getEnd(0).z - curve->getEnd(0).z});
+    Owner<GCurve> moved = edge.copy();
+    moved->move({0, 0, drawn.getEnd(0).z - edge.getEnd(0).z});
     if (curvesAreCoincident(*moved, drawn) && curvesOverlap(*moved, drawn))
       return getStringerCurveOverride(sketchCurve.element->getId(), slopeType, height);
   }

@@ -33,6 +33,7 @@ static void dumpPath(const char* title, const OwnerArr<GCurve>& path) {
 void traceChange(const StairsRunAndLanding& component, const char* step, const char* phase) {
   if (!DebugModes::Stairs_DebugChangePropagation.isOn()) return;
   FYI::fyiComment(AString::format("   [SCPD] [%I64d] [%s] [%s]", component.getId().asInteger64(), step, phase));
+  if (component.isLanding()) FYI::fyiComment(AString::format("   -- Landing Elevation: %lf", component.getMinHeight()));
   const auto* run = as<StairsRun>(&component);
   if (!run) return;
   FYI::fyiComment(AString::format("   -- Run Bottom Elevation: %lf, Top Elevation: %lf", run->getBottomElevation(),

@@ -57,12 +57,6 @@ ElementIdSet StairsElement::getStairsLandings() const {
   return ids;
 }
 
-bool StairsElement::hasComponentRun() const {
-  const Arr<const StairsRunAndLanding*> all = runsAndLandings();
-  return std::any_of(all.begin(), all.end(),
-                     [](const auto* component) { return component->isRun() && !component->isSketchedRun(); });
-}
-
 void StairsElement::getStairsContentIds(ElementIdSet* pIds) const {
   checks(FUNCTION_ID).notNull(pIds, "pIds");
   for (const ElementIdSet* ids : {&getStairsRunsAndLandings(), &getStairsSupports()})

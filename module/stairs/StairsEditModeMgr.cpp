@@ -201,7 +201,7 @@ Err StairsEditModeMgr::startEditing(ADocument* document, ElementId stairsId, boo
       stairs->updateForTypeChange();
     else if (stairs->getStairsType()->getMinTreadDepth() > stairs->getActualTreadDepth())
       AscendraBasicWarning(stairsId, AscendraBasicWarning::ActualTreadDepthLessThanMinimum)
-          .updateWarning(document, stairs->hasComponentRun());
+          .updateWarning(document, StairsUtils::hasComponentRun(stairs));
     touchStairsAndComponents(*document, *stairs);
     if (const Err err = document->regenerate("StairsEditModeMgr::startEditing")) return err;
     editModeNotices().push_back(
@@ -223,11 +223,10 @@ Err StairsEditModeMgr::finish(ADocument* document, FinishEditingOptions& options
   if (!stairs->getStairsRunsAndLandings().empty())
     return EditModeSession::leave(*document, *mode, finishTransaction, options,
                                   [&] { return mode->postEndEditing(*document); });
-  return mode->m_isCreatingStairs ? mode->cancel(document) : mode->deleteEditingStairsAndFinish(*document);
+  return mode->m_isCreatingStairs ? mode->cancel(document) : mode->deleteEditingStairsAndFinish(*document, options);
 }
 
-Err StairsEditModeMgr::deleteEditingStairsAndFinish(ADocument& document) {
-  FinishEditingOptions options;
+Err StairsEditModeMgr::deleteEditingStairsAndFinish(ADocument& document, FinishEditingOptions& options) {
   options.assimilate = false;
   return EditModeSession::leave(document, *this, finishTransaction, options, [&] {
     const ElementId stairsId = getEditedElemId();
@@ -247,7 +246,7 @@ Err StairsEditModeMgr::postEndEditing(ADocument& document) {
   setEditedElemId(invalidElementId);
   askStairsAnew(document);
 
-  if (!stairs->hasComponentRun())
+  if (!StairsUtils::hasComponentRun(stairs))
     AscendraBasicWarning(stairsId, AscendraBasicWarning::ActualTreadDepthLessThanMinimum)
         .updateWarning(&document, false);
   const ElementId pathTypeId =

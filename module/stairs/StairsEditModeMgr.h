@@ -49,7 +49,7 @@ class StairsEditModeMgr : public ConnectLevelsEditModeMgr {
   ElementId startCreating(ADocument& document, ElementId stairsTypeId, ElementId baseLevelId, ElementId topLevelId,
                           double height, const AString& transactionName, bool plainStart);
   Err postEndEditing(ADocument& document);
-  Err deleteEditingStairsAndFinish(ADocument& document);
+  Err deleteEditingStairsAndFinish(ADocument& document, FinishEditingOptions& options);
 
   AString m_transactionGroupName;
   int m_numOfBdriesNoRailing = -1;

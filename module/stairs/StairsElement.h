@@ -86,7 +86,6 @@ class StairsElement : public Element {
   const ElementIdSet& getStairsSupports() const;
   ElementIdSet getStairsRuns() const;
   ElementIdSet getStairsLandings() const;
-  bool hasComponentRun() const;                        // one that is not sketched
   void getStairsContentIds(ElementIdSet* pIds) const;  // adds runs, landings and supports
   // The index sits in graphics tags. 1 when there is no such component.
   Err getComponentId(int index, ElementId* pComponentId) const;

@@ -12,6 +12,7 @@
 #include "stairs/StairsAtoms.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
+#include "type/StairsUtils.h"
 
 namespace {
 
@@ -165,7 +166,7 @@ class StairsElementCheckCalcRuleRegenStep : public StairsElementRegenStep {
       keepWarning(stairs, run, AscendraBasicWarning::ActualRunWidthLessThanMinimum,
                   type->getMinRunWidth() > stairs.getOther<StairsRunAndLanding>(run)->getActualRunWidth());
     keepWarning(stairs, stairs.getId(), AscendraBasicWarning::ActualTreadDepthLessThanMinimum,
-                stairs.hasComponentRun() && type->getMinTreadDepth() > stairs.getActualTreadDepth());
+                StairsUtils::hasComponentRun(&stairs) && type->getMinTreadDepth() > stairs.getActualTreadDepth());
     return ErrCode::ok;
   }
 };

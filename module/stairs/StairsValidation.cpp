@@ -78,8 +78,7 @@ bool StairsValidation::doesStairsHaveValidLandingType(const ADocument* document,
   checks(FUNCTION_ID)
       .notNull(document, "document")
       .ofKind(isAStairs_(document, stairsId), "stairsId", "stairs element");
-  const StairsType* type = findStairs(document, stairsId)->getStairsType();
-  return type && type->getLandingTypeId().isValid();
+  return StairsUtils::getStairsLandingTypeId(document, stairsId).isValid();
 }
 
 bool StairsValidation::isProperRunPair(const ADocument* document, ElementId firstRunId, ElementId secondRunId) {

@@ -2,7 +2,7 @@
 
 #include "Tarvek/DebugModes.h"
 
-bool areHiddenParametersShown(const Element&) {
-  const auto* mode = DebugModes::DebugMode::find("Stairs_ShowHiddenParameters");
-  return mode && mode->isOn();
-}
+static const DebugModes::DebugMode showHiddenParameters("Stairs_ShowHiddenParameters", 3,
+                                                        "Show hidden internal parameters that are invisible to users.");
+
+bool areHiddenParametersShown(const Element&) { return showHiddenParameters.isOn(); }

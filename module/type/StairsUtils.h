@@ -6,6 +6,8 @@
 #include "frame/StairsEnumerations.h"
 
 class ADocument;
+class CurveLoop;
+class GGroup;
 class GRep;
 class StairsElement;
 class StairsLogicJoin;
@@ -83,6 +85,10 @@ class StairsUtils {
   // that can be. The caller regenerates. Empty also when one landing failed; those made before it stay.
   static Arr<ElementId> createAutomaticLanding(ADocument* document, StairsRunAndLanding* run1,
                                                StairsRunAndLanding* run2);
+
+  // -- Drawing
+  // Adds the walking path of a run or landing, with an arrowhead where nothing follows it.
+  static void generateRunLandingModelPath(GGroup& graphics, const CurveLoop& path, bool withArrow, ElementId gStyleId);
 
   // -- Levels
   // How often a stairs is repeated up to a level; one flight without such a level. A level that is not above the top

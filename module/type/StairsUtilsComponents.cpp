@@ -14,8 +14,7 @@
 ElementId StairsUtils::getStairsLandingTypeId(const StairsElement* stairs) {
   checks(FUNCTION_ID).notNull(stairs, "stairs");
   const StairsType* type = stairs->getStairsType();
-  return type ? type->getLandingTypeId()
-              : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Invalid stairs type.");
+  return type ? type->getLandingTypeId() : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Invalid stairs type.");
 }
 
 ElementId StairsUtils::getStairsLandingTypeId(const ControlledConstDocAccess& access, ElementId stairs) {
@@ -66,14 +65,12 @@ bool StairsUtils::belongToTheSameStairs(const ControlledDocAccess& access, Eleme
 Err StairsUtils::syncStairsComponentPhaseIdsWithStairs(const ControlledDocAccess& access, ElementId component,
                                                        Arr<Atom>* atoms) {
   auto* runOrLanding = as<StairsRunAndLanding>(access.getElement(component));
-  if (!runOrLanding)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "run, landing, or support expected.");
+  if (!runOrLanding) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "run, landing, or support expected.");
   if (runOrLanding->isTransient() || runOrLanding->isMoribund()) return ErrCode::ok;
   const StairsElement* stairs = runOrLanding->getStairs();
   if (!stairs) return ErrCode::ok;
   if (atoms) {
-    for (const std::int64_t phase : {-1012100, -1012101})
-      atoms->append({AtomKind::parameter, stairs->getId(), phase});
+    for (const std::int64_t phase : {-1012100, -1012101}) atoms->append({AtomKind::parameter, stairs->getId(), phase});
     return ErrCode::ok;
   }
   runOrLanding->setPhaseCreated_(stairs->getPhaseCreated_());

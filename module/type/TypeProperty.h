@@ -9,11 +9,11 @@ class TypeWithProperties;
 // One row of the property table of an element type: a stored field, the parameter that shows it, and all that setters
 // and editors need to know about both. Rows are written with Property, below.
 struct TypeProperty {
-  // What the death of the element that the field names means to the type.
+  // What a field that names an element means when that element dies.
   enum class Reference {
     None,
-    Cleared,             // the field is cleared
-    ClearedCopiedAlong,  // the same; a copy in another document takes the element with it
+    Cleared,           // the field becomes invalid
+    ClearedButCopied,  // the same; copying the type into another document takes the element along
     DiesWith,
   };
   using Condition = std::function<bool(const TypeWithProperties&)>;
@@ -83,7 +83,7 @@ class Property : public TypeProperty {
                                                  : &ParameterValue::isInteger;
     if constexpr (std::is_same_v<V, ElementId>) {
       this->id = [field](TypeWithProperties& type) -> ElementId& { return static_cast<T&>(type).*field; };
-      reference = Reference::ClearedCopiedAlong;
+      reference = Reference::ClearedButCopied;
     }
   }
 
@@ -197,7 +197,6 @@ class TypeProperties {
   // Null for an unknown parameter; of two fields with one parameter the first row speaks for it.
   const TypeProperty* find(ElementId parameter) const;
   const TypeProperty& ofField(std::ptrdiff_t offset) const;
-  // Fits ParamTableInit.
   void addDefinitions(ParamTable& table) const;
 
  private:

@@ -56,7 +56,7 @@ void TypeWithProperties::addDeletionParents(const DeletionParentsArgs& args, Ele
     if (property.reference == Reference::None) continue;
     const ElementId id = property.id(const_cast<TypeWithProperties&>(*this));
     const bool isStrong = property.reference == Reference::DiesWith ||
-                          (property.reference == Reference::ClearedCopiedAlong && args.getForCopy());
+                          (property.reference == Reference::ClearedButCopied && args.getForCopy());
     if (ElementIdSet* parents = isStrong ? strong : weak; parents && id.isValid()) parents->insert(id);
   }
   ElementType::addDeletionParents(args, strong, sets, weak);

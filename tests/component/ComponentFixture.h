@@ -4,6 +4,7 @@
 #include "Tarvek/DebugModes.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/Transaction.h"
 #include "component/StairJoinUtils.h"
@@ -47,6 +48,9 @@ class TestRun : public StairsRunAndLanding {
   ElementId getSketchId() const override { return sketchId; }
   Owner<CurveLoop> getStairsPath() const override;
   std::optional<int> getSupportSideIndex(int tag) const override { return tag % 2; }
+  int getSideIdxFromBdryCrvTag(int tag) const override { return tag; }
+  int getAdjacentSupportGeomRefTag(int, int) const override { return -1; }
+  const GeomStep* getSupportPathGStep() const override { return getGeomSteps().findGStep(1); }
   // The first curve lies at the front, the others at the right.
   Err computePartOfStairsLoop(const CurveLoop* loop, const GeomGenerator*, bool, const crs::Map<ElementId, bool>& front,
                               bool right, bool, int, Arr<bool>& wanted, Arr<ElementId>* components) const override;
@@ -77,6 +81,16 @@ class TestLanding : public StairsRunAndLanding {
   ElementId getSketchId() const override { return invalidElementId; }
   Owner<CurveLoop> getBoundaryCurves() const override { return outline.copy(); }
   Owner<CurveLoop> getBoundaryCurvesExceptRisers() const override { return outline.copy(); }
+  const GeomStep* getSupportPathGStep() const override { return getGeomSteps().findGStep(1); }
+  // A run ends at the front side, which has the tag 1; the others follow with 2, 3 and 4.
+  ElementId runAtFront;
+  int getConnectedCurveTag(int tag, int direction) const override { return (tag + (direction ? 0 : 2)) % 4 + 1; }
+  bool isRiserCrv(int tag, ElementId* runId, bool* atRunStart, bool*) const override {
+    *runId = runAtFront;
+    *atRunStart = false;
+    return tag == 1;
+  }
+  int getRiserCrvTagJoinedToRunAtEnd(ElementId, int side, int* end) const override { return *end = side, 1; }
   // The sides that start and end at the front one.
   void getAdjacentBoundaryCurves(ElementId, Owner<CurveLoop>& left, Owner<CurveLoop>& right) const override;
   bool shouldConvertAutoToSketch(const ElementIdPredicate&) const override { return isAutomatic; }

@@ -4,6 +4,7 @@
 
 namespace {
 using Existence = StairsSupportExistenceType;
+using Ends = StairsComponentLogicJoinEndType;
 
 struct Supports : ComponentTest {
   TestRun& onRun = run({}, 4);
@@ -49,6 +50,69 @@ TEST_F(Supports, EachPathGetsAStatus) {
   onRun.updateSupportExistenceStatusMap();
   EXPECT_EQ(status(), "1A 2D ") << "nobody stands on path 2";
   EXPECT_THROW(onRun.acquireOneSupportPathCurveLoop(nullptr), ArgumentNullException);
+}
+
+// Gives the component a path for each of the lines; line i follows the boundary curve firstTag + i.
+Arr<int> addPaths(StairsRunAndLanding& component, int history, int firstTag, const std::vector<CurveLoop>& lines) {
+  GeomStepList& steps = component.getGeomStepsForWrite();
+  GeomStep& step = *steps.findGStep(steps.addGStep(makeOwner<GeomStep>()));
+  Arr<int> tags;
+  for (const CurveLoop& line : lines) {
+    Owner<CurveLoop> path = line.copy();
+    tags.append(step.updateForCurve(path->first(), {history, firstTag + tags.count()}));
+    path->first()->setId(static_cast<CurveId>(tags.back()));
+    component.acquireOneSupportPathCurveLoop(path.relinquish());
+  }
+  return tags;
+}
+
+std::vector<CurveLoop> sidesOf(const TestRun& run) {
+  std::vector<CurveLoop> sides;
+  for (double x : {-2, 2}) sides.push_back(polyline({run.start + XYZ(x, 0, 0), run.start + XYZ(x, 3, 0)}));
+  return sides;
+}
+
+// "component:tag at end"
+std::string next(const StairsRunAndLanding& component, int tag, int end) {
+  const StairsRunAndLanding* other = nullptr;
+  int otherTag = 0, otherEnd = 0;
+  EXPECT_EQ(component.getLogicJoinedSupportCrvInfo(tag, end, &other, &otherTag, &otherEnd, nullptr), ErrCode::ok);
+  return (other ? std::to_string(other->getId().asInteger64()) : "none") + ":" + std::to_string(otherTag) + " at " +
+         std::to_string(otherEnd);
+}
+std::string at(const StairsRunAndLanding& component, int tag, int end) {
+  return std::to_string(component.getId().asInteger64()) + ":" + std::to_string(tag) + " at " + std::to_string(end);
+}
+
+TEST_F(Supports, TheirPathsGoOnUpTheNextRun) {
+  TestRun& above = run({0, 3, 2}, 4);
+  StairJoinUtils::makeOneLogicJoin(&onRun, Ends::ET_RunEnd, &above, Ends::ET_RunStart);
+  const Arr<int> lower = addPaths(onRun, 161, 0, sidesOf(onRun)), upper = addPaths(above, 161, 0, sidesOf(above));
+  for (std::size_t side : {0, 1}) {
+    EXPECT_EQ(next(onRun, lower[side], 1), at(above, upper[side], 0));
+    EXPECT_EQ(next(above, upper[side], 0), at(onRun, lower[side], 1));
+    EXPECT_EQ(next(onRun, lower[side], 0), "none:-1 at -1");
+  }
+  EXPECT_EQ(onRun.getLogicJoinedSupportCrvInfo(lower[0], 2, nullptr, nullptr, nullptr, nullptr), ErrCode::badArgument);
+}
+
+TEST_F(Supports, TheirPathsGoOnAlongTheLanding) {
+  TestLanding& landing = landingAbove(onRun);
+  landing.runAtFront = onRun.getId();
+  StairJoinUtils::makeOneLogicJoin(&onRun, Ends::ET_RunEnd, &landing, Ends::ET_Landing);
+  const Arr<int> run = addPaths(onRun, 161, 0, sidesOf(onRun));
+  std::vector<CurveLoop> sides;
+  for (int i = 1; i < 4; ++i) {
+    sides.emplace_back();
+    sides.back().appendCopy(*landing.outline.getCurve(i));
+  }
+  const Arr<int> around = addPaths(landing, 163, 2, sides);
+  const int right = around[0], back = around[1], left = around[2];
+  EXPECT_EQ(next(onRun, run[0], 1), at(landing, left, 1));
+  EXPECT_EQ(next(onRun, run[1], 1), at(landing, right, 0));
+  EXPECT_EQ(next(landing, left, 1), at(onRun, run[0], 1));
+  EXPECT_EQ(next(landing, right, 0), at(onRun, run[1], 1));
+  EXPECT_EQ(next(landing, right, 1), at(landing, back, 0));
 }
 
 TEST_F(Supports, ADeletedOneIsForgotten) {

@@ -29,7 +29,8 @@ class MemberCell : public GroupMembership {
   using GroupMembership::GroupMembership;
   MemberCell() = default;
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isLost, ADocument*) override {
-    if (args && isLost(getGroupId())) args->acquireExtraData(makeOwner<IdOfGroup>(getGroupId()));
+    const Element* group = getElement_()->getOtherElement(getGroupId());  // a loose copy sees the document
+    if (args && group && isLost(group->getId())) args->acquireExtraData(makeOwner<IdOfGroup>(getGroupId()));
   }
 };
 class MemberPasteHelper : public PasteHelper {

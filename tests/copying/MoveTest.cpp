@@ -11,85 +11,85 @@
 
 namespace {
 
-// Moves with its whole; alone it refuses.
-class Part : public Element {
-  RUNTIME_CLASS(Part, Element)
+// Moves with its cart; alone it refuses.
+class Wheel : public Element {
+  RUNTIME_CLASS(Wheel, Element)
  public:
   using Element::Element;
-  ElementId whole;
-  bool movesWithWhole = false, fails = false;
+  ElementId body;
+  bool movesWithBody = false, fails = false;
   double x = 0;
   MoveHelper* getMoveHelper() override;
 };
-class PartMoveHelper : public MoveHelper {
+class WheelMoveHelper : public MoveHelper {
  public:
   using MoveHelper::MoveHelper;
   bool canMovePickImpl(const Pick&, const PickPredicate& selection, const DBView*) const override {
-    return !part().whole.isValid() || selection.isPicked(part().whole);
+    return !wheel().body.isValid() || selection.isPicked(wheel().body);
   }
-  void expandMovePick(const Pick*, ElementIdSet& ids) const override { ids.insert(part().whole); }
-  bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate&) const override { return part().movesWithWhole; }
+  void expandMovePick(const Pick*, ElementIdSet& ids) const override { ids.insert(wheel().body); }
+  bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate&) const override { return wheel().movesWithBody; }
   Err genericTrfImpl(const Pick*, const MovePickPredicate&, const TrfInfo& info, Arr<Atom>* atoms) override {
     if (atoms) return ErrCode::ok;
-    if (part().fails) return ErrCode::failed;
-    part().changeField(part().x, info.getTrf()->transformPoint({part().x, 0, 0}).x);
+    if (wheel().fails) return ErrCode::failed;
+    wheel().changeField(wheel().x, info.getTrf()->transformPoint({wheel().x, 0, 0}).x);
     return ErrCode::ok;
   }
 
  private:
-  Part& part() const { return static_cast<Part&>(*getElement()); }
+  Wheel& wheel() const { return static_cast<Wheel&>(*getElement()); }
 };
-MoveHelper* Part::getMoveHelper() { return keepHelper<PartMoveHelper>(); }
-RUNTIME_CLASS_IMPL(Part, 1, makeADDEntry("x", &Self::x))
+MoveHelper* Wheel::getMoveHelper() { return keepHelper<WheelMoveHelper>(); }
+RUNTIME_CLASS_IMPL(Wheel, 1, makeADDEntry("x", &Self::x))
 
-struct Parts {
+struct Cart {
   ADocument document;
-  Part& whole = add();
-  Part& part = add();
-  Part& add() { return *document.get<Part>(document.addElement(makeOwner<Part>(&document))); }
-  Parts() { part.whole = whole.getId(); }
-  Err movePart() {
+  Wheel& body = add();
+  Wheel& wheel = add();
+  Wheel& add() { return *document.get<Wheel>(document.addElement(makeOwner<Wheel>(&document))); }
+  Cart() { wheel.body = body.getId(); }
+  Err moveWheel() {
     Transaction edit(&document, "Move");
     Trf shift;
     shift.setToTranslation({2, 0, 0});
-    const Err err = transformElements(document, {part.getId()}, shift);
+    const Err err = transformElements(document, {wheel.getId()}, shift);
     edit.commit();
     return err;
   }
 };
 
 TEST(Moving, TakesAlongWhatMustMove) {
-  Parts parts;
-  EXPECT_EQ(parts.movePart(), ErrCode::ok);
-  EXPECT_EQ(parts.part.x, 2);
-  EXPECT_EQ(parts.whole.x, 2);
+  Cart cart;
+  EXPECT_EQ(cart.moveWheel(), ErrCode::ok);
+  EXPECT_EQ(cart.wheel.x, 2);
+  EXPECT_EQ(cart.body.x, 2);
 }
 
-TEST(Moving, APartMayLeaveItToTheWhole) {
-  Parts parts;
-  parts.part.movesWithWhole = true;
-  EXPECT_EQ(parts.movePart(), ErrCode::ok);
-  EXPECT_EQ(parts.part.x, 0);
-  EXPECT_EQ(parts.whole.x, 2);
+TEST(Moving, AWheelMayLeaveItToTheBody) {
+  Cart cart;
+  cart.wheel.movesWithBody = true;
+  EXPECT_EQ(cart.moveWheel(), ErrCode::ok);
+  EXPECT_EQ(cart.wheel.x, 0);
+  EXPECT_EQ(cart.body.x, 2);
 }
 
 TEST(Moving, AnErrorTakesEverythingBack) {
-  Parts parts;
-  parts.part.fails = true;
-  EXPECT_NE(parts.movePart(), ErrCode::ok);
-  EXPECT_EQ(parts.whole.x, 0);
+  Cart cart;
+  cart.wheel.fails = true;
+  EXPECT_NE(cart.moveWheel(), ErrCode::ok);
+  EXPECT_EQ(cart.body.x, 0);
 }
 
 TEST(Moving, NeedsATransaction) {
-  Parts parts;
-  EXPECT_NE(transformElements(parts.document, {parts.part.getId()}, {}), ErrCode::ok);
+  Cart cart;
+  EXPECT_NE(transformElements(cart.document, {cart.wheel.getId()}, {}), ErrCode::ok);
 }
 
 TEST(Moving, NothingMovesWhenOneRefuses) {
-  Parts parts;
-  parts.part.whole = ElementId(99);
-  EXPECT_NE(parts.movePart(), ErrCode::ok);
-  EXPECT_EQ(parts.part.x, 0);
+  Cart cart;
+  cart.wheel.body = ElementId(99);
+  EXPECT_NE(cart.moveWheel(), ErrCode::ok);
+  EXPECT_EQ(cart.wheel.x, 0);
 }
 
 }  // namespace

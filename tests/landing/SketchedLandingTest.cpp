@@ -1,5 +1,6 @@
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "component/StairJoinUtils.h"
 #include "landing/LandingFixture.h"
 #include "landing/StairsSketchedLandingCell.h"
 #include "legacy/SketchedStairsCurveData.h"
@@ -56,6 +57,39 @@ TEST_F(LandingTest, GivesEachSupportTheHeightOfItsSide) {
     };
     EXPECT_EQ(heightsOf(*create(sides)), expected);
     EXPECT_EQ(heightsOf(*create(clockwise)), expectedClockwise);
+  });
+}
+
+TEST_F(LandingTest, FindsTheHeightOfASupportByItsEdge) {
+  StairsLanding* landing = nullptr;
+  edit([&] {
+    const Triangle sides({XYZ(0, 0, 0), {4, 0, 0}, {4, 2, 0}});
+    landing = StairsLanding::createSketchedLandingWithSlopeData(&document, stairs->getId(), sides.data(), 2);
+  });
+  for (int i = 0; i < 3; ++i) {
+    const GCurve& edge = *landing->getSplitBdryCurve()->getCurve(i);
+    int slope = -1;
+    double height = 0;
+    EXPECT_EQ(landing->getSketchedLandingCell()->getLandingPathCrvOverride(int(edge.getId()), &slope, &height), 0);
+    EXPECT_EQ(slope, Slope::Flat);
+    EXPECT_EQ(height, i + 1);
+  }
+  EXPECT_EQ(landing->getSketchedLandingCell()->getLandingPathCrvOverride(12345, nullptr, nullptr),
+            ErrCode::notApplicable);
+}
+
+TEST_F(LandingTest, IsWalkedFromTheLowerToTheUpperRun) {
+  StairsLanding& landing = sketchedLanding(2);
+  lower = &run({0, 1, 0}, {-3, 1, 0});  // its last riser lies at x = -3
+  const CurveLoop boundary = closedPolyline({{-7, -1, 0}, {-3, -1, 0}, {-3, 3, 0}, {-7, 3, 0}});
+  const CurveLoop upwards = polyline({{-3, 1, 0}, {-7, 1, 0}}), downwards = polyline({{-7, 1, 0}, {-3, 1, 0}});
+  edit([&] {
+    StairJoinUtils::makeOneLogicJoin(&landing, StairsComponentLogicJoinEndType::ET_Landing, lower,
+                                     StairsComponentLogicJoinEndType::ET_RunEnd);
+    for (const CurveLoop* path : {&upwards, &downwards}) {
+      landing.setSketchedLandingBoundaryAndPath(&document, &boundary, path);
+      EXPECT_EQ(show(landing.getSketchedLandingCell()->getLandingSkechedPath()), show(upwards));
+    }
   });
 }
 

@@ -1,13 +1,19 @@
+#include "Lumora/GRep.h"
 #include "Orbisk/Geometry.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "Velkin/DBView.h"
 #include "component/AscendraBasicWarning.h"
+#include "component/ComponentAtoms.h"
+#include "frame/AscendraFailures.h"
 #include "landing/LandingFixture.h"
 #include "landing/StairsAutomaticLandingCell.h"
 #include "landing/StairsLandingRegenSteps.h"
 #include "landing/StairsLandingType.h"
+#include "legacy/StairsGapTagHelper.h"
+#include "multistory/MultistoryStairsMembership.h"
 #include "type/StairsType.h"
 
 namespace {
@@ -163,6 +169,27 @@ TEST_F(LandingTest, ChangesItsSidesWhenItIsMirroredOrFlipped) {
 
 // -- Layout
 
+TEST_F(LandingTest, ItsTreadReachesPastOrStopsBeforeTheRisers) {
+  const StairsLanding& landing = straightLanding();
+  LocalGeomGenerator generator;
+  const StairsGapTagHelper gapTags(generator);
+  const struct {
+    double atLower, atUpper;
+    const char* outline;
+  } cases[] = {
+      {0, 0, "(7,1.5,0)-(7,-1.5,0)-(10,-1.5,0)-(10,1.5,0)-(7,1.5,0)"},
+      {0.1, -0.2, "(6.9,1.5,0)-(6.9,-1.5,0)-(9.8,-1.5,0)-(9.8,1.5,0)-(6.9,1.5,0)"},
+      {0, 0.2, "(7,1.5,0)-(7,-1.5,0)-(10,-1.5,0)-(10.2,-1.5,0)-(10.2,1.5,0)-(10,1.5,0)-(7,1.5,0)"},
+      // At least as long as the shortest curve, but a rounding error counts as nothing.
+      {0.001, 5e-10, "(6.9974,1.5,0)-(6.9974,-1.5,0)-(10,-1.5,0)-(10,1.5,0)-(6.9974,1.5,0)"},
+  };
+  for (const auto& [atLower, atUpper, outline] : cases)
+    EXPECT_EQ(
+        show(StairsLanding::makeTreadLoopWithOffset(&document, landing.getId(), &generator, 25,
+                                                    {{lower->getId(), atLower}, {upper->getId(), atUpper}}, &gapTags)),
+        outline);
+}
+
 TEST_F(LandingTest, FollowsItsRuns) {
   const StairsLanding& landing = straightLanding();
   edit([&] { lower->setActualRunWidth(4); });
@@ -200,12 +227,88 @@ TEST_F(LandingTest, WarnsWhenItIsNotAsDeepAsItsRunsAreWide) {
       StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCellForWrite();
       cell.acquireUShapeInnerMiddleDragLine(new GLine({7, 0, 0}, {7, 1, 0}));
       cell.acquireUShapeOuterMiddleDragLine(new GLine({7 + depth, 0, 0}, {7 + depth, 1, 0}));
+      StairsLanding::checkUShapeLandingDepth(&landing);
     });
   };
+  EXPECT_FALSE(hasWarning());
   setDepth(2.9);
   EXPECT_TRUE(hasWarning());
   setDepth(3);
   EXPECT_FALSE(hasWarning());
+}
+
+TEST_F(LandingTest, TakesItsRunsAlong) {
+  StairsLanding& landing = straightLanding();
+  edit([&] { landing.setRelativeBaseElevation(4.5); });
+  EXPECT_EQ(lower->getTopElevation(), 4.5);
+  EXPECT_EQ(upper->getBottomElevation(), 4.5);
+  EXPECT_EQ(upper->getTopElevation(), 7);
+}
+
+TEST_F(LandingTest, MovesWithTheRunBelowWhenTreadsBecomeDeeper) {
+  const StairsLanding& landing = uShapedLanding();
+  edit([&] { stairs->setActualTreadDepth(1.2); });
+  const double end = lower->getStairsPath()->last()->getEnd(1).x;
+  EXPECT_NEAR(end, 8.4, 1e-9);
+  EXPECT_NEAR(landing.getAutomaticLandingCell()->getUShapeInnerMiddleLine()->getEnd(0).x, end, 1e-9);
+  EXPECT_NEAR(landing.getAutomaticLandingCell()->getUShapeOuterMiddleLine()->getEnd(0).x, end + 3, 1e-9);
+  EXPECT_NEAR(landing.getRiserCurves(lower->getId())->first()->getEnd(0).x, end, 1e-9);
+}
+
+// A landing between two stairs, as on the levels of a multistory stairs.
+class LevelLandingTest : public LandingTest {
+ protected:
+  void makeLevelLanding(StairsLanding& landing) {
+    const ElementId other = StairsElement::create(&document, stairs->getTypeId())->getId();
+    upper->setStairsId(other);
+    landing.addCell(makeOwner<MultistoryStairsMembership>(stairs->getId()));
+  }
+};
+
+TEST_F(LevelLandingTest, JoinsARunOfAnotherStairs) {
+  StairsLanding& landing = straightLanding();
+  Transaction transaction(&document, "try");
+  ElementId run;
+  int numOwnRuns = -1;
+  EXPECT_FALSE(landing.isLevelLanding(&run, &numOwnRuns));
+  EXPECT_EQ(numOwnRuns, 0);
+  makeLevelLanding(landing);
+  EXPECT_TRUE(landing.isLevelLanding(&run, &numOwnRuns));
+  EXPECT_EQ(run, upper->getId());
+  EXPECT_EQ(numOwnRuns, 1);
+  transaction.rollBack();
+}
+
+TEST_F(LevelLandingTest, LosesItsOwnShapeWhenItIsTooShallowForItsRuns) {
+  StairsLanding& landing = uShapedLanding();
+  Transaction transaction(&document, "try");
+  StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCellForWrite();
+  const auto layOut = [&] {
+    const GLine outer({9, 5.5, 0}, {9, -1.5, 0});
+    cell.acquireUShapeOuterMiddleLineViaCopy(&outer);
+    AutomaticLandingLayoutStep(landing.getId()).execute(&document, nullptr);
+    return cell.getUShapeOuterMiddleLine()->getEnd(0).x;
+  };
+  EXPECT_EQ(layOut(), 9);
+  makeLevelLanding(landing);
+  EXPECT_EQ(layOut(), 10);
+  transaction.rollBack();
+}
+
+TEST_F(LandingTest, OffersToDieWhenItCannotBeLaidOut) {
+  StairsLanding& landing = straightLanding();
+  Transaction transaction(&document, "try");
+  const StairsLogicJoin join = landing.getLogicJoinInfo().getAllJoins()[1];
+  landing.getLogicJoinInfoFW().removeOneJoin(join);
+  landing.markAtomTouched(StairsComponentAtom::landingShape);
+  document.regenerate();
+  const FailureMessage* found = nullptr;
+  for (const FailureMessage* failure : FailuresAccessor(document).getFailureMessages())
+    if (failure->getFailureDefinitionId() == AscendraFailures::StairsAutomaticLandingLayoutFailure) found = failure;
+  ASSERT_TRUE(found);
+  EXPECT_EQ(found->getFailingElements(), ElementIdSet{landing.getId()});
+  EXPECT_EQ(found->getResolutions().count(), 1);
+  transaction.rollBack();
 }
 
 // -- Deletion
@@ -226,6 +329,19 @@ TEST_F(LandingTest, DiesWithItsStairsAlsoWithoutAType) {
   DependencySets sets;
   landing.addDeletionParents(DeletionParentsArgs(), &strong, &sets, &weak);
   EXPECT_TRUE(strong.contains(stairs->getId()));
+}
+
+TEST_F(LandingTest, ShowsItsOutlineAndPathWhileTheStairsIsEdited) {
+  StairsLanding& landing = straightLanding();
+  edit([&] { landing.getBoundaryCurvesRefFW() = landing.getBoundaryCurves(); });
+  const DBView plan(&document, DBViewKind::FloorPlan), section(&document, DBViewKind::Section);
+  bool isShown = true;
+  const Owner<GRep> graphics = landing.generateGRep(plan, &isShown);
+  ASSERT_TRUE(graphics);
+  ASSERT_EQ(graphics->numSubNodes(), 5) << "four edges and the path";
+  EXPECT_EQ(graphics->getSubNode(4)->numSubNodes(), 1) << "no arrow, as a run follows";
+  EXPECT_FALSE(landing.generateGRep(section, &isShown));
+  EXPECT_TRUE(isShown);
 }
 
 TEST_F(LandingTest, IsStoredWithItsShape) {

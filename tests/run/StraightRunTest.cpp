@@ -26,8 +26,8 @@ TEST_F(RunTest, RoundsPathAndHeight) {
     double length, height;
     const char* place;
   };
-  for (const Case& c : {Case{10.3, 0, "0..5.5 over 0..10"}, Case{10.5, 1.3, "1.5..7.5 over 0..11"},
-                        Case{0.4, 0.2, "0..1 over 0..1"}}) {
+  for (const Case& c :
+       {Case{10.3, 0, "0..5.5 over 0..10"}, Case{10.5, 1.3, "1.5..7.5 over 0..11"}, Case{0.4, 0.2, "0..1 over 0..1"}}) {
     edit([&] {
       const GLine path(XYZ(0, 0, c.height), XYZ(c.length, 0, c.height));
       const StairsRun* run = StairsRun::createStraightRun(&document, stairs->getId(), &path, Justifications::Center);
@@ -81,14 +81,14 @@ TEST_F(RunTest, CreationNamesTheFirstFault) {
 
 TEST_F(RunTest, FailedCreationLeavesNothing) {
   Transaction transaction(&document, "run");
-  // A riser thicker than nothing fits: the run type is gone with its stairs type.
+  type().setMinRunWidth(1e-8);  // nothing can be laid out in that
+  document.regenerate();
   const std::size_t numElements = document.elements().size();
   const GLine path(XYZ(), XYZ(4, 0, 0));
-  type().setMinRunWidth(1e-12);
-  stairs->setActualTreadDepth(0);
   EXPECT_THROW(StairsRun::createStraightRun(&document, stairs->getId(), &path, Justifications::Center),
-               InternalException);
+               RegenerationFailedException);
   EXPECT_EQ(document.elements().size(), numElements);
+  EXPECT_TRUE(stairs->getStairsRuns().empty());
 }
 
 TEST_F(RunTest, ARunWithoutAWinderCellIsNoWinder) {

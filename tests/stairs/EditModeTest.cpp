@@ -181,6 +181,23 @@ TEST_F(EditModeTest, FailedStartLeavesTheDocumentAsItWas) {
     EXPECT_EQ(mode.cancel(&document), ErrCode::ok);
     EXPECT_EQ(state(), before) << what;
   }
+  Spoiler::isOn = true;
+  EXPECT_THROW(mode.startEditing(&document, stairsId, "strict", true, true), InvalidOperationException);
+  Spoiler::isOn = false;
+  EXPECT_EQ(state(), before);
+}
+
+TEST_F(EditModeTest, FailedStartTakesBackWhatItCommitted) {
+  const std::string before = state();
+  const auto moveLevelAndFail = [&] {
+    Transaction transaction(&document, "first step");
+    upper->setElevation(11);
+    EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+    return ErrCode::failed;
+  };
+  EXPECT_EQ(EditModeSession::enter(document, moveLevelAndFail), ErrCode::failed);
+  EXPECT_EQ(upper->getElevation(), 10);
+  EXPECT_EQ(state(), before);
 }
 
 TEST_F(EditModeTest, StartRefusesWhatMakesNoStairs) {

@@ -140,7 +140,7 @@ TEST_F(StairsWithLanding, ChecksKeepWarningsInView) {
   EXPECT_EQ(warnings(), "8");
   edit([&] {
     second->setSpan(5, 10);
-    first->setSpan(1, 5);
+    first->setSpan(3, 5);
     first->setWidth(2.9);
     stairs.setActualTreadDepth(0.5);
   });

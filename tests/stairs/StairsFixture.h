@@ -55,12 +55,15 @@ class StairsTest : public testing::Test {
 
   template <class Work>
   void edit(const Work& work) {
-    Transaction transaction(&document, "edit");
+    std::optional<Transaction> transaction;
+    if (!document.undoStack().isTransactionOpen()) transaction.emplace(&document, "edit");
     work();
     EXPECT_EQ(document.regenerate(), ErrCode::ok);
     EXPECT_EQ(document.regenerate(), ErrCode::ok);
     EXPECT_EQ(document.regeneration().trace().rounds, 0) << "something was left to do";
-    EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+    if (transaction) {
+      EXPECT_EQ(transaction->commit(), TransactionStatus::Committed);
+    }
   }
 
   Level& level(double elevation);

@@ -6,7 +6,6 @@ namespace {
 
 class StairsUtilities : public StairsTest {
  protected:
-  Transaction transaction{&document, "Test"};
   StairsElement& stairs = stairsBetween(*ground, *upper);
   StairsElement& other = stairsBetween(*ground, *upper);
 };
@@ -22,7 +21,7 @@ TEST_F(StairsUtilities, TellWhichComponentsBelongTogether) {
 TEST_F(StairsUtilities, OnlyRunsThatAreNotSketchedAreComponentRuns) {
   EXPECT_FALSE(StairsUtils::hasComponentRun(&stairs));
   TestComponent& sketched = run(stairs, 0, 5);
-  sketched.setSketched(true);
+  edit([&] { sketched.setSketched(true); });
   landing(stairs, 5);
   EXPECT_FALSE(StairsUtils::hasComponentRun(&stairs));
   run(stairs, 5, 10);
@@ -34,16 +33,18 @@ TEST_F(StairsUtilities, AnswerFromTheTypeOfTheStairs) {
   EXPECT_EQ(StairsUtils::getStairsLandingTypeId(&document, stairs.getId()), type->getLandingTypeId());
   EXPECT_EQ(StairsUtils::getStairsLandingTypeId(&document, invalidElementId), invalidElementId);
   EXPECT_THROW(StairsUtils::getStairsLandingTypeId(&document, ground->getId()), ArgumentNullException);
-  type->setConstructionMethod(StairsConstructionMethod::Precast);
+  edit([&] { type->setConstructionMethod(StairsConstructionMethod::Precast); });
   EXPECT_FALSE(StairsUtils::isCastInPlaceStairs(&stairs));
-  type->setConstructionMethod(StairsConstructionMethod::CastInPlace);
+  edit([&] { type->setConstructionMethod(StairsConstructionMethod::CastInPlace); });
   EXPECT_TRUE(StairsUtils::isCastInPlaceStairs(&stairs));
 }
 
 TEST_F(StairsUtilities, ComponentsFollowThePhasesOfTheirStairs) {
   const TestComponent& component = run(stairs, 0, 5);
-  stairs.setPhaseCreated_(ElementId(11));
-  stairs.setPhaseDemolished_(ElementId(12));
+  edit([&] {
+    stairs.setPhaseCreated_(ElementId(11));
+    stairs.setPhaseDemolished_(ElementId(12));
+  });
   Arr<Atom> parents;
   EXPECT_EQ(StairsUtils::syncStairsComponentPhaseIdsWithStairs(&document, component.getId(), &parents), ErrCode::ok);
   EXPECT_EQ(parents, (Arr<Atom>{{AtomKind::parameter, stairs.getId(), std::int64_t(-1012100)},

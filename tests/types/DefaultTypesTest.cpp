@@ -1,5 +1,6 @@
 #include "TolvaneDB/AppInfo.h"
 #include "TolvaneDB/NamingHelper.h"
+#include "TolvaneDB/SymbolIdMgrTable.h"
 #include "Types.h"
 #include "type/DocumentTypes.h"
 
@@ -73,6 +74,26 @@ TEST(DefaultTypes, AreTheRegisteredOneElseTheOldest) {
   getSymbolIdMgrForWrite(&document)->setDefaultElementTypeId(TypeKinds::stairs.group, wood);
   EXPECT_EQ(StairsUtils::getDefaultStairsTypeId(&document),
             types.named<StairsType>("Assembled Stair - Default").getId());
+}
+
+TEST(DefaultTypes, AreKnownAgainAfterLoading) {
+  TypesDocument types;
+  const ElementId wood = types.named<StairsRunType>("Wood Run").getId();
+  getSymbolIdMgrForWrite(&types.document)->setDefaultElementTypeId(TypeKinds::run.group, wood);
+  const auto loaded = ADocument::fromBytes(types.document.toBytes());
+  EXPECT_EQ(describe(*loaded), describe(types.document));
+  EXPECT_EQ(StairsUtils::getDefaultStairsRunTypeId(loaded.get()), wood);
+  EXPECT_EQ(getTrackedTypes(loaded.get(), TypeKinds::support).count(), 2);
+}
+
+// Nothing registers a default hand rail, yet a rail needs a type.
+TEST(DefaultTypes, RailsFallBackOnTheOldestOfTheirClass) {
+  TypesDocument types;
+  const SymbolIdMgr& defaults = *getSymbolIdMgr(&types.document);
+  EXPECT_EQ(defaults.getDefaultElementTypeId(131), invalidElementId);
+  const SymbolIdMgrTableInit handRails(131, "", {}, StairsRunType::s_GetARunTimeClass());
+  EXPECT_EQ(defaults.getDefaultElementTypeId(131), types.named<StairsRunType>("Monolithic Run").getId());
+  EXPECT_EQ(defaults.getDefaultElementTypeId(TypeKinds::run.group), invalidElementId);
 }
 
 TEST(DefaultTypes, AnEmptyDocumentHasNone) {

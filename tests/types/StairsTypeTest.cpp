@@ -114,6 +114,12 @@ TEST_F(StairsTypes, ListParametersByTheirState) {
   EXPECT_EQ(listed(types.named<StairsRunType>("Wood Run")).size(), 13u);
   auto& landing = *StairsLandingType::create(&document);
   EXPECT_EQ(listed(landing), std::vector<int>{-1151604});
+  {
+    const DebugModes::DebugModeScope hiddenOnes("Stairs_ShowHiddenParameters");
+    EXPECT_EQ(listed(type).front(), -1151233);
+    EXPECT_EQ(listed(monolithic).front(), -1151401);
+    EXPECT_EQ(listed(landing), (std::vector<int>{-1151601, -1151604}));
+  }
   landing.setUseSameTriserAsRun(false);
   landing.setHasMonolithicSupport(true);
   EXPECT_EQ(listed(landing), (std::vector<int>{-1151603, -1151604, -1152151, -1152152, -1152154, -1152153, -1152175,
