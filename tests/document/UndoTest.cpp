@@ -6,7 +6,7 @@
 
 #include "Tarvek/Engine.h"
 #include "Tarvek/StoredBytes.h"
-#include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/Transaction.h"
 #include "document/Chest.h"
 
@@ -148,7 +148,7 @@ class RandomEdits {
   }
   void edit() {
     Chest* chest = any();
-    switch (pick(10)) {
+    switch (pick(11)) {
       case 0:
         return void(addChest(m_document, pick(100)));
       case 1:

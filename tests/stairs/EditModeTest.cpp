@@ -1,3 +1,5 @@
+#include <random>
+
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Exceptions.h"
 #include "TolvaneDB/FailureMessage.h"
@@ -303,4 +305,47 @@ TEST_F(EditModeTest, LevelsWithinTheStairsCannotBeConnected) {
   EXPECT_TRUE(mode.canRemoveConnectedLevel(upper));
   mode.removeConnectedLevels({upper->getId(), within->getId()});
   EXPECT_TRUE(mode.getConnectedLevels().empty());
+}
+
+// Whatever happens in which order, each regeneration settles, kept answers stay true and undo leads back to the start.
+TEST_F(EditModeTest, RandomEditsSettle) {
+  StairsElement& stairs = stairsBetween(*ground, *upper);
+  StairsElement& other = stairsBetween(*ground, *upper);
+  edit([&] {
+    run(stairs, 0, 5);
+    run(other, 0, 10);
+  });
+  const ElementId steep = standard->getId();
+  ElementId flat;
+  edit([&] { flat = type(0.5).getId(); });
+  const std::size_t entries = document.undoStack().numEntries();
+  const std::string before = state();
+  const std::string risers = risersOf(stairs) + risersOf(other);
+
+  std::mt19937 random(7);
+  const auto pick = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+  StairsEditScope scope(&document, "Stairs");
+  for (int step = 0; step < 300; ++step) {
+    StairsElement& one = pick(2) ? stairs : other;
+    const int action = pick(8);
+    if (action == 0 && !scope.isActive()) {
+      scope.start(one.getId());
+    } else if (action == 1 && scope.isActive()) {
+      EXPECT_EQ(pick(2) ? scope.commit() : scope.cancel(), ErrCode::ok);
+    } else {
+      edit([&] {
+        if (action < 3) upper->setElevation(8 + pick(8));
+        if (action == 3) one.setBaseLevelOffset(pick(3) * 0.25);
+        if (action == 4) one.changeTypeId(pick(2) ? steep : flat);
+        if (action == 5) one.setTopLevelId(one.getTopLevelId().isValid() ? invalidElementId : upper->getId());
+        if (action == 6) one.setDesiredNumberOfRisers(15 + pick(9));
+        if (action == 7) one.setTriserNumberBaseIndex(pick(5));
+      });
+    }
+    ASSERT_TRUE(document.regeneration().findStaleElements().empty()) << "step " << step << ", action " << action;
+  }
+  if (scope.isActive()) scope.cancel();
+  while (document.undoStack().numEntries() > entries) document.undo();
+  EXPECT_EQ(state(), before);
+  EXPECT_EQ(risersOf(stairs) + risersOf(other), risers);
 }
