@@ -99,6 +99,11 @@ std::optional<XYZ> StairsCommonRunCell::fitBasePathToTreads(OwnerArr<GCurve>, in
   return dbgWarn(__FILE__, __LINE__, "unknow run cell"), std::nullopt;
 }
 
+Err StairsCommonRunCell::genericTrfImpl(const Pick*, const MovePickPredicate&, const TrfInfo&, Arr<Atom>*) {
+  constexpr Err notOverridden = 87;
+  return dbgWarnAnd(notOverridden, __FILE__, __LINE__, "The base function should not be called and reached!");
+}
+
 // -- Location path
 
 OwnerArr<GCurve> StairsCommonRunCell::getLocationPathInternal(Justification justification) const {

@@ -42,6 +42,11 @@ class StairsCommonRunCell : public StairsRunCellBase {
   virtual std::optional<XYZ> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                                  double treadDepth);
 
+  // Whether a run of that width can still be laid out.
+  virtual bool isValidRunWidth(double width) const { return width >= vertexTolerance; }
+  // The user dragged a reference face of the run.
+  virtual Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms);
+
   // The run's first join at that end, else null.
   const StairsLogicJoin* getLogicInfoAtEnd(EndType end) const;
   StairsLogicJoin* getLogicInfoAtEndFW(EndType end);

@@ -123,7 +123,7 @@ Arr<ElementId> StairsLanding::createAutomaticLanding_(ADocument* document, Eleme
 Arr<ElementId> StairsLanding::createAutomaticLanding(ADocument* document, ElementId firstRunId, ElementId secondRunId) {
   checks(FUNCTION_ID)
       .notNull(document, "document")
-      .that(document && document->isModifiable(), "document", notModifiable)
+      .that(document->isModifiable(), "document", notModifiable)
       .that(StairsValidation::isAStairsRun_(document, firstRunId), "firstRunId",
             "The firstRunId is not a valid stairs run.")
       .that<InvalidOperationException>(StairsEditScope::isStairsHostInEditMode(document, firstRunId),
@@ -246,7 +246,7 @@ StairsLanding* StairsLanding::createSketchedLanding_(ADocument* document, Elemen
 // What the public forms with a base elevation check of the stairs.
 static const Checks& checkStairs(const Checks& checks, const ADocument* document, ElementId stairsId) {
   return checks.notNull(document, "document")
-      .that(document && document->isModifiable(), "document", notModifiable)
+      .that(document->isModifiable(), "document", notModifiable)
       .that(StairsValidation::isAStairs_(document, stairsId), "stairsId", "The stairsId is not a valid stairs element.")
       .that(StairsValidation::doesStairsHaveValidLandingType(document, stairsId), "stairsId",
             "The stairs stairsId has no valid landing type.")

@@ -80,7 +80,7 @@ StairsRun* StairsRun::createStraightRun(ADocument* document, ElementId stairsId,
       .notNull(document, "document")
       .notNull(locationPath, "locationPath")
       .inEnum<Justifications>(justification, "justification")
-      .that(document && document->isModifiable(), "document", "The document is not modifiable.")
+      .that(document->isModifiable(), "document", "The document is not modifiable.")
       .ofKind(StairsValidation::isAStairs_(document, stairsId), "stairsId", "stairs element")
       .that<InvalidOperationException>(
           StairsEditScope::isInStairsEditMode(document, stairsId),

@@ -36,7 +36,7 @@ double getRunLocationLineOffsetFromCenterLine(double runWidth, double leftString
 
 double getRunLocationLineOffsetFromCenterLine(const StairsRun& run) {
   return getRunLocationLineOffsetFromCenterLine(run.getActualRunWidth(), run.getLeftStringerWidth(),
-                                                run.getRightStringerWidth(), run.getLocationLineJustification());
+                                                run.getRightStringerWidth(), run.getLocationLineJustification_());
 }
 
 bool isSpiralRunCCW(const GCylindricalHelix* helix) {

@@ -221,7 +221,7 @@ class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
     if (!run.isCommonRun()) return;
     const double left = run.getLeftStringerWidthFromStairsType() - run.getLeftStringerWidth();
     const double right = run.getRightStringerWidthFromStairsType() - run.getRightStringerWidth();
-    const auto justification = run.getLocationLineJustification();
+    const auto justification = run.getLocationLineJustification_();
     const double offset = justification == Justifications::LeftExterior    ? left
                           : justification == Justifications::RightExterior ? -right
                                                                            : 0;
@@ -229,8 +229,9 @@ class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
       StairsCommonRunCell* cell = run.getCommonRunCellFW();
       if (offsetRunPath(cell->getBasePathFW(), offset) != ErrCode::ok)
         return dbgWarn(__FILE__, __LINE__, "Base path calculation failed.");
+      // The path has moved, so the widths are taken over in any case.
       if (cell->adjustBasePath(true, false, true) != ErrCode::ok)
-        return dbgWarn(__FILE__, __LINE__, "Adjust the base path to the suitable length failed.");
+        dbgWarn(__FILE__, __LINE__, "Adjust the base path to the suitable length failed.");
     }
     if (std::abs(left) > almostZero || std::abs(right) > almostZero) run.syncStringerWidth();
   }

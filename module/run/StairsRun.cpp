@@ -98,13 +98,9 @@ void StairsRun::setSketchId(ElementId id) {
   if (!cell || !cell->setSketchId(id)) dbgWarn(__FILE__, __LINE__, "This run takes no sketch.");
 }
 
-StairsRun::Justification StairsRun::getLocationLineJustification() const {
+StairsRun::Justification StairsRun::getLocationLineJustification_() const {
   const StairsCommonRunCell* cell = getCommonRunCell();
   return cell ? cell->getLocationPathJustification() : StairsRunLocationPathJustification::Center;
-}
-
-void StairsRun::setLocationLineJustification(Justification justification) {
-  if (StairsCommonRunCell* cell = getCommonRunCellFW()) cell->setLocationPathJustification(justification);
 }
 
 // -- Type. It is always that of the stairs' runs.

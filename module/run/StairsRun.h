@@ -71,9 +71,11 @@ class StairsRun : public StairsRunAndLanding {
   bool isWinderRun(bool* isLShaped = nullptr) const;
   ElementId getSketchId() const override;
   void setSketchId(ElementId id) override;
-  Justification getLocationLineJustification() const;  // Center for a sketched run
-  void setLocationLineJustification(Justification justification);
-  const StairsRunType* getStairsRunType() const;  // null after a debug warning
+  // Of a common run; throw for a sketched one, which has no location line.
+  Justification getLocationLineJustification() const;
+  void setLocationLineJustification(Justification pathJustification);
+  Justification getLocationLineJustification_() const;  // Center for a sketched run
+  const StairsRunType* getStairsRunType() const;        // null after a debug warning
 
   // -- Elevations. The setters go to the nearest riser line.
   double getBottomElevation() const { return m_bottomElevation; }
@@ -120,6 +122,13 @@ class StairsRun : public StairsRunAndLanding {
   bool validCutPlaneForTopElev(double height) const;
   bool validCutPlaneForExtendBelowBase(double length) const;
   bool validateCutPlanePos() const override;
+
+  // -- Setters for the API. They throw for values that do not apply to this run, or would not leave it sound.
+  void setActualRunWidthForAPI(double runWidth);
+  void setExtendBelowRiserBaseForAPI(double extendBelowRiserBase);
+  void setExtendBelowTreadBaseForAPI(double extendBelowTreadBase);
+  void setRelativeBottomElevationForAPI(double baseElevation);
+  void setRelativeTopElevationForAPI(double topElevation);
 
   // -- Widths
   double getActualRunWidth() const override { return m_actualRunWidth; }

@@ -1,6 +1,8 @@
 #pragma once
 #include "component/StairsCommonRunCell.h"
 
+class Face;
+
 // The cell of a straight run. Its base path is one line, the centre line of the run, a whole number of treads long.
 class StairsStraightRunCell : public StairsCommonRunCell {
   RUNTIME_CLASS(StairsStraightRunCell, StairsCommonRunCell)
@@ -17,4 +19,12 @@ class StairsStraightRunCell : public StairsCommonRunCell {
   Err adjustBasePathForElevationChanged(bool keepEnd) override;
   std::optional<XYZ> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                          double treadDepth) override;
+  Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override;
+
+ private:
+  // The end is 0 at the start of the run. A refused drag changes nothing.
+  Err dragSide(const Face& side, const Trf& trf);
+  Err dragEnd(int end, const Trf& trf);
+  Err dragOuterFace(int end, const Trf& trf);
+  void moveNeighbours(const StairsLogicJoin& join, const Trf& trf, double rise) const;
 };

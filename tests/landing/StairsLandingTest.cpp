@@ -146,6 +146,19 @@ TEST_F(LandingTest, MovesUpwardsByWholeRisers) {
   EXPECT_EQ(show(landing.getBoundaryCurves()), "(4,0,0)-(8,0,0)-(8,2,0)-(4,2,0)-(4,0,0)");
 }
 
+TEST_F(LandingTest, LiesOnTheBottomOfAStairsWithoutRisers) {
+  StairsLanding& landing = sketchedLanding(2);
+  Transaction transaction(&document, "try");
+  stairs->setActualRiserHeight(0);
+  Trf trf;
+  trf.setToTranslation({0, 0, 0.7});
+  EXPECT_EQ(landing.transform_(&trf, {}, nullptr), ErrCode::ok);
+  EXPECT_EQ(landing.getBaseElevation(), 0);
+  EXPECT_EQ(landing.getBaseRiserIndex(), 0);
+  EXPECT_FALSE(StairsLanding::isValidBaseElevation(&document, stairs->getId(), 2));
+  transaction.rollBack();
+}
+
 TEST_F(LandingTest, ChangesItsSidesWhenItIsMirroredOrFlipped) {
   StairsLanding& landing = straightLanding();
   const auto offsets = [&] {

@@ -37,3 +37,16 @@ std::string placeOf(const StairsRun& run) {
                 line->getEnd(0).x, line->getEnd(1).x);
   return text;
 }
+
+JoinedRunsTest::JoinedRunsTest() : lower(straightRun(7)), upper(straightRun(6, {11, 0, 4})) {
+  edit([&] {
+    const Arr<ElementId> ids = StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId());
+    landing = document.get<StairsLanding>(ids.front());
+  });
+}
+
+std::string JoinedRunsTest::places() const {
+  char elevation[40];
+  std::snprintf(elevation, sizeof elevation, ", %g, ", landing->getBaseElevation());
+  return placeOf(lower) + elevation + placeOf(upper);
+}

@@ -9,6 +9,7 @@
 #include "TolvaneDB/UndoStack.h"
 #include "Velkin/Level.h"
 #include "component/StairJoinUtils.h"
+#include "landing/StairsLanding.h"
 #include "run/StairsRun.h"
 #include "run/StairsStraightRunCell.h"
 #include "stairs/StairsEditScope.h"
@@ -47,3 +48,13 @@ class RunTest : public testing::Test {
 
 // "0..4 over 0..7": elevations over the base line's x.
 std::string placeOf(const StairsRun& run);
+
+// Two runs in a line, from 0 to 4 and from 4 to 7.5, with an automatic landing between them.
+class JoinedRunsTest : public RunTest {
+ protected:
+  JoinedRunsTest();
+  std::string places() const;  // of the lower run, the landing and the upper run
+
+  StairsRun &lower, &upper;
+  StairsLanding* landing = nullptr;
+};

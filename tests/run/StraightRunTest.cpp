@@ -1,6 +1,3 @@
-#include "Orbisk/GeomGenerator.h"
-#include "component/ComponentAtoms.h"
-#include "landing/StairsLanding.h"
 #include "run/RunFixture.h"
 #include "support/Loops.h"
 
@@ -156,24 +153,6 @@ TEST_F(RunTest, FollowsTheWidthOfTheStringersOnWhichItHangs) {
 }
 
 // -- With neighbours
-
-class JoinedRunsTest : public RunTest {
- protected:
-  // Two runs in a line with a landing between them.
-  JoinedRunsTest() : lower(straightRun(7)), upper(straightRun(6, {11, 0, 4})) {
-    edit([&] {
-      const Arr<ElementId> ids = StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId());
-      landing = document.get<StairsLanding>(ids.front());
-    });
-  }
-  std::string places() const {
-    char text[40];
-    std::snprintf(text, sizeof text, ", %g, ", landing->getBaseElevation());
-    return placeOf(lower) + text + placeOf(upper);
-  }
-  StairsRun &lower, &upper;
-  StairsLanding* landing = nullptr;
-};
 
 TEST_F(JoinedRunsTest, StayTogetherWhenTheTreadDepthChanges) {
   edit([&] { stairs->setActualTreadDepth(0.5); });
