@@ -5,7 +5,9 @@
 
 REGISTERED_LIST(MatchMakerFactoryBase)
 
-void runMatchMakers(const ADocument& document, const ElementIdSet& finished) {
+void MatchMaking::run(const ADocument& document, const ElementIdSet& finished) {
+  m_changed.insert(m_changed.end(), finished.begin(), finished.end());
+  const std::vector<ElementId> changed = std::exchange(m_changed, {});
   for (const MatchMakerFactoryBase* factory : MatchMakerFactoryBase::all()) {
     Owner<MatchMaker> maker = factory->createMatchMaker();
     const ARuntimeClass* elementClass = maker->getElementClass();
@@ -13,20 +15,44 @@ void runMatchMakers(const ADocument& document, const ElementIdSet& finished) {
       Element* element = document.getElement(id);
       return element && element->isKindOf(elementClass) && !element->isMoribund() ? element : nullptr;
     };
-    if (std::ranges::none_of(finished, get)) continue;
-
-    std::vector<Element*> candidates;
-    for (const auto& entry : document.elements())
-      if (Element* element = get(entry.first)) candidates.push_back(element);
+    const auto [at, isNew] = m_boxes.try_emplace(factory);
+    Boxes& boxes = at->second;
+    for (ElementId id : isNew ? document.idsOf(elementClass) : changed) {
+      const Element* element = get(id);
+      boxes.set(id, element ? maker->getBox(*element) : Outline());
+    }
     for (ElementId id : finished) {
       Element* element = get(id);
       if (!element) continue;
-      for (Element* other : candidates) {
+      for (ElementId otherId : boxes.findMeeting(id)) {
         // Of two that were both finished, the first one brings the pair.
-        const bool hadItsTurn = other->getId() <= id && finished.contains(other->getId());
-        if (!hadItsTurn) maker->processMatch(*element, *other);
+        const bool hadItsTurn = otherId < id && finished.contains(otherId);
+        if (!hadItsTurn) maker->processMatch(*element, *document.getElement(otherId));
       }
     }
     maker->makeMatches();
   }
+}
+
+void MatchMaking::Boxes::set(ElementId id, const Outline& box) {
+  if (const auto old = m_boxes.find(id); old != m_boxes.end()) {
+    m_byLeftSide.erase({old->second.getMin().x, id});
+    m_boxes.erase(old);
+  }
+  if (box.isEmpty()) return;
+  m_boxes.emplace(id, box);
+  m_byLeftSide.emplace(box.getMin().x, id);
+  m_greatestWidth = std::max(m_greatestWidth, box.getMax().x - box.getMin().x);
+}
+
+std::vector<ElementId> MatchMaking::Boxes::findMeeting(ElementId id) const {
+  std::vector<ElementId> found;
+  const auto own = m_boxes.find(id);
+  if (own == m_boxes.end()) return found;
+  const Outline& box = own->second;
+  for (auto at = m_byLeftSide.lower_bound({box.getMin().x - m_greatestWidth - almostZero, ElementId()});
+       at != m_byLeftSide.end() && at->first <= box.getMax().x; ++at)
+    if (at->second != id && m_boxes.at(at->second).intersects(box, 0)) found.push_back(at->second);
+  std::ranges::sort(found);
+  return found;
 }

@@ -22,6 +22,7 @@ struct FieldType {
 struct FieldOperations {
   FieldType type;
   void (*assign)(void* to, const void* from);
+  void (*take)(void* to, void* from);  // the same from a field that is given up
   StoredValue (*store)(const void* field);
   void (*load)(void* field, const StoredValue& value, LoadContext& context);
   bool (*visit)(void* field, const ARuntimeClass* valueClass, const ValueVisitor& visitor);
@@ -324,7 +325,7 @@ struct FieldTraits<std::pair<A, B>> {
     FieldTraits<B>::assign(to.second, from.second);
   }
   static StoredValue store(const std::pair<A, B>& v) {
-    return {StoredValue::List{FieldTraits<A>::store(v.first), FieldTraits<B>::store(v.second)}};
+    return StoredValue::listOf(FieldTraits<A>::store(v.first), FieldTraits<B>::store(v.second));
   }
   static void load(std::pair<A, B>& v, const StoredValue& s, LoadContext& context) {
     if (s.list().size() != 2) throwCorruptData("wrong length of a pair");
@@ -374,7 +375,7 @@ struct FieldTraits<crs::Map<K, V>> {
   static StoredValue store(const Map& v) {
     StoredValue::List list;
     for (const auto& [key, value] : v)
-      list.push_back({StoredValue::List{FieldTraits<K>::store(key), FieldTraits<V>::store(value)}});
+      list.push_back(StoredValue::listOf(FieldTraits<K>::store(key), FieldTraits<V>::store(value)));
     return {std::move(list)};
   }
   static void load(Map& v, const StoredValue& s, LoadContext& context) {
@@ -413,9 +414,9 @@ struct FieldTraits<std::variant<T...>> {
   static constexpr FieldType type{14, 0, 0};
   static void assign(Variant& to, const Variant& from) { to = from; }
   static StoredValue store(const Variant& v) {
-    return {
-        StoredValue::List{{static_cast<std::int64_t>(v.index())},
-                          std::visit([]<class Held>(const Held& held) { return FieldTraits<Held>::store(held); }, v)}};
+    return StoredValue::listOf(
+        static_cast<std::int64_t>(v.index()),
+        std::visit([]<class Held>(const Held& held) { return FieldTraits<Held>::store(held); }, v));
   }
   static void load(Variant& v, const StoredValue& s, LoadContext& context) {
     if (s.list().size() != 2) throwCorruptData("wrong length of a value with its type");
@@ -434,11 +435,21 @@ struct FieldTraits<std::variant<T...>> {
   }
 };
 
+template <class T>
+void takeField(T& to, T& from) {
+  if constexpr (HasRecord<T> && !std::is_copy_assignable_v<T>)
+    engine::takeParts(T::s_GetARunTimeClass(), static_cast<typename T::RuntimeSelf*>(&to),
+                      static_cast<typename T::RuntimeSelf*>(&from));
+  else
+    to = std::move(from);
+}
+
 // The operations of a member of type T.
 template <class T>
 inline const FieldOperations operationsOf = {
     FieldTraits<T>::type,
     [](void* to, const void* from) { FieldTraits<T>::assign(*static_cast<T*>(to), *static_cast<const T*>(from)); },
+    [](void* to, void* from) { takeField(*static_cast<T*>(to), *static_cast<T*>(from)); },
     [](const void* field) { return FieldTraits<T>::store(*static_cast<const T*>(field)); },
     [](void* field, const StoredValue& value, LoadContext& context) {
       FieldTraits<T>::load(*static_cast<T*>(field), value, context);

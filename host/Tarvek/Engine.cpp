@@ -85,6 +85,13 @@ void assignParts(const ARuntimeClass* record, void* to, const void* from) {
       entry.operations->assign(target[i].object + entry.offset, source[i].object + entry.offset);
 }
 
+void takeParts(const ARuntimeClass* record, void* to, void* from) {
+  const PartChain target(record, to), source(record, from);
+  for (std::size_t i = target.count(); i-- > 0;)
+    for (const ADDEntry& entry : tableOf(target[i].record).getEntries())
+      entry.operations->take(target[i].object + entry.offset, source[i].object + entry.offset);
+}
+
 void storeParts(const ARuntimeClass* record, const void* object, StoredObject& out) {
   const PartChain chain(record, object);
   for (std::size_t i = chain.count(); i-- > 0;) {
@@ -146,6 +153,12 @@ Owner<AObject> cloneObject(const AObject& object) {
 void assignFields(AObject& to, const AObject& from) {
   if (to.getRuntimeClass_() != from.getRuntimeClass_()) fatalAssert(__LINE__, "Engine");
   engine::assignParts(to.getRuntimeClass_(), mostDerived(to), mostDerived(from));
+  to.fieldsReplaced();
+}
+
+void takeFields(AObject& to, AObject& from) {
+  if (to.getRuntimeClass_() != from.getRuntimeClass_()) fatalAssert(__LINE__, "Engine");
+  engine::takeParts(to.getRuntimeClass_(), mostDerived(to), mostDerived(from));
   to.fieldsReplaced();
 }
 

@@ -17,6 +17,7 @@ Owner<T> cloneAs(const T& object) {
 
 // The same into an object of the same class, which keeps its address and its other members.
 void assignFields(AObject& to, const AObject& from);
+void takeFields(AObject& to, AObject& from);  // the other one is given up, which saves the copies
 
 StoredObject storeObject(const AObject& object);
 // What older data needs waits in the context: call its runUpgrades() when all objects are read.
@@ -41,6 +42,7 @@ ARuntimeClass* documentLinkClass();
 // of the most derived object.
 namespace engine {
 void assignParts(const ARuntimeClass* record, void* to, const void* from);
+void takeParts(const ARuntimeClass* record, void* to, void* from);
 void storeParts(const ARuntimeClass* record, const void* object, StoredObject& out);
 void loadParts(const ARuntimeClass* record, void* object, const StoredObject& stored, LoadContext& context);
 bool visitParts(const ARuntimeClass* record, void* object, const ARuntimeClass* valueClass,

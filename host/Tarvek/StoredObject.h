@@ -38,6 +38,15 @@ class StoredValue {
   using List = std::vector<StoredValue>;
   std::variant<std::monostate, std::int64_t, double, std::string, List, StoredObject> data;
 
+  // A list of values, which are moved; braces would copy them.
+  template <class... T>
+  static StoredValue listOf(T&&... values) {
+    List list;
+    list.reserve(sizeof...(T));
+    (list.push_back(StoredValue{std::forward<T>(values)}), ...);
+    return {std::move(list)};
+  }
+
   bool isNone() const { return std::holds_alternative<std::monostate>(data); }
   // Each throws CorruptDataException when the value is of another kind. A whole number serves as a real one.
   std::int64_t whole() const;

@@ -3,6 +3,7 @@
 #include "Lumora/GRep.h"
 #include "Tarvek/Engine.h"
 #include "TolvaneDB/Deletion.h"
+#include "TolvaneDB/Dependents.h"
 #include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/ElementTracking.h"
 #include "TolvaneDB/ElementType.h"
@@ -14,6 +15,7 @@
 ADocument::ADocument(DisplayUnitSystem units)
     : m_units(units),
       m_styles(std::make_unique<StyleSettings>()),
+      m_dependents(std::make_unique<Dependents>(*this)),
       m_regeneration(std::make_unique<Regeneration>(*this)),
       m_undo(std::make_unique<UndoStack>(*this)) {
   addAppInfo(makeOwner<SymbolIdMgr>());
@@ -26,8 +28,20 @@ ADocument::~ADocument() { m_elements.clear(); }
 // -- Elements
 
 Element* ADocument::getElement(ElementId id) const {
+  if (m_lookups) m_lookups->append(id);
   const auto found = m_elements.find(id);
   return found == m_elements.end() ? nullptr : const_cast<Element*>(found->second.get());
+}
+
+std::vector<ElementId> ADocument::idsOf(const ARuntimeClass* elementClass) const {
+  std::vector<ElementId> found;
+  for (const auto& [actualClass, ids] : m_idsByClass) {
+    if (!actualClass->isKindOf(elementClass)) continue;
+    const auto middle = static_cast<std::ptrdiff_t>(found.size());
+    found.insert(found.end(), ids.begin(), ids.end());
+    std::inplace_merge(found.begin(), found.begin() + middle, found.end());
+  }
+  return found;
 }
 
 bool ADocument::addElement_impl(Owner<Element> owned, ElementId) {
@@ -50,18 +64,25 @@ ElementId ADocument::addSymbol(Owner<ElementType> type, ElementId) { return addE
 
 Owner<Element> ADocument::takeOut(ElementId id) {
   auto node = m_elements.extract(id);
-  m_typeIds.erase(id);
   m_regeneration->onElementRemoved(id);
-  return node.empty() ? Owner<Element>() : std::move(node.mapped());
+  m_dependents->onChanged(id);
+  if (node.empty()) return {};
+  m_idsByClass[node.mapped()->getRuntimeClass_()].erase(id);
+  return std::move(node.mapped());
 }
 
 void ADocument::putBack(Owner<Element> element) {
   const ElementId id = element->getId();
   element->m_document = this;
   linkToDocument(*element);
-  if (element->isKindOf(ElementType::s_GetARunTimeClass())) m_typeIds.insert(id);
+  m_idsByClass[element->getRuntimeClass_()].insert(id);
   m_elements.insert_or_assign(id, std::move(element));
+  onElementChanged(id);
+}
+
+void ADocument::onElementChanged(ElementId id) {
   m_regeneration->onElementChanged(id);
+  m_dependents->onChanged(id);
 }
 
 void ADocument::linkToDocument(AObject& object) {

@@ -10,6 +10,7 @@
 #include "TolvaneDB/Regeneration.h"
 
 class AppInfo;
+class Dependents;
 class EditModeMgr;
 class Element;
 class ElementType;
@@ -41,8 +42,11 @@ class ADocument {
   }
   // All elements in ascending order of their ids.
   const std::map<ElementId, Owner<Element>>& elements() const { return m_elements; }
+  // Those of a class, derived ones included, in the same order; without a walk over the document.
+  std::vector<ElementId> idsOf(const ARuntimeClass* elementClass) const;
   template <class T>
   Arr<T*> all() const;
+  Dependents& dependents() const { return *m_dependents; }
 
   // Refused, and the object destroyed, when it is null or the document cannot be written.
   bool addElement_impl(Owner<Element> element, ElementId = invalidElementId);
@@ -89,9 +93,6 @@ class ADocument {
   EditModeMgr* getOpenEditMode() const;
   bool inStairsEditMode() const;
 
-  // Ids of all types and symbols.
-  const std::set<ElementId>& typeIds() const { return m_typeIds; }
-
   // -- Settings
   DisplayUnitSystem getDisplayUnitSystem_() const { return m_units.getDisplayUnitSystem_(); }
   const AUnits& getAUnits_() const { return m_units; }
@@ -106,6 +107,7 @@ class ADocument {
   static std::unique_ptr<ADocument> fromBytes(std::string_view bytes);
 
  private:
+  friend class Dependents;
   friend class Element;
   friend class UndoStack;
   friend class Regeneration;
@@ -113,18 +115,21 @@ class ADocument {
   // Undo takes elements out and puts them back under their id.
   Owner<Element> takeOut(ElementId id);
   void putBack(Owner<Element> element);
+  void onElementChanged(ElementId id);                   // with each announcement, addition and rollback
   void restoreAppInfo(int type, const AObject* fields);  // null: it was added and goes
   void notifyEditMode(const Element& element, bool isAddition);
   void linkToDocument(AObject& object);
 
   std::map<ElementId, Owner<Element>> m_elements;
-  std::set<ElementId> m_typeIds;
+  std::map<const ARuntimeClass*, ElementIdSet> m_idsByClass;
+  Arr<ElementId>* m_lookups = nullptr;  // while an element is asked: receives the ids that it looks up
   std::map<int, Owner<AppInfo>> m_appInfos;
   std::int64_t m_nextId = 1;
   AUnits m_units;
   bool m_isReadOnly = false, m_isLoading = false;
   std::vector<std::shared_ptr<FailureMessage>> m_reportedFailures;
   std::unique_ptr<StyleSettings> m_styles;
+  std::unique_ptr<Dependents> m_dependents;
   std::unique_ptr<Regeneration> m_regeneration;
   std::unique_ptr<UndoStack> m_undo;
 };
@@ -132,7 +137,6 @@ class ADocument {
 template <class T>
 Arr<T*> ADocument::all() const {
   Arr<T*> found;
-  for (const auto& [id, element] : m_elements)
-    if (T* match = get<T>(id)) found.append(match);
+  for (ElementId id : idsOf(T::s_GetARunTimeClass())) found.append(static_cast<T*>(getElement(id)));
   return found;
 }

@@ -3,6 +3,7 @@
 #include "Tarvek/Engine.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
+#include "TolvaneDB/Dependents.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/PasteHelper.h"
@@ -11,21 +12,14 @@ namespace {
 
 using IdMap = crs::Map<ElementId, ElementId>;
 
-// The elements that go along with one another: what each names strongly, read once.
-std::multimap<ElementId, ElementId> findDependents(const ADocument& document) {
-  std::multimap<ElementId, ElementId> dependents;
-  const DeletionParentsArgs args;
-  for (const auto& [id, element] : document.elements()) {
-    if (element->isTransient() || element->getOwnerDBViewId().isValid()) continue;
-    ElementIdSet strong;
-    element->addDeletionParents(args, &strong, nullptr, nullptr);
-    for (ElementId named : strong) dependents.emplace(named, id);
-  }
-  return dependents;
+bool goesAlong(const Element& element, ElementId with) {
+  if (element.isTransient() || element.getOwnerDBViewId().isValid()) return false;
+  ElementIdSet strong;
+  element.addDeletionParents(DeletionParentsArgs(), &strong, nullptr, nullptr);
+  return strong.contains(with);
 }
 
 ElementIdSet withAllThatGoesAlong(const ADocument& document, const ElementIdSet& ids) {
-  const auto dependents = findDependents(document);
   ElementIdSet copied;
   std::vector<ElementId> open(ids.begin(), ids.end());
   while (!open.empty()) {
@@ -36,7 +30,8 @@ ElementIdSet withAllThatGoesAlong(const ADocument& document, const ElementIdSet&
     ElementIdSet children;
     element->addCopyChildren(CopyArgs(copied), children);
     open.insert(open.end(), children.begin(), children.end());
-    for (auto [at, end] = dependents.equal_range(id); at != end; ++at) open.push_back(at->second);
+    for (ElementId other : document.dependents().findCandidates(id))
+      if (goesAlong(*document.getElement(other), id)) open.push_back(other);
   }
   return copied;
 }

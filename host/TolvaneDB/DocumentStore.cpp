@@ -19,7 +19,7 @@ enum DocumentValue { Version, NextId, Units, Categories, Elements, Infos, Count 
 StoredValue::List storeTable(const std::vector<std::pair<std::int64_t, const AObject*>>& objects) {
   StoredValue::List list;
   list.reserve(objects.size());
-  for (const auto& [key, object] : objects) list.push_back({StoredValue::List{{key}, {storeObject(*object)}}});
+  for (const auto& [key, object] : objects) list.push_back(StoredValue::listOf(key, storeObject(*object)));
   return list;
 }
 
@@ -49,7 +49,7 @@ std::string ADocument::toBytes() const {
   values[Categories] = detail::FieldTraits<CategoryTable>::store(m_styles->getCategoryTable());
   values[Elements] = {storeTable(elements)};
   values[Infos] = {storeTable(infos)};
-  return ::toBytes({StoredValue::List{{std::string(documentClass)}, {std::move(values)}}});
+  return ::toBytes(StoredValue::listOf(std::string(documentClass), std::move(values)));
 }
 
 std::unique_ptr<ADocument> ADocument::fromBytes(std::string_view bytes) {

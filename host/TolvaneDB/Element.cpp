@@ -49,7 +49,7 @@ void Element::preTouchElement() {
   ADocument* document = getDocument();
   if (!document) return;
   document->undoStack().recordChange(*this);
-  document->regeneration().onElementChanged(m_id);
+  document->onElementChanged(m_id);
 }
 
 void Element::markAtomTouched(int kind, std::int64_t third) {

@@ -2,7 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/Element.h"
+#include "TolvaneDB/ElementType.h"
 
 RUNTIME_CLASS_IMPL(ElementTracking, 1, makeADDEntry("m_categories", &Self::m_categories))
 
@@ -15,7 +15,7 @@ void ElementTracking::trackElementType(ElementId category, int) {
 std::optional<ElementIdSet> ElementTracking::getAllOpenedElemsOfType(ElementId category, int) const {
   if (!trackingElementType(category)) return std::nullopt;
   ElementIdSet ids;
-  for (ElementId id : getDocument()->typeIds())
-    if (getDocument()->getElement(id)->getCategoryId() == category) ids.insert(id);
+  for (const ElementType* type : getDocument()->all<ElementType>())
+    if (type->getCategoryId() == category) ids.insert(type->getId());
   return ids;
 }

@@ -1,16 +1,15 @@
 #include "TolvaneDB/NamingHelper.h"
 
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/Element.h"
+#include "TolvaneDB/ElementType.h"
 
 REGISTERED_LIST(HelperFactorySlot<NamingHelper>)
 
 bool ElementTypeNamingHelper::isNameUnique(const AString& name) const {
   const ADocument* document = m_type.getDocument();
   if (!document) return true;
-  return std::none_of(document->typeIds().begin(), document->typeIds().end(), [&](ElementId id) {
-    const Element& other = *document->getElement(id);
-    return &other != &m_type && other.getCategoryId() == m_type.getCategoryId() &&
-           other.getName().compareNoCase(name) == 0;
+  return std::ranges::none_of(document->all<ElementType>(), [&](const ElementType* other) {
+    return other != &m_type && other->getCategoryId() == m_type.getCategoryId() &&
+           other->getName().compareNoCase(name) == 0;
   });
 }

@@ -18,6 +18,12 @@ bool RegenNode::isLaterSolidThan(const RegenNode& other) const {
   return isSolid() && std::pair(geomType, place) > std::pair(other.geomType, other.place);
 }
 
+bool RegenNode::isSameAs(const RegenNode& other) const {
+  return atom == other.atom && stepClass == other.stepClass && geomType == other.geomType &&
+         isNecessaryForFinish == other.isNecessaryForFinish && parents == other.parents &&
+         orderOnlyParents == other.orderOnlyParents;
+}
+
 // Cuts by neighbours, then trims, come after everything else that is free.
 static int stageOf(const RegenNode& node) {
   if (!node.isGeometry()) return 0;
@@ -51,7 +57,7 @@ void RegenGraph::onRemoved(ElementId id) {
 
 std::set<ElementId> RegenGraph::reachedByChanges() const {
   std::set<ElementId> reached = m_changed;
-  reached.insert(m_withUsedSteps.begin(), m_withUsedSteps.end());
+  reached.insert(m_toAsk.begin(), m_toAsk.end());
   for (ElementId id : m_changed) {
     if (const auto readers = m_readersOfDeleted.find(id); readers != m_readersOfDeleted.end())
       reached.insert(readers->second.begin(), readers->second.end());
@@ -64,7 +70,7 @@ std::set<ElementId> RegenGraph::reachedByChanges() const {
   return reached;
 }
 
-void RegenGraph::askAnew(bool everything) {
+void RegenGraph::update(bool everything) {
   std::set<ElementId> toAsk = reachedByChanges();
   if (everything)
     for (const auto& [id, element] : m_document.elements()) toAsk.insert(id);
@@ -80,7 +86,7 @@ void RegenGraph::askAnew(bool everything) {
     }
   }
   m_changed.clear();
-  m_withUsedSteps.clear();
+  m_toAsk.clear();
   m_lastChanged = {};
 }
 
@@ -91,17 +97,11 @@ ElementIdSet RegenGraph::takeMoribund() {
 }
 
 std::vector<ElementId> RegenGraph::findStale() const {
-  const auto isSame = [](const std::unique_ptr<RegenNode>& a, const std::unique_ptr<RegenNode>& b) {
-    return a->atom == b->atom && a->stepClass == b->stepClass && a->parents == b->parents &&
-           a->orderOnlyParents == b->orderOnlyParents;
-  };
   std::vector<ElementId> stale;
   const std::set<ElementId> askedNextTime = reachedByChanges();
   for (const auto& [id, element] : m_document.elements()) {
     if (askedNextTime.contains(id)) continue;
-    const Nodes now = ask(*m_document.getElement(id));
-    const Nodes& kept = nodesOf(id);
-    if (!std::equal(now.begin(), now.end(), kept.begin(), kept.end(), isSame)) stale.push_back(id);
+    if (!areSame(ask(*m_document.getElement(id)), nodesOf(id))) stale.push_back(id);
   }
   return stale;
 }
@@ -241,12 +241,20 @@ void RegenGraph::enterAtoms(RegenNode& node, bool on) {
   for (const Atom& atom : node.orderOnlyParents) enter(atom, Role::Awaits, node, on);
 }
 
+bool RegenGraph::areSame(const Nodes& a, const Nodes& b) {
+  return std::ranges::equal(a, b, [](const auto& x, const auto& y) { return x->isSameAs(*y); });
+}
+
 void RegenGraph::setNodes(ElementId id, Nodes nodes, Ties ties) {
   const auto enterAll = [&](Entry& entry, bool on) {
     for (const auto& node : entry.nodes) enterAtoms(*node, on);
     for (const auto& [other, role] : entry.ties) enter({0, other}, role, *entry.nodes.front(), on);
   };
   Entry& entry = m_entries[id];
+  if (!nodes.empty() && entry.ties == ties && areSame(entry.nodes, nodes)) {
+    for (std::size_t i = 0; i < nodes.size(); ++i) entry.nodes[i]->step = std::move(nodes[i]->step);
+    return;
+  }
   enterAll(entry, false);
   entry.nodes = std::move(nodes);
   entry.ties = std::move(ties);

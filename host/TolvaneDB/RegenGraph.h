@@ -30,6 +30,8 @@ struct RegenNode {
   bool isGeometry() const { return kind == Kind::Geometry; }
   bool isSolid() const;
   bool isLaterSolidThan(const RegenNode& other) const;
+  // Whether both stand for the same work, each with a step object of its own.
+  bool isSameAs(const RegenNode& other) const;
   // Of the free nodes the smallest runs first.
   bool operator<(const RegenNode& other) const;
 
@@ -56,9 +58,9 @@ class RegenGraph {
 
   void onChanged(ElementId id);
   void onRemoved(ElementId id);
-  // A step object serves one run.
-  void onStepUsed(ElementId id) { m_withUsedSteps.insert(id); }
-  void askAnew(bool everything);
+  // This one only. Also after each run of a step, whose object serves once.
+  void askAnew(ElementId id) { m_toAsk.insert(id); }
+  void update(bool everything);
 
   // Owned by the round; gone with dropOffered.
   RegenNode& addOffered(std::shared_ptr<RegenStep> step, const Atom& offeredBy);
@@ -116,6 +118,7 @@ class RegenGraph {
   void addGeometryNodes(const Element& element, Nodes& nodes) const;
   void setParents(RegenNode& node, Arr<Atom> parents, Arr<Atom> orderOnly) const;
   static Ties tiesOf(Element& element);
+  static bool areSame(const Nodes& a, const Nodes& b);
   void setNodes(ElementId id, Nodes nodes, Ties ties);
   void enter(const Atom& atom, Role role, RegenNode& node, bool on);
   void enterAtoms(RegenNode& node, bool on);
@@ -124,7 +127,7 @@ class RegenGraph {
   std::unordered_map<ElementId, Entry, HashId> m_entries;
   // Who named a deleted element. Undo may bring it back, and they may not name it while it is gone.
   std::map<ElementId, std::set<ElementId>> m_readersOfDeleted;
-  std::set<ElementId> m_changed, m_withUsedSteps;
+  std::set<ElementId> m_changed, m_toAsk;
   ElementId m_lastChanged;
   ElementIdSet m_moribund;
   std::vector<ElementId> m_withOffered;

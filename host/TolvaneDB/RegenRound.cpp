@@ -251,7 +251,7 @@ void Regeneration::Round::record(const RegenNode& node, const Work& done) {
 
 Regeneration::Round::Work Regeneration::Round::work(RegenNode& node) {
   if (node.step) {
-    m_graph.onStepUsed(node.element);
+    m_graph.askAnew(node.element);
     return runStep(*node.step);
   }
   Element* element = m_regeneration.m_document.getElement(node.element);

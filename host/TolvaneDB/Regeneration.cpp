@@ -33,7 +33,8 @@ class Regeneration::Repository : public RegenStepRepository {
 Regeneration::Regeneration(ADocument& document)
     : m_document(document),
       m_repository(std::make_unique<Repository>(*this)),
-      m_graph(std::make_unique<RegenGraph>(document)) {}
+      m_graph(std::make_unique<RegenGraph>(document)),
+      m_matchMaking(std::make_unique<MatchMaking>()) {}
 Regeneration::~Regeneration() = default;
 
 RegenStepRepository& Regeneration::repository() { return *m_repository; }
@@ -75,7 +76,7 @@ Err Regeneration::regenerate() {
 
 void Regeneration::runRound(std::vector<Answer>& answers) {
   ++m_trace.rounds;
-  m_graph->askAnew(m_askEverything);
+  m_graph->update(m_askEverything);
   ElementIdSet finished;
   {
     Round round(*this);
@@ -87,7 +88,7 @@ void Regeneration::runRound(std::vector<Answer>& answers) {
   for (ElementId id : finished)
     if (Element* element = m_document.getElement(id))
       if (RegenHelper* helper = element->getRegenHelper()) helper->postRegenUpdate(&m_document, finished);
-  runMatchMakers(m_document, finished);
+  m_matchMaking->run(m_document, finished);
   runCallbacks();
   deleteDying();
 }
@@ -145,7 +146,7 @@ Err Regeneration::makeConsistent(ElementId id) {
     queue(id);
     return ErrCode::ok;
   }
-  m_graph->askAnew(m_askEverything);
+  m_graph->update(m_askEverything);
   Round round(*this, Round::Passing::ToNextRegeneration);
   try {
     for (const auto& node : m_graph->nodesOf(id)) round.wake(*node);
@@ -160,7 +161,7 @@ Err Regeneration::makeConsistent(ElementId id) {
 void Regeneration::runQuietPass() {
   PendingWork pending = m_pending;
   const FailureList failures = m_document.reportedFailures();
-  m_graph->askAnew(false);
+  m_graph->update(false);
   {
     Round round(*this, Round::Passing::Nowhere);
     for (const auto& [id, element] : m_document.elements())
@@ -212,12 +213,16 @@ void Regeneration::onElementAdded(ElementId id) {
 void Regeneration::onElementChanged(ElementId id) {
   noteAct();
   m_graph->onChanged(id);
+  m_matchMaking->onChanged(id);
 }
 
 void Regeneration::onElementRemoved(ElementId id) {
   m_pending.queued.erase(id);
   m_graph->onRemoved(id);
+  m_matchMaking->onChanged(id);
 }
+
+void Regeneration::askAnew(ElementId id) { m_graph->askAnew(id); }
 
 void Regeneration::onGeomStepAdded(const GeomStep& step) {
   m_pending.leftOver.emplace(Atom(AtomKind::geomStep, step.getElement()->getId(), step.getNumber()),

@@ -9,6 +9,7 @@
 
 class FailureMessage;
 class GeomStep;
+class MatchMaking;
 class RegenGraph;
 
 using AtomPredicate = std::function<bool(const Atom&)>;
@@ -79,6 +80,8 @@ class Regeneration {
   void onElementAdded(ElementId id);
   void onElementChanged(ElementId id);
   void onElementRemoved(ElementId id);
+  // Something that is no element changed, and the steps of this one rest on it.
+  void askAnew(ElementId id);
   void onGeomStepAdded(const GeomStep& step);
   void onGeomStepRemoved(const Element& element);
   void onFailurePosted(const std::shared_ptr<FailureMessage>& failure);
@@ -116,5 +119,6 @@ class Regeneration {
   Round* m_round = nullptr;  // whose steps run
   std::unique_ptr<RegenStepRepository> m_repository;
   std::unique_ptr<RegenGraph> m_graph;
+  std::unique_ptr<MatchMaking> m_matchMaking;
   std::map<PendingWork::StepKey, std::vector<std::weak_ptr<FailureMessage>>> m_posted;  // failures by what posted them
 };

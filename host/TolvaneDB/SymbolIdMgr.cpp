@@ -13,10 +13,9 @@ constexpr int handRailTypes = 131, topRailTypes = 132;
 
 ElementId oldestTypeOfGroup(const ADocument& document, int group) {
   const SymbolIdMgrTableInit* table = SymbolIdMgrTableInit::find(group);
-  if (table && table->getTypeClass())
-    for (ElementId id : document.typeIds())
-      if (document.getElement(id)->isKindOf(table->getTypeClass())) return id;
-  return invalidElementId;
+  if (!table || !table->getTypeClass()) return invalidElementId;
+  const std::vector<ElementId> ids = document.idsOf(table->getTypeClass());
+  return ids.empty() ? invalidElementId : ids.front();
 }
 
 }  // namespace

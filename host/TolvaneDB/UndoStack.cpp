@@ -112,9 +112,9 @@ void UndoStack::restore(Scope& scope) {
   for (auto& [id, state] : scope.changed) {
     Element* element = m_document.getElement(id);
     if (!element) continue;
-    assignFields(*element, *state.fields);
+    takeFields(*element, *state.fields);
     element->m_baseGRep = state.representation;
-    m_document.regeneration().onElementChanged(id);
+    m_document.onElementChanged(id);
   }
   for (auto& [type, state] : scope.infos) m_document.restoreAppInfo(type, state.get());
   m_failures = scope.failuresAtOpen;

@@ -149,6 +149,26 @@ class StairsRunMatchMaker : public MatchMaker {
  public:
   ARuntimeClass* getElementClass() const override { return StairsRunAndLanding::s_GetARunTimeClass(); }
 
+  // In plan: the ends of a run, the boundary of a landing.
+  Outline getBox(const Element& element) const override {
+    const auto& component = static_cast<const StairsRunAndLanding&>(element);
+    const XYZ margin(joinDistance, joinDistance, 0);
+    Outline box;
+    const auto add = [&](const XYZ& point) {
+      box.grow(atHeight(point, 0) - margin);
+      box.grow(atHeight(point, 0) + margin);
+    };
+    if (component.isRun()) {
+      for (const EndType end : {EndTypes::ET_RunStart, EndTypes::ET_RunEnd})
+        if (const auto point = getPathEnd(component, end)) add(*point);
+    } else if (const Owner<CurveLoop> boundary = component.getBoundaryCurves()) {
+      for (const auto& curve : boundary->getCurveArray())
+        if (curve && curve->curveType() == CurveType::Line)
+          for (const XYZ& end : curve->getEnds()) add(end);
+    }
+    return box;
+  }
+
   void processMatch(Element& first, Element& second) override {
     if (DebugModes::Stairs_DontSnapStairsComponent.isOn()) return;
     auto &a = static_cast<StairsRunAndLanding&>(first), &b = static_cast<StairsRunAndLanding&>(second);

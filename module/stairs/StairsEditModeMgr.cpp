@@ -51,7 +51,7 @@ void touchStairsAndComponents(ADocument& document, const StairsElement& stairs) 
 // The steps of a stairs name other parents while one is edited.
 void askStairsAnew(ADocument& document) {
   for (const StairsElement* stairs : document.all<StairsElement>())
-    document.regeneration().onElementChanged(stairs->getId());
+    document.regeneration().askAnew(stairs->getId());
 }
 
 // The default type of new stairs, made with the types that it needs when there is none.

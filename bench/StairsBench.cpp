@@ -1,0 +1,105 @@
+// A stairs of two flights with a landing between them, alone in a document and among a thousand of its kind.
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include <chrono>
+
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Transaction.h"
+#include "Velkin/Level.h"
+#include "landing/StairsLanding.h"
+#include "run/StairsRun.h"
+#include "stairs/StairsEditScope.h"
+#include "stairs/StairsElement.h"
+
+namespace {
+
+constexpr double metre = 1 / metresPerFoot;
+constexpr int many = 1'000;
+
+ElementId addStairs(ADocument& document, ElementId ground, ElementId upper, const XYZ& origin) {
+  StairsEditScope scope(&document, "Stairs");
+  const ElementId id = scope.start(ground, upper);
+  const auto* stairs = document.get<StairsElement>(id);
+  Transaction transaction(&document, "Flights");
+  const double tread = stairs->getActualTreadDepth(), half = 8 * stairs->getActualRiserHeight();
+  const GLine up(origin, origin + XYZ(7 * tread, 0, 0));
+  const GLine back(origin + XYZ(7 * tread, 1.2 * metre, half), origin + XYZ(-tread, 1.2 * metre, half));
+  const auto centred = StairsRunLocationPathJustification::Center;
+  const StairsRun* first = StairsRun::createStraightRun(&document, id, &up, centred);
+  const StairsRun* second = StairsRun::createStraightRun(&document, id, &back, centred);
+  StairsLanding::createAutomaticLanding(&document, first->getId(), second->getId());
+  transaction.commit();
+  scope.commit();
+  return id;
+}
+
+struct House {
+  ADocument document{DisplayUnitSystem::Metric};
+  ElementId firstStairs;
+
+  explicit House(int numStairs) {
+    Transaction transaction(&document, "Levels");
+    const ElementId ground = document.addElement(makeOwner<Level>(&document, 0.));
+    const ElementId upper = document.addElement(makeOwner<Level>(&document, 3 * metre));
+    transaction.commit();
+    for (int i = 0; i < numStairs; ++i) {
+      const ElementId id = addStairs(document, ground, upper, XYZ(i % 40 * 5, i / 40 * 4, 0) * metre);
+      if (i == 0) firstStairs = id;
+    }
+  }
+
+  // Both edits change as much; the undo takes them back to the first depth.
+  void changeTreadDepth() {
+    Transaction transaction(&document, "Deeper treads");
+    document.get<StairsElement>(firstStairs)->setActualTreadDepth(0.3 * metre);
+    transaction.commit();
+  }
+};
+
+template <class F>
+double secondsOf(F&& work) {
+  const auto start = std::chrono::steady_clock::now();
+  work();
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+std::size_t bytesInUse() {
+  const auto info = mallinfo2();
+  return info.uordblks + info.hblkhd;
+}
+
+// Made once: a thousand stairs take their time.
+struct Houses {
+  const std::size_t atFirst = bytesInUse();
+  House alone{1};
+  const std::size_t withOne = bytesInUse();
+  House crowded{many};
+  const double bytesPerStairs =
+      static_cast<double>(bytesInUse() - withOne - (withOne - atFirst)) / static_cast<double>(many - 1);
+
+  static Houses& get() {
+    static Houses houses;
+    return houses;
+  }
+};
+
+// One edit among many stairs, beside the same edit where the stairs stands alone and beside its undo.
+void changeTreadDepth(benchmark::State& state) {
+  auto& [atFirst, alone, withOne, crowded, bytesPerStairs] = Houses::get();
+  double timeAlone = 0, timeCrowded = 0, timeOfUndo = 0;
+  for (auto _ : state) {
+    timeAlone += secondsOf([&] { alone.changeTreadDepth(); });
+    alone.document.undo();
+    const double time = secondsOf([&] { crowded.changeTreadDepth(); });
+    state.SetIterationTime(time);
+    timeCrowded += time;
+    timeOfUndo += secondsOf([&] { crowded.document.undo(); });
+  }
+  state.counters["timesAlone"] = timeCrowded / timeAlone;
+  state.counters["undoToEdit"] = timeOfUndo / timeCrowded;
+  state.counters["KBPerStairs"] = bytesPerStairs / 1024;
+}
+BENCHMARK(changeTreadDepth)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+}  // namespace
