@@ -4,7 +4,9 @@
 
 #include <chrono>
 
+#include "Tarvek/Trf.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/Transaction.h"
 #include "Velkin/Level.h"
 #include "landing/StairsLanding.h"
@@ -17,14 +19,14 @@ namespace {
 constexpr double metre = 1 / metresPerFoot;
 constexpr int many = 1'000;
 
-ElementId addStairs(ADocument& document, ElementId ground, ElementId upper, const XYZ& origin) {
+ElementId addStairs(ADocument& document, ElementId ground, ElementId upper) {
   StairsEditScope scope(&document, "Stairs");
   const ElementId id = scope.start(ground, upper);
   const auto* stairs = document.get<StairsElement>(id);
   Transaction transaction(&document, "Flights");
   const double tread = stairs->getActualTreadDepth(), half = 8 * stairs->getActualRiserHeight();
-  const GLine up(origin, origin + XYZ(7 * tread, 0, 0));
-  const GLine back(origin + XYZ(7 * tread, 1.2 * metre, half), origin + XYZ(-tread, 1.2 * metre, half));
+  const GLine up({0, 0, 0}, {7 * tread, 0, 0});
+  const GLine back({7 * tread, 1.2 * metre, half}, {-tread, 1.2 * metre, half});
   const auto centred = StairsRunLocationPathJustification::Center;
   const StairsRun* first = StairsRun::createStraightRun(&document, id, &up, centred);
   const StairsRun* second = StairsRun::createStraightRun(&document, id, &back, centred);
@@ -32,6 +34,19 @@ ElementId addStairs(ADocument& document, ElementId ground, ElementId upper, cons
   transaction.commit();
   scope.commit();
   return id;
+}
+
+void copyStairs(ADocument& document, ElementId id, const XYZ& shift) {
+  Transaction transaction(&document, "Copy");
+  crs::Map<ElementId, ElementId> newIds;
+  copyElementsInPlace(&document, {id}, newIds);
+  Trf trf;
+  trf.setToTranslation(shift);
+  const auto* copy = document.get<StairsElement>(newIds[id]);
+  for (ElementId run : copy->getStairsRuns()) document.get<StairsRun>(run)->transform_(&trf, {}, nullptr);
+  for (ElementId landing : copy->getStairsLandings())
+    document.get<StairsLanding>(landing)->transform_(&trf, {}, nullptr);
+  transaction.commit();
 }
 
 struct House {
@@ -43,13 +58,10 @@ struct House {
     const ElementId ground = document.addElement(makeOwner<Level>(&document, 0.));
     const ElementId upper = document.addElement(makeOwner<Level>(&document, 3 * metre));
     transaction.commit();
-    for (int i = 0; i < numStairs; ++i) {
-      const ElementId id = addStairs(document, ground, upper, XYZ(i % 40 * 5, i / 40 * 4, 0) * metre);
-      if (i == 0) firstStairs = id;
-    }
+    firstStairs = addStairs(document, ground, upper);
+    for (int i = 1; i < numStairs; ++i) copyStairs(document, firstStairs, XYZ(i % 40 * 5, i / 40 * 4, 0) * metre);
   }
 
-  // Both edits change as much; the undo takes them back to the first depth.
   void changeTreadDepth() {
     Transaction transaction(&document, "Deeper treads");
     document.get<StairsElement>(firstStairs)->setActualTreadDepth(0.3 * metre);

@@ -34,15 +34,18 @@ void MatchMaking::run(const ADocument& document, const ElementIdSet& finished) {
   }
 }
 
+static double widthOf(const Outline& box) { return box.getMax().x - box.getMin().x; }
+
 void MatchMaking::Boxes::set(ElementId id, const Outline& box) {
   if (const auto old = m_boxes.find(id); old != m_boxes.end()) {
     m_byLeftSide.erase({old->second.getMin().x, id});
+    m_widths.erase(m_widths.find(widthOf(old->second)));
     m_boxes.erase(old);
   }
   if (box.isEmpty()) return;
   m_boxes.emplace(id, box);
   m_byLeftSide.emplace(box.getMin().x, id);
-  m_greatestWidth = std::max(m_greatestWidth, box.getMax().x - box.getMin().x);
+  m_widths.insert(widthOf(box));
 }
 
 std::vector<ElementId> MatchMaking::Boxes::findMeeting(ElementId id) const {
@@ -50,7 +53,8 @@ std::vector<ElementId> MatchMaking::Boxes::findMeeting(ElementId id) const {
   const auto own = m_boxes.find(id);
   if (own == m_boxes.end()) return found;
   const Outline& box = own->second;
-  for (auto at = m_byLeftSide.lower_bound({box.getMin().x - m_greatestWidth - almostZero, ElementId()});
+  const double leftmost = box.getMin().x - *m_widths.rbegin() - almostZero;
+  for (auto at = m_byLeftSide.lower_bound({leftmost, ElementId()});
        at != m_byLeftSide.end() && at->first <= box.getMax().x; ++at)
     if (at->second != id && m_boxes.at(at->second).intersects(box, 0)) found.push_back(at->second);
   std::ranges::sort(found);

@@ -51,7 +51,7 @@ class MatchMaking {
    private:
     std::map<ElementId, Outline> m_boxes;
     std::set<std::pair<double, ElementId>> m_byLeftSide;
-    double m_greatestWidth = 0;
+    std::multiset<double> m_widths;
   };
 
   std::map<const MatchMakerFactoryBase*, Boxes> m_boxes;
