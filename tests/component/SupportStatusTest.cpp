@@ -129,8 +129,11 @@ TEST_F(Supports, TheirPathsAreShownForPicking) {
     document.regenerate();
     const GRep* graphics = onRun.getGRep();
     ASSERT_NE(graphics, nullptr);
-    ASSERT_EQ(graphics->numSubNodes(), 1);
+    ASSERT_EQ(graphics->numSubNodes(), 2);
     EXPECT_EQ(graphics->getSubNode(0)->getVisibleType(), VisibleType::ReferenceOnly);
+    // The other one only lets the box span the stairs.
+    EXPECT_EQ(graphics->getBBox().getMin().z, stairs->getStairsBottomElevation());
+    EXPECT_EQ(graphics->getBBox().getMax().z, stairs->getStairsTopElevation());
   }
 }
 

@@ -82,6 +82,21 @@ TEST_F(RunTest, SurvivesStoring) {
   EXPECT_EQ(copy->getLocationLineJustification(), Justifications::Left);
 }
 
+TEST_F(RunTest, ABaseLineBetweenTwoTreadCountsIsRefused) {
+  StairsRun& run = straightRun(4);
+  Transaction transaction(&document, "edit");
+  StairsCommonRunCell& cell = *run.getCommonRunCellFW();
+  const auto layOut = [&](double length) {
+    const GLine line(XYZ(), XYZ(length, 0, 0));
+    cell.setBasePath(&line);
+    return cell.generateLayoutOrGetParents(nullptr);
+  };
+  EXPECT_EQ(layOut(3.4), ErrCode::ok);
+  EXPECT_EQ(run.getCompatibleCrvInfo().numRisers(), 4);
+  EXPECT_EQ(layOut(2.6), ErrCode::badArgument);
+  EXPECT_EQ(run.getCompatibleCrvInfo().numRisers(), 4);
+}
+
 // -- Reference geometry
 
 TEST_F(RunTest, TakesOverReferenceGeometry) {
