@@ -130,6 +130,8 @@ class AdjustBaseElevationByJoiningLandingStep : public RunStep {
     const StairsRunAndLanding* landing = landingAt(run, EndTypes::ET_RunStart);
     if (!landing) return;
     const double elevation = landing->getMinHeight();
+    // Both may have followed the riser lines of the stairs already, and the top not yet.
+    if (doublesAlmostEqual(elevation, run.getBottomElevation())) return;
     if (elevation <= run.getTopElevation() - almostZero) return traced(run, [&] { run.setBottomElevation(elevation); });
     dbgWarn(__FILE__, __LINE__, "run's bottom elevation is higher than top.");
     auto failure = makeOwner<FailureMessage>(AscendraFailures::IntermediateLandingHigherThanTopRunFailure, run.getId());
@@ -149,6 +151,7 @@ class AdjustTopElevationByJoiningLandingStep : public RunStep {
     const StairsRunAndLanding* landing = landingAt(run, EndTypes::ET_RunEnd);
     if (!landing) return;
     const double elevation = landing->getMinHeight();
+    if (doublesAlmostEqual(elevation, run.getTopElevation())) return;
     if (run.getBottomElevation() + almostZero <= elevation) return traced(run, [&] { run.setTopElevation(elevation); });
     run.getDocument()->postFailure(
         makeOwner<FailureMessage>(AscendraFailures::RunTopLowerThanBottomFailure, run.getId()));

@@ -169,6 +169,24 @@ TEST_F(JoinedRunsTest, RiseWithTheFirstRiserOfTheLowerRun) {
   EXPECT_EQ(places(), "0..3.5 over 0..7, 3.5, 3.5..7 over 11..17");
 }
 
+// The landing is older than the runs, so it moves first.
+TEST_F(RunTest, JoinALandingAndRiseWithIt) {
+  StairsLanding* landing = nullptr;
+  edit([&] {
+    const CurveLoop outline = closedPolyline({{7, -1.5, 0}, {11, -1.5, 0}, {11, 1.5, 0}, {7, 1.5, 0}});
+    landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 4);
+  });
+  const StairsRun &lower = straightRun(7), &upper = straightRun(6, {11, 0, 4});
+  EXPECT_EQ(landing->getLogicJoinInfo().getNumOfJoins(), 2);
+  for (int numRisers : {10, 40, 20}) {
+    edit([&] { stairs->setDesiredNumberOfRisers(numRisers); });
+    EXPECT_DOUBLE_EQ(landing->getBaseElevation(), 80. / numRisers);
+    EXPECT_DOUBLE_EQ(lower.getTopElevation(), 80. / numRisers);
+    EXPECT_DOUBLE_EQ(upper.getBottomElevation(), 80. / numRisers);
+    EXPECT_DOUBLE_EQ(upper.getTopElevation(), 150. / numRisers);
+  }
+}
+
 TEST_F(JoinedRunsTest, OneEndIsFree) {
   EXPECT_EQ(lower.getLogicJoinedLanding(StairsComponentLogicJoinEndType::ET_RunEnd), landing);
   EXPECT_EQ(lower.getLogicJoinedLanding(StairsComponentLogicJoinEndType::ET_RunStart), nullptr);
