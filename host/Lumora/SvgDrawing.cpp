@@ -69,12 +69,18 @@ class Sheet {
       svg << " viewBox=\"" << at2d(m_box.getMin() - XYZ(margin, margin, 0)) << ' '
           << at2d(size + XYZ(2 * margin, 2 * margin, 0)) << '"';
     }
-    svg << ">\n<style>path{fill:none;stroke:#000;vector-effect:non-scaling-stroke}</style>\n" << m_body.str();
+    svg << ">\n<style>path{fill:none;stroke:#000;stroke-linecap:round;stroke-width:" << lineWeight()
+        << "}</style>\n" << m_body.str();
     svg << "</svg>\n";
     return svg.str();
   }
 
  private:
+  // In feet, so that lines look alike on drawings of all sizes.
+  double lineWeight() const {
+    constexpr double partOfSheet = 1. / 500;
+    return m_box.isEmpty() ? 1 : rounded(vecDist(m_box.getMin(), m_box.getMax()) * partOfSheet);
+  }
   static std::string at2d(const XYZ& p) {
     std::ostringstream text;
     text.precision(12);

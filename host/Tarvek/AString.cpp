@@ -132,7 +132,7 @@ AString AString::formatResValues(const ResourceId& resource, const std::vector<F
   AString text;
   text.loadString(resource);
   if (text.m_text.find('%') != std::string::npos) return formatValues(text, values);
-  for (const FormatValue& value : values) text += AString(" " + rendered("", 's', value));
+  for (const FormatValue& value : values) text += AString(" ") + AString(rendered("", 's', value));
   return text;
 }
 

@@ -1,9 +1,8 @@
+#include <functional>
 #include <random>
 
 #include "run/RunFixture.h"
 #include "run/RunGeometry.h"
-
-using Justifications = StairsRunLocationPathJustification;
 
 // Whatever the user does in whatever order: an edit fails as a whole, or leaves runs and landing fitting together.
 TEST_F(JoinedRunsTest, StillFitAfterRandomEdits) {
@@ -12,38 +11,23 @@ TEST_F(JoinedRunsTest, StillFitAfterRandomEdits) {
   const auto state = [&] {
     return places() + " / " + std::to_string(lower.getActualRunWidth()) + std::to_string(stairs->getActualTreadDepth());
   };
+  const auto upOrDown = [&] { return pick(2) ? 0.5 : -0.5; };
+  const std::function<void(StairsRun&)> edits[] = {
+      [&](StairsRun&) { stairs->setActualTreadDepth(0.8 + 0.1 * pick(5)); },
+      [&](StairsRun&) { stairs->setDesiredNumberOfRisers(18 + pick(6)); },
+      [&](StairsRun& run) { run.setBeginWithRiser(!run.getBeginWithRiser()); },
+      [&](StairsRun& run) { run.setEndWithRiser(!run.getEndWithRiser()); },
+      [&](StairsRun& run) { StairsRunAndLandingUtils::changeRunWidth(&run, 3 + 0.25 * pick(4)); },
+      [&](StairsRun&) { lower.setBottomElevation(0.5 * pick(3)); },
+      [&](StairsRun&) { upper.setTopElevation(upper.getTopElevation() + upOrDown()); },
+      [&](StairsRun&) { landing->setBaseElevation_(landing->getBaseElevation() + upOrDown()); }};
   int numCommitted = 0;
   for (int i = 0; i < 200; ++i) {
     const std::string before = state();
     StairsRun& run = pick(2) ? lower : upper;
-    const int action = pick(8);
+    const std::size_t action = random() % std::size(edits);
     Transaction transaction(&document, "edit");
-    switch (action) {
-      case 0:
-        stairs->setActualTreadDepth(0.8 + 0.1 * pick(5));
-        break;
-      case 1:
-        stairs->setDesiredNumberOfRisers(18 + pick(6));
-        break;
-      case 2:
-        run.setBeginWithRiser(!run.getBeginWithRiser());
-        break;
-      case 3:
-        run.setEndWithRiser(!run.getEndWithRiser());
-        break;
-      case 4:
-        upper.setTopElevation(upper.getTopElevation() + (pick(2) ? 0.5 : -0.5));
-        break;
-      case 5:
-        landing->setBaseElevation_(landing->getBaseElevation() + (pick(2) ? 0.5 : -0.5));
-        break;
-      case 6:
-        StairsRunAndLandingUtils::changeRunWidth(&run, 3 + 0.25 * pick(4));
-        break;
-      case 7:
-        lower.setBottomElevation(0.5 * pick(3));
-        break;
-    }
+    edits[action](run);
     document.regenerate();
     EXPECT_TRUE(document.regeneration().findStaleElements().empty());
     if (transaction.commit() != TransactionStatus::Committed) {
