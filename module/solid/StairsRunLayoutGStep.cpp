@@ -196,7 +196,9 @@ Owner<CurveLoop> StairsRunLayoutGStep::generateSupportExterior2D(const StairsRun
   if (!boundary) return nullptr;
   const double outwards = side == left ? -run.getLeftStringerWidth() : run.getRightStringerWidth();
   Owner<CurveLoop> line = StairsGRepUtils::offsetCurveLoop(*boundary, outwards, zAxis);
-  assignCurveHistKeys(line.get(), this, {Key::curves, side == left ? Key::leftSupport : Key::rightSupport},
+  // The id stays with the support when the run is mirrored.
+  const bool isNamedLeft = (side == left) != run.getIsMirrored();
+  assignCurveHistKeys(line.get(), this, {Key::curves, isNamedLeft ? Key::leftSupport : Key::rightSupport},
                       CurveKey::Position);
   return line;
 }
