@@ -351,8 +351,8 @@ TEST_F(LandingTest, ShowsItsOutlineAndPathWhileTheStairsIsEdited) {
   bool isShown = true;
   const Owner<GRep> graphics = landing.generateGRep(plan, &isShown);
   ASSERT_TRUE(graphics);
-  ASSERT_EQ(graphics->numSubNodes(), 5) << "four edges and the path";
-  EXPECT_EQ(graphics->getSubNode(4)->numSubNodes(), 1) << "no arrow, as a run follows";
+  ASSERT_EQ(graphics->numSubNodes(), 8) << "four edges, two support paths, the surface and the walking path";
+  EXPECT_EQ(graphics->getSubNode(7)->numSubNodes(), 1) << "no arrow, as a run follows";
   EXPECT_FALSE(landing.generateGRep(section, &isShown));
   EXPECT_TRUE(isShown);
 }

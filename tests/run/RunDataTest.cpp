@@ -103,7 +103,7 @@ TEST_F(RunTest, TakesOverReferenceGeometry) {
   StairsRun& run = straightRun(4);
   Transaction transaction(&document, "edit");
   const auto line = [](const XYZ& start) { return new CurveLoop(polyline({start, start + XYZ(4, 0, 0)})); };
-  EXPECT_THROW(run.getStairsPath2D(), InvalidOperationException);
+  EXPECT_THROW(StairsRun().getStairsPath2D(), InvalidOperationException) << "never regenerated";
   run.acquireRunPath2D(line({0, 0, 3}));
   EXPECT_EQ(show(run.getStairsPath2D()), "(0,0,0)-(4,0,0)");
   run.acquireLeftBoundary2D(line({0, 1.5, 0}));
@@ -144,6 +144,7 @@ TEST_F(RunTest, SupportPathsRunThroughTheRisers) {
   EXPECT_EQ(cell.generateRunSupportPathCurveLoopOneSide(2, none), ErrCode::badArgument);
 
   Transaction transaction(&document, "edit");
+  run.deleteAllSupportPathCurveLoops();
   run.acquireOneSupportPathCurveLoop(left.relinquish());
   run.acquireOneSupportPathCurveLoop(right.relinquish());
   LocalGeomGenerator generator;
