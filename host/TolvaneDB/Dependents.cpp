@@ -55,5 +55,6 @@ void Dependents::ask(ElementId id) {
   for (const DependencySet& set : sets) mentioned.insert(mentioned.end(), set.ids.begin(), set.ids.end());
   std::ranges::sort(mentioned);
   mentioned.erase(std::ranges::unique(mentioned).begin(), mentioned.end());
+  mentioned.erase(mentioned.begin(), std::ranges::lower_bound(mentioned, ElementId(0)));  // those that name nothing
   for (ElementId other : mentioned) m_mentions.emplace(other, id);
 }

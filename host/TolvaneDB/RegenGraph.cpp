@@ -19,8 +19,8 @@ bool RegenNode::isLaterSolidThan(const RegenNode& other) const {
 }
 
 bool RegenNode::isSameAs(const RegenNode& other) const {
-  return atom == other.atom && stepClass == other.stepClass && geomType == other.geomType &&
-         isNecessaryForFinish == other.isNecessaryForFinish && parents == other.parents &&
+  return kind == other.kind && place == other.place && atom == other.atom && stepClass == other.stepClass &&
+         geomType == other.geomType && isNecessaryForFinish == other.isNecessaryForFinish && parents == other.parents &&
          orderOnlyParents == other.orderOnlyParents;
 }
 
@@ -101,7 +101,8 @@ std::vector<ElementId> RegenGraph::findStale() const {
   const std::set<ElementId> askedNextTime = reachedByChanges();
   for (const auto& [id, element] : m_document.elements()) {
     if (askedNextTime.contains(id)) continue;
-    if (!areSame(ask(*m_document.getElement(id)), nodesOf(id))) stale.push_back(id);
+    const auto isSame = [](const auto& a, const auto& b) { return a->isSameAs(*b); };
+    if (!std::ranges::equal(ask(*m_document.getElement(id)), nodesOf(id), isSame)) stale.push_back(id);
   }
   return stale;
 }
@@ -241,18 +242,24 @@ void RegenGraph::enterAtoms(RegenNode& node, bool on) {
   for (const Atom& atom : node.orderOnlyParents) enter(atom, Role::Awaits, node, on);
 }
 
-bool RegenGraph::areSame(const Nodes& a, const Nodes& b) {
-  return std::ranges::equal(a, b, [](const auto& x, const auto& y) { return x->isSameAs(*y); });
-}
-
+// A node that is answered as before stays in the index and gets the new step object.
 void RegenGraph::setNodes(ElementId id, Nodes nodes, Ties ties) {
   const auto enterAll = [&](Entry& entry, bool on) {
     for (const auto& node : entry.nodes) enterAtoms(*node, on);
     for (const auto& [other, role] : entry.ties) enter({0, other}, role, *entry.nodes.front(), on);
   };
   Entry& entry = m_entries[id];
-  if (!nodes.empty() && entry.ties == ties && areSame(entry.nodes, nodes)) {
-    for (std::size_t i = 0; i < nodes.size(); ++i) entry.nodes[i]->step = std::move(nodes[i]->step);
+  const bool isAlike = !nodes.empty() && entry.nodes.size() == nodes.size() && entry.ties == ties;
+  if (isAlike && entry.nodes.front()->isSameAs(*nodes.front())) {
+    for (std::size_t i = 0; i < nodes.size(); ++i) {
+      if (entry.nodes[i]->isSameAs(*nodes[i])) {
+        entry.nodes[i]->step = std::move(nodes[i]->step);
+        continue;
+      }
+      enterAtoms(*entry.nodes[i], false);
+      entry.nodes[i] = std::move(nodes[i]);
+      enterAtoms(*entry.nodes[i], true);
+    }
     return;
   }
   enterAll(entry, false);

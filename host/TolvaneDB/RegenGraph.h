@@ -118,7 +118,6 @@ class RegenGraph {
   void addGeometryNodes(const Element& element, Nodes& nodes) const;
   void setParents(RegenNode& node, Arr<Atom> parents, Arr<Atom> orderOnly) const;
   static Ties tiesOf(Element& element);
-  static bool areSame(const Nodes& a, const Nodes& b);
   void setNodes(ElementId id, Nodes nodes, Ties ties);
   void enter(const Atom& atom, Role role, RegenNode& node, bool on);
   void enterAtoms(RegenNode& node, bool on);
