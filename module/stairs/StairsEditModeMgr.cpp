@@ -54,6 +54,15 @@ void askStairsAnew(ADocument& document) {
     document.regeneration().onElementChanged(stairs->getId());
 }
 
+// After the mode. A stairs whose risers no longer add up to its height missed the move of a level.
+void followLevelsAgain(ADocument& document) {
+  askStairsAnew(document);
+  for (const StairsElement* stairs : document.all<StairsElement>())
+    if (!doublesAlmostEqual(stairs->getDesiredNumberOfRisers() * stairs->getActualRiserHeight(),
+                            stairs->getStairsHeight()))
+      document.markAtomTouched(StairsAtom::elevationSpan, stairs->getId());
+}
+
 // The default type of new stairs, made with the types that it needs when there is none.
 ElementId ensureDefaultStairsTypes(ADocument& document) {
   RailingUtils::addDefaultNewRailingSystemType(&document);
@@ -232,7 +241,7 @@ Err StairsEditModeMgr::deleteEditingStairsAndFinish(ADocument& document, FinishE
     const ElementId stairsId = getEditedElemId();
     setEditedElemId(invalidElementId);
     document.deleteElementAndChildren(stairsId);
-    askStairsAnew(document);
+    followLevelsAgain(document);
     return document.regenerate("StairsEditModeMgr::deleteEditingStairsAndFinish");
   });
 }
@@ -244,7 +253,7 @@ Err StairsEditModeMgr::postEndEditing(ADocument& document) {
   auto* stairs = document.get<StairsElement>(stairsId);
   if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs element?");
   setEditedElemId(invalidElementId);
-  askStairsAnew(document);
+  followLevelsAgain(document);
 
   if (!StairsUtils::hasComponentRun(stairs))
     AscendraBasicWarning(stairsId, AscendraBasicWarning::ActualTreadDepthLessThanMinimum)

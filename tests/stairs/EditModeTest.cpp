@@ -272,6 +272,18 @@ TEST_F(EditModeTest, OtherStairsFollowTheirLevelsAgain) {
   EXPECT_TRUE(document.regeneration().findStaleElements().empty());
 }
 
+TEST_F(EditModeTest, StairsCatchUpWithLevelsThatMovedInTheMode) {
+  StairsElement& stairs = stairsBetween(*ground, *upper);
+  StairsElement& other = stairsBetween(*ground, *upper);
+  edit([&] { run(stairs, 0, 10); });
+  StairsEditScope scope(&document, "Stairs");
+  scope.start(stairs.getId());
+  edit([&] { upper->setElevation(12); });
+  EXPECT_EQ(scope.commit(), ErrCode::ok);
+  EXPECT_EQ(risersOf(other), "20 risers of 0.6 over 12");
+  EXPECT_EQ(risersOf(stairs), "20 risers of 0.6 over 12");
+}
+
 TEST_F(EditModeTest, ComponentsJoinTheEditedStairsWhenTheyAreKept) {
   StairsEditScope scope(&document, "Stairs");
   StairsElement& stairs = newStairs(scope);
