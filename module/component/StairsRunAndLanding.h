@@ -1,6 +1,7 @@
 #pragma once
 #include "Orbisk/CurveLoop.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/PickPredicate.h"
 #include "component/RiserProfile.h"
 #include "component/StairsLogicJoin.h"
 #include "layout/StairsRunLayoutInfo.h"
@@ -300,11 +301,21 @@ class StairsRunAndLanding : public Element {
   double getRunCarriageHeightAdjusted(double slope) const;
 
   // -- Moves
+  // With atoms: only appends those on which the move depends. 1: there is nothing to move.
+  virtual Err transform_(const Trf*, const MovePickPredicate& /*moved*/, Arr<Atom>* /*atoms*/) {
+    return ErrCode::failed;
+  }
+  // The same for the sketch alone.
+  Err transformSketchData(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
+  // Outside its edit mode a component moves with its stairs; inside it does so when the stairs is moved too.
+  virtual bool suppressGenTrfCheck(const MovePickPredicate& moved) const;
   // Only the horizontal part of the transform counts.
   Err transformLogicalJoinLineRef(const Trf& trf);
 
   // -- What the host asks
   SketchHelper* getSketchHelper() override;
+  PasteHelper* getPasteHelper() override;
+  PartitionHelper* getPartitionHelper() override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
   // The profile elements on which the tread and riser symbol depends.

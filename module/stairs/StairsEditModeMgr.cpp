@@ -319,15 +319,27 @@ void StairsEditModeMgr::onElementSetTransient(ElementId id, ADocument* document)
   }
 }
 
+bool StairsEditModeMgr::isOutOfModeElement(const Element& element) const {
+  if (m_isPickingLevels)
+    return StairsUtils::improvedMultiSelection() ? ConnectLevelsEditModeMgr::isOutOfModeElement(element)
+                                                 : !canAddConnectedLevel(&element);
+  ElementId stairsId;
+  if (const auto* component = as<StairsRunAndLanding>(&element))
+    stairsId = component->getStairsId();
+  else
+    StairsElementMembership::isAMember(&element, &stairsId);
+  return !inEditMode() || stairsId != getEditedElemId();
+}
+
 // -- Connected levels
 
-// Levels within the stairs are crossed, not served.
+// The stairs serves its own levels anyhow and crosses those between them.
 bool StairsEditModeMgr::canAddConnectedLevel(const Element* element) const {
   const auto* level = as<Level>(element);
   if (!level || (StairsUtils::improvedMultiSelection() && getConnectedLevels().contains(level->getId()))) return false;
   const auto* stairs = as<StairsElement>(getEditedElem());
-  return !stairs || level->getElevation() >= stairs->getStairsTopElevation() - almostZero ||
-         level->getElevation() <= stairs->getStairsBottomElevation() + almostZero;
+  return !stairs || level->getElevation() >= stairs->getStairsTopElevation() + almostZero ||
+         level->getElevation() <= stairs->getStairsBottomElevation() - almostZero;
 }
 
 bool StairsEditModeMgr::canRemoveConnectedLevel(const Element* element) const {
