@@ -298,6 +298,8 @@ class StairsRunAndLanding : public Element {
   static Err createAutoSupports(ADocument* aDoc, ElementId id, ElementIdSet* created);
   virtual Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const;
   Err getSupportPathCrvOverride(int tag, int* pSlopeType, double* shift) const;
+  // What the user gave the support along a line of the component's sketch; 11 where he gave nothing.
+  Err getStringerCurveOverride(ElementId curveElemId, int* pSlopeType, double* pShift) const;
   double getRunCarriageHeightAdjusted(double slope) const;
 
   // -- Moves
