@@ -2,6 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
+#include "TolvaneDB/FailureDefinition.h"
 #include "component/StairsRunAndLanding.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/StairsElement.h"
@@ -13,6 +14,10 @@ RUNTIME_CLASS_IMPL(AscendraBasicWarning, 1, makeADDEntry("m_ids", &Self::m_ids),
 namespace {
 using Warning = AscendraBasicWarning;
 namespace Failures = AscendraFailures;
+
+const FailureRegistration railNotContinuous = FailureDefinition::createFailureDefinition(
+    Failures::ContinuousRailNotContinuous, FailureSeverity::Warning,
+    {"String_Ascendra_ContinuousRailNotContinuous", 6269}, {__FILE__, __LINE__});
 
 struct Definition {
   int type;

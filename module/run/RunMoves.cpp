@@ -19,7 +19,7 @@ Err StairsRun::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<At
   bool mirrors = false;
   trf->isConformal(&mirrors);
   if (isSketchedRun()) {
-    transformSketchData(trf, moved, nullptr);
+    if (const Err err = transformSketchData(trf, moved, nullptr)) return err;
     markAtomTouched(StairsComponentAtom::sketch);
   } else if (const Err err = transformBasePath(*trf, mirrors)) {
     return err;
