@@ -9,8 +9,6 @@
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/GeomStep.h"
 #include "Velkin/Sketch.h"
-#include "TolvaneDB/GeomStep.h"
-#include "Velkin/Sketch.h"
 #include "component/ComponentAtoms.h"
 #include "component/FacePatternHelper.h"
 #include "component/StairsRunAndLandingSketchHelper.h"
