@@ -1,6 +1,7 @@
 #pragma once
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/Arr.h"
+#include "solid/CurveHistTypes.h"
 
 class CurveLoop;
 class Face;
@@ -19,6 +20,9 @@ inline constexpr std::uint32_t unreferenced = 0x400;
 inline constexpr std::uint32_t walkingSurface = 0x4000000;
 inline constexpr std::uint32_t componentSide = 0x8000000;
 }  // namespace ReferenceFlag
+
+// The type of the histories of faces; those of curves stand in CurveHistType.
+inline constexpr int referenceFace = 6;
 
 // What tells the curves of one loop apart.
 enum class CurveKey { Position, OwnId };

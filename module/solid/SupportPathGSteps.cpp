@@ -2,11 +2,10 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
-#include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/FailureMessage.h"
 #include "component/ComponentAtoms.h"
 #include "drawing/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
 #include "landing/StairsLanding.h"
 #include "landing/StairsLandingGeomSteps.h"
 #include "run/StairsRun.h"
@@ -21,14 +20,6 @@ RUNTIME_CLASS_IMPL(StairsRunIntermediateSupportPathGStep, 0)
 RUNTIME_CLASS_IMPL(StairsLandingSupportPathGStep, 0)
 
 namespace {
-
-// Types of histories. The cells of runs name the intermediate paths.
-constexpr int runSupportPath = 161, landingSupportPath = 163;
-
-void postGenericFailure(const Element& element) {
-  if (ADocument* document = element.getDocument())
-    document->postFailure(makeOwner<FailureMessage>(AscendraFailures::StairsGenericFailure, element.getId()));
-}
 
 void appendLoops(Arr<const GNode*>& nodes, const OwnerArr<CurveLoop>& loops) {
   for (const Owner<CurveLoop>& loop : loops) appendCurves(nodes, loop.get());
@@ -56,7 +47,8 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
     Owner<CurveLoop>& path = sides[static_cast<std::size_t>(side)];
     const int boundaryTag = run.getComputedBdryCrvTag(side, 0);
     for (int i = 0; i < path->numCurves(); ++i)
-      if (GCurve* curve = path->getCurve(i)) assignCurveHist(*curve, generator, {runSupportPath, boundaryTag, i});
+      if (GCurve* curve = path->getCurve(i))
+        assignCurveHist(*curve, generator, {CurveHistType::runSupportPath, boundaryTag, i});
     run.acquireOneSupportPathCurveLoop(path.relinquish());
   }
   run.updateSupportExistenceStatusMap();
@@ -88,7 +80,7 @@ const char* generateLandingPath(StairsLanding& landing, GeomGenerator& generator
     if (landing.getBoundaryCurveExceptRiser(path) != ErrCode::ok || !path) return "Landing support regen failed.";
   for (const Owner<GCurve>& curve : path->getCurveArray())
     if (!curve || static_cast<int>(curve->getId()) < 0) return "Invalid curve tag.";
-  assignCurveHistKeys(path.get(), &generator, {landingSupportPath}, CurveKey::OwnId, false);
+  assignCurveHistKeys(path.get(), &generator, {CurveHistType::landingSupportPath}, CurveKey::OwnId, false);
   if (!path->isEmpty()) {
     StairsGRepUtils::moveCurveLoopToElevation(path.get(), landing.getBaseElevation());
     landing.acquireOneSupportPathCurveLoop(path.relinquish());
@@ -106,7 +98,7 @@ Err regenerate(Element* element, GeomGenerator& generator, const char* missingTe
   if (component) element->preTouchElement();
   if (const char* problem = component ? work(*component, generator) : missingText) {
     dbgWarn(__FILE__, __LINE__, problem);
-    postGenericFailure(*element);
+    postFailure(*element, AscendraFailures::StairsGenericFailure);
   }
   return ErrCode::ok;
 }
