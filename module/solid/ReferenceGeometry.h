@@ -3,6 +3,7 @@
 #include "Tarvek/Arr.h"
 #include "solid/CurveHistTypes.h"
 
+struct Atom;
 class CurveLoop;
 class Face;
 class GCurve;
@@ -38,6 +39,9 @@ void assignCurveHist(GCurve& curve, GeomGenerator& generator, const CurveHist& h
 Owner<Face> makeReferenceFace(Owner<Surface> surface, GeomGenerator& generator, const FaceHist& hist);
 // Adds the level loop as a face that looks up, whatever way the loop runs; null when it encloses nothing.
 Face* addWalkingSurface(Geometry& geometry, const CurveLoop& loop, GeomGenerator& generator, const FaceHist& hist);
+
+// The layout of a run or landing, and the records of its treads.
+void appendLayoutAtoms(Arr<Atom>& parents, ElementId component);
 
 // For the lists that steps hand to the host. What is missing is passed over.
 void appendNode(Arr<const GNode*>& nodes, const GNode* node);

@@ -22,8 +22,7 @@ void StairsElementRefGStep::getParents(Arr<Atom>& parents) const {
   const StairsElement* stairs = getStairsElement();
   if (!stairs || isStairsInEditing(stairs->getDocument(), stairs->getId())) return;
   for (const ElementId id : stairs->getStairsRunsAndLandings()) {
-    parents.append(Atom(StairsComponentAtom::layoutInfo, id));
-    parents.append(Atom(StairsComponentAtom::treadRunInfo, id));
+    appendLayoutAtoms(parents, id);
     parents.append(Atom(AtomKind::solidsDone2, id));
     const auto* component = stairs->getOther<StairsRunAndLanding>(id);
     const int firstStep = component ? component->getGeomSteps().firstBRepGStep() : -1;

@@ -14,6 +14,7 @@
 #include "run/StairsRun.h"
 #include "solid/ReferenceGeometry.h"
 #include "solid/StairsRunLayoutGStep.h"
+#include "type/TypeParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsLandingRefGStep, 0)
 
@@ -45,15 +46,13 @@ void appendPathAtoms(const StairsLanding& landing, Arr<Atom>& parents) {
 }
 
 void appendTypeAtoms(const StairsLanding& landing, Arr<Atom>& parents) {
-  constexpr std::int64_t treadMaterial = -1152162;
-  constexpr std::int64_t sameTreadAsRun = -1151604, landingMaterial = -1151606, treadThickness = -1152152,
-                         hasMonolithicSupport = -1151601;
+  namespace Own = LandingTypeParameter;
   const auto* type = landing.getOther<StairsLandingType>(landing.getTypeId());
   if (!type) return;
   const ElementId treadType = type->getUseSameTriserAsRun() ? landing.getRunTypeIdFromStairsType() : type->getId();
-  if (treadType.isValid()) parents.append(Atom(AtomKind::parameter, treadType, treadMaterial));
-  for (const std::int64_t parameter :
-       {sameTreadAsRun, landingMaterial, treadThickness, hasMonolithicSupport, LandingTypeParameter::thickness})
+  if (treadType.isValid()) parents.append(Atom(AtomKind::parameter, treadType, TreadParameter::treadMaterial));
+  for (const std::int64_t parameter : {Own::sameTreadAsRun, Own::landingMaterial, TreadParameter::treadThickness,
+                                       Own::hasMonolithicSupport, Own::thickness})
     parents.append(Atom(AtomKind::parameter, type->getId(), parameter));
 }
 
@@ -63,8 +62,7 @@ void StairsLandingRefGStep::getParents(Arr<Atom>& parents) const {
   const auto* landing = as<StairsLanding>(getElement());
   if (!landing) return dbgWarn(__FILE__, __LINE__, "missing landing elem");
   const ElementId id = landing->getId();
-  parents.append(Atom(StairsComponentAtom::layoutInfo, id));
-  parents.append(Atom(StairsComponentAtom::treadRunInfo, id));
+  appendLayoutAtoms(parents, id);
   parents.append(Atom(AtomKind::parameter, id, LandingParameter::baseElevation));
   if (landing->getIsAutomatic()) parents.append(Atom(StairsComponentAtom::automaticLanding, id));
   parents.append(Atom(AtomKind::solidsDone2, id));

@@ -21,6 +21,7 @@
 #include "run/StairsRunType.h"
 #include "run/WinderLegs.h"
 #include "solid/ReferenceGeometry.h"
+#include "type/TypeParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsRunLayoutGStep, 0)
 
@@ -84,7 +85,7 @@ StairsRun* StairsRunLayoutGStep::getRun() const {
 }
 
 void StairsRunLayoutGStep::getParents(Arr<Atom>& parents) const {
-  constexpr std::int64_t locationPathJustification = -1151318, nosingLength = -1152154;
+  constexpr std::int64_t locationPathJustification = -1151318;
   const auto* run = as<StairsRun>(getElement());
   if (!run) return dbgWarn(__FILE__, __LINE__, "missing run elem");
   const auto parameter = [&](ElementId element, std::int64_t which) {
@@ -95,7 +96,7 @@ void StairsRunLayoutGStep::getParents(Arr<Atom>& parents) const {
   parameter(id, StairsParameter::beginWithRiser);
   parameter(id, StairsParameter::endWithRiser);
   parameter(id, locationPathJustification);
-  parameter(run->getTypeId(), nosingLength);
+  parameter(run->getTypeId(), TreadParameter::nosingLength);
   parameter(id, StairsParameter::actualRunWidth);
   parameter(id, RunParameter::bottomElevation);
   parameter(id, RunParameter::topElevation);

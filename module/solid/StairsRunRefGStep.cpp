@@ -13,6 +13,7 @@
 #include "run/StairsRun.h"
 #include "solid/ReferenceGeometry.h"
 #include "solid/StairsLoopParts.h"
+#include "type/TypeParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsRunRefGStep, 0, makeADDEntry("m_oLineForSnapping", &Self::m_oLineForSnapping))
 
@@ -52,19 +53,17 @@ void exchangeSides(CurveLoop& loop) {
 
 void StairsRunRefGStep::getParents(Arr<Atom>& parents) const {
   constexpr std::int64_t runHeight = -1151303;
-  constexpr std::int64_t treadThickness = -1152152, treadMaterial = -1152162, riserMaterial = -1152163,
-                         runMaterial = -1151406;
   const auto* run = as<StairsRun>(getElement());
   if (!run) return dbgWarn(__FILE__, __LINE__, "missing run elem");
   const ElementId id = run->getId();
-  parents.append(Atom(StairsComponentAtom::layoutInfo, id));
-  parents.append(Atom(StairsComponentAtom::treadRunInfo, id));
+  appendLayoutAtoms(parents, id);
   parents.append(Atom(AtomKind::parameter, id, runHeight));
   parents.append(Atom(StairsComponentAtom::runLayout, id));
   parents.append(Atom(StairsAtom::editingFinished, run->getStairsId()));
   parents.append(Atom(AtomKind::parameter, id, RunParameter::bottomElevation));
   parents.append(Atom(AtomKind::parameter, id, RunParameter::topElevation));
-  for (const std::int64_t ofType : {treadThickness, treadMaterial, riserMaterial, runMaterial})
+  for (const std::int64_t ofType : {TreadParameter::treadThickness, TreadParameter::treadMaterial,
+                                    RunTypeParameter::riserMaterial, RunTypeParameter::runMaterial})
     parents.append(Atom(AtomKind::parameter, run->getTypeId(), ofType));
 }
 
