@@ -6,6 +6,7 @@
 #include "TolvaneDB/GeomStep.h"
 #include "run/StairsRun.h"
 #include "run/StairsRunCellBase.h"
+#include "solid/StairsRunLayoutGStep.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
 
@@ -101,7 +102,8 @@ Owner<Pick> StairsRun::getNumberSystemReference(Options::Enum referenceOption) c
 std::optional<Options::Enum> StairsRun::findNumberSystemReferenceOption(int tag) const {
   enum { RunPath = 1, Boundary = 3, QuarterLine = 14 };
   CurveHist history;
-  if (tag < 0 || !findStepOfCurve(*this, tag, RunCurveHist::layout, history)) return {};
+  const auto* step = getGeomSteps().find<StairsRunLayoutGStep>();  // others use the same type for edges of faces
+  if (tag < 0 || !step || step->getCurveHistForIdAndType(tag, RunCurveHist::layout, history) != ErrCode::ok) return {};
   if (history.first == RunPath) return Options::Center;
   if (history.first != Boundary && history.first != QuarterLine) return {};
   const bool isLeft = getSideIdxFromBdryCrvTag(history.second) == 0;

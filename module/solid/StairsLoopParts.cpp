@@ -4,6 +4,7 @@
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "railing/GeneratedIds.h"
 
 namespace {
 // Inclusive; the last index lies past the loop's end when the stretch runs over the seam.
@@ -28,12 +29,6 @@ std::vector<Stretch> findWantedStretches(const Arr<bool>& wanted) {
   return stretches;
 }
 
-const Surface* getGeneratedSurface(const GeomGenerator& generator, CurveId curveId, int riserIndex) {
-  const int faceId = generator.getFaceId({FaceHistType::side, static_cast<int>(curveId), riserIndex});
-  const Face* face = as<Face>(generator.getGeomFromId(faceId));
-  return face ? face->getSurface() : nullptr;
-}
-
 Owner<Surface> makeVerticalTrimSurface(const GCurve& curve) {
   const XYZ start = curve.getEnd(0);
   return createSurfaceFromCurves(curve, GLine(start, start + zAxis), false, true);
@@ -42,8 +37,10 @@ Owner<Surface> makeVerticalTrimSurface(const GCurve& curve) {
 void appendTrimSurface(OwnerArr<Surface>& surfaces, const GCurve* neighbour, const GeomGenerator& generator,
                        int riserIndex) {
   if (!neighbour) return dbgWarn(__FILE__, __LINE__, "Numm pCurve");
-  const Surface* generated = getGeneratedSurface(generator, neighbour->getId(), riserIndex);
-  Owner<Surface> surface = generated ? generated->copy() : makeVerticalTrimSurface(*neighbour);
+  const Face* face = StairsRailingGRepConstructionUtils::getGeneratedFace(
+      &generator, FaceHistType::side, static_cast<int>(neighbour->getId()), riserIndex);
+  Owner<Surface> surface =
+      face && face->getSurface() ? face->getSurface()->copy() : makeVerticalTrimSurface(*neighbour);
   if (surface) surfaces.append(std::move(surface));
 }
 }  // namespace

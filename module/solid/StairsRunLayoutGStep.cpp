@@ -141,12 +141,11 @@ Err StairsRunLayoutGStep::regen(Element* element) {
   for (const auto& quarter : quarters)
     run->acquireOneRefCurveLoop(generateQuarterLine(*run, quarter.form, quarter.side).relinquish(), quarter.type);
 
-  FailureDefinitionId failure;
-  if (updateWinderSnappingLine(*run, failure) != ErrCode::ok) {
+  if (updateWinderSnappingLine(*run) != ErrCode::ok) {
     dbgWarn(__FILE__, __LINE__,
             "Fail to update base line, The possible cause is that the push/pull operation for run is not valid. the "
             "Failuire ID is : AscendraFailures::StairsCommonRunGenerateLayoutFailure");
-    postFailure(*run, failure);
+    postFailure(*run, AscendraFailures::StairsCommonRunGenerateLayoutFailure);
   }
   updateStartAndEndRisers2D(*run);
   updateLocationPathEndPoints(*run);
@@ -197,7 +196,9 @@ Owner<CurveLoop> StairsRunLayoutGStep::generateSupportExterior2D(const StairsRun
   if (!boundary) return nullptr;
   const double outwards = side == left ? -run.getLeftStringerWidth() : run.getRightStringerWidth();
   Owner<CurveLoop> line = StairsGRepUtils::offsetCurveLoop(*boundary, outwards, zAxis);
-  assignCurveHistKeys(line.get(), this, {Key::curves, side == left ? Key::leftSupport : Key::rightSupport},
+  // The id stays with the support when the run is mirrored.
+  const bool isNamedLeft = (side == left) != run.getIsMirrored();
+  assignCurveHistKeys(line.get(), this, {Key::curves, isNamedLeft ? Key::leftSupport : Key::rightSupport},
                       CurveKey::Position);
   return line;
 }
@@ -276,10 +277,9 @@ void StairsRunLayoutGStep::updateStartAndEndRisers2D(StairsRun& run) {
 // -- Location path
 
 // Along the middle leg of a winder with three legs, where its outer legs would be equally long.
-Err StairsRunLayoutGStep::updateWinderSnappingLine(StairsRun& run, FailureDefinitionId& failure) {
+Err StairsRunLayoutGStep::updateWinderSnappingLine(StairsRun& run) {
   bool isLShaped = false;
   if (!run.isWinderRun(&isLShaped) || isLShaped) return ErrCode::ok;
-  failure = AscendraFailures::StairsCommonRunGenerateLayoutFailure;
   const StairsCommonRunCell* cell = run.getCommonRunCell();
   if (!cell) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "A winder run does not have a winder run cell?");
   if (cell->getBasePath().count() != 3) return ErrCode::failed;

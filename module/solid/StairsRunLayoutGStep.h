@@ -2,7 +2,6 @@
 #include "TolvaneDB/GeomStep.h"
 
 class CurveLoop;
-class FailureDefinitionId;
 class GCurve;
 class StairsRun;
 
@@ -31,7 +30,7 @@ class StairsRunLayoutGStep : public GeomStep {
   Owner<CurveLoop> generateSupportExterior2D(const StairsRun& run, int side);
   OwnerArr<CurveLoop> generateRiserOrNosingLoops(const StairsRun& run, RiserLine line);
   Owner<CurveLoop> generateQuarterLine(const StairsRun& run, Form form, int side);
-  Err updateWinderSnappingLine(StairsRun& run, FailureDefinitionId& failure);
+  Err updateWinderSnappingLine(StairsRun& run);
   void updateStartAndEndRisers2D(StairsRun& run);
   void updateLocationPathEndPoints(StairsRun& run);
 };

@@ -12,6 +12,7 @@
 #include "run/RunParameter.h"
 #include "run/StairsRun.h"
 #include "solid/ReferenceGeometry.h"
+#include "solid/StairsLoopParts.h"
 
 RUNTIME_CLASS_IMPL(StairsRunRefGStep, 0, makeADDEntry("m_oLineForSnapping", &Self::m_oLineForSnapping))
 
@@ -35,6 +36,17 @@ Owner<Surface> makeSideSurface(const GCurve& curve, bool left) {
   if (const auto* arc = as<GArc>(&curve)) return makeOwner<CylSurf>(arc->getCenter(), arc->getRadius(), arc->getXVec());
   dbgWarn(__FILE__, __LINE__, "The projected curve should be a GLine or GArc!");
   return nullptr;
+}
+
+// The curves of a tread's loop are named 10 * index + side. Sides change places when a run is mirrored; their ids go
+// with them.
+void exchangeSides(CurveLoop& loop) {
+  constexpr CurveId left = static_cast<CurveId>(StairsLoopCurveType::Left),
+                    right = static_cast<CurveId>(StairsLoopCurveType::Right);
+  for (Owner<GCurve>& curve : loop.getCurveArray()) {
+    const CurveId side = curve->getId() % 10;
+    if (side == left || side == right) curve->setId(curve->getId() - side + (left + right - side));
+  }
 }
 
 }  // namespace
@@ -85,8 +97,9 @@ void StairsRunRefGStep::generateTreadTopFaces(StairsRun& run) {
   for (++back; !back.isDone(); ++front, ++back) {
     const int tread = front.position();
     CurveLoop loop;
-    if (StairsRailingGRepConstructionUtils::makeComponentTreadLoop(&loop, layout, front, back) == ErrCode::ok)
-      addFace(loop, {Key::edges, tread}, run.getHeightAtRiserNew(tread), {Key::faces, Key::treadTop, tread});
+    if (StairsRailingGRepConstructionUtils::makeComponentTreadLoop(&loop, layout, front, back) != ErrCode::ok) continue;
+    if (run.getIsMirrored()) exchangeSides(loop);
+    addFace(loop, {Key::edges, tread}, run.getHeightAtRiserNew(tread), {Key::faces, Key::treadTop, tread});
   }
   Owner<CurveLoop> outline;
   run.getCompleteBdryCurves(&outline);

@@ -1,9 +1,12 @@
 #include "Lumora/Annotations.h"
 #include "Orbisk/Geometry.h"
 #include "Orbisk/Plane.h"
-#include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "component/StairsCommonRunCell.h"
+#include "frame/AscendraFailures.h"
 #include "reference/ReferenceFixture.h"
 #include "run/StairsRunType.h"
+#include "solid/StairsRunLayoutGStep.h"
 #include "type/StairsType.h"
 
 namespace {
@@ -101,5 +104,29 @@ TEST_F(RunReferenceTest, SheetsBoundTheRun) {
   }
   EXPECT_EQ(run.getAllLeftRefFaces().count(), 1);
   EXPECT_EQ(run.getAllRightRefFaces().count(), 1);
+}
+
+TEST_F(RunReferenceTest, TreadsAreNumberedAlongReferenceCurvesOnly) {
+  using Options = StairsNumberSystemReferenceOption;
+  const StairsRun& run = this->run(0);
+  for (const Options::Enum option :
+       {Options::Center, Options::Left, Options::Right, Options::LeftQuarter, Options::RightQuarter})
+    EXPECT_EQ(run.getStairsNumberSystemReferenceOptionFromTag(run.getNumberSystemReferenceCurveTag(option)), option);
+  for (const Face* tread : run.getTreadTopFaces())
+    for (const auto& edge : tread->getFirstLoop()->getCurveArray())
+      EXPECT_FALSE(run.isValidStairsNumberSystemReferenceTag(static_cast<int>(edge->getId())));
+}
+
+TEST_F(RunReferenceTest, KeepsItsCurvesWhileItHasNoLocationPath) {
+  StairsRun& run = this->run(0);
+  Transaction transaction(document.get(), "edit");
+  run.getCommonRunCellFW()->getBasePathFW().clear();
+  run.getGeomStepsForWrite().find<StairsRunLayoutGStep>()->regen(&run);
+  const auto failures = FailuresAccessor(*document).getFailureMessages();
+  ASSERT_EQ(failures.size(), 1u);
+  EXPECT_EQ(failures[0]->getFailureDefinitionId(), AscendraFailures::InvalidLocationLineJustificationFailure);
+  EXPECT_EQ(show(run.getRunPath2D()), "(0,0,0)-(7,0,0)");
+  EXPECT_EQ(run.getPoints().count(), 2);
+  transaction.rollBack();
 }
 }  // namespace

@@ -238,6 +238,44 @@ TEST_F(StableIdsTest, WhenAnotherRunIsDeleted) {
   expectStable(known, "adding one in its place");
 }
 
+// Every id goes with its curve to the curve's new place.
+TEST_F(StableIdsTest, WhenTheStairsIsMovedTurnedOrMirrored) {
+  build(Shape::UShape);
+  const auto listMiddles = [&] {
+    std::map<std::pair<ElementId, int>, XYZ> middles;
+    for (const ElementId id : {stairsId, runIds[0], runIds[1], landingId})
+      for (const auto& step : document->getElement(id)->getGeomSteps().all()) {
+        Arr<const GNode*> nodes;
+        step->getNonBRepGeomPtrs(nodes);
+        for (const GNode* node : nodes)
+          if (const auto* curve = as<GCurve>(node))
+            middles[{id, static_cast<int>(curve->getId())}] = curve->evaluate(0.5, true);
+      }
+    return middles;
+  };
+  Trf move, turn, mirror;
+  move.setToTranslation({3, 4, 0});
+  turn.setToRotationAtPoint({1, 0, 0}, {0, 0, 1}, pi / 2);
+  mirror.setToMirror({1, 2, 0}, {0, 1, 0});
+  for (const auto& [name, trf] : {std::pair("moved", &move), {"turned", &turn}, {"mirrored", &mirror}}) {
+    const auto before = listMiddles();
+    edit([&] {
+      for (const ElementId id : runIds) document->get<StairsRun>(id)->transform_(trf, {}, nullptr);
+      landing().transform_(trf, {}, nullptr);
+    });
+    finishStairs();
+    const auto after = listMiddles();
+    EXPECT_EQ(after.size(), before.size()) << name;
+    std::string strayed;
+    for (const auto& [key, middle] : before) {
+      const auto at = after.find(key);
+      const std::string wanted = show(trf->transformPoint(middle)), got = at == after.end() ? "gone" : show(at->second);
+      if (got != wanted) strayed += std::to_string(key.first.asInteger64()) + ": " + got + " for " + wanted + "\n";
+    }
+    EXPECT_EQ(strayed, "") << name;
+  }
+}
+
 // The classes of reference steps that an edit runs, each once.
 class ReferenceStepsTest : public ReferenceTest {
  protected:

@@ -69,5 +69,54 @@ TEST_P(StairsOutlineTest, HasAContourForEachTread) {
   }
 }
 
+TEST_P(StairsOutlineTest, TellsTheComponentOfEachCurve) {
+  build(GetParam().shape, GetParam().turn);
+  StairsBndryAccessor accessor(&stairs());
+  for (int call = 0; call < 2; ++call) {
+    const OwnerArr<CurveLoop> paths = accessor.getNonOverlapingBoundaryForRailingPath();
+    ASSERT_EQ(paths.count(), 2);
+    ASSERT_EQ(accessor.getCrvHostIdArrArr().count(), 2);
+    for (std::size_t i = 0; i < 2; ++i) {
+      const Arr<ElementId>& hosts = accessor.getCrvHostIdArrArr()[i];
+      ASSERT_EQ(hosts.count(), paths[i]->numCurves());
+      EXPECT_EQ(i ? hosts.back() : hosts.front(), runIds.front());
+      EXPECT_EQ(i ? hosts.front() : hosts.back(), runIds.back());
+      const auto ofLanding = std::ranges::count(hosts, landingId);
+      EXPECT_EQ(ofLanding, hosts.count() - runIds.count());
+    }
+  }
+}
+
+TEST_F(ReferenceTest, ABrokenJoinLeavesNoOutline) {
+  build(Shape::Straight);
+  change([&] {
+    landing().getLandingRisersMapFW().erase(runIds[0]);
+    StairsBndryAccessor accessor(&stairs());
+    EXPECT_TRUE(accessor.getBoundaryCurveLoops(true, nullptr).empty());
+    EXPECT_TRUE(accessor.getBoundaryForRailingPath().empty());
+    EXPECT_TRUE(accessor.getCrvHostIdArrArr().empty());
+  });
+  EXPECT_TRUE(StairsBndryAccessor(nullptr).getBoundaryCurveLoops(true, nullptr).empty());
+}
+
+TEST_F(ReferenceTest, ALandingAloneIsItsOwnOutline) {
+  edit([&] {
+    const CurveLoop boundary = closedPolyline({{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}});
+    landingId = StairsLanding::createSketchedLanding(document.get(), stairsId, &boundary, 2)->getId();
+  });
+  finishStairs();
+  ASSERT_EQ(stairs().getStairsRailingPaths().count(), 1) << "nobody steps onto it";
+  EXPECT_EQ(show(stairs().getStairsRailingPaths()[0]), "(0,0,2)-(4,0,2)-(4,2,2)-(0,2,2)-(0,0,2)");
+}
+
+TEST_F(ReferenceTest, StaysAsItWasWhileTheStairsIsEdited) {
+  build(Shape::OneRun);
+  const std::string before = show(stairs().getStairsBndryCurves2d()[0]);
+  edit([&] { run(0).setActualRunWidth(4); });
+  EXPECT_EQ(show(stairs().getStairsBndryCurves2d()[0]), before);
+  finishStairs();
+  EXPECT_EQ(show(stairs().getStairsBndryCurves2d()[0]), "(0,-2,0)-(7,-2,0)-(7,2,0)-(0,2,0)-(0,-2,0)");
+}
+
 INSTANTIATE_TEST_SUITE_P(Shapes, StairsOutlineTest, testing::ValuesIn(cases));
 }  // namespace
