@@ -1,3 +1,4 @@
+#include "Tarvek/ADDTable.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "component/StairsCommonRunCell.h"
 #include "multistory/MultistoryStairsMembership.h"
@@ -74,7 +75,7 @@ class Storeys : public GroupHelper {
     return makeOwner<MultistoryStairsMembership>(groupId);
   }
 };
-RUNTIME_CLASS_TEST_ONLY(Storeys)
+RUNTIME_CLASS_IMPL(Storeys, 1)
 
 TEST_F(RunTest, BelongsToTheStoreysOfItsStairs) {
   ElementId storeys;
