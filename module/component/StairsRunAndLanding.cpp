@@ -7,6 +7,7 @@
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "component/ComponentAtoms.h"
@@ -176,6 +177,15 @@ Err StairsRunAndLanding::transformLogicalJoinLineRef(const Trf& trf) {
 }
 
 // -- Service of the module
+
+ElementId DLLAccess_AscendraDBImpl::getStairsIdOfComponent(const Element* element) const {
+  const auto* component = as<StairsRunAndLanding>(element);
+  return component ? component->getStairsId() : invalidElementId;
+}
+
+bool DLLAccess_AscendraDBImpl::isStairsComponentOrSupport(const ElemRecAccess& record) const {
+  return record.isElementKindOf(StairsRunAndLanding::s_GetARunTimeClass());
+}
 
 bool DLLAccess_AscendraDBImpl::isStairsComponentForTempDimCache(const Element* element) const {
   const auto* component = as<StairsRunAndLanding>(element);
