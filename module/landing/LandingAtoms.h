@@ -16,6 +16,3 @@ namespace LandingParameter {
 inline constexpr std::int64_t baseElevation = -1151501;  // above the bottom of the stairs
 inline constexpr std::int64_t thickness = -1151507;      // with the tread
 }  // namespace LandingParameter
-namespace LandingTypeParameter {
-inline constexpr std::int64_t thickness = -1151603;
-}

@@ -20,6 +20,7 @@
 #include "stairs/StairsValidation.h"
 #include "type/StairsUtils.h"
 #include "type/TypeKind.h"
+#include "type/TypeParameters.h"
 
 namespace {
 constexpr ElementId baseElevation(LandingParameter::baseElevation), thickness(LandingParameter::thickness);

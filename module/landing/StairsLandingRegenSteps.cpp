@@ -12,6 +12,7 @@
 #include "run/RunStep.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
+#include "type/TypeParameters.h"
 
 namespace {
 using RunEnd = StairsComponentLogicJoinEndType;
@@ -121,12 +122,11 @@ void AutomaticLandingLayoutStep::getOrderOnlyParents(const ControlledDocAccess& 
 }
 
 static void addLayoutParents(const StairsLanding& landing, Arr<Atom>& parents) {
-  constexpr std::int64_t landingTypeOfStairsType = -1151208;
   constexpr int numJoinsRead = 3;
   if (landing.getStairs()) {
     parents.append(Atom(AtomKind::type, landing.getStairsId()));
     if (const StairsType* type = landing.getStairsType())
-      parents.append(Atom(AtomKind::parameter, type->getId(), landingTypeOfStairsType));
+      parents.append(Atom(AtomKind::parameter, type->getId(), StairsTypeParameter::landingType));
     parents.append(Atom(StairsComponentAtom::landingShape, landing.getId()));
   }
   const StairsLogicJoinArray& joins = landing.getLogicJoinInfo().getAllJoins();

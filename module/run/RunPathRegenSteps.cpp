@@ -12,6 +12,7 @@
 #include "run/StairsRunRegenSteps.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
+#include "type/TypeParameters.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -199,8 +200,8 @@ class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
 
  protected:
   void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
-    constexpr std::int64_t leftSupportType = -1151210, leftSupportStyle = -1151231, rightSupportType = -1151209,
-                           rightSupportStyle = -1151232, supportWidth = -1151807, supportProfile = -1151801;
+    constexpr std::int64_t supportWidth = -1151807, supportProfile = -1151801;
+    using namespace StairsTypeParameter;
     const StairsType* type = run.isCommonRun() ? run.getStairsType() : nullptr;
     if (!type) return;
     const auto add = [&](ElementId id, std::int64_t first, std::int64_t second) {
