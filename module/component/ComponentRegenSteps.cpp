@@ -162,6 +162,8 @@ Err CheckStairsRunAndLandingJoinInfoRegenStep::work(StairsRunAndLanding& compone
     FailureDefinitionId failureId;
     if (!peer) {
       dbgWarn(__FILE__, __LINE__, "Expect a valid pointer.");
+    } else if (component.isBeingConvertedToSketched() || peer->isBeingConvertedToSketched()) {
+      continue;  // the landing gets its shape after this round
     } else if (!isValidLogicJoin(&component, join.getThisJoinEndType(), peer, join.getPeerJoinEndType(), &failureId)) {
       auto failure = makeOwner<FailureMessage>(failureId, ElementIdSet{component.getId(), peer->getId()});
       failure->addResolution(FailureResolutionType::UnJoinRunAndLanding, makeOwner<UnJoinStairsRunAndLanding>(join));

@@ -6,14 +6,17 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/TrfInfo.h"
+#include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/GroupHelper.h"
 #include "Velkin/Sketch.h"
 #include "component/ComponentAtoms.h"
 #include "component/FacePatternHelper.h"
 #include "component/StairsRunAndLandingSketchHelper.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "legacy/StairsRailsWarningsTable.h"
+#include "multistory/MultistoryStairsMembership.h"
 #include "run/StairsRunType.h"
 #include "stairs/StairsEditModeMgr.h"
 #include "stairs/StairsElement.h"
@@ -105,6 +108,16 @@ ElementId StairsRunAndLanding::getRunTypeIdFromStairsType() const {
 
 const StairsRunType* StairsRunAndLanding::getRunTypeFromStairsType() const {
   return getOther<StairsRunType>(getRunTypeIdFromStairsType());
+}
+
+void StairsRunAndLanding::addToMultistoryStairsMembersIfNeeded(ElementId multistoryStairsId) {
+  if (!multistoryStairsId.isValid() || MultistoryStairsMembership::isAMember(this)) return;
+  Element* multistoryStairs = getDocument()->getElement(multistoryStairsId);
+  if (!multistoryStairs) return dbgWarn(__FILE__, __LINE__, "Where is the multistory stairs?");
+  GroupHelper* members = multistoryStairs->getGroupHelperForWrite();
+  if (!members) return dbgWarn(__FILE__, __LINE__, "Where is the group helper?");
+  if (!members->addMembers(getDocument(), {getId()}) || members->makeConsistent(getDocument()) != ErrCode::ok)
+    dbgWarn(__FILE__, __LINE__, "Failed to add landings into multistory stairs.");
 }
 
 int StairsRunAndLanding::getCompIdxInStairs() const {

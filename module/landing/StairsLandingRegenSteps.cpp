@@ -150,6 +150,7 @@ Err AutomaticLandingLayoutStep::execute(const ControlledDocAccess& access, Arr<A
   if (!landing) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "lost landing?");
   if (!landing->getIsAutomatic()) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "should be automatic landing?");
   if (parents) return addLayoutParents(*landing, *parents), ErrCode::ok;
+  if (landing->isBeingConvertedToSketched()) return ErrCode::ok;  // with the shape that it has
 
   StairsAutomaticLandingCell& cell = *landing->getAutomaticLandingCellForWrite();
   Err result = cell.layOut();

@@ -253,12 +253,11 @@ class StairsRunUpdateLayoutRegenStep : public RunStep {
 
  protected:
   void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
-    constexpr std::int64_t runTypeOfStairsType = -1151207;
     const StairsRunCellBase* cell = run.getStairsRunCell();
     if (!cell) return;
     parents.append(Atom(AtomKind::type, run.getId()));
     if (const StairsType* type = run.getStairsType())
-      parents.append(Atom(AtomKind::parameter, type->getId(), runTypeOfStairsType));
+      parents.append(Atom(AtomKind::parameter, type->getId(), StairsTypeParameter::runType));
     parents.append(Atom(StairsComponentAtom::baseLine, run.getId()));
     const_cast<StairsRunCellBase*>(cell)->generateLayoutOrGetParents(&parents);  // changes nothing
     parents.append(Atom(run.isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runPath, run.getId()));

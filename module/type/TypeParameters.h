@@ -3,6 +3,7 @@
 
 // Built-in parameters of types that steps read; third number of atoms of kind 4.
 namespace StairsTypeParameter {
+inline constexpr std::int64_t runType = -1151207;
 inline constexpr std::int64_t landingType = -1151208;
 inline constexpr std::int64_t rightSupportType = -1151209;
 inline constexpr std::int64_t leftSupportType = -1151210;
