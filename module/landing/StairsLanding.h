@@ -67,6 +67,9 @@ class StairsLanding : public StairsRunAndLanding {
   bool isSketchedLanding() const { return getSketchedLandingCell(); }
   bool isEditingLandingSketch() const;
   bool isUShape() const override;
+  // When it loses one of its runs. The sketched landing has the same shape.
+  bool shouldConvertAutoToSketch(const ElementIdPredicate& leaves) const override;
+  Err convertToSketched_(ADocument* document) override;
   bool isBeingConvertedToSketched() const override;
   // It joins runs of different stairs of a multistory stairs, or tops its stairs there. The outputs: a run of another
   // stairs, and the number of joined runs of its own one.
@@ -197,7 +200,7 @@ class StairsLanding : public StairsRunAndLanding {
 
   // -- Moves
   // With atoms: only appends those that a move depends on. Upwards it moves by whole risers.
-  Err transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
+  Err transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override;
   // Looked at from the other side: left and right, start and end change places.
   void flip();
   void flipAbout(double elevation) override;
@@ -248,6 +251,7 @@ class StairsLanding : public StairsRunAndLanding {
                                           const CurveLoop* pathCurveLoop);
 
   void addGeomSteps();
+  void offerStepsOfRuns(bool isPlace, RegenStepRepository& repository) const;
   Owner<GRep> generatePlanViewGRepInStairsEditMode() const;
   Owner<GRep> generate3DViewGRepInStairsEditMode() const;
   int getTagAtRun(ElementId run, int side, int* end,
