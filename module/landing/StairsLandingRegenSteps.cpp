@@ -30,11 +30,7 @@ class AdjustLandingElevationByStairsElevationsStep : public LandingStep {
   void addParents(const StairsLanding& landing, Arr<Atom>& parents) const override {
     const StairsElement* stairs = landing.getStairs();
     if (!stairs) return dbgWarn(__FILE__, __LINE__, "failed get stairs");
-    const ElementId id = stairs->getId(), level = stairs->getBaseLevelId();
-    parents.append(Atom(AtomKind::parameter, id, StairsParameter::baseLevel));
-    parents.append(Atom(AtomKind::parameter, id, StairsParameter::baseLevelOffset));
-    if (level.isValid()) parents.append(Atom(AtomKind::levelHeight, level));
-    parents.append(Atom(AtomKind::parameter, id, StairsParameter::actualRiserHeight));
+    stairs->appendRiserElevationAtoms(parents);
   }
 
   void work(StairsLanding& landing) const override {

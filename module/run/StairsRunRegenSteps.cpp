@@ -83,11 +83,7 @@ class AdjustRunBottomElevationByStairsElevationsStep : public RunStep {
   void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
     const StairsElement* stairs = run.getStairs();
     if (!stairs) return dbgWarn(__FILE__, __LINE__, "failed get stairs");
-    const ElementId id = stairs->getId(), level = stairs->getBaseLevelId();
-    parents.append(Atom(AtomKind::parameter, id, StairsParameter::baseLevel));
-    parents.append(Atom(AtomKind::parameter, id, StairsParameter::baseLevelOffset));
-    if (level.isValid()) parents.append(Atom(AtomKind::levelHeight, level));
-    parents.append(Atom(AtomKind::parameter, id, StairsParameter::actualRiserHeight));
+    stairs->appendRiserElevationAtoms(parents);
   }
   void work(StairsRun& run) const override {
     traced(run, [&] { run.setBottomElevation(elevationOfRiser(run, run.getBaseRiserIndex())); });

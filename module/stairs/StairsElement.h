@@ -160,6 +160,8 @@ class StairsElement : public Element {
 
   // -- Regeneration
   // What says where the stairs begins and ends in height.
+  // What the elevation of a riser rests on: the bottom of the stairs and the riser height.
+  void appendRiserElevationAtoms(Arr<Atom>& parents) const;
   void appendStairsElevationSpanAtoms(Arr<Atom>* pParents) const;
   void appendStairsElevationSpanAtomsWithoutLevelAtoms(Arr<Atom>* pParents) const;
   void getFinishParents(Arr<Atom>* parentAtoms) const;

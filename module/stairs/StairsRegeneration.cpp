@@ -32,6 +32,13 @@ void StairsElement::appendStairsElevationSpanAtoms(Arr<Atom>* pParents) const {
     if (level.isValid()) pParents->append(Atom(AtomKind::levelHeight, level));
 }
 
+void StairsElement::appendRiserElevationAtoms(Arr<Atom>& parents) const {
+  for (std::int64_t parameter :
+       {StairsParameter::baseLevel, StairsParameter::baseLevelOffset, StairsParameter::actualRiserHeight})
+    parents.append(Atom(AtomKind::parameter, getId(), parameter));
+  if (m_baseLevelId.isValid()) parents.append(Atom(AtomKind::levelHeight, m_baseLevelId));
+}
+
 void StairsElement::getFinishParents(Arr<Atom>* parentAtoms) const {
   checks(FUNCTION_ID).notNull(parentAtoms, "parentAtoms");
   ElementIdSet content;
@@ -58,9 +65,8 @@ void StairsElement::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   steps.append(createStairsElementCheckCalcRuleRegenStep(id));
   steps.append(createStairsElementCheckIntegrityRegenStep(id));
 
-  Arr<Atom> elevations{riserHeight, Atom(AtomKind::parameter, id, StairsParameter::baseLevel),
-                       Atom(AtomKind::parameter, id, StairsParameter::baseLevelOffset)};
-  if (m_baseLevelId.isValid()) elevations.append(Atom(AtomKind::levelHeight, m_baseLevelId));
+  Arr<Atom> elevations;
+  appendRiserElevationAtoms(elevations);
   passOn(Atom(StairsAtom::riserElevations, id), std::move(elevations));
   passOn(Atom(AtomKind::parameter, id, StairsParameter::desiredNumberOfRisers), {riserHeight});
 

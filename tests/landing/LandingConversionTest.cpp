@@ -106,8 +106,8 @@ TEST_F(LandingWithoutRun, DependsOnItsFirstTwoJoins) {
 }
 
 TEST_F(LandingWithoutRun, DiesWhenItHasNoShapeYet) {
-  lower = &run({0, 0, 0}, {7, 0, 0});
-  upper = &run({10, 0, 4}, {15, 0, 4});
+  lower = &addRun({0, 0, 0}, {7, 0, 0});
+  upper = &addRun({10, 0, 4}, {15, 0, 4});
   edit([&] {
     StairsLanding::createAutomaticLanding(&document, lower, upper, RunEnd::ET_RunEnd, RunEnd::ET_RunStart);
     document.deleteElementAndChildren(lower->getId());

@@ -87,7 +87,7 @@ TEST_F(LandingTest, FindsTheHeightOfASupportByItsEdge) {
 
 TEST_F(LandingTest, IsWalkedFromTheLowerToTheUpperRun) {
   StairsLanding& landing = sketchedLanding(2);
-  lower = &run({0, 1, 0}, {-3, 1, 0});  // its last riser lies at x = -3
+  lower = &addRun({0, 1, 0}, {-3, 1, 0});  // its last riser lies at x = -3
   const CurveLoop boundary = closedPolyline({{-7, -1, 0}, {-3, -1, 0}, {-3, 3, 0}, {-7, 3, 0}});
   const CurveLoop upwards = polyline({{-3, 1, 0}, {-7, 1, 0}}), downwards = polyline({{-7, 1, 0}, {-3, 1, 0}});
   edit([&] {
@@ -155,7 +155,7 @@ TEST_F(LandingTest, KeepsItsPathWhileItJoinsTwoRuns) {
 }
 
 TEST_F(LandingTest, NeedsTwoRunsThatMeet) {
-  StairsRun &first = run({0, 0, 0}, {7, 0, 0}), &high = run({10, 0, 4.5}, {13, 0, 4.5});
+  StairsRun &first = addRun({0, 0, 0}, {7, 0, 0}), &high = addRun({10, 0, 4.5}, {13, 0, 4.5});
   const auto can = [&](ElementId a, ElementId b) { return StairsLanding::canCreateAutomaticLanding(&document, a, b); };
   EXPECT_FALSE(can(first.getId(), first.getId()));
   EXPECT_FALSE(can(first.getId(), invalidElementId));

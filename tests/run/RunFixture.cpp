@@ -1,35 +1,5 @@
 #include "run/RunFixture.h"
 
-RunTest::RunTest() {
-  debugWarnings().clear();
-  ElementId ground, upper;
-  {
-    Transaction transaction(&document, "house");
-    StairsUtils::ensureStairsRelatedTypesExist(&document);
-    auto* type = document.get<StairsType>(StairsUtils::getDefaultStairsTypeId(&document));
-    type->setMaxRiserHeight(0.5);
-    type->setMinTreadDepth(1);
-    type->setMinRunWidth(3);
-    ground = document.addElement(makeOwner<Level>(&document, 0.));
-    upper = document.addElement(makeOwner<Level>(&document, 10.));
-    document.regenerate();
-    transaction.commit();
-  }
-  scope = std::make_unique<StairsEditScope>(&document, "stairs");
-  stairs = document.get<StairsElement>(scope->start(ground, upper));
-}
-
-RunTest::~RunTest() = default;
-
-StairsRun& RunTest::straightRun(int numTreads, const XYZ& start, Justification::Enum justification) {
-  StairsRun* run = nullptr;
-  edit([&] {
-    const GLine path(start, start + XYZ(numTreads, 0, 0));
-    run = StairsRun::createStraightRun(&document, stairs->getId(), &path, justification);
-  });
-  return *run;
-}
-
 std::string placeOf(const StairsRun& run) {
   const GLine* line = static_cast<const StairsStraightRunCell*>(run.getStairsRunCell())->getBaseLine();
   char text[100];

@@ -1,49 +1,24 @@
 #pragma once
-#include <gtest/gtest.h>
-
 #include "Lumora/GCurve.h"
-#include "Tarvek/DebugLog.h"
-#include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
-#include "TolvaneDB/Transaction.h"
 #include "TolvaneDB/UndoStack.h"
-#include "Velkin/Level.h"
 #include "component/StairJoinUtils.h"
 #include "landing/StairsLanding.h"
-#include "run/StairsRun.h"
 #include "run/StairsStraightRunCell.h"
-#include "stairs/StairsEditScope.h"
-#include "stairs/StairsElement.h"
-#include "type/StairsType.h"
-#include "type/StairsUtils.h"
+#include "support/OpenStairs.h"
 
-// A stairs from 0 to 10 with 20 risers of 0.5 and treads of 1, open in its edit mode, and its default type.
-class RunTest : public testing::Test {
+class RunTest : public OpenStairsTest {
  protected:
   using Justification = StairsRunLocationPathJustification;
-  RunTest();
-  ~RunTest() override;
 
-  template <class Work>
-  void edit(const Work& work) {
-    Transaction transaction(&document, "edit");
-    work();
-    EXPECT_EQ(document.regenerate(), ErrCode::ok);
-    EXPECT_EQ(document.regenerate(), ErrCode::ok);
-    EXPECT_EQ(document.regeneration().trace().rounds, 0) << "something was left to do";
-    EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
-  }
   // Along x from that point.
   StairsRun& straightRun(int numTreads, const XYZ& start = {},
-                         Justification::Enum justification = Justification::Center);
+                         Justification::Enum justification = Justification::Center) {
+    return addRun(start, start + XYZ(numTreads, 0, 0), justification);
+  }
   static const GLine& baseLineOf(const StairsRun& run) {
     return *static_cast<const StairsStraightRunCell*>(run.getStairsRunCell())->getBaseLine();
   }
-  StairsType& type() { return *document.get<StairsType>(stairs->getTypeId()); }
-
-  ADocument document;
-  StairsElement* stairs = nullptr;
-  std::unique_ptr<StairsEditScope> scope;
 };
 
 // "0..4 over 0..7": elevations over the base line's x.
