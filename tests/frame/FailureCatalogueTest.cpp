@@ -37,7 +37,7 @@ TEST(FailureCatalogue, FormsOfOneFailureShareTheirMessageAlone) {
 
 // An unknown failure counts as nothing: a transaction that posts it would go through.
 TEST(FailureCatalogue, WhatIsPostedBesideItIsDefinedToo) {
-  for (const FailureDefinitionId& id :
+  for (const FailureDefinitionId id :
        {AscendraFailures::ContinuousRailNotContinuous, AscendraFailures::IntermediateLandingHigherThanTopRunFailure,
         AscendraFailures::MultistoryStairsComponentJoinFailure, AscendraFailures::StairsComponentJoinFailure,
         SketchFailures::RunInvalidSketch})
