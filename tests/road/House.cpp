@@ -169,9 +169,13 @@ class Inspection {
       const bool isStart = join.getPeerJoinEndType() == StairsComponentLogicJoinEndType::ET_RunStart;
       const double elevation = isStart ? run->getBottomElevation() : run->getTopElevation();
       expect(std::abs(elevation - landing.getBaseElevation()) < tolerance, landing, "lies apart from a run in height");
-      const Owner<CurveLoop> path = run->getStairsPath();
-      const XYZ end = isStart ? path->first()->getEnd(0) : path->last()->getEnd(1);
-      expect(distanceInPlan(end, *boundary) < tolerance, landing, "lies apart from a run in plan");
+      if (!landing.getIsAutomatic()) continue;  // a drawn one stays as it is
+      Owner<CurveLoop> first, last;
+      run->getFirstAndLastRiserCuves(&first, &last);
+      const CurveLoop* riser = isStart ? first.get() : last.get();
+      expect(riser && distanceInPlan(riser->first()->getEnd(0), *boundary) < tolerance &&
+                 distanceInPlan(riser->last()->getEnd(1), *boundary) < tolerance,
+             landing, "lies apart from a run in plan");
     }
   }
 
