@@ -103,4 +103,12 @@ TEST_P(Road, FollowsItsLevels) {
   expectToReachThem("both levels", [&] { raise(house.ground, 7), raise(house.upper, 7); });
 }
 
+TEST(FinishedStairs, ForgetsTheOutlineOfADeletedRun) {
+  House house({});
+  house.scope->commit();
+  EXPECT_FALSE(house.stairs().getStairsBndryCurves2d().empty());
+  house.edit([&] { house.document.deleteElementAndChildren(house.runs[0]); });
+  EXPECT_TRUE(house.stairs().getStairsBndryCurves2d().empty());
+}
+
 }  // namespace
