@@ -6,7 +6,7 @@ void detail::passOn(const FunctionId& operation, const ApplicationException& cau
   if (!filtered || (state && state->passesEveryGuard()) ||
       caught.getFunctionId().isImplementationOf(operation.getSignature()))
     throw;
-  throw InternalException(caught.getFunctionId());
+  throw InternalException(caught.getFunctionId(), caught.getMessage());
 }
 
 void detail::throwNotSet(const char* className, const char* member) {

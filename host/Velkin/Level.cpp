@@ -2,6 +2,7 @@
 
 #include "Orbisk/Plane.h"
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/MoveHelper.h"
 
@@ -13,7 +14,14 @@ void DatumPlane::getPlaneVecs(XYZ& x, XYZ& y, XYZ& normal, XYZ& origin) const {
 }
 
 Level::Level(const ControlledDocAccess& access, double elevation, const AString& name)
-    : DatumPlane(access), m_elevation(elevation), m_name(name) {}
+    : DatumPlane(access), m_elevation(elevation), m_name(name) {
+  checks(FUNCTION_ID).finite(elevation, "elevation");
+}
+
+void Level::setElevation(double elevation) {
+  checks(FUNCTION_ID).finite(elevation, "elevation");
+  setField(m_elevation, elevation, AtomKind::levelHeight);
+}
 
 namespace {
 class LevelMoveHelper : public MoveHelper {

@@ -33,13 +33,12 @@ Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
   checks(FUNCTION_ID).notNull(pGen, "pGen");
   Owner<CurveLoop> raw = getBoundaryCurvesRaw();
   if (!raw) return ErrCode::ok;
-  if (!raw->isValid()) {
+  if (!raw->isValid() || raw->isOpen()) {
     postFailure(*this, AscendraFailures::CannotMakeLanding);
     return ErrCode::ok;
   }
   // The raw boundary of a mirrored landing is walked clockwise, so that its curves are cut as those of its original.
   if (getIsMirrored() && raw->isCCW()) raw->flip();
-  if (raw->isOpen()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "The original boundary curveloop is OPEN");
   if (raw->isCCW() == getIsMirrored())
     return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "The original boundary curveloop is NOT ccw");
   StairsGRepUtils::moveCurveLoopToElevation(raw.get(), 0);

@@ -28,6 +28,7 @@ void StairsElementRefGStep::getParents(Arr<Atom>& parents) const {
     const int firstStep = component ? component->getGeomSteps().firstBRepGStep() : -1;
     if (firstStep >= 0) parents.append(Atom(AtomKind::geomStep, id, firstStep));
   }
+  parents.append(Atom(AtomKind::groupMembers, stairs->getId()));  // one may have been deleted
   parents.append(Atom(StairsAtom::editingFinished, stairs->getId()));
 }
 

@@ -8,7 +8,7 @@
 namespace {
 
 int toCount(double number) {
-  constexpr double most = std::numeric_limits<int>::max();
+  constexpr double most = std::numeric_limits<int>::max() / 2;  // callers add to it
   return std::isnan(number) ? 0 : static_cast<int>(std::clamp(number, -most, most));
 }
 

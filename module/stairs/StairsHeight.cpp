@@ -1,8 +1,11 @@
 // The height of a stairs and its risers.
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/FailureMessage.h"
 #include "Velkin/Level.h"
 #include "component/StairsRunAndLanding.h"
+#include "frame/AscendraFailures.h"
 #include "stairs/RiserCount.h"
 #include "stairs/StairsAtoms.h"
 #include "stairs/StairsElement.h"
@@ -66,9 +69,14 @@ void StairsElement::setDesiredNumberOfRisers(int numberOfRisers) {
 
 void StairsElement::setDesiredNumberOfRisers_(int count) {
   if (count < 1 || count == getDesiredNumberOfRisers()) return;
+  const double riserHeight = getStairsHeight() / count;
+  if (riserHeight < RiserCount::leastRiserHeight) {
+    if (ADocument* document = getDocument())
+      document->postFailure(makeOwner<FailureMessage>(AscendraFailures::RiserHeightIsTooSmall, getId()));
+    return;
+  }
   preTouchElement();
   markAtomTouched(AtomKind::parameter, StairsParameter::desiredNumberOfRisers);
-  const double riserHeight = getStairsHeight() / count;
   setUserChangedRiserHeight(true);
   setActualRiserHeight(riserHeight);
 }

@@ -101,7 +101,7 @@ bool StairsValidation::isBoundLine(const GLine* line) {
 
 bool StairsValidation::isValidLineForLocationPath(const GLine* line) {
   return isBoundLine(line) && doublesAlmostEqual(line->getEnd(0).z, line->getEnd(1).z) &&
-         line->approxLength() > almostZero;
+         line->approxLength() > almostZero && DoubleValidation::isLength_(line->approxLength());
 }
 
 bool StairsValidation::isValidLocationPath(const ADocument* document, ElementId stairsId, const GLine* line) {

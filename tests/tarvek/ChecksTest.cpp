@@ -87,7 +87,7 @@ TEST(Checks, GuardPassesOnlyWhatTheImplementationRaised) {
     FAIL();
   } catch (const InternalException& e) {
     EXPECT_NE(std::string(e.getFunctionId().getSignature()).find("notMine"), std::string::npos);
-    EXPECT_TRUE(e.getMessage().isEmpty());
+    EXPECT_EQ(e.getMessage(), "deeper");
   }
 }
 
