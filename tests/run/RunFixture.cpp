@@ -1,13 +1,13 @@
 #include "run/RunFixture.h"
 
-RunTest::RunTest() {
+RunTest::RunTest(double maxRiserHeight) {
   debugWarnings().clear();
   ElementId ground, upper;
   {
     Transaction transaction(&document, "house");
     StairsUtils::ensureStairsRelatedTypesExist(&document);
     auto* type = document.get<StairsType>(StairsUtils::getDefaultStairsTypeId(&document));
-    type->setMaxRiserHeight(0.5);
+    type->setMaxRiserHeight(maxRiserHeight);
     type->setMinTreadDepth(1);
     type->setMinRunWidth(3);
     ground = document.addElement(makeOwner<Level>(&document, 0.));

@@ -17,11 +17,12 @@
 #include "type/StairsType.h"
 #include "type/StairsUtils.h"
 
-// A stairs from 0 to 10 with 20 risers of 0.5 and treads of 1, open in its edit mode, and its default type.
+// A stairs from 0 to 10 with treads of 1, open in its edit mode, and its default type. It has 20 risers of 0.5, unless
+// another largest riser is given.
 class RunTest : public testing::Test {
  protected:
   using Justification = StairsRunLocationPathJustification;
-  RunTest();
+  explicit RunTest(double maxRiserHeight = 0.5);
   ~RunTest() override;
 
   template <class Work>
