@@ -7,7 +7,8 @@
 
 RUNTIME_CLASS_IMPL(GeomStep, 1, makeADDEntry("m_number", &Self::m_number))
 RUNTIME_CLASS_IMPL(GeomStepList, 1, makeADDEntry("m_steps", &Self::m_steps),
-                   makeADDEntry("m_nextNumber", &Self::m_nextNumber), makeADDEntry("m_idCounter", &Self::m_idCounter))
+                   makeADDEntry("m_nextNumber", &Self::m_nextNumber), makeADDEntry("m_idCounter", &Self::m_idCounter),
+                   afterLoad(+[](Self& list) { std::erase(list.m_steps, nullptr); }))
 
 Element* GeomStep::getOtherElement(ElementId id) const { return m_element ? m_element->getOtherElement(id) : nullptr; }
 
