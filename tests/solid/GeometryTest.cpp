@@ -31,8 +31,8 @@ TEST_F(PrismTest, TakesLoopsOfEitherSenseWithArcs) {
 }
 
 TEST_F(PrismTest, ClosesSmallGapsAndDropsCrumbsOfItsLoop) {
-  const Owner<CurveLoop> loop = polygon({{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {2 - 5e-7, 1, 0}, {0, 1, 0}});
-  loop->getCurve(1)->move({0.0004, 0, 0});
+  Owner<CurveLoop> loop = polygon({{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {2 - 5e-7, 1, 0}, {0, 1, 0}});
+  loop->getCurveArray()[1]->move({0.0004, 0, 0});
   expectBody(*prism(*loop, 3), 6, 6, 0.002);
 }
 
