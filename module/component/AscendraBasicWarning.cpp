@@ -2,8 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
-#include "TolvaneDB/DeletionArgs.h"
-#include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/FailureDefinition.h"
 #include "component/StairsRunAndLanding.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/StairsElement.h"
@@ -15,6 +14,10 @@ RUNTIME_CLASS_IMPL(AscendraBasicWarning, 1, makeADDEntry("m_ids", &Self::m_ids),
 namespace {
 using Warning = AscendraBasicWarning;
 namespace Failures = AscendraFailures;
+
+const FailureRegistration railNotContinuous = FailureDefinition::createFailureDefinition(
+    Failures::ContinuousRailNotContinuous, FailureSeverity::Warning,
+    {"String_Ascendra_ContinuousRailNotContinuous", 6269}, {__FILE__, __LINE__});
 
 struct Definition {
   int type;
@@ -59,21 +62,13 @@ const Definition definitions[] = {
      "We post warning for one multistory stair a time."},
 };
 
-// Elements whose common faces the host cleans are joined: such a step of the stairs names the other element.
-bool doesStairsJoinToFloor(const StairsElement& stairs, ElementId floor) {
-  ElementIdSet strong, weak;
-  for (const GeomStep* step : stairs.getGeomSteps().getGList(GeomStepType::CleanPair))
-    step->addDeletionParentsGStep(DeletionParentsArgs(), &strong, &weak);
-  return strong.contains(floor) || weak.contains(floor);
-}
-
 bool isCastInPlaceOnFloor(const ControlledConstDocAccess& access, const ElementIdSet& ids) {
   if (ids.count() != 2) return false;
   // Either may have been made first.
   const bool isFirstStairs = as<StairsElement>(access.getElement(ids[0])) != nullptr;
   const auto* stairs = as<StairsElement>(access.getElement(ids[isFirstStairs ? 0 : 1]));
   return stairs && StairsUtils::isCastInPlaceStairs(stairs) &&
-         doesStairsJoinToFloor(*stairs, ids[isFirstStairs ? 1 : 0]);
+         StairsUtils::doesStairsJoinToFloor(stairs, ids[isFirstStairs ? 1 : 0]);
 }
 
 bool isUShapedLanding(const ControlledConstDocAccess& access, const ElementIdSet& ids) {

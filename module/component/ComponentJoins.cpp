@@ -15,9 +15,10 @@ Err StairsRunAndLanding::getLogicJoinedElems(StairsLogicJoinArray* pJoinElems) c
   return ErrCode::ok;
 }
 
-Err StairsRunAndLanding::getLogicJoinedElemsAtEnd(StairsLogicJoinArray* joins, EndType end) const {
-  if (!joins || end == EndTypes::ET_Invalid) return ErrCode::failed;
-  std::ranges::copy_if(m_logicJoinInfo.getAllJoins(), std::back_inserter(*joins),
+Err StairsRunAndLanding::getLogicJoinedElemsAtEnd(StairsLogicJoinArray* pJoinElems, EndType end) const {
+  checks(FUNCTION_ID).notNull(pJoinElems, "pJoinElems").inEnum<EndTypes>(end, "end");
+  if (end == EndTypes::ET_Invalid) return ErrCode::failed;
+  std::ranges::copy_if(m_logicJoinInfo.getAllJoins(), std::back_inserter(*pJoinElems),
                        [&](const StairsLogicJoin& join) { return join.getThisJoinEndType() == end; });
   return ErrCode::ok;
 }

@@ -9,6 +9,7 @@
 #include "component/StairsRunAndLanding.h"
 #include "drawing/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
+#include "frame/ModuleEntry.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsUtils.h"
 
@@ -171,9 +172,10 @@ class StairsRunMatchMaker : public MatchMaker {
   Arr<RunLandingMatch> m_matches;
 };
 
-class StairsRunMatchMakerFactory : public MatchMakerFactoryBase {
+class StairsRunMatchMakerFactory : public Singleton, public MatchMakerFactoryBase {
  public:
   Owner<MatchMaker> createMatchMaker() const override { return makeOwner<StairsRunMatchMaker>(); }
 };
-const StairsRunMatchMakerFactory matchMakerFactory;
+[[maybe_unused]] const bool isFactoryMade =
+    (Singleton::_registerSingleton(new StairsRunMatchMakerFactory, ascendraRoots), true);
 }  // namespace

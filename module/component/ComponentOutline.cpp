@@ -2,6 +2,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "component/StairsRunAndLanding.h"
+#include "run/RunGeometry.h"
 #include "solid/BoundaryExtension.h"
 #include "solid/StairsLoopParts.h"
 
@@ -68,9 +69,7 @@ void StairsRunAndLanding::getBdryExtCrvByRiser(int riser, double offset, Owner<C
     const ControlledDocAccess access = getDocAccess();
     // Up the run: risers run from left to right, and positive offsets go to the right of a curve.
     layout.getBdryCrvsBetweenRiserAndAOffset(&access, layout.begin(), -offset, left, right);
-    for (Owner<CurveLoop>* side : {&left, &right})
-      if (*side)
-        for (auto& curve : (*side)->getCurveArray()) curve->setId(noCurveId);
+    for (Owner<CurveLoop>* side : {&left, &right}) StairsRunAndLandingUtils::clearCurveTags(side->get());
     if (left) left->flip();
     return;
   }

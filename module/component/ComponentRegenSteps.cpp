@@ -12,11 +12,14 @@
 #include "component/StairsRunAndLanding.h"
 #include "component/UnJoinStairsRunAndLanding.h"
 #include "frame/AscendraFailures.h"
+#include "landing/LandingAtoms.h"
 #include "landing/StairsLandingType.h"
+#include "run/RunParameter.h"
 #include "run/StairsRunType.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
 #include "type/StairsUtils.h"
+#include "type/TypeParameters.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsComponentIntAndBdryInfoRegenStep)
 RUNTIME_CLASS_TEST_ONLY(StairsComponentTreadRunInfoRegenStep)
@@ -26,20 +29,6 @@ RUNTIME_CLASS_TEST_ONLY(StairsRunAndLandingAutoSupportRegenStep)
 RUNTIME_CLASS_TEST_ONLY(SyncStairsComponentPhaseIdsWithStairsRegenStep)
 
 namespace {
-// Parameters that steps read.
-namespace Param {
-using Id = std::int64_t;
-// Of the stairs type.
-constexpr Id landingType = -1151208, leftSupportStyle = -1151231, rightSupportStyle = -1151232;
-// Of a run and its type.
-constexpr Id bottomElevation = -1151301, extendBelowBase = -1151304, extendBelowTread = -1151323;
-constexpr Id structuralDepth = -1151404, hasRiser = -1152176;
-// Of a landing and its type.
-constexpr Id baseElevation = -1151501, thickness = -1151603, sameTreadAsRun = -1151604;
-// Of both types.
-constexpr Id treadThickness = -1152152, hasTread = -1152151;
-}  // namespace Param
-
 void addParameters(Arr<Atom>& atoms, ElementId id, std::initializer_list<std::int64_t> parameters) {
   for (std::int64_t parameter : parameters) atoms.append(Atom(AtomKind::parameter, id, parameter));
 }
@@ -53,7 +42,8 @@ bool isSketchBeingEdited(const StairsRunAndLanding& component) {
 void addSupportStyles(const StairsRunAndLanding& component, Arr<Atom>& parents) {
   parents.append(Atom(AtomKind::type, component.getStairsId()));
   if (const StairsType* type = component.getStairsType())
-    addParameters(parents, type->getId(), {Param::leftSupportStyle, Param::rightSupportStyle});
+    addParameters(parents, type->getId(),
+                  {StairsTypeParameter::leftSupportStyle, StairsTypeParameter::rightSupportStyle});
 }
 
 class StairsRunAndLandingAutoSupportsCB : public AfterExecutionCallback {
@@ -109,24 +99,29 @@ void StairsComponentTreadRunInfoRegenStep::addParents(const StairsRunAndLanding&
   const ElementId id = component.getId(), typeId = component.getTypeId();
   const StairsType* stairsType = component.getStairsType();
   if (!stairsType) return;
-  addParameters(parents, stairsType->getId(), {Param::landingType});
+  addParameters(parents, stairsType->getId(), {StairsTypeParameter::landingType});
   parents.append(Atom(AtomKind::type, component.getStairsId()));
   if (component.isRun()) {
     addParameters(parents, id,
-                  {Param::bottomElevation, Param::extendBelowBase, Param::extendBelowTread,
-                   StairsParameter::beginWithRiser, StairsParameter::endWithRiser});
+                  {RunParameter::bottomElevation, RunParameter::extendBelowRiserBase,
+                   RunParameter::extendBelowTreadBase, StairsParameter::beginWithRiser, StairsParameter::endWithRiser});
     parents.append(Atom(StairsComponentAtom::runLayout, id));
     parents.append(Atom(StairsComponentAtom::layoutInfo, id));
     if (component.isSketchedRun())
-      addParameters(parents, typeId, {Param::hasRiser, Param::structuralDepth, Param::treadThickness, Param::hasTread});
+      addParameters(parents, typeId,
+                    {RunTypeParameter::hasRiser, RunTypeParameter::structuralDepth, TreadParameter::treadThickness,
+                     TreadParameter::hasTread});
   } else if (component.isLanding()) {
-    addParameters(parents, id, {Param::baseElevation});
-    addParameters(parents, typeId, {Param::thickness, Param::treadThickness, Param::sameTreadAsRun});
+    addParameters(parents, id, {LandingParameter::baseElevation});
+    addParameters(
+        parents, typeId,
+        {LandingTypeParameter::thickness, TreadParameter::treadThickness, LandingTypeParameter::sameTreadAsRun});
     const auto* type = component.getOther<StairsLandingType>(typeId);
     if (type && type->getUseSameTriserAsRun())
-      addParameters(parents, component.getRunTypeIdFromStairsType(), {Param::treadThickness, Param::hasTread});
+      addParameters(parents, component.getRunTypeIdFromStairsType(),
+                    {TreadParameter::treadThickness, TreadParameter::hasTread});
     else
-      addParameters(parents, typeId, {Param::hasTread});
+      addParameters(parents, typeId, {TreadParameter::hasTread});
   }
 }
 
@@ -167,6 +162,8 @@ Err CheckStairsRunAndLandingJoinInfoRegenStep::work(StairsRunAndLanding& compone
     FailureDefinitionId failureId;
     if (!peer) {
       dbgWarn(__FILE__, __LINE__, "Expect a valid pointer.");
+    } else if (component.isBeingConvertedToSketched() || peer->isBeingConvertedToSketched()) {
+      continue;  // the landing gets its shape after this round
     } else if (!isValidLogicJoin(&component, join.getThisJoinEndType(), peer, join.getPeerJoinEndType(), &failureId)) {
       auto failure = makeOwner<FailureMessage>(failureId, ElementIdSet{component.getId(), peer->getId()});
       failure->addResolution(FailureResolutionType::UnJoinRunAndLanding, makeOwner<UnJoinStairsRunAndLanding>(join));

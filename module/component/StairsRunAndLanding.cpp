@@ -6,11 +6,15 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/Trf.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/GroupHelper.h"
 #include "component/ComponentAtoms.h"
 #include "component/StairsRunAndLandingSketchHelper.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "legacy/StairsRailsWarningsTable.h"
+#include "multistory/MultistoryStairsMembership.h"
 #include "run/StairsRunType.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
@@ -106,6 +110,16 @@ const StairsRunType* StairsRunAndLanding::getRunTypeFromStairsType() const {
   return getOther<StairsRunType>(getRunTypeIdFromStairsType());
 }
 
+void StairsRunAndLanding::addToMultistoryStairsMembersIfNeeded(ElementId multistoryStairsId) {
+  if (!multistoryStairsId.isValid() || MultistoryStairsMembership::isAMember(this)) return;
+  Element* multistoryStairs = getDocument()->getElement(multistoryStairsId);
+  if (!multistoryStairs) return dbgWarn(__FILE__, __LINE__, "Where is the multistory stairs?");
+  GroupHelper* members = multistoryStairs->getGroupHelperForWrite();
+  if (!members) return dbgWarn(__FILE__, __LINE__, "Where is the group helper?");
+  if (!members->addMembers(getDocument(), {getId()}) || members->makeConsistent(getDocument()) != ErrCode::ok)
+    dbgWarn(__FILE__, __LINE__, "Failed to add landings into multistory stairs.");
+}
+
 int StairsRunAndLanding::getCompIdxInStairs() const {
   int index = -1;
   if (const StairsElement* stairs = getStairs()) stairs->getComponentIndex(getId(), &index);
@@ -169,6 +183,15 @@ Err StairsRunAndLanding::transformLogicalJoinLineRef(const Trf& trf) {
 }
 
 // -- Service of the module
+
+ElementId DLLAccess_AscendraDBImpl::getStairsIdOfComponent(const Element* element) const {
+  const auto* component = as<StairsRunAndLanding>(element);
+  return component ? component->getStairsId() : invalidElementId;
+}
+
+bool DLLAccess_AscendraDBImpl::isStairsComponentOrSupport(const ElemRecAccess& record) const {
+  return record.isElementKindOf(StairsRunAndLanding::s_GetARunTimeClass());
+}
 
 bool DLLAccess_AscendraDBImpl::isStairsComponentForTempDimCache(const Element* element) const {
   const auto* component = as<StairsRunAndLanding>(element);

@@ -76,6 +76,8 @@ class StairsRunAndLanding : public Element {
   const StairsType* getStairsType() const;  // null also without a stairs
   ElementId getRunTypeIdFromStairsType() const;
   const StairsRunType* getRunTypeFromStairsType() const;
+  // A component of a stairs that repeats itself belongs to the multistory stairs, too. Nothing for an invalid id.
+  void addToMultistoryStairsMembersIfNeeded(ElementId multistoryStairsId);
   int getCompIdxInStairs() const;  // -1 when the component is no member of its stairs
   const GeomStep* getBaseGStep() const;
   void dump(ADumpContext& context) const override;
@@ -161,7 +163,7 @@ class StairsRunAndLanding : public Element {
   StairsLogicJoinArray getConnections() const { return m_logicJoinInfo.getAllJoins(); }
   Err getLogicJoinedElems(StairsLogicJoinArray* pJoinElems) const;  // appends
   // Appends the joins at that end of the component.
-  Err getLogicJoinedElemsAtEnd(StairsLogicJoinArray* joins, EndType end) const;
+  Err getLogicJoinedElemsAtEnd(StairsLogicJoinArray* pJoinElems, EndType end) const;
   // Appends every component that is reached over joins, this one included.
   void getAllLogicJoinedComponents(Arr<ElementId>* pIds) const;
   // End 0: the component below, 1: the one above.

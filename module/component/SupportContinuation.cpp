@@ -2,11 +2,9 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/GeomStep.h"
 #include "component/StairsRunAndLanding.h"
+#include "solid/CurveHistTypes.h"
 
 namespace {
-// Histories of support paths; the first number is the boundary curve that the path follows.
-constexpr int pathOfRun = 161, pathOfLanding = 163;
-
 constexpr auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text, 5); };
 }  // namespace
 
@@ -22,7 +20,7 @@ Err StairsRunAndLanding::getLogicJoinedSupportCrvInfo(int tag, int end, const St
     err = findNextPathOfRun(tag, end, next);
   else if (!paths)
     err = fail("No support path gstep.");
-  else if (!(err = paths->getCurveHistForIdAndType(tag, pathOfLanding, history)))
+  else if (!(err = paths->getCurveHistForIdAndType(tag, CurveHistType::landingSupportPath, history)))
     err = findNextPathOfLanding(history.first, end, next);
 
   if (pComp) *pComp = next.component;
@@ -40,7 +38,8 @@ Err StairsRunAndLanding::findNextPathOfRun(int tag, int end, SupportPathEnd& nex
   const GeomStep* paths = getSupportPathGStep();
   if (!paths) return fail("No support path gstep.");
   CurveHist history;
-  if (paths->getCurveHistForIdAndType(tag, pathOfRun, history) != ErrCode::ok) return ErrCode::failed;
+  if (paths->getCurveHistForIdAndType(tag, CurveHistType::runSupportPath, history) != ErrCode::ok)
+    return ErrCode::failed;
   const int side = getSideIdxFromBdryCrvTag(history.first);
   if (side != 0 && side != 1) return fail("Invalid side idx.");
 
@@ -69,7 +68,7 @@ Err StairsRunAndLanding::findNextPathOfLanding(int boundaryTag, int end, Support
   }
   const GeomStep* paths = getSupportPathGStep();
   if (!paths) return ErrCode::failed;
-  const int path = paths->getCurveId({pathOfLanding, connected});
+  const int path = paths->getCurveId({CurveHistType::landingSupportPath, connected});
   if (path >= 0) next = {this, path, 1 - end};
   return ErrCode::ok;
 }

@@ -30,7 +30,7 @@ Err UnJoinStairsRunAndLanding::execute(ADocument* document) {
     if (!component) continue;
     StairJoinUtils::removeOneLogicJoin(component, join);
     // An automatic landing is shaped by what it joins.
-    const auto isPeer = [&](ElementId id) { return id == m_join.getPeerElementId(); };
+    const auto isPeer = [&](ElementId id) { return id == join.getPeerElementId(); };
     if (component->isLanding() && component->shouldConvertAutoToSketch(isPeer)) component->convertToSketched(document);
   }
   return ErrCode::ok;

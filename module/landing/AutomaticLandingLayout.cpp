@@ -5,6 +5,7 @@
 #include "landing/StairsAutomaticLandingCell.h"
 #include "landing/StairsLanding.h"
 #include "run/StairsRunCellBase.h"
+#include "solid/StairsLandingRefGStep.h"
 
 using RunEnd = StairsComponentLogicJoinEndType;
 
@@ -39,6 +40,38 @@ std::optional<DrivingRuns> DrivingRuns::find(const StairsLanding& landing) {
   if (runs.previous.end == RunEnd::ET_RunStart && runs.current.end == RunEnd::ET_RunEnd)
     std::swap(runs.previous, runs.current);
   return runs;
+}
+
+const StairsRunAndLanding* StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(const StairsLanding* landing,
+                                                                                          bool previous, EndType* end) {
+  const auto runs = landing ? DrivingRuns::find(*landing) : std::nullopt;
+  if (!runs) return nullptr;
+  const DrivingRun& joined = previous ? runs->previous : runs->current;
+  if (end && joined.run) *end = joined.end;
+  return joined.run;
+}
+
+Err StairsRunAndLandingUtils::getConnectedRun(const StairsLanding* landing, int edgeCurveId, ElementId* runId,
+                                              bool* previous, EndType* end) {
+  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
+  const StairsAutomaticLandingCell* cell = landing ? landing->getAutomaticLandingCell() : nullptr;
+  if (!cell) return fail("invalid parameter.");
+  bool isPrevious = false;
+  if (!cell->isPrevOrNextDragHandleLine(edgeCurveId, &isPrevious))
+    return fail("current only edge control with connected run is supported");
+  const StairsRunAndLanding* run = getPrevOrNextRunFromAutomaticLanding(landing, isPrevious, end);
+  if (!run) return fail("invalid run");
+  if (runId) *runId = run->getId();
+  if (previous) *previous = isPrevious;
+  return ErrCode::ok;
+}
+
+int StairsRunAndLandingUtils::findCurveIndexInCurveLoopFromFaceTag(const StairsLanding* landing, int faceTag) {
+  if (!landing || faceTag == -1) return -1;
+  const auto* step = landing->getGeomSteps().find<StairsLandingRefGStep>();
+  if (!step) return dbgWarnAnd(-1, __FILE__, __LINE__, "Fail to get StairsLandingRefGStep");
+  FaceHist hist;
+  return step->getFaceHistForId(faceTag, hist) == ErrCode::ok ? landing->getOriginCurveIdxInLoop(hist.second) : -1;
 }
 
 // -- Outline
@@ -97,17 +130,17 @@ static Arr<double> fitOffsets(Arr<double> offsets, int count) {
 Err StairsAutomaticLandingCell::layOut() {
   const StairsLanding* landing = getStairsLanding();
   if (!landing) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "failed to get the cell");
-  const auto calculate = [&](const Arr<double>& left, const Arr<double>& right, auto... outputs) {
-    return landing->calculateLandingBoundary(getUShapeInnerMiddleLine(), getUShapeOuterMiddleLine(), left, right,
-                                             outputs...);
-  };
-  int numLeft = -1, numRight = -1;
-  if (const Err err = calculate(m_leftOffsets, m_rightOffsets, nullptr, nullptr, &numLeft, &numRight, nullptr, nullptr))
-    return err;
-  Arr<double> left = fitOffsets(m_leftOffsets, numLeft), right = fitOffsets(m_rightOffsets, numRight);
   Owner<CurveLoop> boundary, path;
   Owner<GLine> inner, outer;
-  if (const Err err = calculate(left, right, &boundary, &path, nullptr, nullptr, &inner, &outer)) return err;
+  int numLeft = -1, numRight = -1;
+  const auto calculate = [&](const Arr<double>& left, const Arr<double>& right) {
+    return landing->calculateLandingBoundary(getUShapeInnerMiddleLine(), getUShapeOuterMiddleLine(), left, right,
+                                             &boundary, &path, &numLeft, &numRight, &inner, &outer);
+  };
+  if (const Err err = calculate(m_leftOffsets, m_rightOffsets)) return err;
+  Arr<double> left = fitOffsets(m_leftOffsets, numLeft), right = fitOffsets(m_rightOffsets, numRight);
+  if (left != m_leftOffsets || right != m_rightOffsets)
+    if (const Err err = calculate(left, right)) return err;
 
   getLeftOffsetsFW() = std::move(left);
   getRightOffsetsFW() = std::move(right);

@@ -10,13 +10,11 @@
 #include "landing/StairsLandingGeomSteps.h"
 #include "multistory/MultistoryStairsMembership.h"
 #include "run/StairsRunCellBase.h"
+#include "solid/CurveHistTypes.h"
 #include "stairs/StairsElement.h"
 
 namespace {
 using RunEnd = StairsComponentLogicJoinEndType;
-
-constexpr int splitCurveHist = 16;    // raw curve, piece
-constexpr int supportPathHist = 163;  // split curve; of the underside path: 2, boundary curve
 
 // What the step knows of an id; every index is -1 when it knows nothing.
 CurveHist getHist(const GeomStep* step, int id, int type) {
@@ -84,7 +82,7 @@ Owner<CurveLoop> StairsLanding::getBndryCurvesWithIndices(const Arr<int>& indexe
 }
 
 int StairsLanding::getOriginCurveIdxInLoop(int tag) const {
-  const int rawId = getHist(getLandingRiserRecognitionGStep(), tag, splitCurveHist).first;
+  const int rawId = getHist(getLandingRiserRecognitionGStep(), tag, CurveHistType::splitLandingEdge).first;
   const Owner<CurveLoop> raw = rawId < 0 ? nullptr : getBoundaryCurvesRaw();
   return LandingEdges(raw.get(), {}).findIndex(rawId);
 }
@@ -336,7 +334,7 @@ int StairsLanding::getLandingSupportRefCrvTagJoinedToRun(ElementId run, int side
   const int splitTag = getLandingSplitCrvTagAdjacentToJoinedRun(run, side, &curveEnd);
   if (splitTag < 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid splittedCrvTag.");
   const GeomStep* step = getSupportPathGStep();
-  const int tag = step ? step->getCurveId({supportPathHist, splitTag}) : -1;
+  const int tag = step ? step->getCurveId({CurveHistType::landingSupportPath, splitTag}) : -1;
   if (end && tag >= 0) *end = curveEnd;
   return tag;
 }
@@ -345,15 +343,15 @@ int StairsLanding::getAdjacentSupportGeomRefTag(int tag, int end) const {
   if (tag <= 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid input.");
   const GeomStep* step = getSupportPathGStep();
   if (!step) return dbgWarnAnd(-1, __FILE__, __LINE__, "No support path gstep.");
-  const int splitTag = getHist(step, tag, supportPathHist).first;
+  const int splitTag = getHist(step, tag, CurveHistType::landingSupportPath).first;
   if (splitTag < 0) return -1;
   const int adjacent = getConnectedCurveTag(splitTag, end);
   if (adjacent < 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid connected curve tag.");
-  return step->getCurveId({supportPathHist, adjacent});
+  return step->getCurveId({CurveHistType::landingSupportPath, adjacent});
 }
 
 std::optional<int> StairsLanding::getSupportSideIndex(int tag) const {
-  const int splitTag = getHist(getSupportPathGStep(), tag, supportPathHist).first;
+  const int splitTag = getHist(getSupportPathGStep(), tag, CurveHistType::landingSupportPath).first;
   return splitTag < 0 ? std::nullopt : std::optional(getSideIdxFromBdryCrvTag(splitTag));
 }
 
@@ -364,7 +362,7 @@ Err StairsLanding::getSupportPathCrvOverride_(int tag, int* slopeType, double* s
   if (!cell) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No landing cell.");
   const GeomStep* step = getSupportPathGStep();
   if (!step) return ErrCode::failed;
-  const int splitTag = getHist(step, tag, supportPathHist).first;
+  const int splitTag = getHist(step, tag, CurveHistType::landingSupportPath).first;
   if (splitTag < 0) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Cannot find history for curve tag.");
   const Err err = cell->getLandingPathCrvOverride(splitTag, slopeType, shift);
   return err == ErrCode::notApplicable || err == ErrCode::missing ? ErrCode::ok : err ? ErrCode::failed : ErrCode::ok;
@@ -379,7 +377,8 @@ std::optional<GeomRef> StairsLanding::getUndersideSupportPathCurveGeomRef() cons
 int StairsLanding::getBndryCrvTagRelatedToUndersideSupportPathCurve() const {
   constexpr int ofUnderside = 2;
   if (!m_oUndersideSupportPathCurve) return -1;
-  const CurveHist hist = getHist(getLandingRiserRecognitionGStep(),
-                                 static_cast<int>(m_oUndersideSupportPathCurve->getId()), supportPathHist);
+  const CurveHist hist =
+      getHist(getLandingRiserRecognitionGStep(), static_cast<int>(m_oUndersideSupportPathCurve->getId()),
+              CurveHistType::landingSupportPath);
   return hist.first == ofUnderside ? hist.second : -1;
 }

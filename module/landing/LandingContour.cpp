@@ -2,6 +2,7 @@
 
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/DebugLog.h"
+#include "solid/CurveHistTypes.h"
 
 static void appendCopy(Owner<CurveLoop>& loop, const GCurve& curve) {
   if (!loop) loop = makeOwner<CurveLoop>();
@@ -63,7 +64,6 @@ CurveOfPart classify(const LandingEdges& edges, const LandingPart& part, int tag
 
 Arr<bool> findLandingPart(const LandingEdges& edges, const LandingPart& part, const CurveLoop& outline,
                           const GeomGenerator& generator, Arr<ElementId>* runs) {
-  constexpr int gapCurve = 17;  // history type
   std::vector<CurveOfPart> curves;
   for (const auto& curve : outline.getCurveArray()) {
     CurveHist hist;
@@ -73,8 +73,8 @@ Arr<bool> findLandingPart(const LandingEdges& edges, const LandingPart& part, co
       continue;
     }
     generator.getCurveHistForId(static_cast<int>(curve->getId()), hist);
-    curves.push_back(hist.type == gapCurve || hist.first < 0 ? CurveOfPart{Wanted::IfSideIsNext, {}}
-                                                             : classify(edges, part, hist.first));
+    curves.push_back(hist.type == CurveHistType::gap || hist.first < 0 ? CurveOfPart{Wanted::IfSideIsNext, {}}
+                                                                       : classify(edges, part, hist.first));
   }
 
   // In order, so that several joining curves in a row follow the side before them.

@@ -32,17 +32,6 @@ static const char* const notModifiable = "The document is not modifiable.";
 
 // -- The element
 
-static void addToMultistoryStairs(const StairsLanding& landing, ElementId multistoryStairsId) {
-  if (!multistoryStairsId.isValid() || MultistoryStairsMembership::isAMember(&landing)) return;
-  ADocument* document = landing.getDocument();
-  Element* multistoryStairs = document->getElement(multistoryStairsId);
-  if (!multistoryStairs) return dbgWarn(__FILE__, __LINE__, "Where is the multistory stairs?");
-  GroupHelper* members = multistoryStairs->getGroupHelperForWrite();
-  if (!members) return dbgWarn(__FILE__, __LINE__, "Where is the group helper?");
-  if (!members->addMembers(document, {landing.getId()}) || members->makeConsistent(document) != ErrCode::ok)
-    dbgWarn(__FILE__, __LINE__, "Failed to add level landings into multistory stairs.");
-}
-
 StairsLanding* StairsLanding::create(ADocument* ADoc, ElementId stairsId, bool isDummy, bool isTransient) {
   checks(FUNCTION_ID).notNull(ADoc, "ADoc");
   const auto fail = [](const char* text) -> StairsLanding* { return dbgWarn(__FILE__, __LINE__, text), nullptr; };
@@ -59,7 +48,7 @@ StairsLanding* StairsLanding::create(ADocument* ADoc, ElementId stairsId, bool i
   if (!ADoc->addElement_impl(std::move(owned))) return nullptr;
   if (isDummy || isTransient) return landing;
   stairs->getOrCreateGroupHelper()->addMembers(ADoc, {landing->getId()});
-  addToMultistoryStairs(*landing, stairs->getMultistoryStairsId());
+  landing->addToMultistoryStairsMembersIfNeeded(stairs->getMultistoryStairsId());
   return landing;
 }
 
@@ -91,7 +80,7 @@ StairsLanding* StairsLanding::createAutomaticLanding(ADocument* aDoc, StairsRunA
   ElementId ofPrevious, ofCurrent;
   if (StairsUtils::allowLevelLandingCreation() && MultistoryStairsMembership::isAMember(prevRun, &ofPrevious) &&
       MultistoryStairsMembership::isAMember(currRun, &ofCurrent) && ofPrevious == ofCurrent)
-    addToMultistoryStairs(*landing, ofPrevious);
+    landing->addToMultistoryStairsMembersIfNeeded(ofPrevious);
   landing->markAtomTouched(StairsComponentAtom::automaticSupports);
   return landing;
 }

@@ -20,6 +20,7 @@
 #include "stairs/StairsValidation.h"
 #include "type/StairsUtils.h"
 #include "type/TypeKind.h"
+#include "type/TypeParameters.h"
 
 namespace {
 constexpr ElementId baseElevation(LandingParameter::baseElevation), thickness(LandingParameter::thickness);
@@ -152,12 +153,21 @@ void StairsLanding::appendRiserShiftSteps(int numRisers, OwnerArr<RegenStep>& st
   steps.append(createAdjustLandingElevationByBeginEndWithRiser(getId(), numRisers));
 }
 
-// What the runs of the landing do when it moves. Upwards they change their heights; in plan only a run that hangs on
-// this landing alone comes along.
 void StairsLanding::propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int) {
+  if (flag) return;
   const bool isElevation = fired.kind == AtomKind::parameter && fired.third == LandingParameter::baseElevation;
   const bool isPlace = fired.kind == StairsComponentAtom::landingShape || fired.kind == StairsComponentAtom::sketch;
-  if (flag || (!isElevation && !isPlace)) return;
+  if (isElevation || isPlace)
+    offerStepsOfRuns(isPlace, repository);
+  else if (fired.kind == LandingAtom::beingConverted)
+    repository.addStep(createConvertAutomaticLandingToSketchedLandingRegenStep(getId()), getDocAccess());
+  else if (fired.kind == LandingAtom::converted)
+    repository.addStep(createAutojoinLandingSketchAfterConvertRegenStep(getId()), getDocAccess());
+}
+
+// What the runs of the landing do when it moves. Upwards they change their heights; in plan only a run that hangs on
+// this landing alone comes along.
+void StairsLanding::offerStepsOfRuns(bool isPlace, RegenStepRepository& repository) const {
   const auto offer = [&](Owner<RegenStep> step) {
     if (step) repository.addStep(std::move(step), getDocAccess());
   };

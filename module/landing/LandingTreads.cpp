@@ -2,12 +2,12 @@
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
-#include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/FailureMessage.h"
 #include "drawing/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
 #include "landing/LandingRiserRecognition.h"
 #include "landing/StairsLanding.h"
+#include "solid/CurveHistTypes.h"
 
 using RunEnd = StairsComponentLogicJoinEndType;
 
@@ -34,8 +34,7 @@ Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
   Owner<CurveLoop> raw = getBoundaryCurvesRaw();
   if (!raw) return ErrCode::ok;
   if (!raw->isValid()) {
-    if (ADocument* document = getDocument())
-      document->postFailure(makeOwner<FailureMessage>(AscendraFailures::CannotMakeLanding, getId()));
+    postFailure(*this, AscendraFailures::CannotMakeLanding);
     return ErrCode::ok;
   }
   // The raw boundary of a mirrored landing is walked clockwise, so that its curves are cut as those of its original.
@@ -45,9 +44,9 @@ Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
     return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "The original boundary curveloop is NOT ccw");
   StairsGRepUtils::moveCurveLoopToElevation(raw.get(), 0);
 
-  constexpr int splitCurve = 16;
   const auto tagOf = [&](const GCurve& curve, int piece) {
-    return static_cast<CurveId>(pGen->updateForCurve(&curve, {splitCurve, static_cast<int>(curve.getId()), piece}));
+    return static_cast<CurveId>(
+        pGen->updateForCurve(&curve, {CurveHistType::splitLandingEdge, static_cast<int>(curve.getId()), piece}));
   };
   SplitLandingBoundary split = splitLandingBoundary(*raw, getJoinedRisers(*this), getIsMirrored(), tagOf);
   getSplitBdryCurveFW() = std::move(split.boundary);

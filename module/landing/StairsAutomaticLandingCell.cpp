@@ -157,17 +157,39 @@ void StairsAutomaticLandingCell::acquireUShapeOuterMiddleDragLine(GLine* line) {
   acquireLine(m_oUShapeOuterMiddleDragLine, line);
 }
 
+static bool hasId(const Owner<GLine>& line, int curveId) {
+  return line && curveId >= 0 && line->getId() == static_cast<CurveId>(curveId);
+}
+bool StairsAutomaticLandingCell::isPrevOrNextDragHandleLine(int curveId, bool* isPrevious) const {
+  const bool atPrevious = hasId(m_prevDragHandleLine, curveId);
+  if (isPrevious) *isPrevious = atPrevious;
+  return atPrevious || hasId(m_nextDragHandleLine, curveId);
+}
+bool StairsAutomaticLandingCell::isInnerMiddleDragLine(int curveId) const {
+  return hasId(m_oUShapeInnerMiddleDragLine, curveId);
+}
+bool StairsAutomaticLandingCell::isOuterMiddleDragLine(int curveId) const {
+  return hasId(m_oUShapeOuterMiddleDragLine, curveId);
+}
+
+bool StairsAutomaticLandingCell::isMiddleFaceRef(int faceId) const {
+  const int index = StairsRunAndLandingUtils::findCurveIndexInCurveLoopFromFaceTag(getStairsLanding(), faceId);
+  int inner = -1, outer = -1;
+  return index >= 0 && isUShape() && getUShapeMiddleLineCorresponingBoundaryIndex(inner, outer) &&
+         (index == inner || index == outer);
+}
+
 Err StairsAutomaticLandingCell::computePrevNextDragCtrlPosAndDir(bool previous, XYZ* position, XYZ* direction) const {
   const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
   if (!position || !direction) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "bad arguments");
   const StairsLanding* landing = getStairsLanding();
   if (!landing) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "invalid landing", 5);
-  const auto runs = DrivingRuns::find(*landing);
-  const DrivingRun joined = !runs ? DrivingRun() : previous ? runs->previous : runs->current;
-  const Owner<CurveLoop> path = joined.run ? joined.run->getStairsPath() : nullptr;
+  auto end = StairsComponentLogicJoinEndType::ET_Invalid;
+  const auto* run = StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(landing, previous, &end);
+  const Owner<CurveLoop> path = run ? run->getStairsPath() : nullptr;
   if (!path || path->isEmpty()) return fail("invalid run");
 
-  const bool atEnd = joined.end == StairsComponentLogicJoinEndType::ET_RunEnd;
+  const bool atEnd = end == StairsComponentLogicJoinEndType::ET_RunEnd;
   const GCurve* curve = atEnd ? path->last() : path->first();
   if (!curve) return fail("invalid joined run path");
   const XYZ walking = asUnitOrZero(atHeight(curve->unitTangent(atEnd, true), 0));

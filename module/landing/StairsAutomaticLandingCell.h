@@ -43,6 +43,11 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   void acquireNextDragHandleLine(GLine* line);
   void acquireUShapeInnerMiddleDragLine(GLine* line);
   void acquireUShapeOuterMiddleDragLine(GLine* line);
+  bool isPrevOrNextDragHandleLine(int curveId, bool* isPrevious = nullptr) const;
+  bool isInnerMiddleDragLine(int curveId) const;
+  bool isOuterMiddleDragLine(int curveId) const;
+  // A side face that a middle line moves; the others are dragged themselves.
+  bool isMiddleFaceRef(int faceId) const;
   // Where the run below (or above) meets the landing on its path, and the direction from there into the run.
   Err computePrevNextDragCtrlPosAndDir(bool previous, XYZ* position, XYZ* direction) const;
 

@@ -210,8 +210,7 @@ void StairsLanding::addDeletionParents(const DeletionParentsArgs& args, ElementI
 
 void StairsLanding::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                                       ADocument* document) {
-  if (getIsAutomatic() && shouldConvertAutoToSketch(isDeleted))
-    getAutomaticLandingCellForWrite()->setBeingCovertedToSketchedLanding(true);
+  if (shouldConvertAutoToSketch(isDeleted)) getAutomaticLandingCellForWrite()->setBeingCovertedToSketchedLanding(true);
   const auto isGone = [&](const auto& riser) { return isDeleted(riser.first); };
   if (std::ranges::any_of(m_landingRisersMap, isGone)) std::erase_if(getLandingRisersMapFW(), isGone);
   StairsRunAndLanding::updateForDeletion(args, isDeleted, document);

@@ -67,6 +67,9 @@ class StairsLanding : public StairsRunAndLanding {
   bool isSketchedLanding() const { return getSketchedLandingCell(); }
   bool isEditingLandingSketch() const;
   bool isUShape() const override;
+  // When it loses one of its runs. The sketched landing has the same shape.
+  bool shouldConvertAutoToSketch(const ElementIdPredicate& leaves) const override;
+  Err convertToSketched_(ADocument* document) override;
   bool isBeingConvertedToSketched() const override;
   // It joins runs of different stairs of a multistory stairs, or tops its stairs there. The outputs: a run of another
   // stairs, and the number of joined runs of its own one.
@@ -248,6 +251,7 @@ class StairsLanding : public StairsRunAndLanding {
                                           const CurveLoop* pathCurveLoop);
 
   void addGeomSteps();
+  void offerStepsOfRuns(bool isPlace, RegenStepRepository& repository) const;
   Owner<GRep> generatePlanViewGRepInStairsEditMode() const;
   Owner<GRep> generate3DViewGRepInStairsEditMode() const;
   int getTagAtRun(ElementId run, int side, int* end,

@@ -12,6 +12,7 @@
 #include "run/RunStep.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
+#include "type/TypeParameters.h"
 
 namespace {
 using RunEnd = StairsComponentLogicJoinEndType;
@@ -121,12 +122,11 @@ void AutomaticLandingLayoutStep::getOrderOnlyParents(const ControlledDocAccess& 
 }
 
 static void addLayoutParents(const StairsLanding& landing, Arr<Atom>& parents) {
-  constexpr std::int64_t landingTypeOfStairsType = -1151208;
   constexpr int numJoinsRead = 3;
   if (landing.getStairs()) {
     parents.append(Atom(AtomKind::type, landing.getStairsId()));
     if (const StairsType* type = landing.getStairsType())
-      parents.append(Atom(AtomKind::parameter, type->getId(), landingTypeOfStairsType));
+      parents.append(Atom(AtomKind::parameter, type->getId(), StairsTypeParameter::landingType));
     parents.append(Atom(StairsComponentAtom::landingShape, landing.getId()));
   }
   const StairsLogicJoinArray& joins = landing.getLogicJoinInfo().getAllJoins();
@@ -150,6 +150,7 @@ Err AutomaticLandingLayoutStep::execute(const ControlledDocAccess& access, Arr<A
   if (!landing) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "lost landing?");
   if (!landing->getIsAutomatic()) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "should be automatic landing?");
   if (parents) return addLayoutParents(*landing, *parents), ErrCode::ok;
+  if (landing->isBeingConvertedToSketched()) return ErrCode::ok;  // with the shape that it has
 
   StairsAutomaticLandingCell& cell = *landing->getAutomaticLandingCellForWrite();
   Err result = cell.layOut();

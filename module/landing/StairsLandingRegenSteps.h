@@ -9,6 +9,10 @@ Owner<RegenStep> createAdjustLandingElevationByBeginEndWithRiser(ElementId landi
 // stays.
 Owner<RegenStep> createAdjustAtomaticLandingByStairsTreadDepthStep(ElementId landing, ElementId driver);
 
+// An automatic landing that lost a run becomes a sketched one; afterwards the curves of its new sketch are joined.
+Owner<RegenStep> createConvertAutomaticLandingToSketchedLandingRegenStep(ElementId landing);
+Owner<RegenStep> createAutojoinLandingSketchAfterConvertRegenStep(ElementId landing);
+
 // Lays an automatic landing out between its runs, after all components have followed the tread depth. The landing's
 // cell lists it.
 class AutomaticLandingLayoutStep : public RegenStep {

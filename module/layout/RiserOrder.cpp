@@ -45,7 +45,7 @@ bool isDirectionLess(const RiserMeeting& a, const RiserMeeting& b) {
 
 bool isInfoLessOnBoundary(const RiserMeeting& a, const RiserMeeting& b) {
   if (a.isReverse != b.isReverse)
-    return dbgWarnAnd(false, __FILE__, __LINE__, "Risers of different boundaries are compared.");
+    return dbgWarnAnd(false, __FILE__, __LINE__, "Whether on hell we are sorting on the leading boundary or not?");
   const bool isReverse = a.isReverse;
   const bool isALeft = a.inside.side == RiserSide::Left, isBLeft = b.inside.side == RiserSide::Left;
   const bool aFirst = isBefore(a.position(), b.position()), bFirst = isBefore(b.position(), a.position());
@@ -73,7 +73,8 @@ bool CoincidentRiserLess::operator()(const RiserMeeting& a, const RiserMeeting& 
   if (!isDirectionLess(b, a))
     dbgWarn(
         __FILE__, __LINE__,
-        "There are risers having their both sides coinciding with each other and could not distinguish their order.");
+        "There are risers having their both sides coinciding with each other and could not distinguish their order. "
+        "Sorting algorithm could fail.");
   return false;
 }
 
@@ -89,7 +90,8 @@ bool isRiserInfoLess(const RiserMeeting& a, const RiserMeeting& b) {
   if (isBefore(a.inside.foot, b.inside.foot)) return true;
   if (isBefore(b.inside.foot, a.inside.foot)) return false;
   return dbgWarnAnd(a.riserIdx < b.riserIdx, __FILE__, __LINE__,
-                    "Unable to judge the order even risers have been detected as both ends coincident case.");
+                    "Unable to judge the order even risers have been detected as both ends coincident case. Continue "
+                    "sorting may lead to undefined result.");
 }
 
 std::optional<BoundarySide> judgeSideOfBoundary(const ControlledDocAccess* doc, const BoundaryChain& boundary,

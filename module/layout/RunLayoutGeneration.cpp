@@ -53,7 +53,7 @@ Err StairsRunLayoutInfo::generateRunLayout(std::array<OwnerArr<GCurve>, 2>& boun
     return refuse("Unexpected sorted result.");
 
   m_leadingIsLeft = std::ranges::all_of(walk.order, isWalkedAsGiven);
-  if (!m_leadingIsLeft) refuse("The risers are not given in walking order, with the left boundary first.");
+  if (!m_leadingIsLeft) refuse("We need the NORMAL direction of the layout plane. What would you have provided?");
 
   // A riser keeps its place in the array, because other data are found by it.
   Arr<int> places = m_sortedRiserIdxes;

@@ -1,12 +1,21 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DocAccess.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/FailureDefinition.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/FailureResolution.h"
+#include "frame/AscendraFailures.h"
 #include "layout/SketchRecognition.h"
 #include "layout/StairsRunLayoutInfo.h"
 #include "legacy/SketchCurves.h"
 
 // The sketch lines of a run by their elements.
+
+static const FailureRegistration invalidSketch =
+    FailureDefinition::createFailureDefinition(SketchFailures::RunInvalidSketch, FailureSeverity::SketchError,
+                                               {"String_Ascendra_RunInvalidSketch", 6170}, {__FILE__, __LINE__})
+        .addResolutionType(FailureResolutionType::QuitSketchMode, {"String_Velkin_QuitSketching", 6726},
+                           QuitSketchMode::s_GetARunTimeClass());
 
 void splitSketchCurveIds(const ControlledDocAccess* doc, const Arr<ElementId>& ids, Arr<ElementId>& boundaryIds,
                          Arr<ElementId>& riserIds) {

@@ -13,7 +13,8 @@ void orientRisers(RecognisedRun& run) {
   if (walk.order.size() == 2 && walk.order[0] != walk.order[1])
     return dbgWarn(__FILE__, __LINE__,
                    "Disordered riser detected, there must be some riser cross with each other or possibly have some of "
-                   "their ends coincide.");
+                   "their ends coincide. If it is the second case, it could be enhanced by considering if the other "
+                   "ends coincide.");
   const auto placeOnRiser = [](const RiserMeeting& end) { return ChainPosition{end.riserSegId, end.riserParam}; };
   for (std::size_t k = 0; k < run.risers.size(); ++k) {
     RiserMeeting &left = walk.meetings[!walk.leadingIsLeft][k], &right = walk.meetings[walk.leadingIsLeft][k];

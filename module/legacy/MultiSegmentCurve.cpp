@@ -18,26 +18,17 @@ struct detail::FieldTraits<ControlledDocAccess> {
   }
 };
 
-namespace {
-
-// A number that a damaged file gives beyond the limit is replaced after loading.
-template <int replacement>
-ADDEntry withNumberCheck(ADDEntry entry) {
-  static FieldOperations checked = *entry.operations;
-  checked.load = [](void* field, const StoredValue& value, LoadContext&) {
-    constexpr std::int64_t limit = 1073741823;
-    const std::int64_t number = value.whole();
-    *static_cast<int*>(field) = number < -limit || number > limit ? replacement : static_cast<int>(number);
-  };
-  entry.operations = &checked;
-  return entry;
+// A damaged file may give any number.
+static bool isUsableNumber(int number) { return std::abs(std::int64_t{number}) <= 1073741823; }
+static void checkSegmentNumberAfterLoad(SegmentCurve& segment) {
+  if (!isUsableNumber(segment.m_segNumber)) segment.m_segNumber = 0;
+}
+static void checkRiserNumberAfterLoad(MultiSegmentCurve& riser) {
+  if (!isUsableNumber(riser.m_riserNum)) riser.m_riserNum = -1;
 }
 
-}  // namespace
-
 RUNTIME_CLASS_IMPL(SegmentCurve, 2, makeADDEntry("m_segId", &Self::m_segId),
-                   withNumberCheck<0>(makeADDEntry("m_segNumber", &Self::m_segNumber)))
+                   makeADDEntry("m_segNumber", &Self::m_segNumber), afterLoad(&checkSegmentNumberAfterLoad))
 RUNTIME_CLASS_IMPL(MultiSegmentCurve, 2, makeADDEntry("m_segmentCurve", &Self::m_segmentCurve),
-                   makeADDEntry("m_pChordCurve", &Self::m_pChordCurve),
-                   withNumberCheck<-1>(makeADDEntry("m_riserNum", &Self::m_riserNum)),
-                   makeADDEntry("m_cda", &Self::m_cda))
+                   makeADDEntry("m_pChordCurve", &Self::m_pChordCurve), makeADDEntry("m_riserNum", &Self::m_riserNum),
+                   makeADDEntry("m_cda", &Self::m_cda), afterLoad(&checkRiserNumberAfterLoad))

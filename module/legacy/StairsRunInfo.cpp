@@ -96,7 +96,8 @@ std::optional<StairsRunInfo::Spiral> StairsRunInfo::joinSpiral(const StairsTread
                                                                double riserHeight) const {
   const double sense = m_flipped ? -1 : 1;
   const auto startAngle = [&](const Envelope& box) { return m_flipped ? box.getMax().v : box.getMin().v; };
-  const double angle0 = startAngle(m_bndBox), angle1 = m_flipped ? m_bndBox.getMin().v : m_bndBox.getMax().v;
+  const auto endAngle = [&](const Envelope& box) { return m_flipped ? box.getMin().v : box.getMax().v; };
+  const double angle0 = startAngle(m_bndBox), angle1 = endAngle(m_bndBox);
 
   // The new centre lies where a radius of the run meets the far line of the tread.
   const bool isAbove = riser >= m_firstRiser;
@@ -105,17 +106,19 @@ std::optional<StairsRunInfo::Spiral> StairsRunInfo::joinSpiral(const StairsTread
   joined.centre = m_origin;
   if (!line || intersectRadialLineWithRiser(m_origin, isAbove ? angle0 : angle1, *line, joined.centre)) return {};
 
-  // Polar points about an old centre, seen from the new one.
+  // Polar points about an old centre, seen from the new one on the same turn: a spiral may go round more than once.
   const auto seenAnew = [&](const XYZ& centre, double radius, double angle) {
     const XYZ p = centre + XYZ(std::cos(angle), std::sin(angle), 0) * radius - joined.centre;
-    return UV{vecLength2d(p), putInRange(std::atan2(p.y, p.x), (angle0 + angle1) / 2, twoPi)};
+    return UV{vecLength2d(p), putInRange(std::atan2(p.y, p.x), angle, twoPi)};
   };
-  const auto addBox = [&](const XYZ& centre, const Envelope& box) {
+  const auto addBox = [&](const XYZ& centre, const Envelope& box, double turned) {
     for (const double radius : {box.getMin().u, box.getMax().u})
-      for (const double angle : {box.getMin().v, box.getMax().v}) joined.box.grow(seenAnew(centre, radius, angle));
+      for (const double angle : {box.getMin().v, box.getMax().v})
+        joined.box.grow(seenAnew(centre, radius, angle + turned));
   };
-  addBox(tread.m_origin, tread.m_bndBox);
-  addBox(m_origin, m_bndBox);
+  const double joint = isAbove ? startAngle(tread.m_bndBox) : endAngle(tread.m_bndBox);
+  addBox(tread.m_origin, tread.m_bndBox, putInRange(joint, isAbove ? angle1 : angle0, twoPi) - joint);
+  addBox(m_origin, m_bndBox, 0);
 
   const double turn = joined.box.getMax().v - joined.box.getMin().v;
   if (!(turn > almostZero)) return {};

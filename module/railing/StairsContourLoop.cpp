@@ -78,7 +78,7 @@ StairsContourLoop::StairsContourLoop(OwnerArr<StairsContourItem>& items, bool is
 StairsContourLoop::StairsContourLoop(Owner<CurveLoop>& riser, double height1, Owner<CurveLoop>& outline, double height2)
     : m_isTread(true), m_isLanding(true) {
   if (outline) outline->updateOpenStatus();
-  if (!isUsable(outline.get()) || (riser ? !riser->isValid() : outline->isOpen()))
+  if (!isUsable(outline.get()) || (riser ? !isUsable(riser.get()) : outline->isOpen()))
     warn("Invalid argument : pRiser1Curves!!");
   else
     cutLanding(riser, height1, *outline, height2);

@@ -3,10 +3,9 @@
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/DebugLog.h"
-#include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/FailureMessage.h"
 #include "component/StairsRunAndLanding.h"
 #include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
 #include "railing/CurveComparison.h"
 #include "railing/RiserMeetings.h"
 #include "solid/StairsLoopParts.h"
@@ -112,10 +111,9 @@ Err followBackRiser(const StairsRunLayoutInfo& layout, const StairsRailingGRepCo
 }
 
 void warnOfShortCurves(const CurveLoop& loop, const StairsRunAndLanding& run) {
-  ADocument* document = run.getDocument();
   const auto isShort = [](const Owner<GCurve>& curve) { return curve && curve->isTooShort(); };
-  if (document && std::ranges::any_of(loop.getCurveArray(), isShort))
-    document->postFailure(makeOwner<FailureMessage>(AscendraFailures::TooShortCurveDowngradeGeometry, run.getId()));
+  if (std::ranges::any_of(loop.getCurveArray(), isShort))
+    postFailure(run, AscendraFailures::TooShortCurveDowngradeGeometry);
 }
 
 }  // namespace

@@ -16,6 +16,9 @@
 
 using Justifications = StairsRunLocationPathJustification;
 
+static const char* const notBound = "The input locationPath is not a bound line.";
+static const char* const notStraight = "The input locationPath is not a valid location path line for straight run.";
+
 static StairsRun* fail(const char* text) { return dbgWarnAnd<StairsRun*>(nullptr, __FILE__, __LINE__, text); }
 
 // -- The element
@@ -34,7 +37,9 @@ StairsRun* StairsRun::create(ADocument* pADoc, ElementId stairsId, bool isDummy,
   if (!pADoc->addElement_impl(std::move(owned))) return nullptr;
   run->setActualRunWidth(type->getMinRunWidth());
   run->syncStringerWidth();
-  if (!isDummy && !isTransient) stairs->getOrCreateGroupHelper()->addMembers(pADoc, {run->getId()});
+  if (isDummy || isTransient) return run;
+  stairs->getOrCreateGroupHelper()->addMembers(pADoc, {run->getId()});
+  run->addToMultistoryStairsMembersIfNeeded(stairs->getMultistoryStairsId());
   return run;
 }
 
@@ -86,9 +91,8 @@ StairsRun* StairsRun::createStraightRun(ADocument* document, ElementId stairsId,
           StairsEditScope::isInStairsEditMode(document, stairsId),
           "The stairs element represented by stairsId is not in an active StairsEditScope. "
           "New components cannot be added to it.")
-      .that(StairsValidation::isBoundLine(locationPath), "locationPath", "The input locationPath is not a bound line.")
-      .that(StairsValidation::isValidLocationPath(document, stairsId, locationPath), "locationPath",
-            "The input locationPath is not a valid location path line for straight run.");
+      .that(StairsValidation::isBoundLine(locationPath), "locationPath", notBound)
+      .that(StairsValidation::isValidLocationPath(document, stairsId, locationPath), "locationPath", notStraight);
   return guarded(FUNCTION_ID, [&] { return createStraightRun_(document, stairsId, locationPath, justification); });
 }
 
@@ -106,17 +110,40 @@ StairsRun* StairsRun::createStraightRun_(ADocument* document, ElementId stairsId
   StairsRun* run = createStraightRun(document, stairsId, path, justification, false);
   if (!run) throw InternalException(FUNCTION_ID, "Failed to create stairs run due to internal error.");
   const ElementId id = run->getId();
-  const int numRisers = StairsRunAndLandingUtils::computeRiserNumber(path.get(), treadDepth, run->getBeginWithRiser(),
-                                                                     run->getEndWithRiser());
-  if (numRisers < 0) throw ArgumentException(FUNCTION_ID, "locationLine", "The location path is too short.");
-  const double bottom = locationLine->getEnd(0).z;
-  run->setBottomElevation(bottom);
-  run->setTopElevation(
-      StairsRunAndLandingUtils::computeTopElevation(bottom, numRisers, stairs->getActualRiserHeight()));
+  if (!run->setElevationsAlong(*path))
+    throw ArgumentException(FUNCTION_ID, "locationLine", "The location path is too short.");
   if (document->regenerate("StairsRun::createStraightRun_") != ErrCode::ok)
     throw RegenerationFailedException(FUNCTION_ID, "Failed to create straight run due to document regenerate error.");
   attempt.commit();
   return document->get<StairsRun>(id);
+}
+
+bool StairsRun::setLocationPathForStraightRun(StairsRun* stairsRun, const GLine* locationPath) {
+  checks(FUNCTION_ID)
+      .notNull(stairsRun, "stairsRun")
+      .notNull(locationPath, "locationPath")
+      .that<InvalidOperationException>(
+          StairsEditScope::isRunInStairsEditMode(stairsRun),
+          "The stairs element represented by stairsRun is not in an active StairsEditScope. "
+          "The run cannot be modified.")
+      .that(StairsValidation::isBoundLine(locationPath), "locationPath", notBound)
+      .that(StairsValidation::isValidLocationPath(stairsRun, locationPath), "locationPath", notStraight)
+      .that(stairsRun->isStraightRun(), "stairsRun", "The specified element is not a straight run.");
+  OwnerArr<GCurve> path;
+  path.append(locationPath->copy());
+  return StairsRunAndLandingUtils::roundRunLocationLine(path[0].get(), stairsRun->getActualTreadDepth()) &&
+         stairsRun->getCommonRunCellFW()->setBasePathBySettingLocationPath(path) == ErrCode::ok &&
+         stairsRun->setElevationsAlong(static_cast<const GLine&>(*path[0]));
+}
+
+bool StairsRun::setElevationsAlong(const GLine& path) {
+  const int numRisers =
+      StairsRunAndLandingUtils::computeRiserNumber(&path, getActualTreadDepth(), m_beginWithRiser, m_endWithRiser);
+  if (numRisers < 0) return false;
+  const double bottom = path.getEnd(0).z;
+  setBottomElevation(bottom);
+  setTopElevation(StairsRunAndLandingUtils::computeTopElevation(bottom, numRisers, getActualRiserHeight()));
+  return true;
 }
 
 // -- Winder runs

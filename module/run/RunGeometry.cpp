@@ -142,12 +142,6 @@ Err StairsRunAndLandingUtils::FilletStairsPath(const CurveLoop* path, double rad
   return ErrCode::ok;
 }
 
-void StairsRunAndLandingUtils::appendCurveLoop(CurveLoop* target, const CurveLoop* source) {
-  if (!target || !source) return;
-  for (const auto& curve : source->getCurveArray())
-    curve ? target->appendCopy(*curve) : dbgWarn(__FILE__, __LINE__, "curve is gone.");
-}
-
 void StairsRunAndLandingUtils::clearCurveTags(CurveLoop* loop) {
   if (!loop) return;
   for (auto& curve : loop->getCurveArray())

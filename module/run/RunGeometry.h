@@ -1,9 +1,9 @@
 #pragma once
 #include "Lumora/GCurve.h"
+#include "drawing/CurveLoopUtils.h"
 #include "frame/StairsEnumerations.h"
 
 class ADocument;
-class CurveLoop;
 class StairsRun;
 class StairsRunAndLanding;
 class StairsType;
@@ -37,7 +37,7 @@ Err changeRunWidth(StairsRun* run, double width);
 // -- Curves
 // Rounds the corners between curves that are long enough for it.
 Err FilletStairsPath(const CurveLoop* path, double radius, Owner<CurveLoop>* filleted);
-void appendCurveLoop(CurveLoop* target, const CurveLoop* source);  // copies
+using StairsGRepUtils::appendCurveLoop;
 void clearCurveTags(CurveLoop* loop);
 bool pointOnCurveLoop(const CurveLoop& loop, const XYZ& point);
 // The plan arcs of pieces of the helix, each a step long but the last one; the pieces themselves on request.

@@ -20,7 +20,7 @@ Err StairsRun::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<At
   bool mirrors = false;
   trf->isConformal(&mirrors);
   if (isSketchedRun()) {
-    genericTrfSketchBasedElem(*this, moved, TrfInfo(*trf), nullptr);
+    if (const Err err = genericTrfSketchBasedElem(*this, moved, TrfInfo(*trf), nullptr)) return err;
     markAtomTouched(StairsComponentAtom::sketch);
   } else if (const Err err = transformBasePath(*trf, mirrors)) {
     return err;

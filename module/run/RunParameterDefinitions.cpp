@@ -1,54 +1,20 @@
-// Definitions of the parameters that runs have of their own.
+// Definitions of the parameters that runs have of their own, and of those of treads and risers that no type answers.
 #include "TolvaneDB/ParamTable.h"
 #include "frame/StairsEnumerations.h"
 
-namespace {
+static const ParamTableInit parameters([](ParamTable& table) {
+  constexpr int most = std::numeric_limits<int>::max();
+  for (int id : {-1151301, -1151302, -1151304, -1151323})
+    table.add<ParamDefValue>(id, SpecTypeId::Length, AllowedValues::NotNegative);
+  for (int id : {-1151303, -1151307, -1151308, -1151405})
+    table.addReadOnly<ParamDefValue>(id, SpecTypeId::Length, AllowedValues::Positive);
+  for (int id : {-1151305, -1151306}) table.addReadOnly<ParamDefInt>(id, 1, most);
+  table.add<ParamDefValue>(-1151309, SpecTypeId::Length, AllowedValues::Positive);
+  for (int id : {-1151313, -1151314, -1151315, -1151316, -1151317, -1151319, -1151320, -1151321, -1151322})
+    table.add<ParamDefYesNo>(id);
 
-using Make = Owner<ParamDef> (*)(ElementId);
-
-Owner<ParamDef> nonNegativeLength(ElementId id) {
-  return makeOwner<ParamDefValue>(id, SpecTypeId::Length, AllowedValues::NotNegative);
-}
-Owner<ParamDef> positiveLength(ElementId id) {
-  return makeOwner<ParamDefValue>(id, SpecTypeId::Length, AllowedValues::Positive);
-}
-Owner<ParamDef> count(ElementId id) { return makeOwner<ParamDefInt>(id, 1, std::numeric_limits<int>::max()); }
-Owner<ParamDef> yesNo(ElementId id) { return makeOwner<ParamDefYesNo>(id); }
-Owner<ParamDef> text(ElementId id) { return makeOwner<ParamDefString>(id); }
-
-template <Make make>
-Owner<ParamDef> readOnly(ElementId id) {
-  Owner<ParamDef> definition = make(id);
-  definition->setReadOnly(true);
-  return definition;
-}
-
-void addRunParameters(ParamTable& table) {
-  // From the first id down to the last one.
-  const struct {
-    int first, last;
-    Make make;
-  } definitions[] = {
-      {-1151301, -1151302, nonNegativeLength},
-      {-1151303, -1151303, readOnly<positiveLength>},
-      {-1151304, -1151304, nonNegativeLength},
-      {-1151305, -1151306, readOnly<count>},
-      {-1151307, -1151308, readOnly<positiveLength>},
-      {-1151309, -1151309, positiveLength},
-      {-1151313, -1151317, yesNo},
-      {-1151319, -1151322, yesNo},
-      {-1151323, -1151323, nonNegativeLength},
-      {-1151405, -1151405, readOnly<positiveLength>},
-      {-1152101, -1152101, yesNo},
-      {-1152102, -1152103, count},
-      {-1152104, -1152105, text},
-      {-1152155, -1152158, yesNo},
-      {-1152159, -1152159, makeEnumParamDef<StairsRiserStyle>},
-  };
-  for (const auto& [first, last, make] : definitions)
-    for (int id = first; id >= last; --id) table.addParam(make(ElementId(id)));
-}
-
-const ParamTableInit parameters(addRunParameters);
-
-}  // namespace
+  for (int id : {-1152101, -1152155, -1152156, -1152157, -1152158}) table.add<ParamDefYesNo>(id);
+  for (int id : {-1152102, -1152103}) table.add<ParamDefInt>(id, 1, most);
+  for (int id : {-1152104, -1152105}) table.add<ParamDefString>(id);
+  table.addChoices<StairsRiserStyle>(-1152159);
+});

@@ -12,6 +12,7 @@
 #include "run/StairsRunRegenSteps.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
+#include "type/TypeParameters.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -199,8 +200,8 @@ class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
 
  protected:
   void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
-    constexpr std::int64_t leftSupportType = -1151210, leftSupportStyle = -1151231, rightSupportType = -1151209,
-                           rightSupportStyle = -1151232, supportWidth = -1151807, supportProfile = -1151801;
+    constexpr std::int64_t supportWidth = -1151807, supportProfile = -1151801;
+    using namespace StairsTypeParameter;
     const StairsType* type = run.isCommonRun() ? run.getStairsType() : nullptr;
     if (!type) return;
     const auto add = [&](ElementId id, std::int64_t first, std::int64_t second) {
@@ -253,12 +254,11 @@ class StairsRunUpdateLayoutRegenStep : public RunStep {
 
  protected:
   void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
-    constexpr std::int64_t runTypeOfStairsType = -1151207;
     const StairsRunCellBase* cell = run.getStairsRunCell();
     if (!cell) return;
     parents.append(Atom(AtomKind::type, run.getId()));
     if (const StairsType* type = run.getStairsType())
-      parents.append(Atom(AtomKind::parameter, type->getId(), runTypeOfStairsType));
+      parents.append(Atom(AtomKind::parameter, type->getId(), StairsTypeParameter::runType));
     parents.append(Atom(StairsComponentAtom::baseLine, run.getId()));
     const_cast<StairsRunCellBase*>(cell)->generateLayoutOrGetParents(&parents);  // changes nothing
     parents.append(Atom(run.isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runPath, run.getId()));

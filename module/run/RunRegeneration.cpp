@@ -17,13 +17,13 @@
 #include "type/StairsType.h"
 #include "type/StairsUtils.h"
 #include "type/TypeKind.h"
+#include "type/TypeParameters.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
 // -- Steps that are always there
 
 void StairsRun::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
-  constexpr std::int64_t runTypeOfStairsType = -1151207;
   const StairsElement* stairs = getStairs();
   if (!stairs) return dbgWarn(__FILE__, __LINE__, "Where is the stairs?");
   const ElementId id = getId(), stairsId = stairs->getId();
@@ -40,7 +40,7 @@ void StairsRun::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   passOn(parameter(id, RunParameter::actualRiserHeight), {parameter(stairsId, StairsParameter::actualRiserHeight)});
   passOn(parameter(id, RunParameter::actualTreadDepth), {parameter(stairsId, StairsParameter::actualTreadDepth)});
   passOn(Atom(AtomKind::type, id),
-         {Atom(AtomKind::type, stairsId), parameter(stairs->getTypeId(), runTypeOfStairsType)});
+         {Atom(AtomKind::type, stairsId), parameter(stairs->getTypeId(), StairsTypeParameter::runType)});
   if (isCommonRun()) steps.append(createUpdateBaseLineWithLocationLineRegenStep(id));
   StairsRunAndLanding::getDetermRegenSteps(steps);
 }

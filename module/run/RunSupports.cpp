@@ -6,18 +6,12 @@
 #include "TolvaneDB/GeomStep.h"
 #include "run/StairsRun.h"
 #include "run/StairsRunCellBase.h"
+#include "solid/CurveHistTypes.h"
 #include "solid/StairsRunLayoutGStep.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
 
 using Options = StairsNumberSystemReferenceOption;
-
-// What the first two members of a history mean.
-namespace RunCurveHist {
-constexpr int layout = 2;                     // kind of curve, tag of its boundary curve
-constexpr int supportPath = 161;              // tag of the boundary curve, segment
-constexpr int intermediateSupportPath = 162;  // side of the support, segment
-}  // namespace RunCurveHist
 
 static const GeomStep* findStepOfCurve(const StairsRun& run, int tag, int historyType, CurveHist& history) {
   for (const auto& step : run.getGeomSteps().all())
@@ -48,8 +42,9 @@ Arr<GeomRef> StairsRun::getAllIntermediateSupportGeomRefs() const {
 
 std::optional<int> StairsRun::getSupportSideIndex(int tag) const {
   CurveHist history;
-  if (findStepOfCurve(*this, tag, RunCurveHist::supportPath, history)) return getSideIdxFromBdryCrvTag(history.first);
-  if (findStepOfCurve(*this, tag, RunCurveHist::intermediateSupportPath, history)) return history.first;
+  if (findStepOfCurve(*this, tag, CurveHistType::runSupportPath, history))
+    return getSideIdxFromBdryCrvTag(history.first);
+  if (findStepOfCurve(*this, tag, CurveHistType::middleSupportPath, history)) return history.first;
   return {};
 }
 
@@ -60,8 +55,8 @@ int StairsRun::getAdjacentSupportGeomRefTag(int tag, int end) const {
     const GeomStep* step = findStepOfCurve(*this, tag, historyType, history);
     return step ? step->getCurveId({historyType, history.first, history.second + (end ? 1 : -1)}) : -1;
   };
-  const int atSide = getNeighbour(RunCurveHist::supportPath);
-  return getSupportPathCurveFromTag(atSide) ? atSide : getNeighbour(RunCurveHist::intermediateSupportPath);
+  const int atSide = getNeighbour(CurveHistType::runSupportPath);
+  return getSupportPathCurveFromTag(atSide) ? atSide : getNeighbour(CurveHistType::middleSupportPath);
 }
 
 Err StairsRun::getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const {
@@ -69,7 +64,7 @@ Err StairsRun::getSupportPathCrvOverride_(int tag, int* slopeType, double* shift
   if (tag < 0) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Invalid input.");
   if (!isSketchedRun()) return ErrCode::ok;
   CurveHist history;
-  if (!findStepOfCurve(*this, tag, RunCurveHist::supportPath, history))
+  if (!findStepOfCurve(*this, tag, CurveHistType::runSupportPath, history))
     return fail("Cannot find history for curve tag.");
   ElementId line;
   if (getBoundaryCurveElemId(getSideIdxFromBdryCrvTag(history.first), history.second, &line) != ErrCode::ok)
@@ -100,14 +95,15 @@ Owner<Pick> StairsRun::getNumberSystemReference(Options::Enum referenceOption) c
 }
 
 std::optional<Options::Enum> StairsRun::findNumberSystemReferenceOption(int tag) const {
-  enum { RunPath = 1, Boundary = 3, QuarterLine = 14 };
+  using Kind = StairsRunLayoutGStep::Kind;
   CurveHist history;
   const auto* step = getGeomSteps().find<StairsRunLayoutGStep>();  // others use the same type for edges of faces
-  if (tag < 0 || !step || step->getCurveHistForIdAndType(tag, RunCurveHist::layout, history) != ErrCode::ok) return {};
-  if (history.first == RunPath) return Options::Center;
-  if (history.first != Boundary && history.first != QuarterLine) return {};
+  if (tag < 0 || !step || step->getCurveHistForIdAndType(tag, CurveHistType::reference, history) != ErrCode::ok)
+    return {};
+  if (history.first == Kind::RunPath3D) return Options::Center;
+  if (history.first != Kind::Boundary3D && history.first != Kind::Quarter3D) return {};
   const bool isLeft = getSideIdxFromBdryCrvTag(history.second) == 0;
-  if (history.first == Boundary) return isLeft ? Options::Left : Options::Right;
+  if (history.first == Kind::Boundary3D) return isLeft ? Options::Left : Options::Right;
   return isLeft ? Options::LeftQuarter : Options::RightQuarter;
 }
 

@@ -41,8 +41,10 @@ class StairsRun : public StairsRunAndLanding {
   // as it was and throws.
   static StairsRun* createStraightRun(ADocument* document, ElementId stairsId, const GLine* locationPath,
                                       Justification justification);
-  // The parts of that, for tools with a transaction of their own. Null or an error after a debug warning; the new run
-  // is neither placed nor regenerated, and stays in the document when its cell fails.
+  // Gives it another location line, from the elevation of the line on; the caller regenerates.
+  static bool setLocationPathForStraightRun(StairsRun* stairsRun, const GLine* locationPath);
+  // The parts of the creation, for tools with a transaction of their own. Null or an error after a debug warning; the
+  // new run is neither placed nor regenerated, and stays in the document when its cell fails.
   static StairsRun* create(ADocument* pADoc, ElementId stairsId, bool isDummy, bool isTransient);  // without a cell
   static StairsRun* create(ADocument* pADoc, ElementId stairsId, bool isPreview);  // only with a default run type
   static StairsRun* createStraightRun(ADocument* pADoc, ElementId stairsId, const Owner<GLine>& locationLine,
@@ -295,6 +297,8 @@ class StairsRun : public StairsRunAndLanding {
  private:
   static StairsRun* createStraightRun_(ADocument* document, ElementId stairsId, const GLine* locationLine,
                                        Justification justification);
+  // From the start of the path, which is a whole number of treads long, up to where it leads. False when that is lower.
+  bool setElevationsAlong(const GLine& path);
   void addGeomSteps();
   Err transformBasePath(const Trf& trf, bool mirrors);
   std::optional<StairsNumberSystemReferenceOption::Enum> findNumberSystemReferenceOption(int tag) const;

@@ -7,6 +7,7 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "component/StairsCommonRunCell.h"
 #include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
 #include "run/RunParameter.h"
 #include "run/RunStep.h"
 #include "stairs/StairsElement.h"
@@ -153,8 +154,7 @@ class AdjustTopElevationByJoiningLandingStep : public RunStep {
     const double elevation = landing->getMinHeight();
     if (doublesAlmostEqual(elevation, run.getTopElevation())) return;
     if (run.getBottomElevation() + almostZero <= elevation) return traced(run, [&] { run.setTopElevation(elevation); });
-    run.getDocument()->postFailure(
-        makeOwner<FailureMessage>(AscendraFailures::RunTopLowerThanBottomFailure, run.getId()));
+    postFailure(run, AscendraFailures::RunTopLowerThanBottomFailure);
   }
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustTopElevationByJoiningLandingStep)

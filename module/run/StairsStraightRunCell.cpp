@@ -6,14 +6,14 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/Vectors.h"
-#include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/FailureMessage.h"
 #include "component/ComponentAtoms.h"
 #include "frame/AscendraFailures.h"
 #include "frame/ModuleEntry.h"
+#include "frame/PostFailure.h"
 #include "run/BoundaryRisers.h"
 #include "run/RunParameter.h"
 #include "run/StairsRun.h"
+#include "solid/CurveHistTypes.h"
 #include "stairs/RiserCount.h"
 #include "stairs/StairsElement.h"
 
@@ -25,10 +25,6 @@ const GLine* onlyLineOf(const OwnerArr<GCurve>& path) {
   if (path.count() != 1) return fail("should be exactly one line in the baselines!");
   const auto* line = as<GLine>(path[0].get());
   return line ? line : fail("the base line should be a GLine!");
-}
-
-void postFailure(const StairsRun& run, const FailureDefinitionId& id) {
-  if (ADocument* document = run.getDocument()) document->postFailure(makeOwner<FailureMessage>(id, run.getId()));
 }
 }  // namespace
 
@@ -107,7 +103,6 @@ Err StairsStraightRunCell::generateRunSupportPathCurveLoopOneSide(int side, Owne
 
 Err StairsStraightRunCell::generateMiddleSupportPathLoop(GeomGenerator& generator, int count, int index,
                                                          Owner<CurveLoop>& loop) const {
-  constexpr int intermediateSupportPath = 162;
   const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
   const StairsRun* run = getStairsRun();
   if (!run) return fail("No run element.");
@@ -121,7 +116,7 @@ Err StairsStraightRunCell::generateMiddleSupportPathLoop(GeomGenerator& generato
   const double share = (index + 1.) / (count + 1.);
   const auto pointAt = [&](int end) { return left->getEnd(end) * share + right->getEnd(end) * (1 - share); };
   auto line = makeOwner<GLine>(pointAt(0), pointAt(1));
-  const int id = generator.updateForCurve(line.get(), {intermediateSupportPath, index + 2, 0});
+  const int id = generator.updateForCurve(line.get(), {CurveHistType::middleSupportPath, index + 2, 0});
   if (id < 0) return fail("Cannot create middle support path line.");
   line->setId(static_cast<CurveId>(id));
   loop = makeOwner<CurveLoop>();

@@ -4,6 +4,8 @@
 #include "Orbisk/Plane.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "TolvaneDB/Atom.h"
+#include "component/ComponentAtoms.h"
 
 void assignCurveHist(GCurve& curve, GeomGenerator& generator, const CurveHist& hist) {
   curve.setId(static_cast<CurveId>(generator.updateForCurve(&curve, hist)));
@@ -48,6 +50,11 @@ Face* addWalkingSurface(Geometry& geometry, const CurveLoop& loop, GeomGenerator
   face->setTag(generator.updateForFace(face, hist));
   face->setFlag(ReferenceFlag::walkingSurface, true);
   return face;
+}
+
+void appendLayoutAtoms(Arr<Atom>& parents, ElementId component) {
+  parents.append(Atom(StairsComponentAtom::layoutInfo, component));
+  parents.append(Atom(StairsComponentAtom::treadRunInfo, component));
 }
 
 void appendNode(Arr<const GNode*>& nodes, const GNode* node) {

@@ -1,7 +1,9 @@
 #pragma once
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/Arr.h"
+#include "solid/CurveHistTypes.h"
 
+struct Atom;
 class CurveLoop;
 class Face;
 class GCurve;
@@ -20,6 +22,9 @@ inline constexpr std::uint32_t walkingSurface = 0x4000000;
 inline constexpr std::uint32_t componentSide = 0x8000000;
 }  // namespace ReferenceFlag
 
+// The type of the histories of faces; those of curves stand in CurveHistType.
+inline constexpr int referenceFace = 6;
+
 // What tells the curves of one loop apart.
 enum class CurveKey { Position, OwnId };
 
@@ -34,6 +39,9 @@ void assignCurveHist(GCurve& curve, GeomGenerator& generator, const CurveHist& h
 Owner<Face> makeReferenceFace(Owner<Surface> surface, GeomGenerator& generator, const FaceHist& hist);
 // Adds the level loop as a face that looks up, whatever way the loop runs; null when it encloses nothing.
 Face* addWalkingSurface(Geometry& geometry, const CurveLoop& loop, GeomGenerator& generator, const FaceHist& hist);
+
+// The layout of a run or landing, and the records of its treads.
+void appendLayoutAtoms(Arr<Atom>& parents, ElementId component);
 
 // For the lists that steps hand to the host. What is missing is passed over.
 void appendNode(Arr<const GNode*>& nodes, const GNode* node);

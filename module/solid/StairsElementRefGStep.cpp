@@ -11,7 +11,7 @@
 
 RUNTIME_CLASS_IMPL(StairsElementRefGStep, 0)
 
-static constexpr int curvesOfStairs = 2, outline = 0, railingPath = 1;
+static constexpr int outline = 0, railingPath = 1;  // kinds of reference curves
 
 StairsElement* StairsElementRefGStep::getStairsElement() const {
   auto* stairs = as<StairsElement>(getElement());
@@ -22,8 +22,7 @@ void StairsElementRefGStep::getParents(Arr<Atom>& parents) const {
   const StairsElement* stairs = getStairsElement();
   if (!stairs || isStairsInEditing(stairs->getDocument(), stairs->getId())) return;
   for (const ElementId id : stairs->getStairsRunsAndLandings()) {
-    parents.append(Atom(StairsComponentAtom::layoutInfo, id));
-    parents.append(Atom(StairsComponentAtom::treadRunInfo, id));
+    appendLayoutAtoms(parents, id);
     parents.append(Atom(AtomKind::solidsDone2, id));
     const auto* component = stairs->getOther<StairsRunAndLanding>(id);
     const int firstStep = component ? component->getGeomSteps().firstBRepGStep() : -1;
@@ -65,7 +64,7 @@ bool StairsElementRefGStep::assignComponentCurveIds(const StairsElement& stairs,
       if (stairs.getComponentIndex(hosts[i][static_cast<std::size_t>(j)], &component) != ErrCode::ok)
         dbgWarn(__FILE__, __LINE__, "failed to getComponentIndex");
       else if (curve)
-        assignCurveHist(*curve, *this, {curvesOfStairs, kind, component, static_cast<int>(curve->getId())});
+        assignCurveHist(*curve, *this, {CurveHistType::reference, kind, component, static_cast<int>(curve->getId())});
     }
   }
   return true;

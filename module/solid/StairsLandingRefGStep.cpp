@@ -14,14 +14,16 @@
 #include "run/StairsRun.h"
 #include "solid/ReferenceGeometry.h"
 #include "solid/StairsRunLayoutGStep.h"
+#include "type/TypeParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsLandingRefGStep, 0)
 
 namespace {
 
+// Kinds of reference curves, then of faces.
 namespace Key {
-constexpr int curves = 2, boundary = 0, path = 1, dragHandle = 4, innerMiddle = 5, outerMiddle = 6;
-constexpr int faces = 6, side = 2, top = 3;
+constexpr int boundary = 0, path = 1, dragHandle = 4, innerMiddle = 5, outerMiddle = 6;
+constexpr int side = 2, top = 3;
 }  // namespace Key
 
 // The cell to which the drag lines go; null for a landing without such lines.
@@ -44,15 +46,13 @@ void appendPathAtoms(const StairsLanding& landing, Arr<Atom>& parents) {
 }
 
 void appendTypeAtoms(const StairsLanding& landing, Arr<Atom>& parents) {
-  constexpr std::int64_t treadMaterial = -1152162;
-  constexpr std::int64_t sameTreadAsRun = -1151604, landingMaterial = -1151606, treadThickness = -1152152,
-                         hasMonolithicSupport = -1151601;
+  namespace Own = LandingTypeParameter;
   const auto* type = landing.getOther<StairsLandingType>(landing.getTypeId());
   if (!type) return;
   const ElementId treadType = type->getUseSameTriserAsRun() ? landing.getRunTypeIdFromStairsType() : type->getId();
-  if (treadType.isValid()) parents.append(Atom(AtomKind::parameter, treadType, treadMaterial));
-  for (const std::int64_t parameter :
-       {sameTreadAsRun, landingMaterial, treadThickness, hasMonolithicSupport, LandingTypeParameter::thickness})
+  if (treadType.isValid()) parents.append(Atom(AtomKind::parameter, treadType, TreadParameter::treadMaterial));
+  for (const std::int64_t parameter : {Own::sameTreadAsRun, Own::landingMaterial, TreadParameter::treadThickness,
+                                       Own::hasMonolithicSupport, Own::thickness})
     parents.append(Atom(AtomKind::parameter, type->getId(), parameter));
 }
 
@@ -62,8 +62,7 @@ void StairsLandingRefGStep::getParents(Arr<Atom>& parents) const {
   const auto* landing = as<StairsLanding>(getElement());
   if (!landing) return dbgWarn(__FILE__, __LINE__, "missing landing elem");
   const ElementId id = landing->getId();
-  parents.append(Atom(StairsComponentAtom::layoutInfo, id));
-  parents.append(Atom(StairsComponentAtom::treadRunInfo, id));
+  appendLayoutAtoms(parents, id);
   parents.append(Atom(AtomKind::parameter, id, LandingParameter::baseElevation));
   if (landing->getIsAutomatic()) parents.append(Atom(StairsComponentAtom::automaticLanding, id));
   parents.append(Atom(AtomKind::solidsDone2, id));
@@ -94,9 +93,9 @@ void StairsLandingRefGStep::updateBoundary(StairsLanding& landing) {
   if (!boundary) return;
   StairsGRepUtils::moveCurveLoopToElevation(boundary.get(), landing.getBaseElevation());
   auto geometry = makeOwner<Geometry>(TessEpsCntrl(0, 1));
-  addWalkingSurface(*geometry, *boundary, *this, {Key::faces, Key::top});
+  addWalkingSurface(*geometry, *boundary, *this, {referenceFace, Key::top});
   landing.getTopFaceGeomFW() = std::move(geometry);
-  assignCurveHistKeys(boundary.get(), this, {Key::curves, Key::boundary}, CurveKey::OwnId);
+  assignCurveHistKeys(boundary.get(), this, {CurveHistType::reference, Key::boundary}, CurveKey::OwnId);
   landing.getBoundaryCurvesRefFW() = std::move(boundary);
 }
 
@@ -117,7 +116,7 @@ bool StairsLandingRefGStep::updateSideFaces(StairsLanding& landing) {
     CurveHist hist;
     if (recognition->getCurveHistForId(tag, hist) != ErrCode::ok || hist.second != -1) continue;
     Owner<Face> face = makeReferenceFace(createSurfaceFromCurves(*edge, GLine({0, 0, bottom}, {0, 0, top}), true, true),
-                                         *this, {Key::faces, Key::side, tag});
+                                         *this, {referenceFace, Key::side, tag});
     if (!face) {
       dbgWarn(__FILE__, __LINE__, "Failed to createSurfaceFromCurves");
       continue;
@@ -134,7 +133,7 @@ bool StairsLandingRefGStep::updatePath(StairsLanding& landing) {
   if (!landing.getIsAutomatic()) landing.createOrUpdatePathForSkechedLanding();
   if (!landing.getLandingCell()->getLandingPath()) return true;
   CurveLoop* path = landing.getCellForWrite<StairsLandingCellBase>()->getLandingPathFW().get();
-  assignCurveHistKeys(path, this, {Key::curves, Key::path}, CurveKey::Position, false);
+  assignCurveHistKeys(path, this, {CurveHistType::reference, Key::path}, CurveKey::Position, false);
   StairsGRepUtils::moveCurveLoopToElevation(path, landing.getBaseElevation());
   return true;
 }
@@ -156,7 +155,7 @@ Err StairsLandingRefGStep::addPrevNextDragHandleLines(StairsLanding* landing, Ge
     auto line = makeOwner<GLine>(position - across, position + across);
     line->setVisibleType(VisibleType::Hidden);
     line->setFlag(ReferenceFlag::reference, true);
-    assignCurveHist(*line, *step, {Key::curves, Key::dragHandle, isNext});
+    assignCurveHist(*line, *step, {CurveHistType::reference, Key::dragHandle, isNext});
     isNext ? cell->acquireNextDragHandleLine(line.relinquish()) : cell->acquirePrevDragHandleLine(line.relinquish());
   }
   return ErrCode::ok;
@@ -172,7 +171,7 @@ Err StairsLandingRefGStep::addUShapeMiddleDragLine(StairsLanding* landing, int o
   Owner<GLine>& line = lines[outer ? 1 : 0];
   line->setVisibleType(VisibleType::ReferenceOnly);
   line->setFlag(ReferenceFlag::reference, true);
-  assignCurveHist(*line, *step, {Key::curves, outer ? Key::outerMiddle : Key::innerMiddle});
+  assignCurveHist(*line, *step, {CurveHistType::reference, outer ? Key::outerMiddle : Key::innerMiddle});
   outer ? cell->acquireUShapeOuterMiddleDragLine(line.relinquish())
         : cell->acquireUShapeInnerMiddleDragLine(line.relinquish());
   return ErrCode::ok;

@@ -5,6 +5,7 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "railing/GeneratedIds.h"
+#include "solid/CurveHistTypes.h"
 
 namespace {
 // Inclusive; the last index lies past the loop's end when the stretch runs over the seam.
@@ -46,14 +47,14 @@ void appendTrimSurface(OwnerArr<Surface>& surfaces, const GCurve* neighbour, con
 }  // namespace
 
 StairsLoopCurveType getStairsLoopCurveType(const GeomGenerator* generator, CurveId curveId) {
-  constexpr int plainOutline = 0, treadOutline = 16, gapCurve = 17, fillerOutline = 23;
   CurveHist hist;
   if (!generator || generator->getCurveHistForId(static_cast<int>(curveId), hist) != ErrCode::ok)
     return StairsLoopCurveType::None;
+  using namespace CurveHistType;
   if (hist.type == plainOutline || hist.type == treadOutline || hist.type == fillerOutline)
     return static_cast<StairsLoopCurveType>(hist.first);
   return dbgWarnAnd(StairsLoopCurveType::None, __FILE__, __LINE__,
-                    hist.type == gapCurve ? "We observe that a gap curve here." : "Invalid curve history type.");
+                    hist.type == gap ? "We observe that a gap curve here." : "Invalid curve history type.");
 }
 
 StairsLoopParts extractStairsLoopParts(const CurveLoop& loop, const GeomGenerator& generator, const Arr<bool>& wanted,

@@ -4,13 +4,12 @@
 #include "Orbisk/Relations.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
-#include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/FailureMessage.h"
 #include "component/ComponentAtoms.h"
 #include "component/StairsCommonRunCell.h"
 #include "drawing/CurveLoopRange.h"
 #include "drawing/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
 #include "layout/RiserIntersection.h"
 #include "layout/RiserTrimming.h"
 #include "multistory/MultistoryStairsMembership.h"
@@ -22,6 +21,7 @@
 #include "run/StairsRunType.h"
 #include "run/WinderLegs.h"
 #include "solid/ReferenceGeometry.h"
+#include "type/TypeParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsRunLayoutGStep, 0)
 
@@ -29,17 +29,7 @@ namespace {
 
 using RefCurve = StairsRun::RefCurveType;
 
-// The second numbers of the histories, which all begin with 2.
-namespace Key {
-constexpr int curves = 2;
-constexpr int path2D = 0, path3D = 1, boundary2D = 2, boundary3D = 3, riser = 4, nosing = 5;
-constexpr int startRiser = 6, endRiser = 7, pathEnd = 8, snappingLine = 9, quarter2D = 13, quarter3D = 14;
-constexpr int leftSupport = 15, rightSupport = 16;
-}  // namespace Key
-
-void postFailure(const StairsRun& run, const FailureDefinitionId& id) {
-  if (ADocument* document = run.getDocument()) document->postFailure(makeOwner<FailureMessage>(id, run.getId()));
-}
+constexpr int reference = CurveHistType::reference;
 
 // From the height of the first riser line to that of the last one.
 Owner<CurveLoop> liftAlongRun(const StairsRun& run, const CurveLoop& loop) {
@@ -95,7 +85,7 @@ StairsRun* StairsRunLayoutGStep::getRun() const {
 }
 
 void StairsRunLayoutGStep::getParents(Arr<Atom>& parents) const {
-  constexpr std::int64_t locationPathJustification = -1151318, nosingLength = -1152154;
+  constexpr std::int64_t locationPathJustification = -1151318;
   const auto* run = as<StairsRun>(getElement());
   if (!run) return dbgWarn(__FILE__, __LINE__, "missing run elem");
   const auto parameter = [&](ElementId element, std::int64_t which) {
@@ -106,7 +96,7 @@ void StairsRunLayoutGStep::getParents(Arr<Atom>& parents) const {
   parameter(id, StairsParameter::beginWithRiser);
   parameter(id, StairsParameter::endWithRiser);
   parameter(id, locationPathJustification);
-  parameter(run->getTypeId(), nosingLength);
+  parameter(run->getTypeId(), TreadParameter::nosingLength);
   parameter(id, StairsParameter::actualRunWidth);
   parameter(id, RunParameter::bottomElevation);
   parameter(id, RunParameter::topElevation);
@@ -122,24 +112,12 @@ Err StairsRunLayoutGStep::regen(Element* element) {
     return ErrCode::ok;
   }
   run->preTouchElement();
-  for (const auto& [form, type] : {std::pair(Form::Plan, RefCurve::RunPath2D), {Form::Space, RefCurve::RunPath3D}})
-    run->acquireOneRefCurveLoop(generateRunPath(*run, form).relinquish(), type);
-  updateBoundaries(*run, Form::Plan);
-  updateBoundaries(*run, Form::Space);
+  updateRunPath(*run);
+  updateBoundaries(*run);
   updateSupportExteriorRefCurves();
-  run->getOrderedNosingCurvesRefFW() = generateRiserOrNosingLoops(*run, RiserLine::Nosing);
-  run->getOrderedRiserCurvesRefFW() = generateRiserOrNosingLoops(*run, RiserLine::Riser);
-  // They run from nosing to nosing.
-  const struct {
-    Form form;
-    int side;
-    RefCurve type;
-  } quarters[] = {{Form::Plan, left, RefCurve::LeftQuarter2D},
-                  {Form::Space, left, RefCurve::LeftQuarter3D},
-                  {Form::Plan, right, RefCurve::RightQuarter2D},
-                  {Form::Space, right, RefCurve::RightQuarter3D}};
-  for (const auto& quarter : quarters)
-    run->acquireOneRefCurveLoop(generateQuarterLine(*run, quarter.form, quarter.side).relinquish(), quarter.type);
+  run->getOrderedNosingCurvesRefFW() = generateRiserOrNosingLoops(*run, Nosing);
+  run->getOrderedRiserCurvesRefFW() = generateRiserOrNosingLoops(*run, Riser);
+  for (const int side : {left, right}) updateQuarterLines(*run, side);
 
   if (updateWinderSnappingLine(*run) != ErrCode::ok) {
     dbgWarn(__FILE__, __LINE__,
@@ -154,7 +132,7 @@ Err StairsRunLayoutGStep::regen(Element* element) {
 
 // -- Path and boundaries
 
-Owner<CurveLoop> StairsRunLayoutGStep::generateRunPath(const StairsRun& run, Form form) {
+void StairsRunLayoutGStep::updateRunPath(StairsRun& run) {
   auto path = makeOwner<CurveLoop>();
   for (Owner<GCurve>& curve : run.getStairsPath()->relinquishCurves()) {
     if (const auto* helix = as<GCylindricalHelix>(curve.get()))
@@ -168,27 +146,29 @@ Owner<CurveLoop> StairsRunLayoutGStep::generateRunPath(const StairsRun& run, For
     StairsRunAndLandingUtils::FilletStairsPath(path.get(), run.getActualRunWidth() / 2, &filleted);
     if (filleted) path = std::move(filleted);
   }
-  if (form == Form::Space) path = liftAlongRun(run, *path);
-  assignCurveHistKeys(path.get(), this, {Key::curves, form == Form::Plan ? Key::path2D : Key::path3D},
-                      CurveKey::Position);
-  return path;
+  Owner<CurveLoop> lifted = liftAlongRun(run, *path);
+  assignCurveHistKeys(path.get(), this, {reference, RunPath2D}, CurveKey::Position);
+  assignCurveHistKeys(lifted.get(), this, {reference, RunPath3D}, CurveKey::Position);
+  run.acquireRunPath2D(path.relinquish());
+  run.acquireRunPath3D(lifted.relinquish());
 }
 
 // Without a complete layout the old ones stay.
-void StairsRunLayoutGStep::updateBoundaries(StairsRun& run, Form form) {
+void StairsRunLayoutGStep::updateBoundaries(StairsRun& run) {
   Owner<CurveLoop> leftLoop, rightLoop;
   run.getLeftAndRightBndryCurves(leftLoop, rightLoop);
   if (!leftLoop || !rightLoop) return dbgWarn(__FILE__, __LINE__, "getBdryCrvsBetweenRisers");
-  const bool isPlan = form == Form::Plan;
-  for (Owner<CurveLoop>* loop : {&leftLoop, &rightLoop}) {
-    if (isPlan)
-      StairsGRepUtils::moveCurveLoopToElevation(loop->get(), run.getBottomElevation());
-    else
-      *loop = liftAlongRun(run, **loop);
-    assignCurveHistKeys(loop->get(), this, {Key::curves, isPlan ? Key::boundary2D : Key::boundary3D}, CurveKey::OwnId);
+  Owner<CurveLoop> leftLifted = liftAlongRun(run, *leftLoop), rightLifted = liftAlongRun(run, *rightLoop);
+  for (CurveLoop* loop : {leftLoop.get(), rightLoop.get()}) {
+    StairsGRepUtils::moveCurveLoopToElevation(loop, run.getBottomElevation());
+    assignCurveHistKeys(loop, this, {reference, Boundary2D}, CurveKey::OwnId);
   }
-  run.acquireOneRefCurveLoop(leftLoop.relinquish(), isPlan ? RefCurve::LeftBoundary2D : RefCurve::LeftBoundary3D);
-  run.acquireOneRefCurveLoop(rightLoop.relinquish(), isPlan ? RefCurve::RightBoundary2D : RefCurve::RightBoundary3D);
+  for (CurveLoop* loop : {leftLifted.get(), rightLifted.get()})
+    assignCurveHistKeys(loop, this, {reference, Boundary3D}, CurveKey::OwnId);
+  run.acquireLeftBoundary2D(leftLoop.relinquish());
+  run.acquireRightBoundary2D(rightLoop.relinquish());
+  run.acquireLeftBoundary3D(leftLifted.relinquish());
+  run.acquireRightBoundary3D(rightLifted.relinquish());
 }
 
 Owner<CurveLoop> StairsRunLayoutGStep::generateSupportExterior2D(const StairsRun& run, int side) {
@@ -198,8 +178,7 @@ Owner<CurveLoop> StairsRunLayoutGStep::generateSupportExterior2D(const StairsRun
   Owner<CurveLoop> line = StairsGRepUtils::offsetCurveLoop(*boundary, outwards, zAxis);
   // The id stays with the support when the run is mirrored.
   const bool isNamedLeft = (side == left) != run.getIsMirrored();
-  assignCurveHistKeys(line.get(), this, {Key::curves, isNamedLeft ? Key::leftSupport : Key::rightSupport},
-                      CurveKey::Position);
+  assignCurveHistKeys(line.get(), this, {reference, isNamedLeft ? LeftSupport : RightSupport}, CurveKey::Position);
   return line;
 }
 
@@ -213,12 +192,12 @@ void StairsRunLayoutGStep::updateSupportExteriorRefCurves() {
 
 // -- Risers
 
-OwnerArr<CurveLoop> StairsRunLayoutGStep::generateRiserOrNosingLoops(const StairsRun& run, RiserLine line) {
+OwnerArr<CurveLoop> StairsRunLayoutGStep::generateRiserOrNosingLoops(const StairsRun& run, Kind kind) {
   OwnerArr<CurveLoop> loops;
   const auto* type = run.getOther<StairsRunType>(run.getTypeId());
   if (!type) return dbgWarn(__FILE__, __LINE__, "Run type does not exist."), std::move(loops);
 
-  const bool isNosing = line == RiserLine::Nosing;
+  const bool isNosing = kind == Nosing;
   OwnerArr<CurveLoop> nosings = run.getOrderedRisers();
   const int last = nosings.count() - 1;
   for (int i = 0; i <= last; ++i) {
@@ -226,17 +205,18 @@ OwnerArr<CurveLoop> StairsRunLayoutGStep::generateRiserOrNosingLoops(const Stair
     const bool isThere = isNosing || ((i != 0 || run.getBeginWithRiser()) && (i != last || run.getEndWithRiser()));
     if (!nosing || !isThere) continue;
     Owner<CurveLoop> loop = isNosing ? std::move(nosing) : makeRiserBehindNosing(run, *nosing, type->getNosingLength());
-    assignCurveHistKeys(loop.get(), this, {Key::curves, isNosing ? Key::nosing : Key::riser}, CurveKey::OwnId);
+    assignCurveHistKeys(loop.get(), this, {reference, kind}, CurveKey::OwnId);
     StairsGRepUtils::moveCurveLoopToElevation(loop.get(), run.getHeightAtRiserNew(i));
     loops.append(std::move(loop));
   }
   return loops;
 }
 
-Owner<CurveLoop> StairsRunLayoutGStep::generateQuarterLine(const StairsRun& run, Form form, int side) {
-  const bool isPlan = form == Form::Plan;
+// From nosing to nosing, in plan and in space.
+void StairsRunLayoutGStep::updateQuarterLines(StairsRun& run, int side) {
   const int boundaryTag = run.getComputedBdryCrvTag(side, 0);
-  auto quarterLine = makeOwner<CurveLoop>();
+  const double bottom = run.getBottomElevation();
+  auto inPlan = makeOwner<CurveLoop>(), inSpace = makeOwner<CurveLoop>();
   std::optional<CurveLoopPosition> before;
   for (const CurveLoop* nosing : run.getOrderedNosingCurvesRef()) {
     if (!nosing || nosing->isEmpty()) continue;
@@ -248,16 +228,17 @@ Owner<CurveLoop> StairsRunLayoutGStep::generateQuarterLine(const StairsRun& run,
       dbgWarn(__FILE__, __LINE__, "no tag?");
       continue;
     }
-    const auto pointAt = [&](const CurveLoopPosition& place) {
-      return isPlan ? atHeight(place.getPoint(), run.getBottomElevation()) : place.getPoint();
+    const auto append = [&](CurveLoop& line, Kind kind, const XYZ& start, const XYZ& end) {
+      auto segment = makeOwner<GLine>(start, end);
+      assignCurveHist(*segment, *this, {reference, kind, boundaryTag, static_cast<int>(curve->getId())});
+      line.append(std::move(segment));
     };
-    auto segment = makeOwner<GLine>(pointAt(*from), pointAt(position));
-    assignCurveHist(
-        *segment, *this,
-        {Key::curves, isPlan ? Key::quarter2D : Key::quarter3D, boundaryTag, static_cast<int>(curve->getId())});
-    quarterLine->append(std::move(segment));
+    const XYZ start = from->getPoint(), end = position.getPoint();
+    append(*inPlan, Quarter2D, atHeight(start, bottom), atHeight(end, bottom));
+    append(*inSpace, Quarter3D, start, end);
   }
-  return quarterLine;
+  run.acquireOneRefCurveLoop(inPlan.relinquish(), side == left ? RefCurve::LeftQuarter2D : RefCurve::RightQuarter2D);
+  run.acquireOneRefCurveLoop(inSpace.relinquish(), side == left ? RefCurve::LeftQuarter3D : RefCurve::RightQuarter3D);
 }
 
 void StairsRunLayoutGStep::updateStartAndEndRisers2D(StairsRun& run) {
@@ -267,11 +248,11 @@ void StairsRunLayoutGStep::updateStartAndEndRisers2D(StairsRun& run) {
     if (!riser || riser->isEmpty()) return;
     StairsGRepUtils::moveCurveLoopToElevation(riser.get(), run.getBottomElevation());
     Owner<GCurve> curve = riser->first()->copy();
-    assignCurveHist(*curve, *this, {Key::curves, key});
+    assignCurveHist(*curve, *this, {reference, key});
     stored = std::move(curve);
   };
-  update(first, Key::startRiser, run.getStartRiser2DFW());
-  update(last, Key::endRiser, run.getEndRiser2DFW());
+  update(first, StartRiser, run.getStartRiser2DFW());
+  update(last, EndRiser, run.getEndRiser2DFW());
 }
 
 // -- Location path
@@ -294,7 +275,7 @@ Err StairsRunLayoutGStep::updateWinderSnappingLine(StairsRun& run) {
     distance = -distance;
   Owner<GCurve> line = path[1]->offset(distance, zAxis);
   if (!line) return ErrCode::failed;
-  assignCurveHist(*line, *this, {Key::curves, Key::snappingLine});
+  assignCurveHist(*line, *this, {reference, SnappingLine});
   run.getCurveForSnappingFW() = std::move(line);
   return ErrCode::ok;
 }
@@ -311,7 +292,7 @@ void StairsRunLayoutGStep::updateLocationPathEndPoints(StairsRun& run) {
     if (!curve) continue;
     const XYZ position = curve->getEnd(end);
     auto point = makeOwner<GPoint>(liesAtBottom ? atHeight(position, run.getBottomElevation()) : position);
-    point->setId(static_cast<CurveId>(updateForPoint(point.get(), {Key::curves, Key::pathEnd, end})));
+    point->setId(static_cast<CurveId>(updateForPoint(point.get(), {reference, PathEnd, end})));
     point->setFlag(ReferenceFlag::handle | ReferenceFlag::reference, true);
     point->setFlag(ReferenceFlag::unreferenced, false);
     point->setVisibleType(VisibleType::ReferenceOnly);

@@ -11,6 +11,24 @@ class StairsRun;
 class StairsRunLayoutGStep : public GeomStep {
   RUNTIME_CLASS(StairsRunLayoutGStep, GeomStep)
  public:
+  // The kinds of its curves and points, as their histories tell them.
+  enum Kind {
+    RunPath2D,
+    RunPath3D,
+    Boundary2D,
+    Boundary3D,
+    Riser,
+    Nosing,
+    StartRiser,
+    EndRiser,
+    PathEnd,
+    SnappingLine,
+    Quarter2D = 13,
+    Quarter3D,
+    LeftSupport,
+    RightSupport
+  };
+
   void getParents(Arr<Atom>& parents) const override;
   // Problems are posted or warned of; the answer is always success.
   Err regen(Element* element) override;
@@ -20,16 +38,14 @@ class StairsRunLayoutGStep : public GeomStep {
   void updateSupportExteriorRefCurves();
 
  private:
-  enum class Form { Plan, Space };
-  enum class RiserLine { Nosing, Riser };
   static constexpr int left = 0, right = 1;
 
   StairsRun* getRun() const;  // null after a debug warning
-  void updateBoundaries(StairsRun& run, Form form);
-  Owner<CurveLoop> generateRunPath(const StairsRun& run, Form form);
+  void updateRunPath(StairsRun& run);
+  void updateBoundaries(StairsRun& run);
   Owner<CurveLoop> generateSupportExterior2D(const StairsRun& run, int side);
-  OwnerArr<CurveLoop> generateRiserOrNosingLoops(const StairsRun& run, RiserLine line);
-  Owner<CurveLoop> generateQuarterLine(const StairsRun& run, Form form, int side);
+  OwnerArr<CurveLoop> generateRiserOrNosingLoops(const StairsRun& run, Kind kind);
+  void updateQuarterLines(StairsRun& run, int side);
   Err updateWinderSnappingLine(StairsRun& run);
   void updateStartAndEndRisers2D(StairsRun& run);
   void updateLocationPathEndPoints(StairsRun& run);

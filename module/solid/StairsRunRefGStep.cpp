@@ -13,14 +13,14 @@
 #include "run/StairsRun.h"
 #include "solid/ReferenceGeometry.h"
 #include "solid/StairsLoopParts.h"
+#include "type/TypeParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsRunRefGStep, 0, makeADDEntry("m_oLineForSnapping", &Self::m_oLineForSnapping))
 
 namespace {
 
-// The second numbers of the histories of faces, which all begin with 6.
+// Kinds of reference faces.
 namespace Key {
-constexpr int faces = 6, edges = 2;
 constexpr int front = 0, fronter = 1, back = 2, backer = 3, center = 6, bottom = 7, top = 8;
 constexpr int treadTop = 10, outline = 11, side = 12;
 }  // namespace Key
@@ -53,19 +53,17 @@ void exchangeSides(CurveLoop& loop) {
 
 void StairsRunRefGStep::getParents(Arr<Atom>& parents) const {
   constexpr std::int64_t runHeight = -1151303;
-  constexpr std::int64_t treadThickness = -1152152, treadMaterial = -1152162, riserMaterial = -1152163,
-                         runMaterial = -1151406;
   const auto* run = as<StairsRun>(getElement());
   if (!run) return dbgWarn(__FILE__, __LINE__, "missing run elem");
   const ElementId id = run->getId();
-  parents.append(Atom(StairsComponentAtom::layoutInfo, id));
-  parents.append(Atom(StairsComponentAtom::treadRunInfo, id));
+  appendLayoutAtoms(parents, id);
   parents.append(Atom(AtomKind::parameter, id, runHeight));
   parents.append(Atom(StairsComponentAtom::runLayout, id));
   parents.append(Atom(StairsAtom::editingFinished, run->getStairsId()));
   parents.append(Atom(AtomKind::parameter, id, RunParameter::bottomElevation));
   parents.append(Atom(AtomKind::parameter, id, RunParameter::topElevation));
-  for (const std::int64_t ofType : {treadThickness, treadMaterial, riserMaterial, runMaterial})
+  for (const std::int64_t ofType : {TreadParameter::treadThickness, TreadParameter::treadMaterial,
+                                    RunTypeParameter::riserMaterial, RunTypeParameter::runMaterial})
     parents.append(Atom(AtomKind::parameter, run->getTypeId(), ofType));
 }
 
@@ -99,11 +97,12 @@ void StairsRunRefGStep::generateTreadTopFaces(StairsRun& run) {
     CurveLoop loop;
     if (StairsRailingGRepConstructionUtils::makeComponentTreadLoop(&loop, layout, front, back) != ErrCode::ok) continue;
     if (run.getIsMirrored()) exchangeSides(loop);
-    addFace(loop, {Key::edges, tread}, run.getHeightAtRiserNew(tread), {Key::faces, Key::treadTop, tread});
+    addFace(loop, {CurveHistType::reference, tread}, run.getHeightAtRiserNew(tread),
+            {referenceFace, Key::treadTop, tread});
   }
   Owner<CurveLoop> outline;
   run.getCompleteBdryCurves(&outline);
-  if (outline) addFace(*outline, {Key::edges}, run.getBottomElevation(), {Key::faces, Key::outline});
+  if (outline) addFace(*outline, {CurveHistType::reference}, run.getBottomElevation(), {referenceFace, Key::outline});
   run.getRefFacesGeomFW() = std::move(geometry);
 }
 
@@ -128,7 +127,7 @@ bool StairsRunRefGStep::addEndFaces(StairsRun& run) {
   if (!first->first() || !last->first()) return dbgWarnAnd(false, __FILE__, __LINE__, "Null riser curve.");
 
   const auto makeFace = [&](const CurveLoop& riser, int key) {
-    return makeReferenceFace(makeOwner<Plane>(planeAlong(*riser.first())), *this, {Key::faces, key});
+    return makeReferenceFace(makeOwner<Plane>(planeAlong(*riser.first())), *this, {referenceFace, key});
   };
   Owner<Face> front = makeFace(*first, Key::front), back = makeFace(*last, Key::back);
   front->setFlag(ReferenceFlag::componentSide, true);
@@ -150,7 +149,7 @@ bool StairsRunRefGStep::addSideFaces(StairsRun& run, const CurveLoop& boundary, 
       continue;
     }
     Owner<Face> face =
-        makeReferenceFace(std::move(surface), *this, {Key::faces, Key::side, static_cast<int>(curve->getId())});
+        makeReferenceFace(std::move(surface), *this, {referenceFace, Key::side, static_cast<int>(curve->getId())});
     face->setFlag(ReferenceFlag::componentSide, true);
     left ? run.acquireOneLeftRefFace(face.relinquish()) : run.acquireOneRightRefFace(face.relinquish());
   }
@@ -180,13 +179,13 @@ void StairsRunRefGStep::addCenterFaces(StairsRun& run) {
   if (path)
     if (Owner<Face> center = makeReferenceFace(
             createSurfaceFromCurves(*path, GLine(atHeight(start, bottom), atHeight(start, top)), true, true), *this,
-            {Key::faces, Key::center})) {
+            {referenceFace, Key::center})) {
       center->setVisibleType(VisibleType::ReferenceOnly);
       center->setFlag(ReferenceFlag::handle | ReferenceFlag::reference, true);
       run.acquireCenterRefFace(center.relinquish());
     }
   const auto makeLevelFace = [&](double elevation, const XYZ& normal, int key) {
-    return makeReferenceFace(makeOwner<Plane>(atHeight(middle, elevation), normal), *this, {Key::faces, key});
+    return makeReferenceFace(makeOwner<Plane>(atHeight(middle, elevation), normal), *this, {referenceFace, key});
   };
   run.acquireBottomRefFace(makeLevelFace(bottom, -zAxis, Key::bottom).relinquish());
   run.acquireTopRefFace(makeLevelFace(top, zAxis, Key::top).relinquish());

@@ -2,11 +2,10 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
-#include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/FailureMessage.h"
 #include "component/ComponentAtoms.h"
 #include "drawing/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
 #include "landing/StairsLanding.h"
 #include "landing/StairsLandingGeomSteps.h"
 #include "run/StairsRun.h"
@@ -15,6 +14,7 @@
 #include "solid/ReferenceGeometry.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
+#include "type/TypeParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsRunSupportPathGStep, 0)
 RUNTIME_CLASS_IMPL(StairsRunIntermediateSupportPathGStep, 0)
@@ -22,22 +22,8 @@ RUNTIME_CLASS_IMPL(StairsLandingSupportPathGStep, 0)
 
 namespace {
 
-// Types of histories. The cells of runs name the intermediate paths.
-constexpr int runSupportPath = 161, landingSupportPath = 163;
-
-void postGenericFailure(const Element& element) {
-  if (ADocument* document = element.getDocument())
-    document->postFailure(makeOwner<FailureMessage>(AscendraFailures::StairsGenericFailure, element.getId()));
-}
-
 void appendLoops(Arr<const GNode*>& nodes, const OwnerArr<CurveLoop>& loops) {
   for (const Owner<CurveLoop>& loop : loops) appendCurves(nodes, loop.get());
-}
-
-void appendLayoutAtoms(Arr<Atom>& parents, const StairsRunAndLanding* component) {
-  if (!component) return;
-  parents.append(Atom(StairsComponentAtom::layoutInfo, component->getId()));
-  parents.append(Atom(StairsComponentAtom::treadRunInfo, component->getId()));
 }
 
 // Its paths follow when it is finished.
@@ -56,7 +42,8 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
     Owner<CurveLoop>& path = sides[static_cast<std::size_t>(side)];
     const int boundaryTag = run.getComputedBdryCrvTag(side, 0);
     for (int i = 0; i < path->numCurves(); ++i)
-      if (GCurve* curve = path->getCurve(i)) assignCurveHist(*curve, generator, {runSupportPath, boundaryTag, i});
+      if (GCurve* curve = path->getCurve(i))
+        assignCurveHist(*curve, generator, {CurveHistType::runSupportPath, boundaryTag, i});
     run.acquireOneSupportPathCurveLoop(path.relinquish());
   }
   run.updateSupportExistenceStatusMap();
@@ -88,7 +75,7 @@ const char* generateLandingPath(StairsLanding& landing, GeomGenerator& generator
     if (landing.getBoundaryCurveExceptRiser(path) != ErrCode::ok || !path) return "Landing support regen failed.";
   for (const Owner<GCurve>& curve : path->getCurveArray())
     if (!curve || static_cast<int>(curve->getId()) < 0) return "Invalid curve tag.";
-  assignCurveHistKeys(path.get(), &generator, {landingSupportPath}, CurveKey::OwnId, false);
+  assignCurveHistKeys(path.get(), &generator, {CurveHistType::landingSupportPath}, CurveKey::OwnId, false);
   if (!path->isEmpty()) {
     StairsGRepUtils::moveCurveLoopToElevation(path.get(), landing.getBaseElevation());
     landing.acquireOneSupportPathCurveLoop(path.relinquish());
@@ -106,7 +93,7 @@ Err regenerate(Element* element, GeomGenerator& generator, const char* missingTe
   if (component) element->preTouchElement();
   if (const char* problem = component ? work(*component, generator) : missingText) {
     dbgWarn(__FILE__, __LINE__, problem);
-    postGenericFailure(*element);
+    postFailure(*element, AscendraFailures::StairsGenericFailure);
   }
   return ErrCode::ok;
 }
@@ -123,9 +110,11 @@ const GeomStep* StairsLanding::getSupportPathGStep() const {
 void StairsRunSupportPathGStep::getParents(Arr<Atom>& parents) const {
   const auto* run = as<StairsRun>(getElement());
   if (!run) return dbgWarn(__FILE__, __LINE__, "No stairs run.");
-  appendLayoutAtoms(parents, run);
+  appendLayoutAtoms(parents, run->getId());
   parents.append(Atom(StairsComponentAtom::runLayout, run->getId()));
-  for (const int end : {0, 1}) appendLayoutAtoms(parents, run->getJoinedStairsComponent(end));
+  for (const int end : {0, 1})
+    if (const StairsRunAndLanding* joined = run->getJoinedStairsComponent(end))
+      appendLayoutAtoms(parents, joined->getId());
 }
 
 Err StairsRunSupportPathGStep::regen(Element* element) {
@@ -143,8 +132,6 @@ void StairsRunSupportPathGStep::getNonBRepGeomPtrs(Arr<const GNode*>& nodes) con
 // -- Between the sides
 
 void StairsRunIntermediateSupportPathGStep::getParents(Arr<Atom>& parents) const {
-  constexpr std::int64_t hasIntermediateSupport = -1151237, numberOfIntermediateSupports = -1151217,
-                         hasMonolithicSupport = -1151401;
   const auto refuse = [](const char* text) { dbgWarn(__FILE__, __LINE__, text); };
   const auto* run = as<StairsRun>(getElement());
   if (!run) return refuse("No stairs run.");
@@ -154,10 +141,13 @@ void StairsRunIntermediateSupportPathGStep::getParents(Arr<Atom>& parents) const
   if (!type) return refuse("No stairs type.");
   if (!run->getRunTypeFromStairsType()) return refuse("No stairs run type.");
   parents.append(Atom(AtomKind::type, stairs->getId()));
-  parents.append(Atom(AtomKind::parameter, type->getId(), hasIntermediateSupport));
-  parents.append(Atom(AtomKind::parameter, type->getId(), numberOfIntermediateSupports));
-  parents.append(Atom(AtomKind::parameter, run->getTypeId(), hasMonolithicSupport));
+  parents.append(Atom(AtomKind::parameter, type->getId(), StairsTypeParameter::hasIntermediateSupport));
+  parents.append(Atom(AtomKind::parameter, type->getId(), StairsTypeParameter::numberOfIntermediateSupports));
+  parents.append(Atom(AtomKind::parameter, run->getTypeId(), RunTypeParameter::hasMonolithicSupport));
   parents.append(Atom(StairsComponentAtom::runLayout, run->getId()));
+  // The place in the list does not do: the paths at the sides also change, and may wait, for other reasons.
+  if (const GeomStep* sides = run->getSupportPathGStep())
+    parents.append(Atom(AtomKind::geomStep, run->getId(), sides->getNumber()));
 }
 
 Err StairsRunIntermediateSupportPathGStep::regen(Element* element) {
@@ -179,7 +169,7 @@ void StairsLandingSupportPathGStep::getParents(Arr<Atom>& parents) const {
   if (!landing) return dbgWarn(__FILE__, __LINE__, "No landing.");
   const ElementId id = landing->getId();
   parents.append(Atom(StairsComponentAtom::joins, id));
-  appendLayoutAtoms(parents, landing);
+  appendLayoutAtoms(parents, id);
   parents.append(
       Atom(landing->getIsAutomatic() ? StairsComponentAtom::automaticLanding : StairsComponentAtom::sketch, id));
   if (const StairsLandingRiserRecognitionGStep* step = landing->getLandingRiserRecognitionGStep())

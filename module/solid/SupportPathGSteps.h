@@ -14,7 +14,7 @@ class StairsRunSupportPathGStep : public GeomStep {
 };
 
 // Between the sides of a run, as many as the stairs type asks for. The run's cell makes them from the paths at the
-// sides: this step stands after theirs.
+// sides.
 class StairsRunIntermediateSupportPathGStep : public GeomStep {
   RUNTIME_CLASS(StairsRunIntermediateSupportPathGStep, GeomStep)
  public:

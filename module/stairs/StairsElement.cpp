@@ -6,6 +6,7 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
+#include "frame/DLLAccess_AscendraDBImpl.h"
 #include "multistory/MultistoryStairsMembership.h"
 #include "solid/StairsElementRefGStep.h"
 #include "stairs/RiserCount.h"
@@ -149,3 +150,17 @@ void StairsElement::setTriserNumberBaseIndex(int index) {
 bool StairsElement::isInEditMode() const { return isStairsInEditing(getDocument(), getId()); }
 
 void StairsElement::setIsEditedImpl_(bool edited) { setField(m_isEdited, edited, AtomKind::appearance); }
+
+// -- Service of the module
+
+bool DLLAccess_AscendraDBImpl::isStairsElement(const Element* element) const { return as<StairsElement>(element); }
+
+ElementId DLLAccess_AscendraDBImpl::getStairsIdForEdit(const ControlledDocAccess& access, ElementId groupMember,
+                                                       ElementId id) const {
+  const Element* element = access.getElement(id);
+  const ElementId stairsId = isStairsElement(element) ? id : getStairsIdOfComponent(element);
+  const auto* stairs = as<StairsElement>(access.getElement(stairsId));
+  if (!stairs || stairs->isInEditMode()) return invalidElementId;
+  const GroupHelper* group = stairs->getGroupHelper();
+  return group && group->isAMember(groupMember) ? invalidElementId : stairsId;
+}

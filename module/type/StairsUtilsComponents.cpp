@@ -5,6 +5,8 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DeletionArgs.h"
+#include "TolvaneDB/GeomStep.h"
 #include "Velkin/Sketch.h"
 #include "component/StairsRunAndLanding.h"
 #include "stairs/StairsElement.h"
@@ -50,10 +52,13 @@ bool StairsUtils::isStairsInSketchEditMode(const ADocument* adoc, ElementId stai
   });
 }
 
-// No stairs joins floors yet.
-bool StairsUtils::doesStairsJoinToFloor(const StairsElement* stairs, ElementId) {
+// Elements whose common faces the host cleans are joined: such a step of the stairs names the other element.
+bool StairsUtils::doesStairsJoinToFloor(const StairsElement* stairs, ElementId floor) {
   checks(FUNCTION_ID).notNull(stairs, "stairs");
-  return false;
+  ElementIdSet strong, weak;
+  for (const GeomStep* step : stairs->getGeomSteps().getGList(GeomStepType::CleanPair))
+    step->addDeletionParentsGStep(DeletionParentsArgs(), &strong, &weak);
+  return strong.contains(floor) || weak.contains(floor);
 }
 
 bool StairsUtils::belongToTheSameStairs(const ControlledDocAccess& access, ElementId first, ElementId second) {

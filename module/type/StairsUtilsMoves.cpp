@@ -7,6 +7,7 @@
 #include "Velkin/Sketch.h"
 #include "component/StairsCommonRunCell.h"
 #include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
 #include "landing/StairsLanding.h"
 #include "run/StairsRun.h"
 #include "type/StairsUtils.h"
@@ -91,7 +92,7 @@ void pinRun(StairsRun& run, double elevation, bool lower) {
   }
   dbgWarn(__FILE__, __LINE__,
           lower ? "run's bottom elevation is higher than top." : "run's top elevation is lower than bottom.");
-  run.getDocument()->postFailure(makeOwner<FailureMessage>(AscendraFailures::HeightOfRunIsTooSmall, run.getId()));
+  postFailure(run, AscendraFailures::HeightOfRunIsTooSmall);
 }
 
 Err pinComponents(const ControlledDocAccess& doc, const PinnedComponents& pinned, bool lower) {

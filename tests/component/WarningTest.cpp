@@ -39,7 +39,7 @@ TEST_F(Warnings, EachTypeIsAboutANumberOfElements) {
       ASSERT_EQ(message != nullptr, isDefined && two == isOfTwo) << type;
       if (!message) continue;
       EXPECT_EQ(message->getRefsToShow(), ids) << type;
-      EXPECT_LE(message->getSeverity(), FailureSeverity::Warning) << type;
+      EXPECT_EQ(message->getSeverity(), FailureSeverity::Warning) << type;
     }
   }
 }

@@ -35,4 +35,13 @@ TEST(FailureCatalogue, FormsOfOneFailureShareTheirMessageAlone) {
   EXPECT_EQ(described(AscendraFailures::RailingNotConnected), "3 IDS_RAILING_NOT_CONNECTED 38799");
 }
 
+// An unknown failure counts as nothing: a transaction that posts it would go through.
+TEST(FailureCatalogue, WhatIsPostedBesideItIsDefinedToo) {
+  for (const FailureDefinitionId id :
+       {AscendraFailures::ContinuousRailNotContinuous, AscendraFailures::IntermediateLandingHigherThanTopRunFailure,
+        AscendraFailures::MultistoryStairsComponentJoinFailure, AscendraFailures::StairsComponentJoinFailure,
+        SketchFailures::RunInvalidSketch})
+    EXPECT_NE(described(id), "unknown");
+}
+
 }  // namespace

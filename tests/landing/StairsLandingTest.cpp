@@ -8,6 +8,7 @@
 #include "component/AscendraBasicWarning.h"
 #include "component/ComponentAtoms.h"
 #include "frame/AscendraFailures.h"
+#include "landing/DrivingRuns.h"
 #include "landing/LandingFixture.h"
 #include "landing/StairsAutomaticLandingCell.h"
 #include "landing/StairsLandingRegenSteps.h"
@@ -226,6 +227,28 @@ TEST_F(LandingTest, GoesAroundBetweenRunsSideBySide) {
   EXPECT_EQ(show(position) + show(direction), "(7,0,4)(-1,0,0)");
   ASSERT_EQ(cell.computePrevNextDragCtrlPosAndDir(false, &position, &direction), ErrCode::ok);
   EXPECT_EQ(show(position) + show(direction), "(7,4,4)(-1,0,0)");
+}
+
+TEST_F(LandingTest, KnowsWhatIsDraggedWhere) {
+  const StairsLanding& landing = uShapedLanding();
+  const StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCell();
+  const auto runAt = [&](const GLine* line) {
+    ElementId run;
+    StairsRunAndLandingUtils::getConnectedRun(&landing, int(line->getId()), &run, nullptr, nullptr);
+    return run;
+  };
+  EXPECT_EQ(runAt(cell.getPrevDragHandleLine()), lower->getId());
+  EXPECT_EQ(runAt(cell.getNextDragHandleLine()), upper->getId());
+  EXPECT_EQ(runAt(cell.getUShapeInnerMiddleDragLine()), invalidElementId);
+  EXPECT_TRUE(cell.isInnerMiddleDragLine(int(cell.getUShapeInnerMiddleDragLine()->getId())));
+  EXPECT_FALSE(cell.isOuterMiddleDragLine(int(cell.getUShapeInnerMiddleDragLine()->getId())));
+
+  std::multiset<std::string> faces;
+  for (const auto& face : landing.getSideFaceArr())
+    faces.insert(show(face->evaluateAtCenterOfEnvelope()->point) +
+                 (cell.isMiddleFaceRef(face->getTag()) ? " moves with its line" : ""));
+  EXPECT_EQ(faces, (std::multiset<std::string>{"(7,2,3.5) moves with its line", "(10,2,3.5) moves with its line",
+                                               "(8.5,-1.5,3.5)", "(8.5,5.5,3.5)"}));
 }
 
 TEST_F(LandingTest, WarnsWhenItIsNotAsDeepAsItsRunsAreWide) {

@@ -182,6 +182,21 @@ TEST(StairsRunInfo, SpiralRunKeepsCentreAndPitchWhileItGrows) {
   }
 }
 
+TEST(StairsRunInfo, SpiralRunGoesRoundMoreThanOnce) {
+  for (const double turn : {0.25, -0.25}) {
+    std::vector<StairsTreadInfo> treads;
+    for (int i = 0; i < 60; ++i) treads.push_back(spiralTread(i, turn));
+    const StairsRunInfo run = runOf(treads);
+    EXPECT_NEAR(run.m_slope, rise / 0.25, 1e-9);
+    EXPECT_NEAR(run.m_bndBox.getMax().v - run.m_bndBox.getMin().v, 60 * 0.25, 1e-9);
+
+    // From the top down.
+    StairsRunInfo grown(treads[59], 59);
+    for (int i = 58; i >= 0; --i) EXPECT_EQ(grown.addTreadInfo(treads[static_cast<std::size_t>(i)], i, rise, 9), 0);
+    EXPECT_NEAR(grown.m_slope, rise / 0.25, 1e-9);
+  }
+}
+
 TEST(StairsRunInfo, OldSpiralTreadsMayBeAFullTurnApart) {
   const StairsRunInfo run(spiralTread(0, 0.25), 0);
   StairsTreadInfo tread = spiralTread(1, 0.25);

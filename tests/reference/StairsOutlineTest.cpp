@@ -87,6 +87,35 @@ TEST_P(StairsOutlineTest, TellsTheComponentOfEachCurve) {
   }
 }
 
+// Those of stringers on both sides, from the first riser to the last one and back.
+TEST_P(StairsOutlineTest, SupportPathsLeadFromComponentToComponent) {
+  build(GetParam().shape, GetParam().turn);
+  const int numRuns = runIds.count();
+  const int numCurves[] = {GetParam().numLeft, GetParam().numRight};
+  for (std::size_t side : {0, 1})
+    for (int end : {1, 0}) {  // upwards, then downwards
+      const StairsRunAndLanding* component = &run(end ? 0 : numRuns - 1);
+      const GCurve* curve = component->getAllSupportPathCurveLoops()[side]->first();
+      int count = 1;
+      for (int leaving = end; count < 10; ++count) {
+        const StairsRunAndLanding* next = nullptr;
+        int tag = -1, entered = -1;
+        ASSERT_EQ(component->getLogicJoinedSupportCrvInfo(static_cast<int>(curve->getId()), leaving, &next, &tag,
+                                                          &entered, nullptr),
+                  ErrCode::ok);
+        if (!next) break;
+        const GCurve* following = next->getSupportPathCurveFromTag(tag);
+        ASSERT_TRUE(following);
+        EXPECT_LT(vecLength2d(following->getEnd(entered) - curve->getEnd(leaving)), 1e-9) << "curve " << count;
+        component = next;
+        curve = following;
+        leaving = 1 - entered;
+      }
+      EXPECT_EQ(count, numCurves[side]);
+      EXPECT_EQ(component, &run(end ? numRuns - 1 : 0));
+    }
+}
+
 TEST_F(ReferenceTest, ABrokenJoinLeavesNoOutline) {
   build(Shape::Straight);
   change([&] {

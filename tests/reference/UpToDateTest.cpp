@@ -3,6 +3,7 @@
 #include "landing/StairsAutomaticLandingCell.h"
 #include "reference/ReferenceFixture.h"
 #include "run/StairsRunType.h"
+#include "support/StairsSupportType.h"
 #include "type/StairsType.h"
 
 namespace {
@@ -42,6 +43,8 @@ TEST_F(ReferenceTest, NothingIsLeftBehindByAnEdit) {
     const char* name;
     std::function<void()> work;
   } edits[] = {
+      {"middle supports", [&] { type()->setHasIntermediateSupport(true); }},
+      {"more middle supports", [&] { type()->setNumberOfIntermediateSupports(3); }},
       {"raised ground", [&] { stairs().setBaseLevelOffset(0.5); }},
       {"riser count", [&] { stairs().setDesiredNumberOfRisers(22); }},
       {"tread depth", [&] { stairs().setActualTreadDepth(1.1); }},
@@ -49,9 +52,9 @@ TEST_F(ReferenceTest, NothingIsLeftBehindByAnEdit) {
       {"width of the upper run", [&] { run(1).setActualRunWidth(3.25); }},
       {"upper run without last riser", [&] { run(1).setEndWithRiser(false); }},
       {"lower run without first riser", [&] { run(0).setBeginWithRiser(false); }},
+      {"width of stringers",
+       [&] { document->get<StairsSupportType>(type()->getLeftSideSupportTypeId())->setWidth(0.4); }},
       {"nosing", [&] { document->get<StairsRunType>(run(0).getTypeId())->setNosingLength(0.125); }},
-      {"middle supports", [&] { type()->setHasIntermediateSupport(true); }},
-      {"more middle supports", [&] { type()->setNumberOfIntermediateSupports(3); }},
       {"top of the upper run", [&] { run(1).setTopElevation(8); }},
   };
   for (const auto& [name, work] : edits) {

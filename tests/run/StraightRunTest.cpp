@@ -1,3 +1,7 @@
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/GroupHelper.h"
+#include "component/StairsCommonRunCell.h"
+#include "multistory/MultistoryStairsMembership.h"
 #include "run/RunFixture.h"
 #include "support/Loops.h"
 
@@ -47,6 +51,43 @@ TEST_F(RunTest, LiesBesideItsLocationLineAsJustified) {
     const Owner<GLine> location = static_cast<const StairsStraightRunCell*>(run.getStairsRunCell())->getLocationLine();
     EXPECT_EQ(show(location->getEnd(1)), "(4,0,0)");
   }
+}
+
+TEST_F(RunTest, TakesAnotherLocationLine) {
+  StairsRun& run = straightRun(4, {}, Justification::Left);
+  const GLine path({20, 0, 1}, {12.6, 0, 1}), slanted({20, 0, 1}, {12.6, 0, 2});
+  edit([&] { EXPECT_TRUE(StairsRun::setLocationPathForStraightRun(&run, &path)); });
+  EXPECT_EQ(placeOf(run), "1..5 over 20..13");
+  EXPECT_EQ(run.getCommonRunCell()->getLocationPath()[0]->getEnd(0), XYZ(20, 0, 1));
+  edit([&] {
+    EXPECT_THROW(StairsRun::setLocationPathForStraightRun(&run, nullptr), ArgumentNullException);
+    EXPECT_THROW(StairsRun::setLocationPathForStraightRun(&run, &slanted), ArgumentException);
+  });
+  scope->commit();
+  EXPECT_THROW(StairsRun::setLocationPathForStraightRun(&run, &path), InvalidOperationException);
+}
+
+// A group that stands in for the multistory stairs.
+class Storeys : public GroupHelper {
+  RUNTIME_CLASS(Storeys, GroupHelper)
+ public:
+  Owner<GroupMembership> createMembership(ElementId groupId) const override {
+    return makeOwner<MultistoryStairsMembership>(groupId);
+  }
+};
+RUNTIME_CLASS_IMPL(Storeys, 1)
+
+TEST_F(RunTest, BelongsToTheStoreysOfItsStairs) {
+  ElementId storeys;
+  edit([&] {
+    auto* level = document.get<Level>(stairs->getBaseLevelId());
+    level->addCell(makeOwner<Storeys>());
+    storeys = level->getId();
+    level->getGroupHelperForWrite()->addMembers(&document, {stairs->getId()});
+  });
+  ElementId found;
+  EXPECT_TRUE(MultistoryStairsMembership::isAMember(&straightRun(4), &found));
+  EXPECT_EQ(found, storeys);
 }
 
 TEST_F(RunTest, CreationNamesTheFirstFault) {
