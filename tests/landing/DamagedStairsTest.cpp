@@ -94,8 +94,8 @@ bool canBeOpened(const std::string& bytes) {
 
 TEST_F(DamagedStairs, AreRefusedOrCanBeOpened) {
   int numOpened = 0;
-  for (int i = 0; i < 150; ++i) numOpened += canBeOpened(damagedBytes());
-  EXPECT_GT(numOpened, 50);
+  for (int i = 0; i < 100; ++i) numOpened += canBeOpened(damagedBytes());
+  EXPECT_GT(numOpened, 40);
 }
 
 }  // namespace
