@@ -5,6 +5,8 @@
 #include "Tarvek/DebugModes.h"
 #include "TolvaneDB/GeomStep.h"
 #include "component/StairsRunAndLanding.h"
+#include "landing/StairsSketchedLandingCell.h"
+#include "run/StairsRunCellBase.h"
 #include "run/StairsRunType.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
@@ -54,6 +56,16 @@ Err StairsRunAndLanding::getSupportPathCrvOverride_(int, int*, double*) const {
 Err StairsRunAndLanding::getSupportPathCrvOverride(int tag, int* pSlopeType, double* shift) const {
   checks(FUNCTION_ID).notNull(pSlopeType, "pSlopeType").reset(pSlopeType).reset(shift);
   return guarded(FUNCTION_ID, [&] { return getSupportPathCrvOverride_(tag, pSlopeType, shift); });
+}
+
+Err StairsRunAndLanding::getStringerCurveOverride(ElementId curveElemId, int* pSlopeType, double* pShift) const {
+  checks(FUNCTION_ID).notNull(pSlopeType, "pSlopeType").notNull(pShift, "pShift").reset(pSlopeType, pShift);
+  if (isSketchedRun())
+    if (const auto* cell = getCell<StairsRunCellBase>())
+      return cell->getStringerCurveOverride(curveElemId, pSlopeType, pShift);
+  if (const auto* cell = as<StairsSketchedLandingCell>(getCell<StairsLandingCellBase>()))
+    return cell->getStringerCurveOverride(curveElemId, pSlopeType, pShift);
+  return ErrCode::ok;
 }
 
 double StairsRunAndLanding::getRunCarriageHeightAdjusted(double slope) const {

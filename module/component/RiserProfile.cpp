@@ -53,7 +53,7 @@ std::optional<RiserSlant> computeRiserSlant(const RiserSlantSource& source) {
   } else if (source.nosingProfile) {
     if (run < -almostZero) return {};
     const double y = findLowestOnVertical(*source.nosingProfile, 0, thickness < almostZero ? 1 : thickness);
-    if (y < -almostZero) {
+    if (y < -almostZero && height + y > almostZero) {
       slant.tan = run / (height + y);
       slant.offset = (thickness + y) * slant.tan;
     }

@@ -64,7 +64,7 @@ void StairsCommonRunCell::setBasePath(const GCurve* pBaseCurve) {
 Err StairsCommonRunCell::adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd) {
   const StairsRunAndLanding* run = this->run();
   if (!run) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs run?");
-  if (run->isTransient() || run->isUnderCreation()) return ErrCode::ok;
+  if (run->isUnderCreation()) return ErrCode::ok;
   if (m_baseLines.count() != 1) return ErrCode::failed;
   const auto* old = as<GLine>(m_baseLines[0].get());
   if (!old)

@@ -5,17 +5,20 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
-#include "Tarvek/Trf.h"
+#include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
+#include "Velkin/Sketch.h"
 #include "component/ComponentAtoms.h"
+#include "component/FacePatternHelper.h"
 #include "component/StairsRunAndLandingSketchHelper.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "legacy/StairsRailsWarningsTable.h"
 #include "multistory/MultistoryStairsMembership.h"
 #include "run/StairsRunType.h"
+#include "stairs/StairsEditModeMgr.h"
 #include "stairs/StairsElement.h"
 #include "type/StairsType.h"
 
@@ -46,7 +49,10 @@ StairsRunAndLanding::StairsRunAndLanding() = default;
 
 StairsRunAndLanding::StairsRunAndLanding(const ControlledDocAccess& access, ElementId stairsId)
     : Element(access), m_stairsId(stairsId) {
-  if (!getOther<StairsElement>(stairsId)) dbgWarn(__FILE__, __LINE__, "No stairs element.");
+  if (getOther<StairsElement>(stairsId))
+    addCell(makeOwner<StairsRunAndLandingPatternHelper>());
+  else
+    dbgWarn(__FILE__, __LINE__, "No stairs element.");
 }
 
 StairsRunAndLanding::~StairsRunAndLanding() = default;
@@ -174,6 +180,17 @@ int StairsRunAndLanding::getSideIdxFromBdryCrvTag(int) const {
 }
 
 // -- Moves
+
+Err StairsRunAndLanding::transformSketchData(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
+  if (!trf && !atoms) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad argument");
+  if (!getOther<Sketch>(getSketchId()))
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "The component has no Sketch data!");
+  return genericTrfSketchBasedElem(*this, moved, trf ? TrfInfo(*trf) : TrfInfo(), atoms);
+}
+
+bool StairsRunAndLanding::suppressGenTrfCheck(const MovePickPredicate& moved) const {
+  return !isStairsInEditing(getDocument(), m_stairsId) || moved.isPicked(m_stairsId);
+}
 
 Err StairsRunAndLanding::transformLogicalJoinLineRef(const Trf& trf) {
   Trf horizontal = trf;

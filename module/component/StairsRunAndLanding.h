@@ -1,6 +1,7 @@
 #pragma once
 #include "Orbisk/CurveLoop.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/PickPredicate.h"
 #include "component/RiserProfile.h"
 #include "component/StairsLogicJoin.h"
 #include "layout/StairsRunLayoutInfo.h"
@@ -299,14 +300,26 @@ class StairsRunAndLanding : public Element {
   static Err createAutoSupports(ADocument* aDoc, ElementId id, ElementIdSet* created);
   virtual Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const;
   Err getSupportPathCrvOverride(int tag, int* pSlopeType, double* shift) const;
+  // What the user gave the support along a line of the component's sketch; 11 where he gave nothing.
+  Err getStringerCurveOverride(ElementId curveElemId, int* pSlopeType, double* pShift) const;
   double getRunCarriageHeightAdjusted(double slope) const;
 
   // -- Moves
+  // With atoms: only appends those on which the move depends. 1: there is nothing to move.
+  virtual Err transform_(const Trf*, const MovePickPredicate& /*moved*/, Arr<Atom>* /*atoms*/) {
+    return ErrCode::failed;
+  }
+  // The same for the sketch alone.
+  Err transformSketchData(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
+  // Outside its edit mode a component moves with its stairs; inside it does so when the stairs is moved too.
+  virtual bool suppressGenTrfCheck(const MovePickPredicate& moved) const;
   // Only the horizontal part of the transform counts.
   Err transformLogicalJoinLineRef(const Trf& trf);
 
   // -- What the host asks
   SketchHelper* getSketchHelper() override;
+  PasteHelper* getPasteHelper() override;
+  PartitionHelper* getPartitionHelper() override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
   // The profile elements on which the tread and riser symbol depends.

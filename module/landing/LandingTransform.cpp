@@ -1,7 +1,6 @@
 // How a landing moves.
 #include "Tarvek/DebugLog.h"
-#include "Tarvek/TrfInfo.h"
-#include "Velkin/Sketch.h"
+#include "Tarvek/Trf.h"
 #include "component/ComponentAtoms.h"
 #include "landing/LandingAtoms.h"
 #include "landing/StairsAutomaticLandingCell.h"
@@ -12,7 +11,7 @@
 
 Err StairsLanding::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
   if (atoms) {
-    if (!getIsAutomatic()) genericTrfSketchBasedElem(*this, moved, TrfInfo(), atoms);
+    if (!getIsAutomatic()) transformSketchData(nullptr, moved, atoms);
     atoms->append(Atom(getIsAutomatic() ? StairsComponentAtom::landingShape : StairsComponentAtom::sketch, getId()));
     atoms->append(Atom(AtomKind::parameter, getId(), LandingParameter::baseElevation));
     return ErrCode::ok;
@@ -38,7 +37,7 @@ Err StairsLanding::transform_(const Trf* trf, const MovePickPredicate& moved, Ar
   if (riserHeight > almostZero) snapped.origin.z = RiserCount::whole(trf->origin.z, riserHeight) * riserHeight;
   if (cell)
     markAtomTouched(StairsComponentAtom::landingShape);
-  else if (const Err err = genericTrfSketchBasedElem(*this, moved, TrfInfo(snapped), nullptr))
+  else if (const Err err = transformSketchData(&snapped, moved, nullptr))
     return err;
   else
     markAtomTouched(StairsComponentAtom::sketch);

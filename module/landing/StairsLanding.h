@@ -200,7 +200,7 @@ class StairsLanding : public StairsRunAndLanding {
 
   // -- Moves
   // With atoms: only appends those that a move depends on. Upwards it moves by whole risers.
-  Err transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
+  Err transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override;
   // Looked at from the other side: left and right, start and end change places.
   void flip();
   void flipAbout(double elevation) override;

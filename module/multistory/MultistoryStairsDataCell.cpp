@@ -4,15 +4,18 @@
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/CopyArgs.h"
 #include "TolvaneDB/Element.h"
 #include "multistory/MultistoryStairsMembership.h"
 #include "stairs/StairsAtoms.h"
 #include "stairs/StairsElement.h"
+#include "stairs/StairsElementExtraDataWrapper.h"
 #include "type/StairsUtils.h"
 
 RUNTIME_CLASS_IMPL(MultistoryStairsDataCell, 1, makeADDEntry("m_levelIdIndexPairSet", &Self::m_levelIdIndexPairSet),
                    makeADDEntry("m_instancesUpToLevelId", &Self::m_instancesUpToLevelId),
                    makeADDEntry("m_nextIndex", &Self::m_nextIndex))
+RUNTIME_CLASS_TEST_ONLY(StairsElementExtraDataWrapper)
 
 void MultistoryStairsDataCell::announce() {
   preTouchElement();
@@ -105,12 +108,13 @@ void MultistoryStairsDataCell::addDeletionParents(const DeletionParentsArgs&, El
   if (m_instancesUpToLevelId.isValid()) weak->insert(m_instancesUpToLevelId);
 }
 
-// A copy that lost its group keeps its levels: it may join the multistory stairs again.
+// A copy that lost its group keeps its levels: it joins the multistory stairs again.
 void MultistoryStairsDataCell::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                                                  ADocument* document) {
   ElementId multistoryStairsId;
   MultistoryStairsMembership::isAMember(getElement_(), &multistoryStairsId);
-  if (args || !multistoryStairsId.isValid()) return;
+  if (!multistoryStairsId.isValid()) return;
+  if (args) return args->acquireExtraData(makeOwner<StairsElementExtraDataWrapper>(multistoryStairsId));
 
   bool changed = false;
   for (ElementId level : getLevelsOfInstances())

@@ -1,7 +1,6 @@
 // How a run moves and turns.
 #include "Tarvek/DebugLog.h"
-#include "Tarvek/TrfInfo.h"
-#include "Velkin/Sketch.h"
+#include "Tarvek/Trf.h"
 #include "component/ComponentAtoms.h"
 #include "component/StairsCommonRunCell.h"
 #include "run/StairsRun.h"
@@ -9,7 +8,7 @@
 
 Err StairsRun::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
   if (atoms) {
-    if (isSketchedRun()) genericTrfSketchBasedElem(*this, moved, TrfInfo(), atoms);
+    if (isSketchedRun()) transformSketchData(nullptr, moved, atoms);
     atoms->append(Atom(isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runPath, getId()));
     return ErrCode::ok;
   }
@@ -20,7 +19,7 @@ Err StairsRun::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<At
   bool mirrors = false;
   trf->isConformal(&mirrors);
   if (isSketchedRun()) {
-    if (const Err err = genericTrfSketchBasedElem(*this, moved, TrfInfo(*trf), nullptr)) return err;
+    if (const Err err = transformSketchData(trf, moved, nullptr)) return err;
     markAtomTouched(StairsComponentAtom::sketch);
   } else if (const Err err = transformBasePath(*trf, mirrors)) {
     return err;

@@ -1,7 +1,6 @@
 // Steps that keep the base paths and layouts of runs, and sketched components, where they belong.
-#include "Tarvek/TrfInfo.h"
+#include "Tarvek/Trf.h"
 #include "TolvaneDB/ADocument.h"
-#include "Velkin/Sketch.h"
 #include "component/ComponentAtoms.h"
 #include "component/StairJoinUtils.h"
 #include "component/StairsCommonRunCell.h"
@@ -40,7 +39,7 @@ std::optional<Trf> findWayToNeighbour(const StairsRunAndLanding& component, Elem
 void moveSketchedComponent(StairsRunAndLanding& component, const Trf& trf) {
   if (trf.isIdentity()) return;
   component.transformLogicalJoinLineRef(trf);
-  genericTrfSketchBasedElem(component, {}, TrfInfo(trf), nullptr);
+  component.transformSketchData(&trf, {}, nullptr);
 }
 
 // -- The elevations of the run changed

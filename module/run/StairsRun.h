@@ -268,7 +268,7 @@ class StairsRun : public StairsRunAndLanding {
 
   // -- Moves
   // With atoms: only appends those that a move depends on.
-  Err transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
+  Err transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override;
   // Lets it climb the other way.
   void flip();
   void flipAbout(double elevation) override;

@@ -54,6 +54,15 @@ void askStairsAnew(ADocument& document) {
     document.regeneration().onElementChanged(stairs->getId());
 }
 
+// After the mode. A stairs whose risers no longer add up to its height missed the move of a level.
+void followLevelsAgain(ADocument& document) {
+  askStairsAnew(document);
+  for (const StairsElement* stairs : document.all<StairsElement>())
+    if (!doublesAlmostEqual(stairs->getDesiredNumberOfRisers() * stairs->getActualRiserHeight(),
+                            stairs->getStairsHeight()))
+      document.markAtomTouched(StairsAtom::elevationSpan, stairs->getId());
+}
+
 // The default type of new stairs, made with the types that it needs when there is none.
 ElementId ensureDefaultStairsTypes(ADocument& document) {
   RailingUtils::addDefaultNewRailingSystemType(&document);
@@ -232,7 +241,7 @@ Err StairsEditModeMgr::deleteEditingStairsAndFinish(ADocument& document, FinishE
     const ElementId stairsId = getEditedElemId();
     setEditedElemId(invalidElementId);
     document.deleteElementAndChildren(stairsId);
-    askStairsAnew(document);
+    followLevelsAgain(document);
     return document.regenerate("StairsEditModeMgr::deleteEditingStairsAndFinish");
   });
 }
@@ -244,7 +253,7 @@ Err StairsEditModeMgr::postEndEditing(ADocument& document) {
   auto* stairs = document.get<StairsElement>(stairsId);
   if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs element?");
   setEditedElemId(invalidElementId);
-  askStairsAnew(document);
+  followLevelsAgain(document);
 
   if (!StairsUtils::hasComponentRun(stairs))
     AscendraBasicWarning(stairsId, AscendraBasicWarning::ActualTreadDepthLessThanMinimum)
@@ -310,15 +319,27 @@ void StairsEditModeMgr::onElementSetTransient(ElementId id, ADocument* document)
   }
 }
 
+bool StairsEditModeMgr::isOutOfModeElement(const Element& element) const {
+  if (m_isPickingLevels)
+    return StairsUtils::improvedMultiSelection() ? ConnectLevelsEditModeMgr::isOutOfModeElement(element)
+                                                 : !canAddConnectedLevel(&element);
+  ElementId stairsId;
+  if (const auto* component = as<StairsRunAndLanding>(&element))
+    stairsId = component->getStairsId();
+  else
+    StairsElementMembership::isAMember(&element, &stairsId);
+  return !inEditMode() || stairsId != getEditedElemId();
+}
+
 // -- Connected levels
 
-// Levels within the stairs are crossed, not served.
+// The stairs serves its own levels anyhow and crosses those between them.
 bool StairsEditModeMgr::canAddConnectedLevel(const Element* element) const {
   const auto* level = as<Level>(element);
   if (!level || (StairsUtils::improvedMultiSelection() && getConnectedLevels().contains(level->getId()))) return false;
   const auto* stairs = as<StairsElement>(getEditedElem());
-  return !stairs || level->getElevation() >= stairs->getStairsTopElevation() - almostZero ||
-         level->getElevation() <= stairs->getStairsBottomElevation() + almostZero;
+  return !stairs || level->getElevation() >= stairs->getStairsTopElevation() + almostZero ||
+         level->getElevation() <= stairs->getStairsBottomElevation() - almostZero;
 }
 
 bool StairsEditModeMgr::canRemoveConnectedLevel(const Element* element) const {

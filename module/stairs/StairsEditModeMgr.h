@@ -41,6 +41,8 @@ class StairsEditModeMgr : public ConnectLevelsEditModeMgr {
 
   // Runs, landings and supports that are made in the mode join the edited stairs.
   void onElementSetTransient(ElementId id, ADocument* document) override;
+  // Inside are the parts of the edited stairs or, while the user picks levels, those that he may pick.
+  bool isOutOfModeElement(const Element& element) const override;
 
   bool canAddConnectedLevel(const Element* element) const override;
   bool canRemoveConnectedLevel(const Element* element) const override;

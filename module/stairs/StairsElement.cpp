@@ -2,11 +2,13 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/ADumpContext.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
+#include "multistory/MultistoryStairsDataCell.h"
 #include "multistory/MultistoryStairsMembership.h"
 #include "solid/StairsElementRefGStep.h"
 #include "stairs/RiserCount.h"
@@ -88,6 +90,31 @@ AString StairsElement::getName() const {
   AString name;
   name.loadString({"IDS_STAIR", 11099});
   return name;
+}
+
+static void dumpWithIds(ADumpContext& context, const StairsElement& stairs, const ElementIdSet& ids, const char* what) {
+  AString list;
+  for (ElementId id : ids) list += AString::format("%I64d; ", id);
+  context.print("The new Stairs have %d %s: %s\n", ids.count(), what, list);
+  for (ElementId id : ids)
+    if (const Element* element = stairs.getOtherElement(id)) element->dump(context);
+}
+
+void StairsElement::dump(ADumpContext& context) const {
+  context.print("\n-------------------------------------------------\n");
+  Element::dump(context);
+  context.print("Base level: %I64d\n", m_baseLevelId);
+  context.print("Base level offset: %f\n", m_baseLevelOffset);
+  context.print("Top level: %I64d\n", m_topLevelId);
+  context.print("Top level offset: %f\n", m_topLevelOffset);
+  context.print("Stairs height: %f\n", m_stairsHeight);
+  context.print("Actual riser height: %f\n", m_actualRiserHeight);
+  context.print("Actual thread depth: %f\n", m_actualTreadDepth);
+  context.print("Actual risers number: %d\n", m_actualNumberOfRisers);
+  context.print("Stairs Type: %I64d\n", m_typeId);
+  if (instances()) instances()->dump(context);
+  dumpWithIds(context, *this, getStairsRunsAndLandings(), "runs/landings");
+  dumpWithIds(context, *this, getStairsSupports(), "supports");
 }
 
 // -- Type

@@ -30,6 +30,7 @@ class StairsElement : public Element {
   static bool IsByComponent(ADocument* document, ElementId stairsId);
   ElementId getCategoryId() const override { return ElementId(-2000120); }
   AString getName() const override;
+  void dump(ADumpContext& context) const override;  // with its components
 
   // -- Type. Null after a debug warning when it is missing.
   const StairsType* getStairsType() const;

@@ -1,9 +1,7 @@
 #pragma once
-#include "TolvaneDB/PatternHelper.h"
+#include "component/FacePatternHelper.h"
 
 // The cell of every stairs that answers the materials of its faces.
-class StairsElementPatternHelper : public PatternHelper {
+class StairsElementPatternHelper : public FacePatternHelper {
   RUNTIME_CLASS(StairsElementPatternHelper, PatternHelper)
- public:
-  FaceMaterial getFaceMaterial(int faceTag) const override;
 };

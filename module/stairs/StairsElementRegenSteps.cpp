@@ -18,6 +18,13 @@ namespace {
 
 Atom parameterOf(ElementId id, std::int64_t parameter) { return Atom(AtomKind::parameter, id, parameter); }
 
+// Whatever changes in a run or landing, and which of them there are.
+void addComponents(const StairsElement& stairs, Arr<Atom>& parents) {
+  parents.append(Atom(AtomKind::groupMembers, stairs.getId()));
+  for (ElementId id : stairs.getStairsRunsAndLandings())
+    if (stairs.getOther<StairsRunAndLanding>(id)) parents.append(Atom(AtomKind::element, id));
+}
+
 void keepWarning(const StairsElement& stairs, ElementId id, AscendraBasicWarning::Type type, bool condition) {
   AscendraBasicWarning(id, type).updateWarning(stairs.getDocAccess(), condition);
 }
@@ -122,11 +129,7 @@ class StairsElementActualNumberOfRisersRegenStep : public StairsElementRegenStep
   using StairsElementRegenStep::StairsElementRegenStep;
 
  protected:
-  void addParents(const StairsElement& stairs, Arr<Atom>& parents) const override {
-    parents.append(Atom(AtomKind::groupMembers, stairs.getId()));
-    for (ElementId id : stairs.getStairsRunsAndLandings())
-      if (stairs.getOther<StairsRunAndLanding>(id)) parents.append(Atom(AtomKind::element, id));
-  }
+  void addParents(const StairsElement& stairs, Arr<Atom>& parents) const override { addComponents(stairs, parents); }
 
   Err run(StairsElement& stairs) const override {
     ElementId topId;
@@ -152,9 +155,7 @@ class StairsElementCheckCalcRuleRegenStep : public StairsElementRegenStep {
       parents.append(parameterOf(stairs.getTypeId(), limit));
     parents.append(parameterOf(id, StairsParameter::actualRiserHeight));
     parents.append(parameterOf(id, StairsParameter::actualTreadDepth));
-    for (ElementId run : stairs.getStairsRuns())
-      if (!stairs.getOther<StairsRunAndLanding>(run)->isSketchedRun())
-        parents.append(parameterOf(run, StairsParameter::actualRunWidth));
+    addComponents(stairs, parents);  // their widths, and whether they are sketched
   }
 
   Err run(StairsElement& stairs) const override {
@@ -162,9 +163,11 @@ class StairsElementCheckCalcRuleRegenStep : public StairsElementRegenStep {
     if (!type) return ErrCode::failed;
     keepWarning(stairs, stairs.getId(), AscendraBasicWarning::ActualRiserHeightGreaterThanMaximum,
                 stairs.getActualRiserHeight() > type->getMaxRiserHeight() + almostZero);
-    for (ElementId run : stairs.getStairsRuns())
-      keepWarning(stairs, run, AscendraBasicWarning::ActualRunWidthLessThanMinimum,
-                  type->getMinRunWidth() > stairs.getOther<StairsRunAndLanding>(run)->getActualRunWidth());
+    for (ElementId id : stairs.getStairsRuns()) {
+      const auto* run = stairs.getOther<StairsRunAndLanding>(id);
+      keepWarning(stairs, id, AscendraBasicWarning::ActualRunWidthLessThanMinimum,
+                  !run->isSketchedRun() && type->getMinRunWidth() > run->getActualRunWidth());
+    }
     keepWarning(stairs, stairs.getId(), AscendraBasicWarning::ActualTreadDepthLessThanMinimum,
                 StairsUtils::hasComponentRun(&stairs) && type->getMinTreadDepth() > stairs.getActualTreadDepth());
     return ErrCode::ok;
@@ -186,6 +189,7 @@ class StairsElementCheckIntegrityRegenStep : public StairsElementRegenStep {
                                    StairsParameter::actualRiserHeight})
       parents.append(parameterOf(id, parameter));
     parents.append(Atom(StairsAtom::editingFinished, id));
+    addComponents(stairs, parents);  // joins may change while the number of risers stays
     if (MultistoryStairsMembership::isAMember(&stairs)) parents.append(Atom(StairsAtom::memberElevations, id));
   }
 

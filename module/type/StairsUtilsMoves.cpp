@@ -1,10 +1,9 @@
 // Moves of the components of a stairs.
 #include "Tarvek/DebugLog.h"
-#include "Tarvek/TrfInfo.h"
+#include "Tarvek/Trf.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
-#include "Velkin/Sketch.h"
 #include "component/StairsCommonRunCell.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
@@ -52,14 +51,10 @@ std::optional<PinnedComponents> findPinnedComponents(const ControlledDocAccess& 
   return pinned;
 }
 
-void transformSketch(StairsRunAndLanding& component, const Trf& trf, const ElementIdSet& moved) {
-  genericTrfSketchBasedElem(component, MovePickPredicate(moved), TrfInfo(trf), nullptr);
-}
-
 // False for a run without a path that could move.
 bool transformRun(StairsRun& run, const Trf& trf, const ElementIdSet& moved) {
   if (run.isSketchedRun()) {
-    transformSketch(run, trf, moved);
+    run.transformSketchData(&trf, MovePickPredicate(moved), nullptr);
     return true;
   }
   StairsCommonRunCell* cell = run.getCommonRunCellFW();
@@ -71,7 +66,7 @@ bool transformRun(StairsRun& run, const Trf& trf, const ElementIdSet& moved) {
 void moveComponent(Element* element, const Trf& trf, double rise, const ElementIdSet& moved) {
   const bool moves = !trf.isIdentity(), rises = std::abs(rise) > almostZero;
   if (auto* landing = as<StairsLanding>(element)) {
-    if (moves && !landing->getIsAutomatic()) transformSketch(*landing, trf, moved);
+    if (moves && !landing->getIsAutomatic()) landing->transformSketchData(&trf, MovePickPredicate(moved), nullptr);
     if (rises) landing->setBaseElevation_(landing->getBaseElevation() + rise);
   } else if (auto* run = as<StairsRun>(element)) {
     if (moves && !transformRun(*run, trf, moved)) return;

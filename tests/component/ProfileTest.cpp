@@ -77,6 +77,7 @@ TEST_F(Profiles, ASlantedRiserLeansUnderTheNosing) {
 TEST(RiserSlant, StartsBehindANosingThatHangsLow) {
   // A nosing 0.1 deep that hangs down to -0.3, below a tread of 0.1.
   const CurveLoop nosing = closedPolyline({{0, 0, 0}, {-0.1, 0, 0}, {-0.1, -0.3, 0}, {0, -0.3, 0}});
+  const CurveLoop thick = closedPolyline({{0, 0, 0}, {-0.1, 0, 0}, {-0.1, -0.5, 0}, {0, -0.5, 0}});
   const struct {
     const char* what;
     RiserSlantSource source;
@@ -87,6 +88,7 @@ TEST(RiserSlant, StartsBehindANosingThatHangsLow) {
       {"thick tread", {0.4, 0.5, 0.2, &nosing}, RiserSlant{0.2 / 0.2, 0.1, -0.4}},
       {"nosing down to the next tread", {0.1, 0.2, 0.2, &nosing}, std::nullopt},
       {"no riser height", {0.1, 0, 0.2, nullptr}, std::nullopt},
+      {"a tread as thick as the riser is high", {0.5, 0.5, 0, &thick}, RiserSlant{0, 0, -0.5}},
   };
   for (const auto& c : cases) {
     const auto slant = computeRiserSlant(c.source);

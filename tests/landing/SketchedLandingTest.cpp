@@ -76,6 +76,13 @@ TEST_F(LandingTest, FindsTheHeightOfASupportByItsEdge) {
   }
   EXPECT_EQ(landing->getSketchedLandingCell()->getLandingPathCrvOverride(12345, nullptr, nullptr),
             ErrCode::notApplicable);
+
+  int slope = -1;
+  double height = 0;
+  const auto& firstLine = landing->getSketchedLandingCell()->getStringerCurveOverrides()[0];
+  EXPECT_EQ(landing->getStringerCurveOverride(firstLine.m_curveElemId, &slope, &height), ErrCode::ok);
+  EXPECT_EQ(height, firstLine.m_height);
+  EXPECT_EQ(landing->getStringerCurveOverride(landing->getId(), &slope, &height), ErrCode::missing);
 }
 
 TEST_F(LandingTest, IsWalkedFromTheLowerToTheUpperRun) {

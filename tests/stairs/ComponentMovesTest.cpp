@@ -36,6 +36,14 @@ TEST_F(ComponentMoves, WhatHangsOnAJoin) {
   EXPECT_EQ(beyond(2, 1), ids({0, 1, 3})) << "around a ring, but not through the run itself";
 }
 
+TEST_F(ComponentMoves, ComponentsMoveByThemselvesOnlyInTheEditMode) {
+  const MovePickPredicate withStairs(ElementIdSet{stairs.getId()});
+  EXPECT_TRUE(flights[0]->suppressGenTrfCheck({}));
+  getStairsEditModeMgrForWrite(&document)->startEditing(&document, stairs.getId(), "edit", false, true);
+  EXPECT_FALSE(flights[0]->suppressGenTrfCheck({}));
+  EXPECT_TRUE(flights[0]->suppressGenTrfCheck(withStairs)) << "it moves with the stairs";
+}
+
 struct SupportOfTheUser : TestComponent {
   using TestComponent::TestComponent;
   ElementId getCategoryId() const override { return ElementId(-2000123); }

@@ -1,6 +1,7 @@
 #include <random>
 
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/DebugModes.h"
 #include "Tarvek/Exceptions.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
@@ -272,6 +273,18 @@ TEST_F(EditModeTest, OtherStairsFollowTheirLevelsAgain) {
   EXPECT_TRUE(document.regeneration().findStaleElements().empty());
 }
 
+TEST_F(EditModeTest, StairsCatchUpWithLevelsThatMovedInTheMode) {
+  StairsElement& stairs = stairsBetween(*ground, *upper);
+  StairsElement& other = stairsBetween(*ground, *upper);
+  edit([&] { run(stairs, 0, 10); });
+  StairsEditScope scope(&document, "Stairs");
+  scope.start(stairs.getId());
+  edit([&] { upper->setElevation(12); });
+  EXPECT_EQ(scope.commit(), ErrCode::ok);
+  EXPECT_EQ(risersOf(other), "20 risers of 0.6 over 12");
+  EXPECT_EQ(risersOf(stairs), "20 risers of 0.6 over 12");
+}
+
 TEST_F(EditModeTest, ComponentsJoinTheEditedStairsWhenTheyAreKept) {
   StairsEditScope scope(&document, "Stairs");
   StairsElement& stairs = newStairs(scope);
@@ -287,24 +300,49 @@ TEST_F(EditModeTest, ComponentsJoinTheEditedStairsWhenTheyAreKept) {
   scope.cancel();
 }
 
-TEST_F(EditModeTest, LevelsWithinTheStairsCannotBeConnected) {
-  Level* within = nullptr;
-  edit([&] { within = &level(5); });
+TEST_F(EditModeTest, OnlyLevelsBeyondTheStairsCanBeConnected) {
+  Level *within = nullptr, *roof = nullptr;
+  edit([&] { within = &level(5), roof = &level(20); });
   StairsEditScope scope(&document, "Stairs");
   newStairs(scope);
   StairsEditModeMgr& mode = *getStairsEditModeMgrForWrite(&document);
-  EXPECT_FALSE(mode.canAddConnectedLevel(within));
-  EXPECT_TRUE(mode.canAddConnectedLevel(upper));
-  EXPECT_FALSE(mode.canAddConnectedLevel(standard));
-  EXPECT_TRUE(mode.isOutOfModeElement(*upper));
-  ConnectLevelsEditModeMgr::setEditorType(ConnectLevelsEditModeMgr::AddLevels);
-  EXPECT_FALSE(mode.isOutOfModeElement(*upper));
-  ConnectLevelsEditModeMgr::setEditorType(ConnectLevelsEditModeMgr::NoPicking);
+  for (const Element* element : {static_cast<Element*>(ground), static_cast<Element*>(within),
+                                 static_cast<Element*>(upper), static_cast<Element*>(standard)})
+    EXPECT_FALSE(mode.canAddConnectedLevel(element)) << element->getId().asInteger64();
+  EXPECT_TRUE(mode.canAddConnectedLevel(roof));
 
-  mode.addConnectedLevels({upper->getId()});
-  EXPECT_TRUE(mode.canRemoveConnectedLevel(upper));
-  mode.removeConnectedLevels({upper->getId(), within->getId()});
+  mode.addConnectedLevels({roof->getId()});
+  EXPECT_TRUE(mode.canRemoveConnectedLevel(roof));
+  mode.removeConnectedLevels({roof->getId(), within->getId()});
   EXPECT_TRUE(mode.getConnectedLevels().empty());
+}
+
+TEST_F(EditModeTest, PicksStayWithinTheStairsOrAmongLevels) {
+  StairsElement& stairs = stairsBetween(*ground, *upper);
+  StairsElement& other = stairsBetween(*ground, *upper);
+  const Element *own = nullptr, *foreign = nullptr, *roof = nullptr;
+  edit([&] { own = &run(stairs, 0, 10), foreign = &run(other, 0, 10), roof = &level(20); });
+  StairsEditScope scope(&document, "Stairs");
+  scope.start(stairs.getId());
+  StairsEditModeMgr& mode = *getStairsEditModeMgrForWrite(&document);
+  const auto inside = [&] {
+    std::string text;
+    for (const auto& [name, element] :
+         {std::pair("own", own), std::pair("foreign", foreign), std::pair("roof", static_cast<const Element*>(roof))})
+      if (!mode.isOutOfModeElement(*element)) text += name;
+    return text;
+  };
+  EXPECT_EQ(inside(), "own");
+  mode.setIsPickingLevels(true);
+  EXPECT_EQ(inside(), "roof");
+  DebugModes::DebugModeScope multiSelection("ImprovedMultiSelectionForMS");
+  EXPECT_EQ(inside(), "");
+  ConnectLevelsEditModeMgr::setEditorType(ConnectLevelsEditModeMgr::AddLevels);
+  EXPECT_EQ(inside(), "roof");
+  ConnectLevelsEditModeMgr::setEditorType(ConnectLevelsEditModeMgr::NoPicking);
+  scope.cancel();
+  mode.setIsPickingLevels(false);
+  EXPECT_EQ(inside(), "");
 }
 
 // Whatever happens in which order, each regeneration settles, kept answers stay true and undo leads back to the start.

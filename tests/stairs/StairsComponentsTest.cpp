@@ -154,6 +154,20 @@ TEST_F(StairsWithLanding, ChecksKeepWarningsInView) {
   EXPECT_EQ(warnings(), "9");
 }
 
+TEST_F(StairsWithLanding, ChecksFollowComponentsThatKeepTheNumberOfRisers) {
+  edit([&] { document.deleteElementAndChildren(middle->getId()); });
+  EXPECT_TRUE(hasWarning(stairs.getId(), 9));
+  edit([&] { first->joinTo(*second), first->changeAppearance(); });
+  EXPECT_FALSE(hasWarning(stairs.getId(), 9));
+}
+
+TEST_F(StairsWithLanding, SketchedRunsMayBeNarrow) {
+  edit([&] { first->setWidth(1); });
+  EXPECT_TRUE(hasWarning(first->getId(), 1));
+  edit([&] { first->setSketched(true); });
+  EXPECT_FALSE(hasWarning(first->getId(), 1));
+}
+
 TEST_F(StairsTest, RailingsAreRegisteredOnce) {
   StairsElement& stairs = stairsBetween(*ground, *upper);
   edit([&] {

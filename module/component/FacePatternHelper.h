@@ -1,0 +1,12 @@
+#pragma once
+#include "TolvaneDB/PatternHelper.h"
+
+// Answers the material that a face names itself. Stairs, runs and landings have such cells, each of its own class.
+class FacePatternHelper : public PatternHelper {
+ public:
+  FaceMaterial getFaceMaterial(int faceTag) const override;
+};
+
+class StairsRunAndLandingPatternHelper : public FacePatternHelper {
+  RUNTIME_CLASS(StairsRunAndLandingPatternHelper, PatternHelper)
+};
