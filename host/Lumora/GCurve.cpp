@@ -4,11 +4,11 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Vectors.h"
 
-RUNTIME_CLASS_IMPL(GCurve, 1, makeADDEntry("m_type", &Self::m_type), makeADDEntry("m_bound", &Self::m_bound),
-                   makeADDEntry("m_id", &Self::m_id), makeADDEntry("m_start", &Self::m_start),
-                   makeADDEntry("m_end", &Self::m_end), makeADDEntry("m_origin", &Self::m_origin),
-                   makeADDEntry("m_linear", &Self::m_linear), makeADDEntry("m_cosine", &Self::m_cosine),
-                   makeADDEntry("m_sine", &Self::m_sine))
+// The kind is stored with the name of the class.
+RUNTIME_CLASS_IMPL(GCurve, 1, makeADDEntry("m_bound", &Self::m_bound), makeADDEntry("m_id", &Self::m_id),
+                   makeADDEntry("m_start", &Self::m_start), makeADDEntry("m_end", &Self::m_end),
+                   makeADDEntry("m_origin", &Self::m_origin), makeADDEntry("m_linear", &Self::m_linear),
+                   makeADDEntry("m_cosine", &Self::m_cosine), makeADDEntry("m_sine", &Self::m_sine))
 
 Owner<GCurve> GCurve::copy() const {
   switch (m_type) {

@@ -1,6 +1,7 @@
 #include "Tarvek/Files.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -25,7 +26,9 @@ Err writeFile(const std::string& path, std::string_view bytes) {
   const std::string beside = path + ".new";
   const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
   if (file < 0) return ErrCode::failed;
-  const bool written = writeAndFlush(file, bytes);
+  struct stat old;  // who may read the file stays as it is
+  const bool keepsMode = ::stat(path.c_str(), &old) != 0 || ::fchmod(file, old.st_mode & 0777) == 0;
+  const bool written = keepsMode && writeAndFlush(file, bytes);
   const bool closed = ::close(file) == 0;
   if (!written || !closed || std::rename(beside.c_str(), path.c_str()) != 0) {
     std::remove(beside.c_str());

@@ -30,8 +30,8 @@ std::size_t sequenceLength(std::string_view text) {
     code = code << 6 | (byte(i) & 0x3F);
   }
   constexpr char32_t smallest[] = {0, 0, 0x80, 0x800, 0x10000};
-  const bool legal =
-      byte(0) >= 0xC0 && code >= smallest[length] && code <= 0x10FFFF && (code < 0xD800 || code > 0xDFFF);
+  const bool legal = byte(0) >= 0xC0 && byte(0) < 0xF8 && code >= smallest[length] && code <= 0x10FFFF &&
+                     (code < 0xD800 || code > 0xDFFF);
   return legal ? length : 0;
 }
 

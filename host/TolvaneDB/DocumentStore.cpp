@@ -12,6 +12,7 @@ namespace {
 
 constexpr const char* documentClass = "Document";
 constexpr int formatVersion = 1;
+constexpr std::int64_t largestNextId = std::int64_t(1) << 62;  // leaves room for new elements
 
 // The document's own values, by position in its stored list.
 enum DocumentValue { Version, NextId, Units, Categories, Elements, Infos, Count };
@@ -64,7 +65,7 @@ std::unique_ptr<ADocument> ADocument::fromBytes(std::string_view bytes) {
   auto document = std::make_unique<ADocument>(units);
   document->m_isLoading = true;
   document->m_nextId = values[NextId].whole();
-  document->m_appInfos.clear();
+  if (document->m_nextId < 1 || document->m_nextId > largestNextId) throwCorruptData("a wrong next id");
   LoadContext context;
   context.document = document.get();
   detail::FieldTraits<CategoryTable>::load(document->m_styles->getCategoryTable(), values[Categories], context);
@@ -73,8 +74,10 @@ std::unique_ptr<ADocument> ADocument::fromBytes(std::string_view bytes) {
     element->m_id = ElementId(id);
     document->putBack(std::move(element));
   });
+  std::set<std::int64_t> infoTypes;  // what every document has stays as it is when the bytes lack it
   loadTable<AppInfo>(values[Infos], context, [&](std::int64_t type, Owner<AppInfo> info) {
-    if (info->getInfoType() != type || document->getAppInfo(info->getInfoType())) throwCorruptData("a wrong info type");
+    if (info->getInfoType() != type || !infoTypes.insert(type).second) throwCorruptData("a wrong info type");
+    document->m_appInfos.erase(info->getInfoType());
     document->addAppInfo(std::move(info));
   });
 

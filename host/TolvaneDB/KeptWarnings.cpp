@@ -5,7 +5,8 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/DeletionArgs.h"
 
-RUNTIME_CLASS_IMPL(KeptWarnings, 1, makeADDEntry("m_warnings", &Self::m_warnings))
+RUNTIME_CLASS_IMPL(KeptWarnings, 1, makeADDEntry("m_warnings", &Self::m_warnings),
+                   afterLoad(+[](Self& kept) { std::erase(kept.m_warnings, nullptr); }))
 
 namespace {
 

@@ -167,7 +167,16 @@ void Regeneration::runQuietPass() {
     for (const auto& [id, element] : m_document.elements())
       for (const auto& node : m_graph->nodesOf(id))
         if (node->kind != RegenNode::Kind::Listed) round.wake(*node);
-    round.run();
+    // A step that throws costs its own result, not the document.
+    const auto runsThrough = [&] {
+      try {
+        round.run();
+        return true;
+      } catch (const std::exception& exception) {
+        return dbgWarnAnd(false, __FILE__, __LINE__, AString("A step was left by an exception: ") + exception.what());
+      }
+    };
+    while (!runsThrough()) continue;
   }
   m_document.reportedFailures() = failures;
   m_pending = std::move(pending);

@@ -4,28 +4,28 @@
 // The enumerations of stairs, their components and annotations that the public interface shares.
 
 struct CutLine {
-  enum Enum { Primary, Secondary, Total };
+  enum Enum : int { Primary, Secondary, Total };
   static constexpr const char* enumName = "CutLine";
   static constexpr int firstText = 0;
   static constexpr EnumMember members[] = {{Primary, "Primary"}, {Secondary, "Secondary"}, {Total, "Total"}};
 };
 
 struct CutLineType {
-  enum Enum { SingleLine, DoubleLine };
+  enum Enum : int { SingleLine, DoubleLine };
   static constexpr const char* enumName = "CutLineType";
   static constexpr int firstText = 6105;
   static constexpr EnumMember members[] = {{SingleLine, "SingleLine"}, {DoubleLine, "DoubleLine"}};
 };
 
 struct CutMarkSymbol {
-  enum Enum { None, Zigzag, Curve };
+  enum Enum : int { None, Zigzag, Curve };
   static constexpr const char* enumName = "CutMarkSymbol";
   static constexpr int firstText = 6107;
   static constexpr EnumMember members[] = {{None, "None"}, {Zigzag, "Zigzag"}, {Curve, "Curve"}};
 };
 
 struct InternalRunType {
-  enum Enum { Invalid = -1, Common, Winder, Sketched, Straight, Spiral, MaxValue };
+  enum Enum : int { Invalid = -1, Common, Winder, Sketched, Straight, Spiral, MaxValue };
   static constexpr const char* enumName = "InternalRunType";
   static constexpr int firstText = 6300;
   static constexpr EnumMember members[] = {{Invalid, "Invalid", false},  {Common, "Common"},     {Winder, "Winder"},
@@ -34,49 +34,49 @@ struct InternalRunType {
 };
 
 struct LineShape {
-  enum Enum { Straight, Curved };
+  enum Enum : int { Straight, Curved };
   static constexpr const char* enumName = "LineShape";
   static constexpr int firstText = 6321;
   static constexpr EnumMember members[] = {{Straight, "Straight"}, {Curved, "Curved"}};
 };
 
 struct NumberSystemDisplayRule {
-  enum Enum { All, Odd, Even, StartAndEnd };
+  enum Enum : int { All, Odd, Even, StartAndEnd };
   static constexpr const char* enumName = "NumberSystemDisplayRule";
   static constexpr int firstText = 6356;
   static constexpr EnumMember members[] = {{All, "All"}, {Odd, "Odd"}, {Even, "Even"}, {StartAndEnd, "StartAndEnd"}};
 };
 
 struct NumberSystemJustify {
-  enum Enum { Front, Center, Back };
+  enum Enum : int { Front, Center, Back };
   static constexpr const char* enumName = "NumberSystemJustify";
   static constexpr int firstText = 6363;
   static constexpr EnumMember members[] = {{Front, "Front"}, {Center, "Center"}, {Back, "Back"}};
 };
 
 struct NumberSystemJustifyOption {
-  enum Enum { Front, Center, Back };
+  enum Enum : int { Front, Center, Back };
   static constexpr const char* enumName = "NumberSystemJustifyOption";
   static constexpr int firstText = 6360;
   static constexpr EnumMember members[] = {{Front, "Front"}, {Center, "Center"}, {Back, "Back"}};
 };
 
 struct NumberSystemTagType {
-  enum Enum { Riser, Tread };
+  enum Enum : int { Riser, Tread };
   static constexpr const char* enumName = "NumberSystemTagType";
   static constexpr int firstText = 6366;
   static constexpr EnumMember members[] = {{Riser, "Riser"}, {Tread, "Tread"}};
 };
 
 struct RunBoundary {
-  enum Enum { Left, Right, Total };
+  enum Enum : int { Left, Right, Total };
   static constexpr const char* enumName = "RunBoundary";
   static constexpr int firstText = 0;
   static constexpr EnumMember members[] = {{Left, "Left"}, {Right, "Right"}, {Total, "Total"}};
 };
 
 struct StairsComponentLogicJoinEndType {
-  enum Enum { ET_Invalid = -1, ET_Landing, ET_RunStart, ET_RunEnd };
+  enum Enum : int { ET_Invalid = -1, ET_Landing, ET_RunStart, ET_RunEnd };
   static constexpr const char* enumName = "StairsComponentLogicJoinEndType";
   static constexpr int firstText = 6607;
   static constexpr EnumMember members[] = {{ET_Invalid, "ET_Invalid", false},
@@ -86,14 +86,14 @@ struct StairsComponentLogicJoinEndType {
 };
 
 struct StairsComponentType {
-  enum Enum { Undefined, Run, Landing };
+  enum Enum : int { Undefined, Run, Landing };
   static constexpr const char* enumName = "StairsComponentType";
   static constexpr int firstText = 6610;
   static constexpr EnumMember members[] = {{Undefined, "Undefined"}, {Run, "Run"}, {Landing, "Landing"}};
 };
 
 struct StairsConstructionMethod {
-  enum Enum { Assembled, CastInPlace, Precast };
+  enum Enum : int { Assembled, CastInPlace, Precast };
   static constexpr const char* enumName = "StairsConstructionMethod";
   static constexpr int firstText = 6613;
   static constexpr EnumMember members[] = {
@@ -101,14 +101,14 @@ struct StairsConstructionMethod {
 };
 
 struct StairsGeomUnjoinedEndCutStyle {
-  enum Enum { StraightCut, Notch };
+  enum Enum : int { StraightCut, Notch };
   static constexpr const char* enumName = "StairsGeomUnjoinedEndCutStyle";
   static constexpr int firstText = 6616;
   static constexpr EnumMember members[] = {{StraightCut, "StraightCut"}, {Notch, "Notch"}};
 };
 
 struct StairsLandingSupportType {
-  enum Enum { RightSupport, LeftSupport, IntermediateSupport };
+  enum Enum : int { RightSupport, LeftSupport, IntermediateSupport };
   static constexpr const char* enumName = "StairsLandingSupportType";
   static constexpr int firstText = 6618;
   static constexpr EnumMember members[] = {
@@ -116,7 +116,7 @@ struct StairsLandingSupportType {
 };
 
 struct StairsNosingPlacement {
-  enum Enum { FrontOnly, FrontAndLeft, FrontAndRight, FrontLeftAndRight };
+  enum Enum : int { FrontOnly, FrontAndLeft, FrontAndRight, FrontLeftAndRight };
   static constexpr const char* enumName = "StairsNosingPlacement";
   static constexpr int firstText = 6621;
   static constexpr EnumMember members[] = {{FrontOnly, "FrontOnly"},
@@ -126,14 +126,14 @@ struct StairsNosingPlacement {
 };
 
 struct StairsNotchWidthStyle {
-  enum Enum { FullRunWidth, Custom };
+  enum Enum : int { FullRunWidth, Custom };
   static constexpr const char* enumName = "StairsNotchWidthStyle";
   static constexpr int firstText = 6625;
   static constexpr EnumMember members[] = {{FullRunWidth, "FullRunWidth"}, {Custom, "Custom"}};
 };
 
 struct StairsNumberSystemReferenceOption {
-  enum Enum { Center, Left, Right, LeftQuarter, RightQuarter };
+  enum Enum : int { Center, Left, Right, LeftQuarter, RightQuarter };
   static constexpr const char* enumName = "StairsNumberSystemReferenceOption";
   static constexpr int firstText = 6627;
   static constexpr EnumMember members[] = {{Center, "Center"},
@@ -144,21 +144,21 @@ struct StairsNumberSystemReferenceOption {
 };
 
 struct StairsPathDirection {
-  enum Enum { AlwaysUp, AutomaticUpDown };
+  enum Enum : int { AlwaysUp, AutomaticUpDown };
   static constexpr const char* enumName = "StairsPathDirection";
   static constexpr int firstText = 6632;
   static constexpr EnumMember members[] = {{AlwaysUp, "AlwaysUp"}, {AutomaticUpDown, "AutomaticUpDown"}};
 };
 
 struct StairsRiserStyle {
-  enum Enum { Straight = 1, Slanted };
+  enum Enum : int { Straight = 1, Slanted };
   static constexpr const char* enumName = "StairsRiserStyle";
   static constexpr int firstText = 6634;
   static constexpr EnumMember members[] = {{Straight, "Straight"}, {Slanted, "Slanted"}};
 };
 
 struct StairsRiserToTreadConnection {
-  enum Enum { RiserBehindTread, TreadUnderRiser, JoinAll };
+  enum Enum : int { RiserBehindTread, TreadUnderRiser, JoinAll };
   static constexpr const char* enumName = "StairsRiserToTreadConnection";
   static constexpr int firstText = 6636;
   static constexpr EnumMember members[] = {
@@ -166,7 +166,7 @@ struct StairsRiserToTreadConnection {
 };
 
 struct StairsRunLocationPathJustification {
-  enum Enum { Left, Center, Right, LeftExterior, RightExterior };
+  enum Enum : int { Left, Center, Right, LeftExterior, RightExterior };
   static constexpr const char* enumName = "StairsRunLocationPathJustification";
   static constexpr int firstText = 6639;
   static constexpr EnumMember members[] = {{Left, "Left"},
@@ -177,14 +177,14 @@ struct StairsRunLocationPathJustification {
 };
 
 struct StairsRunWidthMeasurement {
-  enum Enum { TotalRunWidth, TreadWidth };
+  enum Enum : int { TotalRunWidth, TreadWidth };
   static constexpr const char* enumName = "StairsRunWidthMeasurement";
   static constexpr int firstText = 6644;
   static constexpr EnumMember members[] = {{TotalRunWidth, "TotalRunWidth"}, {TreadWidth, "TreadWidth"}};
 };
 
 struct StairsSupportEndCondition {
-  enum Enum { Perpendicular, Vertical, Horizontal };
+  enum Enum : int { Perpendicular, Vertical, Horizontal };
   static constexpr const char* enumName = "StairsSupportEndCondition";
   static constexpr int firstText = 6646;
   static constexpr EnumMember members[] = {
@@ -192,7 +192,7 @@ struct StairsSupportEndCondition {
 };
 
 struct StairsSupportExistenceType {
-  enum Enum { Existing, AutoCreating, Deleted };
+  enum Enum : int { Existing, AutoCreating, Deleted };
   static constexpr const char* enumName = "StairsSupportExistenceType";
   static constexpr int firstText = 6649;
   static constexpr EnumMember members[] = {
@@ -200,7 +200,7 @@ struct StairsSupportExistenceType {
 };
 
 struct StairsSupportJoinType {
-  enum Enum { NO_JOIN, BUTT_JOIN, MITER_JOIN, SQUARE_OFF_JOIN };
+  enum Enum : int { NO_JOIN, BUTT_JOIN, MITER_JOIN, SQUARE_OFF_JOIN };
   static constexpr const char* enumName = "StairsSupportJoinType";
   static constexpr int firstText = 6652;
   static constexpr EnumMember members[] = {
@@ -208,21 +208,21 @@ struct StairsSupportJoinType {
 };
 
 struct StairsSupportStyle {
-  enum Enum { None, Stringer, Carriage };
+  enum Enum : int { None, Stringer, Carriage };
   static constexpr const char* enumName = "StairsSupportStyle";
   static constexpr int firstText = 6656;
   static constexpr EnumMember members[] = {{None, "None"}, {Stringer, "Stringer"}, {Carriage, "Carriage"}};
 };
 
 struct StairsSupportTopsideSurfaceType {
-  enum Enum { Closed, Open };
+  enum Enum : int { Closed, Open };
   static constexpr const char* enumName = "StairsSupportTopsideSurfaceType";
   static constexpr int firstText = 6659;
   static constexpr EnumMember members[] = {{Closed, "Closed"}, {Open, "Open"}};
 };
 
 struct StairsSupportTrim {
-  enum Enum { DoNotTrim, MatchLevel, MatchLandingSupport };
+  enum Enum : int { DoNotTrim, MatchLevel, MatchLandingSupport };
   static constexpr const char* enumName = "StairsSupportTrim";
   static constexpr int firstText = 6661;
   static constexpr EnumMember members[] = {
@@ -230,7 +230,7 @@ struct StairsSupportTrim {
 };
 
 struct StairsTags {
-  enum Enum {
+  enum Enum : int {
     RunLeftBoundary = 1000001,
     RunRightBoundary,
     RunPath,
@@ -255,14 +255,14 @@ struct StairsTags {
 };
 
 struct StairsUndersideSurfaceType {
-  enum Enum { Stepped, Smooth, MaxValue };
+  enum Enum : int { Stepped, Smooth, MaxValue };
   static constexpr const char* enumName = "StairsUndersideSurfaceType";
   static constexpr int firstText = 6664;
   static constexpr EnumMember members[] = {{Stepped, "Stepped"}, {Smooth, "Smooth"}, {MaxValue, "MaxValue", false}};
 };
 
 struct StairsWinderAlignment {
-  enum Enum { Undefined, Start, Corner, End };
+  enum Enum : int { Undefined, Start, Corner, End };
   static constexpr const char* enumName = "StairsWinderAlignment";
   static constexpr int firstText = 6666;
   static constexpr EnumMember members[] = {
@@ -270,14 +270,14 @@ struct StairsWinderAlignment {
 };
 
 struct StairsWinderStepFrontMeasurement {
-  enum Enum { ByRiserLines, ByNosingLines };
+  enum Enum : int { ByRiserLines, ByNosingLines };
   static constexpr const char* enumName = "StairsWinderStepFrontMeasurement";
   static constexpr int firstText = 6670;
   static constexpr EnumMember members[] = {{ByRiserLines, "ByRiserLines"}, {ByNosingLines, "ByNosingLines"}};
 };
 
 struct StairsWinderStyle {
-  enum Enum { Balanced, Mathematical, SinglePoint };
+  enum Enum : int { Balanced, Mathematical, SinglePoint };
   static constexpr const char* enumName = "StairsWinderStyle";
   static constexpr int firstText = 6672;
   static constexpr EnumMember members[] = {
@@ -285,7 +285,7 @@ struct StairsWinderStyle {
 };
 
 struct SupportBoundary {
-  enum Enum { Left, Right, Front, End, Total };
+  enum Enum : int { Left, Right, Front, End, Total };
   static constexpr const char* enumName = "SupportBoundary";
   static constexpr int firstText = 0;
   static constexpr EnumMember members[] = {
@@ -293,14 +293,14 @@ struct SupportBoundary {
 };
 
 struct TextOrientation {
-  enum Enum { Horizontal, Vertical };
+  enum Enum : int { Horizontal, Vertical };
   static constexpr const char* enumName = "TextOrientation";
   static constexpr int firstText = 6738;
   static constexpr EnumMember members[] = {{Horizontal, "Horizontal"}, {Vertical, "Vertical"}};
 };
 
 struct WinderPathErr {
-  enum Enum {
+  enum Enum : int {
     Success,
     NumberOutOfRange,
     Unbound,

@@ -11,6 +11,9 @@
 
 namespace {
 
+// Absurd lengths, as a damaged document may hold, must not cost the time of as many risers.
+constexpr int mostRisers = 10000;
+
 bool isWalkedAsGiven(const Arr<int>& order) {
   for (std::size_t k = 0; k < order.size(); ++k)
     if (order[k] != static_cast<int>(k)) return false;
@@ -82,6 +85,7 @@ Err StairsRunLayoutInfo::generateRunLayoutCrvs(const GCurve* path, const XYZ& no
   XYZ up;
   if (!path || width <= almostZero || treadDepth <= almostZero || riserCount < 1 || !vecUnit(normal, up))
     return ErrCode::badArgument;
+  if (riserCount > mostRisers) return refuse("A run cannot have as many risers.", ErrCode::badArgument);
   // The tread depth is a step of the path's parameter: a length on a line, an angle on an arc.
   const auto [start, end] = path->getEndParams();
   const double span = riserCount * treadDepth;

@@ -1,14 +1,13 @@
 #include "stairs/RiserCount.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "Tarvek/Numbers.h"
 
 namespace {
 
 int toCount(double number) {
-  constexpr double most = std::numeric_limits<int>::max() / 2;  // callers add to it
+  constexpr double most = 1e9;  // leaves room to count on
   return std::isnan(number) ? 0 : static_cast<int>(std::clamp(number, -most, most));
 }
 

@@ -6,6 +6,7 @@
 
 #include "Tarvek/Exceptions.h"
 #include "Tarvek/StoredBytes.h"
+#include "TolvaneDB/SymbolIdMgr.h"
 #include "document/Chest.h"
 
 namespace {
@@ -49,6 +50,16 @@ TEST(Store, FailureLeavesTheOldFile) {
   const auto house = makeHouse();
   EXPECT_THROW(house->save("/nowhere/house.adb"), InvalidOperationException);
   EXPECT_THROW(ADocument::load("/nowhere/house.adb"), InvalidOperationException);
+}
+
+TEST(Store, WhatEveryDocumentHasIsThereWhenTheBytesLackIt) {
+  constexpr std::size_t content = 1, infos = 5;
+  StoredValue tree = fromBytes(makeHouse()->toBytes());
+  auto& values = std::get<StoredValue::List>(std::get<StoredValue::List>(tree.data)[content].data);
+  values[infos] = {StoredValue::List{}};
+  const auto loaded = ADocument::fromBytes(toBytes(tree));
+  EXPECT_TRUE(getSymbolIdMgr(loaded.get()));
+  EXPECT_EQ(loaded->elements().size(), 2u);
 }
 
 // Damage is found by the checksum; damage with a fitting checksum, as a foreign writer makes it, by the contents.

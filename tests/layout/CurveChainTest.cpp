@@ -165,6 +165,15 @@ TEST(BoundaryChain, DescribesItsCurvesFromTheTail) {
   EXPECT_EQ(chain.asBdryCrvInfos().size(), 1u);
 }
 
+TEST(CurveData, ReadsTheShorterIdsOfOlderDocuments) {
+  const StoredObject older{"", {{"CurveData", 0, {{"m_id", {std::int64_t(-5)}}, {"m_curveIdx", {std::int64_t(2)}}}}}};
+  CurveData data;
+  LoadContext context;
+  engine::loadParts(CurveData::s_GetARunTimeClass(), &data, older, context);
+  EXPECT_EQ(data.curveElemId(), -5);
+  EXPECT_EQ(data.curveIdx(), 2);
+}
+
 TEST(RiserChain, TheLoopFlagIsCopiedButNotStored) {
   RiserChain chain = straightChain<RiserChain>(2);
   chain.setIsLoop(true);

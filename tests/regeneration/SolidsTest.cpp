@@ -180,3 +180,13 @@ TEST_F(SolidsInRounds, theQuietPassMakesResultsAndChangesNothingElse) {
   EXPECT_TRUE(document.reportedFailures().empty());
   EXPECT_DOUBLE_EQ(volume(), 10);
 }
+
+TEST_F(SolidsInRounds, inTheQuietPassAnExceptionCostsOneResultOnly) {
+  Toy& other = addColumn();
+  regenerate();
+  bool isOtherFinished = false;
+  toy.onFinish = [] { throw std::runtime_error("broken"); };
+  other.onFinish = [&] { isOtherFinished = true; };
+  document.regeneration().runQuietPass();
+  EXPECT_TRUE(isOtherFinished);
+}

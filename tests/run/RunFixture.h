@@ -10,6 +10,7 @@
 class RunTest : public OpenStairsTest {
  protected:
   using Justification = StairsRunLocationPathJustification;
+  using OpenStairsTest::OpenStairsTest;
 
   // Along x from that point.
   StairsRun& straightRun(int numTreads, const XYZ& start = {},

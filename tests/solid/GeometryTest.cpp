@@ -30,6 +30,12 @@ TEST_F(PrismTest, TakesLoopsOfEitherSenseWithArcs) {
   expectBody(*prism(*loop, 2), 4, pi);
 }
 
+TEST_F(PrismTest, ClosesSmallGapsAndDropsCrumbsOfItsLoop) {
+  Owner<CurveLoop> loop = polygon({{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {2 - 5e-7, 1, 0}, {0, 1, 0}});
+  loop->getCurveArray()[1]->move({0.0004, 0, 0});
+  expectBody(*prism(*loop, 3), 6, 6, 0.002);
+}
+
 TEST_F(PrismTest, CutKeepsTheSideOfTheNormal) {
   Owner<Geometry> body = box({0, 0, 0}, {1, 1, 2});
   Face* cap = nullptr;

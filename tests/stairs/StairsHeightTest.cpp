@@ -116,7 +116,7 @@ TEST(RiserCount, ForgivesRoundingErrorsAndMissingHeights) {
   EXPECT_EQ(RiserCount::needed(10, 0.6), 17);
   EXPECT_EQ(RiserCount::needed(10, 0), 0);
   EXPECT_EQ(RiserCount::needed(std::nan(""), 0.6), 0);
-  EXPECT_EQ(RiserCount::needed(1e300, 0.6), std::numeric_limits<int>::max() / 2) << "there is room to add";
+  EXPECT_EQ(RiserCount::needed(1e300, 0.6), 1000000000);
   EXPECT_EQ(RiserCount::whole(10, 0.72), 14);
   EXPECT_EQ(RiserCount::whole(10, 1e-9), 0);
 }

@@ -11,17 +11,18 @@
 #include "type/StairsType.h"
 #include "type/StairsUtils.h"
 
-// A stairs from 0 to 10 with 20 risers of 0.5, treads of 1 and runs 3 wide, open in its edit mode.
+// A stairs from 0 to 10 with treads of 1 and runs 3 wide, open in its edit mode. It has 20 risers of 0.5, unless
+// another largest riser is given.
 class OpenStairsTest : public testing::Test {
  protected:
-  OpenStairsTest() {
+  explicit OpenStairsTest(double maxRiserHeight = 0.5) {
     debugWarnings().clear();
     ElementId ground, upper;
     {
       Transaction transaction(&document, "house");
       StairsUtils::ensureStairsRelatedTypesExist(&document);
       auto* type = document.get<StairsType>(StairsUtils::getDefaultStairsTypeId(&document));
-      type->setMaxRiserHeight(0.5);
+      type->setMaxRiserHeight(maxRiserHeight);
       type->setMinTreadDepth(1);
       type->setMinRunWidth(3);
       ground = document.addElement(makeOwner<Level>(&document, 0.));

@@ -1,7 +1,9 @@
 #include "Tarvek/StoredBytes.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <filesystem>
 #include <random>
 
@@ -56,6 +58,7 @@ TEST(StoredBytes, GivesTheSameTreeAndWritesNamesOnce) {
 
 TEST(StoredBytes, StrayBytesInTextsStayReadable) {
   EXPECT_EQ(fromBytes(toBytes({"a\xE9z\xC3"})).text(), "a\uFFFDz\uFFFD");
+  EXPECT_EQ(fromBytes(toBytes({"\xF8\x90\x80\x80"})).text(), "\uFFFD\uFFFD\uFFFD\uFFFD") << "no such lead byte";
 }
 
 TEST(StoredBytes, DamagedBytesAreRefused) {
@@ -100,10 +103,16 @@ TEST(StoredBytes, ClaimedCountsAllocateNothing) {
   EXPECT_THROW(parse(start + std::string("\x7B\0\0\1\0\0\0\0\1z", 10)), CorruptDataException);   // a text as long
 }
 
-TEST(Files, ReplacesAFileInOneGo) {
+class Files : public testing::Test {
+ protected:
+  Files() { std::filesystem::create_directories(folder); }
+  ~Files() override { std::filesystem::remove_all(folder); }
   const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "tarvek_files";
-  std::filesystem::create_directories(folder);
-  const std::string path = folder / "a.doc", text("old\0one", 7);
+  const std::string path = folder / "a.doc";
+};
+
+TEST_F(Files, AreReplacedInOneGo) {
+  const std::string text("old\0one", 7);
   EXPECT_EQ(writeFile(path, text), 0);
   EXPECT_EQ(readFile(path), text);
   EXPECT_EQ(writeFile(path, ""), 0);
@@ -112,7 +121,27 @@ TEST(Files, ReplacesAFileInOneGo) {
   EXPECT_NE(writeFile(folder / "missing" / "a.doc", text), 0);
   EXPECT_NE(writeFile(folder, text), 0);
   EXPECT_EQ(readFile(folder / "missing"), std::nullopt);
-  std::filesystem::remove_all(folder);
+}
+
+TEST_F(Files, AFullDiskLeavesTheOldOne) {
+  using std::filesystem::perms;
+  ASSERT_EQ(writeFile(path, "old"), 0);
+  std::filesystem::permissions(path, perms::owner_read | perms::owner_write);
+  // The limit of a file's size stands in for the end of the disk.
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit small{5000, limit.rlim_max};
+  const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &small);
+  const Err err = writeFile(path, std::string(6000, 'x'));
+  setrlimit(RLIMIT_FSIZE, &limit);
+  std::signal(SIGXFSZ, handler);
+  EXPECT_NE(err, 0);
+  EXPECT_EQ(readFile(path), "old");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
+
+  ASSERT_EQ(writeFile(path, "new"), 0);
+  EXPECT_EQ(std::filesystem::status(path).permissions(), perms::owner_read | perms::owner_write);
 }
 
 }  // namespace
