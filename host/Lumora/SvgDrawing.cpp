@@ -69,8 +69,8 @@ class Sheet {
       svg << " viewBox=\"" << at2d(m_box.getMin() - XYZ(margin, margin, 0)) << ' '
           << at2d(size + XYZ(2 * margin, 2 * margin, 0)) << '"';
     }
-    svg << ">\n<style>path{fill:none;stroke:#000;stroke-linecap:round;stroke-width:" << lineWeight()
-        << "}</style>\n" << m_body.str();
+    svg << ">\n<style>path{fill:none;stroke:#000;stroke-linecap:round;stroke-width:" << lineWeight() << "}</style>\n"
+        << m_body.str();
     svg << "</svg>\n";
     return svg.str();
   }

@@ -50,8 +50,7 @@ void touchStairsAndComponents(ADocument& document, const StairsElement& stairs) 
 
 // The steps of a stairs name other parents while one is edited.
 void askStairsAnew(ADocument& document) {
-  for (const StairsElement* stairs : document.all<StairsElement>())
-    document.regeneration().askAnew(stairs->getId());
+  for (const StairsElement* stairs : document.all<StairsElement>()) document.regeneration().askAnew(stairs->getId());
 }
 
 // After the mode. A stairs whose risers no longer add up to its height missed the move of a level.
