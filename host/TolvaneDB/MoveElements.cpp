@@ -1,6 +1,7 @@
 #include "TolvaneDB/MoveElements.h"
 
 #include "Lumora/Pick.h"
+#include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/MoveHelper.h"
@@ -39,9 +40,14 @@ bool mayBeTransformed(Element& element, const PickPredicate& selection, bool isS
          (isShift || helper.canRotatePick(pick, selection, nullptr, element.getDocument()));
 }
 
+bool isRigid(const Trf& trf) {
+  return trf.isConformal() && doublesAlmostEqual(vecLength(trf.x), 1) && std::isfinite(vecLength(trf.origin));
+}
+
 }  // namespace
 
 Err transformElements(ADocument& document, const ElementIdSet& picked, const Trf& trf) {
+  if (!isRigid(trf)) return ErrCode::badArgument;
   const ElementIdSet ids = withAllThatMustMove(document, picked);
   const PickPredicate selection(ids);
   std::vector<ElementId> moving;

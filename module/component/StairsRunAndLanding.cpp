@@ -193,6 +193,9 @@ bool StairsRunAndLanding::suppressGenTrfCheck(const MovePickPredicate& moved) co
 }
 
 Err StairsRunAndLanding::transformLogicalJoinLineRef(const Trf& trf) {
+  bool mirrors = false;
+  trf.isConformal(&mirrors);
+  if (mirrors) return ErrCode::ok;
   Trf horizontal = trf;
   horizontal.origin.z = 0;
   for (StairsLogicJoin& join : getLogicJoinInfoFW().getAllJoinsFW()) join.getJoinLineRefFW().transform(horizontal);

@@ -313,10 +313,12 @@ class StairsRunAndLanding : public Element {
   Err transformSketchData(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
   // Outside its edit mode a component moves with its stairs; inside it does so when the stairs is moved too.
   virtual bool suppressGenTrfCheck(const MovePickPredicate& moved) const;
-  // Only the horizontal part of the transform counts.
+  // Lets the neighbours that hang on the component follow. Only the horizontal part of the transform counts. The joins
+  // carry shifts and turns alone: when the component is mirrored, its neighbours stay.
   Err transformLogicalJoinLineRef(const Trf& trf);
 
   // -- What the host asks
+  MoveHelper* getMoveHelper() override;
   SketchHelper* getSketchHelper() override;
   PasteHelper* getPasteHelper() override;
   PartitionHelper* getPartitionHelper() override;

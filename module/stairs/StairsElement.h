@@ -129,6 +129,7 @@ class StairsElement : public Element {
 
   // -- Editing
   bool isInEditMode() const;
+  MoveHelper* getMoveHelper() override;
 
   // -- Instances: copies of a member of a multistory stairs on further levels
   bool addInstance(ElementId level);

@@ -92,4 +92,14 @@ TEST(Moving, NothingMovesWhenOneRefuses) {
   EXPECT_EQ(cart.wheel.x, 0);
 }
 
+TEST(Moving, TakesNoScalingAndNoEndlessShift) {
+  Cart cart;
+  Transaction edit(&cart.document, "Move");
+  Trf scaling, endless;
+  scaling.setToScaling(2);
+  endless.origin.x = std::numeric_limits<double>::infinity();
+  for (const Trf& trf : {scaling, endless})
+    EXPECT_NE(transformElements(cart.document, {cart.wheel.getId()}, trf), ErrCode::ok);
+}
+
 }  // namespace

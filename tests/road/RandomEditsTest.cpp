@@ -1,6 +1,7 @@
 #include <functional>
 #include <random>
 
+#include "TolvaneDB/MoveElements.h"
 #include "Velkin/CurveElem.h"
 #include "landing/StairsAutomaticLandingCell.h"
 #include "road/House.h"
@@ -48,6 +49,17 @@ class RandomEditor {
     Trf trf;
     trf.setToTranslation({2 * step(), 2 * step(), 0});
     return trf;
+  }
+
+  // Shifts, turns or mirrors it.
+  void move(const Element& element) {
+    Trf trf = someShift();
+    const XYZ place = stairs.getOriginTrf().origin + XYZ(step(), step(), 0);
+    const int kind = pick(4);
+    if (kind == 0) trf.setToRotationAtPoint(place, zAxis, 3 * step());
+    if (kind == 1) trf.setToMirror(place, pick(2) ? XYZ(0.6, 0.8, 0) : XYZ(1, 0, 0));
+    if (kind == 2) trf.origin.z = step();
+    transformElements(document, {element.getId()}, trf);
   }
 
   FlightPlan somePlan() {
@@ -104,11 +116,6 @@ class RandomEditor {
         closedPolyline({corner, corner + XYZ(3, 0, 0), corner + XYZ(4, 5, 0), corner + XYZ(0, 4, 0)});
     Landing::createSketchedLanding(&document, stairs.getId(), &loop, between(1, 9));
   }
-  void turn(Run& run) {
-    Trf trf;
-    trf.setToRotationAtPoint(run.getStairsPath()->first()->getEnd(pick(2)), zAxis, step());
-    run.transform_(&trf, {}, nullptr);
-  }
   void deepen(Landing& landing) {
     if (landing.isUShape()) landing.getAutomaticLandingCellForWrite()->transformUShapeMiddleLines(someShift());
   }
@@ -140,11 +147,9 @@ class RandomEditor {
        toSome<Run>([&](Run& run) { run.setRelativeTopElevationForAPI(run.getRelativeTopElevation() + step()); })},
       {"run side",
        toSome<Run>([&](Run& run) { run.setLocationLineJustification(static_cast<Justification::Enum>(pick(5))); })},
-      {"run move", toSome<Run>([&](Run& run) {
-         const Trf shift = someShift();
-         run.transform_(&shift, {}, nullptr);
-       })},
-      {"run turn", toSome<Run>([&](Run& run) { turn(run); })},
+      {"move component", toSome<StairsRunAndLanding>([&](StairsRunAndLanding& moved) { move(moved); })},
+      {"move run", toSome<Run>([&](Run& run) { move(run); })},
+      {"move stairs", [&] { move(stairs); }},
       {"delete run", toSome<Run>([&](Run& run) { document.deleteElementAndChildren(run.getId()); })},
       {"new landing", toSome<Run>([&](Run& lower) {
          toSome<Run>([&](Run& upper) { Landing::createAutomaticLanding(&document, lower.getId(), upper.getId()); })();

@@ -2,8 +2,10 @@
 #include <numbers>
 
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/MoveElements.h"
 #include "landing/StairsAutomaticLandingCell.h"
 #include "road/House.h"
+#include "support/Loops.h"
 
 namespace {
 
@@ -53,6 +55,31 @@ class Road : public testing::TestWithParam<FlightPlan> {
     document.undo();
     EXPECT_TRUE(storedForm(document) == before);
   }
+  // The paths of the runs and the boundaries of the landings lie where the transform takes them.
+  void expectToMove(const char* what, ElementId picked, const Trf& trf) {
+    std::vector<XYZ> images;
+    for (const XYZ& corner : corners()) images.push_back(trf.transformPoint(corner));
+    expectToFollow(what, [&] {
+      EXPECT_EQ(transformElements(document, {picked}, trf), ErrCode::ok);
+      EXPECT_EQ(document.regenerate(), ErrCode::ok);
+      EXPECT_EQ(document.regeneration().trace().rounds, 0) << document.regeneration().trace().toText();
+      const std::vector<XYZ> moved = corners();
+      EXPECT_EQ(moved.size(), images.size());
+      for (const XYZ& image : images)
+        EXPECT_TRUE(std::ranges::any_of(moved, [&](const XYZ& corner) { return vecDist(corner, image) < 1e-6; }))
+            << show(image);
+    });
+  }
+  std::vector<XYZ> corners() const {
+    std::vector<XYZ> found;
+    for (ElementId id : stairs.getStairsRunsAndLandings()) {
+      const auto* component = document.get<StairsRunAndLanding>(id);
+      const Owner<CurveLoop> loop = component->isRun() ? component->getStairsPath() : component->getBoundaryCurves();
+      for (const auto& curve : loop->getCurveArray())
+        for (const int end : {0, 1}) found.push_back(curve->getEnd(end));
+    }
+    return found;
+  }
   void raise(ElementId level, double by) { house.level(level).setElevation(house.level(level).getElevation() + by); }
 
   House house{GetParam()};
@@ -101,6 +128,24 @@ TEST_P(Road, FollowsItsLevels) {
   expectToReachThem("upper level", [&] { raise(house.upper, -0.25); });
   expectToReachThem("lower level", [&] { raise(house.ground, 0.2); });
   expectToReachThem("both levels", [&] { raise(house.ground, 7), raise(house.upper, 7); });
+}
+
+TEST_P(Road, MovesAsAWhole) {
+  Trf shift, turn, mirror;
+  shift.setToTranslation({3, -20, 0});
+  turn.setToRotationAtPoint({10, 5, 0}, zAxis, 0.8);
+  mirror.setToMirror({4, 0, 0}, {0.6, 0.8, 0});
+  const auto expectToMoveBy = [&](const Trf& trf, const char* what) {
+    expectToMove(what, house.stairsId, trf);
+    if (!stairs.isInEditMode()) expectToMove(what, house.runs[0], trf);
+    if (!stairs.isInEditMode() && !house.landings.empty()) expectToMove(what, house.landings[0], trf);
+  };
+  for (const bool isFinished : {false, true}) {
+    if (isFinished) house.scope->commit();
+    expectToMoveBy(shift, "shift");
+    expectToMoveBy(turn, "turn");
+    expectToMoveBy(mirror, "mirror");
+  }
 }
 
 TEST(FinishedStairs, ForgetsTheOutlineOfADeletedRun) {

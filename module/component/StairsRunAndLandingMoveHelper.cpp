@@ -1,0 +1,45 @@
+#include "component/StairsRunAndLandingMoveHelper.h"
+
+#include "Lumora/Pick.h"
+#include "Tarvek/DebugLog.h"
+#include "component/StairsRunAndLanding.h"
+#include "stairs/StairsEditModeMgr.h"
+
+MoveHelper* StairsRunAndLanding::getMoveHelper() { return keepHelper<StairsRunAndLandingMoveHelper>(); }
+
+StairsRunAndLanding& StairsRunAndLandingMoveHelper::component() const {
+  return static_cast<StairsRunAndLanding&>(*getElement());
+}
+
+bool StairsRunAndLandingMoveHelper::movesAloneOrWithStairs(const PickPredicate& selection) const {
+  const ElementId stairsId = component().getStairsId();
+  return selection.isPicked(stairsId) || isStairsInEditing(component().getDocument(), stairsId);
+}
+
+bool StairsRunAndLandingMoveHelper::canMovePickImpl(const Pick& pick, const PickPredicate& selection,
+                                                    const DBView* view) const {
+  return movesAloneOrWithStairs(selection) && MoveHelper::canMovePickImpl(pick, selection, view);
+}
+
+bool StairsRunAndLandingMoveHelper::canRotatePick(const Pick& pick, const PickPredicate& selection, AString* message,
+                                                  const ADocument* document) const {
+  return movesAloneOrWithStairs(selection) && MoveHelper::canRotatePick(pick, selection, message, document);
+}
+
+void StairsRunAndLandingMoveHelper::expandMovePick(const Pick* pick, ElementIdSet& ids) const {
+  const ElementId stairsId = component().getStairsId();
+  const bool isPart = pick && pick->isSubPick();
+  if (!isPart && !isStairsInEditing(component().getDocument(), stairsId)) ids.insert(stairsId);
+}
+
+bool StairsRunAndLandingMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved) const {
+  return component().suppressGenTrfCheck(moved) || MoveHelper::shouldSuppressGenTrfImpl(pick, moved);
+}
+
+Err StairsRunAndLandingMoveHelper::genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info,
+                                                  Arr<Atom>* atoms) {
+  if (pick && pick->isSubPick()) return ErrCode::notApplicable;  // only the whole component moves
+  if (!atoms && !info.getTrf()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No Trf info!");
+  if (!atoms && component().suppressGenTrfCheck(moved)) return ErrCode::ok;
+  return component().transform_(info.getTrf(), moved, atoms);
+}

@@ -1,0 +1,87 @@
+#include "TolvaneDB/MoveElements.h"
+#include "road/House.h"
+#include "support/Loops.h"
+
+namespace {
+
+// Runs and landings that the user moves one by one while he edits their stairs.
+class MovedComponent : public testing::Test {
+ protected:
+  MovedComponent() {
+    shift.setToTranslation({1, 0.5, 0});
+    turn.setToRotationAtPoint({0, 0, 0}, zAxis, 0.2);
+    mirror.setToMirror({0, 20, 0}, {0, 1, 0});
+  }
+  // In one regeneration, and undo takes it back.
+  template <class Check>
+  void expectSoundMove(House& house, ElementId picked, const Trf& trf, const Check& check) {
+    ADocument& document = house.document;
+    const std::string before = storedForm(document);
+    EXPECT_EQ(house.edit([&] {
+      EXPECT_EQ(transformElements(document, {picked}, trf), ErrCode::ok);
+      document.regenerate();
+      EXPECT_EQ(document.regeneration().trace().rounds, 0) << document.regeneration().trace().toText();
+    }),
+              TransactionStatus::Committed);
+    EXPECT_EQ(findFaults(document), "");
+    check();
+    document.undo();
+    EXPECT_TRUE(storedForm(document) == before);
+  }
+  static ElementId addSketchedLanding(House& house, const std::vector<XYZ>& corners, double height) {
+    const CurveLoop boundary = closedPolyline(corners);
+    return StairsLanding::createSketchedLanding(&house.document, house.stairsId, &boundary, height)->getId();
+  }
+  static std::string pathOf(const StairsRun& run) { return show(run.getStairsPath()); }
+  static std::string boundaryOf(const StairsLanding& landing) { return show(landing.getBoundaryCurves()); }
+
+  Trf shift, turn, mirror;
+};
+
+TEST_F(MovedComponent, ARunTakesItsAutomaticLandingAlong) {
+  House house({"", {FlightPlan::Left}});
+  const std::string lower = pathOf(house.run(0)), landing = boundaryOf(house.landing(0));
+  const XYZ start = house.run(1).getStairsPath()->first()->getEnd(0);
+  for (const Trf& trf : {shift, turn}) {
+    expectSoundMove(house, house.runs[1], trf, [&] {
+      EXPECT_LT(vecDist(house.run(1).getStairsPath()->first()->getEnd(0), trf.transformPoint(start)), 1e-6);
+      EXPECT_EQ(pathOf(house.run(0)), lower);
+      EXPECT_NE(boundaryOf(house.landing(0)), landing);
+    });
+  }
+}
+
+TEST_F(MovedComponent, ASketchedLandingMovesByWholeRisers) {
+  House house({});
+  const double riser = house.stairs().getActualRiserHeight();
+  const ElementId id = addSketchedLanding(house, {{20, 0, 0}, {24, 0, 0}, {24, 4, 0}, {20, 4, 0}}, 2 * riser);
+  const auto& landing = *house.document.get<StairsLanding>(id);
+  const double height = landing.getBaseElevation();
+  const struct {
+    double rise;
+    int risers;
+  } cases[] = {{1.4, 1}, {0.5, 1}, {-0.5, 0}, {-0.6, -1}};
+  for (const auto& [rise, risers] : cases) {
+    Trf trf;
+    trf.setToTranslation({1, 0, rise * riser});
+    expectSoundMove(house, id, trf,
+                    [&, risers = risers] { EXPECT_NEAR(landing.getBaseElevation(), height + risers * riser, 1e-9); });
+  }
+}
+
+// Joins carry no mirroring: what hangs on the run alone must not fly away.
+TEST_F(MovedComponent, NeighboursOfAMirroredRunStay) {
+  House house({});
+  const Owner<CurveLoop> path = house.run(0).getStairsPath();
+  const XYZ end = path->last()->getEnd(1);
+  const double top = house.run(0).getRelativeTopElevation();
+  const ElementId id = addSketchedLanding(
+      house, {end + XYZ(0, -3, 0), end + XYZ(4, -3, 0), end + XYZ(4, 3, 0), end + XYZ(0, 3, 0)}, top);
+  const auto& landing = *house.document.get<StairsLanding>(id);
+  ASSERT_EQ(landing.getLogicJoinInfo().getNumOfJoins(), 1);
+  const std::string boundary = boundaryOf(landing);
+  expectSoundMove(house, house.runs[0], mirror, [&] { EXPECT_EQ(boundaryOf(landing), boundary); });
+  expectSoundMove(house, house.runs[0], shift, [&] { EXPECT_NE(boundaryOf(landing), boundary) << "it follows"; });
+}
+
+}  // namespace
