@@ -14,11 +14,11 @@ class MovedComponent : public testing::Test {
   }
   // In one regeneration, and undo takes it back.
   template <class Check>
-  void expectSoundMove(House& house, ElementId picked, const Trf& trf, const Check& check) {
+  void expectSoundMove(House& house, const ElementIdSet& picked, const Trf& trf, const Check& check) {
     ADocument& document = house.document;
     const std::string before = storedForm(document);
     EXPECT_EQ(house.edit([&] {
-      EXPECT_EQ(transformElements(document, {picked}, trf), ErrCode::ok);
+      EXPECT_EQ(transformElements(document, picked, trf), ErrCode::ok);
       document.regenerate();
       EXPECT_EQ(document.regeneration().trace().rounds, 0) << document.regeneration().trace().toText();
     }),
@@ -30,7 +30,11 @@ class MovedComponent : public testing::Test {
   }
   static ElementId addSketchedLanding(House& house, const std::vector<XYZ>& corners, double height) {
     const CurveLoop boundary = closedPolyline(corners);
-    return StairsLanding::createSketchedLanding(&house.document, house.stairsId, &boundary, height)->getId();
+    ElementId id;
+    house.edit([&] {
+      id = StairsLanding::createSketchedLanding(&house.document, house.stairsId, &boundary, height)->getId();
+    });
+    return id;
   }
   static std::string pathOf(const StairsRun& run) { return show(run.getStairsPath()); }
   static std::string boundaryOf(const StairsLanding& landing) { return show(landing.getBoundaryCurves()); }
@@ -43,7 +47,7 @@ TEST_F(MovedComponent, ARunTakesItsAutomaticLandingAlong) {
   const std::string lower = pathOf(house.run(0)), landing = boundaryOf(house.landing(0));
   const XYZ start = house.run(1).getStairsPath()->first()->getEnd(0);
   for (const Trf& trf : {shift, turn}) {
-    expectSoundMove(house, house.runs[1], trf, [&] {
+    expectSoundMove(house, {house.runs[1]}, trf, [&] {
       EXPECT_LT(vecDist(house.run(1).getStairsPath()->first()->getEnd(0), trf.transformPoint(start)), 1e-6);
       EXPECT_EQ(pathOf(house.run(0)), lower);
       EXPECT_NE(boundaryOf(house.landing(0)), landing);
@@ -64,24 +68,34 @@ TEST_F(MovedComponent, ASketchedLandingMovesByWholeRisers) {
   for (const auto& [rise, risers] : cases) {
     Trf trf;
     trf.setToTranslation({1, 0, rise * riser});
-    expectSoundMove(house, id, trf,
+    expectSoundMove(house, {id}, trf,
                     [&, risers = risers] { EXPECT_NEAR(landing.getBaseElevation(), height + risers * riser, 1e-9); });
   }
 }
 
-// Joins carry no mirroring: what hangs on the run alone must not fly away.
-TEST_F(MovedComponent, NeighboursOfAMirroredRunStay) {
+// A landing that hangs on a run alone follows its shifts and turns, but joins carry no mirroring.
+TEST_F(MovedComponent, AMirroredRunDoesNotThrowItsLandingAway) {
   House house({});
-  const Owner<CurveLoop> path = house.run(0).getStairsPath();
-  const XYZ end = path->last()->getEnd(1);
-  const double top = house.run(0).getRelativeTopElevation();
-  const ElementId id = addSketchedLanding(
-      house, {end + XYZ(0, -3, 0), end + XYZ(4, -3, 0), end + XYZ(4, 3, 0), end + XYZ(0, 3, 0)}, top);
-  const auto& landing = *house.document.get<StairsLanding>(id);
-  ASSERT_EQ(landing.getLogicJoinInfo().getNumOfJoins(), 1);
-  const std::string boundary = boundaryOf(landing);
-  expectSoundMove(house, house.runs[0], mirror, [&] { EXPECT_EQ(boundaryOf(landing), boundary); });
-  expectSoundMove(house, house.runs[0], shift, [&] { EXPECT_NE(boundaryOf(landing), boundary) << "it follows"; });
+  const XYZ top = house.run(0).getStairsPath()->last()->getEnd(1);
+  const ElementId id =
+      addSketchedLanding(house, {top + XYZ(0, -3, 0), top + XYZ(4, -3, 0), top + XYZ(4, 3, 0), top + XYZ(0, 3, 0)},
+                         house.run(0).getRelativeTopElevation());
+  const auto cornerOfLanding = [&] {
+    return house.document.get<StairsLanding>(id)->getBoundaryCurvesRaw()->first()->getEnd(0);
+  };
+  ASSERT_EQ(house.document.get<StairsLanding>(id)->getLogicJoinInfo().getNumOfJoins(), 1);
+  const XYZ corner = cornerOfLanding();
+  for (const Trf& trf : {shift, turn})
+    expectSoundMove(house, {house.runs[0]}, trf,
+                    [&] { EXPECT_LT(vecDist(cornerOfLanding(), trf.transformPoint(corner)), 1e-6); });
+
+  const std::string before = storedForm(house.document);
+  house.edit([&] { EXPECT_NE(transformElements(house.document, {house.runs[0]}, mirror), ErrCode::ok); });
+  EXPECT_TRUE(storedForm(house.document) == before) << "the landing would be left behind";
+  expectSoundMove(house, {house.runs[0], id}, mirror, [&] {
+    EXPECT_LT(vecDist(house.run(0).getStairsPath()->last()->getEnd(1), mirror.transformPoint(top)), 1e-6);
+    EXPECT_GT(cornerOfLanding().y, 20);
+  });
 }
 
 }  // namespace
