@@ -41,5 +41,23 @@ Err StairsRunAndLandingMoveHelper::genericTrfImpl(const Pick* pick, const MovePi
   if (pick && pick->isSubPick()) return ErrCode::notApplicable;  // only the whole component moves
   if (!atoms && !info.getTrf()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No Trf info!");
   if (!atoms && component().suppressGenTrfCheck(moved)) return ErrCode::ok;
+  if (!atoms && isHeldByItsRuns(*info.getTrf(), moved)) return ErrCode::failed;
   return component().transform_(info.getTrf(), moved, atoms);
+}
+
+// In plan an automatic landing lies where its runs are. Those that hang on it alone follow, but not when it is
+// mirrored.
+bool StairsRunAndLandingMoveHelper::isHeldByItsRuns(const Trf& trf, const MovePickPredicate& moved) const {
+  if (!component().getIsAutomatic()) return false;
+  const auto isPicked = [&](const StairsLogicJoin& join) { return moved.isPicked(join.getPeerElementId()); };
+  const auto follows = [&](const StairsLogicJoin& join) {
+    const auto* run = component().getOther<StairsRunAndLanding>(join.getPeerElementId());
+    return isPicked(join) || (run && run->getLogicJoinInfo().getNumOfJoins() == 1);
+  };
+  const StairsLogicJoinArray& joins = component().getLogicJoinInfo().getAllJoins();
+  bool mirrors = false;
+  trf.isConformal(&mirrors);
+  if (mirrors) return !std::ranges::all_of(joins, isPicked);
+  const bool rises = std::abs(trf.origin.z) > almostZero;
+  return !rises && !component().isUShape() && std::ranges::none_of(joins, follows);
 }

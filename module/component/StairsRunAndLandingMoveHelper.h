@@ -18,4 +18,5 @@ class StairsRunAndLandingMoveHelper : public MoveHelper {
  private:
   StairsRunAndLanding& component() const;
   bool movesAloneOrWithStairs(const PickPredicate& selection) const;
+  bool isHeldByItsRuns(const Trf& trf, const MovePickPredicate& moved) const;
 };

@@ -28,6 +28,11 @@ class MovedComponent : public testing::Test {
     document.undo();
     EXPECT_TRUE(storedForm(document) == before);
   }
+  static void expectRefusal(House& house, const ElementIdSet& picked, const Trf& trf) {
+    const std::string before = storedForm(house.document);
+    house.edit([&] { EXPECT_NE(transformElements(house.document, picked, trf), ErrCode::ok); });
+    EXPECT_TRUE(storedForm(house.document) == before);
+  }
   static ElementId addSketchedLanding(House& house, const std::vector<XYZ>& corners, double height) {
     const CurveLoop boundary = closedPolyline(corners);
     ElementId id;
@@ -53,6 +58,36 @@ TEST_F(MovedComponent, ARunTakesItsAutomaticLandingAlong) {
       EXPECT_NE(boundaryOf(house.landing(0)), landing);
     });
   }
+}
+
+TEST_F(MovedComponent, AnAutomaticLandingTakesItsRunsAlong) {
+  for (const FlightPlan::Turn plan : {FlightPlan::Left, FlightPlan::BackOnTheRight, FlightPlan::Straight}) {
+    House house({"", {plan}});
+    const auto places = [&] {
+      return std::vector{house.run(0).getStairsPath()->first()->getEnd(0),
+                         house.run(1).getStairsPath()->last()->getEnd(1),
+                         house.landing(0).getBoundaryCurves()->first()->getEnd(0)};
+    };
+    const std::vector<XYZ> before = places();
+    const auto expectToMove = [&](const ElementIdSet& picked, const Trf& trf) {
+      expectSoundMove(house, picked, trf, [&] {
+        for (std::size_t i = 0; i < before.size(); ++i)
+          EXPECT_LT(vecDist(places()[i], trf.transformPoint(before[i])), 1e-6) << plan << i;
+      });
+    };
+    expectToMove({house.landings[0]}, shift);
+    expectToMove({house.landings[0]}, turn);
+    expectRefusal(house, {house.landings[0]}, mirror);
+    expectRefusal(house, {house.landings[0], house.runs[0]}, mirror);
+    expectSoundMove(house, {house.landings[0], house.runs[0], house.runs[1]}, mirror, [&] {
+      for (const int i : {0, 1}) EXPECT_LT(vecDist(places()[i], mirror.transformPoint(before[i])), 1e-6) << plan << i;
+    });
+  }
+}
+
+TEST_F(MovedComponent, AnAutomaticLandingStaysBetweenRunsThatStay) {
+  House house({"", {FlightPlan::Left, FlightPlan::Left, FlightPlan::Right}});
+  expectRefusal(house, {house.landings[1]}, shift);
 }
 
 TEST_F(MovedComponent, ASketchedLandingMovesByWholeRisers) {
@@ -89,9 +124,7 @@ TEST_F(MovedComponent, AMirroredRunDoesNotThrowItsLandingAway) {
     expectSoundMove(house, {house.runs[0]}, trf,
                     [&] { EXPECT_LT(vecDist(cornerOfLanding(), trf.transformPoint(corner)), 1e-6); });
 
-  const std::string before = storedForm(house.document);
-  house.edit([&] { EXPECT_NE(transformElements(house.document, {house.runs[0]}, mirror), ErrCode::ok); });
-  EXPECT_TRUE(storedForm(house.document) == before) << "the landing would be left behind";
+  expectRefusal(house, {house.runs[0]}, mirror);
   expectSoundMove(house, {house.runs[0], id}, mirror, [&] {
     EXPECT_LT(vecDist(house.run(0).getStairsPath()->last()->getEnd(1), mirror.transformPoint(top)), 1e-6);
     EXPECT_GT(cornerOfLanding().y, 20);

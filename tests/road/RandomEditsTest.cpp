@@ -59,7 +59,8 @@ class RandomEditor {
     if (kind == 0) trf.setToRotationAtPoint(place, zAxis, 3 * step());
     if (kind == 1) trf.setToMirror(place, pick(2) ? XYZ(0.6, 0.8, 0) : XYZ(1, 0, 0));
     if (kind == 2) trf.origin.z = step();
-    transformElements(document, {element.getId()}, trf);
+    const std::string before = storedForm(document);
+    if (transformElements(document, {element.getId()}, trf) != ErrCode::ok) EXPECT_TRUE(storedForm(document) == before);
   }
 
   FlightPlan somePlan() {
