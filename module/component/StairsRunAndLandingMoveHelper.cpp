@@ -39,16 +39,17 @@ bool StairsRunAndLandingMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, c
 Err StairsRunAndLandingMoveHelper::genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info,
                                                   Arr<Atom>* atoms) {
   if (pick && pick->isSubPick()) return ErrCode::notApplicable;  // only the whole component moves
-  if (!atoms && !info.getTrf()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No Trf info!");
-  if (!atoms && component().suppressGenTrfCheck(moved)) return ErrCode::ok;
-  if (!atoms && isHeldByItsRuns(*info.getTrf(), moved)) return ErrCode::failed;
-  return component().transform_(info.getTrf(), moved, atoms);
+  if (atoms) return component().transform_(nullptr, moved, atoms);
+  if (!info.getTrf()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No Trf info!");
+  if (component().suppressGenTrfCheck(moved)) return ErrCode::ok;
+  if (isHeldByItsRuns(*info.getTrf(), moved)) return ErrCode::failed;
+  return component().transform_(info.getTrf(), moved, nullptr);
 }
 
 // In plan an automatic landing lies where its runs are. Those that hang on it alone follow, but not when it is
 // mirrored.
 bool StairsRunAndLandingMoveHelper::isHeldByItsRuns(const Trf& trf, const MovePickPredicate& moved) const {
-  if (!component().getIsAutomatic()) return false;
+  if (!component().getIsAutomatic() || trf.isIdentity()) return false;
   const auto isPicked = [&](const StairsLogicJoin& join) { return moved.isPicked(join.getPeerElementId()); };
   const auto follows = [&](const StairsLogicJoin& join) {
     const auto* run = component().getOther<StairsRunAndLanding>(join.getPeerElementId());

@@ -60,7 +60,8 @@ class RandomEditor {
     if (kind == 1) trf.setToMirror(place, pick(2) ? XYZ(0.6, 0.8, 0) : XYZ(1, 0, 0));
     if (kind == 2) trf.origin.z = step();
     const std::string before = storedForm(document);
-    if (transformElements(document, {element.getId()}, trf) != ErrCode::ok) EXPECT_TRUE(storedForm(document) == before);
+    const bool moved = transformElements(document, {element.getId()}, trf) == ErrCode::ok;
+    EXPECT_TRUE(moved || storedForm(document) == before);
   }
 
   FlightPlan somePlan() {
