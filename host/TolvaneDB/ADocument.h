@@ -83,7 +83,7 @@ class ADocument {
   // -- Failures and warnings
   void postFailure(Owner<FailureMessage> message);
   void postError(Owner<FailureMessage> message);
-  // Failures posted without a transaction, and warnings of committed ones.
+  // Failures posted without a transaction, warnings of committed ones, and the errors for which a commit was refused.
   const std::vector<std::shared_ptr<FailureMessage>>& reportedFailures() const { return m_reportedFailures; }
   std::vector<std::shared_ptr<FailureMessage>>& reportedFailures() { return m_reportedFailures; }
 

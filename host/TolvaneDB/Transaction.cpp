@@ -98,7 +98,14 @@ TransactionStatus Transaction::commit() {
     rollBack();
     throw;
   }
-  if (!settled) return rollBack();
+  if (!settled) {
+    // Who commits learns from them why nothing was kept.
+    const FailureList failures = m_document->undoStack().failures();
+    rollBack();
+    for (const auto& failure : failures)
+      if (failure->isError()) m_document->reportedFailures().push_back(failure);
+    return m_status;
+  }
   for (const auto& failure : m_document->undoStack().failures()) m_document->reportedFailures().push_back(failure);
   m_document->undoStack().commitTransaction();
   return m_status = TransactionStatus::Committed;

@@ -160,12 +160,11 @@ TEST_F(WrongInput, IsRefusedWithTheTransaction) {
   for (const auto& [change, failure] : cases) {
     Transaction transaction(&document, "edit");
     change();
-    document.regenerate();
-    std::string failures;
-    for (const FailureMessage* message : FailuresAccessor(document).getFailureMessages())
-      failures += message->getDescriptionText().utf8();
-    EXPECT_NE(failures.find(failure), std::string::npos) << failures;
     EXPECT_EQ(transaction.commit(), TransactionStatus::RolledBack) << failure;
+    std::string reasons;
+    for (const auto& message : document.reportedFailures()) reasons += message->getDescriptionText().utf8();
+    EXPECT_NE(reasons.find(failure), std::string::npos) << reasons;
+    document.reportedFailures().clear();
     EXPECT_TRUE(storedForm(document) == before) << failure;
   }
 }
