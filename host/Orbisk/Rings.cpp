@@ -99,32 +99,21 @@ std::optional<BuiltSolid> buildRings(std::vector<Ring> rings, std::vector<CurveI
     }
   }
 
-  TopoDS_Shell shell;
-  builder.MakeShell(shell);
-  BuiltSolid result;
-  const auto add = [&](const TopoDS_Face& face, const FaceHist& key) {
-    builder.Add(shell, face);
-    result.keys.push_back(key);
-  };
+  std::vector<std::pair<TopoDS_Face, FaceHist>> faces;
   if (!isClosed) {
     std::vector<TopoDS_Shape> start(across.front().rbegin(), across.front().rend()),
         end(across.back().begin(), across.back().end());
     for (TopoDS_Shape& edge : start) edge.Reverse();
-    add(planeFace(rings.front()[0], -areaVector(rings.front()), start), pieces.front().start);
-    add(planeFace(rings.back()[0], areaVector(rings.back()), end), pieces.back().end);
+    faces.emplace_back(planeFace(rings.front()[0], -areaVector(rings.front()), start), pieces.front().start);
+    faces.emplace_back(planeFace(rings.back()[0], areaVector(rings.back()), end), pieces.back().end);
   }
   for (std::size_t r = 0; r < sections; ++r)
     for (std::size_t i = 0; i < corners; ++i) {
       const std::size_t j = (i + 1) % corners, next = (r + 1) % count;
       const XYZ outward = vecCross(rings[r][j] - rings[r][i], rings[next][i] - rings[r][i]);
-      add(planeFace(rings[r][i], outward,
-                    {across[r][i], along[r][j], across[next][i].Reversed(), along[r][i].Reversed()}),
-          pieces[r].ofSide(profileIds[i]));
+      faces.emplace_back(planeFace(rings[r][i], outward,
+                                   {across[r][i], along[r][j], across[next][i].Reversed(), along[r][i].Reversed()}),
+                         pieces[r].ofSide(profileIds[i]));
     }
-  shell.Closed(true);
-  TopoDS_Solid solid;
-  builder.MakeSolid(solid);
-  builder.Add(solid, shell);
-  result.shape = std::make_shared<SolidShape>(solid);
-  return result;
+  return closeShell(faces);
 }

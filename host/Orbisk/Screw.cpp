@@ -205,13 +205,7 @@ BuiltSolid wind(const Winding& winding, const CurveLoop& profile, const Plane& p
                                                    ring->FirstParameter(), ring->LastParameter()));
     }
 
-  TopoDS_Shell shell;
-  builder.MakeShell(shell);
-  BuiltSolid result;
-  const auto add = [&](const TopoDS_Face& face, const FaceHist& key) {
-    builder.Add(shell, face);
-    result.keys.push_back(key);
-  };
+  std::vector<std::pair<TopoDS_Face, FaceHist>> faces;
   const auto closedWire = [&](const std::vector<TopoDS_Shape>& edges) {
     TopoDS_Wire wire;
     builder.MakeWire(wire);
@@ -225,7 +219,7 @@ BuiltSolid wind(const Winding& winding, const CurveLoop& profile, const Plane& p
     builder.MakeFace(cap, new Geom_Plane(toPnt(origin), toDir(normal)), edgeTolerance);
     builder.Add(cap, closedWire({rings[end].begin(), rings[end].end()}));
     if (end == 0) cap.Reverse();  // the profile looks ahead
-    add(cap, end ? keys.end : keys.start);
+    faces.emplace_back(cap, end ? keys.end : keys.start);
   }
   for (std::size_t i = 0; i < count; ++i) {
     const std::size_t next = (i + 1) % count;
@@ -245,14 +239,9 @@ BuiltSolid wind(const Winding& winding, const CurveLoop& profile, const Plane& p
       builder.Add(side, bounds);
       side.Reverse();  // the surface's own normal points inwards
     }
-    add(side, keys.ofSide(curves[i].id));
+    faces.emplace_back(side, keys.ofSide(curves[i].id));
   }
-  shell.Closed(true);
-  TopoDS_Solid solid;
-  builder.MakeSolid(solid);
-  builder.Add(solid, shell);
-  result.shape = std::make_shared<SolidShape>(solid);
-  return result;
+  return closeShell(faces);
 }
 
 // Every point of the profile on the same side of the axis.

@@ -3,6 +3,8 @@
 #include "Orbisk/Plane.h"
 #include "Orbisk/SolidShape.h"
 
+class TopoDS_Face;
+
 // Makes the bodies behind `Geometry`. Each builder answers none when its input gives no solid.
 
 // A new body and, face by face, the key under which the face gets its id.
@@ -17,6 +19,9 @@ struct SolidKeys {
   int side = -1;
   FaceHist ofSide(CurveId profileCurve) const { return {FaceHistType::side, static_cast<int>(profileCurve), side}; }
 };
+
+// The solid inside faces that share their edges, each with its key.
+BuiltSolid closeShell(const std::vector<std::pair<TopoDS_Face, FaceHist>>& faces);
 
 // A closed flat loop moved along the vector.
 std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, const SolidKeys& keys);

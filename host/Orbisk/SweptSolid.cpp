@@ -29,22 +29,33 @@ Err cook(Geometry& geometry, SolidRecipe recipe, ElementId style, ElementId mate
   return ErrCode::ok;
 }
 
-}  // namespace
-
-Err createSweptSolid(Geometry& geometry, const CurveLoop& path, const OwnerArr<CurveLoop>& profiles,
-                     const Surface* startCap, const Surface* endCap, ElementId style, ElementId material) {
+// One solid a profile. The geometry takes them over once all are made.
+template <class MakeRecipe>
+Err cookAll(Geometry& geometry, const OwnerArr<CurveLoop>& profiles, ElementId style, ElementId material,
+            const MakeRecipe& makeRecipe) {
   Geometry all(geometry.getTessEpsCntrl());
   for (const Owner<CurveLoop>& profile : profiles) {
-    SolidRecipe recipe{{profile->copy(), path.copy(), {}}, {}, {}};
-    if (startCap) recipe.sweep.ends[0] = startCap->copy();
-    if (endCap) recipe.sweep.ends[1] = endCap->copy();
     Geometry one(geometry.getTessEpsCntrl());
     one.setGeomGenerator(geometry.getGeomGenerator());
-    if (const Err err = cook(one, std::move(recipe), style, material)) return err;
+    std::optional<SolidRecipe> recipe = makeRecipe(profile->copy());
+    if (!recipe) return ErrCode::failed;
+    if (const Err err = cook(one, std::move(*recipe), style, material)) return err;
     all.transferContent(one);
   }
   geometry.transferContent(all);
   return ErrCode::ok;
+}
+
+}  // namespace
+
+Err createSweptSolid(Geometry& geometry, const CurveLoop& path, const OwnerArr<CurveLoop>& profiles,
+                     const Surface* startCap, const Surface* endCap, ElementId style, ElementId material) {
+  return cookAll(geometry, profiles, style, material, [&](Owner<CurveLoop> profile) {
+    SolidRecipe recipe{{std::move(profile), path.copy(), {}}, {}, {}};
+    if (startCap) recipe.sweep.ends[0] = startCap->copy();
+    if (endCap) recipe.sweep.ends[1] = endCap->copy();
+    return recipe;
+  });
 }
 
 namespace {
@@ -57,19 +68,13 @@ Err sweepAbout(const GCurve& path, const OwnerArr<CurveLoop>& profiles, Geometry
   Trf turn;
   turn.setToRotationAtPoint(path.formulaOrigin(), axis, start);
   turn.origin += path.formulaLinear() * start;
-  Geometry all(geometry.getTessEpsCntrl());
-  for (const Owner<CurveLoop>& profile : profiles) {
-    SolidRecipe recipe{{profile->copy(), makeOwner<CurveLoop>(), {}, endId}, {}, {}};
-    if (const Err err = recipe.sweep.profile->transformLoop(turn)) return err;
+  return cookAll(geometry, profiles, style, material, [&](Owner<CurveLoop> profile) -> std::optional<SolidRecipe> {
+    SolidRecipe recipe{{std::move(profile), makeOwner<CurveLoop>(), {}, endId}, {}, {}};
+    if (recipe.sweep.profile->transformLoop(turn) != ErrCode::ok) return {};
     recipe.sweep.path->appendCopy(path);
     recipe.sweep.path->first()->setId(startId);
-    Geometry one(geometry.getTessEpsCntrl());
-    one.setGeomGenerator(geometry.getGeomGenerator());
-    if (const Err err = cook(one, std::move(recipe), style, material)) return err;
-    all.transferContent(one);
-  }
-  geometry.transferContent(all);
-  return ErrCode::ok;
+    return recipe;
+  });
 }
 
 }  // namespace

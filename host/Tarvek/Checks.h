@@ -79,6 +79,12 @@ class Checks {
 
 inline Checks checks(const FunctionId& operation) { return Checks(operation); }
 
+// Hands a value to an output that the caller may have left out.
+template <class T>
+void assignOutput(T* output, const std::type_identity_t<T>& value) {
+  if (output) *output = value;
+}
+
 namespace detail {
 [[noreturn]] void passOn(const FunctionId& operation, const ApplicationException& caught);
 }

@@ -120,9 +120,6 @@ void CutMarkType::addDefaultCutMarkType(ADocument* document) {
 
 // -- What the host asks
 
-ElementId CutMarkType::getCategoryId() const { return TypeKinds::cutMark.category; }
-
-void CutMarkType::getFamilyNameAndPartitionType(AString& name, int* partitionType,
-                                                TransferStandardsOptions* options) const {
-  answerFamily({"String_Ascendra_CutMark", 6124}, name, partitionType, options, 139);
+std::optional<TypeWithProperties::Family> CutMarkType::getFamily() const {
+  return Family{{"String_Ascendra_CutMark", 6124}, 139};
 }

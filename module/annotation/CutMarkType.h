@@ -40,14 +40,13 @@ class CutMarkType : public TypeWithProperties {
   Owner<CurveLoop> getCutMarkBaseShape() const;
 
   // -- What the host asks
-  ElementId getCategoryId() const override;
-  void getFamilyNameAndPartitionType(AString& name, int* partitionType,
-                                     TransferStandardsOptions* options) const override;
 
   static const TypeProperties& propertyTable();
 
  protected:
   const TypeProperties& getProperties() const override { return propertyTable(); }
+  const TypeKind& getKind() const override { return TypeKinds::cutMark; }
+  std::optional<Family> getFamily() const override;
   void listParams(Arr<ElementId>& ids) const override;
 
  private:

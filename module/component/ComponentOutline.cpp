@@ -2,9 +2,16 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "component/StairsRunAndLanding.h"
+#include "drawing/CurveLoopUtils.h"
 #include "run/RunGeometry.h"
 #include "solid/BoundaryExtension.h"
 #include "solid/StairsLoopParts.h"
+#include "stairs/StairsElement.h"
+
+Owner<CurveLoop> StairsRunAndLanding::copyAtStairsBottom(const CurveLoop& loop) const {
+  const StairsElement* stairs = getStairs();
+  return stairs ? StairsGRepUtils::copyCurveLoopAtElevation(loop, stairs->getStairsBottomElevation()) : loop.copy();
+}
 
 int StairsRunAndLanding::getStairsLoopCurveType(const GeomGenerator* pGen, int curveId) const {
   checks(FUNCTION_ID).notNull(pGen, "pGen");

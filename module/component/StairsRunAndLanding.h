@@ -130,6 +130,7 @@ class StairsRunAndLanding : public Element {
   // Copies; none when there are no curves.
   virtual Owner<CurveLoop> getBoundaryCurves() const { return nullptr; }
   virtual Owner<CurveLoop> getBoundaryCurvesExceptRisers() const { return nullptr; }
+  Owner<CurveLoop> copyAtStairsBottom(const CurveLoop& loop) const;  // at its own height without a stairs
   // The run whose riser lies on that boundary curve.
   virtual ElementId getConnectedRun(int /*boundaryTag*/) const { return invalidElementId; }
   // The boundary curve before (0) or after (1) that one.

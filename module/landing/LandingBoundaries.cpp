@@ -51,13 +51,8 @@ Owner<CurveLoop> StairsLanding::getBoundaryCurvesExceptRisers() const {
   return boundary;
 }
 
-static Owner<CurveLoop> copyAtStairsBottom(const StairsLanding& landing, const CurveLoop& loop) {
-  const StairsElement* stairs = landing.getStairs();
-  return stairs ? StairsGRepUtils::copyCurveLoopAtElevation(loop, stairs->getStairsBottomElevation()) : loop.copy();
-}
-
 Owner<CurveLoop> StairsLanding::getFootprintBoundary() const {
-  return m_oBoundary ? copyAtStairsBottom(*this, *m_oBoundary) : nullptr;
+  return m_oBoundary ? copyAtStairsBottom(*m_oBoundary) : nullptr;
 }
 
 const CurveLoop* StairsLanding::getLandingPath() const {
@@ -67,7 +62,7 @@ const CurveLoop* StairsLanding::getLandingPath() const {
 
 Owner<CurveLoop> StairsLanding::getStairsPath() const {
   const CurveLoop* path = getLandingPath();
-  return path ? copyAtStairsBottom(*this, *path) : makeOwner<CurveLoop>();
+  return path ? copyAtStairsBottom(*path) : makeOwner<CurveLoop>();
 }
 
 Owner<CurveLoop> StairsLanding::getBndryCurvesWithIndices(const Arr<int>& indexes) const {
@@ -128,15 +123,12 @@ bool StairsLanding::isRiserCrv(int tag, ElementId* runId, bool* atRunStart, bool
   const int index = edges.findIndex(tag);
   const LandingRiser* riser = index < 0 ? nullptr : edges.riserAt(index);
   if (!riser) return false;
-  const auto put = [](auto* output, const auto& value) {
-    if (output) *output = value;
-  };
   // Who does not ask for the end gets the run in any case.
-  if (!atRunStart) return put(runId, riser->run), true;
-  if (riser->isOfOtherStorey) return put(isUnjoinedMultistory, true), true;
+  if (!atRunStart) return assignOutput(runId, riser->run), true;
+  if (riser->isOfOtherStorey) return assignOutput(isUnjoinedMultistory, true), true;
   if (!riser->isJoined())
     return dbgWarnAnd(false, __FILE__, __LINE__, "Passed run is not connected to current landing");
-  put(runId, riser->run);
+  assignOutput(runId, riser->run);
   *atRunStart = riser->isRunStart();
   return true;
 }

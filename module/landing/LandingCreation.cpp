@@ -2,6 +2,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/Transaction.h"
 #include "Velkin/CurveElem.h"
@@ -27,8 +28,6 @@
 
 using RunEnd = StairsComponentLogicJoinEndType;
 using CurveDataArr = Arr<const SketchedStairsCurveData*>;
-
-static const char* const notModifiable = "The document is not modifiable.";
 
 // -- The element
 
@@ -112,7 +111,7 @@ Arr<ElementId> StairsLanding::createAutomaticLanding_(ADocument* document, Eleme
 Arr<ElementId> StairsLanding::createAutomaticLanding(ADocument* document, ElementId firstRunId, ElementId secondRunId) {
   checks(FUNCTION_ID)
       .notNull(document, "document")
-      .that(document->isModifiable(), "document", notModifiable)
+      .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
       .that(StairsValidation::isAStairsRun_(document, firstRunId), "firstRunId",
             "The firstRunId is not a valid stairs run.")
       .that<InvalidOperationException>(StairsEditScope::isStairsHostInEditMode(document, firstRunId),
@@ -235,7 +234,7 @@ StairsLanding* StairsLanding::createSketchedLanding_(ADocument* document, Elemen
 // What the public forms with a base elevation check of the stairs.
 static const Checks& checkStairs(const Checks& checks, const ADocument* document, ElementId stairsId) {
   return checks.notNull(document, "document")
-      .that(document->isModifiable(), "document", notModifiable)
+      .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
       .that(StairsValidation::isAStairs_(document, stairsId), "stairsId", "The stairsId is not a valid stairs element.")
       .that(StairsValidation::doesStairsHaveValidLandingType(document, stairsId), "stairsId",
             "The stairs stairsId has no valid landing type.")

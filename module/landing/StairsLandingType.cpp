@@ -117,17 +117,10 @@ void StairsLandingType::addDefaultStairsLandingTypes_(ADocument* document) {
 
 // -- What the host asks
 
-ElementId StairsLandingType::getCategoryId() const { return TypeKinds::landing.category; }
-
-void StairsLandingType::getFamilyNameAndPartitionType(AString& name, int* partitionType,
-                                                      TransferStandardsOptions* options) const {
+std::optional<TypeWithProperties::Family> StairsLandingType::getFamily() const {
   const ResourceId monolithic{"String_Ascendra_LandingTypeMonolithic", 6197};
   const ResourceId nonMonolithic{"String_Ascendra_LandingTypeNonMonolithic", 6198};
-  answerFamily(m_hasMonolithicSupport ? monolithic : nonMonolithic, name, partitionType, options);
-}
-
-int StairsLandingType::getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const {
-  return answerPlacement(document, TypeKinds::landing.group, 50079, preparer);
+  return Family{m_hasMonolithicSupport ? monolithic : nonMonolithic};
 }
 
 void StairsLandingType::getAllAtoms(Arr<Atom>& atoms) const {

@@ -56,10 +56,6 @@ class StairsLandingType : public TypeWithProperties {
   bool checkSanity() const;
 
   // -- What the host asks
-  ElementId getCategoryId() const override;
-  void getFamilyNameAndPartitionType(AString& name, int* partitionType,
-                                     TransferStandardsOptions* options) const override;
-  int getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const override;
   void getAllAtoms(Arr<Atom>& atoms) const override;
   void dumpElem(ADumpContext& context) const override;
 
@@ -67,6 +63,8 @@ class StairsLandingType : public TypeWithProperties {
 
  protected:
   const TypeProperties& getProperties() const override { return propertyTable(); }
+  const TypeKind& getKind() const override { return TypeKinds::landing; }
+  std::optional<Family> getFamily() const override;
 
  private:
   double m_thickness = 0.5;

@@ -31,17 +31,8 @@ struct SegmentPair {
 // Adds the ends of the riser that lie on the boundary segment. A riser that ends at a joint is added once.
 Err addMeetings(const ControlledDocAccess* doc, const BoundaryChain& boundary, const SegmentPair& pair,
                 Arr<RiserMeeting>& ends, FailureDefinitionId* failureId) {
-  using Result = StairsSketchCurvesJoinResult;
   const SketchCurvesJoin join = stairsSketchCurvesJoin(&pair.riserCurve, &pair.boundaryCurve);
-  if (join.result == Result::Invalid)
-    return sketchFailure(failureId, AscendraFailures::UnexpectedCurveIntersectionFailure,
-                         "Unexpected error occurs when computing GCurve intersection.");
-  if (join.result == Result::Overlapping)
-    return sketchFailure(failureId, AscendraFailures::PartOfRiserLiesOnBoundaryFailure,
-                         "Part of the riser lies on the boundary is not allowed.");
-  if (join.paramsOnFirst.size() > 2)
-    return sketchFailure(failureId, AscendraFailures::StairsOtherThan2IntsByRiserAndBoundaryFailure,
-                         "More than 2 intersection points between riser segment and boundary encountered.");
+  if (const Err err = checkRiserJoin(join, true, failureId)) return err;
 
   for (std::size_t i = 0; i < join.paramsOnFirst.size(); ++i) {
     const int end = endAtParam(pair.riserCurve, join.paramsOnFirst[i]);

@@ -36,23 +36,6 @@ std::optional<RiserChain> copyWithCurves(const ControlledDocAccess* doc, const R
   return copy;
 }
 
-Err checkJoin(const SketchCurvesJoin& join, bool isSingleBoundary, FailureDefinitionId* failureId) {
-  using Result = StairsSketchCurvesJoinResult;
-  if (join.result == Result::Invalid)
-    return sketchFailure(failureId, AscendraFailures::UnexpectedCurveIntersectionFailure,
-                         "Unexpected error occurs when computing GCurve intersection.");
-  if (join.result == Result::Overlapping)
-    return sketchFailure(failureId, AscendraFailures::PartOfRiserLiesOnBoundaryFailure,
-                         "Part of the riser lies on the boundary is not allowed.");
-  if (join.result == Result::MultiplePoints && !isSingleBoundary)
-    return sketchFailure(failureId, AscendraFailures::StairsOnlySingleBoundaryHasRiserWithBothEndsOnBoundaryFailure,
-                         "Only single boundary case may have riser with its both ends on boundary.");
-  if (join.paramsOnFirst.size() > 2)
-    return sketchFailure(failureId, AscendraFailures::StairsOtherThan2IntsByRiserAndBoundaryFailure,
-                         "More than 2 intersection points between riser segment and boundary encountered.");
-  return ErrCode::ok;
-}
-
 Err findCuts(const ControlledDocAccess* doc, const RiserChain& riser, const Arr<BoundaryChain>& boundaries,
              RiserCuts& cuts, FailureDefinitionId* failureId) {
   for (const BoundaryChain& boundary : boundaries)
@@ -62,7 +45,7 @@ Err findCuts(const ControlledDocAccess* doc, const RiserChain& riser, const Arr<
         if (!boundaryCurve) return ErrCode::failed;
         const GCurve& curve = *riser.getCurve(segment);
         const SketchCurvesJoin join = stairsSketchCurvesJoin(&curve, boundaryCurve);
-        if (const Err err = checkJoin(join, boundaries.size() == 1, failureId)) return err;
+        if (const Err err = checkRiserJoin(join, boundaries.size() == 1, failureId)) return err;
         for (double param : join.paramsOnFirst) {
           const int end = endAtParam(curve, param);
           const bool isOwnEnd = end == 0 ? riser.isFirstSegment(segment) : end == 1 && riser.isLastSegment(segment);

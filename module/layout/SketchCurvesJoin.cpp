@@ -2,6 +2,7 @@
 
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
+#include "layout/SketchFailure.h"
 
 using Result = StairsSketchCurvesJoinResult;
 
@@ -100,4 +101,21 @@ int endAtParam(const GCurve& curve, double param) {
   for (int end : {0, 1})
     if (paramsAlmostEqual(curve.getEndParam(end), param)) return end;
   return -1;
+}
+
+Err checkRiserJoin(const SketchCurvesJoin& join, bool isSingleBoundary, FailureDefinitionId* failureId) {
+  using Result = StairsSketchCurvesJoinResult;
+  if (join.result == Result::Invalid)
+    return sketchFailure(failureId, AscendraFailures::UnexpectedCurveIntersectionFailure,
+                         "Unexpected error occurs when computing GCurve intersection.");
+  if (join.result == Result::Overlapping)
+    return sketchFailure(failureId, AscendraFailures::PartOfRiserLiesOnBoundaryFailure,
+                         "Part of the riser lies on the boundary is not allowed.");
+  if (join.result == Result::MultiplePoints && !isSingleBoundary)
+    return sketchFailure(failureId, AscendraFailures::StairsOnlySingleBoundaryHasRiserWithBothEndsOnBoundaryFailure,
+                         "Only single boundary case may have riser with its both ends on boundary.");
+  if (join.paramsOnFirst.size() > 2)
+    return sketchFailure(failureId, AscendraFailures::StairsOtherThan2IntsByRiserAndBoundaryFailure,
+                         "More than 2 intersection points between riser segment and boundary encountered.");
+  return ErrCode::ok;
 }

@@ -1,6 +1,8 @@
 #pragma once
 #include "Lumora/GCurve.h"
 
+class FailureDefinitionId;
+
 // Sketched ends within a sixteenth of an inch count as meeting.
 inline constexpr double sketchJoinTolerance = 1. / 192;
 // A riser that leaves its boundary at a smaller angle runs along it: 0.1 degree.
@@ -27,6 +29,9 @@ struct SketchCurvesJoin {
 // A curve whose flag is false counts with its extension beyond both ends. A null curve meets nothing.
 SketchCurvesJoin stairsSketchCurvesJoin(const GCurve* first, const GCurve* second, bool boundedFirst = true,
                                         bool boundedSecond = true);
+
+// Refuses a segment of a riser that meets its boundary in no permitted way. Only a single boundary may hold both ends.
+Err checkRiserJoin(const SketchCurvesJoin& join, bool isSingleBoundary, FailureDefinitionId* failureId);
 
 bool paramsAlmostEqual(double a, double b);
 // 0 or 1 when the parameter is that of an end, else -1.

@@ -2,6 +2,7 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Relations.h"
+#include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "layout/RiserIntersection.h"
 #include "layout/RiserTrimming.h"
@@ -44,11 +45,6 @@ std::optional<BoundaryMeeting> findNearestToRiserEnd(const GCurve& riser, const 
     }
   }
   return best;
-}
-
-template <class T>
-void put(T* output, T value) {
-  if (output) *output = value;
 }
 
 std::optional<double> findSingleMeeting(const GCurve& riser, const GCurve& boundary) {
@@ -101,14 +97,14 @@ Err intersectRiserWithBoundaries(const GCurve* riserCurve, const Arr<BdryCurveIn
   if (rightRiserParam && !(right = findNearestToRiserEnd(*riserCurve, rightBoundary, bounded, extend)))
     return ErrCode::failed;
   if (left) {
-    put(leftIndex, left->index);
-    put(leftRiserParam, left->onRiser);
-    put(leftBoundaryParam, left->onBoundary);
+    assignOutput(leftIndex, left->index);
+    assignOutput(leftRiserParam, left->onRiser);
+    assignOutput(leftBoundaryParam, left->onBoundary);
   }
   if (right) {
-    put(rightIndex, right->index);
-    put(rightRiserParam, right->onRiser);
-    put(rightBoundaryParam, right->onBoundary);
+    assignOutput(rightIndex, right->index);
+    assignOutput(rightRiserParam, right->onRiser);
+    assignOutput(rightBoundaryParam, right->onBoundary);
   }
   return ErrCode::ok;
 }

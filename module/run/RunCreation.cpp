@@ -2,6 +2,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/Transaction.h"
 #include "run/RunGeometry.h"
@@ -85,7 +86,7 @@ StairsRun* StairsRun::createStraightRun(ADocument* document, ElementId stairsId,
       .notNull(document, "document")
       .notNull(locationPath, "locationPath")
       .inEnum<Justifications>(justification, "justification")
-      .that(document->isModifiable(), "document", "The document is not modifiable.")
+      .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
       .ofKind(StairsValidation::isAStairs_(document, stairsId), "stairsId", "stairs element")
       .that<InvalidOperationException>(
           StairsEditScope::isInStairsEditMode(document, stairsId),

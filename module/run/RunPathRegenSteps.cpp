@@ -131,28 +131,6 @@ class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustRunLocationPathByStairsTreadDepthStep)
 
-class AdjustSketchComponentByStairsTreadDepthStep : public ComponentStepOf<StairsRunAndLanding> {
-  RUNTIME_CLASS(AdjustSketchComponentByStairsTreadDepthStep, RegenStep)
- public:
-  AdjustSketchComponentByStairsTreadDepthStep(ElementId component, ElementId neighbour)
-      : ComponentStepOf(Atom(StairsComponentAtom::sketch, component)), m_neighbour(neighbour) {}
-
- protected:
-  void addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const override {
-    if (const auto* neighbour = component.getOther<StairsRunAndLanding>(m_neighbour))
-      parents.append(placementOf(*neighbour));
-  }
-  void work(StairsRunAndLanding& component) const override {
-    if (!m_neighbour.isValid()) return;
-    if (const auto trf = findWayToNeighbour(component, m_neighbour))
-      traced(component, [&] { moveSketchedComponent(component, *trf); });
-  }
-
- private:
-  ElementId m_neighbour;
-};
-RUNTIME_CLASS_TEST_ONLY(AdjustSketchComponentByStairsTreadDepthStep)
-
 // -- A neighbour moved
 
 class MoveCommonRunByJoinComponentStep : public RunStep {
@@ -185,10 +163,26 @@ class MoveSketchedComponentByJoinComponentStep : public ComponentStepOf<StairsRu
       traced(component, [&] { moveSketchedComponent(component, *trf); });
   }
 
- private:
   ElementId m_neighbour;
 };
 RUNTIME_CLASS_TEST_ONLY(MoveSketchedComponentByJoinComponentStep)
+
+// The same when the tread depth of the stairs moved the neighbour; a first component has none.
+class AdjustSketchComponentByStairsTreadDepthStep : public MoveSketchedComponentByJoinComponentStep {
+  RUNTIME_CLASS(AdjustSketchComponentByStairsTreadDepthStep, RegenStep)
+ public:
+  using MoveSketchedComponentByJoinComponentStep::MoveSketchedComponentByJoinComponentStep;
+
+ protected:
+  void addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const override {
+    if (const auto* neighbour = component.getOther<StairsRunAndLanding>(m_neighbour))
+      parents.append(placementOf(*neighbour));
+  }
+  void work(StairsRunAndLanding& component) const override {
+    if (m_neighbour.isValid()) MoveSketchedComponentByJoinComponentStep::work(component);
+  }
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustSketchComponentByStairsTreadDepthStep)
 
 // -- The widths of the stringers changed
 

@@ -180,23 +180,17 @@ Err StairsRun::getCompleteBdryCurves(Owner<CurveLoop>* pCompleteBoundary) const 
   return ErrCode::ok;
 }
 
-static Owner<CurveLoop> copyAtBottomOfStairs(const StairsRun& run, const CurveLoop* loop) {
-  const StairsElement* stairs = run.getStairs();
-  return loop && stairs ? StairsGRepUtils::copyCurveLoopAtElevation(*loop, stairs->getStairsBottomElevation())
-                        : nullptr;
-}
-
 Owner<CurveLoop> StairsRun::getFootprintBoundary() const {
   Owner<CurveLoop> outline;
   getCompleteBdryCurves(&outline);
-  return copyAtBottomOfStairs(*this, outline.get());
+  return outline ? copyAtStairsBottom(*outline) : nullptr;
 }
 
 Owner<CurveLoop> StairsRun::getStairsPath2D() const {
   checks(FUNCTION_ID)
       .that<InvalidOperationException>(
           hasStairsPath2D(), "The stairs run has no stairs path it probably because the run was not generated yet.");
-  return copyAtBottomOfStairs(*this, getRunPath2D());
+  return copyAtStairsBottom(*getRunPath2D());
 }
 
 Owner<CurveLoop> StairsRun::getStairsPath() const {

@@ -252,17 +252,10 @@ void DLLAccess_AscendraDBImpl::correctDefaultStairsRunType(ADocument* document) 
 
 // -- What the host asks
 
-ElementId StairsRunType::getCategoryId() const { return TypeKinds::run.category; }
-
-void StairsRunType::getFamilyNameAndPartitionType(AString& name, int* partitionType,
-                                                  TransferStandardsOptions* options) const {
+std::optional<TypeWithProperties::Family> StairsRunType::getFamily() const {
   const ResourceId monolithic{"String_Ascendra_RunTypeMonolithic", 6195};
   const ResourceId nonMonolithic{"String_Ascendra_RunTypeNonMonolithic", 6196};
-  answerFamily(m_hasMonolithicSupport ? monolithic : nonMonolithic, name, partitionType, options);
-}
-
-int StairsRunType::getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const {
-  return answerPlacement(document, TypeKinds::run.group, 50078, preparer);
+  return Family{m_hasMonolithicSupport ? monolithic : nonMonolithic};
 }
 
 void StairsRunType::getAllAtoms(Arr<Atom>& atoms) const {

@@ -105,10 +105,6 @@ class StairsRunType : public TypeWithProperties {
   bool checkSanity() const;
 
   // -- What the host asks
-  ElementId getCategoryId() const override;
-  void getFamilyNameAndPartitionType(AString& name, int* partitionType,
-                                     TransferStandardsOptions* options) const override;
-  int getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const override;
   void getAllAtoms(Arr<Atom>& atoms) const override;
   void dumpElem(ADumpContext& context) const override;
 
@@ -116,6 +112,8 @@ class StairsRunType : public TypeWithProperties {
 
  protected:
   const TypeProperties& getProperties() const override { return propertyTable(); }
+  const TypeKind& getKind() const override { return TypeKinds::run; }
+  std::optional<Family> getFamily() const override;
 
  private:
   double m_structuralDepth = 1.0;

@@ -1,5 +1,6 @@
 #include "run/TreadOffsets.h"
 
+#include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "component/StairsRunAndLanding.h"
 #include "landing/StairsLandingType.h"
@@ -15,11 +16,6 @@ bool beginsWithTread(const StairsRunAndLanding& component) {
   return !component.isRun() || !component.getBeginWithRiser();
 }
 bool endsWithTread(const StairsRunAndLanding& component) { return !component.isRun() || !component.getEndWithRiser(); }
-
-template <class T>
-void put(T* output, T value) {
-  if (output) *output = value;
-}
 
 struct Neighbours {
   Arr<ElementId> previous, next;
@@ -49,8 +45,8 @@ void StairsRunAndLandingUtils::isComponentStartOrEndWithTread(const ControlledCo
                                                               bool* begins, bool* ends) {
   const StairsRunAndLanding* component = componentOf(access, id);
   if (!component) return dbgWarn(__FILE__, __LINE__, "No component provided.");
-  put(begins, beginsWithTread(*component));
-  put(ends, endsWithTread(*component));
+  assignOutput(begins, beginsWithTread(*component));
+  assignOutput(ends, endsWithTread(*component));
 }
 
 void StairsRunAndLandingUtils::hasPrevAndNextComp(const ControlledConstDocAccess& access, ElementId id,
@@ -58,8 +54,8 @@ void StairsRunAndLandingUtils::hasPrevAndNextComp(const ControlledConstDocAccess
   const StairsRunAndLanding* component = componentOf(access, id);
   if (!component) return dbgWarn(__FILE__, __LINE__, "pComp is gone.");
   const Neighbours neighbours(*component);
-  put(hasPrevious, !neighbours.previous.empty());
-  put(hasNext, !neighbours.next.empty());
+  assignOutput(hasPrevious, !neighbours.previous.empty());
+  assignOutput(hasNext, !neighbours.next.empty());
 }
 
 bool StairsRunAndLandingUtils::canJoinTriserBetweenElem(const StairsRunAndLanding* a, const StairsRunAndLanding* b) {
@@ -115,8 +111,8 @@ Err StairsRunAndLandingUtils::computeFrontAndRearOffset(const StairsRunAndLandin
                                                         bool treadOutline, double* front, double* rear, bool* isSlanted,
                                                         bool notchAtEnds) {
   if (!run || !run->isRun()) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "No component provided.");
-  put(front, 0.);
-  put(rear, 0.);
+  assignOutput(front, 0.);
+  assignOutput(rear, 0.);
   const Neighbours ids(*run);
   const auto* previous = ids.previous.empty() ? nullptr : run->getOther<StairsRunAndLanding>(ids.previous.front());
   const auto* next = ids.next.empty() ? nullptr : run->getOther<StairsRunAndLanding>(ids.next.front());
@@ -140,7 +136,7 @@ Err StairsRunAndLandingUtils::computeFrontAndRearOffset(const StairsRunAndLandin
     offsets = {behindRiser, behindRiser};
     if (place.startsRunWithTread) {
       offsets.front = previous ? 0 : run->getNosingProfileWidth();
-      if (previous) put(isSlanted, false);
+      if (previous) assignOutput(isSlanted, false);
     } else if (place.isFirst) {
       offsets.front = (previous ? previous->getTreadThickness() * riserTan : 0) + upright;
     } else if (place.isLast) {
@@ -149,8 +145,8 @@ Err StairsRunAndLandingUtils::computeFrontAndRearOffset(const StairsRunAndLandin
       offsets.front += run->getNosingLength() - nosing;
     }
   }
-  put(front, offsets.front);
-  put(rear, offsets.rear);
+  assignOutput(front, offsets.front);
+  assignOutput(rear, offsets.rear);
   return ErrCode::ok;
 }
 

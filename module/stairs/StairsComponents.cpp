@@ -18,11 +18,6 @@ const StairsRunAndLanding* componentOrWarn(const StairsElement& stairs, ElementI
   return component;
 }
 
-template <class T>
-void put(T* output, const T& value) {
-  if (output) *output = value;
-}
-
 }  // namespace
 
 // -- Sets
@@ -149,10 +144,10 @@ Err StairsElement::getTopAndBottomComp(ElementId* topId, ElementId* bottomId, do
     }
   }
   if (top.isValid() && highest - lowest <= -almostZero) dbgWarn(__FILE__, __LINE__, "invalid top and low elevation");
-  put(topId, top);
-  put(bottomId, bottom);
-  put(topElevation, highest);
-  put(bottomElevation, lowest);
+  assignOutput(topId, top);
+  assignOutput(bottomId, bottom);
+  assignOutput(topElevation, highest);
+  assignOutput(bottomElevation, lowest);
   return ErrCode::ok;
 }
 
@@ -172,10 +167,10 @@ void StairsElement::getTopAndBottomComponents(ElementId* topId, ElementId* botto
       bottom = component->getId();
     }
   }
-  put(topId, top);
-  put(bottomId, bottom);
-  put(topElevation, highest);
-  put(bottomElevation, lowest);
+  assignOutput(topId, top);
+  assignOutput(bottomId, bottom);
+  assignOutput(topElevation, highest);
+  assignOutput(bottomElevation, lowest);
 }
 
 void StairsElement::getTopAndBottomRuns(ElementIdSet& topRuns, ElementIdSet& bottomRuns, double* topElevation,
@@ -197,8 +192,8 @@ void StairsElement::getTopAndBottomRuns(ElementIdSet& topRuns, ElementIdSet& bot
     }
     if (doublesAlmostEqual(bottom, lowest)) bottomRuns.insert(component->getId());
   }
-  put(topElevation, highest);
-  put(bottomElevation, lowest);
+  assignOutput(topElevation, highest);
+  assignOutput(bottomElevation, lowest);
 }
 
 ElementIdSet StairsElement::getTopRunIds() const {

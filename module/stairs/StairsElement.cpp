@@ -6,6 +6,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "multistory/MultistoryStairsDataCell.h"
@@ -82,7 +83,7 @@ StairsElementPatternHelper* StairsElement::getOrCreatePatternHelper() {
 bool StairsElement::IsByComponent(ADocument* document, ElementId stairsId) {
   checks(FUNCTION_ID)
       .notNull(document, "document")
-      .ofKind(document && document->getElement(stairsId), "stairsId", "element");
+      .by(DocumentValidation::validate_isElementValid_, document, "document", stairsId, "stairsId");
   return document->get<StairsElement>(stairsId) != nullptr;
 }
 

@@ -146,21 +146,14 @@ void StairsSupportType::addDefaultStairsSupportTypes_(ADocument* document) {
 
 // -- What the host asks
 
-ElementId StairsSupportType::getCategoryId() const { return TypeKinds::support.category; }
-
 bool StairsSupportType::isSimilarTypeImpl(const ElementType& other) const {
   const auto* support = as<StairsSupportType>(&other);
   return support && support->getDocument() == getDocument() && support->m_topsideSurfaceType == m_topsideSurfaceType;
 }
 
-void StairsSupportType::getFamilyNameAndPartitionType(AString& name, int* partitionType,
-                                                      TransferStandardsOptions* options) const {
+std::optional<TypeWithProperties::Family> StairsSupportType::getFamily() const {
   const bool isCarriage = m_topsideSurfaceType == StairsSupportTopsideSurfaceType::Open;
-  answerFamily({isCarriage ? "String_Ascendra_Carriage" : "String_Ascendra_Stringer"}, name, partitionType, options);
-}
-
-int StairsSupportType::getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const {
-  return answerPlacement(document, TypeKinds::support.group, 50091, preparer);
+  return Family{{isCarriage ? "String_Ascendra_Carriage" : "String_Ascendra_Stringer"}};
 }
 
 void StairsSupportType::getAllAtoms(Arr<Atom>& atoms) const {

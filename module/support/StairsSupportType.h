@@ -56,10 +56,6 @@ class StairsSupportType : public TypeWithProperties {
   bool checkSanity() const;
 
   // -- What the host asks
-  ElementId getCategoryId() const override;
-  void getFamilyNameAndPartitionType(AString& name, int* partitionType,
-                                     TransferStandardsOptions* options) const override;
-  int getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const override;
   void getAllAtoms(Arr<Atom>& atoms) const override;
   void dumpElem(ADumpContext& context) const override;
 
@@ -67,6 +63,8 @@ class StairsSupportType : public TypeWithProperties {
 
  protected:
   const TypeProperties& getProperties() const override { return propertyTable(); }
+  const TypeKind& getKind() const override { return TypeKinds::support; }
+  std::optional<Family> getFamily() const override;
   // Stringers replace stringers and carriages carriages.
   bool isSimilarTypeImpl(const ElementType& other) const override;
 

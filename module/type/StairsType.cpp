@@ -441,25 +441,21 @@ void StairsType::addDefaultStairsTypes_(ADocument* document) {
 
 // -- What the host asks
 
-ElementId StairsType::getCategoryId() const { return TypeKinds::stairs.category; }
-
 Err StairsType::finishOrGetParents(Arr<Atom>* parents) {
   if (parents && m_cutMarkTypeId.isValid()) parents->append({AtomKind::element, m_cutMarkTypeId});
   return ElementType::finishOrGetParents(parents);
 }
 
-void StairsType::getFamilyNameAndPartitionType(AString& name, int* partitionType,
-                                               TransferStandardsOptions* options) const {
-  const auto answer = [&](const ResourceId& family) { answerFamily(family, name, partitionType, options); };
+std::optional<TypeWithProperties::Family> StairsType::getFamily() const {
   switch (m_constructionMethod) {
     case StairsConstructionMethod::Assembled:
-      return answer({"String_Ascendra_StairsTypeAssembled", 6194});
+      return Family{{"String_Ascendra_StairsTypeAssembled", 6194}};
     case StairsConstructionMethod::CastInPlace:
-      return answer({"String_Ascendra_StairsTypeCastInPlace", 6192});
+      return Family{{"String_Ascendra_StairsTypeCastInPlace", 6192}};
     case StairsConstructionMethod::Precast:
-      return answer({"String_Ascendra_StairsTypePrecast", 6193});
+      return Family{{"String_Ascendra_StairsTypePrecast", 6193}};
   }
-  dbgWarn(__FILE__, __LINE__, "Unexpected stairs construction method.");
+  return dbgWarn(__FILE__, __LINE__, "Unexpected stairs construction method."), std::nullopt;
 }
 
 int StairsType::getCreateInstanceCommand(const ADocument*, Owner<InstancePreparer>& preparer) const {

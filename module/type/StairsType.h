@@ -157,10 +157,7 @@ class StairsType : public TypeWithProperties {
   bool checkSanity() const;
 
   // -- What the host asks
-  ElementId getCategoryId() const override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
-  void getFamilyNameAndPartitionType(AString& name, int* partitionType,
-                                     TransferStandardsOptions* options) const override;
   int getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const override;
   void getAllAtoms(Arr<Atom>& atoms) const override;
   void dumpElem(ADumpContext& context) const override;
@@ -169,6 +166,8 @@ class StairsType : public TypeWithProperties {
 
  protected:
   const TypeProperties& getProperties() const override { return propertyTable(); }
+  const TypeKind& getKind() const override { return TypeKinds::stairs; }
+  std::optional<Family> getFamily() const override;
 
  private:
   // The fields of one side.

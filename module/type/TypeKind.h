@@ -8,13 +8,14 @@ struct TypeKind {
   ElementId category;
   const char* categoryName;  // for diagnostics
   const char* word;
+  int placementCommand = -1;  // makes an instance while a stairs is being edited
 };
 
 namespace TypeKinds {
 inline constexpr TypeKind stairs{127, ElementId(-2000120), "stairs", "stairs"};
-inline constexpr TypeKind landing{128, ElementId(-2000920), "CAT_StairsLandings", "StairsLanding"};
-inline constexpr TypeKind support{129, ElementId(-2000123), "CAT_StairsStringerCarriage", "StairsSupport"};
-inline constexpr TypeKind run{130, ElementId(-2000919), "CAT_StairsRuns", "StairsRun"};
+inline constexpr TypeKind landing{128, ElementId(-2000920), "CAT_StairsLandings", "StairsLanding", 50079};
+inline constexpr TypeKind support{129, ElementId(-2000123), "CAT_StairsStringerCarriage", "StairsSupport", 50091};
+inline constexpr TypeKind run{130, ElementId(-2000919), "CAT_StairsRuns", "StairsRun", 50078};
 inline constexpr TypeKind cutMark{134, ElementId(-2000930), "CAT_StairsCutMarks", "StairsCutMark"};
 inline constexpr TypeKind stairsPath{135, ElementId(-2000938), "CAT_StairsPaths", "StairsPath"};
 inline constexpr TypeKind multistoryStairs{147, invalidElementId, "", ""};  // not tracked

@@ -86,18 +86,21 @@ RejectedViewRules TypeWithProperties::getRejectedViewRules() const {
   return rules;
 }
 
-void TypeWithProperties::answerFamily(const ResourceId& family, AString& name, int* partitionType,
-                                      TransferStandardsOptions* options, int partition) {
-  name.loadString(family);
-  if (partitionType) *partitionType = partition;
+void TypeWithProperties::getFamilyNameAndPartitionType(AString& name, int* partitionType,
+                                                       TransferStandardsOptions* options) const {
+  const std::optional<Family> family = getFamily();
+  if (!family) return;
+  name.loadString(family->name);
+  if (partitionType) *partitionType = family->partition;
   if (options) options->isTransferable = true;
 }
 
-int TypeWithProperties::answerPlacement(const ADocument* document, int group, int command,
-                                        Owner<InstancePreparer>& preparer) const {
-  if (!document->inStairsEditMode()) return ElementType::getCreateInstanceCommand(document, preparer);
-  preparer = makeOwner<InstancePreparer>(group, getId());
-  return command;
+int TypeWithProperties::getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const {
+  const TypeKind& kind = getKind();
+  if (kind.placementCommand < 0 || !document->inStairsEditMode())
+    return ElementType::getCreateInstanceCommand(document, preparer);
+  preparer = makeOwner<InstancePreparer>(kind.group, getId());
+  return kind.placementCommand;
 }
 
 void TypeWithProperties::dumpElem(ADumpContext& context) const {

@@ -1,6 +1,7 @@
 #pragma once
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ElementType.h"
+#include "type/TypeKind.h"
 #include "type/TypeProperty.h"
 
 // Base of the element types of stairs, ramps and railings. A type declares its fields with their defaults and one table
@@ -13,11 +14,22 @@ class TypeWithProperties : public ElementType {
                           ElementIdSet* weak) const override;
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                          ADocument* document) override;
+  ElementId getCategoryId() const override { return getKind().category; }
   RejectedViewRules getRejectedViewRules() const override;
+  void getFamilyNameAndPartitionType(AString& name, int* partitionType,
+                                     TransferStandardsOptions* options) const override;
+  int getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const override;
   void dumpElem(ADumpContext& context) const override;
 
  protected:
   virtual const TypeProperties& getProperties() const = 0;
+  virtual const TypeKind& getKind() const = 0;
+  // Under which the host lists the type, with a number for what may be transferred between documents.
+  struct Family {
+    ResourceId name;
+    int partition = 22;
+  };
+  virtual std::optional<Family> getFamily() const = 0;
 
   // The plain setter of a field: compares, announces, assigns and touches the atom of its parameter.
   template <class V>
@@ -37,11 +49,7 @@ class TypeWithProperties : public ElementType {
   Err setParameterValueImpl(ElementId id, const ParameterValue& value) override;
   bool isParameterModifiableImpl(ElementId id) const override;
 
-  // For overrides of the host's questions. The command exists only while a stairs is being edited.
-  int answerPlacement(const ADocument* document, int group, int command, Owner<InstancePreparer>& preparer) const;
   void appendParameterAtoms(Arr<Atom>& atoms, std::initializer_list<std::int64_t> parameters) const;
-  static void answerFamily(const ResourceId& family, AString& name, int* partitionType,
-                           TransferStandardsOptions* options, int partition = 22);
 
  private:
   const TypeProperty& propertyOf(const void* field) const;

@@ -1,0 +1,19 @@
+#include "TolvaneDB/DocumentValidation.h"
+
+#include "Tarvek/Checks.h"
+#include "TolvaneDB/ADocument.h"
+
+namespace DocumentValidation {
+
+void validate_isDocumentModifiable_(const FunctionId& operation, const ADocument* document, const char* argument) {
+  checks(operation)
+      .notNull(document, argument)
+      .that(document && document->isModifiable(), argument, "The document is not modifiable.");
+}
+
+void validate_isElementValid_(const FunctionId& operation, const ADocument* document, const char* argument,
+                              ElementId id, const char* idArgument) {
+  checks(operation).notNull(document, argument).ofKind(document && document->getElement(id), idArgument, "element");
+}
+
+}  // namespace DocumentValidation
