@@ -9,8 +9,7 @@
 RUNTIME_CLASS_IMPL(FaceShape, 1, makeADDEntry("surface", &Self::surface), makeADDEntry("loops", &Self::loops),
                    makeADDEntry("envelope", &Self::envelope), makeADDEntry("reversed", &Self::reversed))
 RUNTIME_CLASS_IMPL(Face, 1, makeADDEntry("m_materialId", &Self::m_materialId),
-                   makeADDEntry("m_active", &Self::m_active), makeADDEntry("m_regions", &Self::m_regions),
-                   makeADDEntry("m_own", &Self::m_own))
+                   makeADDEntry("m_active", &Self::m_active), makeADDEntry("m_own", &Self::m_own))
 
 namespace {
 

@@ -48,9 +48,6 @@ class Face : public GNode {
   bool isActive() const { return m_active; }
   void setInactive() { m_active = false; }
   void setEdgesVisibleType(VisibleType type);
-  // Regions are drawn on the face.
-  void acquireOneFaceRegion(Owner<Face> region) { m_regions.append(std::move(region)); }
-  const OwnerArr<Face>& getFaceRegions() const { return m_regions; }
 
   const OwnerArr<CurveLoop>& getEdgeLoops() const { return shape().loops; }
   OwnerArr<CurveLoop> getEdgeLoopsAsCurveLoops() const;  // copies
@@ -94,7 +91,6 @@ class Face : public GNode {
 
   ElementId m_materialId;
   bool m_active = true;
-  OwnerArr<Face> m_regions;
   FaceShape m_own;
   // Of a face of a solid.
   SolidShapePtr m_solid;

@@ -10,9 +10,6 @@ struct ChainPosition {
   double param = 0;
 };
 bool lessByIndexThenParam(const ChainPosition& a, const ChainPosition& b);
-struct ChainPositionLess {
-  bool operator()(const ChainPosition& a, const ChainPosition& b) const { return lessByIndexThenParam(a, b); }
-};
 
 // A loop of the curves, open unless its ends meet. Curves that do not meet give a debug warning and none.
 Owner<CurveLoop> makeCurveLoopFromCurves(OwnerArr<GCurve> curves);

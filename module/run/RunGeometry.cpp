@@ -63,6 +63,12 @@ double StairsRunAndLandingUtils::getRunTotalLength(const StairsRun* run, const G
   return step * (numRisers + !run->getBeginWithRiser() + !run->getEndWithRiser() - 1);
 }
 
+double StairsRunAndLandingUtils::getHeightAtRiser(const Element* element, int riser) {
+  const auto* component = as<StairsRunAndLanding>(element);
+  return component ? component->getHeightAtRiserNew(riser)
+                   : dbgWarnAnd(-1., __FILE__, __LINE__, "Should be a legacy stairs element or new stairs component");
+}
+
 // -- Centre line and width
 
 Owner<GCurve> StairsRunAndLandingUtils::computeRunBaseLine(const GCurve* locationLine, const StairsRun* run) {

@@ -4,6 +4,7 @@
 #include "frame/StairsEnumerations.h"
 
 class ADocument;
+class Element;
 class StairsRun;
 class StairsRunAndLanding;
 class StairsType;
@@ -24,6 +25,8 @@ inline double computeTopElevation(double bottomElevation, int riserNumber, doubl
 int getDesiredRiserNum(const StairsRun* run);
 // What a run with that many risers needs along the line (a length) or the arc (an angle).
 double getRunTotalLength(const StairsRun* run, const GCurve* curve);
+// Of a run or a landing; -1 for anything else.
+double getHeightAtRiser(const Element* element, int riser);
 
 // -- Centre line and width
 // The centre line of the run for a location line; none for curves that are neither lines nor arcs.

@@ -9,7 +9,6 @@
 #include "Tarvek/RuntimeClass.h"
 #include "TolvaneDB/FailureDefinition.h"
 #include "TolvaneDB/ParamTable.h"
-#include "TolvaneDB/PurgeUnusedTest.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "TolvaneDBCore/DLLAccess_AscendraDB.h"
 
@@ -28,8 +27,7 @@ std::vector<const void*> announced() {
   return objects;
 }
 std::vector<const void*> allAnnounced() {
-  return announced<DebugModes::DebugMode, FailureDefinition, JournalDataBool, ParamTableInit, PurgeUnusedTest,
-                   SymbolIdMgrTableInit>();
+  return announced<DebugModes::DebugMode, FailureDefinition, JournalDataBool, ParamTableInit, SymbolIdMgrTableInit>();
 }
 
 // A singleton of the module that notes what the host still knows when it goes.

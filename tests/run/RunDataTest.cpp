@@ -69,6 +69,14 @@ TEST_F(RunTest, TheCutPlaneIsMeasuredFromTheBottomOfTheStairs) {
   EXPECT_FALSE(run.validCutPlaneForExtendBelowBase(run.getRelativeTopElevation()));
 }
 
+TEST_F(RunTest, TellsTheHeightOfARiser) {
+  const StairsRun& run = straightRun(4, {0, 0, 2});
+  using StairsRunAndLandingUtils::getHeightAtRiser;
+  EXPECT_EQ(getHeightAtRiser(&run, 0), 2.5);  // the top of its first riser
+  EXPECT_EQ(getHeightAtRiser(&run, 4), 4.5);
+  EXPECT_EQ(getHeightAtRiser(stairs, 0), -1);
+}
+
 TEST_F(RunTest, SurvivesStoring) {
   StairsRun& run = straightRun(7, {0, 0, 1}, Justifications::Left);
   const ElementId id = run.getId();

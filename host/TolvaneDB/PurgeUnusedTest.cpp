@@ -1,3 +1,0 @@
-#include "TolvaneDB/PurgeUnusedTest.h"
-
-REGISTERED_LIST(PurgeUnusedTest)
