@@ -12,10 +12,10 @@
 #include "TolvaneDB/Transaction.h"
 #include "Velkin/Level.h"
 #include "frame/ModuleEntry.h"
-#include "landing/StairsLanding.h"
-#include "run/StairsRun.h"
-#include "stairs/StairsEditScope.h"
-#include "stairs/StairsElement.h"
+#include "stairs/element/StairsEditScope.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
 
 namespace {
 

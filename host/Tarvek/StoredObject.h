@@ -40,12 +40,7 @@ class StoredValue {
 
   // A list of values, which are moved; braces would copy them.
   template <class... T>
-  static StoredValue listOf(T&&... values) {
-    List list;
-    list.reserve(sizeof...(T));
-    (list.push_back(StoredValue{std::forward<T>(values)}), ...);
-    return {std::move(list)};
-  }
+  static StoredValue listOf(T&&... values);
 
   bool isNone() const { return std::holds_alternative<std::monostate>(data); }
   // Each throws CorruptDataException when the value is of another kind. A whole number serves as a real one.
@@ -66,6 +61,14 @@ struct StoredPart {
   int version = 0;
   std::vector<StoredField> fields;
 };
+
+template <class... T>
+StoredValue StoredValue::listOf(T&&... values) {
+  List list;
+  list.reserve(sizeof...(T));
+  (list.push_back(StoredValue{std::forward<T>(values)}), ...);
+  return {std::move(list)};
+}
 
 // What the objects of one load share.
 struct LoadContext {

@@ -1,18 +1,154 @@
 #pragma once
 #include "TolvaneDBCore/DLLAccess_AscendraDB.h"
+#include "frame/NotBuiltYet.h"
 
 // The module's side of the service; it holds no data. An operation is declared here, as an override, and defined in the
-// source file of the class that does its work. What is not declared here answers as a host without the module does.
+// source file of the class that does its work.
 class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
  public:
+  // -- Repairs of older documents
+  void convertLegacyStairsGLinesToCurveElems(ADocument*) override {
+    notBuiltYet("convertLegacyStairsGLinesToCurveElems");
+  }
+  void deleteAlignmentsToLegacyStairs(ADocument*) override { notBuiltYet("deleteAlignmentsToLegacyStairs"); }
+  void moveStairsTypeParamsToInstances(ADocument*) override { notBuiltYet("moveStairsTypeParamsToInstances"); }
+  void moveRampTypeParamsToInstances(ADocument*) override { notBuiltYet("moveRampTypeParamsToInstances"); }
+  void convertStairsRailingParamsToRailings(ADocument*, ElementId /*stairs*/,
+                                            crs::Map<ElementId, StairsRailingAttr*>& /*byStairsType*/) override {
+    notBuiltYet("convertStairsRailingParamsToRailings");
+  }
+  bool fixRailingTypesForHosts(ADocument*) override {
+    notBuiltYet("fixRailingTypesForHosts");
+    return false;
+  }
+  void remapObsoleteMullionIds(ADocument*) override { notBuiltYet("remapObsoleteMullionIds"); }
+  void upgradeOldStairCurves(ADocument*, ElementId /*stairs*/) override { notBuiltYet("upgradeOldStairCurves"); }
+  void fixRailingSketchPlaneSketchIds(ADocument*) override { notBuiltYet("fixRailingSketchPlaneSketchIds"); }
+  bool checkStairsBoundary(ADocument*, ElementId /*stairs*/) override {
+    notBuiltYet("checkStairsBoundary");
+    return false;
+  }
+  void fixRailingTypeMinimumDimensions(ADocument*) override { notBuiltYet("fixRailingTypeMinimumDimensions"); }
+  void fixStairsTypeMinimumDimensions(ADocument*) override { notBuiltYet("fixStairsTypeMinimumDimensions"); }
+  void upgradeLegacyStairsToSymbols(ADocument*, bool) override { notBuiltYet("upgradeLegacyStairsToSymbols"); }
+  void moveRailingGeometryToRailingSymbols(ADocument*) override { notBuiltYet("moveRailingGeometryToRailingSymbols"); }
+  void deleteUnusedBalusterInstances(ADocument*) override { notBuiltYet("deleteUnusedBalusterInstances"); }
+  void upgradeLegacyStairsCurveRunIds(ADocument*) override { notBuiltYet("upgradeLegacyStairsCurveRunIds"); }
+  void upgradeSketchPlaneRefsOfRailingsAndStairs(ADocument*) override {
+    notBuiltYet("upgradeSketchPlaneRefsOfRailingsAndStairs");
+  }
+  void compressRailingAndStairsGeomTables(ADocument*) override { notBuiltYet("compressRailingAndStairsGeomTables"); }
+
+  // -- Kinds of elements, default types, sketch users
+  bool isLegacyStairsSymbol(const Element*) const override {
+    notBuiltYet("isLegacyStairsSymbol");
+    return false;
+  }
   bool isStairsType(const Element* element) const override;
+  void addDefaultRampType(ADocument*) override { notBuiltYet("addDefaultRampType"); }
+  void addDefaultStairsType(ADocument*) override { notBuiltYet("addDefaultStairsType"); }
+  void addDefaultStairsRailingType(ADocument*) override { notBuiltYet("addDefaultStairsRailingType"); }
+  bool isLegacyStairsType(const Element*) const override {
+    notBuiltYet("isLegacyStairsType");
+    return false;
+  }
+  bool isRampType(const Element*) const override {
+    notBuiltYet("isRampType");
+    return false;
+  }
+  bool isLegacyStairs(const Element*) const override {
+    notBuiltYet("isLegacyStairs");
+    return false;
+  }
+  bool isBaseRailing(const Element*) const override {
+    notBuiltYet("isBaseRailing");
+    return false;
+  }
+  void copyChangedSketchUserParams(ADocument*, const Element* /*sketchUser*/, Element* /*target*/, int,
+                                   const ParamSet& /*before*/, const ParamSet& /*after*/) override {
+    notBuiltYet("copyChangedSketchUserParams");
+  }
+  Err applyParamSetToSketchUser(ADocument*, Element* /*sketchUser*/, Sketch*) override {
+    notBuiltYet("applyParamSetToSketchUser");
+    return ErrCode::notApplicable;
+  }
+  bool isRamp(const Element*) const override {
+    notBuiltYet("isRamp");
+    return false;
+  }
+  bool isLegacyRailing(const Element*) const override {
+    notBuiltYet("isLegacyRailing");
+    return false;
+  }
   bool isStairsRun(const Element* element) const override;
   bool isStairsLanding(const Element* element) const override;
   bool isStairsElement(const Element* element) const override;
+
+  // -- Stairs and their components
+  bool getWinderRunPlacementOrigin(const Element*, double* /*x*/, double* /*y*/, double* /*z*/) const override {
+    notBuiltYet("getWinderRunPlacementOrigin");
+    return false;
+  }
+  void ensureStairsCopyGeomGStep(Element*) override { notBuiltYet("ensureStairsCopyGeomGStep"); }
   ElementId getStairsIdOfComponent(const Element* element) const override;
   bool isStairsComponentOrSupport(const ElemRecAccess& record) const override;
+  bool isStairsComponentForWallToAttach(const ADocument*, ElementId) const override {
+    notBuiltYet("isStairsComponentForWallToAttach");
+    return false;
+  }
+  bool isStairsComponentForWallToAttach(const Element*) const override {
+    notBuiltYet("isStairsComponentForWallToAttach");
+    return false;
+  }
+  Err getStairsComponentFacesForWallToAttach(const Element*, bool /*top*/, Arr<const Face*>&) const override {
+    notBuiltYet("getStairsComponentFacesForWallToAttach");
+    return ErrCode::failed;
+  }
   bool isStairsComponentForTempDimCache(const Element* element) const override;
+
+  // -- Rails, editing, dimensions
+  bool isRailCategoryElement(const ElemRecAccess&) const override {
+    notBuiltYet("isRailCategoryElement");
+    return false;
+  }
+  ElementId getRailingIdOfRail(const Element*) const override {
+    notBuiltYet("getRailingIdOfRail");
+    return invalidElementId;
+  }
   ElementId getStairsIdForEdit(const ControlledDocAccess& access, ElementId groupMember, ElementId id) const override;
+  void setRailSupportLockedByRail(const ControlledDocAccess&, ElementId /*support*/, bool) override {
+    notBuiltYet("setRailSupportLockedByRail");
+  }
+  bool getElemAndTagForPaint(ADocument*, const Pick&, Element** /*element*/, int* /*tag*/, bool) const override {
+    notBuiltYet("getElemAndTagForPaint");
+    return false;
+  }
+  bool isStairsComponentSelfDimension(const ElementEvaluator&, const Dimension&) const override {
+    notBuiltYet("isStairsComponentSelfDimension");
+    return false;
+  }
+  void changeStairsComponentByTempDim(const ElementEvaluator&, const Dimension&, double) override {
+    notBuiltYet("changeStairsComponentByTempDim");
+  }
+
+  // -- Multistory stairs, defaults, hosts
   bool isAMemberOfMultistoryStairs(const Element* element, ElementId* multistoryStairs) const override;
+  bool isMultistoryStairs(const Element*) const override {
+    notBuiltYet("isMultistoryStairs");
+    return false;
+  }
   void correctDefaultStairsRunType(ADocument* document) override;
+  void resetStairsPathTypeTextTypes(ADocument*) override { notBuiltYet("resetStairsPathTypeTextTypes"); }
+  bool canDeleteStairs(const ADocument*, ElementId) const override {
+    notBuiltYet("canDeleteStairs");
+    return true;
+  }
+  void setRailingHostId(ADocument*, ElementId /*railing*/, ElementId /*host*/) override {
+    notBuiltYet("setRailingHostId");
+  }
+  ElementId getRailingHostId(const ADocument*, ElementId /*railing*/) const override {
+    notBuiltYet("getRailingHostId");
+    return invalidElementId;
+  }
+  void registerRailingsWithSiteSurfaces(ADocument*) override { notBuiltYet("registerRailingsWithSiteSurfaces"); }
 };

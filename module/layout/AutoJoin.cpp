@@ -19,7 +19,7 @@ struct EndPair {
   auto operator<=>(const EndPair&) const = default;
 };
 
-bool refuse(int line, const char* reason) { return dbgWarnAnd(false, __FILE__, line, reason); }
+bool refuseJoin(int line, const char* reason) { return dbgWarnAnd(false, __FILE__, line, reason); }
 
 std::vector<CandPnt> collectCandPnts(OwnerArr<GCurve>& curves) {
   std::vector<CandPnt> ends;
@@ -61,7 +61,7 @@ std::vector<EndPair> findCloseEndPairs(const std::vector<CandPnt>& ends, double 
 bool moveEndTo(GCurve& curve, int end, double param) {
   const bool nearerStart = std::abs(param - curve.getEndParam(0)) < std::abs(param - curve.getEndParam(1));
   if (nearerStart != (end == 0))
-    return refuse(__LINE__, "Unexpected errors occured when trying to auto join curves ends!");
+    return refuseJoin(__LINE__, "Unexpected errors occured when trying to auto join curves ends!");
   curve.setEndParam(end, param);
   return true;
 }
@@ -81,16 +81,16 @@ bool autoJoinCurveEnds(OwnerArr<GCurve>& curves, double tolerance) {
 
 bool tryToAutoJoinCurves(GCurve* first, int endOfFirst, GCurve* second, int endOfSecond, double tolerance) {
   if (!first || !second) return false;
-  if (tolerance <= almostZero) return refuse(__LINE__, "Unsuitable tolerance value given!");
-  if (first->isTooShort() || second->isTooShort()) return refuse(__LINE__, "The given curve is too short!");
-  if (!first->isBound() || !second->isBound()) return refuse(__LINE__, "The given curves must be bounded!");
+  if (tolerance <= almostZero) return refuseJoin(__LINE__, "Unsuitable tolerance value given!");
+  if (first->isTooShort() || second->isTooShort()) return refuseJoin(__LINE__, "The given curve is too short!");
+  if (!first->isBound() || !second->isBound()) return refuseJoin(__LINE__, "The given curves must be bounded!");
 
   const XYZ p = first->getEnd(endOfFirst), q = second->getEnd(endOfSecond);
   if (vecAlmostEqual(p, q) || tolerance <= vecDist(p, q) + almostZero) return true;
 
   const CurveMeetings meetings = intersectCurves(*first, *second, false, false);
-  if (meetings.relation == CurveRelation::Failure) return refuse(__LINE__, "The given curves failed to intersect!");
-  if (meetings.count() > 1) return refuse(__LINE__, "Too many intersection of given curves!");
+  if (meetings.relation == CurveRelation::Failure) return refuseJoin(__LINE__, "The given curves failed to intersect!");
+  if (meetings.count() > 1) return refuseJoin(__LINE__, "Too many intersection of given curves!");
   if (meetings.count() == 0) return true;
   return moveEndTo(*first, endOfFirst, meetings.paramsA[0]) && moveEndTo(*second, endOfSecond, meetings.paramsB[0]);
 }

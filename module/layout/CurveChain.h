@@ -1,6 +1,6 @@
 #pragma once
+#include "layout/BdryCurveInfo.h"
 #include "layout/SortedCurveMap.h"
-#include "legacy/BdryCurveInfo.h"
 
 class CurveLoop;
 

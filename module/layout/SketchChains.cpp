@@ -4,9 +4,9 @@
 #include "Tarvek/Vectors.h"
 #include "layout/AutoJoin.h"
 #include "layout/ChainGeometry.h"
+#include "layout/SketchCurves.h"
 #include "layout/SketchCurvesJoin.h"
 #include "layout/SketchFailure.h"
-#include "legacy/SketchCurves.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/FailureResolution.h"
 #include "frame/AscendraFailures.h"
+#include "layout/SketchCurves.h"
 #include "layout/SketchRecognition.h"
 #include "layout/StairsRunLayoutInfo.h"
-#include "legacy/SketchCurves.h"
 
 // The sketch lines of a run by their elements.
 

@@ -2,7 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
-#include "legacy/SketchCurves.h"
+#include "layout/SketchCurves.h"
 
 RUNTIME_CLASS_IMPL(CurveData, 1, makeADDEntry("m_id64", &Self::m_id64), makeADDEntry("m_curveIdx", &Self::m_curveIdx),
                    makeADDEntry("m_auxIdx", &Self::m_auxIdx),

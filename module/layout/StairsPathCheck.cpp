@@ -1,7 +1,7 @@
 #include "layout/StairsPathCheck.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "drawing/CurveLoopCrossings.h"
+#include "curves/CurveLoopCrossings.h"
 #include "layout/ChainGeometry.h"
 #include "layout/SketchFailure.h"
 

@@ -1,7 +1,7 @@
 #pragma once
+#include "layout/IntStairInfo.h"
 #include "layout/RiserIntersectionInfo.h"
 #include "layout/SortedArrayIterator.h"
-#include "legacy/IntStairInfo.h"
 
 class ADumpContext;
 class FailureDefinitionId;

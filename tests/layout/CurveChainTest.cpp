@@ -4,7 +4,7 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Vectors.h"
-#include "support/Records.h"
+#include "fixtures/Records.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/TessEpsCntrl.h"
-#include "Sketches.h"
+#include "layout/Sketches.h"
 
 namespace {
 

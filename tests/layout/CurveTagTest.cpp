@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "Layouts.h"
+#include "layout/Layouts.h"
 #include "layout/StairsCurveTagAllocator.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
 #include "TolvaneDBCore/FailureDefinitionId.h"
+#include "fixtures/Records.h"
 #include "layout/RiserMeeting.h"
 #include "layout/StairsRunLayoutInfo.h"
-#include "support/Records.h"
 
 // A layout whose stored parts a test may set.
 class OpenLayout : public StairsRunLayoutInfo {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "Sketches.h"
+#include "layout/Sketches.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "Sketches.h"
 #include "layout/RiserIntersection.h"
+#include "layout/Sketches.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include "Sketches.h"
+#include "layout/Sketches.h"
 
 namespace {
 
 template <class Chain>
-Chain chainOf(OwnerArr<GCurve> curves) {
+Chain chainOfCurves(OwnerArr<GCurve> curves) {
   Chain chain;
   for (Owner<GCurve>& curve : curves) chain.acquireToBack(std::move(curve), -1, -1, false, true);
   return chain;
@@ -39,8 +39,8 @@ void expectRiser(const Trimmed& result, std::vector<XYZ> points, std::size_t ris
 // Boundaries at x = 0 and x = 3.
 Trimmed trimBetweenWalls(OwnerArr<GCurve> riser) {
   Arr<BoundaryChain> walls;
-  for (double x : {0, 3}) walls.append(chainOf<BoundaryChain>(curves(line({x, -5, 0}, {x, 9, 0}))));
-  return trim(walls, {chainOf<RiserChain>(std::move(riser))});
+  for (double x : {0, 3}) walls.append(chainOfCurves<BoundaryChain>(curves(line({x, -5, 0}, {x, 9, 0}))));
+  return trim(walls, {chainOfCurves<RiserChain>(std::move(riser))});
 }
 
 }  // namespace
@@ -73,8 +73,8 @@ TEST(RiserTrimming, ExtendsArcsWithinOneTurn) {
 // The line goes on through the well and meets the inner boundary again, nearer than the outer one.
 TEST(RiserTrimming, AnEndOnABoundaryIsNotExtendedAcrossTheWell) {
   Arr<BoundaryChain> rings;
-  for (double radius : {0.5, 4.}) rings.append(chainOf<BoundaryChain>(curves(arc({}, radius, 0, 5))));
-  expectRiser(trim(rings, {chainOf<RiserChain>(curves(line(polar({}, 0.5, 1), polar({}, 2, 1))))}),
+  for (double radius : {0.5, 4.}) rings.append(chainOfCurves<BoundaryChain>(curves(arc({}, radius, 0, 5))));
+  expectRiser(trim(rings, {chainOfCurves<RiserChain>(curves(line(polar({}, 0.5, 1), polar({}, 2, 1))))}),
               {polar({}, 0.5, 1), polar({}, 4, 1)});
 }
 
@@ -99,8 +99,8 @@ TEST(RiserTrimming, RefusesWhatNoTrimmingMends) {
 }
 
 TEST(RiserTrimming, ASingleBoundaryMayCarryBothEnds) {
-  const Arr<BoundaryChain> ring{chainOf<BoundaryChain>(curves(arc({}, 2, 0.1, 6)))};
-  const Trimmed result = trim(ring, {chainOf<RiserChain>(curves(line({0, -3, 0}, {0, 3, 0})))});
+  const Arr<BoundaryChain> ring{chainOfCurves<BoundaryChain>(curves(arc({}, 2, 0.1, 6)))};
+  const Trimmed result = trim(ring, {chainOfCurves<RiserChain>(curves(line({0, -3, 0}, {0, 3, 0})))});
   expectRiser(result, {{0, -2, 0}, {0, 2, 0}});
   EXPECT_EQ(trim({}, {}).err, ErrCode::badArgument);
 }

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "Layouts.h"
 #include "Tarvek/ADumpContext.h"
+#include "layout/Layouts.h"
 
 namespace {
 

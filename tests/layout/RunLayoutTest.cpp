@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Orbisk/CurveLoop.h"
-#include "Sketches.h"
+#include "layout/Sketches.h"
 #include "layout/StairsRunLayoutInfo.h"
 
 namespace {

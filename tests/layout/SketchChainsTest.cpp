@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "Sketches.h"
-#include "support/Records.h"
+#include "fixtures/Records.h"
+#include "layout/Sketches.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "Sketches.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DocAccess.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "layout/Sketches.h"
 #include "layout/StairsRunLayoutInfo.h"
 
 namespace {

@@ -1,0 +1,179 @@
+#include "curves/CurveLoopCrossings.h"
+
+#include "Orbisk/CurveLoop.h"
+#include "Orbisk/Relations.h"
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/Vectors.h"
+#include "curves/CurveLoopPair.h"
+#include "curves/CurveLoopUtils.h"
+#include "curves/CutLineCrossings.h"
+
+namespace {
+// One of two intersected loops.
+struct Side {
+  const CurveLoop& loop;
+  bool bounded;
+
+  bool isEndCurve(int i) const { return !bounded && (i == 0 || i == loop.numCurves() - 1); }
+  bool accepts(int i, double param) const {
+    return !isEndCurve(i) || StairsGRepUtils::isParamWithinOpenEnd(loop, i, param);
+  }
+};
+
+void appendOverlaps(Arr<CurveLoopPositionPair>& records, const Side& a, int i, const Side& b, int j) {
+  const GCurve& curveA = *a.loop.getCurve(i);
+  const GCurve& curveB = *b.loop.getCurve(j);
+  for (const CurveOverlap& overlap : findCurveOverlaps(curveA, curveB, almostZero)) {
+    const XYZ startA = curveA.evaluate(overlap.onA.start), endA = curveA.evaluate(overlap.onA.end);
+    double atStartOfA = overlap.onB.start, atEndOfA = overlap.onB.end;
+    if (!vecAlmostEqual(startA, curveB.evaluate(atStartOfA))) std::swap(atStartOfA, atEndOfA);
+    if (!vecAlmostEqual(startA, curveB.evaluate(atStartOfA)) || !vecAlmostEqual(endA, curveB.evaluate(atEndOfA))) {
+      dbgWarn(__FILE__, __LINE__, "overlapping points don't equal.");
+      continue;
+    }
+    records.append({{&a.loop, i, overlap.onA.start}, {&b.loop, j, atStartOfA}});
+    records.append({{&a.loop, i, overlap.onA.end}, {&b.loop, j, atEndOfA}});
+  }
+}
+
+void appendCrossings(Arr<CurveLoopPositionPair>& records, const Side& a, int i, const Side& b, int j) {
+  const CurveMeetings meetings =
+      intersectCurves(*a.loop.getCurve(i), *b.loop.getCurve(j), !a.isEndCurve(i), !b.isEndCurve(j));
+  if (meetings.relation != CurveRelation::Points) return;
+  for (std::size_t k = 0; k < meetings.points.size(); ++k)
+    if (a.accepts(i, meetings.paramsA[k]) && b.accepts(j, meetings.paramsB[k]))
+      records.append({{&a.loop, i, meetings.paramsA[k]}, {&b.loop, j, meetings.paramsB[k]}});
+}
+
+bool lieOnOneSpot(const CurveLoopPosition& a, const CurveLoopPosition& b) {
+  return vecAlmostEqual(a.getPoint(), b.getPoint());
+}
+
+bool liesOn(const CurveLoopPosition& position, const CurveLoop& loop, int curveIndex) {
+  return position.loop == &loop && position.curveIndex == curveIndex;
+}
+
+Owner<CurveLoop> joinRanges(const Arr<CurveLoopRange>& ranges) {
+  auto joined = makeOwner<CurveLoop>();
+  for (const CurveLoopRange& range : ranges)
+    StairsGRepUtils::appendCurveLoop(joined.get(), StairsGRepUtils::extractRangeCurveLoop(range).get());
+  return joined;
+}
+}  // namespace
+
+namespace StairsGRepUtils {
+Arr<CurveLoopPositionPair> intersectCurveLoops(const CurveLoop& a, const CurveLoop& b, bool boundedA, bool boundedB,
+                                               bool withOverlaps) {
+  Arr<CurveLoopPositionPair> records;
+  if ((!boundedA && !a.isOpen()) || (!boundedB && !b.isOpen()))
+    return dbgWarnAnd(std::move(records), __FILE__, __LINE__, "invalid curve loop.");
+
+  const Side sideA{a, boundedA}, sideB{b, boundedB};
+  for (int i = 0; i < a.numCurves(); ++i) {
+    for (int j = 0; j < b.numCurves(); ++j) {
+      if (!a.getCurve(i) || !b.getCurve(j)) {
+        dbgWarn(__FILE__, __LINE__, "null curve in curve loop.");
+        continue;
+      }
+      appendCrossings(records, sideA, i, sideB, j);
+      if (withOverlaps && !sideA.isEndCurve(i) && !sideB.isEndCurve(j)) appendOverlaps(records, sideA, i, sideB, j);
+    }
+  }
+  return records;
+}
+
+Arr<CurveLoopPositionPair> intersectCurveLoopsInPlan(const CurveLoop& a, const CurveLoop& b, bool boundedA,
+                                                     bool boundedB, bool withOverlaps) {
+  if (a.isEmpty() || b.isEmpty()) return {};
+  const double height = getCurveLoopHeight(a);
+  if (getCurveLoopHeight(b) == height) return intersectCurveLoops(a, b, boundedA, boundedB, withOverlaps);
+
+  const Owner<CurveLoop> moved = copyCurveLoopAtElevation(b, height);
+  Arr<CurveLoopPositionPair> records = intersectCurveLoops(a, *moved, boundedA, boundedB, withOverlaps);
+  for (CurveLoopPositionPair& record : records) record.second.loop = &b;
+  return records;
+}
+
+CollectedCrossings collectIntersectionsOnCurve(const Arr<CurveLoopPositionPair>& records, const CurveLoop& loop,
+                                               int curveIndex) {
+  CollectedCrossings found;
+  for (const CurveLoopPositionPair& record : records) {
+    const bool isFirst = liesOn(record.first, loop, curveIndex);
+    if (!isFirst && !liesOn(record.second, loop, curveIndex)) continue;
+    found.records.append(record);
+    found.onLoop.append(isFirst ? record.first : record.second);
+    found.onOther.append(isFirst ? record.second : record.first);
+  }
+  return found;
+}
+
+CollectedCrossings collectIntersectionsOnCurveLoop(const Arr<CurveLoopPositionPair>& records, const CurveLoop& loop) {
+  CollectedCrossings all;
+  for (int i = 0; i < loop.numCurves(); ++i) {
+    const CollectedCrossings onCurve = collectIntersectionsOnCurve(records, loop, i);
+    all.records.insert(all.records.end(), onCurve.records.begin(), onCurve.records.end());
+    all.onLoop.insert(all.onLoop.end(), onCurve.onLoop.begin(), onCurve.onLoop.end());
+    all.onOther.insert(all.onOther.end(), onCurve.onOther.begin(), onCurve.onOther.end());
+  }
+  return all;
+}
+
+bool isParamWithinOpenEnd(const CurveLoop& loop, int curveIndex, double param) {
+  if (!loop.isOpen() || !loop.getCurveArray().isValidIndex(curveIndex))
+    return dbgWarnAnd(false, __FILE__, __LINE__, "invalid parameters");
+  const GCurve* curve = loop.getCurve(curveIndex);
+  const bool isFirst = curveIndex == 0, isLast = curveIndex == loop.numCurves() - 1;
+  if (!curve && (isFirst || isLast))
+    return dbgWarnAnd(false, __FILE__, __LINE__,
+                      isFirst ? "first curve of curve loop is null." : "last cure of curve loop is null.");
+  return (isFirst && param < curve->getEndParam(1) + almostZero) ||
+         (isLast && param > curve->getEndParam(0) - almostZero);
+}
+
+Arr<CurveLoopRange> findRangesWithoutOverlap(const CurveLoop& loop, const CurveLoop& other) {
+  Arr<CurveLoopRange> ranges;
+  const auto add = [&](const CurveLoopPosition& from, const CurveLoopPosition& to) {
+    if (!from.isBefore(to)) return;
+    if (!ranges.empty() && lieOnOneSpot(ranges.back().end, from))
+      ranges.back().end = to;
+    else
+      ranges.append({from, to, true});
+  };
+
+  for (int i = 0; i < loop.numCurves(); ++i) {
+    const GCurve* curve = loop.getCurve(i);
+    if (!curve) continue;
+    std::vector<Interval> covered;
+    for (const auto& otherCurve : other.getCurveArray()) {
+      if (!otherCurve) continue;
+      for (const CurveOverlap& overlap : findCurveOverlaps(*curve, *otherCurve, shortCurveTolerance))
+        covered.push_back(overlap.onA);
+    }
+    std::sort(covered.begin(), covered.end(), [](const Interval& a, const Interval& b) { return a.start < b.start; });
+
+    // Covered stretches may lie within each other, so the free part never begins before the furthest end so far.
+    double freeFrom = curve->getEndParam(0);
+    for (const Interval& stretch : covered) {
+      add({&loop, i, freeFrom}, {&loop, i, stretch.start});
+      freeFrom = std::max(freeFrom, stretch.end);
+    }
+    add({&loop, i, freeFrom}, {&loop, i, curve->getEndParam(1)});
+  }
+  return ranges;
+}
+
+Owner<CurveLoop> splitCurveLoopByOverlaps(const CurveLoop& loop, const CurveLoop& other) {
+  const Arr<CurveLoopRange> ranges = findRangesWithoutOverlap(loop, other);
+  return ranges.empty() ? nullptr : joinRanges(ranges);
+}
+
+Owner<CurveLoopPair> removeOverlapsFromCurveLoopPair(const CurveLoopPair& pair, const CurveLoop* other) {
+  if (!pair.first || !pair.second || !other) return pair.clone();
+  const Owner<CurveLoop> lifted = copyCurveLoopAtElevation(*other, getCurveLoopHeight(*pair.first));
+  const Arr<CurveLoopRange> ranges = findRangesWithoutOverlap(*pair.first, *lifted);
+  if (ranges.empty()) return nullptr;
+  Arr<CurveLoopRange> rangesIn3D;
+  for (const CurveLoopRange& range : ranges) rangesIn3D.append(liftRangeTo3DLoop(range, pair));
+  return makeOwner<CurveLoopPair>(joinRanges(ranges), joinRanges(rangesIn3D));
+}
+}  // namespace StairsGRepUtils

@@ -1,0 +1,122 @@
+#include "curves/CurveLoopUtils.h"
+
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/Vectors.h"
+
+namespace StairsGRepUtils {
+const GCurve* getCurveLoopEndCurve(const CurveLoop& loop, int end) {
+  if (loop.isEmpty()) return dbgWarnAnd<const GCurve*>(nullptr, __FILE__, __LINE__, "invalid parameter.");
+  if (end != 0 && end != 1) dbgWarn(__FILE__, __LINE__, "bad parameter");
+  return end == 1 ? loop.last() : loop.first();
+}
+
+double getCurveLoopEndParam(const CurveLoop& loop, int end) {
+  const GCurve* curve = getCurveLoopEndCurve(loop, end);
+  return curve ? curve->getEndParam(end == 1) : dbgWarnAnd(0.0, __FILE__, __LINE__, "null curve in curve loop");
+}
+
+XYZ getCurveLoopEndXYZ(const CurveLoop& loop, int end) {
+  const GCurve* curve = getCurveLoopEndCurve(loop, end);
+  return curve ? curve->getEnd(end == 1) : dbgWarnAnd(XYZ(), __FILE__, __LINE__, "null curve in curve loop");
+}
+
+CurveId getCurveId(const CurveLoop& loop) {
+  const GCurve* curve = loop.first();
+  return curve ? curve->getId() : noCurveId;
+}
+
+Owner<CurveLoop> copyCurveLoopAtElevation(const CurveLoop& loop, double elevation) {
+  Owner<CurveLoop> copy = loop.copy();
+  moveCurveLoopToElevation(copy.get(), elevation);
+  return copy;
+}
+
+Owner<CurveLoop> offsetCurveLoop(const CurveLoop& loop, double distance, const XYZ& referenceDirection) {
+  if (std::abs(distance) <= almostZero) return loop.copy();
+  auto result = makeOwner<CurveLoop>();
+  for (const auto& curve : loop.getCurveArray()) {
+    if (!curve) continue;
+    Owner<GCurve> moved = curve->offset(distance, referenceDirection);
+    if (!moved) return nullptr;
+    result->append(std::move(moved));
+  }
+  TrimCurvesOptions options;
+  options.joinWhatCannotMeet = true;
+  if (result->trimCurvesToNbrs(options, nullptr, !loop.isOpen()) != ErrCode::ok) return nullptr;
+  result->updateOpenStatus();
+  return result;
+}
+
+bool makeCounterClockwise(CurveLoop& loop, const XYZ& axis) {
+  bool undecided = false;
+  if (loop.isCCW(axis, &undecided)) return true;
+  if (undecided) return false;
+  loop.flip();
+  return true;
+}
+
+void appendCurveLoop(CurveLoop* target, const CurveLoop* source) {
+  if (!target || !source) return;
+  for (const auto& curve : source->getCurveArray())
+    if (curve) target->appendCopy(*curve);
+}
+
+void appendCurveLoopClosingGap(CurveLoop* target, const CurveLoop* source) {
+  if (!target || !source) return;
+  if (!target->isEmpty() && !source->isEmpty()) {
+    const XYZ from = getCurveLoopEndXYZ(*target, 1), to = getCurveLoopEndXYZ(*source, 0);
+    if (!vecAlmostEqual(from, to)) target->append(makeOwner<GLine>(from, to));
+  }
+  appendCurveLoop(target, source);
+}
+
+Owner<CurveLoop> makeOutlineLoop(const CurveLoop* left, const CurveLoop* right, const CurveLoop* front,
+                                 const CurveLoop* back) {
+  auto outline = makeOwner<CurveLoop>();
+  for (const CurveLoop* side : {front, right, back, left}) appendCurveLoopClosingGap(outline.get(), side);
+  if (outline->numCurves() > 1) {
+    const auto [start, end] = getCurveLoopEndXYZs(*outline);
+    if (!vecAlmostEqual(start, end)) outline->append(makeOwner<GLine>(end, start));
+  }
+  outline->updateOpenStatus();
+  outline->aggregateAdjacentCurves();
+  if (!outline->isOpen()) makeCounterClockwise(*outline);
+  return outline;
+}
+
+const GCurve* findNearestCurveByPoint(const CurveLoop& loop, const XYZ& point) {
+  const GCurve* nearest = nullptr;
+  double least = 0;
+  for (const auto& curve : loop.getCurveArray()) {
+    if (!curve) continue;
+    const double distance = curve->closestPoint(point, false).distance;
+    if (nearest && distance >= least) continue;
+    nearest = curve.get();
+    least = distance;
+  }
+  return nearest;
+}
+
+std::optional<CurveLoopPosition> findCurveIndexContainingPoint(const XYZ& point, const CurveLoop& loop) {
+  for (int i = 0; i < loop.numCurves(); ++i) {
+    const GCurve* curve = loop.getCurve(i);
+    if (!curve) continue;
+    const auto foot = curve->projectPoint(atHeight(point, curve->getEnd(0).z));
+    if (foot && foot->within && foot->distance < almostZero) return CurveLoopPosition(&loop, i, foot->param);
+  }
+  return std::nullopt;
+}
+}  // namespace StairsGRepUtils
+
+double getMaxDistanceFromPointToCurveLoop(const CurveLoop& loop, const XYZ& point, double maximumSoFar) {
+  constexpr double chordTolerance = vertexTolerance;
+  for (const auto& curve : loop.getCurveArray()) {
+    if (!curve) continue;
+    const auto samples = static_cast<int>(curve->tessellate(chordTolerance).size());
+    for (int k = 0; k <= samples; ++k) {
+      const double distance = vecLength2d(curve->evaluate(static_cast<double>(k) / samples, true) - point);
+      if (distance > maximumSoFar + almostZero) maximumSoFar = distance;
+    }
+  }
+  return maximumSoFar;
+}

@@ -1,0 +1,44 @@
+#pragma once
+#include <array>
+
+#include "Orbisk/CurveLoop.h"
+#include "curves/CurveComparison.h"
+#include "curves/CurveLoopPosition.h"
+
+namespace StairsGRepUtils {
+// End 0 is the start of the first curve, end 1 the end of the last one.
+const GCurve* getCurveLoopEndCurve(const CurveLoop& loop, int end);
+double getCurveLoopEndParam(const CurveLoop& loop, int end);
+XYZ getCurveLoopEndXYZ(const CurveLoop& loop, int end);
+inline std::array<XYZ, 2> getCurveLoopEndXYZs(const CurveLoop& loop) {
+  return {getCurveLoopEndXYZ(loop, 0), getCurveLoopEndXYZ(loop, 1)};
+}
+// The z of the start point: the elevation of a level loop.
+inline double getCurveLoopHeight(const CurveLoop& loop) { return getCurveLoopEndXYZ(loop, 0).z; }
+// Of the first curve; none without one.
+CurveId getCurveId(const CurveLoop& loop);
+
+using StairsRailingGeometryUtils::moveCurveLoopToElevation;
+Owner<CurveLoop> copyCurveLoopAtElevation(const CurveLoop& loop, double elevation);
+
+// Side and sign as of GCurve::offset. None when a curve cannot be offset.
+Owner<CurveLoop> offsetCurveLoop(const CurveLoop& loop, double distance, const XYZ& referenceDirection);
+// Turns the loop counter-clockwise about the axis. False, and unchanged, when it encloses no area.
+bool makeCounterClockwise(CurveLoop& loop, const XYZ& axis = {0, 0, 1});
+
+// Appends copies, ids kept. Missing loops and curves are passed over.
+void appendCurveLoop(CurveLoop* target, const CurveLoop* source);
+// The same, with a line without id before them where they do not start at the target's end.
+void appendCurveLoopClosingGap(CurveLoop* target, const CurveLoop* source);
+// The outline along front, right, back and left side, each of which may be missing; gaps are closed by lines. The sides
+// run one after the other. A closed outline is counter-clockwise.
+Owner<CurveLoop> makeOutlineLoop(const CurveLoop* left, const CurveLoop* right, const CurveLoop* front,
+                                 const CurveLoop* back);
+
+const GCurve* findNearestCurveByPoint(const CurveLoop& loop, const XYZ& point);
+// The first curve on which the point lies in plan.
+std::optional<CurveLoopPosition> findCurveIndexContainingPoint(const XYZ& point, const CurveLoop& loop);
+}  // namespace StairsGRepUtils
+
+// The largest plan distance from the point to samples of the loop's curves, or the given one when that is larger.
+double getMaxDistanceFromPointToCurveLoop(const CurveLoop& loop, const XYZ& point, double maximumSoFar = 0);

@@ -1,0 +1,172 @@
+#include "curves/CutLineCrossings.h"
+
+#include "Orbisk/Relations.h"
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/Vectors.h"
+#include "curves/CurveLoopCrossings.h"
+#include "curves/CurveLoopPair.h"
+#include "curves/CurveLoopUtils.h"
+
+using namespace StairsGRepUtils;
+
+namespace {
+// Of the turns of a helix the one nearest to one of its ends counts. Beyond the plan curve the helix is searched over a
+// full turn.
+std::optional<double> findParamOnHelix(const GLine& vertical, const GCurve& helix, const GCurve& planCurve,
+                                       bool withinPlanCurve) {
+  const auto [start, end] = helix.getEndParams();
+  Owner<GCurve> reach = helix.copy();
+  const double missing = twoPi - (end - start);
+  if (!withinPlanCurve && missing > 0) reach->boundCurve(start - missing / 2, end + missing / 2);
+  if (reach->isDegenerate(almostZero))
+    return curveHasEndsInPlan(planCurve, *reach) ? std::optional(start) : std::nullopt;
+
+  const CurveMeetings meetings = intersectCurves(vertical, *reach, false, true);
+  if (meetings.relation != CurveRelation::Points) return std::nullopt;
+  const auto distanceToEnd = [&](double param) { return std::min(std::abs(param - start), std::abs(param - end)); };
+  std::optional<double> chosen;
+  for (const double param : meetings.paramsB)
+    if (!chosen || distanceToEnd(param) < distanceToEnd(*chosen) + almostZero) chosen = param;
+  return chosen;
+}
+
+std::optional<double> findParamOnCurve(const GLine& vertical, const GCurve& curve, bool bounded) {
+  const CurveMeetings meetings = intersectCurves(vertical, curve, false, bounded);
+  if (meetings.relation != CurveRelation::Points || meetings.count() != 1) return std::nullopt;
+  return meetings.paramsB.front();
+}
+
+// A single curve becomes two halves, so that each end can be fitted on its own.
+bool splitSingleCurve(CurveLoop& loop) {
+  if (loop.numCurves() != 1) return true;
+  GCurve* curve = loop.first();
+  if (!curve) return false;
+  const double middle = curve->rawParam(0.5);
+  Owner<GCurve> secondHalf = curve->copy();
+  curve->setEndParam(1, middle);
+  secondHalf->setEndParam(0, middle);
+  loop.append(std::move(secondHalf));
+  return true;
+}
+
+// Where an end curve of the shape meets the boundaries, nearest to the elevation.
+std::optional<CurveLoopPosition> findEndOnBoundaries(const CurveLoop& shape, int curveIndex, double elevation,
+                                                     const CurveLoopPair& left, const CurveLoopPair& right) {
+  Arr<CurveLoopPosition> onShape, on3DLoops;
+  for (const CurveLoopPair* side : {&left, &right}) {
+    const Owner<CurveLoop> boundary = copyCurveLoopAtElevation(*side->first, elevation);
+    const auto records = intersectCurveLoops(shape, *boundary, false, false, false);
+    if (records.empty()) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "no intersection");
+    const CollectedCrossings crossings = collectIntersectionsOnCurve(records, shape, curveIndex);
+    const auto chosen = findPlanPositionNearestElevation(crossings.onOther, *side->second, elevation);
+    if (!chosen) continue;
+    onShape.append(crossings.onLoop[static_cast<std::size_t>(chosen->planIndex)]);
+    on3DLoops.append(chosen->on3DLoop);
+  }
+  if (on3DLoops.empty()) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "no intersection");
+  return onShape[static_cast<std::size_t>(findPositionNearestElevation(on3DLoops, elevation))];
+}
+}  // namespace
+
+int findPositionNearestElevation(const Arr<CurveLoopPosition>& positions, double elevation) {
+  if (positions.empty()) return dbgWarnAnd(-1, __FILE__, __LINE__, "invalid parameters");
+  int nearest = -1;
+  double least = 0;
+  for (int i = 0; i < positions.count(); ++i) {
+    const double distance = std::abs(positions[static_cast<std::size_t>(i)].getPoint().z - elevation);
+    if (nearest >= 0 && distance >= least - almostZero) continue;
+    nearest = i;
+    least = distance;
+  }
+  return nearest;
+}
+
+std::optional<CurveLoopPosition> liftPositionTo3DLoop(const CurveLoopPosition& onPlanLoop, const CurveLoop& loop3D) {
+  const int i = onPlanLoop.curveIndex;
+  if (!loop3D.getCurveArray().isValidIndex(i)) return std::nullopt;
+  const GCurve* planCurve = onPlanLoop.getCurve();
+  const GCurve* curve3D = loop3D.getCurve(i);
+  if (!planCurve || !curve3D) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "null curve");
+
+  const GLine vertical = GLine::unbounded(planCurve->evaluate(onPlanLoop.param), zAxis);
+  const bool within = planCurve->isParamWithin(onPlanLoop.param);
+  const auto param = curve3D->curveType() == CurveType::CylindricalHelix
+                         ? findParamOnHelix(vertical, *curve3D, *planCurve, within)
+                         : findParamOnCurve(vertical, *curve3D, within);
+  if (!param) return std::nullopt;
+  return CurveLoopPosition(&loop3D, i, *param);
+}
+
+LiftedPositions liftPositionsTo3DLoop(const Arr<CurveLoopPosition>& onPlanLoop, const CurveLoop& loop3D) {
+  LiftedPositions lifted;
+  for (int i = 0; i < onPlanLoop.count(); ++i) {
+    const auto position = liftPositionTo3DLoop(onPlanLoop[static_cast<std::size_t>(i)], loop3D);
+    if (!position) {
+      dbgWarn(__FILE__, __LINE__, "cannot find 3d point");
+      continue;
+    }
+    lifted.positions.append(*position);
+    lifted.planIndexes.append(i);
+  }
+  return lifted;
+}
+
+std::optional<LiftedCrossing> findPlanPositionNearestElevation(const Arr<CurveLoopPosition>& onPlanLoop,
+                                                               const CurveLoop& loop3D, double elevation) {
+  const LiftedPositions lifted = liftPositionsTo3DLoop(onPlanLoop, loop3D);
+  if (lifted.positions.empty()) return std::nullopt;
+  const auto chosen = static_cast<std::size_t>(findPositionNearestElevation(lifted.positions, elevation));
+  return LiftedCrossing{lifted.planIndexes[chosen], lifted.positions[chosen]};
+}
+
+CurveLoopRange liftRangeTo3DLoop(const CurveLoopRange& range, const CurveLoopPair& pair) {
+  if (!range.isForward() || !pair.isValid() || range.start.loop != pair.first.get())
+    return dbgWarnAnd(CurveLoopRange(), __FILE__, __LINE__, "invalid parameters");
+  const auto start = liftPositionTo3DLoop(range.start, *pair.second);
+  const auto end = liftPositionTo3DLoop(range.end, *pair.second);
+  return start && end ? CurveLoopRange{*start, *end, true} : CurveLoopRange();
+}
+
+std::optional<LoopPairCrossing> intersectLoopWithLoopPair(const CurveLoop& loop, const CurveLoopPair& pair,
+                                                          bool loopBounded, bool pairBounded) {
+  if (loop.isEmpty() || !pair.isValid()) return std::nullopt;
+  const CollectedCrossings crossings = collectIntersectionsOnCurveLoop(
+      intersectCurveLoopsInPlan(loop, *pair.first, loopBounded, pairBounded, false), loop);
+  LiftedPositions lifted = liftPositionsTo3DLoop(crossings.onOther, *pair.second);
+  if (lifted.positions.empty()) return std::nullopt;
+
+  const int index = findPositionNearestElevation(lifted.positions, getCurveLoopHeight(loop));
+  const auto inPlan = static_cast<std::size_t>(lifted.planIndexes[static_cast<std::size_t>(index)]);
+  const CurveLoopPosition on3DLoop = lifted.positions[static_cast<std::size_t>(index)];
+  return LoopPairCrossing{crossings.onLoop[inPlan], crossings.onOther[inPlan], on3DLoop, std::move(lifted.positions),
+                          index};
+}
+
+Owner<GLine> trimCutLineToRunBoundaries(const GLine& line, const CurveLoopPair& first, const CurveLoopPair& second) {
+  if (!first.isValid() || !second.isValid()) return nullptr;
+  CurveLoop loop;
+  loop.appendCopy(line);
+  const auto onFirst = intersectLoopWithLoopPair(loop, first, false, true);
+  const auto onSecond = intersectLoopWithLoopPair(loop, second, false, true);
+  if (!onFirst || !onSecond)
+    return dbgWarnAnd(Owner<GLine>(), __FILE__, __LINE__, "cut line doesn't intersect with boundary");
+  XYZ start = onFirst->onLoop.getPoint(), end = onSecond->onLoop.getPoint();
+  if (onSecond->onLoop.param < onFirst->onLoop.param) std::swap(start, end);
+  return makeOwner<GLine>(start, end);
+}
+
+Owner<CurveLoop> fitShapeToBoundaries(const CurveLoop& shape, double elevation, const CurveLoopPair& left,
+                                      const CurveLoopPair& right) {
+  if (!left.isValid() || !right.isValid())
+    return dbgWarnAnd(Owner<CurveLoop>(), __FILE__, __LINE__, "Invalid parameters");
+  Owner<CurveLoop> fitted = shape.copy();
+  if (!splitSingleCurve(*fitted)) return dbgWarnAnd(Owner<CurveLoop>(), __FILE__, __LINE__, "null curve in curve loop");
+  for (const int end : {0, 1}) {
+    const int curveIndex = end == 0 ? 0 : fitted->numCurves() - 1;
+    const auto position = findEndOnBoundaries(*fitted, curveIndex, elevation, left, right);
+    if (!position) return nullptr;
+    fitted = extractCurveLoopBetween(*position, {*fitted, 1 - end});
+  }
+  fitted->aggregateAdjacentCurves();
+  return fitted;
+}

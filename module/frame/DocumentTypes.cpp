@@ -1,0 +1,35 @@
+#include "frame/DocumentTypes.h"
+
+#include "TolvaneDB/ElementTracking.h"
+
+bool addType(ADocument& document, Owner<ElementType> type, const ResourceId& name) {
+  AString text;
+  text.loadString(name);
+  type->setName(text);
+  const ElementId id = document.addSymbol(std::move(type));
+  return id.isValid() && document.addDetermStepsToRegen(document.getElement(id)) == ErrCode::ok;
+}
+
+static ElementTracking* getTracking(const ADocument* document) {
+  auto* tracking = document ? as<ElementTracking>(document->getAppInfo(AppInfoType::elementTracking)) : nullptr;
+  if (!tracking) dbgWarn(__FILE__, __LINE__, "Fail to get ElementTracking");
+  return tracking;
+}
+
+ElementTracking* getOrCreateElementTracking(ADocument* document, int infoType) {
+  if (!document->getAppInfo(infoType)) document->addAppInfo(makeOwner<ElementTracking>());
+  return as<ElementTracking>(document->getAppInfo(infoType));
+}
+
+bool trackTypes(ADocument* document, const TypeKind& kind) {
+  ElementTracking* tracking = getTracking(document);
+  if (!tracking) return false;
+  tracking->trackElementType(kind.category);
+  tracking->updateTracking();
+  return true;
+}
+
+ElementIdSet getTrackedTypes(const ADocument* document, const TypeKind& kind) {
+  const ElementTracking* tracking = getTracking(document);
+  return tracking ? tracking->getAllOpenedElemsOfType(kind.category).value_or(ElementIdSet()) : ElementIdSet();
+}

@@ -1,0 +1,38 @@
+#pragma once
+#include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/ElementType.h"
+#include "frame/TypeKind.h"
+
+class ElementTracking;
+
+// Making and finding the types of a document.
+
+// Puts a new type into the document under the name of the resource and queues its first steps; false when the document
+// does not take it.
+bool addType(ADocument& document, Owner<ElementType> type, const ResourceId& name);
+
+// Null, after a debug warning, without a document or when it takes nothing.
+template <class T>
+T* createType(ADocument* document, const ResourceId& name) {
+  if (!document) return dbgWarnAnd<T*>(nullptr, __FILE__, __LINE__, "Should not happen.");
+  auto type = makeOwner<T>(ControlledDocAccess(document));
+  T* const created = type.get();
+  return addType(*document, std::move(type), name) ? created
+                                                   : dbgWarnAnd<T*>(nullptr, __FILE__, __LINE__, "Should not happen");
+}
+
+// Documents of older releases may lack their element tracking.
+ElementTracking* getOrCreateElementTracking(ADocument* document, int infoType);
+// From now on the document knows which types of the kind it holds; false, after a debug warning, when it cannot.
+bool trackTypes(ADocument* document, const TypeKind& kind);
+// In ascending order; none while the kind is not tracked.
+ElementIdSet getTrackedTypes(const ADocument* document, const TypeKind& kind);
+
+// The oldest type of the kind that is a T and passes the test; invalid when there is none.
+template <class T, class Test>
+ElementId findFirstType(const ADocument* document, const TypeKind& kind, const Test& test) {
+  for (ElementId id : getTrackedTypes(document, kind))
+    if (const T* type = document->get<T>(id); type && test(*type)) return id;
+  return invalidElementId;
+}

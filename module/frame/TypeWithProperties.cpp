@@ -1,0 +1,128 @@
+#include "frame/TypeWithProperties.h"
+
+#include "Tarvek/ADumpContext.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DeletionArgs.h"
+
+// -- Setters
+
+const TypeProperty& TypeWithProperties::propertyOf(const void* field) const {
+  return getProperties().ofField(static_cast<const char*>(field) - reinterpret_cast<const char*>(this));
+}
+
+Err TypeWithProperties::setChecked(const FunctionId& operation, const TypeProperty& property,
+                                   const ParameterValue& value) {
+  for (const TypeProperty::Check& check : property.checks) check(checks(operation), *this, value);
+  return property.store(*this, value);
+}
+
+// -- Parameters
+
+void TypeWithProperties::listProperties(Arr<ElementId>& ids) const {
+  for (const TypeProperty& property : getProperties().rows())
+    if (!property.isListed || property.isListed(*this)) ids.append(property.parameter);
+}
+
+void TypeWithProperties::listParams(Arr<ElementId>& ids) const {
+  listProperties(ids);
+  ElementType::listParams(ids);
+}
+
+Owner<ParameterValue> TypeWithProperties::getParameterValueImpl(ElementId id) const {
+  const TypeProperty* property = getProperties().find(id);
+  if (!property || !property->isAnswered || !property->read) return ElementType::getParameterValueImpl(id);
+  return makeOwner<ParameterValue>(property->read(*this));
+}
+
+Err TypeWithProperties::setParameterValueImpl(ElementId id, const ParameterValue& value) {
+  const TypeProperty* property = getProperties().find(id);
+  if (!property || !property->isAnswered || !property->store || !(value.*property->isRightKind)())
+    return ElementType::setParameterValueImpl(id, value);
+  return setChecked(FUNCTION_ID, *property, value);
+}
+
+bool TypeWithProperties::isParameterModifiableImpl(ElementId id) const {
+  const TypeProperty* property = getProperties().find(id);
+  if (property && property->isModifiable && !property->isModifiable(*this)) return false;
+  return ElementType::isParameterModifiableImpl(id);
+}
+
+// -- References
+
+void TypeWithProperties::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                                            ElementIdSet* weak) const {
+  using Reference = TypeProperty::Reference;
+  for (const TypeProperty& property : getProperties().rows()) {
+    if (property.reference == Reference::None) continue;
+    const ElementId id = property.id(const_cast<TypeWithProperties&>(*this));
+    const bool isStrong = property.reference == Reference::DiesWith ||
+                          (property.reference == Reference::ClearedButCopied && args.getForCopy());
+    if (ElementIdSet* parents = isStrong ? strong : weak; parents && id.isValid()) parents->insert(id);
+  }
+  ElementType::addDeletionParents(args, strong, sets, weak);
+}
+
+void TypeWithProperties::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                                           ADocument* document) {
+  using Reference = TypeProperty::Reference;
+  for (const TypeProperty& property : getProperties().rows()) {
+    if (property.reference == Reference::None || property.reference == Reference::DiesWith) continue;
+    if (ElementId& id = property.id(*this); id.isValid() && isDeleted(id)) put(id, invalidElementId);
+  }
+  ElementType::updateForDeletion(args, isDeleted, document);
+}
+
+// -- What the host's lists ask
+
+void TypeWithProperties::appendParameterAtoms(Arr<Atom>& atoms, std::initializer_list<std::int64_t> parameters) const {
+  for (std::int64_t parameter : parameters) atoms.append({AtomKind::parameter, getId(), parameter});
+}
+
+// Stored types are kept out of views of this type, transient ones are not.
+RejectedViewRules TypeWithProperties::getRejectedViewRules() const {
+  constexpr int viewType = 7;
+  RejectedViewRules rules = ElementType::getRejectedViewRules();
+  if (rules.viewTypeIsInRange(viewType)) rules.setBit(viewType, !isTransient());
+  return rules;
+}
+
+void TypeWithProperties::getFamilyNameAndPartitionType(AString& name, int* partitionType,
+                                                       TransferStandardsOptions* options) const {
+  const std::optional<Family> family = getFamily();
+  if (!family) return;
+  name.loadString(family->name);
+  if (partitionType) *partitionType = family->partition;
+  if (options) options->isTransferable = true;
+}
+
+int TypeWithProperties::getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const {
+  const TypeKind& kind = getKind();
+  if (kind.placementCommand < 0 || !document->inStairsEditMode())
+    return ElementType::getCreateInstanceCommand(document, preparer);
+  preparer = makeOwner<InstancePreparer>(kind.group, getId());
+  return kind.placementCommand;
+}
+
+void TypeWithProperties::dumpElem(ADumpContext& context) const {
+  context.print("\n-------------------------------------------------\n");
+  ElementType::dumpElem(context);
+}
+
+// -- The table
+
+const TypeProperty* TypeProperties::find(ElementId parameter) const {
+  const auto at =
+      std::find_if(m_rows.begin(), m_rows.end(), [=](const auto& row) { return row.parameter == parameter; });
+  return at == m_rows.end() ? nullptr : &*at;
+}
+
+const TypeProperty& TypeProperties::ofField(std::ptrdiff_t offset) const {
+  const auto at = std::find_if(m_rows.begin(), m_rows.end(), [=](const auto& row) { return row.offset == offset; });
+  if (at == m_rows.end()) fatalAssert(__LINE__, "TypeProperties");
+  return *at;
+}
+
+void TypeProperties::addDefinitions(ParamTable& table) const {
+  for (const TypeProperty& row : m_rows)
+    if (row.define) table.addParam(row.define(row.parameter));
+}

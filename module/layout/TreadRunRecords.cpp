@@ -1,0 +1,75 @@
+#include "layout/TreadRunRecords.h"
+
+namespace {
+constexpr double sameDirection = pi / 1800;  // radians
+
+void makeTreads(const ControlledDocAccess& access, const TreadRunSource& source, OwnerArr<StairsTreadInfo>& treads) {
+  const GLine* previousEndLine = nullptr;
+  for (int i = 0; i + 1 < source.risers.count(); ++i) {
+    treads.append(makeOwner<StairsTreadInfo>(access, source.risers[i], source.risers[i + 1], source.heightAtRiser(i),
+                                             source.leftBdry, source.rightBdry, source.treadDepth, source.riserHeight,
+                                             source.spiral, previousEndLine));
+    previousEndLine = treads.back()->m_endLine.get();
+  }
+}
+
+void makeRuns(const TreadRunSource& source, OwnerArr<StairsTreadInfo>& treads, OwnerArr<StairsRunInfo>& runs) {
+  for (int i = 0; i < treads.count(); ++i) {
+    StairsTreadInfo& tread = *treads[static_cast<std::size_t>(i)];
+    if (tread.m_treadType == StairsTreadType::None) continue;
+    StairsRunInfo* run = runs.empty() ? nullptr : runs.back().get();
+    const bool mustMatch = source.separateFirstAndLast && (i == 1 || i + 1 == treads.count());
+    if (run && run->tryAddTreadInfo(
+                   &tread, i, source.treadDepth, source.riserHeight, source.stairsVersion,
+                   mustMatch ? std::tan(sameDirection) * source.riserHeight : source.riserHeight / run->m_slope * 0.25))
+      run->addTreadInfo(tread, i, source.riserHeight, source.stairsVersion);
+    else
+      runs.append(makeOwner<StairsRunInfo>(tread, i));
+    tread.m_runNum = runs.count() - 1;
+  }
+}
+
+// A step of its own with neither the depth nor the pitch of its neighbours carries no slope.
+void flattenOddSteps(const TreadRunSource& source, OwnerArr<StairsTreadInfo>& treads, OwnerArr<StairsRunInfo>& runs) {
+  for (auto& run : runs) {
+    if (run->m_runType == StairsRunInfoType::Flat || run->m_lastRiser - run->m_firstRiser >= 2) continue;
+    if (source.stairsVersion >= 7 && run->m_runType == StairsRunInfoType::Spiral) {
+      const UV &low = run->m_bndBox.getMin(), &high = run->m_bndBox.getMax();  // radius and angle
+      if (source.treadDepth * 1.75 > (high.v - low.v) * (low.u + high.u) / 2) continue;
+    }
+    StairsTreadInfo& tread = *treads[static_cast<std::size_t>(run->m_firstRiser)];
+    if (tread.m_treadType != StairsTreadType::Other) continue;
+    setRunInfoElevationAndType(*run, source.heightAtRiser(run->m_firstRiser));
+    tread.m_runType = StairsRunInfoType::Flat;
+  }
+}
+
+// Treads without a depth belong to the run beside them.
+void attachEmptyTreads(OwnerArr<StairsTreadInfo>& treads, OwnerArr<StairsRunInfo>& runs) {
+  for (int i = 0; i < treads.count(); ++i) {
+    StairsTreadInfo& tread = *treads[static_cast<std::size_t>(i)];
+    if (tread.m_treadType != StairsTreadType::None) continue;
+    if (i == 0) {
+      tread.m_runNum = 0;
+      runs.front()->m_firstRiser = 0;
+    } else {
+      tread.m_runNum = i + 1 == treads.count() ? runs.count() - 1 : treads[static_cast<std::size_t>(i - 1)]->m_runNum;
+      int& lastRiser = runs[static_cast<std::size_t>(tread.m_runNum)]->m_lastRiser;
+      lastRiser = std::max(lastRiser, i + 1);
+    }
+  }
+}
+}  // namespace
+
+Err computeTreadRunRecords(const ControlledDocAccess& access, const TreadRunSource& source,
+                           OwnerArr<StairsTreadInfo>& treads, OwnerArr<StairsRunInfo>& runs) {
+  treads.clear();
+  runs.clear();
+  if (source.risers.count() < 2) return ErrCode::failed;
+  makeTreads(access, source, treads);
+  makeRuns(source, treads, runs);
+  if (runs.empty()) return ErrCode::failed;
+  flattenOddSteps(source, treads, runs);
+  attachEmptyTreads(treads, runs);
+  return ErrCode::ok;
+}

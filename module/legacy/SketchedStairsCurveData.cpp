@@ -1,9 +1,0 @@
-#include "legacy/SketchedStairsCurveData.h"
-
-#include "Tarvek/Checks.h"
-
-SketchedStairsCurveData::SketchedStairsCurveData(const GCurve* boundaryCurve, double height, Slope slopeType)
-    : m_height(height), m_slopeType(slopeType) {
-  checks(FUNCTION_ID).notNull(boundaryCurve, "boundaryCurve").inEnum<SketchedCurveSlopeOption>(slopeType, "slopeType");
-  m_boundaryCurve = boundaryCurve->copy();
-}

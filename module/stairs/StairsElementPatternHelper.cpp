@@ -1,5 +1,0 @@
-#include "stairs/StairsElementPatternHelper.h"
-
-#include "Tarvek/ADDTable.h"
-
-RUNTIME_CLASS_IMPL(StairsElementPatternHelper, 0)

@@ -1,0 +1,68 @@
+#include "stairs/component/ComponentCopying.h"
+
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/GroupHelper.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/element/StairsEditModeMgr.h"
+
+PasteHelper* StairsRunAndLanding::getPasteHelper() { return keepHelper<StairsRunAndLandingPasteHelper>(); }
+PartitionHelper* StairsRunAndLanding::getPartitionHelper() { return keepHelper<StairsRunAndLandingPartitionHelper>(); }
+
+StairsRunAndLanding& StairsRunAndLandingPasteHelper::component() const {
+  return static_cast<StairsRunAndLanding&>(*getElement());
+}
+
+bool StairsRunAndLandingPasteHelper::canCopyInternal(const PickPredicate& copied, ResourceId* reason,
+                                                     CanCopyArgs* args) const {
+  const ElementId stairsId = component().getStairsId();
+  if (isStairsInEditing(component().getDocument(), stairsId)) return PasteHelper::canCopyInternal(copied, reason, args);
+  if (copied.isPicked(stairsId) || !copied.isPicked(component().getId())) return true;
+  if (args) args->isCopyable = false;
+  return false;
+}
+
+Err StairsRunAndLandingPasteHelper::updateAfterPasteInto(ADocument* document, const ElementIdSet& copies,
+                                                         const ElementIdSet&, const UpdateAfterPasteArgs&) {
+  const ElementId stairsId = component().getStairsId();
+  if (copies.contains(stairsId)) return ErrCode::ok;
+  // The neighbours that stayed behind are joined with the original.
+  for (const StairsLogicJoin& join : component().getConnections())
+    if (!copies.contains(join.getPeerElementId())) component().getLogicJoinInfoFW().removeOneJoin(join);
+  return replaceDummyParents(document, {stairsId}, nullptr);
+}
+
+void StairsRunAndLandingPasteHelper::addDummyParents(ElementIdSet* parents) const {
+  const ADocument* document = component().getDocument();
+  if (parents && document && document->inStairsEditMode() && component().getStairsId().isValid())
+    parents->insert(component().getStairsId());
+}
+
+Err StairsRunAndLandingPasteHelper::replaceDummyParents(ADocument* document, const ElementIdSet& dummies,
+                                                        const FindNewHostArgs*) {
+  if (!document || !document->inStairsEditMode() || !dummies.contains(component().getStairsId())) return ErrCode::ok;
+  ElementIdSet ids{component().getId()};
+  for (ElementId support : component().getStringerArr()) ids.insert(support);
+  const auto groupOf = [&](ElementId stairs) {
+    Element* element = document->getElement(stairs);
+    return element ? element->getGroupHelperForWrite() : nullptr;
+  };
+  if (GroupHelper* old = groupOf(component().getStairsId())) {
+    old->removeMembers(document, ids);
+    old->makeConsistent(document);
+  }
+  component().setStairsId(getStairsEditModeMgr(document)->getEditedElemId());
+  if (GroupHelper* edited = groupOf(component().getStairsId())) {
+    edited->addMembers(document, ids);
+    edited->makeConsistent(document);
+  }
+  document->addDetermStepsToRegen(&component());
+  return ErrCode::ok;
+}
+
+bool StairsRunAndLandingPartitionHelper::goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const {
+  const ElementId stairsId = static_cast<const StairsRunAndLanding*>(getElement())->getStairsId();
+  if (!stairsId.isValid()) return PartitionHelper::goesToPartitionOfOtherElement(owner);
+  constexpr int priority = 8, reportDirective = 1;
+  owner->assignOwnerIfHigherPriority(stairsId, priority, reportDirective);
+  return true;
+}

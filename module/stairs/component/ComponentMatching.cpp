@@ -1,0 +1,201 @@
+#include "stairs/component/ComponentMatching.h"
+
+#include "Quarlo/MatchMaker.h"
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/DebugModes.h"
+#include "Tarvek/Vectors.h"
+#include "TolvaneDB/ADocument.h"
+#include "curves/CurveLoopUtils.h"
+#include "frame/AscendraFailures.h"
+#include "frame/ModuleEntry.h"
+#include "stairs/component/StairJoinUtils.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsUtils.h"
+
+using EndTypes = StairsComponentLogicJoinEndType;
+using EndType = StairsLogicJoin::EndType;
+
+namespace DebugModes {
+DebugMode Stairs_DontSnapStairsComponent("Stairs_DontSnapStairsComponent", 1, "Snap StairsComponent for join.");
+}
+
+namespace {
+bool isRunEnd(EndType end) { return end == EndTypes::ET_RunStart || end == EndTypes::ET_RunEnd; }
+
+// In plan.
+std::optional<XYZ> getPathEnd(const StairsRunAndLanding& run, EndType end) {
+  const Owner<CurveLoop> path = run.getStairsPath();
+  if (!path || path->isEmpty() || !path->first() || !path->last()) return {};
+  return atHeight(StairsGRepUtils::getCurveLoopEndXYZ(*path, end == EndTypes::ET_RunEnd), 0);
+}
+
+double getDistanceToSide(const XYZ& point, const GCurve& side) {
+  if (side.curveType() != CurveType::Line) return noJoinDistance;
+  const auto foot = side.projectPoint(point);
+  return foot && foot->within ? foot->distance : noJoinDistance;
+}
+}  // namespace
+
+double getRunEndToLandingDistance(const StairsRunAndLanding* run, EndType end, const StairsRunAndLanding* landing,
+                                  bool onlyFree, int* side, bool wholeBoundary) {
+  if (side) *side = -1;
+  if (!run || !landing || !isRunEnd(end))
+    return dbgWarnAnd(noJoinDistance, __FILE__, __LINE__, "Expect valid arguments.");
+  StairsLogicJoinArray joins;
+  if (onlyFree && (run->getLogicJoinedElemsAtEnd(&joins, end) != ErrCode::ok || !joins.empty())) return noJoinDistance;
+  const double height = end == EndTypes::ET_RunStart ? run->getMinHeight() : run->getTopElevation();
+  if (!doublesAlmostEqual(height, landing->getMinHeight())) return noJoinDistance;
+
+  Owner<CurveLoop> sides = wholeBoundary ? landing->getBoundaryCurves() : landing->getBoundaryCurvesExceptRisers();
+  const auto point = getPathEnd(*run, end);
+  if (!sides || !point) return noJoinDistance;
+  StairsGRepUtils::moveCurveLoopToElevation(sides.get(), 0);
+
+  double nearest = noJoinDistance;
+  for (const auto& curve : sides->getCurveArray()) {
+    if (!curve) continue;
+    const int id = static_cast<int>(curve->getId());
+    if (onlyFree && landing->getConnectedRun(id).isValid()) continue;
+    const double distance = getDistanceToSide(*point, *curve);
+    if (distance >= nearest) continue;
+    nearest = distance;
+    if (side) *side = id;
+  }
+  return nearest;
+}
+
+double getRunEndToLandingSideDistance(const StairsRunAndLanding* run, EndType end, const StairsRunAndLanding* landing,
+                                      int side) {
+  if (!run || !landing || side == -1 || !isRunEnd(end))
+    return dbgWarnAnd(noJoinDistance, __FILE__, __LINE__, "Expect valid arguments.");
+  Owner<CurveLoop> sides = landing->getBoundaryCurvesExceptRisers();
+  const auto point = getPathEnd(*run, end);
+  if (!sides || !point || landing->getConnectedRun(side).isValid()) return noJoinDistance;
+  StairsGRepUtils::moveCurveLoopToElevation(sides.get(), 0);
+  for (const auto& curve : sides->getCurveArray())
+    if (curve && static_cast<int>(curve->getId()) == side) return getDistanceToSide(*point, *curve);
+  return noJoinDistance;
+}
+
+std::optional<RunLandingMatch> matchRunAndLanding(StairsRunAndLanding* a, StairsRunAndLanding* b) {
+  if (!a || !b) return dbgWarn(__FILE__, __LINE__, "Expect two valid pointers."), std::nullopt;
+  if (a->isLanding()) std::swap(a, b);
+  if (!a->isRun() || !b->isLanding()) return {};
+  RunLandingMatch match{.run = a, .landing = b};
+  double nearest = noJoinDistance;
+  for (const EndType end : {EndTypes::ET_RunStart, EndTypes::ET_RunEnd}) {
+    int side = -1;
+    const double distance = getRunEndToLandingDistance(a, end, b, true, &side, false);
+    if (distance >= nearest) continue;
+    nearest = distance;
+    match.runEnd = end;
+    match.landingSide = side;
+  }
+  return isJoinDistance(nearest) ? std::optional(match) : std::nullopt;
+}
+
+bool isValidLogicJoin(const StairsRunAndLanding* a, EndType aEnd, const StairsRunAndLanding* b, EndType bEnd,
+                      FailureDefinitionId* failureId) {
+  if (failureId) *failureId = {};
+  if (!a || !b) return dbgWarnAnd(false, __FILE__, __LINE__, "Expect two valid pointers.");
+  for (const auto& [component, end] : {std::pair(a, aEnd), std::pair(b, bEnd)}) {
+    if (!isRunEnd(end) && end != EndTypes::ET_Landing)
+      return dbgWarnAnd(false, __FILE__, __LINE__, "Expect valid StairsComponentLogicJoinEndType.");
+    if (isRunEnd(end) ? !component->isRun() : !component->isLanding())
+      return dbgWarnAnd(false, __FILE__, __LINE__, "Expect two valid pointers.");
+  }
+  if (a->isRun() == b->isRun()) return true;
+  const StairsRunAndLanding* run = a->isRun() ? a : b;
+  if (isJoinDistance(
+          getRunEndToLandingDistance(run, a->isRun() ? aEnd : bEnd, a->isRun() ? b : a, false, nullptr, true)))
+    return true;
+  const StairsElement* stairs = run->getStairs();
+  if (failureId)
+    *failureId = stairs && stairs->getMultistoryStairsId().isValid()
+                     ? AscendraFailures::MultistoryStairsComponentJoinFailure
+                     : AscendraFailures::StairsComponentJoinFailure;
+  return false;
+}
+
+// -- Automatic joins
+
+static void joinMatch(const RunLandingMatch& match) {
+  if (!StairJoinUtils::canMakeLogicJoin(match.run, match.landing)) return;
+  StairJoinUtils::makeOneLogicJoin(match.run, match.runEnd, match.landing, EndTypes::ET_Landing);
+  StairJoinUtils::alignLogicJoin(match.run, match.landing);
+}
+
+void StairJoinUtils::autoJoinStairsComponent(StairsRunAndLanding* component, bool join, bool removeInvalid) {
+  if (!component) return dbgWarn(__FILE__, __LINE__, "Bad argument");
+  if (removeInvalid) {
+    for (const StairsLogicJoin& old : component->getConnections()) {
+      auto* peer = component->getOther<StairsRunAndLanding>(old.getPeerElementId());
+      if (!peer || isValidLogicJoin(component, old.getThisJoinEndType(), peer, old.getPeerJoinEndType(), nullptr))
+        continue;
+      removeOneLogicJoin(peer, old.mirrored());
+      removeOneLogicJoin(component, old);
+    }
+  }
+  const StairsElement* stairs = join ? component->getStairs() : nullptr;
+  if (!stairs) return;
+  for (ElementId id : stairs->getStairsRunsAndLandings())
+    if (auto* other = component->getOther<StairsRunAndLanding>(id))
+      if (const auto match = matchRunAndLanding(component, other)) joinMatch(*match);
+}
+
+namespace {
+// Lets runs and landings join that were not made for each other.
+class StairsRunMatchMaker : public MatchMaker {
+ public:
+  ARuntimeClass* getElementClass() const override { return StairsRunAndLanding::s_GetARunTimeClass(); }
+
+  // In plan: the ends of a run, the boundary of a landing.
+  Outline getBox(const Element& element) const override {
+    const auto& component = static_cast<const StairsRunAndLanding&>(element);
+    const XYZ margin(joinDistance, joinDistance, 0);
+    Outline box;
+    const auto add = [&](const XYZ& point) {
+      box.grow(atHeight(point, 0) - margin);
+      box.grow(atHeight(point, 0) + margin);
+    };
+    if (component.isRun()) {
+      for (const EndType end : {EndTypes::ET_RunStart, EndTypes::ET_RunEnd})
+        if (const auto point = getPathEnd(component, end)) add(*point);
+    } else if (const Owner<CurveLoop> boundary = component.getBoundaryCurves()) {
+      for (const auto& curve : boundary->getCurveArray())
+        if (curve && curve->curveType() == CurveType::Line)
+          for (const XYZ& end : curve->getEnds()) add(end);
+    }
+    return box;
+  }
+
+  void processMatch(Element& first, Element& second) override {
+    if (DebugModes::Stairs_DontSnapStairsComponent.isOn()) return;
+    auto &a = static_cast<StairsRunAndLanding&>(first), &b = static_cast<StairsRunAndLanding&>(second);
+    if (a.isRun() == b.isRun()) return;
+    if (a.getStairsId() != b.getStairsId() && !StairsUtils::allowLevelLandingCreation()) return;
+    const StairsElement *stairsOfA = a.getStairs(), *stairsOfB = b.getStairs();
+    if (!stairsOfA || !stairsOfB) return dbgWarn(__FILE__, __LINE__, "Expect two valid pointers to StairsElement.");
+    if (stairsOfA->getTypeId() != stairsOfB->getTypeId()) return;
+    if (const auto match = matchRunAndLanding(&a, &b)) m_matches.append(*match);
+  }
+
+  void makeMatches() override {
+    // A match may take the end or the side of a later one.
+    for (const RunLandingMatch& match : m_matches)
+      if (isJoinDistance(getRunEndToLandingSideDistance(match.run, match.runEnd, match.landing, match.landingSide)))
+        joinMatch(match);
+  }
+
+ private:
+  Arr<RunLandingMatch> m_matches;
+};
+
+class StairsRunMatchMakerFactory : public Singleton, public MatchMakerFactoryBase {
+ public:
+  Owner<MatchMaker> createMatchMaker() const override { return makeOwner<StairsRunMatchMaker>(); }
+};
+[[maybe_unused]] const bool isFactoryMade =
+    (Singleton::_registerSingleton(new StairsRunMatchMakerFactory, ascendraRoots), true);
+}  // namespace

@@ -1,0 +1,92 @@
+// The outlines of treads, as the builders of their solids take them apart.
+#include "Tarvek/Checks.h"
+#include "Tarvek/DebugLog.h"
+#include "curves/CurveLoopUtils.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/reference/BoundaryExtension.h"
+#include "stairs/reference/StairsLoopParts.h"
+#include "stairs/run/RunGeometry.h"
+
+Owner<CurveLoop> StairsRunAndLanding::copyAtStairsBottom(const CurveLoop& loop) const {
+  const StairsElement* stairs = getStairs();
+  return stairs ? StairsGRepUtils::copyCurveLoopAtElevation(loop, stairs->getStairsBottomElevation()) : loop.copy();
+}
+
+int StairsRunAndLanding::getStairsLoopCurveType(const GeomGenerator* pGen, int curveId) const {
+  checks(FUNCTION_ID).notNull(pGen, "pGen");
+  return static_cast<int>(::getStairsLoopCurveType(pGen, static_cast<CurveId>(curveId)));
+}
+
+Err StairsRunAndLanding::computePartOfStairsLoop(const CurveLoop*, const GeomGenerator*, bool,
+                                                 const crs::Map<ElementId, bool>&, bool, bool, int, Arr<bool>&,
+                                                 Arr<ElementId>*) const {
+  return ErrCode::ok;
+}
+
+OwnerArr<CurveLoop> StairsRunAndLanding::extractPartOfStairsLoop(
+    const CurveLoop* loop, const GeomGenerator* generator, bool takeLeft, bool takeFront, bool takeRight, bool takeBack,
+    int riser, OwnerArr<Surface>& startSurfaces, OwnerArr<Surface>& endSurfaces, Arr<ElementId>* components) const {
+  if (components) components->clear();
+  Arr<ElementId> atFront;
+  if (isRun())
+    atFront.append(getId());
+  else
+    getPrevAndNextComponentIds(&atFront, nullptr);
+  crs::Map<ElementId, bool> frontFlags;
+  for (ElementId id : atFront) frontFlags[id] = takeFront;
+  const bool isFrontOrBackOnly = !takeLeft && !takeRight && (takeFront || takeBack);
+  return extractPartOfStairsLoopInternal(loop, generator, takeLeft, frontFlags, takeRight, takeBack, riser,
+                                         startSurfaces, endSurfaces, isFrontOrBackOnly ? components : nullptr);
+}
+
+OwnerArr<CurveLoop> StairsRunAndLanding::extractPartOfStairsLoopInternal(
+    const CurveLoop* loop, const GeomGenerator* generator, bool takeLeft, const crs::Map<ElementId, bool>& takeFront,
+    bool takeRight, bool takeBack, int riser, OwnerArr<Surface>& startSurfaces, OwnerArr<Surface>& endSurfaces,
+    Arr<ElementId>* components) const {
+  if (!loop || !generator) return dbgWarn(__FILE__, __LINE__, "Invalid input."), OwnerArr<CurveLoop>();
+  Arr<bool> wanted;
+  Arr<ElementId> componentOfCurve;
+  if (computePartOfStairsLoop(loop, generator, takeLeft, takeFront, takeRight, takeBack, riser, wanted,
+                              &componentOfCurve) != ErrCode::ok ||
+      wanted.count() != loop->numCurves())
+    return {};
+  StairsLoopParts found = extractStairsLoopParts(*loop, *generator, wanted, riser);
+  if (components && !takeLeft && !takeRight)
+    for (int first : found.firstCurves) components->append(componentOfCurve[static_cast<std::size_t>(first)]);
+  std::ranges::move(found.startSurfaces, std::back_inserter(startSurfaces));
+  std::ranges::move(found.endSurfaces, std::back_inserter(endSurfaces));
+  return std::move(found.parts);
+}
+
+void StairsRunAndLanding::getBdryExtCrvByRiser(int riser, double offset, Owner<CurveLoop>& left,
+                                               Owner<CurveLoop>& right, bool firstCurveOnly,
+                                               ElementId component) const {
+  if (offset < almostZero) return;
+  Arr<ElementId> next;
+  if (isRun()) getPrevAndNextComponentIds(nullptr, &next);
+  const auto* other = getOther<StairsRunAndLanding>(next.empty() ? component : next.front());
+  if (!other) return;
+  if (other == this)
+    return dbgWarn(__FILE__, __LINE__,
+                   "Why here, since this function intends to get extra boundary curve from next component?");
+
+  if (other->isRun()) {
+    const StairsRunLayoutInfo& layout = other->m_compatibleCrvInfo;
+    const ControlledDocAccess access = getDocAccess();
+    // Up the run: risers run from left to right, and positive offsets go to the right of a curve.
+    layout.getBdryCrvsBetweenRiserAndAOffset(&access, layout.begin(), -offset, left, right);
+    for (Owner<CurveLoop>* side : {&left, &right}) StairsRunAndLandingUtils::clearCurveTags(side->get());
+    if (left) left->flip();
+    return;
+  }
+  if (isLanding()) return dbgWarn(__FILE__, __LINE__, "Landing-landing join?");
+  const RiserChain* chain = m_compatibleCrvInfo.getRiserItorAtIdx(riser).get();
+  if (!chain) return dbgWarn(__FILE__, __LINE__, "No riser curve.");
+  Owner<CurveLoop> adjacentLeft, adjacentRight;
+  other->getAdjacentBoundaryCurves(getId(), adjacentLeft, adjacentRight);
+  BoundaryExtensions extensions =
+      extendBoundariesToMovedRiser(*chain, adjacentLeft.get(), adjacentRight.get(), offset, firstCurveOnly);
+  if (extensions.left) left = std::move(extensions.left);
+  if (extensions.right) right = std::move(extensions.right);
+}

@@ -1,0 +1,180 @@
+// What runs and landings keep of their supports, and how they show where supports may stand.
+#include "Lumora/GRep.h"
+#include "Tarvek/Checks.h"
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/DebugModes.h"
+#include "TolvaneDB/GeomStep.h"
+#include "frame/NotBuiltYet.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsSketchedLandingCell.h"
+#include "stairs/run/StairsRunCellBase.h"
+#include "stairs/run/StairsRunType.h"
+
+using Existence = StairsSupportExistenceType;
+
+namespace DebugModes {
+static DebugMode Stairs_JournalSupportStatusChange("Stairs_JournalSupportStatusChange", 2,
+                                                   "Journal the support existence status change.");
+}
+
+// -- Paths
+
+void StairsRunAndLanding::acquireOneSupportPathCurveLoop(CurveLoop* supportPathCurve) {
+  checks(FUNCTION_ID).notNull(supportPathCurve, "supportPathCurve");
+  preTouchElement();
+  m_oSupportPathCurveLoops.append(Owner<CurveLoop>(supportPathCurve));
+}
+
+void StairsRunAndLanding::deleteAllSupportPathCurveLoops() {
+  preTouchElement();
+  m_oSupportPathCurveLoops.clear();
+}
+
+const GCurve* StairsRunAndLanding::getSupportPathCurveFromTag(int tag) const {
+  return as<GCurve>(getGeometryFromId(tag));
+}
+
+const GCurve* StairsRunAndLanding::getAdjacentSupportPathCurve(int tag, int end) const {
+  const int adjacent = getAdjacentSupportGeomRefTag(tag, end);
+  return adjacent < 0 ? nullptr : getSupportPathCurveFromTag(adjacent);
+}
+
+int StairsRunAndLanding::getAdjacentSupportGeomRefTag(int, int) const {
+  return dbgWarnAnd(-1, __FILE__, __LINE__, "Should not be called.", 5);
+}
+
+std::optional<int> StairsRunAndLanding::getSupportSideIndex(int) const {
+  return dbgWarn(__FILE__, __LINE__, "This base method should not be reached!"), std::nullopt;
+}
+
+Err StairsRunAndLanding::getSupportPathCrvOverride_(int, int*, double*) const {
+  return dbgWarnAnd(ErrCode::notApplicable, __FILE__, __LINE__, "Should call override of derived class!");
+}
+
+Err StairsRunAndLanding::getSupportPathCrvOverride(int tag, int* pSlopeType, double* shift) const {
+  checks(FUNCTION_ID).notNull(pSlopeType, "pSlopeType").reset(pSlopeType).reset(shift);
+  return guarded(FUNCTION_ID, [&] { return getSupportPathCrvOverride_(tag, pSlopeType, shift); });
+}
+
+Err StairsRunAndLanding::getStringerCurveOverride(ElementId curveElemId, int* pSlopeType, double* pShift) const {
+  checks(FUNCTION_ID).notNull(pSlopeType, "pSlopeType").notNull(pShift, "pShift").reset(pSlopeType, pShift);
+  if (isSketchedRun())
+    if (const auto* cell = getCell<StairsRunCellBase>())
+      return cell->getStringerCurveOverride(curveElemId, pSlopeType, pShift);
+  if (const auto* cell = as<StairsSketchedLandingCell>(getCell<StairsLandingCellBase>()))
+    return cell->getStringerCurveOverride(curveElemId, pSlopeType, pShift);
+  return ErrCode::ok;
+}
+
+double StairsRunAndLanding::getRunCarriageHeightAdjusted(double slope) const {
+  const StairsRunType* type = ownTypes().run;
+  if (!type) return dbgWarnAnd(0., __FILE__, __LINE__, "bad argument");
+  return type->getStructuralDepth() + std::sin(std::atan(slope)) * computeTreadRearOffset();
+}
+
+// -- Supports
+
+void StairsRunAndLanding::addStringer(ElementId id) {
+  preTouchElement();
+  m_stringerArr.append(id);
+}
+
+bool StairsRunAndLanding::removeStringer(ElementId id) {
+  const auto at = std::ranges::find(m_stringerArr, id);
+  if (at == m_stringerArr.end()) return false;
+  preTouchElement();
+  m_stringerArr.erase(at);
+  return true;
+}
+
+bool StairsRunAndLanding::hasSupportTypeForTag(int tag) const {
+  if (tag < 0) return dbgWarnAnd(false, __FILE__, __LINE__, "Invalid curve tag.", 5);
+  const StairsType* type = getStairsType();
+  if (!type) return false;
+  const int side = getSupportSideIndex(tag).value_or(-1);
+  return (side == 0   ? type->getLeftSideSupportTypeId()
+          : side == 1 ? type->getRightSideSupportTypeId()
+                      : type->getIntermediateSupportTypeId())
+      .isValid();
+}
+
+// Support elements fill in the next two.
+const StairsSupport* StairsRunAndLanding::getSupportFromTag(int) const {
+  notBuiltYet("getSupportFromTag");
+  return nullptr;
+}
+Err StairsRunAndLanding::createAutoSupports(ADocument* aDoc, ElementId, ElementIdSet* created) {
+  checks(FUNCTION_ID).notNull(aDoc, "aDoc");
+  if (created) created->clear();
+  return notBuiltYet("createAutoSupports");
+}
+
+// -- Which automatic supports exist
+
+bool StairsRunAndLanding::setSupportExistenceStatusMap(int tag, Existence::Enum status) {
+  checks(FUNCTION_ID).inEnum<Existence>(status, "status");
+  const Existence::Enum* old = m_supportExistenceStatusMap.lookup(tag);
+  if (old && *old == status) return false;
+  if (DebugModes::Stairs_JournalSupportStatusChange.isOn()) {
+    const auto name = [](Existence::Enum value) { return Enum::getNameAsConstChar<Existence>(value); };
+    FYI::fyiComment(
+        old ? AString::format("Support Status change: from <%d, %s> to <%d, %s>", tag, name(*old), tag, name(status))
+            : AString::format("Support Status change: add <%d, %s>", tag, name(status)));
+  }
+  preTouchElement();
+  m_supportExistenceStatusMap[tag] = status;
+  return true;
+}
+
+void StairsRunAndLanding::updateSupportExistenceStatusMap() {
+  for (const auto& loop : m_oSupportPathCurveLoops) {
+    for (const auto& curve : loop->getCurveArray()) {
+      const int tag = static_cast<int>(curve->getId());
+      const Existence::Enum* status = m_supportExistenceStatusMap.lookup(tag);
+      if (!status)
+        setSupportExistenceStatusMap(tag, Existence::AutoCreating);
+      else if (*status != Existence::AutoCreating)
+        setSupportExistenceStatusMap(tag, getSupportFromTag(tag) ? Existence::Existing : Existence::Deleted);
+    }
+  }
+}
+
+// -- Graphics
+
+Err StairsRunAndLanding::finishOrGetParents(Arr<Atom>* parents) {
+  if (parents) {
+    parents->append(Atom(AtomKind::element, m_triserSymId));
+    const ElementId material = getFillerMaterialId();
+    if (material.isValid()) parents->append(Atom(AtomKind::element, material));
+  } else {
+    GRep& graphics = *getOrCreateAndAddBaseGRep();
+    graphics.setVisibleType(VisibleType::Shown);
+    // Supports are drawn and picked along these curves.
+    const auto attach = [&](const GCurve& curve) {
+      Owner<GCurve> copy = curve.copy();
+      copy->setVisibleType(VisibleType::ReferenceOnly);
+      graphics.attachSubNode(std::move(copy));
+    };
+    if (const GCurve* underside = getUndersideSupportPathCurve()) attach(*underside);
+    for (const auto& loop : m_oSupportPathCurveLoops) {
+      if (!loop) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No support curve loop.");
+      for (const auto& curve : loop->getCurveArray()) {
+        if (!curve) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No curve.");
+        attach(*curve);
+      }
+    }
+    StairsUtils::matchGRepBBoxWithStairs(&graphics, getStairs());
+  }
+  if (!getStairs()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "The host stairs do not exist.");
+  return Element::finishOrGetParents(parents);
+}
+
+void StairsRunAndLanding::getParentAtom(Arr<Atom>* parents) const {
+  if (!parents) return;
+  const StairsRunType* type = ownTypes().run;
+  for (ElementId id : {getNosingProfileId(), getTreadProfileId(), type ? type->getRiserProfileTypeId() : ElementId()})
+    if (id.isValid()) parents->append(Atom(AtomKind::element, id));
+}

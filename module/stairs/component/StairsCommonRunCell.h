@@ -1,0 +1,71 @@
+#pragma once
+#include <optional>
+
+#include "Lumora/GCurve.h"
+#include "TolvaneDB/PickPredicate.h"
+#include "stairs/component/StairsLogicJoin.h"
+#include "stairs/run/StairsRunCellBase.h"
+
+class ShapeHandleControlData;
+class StairsRunAndLanding;
+class TrfInfo;
+
+// The cell of a run that is laid out along a path: the straight, spiral and winder run cells derive from it. It keeps
+// the run's centre line, the base path. The user draws the location path: the base path moved sideways as the
+// justification says.
+class StairsCommonRunCell : public StairsRunCellBase {
+  RUNTIME_CLASS(StairsCommonRunCell, StairsRunCellBase)
+ public:
+  using Justification = StairsRunLocationPathJustification::Enum;
+
+  const OwnerArr<GCurve>& getBasePath() const { return m_baseLines; }
+  OwnerArr<GCurve>& getBasePathFW();  // announces the change
+  // All keep copies.
+  void setBasePath(const Arr<const GCurve*>& curves);
+  void setBasePath(const OwnerArr<GCurve>& curves);
+  void setBasePath(const GCurve* pBaseCurve);
+
+  // Copies; empty when the cell is not attached to a run.
+  OwnerArr<GCurve> getLocationPath() const { return getLocationPathInternal(m_locationPathJustification); }
+  OwnerArr<GCurve> getLocationPathInternal(Justification justification) const;
+  Err setBasePathBySettingLocationPath(const OwnerArr<GCurve>& locationPath);
+
+  Justification getLocationPathJustification() const { return m_locationPathJustification; }
+  void setLocationPathJustification(Justification justification);
+  void flipLocationPathJustification();
+
+  // Fits a straight base path to the run: its height, and its length at the ends that may move.
+  virtual Err adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd);
+  virtual Err adjustBasePathForElevationChanged(bool flag);
+  // Makes this path, whose end 0 or 1 may move, as long as the treads need and takes it over. How far that end moved;
+  // none when the path stays as it was.
+  virtual std::optional<XYZ> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
+                                                 double treadDepth);
+
+  // Whether a run of that width can still be laid out.
+  virtual bool isValidRunWidth(double width) const { return width >= vertexTolerance; }
+  // The user dragged a reference face of the run.
+  virtual Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms);
+
+  // The run's first join at that end, else null.
+  const StairsLogicJoin* getLogicInfoAtEnd(EndType end) const;
+  StairsLogicJoin* getLogicInfoAtEndFW(EndType end);
+
+  Arr<const GCurve*> getStairsPath() const override;
+  void flip() override;
+  void getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
+                                    Owner<GCurve>& right) const override;
+  Err getDataForRunWidthDimCreation(int* curveId, int* endIndexes, Owner<GLine>* line) const override;
+
+  void getDetermRegenSteps(const Element& element, OwnerArr<RegenStep>& steps) const override;
+  void listParams_(Arr<ElementId>&) const override {}
+  Owner<ParameterValue> getParameterValue_(ElementId id) const override;
+  Err setParameterValue_(ElementId id, const ParameterValue& value) override;
+
+ private:
+  // The element that the cell is attached to when it is a run.
+  const StairsRunAndLanding* run() const;
+
+  OwnerArr<GCurve> m_baseLines;
+  Justification m_locationPathJustification = StairsRunLocationPathJustification::Center;
+};

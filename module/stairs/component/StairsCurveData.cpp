@@ -1,0 +1,152 @@
+#include "stairs/component/StairsCurveData.h"
+
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/Element.h"
+#include "TolvaneDB/ParamTable.h"
+#include "stairs/component/StairsRunAndLanding.h"
+
+RUNTIME_CLASS_IMPL(StairsCurveData, 5, makeADDEntry("m_curveType", &Self::m_curveType),
+                   makeADDEntry("m_runId", &Self::m_runId), makeADDEntry("m_riserNum", &Self::m_riserNum),
+                   makeADDEntry("m_boundarySide", &Self::m_boundarySide),
+                   makeADDEntry("m_segmentNum", &Self::m_segmentNum), makeADDEntry("m_faceTag", &Self::m_faceTag),
+                   makeADDEntry("m_curveTag", &Self::m_curveTag), makeADDEntry("m_orientation", &Self::m_orientation))
+RUNTIME_CLASS_IMPL(StairsRailingCurveData, 2, makeADDEntry("m_parent", &Self::m_parent),
+                   makeADDEntry("m_parentTag", &Self::m_parentTag))
+
+namespace {
+constexpr ElementId curveTypeParameter{-1006100};
+}
+
+Owner<UserElemCurveData> StairsCurveData::copy() const {
+  auto data = makeOwner<StairsCurveData>(m_curveType, m_runId[0], m_runId[1]);
+  data->m_riserNum = m_riserNum;
+  data->m_boundarySide = m_boundarySide;
+  data->m_segmentNum = m_segmentNum;
+  data->m_orientation = m_orientation;
+  return data;
+}
+
+int StairsCurveData::getStairsCurveType(const Element& curveElement) {
+  const auto value = curveElement.getParameterValue(curveTypeParameter);
+  return value && value->isInteger() ? value->asInteger() : Run;
+}
+void StairsCurveData::setStairsCurveType(Element& curveElement, int curveType) {
+  curveElement.setParameterValue(curveTypeParameter, IntegerParameterValue(curveType));
+}
+
+bool StairsCurveData::isAuxDataValidForUser(const Element* user, const Sketch*) const {
+  return as<StairsRunAndLanding>(user) != nullptr;
+}
+
+void StairsCurveData::preMoveNotify(CurveElem&, const GCurve& oldCurve, Element*) { setPreMoveCurve(&oldCurve); }
+
+ElementId StairsCurveData::getDefaultCategoryId(const CurveElem&) const {
+  constexpr int categories[] = {-2000069, -2000067, -2000068, -2000070, -2000945};  // by curve type
+  return m_curveType >= 0 && m_curveType < 5 ? ElementId(categories[m_curveType]) : invalidElementId;
+}
+
+bool StairsCurveData::skipOverlapCheck(const UserElemCurveData* other) const {
+  const auto* data = as<StairsCurveData>(other);
+  return data && data->m_curveType != m_curveType;
+}
+
+// -- Deletion
+
+void StairsCurveData::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                                         ElementIdSet* weak) const {
+  if (ElementIdSet* parents = isBetweenRuns() ? weak : strong)
+    for (ElementId id : m_runId)
+      if (id.isValid()) parents->insert(id);
+  UserElemCurveData::addDeletionParents(args, strong, sets, weak);
+}
+
+void StairsCurveData::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                                        ADocument* document) {
+  if (isBetweenRuns())
+    for (ElementId& id : m_runId)
+      if (isDeleted(id)) changeField(id, invalidElementId);
+  UserElemCurveData::updateForDeletion(args, isDeleted, document);
+}
+
+// -- Parameters
+
+Owner<ParameterValue> StairsCurveData::getParameterValue_(ElementId id) const {
+  const auto whole = [](int value) -> Owner<ParameterValue> { return makeOwner<IntegerParameterValue>(value); };
+  const auto element = [](ElementId value) -> Owner<ParameterValue> {
+    return makeOwner<ElementIdParameterValue>(value);
+  };
+  switch (id.asInteger64()) {
+    case -1006100:
+      return whole(m_curveType);
+    case -1006101:
+      return element(m_runId[0]);
+    case -1006102:
+      return element(m_runId[1]);
+    case -1006103:
+      return whole(m_riserNum);
+    case -1006104:
+      return whole(m_boundarySide);
+    case -1006105:
+      return whole(m_orientation);
+    case -1006106:
+      return whole(m_segmentNum);
+    case -1006107:
+      return whole(m_faceTag);
+    case -1006108:
+      return whole(m_curveTag);
+  }
+  return UserElemCurveData::getParameterValue_(id);
+}
+
+Err StairsCurveData::setParameterValue_(ElementId id, const ParameterValue& value) {
+  switch (id.asInteger64()) {
+    case -1006100:
+      if (changeField(m_curveType, value.asInteger())) markAtomTouched(AtomKind::parameter, id.asInteger64());
+      return ErrCode::ok;
+    case -1006101:
+      return setRunId(0, value.asElementId()), ErrCode::ok;
+    case -1006102:
+      return setRunId(1, value.asElementId()), ErrCode::ok;
+    case -1006103:
+      return setRiserNum(value.asInteger()), ErrCode::ok;
+    case -1006104:
+      return setBoundarySide(value.asInteger() != 0), ErrCode::ok;
+    case -1006105:
+      return setCurveOrientation(value.asInteger() != 0), ErrCode::ok;
+    case -1006106:
+      return setRiserSegmentNum(value.asInteger()), ErrCode::ok;
+    case -1006107:
+      return setStairsFaceTag(value.asInteger()), ErrCode::ok;
+    case -1006108:
+      return setStairsCurveTag(value.asInteger()), ErrCode::ok;
+  }
+  return UserElemCurveData::setParameterValue_(id, value);
+}
+
+static const ParamTableInit parameters([](ParamTable& table) {
+  auto curveType = makeOwner<ParamDefComboStatic>(curveTypeParameter);
+  curveType->addImpl(StairsCurveData::Run, {"String_Ascendra_Run", 6010});
+  curveType->addImpl(StairsCurveData::Boundary, {"String_Ascendra_BoundaryCurve", 6008});
+  curveType->addImpl(StairsCurveData::Riser, {"String_Ascendra_RiserCurve", 6009});
+  table.addParam(std::move(curveType));
+});
+
+// -- Railings
+
+Owner<UserElemCurveData> StairsRailingCurveData::copy() const {
+  auto data = makeOwner<StairsRailingCurveData>(m_parent);
+  data->m_parentTag = m_parentTag;
+  return data;
+}
+
+void StairsRailingCurveData::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong,
+                                                DependencySets* sets, ElementIdSet* weak) const {
+  if (weak && m_parent.isValid()) weak->insert(m_parent);
+  UserElemCurveData::addDeletionParents(args, strong, sets, weak);
+}
+
+void StairsRailingCurveData::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                                               ADocument* document) {
+  if (m_parent.isValid() && isDeleted(m_parent)) changeField(m_parent, invalidElementId);
+  UserElemCurveData::updateForDeletion(args, isDeleted, document);
+}

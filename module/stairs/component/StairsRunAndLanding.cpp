@@ -1,0 +1,219 @@
+#include "stairs/component/StairsRunAndLanding.h"
+
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/ADumpContext.h"
+#include "Tarvek/Checks.h"
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/DebugModes.h"
+#include "Tarvek/TrfInfo.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/ElemRecAccess.h"
+#include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/GroupHelper.h"
+#include "Velkin/Sketch.h"
+#include "frame/DLLAccess_AscendraDBImpl.h"
+#include "frame/StairsRailsWarningsTable.h"
+#include "stairs/component/ComponentAtoms.h"
+#include "stairs/component/FacePatternHelper.h"
+#include "stairs/component/StairsRunAndLandingSketchHelper.h"
+#include "stairs/element/StairsEditModeMgr.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/run/StairsRunType.h"
+
+RUNTIME_CLASS_IMPL(StairsRunAndLanding, 5, makeADDEntry("m_stairsId", &Self::m_stairsId),
+                   makeADDEntry("m_triserSymId", &Self::m_triserSymId),
+                   makeADDEntry("m_baseRiserIndex", &Self::m_baseRiserIndex),
+                   makeADDEntry("m_stringerArr", &Self::m_stringerArr),
+                   makeADDEntry("m_logicJoinInfo", &Self::m_logicJoinInfo),
+                   makeADDEntry("m_compatibleCrvInfo", &Self::m_compatibleCrvInfo),
+                   makeADDEntry("m_notchDrvCrv", &Self::m_notchDrvCrv), makeADDEntry("m_leftBdry", &Self::m_leftBdry),
+                   makeADDEntry("m_rightBdry", &Self::m_rightBdry),
+                   makeADDEntry("m_stairsTreadInfoArr", &Self::m_stairsTreadInfoArr),
+                   makeADDEntry("m_stairsRunInfoArr", &Self::m_stairsRunInfoArr),
+                   makeADDEntry("m_oSupportPathCurveLoops", &Self::m_oSupportPathCurveLoops),
+                   makeADDEntry("m_supportExistenceStatusMap", &Self::m_supportExistenceStatusMap),
+                   makeADDEntry("m_isMirrored", &Self::m_isMirrored),
+                   makeADDEntry("m_isComponentizing", &Self::m_isComponentizing), afterLoad(+[](Self& component) {
+                     std::erase(component.m_stairsTreadInfoArr, nullptr);
+                     std::erase(component.m_stairsRunInfoArr, nullptr);
+                   }))
+
+namespace DebugModes {
+static DebugMode Stairs_SuppressComponentsTempDimCache("Stairs_SuppressComponentsTempDimCache", 3,
+                                                       "Suppress the temp dimensions between stairs components.");
+}
+
+StairsRunAndLanding::StairsRunAndLanding() = default;
+
+StairsRunAndLanding::StairsRunAndLanding(const ControlledDocAccess& access, ElementId stairsId)
+    : Element(access), m_stairsId(stairsId) {
+  if (getOther<StairsElement>(stairsId))
+    addCell(makeOwner<StairsRunAndLandingPatternHelper>());
+  else
+    dbgWarn(__FILE__, __LINE__, "No stairs element.");
+}
+
+StairsRunAndLanding::~StairsRunAndLanding() = default;
+
+// -- Stored data
+
+void StairsRunAndLanding::flipMirror() { changeField(m_isMirrored, !m_isMirrored); }
+
+StairsRunLayoutInfo& StairsRunAndLanding::getCompatibleCrvInfoForWrite() {
+  preTouchElement();
+  markAtomTouched(StairsComponentAtom::layoutInfo);
+  return m_compatibleCrvInfo;
+}
+
+StairsLogicJoinInfo& StairsRunAndLanding::getLogicJoinInfoFW() {
+  preTouchElement();
+  return m_logicJoinInfo;
+}
+
+OwnerArr<GCurve>& StairsRunAndLanding::getNotchDrvCrvArrForWrite() {
+  preTouchElement();
+  return m_notchDrvCrv;
+}
+
+OwnerArr<StairsRunInfo>& StairsRunAndLanding::getStairsRunInfosFW() {
+  preTouchElement();
+  markAtomTouched(StairsComponentAtom::treadRunInfo);
+  return m_stairsRunInfoArr;
+}
+
+OwnerArr<StairsTreadInfo>& StairsRunAndLanding::getStairsTreadInfosFW() {
+  preTouchElement();
+  markAtomTouched(StairsComponentAtom::treadRunInfo);
+  return m_stairsTreadInfoArr;
+}
+
+StairsRailsWarningsTable& StairsRunAndLanding::getStairsWarnings() {
+  if (!m_warnings) m_warnings = makeOwner<StairsRailsWarningsTable>(getDocAccess(), m_stairsId);
+  return *m_warnings;
+}
+
+// -- The stairs and its types
+
+const StairsElement* StairsRunAndLanding::getStairs() const {
+  const auto* stairs = getOther<StairsElement>(m_stairsId);
+  if (!stairs && !isTransient()) dbgWarn(__FILE__, __LINE__, "No stairs element.");
+  return stairs;
+}
+
+const StairsType* StairsRunAndLanding::getStairsType() const {
+  const StairsElement* stairs = getStairs();
+  return stairs ? stairs->getStairsType() : nullptr;
+}
+
+ElementId StairsRunAndLanding::getRunTypeIdFromStairsType() const {
+  const StairsType* type = getStairsType();
+  return type ? type->getRunTypeId() : invalidElementId;
+}
+
+const StairsRunType* StairsRunAndLanding::getRunTypeFromStairsType() const {
+  return getOther<StairsRunType>(getRunTypeIdFromStairsType());
+}
+
+void StairsRunAndLanding::addToMultistoryStairsMembersIfNeeded(ElementId multistoryStairsId) {
+  if (!multistoryStairsId.isValid() || MultistoryStairsMembership::isAMember(this)) return;
+  Element* multistoryStairs = getDocument()->getElement(multistoryStairsId);
+  if (!multistoryStairs) return dbgWarn(__FILE__, __LINE__, "Where is the multistory stairs?");
+  GroupHelper* members = multistoryStairs->getGroupHelperForWrite();
+  if (!members) return dbgWarn(__FILE__, __LINE__, "Where is the group helper?");
+  if (!members->addMembers(getDocument(), {getId()}) || members->makeConsistent(getDocument()) != ErrCode::ok)
+    dbgWarn(__FILE__, __LINE__, "Failed to add landings into multistory stairs.");
+}
+
+int StairsRunAndLanding::getCompIdxInStairs() const {
+  int index = -1;
+  if (const StairsElement* stairs = getStairs()) stairs->getComponentIndex(getId(), &index);
+  return index;
+}
+
+const GeomStep* StairsRunAndLanding::getBaseGStep() const {
+  const auto steps = getGeomSteps().getGList(GeomStepType::SolidBase);
+  return steps.empty() ? nullptr : steps.front();
+}
+
+void StairsRunAndLanding::dump(ADumpContext& context) const {
+  Element::dump(context);
+  context.print("Host Stairs Id: %I64d\n", m_stairsId.asInteger64());
+  context.print("Total %d Joins:\n", m_logicJoinInfo.getNumOfJoins());
+  int i = 0;
+  for (const StairsLogicJoin& join : m_logicJoinInfo.getAllJoins())
+    context.print("   Join %d: this id (%I64d), this end (%d), peer id (%I64d), peer end (%d).\n", i++,
+                  join.getThisElementId().asInteger64(), static_cast<int>(join.getThisJoinEndType()),
+                  join.getPeerElementId().asInteger64(), static_cast<int>(join.getPeerJoinEndType()));
+}
+
+// -- What runs and landings must answer themselves
+
+StairsComponentType::Enum StairsRunAndLanding::getStairsComponentType() const {
+  return dbgWarnAnd(StairsComponentType::Undefined, __FILE__, __LINE__,
+                    "this should not be called, the subclass of StairsRunAndLanding should override this method");
+}
+
+double StairsRunAndLanding::getMinHeight() const { return dbgWarnAnd(0., __FILE__, __LINE__, "Unimplemented case."); }
+
+static constexpr const char* ofSubclassText = "Should not call this method directly, sub class should override this.";
+
+ElementId StairsRunAndLanding::getSketchId() const {
+  return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, ofSubclassText);
+}
+void StairsRunAndLanding::setSketchId(ElementId) { dbgWarn(__FILE__, __LINE__, ofSubclassText); }
+
+Err StairsRunAndLanding::convertToSketched_(ADocument*) {
+  return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Should not be called!");
+}
+
+Err StairsRunAndLanding::convertToSketched(ADocument* aDoc) {
+  checks(FUNCTION_ID).notNull(aDoc, "aDoc");
+  return guarded(FUNCTION_ID, [&] { return convertToSketched_(aDoc); });
+}
+
+SketchHelper* StairsRunAndLanding::getSketchHelper() { return keepHelper<StairsRunAndLandingSketchHelper>(); }
+
+int StairsRunAndLanding::getSideIdxFromBdryCrvTag(int) const {
+  return dbgWarnAnd(-1, __FILE__, __LINE__, "Should not be be here");
+}
+
+// -- Moves
+
+Err StairsRunAndLanding::transformSketchData(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
+  if (!trf && !atoms) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad argument");
+  if (!getOther<Sketch>(getSketchId()))
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "The component has no Sketch data!");
+  return genericTrfSketchBasedElem(*this, moved, trf ? TrfInfo(*trf) : TrfInfo(), atoms);
+}
+
+bool StairsRunAndLanding::suppressGenTrfCheck(const MovePickPredicate& moved) const {
+  return !isStairsInEditing(getDocument(), m_stairsId) || moved.isPicked(m_stairsId);
+}
+
+Err StairsRunAndLanding::transformLogicalJoinLineRef(const Trf& trf) {
+  bool mirrors = false;
+  trf.isConformal(&mirrors);
+  if (mirrors) return ErrCode::ok;
+  Trf horizontal = trf;
+  horizontal.origin.z = 0;
+  for (StairsLogicJoin& join : getLogicJoinInfoFW().getAllJoinsFW()) join.getJoinLineRefFW().transform(horizontal);
+  return ErrCode::ok;
+}
+
+// -- Service of the module
+
+ElementId DLLAccess_AscendraDBImpl::getStairsIdOfComponent(const Element* element) const {
+  const auto* component = as<StairsRunAndLanding>(element);
+  return component ? component->getStairsId() : invalidElementId;
+}
+
+bool DLLAccess_AscendraDBImpl::isStairsComponentOrSupport(const ElemRecAccess& record) const {
+  return record.isElementKindOf(StairsRunAndLanding::s_GetARunTimeClass());
+}
+
+bool DLLAccess_AscendraDBImpl::isStairsComponentForTempDimCache(const Element* element) const {
+  const auto* component = as<StairsRunAndLanding>(element);
+  return component && component->isRun() && !DebugModes::Stairs_SuppressComponentsTempDimCache.isOn();
+}

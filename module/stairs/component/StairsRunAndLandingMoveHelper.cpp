@@ -1,0 +1,64 @@
+#include "stairs/component/StairsRunAndLandingMoveHelper.h"
+
+#include "Lumora/Pick.h"
+#include "Tarvek/DebugLog.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/element/StairsEditModeMgr.h"
+
+MoveHelper* StairsRunAndLanding::getMoveHelper() { return keepHelper<StairsRunAndLandingMoveHelper>(); }
+
+StairsRunAndLanding& StairsRunAndLandingMoveHelper::component() const {
+  return static_cast<StairsRunAndLanding&>(*getElement());
+}
+
+bool StairsRunAndLandingMoveHelper::movesAloneOrWithStairs(const PickPredicate& selection) const {
+  const ElementId stairsId = component().getStairsId();
+  return selection.isPicked(stairsId) || isStairsInEditing(component().getDocument(), stairsId);
+}
+
+bool StairsRunAndLandingMoveHelper::canMovePickImpl(const Pick& pick, const PickPredicate& selection,
+                                                    const DBView* view) const {
+  return movesAloneOrWithStairs(selection) && MoveHelper::canMovePickImpl(pick, selection, view);
+}
+
+bool StairsRunAndLandingMoveHelper::canRotatePick(const Pick& pick, const PickPredicate& selection, AString* message,
+                                                  const ADocument* document) const {
+  return movesAloneOrWithStairs(selection) && MoveHelper::canRotatePick(pick, selection, message, document);
+}
+
+void StairsRunAndLandingMoveHelper::expandMovePick(const Pick* pick, ElementIdSet& ids) const {
+  const ElementId stairsId = component().getStairsId();
+  const bool isPart = pick && pick->isSubPick();
+  if (!isPart && !isStairsInEditing(component().getDocument(), stairsId)) ids.insert(stairsId);
+}
+
+bool StairsRunAndLandingMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved) const {
+  return component().suppressGenTrfCheck(moved) || MoveHelper::shouldSuppressGenTrfImpl(pick, moved);
+}
+
+Err StairsRunAndLandingMoveHelper::genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info,
+                                                  Arr<Atom>* atoms) {
+  if (pick && pick->isSubPick()) return ErrCode::notApplicable;  // only the whole component moves
+  if (atoms) return component().transform_(nullptr, moved, atoms);
+  if (!info.getTrf()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No Trf info!");
+  if (component().suppressGenTrfCheck(moved)) return ErrCode::ok;
+  if (isHeldByItsRuns(*info.getTrf(), moved)) return ErrCode::failed;
+  return component().transform_(info.getTrf(), moved, nullptr);
+}
+
+// In plan an automatic landing lies where its runs are. Those that hang on it alone follow, but not when it is
+// mirrored.
+bool StairsRunAndLandingMoveHelper::isHeldByItsRuns(const Trf& trf, const MovePickPredicate& moved) const {
+  if (!component().getIsAutomatic() || trf.isIdentity()) return false;
+  const auto isPicked = [&](const StairsLogicJoin& join) { return moved.isPicked(join.getPeerElementId()); };
+  const auto follows = [&](const StairsLogicJoin& join) {
+    const auto* run = component().getOther<StairsRunAndLanding>(join.getPeerElementId());
+    return isPicked(join) || (run && run->getLogicJoinInfo().getNumOfJoins() == 1);
+  };
+  const StairsLogicJoinArray& joins = component().getLogicJoinInfo().getAllJoins();
+  bool mirrors = false;
+  trf.isConformal(&mirrors);
+  if (mirrors) return !std::ranges::all_of(joins, isPicked);
+  const bool rises = std::abs(trf.origin.z) > almostZero;
+  return !rises && !component().isUShape() && std::ranges::none_of(joins, follows);
+}

@@ -1,0 +1,73 @@
+#include "stairs/component/StairsRunAndLandingSketchHelper.h"
+
+#include "TolvaneDB/ADocument.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
+#include "stairs/component/ComponentAtoms.h"
+#include "stairs/component/StairsCurveData.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/run/StairsRunCellBase.h"
+
+RUNTIME_CLASS_TEST_ONLY(StairsRunAndLandingSketchHelper)
+
+namespace {
+bool hasStairsPath(const Sketch& sketch) {
+  return std::ranges::any_of(sketch.getAllElements(), [&](ElementId id) {
+    const CurveElem* curve = sketch.getCurveElem(id);
+    const auto* data = curve ? as<StairsCurveData>(curve->getUserData()) : nullptr;
+    return data && data->getCurveType() == StairsCurveData::StairsPath;
+  });
+}
+
+// Counted in curves, not by length.
+std::optional<XYZ> getMiddle(const RiserChain* riser) {
+  const int count = riser ? riser->numSegments() : 0;
+  const GCurve* curve = count > 0 ? riser->getCurve((count - 1) / 2) : nullptr;
+  if (!curve) return {};
+  return count % 2 == 0 ? curve->getEnd(1) : curve->evaluate(0.5, true);
+}
+
+void addStairsPath(Sketch& sketch, const XYZ& start, const XYZ& end) {
+  ADocument* document = sketch.getDocument();
+  auto element = makeOwner<CurveElem>(sketch.getDocAccess(), makeOwner<GLine>(start, end), sketch.getId(),
+                                      sketch.getSketchPlaneId());
+  element->setUserData(makeOwner<StairsCurveData>(StairsCurveData::StairsPath, invalidElementId, invalidElementId));
+  sketch.addCurveElem(document->addElement(std::move(element)));
+}
+}  // namespace
+
+StairsRunAndLanding* StairsRunAndLandingSketchHelper::getStairsRunAndLanding() const {
+  return as<StairsRunAndLanding>(getElement());
+}
+
+ElementId StairsRunAndLandingSketchHelper::getSketchId(int) const { return getStairsRunAndLanding()->getSketchId(); }
+
+void StairsRunAndLandingSketchHelper::endEditingUpdate(ADocument* document, bool remakeSupports) {
+  StairsRunAndLanding* component = getStairsRunAndLanding();
+  if (!document || !component) return;
+  if (remakeSupports) component->markAtomTouched(StairsComponentAtom::automaticSupports);
+  if (component->isLanding()) component->markAtomTouched(StairsComponentAtom::treadRunInfo);
+
+  Sketch* sketch = getSketch();
+  auto* cell = component->isRun() ? component->getCellForWrite<StairsRunCellBase>() : nullptr;
+  if (!sketch || !cell || hasStairsPath(*sketch) || cell->generateLayoutOrGetParents(nullptr) != ErrCode::ok) return;
+  const StairsRunLayoutInfo& layout = component->getCompatibleCrvInfo();
+  if (layout.numRisers() < 2) return;
+  const auto start = getMiddle(layout.begin().get()), end = getMiddle(layout.last().get());
+  if (start && end) addStairsPath(*sketch, *start, *end);
+}
+
+void StairsRunAndLandingSketchHelper::updateCurveAuxData(const UserElemCurveDataAccess& access) const {
+  const UserElemCurveData* data = access.getUserData();
+  if (data && data->isAuxDataValidForUser(getElement(), &access.getSketch())) return;
+  access.setUserData(makeOwner<StairsCurveData>(StairsCurveData::Riser, invalidElementId, invalidElementId));
+}
+
+TrueFalseMaybe::Enum StairsRunAndLandingSketchHelper::allowCurveType_SH_impl(ElementId, CurveType type, bool isBound,
+                                                                             ResourceId* message) const {
+  if (!isBound) {
+    if (message) *message = {"IDS_NO_FULL_CIRCLES", 40483};
+    return TrueFalseMaybe::False;
+  }
+  return type == CurveType::Line || type == CurveType::Arc ? TrueFalseMaybe::True : TrueFalseMaybe::False;
+}

@@ -1,0 +1,346 @@
+#include "stairs/element/StairsEditModeMgr.h"
+
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/SymbolIdMgr.h"
+#include "Velkin/Level.h"
+#include "frame/EditModeSession.h"
+#include "frame/TypeKind.h"
+#include "stairs/annotation/StairsPathElement.h"
+#include "stairs/component/AscendraBasicWarning.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/element/RailingUtils.h"
+#include "stairs/element/RiserCount.h"
+#include "stairs/element/StairsAtoms.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsElementMembership.h"
+#include "stairs/element/StairsRailings.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+
+RUNTIME_CLASS_IMPL(StairsEditModeMgr, 4, makeADDEntry("m_transactionGroupName", &Self::m_transactionGroupName),
+                   makeADDEntry("m_isCreatingStairs", &Self::m_isCreatingStairs),
+                   makeADDEntry("m_numOfBdriesNoRailing", &Self::m_numOfBdriesNoRailing))
+
+namespace {
+
+const char* const finishTransaction = "Finish stairs";  // for the list of what can be undone
+constexpr int startedByUser = 50080, startedPlainly = 32776;
+
+template <class T>
+void setInfoField(AppInfo& info, T& field, const T& value) {
+  if (field == value) return;
+  info.preTouchAppInfo();
+  field = value;
+}
+
+void touchStairsAndComponents(ADocument& document, const StairsElement& stairs) {
+  document.markAtomTouched(AtomKind::element, stairs.getId());
+  for (ElementId id : stairs.getStairsRunsAndLandings()) {
+    const auto* component = document.get<StairsRunAndLanding>(id);
+    if (!component) continue;
+    document.markAtomTouched(AtomKind::appearance, id);
+    for (ElementId support : component->getStringerArr()) document.markAtomTouched(AtomKind::appearance, support);
+    document.markAtomTouched(AtomKind::appearance, component->getTriserSymId());
+  }
+}
+
+// The steps of a stairs name other parents while one is edited.
+void askStairsAnew(ADocument& document) {
+  for (const StairsElement* stairs : document.all<StairsElement>()) document.regeneration().askAnew(stairs->getId());
+}
+
+// After the mode. A stairs whose risers no longer add up to its height missed the move of a level.
+void followLevelsAgain(ADocument& document) {
+  askStairsAnew(document);
+  for (const StairsElement* stairs : document.all<StairsElement>())
+    if (!doublesAlmostEqual(stairs->getDesiredNumberOfRisers() * stairs->getActualRiserHeight(),
+                            stairs->getStairsHeight()))
+      document.markAtomTouched(StairsAtom::elevationSpan, stairs->getId());
+}
+
+// The default type of new stairs, made with the types that it needs when there is none.
+ElementId ensureDefaultStairsTypes(ADocument& document) {
+  RailingUtils::addDefaultNewRailingSystemType(&document);
+  if (!StairsUtils::doesStairsRelatedTypesExist(&document)) {
+    StairsUtils::ensureStairsRelatedTypesExist(&document);
+    SymbolIdMgr* defaults = getSymbolIdMgrForWrite(&document);
+    defaults->setDefaultElementTypeId(TypeKinds::run.group, StairsUtils::getDefaultStairsRunTypeId(&document));
+    defaults->setDefaultElementTypeId(TypeKinds::landing.group, StairsUtils::getDefaultStairsLandingTypeId(&document));
+    defaults->setDefaultElementTypeId(TypeKinds::support.group, StairsUtils::getDefaultStairsSupportTypeId(&document));
+  }
+  StairsUtils::ensureMultistoryStairsTypeExist(&document);
+  return StairsUtils::getDefaultStairsTypeId(&document);
+}
+
+// Where a new stairs stands and how it ends: at a top level or after a height.
+struct StairsSite {
+  ElementId baseLevelId, topLevelId;
+  double height = 0;
+};
+
+// Null when no risers fit into the height; what was made must then be rolled back.
+StairsElement* createStairs(ADocument& document, ElementId typeId, const StairsSite& site) {
+  const auto* type = document.get<StairsType>(typeId);
+  if (!type) throw ArgumentException(FUNCTION_ID, "stairsTypeId", "The specified element id is is not a StairsType.");
+  StairsElement* stairs = StairsElement::create(&document, typeId);
+  if (!stairs) return nullptr;
+  stairs->setBaseLevelId(site.baseLevelId);
+  stairs->setTopLevelId(site.topLevelId);
+  stairs->setStairsHeight_(
+      site.topLevelId.isValid() ? stairs->getStairsTopElevation() - stairs->getStairsBottomElevation() : site.height);
+  if (type->getMaxRiserHeight() <= almostZero)
+    return dbgWarnAnd<StairsElement*>(nullptr, __FILE__, __LINE__, "Max riser height is invalid.");
+  const double height = stairs->getStairsHeight();
+  const int count = RiserCount::needed(height, type->getMaxRiserHeight());
+  if (count <= 0 || height / count < RiserCount::leastRiserHeight) return nullptr;
+  stairs->setActualRiserHeight(height / count);
+  stairs->setActualTreadDepth(std::max(stairs->getActualTreadDepth(), type->getMinTreadDepth()));
+  return stairs;
+}
+
+// Runs the work, which answers the stairs of the mode, in one transaction.
+ElementId startInTransaction(ADocument* document, const AString& name, bool strict,
+                             const std::function<ElementId()>& work) {
+  Transaction transaction(document, name);
+  if (!transaction.hasStarted()) return invalidElementId;
+  const ElementId stairsId = work();
+  if (!stairsId.isValid()) return invalidElementId;
+  if (transaction.commit() != TransactionStatus::Committed && strict)
+    throw InvalidOperationException(FUNCTION_ID, "Cannot commit StairsEditModeScope due to unresolved errors.");
+  return isStairsInEditing(document, stairsId) ? stairsId : invalidElementId;
+}
+
+}  // namespace
+
+// -- Access
+
+const StairsEditModeMgr* getStairsEditModeMgr(const ADocument* document) {
+  return AppInfo::get<StairsEditModeMgr>(document, AppInfoType::stairsEditMode);
+}
+
+StairsEditModeMgr* getStairsEditModeMgrForWrite(ADocument* document) {
+  if (document && !getStairsEditModeMgr(document)) document->addAppInfo(makeOwner<StairsEditModeMgr>());
+  return AppInfo::getForWrite<StairsEditModeMgr>(document, AppInfoType::stairsEditMode);
+}
+
+bool isStairsInEditing(const ADocument* document, ElementId stairsId) {
+  const StairsEditModeMgr* mode = getStairsEditModeMgr(document);
+  if (!stairsId.isValid() || !mode || mode->getEditedElemId() != stairsId) return false;
+  const Element* stairs = document->getElement(stairsId);
+  return (stairs && stairs->getIsEdited()) ||
+         dbgWarnAnd(false, __FILE__, __LINE__,
+                    "Something is wrong: current stairs status is not consistent with StairsEditModeMgr");
+}
+
+void StairsEditModeMgr::setTransactionGroupName(const AString& name) {
+  setInfoField(*this, m_transactionGroupName, name);
+}
+void StairsEditModeMgr::setNumOfBdriesNoRailing(int count) { setInfoField(*this, m_numOfBdriesNoRailing, count); }
+
+// After a rollback another stairs may be edited, or none.
+void StairsEditModeMgr::fieldsReplaced() {
+  if (getDocument()) askStairsAnew(*getDocument());
+}
+
+// -- Start
+
+ElementId StairsEditModeMgr::startEditing(ADocument* document, ElementId stairsTypeId, ElementId baseLevelId,
+                                          ElementId topLevelId, const AString& transactionName, bool strict,
+                                          bool plainStart) {
+  return startInTransaction(document, transactionName, strict, [&] {
+    return startCreating(*document, stairsTypeId, baseLevelId, topLevelId, 0, transactionName, plainStart);
+  });
+}
+
+ElementId StairsEditModeMgr::startEditing(ADocument* document, ElementId baseLevelId, ElementId topLevelId,
+                                          const AString& transactionName, bool strict, bool plainStart) {
+  return startInTransaction(document, transactionName, strict, [&] {
+    return startCreating(*document, ensureDefaultStairsTypes(*document), baseLevelId, topLevelId, 0, transactionName,
+                         plainStart);
+  });
+}
+
+ElementId StairsEditModeMgr::startEditing(ADocument* document, ElementId baseLevelId, double height,
+                                          const AString& transactionName, bool strict, bool plainStart) {
+  return startInTransaction(document, transactionName, strict, [&] {
+    clearConnectedLevels();
+    return startCreating(*document, ensureDefaultStairsTypes(*document), baseLevelId, invalidElementId, height,
+                         transactionName, plainStart);
+  });
+}
+
+ElementId StairsEditModeMgr::startEditing(ADocument* document, ElementId stairsId, const AString& transactionName,
+                                          bool strict, bool plainStart) {
+  return startInTransaction(document, transactionName, strict, [&] {
+    return startEditing(document, stairsId, false, transactionName, plainStart) ? invalidElementId : stairsId;
+  });
+}
+
+ElementId StairsEditModeMgr::startCreating(ADocument& document, ElementId stairsTypeId, ElementId baseLevelId,
+                                           ElementId topLevelId, double height, const AString& transactionName,
+                                           bool plainStart) {
+  const StairsElement* stairs = createStairs(document, stairsTypeId, {baseLevelId, topLevelId, height});
+  if (!stairs) return invalidElementId;
+  const ElementId id = stairs->getId();  // a failure destroys the stairs
+  return startEditing(&document, id, true, transactionName, plainStart) ? invalidElementId : id;
+}
+
+Err StairsEditModeMgr::startEditing(ADocument* document, ElementId stairsId, bool isCreating,
+                                    const AString& transactionName, bool plainStart) {
+  if (!document || document->getOpenEditMode() || getStairsEditModeMgr(document) != this) return ErrCode::failed;
+  auto* stairs = document->get<StairsElement>(stairsId);
+  if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is stairs?");
+  if (!stairs->getStairsType()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is stairs type?");
+
+  return EditModeSession::enter(*document, [&]() -> Err {
+    setTransactionGroupName(transactionName);
+    setInfoField(*this, m_isCreatingStairs, isCreating);
+    m_isPickingLevels = false;
+    const int numRailings = isCreating ? 0 : stairs->getAssociatedRailings().count();
+    setNumOfBdriesNoRailing(numRailings > 0 ? stairs->getStairsRailingPaths().count() - numRailings : -1);
+
+    setEditedElemId(stairsId);
+    askStairsAnew(*document);
+    if (isCreating)
+      stairs->updateForTypeChange();
+    else if (stairs->getStairsType()->getMinTreadDepth() > stairs->getActualTreadDepth())
+      AscendraBasicWarning(stairsId, AscendraBasicWarning::ActualTreadDepthLessThanMinimum)
+          .updateWarning(document, StairsUtils::hasComponentRun(stairs));
+    touchStairsAndComponents(*document, *stairs);
+    if (const Err err = document->regenerate("StairsEditModeMgr::startEditing")) return err;
+    editModeNotices().push_back(
+        {EditModeNotice::Started, stairsId, isCreating && !plainStart ? startedByUser : startedPlainly});
+    return ErrCode::ok;
+  });
+}
+
+// -- Finish
+
+Err StairsEditModeMgr::finish(ADocument* document, FinishEditingOptions& options) {
+  StairsEditModeMgr* mode = getStairsEditModeMgrForWrite(document);
+  if (!mode) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs edit mode mgr?");
+  if (!mode->inEditMode())
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__,
+                      "This method is supposed to be called only when StairsEditModeMgr is active.");
+  const auto* stairs = as<StairsElement>(mode->getEditedElem());
+  if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad arguments");
+  if (!stairs->getStairsRunsAndLandings().empty())
+    return EditModeSession::leave(*document, *mode, finishTransaction, options,
+                                  [&] { return mode->postEndEditing(*document); });
+  return mode->m_isCreatingStairs ? mode->cancel(document) : mode->deleteEditingStairsAndFinish(*document, options);
+}
+
+Err StairsEditModeMgr::deleteEditingStairsAndFinish(ADocument& document, FinishEditingOptions& options) {
+  options.assimilate = false;
+  return EditModeSession::leave(document, *this, finishTransaction, options, [&] {
+    const ElementId stairsId = getEditedElemId();
+    setEditedElemId(invalidElementId);
+    document.deleteElementAndChildren(stairsId);
+    followLevelsAgain(document);
+    return document.regenerate("StairsEditModeMgr::deleteEditingStairsAndFinish");
+  });
+}
+
+// The closing work on the stairs. Each step may end its life, so it is looked up again after a regeneration.
+Err StairsEditModeMgr::postEndEditing(ADocument& document) {
+  const char* const regenerationName = "StairsEditModeMgr::postEndEditing";
+  const ElementId stairsId = getEditedElemId();
+  auto* stairs = document.get<StairsElement>(stairsId);
+  if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs element?");
+  setEditedElemId(invalidElementId);
+  followLevelsAgain(document);
+
+  if (!StairsUtils::hasComponentRun(stairs))
+    AscendraBasicWarning(stairsId, AscendraBasicWarning::ActualTreadDepthLessThanMinimum)
+        .updateWarning(&document, false);
+  const ElementId pathTypeId =
+      m_isCreatingStairs ? StairsUtils::getDefaultStairsPathTypeId(&document) : invalidElementId;
+  if (pathTypeId.isValid())
+    StairsPathElement::createStairsPathElements(&document, HostOrLinkElementId(stairsId), pathTypeId);
+  ElementId multistoryStairsId;
+  if (MultistoryStairsMembership::isAMember(stairs, &multistoryStairsId))
+    MultistoryStairsUtils::adjustStairsOffset2MeetStairsHeight(&document, stairs, false, 0);
+  getSymbolIdMgrForWrite(&document)->setDefaultElementTypeId(TypeKinds::stairs.group, stairs->getTypeId());
+
+  touchStairsAndComponents(document, *stairs);
+  stairs->markAtomTouched(StairsAtom::editingFinished);
+  if (const Err err = document.regenerate(regenerationName)) return err;
+  if (multistoryStairsId.isValid()) document.markAtomTouched(MultistoryStairsAtom::integrity, multistoryStairsId);
+
+  stairs = document.get<StairsElement>(stairsId);
+  // Of a stairs that had railings only when each path had one, for then new paths want theirs too.
+  if (stairs && (!stairs->getRailingsCreated() || m_numOfBdriesNoRailing == 0)) {
+    Arr<ElementId> created;
+    createRailingsForStairs(&document, stairs, -1, created, {});
+    if (!created.empty())
+      if (const Err err = document.regenerate(regenerationName)) return err;
+  }
+
+  if (getConnectedLevels().empty() || !document.get<StairsElement>(stairsId)) return ErrCode::ok;
+  MultistoryStairs* multistoryStairs = MultistoryStairs::create(&document, stairsId, false, 0);
+  if (!multistoryStairs) return ErrCode::ok;
+  const ElementIdSet levels = getConnectedLevels();
+  clearConnectedLevels();
+  if (const Err err = multistoryStairs->alignStairsToLevels(levels, false)) return err;
+  return document.regenerate(regenerationName);
+}
+
+// -- Members
+
+void addElementToStairsGroup(ADocument* document, StairsElement* stairs, const Element* element) {
+  ElementId current;
+  if (!document || !stairs || !element) return;
+  if (StairsElementMembership::isAMember(element, &current) && current == stairs->getId()) return;
+  GroupHelper* group = stairs->getGroupHelperForWrite();
+  if (!group) return;
+  group->addMembers(document, {element->getId()});
+  group->makeConsistent(document);
+}
+
+static bool isComponentOrSupport(const Element& element) {
+  return as<StairsRunAndLanding>(&element) || element.getCategoryId() == TypeKinds::support.category;
+}
+
+void StairsEditModeMgr::onElementSetTransient(ElementId id, ADocument* document) {
+  auto* stairs = document->get<StairsElement>(getEditedElemId());
+  const Element* element = document->getElement(id);
+  if (!stairs || !element) return;
+  if (!element->isTransient() && isComponentOrSupport(*element)) {
+    addElementToStairsGroup(document, stairs, element);
+  } else if (ElementId current; StairsElementMembership::isAMember(element, &current) && current == stairs->getId()) {
+    GroupHelper* group = stairs->getGroupHelperForWrite();
+    group->removeMembers(document, {id});
+    group->makeConsistent(document);
+  }
+}
+
+bool StairsEditModeMgr::isOutOfModeElement(const Element& element) const {
+  if (m_isPickingLevels)
+    return StairsUtils::improvedMultiSelection() ? ConnectLevelsEditModeMgr::isOutOfModeElement(element)
+                                                 : !canAddConnectedLevel(&element);
+  ElementId stairsId;
+  if (const auto* component = as<StairsRunAndLanding>(&element))
+    stairsId = component->getStairsId();
+  else
+    StairsElementMembership::isAMember(&element, &stairsId);
+  return !inEditMode() || stairsId != getEditedElemId();
+}
+
+// -- Connected levels
+
+// The stairs serves its own levels anyhow and crosses those between them.
+bool StairsEditModeMgr::canAddConnectedLevel(const Element* element) const {
+  const auto* level = as<Level>(element);
+  if (!level || (StairsUtils::improvedMultiSelection() && getConnectedLevels().contains(level->getId()))) return false;
+  const auto* stairs = as<StairsElement>(getEditedElem());
+  return !stairs || level->getElevation() >= stairs->getStairsTopElevation() + almostZero ||
+         level->getElevation() <= stairs->getStairsBottomElevation() - almostZero;
+}
+
+bool StairsEditModeMgr::canRemoveConnectedLevel(const Element* element) const {
+  return element && getConnectedLevels().contains(element->getId());
+}

@@ -1,0 +1,194 @@
+#include "stairs/element/StairsElement.h"
+
+#include "Orbisk/CurveLoop.h"
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/ADumpContext.h"
+#include "Tarvek/Checks.h"
+#include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/SymbolIdMgrTable.h"
+#include "frame/DLLAccess_AscendraDBImpl.h"
+#include "frame/TypeKind.h"
+#include "stairs/element/RiserCount.h"
+#include "stairs/element/StairsAtoms.h"
+#include "stairs/element/StairsEditModeMgr.h"
+#include "stairs/element/StairsElementGroupHelper.h"
+#include "stairs/element/StairsElementPatternHelper.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/multistory/MultistoryStairsDataCell.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/reference/StairsElementRefGStep.h"
+
+RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self::m_registeredRailings),
+                   makeADDEntry("m_runsAndLandings", &Self::m_runsAndLandings),
+                   makeADDEntry("m_stairsBndryCurves2d", &Self::m_stairsBndryCurves2d),
+                   makeADDEntry("m_stairsRailingPaths", &Self::m_stairsRailingPaths),
+                   makeADDEntry("m_supports", &Self::m_supports),
+                   makeADDEntry("m_actualRiserHeight", &Self::m_actualRiserHeight),
+                   makeADDEntry("m_actualTreadDepth", &Self::m_actualTreadDepth),
+                   makeADDEntry("m_baseLevelId", &Self::m_baseLevelId),
+                   makeADDEntry("m_baseLevelOffset", &Self::m_baseLevelOffset),
+                   makeADDEntry("m_multistoryUpToLevelId", &Self::m_multistoryUpToLevelId),
+                   makeADDEntry("m_stairsHeight", &Self::m_stairsHeight),
+                   makeADDEntry("m_topLevelId", &Self::m_topLevelId),
+                   makeADDEntry("m_topLevelOffset", &Self::m_topLevelOffset), makeADDEntry("m_typeId", &Self::m_typeId),
+                   makeADDEntry("m_actualNumberOfRisers", &Self::m_actualNumberOfRisers),
+                   makeADDEntry("m_triserNumberBaseIndex", &Self::m_triserNumberBaseIndex),
+                   makeADDEntry("m_isEdited", &Self::m_isEdited), makeADDEntry("m_isPinned", &Self::m_isPinned),
+                   makeADDEntry("m_railingsCreated", &Self::m_railingsCreated),
+                   makeADDEntry("m_userChangedRiserHeight", &Self::m_userChangedRiserHeight))
+
+static constexpr double heightOfNewStairs = 10;
+
+// -- Creation
+
+StairsElement::StairsElement() = default;
+StairsElement::StairsElement(const ControlledDocAccess& access) : Element(access) {
+  getOrCreateGroupHelper();
+  getGeomStepsForWrite().addGStep(makeOwner<StairsElementRefGStep>());
+  getOrCreatePatternHelper();
+}
+StairsElement::~StairsElement() = default;
+
+StairsElement* StairsElement::create(ADocument* pADoc, ElementId stairsTypeId, ElementId, bool dummy, bool transient) {
+  checks(FUNCTION_ID).notNull(pADoc, "pADoc");
+  return create_(pADoc, stairsTypeId, dummy, transient);
+}
+
+StairsElement* StairsElement::create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient) {
+  if (!document->get<StairsType>(stairsTypeId))
+    return dbgWarnAnd<StairsElement*>(nullptr, __FILE__, __LINE__, "No stairs type.");
+  auto owned = makeOwner<StairsElement>(document);
+  StairsElement* stairs = owned.get();
+  stairs->m_stairsHeight = heightOfNewStairs;
+  stairs->m_typeId = stairsTypeId;
+  if (dummy) stairs->setDummy(true);
+  if (transient) stairs->setTransientBeforeAddingToDocument();
+  if (!document->addElement_impl(std::move(owned)))
+    return dbgWarnAnd<StairsElement*>(nullptr, __FILE__, __LINE__, "Should not happen");
+  return stairs;
+}
+
+GroupHelper* StairsElement::getOrCreateGroupHelper() {
+  if (!getGroupHelper()) addCell(makeOwner<StairsElementGroupHelper>());
+  return getGroupHelperForWrite();
+}
+
+StairsElementPatternHelper* StairsElement::getOrCreatePatternHelper() {
+  if (!getCell<StairsElementPatternHelper>()) addCell(makeOwner<StairsElementPatternHelper>());
+  return getCellForWrite<StairsElementPatternHelper>();
+}
+
+bool StairsElement::IsByComponent(ADocument* document, ElementId stairsId) {
+  checks(FUNCTION_ID)
+      .notNull(document, "document")
+      .by(DocumentValidation::validate_isElementValid_, document, "document", stairsId, "stairsId");
+  return document->get<StairsElement>(stairsId) != nullptr;
+}
+
+AString StairsElement::getName() const {
+  AString name;
+  name.loadString({"IDS_STAIR", 11099});
+  return name;
+}
+
+static void dumpWithIds(ADumpContext& context, const StairsElement& stairs, const ElementIdSet& ids, const char* what) {
+  AString list;
+  for (ElementId id : ids) list += AString::format("%I64d; ", id);
+  context.print("The new Stairs have %d %s: %s\n", ids.count(), what, list);
+  for (ElementId id : ids)
+    if (const Element* element = stairs.getOtherElement(id)) element->dump(context);
+}
+
+void StairsElement::dump(ADumpContext& context) const {
+  context.print("\n-------------------------------------------------\n");
+  Element::dump(context);
+  context.print("Base level: %I64d\n", m_baseLevelId);
+  context.print("Base level offset: %f\n", m_baseLevelOffset);
+  context.print("Top level: %I64d\n", m_topLevelId);
+  context.print("Top level offset: %f\n", m_topLevelOffset);
+  context.print("Stairs height: %f\n", m_stairsHeight);
+  context.print("Actual riser height: %f\n", m_actualRiserHeight);
+  context.print("Actual thread depth: %f\n", m_actualTreadDepth);
+  context.print("Actual risers number: %d\n", m_actualNumberOfRisers);
+  context.print("Stairs Type: %I64d\n", m_typeId);
+  if (instances()) instances()->dump(context);
+  dumpWithIds(context, *this, getStairsRunsAndLandings(), "runs/landings");
+  dumpWithIds(context, *this, getStairsSupports(), "supports");
+}
+
+// -- Type
+
+static const SymbolIdMgrTableInit stairsTypes(TypeKinds::stairs.group, "KBZ_StairsType",
+                                              {"String_Tolvane_StairsType", 13760}, StairsType::s_GetARunTimeClass());
+
+const StairsType* StairsElement::getStairsType() const {
+  if (const auto* type = getOther<StairsType>(m_typeId)) return type;
+  return dbgWarnAnd<const StairsType*>(nullptr, __FILE__, __LINE__, "No stairs type.");
+}
+
+bool StairsElement::isValidTypeImpl(const ARuntimeClass* type) const {
+  return type->isKindOf(StairsType::s_GetARunTimeClass());
+}
+
+Err StairsElement::changeTypeIdImpl(ElementId id, ElementId*, bool) {
+  if (id != m_typeId) setTypeId(id);
+  return ErrCode::ok;
+}
+
+void StairsElement::setTypeId(ElementId id) {
+  setField(m_typeId, id, AtomKind::type);
+  if (!MultistoryStairsMembership::isAMember(this)) updateForTypeChange();
+}
+
+void StairsElement::updateForTypeChange() {
+  const StairsType* type = getStairsType();
+  if (!type) return;
+  setDesiredNumberOfRisers_(RiserCount::needed(getStairsHeight(), type->getMaxRiserHeight()));
+  if (isInEditMode() && getStairsRunsAndLandings().empty()) setActualTreadDepth(type->getMinTreadDepth());
+}
+
+// -- Setters
+
+void StairsElement::setBaseLevelId(ElementId id) {
+  setField(m_baseLevelId, id, AtomKind::parameter, StairsParameter::baseLevel);
+}
+void StairsElement::setBaseLevelOffset(double offset) {
+  setField(m_baseLevelOffset, offset, AtomKind::parameter, StairsParameter::baseLevelOffset);
+}
+void StairsElement::setTopLevelId(ElementId id) {
+  setField(m_topLevelId, id, AtomKind::parameter, StairsParameter::topLevel);
+}
+void StairsElement::setTopLevelOffset(double offset) {
+  setField(m_topLevelOffset, offset, AtomKind::parameter, StairsParameter::topLevelOffset);
+}
+void StairsElement::setMultistoryUpToLevelId(ElementId id) {
+  setField(m_multistoryUpToLevelId, id, AtomKind::parameter, StairsParameter::multistoryUpToLevel);
+}
+void StairsElement::setActualNumberOfRisers(int count) {
+  setField(m_actualNumberOfRisers, count, AtomKind::parameter, StairsParameter::actualNumberOfRisers);
+}
+void StairsElement::setTriserNumberBaseIndex(int index) {
+  setField(m_triserNumberBaseIndex, index, AtomKind::parameter, StairsParameter::triserNumberBaseIndex);
+}
+
+// -- Editing
+
+bool StairsElement::isInEditMode() const { return isStairsInEditing(getDocument(), getId()); }
+
+void StairsElement::setIsEditedImpl_(bool edited) { setField(m_isEdited, edited, AtomKind::appearance); }
+
+// -- Service of the module
+
+bool DLLAccess_AscendraDBImpl::isStairsElement(const Element* element) const { return as<StairsElement>(element); }
+
+ElementId DLLAccess_AscendraDBImpl::getStairsIdForEdit(const ControlledDocAccess& access, ElementId groupMember,
+                                                       ElementId id) const {
+  const Element* element = access.getElement(id);
+  const ElementId stairsId = isStairsElement(element) ? id : getStairsIdOfComponent(element);
+  const auto* stairs = as<StairsElement>(access.getElement(stairsId));
+  if (!stairs || stairs->isInEditMode()) return invalidElementId;
+  const GroupHelper* group = stairs->getGroupHelper();
+  return group && group->isAMember(groupMember) ? invalidElementId : stairsId;
+}

@@ -1,0 +1,282 @@
+#include "stairs/element/StairsElementRegenSteps.h"
+
+#include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "frame/AscendraFailures.h"
+#include "stairs/component/AscendraBasicWarning.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/element/FixRunAndLandingElevationCB.h"
+#include "stairs/element/RiserCount.h"
+#include "stairs/element/StairsAtoms.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+
+namespace {
+
+Atom parameterOf(ElementId id, std::int64_t parameter) { return Atom(AtomKind::parameter, id, parameter); }
+
+// Whatever changes in a run or landing, and which of them there are.
+void addComponents(const StairsElement& stairs, Arr<Atom>& parents) {
+  parents.append(Atom(AtomKind::groupMembers, stairs.getId()));
+  for (ElementId id : stairs.getStairsRunsAndLandings())
+    if (stairs.getOther<StairsRunAndLanding>(id)) parents.append(Atom(AtomKind::element, id));
+}
+
+void keepWarning(const StairsElement& stairs, ElementId id, AscendraBasicWarning::Type type, bool condition) {
+  AscendraBasicWarning(id, type).updateWarning(stairs.getDocAccess(), condition);
+}
+
+void postStairsFailure(const StairsElement& stairs, const FailureDefinitionId& failure) {
+  if (ADocument* document = stairs.getDocument())
+    document->postFailure(makeOwner<FailureMessage>(failure, stairs.getId()));
+}
+
+// What the steps of a stairs share: they look it up by the id in their atom.
+class StairsElementRegenStep : public RegenStep {
+  RUNTIME_CLASS(StairsElementRegenStep, RegenStep)
+ public:
+  using RegenStep::RegenStep;
+  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) final {
+    auto* stairs = as<StairsElement>(access.getElement(getAtom().id));
+    if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs?");
+    if (!parents) return run(*stairs);
+    addParents(*stairs, *parents);
+    return ErrCode::ok;
+  }
+
+ protected:
+  virtual void addParents(const StairsElement& stairs, Arr<Atom>& parents) const = 0;
+  virtual Err run(StairsElement& stairs) const = 0;
+};
+
+class StairsElementStairsHeightRegenStep : public StairsElementRegenStep {
+  RUNTIME_CLASS(StairsElementStairsHeightRegenStep, StairsElementRegenStep)
+ public:
+  using StairsElementRegenStep::StairsElementRegenStep;
+
+ protected:
+  void addParents(const StairsElement& stairs, Arr<Atom>& parents) const override {
+    const ElementId id = stairs.getId();
+    if (stairs.getBaseLevelId().isValid()) {
+      parents.append(parameterOf(id, StairsParameter::baseLevel));
+      parents.append(parameterOf(id, StairsParameter::baseLevelOffset));
+      parents.append(Atom(AtomKind::levelHeight, stairs.getBaseLevelId()));
+    }
+    parents.append(parameterOf(id, StairsParameter::topLevel));
+    parents.append(parameterOf(id, StairsParameter::topLevelOffset));
+    parents.append(Atom(AtomKind::levelHeight, stairs.getTopLevelId()));
+  }
+
+  Err run(StairsElement& stairs) const override {
+    if (!stairs.getTopLevelId().isValid()) return ErrCode::ok;
+    const double height = stairs.getStairsTopElevation() - stairs.getStairsBottomElevation();
+    if (height < RiserCount::leastRiserHeight)
+      postStairsFailure(stairs, AscendraFailures::StairsTopLowerThanBaseFailure);
+    else
+      stairs.setStairsHeight_(height);
+    return ErrCode::ok;
+  }
+};
+
+class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
+  RUNTIME_CLASS(StairsElementRiserHeightRegenStep, StairsElementRegenStep)
+ public:
+  using StairsElementRegenStep::StairsElementRegenStep;
+
+ protected:
+  void addParents(const StairsElement& stairs, Arr<Atom>& parents) const override {
+    parents.append(Atom(AtomKind::type, stairs.getId()));
+    if (stairs.isInEditMode()) parents.append(parameterOf(stairs.getTypeId(), StairsParameter::maxRiserHeight));
+    if (stairs.getIsPinned())
+      stairs.appendStairsElevationSpanAtomsWithoutLevelAtoms(&parents);
+    else
+      stairs.appendStairsElevationSpanAtoms(&parents);
+    parents.append(Atom(StairsAtom::pinned, stairs.getId()));
+  }
+
+  Err run(StairsElement& stairs) const override {
+    const StairsType* type = stairs.getStairsType();
+    if (!type) return ErrCode::failed;
+    if (type->getMaxRiserHeight() <= almostZero)
+      return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "Max riser height is invalid.");
+    const double height = stairs.getStairsHeight();
+    if (height < almostZero) return ErrCode::ok;
+
+    const bool isMember = MultistoryStairsMembership::isAMember(&stairs);
+    if (stairs.getUserChangedRiserHeight()) {
+      stairs.setUserChangedRiserHeight(false);
+      if (!isMember) return ErrCode::ok;  // what the user gave stays this once
+    }
+    // Never fewer than the components span already; a member keeps its number.
+    const int count =
+        isMember ? RiserCount::needed(height, stairs.getActualRiserHeight())
+                 : std::max(RiserCount::needed(height, type->getMaxRiserHeight()), stairs.getActualNumberOfRisers());
+    if (count <= 0) return ErrCode::ok;
+    if (height / count < RiserCount::leastRiserHeight)
+      postStairsFailure(stairs, AscendraFailures::RiserHeightIsTooSmall);
+    else
+      stairs.setActualRiserHeight(height / count);
+    return ErrCode::ok;
+  }
+};
+
+class StairsElementActualNumberOfRisersRegenStep : public StairsElementRegenStep {
+  RUNTIME_CLASS(StairsElementActualNumberOfRisersRegenStep, StairsElementRegenStep)
+ public:
+  using StairsElementRegenStep::StairsElementRegenStep;
+
+ protected:
+  void addParents(const StairsElement& stairs, Arr<Atom>& parents) const override { addComponents(stairs, parents); }
+
+  Err run(StairsElement& stairs) const override {
+    ElementId topId;
+    double top = 0, bottom = 0;
+    stairs.getTopAndBottomComp(&topId, nullptr, &top, &bottom);
+    stairs.setActualNumberOfRisers(topId.isValid() ? RiserCount::whole(top - bottom, stairs.getActualRiserHeight())
+                                                   : 0);
+    return ErrCode::ok;
+  }
+};
+
+class StairsElementCheckCalcRuleRegenStep : public StairsElementRegenStep {
+  RUNTIME_CLASS(StairsElementCheckCalcRuleRegenStep, StairsElementRegenStep)
+ public:
+  using StairsElementRegenStep::StairsElementRegenStep;
+
+ protected:
+  void addParents(const StairsElement& stairs, Arr<Atom>& parents) const override {
+    const ElementId id = stairs.getId();
+    parents.append(Atom(AtomKind::type, id));
+    for (std::int64_t limit :
+         {StairsParameter::maxRiserHeight, StairsParameter::minTreadDepth, StairsParameter::minRunWidth})
+      parents.append(parameterOf(stairs.getTypeId(), limit));
+    parents.append(parameterOf(id, StairsParameter::actualRiserHeight));
+    parents.append(parameterOf(id, StairsParameter::actualTreadDepth));
+    addComponents(stairs, parents);  // their widths, and whether they are sketched
+  }
+
+  Err run(StairsElement& stairs) const override {
+    const StairsType* type = stairs.getStairsType();
+    if (!type) return ErrCode::failed;
+    keepWarning(stairs, stairs.getId(), AscendraBasicWarning::ActualRiserHeightGreaterThanMaximum,
+                stairs.getActualRiserHeight() > type->getMaxRiserHeight() + almostZero);
+    for (ElementId id : stairs.getStairsRuns()) {
+      const auto* run = stairs.getOther<StairsRunAndLanding>(id);
+      keepWarning(stairs, id, AscendraBasicWarning::ActualRunWidthLessThanMinimum,
+                  !run->isSketchedRun() && type->getMinRunWidth() > run->getActualRunWidth());
+    }
+    keepWarning(stairs, stairs.getId(), AscendraBasicWarning::ActualTreadDepthLessThanMinimum,
+                StairsUtils::hasComponentRun(&stairs) && type->getMinTreadDepth() > stairs.getActualTreadDepth());
+    return ErrCode::ok;
+  }
+};
+
+// Sleeps while the stairs is edited: nobody wants to hear then that it is unfinished.
+class StairsElementCheckIntegrityRegenStep : public StairsElementRegenStep {
+  RUNTIME_CLASS(StairsElementCheckIntegrityRegenStep, StairsElementRegenStep)
+ public:
+  using StairsElementRegenStep::StairsElementRegenStep;
+
+ protected:
+  void addParents(const StairsElement& stairs, Arr<Atom>& parents) const override {
+    if (stairs.isInEditMode()) return;
+    const ElementId id = stairs.getId();
+    stairs.appendStairsElevationSpanAtoms(&parents);
+    for (std::int64_t parameter : {StairsParameter::actualNumberOfRisers, StairsParameter::desiredNumberOfRisers,
+                                   StairsParameter::actualRiserHeight})
+      parents.append(parameterOf(id, parameter));
+    parents.append(Atom(StairsAtom::editingFinished, id));
+    addComponents(stairs, parents);  // joins may change while the number of risers stays
+    if (MultistoryStairsMembership::isAMember(&stairs)) parents.append(Atom(StairsAtom::memberElevations, id));
+  }
+
+  Err run(StairsElement& stairs) const override {
+    if (stairs.isInEditMode()) return ErrCode::ok;
+    double top = 0, bottom = 0;
+    stairs.getTopAndBottomComponents(nullptr, nullptr, &top, &bottom);
+    keepWarning(stairs, stairs.getId(), AscendraBasicWarning::TopEndExceedsOrNotReach,
+                !doublesAlmostEqual(top, stairs.getStairsTopElevation()));
+    keepWarning(stairs, stairs.getId(), AscendraBasicWarning::BottomEndExceedsOrNotReach,
+                !doublesAlmostEqual(bottom, stairs.getStairsBottomElevation()));
+    keepWarning(stairs, stairs.getId(), AscendraBasicWarning::SubElementsNotConnected, !stairs.allComponentsJoined());
+    return ErrCode::ok;
+  }
+};
+
+class UpdateMultistoryStairsWhenElevationChangedRegenStep : public StairsElementRegenStep {
+  RUNTIME_CLASS(UpdateMultistoryStairsWhenElevationChangedRegenStep, StairsElementRegenStep)
+ public:
+  using StairsElementRegenStep::StairsElementRegenStep;
+
+  void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& atoms) const override {
+    const auto* stairs = as<StairsElement>(access.getElement(getAtom().id));
+    if (!stairs) return;
+    atoms.append(parameterOf(stairs->getId(), StairsParameter::actualRiserHeight));
+    const ElementId multistoryStairs = stairs->getMultistoryStairsId();
+    if (multistoryStairs.isValid()) atoms.append(Atom(MultistoryStairsAtom::memberElevations, multistoryStairs));
+  }
+
+ protected:
+  static bool isAsleep(const StairsElement& stairs) {
+    return stairs.isInEditMode() || !MultistoryStairsMembership::isAMember(&stairs);
+  }
+
+  void addParents(const StairsElement& stairs, Arr<Atom>& parents) const override {
+    if (isAsleep(stairs)) return;
+    const ElementId id = stairs.getId();
+    if (!stairs.getIsPinned()) {
+      parents.append(Atom(StairsAtom::riserElevations, id));
+      parents.append(Atom(AtomKind::levelHeight, stairs.getBaseLevelId()));
+      parents.append(Atom(AtomKind::levelHeight, stairs.getTopLevelId()));
+    }
+    parents.append(Atom(StairsAtom::pinned, id));
+    parents.append(parameterOf(id, StairsParameter::actualRiserHeight));
+    parents.append(parameterOf(id, StairsParameter::topLevel));
+    if (stairs.getBaseLevelId().isValid()) parents.append(parameterOf(id, StairsParameter::baseLevelOffset));
+    if (stairs.getTopLevelId().isValid()) parents.append(parameterOf(id, StairsParameter::topLevelOffset));
+    parents.append(Atom(StairsAtom::editingFinished, id));
+    for (ElementId run : stairs.getStairsRuns()) {
+      parents.append(parameterOf(run, StairsParameter::beginWithRiser));
+      parents.append(parameterOf(run, StairsParameter::endWithRiser));
+    }
+  }
+
+  Err run(StairsElement& stairs) const override {
+    if (!isAsleep(stairs) && !stairs.areComponentsExpandedBetweenElevationRange())
+      stairs.getDocument()->postAfterExecutionCallback(makeOwner<FixRunAndLandingElevationCB>(stairs.getId()));
+    return ErrCode::ok;
+  }
+};
+
+RUNTIME_CLASS_TEST_ONLY(StairsElementRegenStep)
+RUNTIME_CLASS_TEST_ONLY(StairsElementStairsHeightRegenStep)
+RUNTIME_CLASS_TEST_ONLY(StairsElementRiserHeightRegenStep)
+RUNTIME_CLASS_TEST_ONLY(StairsElementActualNumberOfRisersRegenStep)
+RUNTIME_CLASS_TEST_ONLY(StairsElementCheckCalcRuleRegenStep)
+RUNTIME_CLASS_TEST_ONLY(StairsElementCheckIntegrityRegenStep)
+RUNTIME_CLASS_TEST_ONLY(UpdateMultistoryStairsWhenElevationChangedRegenStep)
+
+}  // namespace
+
+Owner<RegenStep> createStairsElementStairsHeightRegenStep(ElementId stairs) {
+  return makeOwner<StairsElementStairsHeightRegenStep>(parameterOf(stairs, StairsParameter::height));
+}
+Owner<RegenStep> createStairsElementRiserHeightRegenStep(ElementId stairs) {
+  return makeOwner<StairsElementRiserHeightRegenStep>(parameterOf(stairs, StairsParameter::actualRiserHeight));
+}
+Owner<RegenStep> createStairsElementActualNumberOfRisersRegenStep(ElementId stairs) {
+  return makeOwner<StairsElementActualNumberOfRisersRegenStep>(
+      parameterOf(stairs, StairsParameter::actualNumberOfRisers));
+}
+Owner<RegenStep> createStairsElementCheckCalcRuleRegenStep(ElementId stairs) {
+  return makeOwner<StairsElementCheckCalcRuleRegenStep>(Atom(StairsAtom::typeLimits, stairs));
+}
+Owner<RegenStep> createStairsElementCheckIntegrityRegenStep(ElementId stairs) {
+  return makeOwner<StairsElementCheckIntegrityRegenStep>(Atom(StairsAtom::integrity, stairs));
+}
+Owner<RegenStep> createUpdateMultistoryStairsWhenElevationChangedRegenStep(ElementId stairs) {
+  return makeOwner<UpdateMultistoryStairsWhenElevationChangedRegenStep>(Atom(StairsAtom::memberElevations, stairs));
+}

@@ -1,0 +1,126 @@
+// The height of a stairs and its risers.
+#include "Tarvek/Checks.h"
+#include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "Velkin/Level.h"
+#include "frame/AscendraFailures.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/element/RiserCount.h"
+#include "stairs/element/StairsAtoms.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+
+namespace {
+constexpr int consistencyWarning = 5;  // severity
+constexpr double largestOffset = 10000;
+}  // namespace
+
+// -- Elevations
+
+double StairsElement::getStairsBottomElevation() const {
+  if (const auto* level = getOther<Level>(m_baseLevelId)) return level->getElevation() + m_baseLevelOffset;
+  return dbgWarnAnd(0.0, __FILE__, __LINE__, "Stairs has no base level!");
+}
+
+double StairsElement::getStairsTopElevation() const {
+  if (const auto* level = getOther<Level>(m_topLevelId)) return level->getElevation() + m_topLevelOffset;
+  return getStairsBottomElevation() + m_stairsHeight;
+}
+
+double StairsElement::getStairsHeight() const {
+  if (!m_topLevelId.isValid()) return m_stairsHeight;
+  const double height = getStairsTopElevation() - getStairsBottomElevation();
+  if (!doublesAlmostEqual(height, m_stairsHeight))
+    dbgWarn(__FILE__, __LINE__, "m_stairsHeight is not up to date. Some regen dependency is missing.",
+            consistencyWarning);
+  return height;
+}
+
+void StairsElement::setStairsHeight_(double height) {
+  if (m_topLevelId.isValid() && !doublesAlmostEqual(height, getStairsTopElevation() - getStairsBottomElevation()))
+    dbgWarn(__FILE__, __LINE__, "Why setting an incorrect stairsHeight?", consistencyWarning);
+  setField(m_stairsHeight, height, AtomKind::parameter, StairsParameter::height);
+}
+
+void StairsElement::setStairsHeightForAPI(double stairsHeight) {
+  checks(FUNCTION_ID)
+      .positiveLength(stairsHeight, "stairsHeight")
+      .that<InvalidOperationException>(
+          isStairsHeightModifiable(),
+          "The stairs top level is not \"None\", so the height cannot be set independently.");
+  setStairsHeight_(stairsHeight);
+}
+
+// -- Risers
+
+int StairsElement::getDesiredNumberOfRisers() const {
+  if (!getStairsType()) return dbgWarnAnd(0, __FILE__, __LINE__, "Where is stairs type?");
+  if (m_actualRiserHeight <= almostZero) return dbgWarnAnd(0, __FILE__, __LINE__, "Riser height is invalid.");
+  const double height = getStairsHeight();
+  if (height > almostZero) return RiserCount::whole(height, m_actualRiserHeight);
+  return dbgWarnAnd(1, __FILE__, __LINE__, "Stairs height is invalid.", consistencyWarning);
+}
+
+void StairsElement::setDesiredNumberOfRisers(int numberOfRisers) {
+  checks(FUNCTION_ID).positive(numberOfRisers, "numberOfRisers");
+  setDesiredNumberOfRisers_(numberOfRisers);
+}
+
+void StairsElement::setDesiredNumberOfRisers_(int count) {
+  if (count < 1 || count == getDesiredNumberOfRisers()) return;
+  const double riserHeight = getStairsHeight() / count;
+  if (riserHeight < RiserCount::leastRiserHeight) {
+    if (ADocument* document = getDocument())
+      document->postFailure(makeOwner<FailureMessage>(AscendraFailures::RiserHeightIsTooSmall, getId()));
+    return;
+  }
+  preTouchElement();
+  markAtomTouched(AtomKind::parameter, StairsParameter::desiredNumberOfRisers);
+  setUserChangedRiserHeight(true);
+  setActualRiserHeight(riserHeight);
+}
+
+void StairsElement::setActualRiserHeight(double height) {
+  if (!setField(m_actualRiserHeight, height, AtomKind::parameter, StairsParameter::actualRiserHeight)) return;
+  const StairsType* type = getStairsType();
+  if (!type || !type->getUseStairsCalculator() || type->getCalcRuleTreadMultiplier() == 0) return;
+  const double depth = (type->getCalcRuleTargetResult() - type->getCalcRuleRiserMultiplier() * height) /
+                       type->getCalcRuleTreadMultiplier();
+  setActualTreadDepth(std::max(depth, type->getMinTreadDepth()));
+}
+
+void StairsElement::setActualTreadDepth(double actualTreadDepth) {
+  checks(FUNCTION_ID).positiveLength(actualTreadDepth, "actualTreadDepth");
+  setField(m_actualTreadDepth, actualTreadDepth, AtomKind::parameter, StairsParameter::actualTreadDepth);
+}
+
+int StairsElement::getCreatedRiserNum() const {
+  double top = 0;
+  getTopAndBottomComp(nullptr, nullptr, &top, nullptr);
+  return RiserCount::whole(top - getStairsBottomElevation(), m_actualRiserHeight, almostZero);
+}
+
+int StairsElement::getRemainRiserNum() const {
+  return RiserCount::whole(getStairsTopElevation() - getStairsBottomElevation(), m_actualRiserHeight) -
+         getCreatedRiserNum();
+}
+
+int StairsElement::getTotalNumberOfRisers() const {
+  int total = 0;
+  for (const StairsRunAndLanding* component : runsAndLandings()) total += component->getActualNumberOfRisers();
+  return total;
+}
+
+int StairsElement::getTotalNumberOfTreads() const {
+  int total = 0;
+  for (const StairsRunAndLanding* component : runsAndLandings()) total += component->getActualNumberOfTreads();
+  return total;
+}
+
+bool StairsElement::checkSanity() const {
+  if (std::abs(m_baseLevelOffset) < largestOffset && std::abs(m_topLevelOffset) < largestOffset &&
+      m_stairsHeight > std::numeric_limits<double>::epsilon())
+    return true;
+  return dbgWarnAnd(false, __FILE__, __LINE__, "Sanity checking failed.");
+}

@@ -1,0 +1,119 @@
+// The instances of a stairs on further levels.
+#include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocument.h"
+#include "Velkin/Level.h"
+#include "stairs/element/RiserCount.h"
+#include "stairs/element/StairsAtoms.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/MultistoryStairsDataCell.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+
+const MultistoryStairsDataCell* StairsElement::instances() const { return getCell<MultistoryStairsDataCell>(); }
+
+MultistoryStairsDataCell* StairsElement::instancesForWrite() {
+  auto* cell = getCellForWrite<MultistoryStairsDataCell>();
+  if (!cell) dbgWarn(__FILE__, __LINE__, "Do not have MultistoryStairsDataCell.");
+  return cell;
+}
+
+// -- Levels
+
+bool StairsElement::addInstance(ElementId level) {
+  MultistoryStairsDataCell* cell = instancesForWrite();
+  return cell && cell->addALevelOfInstance(level);
+}
+
+Err StairsElement::removeInstance(ElementId level) {
+  MultistoryStairsDataCell* cell = instancesForWrite();
+  return cell ? cell->removeALevelOfInstance(level) : ErrCode::failed;
+}
+
+void StairsElement::clearLevelsOfInstances() {
+  if (MultistoryStairsDataCell* cell = instancesForWrite()) cell->clearLevelsOfInstances();
+}
+
+void StairsElement::setInstancesUpToLevelId(ElementId id) {
+  if (MultistoryStairsDataCell* cell = instancesForWrite()) cell->setInstancesUpToLevelId(id);
+}
+
+void StairsElement::updateInstancesUpToLevel(const ElementIdSet& levels) {
+  if (MultistoryStairsDataCell* cell = instancesForWrite()) cell->updateInstancesUpToLevel(levels);
+}
+
+ElementIdSet StairsElement::getLevelsOfInstances() const {
+  return instances() ? instances()->getLevelsOfInstances() : ElementIdSet();
+}
+
+Arr<ElementId> StairsElement::getSortedLevelsOfInstances(bool withBaseLevel) const {
+  return instances() ? instances()->getSortedLevelsOfInstances(withBaseLevel) : Arr<ElementId>();
+}
+
+int StairsElement::getNumberOfInstances() const { return instances() ? instances()->getNumberOfInstances() : 0; }
+
+ElementId StairsElement::getInstancesUpToLevelId() const {
+  return instances() ? instances()->getInstancesUpToLevelId() : invalidElementId;
+}
+
+ElementId StairsElement::getALevelFromIndex(int index) const {
+  if (instances()) return instances()->getALevelFromIndex(index);
+  return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Do not have MultistoryStairsDataCell.");
+}
+
+int StairsElement::getIndexOfALevel(ElementId level) const {
+  if (instances()) return instances()->getIndexOfALevel(level);
+  return dbgWarnAnd(0, __FILE__, __LINE__, "Do not have MultistoryStairsDataCell.");
+}
+
+// -- Membership
+
+ElementId StairsElement::getMultistoryStairsId() const {
+  ElementId id;
+  MultistoryStairsMembership::isAMember(this, &id);
+  return getOtherElement(id) ? id : invalidElementId;
+}
+
+bool StairsElement::getIsPinned() const { return m_isPinned && MultistoryStairsMembership::isAMember(this); }
+
+void StairsElement::setIsPinned(bool pinned) {
+  if (getNumberOfInstances() > 0) return dbgWarn(__FILE__, __LINE__, "Cannot unpin a stair which has instances!");
+  setField(m_isPinned, pinned, StairsAtom::pinned);
+}
+
+// -- Storeys and tags
+
+int StairsElement::getNumOfStoriesInternal(bool postFailure) const {
+  const double height = getStairsHeight();
+  int count = 1;
+  const Err err = StairsUtils::getNumFlightsForStair(getDocAccess(), getId(), m_multistoryUpToLevelId, m_topLevelId,
+                                                     m_baseLevelId, height, height, &count, nullptr, true, postFailure);
+  return err == ErrCode::ok ? count : 1;
+}
+
+int StairsElement::getGTagOfInstanceOnLevel(ElementId level, double* offset, bool byHeight) const {
+  if (offset) *offset = 0;
+  if (offset || byHeight) {
+    const auto* itsLevel = getOther<Level>(level);
+    const auto* base = getOther<Level>(m_baseLevelId);
+    if (!itsLevel || !base) return dbgWarnAnd(0, __FILE__, __LINE__, "Where is the level?");
+    const double difference = itsLevel->getElevation() - base->getElevation() + almostZero;
+    if (offset) *offset = difference;
+    if (byHeight) {
+      const double storey = getStairsHeight() - m_topLevelOffset + m_baseLevelOffset;
+      const int storeys = RiserCount::whole(difference, storey);
+      return storeys >= 0 ? storeys : storeys - 2;
+    }
+  }
+  return level == m_baseLevelId ? 0 : getIndexOfALevel(level);
+}
+
+ElementId StairsElement::getLevelIdFromGTagOfInstance(int tag) const {
+  return tag == 0 ? m_baseLevelId : getALevelFromIndex(tag);
+}
+
+int StairsElement::getComponentGInstanceTag(int storey, ElementId component) const {
+  int index = 0;
+  if (getComponentIndex(component, &index) != ErrCode::ok) return -1;
+  if (index >= getGTagFactor()) dbgWarn(__FILE__, __LINE__, "Unexpected stair componentId which is out of range.");
+  return getGTagStartNumber() + storey * getGTagFactor() + (storey < 0 ? -index : index);
+}

@@ -1,0 +1,17 @@
+// Definitions of the parameters that stairs have of their own.
+#include "TolvaneDB/ParamTable.h"
+#include "frame/StairsEnumerations.h"
+#include "stairs/element/StairsAtoms.h"
+
+static const ParamTableInit parameters([](ParamTable& table) {
+  constexpr int least = std::numeric_limits<int>::min(), most = std::numeric_limits<int>::max();
+  table.add<ParamDefLevel>(-1151101);
+  table.add<ParamDefValue>(StairsParameter::height, SpecTypeId::Length, AllowedValues::Positive);
+  table.add<ParamDefInt>(StairsParameter::desiredNumberOfRisers, 0, most);
+  for (int id : {-1151111, -1151112, -1151113}) table.addReadOnly<ParamDefInt>(id, 1, most);
+  table.addChoices<StairsRunWidthMeasurement>(-1151116);
+  table.add<ParamDefValue>(-1151117, SpecTypeId::Length, AllowedValues::Positive);
+  table.add<ParamDefYesNo>(-1151118);
+  for (int id = -1151131; id >= -1151153; --id) table.add<ParamDefYesNo>(id);
+  table.add<ParamDefInt>(StairsParameter::triserNumberBaseIndex, least, most);
+});

@@ -1,0 +1,176 @@
+// How a stairs takes part in regeneration and deletion.
+#include "Lumora/Pick.h"
+#include "Tarvek/Checks.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DeletionArgs.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/element/StairsAtoms.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsElementRegenSteps.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+
+// -- Atoms
+
+void StairsElement::appendStairsElevationSpanAtomsWithoutLevelAtoms(Arr<Atom>* pParents) const {
+  checks(FUNCTION_ID).notNull(pParents, "pParents");
+  const auto parameter = [&](ElementId id, std::int64_t which) {
+    pParents->append(Atom(AtomKind::parameter, id, which));
+  };
+  if (m_baseLevelId.isValid()) parameter(getId(), StairsParameter::baseLevelOffset);
+  if (m_topLevelId.isValid()) parameter(getId(), StairsParameter::topLevelOffset);
+  parameter(getTypeId(), StairsParameter::height);
+  if (!m_topLevelId.isValid()) parameter(getId(), StairsParameter::height);
+  parameter(getId(), StairsParameter::baseLevel);
+  parameter(getId(), StairsParameter::topLevel);
+}
+
+// While a stairs is edited, no stairs follows the levels.
+void StairsElement::appendStairsElevationSpanAtoms(Arr<Atom>* pParents) const {
+  appendStairsElevationSpanAtomsWithoutLevelAtoms(pParents);
+  if (getDocument() && getDocument()->inStairsEditMode()) return;
+  for (ElementId level : {m_baseLevelId, m_topLevelId})
+    if (level.isValid()) pParents->append(Atom(AtomKind::levelHeight, level));
+}
+
+void StairsElement::appendRiserElevationAtoms(Arr<Atom>& parents) const {
+  for (std::int64_t parameter :
+       {StairsParameter::baseLevel, StairsParameter::baseLevelOffset, StairsParameter::actualRiserHeight})
+    parents.append(Atom(AtomKind::parameter, getId(), parameter));
+  if (m_baseLevelId.isValid()) parents.append(Atom(AtomKind::levelHeight, m_baseLevelId));
+}
+
+void StairsElement::getFinishParents(Arr<Atom>* parentAtoms) const {
+  checks(FUNCTION_ID).notNull(parentAtoms, "parentAtoms");
+  ElementIdSet content;
+  getStairsContentIds(&content);
+  for (ElementId id : content) parentAtoms->append(Atom(AtomKind::element, id));
+}
+
+// -- Steps
+
+void StairsElement::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
+  const ElementId id = getId();
+  const Atom riserHeight(AtomKind::parameter, id, StairsParameter::actualRiserHeight);
+  const auto passOn = [&](const Atom& atom, Arr<Atom> parents) {
+    steps.append(makeOwner<DoNothingStep>(atom, std::move(parents)));
+  };
+
+  Arr<Atom> span;
+  appendStairsElevationSpanAtoms(&span);
+  if (isInEditMode()) span.append(Atom(AtomKind::parameter, m_typeId, StairsParameter::maxRiserHeight));
+  passOn(Atom(StairsAtom::elevationSpan, id), std::move(span));
+
+  steps.append(createStairsElementActualNumberOfRisersRegenStep(id));
+  if (m_topLevelId.isValid()) steps.append(createStairsElementStairsHeightRegenStep(id));
+  steps.append(createStairsElementCheckCalcRuleRegenStep(id));
+  steps.append(createStairsElementCheckIntegrityRegenStep(id));
+
+  Arr<Atom> elevations;
+  appendRiserElevationAtoms(elevations);
+  passOn(Atom(StairsAtom::riserElevations, id), std::move(elevations));
+  passOn(Atom(AtomKind::parameter, id, StairsParameter::desiredNumberOfRisers), {riserHeight});
+
+  Arr<Atom> fitted;
+  for (const StairsRunAndLanding* component : runsAndLandings())
+    fitted.append(Atom(component->getSketchId().isValid() ? StairsComponentAtom::sketch
+                       : component->isRun()               ? StairsComponentAtom::runPath
+                                                          : StairsComponentAtom::landingShape,
+                       component->getId()));
+  passOn(Atom(StairsAtom::fittedToTreadDepth, id), std::move(fitted));
+
+  if (MultistoryStairsMembership::isAMember(this)) {
+    steps.append(createUpdateMultistoryStairsWhenElevationChangedRegenStep(id));
+    passOn(Atom(StairsAtom::pinned, id), {});
+  }
+  Element::getDetermRegenSteps(steps);
+}
+
+void StairsElement::propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) {
+  Element::propagateStep(fired, repository, flag, level);
+  if (flag) return;
+  switch (fired.kind) {
+    case StairsAtom::elevationSpan:
+    case StairsAtom::pinned:
+      repository.addStep(createStairsElementRiserHeightRegenStep(getId()), getDocAccess());
+      break;
+    case StairsAtom::riserElevations:
+      offerElevationSteps(repository);
+      break;
+    case AtomKind::parameter:
+      if (fired.third == StairsParameter::actualTreadDepth) offerTreadDepthSteps(repository);
+      break;
+  }
+}
+
+static void offerAll(OwnerArr<RegenStep>& steps, RegenStepRepository& repository, const ControlledDocAccess& access) {
+  for (Owner<RegenStep>& step : steps) repository.addStep(std::move(step), access);
+}
+
+void StairsElement::offerElevationSteps(RegenStepRepository& repository) const {
+  OwnerArr<RegenStep> steps;
+  for (const StairsRunAndLanding* component : runsAndLandings()) component->appendElevationSteps(steps);
+  offerAll(steps, repository, getDocAccess());
+}
+
+// From the lowest component along the joins, then from the lowest of those that were not reached.
+void StairsElement::offerTreadDepthSteps(RegenStepRepository& repository) const {
+  OwnerArr<RegenStep> steps;
+  Arr<const StairsRunAndLanding*> remaining = runsAndLandings();
+  const auto isLower = [](const StairsRunAndLanding* a, const StairsRunAndLanding* b) {
+    return a->getMinHeight() < b->getMinHeight();
+  };
+  while (!remaining.empty()) {
+    // Each component with the neighbour from which it was reached, in ascending order.
+    crs::Map<ElementId, ElementId> reached;
+    const auto lowest = std::min_element(remaining.begin(), remaining.end(), isLower);
+    reached[(*lowest)->getId()] = invalidElementId;
+    remaining.erase(lowest);
+    while (!reached.empty()) {
+      crs::Map<ElementId, ElementId> next;
+      for (const auto& [id, neighbour] : reached) {
+        const auto* component = getOther<StairsRunAndLanding>(id);
+        component->appendTreadDepthStep(neighbour, steps);
+        for (const StairsLogicJoin& join : component->getLogicJoinInfo().getAllJoins()) {
+          const ElementId peer = join.getPeerElementId();
+          if (std::erase_if(remaining, [&](const auto* other) { return other->getId() == peer; })) next[peer] = id;
+        }
+      }
+      reached = std::move(next);
+    }
+  }
+  offerAll(steps, repository, getDocAccess());
+}
+
+Err StairsElement::finishOrGetParents(Arr<Atom>* parents) {
+  if (parents) getFinishParents(parents);
+  return Element::finishOrGetParents(parents);
+}
+
+// -- Deletion
+
+void StairsElement::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                                       ElementIdSet* weak) const {
+  if (weak)
+    for (ElementId railing : m_registeredRailings) weak->insert(railing);
+  if (strong) strong->insert(m_baseLevelId);
+  if (ElementIdSet* upperLevels = args.getForCopy() ? strong : weak)
+    for (ElementId level : {m_topLevelId, m_multistoryUpToLevelId})
+      if (level.isValid()) upperLevels->insert(level);
+  Element::addDeletionParents(args, strong, sets, weak);
+}
+
+void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                                      ADocument* document) {
+  if (isDeleted(m_topLevelId)) setTopLevelId(invalidElementId);
+  if (isDeleted(m_multistoryUpToLevelId)) setMultistoryUpToLevelId(invalidElementId);
+  if (std::any_of(m_registeredRailings.begin(), m_registeredRailings.end(), isDeleted))
+    std::erase_if(getRegisteredRailingsForWrite(), isDeleted);
+  Element::updateForDeletion(args, isDeleted, document);
+}
+
+// The stairs under edit as a whole stays.
+bool StairsElement::canDeletePick(const Pick& pick, AString* message) const {
+  const bool isWholeStairs =
+      pick.getEntries().count() == 1 && !pick.isSubPick() && pick.first()->getElementId() == getId();
+  return !(isWholeStairs && isInEditMode()) && Element::canDeletePick(pick, message);
+}

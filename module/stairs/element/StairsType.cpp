@@ -1,0 +1,486 @@
+#include "stairs/element/StairsType.h"
+
+#include "Tarvek/ADumpContext.h"
+#include "frame/DLLAccess_AscendraDBImpl.h"
+#include "frame/DocumentTypes.h"
+#include "frame/HiddenParameters.h"
+#include "frame/StairsParamDefTypeCombo.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsLandingType.h"
+#include "stairs/run/StairsRunType.h"
+#include "stairs/support/StairsSupportType.h"
+
+RUNTIME_CLASS_IMPL(StairsType, 6, makeADDEntry("m_maxRiserHeight", &Self::m_maxRiserHeight),
+                   makeADDEntry("m_minTreadDepth", &Self::m_minTreadDepth),
+                   makeADDEntry("m_minTreadWidthOnInsideBoundary", &Self::m_minTreadWidthOnInsideBoundary),
+                   makeADDEntry("m_minRunWidth", &Self::m_minRunWidth),
+                   makeADDEntry("m_calcRuleMaxResult", &Self::m_calcRuleMaxResult),
+                   makeADDEntry("m_calcRuleMinResult", &Self::m_calcRuleMinResult),
+                   makeADDEntry("m_calcRuleTargetResult", &Self::m_calcRuleTargetResult),
+                   makeADDEntry("m_notchExtension", &Self::m_notchExtension),
+                   makeADDEntry("m_notchThickness", &Self::m_notchThickness),
+                   makeADDEntry("m_notchCustomWidth", &Self::m_notchCustomWidth),
+                   makeADDEntry("m_notchHorizontalGap", &Self::m_notchHorizontalGap),
+                   makeADDEntry("m_notchVerticalGap", &Self::m_notchVerticalGap),
+                   makeADDEntry("m_rightSupportLateralOffset", &Self::m_rightSupportLateralOffset),
+                   makeADDEntry("m_leftSupportLateralOffset", &Self::m_leftSupportLateralOffset),
+                   makeADDEntry("m_runTypeId", &Self::m_runTypeId),
+                   makeADDEntry("m_landingTypeId", &Self::m_landingTypeId),
+                   makeADDEntry("m_rightSideSupportTypeId", &Self::m_rightSideSupportTypeId),
+                   makeADDEntry("m_leftSideSupportTypeId", &Self::m_leftSideSupportTypeId),
+                   makeADDEntry("m_rightSideCarriageTypeId", &Self::m_rightSideCarriageTypeId),
+                   makeADDEntry("m_leftSideCarriageTypeId", &Self::m_leftSideCarriageTypeId),
+                   makeADDEntry("m_intermediateSupportTypeId", &Self::m_intermediateSupportTypeId),
+                   makeADDEntry("m_cutMarkTypeId", &Self::m_cutMarkTypeId),
+                   makeADDEntry("m_numberOfIntermediateSupports", &Self::m_numberOfIntermediateSupports),
+                   makeADDEntry("m_calcRuleRiserMultiplier", &Self::m_calcRuleRiserMultiplier),
+                   makeADDEntry("m_calcRuleTreadMultiplier", &Self::m_calcRuleTreadMultiplier),
+                   makeADDEntry("m_winderStepFrontMeasurement", &Self::m_winderStepFrontMeasurement),
+                   makeADDEntry("m_geomUnjoinedEndCutStyle", &Self::m_geomUnjoinedEndCutStyle),
+                   makeADDEntry("m_notchWidthStyle", &Self::m_notchWidthStyle),
+                   makeADDEntry("m_leftSupportStyle", &Self::m_leftSupportStyle),
+                   makeADDEntry("m_rightSupportStyle", &Self::m_rightSupportStyle),
+                   makeADDEntry("m_constructionMethod", &Self::m_constructionMethod),
+                   makeADDEntry("m_hasIntermediateSupport", &Self::m_hasIntermediateSupport),
+                   makeADDEntry("m_useStairsCalculator", &Self::m_useStairsCalculator))
+
+// -- Properties
+
+const TypeProperties& StairsType::propertyTable() {
+  using Row = Property<StairsType>;
+  using Self = StairsType;
+  using Reference = TypeProperty::Reference;
+  constexpr int most = std::numeric_limits<int>::max();
+  constexpr const char* noNotch =
+      "The construction method of the stairs type is not \"Precast\" or the StairsEndConnectionType of the stairs type "
+      "is not \"Notch\", so this related data cannot be set.";
+  static constexpr auto isPrecast = [](const Self& type) {
+    return type.m_constructionMethod == StairsConstructionMethod::Precast;
+  };
+  static constexpr auto isNotCastInPlace = [](const Self& type) {
+    return type.m_constructionMethod != StairsConstructionMethod::CastInPlace;
+  };
+  static constexpr auto isEndNotched = [](const Self& type) {
+    return type.m_geomUnjoinedEndCutStyle == StairsGeomUnjoinedEndCutStyle::Notch;
+  };
+  static constexpr auto hasOwnNotchWidth = [](const Self& type) {
+    return isEndNotched(type) && type.m_notchWidthStyle == StairsNotchWidthStyle::Custom;
+  };
+  static constexpr auto canCountIntermediateSupports = [](const Self& type) {
+    return type.m_hasIntermediateSupport && type.m_intermediateSupportTypeId.isValid();
+  };
+  const auto notchLength = [&](std::int64_t id, double Self::*field) {
+    return Row(id, field).applicableIf(&Self::canModifyNotchParams_, noNotch).modifiableIf(isEndNotched);
+  };
+  const auto calculatorResult = [](std::int64_t id, double Self::*field) {
+    return Row(id, field).notListed().definedAs<ParamDefValue>(SpecTypeId::Number, AllowedValues::Positive);
+  };
+  const auto typeId = [](std::int64_t id, ElementId Self::*field, const TypeKind& kind) {
+    return Row(id, field).definedAs<StairsParamDefTypeCombo>(kind.category, false);
+  };
+
+  static const TypeProperties table{
+      Row(-1151233, &Self::m_constructionMethod)
+          .oneOf<StairsConstructionMethod>("constructionMethod")
+          .listedIf(areHiddenParametersShown),
+      Row(-1007202, &Self::m_maxRiserHeight).within(&Checks::positiveLength, "maxRiserHeight"),
+      Row(-1007203, &Self::m_minTreadDepth).within(&Checks::positiveLength, "minTreadDepth"),
+      Row(-1151216, &Self::m_minRunWidth)
+          .within(&Checks::positiveLength, "minRunWidth")
+          .length(AllowedValues::Positive),
+      Row(-1151206).definedAs<ParamDefButton>(),
+
+      typeId(-1151207, &Self::m_runTypeId, TypeKinds::run)
+          .acceptsIf(&Self::isElementRunType_, "runTypeId", "The specified runTypeId is not a valid run type.")
+          .refersTo(Reference::DiesWith),
+      typeId(-1151208, &Self::m_landingTypeId, TypeKinds::landing)
+          .acceptsIf(&Self::isElementLandingType_, "landingTypeId",
+                     "The specified landingTypeId is not a valid landing type."),
+      typeId(-1151234, &Self::m_cutMarkTypeId, TypeKinds::cutMark),
+
+      // The parameter of a side's support type speaks of the one in effect.
+      Row(-1151232, &Self::m_rightSupportStyle)
+          .oneOf<StairsSupportStyle>("rightSupportStyle")
+          .storedBy(&Self::setRightSupportStyle_),
+      typeId(-1151209, &Self::m_rightSideSupportTypeId, TypeKinds::support)
+          .shownAs(&Self::getRightSideSupportTypeId)
+          .storedBy(&Self::setRightSideSupportTypeId_)
+          .modifiableIf(&Self::hasRightSupport_),
+      Row(-1151209, &Self::m_rightSideCarriageTypeId).notAnswered(),
+      Row(-1151235, &Self::m_rightSupportLateralOffset)
+          .applicableIf(&Self::isRightSupportCarriage_,
+                        "The right support style is not carriage(open), so this related data cannot be set.")
+          .within(&Checks::nonnegativeLength, "offset")
+          .shownAs(&Self::getRightSupportLateralOffset)
+          .modifiableIf(&Self::isRightSupportCarriage_)
+          .length(AllowedValues::Any),
+      Row(-1151231, &Self::m_leftSupportStyle)
+          .oneOf<StairsSupportStyle>("leftSupportStyle")
+          .storedBy(&Self::setLeftSupportStyle_),
+      typeId(-1151210, &Self::m_leftSideSupportTypeId, TypeKinds::support)
+          .shownAs(&Self::getLeftSideSupportTypeId)
+          .storedBy(&Self::setLeftSideSupportTypeId_)
+          .modifiableIf(&Self::hasLeftSupport_),
+      Row(-1151210, &Self::m_leftSideCarriageTypeId).notAnswered(),
+      Row(-1151236, &Self::m_leftSupportLateralOffset)
+          .applicableIf(&Self::isLeftSupportCarriage_,
+                        "The left support style is not carriage(open), so this related data cannot be set.")
+          .within(&Checks::nonnegativeLength, "offset")
+          .shownAs(&Self::getLeftSupportLateralOffset)
+          .modifiableIf(&Self::isLeftSupportCarriage_)
+          .length(AllowedValues::Any),
+
+      Row(-1151237, &Self::m_hasIntermediateSupport).storedBy(&Self::setHasIntermediateSupport).yesNo(),
+      typeId(-1151211, &Self::m_intermediateSupportTypeId, TypeKinds::support)
+          .modifiableIf(&Self::m_hasIntermediateSupport),
+      Row(-1151217, &Self::m_numberOfIntermediateSupports)
+          .shownAs(&Self::getNumberOfMiddleSupportsForAPI)
+          .modifiableIf(canCountIntermediateSupports)
+          .definedAs<ParamDefInt>(0, most),
+
+      Row(-1151224, &Self::m_geomUnjoinedEndCutStyle)
+          .oneOf<StairsGeomUnjoinedEndCutStyle>("geomUnjoinedEndCutStyle")
+          .listedIf(isPrecast)
+          .modifiableIf(isNotCastInPlace),
+      notchLength(-1151225, &Self::m_notchExtension)
+          .within(&Checks::length, "notchExtension")
+          .listedIf(isPrecast)
+          .length(AllowedValues::NotNegative),
+      notchLength(-1151226, &Self::m_notchThickness)
+          .within(&Checks::nonnegativeLength, "notchThickness")
+          .listedIf(isPrecast)
+          .length(AllowedValues::Any),
+      notchLength(-1151228, &Self::m_notchHorizontalGap)
+          .within(&Checks::nonnegativeLength, "notchHorizontalGap")
+          .listedIf(isPrecast)
+          .length(AllowedValues::Any),
+      notchLength(-1151229, &Self::m_notchVerticalGap)
+          .within(&Checks::nonnegativeLength, "notchVerticalGap")
+          .listedIf(isPrecast)
+          .length(AllowedValues::Any),
+      notchLength(-1151227, &Self::m_notchCustomWidth)
+          .within(&Checks::nonnegativeLength, "notchCustomWidth")
+          .notAnswered()
+          .modifiableIf(hasOwnNotchWidth)
+          .length(AllowedValues::Any),
+      Row(-1151230, &Self::m_notchWidthStyle)
+          .oneOf<StairsNotchWidthStyle>("notchWidthStyle")
+          .notAnswered()
+          .modifiableIf(isEndNotched),
+
+      Row(-1151205, &Self::m_minTreadWidthOnInsideBoundary).notListed().length(AllowedValues::Positive),
+      Row(-1151215, &Self::m_winderStepFrontMeasurement)
+          .oneOf<StairsWinderStepFrontMeasurement>("winderStepFrontMeasurement")
+          .notListed(),
+      Row(-1007254, &Self::m_useStairsCalculator).notAnswered(),
+      Row(-1151219, &Self::m_calcRuleRiserMultiplier).notListed().definedAs<ParamDefInt>(1, most),
+      Row(-1151220, &Self::m_calcRuleTreadMultiplier).notListed().definedAs<ParamDefInt>(1, most),
+      calculatorResult(-1151221, &Self::m_calcRuleMaxResult),
+      calculatorResult(-1151222, &Self::m_calcRuleMinResult),
+      calculatorResult(-1151223, &Self::m_calcRuleTargetResult),
+
+      Row(-1151203).notAnswered().length(AllowedValues::Positive),
+      Row(-1151204).notAnswered().length(AllowedValues::Positive),
+      Row(-1151212).notAnswered().yesNo(),
+      Row(-1151213).notAnswered().yesNo(),
+      Row(-1151214).notAnswered().yesNo(),
+      Row(-1151218).notAnswered().yesNo(),
+  };
+  return table;
+}
+
+static const ParamTableInit typeParameters([](ParamTable& table) {
+  StairsType::propertyTable().addDefinitions(table);
+});
+
+bool DLLAccess_AscendraDBImpl::isStairsType(const Element* element) const { return as<StairsType>(element); }
+
+// -- Construction
+
+bool StairsType::createNotch_() const {
+  return m_constructionMethod == StairsConstructionMethod::Precast &&
+         m_geomUnjoinedEndCutStyle == StairsGeomUnjoinedEndCutStyle::Notch;
+}
+
+bool StairsType::canModifyNotchParams_() const {
+  return m_constructionMethod == StairsConstructionMethod::Precast ||
+         m_geomUnjoinedEndCutStyle == StairsGeomUnjoinedEndCutStyle::Notch;
+}
+
+// -- Supports of the sides
+
+namespace {
+
+// What is in effect of the types that a side keeps for its styles.
+ElementId inEffect(StairsSupportStyle::Enum style, ElementId stringer, ElementId carriage) {
+  return style == StairsSupportStyle::Stringer   ? stringer
+         : style == StairsSupportStyle::Carriage ? carriage
+                                                 : invalidElementId;
+}
+
+bool fits(const StairsSupportType& type, StairsSupportStyle::Enum style) {
+  const auto topside = type.getTopsideSurfaceType();
+  return (style == StairsSupportStyle::Stringer && topside == StairsSupportTopsideSurfaceType::Closed) ||
+         (style == StairsSupportStyle::Carriage && topside == StairsSupportTopsideSurfaceType::Open);
+}
+
+ElementId findSupportTypeFor(const ADocument* document, StairsSupportStyle::Enum style) {
+  return findFirstType<StairsSupportType>(document, TypeKinds::support,
+                                          [=](const StairsSupportType& type) { return fits(type, style); });
+}
+
+}  // namespace
+
+ElementId StairsType::getLeftSideSupportTypeId() const {
+  return inEffect(m_leftSupportStyle, m_leftSideSupportTypeId, m_leftSideCarriageTypeId);
+}
+
+ElementId StairsType::getRightSideSupportTypeId() const {
+  return inEffect(m_rightSupportStyle, m_rightSideSupportTypeId, m_rightSideCarriageTypeId);
+}
+
+bool StairsType::doesSupportTypeMatchStyle_(ElementId id, bool right) const {
+  const auto* type = getOther<StairsSupportType>(id);
+  return type && fits(*type, right ? m_rightSupportStyle : m_leftSupportStyle);
+}
+
+void StairsType::setSupportStyle(Side side, StairsSupportStyle::Enum style) {
+  if (style == side.style) return;
+  put(side.style, style);
+  if (style != StairsSupportStyle::None && !side.inEffect().isValid())
+    setSupportTypeId(side, findSupportTypeFor(getDocAccess().getDocument(), style));
+}
+
+Err StairsType::setSupportTypeId(Side side, ElementId id) {
+  if (side.style == StairsSupportStyle::None || id == side.inEffect()) return ErrCode::ok;
+  const auto* type = getOther<StairsSupportType>(id);
+  if (!type || !fits(*type, side.style))
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Support style and support type do not match.");
+  put(side.inEffect(), id);
+  return ErrCode::ok;
+}
+
+void StairsType::setLeftSideSupportType(ElementId leftSideStringerTypeId) {
+  checks(FUNCTION_ID)
+      .that(isElementValidSupportType_(leftSideStringerTypeId), "leftSideStringerTypeId",
+            "leftSideStringerTypeId is not a valid support type.")
+      .that<InvalidOperationException>(hasLeftSupport_(),
+                                       "The left support style is none, so this related data cannot be set.")
+      .that(doesLeftSupportTypeMatchStyle_(leftSideStringerTypeId), "leftSideStringerTypeId",
+            "The specified leftSideStringerTypeId doesn't match the desired style of the left side support.");
+  if (setLeftSideSupportTypeId_(leftSideStringerTypeId))
+    throw InternalException(FUNCTION_ID, "Failed to change support type due to internal error.");
+}
+
+void StairsType::setRightSideSupportType(ElementId rightSideStringerTypeId) {
+  checks(FUNCTION_ID)
+      .that(isElementValidSupportType_(rightSideStringerTypeId), "rightSideStringerTypeId",
+            "rightSideStringerTypeId is not a valid support type.")
+      .that<InvalidOperationException>(hasRightSupport_(),
+                                       "The right support style is none, so this related data cannot be set.")
+      .that(doesRightSupportTypeMatchStyle_(rightSideStringerTypeId), "rightSideStringerTypeId",
+            "The specified rightSideStringerTypeId doesn't match the desired style of the right side support.");
+  if (setRightSideSupportTypeId_(rightSideStringerTypeId))
+    throw InternalException(FUNCTION_ID, "Failed to change support type due to internal error.");
+}
+
+// -- Intermediate supports
+
+void StairsType::setHasIntermediateSupport(bool has) {
+  if (has == m_hasIntermediateSupport) return;
+  if (has && !m_intermediateSupportTypeId.isValid())
+    setIntermediateSupportTypeId(findSupportTypeFor(getDocAccess().getDocument(), StairsSupportStyle::Carriage));
+  put(m_hasIntermediateSupport, has);
+}
+
+ElementId StairsType::getMiddleSupportTypeForAPI() const {
+  return m_hasIntermediateSupport ? m_intermediateSupportTypeId : invalidElementId;
+}
+
+constexpr const char* noMiddleSupport =
+    "The stairs type has no middle support so the data being set is not applicable.";
+
+void StairsType::setMiddleSupportTypeForAPI(ElementId supportType) {
+  checks(FUNCTION_ID)
+      .that(isElementValidSupportType_(supportType), "supportType", "supportType is not a valid support type.")
+      .that<InvalidOperationException>(m_hasIntermediateSupport, noMiddleSupport);
+  setIntermediateSupportTypeId(supportType);
+}
+
+void StairsType::setNumberOfMiddleSupportsForAPI(int supportsNumber) {
+  checks(FUNCTION_ID)
+      .that<InvalidOperationException>(m_hasIntermediateSupport, noMiddleSupport)
+      .nonNegative(supportsNumber, "supportsNumber");
+  setNumberOfIntermediateSupports(supportsNumber);
+}
+
+// -- Tests
+
+bool StairsType::isElementRunType_(ElementId id) const { return getOther<StairsRunType>(id); }
+bool StairsType::isElementLandingType_(ElementId id) const { return getOther<StairsLandingType>(id); }
+bool StairsType::isElementValidSupportType_(ElementId id) const { return getOther<StairsSupportType>(id); }
+
+bool StairsType::checkSanity() const {
+  constexpr double least = std::numeric_limits<double>::epsilon();
+  return (m_minTreadDepth > least && m_maxRiserHeight > least) ||
+         dbgWarnAnd(false, __FILE__, __LINE__, "Sanity checking failed.");
+}
+
+// -- Creation
+
+static StairsType* addStairsType(ADocument& document, Owner<StairsType> owned) {
+  StairsType* const type = owned.get();
+  return addType(document, std::move(owned), {"IDS_STAIR", 11099})
+             ? type
+             : dbgWarnAnd<StairsType*>(nullptr, __FILE__, __LINE__, "Should not happen");
+}
+
+StairsType* StairsType::create(ADocument* pADoc) {
+  checks(FUNCTION_ID).notNull(pADoc, "pADoc");
+  return create_(pADoc);
+}
+
+StairsType* StairsType::create_(ADocument* document) {
+  if (!document) return dbgWarnAnd<StairsType*>(nullptr, __FILE__, __LINE__, "Should not happen.");
+  return create_(document, StairsUtils::getDefaultStairsRunTypeId(document),
+                 StairsUtils::getDefaultStairsLandingTypeId(document), invalidElementId, invalidElementId,
+                 invalidElementId);
+}
+
+StairsType* StairsType::create(ADocument* pADoc, ElementId runTypeId, ElementId landingTypeId,
+                               ElementId leftSupportTypeId, ElementId rightSupportTypeId,
+                               ElementId intermediateSupportTypeId) {
+  checks(FUNCTION_ID).notNull(pADoc, "pADoc");
+  return create_(pADoc, runTypeId, landingTypeId, leftSupportTypeId, rightSupportTypeId, intermediateSupportTypeId);
+}
+
+StairsType* StairsType::create_(ADocument* document, ElementId runTypeId, ElementId landingTypeId,
+                                ElementId leftSupportTypeId, ElementId rightSupportTypeId,
+                                ElementId intermediateSupportTypeId) {
+  if (!document) return dbgWarnAnd<StairsType*>(nullptr, __FILE__, __LINE__, "Should not happen.");
+  auto type = makeOwner<StairsType>(ControlledDocAccess(document));
+  type->setCutMarkTypeId(StairsUtils::getDefaultStairsCutMarkTypeId(document));
+  type->setRunTypeId(runTypeId);
+  type->setLandingTypeId(landingTypeId);
+  const auto keepOnSide = [&](ElementId id, ElementId& stringer, ElementId& carriage) {
+    if (const auto* support = document->get<StairsSupportType>(id))
+      (fits(*support, StairsSupportStyle::Carriage) ? carriage : stringer) = id;
+  };
+  keepOnSide(leftSupportTypeId, type->m_leftSideSupportTypeId, type->m_leftSideCarriageTypeId);
+  keepOnSide(rightSupportTypeId, type->m_rightSideSupportTypeId, type->m_rightSideCarriageTypeId);
+  type->setIntermediateSupportTypeId(intermediateSupportTypeId);
+  return addStairsType(*document, std::move(type));
+}
+
+// -- Default types
+
+namespace {
+
+// One type without and one with the property, such as a monolithic support. The newest of each kind up to the point
+// where both are known.
+struct TypePair {
+  ElementId without, with;
+  bool isComplete() const { return without.isValid() && with.isValid(); }
+};
+
+template <class T, class Test>
+TypePair findTypePair(const ADocument* document, const TypeKind& kind, const Test& test) {
+  TypePair pair;
+  const ElementIdSet ids = getTrackedTypes(document, kind);
+  if (ids.count() < 2) return pair;
+  for (ElementId id : ids) {
+    if (pair.isComplete()) break;
+    if (const T* type = document->get<T>(id)) (test(*type) ? pair.with : pair.without) = id;
+  }
+  return pair;
+}
+
+}  // namespace
+
+void StairsType::addDefaultStairsTypes(ADocument* pADoc) {
+  checks(FUNCTION_ID).notNull(pADoc, "pADoc");
+  addDefaultStairsTypes_(pADoc);
+}
+
+void StairsType::addDefaultStairsTypes_(ADocument* document) {
+  if (!document) return dbgWarn(__FILE__, __LINE__, "Should not happen.");
+  if (!trackTypes(document, TypeKinds::stairs)) return;
+  const TypePair runs = findTypePair<StairsRunType>(document, TypeKinds::run,
+                                                    [](const auto& type) { return type.getHasMonolithicSupport(); });
+  const TypePair landings = findTypePair<StairsLandingType>(
+      document, TypeKinds::landing, [](const auto& type) { return type.getHasMonolithicSupport(); });
+  const TypePair supports = findTypePair<StairsSupportType>(
+      document, TypeKinds::support, [](const auto& type) { return fits(type, StairsSupportStyle::Carriage); });
+  if (!runs.isComplete()) return dbgWarn(__FILE__, __LINE__, "Cannot get enough run types for stairs type creation.");
+  if (!landings.isComplete())
+    return dbgWarn(__FILE__, __LINE__, "Cannot get enough landing types for stairs type creation.");
+  if (!supports.isComplete())
+    return dbgWarn(__FILE__, __LINE__, "Cannot get enough support types for stairs type creation.");
+
+  const struct {
+    const char* name;
+    StairsConstructionMethod::Enum method;
+  } defaults[] = {{"Assembled Stair - Default", StairsConstructionMethod::Assembled},
+                  {"Cast-In-Place Stair - Default", StairsConstructionMethod::CastInPlace},
+                  {"Precast Stair - Default", StairsConstructionMethod::Precast}};
+  for (const auto& [name, method] : defaults) {
+    StairsType* type = create(document);
+    if (!type) return dbgWarn(__FILE__, __LINE__, "Cannot create default stairs type.");
+    const bool isAssembled = method == StairsConstructionMethod::Assembled;
+    type->setName(name);
+    type->setConstructionMethod(method);
+    type->setRunTypeId(isAssembled ? runs.without : runs.with);
+    type->setLandingTypeId(isAssembled ? landings.without : landings.with);
+    if (isAssembled) {
+      type->setLeftSupportStyle(StairsSupportStyle::Stringer);
+      type->setLeftSideSupportTypeId_(supports.without);
+      type->setRightSupportStyle(StairsSupportStyle::Stringer);
+      type->setRightSideSupportTypeId_(supports.without);
+    }
+    type->setParameterValue_(ElementId(-1001006), IntegerParameterValue(0));
+  }
+}
+
+// -- What the host asks
+
+Err StairsType::finishOrGetParents(Arr<Atom>* parents) {
+  if (parents && m_cutMarkTypeId.isValid()) parents->append({AtomKind::element, m_cutMarkTypeId});
+  return ElementType::finishOrGetParents(parents);
+}
+
+std::optional<TypeWithProperties::Family> StairsType::getFamily() const {
+  switch (m_constructionMethod) {
+    case StairsConstructionMethod::Assembled:
+      return Family{{"String_Ascendra_StairsTypeAssembled", 6194}};
+    case StairsConstructionMethod::CastInPlace:
+      return Family{{"String_Ascendra_StairsTypeCastInPlace", 6192}};
+    case StairsConstructionMethod::Precast:
+      return Family{{"String_Ascendra_StairsTypePrecast", 6193}};
+  }
+  return dbgWarn(__FILE__, __LINE__, "Unexpected stairs construction method."), std::nullopt;
+}
+
+int StairsType::getCreateInstanceCommand(const ADocument*, Owner<InstancePreparer>& preparer) const {
+  preparer = makeOwner<InstancePreparer>(TypeKinds::stairs.group, getId());
+  return 32916;
+}
+
+void StairsType::getAllAtoms(Arr<Atom>& atoms) const {
+  appendParameterAtoms(atoms, {-1151233, -1151225, -1151226, -1151227, -1151228, -1151229, -1151230, -1151224, -1007254,
+                               -1151221, -1151222, -1151223, -1151219, -1151220});
+  ElementType::getAllAtoms(atoms);
+}
+
+void StairsType::dumpElem(ADumpContext& context) const {
+  TypeWithProperties::dumpElem(context);
+  context.print("Max Riser Height: %f\n", m_maxRiserHeight);
+  context.print("Min Tread Depth: %f\n", m_minTreadDepth);
+  context.print("Min Tread Width: %f\n", m_minTreadWidthOnInsideBoundary);
+  context.print("Min Run Width: %f\n", m_minRunWidth);
+  context.print("Run Type: %I64d\n", m_runTypeId);
+  context.print("Landing Type: %I64d\n", m_landingTypeId);
+  context.print("Right Side Support Type: %I64d\n", getRightSideSupportTypeId());
+  context.print("Left Side Support Type: %I64d\n", getLeftSideSupportTypeId());
+  context.print("Intermediate Support Type: %I64d\n", m_intermediateSupportTypeId);
+  context.print("Winder algorithm: %d\n", m_winderStepFrontMeasurement);
+}

@@ -1,0 +1,152 @@
+// How an automatic landing gets its outline from the two runs that it joins.
+#include "Tarvek/DebugLog.h"
+#include "stairs/landing/DrivingRuns.h"
+#include "stairs/landing/LandingCurves.h"
+#include "stairs/landing/StairsAutomaticLandingCell.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/reference/StairsLandingRefGStep.h"
+#include "stairs/run/StairsRunCellBase.h"
+
+using RunEnd = StairsComponentLogicJoinEndType;
+
+std::optional<RunAtLanding> DrivingRun::read() const {
+  const auto* cell = run ? run->getCell<StairsRunCellBase>() : nullptr;
+  if (!cell) return dbgWarn(__FILE__, __LINE__, "no cell for run?"), std::nullopt;
+  Owner<GCurve> path, left, right;
+  cell->getCurvesForAutomaticLanding(end, path, left, right);
+  if (!path) return dbgWarn(__FILE__, __LINE__, "Cannot get center line."), std::nullopt;
+  RunAtLanding data;
+  data.centerLine = std::move(path);
+  data.width = run->getActualRunWidth();
+  if (run->isSketchedRun()) {
+    data.leftBoundary = std::move(left);
+    data.rightBoundary = std::move(right);
+    Owner<CurveLoop> first, last;
+    run->getFirstAndLastRiserCuves(&first, &last);
+    data.firstRiser = std::move(first);
+    data.lastRiser = std::move(last);
+  }
+  return data;
+}
+
+std::optional<DrivingRuns> DrivingRuns::find(const StairsLanding& landing) {
+  const StairsLogicJoinArray& joins = landing.getLogicJoinInfo().getAllJoins();
+  if (joins.count() < 2) return dbgWarn(__FILE__, __LINE__, "joined run number is less than desired"), std::nullopt;
+  const auto driving = [&](const StairsLogicJoin& join) {
+    const auto* run = landing.getOther<StairsRunAndLanding>(join.getPeerElementId());
+    return DrivingRun{run && run->isRun() ? run : nullptr, join.getPeerJoinEndType()};
+  };
+  DrivingRuns runs{driving(joins[0]), driving(joins[1])};
+  if (runs.previous.end == RunEnd::ET_RunStart && runs.current.end == RunEnd::ET_RunEnd)
+    std::swap(runs.previous, runs.current);
+  return runs;
+}
+
+const StairsRunAndLanding* StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(const StairsLanding* landing,
+                                                                                          bool previous, EndType* end) {
+  const auto runs = landing ? DrivingRuns::find(*landing) : std::nullopt;
+  if (!runs) return nullptr;
+  const DrivingRun& joined = previous ? runs->previous : runs->current;
+  if (end && joined.run) *end = joined.end;
+  return joined.run;
+}
+
+Err StairsRunAndLandingUtils::getConnectedRun(const StairsLanding* landing, int edgeCurveId, ElementId* runId,
+                                              bool* previous, EndType* end) {
+  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
+  const StairsAutomaticLandingCell* cell = landing ? landing->getAutomaticLandingCell() : nullptr;
+  if (!cell) return fail("invalid parameter.");
+  bool isPrevious = false;
+  if (!cell->isPrevOrNextDragHandleLine(edgeCurveId, &isPrevious))
+    return fail("current only edge control with connected run is supported");
+  const StairsRunAndLanding* run = getPrevOrNextRunFromAutomaticLanding(landing, isPrevious, end);
+  if (!run) return fail("invalid run");
+  if (runId) *runId = run->getId();
+  if (previous) *previous = isPrevious;
+  return ErrCode::ok;
+}
+
+int StairsRunAndLandingUtils::findCurveIndexInCurveLoopFromFaceTag(const StairsLanding* landing, int faceTag) {
+  if (!landing || faceTag == -1) return -1;
+  const auto* step = landing->getGeomSteps().find<StairsLandingRefGStep>();
+  if (!step) return dbgWarnAnd(-1, __FILE__, __LINE__, "Fail to get StairsLandingRefGStep");
+  FaceHist hist;
+  return step->getFaceHistForId(faceTag, hist) == ErrCode::ok ? landing->getOriginCurveIdxInLoop(hist.second) : -1;
+}
+
+// -- Outline
+
+Err StairsLanding::calculateLandingBoundary(const LandingCurvesCreationParams& params, Owner<CurveLoop>* boundary,
+                                            Owner<CurveLoop>* path, int* numLeftCurves, int* numRightCurves,
+                                            Owner<GLine>* innerMiddleLine, Owner<GLine>* outerMiddleLine) {
+  Owner<GLine> correctedInnerLine;
+  const Owner<LandingCurves> curves = LandingCurves::create(params, &correctedInnerLine);
+  if (!curves) return ErrCode::failed;
+  const auto copyOf = [](const auto* object) { return object ? object->copy() : nullptr; };
+  const auto copyOfLine = [](const GLine* line) { return line ? makeOwner<GLine>(*line) : nullptr; };
+  if (boundary) *boundary = copyOf(curves->getLandingBoundary());
+  if (path) *path = copyOf(curves->getLandingPath());
+  if (numLeftCurves) *numLeftCurves = curves->getLeftBoundaryCurveNumber();
+  if (numRightCurves) *numRightCurves = curves->getRightBoundaryCurveNumber();
+  if (innerMiddleLine)
+    *innerMiddleLine = correctedInnerLine ? std::move(correctedInnerLine) : copyOfLine(curves->getInnerMiddleLine());
+  if (outerMiddleLine) *outerMiddleLine = copyOfLine(curves->getOuterMiddleLine());
+  return ErrCode::ok;
+}
+
+Err StairsLanding::calculateLandingBoundary(const GLine* innerMiddleLine, const GLine* outerMiddleLine,
+                                            const Arr<double>& leftOffsets, const Arr<double>& rightOffsets,
+                                            Owner<CurveLoop>* boundary, Owner<CurveLoop>* path, int* numLeftCurves,
+                                            int* numRightCurves, Owner<GLine>* newInnerMiddleLine,
+                                            Owner<GLine>* newOuterMiddleLine) const {
+  const auto runs = DrivingRuns::find(*this);
+  if (!runs) return ErrCode::failed;
+  auto previous = runs->previous.read(), current = runs->current.read();
+  if (!previous || !current) return ErrCode::failed;
+
+  LandingCurvesCreationParams params;
+  params.setIsLandingMirrored(getIsMirrored());
+  params.setLeftOffsets(leftOffsets);
+  params.setRightOffsets(rightOffsets);
+  if (innerMiddleLine) params.acquireUShapeInnerMiddleLine(new GLine(*innerMiddleLine));
+  if (outerMiddleLine) params.acquireUShapeOuterMiddleLine(new GLine(*outerMiddleLine));
+  if (!params.initializeLandingRunData(std::move(*previous), runs->previous.end, std::move(*current),
+                                       runs->current.end))
+    return ErrCode::failed;
+  return calculateLandingBoundary(params, boundary, path, numLeftCurves, numRightCurves, newInnerMiddleLine,
+                                  newOuterMiddleLine);
+}
+
+// A side has one offset for each of its curves. When it gets another number of curves, those at the runs stay.
+static Arr<double> fitOffsets(Arr<double> offsets, int count) {
+  const int old = offsets.count();
+  if (count < 0 || count == old) return offsets;
+  if (old == 3 && count == 2) return {offsets[0], offsets[2]};
+  if (old == 2 && count == 3) return {offsets[0], 0, offsets[1]};
+  offsets.resize(static_cast<std::size_t>(count));
+  return offsets;
+}
+
+Err StairsAutomaticLandingCell::layOut() {
+  const StairsLanding* landing = getStairsLanding();
+  if (!landing) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "failed to get the cell");
+  Owner<CurveLoop> boundary, path;
+  Owner<GLine> inner, outer;
+  int numLeft = -1, numRight = -1;
+  const auto calculate = [&](const Arr<double>& left, const Arr<double>& right) {
+    return landing->calculateLandingBoundary(getUShapeInnerMiddleLine(), getUShapeOuterMiddleLine(), left, right,
+                                             &boundary, &path, &numLeft, &numRight, &inner, &outer);
+  };
+  if (const Err err = calculate(m_leftOffsets, m_rightOffsets)) return err;
+  Arr<double> left = fitOffsets(m_leftOffsets, numLeft), right = fitOffsets(m_rightOffsets, numRight);
+  if (left != m_leftOffsets || right != m_rightOffsets)
+    if (const Err err = calculate(left, right)) return err;
+
+  getLeftOffsetsFW() = std::move(left);
+  getRightOffsetsFW() = std::move(right);
+  setLandingBoundaries(std::move(boundary));
+  getLandingPathFW() = std::move(path);
+  acquireUShapeInnerMiddleLineViaCopy(inner.get());
+  acquireUShapeOuterMiddleLineViaCopy(outer.get());
+  return ErrCode::ok;
+}

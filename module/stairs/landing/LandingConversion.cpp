@@ -1,0 +1,182 @@
+// An automatic landing that loses one of the runs between which it lies becomes a sketched one of the same shape. Steps
+// only change values, so that each leaves its part of the work to a callback: the first converts the landing, the
+// second joins the curves of the new sketch.
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Level.h"
+#include "Velkin/PlaneRef.h"
+#include "Velkin/Sketch.h"
+#include "curves/CurveLoopUtils.h"
+#include "frame/AscendraFailures.h"
+#include "stairs/component/ComponentAtoms.h"
+#include "stairs/component/SketchLines.h"
+#include "stairs/component/StairsCurveData.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/landing/LandingAtoms.h"
+#include "stairs/landing/StairsAutomaticLandingCell.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/landing/StairsLandingRegenSteps.h"
+#include "stairs/landing/StairsSketchedLandingCell.h"
+#include "stairs/run/RunStep.h"
+
+bool StairsLanding::shouldConvertAutoToSketch(const ElementIdPredicate& leaves) const {
+  constexpr int numDrivingRuns = 2;  // those of the first joins
+  if (!getIsAutomatic()) return false;
+  const StairsLogicJoinArray& joins = getLogicJoinInfo().getAllJoins();
+  int numLeft = 0;
+  for (int i = 0; i < joins.count(); ++i) {
+    const ElementId peer = joins[static_cast<std::size_t>(i)].getPeerElementId();
+    if (!peer.isValid()) continue;
+    if (!leaves(peer))
+      ++numLeft;
+    else if (i < numDrivingRuns)
+      return true;
+  }
+  return numLeft < numDrivingRuns;
+}
+
+// -- The conversion
+
+// The supports are made again along the new edges.
+static void removeSupports(StairsLanding& landing, ADocument& document) {
+  using Existence = StairsSupportExistenceType;
+  for (const auto& [tag, status] : StairsLanding::ExistenceMap(landing.getSupportExistenceStatusMap()))
+    if (status == Existence::Existing) landing.setSupportExistenceStatusMap(tag, Existence::AutoCreating);
+  ElementIdSet supports;
+  for (ElementId id : landing.getAllSupports()) supports.insert(id);
+  document.deleteElementsAndChildren(supports);
+}
+
+Err StairsLanding::convertToSketched_(ADocument* document) {
+  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
+  if (!getIsAutomatic()) return ErrCode::failed;
+  const Owner<CurveLoop> boundary = getBoundaryCurves();
+  if (!boundary) return fail("No boundaries for the landing?");
+  const StairsElement* stairs = getStairs();
+  const auto* level = stairs ? document->get<Level>(stairs->getBaseLevelId()) : nullptr;
+  if (!level) return fail("Where is the base level for stairs?");
+  Sketch* sketch = createSketch(document, newOnDatumPlaneRef(*level));
+  if (!sketch) return fail("Fail to creating sketch for converting the landing.");
+  sketch->setUserId(getId());
+
+  const auto draw = [&](const CurveLoop& curves, int type) {
+    return StairsRunAndLandingUtils::createCurveElemsFromGCurves(
+        *StairsGRepUtils::copyCurveLoopAtElevation(curves, level->getElevation()), document, sketch, type);
+  };
+  if (const Err err = draw(*boundary, StairsCurveData::Boundary)) return err;
+  auto cell = makeOwner<StairsSketchedLandingCell>();
+  if (const CurveLoop* path = getLandingPath()) {
+    if (const Err err = draw(*path, StairsCurveData::StairsPath)) return err;
+    cell->getLandingPathFW() = path->copy();
+  }
+  cell->setSketchId(sketch->getId());
+  removeCell(StairsLandingCellBase::s_GetARunTimeClass());
+  addCell(std::move(cell));
+  // The landing keeps its outline until the curves are joined.
+  sketch->setEdited(true);
+  markAtomTouched(LandingAtom::converted);
+  removeSupports(*this, *document);
+  return ErrCode::ok;
+}
+
+namespace {
+
+class ConvertAutomaticLandingToSketchedLandingCB : public AfterExecutionCallback {
+ public:
+  explicit ConvertAutomaticLandingToSketchedLandingCB(ElementId landing) : m_landing(landing) {}
+  Err run(ADocument* document) override {
+    auto* landing = document->get<StairsLanding>(m_landing);
+    if (!landing) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the landing?");
+    if (!landing->getStairs()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs?");
+    const Err err = landing->convertToSketched(document);
+    document->postFailure(makeOwner<FailureMessage>(AscendraFailures::AutomaticLandingConvertedToSketchedLandingWarning,
+                                                    ElementIdSet{m_landing, landing->getStairsId()}));
+    if (err) document->deleteElementAndChildren(m_landing);
+    return ErrCode::ok;
+  }
+
+ private:
+  ElementId m_landing;
+};
+
+class ConvertAutomaticLandingToSketchedLandingRegenStep : public ComponentStepOf<StairsLanding> {
+  RUNTIME_CLASS(ConvertAutomaticLandingToSketchedLandingRegenStep, RegenStep)
+ public:
+  explicit ConvertAutomaticLandingToSketchedLandingRegenStep(ElementId landing)
+      : ComponentStepOf(Atom(LandingAtom::conversion, landing)) {}
+
+ protected:
+  void work(StairsLanding& landing) const override {
+    if (!landing.getIsAutomatic()) return dbgWarn(__FILE__, __LINE__, "Invalid automatic landing?");
+    landing.getDocument()->postAfterExecutionCallback(
+        makeOwner<ConvertAutomaticLandingToSketchedLandingCB>(landing.getId()));
+  }
+};
+RUNTIME_CLASS_TEST_ONLY(ConvertAutomaticLandingToSketchedLandingRegenStep)
+
+// -- The new sketch
+
+class AutojoinLandingSketchAfterConvertCallback : public AfterExecutionCallback {
+ public:
+  AutojoinLandingSketchAfterConvertCallback(ElementId landing, ElementId sketch, Arr<ElementId> boundary,
+                                            Arr<ElementId> path)
+      : m_landing(landing), m_sketch(sketch), m_boundary(std::move(boundary)), m_path(std::move(path)) {}
+  Err run(ADocument* document) override {
+    if (autoJoin(document, false, m_boundary, true) || autoJoin(document, false, m_path, true)) return ErrCode::ok;
+    if (auto* sketch = document->get<Sketch>(m_sketch)) {
+      sketch->setEdited(false);
+      sketch->markAtomTouched(sketch->getAtom().kind);  // who reads it has slept
+    }
+    if (auto* landing = document->get<StairsLanding>(m_landing))
+      landing->markAtomTouched(StairsComponentAtom::automaticSupports);
+    return ErrCode::ok;
+  }
+
+ private:
+  ElementId m_landing, m_sketch;
+  Arr<ElementId> m_boundary, m_path;
+};
+
+class AutojoinLandingSketchAfterConvertRegenStep : public ComponentStepOf<StairsLanding> {
+  RUNTIME_CLASS(AutojoinLandingSketchAfterConvertRegenStep, RegenStep)
+ public:
+  explicit AutojoinLandingSketchAfterConvertRegenStep(ElementId landing)
+      : ComponentStepOf(Atom(LandingAtom::sketchJoining, landing)) {}
+
+ protected:
+  void addParents(const StairsLanding& landing, Arr<Atom>& parents) const override {
+    if (const Sketch* sketch = findSketch(landing))
+      for (ElementId id : sketch->getAllElements()) parents.append(Atom(AtomKind::element, id));
+  }
+  void work(StairsLanding& landing) const override {
+    const Sketch* sketch = findSketch(landing);
+    if (!sketch) return;
+    Arr<ElementId> boundary, path;
+    for (ElementId id : sketch->getAllElements()) {
+      const auto* data = as<StairsCurveData>(sketch->getCurveElem(id)->getUserData());
+      if (!data) continue;
+      if (data->getCurveType() == StairsCurveData::Boundary) boundary.append(id);
+      if (data->getCurveType() == StairsCurveData::StairsPath) path.append(id);
+    }
+    landing.getDocument()->postAfterExecutionCallback(makeOwner<AutojoinLandingSketchAfterConvertCallback>(
+        landing.getId(), sketch->getId(), std::move(boundary), std::move(path)));
+  }
+
+ private:
+  static const Sketch* findSketch(const StairsLanding& landing) {
+    if (landing.getIsAutomatic()) return nullptr;
+    const auto* sketch = landing.getOther<Sketch>(landing.getSketchId());
+    return sketch ? sketch : dbgWarnAnd(nullptr, __FILE__, __LINE__, "sketch of the landing is gone.");
+  }
+};
+RUNTIME_CLASS_TEST_ONLY(AutojoinLandingSketchAfterConvertRegenStep)
+
+}  // namespace
+
+Owner<RegenStep> createConvertAutomaticLandingToSketchedLandingRegenStep(ElementId landing) {
+  return makeOwner<ConvertAutomaticLandingToSketchedLandingRegenStep>(landing);
+}
+Owner<RegenStep> createAutojoinLandingSketchAfterConvertRegenStep(ElementId landing) {
+  return makeOwner<AutojoinLandingSketchAfterConvertRegenStep>(landing);
+}

@@ -1,0 +1,276 @@
+#include "stairs/landing/LandingCurves.h"
+
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
+#include "Orbisk/Relations.h"
+#include "Tarvek/DebugLog.h"
+#include "stairs/landing/LandingCurvesCreationParams.h"
+#include "stairs/landing/PlanRay.h"
+
+namespace {
+// Turns of the walking direction, radians.
+constexpr double maxSimpleTurn = 0.0017453292519943279;  // 0.1 degree
+constexpr double maxLShapeTurn = 1.5725416560468892;     // 90.1 degrees
+constexpr double maxFullTurn = 3.1433379828417842;       // 180.1 degrees; beyond, the turn is one to the other side
+constexpr double maxPathTurn = 1.570796326794895;        // between a run and the landing path
+
+// A corner lies at least half an inch from both run ends.
+constexpr double minCornerDistance = 0.5 / 12;
+
+Owner<LandingCurves> createEdges(const LandingCurvesCreationParams& params, Owner<GLine>* correctedInnerMiddleLine) {
+  const auto runEnds = params.prepareRunEndInfo();
+  if (!runEnds) return {};
+  const auto arc = params.prepareArcRunEndInfo();
+  return LandingCurves::create(*runEnds, arc ? &*arc : nullptr, params.getUShapeInnerMiddleLine(),
+                               params.getUShapeOuterMiddleLine(), correctedInnerMiddleLine);
+}
+
+// The walking direction of the riser is from left to right; backwards, from the last curve to the first.
+void appendFlat(CurveLoop& loop, const OwnerArr<GCurve>& curves, bool backwards) {
+  for (int i = 0; i < curves.count(); ++i) {
+    Owner<GCurve> curve = curves[static_cast<std::size_t>(backwards ? curves.count() - 1 - i : i)]->copy();
+    flattenCurve(*curve, 0);
+    if (backwards) curve->flip();
+    loop.append(std::move(curve));
+  }
+}
+
+// Numbers the curves from 0 in their order; of a mirrored landing backwards from the last right boundary curve.
+void tagBoundaryCurves(CurveLoop& loop, int lastRightCurve, bool mirrored) {
+  const int count = loop.numCurves();
+  for (int i = 0; i < count; ++i)
+    loop.getCurve(i)->setId(static_cast<CurveId>(mirrored ? (lastRightCurve - i + count) % count : i));
+}
+
+bool isSoundBoundary(const CurveLoop& loop) {
+  for (const auto& curve : loop.getCurveArray())
+    if (curve->isTooShort()) return false;
+  OwnerArr<CurveLoop> loops;
+  loops.append(loop.copy());
+  return !checkAndFlipCurveLoops(loops);
+}
+}  // namespace
+
+Owner<LandingCurves> LandingCurves::create(const LandingCurvesCreationParams& params,
+                                           Owner<GLine>* correctedInnerMiddleLine) {
+  auto curves = createEdges(params, correctedInnerMiddleLine);
+  if (!curves) return {};
+  if (params.needRecalculatingLandingPath()) {
+    Owner<GLine> ignored;
+    auto withoutOffsets = createEdges(params.createCreationParamsForRecalculatingLandingPath(), &ignored);
+    if (!withoutOffsets) return {};
+    curves->m_centerLines = withoutOffsets->relinquishCenterLines();
+  }
+  if (!curves->computeLandingPath() || !curves->computeLandingBoundary(params)) return {};
+  return curves;
+}
+
+Owner<LandingCurves> LandingCurves::create(const RunEndInfo& runEndInfo, const ArcRunEndInfo* arcRunEndInfo,
+                                           const GLine* innerMiddleLine, const GLine* outerMiddleLine,
+                                           Owner<GLine>* correctedInnerMiddleLine) {
+  if (!innerMiddleLine != !outerMiddleLine)
+    return dbgWarnAnd(Owner<LandingCurves>(), __FILE__, __LINE__, "invalid parameter");
+  Owner<LandingCurves> curves(new LandingCurves(runEndInfo, arcRunEndInfo, innerMiddleLine, outerMiddleLine));
+  if (!curves->createOrCalcLanding(correctedInnerMiddleLine)) return {};
+  return curves;
+}
+
+LandingCurves::LandingCurves(const RunEndInfo& runEndInfo, const ArcRunEndInfo* arcRunEndInfo,
+                             const GLine* innerMiddleLine, const GLine* outerMiddleLine)
+    : m_oInnerMiddleLine(CopyingOwner<GLine>::copyOf(innerMiddleLine)),
+      m_oOuterMiddleLine(CopyingOwner<GLine>::copyOf(outerMiddleLine)),
+      m_runEndInfo(runEndInfo) {
+  if (arcRunEndInfo) m_arcRunEndInfo = *arcRunEndInfo;
+  for (GLine* line : {m_oInnerMiddleLine.get(), m_oOuterMiddleLine.get()})
+    if (line) flattenCurve(*line, 0);
+  m_type = computeLandingType();
+}
+
+OwnerArr<GCurve> LandingCurves::relinquishAllBoundary() {
+  OwnerArr<GCurve> curves = relinquishLeftBoundary();
+  for (auto& curve : relinquishRightBoundary()) curves.append(std::move(curve));
+  return curves;
+}
+
+LandingType LandingCurves::computeLandingType() const {
+  if (m_arcRunEndInfo) return LandingType::Arc;
+  double turn = vecAngle(m_runEndInfo.previousRunEnd.runDirection(), m_runEndInfo.currentRunEnd.runDirection(), zAxis);
+  if (turn > maxFullTurn) turn = twoPi - turn;
+  if (turn < maxSimpleTurn) return LandingType::Simple;
+  return turn < maxLShapeTurn ? LandingType::LShape : LandingType::UShape;
+}
+
+bool LandingCurves::createOrCalcLanding(Owner<GLine>* correctedInnerMiddleLine) {
+  switch (m_type) {
+    case LandingType::Simple:
+      return createOrCalcSimpleLanding();
+    case LandingType::LShape:
+      return createOrCalcLShapeLanding();
+    case LandingType::UShape:
+      return createOrCalcUShapeLanding(correctedInnerMiddleLine);
+    case LandingType::Arc:
+      return createOrCalcArcLanding();
+  }
+  return false;
+}
+
+// An edge that steps outwards does so at the previous run's end, one that steps inwards at the current run's start.
+bool LandingCurves::createOrCalcSimpleLanding() {
+  const RunEndRecord &previous = m_runEndInfo.previousRunEnd, &current = m_runEndInfo.currentRunEnd;
+  const std::array<XYZ, 2> steps{current.points[0] - previous.points[0], current.points[1] - previous.points[1]};
+  if (vecLength(steps[0]) < almostZero && vecLength(steps[1]) < almostZero) return true;
+
+  const XYZ across = current.riserDirection(), along = current.runDirection();
+  bool bothStep = true;
+  for (const std::size_t side : {0, 1}) {
+    const XYZ &from = previous.points[side], &to = current.points[side];
+    const double outwards = vecDot(steps[side], across) * (side ? 1 : -1);
+    if (std::abs(outwards) <= almostZero) {
+      m_boundaryCurves[side] = makePolyline({from, to});
+      bothStep = false;
+    } else {
+      const XYZ first = outwards > 0 ? across : along;
+      m_boundaryCurves[side] = makePolyline({from, from + first * vecDot(steps[side], first), to});
+    }
+  }
+
+  const XYZ from = previous.middle(), to = current.middle(), half = along * (vecDot(steps[0], along) / 2);
+  m_centerLines = bothStep ? makePolyline({from, from + half, to - half, to}) : makePolyline({from, to});
+  return true;
+}
+
+bool LandingCurves::createOrCalcLShapeLanding() {
+  const RunEndRecord &previous = m_runEndInfo.previousRunEnd, &current = m_runEndInfo.currentRunEnd;
+  bool hasCorner = false;
+  for (const std::size_t side : {0, 1}) {
+    const PlanRay arriving{previous.points[side], previous.directions[side]};
+    const PlanRay leaving{current.points[side], current.directions[side]};
+    if (vecDist(arriving.point, leaving.point) < almostZero) continue;
+    const auto corner = meet(arriving, leaving);
+    if (corner && corner->onFirst >= minCornerDistance && corner->onSecond <= -minCornerDistance) {
+      m_boundaryCurves[side] = makePolyline({arriving.point, arriving.at(corner->onFirst), leaving.point});
+      hasCorner = true;
+    } else {
+      m_boundaryCurves[side] = makePolyline({arriving.point, leaving.point});
+    }
+  }
+
+  const PlanRay arriving{previous.middle(), previous.runDirection()}, leaving{current.middle(), current.runDirection()};
+  const auto turn = meet(arriving, leaving);
+  const bool turns = hasCorner && turn && turn->onFirst > almostZero && turn->onSecond < -almostZero;
+  m_centerLines = turns ? makePolyline({arriving.point, arriving.at(turn->onFirst), leaving.point})
+                        : makePolyline({arriving.point, leaving.point});
+  return true;
+}
+
+bool LandingCurves::createOrCalcArcLanding() {
+  const ArcRunEndInfo& arc = *m_arcRunEndInfo;
+  const double toTheRight = vecCross(arc.xAxis, arc.yAxis).z < 0 ? -1 : 1;  // left is inside a counter-clockwise arc
+  const double leftRadius = arc.radius - toTheRight * (arc.width / 2 + arc.leftOffset);
+  const double rightRadius = arc.radius + toTheRight * (arc.width / 2 + arc.rightOffset);
+  if (leftRadius < almostZero || rightRadius < almostZero) return false;
+  const auto concentric = [&](double radius) {
+    return makeOwner<GArc>(arc.center, radius, arc.xAxis, arc.yAxis, arc.startAngle, arc.endAngle);
+  };
+  m_boundaryCurves[0].append(concentric(leftRadius));
+  m_boundaryCurves[1].append(concentric(rightRadius));
+  m_centerLines.append(concentric(arc.radius));
+  return true;
+}
+
+bool LandingCurves::computeLandingPath() {
+  if (m_centerLines.empty()) return false;
+  m_oLandingPathLoop = makeOwner<CurveLoop>();
+  for (const auto& line : m_centerLines) m_oLandingPathLoop->appendCopy(*line);
+  return !tooBigAngleBetweenRunAndLandingPath();
+}
+
+bool LandingCurves::tooBigAngleBetweenRunAndLandingPath() const {
+  const XYZ start = m_oLandingPathLoop->first()->firstDerivative(0, true);
+  const XYZ end = m_oLandingPathLoop->last()->firstDerivative(1, true);
+  return vecAngle(start, m_runEndInfo.previousRunEnd.runDirection()) > maxPathTurn ||
+         vecAngle(end, m_runEndInfo.currentRunEnd.runDirection()) > maxPathTurn;
+}
+
+// Down the left side, over the previous run's end, up the right side and back over the current run's start.
+bool LandingCurves::computeLandingBoundary(const LandingCurvesCreationParams& params) {
+  const LandingRunData &previous = params.getPreviousRunData(), &current = params.getCurrentRunData();
+  const OwnerArr<GCurve> runBoundary = params.getOffsetBoundaryCurves();
+  if (runBoundary.empty() || doesBoundaryIntersectWithCenterLine(*previous.centerLine) ||
+      doesBoundaryOverlapWithRunBoundary(runBoundary))
+    return false;
+
+  // A riser does not fit an edge that stands off from the run.
+  const bool useRisers = !params.needRecalculatingLandingPath();
+  auto loop = makeOwner<CurveLoop>();
+  const auto appendRunEnd = [&](const CopyingOwner<CurveLoop>& riser, const RunEndRecord& end, bool backwards) {
+    if (riser && useRisers)
+      appendFlat(*loop, riser->getCurveArray(), backwards);
+    else
+      appendFlat(*loop, makePolyline({end.points[0], end.points[1]}), backwards);
+  };
+  appendFlat(*loop, m_boundaryCurves[0], true);
+  appendRunEnd(previous.lastRiser, m_runEndInfo.previousRunEnd, false);
+  appendFlat(*loop, m_boundaryCurves[1], false);
+  const int lastRightCurve = loop->numCurves() - 1;
+  appendRunEnd(current.firstRiser, m_runEndInfo.currentRunEnd, true);
+
+  tagBoundaryCurves(*loop, lastRightCurve, params.isLandingMirrored());
+  loop->updateOpenStatus();
+  if (!loop->isCCW()) loop->flip();
+  if (!loop->isCCW()) dbgWarn(__FILE__, __LINE__, "The computed boundary curves of automatic landing is not CCW", 5);
+  if (!isSoundBoundary(*loop)) return false;
+  m_oLandingBoundaryLoop = std::move(loop);
+  return true;
+}
+
+bool LandingCurves::doesBoundaryIntersectWithCenterLine(const GCurve& centerLine) const {
+  // The run may climb along its centre line: they meet in plan.
+  const auto path = projectCurveOnToPlane(centerLine, Plane(XYZ(), zAxis));
+  if (!path) return true;
+  for (const auto& side : m_boundaryCurves)
+    for (const auto& curve : side)
+      if (intersectCurves(*curve, *path).relation == CurveRelation::Points) return true;
+  return false;
+}
+
+bool LandingCurves::doesBoundaryOverlapWithRunBoundary(const OwnerArr<GCurve>& runBoundary) const {
+  for (const auto& side : m_boundaryCurves)
+    for (const auto& curve : side)
+      for (const auto& other : runBoundary)
+        if (curvesOverlap(*curve, *other)) return true;
+  return false;
+}
+
+void flattenCurve(GCurve& curve, double elevation) {
+  const double height = curve.getEnd(0).z;
+  if (!doublesAlmostEqual(height, elevation)) curve.move({0, 0, elevation - height});
+}
+
+Owner<GLine> copyTransformedLine(const GLine* line, const Trf& trf) {
+  auto copy = CopyingOwner<GLine>::copyOf(line);
+  if (copy && copy->transform(trf)) return {};
+  return copy;
+}
+
+bool areMiddleLinesEqual(const GLine* a, const GLine* b) {
+  if (a == b) return true;
+  if (!a || !b) return false;
+  auto atSameHeight = CopyingOwner<GLine>::copyOf(b);
+  flattenCurve(*atSameHeight, a->getEnd(0).z);
+  return linesAreCoincidentUnbounded(*a, *atSameHeight);
+}
+
+double sumCurveLengths(const OwnerArr<GCurve>& curves, int first, int last) {
+  if (last < first) return 0;
+  if (!curves.isValidIndex(first) || !curves.isValidIndex(last))
+    return dbgWarnAnd(0., __FILE__, __LINE__, "invalid parameters");
+  double length = 0;
+  for (int i = first; i <= last; ++i) {
+    if (const auto& curve = curves[static_cast<std::size_t>(i)])
+      length += curve->exactLengthSlowlyComputed();
+    else
+      dbgWarn(__FILE__, __LINE__, "invalid curve.");
+  }
+  return length;
+}

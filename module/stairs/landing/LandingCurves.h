@@ -1,0 +1,84 @@
+#pragma once
+#include "Orbisk/CurveLoop.h"
+#include "Tarvek/CopyingOwner.h"
+#include "stairs/landing/RunEndInfo.h"
+
+class LandingCurvesCreationParams;
+
+enum class LandingType {
+  Simple,  // straight on
+  LShape,  // around a corner
+  UShape,  // back, the runs side by side
+  Arc,     // both runs on one circle
+};
+
+// The plan of an automatic landing between the end of a previous and the start of a current run, at elevation 0. Sides:
+// 0 left, 1 right in the walking direction; all curves run from the previous to the current run.
+class LandingCurves {
+ public:
+  // Empty when there can be no such landing. The output gets the inner middle line that a landing around three sides
+  // needs when the given one cuts into a run; without an output there is no landing then.
+  static Owner<LandingCurves> create(const LandingCurvesCreationParams& params,
+                                     Owner<GLine>* correctedInnerMiddleLine = nullptr);
+  // Edges and centre lines only. Either both middle lines are given or none.
+  static Owner<LandingCurves> create(const RunEndInfo& runEndInfo, const ArcRunEndInfo* arcRunEndInfo,
+                                     const GLine* innerMiddleLine, const GLine* outerMiddleLine,
+                                     Owner<GLine>* correctedInnerMiddleLine);
+
+  LandingType getLandingType() const { return m_type; }
+  bool isUShape() const { return m_type == LandingType::UShape; }
+  const RunEndInfo& getRunEndInfo() const { return m_runEndInfo; }
+  const ArcRunEndInfo* getArcRunEndInfo() const { return m_arcRunEndInfo ? &*m_arcRunEndInfo : nullptr; }
+
+  const OwnerArr<GCurve>& getLeftBoundaryCurves() const { return m_boundaryCurves[0]; }
+  const OwnerArr<GCurve>& getRightBoundaryCurves() const { return m_boundaryCurves[1]; }
+  int getLeftBoundaryCurveNumber() const { return m_boundaryCurves[0].count(); }
+  int getRightBoundaryCurveNumber() const { return m_boundaryCurves[1].count(); }
+  const OwnerArr<GCurve>& getLandingPathCurves() const { return m_centerLines; }
+  // Null when not computed. The boundary is closed, counter-clockwise, and its curves are numbered.
+  const CurveLoop* getLandingPath() const { return m_oLandingPathLoop.get(); }
+  const CurveLoop* getLandingBoundary() const { return m_oLandingBoundaryLoop.get(); }
+  // Null unless the landing goes around three sides.
+  const GLine* getInnerMiddleLine() const { return isUShape() ? m_oInnerMiddleLine.get() : nullptr; }
+  const GLine* getOuterMiddleLine() const { return isUShape() ? m_oOuterMiddleLine.get() : nullptr; }
+
+  // Hand the curves over. All boundary curves: the left ones, then the right ones.
+  OwnerArr<GCurve> relinquishLeftBoundary() { return std::exchange(m_boundaryCurves[0], {}); }
+  OwnerArr<GCurve> relinquishRightBoundary() { return std::exchange(m_boundaryCurves[1], {}); }
+  OwnerArr<GCurve> relinquishAllBoundary();
+  OwnerArr<GCurve> relinquishCenterLines() { return std::exchange(m_centerLines, {}); }
+
+ private:
+  LandingCurves(const RunEndInfo& runEndInfo, const ArcRunEndInfo* arcRunEndInfo, const GLine* innerMiddleLine,
+                const GLine* outerMiddleLine);
+
+  LandingType computeLandingType() const;
+  bool createOrCalcLanding(Owner<GLine>* correctedInnerMiddleLine);
+  bool createOrCalcSimpleLanding();
+  bool createOrCalcLShapeLanding();
+  bool createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddleLine);
+  bool createOrCalcArcLanding();
+
+  bool computeLandingPath();
+  bool tooBigAngleBetweenRunAndLandingPath() const;
+  bool computeLandingBoundary(const LandingCurvesCreationParams& params);
+  bool doesBoundaryIntersectWithCenterLine(const GCurve& centerLine) const;
+  bool doesBoundaryOverlapWithRunBoundary(const OwnerArr<GCurve>& runBoundary) const;
+
+  LandingType m_type = LandingType::Simple;
+  std::array<OwnerArr<GCurve>, 2> m_boundaryCurves;
+  OwnerArr<GCurve> m_centerLines;
+  Owner<CurveLoop> m_oLandingPathLoop, m_oLandingBoundaryLoop;
+  CopyingOwner<GLine> m_oInnerMiddleLine, m_oOuterMiddleLine;
+  RunEndInfo m_runEndInfo;
+  std::optional<ArcRunEndInfo> m_arcRunEndInfo;
+};
+
+// Moves the curve vertically so that it starts at the elevation.
+void flattenCurve(GCurve& curve, double elevation);
+// Empty without a line.
+Owner<GLine> copyTransformedLine(const GLine* line, const Trf& trf);
+// The same unbounded line in plan. Two missing lines are equal.
+bool areMiddleLinesEqual(const GLine* a, const GLine* b);
+// Of the curves first to last, both included; 0 when last comes before first.
+double sumCurveLengths(const OwnerArr<GCurve>& curves, int first, int last);

@@ -1,0 +1,108 @@
+#include "stairs/landing/LandingCurvesCreationParams.h"
+
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/Vectors.h"
+
+namespace {
+// The plan of an arc or of a helix.
+struct Circle {
+  XYZ center, xAxis, yAxis;
+  double radius = 0;
+
+  explicit Circle(const GCurve& curve)
+      : center(atHeight(curve.formulaOrigin(), 0)),
+        xAxis(asUnitOrZero(curve.formulaCosine())),
+        yAxis(asUnitOrZero(curve.formulaSine())),
+        radius(vecLength(curve.formulaCosine())) {}
+
+  // None for the centre.
+  std::optional<double> angleOf(const XYZ& point) const {
+    const XYZ arm = atHeight(point, 0) - center;
+    if (vecLength(arm) < almostZero) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "project point failed", 5);
+    return std::atan2(vecDot(arm, yAxis), vecDot(arm, xAxis));
+  }
+};
+
+// From the previous run's end to the current run's start on the circle of the latter, at most one turn; nothing when
+// an end has no angle.
+UV getArcRunAngleRange(const LandingRunData& previous, const LandingRunData& current) {
+  const Circle circle(*current.centerLine);
+  const auto from = circle.angleOf(previous.centerLine->getEnd(1)), to = circle.angleOf(current.centerLine->getEnd(0));
+  if (!from || !to) return {};
+  const double start = putInRange(*from, 0, twoPi), end = putInRange(*to, start + pi, twoPi);
+  return {start, doublesAlmostEqual(end - start, twoPi) ? start : end};
+}
+
+bool movesRunEnd(const Arr<double>& offsets) {
+  return !offsets.empty() && (offsets.front() > almostZero || offsets.back() > almostZero);
+}
+
+void clearEnds(Arr<double>& offsets) {
+  if (!offsets.empty()) offsets.front() = offsets.back() = 0;
+}
+}  // namespace
+
+bool LandingCurvesCreationParams::initializeLandingRunData(RunAtLanding previousRun, EndType previousJoinType,
+                                                           RunAtLanding currentRun, EndType currentJoinType) {
+  return takeRuns(LandingRunData::create(*this, std::move(previousRun), LandingRunData::previousRun, previousJoinType),
+                  LandingRunData::create(*this, std::move(currentRun), LandingRunData::currentRun, currentJoinType));
+}
+
+bool LandingCurvesCreationParams::initializeLandingRunData(RunAtLanding previousRun, EndType previousJoinType,
+                                                           const GCurve& currentPathCurve, double currentWidth,
+                                                           EndType currentJoinType) {
+  return takeRuns(
+      LandingRunData::create(*this, std::move(previousRun), LandingRunData::previousRun, previousJoinType),
+      LandingRunData::create(*this, currentPathCurve, currentWidth, LandingRunData::currentRun, currentJoinType));
+}
+
+bool LandingCurvesCreationParams::takeRuns(std::optional<LandingRunData> previous,
+                                           std::optional<LandingRunData> current) {
+  if (!previous || !current) return false;
+  m_previousRunData = std::move(*previous);
+  m_currentRunData = std::move(*current);
+  return true;
+}
+
+OwnerArr<GCurve> LandingCurvesCreationParams::getOffsetBoundaryCurves() const {
+  OwnerArr<GCurve> curves;
+  for (const LandingRunData* run : {&m_previousRunData, &m_currentRunData}) {
+    auto boundary = run->getOffsetBoundaryCurves();
+    if (!boundary) return {};
+    for (auto& curve : *boundary) curves.append(std::move(curve));
+  }
+  return curves;
+}
+
+bool LandingCurvesCreationParams::needRecalculatingLandingPath() const {
+  return movesRunEnd(m_leftOffsets) || movesRunEnd(m_rightOffsets);
+}
+
+LandingCurvesCreationParams LandingCurvesCreationParams::createCreationParamsForRecalculatingLandingPath() const {
+  LandingCurvesCreationParams params = *this;
+  clearEnds(params.m_leftOffsets);
+  clearEnds(params.m_rightOffsets);
+  for (LandingRunData* run : {&params.m_previousRunData, &params.m_currentRunData})
+    run->takeOffsets(params.m_leftOffsets, params.m_rightOffsets);
+  return params;
+}
+
+std::optional<RunEndInfo> LandingCurvesCreationParams::prepareRunEndInfo() const {
+  const auto previous = RunEndRecord::create(m_previousRunData), current = RunEndRecord::create(m_currentRunData);
+  if (!previous || !current) return {};
+  return RunEndInfo::create(*previous, *current, getDefaultLandingTreadWidth());
+}
+
+std::optional<ArcRunEndInfo> LandingCurvesCreationParams::prepareArcRunEndInfo() const {
+  const LandingRunData &previous = m_previousRunData, &current = m_currentRunData;
+  if (!previous.isArcRun() || !current.isArcRun() || !doublesAlmostEqual(previous.width, current.width)) return {};
+  const Circle circle(*current.centerLine), before(*previous.centerLine);
+  if (!doublesAlmostEqual(circle.radius, before.radius) || !vecAlmostEqual(circle.center, before.center)) return {};
+
+  const UV angles = getArcRunAngleRange(previous, current);
+  ArcRunEndInfo info{circle.center, circle.xAxis,  circle.yAxis,       circle.radius,      angles.u,
+                     angles.v,      current.width, current.leftOffset, current.rightOffset};
+  if (current.hasBoundaries())
+    info.width = std::abs(Circle(*current.leftBoundary).radius - Circle(*current.rightBoundary).radius);
+  return info;
+}

@@ -1,0 +1,68 @@
+#pragma once
+#include "stairs/landing/LandingRunData.h"
+#include "stairs/landing/RunEndInfo.h"
+
+// The input of an automatic landing's curves: the two runs that it joins, the offsets of its edges and, for a landing
+// around three sides, its two middle lines. Lives for one computation.
+class LandingCurvesCreationParams {
+ public:
+  using EndType = StairsComponentLogicJoinEndType::Enum;
+
+  // Without offsets, for a side of up to three curves.
+  LandingCurvesCreationParams() : m_leftOffsets(3, 0.), m_rightOffsets(3, 0.) {}
+
+  // Outwards, one for each boundary curve from the previous to the current run. Only the first and the last one count
+  // here.
+  const Arr<double>& getLeftOffsets() const { return m_leftOffsets; }
+  void setLeftOffsets(const Arr<double>& offsets) { m_leftOffsets = offsets; }
+  const Arr<double>& getRightOffsets() const { return m_rightOffsets; }
+  void setRightOffsets(const Arr<double>& offsets) { m_rightOffsets = offsets; }
+
+  // Null when the landing has none.
+  const GLine* getUShapeInnerMiddleLine() const { return m_oUShapeInnerMiddleLine.get(); }
+  const GLine* getUShapeOuterMiddleLine() const { return m_oUShapeOuterMiddleLine.get(); }
+  void acquireUShapeInnerMiddleLine(GLine* line) { m_oUShapeInnerMiddleLine.acquire(line); }
+  void acquireUShapeOuterMiddleLine(GLine* line) { m_oUShapeOuterMiddleLine.acquire(line); }
+
+  // Boundary curves of a mirrored landing are numbered from the other side.
+  bool isLandingMirrored() const { return m_isLandingMirrored; }
+  void setIsLandingMirrored(bool mirrored) { m_isLandingMirrored = mirrored; }
+
+  // Where the runs are to be thought. Set these, and the offsets, before the runs.
+  const Trf& getPreviousRunTrf() const { return m_previousRunTrf; }
+  void setPreviousRunTrf(const Trf& trf) { m_previousRunTrf = trf; }
+  const Trf& getCurrentRunTrf() const { return m_currentRunTrf; }
+  void setCurrentRunTrf(const Trf& trf) { m_currentRunTrf = trf; }
+
+  // False, and unchanged, when a run gives no data.
+  bool initializeLandingRunData(RunAtLanding previousRun, EndType previousJoinType, RunAtLanding currentRun,
+                                EndType currentJoinType);
+  // The current run is still being drawn: its path starts at the landing.
+  bool initializeLandingRunData(RunAtLanding previousRun, EndType previousJoinType, const GCurve& currentPathCurve,
+                                double currentWidth, EndType currentJoinType);
+  const LandingRunData& getPreviousRunData() const { return m_previousRunData; }
+  const LandingRunData& getCurrentRunData() const { return m_currentRunData; }
+  EndType getPreviousRunJoinType() const { return m_previousRunData.joinType; }
+  EndType getCurrentRunJoinType() const { return m_currentRunData.joinType; }
+
+  double getDefaultLandingTreadWidth() const { return std::min(m_previousRunData.width, m_currentRunData.width); }
+  // Previous left and right, current left and right; empty when a run has none.
+  OwnerArr<GCurve> getOffsetBoundaryCurves() const;
+
+  // An offset must not move the walking line: the landing path is then computed again without the offsets at the runs.
+  bool needRecalculatingLandingPath() const;
+  LandingCurvesCreationParams createCreationParamsForRecalculatingLandingPath() const;
+
+  std::optional<RunEndInfo> prepareRunEndInfo() const;
+  // None unless both runs are curved, equally wide and lie on one circle.
+  std::optional<ArcRunEndInfo> prepareArcRunEndInfo() const;
+
+ private:
+  bool takeRuns(std::optional<LandingRunData> previous, std::optional<LandingRunData> current);
+
+  Arr<double> m_leftOffsets, m_rightOffsets;
+  CopyingOwner<GLine> m_oUShapeInnerMiddleLine, m_oUShapeOuterMiddleLine;
+  bool m_isLandingMirrored = false;
+  Trf m_previousRunTrf, m_currentRunTrf;
+  LandingRunData m_previousRunData, m_currentRunData;
+};

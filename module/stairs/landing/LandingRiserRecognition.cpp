@@ -1,0 +1,97 @@
+#include "stairs/landing/LandingRiserRecognition.h"
+
+#include "Orbisk/CurveLoop.h"
+#include "Orbisk/TessEpsCntrl.h"
+#include "Tarvek/DebugLog.h"
+#include "layout/CurveLoopOverlap.h"
+
+namespace {
+struct RiserInterval {
+  LoopInterval interval;
+  ElementId run;
+};
+struct RiserIntervalLess {
+  bool operator()(const RiserInterval& a, const RiserInterval& b) const {
+    return LoopIntervalLess()(a.interval, b.interval);
+  }
+};
+using RiserIntervals = crs::Set<RiserInterval, RiserIntervalLess>;
+
+RiserIntervals findRiserIntervals(const CurveLoop& raw, const Arr<JoinedRiser>& risers) {
+  RiserIntervals found;
+  for (const JoinedRiser& riser : risers) {
+    std::array<LoopIntervals, 2> overlaps;
+    if (findCurveLoopsOverlap(riser.curves.get(), &raw, {}, overlaps, false) != ErrCode::ok)
+      dbgWarn(__FILE__, __LINE__, "Failed to findCurveLoopsOverlap");
+    else
+      for (const LoopInterval& interval : overlaps[1]) found.insert({interval, riser.run});
+  }
+  return found;
+}
+
+// A piece of a raw curve between normalised parameters, and the run whose riser it is.
+struct Piece {
+  double start, end;
+  ElementId run;
+};
+
+std::vector<Piece> cutCurve(int curve, const RiserIntervals& risers) {
+  std::vector<Piece> pieces;
+  double end = 0;
+  for (const auto& [interval, run] : risers) {
+    if (interval.startCurve != curve) continue;
+    const double start = std::max(interval.startParam, end);
+    if (interval.endParam <= start) continue;
+    if (!doublesAlmostEqual(start, end)) pieces.push_back({end, start, invalidElementId});
+    pieces.push_back({start, interval.endParam, run});
+    end = interval.endParam;
+  }
+  if (!pieces.empty() && !doublesAlmostEqual(end, 1)) pieces.push_back({end, 1, invalidElementId});
+  return pieces;
+}
+
+// Of ascending indexes on a boundary of n curves. They may lie around its start.
+std::pair<int, int> getRange(const std::vector<int>& indexes, int n) {
+  if (indexes.front() != 0 || indexes.back() != n - 1) return {indexes.front(), indexes.back()};
+  for (std::size_t i = 1; i < indexes.size(); ++i)
+    if (indexes[i] - indexes[i - 1] > 1) return {indexes[i], indexes[i - 1]};
+  return {-1, -1};
+}
+}  // namespace
+
+SplitLandingBoundary splitLandingBoundary(const CurveLoop& raw, const Arr<JoinedRiser>& risers, bool flip,
+                                          const TagOfPiece& tagOf) {
+  SplitLandingBoundary split{makeOwner<CurveLoop>(), {}};
+  CurveLoop& boundary = *split.boundary;
+  boundary.setIsOpen(false);
+  const auto append = [&](const GCurve& curve, Owner<GCurve> piece, int number) {
+    piece->setId(tagOf(curve, number));
+    boundary.append(std::move(piece));
+  };
+
+  const RiserIntervals intervals = findRiserIntervals(raw, risers);
+  crs::Map<ElementId, std::vector<int>> curvesOfRun;
+  for (int i = 0; i < raw.numCurves(); ++i) {
+    const GCurve& curve = *raw.getCurve(i);
+    const std::vector<Piece> pieces = cutCurve(i, intervals);
+    if (pieces.empty()) append(curve, curve.copy(), -1);
+    for (std::size_t j = 0; j < pieces.size(); ++j) {
+      Owner<GCurve> piece = curve.copy();
+      piece->trim(pieces[j].start, pieces[j].end);
+      if (piece->isTooShort()) continue;
+      if (pieces[j].run.isValid()) curvesOfRun[pieces[j].run].push_back(boundary.numCurves());
+      append(curve, std::move(piece), static_cast<int>(j));
+    }
+  }
+
+  const int n = boundary.numCurves();
+  for (const auto& [run, indexes] : curvesOfRun) {
+    const auto [from, to] = getRange(indexes, n);
+    if (from < 0)
+      dbgWarn(__FILE__, __LINE__, "invalid index");
+    else
+      split.risers[run] = flip ? std::pair(n - 1 - to, n - 1 - from) : std::pair(from, to);
+  }
+  if (flip) boundary.flip();
+  return split;
+}

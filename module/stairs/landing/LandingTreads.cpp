@@ -1,0 +1,135 @@
+// The risers on a landing's boundary, and the outlines that its treads and the railings are made from.
+#include "Orbisk/GeomGenerator.h"
+#include "Tarvek/Checks.h"
+#include "Tarvek/DebugLog.h"
+#include "curves/CurveHistTypes.h"
+#include "curves/CurveLoopUtils.h"
+#include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
+#include "stairs/landing/LandingRiserRecognition.h"
+#include "stairs/landing/StairsLanding.h"
+
+using RunEnd = StairsComponentLogicJoinEndType;
+
+// -- Risers on the boundary
+
+static Arr<JoinedRiser> getJoinedRisers(const StairsLanding& landing) {
+  Arr<JoinedRiser> risers;
+  for (const StairsLogicJoin& join : landing.getLogicJoinInfo().getAllJoins()) {
+    const auto* run = landing.getOther<StairsRunAndLanding>(join.getPeerElementId());
+    if (!run || !run->isRun()) {
+      dbgWarn(__FILE__, __LINE__, "Landing connected to landing?");
+      continue;
+    }
+    Owner<CurveLoop> first, last;
+    run->getFirstAndLastRiserCuves(&first, &last);
+    const Owner<CurveLoop>& riser = join.getPeerJoinEndType() == RunEnd::ET_RunStart ? first : last;
+    if (riser && !riser->isEmpty()) risers.append({run->getId(), StairsGRepUtils::copyCurveLoopAtElevation(*riser, 0)});
+  }
+  return risers;
+}
+
+Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
+  checks(FUNCTION_ID).notNull(pGen, "pGen");
+  Owner<CurveLoop> raw = getBoundaryCurvesRaw();
+  if (!raw) return ErrCode::ok;
+  if (!raw->isValid() || raw->isOpen()) {
+    postFailure(*this, AscendraFailures::CannotMakeLanding);
+    return ErrCode::ok;
+  }
+  // The raw boundary of a mirrored landing is walked clockwise, so that its curves are cut as those of its original.
+  if (getIsMirrored() && raw->isCCW()) raw->flip();
+  if (raw->isCCW() == getIsMirrored())
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "The original boundary curveloop is NOT ccw");
+  StairsGRepUtils::moveCurveLoopToElevation(raw.get(), 0);
+
+  const auto tagOf = [&](const GCurve& curve, int piece) {
+    return static_cast<CurveId>(
+        pGen->updateForCurve(&curve, {CurveHistType::splitLandingEdge, static_cast<int>(curve.getId()), piece}));
+  };
+  SplitLandingBoundary split = splitLandingBoundary(*raw, getJoinedRisers(*this), getIsMirrored(), tagOf);
+  getSplitBdryCurveFW() = std::move(split.boundary);
+  getLandingRisersMapFW() = std::move(split.risers);
+  return ErrCode::ok;
+}
+
+// -- Outline of the tread
+
+// An offset that is no rest of a calculation is at least as long as the shortest curve.
+static double widenOffset(double offset) {
+  constexpr double least = 0.0025602655572916663;
+  const double size = std::abs(offset);
+  return size > almostZero && size < least ? std::copysign(shortCurveTolerance, offset) : offset;
+}
+
+static void moveCurves(CurveLoop& from, CurveLoop& to) {
+  for (Owner<GCurve>& curve : from.relinquishCurves()) to.append(std::move(curve));
+}
+
+// The curves that stand for the riser of one run in the outline of the tread.
+static void appendMovedRiser(const StairsLanding& landing, const LandingEdges& edges, const LandingRiser& riser,
+                             double offset, double elevation, CurveLoop& outline) {
+  // Towards a run above, the sides of the run close the gap.
+  Owner<CurveLoop> left, right;
+  if (riser.isRunStart() && offset > almostZero) landing.getBdryExtCrvByRiser(0, offset, left, right, true, riser.run);
+  for (CurveLoop* side : {left.get(), right.get()})
+    if (side) StairsGRepUtils::moveCurveLoopToElevation(side, elevation);
+
+  if (right) moveCurves(*right, outline);
+  for (int i = 0; i < riser.curves.length; ++i) {
+    const GCurve& curve = *edges.getCurve(riser.curves.at(i));
+    Owner<GCurve> moved = std::abs(offset) > almostZero ? curve.offset(offset) : curve.copy();
+    if (!moved) continue;
+    moved->setId(curve.getId());
+    outline.append(std::move(moved));
+  }
+  if (left) moveCurves(*left, outline);
+}
+
+Owner<CurveLoop> StairsLanding::makeTreadLoopWithOffset(const ControlledDocAccess& access, ElementId landingId,
+                                                        GeomGenerator* pGen, int curveHistType,
+                                                        const crs::Map<ElementId, double>& offsets,
+                                                        const GapTagHelper* pTagHelper) {
+  checks(FUNCTION_ID).notNull(pGen, "pGen").notNull(pTagHelper, "pTagHelper");
+  const auto* landing = as<StairsLanding>(access.getElement(landingId));
+  if (!landing) return dbgWarn(__FILE__, __LINE__, "landing is gone"), nullptr;
+  if (!landing->m_oSplitBdryCurve) return nullptr;
+
+  const LandingEdges edges = landing->getEdges();
+  const Arr<const LandingRiser*> risers = edges.getOrderedRisers();
+  Owner<CurveLoop> outline = risers.empty() ? landing->getBoundaryCurves() : makeOwner<CurveLoop>();
+  const double elevation = edges.numCurves() > 0 ? edges.getCurve(0)->getEnd(0).z : 0;
+  for (std::size_t i = 0; i < risers.size(); ++i) {
+    const double* offset = offsets.lookup(risers[i]->run);
+    if (!offset) dbgWarn(__FILE__, __LINE__, "offset map does not contain this run?", 5);
+    appendMovedRiser(*landing, edges, *risers[i], offset ? widenOffset(*offset) : 0, elevation, *outline);
+    moveCurves(*edges.copy(risers[i]->curves.upTo(risers[(i + 1) % risers.size()]->curves)), *outline);
+  }
+  outline->setIsOpen(false);
+
+  for (int i = 0; i < outline->numCurves(); ++i) {
+    GCurve& curve = *outline->getCurve(i);
+    const int tag = curve.getId() == noCurveId ? -(curveHistType + 100 * i) : static_cast<int>(curve.getId());
+    curve.setId(static_cast<CurveId>(pGen->updateForCurve(&curve, {curveHistType, tag, 0})));
+  }
+  outline->trimCurvesToNbrs({.joinWhatCannotMeet = true, .gapTags = pTagHelper}, nullptr, true);
+  return outline;
+}
+
+// -- Outlines for railings and for parts of the tread
+
+Arr<LandingContourItem> StairsLanding::getStairsTreadContourItems() const {
+  return makeLandingContour(getEdges(), m_baseElevation, [&](ElementId runId) {
+    const auto* run = getOther<StairsRunAndLanding>(runId);
+    return run ? run->getHeightAtRiserNew(0) : m_baseElevation;
+  });
+}
+
+Err StairsLanding::computePartOfStairsLoop(const CurveLoop* loop, const GeomGenerator* generator, bool takeLeft,
+                                           const crs::Map<ElementId, bool>& takeFront, bool takeRight, bool takeBack,
+                                           int, Arr<bool>& wanted, Arr<ElementId>* components) const {
+  if (!loop || !generator) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid input.");
+  const LandingPart part{takeLeft, takeRight, takeBack, takeFront};
+  wanted = findLandingPart(getEdges(), part, *loop, *generator, components);
+  return ErrCode::ok;
+}

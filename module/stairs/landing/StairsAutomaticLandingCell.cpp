@@ -1,0 +1,224 @@
+#include "stairs/landing/StairsAutomaticLandingCell.h"
+
+#include "Orbisk/Relations.h"
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/Vectors.h"
+#include "stairs/component/ComponentAtoms.h"
+#include "stairs/landing/DrivingRuns.h"
+#include "stairs/landing/LandingAtoms.h"
+#include "stairs/landing/LandingCurves.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/landing/StairsLandingRegenSteps.h"
+
+RUNTIME_CLASS_IMPL(StairsAutomaticLandingCell, 8, makeADDEntry("m_autoLandingBdry", &Self::m_autoLandingBdry),
+                   makeADDEntry("m_prevDragHandleLine", &Self::m_prevDragHandleLine),
+                   makeADDEntry("m_nextDragHandleLine", &Self::m_nextDragHandleLine),
+                   makeADDEntry("m_oUShapeInnerMiddleLine", &Self::m_oUShapeInnerMiddleLine),
+                   makeADDEntry("m_oUShapeOuterMiddleLine", &Self::m_oUShapeOuterMiddleLine),
+                   makeADDEntry("m_oUShapeInnerMiddleDragLine", &Self::m_oUShapeInnerMiddleDragLine),
+                   makeADDEntry("m_oUShapeOuterMiddleDragLine", &Self::m_oUShapeOuterMiddleDragLine),
+                   makeADDEntry("m_leftOffsets", &Self::m_leftOffsets),
+                   makeADDEntry("m_rightOffsets", &Self::m_rightOffsets),
+                   makeADDEntry("m_beingCovertedToSketchedLanding", &Self::m_beingCovertedToSketchedLanding))
+
+// -- Outline and offsets
+
+void StairsAutomaticLandingCell::announceLayout() {
+  preTouchElement();
+  markAtomTouched(StairsComponentAtom::automaticLanding);
+}
+
+Owner<CurveLoop> StairsAutomaticLandingCell::getLandingBoundaries() const {
+  return m_autoLandingBdry ? m_autoLandingBdry->copy() : nullptr;
+}
+
+void StairsAutomaticLandingCell::setLandingBoundaries(Owner<CurveLoop> boundary) {
+  if (!boundary) return dbgWarn(__FILE__, __LINE__, "bad argument");
+  announceLayout();
+  m_autoLandingBdry = std::move(boundary);
+}
+
+Arr<double>& StairsAutomaticLandingCell::getLeftOffsetsFW() {
+  announceLayout();
+  return m_leftOffsets;
+}
+
+Arr<double>& StairsAutomaticLandingCell::getRightOffsetsFW() {
+  announceLayout();
+  return m_rightOffsets;
+}
+
+void StairsAutomaticLandingCell::resetShape() {
+  announceLayout();
+  for (Arr<double>* offsets : {&m_leftOffsets, &m_rightOffsets}) std::ranges::fill(*offsets, 0.);
+  m_oUShapeInnerMiddleLine = nullptr;
+  m_oUShapeOuterMiddleLine = nullptr;
+}
+
+// -- U-shape
+
+void StairsAutomaticLandingCell::setMiddleLine(Owner<GLine>& held, const GLine* line) {
+  if (areMiddleLinesEqual(line, held.get())) return;
+  announceLayout();
+  held = line ? makeOwner<GLine>(*line) : nullptr;
+}
+
+void StairsAutomaticLandingCell::acquireUShapeInnerMiddleLineViaCopy(const GLine* line) {
+  setMiddleLine(m_oUShapeInnerMiddleLine, line);
+}
+void StairsAutomaticLandingCell::acquireUShapeOuterMiddleLineViaCopy(const GLine* line) {
+  setMiddleLine(m_oUShapeOuterMiddleLine, line);
+}
+
+void StairsAutomaticLandingCell::transformUShapeMiddleLines(const Trf& trf) {
+  for (Owner<GLine>* line : {&m_oUShapeInnerMiddleLine, &m_oUShapeOuterMiddleLine})
+    if (*line) setMiddleLine(*line, copyTransformedLine(line->get(), trf).get());
+}
+
+bool StairsAutomaticLandingCell::isOnInnerMiddleLine(int index) const {
+  if (m_oUShapeInnerMiddleLine && m_oUShapeOuterMiddleLine)
+    return areMiddleLinesEqual(static_cast<const GLine*>(m_autoLandingBdry->getCurve(index)),
+                               m_oUShapeInnerMiddleLine.get());
+  // The inner side is the shorter one.
+  const int numLeft = m_leftOffsets.count();
+  const OwnerArr<GCurve>& curves = m_autoLandingBdry->getCurveArray();
+  return sumCurveLengths(curves, numLeft + 1, numLeft + 3) + almostZero > sumCurveLengths(curves, 0, numLeft - 1);
+}
+
+// The outline runs down the left side, over the riser of the lower run, up the right side and over that of the upper
+// run. The middle curve of a side with three curves lies on a middle line; of a side with fewer it is the one that runs
+// against the middle curve of the other side.
+bool StairsAutomaticLandingCell::getUShapeMiddleLineCorresponingBoundaryIndex(int& inner, int& outer) const {
+  if (!m_autoLandingBdry || !isUShape()) return false;
+  const bool leftHasThree = m_leftOffsets.count() == 3, rightHasThree = m_rightOffsets.count() == 3;
+  const int n = m_autoLandingBdry->numCurves(), onLeft = 1, onRight = n - 3;
+  const auto lineAt = [&](int index) {
+    return index >= 0 && index < n ? as<GLine>(m_autoLandingBdry->getCurve(index)) : nullptr;
+  };
+
+  if (leftHasThree && rightHasThree) {
+    if (!lineAt(onLeft) || !lineAt(onRight))
+      return dbgWarnAnd(false, __FILE__, __LINE__, "auto landing's boundary is not line?, don't continue;");
+    std::tie(inner, outer) = isOnInnerMiddleLine(onLeft) ? std::pair(onLeft, onRight) : std::pair(onRight, onLeft);
+    return true;
+  }
+
+  const int far = leftHasThree ? onLeft : onRight;
+  const auto [first, last] = leftHasThree ? std::pair(4, n - 1) : std::pair(0, 1);
+  const GLine* farLine = lineAt(far);
+  for (int i = first; farLine && i <= last; ++i) {
+    const GLine* line = lineAt(i);
+    if (!line) return dbgWarnAnd(false, __FILE__, __LINE__, "right/left boundary of auto landing is not Line");
+    if (vecDot(line->getDirVec(), farLine->getDirVec()) >= -0.999999999) continue;
+    inner = i;
+    outer = far;
+    return true;
+  }
+  return dbgWarnAnd(false, __FILE__, __LINE__, "can't get the index, don't continue;");
+}
+
+bool StairsAutomaticLandingCell::getUShapeMiddleLineCorresponingBoundaryCurves(Owner<GLine>& inner,
+                                                                               Owner<GLine>& outer) const {
+  int innerIndex = -1, outerIndex = -1;
+  if (!getUShapeMiddleLineCorresponingBoundaryIndex(innerIndex, outerIndex)) return false;
+  const auto copyOf = [&](int index) {
+    return makeOwner<GLine>(static_cast<const GLine&>(*m_autoLandingBdry->getCurve(index)));
+  };
+  inner = copyOf(innerIndex);
+  outer = copyOf(outerIndex);
+  return true;
+}
+
+double StairsAutomaticLandingCell::getLandingDepth() const {
+  if (!isUShape()) return dbgWarnAnd(0., __FILE__, __LINE__, "ushape landing expected here");
+  if (!m_oUShapeInnerMiddleDragLine || !m_oUShapeOuterMiddleDragLine)
+    return dbgWarnAnd(0., __FILE__, __LINE__, "middle reference lines are not ready");
+  return pntLineDist(m_oUShapeInnerMiddleDragLine->getEnd(0), *m_oUShapeOuterMiddleDragLine);
+}
+
+// -- Drag lines
+
+void StairsAutomaticLandingCell::acquireLine(Owner<GLine>& held, GLine* line) {
+  preTouchElement();
+  held.acquire(line);
+}
+
+void StairsAutomaticLandingCell::acquirePrevDragHandleLine(GLine* line) {
+  if (line) acquireLine(m_prevDragHandleLine, line);
+}
+void StairsAutomaticLandingCell::acquireNextDragHandleLine(GLine* line) {
+  if (line) acquireLine(m_nextDragHandleLine, line);
+}
+void StairsAutomaticLandingCell::acquireUShapeInnerMiddleDragLine(GLine* line) {
+  acquireLine(m_oUShapeInnerMiddleDragLine, line);
+}
+void StairsAutomaticLandingCell::acquireUShapeOuterMiddleDragLine(GLine* line) {
+  acquireLine(m_oUShapeOuterMiddleDragLine, line);
+}
+
+static bool hasId(const Owner<GLine>& line, int curveId) {
+  return line && curveId >= 0 && line->getId() == static_cast<CurveId>(curveId);
+}
+bool StairsAutomaticLandingCell::isPrevOrNextDragHandleLine(int curveId, bool* isPrevious) const {
+  const bool atPrevious = hasId(m_prevDragHandleLine, curveId);
+  if (isPrevious) *isPrevious = atPrevious;
+  return atPrevious || hasId(m_nextDragHandleLine, curveId);
+}
+bool StairsAutomaticLandingCell::isInnerMiddleDragLine(int curveId) const {
+  return hasId(m_oUShapeInnerMiddleDragLine, curveId);
+}
+bool StairsAutomaticLandingCell::isOuterMiddleDragLine(int curveId) const {
+  return hasId(m_oUShapeOuterMiddleDragLine, curveId);
+}
+
+bool StairsAutomaticLandingCell::isMiddleFaceRef(int faceId) const {
+  const int index = StairsRunAndLandingUtils::findCurveIndexInCurveLoopFromFaceTag(getStairsLanding(), faceId);
+  int inner = -1, outer = -1;
+  return index >= 0 && isUShape() && getUShapeMiddleLineCorresponingBoundaryIndex(inner, outer) &&
+         (index == inner || index == outer);
+}
+
+Err StairsAutomaticLandingCell::computePrevNextDragCtrlPosAndDir(bool previous, XYZ* position, XYZ* direction) const {
+  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
+  if (!position || !direction) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "bad arguments");
+  const StairsLanding* landing = getStairsLanding();
+  if (!landing) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "invalid landing", 5);
+  auto end = StairsComponentLogicJoinEndType::ET_Invalid;
+  const auto* run = StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(landing, previous, &end);
+  const Owner<CurveLoop> path = run ? run->getStairsPath() : nullptr;
+  if (!path || path->isEmpty()) return fail("invalid run");
+
+  const bool atEnd = end == StairsComponentLogicJoinEndType::ET_RunEnd;
+  const GCurve* curve = atEnd ? path->last() : path->first();
+  if (!curve) return fail("invalid joined run path");
+  const XYZ walking = asUnitOrZero(atHeight(curve->unitTangent(atEnd, true), 0));
+  if (walking == XYZ()) return fail("invalid arrow direction");
+  *position = atHeight(curve->getEnd(atEnd), landing->getBaseElevation());
+  *direction = atEnd ? -walking : walking;
+  return ErrCode::ok;
+}
+
+// -- Conversion, steps and deletion
+
+void StairsAutomaticLandingCell::setBeingCovertedToSketchedLanding(bool converting) {
+  if (changeField(m_beingCovertedToSketchedLanding, converting)) markAtomTouched(LandingAtom::beingConverted);
+}
+
+void StairsAutomaticLandingCell::getDetermRegenSteps(const Element& element, OwnerArr<RegenStep>& steps) const {
+  steps.append(makeOwner<AutomaticLandingLayoutStep>(element.getId()));
+}
+
+void StairsAutomaticLandingCell::addDeletionParents(const DeletionParentsArgs&, ElementIdSet*, DependencySets* sets,
+                                                    ElementIdSet*) const {
+  const StairsLanding* landing = getStairsLanding();
+  if (!landing) return dbgWarn(__FILE__, __LINE__, "pLanding should not be NULL!");
+  if (!sets) return;
+  Arr<ElementId> reached;
+  landing->getAllLogicJoinedComponents(&reached);
+  DependencySet joined;
+  for (ElementId id : reached)
+    if (id != landing->getId()) joined.ids.insert(id);
+  joined.count = joined.ids.count();
+  if (joined.count > 0) sets->append(std::move(joined));
+}

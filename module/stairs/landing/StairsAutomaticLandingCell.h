@@ -1,0 +1,75 @@
+#pragma once
+#include "stairs/landing/StairsLandingCellBase.h"
+
+// A landing that the system lays out between two runs. The user widens it by offsets of its sides and, when it goes
+// around three sides (a U-shape), by two middle lines.
+class StairsAutomaticLandingCell : public StairsLandingCellBase {
+  RUNTIME_CLASS(StairsAutomaticLandingCell, StairsLandingCellBase)
+ public:
+  Owner<CurveLoop> getLandingBoundaries() const override;
+  void setLandingBoundaries(Owner<CurveLoop> boundary);
+  // Recomputes outline, path, offsets and middle lines from the joined runs. After a failure nothing has changed.
+  Err layOut();
+  // Without offsets and middle lines, as it was when it was made.
+  void resetShape();
+
+  // -- Outward offsets of the sides in feet, one for each curve from the lower to the upper run
+  const Arr<double>& getLeftOffsets() const { return m_leftOffsets; }
+  const Arr<double>& getRightOffsets() const { return m_rightOffsets; }
+  Arr<double>& getLeftOffsetsFW();
+  Arr<double>& getRightOffsetsFW();
+
+  // -- U-shape
+  bool isUShape() const { return m_leftOffsets.count() == 3 || m_rightOffsets.count() == 3; }
+  // Where the landing's edge towards the runs lies, and its far edge; null for other shapes.
+  const GLine* getUShapeInnerMiddleLine() const { return m_oUShapeInnerMiddleLine.get(); }
+  const GLine* getUShapeOuterMiddleLine() const { return m_oUShapeOuterMiddleLine.get(); }
+  // Null clears. A line on the same carrier in plan changes nothing.
+  void acquireUShapeInnerMiddleLineViaCopy(const GLine* line);
+  void acquireUShapeOuterMiddleLineViaCopy(const GLine* line);
+  void transformUShapeMiddleLines(const Trf& trf);
+  // The curves of the outline on the two middle lines.
+  bool getUShapeMiddleLineCorresponingBoundaryIndex(int& inner, int& outer) const;
+  bool getUShapeMiddleLineCorresponingBoundaryCurves(Owner<GLine>& inner, Owner<GLine>& outer) const;
+  double getLandingDepth() const;  // between the middle drag lines
+
+  // -- Lines by which the user drags the landing; the geometry steps make and name them
+  const GLine* getPrevDragHandleLine() const { return m_prevDragHandleLine.get(); }
+  const GLine* getNextDragHandleLine() const { return m_nextDragHandleLine.get(); }
+  const GLine* getUShapeInnerMiddleDragLine() const { return m_oUShapeInnerMiddleDragLine.get(); }
+  const GLine* getUShapeOuterMiddleDragLine() const { return m_oUShapeOuterMiddleDragLine.get(); }
+  // Each takes the line over. Null is ignored by the first two and clears the others.
+  void acquirePrevDragHandleLine(GLine* line);
+  void acquireNextDragHandleLine(GLine* line);
+  void acquireUShapeInnerMiddleDragLine(GLine* line);
+  void acquireUShapeOuterMiddleDragLine(GLine* line);
+  bool isPrevOrNextDragHandleLine(int curveId, bool* isPrevious = nullptr) const;
+  bool isInnerMiddleDragLine(int curveId) const;
+  bool isOuterMiddleDragLine(int curveId) const;
+  // A side face that a middle line moves; the others are dragged themselves.
+  bool isMiddleFaceRef(int faceId) const;
+  // Where the run below (or above) meets the landing on its path, and the direction from there into the run.
+  Err computePrevNextDragCtrlPosAndDir(bool previous, XYZ* position, XYZ* direction) const;
+
+  // -- While the landing becomes a sketched one
+  bool getBeingCovertedToSketchedLanding() const { return m_beingCovertedToSketchedLanding; }
+  void setBeingCovertedToSketchedLanding(bool converting);
+
+  void getDetermRegenSteps(const Element& element, OwnerArr<RegenStep>& steps) const override;
+  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                          ElementIdSet* weak) const override;
+
+ private:
+  void announceLayout();
+  void setMiddleLine(Owner<GLine>& held, const GLine* line);
+  void acquireLine(Owner<GLine>& held, GLine* line);
+  // Whether curve `index` of the outline lies on the inner middle line, when both sides have three curves.
+  bool isOnInnerMiddleLine(int index) const;
+
+  Owner<CurveLoop> m_autoLandingBdry;
+  Owner<GLine> m_prevDragHandleLine, m_nextDragHandleLine;
+  Owner<GLine> m_oUShapeInnerMiddleLine, m_oUShapeOuterMiddleLine;
+  Owner<GLine> m_oUShapeInnerMiddleDragLine, m_oUShapeOuterMiddleDragLine;
+  Arr<double> m_leftOffsets{0, 0, 0}, m_rightOffsets{0, 0, 0};
+  bool m_beingCovertedToSketchedLanding = false;
+};

@@ -1,0 +1,167 @@
+#include "stairs/landing/StairsLandingRegenSteps.h"
+
+#include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "frame/AscendraFailures.h"
+#include "frame/TypeParameters.h"
+#include "stairs/component/ComponentAtoms.h"
+#include "stairs/component/StairJoinUtils.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/landing/LandingAtoms.h"
+#include "stairs/landing/StairsAutomaticLandingCell.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/run/RunStep.h"
+
+namespace {
+using RunEnd = StairsComponentLogicJoinEndType;
+
+using LandingStep = ComponentStepOf<StairsLanding>;
+
+Atom elevationOf(ElementId landing) { return Atom(AtomKind::parameter, landing, LandingParameter::baseElevation); }
+
+class AdjustLandingElevationByStairsElevationsStep : public LandingStep {
+  RUNTIME_CLASS(AdjustLandingElevationByStairsElevationsStep, RegenStep)
+ public:
+  explicit AdjustLandingElevationByStairsElevationsStep(ElementId landing) : LandingStep(elevationOf(landing)) {}
+
+ protected:
+  void addParents(const StairsLanding& landing, Arr<Atom>& parents) const override {
+    const StairsElement* stairs = landing.getStairs();
+    if (!stairs) return dbgWarn(__FILE__, __LINE__, "failed get stairs");
+    stairs->appendRiserElevationAtoms(parents);
+  }
+
+  void work(StairsLanding& landing) const override {
+    const StairsElement* stairs = landing.getStairs();
+    if (!stairs) return;
+    const int index = landing.getBaseRiserIndex();
+    const double elevation = index < 0 ? landing.getBaseElevation()  // never set
+                                       : stairs->getStairsBottomElevation() + index * stairs->getActualRiserHeight();
+    traced(landing, [&] { landing.setBaseElevation_(elevation); });
+  }
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustLandingElevationByStairsElevationsStep)
+
+class AdjustLandingElevationByBeginEndWithRiser : public LandingStep {
+  RUNTIME_CLASS(AdjustLandingElevationByBeginEndWithRiser, RegenStep)
+ public:
+  AdjustLandingElevationByBeginEndWithRiser(ElementId landing, int numRisers)
+      : LandingStep(elevationOf(landing)), m_numRisers(numRisers) {}
+
+ protected:
+  void work(StairsLanding& landing) const override {
+    const StairsElement* stairs = landing.getStairs();
+    if (!stairs) return;
+    const double elevation = landing.getBaseElevation() + m_numRisers * stairs->getActualRiserHeight();
+    traced(landing, [&] { landing.setBaseElevation_(elevation); });
+  }
+
+ private:
+  int m_numRisers;
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustLandingElevationByBeginEndWithRiser)
+
+class AdjustAtomaticLandingByStairsTreadDepthStep : public LandingStep {
+  RUNTIME_CLASS(AdjustAtomaticLandingByStairsTreadDepthStep, RegenStep)
+ public:
+  AdjustAtomaticLandingByStairsTreadDepthStep(ElementId landing, ElementId driver)
+      : LandingStep(Atom(StairsComponentAtom::landingShape, landing)), m_driver(driver) {}
+
+ protected:
+  void addParents(const StairsLanding& landing, Arr<Atom>& parents) const override {
+    const auto* driver = landing.getOther<StairsRunAndLanding>(m_driver);
+    if (!driver || !driver->isRun()) return;
+    parents.append(
+        Atom(driver->isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runCell, m_driver));
+  }
+
+  void work(StairsLanding& landing) const override {
+    if (!m_driver.isValid()) return;
+    const auto* driver = landing.getOther<StairsRunAndLanding>(m_driver);
+    if (!driver) return dbgWarn(__FILE__, __LINE__, "should not happen");
+    Trf trf;
+    if (StairJoinUtils::computerLoigcalJoinLineRefTrf(&landing, driver, &trf) != ErrCode::ok)
+      return dbgWarn(__FILE__, __LINE__, "failed to get the transform between joining component");
+    traced(landing, [&] { landing.transformLogicalJoinLineRef(trf); });
+    if (landing.isUShape()) landing.getAutomaticLandingCellForWrite()->transformUShapeMiddleLines(trf);
+  }
+
+ private:
+  ElementId m_driver;
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustAtomaticLandingByStairsTreadDepthStep)
+}  // namespace
+
+Owner<RegenStep> createAdjustLandingElevationByStairsElevationsStep(ElementId landing) {
+  return makeOwner<AdjustLandingElevationByStairsElevationsStep>(landing);
+}
+Owner<RegenStep> createAdjustLandingElevationByBeginEndWithRiser(ElementId landing, int numRisers) {
+  return makeOwner<AdjustLandingElevationByBeginEndWithRiser>(landing, numRisers);
+}
+Owner<RegenStep> createAdjustAtomaticLandingByStairsTreadDepthStep(ElementId landing, ElementId driver) {
+  return makeOwner<AdjustAtomaticLandingByStairsTreadDepthStep>(landing, driver);
+}
+
+// -- Layout of an automatic landing
+
+RUNTIME_CLASS_TEST_ONLY(AutomaticLandingLayoutStep)
+
+AutomaticLandingLayoutStep::AutomaticLandingLayoutStep(ElementId landing)
+    : RegenStep(Atom(StairsComponentAtom::automaticLanding, landing)) {}
+
+void AutomaticLandingLayoutStep::getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const {
+  const auto* landing = as<StairsLanding>(access.getElement(getAtom().id));
+  if (!landing) return dbgWarn(__FILE__, __LINE__, "invalid landing");
+  if (landing->getStairs()) parents.append(Atom(StairsAtom::fittedToTreadDepth, landing->getStairsId()));
+}
+
+static void addLayoutParents(const StairsLanding& landing, Arr<Atom>& parents) {
+  constexpr int numJoinsRead = 3;
+  if (landing.getStairs()) {
+    parents.append(Atom(AtomKind::type, landing.getStairsId()));
+    if (const StairsType* type = landing.getStairsType())
+      parents.append(Atom(AtomKind::parameter, type->getId(), StairsTypeParameter::landingType));
+    parents.append(Atom(StairsComponentAtom::landingShape, landing.getId()));
+  }
+  const StairsLogicJoinArray& joins = landing.getLogicJoinInfo().getAllJoins();
+  for (int i = 0; i < std::min(joins.count(), numJoinsRead); ++i) {
+    const StairsLogicJoin& join = joins[static_cast<std::size_t>(i)];
+    if (join.getPeerJoinEndType() != RunEnd::ET_RunStart && join.getPeerJoinEndType() != RunEnd::ET_RunEnd) continue;
+    parents.append(Atom(StairsComponentAtom::runCell, join.getPeerElementId()));
+    parents.append(Atom(StairsComponentAtom::runLayout, join.getPeerElementId()));
+  }
+}
+
+// A landing between stairs cannot be reshaped where the runs have become wider than it is deep.
+static bool isTooShallowLevelLanding(const StairsLanding& landing, const StairsAutomaticLandingCell& cell) {
+  const GLine *inner = cell.getUShapeInnerMiddleLine(), *outer = cell.getUShapeOuterMiddleLine();
+  return inner && outer &&
+         landing.getMinimalJoinedRunWidthForUShape() - almostZero > pntLineDist(inner->getEnd(0), *outer);
+}
+
+Err AutomaticLandingLayoutStep::execute(const ControlledDocAccess& access, Arr<Atom>* parents) {
+  auto* landing = as<StairsLanding>(access.getElement(getAtom().id));
+  if (!landing) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "lost landing?");
+  if (!landing->getIsAutomatic()) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "should be automatic landing?");
+  if (parents) return addLayoutParents(*landing, *parents), ErrCode::ok;
+  if (landing->isBeingConvertedToSketched()) return ErrCode::ok;  // with the shape that it has
+
+  StairsAutomaticLandingCell& cell = *landing->getAutomaticLandingCellForWrite();
+  Err result = cell.layOut();
+  const bool hasMiddleLines = cell.isUShape() && cell.getUShapeInnerMiddleLine() && cell.getUShapeOuterMiddleLine();
+  if (hasMiddleLines && landing->isLevelLanding() &&
+      (result != ErrCode::ok || isTooShallowLevelLanding(*landing, cell))) {
+    cell.resetShape();
+    result = cell.layOut();
+  }
+  if (result == ErrCode::ok) {
+    for (StairsLogicJoin& join : landing->getLogicJoinInfoFW().getAllJoinsFW()) join.resetJoinLineRef();
+  } else if (ADocument* document = landing->getDocument()) {
+    auto failure = makeOwner<FailureMessage>(AscendraFailures::StairsAutomaticLandingLayoutFailure, landing->getId());
+    failure->addResolution(FailureResolutionType::DeleteElements, makeOwner<DeleteElements>(landing->getId()));
+    document->postFailure(std::move(failure));
+  }
+  return ErrCode::ok;
+}

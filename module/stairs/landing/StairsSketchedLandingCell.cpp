@@ -1,0 +1,134 @@
+#include "stairs/landing/StairsSketchedLandingCell.h"
+
+#include "Orbisk/Relations.h"
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/Vectors.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
+#include "curves/CurveLoopUtils.h"
+#include "stairs/component/StairsCurveData.h"
+#include "stairs/landing/LandingAtoms.h"
+#include "stairs/landing/StairsLanding.h"
+
+RUNTIME_CLASS_IMPL(StairsSketchedLandingCell, 1, makeADDEntry("m_sketchId", &Self::m_sketchId),
+                   makeADDEntry("m_stringerCurveOverrides", &Self::m_stringerCurveOverrides))
+
+// -- The curves of the sketch
+
+Arr<StairsSketchedLandingCell::SketchCurve> StairsSketchedLandingCell::getSketchCurves(bool path) const {
+  Arr<SketchCurve> curves;
+  const StairsLanding* landing = getStairsLanding();
+  if (!landing) return dbgWarn(__FILE__, __LINE__, "landing of this cell is gone."), curves;
+  const auto* sketch = landing->getOther<Sketch>(m_sketchId);
+  if (!sketch) return dbgWarn(__FILE__, __LINE__, "sketch of landing is gone."), curves;
+
+  Arr<ElementId> ids;
+  Arr<int> tags;
+  sketch->appendCurveElemIds(ids, &tags);
+  const int wanted = path ? StairsCurveData::StairsPath : StairsCurveData::Boundary;
+  for (std::size_t i = 0; i < ids.size(); ++i) {
+    const CurveElem* element = sketch->getCurveElem(ids[i]);
+    const auto* data = element ? as<StairsCurveData>(element->getUserData()) : nullptr;
+    if (data && data->getCurveType() == wanted && element->getGeomCurve()) curves.append({element, tags[i]});
+  }
+  return curves;
+}
+
+Err StairsSketchedLandingCell::getLoops(bool path, OwnerArr<CurveLoop>& loops) const {
+  OwnerArr<GCurve> curves;
+  for (const auto& [element, tag] : getSketchCurves(path)) {
+    Owner<GCurve> curve = element->getGeomCurve()->copy();
+    curve->setId(static_cast<CurveId>(tag));
+    curves.append(std::move(curve));
+  }
+  return getCurveLoopsFromCurves(curves, loops);
+}
+
+Owner<CurveLoop> StairsSketchedLandingCell::getLandingBoundaries() const {
+  OwnerArr<CurveLoop> loops;
+  if (getLoops(false, loops) != ErrCode::ok || loops.count() != 1)
+    return dbgWarn(__FILE__, __LINE__, "Cannot generate landing boundary."), nullptr;
+  loops[0]->updateOpenStatus();
+  if (!loops[0]->isCCW()) loops[0]->flip();
+  return std::move(loops[0]);
+}
+
+// -- Path
+
+// Whether the path starts at a run that starts at the landing, or ends at one that ends there.
+static bool runsDownwards(const CurveLoop& path, const StairsLanding& landing) {
+  using RunEnd = StairsComponentLogicJoinEndType;
+  const auto liesOn = [](const XYZ& point, const Owner<CurveLoop>& riser) {
+    return riser && std::ranges::any_of(riser->getCurveArray(), [&](const auto& curve) {
+             return curve && curve->closestPoint(atHeight(point, curve->getEnd(0).z), false).distance <= almostZero;
+           });
+  };
+  for (const StairsLogicJoin& join : landing.getLogicJoinInfo().getAllJoins()) {
+    const auto* run = landing.getOther<StairsRunAndLanding>(join.getPeerElementId());
+    if (!run || !run->isRun()) continue;
+    Owner<CurveLoop> first, last;
+    run->getFirstAndLastRiserCuves(&first, &last);
+    if (join.getPeerJoinEndType() == RunEnd::ET_RunStart
+            ? liesOn(StairsGRepUtils::getCurveLoopEndXYZ(path, 0), first)
+            : join.getPeerJoinEndType() == RunEnd::ET_RunEnd &&
+                  liesOn(StairsGRepUtils::getCurveLoopEndXYZ(path, 1), last))
+      return true;
+  }
+  return false;
+}
+
+Owner<CurveLoop> StairsSketchedLandingCell::getLandingSkechedPath() const {
+  OwnerArr<CurveLoop> loops;
+  if (!hasSketchedLandingPath() || getLoops(true, loops) != ErrCode::ok) return nullptr;
+  auto path = makeOwner<CurveLoop>();
+  for (auto& loop : loops)
+    for (Owner<GCurve>& curve : loop->relinquishCurves()) path->append(std::move(curve));
+  if (runsDownwards(*path, *getStairsLanding())) path->flip();
+  return path;
+}
+
+bool StairsSketchedLandingCell::hasSketchedLandingPath() const { return !getSketchCurves(true).empty(); }
+
+// -- Supports
+
+Err StairsSketchedLandingCell::getStringerCurveOverride(ElementId curveElemId, int* slopeType, double* height) const {
+  const auto at = std::ranges::find(m_stringerCurveOverrides, curveElemId, &StringerCurveOverrides::m_curveElemId);
+  const bool isFound = at != m_stringerCurveOverrides.end();
+  if (slopeType) *slopeType = isFound ? at->m_slopeType : 0;
+  if (height) *height = isFound ? at->m_height : 0;
+  return isFound ? ErrCode::ok : ErrCode::missing;
+}
+
+void StairsSketchedLandingCell::setStringerCurveOverride(ElementId curveElemId, int slopeType, double height) {
+  preTouchElement();
+  auto at = std::ranges::find(m_stringerCurveOverrides, curveElemId, &StringerCurveOverrides::m_curveElemId);
+  if (at == m_stringerCurveOverrides.end()) {
+    m_stringerCurveOverrides.append({});
+    at = m_stringerCurveOverrides.end() - 1;
+    at->m_curveElemId = curveElemId;
+  }
+  at->m_slopeType = slopeType;
+  at->m_height = height;
+  markAtomTouched(LandingAtom::stringerOverrides);
+}
+
+Err StairsSketchedLandingCell::getLandingPathCrvOverride(int curveId, int* slopeType, double* height) const {
+  if (slopeType) *slopeType = 0;
+  if (height) *height = 0;
+  if (curveId < 0) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Invalid input.", 5);
+  const StairsLanding* landing = getStairsLanding();
+  if (!landing) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No landing.");
+  const LandingEdges edges(landing->getSplitBdryCurve(), {});
+  const int index = edges.findIndex(curveId);
+  if (index < 0) return ErrCode::notApplicable;
+  const GCurve& edge = *edges.getCurve(index);
+  for (const SketchCurve& sketchCurve : getSketchCurves(false)) {
+    const GCurve& drawn = *sketchCurve.element->getGeomCurve();
+    Owner<GCurve> moved = edge.copy();
+    moved->move({0, 0, drawn.getEnd(0).z - edge.getEnd(0).z});
+    if (curvesAreCoincident(*moved, drawn) && curvesOverlap(*moved, drawn))
+      return getStringerCurveOverride(sketchCurve.element->getId(), slopeType, height);
+  }
+  return ErrCode::notApplicable;
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include "stairs/landing/PlanRay.h"
+#include "stairs/landing/RunEndInfo.h"
+
+// A landing around three sides lies between an inner middle line (0), where the runs end, and an outer one (1) at its
+// far edge. Here they meet the edges of both runs, prolonged into the landing. Runs: 0 previous, 1 current; sides: 0
+// left, 1 right.
+class UShapeIntersections {
+ public:
+  using MiddleLines = std::array<PlanRay, 2>;
+
+  // None when the lines do not lie in this order ahead of the runs. An inner line that cuts into a run passes when it
+  // can be adjusted.
+  static std::optional<UShapeIntersections> create(const MiddleLines& middleLines, const RunEndInfo& runEnds,
+                                                   bool adjustable);
+
+  std::size_t innerSide() const { return m_isLeftOuter ? 1 : 0; }
+  std::size_t outerSide() const { return m_isLeftOuter ? 0 : 1; }
+  // The line is met at or beyond the ends of both runs.
+  bool areAhead(std::size_t line, std::size_t side) const;
+  // The inner line, moved to the end of the run into which it cuts deepest.
+  PlanRay adjustInnerMiddleLine() const;
+  // From the previous run's end to the line, along it and back to the current run's start.
+  std::vector<XYZ> getSidePoints(std::size_t line, std::size_t side) const;
+
+ private:
+  bool computeIntersections();
+
+  MiddleLines m_middleLines;
+  std::array<std::array<PlanRay, 2>, 2> m_rays;                             // by run and side
+  std::array<std::array<std::array<RayMeeting, 2>, 2>, 2> m_intersections;  // by line, run and side; the line is first
+  bool m_isLeftOuter = false;
+};

@@ -1,0 +1,108 @@
+// The landing between two runs that lie side by side.
+#include "Tarvek/DebugLog.h"
+#include "stairs/landing/LandingCurves.h"
+#include "stairs/landing/UShapeIntersections.h"
+
+namespace {
+using Points = std::array<XYZ, 2>;  // left and right
+
+PlanRay rayAlong(const GLine& line) { return {line.getEnd(0), line.getDirVec()}; }
+Owner<GLine> lineAlong(const PlanRay& ray) { return makeOwner<GLine>(ray.point, ray.at(1)); }
+
+// The distances between the two runs' points; the runs lie farther apart on the outer side.
+struct Gaps {
+  double left, right;
+  Gaps(const Points& previous, const Points& current)
+      : left(vecDist(previous[0], current[0])), right(vecDist(previous[1], current[1])) {}
+};
+
+// How far ahead of the run's start on that side the ray is met; against the walking direction that is into the landing.
+std::optional<double> paramOnRun(const PlanRay& run, const PlanRay& across) {
+  const auto meeting = meet(run, across);
+  if (!meeting) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "lineXline error.");
+  return meeting->onFirst;
+}
+
+// Each run's end line lies inside the other run.
+bool shouldExtendCurrentRunEnds(const RunEndInfo& ends) {
+  const RunEndRecord &previous = ends.previousRunEnd, &current = ends.currentRunEnd;
+  const PlanRay previousEnd{previous.points[1], previous.riserDirection()};
+  const PlanRay currentEnd{current.points[1], -current.riserDirection()};
+  for (const std::size_t side : {0, 1}) {
+    const auto onCurrent = paramOnRun({current.points[side], -current.directions[side]}, previousEnd);
+    const auto onPrevious = paramOnRun({previous.points[side], previous.directions[side]}, currentEnd);
+    if (!onCurrent || !onPrevious || *onCurrent >= -almostZero || *onPrevious >= -almostZero) return false;
+  }
+  return true;
+}
+
+// Moves the current run's points back to where the previous run ends on the inner side.
+Points extendCurrentRunEnds(const RunEndInfo& ends) {
+  const RunEndRecord &previous = ends.previousRunEnd, &current = ends.currentRunEnd;
+  const Gaps gaps(previous.points, current.points);
+  const std::size_t inner = gaps.right - almostZero > gaps.left ? 0 : 1;
+  const double t = PlanRay{current.points[inner], -current.directions[inner]}.paramOf(previous.points[inner]);
+  return {current.points[0] - current.directions[0] * t, current.points[1] - current.directions[1] * t};
+}
+
+// The inner line passes through the run end that lies farther into the landing, the outer one a landing width beyond.
+std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndInfo& ends, const Points& currentPoints) {
+  const RunEndRecord &previous = ends.previousRunEnd, &current = ends.currentRunEnd;
+  const PlanRay previousEnd{previous.points[1], previous.riserDirection()};
+  const PlanRay currentEnd{currentPoints[1], -current.riserDirection()};
+  const auto previousOnCurrent = paramOnRun({currentPoints[0], -current.directions[0]}, previousEnd);
+  const auto currentOnPrevious = paramOnRun({previous.points[0], previous.directions[0]}, currentEnd);
+  if (!previousOnCurrent || !currentOnPrevious) return {};
+
+  const Gaps gaps(previous.points, currentPoints);
+  const std::size_t outer = gaps.right > gaps.left ? 1 : 0;
+  const bool isCurrentFarther = *previousOnCurrent - *currentOnPrevious < almostZero;
+  const PlanRay inner = isCurrentFarther ? currentEnd : previousEnd;
+  const XYZ ahead = isCurrentFarther ? -current.directions[outer] : previous.directions[outer];
+  return UShapeIntersections::MiddleLines{inner, PlanRay{inner.point + ahead * ends.width, inner.direction}};
+}
+
+// Takes points out until no piece is too short for a curve; the first and the last point stay.
+void removeShortCurves(std::vector<XYZ>& points) {
+  for (std::size_t i = 0; i + 1 < points.size();) {
+    if (vecDist(points[i], points[i + 1]) >= shortCurveTolerance)
+      ++i;
+    else if (points.size() == 2)
+      points.clear();
+    else
+      points.erase(points.begin() + static_cast<std::ptrdiff_t>(i == 0 ? 1 : i));
+  }
+}
+}  // namespace
+
+bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddleLine) {
+  if (!m_oInnerMiddleLine || !m_oOuterMiddleLine) {
+    const auto lines =
+        createMiddleLines(m_runEndInfo, shouldExtendCurrentRunEnds(m_runEndInfo) ? extendCurrentRunEnds(m_runEndInfo)
+                                                                                 : m_runEndInfo.currentRunEnd.points);
+    if (!lines) return false;
+    m_oInnerMiddleLine = lineAlong((*lines)[0]);
+    m_oOuterMiddleLine = lineAlong((*lines)[1]);
+  }
+
+  UShapeIntersections::MiddleLines lines{rayAlong(*m_oInnerMiddleLine), rayAlong(*m_oOuterMiddleLine)};
+  const bool adjustable = correctedInnerMiddleLine != nullptr;
+  auto meetings = UShapeIntersections::create(lines, m_runEndInfo, adjustable);
+  if (!meetings) return false;
+  if (!meetings->areAhead(0, meetings->innerSide())) {
+    lines[0] = meetings->adjustInnerMiddleLine();
+    meetings = UShapeIntersections::create(lines, m_runEndInfo, adjustable);
+    if (!meetings) return false;
+    *correctedInnerMiddleLine = lineAlong(lines[0]);
+  }
+
+  std::vector<XYZ> inner = meetings->getSidePoints(0, meetings->innerSide());
+  std::vector<XYZ> outer = meetings->getSidePoints(1, meetings->outerSide());
+  std::vector<XYZ> center;
+  for (std::size_t i = 0; i < inner.size(); ++i) center.push_back((inner[i] + outer[i]) / 2);
+  for (auto* points : {&inner, &outer, &center}) removeShortCurves(*points);
+  m_boundaryCurves[meetings->innerSide()] = makePolyline(inner);
+  m_boundaryCurves[meetings->outerSide()] = makePolyline(outer);
+  m_centerLines = makePolyline(center);
+  return true;
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include "TolvaneDB/Element.h"
+#include "frame/NotBuiltYet.h"
+
+class StairsElement;
+
+// A stairs that repeats itself on the connected levels.
+class MultistoryStairs : public Element {
+ public:
+  static MultistoryStairs* create(ADocument* /*document*/, ElementId /*standardStairs*/, bool, double) {
+    notBuiltYet("MultistoryStairs::create");
+    return nullptr;
+  }
+  Err alignStairsToLevels(const ElementIdSet& /*levels*/, bool /*alignWithFirstRiser*/) {
+    return notBuiltYet("alignStairsToLevels");
+  }
+};
+
+namespace MultistoryStairsUtils {
+
+// Moves the ends of a member to its height.
+inline void adjustStairsOffset2MeetStairsHeight(ADocument*, StairsElement*, bool, double) {
+  notBuiltYet("adjustStairsOffset2MeetStairsHeight");
+}
+
+}  // namespace MultistoryStairsUtils

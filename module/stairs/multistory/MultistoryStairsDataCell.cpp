@@ -1,0 +1,135 @@
+#include "stairs/multistory/MultistoryStairsDataCell.h"
+
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/ADumpContext.h"
+#include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/CopyArgs.h"
+#include "TolvaneDB/Element.h"
+#include "stairs/element/StairsAtoms.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsElementExtraDataWrapper.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+
+RUNTIME_CLASS_IMPL(MultistoryStairsDataCell, 1, makeADDEntry("m_levelIdIndexPairSet", &Self::m_levelIdIndexPairSet),
+                   makeADDEntry("m_instancesUpToLevelId", &Self::m_instancesUpToLevelId),
+                   makeADDEntry("m_nextIndex", &Self::m_nextIndex))
+RUNTIME_CLASS_TEST_ONLY(StairsElementExtraDataWrapper)
+
+void MultistoryStairsDataCell::announce() {
+  preTouchElement();
+  markAtomTouched(atomKind);
+}
+
+bool MultistoryStairsDataCell::addALevelOfInstance(ElementId level) {
+  announce();
+  return m_levelIdIndexPairSet.insert(level, m_nextIndex++);
+}
+
+Err MultistoryStairsDataCell::removeALevelOfInstance(ElementId level) {
+  if (!getDocument_()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the document?");
+  ElementId multistoryStairsId;
+  MultistoryStairsMembership::isAMember(getElement_(), &multistoryStairsId);
+  if (!multistoryStairsId.isValid())
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Only support this in multistory stairs!");
+  if (!getDocument_()->getElement(multistoryStairsId))
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the multistory stairs?");
+  if (getIndexOfALevel(level) < 0) return ErrCode::failed;
+  announce();
+  m_levelIdIndexPairSet.erase(level);
+  return ErrCode::ok;
+}
+
+Err MultistoryStairsDataCell::remapALevelOfInstance(ElementId from, ElementId to, bool quiet) {
+  if (from == to) return ErrCode::ok;
+  const int index = getIndexOfALevel(from);
+  if (index < 0) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid level of instance index");
+  if (getIndexOfALevel(to) >= 0) {
+    if (!quiet) dbgWarn(__FILE__, __LINE__, "Level already exists");
+    return ErrCode::failed;
+  }
+  announce();
+  m_levelIdIndexPairSet.erase(from);
+  m_levelIdIndexPairSet.insert(to, index);
+  return ErrCode::ok;
+}
+
+void MultistoryStairsDataCell::clearLevelsOfInstances() {
+  announce();
+  m_levelIdIndexPairSet = {};
+  m_nextIndex = 1;
+  m_instancesUpToLevelId = invalidElementId;
+}
+
+// -- Levels
+
+ElementIdSet MultistoryStairsDataCell::getLevelsOfInstances() const {
+  ElementIdSet levels;
+  for (const auto& [level, index] : m_levelIdIndexPairSet.getPairs()) levels.insert(level);
+  return levels;
+}
+
+Arr<ElementId> MultistoryStairsDataCell::getSortedLevelsOfInstances(bool withBaseLevel) const {
+  Arr<ElementId> levels;
+  for (const auto& [level, index] : m_levelIdIndexPairSet.getPairs()) levels.append(level);
+  const auto* stairs = as<StairsElement>(getElement_());
+  if (withBaseLevel && !levels.empty() && stairs) levels.append(stairs->getBaseLevelId());
+  if (getDocument_()) StairsUtils::sortLevelsByElevation(getDocument_(), levels);
+  return levels;
+}
+
+void MultistoryStairsDataCell::setInstancesUpToLevelId(ElementId id) { changeField(m_instancesUpToLevelId, id); }
+
+void MultistoryStairsDataCell::updateInstancesUpToLevel(const ElementIdSet& levels) {
+  if (!getDocument_()) return dbgWarn(__FILE__, __LINE__, "Where is the document?");
+  ElementId above;
+  if (getNumberOfInstances() > 0) {
+    Arr<ElementId> all(levels.begin(), levels.end());
+    StairsUtils::sortLevelsByElevation(getDocument_(), all);
+    const auto highest = std::find(all.begin(), all.end(), getSortedLevelsOfInstances(false).back());
+    if (highest != all.end() && highest + 1 != all.end()) above = *(highest + 1);
+  }
+  setInstancesUpToLevelId(above);
+}
+
+// -- What the host asks
+
+void MultistoryStairsDataCell::dump(ADumpContext& context) const {
+  context.print("Instances base levels stored in MultistoryStairsDataCell: \n");
+  for (ElementId level : getLevelsOfInstances()) context.print("%I64d\n", level);
+  context.print("Instances up to level: %I64d\n", m_instancesUpToLevelId);
+}
+
+void MultistoryStairsDataCell::addDeletionParents(const DeletionParentsArgs&, ElementIdSet*, DependencySets*,
+                                                  ElementIdSet* weak) const {
+  if (!weak) return;
+  for (ElementId level : getLevelsOfInstances()) weak->insert(level);
+  if (m_instancesUpToLevelId.isValid()) weak->insert(m_instancesUpToLevelId);
+}
+
+// A copy that lost its group keeps its levels: it joins the multistory stairs again.
+void MultistoryStairsDataCell::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                                                 ADocument* document) {
+  ElementId multistoryStairsId;
+  MultistoryStairsMembership::isAMember(getElement_(), &multistoryStairsId);
+  if (!multistoryStairsId.isValid()) return;
+  if (args) return args->acquireExtraData(makeOwner<StairsElementExtraDataWrapper>(multistoryStairsId));
+
+  bool changed = false;
+  for (ElementId level : getLevelsOfInstances())
+    if (isDeleted(level)) changed |= removeALevelOfInstance(level) == ErrCode::ok;
+  if (m_instancesUpToLevelId.isValid() && isDeleted(m_instancesUpToLevelId)) {
+    setInstancesUpToLevelId(invalidElementId);
+    changed = true;
+  }
+  const auto* stairs = as<StairsElement>(getElement_());
+  const bool losesTop = stairs && (!stairs->getTopLevelId().isValid() || isDeleted(stairs->getTopLevelId()));
+  if ((losesTop || changed) && document->getElement(multistoryStairsId))
+    document->markAtomTouched(MultistoryStairsAtom::memberElevations, multistoryStairsId);
+}
+
+void MultistoryStairsDataCell::addFinishParents(Arr<Atom>& atoms) const {
+  for (ElementId level : getLevelsOfInstances()) atoms.append(Atom(AtomKind::levelHeight, level));
+  atoms.append(Atom(atomKind, getElement_()->getId()));
+}

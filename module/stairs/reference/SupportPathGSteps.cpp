@@ -1,0 +1,189 @@
+#include "stairs/reference/SupportPathGSteps.h"
+
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/DebugLog.h"
+#include "curves/CurveLoopUtils.h"
+#include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
+#include "frame/TypeParameters.h"
+#include "stairs/component/ComponentAtoms.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/landing/StairsLandingGeomSteps.h"
+#include "stairs/reference/ReferenceGeometry.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsRunCellBase.h"
+#include "stairs/run/StairsRunType.h"
+
+RUNTIME_CLASS_IMPL(StairsRunSupportPathGStep, 0)
+RUNTIME_CLASS_IMPL(StairsRunIntermediateSupportPathGStep, 0)
+RUNTIME_CLASS_IMPL(StairsLandingSupportPathGStep, 0)
+
+namespace {
+
+void appendLoops(Arr<const GNode*>& nodes, const OwnerArr<CurveLoop>& loops) {
+  for (const Owner<CurveLoop>& loop : loops) appendCurves(nodes, loop.get());
+}
+
+// Its paths follow when it is finished.
+bool isWinderUnderCreation(const StairsRun& run) { return run.isWinderRun() && run.isUnderCreation(); }
+
+const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
+  run.deleteAllSupportPathCurveLoops();
+  const StairsRunCellBase* cell = run.getStairsRunCell();
+  if (!cell) return "No stairs run cell.";
+  std::array<Owner<CurveLoop>, 2> sides;
+  if (cell->generateRunSupportPathCurveLoops(sides[0], sides[1]) != ErrCode::ok || !sides[0] || !sides[1]) {
+    dbgWarn(__FILE__, __LINE__, "Cannot generate run support path curve loops");
+    return nullptr;
+  }
+  for (int side = 0; side < 2; ++side) {
+    Owner<CurveLoop>& path = sides[static_cast<std::size_t>(side)];
+    const int boundaryTag = run.getComputedBdryCrvTag(side, 0);
+    for (int i = 0; i < path->numCurves(); ++i)
+      if (GCurve* curve = path->getCurve(i))
+        assignCurveHist(*curve, generator, {CurveHistType::runSupportPath, boundaryTag, i});
+    run.acquireOneSupportPathCurveLoop(path.relinquish());
+  }
+  run.updateSupportExistenceStatusMap();
+  return nullptr;
+}
+
+const char* generateIntermediatePaths(StairsRun& run, GeomGenerator& generator) {
+  run.deleteAllIntermediateSupportPathCurveLoops();
+  const StairsElement* stairs = run.getStairs();
+  if (!stairs) return "No stairs.";
+  const StairsType* type = stairs->getStairsType();
+  if (!type) return "No stairs type.";
+  const int count = type->getHasIntermediateSupport() ? run.getIntermediateSupportNumber() : 0;
+  if (count == 0) return nullptr;
+  const StairsRunCellBase* cell = run.getStairsRunCell();
+  if (!cell) return "No stairs run cell.";
+  for (int i = 0; i < count; ++i) {
+    Owner<CurveLoop> path;
+    if (cell->generateMiddleSupportPathLoop(generator, count, i, path) == ErrCode::ok && path)
+      run.acquireOneIntermediateSupportPathCurveLoop(path.relinquish());
+  }
+  return nullptr;
+}
+
+const char* generateLandingPath(StairsLanding& landing, GeomGenerator& generator) {
+  landing.deleteAllSupportPathCurveLoops();
+  auto path = makeOwner<CurveLoop>();
+  if (!landing.isBeingConvertedToSketched())
+    if (landing.getBoundaryCurveExceptRiser(path) != ErrCode::ok || !path) return "Landing support regen failed.";
+  for (const Owner<GCurve>& curve : path->getCurveArray())
+    if (!curve || static_cast<int>(curve->getId()) < 0) return "Invalid curve tag.";
+  assignCurveHistKeys(path.get(), &generator, {CurveHistType::landingSupportPath}, CurveKey::OwnId, false);
+  if (!path->isEmpty()) {
+    StairsGRepUtils::moveCurveLoopToElevation(path.get(), landing.getBaseElevation());
+    landing.acquireOneSupportPathCurveLoop(path.relinquish());
+  }
+  landing.updateSupportExistenceStatusMap();
+  return nullptr;
+}
+
+// The work answers what went wrong, or null.
+template <class Component>
+Err regenerate(Element* element, GeomGenerator& generator, const char* missingText,
+               const char* (*work)(Component&, GeomGenerator&)) {
+  if (!element) return ErrCode::ok;
+  auto* component = as<Component>(element);
+  if (component) element->preTouchElement();
+  if (const char* problem = component ? work(*component, generator) : missingText) {
+    dbgWarn(__FILE__, __LINE__, problem);
+    postFailure(*element, AscendraFailures::StairsGenericFailure);
+  }
+  return ErrCode::ok;
+}
+
+}  // namespace
+
+const GeomStep* StairsRun::getSupportPathGStep() const { return getGeomSteps().find<StairsRunSupportPathGStep>(); }
+const GeomStep* StairsLanding::getSupportPathGStep() const {
+  return getGeomSteps().find<StairsLandingSupportPathGStep>();
+}
+
+// -- Sides of a run
+
+void StairsRunSupportPathGStep::getParents(Arr<Atom>& parents) const {
+  const auto* run = as<StairsRun>(getElement());
+  if (!run) return dbgWarn(__FILE__, __LINE__, "No stairs run.");
+  appendLayoutAtoms(parents, run->getId());
+  parents.append(Atom(StairsComponentAtom::runLayout, run->getId()));
+  for (const int end : {0, 1})
+    if (const StairsRunAndLanding* joined = run->getJoinedStairsComponent(end))
+      appendLayoutAtoms(parents, joined->getId());
+}
+
+Err StairsRunSupportPathGStep::regen(Element* element) {
+  if (const auto* run = as<StairsRun>(element); run && isWinderUnderCreation(*run)) return ErrCode::ok;
+  return regenerate(element, *this, "No stairs run.", &generateSidePaths);
+}
+
+void StairsRunSupportPathGStep::getNonBRepGeomPtrs(Arr<const GNode*>& nodes) const {
+  nodes.clear();
+  const auto* component = as<StairsRunAndLanding>(getElement());
+  if (!component) return dbgWarn(__FILE__, __LINE__, "No stairs component.");
+  appendLoops(nodes, component->getAllSupportPathCurveLoops());
+}
+
+// -- Between the sides
+
+void StairsRunIntermediateSupportPathGStep::getParents(Arr<Atom>& parents) const {
+  const auto refuse = [](const char* text) { dbgWarn(__FILE__, __LINE__, text); };
+  const auto* run = as<StairsRun>(getElement());
+  if (!run) return refuse("No stairs run.");
+  const StairsElement* stairs = run->getStairs();
+  if (!stairs) return refuse("No stairs element.");
+  const StairsType* type = stairs->getStairsType();
+  if (!type) return refuse("No stairs type.");
+  if (!run->getRunTypeFromStairsType()) return refuse("No stairs run type.");
+  parents.append(Atom(AtomKind::type, stairs->getId()));
+  parents.append(Atom(AtomKind::parameter, type->getId(), StairsTypeParameter::hasIntermediateSupport));
+  parents.append(Atom(AtomKind::parameter, type->getId(), StairsTypeParameter::numberOfIntermediateSupports));
+  parents.append(Atom(AtomKind::parameter, run->getTypeId(), RunTypeParameter::hasMonolithicSupport));
+  parents.append(Atom(StairsComponentAtom::runLayout, run->getId()));
+  // The place in the list does not do: the paths at the sides also change, and may wait, for other reasons.
+  if (const GeomStep* sides = run->getSupportPathGStep())
+    parents.append(Atom(AtomKind::geomStep, run->getId(), sides->getNumber()));
+}
+
+Err StairsRunIntermediateSupportPathGStep::regen(Element* element) {
+  if (const auto* run = as<StairsRun>(element); run && isWinderUnderCreation(*run)) return ErrCode::ok;
+  return regenerate(element, *this, "No stairs run.", &generateIntermediatePaths);
+}
+
+void StairsRunIntermediateSupportPathGStep::getNonBRepGeomPtrs(Arr<const GNode*>& nodes) const {
+  nodes.clear();
+  const auto* run = as<StairsRun>(getElement());
+  if (!run) return dbgWarn(__FILE__, __LINE__, "No stairs run.");
+  appendLoops(nodes, run->getAllIntermediateSupportPathCurveLoops());
+}
+
+// -- Edges of a landing
+
+void StairsLandingSupportPathGStep::getParents(Arr<Atom>& parents) const {
+  const auto* landing = as<StairsLanding>(getElement());
+  if (!landing) return dbgWarn(__FILE__, __LINE__, "No landing.");
+  const ElementId id = landing->getId();
+  parents.append(Atom(StairsComponentAtom::joins, id));
+  appendLayoutAtoms(parents, id);
+  parents.append(
+      Atom(landing->getIsAutomatic() ? StairsComponentAtom::automaticLanding : StairsComponentAtom::sketch, id));
+  if (const StairsLandingRiserRecognitionGStep* step = landing->getLandingRiserRecognitionGStep())
+    parents.append(Atom(AtomKind::geomStep, id, step->getNumber()));
+}
+
+Err StairsLandingSupportPathGStep::regen(Element* element) {
+  return regenerate(element, *this, "No landing.", &generateLandingPath);
+}
+
+void StairsLandingSupportPathGStep::getNonBRepGeomPtrs(Arr<const GNode*>& nodes) const {
+  nodes.clear();
+  const auto* landing = as<StairsLanding>(getElement());
+  if (!landing) return dbgWarn(__FILE__, __LINE__, "No landing.");
+  appendLoops(nodes, landing->getAllSupportPathCurveLoops());
+  appendNode(nodes, landing->getUndersideSupportPathCurve());
+}

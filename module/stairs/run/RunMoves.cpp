@@ -1,0 +1,67 @@
+// How a run moves and turns.
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/Trf.h"
+#include "stairs/component/ComponentAtoms.h"
+#include "stairs/component/StairsCommonRunCell.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/run/StairsRun.h"
+
+Err StairsRun::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
+  if (atoms) {
+    if (isSketchedRun()) transformSketchData(nullptr, moved, atoms);
+    atoms->append(Atom(isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runPath, getId()));
+    return ErrCode::ok;
+  }
+  if (!trf) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad arguments");
+  if (trf->isIdentity()) return ErrCode::ok;
+  if (!StairsUtils::ValidateTrfAndPostFailure(this, trf)) return ErrCode::failed;
+
+  bool mirrors = false;
+  trf->isConformal(&mirrors);
+  if (isSketchedRun()) {
+    if (const Err err = transformSketchData(trf, moved, nullptr)) return err;
+    markAtomTouched(StairsComponentAtom::sketch);
+  } else if (const Err err = transformBasePath(*trf, mirrors)) {
+    return err;
+  }
+  if (mirrors) flipMirror();
+  return transformLogicalJoinLineRef(*trf);
+}
+
+// A mirrored run stays on the mirrored location path, which then lies on its other side.
+Err StairsRun::transformBasePath(const Trf& trf, bool mirrors) {
+  StairsCommonRunCell* cell = getCommonRunCellFW();
+  if (!cell) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "failed to get the common run cell");
+  const bool byLocationPath = mirrors && !isWinderRun();
+  OwnerArr<GCurve> path = byLocationPath ? cell->getLocationPath() : OwnerArr<GCurve>();
+  if (path.empty())
+    for (const auto& curve : cell->getBasePath()) path.append(curve->copy());
+  for (auto& curve : path) curve->transform(trf);
+  if (mirrors) cell->flipLocationPathJustification();
+  if (byLocationPath) return cell->setBasePathBySettingLocationPath(path);
+  cell->setBasePath(path);
+  return ErrCode::ok;
+}
+
+void StairsRun::flip() {
+  Arr<ElementId> previous, next;
+  getPrevAndNextComponentIds(&previous, &next);
+  getLogicJoinInfoFW().reverseJoinEnds();
+  // The joined end stays where it is.
+  const double height = getActualHeight(), bottom = m_bottomElevation, top = getTopElevation();
+  if (previous.empty() && !next.empty()) {
+    setBottomElevation(top);
+    setTopElevation(m_bottomElevation + height);
+  } else if (!previous.empty() && next.empty()) {
+    setTopElevation(bottom);
+    setBottomElevation(getTopElevation() - height);
+  }
+  if (StairsRunCellBase* cell = getStairsRunCellFW()) cell->flip();
+}
+
+void StairsRun::flipAbout(double elevation) {
+  const double bottom = m_bottomElevation, top = getTopElevation();
+  flip();
+  setTopElevation(2 * elevation - bottom);
+  setBottomElevation(2 * elevation - top);
+}

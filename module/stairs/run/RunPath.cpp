@@ -1,0 +1,66 @@
+#include "stairs/run/RunPath.h"
+
+#include "Orbisk/CurveLoop.h"
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/Validation.h"
+#include "stairs/run/StairsRun.h"
+
+namespace {
+Err offsetSpiral(GCylindricalHelix& spiral, double offset) {
+  const double radius = spiral.getRadius() + (isSpiralRunCCW(&spiral) ? offset : -offset);
+  if (radius <= almostZero) return ErrCode::failed;
+  spiral.setRadius(radius);
+  return ErrCode::ok;
+}
+}  // namespace
+
+double getRunLocationLineOffsetFromCenterLine(double runWidth, double leftStringerWidth, double rightStringerWidth,
+                                              StairsRunLocationPathJustification::Enum justification) {
+  using Justification = StairsRunLocationPathJustification;
+  if (!(runWidth > almostZero && leftStringerWidth > -almostZero && rightStringerWidth > -almostZero))
+    return dbgWarnAnd(0., __FILE__, __LINE__, "invalid run or stringer width");
+  switch (justification) {
+    case Justification::Left:
+      return -runWidth / 2;
+    case Justification::Center:
+      return 0;
+    case Justification::Right:
+      return runWidth / 2;
+    case Justification::LeftExterior:
+      return -runWidth / 2 - leftStringerWidth;
+    case Justification::RightExterior:
+      return runWidth / 2 + rightStringerWidth;
+  }
+  return dbgWarnAnd(0., __FILE__, __LINE__, "Unknown location path justification.");
+}
+
+double getRunLocationLineOffsetFromCenterLine(const StairsRun& run) {
+  return getRunLocationLineOffsetFromCenterLine(run.getActualRunWidth(), run.getLeftStringerWidth(),
+                                                run.getRightStringerWidth(), run.getLocationLineJustification_());
+}
+
+bool isSpiralRunCCW(const GCylindricalHelix* helix) {
+  if (!helix) return dbgWarnAnd(false, __FILE__, __LINE__, "Empty base helix?");
+  const double upright = helix->getAxis().z;
+  if (!doublesAlmostEqual(std::abs(upright), 1)) dbgWarn(__FILE__, __LINE__, "Strange spiral run.");
+  return upright > 0;
+}
+
+Err offsetRunPath(OwnerArr<GCurve>& path, double offset) {
+  if (!DoubleValidation::isLength_(offset))
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Offset is out of range!");
+  if (std::abs(offset) <= almostZero || path.empty()) return ErrCode::ok;
+  if (path.count() == 1)
+    if (auto* spiral = as<GCylindricalHelix>(path[0].get())) return offsetSpiral(*spiral, offset);
+
+  CurveLoop moved;
+  for (const auto& curve : path) {
+    Owner<GCurve> copy = curve ? curve->offset(offset) : nullptr;
+    if (!copy) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "A curve of the run's path has no offset.");
+    moved.append(std::move(copy));
+  }
+  if (path.count() > 1)
+    if (const Err err = moved.trimCurvesToNbrs({}, nullptr, false)) return err;
+  path = moved.relinquishCurves();
+  return ErrCode::ok;
+}

@@ -1,0 +1,316 @@
+// Steps that keep the base paths and layouts of runs, and sketched components, where they belong.
+#include "Tarvek/Trf.h"
+#include "TolvaneDB/ADocument.h"
+#include "frame/TypeParameters.h"
+#include "stairs/component/ComponentAtoms.h"
+#include "stairs/component/StairJoinUtils.h"
+#include "stairs/component/StairsCommonRunCell.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/run/RunParameter.h"
+#include "stairs/run/RunPath.h"
+#include "stairs/run/RunStep.h"
+#include "stairs/run/StairsRunRegenSteps.h"
+
+using EndTypes = StairsComponentLogicJoinEndType;
+
+namespace {
+
+// Where a component that was fitted or moved says so.
+Atom placementOf(const StairsRunAndLanding& component) {
+  const int kind = component.isRun()
+                       ? component.isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runCell
+                   : component.getIsAutomatic() ? StairsComponentAtom::landingShape
+                                                : StairsComponentAtom::sketch;
+  return Atom(kind, component.getId());
+}
+
+// How the component must move to lie at its neighbour as it did before.
+std::optional<Trf> findWayToNeighbour(const StairsRunAndLanding& component, ElementId neighbourId) {
+  const auto* neighbour = component.getOther<StairsRunAndLanding>(neighbourId);
+  if (!neighbour) return dbgWarn(__FILE__, __LINE__, "cannot get the driving component"), std::nullopt;
+  Trf trf;
+  if (StairJoinUtils::computerLoigcalJoinLineRefTrf(&component, neighbour, &trf) != ErrCode::ok)
+    return dbgWarn(__FILE__, __LINE__, "failed to get the transform between joining component"), std::nullopt;
+  return trf;
+}
+
+void moveSketchedComponent(StairsRunAndLanding& component, const Trf& trf) {
+  if (trf.isIdentity()) return;
+  component.transformLogicalJoinLineRef(trf);
+  component.transformSketchData(&trf, {}, nullptr);
+}
+
+// -- The elevations of the run changed
+
+class AdjustEndOfRunLocationPathStep : public RunStep {
+ public:
+  AdjustEndOfRunLocationPathStep(ElementId run, int end)
+      : RunStep(Atom(StairsComponentAtom::locationPathEnd, run, end)) {}
+
+ protected:
+  bool movesStart() const { return getAtom().third == 0; }
+  void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
+    for (std::int64_t parameter : {RunParameter::bottomElevation, RunParameter::topElevation,
+                                   RunParameter::actualTreadDepth, RunParameter::actualNumberOfTreads})
+      parents.append(Atom(AtomKind::parameter, run.getId(), parameter));
+    // A run that leads to a landing shared with another stairs first gets its end there.
+    const StairsRunAndLanding* above =
+        movesStart() && MultistoryStairsMembership::isAMember(&run) ? run.getJoinedStairsComponent(1) : nullptr;
+    if (above && above->isLevelLanding()) parents.append(Atom(StairsComponentAtom::locationPathEnd, run.getId(), 1));
+  }
+  void work(StairsRun& run) const override {
+    StairsCommonRunCell* cell = run.getCommonRunCellFW();
+    if (!cell) return dbgWarn(__FILE__, __LINE__, "expect a run cell");
+    traced(run, [&] { cell->adjustBasePathForElevationChanged(movesStart()); });
+  }
+};
+
+class AdjustBaseEndOfRunLocationPathStep : public AdjustEndOfRunLocationPathStep {
+  RUNTIME_CLASS(AdjustBaseEndOfRunLocationPathStep, RegenStep)
+ public:
+  explicit AdjustBaseEndOfRunLocationPathStep(ElementId run) : AdjustEndOfRunLocationPathStep(run, 0) {}
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustBaseEndOfRunLocationPathStep)
+
+class AdjustTopEndOfRunLocationPathStep : public AdjustEndOfRunLocationPathStep {
+  RUNTIME_CLASS(AdjustTopEndOfRunLocationPathStep, RegenStep)
+ public:
+  explicit AdjustTopEndOfRunLocationPathStep(ElementId run) : AdjustEndOfRunLocationPathStep(run, 1) {}
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustTopEndOfRunLocationPathStep)
+
+// -- The tread depth of the stairs changed
+
+class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
+  RUNTIME_CLASS(AdjustRunLocationPathByStairsTreadDepthStep, RegenStep)
+ public:
+  AdjustRunLocationPathByStairsTreadDepthStep(ElementId run, ElementId neighbour)
+      : RunStep(Atom(StairsComponentAtom::runPath, run)), m_neighbour(neighbour) {}
+
+ protected:
+  void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
+    const auto* neighbour = run.getOther<StairsRunAndLanding>(m_neighbour);
+    if (neighbour && neighbour->isLanding()) parents.append(placementOf(*neighbour));
+    parents.append(Atom(AtomKind::parameter, run.getStairsId(), StairsParameter::actualTreadDepth));
+  }
+
+  void work(StairsRun& run) const override {
+    StairsCommonRunCell* cell = run.getCommonRunCellFW();
+    if (!cell) return dbgWarn(__FILE__, __LINE__, "it should be a common run");
+    const std::optional<Trf> trf = m_neighbour.isValid() ? findWayToNeighbour(run, m_neighbour) : Trf();
+    if (!trf) return;
+    traced(run, [&] {
+      if (!trf->isIdentity()) run.transformLogicalJoinLineRef(*trf);
+      OwnerArr<GCurve> path;
+      for (const auto& curve : cell->getBasePath()) {
+        path.append(curve->copy());
+        path.back()->transform(*trf);
+      }
+      // The end at the neighbour stays.
+      const bool movesStart = isJoinedAtEnd(run);
+      const auto shift = cell->fitBasePathToTreads(std::move(path), movesStart ? 0 : 1, run.getActualNumberOfTreads(),
+                                                   run.getActualTreadDepth());
+      if (!shift) return false;
+      const StairsRun::EndType movingEnd = movesStart ? EndTypes::ET_RunStart : EndTypes::ET_RunEnd;
+      for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW())
+        if (join.getThisJoinEndType() == movingEnd) join.getJoinLineRefFW().move(*shift);
+      return true;
+    });
+  }
+
+ private:
+  bool isJoinedAtEnd(const StairsRun& run) const {
+    return std::ranges::any_of(run.getLogicJoinInfo().getAllJoins(), [&](const StairsLogicJoin& join) {
+      return join.getPeerElementId() == m_neighbour && join.getThisJoinEndType() == EndTypes::ET_RunEnd;
+    });
+  }
+
+  ElementId m_neighbour;
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustRunLocationPathByStairsTreadDepthStep)
+
+// -- A neighbour moved
+
+class MoveCommonRunByJoinComponentStep : public RunStep {
+  RUNTIME_CLASS(MoveCommonRunByJoinComponentStep, RegenStep)
+ public:
+  MoveCommonRunByJoinComponentStep(ElementId run, ElementId neighbour)
+      : RunStep(Atom(StairsComponentAtom::runPath, run)), m_neighbour(neighbour) {}
+
+ protected:
+  void work(StairsRun& run) const override {
+    if (run.isSketchedRun()) return dbgWarn(__FILE__, __LINE__, "it should be a common run");
+    if (const auto trf = findWayToNeighbour(run, m_neighbour)) traced(run, [&] { run.transform_(&*trf, {}, nullptr); });
+  }
+
+ private:
+  ElementId m_neighbour;
+};
+RUNTIME_CLASS_TEST_ONLY(MoveCommonRunByJoinComponentStep)
+
+class MoveSketchedComponentByJoinComponentStep : public ComponentStepOf<StairsRunAndLanding> {
+  RUNTIME_CLASS(MoveSketchedComponentByJoinComponentStep, RegenStep)
+ public:
+  MoveSketchedComponentByJoinComponentStep(ElementId component, ElementId neighbour)
+      : ComponentStepOf(Atom(StairsComponentAtom::sketch, component)), m_neighbour(neighbour) {}
+
+ protected:
+  void work(StairsRunAndLanding& component) const override {
+    if (!component.getSketchId().isValid()) return dbgWarn(__FILE__, __LINE__, "it should be a sketched component");
+    if (const auto trf = findWayToNeighbour(component, m_neighbour))
+      traced(component, [&] { moveSketchedComponent(component, *trf); });
+  }
+
+  ElementId m_neighbour;
+};
+RUNTIME_CLASS_TEST_ONLY(MoveSketchedComponentByJoinComponentStep)
+
+// The same when the tread depth of the stairs moved the neighbour; a first component has none.
+class AdjustSketchComponentByStairsTreadDepthStep : public MoveSketchedComponentByJoinComponentStep {
+  RUNTIME_CLASS(AdjustSketchComponentByStairsTreadDepthStep, RegenStep)
+ public:
+  using MoveSketchedComponentByJoinComponentStep::MoveSketchedComponentByJoinComponentStep;
+
+ protected:
+  void addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const override {
+    if (const auto* neighbour = component.getOther<StairsRunAndLanding>(m_neighbour))
+      parents.append(placementOf(*neighbour));
+  }
+  void work(StairsRunAndLanding& component) const override {
+    if (m_neighbour.isValid()) MoveSketchedComponentByJoinComponentStep::work(component);
+  }
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustSketchComponentByStairsTreadDepthStep)
+
+// -- The widths of the stringers changed
+
+class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
+  RUNTIME_CLASS(UpdateBaseLineWithLocationLineRegenStep, RegenStep)
+ public:
+  explicit UpdateBaseLineWithLocationLineRegenStep(ElementId run) : RunStep(Atom(StairsComponentAtom::baseLine, run)) {}
+
+ protected:
+  void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
+    constexpr std::int64_t supportWidth = -1151807, supportProfile = -1151801;
+    using namespace StairsTypeParameter;
+    const StairsType* type = run.isCommonRun() ? run.getStairsType() : nullptr;
+    if (!type) return;
+    const auto add = [&](ElementId id, std::int64_t first, std::int64_t second) {
+      if (!id.isValid()) return;
+      parents.append(Atom(AtomKind::parameter, id, first));
+      parents.append(Atom(AtomKind::parameter, id, second));
+    };
+    parents.append(Atom(AtomKind::type, run.getStairsId()));
+    add(type->getId(), leftSupportType, leftSupportStyle);
+    add(type->getLeftSideSupportTypeId(), supportWidth, supportProfile);
+    add(type->getId(), rightSupportType, rightSupportStyle);
+    add(type->getRightSideSupportTypeId(), supportWidth, supportProfile);
+  }
+
+  // A run that hangs on the outer edge of a stringer moves by as much as that got wider.
+  void work(StairsRun& run) const override {
+    using Justifications = StairsRunLocationPathJustification;
+    if (!run.isCommonRun()) return;
+    const double left = run.getLeftStringerWidthFromStairsType() - run.getLeftStringerWidth();
+    const double right = run.getRightStringerWidthFromStairsType() - run.getRightStringerWidth();
+    const auto justification = run.getLocationLineJustification_();
+    const double offset = justification == Justifications::LeftExterior    ? left
+                          : justification == Justifications::RightExterior ? -right
+                                                                           : 0;
+    if (std::abs(offset) > almostZero) {
+      StairsCommonRunCell* cell = run.getCommonRunCellFW();
+      if (offsetRunPath(cell->getBasePathFW(), offset) != ErrCode::ok)
+        return dbgWarn(__FILE__, __LINE__, "Base path calculation failed.");
+      // The path has moved, so the widths are taken over in any case.
+      if (cell->adjustBasePath(true, false, true) != ErrCode::ok)
+        dbgWarn(__FILE__, __LINE__, "Adjust the base path to the suitable length failed.");
+    }
+    if (std::abs(left) > almostZero || std::abs(right) > almostZero) run.syncStringerWidth();
+  }
+};
+RUNTIME_CLASS_TEST_ONLY(UpdateBaseLineWithLocationLineRegenStep)
+
+// -- Layout
+
+class StairsRunUpdateLayoutRegenStep : public RunStep {
+  RUNTIME_CLASS(StairsRunUpdateLayoutRegenStep, RegenStep)
+ public:
+  explicit StairsRunUpdateLayoutRegenStep(ElementId run) : RunStep(Atom(StairsComponentAtom::runLayout, run)) {}
+
+  void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const override {
+    const auto* run = as<StairsRun>(access.getElement(getAtom().id));
+    if (!run) return dbgWarn(__FILE__, __LINE__, "invalid run");
+    if (run->getStairs()) parents.append(Atom(StairsAtom::fittedToTreadDepth, run->getStairsId()));
+  }
+
+ protected:
+  void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
+    const StairsRunCellBase* cell = run.getStairsRunCell();
+    if (!cell) return;
+    parents.append(Atom(AtomKind::type, run.getId()));
+    if (const StairsType* type = run.getStairsType())
+      parents.append(Atom(AtomKind::parameter, type->getId(), StairsTypeParameter::runType));
+    parents.append(Atom(StairsComponentAtom::baseLine, run.getId()));
+    const_cast<StairsRunCellBase*>(cell)->generateLayoutOrGetParents(&parents);  // changes nothing
+    parents.append(Atom(run.isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runPath, run.getId()));
+  }
+  void work(StairsRun& run) const override {
+    if (!run.getStairsRunCell()) return;
+    traced(run, [&] {
+      if (run.generateRunLayout() != ErrCode::ok) return false;
+      for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW()) join.resetJoinLineRef();
+      return true;
+    });
+  }
+};
+RUNTIME_CLASS_TEST_ONLY(StairsRunUpdateLayoutRegenStep)
+
+class MinWidhtAtWalkLineRegenStep : public RunStep {
+  RUNTIME_CLASS(MinWidhtAtWalkLineRegenStep, RegenStep)
+ public:
+  explicit MinWidhtAtWalkLineRegenStep(ElementId run) : RunStep(Atom(StairsComponentAtom::minWidthOnWalkLine, run)) {}
+
+ protected:
+  void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
+    constexpr std::int64_t stairsPathOffset = -1151904;
+    if (!run.getStairsRunCell()) return;
+    parents.append(Atom(StairsComponentAtom::runLayout, run.getId()));
+    parents.append(Atom(AtomKind::parameter, run.getTypeId(), stairsPathOffset));
+  }
+  void work(StairsRun& run) const override {
+    if (run.isWinderRun()) run.getStairsRunCellFW()->updateMinWidthOnWalkLine();
+  }
+};
+RUNTIME_CLASS_TEST_ONLY(MinWidhtAtWalkLineRegenStep)
+
+}  // namespace
+
+Owner<RegenStep> createAdjustBaseEndOfRunLocationPathStep(ElementId run) {
+  return makeOwner<AdjustBaseEndOfRunLocationPathStep>(run);
+}
+Owner<RegenStep> createAdjustTopEndOfRunLocationPathStep(ElementId run) {
+  return makeOwner<AdjustTopEndOfRunLocationPathStep>(run);
+}
+Owner<RegenStep> createAdjustRunLocationPathByStairsTreadDepthStep(ElementId run, ElementId neighbour) {
+  return makeOwner<AdjustRunLocationPathByStairsTreadDepthStep>(run, neighbour);
+}
+Owner<RegenStep> createAdjustSketchComponentByStairsTreadDepthStep(ElementId component, ElementId neighbour) {
+  return makeOwner<AdjustSketchComponentByStairsTreadDepthStep>(component, neighbour);
+}
+Owner<RegenStep> createMoveByJoinComponentStep(const StairsRunAndLanding& component, ElementId neighbour) {
+  if (component.getIsAutomatic()) return nullptr;
+  if (component.isRun() && !component.isSketchedRun())
+    return makeOwner<MoveCommonRunByJoinComponentStep>(component.getId(), neighbour);
+  return makeOwner<MoveSketchedComponentByJoinComponentStep>(component.getId(), neighbour);
+}
+Owner<RegenStep> createUpdateBaseLineWithLocationLineRegenStep(ElementId run) {
+  return makeOwner<UpdateBaseLineWithLocationLineRegenStep>(run);
+}
+Owner<RegenStep> createStairsRunUpdateLayoutRegenStep(ElementId run) {
+  return makeOwner<StairsRunUpdateLayoutRegenStep>(run);
+}
+Owner<RegenStep> createMinWidhtAtWalkLineRegenStep(ElementId run) {
+  return makeOwner<MinWidhtAtWalkLineRegenStep>(run);
+}

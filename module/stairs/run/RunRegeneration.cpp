@@ -1,0 +1,211 @@
+// How a run takes part in regeneration and deletion.
+#include "Lumora/Annotations.h"
+#include "Orbisk/Geometry.h"
+#include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DeletionArgs.h"
+#include "TolvaneDB/StyleSettings.h"
+#include "Velkin/Sketch.h"
+#include "frame/TypeKind.h"
+#include "frame/TypeParameters.h"
+#include "layout/StairsCurveTagAllocator.h"
+#include "stairs/component/ComponentAtoms.h"
+#include "stairs/component/ComponentRegenSteps.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/run/RunParameter.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsRunCellBase.h"
+#include "stairs/run/StairsRunRegenSteps.h"
+
+using EndTypes = StairsComponentLogicJoinEndType;
+
+// -- Steps that are always there
+
+void StairsRun::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
+  const StairsElement* stairs = getStairs();
+  if (!stairs) return dbgWarn(__FILE__, __LINE__, "Where is the stairs?");
+  const ElementId id = getId(), stairsId = stairs->getId();
+  const auto parameter = [](ElementId element, std::int64_t which) {
+    return Atom(AtomKind::parameter, element, which);
+  };
+  const auto passOn = [&](const Atom& atom, Arr<Atom> parents) {
+    steps.append(makeOwner<DoNothingStep>(atom, std::move(parents)));
+  };
+
+  steps.append(createStairsRunUpdateLayoutRegenStep(id));
+  steps.append(makeOwner<StairsComponentIntAndBdryInfoRegenStep>(id));
+  steps.append(createMinWidhtAtWalkLineRegenStep(id));
+  passOn(parameter(id, RunParameter::actualRiserHeight), {parameter(stairsId, StairsParameter::actualRiserHeight)});
+  passOn(parameter(id, RunParameter::actualTreadDepth), {parameter(stairsId, StairsParameter::actualTreadDepth)});
+  passOn(Atom(AtomKind::type, id),
+         {Atom(AtomKind::type, stairsId), parameter(stairs->getTypeId(), StairsTypeParameter::runType)});
+  if (isCommonRun()) steps.append(createUpdateBaseLineWithLocationLineRegenStep(id));
+  StairsRunAndLanding::getDetermRegenSteps(steps);
+}
+
+void StairsRun::appendElevationSteps(OwnerArr<RegenStep>& steps) const {
+  steps.append(createAdjustRunBottomElevationByStairsElevationsStep(getId()));
+  steps.append(createAdjustRunTopElevationByStairsElevationsStep(getId()));
+}
+
+void StairsRun::appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep>& steps) const {
+  steps.append(isSketchedRun() ? createAdjustSketchComponentByStairsTreadDepthStep(getId(), neighbour)
+                               : createAdjustRunLocationPathByStairsTreadDepthStep(getId(), neighbour));
+}
+
+void StairsRun::appendRiserShiftSteps(int numRisers, OwnerArr<RegenStep>& steps) const {
+  appendAdjustRunByBeginEndWithRiserSteps(getId(), numRisers, steps);
+}
+
+// -- Steps that follow a change
+
+void StairsRun::propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) {
+  StairsRunAndLanding::propagateStep(fired, repository, flag, level);
+  if (flag) return;
+  const auto isParameter = [&](std::int64_t which) {
+    return fired.kind == AtomKind::parameter && fired.third == which;
+  };
+  if (isParameter(RunParameter::bottomElevation) || isParameter(RunParameter::topElevation)) {
+    if (!isSketchedRun()) offerPathEndStep(isParameter(RunParameter::topElevation), repository);
+  } else if (fired.kind == StairsComponentAtom::runCell || fired.kind == StairsComponentAtom::sketch) {
+    offerStepsOfFollowers(repository);
+  } else if (isParameter(StairsParameter::beginWithRiser) || isParameter(StairsParameter::endWithRiser)) {
+    offerRiserShifts(repository);
+  }
+}
+
+// The end at the changed elevation moves, unless the run is joined there and only there.
+void StairsRun::offerPathEndStep(bool isTop, RegenStepRepository& repository) const {
+  const auto isJoinedAt = [&](EndType end) {
+    const StairsLogicJoinArray& joins = getLogicJoinInfo().getAllJoins();
+    return std::ranges::find(joins, end, &StairsLogicJoin::getThisJoinEndType) != joins.end();
+  };
+  const bool atStart = isJoinedAt(EndTypes::ET_RunStart), atEnd = isJoinedAt(EndTypes::ET_RunEnd);
+  const bool movesTopEnd = isTop ? !(atEnd && !atStart) : atStart && !atEnd;
+  repository.addStep(movesTopEnd ? createAdjustTopEndOfRunLocationPathStep(getId())
+                                 : createAdjustBaseEndOfRunLocationPathStep(getId()),
+                     getDocAccess());
+}
+
+// Components that hang on this run alone move with it.
+void StairsRun::offerStepsOfFollowers(RegenStepRepository& repository) const {
+  for (const StairsLogicJoin& join : getLogicJoinInfo().getAllJoins()) {
+    const ElementId peerId = join.getPeerElementId();
+    if (!StairsUtils::belongToTheSameStairs(getDocAccess(), getId(), peerId)) continue;
+    const auto* peer = getOther<StairsRunAndLanding>(peerId);
+    const StairsLogicJoinArray& joins = peer->getLogicJoinInfo().getAllJoins();
+    if (joins.count() != 1 || joins[0].getPeerElementId() != getId()) continue;
+    if (Owner<RegenStep> step = createMoveByJoinComponentStep(*peer, getId()))
+      repository.addStep(std::move(step), getDocAccess());
+  }
+}
+
+// The top of the run moved by whole risers: what is joined above it follows.
+void StairsRun::offerRiserShifts(RegenStepRepository& repository) const {
+  if (getCompatibleCrvInfo().numRisers() == 0) return;
+  Arr<ElementId> nextIds;
+  getPrevAndNextComponentIds(nullptr, &nextIds);
+  if (nextIds.empty()) return;
+  const auto* next = getOther<StairsRunAndLanding>(nextIds.front());
+  if (!next) return dbgWarn(__FILE__, __LINE__, "error happen");
+  const int numRisers = m_topRiserIndex - next->getBaseRiserIndex();
+
+  StairsLogicJoinArray joins;
+  getLogicJoinedElemsAtEnd(&joins, EndTypes::ET_RunEnd);
+  if (joins.empty()) return;
+  ElementIdSet above;
+  StairsUtils::getStairsComponetsConnectToLogicJoin(getDocAccess(), joins.front(), above);
+  OwnerArr<RegenStep> steps;
+  for (ElementId id : above)
+    if (const auto* component = getOther<StairsRunAndLanding>(id);
+        component && component->getStairsId() == getStairsId())
+      component->appendRiserShiftSteps(numRisers, steps);
+  for (Owner<RegenStep>& step : steps) repository.addStep(std::move(step), getDocAccess());
+}
+
+// -- Layout
+
+Err StairsRun::generateRunLayout() {
+  StairsRunCellBase* cell = getStairsRunCellFW();
+  if (!cell) return ErrCode::failed;
+  if (const Err err = cell->generateLayoutOrGetParents(nullptr)) return err;
+  StairsRunLayoutInfo& layout = getCompatibleCrvInfoForWrite();
+  if (const Owner<StairsCurveTagAllocator> tags = layout.getTagAllocator()) tags->allocTags(&layout, getIsMirrored());
+  return ErrCode::ok;
+}
+
+// -- Graphics
+
+namespace {
+// References snap to these nodes, though nobody sees them.
+constexpr std::uint32_t snappingFlags = 0x8000204;
+
+void addReference(GGroup& group, const GCurve* curve, std::uint32_t flags = 0) {
+  if (!curve) return;
+  Owner<GCurve> copy = curve->copy();
+  copy->setVisibleType(VisibleType::ReferenceOnly);
+  copy->setFlag(flags, true);
+  group.attachSubNode(std::move(copy));
+}
+}  // namespace
+
+Err StairsRun::finishOrGetParents(Arr<Atom>* parents) {
+  if (parents) {
+    parents->append(Atom(AtomKind::parameter, getStairsId(), StairsParameter::triserNumberBaseIndex));
+    if (isSketchedRun()) parents->append(Atom(AtomKind::element, getSketchId()));
+    return StairsRunAndLanding::finishOrGetParents(parents);
+  }
+  const auto* sketch = getOther<Sketch>(getSketchId());
+  if (sketch && sketch->isBeingEdited()) return ErrCode::ok;
+
+  GRep& graphics = *getOrCreateAndAddBaseGRep();
+  graphics.setGStyleId(getDocument()->getStyleSettings().getCategoryTable().getGStyleId(TypeKinds::stairs.category,
+                                                                                        GStyleKind::Projection));
+  auto outline = makeOwner<GGroup>();
+  outline->setVisibleType(VisibleType::ReferenceOnly);
+  addReference(*outline, getStartRiser2D());
+  addReference(*outline, getEndRiser2D());
+  for (const CurveLoop* boundary : {getLeftBoundary2D(), getRightBoundary2D()})
+    if (boundary)
+      for (const auto& curve : boundary->getCurveArray()) addReference(*outline, curve.get());
+  graphics.attachSubNode(std::move(outline));
+
+  bool isLShaped = false;
+  if (isWinderRun(&isLShaped) && !isLShaped) addReference(graphics, getCurveForSnapping(), snappingFlags);
+  for (const auto& point : m_oPoints) {
+    if (!point) continue;
+    auto copy = makeOwner<GPoint>(*point);
+    copy->setVisibleType(VisibleType::ReferenceOnly);
+    copy->setFlag(snappingFlags, true);
+    graphics.attachSubNode(std::move(copy));
+  }
+  return StairsRunAndLanding::finishOrGetParents(nullptr);
+}
+
+// -- Deletion
+
+void StairsRun::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                                   ElementIdSet* weak) const {
+  // Faces may bear the element from which they come.
+  if (ElementIdSet* sources = args.getForCopy() ? strong : weak) {
+    const auto addSource = [&](const Face* face) {
+      if (face && face->getElementId().isValid()) sources->insert(face->getElementId());
+    };
+    for (const Face* face : getTreadTopFaces()) addSource(face);
+    addSource(getOutlineFaceInPlan());
+    for (const auto& geometry : m_oGeoms2CutFloor)
+      if (geometry)
+        for (const Face* face : std::as_const(*geometry).getFaces()) addSource(face);
+  }
+  StairsRunAndLanding::addDeletionParents(args, strong, sets, weak);
+}
+
+void StairsRun::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                                  ADocument* document) {
+  for (const StairsLogicJoin& join : getLogicJoinInfo().getAllJoins())
+    if (join.getThisElementId() == getId() && join.getPeerElementId().isValid() && isDeleted(join.getPeerElementId()))
+      markAtomTouched(StairsComponentAtom::runLayout);
+  StairsRunAndLanding::updateForDeletion(args, isDeleted, document);
+}

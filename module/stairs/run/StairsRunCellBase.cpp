@@ -1,0 +1,49 @@
+#include "stairs/run/StairsRunCellBase.h"
+
+#include "Lumora/GCurve.h"
+#include "Orbisk/CurveLoop.h"
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/DebugLog.h"
+#include "stairs/run/StairsRun.h"
+
+RUNTIME_CLASS_IMPL(StairsRunCellBase, 1)
+
+static constexpr const char* mustOverride = "Derived run cell should override this method.";
+
+const StairsRun* StairsRunCellBase::getStairsRun() const { return as<StairsRun>(getElement()); }
+StairsRun* StairsRunCellBase::getStairsRunFW() { return as<StairsRun>(getElement()); }
+
+Err StairsRunCellBase::generateLayoutOrGetParents(Arr<Atom>*) {
+  return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, mustOverride);
+}
+
+Err StairsRunCellBase::createSelfDims(ADocument*, const Pick&, ElementId, int, const DBView*, OwnerArr<Dimension>*,
+                                      Arr<ElementId>*) const {
+  return ErrCode::failed;
+}
+
+Err StairsRunCellBase::getRefsToDimensionFrom(bool, const Pick&, Arr<TempDimData>&) const { return ErrCode::ok; }
+
+Err StairsRunCellBase::getDataForRunWidthDimCreation(int*, int*, Owner<GLine>*) const {
+  return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, mustOverride);
+}
+
+Err StairsRunCellBase::generateRunSupportPathCurveLoopOneSide(int, Owner<CurveLoop>&) const { return ErrCode::ok; }
+
+Err StairsRunCellBase::generateRunSupportPathCurveLoops(Owner<CurveLoop>& left, Owner<CurveLoop>& right) const {
+  const bool failed = generateRunSupportPathCurveLoopOneSide(0, left) != ErrCode::ok ||
+                      generateRunSupportPathCurveLoopOneSide(1, right) != ErrCode::ok;
+  return failed ? ErrCode::failed : ErrCode::ok;
+}
+
+Err StairsRunCellBase::generateMiddleSupportPathLoop(GeomGenerator&, int, int, Owner<CurveLoop>&) const {
+  return dbgWarnAnd(ErrCode::notApplicable, __FILE__, __LINE__, "Should call derived class's override.", 5);
+}
+
+Arr<const GCurve*> StairsRunCellBase::getStairsPath() const { return {}; }
+
+void StairsRunCellBase::flip() { dbgWarn(__FILE__, __LINE__, mustOverride, 5); }
+
+void StairsRunCellBase::getCurvesForAutomaticLanding(EndType, Owner<GCurve>&, Owner<GCurve>&, Owner<GCurve>&) const {
+  dbgWarn(__FILE__, __LINE__, mustOverride, 5);
+}

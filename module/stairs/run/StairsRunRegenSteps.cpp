@@ -1,0 +1,209 @@
+// Steps that set the elevations of runs.
+#include "stairs/run/StairsRunRegenSteps.h"
+
+#include "Tarvek/ADumpContext.h"
+#include "Tarvek/DebugModes.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
+#include "stairs/component/StairsCommonRunCell.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/run/RunParameter.h"
+#include "stairs/run/RunStep.h"
+
+using EndTypes = StairsComponentLogicJoinEndType;
+
+namespace DebugModes {
+static DebugMode Stairs_DebugChangePropagation("Stairs_DebugChangePropagation", 2,
+                                               "Output more information in journal.");
+}
+
+// -- Journal
+
+static void dumpPath(const char* title, const OwnerArr<GCurve>& path) {
+  AString text = title;
+  for (const auto& curve : path) {
+    if (!curve) continue;
+    const XYZ start = curve->getEnd(0), end = curve->getEnd(1);
+    text += AString::format(" (%lf, %lf, %lf) to (%lf, %lf, %lf)", start.x, start.y, start.z, end.x, end.y, end.z);
+  }
+  FYI::fyiComment(text);
+}
+
+void traceChange(const StairsRunAndLanding& component, const char* step, const char* phase) {
+  if (!DebugModes::Stairs_DebugChangePropagation.isOn()) return;
+  FYI::fyiComment(AString::format("   [SCPD] [%I64d] [%s] [%s]", component.getId().asInteger64(), step, phase));
+  if (component.isLanding()) FYI::fyiComment(AString::format("   -- Landing Elevation: %lf", component.getMinHeight()));
+  const auto* run = as<StairsRun>(&component);
+  if (!run) return;
+  FYI::fyiComment(AString::format("   -- Run Bottom Elevation: %lf, Top Elevation: %lf", run->getBottomElevation(),
+                                  run->getTopElevation()));
+  FYI::fyiComment(AString::format("   -- Run Base Tread Index: %d", run->getBaseRiserIndex()));
+  if (const StairsCommonRunCell* cell = run->getCommonRunCell()) {
+    dumpPath("   -- Run base path: ", cell->getBasePath());
+    dumpPath("   -- Run location path: ", cell->getLocationPath());
+  }
+}
+
+namespace {
+
+const FailureRegistration intermediateLandingHigherThanTopRun =
+    FailureDefinition::createFailureDefinition(
+        AscendraFailures::IntermediateLandingHigherThanTopRunFailure, FailureSeverity::Error,
+        {"String_Ascendra_IntermediateLandingHigherThanTopRunFailure", 6290}, {__FILE__, __LINE__})
+        .addResolutionType(FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 38857},
+                           DeleteElements::s_GetARunTimeClass());
+
+Atom bottomOf(ElementId run) { return Atom(AtomKind::parameter, run, RunParameter::bottomElevation); }
+Atom topOf(ElementId run) { return Atom(AtomKind::parameter, run, RunParameter::topElevation); }
+
+// -- The riser lines of the stairs have moved: the run keeps its indexes
+
+double elevationOfRiser(const StairsRun& run, int index) {
+  const StairsElement* stairs = run.getStairs();
+  return stairs ? stairs->getStairsBottomElevation() + index * stairs->getActualRiserHeight() : 0;
+}
+
+class AdjustRunBottomElevationByStairsElevationsStep : public RunStep {
+  RUNTIME_CLASS(AdjustRunBottomElevationByStairsElevationsStep, RegenStep)
+ public:
+  explicit AdjustRunBottomElevationByStairsElevationsStep(ElementId run) : RunStep(bottomOf(run)) {}
+
+  void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const override {
+    const auto* run = as<StairsRun>(access.getElement(getAtom().id));
+    if (!run) return dbgWarn(__FILE__, __LINE__, "Failed to get run.");
+    const StairsElement* stairs = run->getStairs();
+    if (!stairs) return dbgWarn(__FILE__, __LINE__, "Failed to get stairs.");
+    const ElementId multistory = stairs->getMultistoryStairsId();
+    if (multistory.isValid()) parents.append(Atom(MultistoryStairsAtom::memberElevations, multistory));
+  }
+
+ protected:
+  void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
+    const StairsElement* stairs = run.getStairs();
+    if (!stairs) return dbgWarn(__FILE__, __LINE__, "failed get stairs");
+    stairs->appendRiserElevationAtoms(parents);
+  }
+  void work(StairsRun& run) const override {
+    traced(run, [&] { run.setBottomElevation(elevationOfRiser(run, run.getBaseRiserIndex())); });
+  }
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustRunBottomElevationByStairsElevationsStep)
+
+class AdjustRunTopElevationByStairsElevationsStep : public RunStep {
+  RUNTIME_CLASS(AdjustRunTopElevationByStairsElevationsStep, RegenStep)
+ public:
+  explicit AdjustRunTopElevationByStairsElevationsStep(ElementId run) : RunStep(topOf(run)) {}
+
+ protected:
+  void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
+    parents.append(bottomOf(run.getId()));
+    parents.append(Atom(AtomKind::parameter, run.getStairsId(), StairsParameter::actualRiserHeight));
+  }
+  void work(StairsRun& run) const override { run.setTopElevation(elevationOfRiser(run, run.getTopRiserIndex())); }
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustRunTopElevationByStairsElevationsStep)
+
+// -- A joined landing has moved upwards or downwards
+
+const StairsRunAndLanding* landingAt(const StairsRun& run, StairsRun::EndType end) {
+  for (const StairsLogicJoin& join : run.getLogicJoinInfo().getAllJoins()) {
+    if (join.getThisJoinEndType() != end || join.getPeerJoinEndType() != EndTypes::ET_Landing) continue;
+    const auto* landing = run.getOther<StairsRunAndLanding>(join.getPeerElementId());
+    if (landing && landing->isLanding()) return landing;
+    break;
+  }
+  return dbgWarnAnd<const StairsRunAndLanding*>(nullptr, __FILE__, __LINE__, "failed to get the joining landing");
+}
+
+class AdjustBaseElevationByJoiningLandingStep : public RunStep {
+  RUNTIME_CLASS(AdjustBaseElevationByJoiningLandingStep, RegenStep)
+ public:
+  explicit AdjustBaseElevationByJoiningLandingStep(ElementId run) : RunStep(bottomOf(run)) {}
+
+ protected:
+  void work(StairsRun& run) const override {
+    const StairsRunAndLanding* landing = landingAt(run, EndTypes::ET_RunStart);
+    if (!landing) return;
+    const double elevation = landing->getMinHeight();
+    // Both may have followed the riser lines of the stairs already, and the top not yet.
+    if (doublesAlmostEqual(elevation, run.getBottomElevation())) return;
+    if (elevation <= run.getTopElevation() - almostZero) return traced(run, [&] { run.setBottomElevation(elevation); });
+    dbgWarn(__FILE__, __LINE__, "run's bottom elevation is higher than top.");
+    auto failure = makeOwner<FailureMessage>(AscendraFailures::IntermediateLandingHigherThanTopRunFailure, run.getId());
+    failure->addResolution(FailureResolutionType::DeleteElements, makeOwner<DeleteElements>(run.getId()));
+    run.getDocument()->postFailure(std::move(failure));
+  }
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustBaseElevationByJoiningLandingStep)
+
+class AdjustTopElevationByJoiningLandingStep : public RunStep {
+  RUNTIME_CLASS(AdjustTopElevationByJoiningLandingStep, RegenStep)
+ public:
+  explicit AdjustTopElevationByJoiningLandingStep(ElementId run) : RunStep(topOf(run)) {}
+
+ protected:
+  void work(StairsRun& run) const override {
+    const StairsRunAndLanding* landing = landingAt(run, EndTypes::ET_RunEnd);
+    if (!landing) return;
+    const double elevation = landing->getMinHeight();
+    if (doublesAlmostEqual(elevation, run.getTopElevation())) return;
+    if (run.getBottomElevation() + almostZero <= elevation) return traced(run, [&] { run.setTopElevation(elevation); });
+    postFailure(run, AscendraFailures::RunTopLowerThanBottomFailure);
+  }
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustTopElevationByJoiningLandingStep)
+
+// -- The run below got or lost its first or last riser
+
+class AdjustRunBottomElevationByBeginEndWithRiser : public RunStep {
+  RUNTIME_CLASS(AdjustRunBottomElevationByBeginEndWithRiser, RegenStep)
+ public:
+  AdjustRunBottomElevationByBeginEndWithRiser(ElementId run, int numRisers)
+      : RunStep(bottomOf(run)), m_numRisers(numRisers) {}
+
+ protected:
+  void work(StairsRun& run) const override {
+    traced(run, [&] { run.setBottomElevation(run.getBottomElevation() + m_numRisers * run.getActualRiserHeight()); });
+  }
+
+ private:
+  int m_numRisers;
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustRunBottomElevationByBeginEndWithRiser)
+
+class AdjustRunTopElevationByBeginEndWithRiser : public RunStep {
+  RUNTIME_CLASS(AdjustRunTopElevationByBeginEndWithRiser, RegenStep)
+ public:
+  AdjustRunTopElevationByBeginEndWithRiser(ElementId run, int numRisers)
+      : RunStep(topOf(run)), m_numRisers(numRisers) {}
+
+ protected:
+  void work(StairsRun& run) const override {
+    traced(run, [&] { run.setTopElevation(run.getTopElevation() + m_numRisers * run.getActualRiserHeight()); });
+  }
+
+ private:
+  int m_numRisers;
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustRunTopElevationByBeginEndWithRiser)
+
+}  // namespace
+
+Owner<RegenStep> createAdjustRunBottomElevationByStairsElevationsStep(ElementId run) {
+  return makeOwner<AdjustRunBottomElevationByStairsElevationsStep>(run);
+}
+Owner<RegenStep> createAdjustRunTopElevationByStairsElevationsStep(ElementId run) {
+  return makeOwner<AdjustRunTopElevationByStairsElevationsStep>(run);
+}
+Owner<RegenStep> createAdjustBaseElevationByJoiningLandingStep(ElementId run) {
+  return makeOwner<AdjustBaseElevationByJoiningLandingStep>(run);
+}
+Owner<RegenStep> createAdjustTopElevationByJoiningLandingStep(ElementId run) {
+  return makeOwner<AdjustTopElevationByJoiningLandingStep>(run);
+}
+void appendAdjustRunByBeginEndWithRiserSteps(ElementId run, int numRisers, OwnerArr<RegenStep>& steps) {
+  steps.append(makeOwner<AdjustRunBottomElevationByBeginEndWithRiser>(run, numRisers));
+  steps.append(makeOwner<AdjustRunTopElevationByBeginEndWithRiser>(run, numRisers));
+}

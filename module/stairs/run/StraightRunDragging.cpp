@@ -1,0 +1,126 @@
+// What happens when the user drags one of the reference faces of a straight run.
+#include "Lumora/Pick.h"
+#include "Orbisk/Face.h"
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/TrfInfo.h"
+#include "Tarvek/Vectors.h"
+#include "stairs/element/RiserCount.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/run/RunGeometry.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsStraightRunCell.h"
+
+using EndTypes = StairsComponentLogicJoinEndType;
+
+static Err failDrag(const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); }
+
+Err StairsStraightRunCell::genericTrfImpl(const Pick* pick, const MovePickPredicate&, const TrfInfo& info, Arr<Atom>*) {
+  const StairsRun* run = getStairsRun();
+  if (!run) return failDrag("where is the run?");
+  if (!pick || !info.getTrf() || !pick->last() || pick->last()->getTags().empty())
+    return failDrag("GeomRef has no tag!");
+  const int tag = pick->last()->getTags().back();
+  if (!getBaseLine()) return ErrCode::failed;
+
+  const auto isDragged = [&](const Face* face) { return face && face->getTag() == tag; };
+  for (const Face* side : {run->getLeftRefFace(0), run->getRightRefFace(0)})
+    if (isDragged(side)) return side->isPlanar() ? dragSide(*side, *info.getTrf()) : ErrCode::ok;
+  if (isDragged(run->getFrontRefFace())) return dragEnd(0, *info.getTrf());
+  if (isDragged(run->getBackRefFace())) return dragEnd(1, *info.getTrf());
+  if (isDragged(run->getFronterRefFace())) return dragOuterFace(0, *info.getTrf());
+  if (isDragged(run->getBackerRefFace())) return dragOuterFace(1, *info.getTrf());
+  return ErrCode::ok;
+}
+
+// The run gets wider or narrower; its other side stays.
+Err StairsStraightRunCell::dragSide(const Face& side, const Trf& trf) {
+  StairsRun& run = *getStairsRunFW();
+  const GLine& line = *getBaseLine();
+  const XYZ middle = line.evaluate(0.5, true), foot = side.projectPntToSurf(middle).point;
+  XYZ outwards;
+  if (!vecUnit(foot - middle, outwards)) return failDrag("The side lies on the base line.");
+  const double growth = vecDot(trf.transformPoint(foot) - foot, outwards);
+  if (-growth > run.getActualRunWidth() - vertexTolerance) return ErrCode::failed;
+  GLine moved(line);
+  moved.move(outwards * (growth / 2));
+  setBasePath(&moved);
+  run.setActualRunWidth(run.getActualRunWidth() + growth);
+  return ErrCode::ok;
+}
+
+// The run gets longer or shorter at that end, and higher or lower; what is joined there goes with it.
+Err StairsStraightRunCell::dragEnd(int end, const Trf& trf) {
+  StairsRun& run = *getStairsRunFW();
+  const double treadDepth = run.getActualTreadDepth(), riserHeight = run.getActualRiserHeight();
+  const StairsLogicJoin* join = getLogicInfoAtEnd(end == 0 ? EndTypes::ET_RunStart : EndTypes::ET_RunEnd);
+  Owner<GLine> location = getLocationLine();
+  if (!location) return failDrag("Location line should not be null");
+
+  const XYZ from = location->getEnd(end);
+  XYZ to = atHeight(trf.transformPoint(from), from.z);
+  if (join) {
+    const auto onLine = location->projectPoint(to);
+    if (!onLine) return failDrag("Project point to location line failed.");
+    to = onLine->point;
+  }
+  location->setEnd(end, to);
+  const Owner<GCurve> centre = StairsRunAndLandingUtils::computeRunBaseLine(location.get(), &run);
+  if (!centre) return failDrag("Base line should not be null.");
+  GLine line(*getBaseLine());
+  const XYZ before = line.getEnd(end);
+  line.setEnds(centre->getEnd(0), centre->getEnd(1));
+  const int numTreads = std::max(1, RiserCount::nearest(line.approxLength(), treadDepth));
+  line.extendEnd(end, numTreads * treadDepth - line.approxLength());
+
+  const double height = (numTreads - !run.getBeginWithRiser() + run.getEndWithRiser()) * riserHeight;
+  if (height < almostZero) return ErrCode::failed;
+  setBasePath(&line);
+  const double bottom = run.getBottomElevation(), top = run.getTopElevation();
+  end == 0 ? run.setBottomElevation(top - height) : run.setTopElevation(bottom + height);
+  if (!join) return ErrCode::ok;
+  Trf shift;
+  shift.setToTranslation(line.getEnd(end) - before);
+  moveNeighbours(*join, shift, end == 0 ? run.getBottomElevation() - bottom : run.getTopElevation() - top);
+  return ErrCode::ok;
+}
+
+// A run that is free at its other end slides along itself. Else it grows there, towards the landing that it joins.
+Err StairsStraightRunCell::dragOuterFace(int end, const Trf& trf) {
+  StairsRun& run = *getStairsRunFW();
+  const double treadDepth = run.getActualTreadDepth();
+  GLine line(*getBaseLine());
+  const XYZ from = line.getEnd(end);
+  const double param = line.invertPoint(atHeight(trf.transformPoint(from), from.z), false);
+  const StairsLogicJoin* join = getLogicInfoAtEnd(end == 0 ? EndTypes::ET_RunEnd : EndTypes::ET_RunStart);
+  if (!join) {
+    line.move(line.evaluate(param) - from);
+    setBasePath(&line);
+    return ErrCode::ok;
+  }
+
+  const double left = end == 0 ? line.getEndParam(1) - param : param - line.getEndParam(0);
+  if (left < treadDepth / 2) return ErrCode::failed;
+  const int numTreads = RiserCount::nearest(line.getEndParam(end) - param, treadDepth);
+  if (numTreads == 0) return ErrCode::ok;
+  if (join->getPeerJoinEndType() != EndTypes::ET_Landing) return failDrag("should not be here.");
+  const double rise = numTreads * run.getActualRiserHeight();
+  end == 0 ? run.setTopElevation(run.getTopElevation() + rise)
+           : run.setBottomElevation(run.getBottomElevation() + rise);
+  moveNeighbours(*join, Trf(), rise);
+  return ErrCode::ok;
+}
+
+// What lies beyond the join. Its far end stays at its height when there is a run that can make up for it.
+void StairsStraightRunCell::moveNeighbours(const StairsLogicJoin& join, const Trf& trf, double rise) const {
+  if (std::abs(rise) <= almostZero && trf.isIdentity()) return;
+  const StairsRun& run = *getStairsRun();
+  ElementIdSet ids;
+  StairsUtils::getStairsComponetsConnectToLogicJoin(run.getDocAccess(), join, ids);
+  const bool hasRun = std::ranges::any_of(ids, [&](ElementId id) {
+    const auto* component = run.getOther<StairsRunAndLanding>(id);
+    return component && component->isRun();
+  });
+  const bool isAbove = join.leadsUp();
+  StairsUtils::applyTrfAndElevationChangeToComponets(run.getDocAccess(), ids, trf, rise, hasRun && !isAbove,
+                                                     hasRun && isAbove);
+}

@@ -1,0 +1,183 @@
+#include "Tarvek/ADDTable.h"
+#include "host/solid/SolidFixture.h"
+
+namespace {
+
+using PrismTest = SolidTest;
+
+TEST_F(PrismTest, NamesItsFacesByTheirKeys) {
+  Owner<Geometry> tread = box({0, 0, 1}, {3, 1, 1.5}, 7);
+  expectBody(*tread, 6, 1.5);
+  const Face* lower = tread->findFace(idOf({55, 7}));
+  const Face* upper = tread->findFace(idOf({56, 7}));
+  ASSERT_TRUE(lower && upper);
+  EXPECT_EQ(lower->evaluateAtCenterOfEnvelope()->normal, XYZ(0, 0, -1));
+  EXPECT_EQ(upper->evaluateAtCenterOfEnvelope()->normal, XYZ(0, 0, 1));
+  EXPECT_NEAR(upper->evaluateAtCenterOfEnvelope()->point.z, 1.5, 1e-9);
+  // Curve 2 runs along y at x = 3.
+  const Face* side = tread->findFace(idOf({FaceHistType::side, 2, 7}));
+  ASSERT_TRUE(side);
+  EXPECT_EQ(side->evaluateAtCenterOfEnvelope()->normal, XYZ(1, 0, 0));
+  EXPECT_EQ(side->getMaterialId(), ElementId(107));
+}
+
+TEST_F(PrismTest, TakesLoopsOfEitherSenseWithArcs) {
+  auto loop = makeOwner<CurveLoop>();
+  loop->append(makeOwner<GLine>(XYZ(0, -1, 0), XYZ(0, 1, 0)));
+  loop->append(makeOwner<GArc>(XYZ(), 1, XYZ(0, 1, 0), XYZ(1, 0, 0), 0, pi));
+  expectBody(*prism(*loop, 2), 4, pi);
+  loop->flip();
+  expectBody(*prism(*loop, 2), 4, pi);
+}
+
+TEST_F(PrismTest, ClosesSmallGapsAndDropsCrumbsOfItsLoop) {
+  Owner<CurveLoop> loop = polygon({{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {2 - 5e-7, 1, 0}, {0, 1, 0}});
+  loop->getCurveArray()[1]->move({0.0004, 0, 0});
+  expectBody(*prism(*loop, 3), 6, 6, 0.002);
+}
+
+TEST_F(PrismTest, CutKeepsTheSideOfTheNormal) {
+  Owner<Geometry> body = box({0, 0, 0}, {1, 1, 2});
+  Face* cap = nullptr;
+  ASSERT_EQ(body->cutWithPlaneInPlace(Plane({0, 0, 1}, {0, 0, -1}), {.faceTag = 99}, &cap), ErrCode::ok);
+  ASSERT_TRUE(cap);
+  EXPECT_EQ(cap->getTag(), 99);
+  expectBody(*body, 6, 1);
+  EXPECT_NEAR(body->computeBBox()->getMax().z, 1, 1e-9);
+
+  ASSERT_EQ(body->cutWithPlaneInPlace(Plane({0, 0, 3}, {0, 0, -1}), {}, &cap), ErrCode::ok);
+  EXPECT_FALSE(cap);
+  expectBody(*body, 6, 1);
+  ASSERT_EQ(body->cutWithPlaneInPlace(Plane({0, 0, 3}, {0, 0, 1})), ErrCode::ok);
+  EXPECT_TRUE(body->geomIsEmpty());
+}
+
+TEST_F(PrismTest, UnionOfFillerBlocksAndItsCommonPartWithASlopingLayer) {
+  constexpr double rise = 7. / 12, depth = 11. / 12;
+  OwnerArr<Geometry> blocks;
+  for (int i = 0; i < 18; ++i) {
+    const double top = (i + 1) * rise - 0.17;
+    blocks.append(box({0, i * depth, top - 3}, {3, (i + 1) * depth, top}, i));
+  }
+  Owner<Geometry> filler = empty();
+  ASSERT_EQ(uniteSolids(*filler, blocks), ErrCode::ok);
+  expectBody(*filler, 108, 148.5);
+
+  const XYZ normal = asUnitOrZero(XYZ(0, -rise, depth));
+  Face lower(makeOwner<Plane>(XYZ(0, 0, -0.8), -normal)), upper(makeOwner<Plane>(XYZ(0, 0, 3), normal));
+  lower.setTag(generator.updateForFace(nullptr, {59, 0}));
+  upper.setTag(generator.updateForFace(nullptr, {58, 0}));
+  Owner<Geometry> cutter = empty();
+  ASSERT_EQ(cutter->extrudeCurveLoopsBetweenFaces(*rectangle(0, 0, 3, 18 * depth), {0, 0, 1}, lower, upper, 0, 0),
+            ErrCode::ok);
+  ASSERT_EQ(booleanSolidsAbsorbSecondOperand(*filler, *cutter, BooleanKind::Common), ErrCode::ok);
+  expectBody(*filler, 74, 45.6225, 1e-4);
+  const auto faces = filler->getFaces();
+  EXPECT_EQ(
+      std::count_if(faces.begin(), faces.end(), [&](const Face* face) { return face->getTag() == lower.getTag(); }), 1);
+  EXPECT_TRUE(cutter->geomIsEmpty());
+}
+
+TEST_F(PrismTest, FaceOnARuledSurfaceBecomesAColumn) {
+  // Twisted: one side rises, the other one is level.
+  const GLine a({0, 0, 0}, {4, 0, 1}), b({0, 2, 0}, {4, 2, 0});
+  Owner<Geometry> column = empty();
+  const FaceHist hist{112, 0};
+  Face* face = column->acquireFace(makeOwner<Face>(createRuledSurf(a, b)), &hist);
+  const Owner<CurveLoop> bounds = polygon({{0, 0, 0}, {4, 0, 1}, {4, 2, 0}, {0, 2, 0}});
+  ASSERT_EQ(face->projectCurveLoopOnto(*bounds), ErrCode::ok);
+  for (int i = 0; i < 4; ++i)
+    face->getFirstLoopForWrite()->getCurve(i)->setTag(generator.updateForEdge(nullptr, {71, i, 0}));
+  ASSERT_EQ(column->extrudeOpenShell(zAxis, 3, 0), ErrCode::ok);
+  expectBody(*column, 6, 24);
+  EXPECT_TRUE(column->findFace(idOf(hist)));
+  EXPECT_TRUE(column->findFace(idOf({FaceHistType::side, generator.updateForEdge(nullptr, {71, 2, 0}), 0})));
+  Owner<Geometry> clip = box({1, 0.5, -1}, {3, 1.5, 9});
+  ASSERT_EQ(booleanSolidsAbsorbSecondOperand(*column, *clip, BooleanKind::Common), ErrCode::ok);
+  expectBody(*column, 6, 6);
+}
+
+TEST_F(PrismTest, SurvivesStoringAndCopying) {
+  Owner<Geometry> body = box({0, 0, 0}, {1, 2, 3}, 4);
+  body->addFace(*rectangle(0, 0, 1, 1, 5))->setTag(88);
+  hideEdgesBetweenTangentFaces(*body, nullptr, 2);  // all of them
+  LoadContext context;
+  Owner<AObject> loaded = loadObject(storeObject(*body), context);
+  Owner<Geometry> copied = body->copy();
+  ASSERT_EQ(body->move({0, 0, 100}), ErrCode::ok);
+  for (Geometry* again : {as<Geometry>(loaded.get()), copied.get()}) {
+    ASSERT_TRUE(again);
+    EXPECT_NEAR(volumeOf(*again), 6, 1e-9);
+    EXPECT_NEAR(again->computeBBox()->getMax().z, 5, 1e-9);
+    EXPECT_EQ(again->getFaces().size(), 7u);
+    const Face* upper = again->findFace(idOf({56, 4}));
+    ASSERT_TRUE(upper);
+    EXPECT_NEAR(upper->evaluateAtCenterOfEnvelope()->point.z, 3, 1e-9);
+    EXPECT_EQ(again->findFace(88)->getEdgeLoops().count(), 1);
+    for (const Edge* edge : again->getAllEdges()) EXPECT_EQ(edge->getVisibleType(), VisibleType::Hidden);
+  }
+}
+
+TEST_F(PrismTest, CopyUnderAGeneratorRemembersTheSource) {
+  const Owner<Geometry> body = box({0, 0, 0}, {1, 1, 1});
+  LocalGeomGenerator other;
+  const Owner<Geometry> copy = body->copy(&other, 0, 3);
+  const int upper = idOf({56, 0});
+  EXPECT_TRUE(copy->findFace(other.getFaceId({FaceHistType::copyOf, upper, 3})));
+}
+
+TEST_F(PrismTest, TouchingBodiesOfOneGeometryCanBeCombined) {
+  Owner<Geometry> treads = box({0, 0, 0}, {1, 1, 1}, 1), next = box({1, 0, 0}, {2, 1, 1}, 2);
+  treads->transferContent(*next);
+  EXPECT_TRUE(next->geomIsEmpty());
+  EXPECT_EQ(treads->numSolids(), 2);
+  EXPECT_EQ(treads->getFaces().size(), 12u);
+  const Owner<Geometry> across = box({0.5, -1, 0.5}, {1.5, 2, 2}, 3);
+  ASSERT_EQ(booleanSolidsCopySecondOperand(*treads, *across, BooleanKind::Difference), ErrCode::ok);
+  EXPECT_NEAR(volumeOf(*treads), 1.5, 1e-9);
+  EXPECT_EQ(splitGeometryComponents(*treads).count(), 2);
+  for (const Face* face : treads->getFaces()) EXPECT_GT(face->getTag(), 0);
+}
+
+StoredValue& fieldOf(StoredObject& object, const StoredName& name) {
+  for (StoredPart& part : object.parts)
+    for (StoredField& field : part.fields)
+      if (field.name == name) return field.value;
+  throw std::out_of_range(name.text());
+}
+
+// A geometry from a damaged document, whose solid is a single wound face.
+Owner<Geometry> openSheet() {
+  Geometry wound;
+  const Owner<CurveLoop> profile = polygon({{0.2, 0, 0}, {0.8, 0, 0}, {0.8, 0, 0.5}, {0.2, 0, 0.5}});
+  EXPECT_EQ(wound.takeSolid(buildScrew(*profile, {{}, 0, 1, 0.3}, {}), {}, {}), ErrCode::ok);
+  const auto faces = wound.getFaces();
+  const auto bent =
+      std::find_if(faces.begin(), faces.end(), [](const Face* face) { return face->getSurface()->surfaceType() == 0; });
+  StoredObject surface = storeObject(*(*bent)->getSurface()), stored = storeObject(wound);
+  auto& solid = std::get<StoredObject>(fieldOf(stored, "m_solid").data);
+  fieldOf(solid, "m_shape") = fieldOf(surface, "m_shape");
+  std::get<StoredValue::List>(fieldOf(solid, "m_faces").data).resize(1);
+  LoadContext context;
+  return Owner<Geometry>(static_cast<Geometry*>(loadObject(stored, context).relinquish()));
+}
+
+TEST_F(PrismTest, FailureLeavesTheBodiesAsTheyWere) {
+  Owner<Geometry> body = box({0, 0, 0}, {1, 1, 1});
+  EXPECT_NE(
+      body->extrudeCurveLoop(*polygon({{0, 0, 0}, {1, 0, 0}, {1, 1, 1}, {0, 1, 0}}), zAxis, 1, -1, -1, 0, 0, {}, {}),
+      ErrCode::ok);
+  EXPECT_NE(body->extrudeCurveLoop(*rectangle(0, 0, 1, 1), {1, 0, 0}, 1, -1, -1, 0, 0, {}, {}), ErrCode::ok);
+  Trf twice;
+  twice.setToScaling(2);
+  EXPECT_NE(body->transform(twice), ErrCode::ok);
+  expectBody(*body, 6, 1);
+  const Owner<Geometry> damaged = openSheet();
+  for (BooleanKind kind : {BooleanKind::Union, BooleanKind::Difference, BooleanKind::Common}) {
+    EXPECT_NE(booleanSolidsCopySecondOperand(*body, *damaged, kind), ErrCode::ok);
+    expectBody(*body, 6, 1);
+    EXPECT_EQ(damaged->getFaces().size(), 1u);
+  }
+}
+
+}  // namespace

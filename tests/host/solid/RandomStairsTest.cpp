@@ -1,0 +1,102 @@
+// Stairs of random size and place: volumes must add up, bodies stay sound, and no face may lose its id.
+#include <random>
+
+#include "Orbisk/SweptSolid.h"
+#include "host/solid/SolidFixture.h"
+
+namespace {
+
+class RandomStairsTest : public SolidTest {
+ protected:
+  double random(double low, double high) { return std::uniform_real_distribution(low, high)(m_random); }
+  Trf randomPlace() {
+    Trf trf;
+    trf.setToRotationAtPoint({}, zAxis, random(0, twoPi));
+    trf.origin = {random(-1000, 1000), random(-1000, 1000), random(-100, 100)};
+    return trf;
+  }
+  static void place(CurveLoop& loop, const Trf& trf) { ASSERT_EQ(loop.transformLoop(trf), ErrCode::ok); }
+  static void expectSound(const Geometry& body) {
+    EXPECT_TRUE(body.validate());
+    for (const Face* face : body.getFaces()) EXPECT_GT(face->getTag(), 0);
+  }
+
+  // a less b and their common part make up a; a united with b makes up both.
+  void expectPartsAddUp(const Geometry& a, const Geometry& b) {
+    Owner<Geometry> less = a.copy(), common = a.copy(), both = a.copy();
+    ASSERT_EQ(booleanSolidsCopySecondOperand(*less, b, BooleanKind::Difference), ErrCode::ok);
+    ASSERT_EQ(booleanSolidsCopySecondOperand(*common, b, BooleanKind::Common), ErrCode::ok);
+    ASSERT_EQ(booleanSolidsCopySecondOperand(*both, b, BooleanKind::Union), ErrCode::ok);
+    const double whole = volumeOf(a), shared = volumeOf(*common);
+    EXPECT_GT(shared, 0);
+    EXPECT_NEAR(volumeOf(*less) + shared, whole, 1e-6 * (1 + whole));
+    EXPECT_NEAR(volumeOf(*both) + shared, whole + volumeOf(b), 1e-6 * (1 + whole));
+    for (const Owner<Geometry>* body : {&less, &common, &both}) expectSound(**body);
+  }
+
+  std::mt19937 m_random{20};
+};
+
+TEST_F(RandomStairsTest, Straight) {
+  for (int stairs = 0; stairs < 8; ++stairs) {
+    SCOPED_TRACE(stairs);
+    const double rise = random(0.4, 0.7), depth = random(0.8, 1.1), width = random(2, 5);
+    const int steps = 2 + stairs % 4;
+    const Trf trf = randomPlace();
+    OwnerArr<Geometry> blocks;
+    for (int i = 0; i < steps; ++i) {
+      Owner<CurveLoop> outline = rectangle(0, i * depth, width, (i + 1) * depth, i * rise - 2);
+      place(*outline, trf);
+      blocks.append(prism(*outline, 2 + rise, i));
+    }
+    Owner<Geometry> filler = empty();
+    ASSERT_EQ(uniteSolids(*filler, blocks), ErrCode::ok);
+    EXPECT_EQ(filler->numSolids(), 1);
+    EXPECT_NEAR(volumeOf(*filler), steps * width * depth * (2 + rise), 1e-5);
+
+    // A stringer, flush with the side of the filler and partly in it.
+    const XYZ from = trf.transformPoint({0, 0, 0.3}), to = trf.transformPoint({0, steps * depth, 0.3 + steps * rise});
+    const XYZ along = asUnitOrZero(to - from), side = trf.transformVector({1, 0, 0}), down = vecCross(along, side) * -1;
+    CurveLoop path;
+    path.append(makeOwner<GLine>(from, to));
+    OwnerArr<CurveLoop> profiles;
+    profiles.append(polygon({from, from + side * 0.2, from + side * 0.2 + down, from + down}, 11));
+    Owner<Geometry> stringer = empty();
+    ASSERT_EQ(createSweptSolid(*stringer, path, profiles, nullptr, nullptr, {}, {}), ErrCode::ok);
+    expectPartsAddUp(*stringer, *filler);
+  }
+}
+
+// One only: the kernel takes a second for each meeting of screw surfaces.
+TEST_F(RandomStairsTest, Spiral) {
+  const double r0 = random(1, 3), r1 = r0 + random(2, 4), step = random(0.2, 0.4), rise = random(0.4, 0.7);
+  const Trf trf = randomPlace();
+  OwnerArr<Geometry> blocks;
+  for (int i = 0; i < 2; ++i) {
+    const double a0 = i * step, a1 = a0 + step;
+    const XYZ centre{0, 0, i * rise - 2};
+    const auto at = [&](double r, double a) { return centre + XYZ(r * std::cos(a), r * std::sin(a), 0); };
+    CurveLoop outline;
+    outline.append(makeOwner<GLine>(at(r0, a0), at(r1, a0)));
+    outline.append(makeOwner<GArc>(centre, r1, XYZ(1, 0, 0), XYZ(0, 1, 0), a0, a1));
+    outline.append(makeOwner<GLine>(at(r1, a1), at(r0, a1)));
+    Owner<GCurve> inner = makeOwner<GArc>(centre, r0, XYZ(1, 0, 0), XYZ(0, 1, 0), a0, a1);
+    inner->flip();
+    outline.append(std::move(inner));
+    place(outline, trf);
+    blocks.append(prism(outline, 2 + rise, i));
+  }
+  Owner<Geometry> filler = empty();
+  ASSERT_EQ(uniteSolids(*filler, blocks), ErrCode::ok);
+
+  // Its outer wall is that of the filler.
+  OwnerArr<CurveLoop> profiles;
+  profiles.append(polygon({{r1 - 0.2, 0, -1}, {r1, 0, -1}, {r1, 0, 0.3}, {r1 - 0.2, 0, 0.3}}, 11));
+  place(*profiles[0], trf);
+  Owner<Geometry> stringer = empty();
+  ASSERT_EQ(createHelixSolid(trf.origin, trf.x, zAxis, profiles, 0, 2 * step, 2 * rise, *stringer, 21, 21, {}, {}),
+            ErrCode::ok);
+  expectPartsAddUp(*stringer, *filler);
+}
+
+}  // namespace

@@ -1,0 +1,235 @@
+#include "Orbisk/SweptSolid.h"
+#include "host/solid/SolidFixture.h"
+
+namespace {
+
+using ScrewTest = SolidTest;
+
+// A rectangle in the plane y = 0, beside the axis Z.
+Owner<CurveLoop> upright(double r0, double r1, double z0, double z1) {
+  return polygon({{r0, 0, z0}, {r1, 0, z0}, {r1, 0, z1}, {r0, 0, z1}});
+}
+
+TEST_F(ScrewTest, WoundRectangleHasTheVolumeOfItsPlan) {
+  const SolidKeys keys{{1, 7}, {2, 7}, 7};
+  for (double rise : {0.6, 0., -0.6})
+    for (const Screw& screw : {Screw{{}, 0, pi, rise}, Screw{{}, -pi, 0, rise}}) {
+      Owner<Geometry> wound = empty();
+      Owner<CurveLoop> profile = upright(3, 6, 0, 1);
+      ASSERT_EQ(wound->takeSolid(buildScrew(*profile, screw, keys), {}, {}), ErrCode::ok);
+      expectBody(*wound, 6, 42.4115008, 1e-4);
+      profile->flip();
+      Owner<Geometry> again = empty();
+      ASSERT_EQ(again->takeSolid(buildScrew(*profile, screw, keys), {}, {}), ErrCode::ok);
+      expectBody(*again, 6, 42.4115008, 1e-4);
+    }
+}
+
+class SweepTest : public SolidTest {
+ protected:
+  // 0.2 wide and 1 deep, hanging below the start of a path that sets out along x; curves 11 to 14.
+  static Owner<CurveLoop> hanging(const XYZ& direction = {1, 0, 0}) {
+    const XYZ along = asUnitOrZero(direction), side = asUnitOrZero(vecCross(zAxis, along)), up = vecCross(along, side);
+    return polygon({side * 0.1, side * 0.1 - up, side * -0.1 - up, side * -0.1}, 11);
+  }
+  static void append(CurveLoop& path, Owner<GCurve> curve) {
+    curve->setId(21 + static_cast<CurveId>(path.numCurves()));
+    path.append(std::move(curve));
+  }
+  Owner<Geometry> sweep(const CurveLoop& path, Owner<CurveLoop> profile, const Surface* start = nullptr,
+                        const Surface* end = nullptr) {
+    OwnerArr<CurveLoop> profiles;
+    profiles.append(std::move(profile));
+    Owner<Geometry> body = empty();
+    EXPECT_EQ(createSweptSolid(*body, path, profiles, start, end, {}, {}), ErrCode::ok);
+    return body;
+  }
+};
+
+TEST_F(SweepTest, LineArcLineIsOneBody) {
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(5, 0, 0)));
+  append(path, makeOwner<GArc>(XYZ(5, 2, 0), 2, XYZ(1, 0, 0), XYZ(0, 1, 0), -pi / 2, 0));
+  append(path, makeOwner<GLine>(XYZ(7, 2, 0), XYZ(7, 6, 0)));
+  Owner<Geometry> body = sweep(path, hanging());
+  expectBody(*body, 14, 2.428318531);
+  const Face* end = body->findFace(idOf({FaceHistType::endCap, 23}));
+  ASSERT_TRUE(end);
+  EXPECT_EQ(end->evaluateAtCenterOfEnvelope()->normal, XYZ(0, 1, 0));
+  for (int curve = 21; curve <= 23; ++curve)
+    for (int side = 11; side <= 14; ++side) EXPECT_TRUE(body->findFace(idOf({FaceHistType::side, side, curve})));
+}
+
+TEST_F(SweepTest, SlopeHelixSlopeIsOneBody) {
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(5, 0, 2.5)));
+  append(path, GCylindricalHelix::create({5, 2, 2.5 + pi / 2}, {1, 0, 0}, zAxis, 2, 1, -pi / 2, 0));
+  append(path, makeOwner<GLine>(XYZ(7, 2, 2.5 + pi / 2), XYZ(7, 6, 4.5 + pi / 2)));
+  expectBody(*sweep(path, hanging({2, 0, 1})), 14, 2.71494, 1e-5);
+}
+
+TEST_F(SweepTest, MitresLevelCornersAndChangesOfSlope) {
+  CurveLoop level;
+  append(level, makeOwner<GLine>(XYZ(), XYZ(5, 0, 0)));
+  append(level, makeOwner<GLine>(XYZ(5, 0, 0), XYZ(5, 4, 0)));
+  expectBody(*sweep(level, hanging()), 10, 0.2 * 9);
+
+  CurveLoop slopes;
+  append(slopes, makeOwner<GLine>(XYZ(), XYZ(5, 0, 0)));
+  append(slopes, makeOwner<GLine>(XYZ(5, 0, 0), XYZ(8, 0, 4)));
+  // The middle of the profile runs half a foot below the path: by the tangent of half the turn longer on each side.
+  expectBody(*sweep(slopes, hanging()), 10, 0.2 * (10 + 2 * 0.5 * 0.5));
+}
+
+TEST_F(SweepTest, EndsOnItsCapSurfaces) {
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(5, 0, 0)));
+  const Plane slanted({5, 0, 0}, {1, 0, 1});  // half a foot longer at the middle of the profile
+  expectBody(*sweep(path, hanging(), nullptr, &slanted), 6, 0.2 * 5.5);
+  const CylSurf round({7, 0, 0}, 1.5);  // lengthened to x = 5.5 on the path
+  const double sagitta = 1.5 - (0.1 * std::sqrt(2.25 - 0.01) + 2.25 * std::asin(0.1 / 1.5)) / 0.2;
+  expectBody(*sweep(path, hanging(), nullptr, &round), 6, 0.2 * (5.5 + sagitta), 1e-5);
+
+  CurveLoop wound;
+  append(wound, GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 3, 0.5, 0, pi));
+  // Past the natural end, at z = pi/2, and before it.
+  for (double z : {0.5 * pi + 0.2, 0.5 * pi - 0.4}) {
+    const Plane level({0, 0, z}, zAxis);
+    Owner<CurveLoop> profile = polygon({{2.9, 0, 0}, {3.1, 0, 0}, {3.1, 0, -1}, {2.9, 0, -1}}, 11);
+    Owner<Geometry> body = sweep(wound, std::move(profile), nullptr, &level);
+    EXPECT_EQ(body->numSolids(), 1);
+    EXPECT_EQ(body->getFaces().size(), 6u);
+    EXPECT_TRUE(body->validate());
+    EXPECT_NEAR(body->computeBBox()->getMax().z, z, 1e-5);
+  }
+}
+
+TEST_F(SweepTest, SewShellReplacesAnEndAndRepeatsLaterChanges) {
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(4, 0, 3)));
+  Owner<Geometry> body = sweep(path, hanging({4, 0, 3}));
+  const int startId = idOf({FaceHistType::startCap, 21}), endId = idOf({FaceHistType::endCap, 21});
+  ASSERT_EQ(body->cutWithPlaneInPlace(Plane({3, 0, 0}, {-1, 0, 0}), {.faceTag = 77}), ErrCode::ok);
+  body->findFace(startId)->setMaterialId(ElementId(5));
+  const double before = volumeOf(*body);
+
+  const Face level(makeOwner<Plane>(XYZ(0, 0, -1), zAxis));
+  std::vector<Face*> ends;
+  LocalGeomGenerator laterStep;
+  body->setGeomGenerator(&laterStep);
+  ASSERT_EQ(SewShell(*body, {&level}, {body->findFace(startId)}, &ends), ErrCode::ok);
+  ASSERT_EQ(ends.size(), 1u);
+  EXPECT_EQ(ends[0]->getTag(), startId);
+  EXPECT_EQ(ends[0]->getMaterialId(), ElementId(5));
+  EXPECT_NEAR(std::abs(ends[0]->evaluateAtCenterOfEnvelope()->normal.z), 1, 1e-9);
+  EXPECT_NEAR(body->computeBBox()->getMin().z, -1, 1e-9);
+  EXPECT_NEAR(body->computeBBox()->getMax().x, 3, 1e-9);
+  EXPECT_TRUE(body->findFace(77));
+  EXPECT_GT(volumeOf(*body), before);
+  EXPECT_TRUE(body->validate());
+  FaceHist same;
+  EXPECT_EQ(laterStep.getFaceHistForId(startId, same), ErrCode::ok);
+  EXPECT_EQ(same, (FaceHist{FaceHistType::sameAs, startId}));
+
+  // The far end fell to the cut: there is nothing to replace.
+  EXPECT_FALSE(body->findFace(endId));
+  EXPECT_EQ(SewShell(*body, {&level}, {}), ErrCode::failed);
+  Owner<Geometry> block = box({0, 0, 0}, {1, 1, 1});
+  EXPECT_EQ(SewShell(*block, {&level}, {block->getFaces()[0]}), ErrCode::failed);
+  expectBody(*block, 6, 1);
+}
+
+TEST_F(SweepTest, ClosedPathsAreRingsWithoutCaps) {
+  CurveLoop square, round;
+  const XYZ corners[] = {{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}};
+  for (int i = 0; i < 4; ++i) append(square, makeOwner<GLine>(corners[i], corners[(i + 1) % 4]));
+  square.setIsOpen(false);
+  expectBody(*sweep(square, hanging()), 16, 0.2 * 14);
+  append(round, makeOwner<GArc>(XYZ(0, 2, 0), zAxis, XYZ(0, -1, 0), 2));
+  round.setIsOpen(false);
+  expectBody(*sweep(round, hanging()), 4, 0.2 * 4 * pi);
+}
+
+TEST_F(SweepTest, ClimbingAndTurningAtOnceGivesTwoBodiesOnTheMitrePlane) {
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(4, 0, 2)));
+  append(path, makeOwner<GLine>(XYZ(4, 0, 2), XYZ(4, 4, 4)));
+  const Owner<Geometry> body = sweep(path, hanging({4, 0, 2}));
+  EXPECT_EQ(body->numSolids(), 2);
+  EXPECT_EQ(body->getFaces().size(), 12u);
+  EXPECT_TRUE(body->validate());
+  for (const FaceHist& cap : {FaceHist{1, 21}, FaceHist{2, 21}, FaceHist{1, 22}, FaceHist{2, 22}})
+    EXPECT_TRUE(body->findFace(idOf(cap)));
+}
+
+TEST_F(SweepTest, RoundRails) {
+  const auto rail = [] {
+    auto circle = makeOwner<CurveLoop>();
+    append(*circle, makeOwner<GArc>(XYZ(), 0.1, XYZ(0, 1, 0), XYZ(0, 0, 1), 0, pi));
+    append(*circle, makeOwner<GArc>(XYZ(), 0.1, XYZ(0, 1, 0), XYZ(0, 0, 1), pi, twoPi));
+    circle->setIsOpen(false);
+    return circle;
+  };
+  const double section = 0.01 * pi;
+  CurveLoop corner;
+  append(corner, makeOwner<GLine>(XYZ(), XYZ(3, 0, 0)));
+  append(corner, makeOwner<GLine>(XYZ(3, 0, 0), XYZ(3, 2, 0)));
+  expectBody(*sweep(corner, rail()), 6, 5 * section, 1e-5);
+
+  // A gooseneck: level, round a vertical arc, upright.
+  CurveLoop neck;
+  append(neck, makeOwner<GLine>(XYZ(), XYZ(3, 0, 0)));
+  append(neck, makeOwner<GArc>(XYZ(3, 0, 0.5), 0.5, XYZ(0, 0, -1), XYZ(1, 0, 0), 0, pi / 2));
+  append(neck, makeOwner<GLine>(XYZ(3.5, 0, 0.5), XYZ(3.5, 0, 2)));
+  expectBody(*sweep(neck, rail()), 8, (4.5 + pi / 4) * section, 1e-5);
+
+  // On a slope an arc of the plan is an ellipse. The upright section moves 4 feet ahead in plan.
+  CurveLoop slope;
+  append(slope, projectCurve(Plane({0, 0, 0}, {-0.3, 0, 1}), GArc({0, 4, 0}, 4, {0, -1, 0}, {1, 0, 0}, 0, 1)));
+  const Owner<Geometry> bent = sweep(slope, rail());
+  expectBody(*bent, 4, 4 * section, 1e-5);
+}
+
+TEST_F(SweepTest, HelixSolidsCountTheirHeightFromAngleZero) {
+  // From angle 1 to 3 with a rise of 4: the profile of height 1 starts at 2 and ends at 6.
+  for (double up : {1., -1.}) {
+    OwnerArr<CurveLoop> profiles;
+    profiles.append(upright(3, 4, 0, 1));
+    Owner<Geometry> body = empty();
+    ASSERT_EQ(createHelixSolid({0, 0, 0}, {1, 0, 0}, {0, 0, up}, profiles, 1, 3, 4, *body, 31, 32, {}, {}),
+              ErrCode::ok);
+    expectBody(*body, 6, 7, 1e-5);
+    const Face *start = body->findFace(idOf({FaceHistType::startCap, 31})),
+               *end = body->findFace(idOf({FaceHistType::endCap, 32}));
+    ASSERT_TRUE(start && end);
+    const auto box = [](const Face& face) { return face.computeBBox(); };
+    EXPECT_NEAR(box(*start).getMin().z, 2 * up, 1e-6);
+    EXPECT_NEAR(box(*end).getMin().z, 6 * up, 1e-6);
+    const XYZ middle = (box(*start).getMin() + box(*start).getMax()) / 2;
+    EXPECT_NEAR(std::atan2(middle.y, middle.x), up, 1e-6);
+  }
+}
+
+TEST_F(SweepTest, HidesEdgesBetweenTangentFacesAlsoAfterAnEndChanged) {
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(5, 0, 0)));
+  append(path, makeOwner<GArc>(XYZ(5, 2, 0), 2, XYZ(1, 0, 0), XYZ(0, 1, 0), -pi / 2, 0));
+  Owner<Geometry> body = sweep(path, hanging());
+  hideEdgesBetweenTangentFaces(*body, nullptr, 0.0017453292519943279);
+  const auto expectFourHidden = [&] {
+    int hidden = 0;
+    for (const Edge* edge : body->getAllEdges()) {
+      if (edge->getVisibleType() != VisibleType::Hidden) continue;
+      ++hidden;
+      EXPECT_NEAR(edge->getEnd(0).x, 5, 1e-6);
+      EXPECT_EQ(edge->numFaces(), 2);
+    }
+    EXPECT_EQ(hidden, 4);
+  };
+  expectFourHidden();
+  const Face slanted(makeOwner<Plane>(XYZ(0.5, 0, 0), XYZ(1, 0, 1)));
+  ASSERT_EQ(SewShell(*body, {&slanted}, {body->findFace(idOf({FaceHistType::startCap, 21}))}), ErrCode::ok);
+  expectFourHidden();
+}
+
+}  // namespace

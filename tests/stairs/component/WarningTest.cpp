@@ -1,0 +1,101 @@
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/GeomStep.h"
+#include "frame/AscendraFailures.h"
+#include "stairs/component/AscendraBasicWarning.h"
+#include "stairs/component/ComponentFixture.h"
+
+namespace {
+using Warning = AscendraBasicWarning;
+
+// Joins the stairs with a floor.
+class JoinStep : public GeomStep {
+  RUNTIME_CLASS(JoinStep, GeomStep)
+ public:
+  ElementId floor;
+  GeomStepType getGStepType() const override { return GeomStepType::CleanPair; }
+  void addDeletionParentsGStep(const DeletionParentsArgs&, ElementIdSet*, ElementIdSet* weak) const override {
+    if (weak) weak->insert(floor);
+  }
+};
+RUNTIME_CLASS_IMPL(JoinStep, 1, makeADDEntry("floor", &Self::floor))
+
+struct Warnings : ComponentTest {
+  // After a regeneration, which drops what no longer holds.
+  int countKept(const Warning& warning) {
+    document.regenerate();
+    return static_cast<int>(std::ranges::count_if(
+        ADocWarnings::get(&document)->getKept().getAll(),
+        [&](const auto& kept) { return as<Warning>(kept.get()) && kept->internalCompare(warning) == 0; }));
+  }
+};
+
+TEST_F(Warnings, EachTypeIsAboutANumberOfElements) {
+  for (int type = 0; type <= 18; ++type) {
+    const bool isDefined = type >= 1 && type <= 17 && type != 12, isOfTwo = type == 6 || type == 10;
+    for (const bool two : {false, true}) {
+      const ElementIdSet ids = two ? ElementIdSet{ElementId(5), ElementId(9)} : ElementIdSet{ElementId(5)};
+      const auto message = Warning(ids, static_cast<Warning::Type>(type)).createBasicFailureMessage(&document, false);
+      ASSERT_EQ(message != nullptr, isDefined && two == isOfTwo) << type;
+      if (!message) continue;
+      EXPECT_EQ(message->getRefsToShow(), ids) << type;
+      EXPECT_EQ(message->getSeverity(), FailureSeverity::Warning) << type;
+    }
+  }
+}
+
+TEST(StairsWarning, IsOrderedByTypeThenSizeThenIds) {
+  const auto make = [](std::initializer_list<int> ids, int type) {
+    ElementIdSet set;
+    for (int id : ids) set.insert(ElementId(id));
+    return Warning(set, static_cast<Warning::Type>(type));
+  };
+  const Warning rising[] = {make({7, 8, 9}, 2), make({5}, 8),    make({9}, 8),
+                            make({1, 2}, 8),    make({1, 3}, 8), make({1}, 9)};
+  for (int a = 0; a < 6; ++a)
+    for (int b = 0; b < 6; ++b) EXPECT_EQ(rising[a].internalCompare(rising[b]), (a > b) - (a < b)) << a << " " << b;
+}
+
+TEST_F(Warnings, AreKeptOnceAndGoWithTheirElement) {
+  TestRun& run = this->run({}, 4);
+  const Warning warning(run.getId(), Warning::NotchThicknessIsLargerThanLanding);
+  warning.updateWarning(&document, true);
+  warning.updateWarning(&document, true);
+  EXPECT_EQ(countKept(warning), 1);
+  warning.updateWarning(&document, false);
+  EXPECT_EQ(countKept(warning), 0);
+  warning.updateWarning(&document, true);
+  document.deleteElementAndChildren(run.getId());
+  EXPECT_EQ(countKept(warning), 0);
+}
+
+TEST_F(Warnings, AStairsOnAFloorMayBeOlderOrYoungerThanTheFloor) {
+  stairsType->setConstructionMethod(StairsConstructionMethod::CastInPlace);
+  const ElementId olderFloor = run({}, 2).getId();
+  StairsElement& between = addStairs();
+  const ElementId youngerFloor = run({}, 2).getId();
+  for (ElementId floor : {olderFloor, youngerFloor}) {
+    const Warning warning(ElementIdSet{between.getId(), floor}, Warning::CannotExtendToFloorStructureLayer);
+    EXPECT_FALSE(warning.isStillValid(&document)) << "not joined yet";
+    auto join = makeOwner<JoinStep>();
+    join->floor = floor;
+    between.getGeomStepsForWrite().addGStep(std::move(join));
+    EXPECT_TRUE(warning.isStillValid(&document));
+    stairsType->setConstructionMethod(StairsConstructionMethod::Precast);
+    EXPECT_FALSE(warning.isStillValid(&document)) << "no longer cast in place";
+    stairsType->setConstructionMethod(StairsConstructionMethod::CastInPlace);
+  }
+}
+
+TEST_F(Warnings, OnlyUShapedAutomaticLandingsAreTooShallow) {
+  TestLanding& landing = landingAbove(run({}, 4));
+  const Warning warning(landing.getId(), Warning::LandingDepthIsLessThanRunWidth);
+  landing.isU = true;
+  EXPECT_FALSE(warning.isStillValid(&document));
+  landing.isAutomatic = true;
+  EXPECT_TRUE(warning.isStillValid(&document));
+  landing.isU = false;
+  EXPECT_FALSE(warning.isStillValid(&document));
+}
+
+}  // namespace

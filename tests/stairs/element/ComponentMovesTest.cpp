@@ -1,0 +1,83 @@
+#include "stairs/component/StairsLogicJoin.h"
+#include "stairs/element/StairsFixture.h"
+#include "stairs/element/StairsUtils.h"
+
+namespace {
+
+class ComponentMoves : public StairsTest {
+ protected:
+  ComponentMoves() : stairs(stairsBetween(*ground, *upper)) {
+    edit([&] {
+      for (const double height : {0., 2., 4., 6.}) flights.push_back(&run(stairs, height, height + 2));
+      for (std::size_t i = 1; i < flights.size(); ++i) flights[i - 1]->joinTo(*flights[i]);
+    });
+  }
+  // What hangs on the join with that number of that run.
+  ElementIdSet beyond(std::size_t flight, int join) {
+    ElementIdSet found{ground->getId()};
+    const StairsLogicJoin& from = flights[flight]->getLogicJoinInfo().getAllJoins()[static_cast<std::size_t>(join)];
+    EXPECT_EQ(StairsUtils::getStairsComponetsConnectToLogicJoin(&document, from, found), ErrCode::ok);
+    return found;
+  }
+  ElementIdSet ids(std::initializer_list<int> wanted) {
+    ElementIdSet found;
+    for (const int i : wanted) found.insert(flights[static_cast<std::size_t>(i)]->getId());
+    return found;
+  }
+  StairsElement& stairs;
+  std::vector<TestComponent*> flights;
+};
+
+TEST_F(ComponentMoves, WhatHangsOnAJoin) {
+  EXPECT_EQ(beyond(0, 0), ids({1, 2, 3}));
+  EXPECT_EQ(beyond(2, 0), ids({0, 1}));
+  EXPECT_EQ(beyond(2, 1), ids({3}));
+  edit([&] { flights[3]->joinTo(*flights[0]); });
+  EXPECT_EQ(beyond(2, 1), ids({0, 1, 3})) << "around a ring, but not through the run itself";
+}
+
+TEST_F(ComponentMoves, ComponentsMoveByThemselvesOnlyInTheEditMode) {
+  const MovePickPredicate withStairs(ElementIdSet{stairs.getId()});
+  EXPECT_TRUE(flights[0]->suppressGenTrfCheck({}));
+  getStairsEditModeMgrForWrite(&document)->startEditing(&document, stairs.getId(), "edit", false, true);
+  EXPECT_FALSE(flights[0]->suppressGenTrfCheck({}));
+  EXPECT_TRUE(flights[0]->suppressGenTrfCheck(withStairs)) << "it moves with the stairs";
+}
+
+struct SupportOfTheUser : TestComponent {
+  using TestComponent::TestComponent;
+  ElementId getCategoryId() const override { return ElementId(-2000123); }
+};
+
+TEST_F(ComponentMoves, ComponentsStayUpright) {
+  Trf shift, turn, tilt, mirror, upsideDown;
+  shift.setToTranslation({1, 2, 3});
+  turn.setToRotation(zAxis, 1);
+  tilt.setToRotation({1, 0, 0}, 0.01);
+  mirror.setToMirror({}, {1, 0, 0});
+  upsideDown.setToMirror({}, zAxis);
+  SupportOfTheUser support(&document, stairs.getId(), StairsComponentType::Undefined, 0, 0);
+  const struct {
+    const Trf& trf;
+    bool forRun, forSupport;
+  } cases[] = {{shift, true, true},
+               {turn, true, false},
+               {mirror, true, false},
+               {tilt, false, false},
+               {upsideDown, false, false}};
+  for (const auto& [trf, forRun, forSupport] : cases) {
+    for (const Element* element : {static_cast<const Element*>(flights[0]), static_cast<const Element*>(&support)}) {
+      Transaction transaction(&document, "move");
+      const bool expected = element == &support ? forSupport : forRun;
+      EXPECT_EQ(StairsUtils::ValidateTrfAndPostFailure(element, &trf), expected);
+      if (element == flights[0])
+        EXPECT_EQ(transaction.commit() == TransactionStatus::Committed, expected) << "a refusal is posted";
+      else
+        transaction.rollBack();
+    }
+  }
+  EXPECT_FALSE(StairsUtils::ValidateTrfAndPostFailure(nullptr, &shift));
+  EXPECT_FALSE(StairsUtils::ValidateTrfAndPostFailure(flights[0], nullptr));
+}
+
+}  // namespace

@@ -1,0 +1,273 @@
+#include "stairs/landing/LandingCurves.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "stairs/landing/RunsAtLanding.h"
+
+namespace {
+// The previous run comes up along x = 0 and ends at y = 0; runs are 4 ft wide where nothing else is said.
+RunAtLanding arriving(double width = 4) { return straightRun({0, -9, 0}, {0, 0, 0}, width); }
+
+struct Expected {
+  LandingCase landing;
+  LandingType type;
+  std::string left, right, path;
+};
+
+std::vector<Expected> landings() {
+  std::vector<Expected> cases;
+  cases.push_back({{"straight on", arriving(), straightRun({0, 3, 0}, {0, 9, 0}, 4)},
+                   LandingType::Simple,
+                   "(-2,0,0)-(-2,3,0)",
+                   "(2,0,0)-(2,3,0)",
+                   "(0,0,0)-(0,3,0)"});
+  cases.push_back({{"half a width to the right", arriving(), straightRun({2, 3, 0}, {2, 9, 0}, 4)},
+                   LandingType::Simple,
+                   "(-2,0,0)-(-2,3,0)-(0,3,0)",
+                   "(2,0,0)-(4,0,0)-(4,3,0)",
+                   "(0,0,0)-(0,1.5,0)-(2,1.5,0)-(2,3,0)"});
+  cases.push_back({{"wider on the left", arriving(), straightRun({-1, 3, 0}, {-1, 9, 0}, 6)},
+                   LandingType::Simple,
+                   "(-2,0,0)-(-4,0,0)-(-4,3,0)",
+                   "(2,0,0)-(2,3,0)",
+                   "(0,0,0)-(-1,3,0)"});
+  cases.push_back({{"around a corner", arriving(), straightRun({-6, 4, 0}, {-9, 4, 0}, 4)},
+                   LandingType::LShape,
+                   "(-2,0,0)-(-2,2,0)-(-6,2,0)",
+                   "(2,0,0)-(2,6,0)-(-6,6,0)",
+                   "(0,0,0)-(0,4,0)-(-6,4,0)"});
+  cases.push_back({{"runs that touch at the inner corner", arriving(), straightRun({-2, 2, 0}, {-9, 2, 0}, 4)},
+                   LandingType::LShape,
+                   "",
+                   "(2,0,0)-(2,4,0)-(-2,4,0)",
+                   "(0,0,0)-(0,2,0)-(-2,2,0)"});
+  cases.push_back({{"a corner too near to the run", arriving(), straightRun({-2.04, 3, 0}, {-9, 3, 0}, 4)},
+                   LandingType::LShape,
+                   "(-2,0,0)-(-2.04,1,0)",
+                   "(2,0,0)-(2,5,0)-(-2.04,5,0)",
+                   "(0,0,0)-(0,3,0)-(-2.04,3,0)"});
+  cases.push_back({{"back on the right", arriving(), straightRun({6, 0, 0}, {6, -9, 0}, 4)},
+                   LandingType::UShape,
+                   "(-2,0,0)-(-2,4,0)-(8,4,0)-(8,0,0)",
+                   "(2,0,0)-(4,0,0)",
+                   "(0,0,0)-(0,2,0)-(6,2,0)-(6,0,0)"});
+  cases.push_back({{"back, starting farther ahead", arriving(), straightRun({6, 1, 0}, {6, -9, 0}, 4)},
+                   LandingType::UShape,
+                   "(-2,0,0)-(-2,5,0)-(8,5,0)-(8,1,0)",
+                   "(2,0,0)-(2,1,0)-(4,1,0)",
+                   "(0,0,0)-(0,3,0)-(6,3,0)-(6,1,0)"});
+  cases.push_back({{"back, starting short of it, narrower", arriving(), straightRun({6, -1, 0}, {6, -9, 0}, 3)},
+                   LandingType::UShape,
+                   "(-2,0,0)-(-2,3,0)-(7.5,3,0)-(7.5,-1,0)",
+                   "(2,0,0)-(4.5,0,0)-(4.5,-1,0)",
+                   "(0,0,0)-(0,1.5,0)-(6,1.5,0)-(6,-1,0)"});
+  cases.push_back({{"on one circle", curvedRun(10, -60, 0, 4), curvedRun(10, 90, 150, 4)},
+                   LandingType::Arc,
+                   "(8,0,0)~(0,8,0)",
+                   "(12,0,0)~(0,12,0)",
+                   "(10,0,0)~(0,10,0)"});
+  cases.push_back({{"edges that stand off", arriving(), straightRun({0, 3, 0}, {0, 9, 0}, 4), {0.5}, {1}},
+                   LandingType::Simple,
+                   "(-2.5,0,0)-(-2.5,3,0)",
+                   "(3,0,0)-(3,3,0)",
+                   "(0,0,0)-(0,3,0)"});
+  return cases;
+}
+
+TEST(LandingCurves, EdgesAndPath) {
+  for (const Expected& expected : landings()) {
+    SCOPED_TRACE(expected.landing.name);
+    const auto landing = expected.landing.landing();
+    ASSERT_TRUE(landing);
+    EXPECT_EQ(landing->getLandingType(), expected.type);
+    EXPECT_EQ(show(landing->getLeftBoundaryCurves()), expected.left);
+    EXPECT_EQ(show(landing->getRightBoundaryCurves()), expected.right);
+    EXPECT_EQ(show(landing->getLandingPath()), expected.path);
+
+    const CurveLoop& boundary = *landing->getLandingBoundary();
+    EXPECT_TRUE(boundary.isValid() && boundary.isCCW() && !boundary.isOpen());
+    EXPECT_EQ(boundary.numCurves(), landing->getLeftBoundaryCurveNumber() + landing->getRightBoundaryCurveNumber() + 2);
+  }
+}
+
+TEST(LandingCurves, BoundaryRunsDownTheLeftSide) {
+  const auto landing = landings()[3].landing.landing();
+  EXPECT_EQ(show(landing->getLandingBoundary()), "(-6,2,0)-(-2,2,0)-(-2,0,0)-(2,0,0)-(2,6,0)-(-6,6,0)-(-6,2,0)");
+  for (int i = 0; i < 6; ++i) EXPECT_EQ(landing->getLandingBoundary()->getCurve(i)->getId(), static_cast<CurveId>(i));
+}
+
+RunAtLanding moved(RunAtLanding run, const Trf& trf) {
+  EXPECT_FALSE(run.centerLine->transform(trf));
+  return run;
+}
+
+void expectSameEnds(const GCurve& curve, const XYZ& start, const XYZ& end) {
+  EXPECT_LT(vecDist(curve.getEnd(0), start) + vecDist(curve.getEnd(1), end), 1e-6);
+}
+
+// The curves are the images of the original ones, in the same order.
+void expectImages(const OwnerArr<GCurve>& images, const OwnerArr<GCurve>& curves, const Trf& trf) {
+  ASSERT_EQ(images.size(), curves.size());
+  for (std::size_t i = 0; i < curves.size(); ++i)
+    expectSameEnds(*images[i], trf.transformPoint(curves[i]->getEnd(0)), trf.transformPoint(curves[i]->getEnd(1)));
+}
+
+TEST(LandingCurves, FollowsMovesTurnsAndMirrors) {
+  std::vector<Expected> cases = landings();
+  // Runs whose ends are not parallel.
+  for (const double turn : {30., 89., 91., 120., 150., 170.}) {
+    const XYZ direction{std::sin(turn * pi / 180), std::cos(turn * pi / 180), 0}, start{10, 6, 0};
+    cases.push_back({{"askew", arriving(), straightRun(start, start + direction * 7, 5)}, {}, {}, {}, {}});
+  }
+  std::mt19937 random(7);
+  std::uniform_real_distribution<double> angle(0, twoPi), distance(-100, 100);
+  for (int round = 0; round < 20; ++round) {
+    Trf turn, shift, trf;
+    turn.setToRotation(zAxis, angle(random));
+    shift.setToTranslation({distance(random), distance(random), 0});
+    trf = Trf::concatTrf(shift, turn);
+    const bool mirrored = round % 2;
+    if (mirrored) {
+      Trf mirror;
+      mirror.setToMirror({}, {1, 0, 0});
+      trf = Trf::concatTrf(trf, mirror);
+    }
+    for (const Expected& expected : cases) {
+      const LandingCase& original = expected.landing;
+      SCOPED_TRACE(original.name + std::string(mirrored ? ", mirrored" : ""));
+      LandingCase copy{original.name, moved(original.previous, trf), moved(original.current, trf), original.leftOffsets,
+                       original.rightOffsets};
+      if (mirrored) std::swap(copy.leftOffsets, copy.rightOffsets);
+      const auto before = original.landing(), after = LandingCurves::create(copy.params(mirrored));
+      ASSERT_TRUE(before);
+      ASSERT_TRUE(after);
+      EXPECT_EQ(after->getLandingType(), before->getLandingType());
+      const auto &left = after->getLeftBoundaryCurves(), &right = after->getRightBoundaryCurves();
+      expectImages(mirrored ? right : left, before->getLeftBoundaryCurves(), trf);
+      expectImages(mirrored ? left : right, before->getRightBoundaryCurves(), trf);
+      expectImages(after->getLandingPathCurves(), before->getLandingPathCurves(), trf);
+
+      // The numbers of the boundary curves go with the curves.
+      for (const auto& curve : before->getLandingBoundary()->getCurveArray()) {
+        const auto& images = after->getLandingBoundary()->getCurveArray();
+        const auto image = std::find_if(images.begin(), images.end(),
+                                        [&](const auto& other) { return other->getId() == curve->getId(); });
+        ASSERT_NE(image, images.end());
+        const XYZ start = trf.transformPoint(curve->getEnd(0)), end = trf.transformPoint(curve->getEnd(1));
+        expectSameEnds(**image, mirrored ? end : start, mirrored ? start : end);
+      }
+    }
+  }
+}
+
+TEST(LandingCurves, TypeByTheTurnOfTheWalk) {
+  const std::pair<double, LandingType> turns[] = {{0.05, LandingType::Simple},   {0.15, LandingType::LShape},
+                                                  {90.05, LandingType::LShape},  {90.2, LandingType::UShape},
+                                                  {180.05, LandingType::UShape}, {269.95, LandingType::LShape},
+                                                  {269.8, LandingType::UShape},  {359.95, LandingType::Simple}};
+  for (const auto& [degrees, type] : turns) {
+    Trf turn;
+    turn.setToRotation(zAxis, degrees * pi / 180);
+    const auto end = [&](const XYZ& at, const Trf& trf) {
+      const XYZ ahead = trf.transformVector({0, 1, 0}), right = trf.transformVector({1, 0, 0});
+      return RunEndRecord{{at - right, at + right}, {ahead, ahead}};
+    };
+    const auto ends = RunEndInfo::create(end({}, Trf()), end({degrees < 180 ? -9. : 9., 5, 0}, turn), 2);
+    const auto landing = LandingCurves::create(*ends, nullptr, nullptr, nullptr, nullptr);
+    ASSERT_TRUE(landing) << degrees;
+    EXPECT_EQ(landing->getLandingType(), type) << degrees;
+  }
+}
+
+TEST(LandingCurves, Refused) {
+  const LandingCase cases[] = {
+      {"the runs abut", arriving(), straightRun({0, 0, 0}, {0, 9, 0}, 4)},
+      {"the next run starts behind the end of the first", arriving(), straightRun({0, -3, 0}, {0, 9, 0}, 4)},
+      {"the path leaves the run backwards", arriving(), straightRun({-6, -3, 0}, {-9, -3, 0}, 4)},
+      {"the runs lie on each other", arriving(), straightRun({1, 0, 0}, {1, -9, 0}, 4)},
+      {"the inner edge has no radius", curvedRun(2, -60, 0, 4), curvedRun(2, 90, 150, 4)},
+      {"no way left on the circle", curvedRun(10, -60, 0, 4), curvedRun(10, 0, 60, 4)},
+      {"the outer line lies behind the inner one",
+       arriving(),
+       straightRun({6, 0, 0}, {6, -9, 0}, 4),
+       {0},
+       {0},
+       makeOwner<GLine>(XYZ(2, 3, 0), XYZ(3, 3, 0)),
+       makeOwner<GLine>(XYZ(2, 1, 0), XYZ(3, 1, 0))},
+      {"the outer line cuts into a run",
+       arriving(),
+       straightRun({6, 0, 0}, {6, -9, 0}, 4),
+       {0},
+       {0},
+       makeOwner<GLine>(XYZ(2, -3, 0), XYZ(3, -3, 0)),
+       makeOwner<GLine>(XYZ(2, -1, 0), XYZ(3, -1, 0))},
+  };
+  for (const LandingCase& refused : cases) {
+    Owner<GLine> corrected;
+    EXPECT_FALSE(LandingCurves::create(refused.params(), &corrected)) << refused.name;
+  }
+  const auto one = makeOwner<GLine>(XYZ(), XYZ(1, 0, 0));
+  takeWarnings();
+  EXPECT_FALSE(LandingCurves::create(*cases[3].params().prepareRunEndInfo(), nullptr, one.get(), nullptr, nullptr));
+  EXPECT_EQ(takeWarnings(), std::vector<std::string>{"invalid parameter"});
+}
+
+// The path climbs with the run; the landing's edges are flat.
+TEST(LandingCurves, EdgeThatCrossesTheClimbingRun) {
+  LandingCase crossing{"", straightRun({0, -9, 0}, {0, 0, 5}, 4), straightRun({1, 0, 5}, {1, -9, 9}, 4)};
+  EXPECT_FALSE(crossing.landing());
+  crossing.current = straightRun({6, 0, 5}, {6, -9, 9}, 4);
+  const auto landing = crossing.landing();
+  ASSERT_TRUE(landing);
+  EXPECT_EQ(show(landing->getRightBoundaryCurves()), "(2,0,0)-(4,0,0)");
+}
+
+TEST(LandingCurves, MiddleLinesOfAUShape) {
+  LandingCase dragged{"", arriving(), straightRun({6, 0, 0}, {6, -9, 0}, 4)};
+  const auto original = dragged.landing();
+  EXPECT_EQ(show(original->getInnerMiddleLine()->getEnd(0)), "(4,0,0)");
+  EXPECT_EQ(show(original->getOuterMiddleLine()->getEnd(0)), "(4,4,0)");
+
+  // Dragged lines, at some height.
+  dragged.innerLine = makeOwner<GLine>(XYZ(0, 1, 7), XYZ(3, 1, 7));
+  dragged.outerLine = makeOwner<GLine>(XYZ(0, 6, 7), XYZ(3, 7.5, 7));
+  EXPECT_EQ(show(dragged.landing()->getLeftBoundaryCurves()), "(-2,0,0)-(-2,5,0)-(8,10,0)-(8,0,0)");
+  EXPECT_EQ(show(dragged.landing()->getRightBoundaryCurves()), "(2,0,0)-(2,1,0)-(4,1,0)-(4,0,0)");
+
+  // An inner line that cuts into a run moves to its end, where the caller wants to know.
+  for (const double start : {0., 2., -2.}) {
+    dragged.current = straightRun({6, start, 0}, {6, -9, 0}, 4);
+    dragged.innerLine = makeOwner<GLine>(XYZ(0, -3, 0), XYZ(1, -3, 0));
+    EXPECT_FALSE(dragged.landing());
+    Owner<GLine> corrected;
+    const auto landing = LandingCurves::create(dragged.params(), &corrected);
+    ASSERT_TRUE(landing && corrected) << start;
+    EXPECT_NEAR(corrected->getEnd(0).y, std::max(start, 0.), 1e-12);
+    EXPECT_EQ(landing->getLandingPath()->numCurves(), 3);
+  }
+}
+
+TEST(LandingCurves, HandsItsCurvesOver) {
+  auto landing = landings()[3].landing.landing();
+  EXPECT_EQ(show(landing->relinquishAllBoundary()), "(-2,0,0)-(-2,2,0)-(-6,2,0) (2,0,0)-(2,6,0)-(-6,6,0)");
+  EXPECT_EQ(show(landing->relinquishCenterLines()), "(0,0,0)-(0,4,0)-(-6,4,0)");
+  EXPECT_EQ(landing->getLeftBoundaryCurveNumber() + landing->getRightBoundaryCurveNumber(), 0);
+}
+
+TEST(LandingCurves, LinesForOthers) {
+  const GLine low(XYZ(), XYZ(1, 0, 0)), high(XYZ(5, 0, 3), XYZ(2, 0, 3)), beside(XYZ(0, 1, 0), XYZ(1, 1, 0));
+  EXPECT_TRUE(areMiddleLinesEqual(&low, &high));
+  EXPECT_FALSE(areMiddleLinesEqual(&low, &beside));
+  EXPECT_FALSE(areMiddleLinesEqual(&low, nullptr));
+  EXPECT_TRUE(areMiddleLinesEqual(nullptr, nullptr));
+
+  const auto lines = polyline({{0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {5, 2, 0}}).relinquishCurves();
+  EXPECT_EQ(sumCurveLengths(lines, 1, 2), 6);
+  EXPECT_EQ(sumCurveLengths(lines, 2, 1), 0);
+  takeWarnings();
+  EXPECT_EQ(sumCurveLengths(lines, 1, 3), 0);
+  EXPECT_EQ(takeWarnings(), std::vector<std::string>{"invalid parameters"});
+}
+}  // namespace

@@ -1,0 +1,169 @@
+#include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
+#include "layout/SketchedStairsCurveData.h"
+#include "stairs/component/StairJoinUtils.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/landing/LandingFixture.h"
+#include "stairs/landing/StairsSketchedLandingCell.h"
+
+namespace {
+using Slope = SketchedCurveSlopeOption;
+
+CurveLoop sketchedRectangle() { return closedPolyline({{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}}); }
+
+// A triangle through the points, whose sides have the heights 1, 2 and 3.
+struct Triangle {
+  std::vector<SketchedStairsCurveData> sides;
+
+  explicit Triangle(const std::array<XYZ, 3>& points) {
+    for (std::size_t i = 0; i < 3; ++i) {
+      const GLine line(points[i], points[(i + 1) % 3]);
+      sides.emplace_back(&line, double(i + 1), Slope::Flat);
+    }
+  }
+  Arr<const SketchedStairsCurveData*> data() const { return {&sides[0], &sides[1], &sides[2]}; }
+};
+
+// The height that the support gets along each line of the sketch: "(0,0,0)-(4,0,0): 1".
+std::set<std::string> heightsOf(const StairsLanding& landing) {
+  std::set<std::string> heights;
+  const auto& sketch = *landing.getOther<Sketch>(landing.getSketchId());
+  for (const auto& stringer : landing.getSketchedLandingCell()->getStringerCurveOverrides()) {
+    const GCurve& line = *sketch.getCurveElem(stringer.m_curveElemId)->getGeomCurve();
+    std::array<std::string, 2> ends{show(line.getEnd(0)), show(line.getEnd(1))};
+    std::ranges::sort(ends);
+    heights.insert(ends[0] + "-" + ends[1] + ": " + std::to_string(int(stringer.m_height)));
+  }
+  return heights;
+}
+
+TEST_F(LandingTest, IsDrawnAsALoop) {
+  const StairsLanding& landing = sketchedLanding(2);
+  EXPECT_TRUE(landing.isSketchedLanding());
+  EXPECT_EQ(landing.getBaseElevation(), 2);
+  EXPECT_EQ(show(landing.getBoundaryCurves()), show(sketchedRectangle()));
+  EXPECT_EQ(landing.getOther<Sketch>(landing.getSketchId())->getUserId(), landing.getId());
+  EXPECT_TRUE(stairs->getStairsLandings().contains(landing.getId()));
+}
+
+TEST_F(LandingTest, GivesEachSupportTheHeightOfItsSide) {
+  const std::set<std::string> expected{"(0,0,0)-(4,0,0): 1", "(4,0,0)-(4,2,0): 2", "(0,0,0)-(4,2,0): 3"};
+  const Triangle sides({XYZ(0, 0, 0), {4, 0, 0}, {4, 2, 0}});
+  const std::set<std::string> expectedClockwise{"(0,0,0)-(4,2,0): 1", "(4,0,0)-(4,2,0): 2", "(0,0,0)-(4,0,0): 3"};
+  const Triangle clockwise({XYZ(0, 0, 0), {4, 2, 0}, {4, 0, 0}});
+  edit([&] {
+    const auto create = [&](const Triangle& triangle) {
+      return StairsLanding::createSketchedLandingWithSlopeData(&document, stairs->getId(), triangle.data(), 2);
+    };
+    EXPECT_EQ(heightsOf(*create(sides)), expected);
+    EXPECT_EQ(heightsOf(*create(clockwise)), expectedClockwise);
+  });
+}
+
+TEST_F(LandingTest, FindsTheHeightOfASupportByItsEdge) {
+  StairsLanding* landing = nullptr;
+  edit([&] {
+    const Triangle sides({XYZ(0, 0, 0), {4, 0, 0}, {4, 2, 0}});
+    landing = StairsLanding::createSketchedLandingWithSlopeData(&document, stairs->getId(), sides.data(), 2);
+  });
+  for (int i = 0; i < 3; ++i) {
+    const GCurve& edge = *landing->getSplitBdryCurve()->getCurve(i);
+    int slope = -1;
+    double height = 0;
+    EXPECT_EQ(landing->getSketchedLandingCell()->getLandingPathCrvOverride(int(edge.getId()), &slope, &height), 0);
+    EXPECT_EQ(slope, Slope::Flat);
+    EXPECT_EQ(height, i + 1);
+  }
+  EXPECT_EQ(landing->getSketchedLandingCell()->getLandingPathCrvOverride(12345, nullptr, nullptr),
+            ErrCode::notApplicable);
+
+  int slope = -1;
+  double height = 0;
+  const auto& firstLine = landing->getSketchedLandingCell()->getStringerCurveOverrides()[0];
+  EXPECT_EQ(landing->getStringerCurveOverride(firstLine.m_curveElemId, &slope, &height), ErrCode::ok);
+  EXPECT_EQ(height, firstLine.m_height);
+  EXPECT_EQ(landing->getStringerCurveOverride(landing->getId(), &slope, &height), ErrCode::missing);
+}
+
+TEST_F(LandingTest, IsWalkedFromTheLowerToTheUpperRun) {
+  StairsLanding& landing = sketchedLanding(2);
+  lower = &addRun({0, 1, 0}, {-3, 1, 0});  // its last riser lies at x = -3
+  const CurveLoop boundary = closedPolyline({{-7, -1, 0}, {-3, -1, 0}, {-3, 3, 0}, {-7, 3, 0}});
+  const CurveLoop upwards = polyline({{-3, 1, 0}, {-7, 1, 0}}), downwards = polyline({{-7, 1, 0}, {-3, 1, 0}});
+  edit([&] {
+    StairJoinUtils::makeOneLogicJoin(&landing, StairsComponentLogicJoinEndType::ET_Landing, lower,
+                                     StairsComponentLogicJoinEndType::ET_RunEnd);
+    for (const CurveLoop* path : {&upwards, &downwards}) {
+      landing.setSketchedLandingBoundaryAndPath(&document, &boundary, path);
+      EXPECT_EQ(show(landing.getSketchedLandingCell()->getLandingSkechedPath()), show(upwards));
+    }
+  });
+}
+
+TEST_F(LandingTest, RefusesWhatIsNoLanding) {
+  const CurveLoop good = sketchedRectangle(), open = polyline({{0, 0, 0}, {4, 0, 0}, {4, 2, 0}}),
+                  crossing = closedPolyline({{0, 0, 0}, {4, 2, 0}, {4, 0, 0}, {0, 2, 0}});
+  const std::size_t numElements = document.elements().size();
+  const auto messageOf = [&](ElementId stairsId, const CurveLoop& loop, double elevation) -> std::string {
+    try {
+      StairsLanding::createSketchedLanding(&document, stairsId, &loop, elevation);
+    } catch (const ApplicationException& caught) {
+      return caught.what();
+    }
+    return "created";
+  };
+  edit([&] {
+    EXPECT_EQ(messageOf(ElementId(1), good, 2), "The stairsId is not a valid stairs element.");
+    EXPECT_EQ(messageOf(stairs->getId(), open, 2), "The curveLoop is not closed.");
+    EXPECT_EQ(messageOf(stairs->getId(), crossing, 2), "The curveLoop is not closed.");
+    EXPECT_EQ(messageOf(stairs->getId(), good, 0.2),
+              "The baseElevation is less than half of the riser height of the stairs.");
+    EXPECT_THROW(StairsLanding::createSketchedLandingWithSlopeData(&document, stairs->getId(), {}, 2),
+                 ArgumentException);
+  });
+  EXPECT_EQ(document.elements().size(), numElements);
+}
+
+TEST_F(LandingTest, TakesAnotherShape) {
+  StairsLanding& landing = sketchedLanding(2);
+  const CurveLoop triangle = closedPolyline({{0, 0, 0}, {6, 0, 0}, {6, 6, 0}}), path = polyline({{0, 0, 0}, {6, 3, 0}});
+  edit([&] { landing.setSketchedLandingBoundaryAndPath(&document, &triangle, &path); });
+  EXPECT_EQ(show(landing.getBoundaryCurves()), show(triangle));
+  EXPECT_EQ(show(landing.getSketchedLandingCell()->getLandingSkechedPath()), show(path));
+  edit([&] { landing.setSketchedLandingBoundaryAndPath(&document, &triangle, nullptr); });
+  EXPECT_FALSE(landing.getSketchedLandingCell()->hasSketchedLandingPath());
+
+  StairsLanding& automatic = straightLanding();
+  EXPECT_THROW(automatic.setSketchedLandingBoundaryAndPath(&document, &triangle, &path), InvalidOperationException);
+}
+
+TEST_F(LandingTest, KeepsItsPathWhileItJoinsTwoRuns) {
+  StairsLanding& landing = sketchedLanding(2);
+  Transaction transaction(&document, "try");
+  const auto hasPath = [&](int numJoins) {
+    landing.getLogicJoinInfoFW() = {};
+    for (int i = 0; i < numJoins; ++i)
+      landing.getLogicJoinInfoFW().appendOneJoin({landing.getId(), StairsComponentLogicJoinEndType::ET_Landing,
+                                                  ElementId(1000 + i), StairsComponentLogicJoinEndType::ET_RunEnd});
+    landing.getSketchedLandingCellForWrite()->getLandingPathFW() = owned(polyline({{0, 0, 0}, {1, 0, 0}}));
+    landing.createOrUpdatePathForSkechedLanding();
+    return landing.getLandingPath() != nullptr;
+  };
+  EXPECT_TRUE(hasPath(2));
+  EXPECT_FALSE(hasPath(1));
+  transaction.rollBack();
+}
+
+TEST_F(LandingTest, NeedsTwoRunsThatMeet) {
+  StairsRun &first = addRun({0, 0, 0}, {7, 0, 0}), &high = addRun({10, 0, 4.5}, {13, 0, 4.5});
+  const auto can = [&](ElementId a, ElementId b) { return StairsLanding::canCreateAutomaticLanding(&document, a, b); };
+  EXPECT_FALSE(can(first.getId(), first.getId()));
+  EXPECT_FALSE(can(first.getId(), invalidElementId));
+  EXPECT_FALSE(can(first.getId(), high.getId())) << "their ends lie at different heights";
+  edit([&] {
+    EXPECT_THROW(StairsLanding::createAutomaticLanding(&document, first.getId(), high.getId()),
+                 InvalidOperationException);
+  });
+  EXPECT_TRUE(stairs->getStairsLandings().empty());
+}
+}  // namespace

@@ -1,0 +1,394 @@
+#include "Lumora/GRep.h"
+#include "Orbisk/Geometry.h"
+#include "Tarvek/ParameterValue.h"
+#include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/DeletionArgs.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "Velkin/DBView.h"
+#include "curves/StairsGapTagHelper.h"
+#include "frame/AscendraFailures.h"
+#include "stairs/component/AscendraBasicWarning.h"
+#include "stairs/component/ComponentAtoms.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/landing/DrivingRuns.h"
+#include "stairs/landing/LandingFixture.h"
+#include "stairs/landing/StairsAutomaticLandingCell.h"
+#include "stairs/landing/StairsLandingRegenSteps.h"
+#include "stairs/landing/StairsLandingType.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+
+namespace {
+constexpr ElementId elevationParameter(-1151501), thicknessParameter(-1151507);
+
+TEST_F(LandingTest, LiesBetweenTheRunsThatItJoins) {
+  const StairsLanding& landing = straightLanding();
+  EXPECT_EQ(landing.getBaseElevation(), 4);
+  EXPECT_TRUE(landing.getIsAutomatic());
+  ASSERT_EQ(landing.getLogicJoinInfo().getNumOfJoins(), 2);
+  EXPECT_EQ(landing.getLogicJoinInfo().getAllJoins()[0].getPeerElementId(), lower->getId());
+  EXPECT_TRUE(landing.isGeomJoinCompatibleWithLogicJoin());
+  EXPECT_EQ(landing.getNumOfBndryCurves(), 4);
+
+  Owner<CurveLoop> left, right;
+  landing.getAdjacentBoundaryCurves(lower->getId(), left, right);
+  EXPECT_EQ(show(left), "(10,1.5,0)-(7,1.5,0)");
+  EXPECT_EQ(show(right), "(7,-1.5,0)-(10,-1.5,0)");
+  EXPECT_EQ(show(landing.getRiserCurves(lower->getId())), "(7,1.5,0)-(7,-1.5,0)");
+  EXPECT_EQ(show(landing.getRiserCurves(upper->getId())), "(10,-1.5,0)-(10,1.5,0)");
+  EXPECT_EQ(show(landing.getStairsPath()), "(7,0,0)-(10,0,0)");
+}
+
+TEST_F(LandingTest, KnowsWhichRunMeetsWhichEdge) {
+  const StairsLanding& landing = straightLanding();
+  crs::Set<int> tags;
+  ASSERT_EQ(landing.getRiserCrvTagsJoinedToRun(upper->getId(), tags), ErrCode::ok);
+  ASSERT_EQ(tags.count(), 1);
+  bool atRunStart = false;
+  EXPECT_EQ(landing.getConnectedRun(tags[0], &atRunStart), upper->getId());
+  EXPECT_TRUE(atRunStart);
+  const int before = landing.getConnectedCurveTag(tags[0], 0), after = landing.getConnectedCurveTag(tags[0], 1);
+  EXPECT_EQ(landing.getSideIdxFromBdryCrvTag(before), 1);
+  EXPECT_EQ(landing.getSideIdxFromBdryCrvTag(after), 0);
+  EXPECT_FALSE(landing.getConnectedRun(after).isValid());
+  EXPECT_EQ(landing.getConnectedBdryCurveTag(upper->getId(), true), after);
+}
+
+TEST_F(LandingTest, ARiserMayCrossTheStartOfTheBoundary) {
+  StairsLanding& landing = straightLanding();
+  edit([&] { landing.getLandingRisersMapFW() = {{lower->getId(), {3, 0}}}; });
+  crs::Set<int> tags;
+  EXPECT_EQ(landing.getRiserCrvTagsJoinedToRun(lower->getId(), tags), ErrCode::ok);
+  EXPECT_EQ(tags.count(), 2);
+  EXPECT_EQ(landing.getRiserCrvTagsJoinedToRun(upper->getId(), tags), ErrCode::ok);
+  EXPECT_EQ(tags.count(), 0) << "a run without a riser on the boundary";
+  EXPECT_EQ(landing.getBoundaryCurvesExceptRisers()->numCurves(), 2);
+}
+
+TEST_F(LandingTest, HasNoFootprintBeforeItHasABoundary) {
+  StairsLanding& landing = straightLanding();
+  edit([&] { landing.getBoundaryCurvesRefFW() = nullptr; });
+  EXPECT_FALSE(landing.getFootprintBoundary());
+  edit([&] { landing.getBoundaryCurvesRefFW() = owned(closedPolyline({{0, 0, 4}, {4, 0, 4}, {4, 2, 4}})); });
+  EXPECT_EQ(show(landing.getFootprintBoundary()), "(0,0,0)-(4,0,0)-(4,2,0)-(0,0,0)");
+}
+
+// -- Elevation
+
+TEST_F(LandingTest, LiesOnARiserLineOfItsStairs) {
+  StairsLanding& landing = sketchedLanding(2);
+  const struct {
+    double wanted, got;
+    int index;
+    bool warns;
+  } cases[] = {{1.24, 1, 2, false}, {1.25, 1.5, 3, false}, {-0.1, 0, 0, false}, {-1, 0, 0, true}, {3, 3, 6, false}};
+  for (const auto& [wanted, got, index, warns] : cases) {
+    edit([&] {
+      takeWarnings();
+      landing.setBaseElevation_(wanted);
+      EXPECT_EQ(!takeWarnings().empty(), warns) << wanted;
+    });
+    EXPECT_DOUBLE_EQ(landing.getBaseElevation(), got);
+    EXPECT_EQ(landing.getBaseRiserIndex(), index);
+  }
+}
+
+TEST(LandingRisers, AreCountedToTheNearest) {
+  const struct {
+    double height, riserHeight;
+    int count;
+  } cases[] = {{1.5, 1, 2}, {-1.5, 1, -2}, {1.49, 1, 1}, {3, 0, 0}, {0, 0, 0}, {3, 1e-9, 0}};
+  for (const auto& [height, riserHeight, count] : cases)
+    EXPECT_EQ(StairsLanding::roundRiserNumber(height, riserHeight), count) << height << " / " << riserHeight;
+}
+
+TEST_F(LandingTest, RefusesElevationsBelowTheFirstRiser) {
+  StairsLanding& landing = sketchedLanding(2);
+  Owner<FailureMessage> failure;
+  EXPECT_FALSE(landing.isValidParameterValue(elevationParameter, DoubleParameterValue(0.2), &failure));
+  ASSERT_TRUE(failure);
+  EXPECT_EQ(failure->getFailingElements(), ElementIdSet{landing.getId()});
+  EXPECT_TRUE(landing.isValidParameterValue(elevationParameter, DoubleParameterValue(0.25)));
+  EXPECT_FALSE(landing.isParameterModifiable(thicknessParameter));
+  EXPECT_DOUBLE_EQ(landing.getParameterValue(thicknessParameter)->asDouble(), landing.getThickness());
+  edit([&] {
+    EXPECT_THROW(landing.setRelativeBaseElevation(0.2), ArgumentOutOfRangeException);
+    landing.setParameterValue(elevationParameter, DoubleParameterValue(2.6));
+  });
+  EXPECT_DOUBLE_EQ(landing.getParameterValue(elevationParameter)->asDouble(), 2.5);
+}
+
+TEST_F(LandingTest, FollowsTheRiserLinesOfTheStairs) {
+  const StairsLanding& landing = sketchedLanding(2);
+  edit([&] { stairs->setDesiredNumberOfRisers(25); });
+  EXPECT_EQ(landing.getBaseRiserIndex(), 4);
+  EXPECT_DOUBLE_EQ(landing.getBaseElevation(), 4 * stairs->getActualRiserHeight());
+}
+
+TEST_F(LandingTest, MovesByRisersWithTheRunBelow) {
+  const StairsLanding& landing = sketchedLanding(2);
+  edit([&] { createAdjustLandingElevationByBeginEndWithRiser(landing.getId(), -1)->execute(&document, nullptr); });
+  EXPECT_DOUBLE_EQ(landing.getBaseElevation(), 1.5);
+}
+
+// -- Moves
+
+TEST_F(LandingTest, MovesUpwardsByWholeRisers) {
+  StairsLanding& landing = sketchedLanding(2);
+  const struct { double risers, moved; } cases[] = {{1.4, 1}, {0.5, 1}, {-0.5, 0}, {-1, -1}};
+  for (const auto& [risers, moved] : cases) {
+    const double before = landing.getBaseElevation();
+    edit([&] {
+      Trf trf;
+      trf.setToTranslation({1, 0, risers * 0.5});
+      EXPECT_EQ(landing.transform_(&trf, {}, nullptr), ErrCode::ok);
+    });
+    EXPECT_DOUBLE_EQ(landing.getBaseElevation() - before, moved * 0.5) << risers;
+  }
+  EXPECT_EQ(show(landing.getBoundaryCurves()), "(4,0,0)-(8,0,0)-(8,2,0)-(4,2,0)-(4,0,0)");
+}
+
+TEST_F(LandingTest, LiesOnTheBottomOfAStairsWithoutRisers) {
+  StairsLanding& landing = sketchedLanding(2);
+  Transaction transaction(&document, "try");
+  stairs->setActualRiserHeight(0);
+  Trf trf;
+  trf.setToTranslation({0, 0, 0.7});
+  EXPECT_EQ(landing.transform_(&trf, {}, nullptr), ErrCode::ok);
+  EXPECT_EQ(landing.getBaseElevation(), 0);
+  EXPECT_EQ(landing.getBaseRiserIndex(), 0);
+  EXPECT_FALSE(StairsLanding::isValidBaseElevation(&document, stairs->getId(), 2));
+  transaction.rollBack();
+}
+
+TEST_F(LandingTest, ChangesItsSidesWhenItIsMirroredOrFlipped) {
+  StairsLanding& landing = straightLanding();
+  const auto offsets = [&] {
+    const StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCell();
+    return std::pair(cell.getLeftOffsets(), cell.getRightOffsets());
+  };
+  Transaction transaction(&document, "try");
+  landing.getAutomaticLandingCellForWrite()->getLeftOffsetsFW() = {1, 2, 3};
+  landing.getAutomaticLandingCellForWrite()->getRightOffsetsFW() = {4, 5};
+  landing.flip();
+  EXPECT_EQ(offsets(), std::pair(Arr<double>{5, 4}, Arr<double>{3, 2, 1}));
+  EXPECT_EQ(landing.getLogicJoinInfo().getAllJoins()[0].getPeerJoinEndType(),
+            StairsComponentLogicJoinEndType::ET_RunStart);
+  Trf mirror;
+  mirror.setToMirror({}, {0, 1, 0});
+  EXPECT_EQ(landing.transform_(&mirror, {}, nullptr), ErrCode::ok);
+  EXPECT_EQ(offsets(), std::pair(Arr<double>{3, 2, 1}, Arr<double>{5, 4}));
+  EXPECT_TRUE(landing.getIsMirrored());
+  transaction.rollBack();
+}
+
+// -- Layout
+
+TEST_F(LandingTest, ItsTreadReachesPastOrStopsBeforeTheRisers) {
+  const StairsLanding& landing = straightLanding();
+  LocalGeomGenerator generator;
+  const StairsGapTagHelper gapTags(generator);
+  const struct {
+    double atLower, atUpper;
+    const char* outline;
+  } cases[] = {
+      {0, 0, "(7,1.5,0)-(7,-1.5,0)-(10,-1.5,0)-(10,1.5,0)-(7,1.5,0)"},
+      {0.1, -0.2, "(6.9,1.5,0)-(6.9,-1.5,0)-(9.8,-1.5,0)-(9.8,1.5,0)-(6.9,1.5,0)"},
+      {0, 0.2, "(7,1.5,0)-(7,-1.5,0)-(10,-1.5,0)-(10.2,-1.5,0)-(10.2,1.5,0)-(10,1.5,0)-(7,1.5,0)"},
+      // At least as long as the shortest curve, but a rounding error counts as nothing.
+      {0.001, 5e-10, "(6.9974,1.5,0)-(6.9974,-1.5,0)-(10,-1.5,0)-(10,1.5,0)-(6.9974,1.5,0)"},
+  };
+  for (const auto& [atLower, atUpper, outline] : cases)
+    EXPECT_EQ(
+        show(StairsLanding::makeTreadLoopWithOffset(&document, landing.getId(), &generator, 25,
+                                                    {{lower->getId(), atLower}, {upper->getId(), atUpper}}, &gapTags)),
+        outline);
+}
+
+TEST_F(LandingTest, FollowsItsRuns) {
+  const StairsLanding& landing = straightLanding();
+  edit([&] { lower->setActualRunWidth(4); });
+  EXPECT_EQ(show(landing.getRiserCurves(lower->getId())), "(7,2,0)-(7,-2,0)");
+}
+
+TEST_F(LandingTest, GoesAroundBetweenRunsSideBySide) {
+  const StairsLanding& landing = uShapedLanding();
+  ASSERT_TRUE(landing.isUShape());
+  const StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCell();
+  ASSERT_TRUE(cell.getUShapeInnerMiddleLine() && cell.getUShapeOuterMiddleLine());
+  EXPECT_EQ(cell.getUShapeInnerMiddleLine()->getEnd(0).x, 7);
+  EXPECT_EQ(cell.getUShapeOuterMiddleLine()->getEnd(0).x, 10);
+  Owner<GLine> inner, outer;
+  ASSERT_TRUE(cell.getUShapeMiddleLineCorresponingBoundaryCurves(inner, outer));
+  EXPECT_EQ(inner->getEnd(0).x, 7);
+  EXPECT_EQ(outer->getEnd(0).x, 10);
+
+  XYZ position, direction;
+  ASSERT_EQ(cell.computePrevNextDragCtrlPosAndDir(true, &position, &direction), ErrCode::ok);
+  EXPECT_EQ(show(position) + show(direction), "(7,0,4)(-1,0,0)");
+  ASSERT_EQ(cell.computePrevNextDragCtrlPosAndDir(false, &position, &direction), ErrCode::ok);
+  EXPECT_EQ(show(position) + show(direction), "(7,4,4)(-1,0,0)");
+}
+
+TEST_F(LandingTest, KnowsWhatIsDraggedWhere) {
+  const StairsLanding& landing = uShapedLanding();
+  const StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCell();
+  const auto runAt = [&](const GLine* line) {
+    ElementId run;
+    StairsRunAndLandingUtils::getConnectedRun(&landing, int(line->getId()), &run, nullptr, nullptr);
+    return run;
+  };
+  EXPECT_EQ(runAt(cell.getPrevDragHandleLine()), lower->getId());
+  EXPECT_EQ(runAt(cell.getNextDragHandleLine()), upper->getId());
+  EXPECT_EQ(runAt(cell.getUShapeInnerMiddleDragLine()), invalidElementId);
+  EXPECT_TRUE(cell.isInnerMiddleDragLine(int(cell.getUShapeInnerMiddleDragLine()->getId())));
+  EXPECT_FALSE(cell.isOuterMiddleDragLine(int(cell.getUShapeInnerMiddleDragLine()->getId())));
+
+  std::multiset<std::string> faces;
+  for (const auto& face : landing.getSideFaceArr())
+    faces.insert(show(face->evaluateAtCenterOfEnvelope()->point) +
+                 (cell.isMiddleFaceRef(face->getTag()) ? " moves with its line" : ""));
+  EXPECT_EQ(faces, (std::multiset<std::string>{"(7,2,3.5) moves with its line", "(10,2,3.5) moves with its line",
+                                               "(8.5,-1.5,3.5)", "(8.5,5.5,3.5)"}));
+}
+
+TEST_F(LandingTest, WarnsWhenItIsNotAsDeepAsItsRunsAreWide) {
+  StairsLanding& landing = uShapedLanding();
+  const auto hasWarning = [&] {
+    const ADocWarnings* warnings = ADocWarnings::get(&document);
+    return warnings && warnings->getKept().contains(
+                           AscendraBasicWarning(landing.getId(), AscendraBasicWarning::LandingDepthIsLessThanRunWidth));
+  };
+  const auto setDepth = [&](double depth) {
+    edit([&] {
+      StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCellForWrite();
+      cell.acquireUShapeInnerMiddleDragLine(new GLine({7, 0, 0}, {7, 1, 0}));
+      cell.acquireUShapeOuterMiddleDragLine(new GLine({7 + depth, 0, 0}, {7 + depth, 1, 0}));
+      StairsLanding::checkUShapeLandingDepth(&landing);
+    });
+  };
+  EXPECT_FALSE(hasWarning());
+  setDepth(2.9);
+  EXPECT_TRUE(hasWarning());
+  setDepth(3);
+  EXPECT_FALSE(hasWarning());
+}
+
+TEST_F(LandingTest, TakesItsRunsAlong) {
+  StairsLanding& landing = straightLanding();
+  edit([&] { landing.setRelativeBaseElevation(4.5); });
+  EXPECT_EQ(lower->getTopElevation(), 4.5);
+  EXPECT_EQ(upper->getBottomElevation(), 4.5);
+  EXPECT_EQ(upper->getTopElevation(), 7);
+}
+
+TEST_F(LandingTest, MovesWithTheRunBelowWhenTreadsBecomeDeeper) {
+  const StairsLanding& landing = uShapedLanding();
+  edit([&] { stairs->setActualTreadDepth(1.2); });
+  const double end = lower->getStairsPath()->last()->getEnd(1).x;
+  EXPECT_NEAR(end, 8.4, 1e-9);
+  EXPECT_NEAR(landing.getAutomaticLandingCell()->getUShapeInnerMiddleLine()->getEnd(0).x, end, 1e-9);
+  EXPECT_NEAR(landing.getAutomaticLandingCell()->getUShapeOuterMiddleLine()->getEnd(0).x, end + 3, 1e-9);
+  EXPECT_NEAR(landing.getRiserCurves(lower->getId())->first()->getEnd(0).x, end, 1e-9);
+}
+
+// A landing between two stairs, as on the levels of a multistory stairs.
+class LevelLandingTest : public LandingTest {
+ protected:
+  void makeLevelLanding(StairsLanding& landing) {
+    const ElementId other = StairsElement::create(&document, stairs->getTypeId())->getId();
+    upper->setStairsId(other);
+    landing.addCell(makeOwner<MultistoryStairsMembership>(stairs->getId()));
+  }
+};
+
+TEST_F(LevelLandingTest, JoinsARunOfAnotherStairs) {
+  StairsLanding& landing = straightLanding();
+  Transaction transaction(&document, "try");
+  ElementId run;
+  int numOwnRuns = -1;
+  EXPECT_FALSE(landing.isLevelLanding(&run, &numOwnRuns));
+  EXPECT_EQ(numOwnRuns, 0);
+  makeLevelLanding(landing);
+  EXPECT_TRUE(landing.isLevelLanding(&run, &numOwnRuns));
+  EXPECT_EQ(run, upper->getId());
+  EXPECT_EQ(numOwnRuns, 1);
+  transaction.rollBack();
+}
+
+TEST_F(LevelLandingTest, LosesItsOwnShapeWhenItIsTooShallowForItsRuns) {
+  StairsLanding& landing = uShapedLanding();
+  Transaction transaction(&document, "try");
+  StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCellForWrite();
+  const auto layOut = [&] {
+    const GLine outer({9, 5.5, 0}, {9, -1.5, 0});
+    cell.acquireUShapeOuterMiddleLineViaCopy(&outer);
+    AutomaticLandingLayoutStep(landing.getId()).execute(&document, nullptr);
+    return cell.getUShapeOuterMiddleLine()->getEnd(0).x;
+  };
+  EXPECT_EQ(layOut(), 9);
+  makeLevelLanding(landing);
+  EXPECT_EQ(layOut(), 10);
+  transaction.rollBack();
+}
+
+TEST_F(LandingTest, OffersToDieWhenItCannotBeLaidOut) {
+  StairsLanding& landing = straightLanding();
+  Transaction transaction(&document, "try");
+  const StairsLogicJoin join = landing.getLogicJoinInfo().getAllJoins()[1];
+  landing.getLogicJoinInfoFW().removeOneJoin(join);
+  landing.markAtomTouched(StairsComponentAtom::landingShape);
+  document.regenerate();
+  const FailureMessage* found = nullptr;
+  for (const FailureMessage* failure : FailuresAccessor(document).getFailureMessages())
+    if (failure->getFailureDefinitionId() == AscendraFailures::StairsAutomaticLandingLayoutFailure) found = failure;
+  ASSERT_TRUE(found);
+  EXPECT_EQ(found->getFailingElements(), ElementIdSet{landing.getId()});
+  EXPECT_EQ(found->getResolutions().count(), 1);
+  transaction.rollBack();
+}
+
+// -- Deletion
+
+TEST_F(LandingTest, ForgetsTheRisersOfARunThatIsDeleted) {
+  const StairsLanding& landing = straightLanding();
+  const ElementId gone = lower->getId(), landingId = landing.getId();
+  edit([&] { document.deleteElementAndChildren(gone); });
+  ASSERT_TRUE(document.get<StairsLanding>(landingId));
+  EXPECT_FALSE(landing.getLandingRisersMap().contains(gone));
+  EXPECT_EQ(landing.getLogicJoinInfo().getNumOfJoins(), 1);
+}
+
+TEST_F(LandingTest, DiesWithItsStairsAlsoWithoutAType) {
+  const StairsLanding& landing = sketchedLanding(2);
+  edit([&] { document.get<StairsType>(stairs->getTypeId())->setLandingTypeIdAllowNone_(invalidElementId); });
+  ElementIdSet strong, weak;
+  DependencySets sets;
+  landing.addDeletionParents(DeletionParentsArgs(), &strong, &sets, &weak);
+  EXPECT_TRUE(strong.contains(stairs->getId()));
+}
+
+TEST_F(LandingTest, ShowsItsOutlineAndPathWhileTheStairsIsEdited) {
+  StairsLanding& landing = straightLanding();
+  edit([&] { landing.getBoundaryCurvesRefFW() = landing.getBoundaryCurves(); });
+  const DBView plan(&document, DBViewKind::FloorPlan), section(&document, DBViewKind::Section);
+  bool isShown = true;
+  const Owner<GRep> graphics = landing.generateGRep(plan, &isShown);
+  ASSERT_TRUE(graphics);
+  ASSERT_EQ(graphics->numSubNodes(), 8) << "four edges, two support paths, the surface and the walking path";
+  EXPECT_EQ(graphics->getSubNode(7)->numSubNodes(), 1) << "no arrow, as a run follows";
+  EXPECT_FALSE(landing.generateGRep(section, &isShown));
+  EXPECT_TRUE(isShown);
+}
+
+TEST_F(LandingTest, IsStoredWithItsShape) {
+  const StairsLanding& landing = uShapedLanding();
+  const auto loaded = ADocument::fromBytes(document.toBytes());
+  const auto* same = loaded->get<StairsLanding>(landing.getId());
+  ASSERT_TRUE(same);
+  EXPECT_EQ(show(same->getBoundaryCurves()), show(landing.getBoundaryCurves()));
+  EXPECT_EQ(same->getLandingRisersMap(), landing.getLandingRisersMap());
+  EXPECT_TRUE(same->isUShape());
+  EXPECT_EQ(same->getOriginCurveIdxInLoop(same->getConnectedBdryCurveTag(lower->getId(), true)),
+            landing.getOriginCurveIdxInLoop(landing.getConnectedBdryCurveTag(lower->getId(), true)));
+}
+}  // namespace
