@@ -4,7 +4,7 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/FailureDefinition.h"
 #include "frame/AscendraFailures.h"
-#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 
@@ -72,8 +72,8 @@ bool isCastInPlaceOnFloor(const ControlledConstDocAccess& access, const ElementI
 }
 
 bool isUShapedLanding(const ControlledConstDocAccess& access, const ElementIdSet& ids) {
-  const auto* landing = ids.count() == 1 ? as<StairsRunAndLanding>(access.getElement(ids[0])) : nullptr;
-  return landing && landing->getIsAutomatic() && landing->isUShape();
+  const auto* landing = ids.count() == 1 ? as<StairsLanding>(access.getElement(ids[0])) : nullptr;
+  return landing && landing->isUShape();
 }
 }  // namespace
 

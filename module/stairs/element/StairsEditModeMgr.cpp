@@ -12,7 +12,6 @@
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/RailingUtils.h"
 #include "stairs/element/RiserCount.h"
-#include "stairs/element/StairsAtoms.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementMembership.h"
 #include "stairs/element/StairsRailings.h"
@@ -20,6 +19,7 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "frame/AtomKinds.h"
 
 RUNTIME_CLASS_IMPL(StairsEditModeMgr, 4, makeADDEntry("m_transactionGroupName", &Self::m_transactionGroupName),
                    makeADDEntry("m_isCreatingStairs", &Self::m_isCreatingStairs),

@@ -11,7 +11,6 @@
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/TypeKind.h"
 #include "stairs/element/RiserCount.h"
-#include "stairs/element/StairsAtoms.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElementGroupHelper.h"
 #include "stairs/element/StairsElementPatternHelper.h"
@@ -19,6 +18,7 @@
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsElementRefGStep.h"
+#include "frame/BuiltInParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self::m_registeredRailings),
                    makeADDEntry("m_runsAndLandings", &Self::m_runsAndLandings),

@@ -4,10 +4,11 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "stairs/component/StairsRunAndLanding.h"
-#include "stairs/element/StairsAtoms.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementRegenSteps.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 
 // -- Atoms
 

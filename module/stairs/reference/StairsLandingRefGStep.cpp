@@ -4,9 +4,6 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
-#include "frame/TypeParameters.h"
-#include "stairs/component/ComponentAtoms.h"
-#include "stairs/landing/LandingAtoms.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingGeomSteps.h"
@@ -15,6 +12,8 @@
 #include "stairs/reference/ReferenceGeometry.h"
 #include "stairs/reference/StairsRunLayoutGStep.h"
 #include "stairs/run/StairsRun.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsLandingRefGStep, 0)
 

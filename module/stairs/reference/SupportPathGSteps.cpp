@@ -5,8 +5,6 @@
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
-#include "frame/TypeParameters.h"
-#include "stairs/component/ComponentAtoms.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLanding.h"
@@ -15,6 +13,8 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunType.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsRunSupportPathGStep, 0)
 RUNTIME_CLASS_IMPL(StairsRunIntermediateSupportPathGStep, 0)

@@ -10,7 +10,7 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/element/StairsValidation.h"
-#include "stairs/run/RunGeometry.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/run/StairsStraightRunCell.h"

@@ -6,7 +6,7 @@
 #include "Tarvek/Vectors.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsUtils.h"
-#include "stairs/run/RunGeometry.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsStraightRunCell.h"
 

@@ -8,7 +8,6 @@
 #include "curves/StairsGapTagHelper.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/component/AscendraBasicWarning.h"
-#include "stairs/component/ComponentAtoms.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/DrivingRuns.h"
 #include "stairs/landing/LandingFixture.h"
@@ -16,6 +15,8 @@
 #include "stairs/landing/StairsLandingRegenSteps.h"
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "frame/AtomKinds.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 
 namespace {
 constexpr ElementId elevationParameter(-1151501), thicknessParameter(-1151507);

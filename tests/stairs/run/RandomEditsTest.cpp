@@ -2,7 +2,7 @@
 #include <random>
 
 #include "stairs/run/RunFixture.h"
-#include "stairs/run/RunGeometry.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 
 // Whatever the user does in whatever order: an edit fails as a whole, or leaves runs and landing fitting together.
 TEST_F(JoinedRunsTest, StillFitAfterRandomEdits) {

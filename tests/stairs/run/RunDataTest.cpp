@@ -7,9 +7,8 @@
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/BoundaryRisers.h"
 #include "stairs/run/RunFixture.h"
-#include "stairs/run/RunGeometry.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/run/StairsRunCellBase.h"
-#include "stairs/run/TreadOffsets.h"
 
 using Justifications = StairsRunLocationPathJustification;
 namespace Utils = StairsRunAndLandingUtils;

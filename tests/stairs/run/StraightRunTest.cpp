@@ -1,7 +1,7 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "fixtures/Loops.h"
-#include "stairs/component/StairsCommonRunCell.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/RunFixture.h"
 
