@@ -78,7 +78,8 @@ class DataAccessTokenHelper {
 
 template <class... Data>
 void handOutDataAccessTokens(Element& owner) {
-  (DataAccessTokenHelper(Data::s_GetARunTimeClass(), [](void* object) -> DataObject* {
-     return static_cast<Data*>(object);
-   }).handOutTokens(owner), ...);
+  (DataAccessTokenHelper(Data::s_GetARunTimeClass(),
+                         [](void* object) -> DataObject* { return static_cast<Data*>(object); })
+       .handOutTokens(owner),
+   ...);
 }

@@ -18,7 +18,9 @@ Err editParameter(Element& element, ElementId id, const ParameterValue& value, O
   const ParamDef* definition = ParamTable::get().find(id);
   if (!definition) return ErrCode::missing;
   if (definition->isReadOnly() || !element.isParameterModifiable(id)) return ErrCode::notApplicable;
-  if (!definition->allows(value) || !isOfferedFor(element, *definition, value) || !element.isValidParameterValue(id, value, failure)) return ErrCode::badArgument;
+  if (!definition->allows(value) || !isOfferedFor(element, *definition, value) ||
+      !element.isValidParameterValue(id, value, failure))
+    return ErrCode::badArgument;
   const Err err = element.setParameterValue(id, value);
   if (err == ErrCode::ok) element.markAtomTouched(AtomKind::editedByUser);
   return err;

@@ -58,7 +58,8 @@ Owner<ParameterValue> TypeWithProperties::getParameterValueImpl(ElementId id) co
 
 Err TypeWithProperties::setParameterValueImpl(ElementId id, const ParameterValue& value) {
   const TypeProperty* property = getProperties().find(id);
-  if (!property || !property->isAnswered || !property->isRightKind) return ElementType::setParameterValueImpl(id, value);
+  if (!property || !property->isAnswered || !property->isRightKind)
+    return ElementType::setParameterValueImpl(id, value);
   if (!(value.*property->isRightKind)())
     return property->initial ? ErrCode::badArgument : ElementType::setParameterValueImpl(id, value);
   return property->store ? setChecked(FUNCTION_ID, *property, value) : ElementType::setParameterValueImpl(id, value);
@@ -145,7 +146,8 @@ const TypeProperty* TypeProperties::find(ElementId parameter) const {
 }
 
 const TypeProperty& TypeProperties::ofField(std::ptrdiff_t offset) const {
-  const auto at = std::find_if(m_rows.begin(), m_rows.end(), [=](const auto& row) { return row.field && row.field->offset == offset; });
+  const auto at = std::find_if(m_rows.begin(), m_rows.end(),
+                               [=](const auto& row) { return row.field && row.field->offset == offset; });
   if (at == m_rows.end()) fatalAssert(__LINE__, "TypeProperties");
   return *at;
 }

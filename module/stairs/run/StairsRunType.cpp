@@ -26,8 +26,12 @@ const TypeProperties& StairsRunType::propertyTable() {
       Row(-1151402, TYPE_FIELD(m_undersideSurfaceType))
           .oneOf<StairsUndersideSurfaceType>("undersideSurfaceType")
           .listedIf(&Self::m_hasMonolithicSupport),
-      Row(-1151404, TYPE_FIELD(m_structuralDepth)).listedIf(&Self::m_hasMonolithicSupport).length(AllowedValues::NotNegative),
-      Row(-1151406, TYPE_FIELD(m_runMaterialId)).listedIf(&Self::m_hasMonolithicSupport).definedAs<ParamDefMaterialBrowse>(),
+      Row(-1151404, TYPE_FIELD(m_structuralDepth))
+          .listedIf(&Self::m_hasMonolithicSupport)
+          .length(AllowedValues::NotNegative),
+      Row(-1151406, TYPE_FIELD(m_runMaterialId))
+          .listedIf(&Self::m_hasMonolithicSupport)
+          .definedAs<ParamDefMaterialBrowse>(),
       Row(-1152151, TYPE_FIELD(m_hasTread)).yesNo(),
       Row(-1152152, TYPE_FIELD(m_treadThickness))
           .shownAs(&Self::getTreadThickness)

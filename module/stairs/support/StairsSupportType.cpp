@@ -29,7 +29,10 @@ const TypeProperties& StairsSupportType::propertyTable() {
           .shownAs(&Self::getTotalDepth)
           .modifiableIf(isRectangle)
           .length(AllowedValues::Positive),
-      Row(-1151807, TYPE_FIELD(m_width)).shownAs(&Self::getWidth).modifiableIf(isRectangle).length(AllowedValues::Positive),
+      Row(-1151807, TYPE_FIELD(m_width))
+          .shownAs(&Self::getWidth)
+          .modifiableIf(isRectangle)
+          .length(AllowedValues::Positive),
       Row(-1151808, TYPE_FIELD(m_materialId)).refersTo(Reference::Cleared).definedAs<ParamDefMaterialBrowse>(),
       Row(-1151803, TYPE_FIELD(m_topsideSurfaceType))
           .oneOf<StairsSupportTopsideSurfaceType>("topsideSurfaceType")
