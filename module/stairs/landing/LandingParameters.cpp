@@ -25,7 +25,7 @@ namespace {
 constexpr ElementId baseElevation(LandingParameter::baseElevation), thickness(LandingParameter::thickness);
 
 const ParamTableInit parameters([](ParamTable& table) {
-  table.add<ParamDefValue>(LandingParameter::baseElevation, SpecTypeId::Length, AllowedValues::NotNegative);
+  table.add<ParamDefValue>(LandingParameter::baseElevation, SpecTypeId::Length, AllowedValues::Any);
   table.add<ParamDefYesNo>(-1151502);
   table.addReadOnly<ParamDefValue>(LandingParameter::thickness, SpecTypeId::Length, AllowedValues::Positive);
   table.add<ParamDefYesNo>(-1151508);
