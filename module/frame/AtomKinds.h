@@ -12,20 +12,20 @@ inline constexpr int fittedToTreadDepth = 1049;  // all components
 inline constexpr int elevationSpan = 1115;       // levels and offsets
 inline constexpr int memberElevations = 1289;    // a member of a multistory stairs follows its levels
 inline constexpr int pinned = 1329;              // a member follows the standard stairs
-inline constexpr int multistoryData = 1357;  // its cell for the multistory stairs
+inline constexpr int multistoryData = 1357;      // its cell for the multistory stairs
 }  // namespace StairsAtom
 
 // Of runs, landings and supports.
 namespace StairsComponentAtom {
 inline constexpr int sketch = 23;
-inline constexpr int phases = 83;         // follow those of the stairs
+inline constexpr int phases = 83;     // follow those of the stairs
 inline constexpr int lostPeer = 577;  // a join went with its other component
 inline constexpr int layoutInfo = 970;
 inline constexpr int treadRunInfo = 971;
 inline constexpr int runLayout = 976;
 inline constexpr int runCell = 982;
 inline constexpr int locationPathEnd = 983;  // third = 0 or 1
-inline constexpr int runPath = 984;       // fitted to the tread depth
+inline constexpr int runPath = 984;          // fitted to the tread depth
 inline constexpr int automaticLanding = 990;
 inline constexpr int landingShape = 991;  // the same for an automatic landing
 inline constexpr int joinCheck = 997;

@@ -4,9 +4,9 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/FailureDefinition.h"
 #include "frame/AscendraFailures.h"
-#include "stairs/landing/StairsLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsLanding.h"
 
 RUNTIME_CLASS_IMPL(AscendraBasicWarning, 1, makeADDEntry("m_ids", &Self::m_ids),
                    makeADDEntry("m_eType", &Self::m_eType))

@@ -2,9 +2,9 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/AtomKinds.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
-#include "frame/AtomKinds.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 

@@ -10,13 +10,13 @@
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
 #include "frame/TypeKind.h"
+#include "layout/StairsContourLoop.h"
 #include "layout/TreadRunRecords.h"
 #include "stairs/component/StairsRunAndLanding.h"
-#include "stairs/element/StairsElement.h"
-#include "stairs/run/StairsRunType.h"
-#include "stairs/run/StairsRun.h"
-#include "layout/StairsContourLoop.h"
 #include "stairs/component/TreadLoops.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsRunType.h"
 
 // -- From the sketch to the records
 
@@ -176,7 +176,8 @@ double StairsRunAndLanding::getHeightAtRiserNew(int riser) const {
 
 bool StairsRunAndLanding::isRealRiser(int riser) const {
   if (const auto* run = as<StairsRun>(this))
-    return (riser != 0 || run->getBeginWithRiser()) && (riser != getOrderedStairs().count() - 1 || run->getEndWithRiser());
+    return (riser != 0 || run->getBeginWithRiser()) &&
+           (riser != getOrderedStairs().count() - 1 || run->getEndWithRiser());
   return dbgWarnAnd(true, __FILE__, __LINE__,
                     isLanding() ? "Should understand whether a landing has 'begin with tread'/'end with tread' param."
                                 : "Should call this method on a run/landing only.",
@@ -221,7 +222,8 @@ Err StairsRunAndLanding::generateOnePlanGRepFace(Geometry& geometry, const Riser
   if (face) *face = nullptr;
   if (!geometry.getGeomGenerator()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No GeomGenerator.");
   CurveLoop outline;
-  if (const Err err = StairsRailingGRepConstructionUtils::makeComponentTreadLoop(&outline, m_compatibleCrvInfo, lower, upper))
+  if (const Err err =
+          StairsRailingGRepConstructionUtils::makeComponentTreadLoop(&outline, m_compatibleCrvInfo, lower, upper))
     return err;
   StairsGRepUtils::moveCurveLoopToElevation(&outline, height);
   if (!StairsGRepUtils::makeCounterClockwise(outline))

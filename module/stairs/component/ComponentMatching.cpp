@@ -12,8 +12,8 @@
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
-#include "stairs/run/StairsRun.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 using EndType = StairsLogicJoin::EndType;
@@ -39,8 +39,8 @@ double getDistanceToSide(const XYZ& point, const GCurve& side) {
 }
 }  // namespace
 
-double getRunEndToLandingDistance(const StairsRun* run, EndType end, const StairsLanding* landing,
-                                  bool onlyFree, int* side, bool wholeBoundary) {
+double getRunEndToLandingDistance(const StairsRun* run, EndType end, const StairsLanding* landing, bool onlyFree,
+                                  int* side, bool wholeBoundary) {
   if (side) *side = -1;
   if (!run || !landing || !isRunEnd(end))
     return dbgWarnAnd(noJoinDistance, __FILE__, __LINE__, "Expect valid arguments.");
@@ -67,8 +67,7 @@ double getRunEndToLandingDistance(const StairsRun* run, EndType end, const Stair
   return nearest;
 }
 
-double getRunEndToLandingSideDistance(const StairsRun* run, EndType end, const StairsLanding* landing,
-                                      int side) {
+double getRunEndToLandingSideDistance(const StairsRun* run, EndType end, const StairsLanding* landing, int side) {
   if (!run || !landing || side == -1 || !isRunEnd(end))
     return dbgWarnAnd(noJoinDistance, __FILE__, __LINE__, "Expect valid arguments.");
   Owner<CurveLoop> sides = landing->getBoundaryCurvesExceptRisers();
@@ -110,8 +109,7 @@ bool isValidLogicJoin(const StairsRunAndLanding* a, EndType aEnd, const StairsRu
   if (a->isRun() == b->isRun()) return true;
   const auto* run = as<StairsRun>(a->isRun() ? a : b);
   const auto* landing = as<StairsLanding>(a->isRun() ? b : a);
-  if (isJoinDistance(
-          getRunEndToLandingDistance(run, a->isRun() ? aEnd : bEnd, landing, false, nullptr, true)))
+  if (isJoinDistance(getRunEndToLandingDistance(run, a->isRun() ? aEnd : bEnd, landing, false, nullptr, true)))
     return true;
   const StairsElement* stairs = run->getStairs();
   if (failureId)

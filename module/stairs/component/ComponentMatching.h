@@ -23,11 +23,11 @@ constexpr bool isJoinDistance(double distance) { return distance <= joinDistance
 
 // From the end of the run to the nearest side, whose id `side` receives. With `onlyFree` ends and sides that are joined
 // already are left out, with `wholeBoundary` the sides that are risers of runs count too.
-double getRunEndToLandingDistance(const StairsRun* run, StairsLogicJoin::EndType end,
-                                  const StairsLanding* landing, bool onlyFree, int* side, bool wholeBoundary);
+double getRunEndToLandingDistance(const StairsRun* run, StairsLogicJoin::EndType end, const StairsLanding* landing,
+                                  bool onlyFree, int* side, bool wholeBoundary);
 // To one free side.
-double getRunEndToLandingSideDistance(const StairsRun* run, StairsLogicJoin::EndType end,
-                                      const StairsLanding* landing, int side);
+double getRunEndToLandingSideDistance(const StairsRun* run, StairsLogicJoin::EndType end, const StairsLanding* landing,
+                                      int side);
 
 struct RunLandingMatch {
   StairsRun* run = nullptr;

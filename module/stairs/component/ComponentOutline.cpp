@@ -3,11 +3,11 @@
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/reference/BoundaryExtension.h"
 #include "stairs/reference/StairsLoopParts.h"
-#include "stairs/component/StairsRunAndLandingUtils.h"
-#include "stairs/landing/StairsLanding.h"
 
 Owner<CurveLoop> StairsRunAndLanding::copyAtStairsBottom(const CurveLoop& loop) const {
   const StairsElement* stairs = getStairs();

@@ -3,18 +3,19 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
-#include "stairs/landing/StairsLandingType.h"
-#include "stairs/run/StairsRunType.h"
-#include "stairs/run/StairsRun.h"
 #include "stairs/landing/StairsLanding.h"
-#include "frame/BuiltInParameters.h"
+#include "stairs/landing/StairsLandingType.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsRunType.h"
 
 namespace {
-constexpr ElementId nosingProfile(TreadParameter::nosingProfile), treadProfile(TreadParameter::treadProfile), riserProfile(RunTypeParameter::riserProfile);
+constexpr ElementId nosingProfile(TreadParameter::nosingProfile), treadProfile(TreadParameter::treadProfile),
+    riserProfile(RunTypeParameter::riserProfile);
 
 // The answer of the type that there is, else the neutral value.
 template <class Types, class V>

@@ -7,6 +7,8 @@
 #include "TolvaneDB/GeomStep.h"
 #include "Velkin/Sketch.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/ComponentMatching.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
@@ -14,12 +16,10 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
-#include "stairs/landing/StairsLandingType.h"
-#include "stairs/run/StairsRunType.h"
-#include "stairs/run/StairsRun.h"
 #include "stairs/landing/StairsLanding.h"
-#include "frame/AtomKinds.h"
-#include "frame/BuiltInParameters.h"
+#include "stairs/landing/StairsLandingType.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsRunType.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsComponentIntAndBdryInfoRegenStep)
 RUNTIME_CLASS_TEST_ONLY(StairsComponentTreadRunInfoRegenStep)
@@ -68,7 +68,8 @@ class StairsRunAndLandingAutoSupportsCB : public AfterExecutionCallback {
 // -- Interior and boundary information
 
 StairsComponentIntAndBdryInfoRegenStep::StairsComponentIntAndBdryInfoRegenStep(ElementId component)
-    : ComponentStepOf(Atom(StairsComponentAtom::layoutInfo, component), {ErrCode::ok, "failed to get stairs component"}) {}
+    : ComponentStepOf(Atom(StairsComponentAtom::layoutInfo, component),
+                      {ErrCode::ok, "failed to get stairs component"}) {}
 
 void StairsComponentIntAndBdryInfoRegenStep::addParents(const StairsRunAndLanding& component,
                                                         Arr<Atom>& parents) const {
@@ -89,7 +90,8 @@ void StairsComponentIntAndBdryInfoRegenStep::work(StairsRunAndLanding& component
 // -- Tread and run information
 
 StairsComponentTreadRunInfoRegenStep::StairsComponentTreadRunInfoRegenStep(ElementId component)
-    : ComponentStepOf(Atom(StairsComponentAtom::treadRunInfo, component), {ErrCode::ok, "failed to get stairs component"}) {}
+    : ComponentStepOf(Atom(StairsComponentAtom::treadRunInfo, component),
+                      {ErrCode::ok, "failed to get stairs component"}) {}
 
 void StairsComponentTreadRunInfoRegenStep::addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const {
   const ElementId id = component.getId(), typeId = component.getTypeId();
@@ -145,7 +147,8 @@ void CheckStairsRunAndLandingJoinInfoRegenStep::addParents(const StairsRunAndLan
     const auto* peer = component.getOther<StairsRunAndLanding>(join.getPeerElementId());
     if (!peer) return dbgWarn(__FILE__, __LINE__, "run or landing expected");
     addShape(*peer);
-    if (const auto* landing = as<StairsLanding>(peer); landing && landing->isLevelLanding()) parents.append(Atom(StairsComponentAtom::automaticLanding, peer->getId()));
+    if (const auto* landing = as<StairsLanding>(peer); landing && landing->isLevelLanding())
+      parents.append(Atom(StairsComponentAtom::automaticLanding, peer->getId()));
   }
 }
 
@@ -178,7 +181,8 @@ void DetectOrphanedSupportRegenStep::addParents(const StairsRunAndLanding& compo
   parents.append(Atom(StairsComponentAtom::sketch, id));
   parents.append(Atom(StairsComponentAtom::joins, id));
   if (component.isRun()) parents.append(Atom(StairsComponentAtom::runLayout, id));
-  if (const auto* landing = as<StairsLanding>(&component); landing && landing->getIsAutomatic()) parents.append(Atom(StairsComponentAtom::automaticLanding, id));
+  if (const auto* landing = as<StairsLanding>(&component); landing && landing->getIsAutomatic())
+    parents.append(Atom(StairsComponentAtom::automaticLanding, id));
 }
 
 void DetectOrphanedSupportRegenStep::work(StairsRunAndLanding& component) {
@@ -195,7 +199,8 @@ void DetectOrphanedSupportRegenStep::work(StairsRunAndLanding& component) {
 }
 
 StairsRunAndLandingAutoSupportRegenStep::StairsRunAndLandingAutoSupportRegenStep(ElementId component)
-    : ComponentStepOf(Atom(StairsComponentAtom::automaticSupports, component), {ErrCode::ok, "Invalid stairs component."}) {}
+    : ComponentStepOf(Atom(StairsComponentAtom::automaticSupports, component),
+                      {ErrCode::ok, "Invalid stairs component."}) {}
 
 void StairsRunAndLandingAutoSupportRegenStep::addParents(const StairsRunAndLanding& component,
                                                          Arr<Atom>& parents) const {

@@ -33,4 +33,3 @@ void traceChange(const StairsRunAndLanding& component, const char* step, const c
     dumpPath("   -- Run location path: ", cell->getLocationPath());
   }
 }
-

@@ -9,11 +9,11 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsSketchedLandingCell.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunType.h"
-#include "stairs/run/StairsRun.h"
-#include "stairs/landing/StairsLanding.h"
 
 using Existence = StairsSupportExistenceType;
 

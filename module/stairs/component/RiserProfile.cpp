@@ -28,7 +28,8 @@ std::optional<RiserSlant> computeRiserSlant(const RiserSlantSource& source) {
   if (source.nosingProfile && lowest < -thickness - almostZero) {
     // From the lowest point of the profile that is nearest to the walker.
     XYZ point;
-    findRiserIntersectionsWithLoop(*source.nosingProfile, {0, lowest, 0}, {-1, lowest, 0}, {}, {run, 0, 0}, point, true);
+    findRiserIntersectionsWithLoop(*source.nosingProfile, {0, lowest, 0}, {-1, lowest, 0}, {}, {run, 0, 0}, point,
+                                   true);
     if (!doublesAlmostEqual(point.y, -height) && point.y < -thickness - almostZero) {
       if (point.x > run + almostZero || point.y < almostZero - height) return {};
       const double x = point.x > run - almostZero ? run : point.x;

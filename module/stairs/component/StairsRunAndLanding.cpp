@@ -11,6 +11,7 @@
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "Velkin/Sketch.h"
+#include "frame/AtomKinds.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/StairsRailsWarningsTable.h"
 #include "stairs/component/FacePatternHelper.h"
@@ -20,7 +21,6 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRunType.h"
-#include "frame/AtomKinds.h"
 
 RUNTIME_CLASS_IMPL(StairsRunAndLanding, 5, makeADDEntry("m_stairsId", &Self::m_stairsId),
                    makeADDEntry("m_triserSymId", &Self::m_triserSymId),

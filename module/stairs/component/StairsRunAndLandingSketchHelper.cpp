@@ -3,10 +3,10 @@
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "frame/AtomKinds.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/run/StairsRunCellBase.h"
-#include "frame/AtomKinds.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsRunAndLandingSketchHelper)
 

@@ -89,7 +89,7 @@ Err createCurveElemsFromGCurves(const CurveLoop& curves, ADocument* document, Sk
 // -- Automatic landings
 // The run from which one walks onto an automatic landing, or the one onto which one leaves it, and its end there.
 const StairsRun* getPrevOrNextRunFromAutomaticLanding(const StairsLanding* landing, bool previous,
-                                                                EndType* end = nullptr);
+                                                      EndType* end = nullptr);
 // The same by the id of the line with which the user drags the landing's edge at that run. Every output may be null.
 Err getConnectedRun(const StairsLanding* landing, int edgeCurveId, ElementId* runId, bool* previous, EndType* end);
 // Of the curve in the landing's raw boundary over which that side face stands; -1.

@@ -3,8 +3,8 @@
 #include "TolvaneDB/GeomStep.h"
 #include "curves/CurveHistTypes.h"
 #include "stairs/component/StairsRunAndLanding.h"
-#include "stairs/run/StairsRun.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
 
 namespace {
 constexpr auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text, 5); };

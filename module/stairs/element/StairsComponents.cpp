@@ -3,11 +3,11 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "layout/StairsContourLoop.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementGroupHelper.h"
 #include "stairs/element/StairsUtils.h"
-#include "layout/StairsContourLoop.h"
 #include "stairs/landing/StairsLanding.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/Level.h"
+#include "frame/AtomKinds.h"
 #include "frame/EditModeSession.h"
 #include "frame/TypeKind.h"
 #include "stairs/annotation/StairsPathElement.h"
@@ -19,7 +20,6 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
-#include "frame/AtomKinds.h"
 
 RUNTIME_CLASS_IMPL(StairsEditModeMgr, 4, makeADDEntry("m_transactionGroupName", &Self::m_transactionGroupName),
                    makeADDEntry("m_isCreatingStairs", &Self::m_isCreatingStairs),

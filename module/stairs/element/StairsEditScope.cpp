@@ -3,10 +3,10 @@
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/Level.h"
-#include "stairs/run/StairsRun.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsValidation.h"
+#include "stairs/run/StairsRun.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsEditScope)
 

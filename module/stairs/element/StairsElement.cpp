@@ -8,6 +8,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/TypeKind.h"
 #include "stairs/element/RiserCount.h"
@@ -18,7 +19,6 @@
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsElementRefGStep.h"
-#include "frame/BuiltInParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self::m_registeredRailings),
                    makeADDEntry("m_runsAndLandings", &Self::m_runsAndLandings),

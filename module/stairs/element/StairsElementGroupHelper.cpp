@@ -2,10 +2,10 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/AtomKinds.h"
 #include "frame/TypeKind.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElementMembership.h"
-#include "frame/AtomKinds.h"
 
 RUNTIME_CLASS_IMPL(StairsElementGroupHelper, 1, makeADDEntry("m_runAndLandings", &Self::m_runAndLandings),
                    makeADDEntry("m_supports", &Self::m_supports))

@@ -4,6 +4,8 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/FixRunAndLandingElevationCB.h"
@@ -13,8 +15,6 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRun.h"
-#include "frame/AtomKinds.h"
-#include "frame/BuiltInParameters.h"
 
 namespace {
 

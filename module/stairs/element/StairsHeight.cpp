@@ -5,12 +5,12 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "Velkin/Level.h"
 #include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/run/StairsRun.h"
-#include "frame/BuiltInParameters.h"
 
 namespace {
 constexpr int consistencyWarning = 5;  // severity

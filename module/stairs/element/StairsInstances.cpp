@@ -2,12 +2,12 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/Level.h"
+#include "frame/AtomKinds.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
-#include "frame/AtomKinds.h"
 
 const MultistoryStairsDataCell* StairsElement::instances() const { return getCell<MultistoryStairsDataCell>(); }
 

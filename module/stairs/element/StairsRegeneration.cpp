@@ -3,12 +3,12 @@
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementRegenSteps.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
-#include "frame/AtomKinds.h"
-#include "frame/BuiltInParameters.h"
 
 // -- Atoms
 

@@ -46,8 +46,8 @@ bool areRunsValidToCreateAutomaticLanding(const DrivingRun& previous, const Driv
 }
 }  // namespace
 
-bool StairsUtils::canCreateAutomaticLanding(const StairsRun* run1, JoinEnd::Enum end1,
-                                            const StairsRun* run2, JoinEnd::Enum end2) {
+bool StairsUtils::canCreateAutomaticLanding(const StairsRun* run1, JoinEnd::Enum end1, const StairsRun* run2,
+                                            JoinEnd::Enum end2) {
   const StairsElement* stairs = run1 && run2 ? run1->getStairs() : nullptr;
   if (!stairs || !getStairsLandingTypeId(stairs).isValid()) return false;
   const DrivingRun previous{run1, end1}, current{run2, end2};
@@ -72,8 +72,7 @@ bool StairsUtils::canCreateAutomaticLanding(const StairsRun* run1, const StairsR
          (free1.end && free2.end && canCreateAutomaticLanding(run1, JoinEnd::ET_RunEnd, run2, JoinEnd::ET_RunEnd));
 }
 
-Arr<ElementId> StairsUtils::createAutomaticLanding(ADocument* document, StairsRun* run1,
-                                                   StairsRun* run2) {
+Arr<ElementId> StairsUtils::createAutomaticLanding(ADocument* document, StairsRun* run1, StairsRun* run2) {
   if (!run1 || !run2) return dbgWarnAnd(Arr<ElementId>(), __FILE__, __LINE__, "Bad arguments.");
   const double bottom = run1->getMinHeight(), top = run1->getTopElevation();
   if (!doublesAlmostEqual(run2->getMinHeight(), top) && !doublesAlmostEqual(run2->getTopElevation(), top) &&

@@ -1,13 +1,13 @@
 // How an automatic landing gets its outline from the two runs that it joins.
 #include "Tarvek/DebugLog.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/landing/DrivingRuns.h"
 #include "stairs/landing/LandingCurves.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/reference/StairsLandingRefGStep.h"
-#include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/component/StairsRunAndLandingUtils.h"
+#include "stairs/run/StairsRunCellBase.h"
 
 using RunEnd = StairsComponentLogicJoinEndType;
 
@@ -45,7 +45,7 @@ std::optional<DrivingRuns> DrivingRuns::find(const StairsLanding& landing) {
 }
 
 const StairsRun* StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(const StairsLanding* landing,
-                                                                                          bool previous, EndType* end) {
+                                                                                bool previous, EndType* end) {
   const auto runs = landing ? DrivingRuns::find(*landing) : std::nullopt;
   if (!runs) return nullptr;
   const DrivingRun& joined = previous ? runs->previous : runs->current;

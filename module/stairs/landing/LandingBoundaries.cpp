@@ -11,8 +11,8 @@
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingGeomSteps.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
-#include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsRunCellBase.h"
 
 namespace {
 using RunEnd = StairsComponentLogicJoinEndType;

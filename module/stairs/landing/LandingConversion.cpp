@@ -9,16 +9,16 @@
 #include "Velkin/Sketch.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
-#include "stairs/component/StairsRunAndLandingUtils.h"
+#include "frame/AtomKinds.h"
+#include "stairs/component/ComponentStep.h"
 #include "stairs/component/StairsCurveData.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingRegenSteps.h"
 #include "stairs/landing/StairsSketchedLandingCell.h"
-#include "stairs/component/ComponentStep.h"
 #include "stairs/run/StairsRun.h"
-#include "frame/AtomKinds.h"
 
 bool StairsLanding::shouldConvertAutoToSketch(const ElementIdPredicate& leaves) const {
   constexpr int numDrivingRuns = 2;  // those of the first joins

@@ -9,10 +9,11 @@
 #include "Velkin/Level.h"
 #include "Velkin/PlaneRef.h"
 #include "Velkin/Sketch.h"
+#include "frame/AtomKinds.h"
 #include "layout/SketchedStairsCurveData.h"
-#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsCurveData.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsElement.h"
@@ -25,7 +26,6 @@
 #include "stairs/landing/StairsSketchedLandingCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRun.h"
-#include "frame/AtomKinds.h"
 
 using RunEnd = StairsComponentLogicJoinEndType;
 using CurveDataArr = Arr<const SketchedStairsCurveData*>;
@@ -54,9 +54,8 @@ StairsLanding* StairsLanding::create(ADocument* ADoc, ElementId stairsId, bool i
 
 // -- Automatic landings
 
-StairsLanding* StairsLanding::createAutomaticLanding(ADocument* aDoc, StairsRun* prevRun,
-                                                     StairsRun* currRun, EndType prevJoinType,
-                                                     EndType currJoinType) {
+StairsLanding* StairsLanding::createAutomaticLanding(ADocument* aDoc, StairsRun* prevRun, StairsRun* currRun,
+                                                     EndType prevJoinType, EndType currJoinType) {
   checks(FUNCTION_ID)
       .notNull(aDoc, "aDoc")
       .notNull(prevRun, "prevRun")
@@ -98,8 +97,8 @@ Arr<ElementId> StairsLanding::createAutomaticLanding_(ADocument* document, Eleme
                                                       ElementId secondRunId) {
   SubTransaction attempt(document);
   attempt.start();
-  const Arr<ElementId> ids = StairsUtils::createAutomaticLanding(
-      document, document->get<StairsRun>(firstRunId), document->get<StairsRun>(secondRunId));
+  const Arr<ElementId> ids = StairsUtils::createAutomaticLanding(document, document->get<StairsRun>(firstRunId),
+                                                                 document->get<StairsRun>(secondRunId));
   if (ids.empty())
     throw InternalException(FUNCTION_ID, "No automatic landing was created between given two stairs runs.");
   if (document->regenerate("StairsLanding::createAutomaticLanding_") != ErrCode::ok)

@@ -9,6 +9,8 @@
 #include "TolvaneDB/ParamTable.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/TypeKind.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
@@ -18,8 +20,6 @@
 #include "stairs/landing/StairsLandingRegenSteps.h"
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/StairsRunRegenSteps.h"
-#include "frame/AtomKinds.h"
-#include "frame/BuiltInParameters.h"
 
 namespace {
 constexpr ElementId baseElevation(LandingParameter::baseElevation), thickness(LandingParameter::thickness);

@@ -1,13 +1,13 @@
 // How a landing moves.
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Trf.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
-#include "frame/AtomKinds.h"
-#include "frame/BuiltInParameters.h"
 
 Err StairsLanding::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
   if (atoms) {

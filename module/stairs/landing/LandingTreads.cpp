@@ -6,9 +6,9 @@
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
+#include "layout/StairsContourLoop.h"
 #include "stairs/landing/LandingRiserRecognition.h"
 #include "stairs/landing/StairsLanding.h"
-#include "layout/StairsContourLoop.h"
 #include "stairs/run/StairsRun.h"
 
 using RunEnd = StairsComponentLogicJoinEndType;

@@ -4,12 +4,12 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "frame/AtomKinds.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/landing/DrivingRuns.h"
 #include "stairs/landing/LandingCurves.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingRegenSteps.h"
-#include "stairs/component/StairsRunAndLandingUtils.h"
-#include "frame/AtomKinds.h"
 
 RUNTIME_CLASS_IMPL(StairsAutomaticLandingCell, 8, makeADDEntry("m_autoLandingBdry", &Self::m_autoLandingBdry),
                    makeADDEntry("m_prevDragHandleLine", &Self::m_prevDragHandleLine),

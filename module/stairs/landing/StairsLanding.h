@@ -36,9 +36,8 @@ class StairsLanding : public StairsRunAndLanding {
   // The landings between all ends of the two runs that can be joined, in a regenerated sub-transaction.
   static Arr<ElementId> createAutomaticLanding(ADocument* document, ElementId firstRunId, ElementId secondRunId);
   // Between those two ends; the caller regenerates. Null when there can be none.
-  static StairsLanding* createAutomaticLanding(ADocument* aDoc, StairsRun* prevRun,
-                                               StairsRun* currRun, EndType prevJoinType,
-                                               EndType currJoinType);
+  static StairsLanding* createAutomaticLanding(ADocument* aDoc, StairsRun* prevRun, StairsRun* currRun,
+                                               EndType prevJoinType, EndType currJoinType);
   static bool canCreateAutomaticLanding(const ADocument* document, ElementId firstRunId, ElementId secondRunId);
   // At the top of the run, or at the bottom of the stairs; the caller regenerates.
   static StairsLanding* createSketchedLanding(ADocument* ADoc, ElementId stairsId, ElementId runId, ElementId sketchId);
@@ -76,7 +75,7 @@ class StairsLanding : public StairsRunAndLanding {
   // stairs, and the number of joined runs of its own one.
   bool isLevelLanding(ElementId* otherRunId = nullptr, int* numOwnRuns = nullptr) const;
   const StairsLandingType* getStairsLandingType() const;  // null after a debug warning
-  double getThickness() const;                   // with the tread
+  double getThickness() const;                            // with the tread
   double getCarriageHeight() const { return getThickness() - getTreadThickness(); }
   const Arr<ElementId>& getAllSupports() const { return getStringerArr(); }
 

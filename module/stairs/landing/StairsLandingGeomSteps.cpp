@@ -3,9 +3,9 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "Velkin/Sketch.h"
+#include "frame/AtomKinds.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
-#include "frame/AtomKinds.h"
 
 RUNTIME_CLASS_IMPL(StairsLandingRiserRecognitionGStep, 1)
 

@@ -4,19 +4,18 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
+#include "stairs/component/ComponentStep.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
-#include "stairs/component/ComponentStep.h"
 #include "stairs/run/StairsRun.h"
-#include "frame/AtomKinds.h"
-#include "frame/BuiltInParameters.h"
 
 namespace {
 using RunEnd = StairsComponentLogicJoinEndType;
-
 
 constexpr StepRefusal noLanding{ErrCode::failed, "Where is the stairs landing?"};
 
@@ -25,7 +24,8 @@ Atom elevationOf(ElementId landing) { return Atom(AtomKind::parameter, landing, 
 class AdjustLandingElevationByStairsElevationsStep : public LandingStep {
   RUNTIME_CLASS(AdjustLandingElevationByStairsElevationsStep, RegenStep)
  public:
-  explicit AdjustLandingElevationByStairsElevationsStep(ElementId landing) : LandingStep(elevationOf(landing), noLanding) {}
+  explicit AdjustLandingElevationByStairsElevationsStep(ElementId landing)
+      : LandingStep(elevationOf(landing), noLanding) {}
 
  protected:
   void addParents(const StairsLanding& landing, Arr<Atom>& parents) const override {

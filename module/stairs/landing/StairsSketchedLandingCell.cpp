@@ -7,10 +7,10 @@
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/AtomKinds.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
-#include "frame/AtomKinds.h"
 
 RUNTIME_CLASS_IMPL(StairsSketchedLandingCell, 1, makeADDEntry("m_sketchId", &Self::m_sketchId),
                    makeADDEntry("m_stringerCurveOverrides", &Self::m_stringerCurveOverrides))

@@ -6,11 +6,11 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/CopyArgs.h"
 #include "TolvaneDB/Element.h"
+#include "frame/AtomKinds.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementExtraDataWrapper.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
-#include "frame/AtomKinds.h"
 
 RUNTIME_CLASS_IMPL(MultistoryStairsDataCell, 1, makeADDEntry("m_levelIdIndexPairSet", &Self::m_levelIdIndexPairSet),
                    makeADDEntry("m_instancesUpToLevelId", &Self::m_instancesUpToLevelId),

@@ -2,12 +2,12 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
+#include "frame/AtomKinds.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsBndryAccessor.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/reference/ReferenceGeometry.h"
-#include "frame/AtomKinds.h"
 
 RUNTIME_CLASS_IMPL(StairsElementRefGStep, 0)
 

@@ -4,6 +4,8 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingGeomSteps.h"
@@ -12,8 +14,6 @@
 #include "stairs/reference/ReferenceGeometry.h"
 #include "stairs/reference/StairsRunLayoutGStep.h"
 #include "stairs/run/StairsRun.h"
-#include "frame/AtomKinds.h"
-#include "frame/BuiltInParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsLandingRefGStep, 0)
 

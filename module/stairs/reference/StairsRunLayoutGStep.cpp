@@ -8,19 +8,19 @@
 #include "curves/CurveLoopUtils.h"
 #include "curves/RunBoundaryElevation.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
 #include "layout/RiserIntersection.h"
 #include "layout/RiserTrimming.h"
-#include "stairs/run/StairsCommonRunCell.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/ReferenceGeometry.h"
-#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/run/RunPath.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/run/WinderLegs.h"
-#include "frame/AtomKinds.h"
-#include "frame/BuiltInParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsRunLayoutGStep, 0)
 

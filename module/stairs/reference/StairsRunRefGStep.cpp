@@ -6,13 +6,13 @@
 #include "Tarvek/DebugLog.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveLoopUtils.h"
-#include "stairs/run/StairsCommonRunCell.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/TreadLoops.h"
 #include "stairs/reference/ReferenceGeometry.h"
 #include "stairs/reference/StairsLoopParts.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
-#include "frame/AtomKinds.h"
-#include "frame/BuiltInParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsRunRefGStep, 0, makeADDEntry("m_oLineForSnapping", &Self::m_oLineForSnapping))
 

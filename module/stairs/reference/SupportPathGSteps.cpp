@@ -4,6 +4,8 @@
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -13,8 +15,6 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunType.h"
-#include "frame/AtomKinds.h"
-#include "frame/BuiltInParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsRunSupportPathGStep, 0)
 RUNTIME_CLASS_IMPL(StairsRunIntermediateSupportPathGStep, 0)

@@ -1,10 +1,10 @@
 // How a run moves and turns.
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Trf.h"
-#include "stairs/run/StairsCommonRunCell.h"
-#include "stairs/element/StairsUtils.h"
-#include "stairs/run/StairsRun.h"
 #include "frame/AtomKinds.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/run/StairsCommonRunCell.h"
+#include "stairs/run/StairsRun.h"
 
 Err StairsRun::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
   if (atoms) {

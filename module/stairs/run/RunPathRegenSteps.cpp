@@ -1,18 +1,18 @@
 // Steps that keep the base paths and layouts of runs, and sketched components, where they belong.
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/ADocument.h"
-#include "stairs/component/StairJoinUtils.h"
-#include "stairs/run/StairsCommonRunCell.h"
-#include "stairs/element/StairsElement.h"
-#include "stairs/element/StairsType.h"
-#include "stairs/multistory/MultistoryStairsMembership.h"
-#include "stairs/run/RunPath.h"
-#include "stairs/component/ComponentStep.h"
-#include "stairs/run/StairsRunRegenSteps.h"
-#include "stairs/run/StairsRun.h"
-#include "stairs/landing/StairsLanding.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "stairs/component/ComponentStep.h"
+#include "stairs/component/StairJoinUtils.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/run/RunPath.h"
+#include "stairs/run/StairsCommonRunCell.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsRunRegenSteps.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -58,7 +58,9 @@ class AdjustEndOfRunLocationPathStep : public RunStep {
                                    RunParameter::actualTreadDepth, RunParameter::actualNumberOfTreads})
       parents.append(Atom(AtomKind::parameter, run.getId(), parameter));
     // A run that leads to a landing shared with another stairs first gets its end there.
-    const auto* above = movesStart() && MultistoryStairsMembership::isAMember(&run) ? as<StairsLanding>(run.getJoinedStairsComponent(1)) : nullptr;
+    const auto* above = movesStart() && MultistoryStairsMembership::isAMember(&run)
+                            ? as<StairsLanding>(run.getJoinedStairsComponent(1))
+                            : nullptr;
     if (above && above->isLevelLanding()) parents.append(Atom(StairsComponentAtom::locationPathEnd, run.getId(), 1));
   }
   void work(StairsRun& run) override {
@@ -88,7 +90,8 @@ class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
   RUNTIME_CLASS(AdjustRunLocationPathByStairsTreadDepthStep, RegenStep)
  public:
   AdjustRunLocationPathByStairsTreadDepthStep(ElementId run, ElementId neighbour)
-      : RunStep(Atom(StairsComponentAtom::runPath, run), {ErrCode::failed, "need a common run?"}), m_neighbour(neighbour) {}
+      : RunStep(Atom(StairsComponentAtom::runPath, run), {ErrCode::failed, "need a common run?"}),
+        m_neighbour(neighbour) {}
 
  protected:
   bool serves(const StairsRun& run) const override { return !run.isSketchedRun(); }
@@ -191,7 +194,8 @@ RUNTIME_CLASS_TEST_ONLY(AdjustSketchComponentByStairsTreadDepthStep)
 class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
   RUNTIME_CLASS(UpdateBaseLineWithLocationLineRegenStep, RegenStep)
  public:
-  explicit UpdateBaseLineWithLocationLineRegenStep(ElementId run) : RunStep(Atom(StairsComponentAtom::baseLine, run), {ErrCode::ok, "fail to get run"}) {}
+  explicit UpdateBaseLineWithLocationLineRegenStep(ElementId run)
+      : RunStep(Atom(StairsComponentAtom::baseLine, run), {ErrCode::ok, "fail to get run"}) {}
 
  protected:
   void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
@@ -238,7 +242,8 @@ RUNTIME_CLASS_TEST_ONLY(UpdateBaseLineWithLocationLineRegenStep)
 class StairsRunUpdateLayoutRegenStep : public RunStep {
   RUNTIME_CLASS(StairsRunUpdateLayoutRegenStep, RegenStep)
  public:
-  explicit StairsRunUpdateLayoutRegenStep(ElementId run) : RunStep(Atom(StairsComponentAtom::runLayout, run), {ErrCode::failed, "Where is my run?"}) {}
+  explicit StairsRunUpdateLayoutRegenStep(ElementId run)
+      : RunStep(Atom(StairsComponentAtom::runLayout, run), {ErrCode::failed, "Where is my run?"}) {}
 
   void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const override {
     const auto* run = as<StairsRun>(access.getElement(getAtom().id));
@@ -271,7 +276,8 @@ RUNTIME_CLASS_TEST_ONLY(StairsRunUpdateLayoutRegenStep)
 class MinWidhtAtWalkLineRegenStep : public RunStep {
   RUNTIME_CLASS(MinWidhtAtWalkLineRegenStep, RegenStep)
  public:
-  explicit MinWidhtAtWalkLineRegenStep(ElementId run) : RunStep(Atom(StairsComponentAtom::minWidthOnWalkLine, run), {ErrCode::ok, nullptr}) {}
+  explicit MinWidhtAtWalkLineRegenStep(ElementId run)
+      : RunStep(Atom(StairsComponentAtom::minWidthOnWalkLine, run), {ErrCode::ok, nullptr}) {}
 
  protected:
   void addParents(const StairsRun& run, Arr<Atom>& parents) const override {

@@ -4,11 +4,11 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
-#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/element/StairsElement.h"
-#include "stairs/reference/StairsLoopParts.h"
-#include "stairs/run/StairsRun.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/reference/StairsLoopParts.h"
+#include "stairs/run/StairsCommonRunCell.h"
+#include "stairs/run/StairsRun.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 

@@ -6,6 +6,8 @@
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "Velkin/Sketch.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/TypeKind.h"
 #include "layout/StairsCurveTagAllocator.h"
 #include "stairs/component/ComponentRegenSteps.h"
@@ -15,8 +17,6 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunRegenSteps.h"
-#include "frame/AtomKinds.h"
-#include "frame/BuiltInParameters.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 

@@ -7,11 +7,11 @@
 #include "Tarvek/ParameterValue.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/RegenStep.h"
-#include "stairs/run/StairsRun.h"
-#include "stairs/element/StairsElement.h"
-#include "stairs/run/RunPath.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/run/RunPath.h"
+#include "stairs/run/StairsRun.h"
 
 using Justifications = StairsRunLocationPathJustification;
 

@@ -5,19 +5,19 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
-#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsRunLayoutGStep.h"
 #include "stairs/reference/StairsRunRefGStep.h"
 #include "stairs/reference/SupportPathGSteps.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupportType.h"
-#include "stairs/landing/StairsLanding.h"
-#include "frame/BuiltInParameters.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 

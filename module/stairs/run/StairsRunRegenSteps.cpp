@@ -6,14 +6,14 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
-#include "frame/PostFailure.h"
-#include "stairs/run/StairsCommonRunCell.h"
-#include "stairs/element/StairsElement.h"
-#include "stairs/component/ComponentStep.h"
-#include "stairs/run/StairsRun.h"
-#include "stairs/landing/StairsLanding.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/PostFailure.h"
+#include "stairs/component/ComponentStep.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsCommonRunCell.h"
+#include "stairs/run/StairsRun.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 

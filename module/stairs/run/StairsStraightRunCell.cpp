@@ -8,14 +8,14 @@
 #include "Tarvek/Vectors.h"
 #include "curves/CurveHistTypes.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/ModuleEntry.h"
 #include "frame/PostFailure.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/BoundaryRisers.h"
 #include "stairs/run/StairsRun.h"
-#include "frame/AtomKinds.h"
-#include "frame/BuiltInParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsStraightRunCell, 1)
 

@@ -2,9 +2,9 @@
 
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
-#include "stairs/run/StairsRun.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLandingType.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 
 namespace {
@@ -16,8 +16,10 @@ bool beginsWithTread(const StairsRunAndLanding& component) {
   const auto* run = as<StairsRun>(&component);
   return !run || !run->getBeginWithRiser();
 }
-bool endsWithTread(const StairsRunAndLanding& component) { const auto* run = as<StairsRun>(&component);
-  return !run || !run->getEndWithRiser(); }
+bool endsWithTread(const StairsRunAndLanding& component) {
+  const auto* run = as<StairsRun>(&component);
+  return !run || !run->getEndWithRiser();
+}
 
 struct Neighbours {
   Arr<ElementId> previous, next;

@@ -50,7 +50,8 @@ StairsRun& ComponentTest::run(const XYZ& start, int numRisers) {
 StairsLanding& ComponentTest::landing(double height, const CurveLoop& outline) {
   Sketch* sketch = createSketch(&document, newOnDatumPlaneRef(*ground));
   StairsRunAndLandingUtils::createCurveElemsFromGCurves(outline, &document, sketch, StairsCurveData::Boundary);
-  StairsLanding& landing = *StairsLanding::createSketchedLanding(&document, stairs->getId(), invalidElementId, sketch->getId());
+  StairsLanding& landing =
+      *StairsLanding::createSketchedLanding(&document, stairs->getId(), invalidElementId, sketch->getId());
   sketch->setUserId(landing.getId());
   landing.setBaseElevation_(height);
   shape();
@@ -66,7 +67,8 @@ StairsLanding& ComponentTest::landingAbove(const StairsRun& run, double gap) {
 StairsLanding& ComponentTest::automaticLanding(StairsRun& lower, StairsRun& upper) {
   using Ends = StairsComponentLogicJoinEndType;
   shape();
-  StairsLanding* landing = StairsLanding::createAutomaticLanding(&document, &lower, &upper, Ends::ET_RunEnd, Ends::ET_RunStart);
+  StairsLanding* landing =
+      StairsLanding::createAutomaticLanding(&document, &lower, &upper, Ends::ET_RunEnd, Ends::ET_RunStart);
   EXPECT_EQ(document.regenerate(), ErrCode::ok);
   return *landing;
 }

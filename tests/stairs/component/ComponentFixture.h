@@ -7,15 +7,15 @@
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/Transaction.h"
+#include "Velkin/Level.h"
 #include "fixtures/Loops.h"
 #include "stairs/component/StairJoinUtils.h"
-#include "stairs/run/StairsRun.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
-#include "stairs/landing/StairsLandingType.h"
-#include "stairs/run/StairsRunType.h"
 #include "stairs/landing/StairsLanding.h"
-#include "Velkin/Level.h"
+#include "stairs/landing/StairsLandingType.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsRunType.h"
 
 inline constexpr double treadDepth = 1;
 

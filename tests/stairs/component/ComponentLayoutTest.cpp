@@ -84,12 +84,13 @@ TEST_F(Layout, PartsOfAnOutlineNameTheirComponent) {
   CurveLoop outline;
   LocalGeomGenerator generator;
   const StairsRunLayoutInfo& layout = run.getCompatibleCrvInfo();
-  StairsRailingGRepConstructionUtils::makeComponentTreadLoopFromLayout(&generator, 16, &outline, layout, layout.begin(), layout.getRiserItorAtIdx(1), 0, 0, nullptr, &run, 0, 0, true);
+  StairsRailingGRepConstructionUtils::makeComponentTreadLoopFromLayout(
+      &generator, 16, &outline, layout, layout.begin(), layout.getRiserItorAtIdx(1), 0, 0, nullptr, &run, 0, 0, true);
   for (const bool withSides : {false, true}) {
     OwnerArr<Surface> starts, ends;
     Arr<ElementId> components{ElementId(77)};
-    const auto parts =
-        run.extractPartOfStairsLoop(&outline, &generator, withSides, true, withSides, false, 0, starts, ends, &components);
+    const auto parts = run.extractPartOfStairsLoop(&outline, &generator, withSides, true, withSides, false, 0, starts,
+                                                   ends, &components);
     ASSERT_EQ(parts.count(), 1);
     EXPECT_EQ(parts[0]->numCurves(), withSides ? 3 : 1);
     EXPECT_EQ(starts.count() + ends.count(), 2);

@@ -19,6 +19,7 @@ TEST_F(Profiles, ALandingMayHaveTheTreadOfTheRuns) {
   }
   landingType->setUseSameTriserAsRun(true);
   auto withoutRunType = makeOwner<StairsType>(&document);
+  withoutRunType->setLandingTypeId(landingType->getId());
   const ElementId typeId = document.addElement(std::move(withoutRunType));
   stairs->setTypeId(typeId);
   EXPECT_DOUBLE_EQ(landing.getTreadThickness(), 0.1) << "its own when the stairs has no run type";
@@ -31,7 +32,7 @@ TEST_F(Profiles, TheCutPlaneReachesBelowALandingOfOtherStairs) {
   run.setExtendBelowRiserBase(-0.1);
   EXPECT_DOUBLE_EQ(run.getBottomCutPlaneOffset(), -0.1) << "while its start is free";
   StairsLanding& landing = this->landing(2, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}});
-  landingType->setThickness(1 - landing.getTreadThickness());
+  runType->setTreadThickness(1);  // which is all of the landing
   StairJoinUtils::makeOneLogicJoin(&run, Ends::ET_RunStart, &landing, Ends::ET_Landing);
   const DebugModes::DebugModeScope allow("AllowLevelLandingCreation");
   EXPECT_DOUBLE_EQ(run.getBottomCutPlaneOffset(), 0);

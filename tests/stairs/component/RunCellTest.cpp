@@ -18,8 +18,8 @@ struct RunCell : ComponentTest {
     };
     stairsType->setLeftSupportStyle(StairsSupportStyle::Stringer);
     stairsType->setRightSupportStyle(StairsSupportStyle::Stringer);
-    stairsType->setLeftSideSupportTypeId_(stringer(0.25));
-    stairsType->setRightSideSupportTypeId_(stringer(0.5));
+    stairsType->setLeftSideStringerTypeId(stringer(0.25));
+    stairsType->setRightSideStringerTypeId(stringer(0.5));
     onRun.syncStringerWidth();
   }
   void setPath(const std::vector<XYZ>& points) { cell.setBasePath(polyline(points).relinquishCurves()); }

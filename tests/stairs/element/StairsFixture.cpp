@@ -5,8 +5,10 @@
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/run/StairsRunCellBase.h"
 
-RUNTIME_CLASS_IMPL(TestComponent, 1, makeADDEntry<Self, double>("m_bottom", &Self::m_bottom), makeADDEntry<Self, double>("m_top", &Self::m_top))
-RUNTIME_CLASS_IMPL(LandingSpan, 1, makeADDEntry<Self, double>("m_bottom", &Self::m_bottom), makeADDEntry<Self, double>("m_top", &Self::m_top))
+RUNTIME_CLASS_IMPL(TestComponent, 1, makeADDEntry<Self, double>("m_bottom", &Self::m_bottom),
+                   makeADDEntry<Self, double>("m_top", &Self::m_top))
+RUNTIME_CLASS_IMPL(LandingSpan, 1, makeADDEntry<Self, double>("m_bottom", &Self::m_bottom),
+                   makeADDEntry<Self, double>("m_top", &Self::m_top))
 
 namespace {
 

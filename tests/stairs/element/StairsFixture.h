@@ -4,16 +4,16 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/RegenStep.h"
 #include "TolvaneDB/Transaction.h"
 #include "TolvaneDB/UndoStack.h"
 #include "Velkin/Level.h"
-#include "stairs/run/StairsRun.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLanding.h"
-#include "TolvaneDB/GeomStep.h"
-#include "TolvaneDB/RegenStep.h"
+#include "stairs/run/StairsRun.h"
 
 // A step that only leaves its trace.
 Owner<RegenStep> makeTracingStep(const Atom& atom);

@@ -7,7 +7,9 @@
 #include "Velkin/DBView.h"
 #include "curves/StairsGapTagHelper.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
 #include "stairs/component/AscendraBasicWarning.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/DrivingRuns.h"
 #include "stairs/landing/LandingFixture.h"
@@ -15,8 +17,6 @@
 #include "stairs/landing/StairsLandingRegenSteps.h"
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
-#include "frame/AtomKinds.h"
-#include "stairs/component/StairsRunAndLandingUtils.h"
 
 namespace {
 constexpr ElementId elevationParameter(-1151501), thicknessParameter(-1151507);

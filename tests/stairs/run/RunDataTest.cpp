@@ -4,10 +4,10 @@
 #include "Orbisk/SolidBuilders.h"
 #include "Tarvek/ADDTable.h"
 #include "fixtures/Loops.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/BoundaryRisers.h"
 #include "stairs/run/RunFixture.h"
-#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/run/StairsRunCellBase.h"
 
 using Justifications = StairsRunLocationPathJustification;
