@@ -38,6 +38,7 @@ OwnerArr<GCurve> copyOf(const OwnerArr<GCurve>& curves) {
 OwnerArr<GCurve>& StairsCommonRunCell::getBasePathFW() {
   preTouchElement();
   markAtomTouched(StairsComponentAtom::runPath);
+  m_isLaidOut = false;
   return m_baseLines;
 }
 

@@ -18,6 +18,7 @@
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupportType.h"
+#include "frame/AtomKinds.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -145,25 +146,24 @@ double StairsRun::getRelativeTopElevation() const { return getTopElevation() - b
 void StairsRun::setRelativeBottomElevation(double height) { setBottomElevation(bottomOfStairs(*this) + height); }
 void StairsRun::setRelativeTopElevation(double height) { setTopElevation(bottomOfStairs(*this) + height); }
 
-// An index that was never set is set also when the elevation stays.
 void StairsRun::setBottomElevation(double elevation) {
-  const StairsElement* stairs = getStairs();
-  if (!stairs || (doublesAlmostEqual(elevation, m_bottomElevation) && getBaseRiserIndex() != -1)) return;
-  preTouchElement();
-  const double bottom = stairs->getStairsBottomElevation(), riserHeight = stairs->getActualRiserHeight();
-  setBaseRiserIndex(RiserCount::nearest(elevation - bottom, riserHeight));
-  m_bottomElevation = getBaseRiserIndex() * riserHeight + bottom;
-  markAtomTouched(AtomKind::parameter, RunParameter::bottomElevation);
+  setBaseRiserIndex(moveToRiserLine(false, elevation, m_bottomElevation, getBaseRiserIndex()));
 }
 
 void StairsRun::setTopElevation(double elevation) {
+  setTopRiserIndex(moveToRiserLine(true, elevation, m_topElevation, m_topRiserIndex));
+}
+
+int StairsRun::moveToRiserLine(bool isTop, double elevation, double& stored, int oldIndex) {
   const StairsElement* stairs = getStairs();
-  if (!stairs || (doublesAlmostEqual(elevation, m_topElevation) && m_topRiserIndex != -1)) return;
+  if (!stairs) return oldIndex;
+  const int index = RiserCount::nearest(elevation - stairs->getStairsBottomElevation(), stairs->getActualRiserHeight());
+  if (index == oldIndex && doublesAlmostEqual(elevation, stored)) return index;
   preTouchElement();
-  const double bottom = stairs->getStairsBottomElevation(), riserHeight = stairs->getActualRiserHeight();
-  m_topRiserIndex = RiserCount::nearest(elevation - bottom, riserHeight);
-  m_topElevation = m_topRiserIndex * riserHeight + bottom;
-  markAtomTouched(AtomKind::parameter, RunParameter::topElevation);
+  stored = getElevationOfRiserLine(index);
+  markAtomTouched(AtomKind::parameter, isTop ? RunParameter::topElevation : RunParameter::bottomElevation);
+  if (index != oldIndex) markAtomTouched(StairsComponentAtom::riserIndex, isTop);
+  return index;
 }
 
 double StairsRun::getActualHeight() const {
@@ -188,6 +188,8 @@ double StairsRun::getActualTreadDepth() const {
 
 int StairsRun::getActualNumberOfRisers() const {
   if (isSketchedRun()) return getCompatibleCrvInfo().numRisers() - !m_beginWithRiser - !m_endWithRiser;
+  // The elevations may not have followed the riser lines yet.
+  if (m_topRiserIndex != -1 && getBaseRiserIndex() != -1) return m_topRiserIndex - getBaseRiserIndex();
   return RiserCount::nearest(m_topElevation - m_bottomElevation, getActualRiserHeight());
 }
 
@@ -202,8 +204,7 @@ void StairsRun::setWithRiser(bool& flag, bool on, std::int64_t parameter) {
   if (!changeField(flag, on)) return;
   if (!isDummy() && !isTransient()) {
     // The layout of a sketched run counts the riser already.
-    const double growth = isSketchedRun() ? 0 : on ? getActualRiserHeight() : -getActualRiserHeight();
-    setTopElevation(getTopElevation() + growth);
+    setTopElevation(getElevationOfRiserLine(isSketchedRun() ? getBaseRiserIndex() + getActualNumberOfRisers() : m_topRiserIndex + (on ? 1 : -1)));
   }
   markAtomTouched(AtomKind::parameter, parameter);
 }

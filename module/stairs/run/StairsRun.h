@@ -278,7 +278,7 @@ class StairsRun : public StairsRunAndLanding {
   ElementId getFillerMaterialId() const override;
   void appendElevationSteps(OwnerArr<RegenStep>& steps) const override;
   void appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep>& steps) const override;
-  void appendRiserShiftSteps(int numRisers, OwnerArr<RegenStep>& steps) const override;
+  void appendRiserShiftSteps(const RiserShift& shift, OwnerArr<RegenStep>& steps) const override;
 
   // -- What the host asks
   ElementId getCategoryId() const override { return ElementId(-2000919); }
@@ -306,7 +306,8 @@ class StairsRun : public StairsRunAndLanding {
   std::optional<std::uint32_t> getTagShiftOnLevel(ElementId level) const;
   void acquireRefFace(const FunctionId& operation, const char* argument, Face* face, RefFaceType type);
   void acquireRefCurveLoop(const FunctionId& operation, const char* argument, CurveLoop* loop, RefCurveType type);
-  void offerPathEndStep(bool isTop, RegenStepRepository& repository) const;
+  int moveToRiserLine(bool isTop, double elevation, double& stored, int oldIndex);  // answers its index
+  int findMovingEnd(bool topChanged) const;
   void offerStepsOfFollowers(RegenStepRepository& repository) const;
   void offerRiserShifts(RegenStepRepository& repository) const;
   void setWithRiser(bool& flag, bool on, std::int64_t parameter);
