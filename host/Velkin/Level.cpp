@@ -5,6 +5,7 @@
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/EditModeMgr.h"
 
 RUNTIME_CLASS_IMPL(DatumPlane, 1)
 RUNTIME_CLASS_IMPL(Level, 1, makeADDEntry("m_elevation", &Self::m_elevation), makeADDEntry("m_name", &Self::m_name))
@@ -20,7 +21,11 @@ Level::Level(const ControlledDocAccess& access, double elevation, const AString&
 
 void Level::setElevation(double elevation) {
   checks(FUNCTION_ID).finite(elevation, "elevation");
-  setField(m_elevation, elevation, AtomKind::levelHeight);
+  if (!setField(m_elevation, elevation, AtomKind::levelHeight)) return;
+  if (getDocument() && getDocument()->inStairsEditMode())
+    AppInfo::getForWrite<EditModeMgr>(getDocument(), AppInfoType::stairsEditMode)->rememberMovedLevel(getId());
+  else
+    markAtomTouched(AtomKind::levelHeightForStairs);
 }
 
 namespace {

@@ -35,10 +35,7 @@ RUNTIME_CLASS_IMPL(StairsRunAndLanding, 5, makeADDEntry("m_stairsId", &Self::m_s
                    makeADDEntry("m_oSupportPathCurveLoops", &Self::m_oSupportPathCurveLoops),
                    makeADDEntry("m_supportExistenceStatusMap", &Self::m_supportExistenceStatusMap),
                    makeADDEntry("m_isMirrored", &Self::m_isMirrored),
-                   makeADDEntry("m_isComponentizing", &Self::m_isComponentizing), afterLoad(+[](Self& component) {
-                     std::erase(component.m_stairsTreadInfoArr, nullptr);
-                     std::erase(component.m_stairsRunInfoArr, nullptr);
-                   }))
+                   makeADDEntry("m_isComponentizing", &Self::m_isComponentizing))
 
 namespace DebugModes {
 static DebugMode Stairs_SuppressComponentsTempDimCache("Stairs_SuppressComponentsTempDimCache", 3,

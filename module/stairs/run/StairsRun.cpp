@@ -31,7 +31,7 @@ RUNTIME_CLASS_IMPL(
     makeADDEntry("m_centerMarkVisible", &Self::m_centerMarkVisible),
     makeADDEntry("m_beginWithRiser", &Self::m_beginWithRiser), makeADDEntry("m_endWithRiser", &Self::m_endWithRiser),
     makeADDEntry("m_leftRefFaces", &Self::m_leftRefFaces), makeADDEntry("m_rightRefFaces", &Self::m_rightRefFaces),
-    makeADDEntry("m_oRefFaceArr", &Self::m_oRefFaceArr), makeADDEntry("m_oRefCurvesArr", &Self::m_oRefCurvesArr),
+    makeADDEntry("m_oRefFaceArr", &Self::m_oRefFaceArr, Slots::MayBeEmpty), makeADDEntry("m_oRefCurvesArr", &Self::m_oRefCurvesArr, Slots::MayBeEmpty),
     makeADDEntry("m_orderedRisers", &Self::m_orderedRisers),
     makeADDEntry("m_orderedNosingFront", &Self::m_orderedNosingFront),
     makeADDEntry("m_oGeom4TreadFaces", &Self::m_oGeom4TreadFaces),
