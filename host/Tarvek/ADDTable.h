@@ -492,10 +492,11 @@ RetiredField detached(const char* name, void (Class::*hook)(const Value&, const 
   return {name, [hook](void* object, const StoredValue& stored, LoadContext& context) {
             const auto value = std::make_shared<Value>();
             detail::FieldTraits<Value>::load(*value, stored, context);
-            context.retiredFields.push_back([hook, value, object = static_cast<Class*>(object),
-                                             upgrade = ClassUpgradeContext{context.document, context.outermost, context.upgradeKey}] {
-              (object->*hook)(*value, upgrade);
-            });
+            context.retiredFields.push_back(
+                [hook, value, object = static_cast<Class*>(object),
+                 upgrade = ClassUpgradeContext{context.document, context.outermost, context.upgradeKey}] {
+                  (object->*hook)(*value, upgrade);
+                });
           }};
 }
 

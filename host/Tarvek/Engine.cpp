@@ -42,7 +42,8 @@ void* mostDerived(const AObject& object) { return const_cast<void*>(dynamic_cast
 
 bool hasEmptySlot(const StoredValue& value) {
   const auto* list = std::get_if<StoredValue::List>(&value.data);
-  return list && std::ranges::any_of(*list, [](const StoredValue& item) { return item.isNone() || hasEmptySlot(item); });
+  return list &&
+         std::ranges::any_of(*list, [](const StoredValue& item) { return item.isNone() || hasEmptySlot(item); });
 }
 
 bool fitsSlots(const ADDEntry& entry, const StoredValue& value) {
@@ -53,8 +54,8 @@ AString emptySlotText(const StoredPart& part, const ADDEntry& entry) {
   return AString::format("an empty slot in %s::%s", part.className.text(), entry.name.text());
 }
 
-void loadField(const ADDTable& table, char* object, const StoredPart& part, const StoredField& field, std::size_t& expected,
-               LoadContext& context) {
+void loadField(const ADDTable& table, char* object, const StoredPart& part, const StoredField& field,
+               std::size_t& expected, LoadContext& context) {
   const auto& entries = table.getEntries();
   for (std::size_t tried = 0; tried < entries.size(); ++tried) {
     const ADDEntry& entry = entries[(expected + tried) % entries.size()];

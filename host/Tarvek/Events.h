@@ -4,8 +4,8 @@
 
 #include "Tarvek/AString.h"
 
-// Each class of events has one dispatcher, `getDispatcherStatic()`, and names its `Policy`: whether observers may change
-// the event. Nothing is kept of an event that nobody observes.
+// Each class of events has one dispatcher, `getDispatcherStatic()`, and names its `Policy`: whether observers may
+// change the event. Nothing is kept of an event that nobody observes.
 class Event {
  public:
   virtual ~Event() = default;

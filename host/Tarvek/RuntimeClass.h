@@ -169,8 +169,9 @@ ARuntimeClass* fillRecord(ARuntimeClass& record, const char* name, const char* p
   static const RuntimeClassRegistration registrationOf##Class(Class::s_GetARunTimeClass());
 
 // After the record of the few classes that carry the class-init flag.
-#define RUNTIME_CLASS_INIT_FLAG(Class) \
-  static const ARuntimeClassInit initFlagOf##Class(*Class::s_GetARunTimeClass(), true, #Class, Class::hasPersistentName(), nullptr);
+#define RUNTIME_CLASS_INIT_FLAG(Class)                                                         \
+  static const ARuntimeClassInit initFlagOf##Class(*Class::s_GetARunTimeClass(), true, #Class, \
+                                                   Class::hasPersistentName(), nullptr);
 
 // A record that serves class tests only; the engine makes no such object.
 #define RUNTIME_CLASS_TEST_ONLY(Class) RUNTIME_CLASS_RECORD_AS(Class, nullptr, nullptr)

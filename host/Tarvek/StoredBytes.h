@@ -34,8 +34,8 @@ class StoredWriter {
   std::unordered_map<const std::string*, std::vector<std::size_t>> m_shapesByClass;
 };
 
-// Throws CorruptDataException for anything but whole, undamaged bytes of a writer. Memory follows the real length of the
-// bytes, never a count that they claim.
+// Throws CorruptDataException for anything but whole, undamaged bytes of a writer. Memory follows the real length of
+// the bytes, never a count that they claim.
 class StoredReader {
  public:
   explicit StoredReader(std::string_view bytes);  // which must outlive the reader

@@ -2,7 +2,10 @@
 #include "Tarvek/TextTable.h"
 
 static const TextTable hostTexts{
-    {"IDS_CANT_COPY_STAIRS_LEVEL_HEIGHT", "The stairs cannot be copied into the multistory stairs: the story has another height. Copy it to a story of the same height."},
+    {"IDS_BASIC_WARNING", "The element breaks a rule of its type or does not fit its place. Check its values."},
+    {"IDS_CANT_COPY_STAIRS_LEVEL_HEIGHT",
+     "The stairs cannot be copied into the multistory stairs: the story has another height. Copy it to a story of the "
+     "same height."},
     {"IDS_CURVE_TOO_SHORT", "The line is too short. Lengthen or delete it."},
     {"IDS_DEFAULT", "Default"},
     {"IDS_DELETE_ELEMENTS", "Delete the elements"},

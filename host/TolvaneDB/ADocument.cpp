@@ -10,8 +10,8 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/SymbolIdMgr.h"
-#include "TolvaneDB/UndoStack.h"
 #include "TolvaneDB/TypesByCategory.h"
+#include "TolvaneDB/UndoStack.h"
 
 ADocument::ADocument(DisplayUnitSystem units)
     : m_units(units),

@@ -79,7 +79,7 @@ class ADocument {
 
   // -- Undo
   UndoStack& undoStack() const { return *m_undo; }
-  bool undo();  // false when there is nothing to undo, a transaction is open or the document is read-only
+  bool undo();                // false when there is nothing to undo, a transaction is open or the document is read-only
   bool isModifiable() const;  // writable, and a transaction is open or the document is loading
   bool isReadOnly() const { return m_isReadOnly; }
   void setReadOnly(bool on) { m_isReadOnly = on; }

@@ -19,7 +19,8 @@ class DocumentUpgradeContext {
   ADocument* m_document;
 };
 
-// What the operations of an upgrader answer. All values but one go on: an upgrade fails by throwing, which ends the load.
+// What the operations of an upgrader answer. All values but one go on: an upgrade fails by throwing, which ends the
+// load.
 namespace UpgradeControl {
 inline constexpr int goOn = 0;
 inline constexpr int skipStage = 2;  // from documentUpgrade: neither the elements nor the end follow
@@ -114,7 +115,8 @@ class NamedUpgrade {
  public:
   explicit NamedUpgrade(const DocumentUpgradeHandle& handle, std::vector<const char*> after = {})
       : m_registration(
-            handle, [after](Arr<AString>& names) { names.insert(names.end(), after.begin(), after.end()); }, m_keeper) {}
+            handle, [after](Arr<AString>& names) { names.insert(names.end(), after.begin(), after.end()); }, m_keeper) {
+  }
   // See DocumentUpgradeKeeper::getOrCreateMethodsForCurrentUpgrade.
   Upgrader* getUpgrader(UpgradeKey key) const {
     return static_cast<Upgrader*>(m_keeper.getOrCreateMethodsForCurrentUpgrade(key));

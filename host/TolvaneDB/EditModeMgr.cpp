@@ -2,11 +2,12 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/EditModeEvents.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/UndoStack.h"
-#include "TolvaneDB/EditModeEvents.h"
 
-RUNTIME_CLASS_IMPL(EditModeMgr, 2, makeADDEntry("m_editedElemId", &Self::m_editedElemId), makeADDEntry("m_movedLevelIds", &Self::m_movedLevelIds))
+RUNTIME_CLASS_IMPL(EditModeMgr, 2, makeADDEntry("m_editedElemId", &Self::m_editedElemId),
+                   makeADDEntry("m_movedLevelIds", &Self::m_movedLevelIds))
 
 Element* EditModeMgr::getEditedElem() const {
   return getDocument() ? getDocument()->getElement(m_editedElemId) : nullptr;

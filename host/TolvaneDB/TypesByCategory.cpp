@@ -17,5 +17,6 @@ std::vector<ElementId> TypesByCategory::find(ElementId category) {
 
 void TypesByCategory::ask(ElementId id) {
   if (const auto old = m_categoryOf.extract(id)) m_typesOf[old.mapped()].erase(id);
-  if (const auto* type = m_document.get<ElementType>(id)) m_typesOf[m_categoryOf[id] = type->getCategoryId()].insert(id);
+  if (const auto* type = m_document.get<ElementType>(id))
+    m_typesOf[m_categoryOf[id] = type->getCategoryId()].insert(id);
 }

@@ -29,10 +29,10 @@ class UndoStack {
   using Ticket = std::weak_ptr<const void>;
 
   Ticket open(const AString& name);  // a transaction, or a sub-transaction in it
-  void rollBack();                 // the innermost scope
-  void commitSubTransaction();     // its records join the outer scope
-  void commitTransaction();        // its records, if any, become an entry of the stack
-  bool undo();                     // takes the last entry back
+  void rollBack();                   // the innermost scope
+  void commitSubTransaction();       // its records join the outer scope
+  void commitTransaction();          // its records, if any, become an entry of the stack
+  bool undo();                       // takes the last entry back
 
   void recordChange(Element& element);
   void recordChange(AppInfo& info);

@@ -71,7 +71,8 @@ UpgradeSequence::UpgradeSequence(const std::set<std::string>& applied) {
   for (const std::string& name : applied)
     if (!known.contains(name))
       throw CorruptDataException(
-          FUNCTION_ID, AString::format("The document was written by a newer release: its upgrade %s is unknown.", name));
+          FUNCTION_ID,
+          AString::format("The document was written by a newer release: its upgrade %s is unknown.", name));
 
   for (const DD::ClassUpgrade& upgrade : dictionary.getClassUpgrades())
     if (!applied.contains(upgrade.guid.text())) m_classUpgrades.push_back(upgrade);

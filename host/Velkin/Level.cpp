@@ -4,8 +4,8 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/EditModeMgr.h"
+#include "TolvaneDB/MoveHelper.h"
 
 RUNTIME_CLASS_IMPL(DatumPlane, 1)
 RUNTIME_CLASS_IMPL(Level, 1, makeADDEntry("m_elevation", &Self::m_elevation), makeADDEntry("m_name", &Self::m_name))

@@ -1,8 +1,8 @@
 #include "frame/EditModeSession.h"
 
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/UndoStack.h"
 #include "TolvaneDB/EditModeEvents.h"
+#include "TolvaneDB/UndoStack.h"
 
 namespace {
 

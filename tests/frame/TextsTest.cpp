@@ -40,7 +40,19 @@ TEST(Texts, EveryResourceHasOne) {
   std::set<std::string> names = resourcesNamedIn("module");
   ASSERT_GT(names.size(), 100u);
   names.merge(resourcesNamedIn("host"));
-  names.merge(resourcesOfEnumerations<CutLineType, CutMarkSymbol, HandRailPosition, InternalRunType, LineShape, NumberSystemDisplayRule, NumberSystemJustify, NumberSystemJustifyOption, NumberSystemTagType, RailAngledJoinOption, RailConnectionOption, RailExtensionStyle, RailIndex, RailJoinOption, RailSupportJustification, RailSupportsLayout, RailTagentJoinOption, RailTransitionOption, RailTypeDefaultJoinOption, RailingHeightCorrectionOption, RailingPathCurveJoinOption, RailingPlacementPosition, RailingSlopeOption, SketchedCurveSlopeOption, StairsComponentLogicJoinEndType, StairsComponentType, StairsConstructionMethod, StairsGeomUnjoinedEndCutStyle, StairsLandingSupportType, StairsNosingPlacement, StairsNotchWidthStyle, StairsNumberSystemReferenceOption, StairsPathDirection, StairsRiserStyle, StairsRiserToTreadConnection, StairsRunLocationPathJustification, StairsRunWidthMeasurement, StairsSupportEndCondition, StairsSupportExistenceType, StairsSupportJoinType, StairsSupportStyle, StairsSupportTopsideSurfaceType, StairsSupportTrim, StairsUndersideSurfaceType, StairsWinderAlignment, StairsWinderStepFrontMeasurement, StairsWinderStyle, TextOrientation, WinderPathErr>());
+  names.merge(resourcesOfEnumerations<
+              CutLineType, CutMarkSymbol, HandRailPosition, InternalRunType, LineShape, NumberSystemDisplayRule,
+              NumberSystemJustify, NumberSystemJustifyOption, NumberSystemTagType, RailAngledJoinOption,
+              RailConnectionOption, RailExtensionStyle, RailIndex, RailJoinOption, RailSupportJustification,
+              RailSupportsLayout, RailTagentJoinOption, RailTransitionOption, RailTypeDefaultJoinOption,
+              RailingHeightCorrectionOption, RailingPathCurveJoinOption, RailingPlacementPosition, RailingSlopeOption,
+              SketchedCurveSlopeOption, StairsComponentLogicJoinEndType, StairsComponentType, StairsConstructionMethod,
+              StairsGeomUnjoinedEndCutStyle, StairsLandingSupportType, StairsNosingPlacement, StairsNotchWidthStyle,
+              StairsNumberSystemReferenceOption, StairsPathDirection, StairsRiserStyle, StairsRiserToTreadConnection,
+              StairsRunLocationPathJustification, StairsRunWidthMeasurement, StairsSupportEndCondition,
+              StairsSupportExistenceType, StairsSupportJoinType, StairsSupportStyle, StairsSupportTopsideSurfaceType,
+              StairsSupportTrim, StairsUndersideSurfaceType, StairsWinderAlignment, StairsWinderStepFrontMeasurement,
+              StairsWinderStyle, TextOrientation, WinderPathErr>());
   for (const FailureDefinition* failure : FailureDefinition::all()) names.insert(failure->getMessage().name);
   for (const std::string& name : names) EXPECT_TRUE(TextTable::find(name)) << name << " has no text in host/Texts";
 

@@ -3,6 +3,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/EditModeEvents.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/Level.h"
 #include "frame/AtomKinds.h"
@@ -20,7 +21,6 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
-#include "TolvaneDB/EditModeEvents.h"
 
 RUNTIME_CLASS_IMPL(StairsEditModeMgr, 4, makeADDEntry("m_transactionGroupName", &Self::m_transactionGroupName),
                    makeADDEntry("m_isCreatingStairs", &Self::m_isCreatingStairs),

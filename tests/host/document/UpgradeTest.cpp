@@ -155,7 +155,7 @@ TEST_F(Upgrades, ThatFailGiveNoDocumentAndLeaveTheFile) {
 TEST_F(Upgrades, GetWhatTheHooksOfRetiredFieldsCollected) {
   const ElementId id = document.addElement(makeOwner<OldCrate>());
   StoredValue tree = fromBytes(document.toBytes());
-  const auto items = [](StoredValue& value) -> auto& { return std::get<StoredValue::List>(value.data); };
+  const auto items = [](StoredValue & value) -> auto& { return std::get<StoredValue::List>(value.data); };
   constexpr std::size_t content = 1, elements = 4, object = 1;
   StoredValue& crate = items(items(items(items(tree)[content])[elements]).back())[object];
   std::get<StoredObject>(crate.data).parts.back().fields.push_back({"m_weight", {12.5}});

@@ -46,12 +46,14 @@ class Truss : public AObject {
 
 }  // namespace
 
-RUNTIME_CLASS_IMPL(Truss, 1, makeADDEntry("m_post", &Self::m_post, Slots::Filled), makeADDEntry("m_spare", &Self::m_spare), makeADDEntry("m_braces", &Self::m_braces))
+RUNTIME_CLASS_IMPL(Truss, 1, makeADDEntry("m_post", &Self::m_post, Slots::Filled),
+                   makeADDEntry("m_spare", &Self::m_spare), makeADDEntry("m_braces", &Self::m_braces))
 RUNTIME_CLASS_IMPL(Stud, 2, makeADDEntry("m_length", &Self::m_length), makeADDEntry("m_host", &Self::m_host))
 RUNTIME_CLASS_IMPL_AS(Panel, "OldPanel", 3, makeADDEntry("m_name", &Self::m_name),
                       makeADDEntry("m_side", &Self::m_side), makeADDEntry("m_origin", &Self::m_origin),
-                      makeADDEntry("m_flags", &Self::m_flags), makeADDEntry("m_studs", &Self::m_studs, Slots::MayBeEmpty),
-                      makeADDEntry("m_ids", &Self::m_ids), makeADDEntry("m_byIndex", &Self::m_byIndex))
+                      makeADDEntry("m_flags", &Self::m_flags),
+                      makeADDEntry("m_studs", &Self::m_studs, Slots::MayBeEmpty), makeADDEntry("m_ids", &Self::m_ids),
+                      makeADDEntry("m_byIndex", &Self::m_byIndex))
 RUNTIME_CLASS_IMPL(Door, 1, makeADDEntry("m_leaf", &Self::m_leaf))
 
 namespace {
@@ -151,7 +153,8 @@ TEST(Engine, EmptySlotsAreNeitherStoredNorLoadedWhereTheTableForbidsThem) {
   EXPECT_TRUE(loadObject(sound, context));
   StoredObject noPost = sound, noBrace = sound;
   noPost.parts.back().fields[0].value = {};
-  noBrace.parts.back().fields[2].value = StoredValue::listOf(StoredValue::listOf(1L, StoredValue::listOf(StoredValue())));
+  noBrace.parts.back().fields[2].value =
+      StoredValue::listOf(StoredValue::listOf(1L, StoredValue::listOf(StoredValue())));
   EXPECT_THROW(loadObject(noPost, context), CorruptDataException);
   EXPECT_THROW(loadObject(noBrace, context), CorruptDataException);
 }

@@ -80,7 +80,7 @@ TEST(StoredBytes, ForeignContentIsRefusedOrReadAsATree) {
   EXPECT_EQ(described(parse(content)), described(sample()));
   EXPECT_THROW(parse(content + "x"), CorruptDataException);
   const std::string none = toBytes({}), start = none.substr(0, none.size() - 9);  // without the null and the checksum
-  for (const char opening : {'\x81', '\x9F', '\x7F', '\x5F', '\xBF', '\xC1'})  // nested without end
+  for (const char opening : {'\x81', '\x9F', '\x7F', '\x5F', '\xBF', '\xC1'})     // nested without end
     for (const std::string& before : {std::string(), start})
       EXPECT_THROW(parse(before + std::string(1000000, opening)), CorruptDataException);
 
@@ -110,7 +110,8 @@ class Files : public testing::Test {
  protected:
   Files() { std::filesystem::create_directories(folder); }
   ~Files() override { std::filesystem::remove_all(folder); }
-  const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / ("tarvek_files" + std::to_string(getpid()));
+  const std::filesystem::path folder =
+      std::filesystem::path(testing::TempDir()) / ("tarvek_files" + std::to_string(getpid()));
   const std::string path = folder / "a.doc";
 };
 

@@ -3,12 +3,12 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/Exceptions.h"
+#include "TolvaneDB/EditModeEvents.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
 #include "frame/EditModeSession.h"
 #include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsFixture.h"
-#include "TolvaneDB/EditModeEvents.h"
 
 namespace {
 
@@ -141,7 +141,8 @@ TEST_F(EditModeTest, RefusedEndLeavesTheModeOpen) {
     scope.start(edited->getId());
     const std::string open = state();
     std::vector<int> notices;
-    const SelfRegisteringEventObserver<FrameworkNotice> observer("frame", [&](const auto& notice) { notices.push_back(notice.code); });
+    const SelfRegisteringEventObserver<FrameworkNotice> observer(
+        "frame", [&](const auto& notice) { notices.push_back(notice.code); });
     EXPECT_EQ(scope.commit(makeOwner<RefusingPreprocessor>()), ErrCode::failed);
     EXPECT_EQ(state(), open);
     EXPECT_TRUE(edited->isInEditMode());
