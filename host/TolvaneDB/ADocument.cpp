@@ -5,6 +5,7 @@
 #include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/Dependents.h"
 #include "TolvaneDB/EditModeMgr.h"
+#include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/ElementTracking.h"
 #include "TolvaneDB/ElementType.h"
 #include "TolvaneDB/FailureMessage.h"
@@ -190,6 +191,18 @@ EditModeMgr* ADocument::getOpenEditMode() const {
 bool ADocument::inStairsEditMode() const {
   const auto* mode = as<EditModeMgr>(getAppInfo(AppInfoType::stairsEditMode));
   return mode && mode->inEditMode();
+}
+
+Arr<const EditModeMgr*> ADocument::getEditModes() const {
+  Arr<const EditModeMgr*> modes;
+  for (const auto& [type, info] : m_appInfos)
+    if (const auto* mode = as<EditModeMgr>(info.get())) modes.append(mode);
+  return modes;
+}
+
+bool ADocument::isElementModifiable(ElementId id) const {
+  const EditModeMgr* mode = getOpenEditMode();
+  return !mode || mode->isElementModifiable(ElemRecAccess(this, id), true);
 }
 
 void ADocument::notifyEditMode(const Element& element, bool isAddition) {

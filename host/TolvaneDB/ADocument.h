@@ -96,6 +96,8 @@ class ADocument {
   AppInfo* getAppInfo(int type) const;
   void addAppInfo(Owner<AppInfo> info);
   EditModeMgr* getOpenEditMode() const;
+  Arr<const EditModeMgr*> getEditModes() const;  // open or not
+  bool isElementModifiable(ElementId id) const;  // by the user, as the open edit mode sees it
   bool inStairsEditMode() const;
 
   // -- Settings
@@ -104,6 +106,9 @@ class ADocument {
   StyleSettings& getStyleSettings() const { return *m_styles; }
   StyleSettings& getStyleSettings_() const { return *m_styles; }
   bool isFamilyOwned() const { return false; }
+  // The view in which the user works, or none; it is neither stored nor undone.
+  ElementId getCurrentViewId() const { return m_currentViewId; }
+  void setCurrentViewId(ElementId id) { m_currentViewId = id; }
 
   // -- Storing: one file a document, replaced in one go
   void save(const std::string& path) const;  // throws InvalidOperationException; the old file is then as it was
@@ -133,6 +138,7 @@ class ADocument {
   std::map<int, Owner<AppInfo>> m_appInfos;
   std::int64_t m_nextId = 1;
   AUnits m_units;
+  ElementId m_currentViewId;
   bool m_isReadOnly = false, m_isLoading = false;
   std::vector<std::shared_ptr<FailureMessage>> m_reportedFailures;
   std::unique_ptr<StyleSettings> m_styles;

@@ -31,6 +31,7 @@ inline constexpr int type = 18;
 inline constexpr int levelHeight = 20;
 inline constexpr int sketchPlane = 25;
 inline constexpr int instanceMovedByUser = 31;
+inline constexpr int path3d = 115;
 inline constexpr int sketch = 140;
 inline constexpr int allOfElement = 175;  // with third = 2, as a parent: the same as `element`
 inline constexpr int solidsDone = 166;    // as a parent: every solid step of the element

@@ -6,6 +6,7 @@
 #include "TolvaneDB/AppInfo.h"
 #include "TolvaneDB/Transaction.h"
 
+class ElemRecAccess;
 class Element;
 
 // How the end of an edit mode is wanted: as one entry of undo with that name, or as the entries made so far.
@@ -48,6 +49,11 @@ class EditModeMgr : public AppInfo {
   virtual void onElementAddition(ElementId, ADocument*) {}
   virtual void onElementSetTransient(ElementId, ADocument*) {}
   virtual bool isOutOfModeElement(const Element&) const { return false; }
+  // Before the user moves or deletes an element while the mode is open.
+  virtual bool isElementModifiable(const ElemRecAccess&, bool /*check*/) const { return true; }
+  bool isElementModifiableGeneric(const ElemRecAccess&, bool) const { return false; }
+  // True: no view draws the element. Closed modes are asked too.
+  virtual bool quickRejectElementVisibilityByEditMode(const ElemRecAccess&) const { return false; }
 
  private:
   ElementId m_editedElemId;

@@ -75,7 +75,7 @@ GroupHelper* StairsElement::getOrCreateGroupHelper() {
   return getGroupHelperForWrite();
 }
 
-StairsElementPatternHelper* StairsElement::getOrCreatePatternHelper() {
+PatternHelper* StairsElement::getOrCreatePatternHelper() {
   if (!getCell<StairsElementPatternHelper>()) addCell(makeOwner<StairsElementPatternHelper>());
   return getCellForWrite<StairsElementPatternHelper>();
 }

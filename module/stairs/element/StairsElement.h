@@ -5,7 +5,6 @@ class CurveLoop;
 class GCurve;
 class MultistoryStairsDataCell;
 class StairsElementGroupHelper;
-class StairsElementPatternHelper;
 class StairsContourLoop;
 class StairsRunAndLanding;
 class StairsType;
@@ -177,11 +176,12 @@ class StairsElement : public Element {
                           ElementIdSet* weak) const override;
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                          ADocument* document) override;
-  bool canDeletePick(const Pick& pick, AString* message) const override;
+  bool canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
+                     AString* message) const override;
 
   // -- Cells that every stairs has from its construction on
   GroupHelper* getOrCreateGroupHelper() override;
-  StairsElementPatternHelper* getOrCreatePatternHelper();
+  PatternHelper* getOrCreatePatternHelper() override;
 
  protected:
   ElementId getTypeId_() const override { return m_typeId; }

@@ -176,8 +176,7 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
 }
 
 // The stairs under edit as a whole stays.
-bool StairsElement::canDeletePick(const Pick& pick, AString* message) const {
-  const bool isWholeStairs =
-      pick.getEntries().count() == 1 && !pick.isSubPick() && pick.first()->getElementId() == getId();
-  return !(isWholeStairs && isInEditMode()) && Element::canDeletePick(pick, message);
+bool StairsElement::canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
+                                  AString* message) const {
+  return !(isElemPick(pick) && isInEditMode()) && Element::canDeletePick(pick, deleted, picked, message);
 }
