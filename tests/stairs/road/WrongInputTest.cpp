@@ -164,7 +164,7 @@ TEST_F(WrongInput, IsRefusedWithTheTransaction) {
     EXPECT_EQ(transaction.commit(), TransactionStatus::RolledBack) << failure;
     std::string reasons;
     for (const auto& message : document.reportedFailures())
-      reasons += FailureDefinition::find(message->getDefinitionId())->getMessage().name;
+      reasons += FailureDefinition::find(message->getFailureDefinitionId())->getMessage().name;
     EXPECT_NE(reasons.find(failure), std::string::npos) << reasons;
     document.reportedFailures().clear();
     EXPECT_TRUE(storedForm(document) == before) << failure;
