@@ -60,16 +60,17 @@ class RiserShiftStepOf : public ComponentStepOf<Component> {
     m_numRisersByRun[shift.run] = shift.numRisers;
   }
   bool absorb(const RegenStep& other) override {
+    // A run that asks twice, for its first and its last riser, asked for both the first time.
     for (const auto& [run, numRisers] : static_cast<const RiserShiftStepOf&>(other).m_numRisersByRun)
-      m_numRisersByRun[run] = numRisers;
+      if (!m_numRisersByRun.lookup(run)) m_numRisersByRun[run] = numRisers;
     return true;
   }
 
  protected:
-  double getShiftedElevation(const Component& component) const {
+  int getShiftedIndex() const {
     int index = m_riserIndex;
     for (const auto& [run, numRisers] : m_numRisersByRun) index += numRisers;
-    return component.getElevationOfRiserLine(index);
+    return index;
   }
 
  private:

@@ -9,6 +9,9 @@
 #include "stairs/element/StairsElementGroupHelper.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
+#include "Velkin/Level.h"
+#include "Velkin/Sketch.h"
+#include "Velkin/SketchPlane.h"
 
 namespace {
 
@@ -258,6 +261,23 @@ void StairsElement::flip_(ADocument* document) {
     ElementIdSet stringers;
     for (ElementId stringer : component->getStringerArr()) stringers.insert(stringer);
     document->deleteElementsAndChildren(stringers);
+  }
+}
+
+// A sketch dies with the level on which it lies, and its component with it.
+void StairsElement::takeSketchesFrom(ElementId oldBaseLevel) {
+  const auto* level = getOther<Level>(m_baseLevelId);
+  if (!level) return;
+  for (const StairsRunAndLanding* component : runsAndLandings()) {
+    auto* sketch = getOther<Sketch>(component->getSketchId());
+    SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
+    if (!plane || plane->getRefElemId_() != oldBaseLevel) continue;
+    if (plane->getSketchId_() != sketch->getId()) {  // others lie on it too
+      const ElementId own = getDocument()->addElement(makeOwner<SketchPlane>(getDocAccess(), newOnDatumPlaneRef(*level), sketch->getId()));
+      sketch->setSketchPlaneId(own);
+    } else {
+      plane->setPlaneRef(newOnDatumPlaneRef(*level));
+    }
   }
 }
 

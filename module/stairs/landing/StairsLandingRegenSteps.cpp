@@ -50,7 +50,7 @@ class AdjustLandingElevationByBeginEndWithRiser : public RiserShiftStepOf<Stairs
 
  protected:
   void work(StairsLanding& landing) override {
-    traced(landing, [&] { landing.setBaseElevation_(getShiftedElevation(landing)); });
+    traced(landing, [&] { landing.setBaseElevation_(landing.getElevationOfRiserLine(getShiftedIndex())); });
   }
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustLandingElevationByBeginEndWithRiser)

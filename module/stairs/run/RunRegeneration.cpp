@@ -103,14 +103,15 @@ void StairsRun::offerStepsOfFollowers(RegenStepRepository& repository) const {
 }
 
 // The top of the run moved by whole risers: what is joined above it follows.
-void StairsRun::offerRiserShifts(RegenStepRepository& repository) const {
+void StairsRun::offerRiserShifts(RegenStepRepository& repository) {
+  const std::optional<int> gained = std::exchange(m_riserShift, std::nullopt);
   if (getCompatibleCrvInfo().numRisers() == 0) return;
   Arr<ElementId> nextIds;
   getPrevAndNextComponentIds(nullptr, &nextIds);
   if (nextIds.empty()) return;
   const auto* next = getOther<StairsRunAndLanding>(nextIds.front());
   if (!next) return dbgWarn(__FILE__, __LINE__, "error happen");
-  const RiserShift shift{getId(), m_topRiserIndex - next->getBaseRiserIndex()};
+  const RiserShift shift{getId(), gained.value_or(m_topRiserIndex - next->getBaseRiserIndex())};
 
   StairsLogicJoinArray joins;
   getLogicJoinedElemsAtEnd(&joins, EndTypes::ET_RunEnd);

@@ -157,6 +157,16 @@ void StairsRun::setTopElevation(double elevation) {
   setTopRiserIndex(moveToRiserLine(true, elevation, m_topElevation, m_topRiserIndex));
 }
 
+void StairsRun::shiftBottom(int index) {
+  setBaseRiserIndex(index);
+  setBottomElevation(getElevationOfRiserLine(index));
+}
+
+void StairsRun::shiftTop(int index) {
+  setTopRiserIndex(index);
+  setTopElevation(getElevationOfRiserLine(index));
+}
+
 int StairsRun::moveToRiserLine(bool isTop, double elevation, double& stored, int oldIndex) {
   const StairsElement* stairs = getStairs();
   if (!stairs) return oldIndex;
@@ -207,9 +217,16 @@ void StairsRun::setWithRiser(bool& flag, bool on, std::int64_t parameter) {
   if (!changeField(flag, on)) return;
   if (!isDummy() && !isTransient()) {
     // The layout of a sketched run counts the riser already.
-    setTopElevation(getElevationOfRiserLine(isSketchedRun() ? getBaseRiserIndex() + getActualNumberOfRisers() : m_topRiserIndex + (on ? 1 : -1)));
+    const int growth = on ? 1 : -1;
+    shiftTop(isSketchedRun() ? getBaseRiserIndex() + getActualNumberOfRisers() : m_topRiserIndex + growth);
+    m_riserShift = m_riserShift.value_or(0) + growth;
   }
   markAtomTouched(AtomKind::parameter, parameter);
+}
+
+void StairsRun::fieldsReplaced() {
+  m_riserShift.reset();
+  StairsRunAndLanding::fieldsReplaced();
 }
 
 // -- Below the base

@@ -93,6 +93,9 @@ class StairsRun : public StairsRunAndLanding {
   void setTopRiserIndex(int index) { changeField(m_topRiserIndex, index); }
   void setBottomElevation(double elevation);
   void setTopElevation(double elevation);
+  // To that riser line, as part of a change that leaves the run its treads.
+  void shiftBottom(int index);
+  void shiftTop(int index);
   void setRelativeBottomElevation(double height);
   void setRelativeTopElevation(double height);
 
@@ -292,6 +295,7 @@ class StairsRun : public StairsRunAndLanding {
                          ADocument* document) override;
 
  protected:
+  void fieldsReplaced() override;
   ElementId getTypeId_() const override;
   bool isValidTypeImpl(const ARuntimeClass* type) const override;
 
@@ -309,7 +313,7 @@ class StairsRun : public StairsRunAndLanding {
   int moveToRiserLine(bool isTop, double elevation, double& stored, int oldIndex);  // answers its index
   int findMovingEnd(bool topChanged) const;
   void offerStepsOfFollowers(RegenStepRepository& repository) const;
-  void offerRiserShifts(RegenStepRepository& repository) const;
+  void offerRiserShifts(RegenStepRepository& repository);
   void setWithRiser(bool& flag, bool on, std::int64_t parameter);
   double getStringerWidthFromStairsType(bool left) const;
 
@@ -322,6 +326,7 @@ class StairsRun : public StairsRunAndLanding {
   bool m_centerMarkVisible = true;
   bool m_beginWithRiser = true, m_endWithRiser = true;
   bool m_isUnderCreation = false;  // not stored
+  std::optional<int> m_riserShift;  // not stored: first and last risers gained, which the components above have yet to follow
   OwnerArr<Face> m_leftRefFaces, m_rightRefFaces;
   OwnerArr<Face> m_oRefFaceArr;         // by RefFaceType
   OwnerArr<CurveLoop> m_oRefCurvesArr;  // by RefCurveType

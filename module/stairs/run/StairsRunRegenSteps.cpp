@@ -130,7 +130,7 @@ class AdjustRunBottomElevationByBeginEndWithRiser : public RiserShiftStepOf<Stai
 
  protected:
   void work(StairsRun& run) override {
-    traced(run, [&] { run.setBottomElevation(getShiftedElevation(run)); });
+    traced(run, [&] { run.shiftBottom(getShiftedIndex()); });
   }
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustRunBottomElevationByBeginEndWithRiser)
@@ -142,7 +142,7 @@ class AdjustRunTopElevationByBeginEndWithRiser : public RiserShiftStepOf<StairsR
 
  protected:
   void work(StairsRun& run) override {
-    traced(run, [&] { run.setTopElevation(getShiftedElevation(run)); });
+    traced(run, [&] { run.shiftTop(getShiftedIndex()); });
   }
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustRunTopElevationByBeginEndWithRiser)

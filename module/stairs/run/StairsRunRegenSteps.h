@@ -27,7 +27,8 @@ Owner<RegenStep> createAdjustRunLengthStep(ElementId run, int movingEnd);
 // After the neighbour that was fitted to the tread depth before, or none. The second one is for what has a sketch.
 Owner<RegenStep> createAdjustRunLocationPathByStairsTreadDepthStep(ElementId run, ElementId neighbour);
 Owner<RegenStep> createAdjustSketchComponentByStairsTreadDepthStep(ElementId component, ElementId neighbour);
-// Keeps the component on a neighbour that moved. None for an automatic landing, which is laid out anew.
+// Keeps the component on a neighbour that moved. None when it lies there, and for an automatic landing, which is laid
+// out anew.
 Owner<RegenStep> createMoveByJoinComponentStep(const StairsRunAndLanding& component, ElementId neighbour);
 Owner<RegenStep> createUpdateBaseLineWithLocationLineRegenStep(ElementId run);  // follows the widths of the stringers
 

@@ -115,7 +115,7 @@ TEST_F(RunCell, TheJustificationIsAParameterOfTheRun) {
   constexpr ElementId id{-1151318};
   EXPECT_EQ(onRun.setParameterValue(id, IntegerParameterValue(2)), ErrCode::ok);
   EXPECT_EQ(cell.getLocationPathJustification(), Justifications::Right);
-  EXPECT_NE(onRun.setParameterValue(id, IntegerParameterValue(9)), ErrCode::ok);
+  EXPECT_THROW(onRun.setParameterValue(id, IntegerParameterValue(9)), ArgumentOutOfRangeException);
   EXPECT_EQ(onRun.getParameterValue(id)->asInteger(), 2);
 }
 

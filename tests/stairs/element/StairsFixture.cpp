@@ -4,6 +4,7 @@
 #include "TolvaneDB/GroupHelper.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/run/StairsRunCellBase.h"
+#include "frame/AtomKinds.h"
 
 RUNTIME_CLASS_IMPL(TestComponent, 1, makeADDEntry<Self, double>("m_bottom", &Self::m_bottom),
                    makeADDEntry<Self, double>("m_top", &Self::m_top))
@@ -43,6 +44,7 @@ void TestComponent::joinTo(StairsRunAndLanding& above) {
       above.isRun() ? StairsComponentLogicJoinEndType::ET_RunStart : StairsComponentLogicJoinEndType::ET_Landing);
   getLogicJoinInfoFW().appendOneJoin(join);
   above.getLogicJoinInfoFW().appendOneJoin(join.mirrored());
+  markAtomTouched(StairsComponentAtom::joins);
 }
 
 void TestComponent::makeSketched() {

@@ -127,7 +127,7 @@ TEST_F(LandingTest, FollowsTheRiserLinesOfTheStairs) {
 
 TEST_F(LandingTest, MovesByRisersWithTheRunBelow) {
   const StairsLanding& landing = sketchedLanding(2);
-  edit([&] { createAdjustLandingElevationByBeginEndWithRiser(landing.getId(), -1)->execute(&document, nullptr); });
+  edit([&] { createAdjustLandingElevationByBeginEndWithRiser(landing, {lower->getId(), -1})->execute(&document, nullptr); });
   EXPECT_DOUBLE_EQ(landing.getBaseElevation(), 1.5);
 }
 

@@ -54,7 +54,7 @@ class ThreeFlights : public House {
             }};
   }
   Change landingHeight(int i, int byRisers) {
-    return {"landing " + std::to_string(i), [=, this] {
+    return {"landing height", [=, this] {
               StairsLanding& moved = landing(i);
               moved.setBaseElevation_(moved.getElevationOfRiserLine(moved.getBaseRiserIndex() + byRisers));
             }};
@@ -103,7 +103,8 @@ class ThreeFlights : public House {
   }
 };
 
-// Changes are independent when their order does not matter. --gtest_random_seed=1 and so on try others.
+// Changes of two things are independent when their order does not matter.
+// --gtest_random_seed=1 and so on try others.
 TEST(CombinedEdits, IndependentChangesGiveWhatTheyGiveOneAfterTheOther) {
   std::mt19937 random(static_cast<unsigned>(GTEST_FLAG_GET(random_seed)));
   int numIndependent = 0;
