@@ -3,15 +3,15 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "Velkin/Level.h"
+#include "Velkin/Sketch.h"
+#include "Velkin/SketchPlane.h"
 #include "layout/StairsContourLoop.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementGroupHelper.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
-#include "Velkin/Level.h"
-#include "Velkin/Sketch.h"
-#include "Velkin/SketchPlane.h"
 
 namespace {
 
@@ -273,7 +273,8 @@ void StairsElement::takeSketchesFrom(ElementId oldBaseLevel) {
     SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
     if (!plane || plane->getRefElemId_() != oldBaseLevel) continue;
     if (plane->getSketchId_() != sketch->getId()) {  // others lie on it too
-      const ElementId own = getDocument()->addElement(makeOwner<SketchPlane>(getDocAccess(), newOnDatumPlaneRef(*level), sketch->getId()));
+      const ElementId own = getDocument()->addElement(
+          makeOwner<SketchPlane>(getDocAccess(), newOnDatumPlaneRef(*level), sketch->getId()));
       sketch->setSketchPlaneId(own);
     } else {
       plane->setPlaneRef(newOnDatumPlaneRef(*level));

@@ -24,7 +24,8 @@ static ADocument* checkedDocument(const FunctionId& operation, ADocument* docume
 }
 
 StairsEditScope::StairsEditScope(ADocument* document, const AString& transactionName)
-    : EditScope(checkedDocument(FUNCTION_ID, document, transactionName), transactionName, AppInfoType::stairsEditMode) {}
+    : EditScope(checkedDocument(FUNCTION_ID, document, transactionName), transactionName, AppInfoType::stairsEditMode) {
+}
 
 ElementId StairsEditScope::start(ElementId baseLevelId, ElementId topLevelId) {
   checks(FUNCTION_ID)

@@ -52,7 +52,9 @@ class StairsElementRegenStep : public RegenStep {
  protected:
   virtual void addParents(const StairsElement& stairs, Arr<Atom>& parents) const = 0;
   virtual Err run(StairsElement& stairs) const = 0;
-  virtual Err answerWithoutStairs() const { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs?"); }
+  virtual Err answerWithoutStairs() const {
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs?");
+  }
 };
 
 class StairsElementStairsHeightRegenStep : public StairsElementRegenStep {
@@ -160,7 +162,8 @@ class StairsElementCheckCalcRuleRegenStep : public StairsElementRegenStep {
     parents.append(parameterOf(id, StairsParameter::actualTreadDepth));
     parents.append(Atom(AtomKind::groupMembers, id));  // the first run and the last one
     for (ElementId run : stairs.getStairsRuns())
-      if (!stairs.getOther<StairsRun>(run)->isSketchedRun()) parents.append(parameterOf(run, RunParameter::actualRunWidth));
+      if (!stairs.getOther<StairsRun>(run)->isSketchedRun())
+        parents.append(parameterOf(run, RunParameter::actualRunWidth));
   }
 
   Err run(StairsElement& stairs) const override {
@@ -196,7 +199,8 @@ class StairsElementCheckIntegrityRegenStep : public StairsElementRegenStep {
     parents.append(Atom(StairsAtom::editingFinished, id));
     // Joins may come and go while the number of risers stays.
     parents.append(Atom(AtomKind::groupMembers, id));
-    for (ElementId component : stairs.getStairsRunsAndLandings()) parents.append(Atom(StairsComponentAtom::joins, component));
+    for (ElementId component : stairs.getStairsRunsAndLandings())
+      parents.append(Atom(StairsComponentAtom::joins, component));
     if (MultistoryStairsMembership::isAMember(&stairs)) parents.append(Atom(StairsAtom::memberElevations, id));
   }
 
@@ -227,7 +231,9 @@ class UpdateMultistoryStairsWhenElevationChangedRegenStep : public StairsElement
   }
 
  protected:
-  Err answerWithoutStairs() const override { return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "fail to get stairs."); }
+  Err answerWithoutStairs() const override {
+    return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "fail to get stairs.");
+  }
   static bool isAsleep(const StairsElement& stairs) {
     return stairs.isInEditMode() || !MultistoryStairsMembership::isAMember(&stairs);
   }

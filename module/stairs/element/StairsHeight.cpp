@@ -93,7 +93,9 @@ void StairsElement::setActualRiserHeight(double height) {
 
 void StairsElement::setActualTreadDepth(double actualTreadDepth) {
   checks(FUNCTION_ID).positiveLength(actualTreadDepth, "actualTreadDepth");
-  guarded(FUNCTION_ID, [&] { setField(m_actualTreadDepth, actualTreadDepth, AtomKind::parameter, StairsParameter::actualTreadDepth); });
+  guarded(FUNCTION_ID, [&] {
+    setField(m_actualTreadDepth, actualTreadDepth, AtomKind::parameter, StairsParameter::actualTreadDepth);
+  });
 }
 
 int StairsElement::getCreatedRiserNum() const {

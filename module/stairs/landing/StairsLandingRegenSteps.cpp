@@ -89,8 +89,10 @@ RUNTIME_CLASS_TEST_ONLY(AdjustAtomaticLandingByStairsTreadDepthStep)
 Owner<RegenStep> createAdjustLandingElevationByStairsElevationsStep(ElementId landing) {
   return makeOwner<AdjustLandingElevationByStairsElevationsStep>(landing);
 }
-Owner<RegenStep> createAdjustLandingElevationByBeginEndWithRiser(const StairsLanding& landing, const RiserShift& shift) {
-  return makeOwner<AdjustLandingElevationByBeginEndWithRiser>(elevationOf(landing.getId()), landing.getBaseRiserIndex(), shift);
+Owner<RegenStep> createAdjustLandingElevationByBeginEndWithRiser(const StairsLanding& landing,
+                                                                 const RiserShift& shift) {
+  return makeOwner<AdjustLandingElevationByBeginEndWithRiser>(elevationOf(landing.getId()), landing.getBaseRiserIndex(),
+                                                              shift);
 }
 Owner<RegenStep> createAdjustAtomaticLandingByStairsTreadDepthStep(ElementId landing, ElementId driver) {
   return makeOwner<AdjustAtomaticLandingByStairsTreadDepthStep>(landing, driver);

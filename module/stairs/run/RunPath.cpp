@@ -1,10 +1,10 @@
 #include "stairs/run/RunPath.h"
 
 #include "Orbisk/CurveLoop.h"
+#include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Validation.h"
 #include "stairs/run/StairsRun.h"
-#include "Tarvek/Checks.h"
 
 namespace {
 Err offsetSpiral(GCylindricalHelix& spiral, double offset) {

@@ -1,8 +1,10 @@
 // Steps that keep the base paths and layouts of runs, and sketched components, where they belong.
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/PostFailure.h"
 #include "stairs/component/ComponentStep.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/element/StairsElement.h"
@@ -13,8 +15,6 @@
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunRegenSteps.h"
-#include "frame/PostFailure.h"
-#include "frame/AscendraFailures.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -100,7 +100,8 @@ RUNTIME_CLASS_TEST_ONLY(AdjustTopEndOfRunLocationPathStep)
 class AdjustRunLengthStep : public AdjustEndOfRunLocationPathStep {
   RUNTIME_CLASS(AdjustRunLengthStep, RegenStep)
  public:
-  AdjustRunLengthStep(ElementId run, int end) : AdjustEndOfRunLocationPathStep(run, end, StairsComponentAtom::runLength) {}
+  AdjustRunLengthStep(ElementId run, int end)
+      : AdjustEndOfRunLocationPathStep(run, end, StairsComponentAtom::runLength) {}
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustRunLengthStep)
 

@@ -14,10 +14,10 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunRegenSteps.h"
-#include "stairs/run/StairsCommonRunCell.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -69,9 +69,13 @@ void StairsRun::propagateStep(const Atom& fired, RegenStepRepository& repository
   };
   if (isParameter(RunParameter::bottomElevation) || isParameter(RunParameter::topElevation)) {
     if (isSketchedRun()) return;
-    repository.addStep(findMovingEnd(isParameter(RunParameter::topElevation)) == 1 ? createAdjustTopEndOfRunLocationPathStep(getId()) : createAdjustBaseEndOfRunLocationPathStep(getId()), getDocAccess());
+    repository.addStep(findMovingEnd(isParameter(RunParameter::topElevation)) == 1
+                           ? createAdjustTopEndOfRunLocationPathStep(getId())
+                           : createAdjustBaseEndOfRunLocationPathStep(getId()),
+                       getDocAccess());
   } else if (fired.kind == StairsComponentAtom::riserIndex) {
-    if (!isSketchedRun()) repository.addStep(createAdjustRunLengthStep(getId(), findMovingEnd(fired.third == 1)), getDocAccess());
+    if (!isSketchedRun())
+      repository.addStep(createAdjustRunLengthStep(getId(), findMovingEnd(fired.third == 1)), getDocAccess());
   } else if (fired.kind == StairsComponentAtom::runCell || fired.kind == StairsComponentAtom::sketch) {
     offerStepsOfFollowers(repository);
   } else if (isParameter(RunParameter::beginWithRiser) || isParameter(RunParameter::endWithRiser)) {

@@ -82,7 +82,8 @@ Err StairsCommonRunCell::adjustBasePath(bool matchElevation, bool moveStart, boo
         getBasePathFW()[0]->setEndParam(moving, old->getEndParam(moving) + (moving ? growth : -growth));
   }
   if (const double bottom = run->getBottomElevation(); matchElevation && !doublesAlmostEqual(start.z, bottom))
-    static_cast<GLine&>(*getBasePathFW()[0]).setEnds(atHeight(old->getEnd(0), bottom), atHeight(old->getEnd(1), bottom));
+    static_cast<GLine&>(*getBasePathFW()[0])
+        .setEnds(atHeight(old->getEnd(0), bottom), atHeight(old->getEnd(1), bottom));
   if (!doublesAlmostEqual(old->approxLength(), wanted))
     dbgWarn(__FILE__, __LINE__, "Self-check failed after adjusting base path.");
   return ErrCode::ok;

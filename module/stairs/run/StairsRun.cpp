@@ -5,6 +5,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/element/RiserCount.h"
@@ -18,7 +19,6 @@
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupportType.h"
-#include "frame/AtomKinds.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 

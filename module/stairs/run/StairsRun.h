@@ -326,7 +326,8 @@ class StairsRun : public StairsRunAndLanding {
   bool m_centerMarkVisible = true;
   bool m_beginWithRiser = true, m_endWithRiser = true;
   bool m_isUnderCreation = false;  // not stored
-  std::optional<int> m_riserShift;  // not stored: first and last risers gained, which the components above have yet to follow
+  std::optional<int>
+      m_riserShift;  // not stored: first and last risers gained, which the components above have yet to follow
   OwnerArr<Face> m_leftRefFaces, m_rightRefFaces;
   OwnerArr<Face> m_oRefFaceArr;         // by RefFaceType
   OwnerArr<CurveLoop> m_oRefCurvesArr;  // by RefCurveType

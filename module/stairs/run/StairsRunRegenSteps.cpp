@@ -161,7 +161,8 @@ Owner<RegenStep> createAdjustBaseElevationByJoiningLandingStep(ElementId run) {
 Owner<RegenStep> createAdjustTopElevationByJoiningLandingStep(ElementId run) {
   return makeOwner<AdjustTopElevationByJoiningLandingStep>(run);
 }
-void appendAdjustRunByBeginEndWithRiserSteps(const StairsRun& run, const RiserShift& shift, OwnerArr<RegenStep>& steps) {
+void appendAdjustRunByBeginEndWithRiserSteps(const StairsRun& run, const RiserShift& shift,
+                                             OwnerArr<RegenStep>& steps) {
   const ElementId id = run.getId();
   steps.append(makeOwner<AdjustRunBottomElevationByBeginEndWithRiser>(bottomOf(id), run.getBaseRiserIndex(), shift));
   steps.append(makeOwner<AdjustRunTopElevationByBeginEndWithRiser>(topOf(id), run.getTopRiserIndex(), shift));

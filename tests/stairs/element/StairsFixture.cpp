@@ -2,9 +2,9 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/GroupHelper.h"
+#include "frame/AtomKinds.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/run/StairsRunCellBase.h"
-#include "frame/AtomKinds.h"
 
 RUNTIME_CLASS_IMPL(TestComponent, 1, makeADDEntry<Self, double>("m_bottom", &Self::m_bottom),
                    makeADDEntry<Self, double>("m_top", &Self::m_top))
