@@ -30,6 +30,7 @@
 #include <gp_Pln.hxx>
 
 #include "Orbisk/KernelCurves.h"
+#include "Orbisk/KernelGuard.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
@@ -312,11 +313,10 @@ std::optional<DerivedShape> combineFaceShapes(const SolidShapePtr& first, const 
 std::vector<DerivedShape> componentsOf(const SolidShape& shape, bool withEdges) {
   std::vector<DerivedShape> solids;
   shape.noteSharedParts();
-  int face = 0;
   for (TopExp_Explorer solid(shape.shape(), TopAbs_SOLID); solid.More(); solid.Next()) {
     DerivedShape& part = solids.emplace_back(DerivedShape{std::make_shared<SolidShape>(solid.Current()), {}, {}});
     part.shape->noteSharedParts();
-    for (int i = 0; i < part.shape->numFaces(); ++i) part.faces.push_back(face++);
+    for (int i = 0; i < part.shape->numFaces(); ++i) part.faces.push_back(shape.findFace(part.shape->face(i)));
     for (int i = 0; withEdges && i < part.shape->numEdges(); ++i)
       part.edges.push_back(shape.findEdge(part.shape->edge(i)));
   }
@@ -354,25 +354,30 @@ std::optional<double> volumeOver(const TopoDS_Face& face, const gp_Pnt& apex) {
 
 }  // namespace
 
-double volumeOf(const SolidShape& shape) {
+std::optional<double> volumeOf(const SolidShape& shape) {
   constexpr double relativeError = 1e-5;
-  if (shape.numFaces() == 0) return 0;
   const gp_Pnt apex = toPnt((shape.box().getMin() + shape.box().getMax()) / 2);
-  double volume = 0;
-  for (int i = 0; i < shape.numFaces(); ++i) {
-    if (const std::optional<double> part = volumeOver(shape.face(i), apex)) {
-      volume += *part;
-      continue;
+  return guarded([&]() -> std::optional<double> {
+    double volume = 0;
+    // A face that two solids share counts for each.
+    for (TopExp_Explorer faces(shape.shape(), TopAbs_FACE); faces.More(); faces.Next()) {
+      const TopoDS_Face& face = TopoDS::Face(faces.Current());
+      if (const std::optional<double> part = volumeOver(face, apex)) {
+        volume += *part;
+        continue;
+      }
+      BRepGProp_Face surface;
+      surface.Load(face);
+      BRepGProp_Domain bounds(face);
+      BRepGProp_Vinert under;
+      under.SetLocation(apex);
+      under.Perform(surface, bounds, relativeError);
+      volume += under.Mass();
     }
-    BRepGProp_Face surface;
-    surface.Load(shape.face(i));
-    BRepGProp_Domain bounds(shape.face(i));
-    BRepGProp_Vinert under;
-    under.SetLocation(apex);
-    under.Perform(surface, bounds, relativeError);
-    volume += under.Mass();
-  }
-  return volume;
+    return volume;
+  });
 }
 
-bool isValidShape(const SolidShape& shape) { return BRepCheck_Analyzer(shape.shape()).IsValid(); }
+bool isValidShape(const SolidShape& shape) {
+  return guarded([&] { return BRepCheck_Analyzer(shape.shape()).IsValid(); });
+}

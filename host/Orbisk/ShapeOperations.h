@@ -39,5 +39,5 @@ std::optional<DerivedShape> combineFaceShapes(const SolidShapePtr& first, const 
 
 std::vector<DerivedShape> componentsOf(const SolidShape& shape, bool withEdges = false);  // its solids
 SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes);  // side by side; faces in their order
-double volumeOf(const SolidShape& shape);
+std::optional<double> volumeOf(const SolidShape& shape);
 bool isValidShape(const SolidShape& shape);  // thorough and slow

@@ -56,12 +56,23 @@ void SolidBody::append(SolidBody other) {
     *this = std::move(other);
     return;
   }
+  // Each face is known by its place, and the other body may hold the very faces that this one has.
+  if (other.isShared()) other.m_shape = other.m_shape->transformed({});
   if (hasEdgeData() || other.hasEdgeData()) {
     getEdges();
     for (Owner<Edge>& edge : other.getEdges()) m_edges.append(std::move(edge));
   }
+  // They go on reading the shapes that they came with: a body more costs the same however many there are.
   for (Owner<Face>& face : other.m_faces) m_faces.append(std::move(face));
-  replaceShape(joinShapes({m_shape, other.m_shape}));
+  m_shape = joinShapes({m_shape, other.m_shape});
+}
+
+bool SolidBody::isConsistent() const {
+  const auto fits = [](const auto& parts, int count) {
+    return parts.count() == count && std::all_of(parts.begin(), parts.end(), [](const auto& part) { return !!part; });
+  };
+  return fits(m_faces, m_shape ? m_shape->numFaces() : 0) &&
+         (m_edges.empty() || (m_shape && fits(m_edges, m_shape->numEdges())));
 }
 
 void SolidBody::link() {
