@@ -221,7 +221,7 @@ Err Geometry::computeVolume(double& volume) const {
 bool Geometry::validate(int) const { return m_solid.isEmpty() || isValidShape(*m_solid.getShape()); }
 
 int Geometry::numSolids() const {
-  return m_solid.isEmpty() ? 0 : static_cast<int>(componentsOf(*m_solid.getShape()).size());
+  return m_solid.isEmpty() ? 0 : static_cast<int>(componentsOf(m_solid.getShape()).size());
 }
 
 void Geometry::setGeometryTag(GeomGenerator& generator, const CurveHist& hist) {
@@ -386,7 +386,7 @@ Err Geometry::cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions&
 OwnerArr<Geometry> splitGeometryComponents(const Geometry& geometry) {
   OwnerArr<Geometry> parts;
   if (geometry.getSolidBody().isEmpty()) return parts;
-  for (DerivedShape& part : componentsOf(*geometry.getSolidBody().getShape(), geometry.getSolidBody().hasEdgeData())) {
+  for (DerivedShape& part : componentsOf(geometry.getSolidBody().getShape(), geometry.getSolidBody().hasEdgeData())) {
     parts.append(makeOwner<Geometry>(geometry.getTessEpsCntrl()));
     parts.back()->setGeomGenerator(geometry.getGeomGenerator());
     parts.back()->getSolidBody() = SolidBody::derive(std::move(part), {&geometry.getSolidBody()});

@@ -10,6 +10,8 @@
 #include <BinTools.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom2d_Curve.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <Standard_Failure.hxx>
@@ -42,7 +44,7 @@ struct SolidShape::Parts {
   // Made when first asked for: many bodies are only united, cut or set beside others.
   TopTools_IndexedMapOfShape faces;
   TopTools_IndexedDataMapOfShapeListOfShape edges;
-  std::optional<Outline> box;
+  std::optional<Outline> box, roughBox;
   std::unique_ptr<IntCurvesFace_ShapeIntersector> rays;  // loading costs more than many rays
 };
 
@@ -130,12 +132,38 @@ Owner<GCurve> convertCurve(const TopoDS_Edge& edge) {
   return result;
 }
 
+std::array<XYZ, 2> endsOf(const TopoDS_Edge& edge) {
+  TopoDS_Vertex ends[2];
+  TopExp::Vertices(TopoDS::Edge(edge.Oriented(TopAbs_FORWARD)), ends[0], ends[1]);
+  const bool isReversed = edge.Orientation() == TopAbs_REVERSED;
+  return {toXYZ(BRep_Tool::Pnt(ends[isReversed])), toXYZ(BRep_Tool::Pnt(ends[!isReversed]))};
+}
+
 // An edge without a curve, as at the tip of a cone, is the line between its ends.
 Owner<GCurve> convertEdge(const TopoDS_Edge& edge) {
   if (!BRep_Tool::Degenerated(edge))
     if (Owner<GCurve> curve = guarded([&] { return convertCurve(edge); })) return curve;
-  return makeOwner<GLine>(toXYZ(BRep_Tool::Pnt(TopExp::FirstVertex(edge, true))),
-                          toXYZ(BRep_Tool::Pnt(TopExp::LastVertex(edge, true))));
+  return makeOwner<GLine>(endsOf(edge)[0], endsOf(edge)[1]);
+}
+
+Outline outlineOf(Bnd_Box box) {
+  box.SetGap(0);
+  return box.IsVoid() ? Outline() : Outline(toXYZ(box.CornerMin()), toXYZ(box.CornerMax()));
+}
+
+// None when a face or an edge is bent.
+std::optional<Outline> boxOfPolyhedron(const TopoDS_Shape& shape) {
+  Outline box;
+  TopLoc_Location place;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    if (!Handle(Geom_Plane)::DownCast(BRep_Tool::Surface(TopoDS::Face(face.Current()), place))) return {};
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next()) {
+    double first = 0, last = 0;
+    const auto line = Handle(Geom_Line)::DownCast(BRep_Tool::Curve(TopoDS::Edge(edge.Current()), place, first, last));
+    if (!line) return {};
+    for (double end : {first, last}) box.grow(toXYZ(line->Value(end).Transformed(place)));
+  }
+  return box;
 }
 
 // Whether all is there that the kernel's algorithms take for granted. Its thorough check is too slow for a load, and
@@ -149,7 +177,8 @@ bool isComplete(const SolidShape& shape) {
     for (; edges.More(); edges.Next()) {
       const TopoDS_Edge& edge = TopoDS::Edge(edges.Current());
       double first = 0, last = 0;
-      if (TopExp::FirstVertex(edge).IsNull() || TopExp::LastVertex(edge).IsNull()) return false;
+      const TopoDS_Edge forward = TopoDS::Edge(edge.Oriented(TopAbs_FORWARD));
+      if (TopExp::FirstVertex(forward).IsNull() || TopExp::LastVertex(forward).IsNull()) return false;
       if (!isPlane && BRep_Tool::CurveOnSurface(edge, face, first, last).IsNull()) return false;
       if (BRep_Tool::Degenerated(edge)) continue;
       const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
@@ -161,7 +190,7 @@ bool isComplete(const SolidShape& shape) {
 
 }  // namespace
 
-SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape, {}, {}, {}, {}}) {}
+SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape, {}, {}, {}, {}, {}}) {}
 SolidShape::~SolidShape() = default;
 
 const TopoDS_Shape& SolidShape::shape() const { return m_parts->shape; }
@@ -191,6 +220,7 @@ int SolidShape::findEdge(const TopoDS_Shape& edge) const {
   numEdges();
   return m_parts->edges.FindIndex(edge) - 1;
 }
+std::array<XYZ, 2> SolidShape::endsOfEdge(int i) const { return endsOf(edge(i)); }
 std::vector<int> SolidShape::facesOfEdge(int edge) const {
   numEdges();
   std::vector<int> faces;
@@ -228,13 +258,25 @@ bool SolidShape::isSmoothAcross(int i, double angle) const {
   return true;
 }
 
+const Outline& SolidShape::roughBox() const {
+  if (!m_parts->roughBox) {
+    const std::optional<Outline> ofCorners = boxOfPolyhedron(shape());
+    m_parts->roughBox = ofCorners ? *ofCorners : guarded([&] {
+      Bnd_Box box;
+      BRepBndLib::Add(shape(), box, false);
+      return outlineOf(box);
+    });
+  }
+  return *m_parts->roughBox;
+}
+
 const Outline& SolidShape::box() const {
+  if (!m_parts->box) m_parts->box = boxOfPolyhedron(shape());
   if (!m_parts->box)
     m_parts->box = guarded([&] {
       Bnd_Box box;
       BRepBndLib::AddOptimal(shape(), box, false, false);
-      box.SetGap(0);
-      return box.IsVoid() ? Outline() : Outline(toXYZ(box.CornerMin()), toXYZ(box.CornerMax()));
+      return outlineOf(box);
     });
   return *m_parts->box;
 }

@@ -26,12 +26,14 @@ class SolidShape {
   int numEdges() const;
   const TopoDS_Edge& edge(int i) const;
   int findEdge(const TopoDS_Shape& edge) const;  // or -1
+  std::array<XYZ, 2> endsOfEdge(int edge) const;
   std::vector<int> facesOfEdge(int edge) const;
   // The outward normal of a face at a normalised parameter of one of its edges.
   XYZ normalAt(int face, int edge, double along = 0.5) const;
   // Whether the edge has two faces, and they meet flatter than the angle all along it.
   bool isSmoothAcross(int edge, double angle) const;
   const Outline& box() const;
+  const Outline& roughBox() const;  // far cheaper; exact for polyhedra, else it may be too wide
   // The nearest face in the direction, and the distance to it.
   std::optional<std::pair<int, double>> firstHit(const XYZ& origin, const XYZ& direction, double tolerance) const;
 
