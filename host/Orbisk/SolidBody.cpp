@@ -68,11 +68,8 @@ void SolidBody::append(SolidBody other) {
 }
 
 bool SolidBody::isConsistent() const {
-  const auto fits = [](const auto& parts, int count) {
-    return parts.count() == count && std::all_of(parts.begin(), parts.end(), [](const auto& part) { return !!part; });
-  };
-  return fits(m_faces, m_shape ? m_shape->numFaces() : 0) &&
-         (m_edges.empty() || (m_shape && fits(m_edges, m_shape->numEdges())));
+  if (!m_shape) return m_faces.empty() && m_edges.empty();
+  return m_faces.count() == m_shape->numFaces() && (m_edges.empty() || m_edges.count() == m_shape->numEdges());
 }
 
 void SolidBody::link() {

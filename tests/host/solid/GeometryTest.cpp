@@ -175,7 +175,6 @@ TEST_F(PrismTest, ADamagedStoredSolidIsRefused) {
     EXPECT_THROW(loadObject(stored, context), CorruptDataException) << field;
   };
   for (const char* field : {"m_faces", "m_edges"}) {
-    expectRefused(field, [](auto& list) { list[2] = {}; });
     expectRefused(field, [](auto& list) { list.pop_back(); });
     expectRefused(field, [](auto& list) { list.push_back(StoredValue(list[0])); });
   }
@@ -219,6 +218,18 @@ TEST_F(PrismTest, PlanesThatMeetOrCrossGiveAWedge) {
     ASSERT_EQ(ramp->extrudeCurveLoopsBetweenFaces(*outline, zAxis, floor, slope, 0, 0), ErrCode::ok);
     expectBody(*ramp, 5, volume);
     EXPECT_EQ(ramp->findFace(90)->evaluateAtCenterOfEnvelope()->normal, -zAxis);
+  }
+}
+
+TEST_F(PrismTest, AnEmptySlotForAFaceOrAnEdgeIsRefusedWhileLoading) {
+  Owner<Geometry> body = box({0, 0, 0}, {1, 2, 3});
+  hideEdgesBetweenTangentFaces(*body, nullptr, 2);  // gives the edges data to store
+  for (const char* field : {"m_faces", "m_edges"}) {
+    StoredObject stored = storeObject(*body);
+    auto& solid = std::get<StoredObject>(fieldOf(stored, "m_solid").data);
+    std::get<StoredValue::List>(fieldOf(solid, field).data).at(1) = {};
+    LoadContext context;
+    EXPECT_THROW(loadObject(stored, context), CorruptDataException) << field;
   }
 }
 
