@@ -3,6 +3,7 @@
 #include "TolvaneDB/MoveElements.h"
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
+#include "stairs/component/StairJoinUtils.h"
 
 namespace {
 
@@ -81,16 +82,16 @@ TEST_P(EveryShape, HasItsRisersAndFollowsTheStairs) {
 
   edit([&] { stairs->setActualTreadDepth(1.05); });
   expectSound(run);
-  edit([&] { document.get<Level>(stairs->getBaseLevelId())->setElevation(1); });
+  edit([&] { document.get<Level>(stairs->getBaseLevelId())->setElevation(0.2); });
   expectSound(run);
-  EXPECT_NEAR(run.getBottomElevation(), 1, 1e-9);
-  EXPECT_NEAR(run.getTopElevation(), 1 + GetParam().numRisers * 0.45, 1e-9);
+  EXPECT_NEAR(run.getBottomElevation(), 0.2, 1e-9);
+  EXPECT_NEAR(run.getTopElevation(), 0.2 + GetParam().numRisers * 0.49, 1e-9);
   EXPECT_EQ(run.getTopRiserIndex(), GetParam().numRisers);
   edit([&] { run.setEndWithRiser(false); });
   expectSound(run);
   EXPECT_EQ(run.getTopRiserIndex(), GetParam().numRisers - 1);
   if (run.isCommonRun()) {
-    edit([&] { run.setRelativeTopElevationForAPI(run.getRelativeTopElevation() + 0.9); });
+    edit([&] { run.setRelativeTopElevationForAPI(run.getRelativeTopElevation() + 0.98); });
     EXPECT_EQ(run.getNumberOfTreads(), GetParam().numRisers + 1);
     expectSound(run);
   }
@@ -165,7 +166,9 @@ TEST_P(EveryShape, TakesItsLandingAndTheRunBeyondAlong) {
 
 TEST_P(EveryShape, TakesAJoinedStraightRunAlong) {
   edit([&] { run.setEndWithRiser(false); });
-  const StairsRun& upper = addRunAfter(run, 0, 3);
+  StairsRun& upper = addRunAfter(run, 0, 3);
+  using End = StairsComponentLogicJoinEndType;
+  edit([&] { StairJoinUtils::makeOneLogicJoin(&run, End::ET_RunEnd, &upper, End::ET_RunStart); });
   ASSERT_EQ(upper.getJoinedStairsComponent(0), &run);
   edit([&] { stairs->setActualTreadDepth(1.1); });
   expectSound(run);
