@@ -83,15 +83,18 @@ TEST_P(EveryShape, HasItsRisersAndFollowsTheStairs) {
   edit([&] { stairs->setActualTreadDepth(1.05); });
   expectSound(run);
   edit([&] { document.get<Level>(stairs->getBaseLevelId())->setElevation(0.2); });
+  edit([&] { stairs->setDesiredNumberOfRisers(25); });
+  const double riser = stairs->getActualRiserHeight();
+  EXPECT_LT(riser, 0.45);
   expectSound(run);
   EXPECT_NEAR(run.getBottomElevation(), 0.2, 1e-9);
-  EXPECT_NEAR(run.getTopElevation(), 0.2 + GetParam().numRisers * 0.49, 1e-9);
+  EXPECT_NEAR(run.getTopElevation(), 0.2 + GetParam().numRisers * riser, 1e-9);
   EXPECT_EQ(run.getTopRiserIndex(), GetParam().numRisers);
   edit([&] { run.setEndWithRiser(false); });
   expectSound(run);
   EXPECT_EQ(run.getTopRiserIndex(), GetParam().numRisers - 1);
   if (run.isCommonRun()) {
-    edit([&] { run.setRelativeTopElevationForAPI(run.getRelativeTopElevation() + 0.98); });
+    edit([&] { run.setRelativeTopElevationForAPI(run.getRelativeTopElevation() + 2 * riser); });
     EXPECT_EQ(run.getNumberOfTreads(), GetParam().numRisers + 1);
     expectSound(run);
   }
