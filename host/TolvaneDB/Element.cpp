@@ -151,7 +151,8 @@ bool Element::isParameterModifiableImpl(ElementId id) const {
   return true;
 }
 
-bool Element::isValidParameterValueImpl(ElementId id, const ParameterValue& value, Owner<FailureMessage>* failure) const {
+bool Element::isValidParameterValueImpl(ElementId id, const ParameterValue& value,
+                                        Owner<FailureMessage>* failure) const {
   for (const auto& cell : m_cells)
     if (const int opinion = cell->isValidParameterValue_(id, value, failure); opinion >= 0) return opinion;
   return true;

@@ -17,14 +17,16 @@ int StairsStringerCurveUtils::findStringerCurveOverride(const Arr<StringerCurveO
   return at == overrides.end() ? -1 : static_cast<int>(at - overrides.begin());
 }
 
-Err StairsStringerCurveUtils::getStringerCurveOverride(const Arr<StringerCurveOverrides>& overrides, ElementId line, int* slopeType, double* height) {
+Err StairsStringerCurveUtils::getStringerCurveOverride(const Arr<StringerCurveOverrides>& overrides, ElementId line,
+                                                       int* slopeType, double* height) {
   const int index = findStringerCurveOverride(overrides, line);
   if (slopeType) *slopeType = index < 0 ? 0 : overrides[index].m_slopeType;
   if (height) *height = index < 0 ? 0 : overrides[index].m_height;
   return index < 0 ? ErrCode::missing : ErrCode::ok;
 }
 
-void StairsStringerCurveUtils::setStringerCurveOverride(Arr<StringerCurveOverrides>& overrides, ElementId line, int slopeType, double height) {
+void StairsStringerCurveUtils::setStringerCurveOverride(Arr<StringerCurveOverrides>& overrides, ElementId line,
+                                                        int slopeType, double height) {
   const int index = findStringerCurveOverride(overrides, line);
   StringerCurveOverrides& entry = index < 0 ? overrides.emplace_back() : overrides[index];
   entry.m_curveElemId = line;

@@ -6,13 +6,16 @@
 Arr<int> splitSpiralIntoArcs(double angle, double anglePerTread) {
   constexpr double widest = getMaxHelixAngle_();
   const auto treadsIn = [&](double part) { return static_cast<int>(std::lround((part + almostZero) / anglePerTread)); };
-  if (!(std::max(angle, widest) / anglePerTread < 1e9 && angle / anglePerTread < StairsRunLayoutInfo::mostRisers)) return {};
+  if (!(std::max(angle, widest) / anglePerTread < 1e9 && angle / anglePerTread < StairsRunLayoutInfo::mostRisers))
+    return {};
   const int mostTreads = treadsIn(widest);
   if (mostTreads < 1) return {};
   Arr<int> counts;
-  for (double rest = std::max(angle, anglePerTread); rest > anglePerTread - almostZero; rest -= counts.back() * anglePerTread) {
+  for (double rest = std::max(angle, anglePerTread); rest > anglePerTread - almostZero;
+       rest -= counts.back() * anglePerTread) {
     // Two equal arcs are better than a full one and a sliver.
-    const bool leavesSliver = widest + almostZero < rest && rest < 2 * widest - almostZero && treadsIn(rest) % mostTreads < 3;
+    const bool leavesSliver =
+        widest + almostZero < rest && rest < 2 * widest - almostZero && treadsIn(rest) % mostTreads < 3;
     counts.append(leavesSliver ? (treadsIn(rest) + 1) / 2 : treadsIn(std::min(widest, rest)));
   }
   return counts;
@@ -29,7 +32,8 @@ Err generateSpiralLayout(const GArc& centreLine, const Interval& angles, double 
     arc.boundCurve(start, start + (numTreads + 1) * anglePerTread);
     start += numTreads * anglePerTread;
     OwnerArr<GCurve> boundaries, risers;
-    if (layout.generateRunLayoutCrvs(&arc, axis, width, anglePerTread, numTreads + 1, boundaries, risers) != ErrCode::ok ||
+    if (layout.generateRunLayoutCrvs(&arc, axis, width, anglePerTread, numTreads + 1, boundaries, risers) !=
+            ErrCode::ok ||
         boundaries.count() != 2)
       return warnAnd("Fail to generate spiral run layout");
     // About an axis that points down, left and right come out exchanged.
@@ -38,7 +42,8 @@ Err generateSpiralLayout(const GArc& centreLine, const Interval& angles, double 
       for (Owner<GCurve>& riser : risers) riser->flip();
     std::array<OwnerArr<GCurve>, 2> sides;
     for (int side : {0, 1}) sides[side].append(std::move(boundaries[isClockwise ? 1 - side : side]));
-    if (parts.emplace_back().generateRunLayout(sides, risers) != ErrCode::ok) return warnAnd("fail to generate run layout");
+    if (parts.emplace_back().generateRunLayout(sides, risers) != ErrCode::ok)
+      return warnAnd("fail to generate run layout");
   }
   if (parts.empty()) return warnAnd("fail to generate stairs run layout info. Maybe the height is too small.");
   layout.takeOverInSequence(std::move(parts));

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "Orbisk/Relations.h"
-#include "frame/Warn.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveArrays.h"
+#include "frame/Warn.h"
 
 using enum WinderAlgorithmResult;
 
@@ -15,9 +15,7 @@ StairsBRLinesGenerator::StairsBRLinesGenerator(const StairsWinderData& data, con
   setBasePath(basePath);
 }
 
-void StairsBRLinesGenerator::setBasePath(const OwnerArr<GCurve>& basePath) {
-  m_base = {copyCurves(basePath)};
-}
+void StairsBRLinesGenerator::setBasePath(const OwnerArr<GCurve>& basePath) { m_base = {copyCurves(basePath)}; }
 
 WinderAlgorithmResult StairsBRLinesGenerator::Execute(OwnerArr<GCurve>* rightBoundary, OwnerArr<GCurve>* leftBoundary,
                                                       OwnerArr<GCurve>* risers) {
@@ -29,7 +27,8 @@ WinderAlgorithmResult StairsBRLinesGenerator::Execute(OwnerArr<GCurve>* rightBou
 WinderAlgorithmResult StairsBRLinesGenerator::Execute(OwnerArr<GCurve>* rightBoundary, OwnerArr<GCurve>* leftBoundary,
                                                       OwnerArr<GCurve>* risers, int maxRisers) {
   if (!rightBoundary || !leftBoundary || !risers) return warnAnd("Bad input argument.", InvalidInput);
-  const std::int64_t numWinding = std::int64_t{maxRisers} - m_winderData.straightTreadsAtBegin - m_winderData.straightTreadsAtEnd;
+  const std::int64_t numWinding =
+      std::int64_t{maxRisers} - m_winderData.straightTreadsAtBegin - m_winderData.straightTreadsAtEnd;
   if (numWinding <= 0) return warnAnd("Number of maxRisers is negative", Success);
   if (const Result result = layOutRiserPoints(); failed(result)) return result;
   if (getRiserNum() < numWinding) return Success;
@@ -76,7 +75,8 @@ WinderAlgorithmResult StairsBRLinesGenerator::generateBoundaries() {
   if (!axis) return ParallelLegs;
   m_zAxis = *axis;
   // Legs that turn left and then right have no interior side.
-  if (numCorners == 2 && vecDot(getTurnAxis((*legs)[1], (*legs)[2]).value_or(*axis), *axis) < 0) return InvalidParameters;
+  if (numCorners == 2 && vecDot(getTurnAxis((*legs)[1], (*legs)[2]).value_or(*axis), *axis) < 0)
+    return InvalidParameters;
 
   m_base = {}, m_interior = {}, m_exterior = {};
   const double half = m_winderData.runWidth / 2;
@@ -86,7 +86,8 @@ WinderAlgorithmResult StairsBRLinesGenerator::generateBoundaries() {
   } chains[] = {{m_interior, half, m_winderData.filletRadius}, {m_exterior, -half, 0}, {m_base, 0, half}};
   for (int i = 0; i < legs->count(); ++i) {
     for (const auto& [chain, offset, radius] : chains)
-      if (const auto code = chain.append(offsetInwards((*legs)[i], offset, m_zAxis), radius); code != WinderInternalResult::Ok)
+      if (const auto code = chain.append(offsetInwards((*legs)[i], offset, m_zAxis), radius);
+          code != WinderInternalResult::Ok)
         return classifyWinderInternalResult(code, {numCorners, i - 1, &chain == &m_interior}, m_winderData);
     if (i > 0 && !m_base.corners.back().hasArc) return warnAnd("Failed to get a base corner arc", InvalidParameters);
   }
@@ -138,7 +139,8 @@ WinderAlgorithmResult StairsBRLinesGenerator::trimBoundaryandBaseLine(int end) {
 void StairsBRLinesGenerator::extendAllByTreadsOffset(Arr<GLine>& risers) {
   const auto addTread = [&](int end) {
     for (CorneredChain* chain : {&m_base, &m_interior, &m_exterior}) chain->extend(end, m_winderData.treadDepth);
-    risers.insertAt(end == 0 ? 0 : risers.size(), GLine(m_exterior.end(end).getEnd(end), m_interior.end(end).getEnd(end)));
+    risers.insertAt(end == 0 ? 0 : risers.size(),
+                    GLine(m_exterior.end(end).getEnd(end), m_interior.end(end).getEnd(end)));
   };
   for (int i = 0; i < m_winderData.straightTreadsAtBegin; ++i) addTread(0);
   for (int i = 0; i < m_winderData.straightTreadsAtEnd; ++i) addTread(1);
@@ -174,7 +176,8 @@ WinderAlgorithmResult StairsBRLinesGenerator::computeTurnPntsOnBaseLine(int corn
 
 WinderAlgorithmResult StairsBRLinesGenerator::findCornerTreadEnds(int corner, std::array<XYZ, 2>& ends) const {
   const GLine diagonal(m_exterior.corners[corner].cornerPoint, m_interior.corners[corner].cornerPoint);
-  const GLine tread(m_baseLinePoints[m_base.corners[corner].turnBefore], m_baseLinePoints[m_base.corners[corner].turnAfter]);
+  const GLine tread(m_baseLinePoints[m_base.corners[corner].turnBefore],
+                    m_baseLinePoints[m_base.corners[corner].turnAfter]);
   const CurveMeetings meeting = intersectCurves(tread, diagonal, true, false);
   if (meeting.count() != 1) return warnAnd("The bisectLine doesn't intersect with the cutLine", Failed);
   const double share = tread.normalisedParam(meeting.paramsA[0]), width = m_winderData.minTreadWidthAtCorner;
@@ -207,7 +210,8 @@ WinderInternalResult StairsBRLinesGenerator::checkTread(const GLine& first, cons
   const CurveMeetings crossing = intersectCurves(first, second, false, false);
   if (crossing.relation == CurveRelation::Disjoint) return Code::Ok;
   if (crossing.count() != 1 || crossing.paramsA[0] < first.getEndParam(0)) return Code::RisersMeetBehindStart;
-  const auto a = intersectRiserWithChain(first, m_interior.curves), b = intersectRiserWithChain(second, m_interior.curves);
+  const auto a = intersectRiserWithChain(first, m_interior.curves),
+             b = intersectRiserWithChain(second, m_interior.curves);
   if (!a || !b) return Code::InvalidInput;
   const bool isNarrow = m_winderData.minTreadWidthAtCorner > vecDist(a->point, b->point) + almostZero;
   return isNarrow || a->param > crossing.paramsA[0] + almostZero ? Code::TreadTooNarrow : Code::Ok;
@@ -215,7 +219,8 @@ WinderInternalResult StairsBRLinesGenerator::checkTread(const GLine& first, cons
 
 WinderAlgorithmResult StairsBRLinesGenerator::checkRisers(const GLine& first, const GLine& second, int corner) const {
   const WinderInternalResult code = checkTread(first, second);
-  return code == WinderInternalResult::Ok ? Success : classifyWinderInternalResult(code, {getCornerNum(), corner}, m_winderData);
+  return code == WinderInternalResult::Ok ? Success
+                                          : classifyWinderInternalResult(code, {getCornerNum(), corner}, m_winderData);
 }
 
 WinderAlgorithmResult StairsBRLinesGenerator::checkRisers(const Arr<GLine>& risers) const {
@@ -233,7 +238,8 @@ WinderAlgorithmResult StairsBRLinesGenerator::getLastPntOfBaseLinePnts(XYZ& poin
   return Success;
 }
 
-WinderAlgorithmResult StairsBRLinesGenerator::findEqualLegLength(OwnerArr<GCurve> basePath, int numRisers, double& length) {
+WinderAlgorithmResult StairsBRLinesGenerator::findEqualLegLength(OwnerArr<GCurve> basePath, int numRisers,
+                                                                 double& length) {
   GCurve &first = *basePath.front(), &last = *basePath.back();
   double low = 0, high = length = first.approxLength();
   bool highFits = false;

@@ -16,7 +16,8 @@ class StairsBRLinesGenerator {
   // Appends to the boundaries and replaces the risers, which run from left to right.
   Result Execute(OwnerArr<GCurve>* rightBoundary, OwnerArr<GCurve>* leftBoundary, OwnerArr<GCurve>* risers);
   // The same for the first so many risers. Success without any line when the legs hold fewer.
-  Result Execute(OwnerArr<GCurve>* rightBoundary, OwnerArr<GCurve>* leftBoundary, OwnerArr<GCurve>* risers, int maxRisers);
+  Result Execute(OwnerArr<GCurve>* rightBoundary, OwnerArr<GCurve>* leftBoundary, OwnerArr<GCurve>* risers,
+                 int maxRisers);
 
   // -- The first two steps alone, for who only counts risers. The straight treads count too.
   void setBasePath(const OwnerArr<GCurve>& basePath);
@@ -64,7 +65,8 @@ class StairsBRLinesGenerator {
   void extendAllByTreadsOffset(Arr<GLine>& risers);
   Result trimRisers(Arr<GLine>& risers) const;
   Result computeTurnPntsOnBaseLine(int corner, int start);
-  std::optional<XYZ> computePntOnRunLineByDistFromLine(int corner, const GLine& diagonal, double distance, int side) const;
+  std::optional<XYZ> computePntOnRunLineByDistFromLine(int corner, const GLine& diagonal, double distance,
+                                                       int side) const;
   WinderInternalResult checkTread(const GLine& first, const GLine& second) const;
 
   XYZ m_zAxis;
@@ -77,7 +79,8 @@ class BalancedBRGenerator : public StairsBRLinesGenerator {
 
  private:
   Result generateRisers(Arr<GLine>& risers) override;
-  Result generateCornerRisers(int corner, int first, int last, const std::array<GLine, 2>& guides, Arr<GLine>& risers) const;
+  Result generateCornerRisers(int corner, int first, int last, const std::array<GLine, 2>& guides,
+                              Arr<GLine>& risers) const;
   Result computeCornerTreadPoints(int corner, const std::array<GLine, 2>& guides, std::array<XYZ, 2>& ends) const;
   Result generateRisersWithMiddleTread(const GLine& middle, int before, Arr<GLine>& risers) const;
   // The risers of the points from `first` to `last`, on side 0 before and on side 1 after the tread between two lines.

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "Orbisk/Relations.h"
-#include "frame/Warn.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveArrays.h"
+#include "frame/Warn.h"
 
 using enum WinderAlgorithmResult;
 
@@ -156,7 +156,9 @@ WinderAlgorithmResult divideChainByChord(const OwnerArr<GCurve>& chain, double c
 
   OwnerArr<GCurve> reversed = copyCurves(chain);
   reverseCurves(reversed);
-  const auto mirror = [&](const ChainPlace& place) { return ChainPlace{chain.count() - 1 - place.curveIndex, 0, -place.param}; };
+  const auto mirror = [&](const ChainPlace& place) {
+    return ChainPlace{chain.count() - 1 - place.curveIndex, 0, -place.param};
+  };
   walkForward(reversed, chord, mirror(*start), mirror(*end), points);
   return Success;
 }
@@ -214,7 +216,8 @@ WinderAlgorithmResult roundBaseLinesEnd(OwnerArr<GCurve>& legs, int numTreads, d
   if (!walkLine) return LegTooShortOrRunWidthTooGreat;
   const XYZ ends[] = {walkLine->front()->getEnd(0), walkLine->back()->getEnd(1)};
   Arr<XYZ> points;
-  if (failed(divideChainByChord(*walkLine, treadDepth, ends[1 - end], ends[end], points)) || !points.isValidIndex(numTreads))
+  if (failed(divideChainByChord(*walkLine, treadDepth, ends[1 - end], ends[end], points)) ||
+      !points.isValidIndex(numTreads))
     return warnAnd("getpoints failed", Failed);
   const auto foot = (atEnd ? walkLine->back() : walkLine->front())->projectPoint(points[numTreads]);
   if (!foot || !foot->within || foot->distance >= almostZero) return Failed;

@@ -6,10 +6,10 @@
 
 // Where two lines of a chain meet.
 struct Corner {
-  int turnBefore = 0, turnAfter = 0;      // the riser points on both sides of its diagonal
-  XYZ cornerPoint;                        // of the lines, had they no arc between them
+  int turnBefore = 0, turnAfter = 0;                              // the riser points on both sides of its diagonal
+  XYZ cornerPoint;                                                // of the lines, had they no arc between them
   int firstCurveIndex = -1, secondCurveIndex = -1, arcIndex = 0;  // in the chain
-  double angle = 0;                       // between the lines
+  double angle = 0;                                               // between the lines
   bool hasArc = false;
 };
 

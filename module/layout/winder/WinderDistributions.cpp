@@ -1,7 +1,7 @@
 // The three ways to spread the risers of a winder.
 #include "Orbisk/Relations.h"
-#include "frame/Warn.h"
 #include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
 #include "layout/winder/StairsBRLinesGenerator.h"
 
 using enum WinderAlgorithmResult;
@@ -9,7 +9,8 @@ using enum WinderAlgorithmResult;
 // -- Balanced
 
 GLine BalancedBRGenerator::guideAtEnd(int end) const {
-  return end == 0 ? lineAcross(0, m_baseLinePoints.front()) : lineAcross(m_base.curves.count() - 1, m_baseLinePoints.back());
+  return end == 0 ? lineAcross(0, m_baseLinePoints.front())
+                  : lineAcross(m_base.curves.count() - 1, m_baseLinePoints.back());
 }
 
 WinderAlgorithmResult BalancedBRGenerator::generateRisers(Arr<GLine>& risers) {
@@ -32,13 +33,15 @@ WinderAlgorithmResult BalancedBRGenerator::generateRisers(Arr<GLine>& risers) {
 }
 
 WinderAlgorithmResult BalancedBRGenerator::generateCornerRisers(int corner, int first, int last,
-                                                                const std::array<GLine, 2>& guides, Arr<GLine>& risers) const {
+                                                                const std::array<GLine, 2>& guides,
+                                                                Arr<GLine>& risers) const {
   if (first >= last) return warnAnd("Wrong Argument", Failed);
   std::array<XYZ, 2> ends;
   if (const Result result = computeCornerTreadPoints(corner, guides, ends); failed(result)) return result;
   const int before = m_base.corners[corner].turnBefore, after = m_base.corners[corner].turnAfter;
   const std::array tread{GLine(m_baseLinePoints[before], ends[0]), GLine(m_baseLinePoints[after], ends[1])};
-  return fanOut(tread, 0, first, before, guides[0], true, risers) && fanOut(tread, 1, after, last, guides[1], true, risers)
+  return fanOut(tread, 0, first, before, guides[0], true, risers) &&
+                 fanOut(tread, 1, after, last, guides[1], true, risers)
              ? Success
              : LegsAngleTooGreatOrRunWidthTooSmall;
 }
@@ -66,16 +69,19 @@ bool BalancedBRGenerator::fanOut(const std::array<GLine, 2>& tread, int side, in
   }
   const double spacing = std::abs(aims[0] - aims[1]);
   for (int k = first; k <= last; ++k)
-    risers.append(GLine(m_baseLinePoints[k], guide.evaluate(aims[side] + (side == 0 ? last - k : k - first) * spacing)));
+    risers.append(
+        GLine(m_baseLinePoints[k], guide.evaluate(aims[side] + (side == 0 ? last - k : k - first) * spacing)));
   return true;
 }
 
 // Where the middle leg is too short for two fans, its middle tread gets the least width, and one fan lies on each side.
-WinderAlgorithmResult BalancedBRGenerator::generateRisersWithMiddleTread(const GLine& middle, int before, Arr<GLine>& risers) const {
+WinderAlgorithmResult BalancedBRGenerator::generateRisersWithMiddleTread(const GLine& middle, int before,
+                                                                         Arr<GLine>& risers) const {
   risers.clear();
   const GCurve& inner = *m_interior.curves[m_interior.curves.count() / 2];
   const CurveMeetings meeting = intersectCurves(inner, middle, true, false);
-  if (meeting.count() == 0) return warnAnd("Middle line doesn't intersect with the middle leg of interior boundary", Failed);
+  if (meeting.count() == 0)
+    return warnAnd("Middle line doesn't intersect with the middle leg of interior boundary", Failed);
   const XYZ &from = m_baseLinePoints[before], &to = m_baseLinePoints[before + 1];
   const double share = pntLineDist(from, middle) / (pntLineDist(from, middle) + pntLineDist(to, middle));
   const double width = m_winderData.minTreadWidthAtCorner, start = meeting.paramsA[0] - share * width;
@@ -117,7 +123,8 @@ bool MathematicBRLinesGenerator::computeInteriorPoints() {
         continue;
       }
       const int numTreads = countWholeSteps(curve->getEndParam(1) - foot->param, m_winderData.treadDepth);
-      for (int i = 0; i <= numTreads; ++i) m_interiorPoints.append(curve->evaluate(foot->param + i * m_winderData.treadDepth));
+      for (int i = 0; i <= numTreads; ++i)
+        m_interiorPoints.append(curve->evaluate(foot->param + i * m_winderData.treadDepth));
       break;
     }
   }
@@ -133,7 +140,8 @@ int MathematicBRLinesGenerator::getAnchorInteriorIndex(int corner, int side) con
   return first < last ? (first + last) / 2 + corner : -1;
 }
 
-WinderAlgorithmResult MathematicBRLinesGenerator::fillCornerInteriorPoints(int corner, int side, const XYZ& treadEnd, int turn) {
+WinderAlgorithmResult MathematicBRLinesGenerator::fillCornerInteriorPoints(int corner, int side, const XYZ& treadEnd,
+                                                                           int turn) {
   const int anchor = getAnchorInteriorIndex(corner, side);
   if (anchor < 0 || !m_interiorPoints[anchor]) return warnAnd("Failed to get step index", Failed);
   const Corner& at = m_interior.corners[corner];

@@ -38,14 +38,18 @@ Arr<double> computeEvenLegLengths(int numTreads, double treadDepth, double runWi
   if (numStraight < (isLShape ? 2 : 3)) return {};
   if (isLShape) return {(numStraight - numStraight / 2) * treadDepth + corner, numStraight / 2 * treadDepth + corner};
   const int outer = (numStraight + 1) / 3;
-  return {outer * treadDepth + corner, (numStraight - 2 * outer) * treadDepth + 2 * corner, outer * treadDepth + corner};
+  return {outer * treadDepth + corner, (numStraight - 2 * outer) * treadDepth + 2 * corner,
+          outer * treadDepth + corner};
 }
 
-std::optional<UShapeLegs> computeUShapeLegLengths(int numTreads, int numMiddleTreads, double treadDepth, double runWidth) {
+std::optional<UShapeLegs> computeUShapeLegLengths(int numTreads, int numMiddleTreads, double treadDepth,
+                                                  double runWidth) {
   const auto anglePerTread = findAnglePerTread(treadDepth, runWidth);
   if (!anglePerTread) return std::nullopt;
-  const ArcTreads corner = *anglePerTread + almostZero < pi / 2 ? fitTreadsToArc(pi / 2, *anglePerTread, treadDepth, runWidth) : ArcTreads();
+  const ArcTreads corner =
+      *anglePerTread + almostZero < pi / 2 ? fitTreadsToArc(pi / 2, *anglePerTread, treadDepth, runWidth) : ArcTreads();
   const int numOuter = numTreads - 2 * corner.count - numMiddleTreads;
   const auto outerLeg = [&](int count) { return count * treadDepth + corner.overhang + runWidth / 2; };
-  return UShapeLegs{{outerLeg(numOuter - numOuter / 2), numMiddleTreads * treadDepth + runWidth, outerLeg(numOuter / 2)}, numOuter};
+  return UShapeLegs{
+      {outerLeg(numOuter - numOuter / 2), numMiddleTreads * treadDepth + runWidth, outerLeg(numOuter / 2)}, numOuter};
 }

@@ -7,20 +7,34 @@ using enum WinderAlgorithmResult;
 
 FailureDefinitionId getStairsWinderFailure(WinderAlgorithmResult result) {
   switch (result) {
-    case ParallelLegs: return AscendraFailures::WinderParallelLegsFailure;
-    case LegsAngleTooGreatOrRunWidthTooSmall: return AscendraFailures::WinderLegsAngleTooGreatOrRunWidthTooSmallFailure;
-    case LegTooShortOrRunWidthTooGreat: return AscendraFailures::WinderLegTooShortOrRunWidthTooGreatFailure;
-    case TooManyParallelTreadsAtHead: return AscendraFailures::WinderTooManyParallelTreadsAtHeadFailure;
-    case TooManyParallelTreadsAtEnd: return AscendraFailures::WinderTooManyParallelTreadsAtEndFailure;
-    case FirstLegTooShortOrRunWidthTooGreat: return AscendraFailures::WinderFirstLegTooShortOrRunWidthTooGreatFailure;
-    case SecondLegTooShortOrRunWidthTooGreat: return AscendraFailures::WinderSecondLegTooShortOrRunwidthTooGreatFailure;
-    case ThirdLegTooShortOrRunWidthTooGreat: return AscendraFailures::WinderThirdLegTooShortOrRunWidthTooGreatFailure;
-    case RunWidthOrMinWidthOrTooGreatParallelTreads: return AscendraFailures::WinderRunWidthOrMinWidthOrTooGreatParallelTreadsFailure;
-    case RunWidthOrMinWidthOrTooShort: return AscendraFailures::WinderRunWidthOrMinWidthOrTooShortFailure;
-    case GenericError: return AscendraFailures::WinderGenericError;
-    case TooManyStartParallelTreadsOrRunWidth: return AscendraFailures::WinderTooManyStartParallelTreadsOrRunWidthFailure;
-    case TooManyEndParallelTreadsOrRunWidth: return AscendraFailures::WinderTooManyEndParallelTreadsOrRunWidthFailure;
-    default: return AscendraFailures::StairsWinderInvalidParamsFailure;
+    case ParallelLegs:
+      return AscendraFailures::WinderParallelLegsFailure;
+    case LegsAngleTooGreatOrRunWidthTooSmall:
+      return AscendraFailures::WinderLegsAngleTooGreatOrRunWidthTooSmallFailure;
+    case LegTooShortOrRunWidthTooGreat:
+      return AscendraFailures::WinderLegTooShortOrRunWidthTooGreatFailure;
+    case TooManyParallelTreadsAtHead:
+      return AscendraFailures::WinderTooManyParallelTreadsAtHeadFailure;
+    case TooManyParallelTreadsAtEnd:
+      return AscendraFailures::WinderTooManyParallelTreadsAtEndFailure;
+    case FirstLegTooShortOrRunWidthTooGreat:
+      return AscendraFailures::WinderFirstLegTooShortOrRunWidthTooGreatFailure;
+    case SecondLegTooShortOrRunWidthTooGreat:
+      return AscendraFailures::WinderSecondLegTooShortOrRunwidthTooGreatFailure;
+    case ThirdLegTooShortOrRunWidthTooGreat:
+      return AscendraFailures::WinderThirdLegTooShortOrRunWidthTooGreatFailure;
+    case RunWidthOrMinWidthOrTooGreatParallelTreads:
+      return AscendraFailures::WinderRunWidthOrMinWidthOrTooGreatParallelTreadsFailure;
+    case RunWidthOrMinWidthOrTooShort:
+      return AscendraFailures::WinderRunWidthOrMinWidthOrTooShortFailure;
+    case GenericError:
+      return AscendraFailures::WinderGenericError;
+    case TooManyStartParallelTreadsOrRunWidth:
+      return AscendraFailures::WinderTooManyStartParallelTreadsOrRunWidthFailure;
+    case TooManyEndParallelTreadsOrRunWidth:
+      return AscendraFailures::WinderTooManyEndParallelTreadsOrRunWidthFailure;
+    default:
+      return AscendraFailures::StairsWinderInvalidParamsFailure;
   }
 }
 
@@ -38,14 +52,20 @@ WinderAlgorithmResult classifyWinderInternalResult(WinderInternalResult code, co
   using Code = WinderInternalResult;
   const bool isUsersFillet = corner.onInteriorBoundary && data.filletRadius >= almostZero;
   switch (code) {
-    case Code::CornerBeforeFirstLine: return blameLeg(corner.index, corner, data);
-    case Code::CornerAfterSecondLine: return blameLeg(corner.index + 1, corner, data);
-    case Code::FilletLongerThanFirstLine: return isUsersFillet ? GenericError : blameLeg(corner.index, corner, data);
-    case Code::FilletLongerThanSecondLine: return isUsersFillet ? GenericError : blameLeg(corner.index + 1, corner, data);
-    case Code::NoSingleIntersection: return ParallelLegs;
+    case Code::CornerBeforeFirstLine:
+      return blameLeg(corner.index, corner, data);
+    case Code::CornerAfterSecondLine:
+      return blameLeg(corner.index + 1, corner, data);
+    case Code::FilletLongerThanFirstLine:
+      return isUsersFillet ? GenericError : blameLeg(corner.index, corner, data);
+    case Code::FilletLongerThanSecondLine:
+      return isUsersFillet ? GenericError : blameLeg(corner.index + 1, corner, data);
+    case Code::NoSingleIntersection:
+      return ParallelLegs;
     case Code::TreadTooNarrow:
       return data.straightTreadsAtBegin > 0 || data.straightTreadsAtEnd > 0 ? RunWidthOrMinWidthOrTooGreatParallelTreads
                                                                             : RunWidthOrMinWidthOrTooShort;
-    default: return GenericError;
+    default:
+      return GenericError;
   }
 }

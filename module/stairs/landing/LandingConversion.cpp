@@ -93,7 +93,8 @@ class ConvertAutomaticLandingToSketchedLandingCB : public AfterExecutionCallback
     if (!landing->getStairs()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs?");
     const ElementId stairs = landing->getStairsId();
     if (landing->convertToSketched(document) == ErrCode::ok) {
-      document->postFailure(makeOwner<FailureMessage>(AscendraFailures::AutomaticLandingConvertedToSketchedLandingWarning, ElementIdSet{m_landing, stairs}));
+      document->postFailure(makeOwner<FailureMessage>(
+          AscendraFailures::AutomaticLandingConvertedToSketchedLandingWarning, ElementIdSet{m_landing, stairs}));
     } else {
       document->deleteElementAndChildren(m_landing);
       document->postFailure(makeOwner<FailureMessage>(AscendraFailures::StairsAutomaticLandingLayoutWarn, stairs));

@@ -5,7 +5,9 @@
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/Transaction.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
+#include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -13,10 +15,8 @@
 #include "stairs/element/StairsValidation.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
-#include "stairs/run/StairsStraightRunCell.h"
-#include "frame/Warn.h"
-#include "stairs/element/RiserCount.h"
 #include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/StairsStraightRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 
 using Justifications = StairsRunLocationPathJustification;
@@ -83,7 +83,8 @@ static void checkRunIsOpen(const FunctionId& operation, const StairsRun* run) {
       "The stairs element represented by stairsRun is not in an active StairsEditScope. The run cannot be modified.");
 }
 
-static const StairsElement& getStairsWithTreads(const FunctionId& operation, const ADocument& document, ElementId stairsId) {
+static const StairsElement& getStairsWithTreads(const FunctionId& operation, const ADocument& document,
+                                                ElementId stairsId) {
   const auto* stairs = document.get<StairsElement>(stairsId);
   checks(operation).that<InternalException>(stairs && std::abs(stairs->getActualTreadDepth()) > almostZero,
                                             "The specified stairsId is not a stairs or stairs has invalid data.");
@@ -108,7 +109,8 @@ static StairsRun* createRunAlong(ADocument* document, ElementId stairsId, Owner<
 
 bool StairsRun::setElevationsAlongBasePath() {
   const GCurve* path = getCommonRunCell()->getBasePath()[0].get();
-  const int numRisers = StairsRunAndLandingUtils::computeRiserNumber(path, getActualTreadDepth(), m_beginWithRiser, m_endWithRiser);
+  const int numRisers =
+      StairsRunAndLandingUtils::computeRiserNumber(path, getActualTreadDepth(), m_beginWithRiser, m_endWithRiser);
   if (numRisers < 0) return false;
   const double bottom = path->getEnd(0).z;
   setBottomElevation(bottom);
@@ -139,7 +141,8 @@ StairsRun* StairsRun::createStraightRun(ADocument* document, ElementId stairsId,
 StairsRun* StairsRun::createStraightRun_(ADocument* document, ElementId stairsId, const GLine* locationLine,
                                          Justification justification) {
   auto path = makeOwner<GLine>(*locationLine);
-  StairsRunAndLandingUtils::roundRunLocationLine(path.get(), getStairsWithTreads(FUNCTION_ID, *document, stairsId).getActualTreadDepth());
+  StairsRunAndLandingUtils::roundRunLocationLine(
+      path.get(), getStairsWithTreads(FUNCTION_ID, *document, stairsId).getActualTreadDepth());
 
   SubTransaction attempt(document);  // an exception rolls it back
   attempt.start();
@@ -169,52 +172,68 @@ bool StairsRun::setLocationPathForStraightRun(StairsRun* stairsRun, const GLine*
 
 // -- Spiral runs
 
-static void checkSpiral(const FunctionId& operation, const ADocument* document, ElementId stairsId, const XYZ& center, double radius,
-                        double startAngle, double includedAngle, bool clockwise, StairsRun::Justification justification) {
+static void checkSpiral(const FunctionId& operation, const ADocument* document, ElementId stairsId, const XYZ& center,
+                        double radius, double startAngle, double includedAngle, bool clockwise,
+                        StairsRun::Justification justification) {
   checks(operation)
       .positiveLength(radius, "radius")
       .finite(startAngle, "startAngle")
       .positiveNumber(includedAngle, "includedAngle")
       .that(StairsValidation::isValidSpiralCenter(document, stairsId, center), "center",
-            "The input center is not a valid center for spiral run (probably the Z coordinate doesn't meet the restrictions)")
-      .that<ArgumentsInconsistentException>(StairsValidation::isValidSpiralRadius(document, stairsId, radius, clockwise, justification),
-          "radius", "The radius is too small to generate a spiral run at the given justification.");
+            "The input center is not a valid center for spiral run (probably the Z coordinate doesn't meet the "
+            "restrictions)")
+      .that<ArgumentsInconsistentException>(
+          StairsValidation::isValidSpiralRadius(document, stairsId, radius, clockwise, justification), "radius",
+          "The radius is too small to generate a spiral run at the given justification.");
 }
 
-Owner<GCylindricalHelix> StairsRun::createLocationPathForSpiralRun(const StairsElement* pStairs, const StairsType* pStairsType,
-    const XYZ& center, double radius, double startAngle, double includedAngle, bool clockwise, Justification justification) {
-  checks(FUNCTION_ID).notNull(pStairs, "pStairs").notNull(pStairsType, "pStairsType").inEnum<Justifications>(justification, "justification");
-  const double centreRadius = StairsRunAndLandingUtils::getSpiralRunBaselineRadius(pStairsType, radius, justification, clockwise);
+Owner<GCylindricalHelix> StairsRun::createLocationPathForSpiralRun(const StairsElement* pStairs,
+                                                                   const StairsType* pStairsType, const XYZ& center,
+                                                                   double radius, double startAngle,
+                                                                   double includedAngle, bool clockwise,
+                                                                   Justification justification) {
+  checks(FUNCTION_ID)
+      .notNull(pStairs, "pStairs")
+      .notNull(pStairsType, "pStairsType")
+      .inEnum<Justifications>(justification, "justification");
+  const double centreRadius =
+      StairsRunAndLandingUtils::getSpiralRunBaselineRadius(pStairsType, radius, justification, clockwise);
   if (centreRadius <= almostZero) return nullptr;
   const double anglePerTread = StairsRunAndLandingUtils::getAnglePerTread(centreRadius, pStairs->getActualTreadDepth());
   const int numTreads = RiserCount::nearest(includedAngle, anglePerTread);
   if (numTreads < 1) return nullptr;
   const double rise = pStairs->getActualRiserHeight() / anglePerTread, start = clockwise ? -startAngle : startAngle;
-  return GCylindricalHelix::createForAPI(center - zAxis * (start * rise), {1, 0, 0}, clockwise ? -zAxis : zAxis, radius, rise,
-                                         start, start + numTreads * anglePerTread);
+  return GCylindricalHelix::createForAPI(center - zAxis * (start * rise), {1, 0, 0}, clockwise ? -zAxis : zAxis, radius,
+                                         rise, start, start + numTreads * anglePerTread);
 }
 
-StairsRun* StairsRun::createSpiralRun(ADocument* pADoc, ElementId stairsId, const Owner<GCylindricalHelix>& locationPath,
-                                      Justification justifyType, bool isDummy) {
+StairsRun* StairsRun::createSpiralRun(ADocument* pADoc, ElementId stairsId,
+                                      const Owner<GCylindricalHelix>& locationPath, Justification justifyType,
+                                      bool isDummy) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc").inEnum<Justifications>(justifyType, "justifyType");
   return createRunAlong(pADoc, stairsId, makeOwner<StairsSpiralRunCell>(), locationPath.get(), justifyType, isDummy);
 }
 
-StairsRun* StairsRun::createSpiralRun(ADocument* document, ElementId stairsId, const XYZ& center, double radius, double startAngle,
-                                      double includedAngle, bool clockwise, Justification justification) {
+StairsRun* StairsRun::createSpiralRun(ADocument* document, ElementId stairsId, const XYZ& center, double radius,
+                                      double startAngle, double includedAngle, bool clockwise,
+                                      Justification justification) {
   checks(FUNCTION_ID)
       .notNull(document, "document")
       .inEnum<Justifications>(justification, "justification")
       .by(checkTakesNewRuns, document, stairsId)
       .by(checkSpiral, document, stairsId, center, radius, startAngle, includedAngle, clockwise, justification);
-  return guarded(FUNCTION_ID, [&] { return createSpiralRun_(document, stairsId, center, radius, startAngle, includedAngle, clockwise, justification); });
+  return guarded(FUNCTION_ID, [&] {
+    return createSpiralRun_(document, stairsId, center, radius, startAngle, includedAngle, clockwise, justification);
+  });
 }
 
-StairsRun* StairsRun::createSpiralRun_(ADocument* document, ElementId stairsId, const XYZ& center, double radius, double startAngle,
-                                       double includedAngle, bool clockwise, Justification justification) {
+StairsRun* StairsRun::createSpiralRun_(ADocument* document, ElementId stairsId, const XYZ& center, double radius,
+                                       double startAngle, double includedAngle, bool clockwise,
+                                       Justification justification) {
   constexpr const char* noSpiral = "The location arc doesn't meet restrictions to generate spiral run.";
   const StairsElement& stairs = getStairsWithTreads(FUNCTION_ID, *document, stairsId);
-  const Owner<GCylindricalHelix> path = createLocationPathForSpiralRun(&stairs, stairs.getStairsType(), center, radius, startAngle, includedAngle, clockwise, justification);
+  const Owner<GCylindricalHelix> path = createLocationPathForSpiralRun(
+      &stairs, stairs.getStairsType(), center, radius, startAngle, includedAngle, clockwise, justification);
   if (!path) throw ArgumentException(FUNCTION_ID, "includedAngle", noSpiral);
 
   SubTransaction attempt(document);
@@ -235,9 +254,12 @@ bool StairsRun::setLocationPathForSpiralRun(StairsRun* stairsRun, const XYZ& cen
       .notNull(stairsRun, "stairsRun")
       .inEnum<Justifications>(justification, "justification")
       .by(checkRunIsOpen, stairsRun)
-      .by(checkSpiral, stairsRun->getDocument(), stairsRun->getStairsId(), center, radius, startAngle, includedAngle, clockwise, justification)
+      .by(checkSpiral, stairsRun->getDocument(), stairsRun->getStairsId(), center, radius, startAngle, includedAngle,
+          clockwise, justification)
       .that(stairsRun->isSpiralRun(), "stairsRun", "The specified element is not a spiral run.");
-  const Owner<GCylindricalHelix> path = createLocationPathForSpiralRun(stairsRun->getStairs(), stairsRun->getStairsType(), center, radius, startAngle, includedAngle, clockwise, justification);
+  const Owner<GCylindricalHelix> path =
+      createLocationPathForSpiralRun(stairsRun->getStairs(), stairsRun->getStairsType(), center, radius, startAngle,
+                                     includedAngle, clockwise, justification);
   return path && setLocationCurve(*stairsRun, *path) && stairsRun->setElevationsAlongBasePath();
 }
 

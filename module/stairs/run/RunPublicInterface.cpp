@@ -76,7 +76,8 @@ void StairsRun::checkBaseElevation(const FunctionId& operation, double baseEleva
 }
 
 void StairsRun::setRelativeBottomElevationForAPI(double baseElevation) {
-  checks(FUNCTION_ID).by(checkBaseElevation, baseElevation)
+  checks(FUNCTION_ID)
+      .by(checkBaseElevation, baseElevation)
       .that<ArgumentOutOfRangeException>(
           validMinHeightForBaseElev(baseElevation), "baseElevation",
           "The baseElevation doesn't meet the minimal height restriction of the stairs run.")

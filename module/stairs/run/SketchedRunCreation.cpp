@@ -21,12 +21,16 @@ namespace {
 using SketchedCurves = Arr<const GCurve*>;
 
 bool areBoundLinesOrArcs(const SketchedCurves& curves) {
-  return std::ranges::all_of(curves, [](const GCurve* curve) { return (as<GLine>(curve) || as<GArc>(curve)) && curve->isBound(); });
+  return std::ranges::all_of(
+      curves, [](const GCurve* curve) { return (as<GLine>(curve) || as<GArc>(curve)) && curve->isBound(); });
 }
 
 AString isEmptyText(const char* argument) { return AString::format("The input %s is empty.", argument); }
 AString notLinesOrArcsText(const char* argument) {
-  return AString::format("The input %s contains at least one curve which is not a bound Line or bound Arc and is not supported for this operation.", argument);
+  return AString::format(
+      "The input %s contains at least one curve which is not a bound Line or bound Arc and is not supported for this "
+      "operation.",
+      argument);
 }
 
 void checkHasCurves(const FunctionId& operation, const SketchedCurves& curves, const char* argument) {
@@ -65,10 +69,13 @@ Err drawLayoutOf(const StairsRun& run, Sketch& sketch) {
   const StairsRunLayoutInfo& layout = run.getCompatibleCrvInfo();
   if (layout.empty()) return warnAnd("The run has no layout to convert.");
   Arr<ElementId> ids;
-  if (const Err err = drawInPlan(curvesOfChains(layout.getBdries()), sketch, StairsCurveData::Boundary, ids)) return err;
+  if (const Err err = drawInPlan(curvesOfChains(layout.getBdries()), sketch, StairsCurveData::Boundary, ids))
+    return err;
   if (const Err err = drawInPlan(curvesOfChains(layout.getRisers()), sketch, StairsCurveData::Riser, ids)) return err;
-  if (const Err err = drawInPlan(run.getStairsRunCell()->getStairsPath(), sketch, StairsCurveData::StairsPath, ids)) return err;
-  return autoJoin(sketch.getDocument(), false, ids, false) ? warnAnd("Fail to join the boundary and riser curves.") : ErrCode::ok;
+  if (const Err err = drawInPlan(run.getStairsRunCell()->getStairsPath(), sketch, StairsCurveData::StairsPath, ids))
+    return err;
+  return autoJoin(sketch.getDocument(), false, ids, false) ? warnAnd("Fail to join the boundary and riser curves.")
+                                                           : ErrCode::ok;
 }
 }  // namespace
 
@@ -93,11 +100,13 @@ StairsRun* StairsRun::createSketchedRun(ADocument* document, ElementId stairsId,
       .by(checkLinesOrArcs, stairsPath, "stairsPath")
       .by(StairsValidation::validate_areValidSketchRunCurves_, document, "document", riserCurves, "riserCurves",
           boundaryCurves, "boundaryCurves", stairsPath, "stairsPath");
-  return createSketchedRun_(FUNCTION_ID, document, stairsId, baseElevation, boundaryCurves, {}, riserCurves, stairsPath);
+  return createSketchedRun_(FUNCTION_ID, document, stairsId, baseElevation, boundaryCurves, {}, riserCurves,
+                            stairsPath);
 }
 
 StairsRun* StairsRun::createSketchedRunWithSlopeData(ADocument* document, ElementId stairsId, double baseElevation,
-                                                     const CurveDataArr& boundaryCurves, const Arr<const GCurve*>& riserCurves,
+                                                     const CurveDataArr& boundaryCurves,
+                                                     const Arr<const GCurve*>& riserCurves,
                                                      const Arr<const GCurve*>& stairsPath) {
   checks(FUNCTION_ID)
       .notNull(document, "document")
@@ -111,19 +120,23 @@ StairsRun* StairsRun::createSketchedRunWithSlopeData(ADocument* document, Elemen
       .by(checkLinesOrArcs, stairsPath, "stairsPath")
       .by(StairsValidation::validate_areValidSketchedRunCurves_, document, "document", riserCurves, "riserCurves",
           boundaryCurves, "boundaryCurves", stairsPath, "stairsPath");
-  return createSketchedRun_(FUNCTION_ID, document, stairsId, baseElevation, {}, boundaryCurves, riserCurves, stairsPath);
+  return createSketchedRun_(FUNCTION_ID, document, stairsId, baseElevation, {}, boundaryCurves, riserCurves,
+                            stairsPath);
 }
 
 StairsRun* StairsRun::createSketchedRun(ADocument* document, ElementId stairsId, double baseElevation,
-                                        const Arr<const GCurve*>& boundaryCurves, const CurveDataArr& boundaryCurvesDataArr,
+                                        const Arr<const GCurve*>& boundaryCurves,
+                                        const CurveDataArr& boundaryCurvesDataArr,
                                         const Arr<const GCurve*>& riserCurves, const Arr<const GCurve*>& stairsPath) {
   checks(FUNCTION_ID).notNull(document, "document");
-  return createSketchedRun_(FUNCTION_ID, document, stairsId, baseElevation, boundaryCurves, boundaryCurvesDataArr, riserCurves, stairsPath);
+  return createSketchedRun_(FUNCTION_ID, document, stairsId, baseElevation, boundaryCurves, boundaryCurvesDataArr,
+                            riserCurves, stairsPath);
 }
 
-StairsRun* StairsRun::createSketchedRun_(const FunctionId& operation, ADocument* document, ElementId stairsId, double baseElevation,
-                                         const Arr<const GCurve*>& boundaries, const CurveDataArr& boundaryData,
-                                         const Arr<const GCurve*>& risers, const Arr<const GCurve*>& path) {
+StairsRun* StairsRun::createSketchedRun_(const FunctionId& operation, ADocument* document, ElementId stairsId,
+                                         double baseElevation, const Arr<const GCurve*>& boundaries,
+                                         const CurveDataArr& boundaryData, const Arr<const GCurve*>& risers,
+                                         const Arr<const GCurve*>& path) {
   const Checks check(operation);
   const auto* stairs = document->get<StairsElement>(stairsId);
   check.that(stairs, "stairsId", "The specified id is not a stairs.");
@@ -143,7 +156,8 @@ StairsRun* StairsRun::createSketchedRun_(const FunctionId& operation, ADocument*
     check.that(drawInPlan(curves, *sketch, curveType, ids) == ErrCode::ok, argument,
                AString::format("The %s curves have invalid curve as sketch curve element.", what));
   };
-  draw(boundaryData.empty() ? boundaries : curvesOf(boundaryData), StairsCurveData::Boundary, "boundaryCurves", "boundary");
+  draw(boundaryData.empty() ? boundaries : curvesOf(boundaryData), StairsCurveData::Boundary, "boundaryCurves",
+       "boundary");
   draw(risers, StairsCurveData::Riser, "riserCurves", "riser");
   draw(path, StairsCurveData::StairsPath, "stairsPath", "stairs path");
 
@@ -154,7 +168,8 @@ StairsRun* StairsRun::createSketchedRun_(const FunctionId& operation, ADocument*
   run->setSketchId(sketch->getId());
   sketch->setUserId(id);
   for (int i = 0; i < boundaryData.count(); ++i)
-    run->getSketchedRunCellFW()->setStringerCurveOverride(ids[i], boundaryData[i]->getSlopeType(), boundaryData[i]->getHeight());
+    run->getSketchedRunCellFW()->setStringerCurveOverride(ids[i], boundaryData[i]->getSlopeType(),
+                                                          boundaryData[i]->getHeight());
   check.that<RegenerationFailedException>(document->regenerate("StairsRun::createSketchedRun_") == ErrCode::ok,
                                           "The input curves don't satisfy restrictions to generate sketch run.");
   attempt.commit();

@@ -1,8 +1,8 @@
 // What happens when the user drags one of the reference faces of a spiral run.
 #include "Lumora/Pick.h"
 #include "Orbisk/Face.h"
-#include "frame/Warn.h"
 #include "Tarvek/TrfInfo.h"
+#include "frame/Warn.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsSpiralRunCell.h"
@@ -25,7 +25,8 @@ Err StairsSpiralRunCell::genericTrfImpl(const Pick* pick, const MovePickPredicat
   if (isIn(run->getAllLeftRefFaces()) || isIn(run->getAllRightRefFaces())) return dragSide(*face, trf);
   if (face == run->getCenterRefFace()) return dragCentre(trf);
   for (int end : {0, 1}) {
-    if (face == (end ? run->getBackerRefFace() : run->getFronterRefFace())) return dragOuterFace(end, getDraggedAngle(end, trf));
+    if (face == (end ? run->getBackerRefFace() : run->getFronterRefFace()))
+      return dragOuterFace(end, getDraggedAngle(end, trf));
     if (face == (end ? run->getBackRefFace() : run->getFrontRefFace()))
       return dragEnd(end, RiserCount::nearest(getDraggedAngle(end, trf), getAnglePerTread()));
     if (face == (end ? run->getTopRefFace() : run->getBottomRefFace())) {
@@ -56,7 +57,8 @@ Err StairsSpiralRunCell::dragSide(const Face& side, const Trf& trf) {
 Err StairsSpiralRunCell::dragCentre(const Trf& trf) {
   const Owner<GCylindricalHelix> before = getLocationHelix();
   const XYZ centre = atHeight(getBasePoint(), 0), middle = atHeight(getBaseHelix()->evaluate(0.5, true), 0);
-  if (!setRadius(std::abs(vecDot(trf.transformPoint(middle) - centre, asUnitOrZero(middle - centre))))) return ErrCode::failed;
+  if (!setRadius(std::abs(vecDot(trf.transformPoint(middle) - centre, asUnitOrZero(middle - centre)))))
+    return ErrCode::failed;
   const Owner<GCylindricalHelix> after = getLocationHelix();
   if (!after) return ErrCode::failed;
   for (int end : {0, 1})
@@ -73,7 +75,8 @@ double StairsSpiralRunCell::getDraggedAngle(int end, const Trf& trf) const {
   const Owner<GCylindricalHelix> helix = getLocationHelix();
   const auto ray = [&](const XYZ& point) { return atHeight(point - helix->getBasePnt(), 0); };
   const double inwards = end == 0 ? 1 : -1;
-  const double angle = vecAngle(ray(helix->getEnd(end)), ray(trf.transformPoint(helix->getEnd(end))), helix->getAxis() * inwards);
+  const double angle =
+      vecAngle(ray(helix->getEnd(end)), ray(trf.transformPoint(helix->getEnd(end))), helix->getAxis() * inwards);
   return inwards * (angle > std::min(helix->getEndParams().length(), pi) ? angle - twoPi : angle);
 }
 
@@ -81,7 +84,8 @@ double StairsSpiralRunCell::getDraggedAngle(int end, const Trf& trf) const {
 bool StairsSpiralRunCell::moveEndOfHelix(int end, int numTreads) {
   const StairsRun& run = *getStairsRun();
   const int growth = end == 0 ? -numTreads : numTreads;
-  if (growth < 0 && run.getActualNumberOfRisers() + growth < run.getBeginWithRiser() + run.getEndWithRiser()) return false;
+  if (growth < 0 && run.getActualNumberOfRisers() + growth < run.getBeginWithRiser() + run.getEndWithRiser())
+    return false;
   GCylindricalHelix helix(*getBaseHelix());
   helix.setEndParam(end, helix.getEndParam(end) + numTreads * getAnglePerTread());
   if (helix.getEndParam(0) > helix.getEndParam(1) - almostZero) return false;
@@ -96,7 +100,8 @@ Err StairsSpiralRunCell::dragEnd(int end, int numTreads) {
   const GCylindricalHelix before(*getBaseHelix());
   if (!moveEndOfHelix(end, numTreads)) return ErrCode::failed;
   const double rise = numTreads * run.getActualRiserHeight();
-  end == 0 ? run.setBottomElevation(run.getBottomElevation() + rise) : run.setTopElevation(run.getTopElevation() + rise);
+  end == 0 ? run.setBottomElevation(run.getBottomElevation() + rise)
+           : run.setTopElevation(run.getTopElevation() + rise);
   const StairsLogicJoin* join = getLogicInfoAtEnd(endType(end));
   if (!join) return ErrCode::ok;
   const auto way = findWayOfEnd(before, *getBaseHelix(), end);

@@ -1,25 +1,25 @@
 #include "stairs/run/StairsCommonRunCell.h"
 
+#include "Lumora/Pick.h"
 #include "Orbisk/CurveLoop.h"
+#include "Orbisk/Face.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/ParameterValue.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/RegenStep.h"
+#include "curves/CurveArrays.h"
+#include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
-#include "stairs/element/StairsElement.h"
-#include "stairs/run/RunPath.h"
-#include "stairs/run/StairsRun.h"
-#include "curves/CurveArrays.h"
-#include "Lumora/Pick.h"
-#include "Orbisk/Face.h"
-#include "frame/AscendraFailures.h"
 #include "frame/ModuleEntry.h"
 #include "frame/PostFailure.h"
 #include "frame/Warn.h"
+#include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/run/RunPath.h"
+#include "stairs/run/StairsRun.h"
 
 using Justifications = StairsRunLocationPathJustification;
 
@@ -146,7 +146,8 @@ void StairsCommonRunCell::moveNeighbours(const StairsLogicJoin& join, const Trf&
 
 void StairsCommonRunCell::shiftJoinedEnd(const StairsLogicJoin& join, int end, double rise) {
   StairsRun& run = *getStairsRunFW();
-  end == 0 ? run.setBottomElevation(run.getBottomElevation() + rise) : run.setTopElevation(run.getTopElevation() + rise);
+  end == 0 ? run.setBottomElevation(run.getBottomElevation() + rise)
+           : run.setTopElevation(run.getTopElevation() + rise);
   moveNeighbours(join, Trf(), rise);
 }
 
@@ -199,9 +200,7 @@ void StairsCommonRunCell::flip() {
 
 // -- What others ask of the shape
 
-Arr<const GCurve*> StairsCommonRunCell::getStairsPath() const {
-  return pointersTo(m_baseLines);
-}
+Arr<const GCurve*> StairsCommonRunCell::getStairsPath() const { return pointersTo(m_baseLines); }
 
 void StairsCommonRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>&,
                                                        Owner<GCurve>&) const {

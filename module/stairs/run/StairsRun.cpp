@@ -17,10 +17,10 @@
 #include "stairs/reference/SupportPathGSteps.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRunType.h"
-#include "stairs/support/StairsSupportType.h"
 #include "stairs/run/StairsSketchedRunCell.h"
 #include "stairs/run/StairsSpiralRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
+#include "stairs/support/StairsSupportType.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -85,7 +85,9 @@ const StairsSpiralRunCell* StairsRun::getSpiralRunCell() const { return as<Stair
 StairsSpiralRunCell* StairsRun::getSpiralRunCellFW() { return as<StairsSpiralRunCell>(getStairsRunCellFW()); }
 const StairsWinderRunCell* StairsRun::getWinderRunCell() const { return as<StairsWinderRunCell>(getStairsRunCell()); }
 StairsWinderRunCell* StairsRun::getWinderRunCellFW() { return as<StairsWinderRunCell>(getStairsRunCellFW()); }
-const StairsSketchedRunCell* StairsRun::getSketchedRunCell() const { return as<StairsSketchedRunCell>(getStairsRunCell()); }
+const StairsSketchedRunCell* StairsRun::getSketchedRunCell() const {
+  return as<StairsSketchedRunCell>(getStairsRunCell());
+}
 StairsSketchedRunCell* StairsRun::getSketchedRunCellFW() { return as<StairsSketchedRunCell>(getStairsRunCellFW()); }
 
 bool StairsRun::removeRunCell() { return static_cast<bool>(removeCell(StairsRunCellBase::getUniqueCellClassStatic())); }

@@ -48,25 +48,40 @@ class StairsRun : public StairsRunAndLanding {
   static StairsRun* createStraightRun(ADocument* document, ElementId stairsId, const GLine* locationPath,
                                       Justification justification);
   // From the height of the centre up. The angles count from +X in radians; the start is counter-clockwise in any case.
-  static StairsRun* createSpiralRun(ADocument* document, ElementId stairsId, const XYZ& center, double radius, double startAngle, double includedAngle, bool clockwise, Justification justification);
+  static StairsRun* createSpiralRun(ADocument* document, ElementId stairsId, const XYZ& center, double radius,
+                                    double startAngle, double includedAngle, bool clockwise,
+                                    Justification justification);
   // The elevation is relative. The run climbs in the direction of its first boundary.
-  static StairsRun* createSketchedRun(ADocument* document, ElementId stairsId, double baseElevation, const Arr<const GCurve*>& boundaryCurves, const Arr<const GCurve*>& riserCurves, const Arr<const GCurve*>& stairsPath);
-  static StairsRun* createSketchedRunWithSlopeData(ADocument* document, ElementId stairsId, double baseElevation, const CurveDataArr& boundaryCurves, const Arr<const GCurve*>& riserCurves, const Arr<const GCurve*>& stairsPath);
+  static StairsRun* createSketchedRun(ADocument* document, ElementId stairsId, double baseElevation,
+                                      const Arr<const GCurve*>& boundaryCurves, const Arr<const GCurve*>& riserCurves,
+                                      const Arr<const GCurve*>& stairsPath);
+  static StairsRun* createSketchedRunWithSlopeData(ADocument* document, ElementId stairsId, double baseElevation,
+                                                   const CurveDataArr& boundaryCurves,
+                                                   const Arr<const GCurve*>& riserCurves,
+                                                   const Arr<const GCurve*>& stairsPath);
   // With one of the two kinds of boundaries, and without a look at the edit mode or the curves.
-  static StairsRun* createSketchedRun(ADocument* document, ElementId stairsId, double baseElevation, const Arr<const GCurve*>& boundaryCurves, const CurveDataArr& boundaryCurvesDataArr, const Arr<const GCurve*>& riserCurves, const Arr<const GCurve*>& stairsPath);
+  static StairsRun* createSketchedRun(ADocument* document, ElementId stairsId, double baseElevation,
+                                      const Arr<const GCurve*>& boundaryCurves,
+                                      const CurveDataArr& boundaryCurvesDataArr, const Arr<const GCurve*>& riserCurves,
+                                      const Arr<const GCurve*>& stairsPath);
   static bool isValidSketchedStairsCurveDataArr(const CurveDataArr& data);
   // Give it another location path, from the elevation of the path on; the caller regenerates.
   static bool setLocationPathForStraightRun(StairsRun* stairsRun, const GLine* locationPath);
-  static bool setLocationPathForSpiralRun(StairsRun* stairsRun, const XYZ& center, double radius, double startAngle, double includedAngle, bool clockwise, Justification justification);
+  static bool setLocationPathForSpiralRun(StairsRun* stairsRun, const XYZ& center, double radius, double startAngle,
+                                          double includedAngle, bool clockwise, Justification justification);
   // A whole number of treads long; none when not even one fits.
-  static Owner<GCylindricalHelix> createLocationPathForSpiralRun(const StairsElement* pStairs, const StairsType* pStairsType, const XYZ& center, double radius, double startAngle, double includedAngle, bool clockwise, Justification justification);
+  static Owner<GCylindricalHelix> createLocationPathForSpiralRun(const StairsElement* pStairs,
+                                                                 const StairsType* pStairsType, const XYZ& center,
+                                                                 double radius, double startAngle, double includedAngle,
+                                                                 bool clockwise, Justification justification);
   // The parts of the creation, for tools with a transaction of their own. Null or an error after a debug warning; the
   // new run is neither placed nor regenerated, and stays in the document when its cell fails.
   static StairsRun* create(ADocument* pADoc, ElementId stairsId, bool isDummy, bool isTransient);  // without a cell
   static StairsRun* create(ADocument* pADoc, ElementId stairsId, bool isPreview);  // only with a default run type
   static StairsRun* createStraightRun(ADocument* pADoc, ElementId stairsId, const Owner<GLine>& locationLine,
                                       Justification justifyType, bool isDummy);
-  static StairsRun* createSpiralRun(ADocument* pADoc, ElementId stairsId, const Owner<GCylindricalHelix>& locationPath, Justification justifyType, bool isDummy);
+  static StairsRun* createSpiralRun(ADocument* pADoc, ElementId stairsId, const Owner<GCylindricalHelix>& locationPath,
+                                    Justification justifyType, bool isDummy);
   static StairsRun* CreateWinderRun(ADocument* ADoc, ElementId stairsId, const OwnerArr<GCurve>& basePath,
                                     Justification justifyType, StairsWinderStyle::Enum winderStyle, bool isDummy,
                                     bool isTransient);
@@ -111,13 +126,16 @@ class StairsRun : public StairsRunAndLanding {
   Err createWinderLocationPath(double height, const XYZ& start, bool isLShape, bool turnsToMinusX);
   Err createWinderLocationPath(int riserCount, const XYZ& start, bool isLShape, bool turnsToMinusX);
   // With the shortest middle leg on which the run can be laid out. A failure leaves the legs that were tried last.
-  Err createWinderLocationPathForUShapeNew(int riserCount, const XYZ& start, bool turnsToMinusX, Owner<FailureMessage>* failure);
+  Err createWinderLocationPathForUShapeNew(int riserCount, const XYZ& start, bool turnsToMinusX,
+                                           Owner<FailureMessage>* failure);
   Err resetWinderLocationPath(const OwnerArr<GCurve>& locationPath);
   double getWinderOffsetLocationPathToBasePath() const;  // positive towards the inner side
   Err getPlacementOrigin(XYZ& origin) const;
   Err getRefDir(XYZ& direction) const;
   // Whatever the turn, the first array gets the right boundary and the second the left one.
-  Err computeBoundariesAndRiserLines(OwnerArr<GCurve>* pWinderInteriorBoundaries, OwnerArr<GCurve>* pWinderExteriorBoundaries, OwnerArr<GCurve>* pWinderRiserLines) const;
+  Err computeBoundariesAndRiserLines(OwnerArr<GCurve>* pWinderInteriorBoundaries,
+                                     OwnerArr<GCurve>* pWinderExteriorBoundaries,
+                                     OwnerArr<GCurve>* pWinderRiserLines) const;
 
   // -- Elevations. The setters go to the nearest riser line.
   double getBottomElevation() const { return m_bottomElevation; }
@@ -340,9 +358,15 @@ class StairsRun : public StairsRunAndLanding {
  private:
   static void checkTakesNewRuns(const FunctionId& operation, const ADocument* document, ElementId stairsId);
   static void checkBaseElevation(const FunctionId& operation, double baseElevation);
-  static StairsRun* createStraightRun_(ADocument* document, ElementId stairsId, const GLine* locationLine, Justification justification);
-  static StairsRun* createSpiralRun_(ADocument* document, ElementId stairsId, const XYZ& center, double radius, double startAngle, double includedAngle, bool clockwise, Justification justification);
-  static StairsRun* createSketchedRun_(const FunctionId& operation, ADocument* document, ElementId stairsId, double baseElevation, const Arr<const GCurve*>& boundaries, const CurveDataArr& boundaryData, const Arr<const GCurve*>& risers, const Arr<const GCurve*>& path);
+  static StairsRun* createStraightRun_(ADocument* document, ElementId stairsId, const GLine* locationLine,
+                                       Justification justification);
+  static StairsRun* createSpiralRun_(ADocument* document, ElementId stairsId, const XYZ& center, double radius,
+                                     double startAngle, double includedAngle, bool clockwise,
+                                     Justification justification);
+  static StairsRun* createSketchedRun_(const FunctionId& operation, ADocument* document, ElementId stairsId,
+                                       double baseElevation, const Arr<const GCurve*>& boundaries,
+                                       const CurveDataArr& boundaryData, const Arr<const GCurve*>& risers,
+                                       const Arr<const GCurve*>& path);
   // From the start of the base path up to where its treads lead. False when that is lower.
   bool setElevationsAlongBasePath();
   void addGeomSteps();

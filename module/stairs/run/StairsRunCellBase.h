@@ -64,5 +64,6 @@ class StairsRunCellBase : public Cell {
 
  protected:
   // Names the curve as the next one of the path of that intermediate support, and appends it.
-  static Err appendMiddleSupportCurve(GeomGenerator& generator, int index, Owner<GCurve> curve, CurveLoop& path, int firstNumber = 0);
+  static Err appendMiddleSupportCurve(GeomGenerator& generator, int index, Owner<GCurve> curve, CurveLoop& path,
+                                      int firstNumber = 0);
 };

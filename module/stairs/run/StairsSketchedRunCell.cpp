@@ -3,6 +3,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "curves/CurveArrays.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
@@ -13,7 +14,6 @@
 #include "layout/StairsPathCheck.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/run/StairsRun.h"
-#include "curves/CurveArrays.h"
 
 RUNTIME_CLASS_IMPL(StairsSketchedRunCell, 3, makeADDEntry("m_sketchId", &Self::m_sketchId),
                    makeADDEntry("m_flipped", &Self::m_flipped),
@@ -55,7 +55,8 @@ void StairsSketchedRunCell::getStairsPathCurveIds(Arr<ElementId>* ids) const {
   const auto* sketch = getElement() ? getElement()->getOther<Sketch>(m_sketchId) : nullptr;
   if (!ids || !sketch) return;
   for (ElementId id : sketch->getAllElements())
-    if (const CurveElem* line = sketch->getCurveElem(id); line && StairsCurveData::getStairsCurveType(*line) == StairsCurveData::StairsPath)
+    if (const CurveElem* line = sketch->getCurveElem(id);
+        line && StairsCurveData::getStairsCurveType(*line) == StairsCurveData::StairsPath)
       ids->append(id);
 }
 
@@ -90,7 +91,8 @@ void StairsSketchedRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCur
 
   const GLine chord(riser->first()->getEnd(0), riser->last()->getEnd(1));
   const XYZ ahead = vecCross(zAxis, chord.getDirVec());
-  const XYZ from = chord.evaluate(0.5, true) - (end == StairsComponentLogicJoinEndType::ET_RunEnd ? ahead : XYZ()), to = from + ahead;
+  const XYZ from = chord.evaluate(0.5, true) - (end == StairsComponentLogicJoinEndType::ET_RunEnd ? ahead : XYZ()),
+            to = from + ahead;
   const auto *leftArc = as<GArc>(left.get()), *rightArc = as<GArc>(right.get());
   if (!leftArc || !rightArc || !vecsAreParallel(leftArc->getPlaneNormal(), rightArc->getPlaneNormal()) ||
       !vecAlmostEqual(leftArc->getCenter(), rightArc->getCenter())) {
@@ -116,7 +118,8 @@ void StairsSketchedRunCell::setStringerCurveOverride(ElementId line, int slopeTy
   markAtomTouched(StairsComponentAtom::stringerOverrides);
 }
 
-void StairsSketchedRunCell::addDeletionParents(const DeletionParentsArgs&, ElementIdSet*, DependencySets*, ElementIdSet* weak) const {
+void StairsSketchedRunCell::addDeletionParents(const DeletionParentsArgs&, ElementIdSet*, DependencySets*,
+                                               ElementIdSet* weak) const {
   for (const StringerCurveOverrides& stringer : m_stringerCurveOverrides)
     if (weak && stringer.m_curveElemId.isValid()) weak->insert(stringer.m_curveElemId);
 }

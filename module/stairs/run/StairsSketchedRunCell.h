@@ -30,7 +30,8 @@ class StairsSketchedRunCell : public StairsRunCellBase {
                                     Owner<CurveLoop>& loop) const override;
   void getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
                                     Owner<GCurve>& right) const override;
-  void addDeletionParents(const DeletionParentsArgs&, ElementIdSet*, DependencySets*, ElementIdSet* weak) const override;
+  void addDeletionParents(const DeletionParentsArgs&, ElementIdSet*, DependencySets*,
+                          ElementIdSet* weak) const override;
 
  private:
   void findPathSegments(const StairsRun& run);

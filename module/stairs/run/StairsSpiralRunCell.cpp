@@ -2,14 +2,14 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/ADDTable.h"
-#include "frame/Warn.h"
 #include "Tarvek/Validation.h"
 #include "curves/HelixFromArc.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "layout/SpiralLayout.h"
-#include "stairs/run/BoundaryRisers.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
+#include "stairs/run/BoundaryRisers.h"
 #include "stairs/run/RunPath.h"
 #include "stairs/run/StairsRun.h"
 
@@ -71,8 +71,7 @@ Err StairsSpiralRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
   if (!isValidRunWidth(run.getActualRunWidth()))
     return postFailure(run, AscendraFailures::ArcRunWidthTooLongFailure), ErrCode::ok;
   const double anglePerTread = getAnglePerTread();
-  if (anglePerTread <= almostZero)
-    return warnAnd("angle per tread is almost zero,should not happen.", ErrCode::ok);
+  if (anglePerTread <= almostZero) return warnAnd("angle per tread is almost zero,should not happen.", ErrCode::ok);
 
   Owner<GArc> centreLine = projectCylindricalHelixOntoBasePlane(*helix);
   centreLine->move({0, 0, run.getBottomElevation() - centreLine->getCenter().z});
@@ -89,7 +88,8 @@ Err StairsSpiralRunCell::generateRunSupportPathCurveLoopOneSide(int side, Owner<
   const StairsRun* run = getStairsRun();
   if (!run) return warnAnd("No run element.");
   Arr<BoundaryCurveRiserInfo> boundary;
-  if (generateBoundaryCurveRiserInfos(*run, side, boundary) != ErrCode::ok || boundary.empty()) return warnAnd("No boundary.");
+  if (generateBoundaryCurveRiserInfos(*run, side, boundary) != ErrCode::ok || boundary.empty())
+    return warnAnd("No boundary.");
   loop = makeOwner<CurveLoop>();
   const auto *first = as<GArc>(boundary.front().boundaryCurve), *last = as<GArc>(boundary.back().boundaryCurve);
   if (!first || !last) return warnAnd("No arc boundary.");
@@ -99,7 +99,8 @@ Err StairsSpiralRunCell::generateRunSupportPathCurveLoopOneSide(int side, Owner<
   const auto pitch = PitchLine::through(boundary.front().risers.front(), boundary.back().risers.back());
   if (!pitch) return warnAnd("Invalid riser param.");
   const Interval range{first->getEndParam(0), last->getEndParam(1)};
-  Owner<GCylindricalHelix> helix = generateHelixFromArc(*first, pitch->heightAt(range.start), pitch->heightAt(range.end), range);
+  Owner<GCylindricalHelix> helix =
+      generateHelixFromArc(*first, pitch->heightAt(range.start), pitch->heightAt(range.end), range);
   if (!helix) return ErrCode::failed;
   loop->append(std::move(helix));
   return ErrCode::ok;
@@ -111,7 +112,9 @@ Err StairsSpiralRunCell::generateMiddleSupportPathLoop(GeomGenerator& generator,
   if (!run) return warnAnd("No run element.");
   const OwnerArr<CurveLoop>& sides = run->getAllSupportPathCurveLoops();
   if (sides.count() != 2) return warnAnd("Run should have two support path curve loops.");
-  const auto helixOf = [](const Owner<CurveLoop>& side) { return side ? as<GCylindricalHelix>(side->first()) : nullptr; };
+  const auto helixOf = [](const Owner<CurveLoop>& side) {
+    return side ? as<GCylindricalHelix>(side->first()) : nullptr;
+  };
   const GCylindricalHelix *left = helixOf(sides[0]), *right = helixOf(sides[1]);
   if (!left || !right) return warnAnd("No support path curves.");
 
@@ -133,14 +136,16 @@ void StairsSpiralRunCell::setBaseHelix(GCylindricalHelix helix, double startHeig
   helix.move({0, 0, startHeight - helix.getEnd(0).z});
   const GCylindricalHelix* old = getBaseHelix();
   const auto isKept = [&](double at) { return vecAlmostEqual(old->evaluate(at, true), helix.evaluate(at, true)); };
-  if (!old || !doublesAlmostEqual(old->getEndParams().length(), helix.getEndParams().length()) || !isKept(0) || !isKept(0.4) || !isKept(1))
+  if (!old || !doublesAlmostEqual(old->getEndParams().length(), helix.getEndParams().length()) || !isKept(0) ||
+      !isKept(0.4) || !isKept(1))
     setBasePath(&helix);
 }
 
 bool StairsSpiralRunCell::setRadius(double radius) {
   const StairsRun* run = getStairsRun();
   if (!run || !getBaseHelix() || !(radius > almostZero && DoubleValidation::isPositiveLength_(radius))) return false;
-  const double span = run->getActualNumberOfTreads() * StairsRunAndLandingUtils::getAnglePerTread(radius, run->getActualTreadDepth());
+  const double span =
+      run->getActualNumberOfTreads() * StairsRunAndLandingUtils::getAnglePerTread(radius, run->getActualTreadDepth());
   if (span <= almostZero) return warnAnd("Failed to create location path for spiral run.", false);
   GCylindricalHelix helix(*getBaseHelix());
   const double start = helix.getEndParam(0) + helix.getEndParams().length() * (1 - helix.getRadius() / radius) / 2;
@@ -186,7 +191,8 @@ Err StairsSpiralRunCell::adjustBasePathForElevationChanged(bool keepEnd) {
   }
   if (run->getActualTreadDepth() > 2 * getBasePathRadius())
     return postFailure(*run, AscendraFailures::TreadDepthTooBigFailure), ErrCode::failed;
-  if (run->getActualNumberOfTreads() < 1) return postFailure(*run, AscendraFailures::HeightOfRunIsTooSmall), ErrCode::failed;
+  if (run->getActualNumberOfTreads() < 1)
+    return postFailure(*run, AscendraFailures::HeightOfRunIsTooSmall), ErrCode::failed;
   GCylindricalHelix helix(*getBaseHelix());
   setSpan(helix, keepEnd ? 0 : 1, run->getActualNumberOfTreads() * getAnglePerTread());
   setBaseHelix(helix, run->getBottomElevation());

@@ -105,4 +105,3 @@ Err StairsStraightRunCell::dragOuterFace(int end, const Trf& trf) {
   shiftJoinedEnd(*join, 1 - end, numTreads * run.getActualRiserHeight());
   return ErrCode::ok;
 }
-

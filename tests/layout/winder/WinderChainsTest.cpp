@@ -37,9 +37,11 @@ TEST(WinderChains, ACornerIsRoundedOrNamesTheLineThatIsTooShort) {
 }
 
 TEST(WinderChains, ALineIsDividedUpToItsEndButNotBeyond) {
-  for (const auto& [length, chord, count] : {std::tuple{10., 3., 4}, {9, 3, 4}, {9 - 2e-9, 3, 4}, {8.99, 3, 3}, {9, 0, 0}, {9, 1e-8, 0}}) {
+  for (const auto& [length, chord, count] :
+       {std::tuple{10., 3., 4}, {9, 3, 4}, {9 - 2e-9, 3, 4}, {8.99, 3, 3}, {9, 0, 0}, {9, 1e-8, 0}}) {
     Arr<XYZ> points;
-    const auto result = divideChainByChord(polyline({{}, {length, 0, 0}}).relinquishCurves(), chord, {}, {length, 0, 0}, points);
+    const auto result =
+        divideChainByChord(polyline({{}, {length, 0, 0}}).relinquishCurves(), chord, {}, {length, 0, 0}, points);
     EXPECT_EQ(points.count(), count) << length;
     EXPECT_EQ(failed(result), count == 0);
   }
@@ -56,7 +58,8 @@ TEST(WinderChains, PointsStayAChordApartRoundCornersInBothDirections) {
       EXPECT_LT(vecDist(points.back(), to), 0.9);
       for (int i = 1; i < points.count(); ++i) {
         EXPECT_NEAR(vecDist(points[i - 1], points[i]), 0.9, 1e-12);
-        EXPECT_EQ(locatePointOnChain(chain, points[i])->length > locatePointOnChain(chain, points[i - 1])->length, !backwards);
+        EXPECT_EQ(locatePointOnChain(chain, points[i])->length > locatePointOnChain(chain, points[i - 1])->length,
+                  !backwards);
       }
     }
 }
@@ -68,7 +71,8 @@ TEST(WinderChains, ARoundedEndLeavesWholeTreadsAndTheOtherEndAlone) {
     ASSERT_FALSE(failed(roundBaseLinesEnd(legs, 14, 0.9, 3, atEnd, &before, &after)));
     EXPECT_EQ(show(before), atEnd ? "(-6,6,0)" : "(0,0,0)");
     EXPECT_EQ(show(legs[!atEnd]->getEnd(!atEnd)), atEnd ? "(0,0,0)" : "(-6,6,0)");
-    EXPECT_NEAR(findChordDividing(roundedChain({legs[0]->getEnd(0), {0, 6, 0}, legs[1]->getEnd(1)}, 1.5), 14), 0.9, 1e-8);
+    EXPECT_NEAR(findChordDividing(roundedChain({legs[0]->getEnd(0), {0, 6, 0}, legs[1]->getEnd(1)}, 1.5), 14), 0.9,
+                1e-8);
 
     // So few treads end before the corner does.
     EXPECT_TRUE(failed(roundBaseLinesEnd(legs, 6, 0.9, 3, atEnd)));

@@ -8,7 +8,11 @@
 namespace {
 using enum WinderAlgorithmResult;
 
-constexpr StairsWinderData usual{.runWidth = 3, .treadDepth = 1, .minTreadWidthAtCorner = 0.25, .straightTreadsAtBegin = 2, .straightTreadsAtEnd = 1};
+constexpr StairsWinderData usual{.runWidth = 3,
+                                 .treadDepth = 1,
+                                 .minTreadWidthAtCorner = 0.25,
+                                 .straightTreadsAtBegin = 2,
+                                 .straightTreadsAtEnd = 1};
 const std::vector<XYZ> lShape{{}, {0, 7.2, 0}, {7, 7.2, 0}}, uShape{{}, {0, 7.2, 0}, {7, 7.2, 0}, {7, 0, 0}};
 
 struct WinderLines {
@@ -48,7 +52,8 @@ TYPED_TEST(EveryWinderStyle, HasRisersFromLeftToRightATreadApartOnTheBaseLine) {
         ASSERT_EQ(lines.result, Success);
         EXPECT_EQ(lines.risers.numCurves(), shape.size() == 3 ? 14 : 21);
         EXPECT_EQ(show(lines.left.first()->getEnd(0)) + show(lines.right.first()->getEnd(0)), "(-1.5,0,0)(1.5,0,0)");
-        EXPECT_EQ((turnsLeft ? lines.left : lines.right).getCurve(1)->curveType(), fillet > 0 ? CurveType::Arc : CurveType::Line);
+        EXPECT_EQ((turnsLeft ? lines.left : lines.right).getCurve(1)->curveType(),
+                  fillet > 0 ? CurveType::Arc : CurveType::Line);
 
         OwnerArr<GCurve> baseLine;
         offsetWinderPath(polyline(shape).relinquishCurves(), 0, false, baseLine, 1.5, true);
@@ -61,7 +66,9 @@ TYPED_TEST(EveryWinderStyle, HasRisersFromLeftToRightATreadApartOnTheBaseLine) {
           EXPECT_GT(left->length, std::exchange(alongLeft, left->length));
           EXPECT_GT(right->length, std::exchange(alongRight, right->length));
           const auto unmirrored = [&](XYZ point) { return point.x *= turnsLeft ? -1 : 1, point; };
-          const XYZ crossing = intersectRiserWithChain(GLine(unmirrored(riser->getEnd(0)), unmirrored(riser->getEnd(1))), baseLine)->point;
+          const XYZ crossing =
+              intersectRiserWithChain(GLine(unmirrored(riser->getEnd(0)), unmirrored(riser->getEnd(1))), baseLine)
+                  ->point;
           if (before) EXPECT_NEAR(vecDist(*before, crossing), 1, 1e-9);
           before = crossing;
         }
@@ -90,7 +97,8 @@ TEST(WinderLines, MathematicalTreadsNarrowByEqualAmounts) {
 TEST(WinderLines, SinglePointRisersAimAtOnePoint) {
   const WinderLines lines = linesFor<SinglePtBRGenerator>(lShape);
   const XYZ aim(lines.risers.getCurve(12)->getEnd(0).x, 2, 0);
-  for (int i = 2; i <= 12; ++i) EXPECT_NEAR(pntLineDist(aim, static_cast<const GLine&>(*lines.risers.getCurve(i))), 0, 1e-9);
+  for (int i = 2; i <= 12; ++i)
+    EXPECT_NEAR(pntLineDist(aim, static_cast<const GLine&>(*lines.risers.getCurve(i))), 0, 1e-9);
 }
 
 TEST(WinderLines, WhatCannotBeLaidOutNamesItsCause) {
@@ -135,7 +143,8 @@ TEST(WinderLines, WhatCannotBeLaidOutNamesItsCause) {
 TEST(WinderLines, TheNumberOfRisersCanBeCapped) {
   for (const auto& [most, count] : {std::pair{12, 12}, {14, 14}, {15, 0}, {3, 0}}) {
     OwnerArr<GCurve> right, left, risers;
-    EXPECT_EQ(BalancedBRGenerator(usual, polyline(lShape).relinquishCurves()).Execute(&right, &left, &risers, most), Success);
+    EXPECT_EQ(BalancedBRGenerator(usual, polyline(lShape).relinquishCurves()).Execute(&right, &left, &risers, most),
+              Success);
     EXPECT_EQ(risers.count(), count);
     if (count > 0) EXPECT_EQ(show(left.back()->getEnd(1)), show(risers.back()->getEnd(0)));
   }

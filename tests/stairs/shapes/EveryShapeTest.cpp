@@ -49,7 +49,8 @@ class EveryShape : public ShapedRunsTest, public testing::WithParamInterface<Sha
   StairsRun& make(const Shape& shape) {
     if (shape.kind == Kind::Spiral) return addSpiral(4, shape.turn, shape.justification);
     if (shape.kind == Kind::Sketched) return addSketched(RunSketch::flared(shape.numRisers - 1));
-    return addWinder(shape.numRisers, static_cast<int>(std::abs(shape.turn)) + 1, shape.turn > 0, shape.style, shape.justification);
+    return addWinder(shape.numRisers, static_cast<int>(std::abs(shape.turn)) + 1, shape.turn > 0, shape.style,
+                     shape.justification);
   }
 
   // The path crosses each riser, from its left to its right, a tread after the one before, and ends at the last one.
@@ -126,7 +127,8 @@ TEST_P(EveryShape, SurvivesUndoSavingCopyingAndMirroring) {
   mirror.setToMirror({20, 0, 0}, {0.6, 0.8, 0});
   edit([&] { EXPECT_EQ(transformElements(document, {copies[stairs->getId()]}, mirror), ErrCode::ok); });
   RiserEnds mirrored;
-  for (const auto& [left, right] : risers) mirrored.push_back({mirror.transformPoint(right), mirror.transformPoint(left)});
+  for (const auto& [left, right] : risers)
+    mirrored.push_back({mirror.transformPoint(right), mirror.transformPoint(left)});
   const StairsRun& copy = *document.get<StairsRun>(copies[run.getId()]);
   EXPECT_EQ(show(riserEndsOf(copy)), show(mirrored));
   EXPECT_EQ(show(riserEndsOf(run)), show(risers));

@@ -2,19 +2,19 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
-#include "frame/Warn.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/ParamTable.h"
 #include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "layout/winder/StairsBRLinesGenerator.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
-#include "frame/BuiltInParameters.h"
 
 RUNTIME_CLASS_IMPL(StairsWinderPattern, 2, makeADDEntry("m_minTreadWidthAtCorner", &Self::m_minTreadWidthAtCorner),
                    makeADDEntry("m_minimumWidthOnInsideWalkline", &Self::m_minimumWidthOnInsideWalkline),
@@ -29,8 +29,8 @@ RUNTIME_CLASS_IMPL(StairsMathematicalPattern, 0)
 RUNTIME_CLASS_IMPL(StairsSinglePointPattern, 0)
 
 namespace DebugModes {
-static DebugMode Stairs_WinderHasNoParallelTreadsAtStartAndEnd("Stairs_WinderHasNoParallelTreadsAtStartAndEnd", 3,
-                                                        "The default value for parallel treads at start/end is 0.");
+static DebugMode Stairs_WinderHasNoParallelTreadsAtStartAndEnd(
+    "Stairs_WinderHasNoParallelTreadsAtStartAndEnd", 3, "The default value for parallel treads at start/end is 0.");
 }
 
 static const ParamTableInit winderParameters([](ParamTable& table) {
@@ -40,10 +40,12 @@ static const ParamTableInit winderParameters([](ParamTable& table) {
   styles->addImpl(StairsWinderStyle::SinglePoint, {"String_Generated_Enum_StairsWinderStyle_SinglePoint", 6674});
   table.addParam(std::move(styles));
   table.add<ParamDefValue>(WinderParameter::minTreadWidthAtCorner, SpecTypeId::Length, 0);
-  for (std::int64_t id : {WinderParameter::minWidthOnWalkLine, WinderParameter::stairsPathOffset}) table.add<ParamDefValue>(id, SpecTypeId::Length, 1);
+  for (std::int64_t id : {WinderParameter::minWidthOnWalkLine, WinderParameter::stairsPathOffset})
+    table.add<ParamDefValue>(id, SpecTypeId::Length, 1);
   table.add<ParamDefYesNo>(WinderParameter::hasFillet);
   table.add<ParamDefValue>(WinderParameter::filletRadius, SpecTypeId::Length, 2);
-  for (std::int64_t id : {WinderParameter::straightStepsAtBegin, WinderParameter::straightStepsAtEnd}) table.add<ParamDefInt>(id, 0, std::numeric_limits<int>::max());
+  for (std::int64_t id : {WinderParameter::straightStepsAtBegin, WinderParameter::straightStepsAtEnd})
+    table.add<ParamDefInt>(id, 0, std::numeric_limits<int>::max());
 });
 
 StairsWinderPattern::StairsWinderPattern(Style winderStyle) : m_winderStyle(winderStyle) {
@@ -110,9 +112,11 @@ void StairsWinderPattern::setFilletRadiusAtInnerCorner(Element* pElem, double fi
   checks(FUNCTION_ID)
       .notNull(pElem, "pElem")
       .positiveLength(filletRadiusAtInnerCorner, "filletRadiusAtInnerCorner")
-      .that<ArgumentOutOfRangeException>(isValidFilletRadius(pElem, filletRadiusAtInnerCorner), "filletRadiusAtInnerCorner",
+      .that<ArgumentOutOfRangeException>(isValidFilletRadius(pElem, filletRadiusAtInnerCorner),
+                                         "filletRadiusAtInnerCorner",
                                          "The value filletRadiusAtInnerCorner for fillet radius is too large.");
-  pElem->setField(m_filletRadiusAtInnerCorner, filletRadiusAtInnerCorner, AtomKind::parameter, WinderParameter::filletRadius);
+  pElem->setField(m_filletRadiusAtInnerCorner, filletRadiusAtInnerCorner, AtomKind::parameter,
+                  WinderParameter::filletRadius);
 }
 
 bool StairsWinderPattern::isValidFilletRadius(const Element* elem, double radius) const {
@@ -127,12 +131,14 @@ bool StairsWinderPattern::isValidFilletRadius(const Element* elem, double radius
 
 void StairsWinderPattern::setNumberOfStraightStepsAtBegin(Element* pElem, int numberOfStraightStepsAtBegin) {
   checks(FUNCTION_ID).notNull(pElem, "pElem").nonNegative(numberOfStraightStepsAtBegin, "numberOfStraightStepsAtBegin");
-  pElem->setField(m_numberOfStraightStepsAtBegin, numberOfStraightStepsAtBegin, AtomKind::parameter, WinderParameter::straightStepsAtBegin);
+  pElem->setField(m_numberOfStraightStepsAtBegin, numberOfStraightStepsAtBegin, AtomKind::parameter,
+                  WinderParameter::straightStepsAtBegin);
 }
 
 void StairsWinderPattern::setNumberOfStraightStepsAtEnd(Element* pElem, int numberOfStraightStepsAtEnd) {
   checks(FUNCTION_ID).notNull(pElem, "pElem").nonNegative(numberOfStraightStepsAtEnd, "numberOfStraightStepsAtEnd");
-  pElem->setField(m_numberOfStraightStepsAtEnd, numberOfStraightStepsAtEnd, AtomKind::parameter, WinderParameter::straightStepsAtEnd);
+  pElem->setField(m_numberOfStraightStepsAtEnd, numberOfStraightStepsAtEnd, AtomKind::parameter,
+                  WinderParameter::straightStepsAtEnd);
 }
 
 // -- Parameters
@@ -166,13 +172,19 @@ bool writeInteger(Pattern& pattern, Element* run, const ParameterValue& value) {
 // In the order in which they are listed.
 constexpr Parameter patternParameters[] = {
     {WinderParameter::style, read<&Pattern::getWinderStyle>},
-    {WinderParameter::stairsPathOffset, read<&Pattern::getInsideStairPathLocation>, writeLength<&Pattern::setStairsPathOffset>},
+    {WinderParameter::stairsPathOffset, read<&Pattern::getInsideStairPathLocation>,
+     writeLength<&Pattern::setStairsPathOffset>},
     {WinderParameter::minWidthOnWalkLine, read<&Pattern::getMinimumWidthOnInsideWalkline>},
-    {WinderParameter::minTreadWidthAtCorner, read<&Pattern::getMinTreadWidthAtCorner>, writeLength<&Pattern::setMinTreadWidthAtCorner>},
-    {WinderParameter::hasFillet, read<&Pattern::getHasFilletAtInnerCorner>, writeInteger<&Pattern::setHasFilletAtInnerCorner>},
-    {WinderParameter::filletRadius, read<&Pattern::getFilletRadiusAtInnerCorner>, writeLength<&Pattern::setFilletRadiusAtInnerCorner>},
-    {WinderParameter::straightStepsAtBegin, read<&Pattern::getNumberOfStraightStepsAtBegin>, writeInteger<&Pattern::setNumberOfStraightStepsAtBegin>},
-    {WinderParameter::straightStepsAtEnd, read<&Pattern::getNumberOfStraightStepsAtEnd>, writeInteger<&Pattern::setNumberOfStraightStepsAtEnd>},
+    {WinderParameter::minTreadWidthAtCorner, read<&Pattern::getMinTreadWidthAtCorner>,
+     writeLength<&Pattern::setMinTreadWidthAtCorner>},
+    {WinderParameter::hasFillet, read<&Pattern::getHasFilletAtInnerCorner>,
+     writeInteger<&Pattern::setHasFilletAtInnerCorner>},
+    {WinderParameter::filletRadius, read<&Pattern::getFilletRadiusAtInnerCorner>,
+     writeLength<&Pattern::setFilletRadiusAtInnerCorner>},
+    {WinderParameter::straightStepsAtBegin, read<&Pattern::getNumberOfStraightStepsAtBegin>,
+     writeInteger<&Pattern::setNumberOfStraightStepsAtBegin>},
+    {WinderParameter::straightStepsAtEnd, read<&Pattern::getNumberOfStraightStepsAtEnd>,
+     writeInteger<&Pattern::setNumberOfStraightStepsAtEnd>},
 };
 
 const Parameter* findParameter(ElementId id) {
@@ -184,7 +196,8 @@ const Parameter* findParameter(ElementId id) {
 Err StairsWinderPattern::listParams(const Element* pElem, Arr<ElementId>* paramIds) const {
   checks(FUNCTION_ID).notNull(pElem, "pElem").notNull(paramIds, "paramIds");
   for (const Parameter& parameter : patternParameters)
-    if (parameter.id != WinderParameter::minTreadWidthAtCorner || isNonSinglePointStyle()) paramIds->append(ElementId(parameter.id));
+    if (parameter.id != WinderParameter::minTreadWidthAtCorner || isNonSinglePointStyle())
+      paramIds->append(ElementId(parameter.id));
   return ErrCode::ok;
 }
 
@@ -201,7 +214,8 @@ Err StairsWinderPattern::setParameterValue(Element* pElem, ElementId id, const P
 }
 
 TrueFalseMaybe::Enum StairsWinderPattern::isParameterModifiable(ElementId id) const {
-  if (id == ElementId(WinderParameter::filletRadius)) return m_hasFilletAtInnerCorner ? TrueFalseMaybe::True : TrueFalseMaybe::False;
+  if (id == ElementId(WinderParameter::filletRadius))
+    return m_hasFilletAtInnerCorner ? TrueFalseMaybe::True : TrueFalseMaybe::False;
   return id == ElementId(WinderParameter::minWidthOnWalkLine) ? TrueFalseMaybe::False : TrueFalseMaybe::Maybe;
 }
 
@@ -237,7 +251,8 @@ Owner<StairsWinderData> StairsWinderPattern::computeWinderData(const StairsRun* 
       .minTreadWidthAtCorner = m_minTreadWidthAtCorner,
       .filletRadius = m_hasFilletAtInnerCorner ? m_filletRadiusAtInnerCorner : 0,
       .nosingLength = runType->getNosingLength(),
-      .measuredByRiserLines = stairsType->getWinderStepFrontMeasurement() == StairsWinderStepFrontMeasurement::ByRiserLines,
+      .measuredByRiserLines =
+          stairsType->getWinderStepFrontMeasurement() == StairsWinderStepFrontMeasurement::ByRiserLines,
       .straightTreadsAtBegin = m_numberOfStraightStepsAtBegin,
       .straightTreadsAtEnd = m_numberOfStraightStepsAtEnd});
 }
@@ -253,7 +268,8 @@ Owner<StairsBRLinesGenerator> StairsWinderPattern::createWinderLayoutGenerator(c
   return checkSanity(run) ? getBoundariesAndRisersLinesGenerator(run) : nullptr;
 }
 
-Err StairsWinderPattern::computeBoundariesAndRiserLines(const StairsRun* pRun, OwnerArr<GCurve>* pWinderInteriorBoundaries,
+Err StairsWinderPattern::computeBoundariesAndRiserLines(const StairsRun* pRun,
+                                                        OwnerArr<GCurve>* pWinderInteriorBoundaries,
                                                         OwnerArr<GCurve>* pWinderExteriorBoundaries,
                                                         OwnerArr<GCurve>* pWinderRiserLines) const {
   checks(FUNCTION_ID)
@@ -262,20 +278,25 @@ Err StairsWinderPattern::computeBoundariesAndRiserLines(const StairsRun* pRun, O
       .notNull(pWinderExteriorBoundaries, "pWinderExteriorBoundaries")
       .notNull(pWinderRiserLines, "pWinderRiserLines");
   Owner<StairsBRLinesGenerator> generator = getBoundariesAndRisersLinesGenerator(pRun);
-  return generator && !failed(generator->Execute(pWinderInteriorBoundaries, pWinderExteriorBoundaries, pWinderRiserLines))
+  return generator &&
+                 !failed(generator->Execute(pWinderInteriorBoundaries, pWinderExteriorBoundaries, pWinderRiserLines))
              ? ErrCode::ok
              : ErrCode::failed;
 }
 
-Owner<StairsBRLinesGenerator> StairsWinderPattern::makeGenerator(const StairsWinderData&, const OwnerArr<GCurve>&) const {
+Owner<StairsBRLinesGenerator> StairsWinderPattern::makeGenerator(const StairsWinderData&,
+                                                                 const OwnerArr<GCurve>&) const {
   return warnAnd("Should not be reached: This method is not implemented by derived class!!", nullptr);
 }
-Owner<StairsBRLinesGenerator> StairsBalancedPattern::makeGenerator(const StairsWinderData& data, const OwnerArr<GCurve>& basePath) const {
+Owner<StairsBRLinesGenerator> StairsBalancedPattern::makeGenerator(const StairsWinderData& data,
+                                                                   const OwnerArr<GCurve>& basePath) const {
   return makeOwner<BalancedBRGenerator>(data, basePath);
 }
-Owner<StairsBRLinesGenerator> StairsMathematicalPattern::makeGenerator(const StairsWinderData& data, const OwnerArr<GCurve>& basePath) const {
+Owner<StairsBRLinesGenerator> StairsMathematicalPattern::makeGenerator(const StairsWinderData& data,
+                                                                       const OwnerArr<GCurve>& basePath) const {
   return makeOwner<MathematicBRLinesGenerator>(data, basePath);
 }
-Owner<StairsBRLinesGenerator> StairsSinglePointPattern::makeGenerator(const StairsWinderData& data, const OwnerArr<GCurve>& basePath) const {
+Owner<StairsBRLinesGenerator> StairsSinglePointPattern::makeGenerator(const StairsWinderData& data,
+                                                                      const OwnerArr<GCurve>& basePath) const {
   return makeOwner<SinglePtBRGenerator>(data, basePath);
 }

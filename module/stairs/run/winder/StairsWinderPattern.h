@@ -65,7 +65,8 @@ class StairsWinderPattern : public AObject, public ReferenceableClass {
                                      OwnerArr<GCurve>* pWinderRiserLines) const;
 
  private:
-  virtual Owner<StairsBRLinesGenerator> makeGenerator(const StairsWinderData& data, const OwnerArr<GCurve>& basePath) const;
+  virtual Owner<StairsBRLinesGenerator> makeGenerator(const StairsWinderData& data,
+                                                      const OwnerArr<GCurve>& basePath) const;
 
   static constexpr double millimetre = 1 / 304.8;
   double m_minTreadWidthAtCorner = 72 * millimetre;

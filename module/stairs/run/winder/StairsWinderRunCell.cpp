@@ -3,20 +3,20 @@
 #include "Orbisk/Relations.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
-#include "frame/Warn.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "curves/CurveArrays.h"
 #include "frame/AscendraFailures.h"
-#include "frame/PostFailure.h"
-#include "frame/BuiltInParameters.h"
-#include "layout/winder/StairsBRLinesGenerator.h"
 #include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
+#include "frame/PostFailure.h"
+#include "frame/Warn.h"
+#include "layout/winder/StairsBRLinesGenerator.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/RunPath.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/winder/WinderLegs.h"
-#include "curves/CurveArrays.h"
 
 using Justifications = StairsRunLocationPathJustification;
 
@@ -71,7 +71,8 @@ int StairsWinderRunCell::isParameterModifiable_(ElementId id) const {
   return m_oWinderPattern ? m_oWinderPattern->isParameterModifiable(id) : TrueFalseMaybe::Maybe;
 }
 
-int StairsWinderRunCell::isValidParameterValue_(ElementId id, const ParameterValue& value, Owner<FailureMessage>* failure) const {
+int StairsWinderRunCell::isValidParameterValue_(ElementId id, const ParameterValue& value,
+                                                Owner<FailureMessage>* failure) const {
   if (!getStairsRun() || !m_oWinderPattern) return TrueFalseMaybe::Maybe;
   Owner<FailureMessage> unwanted;
   return m_oWinderPattern->isValidParameterValueImpl(getStairsRun(), id, &value, failure ? failure : &unwanted);
@@ -82,16 +83,19 @@ int StairsWinderRunCell::isValidParameterValue_(ElementId id, const ParameterVal
 WinderAlgorithmResult StairsWinderRunCell::generateLines(Lines& lines) const {
   Owner<StairsBRLinesGenerator> generator =
       m_oWinderPattern ? m_oWinderPattern->getBoundariesAndRisersLinesGenerator(getStairsRun()) : nullptr;
-  return generator ? generator->Execute(&lines.sides[1], &lines.sides[0], &lines.risers) : WinderAlgorithmResult::InvalidInput;
+  return generator ? generator->Execute(&lines.sides[1], &lines.sides[0], &lines.risers)
+                   : WinderAlgorithmResult::InvalidInput;
 }
 
 Err StairsWinderRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
   StairsRun* run = getStairsRunFW();
   if (parents && run && run->getStairs()) {
     using namespace WinderParameter;
-    for (std::int64_t id : {style, hasFillet, minTreadWidthAtCorner, filletRadius, straightStepsAtBegin, straightStepsAtEnd})
+    for (std::int64_t id :
+         {style, hasFillet, minTreadWidthAtCorner, filletRadius, straightStepsAtBegin, straightStepsAtEnd})
       parents->append(Atom(AtomKind::parameter, run->getId(), id));
-    parents->append(Atom(AtomKind::parameter, run->getStairs()->getTypeId(), StairsTypeParameter::winderStepFrontMeasurement));
+    parents->append(
+        Atom(AtomKind::parameter, run->getStairs()->getTypeId(), StairsTypeParameter::winderStepFrontMeasurement));
     parents->append(Atom(AtomKind::parameter, run->getTypeId(), TreadParameter::nosingLength));
   }
   if (const auto answer = prepareLayout(parents)) return *answer;
@@ -193,7 +197,8 @@ void StairsWinderRunCell::levelLegs() {
     const auto* leg = as<GLine>(getBasePath()[i].get());
     if (!leg)
       warnAnd("Where is the line?");
-    else if (const auto [start, end] = leg->getEnds(); !doublesAlmostEqual(start.z, bottom) || !doublesAlmostEqual(end.z, bottom))
+    else if (const auto [start, end] = leg->getEnds();
+             !doublesAlmostEqual(start.z, bottom) || !doublesAlmostEqual(end.z, bottom))
       static_cast<GLine&>(*getBasePathFW()[i]).setEnds(atHeight(start, bottom), atHeight(end, bottom));
   }
 }
@@ -230,7 +235,8 @@ Err StairsWinderRunCell::adjustBasePathForElevationChanged(bool atBaseEnd) {
   return ErrCode::ok;
 }
 
-std::optional<Trf> StairsWinderRunCell::fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads, double treadDepth) {
+std::optional<Trf> StairsWinderRunCell::fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
+                                                            double treadDepth) {
   const StairsRun* run = getStairsRun();
   if (!run || !hasLegs() || !linesOf(path)) return warnAnd("error in the location path", std::nullopt);
   // The free leg takes all that the run grows or shrinks by.
@@ -246,12 +252,14 @@ std::optional<Trf> StairsWinderRunCell::fitBasePathToTreads(OwnerArr<GCurve> pat
   return shift;
 }
 
-Err StairsWinderRunCell::roundAndResetLocationPaths(const OwnerArr<GCurve>& locationPaths, bool atEnd, int treadNumber) {
+Err StairsWinderRunCell::roundAndResetLocationPaths(const OwnerArr<GCurve>& locationPaths, bool atEnd,
+                                                    int treadNumber) {
   if (treadNumber < 1) return warnAnd("The tread number should be positive!", ErrCode::badArgument);
   const StairsRun* run = getStairsRun();
   if (!run) return warnAnd("should not happen", ErrCode::badArgument);
   OwnerArr<GCurve> legs = copyCurves(locationPaths);
-  if (const Err err = offsetRunPath(legs, -getRunLocationLineOffsetFromCenterLine(*run))) return warnAnd("Failed to calculate base line!", err);
+  if (const Err err = offsetRunPath(legs, -getRunLocationLineOffsetFromCenterLine(*run)))
+    return warnAnd("Failed to calculate base line!", err);
   if (failed(roundBaseLinesEnd(legs, treadNumber, run->getActualTreadDepth(), run->getActualRunWidth(), atEnd)))
     return warnAnd("Failed to round base lines by given parameters!");
   setBasePath(legs);
@@ -283,7 +291,9 @@ bool StairsWinderRunCell::getTreadNumsByLocationPathSeg(Arr<int>& counts) const 
   // Slanted risers may miss a path that lies beyond a stringer.
   const Justification side = getLocationPathJustification();
   if (!found && (side == Justifications::LeftExterior || side == Justifications::RightExterior))
-    found = countRiserLinesPerLeg(getLocationPathInternal(side == Justifications::LeftExterior ? Justifications::Left : Justifications::Right), lines.risers);
+    found = countRiserLinesPerLeg(
+        getLocationPathInternal(side == Justifications::LeftExterior ? Justifications::Left : Justifications::Right),
+        lines.risers);
   if (found) counts = *found;
   return found.has_value();
 }
@@ -298,7 +308,9 @@ Err StairsWinderRunCell::getMinWidthOnWalkLine(double& width) const {
   CorneredChain walkLine;
   for (const auto& curve : inside->getCurveArray())
     if (const auto* line = as<GLine>(curve.get()))
-      if (walkLine.append(offsetInwards(*line, -m_oWinderPattern->getInsideStairPathLocation(), isCCW() ? zAxis : -zAxis), 0) != WinderInternalResult::Ok)
+      if (walkLine.append(
+              offsetInwards(*line, -m_oWinderPattern->getInsideStairPathLocation(), isCCW() ? zAxis : -zAxis), 0) !=
+          WinderInternalResult::Ok)
         return ErrCode::failed;
 
   width = std::numeric_limits<double>::max();

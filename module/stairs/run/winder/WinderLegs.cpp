@@ -3,18 +3,18 @@
 
 #include "Orbisk/Relations.h"
 #include "Tarvek/Checks.h"
-#include "frame/Warn.h"
 #include "Tarvek/JournalData.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "curves/CurveArrays.h"
 #include "frame/AscendraFailures.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
+#include "frame/Warn.h"
 #include "layout/winder/StairsBRLinesGenerator.h"
 #include "layout/winder/WinderLegLengths.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/run/RunPath.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
-#include "curves/CurveArrays.h"
 
 namespace {
 const JournalDataBool UseOldUShapeWinderLegsLayout("UseOldUShapeWinderLegsLayout");
@@ -57,8 +57,12 @@ OwnerArr<GCurve> drawLocationPath(const StairsRun& run, const XYZ& start, Arr<do
   return drawLegs(start, lengths, turnsToMinusX);
 }
 
-int treadsFor(const StairsRun& run, int numRisers) { return numRisers + !run.getBeginWithRiser() - run.getEndWithRiser(); }
-int risersIn(const StairsRun& run, double height) { return RiserCount::whole(height, run.getActualRiserHeight(), almostZero); }
+int treadsFor(const StairsRun& run, int numRisers) {
+  return numRisers + !run.getBeginWithRiser() - run.getEndWithRiser();
+}
+int risersIn(const StairsRun& run, double height) {
+  return RiserCount::whole(height, run.getActualRiserHeight(), almostZero);
+}
 }  // namespace
 
 // -- What legs hold
@@ -108,12 +112,14 @@ Err StairsRun::createWinderLocationPath(double height, const XYZ& start, bool is
 Err StairsRun::createWinderLocationPath(int riserCount, const XYZ& start, bool isLShape, bool turnsToMinusX) {
   if (riserCount < 2) return ErrCode::failed;
   if (!isWinderRun()) return warnAnd("The method is applicable to winder run only.", ErrCode::notApplicable);
-  const Arr<double> lengths = computeEvenLegLengths(treadsFor(*this, riserCount), getActualTreadDepth(), m_actualRunWidth, isLShape);
+  const Arr<double> lengths =
+      computeEvenLegLengths(treadsFor(*this, riserCount), getActualTreadDepth(), m_actualRunWidth, isLShape);
   const OwnerArr<GCurve> path = drawLocationPath(*this, start, lengths, turnsToMinusX);
   return path.empty() ? ErrCode::failed : resetWinderLocationPath(path);
 }
 
-Err StairsRun::createWinderLocationPathForUShapeNew(int riserCount, const XYZ& start, bool turnsToMinusX, Owner<FailureMessage>* failure) {
+Err StairsRun::createWinderLocationPathForUShapeNew(int riserCount, const XYZ& start, bool turnsToMinusX,
+                                                    Owner<FailureMessage>* failure) {
   if (bool isLShaped = false; !isWinderRun(&isLShaped) || isLShaped)
     return warnAnd("The method is applicable to U Shape winder run only.", ErrCode::notApplicable);
   const StairsWinderPattern* pattern = getWinderRunCell()->getWinderPattern();
@@ -125,7 +131,8 @@ Err StairsRun::createWinderLocationPathForUShapeNew(int riserCount, const XYZ& s
   for (int inMiddle = 1;; ++inMiddle) {
     const auto legs = computeUShapeLegLengths(numTreads, inMiddle, getActualTreadDepth(), m_actualRunWidth);
     if (!legs) return ErrCode::failed;
-    if (legs->numOuterTreads - pattern->getNumberOfStraightStepsAtBegin() < pattern->getNumberOfStraightStepsAtEnd()) break;
+    if (legs->numOuterTreads - pattern->getNumberOfStraightStepsAtBegin() < pattern->getNumberOfStraightStepsAtEnd())
+      break;
     const OwnerArr<GCurve> path = drawLocationPath(*this, start, legs->lengths, turnsToMinusX);
     if (path.empty()) continue;
     resetWinderLocationPath(path);
@@ -141,14 +148,17 @@ Err StairsRun::resetWinderLocationPath(const OwnerArr<GCurve>& locationPath) {
   const auto isSame = [](const Owner<GCurve>& a, const Owner<GCurve>& b) {
     return a && b && arcsOrLinesAreTheSame(*a, *b) && vecAlmostEqual(a->getEnd(0), b->getEnd(0));
   };
-  return std::ranges::equal(locationPath, cell->getLocationPath(), isSame) ? ErrCode::ok : cell->setBasePathBySettingLocationPath(locationPath);
+  return std::ranges::equal(locationPath, cell->getLocationPath(), isSame)
+             ? ErrCode::ok
+             : cell->setBasePathBySettingLocationPath(locationPath);
 }
 
 double StairsRun::getWinderOffsetLocationPathToBasePath() const {
   const StairsWinderRunCell* cell = getWinderRunCell();
   if (!cell) return warnAnd("Failed to get WinderRunCell", 0);
   XYZ axis;
-  if (cell->getLocationPathDirect(axis) != ErrCode::ok) return warnAnd("failed to get direction of winder locationPath", 0);
+  if (cell->getLocationPathDirect(axis) != ErrCode::ok)
+    return warnAnd("failed to get direction of winder locationPath", 0);
   return getRunLocationLineOffsetFromCenterLine(*this) * (axis.z > 0 ? 1 : -1);
 }
 
@@ -158,7 +168,8 @@ bool StairsWinderRunUtils::useOldUShapeWinderLegsLayout(const StairsRun* dummyru
     return warnAnd("The method is applicable to U Shape winder run only.", false);
   const StairsWinderPattern* pattern = dummyrun->getWinderRunCell()->getWinderPattern();
   if (!pattern) return warnAnd("No winder pattern was defined for this run.", false);
-  return pattern->getWinderStyle() != StairsWinderStyle::Balanced || UseOldUShapeWinderLegsLayout.getValue().value_or(false);
+  return pattern->getWinderStyle() != StairsWinderStyle::Balanced ||
+         UseOldUShapeWinderLegsLayout.getValue().value_or(false);
 }
 
 bool StairsWinderRunUtils::canCreateValidWinderLayoutForDummy(StairsRun* dummyRun, bool isLShape, bool turnsToMinusX,
@@ -175,7 +186,8 @@ bool StairsWinderRunUtils::canCreateValidWinderLayoutForDummy(StairsRun* dummyRu
 
 // -- What a run answers for its winder cell
 
-Err StairsRun::computeBoundariesAndRiserLines(OwnerArr<GCurve>* pWinderInteriorBoundaries, OwnerArr<GCurve>* pWinderExteriorBoundaries,
+Err StairsRun::computeBoundariesAndRiserLines(OwnerArr<GCurve>* pWinderInteriorBoundaries,
+                                              OwnerArr<GCurve>* pWinderExteriorBoundaries,
                                               OwnerArr<GCurve>* pWinderRiserLines) const {
   checks(FUNCTION_ID)
       .notNull(pWinderInteriorBoundaries, "pWinderInteriorBoundaries")
@@ -184,7 +196,8 @@ Err StairsRun::computeBoundariesAndRiserLines(OwnerArr<GCurve>* pWinderInteriorB
   if (!isWinderRun()) return warnAnd("This method should be called only against Winder run!", ErrCode::notApplicable);
   const StairsWinderPattern* pattern = getWinderRunCell()->getWinderPattern();
   if (!pattern) return warnAnd("No winder pattern was defined for this run", ErrCode::failed);
-  return pattern->computeBoundariesAndRiserLines(this, pWinderInteriorBoundaries, pWinderExteriorBoundaries, pWinderRiserLines);
+  return pattern->computeBoundariesAndRiserLines(this, pWinderInteriorBoundaries, pWinderExteriorBoundaries,
+                                                 pWinderRiserLines);
 }
 
 static const char* const onlyForWinders = "this should only be called for a winder run";
@@ -207,12 +220,14 @@ bool StairsRun::checkRunWidthOfWinder(double width, Owner<FailureMessage>* failu
     return refuse(AscendraFailures::WinderRunWidthLessThanWalkLineOffsetFailure);
   OwnerArr<GCurve> legs = copyCurves(getWinderRunCell()->getBasePath());
   if (legs.empty()) return true;
-  if (const auto result = roundBaseLinesEnd(legs, getActualNumberOfTreads(), getActualTreadDepth(), width, true); failed(result))
+  if (const auto result = roundBaseLinesEnd(legs, getActualNumberOfTreads(), getActualTreadDepth(), width, true);
+      failed(result))
     return refuse(getStairsWinderFailure(result));
   return offsetRunPath(legs, getRunLocationLineOffsetFromCenterLine(*this)) == ErrCode::ok;
 }
 
-bool DLLAccess_AscendraDBImpl::getWinderRunPlacementOrigin(const Element* element, double* x, double* y, double* z) const {
+bool DLLAccess_AscendraDBImpl::getWinderRunPlacementOrigin(const Element* element, double* x, double* y,
+                                                           double* z) const {
   const auto* run = as<StairsRun>(element);
   XYZ origin;
   if (!run || !run->isWinderRun() || run->getPlacementOrigin(origin) != ErrCode::ok) return false;

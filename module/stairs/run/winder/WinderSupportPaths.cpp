@@ -1,8 +1,8 @@
 // The paths along which the supports of a winder run are swept.
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Relations.h"
-#include "frame/Warn.h"
 #include "curves/HelixFromArc.h"
+#include "frame/Warn.h"
 #include "stairs/run/BoundaryRisers.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
@@ -18,7 +18,8 @@ bool isRedundant(const Record& record, int end) {
   const Arr<BoundaryRiserPoint>& risers = record.risers;
   if (risers.count() <= (end == 0 ? 3 : 2)) return false;
   const int first = end == 0 ? 0 : risers.count() - 2;
-  return !(end == 0 ? record.previousCurve : record.nextCurve) || std::abs(risers[first].param - risers[first + 1].param) < almostZero;
+  return !(end == 0 ? record.previousCurve : record.nextCurve) ||
+         std::abs(risers[first].param - risers[first + 1].param) < almostZero;
 }
 
 const BoundaryRiserPoint& riserAtEnd(const Record& record, int end) {
@@ -48,7 +49,8 @@ bool generateInnerSideSupportLine(const Record& record, const Neighbours& neighb
     } else {
       const Record* other = neighbours[end];
       if (!other) return warnAnd("No adjacent boundary curve/riser.", false);
-      if (other->risers.empty()) return warnAnd(end == 0 ? "Previous boundary has no riser." : "Next boundary has no riser."), false;
+      if (other->risers.empty())
+        return warnAnd(end == 0 ? "Previous boundary has no riser." : "Next boundary has no riser."), false;
       const BoundaryRiserPoint& riser = riserAtEnd(record, end);
       const double own = lengthBeyond(record, riser, end);
       const double tread = own + lengthBeyond(*other, end == 0 ? other->risers.back() : other->risers.front(), 1 - end);
@@ -79,7 +81,8 @@ bool generateOuterSideSupportCurves(const Record& record, const Neighbours& neig
   bool goesLevel[2];
   for (int end : {0, 1}) {
     const double param = boundary.getEndParam(end);
-    const double corner = riserAtEnd(record, end).height + outwards(end) * (record.riserHeight - riseTakenBy(neighbours[end], 1 - end));
+    const double corner =
+        riserAtEnd(record, end).height + outwards(end) * (record.riserHeight - riseTakenBy(neighbours[end], 1 - end));
     const double levelLength = outwards(end) * (pitch->heightAt(param) - corner) / pitch->slope;
     goesLevel[end] = levelLength > shortCurveTolerance;
     kinks[end] = pointAt(goesLevel[end] ? param - outwards(end) * levelLength : param);
@@ -165,8 +168,11 @@ Err StairsWinderRunCell::generateMiddleSupportPathLoop(GeomGenerator& generator,
   loop = makeOwner<CurveLoop>();
   const double share = (index + 1.) / (count + 1.);
   for (int leg = 0; leg < outer->count(); ++leg) {
-    const auto pointAt = [&](int end) { return vecLinCom(share, (*outer)[leg].getEnd(end), 1 - share, (*inner)[leg].getEnd(end)); };
-    if (const Err err = appendMiddleSupportCurve(generator, index, makeOwner<GLine>(pointAt(0), pointAt(1)), *loop)) return err;
+    const auto pointAt = [&](int end) {
+      return vecLinCom(share, (*outer)[leg].getEnd(end), 1 - share, (*inner)[leg].getEnd(end));
+    };
+    if (const Err err = appendMiddleSupportCurve(generator, index, makeOwner<GLine>(pointAt(0), pointAt(1)), *loop))
+      return err;
   }
   return ErrCode::ok;
 }
