@@ -1,9 +1,6 @@
 #pragma once
 #include "TolvaneDB/Element.h"
 
-class ADumpContext;
-class InstancePreparer;
-
 // The kinds of views in which a type is not offered, by number.
 class RejectedViewRules {
  public:
@@ -32,11 +29,12 @@ class ElementType : public Element {
   void setName(const AString& name);
 
   // A copy with fields, parameters and owned objects, without an id.
-  Owner<ElementType> createIdenticalSymbol() const;
+  virtual Owner<ElementType> createIdenticalSymbol() const;
   // Whether the other type may replace this one.
   bool isSimilarType(const ElementType& other) const { return isSimilarTypeImpl(other); }
   // Called once the type stands in its document.
   virtual void postDocAdd() {}
+  virtual bool isInplaceFamSym() const { return false; }
 
   // -- What the host's lists and commands ask
   virtual RejectedViewRules getRejectedViewRules() const { return {}; }
@@ -45,8 +43,9 @@ class ElementType : public Element {
                                              TransferStandardsOptions* = nullptr) const {}
   // The command that makes an instance of this type, with its preparation; -1 for none.
   virtual int getCreateInstanceCommand(const ADocument*, Owner<InstancePreparer>&) const { return -1; }
-  virtual void getAllAtoms(Arr<Atom>&) const {}
-  virtual void dumpElem(ADumpContext& context) const;
+  virtual bool canCreateInstanceOfSymbolInFamily() const { return false; }
+  virtual bool allowMirrorOrRotateZforInstance() const { return true; }
+  void dumpElem(ADumpContext& context) const override;
 
  protected:
   virtual bool isSimilarTypeImpl(const ElementType& other) const {
