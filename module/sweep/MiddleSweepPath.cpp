@@ -57,9 +57,11 @@ Owner<GCurve> makeCurveBetweenSides(const SideWalk& first, const SideWalk& secon
 
 }  // namespace
 
-Owner<StairsSweepPath> StairsRailingGRepConstructionUtils::makeMiddleSupportSweepPath(
-    GeomGenerator* generator, Owner<StairsSweepInfo> info, const StairsSweepPath& firstPath,
-    const StairsSweepPath& secondPath, int index, int count) {
+Owner<StairsSweepPath> StairsRailingGRepConstructionUtils::makeMiddleSupportSweepPath(GeomGenerator* generator,
+                                                                                      Owner<StairsSweepInfo> info,
+                                                                                      const StairsSweepPath& firstPath,
+                                                                                      const StairsSweepPath& secondPath,
+                                                                                      int index, int count) {
   constexpr int betweenTwoCurves = 39;
   auto path = makeOwner<StairsSweepPath>(std::move(info));
   SideWalk first{firstPath.getSegments()}, second{secondPath.getSegments()};
@@ -70,7 +72,8 @@ Owner<StairsSweepPath> StairsRailingGRepConstructionUtils::makeMiddleSupportSwee
     if (heights[0] + almostZero >= heights[1]) continue;
     Owner<GCurve> curve = makeCurveBetweenSides(first, second, (index + 1.) / (count + 1));
     if (!curve) return nullptr;
-    const CurveId id = getGeomGeneratorCurveId(generator, betweenTwoCurves, first.curve().getId(), second.curve().getId());
+    const CurveId id =
+        getGeomGeneratorCurveId(generator, betweenTwoCurves, first.curve().getId(), second.curve().getId());
     if (std::exchange(lastId, id) == id) ++repeats;
     curve->setId(id);
     path->appendSegmentWithHeights(*curve, heights).setSegmentTag(repeats);

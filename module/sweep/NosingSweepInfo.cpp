@@ -57,9 +57,11 @@ Err sweepNosingProfile(const CurveLoop& path, const NosingSweep& sweep, Geometry
   return ErrCode::ok;
 }
 
-bool StairsRailingGRepConstructionUtils::sweepAndTrySafelyAddGeom(
-    GeomGenerator* generator, CurveLoop& path, int curveType, unsigned curveIndex, double elevation,
-    const NosingSweep& sweep, BooleanKind kind, int warningIndex, StairsRailsWarningsTable* warnings, Geometry& target) {
+bool StairsRailingGRepConstructionUtils::sweepAndTrySafelyAddGeom(GeomGenerator* generator, CurveLoop& path,
+                                                                  int curveType, unsigned curveIndex, double elevation,
+                                                                  const NosingSweep& sweep, BooleanKind kind,
+                                                                  int warningIndex, StairsRailsWarningsTable* warnings,
+                                                                  Geometry& target) {
   assignGeomGeneratorCurveIds(generator, &path, curveType, curveIndex);
   StairsGRepUtils::moveCurveLoopToElevation(&path, elevation);
   Geometry swept(target.getTessEpsCntrl());

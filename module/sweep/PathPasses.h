@@ -22,7 +22,9 @@ class PathJoints {
       : m_segments(segments), m_info(info), m_ask(questions), m_isClosed(info.isClosed()) {}
 
   std::size_t numJoints() const { return m_segments.size() < 2 ? 0 : m_segments.size() - !m_isClosed; }
-  Segment* next(std::size_t i) const { return i < numJoints() ? m_segments[(i + 1) % m_segments.size()].get() : nullptr; }
+  Segment* next(std::size_t i) const {
+    return i < numJoints() ? m_segments[(i + 1) % m_segments.size()].get() : nullptr;
+  }
   Segment* previous(std::size_t i) const {
     if (i > 0) return m_segments[i - 1].get();
     return m_isClosed && numJoints() > 0 ? m_segments.back().get() : nullptr;
@@ -35,8 +37,8 @@ class PathJoints {
     for (std::size_t i = 0; i < m_segments.size();) {
       const Segment& segment = *m_segments[i];
       settings.normal = segment.getNormal();
-      const SegmentTrim trim =
-          StairsStringerRailUtil::computeTrimmedCurves(curveOf(&segment), curveOf(previous(i)), curveOf(next(i)), settings);
+      const SegmentTrim trim = StairsStringerRailUtil::computeTrimmedCurves(curveOf(&segment), curveOf(previous(i)),
+                                                                            curveOf(next(i)), settings);
       if (!trim.degenerate || !mayRemove(i, trim)) {
         ++i;
         continue;
@@ -90,7 +92,8 @@ class PathJoints {
     const double present = segment.getFlatCurve()->getEndParam(end);
     if (std::abs(param - present) <= almostZero) return ErrCode::ok;
     const bool shortens = (param < present) == (end == 1);
-    if (shortens || (m_info.*m_ask.lengthensInPlace)(segment, end, extendInPlace)) return segment.setEndParam(end, param);
+    if (shortens || (m_info.*m_ask.lengthensInPlace)(segment, end, extendInPlace))
+      return segment.setEndParam(end, param);
     Owner<Segment> extension = (m_info.*m_ask.makeExtension)(segment);
     if (!extension) return ErrCode::ok;
     if (const Err err = extension->boundSegment(std::min(present, param), std::max(present, param))) return err;

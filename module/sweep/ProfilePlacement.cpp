@@ -85,7 +85,8 @@ Owner<CurveLoop> StairsSweepPath::getTransformedProfile(const ProfileSweepContex
 Owner<CurveLoop> StairsSweepPath::getTransformedProfileV8X(const ProfileSweepContext& context, const CurveLoop* profile,
                                                            const CurveLoop& loop, const PreviousTangents* previous) {
   const auto* helix = as<GCylindricalHelix>(loop.first());
-  if (!helix || !profile || isCircularProfileLoop(profile)) return getTransformedProfile(context, profile, loop, previous);
+  if (!helix || !profile || isCircularProfileLoop(profile))
+    return getTransformedProfile(context, profile, loop, previous);
   const XYZ arm = vecDecompose(helix->evaluate(0) - helix->getBasePnt(), helix->getAxis()).across;
   XYZ tangent;
   if (!vecCrossUnit(helix->getAxis(), arm, tangent))

@@ -123,7 +123,9 @@ class LoopSweep {
     return placed;
   }
 
-  Err trimPath() { return m_path.numCurves() > 1 ? m_path.trimCurvesToNbrs({}, nullptr, !m_path.isOpen()) : ErrCode::ok; }
+  Err trimPath() {
+    return m_path.numCurves() > 1 ? m_path.trimCurvesToNbrs({}, nullptr, !m_path.isOpen()) : ErrCode::ok;
+  }
 
   Err sweep(const CurveLoop& path, const OwnerArr<CurveLoop>& profiles, const Surface* start = nullptr,
             const Surface* end = nullptr) {

@@ -15,7 +15,8 @@ Owner<StairsSweepPath> StairsSweepPath::clone() const {
 
 PathJoints<StairsSweepSegment> StairsSweepPath::joints() {
   using Info = StairsSweepInfo;
-  return {m_segments, *m_info,
+  return {m_segments,
+          *m_info,
           {&Info::canBoundEnd, &Info::onRemoveSegment, &Info::canTrimEnd, &Info::shouldTrimEnd, &Info::cloneSegment}};
 }
 

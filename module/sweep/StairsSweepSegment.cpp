@@ -7,7 +7,9 @@
 using namespace StairsStringerRailUtil;
 
 namespace {
-bool isCurveEnd(int end) { return end == 0 || end == 1 || dbgWarnAnd(false, __FILE__, __LINE__, "invalid curve end index"); }
+bool isCurveEnd(int end) {
+  return end == 0 || end == 1 || dbgWarnAnd(false, __FILE__, __LINE__, "invalid curve end index");
+}
 int signBeyondZero(double value) { return (value > almostZero) - (value < -almostZero); }
 }  // namespace
 

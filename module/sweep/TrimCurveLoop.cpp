@@ -31,7 +31,8 @@ LoopPassage getPointTypeAndDir(const CurveLoopPosition& at) {
 bool leavesToTheLeft(const LoopPassage& passage, const XYZ& ray, const XYZ& normal) {
   const XYZ ahead = passage.out.value_or(passage.in.value_or(XYZ())), back = -passage.in.value_or(ahead);
   const double angle = vecAngle(ahead, ray, normal);
-  return angle > almostZero && angle < vecAngle(ahead, back, normal) - almostZero;
+  constexpr double sameDirection = 1e-7;  // radians
+  return angle > sameDirection && angle < vecAngle(ahead, back, normal) - sameDirection;
 }
 
 // A place where the knife passes into the loop or out of it. Where it runs along the loop it counts as outside, and
@@ -68,7 +69,8 @@ using CrossingOrder = std::vector<const KnifeCrossing*>;
 CrossingOrder orderAlong(const std::vector<KnifeCrossing>& crossings, CurveLoopPosition KnifeCrossing::*place) {
   CrossingOrder order;
   for (const KnifeCrossing& crossing : crossings) order.push_back(&crossing);
-  std::ranges::sort(order, {}, [&](const KnifeCrossing* c) { return std::pair((c->*place).curveIndex, (c->*place).param); });
+  std::ranges::sort(order, {},
+                    [&](const KnifeCrossing* c) { return std::pair((c->*place).curveIndex, (c->*place).param); });
   for (std::size_t i = 0; i < order.size(); ++i)
     if (order[i]->knifeLeaves == order[(i + 1) % order.size()]->knifeLeaves) return {};
   return order;
@@ -120,9 +122,8 @@ OwnerArr<CurveLoop> walkParts(const CrossingOrder& alongLoop, const CrossingOrde
 }
 
 bool hasLinesAndArcsOnly(const CurveLoop& loop) {
-  return std::ranges::all_of(loop.getCurveArray(), [](const Owner<GCurve>& curve) {
-    return as<GLine>(curve.get()) || as<GArc>(curve.get());
-  });
+  return std::ranges::all_of(
+      loop.getCurveArray(), [](const Owner<GCurve>& curve) { return as<GLine>(curve.get()) || as<GArc>(curve.get()); });
 }
 
 }  // namespace
@@ -149,3 +150,10 @@ Err trimCurveLoopByCurveLoop(const CurveLoop& loop, const CurveLoop& knife, cons
 }
 
 }  // namespace StairsStringerRailUtil
+
+bool isDirInOrCNC3D(const CurveLoopPosition& place, const XYZ& direction, const XYZ& normal) {
+  using namespace StairsStringerRailUtil;
+  const LoopPassage passage = getPointTypeAndDir(place);
+  const auto reversed = [](const std::optional<XYZ>& way) { return way ? std::optional(-*way) : way; };
+  return !leavesToTheLeft({reversed(passage.out), reversed(passage.in)}, direction, normal);
+}

@@ -1,5 +1,9 @@
 #pragma once
 #include "Orbisk/CurveLoop.h"
+#include "curves/CurveLoopPosition.h"
+
+// Whether a direction leads from a place on a loop, counter-clockwise about the normal, into it or along its outline.
+bool isDirInOrCNC3D(const CurveLoopPosition& place, const XYZ& direction, const XYZ& normal);
 
 namespace StairsStringerRailUtil {
 // Splits the region of a counter-clockwise loop along another one, open or closed, in the same plane; both consist of

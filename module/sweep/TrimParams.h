@@ -10,7 +10,7 @@ struct FlatCurveWithHeights {
   const GCurve* curve = nullptr;
   std::array<double, 2> heights{};
 
-  double slopePerParam() const;                // 0 without a range
+  double slopePerParam() const;              // 0 without a range
   double heightAtParam(double param) const;  // also beyond the ends
 };
 
