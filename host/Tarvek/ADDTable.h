@@ -154,6 +154,7 @@ struct FieldTraits<T> {
   static void assign(T& to, const T& from) { to = from; }
   static StoredValue store(const T& v) {
     StoredValue::List list;
+    list.reserve(std::tuple_size_v<Numbers>);
     for (double number : std::bit_cast<Numbers>(v)) list.push_back({number});
     return {std::move(list)};
   }
