@@ -17,7 +17,7 @@ class SketchedRunTest : public ShapedRunsTest {
       addSketched(sketch, bottom);
     } catch (const ArgumentException& refusal) {
       EXPECT_TRUE(storedForm(document) == before);
-      return refusal.getArgumentName().c_str();
+      return refusal.getArgument().c_str();
     }
     return "none";
   }
@@ -61,7 +61,6 @@ TEST_F(SketchedRunTest, APathDrawnDownwardsIsWalkedUpwards) {
 }
 
 TEST_F(SketchedRunTest, FollowsItsSketchAndTakesItAlongWhenDeleted) {
-  const std::string empty = storedForm(document);
   StairsRun& run = addSketched(withLanding(), 2);
   EXPECT_EQ(run.getTopElevation(), 5);
   edit([&] {
