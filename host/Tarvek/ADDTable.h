@@ -52,7 +52,7 @@ struct AfterLoadCheck {
 // The stored fields of a class, in the order of their declaration, and what older documents need.
 class ADDTable {
  public:
-  using Item = std::variant<ADDEntry, RetiredField, ClassStep, AfterLoadCheck>;
+  using Item = std::variant<ADDEntry, std::vector<ADDEntry>, RetiredField, ClassStep, AfterLoadCheck>;
   ADDTable(std::size_t alignment, int version, std::initializer_list<Item> items);
 
   std::size_t getAlignment() const { return m_alignment; }

@@ -69,6 +69,9 @@ ADDTable::ADDTable(std::size_t alignment, int version, std::initializer_list<Ite
   struct Sorter {
     ADDTable& table;
     void operator()(const ADDEntry& entry) const { table.m_entries.push_back(entry); }
+    void operator()(const std::vector<ADDEntry>& entries) const {
+      for (const ADDEntry& entry : entries) (*this)(entry);
+    }
     void operator()(const RetiredField& field) const { table.m_retiredFields.push_back(field); }
     void operator()(const ClassStep& step) const { table.m_steps.push_back(step); }
     void operator()(const AfterLoadCheck& check) const { table.m_afterLoadChecks.push_back(check); }

@@ -32,11 +32,12 @@ class ElementType : public Element {
   void setName(const AString& name);
 
   // A copy with fields, parameters and owned objects, without an id.
-  Owner<ElementType> createIdenticalSymbol() const;
+  virtual Owner<ElementType> createIdenticalSymbol() const;
   // Whether the other type may replace this one.
   bool isSimilarType(const ElementType& other) const { return isSimilarTypeImpl(other); }
   // Called once the type stands in its document.
   virtual void postDocAdd() {}
+  virtual bool isInplaceFamSym() const { return false; }
 
   // -- What the host's lists and commands ask
   virtual RejectedViewRules getRejectedViewRules() const { return {}; }
@@ -46,6 +47,9 @@ class ElementType : public Element {
   // The command that makes an instance of this type, with its preparation; -1 for none.
   virtual int getCreateInstanceCommand(const ADocument*, Owner<InstancePreparer>&) const { return -1; }
   virtual void getAllAtoms(Arr<Atom>&) const {}
+  // The elements that travel with the type, and the atoms on which its computed parameters rest.
+  virtual void getAllPrimaryIds(ElementIdSet&) const {}
+  virtual void addComputedDataParents_(Arr<Atom>&) const {}
   virtual void dumpElem(ADumpContext& context) const;
 
  protected:

@@ -41,7 +41,9 @@ ParamDefProfileFamily::ParamDefProfileFamily(ElementId id, const ResourceId& non
       m_noneCaption(textOf(noneChoice)),
       m_usage(static_cast<Usage>(usage)) {}
 
-void ParamDefComboStatic::addImpl(int value, const ResourceId& text) { m_choices.append({value, textOf(text)}); }
+void ParamDefComboStatic::addImpl(int value, const ResourceId& text, ParamDefComboNestedParams nested) {
+  m_choices.append({value, textOf(text), std::move(nested)});
+}
 
 bool ParamDefComboStatic::allowsImpl(const ParameterValue& value) const {
   return std::any_of(m_choices.begin(), m_choices.end(),

@@ -38,7 +38,7 @@ class ParamDef {
 };
 
 struct AllowedValues {
-  enum Enum { Any = 0, NotNegative = 1, Positive = 2 };
+  enum Enum { NotNegative = 0, Any = 1, Positive = 2 };
 };
 
 class ParamDefValue : public ParamDef {
@@ -117,18 +117,29 @@ class ParamDefProfileFamily : public ParamDef {
   Usage m_usage;
 };
 
+// Whole numbers by parameter id that travel with a choice.
+class ParamDefComboNestedParams {
+ public:
+  void addParamInt(ElementId id, int value) { m_values.append({id, value}); }
+  const Arr<std::pair<ElementId, int>>& getValues() const { return m_values; }
+
+ private:
+  Arr<std::pair<ElementId, int>> m_values;
+};
+
 // A fixed list of choices, each a whole number with its text.
 class ParamDefComboStatic : public ParamDef {
  public:
   struct Choice {
     int value;
     AString text;
+    ParamDefComboNestedParams nested;
   };
 
   explicit ParamDefComboStatic(ElementId id) : ParamDef(id, ParamStorageType::Integer) {}
   void setEnumVersion(const std::array<int, 3>& version) { m_enumVersion = version; }
   const std::array<int, 3>& getEnumVersion() const { return m_enumVersion; }
-  void addImpl(int value, const ResourceId& text);
+  void addImpl(int value, const ResourceId& text, ParamDefComboNestedParams nested = {});
   const Arr<Choice>& getChoices() const { return m_choices; }
 
  protected:

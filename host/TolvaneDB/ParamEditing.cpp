@@ -2,13 +2,25 @@
 
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/ParamDefCombo.h"
 #include "TolvaneDB/ParamTable.h"
+
+static bool isOfferedFor(const Element& element, const ParamDef& definition, const ParameterValue& value) {
+  const auto* combo = dynamic_cast<const ParamDefCombo*>(&definition);
+  if (!combo) return true;
+  const Arr<ElementId> edited{element.getId()};
+  ComboChoiceList choices;
+  combo->getChoiceList(element.getDocument(), &edited, &choices);
+  return std::ranges::count(choices.getIds(), value.asElementId()) > 0;
+}
 
 Err editParameter(Element& element, ElementId id, const ParameterValue& value, Owner<FailureMessage>* failure) {
   const ParamDef* definition = ParamTable::get().find(id);
   if (!definition) return ErrCode::missing;
   if (definition->isReadOnly() || !element.isParameterModifiable(id)) return ErrCode::notApplicable;
-  if (!definition->allows(value) || !element.isValidParameterValue(id, value, failure)) return ErrCode::badArgument;
+  if (!definition->allows(value) || !isOfferedFor(element, *definition, value) ||
+      !element.isValidParameterValue(id, value, failure))
+    return ErrCode::badArgument;
   const Err err = element.setParameterValue(id, value);
   if (err == ErrCode::ok) element.markAtomTouched(AtomKind::editedByUser);
   return err;

@@ -29,7 +29,7 @@ bool trackTypes(ADocument* document, const TypeKind& kind) {
   return true;
 }
 
-ElementIdSet getTrackedTypes(const ADocument* document, const TypeKind& kind) {
+ElementIdSet getTrackedTypes(const ADocument* document, ElementId category) {
   const ElementTracking* tracking = getTracking(document);
-  return tracking ? tracking->getAllOpenedElemsOfType(kind.category).value_or(ElementIdSet()) : ElementIdSet();
+  return tracking ? tracking->getAllOpenedElemsOfType(category).value_or(ElementIdSet()) : ElementIdSet();
 }

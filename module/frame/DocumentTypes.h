@@ -27,7 +27,10 @@ ElementTracking* getOrCreateElementTracking(ADocument* document, int infoType);
 // From now on the document knows which types of the kind it holds; false, after a debug warning, when it cannot.
 bool trackTypes(ADocument* document, const TypeKind& kind);
 // In ascending order; none while the kind is not tracked.
-ElementIdSet getTrackedTypes(const ADocument* document, const TypeKind& kind);
+ElementIdSet getTrackedTypes(const ADocument* document, ElementId category);
+inline ElementIdSet getTrackedTypes(const ADocument* document, const TypeKind& kind) {
+  return getTrackedTypes(document, kind.category);
+}
 
 // The oldest type of the kind that is a T and passes the test; invalid when there is none.
 template <class T, class Test>

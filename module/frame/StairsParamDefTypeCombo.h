@@ -1,15 +1,26 @@
 #pragma once
-#include "TolvaneDB/ParamDef.h"
+#include "Tarvek/Err.h"
+#include "TolvaneDB/ParamDefCombo.h"
 
-// A parameter that names an element type of one category, with "none" among the choices or without.
-class StairsParamDefTypeCombo : public ParamDef {
+// A parameter that names an element type of one category, shown and entered by the type's name.
+class StairsParamDefTypeCombo : public ParamDefBrowseEdit {
+  RUNTIME_CLASS(StairsParamDefTypeCombo, ParamDefBrowseEdit)
  public:
-  StairsParamDefTypeCombo(ElementId id, ElementId category, bool hasNoneChoice)
-      : ParamDef(id, ParamStorageType::ElementId), m_categoryId(category), m_hasNoneChoice(hasNoneChoice) {}
+  StairsParamDefTypeCombo() = default;
+  StairsParamDefTypeCombo(ElementId id, ElementId category, bool hasNoneChoice);
   ElementId getCategoryId() const { return m_categoryId; }
   bool getHasNoneChoice() const { return m_hasNoneChoice; }
 
+  static AString getNameOfInvalidType();
+  // The oldest tracked type of that name in any letter case. The name of the invalid type is no error.
+  static ElementId getTypeIdFromName(const ControlledConstDocAccess& access, ElementId category, const AString& name,
+                                     Err* error = nullptr);
+
+  void formatStringImpl(const ControlledConstDocAccess& access, ElementId value, AString* text) const override;
+  bool scanStringImpl(const ControlledConstDocAccess& access, const AString& text, ElementId* value,
+                      AString* message) const override;
+
  private:
   ElementId m_categoryId;
-  bool m_hasNoneChoice;
+  bool m_hasNoneChoice = false;
 };

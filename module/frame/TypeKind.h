@@ -18,5 +18,8 @@ inline constexpr TypeKind support{129, ElementId(-2000123), "CAT_StairsStringerC
 inline constexpr TypeKind run{130, ElementId(-2000919), "CAT_StairsRuns", "StairsRun", 50078};
 inline constexpr TypeKind cutMark{134, ElementId(-2000930), "CAT_StairsCutMarks", "StairsCutMark"};
 inline constexpr TypeKind stairsPath{135, ElementId(-2000938), "CAT_StairsPaths", "StairsPath"};
+inline constexpr TypeKind railing{30, ElementId(-2000126), "CAT_StairsRailing", "Railing"};
+inline constexpr TypeKind handRail{131, ElementId(-2000947), "CAT_RailingHandRail", "HandRail"};
+inline constexpr TypeKind topRail{132, ElementId(-2000946), "CAT_RailingTopRail", "TopRail"};
 inline constexpr TypeKind multistoryStairs{147, invalidElementId, "", ""};  // not tracked
 }  // namespace TypeKinds

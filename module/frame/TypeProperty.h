@@ -1,4 +1,6 @@
 #pragma once
+#include <span>
+
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/ParameterValue.h"
@@ -6,8 +8,8 @@
 
 class TypeWithProperties;
 
-// One row of the property table of an element type: a stored field, the parameter that shows it, and all that setters
-// and editors need to know about both. Rows are written with Property, below.
+// One row of the property table of an element type: a field, the parameter that shows it, and all that documents,
+// setters and editors need to know about both. Rows are written with Property, below.
 struct TypeProperty {
   // What a field that names an element means when that element dies.
   enum class Reference {
@@ -20,7 +22,8 @@ struct TypeProperty {
   using Check = std::function<void(const Checks&, const TypeWithProperties&, const ParameterValue&)>;
 
   ElementId parameter;
-  int offset = -1;  // of the field in the type; -1 for a parameter without one
+  std::optional<ADDEntry> field;
+  std::optional<ParameterValue> initial;  // of a parameter that is kept in the type's store of parameters
   bool (ParameterValue::*isRightKind)() const = nullptr;
   std::function<ParameterValue(const TypeWithProperties&)> read;
   std::function<Err(TypeWithProperties&, const ParameterValue&)> store;
@@ -57,11 +60,24 @@ V fromParameterValue(const ParameterValue& value) {
     return static_cast<V>(value.asInteger());
 }
 
+template <class V>
+constexpr auto kindTestOf = std::is_same_v<V, double>      ? &ParameterValue::isDouble
+                            : std::is_same_v<V, ElementId> ? &ParameterValue::isElementId
+                                                           : &ParameterValue::isInteger;
+
 }  // namespace detail
 
+// A member of a type with the name under which documents store it.
+template <class T, class V>
+struct TypeField {
+  const char* name;
+  V T::*member;
+};
+#define TYPE_FIELD(member) (TypeField<Self, decltype(Self::member)>{#member, &Self::member})
+
 // Writes a row for a type of class T:
-//   Property<Self>(-1152152, &Self::m_treadThickness)
-//       .shownAs(&Self::getTreadThickness).modifiableIf(&Self::getHasTread).length(AllowedValues::Any)
+//   Property<Self>(-1152152, TYPE_FIELD(m_treadThickness))
+//       .shownAs(&Self::getTreadThickness).modifiableIf(&Self::getHasTread).length(AllowedValues::NotNegative)
 // Conditions and operations are member functions or functions that take the type.
 template <class T>
 class Property : public TypeProperty {
@@ -69,22 +85,36 @@ class Property : public TypeProperty {
   // A parameter without a field.
   explicit Property(std::int64_t id) { parameter = ElementId(id); }
 
+  // A field without a parameter.
   template <class V>
-  Property(std::int64_t id, V T::*field) : Property(id) {
-    offset = makeADDEntry("", field).offset;
-    shownAs(field);
-    store = [field, id](TypeWithProperties& type, const ParameterValue& value) -> Err {
+  explicit Property(TypeField<T, V> stored) {
+    field = makeADDEntry(stored.name, stored.member);
+    notAnswered();
+  }
+
+  template <class V>
+  Property(std::int64_t id, TypeField<T, V> stored) : Property(id) {
+    const auto member = stored.member;
+    field = makeADDEntry(stored.name, member);
+    shownAs(member);
+    store = [member, id](TypeWithProperties& type, const ParameterValue& value) -> Err {
       T& self = static_cast<T&>(type);
-      self.setField(self.*field, detail::fromParameterValue<V>(value), AtomKind::parameter, id);
+      self.setField(self.*member, detail::fromParameterValue<V>(value), AtomKind::parameter, id);
       return ErrCode::ok;
     };
-    isRightKind = std::is_same_v<V, double>      ? &ParameterValue::isDouble
-                  : std::is_same_v<V, ElementId> ? &ParameterValue::isElementId
-                                                 : &ParameterValue::isInteger;
+    isRightKind = detail::kindTestOf<V>;
     if constexpr (std::is_same_v<V, ElementId>) {
-      this->id = [field](TypeWithProperties& type) -> ElementId& { return static_cast<T&>(type).*field; };
+      this->id = [member](TypeWithProperties& type) -> ElementId& { return static_cast<T&>(type).*member; };
       reference = Reference::ClearedButCopied;
     }
+  }
+
+  // In place of a field: the value lies in the store of parameters, where a new type has this one.
+  template <class V>
+  Property& kept(V value) {
+    initial = detail::toParameterValue(value);
+    isRightKind = detail::kindTestOf<V>;
+    return *this;
   }
 
   // -- Values: what the parameter shows in place of the field, and the setter with rules in place of the plain one
@@ -95,19 +125,16 @@ class Property : public TypeProperty {
     };
     return *this;
   }
-  template <class V>
-  Property& storedBy(void (T::*set)(V)) {
+  template <class Result, class V>
+  Property& storedBy(Result (T::*set)(V)) {
     store = [set](TypeWithProperties& type, const ParameterValue& value) -> Err {
-      (static_cast<T&>(type).*set)(detail::fromParameterValue<V>(value));
-      return ErrCode::ok;
+      const auto call = [&] { return (static_cast<T&>(type).*set)(detail::fromParameterValue<V>(value)); };
+      if constexpr (std::is_void_v<Result>)
+        return call(), ErrCode::ok;
+      else
+        return call();
     };
-    return *this;
-  }
-  template <class V>
-  Property& storedBy(Err (T::*set)(V)) {
-    store = [set](TypeWithProperties& type, const ParameterValue& value) {
-      return (static_cast<T&>(type).*set)(detail::fromParameterValue<V>(value));
-    };
+    isRightKind = detail::kindTestOf<V>;
     return *this;
   }
 
@@ -120,9 +147,10 @@ class Property : public TypeProperty {
     return *this;
   }
   // One of the common checks: &Checks::positiveLength.
-  Property& within(const Checks& (Checks::*range)(double, const char*) const, const char* argument) {
+  template <class V>
+  Property& within(const Checks& (Checks::*range)(V, const char*) const, const char* argument) {
     checks.push_back([=](const Checks& check, const TypeWithProperties&, const ParameterValue& value) {
-      (check.*range)(value.asDouble(), argument);
+      (check.*range)(detail::fromParameterValue<V>(value), argument);
     });
     return *this;
   }
@@ -156,6 +184,9 @@ class Property : public TypeProperty {
   Property& modifiableIf(F condition) {
     isModifiable = bind(condition);
     return *this;
+  }
+  Property& notModifiable() {
+    return modifiableIf([](const T&) { return false; });
   }
   // The parameter is neither listed nor answered; only its definition and its atom count.
   Property& notAnswered() {
@@ -192,13 +223,22 @@ class Property : public TypeProperty {
 class TypeProperties {
  public:
   TypeProperties(std::initializer_list<TypeProperty> rows) : m_rows(rows) {}
+  // Of a derived type: the rows of its base, then its own.
+  TypeProperties(const TypeProperties& base, std::initializer_list<TypeProperty> rows);
 
   const std::vector<TypeProperty>& rows() const { return m_rows; }
   // Null for an unknown parameter; of two fields with one parameter the first row speaks for it.
   const TypeProperty* find(ElementId parameter) const;
   const TypeProperty& ofField(std::ptrdiff_t offset) const;
+
+  // -- What the class itself registers; the rows of a base are left to the base
+  // For the field table, in the order of their declaration: RUNTIME_CLASS_IMPL(T, 1, propertyTable().storedFields())
+  std::vector<ADDEntry> storedFields() const;
   void addDefinitions(ParamTable& table) const;
 
  private:
+  std::span<const TypeProperty> ownRows() const { return std::span(m_rows).subspan(m_numInherited); }
+
   std::vector<TypeProperty> m_rows;
+  std::size_t m_numInherited = 0;
 };

@@ -18,6 +18,25 @@ Err TypeWithProperties::setChecked(const FunctionId& operation, const TypeProper
 
 // -- Parameters
 
+void TypeWithProperties::addKeptParameters() {
+  for (const TypeProperty& property : getProperties().rows())
+    if (property.initial && !getParamStore().get(property.parameter)) enter(property.parameter, *property.initial);
+}
+
+void TypeWithProperties::setKept(ElementId id, const ParameterValue& value) {
+  if (setParameterValue(id, value) != ErrCode::ok) enter(id, value);
+  markAtomTouched(AtomKind::parameter, id);
+}
+
+void TypeWithProperties::enter(ElementId id, const ParameterValue& value) {
+  if (value.isDouble())
+    addParamDouble(id, value.asDouble());
+  else if (value.isElementId())
+    addParamElementId(id, value.asElementId());
+  else
+    addParamInt(id, value.asInteger());
+}
+
 void TypeWithProperties::listProperties(Arr<ElementId>& ids) const {
   for (const TypeProperty& property : getProperties().rows())
     if (!property.isListed || property.isListed(*this)) ids.append(property.parameter);
@@ -25,7 +44,10 @@ void TypeWithProperties::listProperties(Arr<ElementId>& ids) const {
 
 void TypeWithProperties::listParams(Arr<ElementId>& ids) const {
   listProperties(ids);
-  ElementType::listParams(ids);
+  Arr<ElementId> others;
+  ElementType::listParams(others);
+  for (ElementId id : others)
+    if (const TypeProperty* property = getProperties().find(id); !property || !property->initial) ids.append(id);
 }
 
 Owner<ParameterValue> TypeWithProperties::getParameterValueImpl(ElementId id) const {
@@ -36,9 +58,11 @@ Owner<ParameterValue> TypeWithProperties::getParameterValueImpl(ElementId id) co
 
 Err TypeWithProperties::setParameterValueImpl(ElementId id, const ParameterValue& value) {
   const TypeProperty* property = getProperties().find(id);
-  if (!property || !property->isAnswered || !property->store || !(value.*property->isRightKind)())
+  if (!property || !property->isAnswered || !property->isRightKind)
     return ElementType::setParameterValueImpl(id, value);
-  return setChecked(FUNCTION_ID, *property, value);
+  if (!(value.*property->isRightKind)())
+    return property->initial ? ErrCode::badArgument : ElementType::setParameterValueImpl(id, value);
+  return property->store ? setChecked(FUNCTION_ID, *property, value) : ElementType::setParameterValueImpl(id, value);
 }
 
 bool TypeWithProperties::isParameterModifiableImpl(ElementId id) const {
@@ -75,7 +99,7 @@ void TypeWithProperties::updateForDeletion(UpdateForDeletionArgs* args, const El
 // -- What the host's lists ask
 
 void TypeWithProperties::appendParameterAtoms(Arr<Atom>& atoms, std::initializer_list<std::int64_t> parameters) const {
-  for (std::int64_t parameter : parameters) atoms.append({AtomKind::parameter, getId(), parameter});
+  for (std::int64_t parameter : parameters) atoms.append(getParameterAtom(parameter));
 }
 
 // Stored types are kept out of views of this type, transient ones are not.
@@ -110,6 +134,11 @@ void TypeWithProperties::dumpElem(ADumpContext& context) const {
 
 // -- The table
 
+TypeProperties::TypeProperties(const TypeProperties& base, std::initializer_list<TypeProperty> rows)
+    : m_rows(base.m_rows), m_numInherited(m_rows.size()) {
+  m_rows.insert(m_rows.end(), rows);
+}
+
 const TypeProperty* TypeProperties::find(ElementId parameter) const {
   const auto at =
       std::find_if(m_rows.begin(), m_rows.end(), [=](const auto& row) { return row.parameter == parameter; });
@@ -117,12 +146,21 @@ const TypeProperty* TypeProperties::find(ElementId parameter) const {
 }
 
 const TypeProperty& TypeProperties::ofField(std::ptrdiff_t offset) const {
-  const auto at = std::find_if(m_rows.begin(), m_rows.end(), [=](const auto& row) { return row.offset == offset; });
+  const auto at = std::find_if(m_rows.begin(), m_rows.end(),
+                               [=](const auto& row) { return row.field && row.field->offset == offset; });
   if (at == m_rows.end()) fatalAssert(__LINE__, "TypeProperties");
   return *at;
 }
 
+std::vector<ADDEntry> TypeProperties::storedFields() const {
+  std::vector<ADDEntry> fields;
+  for (const TypeProperty& row : ownRows())
+    if (row.field) fields.push_back(*row.field);
+  std::ranges::sort(fields, {}, &ADDEntry::offset);
+  return fields;
+}
+
 void TypeProperties::addDefinitions(ParamTable& table) const {
-  for (const TypeProperty& row : m_rows)
+  for (const TypeProperty& row : ownRows())
     if (row.define) table.addParam(row.define(row.parameter));
 }

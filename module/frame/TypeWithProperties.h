@@ -5,10 +5,12 @@
 #include "frame/TypeProperty.h"
 
 // Base of the element types of stairs, ramps and railings. A type declares its fields with their defaults and one table
-// of properties; setters, checks, parameters and references to other elements follow from the table here.
+// of properties; storing, setters, checks, parameters and references to other elements follow from the table here.
 class TypeWithProperties : public ElementType {
  public:
   using ElementType::ElementType;
+
+  Atom getParameterAtom(std::int64_t parameter) const { return {AtomKind::parameter, getId(), parameter}; }
 
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
@@ -42,6 +44,19 @@ class TypeWithProperties : public ElementType {
     return setChecked(operation, propertyOf(&field), detail::toParameterValue(value));
   }
 
+  // -- Values that are kept in the store of parameters. One that is absent or of another kind reads as 0 or no id.
+  void addKeptParameters();  // those that the type lacks, with their initial values
+  template <class V>
+  V getKept(std::int64_t id) const {
+    const ParameterValue* value = getParamStore().get(ElementId(id));
+    return value && (value->*detail::kindTestOf<V>)() ? detail::fromParameterValue<V>(*value) : V{};
+  }
+  // Sets the parameter, or adds it; its atom is touched even by an unchanged value.
+  template <class V>
+  void setKept(std::int64_t id, V value) {
+    setKept(ElementId(id), detail::toParameterValue(value));
+  }
+
   void listParams(Arr<ElementId>& ids) const override;
   // The listed properties alone.
   void listProperties(Arr<ElementId>& ids) const;
@@ -52,6 +67,8 @@ class TypeWithProperties : public ElementType {
   void appendParameterAtoms(Arr<Atom>& atoms, std::initializer_list<std::int64_t> parameters) const;
 
  private:
+  void setKept(ElementId id, const ParameterValue& value);
+  void enter(ElementId id, const ParameterValue& value);
   const TypeProperty& propertyOf(const void* field) const;
   Err setChecked(const FunctionId& operation, const TypeProperty& property, const ParameterValue& value);
 };

@@ -6,12 +6,7 @@
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/DocumentTypes.h"
 
-RUNTIME_CLASS_IMPL(CutMarkType, 8, makeADDEntry("m_distanceBetweenTwoLines", &Self::m_distanceBetweenTwoLines),
-                   makeADDEntry("m_extensionDistanceToBoundary", &Self::m_extensionDistanceToBoundary),
-                   makeADDEntry("m_rotationAngle", &Self::m_rotationAngle),
-                   makeADDEntry("m_cutMarkSymbolSize", &Self::m_cutMarkSymbolSize),
-                   makeADDEntry("m_cutMarkSymbol", &Self::m_cutMarkSymbol),
-                   makeADDEntry("m_cutLineType", &Self::m_cutLineType))
+RUNTIME_CLASS_IMPL(CutMarkType, 8, propertyTable().storedFields())
 
 static Owner<ParamDef> defineSymbols(ElementId id) {
   auto definition = makeOwner<ParamDefComboStatic>(id);
@@ -27,20 +22,20 @@ const TypeProperties& CutMarkType::propertyTable() {
   using Self = CutMarkType;
   static constexpr auto hasSymbol = [](const Self& type) { return type.m_cutMarkSymbol != CutMarkSymbol::None; };
   static const TypeProperties table{
-      Row(-1006620, &Self::m_cutLineType).oneOf<CutLineType>("cutLineType"),
-      Row(-1006617, &Self::m_distanceBetweenTwoLines)
+      Row(-1006620, TYPE_FIELD(m_cutLineType)).oneOf<CutLineType>("cutLineType"),
+      Row(-1006617, TYPE_FIELD(m_distanceBetweenTwoLines))
           .within(&Checks::positiveLength, "distanceBetweenTwoLines")
           .applicableIf(&Self::isDoubleCutLineType, "The cut mark type is not a double cut line type.")
           .listedIf(&Self::isDoubleCutLineType)
           .definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::Positive),
-      Row(-1006618, &Self::m_extensionDistanceToBoundary)
+      Row(-1006618, TYPE_FIELD(m_extensionDistanceToBoundary))
           .within(&Checks::nonnegativeLength, "extensionDistanceToBoundary")
-          .definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::Any),
-      Row(-1006619, &Self::m_rotationAngle)
+          .definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::NotNegative),
+      Row(-1006619, TYPE_FIELD(m_rotationAngle))
           .within(&Checks::finite, "rotationAngle")
-          .definedAs<ParamDefValue>(SpecTypeId::Angle, AllowedValues::NotNegative),
-      Row(-1006616, &Self::m_cutMarkSymbol).oneOf<CutMarkSymbol>("cutMarkSymbol").definedBy(&defineSymbols),
-      Row(-1006621, &Self::m_cutMarkSymbolSize)
+          .definedAs<ParamDefValue>(SpecTypeId::Angle, AllowedValues::Any),
+      Row(-1006616, TYPE_FIELD(m_cutMarkSymbol)).oneOf<CutMarkSymbol>("cutMarkSymbol").definedBy(&defineSymbols),
+      Row(-1006621, TYPE_FIELD(m_cutMarkSymbolSize))
           .within(&Checks::positiveLength, "cutMarkSymbolSize")
           .listedIf(hasSymbol)
           .definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::Positive),

@@ -50,10 +50,10 @@ class CutMarkType : public TypeWithProperties {
   void listParams(Arr<ElementId>& ids) const override;
 
  private:
-  double m_cutMarkSymbolSize = 1.0 / 120;
-  double m_rotationAngle = 0;
-  double m_extensionDistanceToBoundary = 0;
   double m_distanceBetweenTwoLines = 1.0 / 120;
+  double m_extensionDistanceToBoundary = 0;
+  double m_rotationAngle = 0;
+  double m_cutMarkSymbolSize = 1.0 / 120;
   CutMarkSymbol::Enum m_cutMarkSymbol = CutMarkSymbol::None;
   CutLineType::Enum m_cutLineType = CutLineType::SingleLine;
 };

@@ -11,9 +11,9 @@
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "Velkin/Sketch.h"
+#include "frame/AtomKinds.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/StairsRailsWarningsTable.h"
-#include "stairs/component/ComponentAtoms.h"
 #include "stairs/component/FacePatternHelper.h"
 #include "stairs/component/StairsRunAndLandingSketchHelper.h"
 #include "stairs/element/StairsEditModeMgr.h"
@@ -158,6 +158,10 @@ StairsComponentType::Enum StairsRunAndLanding::getStairsComponentType() const {
 double StairsRunAndLanding::getMinHeight() const { return dbgWarnAnd(0., __FILE__, __LINE__, "Unimplemented case."); }
 
 static constexpr const char* ofSubclassText = "Should not call this method directly, sub class should override this.";
+
+Owner<CurveLoop> StairsRunAndLanding::getStairsPath() const {
+  return dbgWarnAnd(nullptr, __FILE__, __LINE__, ofSubclassText);
+}
 
 ElementId StairsRunAndLanding::getSketchId() const {
   return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, ofSubclassText);

@@ -6,9 +6,9 @@ class GCurve;
 class MultistoryStairsDataCell;
 class StairsElementGroupHelper;
 class StairsElementPatternHelper;
+class StairsContourLoop;
 class StairsRunAndLanding;
 class StairsType;
-struct TreadContour;
 struct Trf;
 
 // A stairs made of runs, landings and supports, from a base level to a top level or over a fixed height. It keeps
@@ -108,7 +108,7 @@ class StairsElement : public Element {
   bool allComponentsJoined() const;
   bool areComponentsExpandedBetweenElevationRange() const;
 
-  Arr<TreadContour> getStairsTreadContourLoops() const;  // from the bottom up
+  OwnerArr<StairsContourLoop> getStairsTreadContourLoops() const;  // from the bottom up
 
   // Turns the stairs upside down between its lowest and its highest component.
   void flip(ADocument* pADoc);

@@ -4,15 +4,17 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/FixRunAndLandingElevationCB.h"
 #include "stairs/element/RiserCount.h"
-#include "stairs/element/StairsAtoms.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/run/StairsRun.h"
 
 namespace {
 
@@ -164,7 +166,7 @@ class StairsElementCheckCalcRuleRegenStep : public StairsElementRegenStep {
     keepWarning(stairs, stairs.getId(), AscendraBasicWarning::ActualRiserHeightGreaterThanMaximum,
                 stairs.getActualRiserHeight() > type->getMaxRiserHeight() + almostZero);
     for (ElementId id : stairs.getStairsRuns()) {
-      const auto* run = stairs.getOther<StairsRunAndLanding>(id);
+      const auto* run = stairs.getOther<StairsRun>(id);
       keepWarning(stairs, id, AscendraBasicWarning::ActualRunWidthLessThanMinimum,
                   !run->isSketchedRun() && type->getMinRunWidth() > run->getActualRunWidth());
     }
@@ -239,8 +241,8 @@ class UpdateMultistoryStairsWhenElevationChangedRegenStep : public StairsElement
     if (stairs.getTopLevelId().isValid()) parents.append(parameterOf(id, StairsParameter::topLevelOffset));
     parents.append(Atom(StairsAtom::editingFinished, id));
     for (ElementId run : stairs.getStairsRuns()) {
-      parents.append(parameterOf(run, StairsParameter::beginWithRiser));
-      parents.append(parameterOf(run, StairsParameter::endWithRiser));
+      parents.append(parameterOf(run, RunParameter::beginWithRiser));
+      parents.append(parameterOf(run, RunParameter::endWithRiser));
     }
   }
 

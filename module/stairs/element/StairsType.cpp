@@ -10,39 +10,7 @@
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupportType.h"
 
-RUNTIME_CLASS_IMPL(StairsType, 6, makeADDEntry("m_maxRiserHeight", &Self::m_maxRiserHeight),
-                   makeADDEntry("m_minTreadDepth", &Self::m_minTreadDepth),
-                   makeADDEntry("m_minTreadWidthOnInsideBoundary", &Self::m_minTreadWidthOnInsideBoundary),
-                   makeADDEntry("m_minRunWidth", &Self::m_minRunWidth),
-                   makeADDEntry("m_calcRuleMaxResult", &Self::m_calcRuleMaxResult),
-                   makeADDEntry("m_calcRuleMinResult", &Self::m_calcRuleMinResult),
-                   makeADDEntry("m_calcRuleTargetResult", &Self::m_calcRuleTargetResult),
-                   makeADDEntry("m_notchExtension", &Self::m_notchExtension),
-                   makeADDEntry("m_notchThickness", &Self::m_notchThickness),
-                   makeADDEntry("m_notchCustomWidth", &Self::m_notchCustomWidth),
-                   makeADDEntry("m_notchHorizontalGap", &Self::m_notchHorizontalGap),
-                   makeADDEntry("m_notchVerticalGap", &Self::m_notchVerticalGap),
-                   makeADDEntry("m_rightSupportLateralOffset", &Self::m_rightSupportLateralOffset),
-                   makeADDEntry("m_leftSupportLateralOffset", &Self::m_leftSupportLateralOffset),
-                   makeADDEntry("m_runTypeId", &Self::m_runTypeId),
-                   makeADDEntry("m_landingTypeId", &Self::m_landingTypeId),
-                   makeADDEntry("m_rightSideSupportTypeId", &Self::m_rightSideSupportTypeId),
-                   makeADDEntry("m_leftSideSupportTypeId", &Self::m_leftSideSupportTypeId),
-                   makeADDEntry("m_rightSideCarriageTypeId", &Self::m_rightSideCarriageTypeId),
-                   makeADDEntry("m_leftSideCarriageTypeId", &Self::m_leftSideCarriageTypeId),
-                   makeADDEntry("m_intermediateSupportTypeId", &Self::m_intermediateSupportTypeId),
-                   makeADDEntry("m_cutMarkTypeId", &Self::m_cutMarkTypeId),
-                   makeADDEntry("m_numberOfIntermediateSupports", &Self::m_numberOfIntermediateSupports),
-                   makeADDEntry("m_calcRuleRiserMultiplier", &Self::m_calcRuleRiserMultiplier),
-                   makeADDEntry("m_calcRuleTreadMultiplier", &Self::m_calcRuleTreadMultiplier),
-                   makeADDEntry("m_winderStepFrontMeasurement", &Self::m_winderStepFrontMeasurement),
-                   makeADDEntry("m_geomUnjoinedEndCutStyle", &Self::m_geomUnjoinedEndCutStyle),
-                   makeADDEntry("m_notchWidthStyle", &Self::m_notchWidthStyle),
-                   makeADDEntry("m_leftSupportStyle", &Self::m_leftSupportStyle),
-                   makeADDEntry("m_rightSupportStyle", &Self::m_rightSupportStyle),
-                   makeADDEntry("m_constructionMethod", &Self::m_constructionMethod),
-                   makeADDEntry("m_hasIntermediateSupport", &Self::m_hasIntermediateSupport),
-                   makeADDEntry("m_useStairsCalculator", &Self::m_useStairsCalculator))
+RUNTIME_CLASS_IMPL(StairsType, 6, propertyTable().storedFields())
 
 // -- Properties
 
@@ -69,115 +37,115 @@ const TypeProperties& StairsType::propertyTable() {
   static constexpr auto canCountIntermediateSupports = [](const Self& type) {
     return type.m_hasIntermediateSupport && type.m_intermediateSupportTypeId.isValid();
   };
-  const auto notchLength = [&](std::int64_t id, double Self::*field) {
+  const auto notchLength = [&](std::int64_t id, TypeField<Self, double> field) {
     return Row(id, field).applicableIf(&Self::canModifyNotchParams_, noNotch).modifiableIf(isEndNotched);
   };
-  const auto calculatorResult = [](std::int64_t id, double Self::*field) {
+  const auto calculatorResult = [](std::int64_t id, TypeField<Self, double> field) {
     return Row(id, field).notListed().definedAs<ParamDefValue>(SpecTypeId::Number, AllowedValues::Positive);
   };
-  const auto typeId = [](std::int64_t id, ElementId Self::*field, const TypeKind& kind) {
+  const auto typeId = [](std::int64_t id, TypeField<Self, ElementId> field, const TypeKind& kind) {
     return Row(id, field).definedAs<StairsParamDefTypeCombo>(kind.category, false);
   };
 
   static const TypeProperties table{
-      Row(-1151233, &Self::m_constructionMethod)
+      Row(-1151233, TYPE_FIELD(m_constructionMethod))
           .oneOf<StairsConstructionMethod>("constructionMethod")
           .listedIf(areHiddenParametersShown),
-      Row(-1007202, &Self::m_maxRiserHeight).within(&Checks::positiveLength, "maxRiserHeight"),
-      Row(-1007203, &Self::m_minTreadDepth).within(&Checks::positiveLength, "minTreadDepth"),
-      Row(-1151216, &Self::m_minRunWidth)
+      Row(-1007202, TYPE_FIELD(m_maxRiserHeight)).within(&Checks::positiveLength, "maxRiserHeight"),
+      Row(-1007203, TYPE_FIELD(m_minTreadDepth)).within(&Checks::positiveLength, "minTreadDepth"),
+      Row(-1151216, TYPE_FIELD(m_minRunWidth))
           .within(&Checks::positiveLength, "minRunWidth")
           .length(AllowedValues::Positive),
       Row(-1151206).definedAs<ParamDefButton>(),
 
-      typeId(-1151207, &Self::m_runTypeId, TypeKinds::run)
+      typeId(-1151207, TYPE_FIELD(m_runTypeId), TypeKinds::run)
           .acceptsIf(&Self::isElementRunType_, "runTypeId", "The specified runTypeId is not a valid run type.")
           .refersTo(Reference::DiesWith),
-      typeId(-1151208, &Self::m_landingTypeId, TypeKinds::landing)
+      typeId(-1151208, TYPE_FIELD(m_landingTypeId), TypeKinds::landing)
           .acceptsIf(&Self::isElementLandingType_, "landingTypeId",
                      "The specified landingTypeId is not a valid landing type."),
-      typeId(-1151234, &Self::m_cutMarkTypeId, TypeKinds::cutMark),
+      typeId(-1151234, TYPE_FIELD(m_cutMarkTypeId), TypeKinds::cutMark),
 
       // The parameter of a side's support type speaks of the one in effect.
-      Row(-1151232, &Self::m_rightSupportStyle)
+      Row(-1151232, TYPE_FIELD(m_rightSupportStyle))
           .oneOf<StairsSupportStyle>("rightSupportStyle")
           .storedBy(&Self::setRightSupportStyle_),
-      typeId(-1151209, &Self::m_rightSideSupportTypeId, TypeKinds::support)
+      typeId(-1151209, TYPE_FIELD(m_rightSideSupportTypeId), TypeKinds::support)
           .shownAs(&Self::getRightSideSupportTypeId)
           .storedBy(&Self::setRightSideSupportTypeId_)
           .modifiableIf(&Self::hasRightSupport_),
-      Row(-1151209, &Self::m_rightSideCarriageTypeId).notAnswered(),
-      Row(-1151235, &Self::m_rightSupportLateralOffset)
+      Row(-1151209, TYPE_FIELD(m_rightSideCarriageTypeId)).notAnswered(),
+      Row(-1151235, TYPE_FIELD(m_rightSupportLateralOffset))
           .applicableIf(&Self::isRightSupportCarriage_,
                         "The right support style is not carriage(open), so this related data cannot be set.")
           .within(&Checks::nonnegativeLength, "offset")
           .shownAs(&Self::getRightSupportLateralOffset)
           .modifiableIf(&Self::isRightSupportCarriage_)
-          .length(AllowedValues::Any),
-      Row(-1151231, &Self::m_leftSupportStyle)
+          .length(AllowedValues::NotNegative),
+      Row(-1151231, TYPE_FIELD(m_leftSupportStyle))
           .oneOf<StairsSupportStyle>("leftSupportStyle")
           .storedBy(&Self::setLeftSupportStyle_),
-      typeId(-1151210, &Self::m_leftSideSupportTypeId, TypeKinds::support)
+      typeId(-1151210, TYPE_FIELD(m_leftSideSupportTypeId), TypeKinds::support)
           .shownAs(&Self::getLeftSideSupportTypeId)
           .storedBy(&Self::setLeftSideSupportTypeId_)
           .modifiableIf(&Self::hasLeftSupport_),
-      Row(-1151210, &Self::m_leftSideCarriageTypeId).notAnswered(),
-      Row(-1151236, &Self::m_leftSupportLateralOffset)
+      Row(-1151210, TYPE_FIELD(m_leftSideCarriageTypeId)).notAnswered(),
+      Row(-1151236, TYPE_FIELD(m_leftSupportLateralOffset))
           .applicableIf(&Self::isLeftSupportCarriage_,
                         "The left support style is not carriage(open), so this related data cannot be set.")
           .within(&Checks::nonnegativeLength, "offset")
           .shownAs(&Self::getLeftSupportLateralOffset)
           .modifiableIf(&Self::isLeftSupportCarriage_)
-          .length(AllowedValues::Any),
+          .length(AllowedValues::NotNegative),
 
-      Row(-1151237, &Self::m_hasIntermediateSupport).storedBy(&Self::setHasIntermediateSupport).yesNo(),
-      typeId(-1151211, &Self::m_intermediateSupportTypeId, TypeKinds::support)
+      Row(-1151237, TYPE_FIELD(m_hasIntermediateSupport)).storedBy(&Self::setHasIntermediateSupport).yesNo(),
+      typeId(-1151211, TYPE_FIELD(m_intermediateSupportTypeId), TypeKinds::support)
           .modifiableIf(&Self::m_hasIntermediateSupport),
-      Row(-1151217, &Self::m_numberOfIntermediateSupports)
+      Row(-1151217, TYPE_FIELD(m_numberOfIntermediateSupports))
           .shownAs(&Self::getNumberOfMiddleSupportsForAPI)
           .modifiableIf(canCountIntermediateSupports)
           .definedAs<ParamDefInt>(0, most),
 
-      Row(-1151224, &Self::m_geomUnjoinedEndCutStyle)
+      Row(-1151224, TYPE_FIELD(m_geomUnjoinedEndCutStyle))
           .oneOf<StairsGeomUnjoinedEndCutStyle>("geomUnjoinedEndCutStyle")
           .listedIf(isPrecast)
           .modifiableIf(isNotCastInPlace),
-      notchLength(-1151225, &Self::m_notchExtension)
+      notchLength(-1151225, TYPE_FIELD(m_notchExtension))
           .within(&Checks::length, "notchExtension")
           .listedIf(isPrecast)
-          .length(AllowedValues::NotNegative),
-      notchLength(-1151226, &Self::m_notchThickness)
+          .length(AllowedValues::Any),
+      notchLength(-1151226, TYPE_FIELD(m_notchThickness))
           .within(&Checks::nonnegativeLength, "notchThickness")
           .listedIf(isPrecast)
-          .length(AllowedValues::Any),
-      notchLength(-1151228, &Self::m_notchHorizontalGap)
+          .length(AllowedValues::NotNegative),
+      notchLength(-1151228, TYPE_FIELD(m_notchHorizontalGap))
           .within(&Checks::nonnegativeLength, "notchHorizontalGap")
           .listedIf(isPrecast)
-          .length(AllowedValues::Any),
-      notchLength(-1151229, &Self::m_notchVerticalGap)
+          .length(AllowedValues::NotNegative),
+      notchLength(-1151229, TYPE_FIELD(m_notchVerticalGap))
           .within(&Checks::nonnegativeLength, "notchVerticalGap")
           .listedIf(isPrecast)
-          .length(AllowedValues::Any),
-      notchLength(-1151227, &Self::m_notchCustomWidth)
+          .length(AllowedValues::NotNegative),
+      notchLength(-1151227, TYPE_FIELD(m_notchCustomWidth))
           .within(&Checks::nonnegativeLength, "notchCustomWidth")
           .notAnswered()
           .modifiableIf(hasOwnNotchWidth)
-          .length(AllowedValues::Any),
-      Row(-1151230, &Self::m_notchWidthStyle)
+          .length(AllowedValues::NotNegative),
+      Row(-1151230, TYPE_FIELD(m_notchWidthStyle))
           .oneOf<StairsNotchWidthStyle>("notchWidthStyle")
           .notAnswered()
           .modifiableIf(isEndNotched),
 
-      Row(-1151205, &Self::m_minTreadWidthOnInsideBoundary).notListed().length(AllowedValues::Positive),
-      Row(-1151215, &Self::m_winderStepFrontMeasurement)
+      Row(-1151205, TYPE_FIELD(m_minTreadWidthOnInsideBoundary)).notListed().length(AllowedValues::Positive),
+      Row(-1151215, TYPE_FIELD(m_winderStepFrontMeasurement))
           .oneOf<StairsWinderStepFrontMeasurement>("winderStepFrontMeasurement")
           .notListed(),
-      Row(-1007254, &Self::m_useStairsCalculator).notAnswered(),
-      Row(-1151219, &Self::m_calcRuleRiserMultiplier).notListed().definedAs<ParamDefInt>(1, most),
-      Row(-1151220, &Self::m_calcRuleTreadMultiplier).notListed().definedAs<ParamDefInt>(1, most),
-      calculatorResult(-1151221, &Self::m_calcRuleMaxResult),
-      calculatorResult(-1151222, &Self::m_calcRuleMinResult),
-      calculatorResult(-1151223, &Self::m_calcRuleTargetResult),
+      Row(-1007254, TYPE_FIELD(m_useStairsCalculator)).notAnswered(),
+      Row(-1151219, TYPE_FIELD(m_calcRuleRiserMultiplier)).notListed().definedAs<ParamDefInt>(1, most),
+      Row(-1151220, TYPE_FIELD(m_calcRuleTreadMultiplier)).notListed().definedAs<ParamDefInt>(1, most),
+      calculatorResult(-1151221, TYPE_FIELD(m_calcRuleMaxResult)),
+      calculatorResult(-1151222, TYPE_FIELD(m_calcRuleMinResult)),
+      calculatorResult(-1151223, TYPE_FIELD(m_calcRuleTargetResult)),
 
       Row(-1151203).notAnswered().length(AllowedValues::Positive),
       Row(-1151204).notAnswered().length(AllowedValues::Positive),

@@ -6,17 +6,7 @@
 #include "frame/DocumentTypes.h"
 #include "frame/HiddenParameters.h"
 
-RUNTIME_CLASS_IMPL(StairsLandingType, 1, makeADDEntry("m_thickness", &Self::m_thickness),
-                   makeADDEntry("m_treadThickness", &Self::m_treadThickness),
-                   makeADDEntry("m_nosingLength", &Self::m_nosingLength),
-                   makeADDEntry("m_landingMaterialId", &Self::m_landingMaterialId),
-                   makeADDEntry("m_nosingProfileTypeId", &Self::m_nosingProfileTypeId),
-                   makeADDEntry("m_treadProfileTypeId", &Self::m_treadProfileTypeId),
-                   makeADDEntry("m_treadMaterialId", &Self::m_treadMaterialId),
-                   makeADDEntry("m_nosingPlacement", &Self::m_nosingPlacement),
-                   makeADDEntry("m_hasMonolithicSupport", &Self::m_hasMonolithicSupport),
-                   makeADDEntry("m_useSameTriserAsRun", &Self::m_useSameTriserAsRun),
-                   makeADDEntry("m_hasTread", &Self::m_hasTread))
+RUNTIME_CLASS_IMPL(StairsLandingType, 1, propertyTable().storedFields())
 
 // The parameters of treads and nosings are those of run types, which define them.
 const TypeProperties& StairsLandingType::propertyTable() {
@@ -28,29 +18,29 @@ const TypeProperties& StairsLandingType::propertyTable() {
     return hasOwnTreads(type) && (type.m_hasTread || type.m_hasMonolithicSupport);
   };
   static const TypeProperties table{
-      Row(-1151601, &Self::m_hasMonolithicSupport).listedIf(areHiddenParametersShown).yesNo(),
+      Row(-1151601, TYPE_FIELD(m_hasMonolithicSupport)).listedIf(areHiddenParametersShown).yesNo(),
       Row(-1151602).notAnswered().definedAs<ParamDefButton>(),
-      Row(-1151603, &Self::m_thickness)
+      Row(-1151603, TYPE_FIELD(m_thickness))
           .shownAs(&Self::getThickness)
           .listedIf(&Self::m_hasMonolithicSupport)
           .length(AllowedValues::Positive),
-      Row(-1151604, &Self::m_useSameTriserAsRun).yesNo(),
-      Row(-1152151, &Self::m_hasTread).listedIf(hasOwnTreads).modifiableIf(hasOwnTreads),
-      Row(-1152152, &Self::m_treadThickness)
+      Row(-1151604, TYPE_FIELD(m_useSameTriserAsRun)).yesNo(),
+      Row(-1152151, TYPE_FIELD(m_hasTread)).listedIf(hasOwnTreads).modifiableIf(hasOwnTreads),
+      Row(-1152152, TYPE_FIELD(m_treadThickness))
           .shownAs(&Self::getTreadThickness)
           .listedIf(hasOwnTreads)
           .modifiableIf(hasOwnTread),
-      Row(-1152154, &Self::m_nosingLength).listedIf(hasOwnTreads).modifiableIf(hasOwnTreads),
-      Row(-1152153, &Self::m_nosingProfileTypeId).listedIf(hasOwnTreads).modifiableIf(canHaveOwnNosing),
-      Row(-1152175, &Self::m_nosingPlacement)
+      Row(-1152154, TYPE_FIELD(m_nosingLength)).listedIf(hasOwnTreads).modifiableIf(hasOwnTreads),
+      Row(-1152153, TYPE_FIELD(m_nosingProfileTypeId)).listedIf(hasOwnTreads).modifiableIf(canHaveOwnNosing),
+      Row(-1152175, TYPE_FIELD(m_nosingPlacement))
           .oneOf<StairsNosingPlacement>("nosingPlacement")
           .listedIf(hasOwnTreads)
           .modifiableIf(canHaveOwnNosing),
-      Row(-1152162, &Self::m_treadMaterialId).listedIf(hasOwnTreads).modifiableIf(hasOwnTread),
-      Row(-1151606, &Self::m_landingMaterialId)
+      Row(-1152162, TYPE_FIELD(m_treadMaterialId)).listedIf(hasOwnTreads).modifiableIf(hasOwnTread),
+      Row(-1151606, TYPE_FIELD(m_landingMaterialId))
           .listedIf(&Self::m_hasMonolithicSupport)
           .definedAs<ParamDefMaterialBrowse>(),
-      Row(-1152164, &Self::m_treadProfileTypeId).notAnswered(),
+      Row(-1152164, TYPE_FIELD(m_treadProfileTypeId)).notAnswered(),
   };
   return table;
 }

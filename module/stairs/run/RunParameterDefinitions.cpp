@@ -5,7 +5,7 @@
 static const ParamTableInit parameters([](ParamTable& table) {
   constexpr int most = std::numeric_limits<int>::max();
   for (int id : {-1151301, -1151302, -1151304, -1151323})
-    table.add<ParamDefValue>(id, SpecTypeId::Length, AllowedValues::NotNegative);
+    table.add<ParamDefValue>(id, SpecTypeId::Length, AllowedValues::Any);
   for (int id : {-1151303, -1151307, -1151308, -1151405})
     table.addReadOnly<ParamDefValue>(id, SpecTypeId::Length, AllowedValues::Positive);
   for (int id : {-1151305, -1151306}) table.addReadOnly<ParamDefInt>(id, 1, most);

@@ -5,16 +5,17 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
-#include "stairs/component/StairsCommonRunCell.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsRunLayoutGStep.h"
 #include "stairs/reference/StairsRunRefGStep.h"
 #include "stairs/reference/SupportPathGSteps.h"
-#include "stairs/run/RunParameter.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupportType.h"
 
@@ -194,8 +195,8 @@ int StairsRun::getActualNumberOfTreads() const {
   return getActualNumberOfRisers() - m_endWithRiser + !m_beginWithRiser;
 }
 
-void StairsRun::setBeginWithRiser(bool on) { setWithRiser(m_beginWithRiser, on, StairsParameter::beginWithRiser); }
-void StairsRun::setEndWithRiser(bool on) { setWithRiser(m_endWithRiser, on, StairsParameter::endWithRiser); }
+void StairsRun::setBeginWithRiser(bool on) { setWithRiser(m_beginWithRiser, on, RunParameter::beginWithRiser); }
+void StairsRun::setEndWithRiser(bool on) { setWithRiser(m_endWithRiser, on, RunParameter::endWithRiser); }
 
 void StairsRun::setWithRiser(bool& flag, bool on, std::int64_t parameter) {
   if (!changeField(flag, on)) return;
@@ -222,7 +223,7 @@ double StairsRun::getExtendBelowTreadBase() const {
   if (m_beginWithRiser) return 0;
   if (canExtendBelowBase()) return m_extendBelowTreadBase;
   // In a multistory stairs the run reaches down to the underside of its landing.
-  const StairsRunAndLanding* landing =
+  const StairsLanding* landing =
       MultistoryStairsMembership::isAMember(this) ? getLogicJoinedLanding(EndTypes::ET_RunStart) : nullptr;
   return landing ? -landing->getThickness() : 0;
 }
@@ -259,7 +260,7 @@ bool StairsRun::validateCutPlanePos() const { return getTopElevation() - almostZ
 // -- Widths
 
 void StairsRun::setActualRunWidth(double width) {
-  if (width > almostZero) setField(m_actualRunWidth, width, AtomKind::parameter, StairsParameter::actualRunWidth);
+  if (width > almostZero) setField(m_actualRunWidth, width, AtomKind::parameter, RunParameter::actualRunWidth);
 }
 
 double StairsRun::getStringerWidthFromStairsType(bool left) const {

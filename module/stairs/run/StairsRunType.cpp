@@ -11,23 +11,7 @@
 #include "frame/HiddenParameters.h"
 #include "stairs/element/StairsUtils.h"
 
-RUNTIME_CLASS_IMPL(StairsRunType, 4, makeADDEntry("m_structuralDepth", &Self::m_structuralDepth),
-                   makeADDEntry("m_totalDepth", &Self::m_totalDepth),
-                   makeADDEntry("m_treadThickness", &Self::m_treadThickness),
-                   makeADDEntry("m_riserThickness", &Self::m_riserThickness),
-                   makeADDEntry("m_nosingLength", &Self::m_nosingLength),
-                   makeADDEntry("m_runMaterialId", &Self::m_runMaterialId),
-                   makeADDEntry("m_nosingProfileTypeId", &Self::m_nosingProfileTypeId),
-                   makeADDEntry("m_treadProfileTypeId", &Self::m_treadProfileTypeId),
-                   makeADDEntry("m_riserProfileTypeId", &Self::m_riserProfileTypeId),
-                   makeADDEntry("m_treadMaterialId", &Self::m_treadMaterialId),
-                   makeADDEntry("m_riserMaterialId", &Self::m_riserMaterialId),
-                   makeADDEntry("m_undersideSurfaceType", &Self::m_undersideSurfaceType),
-                   makeADDEntry("m_riserTreadConnection", &Self::m_riserTreadConnection),
-                   makeADDEntry("m_nosingPlacement", &Self::m_nosingPlacement),
-                   makeADDEntry("m_hasMonolithicSupport", &Self::m_hasMonolithicSupport),
-                   makeADDEntry("m_hasTread", &Self::m_hasTread), makeADDEntry("m_hasRiser", &Self::m_hasRiser),
-                   makeADDEntry("m_riserIsSlanted", &Self::m_riserIsSlanted))
+RUNTIME_CLASS_IMPL(StairsRunType, 4, propertyTable().storedFields())
 
 const TypeProperties& StairsRunType::propertyTable() {
   using Row = Property<StairsRunType>;
@@ -38,35 +22,40 @@ const TypeProperties& StairsRunType::propertyTable() {
     return canHaveNosing(type) && type.m_nosingProfileTypeId.isValid();
   };
   static const TypeProperties table{
-      Row(-1151401, &Self::m_hasMonolithicSupport).listedIf(areHiddenParametersShown).yesNo(),
-      Row(-1151402, &Self::m_undersideSurfaceType)
+      Row(-1151401, TYPE_FIELD(m_hasMonolithicSupport)).listedIf(areHiddenParametersShown).yesNo(),
+      Row(-1151402, TYPE_FIELD(m_undersideSurfaceType))
           .oneOf<StairsUndersideSurfaceType>("undersideSurfaceType")
           .listedIf(&Self::m_hasMonolithicSupport),
-      Row(-1151404, &Self::m_structuralDepth).listedIf(&Self::m_hasMonolithicSupport).length(AllowedValues::Any),
-      Row(-1151406, &Self::m_runMaterialId).listedIf(&Self::m_hasMonolithicSupport).definedAs<ParamDefMaterialBrowse>(),
-      Row(-1152151, &Self::m_hasTread).yesNo(),
-      Row(-1152152, &Self::m_treadThickness)
+      Row(-1151404, TYPE_FIELD(m_structuralDepth))
+          .listedIf(&Self::m_hasMonolithicSupport)
+          .length(AllowedValues::NotNegative),
+      Row(-1151406, TYPE_FIELD(m_runMaterialId))
+          .listedIf(&Self::m_hasMonolithicSupport)
+          .definedAs<ParamDefMaterialBrowse>(),
+      Row(-1152151, TYPE_FIELD(m_hasTread)).yesNo(),
+      Row(-1152152, TYPE_FIELD(m_treadThickness))
           .shownAs(&Self::getTreadThickness)
           .modifiableIf(&Self::m_hasTread)
-          .length(AllowedValues::Any),
-      Row(-1152164, &Self::m_treadProfileTypeId).modifiableIf(&Self::m_hasTread),
-      Row(-1152154, &Self::m_nosingLength).length(AllowedValues::Any),
-      Row(-1152153, &Self::m_nosingProfileTypeId).modifiableIf(canHaveNosing),
-      Row(-1152175, &Self::m_nosingPlacement)
+          .length(AllowedValues::NotNegative),
+      Row(-1152164, TYPE_FIELD(m_treadProfileTypeId)).modifiableIf(&Self::m_hasTread),
+      Row(-1152154, TYPE_FIELD(m_nosingLength)).length(AllowedValues::NotNegative),
+      Row(-1152153, TYPE_FIELD(m_nosingProfileTypeId)).modifiableIf(canHaveNosing),
+      Row(-1152175, TYPE_FIELD(m_nosingPlacement))
           .oneOf<StairsNosingPlacement>("nosingPlacement")
           .modifiableIf(hasNosingProfile),
-      Row(-1152176, &Self::m_hasRiser).yesNo(),
-      Row(-1152177, &Self::m_riserIsSlanted).yesNo(),
-      Row(-1152160, &Self::m_riserThickness)
+      Row(-1152176, TYPE_FIELD(m_hasRiser)).yesNo(),
+      Row(-1152177, TYPE_FIELD(m_riserIsSlanted)).yesNo(),
+      Row(-1152160, TYPE_FIELD(m_riserThickness))
           .shownAs(&Self::getRiserThickness)
           .modifiableIf(&Self::m_hasRiser)
-          .length(AllowedValues::Any),
-      Row(-1152174, &Self::m_riserProfileTypeId).modifiableIf(&Self::m_hasRiser),
-      Row(-1152161, &Self::m_riserTreadConnection)
+          .length(AllowedValues::NotNegative),
+      Row(-1152174, TYPE_FIELD(m_riserProfileTypeId)).modifiableIf(&Self::m_hasRiser),
+      Row(-1152161, TYPE_FIELD(m_riserTreadConnection))
           .oneOf<StairsRiserToTreadConnection>("riserTreadConnection")
           .modifiableIf(&Self::m_hasRiser),
-      Row(-1152162, &Self::m_treadMaterialId).modifiableIf(&Self::m_hasTread).definedAs<ParamDefMaterialBrowse>(),
-      Row(-1152163, &Self::m_riserMaterialId).modifiableIf(&Self::m_hasRiser).definedAs<ParamDefMaterialBrowse>(),
+      Row(-1152162, TYPE_FIELD(m_treadMaterialId)).modifiableIf(&Self::m_hasTread).definedAs<ParamDefMaterialBrowse>(),
+      Row(-1152163, TYPE_FIELD(m_riserMaterialId)).modifiableIf(&Self::m_hasRiser).definedAs<ParamDefMaterialBrowse>(),
+      Row(TYPE_FIELD(m_totalDepth)),
       Row(-1151403).notAnswered().definedAs<ParamDefButton>(),
   };
   return table;

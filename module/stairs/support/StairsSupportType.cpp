@@ -7,14 +7,7 @@
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/DocumentTypes.h"
 
-RUNTIME_CLASS_IMPL(StairsSupportType, 3, makeADDEntry("m_structuralDepthOnRun", &Self::m_structuralDepthOnRun),
-                   makeADDEntry("m_structuralDepthOnLanding", &Self::m_structuralDepthOnLanding),
-                   makeADDEntry("m_totalDepth", &Self::m_totalDepth), makeADDEntry("m_width", &Self::m_width),
-                   makeADDEntry("m_sectionProfileId", &Self::m_sectionProfileId),
-                   makeADDEntry("m_materialId", &Self::m_materialId),
-                   makeADDEntry("m_topsideSurfaceType", &Self::m_topsideSurfaceType),
-                   makeADDEntry("m_undersideSurfaceType", &Self::m_undersideSurfaceType),
-                   makeADDEntry("m_flipSectionProfile", &Self::m_flipSectionProfile))
+RUNTIME_CLASS_IMPL(StairsSupportType, 3, propertyTable().storedFields())
 
 const TypeProperties& StairsSupportType::propertyTable() {
   using Row = Property<StairsSupportType>;
@@ -25,26 +18,29 @@ const TypeProperties& StairsSupportType::propertyTable() {
   };
   static constexpr auto isRectangle = [](const Self& type) { return !type.hasCustomProfile(); };
   static const TypeProperties table{
-      Row(-1151801, &Self::m_sectionProfileId)
+      Row(-1151801, TYPE_FIELD(m_sectionProfileId))
           .refersTo(Reference::Cleared)
           .listedIf(isNotCarriage)
           .definedAs<ParamDefProfileFamily>(ResourceId{}, true, ParamDefProfileFamily::Stringer),
-      Row(-1151811, &Self::m_flipSectionProfile).listedIf(isNotCarriage).yesNo(),
-      Row(-1151809, &Self::m_structuralDepthOnRun).length(AllowedValues::Any),
-      Row(-1151810, &Self::m_structuralDepthOnLanding).length(AllowedValues::Any),
-      Row(-1151806, &Self::m_totalDepth)
+      Row(-1151811, TYPE_FIELD(m_flipSectionProfile)).listedIf(isNotCarriage).yesNo(),
+      Row(-1151809, TYPE_FIELD(m_structuralDepthOnRun)).length(AllowedValues::NotNegative),
+      Row(-1151810, TYPE_FIELD(m_structuralDepthOnLanding)).length(AllowedValues::NotNegative),
+      Row(-1151806, TYPE_FIELD(m_totalDepth))
           .shownAs(&Self::getTotalDepth)
           .modifiableIf(isRectangle)
           .length(AllowedValues::Positive),
-      Row(-1151807, &Self::m_width).shownAs(&Self::getWidth).modifiableIf(isRectangle).length(AllowedValues::Positive),
-      Row(-1151808, &Self::m_materialId).refersTo(Reference::Cleared).definedAs<ParamDefMaterialBrowse>(),
-      Row(-1151803, &Self::m_topsideSurfaceType)
+      Row(-1151807, TYPE_FIELD(m_width))
+          .shownAs(&Self::getWidth)
+          .modifiableIf(isRectangle)
+          .length(AllowedValues::Positive),
+      Row(-1151808, TYPE_FIELD(m_materialId)).refersTo(Reference::Cleared).definedAs<ParamDefMaterialBrowse>(),
+      Row(-1151803, TYPE_FIELD(m_topsideSurfaceType))
           .oneOf<StairsSupportTopsideSurfaceType>("topsideSurfaceType")
           .notListed(),
-      Row(-1151804, &Self::m_undersideSurfaceType)
+      Row(-1151804, TYPE_FIELD(m_undersideSurfaceType))
           .oneOf<StairsUndersideSurfaceType>("undersideSurfaceType")
           .notListed(),
-      Row(-1151805).notAnswered().length(AllowedValues::Any),
+      Row(-1151805).notAnswered().length(AllowedValues::NotNegative),
   };
   return table;
 }

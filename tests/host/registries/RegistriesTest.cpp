@@ -19,7 +19,7 @@ struct Riser {
 };
 
 void build(ParamTable& table) {
-  table.add<ParamDefValue>(-1, SpecTypeId::Length, 1);
+  table.add<ParamDefValue>(-1, SpecTypeId::Length, AllowedValues::NotNegative);
   table.add<ParamDefValue>(-2, SpecTypeId::Length, 2, false);
   table.add<ParamDefYesNo>(-3);
   table.addChoices<Riser>(-4);

@@ -289,7 +289,7 @@ TEST_F(EditModeTest, ComponentsJoinTheEditedStairsWhenTheyAreKept) {
   StairsEditScope scope(&document, "Stairs");
   StairsElement& stairs = newStairs(scope);
   edit([&] {
-    auto owned = makeOwner<TestComponent>(&document, stairs.getId(), StairsComponentType::Run, 0, 10);
+    auto owned = makeOwner<TestComponent>(&document, stairs.getId(), 0, 10);
     TestComponent* preview = owned.get();
     preview->setTransientBeforeAddingToDocument();
     document.addElement(std::move(owned));
