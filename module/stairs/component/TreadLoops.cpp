@@ -8,7 +8,7 @@
 #include "frame/PostFailure.h"
 #include "stairs/component/RiserMeetings.h"
 #include "stairs/component/StairsRunAndLanding.h"
-#include "stairs/reference/StairsLoopParts.h"
+#include "sweep/tread/StairsLoopParts.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "frame/BuiltInParameters.h"
 #include "stairs/component/TreadLoops.h"
 #include "stairs/reference/ReferenceGeometry.h"
-#include "stairs/reference/StairsLoopParts.h"
+#include "sweep/tread/StairsLoopParts.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
