@@ -18,6 +18,7 @@
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupportType.h"
+#include "stairs/solid/StairsCompMonolithicSupportGStep.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -65,6 +66,7 @@ StairsRun::~StairsRun() = default;
 // paths of intermediate supports, in this order.
 void StairsRun::addGeomSteps() {
   GeomStepList& steps = getGeomStepsForWrite();
+  steps.addGStep(makeOwner<StairsCompMonolithicSupportGStep>());
   steps.addGStep(makeOwner<StairsRunLayoutGStep>());
   steps.addGStep(makeOwner<StairsRunRefGStep>());
   steps.addGStep(makeOwner<StairsRunSupportPathGStep>());

@@ -257,17 +257,22 @@ class CutterBuilder {
   // A precast landing bears its runs instead of flowing into them.
   bool standsAlone() const { return m_standsAlone; }
 
-  // Records that give no piece are missing from it.
+  // The pieces beside a short record may cover it all, and it gives none; but a body must not lack its whole piece.
   Err createComponentCutterGeom(const StairsRunAndLanding& component, Geometry& cutter) const {
     if (component.isLanding() && component.getStairsRunInfos().count() > 1)
       dbgWarn(__FILE__, __LINE__, "If the component is landing, then it should have exactly one run info");
     const int firstNumber = component.getStartRunInfoNum();
     OwnerArr<Geometry> pieces;
-    for (int i = 0; i < PlacedRecord::count(component); ++i)
-      if (Owner<Geometry> piece = createRunInfoCutterGeom({component, i}, firstNumber + i)) {
+    for (int i = 0; i < PlacedRecord::count(component); ++i) {
+      const PlacedRecord record{component, i};
+      if (Owner<Geometry> piece = createRunInfoCutterGeom(record, firstNumber + i)) {
         showIntermediateSolid(*piece, "CutterGeom", "OneComp_CutterGeom_%I64d_RunInfo_%d", component.getId(), i);
         pieces.append(std::move(piece));
+      } else if (&component == &m_owner && PlacedRecord::count(component) == 1 &&
+                 (!record.run() || !record.run()->isStraightRun() || record.isStepped())) {
+        return ErrCode::failed;
       }
+    }
     return uniteOrCollect(cutter, std::move(pieces)) ? ErrCode::ok : ErrCode::failed;
   }
 

@@ -4,6 +4,10 @@
 
 class StairsRailsWarningsTable;
 
+namespace ErrCode {
+inline constexpr Err nothingToBuild = 88;  // the caller passes over that tread
+}
+
 // The kinds in the keys of the faces of treads, fillers and cutters.
 namespace StairsFaceKind {
 inline constexpr int treadTop = 53, treadBottom = 54;
