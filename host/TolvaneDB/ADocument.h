@@ -16,8 +16,12 @@ class Element;
 class ElementType;
 class FailureMessage;
 class PostedWarning;
+class StoredReader;
+class StoredWriter;
 class StyleSettings;
+class TypesByCategory;
 class UndoStack;
+struct LoadContext;
 
 // The name is a label for the journal.
 struct RegenerateOptions {
@@ -46,6 +50,7 @@ class ADocument {
   std::vector<ElementId> idsOf(const ARuntimeClass* elementClass) const;
   template <class T>
   Arr<T*> all() const;
+  std::vector<ElementId> typeIdsOf(ElementId category) const;  // the same for the element types of a category
   Dependents& dependents() const { return *m_dependents; }
 
   // Refused, and the object destroyed, when it is null or the document cannot be written.
@@ -54,7 +59,7 @@ class ADocument {
   ElementId addSymbol(Owner<ElementType> type, ElementId = invalidElementId);
   ElementId getNextElementId() const { return ElementId(m_nextId); }  // of the next element that is added
 
-  // At once. Unknown ids and an empty set are fine.
+  // At once. Unknown ids and an empty set are fine; a read-only document throws InvalidOperationException.
   void deleteElementAndChildren(ElementId id);
   void deleteElementsAndChildren(const ElementIdSet& ids);
   void deleteElementsAndChildren_(const ElementIdSet& ids) { deleteElementsAndChildren(ids); }
@@ -74,7 +79,7 @@ class ADocument {
 
   // -- Undo
   UndoStack& undoStack() const { return *m_undo; }
-  bool undo();
+  bool undo();                // false when there is nothing to undo, a transaction is open or the document is read-only
   bool isModifiable() const;  // writable, and a transaction is open or the document is loading
   bool isReadOnly() const { return m_isReadOnly; }
   void setReadOnly(bool on) { m_isReadOnly = on; }
@@ -124,6 +129,8 @@ class ADocument {
   void restoreAppInfo(int type, const AObject* fields);  // null: it was added and goes
   void notifyEditMode(const Element& element, bool isAddition);
   void linkToDocument(AObject& object);
+  void write(StoredWriter writer) const;
+  void readContent(StoredReader& reader, LoadContext& context);
 
   std::map<ElementId, Owner<Element>> m_elements;
   std::map<const ARuntimeClass*, ElementIdSet> m_idsByClass;
@@ -136,6 +143,7 @@ class ADocument {
   std::vector<std::shared_ptr<FailureMessage>> m_reportedFailures;
   std::unique_ptr<StyleSettings> m_styles;
   std::unique_ptr<Dependents> m_dependents;
+  std::unique_ptr<TypesByCategory> m_typesByCategory;
   std::unique_ptr<Regeneration> m_regeneration;
   std::unique_ptr<UndoStack> m_undo;
 };

@@ -39,4 +39,6 @@ inline constexpr int solidsDone2 = 578;   // the same
 inline constexpr int redoGeometry = 577;  // an unlisted parent of every geometry step of the element
 inline constexpr int editedByUser = 763;
 inline constexpr int groupMembers = 986;
+// Touched with `levelHeight`; while a stairs is edited, only at the end of that mode.
+inline constexpr int levelHeightForStairs = 2020;
 }  // namespace AtomKind

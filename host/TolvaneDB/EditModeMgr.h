@@ -2,6 +2,7 @@
 #include "Tarvek/AString.h"
 #include "Tarvek/ElementId.h"
 #include "Tarvek/Err.h"
+#include "Tarvek/Set.h"
 #include "TolvaneDB/AppInfo.h"
 #include "TolvaneDB/Transaction.h"
 
@@ -38,6 +39,10 @@ class EditModeMgr : public AppInfo {
   void endOrCancelEditingCleanup(EndEditingMode mode);
   // Leaves the mode with everything undone that was done in it; 1 when not in the mode.
   virtual Err cancel(ADocument* document);
+  // The document was saved in the mode: leaves it and keeps what was done. Overrides call it.
+  virtual void leaveAfterLoad() { endOrCancelEditingCleanup(EndEditingMode::End); }
+  // The level's atom `levelHeightForStairs` is touched when the mode is left.
+  void rememberMovedLevel(ElementId levelId);
 
   // -- What the host asks
   virtual FinishMethod getFinishMethod() const { return nullptr; }
@@ -52,4 +57,5 @@ class EditModeMgr : public AppInfo {
 
  private:
   ElementId m_editedElemId;
+  crs::Set<ElementId> m_movedLevelIds;
 };

@@ -30,8 +30,7 @@ RUNTIME_CLASS_IMPL(Element, 1, makeADDEntry("m_flags", &Self::m_flags),
                    makeADDEntry("m_ownerElemId", &Self::m_ownerElemId),
                    makeADDEntry("m_ownerViewId", &Self::m_ownerViewId),
                    makeADDEntry("m_assocLevelId", &Self::m_assocLevelId), makeADDEntry("m_params", &Self::m_params),
-                   makeADDEntry("m_cells", &Self::m_cells), makeADDEntry("m_geomSteps", &Self::m_geomSteps),
-                   afterLoad(+[](Self& element) { std::erase(element.m_cells, nullptr); }))
+                   makeADDEntry("m_cells", &Self::m_cells), makeADDEntry("m_geomSteps", &Self::m_geomSteps))
 
 Element::Element() = default;
 Element::Element(const ControlledDocAccess& access) : m_document(access.getDocument()) {}

@@ -11,7 +11,6 @@
 
 class ADumpContext;
 class AUnits;
-class CellList;
 class DBView;
 class Dimension;
 class ElemPick;

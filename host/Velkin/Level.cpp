@@ -4,6 +4,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/MoveHelper.h"
 #include "Velkin/SketchPlane.h"
 
@@ -22,7 +23,11 @@ Level::Level(const ControlledDocAccess& access, double elevation, const AString&
 
 void Level::setElevation(double elevation) {
   checks(FUNCTION_ID).finite(elevation, "elevation");
-  setField(m_elevation, elevation, AtomKind::levelHeight);
+  if (!setField(m_elevation, elevation, AtomKind::levelHeight)) return;
+  if (getDocument() && getDocument()->inStairsEditMode())
+    AppInfo::getForWrite<EditModeMgr>(getDocument(), AppInfoType::stairsEditMode)->rememberMovedLevel(getId());
+  else
+    markAtomTouched(AtomKind::levelHeightForStairs);
 }
 
 namespace {

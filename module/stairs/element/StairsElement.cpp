@@ -155,12 +155,14 @@ void StairsElement::setBaseLevelId(ElementId id) {
   setField(m_baseLevelId, id, AtomKind::parameter, StairsParameter::baseLevel);
 }
 void StairsElement::setBaseLevelOffset(double offset) {
+  checks(FUNCTION_ID).finite(offset, "offset");
   setField(m_baseLevelOffset, offset, AtomKind::parameter, StairsParameter::baseLevelOffset);
 }
 void StairsElement::setTopLevelId(ElementId id) {
   setField(m_topLevelId, id, AtomKind::parameter, StairsParameter::topLevel);
 }
 void StairsElement::setTopLevelOffset(double offset) {
+  checks(FUNCTION_ID).finite(offset, "offset");
   setField(m_topLevelOffset, offset, AtomKind::parameter, StairsParameter::topLevelOffset);
 }
 void StairsElement::setMultistoryUpToLevelId(ElementId id) {

@@ -163,6 +163,8 @@ class StairsElement : public Element {
   // What the elevation of a riser rests on: the bottom of the stairs and the riser height.
   void appendRiserElevationAtoms(Arr<Atom>& parents) const;
   void appendStairsElevationSpanAtoms(Arr<Atom>* pParents) const;
+  // The same as parents of a step: they are the same in and outside the edit mode, and miss no move of a level.
+  void appendElevationSpanParents(Arr<Atom>& parents) const;
   void appendStairsElevationSpanAtomsWithoutLevelAtoms(Arr<Atom>* pParents) const;
   void getFinishParents(Arr<Atom>* parentAtoms) const;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;

@@ -95,7 +95,7 @@ class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
     if (stairs.getIsPinned())
       stairs.appendStairsElevationSpanAtomsWithoutLevelAtoms(&parents);
     else
-      stairs.appendStairsElevationSpanAtoms(&parents);
+      stairs.appendElevationSpanParents(parents);
     parents.append(Atom(StairsAtom::pinned, stairs.getId()));
   }
 
@@ -186,7 +186,7 @@ class StairsElementCheckIntegrityRegenStep : public StairsElementRegenStep {
   void addParents(const StairsElement& stairs, Arr<Atom>& parents) const override {
     if (stairs.isInEditMode()) return;
     const ElementId id = stairs.getId();
-    stairs.appendStairsElevationSpanAtoms(&parents);
+    stairs.appendElevationSpanParents(parents);
     for (std::int64_t parameter : {StairsParameter::actualNumberOfRisers, StairsParameter::desiredNumberOfRisers,
                                    StairsParameter::actualRiserHeight})
       parents.append(parameterOf(id, parameter));

@@ -33,6 +33,12 @@ void StairsElement::appendStairsElevationSpanAtoms(Arr<Atom>* pParents) const {
     if (level.isValid()) pParents->append(Atom(AtomKind::levelHeight, level));
 }
 
+void StairsElement::appendElevationSpanParents(Arr<Atom>& parents) const {
+  appendStairsElevationSpanAtomsWithoutLevelAtoms(&parents);
+  for (ElementId level : {m_baseLevelId, m_topLevelId})
+    if (level.isValid()) parents.append(Atom(AtomKind::levelHeightForStairs, level));
+}
+
 void StairsElement::appendRiserElevationAtoms(Arr<Atom>& parents) const {
   for (std::int64_t parameter :
        {StairsParameter::baseLevel, StairsParameter::baseLevelOffset, StairsParameter::actualRiserHeight})
@@ -57,7 +63,7 @@ void StairsElement::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   };
 
   Arr<Atom> span;
-  appendStairsElevationSpanAtoms(&span);
+  appendElevationSpanParents(span);
   if (isInEditMode()) span.append(Atom(AtomKind::parameter, m_typeId, StairsParameter::maxRiserHeight));
   passOn(Atom(StairsAtom::elevationSpan, id), std::move(span));
 

@@ -21,26 +21,29 @@
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
-RUNTIME_CLASS_IMPL(
-    StairsRun, 10, makeADDEntry("m_bottomElevation", &Self::m_bottomElevation),
-    makeADDEntry("m_topElevation", &Self::m_topElevation), makeADDEntry("m_extendBelowBase", &Self::m_extendBelowBase),
-    makeADDEntry("m_extendBelowTreadBase", &Self::m_extendBelowTreadBase),
-    makeADDEntry("m_actualRunWidth", &Self::m_actualRunWidth),
-    makeADDEntry("m_leftStringerWidth", &Self::m_leftStringerWidth),
-    makeADDEntry("m_rightStringerWidth", &Self::m_rightStringerWidth),
-    makeADDEntry("m_topRiserIndex", &Self::m_topRiserIndex),
-    makeADDEntry("m_centerMarkVisible", &Self::m_centerMarkVisible),
-    makeADDEntry("m_beginWithRiser", &Self::m_beginWithRiser), makeADDEntry("m_endWithRiser", &Self::m_endWithRiser),
-    makeADDEntry("m_leftRefFaces", &Self::m_leftRefFaces), makeADDEntry("m_rightRefFaces", &Self::m_rightRefFaces),
-    makeADDEntry("m_oRefFaceArr", &Self::m_oRefFaceArr), makeADDEntry("m_oRefCurvesArr", &Self::m_oRefCurvesArr),
-    makeADDEntry("m_orderedRisers", &Self::m_orderedRisers),
-    makeADDEntry("m_orderedNosingFront", &Self::m_orderedNosingFront),
-    makeADDEntry("m_oGeom4TreadFaces", &Self::m_oGeom4TreadFaces),
-    makeADDEntry("m_oGeoms2CutFloor", &Self::m_oGeoms2CutFloor),
-    makeADDEntry("m_oCurveForSnapping", &Self::m_oCurveForSnapping),
-    makeADDEntry("m_oStartRiser", &Self::m_oStartRiser), makeADDEntry("m_oEndRiser", &Self::m_oEndRiser),
-    makeADDEntry("m_oPoints", &Self::m_oPoints),
-    makeADDEntry("m_oIntermediateSupportPathCurveLoops", &Self::m_oIntermediateSupportPathCurveLoops))
+RUNTIME_CLASS_IMPL(StairsRun, 10, makeADDEntry("m_bottomElevation", &Self::m_bottomElevation),
+                   makeADDEntry("m_topElevation", &Self::m_topElevation),
+                   makeADDEntry("m_extendBelowBase", &Self::m_extendBelowBase),
+                   makeADDEntry("m_extendBelowTreadBase", &Self::m_extendBelowTreadBase),
+                   makeADDEntry("m_actualRunWidth", &Self::m_actualRunWidth),
+                   makeADDEntry("m_leftStringerWidth", &Self::m_leftStringerWidth),
+                   makeADDEntry("m_rightStringerWidth", &Self::m_rightStringerWidth),
+                   makeADDEntry("m_topRiserIndex", &Self::m_topRiserIndex),
+                   makeADDEntry("m_centerMarkVisible", &Self::m_centerMarkVisible),
+                   makeADDEntry("m_beginWithRiser", &Self::m_beginWithRiser),
+                   makeADDEntry("m_endWithRiser", &Self::m_endWithRiser),
+                   makeADDEntry("m_leftRefFaces", &Self::m_leftRefFaces),
+                   makeADDEntry("m_rightRefFaces", &Self::m_rightRefFaces),
+                   makeADDEntry("m_oRefFaceArr", &Self::m_oRefFaceArr, Slots::MayBeEmpty),
+                   makeADDEntry("m_oRefCurvesArr", &Self::m_oRefCurvesArr, Slots::MayBeEmpty),
+                   makeADDEntry("m_orderedRisers", &Self::m_orderedRisers),
+                   makeADDEntry("m_orderedNosingFront", &Self::m_orderedNosingFront),
+                   makeADDEntry("m_oGeom4TreadFaces", &Self::m_oGeom4TreadFaces),
+                   makeADDEntry("m_oGeoms2CutFloor", &Self::m_oGeoms2CutFloor),
+                   makeADDEntry("m_oCurveForSnapping", &Self::m_oCurveForSnapping),
+                   makeADDEntry("m_oStartRiser", &Self::m_oStartRiser), makeADDEntry("m_oEndRiser", &Self::m_oEndRiser),
+                   makeADDEntry("m_oPoints", &Self::m_oPoints),
+                   makeADDEntry("m_oIntermediateSupportPathCurveLoops", &Self::m_oIntermediateSupportPathCurveLoops))
 
 StairsRun::StairsRun() {
   m_oRefFaceArr.resize(static_cast<std::size_t>(RefFaceType::Count));
