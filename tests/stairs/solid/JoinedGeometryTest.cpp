@@ -5,7 +5,6 @@
 #include "Drumvel/ResolveJoinHelper.h"
 #include "SolidHouse.h"
 #include "Tarvek/DebugModes.h"
-#include "TolvaneDB/Deletion.h"
 #include "frame/AscendraFailures.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/element/StairsUtils.h"
@@ -87,16 +86,12 @@ TEST_F(JoinedGeometry, JoinedFloors) {
   EXPECT_TRUE(StairsUtils::doesStairsJoinToFloor(&stairs(), floor));
   EXPECT_FALSE(StairsUtils::doesStairsJoinToFloor(&stairs(), upper));
 
-  const auto warns = [&] {
-    return std::ranges::any_of(document.getWarnings(), [](const auto& message) {
-      return message->getFailureDefinitionId() == AscendraFailures::StairsCannotExtendToFloorStructureLayerWarning;
-    });
-  };
+  const auto warns = [&] { return warnsOf(AscendraFailures::StairsCannotExtendToFloorStructureLayerWarning); };
   EXPECT_FALSE(warns());
   change([&] { run(0).setExtendBelowRiserBase(-0.2); });
   EXPECT_TRUE(warns());
   EXPECT_TRUE(CleanPairGStep::findCleanPairStep(&run(0), floor));
-  change([&] { deleteElements(&document, {floor}); });
+  change([&] { document.deleteElementAndChildren(floor); });
   EXPECT_FALSE(CleanPairGStep::findCleanPairStep(&run(0), floor));
   EXPECT_FALSE(warns());
 }

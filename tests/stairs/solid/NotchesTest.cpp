@@ -1,8 +1,5 @@
 #include "SolidHouse.h"
-#include "TolvaneDB/ADocWarnings.h"
-#include "TolvaneDBCore/DLLAccess_AscendraDB.h"
 #include "frame/AscendraFailures.h"
-#include "stairs/component/AscendraBasicWarning.h"
 
 namespace {
 
@@ -21,9 +18,6 @@ class Notches : public testing::Test, public SolidHouse {
   }
   XYZ volumes() { return {volumeOf(bodyOf(run(0))), volumeOf(bodyOf(landing(0))), volumeOf(bodyOf(run(1)))}; }
   std::string gained() { return show((volumes() - plain) / sizes().width); }
-  bool warnsOf(const FailureDefinitionId& id) {
-    return std::ranges::any_of(document.getWarnings(), [&](const auto& message) { return message->getFailureDefinitionId() == id; });
-  }
 
   XYZ plain;
 };

@@ -3,10 +3,18 @@
 #include "Corvast/MaterialElem.h"
 #include "Sorvik/FamilySymbol.h"
 #include "stairs/solid/StairsTriserSymbol.h"
+#include "TolvaneDB/ADocWarnings.h"
 
 SolidHouse::SolidHouse(const FlightPlan& plan, StairsConstructionMethod::Enum method) : House(plan) {
   for (const StairsType* other : document.all<StairsType>())
     if (other->getConstructionMethod() == method && other != &type()) change([&] { stairs().changeTypeId(other->getId()); });
+}
+
+bool SolidHouse::warnsOf(const FailureDefinitionId& id) const {
+  const ADocWarnings* warnings = ADocWarnings::get(&document);
+  return warnings && std::ranges::any_of(warnings->getKept().getAll(), [&](const Owner<PostedWarning>& warning) {
+           return warning->createBasicFailureMessage(&document, false)->getFailureDefinitionId() == id;
+         });
 }
 
 ElementId SolidHouse::addProfile(CurveLoop loop) {

@@ -18,6 +18,7 @@ class SolidHouse : public House {
   StairsType& type() { return *document.get<StairsType>(stairs().getTypeId()); }
   StairsRunType& runType() { return *document.get<StairsRunType>(type().getRunTypeId()); }
   StairsLandingType& landingType() { return *document.get<StairsLandingType>(type().getLandingTypeId()); }
+  bool warnsOf(const FailureDefinitionId& id) const;
   // Inside a transaction.
   ElementId addProfile(CurveLoop loop);
   ElementId addMaterial();

@@ -1,7 +1,6 @@
 // Solids through edits, files and copies.
 #include "SolidHouse.h"
 #include "TolvaneDB/CopyElements.h"
-#include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "curves/CurveHistTypes.h"
@@ -96,7 +95,7 @@ TEST(SolidLife, TheSymbolBelongsToItsHost) {
   EXPECT_FALSE(symbol.getPatternHelper()->elementUsesDefaultsForMaterials(nullptr));
 
   const ElementId id = symbol.getId();
-  house.change([&] { deleteElements(&house.document, {house.runs[1]}); });
+  house.change([&] { house.document.deleteElementAndChildren(house.runs[1]); });
   EXPECT_FALSE(house.document.getElement(id));
 }
 
