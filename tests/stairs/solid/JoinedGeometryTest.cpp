@@ -37,7 +37,7 @@ TEST_F(JoinedGeometry, OnlyWhatIsCastInPlaceIsCleaned) {
 }
 
 TEST_F(JoinedGeometry, FlushFacesLoseTheLineBetweenThem) {
-  const Owner<Geometry> flight = bodyOf(run(0)).copy(), slab = bodyOf(landing(0)).copy();
+  Owner<Geometry> flight = bodyOf(run(0)).copy(), slab = bodyOf(landing(0)).copy();
   const auto numHidden = [&] { return std::ranges::count(flight->getAllEdges(), VisibleType::Hidden, &Edge::getVisibleType); };
   const auto before = numHidden();
   EXPECT_EQ(convertCoincidentFaceSegmentsToEdges(nullptr, *flight, *slab), ErrCode::ok);

@@ -67,7 +67,7 @@ TEST(SolidLife, TreadsAreBuiltOnceAndPlaced) {
   SolidHouse house(backOnTheLeft, StairsConstructionMethod::CastInPlace);
   const GeomStep& step = *house.run(0).getTriserSym()->getGeomSteps().all()[0];
   constexpr int treadTop = 53;
-  EXPECT_EQ(MatchingFaceHistTableIter(step, {treadTop}).size(), 2u) << "the first tread, and the model of the others";
+  EXPECT_EQ(MatchingFaceHistTableIter(step, {treadTop}).size(), 3u) << "the first tread, the last one, and one between";
 
   const auto shape = [&] { return treadsOf(house.run(0)).getSolidBody().getShape(); };
   const SolidShapePtr before = shape();
