@@ -19,8 +19,10 @@ inline constexpr int multistoryData = 1357;      // its cell for the multistory 
 // Of runs, landings and supports.
 namespace StairsComponentAtom {
 inline constexpr int sketch = 23;
-inline constexpr int phases = 83;     // follow those of the stairs
-inline constexpr int lostPeer = 577;  // a join went with its other component
+inline constexpr int flipped = 43;             // the direction of a sketched run
+inline constexpr int phases = 83;              // follow those of the stairs
+inline constexpr int stringerOverrides = 201;  // slopes and heights of supports along the sketch
+inline constexpr int lostPeer = 577;           // a join went with its other component
 inline constexpr int layoutInfo = 970;
 inline constexpr int treadRunInfo = 971;
 inline constexpr int runLayout = 976;
@@ -39,7 +41,6 @@ inline constexpr int baseLine = 1083;  // follows the widths of the stringers
 
 // Kinds of atoms of landings that no other component has.
 namespace LandingAtom {
-inline constexpr int stringerOverrides = 201;  // slopes and heights of supports along the sketch
 // An automatic landing becomes a sketched one: it is due, is done, has its sketch, whose curves are joined.
 inline constexpr int beingConverted = 1111;
 inline constexpr int conversion = 1022;

@@ -44,6 +44,7 @@ inline constexpr std::int64_t notchCustomWidth = -1151227;
 inline constexpr std::int64_t notchHorizontalGap = -1151228;
 inline constexpr std::int64_t notchVerticalGap = -1151229;
 inline constexpr std::int64_t notchWidthStyle = -1151230;
+inline constexpr std::int64_t winderStepFrontMeasurement = -1151215;
 }  // namespace StairsTypeParameter
 
 namespace RunParameter {
@@ -76,7 +77,14 @@ inline constexpr std::int64_t riserIsSlanted = -1152177;
 }  // namespace RunTypeParameter
 
 namespace WinderParameter {
+inline constexpr std::int64_t style = -1151901;
+inline constexpr std::int64_t minTreadWidthAtCorner = -1151902;
+inline constexpr std::int64_t minWidthOnWalkLine = -1151903;
 inline constexpr std::int64_t stairsPathOffset = -1151904;
+inline constexpr std::int64_t hasFillet = -1151905;
+inline constexpr std::int64_t filletRadius = -1151906;
+inline constexpr std::int64_t straightStepsAtBegin = -1151907;
+inline constexpr std::int64_t straightStepsAtEnd = -1151908;
 }  // namespace WinderParameter
 
 namespace LandingParameter {

@@ -222,6 +222,7 @@ class StairsLanding : public StairsRunAndLanding {
   // While the stairs is edited, plans and 3D views show how its landings are made.
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
   MoveHelper* getMoveHelper() override;
+  SketchHelper* getSketchHelper() override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
   Err finishOrGetParents(Arr<Atom>* parents) override;

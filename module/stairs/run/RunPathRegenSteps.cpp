@@ -120,7 +120,7 @@ class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
       if (!shift) return false;
       const StairsRun::EndType movingEnd = movesStart ? EndTypes::ET_RunStart : EndTypes::ET_RunEnd;
       for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW())
-        if (join.getThisJoinEndType() == movingEnd) join.getJoinLineRefFW().move(*shift);
+        if (join.getThisJoinEndType() == movingEnd) join.getJoinLineRefFW().transform(*shift);
       return true;
     });
   }
@@ -283,7 +283,7 @@ class MinWidhtAtWalkLineRegenStep : public RunStep {
   void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
     if (!run.getStairsRunCell()) return;
     parents.append(Atom(StairsComponentAtom::runLayout, run.getId()));
-    parents.append(Atom(AtomKind::parameter, run.getTypeId(), WinderParameter::stairsPathOffset));
+    parents.append(Atom(AtomKind::parameter, run.getId(), WinderParameter::stairsPathOffset));
   }
   void work(StairsRun& run) override {
     if (run.isWinderRun()) run.getStairsRunCellFW()->updateMinWidthOnWalkLine();

@@ -17,6 +17,9 @@
 #include "stairs/reference/SupportPathGSteps.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRunType.h"
+#include "stairs/run/StairsSketchedRunCell.h"
+#include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/support/StairsSupportType.h"
 #include "stairs/solid/StairsCompMonolithicSupportGStep.h"
 
@@ -80,6 +83,15 @@ StairsRunCellBase* StairsRun::getStairsRunCellFW() { return const_cast<StairsRun
 const StairsCommonRunCell* StairsRun::getCommonRunCell() const { return as<StairsCommonRunCell>(getStairsRunCell()); }
 StairsCommonRunCell* StairsRun::getCommonRunCellFW() { return const_cast<StairsCommonRunCell*>(getCommonRunCell()); }
 
+const StairsSpiralRunCell* StairsRun::getSpiralRunCell() const { return as<StairsSpiralRunCell>(getStairsRunCell()); }
+StairsSpiralRunCell* StairsRun::getSpiralRunCellFW() { return as<StairsSpiralRunCell>(getStairsRunCellFW()); }
+const StairsWinderRunCell* StairsRun::getWinderRunCell() const { return as<StairsWinderRunCell>(getStairsRunCell()); }
+StairsWinderRunCell* StairsRun::getWinderRunCellFW() { return as<StairsWinderRunCell>(getStairsRunCellFW()); }
+const StairsSketchedRunCell* StairsRun::getSketchedRunCell() const {
+  return as<StairsSketchedRunCell>(getStairsRunCell());
+}
+StairsSketchedRunCell* StairsRun::getSketchedRunCellFW() { return as<StairsSketchedRunCell>(getStairsRunCellFW()); }
+
 bool StairsRun::removeRunCell() { return static_cast<bool>(removeCell(StairsRunCellBase::getUniqueCellClassStatic())); }
 
 InternalRunType::Enum StairsRun::getRunType() const {
@@ -109,8 +121,10 @@ ElementId StairsRun::getSketchId() const {
 }
 
 void StairsRun::setSketchId(ElementId id) {
-  StairsRunCellBase* cell = getStairsRunCellFW();
-  if (!cell || !cell->setSketchId(id)) dbgWarn(__FILE__, __LINE__, "This run takes no sketch.");
+  if (isWinderRun())
+    getStairsRunCellFW()->setSketchId(id);
+  else
+    convertToSketchRun(id, true);
 }
 
 StairsRun::Justification StairsRun::getLocationLineJustification_() const {
@@ -266,6 +280,10 @@ bool StairsRun::validateCutPlanePos() const { return getTopElevation() - almostZ
 
 void StairsRun::setActualRunWidth(double width) {
   if (width > almostZero) setField(m_actualRunWidth, width, AtomKind::parameter, RunParameter::actualRunWidth);
+}
+
+bool StairsRun::checksRunWidth(double width) const {
+  return width >= vertexTolerance && (!getCommonRunCell() || getCommonRunCell()->isValidRunWidth(width));
 }
 
 double StairsRun::getStringerWidthFromStairsType(bool left) const {

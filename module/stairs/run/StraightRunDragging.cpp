@@ -6,7 +6,6 @@
 #include "Tarvek/Vectors.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/RiserCount.h"
-#include "stairs/element/StairsUtils.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsStraightRunCell.h"
 
@@ -103,24 +102,6 @@ Err StairsStraightRunCell::dragOuterFace(int end, const Trf& trf) {
   const int numTreads = RiserCount::nearest(line.getEndParam(end) - param, treadDepth);
   if (numTreads == 0) return ErrCode::ok;
   if (join->getPeerJoinEndType() != EndTypes::ET_Landing) return failDrag("should not be here.");
-  const double rise = numTreads * run.getActualRiserHeight();
-  end == 0 ? run.setTopElevation(run.getTopElevation() + rise)
-           : run.setBottomElevation(run.getBottomElevation() + rise);
-  moveNeighbours(*join, Trf(), rise);
+  shiftJoinedEnd(*join, 1 - end, numTreads * run.getActualRiserHeight());
   return ErrCode::ok;
-}
-
-// What lies beyond the join. Its far end stays at its height when there is a run that can make up for it.
-void StairsStraightRunCell::moveNeighbours(const StairsLogicJoin& join, const Trf& trf, double rise) const {
-  if (std::abs(rise) <= almostZero && trf.isIdentity()) return;
-  const StairsRun& run = *getStairsRun();
-  ElementIdSet ids;
-  StairsUtils::getStairsComponetsConnectToLogicJoin(run.getDocAccess(), join, ids);
-  const bool hasRun = std::ranges::any_of(ids, [&](ElementId id) {
-    const auto* component = run.getOther<StairsRunAndLanding>(id);
-    return component && component->isRun();
-  });
-  const bool isAbove = join.leadsUp();
-  StairsUtils::applyTrfAndElevationChangeToComponets(run.getDocAccess(), ids, trf, rise, hasRun && !isAbove,
-                                                     hasRun && isAbove);
 }
