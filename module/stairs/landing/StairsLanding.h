@@ -214,7 +214,7 @@ class StairsLanding : public StairsRunAndLanding {
   ElementId getFillerMaterialId() const override;
   void appendElevationSteps(OwnerArr<RegenStep>& steps) const override;
   void appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep>& steps) const override;
-  void appendRiserShiftSteps(int numRisers, OwnerArr<RegenStep>& steps) const override;
+  void appendRiserShiftSteps(const RiserShift& shift, OwnerArr<RegenStep>& steps) const override;
 
   // -- What the host asks
   ElementId getCategoryId() const override { return ElementId(-2000920); }

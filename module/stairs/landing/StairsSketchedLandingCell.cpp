@@ -103,6 +103,12 @@ void StairsSketchedLandingCell::setStringerCurveOverride(ElementId curveElemId, 
   markAtomTouched(StairsComponentAtom::stringerOverrides);
 }
 
+void StairsSketchedLandingCell::removeStringerCurveOverride(ElementId curveElemId) {
+  preTouchElement();
+  std::erase_if(m_stringerCurveOverrides, [&](const auto& stringer) { return stringer.m_curveElemId == curveElemId; });
+  markAtomTouched(StairsComponentAtom::stringerOverrides);
+}
+
 Err StairsSketchedLandingCell::getLandingPathCrvOverride(int curveId, int* slopeType, double* height) const {
   if (slopeType) *slopeType = 0;
   if (height) *height = 0;

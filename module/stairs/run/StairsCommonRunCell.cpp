@@ -41,6 +41,7 @@ double getLocationPathOffset(const StairsRun& run, StairsCommonRunCell::Justific
 OwnerArr<GCurve>& StairsCommonRunCell::getBasePathFW() {
   preTouchElement();
   markAtomTouched(StairsComponentAtom::runPath);
+  m_isLaidOut = false;
   return m_baseLines;
 }
 
@@ -63,13 +64,13 @@ void StairsCommonRunCell::setBasePath(const GCurve* pBaseCurve) {
 Err StairsCommonRunCell::adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd) {
   const StairsRun* run = getStairsRun();
   if (!run) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs run?");
-  if (run->isUnderCreation()) return ErrCode::ok;
+  if (run->isDummy() || run->isUnderCreation()) return ErrCode::ok;
   if (m_baseLines.count() != 1) return ErrCode::failed;
   const auto* old = as<GLine>(m_baseLines[0].get());
   if (!old)
     return m_baseLines[0] ? ErrCode::failed
                           : dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the base path?");
-  auto [start, end] = old->getEnds();
+  const auto [start, end] = old->getEnds();
   if (!doublesAlmostEqual(start.z, end.z))
     return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Run base line is supposed to be horizontal.");
 
@@ -78,14 +79,15 @@ Err StairsCommonRunCell::adjustBasePath(bool matchElevation, bool moveStart, boo
   if (moveStart || moveEnd) {
     const double length = vecDist(start, end);
     if (std::abs(wanted) <= almostZero || length <= almostZero) return ErrCode::failed;
-    const XYZ growth = (end - start) * ((wanted - length) / length / (moveStart && moveEnd ? 2 : 1));
-    if (moveStart) start -= growth;
-    if (moveEnd) end += growth;
+    const double growth = (wanted - length) / (moveStart && moveEnd ? 2 : 1);
+    for (const int moving : {0, 1})
+      if (std::abs(growth) > almostZero && (moving ? moveEnd : moveStart))
+        getBasePathFW()[0]->setEndParam(moving, old->getEndParam(moving) + (moving ? growth : -growth));
   }
-  if (matchElevation) start.z = end.z = run->getMinHeight();
-  if (!vecAlmostEqual(start, old->getEnd(0)) || !vecAlmostEqual(end, old->getEnd(1)))
-    static_cast<GLine&>(*getBasePathFW()[0]).setEnds(start, end);
-  if (!doublesAlmostEqual(vecDist(start, end), wanted))
+  if (const double bottom = run->getBottomElevation(); matchElevation && !doublesAlmostEqual(start.z, bottom))
+    static_cast<GLine&>(*getBasePathFW()[0])
+        .setEnds(atHeight(old->getEnd(0), bottom), atHeight(old->getEnd(1), bottom));
+  if (!doublesAlmostEqual(old->approxLength(), wanted))
     dbgWarn(__FILE__, __LINE__, "Self-check failed after adjusting base path.");
   return ErrCode::ok;
 }
@@ -261,7 +263,6 @@ Owner<ParameterValue> StairsCommonRunCell::getParameterValue_(ElementId id) cons
 
 Err StairsCommonRunCell::setParameterValue_(ElementId id, const ParameterValue& value) {
   if (id != justificationParameter || !value.isInteger()) return StairsRunCellBase::setParameterValue_(id, value);
-  if (!Enum::findMember<Justifications>(value.asInteger())) return ErrCode::badArgument;
   setLocationPathJustification(static_cast<Justification>(value.asInteger()));
   return ErrCode::ok;
 }

@@ -5,6 +5,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/element/RiserCount.h"
@@ -164,25 +165,34 @@ double StairsRun::getRelativeTopElevation() const { return getTopElevation() - b
 void StairsRun::setRelativeBottomElevation(double height) { setBottomElevation(bottomOfStairs(*this) + height); }
 void StairsRun::setRelativeTopElevation(double height) { setTopElevation(bottomOfStairs(*this) + height); }
 
-// An index that was never set is set also when the elevation stays.
 void StairsRun::setBottomElevation(double elevation) {
-  const StairsElement* stairs = getStairs();
-  if (!stairs || (doublesAlmostEqual(elevation, m_bottomElevation) && getBaseRiserIndex() != -1)) return;
-  preTouchElement();
-  const double bottom = stairs->getStairsBottomElevation(), riserHeight = stairs->getActualRiserHeight();
-  setBaseRiserIndex(RiserCount::nearest(elevation - bottom, riserHeight));
-  m_bottomElevation = getBaseRiserIndex() * riserHeight + bottom;
-  markAtomTouched(AtomKind::parameter, RunParameter::bottomElevation);
+  setBaseRiserIndex(moveToRiserLine(false, elevation, m_bottomElevation, getBaseRiserIndex()));
 }
 
 void StairsRun::setTopElevation(double elevation) {
+  setTopRiserIndex(moveToRiserLine(true, elevation, m_topElevation, m_topRiserIndex));
+}
+
+void StairsRun::shiftBottom(int index) {
+  setBaseRiserIndex(index);
+  setBottomElevation(getElevationOfRiserLine(index));
+}
+
+void StairsRun::shiftTop(int index) {
+  setTopRiserIndex(index);
+  setTopElevation(getElevationOfRiserLine(index));
+}
+
+int StairsRun::moveToRiserLine(bool isTop, double elevation, double& stored, int oldIndex) {
   const StairsElement* stairs = getStairs();
-  if (!stairs || (doublesAlmostEqual(elevation, m_topElevation) && m_topRiserIndex != -1)) return;
+  if (!stairs) return oldIndex;
+  const int index = RiserCount::nearest(elevation - stairs->getStairsBottomElevation(), stairs->getActualRiserHeight());
+  if (index == oldIndex && doublesAlmostEqual(elevation, stored)) return index;
   preTouchElement();
-  const double bottom = stairs->getStairsBottomElevation(), riserHeight = stairs->getActualRiserHeight();
-  m_topRiserIndex = RiserCount::nearest(elevation - bottom, riserHeight);
-  m_topElevation = m_topRiserIndex * riserHeight + bottom;
-  markAtomTouched(AtomKind::parameter, RunParameter::topElevation);
+  stored = getElevationOfRiserLine(index);
+  markAtomTouched(AtomKind::parameter, isTop ? RunParameter::topElevation : RunParameter::bottomElevation);
+  if (index != oldIndex) markAtomTouched(StairsComponentAtom::riserIndex, isTop);
+  return index;
 }
 
 double StairsRun::getActualHeight() const {
@@ -207,6 +217,8 @@ double StairsRun::getActualTreadDepth() const {
 
 int StairsRun::getActualNumberOfRisers() const {
   if (isSketchedRun()) return getCompatibleCrvInfo().numRisers() - !m_beginWithRiser - !m_endWithRiser;
+  // The elevations may not have followed the riser lines yet.
+  if (m_topRiserIndex != -1 && getBaseRiserIndex() != -1) return m_topRiserIndex - getBaseRiserIndex();
   return RiserCount::nearest(m_topElevation - m_bottomElevation, getActualRiserHeight());
 }
 
@@ -221,10 +233,16 @@ void StairsRun::setWithRiser(bool& flag, bool on, std::int64_t parameter) {
   if (!changeField(flag, on)) return;
   if (!isDummy() && !isTransient()) {
     // The layout of a sketched run counts the riser already.
-    const double growth = isSketchedRun() ? 0 : on ? getActualRiserHeight() : -getActualRiserHeight();
-    setTopElevation(getTopElevation() + growth);
+    const int growth = on ? 1 : -1;
+    shiftTop(isSketchedRun() ? getBaseRiserIndex() + getActualNumberOfRisers() : m_topRiserIndex + growth);
+    m_riserShift = m_riserShift.value_or(0) + growth;
   }
   markAtomTouched(AtomKind::parameter, parameter);
+}
+
+void StairsRun::fieldsReplaced() {
+  m_riserShift.reset();
+  StairsRunAndLanding::fieldsReplaced();
 }
 
 // -- Below the base

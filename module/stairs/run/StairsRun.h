@@ -151,6 +151,9 @@ class StairsRun : public StairsRunAndLanding {
   void setTopRiserIndex(int index) { changeField(m_topRiserIndex, index); }
   void setBottomElevation(double elevation);
   void setTopElevation(double elevation);
+  // To that riser line, as part of a change that leaves the run its treads.
+  void shiftBottom(int index);
+  void shiftTop(int index);
   void setRelativeBottomElevation(double height);
   void setRelativeTopElevation(double height);
 
@@ -338,7 +341,7 @@ class StairsRun : public StairsRunAndLanding {
   ElementId getFillerMaterialId() const override;
   void appendElevationSteps(OwnerArr<RegenStep>& steps) const override;
   void appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep>& steps) const override;
-  void appendRiserShiftSteps(int numRisers, OwnerArr<RegenStep>& steps) const override;
+  void appendRiserShiftSteps(const RiserShift& shift, OwnerArr<RegenStep>& steps) const override;
 
   // -- What the host asks
   ElementId getCategoryId() const override { return ElementId(-2000919); }
@@ -352,6 +355,7 @@ class StairsRun : public StairsRunAndLanding {
                          ADocument* document) override;
 
  protected:
+  void fieldsReplaced() override;
   ElementId getTypeId_() const override;
   bool isValidTypeImpl(const ARuntimeClass* type) const override;
 
@@ -375,9 +379,10 @@ class StairsRun : public StairsRunAndLanding {
   std::optional<std::uint32_t> getTagShiftOnLevel(ElementId level) const;
   void acquireRefFace(const FunctionId& operation, const char* argument, Face* face, RefFaceType type);
   void acquireRefCurveLoop(const FunctionId& operation, const char* argument, CurveLoop* loop, RefCurveType type);
-  void offerPathEndStep(bool isTop, RegenStepRepository& repository) const;
+  int moveToRiserLine(bool isTop, double elevation, double& stored, int oldIndex);  // answers its index
+  int findMovingEnd(bool topChanged) const;
   void offerStepsOfFollowers(RegenStepRepository& repository) const;
-  void offerRiserShifts(RegenStepRepository& repository) const;
+  void offerRiserShifts(RegenStepRepository& repository);
   void setWithRiser(bool& flag, bool on, std::int64_t parameter);
   double getStringerWidthFromStairsType(bool left) const;
 
@@ -390,6 +395,8 @@ class StairsRun : public StairsRunAndLanding {
   bool m_centerMarkVisible = true;
   bool m_beginWithRiser = true, m_endWithRiser = true;
   bool m_isUnderCreation = false;  // not stored
+  std::optional<int>
+      m_riserShift;  // not stored: first and last risers gained, which the components above have yet to follow
   OwnerArr<Face> m_leftRefFaces, m_rightRefFaces;
   OwnerArr<Face> m_oRefFaceArr;         // by RefFaceType
   OwnerArr<CurveLoop> m_oRefCurvesArr;  // by RefCurveType

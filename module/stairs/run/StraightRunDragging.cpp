@@ -19,7 +19,7 @@ Err StairsStraightRunCell::genericTrfImpl(const Pick* pick, const MovePickPredic
   if (!pick || !info.getTrf() || !pick->last() || pick->last()->getTags().empty())
     return failDrag("GeomRef has no tag!");
   const int tag = pick->last()->getTags().back();
-  if (!getBaseLine()) return ErrCode::failed;
+  if (!as<Face>(run->getGeometryFromId(tag)) || !getBaseLine()) return ErrCode::failed;
 
   const auto isDragged = [&](const Face* face) { return face && face->getTag() == tag; };
   for (const Face* side : {run->getLeftRefFace(0), run->getRightRefFace(0)})
@@ -62,6 +62,7 @@ Err StairsStraightRunCell::dragEnd(int end, const Trf& trf) {
     if (!onLine) return failDrag("Project point to location line failed.");
     to = onLine->point;
   }
+  if (vecDist(to, location->getEnd(1 - end)) < shortCurveTolerance) return ErrCode::failed;  // no direction
   location->setEnd(end, to);
   const Owner<GCurve> centre = StairsRunAndLandingUtils::computeRunBaseLine(location.get(), &run);
   if (!centre) return failDrag("Base line should not be null.");
