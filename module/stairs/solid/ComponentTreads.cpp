@@ -90,14 +90,17 @@ Err ComponentTreads::makeTreadOutline(int index, bool notchAtEnds, Owner<CurveLo
 
 Err ComponentTreads::markRisers(int index, const Slants& slants, TreadOutline& outline) const {
   outline.edges.resize(static_cast<std::size_t>(outline.loop->numCurves()));
+  crs::Map<ElementId, bool> takeFront;
   for (const bool front : {true, false}) {
     crs::Map<ElementId, double> slantOf;
     if (m_component.isRun())
       slantOf[m_component.getId()] = front ? slants.front : slants.back;
     else
       slantOf = slantsAtLanding(m_component, front);
-    crs::Map<ElementId, bool> takeFront;
-    for (const auto& [id, slant] : slantOf) takeFront[id] = front;
+    if (front)
+      for (const auto& [id, slant] : slantOf) takeFront[id] = true;
+    else
+      for (auto& [id, isTaken] : takeFront) isTaken = false;
 
     Arr<bool> wanted;
     Arr<ElementId> owners;

@@ -69,9 +69,8 @@ Err StairsCompMonolithicSupportGStep::regenMonolithicGeometry(StairsRunAndLandin
 
   const SolidBuild build{*this, &component.getStairsWarnings()};
   Owner<Geometry> body = build.newGeometry();
-  const bool isAsStored = m_kept.isEmpty() && m_oFillerGeom && component.getDocument()->isLoading();
   if (const Err err = createFillerGeom(component, *body, failure)) return err;
-  if (!isAsStored) storeFiller(*body);
+  storeFiller(*body);
   if (!component.hasMonolithicSupport()) return ErrCode::ok;
 
   Owner<Geometry> cutter;

@@ -44,7 +44,6 @@ bool uniteOrCollect(Geometry& target, OwnerArr<Geometry> bodies);
 template <class Record>
 class KeptSolid {
  public:
-  bool isEmpty() const { return !m_solid; }
   void forget() { m_solid = nullptr; }
 
   // Fills the empty target. What `build` (records, target) leaves after an error is not kept.

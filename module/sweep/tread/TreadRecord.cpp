@@ -29,7 +29,12 @@ bool agreeInTheRest(const TreadRecord& a, const TreadRecord& b) {
          isSameProfile(a.rearRiserProfile, b.rearRiserProfile);
 }
 bool agreeInTheRest(const FillerRecord& a, const FillerRecord& b) {
-  return a.index == b.index && hasSameIds(a.outline, b.outline) &&
+  const auto ends = [](const Owner<GCurve>& curve) { return curve->getEnds(); };
+  const auto sizes = [](const FillerRecord& of) {
+    return std::tuple(of.index, of.height, of.thickness, of.thicknessBelow, of.riserHeight, of.depth);
+  };
+  return sizes(a) == sizes(b) && hasSameIds(a.outline, b.outline) &&
+         std::ranges::equal(a.outline.loop->getCurveArray(), b.outline.loop->getCurveArray(), {}, ends, ends) &&
          (!a.bareTread || agreeInTheRest(*a.bareTread, *b.bareTread));
 }
 

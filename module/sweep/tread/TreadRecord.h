@@ -56,4 +56,5 @@ std::optional<Trf> findPlacement(const FillerRecord& model, const FillerRecord& 
 
 // The one move that does so for all records, when their faces would also get the same ids.
 std::optional<Trf> findCommonPlacement(const Arr<TreadRecord>& models, const Arr<TreadRecord>& others);
+// A filler is stored, and must be to the last bit what a later build makes: these only ever stay where they are.
 std::optional<Trf> findCommonPlacement(const Arr<FillerRecord>& models, const Arr<FillerRecord>& others);

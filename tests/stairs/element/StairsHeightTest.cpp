@@ -25,7 +25,12 @@ TEST_F(StairsTest, FollowsLevelsOffsetsAndType) {
   EXPECT_EQ(risersOf(stairs), "17 risers of 0.588235 over 10");
   const StairsType& lower = *document.get<StairsType>([&] {
     ElementId id;
-    edit([&] { id = type(0.5).getId(); });
+    edit([&] {
+      StairsType& added = type(0.5);
+      added.setRunTypeId(standard->getRunTypeId());
+      added.setLandingTypeId(standard->getLandingTypeId());
+      id = added.getId();
+    });
     return id;
   }());
 

@@ -1,5 +1,5 @@
 // The default types in all plans, against volumes computed by hand.
-#include "SolidHouse.h"
+#include "stairs/solid/SolidHouse.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "Drumvel/CleanPairGStep.h"
 #include "Drumvel/Floor.h"
 #include "Drumvel/ResolveJoinHelper.h"
-#include "SolidHouse.h"
+#include "stairs/solid/SolidHouse.h"
 #include "Tarvek/DebugModes.h"
 #include "frame/AscendraFailures.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"

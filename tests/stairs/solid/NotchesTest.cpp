@@ -1,4 +1,4 @@
-#include "SolidHouse.h"
+#include "stairs/solid/SolidHouse.h"
 #include "frame/AscendraFailures.h"
 
 namespace {

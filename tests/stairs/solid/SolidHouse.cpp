@@ -1,4 +1,4 @@
-#include "SolidHouse.h"
+#include "stairs/solid/SolidHouse.h"
 
 #include "Corvast/MaterialElem.h"
 #include "Sorvik/FamilySymbol.h"

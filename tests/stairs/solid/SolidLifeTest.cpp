@@ -1,5 +1,5 @@
 // Solids through edits, files and copies.
-#include "SolidHouse.h"
+#include "stairs/solid/SolidHouse.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/PatternHelper.h"

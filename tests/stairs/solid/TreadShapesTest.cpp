@@ -1,5 +1,5 @@
 // What the choices of a run type do to treads, risers and bodies.
-#include "SolidHouse.h"
+#include "stairs/solid/SolidHouse.h"
 #include "frame/AscendraFailures.h"
 #include "TolvaneDB/FailureMessage.h"
 
