@@ -1,8 +1,11 @@
 // A stairs of two flights with a landing between them, alone in a document and among a thousand of its kind.
 #include <benchmark/benchmark.h>
 #include <malloc.h>
+#include <unistd.h>
 
 #include <chrono>
+#include <filesystem>
+#include <fstream>
 
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/ADocument.h"
@@ -51,12 +54,12 @@ void copyStairs(ADocument& document, ElementId id, const XYZ& shift) {
 
 struct House {
   ADocument document{DisplayUnitSystem::Metric};
-  ElementId firstStairs;
+  ElementId ground, upper, firstStairs;
 
   explicit House(int numStairs) {
     Transaction transaction(&document, "Levels");
-    const ElementId ground = document.addElement(makeOwner<Level>(&document, 0.));
-    const ElementId upper = document.addElement(makeOwner<Level>(&document, 3 * metre));
+    ground = document.addElement(makeOwner<Level>(&document, 0.));
+    upper = document.addElement(makeOwner<Level>(&document, 3 * metre));
     transaction.commit();
     firstStairs = addStairs(document, ground, upper);
     for (int i = 1; i < numStairs; ++i) copyStairs(document, firstStairs, XYZ(i % 40 * 5, i / 40 * 4, 0) * metre);
@@ -81,12 +84,31 @@ std::size_t bytesInUse() {
   return info.uordblks + info.hblkhd;
 }
 
+// By how much the memory of the process grows at most while the work is done.
+template <class F>
+double peakBytesOf(F&& work) {
+  const auto peak = [] {
+    std::ifstream status("/proc/self/status");
+    for (std::string word; status >> word && word != "VmHWM:";) continue;
+    double kilobytes = 0;
+    status >> kilobytes;
+    return kilobytes * 1024;
+  };
+  malloc_trim(0);
+  std::ofstream("/proc/self/clear_refs") << "5";  // the peak starts anew
+  const double before = peak();
+  work();
+  return peak() - before;
+}
+
 // Made once: a thousand stairs take their time.
 struct Houses {
   const std::size_t atFirst = bytesInUse();
   House alone{1};
   const std::size_t withOne = bytesInUse();
+  const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
   House crowded{many};
+  const double secondsToMake = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
   const double bytesPerStairs =
       static_cast<double>(bytesInUse() - withOne - (withOne - atFirst)) / static_cast<double>(many - 1);
 
@@ -98,7 +120,7 @@ struct Houses {
 
 // One edit among many stairs, beside the same edit where the stairs stands alone and beside its undo.
 void changeTreadDepth(benchmark::State& state) {
-  auto& [atFirst, alone, withOne, crowded, bytesPerStairs] = Houses::get();
+  House &alone = Houses::get().alone, &crowded = Houses::get().crowded;
   double timeAlone = 0, timeCrowded = 0, timeOfUndo = 0;
   for (auto _ : state) {
     timeAlone += secondsOf([&] { alone.changeTreadDepth(); });
@@ -110,8 +132,45 @@ void changeTreadDepth(benchmark::State& state) {
   }
   state.counters["timesAlone"] = timeCrowded / timeAlone;
   state.counters["undoToEdit"] = timeOfUndo / timeCrowded;
-  state.counters["KBPerStairs"] = bytesPerStairs / 1024;
+  state.counters["KBPerStairs"] = Houses::get().bytesPerStairs / 1024;
 }
 BENCHMARK(changeTreadDepth)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+// From the start of the edit mode to its end.
+void newStairs(benchmark::State& state) {
+  const auto secondsIn = [](House& house) {
+    const double time = secondsOf([&] { addStairs(house.document, house.ground, house.upper); });
+    house.document.undo();
+    return time;
+  };
+  double timeAlone = 0, timeCrowded = 0;
+  Houses& houses = Houses::get();
+  for (auto _ : state) {
+    timeAlone += secondsIn(houses.alone);
+    const double time = secondsIn(houses.crowded);
+    state.SetIterationTime(time);
+    timeCrowded += time;
+  }
+  state.counters["timesAlone"] = timeCrowded / timeAlone;
+}
+BENCHMARK(newStairs)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+// The peaks hold the document itself, and are given as multiples of it.
+void saveAndLoadStairs(benchmark::State& state) {
+  Houses& houses = Houses::get();
+  const double documentBytes = houses.bytesPerStairs * many;
+  const auto path = std::filesystem::temp_directory_path() / ("stairs_bench" + std::to_string(getpid()));
+  for (auto _ : state) {
+    std::unique_ptr<ADocument> loaded;
+    const auto save = [&] { state.counters["saveSeconds"] = secondsOf([&] { houses.crowded.document.save(path); }); };
+    const auto load = [&] { state.counters["loadSeconds"] = secondsOf([&] { loaded = ADocument::load(path); }); };
+    state.counters["savePeak"] = 1 + peakBytesOf(save) / documentBytes;
+    state.counters["loadPeak"] = peakBytesOf(load) / documentBytes;
+  }
+  state.counters["loadToMake"] = state.counters["loadSeconds"] / houses.secondsToMake;
+  state.counters["fileMB"] = static_cast<double>(std::filesystem::file_size(path)) / 1e6;
+  std::filesystem::remove(path);
+}
+BENCHMARK(saveAndLoadStairs)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace

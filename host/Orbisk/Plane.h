@@ -7,6 +7,9 @@ class Plane : public Surface {
  public:
   Plane() = default;
   Plane(const XYZ& origin, const XYZ& normal);
+  // With axes of its own: unit vectors at right angles, of which y follows from the others.
+  Plane(const XYZ& x, const XYZ& /*y*/, const XYZ& normal, const XYZ& origin)
+      : m_origin(origin), m_normal(normal), m_xAxis(x) {}
   int surfaceType() const override { return 1; }
   SurfacePoint evaluate(const UV& uv) const override;
   SurfaceProjection projectPntToSurf(const XYZ& point) const override;

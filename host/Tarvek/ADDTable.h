@@ -28,10 +28,18 @@ struct FieldOperations {
   bool (*visit)(void* field, const ARuntimeClass* valueClass, const ValueVisitor& visitor);
 };
 
+// Which owners of a field may be empty. An object that breaks the rule is neither stored nor loaded.
+enum class Slots {
+  Usual,       // a single owner may be empty, one in a list or map may not
+  MayBeEmpty,  // for lists in which the position means something
+  Filled,      // not even a single owner
+};
+
 struct ADDEntry {
   StoredName name;
   int offset = 0;
   const FieldOperations* operations = nullptr;
+  Slots slots = Slots::Usual;
 };
 
 // A field that older documents hold and the class no longer has; made by detached().
@@ -146,6 +154,7 @@ struct FieldTraits<T> {
   static void assign(T& to, const T& from) { to = from; }
   static StoredValue store(const T& v) {
     StoredValue::List list;
+    list.reserve(std::tuple_size_v<Numbers>);
     for (double number : std::bit_cast<Numbers>(v)) list.push_back({number});
     return {std::move(list)};
   }
@@ -179,7 +188,7 @@ requires(!StoredAsNumbers<T>) struct FieldTraits<T> {
   }
   static void load(T& v, const StoredValue& s, LoadContext& context) {
     // The object may still move, so older data is mended at once.
-    LoadContext own{context.document, context.outermost, {}, {}};
+    LoadContext own{context.document, context.outermost, context.upgradeKey, {}, {}};
     engine::loadParts(T::s_GetARunTimeClass(), static_cast<Described*>(&v), s.object(), own);
     own.runUpgrades();
   }
@@ -462,18 +471,19 @@ inline const FieldOperations operationsOf = {
 
 // Describes a field by its member pointer; kind and offset follow from it.
 template <class Class, class T>
-ADDEntry makeADDEntry(const char* name, T Class::*member) {
+ADDEntry makeADDEntry(const char* name, T Class::*member, Slots slots = Slots::Usual) {
   // The offset is taken from storage of the class that never holds an object; only addresses are formed.
   alignas(Class) static char storage[sizeof(Class)];
   auto* object = reinterpret_cast<Class*>(storage);
   const auto offset = reinterpret_cast<char*>(std::addressof(object->*member)) - storage;
-  return {name, static_cast<int>(offset), &detail::operationsOf<T>};
+  return {name, static_cast<int>(offset), &detail::operationsOf<T>, slots};
 }
 
 // What a hook of a retired field may ask.
 struct ClassUpgradeContext {
   ADocument* document;
   AObject* outermost;  // the object that was read, with all that it owns
+  UpgradeKey upgradeKey = nullptr;
 };
 
 // A field that older documents hold: detached("m_old", &Self::upgrade_m_old_). The hook gets the stored value when all
@@ -483,10 +493,11 @@ RetiredField detached(const char* name, void (Class::*hook)(const Value&, const 
   return {name, [hook](void* object, const StoredValue& stored, LoadContext& context) {
             const auto value = std::make_shared<Value>();
             detail::FieldTraits<Value>::load(*value, stored, context);
-            context.retiredFields.push_back([hook, value, object = static_cast<Class*>(object),
-                                             upgrade = ClassUpgradeContext{context.document, context.outermost}] {
-              (object->*hook)(*value, upgrade);
-            });
+            context.retiredFields.push_back(
+                [hook, value, object = static_cast<Class*>(object),
+                 upgrade = ClassUpgradeContext{context.document, context.outermost, context.upgradeKey}] {
+                  (object->*hook)(*value, upgrade);
+                });
           }};
 }
 

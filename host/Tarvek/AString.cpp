@@ -8,6 +8,7 @@
 #include <clocale>
 
 #include "Tarvek/DebugLog.h"
+#include "Tarvek/TextTable.h"
 
 namespace {
 
@@ -137,6 +138,7 @@ AString AString::formatResValues(const ResourceId& resource, const std::vector<F
 }
 
 bool AString::loadString(const ResourceId& resource) {
-  m_text = resource.name;
+  const TextTable::Entry* entry = TextTable::find(resource.name);
+  m_text = entry ? entry->text : resource.name;
   return !m_text.empty();
 }

@@ -1,12 +1,14 @@
 #include "Tarvek/DebugLog.h"
 
+#include "Tarvek/BoundedLog.h"
+
 std::vector<DebugWarning>& debugWarnings() {
   static std::vector<DebugWarning> list;
   return list;
 }
 
 void dbgWarn(const char* file, int line, const AString& message, int severity, const AString& key) {
-  debugWarnings().push_back({file, line, message, severity, key});
+  appendToLog(debugWarnings(), {file, line, message, severity, key});
 }
 
 int& mathProblemCount() {
@@ -21,5 +23,5 @@ std::vector<AString>& journal() {
   static std::vector<AString> lines;
   return lines;
 }
-void fyiComment(const AString& text, bool, bool, int) { journal().push_back(text); }
+void fyiComment(const AString& text, bool, bool, int) { appendToLog(journal(), text); }
 }  // namespace FYI

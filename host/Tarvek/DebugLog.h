@@ -3,7 +3,7 @@
 
 #include "Tarvek/AString.h"
 
-// Diagnostics are lists that tests read and clear. They never change a result.
+// Diagnostics are logs of their newest entries, which tests read and clear. They never change a result.
 struct DebugWarning {
   std::string file;
   int line = 0;

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "Tarvek/BoundedLog.h"
+
 void Singleton::_registerSingleton(Singleton* object, DllRoots& roots) {
   object->m_older = std::exchange(roots.newest, object);
 }
@@ -20,6 +22,6 @@ std::vector<DllStatics::Notification>& DllStatics::notifications() {
 }
 
 int DllStatics::DllMainFunc(const DllStatics& statics, void*, int reason) {
-  notifications().push_back({&statics, reason});
+  appendToLog(notifications(), {&statics, reason});
   return 1;
 }

@@ -2,6 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
+#include "Tarvek/Exceptions.h"
 
 namespace {
 
@@ -39,12 +40,27 @@ const ADDTable& tableOf(const ARuntimeClass* record) {
 
 void* mostDerived(const AObject& object) { return const_cast<void*>(dynamic_cast<const void*>(&object)); }
 
-void loadField(const ADDTable& table, char* object, const StoredField& field, std::size_t& expected,
-               LoadContext& context) {
+bool hasEmptySlot(const StoredValue& value) {
+  const auto* list = std::get_if<StoredValue::List>(&value.data);
+  return list &&
+         std::ranges::any_of(*list, [](const StoredValue& item) { return item.isNone() || hasEmptySlot(item); });
+}
+
+bool fitsSlots(const ADDEntry& entry, const StoredValue& value) {
+  return entry.slots == Slots::MayBeEmpty || (value.isNone() ? entry.slots == Slots::Usual : !hasEmptySlot(value));
+}
+
+AString emptySlotText(const StoredPart& part, const ADDEntry& entry) {
+  return AString::format("an empty slot in %s::%s", part.className.text(), entry.name.text());
+}
+
+void loadField(const ADDTable& table, char* object, const StoredPart& part, const StoredField& field,
+               std::size_t& expected, LoadContext& context) {
   const auto& entries = table.getEntries();
   for (std::size_t tried = 0; tried < entries.size(); ++tried) {
     const ADDEntry& entry = entries[(expected + tried) % entries.size()];
     if (field.name != entry.name) continue;
+    if (!fitsSlots(entry, field.value)) throwCorruptData(emptySlotText(part, entry).c_str());
     entry.operations->load(object + entry.offset, field.value, context);
     expected += tried + 1;
     return;
@@ -56,7 +72,7 @@ void loadField(const ADDTable& table, char* object, const StoredField& field, st
 
 void loadPart(const ADDTable& table, char* object, const StoredPart& part, LoadContext& context) {
   std::size_t expected = 0;  // fields mostly come in the order of the table
-  for (const StoredField& field : part.fields) loadField(table, object, field, expected, context);
+  for (const StoredField& field : part.fields) loadField(table, object, part, field, expected, context);
   for (const AfterLoadCheck& check : table.getAfterLoadChecks()) check.run(object);
   for (const ClassStep& step : table.getSteps())
     if (step.version > part.version) context.classSteps.push_back([&step, object] { step.run(object); });
@@ -104,8 +120,11 @@ void storeParts(const ARuntimeClass* record, const void* object, StoredObject& o
     part.className = chain[i].record->getClassPersistentName();
     part.version = table->getVersion();
     part.fields.reserve(table->getEntries().size());
-    for (const ADDEntry& entry : table->getEntries())
+    for (const ADDEntry& entry : table->getEntries()) {
       part.fields.push_back({entry.name, entry.operations->store(chain[i].object + entry.offset)});
+      // Better no new file than one that cannot be read again.
+      if (!fitsSlots(entry, part.fields.back().value)) throw InternalException(FUNCTION_ID, emptySlotText(part, entry));
+    }
   }
 }
 

@@ -26,6 +26,7 @@ class ARuntimeClass {
   // The name under which documents store the class.
   const char* getClassPersistentName() const { return m_persistentName ? m_persistentName : m_name; }
   bool hasPersistentName() const { return m_persistentName != nullptr; }
+  bool getClassInitFlag() const { return m_classInitFlag; }
   std::size_t getSize() const { return m_size; }
   bool isCreatable() const { return m_create != nullptr; }
   void* create() const { return m_create(); }
@@ -166,6 +167,11 @@ ARuntimeClass* fillRecord(ARuntimeClass& record, const char* name, const char* p
   }                                                                                                        \
   const char* Class::hasPersistentName() { return persistentName; }                                        \
   static const RuntimeClassRegistration registrationOf##Class(Class::s_GetARunTimeClass());
+
+// After the record of the few classes that carry the class-init flag.
+#define RUNTIME_CLASS_INIT_FLAG(Class)                                                         \
+  static const ARuntimeClassInit initFlagOf##Class(*Class::s_GetARunTimeClass(), true, #Class, \
+                                                   Class::hasPersistentName(), nullptr);
 
 // A record that serves class tests only; the engine makes no such object.
 #define RUNTIME_CLASS_TEST_ONLY(Class) RUNTIME_CLASS_RECORD_AS(Class, nullptr, nullptr)

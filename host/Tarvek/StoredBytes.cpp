@@ -1,22 +1,43 @@
 #include "Tarvek/StoredBytes.h"
 
 #include <bit>
-#include <nlohmann/json.hpp>
-#include <span>
-#include <unordered_map>
 
-// The content is one array: name of the format, its version, the table of shapes, the root value.
-// A shape is a class with all names of its parts: [class, [part class, version, field, field ...] ...].
-// A value is null, a number, a text, an array, or an object: [true, number of its shape, the fields' values ...]. No
-// other value is a truth value, so the first item tells an object from a list.
+// The content is one array: name of the format, its version, the value.
+// A value is null, a number, a text, an array, or an object: [true, shape, the fields' values ...]. No other value is a
+// truth value, so the first item tells an object from a list.
+// A shape is a class with all names of its parts: [class, [part class, version, field, field ...] ...]. Later objects
+// of the same shape give its number, counted from 0 in the order of the bytes.
 
 namespace {
 
-using json = nlohmann::json;
-
 constexpr const char* formatName = "AscendraDB";
-constexpr std::int64_t formatVersion = 1;
-constexpr std::size_t maxDepth = 250, maxParts = 16, maxNameLength = 200;
+constexpr std::int64_t formatVersion = 2;
+constexpr int maxDepth = 250;
+constexpr std::size_t maxParts = 16, maxFields = 1000, maxNameLength = 200;
+constexpr std::size_t chunkSize = 1 << 16;  // bytes that the writer collects
+
+// The upper three bits of the first byte of an item, and the first bytes that stand for themselves.
+enum CborType { cborPositive = 0, cborNegative = 1, cborText = 3, cborArray = 4 };
+enum CborByte : unsigned char { cborTrue = 0xF5, cborNull = 0xF6, cborFloat = 0xFA, cborDouble = 0xFB };
+
+// FNV-1a
+constexpr std::uint64_t emptyChecksum = 0xCBF29CE484222325;
+std::uint64_t continuedChecksum(std::uint64_t sum, std::string_view bytes) {
+  for (char c : bytes) sum = (sum ^ static_cast<unsigned char>(c)) * 0x100000001B3;
+  return sum;
+}
+
+std::string checksumBytes(std::uint64_t sum) {
+  std::string bytes;
+  for (int shift = 0; shift < 64; shift += 8) bytes += static_cast<char>(sum >> shift);
+  return bytes;
+}
+
+std::size_t numFieldsOf(const StoredObject& object) {
+  std::size_t count = 0;
+  for (const StoredPart& part : object.parts) count += part.fields.size();
+  return count;
+}
 
 // Length of the well-formed UTF-8 sequence at the start of the text; 0 when there is none.
 std::size_t sequenceLength(std::string_view text) {
@@ -65,230 +86,254 @@ bool haveSameShape(const StoredObject& a, const StoredObject& b) {
          std::equal(a.parts.begin(), a.parts.end(), b.parts.begin(), b.parts.end(), sameFields);
 }
 
-class Writer {
- public:
-  std::string write(const StoredValue& root) {
-    writeValue(root);
-    const std::string value = std::exchange(m_bytes, {});  // only now the shapes are known
-    head(array, 4);
-    writeText(formatName);
-    writeWhole(formatVersion);
-    writeShapes();
-    return std::move(m_bytes += value);
-  }
-
- private:
-  enum MajorType { positive, negative, bytes, text, array, map, tag, simple };
-
-  void bigEndian(std::uint64_t number, int size) {
-    for (int i = size; i-- > 0;) m_bytes += static_cast<char>(number >> (8 * i));
-  }
-
-  void head(MajorType type, std::uint64_t count) {
-    const int sizeCode = count < 24 ? -1 : count <= 0xFF ? 0 : count <= 0xFFFF ? 1 : count <= 0xFFFFFFFF ? 2 : 3;
-    m_bytes += static_cast<char>(type << 5 | (sizeCode < 0 ? static_cast<int>(count) : 24 + sizeCode));
-    if (sizeCode >= 0) bigEndian(count, 1 << sizeCode);
-  }
-
-  void writeText(const std::string& value) {
-    head(text, value.size());
-    m_bytes += value;
-  }
-
-  void writeWhole(std::int64_t value) {
-    if (value < 0)
-      head(negative, ~static_cast<std::uint64_t>(value));
-    else
-      head(positive, static_cast<std::uint64_t>(value));
-  }
-
-  void writeReal(double value) {
-    const auto narrow = static_cast<float>(std::clamp<double>(value, -1e38, 1e38));
-    if (narrow == value) {
-      m_bytes += '\xFA';
-      bigEndian(std::bit_cast<std::uint32_t>(narrow), 4);
-    } else {
-      m_bytes += '\xFB';
-      bigEndian(std::bit_cast<std::uint64_t>(value), 8);
-    }
-  }
-
-  void writeObject(const StoredObject& object) {
-    std::size_t count = 2;
-    for (const StoredPart& part : object.parts) count += part.fields.size();
-    head(array, count);
-    m_bytes += '\xF5';  // true
-    writeWhole(shapeOf(object));
-    for (const StoredPart& part : object.parts)
-      for (const StoredField& field : part.fields) writeValue(field.value);
-  }
-
-  void writeValue(const StoredValue& value) {
-    if (const auto* whole = std::get_if<std::int64_t>(&value.data)) {
-      writeWhole(*whole);
-    } else if (const auto* real = std::get_if<double>(&value.data)) {
-      writeReal(*real);
-    } else if (const auto* string = std::get_if<std::string>(&value.data)) {
-      writeText(isUtf8(*string) ? *string : asUtf8(*string));
-    } else if (const auto* list = std::get_if<StoredValue::List>(&value.data)) {
-      head(array, list->size());
-      for (const StoredValue& item : *list) writeValue(item);
-    } else if (const auto* object = std::get_if<StoredObject>(&value.data)) {
-      writeObject(*object);
-    } else {
-      m_bytes += '\xF6';  // null
-    }
-  }
-
-  int shapeOf(const StoredObject& object) {
-    // Value objects have no class name of their own; their last part tells them apart.
-    const StoredName name = object.parts.empty() ? object.className : object.parts.back().className;
-    std::vector<int>& candidates = m_shapesByClass[&name.text()];
-    for (int shape : candidates)
-      if (haveSameShape(*m_shapes[static_cast<std::size_t>(shape)], object)) return shape;
-    m_shapes.push_back(&object);
-    return candidates.emplace_back(static_cast<int>(m_shapes.size()) - 1);
-  }
-
-  void writeShapes() {
-    head(array, m_shapes.size());
-    for (const StoredObject* object : m_shapes) {
-      head(array, 1 + object->parts.size());
-      writeText(object->className.text());
-      for (const StoredPart& part : object->parts) {
-        head(array, 2 + part.fields.size());
-        writeText(part.className.text());
-        writeWhole(part.version);
-        for (const StoredField& field : part.fields) writeText(field.name.text());
-      }
-    }
-  }
-
-  std::string m_bytes;
-  std::vector<const StoredObject*> m_shapes;  // the first object of each
-  std::unordered_map<const std::string*, std::vector<int>> m_shapesByClass;
-};
-
-// Builds the tree while the bytes are parsed. An operation that answers false ends the parsing.
-class Reader {
- public:
-  StoredValue takeRoot() {
-    if (m_values.size() != 1) throwCorruptData("no stored data");
-    const StoredValue::List& all = m_values[0].list();
-    if (all.size() != 4 || all[0].text() != formatName || all[1].whole() != formatVersion)
-      throwCorruptData("another format");
-    return std::move(const_cast<StoredValue&>(all[3]));
-  }
-
-  bool null() { return put({}); }
-  bool boolean(bool value) {
-    if (!value || m_open.size() < 2 || m_open.back().isObject || m_open.back().start != m_values.size()) return false;
-    return m_open.back().isObject = true;
-  }
-  bool number_integer(std::int64_t value) { return put({value}); }
-  bool number_unsigned(std::uint64_t value) {
-    return std::in_range<std::int64_t>(value) && put({static_cast<std::int64_t>(value)});
-  }
-  bool number_float(double value, const std::string&) { return put({value}); }
-  bool string(std::string& value) { return isUtf8(value) && put({std::move(value)}); }
-  bool binary(json::binary_t&) { return false; }
-  bool start_object(std::size_t) { return false; }
-  bool key(std::string&) { return false; }
-  bool end_object() { return false; }
-  bool start_array(std::size_t) {
-    m_open.push_back({m_values.size()});
-    return m_open.size() <= maxDepth;
-  }
-  bool end_array() {
-    const Frame frame = m_open.back();
-    m_open.pop_back();
-    const auto begin = m_values.begin() + static_cast<std::ptrdiff_t>(frame.start);
-    const std::span<StoredValue> items(begin, m_values.end());
-    // The table of shapes stands before the first object.
-    if (m_open.size() == 1 && frame.start == 2) readShapes(items);
-    StoredValue value;
-    if (frame.isObject)
-      value.data = makeObject(items);
-    else
-      value.data.emplace<StoredValue::List>(std::move_iterator(begin), std::move_iterator(m_values.end()));
-    m_values.erase(begin, m_values.end());
-    return put(std::move(value));
-  }
-  bool parse_error(std::size_t, const std::string&, const nlohmann::detail::exception&) { return false; }
-
- private:
-  struct Frame {
-    std::size_t start;  // of its items in the values
-    bool isObject = false;
-  };
-
-  bool put(StoredValue value) {
-    m_values.push_back(std::move(value));
-    return true;
-  }
-
-  static StoredName name(const StoredValue& value) {
-    if (value.text().size() > maxNameLength) throwCorruptData("a name that is too long");
-    return StoredName(std::string_view(value.text()));
-  }
-
-  void readShapes(std::span<const StoredValue> shapes) {
-    for (const StoredValue& stored : shapes) {
-      const StoredValue::List& shape = stored.list();
-      if (shape.empty() || shape.size() > maxParts + 1) throwCorruptData("a class with a wrong count of parts");
-      StoredObject& object = m_shapes.emplace_back();
-      object.className = name(shape[0]);
-      for (std::size_t i = 1; i < shape.size(); ++i) {
-        const StoredValue::List& names = shape[i].list();
-        if (names.size() < 2 || !std::in_range<int>(names[1].whole())) throwCorruptData("a part without a version");
-        StoredPart& part = object.parts.emplace_back();
-        part.className = name(names[0]);
-        part.version = static_cast<int>(names[1].whole());
-        for (std::size_t k = 2; k < names.size(); ++k) part.fields.push_back({name(names[k]), {}});
-      }
-    }
-  }
-
-  StoredObject makeObject(std::span<StoredValue> items) const {
-    const std::int64_t shape = items.empty() ? -1 : items[0].whole();
-    if (shape < 0 || shape >= std::ssize(m_shapes)) throwCorruptData("an object of a class that is not listed");
-    const StoredObject& empty = m_shapes[static_cast<std::size_t>(shape)];
-    std::size_t count = 1;
-    for (const StoredPart& part : empty.parts) count += part.fields.size();
-    if (items.size() != count) throwCorruptData("an object with a wrong count of fields");
-    StoredObject object = empty;
-    auto value = items.begin();
-    for (StoredPart& part : object.parts)
-      for (StoredField& field : part.fields) field.value = std::move(*++value);
-    return object;
-  }
-
-  StoredValue::List m_values;  // what is read and not yet taken up by an array
-  std::vector<Frame> m_open;
-  std::vector<StoredObject> m_shapes;
-};
-
 }  // namespace
 
-std::string checksumOf(std::string_view content) {
-  std::uint64_t sum = 0xCBF29CE484222325;  // FNV-1a
-  for (char c : content) sum = (sum ^ static_cast<unsigned char>(c)) * 0x100000001B3;
+// -- Writing
+
+StoredWriter::StoredWriter(ByteSink sink) : m_sink(std::move(sink)), m_checksum(emptyChecksum) {
+  beginList(3);
+  writeText(formatName);
+  writeWhole(formatVersion);
+}
+
+void StoredWriter::write(const StoredValue& value) {
+  if (const auto* whole = std::get_if<std::int64_t>(&value.data)) {
+    writeWhole(*whole);
+  } else if (const auto* real = std::get_if<double>(&value.data)) {
+    writeReal(*real);
+  } else if (const auto* text = std::get_if<std::string>(&value.data)) {
+    writeText(isUtf8(*text) ? *text : asUtf8(*text));
+  } else if (const auto* list = std::get_if<StoredValue::List>(&value.data)) {
+    beginList(list->size());
+    for (const StoredValue& item : *list) write(item);
+  } else if (const auto* object = std::get_if<StoredObject>(&value.data)) {
+    writeObject(*object);
+  } else {
+    bigEndian(cborNull, 1);
+  }
+  if (m_bytes.size() >= chunkSize) flush();
+}
+
+void StoredWriter::beginList(std::size_t count) { head(cborArray, count); }
+
+void StoredWriter::finish() {
+  flush();
+  m_sink(checksumBytes(m_checksum));
+}
+
+void StoredWriter::flush() {
+  m_checksum = continuedChecksum(m_checksum, m_bytes);
+  m_sink(m_bytes);
+  m_bytes.clear();
+}
+
+void StoredWriter::bigEndian(std::uint64_t number, int size) {
+  for (int i = size; i-- > 0;) m_bytes += static_cast<char>(number >> (8 * i));
+}
+
+void StoredWriter::head(int type, std::uint64_t count) {
+  const int sizeCode = count < 24 ? -1 : count <= 0xFF ? 0 : count <= 0xFFFF ? 1 : count <= 0xFFFFFFFF ? 2 : 3;
+  m_bytes += static_cast<char>(type << 5 | (sizeCode < 0 ? static_cast<int>(count) : 24 + sizeCode));
+  if (sizeCode >= 0) bigEndian(count, 1 << sizeCode);
+}
+
+void StoredWriter::writeText(const std::string& text) {
+  head(cborText, text.size());
+  m_bytes += text;
+}
+
+void StoredWriter::writeWhole(std::int64_t number) {
+  if (number < 0)
+    head(cborNegative, ~static_cast<std::uint64_t>(number));
+  else
+    head(cborPositive, static_cast<std::uint64_t>(number));
+}
+
+void StoredWriter::writeReal(double number) {
+  const auto narrow = static_cast<float>(std::clamp<double>(number, -1e38, 1e38));
+  if (narrow == number) {
+    bigEndian(cborFloat, 1);
+    bigEndian(std::bit_cast<std::uint32_t>(narrow), 4);
+  } else {
+    bigEndian(cborDouble, 1);
+    bigEndian(std::bit_cast<std::uint64_t>(number), 8);
+  }
+}
+
+void StoredWriter::writeObject(const StoredObject& object) {
+  beginList(2 + numFieldsOf(object));
+  bigEndian(cborTrue, 1);
+  writeShape(object);
+  for (const StoredPart& part : object.parts)
+    for (const StoredField& field : part.fields) write(field.value);
+}
+
+void StoredWriter::writeShape(const StoredObject& object) {
+  // Value objects have no class name of their own; their last part tells them apart.
+  const StoredName name = object.parts.empty() ? object.className : object.parts.back().className;
+  std::vector<std::size_t>& candidates = m_shapesByClass[&name.text()];
+  for (std::size_t number : candidates)
+    if (haveSameShape(m_shapes[number], object)) return head(cborPositive, number);
+
+  candidates.push_back(m_shapes.size());
+  StoredObject& shape = m_shapes.emplace_back();
+  shape.className = object.className;
+  beginList(1 + object.parts.size());
+  writeText(object.className.text());
+  for (const StoredPart& part : object.parts) {
+    shape.parts.push_back({part.className, part.version, {}});
+    beginList(2 + part.fields.size());
+    writeText(part.className.text());
+    writeWhole(part.version);
+    for (const StoredField& field : part.fields) {
+      shape.parts.back().fields.push_back({field.name, {}});
+      writeText(field.name.text());
+    }
+  }
+}
+
+// -- Reading
+
+StoredReader::StoredReader(std::string_view bytes)
+    : m_rest(bytes.substr(0, bytes.size() - std::min(bytes.size(), sizeof emptyChecksum))) {
+  if (checksumOf(m_rest) != bytes.substr(m_rest.size())) throwCorruptData("damaged or foreign bytes");
+  if (beginList() != 3 || readText() != formatName || readWhole() != formatVersion) throwCorruptData("another format");
+}
+
+StoredValue StoredReader::read() {
+  StoredValue value;
+  readValue(value, 0);
+  return value;
+}
+
+std::size_t StoredReader::beginList() {
+  const std::uint64_t count = head(cborArray);
+  if (count > m_rest.size()) throwCorruptData("a list longer than the bytes that remain");
+  return count;
+}
+
+void StoredReader::finish() const {
+  if (!m_rest.empty()) throwCorruptData("bytes after the end");
+}
+
+std::string_view StoredReader::take(std::uint64_t count) {
+  if (count > m_rest.size()) throwCorruptData("the bytes end early");
+  const std::string_view taken = m_rest.substr(0, count);
+  m_rest.remove_prefix(count);
+  return taken;
+}
+
+unsigned char StoredReader::peek() const {
+  if (m_rest.empty()) throwCorruptData("the bytes end early");
+  return static_cast<unsigned char>(m_rest.front());
+}
+
+std::uint64_t StoredReader::bigEndian(int size) {
+  std::uint64_t number = 0;
+  for (char c : take(static_cast<std::uint64_t>(size))) number = number << 8 | static_cast<unsigned char>(c);
+  return number;
+}
+
+std::uint64_t StoredReader::head(int type) {
+  const auto first = static_cast<int>(bigEndian(1));
+  const int count = first & 31;
+  if (first >> 5 != type || count > 27) throwCorruptData("a value of an unfit kind");
+  return count < 24 ? static_cast<std::uint64_t>(count) : bigEndian(1 << (count - 24));
+}
+
+std::string StoredReader::readText() {
+  const std::string_view text = take(head(cborText));
+  if (!isUtf8(text)) throwCorruptData("a text that is not UTF-8");
+  return std::string(text);
+}
+
+std::int64_t StoredReader::readWhole() {
+  const bool isNegative = peek() >> 5 == cborNegative;
+  const std::uint64_t number = head(isNegative ? cborNegative : cborPositive);
+  if (!std::in_range<std::int64_t>(number)) throwCorruptData("a whole number out of range");
+  return static_cast<std::int64_t>(isNegative ? ~number : number);
+}
+
+StoredName StoredReader::readName() {
+  const std::string name = readText();
+  if (name.size() > maxNameLength) throwCorruptData("a name that is too long");
+  return StoredName(std::string_view(name));
+}
+
+void StoredReader::readValue(StoredValue& value, int depth) {
+  const unsigned char first = peek();
+  if (first >> 5 == cborArray) {
+    readListOrObject(value, depth);
+  } else if (first >> 5 == cborText) {
+    value.data = readText();
+  } else if (first == cborNull) {
+    take(1);
+  } else if (first == cborFloat) {
+    take(1);
+    value.data = static_cast<double>(std::bit_cast<float>(static_cast<std::uint32_t>(bigEndian(4))));
+  } else if (first == cborDouble) {
+    take(1);
+    value.data = std::bit_cast<double>(bigEndian(8));
+  } else {
+    value.data = readWhole();
+  }
+}
+
+void StoredReader::readListOrObject(StoredValue& value, int depth) {
+  if (depth > maxDepth) throwCorruptData("values that are nested too deeply");
+  const std::size_t count = beginList();
+  if (count == 0 || peek() != cborTrue) {
+    constexpr std::size_t mostTakenOnTrust = 64;
+    auto& list = value.data.emplace<StoredValue::List>();
+    list.reserve(std::min(count, mostTakenOnTrust));
+    while (list.size() < count) readValue(list.emplace_back(), depth + 1);
+    return;
+  }
+  take(1);
+  const StoredObject& shape = readShape();
+  if (count != 2 + numFieldsOf(shape)) throwCorruptData("an object with a wrong count of fields");
+  for (StoredPart& part : value.data.emplace<StoredObject>(shape).parts)
+    for (StoredField& field : part.fields) readValue(field.value, depth + 1);
+}
+
+const StoredObject& StoredReader::readShape() {
+  if (peek() >> 5 != cborArray) {
+    const std::uint64_t number = head(cborPositive);
+    if (number >= m_shapes.size()) throwCorruptData("an object of a class that is not listed");
+    return m_shapes[number];
+  }
+  const std::size_t count = beginList();
+  if (count == 0 || count > maxParts + 1) throwCorruptData("a class with a wrong count of parts");
+  StoredObject& shape = m_shapes.emplace_back();
+  shape.className = readName();
+  shape.parts.resize(count - 1);
+  for (StoredPart& part : shape.parts) {
+    const std::size_t numItems = beginList();
+    if (numItems < 2 || numItems > maxFields + 2) throwCorruptData("a part with a wrong count of fields");
+    part.className = readName();
+    const std::int64_t version = readWhole();
+    if (!std::in_range<int>(version)) throwCorruptData("a part without a version");
+    part.version = static_cast<int>(version);
+    while (part.fields.size() < numItems - 2) part.fields.push_back({readName(), {}});
+  }
+  return shape;
+}
+
+// -- Whole values
+
+std::string checksumOf(std::string_view content) { return checksumBytes(continuedChecksum(emptyChecksum, content)); }
+
+std::string toBytes(const StoredValue& root) {
   std::string bytes;
-  for (int shift = 0; shift < 64; shift += 8) bytes += static_cast<char>(sum >> shift);
+  StoredWriter writer([&](std::string_view more) { bytes += more; });
+  writer.write(root);
+  writer.finish();
   return bytes;
 }
 
-std::string toBytes(const StoredValue& root) {
-  std::string bytes = Writer().write(root);
-  return bytes += checksumOf(bytes);
-}
-
 StoredValue fromBytes(std::string_view bytes) {
-  const std::size_t length = bytes.size() - std::min<std::size_t>(bytes.size(), 8);
-  const std::string_view content = bytes.substr(0, length);
-  if (checksumOf(content) != bytes.substr(length)) throwCorruptData("damaged or foreign bytes");
-  Reader reader;
-  if (!json::sax_parse(content.begin(), content.end(), &reader, json::input_format_t::cbor))
-    throwCorruptData("no stored data");
-  return reader.takeRoot();
+  StoredReader reader(bytes);
+  StoredValue root = reader.read();
+  reader.finish();
+  return root;
 }

@@ -70,10 +70,14 @@ StoredValue StoredValue::listOf(T&&... values) {
   return {std::move(list)};
 }
 
+// Names the running load of a document to those who ask for its upgraders; null outside one.
+using UpgradeKey = class UpgradeSequence*;
+
 // What the objects of one load share.
 struct LoadContext {
   ADocument* document = nullptr;
   AObject* outermost = nullptr;  // the object that is being read, with all that it owns
+  UpgradeKey upgradeKey = nullptr;
   // Hooks of retired fields and steps of older class versions wait here until all objects are read.
   std::vector<std::function<void()>> retiredFields, classSteps;
 

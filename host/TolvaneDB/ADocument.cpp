@@ -5,17 +5,20 @@
 #include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/Dependents.h"
 #include "TolvaneDB/EditModeMgr.h"
+#include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/ElementTracking.h"
 #include "TolvaneDB/ElementType.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/SymbolIdMgr.h"
+#include "TolvaneDB/TypesByCategory.h"
 #include "TolvaneDB/UndoStack.h"
 
 ADocument::ADocument(DisplayUnitSystem units)
     : m_units(units),
       m_styles(std::make_unique<StyleSettings>()),
       m_dependents(std::make_unique<Dependents>(*this)),
+      m_typesByCategory(std::make_unique<TypesByCategory>(*this)),
       m_regeneration(std::make_unique<Regeneration>(*this)),
       m_undo(std::make_unique<UndoStack>(*this)) {
   addAppInfo(makeOwner<SymbolIdMgr>());
@@ -44,6 +47,8 @@ std::vector<ElementId> ADocument::idsOf(const ARuntimeClass* elementClass) const
   return found;
 }
 
+std::vector<ElementId> ADocument::typeIdsOf(ElementId category) const { return m_typesByCategory->find(category); }
+
 bool ADocument::addElement_impl(Owner<Element> owned, ElementId) {
   if (!owned || m_isReadOnly) return false;
   Element& element = *owned;
@@ -66,6 +71,7 @@ Owner<Element> ADocument::takeOut(ElementId id) {
   auto node = m_elements.extract(id);
   m_regeneration->onElementRemoved(id);
   m_dependents->onChanged(id);
+  m_typesByCategory->onChanged(id);
   if (node.empty()) return {};
   m_idsByClass[node.mapped()->getRuntimeClass_()].erase(id);
   return std::move(node.mapped());
@@ -83,6 +89,7 @@ void ADocument::putBack(Owner<Element> element) {
 void ADocument::onElementChanged(ElementId id) {
   m_regeneration->onElementChanged(id);
   m_dependents->onChanged(id);
+  m_typesByCategory->onChanged(id);
 }
 
 void ADocument::linkToDocument(AObject& object) {
@@ -92,9 +99,15 @@ void ADocument::linkToDocument(AObject& object) {
   });
 }
 
+static void checkDeletionIsAllowed(const ADocument& document, const ElementIdSet& ids) {
+  if (document.isReadOnly() && !ids.empty())
+    throw InvalidOperationException(FUNCTION_ID, "Elements of a read-only document cannot be deleted.");
+}
+
 void ADocument::deleteElementAndChildren(ElementId id) { deleteElementsAndChildren({id}); }
 
 void ADocument::deleteElementsAndChildren(const ElementIdSet& ids) {
+  checkDeletionIsAllowed(*this, ids);
   if (m_regeneration->isNodeRunning())
     deleteElementsDeferred(ids);
   else
@@ -102,7 +115,10 @@ void ADocument::deleteElementsAndChildren(const ElementIdSet& ids) {
 }
 
 void ADocument::deleteElementDeferred(ElementId id) { deleteElementsDeferred({id}); }
-void ADocument::deleteElementsDeferred(const ElementIdSet& ids) { m_regeneration->deleteDeferred(ids); }
+void ADocument::deleteElementsDeferred(const ElementIdSet& ids) {
+  checkDeletionIsAllowed(*this, ids);
+  m_regeneration->deleteDeferred(ids);
+}
 
 // -- Regeneration
 
@@ -124,7 +140,7 @@ Err ADocument::regenerate(const RegenerateOptions&) { return m_regeneration->reg
 
 // -- Undo, failures
 
-bool ADocument::undo() { return m_undo->undo(); }
+bool ADocument::undo() { return !m_isReadOnly && m_undo->undo(); }
 
 bool ADocument::isModifiable() const { return !m_isReadOnly && (m_isLoading || m_undo->isTransactionOpen()); }
 
@@ -175,6 +191,18 @@ EditModeMgr* ADocument::getOpenEditMode() const {
 bool ADocument::inStairsEditMode() const {
   const auto* mode = as<EditModeMgr>(getAppInfo(AppInfoType::stairsEditMode));
   return mode && mode->inEditMode();
+}
+
+Arr<const EditModeMgr*> ADocument::getEditModes() const {
+  Arr<const EditModeMgr*> modes;
+  for (const auto& [type, info] : m_appInfos)
+    if (const auto* mode = as<EditModeMgr>(info.get())) modes.append(mode);
+  return modes;
+}
+
+bool ADocument::isElementModifiable(ElementId id) const {
+  const EditModeMgr* mode = getOpenEditMode();
+  return !mode || mode->isElementModifiable(ElemRecAccess(this, id), true);
 }
 
 void ADocument::notifyEditMode(const Element& element, bool isAddition) {

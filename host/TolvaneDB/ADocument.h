@@ -16,8 +16,12 @@ class Element;
 class ElementType;
 class FailureMessage;
 class PostedWarning;
+class StoredReader;
+class StoredWriter;
 class StyleSettings;
+class TypesByCategory;
 class UndoStack;
+struct LoadContext;
 
 // The name is a label for the journal.
 struct RegenerateOptions {
@@ -46,6 +50,7 @@ class ADocument {
   std::vector<ElementId> idsOf(const ARuntimeClass* elementClass) const;
   template <class T>
   Arr<T*> all() const;
+  std::vector<ElementId> typeIdsOf(ElementId category) const;  // the same for the element types of a category
   Dependents& dependents() const { return *m_dependents; }
 
   // Refused, and the object destroyed, when it is null or the document cannot be written.
@@ -54,7 +59,7 @@ class ADocument {
   ElementId addSymbol(Owner<ElementType> type, ElementId = invalidElementId);
   ElementId getNextElementId() const { return ElementId(m_nextId); }  // of the next element that is added
 
-  // At once. Unknown ids and an empty set are fine.
+  // At once. Unknown ids and an empty set are fine; a read-only document throws InvalidOperationException.
   void deleteElementAndChildren(ElementId id);
   void deleteElementsAndChildren(const ElementIdSet& ids);
   void deleteElementsAndChildren_(const ElementIdSet& ids) { deleteElementsAndChildren(ids); }
@@ -74,7 +79,7 @@ class ADocument {
 
   // -- Undo
   UndoStack& undoStack() const { return *m_undo; }
-  bool undo();
+  bool undo();                // false when there is nothing to undo, a transaction is open or the document is read-only
   bool isModifiable() const;  // writable, and a transaction is open or the document is loading
   bool isReadOnly() const { return m_isReadOnly; }
   void setReadOnly(bool on) { m_isReadOnly = on; }
@@ -91,6 +96,8 @@ class ADocument {
   AppInfo* getAppInfo(int type) const;
   void addAppInfo(Owner<AppInfo> info);
   EditModeMgr* getOpenEditMode() const;
+  Arr<const EditModeMgr*> getEditModes() const;  // open or not
+  bool isElementModifiable(ElementId id) const;  // by the user, as the open edit mode sees it
   bool inStairsEditMode() const;
 
   // -- Settings
@@ -99,6 +106,9 @@ class ADocument {
   StyleSettings& getStyleSettings() const { return *m_styles; }
   StyleSettings& getStyleSettings_() const { return *m_styles; }
   bool isFamilyOwned() const { return false; }
+  // The view in which the user works, or none; it is neither stored nor undone.
+  ElementId getCurrentViewId() const { return m_currentViewId; }
+  void setCurrentViewId(ElementId id) { m_currentViewId = id; }
 
   // -- Storing: one file a document, replaced in one go
   void save(const std::string& path) const;  // throws InvalidOperationException; the old file is then as it was
@@ -119,6 +129,8 @@ class ADocument {
   void restoreAppInfo(int type, const AObject* fields);  // null: it was added and goes
   void notifyEditMode(const Element& element, bool isAddition);
   void linkToDocument(AObject& object);
+  void write(StoredWriter writer) const;
+  void readContent(StoredReader& reader, LoadContext& context);
 
   std::map<ElementId, Owner<Element>> m_elements;
   std::map<const ARuntimeClass*, ElementIdSet> m_idsByClass;
@@ -126,10 +138,12 @@ class ADocument {
   std::map<int, Owner<AppInfo>> m_appInfos;
   std::int64_t m_nextId = 1;
   AUnits m_units;
+  ElementId m_currentViewId;
   bool m_isReadOnly = false, m_isLoading = false;
   std::vector<std::shared_ptr<FailureMessage>> m_reportedFailures;
   std::unique_ptr<StyleSettings> m_styles;
   std::unique_ptr<Dependents> m_dependents;
+  std::unique_ptr<TypesByCategory> m_typesByCategory;
   std::unique_ptr<Regeneration> m_regeneration;
   std::unique_ptr<UndoStack> m_undo;
 };

@@ -31,6 +31,7 @@ inline constexpr int type = 18;
 inline constexpr int levelHeight = 20;
 inline constexpr int sketchPlane = 25;
 inline constexpr int instanceMovedByUser = 31;
+inline constexpr int path3d = 115;
 inline constexpr int sketch = 140;
 inline constexpr int allOfElement = 175;  // with third = 2, as a parent: the same as `element`
 inline constexpr int solidsDone = 166;    // as a parent: every solid step of the element
@@ -38,4 +39,6 @@ inline constexpr int solidsDone2 = 578;   // the same
 inline constexpr int redoGeometry = 577;  // an unlisted parent of every geometry step of the element
 inline constexpr int editedByUser = 763;
 inline constexpr int groupMembers = 986;
+// Touched with `levelHeight`; while a stairs is edited, only at the end of that mode.
+inline constexpr int levelHeightForStairs = 2020;
 }  // namespace AtomKind

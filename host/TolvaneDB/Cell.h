@@ -30,6 +30,7 @@ class CellInterface : public AObject {
   virtual void getDetermRegenSteps(const Element&, OwnerArr<RegenStep>&) const {}
   virtual void propagateStep(Element&, const Atom&, RegenStepRepository&, bool, int) {}
   virtual void addFinishParents(Arr<Atom>&) const {}
+  virtual void getAllAtoms(Arr<Atom>&) const {}
   virtual void addDeletionParents(const DeletionParentsArgs&, ElementIdSet*, DependencySets*, ElementIdSet*) const {}
   virtual void updateForDeletion(UpdateForDeletionArgs*, const ElementIdPredicate&, ADocument*) {}
   virtual void addCopyChildren(const CopyArgs&, ElementIdSet&) const {}

@@ -1,6 +1,16 @@
 #pragma once
 #include "Tarvek/AObject.h"
+#include "Tarvek/Arr.h"
 #include "Tarvek/Set.h"
+
+// How elements are taken for a copy: of some only the parts with these keys.
+struct ElementCuttingOptions {
+  crs::Map<ElementId, Arr<int>> subelementKeys;
+  bool hasSubelementsOf(ElementId id) const {
+    const Arr<int>* keys = subelementKeys.lookup(id);
+    return keys && !keys->empty();
+  }
+};
 
 // The copy that elements are asked about: the ids that are copied so far.
 class CopyArgs {
@@ -30,6 +40,9 @@ class UpdateAfterPasteArgs {
     return found == m_data.end() ? nullptr : found->second.get();
   }
   void setExtraData(ElementId copy, Owner<AObject> data) { m_data[copy] = std::move(data); }
+
+  crs::Map<ElementId, ElementId> newIds;  // of the originals
+  bool crossDocPaste = false;
 
  private:
   std::map<ElementId, Owner<AObject>> m_data;

@@ -71,7 +71,7 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& new
     Owner<Element> copy = cloneAs<Element>(*document->getElement(id));
     copy->setDocAccess(document);
     remapElementIds(*copy, newIds);
-    copy->setFlag(ElementFlag::Edited, false);
+    copy->setIsEdited(false);
     UpdateForDeletionArgs args;
     leaveGroupsThatStay(*copy, firstCopy, args, document);
     pasteArgs.setExtraData(newId, args.relinquishExtraData());

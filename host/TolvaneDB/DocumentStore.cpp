@@ -1,33 +1,31 @@
-// A document as bytes and as a file.
+// A document as bytes and as a file. Elements are stored and loaded one by one.
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Exceptions.h"
-#include "Tarvek/Files.h"
 #include "Tarvek/StoredBytes.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/AppInfo.h"
+#include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "TolvaneDB/UpgradeSequence.h"
+
+// The stored value is [class name, [upgrades, next id, units, categories, elements, infos]]. The last two are lists of
+// rows [key, object].
 
 namespace {
 
 constexpr const char* documentClass = "Document";
-constexpr int formatVersion = 1;
+constexpr std::size_t numDocumentValues = 6;
 constexpr std::int64_t largestNextId = std::int64_t(1) << 62;  // leaves room for new elements
 
-// The document's own values, by position in its stored list.
-enum DocumentValue { Version, NextId, Units, Categories, Elements, Infos, Count };
-
-StoredValue::List storeTable(const std::vector<std::pair<std::int64_t, const AObject*>>& objects) {
-  StoredValue::List list;
-  list.reserve(objects.size());
-  for (const auto& [key, object] : objects) list.push_back(StoredValue::listOf(key, storeObject(*object)));
-  return list;
+void writeRow(StoredWriter& writer, std::int64_t key, const AObject& object) {
+  writer.write(StoredValue::listOf(key, storeObject(object)));
 }
 
-// Loads the objects of such a table as T and hands them over with their keys.
+// Loads the objects of a list of rows as T and hands them over with their keys.
 template <class T, class Take>
-void loadTable(const StoredValue& table, LoadContext& context, const Take& take) {
-  for (const StoredValue& row : table.list()) {
+void readRows(StoredReader& reader, LoadContext& context, const Take& take) {
+  for (std::size_t count = reader.beginList(); count > 0; --count) {
+    const StoredValue row = reader.read();
     if (row.list().size() != 2) throwCorruptData("wrong length of a row");
     Owner<AObject> object = loadObject(row.list()[1].object(), context);
     if (!as<T>(object.get())) throwCorruptData("an object of an unfit class");
@@ -35,62 +33,99 @@ void loadTable(const StoredValue& table, LoadContext& context, const Take& take)
   }
 }
 
+std::set<std::string> readAppliedUpgrades(StoredReader& reader) {
+  std::set<std::string> names;
+  for (std::size_t count = reader.beginList(); count > 0; --count) names.insert(reader.read().text());
+  return names;
+}
+
+DisplayUnitSystem readUnits(StoredReader& reader) {
+  const std::int64_t stored = reader.read().whole();
+  for (const DisplayUnitSystem units : {DisplayUnitSystem::Metric, DisplayUnitSystem::Imperial})
+    if (stored == static_cast<std::int64_t>(units)) return units;
+  throwCorruptData("unknown units");
+}
+
 }  // namespace
 
-std::string ADocument::toBytes() const {
-  std::vector<std::pair<std::int64_t, const AObject*>> elements, infos;
-  for (const auto& [id, element] : m_elements)
-    if (!element->isTransient()) elements.emplace_back(id.asInteger64(), element.get());
-  for (const auto& [type, info] : m_appInfos) infos.emplace_back(type, info.get());
+// -- Storing
 
-  StoredValue::List values(DocumentValue::Count);
-  values[Version] = {std::int64_t(formatVersion)};
-  values[NextId] = {m_nextId};
-  values[Units] = {std::int64_t(getDisplayUnitSystem_())};
-  values[Categories] = detail::FieldTraits<CategoryTable>::store(m_styles->getCategoryTable());
-  values[Elements] = {storeTable(elements)};
-  values[Infos] = {storeTable(infos)};
-  return ::toBytes(StoredValue::listOf(std::string(documentClass), std::move(values)));
+void ADocument::write(StoredWriter writer) const {
+  writer.beginList(2);
+  writer.write({documentClass});
+  writer.beginList(numDocumentValues);
+  const std::set<std::string> upgrades = UpgradeSequence::registered();
+  writer.beginList(upgrades.size());
+  for (const std::string& name : upgrades) writer.write({name});
+  writer.write({m_nextId});
+  writer.write({std::int64_t(getDisplayUnitSystem_())});
+  writer.write(detail::FieldTraits<CategoryTable>::store(m_styles->getCategoryTable()));
+
+  std::vector<const Element*> elements;
+  for (const auto& [id, element] : m_elements)
+    if (!element->isTransient()) elements.push_back(element.get());
+  writer.beginList(elements.size());
+  for (const Element* element : elements) writeRow(writer, element->getId().asInteger64(), *element);
+  writer.beginList(m_appInfos.size());
+  for (const auto& [type, info] : m_appInfos) writeRow(writer, type, *info);
+  writer.finish();
+}
+
+std::string ADocument::toBytes() const {
+  std::string bytes;
+  write(StoredWriter([&](std::string_view more) { bytes += more; }));
+  return bytes;
+}
+
+void ADocument::save(const std::string& path) const {
+  if (writeFile(path, [this](const ByteSink& sink) { write(StoredWriter(sink)); }))
+    throw InvalidOperationException(FUNCTION_ID, "The document cannot be written.");
+}
+
+// -- Loading
+
+void ADocument::readContent(StoredReader& reader, LoadContext& context) {
+  detail::FieldTraits<CategoryTable>::load(m_styles->getCategoryTable(), reader.read(), context);
+  readRows<Element>(reader, context, [&](std::int64_t id, Owner<Element> element) {
+    if (id < 1 || id >= m_nextId || getElement(ElementId(id))) throwCorruptData("a wrong id");
+    element->m_id = ElementId(id);
+    putBack(std::move(element));
+  });
+  std::set<std::int64_t> infoTypes;  // what every document has stays as it is when the bytes lack it
+  readRows<AppInfo>(reader, context, [&](std::int64_t type, Owner<AppInfo> info) {
+    if (info->getInfoType() != type || !infoTypes.insert(type).second) throwCorruptData("a wrong info type");
+    m_appInfos.erase(info->getInfoType());
+    addAppInfo(std::move(info));
+  });
+  reader.finish();
 }
 
 std::unique_ptr<ADocument> ADocument::fromBytes(std::string_view bytes) {
-  const StoredValue root = ::fromBytes(bytes);
-  if (root.list().size() != 2 || root.list()[0].text() != documentClass) throwCorruptData("no document");
-  const StoredValue::List& values = root.list()[1].list();
-  if (values.size() != DocumentValue::Count || values[Version].whole() != formatVersion)
-    throwCorruptData("a document of another version");
+  for (const RegisterPreDocLoadCallback* registered : RegisterPreDocLoadCallback::all()) registered->callback();
+  StoredReader reader(bytes);
+  if (reader.beginList() != 2 || reader.read().text() != documentClass || reader.beginList() != numDocumentValues)
+    throwCorruptData("no document");
+  UpgradeSequence upgrades(readAppliedUpgrades(reader));
+  const std::int64_t nextId = reader.read().whole();
+  if (nextId < 1 || nextId > largestNextId) throwCorruptData("a wrong next id");
 
-  const auto units = static_cast<DisplayUnitSystem>(values[Units].whole());
-  if (units != DisplayUnitSystem::Metric && units != DisplayUnitSystem::Imperial) throwCorruptData("unknown units");
-  auto document = std::make_unique<ADocument>(units);
+  auto document = std::make_unique<ADocument>(readUnits(reader));
   document->m_isLoading = true;
-  document->m_nextId = values[NextId].whole();
-  if (document->m_nextId < 1 || document->m_nextId > largestNextId) throwCorruptData("a wrong next id");
+  document->m_nextId = nextId;
   LoadContext context;
   context.document = document.get();
-  detail::FieldTraits<CategoryTable>::load(document->m_styles->getCategoryTable(), values[Categories], context);
-  loadTable<Element>(values[Elements], context, [&](std::int64_t id, Owner<Element> element) {
-    if (id < 1 || id >= document->m_nextId || document->getElement(ElementId(id))) throwCorruptData("a wrong id");
-    element->m_id = ElementId(id);
-    document->putBack(std::move(element));
-  });
-  std::set<std::int64_t> infoTypes;  // what every document has stays as it is when the bytes lack it
-  loadTable<AppInfo>(values[Infos], context, [&](std::int64_t type, Owner<AppInfo> info) {
-    if (info->getInfoType() != type || !infoTypes.insert(type).second) throwCorruptData("a wrong info type");
-    document->m_appInfos.erase(info->getInfoType());
-    document->addAppInfo(std::move(info));
-  });
+  context.upgradeKey = &upgrades;
+  document->readContent(reader, context);
 
   context.runUpgrades();
+  // Neither the scope nor the transactions of a mode are stored, so nobody could end it.
+  while (EditModeMgr* mode = document->getOpenEditMode()) mode->leaveAfterLoad();
+  upgrades.run(*document);
 
   document->m_regeneration->runQuietPass();
   if (document->m_regeneration->hasPendingWork()) document->regenerate("load");
   document->m_isLoading = false;
   return document;
-}
-
-void ADocument::save(const std::string& path) const {
-  if (writeFile(path, toBytes())) throw InvalidOperationException(FUNCTION_ID, "The document cannot be written.");
 }
 
 std::unique_ptr<ADocument> ADocument::load(const std::string& path) {

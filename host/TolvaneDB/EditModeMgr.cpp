@@ -2,10 +2,12 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/EditModeEvents.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/UndoStack.h"
 
-RUNTIME_CLASS_IMPL(EditModeMgr, 1, makeADDEntry("m_editedElemId", &Self::m_editedElemId))
+RUNTIME_CLASS_IMPL(EditModeMgr, 2, makeADDEntry("m_editedElemId", &Self::m_editedElemId),
+                   makeADDEntry("m_movedLevelIds", &Self::m_movedLevelIds))
 
 Element* EditModeMgr::getEditedElem() const {
   return getDocument() ? getDocument()->getElement(m_editedElemId) : nullptr;
@@ -17,6 +19,14 @@ void EditModeMgr::setEditedElemId(ElementId id) {
   if (Element* old = getEditedElem()) old->setIsEdited(false);
   m_editedElemId = id;
   if (Element* edited = getEditedElem()) edited->setIsEdited(true);
+  if (inEditMode()) return;
+  for (ElementId level : std::exchange(m_movedLevelIds, {}))
+    getDocument()->markAtomTouched(AtomKind::levelHeightForStairs, level);
+}
+
+void EditModeMgr::rememberMovedLevel(ElementId levelId) {
+  preTouchAppInfo();
+  m_movedLevelIds.insert(levelId);
 }
 
 void EditModeMgr::startPersistentTransactionGroup() { getDocument()->undoStack().startGroup(); }
@@ -30,7 +40,10 @@ void EditModeMgr::endOrCancelEditingCleanup(EndEditingMode) { setEditedElemId(in
 
 Err EditModeMgr::cancel(ADocument* document) {
   if (!inEditMode()) return ErrCode::failed;
+  const ElementId editedId = m_editedElemId;
   endOrCancelEditingCleanup(EndEditingMode::Cancel);
-  document->undoStack().rollBackGroup();
+  OnEndOrCancelEditingEvent(this, document, editedId, EndEditingMode::Cancel).raise();
+  document->undoStack().rollBackGroup();  // may destroy this object
+  FrameworkNotice(FrameworkNotice::refresh).raise();
   return ErrCode::ok;
 }

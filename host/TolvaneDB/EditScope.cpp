@@ -5,23 +5,24 @@
 
 RUNTIME_CLASS_TEST_ONLY(EditScope)
 
+EditScope::~EditScope() { cancel(); }
+
 bool EditScope::isPermittedToStart() const {
   return !m_document->isReadOnly() && !m_document->undoStack().isTransactionOpen() && !m_document->getOpenEditMode();
 }
 
+void EditScope::startInternal_(ElementId editedId) {
+  if (editedId.isValid()) m_group = m_document->undoStack().openGroup();
+}
+
 Err EditScope::commit(Owner<IFailuresPreprocessor> preprocessor) {
-  const auto* mode = AppInfo::get<EditModeMgr>(m_document, m_infoType);
-  if (!m_isActive || !mode || !mode->inEditMode() || !mode->getFinishMethod()) return ErrCode::failed;
+  const auto* mode = isActive() ? AppInfo::get<EditModeMgr>(m_document, m_infoType) : nullptr;
+  if (!mode || !mode->inEditMode() || !mode->getFinishMethod()) return ErrCode::failed;
   FinishEditingOptions options{true, m_transactionName, std::move(preprocessor)};
-  if (const Err err = mode->getFinishMethod()(m_document, options)) return err;
-  m_isActive = false;
-  return ErrCode::ok;
+  return mode->getFinishMethod()(m_document, options);
 }
 
 Err EditScope::cancel() {
-  auto* mode = AppInfo::getForWrite<EditModeMgr>(m_document, m_infoType);
-  if (!m_isActive || !mode) return ErrCode::failed;
-  const Err err = mode->cancel(m_document);
-  m_isActive = mode->inEditMode();
-  return err;
+  auto* mode = isActive() ? AppInfo::getForWrite<EditModeMgr>(m_document, m_infoType) : nullptr;
+  return mode ? mode->cancel(m_document) : ErrCode::failed;
 }

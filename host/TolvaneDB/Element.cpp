@@ -1,16 +1,20 @@
 #include "TolvaneDB/Element.h"
 
 #include "Lumora/GRep.h"
+#include "Lumora/Pick.h"
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/ADumpContext.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/FamilyHelper.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/PartitionHelper.h"
 #include "TolvaneDB/PasteHelper.h"
+#include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/UndoStack.h"
 
 namespace {
@@ -26,8 +30,7 @@ RUNTIME_CLASS_IMPL(Element, 1, makeADDEntry("m_flags", &Self::m_flags),
                    makeADDEntry("m_ownerElemId", &Self::m_ownerElemId),
                    makeADDEntry("m_ownerViewId", &Self::m_ownerViewId),
                    makeADDEntry("m_assocLevelId", &Self::m_assocLevelId), makeADDEntry("m_params", &Self::m_params),
-                   makeADDEntry("m_cells", &Self::m_cells), makeADDEntry("m_geomSteps", &Self::m_geomSteps),
-                   afterLoad(+[](Self& element) { std::erase(element.m_cells, nullptr); }))
+                   makeADDEntry("m_cells", &Self::m_cells), makeADDEntry("m_geomSteps", &Self::m_geomSteps))
 
 Element::Element() = default;
 Element::Element(const ControlledDocAccess& access) : m_document(access.getDocument()) {}
@@ -78,6 +81,14 @@ Err Element::changeTypeId(ElementId typeId, ElementId* newElementId) {
 
 Err Element::makeConsistent(ADocument* document) { return document->regeneration().makeConsistent(m_id); }
 
+void Element::dumpElem(ADumpContext& context) const {
+  context.print("%s %I64d\n", getRuntimeClass_()->getClassName(), getId());
+}
+
+bool Element::isElemPick(const Pick& pick) const {
+  return pick.getEntries().count() == 1 && !pick.isSubPick() && pick.first()->getElementId() == m_id;
+}
+
 // -- Parameters
 
 ElementId Element::getPhaseCreated_() const { return idOrInvalid(m_params.get(phaseCreatedParameter)); }
@@ -89,6 +100,11 @@ Arr<ElementId> Element::listAllParams() const {
   Arr<ElementId> ids;
   listParams(ids);
   return ids;
+}
+
+Err Element::getParameterValueAtoms_(ElementId id, Arr<Atom>& atoms) const {
+  atoms.append(Atom(AtomKind::parameter, m_id, id));
+  return ErrCode::ok;
 }
 
 void Element::enterParam(ElementId id, const ParameterValue& value) {
@@ -197,11 +213,19 @@ GeomStepList& Element::getGeomStepsForWrite() {
 MoveHelper* Element::getMoveHelper() { return keepHelper<MoveHelper>(); }
 PasteHelper* Element::getPasteHelper() { return keepHelper<PasteHelper>(); }
 PartitionHelper* Element::getPartitionHelper() { return keepHelper<PartitionHelper>(); }
+FamilyHelper* Element::getFamilyHelper() { return keepHelper<FamilyHelper>(); }
 
 Err Element::move(const XYZ& vector, Arr<Atom>* atoms) {
   Trf trf;
   trf.setToTranslation(vector);
-  return MoveHelper::genericTrfOneElem(*this, TrfInfo(trf), atoms);
+  return getMoveHelper()->genericTrfImpl(nullptr, {}, TrfInfo(trf), atoms);
+}
+
+Err Element::movePick(const XYZ& vector, const Pick& pick, Arr<Atom>* atoms) {
+  if (!pick.isSubPick()) return move(vector, atoms);
+  Trf trf;
+  trf.setToTranslation(vector);
+  return getMoveHelper()->genericTrfImpl(&pick, {}, TrfInfo(trf), atoms);
 }
 
 // -- Regeneration, deletion, copying
@@ -218,6 +242,18 @@ Err Element::finishOrGetParents(Arr<Atom>* parents) {
   if (parents)
     for (const auto& cell : m_cells) cell->addFinishParents(*parents);
   return ErrCode::ok;
+}
+
+void Element::getAllAtoms(Arr<Atom>& atoms) const {
+  for (const auto& cell : m_cells) cell->getAllAtoms(atoms);
+}
+
+Arr<Atom> Element::getAppearanceParents() {
+  Arr<Atom> atoms;
+  if (const RegenHelper* helper = getRegenHelper()) helper->addAppearanceParents(atoms);
+  for (const auto& cell : m_cells)
+    if (const auto* membership = as<GroupMembership>(cell.get())) membership->addAppearanceParents(atoms);
+  return atoms;
 }
 
 void Element::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,

@@ -9,11 +9,13 @@
 #include "TolvaneDB/DocAccess.h"
 #include "TolvaneDB/ElementHelper.h"
 
+class ADumpContext;
 class AUnits;
-class CellList;
 class DBView;
+class Dimension;
 class ElemPick;
 class FailureMessage;
+class FamilyHelper;
 class GRep;
 class GeomRef;
 class GeomStep;
@@ -21,16 +23,20 @@ class GeomStepList;
 class Geometry;
 class GNode;
 class GroupHelper;
+class InstancePreparer;
 class LeaderHelper;
 class MoveHelper;
 class PartitionHelper;
 class PasteHelper;
+class PatternHelper;
 class Pick;
+class PickPredicate;
 class RegenHelper;
 class SketchHelper;
+struct TempDimData;
 
 // Stored flags of an element.
-enum class ElementFlag { Transient, Dummy, Moribund, Locked, Invisible, Edited, Count };
+enum class ElementFlag { Transient, Dummy, Moribund, Locked, Invisible, Edited, InAFamily, Count };
 
 namespace detail {
 // Equality by which setters decide whether anything changes.
@@ -103,8 +109,16 @@ class Element : public AObject, public ReferenceableClass {
   void setLocked_(bool on) { setFlag(ElementFlag::Locked, on); }
   bool isInvisible() const { return hasFlag(ElementFlag::Invisible); }
   void setInvisible(bool on) { setFlag(ElementFlag::Invisible, on); }
+  bool isInAFamily() const { return hasFlag(ElementFlag::InAFamily); }  // came into the project with a loaded family
+  void setInAFamily(bool on) { setFlag(ElementFlag::InAFamily, on); }
   bool getIsEdited() const { return getIsEditedImpl_(); }
   void setIsEdited(bool edited) { setIsEditedImpl_(edited); }
+  // States that only the application's own groups and commands bring about.
+  bool isProvisional() const { return false; }
+  bool isUnplaced_() const { return false; }
+  bool isElementGroupMember() const { return false; }
+  bool isLockedByElement() const { return false; }
+  bool isLockedByGroupMembership() const { return false; }
 
   // The element dies with its owner and with its owner view.
   ElementId getOwnerElemId() const { return m_ownerElemId; }
@@ -114,12 +128,16 @@ class Element : public AObject, public ReferenceableClass {
   ElementId getAssocLevelId() const { return m_assocLevelId; }
   void setAssocLevelId_Internal(ElementId id) { changeField(m_assocLevelId, id); }
   ElementId getDesignOptionId() const { return invalidElementId; }
+  virtual bool supportAssocLevelId() const { return false; }
+  virtual bool canRefViolateDesignOptionRules(const Element* /*referenced*/) const { return false; }
 
   ElementId getTypeId() const { return getTypeId_(); }
   Err changeTypeId(ElementId typeId, ElementId* newElementId = nullptr);
   virtual ElementId getCategoryId() const { return invalidElementId; }
   virtual AString getName() const { return {}; }
   virtual bool hasName() const { return false; }
+  virtual void dumpElem(ADumpContext& context) const;
+  bool isElemPick(const Pick& pick) const;  // the pick names this element as a whole
 
   void changeAppearance() { markAtomTouched(AtomKind::appearance); }
   // Runs the steps of this element now; 1 when one failed.
@@ -141,6 +159,12 @@ class Element : public AObject, public ReferenceableClass {
     return isValidParameterValueImpl(id, value, failure);
   }
   Arr<ElementId> listAllParams() const;
+  void publicListParams(Arr<ElementId>& ids) const { listParams(ids); }
+  // Whether an editor must regenerate after this parameter before it shows the others.
+  virtual bool paramNeedsRegenToUpdateOtherParams(ElementId) const { return false; }
+  virtual Err getParameterValueAtoms_(ElementId id, Arr<Atom>& atoms) const;  // those on which the value rests
+  virtual void addComputedDataParents_(Arr<Atom>&) const {}
+  virtual void addInstParamIdsToMatch(Arr<ElementId>&) const {}  // those that go over when properties are matched
   void addParamInt(ElementId id, int value);
   void addParamDouble(ElementId id, double value);
   void addParamElementId(ElementId id, ElementId value);
@@ -169,6 +193,14 @@ class Element : public AObject, public ReferenceableClass {
   virtual GroupHelper* getGroupHelperForWrite();
   virtual GroupHelper* getOrCreateGroupHelper() { return getGroupHelperForWrite(); }
 
+  // -- Materials. Unless a class knows better, those of the faces of the base representation.
+  const PatternHelper* getPatternHelper() const;
+  PatternHelper* getPatternHelperForWrite();
+  virtual PatternHelper* getOrCreatePatternHelper();
+  virtual void getMaterials_(ElementIdSet& materials, bool painted) const;
+  virtual double getMaterialArea_(ElementId material, bool painted) const;  // square feet
+  virtual double getMaterialVolume_(ElementId material) const;              // cubic feet
+
   // -- Geometry. The solid and the base representation are results of the geometry steps, not stored.
   const GeomStepList& getGeomSteps() const;
   GeomStepList& getGeomStepsForWrite();  // announces the change
@@ -191,6 +223,9 @@ class Element : public AObject, public ReferenceableClass {
   virtual bool isAtomic() const { return false; }
   virtual void getParentsAtomic(Arr<Atom>&) const {}
   virtual Err regenAtomic() { return ErrCode::ok; }
+  virtual void getAllAtoms(Arr<Atom>& atoms) const;  // those that the element and its cells compute or touch
+  virtual void getNonDetermPropChildren(ElementIdSet&) const {}
+  Arr<Atom> getAppearanceParents();  // what its regeneration helper and its memberships name
 
   // -- Helpers, made at the first request and kept by the element
   virtual MoveHelper* getMoveHelper();
@@ -199,9 +234,20 @@ class Element : public AObject, public ReferenceableClass {
   virtual SketchHelper* getSketchHelper() { return nullptr; }  // null: has no sketch
   virtual LeaderHelper* getLeaderHelper() { return nullptr; }  // null: no leader ends here
   virtual RegenHelper* getRegenHelper() { return nullptr; }
+  virtual FamilyHelper* getFamilyHelper();
+  // 1 once the helper exists.
+  int getDebugInternalMoveHelperState() const { return hasHelper(HelperKind::Move); }
+  int getDebugInternalSketchHelperState() const { return hasHelper(HelperKind::Sketch); }
+  int getDebugInternalLeaderHelperState() const { return hasHelper(HelperKind::Leader); }
+  int getDebugInternalFamilyHelperState() const { return hasHelper(HelperKind::Family); }
 
-  // Moves the element, or only appends the atoms on which the move depends.
-  Err move(const XYZ& vector, Arr<Atom>* atoms = nullptr);
+  // Moves the element, or the picked part of it, or only appends the atoms on which the move depends.
+  virtual Err move(const XYZ& vector, Arr<Atom>* atoms = nullptr);
+  virtual Err movePick(const XYZ& vector, const Pick& pick, Arr<Atom>* atoms);
+  // The normal of the plane in which a drag moves the pick, and whether it must stay in it; 7: any plane.
+  virtual Err getPreferredMoveNormVector(const Pick&, XYZ& /*normal*/, bool* /*isBinding*/) const {
+    return ErrCode::notApplicable;
+  }
   // The curve elements of a sketch or path, or of what has one, and the tag by which each curve is known there.
   virtual void appendCurveElemIds(Arr<ElementId>&, Arr<int>* /*tags*/) const {}
 
@@ -211,10 +257,32 @@ class Element : public AObject, public ReferenceableClass {
   // Null arguments: elements are being deleted. Given ones: this copy lost its group.
   virtual void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted, ADocument* document);
   virtual void addCopyChildren(const CopyArgs& args, ElementIdSet& children) const;
-  virtual bool canDeletePick(const Pick&, AString* /*message*/) const { return true; }
+  virtual void getAllPrimaryIds(ElementIdSet&) const {}  // what travels with a type into another document
+  // Before a deletion by the user: all that would go, and what he picked himself. The message says why not, or warns.
+  virtual bool canDeletePick(const Pick&, const PickPredicate& /*deleted*/, const PickPredicate& /*picked*/,
+                             AString* /*message*/) const {
+    return true;
+  }
+
+  // -- What the host asks about a selected element
+  // The temporary dimensions that measure the element itself, and the references from which others are measured.
+  virtual Err createSelfDims(ADocument*, const Pick&, ElementId /*viewId*/, int /*viewType*/, const DBView*,
+                             OwnerArr<Dimension>*, Arr<ElementId>* /*ids*/) const {
+    return ErrCode::ok;
+  }
+  virtual Err getRefsToDimensionFrom(bool, const Pick&, Arr<TempDimData>&) const { return ErrCode::ok; }
+  virtual void getSelectionFilterPath_(Arr<AString>&) const {}
+  // The command that makes another one of its kind, with its preparation; -1 for none.
+  virtual int overloadedGetCreateSimilarCommand(const ADocument*, ElementId /*typeId*/,
+                                                Owner<InstancePreparer>&) const {
+    return -1;
+  }
 
   // -- What the host asks when it draws. Null with `shown` true: the base representation; false: nothing.
   virtual Owner<GRep> generateGRep(const DBView& view, bool* shown) const;
+  // An element that names any is asked to tweak once the graphics of all exist; it gets them by DBView::getGRep_Impl.
+  virtual void addParentsToTweak(const DBView&, Arr<ElementId>&) const {}
+  virtual Err tweakGRepsInView(const DBView&, const Arr<ElementId>&) const { return ErrCode::ok; }
 
  protected:
   template <class Helper>
@@ -243,6 +311,7 @@ class Element : public AObject, public ReferenceableClass {
   friend class UndoStack;
   void enterParam(ElementId id, const ParameterValue& value);
   void adoptParts();
+  bool hasHelper(HelperKind kind) const { return m_helpers[static_cast<std::size_t>(kind)] != nullptr; }
 
   ElementId m_id;
   ADocument* m_document = nullptr;

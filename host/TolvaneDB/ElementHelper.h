@@ -4,7 +4,7 @@
 class Element;
 
 // The kinds of helpers that an element makes at the first request and then keeps.
-enum class HelperKind { Move, Sketch, Paste, Regen, Partition, Leader, Count };
+enum class HelperKind { Move, Sketch, Paste, Regen, Partition, Leader, Family, Count };
 
 // Answers questions of the host about one element; a class of elements has its own one where the usual answers do not
 // do. Holds no data but the element:

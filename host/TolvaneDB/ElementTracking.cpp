@@ -2,7 +2,6 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/ElementType.h"
 
 RUNTIME_CLASS_IMPL(ElementTracking, 1, makeADDEntry("m_categories", &Self::m_categories))
 
@@ -15,7 +14,6 @@ void ElementTracking::trackElementType(ElementId category, int) {
 std::optional<ElementIdSet> ElementTracking::getAllOpenedElemsOfType(ElementId category, int) const {
   if (!trackingElementType(category)) return std::nullopt;
   ElementIdSet ids;
-  for (const ElementType* type : getDocument()->all<ElementType>())
-    if (type->getCategoryId() == category) ids.insert(type->getId());
+  for (ElementId id : getDocument()->typeIdsOf(category)) ids.insert(id);
   return ids;
 }

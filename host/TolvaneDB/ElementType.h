@@ -1,9 +1,6 @@
 #pragma once
 #include "TolvaneDB/Element.h"
 
-class ADumpContext;
-class InstancePreparer;
-
 // The kinds of views in which a type is not offered, by number.
 class RejectedViewRules {
  public:
@@ -46,11 +43,9 @@ class ElementType : public Element {
                                              TransferStandardsOptions* = nullptr) const {}
   // The command that makes an instance of this type, with its preparation; -1 for none.
   virtual int getCreateInstanceCommand(const ADocument*, Owner<InstancePreparer>&) const { return -1; }
-  virtual void getAllAtoms(Arr<Atom>&) const {}
-  // The elements that travel with the type, and the atoms on which its computed parameters rest.
-  virtual void getAllPrimaryIds(ElementIdSet&) const {}
-  virtual void addComputedDataParents_(Arr<Atom>&) const {}
-  virtual void dumpElem(ADumpContext& context) const;
+  virtual bool canCreateInstanceOfSymbolInFamily() const { return false; }
+  virtual bool allowMirrorOrRotateZforInstance() const { return true; }
+  void dumpElem(ADumpContext& context) const override;
 
  protected:
   virtual bool isSimilarTypeImpl(const ElementType& other) const {

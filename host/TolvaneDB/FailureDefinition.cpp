@@ -45,7 +45,7 @@ const FailureRegistration hostFailures[] = {
     define(SketchFailures::NotOneLoop, 3, "IDS_NOT_ONE_LOOP"),
     define(SketchFailures::OpenLoop, 3, "IDS_OPEN_LOOP"),
     define(SketchFailures::InvalidSketch, 3, "IDS_INVALID_SKETCH"),
-    define(WarningFailures::BasicWarning, 1, "BasicWarning"),
+    define(WarningFailures::BasicWarning, 1, "IDS_BASIC_WARNING"),
 };
 
 }  // namespace

@@ -9,7 +9,6 @@ RUNTIME_CLASS_IMPL(GeomStep, 1, makeADDEntry("m_number", &Self::m_number))
 RUNTIME_CLASS_IMPL(GeomStepList, 1, makeADDEntry("m_steps", &Self::m_steps),
                    makeADDEntry("m_nextNumber", &Self::m_nextNumber), makeADDEntry("m_idCounter", &Self::m_idCounter),
                    afterLoad(+[](Self& list) {
-                     std::erase(list.m_steps, nullptr);
                      int last = 0;
                      for (const Owner<GeomStep>& step : list.m_steps) {
                        if (step->getNumber() <= last) throwCorruptData("wrong numbers of geometry steps");

@@ -13,6 +13,12 @@ class GroupMembership : public Cell {
   virtual bool isTotalParent(const DeletionParentsArgs&) const { return true; }
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
+  // Of two groups of one element, that of the higher rank is the outer one.
+  virtual int getRank() const { return 0; }
+  virtual void addAppearanceParents(Arr<Atom>&) const {}
+  // Whether a click picks the member itself, not its group.
+  virtual bool allowComponentPickAsElement() const { return false; }
+  virtual bool allowAtomToBeTouched(const Atom&) const { return true; }
 
  private:
   ElementId m_groupId;
@@ -36,6 +42,10 @@ class GroupHelper : public Cell {
   bool isAMember(ElementId id, int = 0) const { return getMemberIndex(id) >= 0; }
   int getNumMembers() const { return m_members.count(); }
   void appendMemberIds(Arr<ElementId>& ids) const;  // ascending by index
+  // Until the function answers false; whether it never did.
+  bool forEachMember(const ElementIdPredicate& visit) const {
+    return std::ranges::all_of(m_members, visit, &GroupMember::id);
+  }
 
   // Enters each new id and attaches the membership to it; false when one is missing.
   bool addMembers(ADocument* document, const ElementIdSet& ids);
@@ -46,6 +56,16 @@ class GroupHelper : public Cell {
   virtual Owner<GroupMembership> createMembership(ElementId groupId) const;
   virtual void onMembersAddition(ADocument*, const ElementIdSet&) {}
   virtual void onMembersRemoval(ADocument*, const ElementIdSet&) {}
+
+  // -- How commands treat the group
+  enum class MoveType { Any = 0, ByUser = 1 };
+  // Whether the members move when the group is moved, and whether this one does.
+  virtual bool processMembersForMove(MoveType) const { return false; }
+  virtual bool processMemberForMove(ElementId) const { return true; }
+  virtual bool ungroupMemberCopy() const { return true; }
+  virtual bool excludeGroupDuringExpansion() const { return true; }
+  virtual bool useMembersForBBoxCalculationInUI() const { return false; }
+  virtual bool allowExpandToMembersInTagAll() const { return false; }
 
  private:
   Arr<GroupMember> m_members;  // ascending by index

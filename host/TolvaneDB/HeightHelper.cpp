@@ -37,3 +37,5 @@ void HeightHelper::listParams(Arr<ElementId>& ids) const {
   for (ElementId id : {info.baseLevel, info.baseOffset, info.topLevel, info.topOffset})
     if (id != invalidElementId) ids.append(id);
 }
+
+ElementId HeightHelper::getSketchLevelId() const { return m_element.getAssocLevelId(); }

@@ -1,9 +1,11 @@
 #pragma once
 #include "Tarvek/Arr.h"
+#include "Tarvek/Err.h"
 #include "TolvaneDB/Atom.h"
 #include "TolvaneDB/HelperFactory.h"
 
 class ADocument;
+class GCurve;
 
 // The parameters by which an element stands between levels; invalid ids where it has none.
 struct HeightParamInfo {
@@ -22,7 +24,7 @@ class HeightHelper {
   virtual HeightParamInfo getHeightParamInfo() const = 0;
 
   double getOffset(bool isBase) const;  // feet; 0 when missing
-  void setOffset(bool isBase, double offset);
+  virtual void setOffset(bool isBase, double offset);
   Atom getOffsetAtom(bool isBase) const;
   void addOffsetParams();                      // enters those offsets as 0 that the element does not have yet
   void listParams(Arr<ElementId>& ids) const;  // base level, base offset, top level, top offset
@@ -33,6 +35,12 @@ class HeightHelper {
   virtual void setInstanceLevelId(ADocument*, int, ElementId /*level*/) {}
   virtual bool allowLevelForPasteAndPossiblyWarn(ADocument*, int, ElementId /*level*/, double /*offset*/) {
     return true;
+  }
+
+  virtual ElementId getSketchLevelId() const;  // the element's own level
+  // Pairs of a parameter of the curve and the element's height there; 7: it has none.
+  virtual Err getHeightsAlongCurve(const GCurve&, Arr<std::pair<double, double>>&, int /*mode*/) const {
+    return ErrCode::notApplicable;
   }
 
   // Whether railings that lie on this element fit the other one as they are.

@@ -5,8 +5,7 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/DeletionArgs.h"
 
-RUNTIME_CLASS_IMPL(KeptWarnings, 1, makeADDEntry("m_warnings", &Self::m_warnings),
-                   afterLoad(+[](Self& kept) { std::erase(kept.m_warnings, nullptr); }))
+RUNTIME_CLASS_IMPL(KeptWarnings, 1, makeADDEntry("m_warnings", &Self::m_warnings))
 
 namespace {
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "Tarvek/Arr.h"
 #include "Tarvek/Err.h"
 #include "Tarvek/TrfInfo.h"
@@ -9,9 +11,17 @@
 class ADocument;
 class AString;
 class DBView;
+class GLine;
 class GeomRef;
 class Pick;
+class Plane;
 class ShapeHandleControlData;
+
+// Where an element stands, as a frame in the model.
+struct ElementPosition {
+  Trf trf;
+};
+using ElementCoordinateSystem = ElementPosition;
 
 // How an element moves, rotates and is mirrored. A null pick means the whole element.
 class MoveHelper : public ElementHelper {
@@ -30,6 +40,7 @@ class MoveHelper : public ElementHelper {
   }
   // Adds elements that must move too.
   virtual void expandMovePick(const Pick*, ElementIdSet& /*ids*/) const {}
+  virtual void preMoveUpdate(ADocument*, const ElementIdSet& /*moved*/, const Pick*) {}
   // True: the element does not move by itself.
   virtual bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate&) const { return false; }
 
@@ -37,6 +48,13 @@ class MoveHelper : public ElementHelper {
   virtual Err genericTrfImpl(const Pick*, const MovePickPredicate&, const TrfInfo&, Arr<Atom>* /*atoms*/) {
     return ErrCode::ok;
   }
+
+  // False for a class that has no genericTrfImpl: each transform then reaches it as `mirror`, `rotate` and
+  // Element::move or Element::movePick, one after the other. Unless overridden, these end in genericTrfImpl.
+  virtual bool classAndAllSubclassesConvertedToGenTrf() const { return true; }
+  virtual Err mirror(const Plane& plane, const MovePickPredicate& moved, Arr<Atom>* atoms);
+  virtual Err rotate(const GLine& axis, double angle, Arr<Atom>* atoms);
+  virtual Err rotatePick(const GLine& axis, double angle, const Pick& pick, Arr<Atom>* atoms);
 
   static bool shouldSuppressGenTrf(Element& element, const Pick* pick, const MovePickPredicate& selection);
   static Err genericTrf(Element& element, const Pick* pick, const MovePickPredicate& selection, const TrfInfo& info,
@@ -61,4 +79,29 @@ class MoveHelper : public ElementHelper {
     return false;
   }
   virtual bool canBePositionallyLocked() const { return true; }
+  virtual void notifyOnLock(ADocument*, bool /*locked*/) {}
+  virtual bool showLockControlForUnlocked() const { return false; }
+  virtual int getElementLockFlavor() const { return 0; }
+
+  // -- Where the element stands
+  virtual bool implementsElementPosition(const Pick*) const { return false; }
+  virtual std::optional<ElementPosition> getCurrentPosition(const Pick*) const { return {}; }
+  virtual bool getElementRefPointTrf(Trf&, const GeomRef*) const { return false; }
+};
+
+// For an element that is only transformed as a whole, which depends on one atom.
+template <class Moved>
+class WholeElementMoveHelper : public MoveHelper {
+ public:
+  using MoveHelper::MoveHelper;
+  Err genericTrfImpl(const Pick*, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) final {
+    auto& element = static_cast<Moved&>(*getElement());
+    if (!atoms) return info.getTrf() ? transformWhole(element, *info.getTrf(), moved) : ErrCode::failed;
+    atoms->append(getMovedAtom(element));
+    return ErrCode::ok;
+  }
+
+ private:
+  virtual Atom getMovedAtom(const Moved& element) const = 0;
+  virtual Err transformWhole(Moved& element, const Trf& trf, const MovePickPredicate& moved) = 0;
 };

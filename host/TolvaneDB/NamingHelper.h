@@ -2,7 +2,9 @@
 #include "Tarvek/AString.h"
 #include "TolvaneDB/HelperFactory.h"
 
+class ADocument;
 class Element;
+class Pick;
 
 // Answers whether an element may get a name.
 class NamingHelper {
@@ -10,6 +12,9 @@ class NamingHelper {
   using FactorySlot = HelperFactorySlot<NamingHelper>;
   virtual ~NamingHelper() = default;
   virtual bool isNameUnique(const AString& name) const = 0;
+  virtual void setName(ADocument*, const AString&) {}
+  // Shown while the pointer rests on the pick; empty: the element's name.
+  virtual AString getNameForPick_(const Pick&) const { return {}; }
 };
 
 // For types: no other one of the category bears the name.

@@ -18,6 +18,8 @@ Err editParameter(Element& element, ElementId id, const ParameterValue& value, O
   const ParamDef* definition = ParamTable::get().find(id);
   if (!definition) return ErrCode::missing;
   if (definition->isReadOnly() || !element.isParameterModifiable(id)) return ErrCode::notApplicable;
+  if (value.isElementId() && value.asElementId().isValid() && !element.getOtherElement(value.asElementId()))
+    return ErrCode::badArgument;
   if (!definition->allows(value) || !isOfferedFor(element, *definition, value) ||
       !element.isValidParameterValue(id, value, failure))
     return ErrCode::badArgument;

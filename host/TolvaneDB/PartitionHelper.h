@@ -24,4 +24,6 @@ class PartitionHelper : public ElementHelper {
   using ElementHelper::ElementHelper;
 
   virtual bool goesToPartitionOfOtherElement(PartitionMembershipOwner*) const { return false; }
+  virtual bool goesToSystemPartition() const { return false; }
+  virtual bool mayHaveSubordinates() const { return false; }
 };

@@ -7,14 +7,21 @@
 struct ResourceId;
 class ADocument;
 
-// Says more about a refused copy: whether the element may be copied at all.
+// How the elements are taken, and more about a refusal: whether the element may be copied at all.
 struct CanCopyArgs {
   bool isCopyable = true;
+  ElementCuttingOptions cutting;
 };
 
-// Where the copies went: old ids and their new ones.
+// Where the copies went, and where they may look for the parents that stayed behind.
 struct FindNewHostArgs {
-  crs::Map<ElementId, ElementId> newIds;
+  crs::Map<ElementId, ElementId> newIds;  // old ids and their new ones
+  ElementIdSet parents;                   // those that stayed behind
+  bool canKeepDummyHost = true;
+
+  ElementId getSameDocOriginalParentId(ElementId parent) const {
+    return parents.contains(parent) ? parent : invalidElementId;
+  }
 };
 
 // How an element is copied and pasted.
@@ -37,6 +44,12 @@ class PasteHelper : public ElementHelper {
   virtual void addDummyParents(ElementIdSet*) const {}
   virtual Err replaceDummyParents(ADocument*, const ElementIdSet& /*dummies*/, const FindNewHostArgs*) {
     return ErrCode::ok;
+  }
+  virtual bool retainAsParentInCuttingImpl() const { return true; }
+  // What stands for the element in another document, and for what it owns in the other element; invalid for nothing.
+  virtual ElementId getMatchingElementInOtherDocument(const ADocument&) const { return invalidElementId; }
+  virtual ElementId getMatchingOwnedElement(ElementId /*owned*/, const Element& /*other*/) const {
+    return invalidElementId;
   }
   // On the element that takes the place of an old one.
   virtual void preserveDataOnReplace(const Element* /*old*/, const crs::Map<ElementId, ElementId>& /*newIds*/) {}

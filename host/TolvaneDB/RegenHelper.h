@@ -17,4 +17,7 @@ class RegenHelper : public ElementHelper {
   // After the steps of a round, when the element was finished in it. The ids are all elements that were.
   virtual Err postRegenUpdate(ADocument*, const ElementIdSet& /*ids*/) { return ErrCode::ok; }
   virtual void addAppearanceParents(Arr<Atom>&) const {}
+  virtual Err preRegenUpdate(ADocument*) { return ErrCode::ok; }
+  virtual bool keepsNonGeomTableTags() const { return false; }
+  virtual bool allowAtomToBeTouched(const Atom&) const { return true; }
 };

@@ -231,8 +231,6 @@ void Regeneration::onElementRemoved(ElementId id) {
   m_matchMaking->onChanged(id);
 }
 
-void Regeneration::askAnew(ElementId id) { m_graph->askAnew(id); }
-
 void Regeneration::onGeomStepAdded(const GeomStep& step) {
   m_pending.leftOver.emplace(Atom(AtomKind::geomStep, step.getElement()->getId(), step.getNumber()),
                              step.getRuntimeClass_());

@@ -80,8 +80,6 @@ class Regeneration {
   void onElementAdded(ElementId id);
   void onElementChanged(ElementId id);
   void onElementRemoved(ElementId id);
-  // Something that is no element changed, and the steps of this one rest on it.
-  void askAnew(ElementId id);
   void onGeomStepAdded(const GeomStep& step);
   void onGeomStepRemoved(const Element& element);
   void onFailurePosted(const std::shared_ptr<FailureMessage>& failure);

@@ -1,5 +1,7 @@
 #include "TolvaneDB/SketchHelper.h"
 
+#include "Lumora/GRep.h"
+#include "Orbisk/Plane.h"
 #include "Tarvek/ADDTable.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
@@ -15,4 +17,11 @@ Sketch* SketchHelper::getSketch(int index) const { return getElement()->getOther
 Err SketchHelper::updateForChangedSketch(ADocument*, Sketch* sketch, Arr<GeomRef>* references,
                                          FailureDefinitionId* failure) {
   return validateSketch(*sketch, references, failure);
+}
+
+ResourceId SketchHelper::getSketchBasedElementNameIDS() const { return {}; }
+Owner<GRep> SketchHelper::getEditingSketchGraphics(const DBView&) const { return {}; }
+
+PlaneValidator newAnyLevelPlaneValidator() {
+  return [](const Plane& plane) { return vecsAreParallel(plane.getNorm(), zAxis); };
 }

@@ -82,3 +82,12 @@ void SubelementHelper::listParams(int key, Arr<ElementId>& parameters) const {
   if (const ParamSet* values = valuesOf(m_element, key))
     for (ElementId id : values->getIds()) parameters.append(id);
 }
+
+ElementId SubelementHelper::getCategoryId(int) const { return m_element.getCategoryId(); }
+ElementId SubelementHelper::getTypeId(int) const { return m_element.getTypeId(); }
+
+Err SubelementHelper::changeTypeId(int key, ElementId typeId, ElementId* newElementId) {
+  const Element* type = m_element.getOtherElement(typeId);
+  if (!type || !hasSubelement(key) || !isValidTypeImpl(key, *type)) return ErrCode::failed;
+  return changeTypeIdImpl(key, typeId, newElementId);
+}

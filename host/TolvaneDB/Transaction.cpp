@@ -85,12 +85,16 @@ Transaction::~Transaction() { rollBack(); }
 TransactionStatus Transaction::start(const AString& name) {
   if (!m_document || m_document->isReadOnly() || m_document->undoStack().isTransactionOpen())
     return m_status = TransactionStatus::Error;
-  m_document->undoStack().open(name);
+  m_ticket = m_document->undoStack().open(name);
   return m_status = TransactionStatus::Started;
 }
 
+TransactionStatus Transaction::getStatus() const {
+  return m_status == TransactionStatus::Started && m_ticket.expired() ? TransactionStatus::RolledBack : m_status;
+}
+
 TransactionStatus Transaction::commit() {
-  if (!hasStarted()) return m_status;
+  if (!hasStarted()) return getStatus();
   bool settled = false;
   try {
     settled = settle(*m_document, m_options.getFailuresPreprocessor());
@@ -98,6 +102,7 @@ TransactionStatus Transaction::commit() {
     rollBack();
     throw;
   }
+  if (!hasStarted()) return getStatus();
   if (!settled) {
     // Who commits learns from them why nothing was kept.
     const FailureList failures = m_document->undoStack().failures();
@@ -112,7 +117,7 @@ TransactionStatus Transaction::commit() {
 }
 
 TransactionStatus Transaction::rollBack() {
-  if (!hasStarted()) return m_status;
+  if (!hasStarted()) return getStatus();
   while (m_document->undoStack().isTransactionOpen()) m_document->undoStack().rollBack();
   return m_status = TransactionStatus::RolledBack;
 }
@@ -123,8 +128,8 @@ SubTransaction::~SubTransaction() { rollBack(); }
 
 TransactionStatus SubTransaction::start() {
   UndoStack& undo = m_document->undoStack();
-  if (m_depth || !undo.isTransactionOpen()) return TransactionStatus::Error;
-  undo.open({});
+  if (hasStarted() || !undo.isTransactionOpen()) return TransactionStatus::Error;
+  m_ticket = undo.open({});
   m_depth = undo.depth();
   return TransactionStatus::Started;
 }
@@ -133,17 +138,15 @@ TransactionStatus SubTransaction::commit() {
   UndoStack& undo = m_document->undoStack();
   if (!isInnermost()) return TransactionStatus::Error;
   undo.commitSubTransaction();
-  m_depth = 0;
   return TransactionStatus::Committed;
 }
 
 // Scopes left open inside this one are rolled back with it.
 TransactionStatus SubTransaction::rollBack() {
   UndoStack& undo = m_document->undoStack();
-  if (!m_depth || undo.depth() < m_depth) return TransactionStatus::Error;
+  if (!hasStarted()) return TransactionStatus::Error;
   while (undo.depth() >= m_depth) undo.rollBack();
-  m_depth = 0;
   return TransactionStatus::RolledBack;
 }
 
-bool SubTransaction::isInnermost() const { return m_depth && m_document->undoStack().depth() == m_depth; }
+bool SubTransaction::isInnermost() const { return hasStarted() && m_document->undoStack().depth() == m_depth; }

@@ -38,6 +38,7 @@ class FailureHandlingOptions {
 };
 
 // The unit of undo. One at a time in a document. With a name it is open at once. Destroyed while open, it rolls back.
+// One that was rolled back from outside, as the cancel of an edit mode does, answers RolledBack from then on.
 class Transaction {
  public:
   explicit Transaction(ADocument* document) : m_document(document) {}
@@ -48,8 +49,8 @@ class Transaction {
   TransactionStatus start(const AString& name);
   TransactionStatus commit();
   TransactionStatus rollBack();
-  TransactionStatus getStatus() const { return m_status; }
-  bool hasStarted() const { return m_status == TransactionStatus::Started; }
+  TransactionStatus getStatus() const;
+  bool hasStarted() const { return getStatus() == TransactionStatus::Started; }
 
   FailureHandlingOptions& getFailureHandlingOptions() { return m_options; }
   void setFailureHandlingOptions(FailureHandlingOptions options) { m_options = std::move(options); }
@@ -57,6 +58,7 @@ class Transaction {
  private:
   ADocument* m_document;
   TransactionStatus m_status = TransactionStatus::Uninitialized;
+  std::weak_ptr<const void> m_ticket;  // of the undo stack
   FailureHandlingOptions m_options;
 };
 
@@ -70,11 +72,12 @@ class SubTransaction {
   TransactionStatus start();
   TransactionStatus commit();
   TransactionStatus rollBack();
-  bool hasStarted() const { return m_depth > 0; }
+  bool hasStarted() const { return !m_ticket.expired(); }
 
  private:
   bool isInnermost() const;
 
   ADocument* m_document;
-  int m_depth = 0;  // number of open scopes, this one included; 0 when not open
+  std::weak_ptr<const void> m_ticket;
+  int m_depth = 0;  // number of open scopes, this one included
 };

@@ -46,12 +46,13 @@ void UndoStack::recordDeletion(Owner<Element> element) {
 
 // -- Scopes
 
-void UndoStack::open(const AString& name) {
+UndoStack::Ticket UndoStack::open(const AString& name) {
   auto scope = std::make_unique<Scope>();
   scope->name = name;
   scope->pendingAtOpen = m_document.regeneration().pendingWork();
   scope->failuresAtOpen = m_failures;
-  m_scopes.push_back(std::move(scope));
+  scope->whileOpen = std::make_shared<char>();
+  return m_scopes.emplace_back(std::move(scope))->whileOpen;
 }
 
 // Where both know an element, the outer and older state stays. What was added in the outer scope needs no other record.
@@ -78,6 +79,7 @@ void UndoStack::commitSubTransaction() {
 void UndoStack::commitTransaction() {
   while (isSubTransactionOpen()) commitSubTransaction();
   if (m_scopes.empty()) return;
+  m_scopes.back()->whileOpen.reset();
   if (!m_scopes.back()->isEmpty()) m_entries.push_back(std::move(m_scopes.back()));
   m_scopes.clear();
   m_failures.clear();
@@ -140,7 +142,7 @@ bool UndoStack::wasAddedInTransaction(ElementId id) const {
 
 void UndoStack::startGroup() {
   if (m_groupStart) return;
-  m_groupStart = m_entries.size();
+  m_groupStart = std::make_shared<std::size_t>(m_entries.size());
   m_groupStartedInOpenTransaction = isTransactionOpen();
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 #include <map>
 #include <memory>
-#include <optional>
 #include <set>
 
 #include "Tarvek/AString.h"
@@ -26,11 +25,14 @@ class UndoStack {
   bool isSubTransactionOpen() const { return m_scopes.size() > 1; }
   int depth() const { return static_cast<int>(m_scopes.size()); }
 
-  void open(const AString& name);  // a transaction, or a sub-transaction in it
-  void rollBack();                 // the innermost scope
-  void commitSubTransaction();     // its records join the outer scope
-  void commitTransaction();        // its records, if any, become an entry of the stack
-  bool undo();                     // takes the last entry back
+  // Expires when the scope or group that it was given for is closed, by whomever.
+  using Ticket = std::weak_ptr<const void>;
+
+  Ticket open(const AString& name);  // a transaction, or a sub-transaction in it
+  void rollBack();                   // the innermost scope
+  void commitSubTransaction();       // its records join the outer scope
+  void commitTransaction();          // its records, if any, become an entry of the stack
+  bool undo();                       // takes the last entry back
 
   void recordChange(Element& element);
   void recordChange(AppInfo& info);
@@ -46,7 +48,8 @@ class UndoStack {
 
   // A persistent group spans several committed transactions. Started while one is open, it includes that one and closes
   // when that one is rolled back.
-  bool isGroupOpen() const { return m_groupStart.has_value(); }
+  bool isGroupOpen() const { return m_groupStart != nullptr; }
+  Ticket openGroup() const { return m_groupStart; }
   void startGroup();
   void commitGroup();
   void assimilateGroup(const AString& name);
@@ -63,6 +66,7 @@ class UndoStack {
   };
   struct Scope {
     AString name;
+    std::shared_ptr<const void> whileOpen;
     PendingWork pendingAtOpen;
     FailureList failuresAtOpen;
     std::map<ElementId, ElementState> changed;
@@ -80,6 +84,6 @@ class UndoStack {
   std::vector<std::unique_ptr<Scope>> m_scopes;   // open ones, outermost first
   std::vector<std::unique_ptr<Scope>> m_entries;  // committed transactions, oldest first
   FailureList m_failures;
-  std::optional<std::size_t> m_groupStart;  // the group's first entry
+  std::shared_ptr<const std::size_t> m_groupStart;  // the group's first entry
   bool m_groupStartedInOpenTransaction = false;
 };

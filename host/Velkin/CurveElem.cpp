@@ -1,11 +1,14 @@
 #include "Velkin/CurveElem.h"
 
 #include "Lumora/CurveTools.h"
+#include "Lumora/GRep.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/RegenStep.h"
+#include "Velkin/MultiPlaneJoinData.h"
+#include "Velkin/Path3d.h"
 #include "Velkin/Sketch.h"
 #include "Velkin/SketchPlane.h"
 #include "Velkin/UserElemCurveData.h"
@@ -15,10 +18,11 @@ RUNTIME_CLASS_IMPL(CurveDriver, 1, makeADDEntry("m_curve", &Self::m_curve),
                    makeADDEntry("m_startJoint", &Self::m_startJoint), makeADDEntry("m_endJoint", &Self::m_endJoint))
 RUNTIME_CLASS_IMPL(CurveElem, 1, makeADDEntry("m_driver", &Self::m_driver),
                    makeADDEntry("m_sketchPlaneId", &Self::m_sketchPlaneId),
-                   makeADDEntry("m_planeTrf", &Self::m_planeTrf))
+                   makeADDEntry("m_planeTrf", &Self::m_planeTrf), makeADDEntry("m_styleId", &Self::m_styleId))
 RUNTIME_CLASS_IMPL(UserElemCurveData, 1)
 
 Owner<UserElemCurveData> UserElemCurveData::copy() const { return cloneAs<UserElemCurveData>(*this); }
+ResourceId UserElemCurveData::getErrorMessageName() const { return {}; }
 
 namespace {
 // Atoms of a curve beside the curve itself and its ends.
@@ -79,7 +83,13 @@ class CurveMoveHelper : public MoveHelper {
     const Sketch* sketch = curve.getSketch();
     if (UserElemCurveData* data = curve.getUserDataForWrite())
       data->preMoveNotify(curve, *curve.getGeomCurve(), sketch ? sketch->getUser() : nullptr);
-    return CDUtil::transformCurve(curve, *info.getTrf(), moved);
+    if (const Err err = CDUtil::transformCurve(curve, *info.getTrf(), moved)) return err;
+    UserElemCurveData* data = curve.getUserDataForWrite();
+    return data ? data->genericTrfUserDataImpl(curve, info) : ErrCode::ok;
+  }
+  bool canRotatePick(const Pick&, const PickPredicate&, AString*, const ADocument*) const override {
+    const UserElemCurveData* data = static_cast<const CurveElem&>(*getElement()).getUserData();
+    return !data || data->allowRotate();
   }
 };
 
@@ -122,6 +132,30 @@ CurveElem::CurveElem(const ControlledDocAccess& access, Owner<GCurve> curve, Ele
 Sketch* CurveElem::getSketch() const {
   const auto* membership = getCell<SketchMembership>();
   return membership ? getOther<Sketch>(membership->getGroupId()) : nullptr;
+}
+
+ElementId CurveElem::getPath3dId() const {
+  const auto* membership = getCell<Path3dMembership>();
+  return membership ? membership->getGroupId() : invalidElementId;
+}
+
+SketchBase* CurveElem::getSketchOrPath() const {
+  return hasPath3d() ? getOther<SketchBase>(getPath3dId()) : getSketch();
+}
+
+Err CurveElem::getPlaneNorm(XYZ& normal) const {
+  if (!getSketchPlane()) return ErrCode::failed;
+  normal = getSketchPlane()->getZVector_();
+  return ErrCode::ok;
+}
+
+Owner<GRep> CurveElem::generateGRep(const DBView&, bool*) const {
+  const SketchBase* sketch = getSketchOrPath();
+  if (!sketch || !sketch->isBeingEdited() || !getGeomCurve()) return {};
+  auto graphics = makeOwner<GRep>();
+  graphics->setGStyleId(m_styleId);
+  graphics->attachSubNode(getGeomCurve()->copy());
+  return graphics;
 }
 
 const SketchPlane* CurveElem::getSketchPlane() const { return getOther<SketchPlane>(m_sketchPlaneId); }
@@ -220,6 +254,7 @@ void CurveDriver::setCurve(Owner<GCurve> curve, const MovePickPredicate& moved) 
   if (!curve) return;
   m_element.followSketchPlane();
   if (!replaceCurve(std::move(curve)) || !m_element.getDocument()) return;
+  if (const auto* joins = m_element.getCell<MultiPlaneJoinData>()) return joins->postJoinsThatCameApart();
   for (int end : {0, 1}) {
     const XYZ point = m_curve->getEnd(end);
     const Arr<EndInfo> joint = getElemsAtControlJoin(end);

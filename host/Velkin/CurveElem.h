@@ -5,6 +5,7 @@
 
 class CurveElem;
 class Sketch;
+class SketchBase;
 class SketchPlane;
 class UserElemCurveData;
 
@@ -28,7 +29,10 @@ class CurveDriver {
   void setCurve(Owner<GCurve> curve, const MovePickPredicate& moved = {});
 
   // All ends of the joint, the own one too, in order of joining; none at a loose end.
-  const Arr<EndInfo>& getElemsAtControlJoin(int end) const { return end ? m_endJoint : m_startJoint; }
+  const Arr<EndInfo>& getElemsAtControlJoin(int end) const {
+    static const Arr<EndInfo> none;  // nothing is joined inside a curve
+    return end == 0 ? m_startJoint : end == 1 ? m_endJoint : none;
+  }
   bool isAttachedAtEndToOtherControl(int end, ElementId other, int otherEnd) const {
     const Arr<EndInfo>& joint = getElemsAtControlJoin(end);
     return std::find(joint.begin(), joint.end(), EndInfo{other, otherEnd}) != joint.end();
@@ -59,6 +63,11 @@ class CurveElem : public Element {
   ElementId getSketchPlaneId() const { return m_sketchPlaneId; }
   void setSketchPlaneId(ElementId id);
   Sketch* getSketch() const;  // null for a curve of no sketch
+  ElementId getPath3dId() const;
+  bool hasPath3d() const { return getPath3dId().isValid(); }
+  Err getPlaneNorm(XYZ& normal) const;  // of the sketch plane; fails without one
+  ElementId getGStyleId() const { return m_styleId; }
+  void setGStyleId(ElementId id) { setField(m_styleId, id, AtomKind::appearance); }
 
   // -- The data of the sketch's user; there is one object at most
   const UserElemCurveData* getUserData() const;
@@ -75,6 +84,11 @@ class CurveElem : public Element {
   // Reverses the curve; each joint stays at its point.
   void flipCurveWithJoins();
 
+  // Whether the place nearest to the point lies at least the tolerance (feet) from both ends.
+  bool canSplitCurveElem(const XYZ& point, double tolerance) const;
+  // The element keeps the first part; a new one, joined to it, gets the rest. 5: not split.
+  Err splitElem(const XYZ& point, double tolerance, ElementId* newId);
+
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
@@ -82,11 +96,13 @@ class CurveElem : public Element {
                          ADocument* document) override;
   MoveHelper* getMoveHelper() override;
   PasteHelper* getPasteHelper() override;
+  Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;  // while its sketch or path is edited
 
  private:
   friend class CurveDriver;
   friend class FollowSketchPlaneStep;
   const SketchPlane* getSketchPlane() const;
+  SketchBase* getSketchOrPath() const;
   void putIntoSketchPlane(Owner<GCurve>& curve);
   bool hasSketchPlaneMoved() const;
   void followSketchPlane();
@@ -97,12 +113,16 @@ class CurveElem : public Element {
   void leaveJoint(int end);
 
   CurveDriver m_driver{*this};
-  ElementId m_sketchPlaneId;
+  ElementId m_sketchPlaneId, m_styleId;
   Trf m_planeTrf;  // of the sketch plane for which the curve was made
 };
 
 // Joins loose ends that coincide; ends nearer than the shortest curve are first brought together.
 Err autoJoin(ADocument* document, bool, const Arr<ElementId>& curves, bool = false);
+
+namespace DocumentJoinHandler {
+inline Err forceAutojoin(ADocument* document, const Arr<ElementId>& curves) { return autoJoin(document, true, curves); }
+}  // namespace DocumentJoinHandler
 
 // Changes of curves through their driver.
 namespace CDUtil {

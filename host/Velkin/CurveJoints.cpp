@@ -1,5 +1,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
+#include "Velkin/UserElemCurveData.h"
 
 // Every curve element of a joint keeps the whole list of its ends. A joint of one end is none.
 
@@ -79,12 +81,46 @@ void CurveElem::flipCurveWithJoins() {
   m_driver.replaceCurve(std::move(curve));
 }
 
+bool CurveElem::canSplitCurveElem(const XYZ& point, double tolerance) const {
+  const GCurve* curve = getGeomCurve();
+  if (!curve || !curve->isBound() || !getDocument()) return false;
+  const double param = curve->closestPoint(point, false).param;
+  return std::min(curve->exactLengthSlowlyComputed(curve->getEndParam(0), param),
+                  curve->exactLengthSlowlyComputed(param, curve->getEndParam(1))) >=
+         std::max(tolerance, shortCurveTolerance);
+}
+
+Err CurveElem::splitElem(const XYZ& point, double tolerance, ElementId* newId) {
+  if (!canSplitCurveElem(point, tolerance)) return ErrCode::badArgument;
+  const double param = getGeomCurve()->closestPoint(point, false).param;
+  Owner<GCurve> first = getGeomCurve()->copy(), second = getGeomCurve()->copy();
+  first->setEndParam(1, param);
+  second->setEndParam(0, param);
+
+  auto* rest = getOther<CurveElem>(getDocument()->addElement(
+      makeOwner<CurveElem>(getDocAccess(), std::move(second), getOwnerElemId(), m_sketchPlaneId)));
+  if (!rest) return ErrCode::badArgument;
+  rest->setGStyleId(m_styleId);
+  if (const UserElemCurveData* data = getUserData()) rest->setUserData(data->copy());
+  if (SketchBase* sketch = getSketchOrPath()) sketch->addCurveElem(rest->getId());
+
+  Arr<EndInfo> farJoint = m_driver.getElemsAtControlJoin(1);
+  std::ranges::replace(farJoint, EndInfo{getId(), 1}, EndInfo{rest->getId(), 1});
+  setJoint(1, {});
+  writeJoint(farJoint);
+  m_driver.replaceCurve(std::move(first));
+  if (newId) *newId = rest->getId();
+  return attachToElem(1, *rest, 0);
+}
+
 Err autoJoin(ADocument* document, bool, const Arr<ElementId>& curves, bool) {
   std::vector<std::pair<CurveElem*, int>> ends;
   for (ElementId id : curves) {
     auto* element = document->get<CurveElem>(id);
     if (!element || !element->getGeomCurve()) return ErrCode::failed;
-    if (!element->getGeomCurve()->isBound()) continue;
+    const UserElemCurveData* data = element->getUserData();
+    if (!element->getGeomCurve()->isBound() || (data && data->autojoinType() == UserElemCurveData::AutojoinType::Never))
+      continue;
     ends.emplace_back(element, 0);
     ends.emplace_back(element, 1);
   }

@@ -1,15 +1,156 @@
 #include "Velkin/DBView.h"
 
+#include "Lumora/GRep.h"
+#include "Lumora/GRepCutVisitor.h"
+#include "Lumora/GVisitor.h"
+#include "Orbisk/Cutter.h"
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/HostOrLinkElementId.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/EditModeMgr.h"
+#include "TolvaneDB/ElemRecAccess.h"
+#include "TolvaneDB/StyleSettings.h"
 
+RUNTIME_CLASS_IMPL(DBViewType, 1, makeADDEntry("m_family", &Self::m_family),
+                   makeADDEntry("m_pocheMaterialId", &Self::m_pocheMaterialId))
 RUNTIME_CLASS_IMPL(DBView, 1, makeADDEntry("m_kind", &Self::m_kind), makeADDEntry("m_right", &Self::m_right),
-                   makeADDEntry("m_up", &Self::m_up), makeADDEntry("m_scale", &Self::m_scale))
+                   makeADDEntry("m_up", &Self::m_up), makeADDEntry("m_scale", &Self::m_scale),
+                   makeADDEntry("m_detailLevel", &Self::m_detailLevel), makeADDEntry("m_typeId", &Self::m_typeId),
+                   makeADDEntry("m_hiddenElements", &Self::m_hiddenElements),
+                   makeADDEntry("m_hiddenCategories", &Self::m_hiddenCategories))
+
+ElementId DBViewType::getDefDBViewTypeId(ADocument* document, int family, bool create) {
+  for (const DBViewType* type : document->all<DBViewType>())
+    if (type->m_family == family) return type->getId();
+  return create ? document->addSymbol(makeOwner<DBViewType>(document, family)) : invalidElementId;
+}
 
 DBView::DBView(const ControlledDocAccess& access, DBViewKind kind, const XYZ& right, const XYZ& up)
-    : Element(access), m_kind(kind), m_right(right), m_up(up) {}
+    : Element(access), m_kind(kind), m_right(right), m_up(up), m_scale(getDefaultViewScale(access.getDocument())) {}
+
+DBView::DBView(const ControlledDocAccess& access, const XYZ& lookingAlong, DBViewKind kind) : DBView(access, kind) {
+  XYZ along;
+  if (!vecUnit(lookingAlong, along)) return;
+  vecCrossUnit(along, zAxis, m_right);
+  m_up = vecCross(m_right, along);
+}
 
 void DBView::getViewDirections(XYZ& right, XYZ& up, XYZ& view) const {
   right = m_right;
   up = m_up;
   view = vecCross(m_right, m_up);
+}
+
+Plane DBView::getProjectionPlane() const { return Plane(m_right, m_up, vecCross(m_right, m_up), getOrigin()); }
+
+double DBView::getDefaultViewScale(const ADocument* document) {
+  return document && document->getDisplayUnitSystem_() == DisplayUnitSystem::Metric ? 1. / 100 : 1. / 96;
+}
+
+double DBView::convertPixelSizeIntoPhisical(double pixels) const {
+  constexpr double pixelsPerFoot = 96 * 12;
+  return pixels / pixelsPerFoot / m_scale;
+}
+
+Err DBView::changeTypeIdImpl(ElementId id, ElementId*, bool) {
+  changeField(m_typeId, id);
+  return ErrCode::ok;
+}
+
+// -- What it shows
+
+Owner<GenericCutterBase> DBView::getCutter() const { return {}; }
+
+void DBView::setHidden(ElementIdSet& ids, ElementId id, bool hidden) {
+  if (ids.contains(id) == hidden) return;
+  preTouchElement();
+  if (hidden)
+    ids.insert(id);
+  else
+    ids.erase(id);
+  markAtomTouched(AtomKind::element);
+}
+
+bool DBView::isElementVisible(ElementId id) const {
+  const Element* element = getOtherElement(id);
+  if (!element || element->isInvisible() || m_hiddenElements.contains(id)) return false;
+  const ElementId ownerView = element->getOwnerDBViewId();
+  return (!ownerView.isValid() || ownerView == getId()) && !isCategoryHidden_(element->getCategoryId());
+}
+
+bool DBView::shows(const Element& element) const {
+  if (as<ElementType>(&element) || element.isMoribund() || !isElementVisible(element.getId())) return false;
+  const ADocument& document = *element.getDocument();
+  const ElemRecAccess record(&document, element.getId());
+  for (const EditModeMgr* mode : document.getEditModes())
+    if (mode->quickRejectElementVisibilityByEditMode(record)) return false;
+  // What is under edit is seen wherever it lies.
+  const EditModeMgr* mode = document.getOpenEditMode();
+  return element.getOwnerDBViewId().isValid() || element.getIsEdited() ||
+         (mode && !mode->isOutOfModeElement(element)) || isInRange(element);
+}
+
+// -- Drawing
+
+Owner<GRep> DBView::generateGRepOf(const Element& element) const {
+  if (!shows(element)) return {};
+  bool shown = true;
+  Owner<GRep> own = element.generateGRep(*this, &shown);
+  if (!shown) return {};
+  if (own || !element.getGRep()) return own;
+  const Owner<GenericCutterBase> cutter = getCutter();
+  if (!cutter) return cloneAs(*element.getGRep());
+  const ElementId style = element.getDocument()->getStyleSettings().getCategoryTable().getGStyleId(
+      element.getCategoryId(), GStyleKind::Cut);
+  return GRepCutVisitor::cutGRep(*element.getGRep(), *cutter, [&](Face& face) { face.setGStyleId(style); });
+}
+
+std::shared_ptr<GRep> DBView::getGRep_Impl(ElementId id) const {
+  if (m_drawing)
+    if (const auto made = m_drawing->find(id); made != m_drawing->end()) return made->second;
+  const Element* element = getOtherElement(id);
+  std::shared_ptr<GRep> graphics(element ? generateGRepOf(*element).relinquish() : nullptr);
+  if (graphics) {
+    graphics->setElementId(id);
+    GOutliner::computeAndSetBBox(*graphics);
+  }
+  if (m_drawing) m_drawing->emplace(id, graphics);
+  return graphics;
+}
+
+Owner<GRep> DBView::draw() const {
+  Drawing drawing;
+  struct Restore {
+    Drawing*& slot;
+    Drawing* before;
+    ~Restore() { slot = before; }
+  } restore{m_drawing, std::exchange(m_drawing, &drawing)};
+
+  auto picture = makeOwner<GRep>();
+  const ADocument* document = getDocAccess().getDocument();
+  if (!document) return picture;
+  std::vector<const Element*> shown;
+  for (const auto& [id, element] : document->elements())
+    if (getGRep_Impl(id)) shown.push_back(element.get());
+
+  for (const Element* element : shown) {
+    Arr<ElementId> parents;
+    element->addParentsToTweak(*this, parents);
+    if (!parents.empty()) element->tweakGRepsInView(*this, parents);
+  }
+  for (const Element* element : shown)
+    if (const GRep& graphics = *drawing.at(element->getId()); GOutliner::computeOutline(graphics))
+      picture->attachSubNode(graphics.copyObject());
+  GOutliner::computeAndSetBBox(*picture);
+  return picture;
+}
+
+ElementIdSet getAllDBViews(const ADocument& document) {
+  ElementIdSet ids;
+  for (ElementId id : document.idsOf(DBView::s_GetARunTimeClass())) ids.insert(id);
+  return ids;
+}
+
+const Element* getElementFromCorrectDocument(const ControlledConstDocAccess& access, const HostOrLinkElementId& id) {
+  return id.foreignReference.isValid() ? nullptr : access.getElement(id.id);
 }

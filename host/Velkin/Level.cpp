@@ -4,10 +4,13 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/MoveHelper.h"
+#include "Velkin/SketchPlane.h"
 
 RUNTIME_CLASS_IMPL(DatumPlane, 1)
-RUNTIME_CLASS_IMPL(Level, 1, makeADDEntry("m_elevation", &Self::m_elevation), makeADDEntry("m_name", &Self::m_name))
+RUNTIME_CLASS_IMPL(Level, 1, makeADDEntry("m_elevation", &Self::m_elevation), makeADDEntry("m_name", &Self::m_name),
+                   makeADDEntry("m_sketchPlaneId", &Self::m_sketchPlaneId))
 
 void DatumPlane::getPlaneVecs(XYZ& x, XYZ& y, XYZ& normal, XYZ& origin) const {
   getPlane().getVecs(x, y, normal, origin);
@@ -20,22 +23,23 @@ Level::Level(const ControlledDocAccess& access, double elevation, const AString&
 
 void Level::setElevation(double elevation) {
   checks(FUNCTION_ID).finite(elevation, "elevation");
-  setField(m_elevation, elevation, AtomKind::levelHeight);
+  if (!setField(m_elevation, elevation, AtomKind::levelHeight)) return;
+  if (getDocument() && getDocument()->inStairsEditMode())
+    AppInfo::getForWrite<EditModeMgr>(getDocument(), AppInfoType::stairsEditMode)->rememberMovedLevel(getId());
+  else
+    markAtomTouched(AtomKind::levelHeightForStairs);
 }
 
 namespace {
-class LevelMoveHelper : public MoveHelper {
+class LevelMoveHelper : public WholeElementMoveHelper<Level> {
  public:
-  using MoveHelper::MoveHelper;
-  Err genericTrfImpl(const Pick*, const MovePickPredicate&, const TrfInfo& info, Arr<Atom>* atoms) override {
-    auto& level = static_cast<Level&>(*getElement());
-    if (atoms) {
-      atoms->append(Atom(AtomKind::levelHeight, level.getId()));
-      return ErrCode::ok;
-    }
-    // A level stays level.
-    if (!info.getTrf() || !vecsAreParallel(info.getTrf()->z, zAxis)) return ErrCode::failed;
-    level.setElevation(info.getTrf()->transformPoint({0, 0, level.getElevation()}).z);
+  using WholeElementMoveHelper::WholeElementMoveHelper;
+
+ private:
+  Atom getMovedAtom(const Level& level) const override { return Atom(AtomKind::levelHeight, level.getId()); }
+  Err transformWhole(Level& level, const Trf& trf, const MovePickPredicate&) override {
+    if (!vecsAreParallel(trf.z, zAxis)) return ErrCode::failed;  // a level stays level
+    level.setElevation(trf.transformPoint({0, 0, level.getElevation()}).z);
     return ErrCode::ok;
   }
 };
@@ -44,6 +48,12 @@ class LevelMoveHelper : public MoveHelper {
 MoveHelper* Level::getMoveHelper() { return keepHelper<LevelMoveHelper>(); }
 
 Plane Level::getPlane() const { return Plane({0, 0, m_elevation}, zAxis); }
+
+ElementId Level::getOrCreateSketchPlaneId() {
+  if (ADocument* document = getDocument(); document && !getOther<SketchPlane>(m_sketchPlaneId))
+    changeField(m_sketchPlaneId, document->addElement(makeOwner<SketchPlane>(document, newOnDatumPlaneRef(*this))));
+  return m_sketchPlaneId;
+}
 
 bool Level::isValidLevelId(const ADocument* document, ElementId id) { return document && document->get<Level>(id); }
 

@@ -17,6 +17,7 @@ class Level : public DatumPlane {
   void setName(const AString& name) { setField(m_name, name, AtomKind::element); }
   bool isBuildingStory() const { return true; }
   Plane getPlane() const override;
+  ElementId getOrCreateSketchPlaneId();  // of the one that its plans share
   MoveHelper* getMoveHelper() override;  // a move changes the height
 
   static bool isValidLevelId(const ADocument* document, ElementId id);
@@ -27,6 +28,7 @@ class Level : public DatumPlane {
  private:
   double m_elevation = 0;
   AString m_name;
+  ElementId m_sketchPlaneId;
 };
 
 // In ascending order of their ids.

@@ -1,10 +1,12 @@
 #include "Velkin/Sketch.h"
 
+#include "Lumora/GRep.h"
 #include "Lumora/Pick.h"
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/RegenStep.h"
 #include "TolvaneDB/SketchHelper.h"
@@ -51,14 +53,14 @@ class SketchStep : public RegenStep {
   }
 };
 
-class SketchMoveHelper : public MoveHelper {
+class SketchMoveHelper : public WholeElementMoveHelper<SketchBase> {
  public:
-  using MoveHelper::MoveHelper;
-  Err genericTrfImpl(const Pick*, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override {
-    auto& sketch = static_cast<Sketch&>(*getElement());
-    if (!atoms) return info.getTrf() ? sketch.transform(*info.getTrf(), moved) : ErrCode::failed;
-    atoms->append(sketch.getAtom());
-    return ErrCode::ok;
+  using WholeElementMoveHelper::WholeElementMoveHelper;
+
+ private:
+  Atom getMovedAtom(const SketchBase& sketch) const override { return sketch.getAtom(); }
+  Err transformWhole(SketchBase& sketch, const Trf& trf, const MovePickPredicate& moved) override {
+    return sketch.transform(trf, moved);
   }
 };
 
@@ -114,6 +116,7 @@ Arr<ElementId> SketchBase::getAllElements() const {
 
 void SketchBase::appendCurveElemIds(Arr<ElementId>& ids, Arr<int>* tags) const {
   for (ElementId id : getAllElements()) {
+    if (!getCurveElem(id)) continue;
     ids.append(id);
     if (tags) tags->append(getGroupHelper()->getMemberIndex(id));
   }
@@ -145,6 +148,21 @@ void Sketch::setSketchPlaneId(ElementId id) {
 }
 
 Err Sketch::transform(const Trf& trf, const MovePickPredicate& moved) {
+  return transformCurves(trf, moved, [&] {
+    SketchPlane* plane = getSketchPlane();
+    if (plane && plane->getSketchId_() == getId()) plane->transformFixedPlane(trf);
+  });
+}
+
+Err Sketch::getPreferredMoveNormVector(const Pick&, XYZ& normal, bool* isBinding) const {
+  normal = getTrf().z;
+  if (isBinding) *isBinding = true;
+  return ErrCode::ok;
+}
+
+// The places of the curves are worked out first, for a plane that moves takes its curves along.
+Err SketchBase::transformCurves(const Trf& trf, const MovePickPredicate& moved,
+                                const std::function<void()>& transformPlanes) {
   ElementIdSet together;
   std::vector<std::pair<CurveElem*, Owner<GCurve>>> targets;
   for (ElementId id : getAllElements()) {
@@ -156,8 +174,7 @@ Err Sketch::transform(const Trf& trf, const MovePickPredicate& moved) {
     if (const Err err = target->transform(trf)) return err;
     targets.emplace_back(element, std::move(target));
   }
-  SketchPlane* plane = getSketchPlane();
-  if (plane && plane->getSketchId_() == getId()) plane->transformFixedPlane(trf);
+  transformPlanes();
   for (auto& [element, target] : targets)
     element->getCurveDriverForWrite()->setCurve(std::move(target), MovePickPredicate(together));
   return ErrCode::ok;
@@ -171,9 +188,23 @@ Err genericTrfSketchBasedElem(Element& element, const MovePickPredicate& moved, 
   return MoveHelper::genericTrf(*sketch, nullptr, moved, info, atoms);
 }
 
+Err rotateSketchBasedElem(Element& element, const GLine& axis, double angle, Arr<Atom>* atoms) {
+  return genericTrfSketchBasedElem(element, {}, TrfInfo(rotationAbout(axis, angle)), atoms);
+}
+
+Err mirrorSketchBasedElem(Element& element, const Plane& plane, const MovePickPredicate& moved, Arr<Atom>* atoms) {
+  Trf trf;
+  trf.setToMirror(plane.getOrigin(), plane.getNorm());
+  return genericTrfSketchBasedElem(element, moved, TrfInfo(trf), atoms);
+}
+
 // -- Curves
 
 Err Sketch::getCurveLoops(OwnerArr<CurveLoop>& loops, bool) const {
+  return getCurveLoopsFromCurves(copyTaggedCurves(), loops);
+}
+
+OwnerArr<GCurve> SketchBase::copyTaggedCurves() const {
   OwnerArr<GCurve> curves;
   for (ElementId id : getAllElements()) {
     const CurveElem* element = getCurveElem(id);
@@ -181,7 +212,7 @@ Err Sketch::getCurveLoops(OwnerArr<CurveLoop>& loops, bool) const {
     curves.append(element->getGeomCurve()->copy());
     curves.back()->setId(static_cast<CurveId>(getGroupHelper()->getMemberIndex(id)));
   }
-  return getCurveLoopsFromCurves(curves, loops);
+  return curves;
 }
 
 // -- Edit by the user
@@ -194,6 +225,22 @@ SketchHelper* Sketch::getUserHelper() const {
 void Sketch::startEditing() {
   if (SketchHelper* helper = getUserHelper()) helper->startEditingUpdate();
   setEdited(true);
+}
+
+bool Sketch::changeSketchPlane(ElementId id) {
+  const auto* plane = getOther<SketchPlane>(id);
+  const SketchHelper* helper = getUserHelper();
+  PlaneValidator accepts;
+  if (!plane || (helper && !helper->allowSketchPlane(*this, &accepts))) return false;
+  if (accepts && !accepts(plane->getPlane())) return false;
+  setSketchPlaneId(id);
+  return true;
+}
+
+Owner<GRep> Sketch::generateGRep(const DBView& view, bool*) const {
+  const SketchHelper* helper = isBeingEdited() ? getUserHelper() : nullptr;
+  if (!helper || !helper->shouldCreateEditingViewSpecificGRep(getId())) return {};
+  return helper->getEditingSketchGraphics(view);
 }
 
 CurveElem* Sketch::drawCurve(Owner<GCurve> curve) {
@@ -213,6 +260,7 @@ CurveElem* Sketch::drawCurve(Owner<GCurve> curve) {
 Err Sketch::finishEditing() {
   ADocument* document = getDocument();
   if (SketchHelper* helper = getUserHelper()) {
+    if (!helper->canFinishSketch()) return ErrCode::failed;
     Arr<GeomRef> references;
     FailureDefinitionId failure;
     if (const Err err = helper->updateForChangedSketch(document, this, &references, &failure)) {
@@ -240,4 +288,4 @@ void Sketch::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* s
   SketchBase::addDeletionParents(args, strong, sets, weak);
 }
 
-MoveHelper* Sketch::getMoveHelper() { return keepHelper<SketchMoveHelper>(); }
+MoveHelper* SketchBase::getMoveHelper() { return keepHelper<SketchMoveHelper>(); }

@@ -6,6 +6,7 @@
 
 class CurveElem;
 class CurveLoop;
+class Plane;
 class PlaneRef;
 class SketchHelper;
 class SketchPlane;
@@ -39,6 +40,16 @@ class SketchBase : public Element {
   ElementId getCurveElementIdFromTag(int tag) const;
   CurveElem* getCurveElem(ElementId id) const;
   virtual Atom getAtom() const = 0;  // of the curves as a whole
+  bool isBeingEdited() const { return getIsEdited(); }
+  void setEdited(bool edited) { setIsEdited(edited); }
+
+  // Moves the planes that are its own, and all curves but those that move by themselves.
+  virtual Err transform(const Trf& trf, const MovePickPredicate& moved) = 0;
+  MoveHelper* getMoveHelper() override;
+
+ protected:
+  OwnerArr<GCurve> copyTaggedCurves() const;
+  Err transformCurves(const Trf& trf, const MovePickPredicate& moved, const std::function<void()>& transformPlanes);
 };
 
 // The curves of a shape, drawn in one plane.
@@ -58,13 +69,13 @@ class Sketch : public SketchBase {
   // The curves, chained by ends that coincide; the id of each is its tag.
   Err getCurveLoops(OwnerArr<CurveLoop>& loops, bool = false) const;
 
-  // Moves the plane, when it is the sketch's own fixed one, and all curves but those that move by themselves.
-  Err transform(const Trf& trf, const MovePickPredicate& moved);
+  Err transform(const Trf& trf, const MovePickPredicate& moved) override;
+  Err getPreferredMoveNormVector(const Pick&, XYZ& normal, bool* isBinding) const override;
 
   // -- An edit by the user, in a transaction of the caller; he cancels it by a rollback
-  bool isBeingEdited() const { return getIsEdited(); }
-  void setEdited(bool edited) { setIsEdited(edited); }
   void startEditing();
+  // False when the sketch's user does not allow that plane.
+  bool changeSketchPlane(ElementId id);
   // Null when the sketch's user does not take such a curve.
   CurveElem* drawCurve(Owner<GCurve> curve);
   // Not 0: the curves make no valid shape, a failure was posted, and the edit stays open.
@@ -73,7 +84,7 @@ class Sketch : public SketchBase {
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
-  MoveHelper* getMoveHelper() override;
+  Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;  // what its user shows during an edit
 
  private:
   SketchHelper* getUserHelper() const;  // null without a user
@@ -86,3 +97,5 @@ Sketch* createSketch(ADocument* document, ElementId sketchPlaneId, const DBView*
 
 // Moves the sketch of an element, or only appends its atom. Fails for an element without a sketch.
 Err genericTrfSketchBasedElem(Element& element, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms);
+Err rotateSketchBasedElem(Element& element, const GLine& axis, double angle, Arr<Atom>* atoms);
+Err mirrorSketchBasedElem(Element& element, const Plane& plane, const MovePickPredicate& moved, Arr<Atom>* atoms);

@@ -7,17 +7,14 @@
 RUNTIME_CLASS_IMPL(SketchPlane, 1, makeADDEntry("m_reference", &Self::m_reference))
 
 namespace {
-class SketchPlaneMoveHelper : public MoveHelper {
+class SketchPlaneMoveHelper : public WholeElementMoveHelper<SketchPlane> {
  public:
-  using MoveHelper::MoveHelper;
-  Err genericTrfImpl(const Pick*, const MovePickPredicate&, const TrfInfo& info, Arr<Atom>* atoms) override {
-    auto& plane = static_cast<SketchPlane&>(*getElement());
-    if (atoms)
-      atoms->append(Atom(AtomKind::sketchPlane, plane.getId()));
-    else if (info.getTrf())
-      plane.transformFixedPlane(*info.getTrf());
-    else
-      return ErrCode::failed;
+  using WholeElementMoveHelper::WholeElementMoveHelper;
+
+ private:
+  Atom getMovedAtom(const SketchPlane& plane) const override { return Atom(AtomKind::sketchPlane, plane.getId()); }
+  Err transformWhole(SketchPlane& plane, const Trf& trf, const MovePickPredicate&) override {
+    plane.transformFixedPlane(trf);
     return ErrCode::ok;
   }
 };

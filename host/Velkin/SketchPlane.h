@@ -23,6 +23,7 @@ class SketchPlane : public Element {
   Element* getRefElem_() const { return getOtherElement(getRefElemId_()); }
   ElementId getSketchId_() const { return getOwnerElemId(); }  // invalid when the plane lives by itself
   void setPlaneRef(const PlaneRef& reference);
+  void synchronizeToStairsSketchPlane(const SketchPlane& other) { setPlaneRef(other.m_reference); }
   // Moves a fixed plane; one that follows an element stays.
   void transformFixedPlane(const Trf& trf);
 

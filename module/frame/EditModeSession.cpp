@@ -1,11 +1,10 @@
 #include "frame/EditModeSession.h"
 
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/EditModeEvents.h"
 #include "TolvaneDB/UndoStack.h"
 
 namespace {
-
-constexpr int refreshCode = 32776;
 
 void abandon(ADocument& document) {
   document.undoStack().rollBackGroup();
@@ -14,11 +13,6 @@ void abandon(ADocument& document) {
 }
 
 }  // namespace
-
-std::vector<EditModeNotice>& editModeNotices() {
-  static std::vector<EditModeNotice> notices;
-  return notices;
-}
 
 Err EditModeSession::enter(ADocument& document, const std::function<Err()>& work) {
   document.undoStack().startGroup();
@@ -44,10 +38,11 @@ Err EditModeSession::leave(ADocument& document, EditModeMgr& mode, const AString
   bool isDone = work() == ErrCode::ok;
   if (isDone) {
     mode.endOrCancelEditingCleanup(EndEditingMode::End);
+    const ElementId keptId = document.getElement(editedId) ? editedId : invalidElementId;
+    OnEndOrCancelEditingEvent(&mode, &document, keptId, EndEditingMode::End).raise();
     isDone = transaction.commit() == TransactionStatus::Committed;
   }
   if (isDone) {
-    editModeNotices().push_back({EditModeNotice::Ended, editedId});
     if (options.assimilate)
       mode.assimilatePersistentTransactionGroup(options.name);
     else
@@ -55,6 +50,6 @@ Err EditModeSession::leave(ADocument& document, EditModeMgr& mode, const AString
   } else {
     transaction.rollBack();
   }
-  editModeNotices().push_back({EditModeNotice::RefreshFramework, editedId, refreshCode});
+  FrameworkNotice(FrameworkNotice::refresh).raise();
   return isDone ? ErrCode::ok : ErrCode::failed;
 }

@@ -17,12 +17,3 @@ Err leave(ADocument& document, EditModeMgr& mode, const AString& transactionName
           const std::function<Err()>& work);
 
 }  // namespace EditModeSession
-
-// What the modes tell the user interface, in order. Tests read and clear it.
-struct EditModeNotice {
-  enum Kind { Started, Ended, RefreshFramework } kind;
-  ElementId editedId;
-  int code = 0;
-  bool operator==(const EditModeNotice&) const = default;
-};
-std::vector<EditModeNotice>& editModeNotices();

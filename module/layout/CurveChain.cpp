@@ -6,7 +6,13 @@
 #include "Tarvek/Vectors.h"
 
 // Boundary and riser chains are stored through this record too, so their own members are not.
-RUNTIME_CLASS_IMPL(CurveChain, 0, makeADDEntry("curveElems", &Self::curveElems))
+static void checkSegmentKeysAfterLoad(CurveChain& chain) {
+  int expected = 0;
+  for (const auto& [segment, data] : chain.curveElems)
+    if (segment != expected++) throwCorruptData("a gap in the segments of a chain");
+}
+
+RUNTIME_CLASS_IMPL(CurveChain, 0, makeADDEntry("curveElems", &Self::curveElems), afterLoad(&checkSegmentKeysAfterLoad))
 
 bool lessByIndexThenParam(const ChainPosition& a, const ChainPosition& b) {
   return a.segId != b.segId ? a.segId < b.segId : b.param - a.param > almostZero;

@@ -10,7 +10,7 @@ RUNTIME_CLASS_IMPL(CurveData, 1, makeADDEntry("m_id64", &Self::m_id64), makeADDE
                    RetiredField{"m_id", [](void* object, const StoredValue& id, LoadContext&) {
                                   static_cast<Self*>(object)->m_id64 = id.whole();
                                 }})
-RUNTIME_CLASS_IMPL(CurveArrayWrapper, 0, makeADDEntry("o_curves", &Self::o_curves))
+RUNTIME_CLASS_IMPL(CurveArrayWrapper, 0, makeADDEntry("o_curves", &Self::o_curves, Slots::MayBeEmpty))
 RUNTIME_CLASS_IMPL(SortedCurveMap, 0, makeADDEntry("m_impl", &Self::m_impl),
                    makeADDEntry("m_curveFactory", &Self::m_curveFactory))
 

@@ -33,7 +33,7 @@ TEST(Enumerations, TextsAreNumberedByName) {
   EXPECT_EQ(textNumbers<CutLineType>(), (std::vector{6106, 6105}));
   EXPECT_EQ(textNumbers<StairsSupportJoinType>(), (std::vector{6654, 6652, 6653, 6655}));
   EXPECT_EQ(textNumbers<InternalRunType>(), (std::vector{0, 6300, 6304, 6301, 6303, 6302, 0}));
-  EXPECT_EQ(Enum::getText<InternalRunType>(InternalRunType::Common), "String_Generated_Enum_InternalRunType_Common");
+  EXPECT_EQ(Enum::getText<InternalRunType>(InternalRunType::Common), "Common");
   EXPECT_TRUE(Enum::getText<InternalRunType>(InternalRunType::MaxValue).isEmpty());
   EXPECT_TRUE(Enum::getText<StairsRiserStyle>(static_cast<StairsRiserStyle::Enum>(0)).isEmpty());
 }

@@ -23,6 +23,7 @@ Trimmed trim(const Arr<BoundaryChain>& boundaries, Arr<RiserChain> risers) {
   result.err = trimRisersWithBoundaries(nullptr, boundaries, risers, &result.failure);
   for (const RiserChain& riser : risers) {
     std::vector<XYZ>& points = result.risers.emplace_back();
+    if (riser.numSegments() == 0) continue;
     points.push_back(riser.getCurve(0)->getEnd(0));
     for (int i = 0; i < riser.numSegments(); ++i) points.push_back(riser.getCurve(i)->getEnd(1));
   }
@@ -44,6 +45,8 @@ Trimmed trimBetweenWalls(OwnerArr<GCurve> riser) {
 }
 
 }  // namespace
+
+TEST(RiserTrimming, ARiserWithoutSegmentsIsRefused) { EXPECT_EQ(trimBetweenWalls({}).err, ErrCode::badArgument); }
 
 TEST(RiserTrimming, EveryRiserEndsOnTheBoundaries) {
   const std::pair<double, double> spans[] = {{0, 3}, {-1, 4}, {1, 2}, {-1, 2}, {1, 4}, {0, 2}, {1, 3}};

@@ -4,9 +4,9 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/FailureDefinition.h"
 #include "frame/AscendraFailures.h"
-#include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsLanding.h"
 
 RUNTIME_CLASS_IMPL(AscendraBasicWarning, 1, makeADDEntry("m_ids", &Self::m_ids),
                    makeADDEntry("m_eType", &Self::m_eType))
@@ -72,8 +72,8 @@ bool isCastInPlaceOnFloor(const ControlledConstDocAccess& access, const ElementI
 }
 
 bool isUShapedLanding(const ControlledConstDocAccess& access, const ElementIdSet& ids) {
-  const auto* landing = ids.count() == 1 ? as<StairsRunAndLanding>(access.getElement(ids[0])) : nullptr;
-  return landing && landing->getIsAutomatic() && landing->isUShape();
+  const auto* landing = ids.count() == 1 ? as<StairsLanding>(access.getElement(ids[0])) : nullptr;
+  return landing && landing->isUShape();
 }
 }  // namespace
 

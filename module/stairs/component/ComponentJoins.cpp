@@ -2,7 +2,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
-#include "stairs/component/ComponentAtoms.h"
+#include "frame/AtomKinds.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
 

@@ -10,10 +10,12 @@
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
 #include "frame/TypeKind.h"
+#include "layout/StairsContourLoop.h"
 #include "layout/TreadRunRecords.h"
-#include "stairs/component/ComponentAtoms.h"
 #include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/component/TreadLoops.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 
 // -- From the sketch to the records
@@ -36,9 +38,10 @@ Err StairsRunAndLanding::generateIntAndBdryInfo(FailureDefinitionId* pFailureId,
   checks(FUNCTION_ID).notNull(pFailureId, "pFailureId").notNull(pIds, "pIds");
   *pFailureId = {};
   pIds->clear();
+  const auto* run = as<StairsRun>(this);
   return guarded(FUNCTION_ID, [&] {
     return getCompatibleCrvInfoForWrite().generateOrderedRisers(getDocAccess(), checkLevel, pFailureId, pIds,
-                                                                isSpiralRun());
+                                                                run && run->isSpiralRun());
   });
 }
 
@@ -166,13 +169,15 @@ int StairsRunAndLanding::getNumberOfTreads() const {
 
 double StairsRunAndLanding::getHeightAtRiserNew(int riser) const {
   const StairsElement* stairs = getStairs();
-  const int numRisersUp = riser + (isRun() && getBeginWithRiser());
+  const auto* run = as<StairsRun>(this);
+  const int numRisersUp = riser + (run && run->getBeginWithRiser());
   return getMinHeight() + (stairs ? numRisersUp * stairs->getActualRiserHeight() : 0);
 }
 
 bool StairsRunAndLanding::isRealRiser(int riser) const {
-  if (isRun())
-    return (riser != 0 || getBeginWithRiser()) && (riser != getOrderedStairs().count() - 1 || getEndWithRiser());
+  if (const auto* run = as<StairsRun>(this))
+    return (riser != 0 || run->getBeginWithRiser()) &&
+           (riser != getOrderedStairs().count() - 1 || run->getEndWithRiser());
   return dbgWarnAnd(true, __FILE__, __LINE__,
                     isLanding() ? "Should understand whether a landing has 'begin with tread'/'end with tread' param."
                                 : "Should call this method on a run/landing only.",
@@ -184,6 +189,7 @@ bool StairsRunAndLanding::isRealRiser(int riser) const {
 Arr<TreadContour> StairsRunAndLanding::getTreadContours() const {
   const ControlledDocAccess access = getDocAccess();
   const StairsElement* stairs = getStairs();
+  const auto* run = as<StairsRun>(this);
   Arr<TreadContour> contours;
   RiserIterator lower = m_compatibleCrvInfo.begin(), upper = lower;
   for (++upper; !upper.isDone(); ++lower, ++upper) {
@@ -196,10 +202,18 @@ Arr<TreadContour> StairsRunAndLanding::getTreadContours() const {
     contour.upperHeight = getHeightAtRiserNew(upper.position());
     // The last tread of a run that ends with a tread is level with the riser before it.
     const bool isLast = upper.position() == m_compatibleCrvInfo.numRisers() - 1;
-    if (isRun() && !getEndWithRiser() && isLast && stairs) contour.upperHeight -= stairs->getActualRiserHeight();
+    if (run && !run->getEndWithRiser() && isLast && stairs) contour.upperHeight -= stairs->getActualRiserHeight();
     contours.append(std::move(contour));
   }
   return contours;
+}
+
+OwnerArr<StairsContourLoop> StairsRunAndLanding::getStairsTreadContourLoops() const {
+  OwnerArr<StairsContourLoop> loops;
+  for (TreadContour& tread : getTreadContours())
+    loops.append(makeOwner<StairsContourLoop>(tread.lower, tread.lowerHeight, tread.upper, tread.upperHeight,
+                                              tread.right, tread.left, isLanding(), true));
+  return loops;
 }
 
 Err StairsRunAndLanding::generateOnePlanGRepFace(Geometry& geometry, const RiserIterator& lower,
@@ -207,16 +221,16 @@ Err StairsRunAndLanding::generateOnePlanGRepFace(Geometry& geometry, const Riser
                                                  const FaceHist* history, Face** face) const {
   if (face) *face = nullptr;
   if (!geometry.getGeomGenerator()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No GeomGenerator.");
-  const ControlledDocAccess access = getDocAccess();
-  Owner<CurveLoop> outline;
-  if (const Err err = m_compatibleCrvInfo.getCurveLoopBetweenRisers(&access, lower, upper, outline)) return err;
-  if (!outline) return ErrCode::failed;
-  StairsGRepUtils::moveCurveLoopToElevation(outline.get(), height);
-  if (!StairsGRepUtils::makeCounterClockwise(*outline))
+  CurveLoop outline;
+  if (const Err err =
+          StairsRailingGRepConstructionUtils::makeComponentTreadLoop(&outline, m_compatibleCrvInfo, lower, upper))
+    return err;
+  StairsGRepUtils::moveCurveLoopToElevation(&outline, height);
+  if (!StairsGRepUtils::makeCounterClockwise(outline))
     dbgWarn(__FILE__, __LINE__, "Invalid plan view face for stairs", 5);
 
-  const Plane plane(StairsGRepUtils::getCurveLoopEndXYZ(*outline, 0), zAxis);
-  Face* added = geometry.addFace(*outline, &plane, history);
+  const Plane plane(StairsGRepUtils::getCurveLoopEndXYZ(outline, 0), zAxis);
+  Face* added = geometry.addFace(outline, &plane, history);
   if (!added) return ErrCode::ok;
   if (ADocument* document = getDocument())
     added->setGStyleId(document->getStyleSettings().getCategoryTable().getGStyleId(TypeKinds::stairs.category,

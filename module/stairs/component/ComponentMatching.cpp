@@ -12,6 +12,8 @@
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 using EndType = StairsLogicJoin::EndType;
@@ -24,7 +26,7 @@ namespace {
 bool isRunEnd(EndType end) { return end == EndTypes::ET_RunStart || end == EndTypes::ET_RunEnd; }
 
 // In plan.
-std::optional<XYZ> getPathEnd(const StairsRunAndLanding& run, EndType end) {
+std::optional<XYZ> getPathEnd(const StairsRun& run, EndType end) {
   const Owner<CurveLoop> path = run.getStairsPath();
   if (!path || path->isEmpty() || !path->first() || !path->last()) return {};
   return atHeight(StairsGRepUtils::getCurveLoopEndXYZ(*path, end == EndTypes::ET_RunEnd), 0);
@@ -37,8 +39,8 @@ double getDistanceToSide(const XYZ& point, const GCurve& side) {
 }
 }  // namespace
 
-double getRunEndToLandingDistance(const StairsRunAndLanding* run, EndType end, const StairsRunAndLanding* landing,
-                                  bool onlyFree, int* side, bool wholeBoundary) {
+double getRunEndToLandingDistance(const StairsRun* run, EndType end, const StairsLanding* landing, bool onlyFree,
+                                  int* side, bool wholeBoundary) {
   if (side) *side = -1;
   if (!run || !landing || !isRunEnd(end))
     return dbgWarnAnd(noJoinDistance, __FILE__, __LINE__, "Expect valid arguments.");
@@ -65,8 +67,7 @@ double getRunEndToLandingDistance(const StairsRunAndLanding* run, EndType end, c
   return nearest;
 }
 
-double getRunEndToLandingSideDistance(const StairsRunAndLanding* run, EndType end, const StairsRunAndLanding* landing,
-                                      int side) {
+double getRunEndToLandingSideDistance(const StairsRun* run, EndType end, const StairsLanding* landing, int side) {
   if (!run || !landing || side == -1 || !isRunEnd(end))
     return dbgWarnAnd(noJoinDistance, __FILE__, __LINE__, "Expect valid arguments.");
   Owner<CurveLoop> sides = landing->getBoundaryCurvesExceptRisers();
@@ -81,12 +82,12 @@ double getRunEndToLandingSideDistance(const StairsRunAndLanding* run, EndType en
 std::optional<RunLandingMatch> matchRunAndLanding(StairsRunAndLanding* a, StairsRunAndLanding* b) {
   if (!a || !b) return dbgWarn(__FILE__, __LINE__, "Expect two valid pointers."), std::nullopt;
   if (a->isLanding()) std::swap(a, b);
-  if (!a->isRun() || !b->isLanding()) return {};
-  RunLandingMatch match{.run = a, .landing = b};
+  RunLandingMatch match{.run = as<StairsRun>(a), .landing = as<StairsLanding>(b)};
+  if (!match.run || !match.landing) return {};
   double nearest = noJoinDistance;
   for (const EndType end : {EndTypes::ET_RunStart, EndTypes::ET_RunEnd}) {
     int side = -1;
-    const double distance = getRunEndToLandingDistance(a, end, b, true, &side, false);
+    const double distance = getRunEndToLandingDistance(match.run, end, match.landing, true, &side, false);
     if (distance >= nearest) continue;
     nearest = distance;
     match.runEnd = end;
@@ -106,9 +107,9 @@ bool isValidLogicJoin(const StairsRunAndLanding* a, EndType aEnd, const StairsRu
       return dbgWarnAnd(false, __FILE__, __LINE__, "Expect two valid pointers.");
   }
   if (a->isRun() == b->isRun()) return true;
-  const StairsRunAndLanding* run = a->isRun() ? a : b;
-  if (isJoinDistance(
-          getRunEndToLandingDistance(run, a->isRun() ? aEnd : bEnd, a->isRun() ? b : a, false, nullptr, true)))
+  const auto* run = as<StairsRun>(a->isRun() ? a : b);
+  const auto* landing = as<StairsLanding>(a->isRun() ? b : a);
+  if (isJoinDistance(getRunEndToLandingDistance(run, a->isRun() ? aEnd : bEnd, landing, false, nullptr, true)))
     return true;
   const StairsElement* stairs = run->getStairs();
   if (failureId)
@@ -152,17 +153,18 @@ class StairsRunMatchMaker : public MatchMaker {
 
   // In plan: the ends of a run, the boundary of a landing.
   Outline getBox(const Element& element) const override {
-    const auto& component = static_cast<const StairsRunAndLanding&>(element);
     const XYZ margin(joinDistance, joinDistance, 0);
     Outline box;
     const auto add = [&](const XYZ& point) {
       box.grow(atHeight(point, 0) - margin);
       box.grow(atHeight(point, 0) + margin);
     };
-    if (component.isRun()) {
+    if (const auto* run = as<StairsRun>(&element)) {
       for (const EndType end : {EndTypes::ET_RunStart, EndTypes::ET_RunEnd})
-        if (const auto point = getPathEnd(component, end)) add(*point);
-    } else if (const Owner<CurveLoop> boundary = component.getBoundaryCurves()) {
+        if (const auto point = getPathEnd(*run, end)) add(*point);
+    }
+    const auto* landing = as<StairsLanding>(&element);
+    if (const Owner<CurveLoop> boundary = landing ? landing->getBoundaryCurves() : nullptr) {
       for (const auto& curve : boundary->getCurveArray())
         if (curve && curve->curveType() == CurveType::Line)
           for (const XYZ& end : curve->getEnds()) add(end);

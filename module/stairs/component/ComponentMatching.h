@@ -4,6 +4,8 @@
 #include "stairs/component/StairsLogicJoin.h"
 
 class FailureDefinitionId;
+class StairsLanding;
+class StairsRun;
 class StairsRunAndLanding;
 
 namespace DebugModes {
@@ -21,15 +23,15 @@ constexpr bool isJoinDistance(double distance) { return distance <= joinDistance
 
 // From the end of the run to the nearest side, whose id `side` receives. With `onlyFree` ends and sides that are joined
 // already are left out, with `wholeBoundary` the sides that are risers of runs count too.
-double getRunEndToLandingDistance(const StairsRunAndLanding* run, StairsLogicJoin::EndType end,
-                                  const StairsRunAndLanding* landing, bool onlyFree, int* side, bool wholeBoundary);
+double getRunEndToLandingDistance(const StairsRun* run, StairsLogicJoin::EndType end, const StairsLanding* landing,
+                                  bool onlyFree, int* side, bool wholeBoundary);
 // To one free side.
-double getRunEndToLandingSideDistance(const StairsRunAndLanding* run, StairsLogicJoin::EndType end,
-                                      const StairsRunAndLanding* landing, int side);
+double getRunEndToLandingSideDistance(const StairsRun* run, StairsLogicJoin::EndType end, const StairsLanding* landing,
+                                      int side);
 
 struct RunLandingMatch {
-  StairsRunAndLanding* run = nullptr;
-  StairsRunAndLanding* landing = nullptr;
+  StairsRun* run = nullptr;
+  StairsLanding* landing = nullptr;
   StairsLogicJoin::EndType runEnd = StairsComponentLogicJoinEndType::ET_Invalid;
   int landingSide = -1;
 };

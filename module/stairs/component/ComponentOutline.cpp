@@ -3,10 +3,11 @@
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/reference/BoundaryExtension.h"
 #include "stairs/reference/StairsLoopParts.h"
-#include "stairs/run/RunGeometry.h"
 
 Owner<CurveLoop> StairsRunAndLanding::copyAtStairsBottom(const CurveLoop& loop) const {
   const StairsElement* stairs = getStairs();
@@ -71,7 +72,8 @@ void StairsRunAndLanding::getBdryExtCrvByRiser(int riser, double offset, Owner<C
     return dbgWarn(__FILE__, __LINE__,
                    "Why here, since this function intends to get extra boundary curve from next component?");
 
-  if (other->isRun()) {
+  const auto* landing = as<StairsLanding>(other);
+  if (!landing) {
     const StairsRunLayoutInfo& layout = other->m_compatibleCrvInfo;
     const ControlledDocAccess access = getDocAccess();
     // Up the run: risers run from left to right, and positive offsets go to the right of a curve.
@@ -84,7 +86,7 @@ void StairsRunAndLanding::getBdryExtCrvByRiser(int riser, double offset, Owner<C
   const RiserChain* chain = m_compatibleCrvInfo.getRiserItorAtIdx(riser).get();
   if (!chain) return dbgWarn(__FILE__, __LINE__, "No riser curve.");
   Owner<CurveLoop> adjacentLeft, adjacentRight;
-  other->getAdjacentBoundaryCurves(getId(), adjacentLeft, adjacentRight);
+  landing->getAdjacentBoundaryCurves(getId(), adjacentLeft, adjacentRight);
   BoundaryExtensions extensions =
       extendBoundariesToMovedRiser(*chain, adjacentLeft.get(), adjacentRight.get(), offset, firstCurveOnly);
   if (extensions.left) left = std::move(extensions.left);

@@ -3,15 +3,19 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingType.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 
 namespace {
-constexpr ElementId nosingProfile{-1152153}, treadProfile{-1152164}, riserProfile{-1152174};
+constexpr ElementId nosingProfile(TreadParameter::nosingProfile), treadProfile(TreadParameter::treadProfile),
+    riserProfile(RunTypeParameter::riserProfile);
 
 // The answer of the type that there is, else the neutral value.
 template <class Types, class V>
@@ -115,11 +119,10 @@ Arr<ElementId> StairsRunAndLanding::getTreadAndRiserMaterialIds() const {
 
 // -- Neighbours
 
-const StairsRunAndLanding* StairsRunAndLanding::getNextLanding() const {
+const StairsLanding* StairsRunAndLanding::getNextLanding() const {
   Arr<ElementId> next;
   if (isRun()) getPrevAndNextComponentIds(nullptr, &next);
-  const auto* component = next.empty() ? nullptr : getOther<StairsRunAndLanding>(next.front());
-  return component && component->isLanding() ? component : nullptr;
+  return next.empty() ? nullptr : getOther<StairsLanding>(next.front());
 }
 
 double StairsRunAndLanding::getTreadOrLandingThickness(int riser) const {
@@ -133,14 +136,13 @@ double StairsRunAndLanding::getTreadOrLandingThickness(int riser) const {
 }
 
 double StairsRunAndLanding::getBottomCutPlaneOffset() const {
-  if (!isRun()) return 0;
-  const double offset = getBeginWithRiser() ? getExtendBelowRiserBase() : getExtendBelowTreadBase();
+  const auto* run = as<StairsRun>(this);
+  if (!run) return 0;
+  const double offset = run->getBeginWithRiser() ? run->getExtendBelowRiserBase() : run->getExtendBelowTreadBase();
   if (!StairsUtils::allowLevelLandingCreation()) return offset;
-  StairsLogicJoinArray joins;
-  getLogicJoinedElemsAtEnd(&joins, StairsComponentLogicJoinEndType::ET_RunStart);
-  const auto* below = joins.count() == 1 ? getOther<StairsRunAndLanding>(joins.front().getPeerElementId()) : nullptr;
+  const StairsLanding* below = run->getLogicJoinedLanding(StairsComponentLogicJoinEndType::ET_RunStart);
   // The run of another stairs' landing reaches down to its underside.
-  const bool isOfOtherStairs = below && below->isLanding() && below->getStairsId() != m_stairsId;
+  const bool isOfOtherStairs = below && below->getStairsId() != m_stairsId;
   return isOfOtherStairs ? std::min(offset, -below->getThickness()) : offset;
 }
 
@@ -209,7 +211,7 @@ Err StairsRunAndLanding::createRiserProfile(const CurveLoop* nosing, int riser, 
   if (riserHeight < thickness + almostZero) return ErrCode::ok;
 
   // The last riser stands below the landing's nosing.
-  const StairsRunAndLanding* landing = considerJoins ? getNextLanding() : nullptr;
+  const StairsLanding* landing = considerJoins ? getNextLanding() : nullptr;
   const bool meetsLanding = landing && riser == getNumberOfTreads() - 1;
   const Owner<CurveLoop> landingNosing = landing ? landing->getNosingProfileLoop() : nullptr;
   double shift = meetsLanding ? getNosingLength() - landing->getNosingLength() : 0;

@@ -7,8 +7,8 @@
 #include "TolvaneDB/GeomStep.h"
 #include "Velkin/Sketch.h"
 #include "frame/AscendraFailures.h"
-#include "frame/TypeParameters.h"
-#include "stairs/component/ComponentAtoms.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/ComponentMatching.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
@@ -16,9 +16,9 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
-#include "stairs/landing/LandingAtoms.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingType.h"
-#include "stairs/run/RunParameter.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsComponentIntAndBdryInfoRegenStep)
@@ -37,6 +37,11 @@ void addParameters(Arr<Atom>& atoms, ElementId id, std::initializer_list<std::in
 bool isSketchBeingEdited(const StairsRunAndLanding& component) {
   const auto* sketch = component.getOther<Sketch>(component.getSketchId());
   return sketch && sketch->isBeingEdited();
+}
+
+bool isBeingConverted(const StairsRunAndLanding& component) {
+  const auto* landing = as<StairsLanding>(&component);
+  return landing && landing->isBeingConvertedToSketched();
 }
 
 void addSupportStyles(const StairsRunAndLanding& component, Arr<Atom>& parents) {
@@ -60,18 +65,11 @@ class StairsRunAndLandingAutoSupportsCB : public AfterExecutionCallback {
 };
 }  // namespace
 
-Err ComponentStep::execute(const ControlledDocAccess& access, Arr<Atom>* parents) {
-  auto* component = as<StairsRunAndLanding>(access.getElement(getAtom().id));
-  if (!component) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "run or landing expected");
-  if (!parents) return work(*component);
-  addParents(*component, *parents);
-  return ErrCode::ok;
-}
-
 // -- Interior and boundary information
 
 StairsComponentIntAndBdryInfoRegenStep::StairsComponentIntAndBdryInfoRegenStep(ElementId component)
-    : ComponentStep(StairsComponentAtom::layoutInfo, component) {}
+    : ComponentStepOf(Atom(StairsComponentAtom::layoutInfo, component),
+                      {ErrCode::ok, "failed to get stairs component"}) {}
 
 void StairsComponentIntAndBdryInfoRegenStep::addParents(const StairsRunAndLanding& component,
                                                         Arr<Atom>& parents) const {
@@ -79,21 +77,21 @@ void StairsComponentIntAndBdryInfoRegenStep::addParents(const StairsRunAndLandin
   if (const auto* sketch = component.getOther<Sketch>(component.getSketchId())) parents.append(sketch->getAtom());
 }
 
-Err StairsComponentIntAndBdryInfoRegenStep::work(StairsRunAndLanding& component) {
-  if (isSketchBeingEdited(component)) return ErrCode::ok;
+void StairsComponentIntAndBdryInfoRegenStep::work(StairsRunAndLanding& component) {
+  if (isSketchBeingEdited(component)) return;
   FailureDefinitionId failureId;
   ElementIdSet failing;
-  if (component.generateIntAndBdryInfo(&failureId, &failing) == ErrCode::ok) return ErrCode::ok;
+  if (component.generateIntAndBdryInfo(&failureId, &failing) == ErrCode::ok) return;
   dbgWarn(__FILE__, __LINE__, "failed to generate sketch infos");
   if (failureId != FailureDefinitionId())
     component.getDocument()->postFailure(makeOwner<FailureMessage>(failureId, std::move(failing)));
-  return ErrCode::ok;
 }
 
 // -- Tread and run information
 
 StairsComponentTreadRunInfoRegenStep::StairsComponentTreadRunInfoRegenStep(ElementId component)
-    : ComponentStep(StairsComponentAtom::treadRunInfo, component) {}
+    : ComponentStepOf(Atom(StairsComponentAtom::treadRunInfo, component),
+                      {ErrCode::ok, "failed to get stairs component"}) {}
 
 void StairsComponentTreadRunInfoRegenStep::addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const {
   const ElementId id = component.getId(), typeId = component.getTypeId();
@@ -101,13 +99,13 @@ void StairsComponentTreadRunInfoRegenStep::addParents(const StairsRunAndLanding&
   if (!stairsType) return;
   addParameters(parents, stairsType->getId(), {StairsTypeParameter::landingType});
   parents.append(Atom(AtomKind::type, component.getStairsId()));
-  if (component.isRun()) {
+  if (const auto* run = as<StairsRun>(&component)) {
     addParameters(parents, id,
                   {RunParameter::bottomElevation, RunParameter::extendBelowRiserBase,
-                   RunParameter::extendBelowTreadBase, StairsParameter::beginWithRiser, StairsParameter::endWithRiser});
+                   RunParameter::extendBelowTreadBase, RunParameter::beginWithRiser, RunParameter::endWithRiser});
     parents.append(Atom(StairsComponentAtom::runLayout, id));
     parents.append(Atom(StairsComponentAtom::layoutInfo, id));
-    if (component.isSketchedRun())
+    if (run->isSketchedRun())
       addParameters(parents, typeId,
                     {RunTypeParameter::hasRiser, RunTypeParameter::structuralDepth, TreadParameter::treadThickness,
                      TreadParameter::hasTread});
@@ -125,17 +123,16 @@ void StairsComponentTreadRunInfoRegenStep::addParents(const StairsRunAndLanding&
   }
 }
 
-Err StairsComponentTreadRunInfoRegenStep::work(StairsRunAndLanding& component) {
-  if (isSketchBeingEdited(component) || component.generateTreadRunInfo() == ErrCode::ok) return ErrCode::ok;
+void StairsComponentTreadRunInfoRegenStep::work(StairsRunAndLanding& component) {
+  if (isSketchBeingEdited(component) || component.generateTreadRunInfo() == ErrCode::ok) return;
   dbgWarn(__FILE__, __LINE__, "failed to generate sketch infos", 5);
   component.getDocument()->postFailure(makeOwner<FailureMessage>(AscendraFailures::CannotDrawStairsError));
-  return ErrCode::ok;
 }
 
 // -- Check of joins
 
 CheckStairsRunAndLandingJoinInfoRegenStep::CheckStairsRunAndLandingJoinInfoRegenStep(ElementId component)
-    : ComponentStep(StairsComponentAtom::joinCheck, component) {}
+    : ComponentStepOf(Atom(StairsComponentAtom::joinCheck, component), {ErrCode::ok, "run or landing expected"}) {}
 
 void CheckStairsRunAndLandingJoinInfoRegenStep::addParents(const StairsRunAndLanding& component,
                                                            Arr<Atom>& parents) const {
@@ -150,19 +147,20 @@ void CheckStairsRunAndLandingJoinInfoRegenStep::addParents(const StairsRunAndLan
     const auto* peer = component.getOther<StairsRunAndLanding>(join.getPeerElementId());
     if (!peer) return dbgWarn(__FILE__, __LINE__, "run or landing expected");
     addShape(*peer);
-    if (peer->isLevelLanding()) parents.append(Atom(StairsComponentAtom::automaticLanding, peer->getId()));
+    if (const auto* landing = as<StairsLanding>(peer); landing && landing->isLevelLanding())
+      parents.append(Atom(StairsComponentAtom::automaticLanding, peer->getId()));
   }
 }
 
-Err CheckStairsRunAndLandingJoinInfoRegenStep::work(StairsRunAndLanding& component) {
-  if (DebugModes::Stairs_DontSnapStairsComponent.isOn()) return ErrCode::ok;
+void CheckStairsRunAndLandingJoinInfoRegenStep::work(StairsRunAndLanding& component) {
+  if (DebugModes::Stairs_DontSnapStairsComponent.isOn()) return;
   for (const StairsLogicJoin& join : component.getLogicJoinInfo().getAllJoins()) {
     if (!join.leadsUp()) continue;
     const auto* peer = component.getOther<StairsRunAndLanding>(join.getPeerElementId());
     FailureDefinitionId failureId;
     if (!peer) {
       dbgWarn(__FILE__, __LINE__, "Expect a valid pointer.");
-    } else if (component.isBeingConvertedToSketched() || peer->isBeingConvertedToSketched()) {
+    } else if (isBeingConverted(component) || isBeingConverted(*peer)) {
       continue;  // the landing gets its shape after this round
     } else if (!isValidLogicJoin(&component, join.getThisJoinEndType(), peer, join.getPeerJoinEndType(), &failureId)) {
       auto failure = makeOwner<FailureMessage>(failureId, ElementIdSet{component.getId(), peer->getId()});
@@ -170,13 +168,12 @@ Err CheckStairsRunAndLandingJoinInfoRegenStep::work(StairsRunAndLanding& compone
       component.getDocument()->postError(std::move(failure));
     }
   }
-  return ErrCode::ok;
 }
 
 // -- Supports
 
 DetectOrphanedSupportRegenStep::DetectOrphanedSupportRegenStep(ElementId component)
-    : ComponentStep(StairsComponentAtom::orphanedSupports, component) {}
+    : ComponentStepOf(Atom(StairsComponentAtom::orphanedSupports, component), {ErrCode::ok, "No component found."}) {}
 
 void DetectOrphanedSupportRegenStep::addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const {
   const ElementId id = component.getId();
@@ -184,13 +181,14 @@ void DetectOrphanedSupportRegenStep::addParents(const StairsRunAndLanding& compo
   parents.append(Atom(StairsComponentAtom::sketch, id));
   parents.append(Atom(StairsComponentAtom::joins, id));
   if (component.isRun()) parents.append(Atom(StairsComponentAtom::runLayout, id));
-  if (component.getIsAutomatic()) parents.append(Atom(StairsComponentAtom::automaticLanding, id));
+  if (const auto* landing = as<StairsLanding>(&component); landing && landing->getIsAutomatic())
+    parents.append(Atom(StairsComponentAtom::automaticLanding, id));
 }
 
-Err DetectOrphanedSupportRegenStep::work(StairsRunAndLanding& component) {
+void DetectOrphanedSupportRegenStep::work(StairsRunAndLanding& component) {
   bool changed = false;
   for (const auto& [tag, status] : StairsRunAndLanding::ExistenceMap(component.getSupportExistenceStatusMap())) {
-    if (tag < 0) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "Invalid support ref curve tag.", 5);
+    if (tag < 0) return dbgWarn(__FILE__, __LINE__, "Invalid support ref curve tag.", 5);
     if (status != StairsSupportExistenceType::Existing ||
         (component.getSupportPathCurveFromTag(tag) && component.hasSupportTypeForTag(tag)))
       continue;
@@ -198,25 +196,24 @@ Err DetectOrphanedSupportRegenStep::work(StairsRunAndLanding& component) {
     changed = true;
   }
   setDidNothing(!changed);
-  return ErrCode::ok;
 }
 
 StairsRunAndLandingAutoSupportRegenStep::StairsRunAndLandingAutoSupportRegenStep(ElementId component)
-    : ComponentStep(StairsComponentAtom::automaticSupports, component) {}
+    : ComponentStepOf(Atom(StairsComponentAtom::automaticSupports, component),
+                      {ErrCode::ok, "Invalid stairs component."}) {}
 
 void StairsRunAndLandingAutoSupportRegenStep::addParents(const StairsRunAndLanding& component,
                                                          Arr<Atom>& parents) const {
-  if (component.isBeingConvertedToSketched()) return;
+  if (isBeingConverted(component)) return;
   if (const GeomStep* paths = component.getSupportPathGStep())
     parents.append(Atom(AtomKind::geomStep, component.getId(), paths->getNumber()));
   addSupportStyles(component, parents);
 }
 
-Err StairsRunAndLandingAutoSupportRegenStep::work(StairsRunAndLanding& component) {
-  if (!component.isBeingConvertedToSketched() && !component.getIsComponentizing() && !component.isTransient())
+void StairsRunAndLandingAutoSupportRegenStep::work(StairsRunAndLanding& component) {
+  if (!isBeingConverted(component) && !component.getIsComponentizing() && !component.isTransient())
     component.getDocument()->postAfterExecutionCallback(
         makeOwner<StairsRunAndLandingAutoSupportsCB>(component.getId()));
-  return ErrCode::ok;
 }
 
 // -- Phases

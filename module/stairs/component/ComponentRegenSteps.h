@@ -1,18 +1,5 @@
 #pragma once
-#include "TolvaneDB/RegenStep.h"
-
-class StairsRunAndLanding;
-
-// A step of one run or landing.
-class ComponentStep : public RegenStep {
- public:
-  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) final;
-
- protected:
-  ComponentStep(int kind, ElementId component) : RegenStep(Atom(kind, component)) {}
-  virtual void addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const = 0;
-  virtual Err work(StairsRunAndLanding& component) = 0;
-};
+#include "stairs/component/ComponentStep.h"
 
 // Puts the risers of the layout in order and finds where they meet the boundaries. Runs list it.
 class StairsComponentIntAndBdryInfoRegenStep : public ComponentStep {
@@ -22,7 +9,7 @@ class StairsComponentIntAndBdryInfoRegenStep : public ComponentStep {
 
  protected:
   void addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const override;
-  Err work(StairsRunAndLanding& component) override;
+  void work(StairsRunAndLanding& component) override;
 };
 
 // Makes the tread and run records.
@@ -33,7 +20,7 @@ class StairsComponentTreadRunInfoRegenStep : public ComponentStep {
 
  protected:
   void addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const override;
-  Err work(StairsRunAndLanding& component) override;
+  void work(StairsRunAndLanding& component) override;
 };
 
 // Posts a failure for each join to a component above that the two no longer bear out.
@@ -44,7 +31,7 @@ class CheckStairsRunAndLandingJoinInfoRegenStep : public ComponentStep {
 
  protected:
   void addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const override;
-  Err work(StairsRunAndLanding& component) override;
+  void work(StairsRunAndLanding& component) override;
 };
 
 // Supports whose path or type has gone may be made again.
@@ -54,8 +41,9 @@ class DetectOrphanedSupportRegenStep : public ComponentStep {
   explicit DetectOrphanedSupportRegenStep(ElementId component);
 
  protected:
+  bool serves(const StairsRunAndLanding& component) const override { return component.getStairsType(); }
   void addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const override;
-  Err work(StairsRunAndLanding& component) override;
+  void work(StairsRunAndLanding& component) override;
 };
 
 // Has the missing supports made after the round.
@@ -65,8 +53,9 @@ class StairsRunAndLandingAutoSupportRegenStep : public ComponentStep {
   explicit StairsRunAndLandingAutoSupportRegenStep(ElementId component);
 
  protected:
+  bool serves(const StairsRunAndLanding& component) const override { return component.getStairsType(); }
   void addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const override;
-  Err work(StairsRunAndLanding& component) override;
+  void work(StairsRunAndLanding& component) override;
 };
 
 // Gives a run, landing or support the phases of its stairs.

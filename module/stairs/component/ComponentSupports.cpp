@@ -9,7 +9,9 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsSketchedLandingCell.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunType.h"
 
@@ -61,9 +63,8 @@ Err StairsRunAndLanding::getSupportPathCrvOverride(int tag, int* pSlopeType, dou
 
 Err StairsRunAndLanding::getStringerCurveOverride(ElementId curveElemId, int* pSlopeType, double* pShift) const {
   checks(FUNCTION_ID).notNull(pSlopeType, "pSlopeType").notNull(pShift, "pShift").reset(pSlopeType, pShift);
-  if (isSketchedRun())
-    if (const auto* cell = getCell<StairsRunCellBase>())
-      return cell->getStringerCurveOverride(curveElemId, pSlopeType, pShift);
+  if (const auto* run = as<StairsRun>(this); run && run->isSketchedRun())
+    return run->getStairsRunCell()->getStringerCurveOverride(curveElemId, pSlopeType, pShift);
   if (const auto* cell = as<StairsSketchedLandingCell>(getCell<StairsLandingCellBase>()))
     return cell->getStringerCurveOverride(curveElemId, pSlopeType, pShift);
   return ErrCode::ok;
@@ -158,7 +159,8 @@ Err StairsRunAndLanding::finishOrGetParents(Arr<Atom>* parents) {
       copy->setVisibleType(VisibleType::ReferenceOnly);
       graphics.attachSubNode(std::move(copy));
     };
-    if (const GCurve* underside = getUndersideSupportPathCurve()) attach(*underside);
+    const auto* landing = as<StairsLanding>(this);
+    if (const GCurve* underside = landing ? landing->getUndersideSupportPathCurve() : nullptr) attach(*underside);
     for (const auto& loop : m_oSupportPathCurveLoops) {
       if (!loop) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No support curve loop.");
       for (const auto& curve : loop->getCurveArray()) {

@@ -1,31 +1,14 @@
 #include "stairs/component/RiserProfile.h"
 
 #include "Orbisk/Relations.h"
+#include "stairs/component/RiserMeetings.h"
 
-namespace {
-// The common point of line and loop with the least coordinate, which lies below the limit or below 0.
-std::optional<XYZ> findLowestMeeting(const CurveLoop& loop, const GLine& line, double XYZ::*coordinate, double limit) {
-  std::optional<XYZ> lowest;
-  const auto offer = [&](const XYZ& point) {
-    const double value = point.*coordinate;
-    if ((!lowest && value < limit + almostZero) || value + almostZero < (lowest ? *lowest.*coordinate : 0))
-      lowest = point;
-  };
-  for (const auto& curve : loop.getCurveArray()) {
-    if (!curve) continue;
-    const CurveMeetings meetings = intersectCurves(line, *curve);
-    if (meetings.relation == CurveRelation::Overlap)
-      for (const XYZ& end : curve->getEnds()) offer(end);
-    else
-      for (const XYZ& point : meetings.points) offer(point);
-  }
-  return lowest;
-}
-}  // namespace
+using StairsRailingGRepConstructionUtils::findRiserIntersectionsWithLoop;
 
 double findLowestOnVertical(const CurveLoop& profile, double x, double depth) {
-  const auto point = findLowestMeeting(profile, GLine({x, -depth, 0}, {x, 0, 0}), &XYZ::y, 0);
-  return point ? point->y : 0;
+  XYZ lowest;
+  findRiserIntersectionsWithLoop(profile, {x, -depth, 0}, {x, 0, 0}, {}, {}, lowest, false);
+  return lowest.y;
 }
 
 double minXOf(const CurveLoop* profile) {
@@ -44,11 +27,13 @@ std::optional<RiserSlant> computeRiserSlant(const RiserSlantSource& source) {
   const double lowest = minYOf(source.nosingProfile);
   if (source.nosingProfile && lowest < -thickness - almostZero) {
     // From the lowest point of the profile that is nearest to the walker.
-    const auto point = findLowestMeeting(*source.nosingProfile, GLine({0, lowest, 0}, {-1, lowest, 0}), &XYZ::x, run);
-    if (point && !doublesAlmostEqual(point->y, -height) && point->y < -thickness - almostZero) {
-      if (point->x > run + almostZero || point->y < almostZero - height) return {};
-      const double x = point->x > run - almostZero ? run : point->x;
-      slant = {(run - x) / (point->y + height), x, point->y};
+    XYZ point;
+    findRiserIntersectionsWithLoop(*source.nosingProfile, {0, lowest, 0}, {-1, lowest, 0}, {}, {run, 0, 0}, point,
+                                   true);
+    if (!doublesAlmostEqual(point.y, -height) && point.y < -thickness - almostZero) {
+      if (point.x > run + almostZero || point.y < almostZero - height) return {};
+      const double x = point.x > run - almostZero ? run : point.x;
+      slant = {(run - x) / (point.y + height), x, point.y};
     }
   } else if (source.nosingProfile) {
     if (run < -almostZero) return {};

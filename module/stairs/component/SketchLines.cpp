@@ -1,4 +1,4 @@
-#include "stairs/component/SketchLines.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 
 #include "Orbisk/CurveLoop.h"
 #include "TolvaneDB/ADocument.h"

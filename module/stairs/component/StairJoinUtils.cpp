@@ -4,9 +4,11 @@
 #include "Tarvek/Trf.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
-#include "stairs/component/ComponentAtoms.h"
+#include "frame/AtomKinds.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -60,8 +62,8 @@ void StairJoinUtils::alignLogicJoin(StairsRunAndLanding* a, StairsRunAndLanding*
       component->getLogicJoinInfoFW().findPeer(peer->getId())->resetJoinLineRef();
 }
 
-bool StairJoinUtils::canMakeLogicJoin(const StairsRunAndLanding* run, const StairsRunAndLanding* landing,
-                                      EndType* runEnd, EndType* landingEnd) {
+bool StairJoinUtils::canMakeLogicJoin(const StairsRun* run, const StairsLanding* landing, EndType* runEnd,
+                                      EndType* landingEnd) {
   constexpr double sameHeight = 0.001;  // feet
   if (runEnd) *runEnd = EndTypes::ET_Invalid;
   if (landingEnd) *landingEnd = EndTypes::ET_Invalid;

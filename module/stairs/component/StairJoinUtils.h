@@ -3,6 +3,8 @@
 
 class ADocument;
 class StairsElement;
+class StairsLanding;
+class StairsRun;
 class StairsRunAndLanding;
 struct Trf;
 
@@ -16,7 +18,7 @@ void removeOneLogicJoin(StairsRunAndLanding* component, const StairsLogicJoin& j
 // What the two move from now on is measured from here.
 void alignLogicJoin(StairsRunAndLanding* a, StairsRunAndLanding* b);
 // Whether the free end of the run at the landing's height may be joined; which end that is.
-bool canMakeLogicJoin(const StairsRunAndLanding* run, const StairsRunAndLanding* landing, EndType* runEnd = nullptr,
+bool canMakeLogicJoin(const StairsRun* run, const StairsLanding* landing, EndType* runEnd = nullptr,
                       EndType* landingEnd = nullptr);
 // The transform that has moved b against a since they were aligned.
 Err computerLoigcalJoinLineRefTrf(const StairsRunAndLanding* a, const StairsRunAndLanding* b, Trf* trf);

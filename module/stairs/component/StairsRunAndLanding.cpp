@@ -11,9 +11,9 @@
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "Velkin/Sketch.h"
+#include "frame/AtomKinds.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/StairsRailsWarningsTable.h"
-#include "stairs/component/ComponentAtoms.h"
 #include "stairs/component/FacePatternHelper.h"
 #include "stairs/component/StairsRunAndLandingSketchHelper.h"
 #include "stairs/element/StairsEditModeMgr.h"
@@ -28,17 +28,14 @@ RUNTIME_CLASS_IMPL(StairsRunAndLanding, 5, makeADDEntry("m_stairsId", &Self::m_s
                    makeADDEntry("m_stringerArr", &Self::m_stringerArr),
                    makeADDEntry("m_logicJoinInfo", &Self::m_logicJoinInfo),
                    makeADDEntry("m_compatibleCrvInfo", &Self::m_compatibleCrvInfo),
-                   makeADDEntry("m_notchDrvCrv", &Self::m_notchDrvCrv), makeADDEntry("m_leftBdry", &Self::m_leftBdry),
-                   makeADDEntry("m_rightBdry", &Self::m_rightBdry),
+                   makeADDEntry("m_notchDrvCrv", &Self::m_notchDrvCrv, Slots::MayBeEmpty),
+                   makeADDEntry("m_leftBdry", &Self::m_leftBdry), makeADDEntry("m_rightBdry", &Self::m_rightBdry),
                    makeADDEntry("m_stairsTreadInfoArr", &Self::m_stairsTreadInfoArr),
                    makeADDEntry("m_stairsRunInfoArr", &Self::m_stairsRunInfoArr),
                    makeADDEntry("m_oSupportPathCurveLoops", &Self::m_oSupportPathCurveLoops),
                    makeADDEntry("m_supportExistenceStatusMap", &Self::m_supportExistenceStatusMap),
                    makeADDEntry("m_isMirrored", &Self::m_isMirrored),
-                   makeADDEntry("m_isComponentizing", &Self::m_isComponentizing), afterLoad(+[](Self& component) {
-                     std::erase(component.m_stairsTreadInfoArr, nullptr);
-                     std::erase(component.m_stairsRunInfoArr, nullptr);
-                   }))
+                   makeADDEntry("m_isComponentizing", &Self::m_isComponentizing))
 
 namespace DebugModes {
 static DebugMode Stairs_SuppressComponentsTempDimCache("Stairs_SuppressComponentsTempDimCache", 3,
@@ -158,6 +155,10 @@ StairsComponentType::Enum StairsRunAndLanding::getStairsComponentType() const {
 double StairsRunAndLanding::getMinHeight() const { return dbgWarnAnd(0., __FILE__, __LINE__, "Unimplemented case."); }
 
 static constexpr const char* ofSubclassText = "Should not call this method directly, sub class should override this.";
+
+Owner<CurveLoop> StairsRunAndLanding::getStairsPath() const {
+  return dbgWarnAnd(nullptr, __FILE__, __LINE__, ofSubclassText);
+}
 
 ElementId StairsRunAndLanding::getSketchId() const {
   return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, ofSubclassText);

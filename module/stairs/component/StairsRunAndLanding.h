@@ -12,7 +12,9 @@ class FailureDefinitionId;
 class GeomGenerator;
 class GeomStep;
 class Geometry;
+class StairsContourLoop;
 class StairsElement;
+class StairsLanding;
 class StairsLandingType;
 class StairsRailsWarningsTable;
 class StairsRunType;
@@ -90,6 +92,7 @@ class StairsRunAndLanding : public Element {
   virtual double getActualHeight() const { return 0; }
   // Elevation of the component's base: a run's bottom, a landing's base.
   virtual double getMinHeight() const;
+  virtual double getTopElevation() const { return getMinHeight(); }
   virtual ElementId getSketchId() const;
   virtual void setSketchId(ElementId id);
   virtual bool dataAreReady() const { return true; }
@@ -100,55 +103,9 @@ class StairsRunAndLanding : public Element {
   // 0 left, 1 right, of the tag of a boundary curve.
   virtual int getSideIdxFromBdryCrvTag(int tag) const;
 
-  // -- What only runs know
-  virtual bool getBeginWithRiser() const { return false; }
-  virtual bool getEndWithRiser() const { return true; }
-  virtual bool isSpiralRun() const { return false; }
-  virtual bool isStraightRun() const { return false; }
-  virtual bool isSketchedRun() const { return false; }
-  virtual bool isUnderCreation() const { return false; }
-  virtual double getTopElevation() const { return getMinHeight(); }
-  virtual double getActualRunWidth() const { return 0; }
-  virtual double getLeftStringerWidth() const { return 0; }
-  virtual double getRightStringerWidth() const { return 0; }
-  virtual int getActualNumberOfTreads() const { return 0; }
-  virtual int getActualNumberOfRisers() const { return 0; }
-  virtual double getExtendBelowRiserBase() const { return 0; }
-  virtual double getExtendBelowTreadBase() const { return 0; }
-  // The walking path from the bottom to the top; null for a landing.
-  virtual Owner<CurveLoop> getStairsPath() const { return nullptr; }
-  virtual Arr<const CurveLoop*> getOrderedNosingCurvesRef() const { return {}; }
-  virtual const GCurve* getStartRiser2D() const { return nullptr; }
-  virtual const GCurve* getEndRiser2D() const { return nullptr; }
-
-  // -- What only landings know
-  virtual bool getIsAutomatic() const { return false; }
-  virtual bool isBeingConvertedToSketched() const { return false; }
-  virtual bool isUShape() const { return false; }  // an automatic landing around three sides
-  virtual bool isLevelLanding() const { return false; }
-  virtual double getThickness() const { return 0; }
-  // Copies; none when there are no curves.
-  virtual Owner<CurveLoop> getBoundaryCurves() const { return nullptr; }
-  virtual Owner<CurveLoop> getBoundaryCurvesExceptRisers() const { return nullptr; }
+  // The walking path from the bottom to the top; a copy.
+  virtual Owner<CurveLoop> getStairsPath() const;
   Owner<CurveLoop> copyAtStairsBottom(const CurveLoop& loop) const;  // at its own height without a stairs
-  // The run whose riser lies on that boundary curve.
-  virtual ElementId getConnectedRun(int /*boundaryTag*/) const { return invalidElementId; }
-  // The boundary curve before (0) or after (1) that one.
-  virtual int getConnectedCurveTag(int /*tag*/, int /*direction*/) const { return -1; }
-  // Whether a run has its riser on the boundary curve, and whether it starts there.
-  virtual bool isRiserCrv(int /*tag*/, ElementId* /*runId*/, bool* /*atRunStart*/, bool* /*ofOtherLevel*/) const {
-    return false;
-  }
-  // The riser of the run on the boundary, and the support path that goes on from that of the run, each with its end on
-  // that side of the run.
-  virtual int getRiserCrvTagJoinedToRunAtEnd(ElementId /*run*/, int /*side*/, int* /*end*/) const { return -1; }
-  virtual int getLandingSupportRefCrvTagJoinedToRun(ElementId /*run*/, int /*side*/, int* /*end*/) const { return -1; }
-  // Whether an automatic landing loses its ground when the joins with such components go.
-  virtual bool shouldConvertAutoToSketch(const ElementIdPredicate& /*leaves*/) const { return false; }
-  virtual const GCurve* getUndersideSupportPathCurve() const { return nullptr; }
-  // The boundary curves on both sides of the riser of that run; none without them.
-  virtual void getAdjacentBoundaryCurves(ElementId /*run*/, Owner<CurveLoop>& /*left*/,
-                                         Owner<CurveLoop>& /*right*/) const {}
 
   // -- What the stairs asks to keep its components in step
   // Steps that compute the component's elevations from those of the stairs.
@@ -198,6 +155,8 @@ class StairsRunAndLanding : public Element {
   // False for the first or last riser line of a run that begins or ends with a tread.
   bool isRealRiser(int riser) const;
   Arr<TreadContour> getTreadContours() const;
+  // The walking surfaces for railings, from the bottom up.
+  virtual OwnerArr<StairsContourLoop> getStairsTreadContourLoops() const;
   // Adds the outline of a tread to the geometry as a level face. The history gives the face its id, else the tag is
   // set.
   Err generateOnePlanGRepFace(Geometry& geometry, const RiserIterator& lower, const RiserIterator& upper, double height,
@@ -319,7 +278,6 @@ class StairsRunAndLanding : public Element {
   Err transformLogicalJoinLineRef(const Trf& trf);
 
   // -- What the host asks
-  MoveHelper* getMoveHelper() override;
   SketchHelper* getSketchHelper() override;
   PasteHelper* getPasteHelper() override;
   PartitionHelper* getPartitionHelper() override;
@@ -341,14 +299,7 @@ class StairsRunAndLanding : public Element {
   Types ownTypes() const;
   const StairsRunType* riserType() const;
   Types treadTypes() const;  // a landing may have the tread of the stairs' runs
-  const StairsRunAndLanding* getNextLanding() const;
-  struct SupportPathEnd {
-    const StairsRunAndLanding* component = nullptr;
-    int tag = -1, end = -1;
-  };
-  Err findNextPathOfRun(int tag, int end, SupportPathEnd& next) const;
-  Err findNextPathOfLanding(int boundaryTag, int end, SupportPathEnd& next) const;
-  Err findPathOfJoinedRun(int side, bool atStart, SupportPathEnd& next) const;
+  const StairsLanding* getNextLanding() const;
   template <class Count>
   int sumOfEarlierComponents(const Count& countOf) const;
 

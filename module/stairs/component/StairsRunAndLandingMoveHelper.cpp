@@ -5,8 +5,6 @@
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsEditModeMgr.h"
 
-MoveHelper* StairsRunAndLanding::getMoveHelper() { return keepHelper<StairsRunAndLandingMoveHelper>(); }
-
 StairsRunAndLanding& StairsRunAndLandingMoveHelper::component() const {
   return static_cast<StairsRunAndLanding&>(*getElement());
 }
@@ -42,23 +40,5 @@ Err StairsRunAndLandingMoveHelper::genericTrfImpl(const Pick* pick, const MovePi
   if (atoms) return component().transform_(nullptr, moved, atoms);
   if (!info.getTrf()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No Trf info!");
   if (component().suppressGenTrfCheck(moved)) return ErrCode::ok;
-  if (isHeldByItsRuns(*info.getTrf(), moved)) return ErrCode::failed;
-  return component().transform_(info.getTrf(), moved, nullptr);
-}
-
-// In plan an automatic landing lies where its runs are. Those that hang on it alone follow, but not when it is
-// mirrored.
-bool StairsRunAndLandingMoveHelper::isHeldByItsRuns(const Trf& trf, const MovePickPredicate& moved) const {
-  if (!component().getIsAutomatic() || trf.isIdentity()) return false;
-  const auto isPicked = [&](const StairsLogicJoin& join) { return moved.isPicked(join.getPeerElementId()); };
-  const auto follows = [&](const StairsLogicJoin& join) {
-    const auto* run = component().getOther<StairsRunAndLanding>(join.getPeerElementId());
-    return isPicked(join) || (run && run->getLogicJoinInfo().getNumOfJoins() == 1);
-  };
-  const StairsLogicJoinArray& joins = component().getLogicJoinInfo().getAllJoins();
-  bool mirrors = false;
-  trf.isConformal(&mirrors);
-  if (mirrors) return !std::ranges::all_of(joins, isPicked);
-  const bool rises = std::abs(trf.origin.z) > almostZero;
-  return !rises && !component().isUShape() && std::ranges::none_of(joins, follows);
+  return mayMove(*info.getTrf(), moved) ? component().transform_(info.getTrf(), moved, nullptr) : ErrCode::failed;
 }

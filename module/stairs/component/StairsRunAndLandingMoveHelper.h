@@ -15,8 +15,11 @@ class StairsRunAndLandingMoveHelper : public MoveHelper {
   bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved) const override;
   Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override;
 
- private:
+ protected:
   StairsRunAndLanding& component() const;
+  // Asked before the whole component moves by itself.
+  virtual bool mayMove(const Trf&, const MovePickPredicate&) const { return true; }
+
+ private:
   bool movesAloneOrWithStairs(const PickPredicate& selection) const;
-  bool isHeldByItsRuns(const Trf& trf, const MovePickPredicate& moved) const;
 };

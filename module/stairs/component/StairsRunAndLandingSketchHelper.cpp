@@ -3,7 +3,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
-#include "stairs/component/ComponentAtoms.h"
+#include "frame/AtomKinds.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/run/StairsRunCellBase.h"

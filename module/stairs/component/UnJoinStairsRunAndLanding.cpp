@@ -5,6 +5,7 @@
 #include "frame/AscendraFailures.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/landing/StairsLanding.h"
 
 RUNTIME_CLASS_TEST_ONLY(UnJoinStairsRunAndLanding)
 
@@ -31,7 +32,8 @@ Err UnJoinStairsRunAndLanding::execute(ADocument* document) {
     StairJoinUtils::removeOneLogicJoin(component, join);
     // An automatic landing is shaped by what it joins.
     const auto isPeer = [&](ElementId id) { return id == join.getPeerElementId(); };
-    if (component->isLanding() && component->shouldConvertAutoToSketch(isPeer)) component->convertToSketched(document);
+    auto* landing = as<StairsLanding>(component);
+    if (landing && landing->shouldConvertAutoToSketch(isPeer)) landing->convertToSketched(document);
   }
   return ErrCode::ok;
 }

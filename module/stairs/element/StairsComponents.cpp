@@ -3,10 +3,12 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "layout/StairsContourLoop.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementGroupHelper.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsLanding.h"
 
 namespace {
 
@@ -114,13 +116,13 @@ void StairsElement::getOrderedRunAndLanding(Arr<ElementId>* pOrderedHostCompIdAr
   *pOrderedHostCompIdArr = std::move(ordered);
 }
 
-Arr<TreadContour> StairsElement::getStairsTreadContourLoops() const {
+OwnerArr<StairsContourLoop> StairsElement::getStairsTreadContourLoops() const {
   Arr<ElementId> ordered;
   getOrderedRunAndLanding(&ordered);
-  Arr<TreadContour> contours;
+  OwnerArr<StairsContourLoop> contours;
   for (ElementId id : ordered)
     if (const StairsRunAndLanding* component = componentOrWarn(*this, id))
-      for (TreadContour& contour : component->getTreadContours()) contours.append(std::move(contour));
+      for (auto& contour : component->getStairsTreadContourLoops()) contours.append(std::move(contour));
   return contours;
 }
 
@@ -202,7 +204,7 @@ ElementIdSet StairsElement::getTopRunIds() const {
     if (!component->isRun()) continue;
     StairsLogicJoinArray joins;
     component->getLogicJoinedElemsAtEnd(&joins, StairsComponentLogicJoinEndType::ET_RunEnd);
-    const auto* peer = joins.count() == 1 ? getOther<StairsRunAndLanding>(joins[0].getPeerElementId()) : nullptr;
+    const auto* peer = joins.count() == 1 ? getOther<StairsLanding>(joins[0].getPeerElementId()) : nullptr;
     if (joins.empty() || (peer && peer->isLevelLanding())) ids.insert(component->getId());
   }
   return ids;

@@ -3,8 +3,10 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/EditModeEvents.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/Level.h"
+#include "frame/AtomKinds.h"
 #include "frame/EditModeSession.h"
 #include "frame/TypeKind.h"
 #include "stairs/annotation/StairsPathElement.h"
@@ -12,7 +14,6 @@
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/RailingUtils.h"
 #include "stairs/element/RiserCount.h"
-#include "stairs/element/StairsAtoms.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementMembership.h"
 #include "stairs/element/StairsRailings.h"
@@ -46,20 +47,6 @@ void touchStairsAndComponents(ADocument& document, const StairsElement& stairs) 
     for (ElementId support : component->getStringerArr()) document.markAtomTouched(AtomKind::appearance, support);
     document.markAtomTouched(AtomKind::appearance, component->getTriserSymId());
   }
-}
-
-// The steps of a stairs name other parents while one is edited.
-void askStairsAnew(ADocument& document) {
-  for (const StairsElement* stairs : document.all<StairsElement>()) document.regeneration().askAnew(stairs->getId());
-}
-
-// After the mode. A stairs whose risers no longer add up to its height missed the move of a level.
-void followLevelsAgain(ADocument& document) {
-  askStairsAnew(document);
-  for (const StairsElement* stairs : document.all<StairsElement>())
-    if (!doublesAlmostEqual(stairs->getDesiredNumberOfRisers() * stairs->getActualRiserHeight(),
-                            stairs->getStairsHeight()))
-      document.markAtomTouched(StairsAtom::elevationSpan, stairs->getId());
 }
 
 // The default type of new stairs, made with the types that it needs when there is none.
@@ -141,9 +128,10 @@ void StairsEditModeMgr::setTransactionGroupName(const AString& name) {
 }
 void StairsEditModeMgr::setNumOfBdriesNoRailing(int count) { setInfoField(*this, m_numOfBdriesNoRailing, count); }
 
-// After a rollback another stairs may be edited, or none.
-void StairsEditModeMgr::fieldsReplaced() {
-  if (getDocument()) askStairsAnew(*getDocument());
+void StairsEditModeMgr::leaveAfterLoad() {
+  if (Element* stairs = getEditedElem()) stairs->markAtomTouched(StairsAtom::editingFinished);
+  clearConnectedLevels();
+  ConnectLevelsEditModeMgr::leaveAfterLoad();
 }
 
 // -- Start
@@ -204,7 +192,6 @@ Err StairsEditModeMgr::startEditing(ADocument* document, ElementId stairsId, boo
     setNumOfBdriesNoRailing(numRailings > 0 ? stairs->getStairsRailingPaths().count() - numRailings : -1);
 
     setEditedElemId(stairsId);
-    askStairsAnew(*document);
     if (isCreating)
       stairs->updateForTypeChange();
     else if (stairs->getStairsType()->getMinTreadDepth() > stairs->getActualTreadDepth())
@@ -212,8 +199,7 @@ Err StairsEditModeMgr::startEditing(ADocument* document, ElementId stairsId, boo
           .updateWarning(document, StairsUtils::hasComponentRun(stairs));
     touchStairsAndComponents(*document, *stairs);
     if (const Err err = document->regenerate("StairsEditModeMgr::startEditing")) return err;
-    editModeNotices().push_back(
-        {EditModeNotice::Started, stairsId, isCreating && !plainStart ? startedByUser : startedPlainly});
+    OnStartEditingEvent(this, document, isCreating && !plainStart ? startedByUser : startedPlainly).raise();
     return ErrCode::ok;
   });
 }
@@ -235,12 +221,12 @@ Err StairsEditModeMgr::finish(ADocument* document, FinishEditingOptions& options
 }
 
 Err StairsEditModeMgr::deleteEditingStairsAndFinish(ADocument& document, FinishEditingOptions& options) {
-  options.assimilate = false;
+  // An undo of this step alone would lead back into a mode that nobody can end.
+  if (!std::exchange(options.assimilate, true)) options.name = m_transactionGroupName;
   return EditModeSession::leave(document, *this, finishTransaction, options, [&] {
     const ElementId stairsId = getEditedElemId();
     setEditedElemId(invalidElementId);
     document.deleteElementAndChildren(stairsId);
-    followLevelsAgain(document);
     return document.regenerate("StairsEditModeMgr::deleteEditingStairsAndFinish");
   });
 }
@@ -252,7 +238,6 @@ Err StairsEditModeMgr::postEndEditing(ADocument& document) {
   auto* stairs = document.get<StairsElement>(stairsId);
   if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs element?");
   setEditedElemId(invalidElementId);
-  followLevelsAgain(document);
 
   if (!StairsUtils::hasComponentRun(stairs))
     AscendraBasicWarning(stairsId, AscendraBasicWarning::ActualTreadDepthLessThanMinimum)

@@ -8,7 +8,7 @@ class StairsEditModeMgr : public ConnectLevelsEditModeMgr {
   RUNTIME_CLASS(StairsEditModeMgr, ConnectLevelsEditModeMgr)
  public:
   int getInfoType() const override { return AppInfoType::stairsEditMode; }
-  void fieldsReplaced() override;
+  void leaveAfterLoad() override;
 
   const AString& getTransactionGroupName() const { return m_transactionGroupName; }
   void setTransactionGroupName(const AString& name);

@@ -3,10 +3,10 @@
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/Level.h"
-#include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsValidation.h"
+#include "stairs/run/StairsRun.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsEditScope)
 
@@ -84,7 +84,7 @@ bool StairsEditScope::isInStairsEditMode(const ADocument* document, ElementId st
   return isStairsInEditing(document, stairsId);
 }
 
-bool StairsEditScope::isRunInStairsEditMode(const StairsRunAndLanding* stairsRun) {
+bool StairsEditScope::isRunInStairsEditMode(const StairsRun* stairsRun) {
   checks(FUNCTION_ID).notNull(stairsRun, "stairsRun");
   const StairsElement* stairs = stairsRun->getStairs();
   return stairs && stairs->isInEditMode();

@@ -1,7 +1,7 @@
 #pragma once
 #include "TolvaneDB/EditScope.h"
 
-class StairsRunAndLanding;
+class StairsRun;
 
 // The way into the stairs edit mode for callers from outside: start, edit the stairs in transactions, then commit or
 // cancel.
@@ -20,7 +20,7 @@ class StairsEditScope : public EditScope {
   bool isTopLevelHigherThanBaseLevel(ElementId baseLevelId, ElementId topLevelId) const;
 
   static bool isInStairsEditMode(const ADocument* document, ElementId stairsId);
-  static bool isRunInStairsEditMode(const StairsRunAndLanding* stairsRun);
+  static bool isRunInStairsEditMode(const StairsRun* stairsRun);
   static bool isStairsHostInEditMode(const ADocument* document, ElementId stairsCompId);
 
  private:

@@ -8,10 +8,10 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/TypeKind.h"
 #include "stairs/element/RiserCount.h"
-#include "stairs/element/StairsAtoms.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElementGroupHelper.h"
 #include "stairs/element/StairsElementPatternHelper.h"
@@ -75,7 +75,7 @@ GroupHelper* StairsElement::getOrCreateGroupHelper() {
   return getGroupHelperForWrite();
 }
 
-StairsElementPatternHelper* StairsElement::getOrCreatePatternHelper() {
+PatternHelper* StairsElement::getOrCreatePatternHelper() {
   if (!getCell<StairsElementPatternHelper>()) addCell(makeOwner<StairsElementPatternHelper>());
   return getCellForWrite<StairsElementPatternHelper>();
 }
@@ -155,12 +155,14 @@ void StairsElement::setBaseLevelId(ElementId id) {
   setField(m_baseLevelId, id, AtomKind::parameter, StairsParameter::baseLevel);
 }
 void StairsElement::setBaseLevelOffset(double offset) {
+  checks(FUNCTION_ID).finite(offset, "offset");
   setField(m_baseLevelOffset, offset, AtomKind::parameter, StairsParameter::baseLevelOffset);
 }
 void StairsElement::setTopLevelId(ElementId id) {
   setField(m_topLevelId, id, AtomKind::parameter, StairsParameter::topLevel);
 }
 void StairsElement::setTopLevelOffset(double offset) {
+  checks(FUNCTION_ID).finite(offset, "offset");
   setField(m_topLevelOffset, offset, AtomKind::parameter, StairsParameter::topLevelOffset);
 }
 void StairsElement::setMultistoryUpToLevelId(ElementId id) {

@@ -5,10 +5,9 @@ class CurveLoop;
 class GCurve;
 class MultistoryStairsDataCell;
 class StairsElementGroupHelper;
-class StairsElementPatternHelper;
+class StairsContourLoop;
 class StairsRunAndLanding;
 class StairsType;
-struct TreadContour;
 struct Trf;
 
 // A stairs made of runs, landings and supports, from a base level to a top level or over a fixed height. It keeps
@@ -108,7 +107,7 @@ class StairsElement : public Element {
   bool allComponentsJoined() const;
   bool areComponentsExpandedBetweenElevationRange() const;
 
-  Arr<TreadContour> getStairsTreadContourLoops() const;  // from the bottom up
+  OwnerArr<StairsContourLoop> getStairsTreadContourLoops() const;  // from the bottom up
 
   // Turns the stairs upside down between its lowest and its highest component.
   void flip(ADocument* pADoc);
@@ -164,6 +163,8 @@ class StairsElement : public Element {
   // What the elevation of a riser rests on: the bottom of the stairs and the riser height.
   void appendRiserElevationAtoms(Arr<Atom>& parents) const;
   void appendStairsElevationSpanAtoms(Arr<Atom>* pParents) const;
+  // The same as parents of a step: they are the same in and outside the edit mode, and miss no move of a level.
+  void appendElevationSpanParents(Arr<Atom>& parents) const;
   void appendStairsElevationSpanAtomsWithoutLevelAtoms(Arr<Atom>* pParents) const;
   void getFinishParents(Arr<Atom>* parentAtoms) const;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
@@ -175,11 +176,12 @@ class StairsElement : public Element {
                           ElementIdSet* weak) const override;
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                          ADocument* document) override;
-  bool canDeletePick(const Pick& pick, AString* message) const override;
+  bool canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
+                     AString* message) const override;
 
   // -- Cells that every stairs has from its construction on
   GroupHelper* getOrCreateGroupHelper() override;
-  StairsElementPatternHelper* getOrCreatePatternHelper();
+  PatternHelper* getOrCreatePatternHelper() override;
 
  protected:
   ElementId getTypeId_() const override { return m_typeId; }

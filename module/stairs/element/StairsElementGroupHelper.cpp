@@ -2,9 +2,9 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/AtomKinds.h"
 #include "frame/TypeKind.h"
 #include "stairs/component/StairsRunAndLanding.h"
-#include "stairs/element/StairsAtoms.h"
 #include "stairs/element/StairsElementMembership.h"
 
 RUNTIME_CLASS_IMPL(StairsElementGroupHelper, 1, makeADDEntry("m_runAndLandings", &Self::m_runAndLandings),

@@ -4,15 +4,17 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/FixRunAndLandingElevationCB.h"
 #include "stairs/element/RiserCount.h"
-#include "stairs/element/StairsAtoms.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/run/StairsRun.h"
 
 namespace {
 
@@ -93,7 +95,7 @@ class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
     if (stairs.getIsPinned())
       stairs.appendStairsElevationSpanAtomsWithoutLevelAtoms(&parents);
     else
-      stairs.appendStairsElevationSpanAtoms(&parents);
+      stairs.appendElevationSpanParents(parents);
     parents.append(Atom(StairsAtom::pinned, stairs.getId()));
   }
 
@@ -164,7 +166,7 @@ class StairsElementCheckCalcRuleRegenStep : public StairsElementRegenStep {
     keepWarning(stairs, stairs.getId(), AscendraBasicWarning::ActualRiserHeightGreaterThanMaximum,
                 stairs.getActualRiserHeight() > type->getMaxRiserHeight() + almostZero);
     for (ElementId id : stairs.getStairsRuns()) {
-      const auto* run = stairs.getOther<StairsRunAndLanding>(id);
+      const auto* run = stairs.getOther<StairsRun>(id);
       keepWarning(stairs, id, AscendraBasicWarning::ActualRunWidthLessThanMinimum,
                   !run->isSketchedRun() && type->getMinRunWidth() > run->getActualRunWidth());
     }
@@ -184,7 +186,7 @@ class StairsElementCheckIntegrityRegenStep : public StairsElementRegenStep {
   void addParents(const StairsElement& stairs, Arr<Atom>& parents) const override {
     if (stairs.isInEditMode()) return;
     const ElementId id = stairs.getId();
-    stairs.appendStairsElevationSpanAtoms(&parents);
+    stairs.appendElevationSpanParents(parents);
     for (std::int64_t parameter : {StairsParameter::actualNumberOfRisers, StairsParameter::desiredNumberOfRisers,
                                    StairsParameter::actualRiserHeight})
       parents.append(parameterOf(id, parameter));
@@ -239,8 +241,8 @@ class UpdateMultistoryStairsWhenElevationChangedRegenStep : public StairsElement
     if (stairs.getTopLevelId().isValid()) parents.append(parameterOf(id, StairsParameter::topLevelOffset));
     parents.append(Atom(StairsAtom::editingFinished, id));
     for (ElementId run : stairs.getStairsRuns()) {
-      parents.append(parameterOf(run, StairsParameter::beginWithRiser));
-      parents.append(parameterOf(run, StairsParameter::endWithRiser));
+      parents.append(parameterOf(run, RunParameter::beginWithRiser));
+      parents.append(parameterOf(run, RunParameter::endWithRiser));
     }
   }
 

@@ -5,11 +5,12 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "Velkin/Level.h"
 #include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/RiserCount.h"
-#include "stairs/element/StairsAtoms.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/run/StairsRun.h"
 
 namespace {
 constexpr int consistencyWarning = 5;  // severity
@@ -108,13 +109,13 @@ int StairsElement::getRemainRiserNum() const {
 
 int StairsElement::getTotalNumberOfRisers() const {
   int total = 0;
-  for (const StairsRunAndLanding* component : runsAndLandings()) total += component->getActualNumberOfRisers();
+  for (ElementId id : getStairsRuns()) total += getOther<StairsRun>(id)->getActualNumberOfRisers();
   return total;
 }
 
 int StairsElement::getTotalNumberOfTreads() const {
   int total = 0;
-  for (const StairsRunAndLanding* component : runsAndLandings()) total += component->getActualNumberOfTreads();
+  for (ElementId id : getStairsRuns()) total += getOther<StairsRun>(id)->getActualNumberOfTreads();
   return total;
 }
 

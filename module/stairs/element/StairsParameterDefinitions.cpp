@@ -1,7 +1,7 @@
 // Definitions of the parameters that stairs have of their own.
 #include "TolvaneDB/ParamTable.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/StairsEnumerations.h"
-#include "stairs/element/StairsAtoms.h"
 
 static const ParamTableInit parameters([](ParamTable& table) {
   constexpr int least = std::numeric_limits<int>::min(), most = std::numeric_limits<int>::max();

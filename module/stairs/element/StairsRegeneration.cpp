@@ -3,8 +3,9 @@
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/StairsRunAndLanding.h"
-#include "stairs/element/StairsAtoms.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementRegenSteps.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
@@ -32,6 +33,12 @@ void StairsElement::appendStairsElevationSpanAtoms(Arr<Atom>* pParents) const {
     if (level.isValid()) pParents->append(Atom(AtomKind::levelHeight, level));
 }
 
+void StairsElement::appendElevationSpanParents(Arr<Atom>& parents) const {
+  appendStairsElevationSpanAtomsWithoutLevelAtoms(&parents);
+  for (ElementId level : {m_baseLevelId, m_topLevelId})
+    if (level.isValid()) parents.append(Atom(AtomKind::levelHeightForStairs, level));
+}
+
 void StairsElement::appendRiserElevationAtoms(Arr<Atom>& parents) const {
   for (std::int64_t parameter :
        {StairsParameter::baseLevel, StairsParameter::baseLevelOffset, StairsParameter::actualRiserHeight})
@@ -56,7 +63,7 @@ void StairsElement::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   };
 
   Arr<Atom> span;
-  appendStairsElevationSpanAtoms(&span);
+  appendElevationSpanParents(span);
   if (isInEditMode()) span.append(Atom(AtomKind::parameter, m_typeId, StairsParameter::maxRiserHeight));
   passOn(Atom(StairsAtom::elevationSpan, id), std::move(span));
 
@@ -169,8 +176,7 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
 }
 
 // The stairs under edit as a whole stays.
-bool StairsElement::canDeletePick(const Pick& pick, AString* message) const {
-  const bool isWholeStairs =
-      pick.getEntries().count() == 1 && !pick.isSubPick() && pick.first()->getElementId() == getId();
-  return !(isWholeStairs && isInEditMode()) && Element::canDeletePick(pick, message);
+bool StairsElement::canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
+                                  AString* message) const {
+  return !(isElemPick(pick) && isInEditMode()) && Element::canDeletePick(pick, deleted, picked, message);
 }

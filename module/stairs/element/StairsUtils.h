@@ -11,7 +11,7 @@ class GGroup;
 class GRep;
 class StairsElement;
 class StairsLogicJoin;
-class StairsRunAndLanding;
+class StairsRun;
 struct Atom;
 struct Trf;
 struct TypeKind;
@@ -77,14 +77,13 @@ class StairsUtils {
 
   // -- Automatic landings between runs
   using JoinEndType = StairsComponentLogicJoinEndType::Enum;
-  static bool canCreateAutomaticLanding(const StairsRunAndLanding* run1, JoinEndType end1,
-                                        const StairsRunAndLanding* run2, JoinEndType end2);
+  static bool canCreateAutomaticLanding(const StairsRun* run1, JoinEndType end1, const StairsRun* run2,
+                                        JoinEndType end2);
   // Between any free ends of the two.
-  static bool canCreateAutomaticLanding(const StairsRunAndLanding* run1, const StairsRunAndLanding* run2);
+  static bool canCreateAutomaticLanding(const StairsRun* run1, const StairsRun* run2);
   // From the end of the first to the start of the second run, between their ends and between their starts, wherever
   // that can be. The caller regenerates. Empty also when one landing failed; those made before it stay.
-  static Arr<ElementId> createAutomaticLanding(ADocument* document, StairsRunAndLanding* run1,
-                                               StairsRunAndLanding* run2);
+  static Arr<ElementId> createAutomaticLanding(ADocument* document, StairsRun* run1, StairsRun* run2);
 
   // -- Drawing
   // Adds the walking path of a run or landing, with an arrowhead where nothing follows it.

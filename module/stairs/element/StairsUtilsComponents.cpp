@@ -8,10 +8,12 @@
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/GeomStep.h"
 #include "Velkin/Sketch.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/run/StairsRun.h"
 
 ElementId StairsUtils::getStairsLandingTypeId(const StairsElement* stairs) {
   checks(FUNCTION_ID).notNull(stairs, "stairs");
@@ -35,7 +37,7 @@ bool StairsUtils::hasComponentRun(const StairsElement* pStairs) {
   checks(FUNCTION_ID).notNull(pStairs, "pStairs");
   const ElementIdSet runs = pStairs->getStairsRuns();
   return std::any_of(runs.begin(), runs.end(), [&](ElementId id) {
-    const auto* run = pStairs->getOther<StairsRunAndLanding>(id);
+    const auto* run = pStairs->getOther<StairsRun>(id);
     return run && !run->isSketchedRun();
   });
 }
@@ -75,7 +77,8 @@ Err StairsUtils::syncStairsComponentPhaseIdsWithStairs(const ControlledDocAccess
   const StairsElement* stairs = runOrLanding->getStairs();
   if (!stairs) return ErrCode::ok;
   if (atoms) {
-    for (const std::int64_t phase : {-1012100, -1012101}) atoms->append({AtomKind::parameter, stairs->getId(), phase});
+    for (const std::int64_t phase : {ElementParameter::phaseCreated, ElementParameter::phaseDemolished})
+      atoms->append({AtomKind::parameter, stairs->getId(), phase});
     return ErrCode::ok;
   }
   runOrLanding->setPhaseCreated_(stairs->getPhaseCreated_());

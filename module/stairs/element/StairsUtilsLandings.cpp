@@ -5,6 +5,7 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/DrivingRuns.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
 
 using JoinEnd = StairsComponentLogicJoinEndType;
 
@@ -13,11 +14,11 @@ namespace {
 struct FreeEnds {
   bool start, end;
 
-  explicit FreeEnds(const StairsRunAndLanding& run)
+  explicit FreeEnds(const StairsRun& run)
       : start(isFree(run, JoinEnd::ET_RunStart)), end(isFree(run, JoinEnd::ET_RunEnd)) {}
 
  private:
-  static bool isFree(const StairsRunAndLanding& run, JoinEnd::Enum end) {
+  static bool isFree(const StairsRun& run, JoinEnd::Enum end) {
     StairsLogicJoinArray joins;
     run.getLogicJoinedElemsAtEnd(&joins, end);
     return joins.empty();
@@ -25,7 +26,7 @@ struct FreeEnds {
 };
 
 // On the bottom of its stairs a run needs no landing.
-bool startsAbove(const StairsRunAndLanding& run, const StairsElement* stairs) {
+bool startsAbove(const StairsRun& run, const StairsElement* stairs) {
   return stairs && run.getMinHeight() - stairs->getStairsBottomElevation() > almostZero;
 }
 
@@ -45,8 +46,8 @@ bool areRunsValidToCreateAutomaticLanding(const DrivingRun& previous, const Driv
 }
 }  // namespace
 
-bool StairsUtils::canCreateAutomaticLanding(const StairsRunAndLanding* run1, JoinEnd::Enum end1,
-                                            const StairsRunAndLanding* run2, JoinEnd::Enum end2) {
+bool StairsUtils::canCreateAutomaticLanding(const StairsRun* run1, JoinEnd::Enum end1, const StairsRun* run2,
+                                            JoinEnd::Enum end2) {
   const StairsElement* stairs = run1 && run2 ? run1->getStairs() : nullptr;
   if (!stairs || !getStairsLandingTypeId(stairs).isValid()) return false;
   const DrivingRun previous{run1, end1}, current{run2, end2};
@@ -58,7 +59,7 @@ bool StairsUtils::canCreateAutomaticLanding(const StairsRunAndLanding* run1, Joi
          !StairsLanding::calculateLandingBoundary(params, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
 }
 
-bool StairsUtils::canCreateAutomaticLanding(const StairsRunAndLanding* run1, const StairsRunAndLanding* run2) {
+bool StairsUtils::canCreateAutomaticLanding(const StairsRun* run1, const StairsRun* run2) {
   if (!run1 || !run2) return dbgWarnAnd(false, __FILE__, __LINE__, "Bad arguments.");
   const FreeEnds free1(*run1), free2(*run2);
   const StairsElement* stairs = run1->getStairs();
@@ -71,8 +72,7 @@ bool StairsUtils::canCreateAutomaticLanding(const StairsRunAndLanding* run1, con
          (free1.end && free2.end && canCreateAutomaticLanding(run1, JoinEnd::ET_RunEnd, run2, JoinEnd::ET_RunEnd));
 }
 
-Arr<ElementId> StairsUtils::createAutomaticLanding(ADocument* document, StairsRunAndLanding* run1,
-                                                   StairsRunAndLanding* run2) {
+Arr<ElementId> StairsUtils::createAutomaticLanding(ADocument* document, StairsRun* run1, StairsRun* run2) {
   if (!run1 || !run2) return dbgWarnAnd(Arr<ElementId>(), __FILE__, __LINE__, "Bad arguments.");
   const double bottom = run1->getMinHeight(), top = run1->getTopElevation();
   if (!doublesAlmostEqual(run2->getMinHeight(), top) && !doublesAlmostEqual(run2->getTopElevation(), top) &&

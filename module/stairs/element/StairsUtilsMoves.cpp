@@ -7,9 +7,9 @@
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
 #include "frame/TypeKind.h"
-#include "stairs/component/StairsCommonRunCell.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
 using JoinEnd = StairsComponentLogicJoinEndType;

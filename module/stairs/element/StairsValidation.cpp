@@ -14,21 +14,21 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/run/StairsRun.h"
 
 namespace {
 
 using Justification = StairsRunLocationPathJustification;
 
-const StairsRunAndLanding* findRun(const ADocument* document, ElementId id) {
-  const auto* component = document ? document->get<StairsRunAndLanding>(id) : nullptr;
-  return component && component->isRun() ? component : nullptr;
+const StairsRun* findRun(const ADocument* document, ElementId id) {
+  return document ? document->get<StairsRun>(id) : nullptr;
 }
 
 const StairsElement* findStairs(const ADocument* document, ElementId id) {
   return document ? document->get<StairsElement>(id) : nullptr;
 }
 
-const StairsElement* stairsOf(const StairsRunAndLanding& run) { return run.getOther<StairsElement>(run.getStairsId()); }
+const StairsElement* stairsOf(const StairsRun& run) { return run.getOther<StairsElement>(run.getStairsId()); }
 
 bool isAboveBottom(const StairsElement* stairs, double elevation) {
   return stairs && StairsValidation::validRelativeBaseElev(elevation - stairs->getStairsBottomElevation());
@@ -83,8 +83,8 @@ bool StairsValidation::doesStairsHaveValidLandingType(const ADocument* document,
 
 bool StairsValidation::isProperRunPair(const ADocument* document, ElementId firstRunId, ElementId secondRunId) {
   checks(FUNCTION_ID).notNull(document, "document");
-  const StairsRunAndLanding* first = findRun(document, firstRunId);
-  const StairsRunAndLanding* second = findRun(document, secondRunId);
+  const StairsRun* first = findRun(document, firstRunId);
+  const StairsRun* second = findRun(document, secondRunId);
   if (!first || !second) return false;
   const StairsElement* firstStairs = stairsOf(*first);
   const StairsElement* secondStairs = stairsOf(*second);
@@ -109,7 +109,7 @@ bool StairsValidation::isValidLocationPath(const ADocument* document, ElementId 
   return isValidLineForLocationPath(line) && isValidRunElevation(document, stairsId, line->getEnd(0).z);
 }
 
-bool StairsValidation::isValidLocationPath(const StairsRunAndLanding* stairsRun, const GLine* line) {
+bool StairsValidation::isValidLocationPath(const StairsRun* stairsRun, const GLine* line) {
   checks(FUNCTION_ID).notNull(stairsRun, "stairsRun").notNull(line, "line");
   return isValidLineForLocationPath(line) && isValidRunElevation(stairsRun, line->getEnd(0).z);
 }
@@ -119,7 +119,7 @@ bool StairsValidation::isValidRunElevation(const ADocument* document, ElementId 
   return isAboveBottom(findStairs(document, stairsId), elevation);
 }
 
-bool StairsValidation::isValidRunElevation(const StairsRunAndLanding* stairsRun, double elevation) {
+bool StairsValidation::isValidRunElevation(const StairsRun* stairsRun, double elevation) {
   checks(FUNCTION_ID).notNull(stairsRun, "stairsRun");
   return isAboveBottom(stairsOf(*stairsRun), elevation);
 }
@@ -136,7 +136,7 @@ bool StairsValidation::isValidSpiralCenter(const ADocument* document, ElementId 
   return isValidRunElevation(document, stairsId, center.z);
 }
 
-bool StairsValidation::isValidSpiralCenter(const StairsRunAndLanding* stairsRun, const XYZ& center) {
+bool StairsValidation::isValidSpiralCenter(const StairsRun* stairsRun, const XYZ& center) {
   return isValidRunElevation(stairsRun, center.z);
 }
 
@@ -146,7 +146,7 @@ bool StairsValidation::isValidSpiralRadius(const ADocument* document, ElementId 
   return hasRoomForSpiral(findStairs(document, stairsId), radius, clockwise, justification);
 }
 
-bool StairsValidation::isValidSpiralRadius(const StairsRunAndLanding* stairsRun, double radius, bool clockwise,
+bool StairsValidation::isValidSpiralRadius(const StairsRun* stairsRun, double radius, bool clockwise,
                                            Justification::Enum justification) {
   checks(FUNCTION_ID).notNull(stairsRun, "stairsRun").inEnum<Justification>(justification, "justification");
   return hasRoomForSpiral(stairsOf(*stairsRun), radius, clockwise, justification);

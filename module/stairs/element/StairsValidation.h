@@ -10,7 +10,7 @@ class FunctionId;
 class GCurve;
 class GLine;
 class SketchedStairsCurveData;
-class StairsRunAndLanding;
+class StairsRun;
 struct XYZ;
 
 // Yes-or-no tests of the arguments of stairs, runs and landings. The public ones throw for null pointers and for values
@@ -30,17 +30,17 @@ class StairsValidation {
   static bool isBoundLine(const GLine* line);
   // Level, and not below the bottom of the stairs.
   static bool isValidLocationPath(const ADocument* document, ElementId stairsId, const GLine* line);
-  static bool isValidLocationPath(const StairsRunAndLanding* stairsRun, const GLine* line);
+  static bool isValidLocationPath(const StairsRun* stairsRun, const GLine* line);
   static bool isValidRunElevation(const ADocument* document, ElementId stairsId, double elevation);
-  static bool isValidRunElevation(const StairsRunAndLanding* stairsRun, double elevation);
+  static bool isValidRunElevation(const StairsRun* stairsRun, double elevation);
   static bool validRelativeBaseElev(double value);  // above the bottom of the stairs
 
   static bool isValidSpiralCenter(const ADocument* document, ElementId stairsId, const XYZ& center);
-  static bool isValidSpiralCenter(const StairsRunAndLanding* stairsRun, const XYZ& center);
+  static bool isValidSpiralCenter(const StairsRun* stairsRun, const XYZ& center);
   // Clockwise as seen from above. The base line must stay clear of the centre by a quarter of the least run width.
   static bool isValidSpiralRadius(const ADocument* document, ElementId stairsId, double radius, bool clockwise,
                                   Justification::Enum justification);
-  static bool isValidSpiralRadius(const StairsRunAndLanding* stairsRun, double radius, bool clockwise,
+  static bool isValidSpiralRadius(const StairsRun* stairsRun, double radius, bool clockwise,
                                   Justification::Enum justification);
 
   static bool isAStairs_(const ADocument* document, ElementId stairsId);

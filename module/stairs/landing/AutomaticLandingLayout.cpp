@@ -1,10 +1,12 @@
 // How an automatic landing gets its outline from the two runs that it joins.
 #include "Tarvek/DebugLog.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/landing/DrivingRuns.h"
 #include "stairs/landing/LandingCurves.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/reference/StairsLandingRefGStep.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 
 using RunEnd = StairsComponentLogicJoinEndType;
@@ -33,8 +35,8 @@ std::optional<DrivingRuns> DrivingRuns::find(const StairsLanding& landing) {
   const StairsLogicJoinArray& joins = landing.getLogicJoinInfo().getAllJoins();
   if (joins.count() < 2) return dbgWarn(__FILE__, __LINE__, "joined run number is less than desired"), std::nullopt;
   const auto driving = [&](const StairsLogicJoin& join) {
-    const auto* run = landing.getOther<StairsRunAndLanding>(join.getPeerElementId());
-    return DrivingRun{run && run->isRun() ? run : nullptr, join.getPeerJoinEndType()};
+    const auto* run = landing.getOther<StairsRun>(join.getPeerElementId());
+    return DrivingRun{run, join.getPeerJoinEndType()};
   };
   DrivingRuns runs{driving(joins[0]), driving(joins[1])};
   if (runs.previous.end == RunEnd::ET_RunStart && runs.current.end == RunEnd::ET_RunEnd)
@@ -42,8 +44,8 @@ std::optional<DrivingRuns> DrivingRuns::find(const StairsLanding& landing) {
   return runs;
 }
 
-const StairsRunAndLanding* StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(const StairsLanding* landing,
-                                                                                          bool previous, EndType* end) {
+const StairsRun* StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(const StairsLanding* landing,
+                                                                                bool previous, EndType* end) {
   const auto runs = landing ? DrivingRuns::find(*landing) : std::nullopt;
   if (!runs) return nullptr;
   const DrivingRun& joined = previous ? runs->previous : runs->current;
@@ -59,7 +61,7 @@ Err StairsRunAndLandingUtils::getConnectedRun(const StairsLanding* landing, int 
   bool isPrevious = false;
   if (!cell->isPrevOrNextDragHandleLine(edgeCurveId, &isPrevious))
     return fail("current only edge control with connected run is supported");
-  const StairsRunAndLanding* run = getPrevOrNextRunFromAutomaticLanding(landing, isPrevious, end);
+  const StairsRun* run = getPrevOrNextRunFromAutomaticLanding(landing, isPrevious, end);
   if (!run) return fail("invalid run");
   if (runId) *runId = run->getId();
   if (previous) *previous = isPrevious;

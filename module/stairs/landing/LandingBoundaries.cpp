@@ -11,6 +11,7 @@
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingGeomSteps.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 
 namespace {
@@ -255,9 +256,9 @@ OwnerArr<CurveLoop> StairsLanding::getRiserCurves(Arr<ElementId>* runIds) const 
 // -- Widths and slants of the joined runs
 
 // A sketched run may be of another width at each end.
-static std::optional<double> getWidthAtLanding(const StairsRunAndLanding& run, RunEnd::Enum end) {
+static std::optional<double> getWidthAtLanding(const StairsRun& run, RunEnd::Enum end) {
   if (!run.isSketchedRun()) return run.getActualRunWidth();
-  const auto* cell = run.getCell<StairsRunCellBase>();
+  const auto* cell = run.getStairsRunCell();
   if (!cell) return dbgWarn(__FILE__, __LINE__, "no cell for run?"), std::nullopt;
   Owner<GCurve> path, left, right;
   cell->getCurvesForAutomaticLanding(end, path, left, right);
@@ -269,8 +270,8 @@ static std::optional<double> getWidthAtLanding(const StairsRunAndLanding& run, R
 double StairsLanding::getMinimalJoinedRunWidthForUShape() const {
   double least = 1e30;
   for (const StairsLogicJoin& join : getLogicJoinInfo().getAllJoins()) {
-    const auto* run = getOther<StairsRunAndLanding>(join.getPeerElementId());
-    if (run && run->isRun())
+    const auto* run = getOther<StairsRun>(join.getPeerElementId());
+    if (run)
       least = std::min(least, getWidthAtLanding(*run, join.getPeerJoinEndType()).value_or(least));
     else
       dbgWarn(__FILE__, __LINE__, "run expected.");
@@ -299,12 +300,12 @@ void StairsLanding::getAdjRunRiserTanAngle(const ControlledConstDocAccess& acces
   landing->getPrevAndNextComponentIds(previous ? &neighbours : nullptr, previous ? nullptr : &neighbours);
   for (const auto& [runId, range] : landing->m_landingRisersMap) {
     if (std::ranges::find(neighbours, runId) == neighbours.end()) continue;
-    const auto* run = landing->getOther<StairsRunAndLanding>(runId);
+    const auto* run = landing->getOther<StairsRun>(runId);
     if (!run) {
       dbgWarn(__FILE__, __LINE__, "adjacent component is gone.");
       continue;
     }
-    const StairsRunAndLanding& measured = previous ? *landing : *run;
+    const StairsRunAndLanding& measured = previous ? *landing : static_cast<const StairsRunAndLanding&>(*run);
     double tangent = 0;
     bool isSlanted = false;
     measured.computeRiserTanAngle(measured.getNosingProfileLoop().get(),

@@ -9,16 +9,16 @@
 #include "Velkin/Sketch.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
-#include "stairs/component/ComponentAtoms.h"
-#include "stairs/component/SketchLines.h"
+#include "frame/AtomKinds.h"
+#include "stairs/component/ComponentStep.h"
 #include "stairs/component/StairsCurveData.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsElement.h"
-#include "stairs/landing/LandingAtoms.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingRegenSteps.h"
 #include "stairs/landing/StairsSketchedLandingCell.h"
-#include "stairs/run/RunStep.h"
+#include "stairs/run/StairsRun.h"
 
 bool StairsLanding::shouldConvertAutoToSketch(const ElementIdPredicate& leaves) const {
   constexpr int numDrivingRuns = 2;  // those of the first joins
@@ -107,7 +107,7 @@ class ConvertAutomaticLandingToSketchedLandingRegenStep : public ComponentStepOf
       : ComponentStepOf(Atom(LandingAtom::conversion, landing)) {}
 
  protected:
-  void work(StairsLanding& landing) const override {
+  void work(StairsLanding& landing) override {
     if (!landing.getIsAutomatic()) return dbgWarn(__FILE__, __LINE__, "Invalid automatic landing?");
     landing.getDocument()->postAfterExecutionCallback(
         makeOwner<ConvertAutomaticLandingToSketchedLandingCB>(landing.getId()));
@@ -149,7 +149,7 @@ class AutojoinLandingSketchAfterConvertRegenStep : public ComponentStepOf<Stairs
     if (const Sketch* sketch = findSketch(landing))
       for (ElementId id : sketch->getAllElements()) parents.append(Atom(AtomKind::element, id));
   }
-  void work(StairsLanding& landing) const override {
+  void work(StairsLanding& landing) override {
     const Sketch* sketch = findSketch(landing);
     if (!sketch) return;
     Arr<ElementId> boundary, path;

@@ -9,11 +9,11 @@
 #include "Velkin/Level.h"
 #include "Velkin/PlaneRef.h"
 #include "Velkin/Sketch.h"
+#include "frame/AtomKinds.h"
 #include "layout/SketchedStairsCurveData.h"
-#include "stairs/component/ComponentAtoms.h"
-#include "stairs/component/SketchLines.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsCurveData.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsElement.h"
@@ -25,6 +25,7 @@
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/landing/StairsSketchedLandingCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/run/StairsRun.h"
 
 using RunEnd = StairsComponentLogicJoinEndType;
 using CurveDataArr = Arr<const SketchedStairsCurveData*>;
@@ -53,9 +54,8 @@ StairsLanding* StairsLanding::create(ADocument* ADoc, ElementId stairsId, bool i
 
 // -- Automatic landings
 
-StairsLanding* StairsLanding::createAutomaticLanding(ADocument* aDoc, StairsRunAndLanding* prevRun,
-                                                     StairsRunAndLanding* currRun, EndType prevJoinType,
-                                                     EndType currJoinType) {
+StairsLanding* StairsLanding::createAutomaticLanding(ADocument* aDoc, StairsRun* prevRun, StairsRun* currRun,
+                                                     EndType prevJoinType, EndType currJoinType) {
   checks(FUNCTION_ID)
       .notNull(aDoc, "aDoc")
       .notNull(prevRun, "prevRun")
@@ -89,16 +89,16 @@ bool StairsLanding::canCreateAutomaticLanding(const ADocument* document, Element
   if (!firstRunId.isValid() || !secondRunId.isValid() || firstRunId == secondRunId ||
       !StairsValidation::isProperRunPair(document, firstRunId, secondRunId))
     return false;
-  return StairsUtils::canCreateAutomaticLanding(document->get<StairsRunAndLanding>(firstRunId),
-                                                document->get<StairsRunAndLanding>(secondRunId));
+  return StairsUtils::canCreateAutomaticLanding(document->get<StairsRun>(firstRunId),
+                                                document->get<StairsRun>(secondRunId));
 }
 
 Arr<ElementId> StairsLanding::createAutomaticLanding_(ADocument* document, ElementId firstRunId,
                                                       ElementId secondRunId) {
   SubTransaction attempt(document);
   attempt.start();
-  const Arr<ElementId> ids = StairsUtils::createAutomaticLanding(
-      document, document->get<StairsRunAndLanding>(firstRunId), document->get<StairsRunAndLanding>(secondRunId));
+  const Arr<ElementId> ids = StairsUtils::createAutomaticLanding(document, document->get<StairsRun>(firstRunId),
+                                                                 document->get<StairsRun>(secondRunId));
   if (ids.empty())
     throw InternalException(FUNCTION_ID, "No automatic landing was created between given two stairs runs.");
   if (document->regenerate("StairsLanding::createAutomaticLanding_") != ErrCode::ok)
@@ -166,8 +166,8 @@ StairsLanding* StairsLanding::createSketchedLanding_(ADocument* document, Elemen
   StairsLanding* landing = create(document, stairsId);
   if (!landing) throw InternalException(FUNCTION_ID, "Create sketch landing failed");
 
-  const auto* run = document->get<StairsRunAndLanding>(runId);
-  landing->setBaseElevation_(run && run->isRun() ? run->getTopElevation() : stairs->getStairsBottomElevation());
+  const auto* run = document->get<StairsRun>(runId);
+  landing->setBaseElevation_(run ? run->getTopElevation() : stairs->getStairsBottomElevation());
   auto cell = makeOwner<StairsSketchedLandingCell>();
   cell->setSketchId(sketchId);
   landing->addCell(std::move(cell));
@@ -339,8 +339,8 @@ bool StairsLanding::isLevelLanding(ElementId* otherRunId, int* numOwnRuns) const
   if (!MultistoryStairsMembership::isAMember(this)) return false;
   bool joinsOtherStairs = false;
   for (const StairsLogicJoin& join : getLogicJoinInfo().getAllJoins()) {
-    const auto* run = getOther<StairsRunAndLanding>(join.getPeerElementId());
-    if (!run || !run->isRun()) {
+    const auto* run = getOther<StairsRun>(join.getPeerElementId());
+    if (!run) {
       dbgWarn(__FILE__, __LINE__, "Run expected.");
     } else if (run->getStairsId() != getStairsId()) {
       joinsOtherStairs = true;

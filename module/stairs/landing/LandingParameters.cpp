@@ -9,14 +9,13 @@
 #include "TolvaneDB/ParamTable.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/TypeKind.h"
-#include "frame/TypeParameters.h"
-#include "stairs/component/ComponentAtoms.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/element/StairsValidation.h"
-#include "stairs/landing/LandingAtoms.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingRegenSteps.h"
 #include "stairs/landing/StairsLandingType.h"
@@ -105,7 +104,7 @@ void StairsLanding::listParams(Arr<ElementId>& ids) const {
 
 bool StairsLanding::isParameterModifiableImpl(ElementId id) const {
   // The phases follow those of the stairs.
-  constexpr ElementId phaseCreated(-1012100), phaseDemolished(-1012101);
+  constexpr ElementId phaseCreated(ElementParameter::phaseCreated), phaseDemolished(ElementParameter::phaseDemolished);
   if (id == thickness || id == phaseCreated || id == phaseDemolished) return false;
   return StairsRunAndLanding::isParameterModifiableImpl(id);
 }

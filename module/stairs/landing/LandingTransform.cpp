@@ -1,11 +1,11 @@
 // How a landing moves.
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Trf.h"
-#include "stairs/component/ComponentAtoms.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
-#include "stairs/landing/LandingAtoms.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 

@@ -6,8 +6,10 @@
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
+#include "layout/StairsContourLoop.h"
 #include "stairs/landing/LandingRiserRecognition.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
 
 using RunEnd = StairsComponentLogicJoinEndType;
 
@@ -16,8 +18,8 @@ using RunEnd = StairsComponentLogicJoinEndType;
 static Arr<JoinedRiser> getJoinedRisers(const StairsLanding& landing) {
   Arr<JoinedRiser> risers;
   for (const StairsLogicJoin& join : landing.getLogicJoinInfo().getAllJoins()) {
-    const auto* run = landing.getOther<StairsRunAndLanding>(join.getPeerElementId());
-    if (!run || !run->isRun()) {
+    const auto* run = landing.getOther<StairsRun>(join.getPeerElementId());
+    if (!run) {
       dbgWarn(__FILE__, __LINE__, "Landing connected to landing?");
       continue;
     }
@@ -123,6 +125,21 @@ Arr<LandingContourItem> StairsLanding::getStairsTreadContourItems() const {
     const auto* run = getOther<StairsRunAndLanding>(runId);
     return run ? run->getHeightAtRiserNew(0) : m_baseElevation;
   });
+}
+
+OwnerArr<StairsContourLoop> StairsLanding::getStairsTreadContourLoops() const {
+  OwnerArr<StairsContourLoop> loops;
+  Arr<LandingContourItem> contour = getStairsTreadContourItems();
+  if (contour.count() == 1) {
+    LandingContourItem& only = contour.front();
+    loops.append(makeOwner<StairsContourLoop>(only.riser, only.height, only.boundary, m_baseElevation));
+  } else if (!contour.empty()) {
+    OwnerArr<StairsContourItem> items;
+    for (LandingContourItem& item : contour)
+      items.append(makeOwner<StairsContourItem>(item.riser, item.height, item.boundary));
+    loops.append(makeOwner<StairsContourLoop>(items, true, true));
+  }
+  return loops;
 }
 
 Err StairsLanding::computePartOfStairsLoop(const CurveLoop* loop, const GeomGenerator* generator, bool takeLeft,

@@ -8,7 +8,6 @@
 #include "TolvaneDB/GeomStep.h"
 #include "Velkin/Sketch.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
-#include "stairs/component/ComponentAtoms.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"

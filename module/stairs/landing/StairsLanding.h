@@ -9,6 +9,7 @@ class SketchedStairsCurveData;
 class StairsAutomaticLandingCell;
 class StairsLandingCellBase;
 class StairsLandingRiserRecognitionGStep;
+class StairsRun;
 class StairsSketchedLandingCell;
 
 // A level platform of a stairs, between its runs. Its one landing cell gives it its shape: the system lays an automatic
@@ -35,9 +36,8 @@ class StairsLanding : public StairsRunAndLanding {
   // The landings between all ends of the two runs that can be joined, in a regenerated sub-transaction.
   static Arr<ElementId> createAutomaticLanding(ADocument* document, ElementId firstRunId, ElementId secondRunId);
   // Between those two ends; the caller regenerates. Null when there can be none.
-  static StairsLanding* createAutomaticLanding(ADocument* aDoc, StairsRunAndLanding* prevRun,
-                                               StairsRunAndLanding* currRun, EndType prevJoinType,
-                                               EndType currJoinType);
+  static StairsLanding* createAutomaticLanding(ADocument* aDoc, StairsRun* prevRun, StairsRun* currRun,
+                                               EndType prevJoinType, EndType currJoinType);
   static bool canCreateAutomaticLanding(const ADocument* document, ElementId firstRunId, ElementId secondRunId);
   // At the top of the run, or at the bottom of the stairs; the caller regenerates.
   static StairsLanding* createSketchedLanding(ADocument* ADoc, ElementId stairsId, ElementId runId, ElementId sketchId);
@@ -62,21 +62,20 @@ class StairsLanding : public StairsRunAndLanding {
   // Both announce the change; null for a landing of the other kind.
   StairsAutomaticLandingCell* getAutomaticLandingCellForWrite();
   StairsSketchedLandingCell* getSketchedLandingCellForWrite();
-  bool getIsAutomatic() const override { return getAutomaticLandingCell(); }
+  bool getIsAutomatic() const { return getAutomaticLandingCell(); }
   bool isAutomaticLanding() const { return getIsAutomatic(); }
   bool isSketchedLanding() const { return getSketchedLandingCell(); }
   bool isEditingLandingSketch() const;
-  bool isUShape() const override;
+  bool isUShape() const;
   // When it loses one of its runs. The sketched landing has the same shape.
-  bool shouldConvertAutoToSketch(const ElementIdPredicate& leaves) const override;
+  bool shouldConvertAutoToSketch(const ElementIdPredicate& leaves) const;
   Err convertToSketched_(ADocument* document) override;
-  bool isBeingConvertedToSketched() const override;
+  bool isBeingConvertedToSketched() const;
   // It joins runs of different stairs of a multistory stairs, or tops its stairs there. The outputs: a run of another
   // stairs, and the number of joined runs of its own one.
-  bool isLevelLanding(ElementId* otherRunId, int* numOwnRuns) const;
-  bool isLevelLanding() const override { return isLevelLanding(nullptr, nullptr); }
+  bool isLevelLanding(ElementId* otherRunId = nullptr, int* numOwnRuns = nullptr) const;
   const StairsLandingType* getStairsLandingType() const;  // null after a debug warning
-  double getThickness() const override;                   // with the tread
+  double getThickness() const;                            // with the tread
   double getCarriageHeight() const { return getThickness() - getTreadThickness(); }
   const Arr<ElementId>& getAllSupports() const { return getStringerArr(); }
 
@@ -104,13 +103,13 @@ class StairsLanding : public StairsRunAndLanding {
   Owner<Geometry>& getTopFaceGeomFW();
   const OwnerArr<Face>& getSideFaceArr() const { return m_sideFaceArr; }
   OwnerArr<Face>& getSideFaceArrFW();
-  const GCurve* getUndersideSupportPathCurve() const override { return m_oUndersideSupportPathCurve.get(); }
+  const GCurve* getUndersideSupportPathCurve() const { return m_oUndersideSupportPathCurve.get(); }
   void acquireUndersideSupportPathCurve(GCurve* pPathCrv);  // takes it over
 
   // -- Outlines. Copies; none where nothing is known yet.
   Owner<CurveLoop> getBoundaryCurvesRaw() const;
-  Owner<CurveLoop> getBoundaryCurves() const override;  // split
-  Owner<CurveLoop> getBoundaryCurvesExceptRisers() const override;
+  Owner<CurveLoop> getBoundaryCurves() const;  // split
+  Owner<CurveLoop> getBoundaryCurvesExceptRisers() const;
   Err getBoundaryCurveExceptRiser(Owner<CurveLoop>& boundary) const;
   Owner<CurveLoop> getFootprintBoundary() const;  // at the bottom of the stairs
   const CurveLoop* getLandingPath() const;        // the cell's own
@@ -130,14 +129,14 @@ class StairsLanding : public StairsRunAndLanding {
   bool isRiserCrv(int tag, ElementId* runId = nullptr, bool* atRunStart = nullptr,
                   bool* isUnjoinedMultistory = nullptr) const;
   ElementId getConnectedRun(int tag, bool* pRunStart) const;
-  ElementId getConnectedRun(int boundaryTag) const override;
+  ElementId getConnectedRun(int tag) const;
   int getSideIdxFromBdryCrvTag(int tag) const override;  // 0 left, 1 right, looking upwards
   void getFromToIdxForRun(ElementId run, int* pFrom, int* pTo) const;
   void correctFromToIdx(int& from, int& to) const;  // lets `to` run past the last curve
   // In order of their risers along the boundary.
   void getOrderedRun(Arr<ElementId>* pRunIdArr) const;
   void getBdryCrvIdxBetweenRuns(ElementId a, ElementId b, int& from, int& to) const;
-  void getAdjacentBoundaryCurves(ElementId run, Owner<CurveLoop>& left, Owner<CurveLoop>& right) const override;
+  void getAdjacentBoundaryCurves(ElementId run, Owner<CurveLoop>& left, Owner<CurveLoop>& right) const;
   int getConnectedBdryCurveTag(ElementId run, bool left) const;
   // The edge beside the riser of the run, or the outermost curve of the riser, on that side; `end` gets the end of the
   // curve that lies at the riser's end.
@@ -177,6 +176,7 @@ class StairsLanding : public StairsRunAndLanding {
                                                   const GapTagHelper* pTagHelper);
   // The walking surface for railings. With one item, the edges lie at the landing's elevation.
   Arr<LandingContourItem> getStairsTreadContourItems() const;
+  OwnerArr<StairsContourLoop> getStairsTreadContourLoops() const override;  // one, or none
   Err computePartOfStairsLoop(const CurveLoop* loop, const GeomGenerator* generator, bool takeLeft,
                               const crs::Map<ElementId, bool>& takeFront, bool takeRight, bool takeBack, int riser,
                               Arr<bool>& wanted, Arr<ElementId>* components) const override;
@@ -221,6 +221,7 @@ class StairsLanding : public StairsRunAndLanding {
   void dump(ADumpContext& context) const override;
   // While the stairs is edited, plans and 3D views show how its landings are made.
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
+  MoveHelper* getMoveHelper() override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
   Err finishOrGetParents(Arr<Atom>* parents) override;

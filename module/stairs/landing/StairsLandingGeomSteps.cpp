@@ -3,8 +3,9 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "Velkin/Sketch.h"
-#include "stairs/component/ComponentAtoms.h"
+#include "frame/AtomKinds.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
 
 RUNTIME_CLASS_IMPL(StairsLandingRiserRecognitionGStep, 1)
 
@@ -21,8 +22,8 @@ void StairsLandingRiserRecognitionGStep::getParents(Arr<Atom>& parents) const {
 
   parents.append(Atom(StairsComponentAtom::joins, landing->getId()));
   for (const StairsLogicJoin& join : landing->getLogicJoinInfo().getAllJoins()) {
-    const auto* run = landing->getOther<StairsRunAndLanding>(join.getPeerElementId());
-    if (run && run->isRun()) parents.append(Atom(StairsComponentAtom::runLayout, run->getId()));
+    const auto* run = landing->getOther<StairsRun>(join.getPeerElementId());
+    if (run) parents.append(Atom(StairsComponentAtom::runLayout, run->getId()));
   }
 }
 

@@ -4,27 +4,28 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
-#include "frame/TypeParameters.h"
-#include "stairs/component/ComponentAtoms.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
+#include "stairs/component/ComponentStep.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
-#include "stairs/landing/LandingAtoms.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
-#include "stairs/run/RunStep.h"
+#include "stairs/run/StairsRun.h"
 
 namespace {
 using RunEnd = StairsComponentLogicJoinEndType;
 
-using LandingStep = ComponentStepOf<StairsLanding>;
+constexpr StepRefusal noLanding{ErrCode::failed, "Where is the stairs landing?"};
 
 Atom elevationOf(ElementId landing) { return Atom(AtomKind::parameter, landing, LandingParameter::baseElevation); }
 
 class AdjustLandingElevationByStairsElevationsStep : public LandingStep {
   RUNTIME_CLASS(AdjustLandingElevationByStairsElevationsStep, RegenStep)
  public:
-  explicit AdjustLandingElevationByStairsElevationsStep(ElementId landing) : LandingStep(elevationOf(landing)) {}
+  explicit AdjustLandingElevationByStairsElevationsStep(ElementId landing)
+      : LandingStep(elevationOf(landing), noLanding) {}
 
  protected:
   void addParents(const StairsLanding& landing, Arr<Atom>& parents) const override {
@@ -33,7 +34,7 @@ class AdjustLandingElevationByStairsElevationsStep : public LandingStep {
     stairs->appendRiserElevationAtoms(parents);
   }
 
-  void work(StairsLanding& landing) const override {
+  void work(StairsLanding& landing) override {
     const StairsElement* stairs = landing.getStairs();
     if (!stairs) return;
     const int index = landing.getBaseRiserIndex();
@@ -51,7 +52,7 @@ class AdjustLandingElevationByBeginEndWithRiser : public LandingStep {
       : LandingStep(elevationOf(landing)), m_numRisers(numRisers) {}
 
  protected:
-  void work(StairsLanding& landing) const override {
+  void work(StairsLanding& landing) override {
     const StairsElement* stairs = landing.getStairs();
     if (!stairs) return;
     const double elevation = landing.getBaseElevation() + m_numRisers * stairs->getActualRiserHeight();
@@ -67,17 +68,17 @@ class AdjustAtomaticLandingByStairsTreadDepthStep : public LandingStep {
   RUNTIME_CLASS(AdjustAtomaticLandingByStairsTreadDepthStep, RegenStep)
  public:
   AdjustAtomaticLandingByStairsTreadDepthStep(ElementId landing, ElementId driver)
-      : LandingStep(Atom(StairsComponentAtom::landingShape, landing)), m_driver(driver) {}
+      : LandingStep(Atom(StairsComponentAtom::landingShape, landing), noLanding), m_driver(driver) {}
 
  protected:
   void addParents(const StairsLanding& landing, Arr<Atom>& parents) const override {
-    const auto* driver = landing.getOther<StairsRunAndLanding>(m_driver);
-    if (!driver || !driver->isRun()) return;
+    const auto* driver = landing.getOther<StairsRun>(m_driver);
+    if (!driver) return;
     parents.append(
         Atom(driver->isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runCell, m_driver));
   }
 
-  void work(StairsLanding& landing) const override {
+  void work(StairsLanding& landing) override {
     if (!m_driver.isValid()) return;
     const auto* driver = landing.getOther<StairsRunAndLanding>(m_driver);
     if (!driver) return dbgWarn(__FILE__, __LINE__, "should not happen");
@@ -109,7 +110,7 @@ Owner<RegenStep> createAdjustAtomaticLandingByStairsTreadDepthStep(ElementId lan
 RUNTIME_CLASS_TEST_ONLY(AutomaticLandingLayoutStep)
 
 AutomaticLandingLayoutStep::AutomaticLandingLayoutStep(ElementId landing)
-    : RegenStep(Atom(StairsComponentAtom::automaticLanding, landing)) {}
+    : LandingStep(Atom(StairsComponentAtom::automaticLanding, landing), {ErrCode::ok, "lost landing?"}) {}
 
 void AutomaticLandingLayoutStep::getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const {
   const auto* landing = as<StairsLanding>(access.getElement(getAtom().id));
@@ -117,7 +118,9 @@ void AutomaticLandingLayoutStep::getOrderOnlyParents(const ControlledDocAccess& 
   if (landing->getStairs()) parents.append(Atom(StairsAtom::fittedToTreadDepth, landing->getStairsId()));
 }
 
-static void addLayoutParents(const StairsLanding& landing, Arr<Atom>& parents) {
+bool AutomaticLandingLayoutStep::serves(const StairsLanding& landing) const { return landing.getIsAutomatic(); }
+
+void AutomaticLandingLayoutStep::addParents(const StairsLanding& landing, Arr<Atom>& parents) const {
   constexpr int numJoinsRead = 3;
   if (landing.getStairs()) {
     parents.append(Atom(AtomKind::type, landing.getStairsId()));
@@ -141,27 +144,22 @@ static bool isTooShallowLevelLanding(const StairsLanding& landing, const StairsA
          landing.getMinimalJoinedRunWidthForUShape() - almostZero > pntLineDist(inner->getEnd(0), *outer);
 }
 
-Err AutomaticLandingLayoutStep::execute(const ControlledDocAccess& access, Arr<Atom>* parents) {
-  auto* landing = as<StairsLanding>(access.getElement(getAtom().id));
-  if (!landing) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "lost landing?");
-  if (!landing->getIsAutomatic()) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "should be automatic landing?");
-  if (parents) return addLayoutParents(*landing, *parents), ErrCode::ok;
-  if (landing->isBeingConvertedToSketched()) return ErrCode::ok;  // with the shape that it has
+void AutomaticLandingLayoutStep::work(StairsLanding& landing) {
+  if (landing.isBeingConvertedToSketched()) return;  // with the shape that it has
 
-  StairsAutomaticLandingCell& cell = *landing->getAutomaticLandingCellForWrite();
+  StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCellForWrite();
   Err result = cell.layOut();
   const bool hasMiddleLines = cell.isUShape() && cell.getUShapeInnerMiddleLine() && cell.getUShapeOuterMiddleLine();
-  if (hasMiddleLines && landing->isLevelLanding() &&
-      (result != ErrCode::ok || isTooShallowLevelLanding(*landing, cell))) {
+  if (hasMiddleLines && landing.isLevelLanding() &&
+      (result != ErrCode::ok || isTooShallowLevelLanding(landing, cell))) {
     cell.resetShape();
     result = cell.layOut();
   }
   if (result == ErrCode::ok) {
-    for (StairsLogicJoin& join : landing->getLogicJoinInfoFW().getAllJoinsFW()) join.resetJoinLineRef();
-  } else if (ADocument* document = landing->getDocument()) {
-    auto failure = makeOwner<FailureMessage>(AscendraFailures::StairsAutomaticLandingLayoutFailure, landing->getId());
-    failure->addResolution(FailureResolutionType::DeleteElements, makeOwner<DeleteElements>(landing->getId()));
+    for (StairsLogicJoin& join : landing.getLogicJoinInfoFW().getAllJoinsFW()) join.resetJoinLineRef();
+  } else if (ADocument* document = landing.getDocument()) {
+    auto failure = makeOwner<FailureMessage>(AscendraFailures::StairsAutomaticLandingLayoutFailure, landing.getId());
+    failure->addResolution(FailureResolutionType::DeleteElements, makeOwner<DeleteElements>(landing.getId()));
     document->postFailure(std::move(failure));
   }
-  return ErrCode::ok;
 }

@@ -1,5 +1,6 @@
 #pragma once
-#include "TolvaneDB/RegenStep.h"
+#include "stairs/component/ComponentStep.h"
+#include "stairs/landing/StairsLanding.h"
 
 // A landing keeps its riser index when the stairs' base level, offset or riser height changes.
 Owner<RegenStep> createAdjustLandingElevationByStairsElevationsStep(ElementId landing);
@@ -15,10 +16,14 @@ Owner<RegenStep> createAutojoinLandingSketchAfterConvertRegenStep(ElementId land
 
 // Lays an automatic landing out between its runs, after all components have followed the tread depth. The landing's
 // cell lists it.
-class AutomaticLandingLayoutStep : public RegenStep {
+class AutomaticLandingLayoutStep : public LandingStep {
   RUNTIME_CLASS(AutomaticLandingLayoutStep, RegenStep)
  public:
   explicit AutomaticLandingLayoutStep(ElementId landing);
-  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override;
   void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const override;
+
+ protected:
+  bool serves(const StairsLanding& landing) const override;
+  void addParents(const StairsLanding& landing, Arr<Atom>& parents) const override;
+  void work(StairsLanding& landing) override;
 };

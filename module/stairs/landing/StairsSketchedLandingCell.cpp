@@ -7,9 +7,10 @@
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/AtomKinds.h"
 #include "stairs/component/StairsCurveData.h"
-#include "stairs/landing/LandingAtoms.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
 
 RUNTIME_CLASS_IMPL(StairsSketchedLandingCell, 1, makeADDEntry("m_sketchId", &Self::m_sketchId),
                    makeADDEntry("m_stringerCurveOverrides", &Self::m_stringerCurveOverrides))
@@ -65,8 +66,8 @@ static bool runsDownwards(const CurveLoop& path, const StairsLanding& landing) {
            });
   };
   for (const StairsLogicJoin& join : landing.getLogicJoinInfo().getAllJoins()) {
-    const auto* run = landing.getOther<StairsRunAndLanding>(join.getPeerElementId());
-    if (!run || !run->isRun()) continue;
+    const auto* run = landing.getOther<StairsRun>(join.getPeerElementId());
+    if (!run) continue;
     Owner<CurveLoop> first, last;
     run->getFirstAndLastRiserCuves(&first, &last);
     if (join.getPeerJoinEndType() == RunEnd::ET_RunStart

@@ -3,6 +3,7 @@
 #include "Tarvek/ADDTable.h"
 
 RUNTIME_CLASS_IMPL(ConnectLevelsEditModeMgr, 1, makeADDEntry("m_connectedLevels", &Self::m_connectedLevels))
+RUNTIME_CLASS_INIT_FLAG(ConnectLevelsEditModeMgr)
 
 void ConnectLevelsEditModeMgr::addConnectedLevels(const ElementIdSet& levels) {
   if (levels.empty()) return;

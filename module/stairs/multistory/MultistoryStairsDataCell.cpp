@@ -6,7 +6,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/CopyArgs.h"
 #include "TolvaneDB/Element.h"
-#include "stairs/element/StairsAtoms.h"
+#include "frame/AtomKinds.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementExtraDataWrapper.h"
 #include "stairs/element/StairsUtils.h"
@@ -19,7 +19,7 @@ RUNTIME_CLASS_TEST_ONLY(StairsElementExtraDataWrapper)
 
 void MultistoryStairsDataCell::announce() {
   preTouchElement();
-  markAtomTouched(atomKind);
+  markAtomTouched(StairsAtom::multistoryData);
 }
 
 bool MultistoryStairsDataCell::addALevelOfInstance(ElementId level) {
@@ -131,5 +131,5 @@ void MultistoryStairsDataCell::updateForDeletion(UpdateForDeletionArgs* args, co
 
 void MultistoryStairsDataCell::addFinishParents(Arr<Atom>& atoms) const {
   for (ElementId level : getLevelsOfInstances()) atoms.append(Atom(AtomKind::levelHeight, level));
-  atoms.append(Atom(atomKind, getElement_()->getId()));
+  atoms.append(Atom(StairsAtom::multistoryData, getElement_()->getId()));
 }

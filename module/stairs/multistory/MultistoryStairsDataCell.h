@@ -7,8 +7,6 @@
 class MultistoryStairsDataCell : public Cell {
   RUNTIME_CLASS(MultistoryStairsDataCell, Cell)
  public:
-  static constexpr int atomKind = 1357;  // of the stairs, for the data of this cell
-
   // False when the level has an instance; its index is used up all the same.
   bool addALevelOfInstance(ElementId level);
   // 1, without a change, outside a multistory stairs and when there is no such instance.

@@ -5,7 +5,7 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/Atom.h"
-#include "stairs/component/ComponentAtoms.h"
+#include "frame/AtomKinds.h"
 
 void assignCurveHist(GCurve& curve, GeomGenerator& generator, const CurveHist& hist) {
   curve.setId(static_cast<CurveId>(generator.updateForCurve(&curve, hist)));

@@ -2,7 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
-#include "stairs/component/ComponentAtoms.h"
+#include "frame/AtomKinds.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsBndryAccessor.h"
 #include "stairs/element/StairsEditModeMgr.h"

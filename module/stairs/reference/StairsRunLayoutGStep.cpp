@@ -8,17 +8,16 @@
 #include "curves/CurveLoopUtils.h"
 #include "curves/RunBoundaryElevation.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
-#include "frame/TypeParameters.h"
 #include "layout/RiserIntersection.h"
 #include "layout/RiserTrimming.h"
-#include "stairs/component/ComponentAtoms.h"
-#include "stairs/component/StairsCommonRunCell.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/ReferenceGeometry.h"
-#include "stairs/run/RunGeometry.h"
-#include "stairs/run/RunParameter.h"
 #include "stairs/run/RunPath.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/run/WinderLegs.h"
@@ -85,7 +84,6 @@ StairsRun* StairsRunLayoutGStep::getRun() const {
 }
 
 void StairsRunLayoutGStep::getParents(Arr<Atom>& parents) const {
-  constexpr std::int64_t locationPathJustification = -1151318;
   const auto* run = as<StairsRun>(getElement());
   if (!run) return dbgWarn(__FILE__, __LINE__, "missing run elem");
   const auto parameter = [&](ElementId element, std::int64_t which) {
@@ -93,11 +91,11 @@ void StairsRunLayoutGStep::getParents(Arr<Atom>& parents) const {
   };
   const ElementId id = run->getId();
   parents.append(Atom(StairsComponentAtom::runLayout, id));
-  parameter(id, StairsParameter::beginWithRiser);
-  parameter(id, StairsParameter::endWithRiser);
-  parameter(id, locationPathJustification);
+  parameter(id, RunParameter::beginWithRiser);
+  parameter(id, RunParameter::endWithRiser);
+  parameter(id, RunParameter::locationPathJustification);
   parameter(run->getTypeId(), TreadParameter::nosingLength);
-  parameter(id, StairsParameter::actualRunWidth);
+  parameter(id, RunParameter::actualRunWidth);
   parameter(id, RunParameter::bottomElevation);
   parameter(id, RunParameter::topElevation);
   parents.append(Atom(StairsAtom::editingFinished, run->getStairsId()));

@@ -6,13 +6,12 @@
 #include "Tarvek/DebugLog.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveLoopUtils.h"
-#include "frame/TypeParameters.h"
-#include "stairs/component/ComponentAtoms.h"
-#include "stairs/component/StairsCommonRunCell.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/component/TreadLoops.h"
 #include "stairs/reference/ReferenceGeometry.h"
 #include "stairs/reference/StairsLoopParts.h"
-#include "stairs/run/RunParameter.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
 RUNTIME_CLASS_IMPL(StairsRunRefGStep, 0, makeADDEntry("m_oLineForSnapping", &Self::m_oLineForSnapping))
@@ -52,12 +51,11 @@ void exchangeSides(CurveLoop& loop) {
 }  // namespace
 
 void StairsRunRefGStep::getParents(Arr<Atom>& parents) const {
-  constexpr std::int64_t runHeight = -1151303;
   const auto* run = as<StairsRun>(getElement());
   if (!run) return dbgWarn(__FILE__, __LINE__, "missing run elem");
   const ElementId id = run->getId();
   appendLayoutAtoms(parents, id);
-  parents.append(Atom(AtomKind::parameter, id, runHeight));
+  parents.append(Atom(AtomKind::parameter, id, RunParameter::runHeight));
   parents.append(Atom(StairsComponentAtom::runLayout, id));
   parents.append(Atom(StairsAtom::editingFinished, run->getStairsId()));
   parents.append(Atom(AtomKind::parameter, id, RunParameter::bottomElevation));

@@ -1,4 +1,4 @@
-#include "stairs/run/RunGeometry.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 
 #include "Lumora/CurveTools.h"
 #include "Orbisk/CurveLoop.h"
@@ -6,11 +6,11 @@
 #include "Tarvek/Validation.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
-#include "stairs/component/StairsCommonRunCell.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/run/RunPath.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
 using Justifications = StairsRunLocationPathJustification;

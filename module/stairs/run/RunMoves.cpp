@@ -1,9 +1,9 @@
 // How a run moves and turns.
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Trf.h"
-#include "stairs/component/ComponentAtoms.h"
-#include "stairs/component/StairsCommonRunCell.h"
+#include "frame/AtomKinds.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
 Err StairsRun::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {

@@ -1,16 +1,17 @@
 // Steps that keep the base paths and layouts of runs, and sketched components, where they belong.
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/ADocument.h"
-#include "frame/TypeParameters.h"
-#include "stairs/component/ComponentAtoms.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
+#include "stairs/component/ComponentStep.h"
 #include "stairs/component/StairJoinUtils.h"
-#include "stairs/component/StairsCommonRunCell.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
-#include "stairs/run/RunParameter.h"
 #include "stairs/run/RunPath.h"
-#include "stairs/run/RunStep.h"
+#include "stairs/run/StairsCommonRunCell.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunRegenSteps.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
@@ -19,10 +20,11 @@ namespace {
 
 // Where a component that was fitted or moved says so.
 Atom placementOf(const StairsRunAndLanding& component) {
-  const int kind = component.isRun()
-                       ? component.isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runCell
-                   : component.getIsAutomatic() ? StairsComponentAtom::landingShape
-                                                : StairsComponentAtom::sketch;
+  const auto* run = as<StairsRun>(&component);
+  const auto* landing = as<StairsLanding>(&component);
+  const int kind = run && !run->isSketchedRun()           ? StairsComponentAtom::runCell
+                   : landing && landing->getIsAutomatic() ? StairsComponentAtom::landingShape
+                                                          : StairsComponentAtom::sketch;
   return Atom(kind, component.getId());
 }
 
@@ -56,11 +58,12 @@ class AdjustEndOfRunLocationPathStep : public RunStep {
                                    RunParameter::actualTreadDepth, RunParameter::actualNumberOfTreads})
       parents.append(Atom(AtomKind::parameter, run.getId(), parameter));
     // A run that leads to a landing shared with another stairs first gets its end there.
-    const StairsRunAndLanding* above =
-        movesStart() && MultistoryStairsMembership::isAMember(&run) ? run.getJoinedStairsComponent(1) : nullptr;
+    const auto* above = movesStart() && MultistoryStairsMembership::isAMember(&run)
+                            ? as<StairsLanding>(run.getJoinedStairsComponent(1))
+                            : nullptr;
     if (above && above->isLevelLanding()) parents.append(Atom(StairsComponentAtom::locationPathEnd, run.getId(), 1));
   }
-  void work(StairsRun& run) const override {
+  void work(StairsRun& run) override {
     StairsCommonRunCell* cell = run.getCommonRunCellFW();
     if (!cell) return dbgWarn(__FILE__, __LINE__, "expect a run cell");
     traced(run, [&] { cell->adjustBasePathForElevationChanged(movesStart()); });
@@ -87,16 +90,18 @@ class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
   RUNTIME_CLASS(AdjustRunLocationPathByStairsTreadDepthStep, RegenStep)
  public:
   AdjustRunLocationPathByStairsTreadDepthStep(ElementId run, ElementId neighbour)
-      : RunStep(Atom(StairsComponentAtom::runPath, run)), m_neighbour(neighbour) {}
+      : RunStep(Atom(StairsComponentAtom::runPath, run), {ErrCode::failed, "need a common run?"}),
+        m_neighbour(neighbour) {}
 
  protected:
+  bool serves(const StairsRun& run) const override { return !run.isSketchedRun(); }
   void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
     const auto* neighbour = run.getOther<StairsRunAndLanding>(m_neighbour);
     if (neighbour && neighbour->isLanding()) parents.append(placementOf(*neighbour));
     parents.append(Atom(AtomKind::parameter, run.getStairsId(), StairsParameter::actualTreadDepth));
   }
 
-  void work(StairsRun& run) const override {
+  void work(StairsRun& run) override {
     StairsCommonRunCell* cell = run.getCommonRunCellFW();
     if (!cell) return dbgWarn(__FILE__, __LINE__, "it should be a common run");
     const std::optional<Trf> trf = m_neighbour.isValid() ? findWayToNeighbour(run, m_neighbour) : Trf();
@@ -140,7 +145,7 @@ class MoveCommonRunByJoinComponentStep : public RunStep {
       : RunStep(Atom(StairsComponentAtom::runPath, run)), m_neighbour(neighbour) {}
 
  protected:
-  void work(StairsRun& run) const override {
+  void work(StairsRun& run) override {
     if (run.isSketchedRun()) return dbgWarn(__FILE__, __LINE__, "it should be a common run");
     if (const auto trf = findWayToNeighbour(run, m_neighbour)) traced(run, [&] { run.transform_(&*trf, {}, nullptr); });
   }
@@ -150,14 +155,14 @@ class MoveCommonRunByJoinComponentStep : public RunStep {
 };
 RUNTIME_CLASS_TEST_ONLY(MoveCommonRunByJoinComponentStep)
 
-class MoveSketchedComponentByJoinComponentStep : public ComponentStepOf<StairsRunAndLanding> {
+class MoveSketchedComponentByJoinComponentStep : public ComponentStep {
   RUNTIME_CLASS(MoveSketchedComponentByJoinComponentStep, RegenStep)
  public:
   MoveSketchedComponentByJoinComponentStep(ElementId component, ElementId neighbour)
       : ComponentStepOf(Atom(StairsComponentAtom::sketch, component)), m_neighbour(neighbour) {}
 
  protected:
-  void work(StairsRunAndLanding& component) const override {
+  void work(StairsRunAndLanding& component) override {
     if (!component.getSketchId().isValid()) return dbgWarn(__FILE__, __LINE__, "it should be a sketched component");
     if (const auto trf = findWayToNeighbour(component, m_neighbour))
       traced(component, [&] { moveSketchedComponent(component, *trf); });
@@ -178,7 +183,7 @@ class AdjustSketchComponentByStairsTreadDepthStep : public MoveSketchedComponent
     if (const auto* neighbour = component.getOther<StairsRunAndLanding>(m_neighbour))
       parents.append(placementOf(*neighbour));
   }
-  void work(StairsRunAndLanding& component) const override {
+  void work(StairsRunAndLanding& component) override {
     if (m_neighbour.isValid()) MoveSketchedComponentByJoinComponentStep::work(component);
   }
 };
@@ -189,11 +194,11 @@ RUNTIME_CLASS_TEST_ONLY(AdjustSketchComponentByStairsTreadDepthStep)
 class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
   RUNTIME_CLASS(UpdateBaseLineWithLocationLineRegenStep, RegenStep)
  public:
-  explicit UpdateBaseLineWithLocationLineRegenStep(ElementId run) : RunStep(Atom(StairsComponentAtom::baseLine, run)) {}
+  explicit UpdateBaseLineWithLocationLineRegenStep(ElementId run)
+      : RunStep(Atom(StairsComponentAtom::baseLine, run), {ErrCode::ok, "fail to get run"}) {}
 
  protected:
   void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
-    constexpr std::int64_t supportWidth = -1151807, supportProfile = -1151801;
     using namespace StairsTypeParameter;
     const StairsType* type = run.isCommonRun() ? run.getStairsType() : nullptr;
     if (!type) return;
@@ -204,13 +209,13 @@ class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
     };
     parents.append(Atom(AtomKind::type, run.getStairsId()));
     add(type->getId(), leftSupportType, leftSupportStyle);
-    add(type->getLeftSideSupportTypeId(), supportWidth, supportProfile);
+    add(type->getLeftSideSupportTypeId(), SupportTypeParameter::width, SupportTypeParameter::sectionProfile);
     add(type->getId(), rightSupportType, rightSupportStyle);
-    add(type->getRightSideSupportTypeId(), supportWidth, supportProfile);
+    add(type->getRightSideSupportTypeId(), SupportTypeParameter::width, SupportTypeParameter::sectionProfile);
   }
 
   // A run that hangs on the outer edge of a stringer moves by as much as that got wider.
-  void work(StairsRun& run) const override {
+  void work(StairsRun& run) override {
     using Justifications = StairsRunLocationPathJustification;
     if (!run.isCommonRun()) return;
     const double left = run.getLeftStringerWidthFromStairsType() - run.getLeftStringerWidth();
@@ -237,7 +242,8 @@ RUNTIME_CLASS_TEST_ONLY(UpdateBaseLineWithLocationLineRegenStep)
 class StairsRunUpdateLayoutRegenStep : public RunStep {
   RUNTIME_CLASS(StairsRunUpdateLayoutRegenStep, RegenStep)
  public:
-  explicit StairsRunUpdateLayoutRegenStep(ElementId run) : RunStep(Atom(StairsComponentAtom::runLayout, run)) {}
+  explicit StairsRunUpdateLayoutRegenStep(ElementId run)
+      : RunStep(Atom(StairsComponentAtom::runLayout, run), {ErrCode::failed, "Where is my run?"}) {}
 
   void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const override {
     const auto* run = as<StairsRun>(access.getElement(getAtom().id));
@@ -256,7 +262,7 @@ class StairsRunUpdateLayoutRegenStep : public RunStep {
     const_cast<StairsRunCellBase*>(cell)->generateLayoutOrGetParents(&parents);  // changes nothing
     parents.append(Atom(run.isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runPath, run.getId()));
   }
-  void work(StairsRun& run) const override {
+  void work(StairsRun& run) override {
     if (!run.getStairsRunCell()) return;
     traced(run, [&] {
       if (run.generateRunLayout() != ErrCode::ok) return false;
@@ -270,16 +276,16 @@ RUNTIME_CLASS_TEST_ONLY(StairsRunUpdateLayoutRegenStep)
 class MinWidhtAtWalkLineRegenStep : public RunStep {
   RUNTIME_CLASS(MinWidhtAtWalkLineRegenStep, RegenStep)
  public:
-  explicit MinWidhtAtWalkLineRegenStep(ElementId run) : RunStep(Atom(StairsComponentAtom::minWidthOnWalkLine, run)) {}
+  explicit MinWidhtAtWalkLineRegenStep(ElementId run)
+      : RunStep(Atom(StairsComponentAtom::minWidthOnWalkLine, run), {ErrCode::ok, nullptr}) {}
 
  protected:
   void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
-    constexpr std::int64_t stairsPathOffset = -1151904;
     if (!run.getStairsRunCell()) return;
     parents.append(Atom(StairsComponentAtom::runLayout, run.getId()));
-    parents.append(Atom(AtomKind::parameter, run.getTypeId(), stairsPathOffset));
+    parents.append(Atom(AtomKind::parameter, run.getTypeId(), WinderParameter::stairsPathOffset));
   }
-  void work(StairsRun& run) const override {
+  void work(StairsRun& run) override {
     if (run.isWinderRun()) run.getStairsRunCellFW()->updateMinWidthOnWalkLine();
   }
 };
@@ -300,8 +306,8 @@ Owner<RegenStep> createAdjustSketchComponentByStairsTreadDepthStep(ElementId com
   return makeOwner<AdjustSketchComponentByStairsTreadDepthStep>(component, neighbour);
 }
 Owner<RegenStep> createMoveByJoinComponentStep(const StairsRunAndLanding& component, ElementId neighbour) {
-  if (component.getIsAutomatic()) return nullptr;
-  if (component.isRun() && !component.isSketchedRun())
+  if (const auto* landing = as<StairsLanding>(&component); landing && landing->getIsAutomatic()) return nullptr;
+  if (const auto* run = as<StairsRun>(&component); run && !run->isSketchedRun())
     return makeOwner<MoveCommonRunByJoinComponentStep>(component.getId(), neighbour);
   return makeOwner<MoveSketchedComponentByJoinComponentStep>(component.getId(), neighbour);
 }

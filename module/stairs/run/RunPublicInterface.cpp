@@ -1,7 +1,7 @@
 // What callers from outside read and set where it applies to the kind of run. A check that fails changes nothing.
 #include "Tarvek/Checks.h"
-#include "stairs/component/StairsCommonRunCell.h"
 #include "stairs/element/StairsValidation.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
 using Justifications = StairsRunLocationPathJustification;

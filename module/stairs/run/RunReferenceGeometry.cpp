@@ -4,9 +4,10 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
-#include "stairs/component/StairsCommonRunCell.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/reference/StairsLoopParts.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
@@ -248,11 +249,10 @@ Err StairsRun::computePartOfStairsLoop(const CurveLoop* loop, const GeomGenerato
 
 // -- Neighbours
 
-const StairsRunAndLanding* StairsRun::getLogicJoinedLanding(EndType end) const {
+const StairsLanding* StairsRun::getLogicJoinedLanding(EndType end) const {
   checks(FUNCTION_ID).inEnum<EndTypes>(end, "end");
   if (end != EndTypes::ET_RunStart && end != EndTypes::ET_RunEnd) return nullptr;
   StairsLogicJoinArray joins;
   getLogicJoinedElemsAtEnd(&joins, end);
-  const auto* peer = joins.count() == 1 ? getOther<StairsRunAndLanding>(joins[0].getPeerElementId()) : nullptr;
-  return peer && peer->isLanding() ? peer : nullptr;
+  return joins.count() == 1 ? getOther<StairsLanding>(joins[0].getPeerElementId()) : nullptr;
 }

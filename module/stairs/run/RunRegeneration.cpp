@@ -6,15 +6,14 @@
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "Velkin/Sketch.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/TypeKind.h"
-#include "frame/TypeParameters.h"
 #include "layout/StairsCurveTagAllocator.h"
-#include "stairs/component/ComponentAtoms.h"
 #include "stairs/component/ComponentRegenSteps.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
-#include "stairs/run/RunParameter.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunRegenSteps.h"
@@ -71,7 +70,7 @@ void StairsRun::propagateStep(const Atom& fired, RegenStepRepository& repository
     if (!isSketchedRun()) offerPathEndStep(isParameter(RunParameter::topElevation), repository);
   } else if (fired.kind == StairsComponentAtom::runCell || fired.kind == StairsComponentAtom::sketch) {
     offerStepsOfFollowers(repository);
-  } else if (isParameter(StairsParameter::beginWithRiser) || isParameter(StairsParameter::endWithRiser)) {
+  } else if (isParameter(RunParameter::beginWithRiser) || isParameter(RunParameter::endWithRiser)) {
     offerRiserShifts(repository);
   }
 }

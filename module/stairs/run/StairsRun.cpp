@@ -5,41 +5,45 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
-#include "stairs/component/StairsCommonRunCell.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsRunLayoutGStep.h"
 #include "stairs/reference/StairsRunRefGStep.h"
 #include "stairs/reference/SupportPathGSteps.h"
-#include "stairs/run/RunParameter.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupportType.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
-RUNTIME_CLASS_IMPL(
-    StairsRun, 10, makeADDEntry("m_bottomElevation", &Self::m_bottomElevation),
-    makeADDEntry("m_topElevation", &Self::m_topElevation), makeADDEntry("m_extendBelowBase", &Self::m_extendBelowBase),
-    makeADDEntry("m_extendBelowTreadBase", &Self::m_extendBelowTreadBase),
-    makeADDEntry("m_actualRunWidth", &Self::m_actualRunWidth),
-    makeADDEntry("m_leftStringerWidth", &Self::m_leftStringerWidth),
-    makeADDEntry("m_rightStringerWidth", &Self::m_rightStringerWidth),
-    makeADDEntry("m_topRiserIndex", &Self::m_topRiserIndex),
-    makeADDEntry("m_centerMarkVisible", &Self::m_centerMarkVisible),
-    makeADDEntry("m_beginWithRiser", &Self::m_beginWithRiser), makeADDEntry("m_endWithRiser", &Self::m_endWithRiser),
-    makeADDEntry("m_leftRefFaces", &Self::m_leftRefFaces), makeADDEntry("m_rightRefFaces", &Self::m_rightRefFaces),
-    makeADDEntry("m_oRefFaceArr", &Self::m_oRefFaceArr), makeADDEntry("m_oRefCurvesArr", &Self::m_oRefCurvesArr),
-    makeADDEntry("m_orderedRisers", &Self::m_orderedRisers),
-    makeADDEntry("m_orderedNosingFront", &Self::m_orderedNosingFront),
-    makeADDEntry("m_oGeom4TreadFaces", &Self::m_oGeom4TreadFaces),
-    makeADDEntry("m_oGeoms2CutFloor", &Self::m_oGeoms2CutFloor),
-    makeADDEntry("m_oCurveForSnapping", &Self::m_oCurveForSnapping),
-    makeADDEntry("m_oStartRiser", &Self::m_oStartRiser), makeADDEntry("m_oEndRiser", &Self::m_oEndRiser),
-    makeADDEntry("m_oPoints", &Self::m_oPoints),
-    makeADDEntry("m_oIntermediateSupportPathCurveLoops", &Self::m_oIntermediateSupportPathCurveLoops))
+RUNTIME_CLASS_IMPL(StairsRun, 10, makeADDEntry("m_bottomElevation", &Self::m_bottomElevation),
+                   makeADDEntry("m_topElevation", &Self::m_topElevation),
+                   makeADDEntry("m_extendBelowBase", &Self::m_extendBelowBase),
+                   makeADDEntry("m_extendBelowTreadBase", &Self::m_extendBelowTreadBase),
+                   makeADDEntry("m_actualRunWidth", &Self::m_actualRunWidth),
+                   makeADDEntry("m_leftStringerWidth", &Self::m_leftStringerWidth),
+                   makeADDEntry("m_rightStringerWidth", &Self::m_rightStringerWidth),
+                   makeADDEntry("m_topRiserIndex", &Self::m_topRiserIndex),
+                   makeADDEntry("m_centerMarkVisible", &Self::m_centerMarkVisible),
+                   makeADDEntry("m_beginWithRiser", &Self::m_beginWithRiser),
+                   makeADDEntry("m_endWithRiser", &Self::m_endWithRiser),
+                   makeADDEntry("m_leftRefFaces", &Self::m_leftRefFaces),
+                   makeADDEntry("m_rightRefFaces", &Self::m_rightRefFaces),
+                   makeADDEntry("m_oRefFaceArr", &Self::m_oRefFaceArr, Slots::MayBeEmpty),
+                   makeADDEntry("m_oRefCurvesArr", &Self::m_oRefCurvesArr, Slots::MayBeEmpty),
+                   makeADDEntry("m_orderedRisers", &Self::m_orderedRisers),
+                   makeADDEntry("m_orderedNosingFront", &Self::m_orderedNosingFront),
+                   makeADDEntry("m_oGeom4TreadFaces", &Self::m_oGeom4TreadFaces),
+                   makeADDEntry("m_oGeoms2CutFloor", &Self::m_oGeoms2CutFloor),
+                   makeADDEntry("m_oCurveForSnapping", &Self::m_oCurveForSnapping),
+                   makeADDEntry("m_oStartRiser", &Self::m_oStartRiser), makeADDEntry("m_oEndRiser", &Self::m_oEndRiser),
+                   makeADDEntry("m_oPoints", &Self::m_oPoints),
+                   makeADDEntry("m_oIntermediateSupportPathCurveLoops", &Self::m_oIntermediateSupportPathCurveLoops))
 
 StairsRun::StairsRun() {
   m_oRefFaceArr.resize(static_cast<std::size_t>(RefFaceType::Count));
@@ -194,8 +198,8 @@ int StairsRun::getActualNumberOfTreads() const {
   return getActualNumberOfRisers() - m_endWithRiser + !m_beginWithRiser;
 }
 
-void StairsRun::setBeginWithRiser(bool on) { setWithRiser(m_beginWithRiser, on, StairsParameter::beginWithRiser); }
-void StairsRun::setEndWithRiser(bool on) { setWithRiser(m_endWithRiser, on, StairsParameter::endWithRiser); }
+void StairsRun::setBeginWithRiser(bool on) { setWithRiser(m_beginWithRiser, on, RunParameter::beginWithRiser); }
+void StairsRun::setEndWithRiser(bool on) { setWithRiser(m_endWithRiser, on, RunParameter::endWithRiser); }
 
 void StairsRun::setWithRiser(bool& flag, bool on, std::int64_t parameter) {
   if (!changeField(flag, on)) return;
@@ -222,7 +226,7 @@ double StairsRun::getExtendBelowTreadBase() const {
   if (m_beginWithRiser) return 0;
   if (canExtendBelowBase()) return m_extendBelowTreadBase;
   // In a multistory stairs the run reaches down to the underside of its landing.
-  const StairsRunAndLanding* landing =
+  const StairsLanding* landing =
       MultistoryStairsMembership::isAMember(this) ? getLogicJoinedLanding(EndTypes::ET_RunStart) : nullptr;
   return landing ? -landing->getThickness() : 0;
 }
@@ -259,7 +263,7 @@ bool StairsRun::validateCutPlanePos() const { return getTopElevation() - almostZ
 // -- Widths
 
 void StairsRun::setActualRunWidth(double width) {
-  if (width > almostZero) setField(m_actualRunWidth, width, AtomKind::parameter, StairsParameter::actualRunWidth);
+  if (width > almostZero) setField(m_actualRunWidth, width, AtomKind::parameter, RunParameter::actualRunWidth);
 }
 
 double StairsRun::getStringerWidthFromStairsType(bool left) const {

@@ -56,7 +56,7 @@ class StairsRun : public StairsRunAndLanding {
                               StairsWinderStyle::Enum winderStyle, bool isDummy);
   // Of a run that was made transient, with its tread and riser symbol.
   void makeRunPermanent(ADocument* pADoc);
-  bool isUnderCreation() const override { return m_isUnderCreation; }
+  bool isUnderCreation() const { return m_isUnderCreation; }
   void setIsUnderCreation(bool on) { m_isUnderCreation = on; }
 
   // -- Shape. The cell announces its own changes.
@@ -67,9 +67,9 @@ class StairsRun : public StairsRunAndLanding {
   bool removeRunCell();
   InternalRunType::Enum getRunType() const;  // Invalid without a cell
   bool isCommonRun() const;
-  bool isSketchedRun() const override { return getRunType() == InternalRunType::Sketched; }
-  bool isStraightRun() const override { return getRunType() == InternalRunType::Straight; }
-  bool isSpiralRun() const override { return getRunType() == InternalRunType::Spiral; }
+  bool isSketchedRun() const { return getRunType() == InternalRunType::Sketched; }
+  bool isStraightRun() const { return getRunType() == InternalRunType::Straight; }
+  bool isSpiralRun() const { return getRunType() == InternalRunType::Spiral; }
   bool isWinderRun(bool* isLShaped = nullptr) const;
   ElementId getSketchId() const override;
   void setSketchId(ElementId id) override;
@@ -97,19 +97,19 @@ class StairsRun : public StairsRunAndLanding {
   void setRelativeTopElevation(double height);
 
   // -- Treads and risers
-  int getActualNumberOfRisers() const override;
-  int getActualNumberOfTreads() const override;
+  int getActualNumberOfRisers() const;
+  int getActualNumberOfTreads() const;
   double getActualRiserHeight() const;  // of the stairs, as is the tread depth
   double getActualTreadDepth() const;
-  bool getBeginWithRiser() const override { return m_beginWithRiser; }
-  bool getEndWithRiser() const override { return m_endWithRiser; }
+  bool getBeginWithRiser() const { return m_beginWithRiser; }
+  bool getEndWithRiser() const { return m_endWithRiser; }
   // The run keeps its treads and gets higher or lower at its top.
   void setBeginWithRiser(bool on);
   void setEndWithRiser(bool on);
 
   // -- Below the base. What applies depends on how the run begins; nothing does on a landing.
-  double getExtendBelowRiserBase() const override;
-  double getExtendBelowTreadBase() const override;
+  double getExtendBelowRiserBase() const;
+  double getExtendBelowTreadBase() const;
   void setExtendBelowRiserBase(double length);
   void setExtendBelowTreadBase(double length);
   void setExtendBelowBase(double length);
@@ -133,11 +133,11 @@ class StairsRun : public StairsRunAndLanding {
   void setRelativeTopElevationForAPI(double topElevation);
 
   // -- Widths
-  double getActualRunWidth() const override { return m_actualRunWidth; }
+  double getActualRunWidth() const { return m_actualRunWidth; }
   double getActualRunWidthForAPI() const { return isCommonRun() ? m_actualRunWidth : 0; }
   void setActualRunWidth(double width);
-  double getLeftStringerWidth() const override { return m_leftStringerWidth; }
-  double getRightStringerWidth() const override { return m_rightStringerWidth; }
+  double getLeftStringerWidth() const { return m_leftStringerWidth; }
+  double getRightStringerWidth() const { return m_rightStringerWidth; }
   double getLeftStringerWidthFromStairsType() const { return getStringerWidthFromStairsType(true); }
   double getRightStringerWidthFromStairsType() const { return getStringerWidthFromStairsType(false); }
   void syncStringerWidth();  // takes over those of the type
@@ -206,11 +206,11 @@ class StairsRun : public StairsRunAndLanding {
   // -- Further reference geometry. The write forms announce the change.
   Arr<const CurveLoop*> getOrderedRiserCurvesRef() const;
   OwnerArr<CurveLoop>& getOrderedRiserCurvesRefFW();
-  Arr<const CurveLoop*> getOrderedNosingCurvesRef() const override;
+  Arr<const CurveLoop*> getOrderedNosingCurvesRef() const;
   OwnerArr<CurveLoop>& getOrderedNosingCurvesRefFW();
-  const GCurve* getStartRiser2D() const override { return m_oStartRiser.get(); }
+  const GCurve* getStartRiser2D() const { return m_oStartRiser.get(); }
   Owner<GCurve>& getStartRiser2DFW();
-  const GCurve* getEndRiser2D() const override { return m_oEndRiser.get(); }
+  const GCurve* getEndRiser2D() const { return m_oEndRiser.get(); }
   Owner<GCurve>& getEndRiser2DFW();
   const GCurve* getCurveForSnapping() const { return m_oCurveForSnapping.get(); }
   Owner<GCurve>& getCurveForSnappingFW();
@@ -239,7 +239,7 @@ class StairsRun : public StairsRunAndLanding {
 
   // -- Neighbours
   // The landing that is the only component at that end.
-  const StairsRunAndLanding* getLogicJoinedLanding(EndType end) const;
+  const StairsLanding* getLogicJoinedLanding(EndType end) const;
 
   // -- Supports
   const Arr<ElementId>& getAllSupports() const { return getStringerArr(); }
@@ -282,6 +282,7 @@ class StairsRun : public StairsRunAndLanding {
 
   // -- What the host asks
   ElementId getCategoryId() const override { return ElementId(-2000919); }
+  MoveHelper* getMoveHelper() override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
   Err finishOrGetParents(Arr<Atom>* parents) override;

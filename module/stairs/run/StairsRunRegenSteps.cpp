@@ -6,45 +6,16 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
-#include "stairs/component/StairsCommonRunCell.h"
+#include "stairs/component/ComponentStep.h"
 #include "stairs/element/StairsElement.h"
-#include "stairs/run/RunParameter.h"
-#include "stairs/run/RunStep.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsCommonRunCell.h"
+#include "stairs/run/StairsRun.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
-
-namespace DebugModes {
-static DebugMode Stairs_DebugChangePropagation("Stairs_DebugChangePropagation", 2,
-                                               "Output more information in journal.");
-}
-
-// -- Journal
-
-static void dumpPath(const char* title, const OwnerArr<GCurve>& path) {
-  AString text = title;
-  for (const auto& curve : path) {
-    if (!curve) continue;
-    const XYZ start = curve->getEnd(0), end = curve->getEnd(1);
-    text += AString::format(" (%lf, %lf, %lf) to (%lf, %lf, %lf)", start.x, start.y, start.z, end.x, end.y, end.z);
-  }
-  FYI::fyiComment(text);
-}
-
-void traceChange(const StairsRunAndLanding& component, const char* step, const char* phase) {
-  if (!DebugModes::Stairs_DebugChangePropagation.isOn()) return;
-  FYI::fyiComment(AString::format("   [SCPD] [%I64d] [%s] [%s]", component.getId().asInteger64(), step, phase));
-  if (component.isLanding()) FYI::fyiComment(AString::format("   -- Landing Elevation: %lf", component.getMinHeight()));
-  const auto* run = as<StairsRun>(&component);
-  if (!run) return;
-  FYI::fyiComment(AString::format("   -- Run Bottom Elevation: %lf, Top Elevation: %lf", run->getBottomElevation(),
-                                  run->getTopElevation()));
-  FYI::fyiComment(AString::format("   -- Run Base Tread Index: %d", run->getBaseRiserIndex()));
-  if (const StairsCommonRunCell* cell = run->getCommonRunCell()) {
-    dumpPath("   -- Run base path: ", cell->getBasePath());
-    dumpPath("   -- Run location path: ", cell->getLocationPath());
-  }
-}
 
 namespace {
 
@@ -85,7 +56,7 @@ class AdjustRunBottomElevationByStairsElevationsStep : public RunStep {
     if (!stairs) return dbgWarn(__FILE__, __LINE__, "failed get stairs");
     stairs->appendRiserElevationAtoms(parents);
   }
-  void work(StairsRun& run) const override {
+  void work(StairsRun& run) override {
     traced(run, [&] { run.setBottomElevation(elevationOfRiser(run, run.getBaseRiserIndex())); });
   }
 };
@@ -101,20 +72,20 @@ class AdjustRunTopElevationByStairsElevationsStep : public RunStep {
     parents.append(bottomOf(run.getId()));
     parents.append(Atom(AtomKind::parameter, run.getStairsId(), StairsParameter::actualRiserHeight));
   }
-  void work(StairsRun& run) const override { run.setTopElevation(elevationOfRiser(run, run.getTopRiserIndex())); }
+  void work(StairsRun& run) override { run.setTopElevation(elevationOfRiser(run, run.getTopRiserIndex())); }
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustRunTopElevationByStairsElevationsStep)
 
 // -- A joined landing has moved upwards or downwards
 
-const StairsRunAndLanding* landingAt(const StairsRun& run, StairsRun::EndType end) {
+const StairsLanding* landingAt(const StairsRun& run, StairsRun::EndType end) {
   for (const StairsLogicJoin& join : run.getLogicJoinInfo().getAllJoins()) {
     if (join.getThisJoinEndType() != end || join.getPeerJoinEndType() != EndTypes::ET_Landing) continue;
-    const auto* landing = run.getOther<StairsRunAndLanding>(join.getPeerElementId());
-    if (landing && landing->isLanding()) return landing;
+    const auto* landing = run.getOther<StairsLanding>(join.getPeerElementId());
+    if (landing) return landing;
     break;
   }
-  return dbgWarnAnd<const StairsRunAndLanding*>(nullptr, __FILE__, __LINE__, "failed to get the joining landing");
+  return dbgWarnAnd<const StairsLanding*>(nullptr, __FILE__, __LINE__, "failed to get the joining landing");
 }
 
 class AdjustBaseElevationByJoiningLandingStep : public RunStep {
@@ -123,8 +94,8 @@ class AdjustBaseElevationByJoiningLandingStep : public RunStep {
   explicit AdjustBaseElevationByJoiningLandingStep(ElementId run) : RunStep(bottomOf(run)) {}
 
  protected:
-  void work(StairsRun& run) const override {
-    const StairsRunAndLanding* landing = landingAt(run, EndTypes::ET_RunStart);
+  void work(StairsRun& run) override {
+    const StairsLanding* landing = landingAt(run, EndTypes::ET_RunStart);
     if (!landing) return;
     const double elevation = landing->getMinHeight();
     // Both may have followed the riser lines of the stairs already, and the top not yet.
@@ -144,8 +115,8 @@ class AdjustTopElevationByJoiningLandingStep : public RunStep {
   explicit AdjustTopElevationByJoiningLandingStep(ElementId run) : RunStep(topOf(run)) {}
 
  protected:
-  void work(StairsRun& run) const override {
-    const StairsRunAndLanding* landing = landingAt(run, EndTypes::ET_RunEnd);
+  void work(StairsRun& run) override {
+    const StairsLanding* landing = landingAt(run, EndTypes::ET_RunEnd);
     if (!landing) return;
     const double elevation = landing->getMinHeight();
     if (doublesAlmostEqual(elevation, run.getTopElevation())) return;
@@ -164,7 +135,7 @@ class AdjustRunBottomElevationByBeginEndWithRiser : public RunStep {
       : RunStep(bottomOf(run)), m_numRisers(numRisers) {}
 
  protected:
-  void work(StairsRun& run) const override {
+  void work(StairsRun& run) override {
     traced(run, [&] { run.setBottomElevation(run.getBottomElevation() + m_numRisers * run.getActualRiserHeight()); });
   }
 
@@ -180,7 +151,7 @@ class AdjustRunTopElevationByBeginEndWithRiser : public RunStep {
       : RunStep(topOf(run)), m_numRisers(numRisers) {}
 
  protected:
-  void work(StairsRun& run) const override {
+  void work(StairsRun& run) override {
     traced(run, [&] { run.setTopElevation(run.getTopElevation() + m_numRisers * run.getActualRiserHeight()); });
   }
 

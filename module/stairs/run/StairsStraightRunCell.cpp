@@ -8,13 +8,13 @@
 #include "Tarvek/Vectors.h"
 #include "curves/CurveHistTypes.h"
 #include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/ModuleEntry.h"
 #include "frame/PostFailure.h"
-#include "stairs/component/ComponentAtoms.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/BoundaryRisers.h"
-#include "stairs/run/RunParameter.h"
 #include "stairs/run/StairsRun.h"
 
 RUNTIME_CLASS_IMPL(StairsStraightRunCell, 1)
@@ -43,7 +43,7 @@ Err StairsStraightRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
   if (!run) return fail("where is the run?");
   if (parents) {
     for (std::int64_t parameter : {RunParameter::actualRiserHeight, RunParameter::actualTreadDepth,
-                                   StairsParameter::actualRunWidth, RunParameter::bottomElevation})
+                                   RunParameter::actualRunWidth, RunParameter::bottomElevation})
       parents->append(Atom(AtomKind::parameter, run->getId(), parameter));
     parents->append(Atom(StairsComponentAtom::runCell, run->getId()));
     return ErrCode::ok;

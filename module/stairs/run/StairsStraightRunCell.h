@@ -1,5 +1,5 @@
 #pragma once
-#include "stairs/component/StairsCommonRunCell.h"
+#include "stairs/run/StairsCommonRunCell.h"
 
 class Face;
 

@@ -4,9 +4,9 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/TrfInfo.h"
 #include "Tarvek/Vectors.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsUtils.h"
-#include "stairs/run/RunGeometry.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsStraightRunCell.h"
 

@@ -1,10 +1,10 @@
-#include "stairs/run/TreadOffsets.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
-#include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLandingType.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 
 namespace {
@@ -13,9 +13,13 @@ const StairsRunAndLanding* componentOf(const ControlledConstDocAccess& access, E
   return as<StairsRunAndLanding>(access.getElement(id));
 }
 bool beginsWithTread(const StairsRunAndLanding& component) {
-  return !component.isRun() || !component.getBeginWithRiser();
+  const auto* run = as<StairsRun>(&component);
+  return !run || !run->getBeginWithRiser();
 }
-bool endsWithTread(const StairsRunAndLanding& component) { return !component.isRun() || !component.getEndWithRiser(); }
+bool endsWithTread(const StairsRunAndLanding& component) {
+  const auto* run = as<StairsRun>(&component);
+  return !run || !run->getEndWithRiser();
+}
 
 struct Neighbours {
   Arr<ElementId> previous, next;

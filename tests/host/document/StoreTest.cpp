@@ -29,7 +29,7 @@ std::unique_ptr<ADocument> makeHouse() {
 
 TEST(Store, LoadedDocumentIsTheSavedOneAndAtRest) {
   const auto house = makeHouse();
-  const auto path = std::filesystem::temp_directory_path() / "ascendra_store_test.adb";
+  const auto path = std::filesystem::temp_directory_path() / ("ascendra_store_test" + std::to_string(getpid()));
   house->save(path);
   house->save(path);  // replaces it
   const auto loaded = ADocument::load(path);

@@ -162,6 +162,18 @@ Owner<Geometry> openSheet() {
   return Owner<Geometry>(static_cast<Geometry*>(loadObject(stored, context).relinquish()));
 }
 
+TEST_F(PrismTest, AnEmptySlotForAFaceOrAnEdgeIsRefusedWhileLoading) {
+  Owner<Geometry> body = box({0, 0, 0}, {1, 2, 3});
+  hideEdgesBetweenTangentFaces(*body, nullptr, 2);  // gives the edges data to store
+  for (const char* field : {"m_faces", "m_edges"}) {
+    StoredObject stored = storeObject(*body);
+    auto& solid = std::get<StoredObject>(fieldOf(stored, "m_solid").data);
+    std::get<StoredValue::List>(fieldOf(solid, field).data).at(1) = {};
+    LoadContext context;
+    EXPECT_THROW(loadObject(stored, context), CorruptDataException) << field;
+  }
+}
+
 TEST_F(PrismTest, FailureLeavesTheBodiesAsTheyWere) {
   Owner<Geometry> body = box({0, 0, 0}, {1, 1, 1});
   EXPECT_NE(

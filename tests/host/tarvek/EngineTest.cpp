@@ -37,13 +37,23 @@ class Door : public ReferenceableClass, public Panel {
   Owner<Panel> m_leaf;
 };
 
+class Truss : public AObject {
+  RUNTIME_CLASS(Truss, AObject)
+ public:
+  Owner<Stud> m_post, m_spare;
+  crs::Map<int, OwnerArr<Stud>> m_braces;
+};
+
 }  // namespace
 
+RUNTIME_CLASS_IMPL(Truss, 1, makeADDEntry("m_post", &Self::m_post, Slots::Filled),
+                   makeADDEntry("m_spare", &Self::m_spare), makeADDEntry("m_braces", &Self::m_braces))
 RUNTIME_CLASS_IMPL(Stud, 2, makeADDEntry("m_length", &Self::m_length), makeADDEntry("m_host", &Self::m_host))
 RUNTIME_CLASS_IMPL_AS(Panel, "OldPanel", 3, makeADDEntry("m_name", &Self::m_name),
                       makeADDEntry("m_side", &Self::m_side), makeADDEntry("m_origin", &Self::m_origin),
-                      makeADDEntry("m_flags", &Self::m_flags), makeADDEntry("m_studs", &Self::m_studs),
-                      makeADDEntry("m_ids", &Self::m_ids), makeADDEntry("m_byIndex", &Self::m_byIndex))
+                      makeADDEntry("m_flags", &Self::m_flags),
+                      makeADDEntry("m_studs", &Self::m_studs, Slots::MayBeEmpty), makeADDEntry("m_ids", &Self::m_ids),
+                      makeADDEntry("m_byIndex", &Self::m_byIndex))
 RUNTIME_CLASS_IMPL(Door, 1, makeADDEntry("m_leaf", &Self::m_leaf))
 
 namespace {
@@ -129,3 +139,22 @@ TEST(Engine, RefusesForeignClassesAndWrongKinds) {
 }
 
 }  // namespace
+
+TEST(Engine, EmptySlotsAreNeitherStoredNorLoadedWhereTheTableForbidsThem) {
+  Truss truss;
+  EXPECT_THROW(storeObject(truss), InternalException);
+  truss.m_post = makeOwner<Stud>();
+  truss.m_braces[1].append(makeOwner<Stud>());
+  const StoredObject sound = storeObject(truss);
+  truss.m_braces[1].append(nullptr);
+  EXPECT_THROW(storeObject(truss), InternalException);
+
+  LoadContext context;
+  EXPECT_TRUE(loadObject(sound, context));
+  StoredObject noPost = sound, noBrace = sound;
+  noPost.parts.back().fields[0].value = {};
+  noBrace.parts.back().fields[2].value =
+      StoredValue::listOf(StoredValue::listOf(1L, StoredValue::listOf(StoredValue())));
+  EXPECT_THROW(loadObject(noPost, context), CorruptDataException);
+  EXPECT_THROW(loadObject(noBrace, context), CorruptDataException);
+}

@@ -79,7 +79,10 @@ TEST(StoredBytes, ForeignContentIsRefusedOrReadAsATree) {
   const std::string bytes = toBytes(sample()), content = bytes.substr(0, bytes.size() - 8);
   EXPECT_EQ(described(parse(content)), described(sample()));
   EXPECT_THROW(parse(content + "x"), CorruptDataException);
-  EXPECT_THROW(parse(std::string(100000, '\x81')), CorruptDataException);  // nested without end
+  const std::string none = toBytes({}), start = none.substr(0, none.size() - 9);  // without the null and the checksum
+  for (const char opening : {'\x81', '\x9F', '\x7F', '\x5F', '\xBF', '\xC1'})     // nested without end
+    for (const std::string& before : {std::string(), start})
+      EXPECT_THROW(parse(before + std::string(1000000, opening)), CorruptDataException);
 
   std::mt19937 random(7);
   int refused = 0;
@@ -107,7 +110,8 @@ class Files : public testing::Test {
  protected:
   Files() { std::filesystem::create_directories(folder); }
   ~Files() override { std::filesystem::remove_all(folder); }
-  const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "tarvek_files";
+  const std::filesystem::path folder =
+      std::filesystem::path(testing::TempDir()) / ("tarvek_files" + std::to_string(getpid()));
   const std::string path = folder / "a.doc";
 };
 
@@ -121,6 +125,37 @@ TEST_F(Files, AreReplacedInOneGo) {
   EXPECT_NE(writeFile(folder / "missing" / "a.doc", text), 0);
   EXPECT_NE(writeFile(folder, text), 0);
   EXPECT_EQ(readFile(folder / "missing"), std::nullopt);
+}
+
+TEST_F(Files, BesideTheTargetStayAsTheyAre) {
+  const std::string victim = folder / "victim";
+  writeFile(victim, "kept");
+  std::filesystem::create_symlink(victim, path + ".new");
+  // A second writer does its work in the middle of the first one's.
+  const auto interrupted = [&](const ByteSink& sink) {
+    sink("first ");
+    EXPECT_EQ(writeFile(path, "the second writer"), 0);
+    sink("writer");
+  };
+  EXPECT_EQ(writeFile(path, interrupted), 0);
+  EXPECT_EQ(readFile(path), "first writer");
+  EXPECT_EQ(readFile(path + ".new"), "kept");
+
+  EXPECT_THROW(writeFile(path, [](const ByteSink&) { throw std::bad_alloc(); }), std::bad_alloc);
+  EXPECT_EQ(readFile(path), "first writer");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 3);
+}
+
+TEST_F(Files, AreWrittenThroughLinks) {
+  const std::string link = folder / "link", loop = folder / "loop";
+  std::filesystem::create_symlink("a.doc", link);
+  for (const char* text : {"made", "replaced"}) {
+    EXPECT_EQ(writeFile(link, text), 0);
+    EXPECT_EQ(readFile(path), text);
+  }
+  EXPECT_TRUE(std::filesystem::is_symlink(link));
+  std::filesystem::create_symlink("loop", loop);
+  EXPECT_NE(writeFile(loop, "nowhere"), 0);
 }
 
 TEST_F(Files, AFullDiskLeavesTheOldOne) {

@@ -1,51 +1,10 @@
 #include "stairs/component/ComponentFixture.h"
 
-#include "Tarvek/ADDTable.h"
-
-RUNTIME_CLASS_IMPL(TestRun, 1)
-RUNTIME_CLASS_IMPL(TestLanding, 1)
-
-TestRun::TestRun(const ControlledDocAccess& access, ElementId stairs, const XYZ& start, int numRisers)
-    : StairsRunAndLanding(access, stairs), start(start), numRisers(numRisers), top(start.z + numRisers * 0.5) {
-  makeLayout();
-}
-
-Owner<CurveLoop> TestRun::getStairsPath() const {
-  if (!hasPath) return makeOwner<CurveLoop>();
-  return owned(polyline({start, start + XYZ(0, (numRisers - 1) * treadDepth, 0)}));
-}
-
-void TestRun::makeLayout() {
-  const double length = (numRisers - 1) * treadDepth;
-  const XYZ left(-width / 2, 0, 0), right(width / 2, 0, 0), up(0, 1, 0);
-  std::array<OwnerArr<GCurve>, 2> boundaries;
-  boundaries[0].append(makeOwner<GLine>(start + left, start + left + up * length));
-  boundaries[1].append(makeOwner<GLine>(start + right, start + right + up * length));
-  OwnerArr<GCurve> risers;
-  for (int i = 0; i < numRisers; ++i)
-    risers.append(makeOwner<GLine>(start + left + up * (i * treadDepth), start + right + up * (i * treadDepth)));
-  getCompatibleCrvInfoForWrite().generateRunLayout(boundaries, risers);
-  FailureDefinitionId failure;
-  ElementIdSet failing;
-  generateIntAndBdryInfo(&failure, &failing);
-}
-
-Err TestRun::computePartOfStairsLoop(const CurveLoop* loop, const GeomGenerator*, bool,
-                                     const crs::Map<ElementId, bool>& front, bool right, bool, int, Arr<bool>& wanted,
-                                     Arr<ElementId>* components) const {
-  for (int i = 0; i < loop->numCurves(); ++i) {
-    wanted.append(i == 0 ? front.at(getId()) : right);
-    components->append(i == 0 ? getId() : invalidElementId);
-  }
-  return ErrCode::ok;
-}
-
-void TestLanding::getAdjacentBoundaryCurves(ElementId, Owner<CurveLoop>& left, Owner<CurveLoop>& right) const {
-  left = makeOwner<CurveLoop>();
-  left->appendCopy(*outline.last());
-  right = makeOwner<CurveLoop>();
-  right->appendCopy(*outline.getCurve(1));
-}
+#include "Velkin/PlaneRef.h"
+#include "Velkin/Sketch.h"
+#include "stairs/component/StairsCurveData.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
+#include "stairs/run/StairsStraightRunCell.h"
 
 ComponentTest::ComponentTest() {
   const auto addType = [&](auto owned) {
@@ -57,21 +16,77 @@ ComponentTest::ComponentTest() {
   landingType = addType(makeOwner<StairsLandingType>(&document));
   stairsType = addType(makeOwner<StairsType>(&document));
   stairsType->setRunTypeId(runType->getId());
+  stairsType->setLandingTypeId(landingType->getId());
+  stairsType->setMaxRiserHeight(0.5);
+  ground = &add<Level>(0.);
   stairs = &addStairs();
   debugWarnings().clear();
 }
 
 StairsElement& ComponentTest::addStairs() {
   StairsElement* added = StairsElement::create(&document, stairsType->getId());
+  added->setBaseLevelId(ground->getId());
   added->setStairsHeight_(10);
   added->setActualRiserHeight(0.5);
   added->setActualTreadDepth(treadDepth);
   return *added;
 }
 
-TestLanding& ComponentTest::landingAbove(const TestRun& run, double gap) {
-  const double x = run.start.x, y = run.start.y + (run.numRisers - 1) * treadDepth + gap;
-  return landing(run.top, {{x - 2, y, 0}, {x + 2, y, 0}, {x + 2, y + 4, 0}, {x - 2, y + 4, 0}});
+StairsRun& ComponentTest::run(const XYZ& start, int numRisers) {
+  StairsRun& run = *StairsRun::create(&document, stairs->getId(), false, false);
+  run.addCell(makeOwner<StairsStraightRunCell>());
+  const GLine path(start, start + XYZ(0, (numRisers - 1) * treadDepth, 0));
+  run.getCommonRunCellFW()->setBasePath(&path);
+  run.setActualRunWidth(4);
+  run.setBottomElevation(start.z);
+  run.setTopElevation(start.z + numRisers * 0.5);
+  FailureDefinitionId failure;
+  ElementIdSet failing;
+  EXPECT_EQ(run.generateRunLayout(), ErrCode::ok);
+  EXPECT_EQ(run.generateIntAndBdryInfo(&failure, &failing), ErrCode::ok);
+  return run;
+}
+
+StairsLanding& ComponentTest::landing(double height, const CurveLoop& outline) {
+  Sketch* sketch = createSketch(&document, newOnDatumPlaneRef(*ground));
+  StairsRunAndLandingUtils::createCurveElemsFromGCurves(outline, &document, sketch, StairsCurveData::Boundary);
+  StairsLanding& landing =
+      *StairsLanding::createSketchedLanding(&document, stairs->getId(), invalidElementId, sketch->getId());
+  sketch->setUserId(landing.getId());
+  landing.setBaseElevation_(height);
+  shape();
+  return landing;
+}
+
+StairsLanding& ComponentTest::landingAbove(const StairsRun& run, double gap) {
+  const XYZ end = run.getCommonRunCell()->getBasePath()[0]->getEnd(1);
+  const double x = end.x, y = end.y + gap;
+  return landing(run.getTopElevation(), {{x - 2, y, 0}, {x + 2, y, 0}, {x + 2, y + 4, 0}, {x - 2, y + 4, 0}});
+}
+
+StairsLanding& ComponentTest::automaticLanding(StairsRun& lower, StairsRun& upper) {
+  using Ends = StairsComponentLogicJoinEndType;
+  shape();
+  StairsLanding* landing =
+      StairsLanding::createAutomaticLanding(&document, &lower, &upper, Ends::ET_RunEnd, Ends::ET_RunStart);
+  EXPECT_EQ(document.regenerate(), ErrCode::ok);
+  return *landing;
+}
+
+void ComponentTest::shape() {
+  const DebugModes::DebugModeScope loose("Stairs_DontSnapStairsComponent");
+  EXPECT_EQ(document.regenerate(), ErrCode::ok);
+}
+
+void ComponentTest::lift(StairsLanding& landing, double height) {
+  stairs->setBaseLevelOffset(height);
+  landing.setBaseElevation_(height);
+  stairs->setBaseLevelOffset(0);
+}
+
+void ComponentTest::displace(StairsRun& run) {
+  for (auto& curve : run.getCommonRunCellFW()->getBasePathFW()) curve->move({10, 0, 0});
+  shape();
 }
 
 std::string joinsOf(const StairsRunAndLanding& component) {

@@ -5,6 +5,7 @@
 #include "frame/AscendraFailures.h"
 #include "stairs/component/ComponentFixture.h"
 #include "stairs/component/ComponentRegenSteps.h"
+#include "stairs/component/TreadLoops.h"
 
 namespace {
 using Ends = StairsComponentLogicJoinEndType;
@@ -15,7 +16,7 @@ TEST_F(Layout, ARunReportsItsTreadsAndRunRecords) {
   runType->setHasTread(true);
   runType->setTreadThickness(0.1);
   runType->setStructuralDepth(0.7);
-  TestRun& run = this->run({0, 0, 3}, 5);
+  StairsRun& run = this->run({0, 0, 3}, 5);
   ASSERT_EQ(run.generateTreadRunInfo(), ErrCode::ok);
   ASSERT_EQ(run.getStairsTreadInfos().count(), 4);
   ASSERT_EQ(run.getStairsRunInfos().count(), 1);
@@ -28,10 +29,11 @@ TEST_F(Layout, ARunReportsItsTreadsAndRunRecords) {
 }
 
 TEST_F(Layout, HeightsDependOnHowARunBegins) {
-  TestRun& run = this->run({0, 0, 3}, 4);
+  StairsRun& run = this->run({0, 0, 3}, 4);
   EXPECT_DOUBLE_EQ(run.getHeightAtRiserNew(0), 3.5);
   EXPECT_TRUE(run.isRealRiser(0) && run.isRealRiser(3));
-  run.beginWithRiser = run.endWithRiser = false;
+  run.setBeginWithRiser(false);
+  run.setEndWithRiser(false);
   EXPECT_DOUBLE_EQ(run.getHeightAtRiserNew(0), 3);
   EXPECT_DOUBLE_EQ(run.getHeightAtRiserNew(2), 4);
   EXPECT_FALSE(run.isRealRiser(0) || run.isRealRiser(3));
@@ -39,9 +41,9 @@ TEST_F(Layout, HeightsDependOnHowARunBegins) {
 }
 
 TEST_F(Layout, TreadsAreCountedThroughTheStairs) {
-  TestRun& lower = run({}, 4);
-  TestLanding& landing = landingAbove(lower);
-  TestRun& upper = run({0, 7, 2}, 3);
+  StairsRun& lower = run({}, 4);
+  StairsLanding& landing = landingAbove(lower);
+  StairsRun& upper = run({0, 7, 2}, 3);
   StairJoinUtils::makeOneLogicJoin(&lower, Ends::ET_RunEnd, &landing, Ends::ET_Landing);
   StairJoinUtils::makeOneLogicJoin(&upper, Ends::ET_RunStart, &landing, Ends::ET_Landing);
   lower.generateTreadRunInfo();
@@ -54,8 +56,8 @@ TEST_F(Layout, TreadsAreCountedThroughTheStairs) {
 }
 
 TEST_F(Layout, ContoursGoRoundEachTread) {
-  TestRun& run = this->run({}, 3);
-  run.endWithRiser = false;
+  StairsRun& run = this->run({}, 3);
+  run.setEndWithRiser(false);
   const Arr<TreadContour> contours = run.getTreadContours();
   ASSERT_EQ(contours.count(), 2);
   const TreadContour& first = contours[0];
@@ -66,34 +68,38 @@ TEST_F(Layout, ContoursGoRoundEachTread) {
 }
 
 TEST_F(Layout, TheSidesOfTheLastTreadGoOnAlongTheLanding) {
-  TestRun& run = this->run({}, 4);
-  TestLanding& landing = landingAbove(run);
+  StairsRun& run = this->run({}, 4);
+  StairsLanding& landing = landingAbove(run);
   Owner<CurveLoop> left, right;
   run.getBdryExtCrvByRiser(3, 0, left, right, false, landing.getId());
   EXPECT_EQ(show(left), "none") << "without an offset";
   StairJoinUtils::makeOneLogicJoin(&run, Ends::ET_RunEnd, &landing, Ends::ET_Landing);
+  shape();
   run.getBdryExtCrvByRiser(3, 0.5, left, right, false, invalidElementId);
   EXPECT_EQ(show(left) + " " + show(right), "(-2,3.5,0)-(-2,3,0) (2,3,0)-(2,3.5,0)");
 }
 
 TEST_F(Layout, PartsOfAnOutlineNameTheirComponent) {
-  TestRun& run = this->run({}, 4);
-  const CurveLoop outline = closedPolyline({{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 1, 0}});
-  const LocalGeomGenerator generator;
-  for (const bool withRight : {false, true}) {
+  StairsRun& run = this->run({}, 4);
+  CurveLoop outline;
+  LocalGeomGenerator generator;
+  const StairsRunLayoutInfo& layout = run.getCompatibleCrvInfo();
+  StairsRailingGRepConstructionUtils::makeComponentTreadLoopFromLayout(
+      &generator, 16, &outline, layout, layout.begin(), layout.getRiserItorAtIdx(1), 0, 0, nullptr, &run, 0, 0, true);
+  for (const bool withSides : {false, true}) {
     OwnerArr<Surface> starts, ends;
     Arr<ElementId> components{ElementId(77)};
-    const auto parts =
-        run.extractPartOfStairsLoop(&outline, &generator, false, true, withRight, false, 0, starts, ends, &components);
+    const auto parts = run.extractPartOfStairsLoop(&outline, &generator, withSides, true, withSides, false, 0, starts,
+                                                   ends, &components);
     ASSERT_EQ(parts.count(), 1);
-    EXPECT_EQ(parts[0]->numCurves(), withRight ? 4 : 1);
+    EXPECT_EQ(parts[0]->numCurves(), withSides ? 3 : 1);
     EXPECT_EQ(starts.count() + ends.count(), 2);
-    EXPECT_EQ(components, withRight ? Arr<ElementId>{} : Arr<ElementId>{run.getId()});
+    EXPECT_EQ(components, withSides ? Arr<ElementId>{} : Arr<ElementId>{run.getId()});
   }
 }
 
 TEST_F(Layout, WithoutRisersThereIsAFailureAndTheOldRecordsStay) {
-  TestRun& run = this->run({}, 4);
+  StairsRun& run = this->run({}, 4);
   run.generateTreadRunInfo();
   run.getCompatibleCrvInfoForWrite().getRisersFW().clear();
   run.getCompatibleCrvInfoForWrite().getRiserOrderFW().clear();
@@ -105,7 +111,7 @@ TEST_F(Layout, WithoutRisersThereIsAFailureAndTheOldRecordsStay) {
 }
 
 // Boundaries that are full circles.
-void closeBoundaries(TestRun& run) {
+void closeBoundaries(StairsRun& run) {
   for (BoundaryChain& boundary : run.getCompatibleCrvInfoForWrite().getBdriesFW()) {
     boundary = BoundaryChain();
     boundary.acquireToBack(levelArc({}, 2, 0, pi), 1, -1, false, false);
@@ -114,7 +120,7 @@ void closeBoundaries(TestRun& run) {
 }
 
 TEST_F(Layout, ClosedBoundariesAreReported) {
-  TestRun& run = this->run({}, 4);
+  StairsRun& run = this->run({}, 4);
   closeBoundaries(run);
   FailureDefinitionId failure;
   ElementIdSet failing{ElementId(77)};
@@ -127,7 +133,7 @@ TEST_F(Layout, ClosedBoundariesAreReported) {
 }
 
 TEST_F(Layout, AFailureWithoutANameIsNotPosted) {
-  TestRun& run = this->run({}, 4);
+  StairsRun& run = this->run({}, 4);
   run.getCompatibleCrvInfoForWrite().getBdriesFW().clear();
   FailureDefinitionId failure;
   ElementIdSet failing;
@@ -139,7 +145,7 @@ TEST_F(Layout, AFailureWithoutANameIsNotPosted) {
 }
 
 TEST_F(Layout, BoundarySegmentsLeadToTheirSketchLines) {
-  TestRun& run = this->run({}, 4);
+  StairsRun& run = this->run({}, 4);
   closeBoundaries(run);
   const struct {
     int side, segment;
@@ -159,13 +165,14 @@ TEST_F(Layout, BoundarySegmentsLeadToTheirSketchLines) {
 }
 
 TEST_F(Layout, AStoredComponentComesBackWhole) {
-  TestRun& run = this->run({}, 4);
-  TestLanding& landing = landingAbove(run);
+  StairsRun& run = this->run({}, 4);
+  StairsLanding& landing = landingAbove(run);
   StairJoinUtils::makeOneLogicJoin(&run, Ends::ET_RunEnd, &landing, Ends::ET_Landing);
   run.generateTreadRunInfo();
   run.addStringer(ElementId(99));
   run.setSupportExistenceStatusMap(3, StairsSupportExistenceType::Deleted);
   run.flipMirror();
+  shape();
   run.setBaseRiserIndex(4);
   ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
 

@@ -48,8 +48,8 @@ TEST(StairsLogicJoin, RefusesUnknownEnds) {
 using Joins = ComponentTest;
 
 TEST_F(Joins, AreKeptByBothAndRemovedFromOne) {
-  TestRun& run = this->run({}, 4);
-  TestLanding& landing = landingAbove(run);
+  StairsRun& run = this->run({}, 4);
+  StairsLanding& landing = landingAbove(run);
   for (int i = 0; i < 2; ++i) StairJoinUtils::makeOneLogicJoin(&run, Ends::ET_RunEnd, &landing, Ends::ET_Landing);
   ASSERT_EQ(run.getConnections().count(), 1);
   ASSERT_EQ(landing.getConnections().count(), 1);
@@ -70,8 +70,9 @@ TEST_F(Joins, TheRunEndAtTheLandingsHeightIsChosen) {
                {-0.0009, false, Ends::ET_RunStart},
                {2, true, Ends::ET_Invalid}};
   for (const auto& c : cases) {
-    TestRun& run = this->run({}, 4);
-    TestLanding& landing = this->landing(c.height, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}});
+    StairsRun& run = this->run({}, 4);
+    StairsLanding& landing = this->landing(1, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}});
+    lift(landing, c.height);
     if (c.isJoined) StairJoinUtils::makeOneLogicJoin(&run, Ends::ET_RunEnd, &landing, Ends::ET_Landing);
     StairsLogicJoin::EndType end;
     EXPECT_EQ(StairJoinUtils::canMakeLogicJoin(&run, &landing, &end), c.end != Ends::ET_Invalid) << c.height;
@@ -80,8 +81,8 @@ TEST_F(Joins, TheRunEndAtTheLandingsHeightIsChosen) {
 }
 
 TEST_F(Joins, TellHowAComponentMovedAgainstTheOther) {
-  TestRun& run = this->run({}, 4);
-  TestLanding& landing = landingAbove(run);
+  StairsRun& run = this->run({}, 4);
+  StairsLanding& landing = landingAbove(run);
   Trf trf;
   EXPECT_NE(StairJoinUtils::computerLoigcalJoinLineRefTrf(&run, &landing, &trf), ErrCode::ok);
   StairJoinUtils::makeOneLogicJoin(&run, Ends::ET_RunEnd, &landing, Ends::ET_Landing);
@@ -100,11 +101,11 @@ TEST_F(Joins, TellHowAComponentMovedAgainstTheOther) {
 
 // Two runs with three landings between them.
 struct ChainOfLandings : ComponentTest {
-  TestRun& lower = run({0, 0, 0}, 4);
-  TestLanding& a = landingAbove(lower);
-  TestLanding& b = landingAbove(lower);
-  TestLanding& c = landingAbove(lower);
-  TestRun& upper = run({0, 20, 2}, 4);
+  StairsRun& lower = run({0, 0, 0}, 4);
+  StairsLanding& a = landingAbove(lower);
+  StairsLanding& b = landingAbove(lower);
+  StairsLanding& c = landingAbove(lower);
+  StairsRun& upper = run({0, 20, 2}, 4);
 
   ChainOfLandings() {
     // The landings know each other before they know the runs.
@@ -113,7 +114,7 @@ struct ChainOfLandings : ComponentTest {
     StairJoinUtils::makeOneLogicJoin(&lower, Ends::ET_RunEnd, &a, Ends::ET_Landing);
     StairJoinUtils::makeOneLogicJoin(&upper, Ends::ET_RunStart, &c, Ends::ET_Landing);
   }
-  static void connect(TestLanding& from, TestLanding& to) {
+  static void connect(StairsLanding& from, StairsLanding& to) {
     StairJoinUtils::makeOneLogicJoin(&from, Ends::ET_Landing, &to, Ends::ET_Landing);
   }
   static std::string namesOf(const Arr<ElementId>& ids) {
@@ -147,7 +148,7 @@ TEST_F(ChainOfLandings, KnowsBelowFromAbove) {
 }
 
 TEST_F(ChainOfLandings, ARingWithoutRunsHasAnAnswer) {
-  for (TestLanding* landing : {&a, &b, &c}) landing->getLogicJoinInfoFW().getAllJoinsFW().clear();
+  for (StairsLanding* landing : {&a, &b, &c}) landing->getLogicJoinInfoFW().getAllJoinsFW().clear();
   connect(a, b);
   connect(b, c);
   connect(c, a);

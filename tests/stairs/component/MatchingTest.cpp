@@ -9,66 +9,66 @@ using Ends = StairsComponentLogicJoinEndType;
 using Matching = ComponentTest;
 
 TEST_F(Matching, ARunEndMeetsAStraightSideWithinASixteenthOfAnInch) {
-  TestRun& run = this->run({}, 4);
+  StairsRun& run = this->run({}, 4);
   const struct {
     const char* what;
     double gap;
     bool meets;
   } cases[] = {{"touching", 0, true}, {"just near enough", 1.0 / 192, true}, {"too far", 0.0053, false}};
   for (const auto& c : cases) {
-    const auto match = matchRunAndLanding(&landingAbove(run, c.gap), &run);
+    StairsLanding& landing = landingAbove(run, c.gap);
+    const auto match = matchRunAndLanding(&landing, &run);
     ASSERT_EQ(match.has_value(), c.meets) << c.what;
     if (!match) continue;
     EXPECT_EQ(match->run, &run);
     EXPECT_EQ(match->runEnd, Ends::ET_RunEnd);
-    EXPECT_EQ(match->landingSide, 1);
+    EXPECT_EQ(match->landingSide, static_cast<int>(landing.getSplitBdryCurve()->first()->getId()));
   }
   EXPECT_FALSE(matchRunAndLanding(&run, &this->run({}, 4)));
   EXPECT_FALSE(matchRunAndLanding(&landingAbove(run), &landingAbove(run)));
 }
 
 TEST_F(Matching, SomeEndsAndSidesNeverMeet) {
-  TestRun& run = this->run({}, 4);
-  TestLanding& landing = landingAbove(run);
-  landing.height += 0.01;
+  StairsRun& run = this->run({}, 4);
+  StairsLanding& landing = landingAbove(run);
+  lift(landing, run.getTopElevation() + 0.01);
   EXPECT_FALSE(matchRunAndLanding(&run, &landing)) << "at another height";
-  landing.height = run.top;
+  lift(landing, run.getTopElevation());
   ASSERT_TRUE(matchRunAndLanding(&run, &landing));
 
-  landing.outline = CurveLoop();
-  landing.outline.append(levelArc({0, 5, 0}, 2, 0, pi));
-  landing.outline.append(levelArc({0, 5, 0}, 2, pi, twoPi));
-  EXPECT_FALSE(matchRunAndLanding(&run, &landing)) << "a curved side";
+  CurveLoop circle;
+  circle.append(levelArc({0, 5, 0}, 2, 0, pi));
+  circle.append(levelArc({0, 5, 0}, 2, pi, twoPi));
+  EXPECT_FALSE(matchRunAndLanding(&run, &this->landing(run.getTopElevation(), circle))) << "a curved side";
 
-  TestLanding& joined = landingAbove(run);
+  StairsLanding& joined = landingAbove(run);
   StairJoinUtils::makeOneLogicJoin(&run, Ends::ET_RunEnd, &joined, Ends::ET_Landing);
   EXPECT_FALSE(matchRunAndLanding(&run, &landingAbove(run))) << "a joined end";
 }
 
 TEST_F(Matching, ARunWithoutAPathMeetsNothing) {
-  TestRun& run = this->run({10, 10, 0}, 4);
-  run.hasPath = false;
-  TestLanding& throughOrigin = landing(0, {{-2, 0, 0}, {2, 0, 0}, {2, 4, 0}, {-2, 4, 0}});
+  StairsLanding& throughOrigin = landing(0, {{-2, 0, 0}, {2, 0, 0}, {2, 4, 0}, {-2, 4, 0}});
+  StairsRun& run = this->run({10, 10, 0}, 4);  // not regenerated
   int side = 5;
   EXPECT_EQ(getRunEndToLandingDistance(&run, Ends::ET_RunStart, &throughOrigin, false, &side, true), noJoinDistance);
   EXPECT_FALSE(matchRunAndLanding(&run, &throughOrigin));
 }
 
 TEST_F(Matching, AutomaticJoinsFollowTheShape) {
-  TestRun& run = this->run({}, 4);
-  TestLanding& landing = landingAbove(run);
+  StairsRun& run = this->run({}, 4);
+  StairsLanding& landing = landingAbove(run);
   StairJoinUtils::autoJoinStairsComponents(stairs, true, true);
   EXPECT_EQ(run.getConnections().count(), 1);
   EXPECT_EQ(landing.getConnections().count(), 1);
-  run.start.x = 10;
+  displace(run);
   StairJoinUtils::autoJoinStairsComponent(&run, false, true);
   EXPECT_EQ(run.getConnections().count(), 0);
   EXPECT_EQ(landing.getConnections().count(), 0);
 }
 
 TEST_F(Matching, ARegenerationJoinsWhatMeets) {
-  TestRun& run = this->run({}, 4);
-  TestLanding &near = landingAbove(run), &far = landingAbove(run, 1);
+  StairsRun& run = this->run({}, 4);
+  StairsLanding &near = landingAbove(run), &far = landingAbove(run, 1);
   {
     const DebugModes::DebugModeScope off("Stairs_DontSnapStairsComponent");
     ASSERT_EQ(document.regenerate(), ErrCode::ok);
@@ -84,22 +84,20 @@ TEST_F(Matching, ARegenerationJoinsWhatMeets) {
 }
 
 TEST_F(Matching, ComponentsOfOtherStairsStayLoose) {
-  TestRun& run = this->run({}, 4);
-  TestLanding& landing = landingAbove(run);
+  StairsRun& run = this->run({}, 4);
+  StairsLanding& landing = landingAbove(run);
   landing.setStairsId(addStairs().getId());
+  document.addDetermStepsToRegen(&run);
   ASSERT_EQ(document.regenerate(), ErrCode::ok);
   EXPECT_EQ(run.getConnections().count(), 0);
 }
 
 TEST_F(Matching, ABrokenJoinIsReportedUntilItIsUndone) {
-  TestRun& run = this->run({}, 4);
-  TestLanding& landing = landingAbove(run);
-  landing.isAutomatic = true;
-  document.regenerate();
+  StairsRun& run = this->run({}, 4);
+  StairsLanding& landing = automaticLanding(run, this->run({0, 7, 2}, 4));
   ASSERT_EQ(run.getConnections().count(), 1);
 
-  run.start.x = 10;
-  document.addDetermStepsToRegen(&run);
+  run.setTopElevation(2.5);
   document.regenerate();
   ASSERT_EQ(numFailures(), 1);
   const FailureMessage& failure = *failures()[0];
@@ -108,10 +106,11 @@ TEST_F(Matching, ABrokenJoinIsReportedUntilItIsUndone) {
   ASSERT_EQ(failure.getResolutions().count(), 1);
 
   EXPECT_EQ(const_cast<FailureResolution&>(*failure.getResolutions()[0].object).execute(&document), ErrCode::ok);
-  EXPECT_EQ(run.getConnections().count() + landing.getConnections().count(), 0);
-  EXPECT_EQ(landing.numConversions, 1);
+  EXPECT_EQ(run.getConnections().count(), 0);
+  EXPECT_EQ(landing.getLogicJoinInfo().findPeer(run.getId()), nullptr);
   document.addDetermStepsToRegen(&run);
   document.regenerate();
+  EXPECT_TRUE(landing.isSketchedLanding());
   EXPECT_EQ(numFailures(), 0);
 }
 

@@ -11,7 +11,7 @@ TEST_F(Profiles, ALandingMayHaveTheTreadOfTheRuns) {
   runType->setNosingLength(0.3);
   landingType->setTreadThickness(0.1);
   landingType->setNosingLength(0.4);
-  TestLanding& landing = landingAbove(run({}, 4));
+  StairsLanding& landing = landingAbove(run({}, 4));
   for (const bool same : {true, false}) {
     landingType->setUseSameTriserAsRun(same);
     EXPECT_DOUBLE_EQ(landing.getTreadThickness(), same ? 0.2 : 0.1);
@@ -19,6 +19,7 @@ TEST_F(Profiles, ALandingMayHaveTheTreadOfTheRuns) {
   }
   landingType->setUseSameTriserAsRun(true);
   auto withoutRunType = makeOwner<StairsType>(&document);
+  withoutRunType->setLandingTypeId(landingType->getId());
   const ElementId typeId = document.addElement(std::move(withoutRunType));
   stairs->setTypeId(typeId);
   EXPECT_DOUBLE_EQ(landing.getTreadThickness(), 0.1) << "its own when the stairs has no run type";
@@ -27,24 +28,25 @@ TEST_F(Profiles, ALandingMayHaveTheTreadOfTheRuns) {
 }
 
 TEST_F(Profiles, TheCutPlaneReachesBelowALandingOfOtherStairs) {
-  TestRun& run = this->run({0, 0, 2}, 4);
-  run.belowBase = -0.1;
-  TestLanding& landing = this->landing(2, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}});
-  landing.thickness = 1;
+  StairsRun& run = this->run({0, 0, 2}, 4);
+  run.setExtendBelowRiserBase(-0.1);
+  EXPECT_DOUBLE_EQ(run.getBottomCutPlaneOffset(), -0.1) << "while its start is free";
+  StairsLanding& landing = this->landing(2, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}});
+  runType->setTreadThickness(1);  // which is all of the landing
   StairJoinUtils::makeOneLogicJoin(&run, Ends::ET_RunStart, &landing, Ends::ET_Landing);
   const DebugModes::DebugModeScope allow("AllowLevelLandingCreation");
-  EXPECT_DOUBLE_EQ(run.getBottomCutPlaneOffset(), -0.1);
+  EXPECT_DOUBLE_EQ(run.getBottomCutPlaneOffset(), 0);
   landing.setStairsId(addStairs().getId());
   EXPECT_DOUBLE_EQ(run.getBottomCutPlaneOffset(), -1);
   const DebugModes::DebugModeScope forbid("AllowLevelLandingCreation", false);
-  EXPECT_DOUBLE_EQ(run.getBottomCutPlaneOffset(), -0.1);
+  EXPECT_DOUBLE_EQ(run.getBottomCutPlaneOffset(), 0);
 }
 
 TEST_F(Profiles, ARiserGoesDownToTheTreadBelowOrBehindIt) {
   runType->setTreadThickness(0.1);
   runType->setRiserThickness(0.05);
   runType->setNosingLength(0.2);
-  TestRun& run = this->run({}, 4);
+  StairsRun& run = this->run({}, 4);
   Owner<CurveLoop> profile;
   ASSERT_EQ(run.createRiserProfile(nullptr, 1, profile, false), ErrCode::ok);
   EXPECT_EQ(show(profile), "(0.2,-0.1,0)-(0.25,-0.1,0)-(0.25,-0.6,0)-(0.2,-0.6,0)-(0.2,-0.1,0)");
@@ -61,7 +63,7 @@ TEST_F(Profiles, ASlantedRiserLeansUnderTheNosing) {
   runType->setRiserThickness(0.05);
   runType->setNosingLength(0.2);
   runType->setRiserIsSlanted(true);
-  TestRun& run = this->run({}, 4);
+  StairsRun& run = this->run({}, 4);
   double tan = -1, offset = -1, depth = -1;
   bool slanted = false;
   ASSERT_EQ(run.computeRiserTanAngle(nullptr, 1, &tan, &slanted, &offset, &depth), ErrCode::ok);
@@ -105,8 +107,8 @@ TEST_F(Profiles, OnlyClosedLoopsOfASymbolCount) {
   FamilySymbol& symbol = *owned;
   document.addSymbol(std::move(owned));
   runType->setNosingProfileTypeId(symbol.getId());
-  TestRun& run = this->run({}, 4);
-  TestLanding& landing = landingAbove(run);
+  StairsRun& run = this->run({}, 4);
+  StairsLanding& landing = landingAbove(run);
   EXPECT_EQ(show(run.getNosingProfileLoop()), "none");
   symbol.addProfileLoop(::owned(closedPolyline({{0, 0, 0}, {-0.1, 0, 0}, {0, -0.1, 0}})));
   EXPECT_DOUBLE_EQ(run.getNosingProfileWidth(), 0.1);

@@ -1,15 +1,27 @@
 #include "stairs/component/ComponentFixture.h"
-#include "stairs/component/StairsCommonRunCell.h"
+#include "stairs/run/StairsCommonRunCell.h"
+#include "stairs/support/StairsSupportType.h"
 
 namespace {
 using Justifications = StairsRunLocationPathJustification;
 using Ends = StairsComponentLogicJoinEndType;
 
 struct RunCell : ComponentTest {
-  TestRun& onRun = run({}, 10);
-  StairsCommonRunCell& cell = static_cast<StairsCommonRunCell&>(*onRun.addCell_impl(makeOwner<StairsCommonRunCell>()));
+  StairsRun& onRun = run({}, 10);
+  StairsCommonRunCell& cell = *onRun.getCommonRunCellFW();
 
-  RunCell() { setPath({{0, 0, 0}, {0, 9, 0}}); }
+  RunCell() {
+    const auto stringer = [&](double width) {
+      auto type = makeOwner<StairsSupportType>(&document);
+      type->setWidth(width);
+      return document.addElement(std::move(type));
+    };
+    stairsType->setLeftSupportStyle(StairsSupportStyle::Stringer);
+    stairsType->setRightSupportStyle(StairsSupportStyle::Stringer);
+    stairsType->setLeftSideStringerTypeId(stringer(0.25));
+    stairsType->setRightSideStringerTypeId(stringer(0.5));
+    onRun.syncStringerWidth();
+  }
   void setPath(const std::vector<XYZ>& points) { cell.setBasePath(polyline(points).relinquishCurves()); }
   static std::string show(const OwnerArr<GCurve>& path) {
     CurveLoop loop;
@@ -56,26 +68,17 @@ TEST_F(RunCell, FlippingTurnsThePathAndKeepsTheLocationLine) {
   EXPECT_EQ(show(cell.getBasePath()), "(0,0,0)-(0,9,0)");
 }
 
-// A run that grows out of all bounds once its width was asked for.
-class GrowingRun : public TestRun {
-  RUNTIME_CLASS(GrowingRun, TestRun)
- public:
-  using TestRun::TestRun;
-  mutable bool wasAsked = false;
-  bool grows = false;
-  double getActualRunWidth() const override { return grows && std::exchange(wasAsked, true) ? 1e9 : 4; }
-};
-RUNTIME_CLASS_TEST_ONLY(GrowingRun)
-
+// The wider stringer on the other side leaves nothing of so tight a bend.
 TEST_F(RunCell, AFlipThatFailsChangesNothing) {
-  GrowingRun& run = join(add<GrowingRun>(stairs->getId(), XYZ(), 10));
-  auto& cell = static_cast<StairsCommonRunCell&>(*run.addCell_impl(makeOwner<StairsCommonRunCell>()));
-  cell.setBasePath(polyline({{0, 0, 0}, {0, 9, 0}}).relinquishCurves());
-  cell.setLocationPathJustification(Justifications::Left);
-  run.grows = true;
+  Owner<GCurve> bend = levelArc({}, 0.25, 0, pi);
+  bend->flip();
+  cell.setBasePath(bend.get());
+  cell.setLocationPathJustification(Justifications::LeftExterior);
+  ASSERT_FALSE(cell.getLocationPath().empty());
+  const std::string before = show(cell.getBasePath());
   cell.flip();
-  EXPECT_EQ(cell.getLocationPathJustification(), Justifications::Left);
-  EXPECT_EQ(show(cell.getBasePath()), "(0,0,0)-(0,9,0)");
+  EXPECT_EQ(cell.getLocationPathJustification(), Justifications::LeftExterior);
+  EXPECT_EQ(show(cell.getBasePath()), before);
 }
 
 TEST_F(RunCell, TheBasePathIsFittedToTheTreads) {
@@ -117,7 +120,7 @@ TEST_F(RunCell, TheJustificationIsAParameterOfTheRun) {
 }
 
 TEST_F(RunCell, FindsTheJoinAtAnEnd) {
-  TestLanding& landing = landingAbove(onRun);
+  StairsLanding& landing = landingAbove(onRun);
   StairJoinUtils::makeOneLogicJoin(&onRun, Ends::ET_RunEnd, &landing, Ends::ET_Landing);
   EXPECT_EQ(cell.getLogicInfoAtEnd(Ends::ET_RunStart), nullptr);
   ASSERT_NE(cell.getLogicInfoAtEndFW(Ends::ET_RunEnd), nullptr);

@@ -17,6 +17,9 @@ namespace {
 class SketchedCell : public StairsRunCellBase {
   RUNTIME_CLASS(SketchedCell, StairsRunCellBase)
  public:
+  ElementId sketchId;
+  InternalRunType::Enum getRunType() const override { return InternalRunType::Sketched; }
+  ElementId getSketchId() const override { return sketchId; }
   Err generateLayoutOrGetParents(Arr<Atom>* parents) override {
     return parents ? ErrCode::ok : static_cast<StairsRunAndLanding*>(getElement())->generateSketchRunLayout(false);
   }
@@ -24,13 +27,15 @@ class SketchedCell : public StairsRunCellBase {
 RUNTIME_CLASS_IMPL(SketchedCell, 1)
 
 struct SketchedRun : ComponentTest {
-  TestRun& onRun = run({}, 2);
+  StairsRun& onRun = run({}, 2);
   Sketch& sketch;
 
-  SketchedRun() : sketch(*createSketch(&document, newOnDatumPlaneRef(add<Level>(0.0)))) {
+  SketchedRun() : sketch(*createSketch(&document, newOnDatumPlaneRef(*ground))) {
     sketch.setUserId(onRun.getId());
-    onRun.sketchId = sketch.getId();
-    onRun.addCell(makeOwner<SketchedCell>());
+    auto cell = makeOwner<SketchedCell>();
+    cell->sketchId = sketch.getId();
+    onRun.removeRunCell();
+    onRun.addCell(std::move(cell));
   }
   StairsCurveData& draw(const XYZ& from, const XYZ& to, int type) {
     CurveElem* curve = sketch.drawCurve(makeOwner<GLine>(from, to));

@@ -7,7 +7,7 @@ using Existence = StairsSupportExistenceType;
 using Ends = StairsComponentLogicJoinEndType;
 
 struct Supports : ComponentTest {
-  TestRun& onRun = run({}, 4);
+  StairsRun& onRun = run({}, 4);
 
   std::string status() const {
     std::string text;
@@ -52,25 +52,15 @@ TEST_F(Supports, EachPathGetsAStatus) {
   EXPECT_THROW(onRun.acquireOneSupportPathCurveLoop(nullptr), ArgumentNullException);
 }
 
-// Gives the component a path for each of the lines; line i follows the boundary curve firstTag + i.
-Arr<int> addPaths(StairsRunAndLanding& component, int history, int firstTag, const std::vector<CurveLoop>& lines) {
-  GeomStepList& steps = component.getGeomStepsForWrite();
-  GeomStep& step = *steps.findGStep(steps.addGStep(makeOwner<GeomStep>()));
-  Arr<int> tags;
-  for (const CurveLoop& line : lines) {
-    Owner<CurveLoop> path = line.copy();
-    tags.append(step.updateForCurve(path->first(), {history, firstTag + tags.count()}));
-    path->first()->setId(static_cast<CurveId>(tags.back()));
-    component.acquireOneSupportPathCurveLoop(path.relinquish());
-  }
-  return tags;
+// The tag of the path whose middle lies there in plan.
+int pathAt(const StairsRunAndLanding& component, double x, double y) {
+  for (const auto& loop : component.getAllSupportPathCurveLoops())
+    for (const auto& curve : loop->getCurveArray())
+      if (vecAlmostEqual(atHeight(curve->evaluate(0.5, true), 0), {x, y, 0})) return static_cast<int>(curve->getId());
+  return ADD_FAILURE() << "no path at " << x << ", " << y, -1;
 }
 
-std::vector<CurveLoop> sidesOf(const TestRun& run) {
-  std::vector<CurveLoop> sides;
-  for (double x : {-2, 2}) sides.push_back(polyline({run.start + XYZ(x, 0, 0), run.start + XYZ(x, 3, 0)}));
-  return sides;
-}
+Arr<int> sidesOf(const StairsRun& run, double y) { return {pathAt(run, -2, y), pathAt(run, 2, y)}; }
 
 // "component:tag at end"
 std::string next(const StairsRunAndLanding& component, int tag, int end) {
@@ -85,9 +75,10 @@ std::string at(const StairsRunAndLanding& component, int tag, int end) {
 }
 
 TEST_F(Supports, TheirPathsGoOnUpTheNextRun) {
-  TestRun& above = run({0, 3, 2}, 4);
+  StairsRun& above = run({0, 3, 2}, 4);
   StairJoinUtils::makeOneLogicJoin(&onRun, Ends::ET_RunEnd, &above, Ends::ET_RunStart);
-  const Arr<int> lower = addPaths(onRun, 161, 0, sidesOf(onRun)), upper = addPaths(above, 161, 0, sidesOf(above));
+  shape();
+  const Arr<int> lower = sidesOf(onRun, 1.5), upper = sidesOf(above, 4.5);
   for (std::size_t side : {0, 1}) {
     EXPECT_EQ(next(onRun, lower[side], 1), at(above, upper[side], 0));
     EXPECT_EQ(next(above, upper[side], 0), at(onRun, lower[side], 1));
@@ -97,17 +88,11 @@ TEST_F(Supports, TheirPathsGoOnUpTheNextRun) {
 }
 
 TEST_F(Supports, TheirPathsGoOnAlongTheLanding) {
-  TestLanding& landing = landingAbove(onRun);
-  landing.runAtFront = onRun.getId();
+  StairsLanding& landing = landingAbove(onRun);
   StairJoinUtils::makeOneLogicJoin(&onRun, Ends::ET_RunEnd, &landing, Ends::ET_Landing);
-  const Arr<int> run = addPaths(onRun, 161, 0, sidesOf(onRun));
-  std::vector<CurveLoop> sides;
-  for (int i = 1; i < 4; ++i) {
-    sides.emplace_back();
-    sides.back().appendCopy(*landing.outline.getCurve(i));
-  }
-  const Arr<int> around = addPaths(landing, 163, 2, sides);
-  const int right = around[0], back = around[1], left = around[2];
+  shape();
+  const Arr<int> run = sidesOf(onRun, 1.5);
+  const int right = pathAt(landing, 2, 5), back = pathAt(landing, 0, 7), left = pathAt(landing, -2, 5);
   EXPECT_EQ(next(onRun, run[0], 1), at(landing, left, 1));
   EXPECT_EQ(next(onRun, run[1], 1), at(landing, right, 0));
   EXPECT_EQ(next(landing, left, 1), at(onRun, run[0], 1));
@@ -123,15 +108,18 @@ TEST_F(Supports, ADeletedOneIsForgotten) {
 }
 
 TEST_F(Supports, TheirPathsAreShownForPicking) {
-  onRun.acquireOneSupportPathCurveLoop(owned(polyline({{0, 0, 0}, {0, 1, 0}})).relinquish());
   for (int i = 0; i < 2; ++i) {
     document.addDetermStepsToRegen(&onRun);
     document.regenerate();
     const GRep* graphics = onRun.getGRep();
     ASSERT_NE(graphics, nullptr);
-    ASSERT_EQ(graphics->numSubNodes(), 2);
-    EXPECT_EQ(graphics->getSubNode(0)->getVisibleType(), VisibleType::ReferenceOnly);
-    // The other one only lets the box span the stairs.
+    Arr<int> shown;
+    for (int node = 0; node < graphics->numSubNodes(); ++node)
+      if (const auto* curve = as<GCurve>(graphics->getSubNode(node))) {
+        shown.append(static_cast<int>(curve->getId()));
+        EXPECT_EQ(curve->getVisibleType(), VisibleType::ReferenceOnly);
+      }
+    EXPECT_EQ(shown, sidesOf(onRun, 1.5));
     EXPECT_EQ(graphics->getBBox().getMin().z, stairs->getStairsBottomElevation());
     EXPECT_EQ(graphics->getBBox().getMax().z, stairs->getStairsTopElevation());
   }

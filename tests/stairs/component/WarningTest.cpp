@@ -57,7 +57,7 @@ TEST(StairsWarning, IsOrderedByTypeThenSizeThenIds) {
 }
 
 TEST_F(Warnings, AreKeptOnceAndGoWithTheirElement) {
-  TestRun& run = this->run({}, 4);
+  StairsRun& run = this->run({}, 4);
   const Warning warning(run.getId(), Warning::NotchThicknessIsLargerThanLanding);
   warning.updateWarning(&document, true);
   warning.updateWarning(&document, true);
@@ -88,14 +88,14 @@ TEST_F(Warnings, AStairsOnAFloorMayBeOlderOrYoungerThanTheFloor) {
 }
 
 TEST_F(Warnings, OnlyUShapedAutomaticLandingsAreTooShallow) {
-  TestLanding& landing = landingAbove(run({}, 4));
-  const Warning warning(landing.getId(), Warning::LandingDepthIsLessThanRunWidth);
-  landing.isU = true;
-  EXPECT_FALSE(warning.isStillValid(&document));
-  landing.isAutomatic = true;
-  EXPECT_TRUE(warning.isStillValid(&document));
-  landing.isU = false;
-  EXPECT_FALSE(warning.isStillValid(&document));
+  const auto mayBeTooShallow = [&](const StairsLanding& landing) {
+    return Warning(landing.getId(), Warning::LandingDepthIsLessThanRunWidth).isStillValid(&document);
+  };
+  EXPECT_FALSE(mayBeTooShallow(landingAbove(run({}, 4))));
+  EXPECT_FALSE(mayBeTooShallow(automaticLanding(run({20, 0, 0}, 4), run({20, 7, 2}, 4))));
+  StairsRun& back = run({45, 0, 2}, 4);
+  back.getCommonRunCellFW()->flip();
+  EXPECT_TRUE(mayBeTooShallow(automaticLanding(run({40, 0, 0}, 4), back)));
 }
 
 }  // namespace

@@ -56,7 +56,7 @@ TEST_F(ComponentMoves, ComponentsStayUpright) {
   tilt.setToRotation({1, 0, 0}, 0.01);
   mirror.setToMirror({}, {1, 0, 0});
   upsideDown.setToMirror({}, zAxis);
-  SupportOfTheUser support(&document, stairs.getId(), StairsComponentType::Undefined, 0, 0);
+  SupportOfTheUser support(&document, stairs.getId(), 0, 0);
   const struct {
     const Trf& trf;
     bool forRun, forSupport;

@@ -3,6 +3,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/Exceptions.h"
+#include "TolvaneDB/EditModeEvents.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
 #include "frame/EditModeSession.h"
@@ -52,8 +53,6 @@ struct RefusingPreprocessor : IFailuresPreprocessor {
 
 class EditModeTest : public StairsTest {
  protected:
-  EditModeTest() { editModeNotices().clear(); }
-
   // All that a start or an end may leave behind.
   std::string state() const {
     const EditModeMgr* open = document.getOpenEditMode();
@@ -141,12 +140,13 @@ TEST_F(EditModeTest, RefusedEndLeavesTheModeOpen) {
     StairsEditScope scope(&document, "Stairs");
     scope.start(edited->getId());
     const std::string open = state();
-    editModeNotices().clear();
+    std::vector<int> notices;
+    const SelfRegisteringEventObserver<FrameworkNotice> observer(
+        "frame", [&](const auto& notice) { notices.push_back(notice.code); });
     EXPECT_EQ(scope.commit(makeOwner<RefusingPreprocessor>()), ErrCode::failed);
     EXPECT_EQ(state(), open);
     EXPECT_TRUE(edited->isInEditMode());
-    ASSERT_EQ(editModeNotices().size(), 1u);
-    EXPECT_EQ(editModeNotices()[0].kind, EditModeNotice::RefreshFramework);
+    EXPECT_EQ(notices, std::vector{FrameworkNotice::refresh});
     {
       Transaction busy(&document, "busy");
       EXPECT_EQ(scope.commit(), ErrCode::failed);
@@ -289,7 +289,7 @@ TEST_F(EditModeTest, ComponentsJoinTheEditedStairsWhenTheyAreKept) {
   StairsEditScope scope(&document, "Stairs");
   StairsElement& stairs = newStairs(scope);
   edit([&] {
-    auto owned = makeOwner<TestComponent>(&document, stairs.getId(), StairsComponentType::Run, 0, 10);
+    auto owned = makeOwner<TestComponent>(&document, stairs.getId(), 0, 10);
     TestComponent* preview = owned.get();
     preview->setTransientBeforeAddingToDocument();
     document.addElement(std::move(owned));

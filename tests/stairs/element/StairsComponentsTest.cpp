@@ -18,7 +18,8 @@ class StairsWithLanding : public StairsTest {
     });
   }
   StairsElement& stairs;
-  TestComponent *first, *middle, *second;
+  TestComponent *first, *second;
+  LandingSpan* middle;
 };
 
 using Ids = Arr<ElementId>;
@@ -141,13 +142,13 @@ TEST_F(StairsWithLanding, ChecksKeepWarningsInView) {
   edit([&] {
     second->setSpan(5, 10);
     first->setSpan(3, 5);
-    first->setWidth(2.9);
+    first->setActualRunWidth(2.9);
     stairs.setActualTreadDepth(0.5);
   });
   EXPECT_EQ(warnings(), "24 narrow");
   edit([&] {
     first->setSpan(0, 5);
-    first->setWidth(3);
+    first->setActualRunWidth(3);
     stairs.setActualTreadDepth(1);
     run(stairs, 0, 5);
   });
@@ -162,9 +163,9 @@ TEST_F(StairsWithLanding, ChecksFollowComponentsThatKeepTheNumberOfRisers) {
 }
 
 TEST_F(StairsWithLanding, SketchedRunsMayBeNarrow) {
-  edit([&] { first->setWidth(1); });
+  edit([&] { first->setActualRunWidth(1); });
   EXPECT_TRUE(hasWarning(first->getId(), 1));
-  edit([&] { first->setSketched(true); });
+  edit([&] { first->makeSketched(); });
   EXPECT_FALSE(hasWarning(first->getId(), 1));
 }
 

@@ -3,14 +3,15 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "stairs/component/AscendraBasicWarning.h"
+#include "stairs/run/StairsRunCellBase.h"
 
-RUNTIME_CLASS_IMPL(TestComponent, 1, makeADDEntry("m_kind", &Self::m_kind), makeADDEntry("m_bottom", &Self::m_bottom),
-                   makeADDEntry("m_top", &Self::m_top), makeADDEntry("m_width", &Self::m_width),
-                   makeADDEntry("m_isSketched", &Self::m_isSketched))
+RUNTIME_CLASS_IMPL(TestComponent, 1, makeADDEntry<Self, double>("m_bottom", &Self::m_bottom),
+                   makeADDEntry<Self, double>("m_top", &Self::m_top))
+RUNTIME_CLASS_IMPL(LandingSpan, 1, makeADDEntry<Self, double>("m_bottom", &Self::m_bottom),
+                   makeADDEntry<Self, double>("m_top", &Self::m_top))
 
 namespace {
 
-// A step that only leaves its trace.
 class FittingStep : public RegenStep {
   RUNTIME_CLASS(FittingStep, RegenStep)
  public:
@@ -19,9 +20,24 @@ class FittingStep : public RegenStep {
 };
 RUNTIME_CLASS_TEST_ONLY(FittingStep)
 
+class SketchedSpanCell : public StairsRunCellBase {
+  RUNTIME_CLASS(SketchedSpanCell, StairsRunCellBase)
+ public:
+  InternalRunType::Enum getRunType() const override { return InternalRunType::Sketched; }
+};
+RUNTIME_CLASS_IMPL(SketchedSpanCell, 1)
+
+template <class Span>
+Span& addSpan(StairsElement& stairs, double bottom, double top) {
+  ADocument* document = stairs.getDocument();
+  const ElementId id = document->addElement(makeOwner<Span>(document, stairs.getId(), bottom, top));
+  stairs.getGroupHelperForWrite()->addMembers(document, {id});
+  return *document->get<Span>(id);
+}
+
 }  // namespace
 
-void TestComponent::joinTo(TestComponent& above) {
+void TestComponent::joinTo(StairsRunAndLanding& above) {
   const StairsLogicJoin join(
       getId(), StairsComponentLogicJoinEndType::ET_RunEnd, above.getId(),
       above.isRun() ? StairsComponentLogicJoinEndType::ET_RunStart : StairsComponentLogicJoinEndType::ET_Landing);
@@ -29,12 +45,12 @@ void TestComponent::joinTo(TestComponent& above) {
   above.getLogicJoinInfoFW().appendOneJoin(join.mirrored());
 }
 
-void TestComponent::appendElevationSteps(OwnerArr<RegenStep>& steps) const {
-  steps.append(makeOwner<FittingStep>(Atom(9001, getId())));
+void TestComponent::makeSketched() {
+  addCell(makeOwner<SketchedSpanCell>());
+  markAtomTouched(AtomKind::element);
 }
-void TestComponent::appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep>& steps) const {
-  steps.append(makeOwner<FittingStep>(Atom(9002, getId(), neighbour)));
-}
+
+Owner<RegenStep> makeTracingStep(const Atom& atom) { return makeOwner<FittingStep>(atom); }
 
 StairsTest::StairsTest() {
   debugWarnings().clear();
@@ -70,12 +86,14 @@ StairsElement& StairsTest::stairsBetween(const Level& base, const Level& top) {
   return *stairs;
 }
 
-TestComponent& StairsTest::add(StairsElement& stairs, TestComponent::Kind kind, double bottom, double top) {
-  auto owned = makeOwner<TestComponent>(&document, stairs.getId(), kind, bottom, top);
-  TestComponent& added = *owned;
-  document.addElement(std::move(owned));
-  stairs.getGroupHelperForWrite()->addMembers(&document, {added.getId()});
+TestComponent& StairsTest::run(StairsElement& stairs, double bottom, double top) {
+  TestComponent& added = addSpan<TestComponent>(stairs, bottom, top);
+  added.setActualRunWidth(3);
   return added;
+}
+
+LandingSpan& StairsTest::landing(StairsElement& stairs, double elevation) {
+  return addSpan<LandingSpan>(stairs, elevation, elevation);
 }
 
 bool StairsTest::hasWarning(ElementId id, int type) const {

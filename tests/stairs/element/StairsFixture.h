@@ -4,48 +4,65 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/RegenStep.h"
 #include "TolvaneDB/Transaction.h"
 #include "TolvaneDB/UndoStack.h"
 #include "Velkin/Level.h"
-#include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
 
-// A run or landing that is nothing but a span of heights.
-class TestComponent : public StairsRunAndLanding {
-  RUNTIME_CLASS(TestComponent, StairsRunAndLanding)
+// A step that only leaves its trace.
+Owner<RegenStep> makeTracingStep(const Atom& atom);
+
+// A run or landing that is nothing but a span of heights, on the riser lines or not, for tests of the stairs alone.
+template <class Component>
+class HeightSpan : public Component {
  public:
-  using Kind = StairsComponentType::Enum;
-  TestComponent() = default;
-  TestComponent(const ControlledDocAccess& access, ElementId stairs, Kind kind, double bottom, double top)
-      : StairsRunAndLanding(access, stairs), m_kind(kind), m_bottom(bottom), m_top(top) {}
+  HeightSpan() = default;
+  HeightSpan(const ControlledDocAccess& access, ElementId stairs, double bottom, double top)
+      : Component(access, stairs), m_bottom(bottom), m_top(top) {
+    this->getGeomStepsForWrite().all().clear();
+  }
 
-  StairsComponentType::Enum getStairsComponentType() const override { return static_cast<Kind>(m_kind); }
   double getMinHeight() const override { return m_bottom; }
   double getTopElevation() const override { return m_top; }
-  ElementId getSketchId() const override { return m_isSketched ? getId() : invalidElementId; }
-  bool isSketchedRun() const override { return m_isSketched; }
-  double getActualRunWidth() const override { return m_width; }
-  void setSketched(bool on) { setField(m_isSketched, on, AtomKind::element); }
-  void setWidth(double width) { setField(m_width, width, AtomKind::parameter, -1151309); }
   void setSpan(double bottom, double top) {
-    setField(m_bottom, bottom, AtomKind::element);
-    setField(m_top, top, AtomKind::element);
+    this->setField(m_bottom, bottom, AtomKind::element);
+    this->setField(m_top, top, AtomKind::element);
   }
   void flipAbout(double elevation) override { setSpan(2 * elevation - m_top, 2 * elevation - m_bottom); }
-  void joinTo(TestComponent& above);
 
   // Nothing of what real components do.
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override { Element::getDetermRegenSteps(steps); }
+  void propagateStep(const Atom&, RegenStepRepository&, bool, int) override {}
   Err finishOrGetParents(Arr<Atom>* parents) override { return Element::finishOrGetParents(parents); }
-  void appendElevationSteps(OwnerArr<RegenStep>& steps) const override;
-  void appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep>& steps) const override;
+  void appendElevationSteps(OwnerArr<RegenStep>& steps) const override {
+    steps.append(makeTracingStep(Atom(9001, this->getId())));
+  }
+  void appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep>& steps) const override {
+    steps.append(makeTracingStep(Atom(9002, this->getId(), neighbour)));
+  }
 
- private:
-  int m_kind = StairsComponentType::Run;
-  double m_bottom = 0, m_top = 0, m_width = 3;
-  bool m_isSketched = false;
+ protected:
+  double m_bottom = 0, m_top = 0;
+};
+
+class TestComponent : public HeightSpan<StairsRun> {
+  RUNTIME_CLASS(TestComponent, StairsRun)
+ public:
+  using HeightSpan::HeightSpan;
+  void makeSketched();
+  void joinTo(StairsRunAndLanding& above);
+};
+
+class LandingSpan : public HeightSpan<StairsLanding> {
+  RUNTIME_CLASS(LandingSpan, StairsLanding)
+ public:
+  using HeightSpan::HeightSpan;
 };
 
 // Levels at 0 and 10, and a type that allows risers of 0.6.
@@ -69,13 +86,8 @@ class StairsTest : public testing::Test {
   Level& level(double elevation);
   StairsType& type(double maxRiserHeight);
   StairsElement& stairsBetween(const Level& base, const Level& top);
-  TestComponent& add(StairsElement& stairs, TestComponent::Kind kind, double bottom, double top);
-  TestComponent& run(StairsElement& stairs, double bottom, double top) {
-    return add(stairs, StairsComponentType::Run, bottom, top);
-  }
-  TestComponent& landing(StairsElement& stairs, double elevation) {
-    return add(stairs, StairsComponentType::Landing, elevation, elevation);
-  }
+  TestComponent& run(StairsElement& stairs, double bottom, double top);
+  LandingSpan& landing(StairsElement& stairs, double elevation);
   bool hasWarning(ElementId id, int type) const;
 
   ADocument document;

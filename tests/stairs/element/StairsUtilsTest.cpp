@@ -21,7 +21,7 @@ TEST_F(StairsUtilities, TellWhichComponentsBelongTogether) {
 TEST_F(StairsUtilities, OnlyRunsThatAreNotSketchedAreComponentRuns) {
   EXPECT_FALSE(StairsUtils::hasComponentRun(&stairs));
   TestComponent& sketched = run(stairs, 0, 5);
-  edit([&] { sketched.setSketched(true); });
+  edit([&] { sketched.makeSketched(); });
   landing(stairs, 5);
   EXPECT_FALSE(StairsUtils::hasComponentRun(&stairs));
   run(stairs, 5, 10);

@@ -3,10 +3,10 @@
 #include "Orbisk/Plane.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
-#include "stairs/component/StairsCommonRunCell.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/reference/ReferenceFixture.h"
 #include "stairs/reference/StairsRunLayoutGStep.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRunType.h"
 
 namespace {

@@ -99,7 +99,7 @@ void listStairs(const StairsElement& stairs, const std::function<std::string(Ele
         component->getLeftAndRightBndryCurves(parts[0], parts[1]);
         component->getFirstAndLastRiserCuves(&parts[2], &parts[3]);
       } else {
-        parts[0] = component->getBoundaryCurvesExceptRisers();
+        parts[0] = as<StairsLanding>(component)->getBoundaryCurvesExceptRisers();
       }
       for (int part = 0; part < 4; ++part)
         for (int i = 0; parts[part] && i < parts[part]->numCurves(); ++i)

@@ -1,5 +1,5 @@
 #include "Tarvek/Vectors.h"
-#include "stairs/component/TreadContours.h"
+#include "layout/StairsContourLoop.h"
 #include "stairs/element/StairsBndryAccessor.h"
 #include "stairs/reference/ReferenceFixture.h"
 
@@ -57,7 +57,7 @@ TEST_P(StairsOutlineTest, HasAContourForEachTread) {
   build(GetParam().shape, GetParam().turn);
   const int numTreads = run(0).getNumberOfTreads() + (runIds.count() > 1 ? 1 + run(1).getNumberOfTreads() : 0);
   takeWarnings();
-  const OwnerArr<StairsContourLoop> treads = getStairsTreadContourLoops(stairs());
+  const OwnerArr<StairsContourLoop> treads = stairs().getStairsTreadContourLoops();
   EXPECT_EQ(takeWarnings(), std::vector<std::string>());
   ASSERT_EQ(treads.count(), numTreads);
   double height = 0;

@@ -74,7 +74,8 @@ class Road : public testing::TestWithParam<FlightPlan> {
     std::vector<XYZ> found;
     for (ElementId id : stairs.getStairsRunsAndLandings()) {
       const auto* component = document.get<StairsRunAndLanding>(id);
-      const Owner<CurveLoop> loop = component->isRun() ? component->getStairsPath() : component->getBoundaryCurves();
+      const Owner<CurveLoop> loop =
+          component->isRun() ? component->getStairsPath() : as<StairsLanding>(component)->getBoundaryCurves();
       for (const auto& curve : loop->getCurveArray())
         for (const int end : {0, 1}) found.push_back(curve->getEnd(end));
     }

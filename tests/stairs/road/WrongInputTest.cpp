@@ -1,5 +1,6 @@
 #include <functional>
 
+#include "TolvaneDB/FailureDefinition.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/UndoStack.h"
 #include "fixtures/House.h"
@@ -162,7 +163,8 @@ TEST_F(WrongInput, IsRefusedWithTheTransaction) {
     change();
     EXPECT_EQ(transaction.commit(), TransactionStatus::RolledBack) << failure;
     std::string reasons;
-    for (const auto& message : document.reportedFailures()) reasons += message->getDescriptionText().utf8();
+    for (const auto& message : document.reportedFailures())
+      reasons += FailureDefinition::find(message->getFailureDefinitionId())->getMessage().name;
     EXPECT_NE(reasons.find(failure), std::string::npos) << reasons;
     document.reportedFailures().clear();
     EXPECT_TRUE(storedForm(document) == before) << failure;

@@ -1,8 +1,8 @@
 #include <functional>
 #include <random>
 
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/run/RunFixture.h"
-#include "stairs/run/RunGeometry.h"
 
 // Whatever the user does in whatever order: an edit fails as a whole, or leaves runs and landing fitting together.
 TEST_F(JoinedRunsTest, StillFitAfterRandomEdits) {

@@ -1,4 +1,4 @@
-#include "stairs/run/RunGeometry.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 
 #include <gtest/gtest.h>
 

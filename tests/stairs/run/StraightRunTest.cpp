@@ -1,9 +1,9 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "fixtures/Loops.h"
-#include "stairs/component/StairsCommonRunCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/RunFixture.h"
+#include "stairs/run/StairsCommonRunCell.h"
 
 using Justifications = StairsRunLocationPathJustification;
 

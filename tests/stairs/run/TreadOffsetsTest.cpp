@@ -1,4 +1,4 @@
-#include "stairs/run/TreadOffsets.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/RunFixture.h"

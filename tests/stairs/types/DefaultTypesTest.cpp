@@ -38,7 +38,7 @@ TEST_P(DefaultTypes, StandInADocumentOnceTheyAreAskedFor) {
   TypesDocument types(GetParam());
   StairsUtils::ensureStairsRelatedTypesExist(&types.document);  // adds nothing more
   EXPECT_EQ(describe(types.document),
-            "String_Ascendra_CutMarkSingleZigzag: symbol 1, lines 0, angle 0.436332\n"
+            "Single Zigzag: symbol 1, lines 0, angle 0.436332\n"
             "Stringer - Default: topside 0, depth 1, width 0.2\n"
             "Carriage - Default: topside 1, depth 1, width 0.2\n"
             "Monolithic Run: total 0.666667, tread 0.166667, riser 0.0416667, nosing 0.0833333\n"

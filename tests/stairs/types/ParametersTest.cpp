@@ -37,7 +37,7 @@ std::string unknown(const std::string& argument, const std::string& enumeration)
   return "Range " + argument + ": Please refer to " + enumeration + ".";
 }
 
-const char* const zigzag = "String_Ascendra_CutMarkSingleZigzag";
+const char* const zigzag = "Single Zigzag";
 
 const Kind kinds[] = {
     {"StairsType",

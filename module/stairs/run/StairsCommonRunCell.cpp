@@ -1,4 +1,4 @@
-#include "stairs/component/StairsCommonRunCell.h"
+#include "stairs/run/StairsCommonRunCell.h"
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/ADDTable.h"
@@ -7,10 +7,11 @@
 #include "Tarvek/ParameterValue.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/RegenStep.h"
-#include "stairs/component/ComponentAtoms.h"
-#include "stairs/component/StairsRunAndLanding.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/RunPath.h"
+#include "stairs/run/StairsRun.h"
 
 using Justifications = StairsRunLocationPathJustification;
 
@@ -18,9 +19,9 @@ RUNTIME_CLASS_IMPL(StairsCommonRunCell, 2, makeADDEntry("m_baseLines", &Self::m_
                    makeADDEntry("m_locationPathJustification", &Self::m_locationPathJustification))
 
 namespace {
-constexpr ElementId justificationParameter{-1151318};
+constexpr ElementId justificationParameter(RunParameter::locationPathJustification);
 
-double getLocationPathOffset(const StairsRunAndLanding& run, StairsCommonRunCell::Justification justification) {
+double getLocationPathOffset(const StairsRun& run, StairsCommonRunCell::Justification justification) {
   return getRunLocationLineOffsetFromCenterLine(run.getActualRunWidth(), run.getLeftStringerWidth(),
                                                 run.getRightStringerWidth(), justification);
 }
@@ -31,11 +32,6 @@ OwnerArr<GCurve> copyOf(const OwnerArr<GCurve>& curves) {
   return copies;
 }
 }  // namespace
-
-const StairsRunAndLanding* StairsCommonRunCell::run() const {
-  const auto* component = as<StairsRunAndLanding>(getElement());
-  return component && component->isRun() ? component : nullptr;
-}
 
 // -- Base path
 
@@ -62,7 +58,7 @@ void StairsCommonRunCell::setBasePath(const GCurve* pBaseCurve) {
 }
 
 Err StairsCommonRunCell::adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd) {
-  const StairsRunAndLanding* run = this->run();
+  const StairsRun* run = getStairsRun();
   if (!run) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs run?");
   if (run->isUnderCreation()) return ErrCode::ok;
   if (m_baseLines.count() != 1) return ErrCode::failed;
@@ -108,7 +104,7 @@ Err StairsCommonRunCell::genericTrfImpl(const Pick*, const MovePickPredicate&, c
 
 OwnerArr<GCurve> StairsCommonRunCell::getLocationPathInternal(Justification justification) const {
   checks(FUNCTION_ID).inEnum<Justifications>(justification, "justification");
-  const StairsRunAndLanding* run = this->run();
+  const StairsRun* run = getStairsRun();
   if (!run) return dbgWarn(__FILE__, __LINE__, "Where is the stairs run?"), OwnerArr<GCurve>();
   OwnerArr<GCurve> path = copyOf(m_baseLines);
   if (offsetRunPath(path, getLocationPathOffset(*run, justification)) != ErrCode::ok) path.clear();
@@ -119,7 +115,7 @@ Err StairsCommonRunCell::setBasePathBySettingLocationPath(const OwnerArr<GCurve>
   if (locationPath.empty()) return ErrCode::failed;
   OwnerArr<GCurve> path = copyOf(locationPath);
   if (m_locationPathJustification != Justifications::Center) {
-    const StairsRunAndLanding* run = this->run();
+    const StairsRun* run = getStairsRun();
     checks(FUNCTION_ID).notNull(run, "run");
     if (offsetRunPath(path, -getLocationPathOffset(*run, m_locationPathJustification)) != ErrCode::ok)
       return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Failed to calculate location path by offset base line!");
@@ -173,7 +169,7 @@ void StairsCommonRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCurve
 Err StairsCommonRunCell::getDataForRunWidthDimCreation(int* curveId, int* endIndexes, Owner<GLine>* line) const {
   const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
   if (!curveId || !endIndexes) return fail("bad arguments");
-  const StairsRunAndLanding* run = this->run();
+  const StairsRun* run = getStairsRun();
   if (!run) return fail("Where is the stairs run?");
   const Arr<const CurveLoop*> nosings = run->getOrderedNosingCurvesRef();
   if (nosings.empty()) return fail("Fail to get ordered risers");
@@ -192,7 +188,7 @@ Err StairsCommonRunCell::getDataForRunWidthDimCreation(int* curveId, int* endInd
 }
 
 const StairsLogicJoin* StairsCommonRunCell::getLogicInfoAtEnd(EndType end) const {
-  const StairsRunAndLanding* run = this->run();
+  const StairsRun* run = getStairsRun();
   if (!run) return nullptr;
   const StairsLogicJoinArray& joins = run->getLogicJoinInfo().getAllJoins();
   const auto at = std::ranges::find(joins, end, &StairsLogicJoin::getThisJoinEndType);

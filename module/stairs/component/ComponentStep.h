@@ -1,26 +1,39 @@
 #pragma once
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/RegenStep.h"
-#include "stairs/run/StairsRun.h"
+#include "stairs/component/StairsRunAndLanding.h"
+
+class StairsRun;
 
 // Journals what a step changes, while the switch for it is on.
 void traceChange(const StairsRunAndLanding& component, const char* step, const char* phase);
 
-// A step of one run, or of one run or landing. It is made for one regeneration and keeps ids and numbers only.
+// What a step answers, after the debug warning if it has one, when its atom names no element that it serves.
+struct StepRefusal {
+  Err result = ErrCode::failed;
+  const char* warning = "Where is the stairs run?";
+};
+
+// A step of one run or landing. It is made for one regeneration and keeps ids and numbers only. What goes wrong in its
+// work it posts to the document.
 template <class Component>
 class ComponentStepOf : public RegenStep {
  public:
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) final {
     auto* component = as<Component>(access.getElement(getAtom().id));
-    if (!component) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs run?");
+    if (!component || !serves(*component)) {
+      if (m_refusal.warning) dbgWarn(__FILE__, __LINE__, m_refusal.warning);
+      return m_refusal.result;
+    }
     parents ? addParents(*component, *parents) : work(*component);
     return ErrCode::ok;
   }
 
  protected:
-  using RegenStep::RegenStep;
+  explicit ComponentStepOf(const Atom& atom, const StepRefusal& refusal = {}) : RegenStep(atom), m_refusal(refusal) {}
+  virtual bool serves(const Component&) const { return true; }
   virtual void addParents(const Component&, Arr<Atom>&) const {}
-  virtual void work(Component& component) const = 0;
+  virtual void work(Component& component) = 0;
 
   // The change answers whether it came to its end, or nothing.
   template <class Change>
@@ -32,5 +45,10 @@ class ComponentStepOf : public RegenStep {
       return;
     traceChange(component, getRuntimeClass_()->getClassName(), "After Change");
   }
+
+ private:
+  StepRefusal m_refusal;
 };
+using ComponentStep = ComponentStepOf<StairsRunAndLanding>;
 using RunStep = ComponentStepOf<StairsRun>;
+using LandingStep = ComponentStepOf<StairsLanding>;

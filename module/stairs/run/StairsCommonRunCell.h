@@ -7,7 +7,6 @@
 #include "stairs/run/StairsRunCellBase.h"
 
 class ShapeHandleControlData;
-class StairsRunAndLanding;
 class TrfInfo;
 
 // The cell of a run that is laid out along a path: the straight, spiral and winder run cells derive from it. It keeps
@@ -63,9 +62,6 @@ class StairsCommonRunCell : public StairsRunCellBase {
   Err setParameterValue_(ElementId id, const ParameterValue& value) override;
 
  private:
-  // The element that the cell is attached to when it is a run.
-  const StairsRunAndLanding* run() const;
-
   OwnerArr<GCurve> m_baseLines;
   Justification m_locationPathJustification = StairsRunLocationPathJustification::Center;
 };

@@ -1,0 +1,6 @@
+#include "Tarvek/VerifyFieldProperties.h"
+
+EventDispatcher<MutableEventPolicy>& VerifyFieldProperties::getDispatcherStatic() {
+  static EventDispatcher<MutableEventPolicy> dispatcher;
+  return dispatcher;
+}

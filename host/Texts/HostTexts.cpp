@@ -1,0 +1,31 @@
+// What the host says itself, and the words that all its modules share.
+#include "Tarvek/TextTable.h"
+
+static const TextTable hostTexts{
+    {"IDS_BASIC_WARNING", "The element breaks a rule of its type or does not fit its place. Check its values."},
+    {"IDS_CANT_COPY_STAIRS_LEVEL_HEIGHT",
+     "The stairs cannot be copied into the multistory stairs: the story has another height. Copy it to a story of the "
+     "same height."},
+    {"IDS_CURVE_TOO_SHORT", "The line is too short. Lengthen or delete it."},
+    {"IDS_DEFAULT", "Default"},
+    {"IDS_DELETE_ELEMENTS", "Delete the elements"},
+    {"IDS_ELEMENT_TOO_SMALL", "The element is too small to be made. Give it a larger size."},
+    {"IDS_EXPLICIT", "No level"},
+    {"IDS_INVALID_SKETCH", "The sketch does not describe a valid shape. Correct its lines."},
+    {"IDS_LINES_OVERLAP", "Lines of the sketch overlap. Trim or delete one of them."},
+    {"IDS_LOOPS_INTERSECT", "Lines of the sketch cross each other. Let them meet at their ends only."},
+    {"IDS_NONE", "None"},
+    {"IDS_NONE_CAPITAL_ANGLE_BRACKETS", "<None>"},
+    {"IDS_NOT_ENOUGH_RISERS", "There are too few risers. Draw at least two."},
+    {"IDS_NOT_ONE_LOOP", "The sketch holds more than one loop. Keep only one."},
+    {"IDS_NO_FULL_CIRCLES", "This sketch cannot hold a full circle. Draw arcs instead."},
+    {"IDS_NO_LOOPS", "The sketch is empty. Draw its lines first."},
+    {"IDS_OPEN_LOOP", "The lines of the sketch do not close. Join their open ends."},
+    {"IDS_PROFILE", "Profile"},
+    {"IDS_THICKNESS", "Thickness"},
+    {"IDS_UNJOIN", "Release the join"},
+    {"String_Tolvane_QuitSketching", "Leave the sketch"},
+    {"String_Velkin_QuitSketching", "Leave the sketch"},
+    {"String_Velkin_TagHorizontal", "Horizontal"},
+    {"String_Velkin_TagVertical", "Vertical"},
+};

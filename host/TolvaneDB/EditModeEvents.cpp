@@ -1,0 +1,5 @@
+#include "TolvaneDB/EditModeEvents.h"
+
+CONST_EVENT_DISPATCHER(OnStartEditingEvent)
+CONST_EVENT_DISPATCHER(OnEndOrCancelEditingEvent)
+CONST_EVENT_DISPATCHER(FrameworkNotice)

@@ -1,0 +1,68 @@
+#include "Velkin/Path3d.h"
+
+#include "Orbisk/CurveLoop.h"
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/RegenStep.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/RefPlane.h"
+#include "Velkin/SketchPlane.h"
+
+namespace {
+class Path3dMembers : public GroupHelper {
+  RUNTIME_CLASS(Path3dMembers, GroupHelper)
+ public:
+  Owner<GroupMembership> createMembership(ElementId pathId) const override {
+    return makeOwner<Path3dMembership>(pathId);
+  }
+};
+}  // namespace
+
+RUNTIME_CLASS_IMPL(Path3dMembership, 1)
+RUNTIME_CLASS_IMPL(Path3dMembers, 1)
+RUNTIME_CLASS_IMPL(Path3d, 1)
+
+Path3d::Path3d(const ControlledDocAccess& access, ElementId userId) : SketchBase(access) {
+  setUserId(userId);
+  addCell(makeOwner<Path3dMembers>());
+}
+
+bool Path3d::addPath3dMember(const Element& element) {
+  if (!getDocument() || element.getDocument() != getDocument() || !getGroupHelper()) return false;
+  if (const auto* membership = element.getCell<Path3dMembership>()) return membership->getGroupId() == getId();
+  getGroupHelperForWrite()->addMembers(getDocument(), {element.getId()});
+  markAtomTouched(AtomKind::path3d);
+  return true;
+}
+
+OwnerArr<CurveLoop> Path3d::getCurveLoops() const {
+  OwnerArr<CurveLoop> loops;
+  if (getCurveLoopsFromCurves(copyTaggedCurves(), loops)) loops.clear();
+  return loops;
+}
+
+int Path3d::getNumCurveLoops() const { return getCurveLoops().count(); }
+
+ElementId Path3d::curveTagToElemId(int tag) const {
+  const ElementId id = getCurveElementIdFromTag(tag);
+  return getCurveElem(id) ? id : invalidElementId;
+}
+
+Err Path3d::transform(const Trf& trf, const MovePickPredicate& moved) {
+  return transformCurves(trf, moved, [&] {
+    for (ElementId id : getAllElements()) {
+      if (moved.isPicked(id)) continue;
+      if (auto* plane = getOther<SketchPlane>(id)) plane->transformFixedPlane(trf);
+      if (auto* plane = getOther<RefPlane>(id)) plane->transform(trf);
+    }
+  });
+}
+
+void Path3d::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
+  Arr<ElementId> curves;
+  appendCurveElemIds(curves);
+  Arr<Atom> parents{Atom(AtomKind::groupMembers, getId())};
+  for (ElementId id : curves) parents.append(Atom(AtomKind::curve, id));
+  steps.append(makeOwner<DoNothingStep>(getAtom(), std::move(parents)));
+  SketchBase::getDetermRegenSteps(steps);
+}

@@ -1,0 +1,62 @@
+#include "Velkin/RefPlane.h"
+
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/RegenStep.h"
+#include "Velkin/CurveElem.h"
+
+RUNTIME_CLASS_IMPL(RefPlane, 1, makeADDEntry("m_plane", &Self::m_plane), makeADDEntry("m_text", &Self::m_text),
+                   makeADDEntry("m_isDeletionByUserAllowed", &Self::m_isDeletionByUserAllowed))
+RUNTIME_CLASS_IMPL(ProfileRefPlane, 1, makeADDEntry("m_curveElemId", &Self::m_curveElemId))
+
+namespace {
+Trf frameOf(const Plane& plane) {
+  Trf frame;
+  plane.getVecs(frame.x, frame.y, frame.z, frame.origin);
+  return frame;
+}
+
+class RefPlaneMoveHelper : public WholeElementMoveHelper<RefPlane> {
+ public:
+  using WholeElementMoveHelper::WholeElementMoveHelper;
+
+ private:
+  Atom getMovedAtom(const RefPlane& plane) const override { return Atom(AtomKind::levelHeight, plane.getId()); }
+  Err transformWhole(RefPlane& plane, const Trf& trf, const MovePickPredicate&) override {
+    plane.transform(trf);
+    return ErrCode::ok;
+  }
+};
+}  // namespace
+
+void RefPlane::acquireSurface(const Plane& plane) {
+  if (frameOf(plane) == frameOf(m_plane)) return;
+  preTouchElement();
+  m_plane = plane;
+  markAtomTouched(AtomKind::levelHeight);
+}
+
+void RefPlane::transform(const Trf& trf) {
+  Plane plane = m_plane;
+  plane.transform(trf);
+  acquireSurface(plane);
+}
+
+bool RefPlane::canDeletePick(const Pick&, const PickPredicate&, const PickPredicate& picked, AString*) const {
+  return m_isDeletionByUserAllowed || !picked.isPicked(getId());
+}
+
+MoveHelper* RefPlane::getMoveHelper() { return keepHelper<RefPlaneMoveHelper>(); }
+
+Plane ProfileRefPlane::getPlane() const {
+  const auto* element = getOther<CurveElem>(m_curveElemId);
+  const GCurve* curve = element ? element->getGeomCurve() : nullptr;
+  return curve ? Plane(curve->getEnd(0), curve->unitTangent(0, true)) : RefPlane::getPlane();
+}
+
+void ProfileRefPlane::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
+  if (m_curveElemId.isValid())
+    steps.append(makeOwner<DoNothingStep>(Atom(AtomKind::levelHeight, getId()),
+                                          Arr<Atom>{Atom(AtomKind::curve, m_curveElemId)}));
+  RefPlane::getDetermRegenSteps(steps);
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+// The kinds of atoms that pass between the steps of the module. Those that mean something to the host are in AtomKind.
+
+// Kinds of atoms of a stairs that carry no parameter. The set of components is the host's kind 986.
+namespace StairsAtom {
+inline constexpr int typeLimits = 989;           // checked
+inline constexpr int riserElevations = 996;      // where the risers lie in height
+inline constexpr int editingFinished = 1013;     // the edit mode ended with the stairs
+inline constexpr int integrity = 1015;           // checked
+inline constexpr int fittedToTreadDepth = 1049;  // all components
+inline constexpr int elevationSpan = 1115;       // levels and offsets
+inline constexpr int memberElevations = 1289;    // a member of a multistory stairs follows its levels
+inline constexpr int pinned = 1329;              // a member follows the standard stairs
+inline constexpr int multistoryData = 1357;      // its cell for the multistory stairs
+}  // namespace StairsAtom
+
+// Of runs, landings and supports.
+namespace StairsComponentAtom {
+inline constexpr int sketch = 23;
+inline constexpr int phases = 83;     // follow those of the stairs
+inline constexpr int lostPeer = 577;  // a join went with its other component
+inline constexpr int layoutInfo = 970;
+inline constexpr int treadRunInfo = 971;
+inline constexpr int runLayout = 976;
+inline constexpr int runCell = 982;
+inline constexpr int locationPathEnd = 983;  // third = 0 or 1
+inline constexpr int runPath = 984;          // fitted to the tread depth
+inline constexpr int automaticLanding = 990;
+inline constexpr int landingShape = 991;  // the same for an automatic landing
+inline constexpr int joinCheck = 997;
+inline constexpr int automaticSupports = 1005;
+inline constexpr int joins = 1009;
+inline constexpr int orphanedSupports = 1025;
+inline constexpr int minWidthOnWalkLine = 1054;
+inline constexpr int baseLine = 1083;  // follows the widths of the stringers
+}  // namespace StairsComponentAtom
+
+// Kinds of atoms of landings that no other component has.
+namespace LandingAtom {
+inline constexpr int stringerOverrides = 201;  // slopes and heights of supports along the sketch
+// An automatic landing becomes a sketched one: it is due, is done, has its sketch, whose curves are joined.
+inline constexpr int beingConverted = 1111;
+inline constexpr int conversion = 1022;
+inline constexpr int converted = 1144;
+inline constexpr int sketchJoining = 1134;
+}  // namespace LandingAtom
+
+// Of a multistory stairs.
+namespace MultistoryStairsAtom {
+inline constexpr int integrity = 1290;
+inline constexpr int memberElevations = 1328;  // after which its members follow their levels
+}  // namespace MultistoryStairsAtom
