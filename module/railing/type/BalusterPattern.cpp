@@ -15,8 +15,7 @@ RUNTIME_CLASS_IMPL(BalusterPattern, 2, makeADDEntry("m_balusters", &Self::m_balu
                    makeADDEntry("m_breakPattern", &Self::m_breakPattern),
                    makeADDEntry("m_leftOverJustify", &Self::m_leftOverJustify),
                    detached("m_cornerBalusterCondition", &Self::upgrade_m_cornerBalusterCondition_),
-                   detached("m_cornerAngle", &Self::upgrade_m_cornerAngle_),
-                   afterLoad(+[](Self& pattern) { std::erase(pattern.m_balusters, nullptr); }))
+                   detached("m_cornerAngle", &Self::upgrade_m_cornerAngle_))
 
 BalusterPattern::BalusterPattern(double endSpace, ElementId excessLengthFillBalusterId,
                                  BreakPatternCondition::Enum breakPattern,

@@ -5,10 +5,8 @@
 #include "TolvaneDB/ADocument.h"
 #include "railing/type/BaseRailingAttr.h"
 
-RUNTIME_CLASS_IMPL(BalusterPlacement, 1, makeADDEntry("m_oBalusterPattern", &Self::m_oBalusterPattern),
-                   makeADDEntry("m_oPostPattern", &Self::m_oPostPattern), afterLoad(+[](Self& placement) {
-                     if (!placement.m_oBalusterPattern || !placement.m_oPostPattern) throwCorruptData("no pattern");
-                   }))
+RUNTIME_CLASS_IMPL(BalusterPlacement, 1, makeADDEntry("m_oBalusterPattern", &Self::m_oBalusterPattern, Slots::Filled),
+                   makeADDEntry("m_oPostPattern", &Self::m_oPostPattern, Slots::Filled))
 
 BalusterPlacement::BalusterPlacement()
     : m_oBalusterPattern(adopted(makeOwner<BalusterPattern>())), m_oPostPattern(adopted(makeOwner<PostPattern>())) {

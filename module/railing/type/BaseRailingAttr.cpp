@@ -3,15 +3,12 @@
 #include "Sorvik/FamilySymbol.h"
 #include "frame/AtomKinds.h"
 #include "frame/DocumentTypes.h"
-#include "frame/NotBuiltYet.h"
 #include "railing/type/BalusterPlacement.h"
 #include "railing/type/NonContinuousRailStructure.h"
 
 RUNTIME_CLASS_IMPL(BaseRailingAttr, 7, propertyTable().storedFields(),
-                   makeADDEntry("m_oBalusterPlacement", &Self::m_oBalusterPlacement),
-                   makeADDEntry("m_pRailStructure", &Self::m_pRailStructure), afterLoad(+[](Self& type) {
-                     if (!type.m_oBalusterPlacement || !type.m_pRailStructure) throwCorruptData("no balusters or rails");
-                   }))
+                   makeADDEntry("m_oBalusterPlacement", &Self::m_oBalusterPlacement, Slots::Filled),
+                   makeADDEntry("m_pRailStructure", &Self::m_pRailStructure, Slots::Filled))
 
 // -- Creation
 
@@ -123,9 +120,8 @@ void BaseRailingAttr::forEachBaluster(Posts posts, const std::function<void(Balu
 
 double BaseRailingAttr::getFamilyBalusterLength(ElementId symbolId) const {
   const auto* symbol = getOther<FamilySymbol>(symbolId);
-  if (!symbol) return 0;
-  notBuiltYet("FamilySymbol::getBBox");
-  return 0;
+  XYZ minimum, maximum;
+  return symbol && symbol->getBBox(minimum, maximum) ? maximum.y - minimum.y : 0;
 }
 
 // The posts at the ends stand inside the path by half their length.

@@ -108,7 +108,8 @@ void ContinuousRailType::removeBadRailTypeInProject(ADocument* pADoc) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc");
   if (pADoc->isFamilyOwned()) return;
   ElementIdSet bad;
-  notBuiltYet("Element::isInAFamily");
+  for (const ContinuousRailType* type : pADoc->all<ContinuousRailType>())
+    if (type->isInAFamily()) bad.insert(type->getId());
   pADoc->deleteElementsAndChildren(bad);
 }
 

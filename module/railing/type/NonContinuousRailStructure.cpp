@@ -12,8 +12,7 @@ RUNTIME_CLASS_IMPL_AS(NonContinuousRailStructure, "RailStructure", 4,
                       detached("m_materialIds", &Self::upgrade_m_materialIds_),
                       detached("m_railHeights", &Self::upgrade_m_railHeights_),
                       detached("m_railOffsets", &Self::upgrade_m_railOffsets_),
-                      detached("m_railNames", &Self::upgrade_m_railNames_),
-                      afterLoad(+[](Self& structure) { std::erase(structure.m_nonContinuousRails, nullptr); }))
+                      detached("m_railNames", &Self::upgrade_m_railNames_))
 
 NonContinuousRailStructure& NonContinuousRailStructure::operator=(const NonContinuousRailStructure& other) {
   if (this == &other) return *this;

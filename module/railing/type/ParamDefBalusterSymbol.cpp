@@ -18,16 +18,14 @@ void ParamDefBalusterSymbol::getChoiceList(const ADocument* document, const Arr<
   };
   if (edited && !edited->empty() && std::ranges::all_of(*edited, hasClassicBaluster)) list->add(edited->back());
   for (ElementId id : getAllFamSymsOfType(document, TypeKinds::baluster.category))
-    list->add(id); // PRIMARY
+    if (document->get<FamilySymbol>(id)->getPrimarySymbolId() == id) list->add(id);
 }
 
 bool ParamDefBalusterSymbol::getChoiceText(const ControlledConstDocAccess& access, ElementId id, AString* text) const {
   if (id == invalidElementId) {
     text->loadString({"IDS_NONE", 10420});
   } else if (const auto* symbol = as<FamilySymbol>(access.getElement(id))) {
-    AString family;
-    symbol->getFamilyNameAndPartitionType(family);
-    *text = AString::format("%s : %s", family, symbol->getName());
+    *text = AString::format("%s : %s", symbol->getFamilyName(), symbol->getName());
   }
   return true;
 }

@@ -29,9 +29,7 @@ ElementId createTopRailTypeLike(ADocument& document, const NonContinuousRailInfo
 
   type->setProfileId(rail.getProfileId());
   type->setMaterialId(rail.getMaterialId());
-  AString family;
-  profile->getFamilyNameAndPartitionType(family);
-  type->setName(family + " " + rail.getName());
+  type->setName(profile->getFamilyName() + " " + rail.getName());
   return type->getId();
 }
 

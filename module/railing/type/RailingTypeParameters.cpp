@@ -1,4 +1,5 @@
 // The parameters of railing types.
+#include "Sorvik/FamilySymbol.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
@@ -169,7 +170,7 @@ static const ParamTableInit railingTypeParameters([](ParamTable& table) {
   // Of baluster families and their instances: the height, three angles, and whether it is a post.
   table.add<ParamDefValue>(-1008622, SpecTypeId::Length, AllowedValues::Any);
   for (int id : {-1008623, -1008624, -1008625}) table.add<ParamDefValue>(id, SpecTypeId::Angle, AllowedValues::Any);
-  table.add<ParamDefYesNo>(-1008633);
+  table.add<ParamDefYesNo>(FamilySymbol::postParameter.asInteger64());
 });
 
 bool BaseRailingAttr::isValidParameterValueImpl(ElementId id, const ParameterValue& value,
