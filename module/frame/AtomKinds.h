@@ -56,9 +56,9 @@ inline constexpr int memberElevations = 1328;  // after which its members follow
 }  // namespace MultistoryStairsAtom
 
 namespace RailingTypeAtom {
-inline constexpr int rails = 110;  // the non-continuous ones
+inline constexpr int rails = 110;      // the non-continuous ones
 inline constexpr int balusters = 181;  // anything in the patterns of balusters and posts
-inline constexpr int posts = 182;  // their pattern was assigned
+inline constexpr int posts = 182;      // their pattern was assigned
 }  // namespace RailingTypeAtom
 
 // Of the types of top rails and hand rails.

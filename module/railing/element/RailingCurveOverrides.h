@@ -8,8 +8,8 @@ class RailingCurveOverrides {
   RUNTIME_CLASS(RailingCurveOverrides, NoBase)
  public:
   RailingCurveOverrides() = default;
-  RailingCurveOverrides(double height, RailingHeightCorrectionOption::Enum heightType, RailingSlopeOption::Enum slopeType,
-                        ElementId curveElemId);
+  RailingCurveOverrides(double height, RailingHeightCorrectionOption::Enum heightType,
+                        RailingSlopeOption::Enum slopeType, ElementId curveElemId);
   explicit RailingCurveOverrides(const RailingCurveOverrides* pFrom);
 
   ElementId getCurveElemId() const { return m_curveElemId; }

@@ -13,7 +13,9 @@ RUNTIME_CLASS_IMPL(ContinuousRailPathHis, 6, makeADDEntry("m_pathType", &Self::m
                    makeADDEntry("m_additionalIdxAsId_t", &Self::m_additionalIdxAsId_t),
                    detached("m_additionalId", &Self::upgrade_m_additionalId_))
 
-static const DDInit obsoletePathUpgrade([](DD& dictionary) { dictionary.addObsoleteUpgrade("E8CCEA2D-55BA-4C83-82F4-1BD9512935B3"); });
+static const DDInit obsoletePathUpgrade([](DD& dictionary) {
+  dictionary.addObsoleteUpgrade("E8CCEA2D-55BA-4C83-82F4-1BD9512935B3");
+});
 
 ContinuousRailPathHis::ContinuousRailPathHis(int pathType, Identifier first, Identifier second, Identifier additional)
     : m_pathType(pathType) {

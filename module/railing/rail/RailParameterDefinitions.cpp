@@ -14,7 +14,8 @@ Owner<ParamDef> defineRailJoinOption() {
     nested.addParamInt(ElementId(-1010016), 1);
     nested.addParamInt(ElementId(-1010017), definition->getChoices().count());
     definition->addImpl(option.value,
-                        {Enum::textName<RailJoinOption>(option).c_str(), Enum::textNumber<RailJoinOption>(option)}, nested);
+                        {Enum::textName<RailJoinOption>(option).c_str(), Enum::textNumber<RailJoinOption>(option)},
+                        nested);
   }
   return definition;
 }

@@ -162,7 +162,8 @@ void BalusterInfo::upgradeBalusterReferences(const BaseRailingAttr* baseRailingA
   };
   if (const auto name = std::exchange(m_olderTopName, {}))
     put(m_topReferenceId, idOf(*name, baseRailingAttr->getTopBaseRefIdForBaluster()));
-  if (const auto name = std::exchange(m_olderBaseName, {})) put(m_baseReferenceId, idOf(*name, getReferenceIdForHost()));
+  if (const auto name = std::exchange(m_olderBaseName, {}))
+    put(m_baseReferenceId, idOf(*name, getReferenceIdForHost()));
 }
 
 // -- Heights

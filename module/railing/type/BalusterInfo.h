@@ -8,8 +8,8 @@ class FunctionId;
 struct ClassUpgradeContext;
 
 // One baluster or post of a railing type: its family, the distances of its instances, and its base and top, each an
-// offset above a reference. A reference id is the host, the top rail, or the id of a non-continuous rail. Lengths are in
-// feet.
+// offset above a reference. A reference id is the host, the top rail, or the id of a non-continuous rail. Lengths are
+// in feet.
 class BalusterInfo : public DataObject {
   RUNTIME_CLASS(BalusterInfo, NoBase)
  public:

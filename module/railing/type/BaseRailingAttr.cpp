@@ -72,7 +72,9 @@ void BaseRailingAttr::acquireBalusterPlacement(Owner<BalusterPlacement> baluster
   markAtomTouched(RailingTypeAtom::balusters);
 }
 
-const BalusterPattern* BaseRailingAttr::getBalusterPattern() const { return m_oBalusterPlacement->getBalusterPattern(); }
+const BalusterPattern* BaseRailingAttr::getBalusterPattern() const {
+  return m_oBalusterPlacement->getBalusterPattern();
+}
 const PostPattern* BaseRailingAttr::getPostPattern() const { return m_oBalusterPlacement->getPostPattern(); }
 
 BalusterPattern* BaseRailingAttr::getBalusterPattern() {
@@ -127,7 +129,8 @@ double BaseRailingAttr::getFamilyBalusterLength(ElementId symbolId) const {
 // The posts at the ends stand inside the path by half their length.
 void BaseRailingAttr::createDefaultCornerBalusterData(bool isRailingSystem) {
   if (isRailingSystem)
-    if (const ElementIdSet families = getTrackedTypes(getDocAccess().getDocument(), TypeKinds::baluster); !families.empty())
+    if (const ElementIdSet families = getTrackedTypes(getDocAccess().getDocument(), TypeKinds::baluster);
+        !families.empty())
       setBalusterFamilySymbolId(families[0]);
   const int top = isRailingSystem ? getTopBaseRefIdForBaluster() : getTopRailId();
   const ElementId family = getBalusterFamilySymbolId();

@@ -59,9 +59,13 @@ class BaseRailingAttr : public TypeWithProperties {
   double getSecondaryHandrailLateralOffset() const;
   bool isValidHandRailType(ElementId id) const;
   void setPrimaryHandRailTypeId(ElementId handRailTypeId) { set(FUNCTION_ID, m_primaryHandRailTypeId, handRailTypeId); }
-  void setSecondaryHandRailTypeId(ElementId handRailTypeId) { set(FUNCTION_ID, m_secondaryHandRailTypeId, handRailTypeId); }
+  void setSecondaryHandRailTypeId(ElementId handRailTypeId) {
+    set(FUNCTION_ID, m_secondaryHandRailTypeId, handRailTypeId);
+  }
   void setPrimaryHandRailPosition(HandRailPosition::Enum position) { set(FUNCTION_ID, m_primaryHandRailPos, position); }
-  void setSecondaryHandRailPosition(HandRailPosition::Enum position) { set(FUNCTION_ID, m_secondaryHandRailPos, position); }
+  void setSecondaryHandRailPosition(HandRailPosition::Enum position) {
+    set(FUNCTION_ID, m_secondaryHandRailPos, position);
+  }
 
   // -- Continuous rails by their place
   bool hasContinuousRails() const;
@@ -219,7 +223,9 @@ class BaseRailingAttr : public TypeWithProperties {
   void setTopRailTypeId_(ElementId id);
   void setTopRailHeight_(double height);
   void setPrimaryHandRailTypeId_(ElementId id) { setHandRailTypeId(m_primaryHandRailTypeId, m_primaryHandRailPos, id); }
-  void setSecondaryHandRailTypeId_(ElementId id) { setHandRailTypeId(m_secondaryHandRailTypeId, m_secondaryHandRailPos, id); }
+  void setSecondaryHandRailTypeId_(ElementId id) {
+    setHandRailTypeId(m_secondaryHandRailTypeId, m_secondaryHandRailPos, id);
+  }
   void setHandRailTypeId(ElementId& typeId, HandRailPosition::Enum& position, ElementId id);
   void storeBalusterSpacing(double spacing);
   void storeBalusterFamily(ElementId id);

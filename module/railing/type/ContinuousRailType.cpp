@@ -35,7 +35,10 @@ const TypeProperties& ContinuousRailType::propertyTable() {
           .storedBy(&Self::storeFilletRadius)
           .modifiableIf(&Self::isFilletJoinForAPI)
           .length(AllowedValues::NotNegative),
-      Row(Id::handClearance).shownAs(&Self::getHandClearance).storedBy(&Self::setHandClearance).length(AllowedValues::Any),
+      Row(Id::handClearance)
+          .shownAs(&Self::getHandClearance)
+          .storedBy(&Self::setHandClearance)
+          .length(AllowedValues::Any),
       Row(Id::profile, TYPE_FIELD(m_profileId))
           .acceptsIf(existsOrIsNone, "profileId", "The profileId is neither a valid element id nor invalidElementId.")
           .acceptsIf(&Self::isValidContinuousRailProfile, "profileId",
@@ -50,7 +53,8 @@ const TypeProperties& ContinuousRailType::propertyTable() {
       Row(Id::transition, TYPE_FIELD(m_transitionType)).oneOf<RailTransitionOption>("transitionType"),
       termination(Id::beginningTermination, TYPE_FIELD(m_beginningTermination)),
       termination(Id::endTermination, TYPE_FIELD(m_endTermination)),
-      Row(Id::beginningExtensionStyle, TYPE_FIELD(m_beginningAttachment)).oneOf<RailExtensionStyle>("beginningAttachment"),
+      Row(Id::beginningExtensionStyle, TYPE_FIELD(m_beginningAttachment))
+          .oneOf<RailExtensionStyle>("beginningAttachment"),
       Row(Id::startExtensionLength, TYPE_FIELD(m_startExtensionLength))
           .within(&Checks::nonnegativeLength, "startExtensionLength")
           .length(AllowedValues::NotNegative),
@@ -156,8 +160,8 @@ void ContinuousRailType::storeFilletRadius(double radius) {
 
 void ContinuousRailType::setFilletRadiusForAPI(double filletRadius) {
   checks(FUNCTION_ID)
-      .that<InvalidOperationException>(isFilletJoinForAPI(),
-                                       "The join option of the rail is not fillet so the data being set is not applicable.")
+      .that<InvalidOperationException>(
+          isFilletJoinForAPI(), "The join option of the rail is not fillet so the data being set is not applicable.")
       .nonnegativeLength(filletRadius, "filletRadius");
   setFilletRadius(filletRadius);
 }
@@ -189,8 +193,8 @@ void ContinuousRailType::setEndTerminationForAPI(ElementId termination) {
 
 static bool shapesRailPath(const Atom& atom) {
   using namespace RailTypeParameter;
-  constexpr std::int64_t parameters[] = {filletRadius,       RailParameter::joinOption, plusOneTreadDepth,
-                                         profile,            beginningExtensionStyle,   startExtensionLength,
+  constexpr std::int64_t parameters[] = {filletRadius,      RailParameter::joinOption, plusOneTreadDepth,
+                                         profile,           beginningExtensionStyle,   startExtensionLength,
                                          endExtensionStyle, endExtensionLength};
   return atom.kind == AtomKind::parameter && std::ranges::count(parameters, atom.third) > 0;
 }

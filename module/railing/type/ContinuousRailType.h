@@ -46,9 +46,13 @@ class ContinuousRailType : public TypeWithProperties {
   RailTypeDefaultJoinOption::Enum getDefaultContinuousRailJoinType() const { return m_defaultContinuousRailJoinType; }
   double getFilletRadius() const { return m_filletRadius; }
   RailTransitionOption::Enum getTransitionType() const { return m_transitionType; }
-  void setDefaultContinuousRailJoinType(RailTypeDefaultJoinOption::Enum join) { set(FUNCTION_ID, m_defaultContinuousRailJoinType, join); }
+  void setDefaultContinuousRailJoinType(RailTypeDefaultJoinOption::Enum join) {
+    set(FUNCTION_ID, m_defaultContinuousRailJoinType, join);
+  }
   void setFilletRadius(double radius) { put(m_filletRadius, radius); }
-  void setTransitionType(RailTransitionOption::Enum transitionType) { set(FUNCTION_ID, m_transitionType, transitionType); }
+  void setTransitionType(RailTransitionOption::Enum transitionType) {
+    set(FUNCTION_ID, m_transitionType, transitionType);
+  }
 
   // -- Ends
   RailExtensionStyle::Enum getBeginningAttachment() const { return m_beginningAttachment; }

@@ -6,7 +6,8 @@ class FloorRailingAttr : public BaseRailingAttr {
   RUNTIME_CLASS(FloorRailingAttr, BaseRailingAttr)
  public:
   FloorRailingAttr() = default;
-  FloorRailingAttr(const ControlledDocAccess& access, double railingHeight, double balusterSpacing, double balusterOffset)
+  FloorRailingAttr(const ControlledDocAccess& access, double railingHeight, double balusterSpacing,
+                   double balusterOffset)
       : BaseRailingAttr(access, railingHeight, balusterSpacing, balusterOffset, false) {}
 
  protected:

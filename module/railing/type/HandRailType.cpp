@@ -14,33 +14,42 @@ const TypeProperties& HandRailType::propertyTable() {
   static constexpr auto isSupportOrNone = [](const Self& type, ElementId id) {
     return type.isSymbolOfOrNone(id, TypeKinds::railSupport.category);
   };
-  static const TypeProperties table(ContinuousRailType::propertyTable(), {
-      Row(Id::height, TYPE_FIELD(m_height)).within(&Checks::nonnegativeLength, "height").length(AllowedValues::NotNegative),
-      Row(Id::supportType, TYPE_FIELD(m_supportTypeId))
-          .acceptsIf(isSupportOrNone, "supportTypeId", "The supportTypeId is not a valid rail support or invalidElementId.")
-          .definedAs<StairsParamDefSystemType>(TypeKinds::railSupport.category, true),
-      Row(Id::supportLayout, TYPE_FIELD(m_supportLayout))
-          .oneOf<RailSupportsLayout>("supportLayout")
-          .applicableIf(&Self::hasSupport, "The rail has no support specified so the data being set is not applicable.")
-          .modifiableIf(&Self::hasSupport),
-      Row(Id::supportSpacing, TYPE_FIELD(m_supportSpacing))
-          .within(&Checks::nonnegativeLength, "supportSpacing")
-          .applicableIf(&Self::canModifySupportSpacingParam,
-                        "The rail has no support or the support has inappropriate layout so the data being set is not applicable.")
-          .modifiableIf(&Self::canModifySupportSpacingParam)
-          .length(AllowedValues::NotNegative),
-      Row(Id::supportJustification, TYPE_FIELD(m_supportJustification))
-          .oneOf<RailSupportJustification>("supportJustification")
-          .applicableIf(&Self::canModifySupportJustificationParam,
-                        "The rail has no support or the support layout is not fixed distance so the data being set is not applicable.")
-          .modifiableIf(&Self::canModifySupportJustificationParam),
-      Row(Id::supportNumber, TYPE_FIELD(m_supportNumber))
-          .within(&Checks::nonNegative, "supportNumber")
-          .applicableIf(&Self::canModifySupportNumberParam,
-                        "The rail has no support or the support layout is not fixed number so the data being set is not applicable.")
-          .modifiableIf(&Self::canModifySupportNumberParam)
-          .definedAs<ParamDefInt>(0, std::numeric_limits<int>::max()),
-  });
+  static const TypeProperties table(
+      ContinuousRailType::propertyTable(),
+      {
+          Row(Id::height, TYPE_FIELD(m_height))
+              .within(&Checks::nonnegativeLength, "height")
+              .length(AllowedValues::NotNegative),
+          Row(Id::supportType, TYPE_FIELD(m_supportTypeId))
+              .acceptsIf(isSupportOrNone, "supportTypeId",
+                         "The supportTypeId is not a valid rail support or invalidElementId.")
+              .definedAs<StairsParamDefSystemType>(TypeKinds::railSupport.category, true),
+          Row(Id::supportLayout, TYPE_FIELD(m_supportLayout))
+              .oneOf<RailSupportsLayout>("supportLayout")
+              .applicableIf(&Self::hasSupport,
+                            "The rail has no support specified so the data being set is not applicable.")
+              .modifiableIf(&Self::hasSupport),
+          Row(Id::supportSpacing, TYPE_FIELD(m_supportSpacing))
+              .within(&Checks::nonnegativeLength, "supportSpacing")
+              .applicableIf(&Self::canModifySupportSpacingParam,
+                            "The rail has no support or the support has inappropriate layout so the data being set is "
+                            "not applicable.")
+              .modifiableIf(&Self::canModifySupportSpacingParam)
+              .length(AllowedValues::NotNegative),
+          Row(Id::supportJustification, TYPE_FIELD(m_supportJustification))
+              .oneOf<RailSupportJustification>("supportJustification")
+              .applicableIf(&Self::canModifySupportJustificationParam,
+                            "The rail has no support or the support layout is not fixed distance so the data being set "
+                            "is not applicable.")
+              .modifiableIf(&Self::canModifySupportJustificationParam),
+          Row(Id::supportNumber, TYPE_FIELD(m_supportNumber))
+              .within(&Checks::nonNegative, "supportNumber")
+              .applicableIf(&Self::canModifySupportNumberParam,
+                            "The rail has no support or the support layout is not fixed number so the data being set "
+                            "is not applicable.")
+              .modifiableIf(&Self::canModifySupportNumberParam)
+              .definedAs<ParamDefInt>(0, std::numeric_limits<int>::max()),
+      });
   return table;
 }
 
@@ -98,10 +107,26 @@ std::optional<TypeWithProperties::Family> HandRailType::getFamily() const { retu
 void HandRailType::listParams(Arr<ElementId>& ids) const {
   ContinuousRailType::listParams(ids);
   using namespace RailTypeParameter;
-  for (std::int64_t id : {defaultJoin, filletRadius, handClearance, height, profile, projection, transition,
-                          beginningTermination, endTermination, beginningExtensionStyle, startExtensionLength,
-                          endExtensionStyle, endExtensionLength, plusOneTreadDepth, material, supportType, supportLayout,
-                          supportSpacing, supportJustification, supportNumber})
+  for (std::int64_t id : {defaultJoin,
+                          filletRadius,
+                          handClearance,
+                          height,
+                          profile,
+                          projection,
+                          transition,
+                          beginningTermination,
+                          endTermination,
+                          beginningExtensionStyle,
+                          startExtensionLength,
+                          endExtensionStyle,
+                          endExtensionLength,
+                          plusOneTreadDepth,
+                          material,
+                          supportType,
+                          supportLayout,
+                          supportSpacing,
+                          supportJustification,
+                          supportNumber})
     ids.append(ElementId(id));
 }
 

@@ -32,13 +32,19 @@ class HandRailType : public ContinuousRailType {
   int getSupportNumber() const { return m_supportNumber; }
   RailSupportJustification::Enum getSupportJustification() const { return m_supportJustification; }
   bool canModifySupportSpacingParam() const;
-  bool canModifySupportNumberParam() const { return hasSupport() && m_supportLayout == RailSupportsLayout::FixedNumber; }
-  bool canModifySupportJustificationParam() const { return hasSupport() && m_supportLayout == RailSupportsLayout::FixedDistance; }
+  bool canModifySupportNumberParam() const {
+    return hasSupport() && m_supportLayout == RailSupportsLayout::FixedNumber;
+  }
+  bool canModifySupportJustificationParam() const {
+    return hasSupport() && m_supportLayout == RailSupportsLayout::FixedDistance;
+  }
   void setSupportTypeId(ElementId supportTypeId) { set(FUNCTION_ID, m_supportTypeId, supportTypeId); }
   void setSupportLayout(RailSupportsLayout::Enum supportLayout) { set(FUNCTION_ID, m_supportLayout, supportLayout); }
   void setSupportSpacing(double supportSpacing) { set(FUNCTION_ID, m_supportSpacing, supportSpacing); }
   void setSupportNumber(int supportNumber) { set(FUNCTION_ID, m_supportNumber, supportNumber); }
-  void setSupportJustification(RailSupportJustification::Enum justification) { set(FUNCTION_ID, m_supportJustification, justification); }
+  void setSupportJustification(RailSupportJustification::Enum justification) {
+    set(FUNCTION_ID, m_supportJustification, justification);
+  }
 
   // -- For the API
   bool hasSupportForAPI() const { return hasSupport(); }

@@ -5,14 +5,11 @@
 #include "frame/NotBuiltYet.h"
 #include "railing/type/BaseRailingAttr.h"
 
-RUNTIME_CLASS_IMPL_AS(NonContinuousRailStructure, "RailStructure", 4,
-                      makeADDEntry("m_nonContinuousRails", &Self::m_nonContinuousRails),
-                      makeADDEntry("m_lastUsedRailId", &Self::m_lastUsedRailId),
-                      detached("m_profileIds", &Self::upgrade_m_profileIds_),
-                      detached("m_materialIds", &Self::upgrade_m_materialIds_),
-                      detached("m_railHeights", &Self::upgrade_m_railHeights_),
-                      detached("m_railOffsets", &Self::upgrade_m_railOffsets_),
-                      detached("m_railNames", &Self::upgrade_m_railNames_))
+RUNTIME_CLASS_IMPL_AS(
+    NonContinuousRailStructure, "RailStructure", 4, makeADDEntry("m_nonContinuousRails", &Self::m_nonContinuousRails),
+    makeADDEntry("m_lastUsedRailId", &Self::m_lastUsedRailId), detached("m_profileIds", &Self::upgrade_m_profileIds_),
+    detached("m_materialIds", &Self::upgrade_m_materialIds_), detached("m_railHeights", &Self::upgrade_m_railHeights_),
+    detached("m_railOffsets", &Self::upgrade_m_railOffsets_), detached("m_railNames", &Self::upgrade_m_railNames_))
 
 NonContinuousRailStructure& NonContinuousRailStructure::operator=(const NonContinuousRailStructure& other) {
   if (this == &other) return *this;
@@ -56,7 +53,8 @@ NonContinuousRailInfo* NonContinuousRailStructure::addNonContinuousRail(const AS
   checks(FUNCTION_ID)
       .nonBlank(name, "name")
       .validName(name, "name")
-      .that(isDistinctNonContinuousRailName(name), "name", "The name is a duplicate of an existing non-continuous rail.")
+      .that(isDistinctNonContinuousRailName(name), "name",
+            "The name is a duplicate of an existing non-continuous rail.")
       .length(height, "height")
       .that(isValidNonContinuousRailHeight(height), "height",
             "The height height is not valid for the non-continuous rail because it is greater than the height of the "
@@ -78,7 +76,8 @@ void NonContinuousRailStructure::removeNonContinuousRail(int index) {
 }
 
 void NonContinuousRailStructure::setNonContinuousRails(Rails&& rails) {
-  if (std::count(rails.begin(), rails.end(), nullptr)) return dbgWarn(__FILE__, __LINE__, "Invalid NonContinuousRailInfo");
+  if (std::count(rails.begin(), rails.end(), nullptr))
+    return dbgWarn(__FILE__, __LINE__, "Invalid NonContinuousRailInfo");
   if (hasSameRails(rails)) return;
   replaceRails(std::exchange(rails, {}));
   makeConsistentRailIds();

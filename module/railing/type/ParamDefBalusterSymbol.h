@@ -1,7 +1,8 @@
 #pragma once
 #include "TolvaneDB/ParamDefCombo.h"
 
-// The baluster family of a railing type: none, a family of the document, or for the oldest types their classic baluster.
+// The baluster family of a railing type: none, a family of the document, or for the oldest types their classic
+// baluster.
 class ParamDefBalusterSymbol : public ParamDefCombo {
   RUNTIME_CLASS(ParamDefBalusterSymbol, ParamDefCombo)
  public:

@@ -17,7 +17,9 @@ PostPattern::PostPattern(double cornerPostAngle, BreakCornerCondition::Enum corn
 }
 
 PostPattern::PostPattern(const PostPattern& other)
-    : DataObject(other), m_cornerPostAngle(other.m_cornerPostAngle), m_cornerPostCondition(other.m_cornerPostCondition) {
+    : DataObject(other),
+      m_cornerPostAngle(other.m_cornerPostAngle),
+      m_cornerPostCondition(other.m_cornerPostCondition) {
   setPostsOf(other);
 }
 
@@ -57,11 +59,13 @@ void PostPattern::setCornerPostAngle(double cornerPostAngle) {
 }
 
 bool PostPattern::isIdReferenced(int referenceId) const {
-  return std::ranges::any_of(posts(), [=](const BalusterInfo* post) { return post && post->isIdReferenced(referenceId); });
+  return std::ranges::any_of(posts(),
+                             [=](const BalusterInfo* post) { return post && post->isIdReferenced(referenceId); });
 }
 
 void PostPattern::addPatternParents(Arr<Atom>* parents) const {
   checks(FUNCTION_ID).notNull(parents, "parents");
   for (const BalusterInfo* post : posts())
-    if (post && post->getBalusterFamilyId().isValid()) parents->append({AtomKind::element, post->getBalusterFamilyId()});
+    if (post && post->getBalusterFamilyId().isValid())
+      parents->append({AtomKind::element, post->getBalusterFamilyId()});
 }

@@ -62,7 +62,8 @@ Err BaseRailingAttr::convertToRailingSystem() {
     if (!typeId.isValid()) return ErrCode::failed;
 
     setTopRailTypeId(typeId);
-    forEachBaluster(Posts::With, [&](BalusterInfo& baluster) { baluster.changeBalusterAttachementToTopRail(top.getRailId()); });
+    forEachBaluster(Posts::With,
+                    [&](BalusterInfo& baluster) { baluster.changeBalusterAttachementToTopRail(top.getRailId()); });
     OwnerArr<NonContinuousRailInfo> rails = m_pRailStructure->copyNonContinuousRails();
     rails.removeAt(index);
     replaceRails(std::move(rails));

@@ -31,13 +31,18 @@ const TypeProperties& BaseRailingAttr::propertyTable() {
   using Self = BaseRailingAttr;
   namespace Id = RailingTypeParameter;
   constexpr int first = std::numeric_limits<int>::min(), last = std::numeric_limits<int>::max();
-  constexpr const char *rectangle = "String_Ascendra_StairsBalusterRectangle", *circle = "String_Ascendra_StairsBalusterCircle",
-                       *flatVertical = "String_Ascendra_FlatVertical", *gap = "String_Ascendra_Gap";
+  constexpr const char *rectangle = "String_Ascendra_StairsBalusterRectangle",
+                       *circle = "String_Ascendra_StairsBalusterCircle", *flatVertical = "String_Ascendra_FlatVertical",
+                       *gap = "String_Ascendra_Gap";
   static const auto hasShapes = isVersionIn(first, 0), hasRailStructure = isVersionIn(1, last),
                     hasSpacing = isVersionIn(first, 3), hasPatterns = isVersionIn(4, last),
                     isSystem = isVersionIn(railingSystemVersion, railingSystemVersion);
-  static constexpr auto countsPerTread = [](const Self& type) { return hasSpacing(type) && as<StairsRailingAttr>(&type); };
-  static constexpr auto followsSpacing = [](const Self& type) { return hasSpacing(type) && type.m_balusterPatternIsDefault; };
+  static constexpr auto countsPerTread = [](const Self& type) {
+    return hasSpacing(type) && as<StairsRailingAttr>(&type);
+  };
+  static constexpr auto followsSpacing = [](const Self& type) {
+    return hasSpacing(type) && type.m_balusterPatternIsDefault;
+  };
 
   const auto size = [](std::int64_t id, double initial) {
     return Row(id).kept(initial).listedIf(hasShapes).length(AllowedValues::Positive);

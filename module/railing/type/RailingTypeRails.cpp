@@ -11,7 +11,9 @@
 
 // -- Top rail
 
-bool BaseRailingAttr::isValidTopRailType(ElementId id) const { return id == invalidElementId || getOther<TopRailType>(id); }
+bool BaseRailingAttr::isValidTopRailType(ElementId id) const {
+  return id == invalidElementId || getOther<TopRailType>(id);
+}
 
 ElementId BaseRailingAttr::findOldestTopRailType() const {
   return findFirstType<TopRailType>(getDocAccess().getDocument(), TypeKinds::topRail, [](const auto&) { return true; });
@@ -42,7 +44,9 @@ void BaseRailingAttr::setTopRailHeight_(double height) {
 
 bool BaseRailingAttr::hasPrimaryHandRail() const { return getOther<HandRailType>(m_primaryHandRailTypeId); }
 bool BaseRailingAttr::hasSecondaryHandRail() const { return getOther<HandRailType>(m_secondaryHandRailTypeId); }
-bool BaseRailingAttr::isValidHandRailType(ElementId id) const { return id == invalidElementId || getOther<HandRailType>(id); }
+bool BaseRailingAttr::isValidHandRailType(ElementId id) const {
+  return id == invalidElementId || getOther<HandRailType>(id);
+}
 
 const HandRailType& BaseRailingAttr::getHandRailType(const FunctionId& operation, ElementId id,
                                                      const char* refusal) const {
@@ -107,7 +111,9 @@ bool BaseRailingAttr::hasContinuousRails() const {
 
 // -- Non-continuous rails as a whole
 
-void BaseRailingAttr::initNonContinuousRailStructure() { acquireRailStructure(makeOwner<NonContinuousRailStructure>()); }
+void BaseRailingAttr::initNonContinuousRailStructure() {
+  acquireRailStructure(makeOwner<NonContinuousRailStructure>());
+}
 
 void BaseRailingAttr::acquireRailStructure(Owner<NonContinuousRailStructure> railStructure) {
   checks(FUNCTION_ID).notNull(railStructure.get(), "railStructure");
@@ -169,7 +175,8 @@ bool BaseRailingAttr::isValidNonContinuousRailProfile(ElementId id) const {
 int BaseRailingAttr::getNumRails() const { return m_pRailStructure->getNonContinuousRailCount(); }
 
 const NonContinuousRailInfo* BaseRailingAttr::getNonContinuousRailInfo(int index) const {
-  return m_pRailStructure->isValidNonContinuousRailIndex(index) ? m_pRailStructure->getNonContinuousRail(index) : nullptr;
+  return m_pRailStructure->isValidNonContinuousRailIndex(index) ? m_pRailStructure->getNonContinuousRail(index)
+                                                                : nullptr;
 }
 
 NonContinuousRailInfo* BaseRailingAttr::getNonContinuousRailInfoFW(int index) {
@@ -184,25 +191,45 @@ static auto callOnRail(Rail* rail, Operation operation, const Arguments&... argu
   return decltype((rail->*operation)(arguments...))();
 }
 
-AString BaseRailingAttr::getRailName(int index) const { return callOnRail(getNonContinuousRailInfo(index), &NonContinuousRailInfo::getName); }
+AString BaseRailingAttr::getRailName(int index) const {
+  return callOnRail(getNonContinuousRailInfo(index), &NonContinuousRailInfo::getName);
+}
 
-double BaseRailingAttr::getRailHeight(int index) const { return callOnRail(getNonContinuousRailInfo(index), &NonContinuousRailInfo::getHeight); }
+double BaseRailingAttr::getRailHeight(int index) const {
+  return callOnRail(getNonContinuousRailInfo(index), &NonContinuousRailInfo::getHeight);
+}
 
-double BaseRailingAttr::getRailOffset(int index) const { return callOnRail(getNonContinuousRailInfo(index), &NonContinuousRailInfo::getOffset); }
+double BaseRailingAttr::getRailOffset(int index) const {
+  return callOnRail(getNonContinuousRailInfo(index), &NonContinuousRailInfo::getOffset);
+}
 
-ElementId BaseRailingAttr::getRailProfileId(int index) const { return callOnRail(getNonContinuousRailInfo(index), &NonContinuousRailInfo::getProfileId); }
+ElementId BaseRailingAttr::getRailProfileId(int index) const {
+  return callOnRail(getNonContinuousRailInfo(index), &NonContinuousRailInfo::getProfileId);
+}
 
-ElementId BaseRailingAttr::getRailMaterialId(int index) const { return callOnRail(getNonContinuousRailInfo(index), &NonContinuousRailInfo::getMaterialId); }
+ElementId BaseRailingAttr::getRailMaterialId(int index) const {
+  return callOnRail(getNonContinuousRailInfo(index), &NonContinuousRailInfo::getMaterialId);
+}
 
-int BaseRailingAttr::getRailId(int index) const { return callOnRail(getNonContinuousRailInfo(index), &NonContinuousRailInfo::getRailId); }
+int BaseRailingAttr::getRailId(int index) const {
+  return callOnRail(getNonContinuousRailInfo(index), &NonContinuousRailInfo::getRailId);
+}
 
-void BaseRailingAttr::setRailName(int index, const AString& name) { callOnRail(getNonContinuousRailInfoFW(index), &NonContinuousRailInfo::setName, name); }
+void BaseRailingAttr::setRailName(int index, const AString& name) {
+  callOnRail(getNonContinuousRailInfoFW(index), &NonContinuousRailInfo::setName, name);
+}
 
-void BaseRailingAttr::setRailOffset(int index, double offset) { callOnRail(getNonContinuousRailInfoFW(index), &NonContinuousRailInfo::setOffset, offset); }
+void BaseRailingAttr::setRailOffset(int index, double offset) {
+  callOnRail(getNonContinuousRailInfoFW(index), &NonContinuousRailInfo::setOffset, offset);
+}
 
-void BaseRailingAttr::setRailProfileId(int index, ElementId id) { callOnRail(getNonContinuousRailInfoFW(index), &NonContinuousRailInfo::setProfileId, id); }
+void BaseRailingAttr::setRailProfileId(int index, ElementId id) {
+  callOnRail(getNonContinuousRailInfoFW(index), &NonContinuousRailInfo::setProfileId, id);
+}
 
-void BaseRailingAttr::setRailMaterialId(int index, ElementId id) { callOnRail(getNonContinuousRailInfoFW(index), &NonContinuousRailInfo::setMaterialId, id); }
+void BaseRailingAttr::setRailMaterialId(int index, ElementId id) {
+  callOnRail(getNonContinuousRailInfoFW(index), &NonContinuousRailInfo::setMaterialId, id);
+}
 
 // -- What balusters refer to
 
@@ -268,7 +295,8 @@ void BaseRailingAttr::updateBalusterReferenceIds() {
 
 void BaseRailingAttr::updateBalustersAttachementForTopRail() {
   const int railId = getNumRails() >= 2 ? getRailId(0) : 0;
-  forEachBaluster(Posts::Without, [=](BalusterInfo& baluster) { baluster.updateBalustersAttachementForTopRail(railId); });
+  forEachBaluster(Posts::Without,
+                  [=](BalusterInfo& baluster) { baluster.updateBalustersAttachementForTopRail(railId); });
 }
 
 void BaseRailingAttr::upgradeBalusterReferences(const crs::Set<AString>& hostNames,

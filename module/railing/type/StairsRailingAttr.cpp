@@ -25,7 +25,9 @@ std::optional<double> findTreadDepthOfHost(const BaseRailingSym*) {
 }  // namespace
 
 RailingPlacementPosition::Enum RailingPlacement::getDefaultPlacementPos() { return defaultPlacementPosition; }
-void RailingPlacement::setDefaultPlacementPos(RailingPlacementPosition::Enum position) { defaultPlacementPosition = position; }
+void RailingPlacement::setDefaultPlacementPos(RailingPlacementPosition::Enum position) {
+  defaultPlacementPosition = position;
+}
 
 // -- Creation
 
@@ -39,13 +41,16 @@ StairsRailingAttr::StairsRailingAttr(const ControlledDocAccess& access, double r
 
 void StairsRailingAttr::addDefaultNewRailingSystemType(ADocument* document) {
   if (!document) return dbgWarn(__FILE__, __LINE__, "Null parameter.");
-  if (!trackTypes(document, TypeKinds::railing)) return dbgWarn(__FILE__, __LINE__, "Cannot tracking the baluster type");
-  if (findFirstType<BaseRailingAttr>(document, TypeKinds::railing, std::mem_fn(&BaseRailingAttr::isNew2013RailingType)).isValid())
+  if (!trackTypes(document, TypeKinds::railing))
+    return dbgWarn(__FILE__, __LINE__, "Cannot tracking the baluster type");
+  if (findFirstType<BaseRailingAttr>(document, TypeKinds::railing, std::mem_fn(&BaseRailingAttr::isNew2013RailingType))
+          .isValid())
     return;
   trackTypes(document, TypeKinds::baluster);
   const AUnits& units = document->getAUnits_();
   createType<StairsRailingAttr>(document, {"String_Ascendra_NewDefaultRailingSystemType", 6149},
-                                units.getUniversalUnits_(3.0, 0.9), BySpacing, units.getUniversalUnits_(5.5 / 12, 0.14), 1, 0.0, true);
+                                units.getUniversalUnits_(3.0, 0.9), BySpacing, units.getUniversalUnits_(5.5 / 12, 0.14),
+                                1, 0.0, true);
 }
 
 // -- Balusters per tread
@@ -68,8 +73,15 @@ Owner<BalusterPattern> StairsRailingAttr::getBalusterPatternForTreads(std::optio
   pattern->setEndSpace(share / 2);
   pattern->removeAllBalusters();
   for (int i = 0; i < count; ++i)
-    pattern->addBaluster({getBalusterFamilySymbolId(), name, BalusterInfo::getReferenceIdForHost(),
-                          getTopBaseRefIdForBaluster(), {i == 0 ? share / 2 : share}, 0, 0, 0, false});
+    pattern->addBaluster({getBalusterFamilySymbolId(),
+                          name,
+                          BalusterInfo::getReferenceIdForHost(),
+                          getTopBaseRefIdForBaluster(),
+                          {i == 0 ? share / 2 : share},
+                          0,
+                          0,
+                          0,
+                          false});
   return pattern;
 }
 

@@ -106,7 +106,8 @@ TEST_F(Balusters, ResolveTheirHeightsAgainstTheType) {
     BalusterInfo baluster(noId, "Baluster", c.reference, c.reference, {1.0}, -0.25, 0.25, 0, false);
     baluster.refreshHeights(&system());
     EXPECT_EQ(std::pair(baluster.getTopFromHost(), baluster.getTopHeight()), std::pair(c.isFromHost, c.height));
-    EXPECT_EQ(std::pair(baluster.getBottomFromHost(), baluster.getBottomHeight()), std::pair(c.isFromHost, c.height - 0.5));
+    EXPECT_EQ(std::pair(baluster.getBottomFromHost(), baluster.getBottomHeight()),
+              std::pair(c.isFromHost, c.height - 0.5));
   }
 }
 

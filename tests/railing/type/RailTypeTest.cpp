@@ -15,13 +15,15 @@ const Definition& definitionOf(std::int64_t id) {
 
 TEST_F(RailType, KeepsItsOffsetWhenTheProfileChanges) {
   document.regenerate();
-  EXPECT_EQ(editParameter(topRail(), ElementId(RailTypeParameter::handClearance), DoubleParameterValue(-0.3)), ErrCode::ok);
+  EXPECT_EQ(editParameter(topRail(), ElementId(RailTypeParameter::handClearance), DoubleParameterValue(-0.3)),
+            ErrCode::ok);
   EXPECT_TRUE(isTouched(topRail(), RailTypeAtom::offset));
   EXPECT_DOUBLE_EQ(topRail().getOffset(), -0.2);
   topRail().setProfileId(addRailProfile(document, "Wide", 0.6));
   EXPECT_DOUBLE_EQ(topRail().getHandClearance(), -0.5);
   EXPECT_NEAR(topRail().getProjection(), 0.1, 1e-12);
-  EXPECT_EQ(editParameter(topRail(), ElementId(RailTypeParameter::projection), DoubleParameterValue(1)), ErrCode::notApplicable);
+  EXPECT_EQ(editParameter(topRail(), ElementId(RailTypeParameter::projection), DoubleParameterValue(1)),
+            ErrCode::notApplicable);
   EXPECT_EQ(TopRailType::create(&document, {.profileId = oak, .handClearance = 1})->getOffset(), 0);
 }
 
@@ -36,7 +38,8 @@ TEST_F(RailType, TakesValuesOnlyWhereTheyApply) {
     std::string which;
     if (thrownBy([&] { type.setSupportSpacing(2); }).empty()) which += "spacing ";
     if (thrownBy([&] { type.setSupportNumber(3); }).empty()) which += "number ";
-    if (thrownBy([&] { type.setSupportJustification(RailSupportJustification::End); }).empty()) which += "justification ";
+    if (thrownBy([&] { type.setSupportJustification(RailSupportJustification::End); }).empty())
+      which += "justification ";
     return which;
   };
   EXPECT_THROW(type.setSupportLayout(RailSupportsLayout::None), InvalidOperationException);
@@ -67,7 +70,8 @@ TEST_F(RailType, OutlivesItsMaterialTerminationsAndSupports) {
   const HandRailType& type = *HandRailType::create(
       &document, {.beginningTermination = cap, .endTermination = cap, .materialId = oak}, 3, {.typeId = bracket});
   document.deleteElementsAndChildren({cap, bracket, oak});
-  for (ElementId id : {type.getBeginningTermination(), type.getEndTermination(), type.getMaterialId(), type.getSupportTypeId()})
+  for (ElementId id :
+       {type.getBeginningTermination(), type.getEndTermination(), type.getMaterialId(), type.getSupportTypeId()})
     EXPECT_EQ(id, noId);
 }
 
@@ -95,7 +99,8 @@ TEST_F(RailType, IsFoundByItsNameInTheEditor) {
   EXPECT_TRUE(definition.scanStringImpl(&document, "<none>", &id, nullptr));
   EXPECT_EQ(id, noId);
 
-  EXPECT_FALSE(definitionOf<StairsParamDefTypeCombo>(StairsTypeParameter::runType).scanStringImpl(&document, "x", &id, &text));
+  EXPECT_FALSE(
+      definitionOf<StairsParamDefTypeCombo>(StairsTypeParameter::runType).scanStringImpl(&document, "x", &id, &text));
   EXPECT_TRUE(text.utf8().starts_with("There is no run type"));
 }
 
@@ -117,7 +122,8 @@ TEST_F(RailType, OffersTheFamiliesOfTheRightCategory) {
   EXPECT_EQ(offered(RailTypeParameter::supportType, {}), "None;Bracket;");
   const ElementId old = addOlderType(1).getId();
   EXPECT_EQ(offered(RailingTypeParameter::balusterFamily, {old}), "None;classic;Square : Square;Steel : Round;");
-  EXPECT_EQ(offered(RailingTypeParameter::balusterFamily, {system().getId(), old}), "None;Square : Square;Steel : Round;");
+  EXPECT_EQ(offered(RailingTypeParameter::balusterFamily, {system().getId(), old}),
+            "None;Square : Square;Steel : Round;");
 
   const auto& joins = definitionOf<ParamDefComboStatic>(RailParameter::joinOption).getChoices();
   ASSERT_EQ(joins.count(), 3);

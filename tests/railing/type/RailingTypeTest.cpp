@@ -9,7 +9,9 @@ namespace {
 
 using RailingType = RailingTypes;
 
-int topOfFirstBaluster(const BaseRailingAttr& type) { return type.getBalusterPattern()->getBaluster(0)->getTopReferenceId(); }
+int topOfFirstBaluster(const BaseRailingAttr& type) {
+  return type.getBalusterPattern()->getBaluster(0)->getTopReferenceId();
+}
 
 // -- Default types
 
@@ -98,7 +100,8 @@ TEST_F(RailingType, KeepsRailIdsUniqueAndBalustersAttached) {
   BaseRailingAttr& type = addOlderType(5);
   const Arr<int> ids{3, 3, 0, 5};
   type.setRails({1, 3, 3, 2}, Arr<double>(4, 0.0), Arr<ElementId>(4), Arr<ElementId>(4), {"A", "B", "C", "D"}, &ids);
-  EXPECT_EQ((std::array{type.getRailId(0), type.getRailId(1), type.getRailId(2), type.getRailId(3)}), (std::array{3, 6, 7, 5}));
+  EXPECT_EQ((std::array{type.getRailId(0), type.getRailId(1), type.getRailId(2), type.getRailId(3)}),
+            (std::array{3, 6, 7, 5}));
   EXPECT_EQ(topOfFirstBaluster(type), 7);
 
   type.getPostPattern()->getEndPost()->setBaseReferenceName("C");
@@ -188,8 +191,8 @@ TEST_F(RailingType, ListsTheParametersOfItsGeneration) {
   EXPECT_EQ(listedParameters(system()),
             (Ids{-1008602, -1150336, -1150335, -1150334, -1150333, -1150332, -1150331, -1150330, -1150329, -1150380,
                  -1150328, -1150327, -1008615, -1008626, -1008619, -1008628, -1008629, -1008631, -1008630, -1008632}));
-  EXPECT_EQ(listedParameters(addOlderType(0)), (Ids{-1008602, -1008614, -1008604, -1008603, -1008617, -1008605, -1008612,
-                                                    -1008611, -1008608, -1008609, -1008610, -1008619}));
+  EXPECT_EQ(listedParameters(addOlderType(0)), (Ids{-1008602, -1008614, -1008604, -1008603, -1008617, -1008605,
+                                                    -1008612, -1008611, -1008608, -1008609, -1008610, -1008619}));
   FloorRailingAttr floor(&document, 3, 0.5, 0);
   floor.setAttrVersion(2);
   EXPECT_EQ(listedParameters(floor), (Ids{-1008602, -1008615, -1008618, -1008609, -1008619}));
@@ -226,7 +229,8 @@ TEST_F(RailingType, RebuildsItsDefaultPatternsInTheEditor) {
   EXPECT_EQ(editParameter(type, family, ElementIdParameterValue(type.getId())), ErrCode::badArgument);
   EXPECT_EQ(editParameter(type, family, ElementIdParameterValue(round)), ErrCode::ok);
   EXPECT_EQ(editParameter(type, spacing, DoubleParameterValue(0.8)), ErrCode::ok);
-  EXPECT_EQ(editParameter(type, ElementId(RailingTypeParameter::balusterOffset), DoubleParameterValue(-0.1)), ErrCode::ok);
+  EXPECT_EQ(editParameter(type, ElementId(RailingTypeParameter::balusterOffset), DoubleParameterValue(-0.1)),
+            ErrCode::ok);
   EXPECT_DOUBLE_EQ(type.getBalusterPattern()->getTotalPatternLength(), 0.8);
   EXPECT_DOUBLE_EQ(type.getPostPattern()->getStartPost()->getDistanceFromPreviousOrSpace(), 0.15);
   EXPECT_TRUE(type.balusterPatternIs51compatible());
@@ -256,7 +260,8 @@ TEST_F(RailingType, BecomesARailingSystemWithItsHighestRailOnTop) {
   const auto* top = document.get<TopRailType>(first.getTopRailTypeId());
   ASSERT_TRUE(top);
   EXPECT_EQ(second.getTopRailTypeId(), top->getId());
-  EXPECT_EQ(std::tuple(top->getName(), top->getOffset(), top->getMaterialId()), std::tuple(AString("Flat Rail 2"), -0.25, oak));
+  EXPECT_EQ(std::tuple(top->getName(), top->getOffset(), top->getMaterialId()),
+            std::tuple(AString("Flat Rail 2"), -0.25, oak));
   EXPECT_TRUE(first.isNew2013RailingType());
   EXPECT_EQ(std::tuple(first.getNumRails(), first.getRailId(0), first.getRailId(1)), std::tuple(2, 2, 4));
   EXPECT_EQ(first.getTopRailHeight(), 2.8);

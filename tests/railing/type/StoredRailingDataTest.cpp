@@ -1,4 +1,5 @@
 // The small records of railings, and what older or damaged documents hold.
+#include "fixtures/OlderDocuments.h"
 #include "fixtures/Records.h"
 #include "railing/drawing/RailingCurveLoopData.h"
 #include "railing/element/RailingCurveOverrides.h"
@@ -24,7 +25,8 @@ StoredPart* findPartWith(StoredValue& value, const char* name) {
 }
 
 // Stores the type with some fields in place of others and reads it again.
-Owner<BaseRailingAttr> reloadWith(const BaseRailingAttr& type, std::vector<std::pair<const char*, StoredField>> changes) {
+Owner<BaseRailingAttr> reloadWith(const BaseRailingAttr& type,
+                                  std::vector<std::pair<const char*, StoredField>> changes) {
   StoredValue stored{storeObject(type)};
   for (auto& [name, replacement] : changes)
     for (StoredField& field : findPartWith(stored, name)->fields)
@@ -40,13 +42,15 @@ TEST_F(StoredRailingData, ReferencesByNameBecomeIds) {
   const struct {
     const char* name;
     int base, top;
-  } cases[] = {{"Rail 1", 2, 2}, {"basis", toHost, toHost}, {"Handlauf", toTopRail, toTopRail}, {"Gone", toHost, toTopRail}};
+  } cases[] = {
+      {"Rail 1", 2, 2}, {"basis", toHost, toHost}, {"Handlauf", toTopRail, toTopRail}, {"Gone", toHost, toTopRail}};
   for (const auto& c : cases) {
     auto type = reloadWith(system(), {{"m_baseReferenceId", {"m_botHeightBaseRef", {std::string(c.name)}}},
                                       {"m_topReferenceId", {"m_topHeightBaseRef", {std::string(c.name)}}}});
     type->upgradeBalusterReferences({"Basis"}, {"Handlauf"});
     const BalusterInfo& baluster = *type->getBalusterPattern()->getBaluster(0);
-    EXPECT_EQ(std::pair(baluster.getBaseReferenceId(), baluster.getTopReferenceId()), std::pair(c.base, c.top)) << c.name;
+    EXPECT_EQ(std::pair(baluster.getBaseReferenceId(), baluster.getTopReferenceId()), std::pair(c.base, c.top))
+        << c.name;
   }
 }
 
@@ -72,12 +76,6 @@ TEST_F(StoredRailingData, MissingPartsAreRefused) {
   EXPECT_THROW(engine::loadParts(outline.s_GetARunTimeClass(), &outline, stored, context), CorruptDataException);
 }
 
-// The GUID of an obsolete upgrade takes the place of the one that the document shall lack.
-std::unique_ptr<ADocument> loadedWithout(const ADocument& document, const std::string& upgrade) {
-  std::string bytes = document.toBytes();
-  return ADocument::fromBytes(bytes.replace(bytes.find(upgrade), upgrade.size(), "E8CCEA2D-55BA-4C83-82F4-1BD9512935B3"));
-}
-
 TEST_F(StoredRailingData, OlderProjectsGetRailTypesAndLoseThoseOfFamilies) {
   const ADocument empty;
   EXPECT_EQ(loadedWithout(empty, "F0A19665-31BD-4BA9-B67C-FDAEDD6A76C1")->all<TopRailType>().count(), 1);
@@ -90,7 +88,9 @@ TEST_F(StoredRailingData, OlderProjectsGetRailTypesAndLoseThoseOfFamilies) {
 TEST(RailPathIndexes, AreStableAndNeverGivenTwice) {
   Element rail;
   RailPathIdxesMap indexes;
-  const auto indexOf = [&](const ContinuousRailPathHis& origin) { return reserveOrGetRailPathIdx(rail, indexes, origin); };
+  const auto indexOf = [&](const ContinuousRailPathHis& origin) {
+    return reserveOrGetRailPathIdx(rail, indexes, origin);
+  };
   EXPECT_EQ(indexOf({1, 5, -1, -1}), 0);
   EXPECT_EQ(indexOf({0, 5, -1, -1}), 1);
   EXPECT_EQ(indexOf({0, ElementId(5), -1, -1}), 2);
@@ -105,10 +105,12 @@ TEST(RailingCurveOverrides, CheckTheirOptionsAndAreStored) {
             "Range heightType: Please refer to RailingHeightCorrectionOption.");
   EXPECT_EQ(thrownBy([] { RailingCurveConnectionOverrides{nullptr}; }), "Null pFrom");
 
-  const auto curve = storedAndLoaded(RailingCurveOverrides(-1, Height::Custom, RailingSlopeOption::Sloped, ElementId(4)));
+  const auto curve =
+      storedAndLoaded(RailingCurveOverrides(-1, Height::Custom, RailingSlopeOption::Sloped, ElementId(4)));
   EXPECT_EQ(std::tuple(curve.getHeight(), curve.getHeightType(), curve.getSlopeType(), curve.getCurveElemId()),
             std::tuple(-1.0, Height::Custom, RailingSlopeOption::Sloped, ElementId(4)));
-  const auto join = storedAndLoaded(RailingCurveConnectionOverrides(RailingPathCurveJoinOption::NoConnector, ElementId(7), ElementId(4)));
+  const auto join = storedAndLoaded(
+      RailingCurveConnectionOverrides(RailingPathCurveJoinOption::NoConnector, ElementId(7), ElementId(4)));
   EXPECT_TRUE(join.joins(ElementId(4), ElementId(7)));
   EXPECT_FALSE(join.joins(ElementId(4), ElementId(4)));
 }

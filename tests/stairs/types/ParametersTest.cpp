@@ -47,22 +47,24 @@ const char* const zigzag = "Single Zigzag";
 
 // Of both types of continuous rails.
 std::vector<Case> railCasesAnd(std::vector<Case> cases) {
-  cases.insert(cases.end(), {
-      {-1150337, 0, 1, 2, unknown("defaultContinuousRailJoinType", "RailTypeDefaultJoinOption")},
-      {-1150338, 0.0, 0.5},
-      {-1150342, -1.0 / 12, 0.25, {}, "", RailTypeAtom::offset},
-      {-1150341, 1.0 / 12, 0.25, {}, "", RailTypeAtom::offset},
-      {-1150339, "", "Profile", "Baluster", "Argument profileId: The profileId is not a valid profile symbol for continuous rail."},
-      {-1150343, 1, 2, 3, unknown("transitionType", "RailTransitionOption")},
-      {-1150345, "", "Bracket"},
-      {-1150346, "", "Bracket"},
-      {-1150347, 0, 3, 4, unknown("beginningAttachment", "RailExtensionStyle")},
-      {-1150348, 0.0, 1.0, -1.0, negative("startExtensionLength")},
-      {-1150349, 0, 2, -1, unknown("endAttachment", "RailExtensionStyle")},
-      {-1150350, 0.0, 1.0, -1.0, negative("endExtensionLength")},
-      {-1150361, 0, 1, 1.0, "Err 11"},
-      {-1150344, "", "Wood"},
-  });
+  cases.insert(cases.end(),
+               {
+                   {-1150337, 0, 1, 2, unknown("defaultContinuousRailJoinType", "RailTypeDefaultJoinOption")},
+                   {-1150338, 0.0, 0.5},
+                   {-1150342, -1.0 / 12, 0.25, {}, "", RailTypeAtom::offset},
+                   {-1150341, 1.0 / 12, 0.25, {}, "", RailTypeAtom::offset},
+                   {-1150339, "", "Profile", "Baluster",
+                    "Argument profileId: The profileId is not a valid profile symbol for continuous rail."},
+                   {-1150343, 1, 2, 3, unknown("transitionType", "RailTransitionOption")},
+                   {-1150345, "", "Bracket"},
+                   {-1150346, "", "Bracket"},
+                   {-1150347, 0, 3, 4, unknown("beginningAttachment", "RailExtensionStyle")},
+                   {-1150348, 0.0, 1.0, -1.0, negative("startExtensionLength")},
+                   {-1150349, 0, 2, -1, unknown("endAttachment", "RailExtensionStyle")},
+                   {-1150350, 0.0, 1.0, -1.0, negative("endExtensionLength")},
+                   {-1150361, 0, 1, 1.0, "Err 11"},
+                   {-1150344, "", "Wood"},
+               });
   return cases;
 }
 
@@ -207,7 +209,8 @@ const Kind kinds[] = {
      })},
     {"StairsRailingAttr",
      [](ADocument* document) -> TypeWithProperties* {
-       return document->get<StairsRailingAttr>(document->addSymbol(makeOwner<StairsRailingAttr>(document, 3.0, 0, 0.5, 2, 0.1, true)));
+       return document->get<StairsRailingAttr>(
+           document->addSymbol(makeOwner<StairsRailingAttr>(document, 3.0, 0, 0.5, 2, 0.1, true)));
      },
      [](TypeWithProperties& type) {
        auto& railing = static_cast<BaseRailingAttr&>(type);
@@ -228,7 +231,8 @@ const Kind kinds[] = {
          {-1008611, 1.0 / 6, 0.1},
          {-1008612, 1.0 / 6, 0.1},
          {-1008614, 0, 1},
-         {-1008617, 0.0, -0.1, 30001.0, "Range offset: The given value for offset must be no more than 30000 feet in absolute value."},
+         {-1008617, 0.0, -0.1, 30001.0,
+          "Range offset: The given value for offset must be no more than 30000 feet in absolute value."},
          {-1008618, "Baluster", ""},
          {-1008619, 0.1, -0.1, 1, "Err 5"},
          {-1008628, 0, 1},
@@ -236,10 +240,12 @@ const Kind kinds[] = {
          {-1008630, 0, 2},
          {-1008631, 0, 1},
          {-1008632, 0, 1},
-         {-1150327, "Top Rail Type", "Second Top Rail", "Handrail Type", "Argument topRailType: The topRailType is not a valid top rail type."},
+         {-1150327, "Top Rail Type", "Second Top Rail", "Handrail Type",
+          "Argument topRailType: The topRailType is not a valid top rail type."},
          {-1150328, 3.0, 0.0, -0.5, negative("height")},
          {-1150380, 1, 0},
-         {-1150329, "", "Handrail Type", "Top Rail Type", "Argument handRailTypeId: The handRailTypeId is not a valid hand rail type."},
+         {-1150329, "", "Handrail Type", "Top Rail Type",
+          "Argument handRailTypeId: The handRailTypeId is not a valid hand rail type."},
          {-1150330, 0, 3, 4, unknown("primaryHandRailPosition", "HandRailPosition")},
          {-1150333, "", ""},
          {-1150334, 0, 1, 4, unknown("secondaryHandRailPosition", "HandRailPosition")},
