@@ -292,10 +292,9 @@ class Parameters : public testing::TestWithParam<Kind> {
 
 TEST_P(Parameters, ShowTakeAnnounceUndoAndStore) {
   const Kind& kind = GetParam();
-  for (const Case& c : kind.cases)
-    EXPECT_TRUE(shows(*kind.create(&document()), c.parameter, c.ofNewType)) << "new type, " << c.parameter;
-
   TypeWithProperties& type = *kind.create(&document());
+  for (const Case& c : kind.cases) EXPECT_TRUE(shows(type, c.parameter, c.ofNewType)) << "new type, " << c.parameter;
+
   kind.makeAllApplicable(type);
   document().regenerate();
   for (const Case& c : kind.cases) {
