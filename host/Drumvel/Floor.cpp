@@ -3,6 +3,7 @@
 #include "Orbisk/Geometry.h"
 #include "Orbisk/Plane.h"
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/SketchHelper.h"
