@@ -1,13 +1,13 @@
 #include "Lumora/SvgDrawing.h"
 
+#include <set>
 #include <sstream>
 
 #include "Lumora/Annotations.h"
 #include "Lumora/CurveTools.h"
 #include "Lumora/GVisitor.h"
-#include "Orbisk/Edge.h"
-#include "Orbisk/Face.h"
-#include "Orbisk/Plane.h"
+#include "Orbisk/Cutter.h"
+#include "Orbisk/HiddenLines.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
@@ -26,31 +26,182 @@ Trf sheetFrame(const SvgView& view) {
   return frame;
 }
 
+// What a node hands down to those below it.
+struct Look {
+  ElementId style, element;
+  bool isCut = false;
+
+  bool operator==(const Look&) const = default;
+  Look of(const GNode& node) const {
+    return {node.getGStyleId().isValid() ? node.getGStyleId() : style,
+            node.getElementId().isValid() ? node.getElementId() : element, isCut};
+  }
+};
+
 class Sheet {
  public:
-  explicit Sheet(bool isSection) : m_isSection(isSection) { m_body.precision(12); }
+  explicit Sheet(const SvgView& view) : m_view(view), m_isSection(view.sectionPoint) { m_body.precision(12); }
 
-  void draw(const GCurve& curve, const Trf& placement) {
-    Owner<GCurve> placed = curve.copy();
-    if (placed->transform(placement) || placed->isDegenerate()) return;
-    if (!m_isSection) return drawVisible(*placed);
-    std::vector<double> cuts{placed->getEndParam(0)};
-    for (const SurfaceHit& hit : intersectSurfWithCurve(Plane({}, zAxis), *placed)) cuts.push_back(hit.param);
-    cuts.push_back(placed->getEndParam(1));
-    for (std::size_t i = 0; i + 1 < cuts.size(); ++i) {
-      if (cuts[i + 1] - cuts[i] <= almostZero || placed->evaluate((cuts[i] + cuts[i + 1]) / 2).z < -almostZero)
-        continue;
-      Owner<GCurve> part = placed->copy();
-      part->boundCurve(cuts[i], cuts[i + 1]);
-      drawVisible(*part);
-    }
+  // Solids wait for each other; all else is drawn at once.
+  void collect(const GNode& root, const Trf& rootPlacement, const Look& above, int depth = 0) {
+    constexpr int deepest = 32;  // an element may draw itself by mistake
+    if (root.getVisibleType() != VisibleType::Shown || depth > deepest) return;
+    const Look look = above.of(root);
+    if (const auto* geometry = as<Geometry>(&root)) return collectFaces(*geometry, rootPlacement, look);
+    if (const auto* curve = as<GCurve>(&root)) return draw(*curve, rootPlacement, look);
+    if (const auto* face = as<Face>(&root)) return draw(*face, rootPlacement, look);
+    if (const auto* text = as<GText>(&root)) return draw(*text, rootPlacement, look);
+    bool isRoot = true;
+    const auto visit = [&](const GNode& node, const Trf& placement) {
+      if (std::exchange(isRoot, false)) return true;
+      collect(node, placement, look, depth + 1);
+      return false;
+    };
+    visitPlacedNodes(root, visit, rootPlacement);
   }
 
-  void draw(const GText& text, const Trf& placement) {
+  std::string finish() {
+    use({});
+    const std::string onTop = std::exchange(m_body, {}).str();
+    m_body.precision(12);
+    drawSolids();
+    use({});
+    constexpr double margin = 0.5;
+    std::ostringstream svg;
+    svg << "<svg xmlns=\"http://www.w3.org/2000/svg\"";
+    if (!m_box.isEmpty()) {
+      const XYZ size = m_box.getMax() - m_box.getMin();
+      svg << " viewBox=\"" << at2d(m_box.getMin() - XYZ(margin, margin, 0)) << ' '
+          << at2d(size + XYZ(2 * margin, 2 * margin, 0)) << '"';
+    }
+    svg << ">\n<style>path{fill:none;stroke:#000;stroke-linecap:round;stroke-linejoin:round;stroke-width:" << thinLine()
+        << "}\n";
+    for (const ElementId style : m_styles)
+      writePen(svg, ".s" + std::to_string(style.asInteger64()), m_view.penOf(style));
+    writePen(svg, ".cut", {2.5, false, "#000", "#bbb"});
+    svg << "</style>\n" << m_body.str() << onTop << "</svg>\n";
+    return svg.str();
+  }
+
+ private:
+  struct Solid {
+    Owner<Geometry> geometry;  // on the sheet
+    Look look;
+    std::vector<Face*> cutFaces;
+  };
+
+  void collectFaces(const Geometry& geometry, const Trf& placement, const Look& look) {
+    for (const Face* face : geometry.getFaces())
+      if (!face->isOfSolid() && face->isFaceVisible()) draw(*face, placement, look.of(*face));
+    Solid solid{makeOwner<Geometry>(), look, {}};
+    solid.geometry->getSolidBody() = geometry.getSolidBody().copy();
+    if (solid.geometry->geomIsEmpty()) return;
+    if (solid.geometry->transform(placement)) {  // scaled
+      for (const Edge* edge : geometry.getAllEdges())
+        if (edge->getVisibleType() == VisibleType::Shown) draw(*edge->convertToCrv(), placement, look.of(*edge));
+      return;
+    }
+    std::optional<CutGeometry> cut = m_isSection ? m_cutter.cutGeometry(*solid.geometry) : std::nullopt;
+    if (cut && !cut->allKept) solid = {std::move(cut->geometry), look, cut->newFaces};
+    if (solid.geometry) m_solids.push_back(std::move(solid));
+  }
+
+  void drawSolids() {
+    std::vector<const Geometry*> bodies;
+    for (const Solid& solid : m_solids) {
+      bodies.push_back(solid.geometry.get());
+      m_box.grow(*solid.geometry->computeBBox());
+      for (const Face* face : solid.geometry->getFaces())
+        if (face->isFaceVisible() && isFilled(solid.look.of(*face).style) && face->isPlanar() &&
+            face->evaluate({}).normal.z < 0)
+          fill(*face, {}, solid.look.of(*face));
+    }
+    if (const std::optional<std::vector<VisibleLine>> lines = findVisibleLines(bodies, thinLine() / 2)) {
+      drawLines(*lines);
+    } else {
+      for (const Solid& solid : m_solids)
+        for (const Edge* edge : solid.geometry->getAllEdges()) draw(*edge->convertToCrv(), {}, solid.look);
+    }
+    for (const Solid& solid : m_solids)
+      for (const Face* face : solid.cutFaces) fill(*face, {}, {solid.look.style, solid.look.element, true});
+  }
+
+  // Bits that follow each other on one edge become one path.
+  void drawLines(const std::vector<VisibleLine>& lines) {
+    const VisibleLine* before = nullptr;
+    for (const VisibleLine& line : lines) {
+      if (vecLength2d(line.to - line.from) < 1e-6) continue;
+      if (!before || before->body != line.body || before->edge != line.edge || at2d(before->to) != at2d(line.from)) {
+        if (before) m_body << "\"/>\n";
+        const Solid& solid = m_solids[line.body];
+        const OwnerArr<Edge>& edges = solid.geometry->getSolidBody().getEdges();
+        const Edge* edge = line.edge < 0 ? nullptr : edges[static_cast<std::size_t>(line.edge)].get();
+        use(edge ? solid.look.of(*edge->getFace(0)).of(*edge) : solid.look.of(*solid.geometry->getSubNode(0)));
+        m_body << "<path d=\"M" << at2d(line.from);
+      }
+      m_body << " L" << at2d(line.to);
+      before = &line;
+    }
+    if (before) m_body << "\"/>\n";
+  }
+
+  bool isFilled(ElementId style) const { return m_view.penOf && style.isValid() && !m_view.penOf(style).fill.empty(); }
+
+  void fill(const Face& face, const Trf& placement, const Look& look) {
+    use(look);
+    m_body << "<path class=\"face\" d=\"";
+    for (const Owner<CurveLoop>& loop : face.getEdgeLoops()) {
+      char command = 'M';
+      for (const Owner<GCurve>& curve : loop->getCurveArray())
+        for (double t : curve->tessellate(vertexTolerance))
+          m_body << std::exchange(command, 'L') << at2d(placement.transformPoint(curve->evaluate(t)));
+      m_body << 'Z';
+    }
+    m_body << "\"/>\n";
+  }
+
+  void draw(const Face& face, const Trf& placement, const Look& look) {
+    if (!m_isSection && face.isPlanar() && isFilled(look.style)) fill(face, placement, look);
+    for (const Owner<CurveLoop>& loop : face.getEdgeLoops())
+      for (const Owner<GCurve>& line : loop->getCurveArray())
+        if (line && line->getVisibleType() == VisibleType::Shown) draw(*line, placement, look.of(*line));
+  }
+
+  void draw(const GCurve& curve, const Trf& placement, const Look& look) {
+    Owner<GCurve> placed = curve.copy();
+    if (placed->transform(placement) || placed->isDegenerate()) return;
+    use(look);
+    if (!m_isSection) return drawVisible(*placed);
+    for (const Owner<GCurve>& part : m_cutter.cutGCurve(*placed)) drawVisible(*part);
+  }
+
+  // What follows stands in a group that names its style and element.
+  void use(const Look& look) {
+    if (look == m_look) return;
+    if (m_look != Look()) m_body << "</g>\n";
+    m_look = look;
+    if (look == Look()) return;
+    m_body << "<g class=\"s" << look.style.asInteger64() << (look.isCut ? " cut" : "") << "\" data-element=\""
+           << look.element.asInteger64() << "\">\n";
+    if (m_view.penOf && look.style.isValid()) m_styles.insert(look.style);
+  }
+
+  void writePen(std::ostream& svg, const std::string& selector, const SvgPen& pen) const {
+    svg << selector << " path{stroke:" << pen.colour << ";stroke-width:" << thinLine() * pen.weight;
+    if (pen.isDashed) svg << ";stroke-dasharray:" << 6 * thinLine() << ' ' << 5 * thinLine();
+    svg << "}\n";
+    if (!pen.fill.empty()) svg << selector << " .face{fill-rule:evenodd;fill:" << pen.fill << "}\n";
+  }
+
+  void draw(const GText& text, const Trf& placement, const Look& look) {
     const XYZ at = placement.transformPoint(text.position), right = placement.transformVector(text.right);
     if (m_isSection && at.z < 0) return;
     m_box.grow(text.computeOwnOutline(placement));
-    m_body << "<text font-size=\"" << rounded(text.size) << "\" transform=\"translate(" << at2d(at) << ") rotate("
+    use(look);
+    m_body << "<text";
+    if (text.align != TextAlign::Plain) m_body << " dy=\"0.35em\"";  // about its middle height
+    if (text.align == TextAlign::Centred) m_body << " text-anchor=\"middle\"";
+    m_body << " font-size=\"" << rounded(text.size) << "\" transform=\"translate(" << at2d(at) << ") rotate("
            << rounded(std::atan2(right.y, right.x) * 180 / pi) << ")\">";
     for (const char c : text.text.utf8())
       if (c == '<' || c == '&')
@@ -60,25 +211,9 @@ class Sheet {
     m_body << "</text>\n";
   }
 
-  std::string finish() const {
-    constexpr double margin = 0.5;
-    std::ostringstream svg;
-    svg << "<svg xmlns=\"http://www.w3.org/2000/svg\"";
-    if (!m_box.isEmpty()) {
-      const XYZ size = m_box.getMax() - m_box.getMin();
-      svg << " viewBox=\"" << at2d(m_box.getMin() - XYZ(margin, margin, 0)) << ' '
-          << at2d(size + XYZ(2 * margin, 2 * margin, 0)) << '"';
-    }
-    svg << ">\n<style>path{fill:none;stroke:#000;stroke-linecap:round;stroke-width:" << lineWeight() << "}</style>\n"
-        << m_body.str();
-    svg << "</svg>\n";
-    return svg.str();
-  }
-
- private:
   // In feet, so that lines look alike on drawings of all sizes.
-  double lineWeight() const {
-    constexpr double partOfSheet = 1. / 500;
+  double thinLine() const {
+    constexpr double partOfSheet = 1. / 1000;
     return m_box.isEmpty() ? 1 : rounded(vecDist(m_box.getMin(), m_box.getMax()) * partOfSheet);
   }
   static std::string at2d(const XYZ& p) {
@@ -127,7 +262,12 @@ class Sheet {
     }
   }
 
+  const SvgView& m_view;
   bool m_isSection;
+  GenericPlaneCutter m_cutter{Plane({}, -zAxis)};
+  std::vector<Solid> m_solids;
+  std::set<ElementId> m_styles;
+  Look m_look;
   Outline m_box;
   std::ostringstream m_body;
 };
@@ -135,22 +275,7 @@ class Sheet {
 }  // namespace
 
 std::string drawSvg(const GNode& root, const SvgView& view) {
-  Sheet sheet(view.sectionPoint.has_value());
-  const auto draw = [&sheet](const GNode& node, const Trf& placement) {
-    if (node.getVisibleType() != VisibleType::Shown) return false;
-    if (const auto* curve = as<GCurve>(&node)) {
-      sheet.draw(*curve, placement);
-    } else if (const auto* edge = as<Edge>(&node)) {
-      if (const Owner<GCurve> line = edge->convertToCrv()) sheet.draw(*line, placement);
-    } else if (const auto* face = as<Face>(&node); face && !face->isOfSolid()) {
-      for (const Owner<CurveLoop>& loop : face->getEdgeLoops())
-        for (const Owner<GCurve>& line : loop->getCurveArray())
-          if (line) sheet.draw(*line, placement);
-    } else if (const auto* text = as<GText>(&node)) {
-      sheet.draw(*text, placement);
-    }
-    return true;
-  };
-  visitPlacedNodes(root, draw, sheetFrame(view));
+  Sheet sheet(view);
+  sheet.collect(root, sheetFrame(view), {});
   return sheet.finish();
 }

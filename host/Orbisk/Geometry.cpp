@@ -21,6 +21,11 @@ RUNTIME_CLASS_IMPL(Geometry, 1, makeADDEntry("m_control", &Self::m_control), mak
 Geometry::Geometry(const TessEpsCntrl& control) : m_control(control) {}
 Geometry::~Geometry() = default;
 
+void Geometry::fieldsReplaced() {
+  if (!m_solid.isConsistent()) throwCorruptData("a solid whose faces or edges are not those of its shape");
+  m_solid.link();
+}
+
 // Faces and edges
 
 namespace {
@@ -207,14 +212,16 @@ std::optional<Outline> Geometry::computeBBox() const {
 
 Err Geometry::computeVolume(double& volume) const {
   if (m_solid.isEmpty()) return ErrCode::noGeometry;
-  volume = volumeOf(*m_solid.getShape());
+  const std::optional<double> found = volumeOf(*m_solid.getShape());
+  if (!found) return ErrCode::failed;
+  volume = *found;
   return ErrCode::ok;
 }
 
 bool Geometry::validate(int) const { return m_solid.isEmpty() || isValidShape(*m_solid.getShape()); }
 
 int Geometry::numSolids() const {
-  return m_solid.isEmpty() ? 0 : static_cast<int>(componentsOf(*m_solid.getShape()).size());
+  return m_solid.isEmpty() ? 0 : static_cast<int>(componentsOf(m_solid.getShape()).size());
 }
 
 void Geometry::setGeometryTag(GeomGenerator& generator, const CurveHist& hist) {
@@ -247,7 +254,7 @@ SolidKeys keysOfPrism(int kindA, int kindB, int i, int j) {
 
 Err Geometry::extrudeCurveLoop(const CurveLoop& loop, const XYZ& direction, double height, int kindA, int kindB, int i,
                                int j, ElementId style, ElementId material) {
-  if (!loop.isValid()) return ErrCode::badArgument;
+  if (!boundsAnArea(loop)) return ErrCode::badArgument;
   return takeSolid(buildPrism(loop, asUnitOrZero(direction) * height, keysOfPrism(kindA, kindB, i, j)), style,
                    material);
 }
@@ -270,11 +277,10 @@ Err Geometry::extrudeProjCurveLoops(const OwnerArr<CurveLoop>& loops, const XYZ&
 Err Geometry::extrudeCurveLoopsBetweenFaces(const CurveLoop& loop, const XYZ& direction, const Face& lower,
                                             const Face& upper, int i, int j) {
   const Plane *start = as<Plane>(lower.getSurface()), *end = as<Plane>(upper.getSurface());
-  if (!start || !end) return ErrCode::badArgument;
-  Geometry prism(m_control);
-  prism.m_generator = m_generator;
+  if (!start || !end || !boundsAnArea(loop)) return ErrCode::badArgument;
   const SolidKeys keys = keysOfPrism(-1, -1, i, j);
   std::optional<BuiltSolid> built = buildPrismBetween(loop, direction, *start, *end, keys);
+  if (!built) built = buildPrismBetween(loop, -direction, *start, *end, keys);
   if (!built) return ErrCode::failed;
   SolidBody body(std::move(built->shape));
   for (std::size_t f = 0; f < body.getFaces().size(); ++f) {
@@ -335,11 +341,12 @@ std::optional<OwnerArr<Face>> Geometry::cutLooseFaces(const Plane& plane) const 
   for (const Owner<Face>& face : m_looseFaces) {
     const Plane* own = as<Plane>(face->getSurface());
     const Interval range = face->getFirstLoop() ? heights(*face) : Interval{0, 0};
-    if (range.start >= -vertexTolerance || !own) {
+    if (range.start >= -vertexTolerance) {
       kept.append(face->copy());
       continue;
     }
     if (range.end <= vertexTolerance) continue;
+    if (!own) return {};
     Owner<GLine> cut = intersectSurfaces(*own, plane);
     const Outline box = face->computeBBox();
     const double middle = cut->projectPoint((box.getMin() + box.getMax()) / 2)->param;
@@ -379,7 +386,7 @@ Err Geometry::cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions&
 OwnerArr<Geometry> splitGeometryComponents(const Geometry& geometry) {
   OwnerArr<Geometry> parts;
   if (geometry.getSolidBody().isEmpty()) return parts;
-  for (DerivedShape& part : componentsOf(*geometry.getSolidBody().getShape(), geometry.getSolidBody().hasEdgeData())) {
+  for (DerivedShape& part : componentsOf(geometry.getSolidBody().getShape(), geometry.getSolidBody().hasEdgeData())) {
     parts.append(makeOwner<Geometry>(geometry.getTessEpsCntrl()));
     parts.back()->setGeomGenerator(geometry.getGeomGenerator());
     parts.back()->getSolidBody() = SolidBody::derive(std::move(part), {&geometry.getSolidBody()});
@@ -458,8 +465,7 @@ void hideEdgesBetweenTangentFaces(Geometry& geometry, const std::vector<const Fa
     return std::find(faces->begin(), faces->end(), asked) != faces->end();
   };
   for (int i = 0; i < shape.numEdges(); ++i) {
-    const std::optional<double> between = shape.angleAcross(i);
-    if (!between || *between >= angle) continue;
+    if (!shape.isSmoothAcross(i, angle)) continue;
     const std::vector<int> sides = shape.facesOfEdge(i);
     if (faces && !(isAsked(sides[0]) && isAsked(sides[1]))) continue;
     body.getEdges()[static_cast<std::size_t>(i)]->setVisibleType(VisibleType::Hidden);

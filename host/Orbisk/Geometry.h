@@ -29,7 +29,7 @@ class Geometry : public GNode {
   explicit Geometry(const TessEpsCntrl& control = {});
   ~Geometry() override;
   int kindNumber() const override { return 29; }
-  void fieldsReplaced() override { m_solid.link(); }
+  void fieldsReplaced() override;
   // The faces, then the edges.
   int numSubNodes() const override;
   using GNode::getSubNode;

@@ -22,31 +22,24 @@ gp_Vec toVec(const XYZ& v) { return {v.x, v.y, v.z}; }
 gp_Dir toDir(const XYZ& v) { return {v.x, v.y, v.z}; }
 XYZ fromPnt(const gp_Pnt& p) { return {p.X(), p.Y(), p.Z()}; }
 
-namespace {
+Handle(Geom_Curve) toCurve(const Conic& conic, double& shift) {
+  const XYZ &a = conic.cosine, &b = conic.sine;
+  const bool isRound = vecsAreOrthogonal(a, b) && doublesAlmostEqual(vecLength(a), vecLength(b));
+  // To the principal axes.
+  const double turn = isRound ? 0 : std::atan2(2 * vecDot(a, b), vecLengthSqr(a) - vecLengthSqr(b)) / 2;
+  const XYZ major = a * std::cos(turn) + b * std::sin(turn), minor = b * std::cos(turn) - a * std::sin(turn);
+  const gp_Ax2 axes(toPnt(conic.centre), toDir(vecCross(major, minor)), toDir(major));
+  shift = turn + std::floor((conic.range.start - turn) / twoPi) * twoPi;  // the kernel starts in the first period
+  if (isRound) return new Geom_Circle(axes, vecLength(major));
+  return new Geom_Ellipse(axes, vecLength(major), vecLength(minor));
+}
 
-constexpr double kernelTolerance = 1e-7;
-constexpr double shortestEdge = 1e-6;
+namespace {
 
 struct KernelCurve {
   Handle(Geom_Curve) curve;
   double start = 0, end = 0;
 };
-
-// Kernel curves of a period start in their first one.
-KernelCurve inFirstPeriod(Handle(Geom_Curve) curve, double start, double end) {
-  const double shift = std::floor(start / twoPi) * twoPi;
-  return {std::move(curve), start - shift, end - shift};
-}
-
-KernelCurve convertEllipse(const GCurve& curve) {
-  // The principal axes of the ellipse that the two vectors span.
-  const XYZ &a = curve.formulaCosine(), &b = curve.formulaSine();
-  double turn = std::atan2(2 * vecDot(a, b), vecLengthSqr(a) - vecLengthSqr(b)) / 2;
-  const XYZ major = a * std::cos(turn) + b * std::sin(turn), minor = b * std::cos(turn) - a * std::sin(turn);
-  const gp_Ax2 axes(toPnt(curve.formulaOrigin()), toDir(vecCross(major, minor)), toDir(major));
-  return inFirstPeriod(new Geom_Ellipse(axes, vecLength(major), vecLength(minor)), curve.getEndParam(0) - turn,
-                       curve.getEndParam(1) - turn);
-}
 
 // Cubic pieces with the curve's own points and tangents: exact for a spline, very near for a helix.
 KernelCurve convertByPieces(const GCurve& curve) {
@@ -72,39 +65,27 @@ KernelCurve convert(const GCurve& curve) {
   switch (curve.curveType()) {
     case CurveType::Line:
       return {new Geom_Line(toPnt(curve.formulaOrigin()), toDir(curve.formulaLinear())), start, end};
-    case CurveType::Arc: {
-      const XYZ &a = curve.formulaCosine(), &b = curve.formulaSine();
-      const gp_Ax2 axes(toPnt(curve.formulaOrigin()), toDir(vecCross(a, b)), toDir(a));
-      return inFirstPeriod(new Geom_Circle(axes, vecLength(a)), start, end);
+    case CurveType::Arc:
+    case CurveType::EllipticalArc: {
+      double shift = 0;
+      const Handle(Geom_Curve) conic =
+          toCurve({curve.formulaOrigin(), curve.formulaCosine(), curve.formulaSine(), {start, end}}, shift);
+      return {conic, start - shift, end - shift};
     }
-    case CurveType::EllipticalArc:
-      return convertEllipse(curve);
     default:
       return convertByPieces(curve);
   }
 }
 
-TopoDS_Vertex vertexAt(const XYZ& point, double tolerance) {
-  TopoDS_Vertex vertex;
-  BRep_Builder().MakeVertex(vertex, toPnt(point), tolerance);
-  return vertex;
-}
-
 TopoDS_Edge edgeBetween(const GCurve& curve, const TopoDS_Vertex& start, const TopoDS_Vertex& end) {
   const KernelCurve kernel = convert(curve);
-  const BRep_Builder builder;
-  TopoDS_Edge edge;
-  builder.MakeEdge(edge, kernel.curve, kernelTolerance);
-  builder.Add(edge, start.Oriented(TopAbs_FORWARD));
-  builder.Add(edge, end.Oriented(TopAbs_REVERSED));
-  builder.Range(edge, kernel.start, kernel.end);
-  return edge;
+  return edgeOn(kernel.curve, {kernel.start, kernel.end}, start, end);
 }
 
 }  // namespace
 
 TopoDS_Edge toEdge(const GCurve& curve) {
-  return edgeBetween(curve, vertexAt(curve.getEnd(0), kernelTolerance), vertexAt(curve.getEnd(1), kernelTolerance));
+  return edgeBetween(curve, vertexAt(curve.getEnd(0)), vertexAt(curve.getEnd(1)));
 }
 
 TopoDS_Wire toWire(const CurveLoop& loop, std::vector<const GCurve*>* used) {
@@ -119,14 +100,11 @@ TopoDS_Wire toWire(const CurveLoop& loop, std::vector<const GCurve*>* used) {
     if (gap > vertexTolerance) return {};
     vertices.push_back(vertexAt(point, std::max(kernelTolerance, gap * 1.001)));
   }
-  const BRep_Builder builder;
-  TopoDS_Wire wire;
-  builder.MakeWire(wire);
+  std::vector<TopoDS_Shape> edges;
   for (std::size_t i = 0; i < curves.size(); ++i)
-    builder.Add(wire, edgeBetween(*curves[i], vertices[i], vertices[(i + 1) % curves.size()]));
-  wire.Closed(true);
+    edges.push_back(edgeBetween(*curves[i], vertices[i], vertices[(i + 1) % curves.size()]));
   if (used) used->insert(used->end(), curves.begin(), curves.end());
-  return wire;
+  return closedWire(edges);
 }
 
 TopoDS_Face toFace(const std::vector<const CurveLoop*>& loops, const Plane& plane, std::vector<const GCurve*>* used) {

@@ -1,13 +1,10 @@
 #pragma once
 #include "Orbisk/CurveLoop.h"
+#include "Orbisk/KernelParts.h"
 #include "Orbisk/Plane.h"
 
 // From our curves to those of the solid kernel, for the source files that call it.
 
-class TopoDS_Edge;
-class TopoDS_Face;
-class TopoDS_Shape;
-class TopoDS_Wire;
 class gp_Dir;
 class gp_Pnt;
 class gp_Vec;
@@ -16,6 +13,15 @@ gp_Pnt toPnt(const XYZ& point);
 gp_Vec toVec(const XYZ& vector);
 gp_Dir toDir(const XYZ& vector);
 XYZ fromPnt(const gp_Pnt& point);
+
+// An arc of a circle or ellipse, given by any two conjugate vectors.
+struct Conic {
+  XYZ centre, cosine, sine;
+  Interval range;
+  XYZ at(double t) const { return centre + cosine * std::cos(t) + sine * std::sin(t); }
+};
+// The kernel's parameter is the conic's less the shift.
+opencascade::handle<Geom_Curve> toCurve(const Conic& conic, double& shift);
 
 TopoDS_Edge toEdge(const GCurve& curve);
 // One edge a curve, in their order, with one vertex a joint that bridges its gap. Curves below 1e-6 are left out:

@@ -1,8 +1,6 @@
 // Loops moved along a line or about an axis.
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
-#include <BRepBuilderAPI_MakeWire.hxx>
-#include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRep_Tool.hxx>
@@ -19,7 +17,7 @@
 
 #include "Orbisk/KernelCurves.h"
 #include "Orbisk/ShapeOperations.h"
-#include "Orbisk/SolidBuilders.h"
+#include "Orbisk/ShellBuilders.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
@@ -43,16 +41,18 @@ BuiltSolid nameFaces(KernelSweep& sweep, const TopoDS_Face& base, const std::vec
 
 }  // namespace
 
+bool boundsAnArea(const CurveLoop& loop) {
+  bool isContinuous = false, isClosed = false;
+  loop.computeContinuityAndClosure(isContinuous, isClosed);
+  return isClosed && loop.isValid();
+}
+
 std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, const SolidKeys& keys) {
   try {
     const Owner<Plane> plane = planeFacing(loop, vector);
     if (!plane || plane->isParallelToVec(vector)) return {};
-    if (loopHasLinesOnly(loop)) {  // five times faster than the kernel's prism
-      Corners corners = cornersOf(loop);
-      std::vector<std::vector<XYZ>> rings{corners.points, corners.points};
-      for (XYZ& corner : rings[1]) corner += vector;
-      return buildRings(std::move(rings), std::move(corners.ids), {keys});
-    }
+    const Plane end(plane->getOrigin() + vector, plane->getNorm());
+    if (std::optional<BuiltSolid> own = buildRings(loop, *plane, {{asUnitOrZero(vector), end, keys}})) return own;
     std::vector<const GCurve*> curves;
     const TopoDS_Face base = toFace({&loop}, *plane, &curves);
     if (base.IsNull()) return {};
@@ -110,70 +110,28 @@ std::optional<BuiltSolid> buildRevolution(const CurveLoop& profile, const XYZ& c
   }
 }
 
-std::optional<BuiltSolid> buildPipe(const CurveLoop& profile, const GCurve& path, const SolidKeys& keys) {
-  try {
-    const Owner<Plane> plane = planeFacing(profile, path.unitTangent(0, true));
-    if (!plane) return {};
-    std::vector<const GCurve*> curves;
-    const TopoDS_Face base = toFace({&profile}, *plane, &curves);
-    if (base.IsNull()) return {};
-    BRepOffsetAPI_MakePipeShell pipe(BRepBuilderAPI_MakeWire(toEdge(path)).Wire());
-    pipe.SetMode(gp::DZ());
-    pipe.Add(TopExp_Explorer(base, TopAbs_WIRE).Current());
-    pipe.Build();
-    if (!pipe.IsDone() || !pipe.MakeSolid()) return {};
-    return nameFaces(pipe, base, curves, keys);
-  } catch (const Standard_Failure&) {
-    return {};
-  }
-}
-
-namespace {
-
-// The faces of a cut body with their keys; the cut face gets the key of the cap.
-BuiltSolid rename(DerivedShape cut, const std::vector<FaceHist>& keys, const FaceHist& cap) {
-  BuiltSolid result{std::move(cut.shape), {}};
-  for (int from : cut.faces)
-    result.keys.push_back(from >= 0 && from < static_cast<int>(keys.size()) ? keys[static_cast<std::size_t>(from)]
-                                                                            : cap);
-  return result;
-}
-
-}  // namespace
-
 std::optional<BuiltSolid> buildPrismBetween(const CurveLoop& loop, const XYZ& direction, const Plane& start,
                                             const Plane& end, const SolidKeys& keys) {
   const XYZ unit = asUnitOrZero(direction);
   if (start.isParallelToVec(unit) || end.isParallelToVec(unit)) return {};
-  const auto distanceTo = [&](const Plane& plane, const XYZ& point) {
-    return vecDot(plane.getOrigin() - point, plane.getNorm()) / vecDot(unit, plane.getNorm());
-  };
-  if (loopHasLinesOnly(loop)) {
-    Corners corners = cornersOf(loop);
-    std::vector<std::vector<XYZ>> rings{corners.points, corners.points};
-    for (XYZ& corner : rings[0]) corner += unit * distanceTo(start, corner);
-    for (XYZ& corner : rings[1]) corner += unit * distanceTo(end, corner);
-    return buildRings(std::move(rings), std::move(corners.ids), {keys});
-  }
+  if (std::optional<BuiltSolid> own = buildRings(loop, start, {{unit, end, keys}})) return own;
 
-  // With arcs: a longer prism, cut at both ends.
+  // A longer prism, cut at both ends.
   double first = 1e300, last = -1e300;
   for (const Owner<GCurve>& curve : loop.getCurveArray())
     for (double t : curve->tessellate(vertexTolerance)) {
-      first = std::min(first, distanceTo(start, curve->evaluate(t)));
-      last = std::max(last, distanceTo(end, curve->evaluate(t)));
+      first = std::min(first, distanceAlong(curve->evaluate(t), unit, start));
+      last = std::max(last, distanceAlong(curve->evaluate(t), unit, end));
     }
+  if (last <= first) return {};
   Owner<CurveLoop> base = loop.copy();
   base->move(unit * (first - 1));
-  const std::optional<BuiltSolid> prism = buildPrism(*base, unit * (last - first + 2), keys);
-  if (!prism) return {};
-  const auto facing = [&](const Plane& plane, double sense) {
-    return Plane(plane.getOrigin(), plane.getNorm() * (vecDot(plane.getNorm(), unit) * sense > 0 ? 1 : -1));
+  std::optional<BuiltSolid> prism = buildPrism(*base, unit * (last - first + 2), keys);
+  const auto cut = [&](const Plane& plane, const XYZ& kept, const FaceHist& cap) {
+    const XYZ normal = vecDot(plane.getNorm(), kept) > 0 ? plane.getNorm() : -plane.getNorm();
+    if (prism) prism = renamed(cutShape(prism->shape, Plane(plane.getOrigin(), normal)), prism->keys, cap);
   };
-  std::optional<DerivedShape> cut = cutShape(prism->shape, facing(start, 1));
-  if (!cut) return {};
-  const BuiltSolid half = rename(std::move(*cut), prism->keys, keys.start);
-  cut = cutShape(half.shape, facing(end, -1));
-  if (!cut || cut->shape->numFaces() == 0) return {};
-  return rename(std::move(*cut), half.keys, keys.end);
+  cut(start, unit, keys.start);
+  cut(end, -unit, keys.end);
+  return prism;
 }

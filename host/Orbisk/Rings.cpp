@@ -1,119 +1,215 @@
-// Bodies between plane polygons: every corner of a polygon has its counterpart in the next one.
+// Bodies along straight lines from plane to plane. On each plane lies a ring, the image of the one before it; the sides
+// between two rings are planes and cylinders, and neighbours share their edges.
 #include <BRep_Builder.hxx>
-#include <Geom_Line.hxx>
-#include <Geom_Plane.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2d_Line.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <TopExp.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
-#include <TopoDS_Shell.hxx>
-#include <TopoDS_Solid.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <TopoDS_Wire.hxx>
 
 #include "Orbisk/KernelCurves.h"
-#include "Orbisk/SolidBuilders.h"
+#include "Orbisk/KernelGuard.h"
+#include "Orbisk/KernelParts.h"
+#include "Orbisk/ShellBuilders.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
 
-constexpr double kernelTolerance = 1e-7;
-constexpr double shortestEdge = 1e-6;
+constexpr double noLength = kernelTolerance / 2;
 
-using Ring = std::vector<XYZ>;
+// A curve of a ring, from its corner to that of the next one.
+struct Side {
+  XYZ corner;
+  std::optional<Conic> conic;  // none for a line
+  CurveId id = noCurveId;
 
-// Twice the area, along the side from which the polygon runs counter-clockwise.
-XYZ areaVector(const Ring& ring) {
-  XYZ area;
+  TopoDS_Vertex vertex = {};
+  TopoDS_Edge edge = {};
+  double shift = 0;  // from the parameter of the edge to that of the conic
+};
+using Ring = std::vector<Side>;
+
+// Counter-clockwise as seen from ahead. Lines bridge the gaps of the loop.
+Ring ringOf(const CurveLoop& profile, const XYZ& ahead) {
+  const bool isForward = profile.isCCW(ahead);
+  Ring ring;
+  for (const Owner<GCurve>& curve : profile.getCurveArray()) {
+    if (curve->isDegenerate(vertexTolerance)) continue;
+    Side& side = ring.emplace_back(Side{curve->getEnd(!isForward), {}, curve->getId()});
+    if (curve->curveType() == CurveType::Line) continue;
+    const auto [from, to] = curve->getEndParams();
+    side.conic = {curve->formulaOrigin(), curve->formulaCosine(), curve->formulaSine() * (isForward ? 1 : -1),
+                  isForward ? Interval{from, to} : Interval{-to, -from}};
+  }
+  if (!isForward) std::reverse(ring.begin(), ring.end());
   for (std::size_t i = 0; i < ring.size(); ++i)
-    area += vecCross(ring[i] - ring[0], ring[(i + 1) % ring.size()] - ring[0]);
-  return area;
+    if (Side& next = ring[(i + 1) % ring.size()]; ring[i].conic && !next.conic)
+      next.corner = ring[i].conic->at(ring[i].conic->range.end);
+  return ring;
 }
 
-TopoDS_Edge straightEdge(const TopoDS_Vertex& from, const TopoDS_Vertex& to, const XYZ& a, const XYZ& b) {
-  const BRep_Builder builder;
-  TopoDS_Edge edge;
-  builder.MakeEdge(edge, new Geom_Line(toPnt(a), toDir(b - a)), kernelTolerance);
-  builder.Add(edge, from.Oriented(TopAbs_FORWARD));
-  builder.Add(edge, to.Oriented(TopAbs_REVERSED));
-  builder.Range(edge, 0, vecDist(a, b));
-  return edge;
+Conic projected(const Conic& conic, const XYZ& direction, const Plane& plane) {
+  const auto flat = [&](const XYZ& v) {
+    return v - direction * (vecDot(v, plane.getNorm()) / vecDot(direction, plane.getNorm()));
+  };
+  return {conic.centre + direction * distanceAlong(conic.centre, direction, plane), flat(conic.cosine),
+          flat(conic.sine), conic.range};
 }
 
-TopoDS_Face planeFace(const XYZ& point, const XYZ& outward, const std::vector<TopoDS_Shape>& edges) {
+Ring projected(Ring ring, const XYZ& direction, const Plane& plane) {
+  for (Side& side : ring) {
+    side.corner += direction * distanceAlong(side.corner, direction, plane);
+    if (side.conic) side.conic = projected(*side.conic, direction, plane);
+  }
+  return ring;
+}
+
+// The rings may touch in corners and along lines, but not pass each other.
+bool liesAhead(const Ring& from, const Ring& to, const XYZ& direction, bool mayTouch) {
+  bool isApart = false;
+  for (std::size_t i = 0; i < from.size(); ++i) {
+    const double length = vecDot(to[i].corner - from[i].corner, direction);
+    if (length < shortestEdge && !(mayTouch && std::abs(length) < noLength)) return false;
+    isApart |= length >= shortestEdge || from[i].conic;
+    if (!from[i].conic) continue;
+    const Conic &a = *from[i].conic, &b = *to[i].conic;
+    const double nearest = std::atan2(vecDot(a.sine - b.sine, direction), vecDot(a.cosine - b.cosine, direction));
+    const double t = putInRange(nearest, (a.range.start + a.range.end) / 2, twoPi);
+    if (t > a.range.start && t < a.range.end && vecDot(b.at(t) - a.at(t), direction) < shortestEdge) return false;
+  }
+  return isApart;
+}
+
+// What touches the ring before is taken from it.
+void makeEdges(Ring& ring, const Ring* before) {
+  const std::size_t count = ring.size();
+  const auto touches = [&](std::size_t i) { return before && vecDist(ring[i].corner, (*before)[i].corner) < noLength; };
+  for (std::size_t i = 0; i < count; ++i) {
+    const std::optional<Conic>& arriving = ring[(i + count - 1) % count].conic;
+    const double gap = arriving ? vecDist(arriving->at(arriving->range.end), ring[i].corner) : 0;
+    ring[i].vertex = touches(i) ? (*before)[i].vertex : vertexAt(ring[i].corner, kernelTolerance + gap * 1.001);
+  }
+  for (std::size_t i = 0; i < count; ++i) {
+    const std::size_t j = (i + 1) % count;
+    Side& side = ring[i];
+    if (side.conic) {
+      const Handle(Geom_Curve) curve = toCurve(*side.conic, side.shift);
+      const Interval& range = side.conic->range;
+      side.edge = edgeOn(curve, {range.start - side.shift, range.end - side.shift}, side.vertex, ring[j].vertex);
+    } else {
+      side.edge = touches(i) && touches(j) ? (*before)[i].edge : straightEdge(side.vertex, ring[j].vertex);
+    }
+  }
+}
+
+TopoDS_Face capOf(const Ring& ring, const Plane& plane, const XYZ& outward, bool isStart) {
+  std::vector<TopoDS_Shape> edges;
+  for (const Side& side : ring) edges.push_back(side.edge.Oriented(isStart ? TopAbs_REVERSED : TopAbs_FORWARD));
+  if (isStart) std::reverse(edges.begin(), edges.end());
+  const XYZ& normal = plane.getNorm();
+  return planeFace(ring[0].corner, vecDot(normal, outward) > 0 ? normal : -normal, closedWire(edges));
+}
+
+// The cylinder, round or not, between two conics. Its edges are laid onto it; a rail without length is null.
+TopoDS_Face roundSide(const Side& from, const Side& to, const std::array<TopoDS_Edge, 2>& rails, const XYZ& direction,
+                      const TopoDS_Wire& bounds) {
+  const Conic section = projected(*from.conic, direction, Plane(from.corner, direction));
+  const bool isHollow = tripleProduct(section.cosine, section.sine, direction) < 0;
+  const XYZ axis = isHollow ? -direction : direction;
+  double shift = 0;
+  const Handle(Geom_Curve) base = toCurve(section, shift);
+  Handle(Geom_Surface) surface;
+  if (const auto circle = Handle(Geom_Circle)::DownCast(base))
+    surface = new Geom_CylindricalSurface(circle->Position(), circle->Radius());
+  else
+    surface = new Geom_SurfaceOfLinearExtrusion(base, toDir(axis));
+
   const BRep_Builder builder;
-  TopoDS_Wire wire;
-  builder.MakeWire(wire);
-  for (const TopoDS_Shape& edge : edges) builder.Add(wire, edge);
-  wire.Closed(true);
-  TopoDS_Face face;
-  builder.MakeFace(face, new Geom_Plane(toPnt(point), toDir(outward)), kernelTolerance);
-  builder.Add(face, wire);
-  return face;
+  const auto uvOf = [&](const Side& side, double t) {
+    return UV{t - shift, vecDot(side.conic->at(t) - section.centre, axis)};
+  };
+  const auto line = [](const UV& at, const gp_Dir2d& along) -> Handle(Geom2d_Curve) {
+    return new Geom2d_Line({at.u, at.v}, along);
+  };
+  for (const Side* side : {&from, &to}) {
+    Handle(Geom2d_Curve) curve = line(uvOf(*side, side->shift), {1, 0});
+    if (std::abs(vecDot(side->conic->cosine, axis)) + std::abs(vecDot(side->conic->sine, axis)) > almostZero) {
+      const std::vector<double> params =
+          interpolationParams({section.range.start - side->shift, section.range.end - side->shift});
+      std::vector<UV> points;
+      for (double param : params) points.push_back(uvOf(*side, param + side->shift));
+      curve = interpolate(params, points);
+    }
+    builder.UpdateEdge(side->edge, curve, surface, {}, kernelTolerance);
+  }
+  const gp_Dir2d up(0, isHollow ? -1 : 1);
+  const Handle(Geom2d_Curve)
+      ways[] = {line(uvOf(from, section.range.start), up), line(uvOf(from, section.range.end), up)};
+  if (!rails[0].IsNull() && rails[0].IsSame(rails[1])) {  // the seam of a full turn
+    builder.UpdateEdge(rails[0], ways[!isHollow], ways[isHollow], surface, {}, kernelTolerance);
+  } else {
+    // A gap in the profile has widened the vertex behind it.
+    const double tolerance = BRep_Tool::Tolerance(TopExp::LastVertex(from.edge));
+    for (std::size_t end : {0, 1})
+      if (!rails[end].IsNull()) builder.UpdateEdge(rails[end], ways[end], surface, {}, end ? tolerance : 0);
+  }
+  return faceOn(surface, bounds, isHollow);
+}
+
+void addSides(const Ring& from, const Ring& to, const Stretch& stretch, NamedFaces& faces) {
+  std::vector<TopoDS_Edge> rails;
+  for (std::size_t i = 0; i < from.size(); ++i)
+    rails.push_back(from[i].vertex.IsSame(to[i].vertex) ? TopoDS_Edge() : straightEdge(from[i].vertex, to[i].vertex));
+  for (std::size_t i = 0; i < from.size(); ++i) {
+    if (from[i].edge.IsSame(to[i].edge)) continue;
+    const std::size_t j = (i + 1) % from.size();
+    std::vector<TopoDS_Shape> edges{from[i].edge, rails[j], to[i].edge.Reversed(), rails[i].Reversed()};
+    std::erase_if(edges, [](const TopoDS_Shape& edge) { return edge.IsNull(); });
+    const TopoDS_Wire bounds = closedWire(edges);
+    faces.emplace_back(
+        from[i].conic ? roundSide(from[i], to[i], {rails[i], rails[j]}, stretch.direction, bounds)
+                      : planeFace(from[i].corner, vecCross(from[j].corner - from[i].corner, stretch.direction), bounds),
+        stretch.keys.ofSide(from[i].id));
+  }
 }
 
 }  // namespace
 
-bool loopHasLinesOnly(const CurveLoop& loop) {
-  const OwnerArr<GCurve>& curves = loop.getCurveArray();
-  return std::all_of(curves.begin(), curves.end(),
-                     [](const auto& curve) { return curve->curveType() == CurveType::Line; });
+double distanceAlong(const XYZ& point, const XYZ& direction, const Plane& plane) {
+  return vecDot(plane.getOrigin() - point, plane.getNorm()) / vecDot(direction, plane.getNorm());
 }
 
-Corners cornersOf(const CurveLoop& loop) {
-  Corners corners;
-  for (const Owner<GCurve>& line : loop.getCurveArray()) {
-    if (line->isDegenerate(vertexTolerance)) continue;
-    corners.points.push_back(line->getEnd(0));
-    corners.ids.push_back(line->getId());
+std::optional<BuiltSolid> buildRings(const CurveLoop& profile, const Plane& start,
+                                     const std::vector<Stretch>& stretches, bool isClosed) {
+  for (const Owner<GCurve>& curve : profile.getCurveArray())
+    if (curve->curveType() != CurveType::Line && !curve->isParamCyclic()) return {};
+  const XYZ& ahead = stretches.front().direction;
+  bool isEdgeOn = false;
+  profile.isCCW(ahead, &isEdgeOn);
+  if (isEdgeOn || start.isParallelToVec(ahead)) return {};
+  std::vector<Ring> rings{projected(ringOf(profile, ahead), ahead, start)};
+  for (const Stretch& stretch : stretches) {
+    if (stretch.end.isParallelToVec(stretch.direction)) return {};
+    Ring next = projected(rings.back(), stretch.direction, stretch.end);
+    if (!liesAhead(rings.back(), next, stretch.direction, !isClosed)) return {};
+    rings.push_back(std::move(next));
   }
-  return corners;
-}
-
-std::optional<BuiltSolid> buildRings(std::vector<Ring> rings, std::vector<CurveId> profileIds,
-                                     const std::vector<SolidKeys>& pieces, bool isClosed) {
-  const std::size_t corners = rings[0].size(), count = rings.size(), sections = isClosed ? count : count - 1;
-  if (corners < 3) return {};
-  // Counter-clockwise as seen from ahead.
-  if (vecDot(areaVector(rings[0]), rings[1][0] - rings[0][0]) < 0) {
-    for (Ring& ring : rings) std::reverse(ring.begin(), ring.end());
-    // The side from corner i to the next one: the last side joins the last corner to the first.
-    std::reverse(profileIds.begin(), profileIds.end() - 1);
-  }
-  const BRep_Builder builder;
-  std::vector<std::vector<TopoDS_Vertex>> vertices(count);
-  std::vector<std::vector<TopoDS_Edge>> across(count), along(sections);
-  for (std::size_t r = 0; r < count; ++r) {
-    for (const XYZ& corner : rings[r]) builder.MakeVertex(vertices[r].emplace_back(), toPnt(corner), kernelTolerance);
-    for (std::size_t i = 0; i < corners; ++i) {
-      const std::size_t j = (i + 1) % corners;
-      if (vecDist(rings[r][i], rings[r][j]) < shortestEdge) return {};
-      across[r].push_back(straightEdge(vertices[r][i], vertices[r][j], rings[r][i], rings[r][j]));
+  if (isClosed) rings.pop_back();
+  return guarded([&]() -> std::optional<BuiltSolid> {
+    for (std::size_t r = 0; r < rings.size(); ++r) makeEdges(rings[r], r ? &rings[r - 1] : nullptr);
+    NamedFaces faces;
+    if (!isClosed) {
+      const Stretch& last = stretches.back();
+      faces.emplace_back(capOf(rings.front(), start, -ahead, true), stretches.front().keys.start);
+      faces.emplace_back(capOf(rings.back(), last.end, last.direction, false), last.keys.end);
     }
-  }
-  for (std::size_t r = 0; r < sections; ++r) {
-    const std::size_t next = (r + 1) % count;
-    const XYZ direction = rings[next][0] - rings[r][0];
-    for (std::size_t i = 0; i < corners; ++i) {
-      const XYZ rail = rings[next][i] - rings[r][i];
-      if (vecLength(rail) < shortestEdge || vecDot(rail, direction) <= 0) return {};
-      along[r].push_back(straightEdge(vertices[r][i], vertices[next][i], rings[r][i], rings[next][i]));
-    }
-  }
-
-  std::vector<std::pair<TopoDS_Face, FaceHist>> faces;
-  if (!isClosed) {
-    std::vector<TopoDS_Shape> start(across.front().rbegin(), across.front().rend()),
-        end(across.back().begin(), across.back().end());
-    for (TopoDS_Shape& edge : start) edge.Reverse();
-    faces.emplace_back(planeFace(rings.front()[0], -areaVector(rings.front()), start), pieces.front().start);
-    faces.emplace_back(planeFace(rings.back()[0], areaVector(rings.back()), end), pieces.back().end);
-  }
-  for (std::size_t r = 0; r < sections; ++r)
-    for (std::size_t i = 0; i < corners; ++i) {
-      const std::size_t j = (i + 1) % corners, next = (r + 1) % count;
-      const XYZ outward = vecCross(rings[r][j] - rings[r][i], rings[next][i] - rings[r][i]);
-      faces.emplace_back(planeFace(rings[r][i], outward,
-                                   {across[r][i], along[r][j], across[next][i].Reversed(), along[r][i].Reversed()}),
-                         pieces[r].ofSide(profileIds[i]));
-    }
-  return closeShell(faces);
+    for (std::size_t r = 0; r < stretches.size(); ++r)
+      addSides(rings[r], rings[(r + 1) % rings.size()], stretches[r], faces);
+    return closeShell(faces);
+  });
 }

@@ -1,7 +1,6 @@
-// Bodies wound about an upright axis. Every corner of the profile runs along a spline, every side is the ruled
-// surface between two of them, and neighbours share their edges. Bodies from the kernel's own pipes come out empty when
-// they meet a prism with flush walls.
-#include <BRepBuilderAPI_MakeEdge.hxx>
+// Bodies that a profile leaves behind when it is carried along a bent way, a helix above all. Every corner of the
+// profile runs along a spline, every side is the surface between two of them, and neighbours share their edges. Bodies
+// from the kernel's own pipes come out empty when they meet a prism with flush walls.
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_BSplineCurve.hxx>
@@ -10,278 +9,313 @@
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
-#include <Geom_Plane.hxx>
 #include <Geom_TrimmedCurve.hxx>
-#include <Standard_Failure.hxx>
-#include <TColStd_Array1OfInteger.hxx>
-#include <TColStd_Array1OfReal.hxx>
-#include <TColStd_Array2OfReal.hxx>
-#include <TColgp_Array1OfPnt.hxx>
-#include <TColgp_Array1OfPnt2d.hxx>
-#include <TColgp_Array2OfPnt.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
-#include <TopoDS_Shell.hxx>
-#include <TopoDS_Solid.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <TopoDS_Wire.hxx>
 
 #include "Orbisk/KernelCurves.h"
-#include "Orbisk/SolidBuilders.h"
+#include "Orbisk/KernelGuard.h"
+#include "Orbisk/KernelParts.h"
+#include "Orbisk/ShellBuilders.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
 
 constexpr double edgeTolerance = 1e-6;
-constexpr double longestSpan = pi / 8;  // keeps the splines within 8e-8 of the radius, also parameter by parameter
 constexpr int degree = 5;
 
 using Spline = Handle(Geom_BSplineCurve);
 
+// The motion as splines: every span has the place, speed and acceleration of the motion at both ends.
 class Winding {
  public:
-  explicit Winding(const Screw& screw)
-      : m_screw(screw), m_spans(static_cast<int>(std::ceil((screw.t1 - screw.t0) / longestSpan - almostZero))) {}
-
-  double start() const { return m_screw.t0; }
-  double end() const { return m_screw.t1; }
-  const XYZ& centre() const { return m_screw.centre; }
-  int numPoles() const { return degree * m_spans + 1; }
-
-  XYZ turned(const XYZ& v, double t) const {
-    return {v.x * std::cos(t) - v.y * std::sin(t), v.x * std::sin(t) + v.y * std::cos(t), v.z};
-  }
-  XYZ at(const XYZ& p, double t) const {
-    return m_screw.centre + turned(p - m_screw.centre, t) + zAxis * (m_screw.rise * t);
-  }
-  XYZ travel(const XYZ& p, double t) const { return vecCross(zAxis, at(p, t) - m_screw.centre) + zAxis * m_screw.rise; }
-
-  // The way of a point: every span has its place, speed and acceleration at both ends.
-  std::vector<XYZ> poles(const XYZ& p) const {
-    const double span = (end() - start()) / m_spans;
-    std::vector<XYZ> poles{at(p, start())};
-    for (int i = 0; i < m_spans; ++i) {
-      const double t0 = start() + i * span, t1 = t0 + span;
-      const XYZ from = poles.back(), to = at(p, t1), out = travel(p, t0) * (span / 5), in = travel(p, t1) * (span / 5);
-      const auto inwards = [&](const XYZ& q) { return atHeight(m_screw.centre - q, 0) * (span * span / 20); };
-      poles.insert(poles.end(), {from + out, from + out * 2 + inwards(from), to - in * 2 + inwards(to), to - in, to});
-    }
-    return poles;
-  }
-  void knots(TColStd_Array1OfReal& values, TColStd_Array1OfInteger& multiplicities) const {
+  Winding(const Motion& motion, const Interval& range)
+      : m_range(range),
+        m_spans(std::max(1, static_cast<int>(std::ceil(range.length() / motion.step - almostZero)))),
+        m_knots(1, m_spans + 1),
+        m_multiplicities(1, m_spans + 1),
+        m_nudge(motion.step / 32) {
     for (int i = 0; i <= m_spans; ++i) {
-      values(i + 1) = start() + (end() - start()) * i / m_spans;
-      multiplicities(i + 1) = i > 0 && i < m_spans ? degree : degree + 1;
+      const double t = m_knots(i + 1) = i < m_spans ? range.start + range.length() * i / m_spans : range.end;
+      m_multiplicities(i + 1) = i > 0 && i < m_spans ? degree : degree + 1;
+      m_around.push_back({motion.at(t - 2 * m_nudge), motion.at(t - m_nudge), motion.at(t), motion.at(t + m_nudge),
+                          motion.at(t + 2 * m_nudge)});
     }
   }
-  int numKnots() const { return m_spans + 1; }
+
+  const Interval& range() const { return m_range; }
+
+  Spline way(const gp_Pnt& point) const {
+    const std::vector<gp_Pnt> points = poles(point);
+    return new Geom_BSplineCurve({points.front(), 1, numPoles()}, m_knots, m_multiplicities, degree);
+  }
+
+  // u runs along the way, v along the curve.
+  Handle(Geom_Surface) surface(const Spline& curve) const {
+    TColgp_Array2OfPnt points(1, numPoles(), 1, curve->NbPoles());
+    TColStd_Array2OfReal weights(1, numPoles(), 1, curve->NbPoles());
+    for (int k = 1; k <= curve->NbPoles(); ++k) {
+      int t = 0;
+      for (const gp_Pnt& pole : poles(curve->Pole(k))) {
+        points(++t, k) = pole;
+        weights(t, k) = curve->Weight(k);
+      }
+    }
+    return new Geom_BSplineSurface(points, weights, m_knots, curve->Knots(), m_multiplicities, curve->Multiplicities(),
+                                   degree, curve->Degree());
+  }
 
  private:
-  Screw m_screw;
+  int numPoles() const { return degree * m_spans + 1; }
+
+  std::vector<gp_Pnt> poles(const gp_Pnt& point) const {
+    const double scale = m_range.length() / m_spans / m_nudge;
+    std::vector<gp_Pnt> poles;
+    for (const std::array<Trf, 5>& around : m_around) {
+      const XYZ here = around[2].transformPoint(fromPnt(point));
+      const auto to = [&](std::size_t i) { return around[i].transformPoint(fromPnt(point)) - here; };
+      const XYZ ahead = ((to(3) - to(1)) * 8 - (to(4) - to(0))) * (scale / 12 / degree);
+      const XYZ bend = ((to(3) + to(1)) * 16 - (to(4) + to(0))) * (scale * scale / 12 / (degree * (degree - 1)));
+      for (const XYZ& step : {bend - ahead * 2, -ahead, XYZ(), ahead, bend + ahead * 2})
+        poles.push_back(toPnt(here + step));
+    }
+    return {poles.begin() + 2, poles.end() - 2};
+  }
+
+  Interval m_range;
   int m_spans;
+  TColStd_Array1OfReal m_knots;
+  TColStd_Array1OfInteger m_multiplicities;
+  double m_nudge;
+  std::vector<std::array<Trf, 5>> m_around;  // each knot, for differences
 };
 
-struct ProfileCurve {
-  Spline spline;
+// Where a curve of the profile ends its way.
+struct Arrival {
+  std::vector<double> times;  // at the curve's `params`
+  Handle(Geom_Curve) curve;
+  bool isCut = false;
+};
+
+struct Side {
+  Spline curve;
   CurveId id;
+  std::vector<double> params;  // for interpolation
+  std::array<Arrival, 2> ends = {};
+
+  XYZ at(double param) const { return fromPnt(curve->Value(param)); }
+  // Of the corner at that end of the curve.
+  Interval journey(int corner) const {
+    return corner ? Interval{ends[0].times.back(), ends[1].times.back()} : Interval{ends[0].times[0], ends[1].times[0]};
+  }
 };
 
 // Arcs of more than a quarter turn are split, so that the splines stay good and a circle has corners.
-std::vector<ProfileCurve> splitProfile(const CurveLoop& profile) {
-  std::vector<ProfileCurve> curves;
+std::vector<Side> splitProfile(const CurveLoop& profile) {
+  std::vector<Side> sides;
   for (const Owner<GCurve>& curve : profile.getCurveArray()) {
-    if (curve->isDegenerate(edgeTolerance)) continue;
-    const double range = curve->getEndParam(1) - curve->getEndParam(0);
+    if (curve->isDegenerate(vertexTolerance)) continue;
+    const double range = curve->getEndParams().length();
     const int parts = curve->isParamCyclic() ? static_cast<int>(std::ceil(range / (pi / 2) - 1e-6)) : 1;
     for (int i = 0; i < parts; ++i) {
       Owner<GCurve> part = curve->copy();
       part->trim(double(i) / parts, double(i + 1) / parts);
       double first, last;
       const Handle(Geom_Curve) basis = BRep_Tool::Curve(toEdge(*part), first, last);
-      curves.push_back({GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(basis, first, last)), curve->getId()});
+      const Spline spline = GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(basis, first, last));
+      sides.push_back(
+          {spline, curve->getId(), interpolationParams({spline->FirstParameter(), spline->LastParameter()})});
     }
   }
-  return curves;
+  for (std::size_t i = 0; i < sides.size(); ++i)  // closes the gaps of the loop
+    sides[i].curve->SetPole(sides[i].curve->NbPoles(), sides[(i + 1) % sides.size()].curve->StartPoint());
+  return sides;
 }
 
-Spline way(const Winding& winding, const XYZ& point) {
-  const std::vector<XYZ> poles = winding.poles(point);
-  TColgp_Array1OfPnt array(1, winding.numPoles());
-  for (int i = 0; i < winding.numPoles(); ++i) array(i + 1) = toPnt(poles[static_cast<std::size_t>(i)]);
-  TColStd_Array1OfReal knots(1, winding.numKnots());
-  TColStd_Array1OfInteger multiplicities(1, winding.numKnots());
-  winding.knots(knots, multiplicities);
-  return new Geom_BSplineCurve(array, knots, multiplicities, degree);
+Arrival arriveAt(const Side& side, const Motion& motion, double time) {
+  const Spline ring = Spline::DownCast(side.curve->Copy());
+  const Trf place = motion.at(time);
+  for (int k = 1; k <= ring->NbPoles(); ++k) ring->SetPole(k, toPnt(place.transformPoint(fromPnt(ring->Pole(k)))));
+  return {std::vector(side.params.size(), time), ring};
 }
 
-Handle(Geom_BSplineSurface) sideSurface(const Winding& winding, const Spline& curve) {
-  const int poles = curve->NbPoles();
-  TColgp_Array2OfPnt points(1, winding.numPoles(), 1, poles);
-  TColStd_Array2OfReal weights(1, winding.numPoles(), 1, poles);
-  for (int k = 1; k <= poles; ++k) {
-    const std::vector<XYZ> way = winding.poles(fromPnt(curve->Pole(k)));
-    for (int t = 1; t <= winding.numPoles(); ++t) {
-      points(t, k) = toPnt(way[static_cast<std::size_t>(t) - 1]);
-      weights(t, k) = curve->Weight(k);
-    }
+// Each point runs on until it meets the plane. None when one does not, or when they meet it along no smooth curve.
+std::optional<Arrival> arriveOn(const Side& side, const Motion& motion, const Plane& plane, double near) {
+  Arrival arrival{{}, {}, true};
+  std::vector<XYZ> points;
+  std::vector<UV> times;
+  for (double param : side.params) {
+    const std::optional<double> time = motion.meeting(side.at(param), plane, near);
+    if (!time) return {};
+    arrival.times.push_back(near = *time);
+    times.push_back({*time, 0});
+    points.push_back(motion.at(*time).transformPoint(side.at(param)));
   }
-  TColStd_Array1OfReal knots(1, winding.numKnots()), across(1, curve->NbKnots());
-  TColStd_Array1OfInteger multiplicities(1, winding.numKnots()), acrossMultiplicities(1, curve->NbKnots());
-  winding.knots(knots, multiplicities);
-  curve->Knots(across);
-  curve->Multiplicities(acrossMultiplicities);
-  return new Geom_BSplineSurface(points, weights, knots, across, multiplicities, acrossMultiplicities, degree,
-                                 curve->Degree());
+  arrival.curve = interpolate(side.params, points);
+  const Handle(Geom2d_Curve) timeAt = interpolate(side.params, times);
+  for (std::size_t i = 1; i < points.size(); ++i) {
+    const double param = (side.params[i - 1] + side.params[i]) / 2;
+    const XYZ carried = motion.at(timeAt->Value(param).X()).transformPoint(side.at(param));
+    if (vecDist(carried, fromPnt(arrival.curve->Value(param))) > edgeTolerance / 4) return {};
+  }
+  return arrival;
 }
 
-// Both put the edges of a side onto its surface: two along the way and two across.
-using EdgePair = std::array<TopoDS_Edge*, 2>;
+// The range of the motion that the body takes up; none when an end cannot be found or the ends pass each other.
+std::optional<Interval> findEnds(std::vector<Side>& sides, const Motion& motion,
+                                 const std::array<const Plane*, 2>& caps) {
+  for (std::size_t end : {0, 1}) {
+    double time = end ? motion.range.end : motion.range.start;
+    for (Side& side : sides) {
+      std::optional<Arrival> arrival =
+          caps[end] ? arriveOn(side, motion, *caps[end], time) : arriveAt(side, motion, time);
+      if (!arrival) return {};
+      side.ends[end] = std::move(*arrival);
+      time = side.ends[end].times.back();
+    }
+    if (std::abs(time - sides[0].ends[end].times[0]) > almostZero) return {};
+  }
+  Interval range{1e300, -1e300};
+  for (const Side& side : sides)
+    for (std::size_t i = 0; i < side.params.size(); ++i) {
+      const double from = side.ends[0].times[i], to = side.ends[1].times[i];
+      if (to - from < shortestEdge) return {};
+      range = {std::min(range.start, from), std::max(range.end, to)};
+    }
+  const double margin = motion.step / 8;  // for what lies between the points that were followed
+  return Interval{range.start - (caps[0] ? margin : 0), range.end + (caps[1] ? margin : 0)};
+}
 
-Handle(Geom_Surface)
-    layOnSpline(const Winding& winding, const Spline& curve, const EdgePair& along, const EdgePair& across) {
-  const Handle(Geom_Surface) surface = sideSurface(winding, curve);
-  const auto lay = [&](TopoDS_Edge& edge, const gp_Pnt2d& from, const gp_Dir2d& direction) {
-    BRep_Builder().UpdateEdge(edge, new Geom2d_Line(from, direction), surface, TopLoc_Location(), edgeTolerance);
+// The surface of a side, and where on it a point of the curve is at a time.
+struct SideSurface {
+  Handle(Geom_Surface) surface;
+  std::function<UV(double time, double param)> uv;
+  bool isInward = true;
+};
+
+// A line along the axis of a screw runs on a cylinder, which meets the walls of prisms far sooner than a spline does.
+SideSurface surfaceOf(const Side& side, const Motion& motion, const Winding& winding) {
+  const XYZ from = side.at(side.params.front()), along = side.at(side.params.back()) - from;
+  const double start = winding.range().start;
+  if (!motion.axis || side.curve->Degree() > 1 || vecsAreParallel(along, motion.axis->direction) == 0 ||
+      winding.range().length() > twoPi - 0.01)
+    return {winding.surface(side.curve), [](double time, double param) { return UV{time, param}; }};
+  const auto [centre, axis] = *motion.axis;
+  const XYZ arm = vecDecompose(motion.at(start).transformPoint(from) - centre, axis).across;
+  const auto uv = [&side, &motion, start](double time, double param) {
+    const XYZ point = motion.at(time).transformPoint(side.at(param));
+    return UV{time - start, vecDot(point - motion.axis->point, motion.axis->direction)};
   };
-  lay(*across[0], {winding.start(), 0}, {0, 1});
-  lay(*across[1], {winding.end(), 0}, {0, 1});
-  lay(*along[0], {0, curve->FirstParameter()}, {1, 0});
-  lay(*along[1], {0, curve->LastParameter()}, {1, 0});
-  return surface;
+  return {new Geom_CylindricalSurface(gp_Ax3(toPnt(centre), toDir(axis), toDir(arm)), vecLength(arm)), uv,
+          vecDot(along, axis) > 0};
 }
 
-bool isUpright(const Spline& curve) {
-  const gp_Pnt a = curve->StartPoint(), b = curve->EndPoint();
-  return curve->Degree() == 1 && std::hypot(a.X() - b.X(), a.Y() - b.Y()) < 1e-9;
+Handle(Geom2d_Curve) evenLine(const UV& from, const UV& to, const Interval& range) {
+  const gp_Pnt2d poles[] = {{from.u, from.v}, {to.u, to.v}};
+  const gp_Vec2d speed = gp_Vec2d(poles[0], poles[1]) / range.length();
+  if (doublesAlmostEqual(speed.Magnitude(), 1))
+    return new Geom2d_Line(poles[0].Translated(speed * -range.start), speed);
+  const double knots[] = {range.start, range.end};
+  const int multiplicities[] = {2, 2};
+  return new Geom2d_BSplineCurve({*poles, 1, 2}, {*knots, 1, 2}, {*multiplicities, 1, 2}, 1);
 }
 
-// An upright line runs on a cylinder, which meets the walls of prisms far sooner than a spline does.
-Handle(Geom_Surface)
-    layOnCylinder(const Winding& winding, const Spline& curve, const EdgePair& along, const EdgePair& across) {
-  const XYZ centre = winding.centre(), corners[2] = {fromPnt(curve->StartPoint()), fromPnt(curve->EndPoint())};
-  const XYZ arm = atHeight(winding.at(corners[0], winding.start()) - centre, 0);
-  const double span = winding.end() - winding.start();
-  const Handle(Geom_Surface) surface =
-      new Geom_CylindricalSurface(gp_Ax3(toPnt(centre), gp::DZ(), toDir(arm)), vecLength(arm));
-  const auto lay = [&](TopoDS_Edge& edge, const Handle(Geom2d_Curve) & line) {
-    BRep_Builder().UpdateEdge(edge, line, surface, TopLoc_Location(), edgeTolerance);
+TopoDS_Face sideFace(const Side& side, const SideSurface& on, const std::array<TopoDS_Edge, 2>& rings,
+                     const std::array<TopoDS_Edge, 2>& rails) {
+  const auto lay = [&](const TopoDS_Edge& edge, const Handle(Geom2d_Curve) & curve) {
+    BRep_Builder().UpdateEdge(edge, curve, on.surface, {}, edgeTolerance);
   };
-  for (std::size_t i : {0, 1}) {
-    TColgp_Array1OfPnt2d poles(1, 2);
-    TColStd_Array1OfReal knots(1, 2);
-    TColStd_Array1OfInteger multiplicities(1, 2);
-    multiplicities.Init(2);
-    for (int end : {0, 1}) {
-      knots(end + 1) = end ? winding.end() : winding.start();
-      poles(end + 1) = gp_Pnt2d(end ? span : 0, winding.at(corners[i], knots(end + 1)).z - centre.z);
-    }
-    lay(*along[i], new Geom2d_BSplineCurve(poles, knots, multiplicities, 1));
-    const double up = corners[1].z > corners[0].z ? 1 : -1, t = i ? winding.end() : winding.start();
-    const double height = winding.at(corners[0], t).z - centre.z - up * curve->FirstParameter();
-    lay(*across[i], new Geom2d_Line(gp_Pnt2d(i ? span : 0, height), gp_Dir2d(0, up)));
+  const Interval across{side.params.front(), side.params.back()};
+  for (std::size_t end : {0, 1}) {
+    const double corner = end ? across.end : across.start;
+    const Interval journey = side.journey(static_cast<int>(end));
+    lay(rails[end], evenLine(on.uv(journey.start, corner), on.uv(journey.end, corner), journey));
+    std::vector<UV> points;
+    for (std::size_t i = 0; i < side.params.size(); ++i)
+      points.push_back(on.uv(side.ends[end].times[i], side.params[i]));
+    lay(rings[end],
+        side.ends[end].isCut ? interpolate(side.params, points) : evenLine(points.front(), points.back(), across));
   }
-  return surface;
+  return faceOn(on.surface, closedWire({rings[0], rails[1], rings[1].Reversed(), rails[0].Reversed()}), on.isInward,
+                edgeTolerance);
 }
 
-BuiltSolid wind(const Winding& winding, const CurveLoop& profile, const Plane& plane, const SolidKeys& keys) {
-  const std::vector<ProfileCurve> curves = splitProfile(profile);
-  const std::size_t count = curves.size();
-  const BRep_Builder builder;
+BuiltSolid wind(const std::vector<Side>& sides, const Motion& motion, const Winding& winding,
+                const std::array<Plane, 2>& caps, const SolidKeys& keys) {
+  const std::size_t count = sides.size();
   std::vector<TopoDS_Vertex> corners[2];
   std::vector<TopoDS_Edge> rings[2], rails;
-  const double ends[2] = {winding.start(), winding.end()};
-  for (const ProfileCurve& curve : curves) {
-    const XYZ corner = fromPnt(curve.spline->StartPoint());
-    for (int end : {0, 1})
-      builder.MakeVertex(corners[end].emplace_back(), toPnt(winding.at(corner, ends[end])), edgeTolerance);
-    rails.push_back(
-        BRepBuilderAPI_MakeEdge(way(winding, corner), corners[0].back(), corners[1].back(), ends[0], ends[1]));
+  for (const Side& side : sides) {
+    for (std::size_t end : {0, 1})
+      corners[end].push_back(vertexAt(fromPnt(side.ends[end].curve->Value(side.params[0])), edgeTolerance));
+    rails.push_back(edgeOn(winding.way(side.curve->StartPoint()), side.journey(0), corners[0].back(), corners[1].back(),
+                           edgeTolerance));
   }
-  for (int end : {0, 1})
-    for (std::size_t i = 0; i < count; ++i) {
-      const Spline ring = Spline::DownCast(curves[i].spline->Copy());
-      for (int k = 1; k <= ring->NbPoles(); ++k) ring->SetPole(k, toPnt(winding.at(fromPnt(ring->Pole(k)), ends[end])));
-      rings[end].push_back(BRepBuilderAPI_MakeEdge(ring, corners[end][i], corners[end][(i + 1) % count],
-                                                   ring->FirstParameter(), ring->LastParameter()));
-    }
-
-  std::vector<std::pair<TopoDS_Face, FaceHist>> faces;
-  const auto closedWire = [&](const std::vector<TopoDS_Shape>& edges) {
-    TopoDS_Wire wire;
-    builder.MakeWire(wire);
-    for (const TopoDS_Shape& edge : edges) builder.Add(wire, edge);
-    wire.Closed(true);
-    return wire;
-  };
-  for (int end : {0, 1}) {
-    const XYZ origin = winding.at(plane.getOrigin(), ends[end]), normal = winding.turned(plane.getNorm(), ends[end]);
-    TopoDS_Face cap;
-    builder.MakeFace(cap, new Geom_Plane(toPnt(origin), toDir(normal)), edgeTolerance);
-    builder.Add(cap, closedWire({rings[end].begin(), rings[end].end()}));
-    if (end == 0) cap.Reverse();  // the profile looks ahead
+  NamedFaces faces;
+  for (std::size_t end : {0, 1}) {
+    for (std::size_t i = 0; i < count; ++i)
+      rings[end].push_back(edgeOn(sides[i].ends[end].curve, {sides[i].params.front(), sides[i].params.back()},
+                                  corners[end][i], corners[end][(i + 1) % count], edgeTolerance));
+    const XYZ& normal = caps[end].getNorm();
+    const bool looksAhead =
+        vecDot(normal, motion.travel(sides[0].at(sides[0].params[0]), sides[0].ends[end].times[0])) > 0;
+    TopoDS_Face cap = planeFace(caps[end].getOrigin(), looksAhead ? normal : -normal,
+                                closedWire({rings[end].begin(), rings[end].end()}), edgeTolerance);
+    if (end == 0) cap.Reverse();
     faces.emplace_back(cap, end ? keys.end : keys.start);
   }
-  for (std::size_t i = 0; i < count; ++i) {
-    const std::size_t next = (i + 1) % count;
-    TopoDS_Face side;
-    const TopoDS_Wire bounds = closedWire({rails[i], rings[1][i], rails[next].Reversed(), rings[0][i].Reversed()});
-    const Spline& curve = curves[i].spline;
-    if (isUpright(curve) && ends[1] - ends[0] < twoPi - 0.01) {
-      const bool isRising = curve->EndPoint().Z() > curve->StartPoint().Z();
-      builder.MakeFace(side, layOnCylinder(winding, curve, {&rails[i], &rails[next]}, {&rings[0][i], &rings[1][i]}),
-                       edgeTolerance);
-      // The cylinder's own normal points away from the axis.
-      builder.Add(side, bounds.Oriented(isRising ? TopAbs_FORWARD : TopAbs_REVERSED));
-      if (isRising) side.Reverse();
-    } else {
-      builder.MakeFace(side, layOnSpline(winding, curve, {&rails[i], &rails[next]}, {&rings[0][i], &rings[1][i]}),
-                       edgeTolerance);
-      builder.Add(side, bounds);
-      side.Reverse();  // the surface's own normal points inwards
-    }
-    faces.emplace_back(side, keys.ofSide(curves[i].id));
-  }
+  for (std::size_t i = 0; i < count; ++i)
+    faces.emplace_back(sideFace(sides[i], surfaceOf(sides[i], motion, winding), {rings[0][i], rings[1][i]},
+                                {rails[i], rails[(i + 1) % count]}),
+                       keys.ofSide(sides[i].id));
   return closeShell(faces);
-}
-
-// Every point of the profile on the same side of the axis.
-bool keepsOffAxis(const CurveLoop& profile, const XYZ& centre) {
-  const XYZ side = atHeight(profile.getCentroid() - centre, 0);
-  for (const Owner<GCurve>& curve : profile.getCurveArray())
-    for (double t : curve->tessellate(vertexTolerance))
-      if (vecDot(curve->evaluate(t) - centre, side) <= edgeTolerance * vecLength(side)) return false;
-  return true;
 }
 
 }  // namespace
 
-std::optional<BuiltSolid> buildScrew(const CurveLoop& profile, const Screw& screw, const SolidKeys& keys) {
-  if (profile.isEmpty() || screw.t1 - screw.t0 < almostZero || !keepsOffAxis(profile, screw.centre)) return {};
-  if (std::abs(screw.rise) < almostZero) {
-    Trf turn;
-    turn.setToRotationAtPoint(screw.centre, zAxis, screw.t0);
-    Owner<CurveLoop> start = profile.copy();
-    if (start->transformLoop(turn) != ErrCode::ok) return {};
-    return buildRevolution(*start, screw.centre, zAxis, screw.t1 - screw.t0, keys);
-  }
-  try {
-    const Winding winding(screw);
-    const Owner<Plane> plane = planeFacing(profile, winding.travel(profile.first()->getEnd(0), 0));
-    if (!plane) return {};
-    Owner<CurveLoop> ahead = profile.copy();
-    if (!ahead->isCCW(plane->getNorm())) ahead->flip();
-    return wind(winding, *ahead, *plane, keys);
-  } catch (const Standard_Failure&) {
-    return {};
-  }
+XYZ Motion::travel(const XYZ& point, double time) const {
+  const double nudge = step / 1024;
+  return (at(time + nudge).transformPoint(point) - at(time - nudge).transformPoint(point)) / (2 * nudge);
 }
 
-std::optional<BuiltSolid> buildHelix(const CurveLoop& profile, const HelixSpan& helix, const SolidKeys& keys) {
-  if (vecsAreParallel(helix.axis, zAxis) == 0) return {};
-  // About -Z the angle counts the other way round, and the higher end comes first.
-  const bool isUp = helix.axis.z > 0;
-  const double from = isUp ? helix.a0 : -helix.a0, to = isUp ? helix.a1 : -helix.a1;
-  SolidKeys ends = keys;
-  if (from > to) std::swap(ends.start, ends.end);
-  return buildScrew(profile, {helix.base, std::min(from, to), std::max(from, to), helix.pitch}, ends);
+std::optional<double> Motion::meeting(const XYZ& point, const Surface& surface, double near) const {
+  const auto distance = [&](double time) {
+    const XYZ carried = at(time).transformPoint(point);
+    const SurfaceProjection foot = surface.projectPntToSurf(carried);
+    return vecDot(carried - foot.point, surface.evaluate(foot.uv).normal);
+  };
+  const double here = distance(near);
+  if (std::abs(here) < almostZero / 1000) return near;
+  // Outwards to both sides, in growing strides.
+  for (double inner = 0, outer = step / 64; inner < 16 * step; inner = outer, outer += std::min(outer, step / 4)) {
+    std::optional<double> nearest;
+    for (double sense : {1., -1.}) {
+      if ((distance(near + sense * outer) < 0) == (here < 0)) continue;
+      const double time = findRoot(distance, near + sense * inner, near + sense * outer);
+      if (!nearest || std::abs(time - near) < std::abs(*nearest - near)) nearest = time;
+    }
+    if (nearest) return nearest;
+  }
+  return {};
+}
+
+std::optional<BuiltSolid> buildCarried(const CurveLoop& profile, const Motion& motion,
+                                       const std::array<const Plane*, 2>& caps, const SolidKeys& keys) {
+  const Owner<Plane> plane = planeFacing(profile, motion.travel(profile.first()->getEnd(0), 0));
+  if (!plane) return {};
+  Owner<CurveLoop> ahead = profile.copy();
+  if (!ahead->isCCW(plane->getNorm())) ahead->flip();
+  std::array<Plane, 2> ends{*plane, *plane};
+  for (std::size_t end : {0, 1}) {
+    ends[end].transform(motion.at(end ? motion.range.end : motion.range.start));
+    if (caps[end]) ends[end] = *caps[end];
+  }
+  return guarded([&]() -> std::optional<BuiltSolid> {
+    std::vector<Side> sides = splitProfile(*ahead);
+    const std::optional<Interval> range = sides.empty() ? std::nullopt : findEnds(sides, motion, caps);
+    if (!range) return {};
+    return wind(sides, motion, Winding(motion, *range), ends, keys);
+  });
 }

@@ -11,7 +11,6 @@
 #include <BRepGProp_Face.hxx>
 #include <BRepGProp_Vinert.hxx>
 #include <BRepLib.hxx>
-#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom_BSplineSurface.hxx>
@@ -30,6 +29,7 @@
 #include <gp_Pln.hxx>
 
 #include "Orbisk/KernelCurves.h"
+#include "Orbisk/KernelGuard.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
@@ -88,18 +88,9 @@ bool hasScrewFace(const SolidShape& shape) {
   return false;
 }
 
-DerivedShape unchanged(const std::vector<SolidShapePtr>& shapes, bool withEdges) {
-  DerivedShape derived{shapes.size() == 1 ? shapes[0] : joinShapes(shapes), {}, {}};
-  for (int i = 0; i < derived.shape->numFaces(); ++i) derived.faces.push_back(i);
-  for (int i = 0; withEdges && i < derived.shape->numEdges(); ++i) derived.edges.push_back(i);
-  return derived;
-}
-
-DerivedShape nothing() { return {std::make_shared<SolidShape>(joinShapes({})->shape()), {}, {}}; }
-
 Outline boxOfAll(const std::vector<SolidShapePtr>& shapes) {
   Outline box;
-  for (const SolidShapePtr& shape : shapes) box.grow(shape->box());
+  for (const SolidShapePtr& shape : shapes) box.grow(shape->roughBox());
   return box;
 }
 
@@ -107,23 +98,17 @@ constexpr BOPAlgo_Operation kernelKinds[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_
 
 }  // namespace
 
-std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& first,
-                                          const std::vector<SolidShapePtr>& second, BooleanKind kind,
-                                          const CombineOptions& options) {
+std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& first,
+                                            const std::vector<SolidShapePtr>& second, BooleanKind kind,
+                                            const CombineOptions& options) {
   std::vector<SolidShapePtr> all = first;
   all.insert(all.end(), second.begin(), second.end());
-  const Outline box = boxOfAll(first), otherBox = boxOfAll(second);
-  if (!box.intersects(otherBox, coarseTolerance)) {
-    if (kind == BooleanKind::Common) return nothing();
-    if (kind == BooleanKind::Difference) return unchanged(first, options.withEdges);
-    if (first.size() + second.size() == 2) return unchanged(all, options.withEdges);
-  }
   try {
     TopTools_ListOfShape objects, tools;
     for (const SolidShapePtr& shape : first) appendSolids(shape, objects);
     for (const SolidShapePtr& shape : second) appendSolids(shape, tools);
     const bool isHeavy = std::any_of(all.begin(), all.end(), [](const auto& shape) { return hasScrewFace(*shape); });
-    const bool mustMeet = kind == BooleanKind::Common && box.intersects(otherBox, -vertexTolerance);
+    const bool mustMeet = kind == BooleanKind::Common && boxOfAll(first).intersects(boxOfAll(second), -vertexTolerance);
     for (double tolerance : {0., coarseTolerance}) {
       BRepAlgoAPI_BooleanOperation operation;
       operation.SetArguments(objects);
@@ -136,42 +121,6 @@ std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& firs
       if (operation.HasErrors() || operation.HasWarnings()) continue;
       DerivedShape result = derive(operation, operation.Shape(), all, options.withEdges);
       if (result.shape->numFaces() > 0 || !mustMeet || tolerance > 0) return result;
-    }
-  } catch (const Standard_Failure&) {
-  }
-  return {};
-}
-
-std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, const CombineOptions& options) {
-  const Outline box = shape->box();
-  if (box.isEmpty()) return unchanged({shape}, options.withEdges);
-  const XYZ &low = box.getMin(), &high = box.getMax(), &n = plane.getNorm();
-  const XYZ centre = (low + high) / 2;
-  const double reach = std::abs(n.x) * (high.x - low.x) / 2 + std::abs(n.y) * (high.y - low.y) / 2 +
-                       std::abs(n.z) * (high.z - low.z) / 2;
-  const double height = vecDot(n, centre - plane.getOrigin());
-  constexpr double touching = 1e-7;
-  if (height - reach >= -touching) return unchanged({shape}, options.withEdges);
-  if (height + reach <= touching) return nothing();
-  try {
-    // A box on the far side, whose bottom lies in the plane.
-    const double size = vecDist(low, high) + 1;
-    gp_Ax2 axes(toPnt(plane.projectPntToPlane(centre)), toDir(-n));
-    axes.SetLocation(axes.Location().Translated((gp_Vec(axes.XDirection()) + gp_Vec(axes.YDirection())) * -size));
-    BRepPrimAPI_MakeBox farSide(axes, 2 * size, 2 * size, 2 * size);
-    TopTools_ListOfShape objects, tools;
-    appendSolids(shape, objects);
-    tools.Append(farSide.Solid());
-    for (double tolerance : {0., coarseTolerance}) {
-      BRepAlgoAPI_BooleanOperation operation;
-      operation.SetArguments(objects);
-      operation.SetTools(tools);
-      operation.SetOperation(BOPAlgo_CUT);
-      operation.SetNonDestructive(!options.mayUseUp);
-      if (tolerance > 0) operation.SetFuzzyValue(tolerance);
-      operation.Build();
-      if (!operation.HasErrors() && !operation.HasWarnings())
-        return derive(operation, operation.Shape(), {shape}, options.withEdges, farSide.BottomFace());
     }
   } catch (const Standard_Failure&) {
   }
@@ -226,7 +175,7 @@ std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace
     const DerivedShape pieces = derive(splitter, splitter.Shape(), {shape}, false, tool);
     std::vector<SolidShapePtr> kept;
     DerivedShape result;
-    for (const DerivedShape& piece : componentsOf(*pieces.shape)) {
+    for (const DerivedShape& piece : componentsOf(pieces.shape)) {
       std::vector<int> faces;
       for (int face : piece.faces) faces.push_back(pieces.faces[static_cast<std::size_t>(face)]);
       if (std::find(faces.begin(), faces.end(), endFace) != faces.end()) continue;
@@ -309,18 +258,24 @@ std::optional<DerivedShape> combineFaceShapes(const SolidShapePtr& first, const 
 
 // Parts, sizes, checks
 
-std::vector<DerivedShape> componentsOf(const SolidShape& shape, bool withEdges) {
-  std::vector<DerivedShape> solids;
-  shape.noteSharedParts();
-  int face = 0;
-  for (TopExp_Explorer solid(shape.shape(), TopAbs_SOLID); solid.More(); solid.Next()) {
-    DerivedShape& part = solids.emplace_back(DerivedShape{std::make_shared<SolidShape>(solid.Current()), {}, {}});
-    part.shape->noteSharedParts();
-    for (int i = 0; i < part.shape->numFaces(); ++i) part.faces.push_back(face++);
+std::vector<DerivedShape> componentsOf(const SolidShapePtr& shape, bool withEdges) {
+  std::vector<TopoDS_Shape> solids;
+  for (TopExp_Explorer solid(shape->shape(), TopAbs_SOLID); solid.More(); solid.Next())
+    solids.push_back(solid.Current());
+  std::vector<DerivedShape> parts;
+  for (const TopoDS_Shape& solid : solids) {
+    DerivedShape& part = parts.emplace_back(DerivedShape{shape, {}, {}});
+    if (solids.size() > 1) {
+      part.shape = std::make_shared<SolidShape>(solid);
+      part.shape->noteSharedParts();
+      shape->noteSharedParts();
+    }
+    // Solids may share faces.
+    for (int i = 0; i < part.shape->numFaces(); ++i) part.faces.push_back(shape->findFace(part.shape->face(i)));
     for (int i = 0; withEdges && i < part.shape->numEdges(); ++i)
-      part.edges.push_back(shape.findEdge(part.shape->edge(i)));
+      part.edges.push_back(shape->findEdge(part.shape->edge(i)));
   }
-  return solids;
+  return parts;
 }
 
 SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes) {
@@ -345,6 +300,7 @@ std::optional<double> volumeOver(const TopoDS_Face& face, const gp_Pnt& apex) {
   gp_Vec area(0, 0, 0), corner;
   for (TopExp_Explorer explorer(face, TopAbs_EDGE); explorer.More(); explorer.Next()) {
     const TopoDS_Edge& edge = TopoDS::Edge(explorer.Current());
+    if (edge.Orientation() == TopAbs_INTERNAL) continue;  // where another body only touched
     if (BRepAdaptor_Curve(edge).GetType() != GeomAbs_Line) return {};
     corner = gp_Vec(apex, BRep_Tool::Pnt(TopExp::FirstVertex(edge, true)));
     area += corner ^ gp_Vec(apex, BRep_Tool::Pnt(TopExp::LastVertex(edge, true)));
@@ -354,25 +310,30 @@ std::optional<double> volumeOver(const TopoDS_Face& face, const gp_Pnt& apex) {
 
 }  // namespace
 
-double volumeOf(const SolidShape& shape) {
+std::optional<double> volumeOf(const SolidShape& shape) {
   constexpr double relativeError = 1e-5;
-  if (shape.numFaces() == 0) return 0;
-  const gp_Pnt apex = toPnt((shape.box().getMin() + shape.box().getMax()) / 2);
-  double volume = 0;
-  for (int i = 0; i < shape.numFaces(); ++i) {
-    if (const std::optional<double> part = volumeOver(shape.face(i), apex)) {
-      volume += *part;
-      continue;
+  const gp_Pnt apex = toPnt((shape.roughBox().getMin() + shape.roughBox().getMax()) / 2);
+  return guarded([&]() -> std::optional<double> {
+    double volume = 0;
+    // A face that two solids share counts for each.
+    for (TopExp_Explorer faces(shape.shape(), TopAbs_FACE); faces.More(); faces.Next()) {
+      const TopoDS_Face& face = TopoDS::Face(faces.Current());
+      if (const std::optional<double> part = volumeOver(face, apex)) {
+        volume += *part;
+        continue;
+      }
+      BRepGProp_Face surface;
+      surface.Load(face);
+      BRepGProp_Domain bounds(face);
+      BRepGProp_Vinert under;
+      under.SetLocation(apex);
+      under.Perform(surface, bounds, relativeError);
+      volume += under.Mass();
     }
-    BRepGProp_Face surface;
-    surface.Load(shape.face(i));
-    BRepGProp_Domain bounds(shape.face(i));
-    BRepGProp_Vinert under;
-    under.SetLocation(apex);
-    under.Perform(surface, bounds, relativeError);
-    volume += under.Mass();
-  }
-  return volume;
+    return volume;
+  });
 }
 
-bool isValidShape(const SolidShape& shape) { return BRepCheck_Analyzer(shape.shape()).IsValid(); }
+bool isValidShape(const SolidShape& shape) {
+  return guarded([&] { return BRepCheck_Analyzer(shape.shape()).IsValid(); });
+}

@@ -22,6 +22,10 @@ struct CombineOptions {
 std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& first,
                                           const std::vector<SolidShapePtr>& second, BooleanKind kind,
                                           const CombineOptions& options = {});
+// The same without any short cut.
+std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& first,
+                                            const std::vector<SolidShapePtr>& second, BooleanKind kind,
+                                            const CombineOptions& options = {});
 // What lies on the side to which the normal points. The cut face comes from the number behind the body's last face.
 std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane,
                                      const CombineOptions& options = {});
@@ -37,7 +41,11 @@ std::optional<DerivedShape> splitFaceShape(const SolidShapePtr& face, const std:
 std::optional<DerivedShape> combineFaceShapes(const SolidShapePtr& first, const SolidShapePtr& second,
                                               BooleanKind kind);
 
-std::vector<DerivedShape> componentsOf(const SolidShape& shape, bool withEdges = false);  // its solids
+std::vector<DerivedShape> componentsOf(const SolidShapePtr& shape, bool withEdges = false);  // its solids
 SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes);  // side by side; faces in their order
-double volumeOf(const SolidShape& shape);
+std::optional<double> volumeOf(const SolidShape& shape);
 bool isValidShape(const SolidShape& shape);  // thorough and slow
+
+// The numbers below the count that the links join, each group and all of them in rising order.
+std::vector<std::vector<std::size_t>> linkedGroups(std::size_t count,
+                                                   const std::vector<std::pair<std::size_t, std::size_t>>& links);

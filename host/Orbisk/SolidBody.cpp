@@ -56,12 +56,20 @@ void SolidBody::append(SolidBody other) {
     *this = std::move(other);
     return;
   }
+  // Each face is known by its place, and the other body may hold the very faces that this one has.
+  if (other.isShared()) other.m_shape = other.m_shape->transformed({});
   if (hasEdgeData() || other.hasEdgeData()) {
     getEdges();
     for (Owner<Edge>& edge : other.getEdges()) m_edges.append(std::move(edge));
   }
+  // They go on reading the shapes that they came with: a body more costs the same however many there are.
   for (Owner<Face>& face : other.m_faces) m_faces.append(std::move(face));
-  replaceShape(joinShapes({m_shape, other.m_shape}));
+  m_shape = joinShapes({m_shape, other.m_shape});
+}
+
+bool SolidBody::isConsistent() const {
+  if (!m_shape) return m_faces.empty() && m_edges.empty();
+  return m_faces.count() == m_shape->numFaces() && (m_edges.empty() || m_edges.count() == m_shape->numEdges());
 }
 
 void SolidBody::link() {

@@ -28,6 +28,8 @@ class SolidBody {
   void replaceShape(SolidShapePtr shape);
   // Side by side, without a union.
   void append(SolidBody other);
+  // Whether there are data for just the faces and edges of the shape; stored ones may differ.
+  bool isConsistent() const;
   // Lets faces and edges know their shape; after the stored fields were replaced.
   void link();
 

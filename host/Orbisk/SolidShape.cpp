@@ -10,10 +10,13 @@
 #include <BinTools.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom2d_Curve.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
@@ -28,18 +31,20 @@
 #include <sstream>
 
 #include "Lumora/GHermiteSpline.h"
+#include "Orbisk/KernelGuard.h"
 #include "Orbisk/Plane.h"
 #include "Orbisk/SolidShapeField.h"
+#include "Tarvek/StoredBytes.h"
 #include "Tarvek/Vectors.h"
 
 RUNTIME_CLASS_IMPL(FaceCarrier, 1, makeADDEntry("m_shape", &Self::m_shape), makeADDEntry("m_face", &Self::m_face))
 
 struct SolidShape::Parts {
   TopoDS_Shape shape;
+  // Made when first asked for: many bodies are only united, cut or set beside others.
   TopTools_IndexedMapOfShape faces;
-  // Made when first asked for: many bodies are only united or cut.
   TopTools_IndexedDataMapOfShapeListOfShape edges;
-  std::optional<Outline> box;
+  std::optional<Outline> box, roughBox;
   std::unique_ptr<IntCurvesFace_ShapeIntersector> rays;  // loading costs more than many rays
 };
 
@@ -98,7 +103,7 @@ Owner<GCurve> fitCurve(const BRepAdaptor_Curve& curve) {
   return makeOwner<GHermiteSpline>(points, toXYZ(curve.DN(start, 1)), toXYZ(curve.DN(end, 1)));
 }
 
-Owner<GCurve> convertEdge(const TopoDS_Edge& edge) {
+Owner<GCurve> convertCurve(const TopoDS_Edge& edge) {
   const BRepAdaptor_Curve curve(edge);
   const double start = curve.FirstParameter(), end = curve.LastParameter();
   Owner<GCurve> result;
@@ -127,17 +132,80 @@ Owner<GCurve> convertEdge(const TopoDS_Edge& edge) {
   return result;
 }
 
+std::array<XYZ, 2> endsOf(const TopoDS_Edge& edge) {
+  TopoDS_Vertex ends[2];
+  TopExp::Vertices(TopoDS::Edge(edge.Oriented(TopAbs_FORWARD)), ends[0], ends[1]);
+  const bool isReversed = edge.Orientation() == TopAbs_REVERSED;
+  return {toXYZ(BRep_Tool::Pnt(ends[isReversed])), toXYZ(BRep_Tool::Pnt(ends[!isReversed]))};
+}
+
+// An edge without a curve, as at the tip of a cone, is the line between its ends.
+Owner<GCurve> convertEdge(const TopoDS_Edge& edge) {
+  if (!BRep_Tool::Degenerated(edge))
+    if (Owner<GCurve> curve = guarded([&] { return convertCurve(edge); })) return curve;
+  return makeOwner<GLine>(endsOf(edge)[0], endsOf(edge)[1]);
+}
+
+Outline outlineOf(Bnd_Box box) {
+  box.SetGap(0);
+  return box.IsVoid() ? Outline() : Outline(toXYZ(box.CornerMin()), toXYZ(box.CornerMax()));
+}
+
+// None when a face or an edge is bent.
+std::optional<Outline> boxOfPolyhedron(const TopoDS_Shape& shape) {
+  Outline box;
+  TopLoc_Location place;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    if (!Handle(Geom_Plane)::DownCast(BRep_Tool::Surface(TopoDS::Face(face.Current()), place))) return {};
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next()) {
+    double first = 0, last = 0;
+    const auto line = Handle(Geom_Line)::DownCast(BRep_Tool::Curve(TopoDS::Edge(edge.Current()), place, first, last));
+    if (!line) return {};
+    for (double end : {first, last}) box.grow(toXYZ(line->Value(end).Transformed(place)));
+  }
+  return box;
+}
+
+// Whether all is there that the kernel's algorithms take for granted. Its thorough check is too slow for a load, and
+// would refuse bodies that the kernel itself has made.
+bool isComplete(const SolidShape& shape) {
+  for (int i = 0; i < shape.numFaces(); ++i) {
+    const TopoDS_Face& face = shape.face(i);
+    TopExp_Explorer edges(face, TopAbs_EDGE);
+    if (!edges.More() || BRep_Tool::Surface(face).IsNull()) return false;
+    const bool isPlane = BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
+    for (; edges.More(); edges.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(edges.Current());
+      double first = 0, last = 0;
+      const TopoDS_Edge forward = TopoDS::Edge(edge.Oriented(TopAbs_FORWARD));
+      if (TopExp::FirstVertex(forward).IsNull() || TopExp::LastVertex(forward).IsNull()) return false;
+      if (!isPlane && BRep_Tool::CurveOnSurface(edge, face, first, last).IsNull()) return false;
+      if (BRep_Tool::Degenerated(edge)) continue;
+      const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+      if (curve.IsNull() || !std::isfinite(curve->Value(first).Distance(curve->Value(last)))) return false;
+    }
+  }
+  return true;
+}
+
 }  // namespace
 
-SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape, {}, {}, {}, {}}) {
-  TopExp::MapShapes(shape, TopAbs_FACE, m_parts->faces);
-}
+SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape, {}, {}, {}, {}, {}}) {}
 SolidShape::~SolidShape() = default;
 
 const TopoDS_Shape& SolidShape::shape() const { return m_parts->shape; }
-int SolidShape::numFaces() const { return m_parts->faces.Extent(); }
-const TopoDS_Face& SolidShape::face(int i) const { return TopoDS::Face(m_parts->faces(i + 1)); }
-int SolidShape::findFace(const TopoDS_Shape& face) const { return m_parts->faces.FindIndex(face) - 1; }
+int SolidShape::numFaces() const {
+  if (m_parts->faces.IsEmpty()) TopExp::MapShapes(m_parts->shape, TopAbs_FACE, m_parts->faces);
+  return m_parts->faces.Extent();
+}
+const TopoDS_Face& SolidShape::face(int i) const {
+  numFaces();
+  return TopoDS::Face(m_parts->faces(i + 1));
+}
+int SolidShape::findFace(const TopoDS_Shape& face) const {
+  numFaces();
+  return m_parts->faces.FindIndex(face) - 1;
+}
 
 int SolidShape::numEdges() const {
   if (m_parts->edges.IsEmpty())
@@ -152,61 +220,83 @@ int SolidShape::findEdge(const TopoDS_Shape& edge) const {
   numEdges();
   return m_parts->edges.FindIndex(edge) - 1;
 }
+std::array<XYZ, 2> SolidShape::endsOfEdge(int i) const { return endsOf(edge(i)); }
 std::vector<int> SolidShape::facesOfEdge(int edge) const {
   numEdges();
   std::vector<int> faces;
-  for (const TopoDS_Shape& face : m_parts->edges(edge + 1)) faces.push_back(m_parts->faces.FindIndex(face) - 1);
+  for (const TopoDS_Shape& face : m_parts->edges(edge + 1)) faces.push_back(findFace(face));
   return faces;
 }
 
-XYZ SolidShape::normalAt(int i, int edgeNumber) const {
+XYZ SolidShape::normalAt(int i, int edgeNumber, double along) const {
   const TopoDS_Face& kernelFace = face(i);
-  const BRepAdaptor_Surface surface(kernelFace, false);
-  gp_Vec normal;
-  if (surface.GetType() == GeomAbs_Plane) {
-    const gp_Ax3 axes = surface.Plane().Position();
-    normal = axes.XDirection() ^ axes.YDirection();
-  } else {
+  const gp_Vec normal = guarded([&]() -> gp_Vec {
+    const BRepAdaptor_Surface surface(kernelFace, false);
+    if (surface.GetType() == GeomAbs_Plane) {
+      const gp_Ax3 axes = surface.Plane().Position();
+      return axes.XDirection() ^ axes.YDirection();
+    }
     double first, last;
     const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge(edgeNumber), kernelFace, first, last);
-    const gp_Pnt2d uv = curve->Value((first + last) / 2);
+    if (curve.IsNull()) return {};
+    const gp_Pnt2d uv = curve->Value(first + (last - first) * along);
     gp_Pnt point;
     gp_Vec du, dv;
     surface.D1(uv.X(), uv.Y(), point, du, dv);
-    normal = du ^ dv;
-  }
+    return du ^ dv;
+  });
   return asUnitOrZero(toXYZ(normal)) * (kernelFace.Orientation() == TopAbs_REVERSED ? -1 : 1);
 }
 
-std::optional<double> SolidShape::angleAcross(int i) const {
-  const std::vector<int> faces = facesOfEdge(i);
-  if (faces.size() != 2) return {};
-  return vecAngle(normalAt(faces[0], i), normalAt(faces[1], i));
+bool SolidShape::isSmoothAcross(int i, double angle) const {
+  std::vector<int> faces = facesOfEdge(i);
+  if (faces.size() == 1 && BRep_Tool::IsClosed(edge(i), face(faces[0]))) return true;  // the seam of a full turn
+  if (faces.size() != 2) return false;
+  // The mitre of a round rail is smooth at its top and bottom, and nowhere else.
+  for (double along : {0.5, 0.03, 0.27, 0.73, 0.97})
+    if (vecAngle(normalAt(faces[0], i, along), normalAt(faces[1], i, along)) >= angle) return false;
+  return true;
+}
+
+const Outline& SolidShape::roughBox() const {
+  if (!m_parts->roughBox) {
+    const std::optional<Outline> ofCorners = boxOfPolyhedron(shape());
+    m_parts->roughBox = ofCorners ? *ofCorners : guarded([&] {
+      Bnd_Box box;
+      BRepBndLib::Add(shape(), box, false);
+      return outlineOf(box);
+    });
+  }
+  return *m_parts->roughBox;
 }
 
 const Outline& SolidShape::box() const {
-  if (!m_parts->box) {
-    Bnd_Box box;
-    BRepBndLib::AddOptimal(shape(), box, false, false);
-    box.SetGap(0);
-    m_parts->box = box.IsVoid() ? Outline() : Outline(toXYZ(box.CornerMin()), toXYZ(box.CornerMax()));
-  }
+  if (!m_parts->box) m_parts->box = boxOfPolyhedron(shape());
+  if (!m_parts->box)
+    m_parts->box = guarded([&] {
+      Bnd_Box box;
+      BRepBndLib::AddOptimal(shape(), box, false, false);
+      return outlineOf(box);
+    });
   return *m_parts->box;
 }
 
 std::optional<std::pair<int, double>> SolidShape::firstHit(const XYZ& origin, const XYZ& direction,
                                                            double tolerance) const {
-  if (!m_parts->rays) {
-    m_parts->rays = std::make_unique<IntCurvesFace_ShapeIntersector>();
-    m_parts->rays->Load(shape(), 1e-7);
-  }
-  IntCurvesFace_ShapeIntersector& rays = *m_parts->rays;
-  const gp_Lin ray(gp_Pnt(origin.x, origin.y, origin.z), gp_Dir(direction.x, direction.y, direction.z));
-  rays.Perform(ray, -tolerance, 1e9);
-  std::optional<std::pair<int, double>> nearest;
-  for (int i = 1; rays.IsDone() && i <= rays.NbPnt(); ++i)
-    if (!nearest || rays.WParameter(i) < nearest->second) nearest.emplace(findFace(rays.Face(i)), rays.WParameter(i));
-  return nearest;
+  return guarded([&] {
+    if (!m_parts->rays) {
+      auto rays = std::make_unique<IntCurvesFace_ShapeIntersector>();
+      rays->Load(shape(), 1e-7);
+      m_parts->rays = std::move(rays);
+    }
+    IntCurvesFace_ShapeIntersector& rays = *m_parts->rays;
+    const gp_Lin ray(gp_Pnt(origin.x, origin.y, origin.z), gp_Dir(direction.x, direction.y, direction.z));
+    rays.Perform(ray, -tolerance, 1e9);
+    std::optional<std::pair<int, double>> nearest;
+    for (int i = 1; rays.IsDone() && i <= rays.NbPnt(); ++i)
+      if (!nearest || rays.WParameter(i) < nearest->second) nearest.emplace(findFace(rays.Face(i)), rays.WParameter(i));
+    return nearest;
+  });
 }
 
 FaceSurface SolidShape::readSurface(int i) const {
@@ -229,8 +319,9 @@ FaceSurface SolidShape::readSurface(int i) const {
 
 OwnerArr<CurveLoop> SolidShape::readLoops(int i, std::vector<std::vector<int>>* edges) const {
   const TopoDS_Face forward = TopoDS::Face(face(i).Oriented(TopAbs_FORWARD));
-  const TopoDS_Wire outer = BRepTools::OuterWire(forward);
-  std::vector<TopoDS_Wire> wires{outer};
+  const TopoDS_Wire outer = guarded([&] { return BRepTools::OuterWire(forward); });
+  std::vector<TopoDS_Wire> wires;
+  if (!outer.IsNull()) wires.push_back(outer);
   for (TopoDS_Iterator wire(forward); wire.More(); wire.Next())
     if (wire.Value().ShapeType() == TopAbs_WIRE && !wire.Value().IsSame(outer))
       wires.push_back(TopoDS::Wire(wire.Value()));
@@ -261,24 +352,26 @@ Owner<GCurve> SolidShape::readEdge(int i) const { return convertEdge(edge(i)); }
 SolidShapePtr SolidShape::transformed(const Trf& trf) const {
   bool mirrors = false;
   if (!trf.isConformal(&mirrors) || !doublesAlmostEqual(std::abs(trf.determinant()), 1)) return nullptr;
-  gp_Trsf kernelTrf;
-  kernelTrf.SetValues(trf.x.x, trf.y.x, trf.z.x, trf.origin.x,  //
-                      trf.x.y, trf.y.y, trf.z.y, trf.origin.y,  //
-                      trf.x.z, trf.y.z, trf.z.z, trf.origin.z);
-  if (!mirrors) {
+  return guarded([&]() -> SolidShapePtr {
+    gp_Trsf kernelTrf;
+    kernelTrf.SetValues(trf.x.x, trf.y.x, trf.z.x, trf.origin.x,  //
+                        trf.x.y, trf.y.y, trf.z.y, trf.origin.y,  //
+                        trf.x.z, trf.y.z, trf.z.z, trf.origin.z);
+    if (mirrors) return std::make_shared<SolidShape>(BRepBuilderAPI_Transform(shape(), kernelTrf).Shape());
     auto moved = std::make_shared<SolidShape>(shape().Moved(kernelTrf));
     noteSharedParts();
     moved->noteSharedParts();
     return moved;
-  }
-  return std::make_shared<SolidShape>(BRepBuilderAPI_Transform(shape(), kernelTrf).Shape());
+  });
 }
 
-// The bytes of the kernel's own format, eight to a number: stored texts cannot hold them.
+// The bytes of the kernel's own format, eight to a number: stored texts cannot hold them. Its reader takes them on
+// trust, so they have a checksum of their own.
 StoredValue SolidShape::store() const {
   std::ostringstream stream;
   BinTools::Write(shape(), stream);
-  const std::string bytes = std::move(stream).str();
+  std::string bytes = std::move(stream).str();
+  bytes += checksumOf(bytes);
   StoredValue::List list{{static_cast<std::int64_t>(bytes.size())}};
   for (std::size_t at = 0; at < bytes.size(); at += sizeof(std::int64_t)) {
     std::int64_t number = 0;
@@ -299,30 +392,41 @@ SolidShapePtr SolidShape::load(const StoredValue& stored) {
     std::memcpy(bytes.data() + (i - 1) * sizeof number, &number, sizeof number);
   }
   bytes.resize(static_cast<std::size_t>(list[0].whole()));
-  TopoDS_Shape shape;
-  try {
-    std::istringstream stream(bytes);
+  const std::size_t length = bytes.size() - std::min(bytes.size(), checksumOf({}).size());
+  if (checksumOf(std::string_view(bytes).substr(0, length)) != bytes.substr(length)) throwCorruptData("damaged solid");
+  SolidShapePtr loaded = guarded([&]() -> SolidShapePtr {
+    TopoDS_Shape shape;
+    std::istringstream stream(bytes.substr(0, length));
     BinTools::Read(shape, stream);
-  } catch (const Standard_Failure&) {
-    shape.Nullify();
-  }
-  if (shape.IsNull()) throwCorruptData("unreadable solid");
-  return std::make_shared<SolidShape>(shape);
+    SolidShapePtr read = shape.IsNull() ? nullptr : std::make_shared<SolidShape>(shape);
+    return read && isComplete(*read) ? read : nullptr;
+  });
+  if (!loaded) throwCorruptData("unreadable solid");
+  return loaded;
 }
 
 // The surface of a face
 
+void FaceCarrier::fieldsReplaced() {
+  if (!m_shape || m_face < 0 || m_face >= m_shape->numFaces()) throwCorruptData("a surface without its face");
+}
+
 SurfacePoint FaceCarrier::evaluate(const UV& uv) const {
-  gp_Pnt point;
-  gp_Vec du, dv;
-  BRepAdaptor_Surface(m_shape->face(m_face), false).D1(uv.u, uv.v, point, du, dv);
-  return {toXYZ(point), asUnitOrZero(toXYZ(du ^ dv))};
+  return guarded([&]() -> SurfacePoint {
+    gp_Pnt point;
+    gp_Vec du, dv;
+    BRepAdaptor_Surface(m_shape->face(m_face), false).D1(uv.u, uv.v, point, du, dv);
+    return {toXYZ(point), asUnitOrZero(toXYZ(du ^ dv))};
+  });
 }
 
 SurfaceProjection FaceCarrier::projectPntToSurf(const XYZ& point) const {
-  ShapeAnalysis_Surface surface(BRep_Tool::Surface(m_shape->face(m_face)));
-  const gp_Pnt2d uv = surface.ValueOfUV({point.x, point.y, point.z}, 1e-7);
-  return {{uv.X(), uv.Y()}, toXYZ(surface.Value(uv)), surface.Gap()};
+  const auto project = [&]() -> std::optional<SurfaceProjection> {
+    ShapeAnalysis_Surface surface(BRep_Tool::Surface(m_shape->face(m_face)));
+    const gp_Pnt2d uv = surface.ValueOfUV({point.x, point.y, point.z}, 1e-7);
+    return SurfaceProjection{{uv.X(), uv.Y()}, toXYZ(surface.Value(uv)), surface.Gap()};
+  };
+  return guarded(project).value_or(SurfaceProjection{{}, {}, HUGE_VAL});
 }
 
 bool FaceCarrier::isParallelToVec(const XYZ& vector) const {

@@ -26,12 +26,14 @@ class SolidShape {
   int numEdges() const;
   const TopoDS_Edge& edge(int i) const;
   int findEdge(const TopoDS_Shape& edge) const;  // or -1
+  std::array<XYZ, 2> endsOfEdge(int edge) const;
   std::vector<int> facesOfEdge(int edge) const;
-  // The outward normal of a face at the middle of one of its edges.
-  XYZ normalAt(int face, int edge) const;
-  // Between the normals of the edge's faces there; none unless there are two.
-  std::optional<double> angleAcross(int edge) const;
+  // The outward normal of a face at a normalised parameter of one of its edges.
+  XYZ normalAt(int face, int edge, double along = 0.5) const;
+  // Whether the edge has two faces, and they meet flatter than the angle all along it.
+  bool isSmoothAcross(int edge, double angle) const;
   const Outline& box() const;
+  const Outline& roughBox() const;  // far cheaper; exact for polyhedra, else it may be too wide
   // The nearest face in the direction, and the distance to it.
   std::optional<std::pair<int, double>> firstHit(const XYZ& origin, const XYZ& direction, double tolerance) const;
 
@@ -51,6 +53,7 @@ class SolidShape {
   std::shared_ptr<const SolidShape> transformed(const Trf& trf) const;
 
   StoredValue store() const;
+  // Throws CorruptDataException for damaged bytes and for a shape with parts missing.
   static std::shared_ptr<const SolidShape> load(const StoredValue& stored);
 
  private:
@@ -70,6 +73,7 @@ class FaceCarrier : public Surface {
   SurfaceProjection projectPntToSurf(const XYZ& point) const override;
   bool isParallelToVec(const XYZ& vector) const override;
   void transform(const Trf& trf) override;
+  void fieldsReplaced() override;
 
  private:
   SolidShapePtr m_shape;

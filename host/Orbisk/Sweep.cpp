@@ -1,89 +1,29 @@
-// Profiles along a path of lines, arcs and helices. Every piece moves the profile rigidly; pieces that match where they
-// meet become one body without faces between them.
+// Profiles along a path. Every piece carries the profile along one curve; pieces that match where they meet become one
+// body without faces between them.
+#include <span>
+
+#include "Orbisk/KernelCurves.h"
 #include "Orbisk/ShapeOperations.h"
-#include "Orbisk/SolidBuilders.h"
+#include "Orbisk/ShellBuilders.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
 
-// A stretch of the path and the profile at its start.
-struct Piece {
-  const GCurve* curve = nullptr;
-  Owner<CurveLoop> profile;
-  XYZ side;  // at the start, square to the tangent, level where the path allows it
+constexpr double sameDirection = 5e-7;  // what the sewing of a profile a foot or two in size bridges
+constexpr double samePlace = 1e-7;
 
-  XYZ tangent(int end) const { return curve->unitTangent(end, true); }
-  bool isLine() const { return curve->curveType() == CurveType::Line; }
-  bool isRound() const {
-    return curve->curveType() == CurveType::Arc || curve->curveType() == CurveType::CylindricalHelix;
-  }
-  double span() const { return curve->getEndParam(1) - curve->getEndParam(0); }
-  XYZ axis() const { return asUnitOrZero(vecCross(curve->formulaCosine(), curve->formulaSine())); }
-  XYZ sideAtEnd() const {
-    if (isRound()) return rotatePtAboutAxis(side, {}, axis(), span());
-    if (isLine()) return side;
-    const XYZ level = asUnitOrZero(vecCross(zAxis, tangent(1)));
-    return vecLength(level) > 0 ? level : side;
-  }
-  // The way of a point of the profile, from parameter 0 to the span.
-  Owner<GCurve> way(const XYZ& point) const {
-    if (!isRound()) return GCurve::fromFormula(CurveType::Line, point, tangent(0), {}, {}, 0, curve->approxLength());
-    const XYZ centre = curve->formulaOrigin() + vecDecompose(point - curve->formulaOrigin(), axis()).along;
-    const XYZ arm = point - centre;
-    return GCurve::fromFormula(curve->curveType(), centre, curve->formulaLinear(), arm, vecCross(axis(), arm), 0,
-                               span());
-  }
-  Plane squarePlane(int end) const { return {curve->getEnd(end), tangent(end)}; }
-};
-
-enum class Joint { Flush, Mitred, Apart };
-
-Joint jointBetween(const Piece& before, const Piece& after) {
-  const XYZ from = before.tangent(1), to = after.tangent(0);
-  constexpr double tangentTolerance = 1e-6;
-  if (vecDist(from, to) < tangentTolerance) return Joint::Flush;
-  // Both mitred ends are the same when the side turns with the path and not about it.
-  const XYZ hinge = asUnitOrZero(vecCross(from, to));
-  const XYZ turned = rotatePtAboutAxis(before.sideAtEnd(), {}, hinge, vecAngle(from, to));
-  const bool matches = vecLength(hinge) > 0 && vecDist(turned, after.side) < tangentTolerance;
-  return matches && before.isLine() && after.isLine() ? Joint::Mitred : Joint::Apart;
-}
-
-// Level, and square to the start of the path; an upright start takes the side from the first curve that leads away.
-XYZ firstSide(const CurveLoop& path) {
-  for (const Owner<GCurve>& curve : path.getCurveArray())
-    if (XYZ side; curve && vecCrossUnit(zAxis, curve->unitTangent(0, true), side)) return side;
-  return {1, 0, 0};
-}
-
-XYZ nextSide(const Piece& before, const XYZ& tangent) {
-  const XYZ from = before.tangent(1), side = before.sideAtEnd(), hinge = asUnitOrZero(vecCross(from, tangent));
-  const XYZ turned = vecLength(hinge) > 0 ? rotatePtAboutAxis(side, {}, hinge, vecAngle(from, tangent)) : side;
-  XYZ level;
-  if (std::abs(turned.z) < almostZero || !vecCrossUnit(zAxis, tangent, level)) return turned;
-  return vecDot(level, turned) < 0 ? -level : level;
-}
+using EndSurfaces = std::array<const Surface*, 2>;  // a missing one: the piece ends where its curve does
 
 Trf frameAt(const XYZ& point, const XYZ& tangent, const XYZ& side) {
   return {side, vecCross(tangent, side), tangent, point};
 }
 
-std::vector<Piece> layOut(const SweepRecipe& recipe) {
-  std::vector<Piece> pieces;
-  Trf first;
-  for (const Owner<GCurve>& curve : recipe.path->getCurveArray()) {
-    if (!curve || curve->isDegenerate(almostZero)) continue;
-    Piece piece;
-    piece.curve = curve.get();
-    piece.side = pieces.empty() ? firstSide(*recipe.path) : nextSide(pieces.back(), curve->unitTangent(0, true));
-    const Trf frame = frameAt(curve->getEnd(0), piece.tangent(0), piece.side);
-    if (pieces.empty()) first = frame;
-    piece.profile = recipe.profile->copy();
-    if (!pieces.empty()) piece.profile->transformLoop(findTrf(first, frame));
-    pieces.push_back(std::move(piece));
-  }
-  return pieces;
+// Level and square to the tangent, on the hand of the given side; that itself for an upright tangent.
+XYZ levelSide(const XYZ& tangent, const XYZ& side, double hand) {
+  XYZ level;
+  return vecCrossUnit(zAxis, tangent, level) ? level * hand : side;
 }
+double handOf(const XYZ& tangent, const XYZ& side) { return tripleProduct(side, zAxis, tangent) < 0 ? -1 : 1; }
 
 std::vector<XYZ> pointsOf(const CurveLoop& loop) {
   std::vector<XYZ> points;
@@ -92,146 +32,249 @@ std::vector<XYZ> pointsOf(const CurveLoop& loop) {
   return points;
 }
 
-// Where the profile's points meet an end surface, and by how much the piece must be longer to reach it everywhere.
+// A curve of the path and the profile at its start. The time of its motion is the curve's parameter less its first one.
+struct Piece {
+  Owner<GCurve> curve;
+  Owner<CurveLoop> profile;
+  Plane plane;  // of the profile
+  XYZ side;     // at the start, square to the tangent, level where the path allows it
+
+  XYZ tangent(int end) const { return curve->unitTangent(end, true); }
+  bool isLine() const { return curve->curveType() == CurveType::Line; }
+  bool isScrew() const {
+    return curve->curveType() == CurveType::Arc || curve->curveType() == CurveType::CylindricalHelix;
+  }
+  bool isRing() const { return isScrew() && vecLength(curve->formulaLinear()) < almostZero; }
+  double span() const { return curve->getEndParams().length(); }
+  XYZ axis() const { return asUnitOrZero(vecCross(curve->formulaCosine(), curve->formulaSine())); }
+
+  // Ellipses and splines keep the side level. The profile leans with the slope, unless it stands upright on one.
+  Trf frameOnBend(double time) const {
+    const double t = curve->getEndParam(0) + time;
+    XYZ ahead = curve->unitTangent(t);
+    const bool turns = std::abs(vecDot(ahead, side)) > almostZero;
+    const XYZ level = turns ? levelSide(ahead, side, handOf(tangent(0), side)) : side;
+    if (std::abs(plane.getNorm().z) < almostZero && std::abs(tangent(0).z) > sameDirection)
+      ahead = vecCross(level, zAxis);
+    return frameAt(curve->evaluate(t), ahead, level);
+  }
+  Trf carry(double time) const {
+    if (!isLine() && !isScrew()) return findTrf(frameOnBend(0), frameOnBend(time));
+    Trf trf;
+    if (isScrew()) trf.setToRotationAtPoint(curve->formulaOrigin(), axis(), time);
+    trf.origin += curve->formulaLinear() * time;
+    return trf;
+  }
+  Motion motion() const {
+    Motion motion{[this](double time) { return carry(time); }, {0, span()}, pi / 8, {}};
+    if (isScrew()) motion.axis = {curve->formulaOrigin(), axis()};
+    if (curve->curveType() == CurveType::HermiteSpline) {
+      motion.step = span() / static_cast<double>(curve->tessellate(shortCurveTolerance).size());
+    } else if (!isLine()) {
+      // The splines err by 8e-8 of the radius at this step, and by its sixth power.
+      const double radius = vecLength(vecDecompose(plane.getOrigin() - curve->formulaOrigin(), axis()).across);
+      motion.step *= std::min(1., std::pow(4 / radius, 1. / 6)) / (isScrew() ? 1 : 4);
+    }
+    return motion;
+  }
+  XYZ sideAtEnd() const { return carry(span()).transformVector(side); }
+  Plane profilePlane(int end) const {
+    Plane moved = plane;
+    if (end) moved.transform(carry(span()));
+    return moved;
+  }
+  Plane squarePlane(int end) const { return {curve->getEnd(end), tangent(end)}; }
+};
+
+// Level, and square to the start of the path; an upright start takes the side from the first curve that leads away.
+XYZ firstSide(const CurveLoop& path) {
+  for (const Owner<GCurve>& curve : path.getCurveArray())
+    if (XYZ side; curve && vecCrossUnit(zAxis, curve->unitTangent(0, true), side)) return side;
+  return {1, 0, 0};
+}
+
+// The side at the end of the piece, turned with the path at the joint and not about it.
+XYZ turnedSide(const Piece& before, const XYZ& tangent) {
+  const XYZ from = before.tangent(1), side = before.sideAtEnd(), hinge = asUnitOrZero(vecCross(from, tangent));
+  if (vecLength(hinge) > 0) return rotatePtAboutAxis(side, {}, hinge, vecAngle(from, tangent));
+  return vecDot(from, tangent) < 0 ? -side : side;
+}
+
+Piece pieceAfter(const Piece& before, Owner<GCurve> curve) {
+  // Gaps that count as none are closed.
+  if (const XYZ gap = before.curve->getEnd(1) - curve->getEnd(0); vecLength(gap) < vertexTolerance) curve->move(gap);
+  const XYZ tangent = curve->unitTangent(0, true);
+  XYZ side = turnedSide(before, tangent);
+  if (std::abs(side.z) >= almostZero) side = levelSide(tangent, side, handOf(tangent, side));
+  const Trf turn = findTrf(frameAt(before.curve->getEnd(1), before.tangent(1), before.sideAtEnd()),
+                           frameAt(curve->getEnd(0), tangent, side));
+  const Trf place = Trf::concatTrf(turn, before.carry(before.span()));
+  Piece piece{std::move(curve), before.profile->copy(), before.plane, side};
+  piece.profile->transformLoop(place);
+  piece.plane.transform(place);
+  return piece;
+}
+
+// None for a profile that is open, not flat or crosses itself.
+std::vector<Piece> layOut(const SweepRecipe& recipe) {
+  std::vector<Piece> pieces;
+  Owner<CurveLoop> profile = recipe.profile->copy();
+  std::erase_if(profile->getCurveArray(), [](const Owner<GCurve>& curve) { return !curve || curve->isDegenerate(); });
+  const Owner<Plane> plane = planeFacing(*profile, zAxis);
+  if (!plane || !boundsAnArea(*profile)) return pieces;
+  for (const Owner<GCurve>& curve : recipe.path->getCurveArray()) {
+    if (!curve || curve->isDegenerate(10 * samePlace)) continue;
+    pieces.push_back(pieces.empty() ? Piece{curve->copy(), profile->copy(), *plane, firstSide(*recipe.path)}
+                                    : pieceAfter(pieces.back(), curve->copy()));
+  }
+  return pieces;
+}
+
+// Whether the two ends are the same, so that no face is needed between them.
+bool match(const Piece& before, const Piece& after) {
+  const XYZ from = before.tangent(1), to = after.tangent(0);
+  if (vecDist(before.curve->getEnd(1), after.curve->getEnd(0)) > samePlace || vecLength(from + to) < sameDirection)
+    return false;
+  return vecDist(turnedSide(before, to), after.side) < sameDirection &&
+         (vecDist(from, to) < sameDirection || (before.isLine() && after.isLine()));
+}
+
+// Where the piece ends that comes before the joint (end 1), or behind it (end 0). They differ at a jump.
+Plane mitrePlane(const Piece& before, const Piece& after, int end) {
+  const Piece& piece = end ? before : after;
+  const XYZ normal = before.tangent(1) + after.tangent(0);
+  return vecLength(normal) < sameDirection ? piece.squarePlane(end) : Plane(piece.curve->getEnd(end), normal);
+}
+
+// A bent piece ends with its profile, however that leans; a line adapts to it.
+Plane planeBetween(const Piece& before, const Piece& after) {
+  return before.isLine() && after.isLine() ? mitrePlane(before, after, 0) : after.profilePlane(0);
+}
+
+SolidKeys keysOf(const Piece& piece) {
+  const int pathId = static_cast<int>(piece.curve->getId());
+  return {{FaceHistType::startCap, pathId}, {FaceHistType::endCap, pathId}, pathId};
+}
+
+// Where the profile's points meet an end surface, and by how much the piece must be longer to pass it everywhere.
 struct Reach {
   std::vector<XYZ> points;
-  double beyond = 0;  // in the parameter of the piece
+  double beyond = 0;  // in the time of the motion
 };
 std::optional<Reach> reachOf(const Piece& piece, int end, const Surface& surface) {
+  constexpr double margin = 1e-3;  // an end that just touches the surface is hard to cut
+  const Motion motion = piece.motion();
   Reach reach;
   for (const XYZ& point : pointsOf(*piece.profile)) {
-    const Owner<GCurve> way = piece.way(point);
-    const std::optional<double> t = intersectSurfWithCurveNearEnd(surface, *way, end);
-    if (!t) return {};
-    reach.points.push_back(way->evaluate(*t));
-    reach.beyond = std::max(reach.beyond, end ? *t - way->getEndParam(1) : -*t);
+    const std::optional<double> time =
+        piece.isLine()
+            ? intersectSurfWithCurveNearEnd(surface, GLine(point, point + piece.tangent(0) * piece.span()), end)
+            : motion.meeting(point, surface, end * piece.span());
+    if (!time) return {};
+    reach.points.push_back(piece.carry(*time).transformPoint(point));
+    reach.beyond = std::max(reach.beyond, 1.1 * (margin + (end ? *time - piece.span() : -*time)));
   }
-  if (reach.beyond > 0) reach.beyond *= 1.1;
   return reach;
 }
 
-SolidKeys keysOf(const Piece& first, const Piece& last) {
-  const int pathId = static_cast<int>(first.curve->getId());
-  return {{FaceHistType::startCap, pathId}, {FaceHistType::endCap, static_cast<int>(last.curve->getId())}, pathId};
-}
-
-// The number of the face with that key, or -1.
-int findKey(const BuiltSolid& solid, const FaceHist& key) {
-  const auto found = std::find(solid.keys.begin(), solid.keys.end(), key);
-  return found == solid.keys.end() ? -1 : static_cast<int>(found - solid.keys.begin());
-}
-
-BuiltSolid renamed(DerivedShape shape, const std::vector<FaceHist>& keys) {
-  BuiltSolid result{std::move(shape.shape), {}};
-  for (int from : shape.faces) result.keys.push_back(from >= 0 ? keys[static_cast<std::size_t>(from)] : FaceHist());
-  return result;
-}
-
-// One piece between end surfaces; a missing one is the plane square to the path.
-std::optional<BuiltSolid> buildPiece(const Piece& piece, const std::array<const Surface*, 2>& ends) {
-  const SolidKeys keys = keysOf(piece, piece);
-  std::array<std::optional<Reach>, 2> reaches;
-  std::array<double, 2> beyond{0, 0};
-  const bool endsOnPlanes = (!ends[0] || as<Plane>(ends[0])) && (!ends[1] || as<Plane>(ends[1]));
-  std::optional<BuiltSolid> solid;
-  if (piece.isLine() && endsOnPlanes) {
-    const Plane start = ends[0] ? *as<Plane>(ends[0]) : piece.squarePlane(0);
-    const Plane end = ends[1] ? *as<Plane>(ends[1]) : piece.squarePlane(1);
-    return buildPrismBetween(*piece.profile, piece.tangent(0), start, end, keys);
-  }
-  for (int end : {0, 1}) {
-    if (!ends[static_cast<std::size_t>(end)]) continue;
-    std::optional<Reach>& reach = reaches[static_cast<std::size_t>(end)];
-    reach = reachOf(piece, end, *ends[static_cast<std::size_t>(end)]);
-    if (!reach) return {};
-    beyond[static_cast<std::size_t>(end)] = reach->beyond;
-  }
+std::optional<BuiltSolid> buildLengthened(const Piece& piece, const Interval& range) {
+  Motion motion = piece.motion();
+  motion.range = range;
+  if (!piece.isLine() && !piece.isRing()) return buildCarried(*piece.profile, motion, {}, keysOf(piece));
   if (piece.isLine()) {
-    const XYZ along = piece.tangent(0);
-    const Plane start(piece.curve->getEnd(0) - along * beyond[0], along),
-        end(piece.curve->getEnd(1) + along * beyond[1], along);
-    solid = buildPrismBetween(*piece.profile, along, start, end, keys);
-  } else if (!piece.isRound()) {
-    solid = buildPipe(*piece.profile, *piece.curve, keys);
-  } else if (vecsAreParallel(piece.axis(), zAxis) != 0) {
-    const double pitch = vecDot(piece.curve->formulaLinear(), piece.axis());
-    solid = buildHelix(*piece.profile,
-                       {piece.curve->formulaOrigin(), piece.axis(), pitch, -beyond[0], piece.span() + beyond[1]}, keys);
-  } else {
-    Trf back;
-    back.setToRotationAtPoint(piece.curve->formulaOrigin(), piece.axis(), -beyond[0]);
-    Owner<CurveLoop> profile = piece.profile->copy();
-    profile->transformLoop(back);
-    solid = buildRevolution(*profile, piece.curve->formulaOrigin(), piece.axis(), piece.span() + beyond[0] + beyond[1],
-                            keys);
+    const XYZ start = piece.curve->getEnd(0), along = piece.tangent(0);
+    return buildPrismBetween(*piece.profile, along, Plane(start + along * range.start, along),
+                             Plane(start + along * range.end, along), keysOf(piece));
   }
-  for (int end : {0, 1}) {
-    if (!solid || !reaches[static_cast<std::size_t>(end)]) continue;
-    std::optional<DerivedShape> trimmed =
-        trimShapeEnd(solid->shape, findKey(*solid, end ? keys.end : keys.start), *ends[static_cast<std::size_t>(end)],
-                     reaches[static_cast<std::size_t>(end)]->points);
-    if (!trimmed) return {};
-    solid = renamed(std::move(*trimmed), solid->keys);
+  Owner<CurveLoop> profile = piece.profile->copy();
+  profile->transformLoop(piece.carry(range.start));
+  return buildRevolution(*profile, piece.curve->formulaOrigin(), piece.axis(), range.length(), keysOf(piece));
+}
+
+// The way that serves every piece and surface: longer than needed, and cut by the kernel.
+std::optional<BuiltSolid> buildAndTrim(const Piece& piece, const EndSurfaces& ends) {
+  std::array<Reach, 2> reaches;
+  for (std::size_t end : {0, 1}) {
+    if (!ends[end]) continue;
+    std::optional<Reach> reach = reachOf(piece, static_cast<int>(end), *ends[end]);
+    if (!reach) return {};
+    // A line starts from square ends, and its profile may lean.
+    if (piece.isLine())
+      for (const XYZ& point : reach->points)
+        reach->beyond = std::max(reach->beyond, 0.01 + vecDist(point, piece.curve->getEnd(static_cast<int>(end))));
+    reaches[end] = std::move(*reach);
+  }
+  std::optional<BuiltSolid> solid = buildLengthened(piece, {-reaches[0].beyond, piece.span() + reaches[1].beyond});
+  for (std::size_t end : {0, 1}) {
+    if (!solid || !ends[end]) continue;
+    const FaceHist cap = end ? keysOf(piece).end : keysOf(piece).start;
+    const auto face = std::find(solid->keys.begin(), solid->keys.end(), cap) - solid->keys.begin();
+    solid = renamed(trimShapeEnd(solid->shape, static_cast<int>(face), *ends[end], reaches[end].points), solid->keys);
   }
   return solid;
 }
 
-// Lines with a profile of lines: the corners run on from mitre to mitre.
-std::optional<BuiltSolid> buildLineChain(const std::vector<const Piece*>& run, const std::vector<Plane>& planes,
-                                         bool isClosed) {
-  Corners corners = cornersOf(*run[0]->profile);
-  std::vector<std::vector<XYZ>> rings{std::move(corners.points)};
-  const auto onto = [](const Plane& plane, const std::vector<XYZ>& ring, const XYZ& along) {
-    std::vector<XYZ> moved;
-    for (const XYZ& p : ring)
-      moved.push_back(p + along * (vecDot(plane.getOrigin() - p, plane.getNorm()) / vecDot(along, plane.getNorm())));
-    return moved;
-  };
-  std::vector<SolidKeys> keys;
-  rings[0] = onto(planes[0], rings[0], run[0]->tangent(0));
-  for (std::size_t i = 0; i < run.size(); ++i) {
-    keys.push_back(keysOf(*run[i], *run[i]));
-    rings.push_back(onto(planes[i + 1], rings.back(), run[i]->tangent(0)));
+// Beyond the axis of a bend a part of the profile would run backwards. That of a ring may touch it.
+bool clearsTheBend(const Piece& piece) {
+  const Motion motion = piece.motion();
+  Interval speeds{1e300, -1e300};
+  for (const XYZ& point : pointsOf(*piece.profile)) {
+    const double speed = vecDot(motion.travel(point, 0), piece.plane.getNorm());
+    speeds = {std::min(speeds.start, speed), std::max(speeds.end, speed)};
   }
-  if (isClosed) rings.pop_back();
-  return buildRings(std::move(rings), std::move(corners.ids), keys, isClosed);
+  const double least = piece.isRing() ? -samePlace : samePlace;
+  return (speeds.start > least || speeds.end < -least) && std::max(-speeds.start, speeds.end) > samePlace;
+}
+
+bool arePlanes(const EndSurfaces& ends) { return (!ends[0] || as<Plane>(ends[0])) && (!ends[1] || as<Plane>(ends[1])); }
+
+Plane endPlane(const Piece& line, const EndSurfaces& ends, int end) {
+  const Plane* given = as<Plane>(ends[static_cast<std::size_t>(end)]);
+  return given ? *given : line.squarePlane(end);
+}
+
+std::optional<BuiltSolid> buildPiece(const Piece& piece, EndSurfaces ends) {
+  if (piece.isLine()) {
+    if (!arePlanes(ends)) return buildAndTrim(piece, ends);
+    return buildPrismBetween(*piece.profile, piece.tangent(0), endPlane(piece, ends, 0), endPlane(piece, ends, 1),
+                             keysOf(piece));
+  }
+  if (!clearsTheBend(piece)) return {};
+  for (std::size_t end : {0, 1}) {
+    const Plane *cap = as<Plane>(ends[end]), own = piece.profilePlane(static_cast<int>(end));
+    if (cap && vecsAreParallelApprox(cap->getNorm(), own.getNorm(), 2 * sameDirection) &&
+        cap->projectPntToSurf(own.getOrigin()).distance < 10 * samePlace)
+      ends[end] = nullptr;
+  }
+  if (!piece.isRing() && arePlanes(ends))
+    if (std::optional<BuiltSolid> solid =
+            buildCarried(*piece.profile, piece.motion(), {as<Plane>(ends[0]), as<Plane>(ends[1])}, keysOf(piece)))
+      return solid;
+  return buildAndTrim(piece, ends);
 }
 
 // Pieces that match: one body.
-std::optional<BuiltSolid> buildRun(const std::vector<const Piece*>& run, const std::array<const Surface*, 2>& ends,
-                                   bool isClosed) {
-  const bool linesOnly = std::all_of(run.begin(), run.end(), [](const Piece* piece) { return piece->isLine(); }) &&
-                         loopHasLinesOnly(*run[0]->profile) && (!ends[0] || as<Plane>(ends[0])) &&
-                         (!ends[1] || as<Plane>(ends[1]));
-  if (run.size() == 1 && !isClosed) return buildPiece(*run[0], ends);
+std::optional<BuiltSolid> buildRun(std::span<const Piece> run, const EndSurfaces& ends, bool isClosed) {
+  if (run.size() == 1) return buildPiece(run[0], ends);
+  std::vector<Plane> planes;  // before each piece, and behind the last
+  planes.push_back(isClosed ? planeBetween(run.back(), run[0]) : endPlane(run[0], ends, 0));
+  for (std::size_t i = 1; i < run.size(); ++i) planes.push_back(planeBetween(run[i - 1], run[i]));
+  planes.push_back(isClosed ? Plane(planes[0]) : endPlane(run.back(), ends, 1));
 
-  // The planes in which the pieces meet, with those of the ends.
-  std::vector<Plane> planes;
-  for (std::size_t i = 0; i <= run.size(); ++i) {
-    const bool isStart = i == 0, isEnd = i == run.size();
-    const Plane* given = isStart ? as<Plane>(ends[0]) : isEnd ? as<Plane>(ends[1]) : nullptr;
-    const Piece &before = *run[isStart ? run.size() - 1 : i - 1], &after = *run[isEnd ? 0 : i];
-    if (given)
-      planes.push_back(*given);
-    else if (isStart && !isClosed)
-      planes.push_back(after.squarePlane(0));
-    else if (isEnd && !isClosed)
-      planes.push_back(before.squarePlane(1));
-    else
-      planes.emplace_back(after.curve->getEnd(0), before.tangent(1) + after.tangent(0));
+  if (arePlanes(ends) && std::all_of(run.begin(), run.end(), std::mem_fn(&Piece::isLine))) {
+    std::vector<Stretch> stretches;
+    for (std::size_t i = 0; i < run.size(); ++i)
+      stretches.push_back({run[i].tangent(0), planes[i + 1], keysOf(run[i])});
+    if (std::optional<BuiltSolid> solid = buildRings(*run[0].profile, planes[0], stretches, isClosed)) return solid;
   }
-  if (linesOnly) return buildLineChain(run, planes, isClosed);
 
   std::vector<SolidShapePtr> shapes;
   std::vector<FaceHist> keys;
   std::vector<int> inner;
   for (std::size_t i = 0; i < run.size(); ++i) {
     const bool isFirst = i == 0 && !isClosed, isLast = i + 1 == run.size() && !isClosed;
-    const Piece& piece = *run[i];
-    // Round pieces meet their neighbours square to the path.
-    const Surface* start = isFirst ? ends[0] : piece.isLine() ? &planes[i] : nullptr;
-    const Surface* end = isLast ? ends[1] : piece.isLine() ? &planes[i + 1] : nullptr;
-    std::optional<BuiltSolid> solid = buildPiece(piece, {start, end});
+    std::optional<BuiltSolid> solid =
+        buildPiece(run[i], {isFirst ? ends[0] : &planes[i], isLast ? ends[1] : &planes[i + 1]});
     if (!solid) return {};
     for (const FaceHist& key : solid->keys) {
       const bool isInner =
@@ -241,10 +284,7 @@ std::optional<BuiltSolid> buildRun(const std::vector<const Piece*>& run, const s
     }
     shapes.push_back(std::move(solid->shape));
   }
-  if (run.size() == 1) return BuiltSolid{shapes[0], keys};  // a full ring
-  std::optional<DerivedShape> sewn = sewShapes(shapes, inner);
-  if (!sewn) return {};
-  return renamed(std::move(*sewn), keys);
+  return renamed(sewShapes(shapes, inner), keys);
 }
 
 }  // namespace
@@ -259,40 +299,32 @@ SweepRecipe SweepRecipe::copy() const {
 std::optional<BuiltSolid> buildSweep(const SweepRecipe& recipe) {
   const std::vector<Piece> pieces = layOut(recipe);
   if (pieces.empty()) return {};
-  std::vector<Joint> joints;  // behind each piece
-  for (std::size_t i = 0; i < pieces.size(); ++i)
-    joints.push_back(jointBetween(pieces[i], pieces[(i + 1) % pieces.size()]));
-  const bool closes = vecDist(pieces.back().curve->getEnd(1), pieces.front().curve->getEnd(0)) < vertexTolerance &&
-                      !recipe.path->isOpen() && !recipe.ends[0] && !recipe.ends[1];
-  const bool isRing = closes && std::find(joints.begin(), joints.end(), Joint::Apart) == joints.end();
+  const std::size_t count = pieces.size();
+  const double gap = vecDist(pieces.back().curve->getEnd(1), pieces.front().curve->getEnd(0));
+  const bool closes = gap < vertexTolerance * static_cast<double>(count) && !recipe.path->isOpen() && !recipe.ends[0] &&
+                      !recipe.ends[1];
 
-  std::vector<BuiltSolid> bodies;
-  std::vector<const Piece*> run;
-  Owner<Plane> mitre;  // where the run starts, unless it is the start of the path
-  for (std::size_t i = 0; i < pieces.size(); ++i) {
-    run.push_back(&pieces[i]);
-    const bool isLast = i + 1 == pieces.size();
-    if (!isLast && joints[i] != Joint::Apart) continue;
-    Owner<Plane> next;
-    if (!isLast) next = makeOwner<Plane>(pieces[i].curve->getEnd(1), pieces[i].tangent(1) + pieces[i + 1].tangent(0));
-    const Surface* start = mitre ? mitre.get() : recipe.ends[0].get();
-    const Surface* end = next ? next.get() : recipe.ends[1].get();
-    std::optional<BuiltSolid> body = buildRun(run, {start, end}, isRing);
-    if (!body) return {};
-    bodies.push_back(std::move(*body));
-    run.clear();
-    mitre = std::move(next);
-  }
-  if (recipe.endId != noCurveId)
-    for (FaceHist& key : bodies.back().keys)
-      if (key.type == FaceHistType::endCap) key.first = static_cast<int>(recipe.endId);
-  if (bodies.size() == 1) return std::move(bodies[0]);
   BuiltSolid all;
   std::vector<SolidShapePtr> shapes;
-  for (BuiltSolid& body : bodies) {
-    all.keys.insert(all.keys.end(), body.keys.begin(), body.keys.end());
-    shapes.push_back(std::move(body.shape));
+  for (std::size_t first = 0, last = 0; last < count; ++last) {
+    const Piece &before = pieces[(first + count - 1) % count], &after = pieces[(last + 1) % count];
+    const bool isEnd = last + 1 == count;
+    if (!isEnd && match(pieces[last], after)) continue;
+    const Plane start = mitrePlane(before, pieces[first], 0), end = mitrePlane(pieces[last], after, 1);
+    const bool isRing = closes && first == 0 && isEnd && match(pieces[last], after);
+    EndSurfaces ends{first > 0 || closes ? &start : recipe.ends[0].get(),
+                     !isEnd || closes ? &end : recipe.ends[1].get()};
+    if (isRing) ends = {};
+    std::optional<BuiltSolid> body = buildRun(std::span(pieces).subspan(first, last + 1 - first), ends, isRing);
+    if (!body) return {};
+    for (FaceHist key : body->keys) {
+      if (isEnd && key.type == FaceHistType::endCap && recipe.endId != noCurveId)
+        key.first = static_cast<int>(recipe.endId);
+      all.keys.push_back(key);
+    }
+    shapes.push_back(std::move(body->shape));
+    first = last + 1;
   }
-  all.shape = joinShapes(shapes);
+  all.shape = shapes.size() == 1 ? shapes[0] : joinShapes(shapes);
   return all;
 }

@@ -107,9 +107,14 @@ Err SewShell(Geometry& geometry, const std::vector<const Face*>& targets, const 
            (named.first.type == FaceHistType::startCap || named.first.type == FaceHistType::endCap);
   });
   if (cap == recipe->ids.end()) return ErrCode::failed;
+  // Caps between the bodies of one sweep are no ends.
+  const auto isAlike = [&](const auto& named) { return named.first.type == cap->first.type && named.second != capId; };
+  const bool isEnd = cap->first.type == FaceHistType::endCap;
+  if (isEnd ? std::any_of(cap, recipe->ids.end(), isAlike) : std::any_of(recipe->ids.begin(), cap, isAlike))
+    return ErrCode::failed;
 
   SolidRecipe changed{recipe->sweep.copy(), recipe->ids, recipe->changes};
-  changed.sweep.ends[cap->first.type == FaceHistType::endCap] = targets[0]->getSurface()->copy();
+  changed.sweep.ends[isEnd] = targets[0]->getSurface()->copy();
   Geometry rebuilt(geometry.getTessEpsCntrl());
   if (const Err err = cook(rebuilt, std::move(changed), {}, {})) return err;
   if (!rebuilt.findFace(capId)) return ErrCode::failed;

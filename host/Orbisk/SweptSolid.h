@@ -5,7 +5,8 @@
 // curve), whatever the path. On an error the geometry is as before.
 
 // The profiles stand at the start of the path and keep level sides level. A cap is the surface on which the body ends:
-// it is cut or lengthened to it. Without one it ends square to the path.
+// it is cut or lengthened to it. Without one it ends square to the path. Where the path jumps, a new body starts. A
+// profile that is open, crosses itself or reaches over the axis of a bend is refused.
 Err createSweptSolid(Geometry& geometry, const CurveLoop& path, const OwnerArr<CurveLoop>& profiles,
                      const Surface* startCap, const Surface* endCap, ElementId style, ElementId material);
 

@@ -160,7 +160,7 @@ class StairsRunAndLanding : public Element {
   // Adds the outline of a tread to the geometry as a level face. The history gives the face its id, else the tag is
   // set.
   Err generateOnePlanGRepFace(Geometry& geometry, const RiserIterator& lower, const RiserIterator& upper, double height,
-                              int tag, const FaceHist* history, Face** face) const;
+                              int tag, const CurveLoop* cutLoop, const FaceHist* history, Face** face) const;
   // The same as an invisible face at the height of the riser.
   Err createFakePlaneFaceForPlanGRep(Geometry& geometry, int riser, const RiserIterator& lower,
                                      const RiserIterator& upper) const;

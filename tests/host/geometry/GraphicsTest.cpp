@@ -168,9 +168,42 @@ TEST(Drawing, KeepsTheKindOfCurves) {
   EXPECT_NE(drawSvg(rep, axonometricView).find(" A"), std::string::npos);
 }
 
-TEST(Drawing, ShowsEachEdgeOfASolidOnce) {
+TEST(Drawing, ShowsEachVisibleEdgeOfASolidOnce) {
   const std::string drawing = drawSvg(*box({1, 2, 3}), axonometricView);
-  EXPECT_EQ(std::count(drawing.begin(), drawing.end(), 'M'), 12) << drawing;
+  EXPECT_EQ(std::count(drawing.begin(), drawing.end(), 'M'), 9) << drawing;
+}
+
+TEST(Drawing, ARoundBodyHasOutlinesAndHidesWhatIsBehindIt) {
+  CurveLoop circle;
+  circle.append(makeOwner<GArc>(XYZ(0, -3, 0), 1, XYZ(0, 1, 0), XYZ(-1, 0, 0), 0, twoPi));
+  auto post = makeOwner<Geometry>();
+  ASSERT_EQ(post->extrudeCurveLoop(circle, zAxis, 3, -1, -1, 0, 0, {}, {}), ErrCode::ok);
+  hideEdgesBetweenTangentFaces(*post, nullptr, 0.01);
+  GRep rep;
+  rep.attachSubNode(std::move(post));
+  rep.attachSubNode(box({2, 2, 2}));
+  const std::string drawing = drawSvg(rep, {{0, 1, 0}});
+  std::set<long> uprights;  // at height 1, in tenths of a foot
+  std::istringstream lines(drawing);
+  for (std::string line; std::getline(lines, line);)
+    if (double x0, y0, x1, y1; std::sscanf(line.c_str(), "<path d=\"M%lf %lf L%lf %lf", &x0, &y0, &x1, &y1) == 4)
+      if ((y0 < -1) != (y1 < -1)) uprights.insert(std::lround(10 * x0));
+  EXPECT_EQ(uprights, (std::set<long>{-10, 10, 20})) << drawing;
+}
+
+TEST(Drawing, FillsCutFacesAndTakesPensByStyle) {
+  GRep rep;
+  rep.setGStyleId(ElementId(5));
+  rep.setElementId(ElementId(70));
+  rep.attachSubNode(box({1, 2, 3}));
+  auto text = makeOwner<GText>(AString("UP"), 0.5, 1, XYZ(1, 0, 0), XYZ(0, 1, 0));
+  text->align = TextAlign::Centred;
+  rep.attachSubNode(std::move(text));
+  const auto penOf = [](ElementId style) { return SvgPen{.isDashed = style == ElementId(5)}; };
+  const std::string plan = drawSvg(rep, {-zAxis, XYZ(0, 0, 1), penOf});
+  for (const char* part : {"<g class=\"s5 cut\" data-element=\"70\">\n<path class=\"face\"", ".s5 path{",
+                           "stroke-dasharray", "text-anchor=\"middle\""})
+    EXPECT_NE(plan.find(part), std::string::npos) << part << plan;
 }
 
 }  // namespace

@@ -1,4 +1,6 @@
+#include "Orbisk/SweptSolid.h"
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/Exceptions.h"
 #include "host/solid/SolidFixture.h"
 
 namespace {
@@ -150,7 +152,7 @@ StoredValue& fieldOf(StoredObject& object, const StoredName& name) {
 Owner<Geometry> openSheet() {
   Geometry wound;
   const Owner<CurveLoop> profile = polygon({{0.2, 0, 0}, {0.8, 0, 0}, {0.8, 0, 0.5}, {0.2, 0, 0.5}});
-  EXPECT_EQ(wound.takeSolid(buildScrew(*profile, {{}, 0, 1, 0.3}, {}), {}, {}), ErrCode::ok);
+  EXPECT_EQ(createHelixSolid({}, {1, 0, 0}, zAxis, only(*profile), 0, 1, 0.3, wound, 1, 1, {}, {}), ErrCode::ok);
   const auto faces = wound.getFaces();
   const auto bent =
       std::find_if(faces.begin(), faces.end(), [](const Face* face) { return face->getSurface()->surfaceType() == 0; });
@@ -160,6 +162,63 @@ Owner<Geometry> openSheet() {
   std::get<StoredValue::List>(fieldOf(solid, "m_faces").data).resize(1);
   LoadContext context;
   return Owner<Geometry>(static_cast<Geometry*>(loadObject(stored, context).relinquish()));
+}
+
+TEST_F(PrismTest, ADamagedStoredSolidIsRefused) {
+  Owner<Geometry> body = box({0, 0, 0}, {1, 2, 3});
+  hideEdgesBetweenTangentFaces(*body, nullptr, 2);
+  const StoredObject sound = storeObject(*body);
+  const auto expectRefused = [&](const char* field, const std::function<void(StoredValue::List&)>& damage) {
+    StoredObject stored = sound;
+    damage(std::get<StoredValue::List>(fieldOf(std::get<StoredObject>(fieldOf(stored, "m_solid").data), field).data));
+    LoadContext context;
+    EXPECT_THROW(loadObject(stored, context), CorruptDataException) << field;
+  };
+  for (const char* field : {"m_faces", "m_edges"}) {
+    expectRefused(field, [](auto& list) { list.pop_back(); });
+    expectRefused(field, [](auto& list) { list.push_back(StoredValue(list[0])); });
+  }
+  for (std::size_t at = 0; at < 200; at += 7)
+    expectRefused("m_shape", [&](auto& list) { list[at].data = list[at].whole() ^ (1 << at % 24); });
+}
+
+TEST_F(PrismTest, TheSameBodyTwiceIsTwoBodies) {
+  Owner<Geometry> both = box({0, 0, 0}, {1, 1, 1});
+  ASSERT_EQ(both->addCopyOfGeometry(*both->copy(), 1), ErrCode::ok);
+  EXPECT_EQ(both->copy()->getAllEdges().size(), 24u);
+  const OwnerArr<Geometry> parts = splitGeometryComponents(*both);
+  ASSERT_EQ(parts.count(), 2);
+  EXPECT_TRUE(parts[1]->findFace(idOf({FaceHistType::copyOf, idOf({56, 0}), 1})));
+}
+
+TEST_F(PrismTest, TouchingBodiesKeepTheirIdsThroughACut) {
+  Owner<Geometry> row = empty();
+  for (int i = 0; i < 3; ++i) row->transferContent(*box({i * i + 0., 0, 0}, {(i + 1.) * (i + 1), 1, 2}, i));
+  ASSERT_EQ(row->cutWithPlaneInPlace(Plane({0, 0, 1}, zAxis), {.faceTag = 99}), ErrCode::ok);
+  EXPECT_NEAR(volumeOf(*row), 9, 1e-9);
+  const OwnerArr<Geometry> parts = splitGeometryComponents(*row);
+  ASSERT_EQ(parts.count(), 3);
+  for (int i = 0; i < 3; ++i) {
+    const Geometry& part = *parts[static_cast<std::size_t>(i)];
+    expectBody(part, 6, 2 * i + 1);
+    const Face* top = part.findFace(idOf({56, i}));
+    ASSERT_TRUE(top);
+    EXPECT_NEAR(top->computeBBox().getMin().z, 2, 1e-9);
+  }
+}
+
+TEST_F(PrismTest, PlanesThatMeetOrCrossGiveAWedge) {
+  Face floor(makeOwner<Plane>(XYZ(), -zAxis)), slope(makeOwner<Plane>(XYZ(), XYZ(0, -1, 12)));
+  floor.setTag(90);
+  slope.setTag(91);
+  const std::pair<Owner<CurveLoop>, double> cases[] = {
+      {rectangle(0, 0, 3, 12), 18}, {rectangle(0, -2, 3, 12), 18}, {polygon({{0, 0, 0}, {3, 12, 0}, {0, 12, 0}}), 12}};
+  for (const auto& [outline, volume] : cases) {
+    Owner<Geometry> ramp = empty();
+    ASSERT_EQ(ramp->extrudeCurveLoopsBetweenFaces(*outline, zAxis, floor, slope, 0, 0), ErrCode::ok);
+    expectBody(*ramp, 5, volume);
+    EXPECT_EQ(ramp->findFace(90)->evaluateAtCenterOfEnvelope()->normal, -zAxis);
+  }
 }
 
 TEST_F(PrismTest, AnEmptySlotForAFaceOrAnEdgeIsRefusedWhileLoading) {

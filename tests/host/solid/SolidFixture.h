@@ -20,6 +20,23 @@ inline Owner<CurveLoop> rectangle(double x0, double y0, double x1, double y1, do
   return polygon({{x0, y0, z}, {x1, y0, z}, {x1, y1, z}, {x0, y1, z}});
 }
 
+// In the plane of the two unit vectors, of so many arcs with ids from 11.
+inline Owner<CurveLoop> circle(const XYZ& centre, double radius, const XYZ& x, const XYZ& y, int arcs = 2) {
+  auto loop = makeOwner<CurveLoop>();
+  for (int i = 0; i < arcs; ++i) {
+    loop->append(makeOwner<GArc>(centre, radius, x, y, twoPi * i / arcs, twoPi * (i + 1) / arcs));
+    loop->last()->setId(11 + static_cast<CurveId>(i));
+  }
+  loop->setIsOpen(false);
+  return loop;
+}
+
+inline OwnerArr<CurveLoop> only(const CurveLoop& loop) {
+  OwnerArr<CurveLoop> loops;
+  loops.append(loop.copy());
+  return loops;
+}
+
 // Geometries that share the generator of a test.
 class SolidTest : public testing::Test {
  protected:

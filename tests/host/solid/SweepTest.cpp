@@ -1,3 +1,4 @@
+#include "Lumora/CurveTools.h"
 #include "Orbisk/SweptSolid.h"
 #include "host/solid/SolidFixture.h"
 
@@ -11,17 +12,15 @@ Owner<CurveLoop> upright(double r0, double r1, double z0, double z1) {
 }
 
 TEST_F(ScrewTest, WoundRectangleHasTheVolumeOfItsPlan) {
-  const SolidKeys keys{{1, 7}, {2, 7}, 7};
-  for (double rise : {0.6, 0., -0.6})
-    for (const Screw& screw : {Screw{{}, 0, pi, rise}, Screw{{}, -pi, 0, rise}}) {
-      Owner<Geometry> wound = empty();
+  for (double rise : {0.6 * pi, 0., -0.6 * pi})
+    for (double start : {0., -pi}) {
       Owner<CurveLoop> profile = upright(3, 6, 0, 1);
-      ASSERT_EQ(wound->takeSolid(buildScrew(*profile, screw, keys), {}, {}), ErrCode::ok);
-      expectBody(*wound, 6, 42.4115008, 1e-4);
-      profile->flip();
-      Owner<Geometry> again = empty();
-      ASSERT_EQ(again->takeSolid(buildScrew(*profile, screw, keys), {}, {}), ErrCode::ok);
-      expectBody(*again, 6, 42.4115008, 1e-4);
+      for (int sense = 0; sense < 2; ++sense, profile->flip()) {
+        Owner<Geometry> wound = empty();
+        ASSERT_EQ(createHelixSolid({}, {1, 0, 0}, zAxis, only(*profile), start, start + pi, rise, *wound, 7, 7, {}, {}),
+                  ErrCode::ok);
+        expectBody(*wound, 6, 42.4115008, 1e-4);
+      }
     }
 }
 
@@ -44,6 +43,24 @@ class SweepTest : public SolidTest {
     EXPECT_EQ(createSweptSolid(*body, path, profiles, start, end, {}, {}), ErrCode::ok);
     return body;
   }
+  // Of radius 0.1, square to that direction at the origin.
+  static Owner<CurveLoop> round(const XYZ& direction = {1, 0, 0}, int arcs = 2) {
+    const XYZ along = asUnitOrZero(direction), side = asUnitOrZero(vecCross(zAxis, along));
+    return circle({}, 0.1, side, vecCross(along, side), arcs);
+  }
+  // A quarter turn of radius 2 that sets out along x, to the left (1) or right (-1), rising by that much a radian.
+  static Owner<GCurve> bend(const XYZ& start, double hand, double rise) {
+    const XYZ centre = start + XYZ(0, 2 * hand, 0);
+    if (rise == 0) return makeOwner<GArc>(centre, 2, XYZ(0, -hand, 0), XYZ(1, 0, 0), 0, pi / 2);
+    return GCylindricalHelix::createForAPI(centre, {0, -hand, 0}, zAxis * hand, 2, rise, 0, pi / 2);
+  }
+  void expectCapOn(const Geometry& body, const FaceHist& key, const Plane& plane) {
+    const Face* cap = body.findFace(idOf(key));
+    ASSERT_TRUE(cap && cap->isPlanar());
+    for (const Owner<GCurve>& curve : cap->getFirstLoop()->getCurveArray())
+      EXPECT_NEAR(plane.projectPntToSurf(curve->evaluate(0.3, true)).distance, 0, 1e-6);
+  }
+  static constexpr double roundSection = 0.01 * pi;
 };
 
 TEST_F(SweepTest, LineArcLineIsOneBody) {
@@ -66,6 +83,7 @@ TEST_F(SweepTest, SlopeHelixSlopeIsOneBody) {
   append(path, GCylindricalHelix::create({5, 2, 2.5 + pi / 2}, {1, 0, 0}, zAxis, 2, 1, -pi / 2, 0));
   append(path, makeOwner<GLine>(XYZ(7, 2, 2.5 + pi / 2), XYZ(7, 6, 4.5 + pi / 2)));
   expectBody(*sweep(path, hanging({2, 0, 1})), 14, 2.71494, 1e-5);
+  expectBody(*sweep(path, round({2, 0, 1})), 10, roundSection * (9 + pi) * std::sqrt(1.25), 1e-5);
 }
 
 TEST_F(SweepTest, MitresLevelCornersAndChangesOfSlope) {
@@ -187,7 +205,149 @@ TEST_F(SweepTest, RoundRails) {
   CurveLoop slope;
   append(slope, projectCurve(Plane({0, 0, 0}, {-0.3, 0, 1}), GArc({0, 4, 0}, 4, {0, -1, 0}, {1, 0, 0}, 0, 1)));
   const Owner<Geometry> bent = sweep(slope, rail());
-  expectBody(*bent, 4, 4 * section, 1e-5);
+  expectBody(*bent, 6, 4 * section, 1e-5);  // a side for each quarter of the circle, as on a helix
+}
+
+// The body between two planes is what plane cuts leave of a longer one.
+TEST_F(SweepTest, SlantingCapsOnArcsAndHelices) {
+  int count = 0;
+  for (double hand : {1., -1.})
+    for (double rise : {0., 1., -1.})
+      for (const XYZ& lean : {XYZ(0, 0, 0.5), XYZ(0.3, 0.3, -0.4)}) {
+        const bool isRound = ++count % 3 == 0;
+        SCOPED_TRACE(count);
+        CurveLoop path, longer;
+        append(path, bend({}, hand, rise));
+        append(longer, path.first()->copy());
+        const Owner<CurveLoop> profile = isRound ? round({2, 0, rise}) : hanging({2, 0, rise});
+        const GCurve& curve = *path.first();
+        const Plane start(curve.evaluate(0.4), curve.unitTangent(0.4) + lean);
+        const Plane end(curve.evaluate(1.2), -curve.unitTangent(1.2) + lean);
+        path.first()->boundCurve(0, 1.1);
+        Owner<Geometry> body = sweep(path, profile->copy(), &start, &end), cut = sweep(longer, profile->copy());
+        for (const Plane* plane : {&start, &end}) ASSERT_EQ(cut->cutWithPlaneInPlace(*plane), ErrCode::ok);
+        expectBody(*body, cut->getFaces().size(), volumeOf(*cut), 2e-5);
+        expectCapOn(*body, {FaceHistType::startCap, 21}, start);
+        expectCapOn(*body, {FaceHistType::endCap, 21}, end);
+      }
+}
+
+TEST_F(SweepTest, CornersFromALineIntoABendEndOnTheMitrePlane) {
+  for (double rise : {0., 1.})
+    for (bool isRound : {false, true}) {
+      CurveLoop path;
+      append(path, makeOwner<GLine>(XYZ(), XYZ(3, 1, 0)));
+      append(path, bend({3, 1, 0}, 1, rise));
+      Owner<Geometry> body = sweep(path, isRound ? round({3, 1, 0}) : hanging({3, 1, 0}));
+      EXPECT_EQ(body->numSolids(), 2);
+      EXPECT_TRUE(body->validate());
+      const Plane mitre({3, 1, 0}, asUnitOrZero({3, 1, 0}) + asUnitOrZero({2, 0, rise}));
+      expectCapOn(*body, {FaceHistType::endCap, 21}, mitre);
+      expectCapOn(*body, {FaceHistType::startCap, 22}, mitre);
+      if (isRound) {
+        EXPECT_NEAR(volumeOf(*body), roundSection * (std::sqrt(10) + std::hypot(2, rise) * pi / 2), 1e-4);
+      }
+      const Face elsewhere(makeOwner<Plane>(XYZ(2, 0, 0), XYZ(1, 0, 0)));
+      EXPECT_EQ(SewShell(*body, {&elsewhere}, {body->findFace(idOf({FaceHistType::endCap, 21}))}), ErrCode::failed);
+    }
+}
+
+TEST_F(SweepTest, SewShellStandsAHelicalStringerOnTheFloor) {
+  CurveLoop path;
+  append(path, bend({}, -1, 1));
+  Owner<Geometry> body = sweep(path, polygon({{0, 0.1, 0}, {0, 0.1, -1}, {0, -0.1, -1}, {0, -0.1, 0}}));
+  const Plane floor({0, 0, -0.25}, zAxis);
+  const Face target(floor.copy());
+  ASSERT_EQ(SewShell(*body, {&target}, {body->findFace(idOf({FaceHistType::startCap, 21}))}), ErrCode::ok);
+  // The middle of the profile starts a quarter of a radian later.
+  expectBody(*body, 6, 0.2 * 2 * (pi / 2 - 0.25), 1e-5);
+  expectCapOn(*body, {FaceHistType::startCap, 21}, floor);
+}
+
+TEST_F(SweepTest, AnArcOnASlopeTakesCapsAndTangentNeighbours) {
+  const Plane slope({}, {-0.3, 0, 1});
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(3, 0, 0.9)));
+  append(path, projectCurve(slope, *bend({3, 0, 0}, 1, 0)));
+  append(path, makeOwner<GLine>(XYZ(5, 2, 1.5), XYZ(5, 4, 1.5)));
+  double length = 0;
+  for (const Owner<GCurve>& curve : path.getCurveArray()) length += curve->exactLengthSlowlyComputed();
+  expectBody(*sweep(path, round({1, 0, 0.3}, 4)), 14, roundSection * length, 1e-5);
+  const Owner<Geometry> board = sweep(path, hanging({1, 0, 0.3}));
+  EXPECT_EQ(board->numSolids(), 1);
+  EXPECT_NEAR(board->findFace(idOf({FaceHistType::endCap, 23}))->computeBBox().getMin().z, 0.5, 1e-6);
+
+  path.remove(2);
+  const Plane upright({5, 2, 0}, {0.4, 1, 0});
+  const Owner<Geometry> capped = sweep(path, round({1, 0, 0.3}, 4), nullptr, &upright);
+  expectBody(*capped, 10, roundSection * (length - 2), 2e-4);
+  expectCapOn(*capped, {FaceHistType::endCap, 22}, upright);
+}
+
+TEST_F(SweepTest, AFilletThatClimbsAndTurnsIsABodyOfItsOwn) {
+  const XYZ corner(4, 0, 2), end(4, 4, 4);
+  Owner<GArc> fillet = std::move(createArcTangent2Lines({}, corner, end, 1.5)->arc);
+  const XYZ from = fillet->getEnd(0), to = fillet->getEnd(1);
+  const double length = vecLength(from) + fillet->approxLength() + vecDist(to, end);
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), from));
+  append(path, std::move(fillet));
+  append(path, makeOwner<GLine>(to, end));
+  const Owner<Geometry> body =
+      sweep(path, polygon({{-0.05, 0.1, 0.1}, {0.05, 0.1, -0.1}, {0.05, -0.1, -0.1}, {-0.05, -0.1, 0.1}}));
+  EXPECT_EQ(body->numSolids(), 2);
+  EXPECT_TRUE(body->validate());
+  EXPECT_NEAR(volumeOf(*body), 0.2 * std::hypot(0.1, 0.2) * length, 1e-6);
+}
+
+TEST_F(SweepTest, ClosesGapsAndFollowsJumps) {
+  for (double gap : {1e-5, 4e-4, 0.5})
+    for (bool bends : {false, true}) {
+      CurveLoop path;
+      append(path, makeOwner<GLine>(XYZ(), XYZ(3, 0, 0)));
+      append(path, bends ? bend({3, 0, gap}, 1, 0) : makeOwner<GLine>(XYZ(3, 0, gap), XYZ(3 + pi, 0, gap)));
+      const Owner<Geometry> body = sweep(path, hanging());
+      EXPECT_EQ(body->numSolids(), gap < vertexTolerance ? 1 : 2);
+      EXPECT_TRUE(body->validate());
+      EXPECT_NEAR(volumeOf(*body), 0.2 * (3 + pi), 1e-6);
+      EXPECT_NEAR(body->findFace(idOf({FaceHistType::endCap, 22}))->computeBBox().getMax().z, gap, vertexTolerance);
+    }
+}
+
+TEST_F(SweepTest, AnUprightProfileRunsFromASlopeIntoAHelix) {
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(4, 0, 2)));
+  append(path, bend({4, 0, 2}, 1, 1));
+  const Plane upright({}, {1, 0, 0});
+  expectBody(*sweep(path, hanging(), &upright), 10, 0.2 * (4 + pi), 1e-5);
+}
+
+TEST_F(SweepTest, RefusesProfilesThatGiveNoBody) {
+  Owner<CurveLoop> bowTie = polygon({{0, 0, 0}, {0, 0.3, -1}, {0, 0.3, 0}, {0, 0, -0.5}}), open = hanging();
+  open->remove(3);
+  Owner<CurveLoop> overTheAxis = polygon({{0, 0, 0}, {0, 3, 0}, {0, 3, 1}, {0, 0, 1}});
+  for (int kind = 0; kind < 3; ++kind) {
+    CurveLoop path;
+    append(path, kind ? bend({}, 1, kind - 1) : makeOwner<GLine>(XYZ(), XYZ(3, 0, 0)));
+    for (const CurveLoop* profile : {bowTie.get(), open.get(), kind ? overTheAxis.get() : open.get()}) {
+      Geometry body;
+      EXPECT_NE(createSweptSolid(body, path, only(*profile), nullptr, nullptr, {}, {}), ErrCode::ok);
+      EXPECT_TRUE(body.geomIsEmpty());
+    }
+  }
+}
+
+TEST_F(SweepTest, TheMitreOfARoundRailIsNoTangentEdge) {
+  CurveLoop corner;
+  append(corner, makeOwner<GLine>(XYZ(), XYZ(3, 0, 0)));
+  append(corner, makeOwner<GLine>(XYZ(3, 0, 0), XYZ(3, 2, 0)));
+  for (int arcs : {1, 2}) {
+    Owner<Geometry> rail = sweep(corner, round({1, 0, 0}, arcs));
+    expectBody(*rail, 2 + 2 * static_cast<std::size_t>(arcs), 5 * roundSection, 1e-5);
+    hideEdgesBetweenTangentFaces(*rail, nullptr, 0.0017453292519943279);
+    for (const Edge* edge : rail->getAllEdges())
+      EXPECT_EQ(edge->getVisibleType() == VisibleType::Hidden, edge->convertToCrv()->curveType() == CurveType::Line);
+  }
 }
 
 TEST_F(SweepTest, HelixSolidsCountTheirHeightFromAngleZero) {

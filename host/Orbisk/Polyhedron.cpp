@@ -1,0 +1,305 @@
+#include "Orbisk/Polyhedron.h"
+
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <TopoDS_Solid.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <TopoDS_Wire.hxx>
+#include <map>
+#include <span>
+
+#include "Orbisk/KernelCurves.h"
+#include "Orbisk/KernelGuard.h"
+#include "Orbisk/ShapeOperations.h"
+#include "Tarvek/Vectors.h"
+
+using Facet = Polyhedron::Facet;
+using Segment = Polyhedron::Segment;
+
+bool Segment::holds(const XYZ& point) const {
+  const XYZ along = to - from;
+  const double part = std::clamp(vecDot(point - from, along) / vecLengthSqr(along), 0., 1.);
+  return vecDistSqr(from + along * part, point) < 4 * tolerance * tolerance;
+}
+
+double Facet::heightOf(const XYZ& point) const { return vecDot(point - bounds[0].from, normal); }
+
+bool Facet::holds(const XYZ& point) const {
+  // Counts the bounds that a ray in the plane crosses. It has a direction that no building has, and the same for all
+  // facets of a plane.
+  const XYZ skew = std::abs(normal.z) < 0.8 ? XYZ(0.1371, 0.0713, 1) : XYZ(1, 0.3719, 0.0531);
+  const XYZ ahead = vecDecompose(skew, normal).across, left = vecCross(normal, ahead);
+  bool isInside = false;
+  for (const Segment& bound : bounds) {
+    const double from = vecDot(bound.from - point, left), to = vecDot(bound.to - point, left);
+    if ((from > 0) == (to > 0)) continue;
+    const double reach = vecDot(bound.from - point + (bound.to - bound.from) * (from / (from - to)), ahead);
+    isInside ^= reach > tolerance / 100;
+  }
+  return isInside;
+}
+
+bool Polyhedron::encloses(const XYZ& point) const {
+  if (!box.intersects({point, point}, 0)) return false;
+  constexpr XYZ skew{0.2137061, 0.1379421, 0.9671113};
+  bool isInside = false;
+  for (const Facet& facet : facets) {
+    const double reach = -facet.heightOf(point) / vecDot(skew, facet.normal);
+    const XYZ hit = point + skew * reach;
+    isInside ^= reach > 0 && facet.box.intersects({hit, hit}, tolerance) && facet.holds(hit);
+  }
+  return isInside;
+}
+
+std::optional<Polyhedron> readPolyhedron(const SolidShape& solid) {
+  Polyhedron body;
+  for (int i = 0; i < solid.numFaces(); ++i) {
+    TopLoc_Location place;
+    const auto plane = Handle(Geom_Plane)::DownCast(BRep_Tool::Surface(solid.face(i), place));
+    if (!plane) return {};
+    gp_Dir normal = (plane->Position().XDirection() ^ plane->Position().YDirection()).Transformed(place);
+    if (solid.face(i).Orientation() == TopAbs_REVERSED) normal.Reverse();
+    Facet& facet = body.facets.emplace_back(Facet{fromPnt(normal.XYZ()), {}});
+    for (TopExp_Explorer edges(solid.face(i), TopAbs_EDGE); edges.More(); edges.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(edges.Current());
+      double first, last;
+      if (edge.Orientation() > TopAbs_REVERSED ||
+          !Handle(Geom_Line)::DownCast(BRep_Tool::Curve(edge, place, first, last)))
+        return {};
+      TopoDS_Vertex from, to;
+      TopExp::Vertices(edge, from, to, true);
+      facet.bounds.push_back({fromPnt(BRep_Tool::Pnt(from)), fromPnt(BRep_Tool::Pnt(to)), solid.findEdge(edge)});
+      facet.box.grow(facet.bounds.back().from);
+      if (std::abs(facet.heightOf(facet.bounds.back().from)) > Polyhedron::tolerance / 2) return {};
+    }
+    if (facet.bounds.size() < 3) return {};
+    body.box.grow(facet.box);
+  }
+  return body;
+}
+
+// From patches to solids
+
+namespace {
+
+using Corner = std::size_t;
+using Loop = std::vector<Corner>;
+
+// Gives points that fall together one number.
+class Corners {
+ public:
+  const XYZ& operator[](Corner corner) const { return m_points[corner]; }
+  Corner numberOf(const XYZ& point) {
+    const double key = keyOf(point);
+    for (auto near = m_sorted.lower_bound(key - reach); near != m_sorted.end() && near->first < key + reach; ++near)
+      if (vecDist(m_points[near->second], point) < 2 * Polyhedron::tolerance) return near->second;
+    m_points.push_back(point);
+    return m_sorted.emplace(key, m_points.size() - 1)->second;
+  }
+  // Gives the loops those corners of each other that lie on their edges.
+  void shareBetween(const std::vector<Loop*>& loops) const {
+    std::vector<std::pair<double, Corner>> used;
+    for (const Loop* loop : loops)
+      for (Corner corner : *loop) used.emplace_back(keyOf(m_points[corner]), corner);
+    std::sort(used.begin(), used.end());
+    used.erase(std::unique(used.begin(), used.end()), used.end());
+    for (Loop* loop : loops) {
+      Loop finer;
+      for (std::size_t i = 0; i < loop->size(); ++i) {
+        const Corner from = (*loop)[i], to = (*loop)[(i + 1) % loop->size()];
+        const Segment edge{m_points[from], m_points[to]};
+        const auto [low, high] = std::minmax({keyOf(edge.from), keyOf(edge.to)});
+        finer.push_back(from);
+        const auto first = std::ssize(finer);
+        for (auto near = std::lower_bound(used.begin(), used.end(), std::pair(low - reach, Corner()));
+             near != used.end() && near->first < high + reach; ++near)
+          if (near->second != from && near->second != to && edge.holds(m_points[near->second]))
+            finer.push_back(near->second);
+        std::sort(finer.begin() + first, finer.end(), [&](Corner a, Corner b) {
+          return vecDistSqr(m_points[a], edge.from) < vecDistSqr(m_points[b], edge.from);
+        });
+      }
+      *loop = std::move(finer);
+    }
+  }
+
+ private:
+  static constexpr double reach = 4 * Polyhedron::tolerance;
+  static double keyOf(const XYZ& point) { return vecDot(point, {0.53, 0.61, 0.59}); }
+
+  std::vector<XYZ> m_points;
+  std::multimap<double, Corner> m_sorted;
+};
+
+// A face of the result.
+struct Region {
+  std::vector<Loop> loops;  // the outer one first
+  XYZ normal;
+  int source = -1;
+};
+
+template <class Visit>
+void forEachEdge(const Loop& loop, const Visit& visit) {
+  for (std::size_t i = 0; i < loop.size(); ++i) visit(loop[i], loop[(i + 1) % loop.size()]);
+}
+
+double areaOf(const Loop& loop, const XYZ& normal, const Corners& corners) {
+  double area = 0;
+  const XYZ& origin = corners[loop[0]];
+  forEachEdge(loop,
+              [&](Corner a, Corner b) { area += tripleProduct(normal, corners[a] - origin, corners[b] - origin); });
+  return area / 2;
+}
+
+Loop withoutStraightCorners(const Loop& loop, const Corners& corners) {
+  Loop kept;
+  for (std::size_t i = 0; i < loop.size(); ++i) {
+    const Segment across{corners[loop[(i + loop.size() - 1) % loop.size()]], corners[loop[(i + 1) % loop.size()]]};
+    if (!across.holds(corners[loop[i]])) kept.push_back(loop[i]);
+  }
+  return kept;
+}
+
+// An edge between two patches runs both ways and falls out. None when what is left touches itself.
+std::optional<std::vector<Loop>> boundsOf(std::span<const Patch> patches, Corners& corners) {
+  std::vector<Loop> cells(patches.size());
+  std::vector<Loop*> all;
+  for (std::size_t i = 0; i < patches.size(); ++i) {
+    for (const XYZ& point : patches[i].corners) cells[i].push_back(corners.numberOf(point));
+    all.push_back(&cells[i]);
+  }
+  if (cells.size() > 1) corners.shareBetween(all);
+  std::map<std::pair<Corner, Corner>, int> surplus;
+  for (const Loop& cell : cells)
+    forEachEdge(cell, [&](Corner a, Corner b) { surplus[std::minmax(a, b)] += (a < b) - (b < a); });
+  std::map<Corner, Corner> next;
+  for (const auto& [edge, count] : surplus) {
+    const auto [from, to] = count > 0 ? edge : std::pair(edge.second, edge.first);
+    if (count != 0 && (std::abs(count) > 1 || !next.emplace(from, to).second)) return {};
+  }
+  std::vector<Loop> loops;
+  while (!next.empty()) {
+    Loop loop;
+    for (auto step = next.extract(next.begin()); step; step = next.extract(step.mapped())) loop.push_back(step.key());
+    loops.push_back(withoutStraightCorners(loop, corners));
+    if (loops.back().size() < 3) return {};
+  }
+  return loops;
+}
+
+// A hole belongs to the smallest outer loop around it.
+bool addRegions(std::vector<Loop> loops, const Patch& like, const Corners& corners, std::vector<Region>& regions) {
+  const auto area = [&](const Loop& loop) { return areaOf(loop, like.normal, corners); };
+  const auto first = std::ssize(regions);
+  for (const Loop& loop : loops)
+    if (area(loop) > 0) regions.push_back({{loop}, like.normal, like.face});
+  for (const Loop& hole : loops) {
+    if (area(hole) > 0) continue;
+    Region* around = nullptr;
+    for (Region& region : std::span(regions.begin() + first, regions.end())) {
+      Facet facet{like.normal, {}};
+      forEachEdge(region.loops[0], [&](Corner a, Corner b) { facet.bounds.push_back({corners[a], corners[b]}); });
+      if (facet.holds(corners[hole[0]]) && (!around || area(region.loops[0]) < area(around->loops[0])))
+        around = &region;
+    }
+    if (!around) return false;
+    around->loops.push_back(hole);
+  }
+  return true;
+}
+
+using Shell = std::vector<const Region*>;
+
+// In the order of their first regions. None unless every edge is run through once each way.
+std::optional<std::vector<Shell>> shellsOf(const std::vector<Region>& regions, const Corners& corners) {
+  std::map<std::pair<Corner, Corner>, std::size_t> regionOf;
+  bool isSound = true;
+  for (std::size_t r = 0; r < regions.size(); ++r)
+    for (const Loop& loop : regions[r].loops)
+      forEachEdge(loop, [&](Corner a, Corner b) {
+        isSound &= regionOf.emplace(std::pair(a, b), r).second && vecDist(corners[a], corners[b]) > shortestEdge;
+      });
+  std::vector<std::pair<std::size_t, std::size_t>> links;
+  for (const auto& [edge, region] : regionOf) {
+    const auto twin = regionOf.find({edge.second, edge.first});
+    if (!isSound || twin == regionOf.end()) return {};
+    links.emplace_back(region, twin->second);
+  }
+  std::vector<Shell> shells;
+  for (const std::vector<std::size_t>& group : linkedGroups(regions.size(), links)) {
+    Shell& shell = shells.emplace_back();
+    const XYZ apex = corners[regions[group[0]].loops[0][0]];
+    double volume = 0;
+    for (std::size_t r : group) {
+      shell.push_back(&regions[r]);
+      for (const Loop& loop : regions[r].loops)
+        volume += areaOf(loop, regions[r].normal, corners) * vecDot(corners[loop[0]] - apex, regions[r].normal);
+    }
+    if (volume <= 0) return {};
+  }
+  return shells;
+}
+
+TopoDS_Solid solidOf(const Shell& shell, const Corners& corners) {
+  std::map<Corner, TopoDS_Vertex> vertices;
+  std::map<std::pair<Corner, Corner>, TopoDS_Edge> edges;
+  const auto vertex = [&](Corner corner) {
+    TopoDS_Vertex& known = vertices[corner];
+    return known.IsNull() ? known = vertexAt(corners[corner]) : known;
+  };
+  const auto wire = [&](const Loop& loop) {
+    std::vector<TopoDS_Shape> bounds;
+    forEachEdge(loop, [&](Corner a, Corner b) {
+      const auto twin = edges.extract({b, a});
+      bounds.push_back(twin ? twin.mapped().Reversed() : edges[{a, b}] = straightEdge(vertex(a), vertex(b)));
+    });
+    return closedWire(bounds);
+  };
+  std::vector<TopoDS_Face> faces;
+  for (const Region* region : shell) {
+    faces.push_back(planeFace(corners[region->loops[0][0]], region->normal, wire(region->loops[0])));
+    for (const Loop& hole : std::span(region->loops).subspan(1)) BRep_Builder().Add(faces.back(), wire(hole));
+  }
+  return solidWithin(faces);
+}
+
+}  // namespace
+
+std::optional<DerivedShape> joinPatches(const std::vector<Patch>& patches) {
+  Corners corners;
+  std::vector<Region> regions;
+  for (auto first = patches.begin(); first != patches.end();) {
+    const auto last = std::find_if(first, patches.end(), [&](const Patch& patch) { return patch.face != first->face; });
+    // Of a face that two bodies press on from both sides, parts may look either way.
+    if (std::any_of(first, last, [&](const Patch& patch) { return patch.normal != first->normal; })) return {};
+    std::optional<std::vector<Loop>> loops = boundsOf({first, last}, corners);
+    if (!loops || !addRegions(std::move(*loops), *first, corners, regions)) return {};
+    first = last;
+  }
+  std::vector<Loop*> loops;
+  for (Region& region : regions)
+    for (Loop& loop : region.loops) loops.push_back(&loop);
+  corners.shareBetween(loops);
+  const std::optional<std::vector<Shell>> shells = shellsOf(regions, corners);
+  if (!shells) return {};
+  return guarded([&]() -> std::optional<DerivedShape> {
+    DerivedShape result;
+    const BRep_Builder builder;
+    TopoDS_Compound solids;
+    builder.MakeCompound(solids);
+    for (const Shell& shell : *shells) {
+      builder.Add(solids, solidOf(shell, corners));
+      for (const Region* region : shell) result.faces.push_back(region->source);
+    }
+    result.shape = std::make_shared<SolidShape>(solids);
+    return result;
+  });
+}

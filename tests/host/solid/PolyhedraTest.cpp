@@ -1,0 +1,85 @@
+// Our own booleans against those of the kernel.
+#include <map>
+#include <random>
+
+#include "Orbisk/Polyhedra.h"
+#include "host/solid/SolidFixture.h"
+
+namespace {
+
+class PolyhedraTest : public SolidTest {
+ protected:
+  int upTo(int highest) { return std::uniform_int_distribution(0, highest)(m_random); }
+
+  // Boxes, wedges and steps on a coarse grid, so that faces, edges and corners often fall together.
+  SolidShapePtr randomBlock(const Trf& place) {
+    const double x = upTo(3), y = upTo(3), w = 2 + upTo(2), d = 2 + upTo(2);
+    std::vector<XYZ> corners{{x, y, 0}, {x + w, y, 0}, {x + w, y + d, 0}, {x, y + d, 0}};
+    if (const int kind = upTo(3); kind == 0) {
+      corners.erase(corners.begin() + upTo(3));
+    } else if (kind == 1) {
+      corners[2].y = y + 1;
+      corners.insert(corners.begin() + 3, {{x + 1, y + 1, 0}, {x + 1, y + d, 0}});
+    }
+    Owner<CurveLoop> outline = polygon(corners);
+    outline->move({0, 0, double(upTo(2))});
+    Owner<Geometry> block = prism(*outline, 1 + upTo(2));
+    if (upTo(2) == 0) block->transform({{0, 1, 0}, {0, 0, 1}, {1, 0, 0}, {}});
+    block->transform(place);
+    return block->getSolidBody().getShape();
+  }
+
+  // How much of each operand's face is in the result.
+  static std::map<int, double> areasBySource(const DerivedShape& result) {
+    std::map<int, double> areas;
+    for (int i = 0; i < result.shape->numFaces(); ++i) {
+      XYZ area;
+      for (const Owner<CurveLoop>& loop : result.shape->readLoops(i))
+        for (const Owner<GCurve>& line : loop->getCurveArray())
+          area += vecCross(line->getEnd(0) - loop->first()->getEnd(0), line->getEnd(1) - loop->first()->getEnd(0));
+      areas[result.faces[static_cast<std::size_t>(i)]] += vecLength(area) / 2;
+    }
+    return areas;
+  }
+
+  std::mt19937 m_random{14};
+};
+
+TEST_F(PolyhedraTest, GiveTheKernelsBodiesAndIds) {
+  constexpr int rounds = 45;
+  int answered = 0;
+  for (int round = 0; round < rounds; ++round) {
+    SCOPED_TRACE(round);
+    Trf place;
+    if (round % 2) place.setToRotationAtPoint({700, -300, 0}, {0, round % 4 == 1 ? 0. : 1., 1}, round);
+    const auto kind = static_cast<BooleanKind>(round % 3);
+    std::vector<SolidShapePtr> first{randomBlock(place)}, second{randomBlock(place)};
+    if (kind != BooleanKind::Common && upTo(1)) second.push_back(randomBlock(place));
+    const std::optional<DerivedShape> own = combinePolyhedra(first, second, kind, true);
+    if (!own) continue;
+    ++answered;
+    const std::optional<DerivedShape> kernel = combineByKernel(first, second, kind);
+    ASSERT_TRUE(kernel);
+    EXPECT_TRUE(isValidShape(*own->shape));
+    EXPECT_NEAR(*volumeOf(*own->shape), *volumeOf(*kernel->shape), 1e-7);
+    EXPECT_EQ(componentsOf(own->shape).size(), componentsOf(kernel->shape).size());
+    std::map<int, double> differences = areasBySource(*own);
+    for (const auto& [source, area] : areasBySource(*kernel)) differences[source] -= area;
+    for (const auto& [source, difference] : differences) EXPECT_NEAR(difference, 0, 1e-7) << source;
+  }
+  EXPECT_GT(answered, rounds * 2 / 3);
+}
+
+TEST_F(PolyhedraTest, EdgesKeepTheirDataAndHolesTheirFaces) {
+  Owner<Geometry> slab = box({0, 0, 0}, {3, 3, 1}, 1);
+  hideEdgesBetweenTangentFaces(*slab, nullptr, 2);  // all of them
+  ASSERT_EQ(booleanSolidsCopySecondOperand(*slab, *box({1, 1, -1}, {2, 2, 2}, 2), BooleanKind::Difference),
+            ErrCode::ok);
+  ASSERT_EQ(slab->cutWithPlaneInPlace(Plane({0.5, 0, 0}, {1, 0, 0}), {.faceTag = 99}), ErrCode::ok);
+  expectBody(*slab, 10, 6.5);
+  EXPECT_EQ(slab->findFace(idOf({56, 1}))->getEdgeLoops().count(), 2);
+  for (const Edge* edge : slab->getAllEdges())
+    EXPECT_EQ(edge->getVisibleType() == VisibleType::Hidden, std::max(edge->getEnd(0).x, edge->getEnd(1).x) > 2.5);
+}
+
+}  // namespace
