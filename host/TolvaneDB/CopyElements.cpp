@@ -70,6 +70,12 @@ Err findNewParents(ADocument* document, const IdMap& newIds) {
   return ErrCode::ok;
 }
 
+// What the originals have yet to follow, their copies have to follow too.
+void inheritTouchedAtoms(Regeneration& regeneration, const IdMap& newIds) {
+  for (const Atom& atom : Arr<Atom>(regeneration.pendingWork().touched))
+    if (const ElementId* copy = newIds.lookup(atom.id)) regeneration.markAtomTouched({atom.kind, *copy, atom.third});
+}
+
 }  // namespace
 
 Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& newIds,
@@ -98,6 +104,7 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& new
 
   ElementIdSet pasted;
   for (Owner<Element>& copy : copies) pasted.insert(document->addElement(std::move(copy)));
+  inheritTouchedAtoms(document->regeneration(), newIds);
   for (ElementId id : pasted) {
     Element* copy = document->getElement(id);
     if (!copy) continue;
