@@ -106,7 +106,7 @@ void StairsSketchedLandingCell::setStringerCurveOverride(ElementId curveElemId, 
 void StairsSketchedLandingCell::removeStringerCurveOverride(ElementId curveElemId) {
   preTouchElement();
   std::erase_if(m_stringerCurveOverrides, [&](const auto& stringer) { return stringer.m_curveElemId == curveElemId; });
-  markAtomTouched(LandingAtom::stringerOverrides);
+  markAtomTouched(StairsComponentAtom::stringerOverrides);
 }
 
 Err StairsSketchedLandingCell::getLandingPathCrvOverride(int curveId, int* slopeType, double* height) const {
