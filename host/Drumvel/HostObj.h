@@ -38,7 +38,9 @@ class HostObj : public Element {
   void setOffset(double offset) { setField(m_offset, offset, AtomKind::redoGeometry); }
   double getReferenceElevation() const;  // level + offset
   // Null without layers.
-  const CompoundStructure* getCompoundStructure_() const { return m_structure.getLayers().empty() ? nullptr : &m_structure; }
+  const CompoundStructure* getCompoundStructure_() const {
+    return m_structure.getLayers().empty() ? nullptr : &m_structure;
+  }
   void setCompoundStructure(const CompoundStructure& structure);
   bool has3DLayers() const { return false; }
 

@@ -40,8 +40,8 @@ bool PointOnFaceDriver::getData(const ADocument* document, Trf& frame) const {
   frame = Trf::concatTrf(document->get<HostObj>(m_face.getElementId())->getPlacement(), m_local);
   // Straight up or down, so that a host that only grows shifts nothing in the plan.
   if (const auto* plane = as<Plane>(face->getSurface()))
-    frame.origin =
-        plane->intersectWithLine(GLine::unbounded(frame.origin, zAxis)).value_or(plane->projectPntToPlane(frame.origin));
+    frame.origin = plane->intersectWithLine(GLine::unbounded(frame.origin, zAxis))
+                       .value_or(plane->projectPntToPlane(frame.origin));
   return true;
 }
 

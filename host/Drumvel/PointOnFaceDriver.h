@@ -5,8 +5,8 @@
 
 class ADocument;
 
-// A frame that is fixed to a face of a floor, wall, roof or sweep: it goes through all moves of the host, and its origin
-// stays on the plane of the face. A stored value of the element that stands there, which announces its changes.
+// A frame that is fixed to a face of a floor, wall, roof or sweep: it goes through all moves of the host, and its
+// origin stays on the plane of the face. A stored value of the element that stands there, which announces its changes.
 class PointOnFaceDriver : public AObject {
   RUNTIME_CLASS(PointOnFaceDriver, AObject)
  public:

@@ -1,10 +1,13 @@
 #include "TolvaneDB/Deletion.h"
 
+#include "Lumora/Pick.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/Dependents.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
+#include "TolvaneDB/PickPredicate.h"
+#include "TolvaneDB/SubelementHelper.h"
 
 namespace {
 
@@ -74,4 +77,34 @@ void deleteElements(ADocument& document, const ElementIdSet& ids, const std::fun
     if (GroupHelper* helper = group->getGroupHelperForWrite()) helper->makeConsistent(&document);
     document.markAtomTouched(AtomKind::groupMembers, id);
   }
+}
+
+bool deletePicks(ADocument& document, const Arr<Pick>& picks, AString* message) {
+  ElementIdSet whole, dying;
+  std::vector<std::pair<ElementId, int>> parts;
+  for (const Pick& pick : picks) {
+    Element* element = pick.first() ? document.getElement(pick.first()->getElementId()) : nullptr;
+    if (!element || !document.isElementModifiable(element->getId())) return false;
+    const Owner<SubelementHelper> helper = SubelementHelper::createHelper(element);
+    const int key = helper ? helper->getSubelementKeyFromPick(&pick) : -1;
+    if (key == -1)
+      whole.insert(element->getId());
+    else if (helper->canDeleteSubelement(key))
+      parts.emplace_back(element->getId(), key);
+    else
+      return false;
+  }
+  for (ElementId id : Deletion(document, whole).dying) dying.insert(id);
+  const PickPredicate deleted(dying), picked(whole);
+  for (ElementId id : whole)
+    if (!document.getElement(id)->canDeletePick(Pick(id), deleted, picked, message)) return false;
+
+  // The highest key first: keys may be positions.
+  std::ranges::sort(parts, std::greater());
+  parts.erase(std::unique(parts.begin(), parts.end()), parts.end());
+  for (const auto& [id, key] : parts)
+    if (Owner<SubelementHelper> helper = SubelementHelper::createHelper(document.getElement(id)))
+      helper->deleteSubelement(key);
+  document.deleteElementsAndChildren(whole);
+  return true;
 }
