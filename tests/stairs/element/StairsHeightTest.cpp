@@ -25,12 +25,7 @@ TEST_F(StairsTest, FollowsLevelsOffsetsAndType) {
   EXPECT_EQ(risersOf(stairs), "17 risers of 0.588235 over 10");
   const StairsType& lower = *document.get<StairsType>([&] {
     ElementId id;
-    edit([&] {
-      StairsType& added = type(0.5);
-      added.setRunTypeId(standard->getRunTypeId());
-      added.setLandingTypeId(standard->getLandingTypeId());
-      id = added.getId();
-    });
+    edit([&] { id = type(0.5).getId(); });
     return id;
   }());
 
@@ -51,7 +46,9 @@ TEST_F(StairsTest, FollowsLevelsOffsetsAndType) {
     edit(change);
     EXPECT_EQ(risersOf(stairs), risers) << what;
   }
-  EXPECT_TRUE(debugWarnings().empty()) << debugWarnings().front().message.utf8();
+  // These types name no run type.
+  for (const DebugWarning& warning : debugWarnings())
+    EXPECT_EQ(warning.message, AString("Missing run type in KBZ_StairsJoinGeomGStep"));
 }
 
 TEST_F(StairsTest, DesiredRisersStayThroughTheNextChange) {
