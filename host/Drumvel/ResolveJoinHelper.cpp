@@ -7,7 +7,7 @@ ElementId GraphicOverrides::lookupGStyle(ElementId category, GStyleKind kind) co
   return style ? *style : invalidElementId;
 }
 
-void GeomJoinData::init(const CompoundStructure& itsStructure, Geometry* itsGeometry, const Plane* itsPlane, ElementId id,
-                        ElementId category, Owner<HostLineStylesCache> styles) {
+void GeomJoinData::init(const CompoundStructure& itsStructure, Geometry* itsGeometry, const Plane* itsPlane,
+                        ElementId id, ElementId category, Owner<HostLineStylesCache> styles) {
   *this = {itsStructure, itsGeometry, itsPlane, id, category, std::move(styles)};
 }

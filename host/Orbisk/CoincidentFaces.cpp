@@ -12,7 +12,8 @@ bool facesAreCoincident(const Face& a, const Face& b, bool* sameSense) {
   const SurfaceProjection foot = b.projectPntToSurf(middle->point);
   const XYZ normal = b.evaluate(foot.uv).normal;
   if (foot.distance > vertexTolerance || !vecsAreParallel(middle->normal, normal)) return false;
-  if (cylinder && vecLength2d(cylinder->getBasePnt() - as<CylSurf>(second)->getBasePnt()) > vertexTolerance) return false;
+  if (cylinder && vecLength2d(cylinder->getBasePnt() - as<CylSurf>(second)->getBasePnt()) > vertexTolerance)
+    return false;
   if (sameSense) *sameSense = vecDot(middle->normal, normal) > 0;
   return true;
 }

@@ -1,6 +1,5 @@
 #include "TolvaneDB/TempGeometry.h"
 
-
 Arr<TempGeometry>& globalTempGeometries() {
   static Arr<TempGeometry> list;
   return list;

@@ -3,8 +3,6 @@
 #include "Tarvek/AString.h"
 #include "Tarvek/Arr.h"
 
-
-
 // Intermediate solids that a developer has asked to see, by a debug switch. They belong to no document.
 struct TempGeometry {
   Owner<Geometry> geometry;

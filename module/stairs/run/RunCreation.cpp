@@ -17,8 +17,8 @@
 #include "stairs/run/StairsRunType.h"
 #include "stairs/run/StairsSpiralRunCell.h"
 #include "stairs/run/StairsStraightRunCell.h"
-#include "stairs/solid/StairsTriserSymbol.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
+#include "stairs/solid/StairsTriserSymbol.h"
 
 using Justifications = StairsRunLocationPathJustification;
 

@@ -21,8 +21,8 @@
 #include "stairs/run/StairsSketchedRunCell.h"
 #include "stairs/run/StairsSpiralRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
-#include "stairs/support/StairsSupportType.h"
 #include "stairs/solid/StairsCompMonolithicSupportGStep.h"
+#include "stairs/support/StairsSupportType.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 

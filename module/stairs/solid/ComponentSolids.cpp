@@ -63,7 +63,8 @@ const Geometry* StairsRunAndLanding::getFillerGeom() const {
   return step ? step->getFillerGeom() : nullptr;
 }
 
-Err StairsRunAndLanding::generateWinderUnderside(Owner<Geometry>&, const double*, const double*, ElementId, bool) const {
+Err StairsRunAndLanding::generateWinderUnderside(Owner<Geometry>&, const double*, const double*, ElementId,
+                                                 bool) const {
   return notBuiltYet("generateWinderUndersideGeom");
 }
 
@@ -78,8 +79,8 @@ bool StairsRunAndLanding::createNosing(int riser, crs::Map<ElementId, bool>& atF
   if (!front && !onLeft && !onRight) return false;
   const ComponentNeighbours neighbours(*this);
   if (const auto* run = as<StairsRun>(this)) {
-    const bool goesOnFromLanding =
-        riser == 0 && !run->getBeginWithRiser() && !neighbours.previous.empty() && !neighbours.previous.front()->isRun();
+    const bool goesOnFromLanding = riser == 0 && !run->getBeginWithRiser() && !neighbours.previous.empty() &&
+                                   !neighbours.previous.front()->isRun();
     atFront[getId()] = front && !goesOnFromLanding;
   } else {
     for (const StairsRunAndLanding* below : neighbours.previous)
@@ -88,8 +89,8 @@ bool StairsRunAndLanding::createNosing(int riser, crs::Map<ElementId, bool>& atF
   return onLeft || onRight || std::ranges::any_of(atFront, [](const auto& entry) { return entry.second; });
 }
 
-Err StairsRunAndLanding::generateTreadGeom(GeomGenerator* pGG, const CurveLoop* treadProfile, const CurveLoop* pFaceLoop,
-                                           int riser, Owner<Geometry>& out) {
+Err StairsRunAndLanding::generateTreadGeom(GeomGenerator* pGG, const CurveLoop* treadProfile,
+                                           const CurveLoop* pFaceLoop, int riser, Owner<Geometry>& out) {
   checks(FUNCTION_ID).notNull(pGG, "pGG").notNull(pFaceLoop, "pFaceLoop");
   if (treadProfile && !isRun()) return refuseSolid("Landing should not have a custermized tread profile");
   return buildOnOutline(*this, pGG, *pFaceLoop, riser, {}, [&](TreadRecord& tread, const SolidBuild& build) {
@@ -98,8 +99,9 @@ Err StairsRunAndLanding::generateTreadGeom(GeomGenerator* pGG, const CurveLoop* 
   });
 }
 
-Err StairsRunAndLanding::generateRiserGeom(GeomGenerator* pGG, const CurveLoop* riserProfile, const CurveLoop* pFaceLoop,
-                                           int riser, bool objectsToNosing, bool& hasPosted, Owner<Geometry>& out) {
+Err StairsRunAndLanding::generateRiserGeom(GeomGenerator* pGG, const CurveLoop* riserProfile,
+                                           const CurveLoop* pFaceLoop, int riser, bool objectsToNosing, bool& hasPosted,
+                                           Owner<Geometry>& out) {
   checks(FUNCTION_ID).notNull(pGG, "pGG").notNull(pFaceLoop, "pFaceLoop");
   if (!isRun()) return refuseSolid("Should be a run");
   return buildOnOutline(*this, pGG, *pFaceLoop, riser, {}, [&](TreadRecord& tread, const SolidBuild& build) {
@@ -120,7 +122,8 @@ Err StairsRunAndLanding::generateRearRiserGeom(GeomGenerator* pGG, const CurveLo
     if (riserThickness <= almostZero) return build.warn(SolidWarning::thinRearRiser), ErrCode::ok;
     tread.height = height;
     const XYZ shift(nosingDepth - nosingLength, riserHeight, 0);
-    const Err err = ComponentTreads(*this, build).makeRearRiserProfile(pRiserProfile, riser, shift, tread.rearRiserProfile);
+    const Err err =
+        ComponentTreads(*this, build).makeRearRiserProfile(pRiserProfile, riser, shift, tread.rearRiserProfile);
     return err ? err : ::generateRearRiserGeom(tread, build, out);
   });
 }
@@ -142,11 +145,10 @@ Err StairsRunAndLanding::addNosingGeom(const CurveLoop* pFaceLoop, int riser, Ge
   const bool onFiller = filler && hasMonolithicSupport() && getTreadOrLandingThickness(riser) < almostZero;
   Geometry* target = onFiller ? filler : slab;
   if (!target) return refuseSolid("No GeomGenerator.");
-  return buildOnOutline(*this, target->getGeomGenerator(), *pFaceLoop, riser, {},
-                        [&](const TreadRecord& tread, const SolidBuild& build) {
-                          return ::addNosingGeom(tread, build, onFiller ? getFillerMaterialId() : tread.treadMaterial,
-                                                 *target);
-                        });
+  return buildOnOutline(
+      *this, target->getGeomGenerator(), *pFaceLoop, riser, {}, [&](const TreadRecord& tread, const SolidBuild& build) {
+        return ::addNosingGeom(tread, build, onFiller ? getFillerMaterialId() : tread.treadMaterial, *target);
+      });
 }
 
 Err StairsRunAndLanding::generateFillerGeom(GeomGenerator* pGG, int tread, double frontOffset, double rearOffset,
@@ -156,6 +158,6 @@ Err StairsRunAndLanding::generateFillerGeom(GeomGenerator* pGG, int tread, doubl
   FillerRecord filler;
   if (const Err err = ComponentTreads(*this, build).describeFiller(tread, {frontOffset, rearOffset}, riserTan, filler))
     return err;
-  return ::generateFillerGeom(filler, build, hasMonolithicSupport() ? SolidWarning::monolithicFiller : SolidWarning::filler,
-                              out);
+  return ::generateFillerGeom(filler, build,
+                              hasMonolithicSupport() ? SolidWarning::monolithicFiller : SolidWarning::filler, out);
 }

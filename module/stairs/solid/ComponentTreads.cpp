@@ -70,7 +70,8 @@ Err ComponentTreads::makeOutline(int index, int curveType, const Offsets& offset
   } else {
     const ControlledDocAccess access = m_component.getDocAccess();
     crs::Map<ElementId, double> ofRuns;
-    StairsRunAndLandingUtils::computeTreadOrFillerOffset(access, m_component.getId(), ofRuns, treadOutline, notchAtEnds);
+    StairsRunAndLandingUtils::computeTreadOrFillerOffset(access, m_component.getId(), ofRuns, treadOutline,
+                                                         notchAtEnds);
     outline = StairsLanding::makeTreadLoopWithOffset(access, m_component.getId(), &m_build.generator,
                                                      CurveHistType::treadOutline, ofRuns, &m_gapTags);
     if (!outline) return ErrCode::failed;
@@ -84,8 +85,8 @@ Err ComponentTreads::makeOutline(int index, int curveType, const Offsets& offset
 }
 
 Err ComponentTreads::makeTreadOutline(int index, bool notchAtEnds, Owner<CurveLoop>& outline) const {
-  return makeOutline(index, CurveHistType::treadOutline, offsetsOf(index, m_slant, true, notchAtEnds), true, notchAtEnds,
-                     outline);
+  return makeOutline(index, CurveHistType::treadOutline, offsetsOf(index, m_slant, true, notchAtEnds), true,
+                     notchAtEnds, outline);
 }
 
 Err ComponentTreads::markRisers(int index, const Slants& slants, TreadOutline& outline) const {
@@ -104,8 +105,8 @@ Err ComponentTreads::markRisers(int index, const Slants& slants, TreadOutline& o
 
     Arr<bool> wanted;
     Arr<ElementId> owners;
-    if (const Err err = m_component.computePartOfStairsLoop(outline.loop.get(), &m_build.generator, false, takeFront, false,
-                                                            !front, index, wanted, &owners))
+    if (const Err err = m_component.computePartOfStairsLoop(outline.loop.get(), &m_build.generator, false, takeFront,
+                                                            false, !front, index, wanted, &owners))
       return err;
     for (std::size_t i = 0; i < wanted.size(); ++i) {
       if (!wanted[i]) continue;
@@ -121,8 +122,8 @@ Err ComponentTreads::markNosings(int index, TreadOutline& outline) const {
   bool left = false, right = false;
   if (!m_nosingProfile || !m_component.createNosing(index, atFront, &left, &right)) return ErrCode::ok;
   Arr<bool> wanted;
-  if (const Err err = m_component.computePartOfStairsLoop(outline.loop.get(), &m_build.generator, left, atFront, right, false,
-                                                          index, wanted, nullptr))
+  if (const Err err = m_component.computePartOfStairsLoop(outline.loop.get(), &m_build.generator, left, atFront, right,
+                                                          false, index, wanted, nullptr))
     return err;
   for (std::size_t i = 0; i < wanted.size(); ++i) outline.edges[i].hasNosing = wanted[i];
   return ErrCode::ok;
@@ -146,7 +147,8 @@ ComponentTreads::Slants ComponentTreads::slantsOf(int index) const {
   return slants;
 }
 
-Err ComponentTreads::describeTread(Owner<CurveLoop> outline, int index, const Slants& slants, TreadRecord& tread) const {
+Err ComponentTreads::describeTread(Owner<CurveLoop> outline, int index, const Slants& slants,
+                                   TreadRecord& tread) const {
   tread = {.index = index,
            .height = m_component.getHeightAtRiserNew(index),
            .thickness = m_component.getTreadOrLandingThickness(index),

@@ -21,8 +21,8 @@
 namespace {
 
 double structuralDepthOf(const StairsRunAndLanding& component) {
-  const StairsRunType* type =
-      component.isRun() ? component.getOther<StairsRunType>(component.getTypeId()) : component.getRunTypeFromStairsType();
+  const StairsRunType* type = component.isRun() ? component.getOther<StairsRunType>(component.getTypeId())
+                                                : component.getRunTypeFromStairsType();
   return type ? type->getStructuralDepth() : 0;
 }
 
@@ -76,7 +76,8 @@ struct PlacedRecord {
 
   // Of the same component, else of its monolithic neighbours.
   std::vector<PlacedRecord> beside(bool after) const {
-    if (const int other = number + (after ? 1 : -1); other >= 0 && other < count(component)) return {{component, other}};
+    if (const int other = number + (after ? 1 : -1); other >= 0 && other < count(component))
+      return {{component, other}};
     const ComponentNeighbours neighbours(component);
     std::vector<PlacedRecord> records;
     for (const StairsRunAndLanding* neighbour : after ? neighbours.next : neighbours.previous) {
@@ -121,7 +122,8 @@ double getUndersideReachDistance(const PlacedRecord& record, bool fromEnd, doubl
 
 // How the piece of a climbing record meets those beside it.
 struct ClimbingPiece {
-  explicit ClimbingPiece(const PlacedRecord& of) : record(of), before(of.onlyOneBeside(false)), after(of.onlyOneBeside(true)) {}
+  explicit ClimbingPiece(const PlacedRecord& of)
+      : record(of), before(of.onlyOneBeside(false)), after(of.onlyOneBeside(true)) {}
 
   // By which it is longer than its record, so that its underside ends on that of a flat neighbour.
   std::optional<double> reachToFlat(bool atEnd) const {
@@ -176,7 +178,8 @@ Interval findHelixRadii(const ClimbingPiece& piece) {
 std::optional<HelixSlab> makeCutterHelix(const StairsRun& run, double startDistance, double endDistance, bool hasNext) {
   constexpr double overshoot = 0.006981317007977311;  // lest its end coincide with that of the filler
   const StairsCommonRunCell* cell = run.getCommonRunCell();
-  const auto* base = cell && !cell->getBasePath().empty() ? as<GCylindricalHelix>(cell->getBasePath()[0].get()) : nullptr;
+  const auto* base =
+      cell && !cell->getBasePath().empty() ? as<GCylindricalHelix>(cell->getBasePath()[0].get()) : nullptr;
   const double turn = base ? base->getEndParams().length() : 0;
   if (turn <= almostZero) return {};
   const double bottom = run.getHeightAtRiserNew(0), top = run.getHeightAtRiserNew(run.getNumberOfTreads());
@@ -236,8 +239,8 @@ std::optional<double> computeRunInfoCutElevation(const PlacedRecord& record) {
   if (record.run()->isSketchedRun()) return info.m_cutElev;
   const IntStairInfo::RiserSet& risers = record.component.getOrderedStairs();
   if (risers.count() < 2) return dbgWarn(__FILE__, __LINE__, "Less than 2 risers provided."), std::nullopt;
-  const Owner<GLine> lastRiser =
-      StairsRailingGRepConstructionUtils::makeRiserChordLine(record.component.getDocAccess(), &*std::prev(risers.end()));
+  const Owner<GLine> lastRiser = StairsRailingGRepConstructionUtils::makeRiserChordLine(record.component.getDocAccess(),
+                                                                                        &*std::prev(risers.end()));
   const XYZ start = piece.underPoint();
   const double length = lastRiser ? pntLineDist(atHeight(start, lastRiser->getEnd(0).z), *lastRiser) : 0;
   if (length < almostZero) return {};
@@ -284,7 +287,9 @@ class CutterBuilder {
     const ClimbingPiece climbing(record);
     if (record.isStepped()) {
       Owner<Geometry> boxes = m_build.newGeometry();
-      return record.component.createSteppedCutterGeom(record.info(), boxes, climbing.before.has_value()) ? nullptr : std::move(boxes);
+      return record.component.createSteppedCutterGeom(record.info(), boxes, climbing.before.has_value())
+                 ? nullptr
+                 : std::move(boxes);
     }
     Owner<Geometry> piece = record.isWinder()  ? makeWinderPiece(climbing, style)
                             : record.isHelix() ? makeHelixPiece(climbing, style)
@@ -341,11 +346,12 @@ class CutterBuilder {
                                         landing ? structuralDepthOf(component) : 0});
     const auto extrude = [&](const Owner<CurveLoop>& outline) {
       const double toTop = record.info().m_origin.z - bottom + riserHeightOf(component);
-      return outline ? makeFlatCutterPiece(*outline, bottom, landing ? height : std::max(height, toTop), style) : nullptr;
+      return outline ? makeFlatCutterPiece(*outline, bottom, landing ? height : std::max(height, toTop), style)
+                     : nullptr;
     };
     if (!landing)
-      return extrude(makeOutlineBetweenRisers(component, record.info().m_firstRiser, record.info().m_lastRiser, atEnds[0],
-                                              atEnds[1], &m_build.generator));
+      return extrude(makeOutlineBetweenRisers(component, record.info().m_firstRiser, record.info().m_lastRiser,
+                                              atEnds[0], atEnds[1], &m_build.generator));
 
     int curveType = CurveHistType::cutterOutline;
     if (landing->getStairsId() != m_owner.getStairsId() && landing->isLevelLanding()) {
@@ -412,7 +418,8 @@ class CutterBuilder {
     Owner<Geometry> bounds = outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, style) : nullptr;
     if (!bounds) return nullptr;
     const auto show = [&](const Geometry& part, const char* name) {
-      showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, part, "CutterGeom", name, run.getId(), style.index);
+      showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, part, "CutterGeom", name, run.getId(),
+                            style.index);
     };
     show(*solid, "CutterGeom HelixSolid for run: %I64d with tag: %d");
     show(*bounds, "CutterGeom BoundingGeom for run: %I64d with tag: %d");
@@ -447,7 +454,8 @@ Err createCutterGeometry(const StairsRunAndLanding& component, const SolidBuild&
     if (builder.createComponentCutterGeom(other, *piece) != ErrCode::ok) return ErrCode::failed;
     showIntermediateSolid(*piece, "CutterGeom_OneRunInfo", "oneCutterGeom_OneRunInfo_%I64d_%d", component.getId(), i);
     // A run can do without the little of it that lies over a landing.
-    if (booleanSolidsAbsorbSecondOperand(*cutter, *piece, BooleanKind::Union) && (other.isRun() || component.isLanding()))
+    if (booleanSolidsAbsorbSecondOperand(*cutter, *piece, BooleanKind::Union) &&
+        (other.isRun() || component.isLanding()))
       return ErrCode::failed;
   }
   return ErrCode::ok;
@@ -466,7 +474,8 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   const double depth = structuralDepthOf(*this);
   const int end = run->isWinderRun() || run->isSpiralRun() ? getNumberOfTreads() : record.m_lastRiser;
   const int firstTread = getStartTreadNumber();
-  const int treadsUnder = static_cast<int>(std::min<double>(depth / std::max(run->getActualTreadDepth(), almostZero), end));
+  const int treadsUnder =
+      static_cast<int>(std::min<double>(depth / std::max(run->getActualTreadDepth(), almostZero), end));
   OwnerArr<Geometry> boxes;
   for (int r = record.m_firstRiser; r < end; ++r) {
     const BlockOffsets offsets = blockOffsetsOf(*this, r);
@@ -475,8 +484,9 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
         makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     const double top = getHeightAtRiserNew(std::min(r + 1 + treadsUnder, end - 1)) + 2 * run->getActualRiserHeight();
-    boxes.append(outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, {build, firstTread + r, getFillerMaterialId()})
-                         : nullptr);
+    boxes.append(
+        outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, {build, firstTread + r, getFillerMaterialId()})
+                : nullptr);
     if (!boxes.back()) return ErrCode::failed;
   }
   if (uniteOrCollect(*cutter, std::move(boxes))) return ErrCode::ok;

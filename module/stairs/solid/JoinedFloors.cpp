@@ -17,7 +17,8 @@ Err getJoinedFloorIds(const StairsElement* stairs, ElementIdSet* floorIds) {
   if (!stairs || !floorIds) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad arguments.");
   for (ElementId id : getStairsCleanPairPartners(*stairs)) {
     const auto* floor = stairs->getOther<Floor>(id);
-    if (floor && floor->getCompoundStructure_() && floor->getTopOrBottomFaces(true) == ErrCode::ok) floorIds->insert(id);
+    if (floor && floor->getCompoundStructure_() && floor->getTopOrBottomFaces(true) == ErrCode::ok)
+      floorIds->insert(id);
   }
   return ErrCode::ok;
 }
@@ -60,8 +61,8 @@ class StairsElementResolveJoinHelper : public ResolveJoinHelper {
  public:
   using ResolveJoinHelper::ResolveJoinHelper;
 
-  void initGeomJoinDataImp(GeomJoinData* data, const CompoundStructure& structure, Geometry* geometry, const Plane* plane,
-                           const GraphicOverrides* overrides, ElementId id) const override {
+  void initGeomJoinDataImp(GeomJoinData* data, const CompoundStructure& structure, Geometry* geometry,
+                           const Plane* plane, const GraphicOverrides* overrides, ElementId id) const override {
     Owner<HostLineStylesCache> styles = createHostLineStylesCache(overrides);
     if (!styles) return dbgWarn(__FILE__, __LINE__, "Expect a valid pointer to HostLineStylesCache.");
     if (data) data->init(structure, geometry, plane, id, lineCategory, std::move(styles));
@@ -89,8 +90,9 @@ class StairsElementResolveJoinHelper : public ResolveJoinHelper {
 
   Owner<HostLineStylesCache> createHostLineStylesCache(const GraphicOverrides* overrides) const {
     if (!overrides)
-      dbgWarn(__FILE__, __LINE__,
-              "StairsElementResolveJoinHelper::createHostLineStylesCache not provided GraphicOverrides for StairsElement");
+      dbgWarn(
+          __FILE__, __LINE__,
+          "StairsElementResolveJoinHelper::createHostLineStylesCache not provided GraphicOverrides for StairsElement");
     ADocument* document = getElement()->getDocument();
     if (!document) return nullptr;
     const ElementId style = document->getStyleSettings().getCategoryTable().getGStyleId(lineCategory, GStyleKind::Cut);

@@ -182,8 +182,10 @@ class StairsHideSharedRegenGStep : public RegenStep {
         dbgWarn(__FILE__, __LINE__, "Missing stairs component in StairsHideSharedGeomGStep");
         continue;
       }
-      if (const GeomStep* body = component->getBaseGStep()) parents.append(Atom(AtomKind::geomStep, id, body->getNumber()));
-      if (component->getTriserSymId().isValid()) parents.append(Atom(AtomKind::allOfElement, component->getTriserSymId(), 2));
+      if (const GeomStep* body = component->getBaseGStep())
+        parents.append(Atom(AtomKind::geomStep, id, body->getNumber()));
+      if (component->getTriserSymId().isValid())
+        parents.append(Atom(AtomKind::allOfElement, component->getTriserSymId(), 2));
     }
   }
 };

@@ -26,5 +26,6 @@ Owner<RegenStep> createStairsHideSharedRegenGStep(ElementId stairsId);
 Arr<ElementId> getStairsCleanPairPartners(const Element& element);
 // Appends (i, j) for each clean pair that the run, landing or symbol at position i has with the element at position j.
 void findCleanPairIndexPairs(const Element* any, const Arr<ElementId>& ids, Arr<std::pair<int, int>>* pairs);
-// Lets the faces of two solids that lie on one surface be drawn as one. The generator, if any, becomes that of the first.
+// Lets the faces of two solids that lie on one surface be drawn as one. The generator, if any, becomes that of the
+// first.
 Err convertCoincidentFaceSegmentsToEdges(GeomGenerator* generator, Geometry& a, Geometry& b);

@@ -128,8 +128,9 @@ Err createLandingNotchGeom(const StairsLanding& landing, const SolidBuild& build
     GCurve& edge = *risers[i]->first();
     moveCurveToElevation(edge, landing.getBaseElevation() - landing.getTreadThickness() - type.getNotchThickness());
     edge.flip();
-    const TabOrNotch block = isNib ? makeNotchBlock(edge, landing)
-                                   : withClearance(makeNotchBlock(edge, landing, recessMargin), type, landing.getThickness());
+    const TabOrNotch block =
+        isNib ? makeNotchBlock(edge, landing)
+              : withClearance(makeNotchBlock(edge, landing, recessMargin), type, landing.getThickness());
     if (const Err err = addTabOrNotchGeom(block, build, isNib, body)) return err;
   }
   return ErrCode::ok;
@@ -138,7 +139,8 @@ Err createLandingNotchGeom(const StairsLanding& landing, const SolidBuild& build
 void updateRiserAtNotchWarnings(const StairsRun& run, bool hasNotches) {
   using End = StairsComponentLogicJoinEndType;
   for (const StairsLogicJoin& join : run.getLogicJoinInfo().getAllJoins()) {
-    const bool hasRiser = join.getThisJoinEndType() == End::ET_RunStart ? run.getBeginWithRiser() : run.getEndWithRiser();
+    const bool hasRiser =
+        join.getThisJoinEndType() == End::ET_RunStart ? run.getBeginWithRiser() : run.getEndWithRiser();
     AscendraBasicWarning({run.getId(), join.getPeerElementId()}, AscendraBasicWarning::RunJoiningLandingWithRiserNotch)
         .updateWarning(run.getDocAccess(), hasNotches && hasRiser && join.getPeerJoinEndType() == End::ET_Landing);
   }

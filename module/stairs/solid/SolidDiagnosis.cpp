@@ -14,8 +14,8 @@ SolidTimer::SolidTimer(const char* operation) : m_toJournal(operation, secondsWo
   if (DebugModes::BlockTimer_ForceXML.isOn()) m_toXml.emplace(operation, secondsWorthNoting);
 }
 
-void showIntermediateSolid(const DebugModes::DebugMode& mode, const Geometry& solid, const char* group, const char* name,
-                           ElementId element, std::optional<int> index) {
+void showIntermediateSolid(const DebugModes::DebugMode& mode, const Geometry& solid, const char* group,
+                           const char* name, ElementId element, std::optional<int> index) {
   if (!mode.isOn()) return;
   addTempGeomToGlobalGeomList(solid, index ? AString::format(name, element, *index) : AString::format(name, element),
                               group);

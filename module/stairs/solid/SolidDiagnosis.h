@@ -21,9 +21,10 @@ class SolidTimer {
   std::optional<BlockTimerToXml> m_toXml;
 };
 
-// Shows an intermediate solid while the switch is on. The name is a format for the element's id and, if given, an index.
-void showIntermediateSolid(const DebugModes::DebugMode& mode, const Geometry& solid, const char* group, const char* name,
-                           ElementId element, std::optional<int> index = {});
+// Shows an intermediate solid while the switch is on. The name is a format for the element's id and, if given, an
+// index.
+void showIntermediateSolid(const DebugModes::DebugMode& mode, const Geometry& solid, const char* group,
+                           const char* name, ElementId element, std::optional<int> index = {});
 inline void showIntermediateSolid(const Geometry& solid, const char* group, const char* name, ElementId element,
                                   std::optional<int> index = {}) {
   showIntermediateSolid(DebugModes::Stairs_DebugDrawStairsComponentGeom, solid, group, name, element, index);

@@ -127,7 +127,8 @@ ElementId findAtomSource(const StairsRunAndLanding& component, AtomSource source
       return component.getTypeId();
     case AtomSource::TreadType: {
       const auto* landingType = component.getOther<StairsLandingType>(component.getTypeId());
-      const bool isLikeRun = landingType && landingType->getUseSameTriserAsRun() && component.getRunTypeFromStairsType();
+      const bool isLikeRun =
+          landingType && landingType->getUseSameTriserAsRun() && component.getRunTypeFromStairsType();
       return isLikeRun ? component.getRunTypeIdFromStairsType() : component.getTypeId();
     }
     case AtomSource::Stairs:

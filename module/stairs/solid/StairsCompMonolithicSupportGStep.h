@@ -8,8 +8,8 @@ class StairsRun;
 class StairsRunAndLanding;
 
 // Builds the filler of a run or landing, the mass under its treads, and keeps it for the supports. Of a monolithic
-// component it also makes the solid: the filler down to the underside, with tabs and notches. What goes wrong is posted;
-// it always answers 0.
+// component it also makes the solid: the filler down to the underside, with tabs and notches. What goes wrong is
+// posted; it always answers 0.
 class StairsCompMonolithicSupportGStep : public GeomStep {
   RUNTIME_CLASS(StairsCompMonolithicSupportGStep, GeomStep)
  public:

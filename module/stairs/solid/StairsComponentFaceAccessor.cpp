@@ -30,7 +30,8 @@ class StairsLandingFaceAccessor : public StairsComponentFaceAccessor {
   explicit StairsLandingFaceAccessor(const StairsLanding& landing) : m_landing(landing) {}
   Err getBottomFaces(Arr<const Face*>& faces) const override {
     const GeomStep* step = m_landing.getBaseGStep();
-    if (!step) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Cannot find the StairsCompMonolithicSupportGStep!");
+    if (!step)
+      return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Cannot find the StairsCompMonolithicSupportGStep!");
     return getFacesWithGivenHistory(*step, {StairsFaceKind::underside}, &faces);
   }
 
@@ -77,7 +78,8 @@ bool DLLAccess_AscendraDBImpl::isStairsComponentForWallToAttach(const Element* e
   const auto* component = as<StairsRunAndLanding>(element);
   if (!DebugModes::EnableAttachWallToStairsComponents.isOn() || !component || !component->hasMonolithicSupport())
     return false;
-  if (const auto* run = as<StairsRun>(component)) return !run->isWinderRun() && !run->isSpiralRun() && !run->isSketchedRun();
+  if (const auto* run = as<StairsRun>(component))
+    return !run->isWinderRun() && !run->isSpiralRun() && !run->isSketchedRun();
   const auto* landing = as<StairsLanding>(component);
   return !landing || !landing->isSketchedLanding();
 }

@@ -64,7 +64,8 @@ Owner<Geometry> makeHelixCutterPiece(const HelixSlab& slab, const CutterPieceSty
 
   GeomGenerator* generator = &style.build.generator;
   Construction::assignGeomGeneratorCurveIds(generator, profiles[0].get(), CurveHistType::helixProfile, style.index);
-  const CurveId id = Construction::getGeomGeneratorCurveId(generator, CurveHistType::helixProfile, wholeSweep, style.index);
+  const CurveId id =
+      Construction::getGeomGeneratorCurveId(generator, CurveHistType::helixProfile, wholeSweep, style.index);
   const auto [from, to] = slab.angles;
   Owner<Geometry> piece = style.build.newGeometry();
   if (to <= from || createHelixSolid(slab.centre, slab.xDirection, zAxis, profiles, from, to, slab.rise * (to - from),

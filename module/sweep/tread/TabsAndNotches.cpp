@@ -24,14 +24,14 @@ Err generateLinearTabAndNotchGeomByTwoPoint(Geometry& geometry, const XYZ& start
 Err makeTabOrNotchGeom(const TabOrNotch& block, const SolidBuild& build, Owner<Geometry>& out) {
   const auto [start, end] = block.ends;
   Owner<Geometry> solid = build.newGeometry();
-  if (const Err err = generateLinearTabAndNotchGeomByTwoPoint(*solid, start, end, block.reach, block.thickness, block.id,
-                                                              block.material))
+  if (const Err err = generateLinearTabAndNotchGeomByTwoPoint(*solid, start, end, block.reach, block.thickness,
+                                                              block.id, block.material))
     return err;
   if (std::abs(block.gap) > almostZero && std::abs(block.slabThickness) > almostZero) {
     Owner<Geometry> slit = build.newGeometry();
-    if (const Err err =
-            generateLinearTabAndNotchGeomByTwoPoint(*slit, start, end, block.reach < almostZero ? -block.gap : block.gap,
-                                                    -10 * block.slabThickness, ~block.id, block.material))
+    if (const Err err = generateLinearTabAndNotchGeomByTwoPoint(*slit, start, end,
+                                                                block.reach < almostZero ? -block.gap : block.gap,
+                                                                -10 * block.slabThickness, ~block.id, block.material))
       return err;
     if (const Err err = booleanSolidsAbsorbSecondOperand(*solid, *slit, BooleanKind::Union)) return err;
   }

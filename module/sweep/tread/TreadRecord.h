@@ -40,7 +40,7 @@ struct TreadRecord {
 // The block under a tread.
 struct FillerRecord {
   int index = 0;
-  double height = 0;  // of the top of the tread
+  double height = 0;                         // of the top of the tread
   double thickness = 0, thicknessBelow = 0;  // of this tread and the one before
   double riserHeight = 0;
   double depth = 0;      // of the block

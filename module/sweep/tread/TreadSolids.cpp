@@ -86,8 +86,10 @@ constexpr EdgeFeature nosingFeature{
     &TreadEdge::hasNosing, {CurveHistType::nosingPath, CurveHistType::nosingProfile}, BooleanKind::Union, false};
 constexpr EdgeFeature backSlantFeature{
     &TreadEdge::isBack, {CurveHistType::backSlantPath, CurveHistType::backSlantProfile}, BooleanKind::Union, true};
-constexpr EdgeFeature frontSlantFeature{
-    &TreadEdge::isFront, {CurveHistType::frontSlantPath, CurveHistType::frontSlantProfile}, BooleanKind::Difference, true};
+constexpr EdgeFeature frontSlantFeature{&TreadEdge::isFront,
+                                        {CurveHistType::frontSlantPath, CurveHistType::frontSlantProfile},
+                                        BooleanKind::Difference,
+                                        true};
 constexpr EdgeFeature wedgeFeature{
     &TreadEdge::isFront, {CurveHistType::wedgePath, CurveHistType::wedgeProfile}, BooleanKind::Union, true};
 
@@ -180,9 +182,9 @@ Err generateFillerGeom(const FillerRecord& filler, const SolidBuild& build, int 
   Owner<CurveLoop> bottom = filler.outline.loop->copy();
   bottom->move(zAxis * -filler.depth);
   Owner<Geometry> block = build.newGeometry();
-  if (const Err err = block->extrudeCurveLoop(*bottom, zAxis, filler.depth, StairsFaceKind::fillerBottom,
-                                              StairsFaceKind::fillerTop, filler.index, filler.index, invalidElementId,
-                                              filler.material))
+  if (const Err err =
+          block->extrudeCurveLoop(*bottom, zAxis, filler.depth, StairsFaceKind::fillerBottom, StairsFaceKind::fillerTop,
+                                  filler.index, filler.index, invalidElementId, filler.material))
     return err;
   const auto wedge = [&](double slant) {
     return Construction::makeFillerProfileLoop(filler.thickness, filler.thicknessBelow, filler.riserHeight, slant);

@@ -90,7 +90,8 @@ TEST_F(LandingTest, LiesOnARiserLineOfItsStairs) {
     document.regenerate();
     EXPECT_DOUBLE_EQ(landing.getBaseElevation(), got);
     EXPECT_EQ(landing.getBaseRiserIndex(), index);
-    EXPECT_EQ(transaction.commit() == TransactionStatus::Committed, index > 0) << "on the floor there is no room for it";
+    EXPECT_EQ(transaction.commit() == TransactionStatus::Committed, index > 0)
+        << "on the floor there is no room for it";
   }
 }
 

@@ -57,13 +57,13 @@ TEST_P(DefaultSolids, AgreeWithTheSizesOfTheType) {
   EXPECT_EQ(findFaults(house.document), "");
 }
 
-INSTANTIATE_TEST_SUITE_P(Plans, DefaultSolids,
-                         testing::Combine(testing::Values(oneFlight, backOnTheLeft,
-                                                          FlightPlan{"Straight", {FlightPlan::Straight}, -2, 7},
-                                                          FlightPlan{"Left", {FlightPlan::Left}, 3, 7},
-                                                          FlightPlan{"Right", {FlightPlan::Right}, 3, 7, {5, 5, 0}, 2},
-                                                          FlightPlan{"BackOnTheRight", {FlightPlan::BackOnTheRight}, 3, 7}),
-                                          testing::Values(Method::Assembled, Method::CastInPlace, Method::Precast)));
+INSTANTIATE_TEST_SUITE_P(
+    Plans, DefaultSolids,
+    testing::Combine(testing::Values(oneFlight, backOnTheLeft, FlightPlan{"Straight", {FlightPlan::Straight}, -2, 7},
+                                     FlightPlan{"Left", {FlightPlan::Left}, 3, 7},
+                                     FlightPlan{"Right", {FlightPlan::Right}, 3, 7, {5, 5, 0}, 2},
+                                     FlightPlan{"BackOnTheRight", {FlightPlan::BackOnTheRight}, 3, 7}),
+                     testing::Values(Method::Assembled, Method::CastInPlace, Method::Precast)));
 
 TEST(SolidMaterials, ComeFromTheTypes) {
   SolidHouse house(backOnTheLeft, Method::CastInPlace);

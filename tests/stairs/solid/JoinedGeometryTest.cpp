@@ -3,11 +3,11 @@
 #include "Drumvel/CleanPairGStep.h"
 #include "Drumvel/Floor.h"
 #include "Drumvel/ResolveJoinHelper.h"
-#include "stairs/solid/SolidHouse.h"
 #include "Tarvek/DebugModes.h"
 #include "frame/AscendraFailures.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/solid/SolidHouse.h"
 
 namespace {
 
@@ -38,7 +38,9 @@ TEST_F(JoinedGeometry, OnlyWhatIsCastInPlaceIsCleaned) {
 
 TEST_F(JoinedGeometry, FlushFacesLoseTheLineBetweenThem) {
   Owner<Geometry> flight = bodyOf(run(0)).copy(), slab = bodyOf(landing(0)).copy();
-  const auto numHidden = [&] { return std::ranges::count(flight->getAllEdges(), VisibleType::Hidden, &Edge::getVisibleType); };
+  const auto numHidden = [&] {
+    return std::ranges::count(flight->getAllEdges(), VisibleType::Hidden, &Edge::getVisibleType);
+  };
   const auto before = numHidden();
   EXPECT_EQ(convertCoincidentFaceSegmentsToEdges(nullptr, *flight, *slab), ErrCode::ok);
   EXPECT_EQ(numHidden() - before, 3) << "both sides and the underside";

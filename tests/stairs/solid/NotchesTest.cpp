@@ -1,5 +1,5 @@
-#include "stairs/solid/SolidHouse.h"
 #include "frame/AscendraFailures.h"
+#include "stairs/solid/SolidHouse.h"
 
 namespace {
 

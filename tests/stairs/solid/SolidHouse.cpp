@@ -2,12 +2,13 @@
 
 #include "Corvast/MaterialElem.h"
 #include "Sorvik/FamilySymbol.h"
-#include "stairs/solid/StairsTriserSymbol.h"
 #include "TolvaneDB/ADocWarnings.h"
+#include "stairs/solid/StairsTriserSymbol.h"
 
 SolidHouse::SolidHouse(const FlightPlan& plan, StairsConstructionMethod::Enum method) : House(plan) {
   for (const StairsType* other : document.all<StairsType>())
-    if (other->getConstructionMethod() == method && other != &type()) change([&] { stairs().changeTypeId(other->getId()); });
+    if (other->getConstructionMethod() == method && other != &type())
+      change([&] { stairs().changeTypeId(other->getId()); });
 }
 
 bool SolidHouse::warnsOf(const FailureDefinitionId& id) const {

@@ -1,11 +1,11 @@
 // Solids through edits, files and copies.
-#include "stairs/solid/SolidHouse.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "curves/CurveHistTypes.h"
 #include "frame/AtomKinds.h"
 #include "stairs/component/TreadLoops.h"
+#include "stairs/solid/SolidHouse.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 
 namespace {
@@ -35,7 +35,8 @@ TEST(SolidLife, FacesKeepTheirIds) {
   EXPECT_EQ(describeSolids(house.stairs()), before);
 
   std::set<int> tags;
-  for (const Face* face : treadsOf(house.run(0)).getFaces()) EXPECT_TRUE(face->getTag() > 0 && tags.insert(face->getTag()).second);
+  for (const Face* face : treadsOf(house.run(0)).getFaces())
+    EXPECT_TRUE(face->getTag() > 0 && tags.insert(face->getTag()).second);
 }
 
 TEST(SolidLife, FollowEverySizeOfTheTypes) {
@@ -107,8 +108,8 @@ TEST(SolidLife, OneTreadForCallersFromOutside) {
   LocalGeomGenerator generator;
   CurveLoop outline;
   StairsRailingGRepConstructionUtils::makeComponentTreadLoopFromLayout(
-      &generator, CurveHistType::treadOutline, &outline, layout, layout.getRiserItorAtIdx(1), layout.getRiserItorAtIdx(2),
-      0, 0, nullptr, &run, 0, 0, true);
+      &generator, CurveHistType::treadOutline, &outline, layout, layout.getRiserItorAtIdx(1),
+      layout.getRiserItorAtIdx(2), 0, 0, nullptr, &run, 0, 0, true);
   outline.move(zAxis * (run.getHeightAtRiserNew(1) - s.tread - outline.first()->getEnd(0).z));
   const CurveLoop profile = closedPolyline({{0, 0, 0}, {0.1, 0, 0}, {0, -0.4, 0}});
 

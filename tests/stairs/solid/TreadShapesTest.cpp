@@ -1,7 +1,7 @@
 // What the choices of a run type do to treads, risers and bodies.
-#include "stairs/solid/SolidHouse.h"
-#include "frame/AscendraFailures.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "frame/AscendraFailures.h"
+#include "stairs/solid/SolidHouse.h"
 
 namespace {
 
@@ -95,7 +95,8 @@ TEST_F(TreadShapes, EndsWithoutRisers) {
     run(0).setBeginWithRiser(false);
     run(0).setEndWithRiser(false);
   });
-  EXPECT_NEAR(treads(), s.width * (((n - 1) * s.depth + (n - 2) * s.nosing) * s.tread + (n - 2) * s.riser * s.riserThickness),
+  EXPECT_NEAR(treads(),
+              s.width * (((n - 1) * s.depth + (n - 2) * s.nosing) * s.tread + (n - 2) * s.riser * s.riserThickness),
               1e-7);
   change([&] { runType().setHasRiser(false); });
   EXPECT_EQ(treadsOf(run(0)).numSolids(), n - 1);
@@ -158,9 +159,10 @@ TEST(SteppedBodies, MeetTheirLanding) {
   const StairsLanding& landing = house.landing(0);
   // The last box of the run below goes on under the landing.
   const double step = s.riser + s.tread + s.waist - landing.getThickness();
-  EXPECT_NEAR(volumeOf(bodyOf(landing)), areaOf(landing) * (landing.getThickness() - s.tread) + step * s.waist * s.width,
+  EXPECT_NEAR(volumeOf(bodyOf(landing)),
+              areaOf(landing) * (landing.getThickness() - s.tread) + step * s.waist * s.width, 1e-7);
+  EXPECT_NEAR(bodyOf(house.run(1)).computeBBox()->getMin().z, landing.getBaseElevation() - landing.getThickness(),
               1e-7);
-  EXPECT_NEAR(bodyOf(house.run(1)).computeBBox()->getMin().z, landing.getBaseElevation() - landing.getThickness(), 1e-7);
 }
 
 }  // namespace
