@@ -54,3 +54,15 @@ namespace MultistoryStairsAtom {
 inline constexpr int integrity = 1290;
 inline constexpr int memberElevations = 1328;  // after which its members follow their levels
 }  // namespace MultistoryStairsAtom
+
+namespace RailingTypeAtom {
+inline constexpr int rails = 110;      // the non-continuous ones
+inline constexpr int balusters = 181;  // anything in the patterns of balusters and posts
+inline constexpr int posts = 182;      // their pattern was assigned
+}  // namespace RailingTypeAtom
+
+// Of the types of top rails and hand rails.
+namespace RailTypeAtom {
+inline constexpr int offset = 1012;
+inline constexpr int railsReset = 1059;  // the rail under edit starts anew
+}  // namespace RailTypeAtom
