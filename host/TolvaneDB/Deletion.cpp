@@ -7,8 +7,8 @@
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/PickPredicate.h"
-#include "TolvaneDB/SubelementHelper.h"
 #include "TolvaneDB/Subelement.h"
+#include "TolvaneDB/SubelementHelper.h"
 
 namespace {
 

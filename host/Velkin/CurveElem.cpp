@@ -15,7 +15,8 @@
 
 RUNTIME_CLASS_IMPL(EndInfo, 1, makeADDEntry("id", &Self::id), makeADDEntry("end", &Self::end))
 RUNTIME_CLASS_IMPL(CurveDriver, 1, makeADDEntry("m_curve", &Self::m_curve),
-                   makeADDEntry("m_startJoint", &Self::m_startJoint), makeADDEntry("m_endJoint", &Self::m_endJoint), makeADDEntry("m_restingEnds", &Self::m_restingEnds))
+                   makeADDEntry("m_startJoint", &Self::m_startJoint), makeADDEntry("m_endJoint", &Self::m_endJoint),
+                   makeADDEntry("m_restingEnds", &Self::m_restingEnds))
 RUNTIME_CLASS_IMPL(CurveElem, 1, makeADDEntry("m_driver", &Self::m_driver),
                    makeADDEntry("m_sketchPlaneId", &Self::m_sketchPlaneId),
                    makeADDEntry("m_planeTrf", &Self::m_planeTrf), makeADDEntry("m_styleId", &Self::m_styleId))

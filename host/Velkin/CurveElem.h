@@ -78,10 +78,10 @@ class CurveElem : public Element {
   ElementId getCategoryId() const override;
 
   // -- Joints. Those of a curve stay when it is flipped or moved; they are never computed from ends that coincide.
-  // Fails when the ends lie apart. An end that rests inside the other curve follows it, and comes loose when it is itself
-  // moved off.
+  // Fails when the ends lie apart. An end that rests inside the other curve follows it, and comes loose when it is
+  // itself moved off.
   Err attachToElem(int end, CurveElem& other, int otherEnd);
-  bool detachFrom(int end, CurveElem& other, int otherEnd);   // leaves the joint with that end
+  bool detachFrom(int end, CurveElem& other, int otherEnd);  // leaves the joint with that end
   void detachAll();
   // Drops the joints with elements that know nothing of them.
   void dropOneSidedJoints();

@@ -39,7 +39,8 @@ Err CurveElem::attachToElem(int end, CurveElem& other, int otherEnd) {
   if (m_driver.isAttachedAtEndToOtherControl(end, other.getId(), otherEnd)) return ErrCode::ok;
   if (!getGeomCurve() || !other.getGeomCurve() || (&other == this && end == otherEnd)) return ErrCode::failed;
   const XYZ point = getGeomCurve()->getEnd(end);
-  if (isInside ? !other.passesThrough(point) : vecDist(point, other.getGeomCurve()->getEnd(otherEnd)) > shortCurveTolerance)
+  if (isInside ? !other.passesThrough(point)
+               : vecDist(point, other.getGeomCurve()->getEnd(otherEnd)) > shortCurveTolerance)
     return ErrCode::curvesDoNotMeet;
   Arr<EndInfo> ends = jointAt(end);
   for (const EndInfo& joined : other.jointAt(otherEnd)) ends.append(joined);
@@ -90,7 +91,8 @@ void CurveElem::dropOneSidedJoints() {
     Arr<EndInfo> known = m_driver.getElemsAtControlJoin(end);
     std::erase_if(known, [&](const EndInfo& joined) {
       const auto* other = getOther<CurveElem>(joined.id);
-      if (other && joined.end == EndInfo::inside) return !std::ranges::count(other->m_driver.m_restingEnds, EndInfo{getId(), end});
+      if (other && joined.end == EndInfo::inside)
+        return !std::ranges::count(other->m_driver.m_restingEnds, EndInfo{getId(), end});
       return !other || !other->m_driver.isAttachedAtEndToOtherControl(joined.end, getId(), end);
     });
     setJoint(end, known);

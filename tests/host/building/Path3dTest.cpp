@@ -5,8 +5,8 @@
 #include "Velkin/Path3d.h"
 #include "Velkin/RefPlane.h"
 #include "Velkin/SketchPlane.h"
-#include "host/building/Building.h"
 #include "Velkin/UserElemCurveData.h"
+#include "host/building/Building.h"
 
 // Reads its path in a step, as a rail does.
 class PathReader : public Element {

@@ -12,7 +12,7 @@ TEST(StairsCommands, AStairsIsDrawnPastedAndDeletedAsAWhole) {
   House house({.turns = {FlightPlan::Left}});
   ADocument& document = house.document;
   house.edit([&] { EXPECT_FALSE(deletePicks(document, {Pick(house.stairsId)})) << "under edit"; });
-  house.scope->commit(makeOwner<GoOn>());
+  house.scope->commit();
 
   crs::Map<ElementId, ElementId> copies;
   house.edit([&] {
