@@ -344,6 +344,8 @@ class StairsRun : public StairsRunAndLanding {
   void appendRiserShiftSteps(const RiserShift& shift, OwnerArr<RegenStep>& steps) const override;
 
   // -- What the host asks
+  Err createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view, OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const override;
+  Err getRefsToDimensionFrom(bool flag, const Pick& pick, Arr<TempDimData>& references) const override;
   ElementId getCategoryId() const override { return ElementId(-2000919); }
   MoveHelper* getMoveHelper() override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;

@@ -3,7 +3,6 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "frame/AscendraFailures.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/PostFailure.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
@@ -12,6 +11,7 @@
 #include "stairs/solid/StairsCompMonolithicSupportGStep.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 #include "sweep/tread/TreadSolids.h"
+#include "stairs/run/winder/WinderUnderside.h"
 
 namespace {
 
@@ -63,9 +63,8 @@ const Geometry* StairsRunAndLanding::getFillerGeom() const {
   return step ? step->getFillerGeom() : nullptr;
 }
 
-Err StairsRunAndLanding::generateWinderUnderside(Owner<Geometry>&, const double*, const double*, ElementId,
-                                                 bool) const {
-  return notBuiltYet("generateWinderUndersideGeom");
+Err StairsRunAndLanding::generateWinderUnderside(Owner<Geometry>& out, const double* below, const double* above, ElementId material, bool risersOnly) const {
+  return generateWinderUndersideGeom(this, as<StairsRun>(this), out, below, above, material, risersOnly);
 }
 
 // -- One tread

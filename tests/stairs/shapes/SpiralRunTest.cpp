@@ -6,6 +6,9 @@
 #include "frame/AscendraFailures.h"
 #include "layout/SpiralLayout.h"
 #include "stairs/run/StairsSpiralRunCell.h"
+#include "Velkin/Controls.h"
+#include "Velkin/DBView.h"
+#include "Velkin/Dimension.h"
 
 namespace {
 
@@ -116,6 +119,37 @@ TEST_F(SpiralRunTest, DraggedAtASideItKeepsTheOther) {
   EXPECT_EQ(drag(run, run.getCenterRefFace(), shift(outwardsAtMiddle(run) * -4.75)), ErrCode::failed);
   EXPECT_EQ(radii(), "(3,6.5,0)");
   EXPECT_EQ(run.getNumberOfTreads(), 6);
+}
+
+TEST_F(SpiralRunTest, ShowsHandlesAndDimensions) {
+  const StairsRun& run = addSpiral(radius, 6 * perTread);
+  const DBView plan(&document, DBViewKind::FloorPlan);
+  const auto handles = [&](const DBView* view) {
+    crs::Set<Pick> picks;
+    run.getCommonRunCell()->getPicks4KnownShapeHandleCtrls(picks);
+    std::map<int, ShapeHandleControlData> shown;
+    for (const Pick& pick : picks)
+      if (ShapeHandleControlData data; run.getCommonRunCell()->getShapeHandleControlDataImpl(&document, view, pick, &data))
+        shown[pick.last()->getTags().back()] = data;
+    return shown;
+  };
+  auto shown = handles(nullptr);
+  EXPECT_EQ(shown.size(), 9u);
+  EXPECT_EQ(show(shown[run.getFronterRefFace()->getTag()].position) + show(shown[run.getFronterRefFace()->getTag()].arrow), "(4,0,0.5)(0,-1,0)");
+  EXPECT_EQ(show(shown[run.getRightRefFace(0)->getTag()].position), show(atHeight(outwardsAtMiddle(run) * 5.5, 1.75)));
+  EXPECT_EQ(handles(&plan).size(), 7u);
+
+  OwnerArr<Dimension> dimensions;
+  ASSERT_EQ(run.createSelfDims(&document, Pick(run.getId()), {}, 1, &plan, &dimensions, nullptr), ErrCode::ok);
+  ASSERT_EQ(dimensions.count(), 2);
+  EXPECT_NEAR(dimensions[0]->getValue(), 3, 1e-9);
+  EXPECT_NEAR(dimensions[1]->getValue(), 6 * perTread, 1e-9);
+
+  const StairsRun& upper = addRunAfter(run, 3, 2);
+  edit([&] { StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()); });
+  EXPECT_EQ(handles(nullptr).size(), 7u);
+  const DebugModes::DebugModeScope dots("ECO_EnableRunHollowDotControl");
+  EXPECT_EQ(handles(nullptr)[run.getBackRefFace()->getTag()].kind, static_cast<int>(RunHandleKind::HollowDot));
 }
 
 TEST_F(SpiralRunTest, DragsTakeWhatIsJoinedAlong) {
