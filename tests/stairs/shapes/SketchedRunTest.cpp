@@ -4,7 +4,7 @@
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
 #include "layout/SketchedStairsCurveData.h"
-#include "stairs/run/StairsSketchedRunCell.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
 
 namespace {
 

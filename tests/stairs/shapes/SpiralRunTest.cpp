@@ -5,7 +5,7 @@
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "layout/SpiralLayout.h"
-#include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 #include "Velkin/Controls.h"
 #include "Velkin/DBView.h"
 #include "Velkin/Dimension.h"

@@ -14,8 +14,8 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsValidation.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/run/StairsSketchedRunCell.h"
-#include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 
 namespace {
 using SketchedCurves = Arr<const GCurve*>;

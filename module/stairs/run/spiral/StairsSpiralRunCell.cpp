@@ -1,4 +1,4 @@
-#include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/ADDTable.h"

@@ -6,7 +6,7 @@
 #include "Velkin/Dimension.h"
 #include "frame/Warn.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 
 // A section shows no angle.
 Err StairsSpiralRunCell::createSelfDims(ADocument* document, const Pick&, ElementId viewId, int viewType, const DBView*,

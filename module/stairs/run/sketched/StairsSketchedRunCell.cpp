@@ -1,4 +1,4 @@
-#include "stairs/run/StairsSketchedRunCell.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
 
 #include "Tarvek/ADDTable.h"
 #include "Velkin/CurveElem.h"
