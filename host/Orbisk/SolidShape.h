@@ -74,6 +74,7 @@ class FaceCarrier : public Surface {
   bool isParallelToVec(const XYZ& vector) const override;
   void transform(const Trf& trf) override;
   void fieldsReplaced() override;
+  const TopoDS_Face& getFace() const { return m_shape->face(m_face); }
 
  private:
   SolidShapePtr m_shape;
