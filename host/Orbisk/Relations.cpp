@@ -248,7 +248,7 @@ bool arcsOrLinesAreTheSame(const GCurve& a, const GCurve& b, double tolerance) {
 }
 
 std::vector<CurveOverlap> findCurveOverlaps(const GCurve& a, const GCurve& b, double tolerance, bool normalised) {
-  const std::optional<CarrierMap> map = mapSameCarrier(Carrier(a), Carrier(b));
+  const std::optional<CarrierMap> map = mapSameCarrier(Carrier(a), Carrier(b), std::max(tolerance, meetingTolerance));
   if (!map) return {};
   std::vector<CurveOverlap> result;
   for (const SharedPart& part : sharedParts(a, countedRange(a, true), countedRange(b, true), *map)) {

@@ -42,7 +42,8 @@ bool arcsOrLinesAreTheSame(const GCurve& a, const GCurve& b, double tolerance = 
 struct CurveOverlap {
   Interval onA, onB;  // start < end, raw unless normalised ones are asked for
 };
-// The shared stretches that are longer than the tolerance, in rising order on a.
+// The shared stretches that are longer than the tolerance, of carriers that lie no further apart than it, in rising
+// order on a.
 std::vector<CurveOverlap> findCurveOverlaps(const GCurve& a, const GCurve& b, double tolerance,
                                             bool normalised = false);
 // A shared stretch, flat or in space. Curves that only touch do not overlap.

@@ -9,6 +9,7 @@ class ADocument;
 class CopyArgs;
 class DeletionParentsArgs;
 class Element;
+class FailureMessage;
 class ParameterValue;
 class RegenStep;
 class RegenStepRepository;
@@ -40,7 +41,7 @@ class CellInterface : public AObject {
   virtual Owner<ParameterValue> getParameterValue_(ElementId) const;
   virtual Err setParameterValue_(ElementId, const ParameterValue&) { return ErrCode::missing; }
   virtual int isParameterModifiable_(ElementId) const { return -1; }
-  virtual int isValidParameterValue_(ElementId, const ParameterValue&) const { return -1; }
+  virtual int isValidParameterValue_(ElementId, const ParameterValue&, Owner<FailureMessage>*) const { return -1; }
 };
 
 // A stored part of one element. An element has at most one cell of each unique class.

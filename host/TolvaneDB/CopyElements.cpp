@@ -54,6 +54,12 @@ void leaveGroupsThatStay(Element& copy, ElementId firstCopy, UpdateForDeletionAr
   for (const auto& [group, uniqueClass] : left) copy.removeCell(uniqueClass);
 }
 
+// What the originals have yet to follow, their copies have to follow too.
+void inheritTouchedAtoms(Regeneration& regeneration, const IdMap& newIds) {
+  for (const Atom& atom : Arr<Atom>(regeneration.pendingWork().touched))
+    if (const ElementId* copy = newIds.lookup(atom.id)) regeneration.markAtomTouched({atom.kind, *copy, atom.third});
+}
+
 }  // namespace
 
 Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& newIds) {
@@ -80,6 +86,7 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& new
 
   ElementIdSet pasted;
   for (Owner<Element>& copy : copies) pasted.insert(document->addElement(std::move(copy)));
+  inheritTouchedAtoms(document->regeneration(), newIds);
   for (ElementId id : pasted) {
     Element* copy = document->getElement(id);
     if (!copy) continue;

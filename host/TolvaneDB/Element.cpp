@@ -151,9 +151,10 @@ bool Element::isParameterModifiableImpl(ElementId id) const {
   return true;
 }
 
-bool Element::isValidParameterValueImpl(ElementId id, const ParameterValue& value, Owner<FailureMessage>*) const {
+bool Element::isValidParameterValueImpl(ElementId id, const ParameterValue& value,
+                                        Owner<FailureMessage>* failure) const {
   for (const auto& cell : m_cells)
-    if (const int opinion = cell->isValidParameterValue_(id, value); opinion >= 0) return opinion;
+    if (const int opinion = cell->isValidParameterValue_(id, value, failure); opinion >= 0) return opinion;
   return true;
 }
 

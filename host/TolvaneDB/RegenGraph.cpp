@@ -210,6 +210,15 @@ RegenGraph::Ties RegenGraph::tiesOf(Element& element) {
 
 // -- The index
 
+bool RegenGraph::Mention::operator<(const Mention& other) const {
+  if (kind != other.kind) return kind < other.kind;
+  if (third != other.third) return third < other.third;
+  if (role != other.role) return role < other.role;
+  if (!node || !other.node) return other.node != nullptr;
+  if (node->element != other.node->element) return node->element < other.node->element;
+  return node->kind != other.node->kind ? node->kind < other.node->kind : node->place < other.node->place;
+}
+
 const RegenGraph::Nodes& RegenGraph::nodesOf(ElementId id) const {
   static const Nodes none;
   const auto entry = m_entries.find(id);

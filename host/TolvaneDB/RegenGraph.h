@@ -92,12 +92,13 @@ class RegenGraph {
  private:
   // Belongs and Constrains tie an element to another one, without an atom.
   enum class Role { Computes, Reads, Awaits, Belongs, Constrains };
+  // Those of one atom and role stand in the order of their nodes' elements, kinds and places.
   struct Mention {
     int kind;
     std::int64_t third;
     Role role;
-    RegenNode* node;
-    auto operator<=>(const Mention&) const = default;
+    RegenNode* node;  // none comes before all
+    bool operator<(const Mention& other) const;
   };
   using Nodes = std::vector<std::unique_ptr<RegenNode>>;  // the finish, listed, geometry, offered ones
   using Ties = std::vector<std::pair<ElementId, Role>>;

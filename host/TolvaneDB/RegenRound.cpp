@@ -117,7 +117,8 @@ Err Regeneration::Round::addStep(std::shared_ptr<RegenStep> step) {
     wake(m_graph.addOffered(std::move(step), m_firing));
     return ErrCode::ok;
   }
-  if (same->kind != RegenNode::Kind::Listed || stateOf(*same).hasRun) return ErrCode::failed;
+  if (stateOf(*same).hasRun) return ErrCode::failed;
+  if (same->kind != RegenNode::Kind::Listed && !(same->step && same->step->absorb(*step))) return ErrCode::failed;
   wake(*same);
   return ErrCode::ok;
 }

@@ -16,6 +16,8 @@ class RegenStep : public AObject {
   virtual Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) = 0;
   // Atoms that this step waits for without being made due by them.
   virtual void getOrderOnlyParents(const ControlledDocAccess&, Arr<Atom>&) const {}
+  // A step of the same class on the same atom is offered while this one waits. True when this one does its work, too.
+  virtual bool absorb(const RegenStep&) { return false; }
   virtual bool isAboutToDoNothing(const ControlledDocAccess&) const { return false; }
   // A do-nothing step passes a change on from its parents to its atom; it may run more than once in a round.
   virtual bool isDoNothingStep() const { return false; }
@@ -78,7 +80,7 @@ class RegenStepRepository {
  public:
   virtual ~RegenStepRepository() = default;
   // 0 when taken. A listed step of the same class on the same atom that has not run yet is made due instead (0); one
-  // that was offered already, or has run, refuses it.
+  // that has run refuses it, and so does an offered one that does not absorb it.
   virtual Err addStep(Owner<RegenStep> step, const ControlledDocAccess& access) = 0;
 
   // While one of these stands, elements that join the document are not queued.

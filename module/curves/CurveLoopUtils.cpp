@@ -1,5 +1,6 @@
 #include "curves/CurveLoopUtils.h"
 
+#include "Orbisk/Relations.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 
@@ -119,4 +120,28 @@ double getMaxDistanceFromPointToCurveLoop(const CurveLoop& loop, const XYZ& poin
     }
   }
   return maximumSoFar;
+}
+
+void StairsRailingGRepConstructionUtils::findRiserIntersectionsWithLoop(const CurveLoop& loop, const XYZ& lineStart,
+                                                                        const XYZ& lineEnd, const XYZ& initialPoint,
+                                                                        const XYZ& limitPoint, XYZ& result,
+                                                                        bool compareX) {
+  const auto coordinate = [&](const XYZ& point) { return compareX ? point.x : point.y; };
+  const GLine line(lineStart, lineEnd);
+  result = initialPoint;
+  bool isTaken = false;
+  const auto consider = [&](const XYZ& point) {
+    const bool isFirst = !isTaken && coordinate(point) < coordinate(limitPoint) + almostZero;
+    if (!isFirst && coordinate(point) + almostZero >= coordinate(result)) return;
+    result = point;
+    isTaken = true;
+  };
+  for (const Owner<GCurve>& curve : loop.getCurveArray()) {
+    if (!curve) continue;
+    const CurveMeetings meetings = intersectCurves(line, *curve);
+    for (const XYZ& point : meetings.points) consider(point);
+    if (meetings.relation != CurveRelation::Overlap) continue;
+    const auto [start, end] = curve->getEnds();
+    consider(coordinate(end) + almostZero < coordinate(start) ? end : start);
+  }
 }

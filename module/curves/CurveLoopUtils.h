@@ -42,3 +42,10 @@ std::optional<CurveLoopPosition> findCurveIndexContainingPoint(const XYZ& point,
 
 // The largest plan distance from the point to samples of the loop's curves, or the given one when that is larger.
 double getMaxDistanceFromPointToCurveLoop(const CurveLoop& loop, const XYZ& point, double maximumSoFar = 0);
+
+namespace StairsRailingGRepConstructionUtils {
+// Of the common points of the line and the loop the one with the smallest x or y, or the initial point when that is
+// smaller. The first common point only has to lie below the limit.
+void findRiserIntersectionsWithLoop(const CurveLoop& loop, const XYZ& lineStart, const XYZ& lineEnd,
+                                    const XYZ& initialPoint, const XYZ& limitPoint, XYZ& result, bool compareX);
+}  // namespace StairsRailingGRepConstructionUtils

@@ -18,8 +18,10 @@ inline constexpr int multistoryData = 1357;      // its cell for the multistory 
 // Of runs, landings and supports.
 namespace StairsComponentAtom {
 inline constexpr int sketch = 23;
-inline constexpr int phases = 83;     // follow those of the stairs
-inline constexpr int lostPeer = 577;  // a join went with its other component
+inline constexpr int flipped = 43;             // the direction of a sketched run
+inline constexpr int phases = 83;              // follow those of the stairs
+inline constexpr int stringerOverrides = 201;  // slopes and heights of supports along the sketch
+inline constexpr int lostPeer = 577;           // a join went with its other component
 inline constexpr int layoutInfo = 970;
 inline constexpr int treadRunInfo = 971;
 inline constexpr int runLayout = 976;
@@ -33,12 +35,13 @@ inline constexpr int automaticSupports = 1005;
 inline constexpr int joins = 1009;
 inline constexpr int orphanedSupports = 1025;
 inline constexpr int minWidthOnWalkLine = 1054;
-inline constexpr int baseLine = 1083;  // follows the widths of the stringers
+inline constexpr int baseLine = 1083;    // follows the widths of the stringers
+inline constexpr int riserIndex = 2001;  // of a run, on another riser line; third = 0 bottom, 1 top
+inline constexpr int runLength = 2002;   // follows it; third = the end that moves
 }  // namespace StairsComponentAtom
 
 // Kinds of atoms of landings that no other component has.
 namespace LandingAtom {
-inline constexpr int stringerOverrides = 201;  // slopes and heights of supports along the sketch
 // An automatic landing becomes a sketched one: it is due, is done, has its sketch, whose curves are joined.
 inline constexpr int beingConverted = 1111;
 inline constexpr int conversion = 1022;

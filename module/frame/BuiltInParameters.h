@@ -36,6 +36,7 @@ inline constexpr std::int64_t numberOfIntermediateSupports = -1151217;
 inline constexpr std::int64_t leftSupportStyle = -1151231;
 inline constexpr std::int64_t rightSupportStyle = -1151232;
 inline constexpr std::int64_t hasIntermediateSupport = -1151237;
+inline constexpr std::int64_t winderStepFrontMeasurement = -1151215;
 }  // namespace StairsTypeParameter
 
 namespace RunParameter {
@@ -64,7 +65,14 @@ inline constexpr std::int64_t riserProfile = -1152174;
 }  // namespace RunTypeParameter
 
 namespace WinderParameter {
+inline constexpr std::int64_t style = -1151901;
+inline constexpr std::int64_t minTreadWidthAtCorner = -1151902;
+inline constexpr std::int64_t minWidthOnWalkLine = -1151903;
 inline constexpr std::int64_t stairsPathOffset = -1151904;
+inline constexpr std::int64_t hasFillet = -1151905;
+inline constexpr std::int64_t filletRadius = -1151906;
+inline constexpr std::int64_t straightStepsAtBegin = -1151907;
+inline constexpr std::int64_t straightStepsAtEnd = -1151908;
 }  // namespace WinderParameter
 
 namespace LandingParameter {

@@ -80,15 +80,12 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
     notBuiltYet("isLegacyRailing");
     return false;
   }
+  bool getWinderRunPlacementOrigin(const Element* element, double* x, double* y, double* z) const override;
   bool isStairsRun(const Element* element) const override;
   bool isStairsLanding(const Element* element) const override;
   bool isStairsElement(const Element* element) const override;
 
   // -- Stairs and their components
-  bool getWinderRunPlacementOrigin(const Element*, double* /*x*/, double* /*y*/, double* /*z*/) const override {
-    notBuiltYet("getWinderRunPlacementOrigin");
-    return false;
-  }
   void ensureStairsCopyGeomGStep(Element*) override { notBuiltYet("ensureStairsCopyGeomGStep"); }
   ElementId getStairsIdOfComponent(const Element* element) const override;
   bool isStairsComponentOrSupport(const ElemRecAccess& record) const override;

@@ -1,6 +1,7 @@
 #include "frame/TypeWithProperties.h"
 
 #include "Tarvek/ADumpContext.h"
+#include "Tarvek/StoredObject.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 
@@ -17,6 +18,14 @@ Err TypeWithProperties::setChecked(const FunctionId& operation, const TypeProper
 }
 
 // -- Parameters
+
+// A parameter is written by the setter of its field, and refusals say so: m_minRunWidth has setMinRunWidth.
+static FunctionId setterOf(const TypeWithProperties& type, const TypeProperty& property) {
+  std::string name = property.field ? property.field->name.text().substr(2) : "ParameterValue";
+  name[0] = static_cast<char>(std::toupper(name[0]));
+  const StoredName signature(type.getRuntimeClass_()->getClassName() + ("::set" + name));  // lives for ever
+  return {__FILE__, __LINE__, signature.text().c_str()};
+}
 
 void TypeWithProperties::addKeptParameters() {
   for (const TypeProperty& property : getProperties().rows())
@@ -62,7 +71,8 @@ Err TypeWithProperties::setParameterValueImpl(ElementId id, const ParameterValue
     return ElementType::setParameterValueImpl(id, value);
   if (!(value.*property->isRightKind)())
     return property->initial ? ErrCode::badArgument : ElementType::setParameterValueImpl(id, value);
-  return property->store ? setChecked(FUNCTION_ID, *property, value) : ElementType::setParameterValueImpl(id, value);
+  return property->store ? setChecked(setterOf(*this, *property), *property, value)
+                         : ElementType::setParameterValueImpl(id, value);
 }
 
 bool TypeWithProperties::isParameterModifiableImpl(ElementId id) const {

@@ -23,3 +23,11 @@ class StringerCurveOverrides {
   int m_slopeType = 0;
   ElementId m_curveElemId;
 };
+
+namespace StairsStringerCurveUtils {
+int findStringerCurveOverride(const Arr<StringerCurveOverrides>& overrides, ElementId line);  // -1 without one
+// 11, and both outputs 0, without one. The outputs may be null.
+Err getStringerCurveOverride(const Arr<StringerCurveOverrides>& overrides, ElementId line, int* slopeType,
+                             double* height);
+void setStringerCurveOverride(Arr<StringerCurveOverrides>& overrides, ElementId line, int slopeType, double height);
+}  // namespace StairsStringerCurveUtils

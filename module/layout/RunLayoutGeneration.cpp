@@ -11,9 +11,6 @@
 
 namespace {
 
-// Absurd lengths, as a damaged document may hold, must not cost the time of as many risers.
-constexpr int mostRisers = 10000;
-
 bool isWalkedAsGiven(const Arr<int>& order) {
   for (std::size_t k = 0; k < order.size(); ++k)
     if (order[k] != static_cast<int>(k)) return false;
@@ -75,6 +72,24 @@ Err StairsRunLayoutInfo::generateRunLayout(std::array<OwnerArr<GCurve>, 2>& boun
   m_sortedRiserIdxes = std::move(places);
   m_bdries = std::move(boundaries);
   return ErrCode::ok;
+}
+
+void StairsRunLayoutInfo::takeOverInSequence(Arr<StairsRunLayoutInfo> parts) {
+  *this = parts.front();
+  for (int i = 1; i < parts.count(); ++i) {
+    StairsRunLayoutInfo& part = parts[i];
+    for (int side : {0, 1}) {
+      const int firstSegment = m_bdries[side].numSegments();
+      m_bdries[side].merge(nullptr, part.m_bdries[side], false);
+      for (int riser = 1; riser < part.numRisers(); ++riser) {
+        RiserIntersectionInfo meeting = part.m_riserIntInfosArr[side].arr[riser];
+        meeting.boundarySegId += firstSegment;
+        meeting.riserIdx = numRisers() + riser - 1;
+        m_riserIntInfosArr[side].arr.append(meeting);
+      }
+    }
+    for (int riser = 1; riser < part.numRisers(); ++riser) updateOrCreateRiser(part.m_risers[riser], -1);
+  }
 }
 
 Err StairsRunLayoutInfo::generateRunLayoutCrvs(const GCurve* path, const XYZ& normal, double width, double treadDepth,

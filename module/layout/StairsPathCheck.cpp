@@ -73,6 +73,7 @@ Err checkSketchedRunPath(const Arr<const GCurve*>& path, const SortedArrayConstI
     refusePath(failureId);
     return ErrCode::ok;
   }
+  if (isReversed) *isReversed = runsBack;
   CurveLoop loop;
   for (const Owner<GCurve>& segment : segments) loop.appendCopy(*segment);
   if (!std::ranges::all_of(walked, [&](const RiserChain* riser) { return crossesRiser(loop, *riser); }))
@@ -80,6 +81,5 @@ Err checkSketchedRunPath(const Arr<const GCurve*>& path, const SortedArrayConstI
 
   if (failureId) *failureId = {};
   if (isValid) *isValid = true;
-  if (isReversed) *isReversed = runsBack;
   return ErrCode::ok;
 }

@@ -197,3 +197,14 @@ void setRunInfoElevationAndType(StairsRunInfo& run, double height) {
   run.m_origin.z = height;
   run.m_runType = StairsRunInfoType::Flat;
 }
+
+double StairsRailingGRepConstructionUtils::getMaxEnvelopeRatio(const OwnerArr<StairsRunInfo>& runs, int stairsVersion) {
+  double steepest = -1;
+  if (stairsVersion <= 6) return steepest;
+  for (const Owner<StairsRunInfo>& run : runs) {
+    if (!run || run->m_runType != StairsRunInfoType::Spiral) continue;
+    const double radius = (run->m_bndBox.getMin().u + run->m_bndBox.getMax().u) / 2;
+    if (std::abs(radius) > almostZero) steepest = std::max(steepest, std::abs(run->m_slope / radius));
+  }
+  return steepest;
+}

@@ -47,3 +47,8 @@ void setRunInfoElevationAndType(StairsRunInfo& run, double height);
 // Where a radius meets the carrier of a riser line, in plan; the point stays when they are parallel. Fails when the
 // radius crosses the line itself.
 Err intersectRadialLineWithRiser(const XYZ& centre, double angle, const GLine& line, XYZ& point);
+
+namespace StairsRailingGRepConstructionUtils {
+// The steepest rise per foot along the middle of a spiral run; -1 without one, and for stairs up to version 6.
+double getMaxEnvelopeRatio(const OwnerArr<StairsRunInfo>& runs, int stairsVersion);
+}  // namespace StairsRailingGRepConstructionUtils

@@ -16,6 +16,9 @@ class StairsRunLayoutInfo {
  public:
   using RiserIterator = SortedArrayConstIterator<RiserChain>;
 
+  // Absurd lengths, as a damaged document may hold, must not cost the time of as many risers.
+  static constexpr int mostRisers = 10000;
+
   StairsRunLayoutInfo() = default;
   StairsRunLayoutInfo(const StairsRunLayoutInfo&) = default;
 
@@ -62,6 +65,8 @@ class StairsRunLayoutInfo {
   void takeOver(RecognisedRun run);
   // Takes over the curves of both boundaries, the left one first, and one curve a riser in walking order.
   Err generateRunLayout(std::array<OwnerArr<GCurve>, 2>& boundaryCurves, OwnerArr<GCurve>& riserCurves);
+  // Becomes these generated layouts one after the other; each begins with the riser at which the one before ends.
+  void takeOverInSequence(Arr<StairsRunLayoutInfo> parts);
   // Boundaries and risers along a path.
   Err generateRunLayoutCrvs(const GCurve* path, const XYZ& normal, double width, double treadDepth, int riserCount,
                             OwnerArr<GCurve>& boundaryCurves, OwnerArr<GCurve>& riserCurves) const;

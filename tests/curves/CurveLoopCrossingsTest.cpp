@@ -105,4 +105,13 @@ TEST(CurveLoopCrossings, OverlapsAreCutOutOfBothForms) {
   EXPECT_FALSE(removeOverlapsFromCurveLoopPair(pair, &whole));
   EXPECT_EQ(::show(removeOverlapsFromCurveLoopPair(pair, nullptr)->second), "(0,0,0)-(5,0,5)");
 }
+
+TEST(CurveLoopCrossings, ALineAHairAsideOverlapsToo) {
+  const CurveLoop loop = polyline({{0, 0, 0}, {5, 0, 0}});
+  for (const double aside : {1e-6, 0.002, 0.003})
+    EXPECT_EQ(::show(splitCurveLoopByOverlaps(loop, polyline({{1, aside, 0}, {3, aside, 0}}))),
+              aside < shortCurveTolerance ? "(0,0,0)-(1,0,0) (3,0,0)-(5,0,0)" : "(0,0,0)-(5,0,0)")
+        << aside;
+}
+
 }  // namespace

@@ -40,6 +40,13 @@ TEST(StairsPathCheck, APathGoesFromTheFirstRiserToTheLastOrBack) {
   }
 }
 
+TEST(StairsPathCheck, APathBackwardsIsReversedAlsoWhenItMissesARiser) {
+  const PathResult result =
+      check(curves(line({1, 3, 0}, {1, 2.5, 0}), line({1, 2.5, 0}, {1, 0, 2}), line({1, 0, 2}, {1, 0, 0})));
+  EXPECT_FALSE(result.isValid);
+  EXPECT_TRUE(result.isReversed);
+}
+
 TEST(StairsPathCheck, NamesWhatIsWrongWithAPath) {
   const struct {
     const char* name;

@@ -7,6 +7,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
 
 RUNTIME_CLASS_IMPL(AscendraBasicWarning, 1, makeADDEntry("m_ids", &Self::m_ids),
                    makeADDEntry("m_eType", &Self::m_eType))
@@ -71,6 +72,11 @@ bool isCastInPlaceOnFloor(const ControlledConstDocAccess& access, const ElementI
          StairsUtils::doesStairsJoinToFloor(stairs, ids[isFirstStairs ? 1 : 0]);
 }
 
+bool isSketchedRun(const ControlledConstDocAccess& access, const ElementIdSet& ids) {
+  const auto* run = ids.count() == 1 ? as<StairsRun>(access.getElement(ids[0])) : nullptr;
+  return run && run->isSketchedRun();
+}
+
 bool isUShapedLanding(const ControlledConstDocAccess& access, const ElementIdSet& ids) {
   const auto* landing = ids.count() == 1 ? as<StairsLanding>(access.getElement(ids[0])) : nullptr;
   return landing && landing->isUShape();
@@ -103,5 +109,6 @@ Owner<FailureMessage> AscendraBasicWarning::createBasicFailureMessage(const Cont
 bool AscendraBasicWarning::isStillValid(const ControlledConstDocAccess& access) const {
   if (m_eType == CannotExtendToFloorStructureLayer && !isCastInPlaceOnFloor(access, m_ids)) return false;
   if (m_eType == LandingDepthIsLessThanRunWidth && !isUShapedLanding(access, m_ids)) return false;
+  if (m_eType == ActualRunWidthLessThanMinimum && isSketchedRun(access, m_ids)) return false;
   return PostedWarning::isStillValid(access);
 }

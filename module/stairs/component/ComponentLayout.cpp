@@ -17,6 +17,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
+#include "sweep/TrimCurveLoop.h"
 
 // -- From the sketch to the records
 
@@ -218,7 +219,7 @@ OwnerArr<StairsContourLoop> StairsRunAndLanding::getStairsTreadContourLoops() co
 
 Err StairsRunAndLanding::generateOnePlanGRepFace(Geometry& geometry, const RiserIterator& lower,
                                                  const RiserIterator& upper, double height, int tag,
-                                                 const FaceHist* history, Face** face) const {
+                                                 const CurveLoop* cutLoop, const FaceHist* history, Face** face) const {
   if (face) *face = nullptr;
   if (!geometry.getGeomGenerator()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No GeomGenerator.");
   CurveLoop outline;
@@ -230,7 +231,11 @@ Err StairsRunAndLanding::generateOnePlanGRepFace(Geometry& geometry, const Riser
     dbgWarn(__FILE__, __LINE__, "Invalid plan view face for stairs", 5);
 
   const Plane plane(StairsGRepUtils::getCurveLoopEndXYZ(outline, 0), zAxis);
-  Face* added = geometry.addFace(outline, &plane, history);
+  OwnerArr<CurveLoop> pieces;
+  if (!cutLoop || StairsStringerRailUtil::trimCurveLoopByCurveLoop(
+                      outline, *StairsGRepUtils::copyCurveLoopAtElevation(*cutLoop, height), zAxis, &pieces))
+    pieces.append(makeOwner<CurveLoop>(std::move(outline)));
+  Face* added = pieces.empty() ? nullptr : geometry.addFace(pieces, &plane, history);
   if (!added) return ErrCode::ok;
   if (ADocument* document = getDocument())
     added->setGStyleId(document->getStyleSettings().getCategoryTable().getGStyleId(TypeKinds::stairs.category,
@@ -246,7 +251,8 @@ Err StairsRunAndLanding::createFakePlaneFaceForPlanGRep(Geometry& geometry, int 
   constexpr int planFace = 52;
   const FaceHist history{planFace, riser, -1};
   Face* face = nullptr;
-  if (generateOnePlanGRepFace(geometry, lower, upper, getHeightAtRiserNew(riser), -1, &history, &face) != ErrCode::ok)
+  if (generateOnePlanGRepFace(geometry, lower, upper, getHeightAtRiserNew(riser), -1, nullptr, &history, &face) !=
+      ErrCode::ok)
     return ErrCode::failed;
   if (face) {
     face->setVisibleType(VisibleType::Hidden);

@@ -215,8 +215,8 @@ Err StairsRunAndLanding::createRiserProfile(const CurveLoop* nosing, int riser, 
   const bool meetsLanding = landing && riser == getNumberOfTreads() - 1;
   const Owner<CurveLoop> landingNosing = landing ? landing->getNosingProfileLoop() : nullptr;
   double shift = meetsLanding ? getNosingLength() - landing->getNosingLength() : 0;
+  if (std::abs(shift) > almostZero) shift += minXOf(nosing) - minXOf(landingNosing.get());
   const bool differs = std::abs(shift) > almostZero;
-  if (differs) shift += minXOf(nosing) - minXOf(landingNosing.get());
 
   const bool extendsTread = shouldExtendTreadUnderRiser();
   const double below = extendsTread ? 0 : std::max(0., getTreadOrLandingThickness(riser - 1));

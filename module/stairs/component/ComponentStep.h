@@ -49,6 +49,35 @@ class ComponentStepOf : public RegenStep {
  private:
   StepRefusal m_refusal;
 };
+
+// Lifts a riser line of a component because runs below got or lost their first or last riser. The shifts that the runs
+// ask for in one round add up.
+template <class Component>
+class RiserShiftStepOf : public ComponentStepOf<Component> {
+ public:
+  RiserShiftStepOf(const Atom& atom, int riserIndex, const RiserShift& shift)
+      : ComponentStepOf<Component>(atom), m_riserIndex(riserIndex) {
+    m_numRisersByRun[shift.run] = shift.numRisers;
+  }
+  bool absorb(const RegenStep& other) override {
+    // A run that asks twice, for its first and its last riser, asked for both the first time.
+    for (const auto& [run, numRisers] : static_cast<const RiserShiftStepOf&>(other).m_numRisersByRun)
+      if (!m_numRisersByRun.lookup(run)) m_numRisersByRun[run] = numRisers;
+    return true;
+  }
+
+ protected:
+  int getShiftedIndex() const {
+    int index = m_riserIndex;
+    for (const auto& [run, numRisers] : m_numRisersByRun) index += numRisers;
+    return index;
+  }
+
+ private:
+  int m_riserIndex;  // before the shifts
+  crs::Map<ElementId, int> m_numRisersByRun;
+};
+
 using ComponentStep = ComponentStepOf<StairsRunAndLanding>;
 using RunStep = ComponentStepOf<StairsRun>;
 using LandingStep = ComponentStepOf<StairsLanding>;

@@ -1,9 +1,10 @@
 #pragma once
+#include "curves/CurveLoopUtils.h"
 #include "layout/StairsRunLayoutInfo.h"
 
 class StairsRunAndLanding;
 
-// Where risers meet the boundaries of a stairs, and lines meet loops. Parameters are raw; every output may be null
+// Where risers meet the boundaries of a stairs. Parameters are raw; every output may be null
 // where nothing else is said.
 namespace StairsRailingGRepConstructionUtils {
 // In parameters of the curve, on a circle the shorter way. `nearerEnd` gets 0 or 1, 0 when both are equally near.
@@ -22,9 +23,4 @@ Err intersectRiserWithBoundaries(const GCurve* riserCurve, const Arr<BdryCurveIn
 Err findBackShiftedRiserIntersection(const RiserChain* riser, int* boundaryIndex, double* boundaryParam, double shift,
                                      bool firstSide, const BoundaryChain* boundary, bool goesUpstairs,
                                      const StairsRunAndLanding* run, bool& found);
-
-// Of the common points of the line and the loop the one with the smallest x or y, or the initial point when that is
-// smaller. The first common point only has to lie below the limit.
-void findRiserIntersectionsWithLoop(const CurveLoop& loop, const XYZ& lineStart, const XYZ& lineEnd,
-                                    const XYZ& initialPoint, const XYZ& limitPoint, XYZ& result, bool compareX);
 }  // namespace StairsRailingGRepConstructionUtils

@@ -20,7 +20,7 @@ constexpr ElementId curveTypeParameter{-1006100};
 Owner<UserElemCurveData> StairsCurveData::copy() const {
   auto data = makeOwner<StairsCurveData>(m_curveType, m_runId[0], m_runId[1]);
   data->m_riserNum = m_riserNum;
-  data->m_boundarySide = m_boundarySide;
+  data->m_boundarySide = m_boundarySide != 0;
   data->m_segmentNum = m_segmentNum;
   data->m_orientation = m_orientation;
   return data;

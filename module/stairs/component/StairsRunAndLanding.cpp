@@ -104,6 +104,11 @@ const StairsType* StairsRunAndLanding::getStairsType() const {
   return stairs ? stairs->getStairsType() : nullptr;
 }
 
+double StairsRunAndLanding::getElevationOfRiserLine(int index) const {
+  const StairsElement* stairs = getStairs();
+  return stairs ? stairs->getStairsBottomElevation() + index * stairs->getActualRiserHeight() : 0;
+}
+
 ElementId StairsRunAndLanding::getRunTypeIdFromStairsType() const {
   const StairsType* type = getStairsType();
   return type ? type->getRunTypeId() : invalidElementId;

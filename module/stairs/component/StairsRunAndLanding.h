@@ -30,6 +30,12 @@ struct TreadContour {
   double lowerHeight = 0, upperHeight = 0;
 };
 
+// The top of a run has moved by whole risers, because it got or lost its first or last one.
+struct RiserShift {
+  ElementId run;
+  int numRisers = 0;
+};
+
 // The common base of runs and landings: a dependent part of a stairs, with its layout, the tread and run records made
 // from it, its joins with its neighbours and its supports. Elevations are absolute, lengths in feet.
 //
@@ -54,6 +60,8 @@ class StairsRunAndLanding : public Element {
   // Risers of the stairs below the component's base; -1 until the base is set.
   int getBaseRiserIndex() const { return m_baseRiserIndex; }
   void setBaseRiserIndex(int index) { changeField(m_baseRiserIndex, index); }
+  // That many risers above the bottom of the stairs as it is now, whether or not the component has followed.
+  double getElevationOfRiserLine(int index) const;
   // Mirrored an odd number of times.
   bool getIsMirrored() const { return m_isMirrored; }
   void flipMirror();
@@ -113,8 +121,8 @@ class StairsRunAndLanding : public Element {
   // The step that fits the component to the stairs' tread depth, after the neighbour that was fitted before it (or
   // none).
   virtual void appendTreadDepthStep(ElementId /*neighbour*/, OwnerArr<RegenStep>&) const {}
-  // Steps that lift it by that number of risers, because the run below got or lost its first or last one.
-  virtual void appendRiserShiftSteps(int /*numRisers*/, OwnerArr<RegenStep>&) const {}
+  // Steps that lift it with the top of a run below.
+  virtual void appendRiserShiftSteps(const RiserShift&, OwnerArr<RegenStep>&) const {}
   // Turns it upside down: walked the other way, with its elevations mirrored about the given one.
   virtual void flipAbout(double /*elevation*/) {}
 
@@ -160,7 +168,7 @@ class StairsRunAndLanding : public Element {
   // Adds the outline of a tread to the geometry as a level face. The history gives the face its id, else the tag is
   // set.
   Err generateOnePlanGRepFace(Geometry& geometry, const RiserIterator& lower, const RiserIterator& upper, double height,
-                              int tag, const FaceHist* history, Face** face) const;
+                              int tag, const CurveLoop* cutLoop, const FaceHist* history, Face** face) const;
   // The same as an invisible face at the height of the riser.
   Err createFakePlaneFaceForPlanGRep(Geometry& geometry, int riser, const RiserIterator& lower,
                                      const RiserIterator& upper) const;

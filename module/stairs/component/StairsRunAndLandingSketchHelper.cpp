@@ -6,7 +6,7 @@
 #include "frame/AtomKinds.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/component/StairsRunAndLanding.h"
-#include "stairs/run/StairsRunCellBase.h"
+#include "stairs/run/StairsRun.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsRunAndLandingSketchHelper)
 
@@ -49,8 +49,8 @@ void StairsRunAndLandingSketchHelper::endEditingUpdate(ADocument* document, bool
   if (component->isLanding()) component->markAtomTouched(StairsComponentAtom::treadRunInfo);
 
   Sketch* sketch = getSketch();
-  auto* cell = component->isRun() ? component->getCellForWrite<StairsRunCellBase>() : nullptr;
-  if (!sketch || !cell || hasStairsPath(*sketch) || cell->generateLayoutOrGetParents(nullptr) != ErrCode::ok) return;
+  auto* run = as<StairsRun>(component);
+  if (!sketch || !run || hasStairsPath(*sketch) || run->generateRunLayout() != ErrCode::ok) return;
   const StairsRunLayoutInfo& layout = component->getCompatibleCrvInfo();
   if (layout.numRisers() < 2) return;
   const auto start = getMiddle(layout.begin().get()), end = getMiddle(layout.last().get());

@@ -22,14 +22,15 @@ struct SideOfLoop {
   int subIndex;
   double offset;
 
-  void append(Owner<GCurve> curve, int index, CurveLoop& loop) const {
+  Err append(Owner<GCurve> curve, int index, CurveLoop& loop) const {
     if (std::abs(offset) > almostZero) curve = curve->offset(offset);
-    if (!curve) return dbgWarn(__FILE__, __LINE__, "Missing curve.");
+    if (!curve) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "A side of the tread cannot be offset.");
     const int kind = static_cast<int>(side);
     const int id =
         generator ? generator->updateForCurve(nullptr, {curveType, kind, index, subIndex}) : kind + 10 * index;
     curve->setId(static_cast<CurveId>(id));
     loop.append(std::move(curve));
+    return ErrCode::ok;
   }
 };
 
@@ -44,7 +45,7 @@ Err appendRiser(const CurveChain& chain, bool reversed, const SideOfLoop& side, 
     }
     Owner<GCurve> copy = curve->copy();
     if (reversed) copy->flip();
-    side.append(std::move(copy), index, loop);
+    if (const Err err = side.append(std::move(copy), index, loop)) return err;
   }
   return ErrCode::ok;
 }
@@ -63,10 +64,10 @@ Err appendBoundaryPart(const CurveChain& chain, const ChainPosition& from, const
   }
   int index = 0;
   for (Owner<GCurve>& curve : curves) {
-    if (curve)
-      side.append(std::move(curve), index, loop);
-    else
+    if (!curve)
       dbgWarn(__FILE__, __LINE__, "Missing curve.");
+    else if (const Err err = side.append(std::move(curve), index, loop))
+      return err;
     ++index;
   }
   return ErrCode::ok;

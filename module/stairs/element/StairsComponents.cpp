@@ -3,6 +3,9 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "Velkin/Level.h"
+#include "Velkin/Sketch.h"
+#include "Velkin/SketchPlane.h"
 #include "layout/StairsContourLoop.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
@@ -258,6 +261,24 @@ void StairsElement::flip_(ADocument* document) {
     ElementIdSet stringers;
     for (ElementId stringer : component->getStringerArr()) stringers.insert(stringer);
     document->deleteElementsAndChildren(stringers);
+  }
+}
+
+// A sketch dies with the level on which it lies, and its component with it.
+void StairsElement::takeSketchesFrom(ElementId oldBaseLevel) {
+  const auto* level = getOther<Level>(m_baseLevelId);
+  if (!level) return;
+  for (const StairsRunAndLanding* component : runsAndLandings()) {
+    auto* sketch = getOther<Sketch>(component->getSketchId());
+    SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
+    if (!plane || plane->getRefElemId_() != oldBaseLevel) continue;
+    if (plane->getSketchId_() != sketch->getId()) {  // others lie on it too
+      const ElementId own = getDocument()->addElement(
+          makeOwner<SketchPlane>(getDocAccess(), newOnDatumPlaneRef(*level), sketch->getId()));
+      sketch->setSketchPlaneId(own);
+    } else {
+      plane->setPlaneRef(newOnDatumPlaneRef(*level));
+    }
   }
 }
 

@@ -15,8 +15,8 @@ static const char* const notPermittedToStart =
     "document is in read-only state, or the document is currently modifiable, or there already is another edit mode "
     "active in the document.";
 
-static ADocument* checkedDocument(ADocument* document, const AString& transactionName) {
-  checks(FUNCTION_ID)
+static ADocument* checkedDocument(const FunctionId& operation, ADocument* document, const AString& transactionName) {
+  checks(operation)
       .notNull(document, "document")
       .that(document && !document->isFamilyOwned(), "document", "document is not a project document.")
       .nonEmpty(transactionName, "transactionName");
@@ -24,7 +24,8 @@ static ADocument* checkedDocument(ADocument* document, const AString& transactio
 }
 
 StairsEditScope::StairsEditScope(ADocument* document, const AString& transactionName)
-    : EditScope(checkedDocument(document, transactionName), transactionName, AppInfoType::stairsEditMode) {}
+    : EditScope(checkedDocument(FUNCTION_ID, document, transactionName), transactionName, AppInfoType::stairsEditMode) {
+}
 
 ElementId StairsEditScope::start(ElementId baseLevelId, ElementId topLevelId) {
   checks(FUNCTION_ID)

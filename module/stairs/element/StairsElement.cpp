@@ -152,7 +152,8 @@ void StairsElement::updateForTypeChange() {
 // -- Setters
 
 void StairsElement::setBaseLevelId(ElementId id) {
-  setField(m_baseLevelId, id, AtomKind::parameter, StairsParameter::baseLevel);
+  const ElementId old = m_baseLevelId;
+  if (setField(m_baseLevelId, id, AtomKind::parameter, StairsParameter::baseLevel)) takeSketchesFrom(old);
 }
 void StairsElement::setBaseLevelOffset(double offset) {
   checks(FUNCTION_ID).finite(offset, "offset");

@@ -195,6 +195,7 @@ class StairsElement : public Element {
   void flip_(ADocument* document);
   const StairsElementGroupHelper& components() const;
   Arr<const StairsRunAndLanding*> runsAndLandings() const;
+  void takeSketchesFrom(ElementId oldBaseLevel);
   const MultistoryStairsDataCell* instances() const;  // null after a debug warning
   MultistoryStairsDataCell* instancesForWrite();
   void offerElevationSteps(RegenStepRepository& repository) const;

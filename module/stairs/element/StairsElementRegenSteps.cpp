@@ -43,7 +43,7 @@ class StairsElementRegenStep : public RegenStep {
   using RegenStep::RegenStep;
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) final {
     auto* stairs = as<StairsElement>(access.getElement(getAtom().id));
-    if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs?");
+    if (!stairs) return answerWithoutStairs();
     if (!parents) return run(*stairs);
     addParents(*stairs, *parents);
     return ErrCode::ok;
@@ -52,6 +52,9 @@ class StairsElementRegenStep : public RegenStep {
  protected:
   virtual void addParents(const StairsElement& stairs, Arr<Atom>& parents) const = 0;
   virtual Err run(StairsElement& stairs) const = 0;
+  virtual Err answerWithoutStairs() const {
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs?");
+  }
 };
 
 class StairsElementStairsHeightRegenStep : public StairsElementRegenStep {
@@ -157,7 +160,10 @@ class StairsElementCheckCalcRuleRegenStep : public StairsElementRegenStep {
       parents.append(parameterOf(stairs.getTypeId(), limit));
     parents.append(parameterOf(id, StairsParameter::actualRiserHeight));
     parents.append(parameterOf(id, StairsParameter::actualTreadDepth));
-    addComponents(stairs, parents);  // their widths, and whether they are sketched
+    parents.append(Atom(AtomKind::groupMembers, id));  // the first run and the last one
+    for (ElementId run : stairs.getStairsRuns())
+      if (!stairs.getOther<StairsRun>(run)->isSketchedRun())
+        parents.append(parameterOf(run, RunParameter::actualRunWidth));
   }
 
   Err run(StairsElement& stairs) const override {
@@ -191,7 +197,10 @@ class StairsElementCheckIntegrityRegenStep : public StairsElementRegenStep {
                                    StairsParameter::actualRiserHeight})
       parents.append(parameterOf(id, parameter));
     parents.append(Atom(StairsAtom::editingFinished, id));
-    addComponents(stairs, parents);  // joins may change while the number of risers stays
+    // Joins may come and go while the number of risers stays.
+    parents.append(Atom(AtomKind::groupMembers, id));
+    for (ElementId component : stairs.getStairsRunsAndLandings())
+      parents.append(Atom(StairsComponentAtom::joins, component));
     if (MultistoryStairsMembership::isAMember(&stairs)) parents.append(Atom(StairsAtom::memberElevations, id));
   }
 
@@ -222,6 +231,9 @@ class UpdateMultistoryStairsWhenElevationChangedRegenStep : public StairsElement
   }
 
  protected:
+  Err answerWithoutStairs() const override {
+    return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "fail to get stairs.");
+  }
   static bool isAsleep(const StairsElement& stairs) {
     return stairs.isInEditMode() || !MultistoryStairsMembership::isAMember(&stairs);
   }

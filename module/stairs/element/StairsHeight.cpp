@@ -50,7 +50,7 @@ void StairsElement::setStairsHeightForAPI(double stairsHeight) {
       .that<InvalidOperationException>(
           isStairsHeightModifiable(),
           "The stairs top level is not \"None\", so the height cannot be set independently.");
-  setStairsHeight_(stairsHeight);
+  guarded(FUNCTION_ID, [&] { setStairsHeight_(stairsHeight); });
 }
 
 // -- Risers
@@ -65,7 +65,7 @@ int StairsElement::getDesiredNumberOfRisers() const {
 
 void StairsElement::setDesiredNumberOfRisers(int numberOfRisers) {
   checks(FUNCTION_ID).positive(numberOfRisers, "numberOfRisers");
-  setDesiredNumberOfRisers_(numberOfRisers);
+  guarded(FUNCTION_ID, [&] { setDesiredNumberOfRisers_(numberOfRisers); });
 }
 
 void StairsElement::setDesiredNumberOfRisers_(int count) {
@@ -93,7 +93,9 @@ void StairsElement::setActualRiserHeight(double height) {
 
 void StairsElement::setActualTreadDepth(double actualTreadDepth) {
   checks(FUNCTION_ID).positiveLength(actualTreadDepth, "actualTreadDepth");
-  setField(m_actualTreadDepth, actualTreadDepth, AtomKind::parameter, StairsParameter::actualTreadDepth);
+  guarded(FUNCTION_ID, [&] {
+    setField(m_actualTreadDepth, actualTreadDepth, AtomKind::parameter, StairsParameter::actualTreadDepth);
+  });
 }
 
 int StairsElement::getCreatedRiserNum() const {

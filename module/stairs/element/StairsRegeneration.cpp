@@ -40,10 +40,10 @@ void StairsElement::appendElevationSpanParents(Arr<Atom>& parents) const {
 }
 
 void StairsElement::appendRiserElevationAtoms(Arr<Atom>& parents) const {
-  for (std::int64_t parameter :
-       {StairsParameter::baseLevel, StairsParameter::baseLevelOffset, StairsParameter::actualRiserHeight})
+  for (std::int64_t parameter : {StairsParameter::baseLevel, StairsParameter::baseLevelOffset})
     parents.append(Atom(AtomKind::parameter, getId(), parameter));
   if (m_baseLevelId.isValid()) parents.append(Atom(AtomKind::levelHeight, m_baseLevelId));
+  parents.append(Atom(AtomKind::parameter, getId(), StairsParameter::actualRiserHeight));
 }
 
 void StairsElement::getFinishParents(Arr<Atom>* parentAtoms) const {

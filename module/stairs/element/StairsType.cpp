@@ -256,8 +256,11 @@ void StairsType::setRightSideSupportType(ElementId rightSideStringerTypeId) {
 
 void StairsType::setHasIntermediateSupport(bool has) {
   if (has == m_hasIntermediateSupport) return;
-  if (has && !m_intermediateSupportTypeId.isValid())
-    setIntermediateSupportTypeId(findSupportTypeFor(getDocAccess().getDocument(), StairsSupportStyle::Carriage));
+  if (has && !m_intermediateSupportTypeId.isValid()) {
+    const ADocument* document = getDocAccess().getDocument();
+    if (!document) return dbgWarn(__FILE__, __LINE__, "Fail to get ElementTracking");
+    setIntermediateSupportTypeId(findSupportTypeFor(document, StairsSupportStyle::Carriage));
+  }
   put(m_hasIntermediateSupport, has);
 }
 

@@ -101,7 +101,7 @@ Err StairsLanding::calculateLandingBoundary(const GLine* innerMiddleLine, const 
                                             Owner<CurveLoop>* boundary, Owner<CurveLoop>* path, int* numLeftCurves,
                                             int* numRightCurves, Owner<GLine>* newInnerMiddleLine,
                                             Owner<GLine>* newOuterMiddleLine) const {
-  const auto runs = DrivingRuns::find(*this);
+  const auto runs = getIsAutomatic() ? DrivingRuns::find(*this) : std::nullopt;
   if (!runs) return ErrCode::failed;
   auto previous = runs->previous.read(), current = runs->current.read();
   if (!previous || !current) return ErrCode::failed;

@@ -61,8 +61,10 @@ Err StairsLanding::convertToSketched_(ADocument* document) {
   sketch->setUserId(getId());
 
   const auto draw = [&](const CurveLoop& curves, int type) {
-    return StairsRunAndLandingUtils::createCurveElemsFromGCurves(
+    const Err err = StairsRunAndLandingUtils::createCurveElemsFromGCurves(
         *StairsGRepUtils::copyCurveLoopAtElevation(curves, level->getElevation()), document, sketch, type);
+    if (err) document->deleteElementAndChildren(sketch->getId());
+    return err;
   };
   if (const Err err = draw(*boundary, StairsCurveData::Boundary)) return err;
   auto cell = makeOwner<StairsSketchedLandingCell>();
@@ -89,10 +91,14 @@ class ConvertAutomaticLandingToSketchedLandingCB : public AfterExecutionCallback
     auto* landing = document->get<StairsLanding>(m_landing);
     if (!landing) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the landing?");
     if (!landing->getStairs()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs?");
-    const Err err = landing->convertToSketched(document);
-    document->postFailure(makeOwner<FailureMessage>(AscendraFailures::AutomaticLandingConvertedToSketchedLandingWarning,
-                                                    ElementIdSet{m_landing, landing->getStairsId()}));
-    if (err) document->deleteElementAndChildren(m_landing);
+    const ElementId stairs = landing->getStairsId();
+    if (landing->convertToSketched(document) == ErrCode::ok) {
+      document->postFailure(makeOwner<FailureMessage>(
+          AscendraFailures::AutomaticLandingConvertedToSketchedLandingWarning, ElementIdSet{m_landing, stairs}));
+    } else {
+      document->deleteElementAndChildren(m_landing);
+      document->postFailure(makeOwner<FailureMessage>(AscendraFailures::StairsAutomaticLandingLayoutWarn, stairs));
+    }
     return ErrCode::ok;
   }
 

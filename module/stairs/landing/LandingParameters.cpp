@@ -39,8 +39,6 @@ int StairsLanding::roundRiserNumber(double height, double riserHeight) {
 }
 
 void StairsLanding::setBaseElevation_(double elevation) {
-  const bool isIndexSet = getBaseRiserIndex() != -1;
-  if (isIndexSet && doublesAlmostEqual(elevation, m_baseElevation)) return;
   const StairsElement* stairs = getStairs();
   if (!stairs) return;
   const double bottom = stairs->getStairsBottomElevation(), riserHeight = stairs->getActualRiserHeight();
@@ -49,6 +47,7 @@ void StairsLanding::setBaseElevation_(double elevation) {
     dbgWarn(__FILE__, __LINE__, "landing base elevation is lower than stairs base");
     index = 0;
   }
+  if (index == getBaseRiserIndex() && doublesAlmostEqual(elevation, m_baseElevation)) return;
   preTouchElement();
   m_baseElevation = bottom + index * riserHeight;
   setBaseRiserIndex(index);
@@ -148,8 +147,8 @@ void StairsLanding::appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep
                                 : createAdjustSketchComponentByStairsTreadDepthStep(getId(), neighbour));
 }
 
-void StairsLanding::appendRiserShiftSteps(int numRisers, OwnerArr<RegenStep>& steps) const {
-  steps.append(createAdjustLandingElevationByBeginEndWithRiser(getId(), numRisers));
+void StairsLanding::appendRiserShiftSteps(const RiserShift& shift, OwnerArr<RegenStep>& steps) const {
+  steps.append(createAdjustLandingElevationByBeginEndWithRiser(*this, shift));
 }
 
 void StairsLanding::propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int) {

@@ -33,6 +33,7 @@ RiserIntervals findRiserIntervals(const CurveLoop& raw, const Arr<JoinedRiser>& 
 struct Piece {
   double start, end;
   ElementId run;
+  int number = 0;  // among the pieces of its curve, the too short ones included
 };
 
 std::vector<Piece> cutCurve(int curve, const RiserIntervals& risers) {
@@ -48,6 +49,29 @@ std::vector<Piece> cutCurve(int curve, const RiserIntervals& risers) {
   }
   if (!pieces.empty() && !doublesAlmostEqual(end, 1)) pieces.push_back({end, 1, invalidElementId});
   return pieces;
+}
+
+Owner<GCurve> copyPiece(const GCurve& curve, const Piece& piece) {
+  Owner<GCurve> copy = curve.copy();
+  copy->trim(piece.start, piece.end);
+  return copy;
+}
+
+// What is too short for a curve of its own goes to the piece before it, at the start to the one after it.
+std::vector<Piece> withoutShortPieces(const GCurve& curve, std::vector<Piece> pieces) {
+  std::vector<Piece> kept;
+  int number = 0;
+  for (Piece& piece : pieces) {
+    piece.number = number++;
+    if (copyPiece(curve, piece)->isTooShort()) continue;
+    if (kept.empty())
+      piece.start = 0;
+    else
+      kept.back().end = piece.start;
+    kept.push_back(piece);
+  }
+  if (!kept.empty()) kept.back().end = 1;
+  return kept;
 }
 
 // Of ascending indexes on a boundary of n curves. They may lie around its start.
@@ -73,14 +97,11 @@ SplitLandingBoundary splitLandingBoundary(const CurveLoop& raw, const Arr<Joined
   crs::Map<ElementId, std::vector<int>> curvesOfRun;
   for (int i = 0; i < raw.numCurves(); ++i) {
     const GCurve& curve = *raw.getCurve(i);
-    const std::vector<Piece> pieces = cutCurve(i, intervals);
+    const std::vector<Piece> pieces = withoutShortPieces(curve, cutCurve(i, intervals));
     if (pieces.empty()) append(curve, curve.copy(), -1);
-    for (std::size_t j = 0; j < pieces.size(); ++j) {
-      Owner<GCurve> piece = curve.copy();
-      piece->trim(pieces[j].start, pieces[j].end);
-      if (piece->isTooShort()) continue;
-      if (pieces[j].run.isValid()) curvesOfRun[pieces[j].run].push_back(boundary.numCurves());
-      append(curve, std::move(piece), static_cast<int>(j));
+    for (const Piece& piece : pieces) {
+      if (piece.run.isValid()) curvesOfRun[piece.run].push_back(boundary.numCurves());
+      append(curve, copyPiece(curve, piece), piece.number);
     }
   }
 

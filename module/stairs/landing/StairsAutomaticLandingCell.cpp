@@ -10,6 +10,7 @@
 #include "stairs/landing/LandingCurves.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingRegenSteps.h"
+#include "stairs/run/StairsRun.h"
 
 RUNTIME_CLASS_IMPL(StairsAutomaticLandingCell, 8, makeADDEntry("m_autoLandingBdry", &Self::m_autoLandingBdry),
                    makeADDEntry("m_prevDragHandleLine", &Self::m_prevDragHandleLine),
@@ -186,15 +187,15 @@ Err StairsAutomaticLandingCell::computePrevNextDragCtrlPosAndDir(bool previous, 
   if (!landing) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "invalid landing", 5);
   auto end = StairsComponentLogicJoinEndType::ET_Invalid;
   const auto* run = StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(landing, previous, &end);
-  const Owner<CurveLoop> path = run ? run->getStairsPath() : nullptr;
+  const CurveLoop* path = run ? run->getRunPath3D() : nullptr;
   if (!path || path->isEmpty()) return fail("invalid run");
 
   const bool atEnd = end == StairsComponentLogicJoinEndType::ET_RunEnd;
   const GCurve* curve = atEnd ? path->last() : path->first();
   if (!curve) return fail("invalid joined run path");
-  const XYZ walking = asUnitOrZero(atHeight(curve->unitTangent(atEnd, true), 0));
+  const XYZ walking = asUnitOrZero(curve->unitTangent(atEnd, true));
   if (walking == XYZ()) return fail("invalid arrow direction");
-  *position = atHeight(curve->getEnd(atEnd), landing->getBaseElevation());
+  *position = curve->getEnd(atEnd);
   *direction = atEnd ? -walking : walking;
   return ErrCode::ok;
 }

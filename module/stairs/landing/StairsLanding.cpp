@@ -212,6 +212,10 @@ void StairsLanding::updateForDeletion(UpdateForDeletionArgs* args, const Element
   if (shouldConvertAutoToSketch(isDeleted)) getAutomaticLandingCellForWrite()->setBeingCovertedToSketchedLanding(true);
   const auto isGone = [&](const auto& riser) { return isDeleted(riser.first); };
   if (std::ranges::any_of(m_landingRisersMap, isGone)) std::erase_if(getLandingRisersMapFW(), isGone);
+  if (const StairsSketchedLandingCell* cell = getSketchedLandingCell())
+    for (const StringerCurveOverrides& stringer : Arr<StringerCurveOverrides>(cell->getStringerCurveOverrides()))
+      if (isDeleted(stringer.m_curveElemId))
+        getSketchedLandingCellForWrite()->removeStringerCurveOverride(stringer.m_curveElemId);
   StairsRunAndLanding::updateForDeletion(args, isDeleted, document);
 }
 

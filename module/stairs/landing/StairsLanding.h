@@ -214,7 +214,7 @@ class StairsLanding : public StairsRunAndLanding {
   ElementId getFillerMaterialId() const override;
   void appendElevationSteps(OwnerArr<RegenStep>& steps) const override;
   void appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep>& steps) const override;
-  void appendRiserShiftSteps(int numRisers, OwnerArr<RegenStep>& steps) const override;
+  void appendRiserShiftSteps(const RiserShift& shift, OwnerArr<RegenStep>& steps) const override;
 
   // -- What the host asks
   ElementId getCategoryId() const override { return ElementId(-2000920); }
@@ -222,6 +222,7 @@ class StairsLanding : public StairsRunAndLanding {
   // While the stairs is edited, plans and 3D views show how its landings are made.
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
   MoveHelper* getMoveHelper() override;
+  SketchHelper* getSketchHelper() override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
   Err finishOrGetParents(Arr<Atom>* parents) override;

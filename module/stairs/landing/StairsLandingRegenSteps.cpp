@@ -35,32 +35,23 @@ class AdjustLandingElevationByStairsElevationsStep : public LandingStep {
   }
 
   void work(StairsLanding& landing) override {
-    const StairsElement* stairs = landing.getStairs();
-    if (!stairs) return;
     const int index = landing.getBaseRiserIndex();
     const double elevation = index < 0 ? landing.getBaseElevation()  // never set
-                                       : stairs->getStairsBottomElevation() + index * stairs->getActualRiserHeight();
+                                       : landing.getElevationOfRiserLine(index);
     traced(landing, [&] { landing.setBaseElevation_(elevation); });
   }
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustLandingElevationByStairsElevationsStep)
 
-class AdjustLandingElevationByBeginEndWithRiser : public LandingStep {
+class AdjustLandingElevationByBeginEndWithRiser : public RiserShiftStepOf<StairsLanding> {
   RUNTIME_CLASS(AdjustLandingElevationByBeginEndWithRiser, RegenStep)
  public:
-  AdjustLandingElevationByBeginEndWithRiser(ElementId landing, int numRisers)
-      : LandingStep(elevationOf(landing)), m_numRisers(numRisers) {}
+  using RiserShiftStepOf::RiserShiftStepOf;
 
  protected:
   void work(StairsLanding& landing) override {
-    const StairsElement* stairs = landing.getStairs();
-    if (!stairs) return;
-    const double elevation = landing.getBaseElevation() + m_numRisers * stairs->getActualRiserHeight();
-    traced(landing, [&] { landing.setBaseElevation_(elevation); });
+    traced(landing, [&] { landing.setBaseElevation_(landing.getElevationOfRiserLine(getShiftedIndex())); });
   }
-
- private:
-  int m_numRisers;
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustLandingElevationByBeginEndWithRiser)
 
@@ -98,8 +89,10 @@ RUNTIME_CLASS_TEST_ONLY(AdjustAtomaticLandingByStairsTreadDepthStep)
 Owner<RegenStep> createAdjustLandingElevationByStairsElevationsStep(ElementId landing) {
   return makeOwner<AdjustLandingElevationByStairsElevationsStep>(landing);
 }
-Owner<RegenStep> createAdjustLandingElevationByBeginEndWithRiser(ElementId landing, int numRisers) {
-  return makeOwner<AdjustLandingElevationByBeginEndWithRiser>(landing, numRisers);
+Owner<RegenStep> createAdjustLandingElevationByBeginEndWithRiser(const StairsLanding& landing,
+                                                                 const RiserShift& shift) {
+  return makeOwner<AdjustLandingElevationByBeginEndWithRiser>(elevationOf(landing.getId()), landing.getBaseRiserIndex(),
+                                                              shift);
 }
 Owner<RegenStep> createAdjustAtomaticLandingByStairsTreadDepthStep(ElementId landing, ElementId driver) {
   return makeOwner<AdjustAtomaticLandingByStairsTreadDepthStep>(landing, driver);

@@ -94,24 +94,19 @@ bool StairsSketchedLandingCell::hasSketchedLandingPath() const { return !getSket
 // -- Supports
 
 Err StairsSketchedLandingCell::getStringerCurveOverride(ElementId curveElemId, int* slopeType, double* height) const {
-  const auto at = std::ranges::find(m_stringerCurveOverrides, curveElemId, &StringerCurveOverrides::m_curveElemId);
-  const bool isFound = at != m_stringerCurveOverrides.end();
-  if (slopeType) *slopeType = isFound ? at->m_slopeType : 0;
-  if (height) *height = isFound ? at->m_height : 0;
-  return isFound ? ErrCode::ok : ErrCode::missing;
+  return StairsStringerCurveUtils::getStringerCurveOverride(m_stringerCurveOverrides, curveElemId, slopeType, height);
 }
 
 void StairsSketchedLandingCell::setStringerCurveOverride(ElementId curveElemId, int slopeType, double height) {
   preTouchElement();
-  auto at = std::ranges::find(m_stringerCurveOverrides, curveElemId, &StringerCurveOverrides::m_curveElemId);
-  if (at == m_stringerCurveOverrides.end()) {
-    m_stringerCurveOverrides.append({});
-    at = m_stringerCurveOverrides.end() - 1;
-    at->m_curveElemId = curveElemId;
-  }
-  at->m_slopeType = slopeType;
-  at->m_height = height;
-  markAtomTouched(LandingAtom::stringerOverrides);
+  StairsStringerCurveUtils::setStringerCurveOverride(m_stringerCurveOverrides, curveElemId, slopeType, height);
+  markAtomTouched(StairsComponentAtom::stringerOverrides);
+}
+
+void StairsSketchedLandingCell::removeStringerCurveOverride(ElementId curveElemId) {
+  preTouchElement();
+  std::erase_if(m_stringerCurveOverrides, [&](const auto& stringer) { return stringer.m_curveElemId == curveElemId; });
+  markAtomTouched(StairsComponentAtom::stringerOverrides);
 }
 
 Err StairsSketchedLandingCell::getLandingPathCrvOverride(int curveId, int* slopeType, double* height) const {

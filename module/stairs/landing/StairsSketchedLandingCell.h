@@ -20,6 +20,7 @@ class StairsSketchedLandingCell : public StairsLandingCellBase {
   const Arr<StringerCurveOverrides>& getStringerCurveOverrides() const { return m_stringerCurveOverrides; }
   Err getStringerCurveOverride(ElementId curveElemId, int* slopeType, double* height) const;
   void setStringerCurveOverride(ElementId curveElemId, int slopeType, double height);
+  void removeStringerCurveOverride(ElementId curveElemId);
   Err getLandingPathCrvOverride(int curveId, int* slopeType, double* height) const override;
 
  private:

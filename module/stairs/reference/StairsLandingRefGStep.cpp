@@ -31,10 +31,10 @@ StairsAutomaticLandingCell* getCellForDragLines(StairsLanding& landing) {
   return landing.getAutomaticLandingCellForWrite();
 }
 
-// A sketched landing without a path of its own takes it from the runs.
+// From the paths of the runs a sketched landing without a path of its own takes that, an automatic one its handles.
 void appendPathAtoms(const StairsLanding& landing, Arr<Atom>& parents) {
   const StairsSketchedLandingCell* cell = landing.getSketchedLandingCell();
-  if (!cell || cell->hasSketchedLandingPath()) return;
+  if (cell && cell->hasSketchedLandingPath()) return;
   Arr<ElementId> previous, next;
   landing.getPrevAndNextComponentIds(&previous, &next);
   for (const Arr<ElementId>* neighbours : {&previous, &next})
@@ -100,7 +100,10 @@ void StairsLandingRefGStep::updateBoundary(StairsLanding& landing) {
 
 // Bands one foot high under the top face, over the edges that no riser cuts.
 bool StairsLandingRefGStep::updateSideFaces(StairsLanding& landing) {
-  if (!landing.getIsAutomatic()) return true;
+  if (!landing.getIsAutomatic()) {
+    landing.getSideFaceArrFW().clear();  // of the automatic landing that it was
+    return true;
+  }
   Owner<CurveLoop> edges;
   if (landing.getBoundaryCurveExceptRiser(edges) != ErrCode::ok || !edges) return true;
   OwnerArr<Face>& faces = landing.getSideFaceArrFW();

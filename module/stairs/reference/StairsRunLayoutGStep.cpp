@@ -20,7 +20,7 @@
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
-#include "stairs/run/WinderLegs.h"
+#include "stairs/run/winder/WinderLegs.h"
 
 RUNTIME_CLASS_IMPL(StairsRunLayoutGStep, 0)
 
@@ -267,7 +267,7 @@ Err StairsRunLayoutGStep::updateWinderSnappingLine(StairsRun& run) {
     return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid size of location paths of winder run");
 
   double distance = 0;
-  if (computeLengthOfEqaulLegs(&run, path[1]->approxLength(), &distance) != 0) return ErrCode::failed;
+  if (failed(computeLengthOfEqaulLegs(&run, path[1]->approxLength(), &distance))) return ErrCode::failed;
   const auto *firstLeg = as<GLine>(path[0].get()), *middleLeg = as<GLine>(path[1].get());
   if (firstLeg && middleLeg && doublesAlmostEqual(vecCross(firstLeg->getDirVec(), middleLeg->getDirVec()).z, 1))
     distance = -distance;

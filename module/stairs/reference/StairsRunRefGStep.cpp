@@ -142,7 +142,7 @@ bool StairsRunRefGStep::addSideFaces(StairsRun& run, const CurveLoop& boundary, 
   for (const Owner<GCurve>& curve : boundary.getCurveArray()) {
     if (!curve) return false;
     Owner<Surface> surface = makeSideSurface(*curve, left);
-    if (!surface) return dbgWarnAnd(false, __FILE__, __LINE__, "No boundary surface.");
+    if (!surface) continue;
     if (curve->getId() == noCurveId) {
       dbgWarn(__FILE__, __LINE__, "invalid boundary curve tag.");
       continue;

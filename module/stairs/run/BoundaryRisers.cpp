@@ -4,6 +4,12 @@
 #include "Tarvek/Vectors.h"
 #include "stairs/run/StairsRun.h"
 
+std::optional<PitchLine> PitchLine::through(const BoundaryRiserPoint& first, const BoundaryRiserPoint& last) {
+  const double span = last.param - first.param;
+  if (std::abs(span) <= almostZero) return std::nullopt;
+  return PitchLine{first.param, first.height, (last.height - first.height) / span};
+}
+
 Err generateBoundaryCurveRiserInfos(const StairsRun& run, int side, Arr<BoundaryCurveRiserInfo>& records) {
   if (side != 0 && side != 1) return ErrCode::badArgument;
   const bool left = side == 0;

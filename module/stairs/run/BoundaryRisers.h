@@ -11,6 +11,16 @@ struct BoundaryRiserPoint {
   XYZ point;            // on the curve, at that height
 };
 
+// The even rise along a boundary curve that passes two of its risers.
+struct PitchLine {
+  double param = 0, height = 0;  // at the first riser
+  double slope = 0;              // by the curve's parameter
+
+  // None for risers in one place.
+  static std::optional<PitchLine> through(const BoundaryRiserPoint& first, const BoundaryRiserPoint& last);
+  double heightAt(double at) const { return height + (at - param) * slope; }
+};
+
 // One curve of a side of a run, with its neighbours and the risers that meet it. The run owns the curves.
 struct BoundaryCurveRiserInfo {
   const GCurve* boundaryCurve = nullptr;

@@ -5,7 +5,9 @@
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/Transaction.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
+#include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -13,7 +15,9 @@
 #include "stairs/element/StairsValidation.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
+#include "stairs/run/StairsSpiralRunCell.h"
 #include "stairs/run/StairsStraightRunCell.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
 
 using Justifications = StairsRunLocationPathJustification;
 
@@ -61,23 +65,65 @@ void StairsRun::makeRunPermanent(ADocument* pADoc) {
     dbgWarn(__FILE__, __LINE__, "no triser symbol");
 }
 
+// -- What the kinds of runs share
+
+void StairsRun::checkTakesNewRuns(const FunctionId& operation, const ADocument* document, ElementId stairsId) {
+  checks(operation)
+      .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
+      .ofKind(StairsValidation::isAStairs_(document, stairsId), "stairsId", "stairs element")
+      .that<InvalidOperationException>(
+          StairsEditScope::isInStairsEditMode(document, stairsId),
+          "The stairs element represented by stairsId is not in an active StairsEditScope. "
+          "New components cannot be added to it.");
+}
+
+static void checkRunIsOpen(const FunctionId& operation, const StairsRun* run) {
+  checks(operation).that<InvalidOperationException>(
+      StairsEditScope::isRunInStairsEditMode(run),
+      "The stairs element represented by stairsRun is not in an active StairsEditScope. The run cannot be modified.");
+}
+
+static const StairsElement& getStairsWithTreads(const FunctionId& operation, const ADocument& document,
+                                                ElementId stairsId) {
+  const auto* stairs = document.get<StairsElement>(stairsId);
+  checks(operation).that<InternalException>(stairs && std::abs(stairs->getActualTreadDepth()) > almostZero,
+                                            "The specified stairsId is not a stairs or stairs has invalid data.");
+  return *stairs;
+}
+
+static bool setLocationCurve(StairsRun& run, const GCurve& curve) {
+  OwnerArr<GCurve> path;
+  path.append(curve.copy());
+  return run.getCommonRunCellFW()->setBasePathBySettingLocationPath(path) == ErrCode::ok;
+}
+
+static StairsRun* createRunAlong(ADocument* document, ElementId stairsId, Owner<StairsCommonRunCell> cell,
+                                 const GCurve* locationPath, StairsRun::Justification justification, bool isDummy) {
+  if (!isDummy && !locationPath) return fail("base line must be specified for non-dummy run!");
+  StairsRun* run = StairsRun::create(document, stairsId, isDummy);
+  if (!run) return fail("Failed to create Run by default!");
+  run->addCell(std::move(cell));
+  run->getCommonRunCellFW()->setLocationPathJustification(justification);
+  return !locationPath || setLocationCurve(*run, *locationPath) ? run : fail("The run got no base line.");
+}
+
+bool StairsRun::setElevationsAlongBasePath() {
+  const GCurve* path = getCommonRunCell()->getBasePath()[0].get();
+  const int numRisers =
+      StairsRunAndLandingUtils::computeRiserNumber(path, getActualTreadDepth(), m_beginWithRiser, m_endWithRiser);
+  if (numRisers < 0) return false;
+  const double bottom = path->getEnd(0).z;
+  setBottomElevation(bottom);
+  setTopElevation(StairsRunAndLandingUtils::computeTopElevation(bottom, numRisers, getActualRiserHeight()));
+  return true;
+}
+
 // -- Straight runs
 
 StairsRun* StairsRun::createStraightRun(ADocument* pADoc, ElementId stairsId, const Owner<GLine>& locationLine,
                                         Justification justifyType, bool isDummy) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc").inEnum<Justifications>(justifyType, "justifyType");
-  if (!isDummy && !locationLine) return fail("base line must be specified for non-dummy run!");
-  StairsRun* run = create(pADoc, stairsId, isDummy);
-  if (!run) return fail("Failed to create Run by default!");
-  if (!run->addCell(makeOwner<StairsStraightRunCell>())) return fail("Failed to create straight run cell!");
-  StairsCommonRunCell& cell = *run->getCommonRunCellFW();
-  cell.setLocationPathJustification(justifyType);
-  if (locationLine) {
-    OwnerArr<GCurve> path;
-    path.append(locationLine->copy());
-    if (cell.setBasePathBySettingLocationPath(path) != ErrCode::ok) return fail("The run got no base line.");
-  }
-  return run;
+  return createRunAlong(pADoc, stairsId, makeOwner<StairsStraightRunCell>(), locationLine.get(), justifyType, isDummy);
 }
 
 StairsRun* StairsRun::createStraightRun(ADocument* document, ElementId stairsId, const GLine* locationPath,
@@ -86,12 +132,7 @@ StairsRun* StairsRun::createStraightRun(ADocument* document, ElementId stairsId,
       .notNull(document, "document")
       .notNull(locationPath, "locationPath")
       .inEnum<Justifications>(justification, "justification")
-      .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
-      .ofKind(StairsValidation::isAStairs_(document, stairsId), "stairsId", "stairs element")
-      .that<InvalidOperationException>(
-          StairsEditScope::isInStairsEditMode(document, stairsId),
-          "The stairs element represented by stairsId is not in an active StairsEditScope. "
-          "New components cannot be added to it.")
+      .by(checkTakesNewRuns, document, stairsId)
       .that(StairsValidation::isBoundLine(locationPath), "locationPath", notBound)
       .that(StairsValidation::isValidLocationPath(document, stairsId, locationPath), "locationPath", notStraight);
   return guarded(FUNCTION_ID, [&] { return createStraightRun_(document, stairsId, locationPath, justification); });
@@ -99,19 +140,16 @@ StairsRun* StairsRun::createStraightRun(ADocument* document, ElementId stairsId,
 
 StairsRun* StairsRun::createStraightRun_(ADocument* document, ElementId stairsId, const GLine* locationLine,
                                          Justification justification) {
-  const auto* stairs = document->get<StairsElement>(stairsId);
-  const double treadDepth = stairs ? stairs->getActualTreadDepth() : 0;
-  if (std::abs(treadDepth) <= almostZero)
-    throw InternalException(FUNCTION_ID, "The specified stairsId is not a stairs or stairs has invalid data.");
   auto path = makeOwner<GLine>(*locationLine);
-  StairsRunAndLandingUtils::roundRunLocationLine(path.get(), treadDepth);
+  StairsRunAndLandingUtils::roundRunLocationLine(
+      path.get(), getStairsWithTreads(FUNCTION_ID, *document, stairsId).getActualTreadDepth());
 
   SubTransaction attempt(document);  // an exception rolls it back
   attempt.start();
   StairsRun* run = createStraightRun(document, stairsId, path, justification, false);
   if (!run) throw InternalException(FUNCTION_ID, "Failed to create stairs run due to internal error.");
   const ElementId id = run->getId();
-  if (!run->setElevationsAlong(*path))
+  if (!run->setElevationsAlongBasePath())
     throw ArgumentException(FUNCTION_ID, "locationLine", "The location path is too short.");
   if (document->regenerate("StairsRun::createStraightRun_") != ErrCode::ok)
     throw RegenerationFailedException(FUNCTION_ID, "Failed to create straight run due to document regenerate error.");
@@ -123,28 +161,106 @@ bool StairsRun::setLocationPathForStraightRun(StairsRun* stairsRun, const GLine*
   checks(FUNCTION_ID)
       .notNull(stairsRun, "stairsRun")
       .notNull(locationPath, "locationPath")
-      .that<InvalidOperationException>(
-          StairsEditScope::isRunInStairsEditMode(stairsRun),
-          "The stairs element represented by stairsRun is not in an active StairsEditScope. "
-          "The run cannot be modified.")
+      .by(checkRunIsOpen, stairsRun)
       .that(StairsValidation::isBoundLine(locationPath), "locationPath", notBound)
       .that(StairsValidation::isValidLocationPath(stairsRun, locationPath), "locationPath", notStraight)
       .that(stairsRun->isStraightRun(), "stairsRun", "The specified element is not a straight run.");
-  OwnerArr<GCurve> path;
-  path.append(locationPath->copy());
-  return StairsRunAndLandingUtils::roundRunLocationLine(path[0].get(), stairsRun->getActualTreadDepth()) &&
-         stairsRun->getCommonRunCellFW()->setBasePathBySettingLocationPath(path) == ErrCode::ok &&
-         stairsRun->setElevationsAlong(static_cast<const GLine&>(*path[0]));
+  GLine path(*locationPath);
+  return StairsRunAndLandingUtils::roundRunLocationLine(&path, stairsRun->getActualTreadDepth()) &&
+         setLocationCurve(*stairsRun, path) && stairsRun->setElevationsAlongBasePath();
 }
 
-bool StairsRun::setElevationsAlong(const GLine& path) {
-  const int numRisers =
-      StairsRunAndLandingUtils::computeRiserNumber(&path, getActualTreadDepth(), m_beginWithRiser, m_endWithRiser);
-  if (numRisers < 0) return false;
-  const double bottom = path.getEnd(0).z;
-  setBottomElevation(bottom);
-  setTopElevation(StairsRunAndLandingUtils::computeTopElevation(bottom, numRisers, getActualRiserHeight()));
-  return true;
+// -- Spiral runs
+
+static void checkSpiral(const FunctionId& operation, const ADocument* document, ElementId stairsId, const XYZ& center,
+                        double radius, double startAngle, double includedAngle, bool clockwise,
+                        StairsRun::Justification justification) {
+  checks(operation)
+      .positiveLength(radius, "radius")
+      .finite(startAngle, "startAngle")
+      .positiveNumber(includedAngle, "includedAngle")
+      .that(StairsValidation::isValidSpiralCenter(document, stairsId, center), "center",
+            "The input center is not a valid center for spiral run (probably the Z coordinate doesn't meet the "
+            "restrictions)")
+      .that<ArgumentsInconsistentException>(
+          StairsValidation::isValidSpiralRadius(document, stairsId, radius, clockwise, justification), "radius",
+          "The radius is too small to generate a spiral run at the given justification.");
+}
+
+Owner<GCylindricalHelix> StairsRun::createLocationPathForSpiralRun(const StairsElement* pStairs,
+                                                                   const StairsType* pStairsType, const XYZ& center,
+                                                                   double radius, double startAngle,
+                                                                   double includedAngle, bool clockwise,
+                                                                   Justification justification) {
+  checks(FUNCTION_ID)
+      .notNull(pStairs, "pStairs")
+      .notNull(pStairsType, "pStairsType")
+      .inEnum<Justifications>(justification, "justification");
+  const double centreRadius =
+      StairsRunAndLandingUtils::getSpiralRunBaselineRadius(pStairsType, radius, justification, clockwise);
+  if (centreRadius <= almostZero) return nullptr;
+  const double anglePerTread = StairsRunAndLandingUtils::getAnglePerTread(centreRadius, pStairs->getActualTreadDepth());
+  const int numTreads = RiserCount::nearest(includedAngle, anglePerTread);
+  if (numTreads < 1) return nullptr;
+  const double rise = pStairs->getActualRiserHeight() / anglePerTread, start = clockwise ? -startAngle : startAngle;
+  return GCylindricalHelix::createForAPI(center - zAxis * (start * rise), {1, 0, 0}, clockwise ? -zAxis : zAxis, radius,
+                                         rise, start, start + numTreads * anglePerTread);
+}
+
+StairsRun* StairsRun::createSpiralRun(ADocument* pADoc, ElementId stairsId,
+                                      const Owner<GCylindricalHelix>& locationPath, Justification justifyType,
+                                      bool isDummy) {
+  checks(FUNCTION_ID).notNull(pADoc, "pADoc").inEnum<Justifications>(justifyType, "justifyType");
+  return createRunAlong(pADoc, stairsId, makeOwner<StairsSpiralRunCell>(), locationPath.get(), justifyType, isDummy);
+}
+
+StairsRun* StairsRun::createSpiralRun(ADocument* document, ElementId stairsId, const XYZ& center, double radius,
+                                      double startAngle, double includedAngle, bool clockwise,
+                                      Justification justification) {
+  checks(FUNCTION_ID)
+      .notNull(document, "document")
+      .inEnum<Justifications>(justification, "justification")
+      .by(checkTakesNewRuns, document, stairsId)
+      .by(checkSpiral, document, stairsId, center, radius, startAngle, includedAngle, clockwise, justification);
+  return guarded(FUNCTION_ID, [&] {
+    return createSpiralRun_(document, stairsId, center, radius, startAngle, includedAngle, clockwise, justification);
+  });
+}
+
+StairsRun* StairsRun::createSpiralRun_(ADocument* document, ElementId stairsId, const XYZ& center, double radius,
+                                       double startAngle, double includedAngle, bool clockwise,
+                                       Justification justification) {
+  constexpr const char* noSpiral = "The location arc doesn't meet restrictions to generate spiral run.";
+  const StairsElement& stairs = getStairsWithTreads(FUNCTION_ID, *document, stairsId);
+  const Owner<GCylindricalHelix> path = createLocationPathForSpiralRun(
+      &stairs, stairs.getStairsType(), center, radius, startAngle, includedAngle, clockwise, justification);
+  if (!path) throw ArgumentException(FUNCTION_ID, "includedAngle", noSpiral);
+
+  SubTransaction attempt(document);
+  attempt.start();
+  StairsRun* run = createSpiralRun(document, stairsId, path, justification, false);
+  if (!run) throw InternalException(FUNCTION_ID, "Failed to create stairs run due to internal error.");
+  const ElementId id = run->getId();
+  if (!run->setElevationsAlongBasePath()) throw ArgumentException(FUNCTION_ID, "includedAngle", noSpiral);
+  if (document->regenerate("StairsRun::createSpiralRun_") != ErrCode::ok)
+    throw RegenerationFailedException(FUNCTION_ID, "Failed to create spiral run due to document regenerate error.");
+  attempt.commit();
+  return document->get<StairsRun>(id);
+}
+
+bool StairsRun::setLocationPathForSpiralRun(StairsRun* stairsRun, const XYZ& center, double radius, double startAngle,
+                                            double includedAngle, bool clockwise, Justification justification) {
+  checks(FUNCTION_ID)
+      .notNull(stairsRun, "stairsRun")
+      .inEnum<Justifications>(justification, "justification")
+      .by(checkRunIsOpen, stairsRun)
+      .by(checkSpiral, stairsRun->getDocument(), stairsRun->getStairsId(), center, radius, startAngle, includedAngle,
+          clockwise, justification)
+      .that(stairsRun->isSpiralRun(), "stairsRun", "The specified element is not a spiral run.");
+  const Owner<GCylindricalHelix> path =
+      createLocationPathForSpiralRun(stairsRun->getStairs(), stairsRun->getStairsType(), center, radius, startAngle,
+                                     includedAngle, clockwise, justification);
+  return path && setLocationCurve(*stairsRun, *path) && stairsRun->setElevationsAlongBasePath();
 }
 
 // -- Winder runs
@@ -164,15 +280,19 @@ StairsRun* StairsRun::CreateWinderRun(ADocument* ADoc, ElementId stairsId, const
              : fail("Failed to create winder run cell!");
 }
 
-// Winder patterns bring the cell; until then there is none.
-Err StairsRun::addWinderRunCell(StairsRun* run, const OwnerArr<GCurve>&, Justification justifyType,
+Err StairsRun::addWinderRunCell(StairsRun* run, const OwnerArr<GCurve>& basePath, Justification justifyType,
                                 StairsWinderStyle::Enum winderStyle, bool) {
   checks(FUNCTION_ID)
       .notNull(run, "run")
       .inEnum<Justifications>(justifyType, "justifyType")
       .inEnum<StairsWinderStyle>(winderStyle, "winderStyle");
-  if (run->getStairsRunCell())
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__,
-                      "The run already has cell, it cannot be changed to winder run!");
-  return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Failed to create winder pattern!");
+  if (run->getStairsRunCell()) return warnAnd("The run already has cell, it cannot be changed to winder run!");
+  Owner<StairsWinderPattern> pattern = StairsWinderPattern::create(winderStyle);
+  if (!pattern) return warnAnd("Failed to create winder pattern!");
+  run->addCell(makeOwner<StairsWinderRunCell>());
+  StairsWinderRunCell& cell = *run->getWinderRunCellFW();
+  cell.acquireWinderPattern(pattern.relinquish());
+  cell.setLocationPathJustification(justifyType);
+  // A preview gets its legs once it knows its height.
+  return basePath.empty() ? ErrCode::ok : cell.setBasePathBySettingLocationPath(basePath);
 }

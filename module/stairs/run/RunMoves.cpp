@@ -6,6 +6,12 @@
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
+// The heights of a run follow from its elevations alone.
+static Trf inPlan(Trf trf) {
+  trf.origin.z = 0;
+  return trf;
+}
+
 Err StairsRun::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
   if (atoms) {
     if (isSketchedRun()) transformSketchData(nullptr, moved, atoms);
@@ -21,7 +27,7 @@ Err StairsRun::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<At
   if (isSketchedRun()) {
     if (const Err err = transformSketchData(trf, moved, nullptr)) return err;
     markAtomTouched(StairsComponentAtom::sketch);
-  } else if (const Err err = transformBasePath(*trf, mirrors)) {
+  } else if (const Err err = transformBasePath(inPlan(*trf), mirrors)) {
     return err;
   }
   if (mirrors) flipMirror();

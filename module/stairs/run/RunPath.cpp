@@ -1,6 +1,7 @@
 #include "stairs/run/RunPath.h"
 
 #include "Orbisk/CurveLoop.h"
+#include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Validation.h"
 #include "stairs/run/StairsRun.h"
@@ -17,6 +18,7 @@ Err offsetSpiral(GCylindricalHelix& spiral, double offset) {
 double getRunLocationLineOffsetFromCenterLine(double runWidth, double leftStringerWidth, double rightStringerWidth,
                                               StairsRunLocationPathJustification::Enum justification) {
   using Justification = StairsRunLocationPathJustification;
+  checks(FUNCTION_ID).inEnum<Justification>(justification, "justification");
   if (!(runWidth > almostZero && leftStringerWidth > -almostZero && rightStringerWidth > -almostZero))
     return dbgWarnAnd(0., __FILE__, __LINE__, "invalid run or stringer width");
   switch (justification) {

@@ -1,6 +1,7 @@
 #pragma once
 #include "Lumora/GCurve.h"
 #include "frame/StairsEnumerations.h"
+#include "layout/SpiralLayout.h"
 
 class StairsRun;
 
@@ -11,8 +12,6 @@ double getRunLocationLineOffsetFromCenterLine(double runWidth, double leftString
 double getRunLocationLineOffsetFromCenterLine(const StairsRun& run);
 // Seen from above. An axis that is not upright gives a warning.
 bool isSpiralRunCCW(const GCylindricalHelix* helix);
-// The widest turn of a spiral run, just under 315 degrees.
-constexpr double getMaxHelixAngle_() { return 5.497787143782133; }
 // Moves the path of a run sideways; the curves meet again. A spiral keeps its axis. A failure leaves the path as it
 // was.
 Err offsetRunPath(OwnerArr<GCurve>& path, double offset);

@@ -1,8 +1,10 @@
 // Steps that keep the base paths and layouts of runs, and sketched components, where they belong.
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/PostFailure.h"
 #include "stairs/component/ComponentStep.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/element/StairsElement.h"
@@ -48,8 +50,19 @@ void moveSketchedComponent(StairsRunAndLanding& component, const Trf& trf) {
 
 class AdjustEndOfRunLocationPathStep : public RunStep {
  public:
-  AdjustEndOfRunLocationPathStep(ElementId run, int end)
-      : RunStep(Atom(StairsComponentAtom::locationPathEnd, run, end)) {}
+  AdjustEndOfRunLocationPathStep(ElementId run, int end, int kind = StairsComponentAtom::locationPathEnd)
+      : RunStep(Atom(kind, run, end)) {}
+
+  // The first step that fits the length takes all that there is to take. So the tread depth, which moves the neighbours
+  // too, comes first, then the end that has other risers.
+  void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const override {
+    const ElementId id = getAtom().id;
+    if (const auto* run = as<StairsRun>(access.getElement(id)))
+      parents.append(Atom(StairsAtom::riserElevations, run->getStairsId()));
+    parents.append(Atom(StairsComponentAtom::runPath, id));
+    if (getAtom().kind == StairsComponentAtom::runLength) return;
+    for (int end : {0, 1}) parents.append(Atom(StairsComponentAtom::runLength, id, end));
+  }
 
  protected:
   bool movesStart() const { return getAtom().third == 0; }
@@ -61,7 +74,7 @@ class AdjustEndOfRunLocationPathStep : public RunStep {
     const auto* above = movesStart() && MultistoryStairsMembership::isAMember(&run)
                             ? as<StairsLanding>(run.getJoinedStairsComponent(1))
                             : nullptr;
-    if (above && above->isLevelLanding()) parents.append(Atom(StairsComponentAtom::locationPathEnd, run.getId(), 1));
+    if (above && above->isLevelLanding()) parents.append(Atom(getAtom().kind, run.getId(), 1));
   }
   void work(StairsRun& run) override {
     StairsCommonRunCell* cell = run.getCommonRunCellFW();
@@ -83,6 +96,14 @@ class AdjustTopEndOfRunLocationPathStep : public AdjustEndOfRunLocationPathStep 
   explicit AdjustTopEndOfRunLocationPathStep(ElementId run) : AdjustEndOfRunLocationPathStep(run, 1) {}
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustTopEndOfRunLocationPathStep)
+
+class AdjustRunLengthStep : public AdjustEndOfRunLocationPathStep {
+  RUNTIME_CLASS(AdjustRunLengthStep, RegenStep)
+ public:
+  AdjustRunLengthStep(ElementId run, int end)
+      : AdjustEndOfRunLocationPathStep(run, end, StairsComponentAtom::runLength) {}
+};
+RUNTIME_CLASS_TEST_ONLY(AdjustRunLengthStep)
 
 // -- The tread depth of the stairs changed
 
@@ -115,17 +136,23 @@ class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
       }
       // The end at the neighbour stays.
       const bool movesStart = isJoinedAtEnd(run);
-      const auto shift = cell->fitBasePathToTreads(std::move(path), movesStart ? 0 : 1, run.getActualNumberOfTreads(),
+      const auto shift = cell->fitBasePathToTreads(std::move(path), movesStart ? 0 : 1, countTreadsOnPath(run),
                                                    run.getActualTreadDepth());
       if (!shift) return false;
       const StairsRun::EndType movingEnd = movesStart ? EndTypes::ET_RunStart : EndTypes::ET_RunEnd;
       for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW())
-        if (join.getThisJoinEndType() == movingEnd) join.getJoinLineRefFW().move(*shift);
+        if (join.getThisJoinEndType() == movingEnd) join.getJoinLineRefFW().transform(*shift);
       return true;
     });
   }
 
  private:
+  // Those that the run gains or loses in the same edit come afterwards, and move no neighbour.
+  static int countTreadsOnPath(const StairsRun& run) {
+    const int numRiserLines = run.getCompatibleCrvInfo().numRisers();
+    return run.getCommonRunCell()->isLaidOut() && numRiserLines > 1 ? numRiserLines - 1 : run.getActualNumberOfTreads();
+  }
+
   bool isJoinedAtEnd(const StairsRun& run) const {
     return std::ranges::any_of(run.getLogicJoinInfo().getAllJoins(), [&](const StairsLogicJoin& join) {
       return join.getPeerElementId() == m_neighbour && join.getThisJoinEndType() == EndTypes::ET_RunEnd;
@@ -265,7 +292,12 @@ class StairsRunUpdateLayoutRegenStep : public RunStep {
   void work(StairsRun& run) override {
     if (!run.getStairsRunCell()) return;
     traced(run, [&] {
-      if (run.generateRunLayout() != ErrCode::ok) return false;
+      if (run.generateRunLayout() != ErrCode::ok) {
+        // A preview may be unfinished.
+        if (!run.isDummy() && !run.isTransient() && !run.isUnderCreation() && !run.isSketchedRun())
+          postFailure(run, AscendraFailures::StairsCommonRunGenerateLayoutFailure);
+        return false;
+      }
       for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW()) join.resetJoinLineRef();
       return true;
     });
@@ -283,7 +315,7 @@ class MinWidhtAtWalkLineRegenStep : public RunStep {
   void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
     if (!run.getStairsRunCell()) return;
     parents.append(Atom(StairsComponentAtom::runLayout, run.getId()));
-    parents.append(Atom(AtomKind::parameter, run.getTypeId(), WinderParameter::stairsPathOffset));
+    parents.append(Atom(AtomKind::parameter, run.getId(), WinderParameter::stairsPathOffset));
   }
   void work(StairsRun& run) override {
     if (run.isWinderRun()) run.getStairsRunCellFW()->updateMinWidthOnWalkLine();
@@ -299,6 +331,9 @@ Owner<RegenStep> createAdjustBaseEndOfRunLocationPathStep(ElementId run) {
 Owner<RegenStep> createAdjustTopEndOfRunLocationPathStep(ElementId run) {
   return makeOwner<AdjustTopEndOfRunLocationPathStep>(run);
 }
+Owner<RegenStep> createAdjustRunLengthStep(ElementId run, int movingEnd) {
+  return makeOwner<AdjustRunLengthStep>(run, movingEnd);
+}
 Owner<RegenStep> createAdjustRunLocationPathByStairsTreadDepthStep(ElementId run, ElementId neighbour) {
   return makeOwner<AdjustRunLocationPathByStairsTreadDepthStep>(run, neighbour);
 }
@@ -307,6 +342,8 @@ Owner<RegenStep> createAdjustSketchComponentByStairsTreadDepthStep(ElementId com
 }
 Owner<RegenStep> createMoveByJoinComponentStep(const StairsRunAndLanding& component, ElementId neighbour) {
   if (const auto* landing = as<StairsLanding>(&component); landing && landing->getIsAutomatic()) return nullptr;
+  // Else the step would undo what later steps of the round do to the join.
+  if (const auto way = findWayToNeighbour(component, neighbour); way && way->isIdentity()) return nullptr;
   if (const auto* run = as<StairsRun>(&component); run && !run->isSketchedRun())
     return makeOwner<MoveCommonRunByJoinComponentStep>(component.getId(), neighbour);
   return makeOwner<MoveSketchedComponentByJoinComponentStep>(component.getId(), neighbour);

@@ -26,10 +26,12 @@ void StairsRun::setActualRunWidthForAPI(double runWidth) {
       .by(checkIsCommonRun, *this)
       .positiveLength(runWidth, "runWidth")
       .that<ArgumentOutOfRangeException>(
-          getCommonRunCell()->isValidRunWidth(runWidth), "runWidth",
+          checksRunWidth(runWidth), "runWidth",
           "The runWidth is too small or too large to be used as actual run width, probably it doesn't satisfy the "
           "layout generation restriction of the stairs run.");
   setActualRunWidth(runWidth);
+  // The way round the corners of a winder depends on its width.
+  if (isWinderRun()) getCommonRunCellFW()->adjustBasePath(true, false, true);
 }
 
 // -- Below the base
@@ -65,12 +67,17 @@ void StairsRun::setExtendBelowTreadBaseForAPI(double extendBelowTreadBase) {
 
 // -- Elevations
 
-void StairsRun::setRelativeBottomElevationForAPI(double baseElevation) {
-  checks(FUNCTION_ID)
+void StairsRun::checkBaseElevation(const FunctionId& operation, double baseElevation) {
+  checks(operation)
       .length(baseElevation, "baseElevation")
       .that<ArgumentOutOfRangeException>(StairsValidation::validRelativeBaseElev(baseElevation), "baseElevation",
                                          "The baseElevation doesn't meet the restriction that bottom of run should not "
-                                         "be lower than bottom of stairs.")
+                                         "be lower than bottom of stairs.");
+}
+
+void StairsRun::setRelativeBottomElevationForAPI(double baseElevation) {
+  checks(FUNCTION_ID)
+      .by(checkBaseElevation, baseElevation)
       .that<ArgumentOutOfRangeException>(
           validMinHeightForBaseElev(baseElevation), "baseElevation",
           "The baseElevation doesn't meet the minimal height restriction of the stairs run.")

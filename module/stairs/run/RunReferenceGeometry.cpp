@@ -80,9 +80,11 @@ const CurveLoop* StairsRun::getRefCurveLoop(RefCurveType type) const {
 
 void StairsRun::acquireOneRefCurveLoop(CurveLoop* loop, RefCurveType type) {
   if (!loop) return;
+  const auto index = static_cast<std::size_t>(type);
+  if (index >= numLoops) return delete loop;
   preTouchElement();
   m_oRefCurvesArr.resize(numLoops);
-  m_oRefCurvesArr[static_cast<std::size_t>(type)].acquire(loop);
+  m_oRefCurvesArr[index].acquire(loop);
 }
 
 void StairsRun::acquireRefCurveLoop(const FunctionId& operation, const char* argument, CurveLoop* loop,

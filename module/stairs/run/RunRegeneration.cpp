@@ -14,6 +14,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunRegenSteps.h"
@@ -54,8 +55,8 @@ void StairsRun::appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep>& s
                                : createAdjustRunLocationPathByStairsTreadDepthStep(getId(), neighbour));
 }
 
-void StairsRun::appendRiserShiftSteps(int numRisers, OwnerArr<RegenStep>& steps) const {
-  appendAdjustRunByBeginEndWithRiserSteps(getId(), numRisers, steps);
+void StairsRun::appendRiserShiftSteps(const RiserShift& shift, OwnerArr<RegenStep>& steps) const {
+  appendAdjustRunByBeginEndWithRiserSteps(*this, shift, steps);
 }
 
 // -- Steps that follow a change
@@ -67,7 +68,14 @@ void StairsRun::propagateStep(const Atom& fired, RegenStepRepository& repository
     return fired.kind == AtomKind::parameter && fired.third == which;
   };
   if (isParameter(RunParameter::bottomElevation) || isParameter(RunParameter::topElevation)) {
-    if (!isSketchedRun()) offerPathEndStep(isParameter(RunParameter::topElevation), repository);
+    if (isSketchedRun()) return;
+    repository.addStep(findMovingEnd(isParameter(RunParameter::topElevation)) == 1
+                           ? createAdjustTopEndOfRunLocationPathStep(getId())
+                           : createAdjustBaseEndOfRunLocationPathStep(getId()),
+                       getDocAccess());
+  } else if (fired.kind == StairsComponentAtom::riserIndex) {
+    if (!isSketchedRun())
+      repository.addStep(createAdjustRunLengthStep(getId(), findMovingEnd(fired.third == 1)), getDocAccess());
   } else if (fired.kind == StairsComponentAtom::runCell || fired.kind == StairsComponentAtom::sketch) {
     offerStepsOfFollowers(repository);
   } else if (isParameter(RunParameter::beginWithRiser) || isParameter(RunParameter::endWithRiser)) {
@@ -76,16 +84,13 @@ void StairsRun::propagateStep(const Atom& fired, RegenStepRepository& repository
 }
 
 // The end at the changed elevation moves, unless the run is joined there and only there.
-void StairsRun::offerPathEndStep(bool isTop, RegenStepRepository& repository) const {
+int StairsRun::findMovingEnd(bool topChanged) const {
   const auto isJoinedAt = [&](EndType end) {
     const StairsLogicJoinArray& joins = getLogicJoinInfo().getAllJoins();
     return std::ranges::find(joins, end, &StairsLogicJoin::getThisJoinEndType) != joins.end();
   };
   const bool atStart = isJoinedAt(EndTypes::ET_RunStart), atEnd = isJoinedAt(EndTypes::ET_RunEnd);
-  const bool movesTopEnd = isTop ? !(atEnd && !atStart) : atStart && !atEnd;
-  repository.addStep(movesTopEnd ? createAdjustTopEndOfRunLocationPathStep(getId())
-                                 : createAdjustBaseEndOfRunLocationPathStep(getId()),
-                     getDocAccess());
+  return atStart != atEnd ? atStart : topChanged;
 }
 
 // Components that hang on this run alone move with it.
@@ -102,14 +107,15 @@ void StairsRun::offerStepsOfFollowers(RegenStepRepository& repository) const {
 }
 
 // The top of the run moved by whole risers: what is joined above it follows.
-void StairsRun::offerRiserShifts(RegenStepRepository& repository) const {
+void StairsRun::offerRiserShifts(RegenStepRepository& repository) {
+  const std::optional<int> gained = std::exchange(m_riserShift, std::nullopt);
   if (getCompatibleCrvInfo().numRisers() == 0) return;
   Arr<ElementId> nextIds;
   getPrevAndNextComponentIds(nullptr, &nextIds);
   if (nextIds.empty()) return;
   const auto* next = getOther<StairsRunAndLanding>(nextIds.front());
   if (!next) return dbgWarn(__FILE__, __LINE__, "error happen");
-  const int numRisers = m_topRiserIndex - next->getBaseRiserIndex();
+  const RiserShift shift{getId(), gained.value_or(m_topRiserIndex - next->getBaseRiserIndex())};
 
   StairsLogicJoinArray joins;
   getLogicJoinedElemsAtEnd(&joins, EndTypes::ET_RunEnd);
@@ -120,7 +126,7 @@ void StairsRun::offerRiserShifts(RegenStepRepository& repository) const {
   for (ElementId id : above)
     if (const auto* component = getOther<StairsRunAndLanding>(id);
         component && component->getStairsId() == getStairsId())
-      component->appendRiserShiftSteps(numRisers, steps);
+      component->appendRiserShiftSteps(shift, steps);
   for (Owner<RegenStep>& step : steps) repository.addStep(std::move(step), getDocAccess());
 }
 
@@ -130,6 +136,7 @@ Err StairsRun::generateRunLayout() {
   StairsRunCellBase* cell = getStairsRunCellFW();
   if (!cell) return ErrCode::failed;
   if (const Err err = cell->generateLayoutOrGetParents(nullptr)) return err;
+  if (StairsCommonRunCell* common = getCommonRunCellFW()) common->markLaidOut();
   StairsRunLayoutInfo& layout = getCompatibleCrvInfoForWrite();
   if (const Owner<StairsCurveTagAllocator> tags = layout.getTagAllocator()) tags->allocTags(&layout, getIsMirrored());
   return ErrCode::ok;

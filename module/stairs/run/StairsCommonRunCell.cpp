@@ -1,15 +1,23 @@
 #include "stairs/run/StairsCommonRunCell.h"
 
+#include "Lumora/Pick.h"
 #include "Orbisk/CurveLoop.h"
+#include "Orbisk/Face.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/ParameterValue.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/RegenStep.h"
+#include "curves/CurveArrays.h"
+#include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/ModuleEntry.h"
+#include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsUtils.h"
 #include "stairs/run/RunPath.h"
 #include "stairs/run/StairsRun.h"
 
@@ -26,11 +34,6 @@ double getLocationPathOffset(const StairsRun& run, StairsCommonRunCell::Justific
                                                 run.getRightStringerWidth(), justification);
 }
 
-OwnerArr<GCurve> copyOf(const OwnerArr<GCurve>& curves) {
-  OwnerArr<GCurve> copies;
-  for (const auto& curve : curves) copies.append(curve ? curve->copy() : nullptr);
-  return copies;
-}
 }  // namespace
 
 // -- Base path
@@ -38,6 +41,7 @@ OwnerArr<GCurve> copyOf(const OwnerArr<GCurve>& curves) {
 OwnerArr<GCurve>& StairsCommonRunCell::getBasePathFW() {
   preTouchElement();
   markAtomTouched(StairsComponentAtom::runPath);
+  m_isLaidOut = false;
   return m_baseLines;
 }
 
@@ -48,7 +52,7 @@ void StairsCommonRunCell::setBasePath(const Arr<const GCurve*>& curves) {
 }
 
 void StairsCommonRunCell::setBasePath(const OwnerArr<GCurve>& curves) {
-  OwnerArr<GCurve> copies = copyOf(curves);
+  OwnerArr<GCurve> copies = copyCurves(curves);
   getBasePathFW() = std::move(copies);
 }
 
@@ -60,13 +64,13 @@ void StairsCommonRunCell::setBasePath(const GCurve* pBaseCurve) {
 Err StairsCommonRunCell::adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd) {
   const StairsRun* run = getStairsRun();
   if (!run) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs run?");
-  if (run->isUnderCreation()) return ErrCode::ok;
+  if (run->isDummy() || run->isUnderCreation()) return ErrCode::ok;
   if (m_baseLines.count() != 1) return ErrCode::failed;
   const auto* old = as<GLine>(m_baseLines[0].get());
   if (!old)
     return m_baseLines[0] ? ErrCode::failed
                           : dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the base path?");
-  auto [start, end] = old->getEnds();
+  const auto [start, end] = old->getEnds();
   if (!doublesAlmostEqual(start.z, end.z))
     return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Run base line is supposed to be horizontal.");
 
@@ -75,14 +79,15 @@ Err StairsCommonRunCell::adjustBasePath(bool matchElevation, bool moveStart, boo
   if (moveStart || moveEnd) {
     const double length = vecDist(start, end);
     if (std::abs(wanted) <= almostZero || length <= almostZero) return ErrCode::failed;
-    const XYZ growth = (end - start) * ((wanted - length) / length / (moveStart && moveEnd ? 2 : 1));
-    if (moveStart) start -= growth;
-    if (moveEnd) end += growth;
+    const double growth = (wanted - length) / (moveStart && moveEnd ? 2 : 1);
+    for (const int moving : {0, 1})
+      if (std::abs(growth) > almostZero && (moving ? moveEnd : moveStart))
+        getBasePathFW()[0]->setEndParam(moving, old->getEndParam(moving) + (moving ? growth : -growth));
   }
-  if (matchElevation) start.z = end.z = run->getMinHeight();
-  if (!vecAlmostEqual(start, old->getEnd(0)) || !vecAlmostEqual(end, old->getEnd(1)))
-    static_cast<GLine&>(*getBasePathFW()[0]).setEnds(start, end);
-  if (!doublesAlmostEqual(vecDist(start, end), wanted))
+  if (const double bottom = run->getBottomElevation(); matchElevation && !doublesAlmostEqual(start.z, bottom))
+    static_cast<GLine&>(*getBasePathFW()[0])
+        .setEnds(atHeight(old->getEnd(0), bottom), atHeight(old->getEnd(1), bottom));
+  if (!doublesAlmostEqual(old->approxLength(), wanted))
     dbgWarn(__FILE__, __LINE__, "Self-check failed after adjusting base path.");
   return ErrCode::ok;
 }
@@ -91,7 +96,7 @@ Err StairsCommonRunCell::adjustBasePathForElevationChanged(bool) {
   return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "should be overrided");
 }
 
-std::optional<XYZ> StairsCommonRunCell::fitBasePathToTreads(OwnerArr<GCurve>, int, int, double) {
+std::optional<Trf> StairsCommonRunCell::fitBasePathToTreads(OwnerArr<GCurve>, int, int, double) {
   return dbgWarn(__FILE__, __LINE__, "unknow run cell"), std::nullopt;
 }
 
@@ -100,20 +105,68 @@ Err StairsCommonRunCell::genericTrfImpl(const Pick*, const MovePickPredicate&, c
   return dbgWarnAnd(notOverridden, __FILE__, __LINE__, "The base function should not be called and reached!");
 }
 
+// -- What the kinds of runs share
+
+std::optional<Err> StairsCommonRunCell::prepareLayout(Arr<Atom>* parents) const {
+  const StairsRun* run = getStairsRun();
+  if (!run) return warnAnd("where is the run?");
+  if (parents) {
+    for (std::int64_t parameter : {RunParameter::actualRiserHeight, RunParameter::actualTreadDepth,
+                                   RunParameter::actualRunWidth, RunParameter::bottomElevation})
+      parents->append(Atom(AtomKind::parameter, run->getId(), parameter));
+    parents->append(Atom(StairsComponentAtom::runCell, run->getId()));
+    return ErrCode::ok;
+  }
+  const StairsElement* stairs = run->getStairs();
+  if (!stairs) return warnAnd("Where is the stairs element?");
+  if (DebugModes::ECO_AllowRunBottomLowerStairsBottom.isOn() ||
+      stairs->getStairsBottomElevation() - almostZero <= run->getBottomElevation())
+    return std::nullopt;
+  postFailure(*run, AscendraFailures::RunBottomUnderStairsBottomFailure);
+  return ErrCode::ok;
+}
+
+const Face* StairsCommonRunCell::getPickedFace(const Pick* pick) const {
+  if (!pick || !pick->last() || pick->last()->getTags().empty()) return nullptr;
+  return as<Face>(getElement()->getGeometryFromId(pick->last()->getTags().back()));
+}
+
+// The far end of what lies beyond stays at its height when there is a run that can make up for it.
+void StairsCommonRunCell::moveNeighbours(const StairsLogicJoin& join, const Trf& trf, double rise) const {
+  if (std::abs(rise) <= almostZero && trf.isIdentity()) return;
+  const StairsRun& run = *getStairsRun();
+  ElementIdSet ids;
+  StairsUtils::getStairsComponetsConnectToLogicJoin(run.getDocAccess(), join, ids);
+  const bool hasRun = std::ranges::any_of(ids, [&](ElementId id) {
+    const auto* component = run.getOther<StairsRunAndLanding>(id);
+    return component && component->isRun();
+  });
+  const bool isAbove = join.leadsUp();
+  StairsUtils::applyTrfAndElevationChangeToComponets(run.getDocAccess(), ids, trf, rise, hasRun && !isAbove,
+                                                     hasRun && isAbove);
+}
+
+void StairsCommonRunCell::shiftJoinedEnd(const StairsLogicJoin& join, int end, double rise) {
+  StairsRun& run = *getStairsRunFW();
+  end == 0 ? run.setBottomElevation(run.getBottomElevation() + rise)
+           : run.setTopElevation(run.getTopElevation() + rise);
+  moveNeighbours(join, Trf(), rise);
+}
+
 // -- Location path
 
 OwnerArr<GCurve> StairsCommonRunCell::getLocationPathInternal(Justification justification) const {
   checks(FUNCTION_ID).inEnum<Justifications>(justification, "justification");
   const StairsRun* run = getStairsRun();
   if (!run) return dbgWarn(__FILE__, __LINE__, "Where is the stairs run?"), OwnerArr<GCurve>();
-  OwnerArr<GCurve> path = copyOf(m_baseLines);
+  OwnerArr<GCurve> path = copyCurves(m_baseLines);
   if (offsetRunPath(path, getLocationPathOffset(*run, justification)) != ErrCode::ok) path.clear();
   return path;
 }
 
 Err StairsCommonRunCell::setBasePathBySettingLocationPath(const OwnerArr<GCurve>& locationPath) {
   if (locationPath.empty()) return ErrCode::failed;
-  OwnerArr<GCurve> path = copyOf(locationPath);
+  OwnerArr<GCurve> path = copyCurves(locationPath);
   if (m_locationPathJustification != Justifications::Center) {
     const StairsRun* run = getStairsRun();
     checks(FUNCTION_ID).notNull(run, "run");
@@ -142,22 +195,14 @@ void StairsCommonRunCell::flipLocationPathJustification() {
 void StairsCommonRunCell::flip() {
   OwnerArr<GCurve> path = getLocationPath();
   if (path.empty()) return dbgWarn(__FILE__, __LINE__, "Cannot get location path.");
-  for (auto& curve : path) {
-    if (!curve) return dbgWarn(__FILE__, __LINE__, "Empty curve.");
-    curve->flip();
-  }
-  std::ranges::reverse(path);
+  reverseCurves(path);
   flipLocationPathJustification();
   if (setBasePathBySettingLocationPath(path) != ErrCode::ok) flipLocationPathJustification();
 }
 
 // -- What others ask of the shape
 
-Arr<const GCurve*> StairsCommonRunCell::getStairsPath() const {
-  Arr<const GCurve*> curves;
-  for (const auto& curve : m_baseLines) curves.append(curve.get());
-  return curves;
-}
+Arr<const GCurve*> StairsCommonRunCell::getStairsPath() const { return pointersTo(m_baseLines); }
 
 void StairsCommonRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>&,
                                                        Owner<GCurve>&) const {
@@ -218,7 +263,6 @@ Owner<ParameterValue> StairsCommonRunCell::getParameterValue_(ElementId id) cons
 
 Err StairsCommonRunCell::setParameterValue_(ElementId id, const ParameterValue& value) {
   if (id != justificationParameter || !value.isInteger()) return StairsRunCellBase::setParameterValue_(id, value);
-  if (!Enum::findMember<Justifications>(value.asInteger())) return ErrCode::badArgument;
   setLocationPathJustification(static_cast<Justification>(value.asInteger()));
   return ErrCode::ok;
 }

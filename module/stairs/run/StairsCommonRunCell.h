@@ -6,6 +6,7 @@
 #include "stairs/component/StairsLogicJoin.h"
 #include "stairs/run/StairsRunCellBase.h"
 
+class Face;
 class ShapeHandleControlData;
 class TrfInfo;
 
@@ -17,12 +18,18 @@ class StairsCommonRunCell : public StairsRunCellBase {
  public:
   using Justification = StairsRunLocationPathJustification::Enum;
 
+  StairsCommonRunCell() = default;
+
   const OwnerArr<GCurve>& getBasePath() const { return m_baseLines; }
   OwnerArr<GCurve>& getBasePathFW();  // announces the change
   // All keep copies.
   void setBasePath(const Arr<const GCurve*>& curves);
   void setBasePath(const OwnerArr<GCurve>& curves);
   void setBasePath(const GCurve* pBaseCurve);
+
+  // Whether the run's layout was made from the base path as it is now.
+  bool isLaidOut() const { return m_isLaidOut; }
+  void markLaidOut() { m_isLaidOut = true; }
 
   // Copies; empty when the cell is not attached to a run.
   OwnerArr<GCurve> getLocationPath() const { return getLocationPathInternal(m_locationPathJustification); }
@@ -36,13 +43,13 @@ class StairsCommonRunCell : public StairsRunCellBase {
   // Fits a straight base path to the run: its height, and its length at the ends that may move.
   virtual Err adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd);
   virtual Err adjustBasePathForElevationChanged(bool flag);
-  // Makes this path, whose end 0 or 1 may move, as long as the treads need and takes it over. How far that end moved;
+  // Makes this path, whose end 0 or 1 may move, as long as the treads need and takes it over. How that end moved;
   // none when the path stays as it was.
-  virtual std::optional<XYZ> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
+  virtual std::optional<Trf> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                                  double treadDepth);
 
   // Whether a run of that width can still be laid out.
-  virtual bool isValidRunWidth(double width) const { return width >= vertexTolerance; }
+  virtual bool isValidRunWidth(double /*width*/) const { return true; }
   // The user dragged a reference face of the run.
   virtual Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms);
 
@@ -61,7 +68,19 @@ class StairsCommonRunCell : public StairsRunCellBase {
   Owner<ParameterValue> getParameterValue_(ElementId id) const override;
   Err setParameterValue_(ElementId id, const ParameterValue& value) override;
 
+ protected:
+  explicit StairsCommonRunCell(Justification justification) : m_locationPathJustification(justification) {}
+
+  // Names the parents of every layout, or checks that the run can be laid out. With an answer nothing is left to do.
+  std::optional<Err> prepareLayout(Arr<Atom>* parents) const;
+  const Face* getPickedFace(const Pick* pick) const;
+  // Moves what lies beyond the join.
+  void moveNeighbours(const StairsLogicJoin& join, const Trf& trf, double rise) const;
+  // Lifts the bottom (0) or the top (1) of the run with what is joined there.
+  void shiftJoinedEnd(const StairsLogicJoin& join, int end, double rise);
+
  private:
   OwnerArr<GCurve> m_baseLines;
   Justification m_locationPathJustification = StairsRunLocationPathJustification::Center;
+  bool m_isLaidOut = true;  // not stored
 };

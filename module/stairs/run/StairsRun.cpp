@@ -5,6 +5,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/element/RiserCount.h"
@@ -17,6 +18,9 @@
 #include "stairs/reference/SupportPathGSteps.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRunType.h"
+#include "stairs/run/StairsSketchedRunCell.h"
+#include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/support/StairsSupportType.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
@@ -78,6 +82,15 @@ StairsRunCellBase* StairsRun::getStairsRunCellFW() { return const_cast<StairsRun
 const StairsCommonRunCell* StairsRun::getCommonRunCell() const { return as<StairsCommonRunCell>(getStairsRunCell()); }
 StairsCommonRunCell* StairsRun::getCommonRunCellFW() { return const_cast<StairsCommonRunCell*>(getCommonRunCell()); }
 
+const StairsSpiralRunCell* StairsRun::getSpiralRunCell() const { return as<StairsSpiralRunCell>(getStairsRunCell()); }
+StairsSpiralRunCell* StairsRun::getSpiralRunCellFW() { return as<StairsSpiralRunCell>(getStairsRunCellFW()); }
+const StairsWinderRunCell* StairsRun::getWinderRunCell() const { return as<StairsWinderRunCell>(getStairsRunCell()); }
+StairsWinderRunCell* StairsRun::getWinderRunCellFW() { return as<StairsWinderRunCell>(getStairsRunCellFW()); }
+const StairsSketchedRunCell* StairsRun::getSketchedRunCell() const {
+  return as<StairsSketchedRunCell>(getStairsRunCell());
+}
+StairsSketchedRunCell* StairsRun::getSketchedRunCellFW() { return as<StairsSketchedRunCell>(getStairsRunCellFW()); }
+
 bool StairsRun::removeRunCell() { return static_cast<bool>(removeCell(StairsRunCellBase::getUniqueCellClassStatic())); }
 
 InternalRunType::Enum StairsRun::getRunType() const {
@@ -107,8 +120,10 @@ ElementId StairsRun::getSketchId() const {
 }
 
 void StairsRun::setSketchId(ElementId id) {
-  StairsRunCellBase* cell = getStairsRunCellFW();
-  if (!cell || !cell->setSketchId(id)) dbgWarn(__FILE__, __LINE__, "This run takes no sketch.");
+  if (isWinderRun())
+    getStairsRunCellFW()->setSketchId(id);
+  else
+    convertToSketchRun(id, true);
 }
 
 StairsRun::Justification StairsRun::getLocationLineJustification_() const {
@@ -148,25 +163,34 @@ double StairsRun::getRelativeTopElevation() const { return getTopElevation() - b
 void StairsRun::setRelativeBottomElevation(double height) { setBottomElevation(bottomOfStairs(*this) + height); }
 void StairsRun::setRelativeTopElevation(double height) { setTopElevation(bottomOfStairs(*this) + height); }
 
-// An index that was never set is set also when the elevation stays.
 void StairsRun::setBottomElevation(double elevation) {
-  const StairsElement* stairs = getStairs();
-  if (!stairs || (doublesAlmostEqual(elevation, m_bottomElevation) && getBaseRiserIndex() != -1)) return;
-  preTouchElement();
-  const double bottom = stairs->getStairsBottomElevation(), riserHeight = stairs->getActualRiserHeight();
-  setBaseRiserIndex(RiserCount::nearest(elevation - bottom, riserHeight));
-  m_bottomElevation = getBaseRiserIndex() * riserHeight + bottom;
-  markAtomTouched(AtomKind::parameter, RunParameter::bottomElevation);
+  setBaseRiserIndex(moveToRiserLine(false, elevation, m_bottomElevation, getBaseRiserIndex()));
 }
 
 void StairsRun::setTopElevation(double elevation) {
+  setTopRiserIndex(moveToRiserLine(true, elevation, m_topElevation, m_topRiserIndex));
+}
+
+void StairsRun::shiftBottom(int index) {
+  setBaseRiserIndex(index);
+  setBottomElevation(getElevationOfRiserLine(index));
+}
+
+void StairsRun::shiftTop(int index) {
+  setTopRiserIndex(index);
+  setTopElevation(getElevationOfRiserLine(index));
+}
+
+int StairsRun::moveToRiserLine(bool isTop, double elevation, double& stored, int oldIndex) {
   const StairsElement* stairs = getStairs();
-  if (!stairs || (doublesAlmostEqual(elevation, m_topElevation) && m_topRiserIndex != -1)) return;
+  if (!stairs) return oldIndex;
+  const int index = RiserCount::nearest(elevation - stairs->getStairsBottomElevation(), stairs->getActualRiserHeight());
+  if (index == oldIndex && doublesAlmostEqual(elevation, stored)) return index;
   preTouchElement();
-  const double bottom = stairs->getStairsBottomElevation(), riserHeight = stairs->getActualRiserHeight();
-  m_topRiserIndex = RiserCount::nearest(elevation - bottom, riserHeight);
-  m_topElevation = m_topRiserIndex * riserHeight + bottom;
-  markAtomTouched(AtomKind::parameter, RunParameter::topElevation);
+  stored = getElevationOfRiserLine(index);
+  markAtomTouched(AtomKind::parameter, isTop ? RunParameter::topElevation : RunParameter::bottomElevation);
+  if (index != oldIndex) markAtomTouched(StairsComponentAtom::riserIndex, isTop);
+  return index;
 }
 
 double StairsRun::getActualHeight() const {
@@ -191,6 +215,8 @@ double StairsRun::getActualTreadDepth() const {
 
 int StairsRun::getActualNumberOfRisers() const {
   if (isSketchedRun()) return getCompatibleCrvInfo().numRisers() - !m_beginWithRiser - !m_endWithRiser;
+  // The elevations may not have followed the riser lines yet.
+  if (m_topRiserIndex != -1 && getBaseRiserIndex() != -1) return m_topRiserIndex - getBaseRiserIndex();
   return RiserCount::nearest(m_topElevation - m_bottomElevation, getActualRiserHeight());
 }
 
@@ -205,10 +231,16 @@ void StairsRun::setWithRiser(bool& flag, bool on, std::int64_t parameter) {
   if (!changeField(flag, on)) return;
   if (!isDummy() && !isTransient()) {
     // The layout of a sketched run counts the riser already.
-    const double growth = isSketchedRun() ? 0 : on ? getActualRiserHeight() : -getActualRiserHeight();
-    setTopElevation(getTopElevation() + growth);
+    const int growth = on ? 1 : -1;
+    shiftTop(isSketchedRun() ? getBaseRiserIndex() + getActualNumberOfRisers() : m_topRiserIndex + growth);
+    m_riserShift = m_riserShift.value_or(0) + growth;
   }
   markAtomTouched(AtomKind::parameter, parameter);
+}
+
+void StairsRun::fieldsReplaced() {
+  m_riserShift.reset();
+  StairsRunAndLanding::fieldsReplaced();
 }
 
 // -- Below the base
@@ -264,6 +296,10 @@ bool StairsRun::validateCutPlanePos() const { return getTopElevation() - almostZ
 
 void StairsRun::setActualRunWidth(double width) {
   if (width > almostZero) setField(m_actualRunWidth, width, AtomKind::parameter, RunParameter::actualRunWidth);
+}
+
+bool StairsRun::checksRunWidth(double width) const {
+  return width >= vertexTolerance && (!getCommonRunCell() || getCommonRunCell()->isValidRunWidth(width));
 }
 
 double StairsRun::getStringerWidthFromStairsType(bool left) const {

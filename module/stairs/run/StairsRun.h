@@ -3,11 +3,16 @@
 #include "stairs/component/StairsRunAndLanding.h"
 
 class FunctionId;
+class GCylindricalHelix;
 class GPoint;
 class GeomRef;
 class Pick;
+class SketchedStairsCurveData;
 class StairsCommonRunCell;
 class StairsRunCellBase;
+class StairsSketchedRunCell;
+class StairsSpiralRunCell;
+class StairsWinderRunCell;
 
 // One run (flight) of a stairs. Its one run cell gives it its shape and so makes it straight, spiral, winder or
 // sketched; the first three are common runs. Bottom and top always lie on riser lines of the stairs. Elevations are
@@ -16,6 +21,7 @@ class StairsRun : public StairsRunAndLanding {
   RUNTIME_CLASS(StairsRun, StairsRunAndLanding)
  public:
   using Justification = StairsRunLocationPathJustification::Enum;
+  using CurveDataArr = Arr<const SketchedStairsCurveData*>;
   enum class RefFaceType { Front, Fronter, Back, Backer, Center, Top, Bottom, Count };
   enum class RefCurveType {
     RunPath2D,
@@ -41,14 +47,41 @@ class StairsRun : public StairsRunAndLanding {
   // as it was and throws.
   static StairsRun* createStraightRun(ADocument* document, ElementId stairsId, const GLine* locationPath,
                                       Justification justification);
-  // Gives it another location line, from the elevation of the line on; the caller regenerates.
+  // From the height of the centre up. The angles count from +X in radians; the start is counter-clockwise in any case.
+  static StairsRun* createSpiralRun(ADocument* document, ElementId stairsId, const XYZ& center, double radius,
+                                    double startAngle, double includedAngle, bool clockwise,
+                                    Justification justification);
+  // The elevation is relative. The run climbs in the direction of its first boundary.
+  static StairsRun* createSketchedRun(ADocument* document, ElementId stairsId, double baseElevation,
+                                      const Arr<const GCurve*>& boundaryCurves, const Arr<const GCurve*>& riserCurves,
+                                      const Arr<const GCurve*>& stairsPath);
+  static StairsRun* createSketchedRunWithSlopeData(ADocument* document, ElementId stairsId, double baseElevation,
+                                                   const CurveDataArr& boundaryCurves,
+                                                   const Arr<const GCurve*>& riserCurves,
+                                                   const Arr<const GCurve*>& stairsPath);
+  // With one of the two kinds of boundaries, and without a look at the edit mode or the curves.
+  static StairsRun* createSketchedRun(ADocument* document, ElementId stairsId, double baseElevation,
+                                      const Arr<const GCurve*>& boundaryCurves,
+                                      const CurveDataArr& boundaryCurvesDataArr, const Arr<const GCurve*>& riserCurves,
+                                      const Arr<const GCurve*>& stairsPath);
+  static bool isValidSketchedStairsCurveDataArr(const CurveDataArr& data);
+  // Give it another location path, from the elevation of the path on; the caller regenerates.
   static bool setLocationPathForStraightRun(StairsRun* stairsRun, const GLine* locationPath);
+  static bool setLocationPathForSpiralRun(StairsRun* stairsRun, const XYZ& center, double radius, double startAngle,
+                                          double includedAngle, bool clockwise, Justification justification);
+  // A whole number of treads long; none when not even one fits.
+  static Owner<GCylindricalHelix> createLocationPathForSpiralRun(const StairsElement* pStairs,
+                                                                 const StairsType* pStairsType, const XYZ& center,
+                                                                 double radius, double startAngle, double includedAngle,
+                                                                 bool clockwise, Justification justification);
   // The parts of the creation, for tools with a transaction of their own. Null or an error after a debug warning; the
   // new run is neither placed nor regenerated, and stays in the document when its cell fails.
   static StairsRun* create(ADocument* pADoc, ElementId stairsId, bool isDummy, bool isTransient);  // without a cell
   static StairsRun* create(ADocument* pADoc, ElementId stairsId, bool isPreview);  // only with a default run type
   static StairsRun* createStraightRun(ADocument* pADoc, ElementId stairsId, const Owner<GLine>& locationLine,
                                       Justification justifyType, bool isDummy);
+  static StairsRun* createSpiralRun(ADocument* pADoc, ElementId stairsId, const Owner<GCylindricalHelix>& locationPath,
+                                    Justification justifyType, bool isDummy);
   static StairsRun* CreateWinderRun(ADocument* ADoc, ElementId stairsId, const OwnerArr<GCurve>& basePath,
                                     Justification justifyType, StairsWinderStyle::Enum winderStyle, bool isDummy,
                                     bool isTransient);
@@ -64,6 +97,12 @@ class StairsRun : public StairsRunAndLanding {
   StairsRunCellBase* getStairsRunCellFW();
   const StairsCommonRunCell* getCommonRunCell() const;  // null for a sketched run
   StairsCommonRunCell* getCommonRunCellFW();
+  const StairsSpiralRunCell* getSpiralRunCell() const;  // these are null for the other kinds
+  StairsSpiralRunCell* getSpiralRunCellFW();
+  const StairsWinderRunCell* getWinderRunCell() const;
+  StairsWinderRunCell* getWinderRunCellFW();
+  const StairsSketchedRunCell* getSketchedRunCell() const;
+  StairsSketchedRunCell* getSketchedRunCellFW();
   bool removeRunCell();
   InternalRunType::Enum getRunType() const;  // Invalid without a cell
   bool isCommonRun() const;
@@ -72,12 +111,31 @@ class StairsRun : public StairsRunAndLanding {
   bool isSpiralRun() const { return getRunType() == InternalRunType::Spiral; }
   bool isWinderRun(bool* isLShaped = nullptr) const;
   ElementId getSketchId() const override;
-  void setSketchId(ElementId id) override;
+  void setSketchId(ElementId id) override;  // every run but a winder becomes a sketched one
+  bool canConvertToSketchedRun() const;
+  // Draws the layout into a new sketch. A failure leaves the run as it was.
+  Err convertToSketched_(ADocument* document) override;
+  Err convertToSketchRun(ElementId sketchId, bool replaceOtherCell);  // with a sketch that is there
   // Of a common run; throw for a sketched one, which has no location line.
   Justification getLocationLineJustification() const;
   void setLocationLineJustification(Justification pathJustification);
   Justification getLocationLineJustification_() const;  // Center for a sketched run
   const StairsRunType* getStairsRunType() const;        // null after a debug warning
+
+  // -- Winders. New legs lead from the start along +Y, then along X, and hold the risers or the height.
+  Err createWinderLocationPath(double height, const XYZ& start, bool isLShape, bool turnsToMinusX);
+  Err createWinderLocationPath(int riserCount, const XYZ& start, bool isLShape, bool turnsToMinusX);
+  // With the shortest middle leg on which the run can be laid out. A failure leaves the legs that were tried last.
+  Err createWinderLocationPathForUShapeNew(int riserCount, const XYZ& start, bool turnsToMinusX,
+                                           Owner<FailureMessage>* failure);
+  Err resetWinderLocationPath(const OwnerArr<GCurve>& locationPath);
+  double getWinderOffsetLocationPathToBasePath() const;  // positive towards the inner side
+  Err getPlacementOrigin(XYZ& origin) const;
+  Err getRefDir(XYZ& direction) const;
+  // Whatever the turn, the first array gets the right boundary and the second the left one.
+  Err computeBoundariesAndRiserLines(OwnerArr<GCurve>* pWinderInteriorBoundaries,
+                                     OwnerArr<GCurve>* pWinderExteriorBoundaries,
+                                     OwnerArr<GCurve>* pWinderRiserLines) const;
 
   // -- Elevations. The setters go to the nearest riser line.
   double getBottomElevation() const { return m_bottomElevation; }
@@ -93,6 +151,9 @@ class StairsRun : public StairsRunAndLanding {
   void setTopRiserIndex(int index) { changeField(m_topRiserIndex, index); }
   void setBottomElevation(double elevation);
   void setTopElevation(double elevation);
+  // To that riser line, as part of a change that leaves the run its treads.
+  void shiftBottom(int index);
+  void shiftTop(int index);
   void setRelativeBottomElevation(double height);
   void setRelativeTopElevation(double height);
 
@@ -136,6 +197,8 @@ class StairsRun : public StairsRunAndLanding {
   double getActualRunWidth() const { return m_actualRunWidth; }
   double getActualRunWidthForAPI() const { return isCommonRun() ? m_actualRunWidth : 0; }
   void setActualRunWidth(double width);
+  bool checksRunWidth(double width) const;  // whether the run could be that wide
+  bool checkRunWidthOfWinder(double width, Owner<FailureMessage>* failure) const;
   double getLeftStringerWidth() const { return m_leftStringerWidth; }
   double getRightStringerWidth() const { return m_rightStringerWidth; }
   double getLeftStringerWidthFromStairsType() const { return getStringerWidthFromStairsType(true); }
@@ -278,7 +341,7 @@ class StairsRun : public StairsRunAndLanding {
   ElementId getFillerMaterialId() const override;
   void appendElevationSteps(OwnerArr<RegenStep>& steps) const override;
   void appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep>& steps) const override;
-  void appendRiserShiftSteps(int numRisers, OwnerArr<RegenStep>& steps) const override;
+  void appendRiserShiftSteps(const RiserShift& shift, OwnerArr<RegenStep>& steps) const override;
 
   // -- What the host asks
   ElementId getCategoryId() const override { return ElementId(-2000919); }
@@ -292,23 +355,34 @@ class StairsRun : public StairsRunAndLanding {
                          ADocument* document) override;
 
  protected:
+  void fieldsReplaced() override;
   ElementId getTypeId_() const override;
   bool isValidTypeImpl(const ARuntimeClass* type) const override;
 
  private:
+  static void checkTakesNewRuns(const FunctionId& operation, const ADocument* document, ElementId stairsId);
+  static void checkBaseElevation(const FunctionId& operation, double baseElevation);
   static StairsRun* createStraightRun_(ADocument* document, ElementId stairsId, const GLine* locationLine,
                                        Justification justification);
-  // From the start of the path, which is a whole number of treads long, up to where it leads. False when that is lower.
-  bool setElevationsAlong(const GLine& path);
+  static StairsRun* createSpiralRun_(ADocument* document, ElementId stairsId, const XYZ& center, double radius,
+                                     double startAngle, double includedAngle, bool clockwise,
+                                     Justification justification);
+  static StairsRun* createSketchedRun_(const FunctionId& operation, ADocument* document, ElementId stairsId,
+                                       double baseElevation, const Arr<const GCurve*>& boundaries,
+                                       const CurveDataArr& boundaryData, const Arr<const GCurve*>& risers,
+                                       const Arr<const GCurve*>& path);
+  // From the start of the base path up to where its treads lead. False when that is lower.
+  bool setElevationsAlongBasePath();
   void addGeomSteps();
   Err transformBasePath(const Trf& trf, bool mirrors);
   std::optional<StairsNumberSystemReferenceOption::Enum> findNumberSystemReferenceOption(int tag) const;
   std::optional<std::uint32_t> getTagShiftOnLevel(ElementId level) const;
   void acquireRefFace(const FunctionId& operation, const char* argument, Face* face, RefFaceType type);
   void acquireRefCurveLoop(const FunctionId& operation, const char* argument, CurveLoop* loop, RefCurveType type);
-  void offerPathEndStep(bool isTop, RegenStepRepository& repository) const;
+  int moveToRiserLine(bool isTop, double elevation, double& stored, int oldIndex);  // answers its index
+  int findMovingEnd(bool topChanged) const;
   void offerStepsOfFollowers(RegenStepRepository& repository) const;
-  void offerRiserShifts(RegenStepRepository& repository) const;
+  void offerRiserShifts(RegenStepRepository& repository);
   void setWithRiser(bool& flag, bool on, std::int64_t parameter);
   double getStringerWidthFromStairsType(bool left) const;
 
@@ -321,6 +395,8 @@ class StairsRun : public StairsRunAndLanding {
   bool m_centerMarkVisible = true;
   bool m_beginWithRiser = true, m_endWithRiser = true;
   bool m_isUnderCreation = false;  // not stored
+  std::optional<int>
+      m_riserShift;  // not stored: first and last risers gained, which the components above have yet to follow
   OwnerArr<Face> m_leftRefFaces, m_rightRefFaces;
   OwnerArr<Face> m_oRefFaceArr;         // by RefFaceType
   OwnerArr<CurveLoop> m_oRefCurvesArr;  // by RefCurveType

@@ -2,8 +2,11 @@
 
 #include "Lumora/GCurve.h"
 #include "Orbisk/CurveLoop.h"
+#include "Orbisk/GeomGenerator.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
+#include "curves/CurveHistTypes.h"
+#include "frame/Warn.h"
 #include "stairs/run/StairsRun.h"
 
 RUNTIME_CLASS_IMPL(StairsRunCellBase, 1)
@@ -46,4 +49,15 @@ void StairsRunCellBase::flip() { dbgWarn(__FILE__, __LINE__, mustOverride, 5); }
 
 void StairsRunCellBase::getCurvesForAutomaticLanding(EndType, Owner<GCurve>&, Owner<GCurve>&, Owner<GCurve>&) const {
   dbgWarn(__FILE__, __LINE__, mustOverride, 5);
+}
+
+Err StairsRunCellBase::appendMiddleSupportCurve(GeomGenerator& generator, int index, Owner<GCurve> curve,
+                                                CurveLoop& path, int firstNumber) {
+  constexpr int numSides = 2;
+  const int id = generator.updateForCurve(
+      curve.get(), {CurveHistType::middleSupportPath, numSides + index, firstNumber + path.numCurves()});
+  if (id < 0) return warnAnd("Cannot create middle support path line.");
+  curve->setId(static_cast<CurveId>(id));
+  path.append(std::move(curve));
+  return ErrCode::ok;
 }

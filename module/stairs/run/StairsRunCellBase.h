@@ -61,4 +61,9 @@ class StairsRunCellBase : public Cell {
   // At one end of the run: a curve of the walking path, and copies of the boundary curves.
   virtual void getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
                                             Owner<GCurve>& right) const;
+
+ protected:
+  // Names the curve as the next one of the path of that intermediate support, and appends it.
+  static Err appendMiddleSupportCurve(GeomGenerator& generator, int index, Owner<GCurve> curve, CurveLoop& path,
+                                      int firstNumber = 0);
 };

@@ -31,11 +31,6 @@ Atom topOf(ElementId run) { return Atom(AtomKind::parameter, run, RunParameter::
 
 // -- The riser lines of the stairs have moved: the run keeps its indexes
 
-double elevationOfRiser(const StairsRun& run, int index) {
-  const StairsElement* stairs = run.getStairs();
-  return stairs ? stairs->getStairsBottomElevation() + index * stairs->getActualRiserHeight() : 0;
-}
-
 class AdjustRunBottomElevationByStairsElevationsStep : public RunStep {
   RUNTIME_CLASS(AdjustRunBottomElevationByStairsElevationsStep, RegenStep)
  public:
@@ -57,7 +52,7 @@ class AdjustRunBottomElevationByStairsElevationsStep : public RunStep {
     stairs->appendRiserElevationAtoms(parents);
   }
   void work(StairsRun& run) override {
-    traced(run, [&] { run.setBottomElevation(elevationOfRiser(run, run.getBaseRiserIndex())); });
+    traced(run, [&] { run.setBottomElevation(run.getElevationOfRiserLine(run.getBaseRiserIndex())); });
   }
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustRunBottomElevationByStairsElevationsStep)
@@ -72,7 +67,7 @@ class AdjustRunTopElevationByStairsElevationsStep : public RunStep {
     parents.append(bottomOf(run.getId()));
     parents.append(Atom(AtomKind::parameter, run.getStairsId(), StairsParameter::actualRiserHeight));
   }
-  void work(StairsRun& run) override { run.setTopElevation(elevationOfRiser(run, run.getTopRiserIndex())); }
+  void work(StairsRun& run) override { run.setTopElevation(run.getElevationOfRiserLine(run.getTopRiserIndex())); }
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustRunTopElevationByStairsElevationsStep)
 
@@ -128,35 +123,27 @@ RUNTIME_CLASS_TEST_ONLY(AdjustTopElevationByJoiningLandingStep)
 
 // -- The run below got or lost its first or last riser
 
-class AdjustRunBottomElevationByBeginEndWithRiser : public RunStep {
+class AdjustRunBottomElevationByBeginEndWithRiser : public RiserShiftStepOf<StairsRun> {
   RUNTIME_CLASS(AdjustRunBottomElevationByBeginEndWithRiser, RegenStep)
  public:
-  AdjustRunBottomElevationByBeginEndWithRiser(ElementId run, int numRisers)
-      : RunStep(bottomOf(run)), m_numRisers(numRisers) {}
+  using RiserShiftStepOf::RiserShiftStepOf;
 
  protected:
   void work(StairsRun& run) override {
-    traced(run, [&] { run.setBottomElevation(run.getBottomElevation() + m_numRisers * run.getActualRiserHeight()); });
+    traced(run, [&] { run.shiftBottom(getShiftedIndex()); });
   }
-
- private:
-  int m_numRisers;
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustRunBottomElevationByBeginEndWithRiser)
 
-class AdjustRunTopElevationByBeginEndWithRiser : public RunStep {
+class AdjustRunTopElevationByBeginEndWithRiser : public RiserShiftStepOf<StairsRun> {
   RUNTIME_CLASS(AdjustRunTopElevationByBeginEndWithRiser, RegenStep)
  public:
-  AdjustRunTopElevationByBeginEndWithRiser(ElementId run, int numRisers)
-      : RunStep(topOf(run)), m_numRisers(numRisers) {}
+  using RiserShiftStepOf::RiserShiftStepOf;
 
  protected:
   void work(StairsRun& run) override {
-    traced(run, [&] { run.setTopElevation(run.getTopElevation() + m_numRisers * run.getActualRiserHeight()); });
+    traced(run, [&] { run.shiftTop(getShiftedIndex()); });
   }
-
- private:
-  int m_numRisers;
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustRunTopElevationByBeginEndWithRiser)
 
@@ -174,7 +161,9 @@ Owner<RegenStep> createAdjustBaseElevationByJoiningLandingStep(ElementId run) {
 Owner<RegenStep> createAdjustTopElevationByJoiningLandingStep(ElementId run) {
   return makeOwner<AdjustTopElevationByJoiningLandingStep>(run);
 }
-void appendAdjustRunByBeginEndWithRiserSteps(ElementId run, int numRisers, OwnerArr<RegenStep>& steps) {
-  steps.append(makeOwner<AdjustRunBottomElevationByBeginEndWithRiser>(run, numRisers));
-  steps.append(makeOwner<AdjustRunTopElevationByBeginEndWithRiser>(run, numRisers));
+void appendAdjustRunByBeginEndWithRiserSteps(const StairsRun& run, const RiserShift& shift,
+                                             OwnerArr<RegenStep>& steps) {
+  const ElementId id = run.getId();
+  steps.append(makeOwner<AdjustRunBottomElevationByBeginEndWithRiser>(bottomOf(id), run.getBaseRiserIndex(), shift));
+  steps.append(makeOwner<AdjustRunTopElevationByBeginEndWithRiser>(topOf(id), run.getTopRiserIndex(), shift));
 }

@@ -2,7 +2,9 @@
 #include "Tarvek/Arr.h"
 #include "TolvaneDB/RegenStep.h"
 
+class StairsRun;
 class StairsRunAndLanding;
+struct RiserShift;
 
 // The steps that keep the elevations, base paths and layouts of runs in step with the stairs and with the components
 // that they join. Each changes one run or landing, given by its id.
@@ -14,16 +16,19 @@ Owner<RegenStep> createAdjustRunTopElevationByStairsElevationsStep(ElementId run
 Owner<RegenStep> createAdjustBaseElevationByJoiningLandingStep(ElementId run);
 Owner<RegenStep> createAdjustTopElevationByJoiningLandingStep(ElementId run);
 // By whole risers: a bottom and a top step.
-void appendAdjustRunByBeginEndWithRiserSteps(ElementId run, int numRisers, OwnerArr<RegenStep>& steps);
+void appendAdjustRunByBeginEndWithRiserSteps(const StairsRun& run, const RiserShift& shift, OwnerArr<RegenStep>& steps);
 
 // -- Base paths
 // The elevations of the run changed: its start, or its end, moves.
 Owner<RegenStep> createAdjustBaseEndOfRunLocationPathStep(ElementId run);
 Owner<RegenStep> createAdjustTopEndOfRunLocationPathStep(ElementId run);
+// The same before those two, for the end at which the run gained or lost risers: that one makes up for them.
+Owner<RegenStep> createAdjustRunLengthStep(ElementId run, int movingEnd);
 // After the neighbour that was fitted to the tread depth before, or none. The second one is for what has a sketch.
 Owner<RegenStep> createAdjustRunLocationPathByStairsTreadDepthStep(ElementId run, ElementId neighbour);
 Owner<RegenStep> createAdjustSketchComponentByStairsTreadDepthStep(ElementId component, ElementId neighbour);
-// Keeps the component on a neighbour that moved. None for an automatic landing, which is laid out anew.
+// Keeps the component on a neighbour that moved. None when it lies there, and for an automatic landing, which is laid
+// out anew.
 Owner<RegenStep> createMoveByJoinComponentStep(const StairsRunAndLanding& component, ElementId neighbour);
 Owner<RegenStep> createUpdateBaseLineWithLocationLineRegenStep(ElementId run);  // follows the widths of the stringers
 

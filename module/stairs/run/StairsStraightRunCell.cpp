@@ -1,19 +1,12 @@
 #include "stairs/run/StairsStraightRunCell.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Orbisk/GeomGenerator.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
-#include "Tarvek/DebugModes.h"
 #include "Tarvek/Vectors.h"
-#include "curves/CurveHistTypes.h"
 #include "frame/AscendraFailures.h"
-#include "frame/AtomKinds.h"
-#include "frame/BuiltInParameters.h"
-#include "frame/ModuleEntry.h"
 #include "frame/PostFailure.h"
 #include "stairs/element/RiserCount.h"
-#include "stairs/element/StairsElement.h"
 #include "stairs/run/BoundaryRisers.h"
 #include "stairs/run/StairsRun.h"
 
@@ -38,28 +31,12 @@ Owner<GLine> StairsStraightRunCell::getLocationLine() const {
 // -- Layout
 
 Err StairsStraightRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
-  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
+  if (const auto answer = prepareLayout(parents)) return *answer;
   StairsRun* run = getStairsRunFW();
-  if (!run) return fail("where is the run?");
-  if (parents) {
-    for (std::int64_t parameter : {RunParameter::actualRiserHeight, RunParameter::actualTreadDepth,
-                                   RunParameter::actualRunWidth, RunParameter::bottomElevation})
-      parents->append(Atom(AtomKind::parameter, run->getId(), parameter));
-    parents->append(Atom(StairsComponentAtom::runCell, run->getId()));
-    return ErrCode::ok;
-  }
-
   const GLine* baseLine = getBaseLine();
   if (!baseLine) return ErrCode::failed;
-  const StairsElement* stairs = run->getStairs();
-  if (!stairs) return fail("Where is the stairs element?");
-  if (!DebugModes::ECO_AllowRunBottomLowerStairsBottom.isOn() &&
-      stairs->getStairsBottomElevation() - almostZero > run->getBottomElevation()) {
-    postFailure(*run, AscendraFailures::RunBottomUnderStairsBottomFailure);
-    return ErrCode::ok;
-  }
 
-  const double depth = stairs->getActualTreadDepth();
+  const double depth = run->getActualTreadDepth();
   const int numRisers = RiserCount::whole(baseLine->approxLength(), depth) + 1;
   // One tread longer, so that the last riser surely crosses it.
   GLine path(*baseLine);
@@ -88,14 +65,11 @@ Err StairsStraightRunCell::generateRunSupportPathCurveLoopOneSide(int side, Owne
   if (risers.empty()) return ErrCode::ok;
 
   // Straight through the heights at the first and the last riser, as long as the boundary.
-  const double span = risers.back().param - risers.front().param;
-  if (std::abs(span) <= almostZero) return fail("Invalid riser param.");
-  const double slope = (risers.back().height - risers.front().height) / span;
+  const auto pitch = PitchLine::through(risers.front(), risers.back());
+  if (!pitch) return fail("Invalid riser param.");
   const auto* line = as<GLine>(boundary[0].boundaryCurve);
   if (!line) return fail("No boundary line.");
-  const auto pointAt = [&](int end) {
-    return atHeight(line->getEnd(end), risers.front().height + (line->getEndParam(end) - risers.front().param) * slope);
-  };
+  const auto pointAt = [&](int end) { return atHeight(line->getEnd(end), pitch->heightAt(line->getEndParam(end))); };
   loop = makeOwner<CurveLoop>();
   loop->append(makeOwner<GLine>(pointAt(0), pointAt(1)));
   return ErrCode::ok;
@@ -115,13 +89,8 @@ Err StairsStraightRunCell::generateMiddleSupportPathLoop(GeomGenerator& generato
   // The first one lies next to the right side.
   const double share = (index + 1.) / (count + 1.);
   const auto pointAt = [&](int end) { return left->getEnd(end) * share + right->getEnd(end) * (1 - share); };
-  auto line = makeOwner<GLine>(pointAt(0), pointAt(1));
-  const int id = generator.updateForCurve(line.get(), {CurveHistType::middleSupportPath, index + 2, 0});
-  if (id < 0) return fail("Cannot create middle support path line.");
-  line->setId(static_cast<CurveId>(id));
   loop = makeOwner<CurveLoop>();
-  loop->append(std::move(line));
-  return ErrCode::ok;
+  return appendMiddleSupportCurve(generator, index, makeOwner<GLine>(pointAt(0), pointAt(1)), *loop);
 }
 
 // -- Length of the base line
@@ -147,13 +116,14 @@ Err StairsStraightRunCell::adjustBasePathForElevationChanged(bool keepEnd) {
   return ErrCode::ok;
 }
 
-std::optional<XYZ> StairsStraightRunCell::fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
+std::optional<Trf> StairsStraightRunCell::fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                                               double treadDepth) {
   auto* line = path.count() == 1 ? as<GLine>(path[0].get()) : nullptr;
   if (!line) return dbgWarn(__FILE__, __LINE__, "error in the location path"), std::nullopt;
   const XYZ before = line->getEnd(movingEnd);
   line->extendEnd(movingEnd, numTreads * treadDepth - line->approxLength());
-  const XYZ shift = line->getEnd(movingEnd) - before;
+  Trf shift;
+  shift.setToTranslation(line->getEnd(movingEnd) - before);
   setBasePath(path);
   return shift;
 }

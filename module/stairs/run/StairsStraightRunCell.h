@@ -17,7 +17,7 @@ class StairsStraightRunCell : public StairsCommonRunCell {
                                     Owner<CurveLoop>& loop) const override;
   // With `keepEnd` the start moves.
   Err adjustBasePathForElevationChanged(bool keepEnd) override;
-  std::optional<XYZ> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
+  std::optional<Trf> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                          double treadDepth) override;
   Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override;
 
@@ -26,5 +26,4 @@ class StairsStraightRunCell : public StairsCommonRunCell {
   Err dragSide(const Face& side, const Trf& trf);
   Err dragEnd(int end, const Trf& trf);
   Err dragOuterFace(int end, const Trf& trf);
-  void moveNeighbours(const StairsLogicJoin& join, const Trf& trf, double rise) const;
 };

@@ -6,7 +6,6 @@
 #include "Tarvek/Vectors.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/RiserCount.h"
-#include "stairs/element/StairsUtils.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsStraightRunCell.h"
 
@@ -20,7 +19,7 @@ Err StairsStraightRunCell::genericTrfImpl(const Pick* pick, const MovePickPredic
   if (!pick || !info.getTrf() || !pick->last() || pick->last()->getTags().empty())
     return failDrag("GeomRef has no tag!");
   const int tag = pick->last()->getTags().back();
-  if (!getBaseLine()) return ErrCode::failed;
+  if (!as<Face>(run->getGeometryFromId(tag)) || !getBaseLine()) return ErrCode::failed;
 
   const auto isDragged = [&](const Face* face) { return face && face->getTag() == tag; };
   for (const Face* side : {run->getLeftRefFace(0), run->getRightRefFace(0)})
@@ -63,6 +62,7 @@ Err StairsStraightRunCell::dragEnd(int end, const Trf& trf) {
     if (!onLine) return failDrag("Project point to location line failed.");
     to = onLine->point;
   }
+  if (vecDist(to, location->getEnd(1 - end)) < shortCurveTolerance) return ErrCode::failed;  // no direction
   location->setEnd(end, to);
   const Owner<GCurve> centre = StairsRunAndLandingUtils::computeRunBaseLine(location.get(), &run);
   if (!centre) return failDrag("Base line should not be null.");
@@ -103,24 +103,6 @@ Err StairsStraightRunCell::dragOuterFace(int end, const Trf& trf) {
   const int numTreads = RiserCount::nearest(line.getEndParam(end) - param, treadDepth);
   if (numTreads == 0) return ErrCode::ok;
   if (join->getPeerJoinEndType() != EndTypes::ET_Landing) return failDrag("should not be here.");
-  const double rise = numTreads * run.getActualRiserHeight();
-  end == 0 ? run.setTopElevation(run.getTopElevation() + rise)
-           : run.setBottomElevation(run.getBottomElevation() + rise);
-  moveNeighbours(*join, Trf(), rise);
+  shiftJoinedEnd(*join, 1 - end, numTreads * run.getActualRiserHeight());
   return ErrCode::ok;
-}
-
-// What lies beyond the join. Its far end stays at its height when there is a run that can make up for it.
-void StairsStraightRunCell::moveNeighbours(const StairsLogicJoin& join, const Trf& trf, double rise) const {
-  if (std::abs(rise) <= almostZero && trf.isIdentity()) return;
-  const StairsRun& run = *getStairsRun();
-  ElementIdSet ids;
-  StairsUtils::getStairsComponetsConnectToLogicJoin(run.getDocAccess(), join, ids);
-  const bool hasRun = std::ranges::any_of(ids, [&](ElementId id) {
-    const auto* component = run.getOther<StairsRunAndLanding>(id);
-    return component && component->isRun();
-  });
-  const bool isAbove = join.leadsUp();
-  StairsUtils::applyTrfAndElevationChangeToComponets(run.getDocAccess(), ids, trf, rise, hasRun && !isAbove,
-                                                     hasRun && isAbove);
 }

@@ -103,6 +103,13 @@ TEST_F(RunCell, TheBasePathIsFittedToTheTreads) {
   }
 }
 
+TEST_F(RunCell, AFittedPathKeepsTheParametersOfItsPoints) {
+  setPath({{0, 0, 0}, {0, 10, 0}});
+  ASSERT_EQ(cell.adjustBasePath(true, true, false), ErrCode::ok);
+  EXPECT_DOUBLE_EQ(cell.getBasePath()[0]->getEndParam(0), 1);
+  EXPECT_DOUBLE_EQ(cell.getBasePath()[0]->getEndParam(1), 10);
+}
+
 TEST_F(RunCell, ALooseCellHasNoLocationPath) {
   StairsCommonRunCell loose;
   EXPECT_EQ(loose.getLocationPathJustification(), Justifications::Center);
@@ -115,7 +122,7 @@ TEST_F(RunCell, TheJustificationIsAParameterOfTheRun) {
   constexpr ElementId id{-1151318};
   EXPECT_EQ(onRun.setParameterValue(id, IntegerParameterValue(2)), ErrCode::ok);
   EXPECT_EQ(cell.getLocationPathJustification(), Justifications::Right);
-  EXPECT_NE(onRun.setParameterValue(id, IntegerParameterValue(9)), ErrCode::ok);
+  EXPECT_THROW(onRun.setParameterValue(id, IntegerParameterValue(9)), ArgumentOutOfRangeException);
   EXPECT_EQ(onRun.getParameterValue(id)->asInteger(), 2);
 }
 

@@ -10,6 +10,7 @@
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/component/StairsRunAndLandingSketchHelper.h"
 #include "stairs/run/StairsRunCellBase.h"
+#include "stairs/run/StairsRunRegenSteps.h"
 
 namespace {
 
@@ -68,6 +69,16 @@ TEST_F(SketchedRun, GetsOnePathWhenItsEditEnds) {
   }
   EXPECT_EQ(onRun.getNumOfRisersLinesInLayoutInfo(), 4);
   EXPECT_TRUE(onRun.getCompatibleCrvInfo().doesLeadingGoUpstairs());
+}
+
+TEST_F(SketchedRun, IsNotFittedToTheTreadDepth) {
+  EXPECT_EQ(createAdjustRunLocationPathByStairsTreadDepthStep(onRun.getId(), {})->execute(&document, nullptr),
+            ErrCode::failed);
+}
+
+TEST(StairsCurveData, ACopyHasASide) {
+  const auto copy = StairsCurveData(StairsCurveData::Riser, invalidElementId, invalidElementId).copy();
+  EXPECT_EQ(static_cast<const StairsCurveData&>(*copy).getBoundarySide(), 1);
 }
 
 TEST_F(SketchedRun, WithOneRiserHasNoPath) {

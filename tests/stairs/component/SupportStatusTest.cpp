@@ -44,6 +44,13 @@ TEST_F(Supports, WithoutTheirPathTheyMayBeMadeAgain) {
   EXPECT_EQ(status(), "4A 5D 6A ");
 }
 
+TEST_F(Supports, WithoutAStairsNothingIsFoundOrphaned) {
+  onRun.setSupportExistenceStatusMap(6, Existence::Existing);
+  onRun.setStairsId(invalidElementId);
+  detectOrphans();
+  EXPECT_EQ(status(), "6E ");
+}
+
 TEST_F(Supports, EachPathGetsAStatus) {
   onRun.acquireOneSupportPathCurveLoop(owned(polyline({{0, 0, 0}, {0, 1, 0}, {0, 2, 0}})).relinquish());
   onRun.setSupportExistenceStatusMap(2, Existence::Existing);

@@ -2,6 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/GroupHelper.h"
+#include "frame/AtomKinds.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/run/StairsRunCellBase.h"
 
@@ -43,6 +44,7 @@ void TestComponent::joinTo(StairsRunAndLanding& above) {
       above.isRun() ? StairsComponentLogicJoinEndType::ET_RunStart : StairsComponentLogicJoinEndType::ET_Landing);
   getLogicJoinInfoFW().appendOneJoin(join);
   above.getLogicJoinInfoFW().appendOneJoin(join.mirrored());
+  markAtomTouched(StairsComponentAtom::joins);
 }
 
 void TestComponent::makeSketched() {

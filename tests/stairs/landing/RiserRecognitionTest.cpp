@@ -47,6 +47,8 @@ TEST(RiserRecognition, CutsEdgesWhereRisersBeginAndEnd) {
       {"drawn the other way", 4, 0, "1.0 2 3 4 | 1: 0-0"},
       {"in the middle", 1, 3, "1.0 1.1 1.2 2 3 4 | 1: 1-1"},
       {"from the start", 0, 2, "1.0 1.1 2 3 4 | 1: 0-0"},
+      {"all but a hair at the end", 2, 3.998, "1.0 1.1 2 3 4 | 1: 1-1"},
+      {"all but a hair at the start", 0.002, 2, "1.1 1.2 2 3 4 | 1: 0-0"},
       {"up to the end", 2, 4, "1.0 1.1 2 3 4 | 1: 1-1"},
       {"what remains is too short for a curve", 0.001, 3, "1.1 1.2 2 3 4 | 1: 0-0"},
       {"wider than the edge", -1, 5, "1.0 2 3 4 | 1: 0-0"},

@@ -166,4 +166,38 @@ TEST_F(LandingTest, NeedsTwoRunsThatMeet) {
   });
   EXPECT_TRUE(stairs->getStairsLandings().empty());
 }
+
+TEST_F(LandingTest, TakesItsSketchToAnotherBaseLevel) {
+  const ElementId id = sketchedLanding(2).getId(), old = stairs->getBaseLevelId();
+  scope->commit();
+  edit([&] {
+    stairs->setBaseLevelId(document.addElement(makeOwner<Level>(&document, -1.)));
+    document.deleteElementAndChildren(old);
+  });
+  const auto* landing = document.get<StairsLanding>(id);
+  ASSERT_NE(landing, nullptr);
+  EXPECT_EQ(show(landing->getBoundaryCurvesRaw()), "(0,0,-1)-(4,0,-1)-(4,2,-1)-(0,2,-1)-(0,0,-1)");
+}
+
+TEST_F(LandingTest, ForgetsTheOverridesOfLinesThatAreGone) {
+  StairsLanding* landing = nullptr;
+  const Triangle sides({XYZ(0, 0, 0), {4, 0, 0}, {4, 2, 0}});
+  edit([&] {
+    landing = StairsLanding::createSketchedLandingWithSlopeData(&document, stairs->getId(), sides.data(), 2);
+  });
+  const CurveLoop boundary = sketchedRectangle();
+  edit([&] { landing->setSketchedLandingBoundaryAndPath(&document, &boundary, nullptr); });
+  EXPECT_TRUE(landing->getSketchedLandingCell()->getStringerCurveOverrides().empty());
+}
+
+TEST_F(LandingTest, KeepsNothingOfTheAutomaticLandingThatItWas) {
+  StairsLanding& landing = straightLanding();
+  ASSERT_FALSE(landing.getSideFaceArr().empty());
+  edit([&] { landing.convertToSketched(&document); });
+  EXPECT_TRUE(landing.getSideFaceArr().empty());
+  EXPECT_EQ(landing.calculateLandingBoundary(nullptr, nullptr, {0}, {0}, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                             nullptr),
+            ErrCode::failed);
+}
+
 }  // namespace

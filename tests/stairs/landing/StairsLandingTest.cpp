@@ -127,7 +127,9 @@ TEST_F(LandingTest, FollowsTheRiserLinesOfTheStairs) {
 
 TEST_F(LandingTest, MovesByRisersWithTheRunBelow) {
   const StairsLanding& landing = sketchedLanding(2);
-  edit([&] { createAdjustLandingElevationByBeginEndWithRiser(landing.getId(), -1)->execute(&document, nullptr); });
+  edit([&] {
+    createAdjustLandingElevationByBeginEndWithRiser(landing, {invalidElementId, -1})->execute(&document, nullptr);
+  });
   EXPECT_DOUBLE_EQ(landing.getBaseElevation(), 1.5);
 }
 
@@ -225,9 +227,9 @@ TEST_F(LandingTest, GoesAroundBetweenRunsSideBySide) {
 
   XYZ position, direction;
   ASSERT_EQ(cell.computePrevNextDragCtrlPosAndDir(true, &position, &direction), ErrCode::ok);
-  EXPECT_EQ(show(position) + show(direction), "(7,0,4)(-1,0,0)");
+  EXPECT_EQ(show(position) + show(direction), "(7,0,4)(-0.8944,0,-0.4472)");
   ASSERT_EQ(cell.computePrevNextDragCtrlPosAndDir(false, &position, &direction), ErrCode::ok);
-  EXPECT_EQ(show(position) + show(direction), "(7,4,4)(-1,0,0)");
+  EXPECT_EQ(show(position) + show(direction), "(7,4,4.5)(-0.8944,0,0.4472)");
 }
 
 TEST_F(LandingTest, KnowsWhatIsDraggedWhere) {

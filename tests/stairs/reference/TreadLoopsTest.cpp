@@ -100,6 +100,13 @@ TEST(TreadLoops, RisersOfSeveralCurvesAreNamedByTheirOrderAlsoWhenReversed) {
   EXPECT_EQ(show(back), "(4,3,0)-(2,4,0)-(0,3,0)");
 }
 
+TEST(TreadLoops, ASideThatCannotBeOffsetIsAFailure) {
+  RiserChain riser;
+  riser.acquireToBack(levelArc({}, 1, 0, pi), 1, -1, false, false);
+  CurveLoop loop;
+  EXPECT_EQ(addBoundaryChainToLoop(&riser, &loop, nullptr, 0, true, false, -1), ErrCode::failed);
+}
+
 // The last tread of a run reaches half a foot into the landing above.
 TEST_F(ReferenceTest, TreadsReachIntoTheLandingAlsoOnAMirroredRun) {
   build(Shape::Straight);

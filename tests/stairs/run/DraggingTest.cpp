@@ -56,3 +56,22 @@ TEST_F(JoinedRunsTest, RiseWhenTheRunGrowsAtItsFreeEnd) {
   EXPECT_EQ(places(), "0..5 over -2..7, 5, 5..7.5 over 11..15");
   edit([&] { EXPECT_EQ(drag(lower, lower.getFronterRefFace(), {8.8, 0, 0}), ErrCode::failed); });
 }
+
+TEST_F(RunTest, RefusesToBeDraggedOntoItsStartOrByWhatIsNoFace) {
+  StairsRun& run = addRun({}, {0, 4, 0});
+  Pick curve(run.getId());
+  curve.pushTag(static_cast<int>(run.getLeftBoundary2D()->first()->getId()));
+  edit([&] {
+    EXPECT_EQ(drag(run, run.getBackRefFace(), {0, -4, 0}), ErrCode::failed);
+    EXPECT_EQ(run.getCommonRunCellFW()->genericTrfImpl(&curve, {}, TrfInfo(Trf()), nullptr), ErrCode::failed);
+  });
+  EXPECT_TRUE(vecAlmostEqual(baseLineOf(run).getEnd(1), {0, 4, 0}));
+}
+
+TEST_F(RunTest, MovedUpwardsItKeepsItsBaseLineAtItsBottom) {
+  StairsRun& run = straightRun(4);
+  Trf trf;
+  trf.setToTranslation({1, 0, 3});
+  edit([&] { EXPECT_EQ(run.transform_(&trf, {}, nullptr), ErrCode::ok); });
+  EXPECT_TRUE(vecAlmostEqual(baseLineOf(run).getEnd(0), {1, 0, run.getBottomElevation()}));
+}

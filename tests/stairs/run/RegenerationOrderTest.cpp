@@ -46,7 +46,7 @@ TEST_F(JoinedRunsTest, EachEditIsOneRoundWithOneLayoutOfEach) {
     const char* steps;
   } cases[] = {
       {"deeper treads move the upper run along", [&] { stairs->setActualTreadDepth(1.1); },
-       "984 lower, 991 landing, 984 lower, 984 upper, 984 upper, 1049 stairs, 976 lower, 976 upper, 990 landing"},
+       "984 lower, 991 landing, 984 upper, 984 upper, 1049 stairs, 976 lower, 976 upper, 990 landing"},
       {"a higher storey leaves an edited stairs alone", [&] { upperLevel.setElevation(11); }, ""},
       {"a lifted storey takes it along",
        [&] {

@@ -132,7 +132,7 @@ TEST_F(RunTest, FailedCreationLeavesNothing) {
 TEST_F(RunTest, ARunWithoutAWinderCellIsNoWinder) {
   Transaction transaction(&document, "run");
   EXPECT_EQ(StairsRun::CreateWinderRun(&document, stairs->getId(), {}, Justifications::Left,
-                                       StairsWinderStyle::Balanced, false, false),
+                                       StairsWinderStyle::Mathematical, false, false),
             nullptr);
   EXPECT_FALSE(takeWarnings().empty());
 }

@@ -64,6 +64,12 @@ TEST_F(StairsTypes, IntermediateSupportsTakeACarriageAndKeepTheirCount) {
   EXPECT_EQ(type.getIntermediateSupportTypeId(), carriage);
 }
 
+TEST_F(StairsTypes, OutsideADocumentFindNoCarriageForIntermediateSupports) {
+  StairsType loose;
+  loose.setHasIntermediateSupport(true);
+  EXPECT_FALSE(loose.getHasIntermediateSupport());
+}
+
 TEST_F(StairsTypes, OnlyPrecastStairsGetANotch) {
   for (const auto method :
        {StairsConstructionMethod::Assembled, StairsConstructionMethod::CastInPlace, StairsConstructionMethod::Precast})

@@ -1,0 +1,48 @@
+#include "stairs/component/StairsComponentElevationData.h"
+
+#include "Tarvek/DebugLog.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/component/TreadLoops.h"
+#include "stairs/element/StairsElement.h"
+
+StairsComponentElevationData::StairsComponentElevationData(const StairsRunAndLanding& component)
+    : m_component(component) {
+  if (const StairsElement* stairs = component.getStairs()) m_riserHeight = stairs->getActualRiserHeight();
+  m_minHeight = component.getMinHeight();
+  const int count = component.getNumOfRisersLinesInLayoutInfo();
+  if (count <= 0) dbgWarn(__FILE__, __LINE__, "No risers.");
+  for (int i = 0; i < count; ++i) {
+    m_riserElevations.append(component.getHeightAtRiserNew(i));
+    m_realRiserFlags.append(component.isRealRiser(i));
+  }
+  m_isTopLanding = count > 0 && component.isLanding() &&
+                   std::ranges::none_of(component.getLogicJoinInfo().getAllJoins(), [](const StairsLogicJoin& join) {
+                     return join.getPeerJoinEndType() == StairsComponentLogicJoinEndType::ET_RunStart;
+                   });
+}
+
+Err StairsComponentElevationData::computeTreadOutlines(std::vector<TreadOutline>& treads) const {
+  constexpr CurveId sides = 10, frontRiser = 1, backRiser = 3;  // the last digit of a curve's id
+  const StairsRunLayoutInfo& layout = m_component.getCompatibleCrvInfo();
+  for (int i = 0; i + 1 < getNumberOfCurves(); ++i) {
+    auto loop = makeOwner<CurveLoop>();
+    if (StairsRailingGRepConstructionUtils::makeComponentTreadLoop(loop.get(), layout, layout.getRiserItorAtIdx(i),
+                                                                   layout.getRiserItorAtIdx(i + 1)))
+      return ErrCode::failed;
+    TreadOutline& tread = treads.emplace_back();
+    loop->updateOpenStatus();
+    if (!loop->isValid()) {
+      dbgWarn(__FILE__, __LINE__, "Invalid tread loop.", 5);
+      continue;
+    }
+    for (const Owner<GCurve>& curve : loop->getCurveArray()) {
+      if (static_cast<int>(curve->getId()) < 0)
+        return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid curve tag.");
+      const CurveId side = curve->getId() % sides;
+      if (side > backRiser) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid unit number.");
+      tread.risers.push_back(side == frontRiser ? i : side == backRiser ? i + 1 : -1);
+    }
+    tread.loop = std::move(loop);
+  }
+  return ErrCode::ok;
+}

@@ -1,0 +1,82 @@
+#include "sweep/MiddleSweepPath.h"
+
+#include "curves/GeneratedIds.h"
+
+namespace {
+
+// A walk up one side. The next piece runs from `from` to `to`, which are normalised.
+struct SideWalk {
+  const OwnerArr<StairsSweepSegment>& segments;
+  std::size_t index = 0;
+  double from = 0, to = 0;
+
+  bool isDone() const { return index >= segments.size(); }
+  const GCurve& curve() const { return *segments[index]->getFlatCurve(); }
+  double startHeight() const { return segments[index]->getHeightAtParam(from, true); }
+  double endHeight() const { return segments[index]->getHeight(1); }
+  XYZ pointAt(double part) const { return curve().evaluate(from + (to - from) * part, true); }
+  bool stands() const { return to - from < almostZero; }
+
+  // As far as the segment goes.
+  void climbTo(double height) {
+    const bool reachesEnd = doublesAlmostEqual(height, endHeight()) || height + almostZero > endHeight();
+    to = reachesEnd ? 1 : from + (1 - from) * (height - startHeight()) / (endHeight() - startHeight());
+  }
+  void advance() {
+    if (to < 1)
+      from = to;
+    else
+      ++index, from = to = 0;
+  }
+};
+
+// Both sides climb together, or the lower one catches up. Answers the heights of the piece.
+std::array<double, 2> chooseNextPiece(SideWalk& first, SideWalk& second) {
+  if (doublesAlmostEqual(first.startHeight(), second.startHeight())) {
+    const double top = std::min(first.endHeight(), second.endHeight());
+    first.climbTo(top);
+    second.climbTo(top);
+    return {first.startHeight(), top};
+  }
+  const bool firstIsLower = first.startHeight() < second.startHeight();
+  SideWalk& lower = firstIsLower ? first : second;
+  const double top = std::min(lower.endHeight(), (firstIsLower ? second : first).startHeight());
+  lower.climbTo(top);
+  return {lower.startHeight(), top};
+}
+
+Owner<GCurve> makeCurveBetweenSides(const SideWalk& first, const SideWalk& second, double fraction) {
+  const auto isLineOrArc = [](const SideWalk& side) { return as<GLine>(&side.curve()) || as<GArc>(&side.curve()); };
+  const bool areAlike = first.curve().curveType() == second.curve().curveType();
+  if (!isLineOrArc(first) || !isLineOrArc(second) || (!areAlike && !first.stands() && !second.stands())) return nullptr;
+  const auto at = [&](double part) { return first.pointAt(part) * (1 - fraction) + second.pointAt(part) * fraction; };
+  if (!areAlike || as<GArc>(&first.curve()))
+    if (Owner<GArc> arc = GArc::create3PntArc(at(0), at(0.5), at(1))) return arc;
+  return makeOwner<GLine>(at(0), at(1));
+}
+
+}  // namespace
+
+Owner<StairsSweepPath> StairsRailingGRepConstructionUtils::makeMiddleSupportSweepPath(GeomGenerator* generator,
+                                                                                      Owner<StairsSweepInfo> info,
+                                                                                      const StairsSweepPath& firstPath,
+                                                                                      const StairsSweepPath& secondPath,
+                                                                                      int index, int count) {
+  constexpr int betweenTwoCurves = 39;
+  auto path = makeOwner<StairsSweepPath>(std::move(info));
+  SideWalk first{firstPath.getSegments()}, second{secondPath.getSegments()};
+  std::optional<CurveId> lastId;
+  std::uint32_t repeats = 0;
+  for (; !first.isDone() && !second.isDone(); first.advance(), second.advance()) {
+    const std::array<double, 2> heights = chooseNextPiece(first, second);
+    if (heights[0] + almostZero >= heights[1]) continue;
+    Owner<GCurve> curve = makeCurveBetweenSides(first, second, (index + 1.) / (count + 1));
+    if (!curve) return nullptr;
+    const CurveId id =
+        getGeomGeneratorCurveId(generator, betweenTwoCurves, first.curve().getId(), second.curve().getId());
+    if (std::exchange(lastId, id) == id) ++repeats;
+    curve->setId(id);
+    path->appendSegmentWithHeights(*curve, heights).setSegmentTag(repeats);
+  }
+  return path;
+}

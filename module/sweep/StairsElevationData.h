@@ -1,0 +1,27 @@
+#pragma once
+#include "Orbisk/CurveLoop.h"
+
+// The outline of one tread in plan, and for each of its curves the riser line that it lies on, else -1.
+struct TreadOutline {
+  Owner<CurveLoop> loop;
+  std::vector<int> risers;
+};
+
+// The treads and heights of a run, a landing or a sketched stairs, for those who lift flat curves onto it. Tread i lies
+// between the riser lines i and i + 1. It reads its element and must not outlive it.
+class StairsElevationData {
+ public:
+  virtual ~StairsElevationData() = default;
+  virtual bool isForOldStairs() const { return false; }
+  // One entry for each tread; one that cannot be outlined has no loop.
+  virtual Err computeTreadOutlines(std::vector<TreadOutline>& treads) const = 0;
+
+  int getNumberOfCurves() const { return m_riserElevations.count(); }
+  double getRiserElevation(int riser) const;
+  bool isRealRiser(int riser) const;
+
+  bool m_isTopLanding = false;  // a landing at which no run starts
+  double m_riserHeight = 0, m_minHeight = 0;
+  Arr<double> m_riserElevations;
+  Arr<bool> m_realRiserFlags;
+};

@@ -1,0 +1,156 @@
+#include "sweep/SweepCurves.h"
+
+#include "Lumora/GHermiteSpline.h"
+#include "Orbisk/Relations.h"
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/Vectors.h"
+#include "curves/HelixFromArc.h"
+#include "curves/LegacyStairsUtil.h"
+#include "sweep/RailFaceTag.h"
+
+namespace StairsStringerRailUtil {
+namespace {
+
+Owner<GCurve> makeLiftedChord(const GCurve& curve, double startHeight, double endHeight) {
+  return makeOwner<GLine>(atHeight(curve.getEnd(0), startHeight), atHeight(curve.getEnd(1), endHeight));
+}
+
+// Whether the smoothed piece meets the one before it no later than at its own end.
+bool meetsPreviousInTime(const RailPiece& piece, const GCurve& previous, double base) {
+  const Owner<GCurve> curve =
+      makeSweepCurve(*piece.curve, piece.startHeight - base, piece.endHeight - base, SweepCurveForm::Plain);
+  if (vecDist(curve->getEnd(0), previous.getEnd(1)) < almostZero) return true;
+  const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(*curve, previous, previous.getEnd(1));
+  return meeting && meeting->paramA <= curve->getEndParam(1) + almostZero;
+}
+
+bool needsRailJoint(const RailPiece& piece, const RailPiece& previous, const RailJointOptions& options) {
+  if (!previous.curve || options.force) return true;
+  const GCurve &curve = *piece.curve, &before = *previous.curve;
+  if (std::sin(vecAngle(curve.firstDerivative(0, true), before.firstDerivative(1, true))) <= almostZero)
+    return options.smooth && !meetsPreviousInTime(piece, before, options.base);
+
+  const double z = curve.getEnd(0).z;
+  if (options.smooth && std::abs(z - before.getEnd(1).z) <= almostZero &&
+      std::abs(piece.startHeight - z - options.offset) > almostZero)
+    return true;
+  const double length = vecDist(curve.getEnd(0), curve.getEnd(1)),
+               lengthBefore = vecDist(before.getEnd(0), before.getEnd(1));
+  return length < almostZero || lengthBefore < almostZero ||
+         !doublesAlmostEqual(std::abs(piece.rise / length), std::abs(previous.rise / lengthBefore));
+}
+
+}  // namespace
+
+Owner<GCurve> makeSweepCurve(const GCurve& flatCurve, double startHeight, double endHeight, SweepCurveForm form) {
+  if (form != SweepCurveForm::Plain) return flatCurve.copy();
+  if (!doublesAlmostEqual(startHeight, endHeight)) return makeLiftedChord(flatCurve, startHeight, endHeight);
+  Owner<GCurve> level = flatCurve.copy();
+  moveCurveToElevation(*level, startHeight);
+  return level;
+}
+
+void makeSweepCurve(CurveLoop& loop, const GCurve& flatCurve, double startHeight, double endHeight, SweepCurveForm form,
+                    CurveId curveId, CurveId chordId) {
+  loop.append(makeSweepCurve(flatCurve, startHeight, endHeight, form));
+  loop.last()->setId(curveId);
+  if (form != SweepCurveForm::ArcAndChord) return;
+  loop.append(makeLiftedChord(flatCurve, startHeight, endHeight));
+  loop.last()->setId(chordId);
+}
+
+void makeRailJoint(CurveLoop& loop, const GCurve& flatCurve, double startHeight, double endHeight, SweepCurveForm form,
+                   std::uint32_t b, std::uint32_t c, std::uint32_t a) {
+  const CurveId id = makeRailFaceTag(RailFaceTagMode::Narrow, b, c, a, 0);
+  makeSweepCurve(loop, flatCurve, startHeight, endHeight, form, id, id);
+}
+
+Owner<GCurve> makeSlopedCurve(const GCurve* curve, double startHeight, double endHeight) {
+  if (!curve) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid argument : pCurve.");
+  const GArc* arc = as<GArc>(curve);
+  Owner<GCurve> sloped;
+  if (as<GLine>(curve))
+    sloped = makeLiftedChord(*curve, startHeight, endHeight);
+  else if (!arc)
+    return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid stairs curve type.");
+  else if (doublesAlmostEqual(startHeight, endHeight) || std::abs(endHeight - startHeight) <= almostZero)
+    sloped = makeSweepCurve(*curve, startHeight, startHeight, SweepCurveForm::Plain);
+  else
+    sloped = generateHelixFromArc(*arc, startHeight, endHeight);
+  if (!sloped) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Cannot generate helix curve.");
+  sloped->setId(curve->getId());
+  return sloped;
+}
+
+Owner<GCurve> makeHelixFromArc(const GCurve& curve, double startHeight, double endHeight) {
+  const GArc* arc = as<GArc>(&curve);
+  const double range = curve.getEndParams().length();
+  if (!arc || range <= almostZero) return curve.copy();
+
+  // A cubic spline with pieces of the angle a stays within 5/384 r a^4 of its curve.
+  constexpr double tolerance = vertexTolerance / 2;
+  const double widest = std::min(pi / 4, std::pow(tolerance * 384 / 5 / arc->getRadius(), 0.25));
+  const int pieces = static_cast<int>(std::ceil(range / widest));
+  const XYZ rise = zAxis * (endHeight - startHeight);
+  std::vector<XYZ> points;
+  for (int i = 0; i <= pieces; ++i) {
+    const double part = static_cast<double>(i) / pieces;
+    points.push_back(curve.evaluate(part, true) + rise * part);
+  }
+  auto spline =
+      makeOwner<GHermiteSpline>(points, curve.firstDerivative(0, true) + rise, curve.firstDerivative(1, true) + rise);
+  spline->setId(curve.getId());
+  return spline;
+}
+
+RailJoint makeRailJointBetweenCurves(const RailPiece& piece, const RailPiece& previous,
+                                     const RailJointOptions& options) {
+  if (as<GArc>(piece.curve) && std::abs(piece.rise) > almostZero) return RailJoint::SlopedArc;
+  return needsRailJoint(piece, previous, options) ? RailJoint::Needed : RailJoint::None;
+}
+
+bool isShortCurve(const GCurve& curve) {
+  constexpr double shortestSweptCurve = 0.062500001;  // feet
+  return curve.approxLength() < shortestSweptCurve;
+}
+
+}  // namespace StairsStringerRailUtil
+
+namespace StairsRailingGeometryUtils {
+
+XYZ unitVectorOrZAxis(const XYZ* direction) {
+  XYZ unit = zAxis;
+  if (direction) vecUnit(*direction, unit);
+  return unit;
+}
+
+XYZ getUnitNormalAtParam(const GCurve& curve, double param, const XYZ& direction) {
+  return asUnitOrZero(vecCross(direction, curve.firstDerivative(param)));
+}
+
+void offsetCurveKeepingTag(Owner<GCurve>& curve, double distance) {
+  const CurveId id = curve->getId();
+  curve = curve->offset(distance);
+  if (curve) curve->setId(id);
+}
+
+Err getPathPlaneNormalAtCurve(const OwnerArr<CurveLoop>& loops, const GCurve* curve, double param, XYZ& normal) {
+  if (!curve) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad arguments");
+  const auto takeFrom = [&](const XYZ& tangent) {
+    return !vecsAreParallel(tangent, zAxis) && vecCrossUnit(zAxis, tangent, normal);
+  };
+  if (takeFrom(curve->firstDerivative(param))) return ErrCode::ok;
+
+  std::vector<const GCurve*> curves;
+  for (const Owner<CurveLoop>& loop : loops)
+    for (const Owner<GCurve>& one : loop->getCurveArray()) curves.push_back(one.get());
+  const auto place = std::ranges::find(curves, curve);
+  if (place == curves.end())
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Cannot get specified curve in path curves");
+  std::reverse(curves.begin(), place);
+  for (const GCurve* other : curves)
+    if (other && other != curve && takeFrom(other->firstDerivative(0, true))) return ErrCode::ok;
+  return ErrCode::missing;
+}
+
+}  // namespace StairsRailingGeometryUtils

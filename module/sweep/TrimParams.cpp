@@ -1,0 +1,204 @@
+#include "sweep/TrimParams.h"
+
+#include "Orbisk/Relations.h"
+#include "Tarvek/DebugLog.h"
+
+using namespace StairsStringerRailUtil;
+
+double FlatCurveWithHeights::slopePerParam() const {
+  const double range = curve->getEndParams().length();
+  return std::abs(range) < almostZero ? 0 : (heights[1] - heights[0]) / range;
+}
+
+double FlatCurveWithHeights::heightAtParam(double param) const {
+  return heights[0] + slopePerParam() * (param - curve->getEndParam(0));
+}
+
+namespace {
+
+// An angle within half a turn of that end.
+double paramNearEnd(const GCurve& curve, int end, double param) {
+  double period = 0;
+  return curve.isParamCyclic(&period) ? putInRange(param, curve.getEndParam(end), period) : param;
+}
+
+// Two curves in one plane, and what is known of their joint.
+class JointCutter {
+ public:
+  JointCutter(const FlatCurveWithHeights& self, int end, const FlatCurveWithHeights& other,
+              const TrimSettings& settings, JointTrim& result)
+      : m_self(self), m_other(other), m_end(end), m_settings(settings), m_result(result) {}
+
+  void cut() {
+    const double tolerance = m_settings.tolerance;
+    const bool isSloped = std::abs(m_self.heights[1] - m_self.heights[0]) >= tolerance ||
+                          std::abs(m_other.heights[1] - m_other.heights[0]) >= tolerance ||
+                          std::abs(m_self.heights[0] - m_other.heights[0]) >= tolerance;
+    const double angle = vecAngle(m_self.curve->firstDerivative(m_end, true),
+                                  m_other.curve->firstDerivative(1 - m_end, true), m_settings.normal);
+    if (isSloped && (angle < almostZero || angle > twoPi - almostZero))
+      checkSweepConnectionOneSideParallel();
+    else
+      cutInPlan(isSloped);
+  }
+
+ private:
+  bool isValidHere(double param) const {
+    return isValidNewEndParam(m_self.curve->getEndParams(), param, m_end, m_settings.tolerance);
+  }
+  bool isValidThere(double param) const {
+    return isValidNewEndParam(m_other.curve->getEndParams(), param, 1 - m_end, m_settings.tolerance);
+  }
+  // Where the neighbour begins on this curve, if it continues it.
+  std::optional<double> findContinuation() const {
+    if (!isValidHere(m_result.thisParam) || !isValidThere(m_result.otherParam)) return {};
+    return areCurvesContinuation(*m_self.curve, m_end, *m_other.curve, m_other.curve->getEnd(1 - m_end));
+  }
+
+  // The parameters of the meeting nearest to the joint. Ends that lie together are that meeting, however flat it is.
+  std::optional<std::pair<double, double>> meet(const GCurve& here, const GCurve& there) const {
+    if (vecDist(here.getEnd(m_end), there.getEnd(1 - m_end)) < almostZero)
+      return std::pair(here.getEndParam(m_end), there.getEndParam(1 - m_end));
+    const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(here, there, here.getEnd(m_end));
+    if (!meeting) return {};
+    return std::pair(paramNearEnd(here, m_end, meeting->paramA), paramNearEnd(there, 1 - m_end, meeting->paramB));
+  }
+
+  std::optional<double> meetOffsetCurves(double offset) const {
+    const Owner<GCurve> here = m_self.curve->offset(offset, m_settings.normal),
+                        there = m_other.curve->offset(offset, m_settings.normal);
+    if (!here || !there || here->isDegenerate() || there->isDegenerate()) return {};
+    const auto meeting = meet(*here, *there);
+    return meeting ? std::optional(meeting->first) : std::nullopt;
+  }
+
+  void setParams(double here, double there) {
+    m_result.thisParam = m_result.outerParam = m_result.secondOuterParam = here;
+    m_result.otherParam = there;
+    m_result.consumed = !isValidHere(here);
+  }
+  void setOuterParam(std::optional<double> param) {
+    if (!param) return;
+    m_result.outerParam = *param;
+    m_result.consumed = m_result.consumed || !isValidHere(*param);
+  }
+
+  void cutInPlan(bool isSloped) {
+    if (findContinuation()) {
+      m_result.continuous = !isSloped;
+      return;
+    }
+    const auto meeting = meet(*m_self.curve, *m_other.curve);
+    if (!meeting || !isValidThere(meeting->second)) return;
+    setParams(meeting->first, meeting->second);
+    m_result.meetsLevel = !isSloped;
+
+    const XYZ outwards = m_self.curve->unitTangent(m_result.thisParam) * (m_end ? 1 : -1);
+    const double cosine = vecDot(outwards, m_other.curve->unitTangent(m_result.otherParam));
+    constexpr double nearlyParallel = 0.85;
+    if (isSloped && std::abs(cosine) > nearlyParallel) return;
+    double outer = m_settings.bounds.maxX, opposite = -m_settings.bounds.minX;
+    if (cosine > almostZero) std::swap(outer, opposite);
+    if (outer > almostZero) setOuterParam(meetOffsetCurves(outer));
+    if (!isSloped && opposite > almostZero)
+      m_result.secondOuterParam = meetOffsetCurves(-opposite).value_or(m_result.thisParam);
+  }
+
+  // In the plane of parameter and height, with both height lines moved up by `offset`, square to themselves.
+  std::optional<double> meetHeightLines(double jointParam, double offset) const {
+    const double slope = m_self.slopePerParam(), otherSlope = m_other.slopePerParam();
+    if (std::abs(slope - otherSlope) < almostZero) return {};
+    const double here = m_self.heightAtParam(jointParam) + offset * std::hypot(1, slope);
+    const double there = m_other.heights[m_end ? 0 : 1] + offset * std::hypot(1, otherSlope);
+    return jointParam + (there - here) / (slope - otherSlope);
+  }
+
+  void checkSweepConnectionOneSideParallel() {
+    if (m_self.curve->getEndParams().length() <= almostZero || m_other.curve->getEndParams().length() <= almostZero)
+      return dbgWarn(__FILE__, __LINE__, "zero-length curve is passed to checkSweepConnectionOneSideParallel");
+    const std::optional<double> joint = findContinuation();
+    if (!joint) return;
+    if (haveContinuousHeights(m_self, *joint, m_other, m_result.otherParam)) {
+      m_result.continuous = true;
+      return;
+    }
+    const std::optional<double> crossing = meetHeightLines(*joint, 0);
+    if (!crossing || !isValidThere(m_result.otherParam + *crossing - *joint)) return;
+    setParams(*crossing, m_result.otherParam + *crossing - *joint);
+
+    if (m_self.curve->curveType() != CurveType::Line) return;
+    const double slope = m_settings.negateOwnSlope ? -m_self.slopePerParam() : m_self.slopePerParam();
+    const bool cutsBelow = m_end ? m_other.slopePerParam() <= slope : slope <= m_other.slopePerParam();
+    const double reach = cutsBelow ? -m_settings.bounds.minY : m_settings.bounds.maxY;
+    if (reach > almostZero) setOuterParam(meetHeightLines(*joint, cutsBelow ? -reach : reach));
+  }
+
+  const FlatCurveWithHeights &m_self, &m_other;
+  int m_end;
+  const TrimSettings& m_settings;
+  JointTrim& m_result;
+};
+
+}  // namespace
+
+namespace StairsStringerRailUtil {
+
+JointTrim computeCurveTrimParams(const FlatCurveWithHeights& self, int end, const FlatCurveWithHeights& other,
+                                 const TrimSettings& given) {
+  JointTrim trim;
+  if (!self.curve || (end != 0 && end != 1) || !self.curve->isBound())
+    return dbgWarnAnd(trim, __FILE__, __LINE__, "Invalid input.");
+  TrimSettings settings = given;
+  settings.tolerance = StairsRailingGeometryUtils::positiveOrDefaultLength(given.tolerance);
+  const auto isFlat = [&](const GCurve& curve) {
+    return std::abs(vecDot(curve.getEnd(1) - curve.getEnd(0), settings.normal)) < settings.tolerance;
+  };
+  const double endParam = trim.thisParam = trim.outerParam = trim.secondOuterParam = self.curve->getEndParam(end);
+  if (!isFlat(*self.curve)) return dbgWarnAnd(trim, __FILE__, __LINE__, "The curve must be planar.");
+  if (!other.curve) return trim;
+  if (!other.curve->isBound()) return dbgWarnAnd(trim, __FILE__, __LINE__, "The other curve is not bounded.");
+  const double facingParam = trim.otherParam = other.curve->getEndParam(1 - end);
+  if (!isFlat(*other.curve)) return dbgWarnAnd(trim, __FILE__, __LINE__, "The other curve must be planar.");
+
+  const Owner<GCurve> beside = copyIntoPlaneOf(*other.curve, *self.curve, settings.normal);
+  JointCutter(self, end, {beside.get(), other.heights}, settings, trim).cut();
+
+  const double here = trim.thisParam - endParam, there = trim.otherParam - facingParam;
+  trim.moved = std::abs(here) > almostZero || std::abs(there) > almostZero;
+  trim.shifted = (here < -almostZero && there < -almostZero) || (here > almostZero && there > almostZero);
+  return trim;
+}
+
+SegmentTrim computeTrimmedCurves(const FlatCurveWithHeights& self, const FlatCurveWithHeights& previous,
+                                 const FlatCurveWithHeights& next, const TrimSettings& settings) {
+  if (!self.curve) return dbgWarnAnd(SegmentTrim(), __FILE__, __LINE__, "Null curve.");
+  SegmentTrim trim{
+      {computeCurveTrimParams(self, 0, previous, settings), computeCurveTrimParams(self, 1, next, settings)}};
+  trim.degenerate =
+      trim.ends[0].consumed || trim.ends[1].consumed ||
+      trim.outerRange().length() < StairsRailingGeometryUtils::positiveOrDefaultLength(settings.tolerance);
+  return trim;
+}
+
+std::optional<double> areCurvesContinuation(const GCurve& curve, int end, const GCurve& other, const XYZ& otherPoint) {
+  const auto *line = as<GLine>(&curve), *otherLine = as<GLine>(&other);
+  const auto *arc = as<GArc>(&curve), *otherArc = as<GArc>(&other);
+  const bool sharesCarrier = (line && otherLine && linesAreCoincidentUnbounded(*line, *otherLine)) ||
+                             (arc && otherArc && arcsAreCoincidentUnbounded(*arc, *otherArc));
+  const std::optional<CurveProjection> foot = sharesCarrier ? curve.projectPoint(otherPoint) : std::nullopt;
+  return foot ? std::optional(paramNearEnd(curve, end, foot->param)) : std::nullopt;
+}
+
+bool haveContinuousHeights(const FlatCurveWithHeights& self, double param, const FlatCurveWithHeights& other,
+                           double otherParam) {
+  return std::abs(self.slopePerParam() - other.slopePerParam()) <= almostZero &&
+         std::abs(self.heightAtParam(param) - other.heightAtParam(otherParam)) <= almostZero;
+}
+
+Owner<GCurve> copyIntoPlaneOf(const GCurve& curve, const GCurve& reference, const XYZ& normal) {
+  Owner<GCurve> copy = curve.copy();
+  copy->move(normal * vecDot(reference.getEnd(0) - curve.getEnd(0), normal));
+  return copy;
+}
+
+}  // namespace StairsStringerRailUtil

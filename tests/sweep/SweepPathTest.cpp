@@ -1,0 +1,147 @@
+#include "Sweeps.h"
+#include "sweep/MiddleSweepPath.h"
+#include "sweep/StairsElevationEngine.h"
+#include "sweep/StringerSweepInfos.h"
+#include "sweep/SweepCurves.h"
+
+namespace {
+struct ChosenSweepInfo : StairsSweepInfo {
+  std::vector<RailingSlopeOption::Enum> options;
+  bool closed = false;
+  ProfileBounds getProfileBnds() const override { return {-0.1, 0.1, -0.2, 0}; }
+  bool isClosed() const override { return closed; }
+  bool flagSlot54() const override { return true; }
+  RailingSlopeOption::Enum getSegmentSlopeOption(const Segment& segment) const override {
+    return options[segment.getFlatCurve()->getId() - 1];
+  }
+};
+
+// Straight treads a foot deep and four wide, half a foot above each other.
+struct FiveTreads : StairsElevationData {
+  FiveTreads() {
+    m_riserHeight = 0.5;
+    m_riserElevations = {0.5, 1, 1.5, 2, 2.5, 3};
+    m_realRiserFlags.assign(6, true);
+  }
+  Err computeTreadOutlines(std::vector<TreadOutline>& treads) const override {
+    for (int i = 0; i < 5; ++i) {
+      const double x = i;
+      treads.push_back(
+          {owned(closedPolyline({{x, 4, 0}, {x, 0, 0}, {x + 1, 0, 0}, {x + 1, 4, 0}})), {i, -1, i + 1, -1}});
+    }
+    return ErrCode::ok;
+  }
+};
+}  // namespace
+
+TEST(SweepPath, SlopeOptionsTakeTheirHeightsFromTheNeighbours) {
+  using enum RailingSlopeOption::Enum;
+  const struct {
+    std::vector<RailingSlopeOption::Enum> options;
+    double firstStart;
+    const char* path;
+  } cases[] = {
+      {{ByHost, Flat, Flat, ByHost}, 10, "(0,0,10)-(1,0,10) (1,0,11)-(4,0,11)-(5,0,11) (5,0,12)-(6,0,12)"},
+      {{ByHost, Flat, Flat, ByHost}, 9, "(0,0,9)-(1,0,10) (1,0,12)-(4,0,12)-(5,0,12)-(6,0,12)"},
+      {{ByHost, Flat, Sloped, ByHost}, 10, "(0,0,10)-(1,0,10)-(4,0,10)-(5,0,12)-(6,0,12)"},
+      {{ByHost, Sloped, Sloped, ByHost}, 10, "(0,0,10)-(1,0,10)-(4,0,11.5)-(5,0,12)-(6,0,12)"},
+  };
+  for (const auto& c : cases) {
+    auto info = makeOwner<ChosenSweepInfo>();
+    info->options = c.options;
+    StairsSweepPath path(std::move(info));
+    appendSlopedLines(path, {{0, 0, c.firstStart}, {1, 0, 10}, {4, 0, 3}, {5, 0, 12}, {6, 0, 12}});
+    path.applyFlatSlopeOption();
+    path.applySlopedSlopeOption();
+    EXPECT_EQ(show(path), c.path);
+  }
+}
+
+TEST(SweepPath, AnOffsetRingIsClosedAgain) {
+  for (const bool inPlace : {true, false}) {
+    auto info = makeOwner<ChosenSweepInfo>();
+    info->closed = true;
+    StairsSweepPath path(std::move(info));
+    appendSlopedLines(path, {{2, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}, {0, 0, 0}, {2, 0, 0}});
+    ASSERT_EQ(path.offsetSegments(1), 0);
+    ASSERT_EQ(path.trimSegments(inPlace), 0);
+    EXPECT_EQ(path.getSegments().size(), inPlace ? 5 : 13);
+    ASSERT_EQ(path.boundAndTrimSegments(), 0);
+    EXPECT_EQ(show(path), "(5,-1,0)-(5,4,0)-(-1,4,0)-(-1,-1,0)-(5,-1,0)");
+    const SweepLoops loops = path.collectSweepCurveLoops(true);
+    ASSERT_EQ(loops.size(), 1);
+    EXPECT_FALSE(loops[0].curves.isOpen());
+  }
+}
+
+TEST(SweepPath, AConsumedFirstSegmentHandsOverTheStart) {
+  StairsSweepPath path(makeOwner<ChosenSweepInfo>());
+  appendSlopedLines(path, {{0, 0, 0}, {0.5, 0, 0}});
+  appendSlopedLines(path, {{0.5, 0, 1}, {4.5, 0, 5}});
+  path.boundSegments();
+  EXPECT_EQ(show(path), "(0,0,0.5)-(4.5,0,5)");
+}
+
+TEST(SweepPath, AJumpIsClosedWithTheSlopeOfOneSide) {
+  const struct {
+    double landing, length;
+    const char* path;
+  } cases[] = {
+      {2.5, 4, "(0,0,0)-(4,0,2)-(5,0,2.5)-(8,0,2.5)"},
+      {1.5, 4, "(0,0,0)-(3,0,1.5)-(4,0,1.5)-(8,0,1.5)"},
+      {2.5, 0.5, "(0,0,0)-(4,0,2)-(4.5,0,2.25)"},
+  };
+  for (const auto& c : cases) {
+    StairsSweepPath path(makeOwner<StairsBoundarySweepInfo>(nullptr, SweepInfoData()));
+    appendSlopedLines(path, {{0, 0, 0}, {4, 0, 2}});
+    appendSlopedLines(path, {{4, 0, c.landing}, {4 + c.length, 0, c.landing}});
+    path.insertConnectionSegments();
+    EXPECT_EQ(show(path), c.path);
+  }
+}
+
+TEST(SweepPath, TakesItsHeightsFromTheTreads) {
+  const struct {
+    std::vector<XYZ> plan;
+    const char* path;
+  } cases[] = {
+      {{{0, 0, 0}, {5, 0, 0}}, "(0,0,0.5)-(5,0,3)"},
+      {{{5, 4, 0}, {0, 4, 0}}, "(5,4,3)-(0,4,0.5)"},
+      {{{-1, 2, 0}, {3.5, 2, 0}}, "(-1,2,0)-(3.5,2,2.25)"},
+      {{{0, 0, 0}, {2, 0, 0}, {3, 0, 0}, {5, 0, 0}}, "(0,0,0.5)-(2,0,1.5)-(3,0,1.5) (3,0,2)-(5,0,3)"},
+      {{{2.5, 1, 0}, {2.5, 3, 0}}, "(2.5,1,1.5)-(2.5,3,1.5)"},
+      {{{-2, 5, 0}, {-1, 0, 0}, {5, 0, 0}}, "(-2,5,0)-(-1,0,0)-(5,0,3)"},
+  };
+  const FiveTreads treads;
+  for (const auto& c : cases) {
+    StairsSweepPath path(makeOwner<StairsBoundarySweepInfo>(nullptr, SweepInfoData()));
+    appendSlopedLines(path, c.plan);
+    path.initSegmentHeights(&treads);
+    EXPECT_EQ(show(path), c.path);
+    EXPECT_FALSE(path.getHeightFlag());
+  }
+  EXPECT_TRUE(isSplitNeededForCrossings({0, 1, 2, 3, 7, 8}, {0, 8}));
+}
+
+TEST(SweepPath, AMiddlePathJoinsPointsOfEqualHeight) {
+  LocalGeomGenerator generator;
+  const auto between = [&](const StairsSweepPath& left, const StairsSweepPath& right) {
+    return show(
+        *StairsRailingGRepConstructionUtils::makeMiddleSupportSweepPath(&generator, nullptr, left, right, 0, 3));
+  };
+  StairsSweepPath left, right, inner, outer;
+  appendSlopedLines(left, {{0, 4, 0}, {8, 4, 4}});
+  appendSlopedLines(right, {{0, 0, 0}, {4, -4, 2}, {8, 0, 4}});
+  EXPECT_EQ(between(left, right), "(0,3,0)-(4,2,2)-(8,3,4)");
+  inner.appendSegmentWithHeights(*levelArc({}, 2, 0, -pi / 2), {0, 3});
+  outer.appendSegmentWithHeights(*levelArc({}, 6, 0, -pi / 2), {0, 3});
+  EXPECT_EQ(between(inner, outer), "(3,0,0)~(0,-3,3)");
+}
+
+TEST(SweepCurves, TheSplineFollowsTheHelix) {
+  const Owner<GArc> arc = levelArc({1, 2, 5}, 20, 1, -4);
+  const Owner<GCurve> helix = StairsStringerRailUtil::makeSlopedCurve(arc.get(), 5, 12),
+                      spline = StairsStringerRailUtil::makeHelixFromArc(*arc, 5, 12);
+  for (double t = 0; t <= 1; t += 1. / 64)
+    EXPECT_LT(helix->closestPoint(spline->evaluate(t, true), false).distance, vertexTolerance / 2);
+}

@@ -1,0 +1,78 @@
+#include "Sweeps.h"
+#include "sweep/TrimCurveLoop.h"
+#include "sweep/TrimPlanes.h"
+
+using namespace StairsStringerRailUtil;
+
+TEST(JointTrim, CutsWhereCarriersOrHeightLinesCross) {
+  const struct {
+    const char* name;
+    XYZ a0, a1, b0, b1;  // z is the height
+    double here, there, outer;
+    bool continuous, shifted, consumed;
+  } cases[] = {
+      {"left turn", {0, 0, 0}, {9, 0, 0}, {10, -1, 0}, {10, 5, 0}, 10, 1, 10.1, false, true, false},
+      {"right turn", {0, 0, 0}, {10, 0, 0}, {10, 0, 0}, {10, -5, 0}, 10, 0, 9.9, false, false, false},
+      {"straight on", {0, 0, 2}, {4, 0, 2}, {4, 0, 2}, {8, 0, 2}, 4, 0, 4, true, false, false},
+      {"one slope", {0, 0, 0}, {4, 0, 2}, {4, 0, 2}, {8, 0, 4}, 4, 0, 4, true, false, false},
+      {"kink", {0, 0, 0}, {4, 0, 3}, {4, 0, 3}, {8, 0, 3}, 4, 0, 4 + 0.25 / 0.75, false, false, false},
+      {"step", {0, 0, 0}, {4, 0, 3}, {4, 0, 3.75}, {8, 0, 3.75}, 5, 1, 5 + 0.25 / 0.75, false, true, false},
+      {"swallowed", {0, 0, 0}, {4, 0, 3}, {4, 0, -1.5}, {8, 0, -1.5}, -2, -6, -2 + 0.25 / 0.75, false, true, true},
+      {"parallel", {0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {8, 1, 0}, 4, 0, 4, false, false, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const GLine a(atHeight(c.a0, 0), atHeight(c.a1, 0)), b(atHeight(c.b0, 7), atHeight(c.b1, 7));
+    const JointTrim trim =
+        computeCurveTrimParams({&a, {c.a0.z, c.a1.z}}, 1, {&b, {c.b0.z, c.b1.z}}, {{-0.1, 0.1, -1, 0}});
+    EXPECT_NEAR(trim.thisParam, c.here, 1e-9);
+    EXPECT_NEAR(trim.otherParam, c.there, 1e-9);
+    EXPECT_NEAR(trim.outerParam, c.outer, 1e-9);
+    EXPECT_EQ(std::tuple(trim.continuous, trim.shifted, trim.consumed),
+              std::tuple(c.continuous, c.shifted, c.consumed));
+  }
+}
+
+TEST(TrimPlanes, LevelPlaneLiesUnderTheNeighboursProfile) {
+  const CurveLoop level = polyline({{-3, 0, 0}, {0, 0, 0}}), sloped = polyline({{0, 0, 0}, {4, 0, 3}}),
+                  point = polyline({{0, 0, 0}, {0, 0, 0}});
+  EXPECT_FALSE(getHorizontalTrimPlane(&level, 1, true, {-1, 0}, 1, zAxis, &sloped, true));
+  const Owner<Plane> under = getHorizontalTrimPlane(&sloped, 0, true, {-1, 0}, 1, zAxis, &level, true);
+  EXPECT_EQ(show(under->getOrigin()) + show(under->getNorm()), "(0,0,-1)(0,0,1)");
+  const Owner<Plane> over = getHorizontalTrimPlane(&sloped, 1, true, {-1, 0.5}, 0.25, zAxis, nullptr, false);
+  EXPECT_EQ(show(over->getOrigin()) + show(over->getNorm()), "(4,0,5)(0,0,-1)");
+  EXPECT_FALSE(getHorizontalTrimPlane(&sloped, 0, true, {-1, 0}, 1, zAxis, &point, true));
+}
+
+TEST(TrimCurveLoop, GivesThePartsOnEitherSide) {
+  const CurveLoop square = closedPolyline({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}});
+  const auto areas = [](const OwnerArr<CurveLoop>& loops) {
+    std::string text;
+    for (const Owner<CurveLoop>& loop : loops) {
+      EXPECT_TRUE(!loop->isOpen() && loop->isValid());
+      double area = 0;
+      for (const Owner<GCurve>& curve : loop->getCurveArray())
+        area += vecCross2d(curve->getEnd(0), curve->getEnd(1)) / 2;
+      text += std::to_string(std::lround(area)) + " ";
+    }
+    return text;
+  };
+  const struct {
+    const char* name;
+    CurveLoop knife;
+    const char* result;
+  } cases[] = {
+      {"corner", closedPolyline({{3, 2, 0}, {6, 2, 0}, {6, 6, 0}, {3, 6, 0}}), "2 |14 "},
+      {"band", closedPolyline({{1, -1, 0}, {2, -1, 0}, {2, 5, 0}, {1, 5, 0}}), "4 |8 4 "},
+      {"touch", closedPolyline({{4, 4, 0}, {6, 4, 0}, {6, 6, 0}}), "|"},
+      {"beside", closedPolyline({{4, 1, 0}, {6, 1, 0}, {6, 3, 0}, {4, 3, 0}}), "|"},
+      {"along an edge", closedPolyline({{1, 0, 0}, {6, 0, 0}, {6, 1, 0}, {1, 1, 0}}), "3 |13 "},
+      {"open, through corners", polyline({{-1, -1, 0}, {5, 5, 0}}), "8 |8 "},
+      {"ends inside", polyline({{-1, 1, 0}, {2, 1, 0}}), "error"},
+  };
+  for (const auto& c : cases) {
+    OwnerArr<CurveLoop> left, right;
+    const Err err = trimCurveLoopByCurveLoop(square, c.knife, zAxis, &left, &right);
+    EXPECT_EQ(err ? "error" : areas(left) + "|" + areas(right), c.result) << c.name;
+  }
+}
