@@ -65,6 +65,13 @@ Face::Face(Owner<Surface> surface, OwnerArr<CurveLoop> loops) {
 
 Face::Face(SolidShapePtr solid, int index) : m_solid(std::move(solid)), m_index(index) { setFlag(ofSolidFlag, true); }
 
+void Face::fieldsReplaced() {
+  const auto isMissing = [](const Owner<GCurve>& curve) { return !curve; };
+  for (const Owner<CurveLoop>& loop : m_own.loops)
+    if (!m_own.surface || std::ranges::any_of(loop->getCurveArray(), isMissing))
+      throwCorruptData("a face without its surface or one of its curves");
+}
+
 Owner<Face> Face::copy() const {
   auto copy = makeOwner<Face>();
   copy->assignNodeData(*this);

@@ -33,6 +33,7 @@ class Face : public GNode {
   Face(Owner<Surface> surface, OwnerArr<CurveLoop> loops);
   Face(SolidShapePtr solid, int index);
   int kindNumber() const override { return 15; }
+  void fieldsReplaced() override;
   // A loose face, also of a face of a solid.
   Owner<Face> copy() const;
   Owner<Face> standAloneCopyWithoutOwnership() const { return copy(); }

@@ -82,6 +82,14 @@ KernelCurve convert(const GCurve& curve) {
           toCurve({curve.formulaOrigin(), curve.formulaCosine(), curve.formulaSine(), {start, end}}, shift);
       return {conic, start - shift, end - shift};
     }
+    case CurveType::CylindricalHelix: {
+      if (end - start > twoPi) return convertByPieces(curve);
+      // Without knots, at each of which the kernel's intersections start anew.
+      const std::vector<double> params = interpolationParams({start, end});
+      std::vector<XYZ> points;
+      for (double t : params) points.push_back(curve.evaluate(t));
+      return {interpolate(params, points), start, end};
+    }
     default:
       return convertByPieces(curve);
   }

@@ -44,7 +44,11 @@ struct Piece {
   bool isScrew() const {
     return curve->curveType() == CurveType::Arc || curve->curveType() == CurveType::CylindricalHelix;
   }
-  bool isRing() const { return isScrew() && vecLength(curve->formulaLinear()) < almostZero; }
+  // The kernel turns it exactly; what it makes of ellipses it can neither cut nor sew reliably.
+  bool isRing() const {
+    return isScrew() && vecLength(curve->formulaLinear()) < almostZero &&
+           std::ranges::all_of(profile->getCurveArray(), [](const Owner<GCurve>& side) { return side->curveType() == CurveType::Line || side->curveType() == CurveType::Arc; });
+  }
   bool isWound() const { return !isLine() && !isRing(); }
   double span() const { return curve->getEndParams().length(); }
   XYZ axis() const { return asUnitOrZero(vecCross(curve->formulaCosine(), curve->formulaSine())); }

@@ -75,6 +75,15 @@ TEST(Face, CurvedOnesSplitUnderAPlanCurveAndMergeAgain) {
   }
 }
 
+TEST(Face, APointBesideACurvedOneFindsItsFoot) {
+  for (const Owner<Face>& face : curvedFaces()) {
+    const UV &low = face->getEnvelope().getMin(), &high = face->getEnvelope().getMax();
+    const SurfacePoint foot = face->evaluate({std::lerp(low.u, high.u, 0.37), std::lerp(low.v, high.v, 0.61)});
+    for (double distance : {0., 0.3, -0.3})
+      EXPECT_NEAR(vecDist(face->projectPntToSurf(foot.point + foot.normal * distance).point, foot.point), 0, 1e-6);
+  }
+}
+
 TEST(Face, CurvedLooseOnesAreCut) {
   for (Owner<Face>& face : curvedFaces()) {
     Geometry sheet;
