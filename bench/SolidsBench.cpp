@@ -108,7 +108,8 @@ Owner<Geometry> block(const CurveLoop& outline, int i, GeomGenerator& generator)
 void prism(benchmark::State& state) {
   LocalGeomGenerator generator;
   const Owner<CurveLoop> outline = outlineOf(0);
-  compare(state, [&] { return block(*outline, 0, generator); }, [] { return kernelBlock(0); });
+  compare(
+      state, [&] { return block(*outline, 0, generator); }, [] { return kernelBlock(0); });
 }
 BENCHMARK(prism);
 
@@ -128,12 +129,13 @@ void fillerOfSeventeenTreads(benchmark::State& state) {
     for (int i = 1; i < steps; ++i) filler = kernelBoolean({filler}, {kernelBlock(i)}, BOPAlgo_FUSE);
     return filler;
   };
-  compare(state, [&] { return fillerOfSteps(generator); }, oneByOne);
+  compare(
+      state, [&] { return fillerOfSteps(generator); }, oneByOne);
 }
 BENCHMARK(fillerOfSeventeenTreads)->Unit(benchmark::kMillisecond);
 
 void roundRailOverAUShapedStairs(benchmark::State& state) {
-  const std::vector<XYZ> corners{{0, -1, 3},  {0, 0, 3},    {0, 8, 8},    {0, 11, 8},
+  const std::vector<XYZ> corners{{0, -1, 3}, {0, 0, 3}, {0, 8, 8},  {0, 11, 8},
                                  {7, 11, 8}, {7, 8, 8}, {7, 0, 13}, {7, -1, 13}};
   CurveLoop path;
   for (std::size_t i = 1; i < corners.size(); ++i) path.append(makeOwner<GLine>(corners[i - 1], corners[i]));

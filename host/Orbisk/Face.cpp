@@ -10,7 +10,7 @@ RUNTIME_CLASS_IMPL(FaceShape, 1, makeADDEntry("surface", &Self::surface), makeAD
                    makeADDEntry("envelope", &Self::envelope), makeADDEntry("reversed", &Self::reversed))
 RUNTIME_CLASS_IMPL(Face, 1, makeADDEntry("m_materialId", &Self::m_materialId),
                    makeADDEntry("m_active", &Self::m_active), makeADDEntry("m_own", &Self::m_own),
- makeADDEntry("m_fillPatternId", &Self::m_fillPatternId), makeADDEntry("m_regions", &Self::m_regions))
+                   makeADDEntry("m_fillPatternId", &Self::m_fillPatternId), makeADDEntry("m_regions", &Self::m_regions))
 
 namespace {
 

@@ -104,7 +104,8 @@ std::optional<FaceSplit> splitFaceByCurves(const Face& face, const OwnerArr<GCur
     const GCurve* curve = curves[static_cast<std::size_t>(i)].get();
     if (!curve || curve->isDegenerate(vertexTolerance)) continue;
     tools.push_back(guarded([&]() -> SolidShapePtr {
-      return face.isPlanar() ? std::make_shared<SolidShape>(toEdge(*curve)) : curtainThrough(*curve, face.computeBBox());
+      return face.isPlanar() ? std::make_shared<SolidShape>(toEdge(*curve))
+                             : curtainThrough(*curve, face.computeBBox());
     }));
     if (!tools.back()) return {};
     toolNumbers.push_back(i);

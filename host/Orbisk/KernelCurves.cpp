@@ -150,7 +150,8 @@ Handle(Geom_Surface) toSurface(const Surface& surface, double seam) {
   const auto* ruled = as<RuledSurf>(&surface);
   if (!ruled) return {};
   const KernelCurve a = convert(ruled->getCurve(0)), b = convert(ruled->getCurve(1));
-  return GeomFill::Surface(new Geom_TrimmedCurve(a.curve, a.start, a.end), new Geom_TrimmedCurve(b.curve, b.start, b.end));
+  return GeomFill::Surface(new Geom_TrimmedCurve(a.curve, a.start, a.end),
+                           new Geom_TrimmedCurve(b.curve, b.start, b.end));
 }
 
 TopoDS_Face toCurvedFace(const std::vector<const CurveLoop*>& loops, const Handle(Geom_Surface) & surface,

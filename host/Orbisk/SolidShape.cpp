@@ -445,7 +445,8 @@ const std::vector<std::pair<UV, XYZ>>& FaceCarrier::samples() const {
   return m_samples;
 }
 
-// Downhill from the nearest sample. The kernel's own search takes milliseconds, and reading a face asks hundreds of times.
+// Downhill from the nearest sample. The kernel's own search takes milliseconds, and reading a face asks hundreds of
+// times.
 SurfaceProjection FaceCarrier::projectPntToSurf(const XYZ& point) const {
   SurfaceProjection foot{{}, {}, HUGE_VAL};
   for (const auto& [uv, at] : samples())
@@ -463,8 +464,9 @@ SurfaceProjection FaceCarrier::projectPntToSurf(const XYZ& point) const {
       const gp_Vec way(at, {point.x, point.y, point.z}), normal = du ^ dv;
       if (normal.Magnitude() < almostZero * almostZero) break;
       const gp_Vec turn = (way ^ normal) * (stride / normal.SquareMagnitude());
-      const UV next{within(foot.uv.u - turn * dv, surface.FirstUParameter(), surface.LastUParameter(), surface.IsUPeriodic()),
-                    within(foot.uv.v + turn * du, surface.FirstVParameter(), surface.LastVParameter(), surface.IsVPeriodic())};
+      const UV next{
+          within(foot.uv.u - turn * dv, surface.FirstUParameter(), surface.LastUParameter(), surface.IsUPeriodic()),
+          within(foot.uv.v + turn * du, surface.FirstVParameter(), surface.LastVParameter(), surface.IsVPeriodic())};
       const XYZ there = toXYZ(surface.Value(next.u, next.v));
       if (vecDist(there, foot.point) < almostZero) break;
       if (vecDist(there, point) < foot.distance)

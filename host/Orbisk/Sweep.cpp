@@ -47,7 +47,9 @@ struct Piece {
   // The kernel turns it exactly; what it makes of ellipses it can neither cut nor sew reliably.
   bool isRing() const {
     return isScrew() && vecLength(curve->formulaLinear()) < almostZero &&
-           std::ranges::all_of(profile->getCurveArray(), [](const Owner<GCurve>& side) { return side->curveType() == CurveType::Line || side->curveType() == CurveType::Arc; });
+           std::ranges::all_of(profile->getCurveArray(), [](const Owner<GCurve>& side) {
+             return side->curveType() == CurveType::Line || side->curveType() == CurveType::Arc;
+           });
   }
   bool isWound() const { return !isLine() && !isRing(); }
   double span() const { return curve->getEndParams().length(); }

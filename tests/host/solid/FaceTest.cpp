@@ -46,7 +46,8 @@ TEST(Face, RefusesUnfitLoops) {
 OwnerArr<Face> curvedFaces() {
   Geometry wound;
   const Owner<CurveLoop> profile = polygon({{3, 0, 0}, {4, 0, 0}, {4, 0, 1}, {3, 0, 1}});
-  EXPECT_EQ(createHelixSolid({}, {1, 0, 0}, zAxis, only(*profile), 0, pi / 2, pi / 2, wound, 1, 1, {}, {}), ErrCode::ok);
+  EXPECT_EQ(createHelixSolid({}, {1, 0, 0}, zAxis, only(*profile), 0, pi / 2, pi / 2, wound, 1, 1, {}, {}),
+            ErrCode::ok);
   wound.addExtrudedFace(*GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 4, 1, 0, pi / 2), zAxis);
   OwnerArr<Face> faces;
   for (const Face* face : wound.getFaces())
