@@ -105,13 +105,10 @@ Err FamilyInstance::makeSymbolConsistent(ADocument* document) {
   }
   auto* variant = getOther<FamilySymbol>(m_computedSymbolId);
   if (!variant) return ErrCode::failed;
-  const auto valueOf = [&](ElementId id) {
-    const ParameterValue* value = getParamStore().get(id);
-    return value ? value->asDouble() : 0;
-  };
-  return variant->computeFrom(*primary, {.top = valueOf(heightParameter),
-                                         .bottomAngle = valueOf(bottomAngleParameter),
-                                         .topAngle = valueOf(topAngleParameter)});
+  const ParamSet& values = getParamStore();
+  return variant->computeFrom(*primary, {.top = values.getDouble(heightParameter),
+                                         .bottomAngle = values.getDouble(bottomAngleParameter),
+                                         .topAngle = values.getDouble(topAngleParameter)});
 }
 
 ElementId FamilyInstance::getCategoryId() const {

@@ -16,6 +16,7 @@ class ParamSet {
   // Null when the id was never entered; valid until the set changes.
   const ParameterValue* get(ElementId id) const { return m_values.lookup(id); }
   Arr<ElementId> getIds() const;
+  double getDouble(ElementId id) const { return get(id) ? get(id)->asDouble() : 0; }
   bool isEmpty() const { return m_values.empty(); }
   bool isEqual(const ParamSet& other) const;
 

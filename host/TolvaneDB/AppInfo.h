@@ -33,6 +33,7 @@ inline constexpr int symbolIdMgr = 2;
 inline constexpr int dbViewInfo = 3;
 inline constexpr int elementTracking = 14;
 inline constexpr int docWarnings = 26;
+inline constexpr int paramBindings = 40;
 inline constexpr int stairsEditMode = 175;
 inline constexpr int railPathEditMode = 177;
 inline constexpr int connectedLevels = 201;

@@ -1,12 +1,15 @@
 #include "TolvaneDB/CopyElements.h"
 
 #include "Tarvek/Engine.h"
+#include "Tarvek/Trf.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/Dependents.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
+#include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/PasteHelper.h"
+#include "TolvaneDB/Transaction.h"
 
 namespace {
 
@@ -36,10 +39,12 @@ ElementIdSet withAllThatGoesAlong(const ADocument& document, const ElementIdSet&
   return copied;
 }
 
-bool mayBeCopied(const ADocument& document, const ElementIdSet& ids) {
+bool mayBeCopied(const ADocument& document, const ElementIdSet& ids, const ElementCuttingOptions& options,
+                 ResourceId* refusal) {
   const PickPredicate copied(ids);
+  CanCopyArgs args{.cutting = options};
   return std::all_of(ids.begin(), ids.end(), [&](ElementId id) {
-    return document.getElement(id)->getPasteHelper()->canCopyInternal(copied, nullptr, nullptr);
+    return document.getElement(id)->getPasteHelper()->canCopyInternal(copied, refusal, &args);
   });
 }
 
@@ -54,6 +59,17 @@ void leaveGroupsThatStay(Element& copy, ElementId firstCopy, UpdateForDeletionAr
   for (const auto& [group, uniqueClass] : left) copy.removeCell(uniqueClass);
 }
 
+Err findNewParents(ADocument* document, const IdMap& newIds) {
+  FindNewHostArgs args{.newIds = newIds, .parents = {}};
+  for (const auto& [original, id] : newIds)
+    if (Element* copy = document->getElement(id)) copy->getPasteHelper()->addDummyParents(&args.parents);
+  for (const auto& [original, id] : newIds) args.parents.erase(id);
+  for (const auto& [original, id] : newIds)
+    if (Element* copy = document->getElement(id))
+      if (const Err err = copy->getPasteHelper()->replaceDummyParents(document, args.parents, &args)) return err;
+  return ErrCode::ok;
+}
+
 // What the originals have yet to follow, their copies have to follow too.
 void inheritTouchedAtoms(Regeneration& regeneration, const IdMap& newIds) {
   for (const Atom& atom : Arr<Atom>(regeneration.pendingWork().touched))
@@ -62,10 +78,11 @@ void inheritTouchedAtoms(Regeneration& regeneration, const IdMap& newIds) {
 
 }  // namespace
 
-Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& newIds) {
+Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& newIds,
+                        const ElementCuttingOptions& options, ResourceId* refusal) {
   newIds.clear();
   const ElementIdSet originals = withAllThatGoesAlong(*document, ids);
-  if (document->isReadOnly() || !mayBeCopied(*document, originals)) return ErrCode::failed;
+  if (document->isReadOnly() || !mayBeCopied(*document, originals, options, refusal)) return ErrCode::failed;
 
   const ElementId firstCopy = document->getNextElementId();
   std::int64_t next = firstCopy.asInteger64();
@@ -73,6 +90,7 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& new
 
   OwnerArr<Element> copies;
   UpdateAfterPasteArgs pasteArgs;
+  pasteArgs.newIds = newIds;
   for (const auto& [id, newId] : newIds) {
     Owner<Element> copy = cloneAs<Element>(*document->getElement(id));
     copy->setDocAccess(document);
@@ -94,4 +112,37 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& new
       return err;
   }
   return ErrCode::ok;
+}
+
+Err pasteElements(ADocument* document, const ElementIdSet& ids, const Trf& trf, IdMap& newIds, ResourceId* refusal) {
+  newIds.clear();
+  SubTransaction paste(document);
+  if (paste.start() != TransactionStatus::Started) return ErrCode::failed;
+  IdMap copies;
+  if (const Err err = copyElementsInPlace(document, ids, copies, {}, refusal)) return err;
+  if (const Err err = findNewParents(document, copies)) return err;
+  ElementIdSet picked;
+  for (ElementId id : ids)
+    if (const ElementId* copy = copies.lookup(id)) picked.insert(*copy);
+  if (const Err err =
+          trf.isIdentity() ? document->regenerate("pasteElements") : transformElements(*document, picked, trf))
+    return err;
+  paste.commit();
+  newIds = std::move(copies);
+  return ErrCode::ok;
+}
+
+Err copyParams(const Element& source, Element& target, const Arr<ElementId>& ids) {
+  Err first = ErrCode::ok;
+  for (ElementId id : ids) {
+    const Owner<ParameterValue> value = source.getParameterValue(id);
+    if (getErrFromParameterValue(value) || !target.getParameterValue(id)) continue;
+    if (const Err err = target.setParameterValue(id, *value); !first) first = err;
+  }
+  return first;
+}
+
+void copyParams(const ParamSet& source, ParamSet& target, const Arr<ElementId>& ids) {
+  for (ElementId id : ids)
+    if (const ParameterValue* value = source.get(id)) target.set(id, *value);
 }

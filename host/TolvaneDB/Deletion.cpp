@@ -1,10 +1,14 @@
 #include "TolvaneDB/Deletion.h"
 
+#include "Lumora/Pick.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/Dependents.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
+#include "TolvaneDB/PickPredicate.h"
+#include "TolvaneDB/Subelement.h"
+#include "TolvaneDB/SubelementHelper.h"
 
 namespace {
 
@@ -74,4 +78,30 @@ void deleteElements(ADocument& document, const ElementIdSet& ids, const std::fun
     if (GroupHelper* helper = group->getGroupHelperForWrite()) helper->makeConsistent(&document);
     document.markAtomTouched(AtomKind::groupMembers, id);
   }
+}
+
+bool deletePicks(ADocument& document, const Arr<Pick>& picks, AString* message) {
+  ElementIdSet whole, dying;
+  std::set<Subelement, std::greater<>> parts;  // the highest key first: keys may be positions
+  for (const Pick& pick : picks) {
+    Element* element = pick.first() ? document.getElement(pick.first()->getElementId()) : nullptr;
+    if (!element || !document.isElementModifiable(element->getId())) return false;
+    const std::optional<Subelement> part = Subelement::create(document, pick);
+    if (part && SubelementHelper::createHelper(element)->canDeleteSubelement(part->key))
+      parts.insert(*part);
+    else if (part || pick.getSubelement() != -1)
+      return false;
+    else
+      whole.insert(element->getId());
+  }
+  for (ElementId id : Deletion(document, whole).dying) dying.insert(id);
+  const PickPredicate deleted(dying), picked(whole);
+  for (ElementId id : whole)
+    if (!document.getElement(id)->canDeletePick(Pick(id), deleted, picked, message)) return false;
+
+  for (const auto& [id, key] : parts)
+    if (Owner<SubelementHelper> helper = SubelementHelper::createHelper(document.getElement(id)))
+      helper->deleteSubelement(key);
+  document.deleteElementsAndChildren(whole);
+  return true;
 }

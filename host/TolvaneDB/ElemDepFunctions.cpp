@@ -29,3 +29,11 @@ ElementIdSet ElemRecAccess::getChildren() const {
   const ADocument* document = m_element ? m_element->getDocument() : nullptr;
   return document ? ElemDepFunctions::getChildren(*document, m_element->getId()) : ElementIdSet();
 }
+
+bool visitModelInMemory(Element& element, const ARuntimeClass* valueClass, const std::function<bool(void*)>& change) {
+  Owner<AObject> changed = cloneObject(element);
+  if (!visitValues(*changed, valueClass, change)) return false;
+  element.preTouchElement();
+  takeFields(element, *changed);
+  return true;
+}

@@ -5,6 +5,7 @@
 #include "Orbisk/Cutter.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/CommandHelpers.h"
 #include "Velkin/Level.h"
 
 RUNTIME_CLASS_IMPL(PlanViewRange, 1, makeADDEntry("topClip", &Self::topClip), makeADDEntry("cutPlane", &Self::cutPlane),
@@ -54,7 +55,9 @@ ViewCondition DBViewPlan::getViewCondition(const Element& element) const {
 
 // What has no extent in the model decides for itself.
 bool DBViewPlan::isInRange(const Element& element) const {
-  return getViewCondition(element) != ViewCondition::NotShown || !boxOf(element);
+  if (getViewCondition(element) != ViewCondition::NotShown || !boxOf(element)) return true;
+  const Owner<ViewUpdateHelper> helper = ViewUpdateHelper::createHelper(&element);
+  return helper && helper->alwaysUseViewSpecificPlanGRep();
 }
 
 void DBViewPlan::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,

@@ -10,6 +10,7 @@ inline constexpr int editingFinished = 1013;     // the edit mode ended with the
 inline constexpr int integrity = 1015;           // checked
 inline constexpr int fittedToTreadDepth = 1049;  // all components
 inline constexpr int elevationSpan = 1115;       // levels and offsets
+inline constexpr int sharedFaces = 1178;         // of its components, hidden
 inline constexpr int memberElevations = 1289;    // a member of a multistory stairs follows its levels
 inline constexpr int pinned = 1329;              // a member follows the standard stairs
 inline constexpr int multistoryData = 1357;      // its cell for the multistory stairs
@@ -54,3 +55,15 @@ namespace MultistoryStairsAtom {
 inline constexpr int integrity = 1290;
 inline constexpr int memberElevations = 1328;  // after which its members follow their levels
 }  // namespace MultistoryStairsAtom
+
+namespace RailingTypeAtom {
+inline constexpr int rails = 110;      // the non-continuous ones
+inline constexpr int balusters = 181;  // anything in the patterns of balusters and posts
+inline constexpr int posts = 182;      // their pattern was assigned
+}  // namespace RailingTypeAtom
+
+// Of the types of top rails and hand rails.
+namespace RailTypeAtom {
+inline constexpr int offset = 1012;
+inline constexpr int railsReset = 1059;  // the rail under edit starts anew
+}  // namespace RailTypeAtom

@@ -36,6 +36,14 @@ inline constexpr std::int64_t numberOfIntermediateSupports = -1151217;
 inline constexpr std::int64_t leftSupportStyle = -1151231;
 inline constexpr std::int64_t rightSupportStyle = -1151232;
 inline constexpr std::int64_t hasIntermediateSupport = -1151237;
+inline constexpr std::int64_t constructionMethod = -1151233;
+inline constexpr std::int64_t unjoinedEndCutStyle = -1151224;
+inline constexpr std::int64_t notchExtension = -1151225;
+inline constexpr std::int64_t notchThickness = -1151226;
+inline constexpr std::int64_t notchCustomWidth = -1151227;
+inline constexpr std::int64_t notchHorizontalGap = -1151228;
+inline constexpr std::int64_t notchVerticalGap = -1151229;
+inline constexpr std::int64_t notchWidthStyle = -1151230;
 inline constexpr std::int64_t winderStepFrontMeasurement = -1151215;
 }  // namespace StairsTypeParameter
 
@@ -62,6 +70,10 @@ inline constexpr std::int64_t runMaterial = -1151406;
 inline constexpr std::int64_t riserMaterial = -1152163;
 inline constexpr std::int64_t hasRiser = -1152176;
 inline constexpr std::int64_t riserProfile = -1152174;
+inline constexpr std::int64_t undersideSurfaceType = -1151402;
+inline constexpr std::int64_t riserThickness = -1152160;
+inline constexpr std::int64_t riserToTreadConnection = -1152161;
+inline constexpr std::int64_t riserIsSlanted = -1152177;
 }  // namespace RunTypeParameter
 
 namespace WinderParameter {
@@ -95,9 +107,67 @@ inline constexpr std::int64_t nosingLength = -1152154;
 inline constexpr std::int64_t treadMaterial = -1152162;
 inline constexpr std::int64_t nosingProfile = -1152153;
 inline constexpr std::int64_t treadProfile = -1152164;
+inline constexpr std::int64_t nosingPlacement = -1152175;
 }  // namespace TreadParameter
 
 namespace SupportTypeParameter {
 inline constexpr std::int64_t sectionProfile = -1151801;
 inline constexpr std::int64_t width = -1151807;
 }  // namespace SupportTypeParameter
+
+namespace RailingTypeParameter {
+inline constexpr std::int64_t railingHeight = -1008602;
+inline constexpr std::int64_t railingWidth = -1008603;
+inline constexpr std::int64_t railingThickness = -1008604;
+inline constexpr std::int64_t balusterShape = -1008605;
+inline constexpr std::int64_t balusterSpacingType = -1008608;
+inline constexpr std::int64_t balusterSpacing = -1008609;
+inline constexpr std::int64_t balustersPerTread = -1008610;
+inline constexpr std::int64_t balusterWidth = -1008611;
+inline constexpr std::int64_t balusterLength = -1008612;
+inline constexpr std::int64_t railShape = -1008614;
+inline constexpr std::int64_t oneRailOffset = -1008617;
+inline constexpr std::int64_t balusterFamily = -1008618;
+inline constexpr std::int64_t balusterOffset = -1008619;
+inline constexpr std::int64_t heightAdjustmentType = -1008628;
+inline constexpr std::int64_t heightShift = -1008629;
+inline constexpr std::int64_t tangentSmoothing = -1008630;
+inline constexpr std::int64_t angledSmoothing = -1008631;
+inline constexpr std::int64_t railsConnection = -1008632;
+inline constexpr std::int64_t topRailType = -1150327;
+inline constexpr std::int64_t topRailHeight = -1150328;
+inline constexpr std::int64_t primaryHandRailType = -1150329;
+inline constexpr std::int64_t primaryHandRailPosition = -1150330;
+inline constexpr std::int64_t secondaryHandRailType = -1150333;
+inline constexpr std::int64_t secondaryHandRailPosition = -1150334;
+inline constexpr std::int64_t hasTopRail = -1150380;
+}  // namespace RailingTypeParameter
+
+// Of the types of top rails and hand rails; height and supports are those of hand rails.
+namespace RailTypeParameter {
+inline constexpr std::int64_t defaultJoin = -1150337;
+inline constexpr std::int64_t filletRadius = -1150338;
+inline constexpr std::int64_t profile = -1150339;
+inline constexpr std::int64_t height = -1150340;
+inline constexpr std::int64_t projection = -1150341;
+inline constexpr std::int64_t handClearance = -1150342;
+inline constexpr std::int64_t transition = -1150343;
+inline constexpr std::int64_t material = -1150344;
+inline constexpr std::int64_t beginningTermination = -1150345;
+inline constexpr std::int64_t endTermination = -1150346;
+inline constexpr std::int64_t beginningExtensionStyle = -1150347;
+inline constexpr std::int64_t startExtensionLength = -1150348;
+inline constexpr std::int64_t endExtensionStyle = -1150349;
+inline constexpr std::int64_t endExtensionLength = -1150350;
+inline constexpr std::int64_t supportType = -1150351;
+inline constexpr std::int64_t supportLayout = -1150352;
+inline constexpr std::int64_t supportSpacing = -1150353;
+inline constexpr std::int64_t supportNumber = -1150354;
+inline constexpr std::int64_t supportJustification = -1150355;
+inline constexpr std::int64_t plusOneTreadDepth = -1150361;
+}  // namespace RailTypeParameter
+
+namespace RailParameter {
+inline constexpr std::int64_t length = -1150360;
+inline constexpr std::int64_t joinOption = -1150373;
+}  // namespace RailParameter

@@ -13,10 +13,10 @@ class ElementTracking;
 bool addType(ADocument& document, Owner<ElementType> type, const ResourceId& name);
 
 // Null, after a debug warning, without a document or when it takes nothing.
-template <class T>
-T* createType(ADocument* document, const ResourceId& name) {
+template <class T, class... Arguments>
+T* createType(ADocument* document, const ResourceId& name, const Arguments&... arguments) {
   if (!document) return dbgWarnAnd<T*>(nullptr, __FILE__, __LINE__, "Should not happen.");
-  auto type = makeOwner<T>(ControlledDocAccess(document));
+  auto type = makeOwner<T>(ControlledDocAccess(document), arguments...);
   T* const created = type.get();
   return addType(*document, std::move(type), name) ? created
                                                    : dbgWarnAnd<T*>(nullptr, __FILE__, __LINE__, "Should not happen");

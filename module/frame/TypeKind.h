@@ -22,4 +22,10 @@ inline constexpr TypeKind railing{30, ElementId(-2000126), "CAT_StairsRailing", 
 inline constexpr TypeKind handRail{131, ElementId(-2000947), "CAT_RailingHandRail", "HandRail"};
 inline constexpr TypeKind topRail{132, ElementId(-2000946), "CAT_RailingTopRail", "TopRail"};
 inline constexpr TypeKind multistoryStairs{147, invalidElementId, "", ""};  // not tracked
+
+// Without a group.
+inline constexpr TypeKind continuousRail{-1, ElementId(-2000914), "", ""};
+inline constexpr TypeKind baluster{-1, ElementId(-2000127), "", ""};
+inline constexpr TypeKind railSupport{-1, ElementId(-2000948), "", ""};
+inline constexpr TypeKind railTermination{-1, ElementId(-2000949), "", ""};
 }  // namespace TypeKinds

@@ -23,9 +23,10 @@ struct TypeProperty {
 
   ElementId parameter;
   std::optional<ADDEntry> field;
-  std::optional<ParameterValue> initial;  // of a parameter that is kept in the type's store of parameters
+  bool isKept = false;                    // in the type's store of parameters
+  std::optional<ParameterValue> initial;  // there
   bool (ParameterValue::*isRightKind)() const = nullptr;
-  std::function<ParameterValue(const TypeWithProperties&)> read;
+  std::function<std::optional<ParameterValue>(const TypeWithProperties&)> read;
   std::function<Err(TypeWithProperties&, const ParameterValue&)> store;
   std::function<ElementId&(TypeWithProperties&)> id;  // the field of a reference
   Reference reference = Reference::None;
@@ -46,6 +47,11 @@ ParameterValue toParameterValue(V value) {
     return ElementIdParameterValue(value);
   else
     return IntegerParameterValue(static_cast<int>(value));
+}
+
+template <class V>
+std::optional<ParameterValue> toParameterValue(std::optional<V> value) {
+  return value ? std::optional(toParameterValue(*value)) : std::nullopt;
 }
 
 template <class V>
@@ -109,12 +115,17 @@ class Property : public TypeProperty {
     }
   }
 
-  // In place of a field: the value lies in the store of parameters, where a new type has this one.
+  // In place of a field: the value lies in the store of parameters. The constructor enters it, or the row gives it.
+  template <class V>
+  Property& kept() {
+    isKept = true;
+    isRightKind = detail::kindTestOf<V>;
+    return *this;
+  }
   template <class V>
   Property& kept(V value) {
     initial = detail::toParameterValue(value);
-    isRightKind = detail::kindTestOf<V>;
-    return *this;
+    return kept<V>();
   }
 
   // -- Values: what the parameter shows in place of the field, and the setter with rules in place of the plain one
@@ -204,8 +215,8 @@ class Property : public TypeProperty {
     define = [=](ElementId id) -> Owner<ParamDef> { return makeOwner<Definition>(id, arguments...); };
     return *this;
   }
-  Property& definedBy(Owner<ParamDef> (*make)(ElementId)) {
-    define = make;
+  Property& definedBy(std::function<Owner<ParamDef>(ElementId)> make) {
+    define = std::move(make);
     return *this;
   }
   Property& length(AllowedValues::Enum allowed) { return definedAs<ParamDefValue>(SpecTypeId::Length, allowed); }

@@ -56,13 +56,13 @@ void TypeWithProperties::listParams(Arr<ElementId>& ids) const {
   Arr<ElementId> others;
   ElementType::listParams(others);
   for (ElementId id : others)
-    if (const TypeProperty* property = getProperties().find(id); !property || !property->initial) ids.append(id);
+    if (const TypeProperty* property = getProperties().find(id); !property || !property->isKept) ids.append(id);
 }
 
 Owner<ParameterValue> TypeWithProperties::getParameterValueImpl(ElementId id) const {
   const TypeProperty* property = getProperties().find(id);
-  if (!property || !property->isAnswered || !property->read) return ElementType::getParameterValueImpl(id);
-  return makeOwner<ParameterValue>(property->read(*this));
+  const auto value = property && property->isAnswered && property->read ? property->read(*this) : std::nullopt;
+  return value ? makeOwner<ParameterValue>(*value) : ElementType::getParameterValueImpl(id);
 }
 
 Err TypeWithProperties::setParameterValueImpl(ElementId id, const ParameterValue& value) {
@@ -70,7 +70,7 @@ Err TypeWithProperties::setParameterValueImpl(ElementId id, const ParameterValue
   if (!property || !property->isAnswered || !property->isRightKind)
     return ElementType::setParameterValueImpl(id, value);
   if (!(value.*property->isRightKind)())
-    return property->initial ? ErrCode::badArgument : ElementType::setParameterValueImpl(id, value);
+    return property->isKept ? ErrCode::badArgument : ElementType::setParameterValueImpl(id, value);
   return property->store ? setChecked(setterOf(*this, *property), *property, value)
                          : ElementType::setParameterValueImpl(id, value);
 }

@@ -12,7 +12,6 @@
 #include "stairs/annotation/StairsPathElement.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/StairsRunAndLanding.h"
-#include "stairs/element/RailingUtils.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementMembership.h"

@@ -13,3 +13,8 @@ inline Err createRailingsForStairs(ADocument*, StairsElement*, int, Arr<ElementI
   notBuiltYet("createRailingsForStairs");
   return ErrCode::ok;
 }
+
+namespace RailingUtils {
+// Makes the types that new railings take, as far as the document lacks them.
+void addDefaultNewRailingSystemType(ADocument* document);
+}  // namespace RailingUtils

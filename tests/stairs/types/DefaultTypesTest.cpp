@@ -2,6 +2,7 @@
 #include "TolvaneDB/NamingHelper.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/DocumentTypes.h"
+#include "railing/type/HandRailType.h"
 #include "stairs/types/Types.h"
 
 namespace {
@@ -91,8 +92,9 @@ TEST(DefaultTypes, RailsFallBackOnTheOldestOfTheirClass) {
   TypesDocument types;
   const SymbolIdMgr& defaults = *getSymbolIdMgr(&types.document);
   EXPECT_EQ(defaults.getDefaultElementTypeId(131), invalidElementId);
-  const SymbolIdMgrTableInit handRails(131, "", {}, StairsRunType::s_GetARunTimeClass());
-  EXPECT_EQ(defaults.getDefaultElementTypeId(131), types.named<StairsRunType>("Monolithic Run").getId());
+  const ElementId oldest = HandRailType::create(&types.document, {}, 3, {})->getId();
+  HandRailType::create(&types.document, {}, 2, {});
+  EXPECT_EQ(defaults.getDefaultElementTypeId(131), oldest);
   EXPECT_EQ(defaults.getDefaultElementTypeId(TypeKinds::run.group), invalidElementId);
 }
 

@@ -2,8 +2,13 @@
 // undone and stored.
 #include <array>
 
-#include "Corvast/MaterialElem.h"
 #include "Tarvek/ParameterValue.h"
+#include "fixtures/RailingFamilies.h"
+#include "frame/AtomKinds.h"
+#include "railing/type/HandRailType.h"
+#include "railing/type/StairsRailingAttr.h"
+#include "railing/type/TopRailType.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/types/Types.h"
 
 namespace {
@@ -13,9 +18,10 @@ using Value = std::variant<std::monostate, double, int, const char*>;
 
 struct Case {
   int parameter;
-  Value ofNewType, allowed;
+  Value ofNewType, allowed;  // none: it shows nothing, or takes nothing
   Value refused = {};
   std::string refusal = "";
+  int atomKind = AtomKind::parameter;
 };
 
 struct Kind {
@@ -38,6 +44,29 @@ std::string unknown(const std::string& argument, const std::string& enumeration)
 }
 
 const char* const zigzag = "Single Zigzag";
+
+// Of both types of continuous rails.
+std::vector<Case> railCasesAnd(std::vector<Case> cases) {
+  cases.insert(cases.end(),
+               {
+                   {-1150337, 0, 1, 2, unknown("defaultContinuousRailJoinType", "RailTypeDefaultJoinOption")},
+                   {-1150338, 0.0, 0.5},
+                   {-1150342, -1.0 / 12, 0.25, {}, "", RailTypeAtom::offset},
+                   {-1150341, 1.0 / 12, 0.25, {}, "", RailTypeAtom::offset},
+                   {-1150339, "", "Profile", "Baluster",
+                    "Argument profileId: The profileId is not a valid profile symbol for continuous rail."},
+                   {-1150343, 1, 2, 3, unknown("transitionType", "RailTransitionOption")},
+                   {-1150345, "", "Bracket"},
+                   {-1150346, "", "Bracket"},
+                   {-1150347, 0, 3, 4, unknown("beginningAttachment", "RailExtensionStyle")},
+                   {-1150348, 0.0, 1.0, -1.0, negative("startExtensionLength")},
+                   {-1150349, 0, 2, -1, unknown("endAttachment", "RailExtensionStyle")},
+                   {-1150350, 0.0, 1.0, -1.0, negative("endExtensionLength")},
+                   {-1150361, 0, 1, 1.0, "Err 11"},
+                   {-1150344, "", "Wood"},
+               });
+  return cases;
+}
 
 const Kind kinds[] = {
     {"StairsType",
@@ -159,6 +188,72 @@ const Kind kinds[] = {
          {-1006616, 0, 2, 3, unknown("cutMarkSymbol", "CutMarkSymbol")},
          {-1006621, 1.0 / 120, 0.01, 0.0, notPositive("cutMarkSymbolSize")},
      }},
+    {"TopRailType", [](ADocument* document) -> TypeWithProperties* { return TopRailType::create(document, {}); },
+     [](TypeWithProperties&) {}, TopRailType::propertyTable(), railCasesAnd({})},
+    {"HandRailType",
+     [](ADocument* document) -> TypeWithProperties* { return HandRailType::create(document, {}, 3, {}); },
+     [](TypeWithProperties& type) {
+       auto& rail = static_cast<HandRailType&>(type);
+       rail.setSupportTypeId(addBarSymbol(*type.getDocument(), FamilySymbol::railSupportCategory, "Other"));
+       rail.setSupportLayout(RailSupportsLayout::FixedDistance);
+     },
+     HandRailType::propertyTable(),
+     railCasesAnd({
+         {-1150340, 3.0, 2.5, -1.0, negative("height")},
+         {-1150351, "", "Bracket", "Baluster",
+          "Argument supportTypeId: The supportTypeId is not a valid rail support or invalidElementId."},
+         {-1150352, 0, 5, 6, unknown("supportLayout", "RailSupportsLayout")},
+         {-1150353, 0.0, 4.0, -1.0, negative("supportSpacing")},
+         {-1150355, 0, 2, 3, unknown("supportJustification", "RailSupportJustification")},
+         {-1150354, 0, {}, -1, "Range supportNumber: The given value for supportNumber is negative."},
+     })},
+    {"StairsRailingAttr",
+     [](ADocument* document) -> TypeWithProperties* {
+       return document->get<StairsRailingAttr>(
+           document->addSymbol(makeOwner<StairsRailingAttr>(document, 3.0, 0, 0.5, 2, 0.1, true)));
+     },
+     [](TypeWithProperties& type) {
+       auto& railing = static_cast<BaseRailingAttr&>(type);
+       const ElementId handRail = HandRailType::create(type.getDocument(), {}, 2, {})->getId();
+       railing.setPrimaryHandRailTypeId(handRail);
+       railing.setSecondaryHandRailTypeId(handRail);
+       railing.setRails({1.0}, {0.0}, {invalidElementId}, {invalidElementId}, {"Rail"});
+     },
+     StairsRailingAttr::propertyTable(),
+     {
+         {-1008602, 3.0, 2.5},
+         {-1008603, 1.0 / 6, 0.1},
+         {-1008604, 0.25, 0.1},
+         {-1008605, 0, 2},
+         {-1008608, 0, 1},
+         {-1008609, 0.5, 0.4},
+         {-1008610, 2, 3},
+         {-1008611, 1.0 / 6, 0.1},
+         {-1008612, 1.0 / 6, 0.1},
+         {-1008614, 0, 1},
+         {-1008617, 0.0, -0.1, 30001.0,
+          "Range offset: The given value for offset must be no more than 30000 feet in absolute value."},
+         {-1008618, "Baluster", ""},
+         {-1008619, 0.1, -0.1, 1, "Err 5"},
+         {-1008628, 0, 1},
+         {-1008629, 0.0, 0.2},
+         {-1008630, 0, 2},
+         {-1008631, 0, 1},
+         {-1008632, 0, 1},
+         {-1150327, "Top Rail Type", "Second Top Rail", "Handrail Type",
+          "Argument topRailType: The topRailType is not a valid top rail type."},
+         {-1150328, 3.0, 0.0, -0.5, negative("height")},
+         {-1150380, 1, 0},
+         {-1150329, "", "Handrail Type", "Top Rail Type",
+          "Argument handRailTypeId: The handRailTypeId is not a valid hand rail type."},
+         {-1150330, 0, 3, 4, unknown("primaryHandRailPosition", "HandRailPosition")},
+         {-1150333, "", ""},
+         {-1150334, 0, 1, 4, unknown("secondaryHandRailPosition", "HandRailPosition")},
+         {-1150331, {}, {}},
+         {-1150332, {}, {}},
+         {-1150335, {}, {}},
+         {-1150336, {}, {}},
+     }},
 };
 
 class Parameters : public testing::TestWithParam<Kind> {
@@ -166,9 +261,12 @@ class Parameters : public testing::TestWithParam<Kind> {
   Parameters() {
     auto* second = StairsSupportType::create(&document());
     second->setName("Second Carriage");
-    auto wood = makeOwner<MaterialElem>(ControlledDocAccess(&document()));
-    wood->setName("Wood");
-    document().addElement(std::move(wood));
+    addMaterialNamed(document(), "Wood");
+    RailingUtils::addDefaultNewRailingSystemType(&document());
+    TopRailType::create(&document())->setName("Second Top Rail");
+    addRailProfile(document(), "Profile", 0.2);
+    addBarSymbol(document(), FamilySymbol::balusterCategory, "Baluster");
+    addBarSymbol(document(), FamilySymbol::railSupportCategory, "Bracket");
   }
 
   ADocument& document() { return m_types.document; }
@@ -185,7 +283,7 @@ class Parameters : public testing::TestWithParam<Kind> {
 
   bool shows(const Element& type, int parameter, const Value& value) {
     const Owner<ParameterValue> shown = type.getParameterValue(ElementId(parameter));
-    return shown && shown->isEqual(toParameter(value));
+    return value.index() ? shown && shown->isEqual(toParameter(value)) : !shown;
   }
 
  private:
@@ -194,10 +292,9 @@ class Parameters : public testing::TestWithParam<Kind> {
 
 TEST_P(Parameters, ShowTakeAnnounceUndoAndStore) {
   const Kind& kind = GetParam();
-  for (const Case& c : kind.cases)
-    EXPECT_TRUE(shows(*kind.create(&document()), c.parameter, c.ofNewType)) << "new type, " << c.parameter;
-
   TypeWithProperties& type = *kind.create(&document());
+  for (const Case& c : kind.cases) EXPECT_TRUE(shows(type, c.parameter, c.ofNewType)) << "new type, " << c.parameter;
+
   kind.makeAllApplicable(type);
   document().regenerate();
   for (const Case& c : kind.cases) {
@@ -218,13 +315,15 @@ TEST_P(Parameters, ShowTakeAnnounceUndoAndStore) {
     EXPECT_NE(set(StringParameterValue("text")), "");
     EXPECT_TRUE(type.getParameterValue(id)->isEqual(before));
 
+    if (!c.allowed.index()) continue;
+
     SubTransaction change(&document());
     change.start();
     const bool changes = !toParameter(c.allowed).isEqual(before);
     EXPECT_EQ(set(toParameter(c.allowed)), "");
     EXPECT_TRUE(shows(type, c.parameter, c.allowed));
-    EXPECT_EQ(document().regeneration().pendingWork().isTouched.contains({AtomKind::parameter, type.getId(), id}),
-              changes);
+    const Atom atom(c.atomKind, type.getId(), c.atomKind == AtomKind::parameter ? c.parameter : -1);
+    EXPECT_EQ(document().regeneration().pendingWork().isTouched.contains(atom), changes);
     const auto loaded = ADocument::fromBytes(document().toBytes());
     EXPECT_TRUE(shows(*loaded->getElement(type.getId()), c.parameter, c.allowed));
     change.rollBack();
@@ -235,7 +334,7 @@ TEST_P(Parameters, ShowTakeAnnounceUndoAndStore) {
 TEST_P(Parameters, AllStandInTheCasesAbove) {
   const Kind& kind = GetParam();
   for (const TypeProperty& row : kind.table.rows()) {
-    if (!row.isAnswered || !row.read) continue;
+    if (!row.isAnswered || !(row.read || row.isKept)) continue;
     EXPECT_TRUE(std::any_of(kind.cases.begin(), kind.cases.end(), [&](const Case& c) {
       return ElementId(c.parameter) == row.parameter;
     })) << row.parameter.asInteger64();

@@ -1,0 +1,41 @@
+#include "Drumvel/VWall.h"
+
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Geometry.h"
+#include "Orbisk/Plane.h"
+#include "Tarvek/ADDTable.h"
+
+RUNTIME_CLASS_IMPL(VWall, 1, makeADDEntry("m_curve", &Self::m_curve), makeADDEntry("m_height", &Self::m_height))
+
+VWall::VWall(const ControlledDocAccess& access, ElementId levelId, const GCurve& curve, double height, double width)
+    : HostObj(access, levelId), m_height(height) {
+  setCurve(curve);
+  setCompoundStructure({width, invalidElementId});
+}
+
+void VWall::setCurve(const GCurve& curve) {
+  preTouchElement();
+  m_curve = projectCurveOnToPlane(curve, Plane());
+  markAtomTouched(AtomKind::redoGeometry);
+}
+
+Err VWall::buildBody(Geometry& body) const {
+  const double half = getStructure().getWidth() / 2;
+  Owner<GCurve> right = m_curve ? m_curve->offset(half) : nullptr, left = m_curve ? m_curve->offset(-half) : nullptr;
+  if (!right || !left) return ErrCode::noGeometry;
+  left->flip();
+  CurveLoop outline;
+  outline.appendCopy(*right);
+  outline.append(makeOwner<GLine>(right->getEnd(1), left->getEnd(0)));
+  outline.appendCopy(*left);
+  outline.append(makeOwner<GLine>(left->getEnd(1), right->getEnd(0)));
+  outline.updateOpenStatus();
+  for (int i = 0; i < outline.numCurves(); ++i) outline.getCurve(i)->setId(static_cast<CurveId>(i));
+  outline.move({0, 0, getReferenceElevation()});
+  return body.extrudeCurveLoop(outline, zAxis, m_height, -1, -1, -1, -1, invalidElementId,
+                               getStructure().getStructuralMaterialId());
+}
+
+Err VWall::transformInPlan(const Trf& trf, const MovePickPredicate&) {
+  return m_curve ? m_curve->transform(trf) : ErrCode::failed;
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include "Drumvel/HostObj.h"
+#include "Lumora/GCurve.h"
+
+// An upright wall on its reference elevation, as wide as its layers, round a line or arc. The curve is atom 12.
+class VWall : public HostObj {
+  RUNTIME_CLASS(VWall, HostObj)
+ public:
+  VWall() = default;
+  VWall(const ControlledDocAccess& access, ElementId levelId, const GCurve& curve, double height, double width);
+
+  const GCurve* getCurve() const { return m_curve.get(); }  // at height 0
+  void setCurve(const GCurve& curve);
+  double getHeight() const { return m_height; }
+  void setHeight(double height) { setField(m_height, height, AtomKind::redoGeometry); }
+  ElementId getCategoryId() const override { return ElementId(-2000011); }
+
+ protected:
+  Err buildBody(Geometry& body) const override;
+  Arr<Atom> getShapeAtoms() const override { return {Atom(AtomKind::curve, getId())}; }
+  Err transformInPlan(const Trf& trf, const MovePickPredicate&) override;
+
+ private:
+  Owner<GCurve> m_curve;
+  double m_height = 0;
+};

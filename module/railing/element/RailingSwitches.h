@@ -1,0 +1,7 @@
+#pragma once
+#include "Tarvek/DebugModes.h"
+
+namespace DebugModes {
+extern DebugMode ForceVer8Railings;
+extern DebugMode ForceVer9RailingsSketchMerge;
+}  // namespace DebugModes

@@ -1,0 +1,92 @@
+#include "Lumora/Annotations.h"
+#include "Pintal/TextElementAttributes.h"
+#include "Velkin/Controls.h"
+#include "Velkin/DBViewPlan.h"
+#include "Velkin/Dimension.h"
+#include "Velkin/IndependentTag.h"
+#include "Velkin/LeaderStyle.h"
+#include "host/building/Building.h"
+
+namespace {
+using Annotations = Building;
+
+TEST_F(Annotations, TickMarksLieAtTheirPointInTheSizeOfTheView) {
+  LeaderStyle style(&document);
+  style.setParameterValue(LeaderStyle::tickSizeParameter, DoubleParameterValue(std::sqrt(2) / 96));
+  style.setParameterValue(LeaderStyle::arrowWidthAngleParameter, DoubleParameterValue(std::numbers::pi / 2));
+  const std::array step{XYZ(3, 2, 1), XYZ(3, -2, 1)};
+  const struct {
+    int type;
+    bool filled;
+    std::optional<std::array<XYZ, 2>> fullStep;
+    int nodes;
+    const char* box;
+  } cases[] = {{TickType::arrow, false, {}, 2, "(4,-1,1) (5,1,1)"},
+               {TickType::arrow, true, {}, 4, "(4,-1,1) (5,1,1)"},
+               {TickType::arrow, false, step, 2, "(3,-2,1) (5,2,1)"},
+               {TickType::dot, false, {}, 2, "(4.2929,-0.7071,1) (5.7071,0.7071,1)"},
+               {TickType::none, true, {}, 0, "none"}};
+  for (const auto& c : cases) {
+    style.setTickType(c.type);
+    style.setArrowFilled(c.filled);
+    GGroup group;
+    createTickMark({5, 0, 1}, {2, 0, 1}, zAxis, style.getTickMarkOptions(1. / 96), group, c.fullStep);
+    EXPECT_EQ(group.numSubNodes(), c.nodes);
+    EXPECT_EQ(boxIn(&group), c.box);
+  }
+}
+
+TEST_F(Annotations, EachTextTypeHasAFontOfItsOwn) {
+  TextElementAttributes *first = nullptr, *second = nullptr;
+  edit([&] {
+    (first = add<TextElementAttributes>())->postDocAdd();
+    EXPECT_EQ(first->setParameterValue(LineAndTextAttr::sizeParameter, DoubleParameterValue(0.02)), 0);
+    EXPECT_NE(first->setParameterValue(LineAndTextAttr::sizeParameter, DoubleParameterValue(0)), 0);
+    Owner<ElementType> twin = first->createIdenticalSymbol();
+    (second = document.get<TextElementAttributes>(document.addSymbol(std::move(twin))))->postDocAdd();
+    second->setParameterValue(LineAndTextAttr::fontParameter, StringParameterValue("Plain"));
+  });
+  EXPECT_EQ(first->getFont()->getName(), AString(stockFontFaceName));
+  edit([&] { document.deleteElementAndChildren(first->getId()); });
+  EXPECT_EQ(document.all<FontElem>().count(), 1);
+  EXPECT_EQ(reloaded()->get<TextElementAttributes>(second->getId())->getFont()->getSize(), 0.02);
+}
+
+TEST_F(Annotations, ATagShowsInItsViewAloneAndDiesWithItsElement) {
+  DBViewPlan *plan = nullptr, *other = nullptr;
+  FamilyInstance *first = nullptr, *second = nullptr;
+  ElementId tag;
+  edit([&] {
+    FamilySymbol* family = addBalusterFamily();
+    family->setName("Square");
+    first = addInstance(*family, {});
+    second = addInstance(*family, {1, 0, 0});
+    plan = add<DBViewPlan>(ground->getId());
+    other = add<DBViewPlan>(ground->getId());
+    tag = add<IndependentTag>(plan->getId(), first->getId(), -1, XYZ(3, 3, 0))->getId();
+  });
+  EXPECT_EQ(as<GText>(plan->getGRep_Impl(tag)->getSubNode(0))->text, AString("Square"));
+  EXPECT_FALSE(other->getGRep_Impl(tag));
+  edit([&] {
+    document.get<IndependentTag>(tag)->setNewHost_(second->getId(), 2);
+    document.deleteElementAndChildren(first->getId());
+    EXPECT_TRUE(document.getElement(tag));
+    document.deleteElementAndChildren(second->getId());
+  });
+  EXPECT_FALSE(document.getElement(tag));
+}
+
+TEST_F(Annotations, SelfDimensionsMeasureAndPinsStandBesideTheBox) {
+  OwnerArr<Dimension> dimensions;
+  const SegInPlaneRef witness(GeomRef(ground->getId(), 4, 0));
+  EXPECT_EQ(createLengthSelfDim(&document, {}, dimensions, *ground, GLine({}, {3, 4, 0}), witness, witness), 0);
+  EXPECT_EQ(createArcSelfDim(&document, {}, dimensions, *ground, *levelArc({}, 2, 0.5, 2), 3, 7), 0);
+  EXPECT_NE(createLengthSelfDim(&document, {}, dimensions, *ground, GLine({}, {}), witness, witness), 0);
+  ASSERT_EQ(dimensions.count(), 2);
+  EXPECT_NEAR(dimensions[0]->getValue(), 5, 1e-9);
+  EXPECT_NEAR(dimensions[1]->getValue(), 1.5, 1e-9);
+  EXPECT_NEAR(vecLength(dimensions[1]->getCurve()->getEnd(0)), 5, 1e-9);
+  EXPECT_EQ(show(DimLockControl::computePosition(DBViewPlan(&document, ground->getId()), Outline({}, {2, 4, 6}))),
+            "(3.3333,5.3333,3)");
+}
+}  // namespace
