@@ -99,6 +99,19 @@ TEST(RailPathIndexes, AreStableAndNeverGivenTwice) {
   EXPECT_EQ(indexOf({2, 0, 0, 0}), 3);
 }
 
+TEST(RailPathIndexes, ReadTheKeysOfOlderDocuments) {
+  const StoredObject stored{{},
+                            {{"ContinuousRailPathHis",
+                              5,
+                              {{"m_firstRailingPathTag", {std::int64_t{3}}}, {"m_additionalId", {std::int64_t{12}}}}}}};
+  ContinuousRailPathHis key;
+  LoadContext context;
+  engine::loadParts(key.s_GetARunTimeClass(), &key, stored, context);
+  context.runUpgrades();
+  EXPECT_EQ(std::tuple(key.m_firstRailingPathTagAsId_t, key.m_additionalIdx, key.m_additionalIdxAsId_t),
+            std::tuple(3, 12, 12));
+}
+
 TEST(RailingCurveOverrides, CheckTheirOptionsAndAreStored) {
   using Height = RailingHeightCorrectionOption;
   EXPECT_EQ(thrownBy([] { RailingCurveOverrides(0, Height::Enum(2), RailingSlopeOption::Enum(3), noId); }),

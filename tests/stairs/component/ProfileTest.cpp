@@ -76,6 +76,22 @@ TEST_F(Profiles, ASlantedRiserLeansUnderTheNosing) {
   EXPECT_FALSE(slanted);
 }
 
+TEST_F(Profiles, TheLastRiserKeepsItsSlantWhereTheNosingsEndAlike) {
+  runType->setTreadThickness(0.1);
+  runType->setNosingLength(0.2);
+  runType->setRiserIsSlanted(true);
+  landingType->setUseSameTriserAsRun(false);
+  landingType->setTreadThickness(0.2);
+  landingType->setNosingLength(0.1);
+  StairsRun& run = this->run({}, 4);
+  StairJoinUtils::makeOneLogicJoin(&run, Ends::ET_RunEnd, &landingAbove(run), Ends::ET_Landing);
+  const CurveLoop nosing = closedPolyline({{0, 0, 0}, {-0.1, 0, 0}, {0, -0.1, 0}});
+  Owner<CurveLoop> alone, joined;
+  ASSERT_EQ(run.createRiserProfile(&nosing, 2, alone, false), ErrCode::ok);
+  ASSERT_EQ(run.createRiserProfile(&nosing, 2, joined, true), ErrCode::ok);
+  EXPECT_NEAR(joined->first()->getEnd(0).x, alone->first()->getEnd(0).x, 1e-9);
+}
+
 TEST(RiserSlant, StartsBehindANosingThatHangsLow) {
   // A nosing 0.1 deep that hangs down to -0.3, below a tread of 0.1.
   const CurveLoop nosing = closedPolyline({{0, 0, 0}, {-0.1, 0, 0}, {-0.1, -0.3, 0}, {0, -0.3, 0}});
