@@ -15,9 +15,9 @@ OwnerArr<GCurve> projectBoundaryCurvesToSketchPlane(const OwnerArr<GCurve>& curv
       if (indexes) indexes->append(i);
     } else {
       dbgWarn(__FILE__, __LINE__,
-              !curve               ? "null curve"
+              !curve             ? "null curve"
               : as<GLine>(curve) ? "Cannot project line to sketch plane."
-                                   : "Unsupported curve types");
+                                 : "Unsupported curve types");
     }
   }
   return projected;

@@ -2,9 +2,9 @@
 
 #include "Lumora/Pick.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/element/StairsElement.h"
@@ -83,10 +83,10 @@ bool BaseRailingSubelementHelper::deleteSubelement(int key) {
 }
 
 BaseRailing* BaseRailingSubelementHelper::splitOff(int key) {
-  if (key == -1) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Not a valid subelement key");
+  if (key == -1) return warnAnd("Not a valid subelement key", nullptr);
   if (getSubelementKeys().count() <= 1) return &railing();
   BaseRailing* copy = railing().getBaseRailingCopy();
-  if (!copy) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "New railing was not created");
+  if (!copy) return warnAnd("New railing was not created", nullptr);
   copy->setStairsSubelementKeys({key});
   deleteSubelement(key);
   return copy;

@@ -1,5 +1,5 @@
-#include "Lumora/GVisitor.h"
 #include "Lumora/GRep.h"
+#include "Lumora/GVisitor.h"
 #include "TolvaneDB/CommandHelpers.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/SubelementHelper.h"

@@ -1,6 +1,5 @@
 #include "Lumora/Pick.h"
 #include "Orbisk/CurveLoop.h"
-#include "Tarvek/DebugLog.h"
 #include "Terbin/SiteSurface.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/CopyElements.h"
@@ -14,6 +13,7 @@
 #include "Velkin/Sketch.h"
 #include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingValidation.h"
 #include "railing/host/RailingHostHelper.h"
@@ -43,8 +43,7 @@ class BaseRailingMoveHelper : public MoveHelper {
 
   Err genericTrfImpl(const Pick*, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override {
     BaseRailing& railing = railingOf(*this);
-    if (!railing.getSketch())
-      return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Sketch element is invalid. This situation should not happen");
+    if (!railing.getSketch()) return warnAnd("Sketch element is invalid. This situation should not happen");
     if (const Err err = genericTrfSketchBasedElem(railing, moved, info, atoms)) return err;
     const Trf trf = info.getTrf() ? *info.getTrf() : Trf();
     const bool mirrors = trf.determinant() < 0;

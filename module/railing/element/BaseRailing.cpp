@@ -118,7 +118,8 @@ double BaseRailing::getBaseHeight() const {
 
 void BaseRailing::getAllAtoms(Arr<Atom>& atoms) const {
   using namespace RailingAtom;
-  for (int kind : {AtomKind::type, host, curveOverrides, sketch, registration, coordinateSystem, transform, onHostPosition})
+  for (int kind :
+       {AtomKind::type, host, curveOverrides, sketch, registration, coordinateSystem, transform, onHostPosition})
     atoms.append(Atom(kind, getId()));
   if (canHaveContinuousRails())
     for (int kind : {continuousRails, continuousRailIds, locationInDoubt, locationUpdate})

@@ -1,14 +1,15 @@
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Relations.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
 #include "Velkin/SketchPlane.h"
+#include "curves/CurveArrays.h"
 #include "curves/CurveBranching.h"
 #include "frame/DocumentTypes.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingErrorHandling.h"
 #include "railing/element/RailingValidation.h"
@@ -28,13 +29,14 @@ const char* const notARailingType = "The railingTypeId is not a railing type.";
 // With its symbol and an empty sketch on a plane of its own. Null, with nothing added, when one cannot be made.
 BaseRailing* addRailing(ADocument& document, ElementId hostId, ElementId levelId, ElementId typeId, bool flipped,
                         const PlaneRef& plane) {
-  const ElementId id = document.addElement(makeOwner<BaseRailing>(&document, hostId, invalidElementId, levelId, typeId));
+  const ElementId id =
+      document.addElement(makeOwner<BaseRailing>(&document, hostId, invalidElementId, levelId, typeId));
   auto* railing = document.get<BaseRailing>(id);
-  if (!railing) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Failed to create BaseRailing");
+  if (!railing) return warnAnd("Failed to create BaseRailing", nullptr);
   Sketch* sketch = createBaseRailingSymbol(&document, id, flipped).isValid() ? createSketch(&document, plane) : nullptr;
   if (!sketch) {
     document.deleteElementAndChildren(id);
-    return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Failed to create Sketch");
+    return warnAnd("Failed to create Sketch", nullptr);
   }
   railing->setSketchId(sketch->getId());
   sketch->setUserId(id);
@@ -47,7 +49,8 @@ PlaneRef getPlaneOfRailingSketch(const StairsRailingHostHelper& host) {
 }
 
 // On a stringer the railing stands in its middle.
-double getDefaultPlacementOffset(const StairsRailingHostHelper& host, bool left, RailingPlacementPosition::Enum position) {
+double getDefaultPlacementOffset(const StairsRailingHostHelper& host, bool left,
+                                 RailingPlacementPosition::Enum position) {
   if (host.getHostType().kind == HostKind::Ramp || position == RailingPlacementPosition::Undefined) return 0;
   if (position == RailingPlacementPosition::Treads) return offsetOnTreads;
   const std::optional<double> width = host.getStringerWidth(left);
@@ -113,13 +116,14 @@ ElementIdSet BaseRailing::create(ADocument* document, ElementId multistoryStairs
                                        "so association of railings is not permitted.")
       .that(isValidRailingType(document, railingTypeId), "railingTypeId", notARailingType)
       .that(Level::isValidLevelId(document, levelId), "levelId", "The ElementId levelId is not a Level.")
-      .that(RailingValidation::isValidLevelOfMulitistoryStairsInstance(document, multistoryStairsId, levelId), "levelId",
+      .that(RailingValidation::isValidLevelOfMulitistoryStairsInstance(document, multistoryStairsId, levelId),
+            "levelId",
             "The levelId is not a level of <see cref=\"Pelmont::Tolvane::DB::Architecture::MultistoryStairs\"/> stairs "
             "element.");
   return guarded(FUNCTION_ID, [&] {
     const StairsElement* stairs = document->get<MultistoryStairs>(multistoryStairsId)->getStairsOnLevel(levelId);
     const int key = stairs->getGTagOfInstanceOnLevel(levelId);
-    if (key == -1) return dbgWarnAnd(ElementIdSet(), __FILE__, __LINE__, "Not valid subelement key");
+    if (key == -1) return warnAnd("Not valid subelement key", ElementIdSet());
     return createRailingsOnInstance(document, stairs->getId(), key, railingTypeId, placePosition);
   });
 }
@@ -128,9 +132,9 @@ ElementId BaseRailing::createDefaultRailingFromStairs(ADocument* document, Eleme
                                                       bool leftSide, int location, RailingPlacementPosition::Enum pos) {
   checks(FUNCTION_ID).notNull(document, "document").inEnum<RailingPlacementPosition>(pos, "pos");
   Element* host = document->getElement(hostId);
-  if (!host) return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Invalid Stairs Host");
+  if (!host) return warnAnd("Invalid Stairs Host", invalidElementId);
   const auto* type = document->get<BaseRailingAttr>(railingTypeId);
-  if (!type) return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Invalid Railing Type");
+  if (!type) return warnAnd("Invalid Railing Type", invalidElementId);
   return createDefaultRailingFromStairsImpl(document, host, type, leftSide, location, pos);
 }
 
@@ -140,16 +144,15 @@ ElementId BaseRailing::createDefaultRailingFromStairsImpl(ADocument* document, E
   if (!document || !host || !type || as<BaseRailing>(host)) return invalidElementId;
   const auto* component = as<StairsRunAndLanding>(host);
   if (component && !document->get<StairsElement>(component->getStairsId()))
-    return dbgWarnAnd(invalidElementId, __FILE__, __LINE__,
-                      "The stairs component is expected to be hosted by stairs element.");
+    return warnAnd("The stairs component is expected to be hosted by stairs element.", invalidElementId);
   auto helper = RailingHostHelper::create(host);
   StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(helper);
-  if (!stairs) return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Invalid Railing HostHelper.");
+  if (!stairs) return warnAnd("Invalid Railing HostHelper.", invalidElementId);
   const bool isOld = isOldStairsOrRampHost(*stairs);
   if (location < 0 || location >= stairs->getNumRegisterLocations())
-    return dbgWarnAnd(invalidElementId, __FILE__, __LINE__,
-                      isOld ? "Invalid location on the legacy stairs, it only support 0 (left) and 1 (right)"
-                            : "Out of range : location");
+    return warnAnd(isOld ? "Invalid location on the legacy stairs, it only support 0 (left) and 1 (right)"
+                         : "Out of range : location",
+                   invalidElementId);
 
   const bool flipped = leftSide != (stairs->getHostType().kind == HostKind::Ramp);
   BaseRailing* railing =
@@ -205,9 +208,8 @@ bool BaseRailing::examineCurveLoop(const CurveLoop* curveLoop, bool checkEndJoin
     return false;
   bool continuous = false, closed = false;
   curveLoop->computeContinuityAndClosure(continuous, closed);
-  Arr<const GCurve*> curves;
-  for (const Owner<GCurve>& curve : curveLoop->getCurveArray()) curves.append(curve.get());
-  return continuous && (!checkEndJoins || isNonBranchingCurveSet(curves));
+  return continuous &&
+         (!checkEndJoins || StairsRailingGeometryUtils::isNonBranchingCurveSet(pointersTo(curveLoop->getCurveArray())));
 }
 
 bool BaseRailing::curveLoopContainOnlyBoundedLinesAndArcs(const CurveLoop* curveLoop) {

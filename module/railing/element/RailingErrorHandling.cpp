@@ -16,38 +16,43 @@ namespace {
 using namespace AscendraFailures;
 using namespace FailureDefining;
 
-const Resolution quitRailingSketch{FailureResolutionType::QuitSketchMode,
-                                   {"String_Velkin_QuitSketching", 6726},
-                                   QuitSketchMode::s_GetARunTimeClass()};
-const Resolution resetRails{
-    FailureResolutionType::ResetRails, {"String_Ascendra_ResetRails", 6289}, ResetRailsResolution::s_GetARunTimeClass()};
+const Resolution quitRailingSketch{
+    FailureResolutionType::QuitSketchMode, {"String_Velkin_QuitSketching", 6726}, QuitSketchMode::s_GetARunTimeClass()};
+const Resolution resetRails{FailureResolutionType::ResetRails,
+                            {"String_Ascendra_ResetRails", 6289},
+                            ResetRailsResolution::s_GetARunTimeClass()};
 
 const FailureRegistration pathFailures[] = {
     define(BadRailings, sketchError, "String_Ascendra_BadRailings", 6092, quitRailingSketch),
     define(BadRailingsError, error, "String_Ascendra_BadRailings", 6092, deleteElements()),
-    define(SketchFailures::CannotComputeRailingsElevation, sketchError, "IDS_CANT_COMPUTE_RAILINGS_ELEVATION", 41131, quitRailingSketch),
-    define(SketchFailures::CannotComputeRailingsElevationError, error, "IDS_CANT_COMPUTE_RAILINGS_ELEVATION", 41131, deleteElements()),
-    define(SketchFailures::RailingDoublyConnected, sketchError, "IDS_RAILING_DOUBLY_CONNECTED", 38800, quitRailingSketch),
+    define(SketchFailures::CannotComputeRailingsElevation, sketchError, "IDS_CANT_COMPUTE_RAILINGS_ELEVATION", 41131,
+           quitRailingSketch),
+    define(SketchFailures::CannotComputeRailingsElevationError, error, "IDS_CANT_COMPUTE_RAILINGS_ELEVATION", 41131,
+           deleteElements()),
+    define(SketchFailures::RailingDoublyConnected, sketchError, "IDS_RAILING_DOUBLY_CONNECTED", 38800,
+           quitRailingSketch),
     define(SketchFailures::RailingDoublyConnectedError, error, "IDS_RAILING_DOUBLY_CONNECTED", 38800, deleteElements()),
     define(SketchFailures::RailingNotConnected, sketchError, "IDS_RAILING_NOT_CONNECTED", 38799, quitRailingSketch),
     define(SketchFailures::RailingNotConnectedError, error, "IDS_RAILING_NOT_CONNECTED", 38799, deleteElements()),
 };
 
 const FailureRegistration railFailures[] = {
-    define(ContinuousRailGometryCreationFailure, error, "String_Ascendra_ContinuousRailGometryCreationFailure", 6161, deleteElements()),
+    define(ContinuousRailGometryCreationFailure, error, "String_Ascendra_ContinuousRailGometryCreationFailure", 6161,
+           deleteElements()),
     define(ContinuousRailFilletCreationError, error, "String_Ascendra_ContinuousRailFilletCreationFailure", 6162),
     define(ContinuousRailFilletCreationWarning, warning, "String_Ascendra_ContinuousRailFilletCreationFailure", 6162),
     define(ContinuousRailFilletCreationParallel, warning, "String_Ascendra_ContinuousRailCurvesAlreadySmooth", 6172),
     define(ContinuousRailTransitionFailure, warning, "String_Ascendra_ContinuousRailTransitionFailure", 6163),
-    define(ContinuousRailSupportPlacementFailure, warning, "String_Ascendra_ContinuousRailSupportPlacementFailure", 6164),
+    define(ContinuousRailSupportPlacementFailure, warning, "String_Ascendra_ContinuousRailSupportPlacementFailure",
+           6164),
     define(RailProfileLowerThanFilletError, error, "String_Ascendra_RailProfileSmallerThanFilletFailure", 6165),
     define(RailProfileLowerThanFilletFailure, warning, "String_Ascendra_RailProfileSmallerThanFilletFailure", 6165),
     define(MayUnjoinRailAndSupports, warning, "String_Ascendra_MayUnjoinRailAndSupports", 6180),
     define(CannotSplitRailingWithExtensions, error, "String_Ascendra_CannotSplitRailingWithExtensions", 6182),
-    define(ContinuousRailNotContinuous, warning, "String_Ascendra_ContinuousRailNotContinuous", 6269),
     define(CannotAlignSupportOnPosts, warning, "String_Ascendra_CannotAlignSupportOnPosts", 6273),
     define(RailPathCloseLoopForExtensionWarning, warning, "String_Ascendra_RailPathCloseLoopForExtensionWarning", 6288),
-    define(RailTypeChangeInconsistancyWarningWithResetBtn, warning, "String_Ascendra_RailTypeChangeInconsistancyWarningWithResetBtn", 6291, resetRails),
+    define(RailTypeChangeInconsistancyWarningWithResetBtn, warning,
+           "String_Ascendra_RailTypeChangeInconsistancyWarningWithResetBtn", 6291, resetRails),
     define(CannotPlaceRailingOnStringerWarning, warning, "String_Ascendra_CannotPlaceRailingOnStringerWarning", 6324),
 };
 

@@ -2,7 +2,6 @@
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Plane.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "Terbin/SiteSurface.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/CopyElements.h"
@@ -10,6 +9,7 @@
 #include "Velkin/Sketch.h"
 #include "curves/BoundaryProjection.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingValidation.h"
 #include "railing/host/StairsRailingHostHelper.h"
@@ -86,10 +86,9 @@ bool BaseRailing::isOnUnloadedLink() const {
 BaseRailing* BaseRailing::getBaseRailingCopy() const {
   if (!RailingValidation::isValidNewHostAllowNone(this, getHostId())) return nullptr;
   crs::Map<ElementId, ElementId> newIds;
-  if (copyElementsInPlace(getDocument(), {getId()}, newIds))
-    return dbgWarnAnd<BaseRailing*>(nullptr, __FILE__, __LINE__, "Railing was not copied");
+  if (copyElementsInPlace(getDocument(), {getId()}, newIds)) return warnAnd("Railing was not copied", nullptr);
   auto* copy = getOther<BaseRailing>(newIds[getId()]);
-  if (!copy) return dbgWarnAnd<BaseRailing*>(nullptr, __FILE__, __LINE__, "New railing was not created");
+  if (!copy) return warnAnd("New railing was not created", nullptr);
   copy->removeHost();
   copy->setHostId(getHostId());
   return copy;
@@ -133,7 +132,7 @@ Err BaseRailing::getHostBdryCurves(HostBoundary& boundary, const Plane* plane) c
   auto host = RailingHostHelper::create(this);
   if (!isRegisteredRailing() || m_registeredLocation >= host->getNumRegisterLocations()) return ErrCode::failed;
   const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
-  if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "pHelper shouldn't be null");
+  if (!stairs) return warnAnd("pHelper shouldn't be null");
 
   boundary = {};
   OwnerArr<BdryCurveInfo> infos;

@@ -2,10 +2,10 @@
 #include "Lumora/GInstance.h"
 #include "Lumora/GVisitor.h"
 #include "Orbisk/Geometry.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/SubelementHelper.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/StairsRailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
@@ -25,7 +25,8 @@ Owner<GInstance> makeInstanceOf(const BaseRailing& railing, ElementId drawn, con
 
 XYZ centreOf(const Outline& box) { return box.isEmpty() ? XYZ() : (box.getMin() + box.getMax()) / 2; }
 
-void addRailingFlipControl(const BaseRailing& railing, GGroup& group, const Outline& box, const double* cutPlaneHeight) {
+void addRailingFlipControl(const BaseRailing& railing, GGroup& group, const Outline& box,
+                           const double* cutPlaneHeight) {
   constexpr ElementId controlCategory{-2000057};
   constexpr int flipCommand = 38798;
   constexpr double sizeInPixels = 16;
@@ -62,7 +63,7 @@ Err BaseRailing::forEachStairsInstance(const std::function<void(int, const Trf&)
   const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
   int numFlights = 1, numInstances = 0;
   if (stairs && (stairs->getNumFlights(numFlights) || stairs->getNumInstances(numInstances)))
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Cannot get the instances number");
+    return warnAnd("Cannot get the instances number");
   if (numFlights + numInstances < 2) {
     visit(1, Trf());
   } else if (stairs->getHostHeight() > almostZero) {
@@ -104,7 +105,7 @@ Err BaseRailing::regenBaseRailingGInsts() {
 
 Outline BaseRailing::getOutline(bool withContinuousRails) const {
   const BaseRailingSym* symbol = getBaseRailingSym();
-  if (!symbol) return dbgWarnAnd(Outline(), __FILE__, __LINE__, "Invalid railing symbol.");
+  if (!symbol) return warnAnd("Invalid railing symbol.", Outline());
   Outline outline = symbol->getGRep() ? symbol->getGRep()->getBBox() : Outline();
   if (withContinuousRails)
     for (const ContinuousRail* rail : getContinuousRails())

@@ -1,7 +1,7 @@
 #include "Lumora/Pick.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "railing/editing/BaseRailingSubelementHelper.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/StairsRailingHostHelper.h"
@@ -15,9 +15,9 @@ namespace {
 // The levels on which the stairs of the railing stands; none outside a multistory stairs.
 std::optional<ElementIdSet> findLevelsOfHostingStairs(const BaseRailing& railing) {
   const StairsElement* stairs = railing.getHostingStairsElement();
-  if (!stairs) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "Where is hosting StairsElement?");
+  if (!stairs) return warnAnd("Where is hosting StairsElement?", std::nullopt);
   const auto* multistory = railing.getOther<MultistoryStairs>(stairs->getMultistoryStairsId());
-  if (!multistory) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "Where is MultistoryStairs?");
+  if (!multistory) return warnAnd("Where is MultistoryStairs?", std::nullopt);
   return multistory->getStairsPlacementLevels(stairs);
 }
 
@@ -88,8 +88,7 @@ bool BaseRailing::hasRailingSubelementByTag(int tag) const {
   auto host = RailingHostHelper::create(this);
   if (const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host)) {
     int numInstances = 0;
-    if (stairs->getNumInstances(numInstances))
-      return dbgWarnAnd(true, __FILE__, __LINE__, "Cannot get the instances number");
+    if (stairs->getNumInstances(numInstances)) return warnAnd("Cannot get the instances number", true);
     if (numInstances > 0) return BaseRailingSubelementHelper(const_cast<BaseRailing&>(*this)).hasSubelementWithTag(tag);
   }
   return true;
@@ -98,7 +97,8 @@ bool BaseRailing::hasRailingSubelementByTag(int tag) const {
 // The first entry of the pick names the flight, the second one the geometry in the symbol.
 bool BaseRailing::getEquivalentPicksForAllStories(const Pick& pick, OwnerArr<Pick>* picks, ElementId* symbolId) const {
   const BaseRailingSym* symbol = getBaseRailingSym();
-  if (pick.getEntries().count() < 2 || !symbol || !symbol->getGeometryFromId(pick.getEntries()[1].getTag())) return false;
+  if (pick.getEntries().count() < 2 || !symbol || !symbol->getGeometryFromId(pick.getEntries()[1].getTag()))
+    return false;
   auto host = RailingHostHelper::create(this);
   const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
   int numFlights = 1;
@@ -138,7 +138,8 @@ Err BaseRailing::getAccurateRailingSubelementKeys(const StairsElement* stairsEle
   for (ElementId id : railingIds) {
     const auto* railing = stairsElement->getOther<BaseRailing>(id);
     if (!railing) dbgWarn(__FILE__, __LINE__, "Is it a railing element?");
-    for (int served : railing ? subelementsOf(*railing)->getSubelementKeys() : Arr<int>()) std::erase(*keysToCreate, served);
+    for (int served : railing ? subelementsOf(*railing)->getSubelementKeys() : Arr<int>())
+      std::erase(*keysToCreate, served);
   }
   return ErrCode::ok;
 }

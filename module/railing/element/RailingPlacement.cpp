@@ -2,11 +2,11 @@
 #include "Orbisk/Face.h"
 #include "Orbisk/Geometry.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/PostedWarning.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingRegenSteps.h"
 #include "railing/element/RailingValidation.h"
@@ -65,8 +65,8 @@ void BaseRailing::noteMoveWithHost(const Trf& trf) {
 Owner<Pick> BaseRailing::getPickToHostTopFace() const {
   Geometry faces;
   if (RailingHostHelper::create(this)->getHostTopFaces(faces, nullptr))
-    return dbgWarnAnd(nullptr, __FILE__, __LINE__, "The new host doesn't have proper faces for adjusting the Railing.");
-  if (faces.geomIsEmpty()) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Geometry has no active faces.");
+    return warnAnd("The new host doesn't have proper faces for adjusting the Railing.", nullptr);
+  if (faces.geomIsEmpty()) return warnAnd("Geometry has no active faces.", nullptr);
   auto pick = makeOwner<Pick>(getHostId());
   pick->pushTag(faces.getFaces().front()->getTag());
   return pick;
@@ -89,7 +89,7 @@ void BaseRailing::resetOnHostPosition() {
 }
 
 bool BaseRailing::isOnHostPositionUpToDate() const {
-  if (!m_oPointOnFaceDriver) return dbgWarnAnd(false, __FILE__, __LINE__, "No PointOnFaceDriver!");
+  if (!m_oPointOnFaceDriver) return warnAnd("No PointOnFaceDriver!", false);
   Trf frame;
   return isOnSite() || m_oPointOnFaceDriver->getData(getDocument(), frame);
 }

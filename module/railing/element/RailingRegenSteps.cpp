@@ -1,11 +1,12 @@
 #include "railing/element/RailingRegenSteps.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/ElemTrfRegenStep.h"
+#include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
 #include "frame/NotBuiltYet.h"
+#include "frame/Warn.h"
 #include "railing/host/KBZ_StairsRailingHostHelper.h"
 #include "railing/symbol/BaseRailingSym.h"
 
@@ -18,7 +19,7 @@ class RailingStep : public Base {
   RailingStep(int atomKind, ElementId railingId) : Base(Atom(atomKind, railingId)) {}
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) final {
     BaseRailing* railing = getRailing(access);
-    if (!railing) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "Lack of Railing element.");
+    if (!railing) return warnAnd("Lack of Railing element.", ErrCode::ok);
     parents ? addParents(*railing, *parents) : work(*railing);
     return ErrCode::ok;
   }
@@ -120,14 +121,13 @@ class UpdateRailingRegistedLocationRegenStep : public RailingStep<> {
  private:
   static bool applies(const BaseRailing& railing) {
     const auto host = RailingHostHelper::create(&railing);
-    return host->getHostType().kind == HostKind::Stairs && !host->isHostInEditMode() &&
-           railing.isRegisteredRailing() && railing.getRegisteredLocation() < host->getNumRegisterLocations();
+    return host->getHostType().kind == HostKind::Stairs && !host->isHostInEditMode() && railing.isRegisteredRailing() &&
+           railing.getRegisteredLocation() < host->getNumRegisterLocations();
   }
   void work(BaseRailing& railing) override {
     const Owner<CurveLoop> path = applies(railing) ? railing.getPathLoop(true, true) : nullptr;
     if (!path) return;
-    Arr<const GCurve*> curves;
-    for (const Owner<GCurve>& curve : path->getCurveArray()) curves.append(curve.get());
+    const Arr<const GCurve*> curves = pointersTo(path->getCurveArray());
     const int old = railing.getRegisteredLocation();
     const int found = KBZ_StairsRailingHostHelper(*railing.getHost()).findRailingPathIndex(curves, nullptr, true);
     if (found < 0) return dbgWarn(__FILE__, __LINE__, "Invalid railing registered location.", 5);

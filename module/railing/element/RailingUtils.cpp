@@ -1,8 +1,8 @@
 #include "railing/element/RailingUtils.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ElemDepFunctions.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -10,7 +10,7 @@
 
 namespace {
 bool isOneOfTheRails(int index, std::initializer_list<int> rails) {
-  if (!RailingUtils::isValidRailIndex(index)) return dbgWarnAnd(false, __FILE__, __LINE__, "Invalid rail index.");
+  if (!RailingUtils::isValidRailIndex(index)) return warnAnd("Invalid rail index.", false);
   return std::ranges::count(rails, index) > 0;
 }
 }  // namespace
@@ -25,7 +25,7 @@ bool RailingUtils::isRightRail(int index) {
 }
 
 ElementIdSet RailingUtils::getHostedRailings(const StairsElement& stairs, bool skipRegistered) {
-  if (!stairs.getDocument()) return dbgWarnAnd(ElementIdSet(), __FILE__, __LINE__, "Where is the Document?");
+  if (!stairs.getDocument()) return warnAnd("Where is the Document?", ElementIdSet());
   ElementIdSet railings;
   for (ElementId id : ElemDepFunctions::getChildren(*stairs.getDocument(), stairs.getId())) {
     const auto* railing = stairs.getOther<BaseRailing>(id);
@@ -36,18 +36,17 @@ ElementIdSet RailingUtils::getHostedRailings(const StairsElement& stairs, bool s
 }
 
 bool RailingUtils::getRailingPathLocation(const OwnerArr<CurveLoop>& paths, int index, bool useFirstPath) {
-  if (!paths.isValidIndex(index)) return dbgWarnAnd(false, __FILE__, __LINE__, "Railing path index is out of range.");
+  if (!paths.isValidIndex(index)) return warnAnd("Railing path index is out of range.", false);
   const CurveLoop* path = paths[useFirstPath ? 0 : index].get();
-  if (!path || !path->first() || !path->last())
-    return dbgWarnAnd(false, __FILE__, __LINE__, "At least one curve in loop is expected.");
+  if (!path || !path->first() || !path->last()) return warnAnd("At least one curve in loop is expected.", false);
   const double rise = path->last()->getEnd(1).z - path->first()->getEnd(0).z;
   return useFirstPath ? (rise > almostZero) == (index % 2 == 1) : rise < -almostZero;
 }
 
 const StairsSupportType* getStairsSideSupportType(const StairsElement* stairs, bool left) {
-  if (!stairs) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "invalid stairs");
+  if (!stairs) return warnAnd("invalid stairs", nullptr);
   const auto* type = stairs->getOther<StairsType>(stairs->getTypeId());
-  if (!type) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Can't get StairsType!");
+  if (!type) return warnAnd("Can't get StairsType!", nullptr);
   return stairs->getOther<StairsSupportType>(left ? type->getLeftSideSupportTypeId()
                                                   : type->getRightSideSupportTypeId());
 }

@@ -5,8 +5,8 @@
 #include "Drumvel/VWall.h"
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingSwitches.h"
 #include "railing/host/StairsRailingHostHelper.h"
@@ -20,7 +20,7 @@ namespace {
 constexpr ElementId siteCategory{-2001340}, railSupportsCategory{-2000948};
 
 bool isSurfaceRailingHost(const Element* element) {
-  if (!element) return dbgWarnAnd(false, __FILE__, __LINE__, "Invalid element.");
+  if (!element) return warnAnd("Invalid element.", false);
   return as<VWall>(element) || as<SweepHost>(element) || as<RoofBase>(element) || as<Toposolid>(element) ||
          as<FaceToposolid>(element) || RailingValidation::isSiteHost(element);
 }
@@ -84,11 +84,10 @@ bool RailingValidation::canSplitOverlappingRailingPath(const StairsElement* stai
   std::optional<bool> areVersion9;
   for (ElementId id : stairsElement->getRegisteredRailings()) {
     const auto* railing = stairsElement->getOther<BaseRailing>(id);
-    if (!railing) return dbgWarnAnd(false, __FILE__, __LINE__, "Is it a Railing element?");
+    if (!railing) return warnAnd("Is it a Railing element?", false);
     const bool isVersion9 = railing->getBaseRailingVersion() == 9;
     if (areVersion9.value_or(isVersion9) != isVersion9)
-      return dbgWarnAnd(false, __FILE__, __LINE__,
-                        "Different railing versions in one stairs element. It should not happen.");
+      return warnAnd("Different railing versions in one stairs element. It should not happen.", false);
     areVersion9 = isVersion9;
   }
   return !DebugModes::ForceVer8Railings.isOn() && areVersion9.value_or(true);

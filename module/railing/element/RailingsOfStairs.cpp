@@ -1,10 +1,10 @@
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/SubelementHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "frame/NotBuiltYet.h"
 #include "frame/TypeKind.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingSwitches.h"
 #include "railing/element/RailingUtils.h"
@@ -29,7 +29,7 @@ Err findDemand(const StairsElement& stairs, ElementId typeId, int location, int 
   Arr<ElementId> present;
   demand.existingId = BaseRailing::findTheBestRailingInStairsLocation(&stairs, typeId, location, &present);
   if (const Err err = BaseRailing::getAccurateRailingSubelementKeys(&stairs, instanceKey, present, &demand.keys))
-    return dbgWarnAnd(err, __FILE__, __LINE__, "Can't get right list of subelement keys.");
+    return warnAnd("Can't get right list of subelement keys.", err);
   demand.isServed = !present.empty() && demand.keys.empty();
   return ErrCode::ok;
 }
@@ -91,7 +91,7 @@ Err StairsUtils::createRailingsForStairs(ADocument* document, Element* stairsOrR
                                          Arr<ElementId>* railingIds, const Arr<int>* pathsWithoutRailing) {
   auto helper = RailingHostHelper::create(stairsOrRamp);
   StairsRailingHostHelper* host = StairsRailingHostHelper::from(helper);
-  if (!host) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid railing host helper on the stairs.");
+  if (!host) return warnAnd("Invalid railing host helper on the stairs.");
   ElementId typeId = getOrAssignRailingsTypeForStairs(document, host->getHostType().kind == HostKind::Ramp);
   if (typeId == RailingsTypeChoice::byDefault)
     typeId = getSymbolIdMgr(document)->getDefaultElementTypeId(TypeKinds::railing.group);
@@ -110,16 +110,15 @@ Err StairsUtils::createRailingsForStairs(ADocument* document, ElementId stairsOr
       .notNull(railingIds, "railingIds")
       .inEnum<RailingPlacementPosition>(placePosition, "placePosition");
   const Element* element = document->getElement(stairsOrRampId);
-  if (!element) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid stairs or ramp element id.");
-  if (!railingTypeId.isValid())
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid stairs or ramp type element id.");
+  if (!element) return warnAnd("Invalid stairs or ramp element id.");
+  if (!railingTypeId.isValid()) return warnAnd("Invalid stairs or ramp type element id.");
   auto helper = RailingHostHelper::create(element);
   const StairsRailingHostHelper* host = StairsRailingHostHelper::from(helper);
-  if (!host) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid railing host helper on the stairs.");
+  if (!host) return warnAnd("Invalid railing host helper on the stairs.");
   const auto* stairs = as<StairsElement>(element);
   Arr<bool> sides;
   if (host->getRailingPaths(&sides, !stairs || DebugModes::ForceVer8Railings.isOn()) != sides.count())
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid railing sides!");
+    return warnAnd("Invalid railing sides!");
 
   for (int location = 0; location < sides.count(); ++location) {
     if (pathsWithoutRailing && std::ranges::count(*pathsWithoutRailing, location)) continue;
@@ -129,8 +128,9 @@ Err StairsUtils::createRailingsForStairs(ADocument* document, ElementId stairsOr
     if (demand.isServed) continue;
     auto* railing = document->get<BaseRailing>(demand.existingId);
     if (!railing) {
-      railing = document->get<BaseRailing>(BaseRailing::createDefaultRailingFromStairs(
-          document, stairsOrRampId, railingTypeId, sides[location], location, RailingPlacementPosition::Enum(placePosition)));
+      railing = document->get<BaseRailing>(
+          BaseRailing::createDefaultRailingFromStairs(document, stairsOrRampId, railingTypeId, sides[location],
+                                                      location, RailingPlacementPosition::Enum(placePosition)));
       if (!railing) {
         railingIds->clear();
         return ErrCode::failed;

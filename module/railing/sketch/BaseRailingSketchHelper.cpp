@@ -125,7 +125,8 @@ Owner<GRep> BaseRailingSketchHelper::getEditingSketchGraphics(const DBView&) con
   const auto ends = railing.is9XRailing() ? railing.calculateFirstLastCurveElems() : std::nullopt;
   if (!ends) return nullptr;
   const Sketch& sketch = *railing.getSketch();
-  const Owner<GCurve> first = copyInChainDirection(sketch, ends->first), last = copyInChainDirection(sketch, ends->last);
+  const Owner<GCurve> first = copyInChainDirection(sketch, ends->first),
+                      last = copyInChainDirection(sketch, ends->last);
   if (first->isDegenerate() && last->isDegenerate()) return nullptr;
   auto graphics = makeOwner<GRep>();
   if (vecAlmostEqual(first->getEnd(0), last->getEnd(1)))

@@ -24,7 +24,8 @@ Err BaseRailingSym::gatherCurves(const ControlledDocAccess& access, Arr<Directed
     }
     if (ADocument* document = access.getDocument())
       document->postFailure(makeOwner<FailureMessage>(
-          closes ? AscendraFailures::RailingDoublyConnected : AscendraFailures::RailingNotConnected, std::move(failing)));
+          closes ? AscendraFailures::RailingDoublyConnected : AscendraFailures::RailingNotConnected,
+          std::move(failing)));
     return ErrCode::failed;
   };
 

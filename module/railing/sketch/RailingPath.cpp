@@ -1,10 +1,10 @@
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveElemIdTable.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/symbol/BaseRailingSym.h"
@@ -48,7 +48,7 @@ OwnerArr<GCurve> splitIntoBoundPieces(Owner<GCurve> curve) {
 }  // namespace
 
 Err BaseRailing::gatherSketchCurves(Arr<DirectedCurveElem>& chain, bool useBeginning) const {
-  if (!hasValidRailingSym()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "invalid railing symbol");
+  if (!hasValidRailingSym()) return warnAnd("invalid railing symbol");
   const Sketch* sketch = getSketch();
   const Arr<ElementId> ids = sketch ? sketch->getAllElements() : Arr<ElementId>();
   if (ids.empty()) return ErrCode::noLoops;
@@ -66,7 +66,7 @@ Err BaseRailing::getCurveLoopsFromSketch(OwnerArr<CurveLoop>& loops) const {
 Err BaseRailing::getRailingPath(OwnerArr<CurveLoop>* curveLoops, bool useSketchLoops, bool retrieveIds,
                                 bool useBeginning, const BaseRailingSym* symbol) const {
   checks(FUNCTION_ID).notNull(curveLoops, "curveLoops");
-  if (!hasValidRailingSym()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "invalid railing symbol");
+  if (!hasValidRailingSym()) return warnAnd("invalid railing symbol");
   if (useSketchLoops) return getCurveLoopsFromSketch(*curveLoops);
   Arr<DirectedCurveElem> chain;
   if (const Err err = gatherSketchCurves(chain, useBeginning)) return err;
@@ -98,7 +98,7 @@ Err BaseRailing::getRailingPath(OwnerArr<CurveLoop>* curveLoops, bool useSketchL
 Owner<CurveLoop> BaseRailing::getPathLoop(bool retrieveIds, bool useBeginning) const {
   OwnerArr<CurveLoop> loops;
   if (getRailingPath(&loops, m_useCurveLoopsFromSketch, retrieveIds, useBeginning)) return nullptr;
-  if (loops.count() != 1) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "The railing should only have one curve loop!");
+  if (loops.count() != 1) return warnAnd("The railing should only have one curve loop!", nullptr);
   return std::move(loops.front());
 }
 
@@ -111,7 +111,8 @@ OwnerArr<GCurve> BaseRailing::getPath() const {
 ElementId BaseRailing::getCurveElemIdOfPathCurve(const GCurve& curve) const {
   const Sketch* sketch = getSketch();
   if (!sketch || curve.getId() == noCurveId) return invalidElementId;
-  return sketch->getCurveElementIdFromTag(static_cast<int>(m_useCurveLoopsFromSketch ? curve.getId() : curve.getId() / 2));
+  return sketch->getCurveElementIdFromTag(
+      static_cast<int>(m_useCurveLoopsFromSketch ? curve.getId() : curve.getId() / 2));
 }
 
 bool BaseRailing::isPathCurveLoopClosed(const CurveLoop* pPathCurveLoop) const {
@@ -126,7 +127,8 @@ Err BaseRailing::checkSketchValidity(const Sketch& sketch) const {
   if (ids.empty()) return m_version >= 2 ? ErrCode::noLoops : ErrCode::ok;
   if (m_version < 3) return ErrCode::ok;
   Arr<DirectedCurveElem> chain;
-  return extendChain(sketch, ids.front(), m_version == 3 && isWholeStairsOrRampHost(*RailingHostHelper::create(this)), chain);
+  return extendChain(sketch, ids.front(), m_version == 3 && isWholeStairsOrRampHost(*RailingHostHelper::create(this)),
+                     chain);
 }
 
 // -- A new path

@@ -103,7 +103,8 @@ std::optional<FirstLastCurves> BaseRailing::calculateFirstLastCurveElems() const
   if (pending.empty()) return {};
   GrowingChain chain(pending.front());
   pending.removeAt(0);
-  while (std::erase_if(pending, [&](const SketchCurveEnds& curve) { return !chain.isClosed() && chain.attach(curve); })) {
+  while (
+      std::erase_if(pending, [&](const SketchCurveEnds& curve) { return !chain.isClosed() && chain.attach(curve); })) {
   }
 
   FirstLastCurves curves = chain.getFirstAndLast();

@@ -2,13 +2,13 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Relations.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "Velkin/SketchPlane.h"
 #include "curves/CurveComparison.h"
 #include "curves/GeneratedIds.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingSwitches.h"
 #include "railing/host/StairsRailingHostHelper.h"
@@ -58,7 +58,7 @@ std::optional<WantedCurves> findWantedCurves(const BaseRailing& railing) {
   const Plane plane = sketchPlane ? sketchPlane->getPlane() : Plane();
   HostBoundary boundary;
   if (railing.getHostBdryCurves(boundary, &plane))
-    return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "Cannot get railing host boundary curves");
+    return warnAnd("Cannot get railing host boundary curves", std::nullopt);
   WantedCurves path;
   for (Owner<GCurve>& curve : boundary.projectedCurves) path.push_back({std::move(curve), invalidElementId});
   for (const Owner<BdryCurveInfo>& info : boundary.infos) {
@@ -68,10 +68,12 @@ std::optional<WantedCurves> findWantedCurves(const BaseRailing& railing) {
       continue;
     }
     path.push_back({element->getGeomCurve()->copy(), info->m_id});
-    path.back().curve->setId(static_cast<CurveId>(registerUniqueTagForElementId(info->m_id)));
+    path.back().curve->setId(
+        static_cast<CurveId>(StairsRailingGRepConstructionUtils::registerUniqueTagForElementId(info->m_id)));
   }
   std::ranges::reverse(path);
-  if (boundary.infos.empty() && DebugModes::ForceVer9RailingsSketchMerge.isOn() && !DebugModes::ForceVer8Railings.isOn())
+  if (boundary.infos.empty() && DebugModes::ForceVer9RailingsSketchMerge.isOn() &&
+      !DebugModes::ForceVer8Railings.isOn())
     mergeCollinearWantedLines(path);
   dropNegligibleCurves(path);
   return path;
@@ -82,7 +84,7 @@ bool isRegisteredAtAPath(const BaseRailing& railing, const RailingHostHelper& ho
 }
 
 bool liesAsWanted(const CurveElem& element, const WantedCurve& wanted) {
-  return areCurvesEqual(element.getGeomCurve(), wanted.curve.get(), almostZero) &&
+  return StairsRailingGeometryUtils::areCurvesEqual(element.getGeomCurve(), wanted.curve.get(), almostZero) &&
          vecDist(element.getGeomCurve()->getEnd(0), wanted.curve->getEnd(0)) < shortCurveTolerance;
 }
 

@@ -1,10 +1,10 @@
 #include "stairs/element/StairsElementSubelementHelper.h"
 
 #include "Lumora/Pick.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/CommandHelpers.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairs.h"
@@ -93,18 +93,17 @@ Owner<ParameterValue> StairsElementSubelementHelper::getParameterValue(int key, 
   Owner<ParameterValue> own = SubelementHelper::getParameterValue(key, parameter);
   if (!getErrFromParameterValue(own) || shouldHaveParameter(key, parameter)) return own;
   const ElementId level = stairs().getLevelIdFromGTagOfInstance(key);
-  if (!level.isValid())
-    return dbgWarnAnd(std::move(own), __FILE__, __LINE__, "No level corresponding to current subelement key.");
+  if (!level.isValid()) return warnAnd("No level corresponding to current subelement key.", std::move(own));
   if (parameter == ElementId(StairsParameter::baseLevel)) return makeOwner<ElementIdParameterValue>(level);
   if (parameter != ElementId(StairsParameter::topLevel)) return stairs().getParameterValue(parameter);
   const auto* multistory = stairs().getOther<MultistoryStairs>(stairs().getMultistoryStairsId());
-  if (!multistory) return dbgWarnAnd(std::move(own), __FILE__, __LINE__, "Invalid multistory stairs!");
+  if (!multistory) return warnAnd("Invalid multistory stairs!", std::move(own));
   return makeOwner<ElementIdParameterValue>(findNextLevelOfMultistory(*multistory, level));
 }
 
 Err StairsElementSubelementHelper::setParameterValue(int key, ElementId parameter, const ParameterValue& value) {
   if (shouldHaveParameter(key, parameter)) return SubelementHelper::setParameterValue(key, parameter, value);
-  if (key != 0) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Unexpected subelementKey to set the parameter!");
+  if (key != 0) return warnAnd("Unexpected subelementKey to set the parameter!");
   return stairs().setParameterValue(parameter, value);
 }
 
@@ -123,5 +122,5 @@ Owner<ParameterValue> StairsElementSubelementHelper::getSubelementsParameterValu
 
 bool StairsElementSubelementHelper::shouldSubelementsHaveParameter(ElementId parameter) const {
   const Arr<int> keys = getSubelementKeys();
-  return keys.empty() ? dbgWarnAnd(false, __FILE__, __LINE__, "No subelements!") : shouldHaveParameter(keys.front(), parameter);
+  return keys.empty() ? warnAnd("No subelements!", false) : shouldHaveParameter(keys.front(), parameter);
 }
