@@ -36,7 +36,8 @@ std::vector<double> findPlaneCutParams(const Plane& plane, const GCurve& curve, 
     for (const SurfaceHit& hit : intersectSurfWithCurve(plane, curve)) params.push_back(hit.param);
   } else {
     for (int end : {0, 1})
-      if (const std::optional<double> param = intersectSurfWithCurveNearEnd(plane, curve, end)) params.push_back(*param);
+      if (const std::optional<double> param = intersectSurfWithCurveNearEnd(plane, curve, end))
+        params.push_back(*param);
   }
   return params;
 }
@@ -51,7 +52,8 @@ std::optional<PathCut> RailingGeometryUtils::intersectPlaneWithCurveLoop(const P
     for (double param : findPlaneCutParams(plane, *curve, wholeLoop)) {
       const XYZ point = curve->evaluate(param);
       const double distance = vecLength2d(point - reference);
-      const double gapToEnd = std::min(std::abs(param - curve->getEndParam(0)), std::abs(param - curve->getEndParam(1)));
+      const double gapToEnd =
+          std::min(std::abs(param - curve->getEndParam(0)), std::abs(param - curve->getEndParam(1)));
       const bool winsTie =
           !wholeLoop && doublesAlmostEqual(distance, bestDistance) && gapToEnd < bestGapToEnd - almostZero;
       if (best && distance >= bestDistance - almostZero && !winsTie) continue;
@@ -65,8 +67,8 @@ std::optional<PathCut> RailingGeometryUtils::intersectPlaneWithCurveLoop(const P
 Owner<GCurve> RailingGeometryUtils::offsetCurveInPlan(const GCurve& curve, double distance) {
   if (curve.findAffineSpan() > 1) {
     const XYZ first = curve.evaluate(0.25, true), middle = curve.evaluate(0.5, true), last = curve.evaluate(0.75, true);
-    if (XYZ right; std::abs(vecCross2d(middle - first, last - middle)) < almostZero &&
-                   vecCrossUnit(last - first, zAxis, right)) {
+    if (XYZ right;
+        std::abs(vecCross2d(middle - first, last - middle)) < almostZero && vecCrossUnit(last - first, zAxis, right)) {
       Owner<GCurve> moved = curve.copy();
       moved->move(right * distance);
       return moved;

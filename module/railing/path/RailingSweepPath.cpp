@@ -87,7 +87,8 @@ const Face* RailingSweepPath::findBestFace(const Arr<const Face*>* faces, const 
   const Face* best = nullptr;
   double highest = 0;
   for (const Face* face : *faces)
-    if (const std::optional<double> height = intersectFaceWithLine(*face, plumb); height && (!best || *height > highest)) {
+    if (const std::optional<double> height = intersectFaceWithLine(*face, plumb);
+        height && (!best || *height > highest)) {
       best = face;
       highest = *height;
     }

@@ -301,8 +301,8 @@ void RailingSweepSegment::dropSupersededSurfaces() {
   for (std::size_t i = m_segmentProjectionData.size() - 1; i-- > 0;) {
     Piece& piece = *m_segmentProjectionData[i];
     if (piece.isUnprojected() && !piece.getProjectionSurface()) return;
-    const double gap =
-        vecDist(piece.getProjected3dCurve()->getEnd(1), m_segmentProjectionData[i + 1]->getProjected3dCurve()->getEnd(0));
+    const double gap = vecDist(piece.getProjected3dCurve()->getEnd(1),
+                               m_segmentProjectionData[i + 1]->getProjected3dCurve()->getEnd(0));
     if (!piece.isUnprojected() || gap >= shortCurveTolerance) piece.destroyProjectionSurface();
   }
 }

@@ -35,7 +35,8 @@ Owner<RailingSweepSegment> segmentThrough(const std::vector<XYZ>& points, CurveI
 
 Owner<RailingSweepPath> pathThrough(const std::vector<XYZ>& corners, const PlainInfo& settings = {}) {
   auto path = makeOwner<RailingSweepPath>(settings.clone());
-  for (CurveId i = 1; i < corners.size(); ++i) path->appendSweepSegment(segmentThrough({corners[i - 1], corners[i]}, i));
+  for (CurveId i = 1; i < corners.size(); ++i)
+    path->appendSweepSegment(segmentThrough({corners[i - 1], corners[i]}, i));
   return path;
 }
 
