@@ -176,7 +176,8 @@ ElementId KBZ_StairsRailingHostHelper::getComponentForCurve(const CurveLoop* ske
   if (stairs) stairs->getOrderedRunAndLanding(&components);
   if (components.empty()) return warnAnd("It should be at least one valid stairs component in the array.", invalidElementId);
   if (!sketch) return components.front();
-  SketchOnStairs placement(*stairs, findRailingPathUnder(*sketch));
+  SketchOnStairs placement(*stairs);
+  placement.follow(*sketch, findRailingPathUnder(*sketch));
   const auto carrier = std::ranges::find_if(components, [&](ElementId id) {
     return std::ranges::any_of(sketch->getCurveArray(), [&](const auto& curve) { return curve && placement.carries(id, *curve); });
   });

@@ -21,6 +21,16 @@ class NullObjectRailingHostHelper : public RailingHostHelper {
   NullObjectRailingHostHelper() : RailingHostHelper(nullptr) {}
   HostType getHostType() const override { return {}; }
 };
+
+Owner<Face> copyWithoutHoles(const Face& face) {
+  if (face.getEdgeLoops().size() < 2) return face.standAloneCopyWithoutOwnership();
+  OwnerArr<CurveLoop> outer;
+  face.getOuterLoops(&outer, nullptr);
+  if (face.isReversed()) outer.front()->flip();
+  auto copy = makeOwner<Face>(face.getSurface()->copy(), std::move(outer));
+  if (face.isReversed()) copy->flipDir();
+  return copy;
+}
 }  // namespace
 
 Owner<RailingHostHelper> RailingHostHelper::create(const Element* host) {
@@ -117,9 +127,7 @@ Err RailingHostHelper::getHostTopFaces(Geometry& faces, const CurveLoop*) const 
   if (!body) return warnAnd("pHost should have Geometry", ErrCode::noGeometry);
   for (const Face* face : body->getFaces()) {
     if (!face->isActive() || !face->getSurface() || face->getSurface()->isParallelToVec(zAxis)) continue;
-    Owner<Face> copy = face->standAloneCopyWithoutOwnership();
-    copy->removeInnerLoops();
-    faces.acquireFace(std::move(copy))->setTag(face->getTag());
+    faces.acquireFace(copyWithoutHoles(*face))->setTag(face->getTag());
   }
   return ErrCode::ok;
 }

@@ -1,6 +1,5 @@
 #include "railing/host/SketchOnStairs.h"
 
-#include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
 #include "stairs/component/StairsComponentElevationData.h"
 #include "stairs/element/StairsElement.h"
@@ -12,23 +11,26 @@ namespace {
 // component to the next.
 constexpr double nosingSlack = 0.25, highestStep = 2;
 
-std::optional<double> findHeightOfGuide(const CurveLoop* guide, const XYZ& point, double near) {
-  std::optional<double> found;
-  if (!guide) return found;
-  for (const Owner<GCurve>& curve : guide->getCurveArray())
-    if (const auto nearest = closestPointsOnCurves(*curve, GLine::unbounded(point, zAxis));
-        nearest && nearest->distance < shortCurveTolerance &&
-        (!found || std::abs(nearest->height - near) < std::abs(*found - near)))
-      found = nearest->height;
-  return found;
-}
-
 double lengthOfLine(const HeightLine& line) { return line.back().param - line.front().param; }
 
 }  // namespace
 
-SketchOnStairs::SketchOnStairs(const StairsElement& stairs, const CurveLoop* guide)
-    : m_stairs(stairs), m_guide(guide), m_riserHeight(stairs.getActualRiserHeight()) {}
+SketchOnStairs::SketchOnStairs(const StairsElement& stairs)
+    : m_stairs(stairs), m_riserHeight(stairs.getActualRiserHeight()) {}
+
+void SketchOnStairs::follow(const CurveLoop& sketch, const CurveLoop* railingPath) {
+  const int count = sketch.numCurves();
+  if (!railingPath || railingPath->numCurves() != count) return;
+  for (const bool reversed : {false, true}) {
+    for (int i = 0; i < count; ++i) {
+      const GCurve *curve = sketch.getCurve(i), *guide = railingPath->getCurve(reversed ? count - 1 - i : i);
+      if (curve && vecLength2d(curve->getEnd(0) - guide->getEnd(reversed)) < shortCurveTolerance)
+        m_guideHeights[curve] = guide->evaluate(0.5, true).z;
+    }
+    if (std::ssize(m_guideHeights) == count) return;
+    m_guideHeights.clear();
+  }
+}
 
 bool SketchOnStairs::carries(ElementId component, const GCurve& curve) {
   return findFirstStretch(getComponent(component), curve).has_value();
@@ -163,10 +165,9 @@ std::optional<SketchOnStairs::Stretch> SketchOnStairs::findFirstStretch(const Co
   if (!component) return best;
   for (Stretch& stretch : findStretches(*component, curve, curve.getEndParam(0))) {
     const auto [low, high] = std::ranges::minmax(stretch.line, {}, &HeightKnot::height);
-    const XYZ middle = curve.evaluate(stretch.line.front().param + lengthOfLine(stretch.line) / 2);
-    const std::optional<double> guided = findHeightOfGuide(m_guide, middle, (low.height + high.height) / 2);
     const double step = highestStep * m_riserHeight;
-    if (guided && (*guided < low.height - step || *guided > high.height + step)) continue;
+    const auto guide = m_guideHeights.find(&curve);
+    if (guide != m_guideHeights.end() && (guide->second < low.height - step || guide->second > high.height + step)) continue;
     if (!best || lengthOfLine(stretch.line) > lengthOfLine(best->line) + TreadWalk::getParamTolerance(curve))
       best = std::move(stretch);
   }
@@ -223,7 +224,7 @@ void SketchOnStairs::Stretch::flip() {
 
 // They come in the order of the curve.
 SketchOnStairs::Stretches SketchOnStairs::walkBackwards(const GCurve& curve, double from, Position& at) {
-  const Owner<GCurve> flipped = curve.copy();
+  Owner<GCurve> flipped = curve.copy();
   flipped->flip();
   Stretches stretches = walkForwards(*flipped, -from, at);
   flipAll(stretches);

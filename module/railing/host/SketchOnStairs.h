@@ -13,8 +13,9 @@ class StairsRunAndLanding;
 // question.
 class SketchOnStairs {
  public:
-  // The guide, which may be null, is a railing path of the stairs in space that the curves follow.
-  SketchOnStairs(const StairsElement& stairs, const CurveLoop* guide);
+  explicit SketchOnStairs(const StairsElement& stairs);
+  // Where the sketch follows this path in space curve by curve, the path guides it to the right flight. It may be null.
+  void follow(const CurveLoop& sketch, const CurveLoop* railingPath);
 
   // A stretch of the curve lies on the component, at the height of the guide if there is one.
   bool carries(ElementId component, const GCurve& curve);
@@ -60,7 +61,7 @@ class SketchOnStairs {
   static void leadSlopesOut(double curveEnd, Stretches& stretches);
 
   const StairsElement& m_stairs;
-  const CurveLoop* m_guide;
+  std::map<const GCurve*, double> m_guideHeights;  // in the middle of each curve
   double m_riserHeight;
   std::map<ElementId, Component> m_components;  // those asked for
 };

@@ -48,7 +48,7 @@ class StairsRunAndLandingRailingHostHelper : public StairsRailingHostHelper {
 
   bool isCurveWithinComponent(const GCurve& curve) const override {
     const StairsElement* stairs = getStairsElement();
-    return stairs && SketchOnStairs(*stairs, nullptr).carries(getHost()->getId(), curve);
+    return stairs && SketchOnStairs(*stairs).carries(getHost()->getId(), curve);
   }
   Err projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const override {
     return projectCurveLoopOnComponent(sketch, path, nullptr);
@@ -59,8 +59,9 @@ class StairsRunAndLandingRailingHostHelper : public StairsRailingHostHelper {
     Arr<const GCurve*> curves;
     for (const Owner<GCurve>& curve : sketch.getCurveArray())
       curve ? curves.append(curve.get()) : dbgWarn(__FILE__, __LINE__, "Where is the curve?");
-    const std::vector<HeightLine> lines =
-        SketchOnStairs(*getStairsElement(), whole->findRailingPathUnder(sketch)).place(curves, getHost()->getId(), visited);
+    SketchOnStairs placement(*getStairsElement());
+    placement.follow(sketch, whole->findRailingPathUnder(sketch));
+    const std::vector<HeightLine> lines = placement.place(curves, getHost()->getId(), visited);
     for (std::size_t i = 0; i < curves.size(); ++i)
       if (const Err err = appendLiftedSegment(path, *curves[i], lines[i], static_cast<int>(i))) return err;
     return ErrCode::ok;
