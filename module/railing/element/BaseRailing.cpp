@@ -1,9 +1,9 @@
 #include "railing/element/BaseRailing.h"
 
 #include "Drumvel/PointOnFaceDriver.h"
-#include "Tarvek/TrfIsometric.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
+#include "Tarvek/TrfIsometric.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "Velkin/Level.h"

@@ -1,7 +1,7 @@
 #include "Lumora/InstanceQueries.h"
 #include "Lumora/Pick.h"
-#include "TolvaneDB/Subelement.h"
 #include "Tarvek/Checks.h"
+#include "TolvaneDB/Subelement.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "railing/editing/BaseRailingSubelementHelper.h"
@@ -82,7 +82,8 @@ bool BaseRailing::isSubsetOfHostingStairsLevelIds(const ElementIdSet& levelIds) 
 
 std::optional<Subelement> BaseRailing::getSubelementOnLevel(ElementId levelId) const {
   validate_isHostedByStairsInMultistoryStairs_(FUNCTION_ID);
-  const Owner<Pick> pick = subelementsOf(*this)->getPickForSubelementKey(getHostingStairsElement()->getGTagOfInstanceOnLevel(levelId));
+  const Owner<Pick> pick =
+      subelementsOf(*this)->getPickForSubelementKey(getHostingStairsElement()->getGTagOfInstanceOnLevel(levelId));
   return pick ? Subelement::create(*getDocument(), *pick) : std::nullopt;
 }
 
@@ -100,8 +101,7 @@ bool BaseRailing::hasRailingSubelementByTag(int tag) const {
 // The first entry of the pick names the flight, the second one the geometry in the symbol.
 bool BaseRailing::getEquivalentPicksForAllStories(const Pick& pick, OwnerArr<Pick>* picks, ElementId* symbolId) const {
   const BaseRailingSym* symbol = getBaseRailingSym();
-  if (!isSymbolPick(pick) || !symbol || !symbol->getGeometryFromId(pick.getEntries()[1].getTag()))
-    return false;
+  if (!isSymbolPick(pick) || !symbol || !symbol->getGeometryFromId(pick.getEntries()[1].getTag())) return false;
   auto host = RailingHostHelper::create(this);
   const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
   int numFlights = 1;

@@ -176,6 +176,8 @@ class StairsElement : public Element {
                           ElementIdSet* weak) const override;
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                          ADocument* document) override;
+  void addCopyChildren(const CopyArgs& args, ElementIdSet& children) const override;
+  bool canRefViolateDesignOptionRules(const Element* referenced) const override;
   bool canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
                      AString* message) const override;
 
