@@ -115,6 +115,13 @@ inline constexpr std::int64_t sectionProfile = -1151801;
 inline constexpr std::int64_t width = -1151807;
 }  // namespace SupportTypeParameter
 
+namespace RailingParameter {
+inline constexpr std::int64_t length = -1004005;
+inline constexpr std::int64_t baseLevel = -1008620;
+inline constexpr std::int64_t baseOffset = -1008621;
+inline constexpr std::int64_t placementOffset = -1152300;
+}  // namespace RailingParameter
+
 namespace RailingTypeParameter {
 inline constexpr std::int64_t railingHeight = -1008602;
 inline constexpr std::int64_t railingWidth = -1008603;
