@@ -21,6 +21,7 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRunType.h"
+#include "Sorvik/FamilyInstance.h"
 
 RUNTIME_CLASS_IMPL(StairsRunAndLanding, 5, makeADDEntry("m_stairsId", &Self::m_stairsId),
                    makeADDEntry("m_triserSymId", &Self::m_triserSymId),
@@ -47,12 +48,24 @@ StairsRunAndLanding::StairsRunAndLanding() = default;
 StairsRunAndLanding::StairsRunAndLanding(const ControlledDocAccess& access, ElementId stairsId)
     : Element(access), m_stairsId(stairsId) {
   if (getOther<StairsElement>(stairsId))
-    addCell(makeOwner<StairsRunAndLandingPatternHelper>());
+    StairsRunAndLanding::getOrCreatePatternHelper();
   else
     dbgWarn(__FILE__, __LINE__, "No stairs element.");
 }
 
 StairsRunAndLanding::~StairsRunAndLanding() = default;
+
+PatternHelper* StairsRunAndLanding::getOrCreatePatternHelper() {
+  if (!getPatternHelper()) addCell(makeOwner<StairsRunAndLandingPatternHelper>());
+  return getPatternHelperForWrite();
+}
+
+void StairsRunAndLanding::getSelectionFilterPath_(Arr<AString>& path) const {
+  if (const auto* stairs = getOther<StairsElement>(m_stairsId))
+    return FamilyUtil::getStairsRailingSelectionFilterPath(stairs->getCategoryId(), getCategoryId(), path);
+  dbgWarn(__FILE__, __LINE__, "No stairs?");
+  Element::getSelectionFilterPath_(path);
+}
 
 // -- Stored data
 
