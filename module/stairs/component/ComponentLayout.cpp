@@ -18,6 +18,7 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 #include "sweep/TrimCurveLoop.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 
 // -- From the sketch to the records
 
@@ -64,7 +65,7 @@ Err StairsRunAndLanding::generateTreadRunInfo() {
                               .treadDepth = stairs->getActualTreadDepth(),
                               .riserHeight = stairs->getActualRiserHeight(),
                               .spiral = true,
-                              .separateFirstAndLast = getBaseGStep() != nullptr};
+                              .separateFirstAndLast = StairsRunAndLandingUtils::tendToSeparateFirstAndLastStep(this)};
   if (const Err err = computeTreadRunRecords(getDocAccess(), source, getStairsTreadInfosFW(), getStairsRunInfosFW()))
     return err;
 

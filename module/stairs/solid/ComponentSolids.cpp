@@ -12,6 +12,7 @@
 #include "stairs/solid/StairsCompMonolithicSupportGStep.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 #include "sweep/tread/TreadSolids.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 
 namespace {
 
@@ -56,6 +57,11 @@ void StairsRunAndLanding::addTriserSymbolToGRep(GGroup* pGroup) const {
 
 const StairsCompMonolithicSupportGStep* StairsRunAndLanding::getBaseGStep() const {
   return getGeomSteps().find<StairsCompMonolithicSupportGStep>();
+}
+
+bool StairsRunAndLandingUtils::tendToSeparateFirstAndLastStep(const Element* element) {
+  const auto* component = as<StairsRunAndLanding>(element);
+  return component && component->getBaseGStep();
 }
 
 const Geometry* StairsRunAndLanding::getFillerGeom() const {

@@ -8,6 +8,7 @@
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/solid/SolidHouse.h"
+#include "fixtures/OlderDocuments.h"
 
 namespace {
 
@@ -34,6 +35,16 @@ TEST_F(JoinedGeometry, OnlyWhatIsCastInPlaceIsCleaned) {
   change([&] { type().setConstructionMethod(StairsConstructionMethod::Precast); });
   EXPECT_EQ(pairsOf(components), Pairs());
   EXPECT_EQ(pairsOf(symbols), Pairs());
+}
+
+TEST_F(JoinedGeometry, OlderDocumentsGetTheirPairs) {
+  scope->commit();
+  change([&] { CleanPairGStep::addCleanPairStep(&stairs(), upper); });
+  const auto isPaired = [&](const std::unique_ptr<ADocument>& loaded) {
+    return CleanPairGStep::findCleanPairStep(loaded->getElement(runs[0]), upper) != nullptr;
+  };
+  EXPECT_FALSE(isPaired(ADocument::fromBytes(document.toBytes())));
+  EXPECT_TRUE(isPaired(loadedWithout(document, "ChangeStairsHideSharedGeomGStepType")));
 }
 
 TEST_F(JoinedGeometry, FlushFacesLoseTheLineBetweenThem) {

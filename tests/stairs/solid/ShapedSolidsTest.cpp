@@ -1,6 +1,8 @@
 // The solids of spiral, winder and sketched runs.
 #include "fixtures/ShapedRuns.h"
 #include "stairs/solid/SolidHouse.h"
+#include "frame/AscendraFailures.h"
+#include "stairs/component/StairJoinUtils.h"
 
 namespace {
 
@@ -53,6 +55,28 @@ TEST_F(ShapedSolids, ASpiralHasAWaistAlongItsHelix) {
   const double waist = runType().getStructuralDepth() * std::hypot(1, riser / depth);
   EXPECT_NEAR(volumeOf(bodyOf(run)), area * (waist + riser / 2), 1e-3);
   EXPECT_EQ(bodyOf(run).numSolids(), 1);
+}
+
+TEST_F(ShapedSolids, ASketchOfASpiralHasItsBody) {
+  StairsRun& run = addSpiral(4, -pi / 4);
+  cast(StairsUndersideSurfaceType::Smooth, run);
+  edit([&] { run.setEndWithRiser(false); });
+  const double ofSpiral = volumeOf(bodyOf(run));
+  edit([&] { run.convertToSketched(&document); });
+  EXPECT_NEAR(volumeOf(bodyOf(run)), ofSpiral, 1e-3);
+}
+
+TEST_F(ShapedSolids, OfTwoJoinedRunsExactlyOneHasTheRiser) {
+  StairsRun& lower = addRun({}, {3, 0, 0});
+  edit([&] { lower.setEndWithRiser(false); });
+  StairsRun& upper = addRunAfter(lower, 0, 2);
+  using End = StairsComponentLogicJoinEndType;
+  edit([&] { StairJoinUtils::makeOneLogicJoin(&lower, End::ET_RunEnd, &upper, End::ET_RunStart); });
+  cast(StairsUndersideSurfaceType::Smooth, lower);
+  Geometry both;
+  for (const StairsRun* run : {&lower, &upper}) booleanSolidsCopySecondOperand(both, bodyOf(*run), BooleanKind::Union);
+  EXPECT_NEAR(volumeOf(both), 5 * 3 * (0.25 + 0.5 * std::hypot(1, 0.5)), 1e-7) << "as one run of five treads";
+  EXPECT_EQ(refusalOf([&] { upper.setBeginWithRiser(false); }), AscendraFailures::CannotDrawStairsError);
 }
 
 // The sides of the landing lie in line with a riser far below it.
