@@ -44,7 +44,7 @@ TEST_F(JoinedGeometry, OlderDocumentsGetTheirPairs) {
     return CleanPairGStep::findCleanPairStep(loaded->getElement(runs[0]), upper) != nullptr;
   };
   EXPECT_FALSE(isPaired(ADocument::fromBytes(document.toBytes())));
-  EXPECT_TRUE(isPaired(loadedWithout(document, "ChangeStairsHideSharedGeomGStepType")));
+  EXPECT_TRUE(isPaired(loadedWithout(document, "E9A716D6-A2F4-4A39-ACEC-763C9B00C5F0")));
 }
 
 TEST_F(JoinedGeometry, FlushFacesLoseTheLineBetweenThem) {
