@@ -74,7 +74,8 @@ void solidsOfStairs(benchmark::State& state, StairsConstructionMethod::Enum meth
     ofEdit += time;
     ofKernel += secondsOf([&] {
       for (ElementId run : stairs.getStairsRuns())
-        KernelFlight(stairs, house.document.get<StairsRun>(run)->getNumberOfTreads(), stairs.getActualTreadDepth()).build();
+        KernelFlight(stairs, house.document.get<StairsRun>(run)->getNumberOfTreads(), stairs.getActualTreadDepth())
+            .build();
       KernelFlight(stairs, 1, stairs.getStairsType()->getMinRunWidth()).build();
     });
     house.document.undo();

@@ -7,4 +7,3 @@ double secondsOf(F&& work) {
   work();
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
-

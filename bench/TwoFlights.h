@@ -61,4 +61,3 @@ struct TwoFlights {
     transaction.commit();
   }
 };
-

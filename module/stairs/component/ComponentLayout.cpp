@@ -13,12 +13,12 @@
 #include "layout/StairsContourLoop.h"
 #include "layout/TreadRunRecords.h"
 #include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/component/TreadLoops.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 #include "sweep/TrimCurveLoop.h"
-#include "stairs/component/StairsRunAndLandingUtils.h"
 
 // -- From the sketch to the records
 

@@ -51,10 +51,12 @@ StairsRunAndLanding::Types StairsRunAndLanding::treadTypes() const {
 }
 
 ElementId StairsRunAndLanding::getNosingProfileId() const {
-  return ask(orWarn(treadTypes(), *this), &StairsRunType::getNosingProfileTypeId, &StairsLandingType::getNosingProfileTypeId);
+  return ask(orWarn(treadTypes(), *this), &StairsRunType::getNosingProfileTypeId,
+             &StairsLandingType::getNosingProfileTypeId);
 }
 ElementId StairsRunAndLanding::getTreadProfileId() const {
-  return ask(orWarn(treadTypes(), *this), &StairsRunType::getTreadProfileTypeId, &StairsLandingType::getTreadProfileTypeId);
+  return ask(orWarn(treadTypes(), *this), &StairsRunType::getTreadProfileTypeId,
+             &StairsLandingType::getTreadProfileTypeId);
 }
 ElementId StairsRunAndLanding::getTreadMaterialId() const {
   return ask(orWarn(treadTypes(), *this), &StairsRunType::getTreadMaterialId, &StairsLandingType::getTreadMaterialId);

@@ -1,5 +1,6 @@
 #include "stairs/component/StairsRunAndLanding.h"
 
+#include "Sorvik/FamilyInstance.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Checks.h"
@@ -21,7 +22,6 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRunType.h"
-#include "Sorvik/FamilyInstance.h"
 
 RUNTIME_CLASS_IMPL(StairsRunAndLanding, 5, makeADDEntry("m_stairsId", &Self::m_stairsId),
                    makeADDEntry("m_triserSymId", &Self::m_triserSymId),

@@ -56,7 +56,8 @@ void StairsRun::getAllAtoms(Arr<Atom>& atoms) const {
                    {numberOfRisers, actualNumberOfTreads, locationPathJustification, bottomElevation,
                     extendBelowRiserBase, extendBelowTreadBase},
                    atoms);
-  reportKinds(*this, {AtomKind::type, runLayout, layoutInfo, treadRunInfo, middleSupports, minWidthOnWalkLine, baseLine},
+  reportKinds(*this,
+              {AtomKind::type, runLayout, layoutInfo, treadRunInfo, middleSupports, minWidthOnWalkLine, baseLine},
               atoms);
   StairsRunAndLanding::getAllAtoms(atoms);
 }
@@ -69,7 +70,8 @@ void StairsRun::getNonDetermPropChildren(ElementIdSet& children) const {
 }
 
 void StairsLanding::getAllAtoms(Arr<Atom>& atoms) const {
-  reportKinds(*this, {AtomKind::type, StairsComponentAtom::layoutInfo, LandingAtom::sketchJoining, LandingAtom::converted},
+  reportKinds(*this,
+              {AtomKind::type, StairsComponentAtom::layoutInfo, LandingAtom::sketchJoining, LandingAtom::converted},
               atoms);
   StairsRunAndLanding::getAllAtoms(atoms);
 }

@@ -5,6 +5,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/NotBuiltYet.h"
 #include "frame/PostFailure.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/solid/ComponentTreads.h"
@@ -12,7 +13,6 @@
 #include "stairs/solid/StairsCompMonolithicSupportGStep.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 #include "sweep/tread/TreadSolids.h"
-#include "stairs/component/StairsRunAndLandingUtils.h"
 
 namespace {
 

@@ -30,7 +30,7 @@ struct TreadRecord {
   double height = 0;  // of the top
   double thickness = 0;
   bool hasTread = true;
-  MarkedOutline outline;       // at the underside
+  MarkedOutline outline;      // at the underside
   TreadProfile treadProfile;  // in place of the plain slab
   TreadProfile nosingProfile, riserProfile;
   TreadProfile rearRiserProfile;  // X from the back edge, up the run
@@ -43,7 +43,7 @@ struct FillerRecord {
   double height = 0;                         // of the top of the tread
   double thickness = 0, thicknessBelow = 0;  // of this tread and the one before
   double riserHeight = 0;
-  double depth = 0;      // of the block
+  double depth = 0;       // of the block
   MarkedOutline outline;  // at its top
   ElementId material;
   std::optional<TreadRecord> bareTread;  // a tread without thickness whose nosing the block bears

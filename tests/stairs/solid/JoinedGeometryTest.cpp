@@ -4,11 +4,11 @@
 #include "Drumvel/Floor.h"
 #include "Drumvel/ResolveJoinHelper.h"
 #include "Tarvek/DebugModes.h"
+#include "fixtures/OlderDocuments.h"
 #include "frame/AscendraFailures.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/solid/SolidHouse.h"
-#include "fixtures/OlderDocuments.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "frame/AscendraFailures.h"
-#include "stairs/solid/SolidHouse.h"
 #include "stairs/solid/JoinedGeometry.h"
+#include "stairs/solid/SolidHouse.h"
 
 namespace {
 

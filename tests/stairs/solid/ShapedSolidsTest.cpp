@@ -1,8 +1,8 @@
 // The solids of spiral, winder and sketched runs.
 #include "fixtures/ShapedRuns.h"
-#include "stairs/solid/SolidHouse.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/component/StairJoinUtils.h"
+#include "stairs/solid/SolidHouse.h"
 
 namespace {
 
