@@ -95,9 +95,11 @@ void StairsElevationEngine::computeSegmentHeights(StairsSweepSegment& segment, i
   const StairsSegmentProfile* profile = getProfile(index);
   if (!profile || range.length() < almostZero) return;
   // A ramp changes its slope at every crossing.
-  const auto isInside = [&](const auto& crossing) { return crossing.param > range.start && crossing.param < range.end; };
-  m_splitNeeded |= m_data->m_ramp ? std::ranges::any_of(profile->crossings, isInside)
-                                  : isSplitNeededForCrossings(*profile, range);
+  const auto isInside = [&](const auto& crossing) {
+    return crossing.param > range.start && crossing.param < range.end;
+  };
+  m_splitNeeded |=
+      m_data->m_ramp ? std::ranges::any_of(profile->crossings, isInside) : isSplitNeededForCrossings(*profile, range);
 
   const auto heights = computeEndHeights(*segment.getFlatCurve(), *profile);
   segment.setHeights(heights ? heights->front() : m_data->m_minHeight, heights ? heights->back() : m_data->m_minHeight);

@@ -28,7 +28,8 @@ class StairsElevationEngine {
  private:
   const StairsSegmentProfile* getProfile(int index) const;
   SurfaceHeight getHeightOnTread(int tread, const XYZ& point) const;
-  std::optional<std::array<double, 2>> computeEndHeights(const GCurve& curve, const StairsSegmentProfile& profile) const;
+  std::optional<std::array<double, 2>> computeEndHeights(const GCurve& curve,
+                                                         const StairsSegmentProfile& profile) const;
 
   const StairsElevationData* m_data;
   TreadWalk m_walk;

@@ -108,10 +108,11 @@ int TreadWalk::findRiserAt(int tread, const XYZ& point) const {
 
 // Between risers that fan out it goes by the angle, so that a helix stays one.
 double TreadWalk::findProgress(int tread, const XYZ& point) const {
-  const GCurve *front = findNearestRiserCurve(tread, tread, point), *back = findNearestRiserCurve(tread, tread + 1, point);
+  const GCurve *front = findNearestRiserCurve(tread, tread, point),
+               *back = findNearestRiserCurve(tread, tread + 1, point);
   if (!front || !back) return 0;
   double behind = distanceOnGround(*front, point), ahead = distanceOnGround(*back, point);
-  if (const auto *a = as<GLine>(front), *b = as<GLine>(back); a && b) {
+  if (const auto* a = as<GLine>(front), *b = as<GLine>(back); a && b) {
     const XYZ onGround = atHeight(point, 0);
     behind = pntLineDist(onGround, *a);
     ahead = pntLineDist(onGround, *b);
@@ -191,7 +192,8 @@ StairsSegmentProfile TreadWalk::makeProfile(const GCurve& curve, const std::vect
   return profile;
 }
 
-std::vector<StairsPathProfile> TreadWalk::walkFromEachStart(const Arr<const GCurve*>& path, const CrossingHeight& height,
+std::vector<StairsPathProfile> TreadWalk::walkFromEachStart(const Arr<const GCurve*>& path,
+                                                            const CrossingHeight& height,
                                                             std::size_t mostStarts) const {
   if (path.empty()) return {};
   std::vector<std::vector<Stay>> stays;

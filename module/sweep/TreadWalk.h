@@ -15,8 +15,8 @@ struct StairsSegmentProfile {
 };
 using StairsPathProfile = std::vector<StairsSegmentProfile>;
 
-// Follows flat curves over the outlines of treads, in plan. What runs along an outline is on the tread. Where treads lie
-// above each other, a curve goes on to the one whose number is nearest to that of the last.
+// Follows flat curves over the outlines of treads, in plan. What runs along an outline is on the tread. Where treads
+// lie above each other, a curve goes on to the one whose number is nearest to that of the last.
 class TreadWalk {
  public:
   // A stretch of a curve on one tread, and the risers on which its ends lie, else -1.

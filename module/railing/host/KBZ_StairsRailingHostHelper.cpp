@@ -72,7 +72,8 @@ void KBZ_StairsRailingHostHelper::addHostParents(Arr<Atom>& parents, const BaseR
     const auto* component = stairs->getOther<StairsRunAndLanding>(id);
     if (!component) continue;
     appendSolidBaseAtoms(component, parents);
-    for (ElementId support : component->getStringerArr()) appendSolidBaseAtoms(stairs->getOtherElement(support), parents);
+    for (ElementId support : component->getStringerArr())
+      appendSolidBaseAtoms(stairs->getOtherElement(support), parents);
   }
 }
 
@@ -141,7 +142,8 @@ OwnerArr<GCurve> KBZ_StairsRailingHostHelper::getBoundaryCurveInfos(int location
 
 int KBZ_StairsRailingHostHelper::findRailingPathIndex(const Arr<const GCurve*>& curves, OwnerArr<GCurve>* pathCurves,
                                                       bool eitherDirection) const {
-  if (curves.empty() || std::ranges::count(curves, nullptr)) return warnAnd("Invalid argument : pRailingPathCurves.", -1);
+  if (curves.empty() || std::ranges::count(curves, nullptr))
+    return warnAnd("Invalid argument : pRailingPathCurves.", -1);
   const Plane plane(curves.front()->getEnd(0), zAxis);
   for (int location = 0, count = getRailingPaths(nullptr, false); location < count; ++location) {
     OwnerArr<GCurve> boundary = getBoundaryCurveInfos(location, nullptr, true);
@@ -174,12 +176,14 @@ ElementId KBZ_StairsRailingHostHelper::getComponentForCurve(const CurveLoop* ske
   const StairsElement* stairs = getStairsElement();
   Arr<ElementId> components;
   if (stairs) stairs->getOrderedRunAndLanding(&components);
-  if (components.empty()) return warnAnd("It should be at least one valid stairs component in the array.", invalidElementId);
+  if (components.empty())
+    return warnAnd("It should be at least one valid stairs component in the array.", invalidElementId);
   if (!sketch) return components.front();
   SketchOnStairs placement(*stairs);
   placement.follow(*sketch, findRailingPathUnder(*sketch));
   const auto carrier = std::ranges::find_if(components, [&](ElementId id) {
-    return std::ranges::any_of(sketch->getCurveArray(), [&](const auto& curve) { return curve && placement.carries(id, *curve); });
+    return std::ranges::any_of(sketch->getCurveArray(),
+                               [&](const auto& curve) { return curve && placement.carries(id, *curve); });
   });
   return carrier == components.end() ? components.front() : *carrier;
 }

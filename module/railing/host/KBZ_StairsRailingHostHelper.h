@@ -32,7 +32,8 @@ class KBZ_StairsRailingHostHelper : public StairsRailingHostHelper {
 
   ElementId getComponentForCurve(const CurveLoop* sketch) const override;
   Err projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const override;
-  Err projectCurveLoopOnComponent(const CurveLoop& sketch, RailingSweepPath& path, Arr<ElementId>* visited) const override;
+  Err projectCurveLoopOnComponent(const CurveLoop& sketch, RailingSweepPath& path,
+                                  Arr<ElementId>* visited) const override;
   Err getRailingBaseCurves(const Arr<const GCurve*>& curves, OwnerArr<GCurve>& baseCurves,
                            bool* splitNeeded = nullptr) const override;
 

@@ -73,11 +73,14 @@ class RailingHostHelper {
 
   // -- What lies under a baluster. The geometry is that of getHostGeometry, and may be null.
   // Of the treads that lie within the bounds.
-  virtual std::optional<SurfaceHeight> getStairsHeightAtPoint(const XYZ&, const Interval& /*bounds*/) const { return {}; }
+  virtual std::optional<SurfaceHeight> getStairsHeightAtPoint(const XYZ&, const Interval& /*bounds*/) const {
+    return {};
+  }
   // Near the point, of a baluster from lowerLimit to upperLimit. The elevation is lowerLimit + the height of the host
   // above the point; the slope is that in the direction.
-  virtual std::optional<SurfaceHeight> getHostElevationAtPoint(const XYZ& point, const XYZ& direction, double lowerLimit,
-                                                               double upperLimit, const Geometry* hostGeometry) const;
+  virtual std::optional<SurfaceHeight> getHostElevationAtPoint(const XYZ& point, const XYZ& direction,
+                                                               double lowerLimit, double upperLimit,
+                                                               const Geometry* hostGeometry) const;
   // Where a baluster stands that would begin at the point with that slope. Its segment of the path spans the heights.
   virtual std::optional<SurfaceHeight> getBalusterElevationAtPoint(const XYZ& point, const XYZ& /*direction*/,
                                                                    double angle, const Interval& /*segmentHeights*/,

@@ -90,7 +90,8 @@ const SketchOnStairs::Component* SketchOnStairs::getComponent(ElementId id) {
   if (!element) return nullptr;
   std::vector<TreadOutline> outlines;
   if (const auto* landing = as<StairsLanding>(element)) {
-    if (const Face* top = landing->getTopFace(); top && top->getFirstLoop()) outlines.push_back({top->getFirstLoop()->copy(), {}});
+    if (const Face* top = landing->getTopFace(); top && top->getFirstLoop())
+      outlines.push_back({top->getFirstLoop()->copy(), {}});
   } else {
     StairsComponentElevationData(*element).computeTreadOutlines(outlines);
   }
@@ -124,7 +125,9 @@ Arr<const SketchOnStairs::Component*> SketchOnStairs::getJoinedComponents(const 
 double SketchOnStairs::getNosingHeight(const Component& component, int tread, int riser, const XYZ& point) const {
   const StairsRunAndLanding& element = *component.element;
   if (element.isLanding()) return element.getMinHeight();
-  const auto heightOf = [&](int line) { return std::min(element.getHeightAtRiserNew(line), element.getTopElevation()); };
+  const auto heightOf = [&](int line) {
+    return std::min(element.getHeightAtRiserNew(line), element.getTopElevation());
+  };
   return riser >= 0 ? heightOf(riser)
                     : std::lerp(heightOf(tread), heightOf(tread + 1), component.treads.findProgress(tread, point));
 }
@@ -140,9 +143,11 @@ SketchOnStairs::Stretches SketchOnStairs::findStretches(const Component& compone
   };
   Stretches stretches;
   for (const TreadWalk::Stay& start : stays) {
-    if (start.params.end < from + tolerance || std::ranges::any_of(stays, [&](const auto& a) { return goesOn(a, start); }))
+    if (start.params.end < from + tolerance ||
+        std::ranges::any_of(stays, [&](const auto& a) { return goesOn(a, start); }))
       continue;
-    std::vector<TreadWalk::Stay> chain = TreadWalk::follow(curve, stays, std::max(start.params.start, from), start.tread);
+    std::vector<TreadWalk::Stay> chain =
+        TreadWalk::follow(curve, stays, std::max(start.params.start, from), start.tread);
     if (const auto last = std::ranges::adjacent_find(chain, std::not_fn(goesOn)); last != chain.end())
       chain.erase(last + 1, chain.end());
     if (chain.empty()) continue;
@@ -152,8 +157,10 @@ SketchOnStairs::Stretches SketchOnStairs::findStretches(const Component& compone
         const double param = end ? stay.params.end : stay.params.start;
         line.push_back({param, getNosingHeight(component, stay.tread, stay.risers[end], curve.evaluate(param))});
       }
-    stretches.push_back({&component, simplifyHeightLine(line, nosingSlack * m_riserHeight),
-                         {chain.front().tread, chain.back().tread}, {chain.front().risers[0], chain.back().risers[1]}});
+    stretches.push_back({&component,
+                         simplifyHeightLine(line, nosingSlack * m_riserHeight),
+                         {chain.front().tread, chain.back().tread},
+                         {chain.front().risers[0], chain.back().risers[1]}});
   }
   return stretches;
 }
@@ -167,7 +174,8 @@ std::optional<SketchOnStairs::Stretch> SketchOnStairs::findFirstStretch(const Co
     const auto [low, high] = std::ranges::minmax(stretch.line, {}, &HeightKnot::height);
     const double step = highestStep * m_riserHeight;
     const auto guide = m_guideHeights.find(&curve);
-    if (guide != m_guideHeights.end() && (guide->second < low.height - step || guide->second > high.height + step)) continue;
+    if (guide != m_guideHeights.end() && (guide->second < low.height - step || guide->second > high.height + step))
+      continue;
     if (!best || lengthOfLine(stretch.line) > lengthOfLine(best->line) + TreadWalk::getParamTolerance(curve))
       best = std::move(stretch);
   }
@@ -236,8 +244,8 @@ void SketchOnStairs::flipAll(Stretches& stretches) {
   for (Stretch& stretch : stretches) stretch.flip();
 }
 
-// The first nosing of a run lies a riser above its bottom. A curve that goes on beyond it keeps its slope down to there,
-// as far as it has room before the next run.
+// The first nosing of a run lies a riser above its bottom. A curve that goes on beyond it keeps its slope down to
+// there, as far as it has room before the next run.
 void SketchOnStairs::leadSlopesOut(double curveEnd, Stretches& stretches) {
   for (std::size_t i = 0; i < stretches.size(); ++i) {
     HeightLine& line = stretches[i].line;
@@ -247,7 +255,8 @@ void SketchOnStairs::leadSlopesOut(double curveEnd, Stretches& stretches) {
     HeightLine* next = i + 1 < stretches.size() ? &stretches[i + 1].line : nullptr;
     const bool ontoLanding = next && stretches[i + 1].component->element->isLanding();
     const double room = !next ? curveEnd : (ontoLanding ? next->back() : next->front()).param;
-    const double param = std::min(room, last.param + (stretches[i].component->element->getMinHeight() - last.height) / slope);
+    const double param =
+        std::min(room, last.param + (stretches[i].component->element->getMinHeight() - last.height) / slope);
     line.back() = {param, last.height + (param - last.param) * slope};
     if (ontoLanding) next->front().param = std::max(next->front().param, param);
   }

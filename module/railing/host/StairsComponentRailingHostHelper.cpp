@@ -23,7 +23,8 @@ class StairsRunAndLandingRailingHostHelper : public StairsRailingHostHelper {
   }
   // Without a stairs the answer is false, 0 or empty.
   template <class Question, class... Arguments>
-  auto forward(Question question, Arguments&&... arguments) const -> std::invoke_result_t<Question, Whole&, Arguments...> {
+  auto forward(Question question, Arguments&&... arguments) const
+      -> std::invoke_result_t<Question, Whole&, Arguments...> {
     if (Whole* whole = getStairsHostHelper()) return (whole->*question)(std::forward<Arguments>(arguments)...);
     dbgWarn(__FILE__, __LINE__, "Invalid railing host helper on the stairs");
     return std::invoke_result_t<Question, Whole&, Arguments...>();
@@ -53,7 +54,8 @@ class StairsRunAndLandingRailingHostHelper : public StairsRailingHostHelper {
   Err projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const override {
     return projectCurveLoopOnComponent(sketch, path, nullptr);
   }
-  Err projectCurveLoopOnComponent(const CurveLoop& sketch, RailingSweepPath& path, Arr<ElementId>* visited) const override {
+  Err projectCurveLoopOnComponent(const CurveLoop& sketch, RailingSweepPath& path,
+                                  Arr<ElementId>* visited) const override {
     const Whole* whole = getStairsHostHelper();
     if (!whole) return warnAnd("Where is the stairs component host?");
     Arr<const GCurve*> curves;
@@ -82,7 +84,9 @@ class StairsRunAndLandingRailingHostHelper : public StairsRailingHostHelper {
                        Owner<RailingCuttingParams>& params) const override {
     return forwardOr(ErrCode::failed, &Whole::getCuttingParams, view, railing, maxRailOffset, params);
   }
-  int getRailingPaths(Arr<bool>* flags, bool) const override { return forwardOr(-1, &Whole::getRailingPaths, flags, false); }
+  int getRailingPaths(Arr<bool>* flags, bool) const override {
+    return forwardOr(-1, &Whole::getRailingPaths, flags, false);
+  }
   OwnerArr<GCurve> getBoundaryCurveInfos(int location, OwnerArr<BdryCurveInfo>* infos, bool) const override {
     return forward(&Whole::getBoundaryCurveInfos, location, infos, false);
   }

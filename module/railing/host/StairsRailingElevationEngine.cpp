@@ -15,7 +15,9 @@ struct StairsRailingElevationEngine::Choice {
   double deviation = 0;
 
   bool isNearerThan(const Choice& other) const {
-    const auto mean = [](const Choice& c) { return std::abs(c.deviation) / std::max<double>(1, static_cast<double>(c.count)); };
+    const auto mean = [](const Choice& c) {
+      return std::abs(c.deviation) / std::max<double>(1, static_cast<double>(c.count));
+    };
     return mean(*this) < mean(other) - almostZero;
   }
 };
@@ -136,7 +138,8 @@ std::vector<StairsRailingElevationEngine::Choice> StairsRailingElevationEngine::
     ++flights.back().count;
     flights.back().deviation += curve.evaluate(flat.normalisedParam(crossings[k].param), true).z - crossings[k].height;
   }
-  if (!keepSingles && !isLanding(profile.startTread)) std::erase_if(flights, [](const Choice& c) { return c.count < 2; });
+  if (!keepSingles && !isLanding(profile.startTread))
+    std::erase_if(flights, [](const Choice& c) { return c.count < 2; });
   return flights;
 }
 
@@ -146,7 +149,8 @@ std::optional<StairsRailingElevationEngine::Choice> StairsRailingElevationEngine
     const StairsSegmentProfile& profile = m_candidates[m_bestCandidate][index];
     return Choice{&profile, 0, profile.crossings.size()};
   }
-  const bool allShort = std::ranges::all_of(m_candidates, [&](const auto& walk) { return walk[index].crossings.size() < 4; });
+  const bool allShort =
+      std::ranges::all_of(m_candidates, [&](const auto& walk) { return walk[index].crossings.size() < 4; });
   std::optional<Choice> best;
   for (const StairsPathProfile& walk : m_candidates) {
     const bool onLanding = isLanding(walk[index].startTread);
@@ -191,7 +195,8 @@ std::optional<std::array<double, 2>> StairsRailingElevationEngine::getCurveEndHe
     return level(tread >= 0 && (startsOnRiser || isLanding(tread)) ? getTreadHeight(tread) : crossings[first].height);
   }
   const int topRiser = m_treads.back()->getFirstRiserNum() + m_treads.back()->getItems().count() - 1;
-  if (choice->count == 2 && startsOnRiser && endsOnRiser && crossings[last].riser != topRiser && crossings[first].riser != 0)
+  if (choice->count == 2 && startsOnRiser && endsOnRiser && crossings[last].riser != topRiser &&
+      crossings[first].riser != 0)
     return level(std::min(crossings[first].height, crossings[last].height));
   return extrapolateCrossings(profile, first, last, range, m_host.getRiserHeight());
 }
@@ -208,7 +213,9 @@ bool shouldCheckNewStairsElevationEngine(const RailingHostHelper* helper) {
 namespace {
 int compareSegmentProfiles(const StairsSegmentProfile& a, const StairsSegmentProfile& b) {
   using Crossing = StairsSegmentProfile::Crossing;
-  const auto agreeIn = [&](auto member) { return std::ranges::equal(a.crossings, b.crossings, doublesAlmostEqual, member, member); };
+  const auto agreeIn = [&](auto member) {
+    return std::ranges::equal(a.crossings, b.crossings, doublesAlmostEqual, member, member);
+  };
   if (a.startTread != b.startTread) return 11;
   if (a.endTread != b.endTread) return 12;
   if (a.crossings.size() != b.crossings.size()) return 14;

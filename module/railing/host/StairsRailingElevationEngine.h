@@ -51,6 +51,6 @@ namespace DebugModes {
 extern DebugMode Railing_CheckNewStairsElevationEngine;
 }
 bool shouldCheckNewStairsElevationEngine(const RailingHostHelper* helper);
-// 0, or the first difference: 1 number of candidates, 2 best one, 3 its number of profiles; of a profile 11 start tread,
-// 12 end tread, 14 number of crossings, 15 a riser, 17 a parameter, 19 a height.
+// 0, or the first difference: 1 number of candidates, 2 best one, 3 its number of profiles; of a profile 11 start
+// tread, 12 end tread, 14 number of crossings, 15 a riser, 17 a parameter, 19 a height.
 int compareElevationEngineResults(const StairsRailingElevationEngine& engine, const StairsElevationEngine& older);

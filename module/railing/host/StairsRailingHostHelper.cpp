@@ -10,7 +10,8 @@
 namespace {
 
 OwnerArr<StairsContourLoop> refuseContours() {
-  dbgWarn(__FILE__, __LINE__, "It should be implemented by the child class to support the old stair and new stair element");
+  dbgWarn(__FILE__, __LINE__,
+          "It should be implemented by the child class to support the old stair and new stair element");
   return {};
 }
 
@@ -23,7 +24,8 @@ std::optional<VerticalHit> findUpperFace(const Geometry* geometry, const XYZ& po
   if (!hit) hit = castVerticalRay(*geometry, point - zAxis * riserHeight, true);
   if (!hit || hit->elevation >= point.z + reach) return {};
   if (hit->looksUp()) return hit;
-  const auto top = alsoFromAbove ? castVerticalRay(*geometry, point + zAxis * (reach - almostZero), false) : std::nullopt;
+  const auto top =
+      alsoFromAbove ? castVerticalRay(*geometry, point + zAxis * (reach - almostZero), false) : std::nullopt;
   return top && top->looksUp() && top->elevation > hit->elevation - almostZero ? top : std::nullopt;
 }
 
@@ -89,17 +91,18 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getHostElevationAtPoint(co
                                                                               const Geometry* hostGeometry) const {
   const double riser = getRiserHeight();
   const bool isWhole = getHostType().kind == HostKind::Stairs;
-  std::optional<SurfaceHeight> found =
-      getStairsHeightAtPoint(point, isWhole ? Interval{point.z - 3 * riser - almostZero, point.z + upperLimit - almostZero}
-                                            : Interval{point.z - riser - almostZero, point.z + almostZero});
+  std::optional<SurfaceHeight> found = getStairsHeightAtPoint(
+      point, isWhole ? Interval{point.z - 3 * riser - almostZero, point.z + upperLimit - almostZero}
+                     : Interval{point.z - riser - almostZero, point.z + almostZero});
   if (const auto hit = found ? std::nullopt : findUpperFace(hostGeometry, point, upperLimit, riser, isWhole))
     found = {hit->elevation, hit->getTilt()};
   if (found) found->elevation += lowerLimit - point.z;
   return found;
 }
 
-std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoint(const XYZ& point, const XYZ& direction,
-                                                                                  double, const Interval& segmentHeights,
+std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoint(const XYZ& point,
+                                                                                  const XYZ& direction, double,
+                                                                                  const Interval& segmentHeights,
                                                                                   const Geometry* hostGeometry) const {
   // Feet: more than a stringer rises above the nosings, less than the headroom under the next flight.
   constexpr double reach = 4;

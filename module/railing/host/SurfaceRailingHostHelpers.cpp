@@ -33,7 +33,8 @@ class SurfaceRailingHostHelper : public RailingHostHelper {
     return {getSurface() || traits.kind == HostKind::Toposolid ? traits.kind : HostKind::None};
   }
   void addHostMoveParents(Arr<Atom>& parents) const override {
-    if (const Host* host = traits.moveAtom ? getSurface() : nullptr) parents.append(Atom(traits.moveAtom, host->getId()));
+    if (const Host* host = traits.moveAtom ? getSurface() : nullptr)
+      parents.append(Atom(traits.moveAtom, host->getId()));
   }
   double getHostTopElevation() const override {
     if (!traits.topElevation) return RailingHostHelper::getHostTopElevation();
@@ -54,13 +55,17 @@ class SurfaceRailingHostHelper : public RailingHostHelper {
   }
 };
 
-const SurfaceTraits<Floor> floorTraits{HostKind::Floor, "FloorRailingHostHelper has invalid HostType", &Floor::getTopElevation};
+const SurfaceTraits<Floor> floorTraits{HostKind::Floor, "FloorRailingHostHelper has invalid HostType",
+                                       &Floor::getTopElevation};
 const SurfaceTraits<RoofBase> roofTraits{HostKind::Roof, "Where is the Roof host?"};
-const SurfaceTraits<VWall> wallTraits{HostKind::Wall, "WallRailingHostHelper has invalid HostType", nullptr, AtomKind::curve};
+const SurfaceTraits<VWall> wallTraits{HostKind::Wall, "WallRailingHostHelper has invalid HostType", nullptr,
+                                      AtomKind::curve};
 const SurfaceTraits<SweepHost> sweepTraits{HostKind::Sweep, "SweepHostRailingHostHelper has invalid HostType"};
 const SurfaceTraits<Toposolid> toposolidTraits{HostKind::Toposolid, "Toposolid is null", &Toposolid::getTopElevation};
-const SurfaceTraits<FaceToposolid> faceToposolidTraits{HostKind::Toposolid, "Face Toposolid is null", &FaceToposolid::getOriginalFaceHeight};
-const SurfaceTraits<SiteSurface> topographyTraits{HostKind::Topography, "Where is the Topography host?", nullptr, SiteSurface::placeAtom};
+const SurfaceTraits<FaceToposolid> faceToposolidTraits{HostKind::Toposolid, "Face Toposolid is null",
+                                                       &FaceToposolid::getOriginalFaceHeight};
+const SurfaceTraits<SiteSurface> topographyTraits{HostKind::Topography, "Where is the Topography host?", nullptr,
+                                                  SiteSurface::placeAtom};
 
 using FloorRailingHostHelper = SurfaceRailingHostHelper<Floor, floorTraits>;
 using RoofRailingHostHelper = SurfaceRailingHostHelper<RoofBase, roofTraits>;
@@ -134,7 +139,8 @@ class TopographyRailingHostHelper : public SurfaceRailingHostHelper<SiteSurface,
   Err getHostTopFaces(Geometry& faces, const CurveLoop* sketch) const override {
     const SiteSurface* ground = getSurface();
     if (!ground) return ErrCode::failed;
-    if (SiteSurfaceUtil::getLinkedFileStatusImpl(ground->getDocument(), ground->getId()) == 1) return ErrCode::noElevations;
+    if (SiteSurfaceUtil::getLinkedFileStatusImpl(ground->getDocument(), ground->getId()) == 1)
+      return ErrCode::noElevations;
     const std::optional<Outline> near = sketch ? computeCurveLoopBBox(*sketch) : std::nullopt;
     if (const Err err = addFacetFaces(*ground, near, faces)) return err;
     for (const SiteSurface* further : getFurtherSurfaces(*ground)) addFacetFaces(*further, near, faces);

@@ -18,8 +18,10 @@ void expectPathsOnNosings(const StairsElement& stairs, double slack = 1e-6) {
       if (flipped) sketch.flip();
       laid.push_back(layOn(stairs, sketch));
       SCOPED_TRACE(show(laid.back()) + " on " + show(path));
-      EXPECT_NEAR(laid.back().first()->getEnd(0).z, flipped ? path->last()->getEnd(1).z : path->first()->getEnd(0).z, 2.01 * riser);
-      EXPECT_NEAR(laid.back().last()->getEnd(1).z, flipped ? path->first()->getEnd(0).z : path->last()->getEnd(1).z, 2.01 * riser);
+      EXPECT_NEAR(laid.back().first()->getEnd(0).z, flipped ? path->last()->getEnd(1).z : path->first()->getEnd(0).z,
+                  2.01 * riser);
+      EXPECT_NEAR(laid.back().last()->getEnd(1).z, flipped ? path->first()->getEnd(0).z : path->last()->getEnd(1).z,
+                  2.01 * riser);
     }
     for (ElementId id : stairs.getStairsRuns()) {
       const StairsRun& run = *stairs.getOther<StairsRun>(id);
@@ -57,7 +59,8 @@ TEST_P(FlightsAsHostTest, OlderRailingsGetLinesBetweenTheSameHeights) {
     const CurveLoop sketch = inPlan(path);
     CurveLoop lines;
     bool splitNeeded = true;
-    ASSERT_EQ(helper.getRailingBaseCurves(pointersTo(sketch.getCurveArray()), lines.getCurveArray(), &splitNeeded), ErrCode::ok);
+    ASSERT_EQ(helper.getRailingBaseCurves(pointersTo(sketch.getCurveArray()), lines.getCurveArray(), &splitNeeded),
+              ErrCode::ok);
     EXPECT_EQ(show(lines), show(layOn(house.stairs(), sketch)));
     EXPECT_FALSE(splitNeeded);
   }
@@ -65,7 +68,8 @@ TEST_P(FlightsAsHostTest, OlderRailingsGetLinesBetweenTheSameHeights) {
 
 INSTANTIATE_TEST_SUITE_P(
     Shapes, FlightsAsHostTest,
-    testing::Values(FlightPlan{"Single"}, FlightPlan{"Straight", {FlightPlan::Straight}}, FlightPlan{"Left", {FlightPlan::Left}},
+    testing::Values(FlightPlan{"Single"}, FlightPlan{"Straight", {FlightPlan::Straight}},
+                    FlightPlan{"Left", {FlightPlan::Left}},
                     FlightPlan{"RightAskew", {FlightPlan::Right}, 3, 10, {5, 7, 0}, 0.7},
                     FlightPlan{"BackLeft", {FlightPlan::BackOnTheLeft}},
                     FlightPlan{"Stacked", {FlightPlan::BackOnTheRight, FlightPlan::BackOnTheRight}, 0, 21}),
@@ -120,7 +124,8 @@ TEST_F(StairsHostTest, OneLineOverAllFollowsFloorRunsAndLanding) {
 
   RailingSweepPath path;
   Arr<ElementId> visited;
-  RailingHostHelper::create(stairs)->projectCurveLoopOnComponent(polyline({{16, 5, 0}, {16, 1, 0}, {2, 1, 0}}), path, &visited);
+  RailingHostHelper::create(stairs)->projectCurveLoopOnComponent(polyline({{16, 5, 0}, {16, 1, 0}, {2, 1, 0}}), path,
+                                                                 &visited);
   EXPECT_EQ(visited, (Arr<ElementId>{invalidElementId, upper, landing, lower}));
 }
 
@@ -139,7 +144,9 @@ TEST_F(StairsHostTest, BalustersStandOnTheTreads) {
   addTwoFlights();
   const auto helper = RailingHostHelper::create(document.getElement(upper));
   const auto footOf = [&](const XYZ& point) {
-    return helper->getBalusterElevationAtPoint(point, {1, 0, 0}, 0.4, {0.5, 6}, nullptr).value_or(SurfaceHeight{-1}).elevation;
+    return helper->getBalusterElevationAtPoint(point, {1, 0, 0}, 0.4, {0.5, 6}, nullptr)
+        .value_or(SurfaceHeight{-1})
+        .elevation;
   };
   EXPECT_DOUBLE_EQ(footOf({2.5, 1, 1.75}), 1.5);
   EXPECT_DOUBLE_EQ(footOf({7, 1.5, 3}), 3);
