@@ -86,21 +86,12 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   bool isStairsElement(const Element* element) const override;
 
   // -- Stairs and their components
-  void ensureStairsCopyGeomGStep(Element*) override { notBuiltYet("ensureStairsCopyGeomGStep"); }
+  void ensureStairsCopyGeomGStep(Element* element) override;
   ElementId getStairsIdOfComponent(const Element* element) const override;
   bool isStairsComponentOrSupport(const ElemRecAccess& record) const override;
-  bool isStairsComponentForWallToAttach(const ADocument*, ElementId) const override {
-    notBuiltYet("isStairsComponentForWallToAttach");
-    return false;
-  }
-  bool isStairsComponentForWallToAttach(const Element*) const override {
-    notBuiltYet("isStairsComponentForWallToAttach");
-    return false;
-  }
-  Err getStairsComponentFacesForWallToAttach(const Element*, bool /*top*/, Arr<const Face*>&) const override {
-    notBuiltYet("getStairsComponentFacesForWallToAttach");
-    return ErrCode::failed;
-  }
+  bool isStairsComponentForWallToAttach(const ADocument* document, ElementId id) const override;
+  bool isStairsComponentForWallToAttach(const Element* element) const override;
+  Err getStairsComponentFacesForWallToAttach(const Element* element, bool top, Arr<const Face*>& faces) const override;
   bool isStairsComponentForTempDimCache(const Element* element) const override;
 
   // -- Rails, editing, dimensions
