@@ -1,6 +1,7 @@
 #include "stairs/support/StairsSupport.h"
 
 #include "Lumora/GRep.h"
+#include "Lumora/GVisitor.h"
 #include "Orbisk/Geometry.h"
 #include "Sorvik/FamilyInstance.h"
 #include "Tarvek/ADumpContext.h"

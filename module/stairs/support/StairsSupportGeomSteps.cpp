@@ -81,7 +81,7 @@ void StairsSupportPathCurveLoopGStep::addParents(const StairsSupport& support, S
                                  Section::topsideSurface})
       .kinds(type.getSupportProfileTypeId(), {AtomKind::element})
       .kinds(host.getStairsId(), {AtomKind::type})
-      .kinds(host.getId(), {AtomKind::solidsDone, LandingAtom::stringerOverrides})
+      .kinds(host.getId(), {AtomKind::solidsDone, StairsComponentAtom::stringerOverrides})
       .step(host.getSupportPathGStep());
   switch (support.getSideIdxFromUserPerspective()) {
     case 0: parents.parameters(stairsTypeId, {Stairs::leftSupportStyle, Stairs::leftSupportType}); break;

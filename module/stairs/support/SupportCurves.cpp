@@ -1,7 +1,7 @@
 // The curves of a support: its path, the reference faces along it, and the outline of its top.
 #include "curves/CurveLoopUtils.h"
 #include "stairs/reference/ReferenceGeometry.h"
-#include "stairs/run/RunPath.h"
+#include "layout/SpiralLayout.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportCell.h"
 #include "stairs/support/StairsSupportGeomSteps.h"
