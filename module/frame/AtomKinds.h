@@ -78,3 +78,26 @@ namespace RailTypeAtom {
 inline constexpr int offset = 1012;
 inline constexpr int railsReset = 1059;  // the rail under edit starts anew
 }  // namespace RailTypeAtom
+
+// Of a railing.
+namespace RailingAtom {
+inline constexpr int host = 10;             // and the instances of a stairs on which it stands
+inline constexpr int sketchCurveData = 49;  // of a curve element of its sketch
+inline constexpr int coordinateSystem = 60;
+inline constexpr int curveOverrides = 186;
+inline constexpr int sketch = 235;  // must follow the stairs
+inline constexpr int transform = 236;
+inline constexpr int registration = 424;
+inline constexpr int continuousRails = 972;
+inline constexpr int continuousRailIds = 1019;
+inline constexpr int locationInDoubt = 1043;
+inline constexpr int locationUpdate = 1056;
+inline constexpr int onHostPosition = 1220;
+}  // namespace RailingAtom
+
+// Of the symbol of a railing.
+namespace RailingSymbolAtom {
+inline constexpr int balustersRestored = 116;
+inline constexpr int sweepPath = 310;
+inline constexpr int flipped = 1030;
+}  // namespace RailingSymbolAtom

@@ -134,6 +134,13 @@ inline constexpr std::int64_t typeOverridden = -1151709;
 inline constexpr std::int64_t landingSupportType = -1151710;
 }  // namespace SupportParameter
 
+namespace RailingParameter {
+inline constexpr std::int64_t length = -1004005;
+inline constexpr std::int64_t baseLevel = -1008620;
+inline constexpr std::int64_t baseOffset = -1008621;
+inline constexpr std::int64_t placementOffset = -1152300;
+}  // namespace RailingParameter
+
 namespace RailingTypeParameter {
 inline constexpr std::int64_t railingHeight = -1008602;
 inline constexpr std::int64_t railingWidth = -1008603;

@@ -95,7 +95,7 @@ class DetermineSupportShortnessRegenStep : public SupportRegenStep {
       if (const StairsSupport* joined = support.getJoinedSupportAtEndRegardlessOfShortness(end).support)
         parents.kinds(joined->getId(), {isShort}).step(joined->getSupportPathCurveLoopGStep());
       Arr<ElementId> skipped;
-      if (const StairsSupport* real = support.getNonShortLogicJoinedSupportAtEnd(end, &skipped).support)
+      if (const StairsSupport* real = support.getNonShortJoinedSupportAtEnd(end, &skipped).support)
         parents.kinds(real->getId(), {endJoins, isShort}).step(real->getSupportPathCurveLoopGStep());
       for (const ElementId id : skipped) parents.kinds(id, {endJoins, isShort});
     }
