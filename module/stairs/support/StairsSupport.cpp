@@ -321,7 +321,7 @@ void StairsSupport::addDeletionParents(const DeletionParentsArgs& args, ElementI
                                        ElementIdSet* weak) const {
   if (strong) strong->insert(m_hostCompId);
   if (weak)
-    for (const ElementId id : {m_joinedSupportIds[0], m_joinedSupportIds[1], m_typeId})
+    for (const ElementId id : {m_joinedSupportIds[0], m_joinedSupportIds[1], m_isTypeOverridden ? ElementId() : m_typeId})
       if (id.isValid()) weak->insert(id);
   Element::addDeletionParents(args, strong, sets, weak);
 }
@@ -331,10 +331,7 @@ void StairsSupport::updateForDeletion(UpdateForDeletionArgs* args, const Element
   for (const int end : {0, 1})
     if (const ElementId id = m_joinedSupportIds[end != 0]; id.isValid() && isDeleted(id))
       setJoinedSupportId(end, invalidElementId);
-  if (m_typeId.isValid() && isDeleted(m_typeId)) {
-    setTypeId(invalidElementId);
-    setIsTypeOverridden(false);  // without its own type it follows the stairs again
-  }
+  if (m_typeId.isValid() && isDeleted(m_typeId)) changeField(m_typeId, invalidElementId);
   Element::updateForDeletion(args, isDeleted, document);
 }
 
