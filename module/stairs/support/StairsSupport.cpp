@@ -29,7 +29,8 @@ RUNTIME_CLASS_IMPL(StairsSupportGeomRef, 1, makeADDEntry("m_lowerExtension", &Se
 
 RUNTIME_CLASS_IMPL(StairsSupport, 1, makeADDEntry("m_horizontalOffset", &Self::m_horizontalOffset),
                    makeADDEntry("m_verticalOffset", &Self::m_verticalOffset), makeADDEntry("m_typeId", &Self::m_typeId),
-                   makeADDEntry("m_hostCompId", &Self::m_hostCompId), makeADDEntry("m_lowerEndCut", &Self::m_lowerEndCut),
+                   makeADDEntry("m_hostCompId", &Self::m_hostCompId),
+                   makeADDEntry("m_lowerEndCut", &Self::m_lowerEndCut),
                    makeADDEntry("m_upperEndCut", &Self::m_upperEndCut),
                    makeADDEntry("m_trimSupportAtUpper", &Self::m_trimSupportAtUpper),
                    makeADDEntry("m_landingSupportType", &Self::m_landingSupportType),
@@ -86,7 +87,8 @@ StairsSupport* StairsSupport::create(ADocument* pADoc, ElementId hostCompId, con
   else
     dbgWarn(__FILE__, __LINE__, "No stairs element.");
   if (ElementId multistoryStairsId; MultistoryStairsMembership::isAMember(host, &multistoryStairsId))
-    MultistoryStairsMembership::addMember(*support, multistoryStairsId, "Failed to add support into multistory stairs.");
+    MultistoryStairsMembership::addMember(*support, multistoryStairsId,
+                                          "Failed to add support into multistory stairs.");
   return support;
 }
 
@@ -163,7 +165,9 @@ ElementId StairsSupport::getTypeIdOfSide() const {
   return type ? type->getSupportTypeIdOfSide(side) : invalidElementId;
 }
 
-const StairsSupportType* StairsSupport::getStairsSupportType() const { return getOther<StairsSupportType>(getTypeId()); }
+const StairsSupportType* StairsSupport::getStairsSupportType() const {
+  return getOther<StairsSupportType>(getTypeId());
+}
 
 bool StairsSupport::isValidTypeImpl(const ARuntimeClass* record) const {
   return StairsSupportType::stairsSupportSymbolTest(record);
@@ -171,7 +175,8 @@ bool StairsSupport::isValidTypeImpl(const ARuntimeClass* record) const {
 
 ElementId StairsSupport::getMaterialId() const {
   const StairsSupportType* type = getStairsSupportType();
-  return type ? type->getMaterialId() : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Cannot get valid support type");
+  return type ? type->getMaterialId()
+              : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Cannot get valid support type");
 }
 
 bool StairsSupport::isOpenCarriage() const {
@@ -321,7 +326,8 @@ void StairsSupport::addDeletionParents(const DeletionParentsArgs& args, ElementI
                                        ElementIdSet* weak) const {
   if (strong) strong->insert(m_hostCompId);
   if (weak)
-    for (const ElementId id : {m_joinedSupportIds[0], m_joinedSupportIds[1], m_isTypeOverridden ? ElementId() : m_typeId})
+    for (const ElementId id :
+         {m_joinedSupportIds[0], m_joinedSupportIds[1], m_isTypeOverridden ? ElementId() : m_typeId})
       if (id.isValid()) weak->insert(id);
   Element::addDeletionParents(args, strong, sets, weak);
 }

@@ -75,7 +75,8 @@ class UpdateSupportEndJoinRegenStep : public SupportRegenStep {
   void work(StairsSupport& support) override {
     StairsSupportUtils::traceSupport("Update end join in UpdateSupportEndJoinRegenStep for support %I64d\n",
                                      support.getId().asInteger64());
-    if (support.updateSupportEndJoin(true) != ErrCode::ok) dbgWarn(__FILE__, __LINE__, "Update support end join failed.");
+    if (support.updateSupportEndJoin(true) != ErrCode::ok)
+      dbgWarn(__FILE__, __LINE__, "Update support end join failed.");
   }
 };
 

@@ -98,8 +98,9 @@ TEST_F(SupportLife, AChangeRebuildsTheSupportsThatItReaches) {
     EXPECT_EQ(rebuilt(), ElementIdSet{support(1, 0).getId()});
   });
   change([&] { run(1).setActualRunWidthForAPI(3.5); });
-  EXPECT_NEAR(vecLength2d(support(1, 0).getSupportPathCurve()->getEnd(1) - support(1, 1).getSupportPathCurve()->getEnd(1)),
-              3.5, 1e-9);
+  EXPECT_NEAR(
+      vecLength2d(support(1, 0).getSupportPathCurve()->getEnd(1) - support(1, 1).getSupportPathCurve()->getEnd(1)), 3.5,
+      1e-9);
   EXPECT_EQ(UnitedSupports(stairs()).pieces, 2);
 }
 
@@ -147,7 +148,8 @@ TEST_F(SupportLife, TheyAreMadeAgainForASketchedLandingAndAFlippedStairs) {
   EXPECT_EQ(UnitedSupports(stairs()).pieces, 2);
   change([&] { document.deleteElementAndChildren(landings[0]); });
   EXPECT_EQ(numSupports(), 4);
-  for (const StairsSupport* one : supportsOf(stairs())) EXPECT_FALSE(one->getSupportJoinEndGStep(0) || one->getSupportJoinEndGStep(1));
+  for (const StairsSupport* one : supportsOf(stairs()))
+    EXPECT_FALSE(one->getSupportJoinEndGStep(0) || one->getSupportJoinEndGStep(1));
 }
 
 TEST_F(SupportLife, AShortOneHasNoSolidUntilThereIsRoomForIt) {
@@ -171,7 +173,9 @@ TEST_F(SupportLife, ALandingsSupportMayHaveATypeOfItsOwn) {
     made.setTotalDepth(1.25);
     own.setTypeId(deeper = made.getId());
   });
-  const auto height = [&] { return own.getGeometry()->computeBBox()->getMax().z - own.getGeometry()->computeBBox()->getMin().z; };
+  const auto height = [&] {
+    return own.getGeometry()->computeBBox()->getMax().z - own.getGeometry()->computeBBox()->getMin().z;
+  };
   EXPECT_NEAR(height(), 1, 1e-9);
   change([&] { own.setIsTypeOverridden(true); });
   EXPECT_NEAR(height(), 1.25, 1e-9);

@@ -37,7 +37,8 @@ TEST_P(SupportJoints, LeaveNeitherGapNorOverlap) {
       length += at.support->getBoundaryCurveLoop3d(side)->first()->approxLength() / 2;
     const double halfMitre = supportDepth / 2 * std::tan(std::acos(house.slopeCosine()) / 2);
     for (const int end : {0, 1})
-      if (const JoinedSupport run = at.support->getNonShortJoinedSupportAtEnd(end); run && !run.support->isLandingSupport())
+      if (const JoinedSupport run = at.support->getNonShortJoinedSupportAtEnd(end);
+          run && !run.support->isLandingSupport())
         length += run.end == 1 ? -halfMitre : halfMitre;
     if (at.support->isLandingSupport()) EXPECT_NEAR(volumeOf(*at.support), supportWidth * supportDepth * length, 1e-9);
   }
@@ -69,10 +70,12 @@ TEST(SupportShapes, AStringerEndsAsTheUserChose) {
                {Horizontal, Vertical, 1 / tangent + tangent}};
   for (const auto& c : cases) {
     house.change([&] { left.setLowerEndCut(c.lower), left.setUpperEndCut(c.upper); });
-    EXPECT_NEAR(volumeOf(left), supportWidth * supportDepth * (length + c.longer * supportDepth / 2), 1e-9) << c.lower << c.upper;
+    EXPECT_NEAR(volumeOf(left), supportWidth * supportDepth * (length + c.longer * supportDepth / 2), 1e-9)
+        << c.lower << c.upper;
   }
   house.change([&] { left.setLowerEndCut(Vertical), left.setUpperEndCut(Horizontal); });
-  EXPECT_NEAR(volumeOf(left), supportWidth * supportDepth * (length + (1 / tangent + tangent) * supportDepth / 2), 1e-9);
+  EXPECT_NEAR(volumeOf(left), supportWidth * supportDepth * (length + (1 / tangent + tangent) * supportDepth / 2),
+              1e-9);
   EXPECT_NEAR(boxOf(left).getMin().y, 1.5, 1e-9);
   EXPECT_NEAR(boxOf(left).getMax().y, 1.5 + supportWidth, 1e-9);
 }
@@ -113,7 +116,8 @@ TEST(SupportShapes, AStringerTakesTheProfileOfItsType) {
   SupportedHouse house(flightAlongX);
   house.change([&] {
     auto angle = makeOwner<FamilySymbol>(&house.document, FamilySymbol::profileCategory);
-    angle->addProfileLoop(owned(closedPolyline({{0, 0, 0}, {0.4, 0, 0}, {0.4, 0.1, 0}, {0.1, 0.1, 0}, {0.1, 0.9, 0}, {0, 0.9, 0}})));
+    angle->addProfileLoop(
+        owned(closedPolyline({{0, 0, 0}, {0.4, 0, 0}, {0.4, 0.1, 0}, {0.1, 0.1, 0}, {0.1, 0.9, 0}, {0, 0.9, 0}})));
     house.supportType(0).setSectionProfileId(house.document.addElement(std::move(angle)));
     house.run(0).setExtendBelowRiserBase(-3);
   });
@@ -132,7 +136,8 @@ TEST(SupportShapes, OnlyTwoMitredEndsAreMitred) {
   const JoinedSupport onLanding = left.getNonShortJoinedSupportAtEnd(1);
   ASSERT_EQ(onLanding.end, 1);
   house.change([&] {
-    house.document.get<StairsSupport>(onLanding.support->getId())->setSupportEndJoinType(1, StairsSupportJoinType::BUTT_JOIN);
+    house.document.get<StairsSupport>(onLanding.support->getId())
+        ->setSupportEndJoinType(1, StairsSupportJoinType::BUTT_JOIN);
   });
   EXPECT_NEAR(boxOf(left).getMax().x, end, 1e-9);
   EXPECT_NEAR(boxOf(*onLanding.support).getMin().x, end, 1e-9);
