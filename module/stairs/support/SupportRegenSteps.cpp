@@ -67,6 +67,10 @@ class UpdateSupportEndJoinRegenStep : public SupportRegenStep {
           .step(landing->getLandingRiserRecognitionGStep());
     else
       parents.kinds(hostId, {runLayout});
+    // Where the path goes on is known only when the components beside the host have theirs.
+    for (const StairsLogicJoin& join : support.getHostComponent()->getLogicJoinInfo().getAllJoins())
+      if (const auto* peer = support.getOther<StairsRunAndLanding>(join.getPeerElementId()))
+        parents.step(peer->getSupportPathGStep());
     for (const int end : {0, 1})
       if (const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end))
         addPlaceOf(*joined.support);
