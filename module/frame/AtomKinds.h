@@ -29,6 +29,7 @@ inline constexpr int runLayout = 976;
 inline constexpr int runCell = 982;
 inline constexpr int locationPathEnd = 983;  // third = 0 or 1
 inline constexpr int runPath = 984;          // fitted to the tread depth
+inline constexpr int intermediateSupports = 988;
 inline constexpr int automaticLanding = 990;
 inline constexpr int landingShape = 991;  // the same for an automatic landing
 inline constexpr int joinCheck = 997;
@@ -50,6 +51,16 @@ inline constexpr int converted = 1144;
 inline constexpr int sketchJoining = 1134;
 }  // namespace LandingAtom
 
+// Of supports.
+namespace SupportAtom {
+inline constexpr int endJoins = 977;        // follow the joins of the host
+inline constexpr int joinedSupports = 978;  // another one is joined, or in another way
+inline constexpr int shortness = 1000;      // decided
+inline constexpr int isShort = 1001;        // changed
+inline constexpr int orphanRemoval = 1003;
+inline constexpr int onLanding = 1018;
+}  // namespace SupportAtom
+
 // Of a multistory stairs.
 namespace MultistoryStairsAtom {
 inline constexpr int integrity = 1290;
@@ -67,3 +78,26 @@ namespace RailTypeAtom {
 inline constexpr int offset = 1012;
 inline constexpr int railsReset = 1059;  // the rail under edit starts anew
 }  // namespace RailTypeAtom
+
+// Of a railing.
+namespace RailingAtom {
+inline constexpr int host = 10;             // and the instances of a stairs on which it stands
+inline constexpr int sketchCurveData = 49;  // of a curve element of its sketch
+inline constexpr int coordinateSystem = 60;
+inline constexpr int curveOverrides = 186;
+inline constexpr int sketch = 235;  // must follow the stairs
+inline constexpr int transform = 236;
+inline constexpr int registration = 424;
+inline constexpr int continuousRails = 972;
+inline constexpr int continuousRailIds = 1019;
+inline constexpr int locationInDoubt = 1043;
+inline constexpr int locationUpdate = 1056;
+inline constexpr int onHostPosition = 1220;
+}  // namespace RailingAtom
+
+// Of the symbol of a railing.
+namespace RailingSymbolAtom {
+inline constexpr int balustersRestored = 116;
+inline constexpr int sweepPath = 310;
+inline constexpr int flipped = 1030;
+}  // namespace RailingSymbolAtom

@@ -20,6 +20,7 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/support/StairsSupport.h"
 
 RUNTIME_CLASS_IMPL(StairsEditModeMgr, 4, makeADDEntry("m_transactionGroupName", &Self::m_transactionGroupName),
                    makeADDEntry("m_isCreatingStairs", &Self::m_isCreatingStairs),
@@ -259,7 +260,8 @@ Err StairsEditModeMgr::postEndEditing(ADocument& document) {
   // Of a stairs that had railings only when each path had one, for then new paths want theirs too.
   if (stairs && (!stairs->getRailingsCreated() || m_numOfBdriesNoRailing == 0)) {
     Arr<ElementId> created;
-    createRailingsForStairs(&document, stairs, -1, created, {});
+    const Arr<int> taken = RailingUtils::getTakenRailingLocations(*stairs);
+    StairsUtils::createRailingsForStairs(&document, stairs, -1, &created, &taken);
     if (!created.empty())
       if (const Err err = document.regenerate(regenerationName)) return err;
   }
@@ -286,7 +288,7 @@ void addElementToStairsGroup(ADocument* document, StairsElement* stairs, const E
 }
 
 static bool isComponentOrSupport(const Element& element) {
-  return as<StairsRunAndLanding>(&element) || element.getCategoryId() == TypeKinds::support.category;
+  return as<StairsRunAndLanding>(&element) || as<StairsSupport>(&element);
 }
 
 void StairsEditModeMgr::onElementSetTransient(ElementId id, ADocument* document) {

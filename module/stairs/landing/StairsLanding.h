@@ -185,9 +185,10 @@ class StairsLanding : public StairsRunAndLanding {
   // -- Supports. A support hangs on a support path curve, which follows one edge.
   const GeomStep* getSupportPathGStep() const override;
   int getAdjacentSupportGeomRefTag(int tag, int end) const override;
+  using StairsRunAndLanding::getSupportSideIndex;
   std::optional<int> getSupportSideIndex(int tag) const override;
   Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const override;
-  std::optional<GeomRef> getUndersideSupportPathCurveGeomRef() const;
+  std::optional<StairsSupportGeomRef> getUndersideSupportPathCurveGeomRef() const;
   int getBndryCrvTagRelatedToUndersideSupportPathCurve() const;
 
   // -- The sketch of a sketched landing
@@ -223,6 +224,8 @@ class StairsLanding : public StairsRunAndLanding {
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
   MoveHelper* getMoveHelper() override;
   SketchHelper* getSketchHelper() override;
+  void getAllAtoms(Arr<Atom>& atoms) const override;
+  void getNonDetermPropChildren(ElementIdSet& children) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
