@@ -3,6 +3,7 @@
 #include "Tarvek/Vectors.h"
 #include "layout/SketchCurvesJoin.h"
 #include "layout/SketchFailure.h"
+#include "Orbisk/Relations.h"
 
 namespace {
 
@@ -176,4 +177,16 @@ Err trimRisersWithBoundaries(const ControlledDocAccess* doc, const Arr<BoundaryC
   }
   risers = std::move(trimmed);
   return ErrCode::ok;
+}
+
+bool reachesBoundaries(const GCurve* head, const GCurve* tail, const Arr<BoundaryChain>& boundaries) {
+  const auto isMetBy = [](const BoundaryChain& boundary, const GCurve* riserCurve) {
+    for (int i = 0; riserCurve && i < boundary.numSegments(); ++i)
+      if (const GCurve* curve = boundary.getCurve(i))
+        if (intersectCurves(*riserCurve, *curve, false, true).relation == CurveRelation::Points) return true;
+    return false;
+  };
+  return std::ranges::all_of(boundaries, [&](const BoundaryChain& boundary) {
+    return isMetBy(boundary, head) || isMetBy(boundary, tail);
+  });
 }

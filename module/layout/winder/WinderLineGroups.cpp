@@ -174,9 +174,7 @@ Arr<Group> groupWinderLines(Arr<WinderLineInfo> lines) {
 }
 }  // namespace
 
-Err buildWinderLineGroups(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly,
-                          Arr<WinderLineInfoGroup>& groups) {
-  groups.clear();
+Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly, Arr<WinderLineInfo>& lines) {
   if (layout.empty()) return warnAnd("Missing boundary.");
   if (layout.numRisers() < 2 || riserHeight <= almostZero) return warnAnd("The group with less than 2 risers encountered.");
   WinderLineFinder finder(layout, firstHeight, riserHeight);
@@ -184,7 +182,14 @@ Err buildWinderLineGroups(const StairsRunLayoutInfo& layout, double firstHeight,
   if (!risersOnly)
     for (int side : {1, 0})
       if (const Err err = finder.generateInfoByCorner(side)) return err;
-  groups = risersOnly ? pairWinderLines(layout, finder.lines) : groupWinderLines(std::move(finder.lines));
+  lines = std::move(finder.lines);
+  return ErrCode::ok;
+}
+
+Err buildWinderLineGroups(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly, Arr<WinderLineInfoGroup>& groups) {
+  Arr<WinderLineInfo> lines;
+  if (const Err err = findWinderLines(layout, firstHeight, riserHeight, risersOnly, lines)) return err;
+  groups = risersOnly ? pairWinderLines(layout, lines) : groupWinderLines(std::move(lines));
   return ErrCode::ok;
 }
 

@@ -7,7 +7,7 @@ class StairsRunLayoutInfo;
 // What it has twice is for the left side and for the right one.
 struct WinderLineInfo {
   GLine line;
-  double height = 0;  // of the line over the nosings
+  double height = 0;
   std::array<double, 2> slopes{};
   std::array<XYZ, 2> tangents;  // of the boundaries, in plan
   std::array<int, 2> segments{};
@@ -23,9 +23,9 @@ struct WinderLineInfoGroup {
   std::array<std::vector<XYZ>, 2> points;  // on each line or its extension: where the edges of the piece pass
 };
 
-// In walking order; the heights are those at the first riser and of each further one. With `risersOnly` each tread is a
-// group. Else the corners of the boundaries give lines too, and a group goes on while its edges can cross the lines
-// squarely outside the run.
+// In walking order, from that height at the first riser on. Without `risersOnly` the corners of the boundaries give lines too.
+Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly, Arr<WinderLineInfo>& lines);
+// Of the same lines. With `risersOnly` each tread is a group; else a group goes on while its edges can cross the lines squarely outside the run.
 Err buildWinderLineGroups(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly,
                           Arr<WinderLineInfoGroup>& groups);
 

@@ -47,6 +47,7 @@ class EveryShape : public ShapedRunsTest, public testing::WithParamInterface<Sha
   EveryShape() : run(make(GetParam())) {}
 
   StairsRun& make(const Shape& shape) {
+    if (shape.kind == Kind::Spiral) dropSupports();
     if (shape.kind == Kind::Spiral) return addSpiral(4, shape.turn, shape.justification);
     if (shape.kind == Kind::Sketched) return addSketched(RunSketch::flared(shape.numRisers - 1));
     return addWinder(shape.numRisers, static_cast<int>(std::abs(shape.turn)) + 1, shape.turn > 0, shape.style,

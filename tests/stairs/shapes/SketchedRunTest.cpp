@@ -76,7 +76,38 @@ TEST_F(SketchedRunTest, FollowsItsSketchAndTakesItAlongWhenDeleted) {
   EXPECT_EQ(findFaults(document), "");
 }
 
+TEST_F(SketchedRunTest, ItsSupportPathsFollowTheTreadsOrTheSlopeData) {
+  using Slope = SketchedCurveSlopeOption;
+  edit([&] {
+    type().setHasIntermediateSupport(true);
+    type().setNumberOfIntermediateSupports(2);
+  });
+  const RunSketch sketch = withLanding();
+  std::vector<SketchedStairsCurveData> data;
+  StairsRun::CurveDataArr boundaries;
+  for (int i = 0; i < 6; ++i) data.emplace_back(sketch.boundaries.getCurve(i), i, i == 0 ? Slope::Flat : Slope::Auto);
+  for (const auto& item : data) boundaries.append(&item);
+  const StairsRun* run = nullptr;
+  edit([&] {
+    run = StairsRun::createSketchedRunWithSlopeData(&document, stairs->getId(), 0, boundaries, pointersTo(sketch.risers.getCurveArray()), {sketch.path.first()});
+  });
+  const CurveLoop &left = *run->getAllSupportPathCurveLoops()[0], &right = *run->getAllSupportPathCurveLoops()[1];
+  EXPECT_EQ(left.first()->getEnd(0).z, left.first()->getEnd(1).z);
+  EXPECT_EQ(show(right.first()->getEnd(0)) + show(right.first()->getEnd(1)), "(0,-1.5,0.5)(2,-1.5,1.5)");
+  EXPECT_EQ(show(right.last()->getEnd(1)), "(6,-1.5,3)");
+  int slope = 0;
+  double height = 0;
+  EXPECT_EQ(run->getSupportPathCrvOverride(static_cast<int>(right.last()->getId()), &slope, &height), ErrCode::ok);
+  EXPECT_EQ(height, 5);
+
+  const CurveLoop& middle = *run->getAllIntermediateSupportPathCurveLoops()[0];
+  ASSERT_GT(middle.numCurves(), 1);
+  EXPECT_NEAR(middle.last()->getEnd(1).y, 0.5, 1e-9);
+  EXPECT_EQ(run->getAdjacentSupportGeomRefTag(middle.getCurve(0)->getId(), 1), static_cast<int>(middle.getCurve(1)->getId()));
+}
+
 TEST_F(SketchedRunTest, ALandingGoesOnAlongRoundBoundaries) {
+  dropSupports();
   for (const double angle : {pi / 2, -pi / 2}) {
     StairsRun& run = addSpiral(4, angle);
     edit([&] { run.convertToSketched(&document); });

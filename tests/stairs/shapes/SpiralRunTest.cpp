@@ -9,11 +9,14 @@
 #include "Velkin/Controls.h"
 #include "Velkin/DBView.h"
 #include "Velkin/Dimension.h"
+#include "Orbisk/GeomGenerator.h"
 
 namespace {
 
 class SpiralRunTest : public ShapedRunsTest {
  protected:
+  SpiralRunTest() { dropSupports(); }
+
   static constexpr double radius = 4;
   const double perTread = 2 * std::asin(0.5 / radius);
 
@@ -65,11 +68,11 @@ TEST_F(SpiralRunTest, RefusesWhatGivesNoSpiral) {
   EXPECT_THROW(create(1.4, 3), RegenerationFailedException);  // wider than its circle
   EXPECT_TRUE(storedForm(document) == before);
 
-  StairsRun& run = addSpiral(1.6, pi);
+  StairsRun& run = addSpiral(2, pi);
   const std::string made = storedForm(document);
-  EXPECT_EQ(refusalOf([&] { run.setActualRunWidth(3.2); }), AscendraFailures::ArcRunWidthTooLongFailure);
-  EXPECT_EQ(refusalOf([&] { stairs->setActualTreadDepth(3.3); }), AscendraFailures::TreadDepthTooBigFailure);
-  EXPECT_THROW(run.setActualRunWidthForAPI(3.2), ArgumentOutOfRangeException);
+  EXPECT_EQ(refusalOf([&] { run.setActualRunWidth(4); }), AscendraFailures::ArcRunWidthTooLongFailure);
+  EXPECT_EQ(refusalOf([&] { stairs->setActualTreadDepth(4.1); }), AscendraFailures::TreadDepthTooBigFailure);
+  EXPECT_THROW(run.setActualRunWidthForAPI(4), ArgumentOutOfRangeException);
   for (const double noRadius : {0., -2.}) EXPECT_FALSE(run.getSpiralRunCellFW()->setRadius(noRadius));
   EXPECT_TRUE(storedForm(document) == made);
 }
@@ -84,15 +87,14 @@ TEST_F(SpiralRunTest, TakesAnotherPathByItsSide) {
 }
 
 TEST_F(SpiralRunTest, ItsSupportPathsAreHelicesOverTheNosings) {
-  edit([&] {
-    type().setHasIntermediateSupport(true);
-    type().setNumberOfIntermediateSupports(2);
-  });
   const StairsRun& run = addSpiral(radius, -30 * perTread);
   const auto risers = riserEndsOf(run);
   for (int side : {0, 1})
     EXPECT_EQ(show(run.getAllSupportPathCurveLoops()[side].get()), show(atHeight(risers.front()[side], 0.5)) + "~" + show(atHeight(risers.back()[side], 15.5)));
-  EXPECT_EQ(show(run.getAllIntermediateSupportPathCurveLoops()[0]->first()->getEnd(0)), "(3.5,0,0.5)");
+  LocalGeomGenerator names;
+  Owner<CurveLoop> first;
+  ASSERT_EQ(run.getStairsRunCell()->generateMiddleSupportPathLoop(names, 2, 0, first), ErrCode::ok);
+  EXPECT_EQ(show(first->first()->getEnd(0)), "(3.5,0,0.5)");
 }
 
 TEST_F(SpiralRunTest, DraggedAtItsEndsItGetsWholeTreads) {

@@ -7,6 +7,8 @@
 #include "frame/BuiltInParameters.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/run/winder/WinderLegs.h"
+#include "Orbisk/GeomGenerator.h"
+#include "curves/CurveHistTypes.h"
 
 namespace {
 
@@ -128,10 +130,7 @@ TEST_F(WinderRunTest, APreviewTellsWhetherItsHeightGivesAWinder) {
 }
 
 TEST_F(WinderRunTest, ItsSupportPathsRiseAlongTheBoundaries) {
-  edit([&] {
-    type().setHasIntermediateSupport(true);
-    type().setNumberOfIntermediateSupports(2);
-  });
+  dropSupports();
   StairsRun& run = addWinder(20, 3, false, StairsWinderStyle::SinglePoint);
   set(run, WinderParameter::hasFillet, IntegerParameterValue(1));
   const auto risers = riserEndsOf(run);
@@ -148,10 +147,12 @@ TEST_F(WinderRunTest, ItsSupportPathsRiseAlongTheBoundaries) {
     }
   }
   EXPECT_EQ(run.getAllSupportPathCurveLoops()[1]->getCurve(1)->curveType(), CurveType::CylindricalHelix);
-  const CurveLoop& nearInside = *run.getAllIntermediateSupportPathCurveLoops()[0];
-  EXPECT_EQ(nearInside.numCurves(), 3);
-  EXPECT_NEAR(nearInside.first()->getEnd(0).x, 0.5, 1e-9);
-  EXPECT_EQ(run.getAdjacentSupportGeomRefTag(nearInside.getCurve(0)->getId(), 1), static_cast<int>(nearInside.getCurve(1)->getId()));
+  LocalGeomGenerator names;
+  Owner<CurveLoop> nearInside;
+  ASSERT_EQ(run.getStairsRunCell()->generateMiddleSupportPathLoop(names, 2, 0, nearInside), ErrCode::ok);
+  ASSERT_EQ(nearInside->numCurves(), 3);
+  EXPECT_NEAR(nearInside->first()->getEnd(0).x, 0.5, 1e-9);
+  EXPECT_EQ(names.getCurveId({CurveHistType::middleSupportPath, 2, 1}), static_cast<int>(nearInside->getCurve(1)->getId()));
 }
 
 }  // namespace
