@@ -70,7 +70,8 @@ TEST_F(ShapedSolids, ADeepTreadOfASketchLiesOnALevelSlab) {
   makePlain();
   RunSketch sketch{.path = polyline({{0, 0, 0}, {10, 0, 0}})};
   for (const double y : {1.5, -1.5}) sketch.boundaries.append(makeOwner<GLine>(XYZ(0, y, 0), XYZ(10, y, 0)));
-  for (const double x : {0, 1, 2, 3, 7, 8, 9, 10}) sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+  for (const double x : {0, 1, 2, 3, 7, 8, 9, 10})
+    sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
   StairsRun& run = addSketched(sketch);
   cast(StairsUndersideSurfaceType::Smooth, run);
   // The flight below rises to the slab; the one above is cut off by it.
