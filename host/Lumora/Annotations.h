@@ -62,7 +62,7 @@ struct GConditionDir {
   bool flag = false;
 };
 
-// Shows its nodes in the views that meet the conditions. Every view meets them so far.
+// Shows its nodes in the views that meet the conditions. In this host every view does.
 class GFilter : public GGroup {
   RUNTIME_CLASS(GFilter, GGroup)
  public:

@@ -7,6 +7,7 @@ REGISTERED_LIST(DebugModes::DebugMode)
 namespace DebugModes {
 
 DebugMode EnableAttachWallToStairsComponents("EnableAttachWallToStairsComponents", 3, "");
+DebugMode BlockTimer_ForceXML("BlockTimer_ForceXML", 2, "Write the times of long operations as XML, too.");
 
 DebugMode* DebugMode::find(const AString& name) {
   for (DebugMode* mode : all())

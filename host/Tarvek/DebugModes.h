@@ -37,6 +37,6 @@ class DebugModeScope {
   bool m_wasOn;
 };
 
-extern DebugMode EnableAttachWallToStairsComponents;
+extern DebugMode EnableAttachWallToStairsComponents, BlockTimer_ForceXML;
 
 }  // namespace DebugModes

@@ -7,6 +7,7 @@
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/PickPredicate.h"
+#include "TolvaneDB/Subelement.h"
 #include "TolvaneDB/SubelementHelper.h"
 
 namespace {
@@ -81,27 +82,23 @@ void deleteElements(ADocument& document, const ElementIdSet& ids, const std::fun
 
 bool deletePicks(ADocument& document, const Arr<Pick>& picks, AString* message) {
   ElementIdSet whole, dying;
-  std::vector<std::pair<ElementId, int>> parts;
+  std::set<Subelement, std::greater<>> parts;  // the highest key first: keys may be positions
   for (const Pick& pick : picks) {
     Element* element = pick.first() ? document.getElement(pick.first()->getElementId()) : nullptr;
     if (!element || !document.isElementModifiable(element->getId())) return false;
-    const Owner<SubelementHelper> helper = SubelementHelper::createHelper(element);
-    const int key = helper ? helper->getSubelementKeyFromPick(&pick) : -1;
-    if (key == -1)
-      whole.insert(element->getId());
-    else if (helper->canDeleteSubelement(key))
-      parts.emplace_back(element->getId(), key);
-    else
+    const std::optional<Subelement> part = Subelement::create(document, pick);
+    if (part && SubelementHelper::createHelper(element)->canDeleteSubelement(part->key))
+      parts.insert(*part);
+    else if (part || pick.getSubelement() != -1)
       return false;
+    else
+      whole.insert(element->getId());
   }
   for (ElementId id : Deletion(document, whole).dying) dying.insert(id);
   const PickPredicate deleted(dying), picked(whole);
   for (ElementId id : whole)
     if (!document.getElement(id)->canDeletePick(Pick(id), deleted, picked, message)) return false;
 
-  // The highest key first: keys may be positions.
-  std::ranges::sort(parts, std::greater());
-  parts.erase(std::unique(parts.begin(), parts.end()), parts.end());
   for (const auto& [id, key] : parts)
     if (Owner<SubelementHelper> helper = SubelementHelper::createHelper(document.getElement(id)))
       helper->deleteSubelement(key);

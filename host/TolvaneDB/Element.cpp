@@ -268,6 +268,10 @@ void Element::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* 
 
 void Element::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted, ADocument* document) {
   for (std::size_t i = 0; i < m_cells.size(); ++i) m_cells[i]->updateForDeletion(args, isDeleted, document);
+  Arr<int> obsolete;
+  for (const auto& step : getGeomSteps().all())
+    if (step->goesWith(isDeleted)) obsolete.append(step->getNumber());
+  for (int number : obsolete) getGeomStepsForWrite().removeGStep(number);
 }
 
 void Element::addCopyChildren(const CopyArgs& args, ElementIdSet& children) const {

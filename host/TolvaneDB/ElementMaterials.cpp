@@ -1,5 +1,5 @@
 #include "Lumora/GRep.h"
-#include "Lumora/GVisitor.h"
+#include "Lumora/InstanceQueries.h"
 #include "Orbisk/Geometry.h"
 #include "Orbisk/SurfaceArea.h"
 #include "TolvaneDB/Element.h"
@@ -10,13 +10,9 @@ namespace {
 // Every body of the base representation, those of instances too. A body is of the material of its first face.
 void forEachBody(const Element* element, const std::function<void(const Geometry&, ElementId material)>& action) {
   if (!element || !element->getGRep()) return;
-  visitPlacedNodes(*element->getGRep(), [&](const GNode& node, const Trf&) {
-    const auto* geometry = as<Geometry>(&node);
-    if (!geometry) return true;
-    for (const Owner<Geometry>& body : splitGeometryComponents(*geometry))
+  for (const PlacedGeometry& placed : collectGeometries(*element->getGRep()))
+    for (const Owner<Geometry>& body : splitGeometryComponents(*placed.geometry))
       if (const auto faces = body->getFaces(); !faces.empty()) action(*body, faces.front()->getMaterialId());
-    return false;
-  });
 }
 
 void addMaterialsOfBodies(const Element* element, ElementIdSet& materials) {

@@ -35,6 +35,7 @@ class GeomStep : public GeomGenerator {
   virtual bool isAboutToDoNothing() const { return false; }
   virtual bool isNecessaryParentOfFinish(const Element*) const { return false; }
   virtual void addDeletionParentsGStep(const DeletionParentsArgs&, ElementIdSet*, ElementIdSet*) const {}
+  virtual bool goesWith(const ElementIdPredicate& /*isDeleted*/) const { return false; }  // asked for weak parents
 
   bool isSolidStep() const;
   bool didNothing() const { return m_didNothing; }

@@ -15,7 +15,8 @@
 
 RUNTIME_CLASS_IMPL(EndInfo, 1, makeADDEntry("id", &Self::id), makeADDEntry("end", &Self::end))
 RUNTIME_CLASS_IMPL(CurveDriver, 1, makeADDEntry("m_curve", &Self::m_curve),
-                   makeADDEntry("m_startJoint", &Self::m_startJoint), makeADDEntry("m_endJoint", &Self::m_endJoint))
+                   makeADDEntry("m_startJoint", &Self::m_startJoint), makeADDEntry("m_endJoint", &Self::m_endJoint),
+                   makeADDEntry("m_restingEnds", &Self::m_restingEnds))
 RUNTIME_CLASS_IMPL(CurveElem, 1, makeADDEntry("m_driver", &Self::m_driver),
                    makeADDEntry("m_sketchPlaneId", &Self::m_sketchPlaneId),
                    makeADDEntry("m_planeTrf", &Self::m_planeTrf), makeADDEntry("m_styleId", &Self::m_styleId))
@@ -261,9 +262,17 @@ void CurveDriver::setCurve(Owner<GCurve> curve, const MovePickPredicate& moved) 
     for (const EndInfo& joined : joint) {
       auto* other = m_element.getOther<CurveElem>(joined.id);
       if (!other || other == &m_element || moved.isPicked(joined.id)) continue;
-      if (!other->m_driver.moveEnd(joined.end, point)) other->leaveJoint(joined.end);
+      if (joined.end == EndInfo::inside) {
+        if (!other->passesThrough(point)) m_element.stopRestingOn(end, joined.id);
+      } else if (!other->m_driver.moveEnd(joined.end, point)) {
+        other->leaveJoint(joined.end);
+      }
     }
   }
+  for (const auto& [other, end] : m_element.getRestingEnds())
+    if (!moved.isPicked(other->getId()) &&
+        !other->m_driver.moveEnd(end, m_curve->closestPoint(other->getGeomCurve()->getEnd(end), false).point))
+      other->leaveJoint(end);
 }
 
 bool CurveDriver::replaceCurve(Owner<GCurve> curve) {

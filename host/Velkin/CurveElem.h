@@ -9,10 +9,11 @@ class SketchBase;
 class SketchPlane;
 class UserElemCurveData;
 
-// An end of a curve element: 0 its start, 1 its end.
+// An end of a curve element: 0 its start, 1 its end. In a joint also a place between them.
 struct EndInfo {
   RUNTIME_CLASS(EndInfo, NoBase)
  public:
+  static constexpr int inside = 2;
   ElementId id;
   int end = 0;
   bool operator==(const EndInfo&) const = default;
@@ -30,7 +31,7 @@ class CurveDriver {
 
   // All ends of the joint, the own one too, in order of joining; none at a loose end.
   const Arr<EndInfo>& getElemsAtControlJoin(int end) const {
-    static const Arr<EndInfo> none;  // nothing is joined inside a curve
+    static const Arr<EndInfo> none;  // a joint inside a curve is read at the end that rests there
     return end == 0 ? m_startJoint : end == 1 ? m_endJoint : none;
   }
   bool isAttachedAtEndToOtherControl(int end, ElementId other, int otherEnd) const {
@@ -47,6 +48,7 @@ class CurveDriver {
   CurveElem& m_element;
   Owner<GCurve> m_curve;
   Arr<EndInfo> m_startJoint, m_endJoint;
+  Arr<EndInfo> m_restingEnds;  // of others, inside this curve; an entry counts only while that end says so too
 };
 
 // One line or arc of a sketch or path. It lies in its sketch plane and follows it.
@@ -76,8 +78,10 @@ class CurveElem : public Element {
   ElementId getCategoryId() const override;
 
   // -- Joints. Those of a curve stay when it is flipped or moved; they are never computed from ends that coincide.
-  Err attachToElem(int end, CurveElem& other, int otherEnd);  // fails when the ends lie apart
-  bool detachFrom(int end, CurveElem& other, int otherEnd);   // leaves the joint with that end
+  // Fails when the ends lie apart. An end that rests inside the other curve follows it, and comes loose when it is
+  // itself moved off.
+  Err attachToElem(int end, CurveElem& other, int otherEnd);
+  bool detachFrom(int end, CurveElem& other, int otherEnd);  // leaves the joint with that end
   void detachAll();
   // Drops the joints with elements that know nothing of them.
   void dropOneSidedJoints();
@@ -111,13 +115,17 @@ class CurveElem : public Element {
   void writeJoint(const Arr<EndInfo>& ends);
   void setJoint(int end, const Arr<EndInfo>& ends);
   void leaveJoint(int end);
+  bool passesThrough(const XYZ& point) const;
+  std::vector<std::pair<CurveElem*, int>> getRestingEnds() const;
+  void stopRestingOn(int end, ElementId other);
 
   CurveDriver m_driver{*this};
   ElementId m_sketchPlaneId, m_styleId;
   Trf m_planeTrf;  // of the sketch plane for which the curve was made
 };
 
-// Joins loose ends that coincide; ends nearer than the shortest curve are first brought together.
+// Joins loose ends that coincide; ends nearer than the shortest curve are first brought together. Those
+// whose data ask for it are then joined to a curve on which they rest.
 Err autoJoin(ADocument* document, bool, const Arr<ElementId>& curves, bool = false);
 
 namespace DocumentJoinHandler {

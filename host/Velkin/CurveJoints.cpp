@@ -15,6 +15,13 @@ Arr<EndInfo> CurveElem::jointAt(int end) const {
 }
 
 void CurveElem::setJoint(int end, const Arr<EndInfo>& ends) {
+  if (end == EndInfo::inside) {
+    Arr<EndInfo> resting = m_driver.m_restingEnds;
+    for (const EndInfo& joined : ends)
+      if (isEnd(joined.end) && !std::ranges::count(resting, joined)) resting.append(joined);
+    changeField(m_driver.m_restingEnds, resting);
+    return;
+  }
   const bool isLoose = ends.size() < 2;
   if (changeField(end ? m_driver.m_endJoint : m_driver.m_startJoint, isLoose ? Arr<EndInfo>() : ends))
     markAtomTouched(AtomKind::curveEnd, end);
@@ -26,11 +33,14 @@ void CurveElem::writeJoint(const Arr<EndInfo>& ends) {
 }
 
 Err CurveElem::attachToElem(int end, CurveElem& other, int otherEnd) {
-  if (!isEnd(end) || !isEnd(otherEnd) || !getDocument() || getDocument() != other.getDocument())
+  const bool isInside = otherEnd == EndInfo::inside && &other != this;
+  if (!isEnd(end) || !(isEnd(otherEnd) || isInside) || !getDocument() || getDocument() != other.getDocument())
     return ErrCode::badArgument;
   if (m_driver.isAttachedAtEndToOtherControl(end, other.getId(), otherEnd)) return ErrCode::ok;
   if (!getGeomCurve() || !other.getGeomCurve() || (&other == this && end == otherEnd)) return ErrCode::failed;
-  if (vecDist(getGeomCurve()->getEnd(end), other.getGeomCurve()->getEnd(otherEnd)) > shortCurveTolerance)
+  const XYZ point = getGeomCurve()->getEnd(end);
+  if (isInside ? !other.passesThrough(point)
+               : vecDist(point, other.getGeomCurve()->getEnd(otherEnd)) > shortCurveTolerance)
     return ErrCode::curvesDoNotMeet;
   Arr<EndInfo> ends = jointAt(end);
   for (const EndInfo& joined : other.jointAt(otherEnd)) ends.append(joined);
@@ -45,6 +55,25 @@ void CurveElem::leaveJoint(int end) {
   writeJoint(left);
 }
 
+bool CurveElem::passesThrough(const XYZ& point) const {
+  return getGeomCurve() && getGeomCurve()->closestPoint(point, false).distance <= shortCurveTolerance;
+}
+
+std::vector<std::pair<CurveElem*, int>> CurveElem::getRestingEnds() const {
+  std::vector<std::pair<CurveElem*, int>> ends;
+  for (const auto& [id, end] : m_driver.m_restingEnds)
+    if (auto* other = getOther<CurveElem>(id);
+        other && other->getGeomCurve() && other->m_driver.isAttachedAtEndToOtherControl(end, getId(), EndInfo::inside))
+      ends.emplace_back(other, end);
+  return ends;
+}
+
+void CurveElem::stopRestingOn(int end, ElementId other) {
+  Arr<EndInfo> left = m_driver.getElemsAtControlJoin(end);
+  std::erase(left, EndInfo{other, EndInfo::inside});
+  writeJoint(left);
+}
+
 bool CurveElem::detachFrom(int end, CurveElem& other, int otherEnd) {
   if (!isEnd(end) || !m_driver.isAttachedAtEndToOtherControl(end, other.getId(), otherEnd)) return false;
   leaveJoint(end);
@@ -54,6 +83,7 @@ bool CurveElem::detachFrom(int end, CurveElem& other, int otherEnd) {
 void CurveElem::detachAll() {
   leaveJoint(0);
   leaveJoint(1);
+  for (const auto& [other, end] : getRestingEnds()) other->stopRestingOn(end, getId());
 }
 
 void CurveElem::dropOneSidedJoints() {
@@ -61,6 +91,8 @@ void CurveElem::dropOneSidedJoints() {
     Arr<EndInfo> known = m_driver.getElemsAtControlJoin(end);
     std::erase_if(known, [&](const EndInfo& joined) {
       const auto* other = getOther<CurveElem>(joined.id);
+      if (other && joined.end == EndInfo::inside)
+        return !std::ranges::count(other->m_driver.m_restingEnds, EndInfo{getId(), end});
       return !other || !other->m_driver.isAttachedAtEndToOtherControl(joined.end, getId(), end);
     });
     setJoint(end, known);
@@ -109,6 +141,11 @@ Err CurveElem::splitElem(const XYZ& point, double tolerance, ElementId* newId) {
   setJoint(1, {});
   writeJoint(farJoint);
   m_driver.replaceCurve(std::move(first));
+  for (const auto& [other, end] : getRestingEnds()) {
+    if (passesThrough(other->getGeomCurve()->getEnd(end))) continue;
+    other->stopRestingOn(end, getId());
+    other->attachToElem(end, *rest, EndInfo::inside);
+  }
   if (newId) *newId = rest->getId();
   return attachToElem(1, *rest, 0);
 }
@@ -138,6 +175,12 @@ Err autoJoin(ADocument* document, bool, const Arr<ElementId>& curves, bool) {
       if (!mover.first->getCurveDriverForWrite()->moveEnd(mover.second, pointOf(anchor))) return ErrCode::failed;
       if (const Err err = first.first->attachToElem(first.second, *second.first, second.second)) return err;
     }
+  }
+  for (const auto& end : ends) {
+    const UserElemCurveData* data = end.first->getUserData();
+    if (!data || data->autojoinType() != UserElemCurveData::AutojoinType::AlsoInside) continue;
+    for (const auto& [other, side] : ends)
+      if (side == 0 && isLoose(end)) end.first->attachToElem(end.second, *other, EndInfo::inside);
   }
   return ErrCode::ok;
 }

@@ -56,7 +56,7 @@ class Dimension : public Element {
 // These append a transient dimension that is in no document. They fail for a curve without length.
 Err createLengthSelfDim(ADocument* document, ElementId viewId, OwnerArr<Dimension>& dimensions, const Element& element,
                         const GCurve& line, const SegInPlaneRef& start, const SegInPlaneRef& end);
-// The angle of the arc, shown so far outside it. The tag is that of the element's face through the centre.
+// The angle of the arc, shown at the offset outside it. The tag is that of the element's face through the centre.
 Err createArcSelfDim(ADocument* document, ElementId viewId, OwnerArr<Dimension>& dimensions, const Element& element,
                      const GArc& arc, double offset, int centreTag);
 

@@ -22,7 +22,7 @@ void MultiPlaneJoinData::postJoinsThatCameApart() const {
   for (int end : {0, 1}) {
     const EndInfo own{element->getId(), end};
     for (const EndInfo& other : element->getCurveDriver()->getElemsAtControlJoin(end))
-      if (!areTwoEndsIntersect(*document, own, other)) joins.append(CDJoin{other, own});
+      if (other.end != EndInfo::inside && !areTwoEndsIntersect(*document, own, other)) joins.append(CDJoin{other, own});
   }
   if (joins.empty()) return;
   if (Owner<AfterExecutionCallback> callback = makeJoinsCallback(joins))

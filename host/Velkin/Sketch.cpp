@@ -24,12 +24,13 @@ class SketchMembers : public GroupHelper {
   }
 };
 
-// Lets the sketch's user make its curves anew, and tells all who read the sketch.
+// Lets the sketch's user make its curves anew, and tells all who read the sketch. Curves that the user dictates have
+// changed only when he changes them.
 class SketchStep : public RegenStep {
   RUNTIME_CLASS(SketchStep, RegenStep)
  public:
   using RegenStep::RegenStep;
-  bool usePretouchAsStepDidNothingCriterion() const override { return false; }
+  bool usePretouchAsStepDidNothingCriterion() const override { return m_isDictated; }
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
     const auto* sketch = as<Sketch>(access.getElement(getAtom().id));
     Element* user = sketch ? sketch->getUser() : nullptr;
@@ -38,6 +39,7 @@ class SketchStep : public RegenStep {
       if (sketch) appendParents(*sketch, helper, *parents);
       return ErrCode::ok;
     }
+    m_isDictated = helper && helper->forceSketchRegen() && helper->userWantsConstraintsOff();
     const Err err = helper ? helper->railingRegenHack() : ErrCode::ok;
     return err == ErrCode::notApplicable ? ErrCode::ok : err;
   }
@@ -51,6 +53,8 @@ class SketchStep : public RegenStep {
     if (helper && helper->getUserParents(ofUser) == ErrCode::ok)
       parents.insert(parents.end(), ofUser.begin(), ofUser.end());
   }
+
+  bool m_isDictated = false;
 };
 
 class SketchMoveHelper : public WholeElementMoveHelper<SketchBase> {
@@ -200,6 +204,12 @@ Err mirrorSketchBasedElem(Element& element, const Plane& plane, const MovePickPr
 
 // -- Curves
 
+CurveElem* Sketch::addCurve(Owner<GCurve> curve) {
+  const ElementId id =
+      getDocument()->addElement(makeOwner<CurveElem>(getDocument(), std::move(curve), getId(), m_sketchPlaneId));
+  return addCurveElem(id) ? getCurveElem(id) : nullptr;
+}
+
 Err Sketch::getCurveLoops(OwnerArr<CurveLoop>& loops, bool) const {
   return getCurveLoopsFromCurves(copyTaggedCurves(), loops);
 }
@@ -249,11 +259,8 @@ CurveElem* Sketch::drawCurve(Owner<GCurve> curve) {
   if (helper && helper->allowCurveType_SH_impl(invalidElementId, curve->curveType(), curve->isBound(), nullptr) ==
                     TrueFalseMaybe::False)
     return nullptr;
-  const ElementId id =
-      getDocument()->addElement(makeOwner<CurveElem>(getDocument(), std::move(curve), getId(), m_sketchPlaneId));
-  CurveElem* element = getCurveElem(id);
-  if (!addCurveElem(id)) return nullptr;
-  if (helper) helper->updateCurveAuxData(UserElemCurveDataAccess(*element, *this));
+  CurveElem* element = addCurve(std::move(curve));
+  if (element && helper) helper->updateCurveAuxData(UserElemCurveDataAccess(*element, *this));
   return element;
 }
 

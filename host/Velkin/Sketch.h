@@ -66,6 +66,7 @@ class Sketch : public SketchBase {
   Trf getTrf() const;  // of the plane
   Atom getAtom() const override { return Atom(AtomKind::sketch, getId()); }
 
+  CurveElem* addCurve(Owner<GCurve> curve);  // a new curve element in its plane, without user data
   // The curves, chained by ends that coincide; the id of each is its tag.
   Err getCurveLoops(OwnerArr<CurveLoop>& loops, bool = false) const;
 

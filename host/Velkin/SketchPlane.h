@@ -22,6 +22,7 @@ class SketchPlane : public Element {
   ElementId getRefElemId_() const { return m_reference.getRefElemId_(); }  // invalid: a fixed plane
   Element* getRefElem_() const { return getOtherElement(getRefElemId_()); }
   ElementId getSketchId_() const { return getOwnerElemId(); }  // invalid when the plane lives by itself
+  const PlaneRef& getPlaneRef() const { return m_reference; }
   void setPlaneRef(const PlaneRef& reference);
   void synchronizeToStairsSketchPlane(const SketchPlane& other) { setPlaneRef(other.m_reference); }
   // Moves a fixed plane; one that follows an element stays.

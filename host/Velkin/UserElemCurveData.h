@@ -24,7 +24,7 @@ class UserElemCurveData : public Cell {
   virtual Err genericTrfUserDataImpl(CurveElem&, const TrfInfo&) { return ErrCode::ok; }
   // The controls that stand beside the curve while it is selected; they are not in the document yet.
   virtual void createUserDataControls(const CurveElem&, OwnerArr<Element>& /*controls*/) const {}
-  enum class AutojoinType { Never = 0, AtEnds = 1 };
+  enum class AutojoinType { Never = 0, AtEnds = 1, AlsoInside = 2 };
   virtual AutojoinType autojoinType() const { return AutojoinType::AtEnds; }
   virtual ResourceId getErrorMessageName() const;  // what failures call the curve
   // The category of the curve element; invalid without one.

@@ -12,4 +12,16 @@ inline constexpr int fillerOutline = 23;        // as a tread's outline
 inline constexpr int runSupportPath = 161;      // tag of the boundary curve, segment
 inline constexpr int middleSupportPath = 162;   // side index of the support, segment
 inline constexpr int landingSupportPath = 163;  // piece of the edge; of the underside path: 2, boundary curve
+inline constexpr int componentSolid = 171;      // index of the component in its stairs
+
+// Paths and profiles of sweeps along a tread: the curve that they are made from, riser.
+inline constexpr int frontSlantPath = 18, backSlantPath = 19, nosingPath = 20, riserPath = 21, rearRiserPath = 22;
+inline constexpr int wedgePath = 24;
+inline constexpr int riserProfile = 27, nosingProfile = 28;  // the latter also of a whole tread
+inline constexpr int frontSlantProfile = 29, wedgeProfile = 30, backSlantProfile = 31;
+
+inline constexpr int cutterOutline = 25;          // as a tread's outline
+inline constexpr int foreignCutterOutline = 182;  // of the landing of another stairs
+inline constexpr int helixProfile = 26;           // side, piece of the cutter
+inline constexpr int tabEdge = 72;                // side, tab
 }  // namespace CurveHistType

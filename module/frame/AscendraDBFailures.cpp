@@ -1,36 +1,19 @@
-#include "TolvaneDB/FailureDefinition.h"
-#include "TolvaneDB/FailureResolution.h"
 #include "frame/AscendraFailures.h"
+#include "frame/DefineFailure.h"
 
 // The failures that several parts of the module post. The others are defined beside the code that posts them.
 
 using namespace AscendraFailures;
+using namespace FailureDefining;
 
 namespace {
 
-constexpr auto warning = FailureSeverity::Warning, error = FailureSeverity::Error,
-               sketchError = FailureSeverity::SketchError;
-
-using Resolution = FailureDefinition::Resolution;
-const Resolution deleteElements{
-    FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 38857}, DeleteElements::s_GetARunTimeClass()};
 const Resolution deleteRailing{FailureResolutionType::DeleteElements,
                                {"String_Ascendra_DeleteRailing", 6114},
                                DeleteElements::s_GetARunTimeClass()};
 const Resolution quitSketch{FailureResolutionType::QuitSketchMode,
                             {"String_Tolvane_QuitSketching", 9987},
                             QuitSketchMode::s_GetARunTimeClass()};
-
-FailureRegistration define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const char* message,
-                           int messageNumber, int line = __builtin_LINE()) {
-  return FailureDefinition::createFailureDefinition(id, severity, {message, messageNumber}, {__FILE__, line});
-}
-
-FailureRegistration define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const char* message,
-                           int messageNumber, const Resolution& resolution, int line = __builtin_LINE()) {
-  return define(id, severity, message, messageNumber, line)
-      .addResolutionType(resolution.type, resolution.caption, resolution.resolutionClass);
-}
 
 const FailureRegistration catalogue[] = {
     define(AntiparallelRampRisers, sketchError, "String_Ascendra_AntiparallelRampRisers", 6083),
@@ -47,11 +30,11 @@ const FailureRegistration catalogue[] = {
     define(CannotCreateRailWarn, warning, "String_Ascendra_CantCreateRail", 6086),
     define(CannotCreateStairForLevelOverlapping, warning, "String_Ascendra_CannotCreateStairForLevelOverlapping", 6337),
     define(CannotDrawStairs, sketchError, "String_Ascendra_CantDrawStairs", 6104),
-    define(CannotDrawStairsError, error, "String_Ascendra_CantDrawStairs", 6104, deleteElements),
+    define(CannotDrawStairsError, error, "String_Ascendra_CantDrawStairs", 6104, deleteElements()),
     define(CannotGenerateFaces, sketchError, "String_Ascendra_CouldntGenerateFaces", 6117),
-    define(CannotGenerateFacesError, error, "String_Ascendra_CouldntGenerateFaces", 6117, deleteElements),
+    define(CannotGenerateFacesError, error, "String_Ascendra_CouldntGenerateFaces", 6117, deleteElements()),
     define(CannotGenerateRamp, sketchError, "String_Ascendra_CouldntGenerateRamp", 6109),
-    define(CannotGenerateRampError, error, "String_Ascendra_CouldntGenerateRamp", 6109, deleteElements),
+    define(CannotGenerateRampError, error, "String_Ascendra_CouldntGenerateRamp", 6109, deleteElements()),
     define(CannotMakeLanding, error, "String_Ascendra_CannotMakeLanding", 6227),
     define(CannotOffsetBoundary, sketchError, "String_Ascendra_CantOffsetBoundary", 6080),
     define(CannotProcessInStairsSketchEditMode, error, "String_Tolvane_CannotProcessInStairsSketchEditMode", 14488),
@@ -66,8 +49,8 @@ const FailureRegistration catalogue[] = {
     define(InvalidParameters, error, "String_Ascendra_InvalidParameters", 6266),
     define(InvalidRailProfile, sketchError, "String_Ascendra_InvalidRailProfile", 6096),
     define(InvalidStairsPathFailure, error, "String_Ascendra_InvalidStairsPathFailure", 6275),
-    define(InvalidStartLevel, error, "String_Ascendra_InvalidStartLevel", 6094, deleteElements),
-    define(InvalidStartLevelRamp, error, "String_Ascendra_InvalidStartLevelRamp", 6107, deleteElements),
+    define(InvalidStartLevel, error, "String_Ascendra_InvalidStartLevel", 6094, deleteElements()),
+    define(InvalidStartLevelRamp, error, "String_Ascendra_InvalidStartLevelRamp", 6107, deleteElements()),
     define(LandingDepthIsLessThanRunWidthWarning, warning, "String_Ascendra_LandingDepthIsLessThanRunWidthWarning",
            6326),
     define(LandingHeightUnderStairsBottom, error, "String_Ascendra_LandingHeightUnderStairsBottom", 6210),
@@ -101,11 +84,11 @@ const FailureRegistration catalogue[] = {
     define(RailingDoublyConnected, sketchError, "IDS_RAILING_DOUBLY_CONNECTED", 38800),
     define(RailingNotConnected, sketchError, "IDS_RAILING_NOT_CONNECTED", 38799),
     define(RampLandingNotCreated, warning, "String_Ascendra_RampLandingNotCreated", 6108),
-    define(RampStartHigherThanEnd, error, "String_Ascendra_RampStartHigherThanEnd", 6097, deleteElements),
+    define(RampStartHigherThanEnd, error, "String_Ascendra_RampStartHigherThanEnd", 6097, deleteElements()),
     define(RiserHeightIsTooSmall, error, "String_Ascendra_RiserHeightIsTooSmall", 6292),
     define(RiserIntWithBoundaryMoreThanOnceFailure, error, "String_Ascendra_RiserIntWithBoundaryMoreThanOnceFailure",
            6238),
-    define(RisersAtSameLocation, error, "String_Ascendra_RisersAtSameLocation", 6105, deleteElements),
+    define(RisersAtSameLocation, error, "String_Ascendra_RisersAtSameLocation", 6105, deleteElements()),
     define(RiserThicknesssResetToZero, warning, "String_Ascendra_RiserThicknesssResetToZero", 6085),
     define(RunBottomHigherThanTopFailure, error, "String_Ascendra_RunBottomHigherThanTop", 6308),
     define(RunBottomUnderStairsBottomFailure, error, "String_Ascendra_RunBottomUnderStairsBottomFailure", 6214),
@@ -114,17 +97,17 @@ const FailureRegistration catalogue[] = {
     define(RunTopLowerThanBottomFailure, error, "String_Ascendra_RunTopLowerThanBottom", 6309),
     define(SketchFailures::MutipleStairsPathInOneRunFailure, error, "String_Ascendra_MutipleStairsPathInOneRunFailure",
            6274),
-    define(SketchFailures::StairClosedBoundariesError, error, "String_Ascendra_ClosedBdrys", 6116, deleteElements),
+    define(SketchFailures::StairClosedBoundariesError, error, "String_Ascendra_ClosedBdrys", 6116, deleteElements()),
     define(SketchFailures::StairNotEnoughBoundaryCurvesError, error, "String_Ascendra_NotEnoughBdryCurves", 6099,
-           deleteElements),
+           deleteElements()),
     define(SketchFailures::StairNotEnoughRiserCurvesError, error, "String_Ascendra_NotEnoughRiserCurves", 6101,
-           deleteElements),
+           deleteElements()),
     define(SketchFailures::StairOnlyOneConnectedBoundaryError, error, "String_Ascendra_OnlyOneConnectedBdry", 6106,
-           deleteElements),
+           deleteElements()),
     define(SketchFailures::StairRiserDoesntIntersectBoundaryError, error, "String_Ascendra_RiserDoesntIntersectBdry",
-           6089, deleteElements),
+           6089, deleteElements()),
     define(SketchFailures::StairTooManyConnectedBoundariesError, error, "String_Ascendra_TooManyConnectedBdrys", 6118,
-           deleteElements),
+           deleteElements()),
     define(SpiralRunRadiusTooSmallFailure, error, "String_Ascendra_SpiralRunRadiusTooSmall", 6312),
     define(StairIncompleteFailure, warning, "String_Ascendra_IncompleteStairFailure", 6145),
     define(StairsActualRiserHeightGreaterThanMaximumFailure, warning,
@@ -133,11 +116,11 @@ const FailureRegistration catalogue[] = {
     define(StairsActualTreadDepthLessThanMinimumFailure, warning, "String_Ascendra_ActualTreadDepthLessThanMinimum",
            6205),
     define(StairsAlreadyAttachedToCurrentLevel, error, "String_Ascendra_StairsAlreadyAttachedToCurrentLevel", 6328,
-           deleteElements),
+           deleteElements()),
     define(StairsAreUpdatedDueToLevelHeightChange, warning, "String_Ascendra_StairsAreUpdatedDueToLevelHeightChange",
            6338),
     define(StairsAutomaticLandingLayoutFailure, error, "String_Ascendra_StairsAutomaticLandingLayoutFailure", 6209,
-           deleteElements),
+           deleteElements()),
     define(StairsAutomaticLandingLayoutWarn, warning, "String_Ascendra_StairsAutomaticLandingLayoutFailure", 6209),
     define(StairsBottomEndExceedsOrNotReachWarning, warning, "String_Ascendra_StairsBottomEndExceedsOrNotReachWarning",
            6220),
@@ -156,18 +139,18 @@ const FailureRegistration catalogue[] = {
            "String_Ascendra_StairsOtherThan2IntsByRiserAndBoundaryFailure", 6208),
     define(StairsPathPositionResetWarning, warning, "String_Ascendra_StairsPathPositionResetWarning", 6252),
     define(StairsRunRunJoinNotAllowedFailure, warning, "String_Ascendra_RunRunJoinNotAllowed", 6207),
-    define(StairsStartHigherThanEnd, error, "String_Ascendra_StairsStartHigherThanEnd", 6113, deleteElements),
+    define(StairsStartHigherThanEnd, error, "String_Ascendra_StairsStartHigherThanEnd", 6113, deleteElements()),
     define(StairsStringerCannotBeCreated, error, "String_Ascendra_StairsStringerCannotBeCreated", 6160),
     define(StairsSubElementsNotConnectedWarning, warning, "String_Ascendra_StairsSubElementsNotConnectedWarning", 6218),
     define(StairsSupportOverlapFailure, error, "String_Ascendra_StairsSupportOverlapFailure", 6177),
     define(StairsSupportTooShort, warning, "String_Ascendra_SupportTooShort", 6186),
     define(StairsTopEndExceedsOrNotReachWarning, warning, "String_Ascendra_StairsTopEndExceedsOrNotReachWarning", 6219),
     define(StairsTopLowerThanBaseFailure, error, "String_Ascendra_StairsTopLowerThanBaseFailure", 6200),
-    define(StairStringerCantOffset, error, "String_Ascendra_StairStringerCantOffset", 6119, deleteElements),
+    define(StairStringerCantOffset, error, "String_Ascendra_StairStringerCantOffset", 6119, deleteElements()),
     define(StairsWinderGenLayoutFailure, error, "String_Ascendra_StairsWinderGenLayoutFailure", 6199),
     define(StairsWinderInvalidParamsFailure, error, "String_Ascendra_StairsWinderInvalidParamsFailure", 6286,
-           deleteElements),
-    define(StairsZeroDesiredRisers, error, "String_Ascendra_StairsZeroDesiredRisers", 6115, deleteElements),
+           deleteElements()),
+    define(StairsZeroDesiredRisers, error, "String_Ascendra_StairsZeroDesiredRisers", 6115, deleteElements()),
     define(TooShortCurveDowngradeGeometry, warning, "String_Ascendra_TooShortCurveDowngradeGeometry", 6230),
     define(TreadDepthTooBigFailure, error, "String_Ascendra_TreadDepthTooBig", 6310),
     define(TreadFrontProfileInvalid, sketchError, "String_Ascendra_TreadFrontProfileInvalid", 6103),
@@ -175,17 +158,17 @@ const FailureRegistration catalogue[] = {
     define(UnexpectedCurveIntersectionFailure, error, "String_Ascendra_UnexpectedCurveIntersectionFailure", 6221),
     define(WinderFilletRadiusTooLargeFailure, error, "String_Ascendra_WinderFilletRadiusTooLargeFailure", 6277),
     define(WinderFirstLegTooShortOrRunWidthTooGreatFailure, error, "String_Ascendra_FirstLegTooShortOrRunWidthTooGreat",
-           6298, deleteElements),
-    define(WinderGenericError, error, "String_Ascendra_GenericFailure", 6305, deleteElements),
+           6298, deleteElements()),
+    define(WinderGenericError, error, "String_Ascendra_GenericFailure", 6305, deleteElements()),
     define(WinderLegIsTooShortFailure, error, "String_Ascendra_WinderLegIsTooShortFailure", 6267),
     define(WinderLegsAngleTooGreatOrRunWidthTooSmallFailure, error,
-           "String_Ascendra_LegsAngleTooGreatOrRunWidthTooSmall", 6294, deleteElements),
+           "String_Ascendra_LegsAngleTooGreatOrRunWidthTooSmall", 6294, deleteElements()),
     define(WinderLegTooShortOrRunWidthTooGreatFailure, error, "String_Ascendra_LegTooShortOrRunWidthTooGreat", 6295,
-           deleteElements),
+           deleteElements()),
     define(WinderMinWidthTooLargeFailure, error, "String_Ascendra_WinderMinWidthTooLargeFailure", 6279),
     define(WinderMinWidthTooLargeForParallelTreadsFailure, error,
            "String_Ascendra_WinderMinWidthTooLargeForParallelTreadsFailure", 6280),
-    define(WinderParallelLegsFailure, error, "String_Ascendra_ParallelLegs", 6293, deleteElements),
+    define(WinderParallelLegsFailure, error, "String_Ascendra_ParallelLegs", 6293, deleteElements()),
     define(WinderParallelTreadsNumberFailure, error, "String_Ascendra_WinderParallelTreadsNumberFailure", 6278),
     define(WinderRunCreationFailure, error, "String_Ascendra_WinderRunCreationFailure", 6313),
     define(WinderRunInsideMinTreadDepthFailure, error, "String_Ascendra_WinderRunInsideMinTreadDepth", 6203),
@@ -195,22 +178,22 @@ const FailureRegistration catalogue[] = {
     define(WinderRunWidthLessThanWalkLineOffsetFailure, error,
            "String_Ascendra_WinderRunWidthLessThanWalkLineOffsetFailure", 6284),
     define(WinderRunWidthOrMinWidthOrTooGreatParallelTreadsFailure, error,
-           "String_Ascendra_RunWidthOrMinWidthOrTooGreatParallelTreads", 6302, deleteElements),
+           "String_Ascendra_RunWidthOrMinWidthOrTooGreatParallelTreads", 6302, deleteElements()),
     define(WinderRunWidthOrMinWidthOrTooShortFailure, error, "String_Ascendra_RunWidthOrMinWidthOrLegTooShort", 6301,
-           deleteElements),
+           deleteElements()),
     define(WinderSecondLegTooShortOrRunwidthTooGreatFailure, error,
-           "String_Ascendra_SecondLegTooShortOrRunwidthTooGreat", 6299, deleteElements),
+           "String_Ascendra_SecondLegTooShortOrRunwidthTooGreat", 6299, deleteElements()),
     define(WinderStraightStepsNumberFailure, error, "String_Ascendra_WinderStraightStepsNumberFailure", 6276),
     define(WinderThirdLegTooShortOrRunWidthTooGreatFailure, error, "String_Ascendra_ThirdLegTooShortOrRunWidthTooGreat",
-           6300, deleteElements),
+           6300, deleteElements()),
     define(WinderTooManyEndParallelTreadsOrRunWidthFailure, error, "String_Ascendra_TooManyEndParallelTreadsOrRunWidth",
-           6304, deleteElements),
+           6304, deleteElements()),
     define(WinderTooManyParallelTreadsAtEndFailure, error, "String_Ascendra_TooManyParallelTreadsAtEnd", 6297,
-           deleteElements),
+           deleteElements()),
     define(WinderTooManyParallelTreadsAtHeadFailure, error, "String_Ascendra_TooManyParallelTreadsAtHead", 6296,
-           deleteElements),
+           deleteElements()),
     define(WinderTooManyStartParallelTreadsOrRunWidthFailure, error,
-           "String_Ascendra_TooManyStartParallelTreadsOrRunWidth", 6303, deleteElements),
+           "String_Ascendra_TooManyStartParallelTreadsOrRunWidth", 6303, deleteElements()),
 };
 
 }  // namespace

@@ -10,6 +10,7 @@ inline constexpr int editingFinished = 1013;     // the edit mode ended with the
 inline constexpr int integrity = 1015;           // checked
 inline constexpr int fittedToTreadDepth = 1049;  // all components
 inline constexpr int elevationSpan = 1115;       // levels and offsets
+inline constexpr int sharedFaces = 1178;         // of its components, hidden
 inline constexpr int memberElevations = 1289;    // a member of a multistory stairs follows its levels
 inline constexpr int pinned = 1329;              // a member follows the standard stairs
 inline constexpr int multistoryData = 1357;      // its cell for the multistory stairs
@@ -66,3 +67,26 @@ namespace RailTypeAtom {
 inline constexpr int offset = 1012;
 inline constexpr int railsReset = 1059;  // the rail under edit starts anew
 }  // namespace RailTypeAtom
+
+// Of a railing.
+namespace RailingAtom {
+inline constexpr int host = 10;             // and the instances of a stairs on which it stands
+inline constexpr int sketchCurveData = 49;  // of a curve element of its sketch
+inline constexpr int coordinateSystem = 60;
+inline constexpr int curveOverrides = 186;
+inline constexpr int sketch = 235;  // must follow the stairs
+inline constexpr int transform = 236;
+inline constexpr int registration = 424;
+inline constexpr int continuousRails = 972;
+inline constexpr int continuousRailIds = 1019;
+inline constexpr int locationInDoubt = 1043;
+inline constexpr int locationUpdate = 1056;
+inline constexpr int onHostPosition = 1220;
+}  // namespace RailingAtom
+
+// Of the symbol of a railing.
+namespace RailingSymbolAtom {
+inline constexpr int balustersRestored = 116;
+inline constexpr int sweepPath = 310;
+inline constexpr int flipped = 1030;
+}  // namespace RailingSymbolAtom

@@ -36,6 +36,14 @@ inline constexpr std::int64_t numberOfIntermediateSupports = -1151217;
 inline constexpr std::int64_t leftSupportStyle = -1151231;
 inline constexpr std::int64_t rightSupportStyle = -1151232;
 inline constexpr std::int64_t hasIntermediateSupport = -1151237;
+inline constexpr std::int64_t constructionMethod = -1151233;
+inline constexpr std::int64_t unjoinedEndCutStyle = -1151224;
+inline constexpr std::int64_t notchExtension = -1151225;
+inline constexpr std::int64_t notchThickness = -1151226;
+inline constexpr std::int64_t notchCustomWidth = -1151227;
+inline constexpr std::int64_t notchHorizontalGap = -1151228;
+inline constexpr std::int64_t notchVerticalGap = -1151229;
+inline constexpr std::int64_t notchWidthStyle = -1151230;
 inline constexpr std::int64_t winderStepFrontMeasurement = -1151215;
 }  // namespace StairsTypeParameter
 
@@ -62,6 +70,10 @@ inline constexpr std::int64_t runMaterial = -1151406;
 inline constexpr std::int64_t riserMaterial = -1152163;
 inline constexpr std::int64_t hasRiser = -1152176;
 inline constexpr std::int64_t riserProfile = -1152174;
+inline constexpr std::int64_t undersideSurfaceType = -1151402;
+inline constexpr std::int64_t riserThickness = -1152160;
+inline constexpr std::int64_t riserToTreadConnection = -1152161;
+inline constexpr std::int64_t riserIsSlanted = -1152177;
 }  // namespace RunTypeParameter
 
 namespace WinderParameter {
@@ -95,12 +107,20 @@ inline constexpr std::int64_t nosingLength = -1152154;
 inline constexpr std::int64_t treadMaterial = -1152162;
 inline constexpr std::int64_t nosingProfile = -1152153;
 inline constexpr std::int64_t treadProfile = -1152164;
+inline constexpr std::int64_t nosingPlacement = -1152175;
 }  // namespace TreadParameter
 
 namespace SupportTypeParameter {
 inline constexpr std::int64_t sectionProfile = -1151801;
 inline constexpr std::int64_t width = -1151807;
 }  // namespace SupportTypeParameter
+
+namespace RailingParameter {
+inline constexpr std::int64_t length = -1004005;
+inline constexpr std::int64_t baseLevel = -1008620;
+inline constexpr std::int64_t baseOffset = -1008621;
+inline constexpr std::int64_t placementOffset = -1152300;
+}  // namespace RailingParameter
 
 namespace RailingTypeParameter {
 inline constexpr std::int64_t railingHeight = -1008602;

@@ -47,7 +47,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   bool isStairsType(const Element* element) const override;
   void addDefaultRampType(ADocument*) override { notBuiltYet("addDefaultRampType"); }
   void addDefaultStairsType(ADocument*) override { notBuiltYet("addDefaultStairsType"); }
-  void addDefaultStairsRailingType(ADocument*) override { notBuiltYet("addDefaultStairsRailingType"); }
+  void addDefaultStairsRailingType(ADocument*) override;
   bool isLegacyStairsType(const Element*) const override {
     notBuiltYet("isLegacyStairsType");
     return false;
@@ -60,10 +60,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
     notBuiltYet("isLegacyStairs");
     return false;
   }
-  bool isBaseRailing(const Element*) const override {
-    notBuiltYet("isBaseRailing");
-    return false;
-  }
+  bool isBaseRailing(const Element*) const override;
   void copyChangedSketchUserParams(ADocument*, const Element* /*sketchUser*/, Element* /*target*/, int,
                                    const ParamSet& /*before*/, const ParamSet& /*after*/) override {
     notBuiltYet("copyChangedSketchUserParams");
@@ -86,21 +83,12 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   bool isStairsElement(const Element* element) const override;
 
   // -- Stairs and their components
-  void ensureStairsCopyGeomGStep(Element*) override { notBuiltYet("ensureStairsCopyGeomGStep"); }
+  void ensureStairsCopyGeomGStep(Element* element) override;
   ElementId getStairsIdOfComponent(const Element* element) const override;
   bool isStairsComponentOrSupport(const ElemRecAccess& record) const override;
-  bool isStairsComponentForWallToAttach(const ADocument*, ElementId) const override {
-    notBuiltYet("isStairsComponentForWallToAttach");
-    return false;
-  }
-  bool isStairsComponentForWallToAttach(const Element*) const override {
-    notBuiltYet("isStairsComponentForWallToAttach");
-    return false;
-  }
-  Err getStairsComponentFacesForWallToAttach(const Element*, bool /*top*/, Arr<const Face*>&) const override {
-    notBuiltYet("getStairsComponentFacesForWallToAttach");
-    return ErrCode::failed;
-  }
+  bool isStairsComponentForWallToAttach(const ADocument* document, ElementId id) const override;
+  bool isStairsComponentForWallToAttach(const Element* element) const override;
+  Err getStairsComponentFacesForWallToAttach(const Element* element, bool top, Arr<const Face*>& faces) const override;
   bool isStairsComponentForTempDimCache(const Element* element) const override;
 
   // -- Rails, editing, dimensions
@@ -140,12 +128,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
     notBuiltYet("canDeleteStairs");
     return true;
   }
-  void setRailingHostId(ADocument*, ElementId /*railing*/, ElementId /*host*/) override {
-    notBuiltYet("setRailingHostId");
-  }
-  ElementId getRailingHostId(const ADocument*, ElementId /*railing*/) const override {
-    notBuiltYet("getRailingHostId");
-    return invalidElementId;
-  }
-  void registerRailingsWithSiteSurfaces(ADocument*) override { notBuiltYet("registerRailingsWithSiteSurfaces"); }
+  void setRailingHostId(ADocument*, ElementId /*railing*/, ElementId /*host*/) override;
+  ElementId getRailingHostId(const ADocument*, ElementId /*railing*/) const override;
+  void registerRailingsWithSiteSurfaces(ADocument*) override;
 };

@@ -10,8 +10,6 @@ RUNTIME_CLASS_IMPL(StairsCurveData, 5, makeADDEntry("m_curveType", &Self::m_curv
                    makeADDEntry("m_boundarySide", &Self::m_boundarySide),
                    makeADDEntry("m_segmentNum", &Self::m_segmentNum), makeADDEntry("m_faceTag", &Self::m_faceTag),
                    makeADDEntry("m_curveTag", &Self::m_curveTag), makeADDEntry("m_orientation", &Self::m_orientation))
-RUNTIME_CLASS_IMPL(StairsRailingCurveData, 2, makeADDEntry("m_parent", &Self::m_parent),
-                   makeADDEntry("m_parentTag", &Self::m_parentTag))
 
 namespace {
 constexpr ElementId curveTypeParameter{-1006100};
@@ -132,21 +130,3 @@ static const ParamTableInit parameters([](ParamTable& table) {
 });
 
 // -- Railings
-
-Owner<UserElemCurveData> StairsRailingCurveData::copy() const {
-  auto data = makeOwner<StairsRailingCurveData>(m_parent);
-  data->m_parentTag = m_parentTag;
-  return data;
-}
-
-void StairsRailingCurveData::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong,
-                                                DependencySets* sets, ElementIdSet* weak) const {
-  if (weak && m_parent.isValid()) weak->insert(m_parent);
-  UserElemCurveData::addDeletionParents(args, strong, sets, weak);
-}
-
-void StairsRailingCurveData::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
-                                               ADocument* document) {
-  if (m_parent.isValid() && isDeleted(m_parent)) changeField(m_parent, invalidElementId);
-  UserElemCurveData::updateForDeletion(args, isDeleted, document);
-}

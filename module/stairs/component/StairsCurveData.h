@@ -65,25 +65,3 @@ class StairsCurveData : public UserElemCurveData {
   bool m_orientation = true;
   Owner<GCurve> m_preMoveCurve;
 };
-
-// The element, or the tag of the curve, that a sketch line of a railing follows.
-class StairsRailingCurveData : public UserElemCurveData {
-  RUNTIME_CLASS(StairsRailingCurveData, UserElemCurveData)
- public:
-  StairsRailingCurveData() = default;
-  explicit StairsRailingCurveData(int parentTag) : m_parentTag(parentTag) {}
-  explicit StairsRailingCurveData(ElementId parent) : m_parent(parent) {}
-  Owner<UserElemCurveData> copy() const override;
-
-  ElementId getParent() const { return m_parent; }
-  int getParentTag() const { return m_parentTag; }
-
-  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
-                          ElementIdSet* weak) const override;
-  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
-                         ADocument* document) override;
-
- private:
-  ElementId m_parent;
-  int m_parentTag = -1;
-};

@@ -134,11 +134,6 @@ int StairsRunAndLanding::getCompIdxInStairs() const {
   return index;
 }
 
-const GeomStep* StairsRunAndLanding::getBaseGStep() const {
-  const auto steps = getGeomSteps().getGList(GeomStepType::SolidBase);
-  return steps.empty() ? nullptr : steps.front();
-}
-
 void StairsRunAndLanding::dump(ADumpContext& context) const {
   Element::dump(context);
   context.print("Host Stairs Id: %I64d\n", m_stairsId.asInteger64());

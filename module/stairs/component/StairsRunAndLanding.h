@@ -13,12 +13,15 @@ class GeomGenerator;
 class GeomStep;
 class Geometry;
 class StairsContourLoop;
+class GGroup;
+class StairsCompMonolithicSupportGStep;
 class StairsElement;
 class StairsLanding;
 class StairsLandingType;
 class StairsRailsWarningsTable;
 class StairsRunType;
 class StairsSupport;
+class StairsTriserSymbol;
 class StairsType;
 class Surface;
 struct FaceHist;
@@ -90,7 +93,6 @@ class StairsRunAndLanding : public Element {
   // A component of a stairs that repeats itself belongs to the multistory stairs, too. Nothing for an invalid id.
   void addToMultistoryStairsMembersIfNeeded(ElementId multistoryStairsId);
   int getCompIdxInStairs() const;  // -1 when the component is no member of its stairs
-  const GeomStep* getBaseGStep() const;
   void dump(ADumpContext& context) const override;
 
   // -- What each kind of component answers in its way
@@ -237,6 +239,39 @@ class StairsRunAndLanding : public Element {
   // How the sides of a tread go on in the next component, up to the riser moved by the offset.
   void getBdryExtCrvByRiser(int riser, double offset, Owner<CurveLoop>& left, Owner<CurveLoop>& right,
                             bool firstCurveOnly, ElementId component) const;
+
+  // -- Solids; see stairs/solid. The component's own solid is its monolithic body, its symbol has treads and risers.
+  const StairsCompMonolithicSupportGStep* getBaseGStep() const;
+  bool createTriser() const { return true; }
+  const StairsTriserSymbol* getTriserSym() const;  // null after a debug warning
+  Owner<Geometry> getTriserGeom() const;           // a copy
+  void addTriserSymbolToGRep(GGroup* pGroup) const;
+  // The mass under the treads, down to well below the underside; null before the first regeneration.
+  const Geometry* getFillerGeom() const;
+  // Whether the tread has any nosing: along the riser of each component in the map that says so, or on its sides.
+  bool createNosing(int riser, crs::Map<ElementId, bool>& atFront, bool* left, bool* right) const;
+
+  // The solids of one tread, as in sweep/tread/TreadSolids.h. The outline lies at its underside and has its ids from
+  // the generator. Without a profile the tread is a slab.
+  Err generateTreadGeom(GeomGenerator* pGG, const CurveLoop* treadProfile, const CurveLoop* pFaceLoop, int riser,
+                        Owner<Geometry>& out);
+  // With `objectsToNosing`, a nosing profile is a failure, which is posted once for each flag.
+  Err generateRiserGeom(GeomGenerator* pGG, const CurveLoop* riserProfile, const CurveLoop* pFaceLoop, int riser,
+                        bool objectsToNosing, bool& hasPosted, Owner<Geometry>& out);
+  Err generateRearRiserGeom(GeomGenerator* pGG, const CurveLoop* pRiserProfile, const CurveLoop* pFaceLoop, int riser,
+                            double riserThickness, double nosingLength, double nosingDepth, double riserHeight,
+                            double height, Owner<Geometry>& out);
+  Err addFrontAndRearSlantToTreadGeom(Geometry& slab, const CurveLoop* pFaceLoop, const CurveLoop* nosingProfile,
+                                      bool slantsFront, bool slantsBack, int riser, double riserTan);
+  // To the slab, or to the filler of a monolithic component whose treads have no thickness.
+  Err addNosingGeom(const CurveLoop* pFaceLoop, int riser, Geometry* filler, Geometry* slab);
+  Err generateFillerGeom(GeomGenerator* pGG, int tread, double frontOffset, double rearOffset, double riserTan,
+                         Owner<Geometry>& out);
+  // Pieces of the cutter of a run, added to a geometry whose generator names their faces. The underside of a winder
+  // goes on to the elevations that are given.
+  Err createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter, bool hasPrevious) const;
+  Err generateWinderUnderside(Owner<Geometry>& out, const double* below, const double* above, ElementId material,
+                              bool risersOnly) const;
 
   // -- Supports. A support hangs on one curve of the support path loops, named by the curve's id, its tag.
   const OwnerArr<CurveLoop>& getAllSupportPathCurveLoops() const { return m_oSupportPathCurveLoops; }

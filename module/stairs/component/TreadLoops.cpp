@@ -8,7 +8,7 @@
 #include "frame/PostFailure.h"
 #include "stairs/component/RiserMeetings.h"
 #include "stairs/component/StairsRunAndLanding.h"
-#include "stairs/reference/StairsLoopParts.h"
+#include "sweep/tread/StairsLoopParts.h"
 
 namespace {
 
@@ -104,7 +104,8 @@ Err followBackRiser(const StairsRunLayoutInfo& layout, const StairsRailingGRepCo
             layout.doesBoundaryGoUpstairs(isLeft), run, found[isLeft]))
       return err;
   }
-  if (!run) return ErrCode::ok;
+  // The line of an earlier riser of a spiral crosses the sides of the component above by chance.
+  if (!run || back != layout.last()) return ErrCode::ok;
   run->getBdryExtCrvByRiser(back.position(), shift, left.extension, right.extension, true, invalidElementId);
   if (found[true]) left.extension = nullptr;
   if (found[false]) right.extension = nullptr;

@@ -259,7 +259,8 @@ Err StairsEditModeMgr::postEndEditing(ADocument& document) {
   // Of a stairs that had railings only when each path had one, for then new paths want theirs too.
   if (stairs && (!stairs->getRailingsCreated() || m_numOfBdriesNoRailing == 0)) {
     Arr<ElementId> created;
-    createRailingsForStairs(&document, stairs, -1, created, {});
+    const Arr<int> taken = RailingUtils::getTakenRailingLocations(*stairs);
+    StairsUtils::createRailingsForStairs(&document, stairs, -1, &created, &taken);
     if (!created.empty())
       if (const Err err = document.regenerate(regenerationName)) return err;
   }

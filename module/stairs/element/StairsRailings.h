@@ -1,20 +1,24 @@
 #pragma once
 #include "Tarvek/Arr.h"
-#include "Tarvek/ElementId.h"
-#include "Tarvek/Err.h"
-#include "frame/NotBuiltYet.h"
+#include "Tarvek/Set.h"
 
 class ADocument;
 class StairsElement;
 
-// Makes railings on the paths of the stairs whose places are not taken.
-inline Err createRailingsForStairs(ADocument*, StairsElement*, int, Arr<ElementId>& /*created*/,
-                                   const Arr<int>& /*takenPlaces*/) {
-  notBuiltYet("createRailingsForStairs");
-  return ErrCode::ok;
-}
+// What stairs ask of the railings, which implement it.
 
 namespace RailingUtils {
 // Makes the types that new railings take, as far as the document lacks them.
 void addDefaultNewRailingSystemType(ADocument* document);
+// Those on the stairs and on its runs and landings.
+ElementIdSet getHostedRailings(const StairsElement& stairs, bool skipRegistered = false);
+// The indexes of the railing paths at which a railing is registered.
+Arr<int> getTakenRailingLocations(const StairsElement& stairs);
 }  // namespace RailingUtils
+
+// The type of the railings that new stairs or ramps get, or one of these.
+namespace RailingsTypeChoice {
+inline constexpr ElementId byDefault{-1007279}, none{-1007280};
+}
+ElementId getOrAssignRailingsTypeForStairs(ADocument* document, bool forRamps);
+void setRailingsTypeForStairs(ADocument* document, ElementId railingTypeId, bool forRamps);

@@ -9,6 +9,8 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementRegenSteps.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/solid/JoinedFloors.h"
+#include "stairs/solid/JoinedGeometry.h"
 
 // -- Atoms
 
@@ -71,6 +73,7 @@ void StairsElement::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   if (m_topLevelId.isValid()) steps.append(createStairsElementStairsHeightRegenStep(id));
   steps.append(createStairsElementCheckCalcRuleRegenStep(id));
   steps.append(createStairsElementCheckIntegrityRegenStep(id));
+  steps.append(createStairsHideSharedRegenGStep(id));
 
   Arr<Atom> elevations;
   appendRiserElevationAtoms(elevations);
@@ -149,7 +152,10 @@ void StairsElement::offerTreadDepthSteps(RegenStepRepository& repository) const 
 }
 
 Err StairsElement::finishOrGetParents(Arr<Atom>* parents) {
-  if (parents) getFinishParents(parents);
+  if (parents)
+    getFinishParents(parents);
+  else
+    updateCannotExtendToFloorWarnings(this);
   return Element::finishOrGetParents(parents);
 }
 

@@ -85,6 +85,20 @@ class StairsUtils {
   // that can be. The caller regenerates. Empty also when one landing failed; those made before it stay.
   static Arr<ElementId> createAutomaticLanding(ADocument* document, StairsRun* run1, StairsRun* run2);
 
+  // -- Railings. The instance tag names one instance of a member of a multistory stairs, -1 all.
+  // One railing for each railing path but the listed ones, of the type and at the position that are set for new stairs.
+  static Err createRailingsForStairs(ADocument* document, Element* stairsOrRamp, int instanceTag,
+                                     Arr<ElementId>* railingIds, const Arr<int>* pathsWithoutRailing);
+  // 1 when none was made. On a member a railing of that type that has the path already takes the instance too.
+  static Err createRailingsForStairs(ADocument* document, ElementId stairsOrRampId, int instanceTag,
+                                     ElementId railingTypeId, Arr<ElementId>* railingIds, int placePosition,
+                                     const Arr<int>* pathsWithoutRailing);
+  // The instance comes back with railings of its own.
+  static void removeRailingsOnPinnedLevel(ADocument* document, ElementId stairsId, int instanceTag);
+  // The instance has become a copy of the stairs; the railings and their copies share out the levels.
+  static void updateRailingsOnUnpinnedLevel(ADocument* document, ElementId oldStairsId, int instanceTag,
+                                            const crs::Map<ElementId, ElementId>& copiedIds);
+
   // -- Drawing
   // Adds the walking path of a run or landing, with an arrowhead where nothing follows it.
   static void generateRunLandingModelPath(GGroup& graphics, const CurveLoop& path, bool withArrow, ElementId gStyleId);

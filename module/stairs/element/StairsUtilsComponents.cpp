@@ -14,6 +14,7 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/solid/JoinedFloors.h"
 
 ElementId StairsUtils::getStairsLandingTypeId(const StairsElement* stairs) {
   checks(FUNCTION_ID).notNull(stairs, "stairs");
@@ -54,13 +55,10 @@ bool StairsUtils::isStairsInSketchEditMode(const ADocument* adoc, ElementId stai
   });
 }
 
-// Elements whose common faces the host cleans are joined: such a step of the stairs names the other element.
 bool StairsUtils::doesStairsJoinToFloor(const StairsElement* stairs, ElementId floor) {
   checks(FUNCTION_ID).notNull(stairs, "stairs");
-  ElementIdSet strong, weak;
-  for (const GeomStep* step : stairs->getGeomSteps().getGList(GeomStepType::CleanPair))
-    step->addDeletionParentsGStep(DeletionParentsArgs(), &strong, &weak);
-  return strong.contains(floor) || weak.contains(floor);
+  ElementIdSet floors;
+  return getJoinedFloorIds(stairs, &floors) == ErrCode::ok && floors.contains(floor);
 }
 
 bool StairsUtils::belongToTheSameStairs(const ControlledDocAccess& access, ElementId first, ElementId second) {

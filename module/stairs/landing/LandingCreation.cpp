@@ -26,6 +26,7 @@
 #include "stairs/landing/StairsSketchedLandingCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/solid/StairsTriserSymbol.h"
 
 using RunEnd = StairsComponentLogicJoinEndType;
 using CurveDataArr = Arr<const SketchedStairsCurveData*>;
@@ -49,6 +50,7 @@ StairsLanding* StairsLanding::create(ADocument* ADoc, ElementId stairsId, bool i
   if (isDummy || isTransient) return landing;
   stairs->getOrCreateGroupHelper()->addMembers(ADoc, {landing->getId()});
   landing->addToMultistoryStairsMembersIfNeeded(stairs->getMultistoryStairsId());
+  StairsTriserSymbol::createFor(*landing, false);
   return landing;
 }
 

@@ -196,6 +196,7 @@ Err StairsLanding::finishOrGetParents(Arr<Atom>* parents) {
     if (ADocument* document = getDocument())
       graphics.setGStyleId(document->getStyleSettings().getCategoryTable().getGStyleId(TypeKinds::stairs.category,
                                                                                        GStyleKind::Projection));
+    addTriserSymbolToGRep(&graphics);
     for (const auto& face : m_sideFaceArr)
       if (face) attachGFaceEnvelope(graphics, *face, face->getVisibleType());
     checkUShapeLandingDepth(this);

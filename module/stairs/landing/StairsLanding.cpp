@@ -16,6 +16,7 @@
 #include "stairs/landing/StairsSketchedLandingCell.h"
 #include "stairs/reference/StairsLandingRefGStep.h"
 #include "stairs/reference/SupportPathGSteps.h"
+#include "stairs/solid/StairsCompMonolithicSupportGStep.h"
 
 RUNTIME_CLASS_IMPL(StairsLanding, 4, makeADDEntry("m_baseElevation", &Self::m_baseElevation),
                    makeADDEntry("m_oBoundary", &Self::m_oBoundary),
@@ -42,6 +43,7 @@ StairsLanding::~StairsLanding() = default;
 void StairsLanding::addGeomSteps() {
   GeomStepList& steps = getGeomStepsForWrite();
   steps.addGStep(makeOwner<StairsLandingRiserRecognitionGStep>());
+  steps.addGStep(makeOwner<StairsCompMonolithicSupportGStep>());
   steps.addGStep(makeOwner<StairsLandingRefGStep>());
   steps.addGStep(makeOwner<StairsLandingSupportPathGStep>());
 }

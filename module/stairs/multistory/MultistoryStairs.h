@@ -6,7 +6,24 @@ class StairsElement;
 
 // A stairs that repeats itself on the connected levels.
 class MultistoryStairs : public Element {
+  RUNTIME_CLASS(MultistoryStairs, Element)
  public:
+  const StairsElement* getStairsOnLevel(ElementId /*level*/) const {
+    notBuiltYet("getStairsOnLevel");
+    return nullptr;
+  }
+  ElementIdSet getAllConnectedLevels() const {
+    notBuiltYet("getAllConnectedLevels");
+    return {};
+  }
+  ElementIdSet getExcludedBaseLevelIds() const {
+    notBuiltYet("getExcludedBaseLevelIds");
+    return {};
+  }
+  ElementIdSet getStairsPlacementLevels(const StairsElement* /*member*/) const {
+    notBuiltYet("getStairsPlacementLevels");
+    return {};
+  }
   static MultistoryStairs* create(ADocument* /*document*/, ElementId /*standardStairs*/, bool, double) {
     notBuiltYet("MultistoryStairs::create");
     return nullptr;

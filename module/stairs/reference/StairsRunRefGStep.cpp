@@ -10,9 +10,9 @@
 #include "frame/BuiltInParameters.h"
 #include "stairs/component/TreadLoops.h"
 #include "stairs/reference/ReferenceGeometry.h"
-#include "stairs/reference/StairsLoopParts.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
+#include "sweep/tread/StairsLoopParts.h"
 
 RUNTIME_CLASS_IMPL(StairsRunRefGStep, 0, makeADDEntry("m_oLineForSnapping", &Self::m_oLineForSnapping))
 

@@ -18,6 +18,7 @@
 #include "stairs/run/StairsSpiralRunCell.h"
 #include "stairs/run/StairsStraightRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
+#include "stairs/solid/StairsTriserSymbol.h"
 
 using Justifications = StairsRunLocationPathJustification;
 
@@ -42,6 +43,7 @@ StairsRun* StairsRun::create(ADocument* pADoc, ElementId stairsId, bool isDummy,
   if (!pADoc->addElement_impl(std::move(owned))) return nullptr;
   run->setActualRunWidth(type->getMinRunWidth());
   run->syncStringerWidth();
+  StairsTriserSymbol::createFor(*run, isTransient);
   if (isDummy || isTransient) return run;
   stairs->getOrCreateGroupHelper()->addMembers(pADoc, {run->getId()});
   run->addToMultistoryStairsMembersIfNeeded(stairs->getMultistoryStairsId());
@@ -59,7 +61,7 @@ StairsRun* StairsRun::create(ADocument* pADoc, ElementId stairsId, bool isPrevie
 void StairsRun::makeRunPermanent(ADocument* pADoc) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc");
   makePermanent(pADoc);
-  if (Element* symbol = pADoc->getElement(getTriserSymId()))
+  if (auto* symbol = pADoc->get<StairsTriserSymbol>(getTriserSymId()))
     symbol->makePermanent(pADoc);
   else
     dbgWarn(__FILE__, __LINE__, "no triser symbol");

@@ -6,9 +6,9 @@
 #include "curves/CurveLoopUtils.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
-#include "stairs/reference/StairsLoopParts.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
+#include "sweep/tread/StairsLoopParts.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 

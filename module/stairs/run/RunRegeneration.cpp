@@ -169,6 +169,7 @@ Err StairsRun::finishOrGetParents(Arr<Atom>* parents) {
   GRep& graphics = *getOrCreateAndAddBaseGRep();
   graphics.setGStyleId(getDocument()->getStyleSettings().getCategoryTable().getGStyleId(TypeKinds::stairs.category,
                                                                                         GStyleKind::Projection));
+  addTriserSymbolToGRep(&graphics);
   auto outline = makeOwner<GGroup>();
   outline->setVisibleType(VisibleType::ReferenceOnly);
   addReference(*outline, getStartRiser2D());

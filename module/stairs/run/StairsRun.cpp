@@ -21,6 +21,7 @@
 #include "stairs/run/StairsSketchedRunCell.h"
 #include "stairs/run/StairsSpiralRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
+#include "stairs/solid/StairsCompMonolithicSupportGStep.h"
 #include "stairs/support/StairsSupportType.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
@@ -69,6 +70,7 @@ StairsRun::~StairsRun() = default;
 // paths of intermediate supports, in this order.
 void StairsRun::addGeomSteps() {
   GeomStepList& steps = getGeomStepsForWrite();
+  steps.addGStep(makeOwner<StairsCompMonolithicSupportGStep>());
   steps.addGStep(makeOwner<StairsRunLayoutGStep>());
   steps.addGStep(makeOwner<StairsRunRefGStep>());
   steps.addGStep(makeOwner<StairsRunSupportPathGStep>());

@@ -1,4 +1,5 @@
 #include "host/building/Building.h"
+#include "Lumora/InstanceQueries.h"
 
 void Building::edit(const std::function<void()>& change) {
   Transaction transaction(&document, "edit");
@@ -43,12 +44,9 @@ Trf quarterTurnAbout(const XYZ& point) { return rotationAbout(GLine(point, point
 
 double volumeIn(const GNode* tree) {
   double sum = 0;
-  if (tree)
-    visitPlacedNodes(*tree, [&](const GNode& node, const Trf&) {
-      const auto* body = as<Geometry>(&node);
-      if (double volume = 0; body && !body->computeVolume(volume)) sum += volume;
-      return !body;
-    });
+  if (!tree) return 0;
+  for (const PlacedGeometry& body : collectGeometries(*tree))
+    if (double volume = 0; !body.geometry->computeVolume(volume)) sum += volume;
   return sum;
 }
 

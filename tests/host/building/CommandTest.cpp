@@ -154,7 +154,9 @@ TEST_F(Commands, TheUserDeletesWhatElementsAllow) {
   const Owner<SubelementHelper> posts = SubelementHelper::createHelper(fence);
   edit([&] {
     EXPECT_FALSE(deletePicks(document, {*posts->getPickForSubelementKey(1), *posts->getPickForSubelementKey(0)}));
-    EXPECT_TRUE(deletePicks(document, {*posts->getPickForSubelementKey(2)}));
+    const Pick lastPost = *posts->getPickForSubelementKey(2);
+    EXPECT_TRUE(deletePicks(document, {lastPost}));
+    EXPECT_FALSE(deletePicks(document, {lastPost, Pick(host->getId())})) << "a part that is gone is not the whole";
     EXPECT_EQ(fence->posts, (Arr<int>{0, 1}));
     EXPECT_FALSE(deletePicks(document, {Pick(fence->getId())}));
     EXPECT_TRUE(deletePicks(document, {Pick(fence->getId()), Pick(host->getId())}));

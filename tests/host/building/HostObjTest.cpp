@@ -62,6 +62,7 @@ TEST_F(Hosts, AnOpenOutlineMakesNoFloor) {
   edit([&] { floor = addFloor(*ground); });
   Transaction transaction(&document, "sketch");
   floor->getSketch()->startEditing();
+  EXPECT_FALSE(floor->getSketch()->changeSketchPlane(upper->getOrCreateSketchPlaneId()));
   document.deleteElementAndChildren(floor->getSketch()->getAllElements()[0]);
   EXPECT_EQ(floor->getSketch()->finishEditing(), ErrCode::openLoop);
 }

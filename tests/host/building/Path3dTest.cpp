@@ -5,6 +5,7 @@
 #include "Velkin/Path3d.h"
 #include "Velkin/RefPlane.h"
 #include "Velkin/SketchPlane.h"
+#include "Velkin/UserElemCurveData.h"
 #include "host/building/Building.h"
 
 // Reads its path in a step, as a rail does.
@@ -48,6 +49,13 @@ class BridgingJoins : public MultiPlaneJoinData {
   }
 };
 RUNTIME_CLASS_IMPL(BridgingJoins, 1)
+
+class RestingData : public UserElemCurveData {
+  RUNTIME_CLASS(RestingData, UserElemCurveData)
+ public:
+  AutojoinType autojoinType() const override { return AutojoinType::AlsoInside; }
+};
+RUNTIME_CLASS_IMPL(RestingData, 1)
 
 namespace {
 // A flight and a landing; the extension before them is added last and lies on a reference plane.
@@ -127,6 +135,29 @@ TEST_F(Paths, ASplitCurveHandsItsFarJointOn) {
   });
   EXPECT_EQ(seen(), "[(-1,0,3)-(0,0,3)-(4,0,5)-(9,0,7)-(9,4,7)]");
   EXPECT_TRUE(flight->getCurveDriver()->isAttachedAtEndToOtherControl(1, rest, 0));
+}
+
+TEST_F(Paths, AnEndRestsInsideACurveUntilItIsMovedOff) {
+  CurveElem* spur = nullptr;
+  ElementId rest;
+  const auto restsOn = [&](ElementId id) {
+    return spur->getCurveDriver()->isAttachedAtEndToOtherControl(0, id, EndInfo::inside);
+  };
+  edit([&] {
+    (spur = addCurve({8, 3, 7}, {12, 3, 7}))->setUserData(makeOwner<RestingData>());
+    EXPECT_EQ(autoJoin(&document, true, {spur->getId(), landing->getId()}), 0);
+    landing->splitElem({8, 2, 7}, 0, &rest);
+    transformElements(document, {rest}, shiftBy({1, 0, 0}));
+    transformElements(document, {spur->getId()}, shiftBy({0, 0.5, 0}));
+  });
+  EXPECT_TRUE(restsOn(rest) && !restsOn(landing->getId()));
+  EXPECT_EQ(show(spur->getGeomCurve()->getEnd(0)), "(9,3.5,7)");
+  edit([&] {
+    transformElements(document, {spur->getId()}, shiftBy({1, 0, 0}));
+    transformElements(document, {rest}, shiftBy({-3, 0, 0}));
+  });
+  EXPECT_FALSE(restsOn(rest));
+  EXPECT_EQ(show(spur->getGeomCurve()->getEnd(0)), "(10,3.5,7)");
 }
 
 TEST_F(Paths, TheProfilePlaneStandsAtTheStartOfItsCurve) {

@@ -1,24 +1,13 @@
-#include "Tarvek/ADDTable.h"
+#include "Drumvel/CleanPairGStep.h"
+#include "Drumvel/Floor.h"
 #include "TolvaneDB/ADocWarnings.h"
-#include "TolvaneDB/GeomStep.h"
+#include "fixtures/Loops.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/ComponentFixture.h"
 
 namespace {
 using Warning = AscendraBasicWarning;
-
-// Joins the stairs with a floor.
-class JoinStep : public GeomStep {
-  RUNTIME_CLASS(JoinStep, GeomStep)
- public:
-  ElementId floor;
-  GeomStepType getGStepType() const override { return GeomStepType::CleanPair; }
-  void addDeletionParentsGStep(const DeletionParentsArgs&, ElementIdSet*, ElementIdSet* weak) const override {
-    if (weak) weak->insert(floor);
-  }
-};
-RUNTIME_CLASS_IMPL(JoinStep, 1, makeADDEntry("floor", &Self::floor))
 
 struct Warnings : ComponentTest {
   // After a regeneration, which drops what no longer holds.
@@ -58,7 +47,7 @@ TEST(StairsWarning, IsOrderedByTypeThenSizeThenIds) {
 
 TEST_F(Warnings, AreKeptOnceAndGoWithTheirElement) {
   StairsRun& run = this->run({}, 4);
-  const Warning warning(run.getId(), Warning::NotchThicknessIsLargerThanLanding);
+  const Warning warning(run.getId(), Warning::ContinuousRailNotContinuous);
   warning.updateWarning(&document, true);
   warning.updateWarning(&document, true);
   EXPECT_EQ(countKept(warning), 1);
@@ -71,15 +60,18 @@ TEST_F(Warnings, AreKeptOnceAndGoWithTheirElement) {
 
 TEST_F(Warnings, AStairsOnAFloorMayBeOlderOrYoungerThanTheFloor) {
   stairsType->setConstructionMethod(StairsConstructionMethod::CastInPlace);
-  const ElementId olderFloor = run({}, 2).getId();
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{0, 0, 0}, {9, 0, 0}, {0, 9, 0}})));
+  const ElementId level = document.addElement(makeOwner<Level>(&document, 0.));
+  const auto addFloor = [&] { return Floor::create<Floor>(&document, level, outline, 1)->getId(); };
+  const ElementId olderFloor = addFloor();
   StairsElement& between = addStairs();
-  const ElementId youngerFloor = run({}, 2).getId();
+  const ElementId youngerFloor = addFloor();
+  document.regenerate();
   for (ElementId floor : {olderFloor, youngerFloor}) {
     const Warning warning(ElementIdSet{between.getId(), floor}, Warning::CannotExtendToFloorStructureLayer);
     EXPECT_FALSE(warning.isStillValid(&document)) << "not joined yet";
-    auto join = makeOwner<JoinStep>();
-    join->floor = floor;
-    between.getGeomStepsForWrite().addGStep(std::move(join));
+    CleanPairGStep::addCleanPairStep(&between, floor);
     EXPECT_TRUE(warning.isStillValid(&document));
     stairsType->setConstructionMethod(StairsConstructionMethod::Precast);
     EXPECT_FALSE(warning.isStillValid(&document)) << "no longer cast in place";

@@ -46,7 +46,9 @@ TEST_F(StairsTest, FollowsLevelsOffsetsAndType) {
     edit(change);
     EXPECT_EQ(risersOf(stairs), risers) << what;
   }
-  EXPECT_TRUE(debugWarnings().empty()) << debugWarnings().front().message.utf8();
+  // These types name no run type.
+  for (const DebugWarning& warning : debugWarnings())
+    EXPECT_EQ(warning.message, AString("Missing run type in KBZ_StairsJoinGeomGStep"));
 }
 
 TEST_F(StairsTest, DesiredRisersStayThroughTheNextChange) {

@@ -83,13 +83,15 @@ TEST_F(LandingTest, LiesOnARiserLineOfItsStairs) {
     bool warns;
   } cases[] = {{1.24, 1, 2, false}, {1.25, 1.5, 3, false}, {-0.1, 0, 0, false}, {-1, 0, 0, true}, {3, 3, 6, false}};
   for (const auto& [wanted, got, index, warns] : cases) {
-    edit([&] {
-      takeWarnings();
-      landing.setBaseElevation_(wanted);
-      EXPECT_EQ(!takeWarnings().empty(), warns) << wanted;
-    });
+    Transaction transaction(&document, "edit");
+    takeWarnings();
+    landing.setBaseElevation_(wanted);
+    EXPECT_EQ(!takeWarnings().empty(), warns) << wanted;
+    document.regenerate();
     EXPECT_DOUBLE_EQ(landing.getBaseElevation(), got);
     EXPECT_EQ(landing.getBaseRiserIndex(), index);
+    EXPECT_EQ(transaction.commit() == TransactionStatus::Committed, index > 0)
+        << "on the floor there is no room for it";
   }
 }
 

@@ -1,4 +1,4 @@
-#include "stairs/reference/StairsLoopParts.h"
+#include "sweep/tread/StairsLoopParts.h"
 
 #include <gtest/gtest.h>
 

@@ -7,7 +7,7 @@
 #include "fixtures/Loops.h"
 #include "layout/Layouts.h"
 #include "stairs/reference/ReferenceFixture.h"
-#include "stairs/reference/StairsLoopParts.h"
+#include "sweep/tread/StairsLoopParts.h"
 
 using namespace StairsRailingGRepConstructionUtils;
 

@@ -1,4 +1,4 @@
-#include "stairs/reference/StairsLoopParts.h"
+#include "sweep/tread/StairsLoopParts.h"
 
 #include "Orbisk/Face.h"
 #include "Orbisk/GeomGenerator.h"

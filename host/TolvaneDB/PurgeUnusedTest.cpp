@@ -1,0 +1,3 @@
+#include "TolvaneDB/PurgeUnusedTest.h"
+
+REGISTERED_LIST(PurgeUnusedTest)

@@ -1,0 +1,187 @@
+#include "Lumora/Pick.h"
+#include "Orbisk/CurveLoop.h"
+#include "Terbin/SiteSurface.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/HeightHelper.h"
+#include "TolvaneDB/LeaderHelper.h"
+#include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/PasteHelper.h"
+#include "TolvaneDB/RegenHelper.h"
+#include "TolvaneDB/SubelementHelper.h"
+#include "Velkin/DBView.h"
+#include "Velkin/Sketch.h"
+#include "curves/CurveArrays.h"
+#include "frame/AtomKinds.h"
+#include "frame/Warn.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/element/RailingValidation.h"
+#include "railing/host/RailingHostHelper.h"
+#include "railing/symbol/BaseRailingSym.h"
+
+// The helpers that a railing keeps for moves, pastes, leaders and regeneration.
+
+namespace {
+
+BaseRailing& railingOf(const ElementHelper& helper) { return static_cast<BaseRailing&>(*helper.getElement()); }
+
+// Moves the sketch. A railing that leaves its stairs loses its place there.
+class BaseRailingMoveHelper : public MoveHelper {
+ public:
+  using MoveHelper::MoveHelper;
+
+  bool canRotatePick(const Pick& pick, const PickPredicate&, AString*, const ADocument*) const override {
+    return getElement()->isElemPick(pick) ||
+           SubelementHelper::createHelper(getElement())->getSubelementKeyFromPick(&pick) != -1;
+  }
+
+  void preMoveUpdate(ADocument*, const ElementIdSet& moved, const Pick*) override {
+    BaseRailing& railing = railingOf(*this);
+    if (railing.isRegisteredRailing() && railing.is9XRailing() && !moved.contains(railing.getHostId()))
+      railing.unregisterRailing();
+  }
+
+  Err genericTrfImpl(const Pick*, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override {
+    BaseRailing& railing = railingOf(*this);
+    if (!railing.getSketch()) return warnAnd("Sketch element is invalid. This situation should not happen");
+    if (const Err err = genericTrfSketchBasedElem(railing, moved, info, atoms)) return err;
+    const Trf trf = info.getTrf() ? *info.getTrf() : Trf();
+    const bool mirrors = trf.determinant() < 0;
+    if (atoms) {
+      appendMovedAtoms(mirrors, *atoms);
+      return ErrCode::ok;
+    }
+    const bool withHost = moved.isPicked(railing.getHostId());
+    if (withHost) railing.noteMoveWithHost(trf);
+    if (mirrors) changeSides(withHost, moved);
+    if (trf.z.z > 0) raiseBy(trf.origin.z);
+    return ErrCode::ok;
+  }
+
+  bool implementsElementPosition(const Pick*) const override { return true; }
+  std::optional<ElementPosition> getCurrentPosition(const Pick*) const override {
+    const BaseRailing& railing = railingOf(*this);
+    if (!railing.usesRegenStepBasedTransformations()) return ElementPosition();
+    return ElementPosition{railing.getHostCoordinateSystem().value_or(Trf())};
+  }
+
+ private:
+  HostKind hostKind() const { return RailingHostHelper::create(getElement())->getHostType().kind; }
+
+  void appendMovedAtoms(bool mirrors, Arr<Atom>& atoms) const {
+    const BaseRailing& railing = railingOf(*this);
+    atoms.append(HeightHelper::createHelper(getElement())->getOffsetAtom(true));
+    if (!mirrors || !railing.isRegisteredRailing()) return;
+    atoms.append(Atom(RailingAtom::registration, railing.getId()));
+    if (hostKind() == HostKind::Stairs) atoms.append(Atom(RailingAtom::locationInDoubt, railing.getId()));
+  }
+
+  // The sketch stays on its level; a railing with a host keeps its offset.
+  void raiseBy(double height) {
+    if (std::abs(height) <= almostZero) return;
+    auto heights = HeightHelper::createHelper(getElement());
+    heights->setOffset(true, heights->getOffset(true) + height);
+  }
+
+  void changeSides(bool withHost, const MovePickPredicate& moved) {
+    BaseRailing& railing = railingOf(*this);
+    if (BaseRailingSym* symbol = railing.getBaseRailingSym(); symbol && !moved.isPicked(symbol->getId()))
+      symbol->flipOrientation();
+    if (!railing.isRegisteredRailing()) return;
+    if (!withHost) return railing.makeRegistered(-1);
+    if (hostKind() == HostKind::Stairs) return railing.markAtomTouched(RailingAtom::locationInDoubt);
+    if (hostKind() != HostKind::OldStairs && hostKind() != HostKind::Ramp) return;
+    if (railing.getRegisteredLocation() > 1)
+      return dbgWarn(__FILE__, __LINE__, "Invalid railing registered location for old stairs.");
+    railing.makeRegistered(1 - railing.getRegisteredLocation());
+  }
+};
+
+// A copy whose host stayed behind looks for one that it fits.
+class BaseRailingPasteHelper : public PasteHelper {
+ public:
+  using PasteHelper::PasteHelper;
+
+  Err updateAfterPasteInto(ADocument*, const ElementIdSet&, const ElementIdSet&,
+                           const UpdateAfterPasteArgs& args) override {
+    BaseRailing& railing = railingOf(*this);
+    if (args.crossDocPaste) railing.markAtomTouched(AtomKind::type);
+    if (auto* site = as<SiteSurface>(railing.getHost())) site->addHostedRailing_(railing.getId());
+    return ErrCode::ok;
+  }
+
+  void addDummyParents(ElementIdSet* parents) const override {
+    const BaseRailing& railing = railingOf(*this);
+    if (railing.railingHasHost()) parents->insert(railing.getHostId());
+    const auto* site = as<SiteSurface>(railing.getHost());
+    if (site && site->getTopographyLinkId_().isValid()) parents->insert(site->getTopographyLinkId_());
+  }
+
+  Err replaceDummyParents(ADocument* document, const ElementIdSet& dummies, const FindNewHostArgs* args) override {
+    BaseRailing& railing = railingOf(*this);
+    const bool stayedBehind = dummies.contains(railing.getHostId());
+    if (!stayedBehind && !ElementCutting::isDummyParent(document, railing.getHostId())) return ErrCode::ok;
+    const ElementId hostId = stayedBehind && args ? findNewHost(*args) : invalidElementId;
+    if (railing.railingCanBeHostedByElement(hostId)) {
+      railing.setHostId(hostId);
+      if (railing.isRegisteredRailing()) railing.makeRegistered(railing.getRegisteredLocation(), true);
+    } else {
+      railing.unregisterRailing();
+      railing.removeHost();
+    }
+    return ErrCode::ok;
+  }
+
+ private:
+  ElementId findNewHost(const FindNewHostArgs& args) const {
+    const BaseRailing& railing = railingOf(*this);
+    const auto fits = [&](ElementId id) {
+      const auto heights = HeightHelper::createHelper(railing.getOtherElement(id));
+      return heights && heights->isSameHostForRailings(railing.getHost());
+    };
+    if (const ElementId same = args.getSameDocOriginalParentId(railing.getHostId()); fits(same)) return same;
+    if (const auto other = std::ranges::find_if(args.parents, fits); other != args.parents.end()) return *other;
+    return args.canKeepDummyHost ? railing.getHostId() : invalidElementId;
+  }
+};
+
+// In plans a leader ends on the nearest curve of the path.
+class BaseRailingLeaderHelper : public LeaderHelper {
+ public:
+  using LeaderHelper::LeaderHelper;
+  void getLeaderAnchor(const DBView& view, Owner<GCurve>& curve, const XYZ& point) const override {
+    OwnerArr<CurveLoop> loops;
+    if (!vecsAreParallel(view.getLookingDirection(), zAxis) || railingOf(*this).getCurveLoopsFromSketch(loops) ||
+        loops.count() != 1)
+      return;
+    if (const GCurve* nearest = findNearestCurve(pointersTo(loops.front()->getCurveArray()), point, false))
+      curve = nearest->copy();
+  }
+};
+
+class BaseRailingRegenHelper : public RegenHelper {
+ public:
+  using RegenHelper::RegenHelper;
+  void addAppearanceParents(Arr<Atom>& parents) const override {
+    const BaseRailing& railing = railingOf(*this);
+    parents.append(Atom(AtomKind::element, railing.getTypeId()));
+    if (railing.railingHasHost()) parents.append(Atom(AtomKind::appearance, railing.getHostId()));
+  }
+  bool keepsNonGeomTableTags() const override { return true; }
+};
+
+}  // namespace
+
+MoveHelper* BaseRailing::getMoveHelper() { return keepHelper<BaseRailingMoveHelper>(); }
+PasteHelper* BaseRailing::getPasteHelper() { return keepHelper<BaseRailingPasteHelper>(); }
+LeaderHelper* BaseRailing::getLeaderHelper() { return keepHelper<BaseRailingLeaderHelper>(); }
+RegenHelper* BaseRailing::getRegenHelper() { return keepHelper<BaseRailingRegenHelper>(); }
+
+// Without a host it may also leave the plane of its sketch.
+Err BaseRailing::getPreferredMoveNormVector(const Pick& pick, XYZ& normal, bool* isBinding) const {
+  const Sketch* sketch = getSketch();
+  if (!sketch || !isElemPick(pick)) return Element::getPreferredMoveNormVector(pick, normal, isBinding);
+  const Err err = sketch->getPreferredMoveNormVector(pick, normal, isBinding);
+  if (!err && isBinding && !railingHasHost()) *isBinding = false;
+  return err;
+}

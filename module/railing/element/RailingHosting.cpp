@@ -1,0 +1,148 @@
+#include "Drumvel/PointOnFaceDriver.h"
+#include "Orbisk/CurveLoop.h"
+#include "Orbisk/Plane.h"
+#include "Tarvek/Checks.h"
+#include "Terbin/SiteSurface.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/CopyElements.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
+#include "curves/BoundaryProjection.h"
+#include "frame/AtomKinds.h"
+#include "frame/Warn.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/element/RailingValidation.h"
+#include "railing/host/StairsRailingHostHelper.h"
+#include "railing/sketch/RailingCurveData.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/element/StairsElement.h"
+
+// The host of a railing, and its registration at a railing path of that host.
+
+namespace {
+Owner<CurveLoop> makeLoopInReverseOrder(const OwnerArr<GCurve>& curves) {
+  auto loop = makeOwner<CurveLoop>();
+  for (const Owner<GCurve>& curve : curves) loop->prepend(curve->copy());
+  loop->updateOpenStatus();
+  return loop;
+}
+}  // namespace
+
+Owner<CurveLoop> HostBoundary::makeLoop() const { return makeLoopInReverseOrder(curves); }
+Owner<CurveLoop> HostBoundary::makeProjectedLoop() const { return makeLoopInReverseOrder(projectedCurves); }
+
+// -- Host
+
+const StairsElement* BaseRailing::getHostingStairsElement() const { return getOther<StairsElement>(m_stairsId); }
+
+bool BaseRailing::isHostedByStairsOrItsComponent(const StairsElement* stairsElement) const {
+  checks(FUNCTION_ID).notNull(stairsElement, "stairsElement");
+  const auto* component = as<StairsRunAndLanding>(getHost());
+  return (component ? component->getStairsId() : getHostId()) == stairsElement->getId();
+}
+
+bool BaseRailing::railingCanBeHostedByElement(ElementId id) const {
+  return RailingValidation::isValidNewHost(getDocAccess(), id);
+}
+
+void BaseRailing::setHostId(ElementId hostId) {
+  checks(FUNCTION_ID)
+      .that(RailingValidation::isValidNewHostAllowNone(this, hostId), "hostId",
+            "The hostId is not a valid railing host.");
+  guarded(FUNCTION_ID, [&] { setHostId_(hostId); });
+}
+
+void BaseRailing::setHostId_(ElementId hostId) {
+  const auto* component = getOther<StairsRunAndLanding>(hostId);
+  const ElementId componentId = component ? hostId : invalidElementId;
+  const ElementId stairsId = component ? component->getStairsId() : hostId;
+  if (componentId != m_stairsComponentId || stairsId != m_stairsId) {
+    const bool was9X = is9XRailing();
+    if (was9X && isRegisteredRailing()) unregisterRailing();
+    preTouchElement();
+    m_oPointOnFaceDriver = nullptr;
+    tellSiteSurfaces(hostId);
+    m_stairsId = stairsId;
+    m_stairsComponentId = componentId;
+    takeVersionFromHost();
+    markAtomTouched(RailingAtom::host);
+    if (usesRegenStepBasedTransformations()) resetOnHostPosition();
+    if (is9XRailing() != was9X) updateSketchControlsData();
+  }
+  setStairsSubelementKeys({});
+}
+
+// A surface whose file is not loaded keeps its list.
+void BaseRailing::tellSiteSurfaces(ElementId newHostId) {
+  auto* left = getOther<SiteSurface>(m_stairsId);
+  if (left && !isOnUnloadedLink()) left->removeHostedRailing_(getId());
+  if (auto* entered = getOther<SiteSurface>(newHostId)) entered->addHostedRailing_(getId());
+}
+
+bool BaseRailing::isOnUnloadedLink() const {
+  return SiteSurfaceUtil::getLinkedFileStatusImpl(getDocument(), getHostId()) == 1;
+}
+
+BaseRailing* BaseRailing::getBaseRailingCopy() const {
+  if (!RailingValidation::isValidNewHostAllowNone(this, getHostId())) return nullptr;
+  crs::Map<ElementId, ElementId> newIds;
+  if (copyElementsInPlace(getDocument(), {getId()}, newIds)) return warnAnd("Railing was not copied", nullptr);
+  auto* copy = getOther<BaseRailing>(newIds[getId()]);
+  if (!copy) return warnAnd("New railing was not created", nullptr);
+  copy->removeHost();
+  copy->setHostId(getHostId());
+  return copy;
+}
+
+// -- Registration
+
+void BaseRailing::makeRegistered(int location, bool force) {
+  auto host = RailingHostHelper::create(this);
+  if (location >= 0 && !isStairsOrRampHost(*host)) return;
+  if (host->canRegisterRailing() && location >= host->getNumRegisterLocations())
+    return dbgWarn(__FILE__, __LINE__, "Out of range : location");
+  if (location == m_registeredLocation && !force) return;
+  preTouchElement();
+  m_registeredLocation = location;
+  markAtomTouched(RailingAtom::registration);
+  location < 0 ? host->unregisterRailing(*this) : host->registerRailing(*this);
+}
+
+void BaseRailing::unregisterRailing() {
+  makeRegistered(-1);
+  Sketch* sketch = getSketch();
+  if (!sketch) return dbgWarn(__FILE__, __LINE__, "Sketch element is invalid. This situation should not happen");
+  for (ElementId id : sketch->getAllElements()) {
+    CurveElem* element = sketch->getCurveElem(id);
+    const auto* data = element ? as<StairsRailingCurveData>(element->getUserData()) : nullptr;
+    if (data && data->isTied()) as<StairsRailingCurveData>(element->getUserDataForWrite())->untie();
+  }
+}
+
+int BaseRailing::getParentTagForCurveElem(ElementId curveElemId) const {
+  const auto* element = getOther<CurveElem>(curveElemId);
+  const auto* data = element ? as<StairsRailingCurveData>(element->getUserData()) : nullptr;
+  if (!data) return -1;
+  const bool byTag =
+      !data->getParent().isValid() || RailingHostHelper::create(this)->getHostType().kind == HostKind::Stairs;
+  return byTag ? data->getParentTag() : GNode::uniqueTagFromElementId(data->getParent());
+}
+
+Err BaseRailing::getHostBdryCurves(HostBoundary& boundary, const Plane* plane) const {
+  auto host = RailingHostHelper::create(this);
+  if (!isRegisteredRailing() || m_registeredLocation >= host->getNumRegisterLocations()) return ErrCode::failed;
+  const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
+  if (!stairs) return warnAnd("pHelper shouldn't be null");
+
+  boundary = {};
+  OwnerArr<BdryCurveInfo> infos;
+  OwnerArr<GCurve> curves = stairs->getBoundaryCurveInfos(m_registeredLocation, &infos, !is9XRailing());
+  if (!infos.empty() && getOther<CurveElem>(infos.front()->m_id)) {
+    boundary.infos = std::move(infos);
+    return ErrCode::ok;
+  }
+  if (curves.empty()) return ErrCode::failed;
+  boundary.projectedCurves = projectBoundaryCurvesToSketchPlane(curves, plane ? *plane : Plane());
+  boundary.curves = std::move(curves);
+  return ErrCode::ok;
+}

@@ -1,0 +1,145 @@
+#include "Lumora/Pick.h"
+#include "Tarvek/Checks.h"
+#include "frame/AtomKinds.h"
+#include "frame/Warn.h"
+#include "railing/editing/BaseRailingSubelementHelper.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/host/StairsRailingHostHelper.h"
+#include "railing/symbol/BaseRailingSym.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+
+namespace {
+
+// The levels on which the stairs of the railing stands; none outside a multistory stairs.
+std::optional<ElementIdSet> findLevelsOfHostingStairs(const BaseRailing& railing) {
+  const StairsElement* stairs = railing.getHostingStairsElement();
+  if (!stairs) return warnAnd("Where is hosting StairsElement?", std::nullopt);
+  const auto* multistory = railing.getOther<MultistoryStairs>(stairs->getMultistoryStairsId());
+  if (!multistory) return warnAnd("Where is MultistoryStairs?", std::nullopt);
+  return multistory->getStairsPlacementLevels(stairs);
+}
+
+Owner<SubelementHelper> subelementsOf(const Element& element) {
+  return SubelementHelper::FactorySlot::createHelper(&element);
+}
+
+}  // namespace
+
+void BaseRailing::setStairsSubelementKeys(const Arr<int>& keys) {
+  if (is9XRailing()) setField(m_stairsSubelementKeys, keys, RailingAtom::host);
+}
+
+bool BaseRailing::isHostedByStairsInMultistoryStairs() const {
+  const StairsElement* stairs = getHostingStairsElement();
+  return stairs && MultistoryStairsMembership::isAMember(stairs);
+}
+
+void BaseRailing::validate_isHostedByStairsInMultistoryStairs_(const FunctionId& operation) const {
+  checks(operation).that<InvalidOperationException>(
+      isHostedByStairsInMultistoryStairs(),
+      "The railing is not hosted by stairs in <see cref=\"Pelmont::Tolvane::DB::Architecture::MultistoryStairs\"/>.");
+}
+
+// -- Levels
+
+ElementIdSet BaseRailing::getMultistoryStairsPlacementLevels() const {
+  validate_isHostedByStairsInMultistoryStairs_(FUNCTION_ID);
+  const auto all = is9XRailing() ? findLevelsOfHostingStairs(*this) : std::nullopt;
+  if (!all || m_stairsSubelementKeys.empty()) return all.value_or(ElementIdSet());
+  ElementIdSet levels;
+  for (ElementId level : *all)
+    if (std::ranges::count(m_stairsSubelementKeys, getHostingStairsElement()->getGTagOfInstanceOnLevel(level)))
+      levels.insert(level);
+  if (levels.empty()) dbgWarn(__FILE__, __LINE__, "No placement levels returned!");
+  return levels;
+}
+
+void BaseRailing::setMultistoryStairsPlacementLevels(const ElementIdSet& levelIds) {
+  validate_isHostedByStairsInMultistoryStairs_(FUNCTION_ID);
+  checks(FUNCTION_ID)
+      .that(isSubsetOfHostingStairsLevelIds(levelIds), "levelIds",
+            "All of the level ids in levelIds must be placement levels of stairs.");
+  Arr<int> keys;
+  for (ElementId level : levelIds) {
+    if (const int key = getHostingStairsElement()->getGTagOfInstanceOnLevel(level); key != -1)
+      keys.append(key);
+    else
+      dbgWarn(__FILE__, __LINE__, "Invalid railing subelement key");
+  }
+  setStairsSubelementKeys(keys);
+}
+
+bool BaseRailing::isSubsetOfHostingStairsLevelIds(const ElementIdSet& levelIds) const {
+  const auto all = findLevelsOfHostingStairs(*this);
+  return all && std::ranges::includes(*all, levelIds);
+}
+
+// -- Sub-elements
+
+Owner<Pick> BaseRailing::getSubelementOnLevel(ElementId levelId) const {
+  validate_isHostedByStairsInMultistoryStairs_(FUNCTION_ID);
+  return subelementsOf(*this)->getPickForSubelementKey(getHostingStairsElement()->getGTagOfInstanceOnLevel(levelId));
+}
+
+bool BaseRailing::hasRailingSubelementByTag(int tag) const {
+  if (!is9XRailing()) return true;
+  auto host = RailingHostHelper::create(this);
+  if (const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host)) {
+    int numInstances = 0;
+    if (stairs->getNumInstances(numInstances)) return warnAnd("Cannot get the instances number", true);
+    if (numInstances > 0) return BaseRailingSubelementHelper(const_cast<BaseRailing&>(*this)).hasSubelementWithTag(tag);
+  }
+  return true;
+}
+
+// The first entry of the pick names the flight, the second one the geometry in the symbol.
+bool BaseRailing::getEquivalentPicksForAllStories(const Pick& pick, OwnerArr<Pick>* picks, ElementId* symbolId) const {
+  const BaseRailingSym* symbol = getBaseRailingSym();
+  if (pick.getEntries().count() < 2 || !symbol || !symbol->getGeometryFromId(pick.getEntries()[1].getTag()))
+    return false;
+  auto host = RailingHostHelper::create(this);
+  const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
+  int numFlights = 1;
+  if (stairs && stairs->getNumFlights(numFlights)) return false;
+  if (const int picked = pick.first()->getTag(); picked < 1 || picked > numFlights) return false;
+  assignOutput(symbolId, m_baseRailingSymbolId);
+  for (int tag = 1; picks && tag <= numFlights; ++tag) {
+    picks->append(pick.copy());
+    picks->back()->substituteTagForEquivalentPick(0, 0, tag);
+  }
+  return true;
+}
+
+// -- Railings that share a path
+
+ElementId BaseRailing::findTheBestRailingInStairsLocation(const StairsElement* stairsElement, ElementId typeId,
+                                                          int location, Arr<ElementId>* otherRailingIds) {
+  checks(FUNCTION_ID).notNull(stairsElement, "stairsElement").notNull(otherRailingIds, "otherRailingIds");
+  otherRailingIds->clear();
+  ElementId best;
+  for (ElementId id : stairsElement->getRegisteredRailings()) {
+    const auto* railing = stairsElement->getOther<BaseRailing>(id);
+    if (!railing) dbgWarn(__FILE__, __LINE__, "The registered ElementId is expected to be a railing element. ");
+    if (!railing || railing->m_registeredLocation != location) continue;
+    otherRailingIds->append(id);
+    if (railing->getTypeId() == typeId) best = id;
+  }
+  return best;
+}
+
+Err BaseRailing::getAccurateRailingSubelementKeys(const StairsElement* stairsElement, int key,
+                                                  const Arr<ElementId>& railingIds, Arr<int>* keysToCreate) {
+  checks(FUNCTION_ID).notNull(stairsElement, "stairsElement").notNull(keysToCreate, "keysToCreate");
+  *keysToCreate = key != -1            ? Arr<int>{key}
+                  : railingIds.empty() ? Arr<int>()
+                                       : subelementsOf(*stairsElement)->getSubelementKeys();
+  for (ElementId id : railingIds) {
+    const auto* railing = stairsElement->getOther<BaseRailing>(id);
+    if (!railing) dbgWarn(__FILE__, __LINE__, "Is it a railing element?");
+    for (int served : railing ? subelementsOf(*railing)->getSubelementKeys() : Arr<int>())
+      std::erase(*keysToCreate, served);
+  }
+  return ErrCode::ok;
+}

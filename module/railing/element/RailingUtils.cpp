@@ -1,0 +1,52 @@
+#include "railing/element/RailingUtils.h"
+
+#include "Orbisk/CurveLoop.h"
+#include "TolvaneDB/ElemDepFunctions.h"
+#include "frame/Warn.h"
+#include "railing/element/BaseRailing.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/support/StairsSupportType.h"
+
+namespace {
+bool isOneOfTheRails(int index, std::initializer_list<int> rails) {
+  if (!RailingUtils::isValidRailIndex(index)) return warnAnd("Invalid rail index.", false);
+  return std::ranges::count(rails, index) > 0;
+}
+}  // namespace
+
+bool RailingUtils::isTopRail(int index) { return isOneOfTheRails(index, {RailIndex::Top}); }
+bool RailingUtils::isHandRail(int index) { return !isTopRail(index) && isValidRailIndex(index); }
+bool RailingUtils::isLeftRail(int index) {
+  return isOneOfTheRails(index, {RailIndex::LeftPrimary, RailIndex::LeftSecondary});
+}
+bool RailingUtils::isRightRail(int index) {
+  return isOneOfTheRails(index, {RailIndex::RightPrimary, RailIndex::RightSecondary});
+}
+
+ElementIdSet RailingUtils::getHostedRailings(const StairsElement& stairs, bool skipRegistered) {
+  if (!stairs.getDocument()) return warnAnd("Where is the Document?", ElementIdSet());
+  ElementIdSet railings;
+  for (ElementId id : ElemDepFunctions::getChildren(*stairs.getDocument(), stairs.getId())) {
+    const auto* railing = stairs.getOther<BaseRailing>(id);
+    if (railing && railing->getHostingStairsElement() == &stairs && !(skipRegistered && railing->isRegisteredRailing()))
+      railings.insert(id);
+  }
+  return railings;
+}
+
+bool RailingUtils::getRailingPathLocation(const OwnerArr<CurveLoop>& paths, int index, bool useFirstPath) {
+  if (!paths.isValidIndex(index)) return warnAnd("Railing path index is out of range.", false);
+  const CurveLoop* path = paths[useFirstPath ? 0 : index].get();
+  if (!path || !path->first() || !path->last()) return warnAnd("At least one curve in loop is expected.", false);
+  const double rise = path->last()->getEnd(1).z - path->first()->getEnd(0).z;
+  return useFirstPath ? (rise > almostZero) == (index % 2 == 1) : rise < -almostZero;
+}
+
+const StairsSupportType* getStairsSideSupportType(const StairsElement* stairs, bool left) {
+  if (!stairs) return warnAnd("invalid stairs", nullptr);
+  const auto* type = stairs->getOther<StairsType>(stairs->getTypeId());
+  if (!type) return warnAnd("Can't get StairsType!", nullptr);
+  return stairs->getOther<StairsSupportType>(left ? type->getLeftSideSupportTypeId()
+                                                  : type->getRightSideSupportTypeId());
+}

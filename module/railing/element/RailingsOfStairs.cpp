@@ -1,0 +1,169 @@
+#include "Tarvek/Checks.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/SubelementHelper.h"
+#include "TolvaneDB/SymbolIdMgr.h"
+#include "frame/NotBuiltYet.h"
+#include "frame/TypeKind.h"
+#include "frame/Warn.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/element/RailingSwitches.h"
+#include "railing/element/RailingUtils.h"
+#include "railing/host/StairsRailingHostHelper.h"
+#include "railing/type/StairsRailingAttr.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+
+// What stairs do with all their railings at once.
+
+namespace {
+
+// What the railing at a path of a multistory member has to serve.
+struct RailingDemand {
+  ElementId existingId;  // of the wanted type
+  Arr<int> keys;
+  bool isServed = false;
+};
+
+Err findDemand(const StairsElement& stairs, ElementId typeId, int location, int instanceKey, RailingDemand& demand) {
+  Arr<ElementId> present;
+  demand.existingId = BaseRailing::findTheBestRailingInStairsLocation(&stairs, typeId, location, &present);
+  if (const Err err = BaseRailing::getAccurateRailingSubelementKeys(&stairs, instanceKey, present, &demand.keys))
+    return warnAnd("Can't get right list of subelement keys.", err);
+  demand.isServed = !present.empty() && demand.keys.empty();
+  return ErrCode::ok;
+}
+
+// The copy of a railing serves those levels of the new stairs that the railing served on the old one.
+void passLevelsToCopy(const BaseRailing& railing, ElementId copyId, const StairsElement& oldStairs,
+                      const StairsElement& newStairs) {
+  ElementIdSet levels = newStairs.getLevelsOfInstances();
+  levels.insert(newStairs.getBaseLevelId());
+  const Arr<int> keys = railing.getStairsSubelementKeys();
+  Arr<int> newKeys;
+  for (ElementId level : levels)
+    if (keys.empty() || std::ranges::count(keys, oldStairs.getGTagOfInstanceOnLevel(level)))
+      newKeys.append(newStairs.getGTagOfInstanceOnLevel(level));
+  auto* copy = railing.getOther<BaseRailing>(copyId);
+  if (newKeys.empty()) return railing.getDocument()->deleteElementAndChildren(copyId);
+  if (!copy) return dbgWarn(__FILE__, __LINE__, "Where is the railing?");
+  copy->setStairsSubelementKeys(newKeys);
+  notBuiltYet("remapRefsForRailings");
+}
+
+// With key 0 the stairs keeps that instance alone; any other one leaves it.
+void keepRemainingLevels(BaseRailing& railing, int instanceKey) {
+  Arr<int> keys = railing.getStairsSubelementKeys();
+  if (keys.empty()) return;
+  const bool hadKey = std::erase(keys, instanceKey) > 0;
+  if (instanceKey == 0 ? !hadKey : keys.empty())
+    railing.getDocument()->deleteElementAndChildren(railing.getId());
+  else
+    railing.setStairsSubelementKeys(instanceKey == 0 ? Arr<int>() : keys);
+}
+
+}  // namespace
+
+ElementId getOrAssignRailingsTypeForStairs(ADocument* document, bool forRamps) {
+  const ElementId id = getSymbolIdMgrForWrite(document)->getDefaultElementTypeId(forRamps ? 1 : 0);
+  if (id == RailingsTypeChoice::byDefault || id == RailingsTypeChoice::none || document->getElement(id)) return id;
+  setRailingsTypeForStairs(document, RailingsTypeChoice::byDefault, forRamps);
+  return RailingsTypeChoice::byDefault;
+}
+
+void setRailingsTypeForStairs(ADocument* document, ElementId railingTypeId, bool forRamps) {
+  getSymbolIdMgrForWrite(document)->setDefaultElementTypeId(forRamps ? 1 : 0, railingTypeId);
+}
+
+Arr<int> RailingUtils::getTakenRailingLocations(const StairsElement& stairs) {
+  Arr<int> locations;
+  for (ElementId id : stairs.getAssociatedRailings()) {
+    const auto* railing = stairs.getOther<BaseRailing>(id);
+    if (railing && railing->isRegisteredRailing())
+      locations.append(railing->getRegisteredLocation());
+    else
+      dbgWarn(__FILE__, __LINE__, railing ? "Invalid railing registered location." : "A railing element is expected.");
+  }
+  return locations;
+}
+
+Err StairsUtils::createRailingsForStairs(ADocument* document, Element* stairsOrRamp, int instanceTag,
+                                         Arr<ElementId>* railingIds, const Arr<int>* pathsWithoutRailing) {
+  auto helper = RailingHostHelper::create(stairsOrRamp);
+  StairsRailingHostHelper* host = StairsRailingHostHelper::from(helper);
+  if (!host) return warnAnd("Invalid railing host helper on the stairs.");
+  ElementId typeId = getOrAssignRailingsTypeForStairs(document, host->getHostType().kind == HostKind::Ramp);
+  if (typeId == RailingsTypeChoice::byDefault)
+    typeId = getSymbolIdMgr(document)->getDefaultElementTypeId(TypeKinds::railing.group);
+  if (typeId.isValid())
+    return createRailingsForStairs(document, stairsOrRamp->getId(), instanceTag, typeId, railingIds,
+                                   RailingPlacement::getDefaultPlacementPos(), pathsWithoutRailing);
+  host->setRailingsCreated();
+  return ErrCode::ok;
+}
+
+Err StairsUtils::createRailingsForStairs(ADocument* document, ElementId stairsOrRampId, int instanceTag,
+                                         ElementId railingTypeId, Arr<ElementId>* railingIds, int placePosition,
+                                         const Arr<int>* pathsWithoutRailing) {
+  checks(FUNCTION_ID)
+      .notNull(document, "document")
+      .notNull(railingIds, "railingIds")
+      .inEnum<RailingPlacementPosition>(placePosition, "placePosition");
+  const Element* element = document->getElement(stairsOrRampId);
+  if (!element) return warnAnd("Invalid stairs or ramp element id.");
+  if (!railingTypeId.isValid()) return warnAnd("Invalid stairs or ramp type element id.");
+  auto helper = RailingHostHelper::create(element);
+  const StairsRailingHostHelper* host = StairsRailingHostHelper::from(helper);
+  if (!host) return warnAnd("Invalid railing host helper on the stairs.");
+  const auto* stairs = as<StairsElement>(element);
+  Arr<bool> sides;
+  if (host->getRailingPaths(&sides, !stairs || DebugModes::ForceVer8Railings.isOn()) != sides.count())
+    return warnAnd("Invalid railing sides!");
+
+  for (int location = 0; location < sides.count(); ++location) {
+    if (pathsWithoutRailing && std::ranges::count(*pathsWithoutRailing, location)) continue;
+    RailingDemand demand;
+    if (stairs && MultistoryStairsMembership::isAMember(stairs))
+      if (const Err err = findDemand(*stairs, railingTypeId, location, instanceTag, demand)) return err;
+    if (demand.isServed) continue;
+    auto* railing = document->get<BaseRailing>(demand.existingId);
+    if (!railing) {
+      railing = document->get<BaseRailing>(
+          BaseRailing::createDefaultRailingFromStairs(document, stairsOrRampId, railingTypeId, sides[location],
+                                                      location, RailingPlacementPosition::Enum(placePosition)));
+      if (!railing) {
+        railingIds->clear();
+        return ErrCode::failed;
+      }
+      railingIds->append(railing->getId());
+    }
+    for (int key : railing->getStairsSubelementKeys()) demand.keys.append(key);
+    railing->setStairsSubelementKeys(demand.keys);
+  }
+  return railingIds->empty() ? ErrCode::failed : ErrCode::ok;
+}
+
+void StairsUtils::removeRailingsOnPinnedLevel(ADocument* document, ElementId stairsId, int instanceTag) {
+  checks(FUNCTION_ID).notNull(document, "document");
+  auto* stairs = document->get<StairsElement>(stairsId);
+  if (!stairs) return;
+  Arr<int> keys = SubelementHelper::createHelper(stairs)->getSubelementKeys();
+  if (!std::erase(keys, instanceTag)) return dbgWarn(__FILE__, __LINE__, "Where is pinned level?");
+  for (ElementId id : RailingUtils::getHostedRailings(*stairs))
+    if (auto* railing = document->get<BaseRailing>(id); railing->getStairsSubelementKeys().empty())
+      railing->setStairsSubelementKeys(keys);
+}
+
+void StairsUtils::updateRailingsOnUnpinnedLevel(ADocument* document, ElementId oldStairsId, int instanceTag,
+                                                const crs::Map<ElementId, ElementId>& copiedIds) {
+  checks(FUNCTION_ID).notNull(document, "document");
+  const auto copyOf = [&](ElementId id) { return copiedIds.contains(id) ? copiedIds.at(id) : invalidElementId; };
+  const auto* oldStairs = document->get<StairsElement>(oldStairsId);
+  const auto* newStairs = document->get<StairsElement>(copyOf(oldStairsId));
+  if (!oldStairs || !newStairs || oldStairs == newStairs) return;
+  for (ElementId id : RailingUtils::getHostedRailings(*oldStairs)) {
+    BaseRailing& railing = *document->get<BaseRailing>(id);
+    passLevelsToCopy(railing, copyOf(id), *oldStairs, *newStairs);
+    keepRemainingLevels(railing, instanceTag);
+  }
+}

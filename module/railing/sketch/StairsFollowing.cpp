@@ -1,0 +1,184 @@
+#include "railing/sketch/StairsFollowing.h"
+
+#include "Orbisk/CurveLoop.h"
+#include "Orbisk/Relations.h"
+#include "TolvaneDB/ADocument.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
+#include "Velkin/SketchPlane.h"
+#include "curves/CurveComparison.h"
+#include "curves/GeneratedIds.h"
+#include "frame/Warn.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/element/RailingSwitches.h"
+#include "railing/host/StairsRailingHostHelper.h"
+#include "railing/sketch/RailingCurveData.h"
+
+namespace {
+
+// A curve that the sketch must have. Its id is the tag of the stairs curve.
+struct WantedCurve {
+  Owner<GCurve> curve;
+  ElementId parentId;  // the curve element of an older stairs
+
+  int getTag() const { return static_cast<int>(curve->getId()); }
+};
+using WantedCurves = std::vector<WantedCurve>;
+
+void mergeCollinearWantedLines(WantedCurves& path) {
+  for (std::size_t i = path.size(); i-- > 1;) {
+    auto* line = as<GLine>(path[i].curve.get());
+    const auto* before = as<GLine>(path[i - 1].curve.get());
+    if (!line || !before || !linesAreCoincidentUnbounded(*line, *before)) continue;
+    if (vecDist(before->getEnd(1), line->getEnd(0)) > almostZero) continue;
+    line->setEnd(0, before->getEnd(0));
+    path.erase(path.begin() + static_cast<std::ptrdiff_t>(i) - 1);
+  }
+}
+
+// A line beside the gap closes it, so that the chain holds.
+void dropNegligibleCurves(WantedCurves& path) {
+  std::erase_if(path, [](const WantedCurve& wanted) {
+    return wanted.curve->exactLengthSlowlyComputed() + almostZero < shortCurveTolerance;
+  });
+  for (std::size_t i = 1; i < path.size(); ++i) {
+    GCurve &before = *path[i - 1].curve, &after = *path[i].curve;
+    const double gap = vecDist(before.getEnd(1), after.getEnd(0));
+    if (gap <= almostZero || gap > shortCurveTolerance) continue;
+    if (auto* line = as<GLine>(&after))
+      line->setEnd(0, before.getEnd(1));
+    else if (auto* lineBefore = as<GLine>(&before))
+      lineBefore->setEnd(1, after.getEnd(0));
+  }
+}
+
+// In the order of the railing's path, in the plane of its sketch.
+std::optional<WantedCurves> findWantedCurves(const BaseRailing& railing) {
+  const SketchPlane* sketchPlane = railing.getSketch()->getSketchPlane();
+  const Plane plane = sketchPlane ? sketchPlane->getPlane() : Plane();
+  HostBoundary boundary;
+  if (railing.getHostBdryCurves(boundary, &plane))
+    return warnAnd("Cannot get railing host boundary curves", std::nullopt);
+  WantedCurves path;
+  for (Owner<GCurve>& curve : boundary.projectedCurves) path.push_back({std::move(curve), invalidElementId});
+  for (const Owner<BdryCurveInfo>& info : boundary.infos) {
+    const auto* element = railing.getOther<CurveElem>(info->m_id);
+    if (!element || !element->getGeomCurve()) {
+      dbgWarn(__FILE__, __LINE__, element ? "Empty curve." : "Lack of CurveElem.");
+      continue;
+    }
+    path.push_back({element->getGeomCurve()->copy(), info->m_id});
+    path.back().curve->setId(
+        static_cast<CurveId>(StairsRailingGRepConstructionUtils::registerUniqueTagForElementId(info->m_id)));
+  }
+  std::ranges::reverse(path);
+  if (boundary.infos.empty() && DebugModes::ForceVer9RailingsSketchMerge.isOn() &&
+      !DebugModes::ForceVer8Railings.isOn())
+    mergeCollinearWantedLines(path);
+  dropNegligibleCurves(path);
+  return path;
+}
+
+bool isRegisteredAtAPath(const BaseRailing& railing, const RailingHostHelper& host) {
+  return railing.isRegisteredRailing() && railing.getRegisteredLocation() < host.getNumRegisterLocations();
+}
+
+bool liesAsWanted(const CurveElem& element, const WantedCurve& wanted) {
+  return StairsRailingGeometryUtils::areCurvesEqual(element.getGeomCurve(), wanted.curve.get(), almostZero) &&
+         vecDist(element.getGeomCurve()->getEnd(0), wanted.curve->getEnd(0)) < shortCurveTolerance;
+}
+
+// Hands out the curve elements of a sketch for the wanted curves.
+class SketchRebuilder {
+ public:
+  explicit SketchRebuilder(BaseRailing& railing)
+      : m_railing(railing), m_sketch(*railing.getSketch()), m_unused(m_sketch.getAllElements()) {}
+
+  bool keptAny() const { return m_keptAny; }
+
+  CurveElem& place(WantedCurve& wanted) {
+    CurveElem* element = takeElementFor(wanted);
+    if (!element) return makeElementFor(wanted);
+    if (!liesAsWanted(*element, wanted)) {
+      element->detachAll();
+      element->getCurveDriverForWrite()->setCurve(std::move(wanted.curve));
+    }
+    return *element;
+  }
+
+  void dropUnused() {
+    for (ElementId id : m_unused) {
+      if (CurveElem* element = m_sketch.getCurveElem(id)) element->detachAll();
+      m_sketch.removeCurveElem(id);
+      m_sketch.getDocument()->deleteElementDeferred(id);
+    }
+  }
+
+ private:
+  CurveElem* takeElementFor(const WantedCurve& wanted) {
+    for (ElementId id : m_unused) {
+      CurveElem* element = m_sketch.getCurveElem(id);
+      if (!element || !element->getGeomCurve() || m_railing.getParentTagForCurveElem(id) != wanted.getTag()) continue;
+      m_keptAny = true;
+      if (element->getGeomCurve()->curveType() != wanted.curve->curveType()) continue;
+      std::erase(m_unused, id);
+      return element;
+    }
+    return nullptr;
+  }
+
+  CurveElem& makeElementFor(WantedCurve& wanted) {
+    auto tie = wanted.parentId.isValid() ? makeOwner<StairsRailingCurveData>(wanted.parentId)
+                                         : makeOwner<StairsRailingCurveData>(wanted.getTag());
+    CurveElem& element = *m_sketch.addCurve(std::move(wanted.curve));
+    element.setUserData(std::move(tie));
+    return element;
+  }
+
+  BaseRailing& m_railing;
+  Sketch& m_sketch;
+  Arr<ElementId> m_unused;
+  bool m_keptAny = false;
+};
+
+}  // namespace
+
+Err followStairsPath(BaseRailing& railing) {
+  auto host = RailingHostHelper::create(&railing);
+  Sketch* sketch = railing.getSketch();
+  if (!isWholeStairsOrRampHost(*host) || host->isHostInEditMode() || !isRegisteredAtAPath(railing, *host) || !sketch ||
+      sketch->isBeingEdited())
+    return ErrCode::notApplicable;
+  if (const SketchPlane* ofHost = StairsRailingHostHelper::from(host)->getHostSketchPlane())
+    if (SketchPlane* own = sketch->getSketchPlane()) own->synchronizeToStairsSketchPlane(*ofHost);
+  std::optional<WantedCurves> path = findWantedCurves(railing);
+  if (!path) return ErrCode::notApplicable;
+
+  SketchRebuilder rebuilder(railing);
+  Arr<CurveElem*> elements;
+  for (WantedCurve& wanted : *path) elements.append(&rebuilder.place(wanted));
+  rebuilder.dropUnused();
+  for (int i = 1; i < elements.count(); ++i)
+    if (!elements[i]->getCurveDriver()->isAttachedAtEndToOtherControl(0, elements[i - 1]->getId(), 1) &&
+        elements[i]->attachToElem(0, *elements[i - 1], 1))
+      dbgWarn(__FILE__, __LINE__, "::attachToElem() failed unexpectedly");
+  return rebuilder.keptAny() ? ErrCode::notApplicable : ErrCode::ok;
+}
+
+// Each curve of the stairs has its own curve element, and there is no other.
+bool BaseRailing::isSketchUpToDate() const {
+  const auto host = RailingHostHelper::create(this);
+  if (!isStairsOrRampHost(*host) || !isRegisteredAtAPath(*this, *host) || !getSketch()) return false;
+  Arr<ElementId> unmatched = getSketch()->getAllElements();
+  const std::optional<WantedCurves> path = findWantedCurves(*this);
+  if (!path || unmatched.empty() || path->size() != unmatched.size()) return false;
+  for (const WantedCurve& wanted : *path) {
+    const auto match = std::ranges::find_if(unmatched, [&](ElementId id) {
+      const auto* element = getOther<CurveElem>(id);
+      return element && getParentTagForCurveElem(id) == wanted.getTag() && liesAsWanted(*element, wanted);
+    });
+    if (match == unmatched.end()) return false;
+    unmatched.erase(match);
+  }
+  return true;
+}

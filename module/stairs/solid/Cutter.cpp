@@ -1,0 +1,495 @@
+#include "stairs/solid/Cutter.h"
+
+#include "Tarvek/DebugLog.h"
+#include "curves/CurveHistTypes.h"
+#include "curves/StairsGapTagHelper.h"
+#include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
+#include "layout/RiserCurves.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
+#include "stairs/component/TreadLoops.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsCommonRunCell.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsRunType.h"
+#include "stairs/solid/Neighbours.h"
+#include "stairs/solid/SolidDiagnosis.h"
+#include "sweep/tread/CutterPieces.h"
+
+namespace {
+
+double structuralDepthOf(const StairsRunAndLanding& component) {
+  const StairsRunType* type = component.isRun() ? component.getOther<StairsRunType>(component.getTypeId())
+                                                : component.getRunTypeFromStairsType();
+  return type ? type->getStructuralDepth() : 0;
+}
+
+double riserHeightOf(const StairsRunAndLanding& component) { return component.getStairs()->getActualRiserHeight(); }
+
+// Of the tread outlines at the first riser, as the blocks of the filler have them.
+struct BlockOffsets {
+  double front = 0, rear = 0;
+};
+BlockOffsets blockOffsetsOf(const StairsRunAndLanding& run, int tread) {
+  const double slant = run.computeRiserSlant(run.getNosingProfileLoop().get(), 0).value_or(RiserSlant()).tan;
+  BlockOffsets offsets;
+  StairsRunAndLandingUtils::computeFrontAndRearOffset(&run, slant, tread, false, &offsets.front, &offsets.rear, nullptr,
+                                                      false);
+  return offsets;
+}
+
+// From one riser line of a run to a later one; positive offsets lengthen it. With `followsNeighbour` the sides go on
+// along the component above.
+Owner<CurveLoop> makeOutlineBetweenRisers(const StairsRunAndLanding& run, int first, int last, double startOffset,
+                                          double endOffset, GeomGenerator* generator, bool followsNeighbour = false) {
+  const StairsRunLayoutInfo& layout = run.getCompatibleCrvInfo();
+  std::optional<StairsGapTagHelper> gapTags;
+  if (generator) gapTags.emplace(*generator);
+  auto outline = makeOwner<CurveLoop>();
+  const Err err = StairsRailingGRepConstructionUtils::makeComponentTreadLoopFromLayout(
+      generator, CurveHistType::cutterOutline, outline.get(), layout, layout.getRiserItorAtIdx(first),
+      layout.getRiserItorAtIdx(last), startOffset, endOffset, gapTags ? &*gapTags : nullptr,
+      followsNeighbour ? &run : nullptr, 0, 0, true);
+  return err ? nullptr : std::move(outline);
+}
+
+// One run record of a component, among those before and after it.
+struct PlacedRecord {
+  const StairsRunAndLanding& component;
+  int number;
+
+  const StairsRunInfo& info() const { return *component.getStairsRunInfos()[static_cast<std::size_t>(number)]; }
+  const StairsRun* run() const { return as<StairsRun>(&component); }
+  bool isWinder() const { return run() && run()->isWinderRun(); }
+  bool isSpiralRun() const { return run() && run()->isSpiralRun(); }
+  bool isFlat() const { return info().m_runType == StairsRunInfoType::Flat; }
+  bool isHelix() const { return info().m_runType == StairsRunInfoType::Spiral; }
+  bool isStepped() const { return component.allowSteppedBottom(); }
+
+  // Winders and spirals are made in one piece.
+  static int count(const StairsRunAndLanding& component) {
+    const PlacedRecord first{component, 0};
+    return std::min(component.getStairsRunInfos().count(), first.isWinder() || first.isSpiralRun() ? 1 : INT_MAX);
+  }
+
+  // Of the same component, else of its monolithic neighbours.
+  std::vector<PlacedRecord> beside(bool after) const {
+    if (const int other = number + (after ? 1 : -1); other >= 0 && other < count(component))
+      return {{component, other}};
+    const ComponentNeighbours neighbours(component);
+    std::vector<PlacedRecord> records;
+    for (const StairsRunAndLanding* neighbour : after ? neighbours.next : neighbours.previous) {
+      if (!neighbour->hasMonolithicSupport() || !neighbour->getStairs()) continue;
+      if (count(*neighbour) == 0)
+        dbgWarn(__FILE__, __LINE__, "There should be at least one run info.");
+      else
+        records.push_back({*neighbour, after ? 0 : count(*neighbour) - 1});
+    }
+    return records;
+  }
+  std::optional<PlacedRecord> onlyOneBeside(bool after) const {
+    const std::vector<PlacedRecord> records = beside(after);
+    if (records.size() > 1) dbgWarn(__FILE__, __LINE__, "run connected to more than one cmoponents at one end?");
+    return records.size() == 1 ? std::optional(records.front()) : std::nullopt;
+  }
+
+  Underside underside() const {
+    constexpr int anyTread = -2;
+    Underside result{[&of = component](double slope) { return of.getRunCarriageHeightAdjusted(slope); },
+                     component.getTreadOrLandingThickness(anyTread), riserHeightOf(component)};
+    result.maxHelixSlope = StairsRailingGRepConstructionUtils::getMaxEnvelopeRatio(component.getStairsRunInfos(), 9);
+    return result;
+  }
+  double rise() const {
+    return component.getHeightAtRiserNew(info().m_lastRiser) - component.getHeightAtRiserNew(info().m_firstRiser);
+  }
+};
+
+double getFlatRunInfoBottomElevation(const PlacedRecord& flat) {
+  const auto* landing = as<StairsLanding>(&flat.component);
+  return flat.info().m_origin.z - flat.component.getTreadThickness() -
+         (landing ? landing->getCarriageHeight() : structuralDepthOf(flat.component));
+}
+
+// Along the record from its start or its end, to where its underside reaches the elevation.
+double getUndersideReachDistance(const PlacedRecord& record, bool fromEnd, double elevation) {
+  const StairsRunInfo& info = record.info();
+  const double start = record.isHelix() ? record.component.getHeightAtRiserNew(info.m_firstRiser) : info.m_origin.z;
+  return record.underside().reachDistance(info, start + (fromEnd ? record.rise() : 0), elevation);
+}
+
+// How the piece of a climbing record meets those beside it.
+struct ClimbingPiece {
+  explicit ClimbingPiece(const PlacedRecord& of)
+      : record(of), before(of.onlyOneBeside(false)), after(of.onlyOneBeside(true)) {}
+
+  // By which it is longer than its record, so that its underside ends on that of a flat neighbour.
+  std::optional<double> reachToFlat(bool atEnd) const {
+    const std::optional<PlacedRecord>& flat = atEnd ? after : before;
+    if (!flat || !flat->isFlat()) return {};
+    return (atEnd ? 1 : -1) * getUndersideReachDistance(record, atEnd, getFlatRunInfoBottomElevation(*flat));
+  }
+  double planarStartOffset() const {
+    if (const auto reach = reachToFlat(false)) return *reach;
+    return before && !before->isHelix() ? -blockOffsetsOf(record.component, 0).front : 0;
+  }
+  double planarEndOffset() const {
+    if (const auto reach = reachToFlat(true)) return *reach;
+    return after && after->isHelix() ? 0 : blockOffsetsOf(record.component, 0).rear;
+  }
+  double helixStartDistance() const { return std::max(reachToFlat(false).value_or(0), 0.); }
+  double helixEndDistance() const {
+    const double reach = reachToFlat(true).value_or(0);
+    return record.isSpiralRun() ? std::max(reach, 0.) : reach;
+  }
+  XYZ underPoint() const { return record.info().m_origin - zAxis * record.underside().drop(record.info().m_slope); }
+
+  const PlacedRecord record;
+  const std::optional<PlacedRecord> before, after;
+};
+
+// -- Helices
+
+// The radii between which the slab of a helix record covers its treads and the ones next to them.
+Interval findHelixRadii(const ClimbingPiece& piece) {
+  const StairsRunInfo& info = piece.record.info();
+  const StairsRunAndLanding& run = piece.record.component;
+  double outer = info.m_bndBox.getMax().u;
+  const auto cover = [&](const Owner<CurveLoop>& outline) {
+    if (outline) outer = getMaxDistanceFromPointToCurveLoop(*outline, info.m_origin, outer);
+  };
+  const auto coverTreads = [&](const StairsRunAndLanding& of, int first, int last) {
+    const auto* landing = as<StairsLanding>(&of);
+    cover(landing ? landing->getBoundaryCurves() : makeOutlineBetweenRisers(of, first, last, 0, 0, nullptr));
+  };
+  const int numTreads = run.getNumberOfTreads();
+  coverTreads(run, std::max(info.m_firstRiser - 1, 0), std::min(info.m_lastRiser + 1, numTreads));
+  if (piece.before && info.m_firstRiser < 1) {
+    const int last = piece.before->component.getNumberOfTreads();
+    coverTreads(piece.before->component, last - 1, last);
+  }
+  if (piece.after && info.m_lastRiser >= numTreads) coverTreads(piece.after->component, 0, 1);
+  return {std::max(info.m_bndBox.getMin().u - leastHelixRadius, leastHelixRadius), outer + leastHelixRadius};
+}
+
+// Along the base helix of a spiral run, over the nosings; angles count from the first riser. None without that helix.
+std::optional<HelixSlab> makeCutterHelix(const StairsRun& run, double startDistance, double endDistance, bool hasNext) {
+  constexpr double overshoot = 0.006981317007977311;  // lest its end coincide with that of the filler
+  const StairsCommonRunCell* cell = run.getCommonRunCell();
+  const auto* base =
+      cell && !cell->getBasePath().empty() ? as<GCylindricalHelix>(cell->getBasePath()[0].get()) : nullptr;
+  const double turn = base ? base->getEndParams().length() : 0;
+  if (turn <= almostZero) return {};
+  const double bottom = run.getHeightAtRiserNew(0), top = run.getHeightAtRiserNew(run.getNumberOfTreads());
+  const double innerRadius = std::max(base->getRadius() - run.getActualRunWidth() / 2, leastHelixRadius);
+  const double from = -startDistance / innerRadius, to = turn + endDistance / innerRadius + (hasNext ? 0 : overshoot);
+  const XYZ outwards = atHeight(base->getEnd(0) - base->getBasePnt(), 0);
+  const bool isClockwise = vecCross2d(outwards, base->unitTangent(0, true)) < 0;
+  return HelixSlab{.centre = atHeight(base->getBasePnt(), bottom),
+                   .xDirection = asUnitOrZero(outwards),
+                   .angles = isClockwise ? Interval{-to, -from} : Interval{from, to},
+                   .rise = (isClockwise ? -1 : 1) * (top - bottom) / turn};
+}
+
+std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
+  constexpr double freeEndGrowth = 0.2;  // radians; the outline of the run cuts it back
+  const StairsRunInfo& info = piece.record.info();
+  const Interval radii = findHelixRadii(piece);
+  const double meanRadius = (radii.start + radii.end) / 2;
+  const Underside underside = piece.record.underside();
+  std::optional<HelixSlab> slab;
+  double drop = 0;
+  if (piece.record.isSpiralRun()) {
+    const StairsRun& run = *piece.record.run();
+    slab = makeCutterHelix(run, piece.helixStartDistance(), piece.helixEndDistance(), piece.after.has_value());
+    if (!slab) return {};
+    const auto& base = static_cast<const GCylindricalHelix&>(*run.getCommonRunCell()->getBasePath()[0]);
+    drop = underside.drop(std::abs(slab->rise) / base.getRadius());
+  } else {
+    double atMin = piece.helixStartDistance() / meanRadius + (piece.before ? 0 : freeEndGrowth);
+    double atMax = piece.helixEndDistance() / meanRadius + (piece.after ? 0 : freeEndGrowth);
+    if (info.m_flipped) std::swap(atMin, atMax);
+    slab = HelixSlab{.centre = atHeight(info.m_origin, info.m_zeroHeight),
+                     .angles = {info.m_bndBox.getMin().v - atMin, info.m_bndBox.getMax().v + atMax},
+                     .rise = info.m_flipped ? -info.m_slope : info.m_slope};
+    drop = underside.helixDrop(info.m_slope / meanRadius);
+  }
+  slab->radii = radii;
+  slab->heights = {-drop, underside.riserHeight / 2};
+  return slab;
+}
+
+// -- Where one piece ends and a steeper one starts
+
+// The elevation of the underside at the upper end of the record's piece. It is computed each time and not stored, so
+// that it cannot rest on the order of earlier builds. None for a record without length.
+std::optional<double> computeRunInfoCutElevation(const PlacedRecord& record) {
+  const StairsRunInfo& info = record.info();
+  if (record.isFlat()) return getFlatRunInfoBottomElevation(record);
+  if (record.isStepped() || record.isWinder()) return info.m_cutElev;
+  const ClimbingPiece piece(record);
+  if (record.isHelix()) {
+    const std::optional<HelixSlab> slab = findHelixSlab(piece);
+    if (!slab) return {};
+    const double start = record.isSpiralRun() ? slab->centre.z : info.m_origin.z;
+    return start + std::abs(slab->rise) * slab->angles.length() + slab->heights.start;
+  }
+  if (record.run()->isSketchedRun()) return info.m_cutElev;
+  const IntStairInfo::RiserSet& risers = record.component.getOrderedStairs();
+  if (risers.count() < 2) return dbgWarn(__FILE__, __LINE__, "Less than 2 risers provided."), std::nullopt;
+  const Owner<GLine> lastRiser = StairsRailingGRepConstructionUtils::makeRiserChordLine(record.component.getDocAccess(),
+                                                                                        &*std::prev(risers.end()));
+  const XYZ start = piece.underPoint();
+  const double length = lastRiser ? pntLineDist(atHeight(start, lastRiser->getEnd(0).z), *lastRiser) : 0;
+  if (length < almostZero) return {};
+  return start.z + (piece.planarEndOffset() + length) * info.m_slope;
+}
+
+// -- The pieces
+
+class CutterBuilder {
+ public:
+  CutterBuilder(const StairsRunAndLanding& owner, const SolidBuild& build, bool retry)
+      : m_owner(owner),
+        m_build(build),
+        m_retry(retry),
+        m_standsAlone(owner.isLanding() && owner.getStairsType()->createNotch_()) {}
+
+  // A precast landing bears its runs instead of flowing into them.
+  bool standsAlone() const { return m_standsAlone; }
+
+  // The pieces beside a short record may cover it all, and it gives none; but a body must not lack its whole piece.
+  Err createComponentCutterGeom(const StairsRunAndLanding& component, Geometry& cutter) const {
+    if (component.isLanding() && component.getStairsRunInfos().count() > 1)
+      dbgWarn(__FILE__, __LINE__, "If the component is landing, then it should have exactly one run info");
+    const int firstNumber = component.getStartRunInfoNum();
+    OwnerArr<Geometry> pieces;
+    for (int i = 0; i < PlacedRecord::count(component); ++i) {
+      const PlacedRecord record{component, i};
+      if (Owner<Geometry> piece = createRunInfoCutterGeom(record, firstNumber + i)) {
+        showIntermediateSolid(*piece, "CutterGeom", "OneComp_CutterGeom_%I64d_RunInfo_%d", component.getId(), i);
+        pieces.append(std::move(piece));
+      } else if (&component == &m_owner && PlacedRecord::count(component) == 1 &&
+                 (!record.run() || !record.run()->isStraightRun() || record.isStepped())) {
+        return ErrCode::failed;
+      }
+    }
+    return uniteOrCollect(cutter, std::move(pieces)) ? ErrCode::ok : ErrCode::failed;
+  }
+
+ private:
+  Owner<Geometry> createRunInfoCutterGeom(const PlacedRecord& record, int index) const {
+    const CutterPieceStyle style{m_build, index, record.component.getFillerMaterialId()};
+    if (record.isFlat() && !record.isWinder()) return makeFlatPiece(record, style);
+    if (!record.run()) return dbgWarn(__FILE__, __LINE__, "m_runType == RUN_TYPE_PLANAR and not a run?"), nullptr;
+    const ClimbingPiece climbing(record);
+    if (record.isStepped()) {
+      Owner<Geometry> boxes = m_build.newGeometry();
+      return record.component.createSteppedCutterGeom(record.info(), boxes, climbing.before.has_value())
+                 ? nullptr
+                 : std::move(boxes);
+    }
+    Owner<Geometry> piece = record.isWinder()  ? makeWinderPiece(climbing, style)
+                            : record.isHelix() ? makeHelixPiece(climbing, style)
+                                               : makePlanarPiece(climbing, style);
+    const bool isBounded = record.isHelix() && !record.isWinder() && !record.isSpiralRun();
+    if (piece && !isBounded) cutWhereSteeper(climbing, style, *piece);
+    return piece;
+  }
+
+  // Lest it hang below the end of the piece before.
+  void cutWhereSteeper(const ClimbingPiece& climbing, const CutterPieceStyle& style, Geometry& piece) const {
+    if (!climbing.before) return;
+    const StairsRunInfo &own = climbing.record.info(), &before = climbing.before->info();
+    if (own.m_runType == before.m_runType && own.m_slope <= before.m_slope + almostZero) return;
+    if (const std::optional<double> elevation = computeRunInfoCutElevation(*climbing.before))
+      cutGeometryByHorizontalPlane(piece, *elevation, style.material, style.index, 1);
+  }
+
+  // By which a flat piece reaches under the record beside it, up to where that one's underside has its elevation.
+  double flatOffset(const PlacedRecord& other, bool isAfter, double bottom, double joinOffset) const {
+    if (other.isFlat() || (other.isWinder() && !other.isStepped())) return 0;
+    if (m_standsAlone) return isAfter ? joinOffset : 0;
+    const double sense = isAfter ? 1 : -1;
+    if (other.isStepped()) return sense * (structuralDepthOf(other.component) + joinOffset);
+    if (other.isHelix() || (!isAfter && other.isSpiralRun())) return 0;
+    return sense * getUndersideReachDistance(other, !isAfter, bottom);
+  }
+
+  Owner<Geometry> makeFlatPiece(const PlacedRecord& record, CutterPieceStyle style) const {
+    const StairsRunAndLanding& component = record.component;
+    const auto* landing = as<StairsLanding>(&component);
+    const double bottom = getFlatRunInfoBottomElevation(record);
+
+    crs::Map<ElementId, double> joinOffsets, offsets;
+    const BlockOffsets ofRun = landing ? BlockOffsets() : blockOffsetsOf(component, 0);
+    if (landing) {
+      StairsRunAndLandingUtils::computeTreadOrFillerOffset(component.getDocAccess(), component.getId(), joinOffsets,
+                                                           false, false);
+      for (const auto& [run, offset] : joinOffsets) offsets[run] = 0;
+    }
+    const crs::Map<ElementId, double> noOffsets = offsets;
+    std::array<double, 2> atEnds{0, ofRun.rear};
+    for (const bool isAfter : {false, true})
+      for (const PlacedRecord& other : record.beside(isAfter)) {
+        const ElementId id = other.component.getId();
+        const double joinOffset = landing ? joinOffsets[id] : isAfter ? ofRun.rear : ofRun.front;
+        atEnds[isAfter] = offsets[id] = flatOffset(other, isAfter, bottom, joinOffset);
+        // The boxes of a stepped run are numbered by their treads.
+        if (!isAfter && other.isStepped() && !other.isFlat() && !m_standsAlone)
+          style.index = component.getStartTreadNumber() + record.info().m_firstRiser;
+      }
+
+    const double height = 3 * std::max({riserHeightOf(component), landing ? landing->getThickness() : 0,
+                                        landing ? structuralDepthOf(component) : 0});
+    const auto extrude = [&](const Owner<CurveLoop>& outline) {
+      const double toTop = record.info().m_origin.z - bottom + riserHeightOf(component);
+      return outline ? makeFlatCutterPiece(*outline, bottom, landing ? height : std::max(height, toTop), style)
+                     : nullptr;
+    };
+    if (!landing)
+      return extrude(makeOutlineBetweenRisers(component, record.info().m_firstRiser, record.info().m_lastRiser,
+                                              atEnds[0], atEnds[1], &m_build.generator));
+
+    int curveType = CurveHistType::cutterOutline;
+    if (landing->getStairsId() != m_owner.getStairsId() && landing->isLevelLanding()) {
+      curveType = CurveHistType::foreignCutterOutline;
+      style.lowerKind = StairsFaceKind::foreignUnderside;
+      style.upperKind = StairsFaceKind::foreignCutterTop;
+    }
+    const StairsGapTagHelper gapTags(m_build.generator);
+    const auto extrudeWith = [&](const crs::Map<ElementId, double>& byRun) {
+      return extrude(StairsLanding::makeTreadLoopWithOffset(component.getDocAccess(), component.getId(),
+                                                            &m_build.generator, curveType, byRun, &gapTags));
+    };
+    if (Owner<Geometry> piece = extrudeWith(offsets)) return piece;
+    // The underside of a run reaches across the whole landing: the slab is not cut back, and the two overlap.
+    for (auto& [run, offset] : offsets) offset = std::max(offset, 0.);
+    if (Owner<Geometry> piece = extrudeWith(offsets)) return piece;
+    return extrudeWith(noOffsets);
+  }
+
+  Owner<Geometry> makePlanarPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
+    const StairsRunInfo& info = piece.record.info();
+    const Owner<CurveLoop> outline =
+        makeOutlineBetweenRisers(piece.record.component, info.m_firstRiser, info.m_lastRiser, piece.planarStartOffset(),
+                                 piece.planarEndOffset(), &m_build.generator);
+    if (!outline) return nullptr;
+    const XYZ under = piece.underPoint();
+    const double riserHeight = riserHeightOf(piece.record.component);
+    return makePlanarCutterPiece(*outline, under, info.m_norm,
+                                 std::max(6 * riserHeight, info.m_origin.z - under.z + riserHeight), style);
+  }
+
+  Owner<Geometry> makeWinderPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
+    constexpr double smoothAngle = 0.08726646259971639;
+    const auto bottomOf = [](const std::optional<PlacedRecord>& other) {
+      return other && other->isFlat() ? std::optional(getFlatRunInfoBottomElevation(*other)) : std::nullopt;
+    };
+    const std::optional<double> below = bottomOf(piece.before), above = bottomOf(piece.after);
+    for (const bool mode : {m_retry, !m_retry}) {
+      Owner<Geometry> solid = m_build.newGeometry();
+      if (piece.record.component.generateWinderUnderside(solid, below ? &*below : nullptr, above ? &*above : nullptr,
+                                                         style.material, mode) != ErrCode::ok)
+        continue;
+      hideEdgesBetweenTangentFaces(*solid, nullptr, smoothAngle);
+      return solid;
+    }
+    return nullptr;
+  }
+
+  // That of a sketched run is cut back to the run's outline.
+  Owner<Geometry> makeHelixPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
+    const std::optional<HelixSlab> slab = findHelixSlab(piece);
+    Owner<Geometry> solid = slab ? makeHelixCutterPiece(*slab, style) : nullptr;
+    if (!solid || piece.record.isSpiralRun()) return solid;
+
+    // At the outer side the slab reaches further than in the middle.
+    const auto atOuterSide = [](double distance) { return distance > almostZero ? 3.5 * distance : distance; };
+    const StairsRunAndLanding& run = piece.record.component;
+    const StairsRunInfo& info = piece.record.info();
+    const Owner<CurveLoop> outline =
+        makeOutlineBetweenRisers(run, info.m_firstRiser, info.m_lastRiser, atOuterSide(piece.helixStartDistance()),
+                                 atOuterSide(piece.helixEndDistance()), &m_build.generator);
+    const double bottom = run.getMinHeight() - run.getStairs()->getStairsHeight();
+    const double top = run.getHeightAtRiserNew(info.m_lastRiser) + 4 * riserHeightOf(run);
+    Owner<Geometry> bounds = outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, style) : nullptr;
+    if (!bounds) return nullptr;
+    const auto show = [&](const Geometry& part, const char* name) {
+      showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, part, "CutterGeom", name, run.getId(),
+                            style.index);
+    };
+    show(*solid, "CutterGeom HelixSolid for run: %I64d with tag: %d");
+    show(*bounds, "CutterGeom BoundingGeom for run: %I64d with tag: %d");
+    return booleanSolidsAbsorbSecondOperand(*solid, *bounds, BooleanKind::Common) ? nullptr : std::move(solid);
+  }
+
+  const StairsRunAndLanding& m_owner;
+  const SolidBuild& m_build;
+  bool m_retry, m_standsAlone;
+};
+
+}  // namespace
+
+Err createCutterGeometry(const StairsRunAndLanding& component, const SolidBuild& build, bool retry,
+                         Owner<Geometry>& cutter) {
+  if (!component.getStairsType()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Null stairs type.");
+  const SolidTimer timer("StairsCompMonolithicSupportGStep::createCutterGeometry");
+  const CutterBuilder builder(component, build, retry);
+  Arr<const StairsRunAndLanding*> components;
+  if (!builder.standsAlone()) components = ComponentNeighbours(component).all();
+  components.insertAt(0, &component);
+
+  cutter = build.newGeometry();
+  for (int i = 0; i < components.count(); ++i) {
+    const StairsRunAndLanding& other = *components[static_cast<std::size_t>(i)];
+    if (!other.hasMonolithicSupport() || !other.getStairs()) continue;
+    if (other.isDummy()) {
+      dbgWarn(__FILE__, __LINE__, "StairsCompMonolithicSupportGStep does not generate cutter geom for dummy run.");
+      continue;
+    }
+    Owner<Geometry> piece = build.newGeometry();
+    if (builder.createComponentCutterGeom(other, *piece) != ErrCode::ok) return ErrCode::failed;
+    showIntermediateSolid(*piece, "CutterGeom_OneRunInfo", "oneCutterGeom_OneRunInfo_%I64d_%d", component.getId(), i);
+    // A run can do without the little of it that lies over a landing.
+    if (booleanSolidsAbsorbSecondOperand(*cutter, *piece, BooleanKind::Union) &&
+        (other.isRun() || component.isLanding()))
+      return ErrCode::failed;
+  }
+  return ErrCode::ok;
+}
+
+// One box a tread, from the structural depth below it to well above the tread that it reaches under.
+Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter,
+                                                 bool hasPrevious) const {
+  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
+  const auto* run = as<StairsRun>(this);
+  if (!run || !getStairs()) return fail("Only run may have stepped bottuon surface type");
+  if (!cutter) return fail("oSteppedCutterGeom is empty");
+  if (!cutter->getGeomGenerator()) return fail("No GeomGenerator");
+
+  const SolidBuild build{*cutter->getGeomGenerator()};
+  const double depth = structuralDepthOf(*this);
+  const int end = run->isWinderRun() || run->isSpiralRun() ? getNumberOfTreads() : record.m_lastRiser;
+  const int firstTread = getStartTreadNumber();
+  const int treadsUnder =
+      static_cast<int>(std::min<double>(depth / std::max(run->getActualTreadDepth(), almostZero), end));
+  OwnerArr<Geometry> boxes;
+  for (int r = record.m_firstRiser; r < end; ++r) {
+    const BlockOffsets offsets = blockOffsetsOf(*this, r);
+    const double setBack = r == 0 && !hasPrevious ? 0 : offsets.front + depth;
+    const Owner<CurveLoop> outline =
+        makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
+    const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
+    const double top = getHeightAtRiserNew(std::min(r + 1 + treadsUnder, end - 1)) + 2 * run->getActualRiserHeight();
+    boxes.append(
+        outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, {build, firstTread + r, getFillerMaterialId()})
+                : nullptr);
+    if (!boxes.back()) return ErrCode::failed;
+  }
+  if (uniteOrCollect(*cutter, std::move(boxes))) return ErrCode::ok;
+  postFailure(*this, AscendraFailures::CannotDrawStairsError);
+  return ErrCode::failed;
+}
