@@ -2,20 +2,87 @@
 #include <benchmark/benchmark.h>
 
 #include <BRepAlgoAPI_BooleanOperation.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopoDS_Solid.hxx>
-#include <gp_Pnt.hxx>
+#include <chrono>
+#include <gp_Circ.hxx>
 
+#include "Orbisk/KernelCurves.h"
 #include "Orbisk/SweptSolid.h"
+#include "Tarvek/Vectors.h"
 
 namespace {
 
-constexpr double rise = 7. / 12, depth = 11. / 12, width = 3;
-constexpr int steps = 18;
+constexpr double rise = 7. / 12, depth = 11. / 12, width = 3, radius = 0.06;
+constexpr int steps = 17;
+
+// Measures our way, and names the part that it takes of the kernel's time.
+template <class Own, class Kernel>
+void compare(benchmark::State& state, const Own& own, const Kernel& kernel) {
+  const auto secondsOf = [](const auto& work) {
+    const auto start = std::chrono::steady_clock::now();
+    benchmark::DoNotOptimize(work());
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  };
+  const double plain = std::min({secondsOf(kernel), secondsOf(kernel), secondsOf(kernel)});
+  double fastest = HUGE_VAL;
+  for (auto _ : state) fastest = std::min(fastest, secondsOf(own));
+  state.counters["kernelMs"] = 1000 * plain;
+  state.counters["ofKernel"] = fastest / plain;
+}
+
+void require(Err err) {
+  if (err) throw std::runtime_error("an operation on solids failed");
+}
+
+TopoDS_Shape kernelBoolean(const std::vector<TopoDS_Shape>& first, const std::vector<TopoDS_Shape>& second,
+                           BOPAlgo_Operation kind) {
+  TopTools_ListOfShape objects, tools;
+  for (const auto& [shapes, list] : {std::pair{&first, &objects}, {&second, &tools}})
+    for (const TopoDS_Shape& shape : *shapes)
+      for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next()) list->Append(solid.Current());
+  BRepAlgoAPI_BooleanOperation operation;
+  operation.SetArguments(objects);
+  operation.SetTools(tools);
+  operation.SetOperation(kind);
+  operation.SetNonDestructive(true);
+  operation.Build();
+  return operation.Shape();
+}
+
+// Keeps the side to which the normal points.
+TopoDS_Shape kernelCut(const TopoDS_Shape& shape, const XYZ& point, const XYZ& normal) {
+  constexpr double size = 50;
+  gp_Ax2 axes(toPnt(point), toDir(-normal));
+  axes.Translate((gp_Vec(axes.XDirection()) + gp_Vec(axes.YDirection())) * -size);
+  return kernelBoolean({shape}, {BRepPrimAPI_MakeBox(axes, 2 * size, 2 * size, size).Solid()}, BOPAlgo_CUT);
+}
+
+TopoDS_Shape kernelRod(const XYZ& from, const XYZ& to, const XYZ& startNormal, const XYZ& endNormal) {
+  const XYZ along = asUnitOrZero(to - from);
+  const gp_Circ section(gp_Ax2(toPnt(from - along), toDir(along)), radius);
+  const BRepBuilderAPI_MakeFace base(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(section)).Wire(), true);
+  const TopoDS_Shape longer = BRepPrimAPI_MakePrism(base.Face(), toVec(to - from + along * 2));
+  return kernelCut(kernelCut(longer, from, startNormal), to, -endNormal);
+}
+
+// Two half circles, square to the direction.
+OwnerArr<CurveLoop> roundProfile(const XYZ& centre, const XYZ& direction) {
+  const XYZ x{1, 0, 0}, y = vecCross(asUnitOrZero(direction), x);
+  OwnerArr<CurveLoop> profiles;
+  profiles.append(makeOwner<CurveLoop>());
+  for (double start : {0., pi}) profiles[0]->append(makeOwner<GArc>(centre, radius, x, y, start, start + pi));
+  return profiles;
+}
+
+const TopoDS_Shape& shapeOf(const Geometry& geometry) { return geometry.getSolidBody().getShape()->shape(); }
 
 Owner<CurveLoop> outlineOf(int i) {
   const double y0 = i * depth, y1 = y0 + depth, z = (i + 1) * rise - 3.17;
@@ -38,51 +105,79 @@ Owner<Geometry> block(const CurveLoop& outline, int i, GeomGenerator& generator)
   return geometry;
 }
 
-void prismByKernel(benchmark::State& state) {
-  for (auto _ : state) benchmark::DoNotOptimize(kernelBlock(0));
-}
-BENCHMARK(prismByKernel);
-
 void prism(benchmark::State& state) {
   LocalGeomGenerator generator;
   const Owner<CurveLoop> outline = outlineOf(0);
-  for (auto _ : state) benchmark::DoNotOptimize(block(*outline, 0, generator));
+  compare(
+      state, [&] { return block(*outline, 0, generator); }, [] { return kernelBlock(0); });
 }
 BENCHMARK(prism);
-
-void unionByKernel(benchmark::State& state) {
-  for (auto _ : state) {
-    TopTools_ListOfShape objects, tools;
-    for (int i = 0; i < steps; ++i) (i ? tools : objects).Append(kernelBlock(i));
-    BRepAlgoAPI_BooleanOperation operation;
-    operation.SetArguments(objects);
-    operation.SetTools(tools);
-    operation.SetOperation(BOPAlgo_FUSE);
-    operation.Build();
-    benchmark::DoNotOptimize(operation.Shape());
-  }
-}
-BENCHMARK(unionByKernel)->Unit(benchmark::kMillisecond);
-
-void unionOfBlocks(benchmark::State& state) {
-  LocalGeomGenerator generator;
-  for (auto _ : state) {
-    OwnerArr<Geometry> blocks;
-    for (int i = 0; i < steps; ++i) blocks.append(block(*outlineOf(i), i, generator));
-    Geometry filler;
-    benchmark::DoNotOptimize(uniteSolids(filler, blocks));
-  }
-}
-BENCHMARK(unionOfBlocks)->Unit(benchmark::kMillisecond);
 
 Owner<Geometry> fillerOfSteps(GeomGenerator& generator) {
   OwnerArr<Geometry> blocks;
   for (int i = 0; i < steps; ++i) blocks.append(block(*outlineOf(i), i, generator));
   auto filler = makeOwner<Geometry>();
   filler->setGeomGenerator(&generator);
-  uniteSolids(*filler, blocks);
+  require(uniteSolids(*filler, blocks));
   return filler;
 }
+
+void fillerOfSeventeenTreads(benchmark::State& state) {
+  LocalGeomGenerator generator;
+  const auto oneByOne = [] {
+    TopoDS_Shape filler = kernelBlock(0);
+    for (int i = 1; i < steps; ++i) filler = kernelBoolean({filler}, {kernelBlock(i)}, BOPAlgo_FUSE);
+    return filler;
+  };
+  compare(
+      state, [&] { return fillerOfSteps(generator); }, oneByOne);
+}
+BENCHMARK(fillerOfSeventeenTreads)->Unit(benchmark::kMillisecond);
+
+void roundRailOverAUShapedStairs(benchmark::State& state) {
+  const std::vector<XYZ> corners{{0, -1, 3}, {0, 0, 3}, {0, 8, 8},  {0, 11, 8},
+                                 {7, 11, 8}, {7, 8, 8}, {7, 0, 13}, {7, -1, 13}};
+  CurveLoop path;
+  for (std::size_t i = 1; i < corners.size(); ++i) path.append(makeOwner<GLine>(corners[i - 1], corners[i]));
+  const OwnerArr<CurveLoop> profiles = roundProfile(corners[0], {0, 1, 0});
+  const auto swept = [&] {
+    auto rail = makeOwner<Geometry>();
+    require(createSweptSolid(*rail, path, profiles, nullptr, nullptr, {}, {}));
+    return rail;
+  };
+  const auto cutPieces = [&] {
+    const auto along = [&](int i) { return path.getCurve(std::clamp(i, 0, path.numCurves() - 1))->unitTangent(0); };
+    std::vector<TopoDS_Shape> pieces;
+    for (int i = 0; i < path.numCurves(); ++i)
+      pieces.push_back(kernelRod(path.getCurve(i)->getEnd(0), path.getCurve(i)->getEnd(1), along(i - 1) + along(i),
+                                 along(i) + along(i + 1)));
+    return pieces;
+  };
+  compare(state, swept, cutPieces);
+}
+BENCHMARK(roundRailOverAUShapedStairs)->Unit(benchmark::kMillisecond);
+
+// Each one is built; copies of one would cost still less.
+void hundredRoundBalustersWithSlopedEnds(benchmark::State& state) {
+  constexpr XYZ slope{0, -rise, depth}, height{0, 0, 3}, spacing{0, depth / 3, rise / 3};
+  const auto swept = [&] {
+    auto all = makeOwner<Geometry>();
+    for (int i = 0; i < 100; ++i) {
+      const Plane foot(spacing * i, slope), head(spacing * i + height, slope);
+      CurveLoop path;
+      path.append(makeOwner<GLine>(foot.getOrigin(), head.getOrigin()));
+      require(createSweptSolid(*all, path, roundProfile(foot.getOrigin(), zAxis), &foot, &head, {}, {}));
+    }
+    return all;
+  };
+  const auto cutRods = [&] {
+    std::vector<TopoDS_Shape> all;
+    for (int i = 0; i < 100; ++i) all.push_back(kernelRod(spacing * i, spacing * i + height, slope, slope));
+    return all;
+  };
+  compare(state, swept, cutRods);
+}
+BENCHMARK(hundredRoundBalustersWithSlopedEnds)->Unit(benchmark::kMillisecond);
 
 Owner<Geometry> stringer(GeomGenerator& generator) {
   CurveLoop path;
@@ -97,38 +192,29 @@ Owner<Geometry> stringer(GeomGenerator& generator) {
   return body;
 }
 
-// The same operands for both, with the kernel asked to leave them alone.
-TopoDS_Shape kernelBoolean(const Geometry& a, const Geometry& b, BOPAlgo_Operation kind) {
-  TopTools_ListOfShape objects, tools;
-  for (TopExp_Explorer solid(a.getSolidBody().getShape()->shape(), TopAbs_SOLID); solid.More(); solid.Next())
-    objects.Append(solid.Current());
-  for (TopExp_Explorer solid(b.getSolidBody().getShape()->shape(), TopAbs_SOLID); solid.More(); solid.Next())
-    tools.Append(solid.Current());
-  BRepAlgoAPI_BooleanOperation operation;
-  operation.SetArguments(objects);
-  operation.SetTools(tools);
-  operation.SetOperation(kind);
-  operation.SetNonDestructive(true);
-  operation.Build();
-  return operation.Shape();
-}
-
-void differenceByKernel(benchmark::State& state) {
+void carriageLessFiller(benchmark::State& state) {
   LocalGeomGenerator generator;
   const Owner<Geometry> filler = fillerOfSteps(generator), carriage = stringer(generator);
-  for (auto _ : state) benchmark::DoNotOptimize(kernelBoolean(*carriage, *filler, BOPAlgo_CUT));
-}
-BENCHMARK(differenceByKernel)->Unit(benchmark::kMillisecond);
-
-void difference(benchmark::State& state) {
-  LocalGeomGenerator generator;
-  const Owner<Geometry> filler = fillerOfSteps(generator), carriage = stringer(generator);
-  for (auto _ : state) {
+  const auto own = [&] {
     Owner<Geometry> rest = carriage->copy();
-    benchmark::DoNotOptimize(booleanSolidsCopySecondOperand(*rest, *filler, BooleanKind::Difference));
+    require(booleanSolidsCopySecondOperand(*rest, *filler, BooleanKind::Difference));
+    return rest;
+  };
+  compare(state, own, [&] { return kernelBoolean({shapeOf(*carriage)}, {shapeOf(*filler)}, BOPAlgo_CUT); });
+}
+BENCHMARK(carriageLessFiller)->Unit(benchmark::kMillisecond);
+
+void helicalRailWithSlantingCaps(benchmark::State& state) {
+  CurveLoop path;
+  path.append(GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 5, 2, 0, 3));
+  const OwnerArr<CurveLoop> profiles = roundProfile({5, 0, 0}, {0, 5, 2});
+  const Plane start({5, 0, 0}, {0, 1, 0}), end(path.last()->getEnd(1), zAxis);
+  for (auto _ : state) {
+    Geometry rail;
+    require(createSweptSolid(rail, path, profiles, &start, &end, {}, {}));
   }
 }
-BENCHMARK(difference)->Unit(benchmark::kMillisecond);
+BENCHMARK(helicalRailWithSlantingCaps)->Unit(benchmark::kMillisecond);
 
 void sweep(benchmark::State& state) {
   LocalGeomGenerator generator;
@@ -170,15 +256,24 @@ void woundStringerLessFlushFiller(benchmark::State& state) {
 }
 BENCHMARK(woundStringerLessFlushFiller)->Unit(benchmark::kMillisecond);
 
-void planeCut(benchmark::State& state) {
-  LocalGeomGenerator generator;
-  const Owner<Geometry> filler = fillerOfSteps(generator);
-  for (auto _ : state) {
-    Owner<Geometry> half = filler->copy();
-    benchmark::DoNotOptimize(half->cutWithPlaneInPlace(Plane({0, 0, 3}, {0, 0, 1})));
+// Treads and risers that touch each other.
+void planeCutThroughThirtyFourTreads(benchmark::State& state) {
+  Geometry stairs;
+  for (int i = 0; i < steps; ++i) {
+    require(stairs.extrudeCurveLoop(*outlineOf(i), -zAxis, 0.15, -1, -1, i, i, {}, {}));
+    const XYZ foot = outlineOf(i)->getCurve(2)->getEnd(1);
+    require(stairs.extrudeCurveLoop(*createClosedLoopFromOutlineCorners({foot, foot + XYZ(width, 0.05, 0)}), zAxis,
+                                    rise - 0.15, -1, -1, i, i, {}, {}));
   }
+  constexpr XYZ level{0, 0, 4};
+  const auto own = [&] {
+    Owner<Geometry> lower = stairs.copy();
+    require(lower->cutWithPlaneInPlace(Plane(level, -zAxis)));
+    return lower;
+  };
+  compare(state, own, [&] { return kernelCut(shapeOf(stairs), level, -zAxis); });
 }
-BENCHMARK(planeCut)->Unit(benchmark::kMillisecond);
+BENCHMARK(planeCutThroughThirtyFourTreads)->Unit(benchmark::kMillisecond);
 
 // What undo pays for a body that changes.
 void copyOfABody(benchmark::State& state) {

@@ -4,6 +4,7 @@
 #include <TopoDS_Face.hxx>
 #include <numeric>
 
+#include "Orbisk/KernelCurves.h"
 #include "Orbisk/Polyhedra.h"
 #include "Orbisk/SolidBuilders.h"
 #include "Tarvek/Vectors.h"
@@ -97,15 +98,8 @@ std::optional<DerivedShape> unite(const Solids& solids, const CombineOptions& op
 
 // A box around the body on the side to which the normal points.
 std::optional<DerivedShape> halfSpace(const Plane& plane, const Outline& around, int capNumber, bool withEdges) {
-  XYZ x, y, normal, origin;
-  plane.getVecs(x, y, normal, origin);
-  const double size = vecDist(around.getMin(), around.getMax());
-  const XYZ centre = plane.projectPntToPlane((around.getMin() + around.getMax()) / 2);
-  const XYZ corners[] = {-x - y, x - y, x + y, y - x};
-  CurveLoop square;
-  for (int i = 0; i < 4; ++i)
-    square.append(makeOwner<GLine>(centre + corners[i] * size, centre + corners[(i + 1) % 4] * size));
-  const std::optional<BuiltSolid> box = buildPrism(square, normal * 2 * size, {});
+  const XYZ height = plane.getNorm() * 2 * vecDist(around.getMin(), around.getMax());
+  const std::optional<BuiltSolid> box = buildPrism(*squareAcross(plane, around), height, {});
   if (!box) return {};
   return DerivedShape{box->shape, std::vector(6, capNumber), std::vector(withEdges ? 12 : 0, -1)};
 }

@@ -9,7 +9,8 @@
 RUNTIME_CLASS_IMPL(FaceShape, 1, makeADDEntry("surface", &Self::surface), makeADDEntry("loops", &Self::loops),
                    makeADDEntry("envelope", &Self::envelope), makeADDEntry("reversed", &Self::reversed))
 RUNTIME_CLASS_IMPL(Face, 1, makeADDEntry("m_materialId", &Self::m_materialId),
-                   makeADDEntry("m_active", &Self::m_active), makeADDEntry("m_own", &Self::m_own))
+                   makeADDEntry("m_active", &Self::m_active), makeADDEntry("m_own", &Self::m_own),
+                   makeADDEntry("m_fillPatternId", &Self::m_fillPatternId), makeADDEntry("m_regions", &Self::m_regions))
 
 namespace {
 
@@ -64,10 +65,18 @@ Face::Face(Owner<Surface> surface, OwnerArr<CurveLoop> loops) {
 
 Face::Face(SolidShapePtr solid, int index) : m_solid(std::move(solid)), m_index(index) { setFlag(ofSolidFlag, true); }
 
+void Face::fieldsReplaced() {
+  const auto isMissing = [](const Owner<GCurve>& curve) { return !curve; };
+  for (const Owner<CurveLoop>& loop : m_own.loops)
+    if (!m_own.surface || std::ranges::any_of(loop->getCurveArray(), isMissing))
+      throwCorruptData("a face without its surface or one of its curves");
+}
+
 Owner<Face> Face::copy() const {
   auto copy = makeOwner<Face>();
   copy->assignNodeData(*this);
   engine::assignParts(FaceShape::s_GetARunTimeClass(), &copy->m_own, &shape());
+  for (const Owner<Face>& region : m_regions) copy->acquireOneFaceRegion(region->copy());
   if (m_solid) copy->setFlag(ofSolidFlag, false);
   return copy;
 }
@@ -76,6 +85,7 @@ void Face::assignNodeData(const Face& other) {
   assignGInfo(other);
   setElementId(other.getElementId());
   m_materialId = other.m_materialId;
+  m_fillPatternId = other.m_fillPatternId;
   m_active = other.m_active;
 }
 
@@ -150,6 +160,16 @@ bool Face::loopsOrientOk() const {
   return first && centre && (!isPlanar() || first->isCCW(centre->normal));
 }
 
+bool Face::runsCounterClockwise(const CurveLoop& loop) const {
+  const std::vector<UV> polygon = unroll(loop, *getSurface(), vertexTolerance);
+  double area = 0;
+  for (std::size_t i = 0; i < polygon.size(); ++i) {
+    const UV &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+    area += (a.u - b.u) * (a.v + b.v);
+  }
+  return (area > 0) != isReversed();
+}
+
 SurfacePoint Face::evaluate(const UV& uv) const {
   SurfacePoint result = getSurface()->evaluate(uv);
   if (isReversed()) result.normal = -result.normal;
@@ -196,6 +216,7 @@ Err Face::pntxyzWithinFace(const XYZ& point, double tolerance, int& state) const
 }
 
 Err Face::transform(const Trf& trf) {
+  for (Owner<Face>& region : m_regions) region->transform(trf);
   if (m_own.surface) m_own.surface->transform(trf);
   for (Owner<CurveLoop>& loop : m_own.loops) loop->transformLoop(trf);
   if (m_own.loops.empty()) return ErrCode::ok;

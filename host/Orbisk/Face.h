@@ -33,6 +33,7 @@ class Face : public GNode {
   Face(Owner<Surface> surface, OwnerArr<CurveLoop> loops);
   Face(SolidShapePtr solid, int index);
   int kindNumber() const override { return 15; }
+  void fieldsReplaced() override;
   // A loose face, also of a face of a solid.
   Owner<Face> copy() const;
   Owner<Face> standAloneCopyWithoutOwnership() const { return copy(); }
@@ -44,6 +45,15 @@ class Face : public GNode {
   void setMaterialId(ElementId id) { m_materialId = id; }
   ElementId getRenderStyleId() const { return m_materialId; }
   void setRenderStyleId(ElementId id) { m_materialId = id; }
+  // The pattern that a drawing fills it with: that of this style or material.
+  ElementId getFillPatternId() const { return m_fillPatternId; }
+  Err applyFillPattern(ElementId source) {
+    m_fillPatternId = source;
+    return ErrCode::ok;
+  }
+  // Parts of the face with a look of their own. They move with it, and do not outlast a change of its shape.
+  void acquireOneFaceRegion(Owner<Face> region) { m_regions.append(std::move(region)); }
+  const OwnerArr<Face>& getFaceRegions() const { return m_regions; }
   bool isFaceVisible() const { return getVisibleType() == VisibleType::Shown; }
   bool isActive() const { return m_active; }
   void setInactive() { m_active = false; }
@@ -62,6 +72,7 @@ class Face : public GNode {
   void flipDir();
   bool isReversed() const { return shape().reversed; }
   bool loopsOrientOk() const;
+  bool runsCounterClockwise(const CurveLoop& loop) const;  // a loop in its surface, about its normal
 
   // The normal points out of the solid.
   SurfacePoint evaluate(const UV& uv) const;
@@ -89,7 +100,8 @@ class Face : public GNode {
   const FaceShape& shape() const;
   void growEnvelopeToLoops();
 
-  ElementId m_materialId;
+  ElementId m_materialId, m_fillPatternId;
+  OwnerArr<Face> m_regions;
   bool m_active = true;
   FaceShape m_own;
   // Of a face of a solid.

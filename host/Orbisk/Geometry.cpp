@@ -149,7 +149,7 @@ Err Geometry::transform(const Trf& trf) {
     m_solid.replaceShape(std::move(moved));
     noteChange([trf](Geometry& geometry) { return geometry.transform(trf); });
   }
-  for (Owner<Face>& face : m_looseFaces) face->transform(trf);
+  for (Face* face : getFaces()) face->transform(trf);
   return ErrCode::ok;
 }
 
@@ -328,36 +328,11 @@ Err Geometry::extrudeShellFromCurveLoop(const CurveLoop& loop, const XYZ& direct
 // Changes
 
 std::optional<OwnerArr<Face>> Geometry::cutLooseFaces(const Plane& plane) const {
-  const auto heights = [&](const Face& face) {
-    Interval range{1e300, -1e300};
-    for (const Owner<GCurve>& curve : face.getFirstLoop()->getCurveArray())
-      for (double t : curve->tessellate(vertexTolerance)) {
-        const double height = vecDot(curve->evaluate(t) - plane.getOrigin(), plane.getNorm());
-        range = {std::min(range.start, height), std::max(range.end, height)};
-      }
-    return range;
-  };
   OwnerArr<Face> kept;
   for (const Owner<Face>& face : m_looseFaces) {
-    const Plane* own = as<Plane>(face->getSurface());
-    const Interval range = face->getFirstLoop() ? heights(*face) : Interval{0, 0};
-    if (range.start >= -vertexTolerance) {
-      kept.append(face->copy());
-      continue;
-    }
-    if (range.end <= vertexTolerance) continue;
-    if (!own) return {};
-    Owner<GLine> cut = intersectSurfaces(*own, plane);
-    const Outline box = face->computeBBox();
-    const double middle = cut->projectPoint((box.getMin() + box.getMax()) / 2)->param;
-    const double reach = vecDist(box.getMin(), box.getMax());
-    cut->boundCurve(middle - reach, middle + reach);
-    OwnerArr<GCurve> curves;
-    curves.append(std::move(cut));
-    std::optional<FaceSplit> split = splitFaceByCurves(*face, curves);
-    if (!split) return {};
-    for (Owner<Face>& region : split->regions)
-      if (const Interval side = heights(*region); side.start + side.end > 0) kept.append(std::move(region));
+    std::optional<OwnerArr<Face>> regions = cutFace(*face, plane);
+    if (!regions) return {};
+    for (Owner<Face>& region : *regions) kept.append(std::move(region));
   }
   return kept;
 }

@@ -93,7 +93,7 @@ class Geometry : public GNode {
   Err extrudeOpenShell(const XYZ& direction, double height, int index);
   // Sheets over the lines of a loop, named like the sides of a prism.
   Err extrudeShellFromCurveLoop(const CurveLoop& loop, const XYZ& direction, double length, int index);
-  // What lies on the side to which the normal points stays, of solids and of loose planar faces. A plane that misses is
+  // What lies on the side to which the normal points stays, of solids and of loose faces. A plane that misses is
   // no error and gives no cap.
   Err cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions& options = {}, Face** cap = nullptr);
 
@@ -119,6 +119,13 @@ class Geometry : public GNode {
 
 // Ids live with their generators: a dropped body leaves nothing behind.
 inline void cleanGeometryFromGeomTable(Geometry&) {}
+
+// Second attempts at a cut that failed, which this host does without: no face has several
+// outer loops, and sheets split no solids.
+inline Err splitDisjoinContoursInGeometry(Geometry&) { return ErrCode::ok; }
+inline Err splitFacesWithGeom(Geometry&, const Geometry& /*sheet*/, std::vector<std::pair<Face*, Face*>>& /*halves*/) {
+  return ErrCode::failed;
+}
 
 // One geometry a solid, with its ids.
 OwnerArr<Geometry> splitGeometryComponents(const Geometry& geometry);

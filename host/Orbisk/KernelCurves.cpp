@@ -1,20 +1,30 @@
 #include "Orbisk/KernelCurves.h"
 
+#include <BRepLib.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2d_Curve.hxx>
+#include <GeomFill.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Circle.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Ellipse.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
+#include <Geom_TrimmedCurve.hxx>
+#include <ShapeFix_Edge.hxx>
 #include <TColStd_Array1OfInteger.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <TColgp_Array1OfPnt.hxx>
+#include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <TopoDS_Wire.hxx>
 #include <gp_Ax3.hxx>
 
+#include "Orbisk/SolidShape.h"
 #include "Tarvek/Vectors.h"
 
 gp_Pnt toPnt(const XYZ& p) { return {p.x, p.y, p.z}; }
@@ -72,6 +82,14 @@ KernelCurve convert(const GCurve& curve) {
           toCurve({curve.formulaOrigin(), curve.formulaCosine(), curve.formulaSine(), {start, end}}, shift);
       return {conic, start - shift, end - shift};
     }
+    case CurveType::CylindricalHelix: {
+      if (end - start > twoPi) return convertByPieces(curve);
+      // Without knots, at each of which the kernel's intersections start anew.
+      const std::vector<double> params = interpolationParams({start, end});
+      std::vector<XYZ> points;
+      for (double t : params) points.push_back(curve.evaluate(t));
+      return {interpolate(params, points), start, end};
+    }
     default:
       return convertByPieces(curve);
   }
@@ -121,6 +139,55 @@ TopoDS_Face toFace(const std::vector<const CurveLoop*>& loops, const Plane& plan
     builder.Add(face, wire.Oriented(isCCW == (i == 0) ? TopAbs_FORWARD : TopAbs_REVERSED));
   }
   return face;
+}
+
+Handle(Geom_Surface) toSurface(const Surface& surface, double seam) {
+  if (const auto* cylinder = as<CylSurf>(&surface))
+    return new Geom_CylindricalSurface(
+        gp_Ax3(toPnt(cylinder->getBasePnt()), gp::DZ(), toDir(cylinder->evaluate({seam, 0}).normal)),
+        cylinder->getRadius());
+  if (const auto* carrier = as<FaceCarrier>(&surface)) return BRep_Tool::Surface(carrier->getFace());
+  const auto* ruled = as<RuledSurf>(&surface);
+  if (!ruled) return {};
+  const KernelCurve a = convert(ruled->getCurve(0)), b = convert(ruled->getCurve(1));
+  return GeomFill::Surface(new Geom_TrimmedCurve(a.curve, a.start, a.end),
+                           new Geom_TrimmedCurve(b.curve, b.start, b.end));
+}
+
+TopoDS_Face toCurvedFace(const std::vector<const CurveLoop*>& loops, const Handle(Geom_Surface) & surface,
+                         std::vector<const GCurve*>* used) {
+  if (surface.IsNull()) return {};
+  std::vector<TopoDS_Wire> wires;
+  double area = 0;  // twice, in the parameters of the surface
+  for (const CurveLoop* loop : loops) {
+    if (wires.emplace_back(toWire(*loop, used)).IsNull()) return {};
+    for (TopoDS_Iterator edges(wires.back()); edges.More(); edges.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(edges.Value());
+      ShapeFix_Edge().FixAddPCurve(edge, surface, {}, false, kernelTolerance);
+      double first, last;
+      const Handle(Geom2d_Curve) laid = BRep_Tool::CurveOnSurface(edge, surface, {}, first, last);
+      if (laid.IsNull()) return {};
+      constexpr int samples = 8;
+      const auto at = [&](int i) { return laid->Value(first + (last - first) * i / samples).XY(); };
+      for (int i = 0; i < samples; ++i) area += at(i) ^ at(i + 1);
+    }
+  }
+  TopoDS_Face face = faceOn(surface, wires[0], area < 0);
+  for (std::size_t i = 1; i < wires.size(); ++i) BRep_Builder().Add(face, wires[i]);
+  BRepLib::SameParameter(face, shortestEdge, true);
+  return face;
+}
+
+Owner<CurveLoop> squareAcross(const Plane& plane, const Outline& box) {
+  XYZ x, y, normal, origin;
+  plane.getVecs(x, y, normal, origin);
+  const double size = vecDist(box.getMin(), box.getMax());
+  const XYZ centre = plane.projectPntToPlane((box.getMin() + box.getMax()) / 2);
+  const XYZ corners[] = {-x - y, x - y, x + y, y - x};
+  auto square = makeOwner<CurveLoop>();
+  for (int i = 0; i < 4; ++i)
+    square->append(makeOwner<GLine>(centre + corners[i] * size, centre + corners[(i + 1) % 4] * size));
+  return square;
 }
 
 Owner<Plane> planeFacing(const CurveLoop& loop, const XYZ& direction) {

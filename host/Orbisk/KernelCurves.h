@@ -30,5 +30,12 @@ TopoDS_Wire toWire(const CurveLoop& loop, std::vector<const GCurve*>* used = nul
 // The outer loop, then holes; each gets the sense that the plane's normal asks for. Null when a loop is unfit.
 TopoDS_Face toFace(const std::vector<const CurveLoop*>& loops, const Plane& plane,
                    std::vector<const GCurve*>* used = nullptr);
+// Null for a kind of surface that the kernel cannot take. A cylinder has its seam at that angle.
+opencascade::handle<Geom_Surface> toSurface(const Surface& surface, double seam = 0);
+// On any surface; the loops keep their sense.
+TopoDS_Face toCurvedFace(const std::vector<const CurveLoop*>& loops, const opencascade::handle<Geom_Surface>& surface,
+                         std::vector<const GCurve*>* used = nullptr);
+// A square in the plane that reaches past the box on all sides.
+Owner<CurveLoop> squareAcross(const Plane& plane, const Outline& box);
 // The plane of a flat loop with the normal nearest to the direction; none when it is not flat or has no area.
 Owner<Plane> planeFacing(const CurveLoop& loop, const XYZ& direction);

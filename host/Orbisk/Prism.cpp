@@ -3,11 +3,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
-#include <BRep_Tool.hxx>
-#include <GeomFill.hxx>
-#include <Geom_BSplineSurface.hxx>
-#include <Geom_TrimmedCurve.hxx>
-#include <Standard_Failure.hxx>
+#include <Geom_Surface.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
@@ -16,6 +12,7 @@
 #include <gp_Vec.hxx>
 
 #include "Orbisk/KernelCurves.h"
+#include "Orbisk/KernelGuard.h"
 #include "Orbisk/ShapeOperations.h"
 #include "Orbisk/ShellBuilders.h"
 #include "Tarvek/Vectors.h"
@@ -48,7 +45,7 @@ bool boundsAnArea(const CurveLoop& loop) {
 }
 
 std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, const SolidKeys& keys) {
-  try {
+  return guarded([&]() -> std::optional<BuiltSolid> {
     const Owner<Plane> plane = planeFacing(loop, vector);
     if (!plane || plane->isParallelToVec(vector)) return {};
     const Plane end(plane->getOrigin() + vector, plane->getNorm());
@@ -59,21 +56,13 @@ std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, c
     BRepPrimAPI_MakePrism prism(base, toVec(vector));
     if (!prism.IsDone()) return {};
     return nameFaces(prism, base, curves, keys);
-  } catch (const Standard_Failure&) {
-    return {};
-  }
+  });
 }
 
 std::optional<BuiltSolid> buildRuledPrism(const RuledSurf& surface, const CurveLoop& loop, const XYZ& vector,
                                           const SolidKeys& keys) {
-  try {
-    Handle(Geom_Curve) sides[2];
-    for (int i : {0, 1}) {
-      double first, last;
-      const Handle(Geom_Curve) curve = BRep_Tool::Curve(toEdge(surface.getCurve(i)), first, last);
-      sides[i] = new Geom_TrimmedCurve(curve, first, last);
-    }
-    TopoDS_Face base = BRepBuilderAPI_MakeFace(GeomFill::Surface(sides[0], sides[1]), 1e-6);
+  return guarded([&]() -> std::optional<BuiltSolid> {
+    TopoDS_Face base = BRepBuilderAPI_MakeFace(toSurface(surface), 1e-6);
     if (vecDot(surface.evaluate({0.5, 0.5}).normal, vector) < 0) base.Reverse();
     std::vector<const GCurve*> curves;
     for (TopExp_Explorer edge(base, TopAbs_EDGE); edge.More(); edge.Next()) {
@@ -88,15 +77,13 @@ std::optional<BuiltSolid> buildRuledPrism(const RuledSurf& surface, const CurveL
     BRepPrimAPI_MakePrism prism(base, toVec(vector));
     if (!prism.IsDone()) return {};
     return nameFaces(prism, base, curves, keys);
-  } catch (const Standard_Failure&) {
-    return {};
-  }
+  });
 }
 
 std::optional<BuiltSolid> buildRevolution(const CurveLoop& profile, const XYZ& centre, const XYZ& axis, double angle,
                                           const SolidKeys& keys) {
   if (profile.isEmpty() || angle < almostZero) return {};
-  try {
+  return guarded([&]() -> std::optional<BuiltSolid> {
     const Owner<Plane> plane = planeFacing(profile, vecCross(axis, profile.first()->getEnd(0) - centre));
     if (!plane) return {};
     std::vector<const GCurve*> curves;
@@ -105,9 +92,7 @@ std::optional<BuiltSolid> buildRevolution(const CurveLoop& profile, const XYZ& c
     BRepPrimAPI_MakeRevol ring(base, gp_Ax1(toPnt(centre), toDir(axis)), std::min(angle, twoPi));
     if (!ring.IsDone()) return {};
     return nameFaces(ring, base, curves, keys);
-  } catch (const Standard_Failure&) {
-    return {};
-  }
+  });
 }
 
 std::optional<BuiltSolid> buildPrismBetween(const CurveLoop& loop, const XYZ& direction, const Plane& start,

@@ -112,22 +112,14 @@ struct Side {
   }
 };
 
-// Arcs of more than a quarter turn are split, so that the splines stay good and a circle has corners.
-std::vector<Side> splitProfile(const CurveLoop& profile) {
+std::vector<Side> sidesOf(const CurveLoop& profile) {
   std::vector<Side> sides;
   for (const Owner<GCurve>& curve : profile.getCurveArray()) {
     if (curve->isDegenerate(vertexTolerance)) continue;
-    const double range = curve->getEndParams().length();
-    const int parts = curve->isParamCyclic() ? static_cast<int>(std::ceil(range / (pi / 2) - 1e-6)) : 1;
-    for (int i = 0; i < parts; ++i) {
-      Owner<GCurve> part = curve->copy();
-      part->trim(double(i) / parts, double(i + 1) / parts);
-      double first, last;
-      const Handle(Geom_Curve) basis = BRep_Tool::Curve(toEdge(*part), first, last);
-      const Spline spline = GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(basis, first, last));
-      sides.push_back(
-          {spline, curve->getId(), interpolationParams({spline->FirstParameter(), spline->LastParameter()})});
-    }
+    double first, last;
+    const Handle(Geom_Curve) basis = BRep_Tool::Curve(toEdge(*curve), first, last);
+    const Spline spline = GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(basis, first, last));
+    sides.push_back({spline, curve->getId(), interpolationParams({spline->FirstParameter(), spline->LastParameter()})});
   }
   for (std::size_t i = 0; i < sides.size(); ++i)  // closes the gaps of the loop
     sides[i].curve->SetPole(sides[i].curve->NbPoles(), sides[(i + 1) % sides.size()].curve->StartPoint());
@@ -313,7 +305,7 @@ std::optional<BuiltSolid> buildCarried(const CurveLoop& profile, const Motion& m
     if (caps[end]) ends[end] = *caps[end];
   }
   return guarded([&]() -> std::optional<BuiltSolid> {
-    std::vector<Side> sides = splitProfile(*ahead);
+    std::vector<Side> sides = sidesOf(*ahead);
     const std::optional<Interval> range = sides.empty() ? std::nullopt : findEnds(sides, motion, caps);
     if (!range) return {};
     return wind(sides, motion, Winding(motion, *range), ends, keys);

@@ -15,7 +15,6 @@
 #include <BRep_Tool.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <NCollection_DataMap.hxx>
-#include <Standard_Failure.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
@@ -103,7 +102,7 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
                                             const CombineOptions& options) {
   std::vector<SolidShapePtr> all = first;
   all.insert(all.end(), second.begin(), second.end());
-  try {
+  return guarded([&]() -> std::optional<DerivedShape> {
     TopTools_ListOfShape objects, tools;
     for (const SolidShapePtr& shape : first) appendSolids(shape, objects);
     for (const SolidShapePtr& shape : second) appendSolids(shape, tools);
@@ -122,9 +121,8 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
       DerivedShape result = derive(operation, operation.Shape(), all, options.withEdges);
       if (result.shape->numFaces() > 0 || !mustMeet || tolerance > 0) return result;
     }
-  } catch (const Standard_Failure&) {
-  }
-  return {};
+    return {};
+  });
 }
 
 namespace {
@@ -161,7 +159,7 @@ TopoDS_Face stretchAround(const Surface& surface, const std::vector<XYZ>& points
 std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace, const Surface& surface,
                                          const std::vector<XYZ>& around) {
   if (surface.surfaceType() != 1 && surface.surfaceType() != 5) return {};
-  try {
+  return guarded([&]() -> std::optional<DerivedShape> {
     const TopoDS_Face tool = stretchAround(surface, around);
     TopTools_ListOfShape objects, tools;
     appendSolids(shape, objects);
@@ -185,13 +183,11 @@ std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace
     if (kept.empty() || std::find(result.faces.begin(), result.faces.end(), endFace) == result.faces.end()) return {};
     result.shape = kept.size() == 1 ? kept[0] : joinShapes(kept);
     return result;
-  } catch (const Standard_Failure&) {
-    return {};
-  }
+  });
 }
 
 std::optional<DerivedShape> sewShapes(const std::vector<SolidShapePtr>& shapes, const std::vector<int>& leftOut) {
-  try {
+  return guarded([&]() -> std::optional<DerivedShape> {
     BRepBuilderAPI_Sewing sewing(1e-6);
     std::vector<std::pair<int, TopoDS_Shape>> faces;
     int number = 0;
@@ -215,32 +211,41 @@ std::optional<DerivedShape> sewShapes(const std::vector<SolidShapePtr>& shapes, 
       if (const int i = result.shape->findFace(sewing.IsModified(face) ? sewing.Modified(face) : face); i >= 0)
         result.faces[static_cast<std::size_t>(i)] = from;
     return result;
-  } catch (const Standard_Failure&) {
-    return {};
-  }
+  });
 }
 
-std::optional<DerivedShape> splitFaceShape(const SolidShapePtr& face, const std::vector<SolidShapePtr>& edges) {
-  try {
-    TopTools_ListOfShape objects, tools;
+std::optional<DerivedShape> splitFaceShape(const SolidShapePtr& face, const std::vector<SolidShapePtr>& tools) {
+  return guarded([&]() -> std::optional<DerivedShape> {
+    TopTools_ListOfShape objects, knives;
     objects.Append(face->shape());
-    std::vector<SolidShapePtr> operands{face};
-    for (const SolidShapePtr& edge : edges) tools.Append(edge->shape());
-    operands.insert(operands.end(), edges.begin(), edges.end());
+    for (const SolidShapePtr& tool : tools) knives.Append(tool->shape());
     BRepAlgoAPI_Splitter splitter;
     splitter.SetArguments(objects);
-    splitter.SetTools(tools);
+    splitter.SetTools(knives);
+    splitter.SetNonDestructive(true);
     splitter.Build();
     if (splitter.HasErrors()) return {};
-    return derive(splitter, splitter.Shape(), operands, true);
-  } catch (const Standard_Failure&) {
-    return {};
-  }
+    DerivedShape result = derive(splitter, splitter.Shape(), {face}, true);
+    int number = face->numEdges();
+    for (const SolidShapePtr& tool : tools) {
+      const auto claim = [&](const TopoDS_Shape& edge) {
+        const int i = result.shape->findEdge(edge);
+        if (i >= 0 && result.edges[static_cast<std::size_t>(i)] < 0) result.edges[static_cast<std::size_t>(i)] = number;
+      };
+      for (const TopoDS_Shape& edge : splitter.Generated(tool->shape())) claim(edge);
+      for (int i = 0; i < tool->numEdges(); ++i) {
+        claim(tool->edge(i));
+        for (const TopoDS_Shape& edge : splitter.Modified(tool->edge(i))) claim(edge);
+      }
+      ++number;
+    }
+    return result;
+  });
 }
 
 std::optional<DerivedShape> combineFaceShapes(const SolidShapePtr& first, const SolidShapePtr& second,
                                               BooleanKind kind) {
-  try {
+  return guarded([&]() -> std::optional<DerivedShape> {
     TopTools_ListOfShape objects, tools;
     objects.Append(first->shape());
     tools.Append(second->shape());
@@ -251,9 +256,7 @@ std::optional<DerivedShape> combineFaceShapes(const SolidShapePtr& first, const 
     operation.Build();
     if (operation.HasErrors()) return {};
     return derive(operation, operation.Shape(), {first, second}, true);
-  } catch (const Standard_Failure&) {
-    return {};
-  }
+  });
 }
 
 // Parts, sizes, checks

@@ -36,8 +36,9 @@ std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace
 // Sews faces to one body; `faces` are numbered over all shapes in their order, as in the result.
 std::optional<DerivedShape> sewShapes(const std::vector<SolidShapePtr>& shapes, const std::vector<int>& leftOut);
 
-// The same for single faces, with their edges. The tools are edges, whose numbers follow those of the face.
-std::optional<DerivedShape> splitFaceShape(const SolidShapePtr& face, const std::vector<SolidShapePtr>& edges);
+// The same for single faces, with their edges. A tool is an edge in the face or a sheet across it; each has one number,
+// behind those of the face's edges.
+std::optional<DerivedShape> splitFaceShape(const SolidShapePtr& face, const std::vector<SolidShapePtr>& tools);
 std::optional<DerivedShape> combineFaceShapes(const SolidShapePtr& first, const SolidShapePtr& second,
                                               BooleanKind kind);
 

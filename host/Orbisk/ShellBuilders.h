@@ -35,6 +35,7 @@ struct Motion {
   // When the point meets the surface, nearest to that time.
   std::optional<double> meeting(const XYZ& point, const Surface& surface, double near) const;
 };
-// The body that the profile passes through. With a cap its end lies on that plane.
+// The body that the profile, whose arcs span a quarter turn at most, passes through. With a cap its end lies on that
+// plane.
 std::optional<BuiltSolid> buildCarried(const CurveLoop& profile, const Motion& motion,
                                        const std::array<const Plane*, 2>& caps, const SolidKeys& keys);

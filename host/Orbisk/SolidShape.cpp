@@ -13,7 +13,6 @@
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
-#include <ShapeAnalysis_Surface.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -144,6 +143,15 @@ Owner<GCurve> convertEdge(const TopoDS_Edge& edge) {
   if (!BRep_Tool::Degenerated(edge))
     if (Owner<GCurve> curve = guarded([&] { return convertCurve(edge); })) return curve;
   return makeOwner<GLine>(endsOf(edge)[0], endsOf(edge)[1]);
+}
+
+std::vector<TopoDS_Edge> edgesInOrder(const TopoDS_Wire& wire, const TopoDS_Face& face) {
+  return guarded([&] {
+    std::vector<TopoDS_Edge> edges;
+    for (BRepTools_WireExplorer edge(wire, face); edge.More(); edge.Next())
+      if (!BRep_Tool::Degenerated(edge.Current())) edges.push_back(edge.Current());
+    return edges;
+  });
 }
 
 Outline outlineOf(Bnd_Box box) {
@@ -331,10 +339,9 @@ OwnerArr<CurveLoop> SolidShape::readLoops(int i, std::vector<std::vector<int>>* 
   for (const TopoDS_Wire& wire : wires) {
     auto loop = makeOwner<CurveLoop>();
     std::vector<int> numbers;
-    for (BRepTools_WireExplorer edge(wire, forward); edge.More(); edge.Next()) {
-      if (BRep_Tool::Degenerated(edge.Current())) continue;
-      loop->append(convertEdge(edge.Current()));
-      if (edges) numbers.push_back(findEdge(edge.Current()));
+    for (const TopoDS_Edge& edge : edgesInOrder(wire, forward)) {
+      loop->append(convertEdge(edge));
+      if (edges) numbers.push_back(findEdge(edge));
     }
     loop->setIsOpen(false);
     if (isReversed) {
@@ -408,6 +415,7 @@ SolidShapePtr SolidShape::load(const StoredValue& stored) {
 // The surface of a face
 
 void FaceCarrier::fieldsReplaced() {
+  m_samples.clear();
   if (!m_shape || m_face < 0 || m_face >= m_shape->numFaces()) throwCorruptData("a surface without its face");
 }
 
@@ -420,26 +428,64 @@ SurfacePoint FaceCarrier::evaluate(const UV& uv) const {
   });
 }
 
+const std::vector<std::pair<UV, XYZ>>& FaceCarrier::samples() const {
+  if (m_samples.empty())
+    m_samples = guarded([&] {
+      const BRepAdaptor_Surface surface(getFace());
+      const int columns = 4 + 2 * surface.NbUIntervals(GeomAbs_CN), rows = 4 + 2 * surface.NbVIntervals(GeomAbs_CN);
+      std::vector<std::pair<UV, XYZ>> grid;
+      for (int i = 0; i <= columns; ++i)
+        for (int j = 0; j <= rows; ++j) {
+          const UV uv{std::lerp(surface.FirstUParameter(), surface.LastUParameter(), double(i) / columns),
+                      std::lerp(surface.FirstVParameter(), surface.LastVParameter(), double(j) / rows)};
+          grid.emplace_back(uv, toXYZ(surface.Value(uv.u, uv.v)));
+        }
+      return grid;
+    });
+  return m_samples;
+}
+
+// Downhill from the nearest sample. The kernel's own search takes milliseconds, and reading a face asks hundreds of
+// times.
 SurfaceProjection FaceCarrier::projectPntToSurf(const XYZ& point) const {
-  const auto project = [&]() -> std::optional<SurfaceProjection> {
-    ShapeAnalysis_Surface surface(BRep_Tool::Surface(m_shape->face(m_face)));
-    const gp_Pnt2d uv = surface.ValueOfUV({point.x, point.y, point.z}, 1e-7);
-    return SurfaceProjection{{uv.X(), uv.Y()}, toXYZ(surface.Value(uv)), surface.Gap()};
-  };
-  return guarded(project).value_or(SurfaceProjection{{}, {}, HUGE_VAL});
+  SurfaceProjection foot{{}, {}, HUGE_VAL};
+  for (const auto& [uv, at] : samples())
+    if (const double distance = vecDist(at, point); distance < foot.distance) foot = {uv, at, distance};
+  guarded([&] {
+    const BRepAdaptor_Surface surface(getFace(), false);
+    const auto within = [](double value, double first, double last, bool isPeriodic) {
+      return isPeriodic ? value : std::clamp(value, first, last);
+    };
+    double stride = 1;
+    for (int i = 0; i < 100; ++i) {
+      gp_Pnt at;
+      gp_Vec du, dv;
+      surface.D1(foot.uv.u, foot.uv.v, at, du, dv);
+      const gp_Vec way(at, {point.x, point.y, point.z}), normal = du ^ dv;
+      if (normal.Magnitude() < almostZero * almostZero) break;
+      const gp_Vec turn = (way ^ normal) * (stride / normal.SquareMagnitude());
+      const UV next{
+          within(foot.uv.u - turn * dv, surface.FirstUParameter(), surface.LastUParameter(), surface.IsUPeriodic()),
+          within(foot.uv.v + turn * du, surface.FirstVParameter(), surface.LastVParameter(), surface.IsVPeriodic())};
+      const XYZ there = toXYZ(surface.Value(next.u, next.v));
+      if (vecDist(there, foot.point) < almostZero) break;
+      if (vecDist(there, point) < foot.distance)
+        foot = {next, there, vecDist(there, point)};
+      else
+        stride /= 2;
+    }
+    return true;
+  });
+  return foot;
 }
 
 bool FaceCarrier::isParallelToVec(const XYZ& vector) const {
-  double u0, u1, v0, v1;
-  BRepTools::UVBounds(m_shape->face(m_face), u0, u1, v0, v1);
-  const XYZ unit = asUnitOrZero(vector);
-  for (int i = 0; i <= 4; ++i)
-    for (int j = 0; j <= 4; ++j)
-      if (std::abs(vecDot(evaluate({u0 + (u1 - u0) * i / 4, v0 + (v1 - v0) * j / 4}).normal, unit)) > curveTolerance)
-        return false;
-  return true;
+  return std::ranges::all_of(samples(), [&](const auto& sample) {
+    return std::abs(vecDot(evaluate(sample.first).normal, asUnitOrZero(vector))) <= curveTolerance;
+  });
 }
 
 void FaceCarrier::transform(const Trf& trf) {
   if (SolidShapePtr moved = m_shape->transformed(trf)) m_shape = std::move(moved);
+  m_samples.clear();
 }

@@ -74,8 +74,12 @@ class FaceCarrier : public Surface {
   bool isParallelToVec(const XYZ& vector) const override;
   void transform(const Trf& trf) override;
   void fieldsReplaced() override;
+  const TopoDS_Face& getFace() const { return m_shape->face(m_face); }
 
  private:
+  const std::vector<std::pair<UV, XYZ>>& samples() const;
+
   SolidShapePtr m_shape;
   int m_face = 0;
+  mutable std::vector<std::pair<UV, XYZ>> m_samples;  // a grid over the face, made when first asked for
 };

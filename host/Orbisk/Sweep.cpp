@@ -44,7 +44,14 @@ struct Piece {
   bool isScrew() const {
     return curve->curveType() == CurveType::Arc || curve->curveType() == CurveType::CylindricalHelix;
   }
-  bool isRing() const { return isScrew() && vecLength(curve->formulaLinear()) < almostZero; }
+  // The kernel turns it exactly; what it makes of ellipses it can neither cut nor sew reliably.
+  bool isRing() const {
+    return isScrew() && vecLength(curve->formulaLinear()) < almostZero &&
+           std::ranges::all_of(profile->getCurveArray(), [](const Owner<GCurve>& side) {
+             return side->curveType() == CurveType::Line || side->curveType() == CurveType::Arc;
+           });
+  }
+  bool isWound() const { return !isLine() && !isRing(); }
   double span() const { return curve->getEndParams().length(); }
   XYZ axis() const { return asUnitOrZero(vecCross(curve->formulaCosine(), curve->formulaSine())); }
 
@@ -115,6 +122,18 @@ Piece pieceAfter(const Piece& before, Owner<GCurve> curve) {
   return piece;
 }
 
+// So that the splines of a wound body stay good and a circle has corners.
+void splitArcsIntoQuarters(CurveLoop& profile) {
+  for (const Owner<GCurve>& curve : profile.relinquishCurves()) {
+    const double quarters = curve->isParamCyclic() ? curve->getEndParams().length() / (pi / 2) : 1;
+    const int parts = std::max(1, static_cast<int>(std::ceil(quarters - 1e-6)));
+    for (int i = 0; i < parts; ++i) {
+      profile.appendCopy(*curve);
+      profile.last()->trim(double(i) / parts, double(i + 1) / parts);
+    }
+  }
+}
+
 // None for a profile that is open, not flat or crosses itself.
 std::vector<Piece> layOut(const SweepRecipe& recipe) {
   std::vector<Piece> pieces;
@@ -127,6 +146,9 @@ std::vector<Piece> layOut(const SweepRecipe& recipe) {
     pieces.push_back(pieces.empty() ? Piece{curve->copy(), profile->copy(), *plane, firstSide(*recipe.path)}
                                     : pieceAfter(pieces.back(), curve->copy()));
   }
+  // Of all pieces, so that neighbours have the same edges.
+  if (std::any_of(pieces.begin(), pieces.end(), std::mem_fn(&Piece::isWound)))
+    for (Piece& piece : pieces) splitArcsIntoQuarters(*piece.profile);
   return pieces;
 }
 
@@ -180,7 +202,7 @@ std::optional<Reach> reachOf(const Piece& piece, int end, const Surface& surface
 std::optional<BuiltSolid> buildLengthened(const Piece& piece, const Interval& range) {
   Motion motion = piece.motion();
   motion.range = range;
-  if (!piece.isLine() && !piece.isRing()) return buildCarried(*piece.profile, motion, {}, keysOf(piece));
+  if (piece.isWound()) return buildCarried(*piece.profile, motion, {}, keysOf(piece));
   if (piece.isLine()) {
     const XYZ start = piece.curve->getEnd(0), along = piece.tangent(0);
     return buildPrismBetween(*piece.profile, along, Plane(start + along * range.start, along),
@@ -246,7 +268,7 @@ std::optional<BuiltSolid> buildPiece(const Piece& piece, EndSurfaces ends) {
         cap->projectPntToSurf(own.getOrigin()).distance < 10 * samePlace)
       ends[end] = nullptr;
   }
-  if (!piece.isRing() && arePlanes(ends))
+  if (piece.isWound() && arePlanes(ends))
     if (std::optional<BuiltSolid> solid =
             buildCarried(*piece.profile, piece.motion(), {as<Plane>(ends[0]), as<Plane>(ends[1])}, keysOf(piece)))
       return solid;

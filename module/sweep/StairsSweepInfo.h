@@ -80,6 +80,7 @@ class StairsSweepInfo {
   virtual void onSweepFinished() {}
 
   // -- Ids of path curves, and of profile curves by the key (a, b, c)
+  virtual CurveId getSegmentTag(const RailingSegment&, int /*index*/) const { return noCurveId; }
   virtual CurveId getSegmentStartTag(const Segment& segment, int index) const;
   virtual CurveId getSegmentEndTag(const Segment& segment, int index) const;  // of the chord of a sloped curve
   virtual CurveId getTagForCurve(int a, CurveId b, int c, Geometry* target) const;
@@ -130,6 +131,7 @@ class StairsSweepInfo {
   virtual bool needsSmoothingAtJoint(const Segment&, const Segment&) const { return false; }
   virtual std::array<Owner<Segment>, 2> makeSmoothingSegments(Segment&, Segment&) const { return {}; }
   virtual bool needsRailingConnection(const RailingSegment&, const RailingSegment&) const { return false; }
+  virtual bool shouldSmoothTangentConnection(const RailingSegment&, const RailingSegment&) const { return false; }
   virtual void connectRailingSegments(RailingSegment&, RailingSegment&) const {}
   virtual bool fixProjectionGaps(RailingSegment&, RailingSegment&) const { return false; }
 

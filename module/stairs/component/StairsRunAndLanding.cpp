@@ -1,5 +1,6 @@
 #include "stairs/component/StairsRunAndLanding.h"
 
+#include "Sorvik/FamilyInstance.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Checks.h"
@@ -47,12 +48,24 @@ StairsRunAndLanding::StairsRunAndLanding() = default;
 StairsRunAndLanding::StairsRunAndLanding(const ControlledDocAccess& access, ElementId stairsId)
     : Element(access), m_stairsId(stairsId) {
   if (getOther<StairsElement>(stairsId))
-    addCell(makeOwner<StairsRunAndLandingPatternHelper>());
+    StairsRunAndLanding::getOrCreatePatternHelper();
   else
     dbgWarn(__FILE__, __LINE__, "No stairs element.");
 }
 
 StairsRunAndLanding::~StairsRunAndLanding() = default;
+
+PatternHelper* StairsRunAndLanding::getOrCreatePatternHelper() {
+  if (!getPatternHelper()) addCell(makeOwner<StairsRunAndLandingPatternHelper>());
+  return getPatternHelperForWrite();
+}
+
+void StairsRunAndLanding::getSelectionFilterPath_(Arr<AString>& path) const {
+  if (const auto* stairs = getOther<StairsElement>(m_stairsId))
+    return FamilyUtil::getStairsRailingSelectionFilterPath(stairs->getCategoryId(), getCategoryId(), path);
+  dbgWarn(__FILE__, __LINE__, "No stairs?");
+  Element::getSelectionFilterPath_(path);
+}
 
 // -- Stored data
 

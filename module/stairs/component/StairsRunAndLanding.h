@@ -324,6 +324,8 @@ class StairsRunAndLanding : public Element {
   SketchHelper* getSketchHelper() override;
   PasteHelper* getPasteHelper() override;
   PartitionHelper* getPartitionHelper() override;
+  PatternHelper* getOrCreatePatternHelper() override;
+  void getSelectionFilterPath_(Arr<AString>& path) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
   // The profile elements on which the tread and riser symbol depends.

@@ -105,6 +105,7 @@ class StairsElement : public Element {
                            double* bottomElevation = nullptr) const;
   ElementIdSet getTopRunIds() const;  // those that nothing of this storey follows
   bool allComponentsJoined() const;
+  bool checkLogicalConnectionIntegrity() const { return true; }  // joins cannot contradict each other
   bool areComponentsExpandedBetweenElevationRange() const;
 
   OwnerArr<StairsContourLoop> getStairsTreadContourLoops() const;  // from the bottom up
@@ -167,6 +168,9 @@ class StairsElement : public Element {
   void appendElevationSpanParents(Arr<Atom>& parents) const;
   void appendStairsElevationSpanAtomsWithoutLevelAtoms(Arr<Atom>* pParents) const;
   void getFinishParents(Arr<Atom>* parentAtoms) const;
+  void getAllAtoms(Arr<Atom>& atoms) const override;
+  void getNonDetermPropChildren(ElementIdSet& children) const override;
+  bool paramNeedsRegenToUpdateOtherParams(ElementId id) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
@@ -176,6 +180,8 @@ class StairsElement : public Element {
                           ElementIdSet* weak) const override;
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                          ADocument* document) override;
+  void addCopyChildren(const CopyArgs& args, ElementIdSet& children) const override;
+  bool canRefViolateDesignOptionRules(const Element* referenced) const override;
   bool canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
                      AString* message) const override;
 

@@ -8,6 +8,7 @@
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementRegenSteps.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/solid/JoinedFloors.h"
 #include "stairs/solid/JoinedGeometry.h"
@@ -185,4 +186,14 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
 bool StairsElement::canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
                                   AString* message) const {
   return !(isElemPick(pick) && isInEditMode()) && Element::canDeletePick(pick, deleted, picked, message);
+}
+
+void StairsElement::addCopyChildren(const CopyArgs& args, ElementIdSet& children) const {
+  Element::addCopyChildren(args, children);
+  for (ElementId railing : RailingUtils::getHostedRailings(*this)) children.insert(railing);
+}
+
+bool StairsElement::canRefViolateDesignOptionRules(const Element* referenced) const {
+  return (referenced && std::ranges::count(m_registeredRailings, referenced->getId())) ||
+         Element::canRefViolateDesignOptionRules(referenced);
 }

@@ -223,6 +223,8 @@ class StairsLanding : public StairsRunAndLanding {
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
   MoveHelper* getMoveHelper() override;
   SketchHelper* getSketchHelper() override;
+  void getAllAtoms(Arr<Atom>& atoms) const override;
+  void getNonDetermPropChildren(ElementIdSet& children) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
   Err finishOrGetParents(Arr<Atom>* parents) override;

@@ -346,6 +346,8 @@ class StairsRun : public StairsRunAndLanding {
   // -- What the host asks
   ElementId getCategoryId() const override { return ElementId(-2000919); }
   MoveHelper* getMoveHelper() override;
+  void getAllAtoms(Arr<Atom>& atoms) const override;
+  void getNonDetermPropChildren(ElementIdSet& children) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
   Err finishOrGetParents(Arr<Atom>* parents) override;

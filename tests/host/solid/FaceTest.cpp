@@ -3,6 +3,7 @@
 #include "Orbisk/Cutter.h"
 #include "Orbisk/FaceRegions.h"
 #include "Orbisk/RayHit.h"
+#include "Orbisk/SweptSolid.h"
 #include "host/solid/SolidFixture.h"
 
 namespace {
@@ -39,6 +40,60 @@ TEST(Face, RefusesUnfitLoops) {
   open->remove(2);
   open->setIsOpen(true);
   EXPECT_FALSE(createFaceByCurveLoop(*open));
+}
+
+// Sheets of a quarter turn from radius 3 to 4, or 1 high at radius 4, that rise by 1 a radian.
+OwnerArr<Face> curvedFaces() {
+  Geometry wound;
+  const Owner<CurveLoop> profile = polygon({{3, 0, 0}, {4, 0, 0}, {4, 0, 1}, {3, 0, 1}});
+  EXPECT_EQ(createHelixSolid({}, {1, 0, 0}, zAxis, only(*profile), 0, pi / 2, pi / 2, wound, 1, 1, {}, {}),
+            ErrCode::ok);
+  wound.addExtrudedFace(*GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 4, 1, 0, pi / 2), zAxis);
+  OwnerArr<Face> faces;
+  for (const Face* face : wound.getFaces())
+    if (!face->isPlanar()) faces.append(face->copy());
+  return faces;
+}
+
+TEST(Face, CurvedOnesSplitUnderAPlanCurveAndMergeAgain) {
+  OwnerArr<GCurve> cuts;
+  cuts.append(makeOwner<GLine>(XYZ(20, 0, 9), XYZ(21, 0, 9)));
+  cuts.append(makeOwner<GLine>(XYZ(0, 0, 9), XYZ(5, 5, 9)));
+  for (const Owner<Face>& face : curvedFaces()) {
+    const std::optional<FaceSplit> split = splitFaceByCurves(*face, cuts);
+    ASSERT_TRUE(split);
+    ASSERT_EQ(split->regions.count(), 2);
+    ASSERT_EQ(split->newEdges.size(), 1u);
+    EXPECT_EQ(split->newEdges[0].splittingCurve, 1);
+    EXPECT_NEAR(split->newEdges[0].curve->approxLength(), 1, 1e-4);
+    for (const Owner<Face>& region : split->regions) {
+      EXPECT_EQ(region->isReversed(), face->isReversed());
+      EXPECT_TRUE(region->runsCounterClockwise(*region->getFirstLoop()));
+    }
+    const Owner<Face> whole = mergeFaces({split->regions[0].get(), split->regions[1].get()});
+    ASSERT_TRUE(whole);
+    EXPECT_NEAR(vecDist(whole->computeBBox().getMax(), face->computeBBox().getMax()), 0, 1e-4);
+  }
+}
+
+TEST(Face, APointBesideACurvedOneFindsItsFoot) {
+  for (const Owner<Face>& face : curvedFaces()) {
+    const UV &low = face->getEnvelope().getMin(), &high = face->getEnvelope().getMax();
+    const SurfacePoint foot = face->evaluate({std::lerp(low.u, high.u, 0.37), std::lerp(low.v, high.v, 0.61)});
+    for (double distance : {0., 0.3, -0.3})
+      EXPECT_NEAR(vecDist(face->projectPntToSurf(foot.point + foot.normal * distance).point, foot.point), 0, 1e-6);
+  }
+}
+
+TEST(Face, CurvedLooseOnesAreCut) {
+  for (Owner<Face>& face : curvedFaces()) {
+    Geometry sheet;
+    sheet.acquireFace(std::move(face))->setTag(7);
+    ASSERT_EQ(sheet.cutWithPlaneInPlace(Plane({0, 0, 1.2}, -zAxis)), ErrCode::ok);
+    ASSERT_EQ(sheet.getFaces().size(), 1u);
+    EXPECT_EQ(sheet.getFaces()[0]->getTag(), 7);
+    EXPECT_NEAR(sheet.computeBBox()->getMax().z, 1.2, 1e-4);
+  }
 }
 
 TEST(Face, SplitsAtCurvesAndMergesAgain) {

@@ -67,6 +67,31 @@ TEST_F(RandomStairsTest, Straight) {
   }
 }
 
+// Our own shell between slanting planes is what the kernel's cuts leave of a longer prism.
+TEST_F(RandomStairsTest, ProfilesWithArcsBetweenSlantingPlanes) {
+  for (int round = 0; round < 8; ++round) {
+    SCOPED_TRACE(round);
+    // A moulding with a round and a hollow, or a circle of one curve.
+    Owner<CurveLoop> profile = polygon({{0, 0, 0}, {0.4, 0, 0}, {0.4, 0.3, 0}, {0, 0.3, 0}});
+    profile->getCurveArray()[1] = GArc::create3PntArc({0.4, 0, 0}, {random(0.45, 0.6), 0.15, 0}, {0.4, 0.3, 0});
+    profile->getCurveArray()[3] = GArc::create3PntArc({0, 0.3, 0}, {random(0.03, 0.12), 0.15, 0}, {0, 0, 0});
+    if (round % 4 == 3) profile = circle({}, 0.2, {1, 0, 0}, {0, 1, 0}, 1);
+    if (round % 2) profile->flip();
+    const Trf trf = randomPlace();
+    place(*profile, trf);
+    const auto near = [&](const XYZ& v) { return asUnitOrZero(v + XYZ(random(-0.4, 0.4), random(-0.4, 0.4), 0)); };
+    const XYZ along = round < 4 ? zAxis : near(zAxis);
+    const Plane lower(trf.origin + along, near(zAxis)), upper(trf.origin + along * 3, near(-zAxis));
+    Owner<Geometry> own = empty(), cut = empty();
+    Face ends[] = {Face(lower.copy()), Face(upper.copy())};
+    for (Face& end : ends) end.setTag(99);
+    ASSERT_EQ(own->extrudeCurveLoopsBetweenFaces(*profile, along, ends[0], ends[1], 0, 0), ErrCode::ok);
+    ASSERT_EQ(cut->extrudeCurveLoop(*profile, along, 4, -1, -1, 0, 0, {}, {}), ErrCode::ok);
+    for (const Plane* plane : {&lower, &upper}) ASSERT_EQ(cut->cutWithPlaneInPlace(*plane), ErrCode::ok);
+    expectBody(*own, cut->getFaces().size(), volumeOf(*cut), 1e-5);
+  }
+}
+
 // One only: the kernel takes a second for each meeting of screw surfaces.
 TEST_F(RandomStairsTest, Spiral) {
   const double r0 = random(1, 3), r1 = r0 + random(2, 4), step = random(0.2, 0.4), rise = random(0.4, 0.7);

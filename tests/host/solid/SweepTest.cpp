@@ -83,7 +83,7 @@ TEST_F(SweepTest, SlopeHelixSlopeIsOneBody) {
   append(path, GCylindricalHelix::create({5, 2, 2.5 + pi / 2}, {1, 0, 0}, zAxis, 2, 1, -pi / 2, 0));
   append(path, makeOwner<GLine>(XYZ(7, 2, 2.5 + pi / 2), XYZ(7, 6, 4.5 + pi / 2)));
   expectBody(*sweep(path, hanging({2, 0, 1})), 14, 2.71494, 1e-5);
-  expectBody(*sweep(path, round({2, 0, 1})), 10, roundSection * (9 + pi) * std::sqrt(1.25), 1e-5);
+  expectBody(*sweep(path, round({2, 0, 1})), 14, roundSection * (9 + pi) * std::sqrt(1.25), 1e-5);
 }
 
 TEST_F(SweepTest, MitresLevelCornersAndChangesOfSlope) {

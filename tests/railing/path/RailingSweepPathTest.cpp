@@ -1,0 +1,161 @@
+#include <gtest/gtest.h>
+
+#include "Orbisk/Face.h"
+#include "Orbisk/Plane.h"
+#include "railing/path/RailingSweepPath.h"
+
+namespace {
+
+// A thin profile, and slope options by the id of the flat curve.
+struct PlainInfo : StairsSweepInfo {
+  std::map<CurveId, RailingSlopeOption::Enum> options;
+  bool closed = false;
+
+  Owner<StairsSweepInfo> clone() const override { return makeOwner<PlainInfo>(*this); }
+  ProfileBounds getProfileBnds() const override { return {-0.05, 0.05, -0.1, 0}; }
+  bool isClosed() const override { return closed; }
+  bool shouldTrimStart(const RailingSegment&, int, bool) const override { return true; }
+  RailingSlopeOption::Enum getRailingSegmentSlopeOption(const RailingSegment& segment) const override {
+    const auto found = options.find(segment.getFlatCurveId());
+    return found == options.end() ? RailingSlopeOption::ByHost : found->second;
+  }
+};
+
+Owner<RailingSweepSegment> segmentThrough(const std::vector<XYZ>& points, CurveId id = 0) {
+  GLine flat(atHeight(points.front(), 0), atHeight(points.back(), 0));
+  flat.setId(id);
+  auto segment = makeOwner<RailingSweepSegment>(&flat);
+  for (CurveId i = 1; i < points.size(); ++i) {
+    segment->acquireOneSegmentProjectionData(
+        makeOwner<RailingSweepSegment::Piece>(makeOwner<GLine>(points[i - 1], points[i])));
+    segment->getSegmentProjectionData(static_cast<int>(i) - 1)->setProjectionId(makeIndexPairKey(id, i));
+  }
+  return segment;
+}
+
+Owner<RailingSweepPath> pathThrough(const std::vector<XYZ>& corners, const PlainInfo& settings = {}) {
+  auto path = makeOwner<RailingSweepPath>(settings.clone());
+  for (CurveId i = 1; i < corners.size(); ++i)
+    path->appendSweepSegment(segmentThrough({corners[i - 1], corners[i]}, i));
+  return path;
+}
+
+void expectPieces(const RailingSweepSegment& segment, const std::vector<XYZ>& points) {
+  ASSERT_EQ(segment.getPieces().size() + 1, points.size());
+  for (std::size_t i = 0; i + 1 < points.size(); ++i)
+    for (std::size_t end : {0u, 1u})
+      EXPECT_LT(vecDist(segment.getPieces()[i]->getProjected3dCurve()->getEnd(static_cast<int>(end)), points[i + end]),
+                1e-7)
+          << "piece " << i << ", end " << end;
+}
+
+// Level slabs across y = 0, each from x to x at a height.
+struct Slabs {
+  OwnerArr<Face> owned;
+  Arr<const Face*> faces;
+  OwnerArr<CurveLoop> outlines;
+
+  Slabs(std::initializer_list<std::array<double, 3>> slabs) {
+    for (const auto& [from, to, z] : slabs) {
+      outlines.append(createClosedLoopFromOutlineCorners({{from, -1, 0}, {to, 1, 0}}));
+      owned.append(createFaceByCurveLoop(*createClosedLoopFromOutlineCorners({{from, -1, z}, {to, 1, z}})));
+      faces.append(owned.back().get());
+    }
+  }
+  Err project(RailingSweepPath& path, double from, double to, CurveId id) const {
+    GLine line({from, 0, 0}, {to, 0, 0});
+    line.setId(id);
+    return path.projectCurveOnHostFaces(outlines, &faces, &line);
+  }
+};
+
+TEST(CurveParams, MergesNearOnesAndKeepsOverlapsWhole) {
+  CurveParams params;
+  for (double param : {1.0, 1.002, 1.003, 2.4}) params.insert(param);
+  EXPECT_TRUE(params.insertInterval({2, 3}));
+  EXPECT_FALSE(params.insertInterval({2.5, 4}));
+  EXPECT_FALSE(params.insert(2.5));
+  EXPECT_EQ(params.values(), (std::vector{1.0, 1.003, 2.0, 3.0}));
+}
+
+TEST(RailingProjection, BridgesHolesAndLowerFacesAndContinuesBeyondTheHost) {
+  RailingSweepPath path(makeOwner<PlainInfo>());
+  const Slabs slabs{{0, 2, 5}, {2, 3, 1}, {4, 6, 7}};
+  ASSERT_EQ(slabs.project(path, 1, 8, 7), 0);
+  expectPieces(*path.getSegment(0), {{1, 0, 5}, {2, 0, 5}, {3, 0, 6}, {4, 0, 7}, {6, 0, 7}, {8, 0, 7}});
+  EXPECT_EQ(path.getSegment(0)->getSegmentProjectionData(3)->getProjectionId(), 7004u);
+  EXPECT_EQ(slabs.project(path, 8, 8.002, 8), ErrCode::failed);
+}
+
+TEST(RailingProjection, SegmentsWithoutAFaceClimbBetweenTheirNeighbours) {
+  RailingSweepPath path(makeOwner<PlainInfo>()), astray(makeOwner<PlainInfo>());
+  const Slabs slabs{{0, 2, 1}, {6, 8, 3}};
+  for (const auto& [from, to] : {std::pair(0, 2), {2, 3}, {3, 6}, {6, 8}}) slabs.project(path, from, to, 1);
+  EXPECT_TRUE(path.fillMissingProjections());
+  expectPieces(*path.getSegment(1), {{2, 0, 1}, {3, 0, 1.5}});
+  expectPieces(*path.getSegment(2), {{3, 0, 1.5}, {6, 0, 3}});
+
+  slabs.project(astray, 3, 5, 4);
+  EXPECT_FALSE(astray.fillMissingProjections());
+  EXPECT_TRUE(astray.getSegment(0)->isFullyProjected());
+}
+
+TEST(RailingSweepSegment, EndsMoveAlongTheSlopesOfThePieces) {
+  auto segment = segmentThrough({{0, 0, 0}, {2, 0, 0}, {6, 0, 2}});
+  segment->boundSegment(3, 8);
+  expectPieces(*segment, {{3, 0, 0.5}, {8, 0, 3}});
+}
+
+TEST(RailingSweepSegment, AHelixOfMoreThanHalfATurnIsOffsetLengthenedAndCut) {
+  const GArc flat({}, 4, {1, 0, 0}, {0, 1, 0}, 0, 6);
+  RailingSweepSegment segment(&flat);
+  segment.acquireOneSegmentProjectionData(
+      makeOwner<RailingSweepSegment::Piece>(GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 4, 2, 0, 6)));
+  ASSERT_EQ(segment.offset(1), 0);
+  segment.boundSegment(4, 6.5);
+  EXPECT_LT(vecDist(segment.getEndPoint(0), {5 * std::cos(4), 5 * std::sin(4), 8}), 1e-7);
+  EXPECT_NEAR(segment.getEndElevation(1), 13, 1e-7);
+
+  XYZ point = segment.getFlatCurve()->evaluate(5), direction;
+  const Plane across(point, segment.getFlatCurve()->unitTangent(5));
+  ASSERT_TRUE(segment.getCutPointEvaluatedParams(&across, point, direction));
+  EXPECT_NEAR(point.z, 10, 1e-7);
+}
+
+TEST(RailingSweepSegment, AConnectionCarriesOneSlopeIntoTheOther) {
+  auto run = segmentThrough({{0, 0, 0}, {4, 0, 2}}, 1), lower = segmentThrough({{4, 0, 1.5}, {8, 0, 1.5}}, 2);
+  EXPECT_TRUE(RailingSweepSegment::makeSweepConnectionSegment(run.get(), lower.get()));
+  expectPieces(*run, {{0, 0, 0}, {3, 0, 1.5}, {4, 0, 1.5}});
+
+  auto higher = segmentThrough({{4, 0, 2.5}, {8, 0, 2.5}}, 2);
+  run = segmentThrough({{0, 0, 0}, {4, 0, 2}}, 1);
+  EXPECT_TRUE(RailingSweepSegment::makeSweepConnectionSegment(run.get(), higher.get()));
+  expectPieces(*higher, {{4, 0, 2}, {5, 0, 2.5}, {8, 0, 2.5}});
+}
+
+TEST(RailingSweepPath, SlopeOptionsReplaceTheHeightsOfTheHost) {
+  PlainInfo settings;
+  settings.options = {{2, RailingSlopeOption::Flat}, {3, RailingSlopeOption::Sloped}, {4, RailingSlopeOption::Sloped}};
+  auto path = pathThrough({{0, 0, 1}, {1, 0, 1}, {2, 0, 5}, {4, 0, 9}, {7, 0, 2}, {8, 0, 2}}, settings);
+  path->applyFlatSlopeOption();
+  path->applySlopedSlopeOption();
+  expectPieces(*path->getSegment(1), {{1, 0, 1}, {2, 0, 1}});
+  expectPieces(*path->getSegment(2), {{2, 0, 1}, {4, 0, 1.4}});
+}
+
+TEST(RailingSweepPath, AnOffsetCopyOfARingMeetsAtAllCorners) {
+  PlainInfo settings;
+  settings.closed = true;
+  const auto ring = pathThrough({{0, 0, 1}, {6, 0, 1}, {6, 4, 1}, {0, 4, 1}, {0, 0, 1}}, settings);
+  for (double offset : {1.0, -1.0}) {
+    Err err = 1;
+    auto path = RailingSweepPath::createViaOffsetAndTrimToNeighbors(ring.get(), offset, &err);
+    ASSERT_EQ(err, 0);
+    path->connectSegments(3);
+    EXPECT_FALSE(path->isOpenPath());
+    EXPECT_NEAR(path->getLength(), 20 + 8 * offset, 1e-7);
+    expectPieces(*path->getSegment(0), {{-offset, -offset, 4}, {6 + offset, -offset, 4}});
+  }
+}
+
+}  // namespace
