@@ -18,15 +18,15 @@
 #include "stairs/drawing/geometry/RunGeomInfo.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
-#include "stairs/element/StairsUtils.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsSpiralRunCell.h"
+#include "TolvaneDBCore/FailureDefinitionId.h"
 
 using namespace StairsGRepUtils;
 
 namespace {
 
-DebugModes::DebugMode Stairs_ShowRunLocationPathAndBaseLine("Stairs_ShowRunLocationPathAndBaseLine", 1, "");
+DebugModes::DebugMode Stairs_ShowRunLocationPathAndBaseLine("Stairs_ShowRunLocationPathAndBaseLine", 2, "Show run location path and base line.");
 
 double getCountTextSize(const StairsRun& run) {
   return annotationSetting(AnnotationSetting::olderStairsText, run.getDocument()->getAUnits_());
@@ -58,27 +58,16 @@ Owner<GText> makeRiserNumber(const StairsRun& run, int index, const GCurve& nosi
   return text;
 }
 
-// So that no tread covers it.
-Owner<CurveLoop> copyAboveRun(const CurveLoop* loop, const StairsRun& run) {
-  return loop && !loop->isEmpty() ? copyCurveLoopAtElevation(*loop, run.getTopElevation() + almostZero) : nullptr;
-}
-
 // The first and the last riser bear their numbers.
 void addNumberedNosings(const StairsRun& run, const DBView& view, GGroup& graphics) {
   const Arr<const CurveLoop*> nosings = run.getOrderedNosingCurvesRef();
   const int firstRiser = run.getBeginWithRiser() ? 0 : 1, lastRiser = nosings.count() - (run.getEndWithRiser() ? 1 : 2);
   for (int i = 0; i < nosings.count(); ++i) {
-    const Owner<CurveLoop> nosing = copyAboveRun(nosings[static_cast<std::size_t>(i)], run);
+    const Owner<CurveLoop> nosing = copyAboveComponent(nosings[static_cast<std::size_t>(i)], run);
     addReferenceableCurves(nosing.get(), graphics);
     if (nosing && run.getStairs() && (i == firstRiser || i == lastRiser))
       graphics.attachSubNode(makeRiserNumber(run, i, *nosing->first(), view));
   }
-}
-
-void addWalkingPath(const StairsRun& run, const CurveLoop* path, GGroup& graphics) {
-  if (path)
-    StairsUtils::generateRunLandingModelPath(graphics, *path, !run.getJoinedStairsComponent(1),
-                                             getStyleOfCategory(run, StairsCategory::modelPaths));
 }
 
 void addCenterOfSpiral(const StairsRun& run, const DBView& view, GGroup& graphics) {
@@ -90,7 +79,7 @@ void addCenterOfSpiral(const StairsRun& run, const DBView& view, GGroup& graphic
 void addRunLocationPathToGroup(GGroup& graphics, const StairsRun& run, const DBView& view) {
   if (StairsRunAndLandingUtils::shouldSuppressShapehandle(&view) || !run.getCommonRunCell()) return;
   auto path = makeOwner<GGTag>();
-  path->setVisibleType(VisibleType::WhileSelected);
+  path->setVisibleType(whileSelected);
   path->setGStyleId(getStyleOfCategory(run, StairsCategory::modelPaths));
   for (Owner<GCurve>& curve : run.getCommonRunCell()->getLocationPath()) path->attachSubNode(std::move(curve));
   if (path->numSubNodes() > 0) graphics.attachSubNode(std::move(path));
@@ -143,9 +132,9 @@ Owner<GRep> StairsRun::generatePlanViewGRepInStairsEditMode(const DBView* pDBVie
   graphics->attachSubNode(std::move(treads));
   addNumberedNosings(*this, *pDBView, *graphics);
   for (const CurveLoop* boundary : {getLeftBoundary2D(), getRightBoundary2D()})
-    addReferenceableCurves(copyAboveRun(boundary, *this).get(), *graphics);
+    addReferenceableCurves(copyAboveComponent(boundary, *this).get(), *graphics);
   addCurveLoopsToGRep(getAllSupportPathCurveLoops(), *graphics, VisibleType::ReferenceOnly, invalidElementId);
-  addWalkingPath(*this, copyAboveRun(getRunPath2D(), *this).get(), *graphics);
+  addWalkingPath(*this, copyAboveComponent(getRunPath2D(), *this).get(), *graphics);
   addCenterOfSpiral(*this, *pDBView, *graphics);
   if (const Face* center = getCenterRefFace()) {
     constexpr ElementId centerLines(-2000896);

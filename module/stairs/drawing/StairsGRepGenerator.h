@@ -6,17 +6,10 @@
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepGeneratorBase.h"
 #include "stairs/drawing/geometry/StairsGeomAccessor.h"
+#include "stairs/drawing/CutCondition.h"
 
 class DBViewPlan;
 class GNode;
-
-// How the cut plane of a floor plan meets a stairs.
-enum class CutCondition {
-  NotDrawn = 0,
-  Cut = 1,               // what lies above the cut is drawn as overhead
-  CutAboveInstance = 2,  // in its place one looks down on the instance beneath
-  WhollyBelow = 4,
-};
 
 // For the instance beneath the cut one, of which one sees what the other leaves open.
 template <class Parts>

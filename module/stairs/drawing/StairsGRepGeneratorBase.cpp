@@ -8,7 +8,7 @@
 #include "stairs/element/StairsEditModeMgr.h"
 
 namespace DebugModes {
-DebugMode Stairs_SuppressDocumentation("Stairs_SuppressDocumentation", 1,
+DebugMode Stairs_SuppressDocumentation("Stairs_SuppressDocumentation", 3,
                                        "Suppress all documentation related code, which is called from generateGRep.");
 DebugMode Stairs_StairsUseModelIn3D("Stairs_StairsUseModelIn3D", 1, "Use model geometry in 3D view.");
 }  // namespace DebugModes

@@ -12,6 +12,9 @@
 #include "curves/CurveLoopUtils.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/StairsCategories.h"
+#include "stairs/reference/ReferenceGeometry.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/element/StairsUtils.h"
 
 ElementId getStyleOfCategory(const Element& element, ElementId category, GStyleKind kind) {
   ADocument* document = element.getDocAccess().getDocument();
@@ -94,6 +97,10 @@ class CutFaceFinisher {
 
 namespace StairsGRepUtils {
 
+bool isPlanLike(const DBView& view) {
+  return view.getKind() == DBViewKind::FloorPlan || view.getKind() == DBViewKind::CeilingPlan;
+}
+
 Owner<GRep> makeElementGraphics(ElementId style) {
   constexpr int plainGraphics = 3;
   auto root = makeOwner<GRep>();
@@ -127,9 +134,17 @@ void addReferenceableCurves(const CurveLoop* loop, GGroup& group) {
     if (!curve) continue;
     Owner<GCurve> copy = styledCopy(*curve, VisibleType::Shown, curve->getGStyleId());
     copy->setTag(static_cast<int>(curve->getId()));
-    copy->setFlag(GNodeFlag::referenceable, true);
+    copy->setFlag(ReferenceFlag::reference, true);
     group.attachSubNode(std::move(copy));
   }
+}
+
+Owner<GCurve> copyForView(const GCurve& curve, int tag, VisibleType type) {
+  Owner<GCurve> copy = styledCopy(curve, type, invalidElementId);
+  copy->setTag(tag);
+  copy->setFlag(ReferenceFlag::reference, false);
+  copy->setFlag(GNodeFlag::viewSpecific, true);
+  return copy;
 }
 
 void addCurveLoopPartToGroup(GGroup& group, const XYZ& p, const XYZ& q, const CurveLoopPosition& a,
@@ -139,6 +154,18 @@ void addCurveLoopPartToGroup(GGroup& group, const XYZ& p, const XYZ& q, const Cu
   for (Owner<GCurve>& curve : stretch->getCurveArray())
     curve->move({0, 0, std::max(p.z, q.z) + drawingOrderGap - curve->getEnd(0).z});
   addCurveLoopToGRep(stretch.get(), group, VisibleType::Shown, style);
+}
+
+// -- While a stairs is edited
+
+Owner<CurveLoop> copyAboveComponent(const CurveLoop* loop, const StairsRunAndLanding& component) {
+  return loop && !loop->isEmpty() ? copyCurveLoopAtElevation(*loop, component.getTopElevation() + almostZero) : nullptr;
+}
+
+void addWalkingPath(const StairsRunAndLanding& component, const CurveLoop* path, GGroup& graphics) {
+  if (path)
+    StairsUtils::generateRunLandingModelPath(graphics, *path, !component.getJoinedStairsComponent(1),
+                                             getStyleOfCategory(component, StairsCategory::modelPaths));
 }
 
 // -- Faces

@@ -5,24 +5,25 @@
 
 class CurveLoop;
 class DBView;
-class Element;
 class Face;
 class GCurve;
 class GGroup;
 class GRep;
 class GenericCutterBase;
 class Geometry;
+class StairsRunAndLanding;
 struct CurveLoopPosition;
 
-// Bits of the flag word of a node, as the host reads them.
+// More bits of the flag word of a node, beside those of ReferenceFlag.
 namespace GNodeFlag {
-inline constexpr std::uint32_t selectable = 0x4, referenceable = 0x200, instanceGroup = 0x40000, ruledFace = 0x200000,
-                               viewSpecific = 0x2000000;
+inline constexpr std::uint32_t instanceGroup = 0x40000, ruledFace = 0x200000, viewSpecific = 0x2000000;
 }
+inline constexpr VisibleType whileSelected{2};
 
 // Puts curves and faces into graphics.
 namespace StairsGRepUtils {
 
+bool isPlanLike(const DBView& view);  // a plan of a floor or a ceiling
 Owner<GRep> makeElementGraphics(ElementId style = invalidElementId);  // an empty root
 Owner<GGroup> makeGroup(int tag = -1, ElementId style = invalidElementId);
 
@@ -31,9 +32,19 @@ void addCurveLoopToGRep(const CurveLoop* loop, GGroup& group, VisibleType type, 
 void addCurveLoopsToGRep(const OwnerArr<CurveLoop>& loops, GGroup& group, VisibleType type, ElementId style);
 // Shown, and such that dimensions and snaps hold on to them by their ids.
 void addReferenceableCurves(const CurveLoop* loop, GGroup& group);
+// A piece that one view draws of a line; nothing may refer to it.
+Owner<GCurve> copyForView(const GCurve& curve, int tag, VisibleType type);
+// Of the group that holds such pieces of the curve with that id.
+constexpr int tagOfPieces(int curveId) { return curveId == -1 ? -1 : -2 - curveId; }
 // The stretch between two positions of one loop, given in either order, just above the higher of the two points.
 void addCurveLoopPartToGroup(GGroup& group, const XYZ& p, const XYZ& q, const CurveLoopPosition& a,
                              const CurveLoopPosition& b, ElementId style);
+
+// -- While a stairs is edited. Without a loop: nothing.
+// Just above its top, so that no tread covers it.
+Owner<CurveLoop> copyAboveComponent(const CurveLoop* loop, const StairsRunAndLanding& component);
+// With an arrowhead where nothing follows.
+void addWalkingPath(const StairsRunAndLanding& component, const CurveLoop* path, GGroup& graphics);
 
 // -- Faces
 // Just below the curves, and without edges that show.

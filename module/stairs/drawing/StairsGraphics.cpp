@@ -1,5 +1,4 @@
 // What the host asks a stairs when it draws.
-#include "Drumvel/CleanPairGStep.h"
 #include "Drumvel/Floor.h"
 #include "Drumvel/ViewJoins.h"
 #include "Lumora/Annotations.h"
@@ -19,8 +18,6 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/solid/JoinedFloors.h"
 #include "stairs/solid/JoinedGeometry.h"
-#include "stairs/support/StairsSupport.h"
-#include "stairs/support/StairsSupportType.h"
 
 using namespace StairsGRepUtils;
 
@@ -51,7 +48,7 @@ static void addFlipArrow(const StairsElement& stairs, const DBView& view, GRep& 
   arrow->setTag(std::numeric_limits<int>::max());
   auto placer = makeOwner<GScreenPlacer>();
   placer->position = atHeight(path->last()->getEnd(1), elevation);
-  placer->setVisibleType(VisibleType::WhileSelected);
+  placer->setVisibleType(whileSelected);
   placer->attachSubNode(std::move(arrow));
   graphics.attachSubNode(std::move(placer));
 }
@@ -82,6 +79,11 @@ const StairsCutMarkInfoCache* StairsElement::getOrCreateCachedCutMarkInfo(const 
   const Owner<StairsGRepGenerator> generator = StairsGRepGenerator::createForStairs(*this, view);
   if (!generator) return warnAnd("Cannot create StairsCutMarkInfoCache", nullptr);
   return (m_cutMarkInfos[view.getId()] = std::make_shared<StairsCutMarkInfoCache>(*generator)).get();
+}
+
+void StairsElement::fieldsReplaced() {
+  Element::fieldsReplaced();
+  m_cutMarkInfos.clear();
 }
 
 bool StairsElement::isCuttedAtCurtainHeight(double height, bool* continuesBelow) const {
@@ -130,7 +132,7 @@ void StairsElement::createModelGRep() {
     addInstance(tag, offset);
   }
   GOutliner::computeAndSetBBox(model);
-  model.setVisibleType(isInEditMode() ? VisibleType::WhileSelected : VisibleType::Shown);
+  model.setVisibleType(isInEditMode() ? whileSelected : VisibleType::Shown);
 }
 
 crs::Set<int> StairsElement::getTagsForCoverFaces() const {
@@ -141,8 +143,6 @@ crs::Set<int> StairsElement::getTagsForCoverFaces() const {
         if (face->isFaceVisible()) tags.insert(face->getTag());
   return tags;
 }
-
-//CLOSED
 
 // -- Joins with floors in a section
 

@@ -86,7 +86,7 @@ int StairsElement::getNumOfStoriesInternal(bool postFailure) const {
   const double height = getStairsHeight();
   int count = 1;
   const Err err = StairsUtils::getNumFlightsForStair(getDocAccess(), getId(), m_multistoryUpToLevelId, m_topLevelId,
-                                                     m_baseLevelId, height, height, &count, nullptr, true, postFailure);
+                                                     m_baseLevelId, height, height, &count, nullptr, postFailure, postFailure);
   return err == ErrCode::ok ? count : 1;
 }
 

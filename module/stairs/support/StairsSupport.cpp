@@ -20,6 +20,8 @@
 #include "stairs/support/StairsSupportGeomSteps.h"
 #include "stairs/support/StairsSupportType.h"
 #include "stairs/support/StairsSupportUtils.h"
+#include "stairs/drawing/StairsGRepGeneratorBase.h"
+#include "stairs/drawing/geometry/SupportGeomInfo.h"
 
 RUNTIME_CLASS_IMPL(StairsSupportGeomRef, 1, makeADDEntry("m_lowerExtension", &Self::m_lowerExtension),
                    makeADDEntry("m_upperExtension", &Self::m_upperExtension),
@@ -310,9 +312,12 @@ void StairsSupport::createModelGRep() {
 
 Owner<GRep> StairsSupport::generateGRep(const DBView& view, bool* shown) const {
   if (!shown) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "invalid parameter");
-  *shown = view.isElementVisible(getHostStairsId());
-  if (*shown) notBuiltYet("StairsSupportGRepGenerator");
-  return nullptr;
+  if (!view.isElementVisible(getHostStairsId())) {
+    *shown = false;
+    return nullptr;
+  }
+  if (DebugModes::Stairs_SuppressDocumentation.isOn()) return nullptr;
+  return generateComponentGRep(SupportGeomInfo(*this), view, *shown);
 }
 
 // -- Deletion

@@ -1,4 +1,5 @@
 #pragma once
+#include "Lumora/GCurve.h"
 #include "stairs/drawing/geometry/StairsCompGeomInfo.h"
 
 class Face;

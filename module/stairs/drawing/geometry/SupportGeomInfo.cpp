@@ -2,18 +2,17 @@
 
 #include "Orbisk/Geometry.h"
 #include "Orbisk/Relations.h"
-#include "TolvaneDB/GeomStep.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/CutLineCrossings.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/drawing/geometry/RunGeomInfo.h"
-#include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportType.h"
+#include "stairs/support/StairsSupportGeomSteps.h"
 
 using namespace StairsGRepUtils;
 
@@ -31,11 +30,7 @@ SupportGeomInfo::SupportGeomInfo(const StairsSupport& support) : StairsCompGeomI
     if (side.first) moveCurveLoopToElevation(side.first.get(), lowest);
 }
 
-ElementId SupportGeomInfo::getStairsId() const {
-  const StairsElement* stairs = m_support.getHostStairs();
-  return stairs ? stairs->getId() : invalidElementId;
-}
-
+ElementId SupportGeomInfo::getStairsId() const { return m_support.getHostStairsId(); }
 const StairsRunAndLanding* SupportGeomInfo::getHostComponent() const { return m_support.getHostComponent(); }
 int SupportGeomInfo::getSideIndex() const { return m_support.getSideIdxFromInternalPerspective(); }
 bool SupportGeomInfo::isShort() const { return m_support.getIsShort(); }
@@ -43,7 +38,7 @@ bool SupportGeomInfo::hasType() const { return m_support.getStairsSupportType();
 const CurveLoop* SupportGeomInfo::getSupportPathCurveLoop() const { return m_support.getSupportPathCurveLoop(); }
 
 const StairsSupport* SupportGeomInfo::getJoinedSupportAtEnd(int end) const {
-  return m_support.getNonShortJoinedSupportAtEnd(end, nullptr);
+  return m_support.getNonShortJoinedSupportAtEnd(end).support;
 }
 
 bool SupportGeomInfo::isJoinedTo(ElementId supportId) const {
@@ -71,7 +66,12 @@ Owner<CurveLoop> SupportGeomInfo::getOutlineLoops() const {
 
 Arr<const Face*> SupportGeomInfo::getUpwardFaces() const {
   Arr<const Face*> faces = StairsGRepUtils::getUpwardFaces(m_support.getGeometry());
-  //ENDJOIN
+  for (const int end : {0, 1})
+    if (const StairsSupportJoinEndGStep* join = m_support.getSupportJoinEndGStep(end))
+      std::erase_if(faces, [&](const Face* face) {
+        FaceHist history;
+        return join->getFaceHistForIdAndType(face->getTag(), FaceHistType::sameAs, history) == ErrCode::ok;
+      });
   return faces;
 }
 
