@@ -48,7 +48,8 @@ void addSupportStyles(const StairsRunAndLanding& component, Arr<Atom>& parents) 
   parents.append(Atom(AtomKind::type, component.getStairsId()));
   if (const StairsType* type = component.getStairsType())
     addParameters(parents, type->getId(),
-                  {StairsTypeParameter::leftSupportStyle, StairsTypeParameter::rightSupportStyle, StairsTypeParameter::leftSupportType, StairsTypeParameter::rightSupportType});
+                  {StairsTypeParameter::leftSupportStyle, StairsTypeParameter::rightSupportStyle,
+                   StairsTypeParameter::leftSupportType, StairsTypeParameter::rightSupportType});
 }
 
 class StairsRunAndLandingAutoSupportsCB : public AfterExecutionCallback {

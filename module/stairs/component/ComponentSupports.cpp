@@ -3,6 +3,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
+#include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GeomStep.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
@@ -15,7 +16,6 @@
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupport.h"
-#include "TolvaneDB/ADocument.h"
 
 using Existence = StairsSupportExistenceType;
 

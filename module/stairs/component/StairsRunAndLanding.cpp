@@ -221,7 +221,8 @@ ElementId DLLAccess_AscendraDBImpl::getStairsIdOfComponent(const Element* elemen
 }
 
 bool DLLAccess_AscendraDBImpl::isStairsComponentOrSupport(const ElemRecAccess& record) const {
-  return record.isElementKindOf(StairsRunAndLanding::s_GetARunTimeClass()) || record.isElementKindOf(StairsSupport::s_GetARunTimeClass());
+  return record.isElementKindOf(StairsRunAndLanding::s_GetARunTimeClass()) ||
+         record.isElementKindOf(StairsSupport::s_GetARunTimeClass());
 }
 
 bool DLLAccess_AscendraDBImpl::isStairsComponentForTempDimCache(const Element* element) const {

@@ -113,7 +113,9 @@ class StairsType : public TypeWithProperties {
   ElementId getRightSideSupportTypeId() const;
   // Side 0 is the left and 1 the right one; any other lies between them.
   ElementId getSupportTypeIdOfSide(int side) const {
-    return side == 0 ? getLeftSideSupportTypeId() : side == 1 ? getRightSideSupportTypeId() : m_intermediateSupportTypeId;
+    return side == 0   ? getLeftSideSupportTypeId()
+           : side == 1 ? getRightSideSupportTypeId()
+                       : m_intermediateSupportTypeId;
   }
   void setLeftSideSupportType(ElementId leftSideStringerTypeId);
   void setRightSideSupportType(ElementId rightSideStringerTypeId);

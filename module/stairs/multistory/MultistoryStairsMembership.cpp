@@ -1,9 +1,9 @@
 #include "stairs/multistory/MultistoryStairsMembership.h"
 
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/Element.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
-#include "Tarvek/DebugLog.h"
 
 RUNTIME_CLASS_IMPL(MultistoryStairsMembership, 0)
 

@@ -14,11 +14,11 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
-#include "stairs/support/IntermediateSupports.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunRegenSteps.h"
+#include "stairs/support/IntermediateSupports.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 

@@ -64,7 +64,8 @@ void StairsRunUpdateIntermediateSuppportsRegenStep::work(StairsRun& run) {
   const bool fits = wanted.size() == present.size() && std::ranges::all_of(wanted, isThere);
   setDidNothing(fits);
   if (fits) return;
-  if (!wanted.empty()) run.getDocument()->postAfterExecutionCallback(makeOwner<makeNewIntermediateSupportsCB>(run.getId()));
+  if (!wanted.empty())
+    run.getDocument()->postAfterExecutionCallback(makeOwner<makeNewIntermediateSupportsCB>(run.getId()));
   ElementIdSet replaced;
   for (const ElementId id : present) {
     run.removeStringer(id);

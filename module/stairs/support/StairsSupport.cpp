@@ -31,7 +31,8 @@ RUNTIME_CLASS_IMPL(StairsSupportGeomRef, 1, makeADDEntry("m_lowerExtension", &Se
 
 RUNTIME_CLASS_IMPL(StairsSupport, 1, makeADDEntry("m_horizontalOffset", &Self::m_horizontalOffset),
                    makeADDEntry("m_verticalOffset", &Self::m_verticalOffset), makeADDEntry("m_typeId", &Self::m_typeId),
-                   makeADDEntry("m_hostCompId", &Self::m_hostCompId), makeADDEntry("m_lowerEndCut", &Self::m_lowerEndCut),
+                   makeADDEntry("m_hostCompId", &Self::m_hostCompId),
+                   makeADDEntry("m_lowerEndCut", &Self::m_lowerEndCut),
                    makeADDEntry("m_upperEndCut", &Self::m_upperEndCut),
                    makeADDEntry("m_trimSupportAtUpper", &Self::m_trimSupportAtUpper),
                    makeADDEntry("m_landingSupportType", &Self::m_landingSupportType),
@@ -88,7 +89,8 @@ StairsSupport* StairsSupport::create(ADocument* pADoc, ElementId hostCompId, con
   else
     dbgWarn(__FILE__, __LINE__, "No stairs element.");
   if (ElementId multistoryStairsId; MultistoryStairsMembership::isAMember(host, &multistoryStairsId))
-    MultistoryStairsMembership::addMember(*support, multistoryStairsId, "Failed to add support into multistory stairs.");
+    MultistoryStairsMembership::addMember(*support, multistoryStairsId,
+                                          "Failed to add support into multistory stairs.");
   return support;
 }
 
@@ -165,7 +167,9 @@ ElementId StairsSupport::getTypeIdOfSide() const {
   return type ? type->getSupportTypeIdOfSide(side) : invalidElementId;
 }
 
-const StairsSupportType* StairsSupport::getStairsSupportType() const { return getOther<StairsSupportType>(getTypeId()); }
+const StairsSupportType* StairsSupport::getStairsSupportType() const {
+  return getOther<StairsSupportType>(getTypeId());
+}
 
 bool StairsSupport::isValidTypeImpl(const ARuntimeClass* record) const {
   return StairsSupportType::stairsSupportSymbolTest(record);
@@ -173,7 +177,8 @@ bool StairsSupport::isValidTypeImpl(const ARuntimeClass* record) const {
 
 ElementId StairsSupport::getMaterialId() const {
   const StairsSupportType* type = getStairsSupportType();
-  return type ? type->getMaterialId() : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Cannot get valid support type");
+  return type ? type->getMaterialId()
+              : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Cannot get valid support type");
 }
 
 bool StairsSupport::isOpenCarriage() const {
@@ -326,7 +331,8 @@ void StairsSupport::addDeletionParents(const DeletionParentsArgs& args, ElementI
                                        ElementIdSet* weak) const {
   if (strong) strong->insert(m_hostCompId);
   if (weak)
-    for (const ElementId id : {m_joinedSupportIds[0], m_joinedSupportIds[1], m_typeId})
+    for (const ElementId id :
+         {m_joinedSupportIds[0], m_joinedSupportIds[1], m_isTypeOverridden ? ElementId() : m_typeId})
       if (id.isValid()) weak->insert(id);
   Element::addDeletionParents(args, strong, sets, weak);
 }
@@ -336,10 +342,7 @@ void StairsSupport::updateForDeletion(UpdateForDeletionArgs* args, const Element
   for (const int end : {0, 1})
     if (const ElementId id = m_joinedSupportIds[end != 0]; id.isValid() && isDeleted(id))
       setJoinedSupportId(end, invalidElementId);
-  if (m_typeId.isValid() && isDeleted(m_typeId)) {
-    setTypeId(invalidElementId);
-    setIsTypeOverridden(false);  // without its own type it follows the stairs again
-  }
+  if (m_typeId.isValid() && isDeleted(m_typeId)) changeField(m_typeId, invalidElementId);
   Element::updateForDeletion(args, isDeleted, document);
 }
 

@@ -59,8 +59,8 @@ class StairsSupport : public Element {
   bool isWinderRunSupport() const;
   const StairsSupportCell* getSupportCell() const;
 
-  // -- Sides: 0 left, 1 right, 2 and above between them, -1 unknown. The internal one decides the geometry, and is 1 all
-  // round a landing; the user's decides which settings of the stairs type apply.
+  // -- Sides: 0 left, 1 right, 2 and above between them, -1 unknown. The internal one decides the geometry, and is 1
+  // all round a landing; the user's decides which settings of the stairs type apply.
   int getSideIdxFromInternalPerspective() const;
   int getSideIdxFromUserPerspective() const;
   bool isSideSupport() const { return getSideIdxFromInternalPerspective() < 2; }
@@ -74,8 +74,8 @@ class StairsSupport : public Element {
   bool isOpenCarriage() const;
   bool isSideOpenCarriage() const { return isSideSupport() && isOpenCarriage(); }
   bool hasCustomProfile() const;
-  Owner<CurveLoop> getSupportProfileLoop() const;     // the custom one
-  Owner<CurveLoop> getSupportDefProfileLoop() const;  // the rectangle, on the side of a stringer
+  Owner<CurveLoop> getSupportProfileLoop() const;              // the custom one
+  Owner<CurveLoop> getSupportDefProfileLoop() const;           // the rectangle, on the side of a stringer
   std::optional<ProfileBounds> getSupportProfileBnds() const;  // of the rectangle
   // Of the section in use, about the path; x is that of the sides and their reference faces.
   std::optional<ProfileBounds> getSectionBounds() const;
@@ -100,7 +100,9 @@ class StairsSupport : public Element {
   // -- What the geometry steps leave here. The path is the top edge of the section, and has one curve.
   const CurveLoop* getSupportPathCurveLoop() const { return m_oSupportPathCurveLoop.get(); }
   const GCurve* getSupportPathCurve() const;
-  SupportCurveEnd getPathEnd(int end) const { return {getSupportPathCurve(), end, getSideIdxFromInternalPerspective()}; }
+  SupportCurveEnd getPathEnd(int end) const {
+    return {getSupportPathCurve(), end, getSideIdxFromInternalPerspective()};
+  }
   void acquireSupportPathCurveLoop(Owner<CurveLoop> loop);
   // By SupportBoundary; the second is a copy at the base of the host.
   const CurveLoop* getBoundaryCurveLoop3d(int side) const;

@@ -84,8 +84,12 @@ void StairsSupportPathCurveLoopGStep::addParents(const StairsSupport& support, S
       .kinds(host.getId(), {AtomKind::solidsDone, StairsComponentAtom::stringerOverrides})
       .step(host.getSupportPathGStep());
   switch (support.getSideIdxFromUserPerspective()) {
-    case 0: parents.parameters(stairsTypeId, {Stairs::leftSupportStyle, Stairs::leftSupportType}); break;
-    case 1: parents.parameters(stairsTypeId, {Stairs::rightSupportStyle, Stairs::rightSupportType}); break;
+    case 0:
+      parents.parameters(stairsTypeId, {Stairs::leftSupportStyle, Stairs::leftSupportType});
+      break;
+    case 1:
+      parents.parameters(stairsTypeId, {Stairs::rightSupportStyle, Stairs::rightSupportType});
+      break;
     default:
       parents.parameters(stairsTypeId, {Stairs::hasIntermediateSupport, Stairs::intermediateSupportType})
           .step(host.getGeomSteps().find<StairsRunIntermediateSupportPathGStep>());
@@ -157,5 +161,6 @@ void StairsSupportPathCurveLoopGStep::getNonBRepGeomPtrs(Arr<const GNode*>& node
 void StairsSupportSide3DBoundaryCurveGStep::getNonBRepGeomPtrs(Arr<const GNode*>& nodes) const {
   nodes.clear();
   if (const StairsSupport* support = getSupport())
-    for (int side = 0; side < SupportBoundary::Total; ++side) appendCurves(nodes, support->getBoundaryCurveLoop3d(side));
+    for (int side = 0; side < SupportBoundary::Total; ++side)
+      appendCurves(nodes, support->getBoundaryCurveLoop3d(side));
 }

@@ -89,7 +89,8 @@ std::optional<SweepInfoData> createSweepInfoData(const StairsRunAndLanding& comp
   const ElementId typeId = support ? support->getTypeId() : stairsType->getSupportTypeIdOfSide(side);
   SweepInfoData data = collectSupportSizes(component, component.getOther<StairsSupportType>(typeId));
   data.findCurveOverride = [&component](ElementId line) {
-    return askForOverride([&](int* slope, double* height) { return component.getStringerCurveOverride(line, slope, height); });
+    return askForOverride(
+        [&](int* slope, double* height) { return component.getStringerCurveOverride(line, slope, height); });
   };
   return data;
 }
@@ -116,7 +117,8 @@ double computeSupportPathHeightShift(const StairsSupport& support, double slopeA
 }
 
 std::optional<StringerCurveOverride> getSupportPathCrvOverride(const StairsRunAndLanding& component, int tag) {
-  return askForOverride([&](int* slope, double* height) { return component.getSupportPathCrvOverride(tag, slope, height); });
+  return askForOverride(
+      [&](int* slope, double* height) { return component.getSupportPathCrvOverride(tag, slope, height); });
 }
 
 std::optional<double> computeHostRefCurveEndSupportHeight(const StairsRunAndLanding& component, int tag, int end) {

@@ -1,7 +1,7 @@
 // The curves of a support: its path, the reference faces along it, and the outline of its top.
 #include "curves/CurveLoopUtils.h"
-#include "stairs/reference/ReferenceGeometry.h"
 #include "layout/SpiralLayout.h"
+#include "stairs/reference/ReferenceGeometry.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportCell.h"
 #include "stairs/support/StairsSupportGeomSteps.h"
@@ -62,7 +62,8 @@ Owner<CurveLoop> StairsSupportPathCurveLoopGStep::createSupportPathCurveLoop(con
   if (side < 2) {
     // A positive offset takes a stringer away from the treads, and a carriage further under them.
     const double offset = support.getHorizontalOffset();
-    if (std::abs(offset) > almostZero) curve = curve->offset((side == 0) == support.isOpenCarriage() ? offset : -offset);
+    if (std::abs(offset) > almostZero)
+      curve = curve->offset((side == 0) == support.isOpenCarriage() ? offset : -offset);
     if (!curve) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Unsupported case encountered.");
     curve->move(zAxis * support.getVerticalOffset());
   }

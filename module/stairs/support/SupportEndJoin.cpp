@@ -51,7 +51,8 @@ Owner<Surface> createMiterSurfaceByPlane(SupportJoint joint) {
   constexpr double nearlyAligned = 0.85;
   if (std::abs(vecDot(own.planDirection(), other.planDirection())) > nearlyAligned) {
     const bool onLanding = joint.support.isLandingSupport();
-    const SupportCurveEnd& leading = (onLanding != joint.neighbour.isLandingSupport() ? !onLanding : own.end == 0) ? own : other;
+    const SupportCurveEnd& leading =
+        (onLanding != joint.neighbour.isLandingSupport() ? !onLanding : own.end == 0) ? own : other;
     return makeOwner<Plane>(leading.point(), leading.planDirection());
   }
 
@@ -96,7 +97,8 @@ Owner<Surface> StairsSupportJoinEndGStep::createJoinCutSurface() const {
   if (!joint || joint->support.getJoinTypeAtEnd(m_joinEnd) != StairsSupportJoinType::MITER_JOIN ||
       joint->neighbour.getJoinTypeAtEnd(joint->other.end) != StairsSupportJoinType::MITER_JOIN)
     return nullptr;
-  if (const std::optional<ProfileBounds> bounds = joint->support.getSupportProfileBnds(); bounds && !joint->isRunToRun())
+  if (const std::optional<ProfileBounds> bounds = joint->support.getSupportProfileBnds();
+      bounds && !joint->isRunToRun())
     if (Owner<Plane> mitre = makeMiterPlaneBySideCurves(joint->own, joint->other, *bounds)) return mitre;
   return createMiterSurfaceByPlane(*joint);
 }

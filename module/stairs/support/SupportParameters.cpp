@@ -59,37 +59,63 @@ void StairsSupport::setIsTypeOverridden(bool overridden) {
 }
 
 void StairsSupport::listParams(Arr<ElementId>& ids) const {
-  for (const std::int64_t id : {SupportParameter::lowerEndCut, SupportParameter::upperEndCut, SupportParameter::trimAtUpper}) ids.append(ElementId(id));
+  for (const std::int64_t id :
+       {SupportParameter::lowerEndCut, SupportParameter::upperEndCut, SupportParameter::trimAtUpper})
+    ids.append(ElementId(id));
   Element::listParams(ids);
 }
 
 Owner<ParameterValue> StairsSupport::getParameterValueImpl(ElementId id) const {
   const auto number = [](int value) { return makeOwner<IntegerParameterValue>(value); };
   switch (id.asInteger64()) {
-    case SupportParameter::horizontalOffset: return makeOwner<DoubleParameterValue>(getHorizontalOffset());
-    case SupportParameter::verticalOffset: return makeOwner<DoubleParameterValue>(m_verticalOffset);
-    case SupportParameter::lowerEndCut: return number(m_lowerEndCut);
-    case SupportParameter::upperEndCut: return number(m_upperEndCut);
-    case SupportParameter::trimAtUpper: return number(m_trimSupportAtUpper);
-    case SupportParameter::typeOverridden: return number(m_isTypeOverridden);
-    case SupportParameter::landingSupportType: return number(m_landingSupportType);
-    default: return Element::getParameterValueImpl(id);
+    case SupportParameter::horizontalOffset:
+      return makeOwner<DoubleParameterValue>(getHorizontalOffset());
+    case SupportParameter::verticalOffset:
+      return makeOwner<DoubleParameterValue>(m_verticalOffset);
+    case SupportParameter::lowerEndCut:
+      return number(m_lowerEndCut);
+    case SupportParameter::upperEndCut:
+      return number(m_upperEndCut);
+    case SupportParameter::trimAtUpper:
+      return number(m_trimSupportAtUpper);
+    case SupportParameter::typeOverridden:
+      return number(m_isTypeOverridden);
+    case SupportParameter::landingSupportType:
+      return number(m_landingSupportType);
+    default:
+      return Element::getParameterValueImpl(id);
   }
 }
 
 Err StairsSupport::setParameterValueImpl(ElementId id, const ParameterValue& value) {
   const std::int64_t which = id.asInteger64();
-  if (!(which == SupportParameter::horizontalOffset || which == SupportParameter::verticalOffset ? value.isDouble() : value.isInteger()))
+  if (!(which == SupportParameter::horizontalOffset || which == SupportParameter::verticalOffset ? value.isDouble()
+                                                                                                 : value.isInteger()))
     return Element::setParameterValueImpl(id, value);
   switch (which) {
-    case SupportParameter::horizontalOffset: setHorizontalOffset(value.asDouble()); break;
-    case SupportParameter::verticalOffset: setVerticalOffset(value.asDouble()); break;
-    case SupportParameter::lowerEndCut: setLowerEndCut(static_cast<EndCondition>(value.asInteger())); break;
-    case SupportParameter::upperEndCut: setUpperEndCut(static_cast<EndCondition>(value.asInteger())); break;
-    case SupportParameter::trimAtUpper: setTrimSupportAtUpper(static_cast<StairsSupportTrim::Enum>(value.asInteger())); break;
-    case SupportParameter::typeOverridden: setIsTypeOverridden(value.asInteger() != 0); break;
-    case SupportParameter::landingSupportType: setLandingSupportType(static_cast<StairsLandingSupportType::Enum>(value.asInteger())); break;
-    default: return Element::setParameterValueImpl(id, value);
+    case SupportParameter::horizontalOffset:
+      setHorizontalOffset(value.asDouble());
+      break;
+    case SupportParameter::verticalOffset:
+      setVerticalOffset(value.asDouble());
+      break;
+    case SupportParameter::lowerEndCut:
+      setLowerEndCut(static_cast<EndCondition>(value.asInteger()));
+      break;
+    case SupportParameter::upperEndCut:
+      setUpperEndCut(static_cast<EndCondition>(value.asInteger()));
+      break;
+    case SupportParameter::trimAtUpper:
+      setTrimSupportAtUpper(static_cast<StairsSupportTrim::Enum>(value.asInteger()));
+      break;
+    case SupportParameter::typeOverridden:
+      setIsTypeOverridden(value.asInteger() != 0);
+      break;
+    case SupportParameter::landingSupportType:
+      setLandingSupportType(static_cast<StairsLandingSupportType::Enum>(value.asInteger()));
+      break;
+    default:
+      return Element::setParameterValueImpl(id, value);
   }
   return ErrCode::ok;
 }
@@ -97,14 +123,22 @@ Err StairsSupport::setParameterValueImpl(ElementId id, const ParameterValue& val
 bool StairsSupport::isParameterModifiableImpl(ElementId id) const {
   switch (id.asInteger64()) {
     case SupportParameter::horizontalOffset:
-    case SupportParameter::verticalOffset: return isSideSupport();
-    case SupportParameter::lowerEndCut: return !getSupportJoinEndGStep(0);
-    case SupportParameter::upperEndCut: return !getSupportJoinEndGStep(1);
-    case SupportParameter::trimAtUpper: return !isLandingSupport() && !getJoinedSupportAtEndRegardlessOfShortness(1);
-    case SupportParameter::typeOverridden: return !getOther<StairsRun>(m_hostCompId);
-    case SupportParameter::landingSupportType: return !m_isTypeOverridden;
+    case SupportParameter::verticalOffset:
+      return isSideSupport();
+    case SupportParameter::lowerEndCut:
+      return !getSupportJoinEndGStep(0);
+    case SupportParameter::upperEndCut:
+      return !getSupportJoinEndGStep(1);
+    case SupportParameter::trimAtUpper:
+      return !isLandingSupport() && !getJoinedSupportAtEndRegardlessOfShortness(1);
+    case SupportParameter::typeOverridden:
+      return !getOther<StairsRun>(m_hostCompId);
+    case SupportParameter::landingSupportType:
+      return !m_isTypeOverridden;
     case ElementParameter::phaseCreated:
-    case ElementParameter::phaseDemolished: return false;
-    default: return Element::isParameterModifiableImpl(id);
+    case ElementParameter::phaseDemolished:
+      return false;
+    default:
+      return Element::isParameterModifiableImpl(id);
   }
 }

@@ -67,6 +67,10 @@ class UpdateSupportEndJoinRegenStep : public SupportRegenStep {
           .step(landing->getLandingRiserRecognitionGStep());
     else
       parents.kinds(hostId, {runLayout});
+    // Where the path goes on is known only when the components beside the host have theirs.
+    for (const StairsLogicJoin& join : support.getHostComponent()->getLogicJoinInfo().getAllJoins())
+      if (const auto* peer = support.getOther<StairsRunAndLanding>(join.getPeerElementId()))
+        parents.step(peer->getSupportPathGStep());
     for (const int end : {0, 1})
       if (const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end))
         addPlaceOf(*joined.support);
@@ -75,7 +79,8 @@ class UpdateSupportEndJoinRegenStep : public SupportRegenStep {
   void work(StairsSupport& support) override {
     StairsSupportUtils::traceSupport("Update end join in UpdateSupportEndJoinRegenStep for support %I64d\n",
                                      support.getId().asInteger64());
-    if (support.updateSupportEndJoin(true) != ErrCode::ok) dbgWarn(__FILE__, __LINE__, "Update support end join failed.");
+    if (support.updateSupportEndJoin(true) != ErrCode::ok)
+      dbgWarn(__FILE__, __LINE__, "Update support end join failed.");
   }
 };
 

@@ -41,12 +41,14 @@ std::optional<Plane> makeEndCutPlane(const StairsSupport& support, int end) {
   const SupportCurveEnd at = support.getPathEnd(end);
   const double cosine = std::cos(StairsSupportUtils::getSlopeAngle(at.curve).value_or(0));
   switch (end ? support.getUpperEndCut() : support.getLowerEndCut()) {
-    case StairsSupportEndCondition::Perpendicular: return Plane(at.point(), at.tangent());
+    case StairsSupportEndCondition::Perpendicular:
+      return Plane(at.point(), at.tangent());
     case StairsSupportEndCondition::Horizontal: {
       const double drop = end || cosine <= almostZero ? 0 : support.getStairsSupportType()->getTotalDepth() / cosine;
       return Plane(at.point() - zAxis * drop, zAxis);
     }
-    default: return {};
+    default:
+      return {};
   }
 }
 

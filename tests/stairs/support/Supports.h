@@ -51,7 +51,9 @@ class SupportedHouse : public House {
     EXPECT_EQ(findFaults(document), "");
   }
   StairsType& type() { return *document.get<StairsType>(stairs().getTypeId()); }
-  StairsSupportType& supportType(int side) { return *document.get<StairsSupportType>(type().getSupportTypeIdOfSide(side)); }
+  StairsSupportType& supportType(int side) {
+    return *document.get<StairsSupportType>(type().getSupportTypeIdOfSide(side));
+  }
   StairsSupport& support(int ofRun, int side) {
     return *document.get<StairsSupport>(run(ofRun).getSupportsOfSide(side).front());
   }
