@@ -15,7 +15,8 @@ struct FaceInView {
 
 void collectFacesInView(GNode& node, const Plane& cutPlane, bool ofCut, std::vector<FaceInView>& faces) {
   auto* geometry = as<Geometry>(&node);
-  for (int i = 0; !geometry && i < node.numSubNodes(); ++i) collectFacesInView(*node.getSubNode(i), cutPlane, ofCut, faces);
+  for (int i = 0; !geometry && i < node.numSubNodes(); ++i)
+    collectFacesInView(*node.getSubNode(i), cutPlane, ofCut, faces);
   if (!geometry) return;
   const Face sheet(cutPlane.copy());
   for (const Face* face : geometry->getFaces())
@@ -44,4 +45,6 @@ void cleanViewSpecific(const DBView& view, const Element& element) {
   for (const CleanPairGStep* pair : pairs) mergeFacesInView(view, element.getId(), pair->getWithId(), false);
 }
 
-void resolveJoin(const DBView& view, const Element& a, const Element& b) { mergeFacesInView(view, a.getId(), b.getId(), true); }
+void resolveJoin(const DBView& view, const Element& a, const Element& b) {
+  mergeFacesInView(view, a.getId(), b.getId(), true);
+}

@@ -1,7 +1,7 @@
 #include "TolvaneDB/PatternHelper.h"
 
-#include "Tarvek/ADDTable.h"
 #include "Orbisk/Geometry.h"
+#include "Tarvek/ADDTable.h"
 
 RUNTIME_CLASS_IMPL(PatternHelper, 0)
 

@@ -106,7 +106,8 @@ Owner<GRep> DBView::generateGRepOf(const Element& element) const {
 }
 
 static void hideNodesOfHiddenCategories(const DBView& view, GNode& node) {
-  if (view.isCategoryHidden_(CategoryTable::getCategoryId(node.getGStyleId()))) return node.setVisibleType(VisibleType::Hidden);
+  if (view.isCategoryHidden_(CategoryTable::getCategoryId(node.getGStyleId())))
+    return node.setVisibleType(VisibleType::Hidden);
   for (int i = 0; i < node.numSubNodes(); ++i) hideNodesOfHiddenCategories(view, *node.getSubNode(i));
 }
 

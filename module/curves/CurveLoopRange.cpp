@@ -12,7 +12,8 @@ double approxLengthOf(const GCurve* curve) {
 
 DebugModes::DebugMode DebugModes::Stairs_AllowRunSnappingToEverything(
     "Stairs_AllowRunSnappingToEverything", 3,
-    "Allow run snapping to everything. It is for journal compatibility. Normally run only snaps to components inside same stairs as well as walls.");
+    "Allow run snapping to everything. It is for journal compatibility. Normally run only snaps to components inside "
+    "same stairs as well as walls.");
 
 namespace StairsGRepUtils {
 CurveLoopRange makeWholeLoopRange(const CurveLoop& loop) {

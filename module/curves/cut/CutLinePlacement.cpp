@@ -30,7 +30,7 @@ Trf turnAbout(const XYZ& point, double angle) {
 }
 
 // Null when nothing of the boundary lies on that side of a cut.
-const CurveLoop* loopOfPart(const Owner<CurveLoopPair>& part, Owner<CurveLoop> CurveLoopPair::* form) {
+const CurveLoop* loopOfPart(const Owner<CurveLoopPair>& part, Owner<CurveLoop> CurveLoopPair::*form) {
   const CurveLoop* loop = part ? ((*part).*form).get() : nullptr;
   return loop && !loop->isEmpty() && !loop->first()->isDegenerate() ? loop : nullptr;
 }
@@ -116,7 +116,8 @@ class CutLinePlacer {
       const std::optional<Reach> reach = turnUntilMet(line, side);
       if (!reach) return {};
       const GCurve& curve = *reach->onBoundary.getCurve();
-      const double param = reach->onBoundary.param, clamped = std::clamp(param, curve.getEndParam(0), curve.getEndParam(1));
+      const double param = reach->onBoundary.param,
+                   clamped = std::clamp(param, curve.getEndParam(0), curve.getEndParam(1));
       const XYZ point = atHeight(curve.evaluate(clamped), m_height);
       if (!target || vecDist(point, middle()) + almostZero < vecDist(*target, middle())) target = point;
       if (std::abs(param - clamped) <= almostZero) break;
@@ -128,7 +129,8 @@ class CutLinePlacer {
     }
     if (secondary)
       return dbgWarnAnd(std::nullopt, __FILE__, __LINE__,
-                        "Cut Mark cannot be successfully generated. (TODO: this warning should be a user visible one.)", 5);
+                        "Cut Mark cannot be successfully generated. (TODO: this warning should be a user visible one.)",
+                        5);
     const XYZ direction = crossesBothBoundaries(GLine(middle(), *target)) ? middle() - *target : m_nosing.getDirVec();
     return turnAbout(middle(), vecAngle(m_base.getDirVec(), direction, zAxis));
   }
@@ -174,7 +176,8 @@ class CutLinePlacer {
 
 }  // namespace
 
-PlacedCutLines placeCutLines(const CurveLoop& nosing, double cutHeight, const RunSides& sides, const CutLineLook& look) {
+PlacedCutLines placeCutLines(const CurveLoop& nosing, double cutHeight, const RunSides& sides,
+                             const CutLineLook& look) {
   const auto [start, end] = getCurveLoopEndXYZs(nosing);
   return CutLinePlacer(GLine(atHeight(start, cutHeight), atHeight(end, cutHeight)), sides, look).buildCutLines();
 }

@@ -67,7 +67,8 @@ std::vector<RunAtMark::OnBothSides> RunAtMark::findEnds(Lines family) const {
     if (!lines[k]) return {};
     for (const int side : {0, 1}) {
       const CurveLoopPair& boundary = m_run.getBoundary(side);
-      ends[k][side] = findOnBoundary(lines[k], boundary).value_or(CurveLoopPosition(*boundary.second, k >= lines.size() / 2));
+      ends[k][side] =
+          findOnBoundary(lines[k], boundary).value_or(CurveLoopPosition(*boundary.second, k >= lines.size() / 2));
     }
   }
   return ends;
@@ -83,7 +84,8 @@ void RunAtMark::addSupportRange(const SupportGeomInfo& support) {
       if (const auto at = findOnBoundary(support.getSideCurves(edge).first.get(), boundary)) return *at;
     return CurveLoopPosition(*boundary.second, end);
   };
-  m_supports[support.getElementId()] = {&support, side, findEnd(SupportBoundary::Front, 0), findEnd(SupportBoundary::End, 1)};
+  m_supports[support.getElementId()] = {&support, side, findEnd(SupportBoundary::Front, 0),
+                                        findEnd(SupportBoundary::End, 1)};
 }
 
 double RunAtMark::getTopTreadElevation() const {
@@ -126,7 +128,8 @@ bool RunAtMark::isLineAtCutLine(int nosing, CutLine::Enum line) const {
   return ends && m_cutLines[line] && *ends == m_cutLines[line]->atCut;
 }
 
-std::optional<CutPieces<CurveLoop>> RunAtMark::cutCurveLoopIntoArr(Lines family, int index, const CurveLoop& loop) const {
+std::optional<CutPieces<CurveLoop>> RunAtMark::cutCurveLoopIntoArr(Lines family, int index,
+                                                                   const CurveLoop& loop) const {
   return m_mark.cutAtBothLines([&](CutLine::Enum line) {
     return divideByZone(classifyLineInPlan(family, index, line), loop,
                         [&] { return splitLoopAtCutLine(*m_mark.getCutLine(line), loop); });
@@ -141,7 +144,8 @@ std::optional<CutPieces<Face>> RunAtMark::splitComponentGeometryByCutLines(int t
   return m_mark.cutAtBothLines([&](CutLine::Enum line) { return splitTreadFaceAtCutLine(tread, *face, line); });
 }
 
-std::optional<CutPieces<Face>> RunAtMark::splitTreadFaceAtCutLine(int tread, const Face& face, CutLine::Enum line) const {
+std::optional<CutPieces<Face>> RunAtMark::splitTreadFaceAtCutLine(int tread, const Face& face,
+                                                                  CutLine::Enum line) const {
   const Zone front = classifyLineInPlan(Lines::Nosings, tread, line);
   const Zone back = classifyLineInPlan(Lines::Nosings, tread + 1, line);
   if (!front || !back) return {};
@@ -222,7 +226,8 @@ RunAtMark::Zone RunAtMark::classifySupportFace(ElementId supportId, CutLine::Enu
   if (const Zone zone = classifySupport(supportId); zone != CutMarkZone::CrossesCut) return zone;
   if (!m_cutLines[line] || !face.getFirstLoop()) return {};
   const SupportRunBoundaryRange& range = *findSupportRange(supportId);
-  const CurveLoopPair outline(projectCurveLoopOntoSurface(*face.getFirstLoop(), zAxis, Plane()), face.getFirstLoop()->copy());
+  const CurveLoopPair outline(projectCurveLoopOntoSurface(*face.getFirstLoop(), zAxis, Plane()),
+                              face.getFirstLoop()->copy());
   Arr<XYZ> points;
   if (const auto crossing = intersectLoopWithLoopPair(*m_cutLines[line]->straight, outline, true, true))
     for (const CurveLoopPosition& at : crossing->allOn3DLoop) points.append(at.getPoint());
@@ -237,15 +242,18 @@ RunAtMark::Zone RunAtMark::classifyUncrossedFace(const SupportRunBoundaryRange& 
   const GCurve* nearest = inside && side.isValid() ? findNearestCurveByPoint(*side.first, inside->point) : nullptr;
   if (!nearest) return {};
   CurveLoop across;
-  across.append(makeOwner<GLine>(atHeight(nearest->closestPoint(inside->point, true).point, inside->point.z), inside->point));
+  across.append(
+      makeOwner<GLine>(atHeight(nearest->closestPoint(inside->point, true).point, inside->point.z), inside->point));
   const CurveLoopPair& boundary = m_run.getBoundary(range.side);
   const auto beside = intersectLoopWithLoopPair(across, boundary, false, !boundary.first->isOpen());
   if (!beside) return {};
-  return beside->on3DLoop.isAtOrBefore(m_cutLines[line]->atCut[range.side]) ? CutMarkZone::BeforeCut : CutMarkZone::AfterCut;
+  return beside->on3DLoop.isAtOrBefore(m_cutLines[line]->atCut[range.side]) ? CutMarkZone::BeforeCut
+                                                                            : CutMarkZone::AfterCut;
 }
 
 std::optional<CutLinePair> RunAtMark::cutSupportLoops(ElementId supportId, SupportBoundary::Enum boundary) const {
-  return m_mark.cutAtBothLines([&](CutLine::Enum line) { return cutSupportBoundaryAtCutLine(supportId, boundary, line); });
+  return m_mark.cutAtBothLines(
+      [&](CutLine::Enum line) { return cutSupportBoundaryAtCutLine(supportId, boundary, line); });
 }
 
 std::optional<CutLinePair> RunAtMark::cutSupportBoundaryAtCutLine(ElementId supportId, SupportBoundary::Enum boundary,

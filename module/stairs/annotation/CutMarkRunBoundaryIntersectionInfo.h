@@ -9,8 +9,8 @@ class SupportGeomInfo;
 enum class CutMarkZone { AfterCut, BeforeCut, CrossesCut, BetweenCuts };
 
 // Knows where the cut lines, nosings, risers and supports of a run meet its boundaries, and by that sorts and divides
-// them at the cut mark. Places along the boundary tell the turns of a spiral apart, which a plan alone does not. Run and
-// mark are borrowed. Every answer is none where it cannot be told.
+// them at the cut mark. Places along the boundary tell the turns of a spiral apart, which a plan alone does not. Run
+// and mark are borrowed. Every answer is none where it cannot be told.
 class CutMarkRunBoundaryIntersectionInfo {
  public:
   using Zone = std::optional<CutMarkZone>;

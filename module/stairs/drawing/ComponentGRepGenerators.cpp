@@ -107,8 +107,10 @@ class StairsLandingGRepGenerator : public StairsComponentGRepGenerator {
 
 }  // namespace
 
-Owner<StairsGRepGeneratorBase> StairsGRepGeneratorBase::create(const StairsCompGeomInfo& component, const DBView& view) {
-  if (const auto* run = dynamic_cast<const RunGeomInfo*>(&component)) return makeOwner<StairsRunGRepGenerator>(*run, view);
+Owner<StairsGRepGeneratorBase> StairsGRepGeneratorBase::create(const StairsCompGeomInfo& component,
+                                                               const DBView& view) {
+  if (const auto* run = dynamic_cast<const RunGeomInfo*>(&component))
+    return makeOwner<StairsRunGRepGenerator>(*run, view);
   if (const auto* landing = dynamic_cast<const LandingGeomInfo*>(&component))
     return makeOwner<StairsLandingGRepGenerator>(*landing, view);
   return makeOwner<StairsSupportGRepGenerator>(component, view);

@@ -33,7 +33,8 @@ Owner<GGroup> StairsGRepGenerator::generateRunOutlinesGRep() const {
 std::optional<CutLinePair> StairsGRepGenerator::divideBoundary(const RunGeomInfo& run, const CurveLoopPair& boundary,
                                                                int instance) const {
   const CutMark* mark = findCutMark(run.getElementId());
-  return mark ? asSeenOn(instance, mark->cutCurveLoop(boundary)) : wholeOnOneSide(boundary, run.getTopElevation(), instance);
+  return mark ? asSeenOn(instance, mark->cutCurveLoop(boundary))
+              : wholeOnOneSide(boundary, run.getTopElevation(), instance);
 }
 
 void StairsGRepGenerator::addRunSide(const RunGeomInfo& run, int side, int instance, GGroup& group) const {
@@ -44,14 +45,16 @@ void StairsGRepGenerator::addRunSide(const RunGeomInfo& run, int side, int insta
     addRunSideReferences(run, side, StairsCategory::outlines.of(inner->before != nullptr), group);
 
   const Arr<const SupportGeomInfo*> supports = run.getSupportGeomInfos(side);
-  if (supports.empty() && inner->before) flattenBoundaryBetweenNosings(*inner->before, run.getOrderedNosingCurves(), true);
+  if (supports.empty() && inner->before)
+    flattenBoundaryBetweenNosings(*inner->before, run.getOrderedNosingCurves(), true);
   removeSupportSideOverlaps(supports, *inner);
   if (isHidden(StairsCategory::supports.below)) inner->before = std::move(outer->before);
   if (isHidden(StairsCategory::supports.above)) inner->after = std::move(outer->after);
   addCurveLoopPairToGRep(*inner, StairsCategory::outlines, group);
 }
 
-void StairsGRepGenerator::addRunSideReferences(const RunGeomInfo& run, int side, ElementId category, GGroup& group) const {
+void StairsGRepGenerator::addRunSideReferences(const RunGeomInfo& run, int side, ElementId category,
+                                               GGroup& group) const {
   if (DebugModes::Stairs_AllowRunSnappingToEverything.isOn()) return;
   const auto add = [&](const CurveLoop* loop) {
     addCurveLoopToGRep(loop, group, VisibleType::ReferenceOnly, getCategoryGraphicsStyle(category));
@@ -71,7 +74,8 @@ Owner<GGroup> StairsGRepGenerator::generateRunOutlineFillGRep() const {
     const Face* face = run->getOutlineFace();
     if (!face) continue;
     CutFace cut;
-    if (const CutMark* mark = findCutMark(run->getElementId())) cut = [=](std::size_t) { return mark->cutGeometry(*face); };
+    if (const CutMark* mark = findCutMark(run->getElementId()))
+      cut = [=](std::size_t) { return mark->cutGeometry(*face); };
     forEachDrawnInstance(*result, *run, [&](GGroup& group, int instance) {
       group.attachSubNode(copyFacesBelowCut({face}, run->getTopElevation(), instance, cut));
     });

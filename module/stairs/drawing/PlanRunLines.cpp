@@ -30,7 +30,8 @@ bool mergesWithFloor(const StairsElement& stairs, const RunGeomInfo& run, const 
   return std::ranges::any_of(getStairsCleanPairPartners(stairs), [&](ElementId id) {
     const auto* floor = stairs.getOther<Floor>(id);
     const CompoundStructure* layers = floor ? floor->getCompoundStructure_() : nullptr;
-    return layers && layers->getStructuralMaterialId() == run.getFillerMaterialId() && isLineOnJoinedFloor(*floor, line);
+    return layers && layers->getStructuralMaterialId() == run.getFillerMaterialId() &&
+           isLineOnJoinedFloor(*floor, line);
   });
 }
 
@@ -44,7 +45,8 @@ Owner<CurveLoop> extendToOuterBoundaries(const CurveLoop& line, const RunGeomInf
   };
   Owner<CurveLoop> extended = line.copy();
   const auto [start, end] = getCurveLoopEndXYZs(line);
-  if (const XYZ from = nearestCorner(start); !vecAlmostEqual(from, start)) extended->prepend(makeOwner<GLine>(from, start));
+  if (const XYZ from = nearestCorner(start); !vecAlmostEqual(from, start))
+    extended->prepend(makeOwner<GLine>(from, start));
   if (const XYZ to = nearestCorner(end); !vecAlmostEqual(end, to)) extended->append(makeOwner<GLine>(end, to));
   extended->aggregateAdjacentCurves();
   return extended;
@@ -74,7 +76,8 @@ bool StairsGRepGenerator::isRunLineDrawn(const RunGeomInfo& run, RunLines kind, 
   if (!line || line->isEmpty()) return warnAnd("null curve loop", false);
   const bool isFirst = index == 0, isLast = index == lines.count() - 1;
   if (kind == RunLines::Risers)
-    return !isLast || !run.endsWithRiser() || !run.getLogicJoinedElemAtEnd(StairsComponentLogicJoinEndType::ET_RunEnd).empty();
+    return !isLast || !run.endsWithRiser() ||
+           !run.getLogicJoinedElemAtEnd(StairsComponentLogicJoinEndType::ET_RunEnd).empty();
   if (!isFirst && !isLast) return kind == RunLines::Nosings;
   return (!isFirst || run.isStartNosingVisible()) && (!isLast || run.isEndNosingVisible()) &&
          !mergesWithFloor(m_stairs->getStairsElement(), run, *line);
@@ -84,14 +87,15 @@ std::optional<CutPieces<CurveLoop>> StairsGRepGenerator::divideRunLine(const Run
                                                                        const CurveLoop& line, int instance) const {
   using Lines = CutMarkRunBoundaryIntersectionInfo::Lines;
   if (const CutMarkRunBoundaryIntersectionInfo* cutRun = findCutMarkIntersectionInfo(run.getElementId()))
-    return asSeenOn(instance, cutRun->cutCurveLoopIntoArr(kind == RunLines::Risers ? Lines::Risers : Lines::Nosings, index, line));
+    return asSeenOn(
+        instance, cutRun->cutCurveLoopIntoArr(kind == RunLines::Risers ? Lines::Risers : Lines::Nosings, index, line));
   CutPieces<CurveLoop> pieces;
   (isBelowCutLine(run.getTopElevation(), instance) ? pieces.before : pieces.after).append(line.copy());
   return pieces;
 }
 
-void StairsGRepGenerator::addRunLine(const RunGeomInfo& run, RunLines kind, const Arr<const CurveLoop*>& lines, int index,
-                                     int instance, const CategoryPair& categories, GGroup& group) const {
+void StairsGRepGenerator::addRunLine(const RunGeomInfo& run, RunLines kind, const Arr<const CurveLoop*>& lines,
+                                     int index, int instance, const CategoryPair& categories, GGroup& group) const {
   const CurveLoop& line = *lines[static_cast<std::size_t>(index)];
   std::optional<CutPieces<CurveLoop>> pieces = divideRunLine(run, kind, index, line, instance);
   if (!pieces) return;
@@ -115,7 +119,8 @@ void StairsGRepGenerator::addRunLine(const RunGeomInfo& run, RunLines kind, cons
 // References hold on to the whole of a divided line, not to its pieces.
 void StairsGRepGenerator::addCutCurveLoopsToGroup(const CurveLoop& whole, const CutPieces<CurveLoop>& pieces,
                                                   const CategoryPair& categories, GGroup& group) const {
-  const ElementId below = getCategoryGraphicsStyle(categories.below), above = getCategoryGraphicsStyle(categories.above);
+  const ElementId below = getCategoryGraphicsStyle(categories.below),
+                  above = getCategoryGraphicsStyle(categories.above);
   if (pieces.before.empty() || pieces.after.empty()) {
     addCurveLoopsToGRep(pieces.before, group, VisibleType::Shown, below);
     if (drawsAboveCut()) addCurveLoopsToGRep(pieces.after, group, VisibleType::Shown, above);

@@ -38,10 +38,12 @@ Owner<GGroup> StairsGRepGenerator::generateSupportLinesGRep() const {
                                  const CutMarkRunBoundaryIntersectionInfo* cutRun) {
     const RunGeomInfo* run = m_stairs->findRunGeomInfo(support.getHostComponent()->getId());
     const Arr<const SupportGeomInfo*> joined = m_stairs->findJoinedSupportGeomInfos(support.getElementId());
-    for (const auto side : {SupportBoundary::Left, SupportBoundary::Right, SupportBoundary::Front, SupportBoundary::End}) {
+    for (const auto side :
+         {SupportBoundary::Left, SupportBoundary::Right, SupportBoundary::Front, SupportBoundary::End}) {
       if (!support.getSideCurves(side).isValid()) continue;
-      std::optional<CutLinePair> parts = cutRun ? asSeenOn(instance, cutRun->cutSupportLoops(support.getElementId(), side))
-                                                : wholeOnOneSide(support.getSideCurves(side), hostTop, instance);
+      std::optional<CutLinePair> parts = cutRun
+                                             ? asSeenOn(instance, cutRun->cutSupportLoops(support.getElementId(), side))
+                                             : wholeOnOneSide(support.getSideCurves(side), hostTop, instance);
       if (!parts) continue;
       // In steps, so that the treads beside it do not cover it.
       if (run && parts->before && side == support.getSideFacingRun())
@@ -74,7 +76,8 @@ bool StairsGRepGenerator::areSupportsHiddenButOutlinesShown() const {
 
 Owner<GGroup> StairsGRepGenerator::generateSupportReferencesGRep() const {
   if (DebugModes::Stairs_AllowRunSnappingToEverything.isOn()) return nullptr;
-  const CategoryPair& categories = areSupportsHiddenButOutlinesShown() ? StairsCategory::outlines : StairsCategory::supports;
+  const CategoryPair& categories =
+      areSupportsHiddenButOutlinesShown() ? StairsCategory::outlines : StairsCategory::supports;
   return forEachDrawnSupport([&](GGroup& group, int instance, const SupportGeomInfo& support, double hostTop,
                                  const CutMarkRunBoundaryIntersectionInfo* cutRun) {
     bool below = isBelowCutLine(hostTop, instance);

@@ -5,6 +5,7 @@
 #include "Pintal/TextElementAttributes.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDBCore/FailureDefinitionId.h"
 #include "Velkin/CenterMark.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/DBView.h"
@@ -20,13 +21,13 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsSpiralRunCell.h"
-#include "TolvaneDBCore/FailureDefinitionId.h"
 
 using namespace StairsGRepUtils;
 
 namespace {
 
-DebugModes::DebugMode Stairs_ShowRunLocationPathAndBaseLine("Stairs_ShowRunLocationPathAndBaseLine", 2, "Show run location path and base line.");
+DebugModes::DebugMode Stairs_ShowRunLocationPathAndBaseLine("Stairs_ShowRunLocationPathAndBaseLine", 2,
+                                                            "Show run location path and base line.");
 
 double getCountTextSize(const StairsRun& run) {
   return annotationSetting(AnnotationSetting::olderStairsText, run.getDocument()->getAUnits_());
@@ -72,7 +73,8 @@ void addNumberedNosings(const StairsRun& run, const DBView& view, GGroup& graphi
 
 void addCenterOfSpiral(const StairsRun& run, const DBView& view, GGroup& graphics) {
   const StairsSpiralRunCell* cell = run.getSpiralRunCell();
-  if (const auto* helix = cell && !cell->getBasePath().empty() ? as<GCylindricalHelix>(cell->getBasePath()[0].get()) : nullptr)
+  if (const auto* helix =
+          cell && !cell->getBasePath().empty() ? as<GCylindricalHelix>(cell->getBasePath()[0].get()) : nullptr)
     addCenterGroup(graphics, *projectCylindricalHelixOntoBasePlane(*helix), view, run.getCenterMarkVisible());
 }
 
@@ -116,7 +118,8 @@ Owner<GRep> StairsRun::generateGRep(const DBView& view, bool* shown) const {
   }
 
   Owner<GRep> graphics = generateComponentGRep(RunGeomInfo(*this), view, *shown);
-  if (const StairsCommonRunCell* cell = getCommonRunCell(); graphics && cell && Stairs_ShowRunLocationPathAndBaseLine.isOn()) {
+  if (const StairsCommonRunCell* cell = getCommonRunCell();
+      graphics && cell && Stairs_ShowRunLocationPathAndBaseLine.isOn()) {
     for (Owner<GCurve>& curve : cell->getLocationPath()) graphics->attachSubNode(std::move(curve));
     for (const Owner<GCurve>& curve : cell->getBasePath()) graphics->attachSubNode(curve->copy());
   }
@@ -182,8 +185,9 @@ Owner<GRep> StairsRun::generateSketchPlanGRep(const DBView* pDBView, bool* pIsVi
   const int made = countSketchedRisers(*this, boundaryIds, riserIds);
   const double size = getCountTextSize(*this);
   auto graphics = makeOwner<GRep>();
-  graphics->attachSubNode(StairsRunAndLandingUtils::generateRiserNumberText(
-      box.getMin() - XYZ(0, 10 * size, 0), size, made, wanted - made, pDBView, {"String_Ascendra_NumRemainingRisers", 6012}));
+  graphics->attachSubNode(
+      StairsRunAndLandingUtils::generateRiserNumberText(box.getMin() - XYZ(0, 10 * size, 0), size, made, wanted - made,
+                                                        pDBView, {"String_Ascendra_NumRemainingRisers", 6012}));
   return graphics;
 }
 

@@ -5,7 +5,8 @@
 #include "stairs/drawing/StairsGRepGenerator.h"
 
 StairsCutMarkInfo::StairsCutMarkInfo(const CutMark& mark)
-    : m_hasExtension(mark.getCutMarkType() && std::abs(mark.getCutMarkType()->getExtensionDistanceToBoundary()) > almostZero),
+    : m_hasExtension(mark.getCutMarkType() &&
+                     std::abs(mark.getCutMarkType()->getExtensionDistanceToBoundary()) > almostZero),
       m_extended(mark.getTransformedCutLines()) {
   if (const CurveLoop* line = mark.getCutLine(CutLine::Primary)) m_lines.primary = line->copy();
   if (const CurveLoop* line = mark.getCutLine(CutLine::Secondary)) m_lines.secondary = line->copy();
@@ -16,7 +17,8 @@ StairsCutMarkInfoCache::StairsCutMarkInfoCache(const StairsGRepGenerator& genera
       m_cutHeight(generator.getCutHeight()),
       m_viewScale(generator.getView().getViewScale_()) {
   for (const RunGeomInfo* run : generator.getStairsGeomAccessor().getRunGeomInfos())
-    if (const CutMark* mark = generator.findCutMark(run->getElementId())) m_cutRuns.try_emplace(run->getElementId(), *mark);
+    if (const CutMark* mark = generator.findCutMark(run->getElementId()))
+      m_cutRuns.try_emplace(run->getElementId(), *mark);
 }
 
 const StairsCutMarkInfo* StairsCutMarkInfoCache::findCutMarkInfo(ElementId runId) const {

@@ -102,7 +102,8 @@ const CutMarkRunBoundaryIntersectionInfo* StairsGRepGenerator::findCutMarkInters
 
 bool StairsGRepGenerator::isBelowCutHeightInInstance(double elevation, int instance) const {
   if (getView().getKind() == DBViewKind::CeilingPlan) return false;
-  return m_cutCondition == CutCondition::WhollyBelow || m_cutHeight - almostZero > getInstanceOffset(instance) + elevation;
+  return m_cutCondition == CutCondition::WhollyBelow ||
+         m_cutHeight - almostZero > getInstanceOffset(instance) + elevation;
 }
 
 bool StairsGRepGenerator::isBelowCutLine(double elevation, int instance) const {
@@ -124,5 +125,6 @@ double StairsGRepGenerator::getInstanceOffset(int instance) const {
 }
 
 void StairsGRepGenerator::moveToInstanceLevel(int instance, GNode* node) const {
-  if (const double offset = getInstanceOffset(instance); node && offset != 0) node->transform({.origin = zAxis * offset});
+  if (const double offset = getInstanceOffset(instance); node && offset != 0)
+    node->transform({.origin = zAxis * offset});
 }

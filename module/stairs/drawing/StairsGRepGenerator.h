@@ -3,10 +3,10 @@
 #include <map>
 
 #include "stairs/annotation/CutMarkRunBoundaryIntersectionInfo.h"
+#include "stairs/drawing/CutCondition.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepGeneratorBase.h"
 #include "stairs/drawing/geometry/StairsGeomAccessor.h"
-#include "stairs/drawing/CutCondition.h"
 
 class DBViewPlan;
 class GNode;
@@ -77,7 +77,9 @@ class StairsGRepGenerator : public StairsGRepGeneratorBase {
   Owner<GRep> generatePlanGRep() const override;
   Owner<GRep> generateViewKind2GRep() const override;
   bool isHidden(ElementId category) const;
-  bool isHidden(const CategoryPair& categories) const { return isHidden(categories.below) && isHidden(categories.above); }
+  bool isHidden(const CategoryPair& categories) const {
+    return isHidden(categories.below) && isHidden(categories.above);
+  }
   bool areStairsLinesHidden() const;
   void forEachDrawnInstance(GGroup& result, const StairsCompGeomInfo& component, const FillInstance& fill) const;
   CutLinePair wholeOnOneSide(const CurveLoopPair& curves, double elevation, int instance) const;

@@ -14,7 +14,9 @@ DebugMode Stairs_StairsUseModelIn3D("Stairs_StairsUseModelIn3D", 1, "Use model g
 }  // namespace DebugModes
 
 bool StairsGRepGeneratorBase::isPlanView() const { return m_view.getKind() == DBViewKind::FloorPlan; }
-bool StairsGRepGeneratorBase::isStairsBeingEdited() const { return isStairsInEditing(m_view.getDocAccess().getDocument(), m_stairsId); }
+bool StairsGRepGeneratorBase::isStairsBeingEdited() const {
+  return isStairsInEditing(m_view.getDocAccess().getDocument(), m_stairsId);
+}
 Owner<GRep> StairsGRepGeneratorBase::generateViewKind2GRep() const { return generatePlanGRep(); }
 
 ElementId StairsGRepGeneratorBase::getCategoryGraphicsStyle(ElementId category) const {

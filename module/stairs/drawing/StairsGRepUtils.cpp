@@ -11,10 +11,10 @@
 #include "curves/CurveLoopRange.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/Warn.h"
-#include "stairs/drawing/StairsCategories.h"
-#include "stairs/reference/ReferenceGeometry.h"
 #include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/drawing/StairsCategories.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/reference/ReferenceGeometry.h"
 
 ElementId getStyleOfCategory(const Element& element, ElementId category, GStyleKind kind) {
   ADocument* document = element.getDocAccess().getDocument();
@@ -244,10 +244,12 @@ void applyCutStyleToFace(const DBView& view, Geometry& geometry, Face& face, Ele
   for (Edge* edge : geometry.getEdgesOfFace(face)) {
     const Face* across = edge->getFace(edge->getFace(0) == &face ? 1 : 0);
     const ElementId itsCategory = across ? CategoryTable::getCategoryId(across->getGStyleId()) : invalidElementId;
-    edge->setGStyleId(itsCategory == invalidElementId ? cutStyle : getStyleOfCategory(view, itsCategory, GStyleKind::Cut));
+    edge->setGStyleId(itsCategory == invalidElementId ? cutStyle
+                                                      : getStyleOfCategory(view, itsCategory, GStyleKind::Cut));
   }
 
-  const bool isCoarse3D = view.getKind() == DBViewKind::ThreeD && view.getViewDetailLevel(category) == DetailLevel::Coarse;
+  const bool isCoarse3D =
+      view.getKind() == DBViewKind::ThreeD && view.getViewDetailLevel(category) == DetailLevel::Coarse;
   ElementId material = isCoarse3D && view.getDBViewType() ? view.getDBViewType()->getPocheMatId_() : invalidElementId;
   if (!material.isValid() && useNeighbours) material = geometry.getFaceRenderStyleIdFromNeighborFaces(face);
   applyCutPatternToFace(face, material);

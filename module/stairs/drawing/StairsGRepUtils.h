@@ -23,7 +23,7 @@ inline constexpr VisibleType whileSelected{2};
 // Puts curves and faces into graphics.
 namespace StairsGRepUtils {
 
-bool isPlanLike(const DBView& view);  // a plan of a floor or a ceiling
+bool isPlanLike(const DBView& view);                                  // a plan of a floor or a ceiling
 Owner<GRep> makeElementGraphics(ElementId style = invalidElementId);  // an empty root
 Owner<GGroup> makeGroup(int tag = -1, ElementId style = invalidElementId);
 

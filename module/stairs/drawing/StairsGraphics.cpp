@@ -43,8 +43,9 @@ static void addFlipArrow(const StairsElement& stairs, const DBView& view, GRep& 
   if (!path || !path->last()) return;
 
   const XYZ direction = path->last()->unitTangent(1, true);
-  auto arrow = makeOwner<GFlipControl>(direction * view.convertPixelSizeIntoPhisical(distanceInPixels), direction,
-                                       getStyleOfCategory(stairs, StairsCategory::upArrows), flipCommand, 0, sizeInPixels, 0);
+  auto arrow =
+      makeOwner<GFlipControl>(direction * view.convertPixelSizeIntoPhisical(distanceInPixels), direction,
+                              getStyleOfCategory(stairs, StairsCategory::upArrows), flipCommand, 0, sizeInPixels, 0);
   arrow->setTag(std::numeric_limits<int>::max());
   auto placer = makeOwner<GScreenPlacer>();
   placer->position = atHeight(path->last()->getEnd(1), elevation);
@@ -107,7 +108,8 @@ bool StairsElement::isCuttedAtCurtainHeight(double height, bool* continuesBelow)
 void StairsElement::createModelGRep() {
   m_cutMarkInfos.clear();
   // Its own solid only serves to cut floors.
-  if (Geometry* own = hasStairsCopyGeomGStep(this) ? getGeometryForWrite() : nullptr) own->setVisibleType(VisibleType::Hidden);
+  if (Geometry* own = hasStairsCopyGeomGStep(this) ? getGeometryForWrite() : nullptr)
+    own->setVisibleType(VisibleType::Hidden);
   ElementIdSet content;
   getStairsContentIds(&content);
   GRep& model = *getOrCreateAndAddBaseGRep();
@@ -157,7 +159,8 @@ void StairsElement::addParentsToTweak(const DBView& view, Arr<ElementId>& parent
 Err StairsElement::tweakGRepsInView(const DBView& view, const Arr<ElementId>& ids) const {
   if (view.getKind() != DBViewKind::Section) return ErrCode::ok;
   if (std::ranges::find(ids, getId()) != ids.end()) cleanViewSpecific(view, *this);
-  if (view.getViewDetailLevel(getCategoryId()) == DetailLevel::Coarse || !hasStairsCopyGeomGStep(this)) return ErrCode::ok;
+  if (view.getViewDetailLevel(getCategoryId()) == DetailLevel::Coarse || !hasStairsCopyGeomGStep(this))
+    return ErrCode::ok;
   ElementIdSet floors;
   getJoinedFloorIds(this, &floors);
   for (const ElementId id : floors)

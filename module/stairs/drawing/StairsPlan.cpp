@@ -123,7 +123,8 @@ Owner<GGroup> StairsGRepGenerator::generateTreadFacesGRep() const {
 }
 
 void StairsGRepGenerator::addWalkingSurfaces(GGroup& result, const RunAndLandingGeomInfo& component,
-                                             const Arr<const Face*>& faces, double elevation, const CutFace& cut) const {
+                                             const Arr<const Face*>& faces, double elevation,
+                                             const CutFace& cut) const {
   if (!component.hasMonolithicSupport() && (!component.hasTread() || isHidden(StairsCategory::treadsAndRisers))) return;
   forEachDrawnInstance(result, component, [&](GGroup& group, int instance) {
     Owner<Geometry> surfaces = copyFacesBelowCut(faces, elevation, instance, cut);
@@ -182,7 +183,8 @@ Owner<GGroup> StairsGRepGenerator::generateCutMarkGRep() const {
 
 void StairsGRepGenerator::addNumberReferencesOfMember(GGroup& root) const {
   if (!MultistoryStairsMembership::isAMember(&m_stairs->getStairsElement())) return;
-  for (const RunGeomInfo* run : m_stairs->getRunGeomInfos()) addNumberSystemReferences(*run, root, &getView(), m_cutHeight);
+  for (const RunGeomInfo* run : m_stairs->getRunGeomInfos())
+    addNumberSystemReferences(*run, root, &getView(), m_cutHeight);
 }
 
 static void addNumberReference(const CurveLoop& loop, int tag, double offset, GGroup& group) {

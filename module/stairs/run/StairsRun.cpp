@@ -3,6 +3,7 @@
 #include "Lumora/Annotations.h"
 #include "Orbisk/Geometry.h"
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/ADumpContext.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
@@ -23,7 +24,6 @@
 #include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/solid/StairsCompMonolithicSupportGStep.h"
 #include "stairs/support/StairsSupportType.h"
-#include "Tarvek/ADumpContext.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -335,7 +335,9 @@ bool DLLAccess_AscendraDBImpl::isStairsRun(const Element* element) const { retur
 static void dumpHelix(const GCylindricalHelix& helix) {
   XYZ x, y, axis, base;
   helix.getVecs(x, y, axis, base);
-  const auto show = [](const char* name, const XYZ& v) { return AString::format("%s = {%3f, %3f, %3f};\n", name, v.x, v.y, v.z); };
+  const auto show = [](const char* name, const XYZ& v) {
+    return AString::format("%s = {%3f, %3f, %3f};\n", name, v.x, v.y, v.z);
+  };
   dbgWarn(__FILE__, __LINE__,
           AString::format("%s %s %s %s %s %s %s", AString::format("pitch = %3f;\n", helix.getPitchOver2PI() * twoPi),
                           AString::format("RightHanded = %s;\n", helix.getPitchOver2PI() > 0 ? "Yes" : "No"),

@@ -10,6 +10,8 @@
 #include "TolvaneDB/GroupHelper.h"
 #include "Velkin/DBView.h"
 #include "frame/NotBuiltYet.h"
+#include "stairs/drawing/StairsGRepGeneratorBase.h"
+#include "stairs/drawing/geometry/SupportGeomInfo.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -20,8 +22,6 @@
 #include "stairs/support/StairsSupportGeomSteps.h"
 #include "stairs/support/StairsSupportType.h"
 #include "stairs/support/StairsSupportUtils.h"
-#include "stairs/drawing/StairsGRepGeneratorBase.h"
-#include "stairs/drawing/geometry/SupportGeomInfo.h"
 
 RUNTIME_CLASS_IMPL(StairsSupportGeomRef, 1, makeADDEntry("m_lowerExtension", &Self::m_lowerExtension),
                    makeADDEntry("m_upperExtension", &Self::m_upperExtension),

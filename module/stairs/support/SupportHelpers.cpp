@@ -10,12 +10,12 @@
 #include "TolvaneDB/PatternHelper.h"
 #include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElementMembership.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportUtils.h"
-#include "stairs/drawing/StairsGRepUtils.h"
 
 namespace {
 
@@ -114,7 +114,8 @@ class StairsSupportLeaderHelper : public HelperOfSupport<LeaderHelper> {
  public:
   using HelperOfSupport::HelperOfSupport;
   void getLeaderAnchor(const DBView& view, Owner<GCurve>& curve, const XYZ& point) const override {
-    const CurveLoop *left = support().getBoundaryCurveLoop3d(SupportBoundary::Left), *right = support().getBoundaryCurveLoop3d(SupportBoundary::Right);
+    const CurveLoop *left = support().getBoundaryCurveLoop3d(SupportBoundary::Left),
+                    *right = support().getBoundaryCurveLoop3d(SupportBoundary::Right);
     if (left && right) curve = StairsGRepUtils::findLeaderAnchor({left, right}, view, point);
   }
 };

@@ -40,7 +40,7 @@ CurveLoopPair RunGeomInfo::copyBetweenNosings(const CurveLoop* plan, const Curve
   if (pair.first) pair.first->flipCurvesToMakeContinuous();
   if (pair.second) pair.second->flipCurvesToMakeContinuous();
   if (!pair.isValid() || m_nosings.size() < 2) return pair;
-  const auto keep = [&](const CurveLoop* nosing, Owner<CurveLoopPair> CutLinePair::* which) {
+  const auto keep = [&](const CurveLoop* nosing, Owner<CurveLoopPair> CutLinePair::*which) {
     std::optional<CutLinePair> parts = nosing ? cutCurveLoopByCutLine(*nosing, pair) : std::nullopt;
     CurveLoopPair* part = parts ? ((*parts).*which).get() : nullptr;
     if (part && part->isValid() && !part->first->isEmpty() && !part->first->first()->isDegenerate())

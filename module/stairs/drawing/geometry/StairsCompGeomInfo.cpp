@@ -46,7 +46,8 @@ OwnerArr<SupportGeomInfo> RunAndLandingGeomInfo::viewClosedSupports(const CurveL
   for (const Owner<GCurve>& curve : path->getCurveArray()) {
     const StairsSupport* support = curve ? m_component.getSupportFromTag(static_cast<int>(curve->getId())) : nullptr;
     if (!support) continue;
-    if (Owner<SupportGeomInfo> view = SupportGeomInfo::create(*support); view->isClosed()) views.append(std::move(view));
+    if (Owner<SupportGeomInfo> view = SupportGeomInfo::create(*support); view->isClosed())
+      views.append(std::move(view));
   }
   return views;
 }

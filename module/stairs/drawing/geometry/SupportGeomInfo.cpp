@@ -11,8 +11,8 @@
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
-#include "stairs/support/StairsSupportType.h"
 #include "stairs/support/StairsSupportGeomSteps.h"
+#include "stairs/support/StairsSupportType.h"
 
 using namespace StairsGRepUtils;
 
@@ -60,8 +60,8 @@ double SupportGeomInfo::getSupportTypeWidth() const {
 
 Owner<CurveLoop> SupportGeomInfo::getOutlineLoops() const {
   const auto plan = [&](SupportBoundary::Enum side) { return m_sides[side].first.get(); };
-  return makeOutlineBetweenSides(plan(SupportBoundary::Left), plan(SupportBoundary::Right), plan(SupportBoundary::Front),
-                                 plan(SupportBoundary::End));
+  return makeOutlineBetweenSides(plan(SupportBoundary::Left), plan(SupportBoundary::Right),
+                                 plan(SupportBoundary::Front), plan(SupportBoundary::End));
 }
 
 Arr<const Face*> SupportGeomInfo::getUpwardFaces() const {
