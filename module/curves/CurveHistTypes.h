@@ -24,4 +24,6 @@ inline constexpr int cutterOutline = 25;          // as a tread's outline
 inline constexpr int foreignCutterOutline = 182;  // of the landing of another stairs
 inline constexpr int helixProfile = 26;           // side, piece of the cutter
 inline constexpr int tabEdge = 72;                // side, tab
+
+inline constexpr int railFillet = 12;  // the neighbours
 }  // namespace CurveHistType
