@@ -185,9 +185,10 @@ class StairsLanding : public StairsRunAndLanding {
   // -- Supports. A support hangs on a support path curve, which follows one edge.
   const GeomStep* getSupportPathGStep() const override;
   int getAdjacentSupportGeomRefTag(int tag, int end) const override;
+  using StairsRunAndLanding::getSupportSideIndex;
   std::optional<int> getSupportSideIndex(int tag) const override;
   Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const override;
-  std::optional<GeomRef> getUndersideSupportPathCurveGeomRef() const;
+  std::optional<StairsSupportGeomRef> getUndersideSupportPathCurveGeomRef() const;
   int getBndryCrvTagRelatedToUndersideSupportPathCurve() const;
 
   // -- The sketch of a sketched landing

@@ -18,6 +18,7 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunRegenSteps.h"
+#include "stairs/support/IntermediateSupports.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -41,6 +42,7 @@ void StairsRun::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   passOn(parameter(id, RunParameter::actualTreadDepth), {parameter(stairsId, StairsParameter::actualTreadDepth)});
   passOn(Atom(AtomKind::type, id),
          {Atom(AtomKind::type, stairsId), parameter(stairs->getTypeId(), StairsTypeParameter::runType)});
+  steps.append(makeOwner<StairsRunUpdateIntermediateSuppportsRegenStep>(id));
   if (isCommonRun()) steps.append(createUpdateBaseLineWithLocationLineRegenStep(id));
   StairsRunAndLanding::getDetermRegenSteps(steps);
 }

@@ -306,6 +306,10 @@ class StairsRun : public StairsRunAndLanding {
 
   // -- Supports
   const Arr<ElementId>& getAllSupports() const { return getStringerArr(); }
+  Arr<ElementId> getLeftSupports() const { return getSupportsOfSide(0); }
+  Arr<ElementId> getRightSupports() const { return getSupportsOfSide(1); }
+  // As the user sees them; 2 stands for all between the sides.
+  Arr<ElementId> getSupportsOfSide(int side) const;
   const GeomStep* getSupportPathGStep() const override;
   int getIntermediateSupportNumber() const;
   const OwnerArr<CurveLoop>& getAllIntermediateSupportPathCurveLoops() const {
@@ -313,7 +317,8 @@ class StairsRun : public StairsRunAndLanding {
   }
   void acquireOneIntermediateSupportPathCurveLoop(CurveLoop* intermediateSupportPathCurveLoop);
   void deleteAllIntermediateSupportPathCurveLoops();
-  Arr<GeomRef> getAllIntermediateSupportGeomRefs() const;
+  Arr<StairsSupportGeomRef> getAllIntermediateSupportGeomRefs() const;
+  using StairsRunAndLanding::getSupportSideIndex;
   std::optional<int> getSupportSideIndex(int tag) const override;
   int getAdjacentSupportGeomRefTag(int tag, int end) const override;
   Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const override;
