@@ -39,7 +39,8 @@ ExtensionPieces makeExtensionPieces(const GCurve& outermost, int end, const Rail
     case RailExtensionStyle::None:
       break;
     case RailExtensionStyle::Wall:
-      leadTo(stylePiece, tip + vecCross(level, zAxis) * (settings.sideOffset * ((end == 0) == settings.flipSide ? 1 : -1)));
+      leadTo(stylePiece,
+             tip + vecCross(level, zAxis) * (settings.sideOffset * ((end == 0) == settings.flipSide ? 1 : -1)));
       break;
     case RailExtensionStyle::Floor:
       leadTo(stylePiece, atHeight(tip, findFloorElevation(tip, settings)));
@@ -50,7 +51,8 @@ ExtensionPieces makeExtensionPieces(const GCurve& outermost, int end, const Rail
       break;
   }
   if (!pieces.empty())
-    if (GLine& last = pieces.rbegin()->second; last.approxLength() - own.trim > almostZero) last.extendEnd(1, -own.trim);
+    if (GLine& last = pieces.rbegin()->second; last.approxLength() - own.trim > almostZero)
+      last.extendEnd(1, -own.trim);
   return pieces;
 }
 

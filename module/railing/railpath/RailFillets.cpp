@@ -35,14 +35,17 @@ Owner<GCurve> offsetOrMove(const GCurve& curve, double distance, const XYZ& norm
 }
 
 // The point is the centre, and the parameters are normalised. The curves turn clockwise about the normal.
-std::optional<CurveMeeting> findFilletCentre(const GCurve& before, const GCurve& after, double radius, const XYZ& normal) {
+std::optional<CurveMeeting> findFilletCentre(const GCurve& before, const GCurve& after, double radius,
+                                             const XYZ& normal) {
   const Owner<GCurve> first = offsetOrMove(before, radius, normal, before.unitTangent(1, true)),
                       second = offsetOrMove(after, radius, normal, after.unitTangent(0, true));
   const auto meeting = first && second ? intersectCurvesNearPnt(*first, *second, before.getEnd(1)) : std::nullopt;
   if (!meeting) return {};
   if (meeting->paramA < first->getEndParam(0) - almostZero || meeting->paramB > second->getEndParam(1) + almostZero)
-    return warnAnd("Intersection point is out of bounds when computing fillet between two coplanar curves?", std::nullopt);
-  return CurveMeeting{meeting->point, first->normalisedParam(meeting->paramA), second->normalisedParam(meeting->paramB)};
+    return warnAnd("Intersection point is out of bounds when computing fillet between two coplanar curves?",
+                   std::nullopt);
+  return CurveMeeting{meeting->point, first->normalisedParam(meeting->paramA),
+                      second->normalisedParam(meeting->paramB)};
 }
 
 std::optional<CurveMeeting> findFilletCentreInPlan(const GCurve& before, const GCurve& after, double radius,
@@ -67,7 +70,8 @@ Owner<GCurve> computeFilletCurve(GCurve& before, GCurve& after, double radius) {
   if (angle <= almostZero || angle >= twoPi - almostZero) return nullptr;
   before.setEndParam(1, before.rawParam(centre->paramA));
   after.setEndParam(0, after.rawParam(centre->paramB));
-  if (isPlanar || std::abs(to.z - from.z) <= almostZero) return makeOwner<GArc>(middle, radius, x, vecCross(x, normal), 0, angle);
+  if (isPlanar || std::abs(to.z - from.z) <= almostZero)
+    return makeOwner<GArc>(middle, radius, x, vecCross(x, normal), 0, angle);
   const double sweep = angle * -normal.z;
   return GCylindricalHelix::create(middle, x, zAxis, radius, (to.z - from.z) / sweep, 0, sweep);
 }
@@ -94,7 +98,8 @@ Owner<GCurve> offsetVerticalLineForFillet(const GCurve& upright, GCurve& other, 
 Err makeFilletAtUprightLine(GCurve& upright, GCurve& other, int end, double radius, double profileSize,
                             Owner<GCurve>& fillet) {
   const auto round = [&](GCurve& line, GCurve& neighbour) {
-    return end ? makeFilletBetweenCurves(line, neighbour, radius, fillet) : makeFilletBetweenCurves(neighbour, line, radius, fillet);
+    return end ? makeFilletBetweenCurves(line, neighbour, radius, fillet)
+               : makeFilletBetweenCurves(neighbour, line, radius, fillet);
   };
   Owner<GCurve> trimmed = other.copy(), shifted = offsetVerticalLineForFillet(upright, *trimmed, profileSize, end);
   if (!shifted) return round(upright, other);
@@ -126,7 +131,8 @@ std::vector<RailCorner> findRailCorners(OwnerArr<CurveLoop>& loops) {
     const int next = (i + 1) % loops.count();
     if ((next == 0 && !isClosed) || loop.isEmpty() || loops[next]->isEmpty()) continue;
     RailCorner& corner = corners.emplace_back(RailCorner{*loop.last(), *loops[next]->first(), i, next, {}});
-    if (!as<GLine>(&corner.before) || !as<GLine>(&corner.after) || !curvesShareEndPoint(corner.before, corner.after)) continue;
+    if (!as<GLine>(&corner.before) || !as<GLine>(&corner.after) || !curvesShareEndPoint(corner.before, corner.after))
+      continue;
     if (next > 0 && loops[next]->numCurves() == 1 && isUprightLine(corner.after))
       corner.uprightEnd = 0;
     else if (loop.numCurves() == 1 && isUprightLine(corner.before))
@@ -138,7 +144,8 @@ std::vector<RailCorner> findRailCorners(OwnerArr<CurveLoop>& loops) {
 void insertFillet(OwnerArr<CurveLoop>& loops, const RailCorner& corner, Owner<GCurve> fillet) {
   if (corner.uprightEnd == 1) return loops[corner.nextLoop]->prepend(std::move(fillet));
   OwnerArr<GCurve>& curves = loops[corner.loop]->getCurveArray();
-  const auto before = std::ranges::find_if(curves, [&](const Owner<GCurve>& curve) { return curve.get() == &corner.before; });
+  const auto before =
+      std::ranges::find_if(curves, [&](const Owner<GCurve>& curve) { return curve.get() == &corner.before; });
   curves.insert(before + 1, std::move(fillet));
 }
 
@@ -166,13 +173,14 @@ RailFilletReport StairsRailingGeometryUtils::addFilletsToRailPath(OwnerArr<Curve
     const double radius = findFilletRadius(joinInfos, first, second, defaultRadius);
     if (radius <= almostZero) continue;
     Owner<GCurve> fillet;
-    if (!corner.uprightEnd    ? makeFilletBetweenCurves(corner.before, corner.after, radius, fillet)
+    if (!corner.uprightEnd   ? makeFilletBetweenCurves(corner.before, corner.after, radius, fillet)
         : *corner.uprightEnd ? makeFilletAtUprightLine(corner.before, corner.after, 1, radius, profileSize, fillet)
                              : makeFilletAtUprightLine(corner.after, corner.before, 0, radius, profileSize, fillet)) {
       report.failures.append({first, second});
     } else if (fillet) {
       if (generator)
-        fillet->setId(static_cast<CurveId>(-generator->updateForCurve(fillet.get(), {CurveHistType::railFillet, first, second})));
+        fillet->setId(
+            static_cast<CurveId>(-generator->updateForCurve(fillet.get(), {CurveHistType::railFillet, first, second})));
       if (fillet->curveType() == CurveType::CylindricalHelix) report.loopsWithHelix.insert(corner.loop);
       insertFillet(loops, corner, std::move(fillet));
     }

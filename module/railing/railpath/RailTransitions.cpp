@@ -49,7 +49,8 @@ OwnerArr<GCurve> makeGooseneck(GCurve& before, GCurve& after, const GCurve& flat
   OwnerArr<GCurve> pieces;
   pieces.append(makeLevelArm(flatBefore, *first, height));
   pieces.append(makeLevelArm(flatAfter, *second, height));
-  Owner<GCurve> upright = descends ? makeOwner<GLine>(atHeight(to, height), to) : makeOwner<GLine>(from, atHeight(from, height));
+  Owner<GCurve> upright =
+      descends ? makeOwner<GLine>(atHeight(to, height), to) : makeOwner<GLine>(from, atHeight(from, height));
   pieces.insertAt(descends ? 2 : 0, upright->isDegenerate() ? nullptr : std::move(upright));
   return pieces;
 }
@@ -62,14 +63,16 @@ Err StairsRailingGeometryUtils::computeTransitionCurves(GCurve& before, GCurve& 
   pieces.clear();
   if (settings.type == RailTransitionOption::None) return ErrCode::ok;
   const XYZ from = before.getEnd(1), to = after.getEnd(0);
-  const XYZ arriving = before.unitTangent(1, true), leaving = after.unitTangent(0, true), turn = vecCross(arriving, leaving);
+  const XYZ arriving = before.unitTangent(1, true), leaving = after.unitTangent(0, true),
+            turn = vecCross(arriving, leaving);
   const bool isAxisAligned = vecLength2d(turn) <= almostZero || std::abs(turn.z) <= almostZero;
   const double gap = vecDist(from, to);
   if (settings.is9XRailing ? gap < shortCurveTolerance : gap < almostZero && isAxisAligned) return ErrCode::ok;
 
   if (settings.type == RailTransitionOption::Gooseneck && !vecsAreParallel(arriving, leaving) &&
       curvesAreCoplanar(before, after) && (!doublesAlmostEqual(from.z, to.z) || !isAxisAligned)) {
-    const Owner<GCurve> flatBefore = projectCurveOnToPlane(before, Plane()), flatAfter = projectCurveOnToPlane(after, Plane());
+    const Owner<GCurve> flatBefore = projectCurveOnToPlane(before, Plane()),
+                        flatAfter = projectCurveOnToPlane(after, Plane());
     if (!flatBefore || !flatAfter) return warnAnd("cannot project curves for transition computation");
     pieces = makeGooseneck(before, after, *flatBefore, *flatAfter, settings);
   }

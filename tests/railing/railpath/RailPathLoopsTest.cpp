@@ -110,10 +110,12 @@ TEST(RailTransitions, BridgeAJumpWithAGooseneckOrALine) {
     Polylines path;
     std::string expected;
   };
-  const Polylines up{{{0, 0, 0}, {4, 0, 2}}, {{4, 0, 3}, {4, 4, 3}}}, down{{{4, 4, 3}, {4, 0, 3}}, {{4, 0, 2}, {0, 0, 0}}};
+  const Polylines up{{{0, 0, 0}, {4, 0, 2}}, {{4, 0, 3}, {4, 4, 3}}},
+      down{{{4, 4, 3}, {4, 0, 3}}, {{4, 0, 2}, {0, 0, 0}}};
   const Case cases[] = {
       {RailTransitionOption::Gooseneck, up, "(0,0,0)-(3.5,0,1.75)-(3.5,0,3)-(4,0,3)-(4,0.5,3) | (4,0.5,3)-(4,4,3)"},
-      {RailTransitionOption::Gooseneck, down, "(4,4,3)-(4,0.5,3)-(4,0,3)-(3.5,0,3)-(3.5,0,1.75) | (3.5,0,1.75)-(0,0,0)"},
+      {RailTransitionOption::Gooseneck, down,
+       "(4,4,3)-(4,0.5,3)-(4,0,3)-(3.5,0,3)-(3.5,0,1.75) | (3.5,0,1.75)-(0,0,0)"},
       {RailTransitionOption::Simple, up, "(0,0,0)-(4,0,2)-(4,0,3) | (4,0,3)-(4,4,3)"},
       {RailTransitionOption::None, up, "(0,0,0)-(4,0,2) | (4,0,3)-(4,4,3)"},
       {RailTransitionOption::Gooseneck, {up[0], {{4, 0, 3}, {8, 0, 3}}}, "(0,0,0)-(4,0,2)-(4,0,3) | (4,0,3)-(8,0,3)"},
@@ -121,14 +123,16 @@ TEST(RailTransitions, BridgeAJumpWithAGooseneckOrALine) {
   };
   for (const Case& one : cases) {
     OwnerArr<CurveLoop> loops = loopsThrough(one.path);
-    addTransitionsToRailPath(loops, {}, {one.type, 0, 0.25}, [](CurveId, CurveId, int number) { return CurveId(number); });
+    addTransitionsToRailPath(loops, {}, {one.type, 0, 0.25},
+                             [](CurveId, CurveId, int number) { return CurveId(number); });
     EXPECT_EQ(showAll(loops), one.expected);
   }
 }
 
 TEST(RailExtensions, GoOnLevelAndEndAtTheWallTheFloorOrThePost) {
   using Style = RailExtensionStyle;
-  const auto extended = [](std::array<RailExtensionSettings::End, 2> ends, double riserHeight = 0, Arr<double> runs = {}) {
+  const auto extended = [](std::array<RailExtensionSettings::End, 2> ends, double riserHeight = 0,
+                           Arr<double> runs = {}) {
     OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 3}, {4, 0, 5}}});
     addExtensionsToRailPath(loops, {ends, 3, riserHeight, 0.25, false, nullptr, runs});
     return showAll(loops);
