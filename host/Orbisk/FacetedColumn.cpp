@@ -26,8 +26,9 @@ std::optional<BuiltSolid> buildFacetedColumn(const std::vector<FloorFacet>& floo
     add({c, b, a}, -normal, key);
     add({a + up, b + up, c + up}, normal, {FaceHistType::endCap, key.first});
     for (std::size_t i = 0; i < 3; ++i)
-      if (const XYZ &from = corners[i], &to = corners[(i + 1) % 3]; !edges.contains(edgeOf(to, from)))
-        add({from, to, to + up, from + up}, asUnitOrZero(vecCross(to - from, zAxis)), {FaceHistType::side, -1, key.first});
+      if (const XYZ& from = corners[i], &to = corners[(i + 1) % 3]; !edges.contains(edgeOf(to, from)))
+        add({from, to, to + up, from + up}, asUnitOrZero(vecCross(to - from, zAxis)),
+            {FaceHistType::side, -1, key.first});
   }
   const std::optional<DerivedShape> joined = joinPatches(patches);
   if (!joined) return {};

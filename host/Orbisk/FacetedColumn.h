@@ -8,7 +8,7 @@ struct FloorFacet {
   FaceHist key;
 };
 
-// The body between the facets and the same ones at that height above them; the first index of a facet's key is also that
-// of the faces above and beside it. It has plane faces only, so that combining it is cheap. None when a facet is turned
-// over.
+// The body between the facets and the same ones at that height above them; the first index of a facet's key is also
+// that of the faces above and beside it. It has plane faces only, so that combining it is cheap. None when a facet is
+// turned over.
 std::optional<BuiltSolid> buildFacetedColumn(const std::vector<FloorFacet>& floor, double height);

@@ -1,9 +1,9 @@
 #include "layout/RiserTrimming.h"
 
+#include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
 #include "layout/SketchCurvesJoin.h"
 #include "layout/SketchFailure.h"
-#include "Orbisk/Relations.h"
 
 namespace {
 
@@ -186,7 +186,6 @@ bool reachesBoundaries(const GCurve* head, const GCurve* tail, const Arr<Boundar
         if (intersectCurves(*riserCurve, *curve, false, true).relation == CurveRelation::Points) return true;
     return false;
   };
-  return std::ranges::all_of(boundaries, [&](const BoundaryChain& boundary) {
-    return isMetBy(boundary, head) || isMetBy(boundary, tail);
-  });
+  return std::ranges::all_of(
+      boundaries, [&](const BoundaryChain& boundary) { return isMetBy(boundary, head) || isMetBy(boundary, tail); });
 }

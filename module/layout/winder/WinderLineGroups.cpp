@@ -17,11 +17,15 @@ const BoundaryChain* boundaryOf(const StairsRunLayoutInfo& layout, int side) {
 }
 
 // Along that side; 0 when it cannot be measured.
-double lengthBetweenRisers(const StairsRunLayoutInfo& layout, int side, const RiserIterator& first, const RiserIterator& last) {
-  const RiserIntersectionInfo *from = layout.getRiserIntInfoPtr(first, side == 0), *to = layout.getRiserIntInfoPtr(last, side == 0);
+double lengthBetweenRisers(const StairsRunLayoutInfo& layout, int side, const RiserIterator& first,
+                           const RiserIterator& last) {
+  const RiserIntersectionInfo *from = layout.getRiserIntInfoPtr(first, side == 0),
+                              *to = layout.getRiserIntInfoPtr(last, side == 0);
   double length = 0;
   if (from && to && boundaryOf(layout, side))
-    boundaryOf(layout, side)->approxLength(nullptr, from->boundarySegId, from->boundaryParam, to->boundarySegId, to->boundaryParam, &length);
+    boundaryOf(layout, side)
+        ->approxLength(nullptr, from->boundarySegId, from->boundaryParam, to->boundarySegId, to->boundaryParam,
+                       &length);
   return length;
 }
 
@@ -35,7 +39,8 @@ class WinderLineFinder {
   Err generateInfoByWinder() {
     for (RiserIterator riser = m_layout.begin(); !riser.isDone(); ++riser) {
       if (!riser.get() || !as<GLine>(riser.get()->getCurve(0))) return ErrCode::missing;
-      const RiserIntersectionInfo *left = m_layout.getRiserIntInfoPtr(riser, true), *right = m_layout.getRiserIntInfoPtr(riser, false);
+      const RiserIntersectionInfo *left = m_layout.getRiserIntInfoPtr(riser, true),
+                                  *right = m_layout.getRiserIntInfoPtr(riser, false);
       if (!left || !right) return warnAnd("Missing riser int info.");
       // The last line has the slopes of the tread before it.
       const int tread = std::min(riser.position(), m_layout.numRisers() - 2);
@@ -54,7 +59,8 @@ class WinderLineFinder {
       double ratio = 0;
       if (const Err err = m_layout.findAdjacentRisers(side == 0, segment, places[side].param, &before, &after, &ratio))
         return warnAnd("findAdjacentRisers fails in WinderLineInfoGroup::generateInfoByCorner.", err);
-      if (const Err err = m_layout.getPositionBetweenRisers(side != 0, before, after, ratio, places[1 - side].segId, places[1 - side].param))
+      if (const Err err = m_layout.getPositionBetweenRisers(side != 0, before, after, ratio, places[1 - side].segId,
+                                                            places[1 - side].param))
         return warnAnd("getPositionBetweenRisers fails in WinderLineInfoGroup::generateInfoByCorner.", err);
       if (const Err err = addLine(places, before.position(), ratio)) return err;
     }
@@ -68,13 +74,15 @@ class WinderLineFinder {
   Err addLine(const std::array<ChainPosition, 2>& places, int tread, double ratio) {
     constexpr double leastShare = 1e-3;
     WinderLineInfo info{.height = m_firstHeight + (tread + ratio) * m_riserHeight};
-    const auto next = std::ranges::lower_bound(lines, info.height - leastShare * m_riserHeight, {}, &WinderLineInfo::height);
+    const auto next =
+        std::ranges::lower_bound(lines, info.height - leastShare * m_riserHeight, {}, &WinderLineInfo::height);
     if (next != lines.end() && next->height < info.height + leastShare * m_riserHeight) return ErrCode::ok;
     XYZ ends[2];
     for (int side : {0, 1}) {
       const GCurve* curve = boundaryOf(m_layout, side)->getCurve(places[side].segId);
       if (!curve) return warnAnd("Missing curve.");
-      const double depth = lengthBetweenRisers(m_layout, side, m_layout.getRiserItorAtIdx(tread), m_layout.getRiserItorAtIdx(tread + 1));
+      const double depth =
+          lengthBetweenRisers(m_layout, side, m_layout.getRiserItorAtIdx(tread), m_layout.getRiserItorAtIdx(tread + 1));
       ends[side] = curve->evaluate(places[side].param);
       info.slopes[side] = depth > almostZero ? m_riserHeight / depth : 0;
       info.tangents[side] = curve->unitTangent(places[side].param);
@@ -93,9 +101,11 @@ class WinderLineFinder {
 
 // Lengthens the two lines on that side until the chord between their ends clears the corner.
 void reachAroundCorner(Group& tread, int side, const XYZ& corner) {
-  const GLine edge = GLine::unbounded(corner, tread.lines[1].evaluateWinderLineEnd(side) - tread.lines[0].evaluateWinderLineEnd(side));
+  const GLine edge =
+      GLine::unbounded(corner, tread.lines[1].evaluateWinderLineEnd(side) - tread.lines[0].evaluateWinderLineEnd(side));
   for (WinderLineInfo& info : tread.lines)
-    if (const auto meeting = lineXline(info.line, edge); meeting && (meeting->paramA > info.line.getEndParam(side)) == (side == 1))
+    if (const auto meeting = lineXline(info.line, edge);
+        meeting && (meeting->paramA > info.line.getEndParam(side)) == (side == 1))
       info.line.setEndParam(side, meeting->paramA);
 }
 
@@ -116,7 +126,8 @@ Arr<Group> pairWinderLines(const StairsRunLayoutInfo& layout, const Arr<WinderLi
 
 // Whether an edge that goes from the end of one line squarely to the next stays outside the run.
 bool isConvexStep(const WinderLineInfo& from, const WinderLineInfo& to, int side) {
-  const double rightwards = vecDot(to.line.getDirVec(), to.evaluateWinderLineEnd(side) - from.evaluateWinderLineEnd(side));
+  const double rightwards =
+      vecDot(to.line.getDirVec(), to.evaluateWinderLineEnd(side) - from.evaluateWinderLineEnd(side));
   return (side == 0 ? rightwards : -rightwards) > -almostZero;
 }
 
@@ -155,7 +166,9 @@ void tessellate(Group group, int side, Arr<Group>& groups) {
     std::ranges::reverse(points);
     first = lines.count() - first - count;
   }
-  const auto linesFrom = [&](int from, int to) { return Arr<WinderLineInfo>(lines.begin() + from, lines.begin() + to); };
+  const auto linesFrom = [&](int from, int to) {
+    return Arr<WinderLineInfo>(lines.begin() + from, lines.begin() + to);
+  };
   if (first > 0) tessellate({linesFrom(0, first + 1)}, side, groups);
   group.lines = linesFrom(first, first + count);
   group.points[side].assign(points.begin(), points.end());
@@ -174,9 +187,11 @@ Arr<Group> groupWinderLines(Arr<WinderLineInfo> lines) {
 }
 }  // namespace
 
-Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly, Arr<WinderLineInfo>& lines) {
+Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly,
+                    Arr<WinderLineInfo>& lines) {
   if (layout.empty()) return warnAnd("Missing boundary.");
-  if (layout.numRisers() < 2 || riserHeight <= almostZero) return warnAnd("The group with less than 2 risers encountered.");
+  if (layout.numRisers() < 2 || riserHeight <= almostZero)
+    return warnAnd("The group with less than 2 risers encountered.");
   WinderLineFinder finder(layout, firstHeight, riserHeight);
   if (const Err err = finder.generateInfoByWinder()) return err;
   if (!risersOnly)
@@ -186,7 +201,8 @@ Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, doubl
   return ErrCode::ok;
 }
 
-Err buildWinderLineGroups(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly, Arr<WinderLineInfoGroup>& groups) {
+Err buildWinderLineGroups(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly,
+                          Arr<WinderLineInfoGroup>& groups) {
   Arr<WinderLineInfo> lines;
   if (const Err err = findWinderLines(layout, firstHeight, riserHeight, risersOnly, lines)) return err;
   groups = risersOnly ? pairWinderLines(layout, lines) : groupWinderLines(std::move(lines));
@@ -194,6 +210,8 @@ Err buildWinderLineGroups(const StairsRunLayoutInfo& layout, double firstHeight,
 }
 
 double computeMeanSlope(const StairsRunLayoutInfo& layout, double riserHeight) {
-  const double length = (lengthBetweenRisers(layout, 0, layout.begin(), layout.last()) + lengthBetweenRisers(layout, 1, layout.begin(), layout.last())) / 2;
+  const double length = (lengthBetweenRisers(layout, 0, layout.begin(), layout.last()) +
+                         lengthBetweenRisers(layout, 1, layout.begin(), layout.last())) /
+                        2;
   return length > almostZero ? (layout.numRisers() - 1) * riserHeight / length : 0;
 }

@@ -23,9 +23,12 @@ struct WinderLineInfoGroup {
   std::array<std::vector<XYZ>, 2> points;  // on each line or its extension: where the edges of the piece pass
 };
 
-// In walking order, from that height at the first riser on. Without `risersOnly` the corners of the boundaries give lines too.
-Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly, Arr<WinderLineInfo>& lines);
-// Of the same lines. With `risersOnly` each tread is a group; else a group goes on while its edges can cross the lines squarely outside the run.
+// In walking order, from that height at the first riser on. Without `risersOnly` the corners of the boundaries give
+// lines too.
+Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly,
+                    Arr<WinderLineInfo>& lines);
+// Of the same lines. With `risersOnly` each tread is a group; else a group goes on while its edges can cross the lines
+// squarely outside the run.
 Err buildWinderLineGroups(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly,
                           Arr<WinderLineInfoGroup>& groups);
 

@@ -18,7 +18,8 @@ const Slopes& getGroupEndSlopes(const WinderLineInfoGroup& group, int end) {
 Slopes blendGroupEndSlopes(const WinderLineInfoGroup& group, int end, const WinderLineInfoGroup* neighbour) {
   Slopes slopes = getGroupEndSlopes(group, end);
   if (!neighbour) return slopes;
-  const double weight = static_cast<double>(neighbour->lines.count()) / (neighbour->lines.count() + group.lines.count());
+  const double weight =
+      static_cast<double>(neighbour->lines.count()) / (neighbour->lines.count() + group.lines.count());
   for (int side : {0, 1}) slopes[side] = std::lerp(slopes[side], getGroupEndSlopes(*neighbour, 1 - end)[side], weight);
   return slopes;
 }
@@ -28,11 +29,14 @@ std::optional<XYZ> computeGroupEndTangent(const WinderLineInfoGroup& group, int 
   constexpr double steepest = 1.5;  // radians; far outside the run the angle would pass the upright
   const std::vector<XYZ>& other = group.points[1 - side];
   XYZ direction;
-  if (!vecUnit(atHeight(end == 0 ? other[1] - other[0] : other.back() - other.end()[-2], 0), direction)) return std::nullopt;
+  if (!vecUnit(atHeight(end == 0 ? other[1] - other[0] : other.back() - other.end()[-2], 0), direction))
+    return std::nullopt;
   const WinderLineInfo& info = end == 0 ? group.lines.front() : group.lines.back();
   const double param = info.line.invertPoint(end == 0 ? group.points[side].front() : group.points[side].back(), false);
-  const double share = (param - info.getWinderLineEndParam(0)) / (info.getWinderLineEndParam(1) - info.getWinderLineEndParam(0));
-  return atHeight(direction, std::tan(std::clamp(std::lerp(std::atan(slopes[0]), std::atan(slopes[1]), share), 0., steepest)));
+  const double share =
+      (param - info.getWinderLineEndParam(0)) / (info.getWinderLineEndParam(1) - info.getWinderLineEndParam(0));
+  return atHeight(direction,
+                  std::tan(std::clamp(std::lerp(std::atan(slopes[0]), std::atan(slopes[1]), share), 0., steepest)));
 }
 
 // The surface of one group.
@@ -72,7 +76,8 @@ std::optional<RuledPiece> makeRuledPiece(const Arr<WinderLineInfoGroup>& groups,
     std::optional<XYZ> tangents[2];
     for (int end : {0, 1}) {
       const int other = number + (end == 0 ? -1 : 1);
-      tangents[end] = computeGroupEndTangent(group, side, end, blendGroupEndSlopes(group, end, groups.isValidIndex(other) ? &groups[other] : nullptr));
+      tangents[end] = computeGroupEndTangent(
+          group, side, end, blendGroupEndSlopes(group, end, groups.isValidIndex(other) ? &groups[other] : nullptr));
       if (!tangents[end]) return std::nullopt;
     }
     if (isStraight)
@@ -92,24 +97,31 @@ UndersideRow makeRow(const XYZ& left, const XYZ& right, double height, int piece
 
 // That far from one line to the next.
 UndersideRow makeRowBetween(const WinderLineInfo& from, const WinderLineInfo& to, double share, int piece) {
-  const auto endOn = [&](int side) { return vecLinCom(1 - share, from.evaluateWinderLineEnd(side), share, to.evaluateWinderLineEnd(side)); };
+  const auto endOn = [&](int side) {
+    return vecLinCom(1 - share, from.evaluateWinderLineEnd(side), share, to.evaluateWinderLineEnd(side));
+  };
   return makeRow(endOn(0), endOn(1), std::lerp(from.height, to.height, share), piece);
 }
 
 // Each side goes on at its own slope.
 std::optional<UndersideRow> makeEndExtensionRow(const WinderLineInfo& line, double height, int piece) {
-  if (std::min(line.slopes[0], line.slopes[1]) <= almostZero) return warnAnd("Can not make extension line.", std::nullopt);
-  const auto endOn = [&](int side) { return line.evaluateWinderLineEnd(side) + line.tangents[side] * ((height - line.height) / line.slopes[side]); };
+  if (std::min(line.slopes[0], line.slopes[1]) <= almostZero)
+    return warnAnd("Can not make extension line.", std::nullopt);
+  const auto endOn = [&](int side) {
+    return line.evaluateWinderLineEnd(side) + line.tangents[side] * ((height - line.height) / line.slopes[side]);
+  };
   return makeRow(endOn(0), endOn(1), height, piece);
 }
 
 }  // namespace
 
-Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersideShape& shape, Arr<UndersideRow>& rows) {
+Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersideShape& shape,
+                          Arr<UndersideRow>& rows) {
   Arr<WinderLineInfo> lines;
   Arr<WinderLineInfoGroup> groups;
   if (const Err err = findWinderLines(layout, shape.firstHeight, shape.riserHeight, false, lines)) return err;
-  if (const Err err = buildWinderLineGroups(layout, shape.firstHeight, shape.riserHeight, shape.risersOnly, groups)) return err;
+  if (const Err err = buildWinderLineGroups(layout, shape.firstHeight, shape.riserHeight, shape.risersOnly, groups))
+    return err;
 
   rows = {makeRowBetween(lines[0], lines[0], 0, groups.count())};
   int next = 1;

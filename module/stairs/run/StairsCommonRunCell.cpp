@@ -8,7 +8,9 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/ParameterValue.h"
 #include "Tarvek/Vectors.h"
+#include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/RegenStep.h"
+#include "Velkin/Dimension.h"
 #include "curves/CurveArrays.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
@@ -20,8 +22,6 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/run/RunPath.h"
 #include "stairs/run/StairsRun.h"
-#include "Velkin/Dimension.h"
-#include "TolvaneDB/ADocument.h"
 
 using Justifications = StairsRunLocationPathJustification;
 
@@ -249,13 +249,15 @@ Err StairsCommonRunCell::createRunWidthTempDim(ADocument* ADoc, ElementId viewId
   if (!run) return ErrCode::failed;
   int curveId = -1, ends[] = {-1, -1};
   Owner<GLine> line;
-  if (getDataForRunWidthDimCreation(&curveId, ends, &line) != ErrCode::ok || curveId == -1 || ends[0] == -1 || ends[1] == -1 || !line)
+  if (getDataForRunWidthDimCreation(&curveId, ends, &line) != ErrCode::ok || curveId == -1 || ends[0] == -1 ||
+      ends[1] == -1 || !line)
     return warnAnd("invalid data for run width dim creation");
   const auto witness = [&](int end) { return GeomSegInPlaneRef(GeomRef(run->getId(), curveId, ends[end])); };
   return createLengthSelfDim(ADoc, viewId, *Dims, *run, *line, witness(0), witness(1));
 }
 
-Err StairsCommonRunCell::createSelfDims(ADocument* document, const Pick&, ElementId viewId, int, const DBView*, OwnerArr<Dimension>* dimensions, Arr<ElementId>*) const {
+Err StairsCommonRunCell::createSelfDims(ADocument* document, const Pick&, ElementId viewId, int, const DBView*,
+                                        OwnerArr<Dimension>* dimensions, Arr<ElementId>*) const {
   return createRunWidthTempDim(document, viewId, dimensions);
 }
 

@@ -2,10 +2,10 @@
 #include <optional>
 
 #include "Lumora/GCurve.h"
+#include "Tarvek/DebugModes.h"
 #include "TolvaneDB/PickPredicate.h"
 #include "stairs/component/StairsLogicJoin.h"
 #include "stairs/run/StairsRunCellBase.h"
-#include "Tarvek/DebugModes.h"
 
 class Face;
 class ShapeHandleControlData;
@@ -61,7 +61,10 @@ class StairsCommonRunCell : public StairsRunCellBase {
   virtual bool isValidRunWidth(double /*width*/) const { return true; }
   // The reference faces that have a handle, and where the handle of one stands; false when it shows none.
   virtual void getPicks4KnownShapeHandleCtrls(crs::Set<Pick>&) const {}
-  virtual bool getShapeHandleControlDataImpl(const ADocument*, const DBView*, const Pick&, ShapeHandleControlData*) const { return false; }
+  virtual bool getShapeHandleControlDataImpl(const ADocument*, const DBView*, const Pick&,
+                                             ShapeHandleControlData*) const {
+    return false;
+  }
   // The user dragged a reference face of the run.
   virtual Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms);
 
@@ -75,7 +78,8 @@ class StairsCommonRunCell : public StairsRunCellBase {
                                     Owner<GCurve>& right) const override;
   Err getDataForRunWidthDimCreation(int* curveId, int* endIndexes, Owner<GLine>* line) const override;
   Err createRunWidthTempDim(ADocument* ADoc, ElementId viewId, OwnerArr<Dimension>* Dims) const;
-  Err createSelfDims(ADocument* document, const Pick&, ElementId viewId, int, const DBView*, OwnerArr<Dimension>* dimensions, Arr<ElementId>*) const override;
+  Err createSelfDims(ADocument* document, const Pick&, ElementId viewId, int, const DBView*,
+                     OwnerArr<Dimension>* dimensions, Arr<ElementId>*) const override;
   // Both ways from the first and from the last riser.
   Err getRefsToDimensionFrom(bool, const Pick&, Arr<TempDimData>& references) const override;
 

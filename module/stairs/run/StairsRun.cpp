@@ -134,7 +134,8 @@ StairsRun::Justification StairsRun::getLocationLineJustification_() const {
   return cell ? cell->getLocationPathJustification() : StairsRunLocationPathJustification::Center;
 }
 
-Err StairsRun::createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view, OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const {
+Err StairsRun::createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view,
+                              OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const {
   const StairsRunCellBase* cell = getStairsRunCell();
   return cell ? cell->createSelfDims(document, pick, viewId, viewType, view, dimensions, ids) : ErrCode::failed;
 }

@@ -7,12 +7,12 @@
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/run/winder/WinderUnderside.h"
 #include "stairs/solid/ComponentTreads.h"
 #include "stairs/solid/Neighbours.h"
 #include "stairs/solid/StairsCompMonolithicSupportGStep.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 #include "sweep/tread/TreadSolids.h"
-#include "stairs/run/winder/WinderUnderside.h"
 
 namespace {
 
@@ -69,7 +69,8 @@ const Geometry* StairsRunAndLanding::getFillerGeom() const {
   return step ? step->getFillerGeom() : nullptr;
 }
 
-Err StairsRunAndLanding::generateWinderUnderside(Owner<Geometry>& out, const double* below, const double* above, ElementId material, bool risersOnly) const {
+Err StairsRunAndLanding::generateWinderUnderside(Owner<Geometry>& out, const double* below, const double* above,
+                                                 ElementId material, bool risersOnly) const {
   return generateWinderUndersideGeom(this, as<StairsRun>(this), out, below, above, material, risersOnly);
 }
 

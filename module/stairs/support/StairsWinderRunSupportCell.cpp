@@ -29,7 +29,9 @@ const GLine* findWinderSupportReferenceLine(const StairsSupport& support, bool p
   const auto below = [&](const GCurve* curve) {
     return support.getHostComponent()->getAdjacentSupportPathCurve(static_cast<int>(curve->getId()), 0);
   };
-  const auto isSloped = [](const GLine* line) { return line && StairsSupportUtils::getLineSlopeAngle(*line) >= almostZero; };
+  const auto isSloped = [](const GLine* line) {
+    return line && StairsSupportUtils::getLineSlopeAngle(*line) >= almostZero;
+  };
   const GLine* ownLine = as<GLine>(own);
   if (side == WinderSide::Outer) {
     for (const GLine* line = ownLine; line; line = as<GLine>(below(line)))
@@ -47,13 +49,17 @@ const GLine* findWinderSupportReferenceLine(const StairsSupport& support, bool p
 
 double StairsWinderRunSupportCell::getHeightShiftForSupportPathLoop() const {
   const GLine* line = getSupport() ? findWinderSupportReferenceLine(*getSupport(), true) : nullptr;
-  return line ? StairsSupportUtils::computeSupportPathHeightShift(*getSupport(), StairsSupportUtils::getLineSlopeAngle(*line)) : 0;
+  return line ? StairsSupportUtils::computeSupportPathHeightShift(*getSupport(),
+                                                                  StairsSupportUtils::getLineSlopeAngle(*line))
+              : 0;
 }
 
 double StairsWinderRunSupportCell::getProfileLoopScaleFactor() const {
   if (!getSupport()) return 0;
   const GLine* reference = findWinderSupportReferenceLine(*getSupport(), false);
-  const auto cosineOf = [](const GLine* line) { return line ? std::cos(StairsSupportUtils::getLineSlopeAngle(*line)) : 1; };
+  const auto cosineOf = [](const GLine* line) {
+    return line ? std::cos(StairsSupportUtils::getLineSlopeAngle(*line)) : 1;
+  };
   if (!reference || cosineOf(reference) <= almostZero) return 1;
   const double own = cosineOf(as<GLine>(getSupport()->getHostRefCrv()));
   return (own > almostZero ? own : 1) / cosineOf(reference);
@@ -64,7 +70,8 @@ bool StairsWinderRunSupportCell::suppressJoinAtEnd(int end) const {
   if (!support) return true;
   const WinderSide side = getWinderSide(*support);
   const StairsSupport* other = support->getNonShortJoinedSupportAtEnd(end).support;
-  if (side == WinderSide::Neither || !other || !other->isWinderRunSupport() || !support->getSupportPathCurve() || !other->getSupportPathCurve())
+  if (side == WinderSide::Neither || !other || !other->isWinderRunSupport() || !support->getSupportPathCurve() ||
+      !other->getSupportPathCurve())
     return false;
   const auto *a = as<GLine>(support->getSupportPathCurve()), *b = as<GLine>(other->getSupportPathCurve());
   if (side == WinderSide::Inner) return !a || !b;
@@ -77,7 +84,8 @@ Err StairsWinderRunSupportCell::hideOverlapEdges_(Face& endFace) const {
   Geometry* solid = getElement() ? getElement()->getGeometryForWrite() : nullptr;
   if (!solid) return ErrCode::ok;
   for (Edge* edge : solid->getEdgesOfFace(endFace))
-    if (edge->isActive() && vecsAreParallel(edge->getEnd(1) - edge->getEnd(0), zAxis)) edge->setVisibleType(VisibleType::Hidden);
+    if (edge->isActive() && vecsAreParallel(edge->getEnd(1) - edge->getEnd(0), zAxis))
+      edge->setVisibleType(VisibleType::Hidden);
   return ErrCode::ok;
 }
 
@@ -98,5 +106,6 @@ Err StairsWinderRunSupportCell::applySupportPathCrvSlopedOverride(CurveLoop& pat
     if (!as<GLine>(run->getSupportPathCurveFromTag(neighbour))) return warnAnd("Expected lines at end.", ErrCode::ok);
     heights[end] = StairsSupportUtils::computeHostRefCurveEndSupportHeight(*run, neighbour, 1 - end);
   }
-  return heights[0] && heights[1] ? StairsSupportUtils::setSupportPathHeights(path, *heights[0], *heights[1]) : ErrCode::failed;
+  return heights[0] && heights[1] ? StairsSupportUtils::setSupportPathHeights(path, *heights[0], *heights[1])
+                                  : ErrCode::failed;
 }

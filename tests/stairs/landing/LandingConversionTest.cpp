@@ -114,7 +114,8 @@ TEST_F(LandingWithoutRun, DiesWhenItHasNoShapeYet) {
     document.deleteElementAndChildren(lower->getId());
   });
   ASSERT_EQ(document.reportedFailures().size(), 1u);
-  EXPECT_TRUE(document.reportedFailures()[0]->isSameFailure({AscendraFailures::StairsAutomaticLandingLayoutWarn, stairs->getId()}));
+  EXPECT_TRUE(document.reportedFailures()[0]->isSameFailure(
+      {AscendraFailures::StairsAutomaticLandingLayoutWarn, stairs->getId()}));
   EXPECT_TRUE(stairs->getStairsLandings().empty());
   EXPECT_EQ(upper->getLogicJoinInfo().getNumOfJoins(), 0);
 }

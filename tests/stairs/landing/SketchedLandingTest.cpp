@@ -1,14 +1,14 @@
+#include "TolvaneDB/SketchHelper.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "frame/AscendraFailures.h"
 #include "layout/SketchedStairsCurveData.h"
 #include "stairs/component/StairJoinUtils.h"
+#include "stairs/component/StairsCurveData.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/LandingFixture.h"
 #include "stairs/landing/StairsSketchedLandingCell.h"
-#include "TolvaneDB/SketchHelper.h"
-#include "frame/AscendraFailures.h"
-#include "stairs/component/StairsCurveData.h"
-#include "stairs/component/StairsRunAndLandingUtils.h"
 
 namespace {
 using Slope = SketchedCurveSlopeOption;
@@ -51,7 +51,8 @@ TEST_F(LandingTest, ItsSketchHoldsOneClosedBoundary) {
     return failure;
   };
   const auto draw = [&](int type) {
-    StairsRunAndLandingUtils::createCurveElemsFromGCurves(closedPolyline({{9, 0, 0}, {12, 0, 0}, {9, 2, 0}}), &document, &sketch, type);
+    StairsRunAndLandingUtils::createCurveElemsFromGCurves(closedPolyline({{9, 0, 0}, {12, 0, 0}, {9, 2, 0}}), &document,
+                                                          &sketch, type);
   };
   Transaction transaction(&document, "sketch");
   draw(StairsCurveData::StairsPath);

@@ -43,14 +43,19 @@ TEST_F(SketchedRunTest, CurvesThatMakeNoRunAreRefusedByName) {
   EXPECT_EQ(objectionTo(RunSketch::flared(4), -1), "baseElevation");
   EXPECT_EQ(objectionTo(changed([](RunSketch& sketch) { sketch.risers = {}; })), "riserCurves");
   EXPECT_EQ(objectionTo(changed([](RunSketch& sketch) { sketch.risers.append(nullptr); })), "riserCurves");
-  EXPECT_EQ(objectionTo(changed([](RunSketch& sketch) { sketch.path = polyline({{0, 0, 0}, {2, 0, 0}}); })), "stairsPath");
+  EXPECT_EQ(objectionTo(changed([](RunSketch& sketch) {
+              sketch.path = polyline({{0, 0, 0}, {2, 0, 0}});
+            })),
+            "stairsPath");
 
   // Unchecked, it is the regeneration that refuses them.
   const std::string before = storedForm(document);
   const RunSketch sketch = RunSketch::flared(4);
   Transaction transaction(&document, "run");
-  EXPECT_THROW(StairsRun::createSketchedRun(&document, stairs->getId(), 0, pointersTo(sketch.boundaries.getCurveArray()), {}, {sketch.risers.first()}, {}),
-               RegenerationFailedException);
+  EXPECT_THROW(
+      StairsRun::createSketchedRun(&document, stairs->getId(), 0, pointersTo(sketch.boundaries.getCurveArray()), {},
+                                   {sketch.risers.first()}, {}),
+      RegenerationFailedException);
   EXPECT_TRUE(storedForm(document) == before);
 }
 
@@ -89,7 +94,8 @@ TEST_F(SketchedRunTest, ItsSupportPathsFollowTheTreadsOrTheSlopeData) {
   for (const auto& item : data) boundaries.append(&item);
   const StairsRun* run = nullptr;
   edit([&] {
-    run = StairsRun::createSketchedRunWithSlopeData(&document, stairs->getId(), 0, boundaries, pointersTo(sketch.risers.getCurveArray()), {sketch.path.first()});
+    run = StairsRun::createSketchedRunWithSlopeData(&document, stairs->getId(), 0, boundaries,
+                                                    pointersTo(sketch.risers.getCurveArray()), {sketch.path.first()});
   });
   const CurveLoop &left = *run->getAllSupportPathCurveLoops()[0], &right = *run->getAllSupportPathCurveLoops()[1];
   EXPECT_EQ(left.first()->getEnd(0).z, left.first()->getEnd(1).z);
@@ -103,7 +109,8 @@ TEST_F(SketchedRunTest, ItsSupportPathsFollowTheTreadsOrTheSlopeData) {
   const CurveLoop& middle = *run->getAllIntermediateSupportPathCurveLoops()[0];
   ASSERT_GT(middle.numCurves(), 1);
   EXPECT_NEAR(middle.last()->getEnd(1).y, 0.5, 1e-9);
-  EXPECT_EQ(run->getAdjacentSupportGeomRefTag(middle.getCurve(0)->getId(), 1), static_cast<int>(middle.getCurve(1)->getId()));
+  EXPECT_EQ(run->getAdjacentSupportGeomRefTag(middle.getCurve(0)->getId(), 1),
+            static_cast<int>(middle.getCurve(1)->getId()));
 }
 
 TEST_F(SketchedRunTest, ALandingGoesOnAlongRoundBoundaries) {
@@ -112,7 +119,8 @@ TEST_F(SketchedRunTest, ALandingGoesOnAlongRoundBoundaries) {
     StairsRun& run = addSpiral(4, angle);
     edit([&] { run.convertToSketched(&document); });
     Owner<GCurve> path, left, right;
-    run.getStairsRunCell()->getCurvesForAutomaticLanding(StairsComponentLogicJoinEndType::ET_RunStart, path, left, right);
+    run.getStairsRunCell()->getCurvesForAutomaticLanding(StairsComponentLogicJoinEndType::ET_RunStart, path, left,
+                                                         right);
     ASSERT_TRUE(as<GArc>(path.get()));
     EXPECT_EQ(show(path->getEnd(0)), "(4,0,0)");
     EXPECT_NEAR(path->getEnd(1).y, std::copysign(4 * std::sin(std::atan(0.25)), angle), 1e-9);

@@ -1,15 +1,15 @@
 #include "Lumora/Pick.h"
 #include "Orbisk/Face.h"
+#include "Orbisk/GeomGenerator.h"
 #include "Tarvek/TrfInfo.h"
+#include "Velkin/Controls.h"
+#include "Velkin/DBView.h"
+#include "Velkin/Dimension.h"
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "layout/SpiralLayout.h"
 #include "stairs/run/spiral/StairsSpiralRunCell.h"
-#include "Velkin/Controls.h"
-#include "Velkin/DBView.h"
-#include "Velkin/Dimension.h"
-#include "Orbisk/GeomGenerator.h"
 
 namespace {
 
@@ -37,7 +37,8 @@ class SpiralRunTest : public ShapedRunsTest {
   // Elevations, and the angles in treads.
   std::string placeOf(const StairsRun& run) const {
     const Interval angles = run.getSpiralRunCell()->getBaseHelix()->getEndParams();
-    return show({run.getBottomElevation(), run.getTopElevation(), 0}) + show({angles.start / perTread, angles.end / perTread, 0});
+    return show({run.getBottomElevation(), run.getTopElevation(), 0}) +
+           show({angles.start / perTread, angles.end / perTread, 0});
   }
   static XYZ outwardsAtMiddle(const StairsRun& run) {
     return asUnitOrZero(atHeight(run.getSpiralRunCell()->getBaseHelix()->evaluate(0.5, true), 0));
@@ -45,7 +46,9 @@ class SpiralRunTest : public ShapedRunsTest {
 };
 
 TEST(SpiralLayout, LongSpiralsAreSplitWithoutASliver) {
-  const auto split = [](double angle, double perTread) { return splitSpiralIntoArcs(angle * pi / 180, perTread * pi / 180); };
+  const auto split = [](double angle, double perTread) {
+    return splitSpiralIntoArcs(angle * pi / 180, perTread * pi / 180);
+  };
   EXPECT_EQ(split(270, 20), (Arr<int>{14}));
   EXPECT_EQ(split(360, 20), (Arr<int>{9, 9}));
   EXPECT_EQ(split(380, 20), (Arr<int>{16, 3}));
@@ -79,7 +82,10 @@ TEST_F(SpiralRunTest, RefusesWhatGivesNoSpiral) {
 
 TEST_F(SpiralRunTest, TakesAnotherPathByItsSide) {
   StairsRun& run = addSpiral(radius, pi / 2, Justification::Right);
-  edit([&] { EXPECT_TRUE(StairsRun::setLocationPathForSpiralRun(&run, {1, 2, 3}, 2.5, pi / 2, 10 * perTread, true, Justification::Right)); });
+  edit([&] {
+    EXPECT_TRUE(StairsRun::setLocationPathForSpiralRun(&run, {1, 2, 3}, 2.5, pi / 2, 10 * perTread, true,
+                                                       Justification::Right));
+  });
   EXPECT_EQ(findFaults(document), "");
   EXPECT_EQ(run.getNumberOfTreads(), 10);
   EXPECT_EQ(run.getBottomElevation(), 3);
@@ -90,7 +96,8 @@ TEST_F(SpiralRunTest, ItsSupportPathsAreHelicesOverTheNosings) {
   const StairsRun& run = addSpiral(radius, -30 * perTread);
   const auto risers = riserEndsOf(run);
   for (int side : {0, 1})
-    EXPECT_EQ(show(run.getAllSupportPathCurveLoops()[side].get()), show(atHeight(risers.front()[side], 0.5)) + "~" + show(atHeight(risers.back()[side], 15.5)));
+    EXPECT_EQ(show(run.getAllSupportPathCurveLoops()[side].get()),
+              show(atHeight(risers.front()[side], 0.5)) + "~" + show(atHeight(risers.back()[side], 15.5)));
   LocalGeomGenerator names;
   Owner<CurveLoop> first;
   ASSERT_EQ(run.getStairsRunCell()->generateMiddleSupportPathLoop(names, 2, 0, first), ErrCode::ok);
@@ -131,13 +138,16 @@ TEST_F(SpiralRunTest, ShowsHandlesAndDimensions) {
     run.getCommonRunCell()->getPicks4KnownShapeHandleCtrls(picks);
     std::map<int, ShapeHandleControlData> shown;
     for (const Pick& pick : picks)
-      if (ShapeHandleControlData data; run.getCommonRunCell()->getShapeHandleControlDataImpl(&document, view, pick, &data))
+      if (ShapeHandleControlData data;
+          run.getCommonRunCell()->getShapeHandleControlDataImpl(&document, view, pick, &data))
         shown[pick.last()->getTags().back()] = data;
     return shown;
   };
   auto shown = handles(nullptr);
   EXPECT_EQ(shown.size(), 9u);
-  EXPECT_EQ(show(shown[run.getFronterRefFace()->getTag()].position) + show(shown[run.getFronterRefFace()->getTag()].arrow), "(4,0,0.5)(0,-1,0)");
+  EXPECT_EQ(
+      show(shown[run.getFronterRefFace()->getTag()].position) + show(shown[run.getFronterRefFace()->getTag()].arrow),
+      "(4,0,0.5)(0,-1,0)");
   EXPECT_EQ(show(shown[run.getRightRefFace(0)->getTag()].position), show(atHeight(outwardsAtMiddle(run) * 5.5, 1.75)));
   EXPECT_EQ(handles(&plan).size(), 7u);
 
@@ -160,7 +170,8 @@ TEST_F(SpiralRunTest, DragsTakeWhatIsJoinedAlong) {
   edit([&] { StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()); });
   const auto expectToFollow = [&](double top) {
     EXPECT_EQ(upper.getBottomElevation(), top);
-    for (int side : {0, 1}) EXPECT_NEAR(vecDist(riserEndsOf(run).back()[side], riserEndsOf(upper).front()[side]), 3, 1e-6);
+    for (int side : {0, 1})
+      EXPECT_NEAR(vecDist(riserEndsOf(run).back()[side], riserEndsOf(upper).front()[side]), 3, 1e-6);
   };
   EXPECT_EQ(drag(run, run.getBackRefFace(), turn(2)), ErrCode::ok);
   expectToFollow(4.5);

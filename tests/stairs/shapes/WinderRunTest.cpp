@@ -1,21 +1,25 @@
+#include "Orbisk/GeomGenerator.h"
 #include "Tarvek/JournalData.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "curves/CurveHistTypes.h"
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/run/winder/WinderLegs.h"
-#include "Orbisk/GeomGenerator.h"
-#include "curves/CurveHistTypes.h"
 
 namespace {
 
 class WinderRunTest : public ShapedRunsTest {
  protected:
-  static StairsWinderPattern& patternOf(StairsRun& run) { return *run.getWinderRunCellFW()->getWinderPatternForWrite(); }
-  static double valueOf(const StairsRun& run, std::int64_t parameter) { return run.getParameterValue(ElementId(parameter))->asDouble(); }
+  static StairsWinderPattern& patternOf(StairsRun& run) {
+    return *run.getWinderRunCellFW()->getWinderPatternForWrite();
+  }
+  static double valueOf(const StairsRun& run, std::int64_t parameter) {
+    return run.getParameterValue(ElementId(parameter))->asDouble();
+  }
   void set(StairsRun& run, std::int64_t parameter, const ParameterValue& value) {
     edit([&] { EXPECT_EQ(run.setParameterValue(ElementId(parameter), value), ErrCode::ok); });
     EXPECT_EQ(findFaults(document), "");
@@ -61,15 +65,19 @@ TEST_F(WinderRunTest, WhatCannotBeLaidOutIsRefusedByName) {
   using namespace AscendraFailures;
   StairsRun& run = addWinder(15, 2, false);
   const std::string before = storedForm(document);
-  EXPECT_EQ(refusalOf([&] { patternOf(run).setNumberOfStraightStepsAtBegin(&run, 9); }), WinderTooManyParallelTreadsAtHeadFailure);
-  EXPECT_EQ(refusalOf([&] { patternOf(run).setNumberOfStraightStepsAtEnd(&run, 6); }), WinderTooManyEndParallelTreadsOrRunWidthFailure);
+  EXPECT_EQ(refusalOf([&] { patternOf(run).setNumberOfStraightStepsAtBegin(&run, 9); }),
+            WinderTooManyParallelTreadsAtHeadFailure);
+  EXPECT_EQ(refusalOf([&] { patternOf(run).setNumberOfStraightStepsAtEnd(&run, 6); }),
+            WinderTooManyEndParallelTreadsOrRunWidthFailure);
   EXPECT_EQ(refusalOf([&] { patternOf(run).setMinTreadWidthAtCorner(&run, 1.5); }), StairsWinderInvalidParamsFailure);
   EXPECT_EQ(refusalOf([&] { stairs->setActualTreadDepth(0.5); }), WinderLegIsTooShortFailure);
   EXPECT_EQ(refusalOf([&] { run.setTopElevation(2); }), WinderLegIsTooShortFailure);
 
   const auto objectionTo = [&](std::int64_t parameter, double value) {
     Owner<FailureMessage> failure;
-    return run.isValidParameterValue(ElementId(parameter), DoubleParameterValue(value), &failure) ? FailureDefinitionId() : failure->getFailureDefinitionId();
+    return run.isValidParameterValue(ElementId(parameter), DoubleParameterValue(value), &failure)
+               ? FailureDefinitionId()
+               : failure->getFailureDefinitionId();
   };
   EXPECT_EQ(objectionTo(WinderParameter::stairsPathOffset, 1.5), FailureDefinitionId());
   EXPECT_EQ(objectionTo(WinderParameter::stairsPathOffset, 1.51), WinderRunInsideWalklineOffsetFailure);
@@ -82,9 +90,7 @@ TEST_F(WinderRunTest, WhatCannotBeLaidOutIsRefusedByName) {
 TEST_F(WinderRunTest, JoinedAtItsTopItGrowsAtItsStart) {
   StairsRun& run = addWinder(15, 2, false, StairsWinderStyle::Balanced, Justification::Center, 2);
   const StairsRun& upper = addRunAfter(run, 3, 3);
-  edit([&] {
-    StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId());
-  });
+  edit([&] { StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()); });
   const std::string top = show(riserEndsOf(run).back()[0]);
   edit([&] { run.setRelativeBottomElevationForAPI(1); });
   EXPECT_EQ(findFaults(document), "");
@@ -112,7 +118,8 @@ TEST_F(WinderRunTest, AUShapeKnowsItsLegs) {
 
 TEST_F(WinderRunTest, APreviewTellsWhetherItsHeightGivesAWinder) {
   Transaction transaction(&document, "preview");
-  StairsRun& run = *StairsRun::CreateWinderRun(&document, stairs->getId(), polyline({{}, {0, 9, 0}, {9, 9, 0}, {9, 0, 0}}).relinquishCurves(),
+  StairsRun& run = *StairsRun::CreateWinderRun(&document, stairs->getId(),
+                                               polyline({{}, {0, 9, 0}, {9, 9, 0}, {9, 0, 0}}).relinquishCurves(),
                                                Justification::Center, StairsWinderStyle::Balanced, true, true);
   const auto middleLegFor = [&](double height) {
     run.setTopElevation(height);
@@ -142,7 +149,8 @@ TEST_F(WinderRunTest, ItsSupportPathsRiseAlongTheBoundaries) {
     for (int i = 0; i < 20; ++i) {
       double miss = 1e9;
       for (const auto& curve : path.getCurveArray())
-        miss = std::min(miss, curve->closestPoint(atHeight(risers[i][side], run.getHeightAtRiserNew(i)), false).distance);
+        miss =
+            std::min(miss, curve->closestPoint(atHeight(risers[i][side], run.getHeightAtRiserNew(i)), false).distance);
       EXPECT_LT(miss, 0.5) << side << " " << i;
     }
   }
@@ -152,7 +160,8 @@ TEST_F(WinderRunTest, ItsSupportPathsRiseAlongTheBoundaries) {
   ASSERT_EQ(run.getStairsRunCell()->generateMiddleSupportPathLoop(names, 2, 0, nearInside), ErrCode::ok);
   ASSERT_EQ(nearInside->numCurves(), 3);
   EXPECT_NEAR(nearInside->first()->getEnd(0).x, 0.5, 1e-9);
-  EXPECT_EQ(names.getCurveId({CurveHistType::middleSupportPath, 2, 1}), static_cast<int>(nearInside->getCurve(1)->getId()));
+  EXPECT_EQ(names.getCurveId({CurveHistType::middleSupportPath, 2, 1}),
+            static_cast<int>(nearInside->getCurve(1)->getId()));
 }
 
 }  // namespace

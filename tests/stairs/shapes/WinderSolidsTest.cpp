@@ -70,9 +70,12 @@ TEST_F(WinderSolidsTest, TheUndersideLiesEquallyDeepUnderEachRiserAndGoesOnToIts
       ASSERT_EQ(run.generateWinderUnderside(slab, &below, &above, {}, risersOnly), ErrCode::ok);
       EXPECT_EQ(slab->numSolids(), 1);
       EXPECT_NEAR(slab->computeBBox()->getMin().z, below, 1e-6);
-      const auto depthAt = [&](std::size_t i) { return run.getHeightAtRiserNew(static_cast<int>(i)) - undersideAt(*slab, (risers[i][0] + risers[i][1]) / 2); };
+      const auto depthAt = [&](std::size_t i) {
+        return run.getHeightAtRiserNew(static_cast<int>(i)) - undersideAt(*slab, (risers[i][0] + risers[i][1]) / 2);
+      };
       EXPECT_GT(depthAt(0), 0.5 + run.getStairsRunType()->getStructuralDepth());
-      for (std::size_t i = 1; i < risers.size(); ++i) EXPECT_NEAR(depthAt(i), depthAt(0), risersOnly ? 1e-6 : 0.15) << i;
+      for (std::size_t i = 1; i < risers.size(); ++i)
+        EXPECT_NEAR(depthAt(i), depthAt(0), risersOnly ? 1e-6 : 0.15) << i;
     }
   }
 }
@@ -88,7 +91,8 @@ TEST_F(WinderSolidsTest, ACastWinderIsOneBodyThatFlowsIntoItsLanding) {
   EXPECT_EQ(body.numSolids(), 1);
   EXPECT_NEAR(body.computeBBox()->getMin().z, 0, 1e-6);
   const XYZ end = (riserEndsOf(run).back()[0] + riserEndsOf(run).back()[1]) / 2, ahead(-1, 0, 0);
-  EXPECT_NEAR(undersideAt(*document.getElement(landing)->getGeometry(), end + ahead * 0.3), undersideAt(body, end - ahead * 0.1) + 0.2, 0.01);
+  EXPECT_NEAR(undersideAt(*document.getElement(landing)->getGeometry(), end + ahead * 0.3),
+              undersideAt(body, end - ahead * 0.1) + 0.2, 0.01);
 
   double smooth = 0, converted = 0;
   body.computeVolume(smooth);
@@ -119,7 +123,9 @@ TEST_F(WinderSolidsTest, ARiserThatIsMovedPastACornerMeetsTheNextLeg) {
     int segment = 0;
     double param = 0;
     bool found = false;
-    StairsRailingGRepConstructionUtils::findBackShiftedRiserIntersection(riser.get(), &segment, &param, -0.3, left, left ? layout.getLeftBdryPtr() : layout.getRightBdryPtr(), true, &run, found);
+    StairsRailingGRepConstructionUtils::findBackShiftedRiserIntersection(
+        riser.get(), &segment, &param, -0.3, left, left ? layout.getLeftBdryPtr() : layout.getRightBdryPtr(), true,
+        &run, found);
     ASSERT_TRUE(found);
     EXPECT_EQ(segment, left ? 1 : 0);
     const XYZ place = (left ? layout.getLeftBdryPtr() : layout.getRightBdryPtr())->getCurve(segment)->evaluate(param);
@@ -143,7 +149,8 @@ TEST_F(WinderSolidsTest, StringersGoRoundTheCornersWithoutAStep) {
 
   edit([&] { run.convertToSketched(&document); });
   for (int side : {0, 1})
-    for (const StairsSupport* support : supportsOn(run, side)) EXPECT_TRUE(as<StairsSketchedRunSupportCell>(support->getSupportCell()));
+    for (const StairsSupport* support : supportsOn(run, side))
+      EXPECT_TRUE(as<StairsSketchedRunSupportCell>(support->getSupportCell()));
   EXPECT_EQ(findFaults(document), "");
 }
 

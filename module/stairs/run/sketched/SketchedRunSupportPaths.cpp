@@ -59,11 +59,14 @@ Err StairsSketchedRunCell::generateRunSupportPathCurveLoopOneSide(int side, Owne
 }
 
 // The first one lies next to the left side.
-Err StairsSketchedRunCell::generateMiddleSupportPathLoop(GeomGenerator& generator, int count, int index, Owner<CurveLoop>& loop) const {
+Err StairsSketchedRunCell::generateMiddleSupportPathLoop(GeomGenerator& generator, int count, int index,
+                                                         Owner<CurveLoop>& loop) const {
   using namespace StairsRailingGRepConstructionUtils;
   if (!getStairsRun()) return ErrCode::failed;
-  const Owner<StairsSweepPath> left = makeSideSupportSweepPath(*getStairsRun(), 0), right = makeSideSupportSweepPath(*getStairsRun(), 1);
-  const Owner<StairsSweepPath> path = left && right ? makeMiddleSupportSweepPath(nullptr, nullptr, *left, *right, index, count) : nullptr;
+  const Owner<StairsSweepPath> left = makeSideSupportSweepPath(*getStairsRun(), 0),
+                               right = makeSideSupportSweepPath(*getStairsRun(), 1);
+  const Owner<StairsSweepPath> path =
+      left && right ? makeMiddleSupportSweepPath(nullptr, nullptr, *left, *right, index, count) : nullptr;
   if (!path) return ErrCode::ok;
   loop = makeOwner<CurveLoop>();
   for (const auto& segment : path->getSegments()) {

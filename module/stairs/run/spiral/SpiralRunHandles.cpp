@@ -16,17 +16,20 @@ Err StairsSpiralRunCell::createSelfDims(ADocument* document, const Pick&, Elemen
   const Face* centre = run.getCenterRefFace();
   if (viewType == static_cast<int>(DBViewKind::Section) || !centre || !getBaseHelix()) return ErrCode::ok;
   if (centre->getTag() < 0) return warnAnd("Could not find reference for spiral run temp dim.", ErrCode::ok);
-  return createArcSelfDim(document, viewId, *dimensions, run, *getCentreLine(), run.getActualRunWidth(), centre->getTag());
+  return createArcSelfDim(document, viewId, *dimensions, run, *getCentreLine(), run.getActualRunWidth(),
+                          centre->getTag());
 }
 
 void StairsSpiralRunCell::getPicks4KnownShapeHandleCtrls(crs::Set<Pick>& picks) const {
   const StairsRun* run = getStairsRun();
   if (!run) return void(warnAnd("pRun should not be NULL!"));
-  for (const Face* face : {run->getFrontRefFace(), run->getBackRefFace(), run->getLeftRefFace(0), run->getRightRefFace(0),
-                           run->getBottomRefFace(), run->getTopRefFace(), run->getCenterRefFace()})
+  for (const Face* face :
+       {run->getFrontRefFace(), run->getBackRefFace(), run->getLeftRefFace(0), run->getRightRefFace(0),
+        run->getBottomRefFace(), run->getTopRefFace(), run->getCenterRefFace()})
     addHandlePick(face, picks);
   for (int end : {0, 1})
-    if (!run->getJoinedStairsComponent(end)) addHandlePick(end ? run->getBackerRefFace() : run->getFronterRefFace(), picks);
+    if (!run->getJoinedStairsComponent(end))
+      addHandlePick(end ? run->getBackerRefFace() : run->getFronterRefFace(), picks);
 }
 
 bool StairsSpiralRunCell::getShapeHandleControlDataImpl(const ADocument*, const DBView* view, const Pick& pick,
@@ -50,10 +53,12 @@ bool StairsSpiralRunCell::getShapeHandleControlDataImpl(const ADocument*, const 
   const auto* plane = as<Plane>(face->getSurface());
   if (!plane) return warnAnd("Where is the plane or surface for the run face reference?", false);
   if (face == run->getTopRefFace() || face == run->getBottomRefFace())
-    return !(view && view->getKind() == DBViewKind::FloorPlan) && answer(RunHandleKind::Across, plane->getOrigin(), plane->getNorm());
+    return !(view && view->getKind() == DBViewKind::FloorPlan) &&
+           answer(RunHandleKind::Across, plane->getOrigin(), plane->getNorm());
 
   for (int end : {0, 1}) {
-    const XYZ position = atHeight(plane->projectPntToPlane(location->getEnd(end)), end ? bottom + height : run->getHeightAtRiserNew(0));
+    const XYZ position =
+        atHeight(plane->projectPntToPlane(location->getEnd(end)), end ? bottom + height : run->getHeightAtRiserNew(0));
     if (face == (end ? run->getBackerRefFace() : run->getFronterRefFace()))
       return answer(RunHandleKind::Outwards, position, end ? -plane->getNorm() : plane->getNorm());
     if (face != (end ? run->getBackRefFace() : run->getFrontRefFace())) continue;

@@ -29,9 +29,11 @@ class StairsSpiralRunCell : public StairsCommonRunCell {
   Err adjustBasePathForElevationChanged(bool keepEnd) override;
   std::optional<Trf> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                          double treadDepth) override;
-  Err createSelfDims(ADocument* document, const Pick&, ElementId viewId, int viewType, const DBView*, OwnerArr<Dimension>* dimensions, Arr<ElementId>*) const override;
+  Err createSelfDims(ADocument* document, const Pick&, ElementId viewId, int viewType, const DBView*,
+                     OwnerArr<Dimension>* dimensions, Arr<ElementId>*) const override;
   void getPicks4KnownShapeHandleCtrls(crs::Set<Pick>& picks) const override;
-  bool getShapeHandleControlDataImpl(const ADocument*, const DBView* view, const Pick& pick, ShapeHandleControlData* data) const override;
+  bool getShapeHandleControlDataImpl(const ADocument*, const DBView* view, const Pick& pick,
+                                     ShapeHandleControlData* data) const override;
   Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override;
 
  private:

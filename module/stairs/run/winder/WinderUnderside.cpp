@@ -22,7 +22,8 @@ std::vector<FloorFacet> makeUndersideFacets(const Arr<UndersideRow>& rows, int f
     for (std::size_t i = 1; i < from.size(); ++i) {
       // Split along the shorter diagonal.
       std::array quad{from[i - 1], from[i], to[i], to[i - 1]};
-      if (vecDist(quad[0], quad[2]) > vecDist(quad[1], quad[3]) + vertexTolerance) std::ranges::rotate(quad, quad.begin() + 1);
+      if (vecDist(quad[0], quad[2]) > vecDist(quad[1], quad[3]) + vertexTolerance)
+        std::ranges::rotate(quad, quad.begin() + 1);
       facets.push_back({{quad[0], quad[1], quad[2]}, key});
       facets.push_back({{quad[0], quad[2], quad[3]}, key});
     }
@@ -34,7 +35,8 @@ std::vector<FloorFacet> makeUndersideFacets(const Arr<UndersideRow>& rows, int f
 void hideEdgesOfUnderside(Geometry& slab) {
   std::vector<const Face*> underside;
   for (const Face* face : slab.getFaces())
-    if (FaceHist key; slab.getGeomGenerator()->getFaceHistForIdAndType(face->getTag(), winderUndersideFace, key) == ErrCode::ok)
+    if (FaceHist key;
+        slab.getGeomGenerator()->getFaceHistForIdAndType(face->getTag(), winderUndersideFace, key) == ErrCode::ok)
       underside.push_back(face);
   hideEdgesBetweenTangentFaces(slab, &underside, pi / 2);
 }
@@ -42,34 +44,43 @@ void hideEdgesOfUnderside(Geometry& slab) {
 }  // namespace
 
 Err generateWinderUndersideGeom(const StairsRunAndLanding* host, const StairsRun* run, Owner<Geometry>& geometry,
-                                const double* belowElevation, const double* aboveElevation, ElementId material, bool risersOnly) {
+                                const double* belowElevation, const double* aboveElevation, ElementId material,
+                                bool risersOnly) {
   if (!host || !run || !geometry || !geometry->getGeomGenerator()) return ErrCode::badArgument;
   if (!host->getStairs()) return warnAnd("cannot get stairs from host run.", ErrCode::badArgument);
 
   const double riserHeight = run->getActualRiserHeight();
   const double slope = computeMeanSlope(run->getCompatibleCrvInfo(), riserHeight), upright = std::hypot(1, slope);
   const StairsRunType* type = run->getStairsRunType();
-  const double drop = run->computeTreadRearOffset() * slope + run->getTreadThickness() + riserHeight + (type ? type->getStructuralDepth() * upright : 0);
+  const double drop = run->computeTreadRearOffset() * slope + run->getTreadThickness() + riserHeight +
+                      (type ? type->getStructuralDepth() * upright : 0);
   const auto ifGiven = [](const double* elevation) { return elevation ? std::optional(*elevation) : std::nullopt; };
   Arr<UndersideRow> rows;
-  if (const Err err = sampleWinderUnderside(run->getCompatibleCrvInfo(), {run->getHeightAtRiserNew(0) - drop, riserHeight, risersOnly, ifGiven(belowElevation), ifGiven(aboveElevation)}, rows))
+  if (const Err err = sampleWinderUnderside(run->getCompatibleCrvInfo(),
+                                            {run->getHeightAtRiserNew(0) - drop, riserHeight, risersOnly,
+                                             ifGiven(belowElevation), ifGiven(aboveElevation)},
+                                            rows))
     return err;
 
   constexpr double leastHeight = 2;
   constexpr int indexesPerComponent = 1024;
-  const double height = std::max({leastHeight, drop + riserHeight, run->getActualTreadDepth() + riserHeight + upright * run->getRunCarriageHeightAdjusted(slope)});
+  const double height =
+      std::max({leastHeight, drop + riserHeight,
+                run->getActualTreadDepth() + riserHeight + upright * run->getRunCarriageHeightAdjusted(slope)});
   const int component = run->getCompIdxInStairs();
   Geometry slab;
   slab.setGeomGenerator(geometry->getGeomGenerator());
-  if (const Err err = slab.takeSolid(buildFacetedColumn(makeUndersideFacets(rows, component == 0 ? -1 : component * indexesPerComponent), height), invalidElementId, material))
+  if (const Err err = slab.takeSolid(
+          buildFacetedColumn(makeUndersideFacets(rows, component == 0 ? -1 : component * indexesPerComponent), height),
+          invalidElementId, material))
     return err;
   hideEdgesOfUnderside(slab);
   showIntermediateSolid(slab, "CutterGeom", "WinderCutterGeom_%I64d", run->getId());
   return booleanSolidsAbsorbSecondOperand(*geometry, slab, BooleanKind::Union);
 }
 
-Err extrudeUpGeom(const CurveLoop* loop, const Surface* surface, double height, const FaceHist& faceHist, int edgeHistType,
-                  int index, Owner<Geometry>& geometry, ElementId material) {
+Err extrudeUpGeom(const CurveLoop* loop, const Surface* surface, double height, const FaceHist& faceHist,
+                  int edgeHistType, int index, Owner<Geometry>& geometry, ElementId material) {
   if (!loop || !surface) return ErrCode::badArgument;
   GeomGenerator* generator = geometry ? geometry->getGeomGenerator() : nullptr;
   if (!generator) return ErrCode::failed;
