@@ -11,6 +11,7 @@
 #include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "frame/NotBuiltYet.h"
+#include "stairs/component/ComponentCopying.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElementMembership.h"
 #include "stairs/element/StairsUtils.h"
@@ -132,11 +133,10 @@ class StairsSupportRegenHelper : public HelperOfSupport<RegenHelper> {
   }
 };
 
-class StairsSupportDisplacementHelper : public HelperOfSupport<DisplacementHelper> {
+class StairsSupportDisplacementHelper : public HelperOfSupport<StairsRunAndLandingDisplacementHelper> {
  public:
   using HelperOfSupport::HelperOfSupport;
-  bool isDisplacementBlocked() const override { return isInEditing(); }
-  ElementIdSet getReferringElements() const override { return {support().getHostStairsId()}; }
+  ElementId getStairsId() const override { return support().getHostStairsId(); }
 };
 
 const HelperImpl::HelperFactory<StairsSupportDisplacementHelper, DisplacementHelper::FactorySlot> supportDisplacement(
