@@ -153,10 +153,12 @@ void StairsElement::offerTreadDepthSteps(RegenStepRepository& repository) const 
 }
 
 Err StairsElement::finishOrGetParents(Arr<Atom>* parents) {
-  if (parents)
+  if (parents) {
     getFinishParents(parents);
-  else
+  } else {
+    createModelGRep();
     updateCannotExtendToFloorWarnings(this);
+  }
   return Element::finishOrGetParents(parents);
 }
 

@@ -222,6 +222,9 @@ class StairsLanding : public StairsRunAndLanding {
   void dump(ADumpContext& context) const override;
   // While the stairs is edited, plans and 3D views show how its landings are made.
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
+  Owner<GRep> generatePlanViewGRepInStairsEditMode(const DBView* pDBView, bool* pIsVisible) const;
+  Owner<GRep> generate3DViewGRepInStairsEditMode(const DBView* pDBView, bool* pIsVisible) const;
+  LeaderHelper* getLeaderHelper() override;
   MoveHelper* getMoveHelper() override;
   SketchHelper* getSketchHelper() override;
   void getAllAtoms(Arr<Atom>& atoms) const override;
@@ -257,8 +260,6 @@ class StairsLanding : public StairsRunAndLanding {
 
   void addGeomSteps();
   void offerStepsOfRuns(bool isPlace, RegenStepRepository& repository) const;
-  Owner<GRep> generatePlanViewGRepInStairsEditMode() const;
-  Owner<GRep> generate3DViewGRepInStairsEditMode() const;
   int getTagAtRun(ElementId run, int side, int* end,
                   BoundaryCurveEnd (LandingEdges::*find)(const LandingRiser&, int) const) const;
 

@@ -159,19 +159,7 @@ void addReference(GGroup& group, const GCurve* curve, std::uint32_t flags = 0) {
 }
 }  // namespace
 
-Err StairsRun::finishOrGetParents(Arr<Atom>* parents) {
-  if (parents) {
-    parents->append(Atom(AtomKind::parameter, getStairsId(), StairsParameter::triserNumberBaseIndex));
-    if (isSketchedRun()) parents->append(Atom(AtomKind::element, getSketchId()));
-    return StairsRunAndLanding::finishOrGetParents(parents);
-  }
-  const auto* sketch = getOther<Sketch>(getSketchId());
-  if (sketch && sketch->isBeingEdited()) return ErrCode::ok;
-
-  GRep& graphics = *getOrCreateAndAddBaseGRep();
-  graphics.setGStyleId(getDocument()->getStyleSettings().getCategoryTable().getGStyleId(TypeKinds::stairs.category,
-                                                                                        GStyleKind::Projection));
-  addTriserSymbolToGRep(&graphics);
+void StairsRun::addReferencesToGRep(GRep& graphics) const {
   auto outline = makeOwner<GGroup>();
   outline->setVisibleType(VisibleType::ReferenceOnly);
   addReference(*outline, getStartRiser2D());
@@ -190,6 +178,22 @@ Err StairsRun::finishOrGetParents(Arr<Atom>* parents) {
     copy->setFlag(snappingFlags, true);
     graphics.attachSubNode(std::move(copy));
   }
+}
+
+Err StairsRun::finishOrGetParents(Arr<Atom>* parents) {
+  if (parents) {
+    parents->append(Atom(AtomKind::parameter, getStairsId(), StairsParameter::triserNumberBaseIndex));
+    if (isSketchedRun()) parents->append(Atom(AtomKind::element, getSketchId()));
+    return StairsRunAndLanding::finishOrGetParents(parents);
+  }
+  const auto* sketch = getOther<Sketch>(getSketchId());
+  if (sketch && sketch->isBeingEdited()) return ErrCode::ok;
+
+  GRep& graphics = *getOrCreateAndAddBaseGRep();
+  graphics.setGStyleId(getDocument()->getStyleSettings().getCategoryTable().getGStyleId(TypeKinds::stairs.category,
+                                                                                        GStyleKind::Projection));
+  addTriserSymbolToGRep(&graphics);
+  addReferencesToGRep(graphics);
   return StairsRunAndLanding::finishOrGetParents(nullptr);
 }
 

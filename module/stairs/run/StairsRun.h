@@ -348,7 +348,15 @@ class StairsRun : public StairsRunAndLanding {
   void appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep>& steps) const override;
   void appendRiserShiftSteps(const RiserShift& shift, OwnerArr<RegenStep>& steps) const override;
 
+  // -- Graphics for a view; see stairs/drawing. Those of the edit modes are none in views of another kind.
+  Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
+  Owner<GRep> generatePlanViewGRepInStairsEditMode(const DBView* pDBView, bool* pIsVisible) const;
+  Owner<GRep> generate3DViewGRepInStairsEditMode(const DBView* pDBView, bool* pIsVisible) const;
+  Owner<GRep> generateSketchPlanGRep(const DBView* pDBView, bool* pIsVisible) const;  // how many risers are drawn
+
   // -- What the host asks
+  void dump(ADumpContext& context) const override;
+  LeaderHelper* getLeaderHelper() override;
   ElementId getCategoryId() const override { return ElementId(-2000919); }
   MoveHelper* getMoveHelper() override;
   void getAllAtoms(Arr<Atom>& atoms) const override;
@@ -381,6 +389,7 @@ class StairsRun : public StairsRunAndLanding {
   // From the start of the base path up to where its treads lead. False when that is lower.
   bool setElevationsAlongBasePath();
   void addGeomSteps();
+  void addReferencesToGRep(GRep& graphics) const;  // lines and points that are only snapped to
   Err transformBasePath(const Trf& trf, bool mirrors);
   std::optional<StairsNumberSystemReferenceOption::Enum> findNumberSystemReferenceOption(int tag) const;
   std::optional<std::uint32_t> getTagShiftOnLevel(ElementId level) const;

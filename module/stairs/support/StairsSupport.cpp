@@ -10,6 +10,8 @@
 #include "TolvaneDB/GroupHelper.h"
 #include "Velkin/DBView.h"
 #include "frame/NotBuiltYet.h"
+#include "stairs/drawing/StairsGRepGeneratorBase.h"
+#include "stairs/drawing/geometry/SupportGeomInfo.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -315,9 +317,12 @@ void StairsSupport::createModelGRep() {
 
 Owner<GRep> StairsSupport::generateGRep(const DBView& view, bool* shown) const {
   if (!shown) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "invalid parameter");
-  *shown = view.isElementVisible(getHostStairsId());
-  if (*shown) notBuiltYet("StairsSupportGRepGenerator");
-  return nullptr;
+  if (!view.isElementVisible(getHostStairsId())) {
+    *shown = false;
+    return nullptr;
+  }
+  if (DebugModes::Stairs_SuppressDocumentation.isOn()) return nullptr;
+  return generateComponentGRep(SupportGeomInfo(*this), view, *shown);
 }
 
 // -- Deletion

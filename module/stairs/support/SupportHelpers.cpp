@@ -10,8 +10,8 @@
 #include "TolvaneDB/PatternHelper.h"
 #include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/StyleSettings.h"
-#include "frame/NotBuiltYet.h"
 #include "stairs/component/ComponentCopying.h"
+#include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElementMembership.h"
 #include "stairs/element/StairsUtils.h"
@@ -114,8 +114,10 @@ class StairsSupportPartitionHelper : public HelperOfSupport<PartitionHelper> {
 class StairsSupportLeaderHelper : public HelperOfSupport<LeaderHelper> {
  public:
   using HelperOfSupport::HelperOfSupport;
-  void getLeaderAnchor(const DBView&, Owner<GCurve>&, const XYZ&) const override {
-    notBuiltYet("getLeaderCurvesInView");
+  void getLeaderAnchor(const DBView& view, Owner<GCurve>& curve, const XYZ& point) const override {
+    const CurveLoop *left = support().getBoundaryCurveLoop3d(SupportBoundary::Left),
+                    *right = support().getBoundaryCurveLoop3d(SupportBoundary::Right);
+    if (left && right) curve = StairsGRepUtils::findLeaderAnchor({left, right}, view, point);
   }
 };
 
