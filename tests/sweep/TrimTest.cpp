@@ -48,7 +48,8 @@ TEST(TrimPlanes, LevelPlaneLiesUnderTheNeighboursProfile) {
 TEST(TrimPlanes, AnUprightSupportGivesItsNeighbourNone) {
   const GLine sloped({0, 0, 0}, {4, 0, 3}), level({-2, 0, 0}, {0, 0, 0}), upright({0, 0, -2}, {0, 0, 0});
   const ProfileBounds bounds{0, 0.2, -1, 0};
-  EXPECT_EQ(show(StairsSupportUtils::makeSupportJoinTrimPlane({&sloped, 0}, bounds, {&level, 1})->getOrigin()), "(0,0,-1)");
+  EXPECT_EQ(show(StairsSupportUtils::makeSupportJoinTrimPlane({&sloped, 0}, bounds, {&level, 1})->getOrigin()),
+            "(0,0,-1)");
   EXPECT_FALSE(StairsSupportUtils::makeSupportJoinTrimPlane({&sloped, 0}, bounds, {&upright, 1}));
 }
 
