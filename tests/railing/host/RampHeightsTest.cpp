@@ -12,22 +12,25 @@ struct RampWithLanding : StairsElevationData {
     m_riserElevations = {0, 1, 1, 2};
     m_realRiserFlags.assign(4, true);
     m_ramp = {5, [this](const XYZ& point, int tread) {
-                const double slope = (m_riserElevations[tread + 1] - m_riserElevations[tread]) / (lines[tread + 1] - lines[tread]);
+                const double slope =
+                    (m_riserElevations[tread + 1] - m_riserElevations[tread]) / (lines[tread + 1] - lines[tread]);
                 return SurfaceHeight{m_riserElevations[tread] + slope * (point.x - lines[tread]), std::atan(slope)};
               }};
   }
   Err computeTreadOutlines(std::vector<TreadOutline>& treads) const override {
     for (int i = 0; i < 3; ++i)
-      treads.push_back({owned(closedPolyline({{lines[i], 4, 0}, {lines[i], 0, 0}, {lines[i + 1], 0, 0}, {lines[i + 1], 4, 0}})), {i, -1, i + 1, -1}});
+      treads.push_back(
+          {owned(closedPolyline({{lines[i], 4, 0}, {lines[i], 0, 0}, {lines[i + 1], 0, 0}, {lines[i + 1], 4, 0}})),
+           {i, -1, i + 1, -1}});
     return ErrCode::ok;
   }
 };
 
 TEST(RampHeightsTest, SegmentsTakeTheSlopeUnderThem) {
   const RampWithLanding ramp;
-  StairsSweepPath path(nullptr);
+  StairsSweepPath path;
   const CurveLoop sketch = polyline({{0, 0, 0}, {4, 0, 0}, {6, 0, 0}, {10, 0, 0}, {15, 0, 0}, {28, 0, 0}, {28, 9, 0}});
-  path.appendCurveLoop(&sketch);
+  path.appendCurveLoop(sketch);
   StairsElevationEngine engine(path, &ramp);
   const std::array<double, 5> heights{0, 0.4, 0.6, 1, 1};
   for (int i = 0; i < 4; ++i) {
@@ -40,7 +43,8 @@ TEST(RampHeightsTest, SegmentsTakeTheSlopeUnderThem) {
   EXPECT_FALSE(engine.getHeightAtPoint({20, 2, 0}, {0, 1}));
 
   RailingSweepPath pieces;
-  for (const int i : {4, 5}) appendLiftedSegment(pieces, *sketch.getCurve(i), engine.computeHeightLine(*sketch.getCurve(i), i), i);
+  for (const int i : {4, 5})
+    appendLiftedSegment(pieces, *sketch.getCurve(i), engine.computeHeightLine(*sketch.getCurve(i), i), i);
   pieces.fillMissingProjections();
   EXPECT_EQ(show(pieces.getSegment(0)->getProjectedCurve()), "(15,0,1)-(25,0,2)-(28,0,2)");
   EXPECT_EQ(show(pieces.getSegment(1)->getProjectedCurve()), "(28,0,2)-(28,9,2)");

@@ -161,7 +161,9 @@ TEST_F(StairsHostTest, BalustersBesideTheTreadsStandOnTheStringer) {
   addTwoFlights();
   const auto helper = RailingHostHelper::create(stairs);
   const Owner<Geometry> stringers = helper->getHostGeometry();
-  const auto footOf = [&](const XYZ& point) { return helper->getBalusterElevationAtPoint(point, {-1, 0, 0}, 0, {0.5, 3}, stringers.get()); };
+  const auto footOf = [&](const XYZ& point) {
+    return helper->getBalusterElevationAtPoint(point, {-1, 0, 0}, 0, {0.5, 3}, stringers.get());
+  };
   const auto onPath = footOf({2, 1.55, 1.5}), fromBelow = footOf({4, 1.55, 0.5});
   ASSERT_TRUE(onPath && fromBelow);
   EXPECT_NEAR(onPath->elevation, 2, 0.49);
