@@ -107,7 +107,6 @@ bool BaseRailing::getEquivalentPicksForAllStories(const Pick& pick, OwnerArr<Pic
   int numFlights = 1;
   if (stairs && stairs->getNumFlights(numFlights)) return false;
   if (const int picked = pick.first()->getTag(); picked < 1 || picked > numFlights) return false;
-  assignOutput(symbolId, m_baseRailingSymbolId);
   for (int tag = 1; picks && tag <= numFlights; ++tag) {
     picks->append(pick.copy());
     picks->back()->substituteTagForEquivalentPick(0, 0, tag);
