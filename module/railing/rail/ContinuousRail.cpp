@@ -10,6 +10,7 @@
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/ElemRecAccess.h"
+#include "TolvaneDB/PickPredicate.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/MultiSketchElemEditMgr.h"
 #include "frame/AtomKinds.h"
@@ -154,8 +155,8 @@ void ContinuousRail::listParams(Arr<ElementId>& ids) const {
 }
 
 Owner<ParameterValue> ContinuousRail::getParameterValueImpl(ElementId id) const {
-  return id == ElementId(RailParameter::length) ? makeOwner<ParameterValue>(m_length)
-                                                : Element::getParameterValueImpl(id);
+  if (id == ElementId(RailParameter::length)) return makeOwner<ParameterValueDouble>(m_length);
+  return Element::getParameterValueImpl(id);
 }
 
 bool ContinuousRail::isParameterModifiableImpl(ElementId id) const {

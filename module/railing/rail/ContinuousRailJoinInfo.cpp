@@ -4,10 +4,10 @@
 #include "Tarvek/Checks.h"
 #include "Velkin/Path3d.h"
 #include "frame/AtomKinds.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "railing/rail/ContinuousRail.h"
-#include "railing/rail/RailPathProvider.h"
+#include "railing/rail/RailPathQueries.h"
+#include "railing/railpath/RailFillets.h"
 #include "railing/type/ContinuousRailType.h"
 #include "sweep/ProfileLoops.h"
 
@@ -91,8 +91,23 @@ void ContinuousRailJoinInfoCell::getDefaultRailJoinInfo(const ContinuousRail* ra
   assignOutput(minRadius, least);
 }
 
-Err ContinuousRailJoinInfoCell::couldMakeFilletBetweenCurves(const ContinuousRail*, int, int, double, double) {
-  return notBuiltYet("addFilletsToRailPath");
+Err ContinuousRailJoinInfoCell::couldMakeFilletBetweenCurves(const ContinuousRail* rail, int a, int b, double radius,
+                                                             double profileSize) {
+  if (!rail) return warnAnd("Invalid argument.", ErrCode::badArgument);
+  if (!getCell(rail)) return warnAnd("Invalid rail path cell.");
+  OwnerArr<CurveLoop> pieces, copies;
+  Arr<bool> flags;
+  if (const Err err = getRailPathPieces(*rail, pieces, flags)) return err;
+  for (const auto& piece : pieces) copies.append(piece->copy());
+
+  using StairsRailingGeometryUtils::addFilletsToRailPath;
+  JoinInfos infos = getJoinInfosOf(*rail);
+  const auto failedBefore = addFilletsToRailPath(pieces, infos, radius, profileSize).failures;
+  enterJoinInfo(infos, a, b, RailJoinOption::Fillet, radius);
+  for (const std::pair<int, int>& failed : addFilletsToRailPath(copies, infos, radius, profileSize).failures)
+    if (failed == std::pair(a, b) || failed == std::pair(b, a) || !std::ranges::count(failedBefore, failed))
+      return ErrCode::failed;
+  return ErrCode::ok;
 }
 
 // -- Records

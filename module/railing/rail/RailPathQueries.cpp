@@ -2,11 +2,13 @@
 
 #include "Tarvek/Checks.h"
 #include "Velkin/Path3d.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
+#include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/rail/RailPathProvider.h"
+#include "railing/railpath/RailFillets.h"
+#include "railing/railpath/RailPathLoops.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/ContinuousRailType.h"
@@ -20,7 +22,7 @@ Err forEachIdentifiedCurve(const ContinuousRail& rail,
   if (!rail.getPathProvider()) return ErrCode::failed;
   const Path3d* path = rail.getPath3d();
   if (!path) return warnAnd("Path3d is expected!");
-  for (const auto& loop : path->getCurveLoops())
+  for (auto& loop : path->getCurveLoops())
     for (Owner<GCurve>& curve : loop->relinquishCurves()) {
       const RailPathCurveData* data = Path3dRailPathProviderUtil::getIdentification(*path, *curve);
       if (!data) return ErrCode::failed;
@@ -31,12 +33,23 @@ Err forEachIdentifiedCurve(const ContinuousRail& rail,
 
 }  // namespace
 
-Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailType&, OwnerArr<CurveLoop>& loops,
-                               Arr<bool>&) {
+Err getRailPathPieces(const ContinuousRail& rail, OwnerArr<CurveLoop>& pieces, Arr<bool>& flags) {
   const RailPathProviderBase* provider = rail.getPathProvider();
-  if (const Err err = provider ? provider->getContinuousRailPathCurves(rail.getDocAccess(), loops) : ErrCode::failed)
+  if (!provider) return warnAnd("Cannot get Path Provider");
+  OwnerArr<CurveLoop> loops;
+  if (const Err err = provider->getContinuousRailPathCurves(rail.getDocAccess(), loops))
     return warnAnd("Cannot get path curves", err);
-  return notBuiltYet("splitPathLoopsAtDirectionChanges, addFilletsToRailPath");
+  StairsRailingGeometryUtils::splitPathLoopsAtDirectionChanges(loops, pieces, flags);
+  return ErrCode::ok;
+}
+
+Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailType& type, OwnerArr<CurveLoop>& loops,
+                               Arr<bool>& flags) {
+  if (const Err err = getRailPathPieces(rail, loops, flags)) return err;
+  const ProfileBounds profile = ProfileBounds::of(type.getProfileLoop().get());
+  StairsRailingGeometryUtils::addFilletsToRailPath(loops, ContinuousRailJoinInfoCell::getJoinInfosOf(rail),
+                                                   type.getFilletRadius(), std::max(profile.width(), profile.height()));
+  return ErrCode::ok;
 }
 
 double computeContinuousRailOffset(const BaseRailing& railing, const BaseRailingSym& symbol,

@@ -7,8 +7,9 @@ class BaseRailingSym;
 class ContinuousRail;
 class ContinuousRailType;
 
-// The loops along which the rail is swept: split where the path changes between upright and level bends, with a flag
-// for each, and rounded by the fillets.
+// The rail's path, split where it changes between upright and level bends; the flag of a helix is false.
+Err getRailPathPieces(const ContinuousRail& rail, OwnerArr<CurveLoop>& pieces, Arr<bool>& flags);
+// The same with fillets: the loops along which the rail is swept.
 Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailType& type, OwnerArr<CurveLoop>& loops,
                                Arr<bool>& flags);
 
