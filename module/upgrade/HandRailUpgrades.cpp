@@ -15,7 +15,7 @@ struct HandrailSupportsRegenUpgrader : DocumentUpgrader {
   }
 };
 
-const NamedUpgrade<HandrailSupportsRegenUpgrader> handrailSupportsRegen(
-    {"HandrailSupportsRegen", 6, "51AD588A-429A-4A41-8C1A-94E1FF44AC30"});
+const NamedUpgrade<HandrailSupportsRegenUpgrader> handrailSupportsRegen({"HandrailSupportsRegen", 6,
+                                                                         "51AD588A-429A-4A41-8C1A-94E1FF44AC30"});
 
 }  // namespace

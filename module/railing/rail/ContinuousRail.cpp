@@ -41,7 +41,10 @@ ContinuousRail::~ContinuousRail() = default;
 
 ContinuousRail::ContinuousRail(const ControlledDocAccess& access, ElementId railingId, ElementId typeId,
                                RailIndex::Enum railNum, bool systemGenerated)
-    : Element(access), m_railSystemId(railingId), m_typeId(typeId), m_railNum(railNum),
+    : Element(access),
+      m_railSystemId(railingId),
+      m_typeId(typeId),
+      m_railNum(railNum),
       m_systemGenerated(systemGenerated) {
   checks(FUNCTION_ID).inEnum<RailIndex>(m_railNum, "railNum");
 }
@@ -155,13 +158,17 @@ void ContinuousRail::listParams(Arr<ElementId>& ids) const {
 }
 
 Owner<ParameterValue> ContinuousRail::getParameterValueImpl(ElementId id) const {
-  if (id == ElementId(RailParameter::length)) return makeOwner<ParameterValueDouble>(m_length);
+  if (id == ElementId(RailParameter::length)) return makeOwner<DoubleParameterValue>(m_length);
   return Element::getParameterValueImpl(id);
 }
 
 bool ContinuousRail::isParameterModifiableImpl(ElementId id) const {
-  constexpr std::int64_t readOnly[] = {RailParameter::length, ElementParameter::phaseCreated,
-                                       ElementParameter::phaseDemolished, -1002050, -1002051, -1002052};
+  constexpr std::int64_t readOnly[] = {RailParameter::length,
+                                       ElementParameter::phaseCreated,
+                                       ElementParameter::phaseDemolished,
+                                       -1002050,
+                                       -1002051,
+                                       -1002052};
   return !std::ranges::count(readOnly, id.asInteger64()) && Element::isParameterModifiableImpl(id);
 }
 

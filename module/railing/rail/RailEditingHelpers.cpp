@@ -163,12 +163,18 @@ class ContinuousRailSketchHelper : public HelperOfRail<SketchHelper> {
 
   static FailureDefinitionId failureOf(Err err) {
     switch (err) {
-      case ErrCode::loopsCross: return SketchFailures::LoopIntersect;
-      case ErrCode::loopsOverlap: return SketchFailures::LinesOverlap;
-      case ErrCode::notOneLoop: return SketchFailures::NotOneLoop;
-      case ErrCode::noLoops: return SketchFailures::NoLoops;
-      case ErrCode::openLoop: return SketchFailures::OpenLoop;
-      default: return SketchFailures::InvalidSketch;
+      case ErrCode::loopsCross:
+        return SketchFailures::LoopIntersect;
+      case ErrCode::loopsOverlap:
+        return SketchFailures::LinesOverlap;
+      case ErrCode::notOneLoop:
+        return SketchFailures::NotOneLoop;
+      case ErrCode::noLoops:
+        return SketchFailures::NoLoops;
+      case ErrCode::openLoop:
+        return SketchFailures::OpenLoop;
+      default:
+        return SketchFailures::InvalidSketch;
     }
   }
 };

@@ -123,7 +123,8 @@ ElementId ContinuousRail::getExtensionRefPlaneId(int end) const {
 }
 
 void ContinuousRail::setExtensionSketchPlaneId(int end, ElementId id) {
-  if (isEndIndex(end, "bad extension reference plane index")) changeField(m_extensionSketchPlanes[std::size_t(end)], id);
+  if (isEndIndex(end, "bad extension reference plane index"))
+    changeField(m_extensionSketchPlanes[std::size_t(end)], id);
 }
 
 void ContinuousRail::setExtensionHorizentalSketchPlaneId(int end, ElementId id) {

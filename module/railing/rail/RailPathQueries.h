@@ -13,7 +13,8 @@ Err getRailPathPieces(const ContinuousRail& rail, OwnerArr<CurveLoop>& pieces, A
 Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailType& type, OwnerArr<CurveLoop>& loops,
                                Arr<bool>& flags);
 
-// Sideways from the railing's path, in feet. The side is false for a left rail; `typeOffset` gets the share of the type.
+// Sideways from the railing's path, in feet. The side is false for a left rail; `typeOffset` gets the share of the
+// type.
 double computeContinuousRailOffset(const BaseRailing& railing, const BaseRailingSym& symbol,
                                    const ContinuousRailType& type, bool side, double* typeOffset = nullptr);
 

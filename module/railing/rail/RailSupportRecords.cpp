@@ -117,5 +117,6 @@ bool ContinuousRail::getSupportLockedByRail(int position) const {
 void ContinuousRail::setSupportLockedByRail(int position, bool locked) {
   if (locked) return removeRailSupportOverride(position);
   const ContinuousRailSupportOverride old = getRailSupportOverride(position).value_or(ContinuousRailSupportOverride());
-  if (old.m_bLockToSystem) updateRailSupportOverride(position, {.m_bLockToSystem = false, .m_bDeleted = old.m_bDeleted});
+  if (old.m_bLockToSystem)
+    updateRailSupportOverride(position, {.m_bLockToSystem = false, .m_bDeleted = old.m_bDeleted});
 }
