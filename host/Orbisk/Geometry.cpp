@@ -354,6 +354,8 @@ Err Geometry::cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions&
     face.setTag(options.faceTag);
     if (cap && !*cap) *cap = &face;
   }
+  // A plane that misses must not cut the body when an end is lengthened afterwards.
+  if (!m_solid.isEmpty() && std::ranges::find(origins, capNumber) == origins.end()) return ErrCode::ok;
   noteChange([plane, options](Geometry& geometry) { return geometry.cutWithPlaneInPlace(plane, options); });
   return ErrCode::ok;
 }

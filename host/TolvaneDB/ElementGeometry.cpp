@@ -1,5 +1,6 @@
 #include "Lumora/GCurve.h"
 #include "Lumora/GRep.h"
+#include "Lumora/Pick.h"
 #include "Orbisk/Geometry.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
@@ -61,3 +62,18 @@ const GNode* Element::getGeometryFromId(int id) const {
 }
 
 const GNode* GeomStep::getGeomFromId(int id) const { return m_element ? m_element->getGeometryFromId(id) : nullptr; }
+
+Err Element::convertPickToGeomRef(const ElemPick& pick, GeomRef& ref) const {
+  Arr<int> tags = pick.getTags();
+  ref = GeomRef(m_id, tags.empty() ? noGeomId : tags.back());
+  if (!tags.empty()) tags.pop_back();
+  ref.setIntermediateTags(std::move(tags));
+  return ErrCode::ok;
+}
+
+Err Element::convertGeomRefToPick(const GeomRef& ref, ElemPick& pick) const {
+  if (ref.getElementId() != m_id) return ErrCode::failed;
+  pick = ElemPick(m_id, ref.getIntermediateTags());
+  if (ref.getReferenceId() != noGeomId) pick.getTags().append(ref.getReferenceId());
+  return ErrCode::ok;
+}

@@ -4,6 +4,7 @@
 #include "Tarvek/XYZ.h"
 #include "TolvaneDB/Cell.h"
 
+class Geometry;
 class Pick;
 class TrfInfo;
 
@@ -24,6 +25,7 @@ class PatternHelper : public Cell {
   virtual Err getPatternPlacement(int /*faceTag*/, XYZ& /*origin*/, XYZ& /*x*/, XYZ& /*y*/) const {
     return ErrCode::notApplicable;
   }
+  void generateSurfacePattern(Geometry& geometry) const;  // fills each face with the pattern of its material
   virtual void addGStyleParentAtoms(Arr<Atom>&) const {}
   // What Element::getMaterials_ and getMaterialVolume_ answer.
   virtual void getMaterials(ElementIdSet& materials, bool painted) const;

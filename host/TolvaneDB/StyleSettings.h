@@ -13,6 +13,11 @@ class CategoryTable {
   ElementId getGStyleId(ElementId category, GStyleKind kind) const {
     return ElementId((std::int64_t(1) << 40) - category.asInteger64() * 4 + static_cast<int>(kind));
   }
+  // Invalid for an id that is no such style.
+  static ElementId getCategoryId(ElementId style) {
+    const std::int64_t offset = style.asInteger64() - (std::int64_t(1) << 40);
+    return offset > 0 ? ElementId(-(offset / 4)) : invalidElementId;
+  }
   ElementId getMaterialId(ElementId category) const {
     const ElementId* material = m_materials.lookup(category);
     return material ? *material : invalidElementId;

@@ -9,7 +9,7 @@ RUNTIME_CLASS_IMPL(SymbolIdMgr, 1, makeADDEntry("m_defaults", &Self::m_defaults)
 
 namespace {
 
-constexpr int handRailTypes = 131, topRailTypes = 132;
+constexpr int railingTypes = 30, handRailTypes = 131, topRailTypes = 132;
 
 ElementId oldestTypeOfGroup(const ADocument& document, int group) {
   const SymbolIdMgrTableInit* table = SymbolIdMgrTableInit::find(group);
@@ -24,7 +24,8 @@ ElementId SymbolIdMgr::getDefaultElementTypeId(int group) const {
   const ElementId* id = m_defaults.lookup(group);
   // A dead type is passed over and not removed, so that undoing its deletion makes it the default again.
   if (id && (!id->isValid() || getDocument()->getElement(*id))) return *id;
-  return group == handRailTypes || group == topRailTypes ? oldestTypeOfGroup(*getDocument(), group) : invalidElementId;
+  const bool needsOne = group == railingTypes || group == handRailTypes || group == topRailTypes;
+  return needsOne ? oldestTypeOfGroup(*getDocument(), group) : invalidElementId;
 }
 
 void SymbolIdMgr::setDefaultElementTypeId(int group, ElementId id) {

@@ -8,8 +8,8 @@ class SymbolIdMgr : public AppInfo {
  public:
   int getInfoType() const override { return AppInfoType::symbolIdMgr; }
 
-  // Invalid while none is set, and after the type died. Rails must find a type: their groups then answer the oldest
-  // one.
+  // Invalid while none is set, and after the type died. Railings and rails must find a type: their groups then answer
+  // the oldest one.
   ElementId getDefaultElementTypeId(int group) const;
   // Ids below -1 are markers; they are kept as they are.
   void setDefaultElementTypeId(int group, ElementId id);

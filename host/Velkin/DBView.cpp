@@ -105,6 +105,12 @@ Owner<GRep> DBView::generateGRepOf(const Element& element) const {
   return GRepCutVisitor::cutGRep(*element.getGRep(), *cutter, [&](Face& face) { face.setGStyleId(style); });
 }
 
+static void hideNodesOfHiddenCategories(const DBView& view, GNode& node) {
+  if (view.isCategoryHidden_(CategoryTable::getCategoryId(node.getGStyleId())))
+    return node.setVisibleType(VisibleType::Hidden);
+  for (int i = 0; i < node.numSubNodes(); ++i) hideNodesOfHiddenCategories(view, *node.getSubNode(i));
+}
+
 std::shared_ptr<GRep> DBView::getGRep_Impl(ElementId id) const {
   if (m_drawing)
     if (const auto made = m_drawing->find(id); made != m_drawing->end()) return made->second;
@@ -112,6 +118,7 @@ std::shared_ptr<GRep> DBView::getGRep_Impl(ElementId id) const {
   std::shared_ptr<GRep> graphics(element ? generateGRepOf(*element).relinquish() : nullptr);
   if (graphics) {
     graphics->setElementId(id);
+    if (!m_hiddenCategories.empty()) hideNodesOfHiddenCategories(*this, *graphics);
     GOutliner::computeAndSetBBox(*graphics);
   }
   if (m_drawing) m_drawing->emplace(id, graphics);

@@ -9,6 +9,7 @@ inline constexpr int treadOutline = 16;         // side, index in its chain, ris
 inline constexpr int splitLandingEdge = 16;     // curve of the whole edge, piece
 inline constexpr int gap = 17;                  // the neighbours
 inline constexpr int fillerOutline = 23;        // as a tread's outline
+inline constexpr int supportPath = 160;         // tag of the host's curve; of a straight piece at a helix: its path, 1
 inline constexpr int runSupportPath = 161;      // tag of the boundary curve, segment
 inline constexpr int middleSupportPath = 162;   // side index of the support, segment
 inline constexpr int landingSupportPath = 163;  // piece of the edge; of the underside path: 2, boundary curve
@@ -24,4 +25,5 @@ inline constexpr int cutterOutline = 25;          // as a tread's outline
 inline constexpr int foreignCutterOutline = 182;  // of the landing of another stairs
 inline constexpr int helixProfile = 26;           // side, piece of the cutter
 inline constexpr int tabEdge = 72;                // side, tab
+inline constexpr int supportBoundary = 164;       // SupportBoundary; of a side also path curve and piece
 }  // namespace CurveHistType

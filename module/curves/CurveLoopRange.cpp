@@ -10,6 +10,11 @@ double approxLengthOf(const GCurve* curve) {
 }
 }  // namespace
 
+DebugModes::DebugMode DebugModes::Stairs_AllowRunSnappingToEverything(
+    "Stairs_AllowRunSnappingToEverything", 3,
+    "Allow run snapping to everything. It is for journal compatibility. Normally run only snaps to components inside "
+    "same stairs as well as walls.");
+
 namespace StairsGRepUtils {
 CurveLoopRange makeWholeLoopRange(const CurveLoop& loop) {
   CurveLoopRange range{{loop, 0}, {loop, 1}, true};
@@ -29,6 +34,7 @@ Owner<CurveLoop> extractCurveLoopBetween(const CurveLoopPosition& a, const Curve
     const GCurve* source = CurveLoopPosition(first.loop, i, 0).getCurve();
     if (!source) return dbgWarnAnd(Owner<CurveLoop>(), __FILE__, __LINE__, "null curve in curve loop.");
     Owner<GCurve> curve = source->copy();
+    if (DebugModes::Stairs_AllowRunSnappingToEverything.isOn()) curve->assignGInfo(GLine());
     if (i == first.curveIndex) curve->setEndParam(0, first.param);
     if (i == last.curveIndex) curve->setEndParam(1, last.param);
     // A joint belongs to two curves. The one of which nothing but the joint remains is left out, unless it is the only

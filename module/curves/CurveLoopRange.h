@@ -1,6 +1,12 @@
 #pragma once
+#include "Tarvek/DebugModes.h"
 #include "Tarvek/Owner.h"
 #include "curves/CurveLoopPosition.h"
+
+namespace DebugModes {
+// On, as old journals need it: runs snap to the graphics of components, and plans of stairs hold no references.
+extern DebugMode Stairs_AllowRunSnappingToEverything;
+}  // namespace DebugModes
 
 // The part of one loop from start to end.
 struct CurveLoopRange {

@@ -85,6 +85,28 @@ Owner<CurveLoop> makeOutlineLoop(const CurveLoop* left, const CurveLoop* right, 
   return outline;
 }
 
+Owner<CurveLoop> makeOutlineBetweenSides(const CurveLoop* left, const CurveLoop* right, const CurveLoop* front,
+                                         const CurveLoop* back) {
+  // The front leads to the start of the right side, the back away from its end.
+  const auto oriented = [&](const CurveLoop* across, int endOfRight) {
+    Owner<CurveLoop> copy = across ? across->copy() : nullptr;
+    if (!copy || copy->isEmpty() || !right || right->isEmpty()) return copy;
+    const XYZ corner = getCurveLoopEndXYZ(*right, endOfRight);
+    const auto [start, end] = getCurveLoopEndXYZs(*copy);
+    if ((vecDist(start, corner) < vecDist(end, corner)) != (endOfRight == 1)) copy->flip();
+    return copy;
+  };
+  Owner<CurveLoop> downwards = left ? left->copy() : nullptr;
+  if (downwards) downwards->flip();
+  return makeOutlineLoop(downwards.get(), right, oriented(front, 0).get(), oriented(back, 1).get());
+}
+
+CurveId numberCurves(CurveLoop& loop, CurveId first) {
+  for (Owner<GCurve>& curve : loop.getCurveArray())
+    if (curve) curve->setId(first++);
+  return first;
+}
+
 const GCurve* findNearestCurveByPoint(const CurveLoop& loop, const XYZ& point) {
   const GCurve* nearest = nullptr;
   double least = 0;

@@ -34,6 +34,11 @@ void appendCurveLoopClosingGap(CurveLoop* target, const CurveLoop* source);
 // run one after the other. A closed outline is counter-clockwise.
 Owner<CurveLoop> makeOutlineLoop(const CurveLoop* left, const CurveLoop* right, const CurveLoop* front,
                                  const CurveLoop* back);
+// The same of two sides that run alongside, from the front to the back; those two may run either way.
+Owner<CurveLoop> makeOutlineBetweenSides(const CurveLoop* left, const CurveLoop* right, const CurveLoop* front,
+                                         const CurveLoop* back);
+// Gives the curves rising ids and answers the next one.
+CurveId numberCurves(CurveLoop& loop, CurveId first = 0);
 
 const GCurve* findNearestCurveByPoint(const CurveLoop& loop, const XYZ& point);
 // The first curve on which the point lies in plan.

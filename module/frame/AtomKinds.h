@@ -29,6 +29,7 @@ inline constexpr int runLayout = 976;
 inline constexpr int runCell = 982;
 inline constexpr int locationPathEnd = 983;  // third = 0 or 1
 inline constexpr int runPath = 984;          // fitted to the tread depth
+inline constexpr int intermediateSupports = 988;
 inline constexpr int automaticLanding = 990;
 inline constexpr int landingShape = 991;  // the same for an automatic landing
 inline constexpr int joinCheck = 997;
@@ -49,6 +50,16 @@ inline constexpr int conversion = 1022;
 inline constexpr int converted = 1144;
 inline constexpr int sketchJoining = 1134;
 }  // namespace LandingAtom
+
+// Of supports.
+namespace SupportAtom {
+inline constexpr int endJoins = 977;        // follow the joins of the host
+inline constexpr int joinedSupports = 978;  // another one is joined, or in another way
+inline constexpr int shortness = 1000;      // decided
+inline constexpr int isShort = 1001;        // changed
+inline constexpr int orphanRemoval = 1003;
+inline constexpr int onLanding = 1018;
+}  // namespace SupportAtom
 
 // Of a multistory stairs.
 namespace MultistoryStairsAtom {

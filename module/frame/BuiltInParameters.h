@@ -45,6 +45,9 @@ inline constexpr std::int64_t notchHorizontalGap = -1151228;
 inline constexpr std::int64_t notchVerticalGap = -1151229;
 inline constexpr std::int64_t notchWidthStyle = -1151230;
 inline constexpr std::int64_t winderStepFrontMeasurement = -1151215;
+inline constexpr std::int64_t intermediateSupportType = -1151211;
+inline constexpr std::int64_t rightLateralOffset = -1151235;
+inline constexpr std::int64_t leftLateralOffset = -1151236;
 }  // namespace StairsTypeParameter
 
 namespace RunParameter {
@@ -113,7 +116,23 @@ inline constexpr std::int64_t nosingPlacement = -1152175;
 namespace SupportTypeParameter {
 inline constexpr std::int64_t sectionProfile = -1151801;
 inline constexpr std::int64_t width = -1151807;
+inline constexpr std::int64_t topsideSurface = -1151803;
+inline constexpr std::int64_t totalDepth = -1151806;
+inline constexpr std::int64_t material = -1151808;
+inline constexpr std::int64_t structuralDepthOnRun = -1151809;
+inline constexpr std::int64_t structuralDepthOnLanding = -1151810;
+inline constexpr std::int64_t flipProfile = -1151811;
 }  // namespace SupportTypeParameter
+
+namespace SupportParameter {
+inline constexpr std::int64_t horizontalOffset = -1151701;
+inline constexpr std::int64_t verticalOffset = -1151702;
+inline constexpr std::int64_t lowerEndCut = -1151705;
+inline constexpr std::int64_t upperEndCut = -1151706;
+inline constexpr std::int64_t trimAtUpper = -1151708;
+inline constexpr std::int64_t typeOverridden = -1151709;
+inline constexpr std::int64_t landingSupportType = -1151710;
+}  // namespace SupportParameter
 
 namespace RailingParameter {
 inline constexpr std::int64_t length = -1004005;

@@ -174,8 +174,7 @@ class LoopSweep {
 
   // A cut that fails is left out.
   void cutLevel(int at, const Surface* surface) {
-    constexpr int levelCutFace = 60;
-    const FaceHist history{levelCutFace, at + 1, static_cast<int>(m_path.first()->getId())};
+    const FaceHist history{StairsStringerRailUtil::planeCutFace, at + 1, static_cast<int>(m_path.first()->getId())};
     if (const Plane* plane = as<Plane>(surface))
       StairsStringerRailUtil::cutGeometryWithPlane(m_solid, *plane, m_info.getGraphicsStyleId(), m_info.getMaterialId(),
                                                    &history, m_context.cutFlag);

@@ -1,5 +1,15 @@
 #pragma once
+#include <functional>
+
 #include "Orbisk/CurveLoop.h"
+
+// The height of what one stands on, and its slope in radians.
+struct SurfaceHeight {
+  double elevation = 0, angle = 0;
+  bool isWithin(const Interval& bounds) const {
+    return elevation > bounds.start - almostZero && elevation < bounds.end + almostZero;
+  }
+};
 
 // The outline of one tread in plan, and for each of its curves the riser line that it lies on, else -1.
 struct TreadOutline {
@@ -20,6 +30,12 @@ class StairsElevationData {
   double getRiserElevation(int riser) const;
   bool isRealRiser(int riser) const;
 
+  // What a ramp adds: its treads slope.
+  struct RampData {
+    int version = 0;
+    std::function<SurfaceHeight(const XYZ& point, int tread)> getProjectedPointHeight;
+  };
+  std::optional<RampData> m_ramp;
   bool m_isTopLanding = false;  // a landing at which no run starts
   double m_riserHeight = 0, m_minHeight = 0;
   Arr<double> m_riserElevations;

@@ -36,6 +36,8 @@ Owner<Plane> getProperStartEndTrimPlane(CurveLoop* loop, int end, const TrimNeig
                                         CurveLoop* profileToCarry = nullptr, const XYZ& normal = zAxis,
                                         double tolerance = vertexTolerance);
 
+// The type of the histories of faces that level planes cut.
+inline constexpr int planeCutFace = 60;
 // What lies on the side of the normal stays. The cut face gets the id of the history, if there is one.
 Err cutGeometryWithPlane(Geometry& geometry, const Plane& plane, ElementId styleId, ElementId materialId,
                          const FaceHist* history, bool keepSide = false);

@@ -18,6 +18,7 @@
 #include "railing/element/RailingValidation.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/symbol/BaseRailingSym.h"
+#include "stairs/element/StairsElement.h"
 
 // The helpers that a railing keeps for moves, pastes, leaders and regeneration.
 
@@ -37,7 +38,7 @@ class BaseRailingMoveHelper : public MoveHelper {
 
   void preMoveUpdate(ADocument*, const ElementIdSet& moved, const Pick*) override {
     BaseRailing& railing = railingOf(*this);
-    if (railing.isRegisteredRailing() && railing.is9XRailing() && !moved.contains(railing.getHostId()))
+    if (railing.isRegisteredRailing() && railing.is9XRailing() && !movesWithHost(MovePickPredicate(moved)))
       railing.unregisterRailing();
   }
 
@@ -51,7 +52,7 @@ class BaseRailingMoveHelper : public MoveHelper {
       appendMovedAtoms(mirrors, *atoms);
       return ErrCode::ok;
     }
-    const bool withHost = moved.isPicked(railing.getHostId());
+    const bool withHost = movesWithHost(moved);
     if (withHost) railing.noteMoveWithHost(trf);
     if (mirrors) changeSides(withHost, moved);
     if (trf.z.z > 0) raiseBy(trf.origin.z);
@@ -67,6 +68,12 @@ class BaseRailingMoveHelper : public MoveHelper {
 
  private:
   HostKind hostKind() const { return RailingHostHelper::create(getElement())->getHostType().kind; }
+
+  bool movesWithHost(const MovePickPredicate& moved) const {
+    const BaseRailing& railing = railingOf(*this);
+    const StairsElement* stairs = railing.getHostingStairsElement();
+    return moved.isPicked(railing.getHostId()) || (stairs && moved.isPicked(stairs->getId()));
+  }
 
   void appendMovedAtoms(bool mirrors, Arr<Atom>& atoms) const {
     const BaseRailing& railing = railingOf(*this);

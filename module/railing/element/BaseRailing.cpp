@@ -3,6 +3,7 @@
 #include "Drumvel/PointOnFaceDriver.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
+#include "Tarvek/TrfIsometric.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "Velkin/Level.h"
@@ -56,8 +57,8 @@ void BaseRailing::upgrade_m_ContinuousRailIds_(const Arr<ElementId>& ids, const 
     if (ids.isValidIndex(index) && ids[index].isValid()) m_continuousRailIds[index] = ids[index];
 }
 
-void BaseRailing::upgrade_m_coordinateSystem_(const Trf& frame, const ClassUpgradeContext&) {
-  m_coordinateSystemTrf = frame;
+void BaseRailing::upgrade_m_coordinateSystem_(const TrfIsometric& frame, const ClassUpgradeContext&) {
+  m_coordinateSystemTrf = frame.convertToTrf();
 }
 
 void BaseRailing::upgrade_3_() { addParamDouble(ElementId(RailingParameter::length), 0); }

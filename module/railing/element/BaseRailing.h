@@ -24,7 +24,9 @@ class StairsElement;
 class StairsSupportType;
 struct ClassUpgradeContext;
 struct ElementPosition;
-struct FunctionId;
+class FunctionId;
+struct Subelement;
+struct TrfIsometric;
 
 // A curve element of a sketch, and whether a chain runs through it from its end to its start.
 struct DirectedCurveElem {
@@ -240,7 +242,7 @@ class BaseRailing : public Element {
   ElementIdSet getMultistoryStairsPlacementLevels() const;
   void setMultistoryStairsPlacementLevels(const ElementIdSet& levelIds);
   bool isSubsetOfHostingStairsLevelIds(const ElementIdSet& levelIds) const;
-  Owner<Pick> getSubelementOnLevel(ElementId levelId) const;
+  std::optional<Subelement> getSubelementOnLevel(ElementId levelId) const;
   bool hasRailingSubelementByTag(int tag) const;  // true in any doubt
   bool getEquivalentPicksForAllStories(const Pick& pick, OwnerArr<Pick>* picks, ElementId* symbolId) const;
   // Of the railings at the location the one of that type which was registered last.
@@ -303,7 +305,7 @@ class BaseRailing : public Element {
   void validate_isValidJoinIndex_(const FunctionId& operation, int index) const;
   void validate_isHostedByStairsInMultistoryStairs_(const FunctionId& operation) const;
   void upgrade_m_ContinuousRailIds_(const Arr<ElementId>& ids, const ClassUpgradeContext&);
-  void upgrade_m_coordinateSystem_(const Trf& frame, const ClassUpgradeContext&);
+  void upgrade_m_coordinateSystem_(const TrfIsometric& frame, const ClassUpgradeContext&);
   void upgrade_3_();
 
   ContinuousRailIds m_continuousRailIds;  // no invalid ids

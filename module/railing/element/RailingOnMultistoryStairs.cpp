@@ -1,5 +1,7 @@
+#include "Lumora/InstanceQueries.h"
 #include "Lumora/Pick.h"
 #include "Tarvek/Checks.h"
+#include "TolvaneDB/Subelement.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "railing/editing/BaseRailingSubelementHelper.h"
@@ -78,9 +80,11 @@ bool BaseRailing::isSubsetOfHostingStairsLevelIds(const ElementIdSet& levelIds) 
 
 // -- Sub-elements
 
-Owner<Pick> BaseRailing::getSubelementOnLevel(ElementId levelId) const {
+std::optional<Subelement> BaseRailing::getSubelementOnLevel(ElementId levelId) const {
   validate_isHostedByStairsInMultistoryStairs_(FUNCTION_ID);
-  return subelementsOf(*this)->getPickForSubelementKey(getHostingStairsElement()->getGTagOfInstanceOnLevel(levelId));
+  const Owner<Pick> pick =
+      subelementsOf(*this)->getPickForSubelementKey(getHostingStairsElement()->getGTagOfInstanceOnLevel(levelId));
+  return pick ? Subelement::create(*getDocument(), *pick) : std::nullopt;
 }
 
 bool BaseRailing::hasRailingSubelementByTag(int tag) const {
@@ -97,8 +101,7 @@ bool BaseRailing::hasRailingSubelementByTag(int tag) const {
 // The first entry of the pick names the flight, the second one the geometry in the symbol.
 bool BaseRailing::getEquivalentPicksForAllStories(const Pick& pick, OwnerArr<Pick>* picks, ElementId* symbolId) const {
   const BaseRailingSym* symbol = getBaseRailingSym();
-  if (pick.getEntries().count() < 2 || !symbol || !symbol->getGeometryFromId(pick.getEntries()[1].getTag()))
-    return false;
+  if (!isSymbolPick(pick) || !symbol || !symbol->getGeometryFromId(pick.getEntries()[1].getTag())) return false;
   auto host = RailingHostHelper::create(this);
   const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
   int numFlights = 1;

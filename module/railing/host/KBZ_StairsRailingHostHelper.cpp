@@ -1,18 +1,50 @@
 #include "railing/host/KBZ_StairsRailingHostHelper.h"
 
-#include "Orbisk/CurveLoop.h"
-#include "frame/NotBuiltYet.h"
+#include "Orbisk/Plane.h"
+#include "Orbisk/Relations.h"
+#include "curves/BoundaryProjection.h"
+#include "curves/CurveArrays.h"
 #include "frame/Warn.h"
+#include "layout/StairsContourLoop.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingUtils.h"
+#include "railing/host/SketchOnStairs.h"
+#include "railing/host/StairsRailingElevationEngine.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/element/StairsBndryAccessor.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsElementRefGStep.h"
+#include "stairs/support/ClosedGeometry.h"
 
 namespace {
+
 const HelperImpl::HelperFactory<KBZ_StairsRailingHostHelper, RailingHostHelper::FactorySlot> stairsAsHost(
     StairsElement::s_GetARunTimeClass());
+
+// An id that repeats itself stands once.
+Arr<CurveId> collectCurveIds(const Arr<const GCurve*>& curves) {
+  Arr<CurveId> ids;
+  for (const GCurve* curve : curves)
+    if (ids.empty() || ids.back() != curve->getId()) ids.append(curve->getId());
+  return ids;
 }
+
+bool overlapOneByOne(const Arr<const GCurve*>& a, const Arr<const GCurve*>& b) {
+  return std::ranges::equal(a, b, [](const GCurve* p, const GCurve* q) { return curvesOverlap(*p, *q); });
+}
+
+void appendSolidBaseAtoms(const Element* element, Arr<Atom>& parents) {
+  if (!element) return;
+  for (const GeomStep* step : element->getGeomSteps().getGList(GeomStepType::SolidBase))
+    parents.append(Atom(AtomKind::geomStep, element->getId(), step->getNumber()));
+}
+
+}  // namespace
+
+KBZ_StairsRailingHostHelper::KBZ_StairsRailingHostHelper(const Element& host) : StairsRailingHostHelper(&host) {}
+KBZ_StairsRailingHostHelper::~KBZ_StairsRailingHostHelper() = default;
 
 StairsElement* KBZ_StairsRailingHostHelper::getStairsElement() const {
   auto* stairs = as<StairsElement>(getHost());
@@ -24,11 +56,25 @@ bool KBZ_StairsRailingHostHelper::isHostInEditMode() const {
   return stairs && isStairsInEditing(stairs->getDocument(), stairs->getId());
 }
 
+bool KBZ_StairsRailingHostHelper::isHostExpanded() const {
+  const StairsElement* stairs = getStairsElement();
+  if (!stairs) return warnAnd("Where is the stairs host of the railing?", false);
+  return !MultistoryStairsMembership::isAMember(stairs) || stairs->areComponentsExpandedBetweenElevationRange();
+}
+
 void KBZ_StairsRailingHostHelper::addHostParents(Arr<Atom>& parents, const BaseRailing&) const {
   const StairsElement* stairs = getStairsElement();
-  if (const auto* step = stairs ? stairs->getGeomSteps().find<StairsElementRefGStep>() : nullptr)
+  if (!stairs) return dbgWarn(__FILE__, __LINE__, "Where is the stairs host of the railing?");
+  if (const auto* step = stairs->getGeomSteps().find<StairsElementRefGStep>())
     parents.append(Atom(AtomKind::geomStep, stairs->getId(), step->getNumber()));
-  notBuiltYet("solids of the components as parents of railings");
+  if (isHostInEditMode()) return;
+  for (ElementId id : stairs->getStairsRunsAndLandings()) {
+    const auto* component = stairs->getOther<StairsRunAndLanding>(id);
+    if (!component) continue;
+    appendSolidBaseAtoms(component, parents);
+    for (ElementId support : component->getStringerArr())
+      appendSolidBaseAtoms(stairs->getOtherElement(support), parents);
+  }
 }
 
 void KBZ_StairsRailingHostHelper::registerRailing(const BaseRailing& railing) {
@@ -39,10 +85,30 @@ void KBZ_StairsRailingHostHelper::unregisterRailing(const BaseRailing& railing) 
   if (StairsElement* stairs = getStairsElement()) stairs->unregisterRailing(railing.getId());
 }
 
+// -- Heights
+
+double KBZ_StairsRailingHostHelper::getHostBaseElevation() const {
+  const StairsElement* stairs = getStairsElement();
+  if (!stairs) return warnAnd("Invalid stairs.", 0.);
+  double bottom = 0;
+  stairs->getTopAndBottomComp(nullptr, nullptr, nullptr, &bottom);
+  return bottom;
+}
+
+double KBZ_StairsRailingHostHelper::getHostTopElevation() const {
+  const StairsElement* stairs = getStairsElement();
+  if (!stairs) return warnAnd("Invalid stairs.", 0.);
+  double top = 0;
+  stairs->getTopAndBottomComp(nullptr, nullptr, &top, nullptr);
+  return top;
+}
+
 double KBZ_StairsRailingHostHelper::getHostHeight() const {
   const StairsElement* stairs = getStairsElement();
   return stairs ? stairs->getStairsHeight() : 0;
 }
+
+// -- Railing paths
 
 int KBZ_StairsRailingHostHelper::getRailingPaths(Arr<bool>* flags, bool version8) const {
   const StairsElement* stairs = getStairsElement();
@@ -59,6 +125,7 @@ OwnerArr<GCurve> KBZ_StairsRailingHostHelper::getBoundaryCurveInfos(int location
   if (location < 0 || location >= getRailingPaths(nullptr, false))
     return warnAnd("Index out of range", OwnerArr<GCurve>());
   const OwnerArr<CurveLoop>& paths = getStairsElement()->getStairsRailingPaths();
+  if (!paths[location]) return warnAnd("Cannot retrieve correct railing path.", OwnerArr<GCurve>());
   Owner<CurveLoop> path = paths[location]->copy();
   if (RailingUtils::getRailingPathLocation(paths, location, version8)) path->flip();
   OwnerArr<GCurve> curves = path->relinquishCurves();
@@ -73,10 +140,113 @@ OwnerArr<GCurve> KBZ_StairsRailingHostHelper::getBoundaryCurveInfos(int location
   return curves;
 }
 
-int KBZ_StairsRailingHostHelper::findRailingPathIndex(const Arr<const GCurve*>&, OwnerArr<GCurve>*, bool) const {
-  notBuiltYet("findRailingPathIndex");
+int KBZ_StairsRailingHostHelper::findRailingPathIndex(const Arr<const GCurve*>& curves, OwnerArr<GCurve>* pathCurves,
+                                                      bool eitherDirection) const {
+  if (curves.empty() || std::ranges::count(curves, nullptr))
+    return warnAnd("Invalid argument : pRailingPathCurves.", -1);
+  const Plane plane(curves.front()->getEnd(0), zAxis);
+  for (int location = 0, count = getRailingPaths(nullptr, false); location < count; ++location) {
+    OwnerArr<GCurve> boundary = getBoundaryCurveInfos(location, nullptr, true);
+    const OwnerArr<GCurve> flat = projectBoundaryCurvesToSketchPlane(boundary, plane);
+    const Arr<const GCurve*> against = pointersTo(flat);
+    Arr<const GCurve*> along = against;
+    std::ranges::reverse(along);
+    if (eitherDirection ? !overlapOneByOne(curves, along) && !overlapOneByOne(curves, against)
+                        : collectCurveIds(curves) != collectCurveIds(along) || !overlapOneByOne(curves, along))
+      continue;
+    if (pathCurves) *pathCurves = std::move(boundary);
+    return location;
+  }
   return -1;
 }
+
+const CurveLoop* KBZ_StairsRailingHostHelper::findRailingPathUnder(const CurveLoop& sketch) const {
+  const StairsElement* stairs = getStairsElement();
+  if (!stairs || sketch.isEmpty()) return nullptr;
+  const OwnerArr<CurveLoop>& paths = stairs->getStairsRailingPaths();
+  const int location = paths.isValidIndex(getRailingLocation())
+                           ? getRailingLocation()
+                           : findRailingPathIndex(pointersTo(sketch.getCurveArray()), nullptr, true);
+  return location < 0 ? nullptr : paths[location].get();
+}
+
+// -- Lifting a sketch
+
+ElementId KBZ_StairsRailingHostHelper::getComponentForCurve(const CurveLoop* sketch) const {
+  const StairsElement* stairs = getStairsElement();
+  Arr<ElementId> components;
+  if (stairs) stairs->getOrderedRunAndLanding(&components);
+  if (components.empty())
+    return warnAnd("It should be at least one valid stairs component in the array.", invalidElementId);
+  if (!sketch) return components.front();
+  SketchOnStairs placement(*stairs);
+  placement.follow(*sketch, findRailingPathUnder(*sketch));
+  const auto carrier = std::ranges::find_if(components, [&](ElementId id) {
+    return std::ranges::any_of(sketch->getCurveArray(),
+                               [&](const auto& curve) { return curve && placement.carries(id, *curve); });
+  });
+  return carrier == components.end() ? components.front() : *carrier;
+}
+
+Err KBZ_StairsRailingHostHelper::projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const {
+  return projectCurveLoopOnComponent(sketch, path, nullptr);
+}
+
+Err KBZ_StairsRailingHostHelper::projectCurveLoopOnComponent(const CurveLoop& sketch, RailingSweepPath& path,
+                                                             Arr<ElementId>* visited) const {
+  const Element* component = getHost() ? getHost()->getOtherElement(getComponentForCurve(&sketch)) : nullptr;
+  if (!component) return warnAnd("The stairs component isn't valid.");
+  return createForSameRailing(component)->projectCurveLoopOnComponent(sketch, path, visited);
+}
+
+// Curves that follow a railing path are replaced by the path's own, whose heights tell the flight.
+Err KBZ_StairsRailingHostHelper::getRailingBaseCurves(const Arr<const GCurve*>& curves, OwnerArr<GCurve>& baseCurves,
+                                                      bool* splitNeeded) const {
+  if (curves.empty()) return warnAnd("Invalid argument : pRailingPathCurves.");
+  StairsRailingElevationEngine* engine = ensureElevationEngine();
+  if (!engine) return ErrCode::failed;
+  OwnerArr<GCurve> boundary;
+  findRailingPathIndex(curves, &boundary, false);
+  std::ranges::reverse(boundary);
+  engine->elevateRailingCurves(boundary.empty() ? curves : pointersTo(boundary), baseCurves, splitNeeded);
+  return baseCurves.size() == curves.size() ? ErrCode::ok : warnAnd("The number of curves must be the same!!");
+}
+
+// -- Treads
+
+StairsRailingElevationEngine* KBZ_StairsRailingHostHelper::ensureElevationEngine() const {
+  if (!m_engine && getStairsElement()) m_engine = makeOwner<StairsRailingElevationEngine>(*this);
+  return m_engine ? m_engine.get() : warnAnd("Engine not initialized!!", nullptr);
+}
+
+OwnerArr<StairsContourLoop> KBZ_StairsRailingHostHelper::getStairsTreadContourLoops() const {
+  const StairsElement* stairs = getStairsElement();
+  return stairs ? stairs->getStairsTreadContourLoops() : OwnerArr<StairsContourLoop>();
+}
+
+OwnerArr<StairsContourLoop> KBZ_StairsRailingHostHelper::getStairsBoundaryContourLoops() const {
+  OwnerArr<StairsContourLoop> contours;
+  const StairsElement* stairs = getStairsElement();
+  if (!stairs) return contours;
+  for (Owner<CurveLoop>& outline : StairsBndryAccessor(stairs).getBoundaryCurveLoops(false, nullptr)) {
+    Owner<CurveLoop> none;
+    contours.append(makeOwner<StairsContourLoop>(none, 0, none, 0, outline, none, false, false));
+  }
+  return contours;
+}
+
+std::optional<SurfaceHeight> KBZ_StairsRailingHostHelper::getStairsHeightAtPoint(const XYZ& point,
+                                                                                 const Interval& bounds) const {
+  const StairsRailingElevationEngine* engine = ensureElevationEngine();
+  return engine ? engine->getHeightAtPoint(point, bounds) : std::nullopt;
+}
+
+Owner<Geometry> KBZ_StairsRailingHostHelper::getHostGeometry() const {
+  const StairsElement* stairs = getStairsElement();
+  return stairs ? getAllClosedSupportGeometry(*stairs) : nullptr;
+}
+
+// -- Repetitions
 
 Err KBZ_StairsRailingHostHelper::getNumFlights(int& count) const {
   const StairsElement* stairs = getStairsElement();
@@ -86,7 +256,7 @@ Err KBZ_StairsRailingHostHelper::getNumFlights(int& count) const {
 
 Err KBZ_StairsRailingHostHelper::getNumInstances(int& count) const {
   const StairsElement* stairs = getStairsElement();
-  if (stairs) count = stairs->getNumberOfInstances();
+  if (stairs) count = static_cast<int>(stairs->getLevelsOfInstances().size());
   return stairs ? ErrCode::ok : ErrCode::failed;
 }
 
@@ -94,4 +264,19 @@ Trf KBZ_StairsRailingHostHelper::getFlightTransform(int flightIndex) const {
   Trf trf;
   if (flightIndex > 0) trf.setToTranslation({0, 0, flightIndex * getHostHeight()});
   return trf;
+}
+
+crs::Map<int, Trf> KBZ_StairsRailingHostHelper::getInstanceTransforms() const {
+  const StairsElement* stairs = getStairsElement();
+  if (!stairs) return {};
+  const ElementIdSet levels = stairs->getLevelsOfInstances();
+  if (levels.empty()) return StairsRailingHostHelper::getInstanceTransforms();
+  if (stairs->getNumberOfStories() > 1) dbgWarn(__FILE__, __LINE__, "Old MS and MS is mixed.");
+  crs::Map<int, Trf> transforms;
+  for (ElementId level : levels) {
+    double offset = 0;
+    const int key = stairs->getGTagOfInstanceOnLevel(level, &offset);
+    transforms[key + 1].setToTranslation({0, 0, offset});
+  }
+  return transforms;
 }

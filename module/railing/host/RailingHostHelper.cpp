@@ -1,12 +1,17 @@
 #include "railing/host/RailingHostHelper.h"
 
-#include "Tarvek/DebugLog.h"
+#include "Orbisk/Geometry.h"
+#include "Orbisk/Plane.h"
+#include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
-#include "frame/NotBuiltYet.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/host/VerticalRay.h"
+#include "railing/path/RailingSweepPath.h"
 
 REGISTERED_LIST(HelperFactorySlot<RailingHostHelper>)
 
@@ -16,12 +21,30 @@ class NullObjectRailingHostHelper : public RailingHostHelper {
   NullObjectRailingHostHelper() : RailingHostHelper(nullptr) {}
   HostType getHostType() const override { return {}; }
 };
+
+Owner<Face> copyWithoutHoles(const Face& face) {
+  if (face.getEdgeLoops().size() < 2) return face.standAloneCopyWithoutOwnership();
+  OwnerArr<CurveLoop> outer;
+  face.getOuterLoops(&outer, nullptr);
+  if (face.isReversed()) outer.front()->flip();
+  auto copy = makeOwner<Face>(face.getSurface()->copy(), std::move(outer));
+  if (face.isReversed()) copy->flipDir();
+  return copy;
+}
 }  // namespace
 
 Owner<RailingHostHelper> RailingHostHelper::create(const Element* host) {
-  if (const auto* railing = as<BaseRailing>(host)) host = railing->getHost();
-  if (Owner<RailingHostHelper> helper = FactorySlot::createHelper(host)) return helper;
-  return makeOwner<NullObjectRailingHostHelper>();
+  const auto* railing = as<BaseRailing>(host);
+  Owner<RailingHostHelper> helper = FactorySlot::createHelper(railing ? railing->getHost() : host);
+  if (!helper) return makeOwner<NullObjectRailingHostHelper>();
+  if (railing) helper->m_railingLocation = railing->getRegisteredLocation();
+  return helper;
+}
+
+Owner<RailingHostHelper> RailingHostHelper::createForSameRailing(const Element* host) const {
+  Owner<RailingHostHelper> helper = create(host);
+  helper->m_railingLocation = m_railingLocation;
+  return helper;
 }
 
 RailingHostHelper::RailingHostHelper(const Element* host)
@@ -49,8 +72,74 @@ double RailingHostHelper::getHostLevelElevation() const {
   return level ? level->getElevation() : 0;
 }
 
-double RailingHostHelper::getHostTopElevation() const {
-  return dbgWarnAnd(0.0, __FILE__, __LINE__, "should not call this");
+double RailingHostHelper::getHostTopElevation() const { return warnAnd("should not call this", 0.); }
+
+Err RailingHostHelper::projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const {
+  Geometry topFaces;
+  if (getHostTopFaces(topFaces, &sketch) == ErrCode::failed) return ErrCode::failed;
+  const Owner<CurveLoop> flat = projectCurveLoopOntoSurface(sketch, zAxis, Plane());
+  if (!flat) return warnAnd("Project curveLoop on the surface was failed");
+  OwnerArr<CurveLoop> outlines;
+  Arr<const Face*> faces;
+  collectTopFaceEdgeLoops(topFaces, outlines, faces);
+  for (const Owner<GCurve>& curve : flat->getCurveArray()) path.projectCurveOnHostFaces(outlines, &faces, curve.get());
+  return path.fillMissingProjections() ? ErrCode::ok : ErrCode::noElevations;
 }
 
-Err RailingHostHelper::getHostTopFaces(Geometry&, const CurveLoop*) const { return notBuiltYet("getHostTopFaces"); }
+Err RailingHostHelper::getRailingBaseCurves(const Arr<const GCurve*>& curves, OwnerArr<GCurve>& baseCurves,
+                                            bool*) const {
+  baseCurves.clear();
+  const Owner<HeightHelper> helper = HeightHelper::createHelper(getHost());
+  for (const GCurve* curve : curves) {
+    if (!curve) dbgWarn(__FILE__, __LINE__, "Empty curve found in input.");
+    if (!helper) return ErrCode::failed;
+    Arr<std::pair<double, double>> heights;
+    if (!curve || helper->getHeightsAlongCurve(*curve, heights, 1) || heights.empty())
+      baseCurves.append(nullptr);
+    else
+      baseCurves.append(makeOwner<GLine>(atHeight(curve->getEnd(0), heights.front().second),
+                                         atHeight(curve->getEnd(1), heights.back().second)));
+  }
+  return ErrCode::ok;
+}
+
+// One ray goes up from the point, one comes down from the top of the baluster; the higher hit counts.
+std::optional<SurfaceHeight> RailingHostHelper::getHostElevationAtPoint(const XYZ& point, const XYZ& direction,
+                                                                        double lowerLimit, double upperLimit,
+                                                                        const Geometry* hostGeometry) const {
+  if (!hostGeometry || hostGeometry->geomIsEmpty()) return {};
+  const auto below = castVerticalRay(*hostGeometry, point + zAxis * (upperLimit - lowerLimit), false);
+  if (!below) return {};
+  std::optional<SurfaceHeight> found;
+  if (const auto above = castVerticalRay(*hostGeometry, point, true); above && above->distance < upperLimit)
+    found = {above->elevation, above->getTilt()};
+  if (below->distance > lowerLimit && (!found || below->elevation >= found->elevation - almostZero))
+    found = below->along(direction);
+  if (found) found->elevation += lowerLimit - point.z;
+  return found;
+}
+
+Owner<Geometry> RailingHostHelper::getHostGeometry() const { return nullptr; }
+
+Err RailingHostHelper::getHostTopFaces(Geometry& faces, const CurveLoop*) const {
+  if (!getHost()) return ErrCode::failed;
+  const Geometry* body = getHost()->getGeometry();
+  if (!body) return warnAnd("pHost should have Geometry", ErrCode::noGeometry);
+  for (const Face* face : body->getFaces()) {
+    if (!face->isActive() || !face->getSurface() || face->getSurface()->isParallelToVec(zAxis)) continue;
+    faces.acquireFace(copyWithoutHoles(*face))->setTag(face->getTag());
+  }
+  return ErrCode::ok;
+}
+
+void RailingHostHelper::collectTopFaceEdgeLoops(const Geometry& faces, OwnerArr<CurveLoop>& loops,
+                                                Arr<const Face*>& sourceFaces) {
+  sourceFaces.clear();
+  for (const Face* face : faces.getFaces()) {
+    const std::size_t before = loops.size();
+    for (const Owner<CurveLoop>& loop : face->getEdgeLoops())
+      if (Owner<CurveLoop> flat = loop->isCCW() ? projectCurveLoopOntoSurface(*loop, zAxis, Plane()) : nullptr)
+        loops.append(std::move(flat));
+    if (loops.size() > before) sourceFaces.append(face);
+  }
+}

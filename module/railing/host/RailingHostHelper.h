@@ -5,11 +5,15 @@
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/Atom.h"
 #include "TolvaneDB/HelperFactory.h"
+#include "sweep/StairsElevationData.h"
 
 class ADocument;
 class BaseRailing;
-class CurveLoop;
+class DBViewPlan;
+class Face;
 class Geometry;
+class RailingSweepPath;
+struct RailingCuttingParams;
 
 enum class HostKind { None, OldStairs, Stairs, Ramp, Floor, Roof, Wall, Topography, Sweep, Run, Landing, Toposolid };
 
@@ -31,8 +35,10 @@ class RailingHostHelper {
   Element* getHost() const;
 
   virtual HostType getHostType() const = 0;
+  virtual bool isRailingVisible() const { return true; }
   virtual bool isHostInEditMode() const;
   virtual bool isHostExpanded() const { return true; }
+  virtual bool hasTreads() const { return false; }
   virtual void addHostParents(Arr<Atom>& parents, const BaseRailing& railing) const;
   virtual void addHostMoveParents(Arr<Atom>&) const {}
 
@@ -49,13 +55,64 @@ class RailingHostHelper {
   virtual double getHostTopElevation() const;
   virtual double getHostHeight() const { return getHostTopElevation() - getHostBaseElevation(); }
 
+  // -- The path of a railing
+  // Appends a segment for each curve of the sketch. ErrCode::noElevations: they lie at height 0, beside the host.
+  virtual Err projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const;
+  // The same on a run or landing. It lists the components under the path, and an invalid id for each curve on none.
+  virtual Err projectCurveLoopOnComponent(const CurveLoop&, RailingSweepPath&, Arr<ElementId>* /*visited*/) const {
+    return ErrCode::ok;
+  }
+  // For older railings: for each curve the line between its lifted ends, or none. A line whose id is 1 lies beside the
+  // stairs. The flag, which may be null, says that one slope does not fit some curve.
+  virtual Err getRailingBaseCurves(const Arr<const GCurve*>& curves, OwnerArr<GCurve>& baseCurves,
+                                   bool* splitNeeded = nullptr) const;
+  // The ends of a closed sketch that lie nearer in height close the railing.
+  virtual double getClosureTolerance() const { return 1; }
+  // By which the spacing of balusters per tread is scaled on an arc.
+  virtual double getPerTreadCorrectionFactor(const BaseRailing*, const GCurve*) const { return 1; }
+
+  // -- What lies under a baluster. The geometry is that of getHostGeometry, and may be null.
+  // Of the treads that lie within the bounds.
+  virtual std::optional<SurfaceHeight> getStairsHeightAtPoint(const XYZ&, const Interval& /*bounds*/) const {
+    return {};
+  }
+  // Near the point, of a baluster from lowerLimit to upperLimit. The elevation is lowerLimit + the height of the host
+  // above the point; the slope is that in the direction.
+  virtual std::optional<SurfaceHeight> getHostElevationAtPoint(const XYZ& point, const XYZ& direction,
+                                                               double lowerLimit, double upperLimit,
+                                                               const Geometry* hostGeometry) const;
+  // Where a baluster stands that would begin at the point with that slope. Its segment of the path spans the heights.
+  virtual std::optional<SurfaceHeight> getBalusterElevationAtPoint(const XYZ& point, const XYZ& /*direction*/,
+                                                                   double angle, const Interval& /*segmentHeights*/,
+                                                                   const Geometry* /*hostGeometry*/) const {
+    return SurfaceHeight{point.z, angle};
+  }
+
   // -- Shape
+  virtual Owner<Geometry> getHostGeometry() const;  // a copy, or none
+  // Adds its faces that are not upright, without their holes. With a sketch, those far from it may be left out.
   virtual Err getHostTopFaces(Geometry& faces, const CurveLoop* sketch) const;
+  // The outlines at height 0 of those that look upwards.
+  static void collectTopFaceEdgeLoops(const Geometry& faces, OwnerArr<CurveLoop>& loops, Arr<const Face*>& sourceFaces);
   virtual std::optional<Trf> getHostCoordinateSystem() const { return {}; }
+
+  // -- Plans
+  virtual bool supportsCutMark() const { return false; }
+  // Success without parameters: the railing is cut at the plane of the view.
+  virtual Err getCuttingParams(const DBViewPlan&, const BaseRailing&, double /*maxRailOffset*/,
+                               Owner<RailingCuttingParams>&) const {
+    return ErrCode::ok;
+  }
+
+ protected:
+  // Where the railing is registered for which the helper was made, else -1.
+  int getRailingLocation() const { return m_railingLocation; }
+  Owner<RailingHostHelper> createForSameRailing(const Element* host) const;
 
  private:
   ElementId m_hostId;
   ADocument* m_document;
+  int m_railingLocation = -1;
 };
 
 // A stairs or a ramp as a whole.
@@ -72,4 +129,8 @@ inline bool isStairsOrRampHost(const RailingHostHelper& helper) {
 inline bool isOldStairsOrRampHost(const RailingHostHelper& helper) {
   const HostKind kind = helper.getHostType().kind;
   return kind == HostKind::OldStairs || kind == HostKind::Ramp;
+}
+// A stairs of runs and landings, or one of them.
+inline bool isComponentStairsHost(const RailingHostHelper& helper) {
+  return isStairsOrRampHost(helper) && !isOldStairsOrRampHost(helper);
 }

@@ -1,8 +1,45 @@
 #include "railing/host/StairsRailingHostHelper.h"
 
+#include "frame/Warn.h"
+#include "layout/StairsContourLoop.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/host/VerticalRay.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/support/StairsSupportType.h"
+
+namespace {
+
+OwnerArr<StairsContourLoop> refuseContours() {
+  dbgWarn(__FILE__, __LINE__,
+          "It should be implemented by the child class to support the old stair and new stair element");
+  return {};
+}
+
+// The upper face within reach above the point, or a riser below it. A ray that starts under the body meets its
+// underside; then one from above may look for the top.
+std::optional<VerticalHit> findUpperFace(const Geometry* geometry, const XYZ& point, double reach, double riserHeight,
+                                         bool alsoFromAbove) {
+  if (!geometry) return {};
+  std::optional<VerticalHit> hit = castVerticalRay(*geometry, point, true);
+  if (!hit) hit = castVerticalRay(*geometry, point - zAxis * riserHeight, true);
+  if (!hit || hit->elevation >= point.z + reach) return {};
+  if (hit->looksUp()) return hit;
+  const auto top =
+      alsoFromAbove ? castVerticalRay(*geometry, point + zAxis * (reach - almostZero), false) : std::nullopt;
+  return top && top->looksUp() && top->elevation > hit->elevation - almostZero ? top : std::nullopt;
+}
+
+}  // namespace
+
+ElementId StairsRailingHostHelper::getHostLevelId(const BaseRailing* railing) const {
+  const StairsElement* stairs = getHost() ? getStairsElement() : nullptr;
+  if (!stairs) return RailingHostHelper::getHostLevelId(railing);
+  const Arr<ElementId> levels = stairs->getSortedLevelsOfInstances(true);
+  const Arr<int> keys = railing ? railing->getStairsSubelementKeys() : Arr<int>();
+  for (ElementId level : levels)
+    if (!keys.empty() && std::ranges::count(keys, stairs->getGTagOfInstanceOnLevel(level))) return level;
+  return levels.empty() ? stairs->getBaseLevelId() : levels.front();
+}
 
 bool StairsRailingHostHelper::hasRegisteredRailings() const {
   const StairsElement* stairs = getStairsElement();
@@ -26,4 +63,60 @@ crs::Map<int, Trf> StairsRailingHostHelper::getInstanceTransforms() const {
   for (int flight = 1; flight < numFlights && flight <= lastFlight; ++flight)
     transforms[flight + 1] = getFlightTransform(flight);
   return transforms;
+}
+
+double StairsRailingHostHelper::getTreadDepth() const {
+  const StairsElement* stairs = getStairsElement();
+  return stairs ? stairs->getActualTreadDepth() : warnAnd("Where are the stairs?", 0.);
+}
+
+double StairsRailingHostHelper::getRiserHeight() const {
+  const StairsElement* stairs = getStairsElement();
+  return stairs ? stairs->getActualRiserHeight() : warnAnd("Where are the stairs?", 0.);
+}
+
+OwnerArr<StairsContourLoop> StairsRailingHostHelper::getStairsTreadContourLoops() const { return refuseContours(); }
+OwnerArr<StairsContourLoop> StairsRailingHostHelper::getStairsBoundaryContourLoops() const { return refuseContours(); }
+
+bool StairsRailingHostHelper::isCurveWithinComponent(const GCurve&) const {
+  return warnAnd("It is expected, that the curve will be adjusted to a stairs component.", false);
+}
+
+ElementId StairsRailingHostHelper::getComponentForCurve(const CurveLoop*) const {
+  return getHost() ? getHost()->getId() : invalidElementId;
+}
+
+std::optional<SurfaceHeight> StairsRailingHostHelper::getHostElevationAtPoint(const XYZ& point, const XYZ&,
+                                                                              double lowerLimit, double upperLimit,
+                                                                              const Geometry* hostGeometry) const {
+  const double riser = getRiserHeight();
+  const bool isWhole = getHostType().kind == HostKind::Stairs;
+  std::optional<SurfaceHeight> found = getStairsHeightAtPoint(
+      point, isWhole ? Interval{point.z - 3 * riser - almostZero, point.z + upperLimit - almostZero}
+                     : Interval{point.z - riser - almostZero, point.z + almostZero});
+  if (const auto hit = found ? std::nullopt : findUpperFace(hostGeometry, point, upperLimit, riser, isWhole))
+    found = {hit->elevation, hit->getTilt()};
+  if (found) found->elevation += lowerLimit - point.z;
+  return found;
+}
+
+std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoint(const XYZ& point,
+                                                                                  const XYZ& direction, double,
+                                                                                  const Interval& segmentHeights,
+                                                                                  const Geometry* hostGeometry) const {
+  // Feet: more than a stringer rises above the nosings, less than the headroom under the next flight.
+  constexpr double reach = 4;
+  const double riser = getRiserHeight();
+  const Interval window{segmentHeights.start - riser - almostZero, segmentHeights.end + almostZero};
+  if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
+  const auto hit = findUpperFace(hostGeometry, point, reach, riser, isComponentStairsHost(*this));
+  return hit ? std::optional(hit->along(direction)) : std::nullopt;
+}
+
+bool isCurveOnStairsComponent(const Element* component, const GCurve* curve) {
+  if (!component || !curve) return warnAnd("Some entry arguments are not assigned.", false);
+  auto helper = RailingHostHelper::create(component);
+  const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(helper);
+  return stairs ? stairs->isCurveWithinComponent(*curve)
+                : warnAnd("Invalid railing host helper for the stairs component.", false);
 }

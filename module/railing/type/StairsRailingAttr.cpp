@@ -2,7 +2,9 @@
 
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/DocumentTypes.h"
-#include "frame/NotBuiltYet.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/host/StairsRailingHostHelper.h"
+#include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BalusterPattern.h"
 
 RUNTIME_CLASS_IMPL(StairsRailingAttr, 5)
@@ -17,9 +19,10 @@ const SymbolIdMgrTableInit railingTypesForRamps(1, "RailingsTypeIdForRamps", {"I
 RailingPlacementPosition::Enum defaultPlacementPosition = RailingPlacementPosition::Treads;
 
 // Of what the symbol's railing stands on; none when that has no treads.
-std::optional<double> findTreadDepthOfHost(const BaseRailingSym*) {
-  notBuiltYet("RailingHostHelper::hasTreads");
-  return std::nullopt;
+std::optional<double> findTreadDepthOfHost(const BaseRailingSym* symbol) {
+  auto host = RailingHostHelper::create(symbol ? symbol->getBaseRailing() : nullptr);
+  const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
+  return stairs && stairs->hasTreads() ? std::optional(stairs->getTreadDepth()) : std::nullopt;
 }
 
 }  // namespace

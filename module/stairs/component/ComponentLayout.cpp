@@ -13,6 +13,7 @@
 #include "layout/StairsContourLoop.h"
 #include "layout/TreadRunRecords.h"
 #include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/component/TreadLoops.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
@@ -64,7 +65,7 @@ Err StairsRunAndLanding::generateTreadRunInfo() {
                               .treadDepth = stairs->getActualTreadDepth(),
                               .riserHeight = stairs->getActualRiserHeight(),
                               .spiral = true,
-                              .separateFirstAndLast = getBaseGStep() != nullptr};
+                              .separateFirstAndLast = StairsRunAndLandingUtils::tendToSeparateFirstAndLastStep(this)};
   if (const Err err = computeTreadRunRecords(getDocAccess(), source, getStairsTreadInfosFW(), getStairsRunInfosFW()))
     return err;
 

@@ -23,6 +23,16 @@ V ask(const Types& types, V (StairsRunType::*ofRun)() const, V (StairsLandingTyp
   if (types.run) return (types.run->*ofRun)();
   return types.landing && ofLanding ? (types.landing->*ofLanding)() : V{};
 }
+
+template <class Types>
+Types orWarn(const Types& types, const StairsRunAndLanding& of) {
+  if (!types.run && !types.landing)
+    dbgWarn(__FILE__, __LINE__,
+            of.isRun()       ? "Null pRunType."
+            : of.isLanding() ? "Null pLandingType."
+                             : "Expect run or landing.");
+  return types;
+}
 }  // namespace
 
 // -- Types
@@ -41,13 +51,15 @@ StairsRunAndLanding::Types StairsRunAndLanding::treadTypes() const {
 }
 
 ElementId StairsRunAndLanding::getNosingProfileId() const {
-  return ask(treadTypes(), &StairsRunType::getNosingProfileTypeId, &StairsLandingType::getNosingProfileTypeId);
+  return ask(orWarn(treadTypes(), *this), &StairsRunType::getNosingProfileTypeId,
+             &StairsLandingType::getNosingProfileTypeId);
 }
 ElementId StairsRunAndLanding::getTreadProfileId() const {
-  return ask(treadTypes(), &StairsRunType::getTreadProfileTypeId, &StairsLandingType::getTreadProfileTypeId);
+  return ask(orWarn(treadTypes(), *this), &StairsRunType::getTreadProfileTypeId,
+             &StairsLandingType::getTreadProfileTypeId);
 }
 ElementId StairsRunAndLanding::getTreadMaterialId() const {
-  return ask(treadTypes(), &StairsRunType::getTreadMaterialId, &StairsLandingType::getTreadMaterialId);
+  return ask(orWarn(treadTypes(), *this), &StairsRunType::getTreadMaterialId, &StairsLandingType::getTreadMaterialId);
 }
 ElementId StairsRunAndLanding::getFillerMaterialId() const {
   return ask(ownTypes(), &StairsRunType::getRunMaterialId, &StairsLandingType::getLandingMaterialId);
@@ -68,6 +80,7 @@ bool StairsRunAndLanding::hasRiser() const {
   return ask<Types, bool>(ownTypes(), &StairsRunType::getHasRiser, nullptr);
 }
 bool StairsRunAndLanding::hasMonolithicSupport() const {
+  if (!isRun() && !isLanding()) return dbgWarnAnd(false, __FILE__, __LINE__, "it should be a run or landing");
   return ask(ownTypes(), &StairsRunType::getHasMonolithicSupport, &StairsLandingType::getHasMonolithicSupport);
 }
 

@@ -48,15 +48,18 @@ void addSupportStyles(const StairsRunAndLanding& component, Arr<Atom>& parents) 
   parents.append(Atom(AtomKind::type, component.getStairsId()));
   if (const StairsType* type = component.getStairsType())
     addParameters(parents, type->getId(),
-                  {StairsTypeParameter::leftSupportStyle, StairsTypeParameter::rightSupportStyle});
+                  {StairsTypeParameter::leftSupportStyle, StairsTypeParameter::rightSupportStyle,
+                   StairsTypeParameter::leftSupportType, StairsTypeParameter::rightSupportType});
 }
 
 class StairsRunAndLandingAutoSupportsCB : public AfterExecutionCallback {
  public:
   explicit StairsRunAndLandingAutoSupportsCB(ElementId component) : m_id(component) {}
   Err run(ADocument* document) override {
-    if (document && document->get<StairsRunAndLanding>(m_id))
-      StairsRunAndLanding::createAutoSupports(document, m_id, nullptr);
+    if (!document || !document->get<StairsRunAndLanding>(m_id)) return ErrCode::ok;
+    const Err err = StairsRunAndLanding::createAutoSupports(document, m_id, nullptr);
+    if (err != ErrCode::ok && err != ErrCode::notApplicable)
+      dbgWarn(__FILE__, __LINE__, "StairsRunAndLanding::createAutoSupports failed.", 5);
     return ErrCode::ok;
   }
 
@@ -235,4 +238,12 @@ void StairsRunAndLanding::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const 
   steps.append(makeOwner<StairsRunAndLandingAutoSupportRegenStep>(id));
   if (!isTransient()) steps.append(makeOwner<SyncStairsComponentPhaseIdsWithStairsRegenStep>(id));
   Element::getDetermRegenSteps(steps);
+}
+
+void StairsRunAndLanding::getAllAtoms(Arr<Atom>& atoms) const {
+  using namespace StairsComponentAtom;
+  for (const int kind : {orphanedSupports, treadRunInfo, joinCheck, automaticSupports, joins})
+    atoms.append(Atom(kind, getId()));
+  if (!isTransient()) atoms.append(Atom(phases, getId()));
+  Element::getAllAtoms(atoms);
 }

@@ -3,8 +3,9 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
+#include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GeomStep.h"
-#include "frame/NotBuiltYet.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -14,6 +15,7 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunType.h"
+#include "stairs/support/StairsSupport.h"
 
 using Existence = StairsSupportExistenceType;
 
@@ -94,23 +96,77 @@ bool StairsRunAndLanding::removeStringer(ElementId id) {
 bool StairsRunAndLanding::hasSupportTypeForTag(int tag) const {
   if (tag < 0) return dbgWarnAnd(false, __FILE__, __LINE__, "Invalid curve tag.", 5);
   const StairsType* type = getStairsType();
-  if (!type) return false;
-  const int side = getSupportSideIndex(tag).value_or(-1);
-  return (side == 0   ? type->getLeftSideSupportTypeId()
-          : side == 1 ? type->getRightSideSupportTypeId()
-                      : type->getIntermediateSupportTypeId())
-      .isValid();
+  return type && type->getSupportTypeIdOfSide(getSupportSideIndex(tag).value_or(-1)).isValid();
 }
 
-// Support elements fill in the next two.
-const StairsSupport* StairsRunAndLanding::getSupportFromTag(int) const {
-  notBuiltYet("getSupportFromTag");
+bool StairsRunAndLanding::getSupportSideIndex(const StairsSupportGeomRef* geomRef, int& side) const {
+  checks(FUNCTION_ID).notNull(geomRef, "geomRef");
+  const std::optional<int> found = getSupportSideIndex(geomRef->getTag());
+  side = found.value_or(0);
+  return found.has_value();
+}
+
+int StairsRunAndLanding::getSupportSideIdx(const StairsSupportGeomRef& geomRef) const {
+  if (geomRef.getTag() < 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid host ref curve tag.", 5);
+  return isLanding() ? 1 : getSupportSideIndex(geomRef.getTag()).value_or(-1);
+}
+
+Arr<StairsSupportGeomRef> StairsRunAndLanding::makeSupportGeomRefs(const OwnerArr<CurveLoop>& paths) const {
+  Arr<StairsSupportGeomRef> references;
+  for (const Owner<CurveLoop>& path : paths)
+    for (const Owner<GCurve>& curve : path->getCurveArray()) {
+      if (!curve || static_cast<int>(curve->getId()) < 0)
+        return dbgWarnAnd(references, __FILE__, __LINE__, curve ? "Invalid curve tag." : "Null curve pointer.", 5);
+      references.append({getId(), static_cast<int>(curve->getId())});
+    }
+  return references;
+}
+
+Arr<StairsSupportGeomRef> StairsRunAndLanding::getAllSupportGeomRefs() const {
+  return makeSupportGeomRefs(m_oSupportPathCurveLoops);
+}
+
+const StairsSupport* StairsRunAndLanding::getSupportFromTag(int tag) const {
+  for (const ElementId id : m_stringerArr)
+    if (const auto* support = getOther<StairsSupport>(id); support && tag >= 0 && support->getHostRefCrvTag() == tag)
+      return support;
   return nullptr;
 }
-Err StairsRunAndLanding::createAutoSupports(ADocument* aDoc, ElementId, ElementIdSet* created) {
+
+Err StairsRunAndLanding::createAutoSupports(ADocument* aDoc, ElementId id, ElementIdSet* created) {
   checks(FUNCTION_ID).notNull(aDoc, "aDoc");
-  if (created) created->clear();
-  return notBuiltYet("createAutoSupports");
+  if (!id.isValid()) return warnAnd("Bad argument", ErrCode::badArgument);
+  auto* component = aDoc->get<StairsRunAndLanding>(id);
+  if (!component) return warnAnd("The specified element is not Run or Landing!", ErrCode::notApplicable);
+  const StairsType* type = component->getStairsType();
+  if (!type) return warnAnd(component->getStairs() ? "No stairs type found!" : "No stairs!", ErrCode::badArgument);
+  if (!type->getSupportTypeIdOfSide(0).isValid() && !type->getSupportTypeIdOfSide(1).isValid())
+    return ErrCode::notApplicable;
+  const Arr<StairsSupportGeomRef> references = component->getAllSupportGeomRefs();
+  if (references.empty())
+    return dbgWarnAnd(ErrCode::notApplicable, __FILE__, __LINE__,
+                      "The Run/Landing has no any reference for support creation! maybe you need to regenerate "
+                      "document before calling this method!",
+                      5);
+
+  ElementIdSet made;
+  for (const StairsSupportGeomRef& reference : references) {
+    if (!component->wantsAutoSupport(reference.getTag())) continue;
+    component->setSupportExistenceStatusMap(reference.getTag(), Existence::Existing);
+    const StairsSupport* support = StairsSupport::create(aDoc, id, reference);
+    if (!support) return warnAnd("Fail to create support!");
+    made.insert(support->getId());
+  }
+  if (created) *created = std::move(made);
+  return ErrCode::ok;
+}
+
+bool StairsRunAndLanding::wantsAutoSupport(int tag) const {
+  if (const StairsSupport* support = getSupportFromTag(tag); support && !support->isMoribund()) return false;
+  const int side = getSupportSideIndex(tag).value_or(-1);
+  if ((side != 0 && side != 1) || !hasSupportTypeForTag(tag)) return false;
+  const Existence::Enum* status = m_supportExistenceStatusMap.lookup(tag);
+  return status ? *status != Existence::Deleted : warnAnd("The referenced curve is not found.", false);
 }
 
 // -- Which automatic supports exist

@@ -1,5 +1,6 @@
 #include "stairs/component/StairsRunAndLanding.h"
 
+#include "Sorvik/FamilyInstance.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Checks.h"
@@ -21,6 +22,7 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRunType.h"
+#include "stairs/support/StairsSupport.h"
 
 RUNTIME_CLASS_IMPL(StairsRunAndLanding, 5, makeADDEntry("m_stairsId", &Self::m_stairsId),
                    makeADDEntry("m_triserSymId", &Self::m_triserSymId),
@@ -47,12 +49,24 @@ StairsRunAndLanding::StairsRunAndLanding() = default;
 StairsRunAndLanding::StairsRunAndLanding(const ControlledDocAccess& access, ElementId stairsId)
     : Element(access), m_stairsId(stairsId) {
   if (getOther<StairsElement>(stairsId))
-    addCell(makeOwner<StairsRunAndLandingPatternHelper>());
+    StairsRunAndLanding::getOrCreatePatternHelper();
   else
     dbgWarn(__FILE__, __LINE__, "No stairs element.");
 }
 
 StairsRunAndLanding::~StairsRunAndLanding() = default;
+
+PatternHelper* StairsRunAndLanding::getOrCreatePatternHelper() {
+  if (!getPatternHelper()) addCell(makeOwner<StairsRunAndLandingPatternHelper>());
+  return getPatternHelperForWrite();
+}
+
+void StairsRunAndLanding::getSelectionFilterPath_(Arr<AString>& path) const {
+  if (const auto* stairs = getOther<StairsElement>(m_stairsId))
+    return FamilyUtil::getStairsRailingSelectionFilterPath(stairs->getCategoryId(), getCategoryId(), path);
+  dbgWarn(__FILE__, __LINE__, "No stairs?");
+  Element::getSelectionFilterPath_(path);
+}
 
 // -- Stored data
 
@@ -120,12 +134,7 @@ const StairsRunType* StairsRunAndLanding::getRunTypeFromStairsType() const {
 
 void StairsRunAndLanding::addToMultistoryStairsMembersIfNeeded(ElementId multistoryStairsId) {
   if (!multistoryStairsId.isValid() || MultistoryStairsMembership::isAMember(this)) return;
-  Element* multistoryStairs = getDocument()->getElement(multistoryStairsId);
-  if (!multistoryStairs) return dbgWarn(__FILE__, __LINE__, "Where is the multistory stairs?");
-  GroupHelper* members = multistoryStairs->getGroupHelperForWrite();
-  if (!members) return dbgWarn(__FILE__, __LINE__, "Where is the group helper?");
-  if (!members->addMembers(getDocument(), {getId()}) || members->makeConsistent(getDocument()) != ErrCode::ok)
-    dbgWarn(__FILE__, __LINE__, "Failed to add landings into multistory stairs.");
+  MultistoryStairsMembership::addMember(*this, multistoryStairsId, "Failed to add landings into multistory stairs.");
 }
 
 int StairsRunAndLanding::getCompIdxInStairs() const {
@@ -206,12 +215,14 @@ Err StairsRunAndLanding::transformLogicalJoinLineRef(const Trf& trf) {
 // -- Service of the module
 
 ElementId DLLAccess_AscendraDBImpl::getStairsIdOfComponent(const Element* element) const {
+  if (const auto* support = as<StairsSupport>(element)) return support->getHostStairsId();
   const auto* component = as<StairsRunAndLanding>(element);
   return component ? component->getStairsId() : invalidElementId;
 }
 
 bool DLLAccess_AscendraDBImpl::isStairsComponentOrSupport(const ElemRecAccess& record) const {
-  return record.isElementKindOf(StairsRunAndLanding::s_GetARunTimeClass());
+  return record.isElementKindOf(StairsRunAndLanding::s_GetARunTimeClass()) ||
+         record.isElementKindOf(StairsSupport::s_GetARunTimeClass());
 }
 
 bool DLLAccess_AscendraDBImpl::isStairsComponentForTempDimCache(const Element* element) const {

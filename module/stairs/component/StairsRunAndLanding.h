@@ -21,6 +21,7 @@ class StairsLandingType;
 class StairsRailsWarningsTable;
 class StairsRunType;
 class StairsSupport;
+class StairsSupportGeomRef;
 class StairsTriserSymbol;
 class StairsType;
 class Surface;
@@ -292,6 +293,11 @@ class StairsRunAndLanding : public Element {
   void updateSupportExistenceStatusMap();
   // 0 left, 1 right, 2 and above: intermediate supports. None for a curve without a side.
   virtual std::optional<int> getSupportSideIndex(int tag) const;
+  bool getSupportSideIndex(const StairsSupportGeomRef* geomRef, int& side) const;
+  // The same as the geometry sees it: all edges of a landing are right sides. -1 for a curve without a side.
+  int getSupportSideIdx(const StairsSupportGeomRef& geomRef) const;
+  // Of the sides; the paths between the sides of a run are not among them.
+  Arr<StairsSupportGeomRef> getAllSupportGeomRefs() const;
   // Whether the stairs type names a support type for the side of the curve.
   bool hasSupportTypeForTag(int tag) const;
   const StairsSupport* getSupportFromTag(int tag) const;
@@ -324,7 +330,10 @@ class StairsRunAndLanding : public Element {
   SketchHelper* getSketchHelper() override;
   PasteHelper* getPasteHelper() override;
   PartitionHelper* getPartitionHelper() override;
+  PatternHelper* getOrCreatePatternHelper() override;
+  void getSelectionFilterPath_(Arr<AString>& path) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
+  void getAllAtoms(Arr<Atom>& atoms) const override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
   // The profile elements on which the tread and riser symbol depends.
   void getParentAtom(Arr<Atom>* parents) const;
@@ -332,6 +341,9 @@ class StairsRunAndLanding : public Element {
                           ElementIdSet* weak) const override;
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                          ADocument* document) override;
+
+ protected:
+  Arr<StairsSupportGeomRef> makeSupportGeomRefs(const OwnerArr<CurveLoop>& paths) const;
 
  private:
   // The element types that answer for the component: one of the two, or none.
@@ -343,6 +355,7 @@ class StairsRunAndLanding : public Element {
   const StairsRunType* riserType() const;
   Types treadTypes() const;  // a landing may have the tread of the stairs' runs
   const StairsLanding* getNextLanding() const;
+  bool wantsAutoSupport(int tag) const;
   template <class Count>
   int sumOfEarlierComponents(const Count& countOf) const;
 

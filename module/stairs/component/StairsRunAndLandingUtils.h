@@ -11,12 +11,15 @@
 
 class ADocument;
 class CurveLoop;
+class DBView;
 class Element;
+class GText;
 class Sketch;
 class StairsLanding;
 class StairsRun;
 class StairsRunAndLanding;
 class StairsType;
+struct ResourceId;
 
 // What follows from the paths of runs, and from runs and landings beside each other. Feet and radians; a tread depth
 // along an arc is a chord.
@@ -38,6 +41,8 @@ int getDesiredRiserNum(const StairsRun* run);
 double getRunTotalLength(const StairsRun* run, const GCurve* curve);
 // Of a run or a landing; -1 for anything else.
 double getHeightAtRiser(const Element* element, int riser);
+// Whether the first and the last tread get run records of their own unless they have the slope of the others.
+bool tendToSeparateFirstAndLastStep(const Element* element);
 
 // -- Centre line and width
 // The centre line of the run for a location line; none for curves that are neither lines nor arcs.
@@ -79,6 +84,12 @@ Err computeFrontAndRearOffset(const StairsRunAndLanding* component, double riser
 // By which the outline of a component, such as a landing, reaches across the riser of each run beside it.
 void computeTreadOrFillerOffset(const ControlledConstDocAccess& access, ElementId id,
                                 crs::Map<ElementId, double>& offsets, bool treadOutline, bool notchAtEnds);
+
+// -- In a view
+// The format filled with the two counts; none without a view.
+Owner<GText> generateRiserNumberText(const XYZ& position, double size, int first, int second, const DBView* view,
+                                     const ResourceId& format);
+bool shouldSuppressShapehandle(const DBView* view);  // it looks at the model obliquely
 
 // -- Sketches
 // Adds the curves to the sketch as lines of that type, one of StairsCurveData::Type, and appends their ids. What was

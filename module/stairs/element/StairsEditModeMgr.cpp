@@ -20,6 +20,7 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/support/StairsSupport.h"
 
 RUNTIME_CLASS_IMPL(StairsEditModeMgr, 4, makeADDEntry("m_transactionGroupName", &Self::m_transactionGroupName),
                    makeADDEntry("m_isCreatingStairs", &Self::m_isCreatingStairs),
@@ -287,7 +288,7 @@ void addElementToStairsGroup(ADocument* document, StairsElement* stairs, const E
 }
 
 static bool isComponentOrSupport(const Element& element) {
-  return as<StairsRunAndLanding>(&element) || element.getCategoryId() == TypeKinds::support.category;
+  return as<StairsRunAndLanding>(&element) || as<StairsSupport>(&element);
 }
 
 void StairsEditModeMgr::onElementSetTransient(ElementId id, ADocument* document) {

@@ -4,6 +4,7 @@
 class CurveLoop;
 class GCurve;
 class MultistoryStairsDataCell;
+class StairsCutMarkInfoCache;
 class StairsElementGroupHelper;
 class StairsContourLoop;
 class StairsRunAndLanding;
@@ -105,6 +106,7 @@ class StairsElement : public Element {
                            double* bottomElevation = nullptr) const;
   ElementIdSet getTopRunIds() const;  // those that nothing of this storey follows
   bool allComponentsJoined() const;
+  bool checkLogicalConnectionIntegrity() const { return true; }  // joins cannot contradict each other
   bool areComponentsExpandedBetweenElevationRange() const;
 
   OwnerArr<StairsContourLoop> getStairsTreadContourLoops() const;  // from the bottom up
@@ -148,7 +150,7 @@ class StairsElement : public Element {
   void setIsPinned(bool pinned);
 
   int getNumberOfStories() const { return getNumOfStoriesInternal(true); }
-  int getNumOfStoriesInternal(bool postFailure) const;
+  int getNumOfStoriesInternal(bool postFailure) const;  // without failures it leaves the warnings alone, too
   // 0 for the base level, else the index of the instance; by height: the storey, counted from the base level.
   int getGTagOfInstanceOnLevel(ElementId level, double* offset = nullptr, bool byHeight = false) const;
   ElementId getLevelIdFromGTagOfInstance(int tag) const;
@@ -157,6 +159,21 @@ class StairsElement : public Element {
   static constexpr int getGTagFactor() { return 1000; }
   int getComponentGInstanceTag(int storey, ElementId component) const;  // -1 when it is no component
   static constexpr int getStoryIdxByGInstanceTag(int tag) { return (tag - getGTagStartNumber()) / getGTagFactor(); }
+  static constexpr int getCompIdxByGInstanceTag(int tag) {
+    const int index = (tag - getGTagStartNumber()) % getGTagFactor();
+    return index < 0 ? -index : index;
+  }
+
+  // -- Graphics; see stairs/drawing
+  Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
+  // As of the last drawing of that view, and valid until the next one. Null when the stairs cannot be drawn.
+  const StairsCutMarkInfoCache* getOrCreateCachedCutMarkInfo(const DBView& view) const;
+  // Of a member of a multistory stairs; the output tells whether the cut instance stands right on another one.
+  bool isCuttedAtCurtainHeight(double height, bool* continuesBelow) const;
+  crs::Set<int> getTagsForCoverFaces() const;
+  void addParentsToTweak(const DBView& view, Arr<ElementId>& parents) const override;
+  Err tweakGRepsInView(const DBView& view, const Arr<ElementId>& ids) const override;
+  LeaderHelper* getLeaderHelper() override;
 
   // -- Regeneration
   // What says where the stairs begins and ends in height.
@@ -167,6 +184,9 @@ class StairsElement : public Element {
   void appendElevationSpanParents(Arr<Atom>& parents) const;
   void appendStairsElevationSpanAtomsWithoutLevelAtoms(Arr<Atom>* pParents) const;
   void getFinishParents(Arr<Atom>* parentAtoms) const;
+  void getAllAtoms(Arr<Atom>& atoms) const override;
+  void getNonDetermPropChildren(ElementIdSet& children) const override;
+  bool paramNeedsRegenToUpdateOtherParams(ElementId id) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
@@ -176,6 +196,8 @@ class StairsElement : public Element {
                           ElementIdSet* weak) const override;
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                          ADocument* document) override;
+  void addCopyChildren(const CopyArgs& args, ElementIdSet& children) const override;
+  bool canRefViolateDesignOptionRules(const Element* referenced) const override;
   bool canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
                      AString* message) const override;
 
@@ -184,6 +206,7 @@ class StairsElement : public Element {
   PatternHelper* getOrCreatePatternHelper() override;
 
  protected:
+  void fieldsReplaced() override;
   ElementId getTypeId_() const override { return m_typeId; }
   bool isValidTypeImpl(const ARuntimeClass* type) const override;
   Err changeTypeIdImpl(ElementId id, ElementId* newElementId, bool) override;
@@ -192,6 +215,7 @@ class StairsElement : public Element {
 
  private:
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);
+  void createModelGRep();  // an instance of each component for each storey and level
   void flip_(ADocument* document);
   const StairsElementGroupHelper& components() const;
   Arr<const StairsRunAndLanding*> runsAndLandings() const;
@@ -216,4 +240,5 @@ class StairsElement : public Element {
   bool m_isPinned = true;
   bool m_railingsCreated = false;
   bool m_userChangedRiserHeight = false;  // until the next run of the riser-height step
+  mutable std::map<ElementId, std::shared_ptr<const StairsCutMarkInfoCache>> m_cutMarkInfos;  // by view; not stored
 };

@@ -6,6 +6,7 @@
 #include "frame/TypeKind.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElementMembership.h"
+#include "stairs/support/StairsSupport.h"
 
 RUNTIME_CLASS_IMPL(StairsElementGroupHelper, 1, makeADDEntry("m_runAndLandings", &Self::m_runAndLandings),
                    makeADDEntry("m_supports", &Self::m_supports))
@@ -16,8 +17,7 @@ Owner<GroupMembership> StairsElementGroupHelper::createMembership(ElementId grou
 
 ElementIdSet* StairsElementGroupHelper::setFor(const Element* member) {
   if (as<StairsRunAndLanding>(member)) return &m_runAndLandings;
-  const bool isSupport = member && member->getCategoryId() == TypeKinds::support.category;
-  return isSupport ? &m_supports : nullptr;
+  return as<StairsSupport>(member) ? &m_supports : nullptr;
 }
 
 void StairsElementGroupHelper::onMembersAddition(ADocument* document, const ElementIdSet& ids) {

@@ -4,6 +4,7 @@
 #include "Tarvek/DebugLog.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
 
 MoveHelper* StairsElement::getMoveHelper() { return keepHelper<StairsElementMoveHelper>(); }
@@ -12,6 +13,10 @@ StairsElement& StairsElementMoveHelper::stairs() const { return static_cast<Stai
 
 // The members of a multistory stairs stand above each other.
 bool StairsElementMoveHelper::canBePositionallyLocked() const { return !stairs().getMultistoryStairsId().isValid(); }
+
+void StairsElementMoveHelper::expandMovePick(const Pick*, ElementIdSet& ids) const {
+  for (ElementId railing : RailingUtils::getHostedRailings(stairs())) ids.insert(railing);
+}
 
 Err StairsElementMoveHelper::genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info,
                                             Arr<Atom>* atoms) {

@@ -9,6 +9,7 @@ class StairsElementMoveHelper : public MoveHelper {
   using MoveHelper::MoveHelper;
 
   bool canBePositionallyLocked() const override;
+  void expandMovePick(const Pick*, ElementIdSet& ids) const override;  // its railings
   Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override;
 
  private:

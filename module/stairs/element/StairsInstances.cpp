@@ -85,8 +85,9 @@ void StairsElement::setIsPinned(bool pinned) {
 int StairsElement::getNumOfStoriesInternal(bool postFailure) const {
   const double height = getStairsHeight();
   int count = 1;
-  const Err err = StairsUtils::getNumFlightsForStair(getDocAccess(), getId(), m_multistoryUpToLevelId, m_topLevelId,
-                                                     m_baseLevelId, height, height, &count, nullptr, true, postFailure);
+  const Err err =
+      StairsUtils::getNumFlightsForStair(getDocAccess(), getId(), m_multistoryUpToLevelId, m_topLevelId, m_baseLevelId,
+                                         height, height, &count, nullptr, postFailure, postFailure);
   return err == ErrCode::ok ? count : 1;
 }
 

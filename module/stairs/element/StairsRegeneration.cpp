@@ -8,6 +8,7 @@
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementRegenSteps.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/solid/JoinedFloors.h"
 #include "stairs/solid/JoinedGeometry.h"
@@ -152,10 +153,12 @@ void StairsElement::offerTreadDepthSteps(RegenStepRepository& repository) const 
 }
 
 Err StairsElement::finishOrGetParents(Arr<Atom>* parents) {
-  if (parents)
+  if (parents) {
     getFinishParents(parents);
-  else
+  } else {
+    createModelGRep();
     updateCannotExtendToFloorWarnings(this);
+  }
   return Element::finishOrGetParents(parents);
 }
 
@@ -185,4 +188,14 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
 bool StairsElement::canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
                                   AString* message) const {
   return !(isElemPick(pick) && isInEditMode()) && Element::canDeletePick(pick, deleted, picked, message);
+}
+
+void StairsElement::addCopyChildren(const CopyArgs& args, ElementIdSet& children) const {
+  Element::addCopyChildren(args, children);
+  for (ElementId railing : RailingUtils::getHostedRailings(*this)) children.insert(railing);
+}
+
+bool StairsElement::canRefViolateDesignOptionRules(const Element* referenced) const {
+  return (referenced && std::ranges::count(m_registeredRailings, referenced->getId())) ||
+         Element::canRefViolateDesignOptionRules(referenced);
 }

@@ -111,6 +111,12 @@ class StairsType : public TypeWithProperties {
   // In effect; invalid for a side without supports.
   ElementId getLeftSideSupportTypeId() const;
   ElementId getRightSideSupportTypeId() const;
+  // Side 0 is the left and 1 the right one; any other lies between them.
+  ElementId getSupportTypeIdOfSide(int side) const {
+    return side == 0   ? getLeftSideSupportTypeId()
+           : side == 1 ? getRightSideSupportTypeId()
+                       : m_intermediateSupportTypeId;
+  }
   void setLeftSideSupportType(ElementId leftSideStringerTypeId);
   void setRightSideSupportType(ElementId rightSideStringerTypeId);
   // 1 and no change for a type that does not fit the style; a side without supports changes nothing.

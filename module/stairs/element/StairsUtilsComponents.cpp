@@ -15,6 +15,7 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/solid/JoinedFloors.h"
+#include "stairs/support/StairsSupport.h"
 
 ElementId StairsUtils::getStairsLandingTypeId(const StairsElement* stairs) {
   checks(FUNCTION_ID).notNull(stairs, "stairs");
@@ -69,18 +70,21 @@ bool StairsUtils::belongToTheSameStairs(const ControlledDocAccess& access, Eleme
 
 Err StairsUtils::syncStairsComponentPhaseIdsWithStairs(const ControlledDocAccess& access, ElementId component,
                                                        Arr<Atom>* atoms) {
-  auto* runOrLanding = as<StairsRunAndLanding>(access.getElement(component));
-  if (!runOrLanding) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "run, landing, or support expected.");
-  if (runOrLanding->isTransient() || runOrLanding->isMoribund()) return ErrCode::ok;
-  const StairsElement* stairs = runOrLanding->getStairs();
+  Element* part = access.getElement(component);
+  const auto* runOrLanding = as<StairsRunAndLanding>(part);
+  const auto* support = as<StairsSupport>(part);
+  if (!runOrLanding && !support)
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "run, landing, or support expected.");
+  if (part->isTransient() || part->isMoribund()) return ErrCode::ok;
+  const StairsElement* stairs = support ? support->getHostStairs() : runOrLanding->getStairs();
   if (!stairs) return ErrCode::ok;
   if (atoms) {
     for (const std::int64_t phase : {ElementParameter::phaseCreated, ElementParameter::phaseDemolished})
       atoms->append({AtomKind::parameter, stairs->getId(), phase});
     return ErrCode::ok;
   }
-  runOrLanding->setPhaseCreated_(stairs->getPhaseCreated_());
-  runOrLanding->setPhaseDemolished_(stairs->getPhaseDemolished_());
+  part->setPhaseCreated_(stairs->getPhaseCreated_());
+  part->setPhaseDemolished_(stairs->getPhaseDemolished_());
   return ErrCode::ok;
 }
 

@@ -11,6 +11,7 @@
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/support/StairsSupport.h"
 
 using JoinEnd = StairsComponentLogicJoinEndType;
 
@@ -140,7 +141,7 @@ Err StairsUtils::getStairsComponetsConnectToLogicJoin(const ControlledConstDocAc
 
 bool StairsUtils::ValidateTrfAndPostFailure(const Element* element, const Trf* trf) {
   if (!element || !trf) return dbgWarnAnd(false, __FILE__, __LINE__, "Bad arguments");
-  const bool isSupport = element->getCategoryId() == TypeKinds::support.category;
+  const bool isSupport = as<StairsSupport>(element) != nullptr;
   if (isSupport ? trf->isTranslation() : vecAlmostEqual(trf->transformVector(zAxis), zAxis)) return true;
   if (ADocument* document = element->getDocument()) {
     auto failure = makeOwner<FailureMessage>(AscendraFailures::StairsGenericTransformFailure);

@@ -13,6 +13,7 @@
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
+#include "stairs/support/StairsSupportGeomRef.h"
 
 namespace {
 using RunEnd = StairsComponentLogicJoinEndType;
@@ -361,10 +362,10 @@ Err StairsLanding::getSupportPathCrvOverride_(int tag, int* slopeType, double* s
   return err == ErrCode::notApplicable || err == ErrCode::missing ? ErrCode::ok : err ? ErrCode::failed : ErrCode::ok;
 }
 
-std::optional<GeomRef> StairsLanding::getUndersideSupportPathCurveGeomRef() const {
+std::optional<StairsSupportGeomRef> StairsLanding::getUndersideSupportPathCurveGeomRef() const {
   const GCurve* curve = m_oUndersideSupportPathCurve.get();
   if (!curve || curve->getId() == noCurveId) return {};
-  return GeomRef(getId(), static_cast<int>(curve->getId()));
+  return StairsSupportGeomRef(getId(), static_cast<int>(curve->getId()));
 }
 
 int StairsLanding::getBndryCrvTagRelatedToUndersideSupportPathCurve() const {

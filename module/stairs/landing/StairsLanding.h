@@ -185,9 +185,10 @@ class StairsLanding : public StairsRunAndLanding {
   // -- Supports. A support hangs on a support path curve, which follows one edge.
   const GeomStep* getSupportPathGStep() const override;
   int getAdjacentSupportGeomRefTag(int tag, int end) const override;
+  using StairsRunAndLanding::getSupportSideIndex;
   std::optional<int> getSupportSideIndex(int tag) const override;
   Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const override;
-  std::optional<GeomRef> getUndersideSupportPathCurveGeomRef() const;
+  std::optional<StairsSupportGeomRef> getUndersideSupportPathCurveGeomRef() const;
   int getBndryCrvTagRelatedToUndersideSupportPathCurve() const;
 
   // -- The sketch of a sketched landing
@@ -221,8 +222,13 @@ class StairsLanding : public StairsRunAndLanding {
   void dump(ADumpContext& context) const override;
   // While the stairs is edited, plans and 3D views show how its landings are made.
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
+  Owner<GRep> generatePlanViewGRepInStairsEditMode(const DBView* pDBView, bool* pIsVisible) const;
+  Owner<GRep> generate3DViewGRepInStairsEditMode(const DBView* pDBView, bool* pIsVisible) const;
+  LeaderHelper* getLeaderHelper() override;
   MoveHelper* getMoveHelper() override;
   SketchHelper* getSketchHelper() override;
+  void getAllAtoms(Arr<Atom>& atoms) const override;
+  void getNonDetermPropChildren(ElementIdSet& children) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
@@ -254,8 +260,6 @@ class StairsLanding : public StairsRunAndLanding {
 
   void addGeomSteps();
   void offerStepsOfRuns(bool isPlace, RegenStepRepository& repository) const;
-  Owner<GRep> generatePlanViewGRepInStairsEditMode() const;
-  Owner<GRep> generate3DViewGRepInStairsEditMode() const;
   int getTagAtRun(ElementId run, int side, int* end,
                   BoundaryCurveEnd (LandingEdges::*find)(const LandingRiser&, int) const) const;
 

@@ -1,6 +1,7 @@
 #include "stairs/multistory/MultistoryStairsMembership.h"
 
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/Element.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 
@@ -10,6 +11,16 @@ bool MultistoryStairsMembership::isAMember(const Element* element, ElementId* mu
   const auto* membership = element ? element->getCell<MultistoryStairsMembership>() : nullptr;
   if (membership && multistoryStairsId) *multistoryStairsId = membership->getGroupId();
   return membership != nullptr;
+}
+
+void MultistoryStairsMembership::addMember(const Element& element, ElementId multistoryStairsId, const char* refusal) {
+  Element* multistoryStairs = element.getOtherElement(multistoryStairsId);
+  if (!multistoryStairs) return dbgWarn(__FILE__, __LINE__, "Where is the multistory stairs?");
+  GroupHelper* members = multistoryStairs->getGroupHelperForWrite();
+  if (!members) return dbgWarn(__FILE__, __LINE__, "Where is the group helper?");
+  ADocument* document = element.getDocument();
+  if (!members->addMembers(document, {element.getId()}) || members->makeConsistent(document) != ErrCode::ok)
+    dbgWarn(__FILE__, __LINE__, refusal);
 }
 
 bool DLLAccess_AscendraDBImpl::isAMemberOfMultistoryStairs(const Element* element, ElementId* multistoryStairs) const {

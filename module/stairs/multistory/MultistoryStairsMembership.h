@@ -8,4 +8,6 @@ class MultistoryStairsMembership : public GroupMembership {
   using GroupMembership::GroupMembership;
   // The output is written only when the element is a member.
   static bool isAMember(const Element* element, ElementId* multistoryStairsId = nullptr);
+  // What goes wrong is a debug warning; a refusal by the group has the given text.
+  static void addMember(const Element& element, ElementId multistoryStairsId, const char* refusal);
 };

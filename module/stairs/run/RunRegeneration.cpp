@@ -18,6 +18,7 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunRegenSteps.h"
+#include "stairs/support/IntermediateSupports.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -41,6 +42,7 @@ void StairsRun::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   passOn(parameter(id, RunParameter::actualTreadDepth), {parameter(stairsId, StairsParameter::actualTreadDepth)});
   passOn(Atom(AtomKind::type, id),
          {Atom(AtomKind::type, stairsId), parameter(stairs->getTypeId(), StairsTypeParameter::runType)});
+  steps.append(makeOwner<StairsRunUpdateIntermediateSuppportsRegenStep>(id));
   if (isCommonRun()) steps.append(createUpdateBaseLineWithLocationLineRegenStep(id));
   StairsRunAndLanding::getDetermRegenSteps(steps);
 }
@@ -157,19 +159,7 @@ void addReference(GGroup& group, const GCurve* curve, std::uint32_t flags = 0) {
 }
 }  // namespace
 
-Err StairsRun::finishOrGetParents(Arr<Atom>* parents) {
-  if (parents) {
-    parents->append(Atom(AtomKind::parameter, getStairsId(), StairsParameter::triserNumberBaseIndex));
-    if (isSketchedRun()) parents->append(Atom(AtomKind::element, getSketchId()));
-    return StairsRunAndLanding::finishOrGetParents(parents);
-  }
-  const auto* sketch = getOther<Sketch>(getSketchId());
-  if (sketch && sketch->isBeingEdited()) return ErrCode::ok;
-
-  GRep& graphics = *getOrCreateAndAddBaseGRep();
-  graphics.setGStyleId(getDocument()->getStyleSettings().getCategoryTable().getGStyleId(TypeKinds::stairs.category,
-                                                                                        GStyleKind::Projection));
-  addTriserSymbolToGRep(&graphics);
+void StairsRun::addReferencesToGRep(GRep& graphics) const {
   auto outline = makeOwner<GGroup>();
   outline->setVisibleType(VisibleType::ReferenceOnly);
   addReference(*outline, getStartRiser2D());
@@ -188,6 +178,22 @@ Err StairsRun::finishOrGetParents(Arr<Atom>* parents) {
     copy->setFlag(snappingFlags, true);
     graphics.attachSubNode(std::move(copy));
   }
+}
+
+Err StairsRun::finishOrGetParents(Arr<Atom>* parents) {
+  if (parents) {
+    parents->append(Atom(AtomKind::parameter, getStairsId(), StairsParameter::triserNumberBaseIndex));
+    if (isSketchedRun()) parents->append(Atom(AtomKind::element, getSketchId()));
+    return StairsRunAndLanding::finishOrGetParents(parents);
+  }
+  const auto* sketch = getOther<Sketch>(getSketchId());
+  if (sketch && sketch->isBeingEdited()) return ErrCode::ok;
+
+  GRep& graphics = *getOrCreateAndAddBaseGRep();
+  graphics.setGStyleId(getDocument()->getStyleSettings().getCategoryTable().getGStyleId(TypeKinds::stairs.category,
+                                                                                        GStyleKind::Projection));
+  addTriserSymbolToGRep(&graphics);
+  addReferencesToGRep(graphics);
   return StairsRunAndLanding::finishOrGetParents(nullptr);
 }
 

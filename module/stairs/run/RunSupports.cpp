@@ -10,6 +10,7 @@
 #include "stairs/reference/StairsRunLayoutGStep.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
+#include "stairs/support/StairsSupport.h"
 
 using Options = StairsNumberSystemReferenceOption;
 
@@ -26,18 +27,17 @@ int StairsRun::getIntermediateSupportNumber() const {
   return type ? type->getNumberOfIntermediateSupports() : 0;
 }
 
-Arr<GeomRef> StairsRun::getAllIntermediateSupportGeomRefs() const {
-  Arr<GeomRef> references;
-  for (const auto& loop : m_oIntermediateSupportPathCurveLoops) {
-    if (!loop) return dbgWarn(__FILE__, __LINE__, "Null curve loop pointer."), references;
-    for (const auto& curve : loop->getCurveArray()) {
-      if (!curve) return dbgWarn(__FILE__, __LINE__, "Null curve pointer."), references;
-      const int tag = static_cast<int>(curve->getId());
-      if (tag < 0) return dbgWarn(__FILE__, __LINE__, "Invalid curve tag."), references;
-      references.append(GeomRef(getId(), tag));
-    }
-  }
-  return references;
+Arr<StairsSupportGeomRef> StairsRun::getAllIntermediateSupportGeomRefs() const {
+  return makeSupportGeomRefs(m_oIntermediateSupportPathCurveLoops);
+}
+
+Arr<ElementId> StairsRun::getSupportsOfSide(int side) const {
+  Arr<ElementId> ids;
+  for (const ElementId id : getStringerArr())
+    if (const auto* support = getOther<StairsSupport>(id);
+        support && std::min(support->getSideIdxFromUserPerspective(), 2) == side)
+      ids.append(id);
+  return ids;
 }
 
 std::optional<int> StairsRun::getSupportSideIndex(int tag) const {

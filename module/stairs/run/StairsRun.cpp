@@ -3,6 +3,7 @@
 #include "Lumora/Annotations.h"
 #include "Orbisk/Geometry.h"
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/ADumpContext.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
@@ -328,3 +329,35 @@ void StairsRun::setCenterMarkVisible(bool on) {
 // -- Service of the module
 
 bool DLLAccess_AscendraDBImpl::isStairsRun(const Element* element) const { return as<StairsRun>(element) != nullptr; }
+
+// -- Diagnosis
+
+static void dumpHelix(const GCylindricalHelix& helix) {
+  XYZ x, y, axis, base;
+  helix.getVecs(x, y, axis, base);
+  const auto show = [](const char* name, const XYZ& v) {
+    return AString::format("%s = {%3f, %3f, %3f};\n", name, v.x, v.y, v.z);
+  };
+  dbgWarn(__FILE__, __LINE__,
+          AString::format("%s %s %s %s %s %s %s", AString::format("pitch = %3f;\n", helix.getPitchOver2PI() * twoPi),
+                          AString::format("RightHanded = %s;\n", helix.getPitchOver2PI() > 0 ? "Yes" : "No"),
+                          AString::format("End0 = %3f, End1 = %3f; \n", helix.getEndParam(0), helix.getEndParam(1)),
+                          show("xVec", x), show("yVec", y), show("zVec", axis), show("bVec", base)),
+          5);
+}
+
+void StairsRun::dump(ADumpContext& context) const {
+  context.print("\n-------------------------------------------------\n");
+  StairsRunAndLanding::dump(context);
+  context.print("Base height: %f\n", m_bottomElevation);
+  context.print("Top height: %f\n", m_topElevation);
+  context.print("Extend below riser base: %f\n", m_extendBelowBase);
+  context.print("Extend below tread base: %f\n", m_extendBelowTreadBase);
+  context.print("Actual run width: %f\n", m_actualRunWidth);
+  context.print("Center mark visible: %d\n", m_centerMarkVisible);
+  context.print("Begin with riser: %d\n", m_beginWithRiser);
+  context.print("End with riser: %d\n", m_endWithRiser);
+  if (!isSpiralRun()) return;
+  for (const Owner<GCurve>& curve : getCommonRunCell()->getBasePath())
+    if (const auto* helix = as<GCylindricalHelix>(curve.get())) dumpHelix(*helix);
+}

@@ -306,6 +306,10 @@ class StairsRun : public StairsRunAndLanding {
 
   // -- Supports
   const Arr<ElementId>& getAllSupports() const { return getStringerArr(); }
+  Arr<ElementId> getLeftSupports() const { return getSupportsOfSide(0); }
+  Arr<ElementId> getRightSupports() const { return getSupportsOfSide(1); }
+  // As the user sees them; 2 stands for all between the sides.
+  Arr<ElementId> getSupportsOfSide(int side) const;
   const GeomStep* getSupportPathGStep() const override;
   int getIntermediateSupportNumber() const;
   const OwnerArr<CurveLoop>& getAllIntermediateSupportPathCurveLoops() const {
@@ -313,7 +317,8 @@ class StairsRun : public StairsRunAndLanding {
   }
   void acquireOneIntermediateSupportPathCurveLoop(CurveLoop* intermediateSupportPathCurveLoop);
   void deleteAllIntermediateSupportPathCurveLoops();
-  Arr<GeomRef> getAllIntermediateSupportGeomRefs() const;
+  Arr<StairsSupportGeomRef> getAllIntermediateSupportGeomRefs() const;
+  using StairsRunAndLanding::getSupportSideIndex;
   std::optional<int> getSupportSideIndex(int tag) const override;
   int getAdjacentSupportGeomRefTag(int tag, int end) const override;
   Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const override;
@@ -343,9 +348,19 @@ class StairsRun : public StairsRunAndLanding {
   void appendTreadDepthStep(ElementId neighbour, OwnerArr<RegenStep>& steps) const override;
   void appendRiserShiftSteps(const RiserShift& shift, OwnerArr<RegenStep>& steps) const override;
 
+  // -- Graphics for a view; see stairs/drawing. Those of the edit modes are none in views of another kind.
+  Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
+  Owner<GRep> generatePlanViewGRepInStairsEditMode(const DBView* pDBView, bool* pIsVisible) const;
+  Owner<GRep> generate3DViewGRepInStairsEditMode(const DBView* pDBView, bool* pIsVisible) const;
+  Owner<GRep> generateSketchPlanGRep(const DBView* pDBView, bool* pIsVisible) const;  // how many risers are drawn
+
   // -- What the host asks
+  void dump(ADumpContext& context) const override;
+  LeaderHelper* getLeaderHelper() override;
   ElementId getCategoryId() const override { return ElementId(-2000919); }
   MoveHelper* getMoveHelper() override;
+  void getAllAtoms(Arr<Atom>& atoms) const override;
+  void getNonDetermPropChildren(ElementIdSet& children) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
@@ -374,6 +389,7 @@ class StairsRun : public StairsRunAndLanding {
   // From the start of the base path up to where its treads lead. False when that is lower.
   bool setElevationsAlongBasePath();
   void addGeomSteps();
+  void addReferencesToGRep(GRep& graphics) const;  // lines and points that are only snapped to
   Err transformBasePath(const Trf& trf, bool mirrors);
   std::optional<StairsNumberSystemReferenceOption::Enum> findNumberSystemReferenceOption(int tag) const;
   std::optional<std::uint32_t> getTagShiftOnLevel(ElementId level) const;

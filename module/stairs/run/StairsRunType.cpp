@@ -37,9 +37,13 @@ const TypeProperties& StairsRunType::propertyTable() {
           .shownAs(&Self::getTreadThickness)
           .modifiableIf(&Self::m_hasTread)
           .length(AllowedValues::NotNegative),
-      Row(-1152164, TYPE_FIELD(m_treadProfileTypeId)).modifiableIf(&Self::m_hasTread),
+      Row(-1152164, TYPE_FIELD(m_treadProfileTypeId))
+          .definedAs<ParamDefProfileFamily>(ResourceId{"IDS_DEFAULT", 10544}, true, ParamDefProfileFamily::Tread)
+          .modifiableIf(&Self::m_hasTread),
       Row(-1152154, TYPE_FIELD(m_nosingLength)).length(AllowedValues::NotNegative),
-      Row(-1152153, TYPE_FIELD(m_nosingProfileTypeId)).modifiableIf(canHaveNosing),
+      Row(-1152153, TYPE_FIELD(m_nosingProfileTypeId))
+          .definedAs<ParamDefProfileFamily>(ResourceId{"IDS_DEFAULT", 10544}, true, ParamDefProfileFamily::Nosing)
+          .modifiableIf(canHaveNosing),
       Row(-1152175, TYPE_FIELD(m_nosingPlacement))
           .oneOf<StairsNosingPlacement>("nosingPlacement")
           .modifiableIf(hasNosingProfile),
@@ -49,7 +53,9 @@ const TypeProperties& StairsRunType::propertyTable() {
           .shownAs(&Self::getRiserThickness)
           .modifiableIf(&Self::m_hasRiser)
           .length(AllowedValues::NotNegative),
-      Row(-1152174, TYPE_FIELD(m_riserProfileTypeId)).modifiableIf(&Self::m_hasRiser),
+      Row(-1152174, TYPE_FIELD(m_riserProfileTypeId))
+          .definedAs<ParamDefProfileFamily>(ResourceId{"IDS_DEFAULT", 10544}, true, ParamDefProfileFamily::Riser)
+          .modifiableIf(&Self::m_hasRiser),
       Row(-1152161, TYPE_FIELD(m_riserTreadConnection))
           .oneOf<StairsRiserToTreadConnection>("riserTreadConnection")
           .modifiableIf(&Self::m_hasRiser),

@@ -125,8 +125,9 @@ Err StairsRunAndLandingUtils::computeFrontAndRearOffset(const StairsRunAndLandin
   if (!next && !ids.next.empty()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "next component is gone");
 
   TreadPlace place{.isFirst = tread == 0, .isLast = tread == run->getNumberOfTreads() - 1};
-  place.startsRunWithTread = place.isFirst && beginsWithTread(*run);
-  place.endsRunWithTread = place.isLast && endsWithTread(*run);
+  // A run that is joined directly brings the riser.
+  place.startsRunWithTread = place.isFirst && beginsWithTread(*run) && !(previous && previous->isRun());
+  place.endsRunWithTread = place.isLast && endsWithTread(*run) && !(next && next->isRun());
   // Behind the last tread the nosing of the next component hangs over.
   const double nosing = place.isLast && next ? next->getNosingLength() : run->getNosingLength();
   const double slantedRiser = std::sqrt(1 + riserTan * riserTan) * run->getRiserThickness();

@@ -5,6 +5,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/NotBuiltYet.h"
 #include "frame/PostFailure.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/solid/ComponentTreads.h"
@@ -56,6 +57,11 @@ void StairsRunAndLanding::addTriserSymbolToGRep(GGroup* pGroup) const {
 
 const StairsCompMonolithicSupportGStep* StairsRunAndLanding::getBaseGStep() const {
   return getGeomSteps().find<StairsCompMonolithicSupportGStep>();
+}
+
+bool StairsRunAndLandingUtils::tendToSeparateFirstAndLastStep(const Element* element) {
+  const auto* component = as<StairsRunAndLanding>(element);
+  return component && component->getBaseGStep();
 }
 
 const Geometry* StairsRunAndLanding::getFillerGeom() const {

@@ -89,7 +89,7 @@ Err ComponentTreads::makeTreadOutline(int index, bool notchAtEnds, Owner<CurveLo
                      notchAtEnds, outline);
 }
 
-Err ComponentTreads::markRisers(int index, const Slants& slants, TreadOutline& outline) const {
+Err ComponentTreads::markRisers(int index, const Slants& slants, MarkedOutline& outline) const {
   outline.edges.resize(static_cast<std::size_t>(outline.loop->numCurves()));
   crs::Map<ElementId, bool> takeFront;
   for (const bool front : {true, false}) {
@@ -117,7 +117,7 @@ Err ComponentTreads::markRisers(int index, const Slants& slants, TreadOutline& o
   return ErrCode::ok;
 }
 
-Err ComponentTreads::markNosings(int index, TreadOutline& outline) const {
+Err ComponentTreads::markNosings(int index, MarkedOutline& outline) const {
   crs::Map<ElementId, bool> atFront;
   bool left = false, right = false;
   if (!m_nosingProfile || !m_component.createNosing(index, atFront, &left, &right)) return ErrCode::ok;

@@ -37,8 +37,8 @@ class ComponentTreads {
   Err makeOutline(int index, int curveType, const Offsets& offsets, bool treadOutline, bool notchAtEnds,
                   Owner<CurveLoop>& outline) const;
   Err makeTreadOutline(int index, bool notchAtEnds, Owner<CurveLoop>& outline) const;
-  Err markRisers(int index, const Slants& slants, TreadOutline& outline) const;
-  Err markNosings(int index, TreadOutline& outline) const;
+  Err markRisers(int index, const Slants& slants, MarkedOutline& outline) const;
+  Err markNosings(int index, MarkedOutline& outline) const;
   Slants slantsOf(int index) const;
   Err addRisers(TreadRecord& tread) const;
   double fillerDepth(int index) const;

@@ -400,9 +400,21 @@ class CutterBuilder {
     return nullptr;
   }
 
+  // Booleans with wound faces are slow: of a neighbouring spiral, what lies next to the joint is enough.
+  void keepEndAtOwner(const ClimbingPiece& piece, HelixSlab& slab) const {
+    const bool isOwnerAbove = piece.after && &piece.after->component == &m_owner;
+    const double beyond = (isOwnerAbove ? piece.helixEndDistance() : piece.helixStartDistance()) / slab.radii.start;
+    const double kept = beyond + 2 * slab.angles.length() / piece.record.component.getNumberOfTreads();
+    if (isOwnerAbove == (slab.rise > 0))
+      slab.angles.start = std::max(slab.angles.start, slab.angles.end - kept);
+    else
+      slab.angles.end = std::min(slab.angles.end, slab.angles.start + kept);
+  }
+
   // That of a sketched run is cut back to the run's outline.
   Owner<Geometry> makeHelixPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
-    const std::optional<HelixSlab> slab = findHelixSlab(piece);
+    std::optional<HelixSlab> slab = findHelixSlab(piece);
+    if (slab && piece.record.isSpiralRun() && &piece.record.component != &m_owner) keepEndAtOwner(piece, *slab);
     Owner<Geometry> solid = slab ? makeHelixCutterPiece(*slab, style) : nullptr;
     if (!solid || piece.record.isSpiralRun()) return solid;
 

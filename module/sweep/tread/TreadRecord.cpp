@@ -13,12 +13,12 @@ bool isSameProfile(const TreadProfile& a, const TreadProfile& b) {
   return a && b && std::ranges::equal(a->getCurveArray(), b->getCurveArray(), isSameCurve);
 }
 
-std::optional<Trf> placeOutline(const TreadOutline& model, const TreadOutline& other) {
+std::optional<Trf> placeOutline(const MarkedOutline& model, const MarkedOutline& other) {
   if (model.edges != other.edges) return {};
   return StairsRailingGeometryUtils::areCurveLoopsRigidlyEqual(model.loop.get(), other.loop.get(), zAxis);
 }
 
-bool hasSameIds(const TreadOutline& a, const TreadOutline& b) {
+bool hasSameIds(const MarkedOutline& a, const MarkedOutline& b) {
   const auto id = [](const Owner<GCurve>& curve) { return curve->getId(); };
   return std::ranges::equal(a.loop->getCurveArray(), b.loop->getCurveArray(), {}, id, id);
 }

@@ -20,7 +20,7 @@ struct TreadEdge {
 };
 
 // Level, closed and counter-clockwise, with one edge for each curve.
-struct TreadOutline {
+struct MarkedOutline {
   CopyingOwner<CurveLoop> loop;
   Arr<TreadEdge> edges;
 };
@@ -30,7 +30,7 @@ struct TreadRecord {
   double height = 0;  // of the top
   double thickness = 0;
   bool hasTread = true;
-  TreadOutline outline;       // at the underside
+  MarkedOutline outline;      // at the underside
   TreadProfile treadProfile;  // in place of the plain slab
   TreadProfile nosingProfile, riserProfile;
   TreadProfile rearRiserProfile;  // X from the back edge, up the run
@@ -43,8 +43,8 @@ struct FillerRecord {
   double height = 0;                         // of the top of the tread
   double thickness = 0, thicknessBelow = 0;  // of this tread and the one before
   double riserHeight = 0;
-  double depth = 0;      // of the block
-  TreadOutline outline;  // at its top
+  double depth = 0;       // of the block
+  MarkedOutline outline;  // at its top
   ElementId material;
   std::optional<TreadRecord> bareTread;  // a tread without thickness whose nosing the block bears
 };

@@ -22,7 +22,7 @@ struct SweptStretch {
 };
 
 // None when a stretch has nothing to end on.
-std::optional<Arr<SweptStretch>> findStretches(const TreadOutline& outline, bool TreadEdge::*kind, int index,
+std::optional<Arr<SweptStretch>> findStretches(const MarkedOutline& outline, bool TreadEdge::*kind, int index,
                                                const SolidBuild& build) {
   Arr<bool> wanted;
   for (const TreadEdge& edge : outline.edges) wanted.append(edge.*kind);
@@ -94,7 +94,7 @@ constexpr EdgeFeature wedgeFeature{
     &TreadEdge::isFront, {CurveHistType::wedgePath, CurveHistType::wedgeProfile}, BooleanKind::Union, true};
 
 struct FeaturePlace {
-  const TreadOutline& outline;
+  const MarkedOutline& outline;
   int index;
   double height;
   ElementId material;

@@ -1,6 +1,7 @@
 #include "stairs/component/StairsLogicJoin.h"
 #include "stairs/element/StairsFixture.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/support/StairsSupport.h"
 
 namespace {
 
@@ -44,11 +45,6 @@ TEST_F(ComponentMoves, ComponentsMoveByThemselvesOnlyInTheEditMode) {
   EXPECT_TRUE(flights[0]->suppressGenTrfCheck(withStairs)) << "it moves with the stairs";
 }
 
-struct SupportOfTheUser : TestComponent {
-  using TestComponent::TestComponent;
-  ElementId getCategoryId() const override { return ElementId(-2000123); }
-};
-
 TEST_F(ComponentMoves, ComponentsStayUpright) {
   Trf shift, turn, tilt, mirror, upsideDown;
   shift.setToTranslation({1, 2, 3});
@@ -56,7 +52,7 @@ TEST_F(ComponentMoves, ComponentsStayUpright) {
   tilt.setToRotation({1, 0, 0}, 0.01);
   mirror.setToMirror({}, {1, 0, 0});
   upsideDown.setToMirror({}, zAxis);
-  SupportOfTheUser support(&document, stairs.getId(), 0, 0);
+  const StairsSupport support(&document, {}, flights[0]->getId(), {});
   const struct {
     const Trf& trf;
     bool forRun, forSupport;

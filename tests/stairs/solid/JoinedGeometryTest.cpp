@@ -4,6 +4,7 @@
 #include "Drumvel/Floor.h"
 #include "Drumvel/ResolveJoinHelper.h"
 #include "Tarvek/DebugModes.h"
+#include "fixtures/OlderDocuments.h"
 #include "frame/AscendraFailures.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/element/StairsUtils.h"
@@ -34,6 +35,16 @@ TEST_F(JoinedGeometry, OnlyWhatIsCastInPlaceIsCleaned) {
   change([&] { type().setConstructionMethod(StairsConstructionMethod::Precast); });
   EXPECT_EQ(pairsOf(components), Pairs());
   EXPECT_EQ(pairsOf(symbols), Pairs());
+}
+
+TEST_F(JoinedGeometry, OlderDocumentsGetTheirPairs) {
+  scope->commit();
+  change([&] { CleanPairGStep::addCleanPairStep(&stairs(), upper); });
+  const auto isPaired = [&](const std::unique_ptr<ADocument>& loaded) {
+    return CleanPairGStep::findCleanPairStep(loaded->getElement(runs[0]), upper) != nullptr;
+  };
+  EXPECT_FALSE(isPaired(ADocument::fromBytes(document.toBytes())));
+  EXPECT_TRUE(isPaired(loadedWithout(document, "E9A716D6-A2F4-4A39-ACEC-763C9B00C5F0")));
 }
 
 TEST_F(JoinedGeometry, FlushFacesLoseTheLineBetweenThem) {

@@ -1,4 +1,5 @@
 #include "frame/AscendraFailures.h"
+#include "stairs/solid/JoinedGeometry.h"
 #include "stairs/solid/SolidHouse.h"
 
 namespace {
@@ -45,6 +46,16 @@ TEST_F(Notches, NibsOfTheLandingLieInNotches) {
   });
   EXPECT_EQ(gained(), "(-0.03,0.06,-0.03)");
   EXPECT_TRUE(run(0).getGeoms2CutFloor().empty());
+}
+
+TEST_F(Notches, TheSolidOfTheStairsHasRoomAroundItsTabs) {
+  change([&] {
+    type().setNotchExtension(0.4);
+    type().setNotchVerticalGap(0.05);
+    StairsCopyGeomGStep::addToStairs(&stairs());
+  });
+  const XYZ parts = volumes();
+  EXPECT_NEAR(volumeOf(*stairs().getGeometry()), parts.x + parts.y + parts.z + 2 * 0.4 * 0.05 * sizes().width, 1e-7);
 }
 
 TEST_F(Notches, WarnOfWhatCannotWork) {

@@ -1,0 +1,219 @@
+#include "curves/cut/CutLinePlacement.h"
+
+#include "Lumora/CurveTools.h"
+#include "Tarvek/Vectors.h"
+#include "curves/CurveLoopCrossings.h"
+#include "curves/CurveLoopCutting.h"
+#include "curves/CurveLoopUtils.h"
+#include "curves/CutLineCrossings.h"
+#include "frame/Warn.h"
+
+using namespace StairsGRepUtils;
+
+namespace {
+
+CurveLoop loopOfLine(const GLine& line) {
+  CurveLoop loop;
+  loop.appendCopy(line);
+  return loop;
+}
+
+GLine movedLine(GLine line, const XYZ& vector) {
+  line.move(vector);
+  return line;
+}
+
+Trf turnAbout(const XYZ& point, double angle) {
+  Trf turn;
+  turn.setToRotationAtPoint(point, zAxis, angle);
+  return turn;
+}
+
+// Null when nothing of the boundary lies on that side of a cut.
+const CurveLoop* loopOfPart(const Owner<CurveLoopPair>& part, Owner<CurveLoop> CurveLoopPair::*form) {
+  const CurveLoop* loop = part ? ((*part).*form).get() : nullptr;
+  return loop && !loop->isEmpty() && !loop->first()->isDegenerate() ? loop : nullptr;
+}
+
+class CutLinePlacer {
+ public:
+  CutLinePlacer(const GLine& nosing, const RunSides& sides, const CutLineLook& look)
+      : m_sides(sides), m_look(look), m_height(nosing.getEnd(0).z), m_plain(nosing) {
+    if (isCutLineDirectionReversed(loopOfLine(m_plain))) m_plain.flip();
+    m_nosing = m_base = m_plain;
+    m_base.transform(turnAbout(middle(), look.rotation));
+  }
+
+  PlacedCutLines buildCutLines() {
+    if (m_look.shape && adjust(false) && (!m_look.gap || adjust(true))) {
+      const Owner<GLine> primary = trimOrExtendCutLine(m_base);
+      const Owner<GLine> secondary = m_look.gap ? trimOrExtendCutLine(secondaryLine()) : nullptr;
+      if (primary && (secondary || !m_look.gap)) {
+        constexpr double widestPart = 0.4;  // of a line, on either side of its middle
+        const double room = std::min(primary->approxLength(), (secondary ? secondary : primary)->approxLength());
+        const double scale = std::min(m_look.symbolSize / 2, widestPart * room);
+        return {buildCutLine(*primary, scale), secondary ? buildCutLine(*secondary, scale) : nullptr};
+      }
+    }
+    return {buildPlainCutLine(), nullptr, true};
+  }
+
+ private:
+  XYZ middle() const { return m_nosing.evaluate(0.5, true); }
+  const CurveLoopPair& outer(int side) const { return side ? m_sides.rightOuter : m_sides.leftOuter; }
+  GLine secondaryLine() const { return movedLine(m_base, vecCross(m_nosing.getDirVec(), zAxis) * *m_look.gap); }
+
+  // -- Making the lines cross both boundaries
+
+  bool adjust(bool secondary) {
+    const std::optional<Trf> adjustment = computeCutLineAdjustment(secondary);
+    if (!adjustment) return false;
+    m_base.transform(*adjustment);
+    if (adjustment->isTranslation()) m_nosing.transform(*adjustment);
+    return true;
+  }
+
+  // Line and boundary reach beyond their ends.
+  std::optional<LoopPairCrossing> cross(const GLine& line, int side) const {
+    return intersectLoopWithLoopPair(loopOfLine(line), outer(side), false, !outer(side).first->isOpen());
+  }
+
+  // Unless it meets both boundaries at all, a flag only tells that it meets that one.
+  std::array<bool, 2> findCrossedSides(const GLine& line) const {
+    const std::array crossings{cross(line, 0), cross(line, 1)};
+    if (!crossings[0] || !crossings[1]) return {crossings[0].has_value(), crossings[1].has_value()};
+    const auto isBetweenEnds = [](const CurveLoopPosition& at) {
+      return at.isAtOrAfter({*at.loop, 0}) && at.isAtOrBefore({*at.loop, 1});
+    };
+    return {isBetweenEnds(crossings[0]->on3DLoop), isBetweenEnds(crossings[1]->on3DLoop)};
+  }
+
+  bool crossesBothBoundaries(const GLine& line) const { return findCrossedSides(line) == std::array{true, true}; }
+
+  struct Reach {
+    CurveLoopPosition onBoundary;  // in plan, possibly beyond an end
+    bool isTurned;
+  };
+
+  // Turns the line degree by degree until it meets the boundary.
+  std::optional<Reach> turnUntilMet(const GLine& line, int side) const {
+    for (int degrees = 0; degrees < 180; ++degrees) {
+      GLine turned = line;
+      turned.transform(turnAbout(middle(), degrees * pi / 180));
+      if (const auto crossing = cross(turned, side)) return Reach{crossing->onPlanLoop, degrees > 0};
+    }
+    return {};
+  }
+
+  std::optional<Trf> computeCutLineAdjustment(bool secondary) const {
+    const GLine line = secondary ? secondaryLine() : m_base;
+    const std::array<bool, 2> crossed = findCrossedSides(line);
+    if (crossed[0] && crossed[1]) return Trf();
+
+    std::optional<XYZ> target;  // the nearer of the places on the missed boundaries
+    for (const int side : {0, 1}) {
+      if (crossed[side]) continue;
+      const std::optional<Reach> reach = turnUntilMet(line, side);
+      if (!reach) return {};
+      const GCurve& curve = *reach->onBoundary.getCurve();
+      const double param = reach->onBoundary.param,
+                   clamped = std::clamp(param, curve.getEndParam(0), curve.getEndParam(1));
+      const XYZ point = atHeight(curve.evaluate(clamped), m_height);
+      if (!target || vecDist(point, middle()) + almostZero < vecDist(*target, middle())) target = point;
+      if (std::abs(param - clamped) <= almostZero) break;
+
+      const XYZ shift = point - atHeight(curve.evaluate(param), m_height);
+      if (!reach->isTurned && crossesBothBoundaries(movedLine(line, shift)) &&
+          (!secondary || crossesBothBoundaries(movedLine(m_base, shift))))
+        return Trf{.origin = shift};
+    }
+    if (secondary)
+      return dbgWarnAnd(std::nullopt, __FILE__, __LINE__,
+                        "Cut Mark cannot be successfully generated. (TODO: this warning should be a user visible one.)",
+                        5);
+    const XYZ direction = crossesBothBoundaries(GLine(middle(), *target)) ? middle() - *target : m_nosing.getDirVec();
+    return turnAbout(middle(), vecAngle(m_base.getDirVec(), direction, zAxis));
+  }
+
+  // -- Drawing them
+
+  Owner<GLine> trimOrExtendCutLine(const GLine& line) const {
+    Owner<GLine> trimmed = trimCutLineToRunBoundaries(line, m_sides.leftOuter, m_sides.rightOuter);
+    if (!trimmed) warnAnd("cannot trim or extend cut line by boundaries.");
+    return trimmed;
+  }
+
+  Owner<CurveLoop> buildCutLine(const GLine& trimmed, double scale) const {
+    const XYZ along = trimmed.getDirVec() * scale;
+    Owner<CurveLoop> symbol = m_look.shape->copy();
+    symbol->transformLoop({vecCross(along, zAxis), along, zAxis * scale, trimmed.evaluate(0.5, true)});
+    Owner<CurveLoop> fitted = fitShapeToBoundaries(*symbol, m_height, m_sides.leftOuter, m_sides.rightOuter);
+    return oriented(fitted ? std::move(fitted) : std::move(symbol));
+  }
+
+  Owner<CurveLoop> buildPlainCutLine() const {
+    const Owner<GLine> trimmed = trimOrExtendCutLine(m_plain);
+    return trimmed ? oriented(makeOwner<CurveLoop>(loopOfLine(*trimmed))) : nullptr;
+  }
+
+  Owner<CurveLoop> oriented(Owner<CurveLoop> line) const {
+    if (isCutLineDirectionReversed(*line)) line->flip();
+    return line;
+  }
+
+  // By the way in which the left boundary climbs through it.
+  bool isCutLineDirectionReversed(const CurveLoop& line) const {
+    const auto crossing = intersectLoopWithLoopPair(line, m_sides.left, false, !m_sides.left.first->isOpen());
+    return crossing && vecCross2d(crossing->onLoop.getTangent(), crossing->onPlanLoop.getTangent()) > 0;
+  }
+
+  const RunSides& m_sides;
+  const CutLineLook& m_look;
+  double m_height;
+  GLine m_plain;           // along the nosing
+  GLine m_nosing, m_base;  // the same, and turned by the look; both as adjusted
+};
+
+}  // namespace
+
+PlacedCutLines placeCutLines(const CurveLoop& nosing, double cutHeight, const RunSides& sides,
+                             const CutLineLook& look) {
+  const auto [start, end] = getCurveLoopEndXYZs(nosing);
+  return CutLinePlacer(GLine(atHeight(start, cutHeight), atHeight(end, cutHeight)), sides, look).buildCutLines();
+}
+
+const CurveLoop* findCutNosing(const Arr<const CurveLoop*>& nosings, double cutHeight, bool beginsWithRiser) {
+  if (nosings.size() == 1) return nosings[0];
+  if (nosings.empty() || !nosings[0] || !nosings[1] || !nosings.back())
+    return warnAnd("Bad nosing in this run!", nullptr);
+  const double first = getCurveLoopHeight(*nosings[0]), rise = getCurveLoopHeight(*nosings[1]) - first;
+  if (cutHeight < first - almostZero) return nosings[0];
+  if (cutHeight > getCurveLoopHeight(*nosings.back()) + almostZero) return nosings.back();
+  if (std::abs(rise) < almostZero) return nosings[0];
+  const double steps = std::trunc((cutHeight - first) / rise - almostZero);
+  if (steps < 0 || steps >= nosings.count()) return warnAnd("No cut nosing found in this run!", nullptr);
+  return nosings[std::min(static_cast<std::size_t>(steps) + !beginsWithRiser, nosings.size() - 1)];
+}
+
+std::optional<double> findNosingElevationAtCut(const CurveLoop& cutLine, const Arr<const CurveLoop*>& nosings,
+                                               const CurveLoopPair& boundary, bool fromAbove) {
+  // Heights count in the direction of the search, so that one comparison serves both.
+  const double sense = fromAbove ? -1 : 1;
+  const auto heightOfCut = [&](const CurveLoop& line) -> std::optional<double> {
+    const std::optional<CutLinePair> parts = cutCurveLoopByCutLine(line, boundary);
+    if (!parts) return {};
+    const CurveLoop* kept = loopOfPart(fromAbove ? parts->after : parts->before, &CurveLoopPair::second);
+    return sense * (kept ? getCurveLoopEndXYZ(*kept, !fromAbove) : getCurveLoopEndXYZ(*boundary.second, fromAbove)).z;
+  };
+  const double limit = heightOfCut(cutLine).value_or(-1e30);
+
+  std::optional<double> found;
+  for (std::size_t i = 0; i < nosings.size(); ++i) {
+    const CurveLoop* nosing = nosings[fromAbove ? nosings.size() - 1 - i : i];
+    if (!nosing) continue;
+    if (!intersectCurveLoopsInPlan(*nosing, cutLine, true, true, true).empty()) return getCurveLoopHeight(*nosing);
+    if (const std::optional<double> height = heightOfCut(*nosing); height && *height < limit + almostZero)
+      found = getCurveLoopHeight(*nosing);
+  }
+  return found;
+}

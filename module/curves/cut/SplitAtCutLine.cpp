@@ -1,0 +1,164 @@
+#include "curves/cut/SplitAtCutLine.h"
+
+#include "Orbisk/FaceRegions.h"
+#include "Orbisk/Relations.h"
+#include "Tarvek/Vectors.h"
+#include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
+
+using namespace StairsGRepUtils;
+
+namespace {
+
+enum class MarkSide { Left, Right, Undecided };
+
+// Where a curve of the loop meets the cut line, the mark.
+struct IntPntInfo {
+  double loopParam;
+  int markCurve;
+  double markParam;
+};
+
+struct SidedPiece {
+  Owner<GCurve> curve;
+  std::optional<MarkSide> side;  // none: a curve that the mark does not touch
+};
+
+// In order along the curve.
+std::optional<std::vector<IntPntInfo>> intersectCurveWithMark(const GCurve& curve, const CurveLoop& mark) {
+  std::vector<IntPntInfo> meetings;
+  for (int i = 0; i < mark.numCurves(); ++i) {
+    if (!mark.getCurve(i)) return warnAnd("No cut mark curve.", std::nullopt);
+    const CurveMeetings found = intersectCurves(curve, *mark.getCurve(i));
+    if (found.relation == CurveRelation::Overlap)
+      return warnAnd("riser curve and cut mark curve are overlapping.", std::nullopt);
+    if (found.relation != CurveRelation::Points) continue;
+    for (std::size_t k = 0; k < found.points.size(); ++k) meetings.push_back({found.paramsA[k], i, found.paramsB[k]});
+  }
+  std::ranges::stable_sort(meetings, {}, &IntPntInfo::loopParam);
+  return meetings;
+}
+
+// At a corner or an end of the mark: left is what lies counter-clockwise between its two arms.
+MarkSide sideAtCorner(const CurveLoop& mark, int curveIndex, int end, const XYZ& arm) {
+  constexpr double tenthOfDegree = pi / 1800;
+  const int arriving = end ? curveIndex : curveIndex - 1, leaving = arriving + 1;
+  const bool hasArriving = arriving >= 0, hasLeaving = leaving < mark.numCurves();
+  const XYZ ahead = hasLeaving ? mark.getCurve(leaving)->unitTangent(0, true) : mark.last()->unitTangent(1, true);
+  const XYZ back = hasArriving ? -mark.getCurve(arriving)->unitTangent(1, true) : -ahead;
+  return vecAngle(ahead, arm, zAxis) >= vecAngle(ahead, back, zAxis) + tenthOfDegree ? MarkSide::Right : MarkSide::Left;
+}
+
+// Of the curve just after the meeting, or just before it.
+MarkSide sideOfLoopArm(const GCurve& curve, const CurveLoop& mark, const IntPntInfo& meeting, bool forward) {
+  const GCurve& markCurve = *mark.getCurve(meeting.markCurve);
+  const XYZ tangent = curve.unitTangent(meeting.loopParam) * (forward ? 1 : -1);
+  if (int end = -1; markCurve.isParamWithin(meeting.markParam, &end) && end >= 0)
+    return sideAtCorner(mark, meeting.markCurve, end, tangent);
+
+  // A point a little further on tells the side also of an arc that only touches.
+  constexpr double probeDistance = 10 * vertexTolerance;
+  const std::optional<double> probe = curve.findNextParamGivenDist(meeting.loopParam, probeDistance, forward, 1e-6);
+  const XYZ arm = probe ? asUnitOrZero(curve.evaluate(*probe) - curve.evaluate(meeting.loopParam)) : tangent;
+  const double toLeft = vecCross2d(markCurve.unitTangent(meeting.markParam), arm);
+  if (std::abs(toLeft) < almostZero) return warnAnd("Ambiguous cases.", MarkSide::Undecided);
+  return toLeft > 0 ? MarkSide::Left : MarkSide::Right;
+}
+
+void appendPiecesBetween(const GCurve& curve, const CurveLoop& mark, const std::vector<IntPntInfo>& meetings,
+                         std::vector<SidedPiece>& pieces) {
+  if (meetings.empty()) return pieces.push_back({curve.copy(), {}});
+  for (std::size_t k = 0; k <= meetings.size(); ++k) {
+    const double from = k == 0 ? curve.getEndParam(0) : meetings[k - 1].loopParam;
+    const double to = k == meetings.size() ? curve.getEndParam(1) : meetings[k].loopParam;
+    if (to - from < almostZero) continue;
+    pieces.push_back({curve.copy(), sideOfLoopArm(curve, mark, meetings[k == 0 ? 0 : k - 1], k > 0)});
+    pieces.back().curve->boundCurve(from, to);
+  }
+}
+
+// They lie on the side of the pieces between which they stand.
+bool assignUncutCurvesToSides(std::vector<SidedPiece>& pieces) {
+  std::optional<MarkSide> before;
+  for (auto piece = pieces.begin(); piece != pieces.end(); ++piece) {
+    if (!piece->side) {
+      const auto next = std::find_if(piece, pieces.end(), [](const SidedPiece& other) { return other.side; });
+      const std::optional<MarkSide> after = next == pieces.end() ? before : next->side;
+      if (!after) return false;
+      if (before && before != after) return warnAnd("Inconsist sides.", false);
+      if (after == MarkSide::Undecided) return warnAnd("Unset side.", false);
+      piece->side = after;
+    }
+    before = piece->side;
+  }
+  return true;
+}
+
+bool joinPieces(const OwnerArr<GCurve>& curves, OwnerArr<CurveLoop>& loops) {
+  if (!curves.empty() && getCurveLoopsFromCurves(curves, loops) != ErrCode::ok) return false;
+  for (Owner<CurveLoop>& loop : loops) loop->aggregateAdjacentCurves();
+  return true;
+}
+
+// An edge has its first region to its left, seen against the normal.
+bool isFirstRegionBefore(const FaceSplit::NewEdge& edge, const GCurve& splitting, const Face& face) {
+  const XYZ middle = edge.curve->evaluate(0.5, true);
+  const XYZ alongCut = splitting.unitTangent(splitting.closestPoint(middle, false).param);
+  const bool runsWithCut = vecDot(atHeight(edge.curve->unitTangent(0.5, true), 0), alongCut) > 0;
+  return runsWithCut == (face.evaluate(face.projectPntToSurf(middle).uv).normal.z > 0);
+}
+
+}  // namespace
+
+std::optional<CutPieces<CurveLoop>> splitLoopAtCutLine(const CurveLoop& cutLine, const CurveLoop& loop) {
+  if (cutLine.isEmpty() || loop.isEmpty()) return warnAnd("No mark/riser curve.", std::nullopt);
+  const Owner<CurveLoop> mark = copyCurveLoopAtElevation(cutLine, getCurveLoopHeight(loop));
+  std::vector<SidedPiece> pieces;
+  for (const Owner<GCurve>& curve : loop.getCurveArray()) {
+    if (!curve) return warnAnd("No riser curve.", std::nullopt);
+    const auto meetings = intersectCurveWithMark(*curve, *mark);
+    if (!meetings) return {};
+    appendPiecesBetween(*curve, *mark, *meetings, pieces);
+  }
+  if (!assignUncutCurvesToSides(pieces)) return {};
+
+  OwnerArr<GCurve> left, right;
+  for (SidedPiece& piece : pieces) (piece.side == MarkSide::Left ? left : right).append(std::move(piece.curve));
+  CutPieces<CurveLoop> loops;
+  if (!joinPieces(left, loops.before) || !joinPieces(right, loops.after)) return {};
+  return loops;
+}
+
+std::optional<CutPieces<Face>> cutFaceByCutLine(const CurveLoop& cutLine, const Face& face) {
+  if (cutLine.isEmpty() || !face.getFirstLoop()) return {};
+  // A cut line ends on the edge of the face; it must divide it also when it is a rounding error short.
+  Owner<CurveLoop> knife = extendCutLine(cutLine, shortCurveTolerance);
+  if (face.isPlanar()) knife = projectCurveLoopOntoSurface(*knife, zAxis, *face.getSurface());
+  std::optional<FaceSplit> split = knife ? splitFaceByCurves(face, knife->getCurveArray()) : std::nullopt;
+  if (!split) return {};
+
+  CutPieces<Face> parts;
+  if (split->regions.size() < 2 || split->newEdges.empty()) {
+    const bool isLower = getCurveLoopHeight(*face.getFirstLoop()) < getCurveLoopHeight(cutLine) - almostZero;
+    (isLower ? parts.before : parts.after).append(face.copy());
+    return parts;
+  }
+  const auto take = [&](int region, bool isBefore) {
+    if (!split->regions.isValidIndex(region)) return;
+    if (Owner<Face>& part = split->regions[static_cast<std::size_t>(region)])
+      (isBefore ? parts.before : parts.after).append(std::move(part));
+  };
+  for (const FaceSplit::NewEdge& edge : split->newEdges) {
+    const bool firstIsBefore = isFirstRegionBefore(edge, *knife->getCurve(edge.splittingCurve), face);
+    take(edge.first, firstIsBefore);
+    take(edge.second, !firstIsBefore);
+  }
+  return parts;
+}
+
+Owner<CurveLoop> extendCutLine(const CurveLoop& cutLine, double length) {
+  Owner<CurveLoop> extended = cutLine.copy();
+  if (auto* first = as<GLine>(extended->first())) first->extendEnd(0, length);
+  if (auto* last = as<GLine>(extended->last())) last->extendEnd(1, length);
+  return extended;
+}

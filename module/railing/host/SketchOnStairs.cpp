@@ -1,0 +1,273 @@
+#include "railing/host/SketchOnStairs.h"
+
+#include "Tarvek/Vectors.h"
+#include "stairs/component/StairsComponentElevationData.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/landing/StairsLanding.h"
+
+namespace {
+
+// In riser heights: how far a rail may leave uneven nosings to stay straight, and how far it may step from one
+// component to the next.
+constexpr double nosingSlack = 0.25, highestStep = 2;
+
+double lengthOfLine(const HeightLine& line) { return line.back().param - line.front().param; }
+
+}  // namespace
+
+SketchOnStairs::SketchOnStairs(const StairsElement& stairs)
+    : m_stairs(stairs), m_riserHeight(stairs.getActualRiserHeight()) {}
+
+void SketchOnStairs::follow(const CurveLoop& sketch, const CurveLoop* railingPath) {
+  const int count = sketch.numCurves();
+  if (!railingPath || railingPath->numCurves() != count) return;
+  for (const bool reversed : {false, true}) {
+    for (int i = 0; i < count; ++i) {
+      const GCurve *curve = sketch.getCurve(i), *guide = railingPath->getCurve(reversed ? count - 1 - i : i);
+      if (curve && vecLength2d(curve->getEnd(0) - guide->getEnd(reversed)) < shortCurveTolerance)
+        m_guideHeights[curve] = guide->evaluate(0.5, true).z;
+    }
+    if (std::ssize(m_guideHeights) == count) return;
+    m_guideHeights.clear();
+  }
+}
+
+bool SketchOnStairs::carries(ElementId component, const GCurve& curve) {
+  return findFirstStretch(getComponent(component), curve).has_value();
+}
+
+std::vector<HeightLine> SketchOnStairs::place(const Arr<const GCurve*>& curves, ElementId hostId,
+                                              Arr<ElementId>* visited) {
+  std::size_t start = 0;
+  std::optional<Stretch> first;
+  const auto startOn = [&](const Arr<const Component*>& components) {
+    for (std::size_t i = 0; i < curves.size() && !first; ++i)
+      for (const Component* component : components)
+        if (!first && (first = findFirstStretch(component, *curves[i]))) start = i;
+  };
+  if (const Component* host = getComponent(hostId)) {
+    startOn({host});
+    if (!first) startOn(getComponentsAtElevation(host->element->getMinHeight()));
+    if (!first) startOn(getComponentsAtElevation(host->element->getTopElevation()));
+  }
+
+  std::vector<Stretches> ways(curves.size());
+  std::vector<double> levels(curves.size(), m_stairs.getStairsBottomElevation());
+  if (first) {
+    Position behind = first->getPosition(0), ahead = first->getPosition(1);
+    ways[start] = walkBackwards(*curves[start], first->line.front().param, behind);
+    ways[start].push_back(*first);
+    std::ranges::move(walkForwards(*curves[start], first->line.back().param, ahead), std::back_inserter(ways[start]));
+
+    // Beside the stairs a curve goes on at the height at which its neighbour ends.
+    for (std::size_t i = start; i-- > 0;) {
+      if (!ways[i + 1].empty()) behind.elevation = join(*curves[i + 1], ways[i + 1]).front().height;
+      levels[i] = behind.elevation;
+      ways[i] = walkBackwards(*curves[i], curves[i]->getEndParam(1), behind);
+    }
+    for (std::size_t i = start + 1; i < curves.size(); ++i) {
+      if (!ways[i - 1].empty()) ahead.elevation = join(*curves[i - 1], ways[i - 1]).back().height;
+      levels[i] = ahead.elevation;
+      ways[i] = walkForwards(*curves[i], curves[i]->getEndParam(0), ahead);
+    }
+  }
+
+  std::vector<HeightLine> lines;
+  for (std::size_t i = 0; i < curves.size(); ++i) {
+    lines.push_back(ways[i].empty() ? HeightLine{{curves[i]->getEndParam(0), levels[i]}} : join(*curves[i], ways[i]));
+    if (!visited) continue;
+    if (ways[i].empty()) visited->append(invalidElementId);
+    for (const Stretch& stretch : ways[i]) visited->append(stretch.component->element->getId());
+  }
+  return lines;
+}
+
+// -- Components
+
+const SketchOnStairs::Component* SketchOnStairs::getComponent(ElementId id) {
+  if (const auto known = m_components.find(id); known != m_components.end()) return &known->second;
+  const auto* element = m_stairs.getOther<StairsRunAndLanding>(id);
+  if (!element) return nullptr;
+  std::vector<TreadOutline> outlines;
+  if (const auto* landing = as<StairsLanding>(element)) {
+    if (const Face* top = landing->getTopFace(); top && top->getFirstLoop())
+      outlines.push_back({top->getFirstLoop()->copy(), {}});
+  } else {
+    StairsComponentElevationData(*element).computeTreadOutlines(outlines);
+  }
+  return &m_components.emplace(id, Component{element, TreadWalk(std::move(outlines))}).first->second;
+}
+
+Arr<const SketchOnStairs::Component*> SketchOnStairs::getComponentsAtElevation(double elevation) {
+  const auto isNear = [&](double height) { return std::abs(height - elevation) < m_riserHeight + shortCurveTolerance; };
+  Arr<const Component*> components;
+  for (ElementId id : m_stairs.getStairsRunsAndLandings())
+    if (const auto* element = m_stairs.getOther<StairsRunAndLanding>(id);
+        element && (isNear(element->getMinHeight()) || isNear(element->getTopElevation())))
+      components.append(getComponent(id));
+  return components;
+}
+
+// With itself. The search goes on through those that reach the point, as a landing does at the inner corner of a turn.
+Arr<const SketchOnStairs::Component*> SketchOnStairs::getJoinedComponents(const Component& from, const XYZ& point) {
+  Arr<const Component*> joined{&from};
+  for (std::size_t i = 0; i < joined.size(); ++i) {
+    if (i > 0 && joined[i]->treads.findTreadsAt(point).empty()) continue;
+    for (const StairsLogicJoin& join : joined[i]->element->getLogicJoinInfo().getAllJoins())
+      if (const Component* peer = getComponent(join.getPeerElementId()); peer && !std::ranges::count(joined, peer))
+        joined.append(peer);
+  }
+  return joined;
+}
+
+// -- One curve on one component
+
+double SketchOnStairs::getNosingHeight(const Component& component, int tread, int riser, const XYZ& point) const {
+  const StairsRunAndLanding& element = *component.element;
+  if (element.isLanding()) return element.getMinHeight();
+  const auto heightOf = [&](int line) {
+    return std::min(element.getHeightAtRiserNew(line), element.getTopElevation());
+  };
+  return riser >= 0 ? heightOf(riser)
+                    : std::lerp(heightOf(tread), heightOf(tread + 1), component.treads.findProgress(tread, point));
+}
+
+// One from each place where the curve is on a tread, as far as it goes on from tread to tread.
+SketchOnStairs::Stretches SketchOnStairs::findStretches(const Component& component, const GCurve& curve,
+                                                        double from) const {
+  const std::vector<TreadWalk::Stay> stays = component.treads.findStays(curve);
+  const double tolerance = TreadWalk::getParamTolerance(curve);
+  const auto goesOn = [&](const TreadWalk::Stay& a, const TreadWalk::Stay& b) {
+    return a.params.end > from + tolerance && std::abs(b.params.start - a.params.end) < tolerance &&
+           component.treads.connects(a.tread, b.tread, curve.evaluate(a.params.end));
+  };
+  Stretches stretches;
+  for (const TreadWalk::Stay& start : stays) {
+    if (start.params.end < from + tolerance ||
+        std::ranges::any_of(stays, [&](const auto& a) { return goesOn(a, start); }))
+      continue;
+    std::vector<TreadWalk::Stay> chain =
+        TreadWalk::follow(curve, stays, std::max(start.params.start, from), start.tread);
+    if (const auto last = std::ranges::adjacent_find(chain, std::not_fn(goesOn)); last != chain.end())
+      chain.erase(last + 1, chain.end());
+    if (chain.empty()) continue;
+    HeightLine line;
+    for (const TreadWalk::Stay& stay : chain)
+      for (const int end : {0, 1}) {
+        const double param = end ? stay.params.end : stay.params.start;
+        line.push_back({param, getNosingHeight(component, stay.tread, stay.risers[end], curve.evaluate(param))});
+      }
+    stretches.push_back({&component,
+                         simplifyHeightLine(line, nosingSlack * m_riserHeight),
+                         {chain.front().tread, chain.back().tread},
+                         {chain.front().risers[0], chain.back().risers[1]}});
+  }
+  return stretches;
+}
+
+// The longest, and of equal ones the lowest, that agrees with the guide.
+std::optional<SketchOnStairs::Stretch> SketchOnStairs::findFirstStretch(const Component* component,
+                                                                        const GCurve& curve) const {
+  std::optional<Stretch> best;
+  if (!component) return best;
+  for (Stretch& stretch : findStretches(*component, curve, curve.getEndParam(0))) {
+    const auto [low, high] = std::ranges::minmax(stretch.line, {}, &HeightKnot::height);
+    const double step = highestStep * m_riserHeight;
+    const auto guide = m_guideHeights.find(&curve);
+    if (guide != m_guideHeights.end() && (guide->second < low.height - step || guide->second > high.height + step))
+      continue;
+    if (!best || lengthOfLine(stretch.line) > lengthOfLine(best->line) + TreadWalk::getParamTolerance(curve))
+      best = std::move(stretch);
+  }
+  return best;
+}
+
+// -- The walk
+
+// Of those that the walk can step onto, the first along the curve, then the nearest in height.
+std::optional<SketchOnStairs::Stretch> SketchOnStairs::findNextStretch(const GCurve& curve, double from,
+                                                                       const Position& at) {
+  const XYZ point = curve.evaluate(from);
+  const double tolerance = TreadWalk::getParamTolerance(curve);
+  const auto stepTo = [&](const Stretch& next) { return std::abs(next.line.front().height - at.elevation); };
+  const auto canStepTo = [&](const Stretch& next) {
+    return stepTo(next) < highestStep * m_riserHeight + shortCurveTolerance ||
+           (next.component == at.component && next.line.front().param < from + tolerance &&
+            at.component->treads.connects(at.tread, next.treads[0], point));
+  };
+  const auto isBetter = [&](const Stretch& a, const Stretch& b) {
+    const double lead = b.line.front().param - a.line.front().param;
+    return std::abs(lead) > tolerance ? lead > 0 : stepTo(a) < stepTo(b) - almostZero;
+  };
+  Arr<const Component*> candidates = at.component ? getJoinedComponents(*at.component, point) : Arr<const Component*>();
+  for (const Component* level : getComponentsAtElevation(at.elevation))
+    if (!std::ranges::count(candidates, level)) candidates.append(level);
+
+  std::optional<Stretch> best;
+  for (const Component* component : candidates)
+    for (Stretch& next : findStretches(*component, curve, from))
+      if (canStepTo(next) && (!best || isBetter(next, *best))) best = std::move(next);
+  return best;
+}
+
+SketchOnStairs::Stretches SketchOnStairs::walkForwards(const GCurve& curve, double from, Position& at) {
+  Stretches stretches;
+  while (from < curve.getEndParam(1) - TreadWalk::getParamTolerance(curve)) {
+    std::optional<Stretch> next = findNextStretch(curve, from, at);
+    if (!next) break;
+    from = next->line.back().param;
+    at = next->getPosition(1);
+    stretches.push_back(std::move(*next));
+  }
+  return stretches;
+}
+
+// As the curve does when it is flipped.
+void SketchOnStairs::Stretch::flip() {
+  std::ranges::reverse(line);
+  for (HeightKnot& knot : line) knot.param = -knot.param;
+  std::ranges::reverse(treads);
+  std::ranges::reverse(risers);
+}
+
+// They come in the order of the curve.
+SketchOnStairs::Stretches SketchOnStairs::walkBackwards(const GCurve& curve, double from, Position& at) {
+  Owner<GCurve> flipped = curve.copy();
+  flipped->flip();
+  Stretches stretches = walkForwards(*flipped, -from, at);
+  flipAll(stretches);
+  return stretches;
+}
+
+void SketchOnStairs::flipAll(Stretches& stretches) {
+  std::ranges::reverse(stretches);
+  for (Stretch& stretch : stretches) stretch.flip();
+}
+
+// The first nosing of a run lies a riser above its bottom. A curve that goes on beyond it keeps its slope down to
+// there, as far as it has room before the next run.
+void SketchOnStairs::leadSlopesOut(double curveEnd, Stretches& stretches) {
+  for (std::size_t i = 0; i < stretches.size(); ++i) {
+    HeightLine& line = stretches[i].line;
+    const HeightKnot before = line[line.size() - 2], last = line.back();
+    if (stretches[i].risers[1] != 0 || last.height > before.height - almostZero || last.param == before.param) continue;
+    const double slope = (last.height - before.height) / (last.param - before.param);
+    HeightLine* next = i + 1 < stretches.size() ? &stretches[i + 1].line : nullptr;
+    const bool ontoLanding = next && stretches[i + 1].component->element->isLanding();
+    const double room = !next ? curveEnd : (ontoLanding ? next->back() : next->front()).param;
+    const double param =
+        std::min(room, last.param + (stretches[i].component->element->getMinHeight() - last.height) / slope);
+    line.back() = {param, last.height + (param - last.param) * slope};
+    if (ontoLanding) next->front().param = std::max(next->front().param, param);
+  }
+}
+
+HeightLine SketchOnStairs::join(const GCurve& curve, Stretches stretches) {
+  for (const double end : {curve.getEndParam(1), -curve.getEndParam(0)}) {
+    leadSlopesOut(end, stretches);
+    flipAll(stretches);
+  }
+  HeightLine line;
+  for (const Stretch& stretch : stretches) line.insert(line.end(), stretch.line.begin(), stretch.line.end());
+  return line;
+}

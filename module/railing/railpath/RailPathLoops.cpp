@@ -1,0 +1,223 @@
+#include "railing/railpath/RailPathLoops.h"
+
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
+#include "sweep/TrimParams.h"
+
+using namespace StairsRailingGeometryUtils;
+
+namespace {
+
+bool pointsStraightUpOrDown(const XYZ& v) { return std::abs(v.x) <= almostZero && std::abs(v.y) <= almostZero; }
+
+XYZ turnAtJoint(const GCurve& before, const GCurve& after) {
+  return vecCross(before.unitTangent(1, true), after.unitTangent(0, true));
+}
+
+// -- Mitres. Places on a curve are fractions of its range.
+
+// None unless it is a line or arc.
+Owner<GCurve> imageForTrimming(const GCurve* curve, const Plane& plane) {
+  Owner<GCurve> image = curve ? projectCurveOnToPlane(*curve, plane) : nullptr;
+  if (!as<GLine>(image.get()) && !as<GArc>(image.get())) return nullptr;
+  const XYZ start = plane.projectPntToPlane(curve->getEnd(0));
+  if (vecDist(image->getEnd(1), start) < vecDist(image->getEnd(0), start)) image->flip();
+  return image;
+}
+
+// What the corners in plan leave; none when they leave nothing.
+std::optional<Interval> trimAtPlanCorners(const GCurve& curve, const std::array<const GCurve*, 2>& neighbours,
+                                          const ProfileBounds& bounds) {
+  const Plane ground;
+  const Owner<GCurve> flat = imageForTrimming(&curve, ground);
+  if (!flat || (!neighbours[0] && !neighbours[1])) return Interval{0, 1};
+  const Owner<GCurve> before = imageForTrimming(neighbours[0], ground), after = imageForTrimming(neighbours[1], ground);
+  const SegmentTrim trim =
+      StairsStringerRailUtil::computeTrimmedCurves({flat.get()}, {before.get()}, {after.get()}, {bounds});
+  if (trim.degenerate) return {};
+  return Interval{flat->normalisedParam(trim.outerRange().start), flat->normalisedParam(trim.outerRange().end)};
+}
+
+// The cut at one end of a curve, seen from the side.
+struct KinkTrim {
+  double place, otherEdge;
+  bool consumed = false;
+};
+
+KinkTrim trimAtKink(const GCurve& curve, int end, const GCurve* neighbour, const ProfileBounds& bounds) {
+  const KinkTrim none{double(end), double(end)};
+  if (!neighbour) return none;
+  XYZ tangent = curve.unitTangent(end, true), normal{1, 0, 0};
+  if (pointsStraightUpOrDown(tangent)) tangent = neighbour->unitTangent(1 - end, true);
+  vecCrossUnit(tangent, zAxis, normal);
+  const Plane side(XYZ(), normal);
+  const Owner<GCurve> own = imageForTrimming(&curve, side), other = imageForTrimming(neighbour, side);
+  if (!own || !other || areTangentsParallelAtJoint(end ? *own : *other, end ? *other : *own)) return none;
+  const JointTrim trim =
+      StairsStringerRailUtil::computeCurveTrimParams({own.get()}, end, {other.get()}, {bounds, normal});
+  return {own->normalisedParam(trim.outerParam), own->normalisedParam(trim.secondOuterParam), trim.consumed};
+}
+
+bool isConsumedByJoins(const GCurve& curve, const std::array<const GCurve*, 2>& neighbours,
+                       const ProfileBounds& bounds) {
+  const std::optional<Interval> plan = trimAtPlanCorners(curve, neighbours, bounds);
+  if (!plan) return true;
+  const auto [before, after] = neighbours;
+  const KinkTrim atStart = trimAtKink(curve, 0, before, bounds), atEnd = trimAtKink(curve, 1, after, bounds);
+  if ((!before && atEnd.consumed) || (!after && atStart.consumed)) return true;
+
+  const auto isStart = [](double place) { return std::abs(place) <= almostZero; };
+  const auto isEnd = [](double place) { return doublesAlmostEqual(place, 1); };
+  const bool keepsStart = before && isStart(atStart.place), keepsEnd = after && isEnd(atEnd.place);
+  const bool turnsBack =
+      before && after && vecsAreParallel(turnAtJoint(*before, curve), turnAtJoint(curve, *after)) < 0;
+  const double start = turnsBack && keepsStart ? atStart.otherEdge : atStart.place;
+  const double end = turnsBack && keepsEnd ? atEnd.otherEdge : atEnd.place;
+  if (end - start < vertexTolerance && !keepsStart && !keepsEnd) return true;
+
+  const double from = before && isStart(plan->start) ? start
+                      : before && isStart(start)     ? plan->start
+                                                     : std::max(start, plan->start);
+  const double to = after && isEnd(plan->end) ? end : after && isEnd(end) ? plan->end : std::min(end, plan->end);
+  return to - from < vertexTolerance;
+}
+
+template <class Test>
+void eraseRailPathCurves(OwnerArr<CurveLoop>& loops, Arr<bool>* companion, const Test& goes) {
+  for (Owner<CurveLoop>& loop : loops)
+    std::erase_if(loop->getCurveArray(), [&](const Owner<GCurve>& curve) { return goes(*curve); });
+  for (int i = loops.count(); i-- > 0;) {
+    if (!loops[i]->isEmpty()) continue;
+    loops.removeAt(i);
+    if (companion && companion->isValidIndex(i)) companion->removeAt(i);
+  }
+}
+
+// -- Splitting
+
+// Watches the axis about which a path turns from curve to curve.
+class TurnWatcher {
+ public:
+  enum class Split { None, Slope, Vertical };
+
+  Split passJoint(const GCurve& before, const GCurve& after) {
+    if (areTangentsParallelAtJoint(before, after)) return Split::None;
+    const XYZ turn = turnAtJoint(before, after);
+    if (pointsStraightUpOrDown(before.unitTangent(1, true)) || pointsStraightUpOrDown(after.unitTangent(0, true))) {
+      const std::optional<XYZ> old = std::exchange(m_axis, turn);
+      return old && !vecsAreParallel(*old, turn) ? Split::Vertical : Split::None;
+    }
+    if (std::abs(turn.z) <= almostZero) return Split::None;
+    m_axis.reset();
+    return pointsStraightUpOrDown(turn) ? Split::None : Split::Slope;
+  }
+
+ private:
+  std::optional<XYZ> m_axis;  // of the last turn into or out of the vertical
+};
+
+}  // namespace
+
+namespace StairsRailingGeometryUtils {
+
+bool isCurveStartAtPreviousEnd(const GCurve* curve, const GCurve* previous) {
+  return curve && previous && vecAlmostEqual(curve->getEnd(0), previous->getEnd(1));
+}
+
+bool curvesShareEndPoint(const GCurve& a, const GCurve& b) {
+  for (const XYZ& here : a.getEnds())
+    for (const XYZ& there : b.getEnds())
+      if (vecAlmostEqual(here, there)) return true;
+  return false;
+}
+
+bool areTangentsParallelAtJoint(const GCurve& before, const GCurve& after) {
+  return vecsAreParallel(before.unitTangent(1, true), after.unitTangent(0, true));
+}
+
+void flipCurveIfReversed(const GCurve& curve, GCurve& image) {
+  if (isCurveStartAtPreviousEnd(&image, &curve) || isCurveStartAtPreviousEnd(&curve, &image)) image.flip();
+}
+
+void flipCurveIfReversedInPlan(const GCurve& curve, GCurve& image) {
+  const auto meets = [&](int end) {
+    return vecAlmostEqual(atHeight(image.getEnd(end), 0), atHeight(curve.getEnd(1 - end), 0));
+  };
+  if (meets(0) || meets(1)) image.flip();
+}
+
+Arr<int> findCurvesConsumedByJoins(const Arr<const GCurve*>& curves, const ProfileBounds& bounds) {
+  Arr<int> consumed;
+  for (int i = 0; i < curves.count(); ++i) {
+    const auto neighbour = [&](int index) {
+      return curves.isValidIndex(index) && curvesShareEndPoint(*curves[i], *curves[index]) ? curves[index] : nullptr;
+    };
+    if (isConsumedByJoins(*curves[i], {neighbour(i - 1), neighbour(i + 1)}, bounds)) consumed.append(i);
+  }
+  return consumed;
+}
+
+void removeCurvesConsumedByJoins(const ProfileBounds& bounds, OwnerArr<CurveLoop>& loops, Arr<bool>* companion,
+                                 bool connect) {
+  Arr<const GCurve*> path, own;
+  OwnerArr<GCurve> connectors;
+  for (const Owner<CurveLoop>& loop : loops) {
+    if (connect && !path.empty() && loop->first() &&
+        vecDist(path.back()->getEnd(1), loop->first()->getEnd(0)) > vertexTolerance) {
+      connectors.append(makeOwner<GLine>(path.back()->getEnd(1), loop->first()->getEnd(0)));
+      path.append(connectors.back().get());
+    }
+    for (const Owner<GCurve>& curve : loop->getCurveArray()) {
+      path.append(curve.get());
+      own.append(curve.get());
+    }
+  }
+  for (int index : findCurvesConsumedByJoins(path, bounds))
+    if (own.count() > 1) std::erase(own, path[index]);
+  eraseRailPathCurves(loops, companion, [&](const GCurve& curve) { return !std::ranges::count(own, &curve); });
+}
+
+void removeShortCurvesFromLoops(double minLength, OwnerArr<CurveLoop>& loops, Arr<bool>* companion) {
+  const auto isShort = [&](const GCurve& curve) { return curve.approxLength() < minLength + almostZero; };
+  const bool allAreShort = std::ranges::all_of(loops, [&](const Owner<CurveLoop>& loop) {
+    return std::ranges::all_of(loop->getCurveArray(), [&](const Owner<GCurve>& curve) { return isShort(*curve); });
+  });
+  Arr<const GCurve*> spared;
+  if (allAreShort && !loops.empty())
+    for (const Owner<GCurve>& curve : loops.front()->getCurveArray()) spared.append(curve.get());
+  eraseRailPathCurves(loops, companion,
+                      [&](const GCurve& curve) { return isShort(curve) && !std::ranges::count(spared, &curve); });
+}
+
+void splitPathLoopsAtDirectionChanges(const OwnerArr<CurveLoop>& loops, OwnerArr<CurveLoop>& pieces, Arr<bool>& flags) {
+  pieces.clear();
+  flags.clear();
+  CurveLoop current;
+  const auto finishPiece = [&](bool isOrdinary) {
+    if (current.isEmpty()) return;
+    current.updateOpenStatus();
+    pieces.append(makeOwner<CurveLoop>(std::exchange(current, {})));
+    flags.append(isOrdinary);
+  };
+  for (const Owner<CurveLoop>& loop : loops) {
+    TurnWatcher turns;
+    for (int i = 0; i < loop->numCurves(); ++i) {
+      const GCurve& curve = *loop->getCurve(i);
+      const auto split = i ? turns.passJoint(*loop->getCurve(i - 1), curve) : TurnWatcher::Split::None;
+      const bool isHelix = curve.curveType() == CurveType::CylindricalHelix;
+      if (isHelix || split == TurnWatcher::Split::Slope) {
+        finishPiece(true);
+      } else if (split == TurnWatcher::Split::Vertical && current.numCurves() >= 2) {
+        Owner<GCurve> upright = current.remove(current.numCurves() - 1);
+        finishPiece(true);
+        current.append(std::move(upright));
+        finishPiece(true);
+      }
+      current.appendCopy(curve);
+      if (isHelix) finishPiece(false);
+    }
+    finishPiece(true);
+  }
+}
+
+}  // namespace StairsRailingGeometryUtils

@@ -1,0 +1,282 @@
+#include "stairs/annotation/CutMarkRunBoundaryIntersectionInfo.h"
+
+#include "Orbisk/Plane.h"
+#include "curves/CurveLoopCrossings.h"
+#include "curves/CurveLoopUtils.h"
+#include "curves/CutLineCrossings.h"
+#include "frame/Warn.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/drawing/geometry/RunGeomInfo.h"
+#include "stairs/drawing/geometry/SupportGeomInfo.h"
+
+using namespace StairsGRepUtils;
+
+namespace {
+
+using RunAtMark = CutMarkRunBoundaryIntersectionInfo;
+
+// What lies wholly in a zone is copied to its side; only what is crossed is cut.
+template <class T, class Cut>
+std::optional<CutPieces<T>> divideByZone(RunAtMark::Zone zone, const T& whole, const Cut& cut) {
+  if (!zone) return {};
+  if (zone == CutMarkZone::CrossesCut) return cut();
+  CutPieces<T> pieces;
+  if (zone == CutMarkZone::BeforeCut) pieces.before.append(whole.copy());
+  if (zone == CutMarkZone::AfterCut) pieces.after.append(whole.copy());
+  return pieces;
+}
+
+std::optional<CurveLoopPosition> findOnBoundary(const CurveLoop* loop, const CurveLoopPair& boundary) {
+  const auto crossing = loop ? intersectLoopWithLoopPair(*loop, boundary, true, true) : std::nullopt;
+  return crossing ? std::optional(crossing->on3DLoop) : std::nullopt;
+}
+
+bool isLengthwise(SupportBoundary::Enum boundary) {
+  return boundary == SupportBoundary::Left || boundary == SupportBoundary::Right;
+}
+
+}  // namespace
+
+RunAtMark::CutMarkRunBoundaryIntersectionInfo(const RunGeomInfo& run, const CutMark& mark) : m_run(run), m_mark(mark) {
+  if (!run.getLeftBoundary().isValid() || !run.getRightBoundary().isValid()) return;
+  for (const int side : {0, 1})
+    for (const SupportGeomInfo* support : run.getSupportGeomInfos(side)) addSupportRange(*support);
+  m_nosingEnds = findEnds(Lines::Nosings);
+  m_riserEnds = findEnds(Lines::Risers);
+  for (const CutLine::Enum line : {CutLine::Primary, CutLine::Secondary})
+    if (mark.getStraightCutLine(line)) m_cutLines[line] = findCrossings(line);
+}
+
+std::optional<RunAtMark::CutLineCrossings> RunAtMark::findCrossings(CutLine::Enum line) const {
+  CutLineCrossings found{extendCutLine(*m_mark.getStraightCutLine(line), shortCurveTolerance), {}, {}};
+  for (const int side : {0, 1}) {
+    const CurveLoopPair& boundary = m_run.getBoundary(side);
+    auto crossing = intersectLoopWithLoopPair(*found.straight, boundary, true, !boundary.first->isOpen());
+    if (!crossing) return warnAnd("create CutMarkRunBoundaryIntersectionInfo fails", std::nullopt);
+    found.atCut[side] = crossing->on3DLoop;
+    found.onAllTurns[side] = std::move(crossing->allOn3DLoop);
+  }
+  return found;
+}
+
+// A line that misses a boundary lies before its start or beyond its end.
+std::vector<RunAtMark::OnBothSides> RunAtMark::findEnds(Lines family) const {
+  const Arr<const CurveLoop*> lines = getLines(family);
+  std::vector<OnBothSides> ends(lines.size());
+  for (std::size_t k = 0; k < lines.size(); ++k) {
+    if (!lines[k]) return {};
+    for (const int side : {0, 1}) {
+      const CurveLoopPair& boundary = m_run.getBoundary(side);
+      ends[k][side] =
+          findOnBoundary(lines[k], boundary).value_or(CurveLoopPosition(*boundary.second, k >= lines.size() / 2));
+    }
+  }
+  return ends;
+}
+
+void RunAtMark::addSupportRange(const SupportGeomInfo& support) {
+  const StairsRunAndLanding* host = support.getHostComponent();
+  if (!host || host->getId() != m_run.getElementId()) return;
+  const int side = support.getSideIndex() != 0;
+  const CurveLoopPair& boundary = m_run.getBoundary(side);
+  const auto findEnd = [&](SupportBoundary::Enum across, int end) {
+    for (const SupportBoundary::Enum edge : {across, support.getSideFacingRun()})
+      if (const auto at = findOnBoundary(support.getSideCurves(edge).first.get(), boundary)) return *at;
+    return CurveLoopPosition(*boundary.second, end);
+  };
+  m_supports[support.getElementId()] = {&support, side, findEnd(SupportBoundary::Front, 0),
+                                        findEnd(SupportBoundary::End, 1)};
+}
+
+double RunAtMark::getTopTreadElevation() const {
+  const Arr<const CurveLoop*> nosings = m_run.getOrderedNosingCurves();
+  return !nosings.empty() && nosings.back() ? getCurveLoopHeight(*nosings.back()) : m_run.getTopElevation();
+}
+
+// -- Nosings, risers and treads
+
+Arr<const CurveLoop*> RunAtMark::getLines(Lines family) const {
+  return family == Lines::Risers ? m_run.getOrderedRiserCurves() : m_run.getOrderedNosingCurves();
+}
+
+const RunAtMark::OnBothSides* RunAtMark::endsOf(Lines family, int index) const {
+  const std::vector<OnBothSides>& ends = family == Lines::Risers ? m_riserEnds : m_nosingEnds;
+  return index >= 0 && index < std::ssize(ends) ? &ends[static_cast<std::size_t>(index)] : nullptr;
+}
+
+RunAtMark::Zone RunAtMark::classifyLine(Lines family, int index, CutLine::Enum line) const {
+  const OnBothSides* ends = endsOf(family, index);
+  if (!ends || !m_cutLines[line]) return {};
+  const OnBothSides& cut = m_cutLines[line]->atCut;
+  const bool leftIsBefore = (*ends)[0].isAtOrBefore(cut[0]), rightIsBefore = (*ends)[1].isAtOrBefore(cut[1]);
+  if (leftIsBefore != rightIsBefore) return CutMarkZone::CrossesCut;
+  return leftIsBefore ? CutMarkZone::BeforeCut : CutMarkZone::AfterCut;
+}
+
+RunAtMark::Zone RunAtMark::classifyLineInPlan(Lines family, int index, CutLine::Enum line) const {
+  const Zone zone = classifyLine(family, index, line);
+  if (!zone || zone == CutMarkZone::CrossesCut) return zone;
+  // A symbol reaches the next two lines at most; one that it seems to meet further on lies on another turn.
+  if (classifyLine(family, index + (zone == CutMarkZone::BeforeCut ? 2 : -2), line) == zone) return zone;
+  const CurveLoop& itself = *getLines(family)[static_cast<std::size_t>(index)];
+  const bool isMet = !intersectCurveLoopsInPlan(itself, *m_mark.getCutLine(line), true, true, true).empty();
+  return isMet ? CutMarkZone::CrossesCut : zone;
+}
+
+bool RunAtMark::isLineAtCutLine(int nosing, CutLine::Enum line) const {
+  const OnBothSides* ends = endsOf(Lines::Nosings, nosing);
+  return ends && m_cutLines[line] && *ends == m_cutLines[line]->atCut;
+}
+
+std::optional<CutPieces<CurveLoop>> RunAtMark::cutCurveLoopIntoArr(Lines family, int index,
+                                                                   const CurveLoop& loop) const {
+  return m_mark.cutAtBothLines([&](CutLine::Enum line) {
+    return divideByZone(classifyLineInPlan(family, index, line), loop,
+                        [&] { return splitLoopAtCutLine(*m_mark.getCutLine(line), loop); });
+  });
+}
+
+std::optional<CutPieces<Face>> RunAtMark::splitComponentGeometryByCutLines(int tread) const {
+  const Arr<const Face*> faces = m_run.getTreadTopFaces();
+  if (!faces.isValidIndex(tread)) return warnAnd("invalid parameter", std::nullopt);
+  const Face* face = faces[static_cast<std::size_t>(tread)];
+  if (!face) return {};
+  return m_mark.cutAtBothLines([&](CutLine::Enum line) { return splitTreadFaceAtCutLine(tread, *face, line); });
+}
+
+std::optional<CutPieces<Face>> RunAtMark::splitTreadFaceAtCutLine(int tread, const Face& face,
+                                                                  CutLine::Enum line) const {
+  const Zone front = classifyLineInPlan(Lines::Nosings, tread, line);
+  const Zone back = classifyLineInPlan(Lines::Nosings, tread + 1, line);
+  if (!front || !back) return {};
+  CutMarkZone zone = front == back ? *front : CutMarkZone::CrossesCut;
+  if (front != back && front != CutMarkZone::CrossesCut && back != CutMarkZone::CrossesCut) {
+    if (isLineAtCutLine(tread + 1, line))
+      zone = CutMarkZone::BeforeCut;
+    else if (isLineAtCutLine(tread, line))
+      zone = CutMarkZone::AfterCut;
+  }
+  return divideByZone(zone, face, [&] { return cutFaceByCutLine(*m_mark.getCutLine(line), face); });
+}
+
+// -- Supports
+
+const RunAtMark::SupportRunBoundaryRange* RunAtMark::findSupportRange(ElementId supportId) const {
+  if (!supportId.isValid()) return warnAnd("invalid parameter.", nullptr);
+  const auto found = m_supports.find(supportId);
+  return found == m_supports.end() ? nullptr : &found->second;
+}
+
+bool RunAtMark::crossesAtCut(const Arr<XYZ>& points, int side, CutLine::Enum line) const {
+  const Arr<CurveLoopPosition>& turns = m_cutLines[line]->onAllTurns[side];
+  const double cutElevation = m_cutLines[line]->atCut[side].getPoint().z;
+  const XYZ* first = nullptr;
+  for (const XYZ& point : points) {
+    const CurveLoopPosition& turn = turns[static_cast<std::size_t>(findPositionNearestElevation(turns, point.z))];
+    if (!doublesAlmostEqual(turn.getPoint().z, cutElevation)) continue;
+    if (first && !vecAlmostEqual(*first, point)) return true;
+    first = &point;
+  }
+  return false;
+}
+
+RunAtMark::Zone RunAtMark::classifySupportAtCutLine(ElementId supportId, CutLine::Enum line) const {
+  const SupportRunBoundaryRange* range = findSupportRange(supportId);
+  if (!range || !m_cutLines[line]) return {};
+  Arr<XYZ> points;
+  for (const CurveLoopPair& edge : range->support->getAllSideCurves())
+    if (const auto at = findOnBoundary(m_cutLines[line]->straight.get(), edge)) points.append(at->getPoint());
+  if (crossesAtCut(points, range->side, line)) return CutMarkZone::CrossesCut;
+
+  const CurveLoopPosition& cut = m_cutLines[line]->atCut[range->side];
+  if (cut.isAtOrAfter(range->end)) return CutMarkZone::BeforeCut;
+  if (!cut.isAtOrBefore(range->start)) warnAnd("how could this happen");
+  return CutMarkZone::AfterCut;
+}
+
+RunAtMark::Zone RunAtMark::classifySupport(ElementId supportId) const {
+  const Zone first = classifySupportAtCutLine(supportId, CutLine::Primary);
+  if (first != CutMarkZone::AfterCut || !m_mark.getCutLine(CutLine::Secondary)) return first;
+  const Zone second = classifySupportAtCutLine(supportId, CutLine::Secondary);
+  return second == CutMarkZone::BeforeCut ? CutMarkZone::BetweenCuts : second;
+}
+
+RunAtMark::Zone RunAtMark::classifySupportBoundary(ElementId supportId, SupportBoundary::Enum boundary,
+                                                   CutLine::Enum line) const {
+  if (const Zone zone = classifySupportAtCutLine(supportId, line); zone != CutMarkZone::CrossesCut) return zone;
+  const SupportRunBoundaryRange& range = *findSupportRange(supportId);
+  const CurveLoopPair& edge = range.support->getSideCurves(boundary);
+  if (!edge.isValid()) return {};
+  const CurveLoop& straight = *m_cutLines[line]->straight;
+
+  if (isLengthwise(boundary)) {
+    const auto crossing = intersectLoopWithLoopPair(straight, edge, false, !edge.first->isOpen());
+    if (!crossing) return {};
+    if (crossing->on3DLoop.isAtOrBefore({*edge.second, 0})) return CutMarkZone::AfterCut;
+    return crossing->on3DLoop.isAtOrAfter({*edge.second, 1}) ? CutMarkZone::BeforeCut : CutMarkZone::CrossesCut;
+  }
+  if (findOnBoundary(&straight, edge)) return CutMarkZone::CrossesCut;
+  // An end that lies beyond the boundary has the place of the boundary's end.
+  const CurveLoopPosition& cut = m_cutLines[line]->atCut[range.side];
+  const bool isBefore = boundary == SupportBoundary::Front ? range.start.isAtOrBefore(cut) : range.end.isBefore(cut);
+  return isBefore ? CutMarkZone::BeforeCut : CutMarkZone::AfterCut;
+}
+
+RunAtMark::Zone RunAtMark::classifySupportFace(ElementId supportId, CutLine::Enum line, const Face& face) const {
+  if (const Zone zone = classifySupport(supportId); zone != CutMarkZone::CrossesCut) return zone;
+  if (!m_cutLines[line] || !face.getFirstLoop()) return {};
+  const SupportRunBoundaryRange& range = *findSupportRange(supportId);
+  const CurveLoopPair outline(projectCurveLoopOntoSurface(*face.getFirstLoop(), zAxis, Plane()),
+                              face.getFirstLoop()->copy());
+  Arr<XYZ> points;
+  if (const auto crossing = intersectLoopWithLoopPair(*m_cutLines[line]->straight, outline, true, true))
+    for (const CurveLoopPosition& at : crossing->allOn3DLoop) points.append(at.getPoint());
+  return crossesAtCut(points, range.side, line) ? CutMarkZone::CrossesCut : classifyUncrossedFace(range, line, face);
+}
+
+// By the place of the boundary beside it.
+RunAtMark::Zone RunAtMark::classifyUncrossedFace(const SupportRunBoundaryRange& range, CutLine::Enum line,
+                                                 const Face& face) const {
+  const std::optional<SurfacePoint> inside = face.evaluateAtCenterOfEnvelope();
+  const CurveLoopPair& side = range.support->getLeftSideCurves();
+  const GCurve* nearest = inside && side.isValid() ? findNearestCurveByPoint(*side.first, inside->point) : nullptr;
+  if (!nearest) return {};
+  CurveLoop across;
+  across.append(
+      makeOwner<GLine>(atHeight(nearest->closestPoint(inside->point, true).point, inside->point.z), inside->point));
+  const CurveLoopPair& boundary = m_run.getBoundary(range.side);
+  const auto beside = intersectLoopWithLoopPair(across, boundary, false, !boundary.first->isOpen());
+  if (!beside) return {};
+  return beside->on3DLoop.isAtOrBefore(m_cutLines[line]->atCut[range.side]) ? CutMarkZone::BeforeCut
+                                                                            : CutMarkZone::AfterCut;
+}
+
+std::optional<CutLinePair> RunAtMark::cutSupportLoops(ElementId supportId, SupportBoundary::Enum boundary) const {
+  return m_mark.cutAtBothLines(
+      [&](CutLine::Enum line) { return cutSupportBoundaryAtCutLine(supportId, boundary, line); });
+}
+
+std::optional<CutLinePair> RunAtMark::cutSupportBoundaryAtCutLine(ElementId supportId, SupportBoundary::Enum boundary,
+                                                                  CutLine::Enum line) const {
+  const Zone zone = classifySupportBoundary(supportId, boundary, line);
+  if (!zone) return {};
+  const CurveLoopPair& edge = findSupportRange(supportId)->support->getSideCurves(boundary);
+  if (!edge.isValid()) return {};
+  if (zone == CutMarkZone::BeforeCut) return CutLinePair{edge.clone(), nullptr};
+  if (zone == CutMarkZone::AfterCut) return CutLinePair{nullptr, edge.clone()};
+  if (isLengthwise(boundary)) return cutCurveLoopByCutLine(*m_cutLines[line]->straight, edge);
+
+  const auto pieces = splitLoopAtCutLine(*m_cutLines[line]->straight, *edge.second);
+  if (!pieces) return {};
+  const auto firstOf = [](const OwnerArr<CurveLoop>& loops) {
+    return loops.empty() ? nullptr : makeOwner<CurveLoopPair>(loops[0]->copy(), loops[0]->copy());
+  };
+  return CutLinePair{firstOf(pieces->before), firstOf(pieces->after)};
+}
+
+std::optional<CutPieces<Face>> RunAtMark::splitGeometryByCutLines(ElementId supportId, const Face& face) const {
+  return m_mark.cutAtBothLines([&](CutLine::Enum line) {
+    return divideByZone(classifySupportFace(supportId, line, face), face,
+                        [&] { return cutFaceByCutLine(*m_cutLines[line]->straight, face); });
+  });
+}

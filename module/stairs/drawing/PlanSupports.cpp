@@ -1,0 +1,94 @@
+// The supports in a plan. Those that are open on top lie under the treads and are not drawn.
+#include "Lumora/GRep.h"
+#include "Orbisk/Geometry.h"
+#include "curves/CurveLoopCrossings.h"
+#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/drawing/StairsGRepGenerator.h"
+#include "stairs/drawing/StairsGRepUtils.h"
+
+using namespace StairsGRepUtils;
+
+Owner<GGroup> StairsGRepGenerator::forEachDrawnSupport(const FillSupport& fill) const {
+  Owner<GGroup> result = makeGroup();
+  for (const SupportGeomInfo* support : m_stairs->getSupportGeomInfos()) {
+    if (!support->isClosed() || !support->getHostComponent()) continue;
+    const ElementId hostId = support->getHostComponent()->getId();
+    const RunGeomInfo* run = m_stairs->findRunGeomInfo(hostId);
+    const LandingGeomInfo* landing = m_stairs->findLandingGeomInfo(hostId);
+    if (!run && !landing) continue;
+    forEachDrawnInstance(*result, *support, [&](GGroup& group, int instance) {
+      fill(group, instance, *support, run ? run->getTopElevation() : landing->getBaseElevation(),
+           findCutMarkIntersectionInfo(hostId));
+    });
+  }
+  return result;
+}
+
+void StairsGRepGenerator::removeSupportSideOverlaps(const Arr<const SupportGeomInfo*>& supports, CutLinePair& parts) {
+  for (const SupportGeomInfo* support : supports)
+    for (const CurveLoopPair& side : support->getAllSideCurves())
+      for (Owner<CurveLoopPair>* part : {&parts.before, &parts.after})
+        if (*part && side.first) *part = removeOverlapsFromCurveLoopPair(**part, side.first.get());
+}
+
+Owner<GGroup> StairsGRepGenerator::generateSupportLinesGRep() const {
+  constexpr XYZ aboveOtherLines{0, 0, 2 * almostZero};
+  if (isHidden(StairsCategory::supports)) return nullptr;
+  return forEachDrawnSupport([&](GGroup& group, int instance, const SupportGeomInfo& support, double hostTop,
+                                 const CutMarkRunBoundaryIntersectionInfo* cutRun) {
+    const RunGeomInfo* run = m_stairs->findRunGeomInfo(support.getHostComponent()->getId());
+    const Arr<const SupportGeomInfo*> joined = m_stairs->findJoinedSupportGeomInfos(support.getElementId());
+    for (const auto side :
+         {SupportBoundary::Left, SupportBoundary::Right, SupportBoundary::Front, SupportBoundary::End}) {
+      if (!support.getSideCurves(side).isValid()) continue;
+      std::optional<CutLinePair> parts = cutRun
+                                             ? asSeenOn(instance, cutRun->cutSupportLoops(support.getElementId(), side))
+                                             : wholeOnOneSide(support.getSideCurves(side), hostTop, instance);
+      if (!parts) continue;
+      // In steps, so that the treads beside it do not cover it.
+      if (run && parts->before && side == support.getSideFacingRun())
+        flattenBoundaryBetweenNosings(*parts->before, run->getOrderedNosingCurves(), false);
+      removeSupportSideOverlaps(joined, *parts);
+      for (CurveLoopPair* part : {parts->before.get(), parts->after.get()})
+        if (part) part->move(aboveOtherLines);
+      addCurveLoopPairToGRep(*parts, StairsCategory::supports, group);
+    }
+  });
+}
+
+Owner<GGroup> StairsGRepGenerator::generateSupportFacesGRep() const {
+  if (isHidden(StairsCategory::supports.below)) return nullptr;
+  return forEachDrawnSupport([&](GGroup& group, int instance, const SupportGeomInfo& support, double hostTop,
+                                 const CutMarkRunBoundaryIntersectionInfo* cutRun) {
+    if (!cutRun && !isBelowCutLine(hostTop, instance)) return;
+    const Arr<const Face*> faces = support.getUpwardFaces();
+    CutFace cut;
+    if (cutRun) cut = [&](std::size_t i) { return cutRun->splitGeometryByCutLines(support.getElementId(), *faces[i]); };
+    Owner<Geometry> tops = copyFacesBelowCut(faces, hostTop, instance, cut);
+    addSurfacePattern(support, *tops);
+    group.attachSubNode(std::move(tops));
+  });
+}
+
+bool StairsGRepGenerator::areSupportsHiddenButOutlinesShown() const {
+  return isHidden(StairsCategory::supports) && !isHidden(StairsCategory::outlines);
+}
+
+Owner<GGroup> StairsGRepGenerator::generateSupportReferencesGRep() const {
+  if (DebugModes::Stairs_AllowRunSnappingToEverything.isOn()) return nullptr;
+  const CategoryPair& categories =
+      areSupportsHiddenButOutlinesShown() ? StairsCategory::outlines : StairsCategory::supports;
+  return forEachDrawnSupport([&](GGroup& group, int instance, const SupportGeomInfo& support, double hostTop,
+                                 const CutMarkRunBoundaryIntersectionInfo* cutRun) {
+    bool below = isBelowCutLine(hostTop, instance);
+    if (cutRun) {
+      const std::optional<CutMarkZone> zone = cutRun->classifySupport(support.getElementId());
+      if (!zone || zone == CutMarkZone::BetweenCuts) return;
+      below = zone != (instance == m_cutInstance ? CutMarkZone::AfterCut : CutMarkZone::BeforeCut);
+    }
+    if (!below && !drawsAboveCut()) return;
+    group.setGStyleId(getCategoryGraphicsStyle(categories.of(below)));
+    for (const CurveLoopPair& side : support.getAllSideCurves())
+      addCurveLoopToGRep(side.second.get(), group, VisibleType::ReferenceOnly);
+  });
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include <map>
+
+#include "curves/cut/CutLinePlacement.h"
+#include "stairs/drawing/CutCondition.h"
+
+class CutMark;
+class DBView;
+class StairsGRepGenerator;
+
+// The cut lines of one run. Each may be null; the extended ones count when it has an extension.
+class StairsCutMarkInfo {
+ public:
+  explicit StairsCutMarkInfo(const CutMark& mark);
+
+  bool hasExtension() const { return m_hasExtension; }
+  const CurveLoop* getPrimaryCutLine() const { return m_lines.primary.get(); }
+  const CurveLoop* getSecondaryCutLine() const { return m_lines.secondary.get(); }
+  const CurveLoop* getExtendedPrimaryCutLine() const { return m_extended.primary.get(); }
+  const CurveLoop* getExtendedSecondaryCutLine() const { return m_extended.secondary.get(); }
+
+ private:
+  bool m_hasExtension;
+  PlacedCutLines m_lines, m_extended;
+};
+
+// How one view cuts a stairs, kept by the stairs for its railings, which are drawn at other times.
+class StairsCutMarkInfoCache {
+ public:
+  explicit StairsCutMarkInfoCache(const StairsGRepGenerator& generator);
+
+  CutCondition getCutCondition() const { return m_cutCondition; }  // NotDrawn in all but floor plans
+  double getCutHeight() const { return m_cutHeight; }
+  const std::map<ElementId, StairsCutMarkInfo>& getCutMarkInfos() const { return m_cutRuns; }
+  const StairsCutMarkInfo* findCutMarkInfo(ElementId runId) const;
+  bool fits(const DBView& view) const;  // it still has that cut and that scale
+
+ private:
+  CutCondition m_cutCondition;
+  double m_cutHeight, m_viewScale;
+  std::map<ElementId, StairsCutMarkInfo> m_cutRuns;
+};

@@ -1,0 +1,79 @@
+#include "stairs/drawing/geometry/LandingGeomInfo.h"
+
+#include "Orbisk/FaceRegions.h"
+#include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
+#include "stairs/drawing/geometry/RunGeomInfo.h"
+#include "stairs/drawing/geometry/SupportGeomInfo.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
+
+using namespace StairsGRepUtils;
+
+LandingGeomInfo::LandingGeomInfo(const StairsLanding& landing) : RunAndLandingGeomInfo(landing), m_landing(landing) {
+  for (const Owner<CurveLoop>& path : landing.getAllSupportPathCurveLoops())
+    for (Owner<SupportGeomInfo>& support : viewClosedSupports(path.get())) m_supports.append(std::move(support));
+}
+
+LandingGeomInfo::~LandingGeomInfo() = default;
+
+const CurveLoop* LandingGeomInfo::getBoundaryCurves() const { return m_landing.getBoundaryCurvesRef(); }
+const CurveLoop* LandingGeomInfo::getLandingPath() const { return m_landing.getLandingPath(); }
+const Face* LandingGeomInfo::getTopFace() const { return m_landing.getTopFace(); }
+double LandingGeomInfo::getBaseElevation() const { return m_landing.getBaseElevation(); }
+bool LandingGeomInfo::isAutomaticLanding() const { return m_landing.getIsAutomatic(); }
+
+static bool closeGapsByLines(CurveLoop& loop) {
+  for (int i = 0; i < loop.numCurves(); ++i) {
+    const GCurve *before = i == 0 ? loop.last() : loop.getCurve(i - 1), *curve = loop.getCurve(i);
+    if (!before || !curve) return warnAnd("Invalid Curve.", false);
+    if (vecDist(before->getEnd(1), curve->getEnd(0)) > vertexTolerance + almostZero)
+      loop.insertBefore(i++, makeOwner<GLine>(before->getEnd(1), curve->getEnd(0)));
+  }
+  loop.updateOpenStatus();
+  return !loop.isOpen();
+}
+
+Owner<CurveLoop> LandingGeomInfo::getOutlineLoops() const {
+  if (!getBoundaryCurves()) return nullptr;
+  Owner<CurveLoop> outline = widenBySupports(*getBoundaryCurves(), getSupportGeomInfos(), 1);
+  outline->aggregateAdjacentCurves();
+  outline->updateOpenStatus();
+  if (outline->isOpen() && !closeGapsByLines(*outline)) return nullptr;
+  makeCounterClockwise(*outline);
+  const CurveId nextId = numberCurves(*outline);
+
+  Owner<Face> face = createFaceByCurveLoop(*outline);
+  if (face) face = subtractJoinedRuns(std::move(face), nextId);
+  if (face && face->getFirstLoop()) outline = face->getFirstLoop()->copy();
+  outline->updateOpenStatus();
+  return outline;
+}
+
+Owner<Face> LandingGeomInfo::subtractJoinedRuns(Owner<Face> face, CurveId nextId) const {
+  for (const ElementId id : getLogicJoinedElemIds()) {
+    const auto* run = m_landing.getOther<StairsRun>(id);
+    if (!run) continue;
+    Owner<CurveLoop> covered =
+        projectCurveLoopOntoSurface(*RunGeomInfo(*run).getOutlineLoops(), zAxis, *face->getSurface());
+    if (!covered || covered->isOpen()) continue;
+    nextId = numberCurves(*covered, nextId);
+    const Owner<Face> ofRun = createFaceByCurveLoop(*covered);
+    OwnerArr<Face> rest;
+    if (ofRun && faceBoolean(*face, *ofRun, FaceBooleanType::Difference, rest) == ErrCode::ok && !rest.empty())
+      face = std::move(rest[0]);
+  }
+  return face;
+}
+
+const Face* LandingGeomInfo::getOutlineFace() const {
+  if (m_outlineFace) return m_outlineFace.get();
+  if (Owner<CurveLoop> outline = getOutlineLoops()) {
+    makeCounterClockwise(*outline);
+    numberCurves(*outline);
+    m_outlineFace = createFaceByCurveLoop(*outline);
+  }
+  if (!m_outlineFace) return getTopFace();
+  if (getTopFace()) m_outlineFace->setRenderStyleId(getTopFace()->getRenderStyleId());
+  return m_outlineFace.get();
+}

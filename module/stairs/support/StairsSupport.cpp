@@ -1,0 +1,398 @@
+#include "stairs/support/StairsSupport.h"
+
+#include "Lumora/GRep.h"
+#include "Lumora/GVisitor.h"
+#include "Orbisk/Geometry.h"
+#include "Sorvik/FamilyInstance.h"
+#include "Tarvek/ADumpContext.h"
+#include "Tarvek/Checks.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/GroupHelper.h"
+#include "Velkin/DBView.h"
+#include "frame/NotBuiltYet.h"
+#include "stairs/drawing/StairsGRepGeneratorBase.h"
+#include "stairs/drawing/geometry/SupportGeomInfo.h"
+#include "stairs/element/StairsEditModeMgr.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/support/StairsSupportCell.h"
+#include "stairs/support/StairsSupportGeomSteps.h"
+#include "stairs/support/StairsSupportType.h"
+#include "stairs/support/StairsSupportUtils.h"
+
+RUNTIME_CLASS_IMPL(StairsSupportGeomRef, 1, makeADDEntry("m_lowerExtension", &Self::m_lowerExtension),
+                   makeADDEntry("m_upperExtension", &Self::m_upperExtension),
+                   makeADDEntry("m_lowerVerticalOffset", &Self::m_lowerVerticalOffset),
+                   makeADDEntry("m_upperVerticalOffset", &Self::m_upperVerticalOffset),
+                   makeADDEntry("m_geomRef", &Self::m_geomRef))
+
+RUNTIME_CLASS_IMPL(StairsSupport, 1, makeADDEntry("m_horizontalOffset", &Self::m_horizontalOffset),
+                   makeADDEntry("m_verticalOffset", &Self::m_verticalOffset), makeADDEntry("m_typeId", &Self::m_typeId),
+                   makeADDEntry("m_hostCompId", &Self::m_hostCompId),
+                   makeADDEntry("m_lowerEndCut", &Self::m_lowerEndCut),
+                   makeADDEntry("m_upperEndCut", &Self::m_upperEndCut),
+                   makeADDEntry("m_trimSupportAtUpper", &Self::m_trimSupportAtUpper),
+                   makeADDEntry("m_landingSupportType", &Self::m_landingSupportType),
+                   makeADDEntry("m_isTypeOverridden", &Self::m_isTypeOverridden),
+                   makeADDEntry("m_oSupportPathCurveLoop", &Self::m_oSupportPathCurveLoop),
+                   makeADDEntry("m_joinedSupportIds", &Self::m_joinedSupportIds),
+                   makeADDEntry("m_supportEndsJoinType", &Self::m_supportEndsJoinType),
+                   makeADDEntry("m_joinedSupportEnds", &Self::m_joinedSupportEnds),
+                   makeADDEntry("m_joinIndices", &Self::m_joinIndices),
+                   makeADDEntry("m_oBoundaryCurveLoops", &Self::m_oBoundaryCurveLoops, Slots::MayBeEmpty),
+                   makeADDEntry("m_hostRef", &Self::m_hostRef), makeADDEntry("m_isShort", &Self::m_isShort),
+                   makeADDEntry("m_refFaces", &Self::m_refFaces))
+
+bool StairsSupportGeomRef::operator==(const StairsSupportGeomRef& other) const {
+  return doublesAlmostEqual(m_lowerExtension, other.m_lowerExtension) &&
+         doublesAlmostEqual(m_upperExtension, other.m_upperExtension) &&
+         doublesAlmostEqual(m_lowerVerticalOffset, other.m_lowerVerticalOffset) &&
+         doublesAlmostEqual(m_upperVerticalOffset, other.m_upperVerticalOffset) && m_geomRef == other.m_geomRef;
+}
+
+// -- Creation
+
+StairsSupport::StairsSupport(const ControlledDocAccess& access, ElementId typeId, ElementId hostCompId,
+                             const StairsSupportGeomRef& hostRef)
+    : Element(access), m_typeId(typeId), m_hostCompId(hostCompId), m_hostRef(hostRef) {
+  GeomStepList& steps = getGeomStepsForWrite();
+  steps.addGStep(makeOwner<StairsSupportPathCurveLoopGStep>());
+  steps.addGStep(makeOwner<StairsSupportBaseGStep>());
+  steps.addGStep(makeOwner<StairsSupportCutByHostFillerGStep>());
+  steps.addGStep(makeOwner<StairsSupportTrimByPlaneGStep>());
+  steps.addGStep(makeOwner<StairsSupportSide3DBoundaryCurveGStep>());
+  StairsSupport::getOrCreatePatternHelper();
+}
+
+StairsSupport* StairsSupport::create(ADocument* pADoc, ElementId hostCompId, const StairsSupportGeomRef& geomRef,
+                                     ElementId typeId, bool isDummy, bool isTransient) {
+  checks(FUNCTION_ID).notNull(pADoc, "pADoc");
+  auto* host = pADoc->get<StairsRunAndLanding>(hostCompId);
+  if (!host) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "No host comp.");
+  if (!pADoc->get<StairsSupportType>(typeId)) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "No stairs type.");
+
+  auto made = makeOwner<StairsSupport>(pADoc, typeId, hostCompId, geomRef);
+  if (Owner<StairsSupportCell> cell = StairsSupportCell::createFor(*host)) made->addCell(std::move(cell));
+  made->setDummy(isDummy);
+  if (isTransient) made->setTransientBeforeAddingToDocument();
+  auto* support = pADoc->get<StairsSupport>(pADoc->addElement(std::move(made)));
+  if (!support) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Should not happen");
+  pADoc->addDetermStepsToRegen(support);
+  if (isDummy || isTransient) return support;
+
+  host->addStringer(support->getId());
+  if (auto* stairs = pADoc->get<StairsElement>(host->getStairsId()))
+    stairs->getGroupHelperForWrite()->addMembers(pADoc, {support->getId()});
+  else
+    dbgWarn(__FILE__, __LINE__, "No stairs element.");
+  if (ElementId multistoryStairsId; MultistoryStairsMembership::isAMember(host, &multistoryStairsId))
+    MultistoryStairsMembership::addMember(*support, multistoryStairsId,
+                                          "Failed to add support into multistory stairs.");
+  return support;
+}
+
+StairsSupport* StairsSupport::create(ADocument* pADoc, ElementId hostCompId, const StairsSupportGeomRef& geomRef) {
+  checks(FUNCTION_ID).notNull(pADoc, "pADoc");
+  const auto refuse = [](const char* text) { return dbgWarnAnd(nullptr, __FILE__, __LINE__, text); };
+  const auto* host = pADoc->get<StairsRunAndLanding>(hostCompId);
+  if (!host) return refuse("No host component.");
+  if (!host->getStairs()) return refuse("No host stairs.");
+  if (!host->getStairsType()) return refuse("No host stairs type.");
+  const int side = host->getSupportSideIdx(geomRef);
+  if (side < 0) return refuse("Invalid support side index.");
+  ElementId typeId = host->getStairsType()->getSupportTypeIdOfSide(side);
+  if (!typeId.isValid()) typeId = StairsUtils::getDefaultStairsSupportTypeId(pADoc);
+  return typeId.isValid() ? create(pADoc, hostCompId, geomRef, typeId) : refuse("Fail to get stairs support type");
+}
+
+// -- Host and sides
+
+const StairsRunAndLanding* StairsSupport::getHostComponent() const {
+  const auto* host = getOther<StairsRunAndLanding>(m_hostCompId);
+  return host ? host : dbgWarnAnd(host, __FILE__, __LINE__, "No host comp.");
+}
+
+ElementId StairsSupport::getHostStairsId() const {
+  const StairsRunAndLanding* host = getHostComponent();
+  return host ? host->getStairsId() : invalidElementId;
+}
+
+const StairsElement* StairsSupport::getHostStairs() const { return getOther<StairsElement>(getHostStairsId()); }
+
+const GCurve* StairsSupport::getSupportHostRefCrv() const {
+  const auto* host = getOther<StairsRunAndLanding>(m_hostCompId);
+  return host && getHostRefCrvTag() >= 0 ? host->getSupportPathCurveFromTag(getHostRefCrvTag()) : nullptr;
+}
+
+const GCurve* StairsSupport::getHostRefCrv() const {
+  if (const GCurve* curve = getSupportHostRefCrv()) return curve;
+  return dbgWarnAnd(nullptr, __FILE__, __LINE__,
+                    getHostRefCrvTag() < 0 ? "Invalid host ref crv tag."
+                    : getHostComponent()   ? "No host ref crv."
+                                           : "No host component.");
+}
+
+bool StairsSupport::isLandingSupport() const {
+  const StairsRunAndLanding* host = getHostComponent();
+  return host && host->isLanding();
+}
+
+bool StairsSupport::isWinderRunSupport() const {
+  const auto* run = getOther<StairsRun>(m_hostCompId);
+  return run && run->isWinderRun();
+}
+
+const StairsSupportCell* StairsSupport::getSupportCell() const { return getCell<StairsSupportCell>(); }
+
+int StairsSupport::getSideIdxFromInternalPerspective() const {
+  const StairsRunAndLanding* host = getHostComponent();
+  return host ? host->getSupportSideIdx(m_hostRef) : dbgWarnAnd(-1, __FILE__, __LINE__, "No host componenent.");
+}
+
+int StairsSupport::getSideIdxFromUserPerspective() const {
+  const StairsRunAndLanding* host = getHostComponent();
+  if (!host) return dbgWarnAnd(-1, __FILE__, __LINE__, "No host componenent.");
+  return host->getSupportSideIndex(getHostRefCrvTag()).value_or(-1);
+}
+
+// -- Type and section
+
+ElementId StairsSupport::getTypeIdOfSide() const {
+  const int side = getSideIdxFromUserPerspective();
+  if (side < 0) return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Invalid support index.");
+  const StairsType* type = getHostComponent()->getStairsType();
+  return type ? type->getSupportTypeIdOfSide(side) : invalidElementId;
+}
+
+const StairsSupportType* StairsSupport::getStairsSupportType() const {
+  return getOther<StairsSupportType>(getTypeId());
+}
+
+bool StairsSupport::isValidTypeImpl(const ARuntimeClass* record) const {
+  return StairsSupportType::stairsSupportSymbolTest(record);
+}
+
+ElementId StairsSupport::getMaterialId() const {
+  const StairsSupportType* type = getStairsSupportType();
+  return type ? type->getMaterialId()
+              : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Cannot get valid support type");
+}
+
+bool StairsSupport::isOpenCarriage() const {
+  const StairsSupportType* type = getStairsSupportType();
+  if (!type) return dbgWarnAnd(false, __FILE__, __LINE__, "No support type.");
+  return type->getTopsideSurfaceType() == StairsSupportTopsideSurfaceType::Open;
+}
+
+bool StairsSupport::hasCustomProfile() const {
+  const StairsSupportType* type = getStairsSupportType();
+  return type && type->hasCustomProfile();
+}
+
+Owner<CurveLoop> StairsSupport::getSupportProfileLoop() const {
+  const StairsSupportType* type = getStairsSupportType();
+  return type ? type->getSupportProfileLoop() : dbgWarnAnd(nullptr, __FILE__, __LINE__, "No stairs support type.");
+}
+
+Owner<CurveLoop> StairsSupport::getSupportDefProfileLoop() const {
+  if (!getHostComponent()) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "No host component.");
+  const StairsSupportType* type = getStairsSupportType();
+  if (!type) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "No stairs support type.");
+  return type->getSupportDefProfileLoop(getSideIdxFromInternalPerspective());
+}
+
+std::optional<ProfileBounds> StairsSupport::getSupportProfileBnds() const {
+  const Owner<CurveLoop> profile = getSupportDefProfileLoop();
+  return profile ? std::optional(ProfileBounds::of(profile.get())) : std::nullopt;
+}
+
+std::optional<ProfileBounds> StairsSupport::getSectionBounds() const {
+  const StairsSupportType* type = getStairsSupportType();
+  if (!type) return {};
+  const double width = type->getWidth();
+  const double left = (getSideIdxFromInternalPerspective() == 0) != isSideOpenCarriage() ? -width : 0;
+  return ProfileBounds{left, left + width, -type->getTotalDepth(), 0};
+}
+
+// -- Geometry
+
+const GCurve* StairsSupport::getSupportPathCurve() const {
+  return m_oSupportPathCurveLoop ? m_oSupportPathCurveLoop->first() : nullptr;
+}
+
+void StairsSupport::acquireSupportPathCurveLoop(Owner<CurveLoop> loop) {
+  if (!loop) return dbgWarn(__FILE__, __LINE__, "Invalid input.");
+  preTouchElement();
+  m_oSupportPathCurveLoop = std::move(loop);
+}
+
+static bool isSupportBoundary(int side) {
+  return (side >= 0 && side < SupportBoundary::Total) || dbgWarnAnd(false, __FILE__, __LINE__, "invalid parameter");
+}
+
+const CurveLoop* StairsSupport::getBoundaryCurveLoop3d(int side) const {
+  return isSupportBoundary(side) ? m_oBoundaryCurveLoops[static_cast<std::size_t>(side)].get() : nullptr;
+}
+
+Owner<CurveLoop> StairsSupport::getBoundaryCurveLoop2d(int side) const {
+  const CurveLoop* loop = getBoundaryCurveLoop3d(side);
+  const StairsRunAndLanding* host = getHostComponent();
+  if (!loop || !host) return nullptr;
+  return projectCurveLoopOntoSurface(*loop, zAxis, Plane(zAxis * host->getMinHeight(), zAxis));
+}
+
+void StairsSupport::acquireBoundaryCurveLoop3d(int side, CurveLoop* boundaryCurveLoop) {
+  checks(FUNCTION_ID).notNull(boundaryCurveLoop, "boundaryCurveLoop");
+  if (!isSupportBoundary(side)) return;
+  preTouchElement();
+  m_oBoundaryCurveLoops[static_cast<std::size_t>(side)].acquire(boundaryCurveLoop);
+}
+
+const Face* StairsSupport::getSideRefFace(int side) const {
+  if (side != 0 && side != 1) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid input.");
+  return m_refFaces.size() == 2 ? m_refFaces[side != 0].get() : nullptr;
+}
+
+Err StairsSupport::acquireRefFaces(Owner<Face> left, Owner<Face> right) {
+  if (!left || !right) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid input.");
+  preTouchElement();
+  m_refFaces.clear();
+  m_refFaces.append(std::move(left));
+  m_refFaces.append(std::move(right));
+  return ErrCode::ok;
+}
+
+void StairsSupport::deleteAllRefFaces() {
+  if (m_refFaces.empty()) return;
+  preTouchElement();
+  m_refFaces.clear();
+}
+
+int StairsSupport::getSideFaceId(int side) const {
+  if (side != 0 && side != 1) return dbgWarnAnd(noGeomId, __FILE__, __LINE__, "Invalid input.");
+  constexpr int closedStringerProfile = 34, leftEdge = 2, rightEdge = 4;
+  const GeomStep* base = getSupportBaseGStep();
+  const GCurve* path = getSupportPathCurve();
+  const int edge = base ? base->getCurveId({closedStringerProfile, side ? rightEdge : leftEdge, 0}) : noGeomId;
+  if (edge == noGeomId || !path) return noGeomId;
+  return base->getFaceId({FaceHistType::side, edge, static_cast<int>(path->getId())});
+}
+
+const StairsSupportPathCurveLoopGStep* StairsSupport::getSupportPathCurveLoopGStep() const {
+  return getGeomSteps().find<StairsSupportPathCurveLoopGStep>();
+}
+
+const StairsSupportBaseGStep* StairsSupport::getSupportBaseGStep() const {
+  return getGeomSteps().find<StairsSupportBaseGStep>();
+}
+
+// -- Graphics
+
+ElementId StairsSupport::getCategoryId() const { return TypeKinds::support.category; }
+
+Err StairsSupport::finishOrGetParents(Arr<Atom>* parents) {
+  if (!parents)
+    createModelGRep();
+  else if (const StairsSupportType* type = getStairsSupportType(); type && type->getMaterialId().isValid())
+    parents->append(Atom(AtomKind::element, type->getMaterialId()));
+  return Element::finishOrGetParents(parents);
+}
+
+void StairsSupport::createModelGRep() {
+  GRep& graphics = *getOrCreateAndAddBaseGRep();
+  graphics.setGStyleId(StairsSupportUtils::getSupportStyleId(*this));
+  if (const GCurve* path = getSupportPathCurve()) {
+    Owner<GCurve> copy = path->copy();
+    copy->setVisibleType(VisibleType::ReferenceOnly);
+    graphics.attachSubNode(std::move(copy));
+  }
+  if (const StairsElement* stairs = getHostStairs())
+    StairsUtils::matchGRepBBoxWithStairs(&graphics, stairs);
+  else
+    GOutliner::computeAndSetBBox(graphics);
+}
+
+Owner<GRep> StairsSupport::generateGRep(const DBView& view, bool* shown) const {
+  if (!shown) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "invalid parameter");
+  if (!view.isElementVisible(getHostStairsId())) {
+    *shown = false;
+    return nullptr;
+  }
+  if (DebugModes::Stairs_SuppressDocumentation.isOn()) return nullptr;
+  return generateComponentGRep(SupportGeomInfo(*this), view, *shown);
+}
+
+// -- Deletion
+
+void StairsSupport::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                                       ElementIdSet* weak) const {
+  if (strong) strong->insert(m_hostCompId);
+  if (weak)
+    for (const ElementId id :
+         {m_joinedSupportIds[0], m_joinedSupportIds[1], m_isTypeOverridden ? ElementId() : m_typeId})
+      if (id.isValid()) weak->insert(id);
+  Element::addDeletionParents(args, strong, sets, weak);
+}
+
+void StairsSupport::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                                      ADocument* document) {
+  for (const int end : {0, 1})
+    if (const ElementId id = m_joinedSupportIds[end != 0]; id.isValid() && isDeleted(id))
+      setJoinedSupportId(end, invalidElementId);
+  if (m_typeId.isValid() && isDeleted(m_typeId)) changeField(m_typeId, invalidElementId);
+  Element::updateForDeletion(args, isDeleted, document);
+}
+
+bool StairsSupport::canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
+                                  AString* message) const {
+  const StairsElement* stairs = getHostStairs();
+  const bool isClosed = stairs && !isStairsInEditing(getDocument(), stairs->getId());
+  if ((isClosed && !deleted.isPicked(stairs->getId())) || isMiddleSupport()) return false;
+  if (isClosed && MultistoryStairsMembership::isAMember(this)) notBuiltYet("MultistoryStairs::getStandardStairsId");
+  return Element::canDeletePick(pick, deleted, picked, message);
+}
+
+// -- Commands
+
+void StairsSupport::getSelectionFilterPath_(Arr<AString>& path) const {
+  if (const StairsElement* stairs = getHostStairs())
+    return FamilyUtil::getStairsRailingSelectionFilterPath(stairs->getCategoryId(), getCategoryId(), path);
+  dbgWarn(__FILE__, __LINE__, "No stairs?");
+  Element::getSelectionFilterPath_(path);
+}
+
+int StairsSupport::overloadedGetCreateSimilarCommand(const ADocument* document, ElementId typeId,
+                                                     Owner<InstancePreparer>& preparer) const {
+  const auto* type = getOther<ElementType>(typeId);
+  return type && isSideSupport() ? type->getCreateInstanceCommand(document, preparer) : -1;
+}
+
+void StairsSupport::dumpElem(ADumpContext& context) const {
+  context.print("\n-------------------------------------------------\n");
+  Element::dumpElem(context);
+  context.print("HorizontalOffset : %f\n", m_horizontalOffset);
+  context.print("VerticalOffset : %f\n", m_verticalOffset);
+  context.print("Type Id : %I64d\n", m_typeId.asInteger64());
+  context.print("Lower end cut: %d\n", static_cast<int>(m_lowerEndCut));
+  context.print("Upper end cut: %d\n", static_cast<int>(m_upperEndCut));
+  context.print("Trim support at upper: %d\n", static_cast<int>(m_trimSupportAtUpper));
+  context.print("Overridden: %d\n", m_isTypeOverridden);
+  context.print("Landing support type: %d\n", static_cast<int>(m_landingSupportType));
+  context.print("GeomRef: Lower Extension: %f\n", m_hostRef.getLowerExtension());
+  context.print("GeomRef: Upper Extension: %f\n", m_hostRef.getUpperExtension());
+  context.print("GeomRef: Lower Vertical Move: %f\n", m_hostRef.getLowerVerticalOffset());
+  context.print("GeomRef: Upper Vertical Move: %f\n", m_hostRef.getUpperVerticalOffset());
+  context.print("End join info:\n");
+  for (const int end : {0, 1})
+    context.print(" --- end%d : joinIdx=%d | joinedSupportId=%I64d | joinedSupportEnd=%d\n", end, getJoinIndex(end),
+                  m_joinedSupportIds[end != 0].asInteger64(), getJoinedSupportEnd(end));
+  context.print("Real end join info:\n");
+  for (const int end : {0, 1}) {
+    const JoinedSupport real = getNonShortJoinedSupportAtEnd(end);
+    context.print(" --- end%d : joinedSupportId=%I64d\n", end,
+                  (real ? real.support->getId() : invalidElementId).asInteger64());
+  }
+}

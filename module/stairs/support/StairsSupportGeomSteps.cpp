@@ -1,0 +1,166 @@
+// What the geometry steps of a support share, and what each waits for.
+#include "stairs/support/StairsSupportGeomSteps.h"
+
+#include "Orbisk/SweptSolid.h"
+#include "TolvaneDB/PatternHelper.h"
+#include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
+#include "frame/PostFailure.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/landing/StairsLandingGeomSteps.h"
+#include "stairs/reference/ReferenceGeometry.h"
+#include "stairs/reference/SupportPathGSteps.h"
+#include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportType.h"
+#include "stairs/support/StairsSupportUtils.h"
+#include "stairs/support/SupportParents.h"
+#include "sweep/TrimPlanes.h"
+
+RUNTIME_CLASS_IMPL(StairsSupportPathCurveLoopGStep, 0)
+RUNTIME_CLASS_IMPL(StairsSupportBaseGStep, 0)
+RUNTIME_CLASS_IMPL(StairsSupportJoinEndGStep, 1, makeADDEntry("m_joinEnd", &Self::m_joinEnd))
+RUNTIME_CLASS_IMPL(StairsSupportCutByHostFillerGStep, 0)
+RUNTIME_CLASS_IMPL(StairsSupportTrimByPlaneGStep, 0)
+RUNTIME_CLASS_IMPL(StairsSupportSide3DBoundaryCurveGStep, 0)
+
+const StairsSupport* StairsSupportGStep::getSupport() const {
+  const auto* support = as<StairsSupport>(getElement());
+  return support ? support : dbgWarnAnd(support, __FILE__, __LINE__, "No support.");
+}
+
+void StairsSupportGStep::getParents(Arr<Atom>& atoms) const {
+  const StairsSupport* support = getSupport();
+  if (!support || !support->getHostStairs() || !support->getStairsSupportType()) return;
+  SupportParents parents(atoms);
+  addParents(*support, parents);
+}
+
+Err StairsSupportGStep::regen(Element* element) {
+  auto* support = as<StairsSupport>(element);
+  if (!support || support->isMoribund()) return ErrCode::ok;
+  const bool hasHost = support->getHostStairs() || dbgWarnAnd(false, __FILE__, __LINE__, "No host component.");
+  if (hasHost && !support->getStairsSupportType())
+    support->setMoribund();
+  else if (!hasHost || generate(*support) != ErrCode::ok)
+    postFailure(*support, AscendraFailures::StairsStringerCannotBeCreated);
+  return ErrCode::ok;
+}
+
+void StairsSupportGStep::cutWithPlane(StairsSupport& support, const Plane& plane, int first, int second) {
+  const FaceHist history{StairsStringerRailUtil::planeCutFace, first, second};
+  StairsStringerRailUtil::cutGeometryWithPlane(*support.getGeometryForWrite(), plane,
+                                               StairsSupportUtils::getSupportStyleId(support), support.getMaterialId(),
+                                               &history);
+}
+
+Face* findSweptCap(Geometry& body, const GeomGenerator& generator, int end, std::uint32_t curveId) {
+  const int id = generator.getFaceId({end ? FaceHistType::endCap : FaceHistType::startCap, static_cast<int>(curveId)});
+  return id == noGeomId ? nullptr : body.findFace(id);
+}
+
+bool replaceSweptCap(Geometry& body, const Face* cap, const Surface& surface) {
+  const Face target(surface.copy());
+  return cap && SewShell(body, {&target}, {cap}) == ErrCode::ok;
+}
+
+// -- Parents
+
+void StairsSupportPathCurveLoopGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
+  namespace Section = SupportTypeParameter;
+  namespace Stairs = StairsTypeParameter;
+  const StairsRunAndLanding& host = *support.getHostComponent();
+  const StairsSupportType& type = *support.getStairsSupportType();
+  const ElementId stairsTypeId = host.getStairs()->getTypeId();
+  parents.kinds(support.getId(), {SupportAtom::orphanRemoval, AtomKind::type})
+      .parameters(support.getId(), {SupportParameter::horizontalOffset, SupportParameter::verticalOffset,
+                                    SupportParameter::typeOverridden})
+      .parameters(type.getId(), {Section::width, Section::totalDepth, Section::structuralDepthOnRun,
+                                 Section::structuralDepthOnLanding, Section::sectionProfile, Section::flipProfile,
+                                 Section::topsideSurface})
+      .kinds(type.getSupportProfileTypeId(), {AtomKind::element})
+      .kinds(host.getStairsId(), {AtomKind::type})
+      .kinds(host.getId(), {AtomKind::solidsDone, StairsComponentAtom::stringerOverrides})
+      .step(host.getSupportPathGStep());
+  switch (support.getSideIdxFromUserPerspective()) {
+    case 0:
+      parents.parameters(stairsTypeId, {Stairs::leftSupportStyle, Stairs::leftSupportType});
+      break;
+    case 1:
+      parents.parameters(stairsTypeId, {Stairs::rightSupportStyle, Stairs::rightSupportType});
+      break;
+    default:
+      parents.parameters(stairsTypeId, {Stairs::hasIntermediateSupport, Stairs::intermediateSupportType})
+          .step(host.getGeomSteps().find<StairsRunIntermediateSupportPathGStep>());
+  }
+  if (const auto* landing = as<StairsLanding>(&host))
+    parents.step(landing->getLandingRiserRecognitionGStep());
+  else
+    parents.parameters(host.getTypeId(), {RunTypeParameter::riserIsSlanted, RunTypeParameter::riserThickness,
+                                          TreadParameter::nosingLength, TreadParameter::treadThickness});
+}
+
+// Whatever changes the path or the section comes by the step of the path.
+void StairsSupportBaseGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
+  using namespace SupportAtom;
+  parents.kinds(support.getId(), {endJoins, orphanRemoval, isShort, shortness})
+      .step(support.getSupportPathCurveLoopGStep())
+      .parameters(support.getId(), {SupportParameter::lowerEndCut, SupportParameter::upperEndCut})
+      .parameters(support.getTypeId(), {SupportTypeParameter::material})
+      .kinds(support.getHostCompId(), {AtomKind::solidsDone2});
+  // A free end is cut here, and an end is free once all that is joined to it is short.
+  for (const int end : {0, 1})
+    if (const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end))
+      parents.kinds(joined.support->getId(), {isShort});
+}
+
+void StairsSupportJoinEndGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
+  using namespace SupportAtom;
+  parents.kinds(support.getId(), {orphanRemoval, endJoins, shortness, joinedSupports})
+      .step(support.getSupportBaseGStep());
+  Arr<ElementId> skipped;
+  if (const StairsSupport* joined = support.getNonShortJoinedSupportAtEnd(m_joinEnd, &skipped).support)
+    parents.kinds(joined->getId(), {isShort, shortness, endJoins})
+        .step(joined->getSupportPathCurveLoopGStep())
+        .step(joined->getSupportBaseGStep());
+  for (const ElementId id : skipped) parents.kinds(id, {shortness, endJoins});
+}
+
+void StairsSupportCutByHostFillerGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
+  if (support.isMiddleSupport())
+    parents.parameters(support.getHostComponent()->getTypeId(), {RunTypeParameter::hasRiser});
+}
+
+void StairsSupportTrimByPlaneGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
+  parents.parameters(support.getId(), {SupportParameter::trimAtUpper})
+      .kinds(support.getHostStairsId(), {StairsAtom::elevationSpan});
+  if (!support.isLandingSupport())
+    parents.parameters(support.getHostCompId(), {RunParameter::extendBelowRiserBase, RunParameter::extendBelowTreadBase,
+                                                 RunParameter::beginWithRiser});
+}
+
+void StairsSupportSide3DBoundaryCurveGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
+  using namespace SupportAtom;
+  parents.kinds(support.getId(), {endJoins, orphanRemoval, shortness, isShort})
+      .step(support.getSupportBaseGStep())
+      .step(support.getSupportJoinEndGStep(0))
+      .step(support.getSupportJoinEndGStep(1));
+}
+
+// -- Curves and faces beside the solid
+
+void StairsSupportPathCurveLoopGStep::getNonBRepGeomPtrs(Arr<const GNode*>& nodes) const {
+  nodes.clear();
+  const StairsSupport* support = getSupport();
+  if (!support || !support->getSupportPathCurveLoop()) return;
+  appendCurves(nodes, support->getSupportPathCurveLoop());
+  for (const int side : {0, 1}) appendNode(nodes, support->getSideRefFace(side));
+}
+
+void StairsSupportSide3DBoundaryCurveGStep::getNonBRepGeomPtrs(Arr<const GNode*>& nodes) const {
+  nodes.clear();
+  if (const StairsSupport* support = getSupport())
+    for (int side = 0; side < SupportBoundary::Total; ++side)
+      appendCurves(nodes, support->getBoundaryCurveLoop3d(side));
+}

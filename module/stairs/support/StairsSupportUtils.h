@@ -1,0 +1,51 @@
+#pragma once
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/DebugModes.h"
+#include "TolvaneDB/DocAccess.h"
+#include "sweep/SupportPathJunctions.h"
+#include "sweep/SweepInfoData.h"
+
+class GenericCandidate;
+class GeomRef;
+class StairsRunAndLanding;
+class StairsSupport;
+class StairsSupportType;
+
+namespace DebugModes {
+extern DebugMode Stairs_DumpSupportRegenInfo;
+}
+
+// For the sweep of a support: with the type of the given support, else the one that the stairs type names for the side
+// (0 left, 1 right, else between them). Without a type the section is empty; none without a stairs type.
+std::optional<SweepInfoData> createSweepInfoData(const StairsRunAndLanding& component, int side,
+                                                 const StairsSupport* support = nullptr);
+
+namespace StairsSupportUtils {
+// Under which the solids of supports are drawn.
+inline constexpr ElementId supportSubcategory{-2000952};
+ElementId getSupportStyleId(const Element& element);
+
+// -- Heights, in feet
+// From the curve of the host up to the top of a support of that slope.
+double computeSupportPathHeightShift(const StairsRunAndLanding& host, const StairsSupportType& type, double slopeAngle);
+double computeSupportPathHeightShift(const StairsSupport& support, double slopeAngle);
+// Of the top of the support that the stairs type puts on a support path curve of a side.
+std::optional<double> computeHostRefCurveEndSupportHeight(const StairsRunAndLanding& component, int tag, int end);
+// None after an error; without a choice of the user the default.
+std::optional<StringerCurveOverride> getSupportPathCrvOverride(const StairsRunAndLanding& component, int tag);
+// Gives each line and helix these heights at its ends; ids stay.
+Err setSupportPathHeights(CurveLoop& path, double start, double end);
+
+bool areSupportsOnDifferentRuns(const StairsSupport& a, const StairsSupport& b);
+
+// Offers, as one candidate for a pick, all support path curves of the joined components, or of the picked one alone,
+// that are connected in plan with the picked curve. Nothing when there is no other.
+void findCandidatesChainByGeomRef(const ControlledDocAccess& access, const GeomRef& picked, ElementId stairsId,
+                                  OwnerArr<GenericCandidate>* candidates, bool thisComponentOnly);
+
+// Into the journal, while the switch is on.
+template <class... Values>
+void traceSupport(const char* format, const Values&... values) {
+  if (DebugModes::Stairs_DumpSupportRegenInfo.isOn()) FYI::fyiComment(AString::format(format, values...));
+}
+}  // namespace StairsSupportUtils

@@ -1,0 +1,137 @@
+// The curves of a support: its path, the reference faces along it, and the outline of its top.
+#include "curves/CurveLoopUtils.h"
+#include "layout/SpiralLayout.h"
+#include "stairs/reference/ReferenceGeometry.h"
+#include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportCell.h"
+#include "stairs/support/StairsSupportGeomSteps.h"
+#include "stairs/support/StairsSupportUtils.h"
+
+namespace {
+
+// Of its left (0) or right (1) side, at the height of the path. None where that would pass the centre of a bend.
+Owner<GCurve> makeSupportSideCurve(const GCurve& path, const ProfileBounds& section, int side) {
+  Owner<GCurve> curve = path.offset(side ? section.maxX : section.minX);
+  if (curve) curve->setId(path.getId());
+  return curve;
+}
+
+// Where a helix meets an arc, the helix goes on until it has the arc's height.
+std::optional<double> findSideEndParam(const GCurve& side, int end, const Surface& cut, const SupportCurveEnd& other) {
+  const double present = side.getEndParam(end), outwards = end ? 1 : -1;
+  if (const auto* helix = as<GCylindricalHelix>(&side); helix && other.is(CurveType::Arc))
+    return present + outwards * StairsSupportUtils::getAngleToReach(*helix, end, other.point());
+  if (const auto* helix = as<GCylindricalHelix>(other.curve); helix && as<GArc>(&side))
+    return present - outwards * StairsSupportUtils::getAngleToReach(*helix, other.end, side.getEnd(end));
+  return intersectSurfWithCurveNearEnd(cut, side, end);
+}
+
+void trimSupportSide(GCurve& side, int end, const Surface& cut, const JoinedSupport& joined) {
+  const std::optional<double> param = findSideEndParam(side, end, cut, joined.support->getPathEnd(joined.end));
+  if (!param) return;
+  if ((*param - side.getEndParam(1 - end)) * (end ? 1 : -1) < almostZero)
+    return dbgWarn(__FILE__, __LINE__, "Support ref curve after trimming will be invalid, continue in this case.");
+  side.setEndParam(end, *param);
+}
+
+}  // namespace
+
+// -- Path
+
+Err StairsSupportPathCurveLoopGStep::generate(StairsSupport& support) {
+  Owner<CurveLoop> path = createSupportPathCurveLoop(support);
+  if (!path) {
+    support.setMoribund();
+    return ErrCode::ok;
+  }
+  if (const StairsSupportCell* cell = support.getSupportCell()) {
+    path->move(zAxis * cell->getHeightShiftForSupportPathLoop());
+    if (cell->applySupportPathCrvSlopedOverride(*path) != ErrCode::ok)
+      dbgWarn(__FILE__, __LINE__, "Cannot apply support path curve sloped override.");
+  }
+  support.acquireSupportPathCurveLoop(std::move(path));
+  return createSideRefFaces(support);
+}
+
+Owner<CurveLoop> StairsSupportPathCurveLoopGStep::createSupportPathCurveLoop(const StairsSupport& support) {
+  const GCurve* hostCurve = support.getSupportHostRefCrv();
+  if (!hostCurve) return nullptr;
+  const int side = support.getSideIdxFromInternalPerspective();
+  if (side < 0) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid support side index.");
+  Owner<GCurve> curve = hostCurve->copy();
+  if (side < 2) {
+    // A positive offset takes a stringer away from the treads, and a carriage further under them.
+    const double offset = support.getHorizontalOffset();
+    if (std::abs(offset) > almostZero)
+      curve = curve->offset((side == 0) == support.isOpenCarriage() ? offset : -offset);
+    if (!curve) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Unsupported case encountered.");
+    curve->move(zAxis * support.getVerticalOffset());
+  }
+  assignCurveHist(*curve, *this, {CurveHistType::supportPath, support.getHostRefCrvTag()});
+  auto path = makeOwner<CurveLoop>();
+  path->append(std::move(curve));
+  return path;
+}
+
+Err StairsSupportPathCurveLoopGStep::createSideRefFaces(StairsSupport& support) {
+  const ProfileBounds section = *support.getSectionBounds();
+  if (section.width() <= almostZero || section.height() <= almostZero)
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Support profile width/height is too short.");
+  const GCurve& path = *support.getSupportPathCurve();
+  const auto makeFace = [&](int side) -> Owner<Face> {
+    constexpr int supportSideFace = 113;
+    const Owner<GCurve> top = makeSupportSideCurve(path, section, side);
+    if (!top) return nullptr;
+    Owner<GCurve> bottom = top->copy();
+    bottom->move(zAxis * section.minY);
+    return makeReferenceFace(createRuledSurf(*bottom, *top), *this,
+                             {supportSideFace, static_cast<int>(path.getId()), side});
+  };
+  Owner<Face> left = makeFace(0);
+  return support.acquireRefFaces(std::move(left), makeFace(1));
+}
+
+// -- Outline
+
+Err StairsSupportSide3DBoundaryCurveGStep::generate(StairsSupport& support) {
+  const ProfileBounds section = *support.getSectionBounds();
+  const GCurve* path = support.getSupportPathCurve();
+  if (!path || section.width() <= almostZero)
+    return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__,
+                      path ? "Support profile widith is too short." : "No support path curve loop.");
+  std::array<Owner<GCurve>, 2> sides{makeSupportSideCurve(*path, section, 0), makeSupportSideCurve(*path, section, 1)};
+  if (!sides[0] || !sides[1]) return ErrCode::ok;
+  for (const int end : {0, 1}) {
+    const StairsSupportJoinEndGStep* join = support.getSupportJoinEndGStep(end);
+    if (const Owner<Surface> cut = join ? join->createJoinCutSurface() : nullptr)
+      for (Owner<GCurve>& side : sides) trimSupportSide(*side, end, *cut, support.getNonShortJoinedSupportAtEnd(end));
+  }
+
+  for (const int boundary : {SupportBoundary::Left, SupportBoundary::Right}) {
+    auto loop = makeOwner<CurveLoop>();
+    appendPieces(*sides[boundary == SupportBoundary::Right], boundary, *loop);
+    support.acquireBoundaryCurveLoop3d(boundary, loop.relinquish());
+  }
+  for (const int boundary : {SupportBoundary::Front, SupportBoundary::End}) {
+    const bool atEnd = boundary == SupportBoundary::End;
+    auto loop = makeOwner<CurveLoop>();
+    loop->append(makeOwner<GLine>(sides[atEnd]->getEnd(atEnd), sides[!atEnd]->getEnd(atEnd)));
+    assignCurveHist(*loop->first(), *this, {CurveHistType::supportBoundary, boundary});
+    support.acquireBoundaryCurveLoop3d(boundary, loop.relinquish());
+  }
+  return ErrCode::ok;
+}
+
+// A helix is split, so that no piece covers itself in plan.
+void StairsSupportSide3DBoundaryCurveGStep::appendPieces(const GCurve& side, int boundary, CurveLoop& loop) {
+  const Interval range = side.getEndParams();
+  const double longest = as<GCylindricalHelix>(&side) ? getMaxHelixAngle_() : range.length();
+  for (int i = 0; range.start + i * longest < range.end - almostZero; ++i) {
+    Owner<GCurve> piece = side.copy();
+    piece->boundCurve(range.start + i * longest, std::min(range.end, range.start + (i + 1) * longest));
+    piece->setVisibleType(VisibleType::Shown);
+    piece->setFlag(ReferenceFlag::reference, true);
+    assignCurveHist(*piece, *this, {CurveHistType::supportBoundary, boundary, static_cast<int>(side.getId()), i});
+    loop.append(std::move(piece));
+  }
+}

@@ -1,0 +1,168 @@
+// How the solid of a support is made to meet its neighbour.
+#include "Orbisk/Geometry.h"
+#include "Orbisk/Relations.h"
+#include "curves/CurveHistTypes.h"
+#include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportCell.h"
+#include "stairs/support/StairsSupportGeomSteps.h"
+#include "stairs/support/StairsSupportUtils.h"
+#include "sweep/ProfileSweep.h"
+
+using namespace StairsSupportUtils;
+
+namespace {
+
+// An end of a support and the support that is not short behind it.
+struct SupportJoint {
+  const StairsSupport &support, &neighbour;
+  SupportCurveEnd own, other;
+
+  static std::optional<SupportJoint> at(const StairsSupport& support, int end) {
+    const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
+    if (!joined) return {};
+    const SupportJoint joint{support, *joined.support, support.getPathEnd(end), joined.support->getPathEnd(joined.end)};
+    if (joint.own.curve && joint.other.curve) return joint;
+    return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "No support path curve.");
+  }
+
+  bool isRunToRun() const { return areSupportsOnDifferentRuns(support, neighbour); }
+  bool isTangentLineHelixJoin() const {
+    using enum CurveType;
+    const bool isMixed = (own.is(Line) && other.is(CylindricalHelix)) || (own.is(CylindricalHelix) && other.is(Line));
+    return isMixed && !isRunToRun() && vecsAreParallel(own.planDirection(), other.planDirection());
+  }
+  // At a corner the primary support runs through, and the other one butts against it.
+  bool isPrimary() const {
+    const int index = support.getJoinIndex(own.end);
+    return (index == neighbour.getJoinIndex(other.end) && !support.isLandingSupport() ? 1 - index : index) == 0;
+  }
+};
+
+// Nearly straight on: an upright plane at the end of the run, or at the start of the later support. At a corner: a side
+// of the neighbour.
+Owner<Surface> createMiterSurfaceByPlane(SupportJoint joint) {
+  const bool ownIsHelix = joint.own.is(CurveType::CylindricalHelix);
+  SupportCurveEnd &helix = ownIsHelix ? joint.own : joint.other, &arc = ownIsHelix ? joint.other : joint.own;
+  const std::array<Owner<GCurve>, 2> matched = matchHelixAndArcEnds(helix, arc);
+  if (matched[0]) helix.curve = matched[0].get(), arc.curve = matched[1].get();
+
+  const SupportCurveEnd &own = joint.own, &other = joint.other;
+  if (vecLength2d(own.tangent()) < vertexTolerance) dbgWarn(__FILE__, __LINE__, "Singular case");
+  constexpr double nearlyAligned = 0.85;
+  if (std::abs(vecDot(own.planDirection(), other.planDirection())) > nearlyAligned) {
+    const bool onLanding = joint.support.isLandingSupport();
+    const SupportCurveEnd& leading =
+        (onLanding != joint.neighbour.isLandingSupport() ? !onLanding : own.end == 0) ? own : other;
+    return makeOwner<Plane>(leading.point(), leading.planDirection());
+  }
+
+  const bool turnsLeft = vecCross2d(own.tangent() * (own.end ? 1 : -1), other.tangent() * (other.end ? -1 : 1)) > 0;
+  const Face* side = joint.neighbour.getSideRefFace(!joint.isPrimary() ^ turnsLeft ^ (other.end == 1));
+  const auto* sheet = side ? as<RuledSurf>(side->getSurface()) : nullptr;
+  return sheet ? createSurfaceFromCurves(sheet->getCurve(0), GLine({}, zAxis), false, false) : nullptr;
+}
+
+// The seam between the plane sides of a straight piece and the round ones of the helical body.
+void hideSeamEdges(Geometry& solid, const Plane& seam) {
+  for (Edge* edge : solid.getAllEdges()) {
+    if (edge->isSingleSided() || edge->getFace(0)->isPlanar() == edge->getFace(1)->isPlanar()) continue;
+    const Owner<GCurve> curve = edge->convertToCrv();
+    if (as<GLine>(curve.get()) && curveLiesInPlane(*curve, seam)) edge->setVisibleType(VisibleType::Hidden);
+  }
+}
+
+}  // namespace
+
+Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {
+  const std::optional<SupportJoint> joint = support.getIsShort() ? std::nullopt : SupportJoint::at(support, m_joinEnd);
+  if (!joint) return ErrCode::ok;
+  traceSupport("$$$Joining support %I64d and support %I64d$$$\n", support.getId().asInteger64(),
+               joint->neighbour.getId().asInteger64());
+  traceSupport("-------this support end %d\n", m_joinEnd);
+
+  const StairsSupportCell* cell = support.getSupportCell();
+  if (!cell || !cell->suppressJoinAtEnd(m_joinEnd)) {
+    const Err err = joint->isTangentLineHelixJoin() ? joinTangentLineAndHelix(support) : ErrCode::notApplicable;
+    if (err != ErrCode::ok && err != ErrCode::notApplicable) return err;
+    const Owner<Surface> cut = err ? createJoinCutSurface() : nullptr;
+    if (cut && replaceSweptCap(*support.getGeometryForWrite(), findSupportEndFace(support), *cut))
+      trimJoinEndHorizontally(support);
+  }
+  if (Face* face = findSupportEndFace(support); face && cell) cell->hideOverlapEdges(face);
+  return ErrCode::ok;
+}
+
+Owner<Surface> StairsSupportJoinEndGStep::createJoinCutSurface() const {
+  const std::optional<SupportJoint> joint = getSupport() ? SupportJoint::at(*getSupport(), m_joinEnd) : std::nullopt;
+  if (!joint || joint->support.getJoinTypeAtEnd(m_joinEnd) != StairsSupportJoinType::MITER_JOIN ||
+      joint->neighbour.getJoinTypeAtEnd(joint->other.end) != StairsSupportJoinType::MITER_JOIN)
+    return nullptr;
+  if (const std::optional<ProfileBounds> bounds = joint->support.getSupportProfileBnds();
+      bounds && !joint->isRunToRun())
+    if (Owner<Plane> mitre = makeMiterPlaneBySideCurves(joint->own, joint->other, *bounds)) return mitre;
+  return createMiterSurfaceByPlane(*joint);
+}
+
+Face* StairsSupportJoinEndGStep::findSupportEndFace(StairsSupport& support) const {
+  const GeomStep* base = support.getSupportBaseGStep();
+  if (!base) return nullptr;
+  return findSweptCap(*support.getGeometryForWrite(), *base, m_joinEnd, support.getSupportPathCurve()->getId());
+}
+
+void StairsSupportJoinEndGStep::trimJoinEndHorizontally(StairsSupport& support) const {
+  if (support.hasCustomProfile()) return;
+  const SupportJoint joint = *SupportJoint::at(support, m_joinEnd);
+  if (const Owner<Plane> plane = makeSupportJoinTrimPlane(joint.own, *support.getSupportProfileBnds(), joint.other))
+    cutWithPlane(support, *plane, m_joinEnd, static_cast<int>(joint.own.curve->getId()));
+}
+
+// The helical support goes straight on along its tangent until it meets the line, and the two are mitred there.
+Err StairsSupportJoinEndGStep::joinTangentLineAndHelix(StairsSupport& support) {
+  const SupportJoint joint = *SupportJoint::at(support, m_joinEnd);
+  const bool isLine = joint.own.is(CurveType::Line);
+  const SupportCurveEnd &lineEnd = isLine ? joint.own : joint.other, &helixEnd = isLine ? joint.other : joint.own;
+
+  // All three run from the line towards the helix.
+  Owner<GCurve> line = lineEnd.curve->copy(), helix = helixEnd.curve->copy();
+  if (lineEnd.end == 0) line->flip();
+  if (helixEnd.end == 1) helix->flip();
+  const CurveMeetings meetings =
+      intersectCurves(GLine::unbounded(helix->getEnd(0), -helix->unitTangent(0, true)), *line, false, true);
+  if (meetings.relation != CurveRelation::Points || meetings.count() != 1) return ErrCode::notApplicable;
+  line->setEndParam(1, meetings.paramsB[0]);
+  auto link = makeOwner<GLine>(meetings.points[0], helix->getEnd(0));
+  if (meetings.paramsA[0] < almostZero ||
+      isSupportPathCurveTooShort(*link, helixEnd.side, {line.get(), 1, lineEnd.side}, {helix.get(), 0, helixEnd.side},
+                                 *support.getSupportProfileBnds())) {
+    trimJoinEndHorizontally(support);
+    return ErrCode::ok;
+  }
+
+  const Owner<Surface> mitre = getMiterSurface(*line, *link);
+  if (!mitre) return ErrCode::notApplicable;
+  if (isLine) {
+    const Face* cap = findSupportEndFace(support);
+    replaceSweptCap(*support.getGeometryForWrite(), cap, *mitre);
+    return cap ? ErrCode::ok : ErrCode::notApplicable;
+  }
+  if (m_joinEnd == 1) link->flip();
+  const int id = updateForCurve(link.get(), {CurveHistType::supportPath, static_cast<int>(helix->getId()), 1});
+  link->setId(static_cast<CurveId>(id));
+  CurveLoop path;
+  path.append(std::move(link));
+  return addStraightPiece(support, std::move(path), *mitre);
+}
+
+Err StairsSupportJoinEndGStep::addStraightPiece(StairsSupport& support, CurveLoop path, const Surface& mitre) {
+  Geometry piece;
+  piece.setGeomGenerator(this);
+  if (const Err err = StairsSupportBaseGStep::createSupportGeometry(support, path, false, piece)) return err;
+  Geometry& solid = *support.getGeometryForWrite();
+  if (!replaceSweptCap(piece, findSweptCap(piece, *this, m_joinEnd, path.first()->getId()), mitre) ||
+      booleanSolidsAbsorbSecondOperand(solid, piece, BooleanKind::Union) != ErrCode::ok)
+    return ErrCode::ok;
+  hideEdgesBetweenTangentFaces(solid, nullptr, tangentFacesAngle);
+  const SupportCurveEnd at = support.getPathEnd(m_joinEnd);
+  hideSeamEdges(solid, Plane(at.point(), at.planDirection()));
+  return ErrCode::ok;
+}

@@ -1,0 +1,156 @@
+// The steps by which a support goes with its curve, finds its neighbours and learns whether it is short.
+#include "TolvaneDB/ADocument.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
+#include "stairs/component/ComponentRegenSteps.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/landing/StairsLandingGeomSteps.h"
+#include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportGeomSteps.h"
+#include "stairs/support/StairsSupportUtils.h"
+#include "stairs/support/SupportParents.h"
+
+namespace {
+
+class SupportRegenStep : public ComponentStepOf<StairsSupport> {
+ protected:
+  SupportRegenStep(int kind, ElementId support) : ComponentStepOf(Atom(kind, support), {ErrCode::ok, "No support."}) {}
+  bool serves(const StairsSupport& support) const override { return support.getHostComponent(); }
+};
+
+class RemoveOrphanedSupportRegenStep : public SupportRegenStep {
+  RUNTIME_CLASS(RemoveOrphanedSupportRegenStep, RegenStep)
+ public:
+  explicit RemoveOrphanedSupportRegenStep(ElementId support) : SupportRegenStep(SupportAtom::orphanRemoval, support) {}
+
+ private:
+  void addParents(const StairsSupport& support, Arr<Atom>& parents) const override {
+    parents.append(Atom(StairsComponentAtom::orphanedSupports, support.getHostCompId()));
+  }
+
+  void work(StairsSupport& support) override {
+    const StairsRunAndLanding& host = *support.getHostComponent();
+    const bool stays = !host.getStairsType() || support.isMiddleSupport() || support.isMoribund() ||
+                       (support.getSupportHostRefCrv() && support.supportIsDefinedOnThisSide());
+    setDidNothing(stays);
+    if (stays) return;
+    const auto* status = host.getSupportExistenceStatusMap().lookup(support.getHostRefCrvTag());
+    if (!status || *status != StairsSupportExistenceType::AutoCreating)
+      dbgWarn(__FILE__, __LINE__,
+              AString::format("We are deleting the support for ref curve tag %d, The DetectOrphanedSupportRegenStep "
+                              "must have missing any parent that RemoveOrphanedSupportRegenStep has.",
+                              support.getHostRefCrvTag()));
+    support.setMoribund();
+  }
+};
+
+class UpdateSupportEndJoinRegenStep : public SupportRegenStep {
+  RUNTIME_CLASS(UpdateSupportEndJoinRegenStep, RegenStep)
+ public:
+  explicit UpdateSupportEndJoinRegenStep(ElementId support) : SupportRegenStep(SupportAtom::endJoins, support) {}
+
+ private:
+  void addParents(const StairsSupport& support, Arr<Atom>& atoms) const override {
+    using namespace StairsComponentAtom;
+    SupportParents parents(atoms);
+    const auto addPlaceOf = [&](const StairsSupport& placed) {
+      parents.parameters(placed.getId(), {SupportParameter::horizontalOffset, SupportParameter::verticalOffset});
+      if (const StairsRunAndLanding* host = placed.getHostComponent()) parents.step(host->getSupportPathGStep());
+    };
+    const ElementId hostId = support.getHostCompId();
+    parents.kinds(hostId, {joins, automaticSupports})
+        .kinds(support.getId(), {SupportAtom::orphanRemoval, SupportAtom::joinedSupports, SupportAtom::onLanding});
+    addPlaceOf(support);
+    if (const auto* landing = as<StairsLanding>(support.getHostComponent()))
+      parents.kinds(hostId, {landing->getIsAutomatic() ? automaticLanding : sketch})
+          .step(landing->getLandingRiserRecognitionGStep());
+    else
+      parents.kinds(hostId, {runLayout});
+    // Where the path goes on is known only when the components beside the host have theirs.
+    for (const StairsLogicJoin& join : support.getHostComponent()->getLogicJoinInfo().getAllJoins())
+      if (const auto* peer = support.getOther<StairsRunAndLanding>(join.getPeerElementId()))
+        parents.step(peer->getSupportPathGStep());
+    for (const int end : {0, 1})
+      if (const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end))
+        addPlaceOf(*joined.support);
+  }
+
+  void work(StairsSupport& support) override {
+    StairsSupportUtils::traceSupport("Update end join in UpdateSupportEndJoinRegenStep for support %I64d\n",
+                                     support.getId().asInteger64());
+    if (support.updateSupportEndJoin(true) != ErrCode::ok)
+      dbgWarn(__FILE__, __LINE__, "Update support end join failed.");
+  }
+};
+
+class DetermineSupportShortnessRegenStep : public SupportRegenStep {
+  RUNTIME_CLASS(DetermineSupportShortnessRegenStep, RegenStep)
+ public:
+  explicit DetermineSupportShortnessRegenStep(ElementId support) : SupportRegenStep(SupportAtom::shortness, support) {}
+
+ private:
+  void addParents(const StairsSupport& support, Arr<Atom>& atoms) const override {
+    using namespace SupportAtom;
+    if (!support.getStairsSupportType()) return;
+    SupportParents parents(atoms);
+    parents.kinds(support.getId(), {orphanRemoval, joinedSupports, endJoins})
+        .step(support.getSupportPathCurveLoopGStep());
+    for (const int end : {0, 1}) {
+      if (const StairsSupport* joined = support.getJoinedSupportAtEndRegardlessOfShortness(end).support)
+        parents.kinds(joined->getId(), {isShort}).step(joined->getSupportPathCurveLoopGStep());
+      Arr<ElementId> skipped;
+      if (const StairsSupport* real = support.getNonShortJoinedSupportAtEnd(end, &skipped).support)
+        parents.kinds(real->getId(), {endJoins, isShort}).step(real->getSupportPathCurveLoopGStep());
+      for (const ElementId id : skipped) parents.kinds(id, {endJoins, isShort});
+    }
+    parents.parameters(support.getTypeId(),
+                       {SupportTypeParameter::structuralDepthOnRun, SupportTypeParameter::structuralDepthOnLanding});
+  }
+
+  void work(StairsSupport& support) override {
+    using StairsSupportUtils::traceSupport;
+    if (support.isMoribund() || !support.getStairsSupportType()) return;
+    traceSupport("Determining shortness of support %I64d\n", support.getId().asInteger64());
+    const bool isShort = support.determineSupportIsShort();
+    if (isShort == support.getIsShort()) return;
+    traceSupport("Support shortness changed: %I64d\n", support.getId().asInteger64());
+    traceSupport("---------previous shortness=%d, now shortness=%d\n", !isShort, isShort);
+    support.setIsShort(isShort);
+    // For the neighbours that have decided before it in this round.
+    support.getDocument()->postAfterExecutionCallback(
+        makeOwner<TouchAtomCallback>(SupportAtom::isShort, support.getId()));
+  }
+};
+
+}  // namespace
+
+RUNTIME_CLASS_TEST_ONLY(RemoveOrphanedSupportRegenStep)
+RUNTIME_CLASS_TEST_ONLY(UpdateSupportEndJoinRegenStep)
+RUNTIME_CLASS_TEST_ONLY(DetermineSupportShortnessRegenStep)
+
+void StairsSupport::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
+  const ElementId id = getId();
+  const StairsElement* stairs = getHostStairs();
+  if (const int side = getSideIdxFromUserPerspective(); !m_isTypeOverridden && stairs && (side == 0 || side == 1))
+    steps.append(makeOwner<DoNothingStep>(
+        Atom(AtomKind::parameter, id, SupportParameter::horizontalOffset),
+        Arr<Atom>{Atom(AtomKind::type, stairs->getId()),
+                  Atom(AtomKind::parameter, stairs->getTypeId(),
+                       side ? StairsTypeParameter::rightLateralOffset : StairsTypeParameter::leftLateralOffset)}));
+  steps.append(makeOwner<RemoveOrphanedSupportRegenStep>(id));
+  steps.append(makeOwner<UpdateSupportEndJoinRegenStep>(id));
+  steps.append(makeOwner<DetermineSupportShortnessRegenStep>(id));
+  if (!isTransient() && !isDummy()) steps.append(makeOwner<SyncStairsComponentPhaseIdsWithStairsRegenStep>(id));
+  Element::getDetermRegenSteps(steps);
+}
+
+void StairsSupport::getAllAtoms(Arr<Atom>& atoms) const {
+  using namespace SupportAtom;
+  SupportParents all(atoms);
+  all.kinds(getId(), {AtomKind::type, endJoins, joinedSupports, shortness, isShort, orphanRemoval})
+      .parameters(getId(), {SupportParameter::horizontalOffset, SupportParameter::verticalOffset});
+  if (isLandingSupport()) all.kinds(getId(), {onLanding});
+  if (!isTransient() && !isDummy()) all.kinds(getId(), {StairsComponentAtom::phases});
+  Element::getAllAtoms(atoms);
+}

@@ -1,0 +1,177 @@
+// The solid of a support: swept, cut at its free ends, stepped under the treads and trimmed at the floors.
+#include "Orbisk/Geometry.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportCell.h"
+#include "stairs/support/StairsSupportGeomSteps.h"
+#include "stairs/support/StairsSupportType.h"
+#include "stairs/support/StairsSupportUtils.h"
+#include "sweep/ProfileSweep.h"
+#include "sweep/StringerSweepInfos.h"
+
+namespace {
+
+Owner<StairsBoundarySweepInfo> createSupportSweepInfo(const StairsSupport& support, Geometry& target) {
+  const int side = support.getSideIdxFromInternalPerspective();
+  if (side < 0) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid support side.");
+  const std::optional<SweepInfoData> data = createSweepInfoData(*support.getHostComponent(), side, &support);
+  if (!data) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Cannot create SweepInfoData.");
+  if (side >= 2) return makeOwner<MiddleStringerSweepInfo>(&target, side - 2, *data);
+  if (support.isOpenCarriage()) return makeOwner<OpenStringerSweepInfo>(&target, side == 0, *data);
+  auto info = makeOwner<ClosedStringerSweepInfo>(&target, side == 0,
+                                                 support.getStairsSupportType()->getFlipSectionProfile(), *data);
+  if (Owner<CurveLoop> profile = support.getSupportProfileLoop()) info->setProfileLoop(std::move(profile));
+  return info;
+}
+
+// It would reach across the axis.
+bool isSupportTooWideForHelix(const StairsSupport& support) {
+  const auto* helix = as<GCylindricalHelix>(support.getSupportPathCurve());
+  if (!helix) return false;
+  const ProfileBounds section = *support.getSectionBounds();
+  const bool turnsLeft = vecCross2d(helix->firstDerivative(0, true), helix->secondDerivative(0, true)) > 0;
+  return helix->getRadius() + (turnsLeft ? section.minX : -section.maxX) < almostZero;
+}
+
+// None for an upright end: so it was swept.
+std::optional<Plane> makeEndCutPlane(const StairsSupport& support, int end) {
+  const SupportCurveEnd at = support.getPathEnd(end);
+  const double cosine = std::cos(StairsSupportUtils::getSlopeAngle(at.curve).value_or(0));
+  switch (end ? support.getUpperEndCut() : support.getLowerEndCut()) {
+    case StairsSupportEndCondition::Perpendicular:
+      return Plane(at.point(), at.tangent());
+    case StairsSupportEndCondition::Horizontal: {
+      const double drop = end || cosine <= almostZero ? 0 : support.getStairsSupportType()->getTotalDepth() / cosine;
+      return Plane(at.point() - zAxis * drop, zAxis);
+    }
+    default:
+      return {};
+  }
+}
+
+// Where a middle carriage lies against the backs of risers.
+void hideEdgesOfNewUprightFaces(Geometry& solid, const std::set<int>& oldFaces) {
+  for (Face* face : solid.getFaces()) {
+    const Plane* plane = oldFaces.contains(face->getTag()) ? nullptr : as<Plane>(face->getSurface());
+    if (!plane || vecsAreParallel(plane->getNorm(), zAxis)) continue;
+    for (Edge* edge : solid.getEdgesOfFace(*face)) edge->setVisibleType(VisibleType::Hidden);
+  }
+}
+
+// A landing on a level between two members of a multistory stairs has supports that go on downwards.
+bool goesOnIntoOtherMultistoryStairs(const StairsSupport& support) {
+  if (!StairsUtils::allowLevelLandingCreation()) return false;
+  ElementId own, other;
+  MultistoryStairsMembership::isAMember(&support, &own);
+  return std::ranges::any_of(std::array{0, 1}, [&](int end) {
+    const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end);
+    return joined && MultistoryStairsMembership::isAMember(joined.support, &other) &&
+           (own != other || joined.support->getHostStairsId() != support.getHostStairsId());
+  });
+}
+
+}  // namespace
+
+// -- Base
+
+Err StairsSupportBaseGStep::createSupportGeometry(const StairsSupport& support, const CurveLoop& path,
+                                                  bool scaleProfile, Geometry& target) {
+  Owner<StairsBoundarySweepInfo> info = createSupportSweepInfo(support, target);
+  if (!info) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Create StairsBoundarySweepInfo failed.");
+  SweepLoops loops;
+  for (const Owner<GCurve>& curve : path.getCurveArray()) {
+    if (loops.empty() || !support.isLandingSupport())
+      loops.push_back({{}, as<GLine>(curve.get()) || as<GArc>(curve.get())});
+    loops.back().curves.appendCopy(*curve);
+  }
+  const StairsSupportCell* cell = scaleProfile ? support.getSupportCell() : nullptr;
+  return StairsRailingGeometryUtils::sweepProfileAlongPathV8X(
+      {*info, zAxis, cell ? cell->getProfileLoopScaleFactor() : 1, true}, loops, &target, false);
+}
+
+Err StairsSupportBaseGStep::generate(StairsSupport& support) {
+  if (support.getIsShort()) return ErrCode::ok;
+  if (!support.getSupportPathCurve()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No support path loop.");
+  if (isSupportTooWideForHelix(support)) return ErrCode::failed;
+  Geometry body;
+  body.setGeomGenerator(this);
+  if (createSupportGeometry(support, *support.getSupportPathCurveLoop(), true, body) != ErrCode::ok)
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Create support geometry failed.");
+  applySupportEndCuts(support, body);
+  hideEdgesBetweenTangentFaces(body, nullptr, tangentFacesAngle);
+  support.getGeometryForWrite()->transferContent(body);
+  return ErrCode::ok;
+}
+
+void StairsSupportBaseGStep::applySupportEndCuts(const StairsSupport& support, Geometry& body) const {
+  if (support.isLandingSupport()) return;
+  for (const int end : {0, 1}) {
+    const std::optional<Plane> plane =
+        support.getNonShortJoinedSupportAtEnd(end) ? std::nullopt : makeEndCutPlane(support, end);
+    if (plane && !replaceSweptCap(body, findSweptCap(body, *this, end, support.getSupportPathCurve()->getId()), *plane))
+      return dbgWarn(__FILE__, __LINE__, "Apply support lower/upper end cut failed.");
+  }
+}
+
+// -- Cut by the filler
+
+// A joined end reaches under the treads of the next component.
+Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSupport& support) {
+  std::vector<const StairsRunAndLanding*> hosts{support.getHostComponent()};
+  if (!hosts[0]->getFillerGeom()) return nullptr;
+  Owner<Geometry> fillers = hosts[0]->getFillerGeom()->copy(this);
+  for (const int end : {0, 1}) {
+    const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
+    const StairsRunAndLanding* host = joined ? joined.support->getHostComponent() : nullptr;
+    if (!host || !host->getFillerGeom() || std::ranges::find(hosts, host) != hosts.end()) continue;
+    hosts.push_back(host);
+    if (booleanSolidsAbsorbSecondOperand(*fillers, *host->getFillerGeom()->copy(this, 0, end), BooleanKind::Union))
+      dbgWarn(__FILE__, __LINE__, "Filler geometry boolean operation failed.");
+  }
+  return fillers;
+}
+
+Err StairsSupportCutByHostFillerGStep::generate(StairsSupport& support) {
+  Geometry& solid = *support.getGeometryForWrite();
+  if (solid.geomIsEmpty() || (!support.isOpenCarriage() && !support.isMiddleSupport())) return ErrCode::ok;
+  Owner<Geometry> fillers = collectFillers(support);
+  if (!fillers || fillers->geomIsEmpty())
+    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Cannot copy host filler geometry.");
+  // The steps are faces of the carriage.
+  for (Face* face : fillers->getFaces()) {
+    face->setMaterialId(support.getMaterialId());
+    face->setGStyleId(StairsSupportUtils::getSupportStyleId(support));
+  }
+  std::set<int> oldFaces;
+  for (const Face* face : solid.getFaces()) oldFaces.insert(face->getTag());
+  if (const Err err = booleanSolidsAbsorbSecondOperand(solid, *fillers, BooleanKind::Common)) return err;
+  hideEdgesBetweenTangentFaces(solid, nullptr, tangentFacesAngle);
+
+  const StairsRunAndLanding& host = *support.getHostComponent();
+  if (support.isOpenCarriage() && support.isMiddleSupport() && host.hasRiser() && host.getRiserThickness() > almostZero)
+    hideEdgesOfNewUprightFaces(solid, oldFaces);
+  return ErrCode::ok;
+}
+
+// -- Trims
+
+Err StairsSupportTrimByPlaneGStep::generate(StairsSupport& support) {
+  const StairsRunAndLanding& host = *support.getHostComponent();
+  const StairsElement& stairs = *host.getStairs();
+  if (const StairsSupportTrim::Enum trim = support.getTrimSupportAtUpper(); trim != StairsSupportTrim::DoNotTrim) {
+    const double above =
+        trim == StairsSupportTrim::MatchLevel ? 0 : StairsSupportUtils::computeSupportPathHeightShift(support, 0);
+    cutWithPlane(support, {zAxis * (stairs.getStairsTopElevation() + above), -zAxis}, 0, 1);
+  }
+  if (goesOnIntoOtherMultistoryStairs(support)) return ErrCode::ok;
+
+  double bottom = host.getCutPlaneElev();
+  if (const auto* run = as<StairsRun>(&host))
+    bottom = std::min(bottom, run->getBottomElevation() + (run->getBeginWithRiser() ? run->getExtendBelowRiserBase()
+                                                                                    : run->getExtendBelowTreadBase()));
+  cutWithPlane(support, {zAxis * bottom, zAxis}, 0, 0);
+  return ErrCode::ok;
+}

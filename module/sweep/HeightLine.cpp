@@ -1,0 +1,56 @@
+#include "sweep/HeightLine.h"
+
+#include <span>
+
+#include "sweep/SweepCurves.h"
+#include "sweep/TreadWalk.h"
+
+namespace {
+
+// All but the first.
+void appendNeededKnots(std::span<const HeightKnot> knots, double tolerance, HeightLine& kept) {
+  const HeightKnot &from = knots.front(), &to = knots.back();
+  std::size_t farthest = 0;
+  double most = tolerance;
+  for (std::size_t i = 1; i + 1 < knots.size() && to.param > from.param; ++i) {
+    const double onLine = std::lerp(from.height, to.height, (knots[i].param - from.param) / (to.param - from.param));
+    if (const double off = std::abs(knots[i].height - onLine); off > most) {
+      most = off;
+      farthest = i;
+    }
+  }
+  if (farthest == 0) return kept.push_back(to);
+  appendNeededKnots(knots.first(farthest + 1), tolerance, kept);
+  appendNeededKnots(knots.subspan(farthest), tolerance, kept);
+}
+
+}  // namespace
+
+HeightLine simplifyHeightLine(const HeightLine& line, double tolerance) {
+  if (line.size() < 3) return line;
+  HeightLine kept{line.front()};
+  appendNeededKnots(line, tolerance, kept);
+  return kept;
+}
+
+std::vector<LiftedPiece> liftCurve(const GCurve& flatCurve, HeightLine line) {
+  if (line.empty()) return {};
+  const Interval range = flatCurve.getEndParams();
+  const double shortest = std::min(TreadWalk::getParamTolerance(flatCurve), range.length() / 4);
+  line.insert(line.begin(), {range.start, line.front().height});
+  line.push_back({range.end, line.back().height});
+  line = simplifyHeightLine(line, 1e-7);
+
+  std::vector<LiftedPiece> pieces;
+  double from = range.start;
+  for (std::size_t i = 1; i < line.size(); ++i) {
+    const double to = line[i].param > range.end - shortest ? range.end : line[i].param;
+    if (to - from < shortest) continue;
+    Owner<GCurve> flat = flatCurve.copy();
+    flat->boundCurve(std::exchange(from, to), to);
+    Owner<GCurve> lifted = StairsStringerRailUtil::makeSlopedCurve(flat.get(), line[i - 1].height, line[i].height);
+    if (!lifted) return {};
+    pieces.push_back({std::move(flat), std::move(lifted)});
+  }
+  return pieces;
+}

@@ -1,0 +1,261 @@
+#include "sweep/TreadWalk.h"
+
+#include <numeric>
+
+#include "Orbisk/Relations.h"
+#include "Tarvek/Vectors.h"
+#include "curves/CurveLoopUtils.h"
+#include "curves/LegacyStairsUtil.h"
+
+namespace {
+
+Owner<GCurve> copyOnGround(const GCurve& curve) {
+  Owner<GCurve> copy = curve.copy();
+  moveCurveToElevation(*copy, 0);
+  return copy;
+}
+
+double distanceOnGround(const GCurve& curve, const XYZ& point) {
+  return curve.closestPoint(atHeight(point, 0), false).distance;
+}
+
+// An arc of more than a turn meets things more than once, so it is searched in pieces.
+OwnerArr<GCurve> splitIntoSimplePieces(const GCurve& curve) {
+  const double span = curve.getEndParams().length();
+  const int count = curve.curveType() == CurveType::Arc && span > twoPi ? static_cast<int>(span / pi) + 1 : 1;
+  OwnerArr<GCurve> pieces;
+  for (int i = 0; i < count; ++i) {
+    pieces.append(copyOnGround(curve));
+    if (count > 1) pieces.back()->trim(1. * i / count, (i + 1.) / count);
+  }
+  return pieces;
+}
+
+// Where the curve meets the loop or passes one of its corners, between its own ends; ascending.
+std::vector<double> findSplitsByOutline(const GCurve& curve, const OwnerArr<GCurve>& pieces, const CurveLoop& loop) {
+  std::vector<double> found;
+  for (const Owner<GCurve>& piece : pieces)
+    for (const Owner<GCurve>& edge : loop.getCurveArray()) {
+      std::ranges::copy(intersectCurves(*piece, *edge).paramsA, std::back_inserter(found));
+      if (const CurveNearest corner = piece->closestPoint(edge->getEnd(0), false); corner.distance < vertexTolerance)
+        found.push_back(piece->settleParam(corner.param));
+    }
+  std::ranges::sort(found);
+  const double tolerance = TreadWalk::getParamTolerance(curve);
+  std::vector<double> splits{curve.getEndParam(0)};
+  for (const double param : found)
+    if (param > splits.back() + tolerance && param < curve.getEndParam(1) - tolerance) splits.push_back(param);
+  splits.push_back(curve.getEndParam(1));
+  return splits;
+}
+
+}  // namespace
+
+TreadWalk::TreadWalk(std::vector<TreadOutline> treads) {
+  for (TreadOutline& outline : treads) {
+    Tread& tread = m_treads.emplace_back(std::move(outline));
+    CurveLoop* loop = tread.outline.loop.get();
+    if (!loop) continue;
+    for (Owner<GCurve>& curve : loop->getCurveArray()) moveCurveToElevation(*curve, 0);
+    tread.face = createFaceByCurveLoop(*loop);
+    tread.box = loop->computeBBox().value_or(Outline());
+  }
+}
+
+double TreadWalk::getParamTolerance(const GCurve& curve) {
+  return shortCurveTolerance / vecLength(curve.firstDerivative(curve.getEndParam(0)));
+}
+
+bool TreadWalk::holds(int tread, const XYZ& point) const {
+  if (tread < 0 || tread >= std::ssize(m_treads) || !m_treads[tread].face) return false;
+  const XYZ onGround = atHeight(point, 0);
+  int state = WithinState::outside;
+  return m_treads[tread].box.intersects({onGround, onGround}, vertexTolerance) &&
+         m_treads[tread].face->pntxyzWithinFace(onGround, vertexTolerance, state) == ErrCode::ok &&
+         state != WithinState::outside;
+}
+
+std::vector<int> TreadWalk::findTreadsAt(const XYZ& point) const {
+  std::vector<int> treads;
+  for (int tread = 0; tread < std::ssize(m_treads); ++tread)
+    if (holds(tread, point)) treads.push_back(tread);
+  return treads;
+}
+
+bool TreadWalk::connects(int from, int to, const XYZ& point) const {
+  for (int tread = std::min(from, to) + 1; tread < std::max(from, to); ++tread)
+    if (!holds(tread, point)) return false;
+  return true;
+}
+
+const GCurve* TreadWalk::findNearestRiserCurve(int tread, int riser, const XYZ& point) const {
+  const TreadOutline& outline = m_treads[tread].outline;
+  const GCurve* nearest = nullptr;
+  for (int i = 0; i < std::ssize(outline.risers); ++i)
+    if (const GCurve* curve = outline.loop->getCurve(i);
+        outline.risers[i] == riser && (!nearest || distanceOnGround(*curve, point) < distanceOnGround(*nearest, point)))
+      nearest = curve;
+  return nearest;
+}
+
+int TreadWalk::findRiserAt(int tread, const XYZ& point) const {
+  const TreadOutline& outline = m_treads[tread].outline;
+  for (int i = 0; i < std::ssize(outline.risers); ++i)
+    if (outline.risers[i] >= 0 && distanceOnGround(*outline.loop->getCurve(i), point) < shortCurveTolerance)
+      return outline.risers[i];
+  return -1;
+}
+
+// Between risers that fan out it goes by the angle, so that a helix stays one.
+double TreadWalk::findProgress(int tread, const XYZ& point) const {
+  const GCurve *front = findNearestRiserCurve(tread, tread, point),
+               *back = findNearestRiserCurve(tread, tread + 1, point);
+  if (!front || !back) return 0;
+  double behind = distanceOnGround(*front, point), ahead = distanceOnGround(*back, point);
+  if (const auto* a = as<GLine>(front), *b = as<GLine>(back); a && b) {
+    const XYZ onGround = atHeight(point, 0);
+    behind = pntLineDist(onGround, *a);
+    ahead = pntLineDist(onGround, *b);
+    if (const auto apex = lineXline(*a, *b)) {
+      const double radius = std::max({vecDist(apex->point, onGround), behind, ahead, almostZero});
+      behind = radius * std::asin(behind / radius);
+      ahead = radius * std::asin(ahead / radius);
+    }
+  }
+  return behind + ahead < almostZero ? 0 : behind / (behind + ahead);
+}
+
+std::vector<TreadWalk::Stay> TreadWalk::findStays(const GCurve& curve) const {
+  const OwnerArr<GCurve> pieces = splitIntoSimplePieces(curve);
+  Outline box;
+  for (const Owner<GCurve>& piece : pieces) box.grow(piece->computeBBox());
+  std::vector<Stay> stays;
+  for (int tread = 0; tread < std::ssize(m_treads); ++tread) {
+    if (!m_treads[tread].face || !m_treads[tread].box.intersects(box, vertexTolerance)) continue;
+    const std::vector<double> splits = findSplitsByOutline(curve, pieces, *m_treads[tread].outline.loop);
+    for (std::size_t i = 1; i < splits.size(); ++i) {
+      if (!holds(tread, curve.evaluate((splits[i - 1] + splits[i]) / 2))) continue;
+      if (stays.empty() || stays.back().tread != tread || stays.back().params.end != splits[i - 1])
+        stays.push_back({tread, {splits[i - 1], splits[i]}, {findRiserAt(tread, curve.evaluate(splits[i - 1])), -1}});
+      stays.back().params.end = splits[i];
+      stays.back().risers[1] = findRiserAt(tread, curve.evaluate(splits[i]));
+    }
+  }
+  return stays;
+}
+
+std::vector<TreadWalk::Stay> TreadWalk::follow(const GCurve& curve, const std::vector<Stay>& stays, double from,
+                                               int tread) {
+  const double tolerance = getParamTolerance(curve);
+  const auto comesBefore = [&](const Stay& a, const Stay& b) {
+    const double lead = std::max(b.params.start, from) - std::max(a.params.start, from);
+    return std::abs(lead) > tolerance ? lead > 0 : std::abs(a.tread - tread) < std::abs(b.tread - tread);
+  };
+  std::vector<Stay> chain;
+  for (;;) {
+    const Stay* next = nullptr;
+    for (const Stay& stay : stays)
+      if (stay.params.end > from + tolerance && (!next || comesBefore(stay, *next))) next = &stay;
+    if (!next) return chain;
+    Stay& stay = chain.emplace_back(*next);
+    if (stay.params.start < from - tolerance) stay.risers[0] = -1;
+    if (stay.params.start < from + tolerance) stay.params.start = from;
+    from = stay.params.end;
+    tread = stay.tread;
+  }
+}
+
+// `tread` is the last one that the walk has been on.
+StairsSegmentProfile TreadWalk::makeProfile(const GCurve& curve, const std::vector<Stay>& stays, int& tread,
+                                            const CrossingHeight& height) const {
+  const Interval range = curve.getEndParams();
+  StairsSegmentProfile profile;
+  const auto cross = [&](int on, int riser, double param) {
+    const bool passesNothing = riser < 0 && (param == range.start || param == range.end);
+    const std::optional<double> z = passesNothing ? std::nullopt : height(on, riser, curve.evaluate(param));
+    if (!z) return;
+    if (!profile.crossings.empty() && profile.crossings.back().param == param) profile.crossings.pop_back();
+    profile.crossings.push_back({param, *z, riser});
+  };
+  for (const Stay& stay : follow(curve, stays, range.start, tread)) {
+    tread = stay.tread;
+    if (stay.params.start == range.start) profile.startTread = tread;
+    if (stay.params.end == range.end) profile.endTread = tread;
+    cross(tread, stay.risers[0], stay.params.start);
+    cross(tread, stay.risers[1], stay.params.end);
+  }
+  // A curve that ends on a riser has reached it.
+  if (const std::vector<int> touched = findTreadsAt(curve.getEnd(1)); profile.endTread < 0 && !touched.empty()) {
+    const int nearest = std::ranges::min(touched, {}, [&](int t) { return std::abs(t - tread); });
+    cross(nearest, findRiserAt(nearest, curve.getEnd(1)), range.end);
+  }
+  return profile;
+}
+
+std::vector<StairsPathProfile> TreadWalk::walkFromEachStart(const Arr<const GCurve*>& path,
+                                                            const CrossingHeight& height,
+                                                            std::size_t mostStarts) const {
+  if (path.empty()) return {};
+  std::vector<std::vector<Stay>> stays;
+  for (const GCurve* curve : path) stays.push_back(findStays(*curve));
+  std::vector<int> starts;
+  for (const Stay& stay : stays.front())
+    if (stay.params.start == path.front()->getEndParam(0) && starts.size() < mostStarts) starts.push_back(stay.tread);
+  starts.push_back(-1);
+
+  std::vector<StairsPathProfile> walks;
+  for (int tread : starts) {
+    StairsPathProfile& walk = walks.emplace_back();
+    for (std::size_t i = 0; i < path.size(); ++i) walk.push_back(makeProfile(*path[i], stays[i], tread, height));
+  }
+  return walks;
+}
+
+int findBestWalk(const std::vector<StairsPathProfile>& walks,
+                 const std::function<double(const StairsSegmentProfile&)>& measure) {
+  const auto total = [&](const StairsPathProfile& walk) {
+    double sum = 0;
+    for (const StairsSegmentProfile& profile : walk)
+      sum += measure ? measure(profile) : static_cast<double>(profile.crossings.size());
+    return sum;
+  };
+  return walks.empty() ? -1 : static_cast<int>(std::ranges::max_element(walks, {}, total) - walks.begin());
+}
+
+std::array<double, 2> extrapolateCrossings(const StairsSegmentProfile& profile, std::size_t first, std::size_t last,
+                                           const Interval& range, double riserHeight) {
+  const StairsSegmentProfile::Crossing &from = profile.crossings[first], &to = profile.crossings[last];
+  const bool descends = profile.startTread == from.riser || (profile.endTread >= 0 && profile.endTread < from.riser);
+  const double slope = first != last ? (to.height - from.height) / (to.param - from.param)
+                                     : (descends ? -riserHeight : riserHeight) / range.length();
+  return {from.height - (from.param - range.start) * slope, to.height + (range.end - to.param) * slope};
+}
+
+bool isSplitNeededForCrossings(const StairsSegmentProfile& profile, const Interval& range) {
+  std::vector<double> params;
+  for (const auto& crossing : profile.crossings) params.push_back(crossing.param);
+  return isSplitNeededForCrossings(params, range);
+}
+
+bool isSplitNeededForCrossings(const std::vector<double>& params, const Interval& range) {
+  if (params.size() < 3) return false;
+  std::vector<double> gaps;
+  if (params.front() > range.start + almostZero) gaps.push_back(params.front() - range.start);
+  for (std::size_t i = 1; i < params.size(); ++i) gaps.push_back(params[i] - params[i - 1]);
+  if (params.back() < range.end - almostZero) gaps.push_back(range.end - params.back());
+  if (gaps.size() < 4) return false;
+
+  struct Alike {
+    double gap;
+    int count;
+  };
+  std::vector<Alike> groups;
+  for (const double gap : gaps) {
+    const auto group = std::ranges::find_if(groups, [&](const Alike& a) { return std::abs(a.gap - gap) < 0.05 * gap; });
+    group == groups.end() ? groups.push_back({gap, 1}) : void(++group->count);
+  }
+  const auto [smallest, largest] = std::ranges::minmax(gaps);
+  const double mean =
+      (std::accumulate(gaps.begin(), gaps.end(), 0.) - smallest - largest) / static_cast<double>(gaps.size() - 2);
+  return largest > 2 * std::min(mean, std::ranges::max_element(groups, {}, &Alike::count)->gap);
+}

@@ -1,0 +1,73 @@
+#pragma once
+#include <functional>
+
+#include "Orbisk/Face.h"
+#include "sweep/StairsElevationData.h"
+
+// Where one flat curve crosses riser lines. Tread -1 is off the stairs.
+struct StairsSegmentProfile {
+  struct Crossing {
+    double param, height;
+    int riser;  // -1 where the curve passes the side of a ramp
+  };
+  std::vector<Crossing> crossings;  // in walking order
+  int startTread = -1, endTread = -1;
+};
+using StairsPathProfile = std::vector<StairsSegmentProfile>;
+
+// Follows flat curves over the outlines of treads, in plan. What runs along an outline is on the tread. Where treads
+// lie above each other, a curve goes on to the one whose number is nearest to that of the last.
+class TreadWalk {
+ public:
+  // A stretch of a curve on one tread, and the risers on which its ends lie, else -1.
+  struct Stay {
+    int tread;
+    Interval params;
+    std::array<int, 2> risers;
+  };
+  // The height at which a curve enters or leaves the tread at the point; none where that does not count as a crossing.
+  using CrossingHeight = std::function<std::optional<double>(int tread, int riser, const XYZ& point)>;
+
+  explicit TreadWalk(std::vector<TreadOutline> treads = {});
+
+  bool holds(int tread, const XYZ& point) const;
+  std::vector<int> findTreadsAt(const XYZ& point) const;
+  // Each tread between the two reaches the point: neighbours do, and the winders round a newel.
+  bool connects(int from, int to, const XYZ& point) const;
+  // The part of the way from the tread's riser with its own number to the next one, 0..1.
+  double findProgress(int tread, const XYZ& point) const;
+
+  std::vector<Stay> findStays(const GCurve& curve) const;  // on all treads
+  // Those of them that follow each other from the parameter on, beginning near the tread.
+  static std::vector<Stay> follow(const GCurve& curve, const std::vector<Stay>& stays, double from, int tread);
+  // One walk from each tread on which the path may start, at most so many, and last one from off the stairs.
+  std::vector<StairsPathProfile> walkFromEachStart(const Arr<const GCurve*>& path, const CrossingHeight& height,
+                                                   std::size_t mostStarts = SIZE_MAX) const;
+
+  // The change of a line's or arc's parameter that counts as none.
+  static double getParamTolerance(const GCurve& curve);
+
+ private:
+  struct Tread {
+    TreadOutline outline;  // at height 0
+    Owner<Face> face;      // none for a tread without outline
+    Outline box;
+  };
+  const GCurve* findNearestRiserCurve(int tread, int riser, const XYZ& point) const;
+  int findRiserAt(int tread, const XYZ& point) const;
+  StairsSegmentProfile makeProfile(const GCurve& curve, const std::vector<Stay>& stays, int& tread,
+                                   const CrossingHeight& height) const;
+
+  std::vector<Tread> m_treads;
+};
+
+// The heights over the ends of a curve's range on the slope through two crossings of its profile. Through a single
+// one, the curve climbs or descends by one riser.
+std::array<double, 2> extrapolateCrossings(const StairsSegmentProfile& profile, std::size_t first, std::size_t last,
+                                           const Interval& range, double riserHeight);
+// Whether the gaps between the crossings of a curve, and from them to its ends, differ so much that it should be split.
+bool isSplitNeededForCrossings(const std::vector<double>& params, const Interval& range);
+bool isSplitNeededForCrossings(const StairsSegmentProfile& profile, const Interval& range);
+// The first of the walks with the largest measure; by default that is the number of crossings.
+int findBestWalk(const std::vector<StairsPathProfile>& walks,
+                 const std::function<double(const StairsSegmentProfile&)>& measure = {});

@@ -1,0 +1,241 @@
+#include "Lumora/GVisitor.h"
+#include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/MoveElements.h"
+#include "fixtures/Railings.h"
+#include "frame/AscendraFailures.h"
+#include "railing/element/RailingSwitches.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/support/StairsSupportType.h"
+
+namespace {
+
+const FlightPlan lowStraight{.height = 3};
+const FlightPlan lowTurn{.turns = {FlightPlan::Left}, .height = 4};
+
+Trf shiftBy(const XYZ& vector) {
+  Trf trf;
+  trf.setToTranslation(vector);
+  return trf;
+}
+
+// A railing path of the stairs in plan, from its lower end.
+std::string showStairsPath(const StairsElement& stairs, int location) {
+  Owner<CurveLoop> path = stairs.getStairsRailingPaths()[location]->copy();
+  if (path->first()->getEnd(0).z > path->last()->getEnd(1).z) path->flip();
+  std::vector<XYZ> corners{atHeight(path->first()->getEnd(0), 0)};
+  for (const Owner<GCurve>& curve : path->getCurveArray())
+    if (const XYZ end = atHeight(curve->getEnd(1), 0); vecDist(end, corners.back()) > 1e-6) corners.push_back(end);
+  return show(polyline(corners));
+}
+
+// One railing on each path, turned towards the stairs, and nothing left to do.
+void expectRailingsFollow(ADocument& document, const StairsElement& stairs) {
+  ASSERT_EQ(stairs.getRegisteredRailings().count(), stairs.getStairsRailingPaths().count());
+  crs::Set<int> locations;
+  for (ElementId id : stairs.getRegisteredRailings()) {
+    const BaseRailing& railing = *document.get<BaseRailing>(id);
+    const int location = railing.getRegisteredLocation();
+    EXPECT_TRUE(locations.insert(location).second);
+    EXPECT_EQ(showPath(railing), showStairsPath(stairs, location));
+    const CurveLoop& path = *stairs.getStairsRailingPaths()[location];
+    EXPECT_EQ(railing.isFlipped(), path.first()->getEnd(0).z > path.last()->getEnd(1).z);
+  }
+  EXPECT_EQ(findFaults(document), "");
+  Transaction again(&document, "again");
+  document.regenerate();
+  EXPECT_EQ(document.regeneration().trace().rounds, 0);
+}
+void expectRailingsFollow(House& house) { expectRailingsFollow(house.document, house.stairs()); }
+
+TEST(RailingsOnStairs, AFinishedStairsGetsOneOnEachSide) {
+  HouseWithRailings house({.height = 3});
+  ASSERT_EQ(house.railings().count(), 2);
+  expectRailingsFollow(house);
+  const double y = house.run(0).getActualRunWidth() / 2, x = 5 * house.stairs().getActualTreadDepth();
+  EXPECT_EQ((crs::Set<std::string>{showPath(house.railing(0)), showPath(house.railing(1))}),
+            (crs::Set<std::string>{show(polyline({{0, y, 0}, {x, y, 0}})), show(polyline({{0, -y, 0}, {x, -y, 0}}))}));
+  EXPECT_TRUE(house.railing(0).is9XRailing());
+  EXPECT_DOUBLE_EQ(house.railing(0).getPlacementOffset(), 1.0 / 12);
+}
+
+TEST(RailingsOnStairs, FollowEditsOfTheStairsWithTheSameCurveElements) {
+  HouseWithRailings house(lowTurn);
+  const Arr<ElementId> curves = house.railing(0).getSketch()->getAllElements();
+  const std::function<void()> edits[] = {
+      [&] { house.stairs().setActualTreadDepth(1.25); },
+      [&] { house.level(house.upper).setElevation(4.1); },
+      [&] {
+        transformElements(house.document, {house.stairsId}, rotationAbout(GLine({1, 2, 0}, {1, 2, 1}), 0.7));
+      },
+  };
+  for (const auto& edit : edits) {
+    ASSERT_EQ(house.edit(edit), TransactionStatus::Committed);
+    expectRailingsFollow(house);
+    EXPECT_EQ(house.railing(0).getSketch()->getAllElements(), curves);
+  }
+}
+
+TEST(RailingsOnStairs, EditingTheStairsAgainLeavesTwo) {
+  HouseWithRailings house(lowTurn);
+  const Arr<BaseRailing*> before = house.railings();
+  house.editInMode([&] { house.run(0).setActualRunWidth(4); });
+  expectRailingsFollow(house);
+  house.editInMode([&] { house.document.deleteElementsAndChildren({house.runs[1], house.landings[0]}); });
+  EXPECT_EQ(house.railings(), before);
+  expectRailingsFollow(house);
+  EXPECT_EQ(house.document.all<CurveElem>().count(), 2);
+}
+
+TEST(RailingsOnStairs, ComeAndGoWithPathsUnlessTheUserDeletedOne) {
+  HouseWithRailings house(lowTurn);
+  house.editInMode([&] { house.document.deleteElementAndChildren(house.landings[0]); });
+  EXPECT_EQ(house.railings().count(), 4);
+  expectRailingsFollow(house);
+  house.editInMode([&] { StairsLanding::createAutomaticLanding(&house.document, house.runs[0], house.runs[1]); });
+  EXPECT_EQ(house.railings().count(), 2);
+  expectRailingsFollow(house);
+
+  house.edit([&] { house.document.deleteElementAndChildren(house.railing(0).getId()); });
+  house.editInMode([&] { house.run(0).setActualRunWidth(4); });
+  EXPECT_EQ(house.railings().count(), 1);
+}
+
+TEST(RailingsOnStairs, DeletingAndUndoingLeaveNothingBehind) {
+  House house(lowStraight);
+  house.scope->commit();
+  EXPECT_TRUE(house.stairs().getRailingsCreated());
+  const std::string without = storedForm(house.document);
+  const std::size_t numWithout = house.document.elements().size();
+
+  ElementIdSet railings;
+  house.edit([&] {
+    railings = BaseRailing::create(&house.document, house.stairsId, defaultRailingType(house.document),
+                                   RailingPlacementPosition::Treads);
+  });
+  expectRailingsFollow(house);
+  const std::string with = storedForm(house.document);
+  EXPECT_EQ(storedForm(*ADocument::fromBytes(house.document.toBytes())), with);
+
+  house.edit([&] { house.document.deleteElementsAndChildren(railings); });
+  EXPECT_EQ(house.document.elements().size(), numWithout);
+  EXPECT_TRUE(house.stairs().getRegisteredRailings().empty());
+  ASSERT_TRUE(house.document.undo());
+  EXPECT_EQ(storedForm(house.document), with);
+  ASSERT_TRUE(house.document.undo());
+  EXPECT_EQ(storedForm(house.document), without);
+}
+
+TEST(RailingsOnStairs, StandInTheMiddleOfAStringerOrWarn) {
+  HouseWithRailings house(lowStraight);
+  const ElementId type = house.railing(0).getTypeId();
+  const auto create = [&] {
+    BaseRailing::create(&house.document, house.stairsId, type, RailingPlacementPosition::Stringer);
+  };
+  EXPECT_THROW(house.edit(create), InvalidOperationException);
+  house.edit([&] {
+    house.document.deleteElementsAndChildren(house.stairs().getAssociatedRailings());
+    house.document.get<StairsType>(house.stairs().getTypeId())->setLeftSupportStyle(StairsSupportStyle::None);
+    create();
+  });
+  for (const BaseRailing* railing : house.railings()) {
+    const bool left = railing->getPath().front()->getEnd(0).y > 0;
+    EXPECT_DOUBLE_EQ(railing->getPlacementOffset(),
+                     left ? 1.0 / 12 : -getStairsSideSupportType(&house.stairs(), false)->getWidth() / 2);
+  }
+  EXPECT_EQ(std::ranges::count_if(house.document.reportedFailures(),
+                                  [](const auto& failure) {
+                                    return failure->getFailureDefinitionId() ==
+                                           AscendraFailures::CannotPlaceRailingOnStringerWarning;
+                                  }),
+            1);
+
+  const std::size_t numElements = house.document.elements().size();
+  house.edit([&] {
+    EXPECT_FALSE(BaseRailing::createDefaultRailingFromStairs(&house.document, house.stairsId, type, true, 2,
+                                                             RailingPlacementPosition::Treads)
+                     .isValid());
+  });
+  EXPECT_EQ(house.document.elements().size(), numElements);
+}
+
+TEST(RailingsOnStairs, KeepTheirPlaceThroughASketchEditThatChangesNothing) {
+  HouseWithRailings house(lowTurn);
+  BaseRailing& railing = house.railing(0);
+  house.edit([&] {
+    railing.getSketch()->startEditing();
+    house.document.regenerate();
+    EXPECT_FALSE(railing.isRegisteredRailing());
+    EXPECT_EQ(railing.getSketch()->finishEditing(), ErrCode::ok);
+  });
+  expectRailingsFollow(house);
+}
+
+TEST(RailingsOnStairs, StopFollowingOnceTheyLeaveTheirPath) {
+  const std::function<void(BaseRailing&)> departures[] = {
+      [](BaseRailing& railing) {
+        transformElements(*railing.getDocument(), {railing.getId()}, shiftBy({0, 0.1, 0}));
+      },
+      [](BaseRailing& railing) { railing.removeHost(); },
+      [](BaseRailing& railing) {
+        Sketch& sketch = *railing.getSketch();
+        sketch.startEditing();
+        CDUtil::setCurveEndParam(*sketch.getCurveElem(sketch.getAllElements().front()), 1, 2);
+        sketch.finishEditing();
+      },
+  };
+  HouseWithRailings house(lowStraight);
+  BaseRailing& railing = house.railing(0);
+  for (const auto& depart : departures) {
+    ASSERT_EQ(house.edit([&] { depart(railing); }), TransactionStatus::Committed);
+    EXPECT_EQ(house.stairs().getAssociatedRailings(), ElementIdSet{house.railing(1).getId()});
+    EXPECT_EQ(railing.getParentTagForCurveElem(railing.getSketch()->getAllElements().front()), -1);
+    const std::string path = showPath(railing);
+    house.edit([&] { house.stairs().setActualTreadDepth(1.25); });
+    EXPECT_EQ(showPath(railing), path);
+    house.document.undo();
+    house.document.undo();
+  }
+}
+
+TEST(RailingsOnStairs, MoveBetweenAStairsAndItsRun) {
+  HouseWithRailings house(lowStraight);
+  BaseRailing& railing = house.railing(0);
+  house.edit([&] {
+    const BaseRailing* copy = railing.getBaseRailingCopy();
+    EXPECT_EQ(copy->getHostId(), house.stairsId);
+    EXPECT_FALSE(copy->isRegisteredRailing());
+    EXPECT_NE(copy->getSketchId(), railing.getSketchId());
+    EXPECT_TRUE(railing.isSketchUpToDate());
+
+    railing.setHostId(house.runs[0]);
+    EXPECT_EQ(railing.getHostId(), house.runs[0]);
+    EXPECT_EQ(railing.getHostingStairsElement(), &house.stairs());
+    railing.setHostId(house.stairsId);
+    EXPECT_EQ(railing.getHostId(), house.stairsId);
+    EXPECT_THROW(railing.setHostId(house.ground), ArgumentException);
+  });
+
+  StairsEditScope scope(&house.document, "again");
+  scope.start(house.stairsId);
+  const std::size_t numElements = house.document.elements().size();
+  house.edit([&] { EXPECT_EQ(railing.getBaseRailingCopy(), nullptr); });
+  EXPECT_EQ(house.document.elements().size(), numElements);
+}
+
+TEST(RailingsOnStairs, OfTheOlderGenerationFollowToo) {
+  const DebugModes::DebugModeScope older("ForceVer8Railings");
+  HouseWithRailings house(lowTurn);
+  EXPECT_TRUE(house.railing(0).isNew2013Railing());
+  house.edit([&] { house.stairs().setActualTreadDepth(1.25); });
+  expectRailingsFollow(house);
+}
+
+TEST(RailingsOnStairs, MayMergeLinesThatContinueEachOther) {
+  const DebugModes::DebugModeScope merging("ForceVer9RailingsSketchMerge");
+  HouseWithRailings house({.turns = {FlightPlan::Straight}, .height = 4});
+  EXPECT_EQ(house.railing(0).getPath().count(), 1);
+  EXPECT_TRUE(house.railing(0).isSketchUpToDate());
+}
+
+}  // namespace

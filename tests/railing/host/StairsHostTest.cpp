@@ -1,0 +1,160 @@
+#include "Orbisk/Relations.h"
+#include "Paths.h"
+#include "curves/CurveArrays.h"
+#include "fixtures/House.h"
+#include "fixtures/ShapedRuns.h"
+
+namespace {
+
+// Each railing path, walked either way, passes over the end of every riser line of its runs at the nosing's height, and
+// nowhere leaves the heights of the stairs' own path by more than a riser or two.
+void expectPathsOnNosings(const StairsElement& stairs, double slack = 1e-6) {
+  const double riser = stairs.getActualRiserHeight();
+  ASSERT_GE(stairs.getStairsRailingPaths().count(), 2);
+  for (const bool flipped : {false, true}) {
+    std::vector<CurveLoop> laid;
+    for (const Owner<CurveLoop>& path : stairs.getStairsRailingPaths()) {
+      CurveLoop sketch = inPlan(*path);
+      if (flipped) sketch.flip();
+      laid.push_back(layOn(stairs, sketch));
+      SCOPED_TRACE(show(laid.back()) + " on " + show(path));
+      EXPECT_NEAR(laid.back().first()->getEnd(0).z, flipped ? path->last()->getEnd(1).z : path->first()->getEnd(0).z,
+                  2.01 * riser);
+      EXPECT_NEAR(laid.back().last()->getEnd(1).z, flipped ? path->first()->getEnd(0).z : path->last()->getEnd(1).z,
+                  2.01 * riser);
+    }
+    for (ElementId id : stairs.getStairsRuns()) {
+      const StairsRun& run = *stairs.getOther<StairsRun>(id);
+      for (int line = 0; const auto& ends : riserEndsOf(run)) {
+        const double nosing = run.getHeightAtRiserNew(line++);
+        for (const XYZ& end : ends) {
+          double off = 1e30;
+          for (const CurveLoop& path : laid)
+            for (const Owner<GCurve>& piece : path.getCurveArray())
+              off = std::min(off, piece->closestPoint(atHeight(end, nosing), false).distance);
+          ASSERT_LT(off, slack) << show(atHeight(end, nosing)) << " " << show(laid[0]);
+        }
+      }
+    }
+  }
+}
+
+class FlightsAsHostTest : public testing::TestWithParam<FlightPlan> {};
+
+TEST_P(FlightsAsHostTest, PathsLieOnTheNosings) {
+  House house(GetParam());
+  house.scope->commit();
+  debugWarnings().clear();
+  expectPathsOnNosings(house.stairs());
+  EXPECT_EQ(takeWarnings(), std::vector<std::string>{});
+}
+
+TEST_P(FlightsAsHostTest, OlderRailingsGetLinesBetweenTheSameHeights) {
+  House house(GetParam());
+  house.scope->commit();
+  const KBZ_StairsRailingHostHelper helper(house.stairs());
+  for (int location = 0; location < helper.getNumRegisterLocations(); ++location) {
+    CurveLoop path;
+    for (Owner<GCurve>& curve : helper.getBoundaryCurveInfos(location, nullptr, true)) path.prepend(std::move(curve));
+    const CurveLoop sketch = inPlan(path);
+    CurveLoop lines;
+    bool splitNeeded = true;
+    ASSERT_EQ(helper.getRailingBaseCurves(pointersTo(sketch.getCurveArray()), lines.getCurveArray(), &splitNeeded),
+              ErrCode::ok);
+    EXPECT_EQ(show(lines), show(layOn(house.stairs(), sketch)));
+    EXPECT_FALSE(splitNeeded);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Shapes, FlightsAsHostTest,
+    testing::Values(FlightPlan{"Single"}, FlightPlan{"Straight", {FlightPlan::Straight}},
+                    FlightPlan{"Left", {FlightPlan::Left}},
+                    FlightPlan{"RightAskew", {FlightPlan::Right}, 3, 10, {5, 7, 0}, 0.7},
+                    FlightPlan{"BackLeft", {FlightPlan::BackOnTheLeft}},
+                    FlightPlan{"Stacked", {FlightPlan::BackOnTheRight, FlightPlan::BackOnTheRight}, 0, 21}),
+    [](const auto& info) { return info.param.name; });
+
+class StairsHostTest : public ShapedRunsTest {
+ protected:
+  // Up to 3 at x = 5, a landing, and from x = 9 up to 6 at x = 14.
+  void addTwoFlights() {
+    lower = addRun({0, 0, 0}, {5, 0, 0}).getId();
+    upper = addRun({9, 0, 3}, {14, 0, 3}).getId();
+    edit([&] { landing = StairsLanding::createAutomaticLanding(&document, lower, upper).front(); });
+  }
+  ElementId lower, landing, upper;
+};
+
+TEST_F(StairsHostTest, ALeftSpiral) {
+  addSpiral(5, 3);
+  scope->commit();
+  expectPathsOnNosings(*stairs);
+}
+
+TEST_F(StairsHostTest, ARightSpiralOfMoreThanATurn) {
+  addSpiral(2.5, -7.5);
+  scope->commit();
+  expectPathsOnNosings(*stairs);
+}
+
+TEST_F(StairsHostTest, AWinderKeepsNearItsNosings) {
+  addWinder(16, 3, false);
+  scope->commit();
+  expectPathsOnNosings(*stairs, 0.126);
+}
+
+TEST_F(StairsHostTest, AWinderRoundAPoint) {
+  addWinder(12, 2, true, StairsWinderStyle::SinglePoint);
+  scope->commit();
+  expectPathsOnNosings(*stairs, 0.126);
+}
+
+TEST_F(StairsHostTest, ASketchedRun) {
+  addSketched(RunSketch::flared(8));
+  scope->commit();
+  expectPathsOnNosings(*stairs, 0.126);
+}
+
+TEST_F(StairsHostTest, OneLineOverAllFollowsFloorRunsAndLanding) {
+  addTwoFlights();
+  const char* expected = "(-3,1,0)-(-1,1,0)-(5,1,3)-(8,1,3)-(14,1,6)-(16,1,6)";
+  for (ElementId host : {stairs->getId(), landing, upper})
+    EXPECT_EQ(show(layOn(*document.getElement(host), polyline({{-3, 1, 0}, {16, 1, 0}}))), expected);
+
+  RailingSweepPath path;
+  Arr<ElementId> visited;
+  RailingHostHelper::create(stairs)->projectCurveLoopOnComponent(polyline({{16, 5, 0}, {16, 1, 0}, {2, 1, 0}}), path,
+                                                                 &visited);
+  EXPECT_EQ(visited, (Arr<ElementId>{invalidElementId, upper, landing, lower}));
+}
+
+TEST_F(StairsHostTest, CurvesBesideTheStairsStayAtTheHeightOfTheirNeighbours) {
+  addTwoFlights();
+  EXPECT_EQ(show(layOn(*stairs, polyline({{-3, 4, 0}, {-3, 1, 0}, {2.5, 1, 0}, {2.5, 6, 0}, {20, 6, 0}}))),
+            "(-3,4,0)-(-3,1,0)-(-1,1,0)-(2.5,1,1.75)-(2.5,6,1.75)-(20,6,1.75)");
+  EXPECT_EQ(show(layOn(*stairs, polyline({{0, 5, 7}, {9, 5, 7}}))), "(0,5,0)-(9,5,0)");
+  const GLine touching({7, 1.5, 0}, {7, 4, 0}), entering({7, 1, 0}, {7, 4, 0});
+  EXPECT_FALSE(isCurveOnStairsComponent(document.getElement(landing), &touching));
+  EXPECT_TRUE(isCurveOnStairsComponent(document.getElement(landing), &entering));
+  EXPECT_FALSE(isCurveOnStairsComponent(document.getElement(lower), &entering));
+}
+
+TEST_F(StairsHostTest, BalustersStandOnTheTreads) {
+  addTwoFlights();
+  const auto helper = RailingHostHelper::create(document.getElement(upper));
+  const auto footOf = [&](const XYZ& point) {
+    return helper->getBalusterElevationAtPoint(point, {1, 0, 0}, 0.4, {0.5, 6}, nullptr)
+        .value_or(SurfaceHeight{-1})
+        .elevation;
+  };
+  EXPECT_DOUBLE_EQ(footOf({2.5, 1, 1.75}), 1.5);
+  EXPECT_DOUBLE_EQ(footOf({7, 1.5, 3}), 3);
+  EXPECT_DOUBLE_EQ(footOf({9, 0, 3.5}), 3.5);
+  EXPECT_DOUBLE_EQ(footOf({2.5, 2, 1.75}), -1);
+  EXPECT_DOUBLE_EQ(helper->getHostElevationAtPoint({2.5, 1, 1.75}, {1, 0, 0}, 0.1, 3, nullptr)->elevation, -0.15);
+  EXPECT_DOUBLE_EQ(helper->getClosureTolerance(), 1.5);
+  EXPECT_FALSE(helper->isRailingVisible());
+}
+
+}  // namespace

@@ -1,0 +1,101 @@
+#include <gtest/gtest.h>
+
+#include "Orbisk/GeomGenerator.h"
+#include "fixtures/Loops.h"
+#include "railing/railpath/RailOutlines.h"
+#include "railing/railpath/RailPathLoops.h"
+#include "sweep/StairsSweepPath.h"
+
+namespace {
+
+using namespace StairsRailingGeometryUtils;
+using Polylines = std::vector<std::vector<XYZ>>;
+
+OwnerArr<CurveLoop> loopsThrough(const Polylines& polylines) {
+  OwnerArr<CurveLoop> loops;
+  for (const auto& points : polylines) loops.append(owned(polyline(points)));
+  return loops;
+}
+
+std::string showAll(const OwnerArr<CurveLoop>& loops) {
+  std::string text;
+  for (const Owner<CurveLoop>& loop : loops) text += (text.empty() ? "" : " | ") + show(loop);
+  return text;
+}
+
+TEST(RailPathLoops, LoseTheCurvesThatMitresConsume) {
+  const std::pair<Polylines, std::string> cases[] = {
+      {{{{0, 0, 0}, {4, 0, 2}, {7, 0, 2}, {7, 3, 2}}}, "(0,0,0)-(4,0,2)-(7,0,2)-(7,3,2)"},
+      {{{{0, 0, 0}, {4, 0, 0}, {4, 0, 1}, {8, 0, 3}}}, "(0,0,0)-(4,0,0)-(4,0,1)-(8,0,3)"},
+      {{{{0, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {4, -0.05, 0}}}, "(0,0,0)-(4,0,0)"},
+      {{{{0, 0, 0}, {4, 0, 0}, {4, 0, -0.05}}}, "(0,0,0)-(4,0,0)"},
+      {{{{0, 0, 0}, {4, 0, 0}}, {{4, 0, 1}, {8, 0, 1}}}, "(0,0,0)-(4,0,0) | (4,0,1)-(8,0,1)"},
+      {{{{0, 0, 0}, {0.01, 0, 0}}}, "(0,0,0)-(0.01,0,0)"},
+  };
+  for (const auto& [polylines, expected] : cases) {
+    OwnerArr<CurveLoop> loops = loopsThrough(polylines);
+    Arr<bool> companion(loops.size());
+    removeCurvesConsumedByJoins({-0.1, 0.1, -0.2, 0}, loops, &companion, true);
+    EXPECT_EQ(showAll(loops), expected);
+    EXPECT_EQ(companion.size(), loops.size());
+  }
+}
+
+TEST(RailPathLoops, LoseShortCurvesButNeverAll) {
+  OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {0.1, 0, 0}}, {{0.1, 0, 0}, {4, 0, 0}, {4, 0.1, 0}}});
+  Arr<bool> companion{false, true};
+  removeShortCurvesFromLoops(0.2, loops, &companion);
+  EXPECT_EQ(showAll(loops), "(0.1,0,0)-(4,0,0)");
+  EXPECT_EQ(companion, Arr<bool>{true});
+  removeShortCurvesFromLoops(5, loops, nullptr);
+  EXPECT_EQ(showAll(loops), "(0.1,0,0)-(4,0,0)");
+}
+
+TEST(RailPathLoops, AreSplitWhereTheyTurnAboutANewAxis) {
+  const std::pair<std::vector<XYZ>, std::string> cases[] = {
+      {{{0, 0, 0}, {4, 0, 2}, {7, 0, 2}, {7, 3, 2}}, "(0,0,0)-(4,0,2)-(7,0,2)-(7,3,2)"},
+      {{{0, 0, 0}, {4, 0, 2}, {4, 3, 2}}, "(0,0,0)-(4,0,2) | (4,0,2)-(4,3,2)"},
+      {{{0, 0, 0}, {4, 0, 0}, {4, 0, 1}, {8, 0, 1}}, "(0,0,0)-(4,0,0)-(4,0,1)-(8,0,1)"},
+      {{{0, 0, 0}, {4, 0, 0}, {4, 0, 1}, {4, 3, 1}}, "(0,0,0)-(4,0,0) | (4,0,0)-(4,0,1) | (4,0,1)-(4,3,1)"},
+  };
+  OwnerArr<CurveLoop> pieces;
+  Arr<bool> flags;
+  for (const auto& [points, expected] : cases) {
+    splitPathLoopsAtDirectionChanges(loopsThrough({points}), pieces, flags);
+    EXPECT_EQ(showAll(pieces), expected);
+  }
+
+  OwnerArr<CurveLoop> wound = loopsThrough({{{2, -3, 0}, {2, 0, 0}}});
+  wound[0]->append(GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 2, 1, 0, 1));
+  splitPathLoopsAtDirectionChanges(wound, pieces, flags);
+  EXPECT_EQ(flags, (Arr<bool>{true, false}));
+}
+
+TEST(RailOutlines, RunOnBothSidesWithCapsHeightsAndLastingIds) {
+  StairsSweepPath path(makeOwner<StairsSweepInfo>());
+  const auto append = [&](const XYZ& from, const XYZ& to, CurveId id) {
+    GLine line(atHeight(from, 0), atHeight(to, 0));
+    line.setId(id);
+    path.appendSegmentWithHeights(line, {from.z, to.z});
+  };
+  append({0, 0, 0}, {2, 0, 1}, 1);
+  append({2, 0, 1}, {4, 0, 2}, 1);
+  append({4, 0, 2}, {6, 0, 2}, 1);
+  append({6, 0, 2}, {6, 3, 2}, 2);
+
+  LocalGeomGenerator generator;
+  Owner<RailingCurveLoopData> outer, inner;
+  const auto make = [&] {
+    return StairsRailingGRepConstructionUtils::makeInnerAndOuterLoopsV8X(&generator, path, 0.1, -0.1, outer, inner,
+                                                                         false);
+  };
+  ASSERT_EQ(make(), ErrCode::ok);
+  EXPECT_EQ(show(inner->m_loop), "(0,0.1,0)-(4,0.1,0)-(5.9,0.1,0)-(5.9,3,0)");
+  EXPECT_EQ(show(outer->m_loop), "(0,0.1,0)-(0,-0.1,0)-(4,-0.1,0)-(6.1,-0.1,0)-(6.1,3,0)-(5.9,3,0)");
+  EXPECT_EQ(outer->m_heights, (Arr<double>{0, 0, 0, 2, 2, 2, 2, 2, 2, 2}));
+  const int lastId = generator.getMaxId();
+  make();
+  EXPECT_EQ(generator.getMaxId(), lastId);
+}
+
+}  // namespace

@@ -1,0 +1,105 @@
+// The solids of spiral, winder and sketched runs.
+#include "fixtures/ShapedRuns.h"
+#include "frame/AscendraFailures.h"
+#include "stairs/component/StairJoinUtils.h"
+#include "stairs/solid/SolidHouse.h"
+
+namespace {
+
+class ShapedSolids : public ShapedRunsTest {
+ protected:
+  StairsRunType& runType() { return *document.get<StairsRunType>(type().getRunTypeId()); }
+  // Without nosings and risers the treads tile the plan of the run.
+  void makePlain() {
+    edit([&] {
+      runType().setNosingLength(0);
+      runType().setHasRiser(false);
+    });
+  }
+  void cast(StairsUndersideSurfaceType::Enum underside, StairsRun& run) {
+    edit([&] {
+      runType().setHasMonolithicSupport(true);
+      runType().setUndersideSurfaceType(underside);
+      run.setExtendBelowRiserBase(-3);
+    });
+  }
+  static double planAreaOf(const StairsRun& run) {
+    const Owner<CurveLoop> outline = run.getFootprintBoundary();
+    Geometry slab;
+    EXPECT_EQ(slab.extrudeCurveLoop(*outline, zAxis, 1, -1, -1, 0, 0, {}, {}), ErrCode::ok);
+    return volumeOf(slab);
+  }
+  void expectTreadsTile(const StairsRun& run) {
+    EXPECT_NEAR(volumeOf(treadsOf(run)), planAreaOf(run) * runType().getTreadThickness(), 1e-6);
+    EXPECT_EQ(treadsOf(run).numSolids(), run.getNumberOfTreads());
+  }
+};
+
+TEST_F(ShapedSolids, TreadsOfAWinderTileItsPlan) {
+  makePlain();
+  expectTreadsTile(addWinder(12, 2, false));
+}
+
+TEST_F(ShapedSolids, TreadsOfASketchTileItsPlan) {
+  makePlain();
+  expectTreadsTile(addSketched(RunSketch::flared(4)));
+}
+
+TEST_F(ShapedSolids, ASpiralHasAWaistAlongItsHelix) {
+  makePlain();
+  constexpr double radius = 4, riser = 0.5;
+  StairsRun& run = addSpiral(radius, -pi / 4);
+  expectTreadsTile(run);
+  cast(StairsUndersideSurfaceType::Smooth, run);
+  const double area = planAreaOf(run), depth = area / run.getActualRunWidth() / run.getNumberOfTreads();
+  const double waist = runType().getStructuralDepth() * std::hypot(1, riser / depth);
+  EXPECT_NEAR(volumeOf(bodyOf(run)), area * (waist + riser / 2), 1e-3);
+  EXPECT_EQ(bodyOf(run).numSolids(), 1);
+}
+
+TEST_F(ShapedSolids, ASketchOfASpiralHasItsBody) {
+  StairsRun& run = addSpiral(4, -pi / 4);
+  cast(StairsUndersideSurfaceType::Smooth, run);
+  edit([&] { run.setEndWithRiser(false); });
+  const double ofSpiral = volumeOf(bodyOf(run));
+  edit([&] { run.convertToSketched(&document); });
+  EXPECT_NEAR(volumeOf(bodyOf(run)), ofSpiral, 1e-3);
+}
+
+TEST_F(ShapedSolids, ADeepTreadOfASketchLiesOnALevelSlab) {
+  makePlain();
+  RunSketch sketch{.path = polyline({{0, 0, 0}, {10, 0, 0}})};
+  for (const double y : {1.5, -1.5}) sketch.boundaries.append(makeOwner<GLine>(XYZ(0, y, 0), XYZ(10, y, 0)));
+  for (const double x : {0, 1, 2, 3, 7, 8, 9, 10})
+    sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+  StairsRun& run = addSketched(sketch);
+  cast(StairsUndersideSurfaceType::Smooth, run);
+  // The flight below rises to the slab; the one above is cut off by it.
+  const double slab = 0.5, waist = slab * std::hypot(1, 0.5), below = 0.5 + waist - slab, above = waist - slab;
+  EXPECT_NEAR(volumeOf(bodyOf(run)), 3 * (6 * (0.25 + waist) + 4 * slab + below * below - above * above), 1e-7);
+  EXPECT_EQ(bodyOf(run).numSolids(), 1);
+}
+
+TEST_F(ShapedSolids, OfTwoJoinedRunsExactlyOneHasTheRiser) {
+  StairsRun& lower = addRun({}, {3, 0, 0});
+  edit([&] { lower.setEndWithRiser(false); });
+  StairsRun& upper = addRunAfter(lower, 0, 2);
+  using End = StairsComponentLogicJoinEndType;
+  edit([&] { StairJoinUtils::makeOneLogicJoin(&lower, End::ET_RunEnd, &upper, End::ET_RunStart); });
+  cast(StairsUndersideSurfaceType::Smooth, lower);
+  Geometry both;
+  for (const StairsRun* run : {&lower, &upper}) booleanSolidsCopySecondOperand(both, bodyOf(*run), BooleanKind::Union);
+  EXPECT_NEAR(volumeOf(both), 5 * 3 * (0.25 + 0.5 * std::hypot(1, 0.5)), 1e-7) << "as one run of five treads";
+  EXPECT_EQ(refusalOf([&] { upper.setBeginWithRiser(false); }), AscendraFailures::CannotDrawStairsError);
+}
+
+// The sides of the landing lie in line with a riser far below it.
+TEST_F(ShapedSolids, ALandingDoesNotDistortTheTreadsBelowIt) {
+  StairsRun& run = addSpiral(4, 1.9 * pi);
+  const double alone = volumeOf(treadsOf(run));
+  const StairsRun& upper = addRunAfter(run, 3, 2);
+  edit([&] { StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()); });
+  EXPECT_NEAR(volumeOf(treadsOf(run)), alone, 1e-3);
+}
+
+}  // namespace

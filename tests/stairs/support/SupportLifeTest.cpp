@@ -1,0 +1,194 @@
+// How supports come, follow their hosts, and go.
+#include "Supports.h"
+#include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/MoveElements.h"
+#include "Velkin/Controls.h"
+#include "stairs/support/StairsSupportUtils.h"
+
+namespace {
+
+class SupportLife : public testing::Test, protected SupportedHouse {
+ protected:
+  SupportLife() : SupportedHouse({"Left", {FlightPlan::Left}, 3, 6}) {}
+
+  // The volume of each support and the ids of its faces.
+  static std::string describeSupports(const StairsElement& stairs) {
+    std::string text;
+    for (const StairsSupport* support : supportsOf(stairs)) {
+      std::set<int> ids;
+      for (const Face* face : support->getGeometry()->getFaces()) ids.insert(face->getTag());
+      text += "\n" + std::to_string(volumeOf(*support));
+      for (const int id : ids) text += " " + std::to_string(id);
+    }
+    return text;
+  }
+  // Those whose solid the last regeneration made anew.
+  ElementIdSet rebuilt() {
+    ElementIdSet ids;
+    for (const RegenTrace::Entry& entry : document.regeneration().trace().entries)
+      if (entry.event == RegenTrace::Event::Ran && entry.className == std::string("StairsSupportBaseGStep"))
+        ids.insert(entry.atom.id);
+    return ids;
+  }
+  std::size_t numSupports() { return stairs().getStairsSupports().size(); }
+};
+
+}  // namespace
+
+TEST_F(SupportLife, IdsSurviveRegenerationSavingMovingAndCopying) {
+  const std::string before = describeSupports(stairs());
+  const ElementIdSet ids = stairs().getStairsSupports();
+  const double depth = stairs().getActualTreadDepth();
+  change([&] { stairs().setActualTreadDepth(1.2); });
+  EXPECT_NE(describeSupports(stairs()), before);
+  change([&] {
+    stairs().setActualTreadDepth(depth);
+    document.regenerate();
+    document.regenerate();
+    EXPECT_EQ(document.regeneration().trace().rounds, 0);
+  });
+  EXPECT_EQ(describeSupports(stairs()), before);
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  EXPECT_EQ(describeSupports(*ADocument::fromBytes(document.toBytes())->get<StairsElement>(stairsId)), before);
+
+  Trf turn, mirror;
+  turn.setToRotationAtPoint({3, 4, 0}, zAxis, 1);
+  mirror.setToMirror({}, {1, 0, 0});
+  change([&] { EXPECT_EQ(transformElements(document, {ids[0]}, turn), ErrCode::ok); });
+  EXPECT_EQ(describeSupports(stairs()), before);
+  EXPECT_NEAR(support(0, 0).getSupportPathCurve()->unitTangent(0).y, std::sin(1) * slopeCosine(), 1e-9);
+
+  crs::Map<ElementId, ElementId> copies;
+  change([&] { EXPECT_NE(copyElementsInPlace(&document, {ids[0]}, copies), ErrCode::ok); });
+  change([&] { EXPECT_EQ(copyElementsInPlace(&document, {stairsId}, copies), ErrCode::ok); });
+  EXPECT_EQ(describeSupports(*document.get<StairsElement>(copies[stairsId])), before);
+
+  change([&] { EXPECT_EQ(transformElements(document, {stairsId}, mirror), ErrCode::ok); });
+  EXPECT_EQ(stairs().getStairsSupports(), ids);
+  const UnitedSupports mirrored(stairs());
+  EXPECT_EQ(mirrored.pieces, 2);
+  EXPECT_NEAR(mirrored.overlap, 0, 1e-9);
+}
+
+TEST_F(SupportLife, AChangeRebuildsTheSupportsThatItReaches) {
+  StairsSupportType* own = nullptr;
+  change([&] {
+    own = StairsSupportType::create(&document);
+    own->setTopsideSurfaceType(StairsSupportTopsideSurfaceType::Closed);
+    type().setRightSideSupportType(own->getId());
+  });
+  ElementIdSet onTheRight;
+  for (const StairsSupport* one : supportsOf(stairs()))
+    if (one->getSideIdxFromUserPerspective() == 1) onTheRight.insert(one->getId());
+  const double volume = volumeOf(support(1, 1));
+  change([&] {
+    own->setWidth(0.3);
+    document.regenerate();
+    for (const ElementId id : onTheRight) EXPECT_TRUE(rebuilt().contains(id));
+  });
+  EXPECT_NEAR(volumeOf(support(1, 1)), 1.5 * volume, 1e-9);
+  change([&] {
+    own->setTotalDepth(1.2);
+    document.regenerate();
+    EXPECT_EQ(rebuilt(), onTheRight);
+  });
+  change([&] {
+    support(1, 0).setUpperEndCut(StairsSupportEndCondition::Perpendicular);
+    document.regenerate();
+    EXPECT_EQ(rebuilt(), ElementIdSet{support(1, 0).getId()});
+  });
+  change([&] { run(1).setActualRunWidthForAPI(3.5); });
+  EXPECT_NEAR(
+      vecLength2d(support(1, 0).getSupportPathCurve()->getEnd(1) - support(1, 1).getSupportPathCurve()->getEnd(1)), 3.5,
+      1e-9);
+  EXPECT_EQ(UnitedSupports(stairs()).pieces, 2);
+}
+
+TEST_F(SupportLife, TheyComeAndGoWithTheStyle) {
+  const std::string before = describeSupports(stairs());
+  ASSERT_EQ(numSupports(), 8);
+  change([&] { type().setLeftSupportStyle(StairsSupportStyle::None); });
+  EXPECT_EQ(numSupports(), 4);
+  EXPECT_TRUE(run(0).getLeftSupports().empty());
+  document.undo();
+  EXPECT_EQ(describeSupports(stairs()), before);
+  change([&] { type().setLeftSupportStyle(StairsSupportStyle::None); });
+  change([&] { type().setLeftSupportStyle(StairsSupportStyle::Stringer); });
+  EXPECT_EQ(numSupports(), 8);
+  EXPECT_EQ(UnitedSupports(stairs()).pieces, 2);
+
+  for (const int count : {2, 1, 0}) {
+    useCarriages(count);
+    EXPECT_EQ(numSupports(), 8 + 2 * count);
+  }
+}
+
+TEST_F(SupportLife, ADeletedOneStaysAwayAndFreesItsNeighbour) {
+  StairsSupport& below = support(0, 1);
+  const ElementId upperEndCut(-1151706), onLanding = below.getNonShortJoinedSupportAtEnd(1).support->getId();
+  EXPECT_FALSE(below.isParameterModifiable(upperEndCut));
+  change([&] { document.deleteElementAndChildren(onLanding); });
+  EXPECT_TRUE(below.isParameterModifiable(upperEndCut));
+  EXPECT_NEAR(below.getGeometry()->computeBBox()->getMax().x, below.getSupportPathCurve()->getEnd(1).x, 1e-9);
+  change([&] { stairs().setActualTreadDepth(1); });
+  EXPECT_EQ(numSupports(), 7);
+  document.undo();
+  document.undo();
+  EXPECT_EQ(numSupports(), 8);
+  EXPECT_EQ(UnitedSupports(stairs()).pieces, 2);
+}
+
+TEST_F(SupportLife, TheyAreMadeAgainForASketchedLandingAndAFlippedStairs) {
+  const double volume = UnitedSupports(stairs()).volume;
+  change([&] { EXPECT_EQ(landing(0).convertToSketched(&document), ErrCode::ok); });
+  EXPECT_EQ(numSupports(), 8);
+  EXPECT_NEAR(UnitedSupports(stairs()).volume, volume, 1e-9);
+  change([&] { stairs().flip(&document); });
+  EXPECT_EQ(numSupports(), 8);
+  EXPECT_EQ(UnitedSupports(stairs()).pieces, 2);
+  change([&] { document.deleteElementAndChildren(landings[0]); });
+  EXPECT_EQ(numSupports(), 4);
+  for (const StairsSupport* one : supportsOf(stairs()))
+    EXPECT_FALSE(one->getSupportJoinEndGStep(0) || one->getSupportJoinEndGStep(1));
+}
+
+TEST_F(SupportLife, AShortOneHasNoSolidUntilThereIsRoomForIt) {
+  const StairsSupport& inner = *support(0, 0).getJoinedSupportAtEndRegardlessOfShortness(1).support;
+  EXPECT_TRUE(inner.getIsShort());
+  EXPECT_TRUE(inner.getGeometry()->geomIsEmpty());
+  Trf away;
+  away.setToTranslation({-2, 0, 0});
+  change([&] { transformElements(document, {runs[0]}, away); });
+  EXPECT_FALSE(inner.getIsShort());
+  EXPECT_GT(volumeOf(inner), 0.1);
+  EXPECT_NEAR(UnitedSupports(stairs()).overlap, 0, 1e-9);
+}
+
+TEST_F(SupportLife, ALandingsSupportMayHaveATypeOfItsOwn) {
+  auto& own = *document.get<StairsSupport>(support(0, 1).getNonShortJoinedSupportAtEnd(1).support->getId());
+  ElementId deeper;
+  change([&] {
+    StairsSupportType& made = *StairsSupportType::create(&document);
+    made.setTopsideSurfaceType(StairsSupportTopsideSurfaceType::Closed);
+    made.setTotalDepth(1.25);
+    own.setTypeId(deeper = made.getId());
+  });
+  const auto height = [&] {
+    return own.getGeometry()->computeBBox()->getMax().z - own.getGeometry()->computeBBox()->getMin().z;
+  };
+  EXPECT_NEAR(height(), 1, 1e-9);
+  change([&] { own.setIsTypeOverridden(true); });
+  EXPECT_NEAR(height(), 1.25, 1e-9);
+  change([&] { document.deleteElementAndChildren(deeper); });
+  EXPECT_EQ(numSupports(), 7);
+}
+
+TEST_F(SupportLife, APickedCurveOffersItsWholeSide) {
+  const GeomRef picked = support(0, 1).getSupportGeomRef().getGeomRef();
+  OwnerArr<GenericCandidate> candidates;
+  StairsSupportUtils::findCandidatesChainByGeomRef(&document, picked, stairsId, &candidates, true);
+  EXPECT_TRUE(candidates.empty());
+  StairsSupportUtils::findCandidatesChainByGeomRef(&document, picked, stairsId, &candidates, false);
+  ASSERT_EQ(candidates.size(), 1);
+  EXPECT_EQ(static_cast<PickChainCand&>(*candidates[0]).picks.size(), 4);
+}
