@@ -13,7 +13,7 @@ std::optional<Outline> getBalusterBox(const FamilySymbol& family) {
 std::optional<TopRailTrimData> TopRailTrimData::create(const TopRailShape& rail) {
   if (!rail.profile) return {};
   TopRailTrimData data(rail);
-  for (const GCurve* curve : rail.curvesInOrder) {
+  for (const Owner<GCurve>& curve : rail.curvesInOrder) {
     if (!curve || !curve->isBound()) return warnAnd("Invalid transition curve in rail path!", std::nullopt);
     data.m_boxes.push_back(curve->computeBBox());
   }
@@ -32,10 +32,10 @@ std::vector<const GCurve*> TopRailTrimData::collectCurvesForSegment(const Stairs
   const int tag = static_cast<int>(segment.getFlatCurve()->getId());
   std::vector<const GCurve*> curves;
   if (const auto own = m_rail->curvesByTag.find(tag); own == m_rail->curvesByTag.end()) {
-    for (const auto& [key, curve] : m_rail->curvesByTag) curves.push_back(curve);
+    for (const auto& [key, curve] : m_rail->curvesByTag) curves.push_back(curve.get());
   } else if (const XYZ tangent = own->second->firstDerivative(0, true);
              tag >= 0 && !doublesAlmostEqual(tangent.z, segment.getSlope() * vecLength2d(tangent))) {
-    curves.push_back(own->second);
+    curves.push_back(own->second.get());
   }
   return curves;
 }

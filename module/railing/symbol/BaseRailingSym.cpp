@@ -28,8 +28,6 @@
 // -- Helpers
 
 namespace {
-bool displaysRailingSystemOnCreation = false;
-
 BaseRailingSym& railingSymbolOf(const ElementHelper& helper) { return static_cast<BaseRailingSym&>(*helper.getElement()); }
 
 // Everything else follows from the railing's sketch.
@@ -124,13 +122,8 @@ RUNTIME_CLASS_IMPL(BaseRailingSym, 6, makeADDEntry("m_GRepLoops", &Self::m_GRepL
                    makeADDEntry("m_displayBalustersInGRep", &Self::m_displayBalustersInGRep),
                    makeADDEntry("m_flipped", &Self::m_flipped),
                    makeADDEntry("m_useIndexForStairsRailingTags", &Self::m_useIndexForStairsRailingTags),
-                   UPGRADE1)
+                   step(1, &Self::upgrade_1_))
 static const PurgeUnusedTestImpl<BaseRailingSym> railingSymbolPurgeTest;
-
-bool RailingCreationOptions::displayRailingSystemOnCreation() { return displaysRailingSystemOnCreation; }
-void RailingCreationOptions::enableDisplayRailingSystemOnCreation(bool enable) {
-  displaysRailingSystemOnCreation = enable;
-}
 
 // -- Creation and railing
 
@@ -209,14 +202,6 @@ void BaseRailingSym::beginGeneration() {
   m_maxOffset = 0;
   cleanUsedMarkInParams();
   m_warnings = makeOwner<StairsRailsWarningsTable>(getDocAccess(), m_baseRailingId);
-}
-
-void BaseRailingSym::addGRepLoops(Owner<RailingCurveLoopData> inner, Owner<RailingCurveLoopData> outer) {
-  for (const RailingCurveLoopData* outline : {inner.get(), outer.get()})
-    if (!outline || !outline->m_loop || outline->m_loop->isEmpty()) return;
-  preTouchElement();
-  m_GRepLoops.append(std::move(inner));
-  m_GRepLoops.append(std::move(outer));
 }
 
 void BaseRailingSym::addBalusterInstance(Owner<GInstance> instance) {

@@ -2,19 +2,19 @@
 #include "Tarvek/XYZ.h"
 #include "TolvaneDB/ElementType.h"
 #include "railing/baluster/BalusterVariants.h"
+#include "railing/drawing/RailingCurveLoopData.h"
 
 class BaseRailing;
 class BaseRailingAttr;
 class CurveLoop;
 class GCurve;
-class GGroup;
 class GInstance;
-class GeomGenerator;
+class GeomStep;
 class RailingSweepPath;
 class RailingSweepSegment;
 class StairsRailsWarningsTable;
+class StairsSweepPath;
 struct DirectedCurveElem;
-struct RailingCurveLoopData;
 
 // The types of the curve histories of a railing, and their two indexes.
 namespace RailingCurveType {
@@ -31,12 +31,6 @@ namespace RailingWarning {
 inline constexpr int baluster = 8, railOffset = 12, balusterOffset = 13, railSweep = 15, patterns = 17,
                      fillSpacing = 18, balusterHeight = 19, unsplitOnRamp = 29, unsplitOnStairs = 30;
 }
-
-namespace RailingCreationOptions {
-// While it is on, a railing follows each curve of its sketch as it is drawn.
-bool displayRailingSystemOnCreation();
-void enableDisplayRailingSystemOnCreation(bool enable);
-}  // namespace RailingCreationOptions
 
 // What is generated for one railing: its path on the host, its non-continuous rails with their outlines in plan, and
 // its balusters and posts. It lives and dies with the railing, which draws it by instances. Lengths are in feet.
@@ -78,7 +72,7 @@ class BaseRailingSym : public ElementType {
   Err generateRailingAndBalustersSymV8X();
   // Of symbols before version 9.
   static void getRailingSymbolBaseParents(const BaseRailingSym* sym, Arr<Atom>* parents);
-  GeomGenerator* getBaseGStep() const;
+  GeomStep* getBaseGStep() const;
   Atom getBaseGStepAtom() const;  // the empty atom without that step
 
   // -- What was generated
@@ -91,7 +85,8 @@ class BaseRailingSym : public ElementType {
   void growMaxOffset(double reach) { setMaxOffset(std::max(m_maxOffset, reach)); }
   // The inner and then the outer outline of each rail.
   const OwnerArr<RailingCurveLoopData>& getGRepLoops() const { return m_GRepLoops; }
-  void addGRepLoops(Owner<RailingCurveLoopData> inner, Owner<RailingCurveLoopData> outer);  // both or neither
+  void addGrepLoopsForSketchedLoop(const RailingSweepPath& railPath, double minX, double maxX);
+  void addGrepLoopsForSketchedLoopV8X(const StairsSweepPath& railPath, double minX, double maxX);
   const OwnerArr<GInstance>& getBalusterInsts() const { return m_balusterInstances; }
   void addBalusterInstance(Owner<GInstance> instance);
   bool displayBalustersInGRep() const { return m_displayBalustersInGRep; }
@@ -157,6 +152,7 @@ class BaseRailingSym : public ElementType {
  private:
   friend class BaseRailingSymRegenHelper;
   void beginGeneration();
+  void addGRepLoops(Owner<RailingCurveLoopData> inner, Owner<RailingCurveLoopData> outer);
   void deleteUnusedBalusters();
   void reportGeneration(Err err) const;
   void upgrade_1_() { getOrCreatePatternHelper(); }

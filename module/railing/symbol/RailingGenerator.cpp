@@ -1,6 +1,5 @@
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/PostedWarning.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "railing/baluster/BalustersOnSweepPaths.h"
 #include "railing/element/BaseRailing.h"
@@ -65,7 +64,7 @@ RailPathPair generateRail(BaseRailingSym& symbol, int index, const RailingSweepP
   const ProfileBounds bounds = info.getProfileBnds();
   symbol.growMaxOffset(std::abs(offset) + std::max(std::abs(bounds.minX), std::abs(bounds.maxX)));
   path->connectSegments(symbol.getBaseRailingAttr()->getRailHeight(index));
-  notBuiltYet("makeInnerAndOuterLoops");
+  symbol.addGrepLoopsForSketchedLoop(*path, bounds.minX, bounds.maxX);
   if (path->makeSweep() || info.hasSweepFailed()) {
     symbol.setWarning(RailingWarning::railSweep, true);
     return {};

@@ -1,4 +1,3 @@
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "railing/baluster/BalustersOnStairsSweepPath.h"
 #include "railing/element/BaseRailing.h"
@@ -76,7 +75,7 @@ class RailingLoopGenerator {
     if (m_liftsEachOffset) lift(*path);
     closeJumps(*path);
     m_symbol.growMaxOffset(std::abs(offset) + std::max(std::abs(bounds.minX), std::abs(bounds.maxX)));
-    notBuiltYet("makeInnerAndOuterLoopsV8X");
+    m_symbol.addGrepLoopsForSketchedLoopV8X(*path, bounds.minX, bounds.maxX);
     path->offsetHeights(m_type.getRailHeight(index));
     return path->makeSweepGeometry() ? failWith(RailingWarning::railSweep) : !info.hasSweepFailed();
   }

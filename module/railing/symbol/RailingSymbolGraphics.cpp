@@ -3,10 +3,29 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "frame/NotBuiltYet.h"
-#include "frame/Warn.h"
+#include "TolvaneDB/GeomStep.h"
+#include "railing/railpath/RailOutlines.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/symbol/BaseRailingSym.h"
+
+void BaseRailingSym::addGRepLoops(Owner<RailingCurveLoopData> inner, Owner<RailingCurveLoopData> outer) {
+  preTouchElement();
+  m_GRepLoops.append(std::move(inner));
+  m_GRepLoops.append(std::move(outer));
+}
+
+void BaseRailingSym::addGrepLoopsForSketchedLoop(const RailingSweepPath& railPath, double minX, double maxX) {
+  Owner<RailingCurveLoopData> outer, inner;
+  if (!StairsRailingGRepConstructionUtils::makeInnerAndOuterLoops(getBaseGStep(), railPath, minX, maxX, outer, inner, true))
+    addGRepLoops(std::move(inner), std::move(outer));
+}
+
+void BaseRailingSym::addGrepLoopsForSketchedLoopV8X(const StairsSweepPath& railPath, double minX, double maxX) {
+  Owner<RailingCurveLoopData> outer, inner;
+  if (!StairsRailingGRepConstructionUtils::makeInnerAndOuterLoopsV8X(getBaseGStep(), railPath, minX, maxX, outer, inner, true))
+    addGRepLoops(std::move(inner), std::move(outer));
+}
 
 Err BaseRailingSym::regenBaseRailingSymGrep() {
   if (shouldUse51code() || !getGRep()) return ErrCode::ok;

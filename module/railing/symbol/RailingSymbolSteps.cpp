@@ -2,7 +2,7 @@
 
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/ADDTable.h"
-#include "Terbin/SiteSurface.h"
+#include "railing/element/RailingSwitches.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "TolvaneDB/RegenStep.h"
@@ -168,7 +168,7 @@ BaseRailingSym* findWholeSymbol(Element* element) {
 }
 }  // namespace
 
-GeomGenerator* BaseRailingSym::getBaseGStep() const {
+GeomStep* BaseRailingSym::getBaseGStep() const {
   return const_cast<BaseRailingSymBaseGStep*>(getGeomSteps().find<BaseRailingSymBaseGStep>());
 }
 

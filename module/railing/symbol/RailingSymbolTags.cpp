@@ -1,4 +1,4 @@
-#include "Orbisk/GeomGenerator.h"
+#include "TolvaneDB/GeomStep.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/DocumentUpgrade.h"
 #include "Velkin/Sketch.h"

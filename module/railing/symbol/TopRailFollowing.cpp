@@ -16,7 +16,7 @@ void distributeTopLine(const TopRailShape& topRail, RailingSweepPath& path) {
   std::vector<const GCurve*> transitions;
   for (const Owner<CurveLoop>& loop : topRail.topLine)
     for (const Owner<GCurve>& curve : loop->getCurveArray()) {
-      const auto isSame = [&](const GCurve* other) { return other->getId() == curve->getId(); };
+      const auto isSame = [&](const Owner<GCurve>& other) { return other->getId() == curve->getId(); };
       const auto tagged = std::ranges::find_if(topRail.curvesByTag, [&](const auto& entry) { return isSame(entry.second); });
       if (tagged == topRail.curvesByTag.end()) {
         if (std::ranges::none_of(topRail.curvesInOrder, isSame)) continue;
