@@ -18,7 +18,8 @@ double BalusterPlace::getParamOn(const GCurve& flatCurve) const {
 
 std::vector<SegmentSequence> splitIntoSequences(int numSegments, const std::vector<bool>& breaksAtCorner) {
   const auto firstBreak = std::ranges::find(breaksAtCorner, true);
-  const bool wraps = std::ssize(breaksAtCorner) == numSegments && firstBreak != breaksAtCorner.end() && !breaksAtCorner.back();
+  const bool wraps =
+      std::ssize(breaksAtCorner) == numSegments && firstBreak != breaksAtCorner.end() && !breaksAtCorner.back();
   const int origin = wraps ? static_cast<int>(firstBreak - breaksAtCorner.begin()) + 1 : 0;
   std::vector<SegmentSequence> sequences;
   for (int i = 0; i < numSegments; ++i) {

@@ -28,7 +28,8 @@ struct SegmentSequence {
   int start, count;
   bool operator==(const SegmentSequence&) const = default;
 };
-// Corner i lies behind segment i, so only a closed path has as many corners as segments. Each segment is in one sequence.
+// Corner i lies behind segment i, so only a closed path has as many corners as segments. Each segment is in one
+// sequence.
 std::vector<SegmentSequence> splitIntoSequences(int numSegments, const std::vector<bool>& breaksAtCorner);
 
 // Between two flat curves.
@@ -71,7 +72,8 @@ class BalusterLayout {
                        int direction);
   void createOneBalusterAtPos(const BalusterInfo& baluster, const SegmentSequence& sequence, double position,
                               bool leftover);
-  void place(const BalusterInfo& baluster, int segment, double base, double distance, std::optional<int> following = {});
+  void place(const BalusterInfo& baluster, int segment, double base, double distance,
+             std::optional<int> following = {});
 
   BaseRailingSym& m_symbol;
   const BaseRailingAttr& m_type;

@@ -10,7 +10,9 @@
 #include "railing/type/BaseRailingAttr.h"
 
 BalusterMaker::BalusterMaker(BaseRailingSym& symbol)
-    : m_symbol(symbol), m_type(*symbol.getBaseRailingAttr()), m_host(RailingHostHelper::create(symbol.getBaseRailing())) {}
+    : m_symbol(symbol),
+      m_type(*symbol.getBaseRailingAttr()),
+      m_host(RailingHostHelper::create(symbol.getBaseRailing())) {}
 
 Err BalusterMaker::createOneBalusterInstance(const BalusterPlace& place) {
   const ElementId familyId = place.baluster.getBalusterFamilyId();

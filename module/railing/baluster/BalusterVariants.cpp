@@ -15,7 +15,8 @@ RUNTIME_CLASS_IMPL(paramsAndId, 1, makeADDEntry("m_botAngle", &Self::m_botAngle)
 bool paramsAndId::matches(ElementId family, const BalusterShape& shape) const {
   constexpr double halfADegree = pi / 360;
   return m_famSymId == family && std::abs(shape.height - m_height) < vertexTolerance &&
-         std::abs(shape.topAngle - m_topAngle) < halfADegree && std::abs(shape.bottomAngle - m_botAngle) < halfADegree &&
+         std::abs(shape.topAngle - m_topAngle) < halfADegree &&
+         std::abs(shape.bottomAngle - m_botAngle) < halfADegree &&
          std::abs(shape.slopeAngle - m_slopeAngle) < halfADegree;
 }
 

@@ -15,7 +15,7 @@ struct paramsAndId {
  public:
   bool matches(ElementId family, const BalusterShape& shape) const;
 
-  bool isUsed = false;          // by the running or last generation
+  bool isUsed = false;           // by the running or last generation
   bool isSymbolChecked = false;  // the variant was there after the last regeneration
   double m_botAngle = 0;
   ElementId m_famSymId;

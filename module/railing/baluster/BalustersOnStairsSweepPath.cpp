@@ -48,7 +48,8 @@ Err BalustersOnStairsSweepPath::findStanding(const BalusterPlace& place, const F
     XYZ direction;
     own.evaluate(place.base, nullptr, &direction, true);
     onHost = askHost([&](const Geometry* solids) {
-      return m_host->getHostElevationAtPoint(onPath - zAxis * shift, direction, bottom.elevation, top.elevation, solids);
+      return m_host->getHostElevationAtPoint(onPath - zAxis * shift, direction, bottom.elevation, top.elevation,
+                                             solids);
     });
   } else {
     bottom.elevation -= std::abs(step);
@@ -68,7 +69,8 @@ Err BalustersOnStairsSweepPath::findStanding(const BalusterPlace& place, const F
   return ErrCode::ok;
 }
 
-// By which the path lies above the baseline at the same distance from its start; at a joint of that, above its lower side.
+// By which the path lies above the baseline at the same distance from its start; at a joint of that, above its lower
+// side.
 double BalustersOnStairsSweepPath::getHeightShiftForBalusterBottom(const Spot& spot) const {
   double distance = spot.param * spot.segment.getFlatCurve()->approxLength();
   for (std::size_t i = 0; i < spot.index; ++i) distance += m_path.getSegments()[i]->getFlatCurve()->approxLength();
@@ -104,7 +106,8 @@ std::optional<SurfaceHeight> BalustersOnStairsSweepPath::trimAtRail(const Family
   const bool isMirrored = m_symbol.isFlipped() && m_symbol.getBaseRailing()->getBaseRailingVersion() >= 7;
   const double left = family.lateralOffset + (isMirrored ? -box->getMax().x : box->getMin().x);
   const double right = family.lateralOffset + (isMirrored ? -box->getMin().x : box->getMax().x);
-  const double angle = spot.segment.getSlopeAngle(), stretch = spot.segment.isSlopedCurve() ? 1 : getUprightStretch(angle);
+  const double angle = spot.segment.getSlopeAngle(),
+               stretch = spot.segment.isSlopedCurve() ? 1 : getUprightStretch(angle);
   for (int i = 0; const ProfileBounds& rail : m_railBounds) {
     const double offset = m_type.getRailOffset(i) * m_symbol.getSideSign(), path = m_type.getRailHeight(i++);
     const double underside = path + stretch * rail.minY, topSide = path + stretch * rail.maxY;
@@ -115,13 +118,15 @@ std::optional<SurfaceHeight> BalustersOnStairsSweepPath::trimAtRail(const Family
   return {};
 }
 
-std::optional<SurfaceHeight> BalustersOnStairsSweepPath::trimAtTopRail(const Family& family, const BalusterInfo& baluster,
+std::optional<SurfaceHeight> BalustersOnStairsSweepPath::trimAtTopRail(const Family& family,
+                                                                       const BalusterInfo& baluster,
                                                                        const Spot& spot) const {
   if (!m_type.getHasTopRail() || baluster.getTopReferenceId() != m_type.getTopBaseRefIdForBaluster()) return {};
   if (m_profileOfTopRailType && std::abs(baluster.getTopOffset()) > almostZero) return {};
   SurfaceHeight rail{m_type.getTopRailHeight(), spot.segment.getSlopeAngle()};
   if (m_topRailTrim)
-    rail = m_topRailTrim->getRailHeightAtBaluster(spot.segment, family.symbol, spot.param, rail.elevation).value_or(rail);
+    rail =
+        m_topRailTrim->getRailHeightAtBaluster(spot.segment, family.symbol, spot.param, rail.elevation).value_or(rail);
   const CurveLoop* profile = m_topRailTrim ? m_topRailTrim->getProfile() : m_profileOfTopRailType.get();
   const bool standsUpright =
       as<GArc>(spot.segment.getFlatCurve()) && !StairsRailingGeometryUtils::isCircularProfileLoop(profile);

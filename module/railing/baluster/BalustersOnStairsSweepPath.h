@@ -22,7 +22,8 @@ class BalustersOnStairsSweepPath : public BalusterMaker {
   Err findStanding(const BalusterPlace& place, const Family& family, Standing& standing) override;
   double getHeightShiftForBalusterBottom(const Spot& spot) const;
   std::optional<SurfaceHeight> trimAtRail(const Family& family, const Spot& spot, bool topEnd, double height) const;
-  std::optional<SurfaceHeight> trimAtTopRail(const Family& family, const BalusterInfo& baluster, const Spot& spot) const;
+  std::optional<SurfaceHeight> trimAtTopRail(const Family& family, const BalusterInfo& baluster,
+                                             const Spot& spot) const;
 
   const StairsSweepPath &m_path, &m_baseline;
   std::vector<ProfileBounds> m_railBounds;

@@ -32,7 +32,8 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
   const Plane plane(point, along);
   End top{point, along}, bottom = top;
   if (!(baluster.getTopFromHost() ? lower : upper).getCutPointEvaluatedParams(&plane, top.point, top.direction) ||
-      !(baluster.getBottomFromHost() ? lower : upper).getCutPointEvaluatedParams(&plane, bottom.point, bottom.direction))
+      !(baluster.getBottomFromHost() ? lower : upper)
+           .getCutPointEvaluatedParams(&plane, bottom.point, bottom.direction))
     return ErrCode::noLoops;
   const double slope = getRiseAngleAlong(along, bottom.direction);
 
@@ -49,15 +50,17 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
   if (baluster.getBottomFromHost() && isStairsOrRampHost(*m_host)) {
     const Outline box = lower.computeProjectionData();
     if (box.isEmpty()) return warnAnd("Cannot compute the bounding box for the railing segment.");
-    const SurfaceHeight onHost = askHost([&](const Geometry* solids) {
-                                   return m_host->getBalusterElevationAtPoint(bottom.point, bottom.direction, foot.angle,
-                                                                              {box.getMin().z, box.getMax().z}, solids);
-                                 }).value_or(SurfaceHeight{foot.elevation, 0});
+    const SurfaceHeight onHost =
+        askHost([&](const Geometry* solids) {
+          return m_host->getBalusterElevationAtPoint(bottom.point, bottom.direction, foot.angle,
+                                                     {box.getMin().z, box.getMax().z}, solids);
+        }).value_or(SurfaceHeight{foot.elevation, 0});
     if (onHost.elevation < top.point.z - almostZero) foot = onHost;
   }
   foot.elevation += baluster.getBaseOffset();
 
-  standing = {atHeight(point, foot.elevation), along, {.height = std::abs(top.point.z - foot.elevation), .slopeAngle = slope}};
+  standing = {
+      atHeight(point, foot.elevation), along, {.height = std::abs(top.point.z - foot.elevation), .slopeAngle = slope}};
   if (!family.isPost) {
     standing.shape.topAngle = getRiseAngleAlong(along, top.direction);
     standing.shape.bottomAngle = std::remainder(foot.angle, pi);

@@ -21,7 +21,8 @@ class BalustersOnSweepPaths : public BalusterMaker {
     XYZ point, direction;
   };
   Err findStanding(const BalusterPlace& place, const Family& family, Standing& standing) override;
-  void moveOntoRail(End& end, int referenceId, bool underside, const RailingSweepSegment& upper, const Plane& plane) const;
+  void moveOntoRail(End& end, int referenceId, bool underside, const RailingSweepSegment& upper,
+                    const Plane& plane) const;
 
   const RailingSweepPath &m_bottom, &m_upper;
   const std::vector<RailPathPair>& m_rails;

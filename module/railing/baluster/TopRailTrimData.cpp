@@ -57,10 +57,11 @@ struct BalusterAxis {
   void passUprightPiece(const XYZ& lowerEnd) {
     const XYZ toEnd = lowerEnd - line.getEnd(0);
     const double beside = vecLength2d(toEnd), slope = std::abs(std::tan(slopeAngle));
-    if (beside >= reach + almostZero || toEnd.z > std::min(railingHeight, stop ? stop->elevation : railingHeight) + almostZero)
+    if (beside >= reach + almostZero ||
+        toEnd.z > std::min(railingHeight, stop ? stop->elevation : railingHeight) + almostZero)
       return;
     stop = slope * reach + almostZero > railingHeight - toEnd.z ? SurfaceHeight{beside * slope + toEnd.z, slopeAngle}
-                                                                 : SurfaceHeight{toEnd.z, 0};
+                                                                : SurfaceHeight{toEnd.z, 0};
   }
 
   void meetCurve(const GCurve& curve) {

@@ -210,7 +210,8 @@ struct CurveOverride {
   double height = 0;
 
   CurveOverride(const BaseRailingSym& symbol, const GCurve& flatCurve) {
-    symbol.getBaseRailing()->getRailCurveOverride(symbol.getCurveElementIdFromCurve(flatCurve), correction, slope, height);
+    symbol.getBaseRailing()->getRailCurveOverride(symbol.getCurveElementIdFromCurve(flatCurve), correction, slope,
+                                                  height);
   }
 };
 }  // namespace
@@ -248,14 +249,15 @@ bool isTangentJoint(const GCurve& a, const GCurve& b) {
 }
 
 bool heightRangesOverlap(const std::array<double, 2>& a, const std::array<double, 2>& b) {
-  return std::ranges::min(a) < std::ranges::max(b) + almostZero && std::ranges::min(b) < std::ranges::max(a) + almostZero;
+  return std::ranges::min(a) < std::ranges::max(b) + almostZero &&
+         std::ranges::min(b) < std::ranges::max(a) + almostZero;
 }
 }  // namespace
 
 Join::Enum RailingSweepInfo::getJoinOverride(const GCurve& a, const GCurve& b) const {
   Join::Enum option = Join::ByType;
-  railing().getRailCurveConnectionOverride(symbol().getCurveElementIdFromCurve(a), symbol().getCurveElementIdFromCurve(b),
-                                           option);
+  railing().getRailCurveConnectionOverride(symbol().getCurveElementIdFromCurve(a),
+                                           symbol().getCurveElementIdFromCurve(b), option);
   return option;
 }
 
@@ -368,7 +370,8 @@ bool RailingSweepInfo::needsRailingConnection(const RailingSegment& a, const Rai
   if (std::abs(step) < almostZero) return false;
   const double slope = std::abs(a.getEndSlope(1)) > almostZero ? a.getEndSlope(1) : b.getEndSlope(0);
   if (std::abs(slope) > almostZero && (step > 0) == (slope > 0)) return false;
-  const bool onStairs = m_hostKind == HostKind::Stairs || m_hostKind == HostKind::Run || m_hostKind == HostKind::Landing;
+  const bool onStairs =
+      m_hostKind == HostKind::Stairs || m_hostKind == HostKind::Run || m_hostKind == HostKind::Landing;
   const bool overlap = onStairs && heightRangesOverlap({a.getEndElevation(0), a.getEndElevation(1)},
                                                        {b.getEndElevation(0), b.getEndElevation(1)});
   return (overlap || !a.isCurveLoopParallelTo(&b)) &&

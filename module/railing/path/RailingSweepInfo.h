@@ -45,7 +45,9 @@ class RailingSweepInfo : public StairsSweepInfo {
   // -- Ids
   CurveId getSegmentTag(const RailingSegment& segment, int index) const override;
   CurveId getSegmentStartTag(const Segment& segment, int index) const override;
-  CurveId getSegmentEndTag(const Segment& segment, int index) const override { return getSegmentStartTag(segment, index); }
+  CurveId getSegmentEndTag(const Segment& segment, int index) const override {
+    return getSegmentStartTag(segment, index);
+  }
 
   // -- Heights
   void initSegmentHeights(StairsSweepPath& path, const StairsElevationData*, const double* baseOffset,

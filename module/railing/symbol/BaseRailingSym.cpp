@@ -28,7 +28,9 @@
 // -- Helpers
 
 namespace {
-BaseRailingSym& railingSymbolOf(const ElementHelper& helper) { return static_cast<BaseRailingSym&>(*helper.getElement()); }
+BaseRailingSym& railingSymbolOf(const ElementHelper& helper) {
+  return static_cast<BaseRailingSym&>(*helper.getElement());
+}
 
 // Everything else follows from the railing's sketch.
 class BaseRailingSymMoveHelper : public MoveHelper {
@@ -59,7 +61,8 @@ class BaseRailingSymPasteHelper : public PasteHelper {
   using PasteHelper::PasteHelper;
   bool retainAsParentInCuttingImpl() const override { return false; }
   Err updateAfterPasteInto(ADocument*, const ElementIdSet&, const ElementIdSet&, const UpdateAfterPasteArgs&) override {
-    for (paramsAndId& record : railingSymbolOf(*this).getBalusterParamsAndIdsForWrite()) record.m_symId = invalidElementId;
+    for (paramsAndId& record : railingSymbolOf(*this).getBalusterParamsAndIdsForWrite())
+      record.m_symId = invalidElementId;
     return ErrCode::ok;
   }
 };
@@ -183,7 +186,8 @@ double BaseRailingSym::getBalusterOffset() const {
 
 void BaseRailingSym::setRailYDir(const CurveLoop& loop, double side) {
   if (!loop.first()) return;
-  const XYZ aside = vecCross(zAxis, loop.first()->unitTangent(0, true)) * (getBaseRailingAttr()->getRailingWidth() * side);
+  const XYZ aside =
+      vecCross(zAxis, loop.first()->unitTangent(0, true)) * (getBaseRailingAttr()->getRailingWidth() * side);
   if (!vecAlmostEqual(aside, m_railYDir)) changeField(m_railYDir, aside);
 }
 
@@ -281,7 +285,8 @@ void BaseRailingSym::addDeletionParents(const DeletionParentsArgs& args, Element
     for (const paramsAndId& record : m_paramsAndIds)
       for (ElementId id : {record.m_symId, record.m_famSymId, record.m_instId})
         if (id.isValid()) weak->insert(id);
-    for (const Owner<GInstance>& instance : m_balusterInstances) weak->insert(instance->getGSymbolGRepId().getSymbolId());
+    for (const Owner<GInstance>& instance : m_balusterInstances)
+      weak->insert(instance->getGSymbolGRepId().getSymbolId());
   }
   ElementType::addDeletionParents(args, strong, sets, weak);
 }
@@ -298,8 +303,9 @@ void BaseRailingSym::updateForDeletion(UpdateForDeletionArgs* args, const Elemen
       }
   }
   if (changed) markAtomTouched(AtomKind::appearance);
-  std::erase_if(m_balusterInstances,
-                [&](const Owner<GInstance>& instance) { return isDeleted(instance->getGSymbolGRepId().getSymbolId()); });
+  std::erase_if(m_balusterInstances, [&](const Owner<GInstance>& instance) {
+    return isDeleted(instance->getGSymbolGRepId().getSymbolId());
+  });
   ElementType::updateForDeletion(args, isDeleted, document);
 }
 

@@ -77,7 +77,7 @@ class BaseRailingSym : public ElementType {
 
   // -- What was generated
   bool hasNonEmptyGeometry() const { return !m_balusterInstances.empty() || !m_GRepLoops.empty(); }
-  bool showsMoreThanRails() const;  // balusters, or continuous rails of its type
+  bool showsMoreThanRails() const;                           // balusters, or continuous rails of its type
   double getApproxLength() const { return m_approxLength; }  // negative: not known
   void setApproxLength(double length) { changeField(m_approxLength, length); }
   double getMaxOffset() const { return m_maxOffset; }  // how far anything reaches from the path
@@ -117,8 +117,9 @@ class BaseRailingSym : public ElementType {
   Err getPatternAndIndexForBalusterTag(int tag, int* pattern, int* index) const;
   void upgradeCurveTableFromElmtIdToIdx();
 
-  // Lengthens a chain of one curve at both ends along the joints, until it has the expected count. With a message number
-  // the failures are 16 (branches or falls short) and 21 (closes); without, they are posted, and the answer is 1.
+  // Lengthens a chain of one curve at both ends along the joints, until it has the expected count. With a message
+  // number the failures are 16 (branches or falls short) and 21 (closes); without, they are posted, and the answer
+  // is 1.
   static Err gatherCurves(const ControlledDocAccess& access, Arr<DirectedCurveElem>& chain, bool closedForbidden,
                           int expectedCount, unsigned* messageNumber = nullptr);
 
@@ -142,7 +143,8 @@ class BaseRailingSym : public ElementType {
   Err finishOrGetParents(Arr<Atom>* parents) override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
-  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted, ADocument* document) override;
+  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                         ADocument* document) override;
   MoveHelper* getMoveHelper() override;
   PasteHelper* getPasteHelper() override;
   PartitionHelper* getPartitionHelper() override;

@@ -45,7 +45,8 @@ void BaseRailingSym::updateRailingSweepPathClosureData(RailingSweepPath& path) c
   if (segments.empty()) return void(warnAnd("The railing sweep path has to have at least one segment."));
   if (!path.getSweepInfo()->isClosed()) return;
   const double gap = std::abs(segments.back()->getEndElevation(1) - segments.front()->getEndElevation(0));
-  RailingSweepInfo::of(path).setClosed(gap < RailingHostHelper::create(getBaseRailing())->getClosureTolerance() + almostZero);
+  RailingSweepInfo::of(path).setClosed(gap <
+                                       RailingHostHelper::create(getBaseRailing())->getClosureTolerance() + almostZero);
 }
 
 namespace {

@@ -34,8 +34,7 @@ class RailingLoopGenerator {
       m_symbol.setWarning(RailingWarning::balusterOffset, true);
       return railMade ? ErrCode::ok : ErrCode::failed;
     }
-    if (m_path.getHeightFlag())
-      m_symbol.setWarning(RailingSweepInfo::of(m_path).getRailCurveTypeForHost(), true);
+    if (m_path.getHeightFlag()) m_symbol.setWarning(RailingSweepInfo::of(m_path).getRailCurveTypeForHost(), true);
     m_symbol.setApproxLength(getLength());
     BalustersOnStairsSweepPath maker(m_symbol, m_path, *m_baseline, m_railBounds);
     maker.layOut(m_path.getSegments(), m_isRing, true);

@@ -1,12 +1,12 @@
 #include "Lumora/GInstance.h"
 #include "Lumora/GVisitor.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "frame/NotBuiltYet.h"
-#include "TolvaneDB/GeomStep.h"
-#include "railing/railpath/RailOutlines.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/RailingHostHelper.h"
+#include "railing/railpath/RailOutlines.h"
 #include "railing/symbol/BaseRailingSym.h"
 
 void BaseRailingSym::addGRepLoops(Owner<RailingCurveLoopData> inner, Owner<RailingCurveLoopData> outer) {
@@ -17,13 +17,15 @@ void BaseRailingSym::addGRepLoops(Owner<RailingCurveLoopData> inner, Owner<Raili
 
 void BaseRailingSym::addGrepLoopsForSketchedLoop(const RailingSweepPath& railPath, double minX, double maxX) {
   Owner<RailingCurveLoopData> outer, inner;
-  if (!StairsRailingGRepConstructionUtils::makeInnerAndOuterLoops(getBaseGStep(), railPath, minX, maxX, outer, inner, true))
+  if (!StairsRailingGRepConstructionUtils::makeInnerAndOuterLoops(getBaseGStep(), railPath, minX, maxX, outer, inner,
+                                                                  true))
     addGRepLoops(std::move(inner), std::move(outer));
 }
 
 void BaseRailingSym::addGrepLoopsForSketchedLoopV8X(const StairsSweepPath& railPath, double minX, double maxX) {
   Owner<RailingCurveLoopData> outer, inner;
-  if (!StairsRailingGRepConstructionUtils::makeInnerAndOuterLoopsV8X(getBaseGStep(), railPath, minX, maxX, outer, inner, true))
+  if (!StairsRailingGRepConstructionUtils::makeInnerAndOuterLoopsV8X(getBaseGStep(), railPath, minX, maxX, outer, inner,
+                                                                     true))
     addGRepLoops(std::move(inner), std::move(outer));
 }
 
@@ -35,8 +37,8 @@ Err BaseRailingSym::regenBaseRailingSymGrep() {
   graphics.makeItGSymbol();
   for (const Owner<GInstance>& instance : m_balusterInstances) graphics.attachSubNode(instance->copy());
   const BaseRailing& railing = *getBaseRailing();
-  graphics.setGStyleId(
-      getDocument()->getStyleSettings().getCategoryTable().getGStyleId(railing.getCategoryId(), GStyleKind::Projection));
+  graphics.setGStyleId(getDocument()->getStyleSettings().getCategoryTable().getGStyleId(railing.getCategoryId(),
+                                                                                        GStyleKind::Projection));
   if (isStairsOrRampHost(*RailingHostHelper::create(&railing))) notBuiltYet("addCurveLoopToGGroup");
   GOutliner::computeAndSetBBox(graphics);
   railing.addFlipControl(graphics, nullptr, !hasNonEmptyGeometry());

@@ -2,7 +2,6 @@
 
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/ADDTable.h"
-#include "railing/element/RailingSwitches.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "TolvaneDB/RegenStep.h"
@@ -10,6 +9,7 @@
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/element/RailingSwitches.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/symbol/OlderRailingGenerators.h"
@@ -62,7 +62,8 @@ void appendRailingPlaceParents(const BaseRailing& railing, Arr<Atom>& parents) {
       for (ElementId curve : curves) appendElementParent(curve, parents);
   }
   if (railing.getAssocLevelId().isValid()) parents.append(Atom(AtomKind::levelHeight, railing.getAssocLevelId()));
-  for (std::int64_t parameter : {RailingParameter::baseLevel, RailingParameter::baseOffset, RailingParameter::placementOffset})
+  for (std::int64_t parameter :
+       {RailingParameter::baseLevel, RailingParameter::baseOffset, RailingParameter::placementOffset})
     parents.append(Atom(AtomKind::parameter, railing.getId(), parameter));
 }
 
@@ -201,7 +202,8 @@ void BaseRailingSymBaseGStep::getOrderOnlyParents(Arr<Atom>& parents) const {
 Err BaseRailingSymBaseGStep::regen(Element* element) {
   BaseRailingSym* symbol = findWholeSymbol(element);
   if (!symbol) return ErrCode::ok;
-  if (symbol->getBaseRailingAttr()->getAttrVersion() < 1) return generateRailingAndBalustersSym3X(*symbol, getReuseLevel());
+  if (symbol->getBaseRailingAttr()->getAttrVersion() < 1)
+    return generateRailingAndBalustersSym3X(*symbol, getReuseLevel());
   return symbol->getBaseRailing()->is9XRailing() ? symbol->generateRailingAndBalustersSym()
                                                  : symbol->generateRailingAndBalustersSymV8X();
 }

@@ -1,6 +1,6 @@
-#include "TolvaneDB/GeomStep.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/DocumentUpgrade.h"
+#include "TolvaneDB/GeomStep.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveElemIdTable.h"
 #include "frame/Warn.h"
@@ -108,7 +108,8 @@ Err BaseRailingSym::getBalusterTagsForPatternType(int balusterNumber, Arr<int>* 
   if (count > 0 &&
       pattern->getDistributionData(m_approxLength, type->useBalusterPerTread(this), &start, &length, &numPatterns)) {
     const double first = pattern->getBalusterPosition(0, 0), endSpace = pattern->getEndSpace();
-    const bool opens = first > almostZero && endSpace < almostZero, closes = first < almostZero && endSpace > almostZero;
+    const bool opens = first > almostZero && endSpace < almostZero,
+               closes = first < almostZero && endSpace > almostZero;
     for (int j = 0; j < numPatterns; ++j) {
       const auto append = [&](int number) {
         constexpr int firstPatternLoop = 2;
@@ -158,5 +159,6 @@ class upgradeRailingsCurveTableFromElmtIdToIdx : public DocumentUpgrader {
     return UpgradeControl::goOn;
   }
 } curveTableUpgrader;
-const RegisterDocumentUpgrade curveTableUpgrade(889, 0, {{curveTableUpgrader, 1, RestrictedElemIterTest<BaseRailingSym>()}});
+const RegisterDocumentUpgrade curveTableUpgrade(889, 0,
+                                                {{curveTableUpgrader, 1, RestrictedElemIterTest<BaseRailingSym>()}});
 }  // namespace

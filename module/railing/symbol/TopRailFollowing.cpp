@@ -17,7 +17,8 @@ void distributeTopLine(const TopRailShape& topRail, RailingSweepPath& path) {
   for (const Owner<CurveLoop>& loop : topRail.topLine)
     for (const Owner<GCurve>& curve : loop->getCurveArray()) {
       const auto isSame = [&](const Owner<GCurve>& other) { return other->getId() == curve->getId(); };
-      const auto tagged = std::ranges::find_if(topRail.curvesByTag, [&](const auto& entry) { return isSame(entry.second); });
+      const auto tagged =
+          std::ranges::find_if(topRail.curvesByTag, [&](const auto& entry) { return isSame(entry.second); });
       if (tagged == topRail.curvesByTag.end()) {
         if (std::ranges::none_of(topRail.curvesInOrder, isSame)) continue;
         attachTopLineCurve(*current, *curve);
@@ -37,9 +38,11 @@ void borrowFromNeighbours(RailingSweepPath& path, int index) {
   for (int direction : {-1, 1})
     for (int distance = 1; distance < count; ++distance) {
       const int other = index + direction * distance;
-      const RailingSweepSegment* lender = path.getSegment(path.getSweepInfo()->isClosed() ? (count + other) % count : other);
+      const RailingSweepSegment* lender =
+          path.getSegment(path.getSweepInfo()->isClosed() ? (count + other) % count : other);
       if (!lender) break;
-      for (const auto& piece : lender->getPieces()) path.getSegment(index)->acquireOneSegmentProjectionData(piece->copy());
+      for (const auto& piece : lender->getPieces())
+        path.getSegment(index)->acquireOneSegmentProjectionData(piece->copy());
       if (!lender->getPieces().empty()) break;
     }
   if (path.getSegment(index)->getPieces().empty())
