@@ -3,7 +3,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/StyleSettings.h"
-#include "frame/NotBuiltYet.h"
+#include "railing/drawing/RailingSymbolPlan.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/railpath/RailOutlines.h"
@@ -39,7 +39,7 @@ Err BaseRailingSym::regenBaseRailingSymGrep() {
   const BaseRailing& railing = *getBaseRailing();
   graphics.setGStyleId(getDocument()->getStyleSettings().getCategoryTable().getGStyleId(railing.getCategoryId(),
                                                                                         GStyleKind::Projection));
-  if (isStairsOrRampHost(*RailingHostHelper::create(&railing))) notBuiltYet("addCurveLoopToGGroup");
+  if (isStairsOrRampHost(*RailingHostHelper::create(&railing))) addCurvesToGRep(*this, graphics, std::nullopt, {}, graphics.getGStyleId());
   GOutliner::computeAndSetBBox(graphics);
   railing.addFlipControl(graphics, nullptr, !hasNonEmptyGeometry());
   return ErrCode::ok;
