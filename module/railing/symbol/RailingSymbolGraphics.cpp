@@ -39,7 +39,8 @@ Err BaseRailingSym::regenBaseRailingSymGrep() {
   const BaseRailing& railing = *getBaseRailing();
   graphics.setGStyleId(getDocument()->getStyleSettings().getCategoryTable().getGStyleId(railing.getCategoryId(),
                                                                                         GStyleKind::Projection));
-  if (isStairsOrRampHost(*RailingHostHelper::create(&railing))) addCurvesToGRep(*this, graphics, std::nullopt, {}, graphics.getGStyleId());
+  if (isStairsOrRampHost(*RailingHostHelper::create(&railing)))
+    addCurvesToGRep(*this, graphics, std::nullopt, {}, graphics.getGStyleId());
   GOutliner::computeAndSetBBox(graphics);
   railing.addFlipControl(graphics, nullptr, !hasNonEmptyGeometry());
   return ErrCode::ok;
