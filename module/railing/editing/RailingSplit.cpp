@@ -130,7 +130,8 @@ std::array<ElementId, 2> findHostsOfPieces(const BaseRailing& railing, const Cur
   const Arr<ElementId> all = findHostComponentsOfLoop(railing, whole);
   if (all.empty()) return hosts;
   const int reached = std::clamp(findHostComponentsOfLoop(railing, first).count(), 1, all.count());
-  const bool goesOnThere = isCurveOnStairsComponent(railing.getOtherElement(all[reached - 1]), whole.getCurve(first.numCurves()));
+  const bool goesOnThere =
+      isCurveOnStairsComponent(railing.getOtherElement(all[reached - 1]), whole.getCurve(first.numCurves()));
   return {all.front(), all[goesOnThere || reached == all.count() ? reached - 1 : reached]};
 }
 
@@ -170,10 +171,13 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
   const bool isSplittable = !links.empty() && links.front().curve->isBound();
   const int cut = isSplittable ? cutLinksAtPick(links, findLinkAtPick(railing, links, request.point), request) : 0;
   if (cut == 0 || cut == links.count()) return warnAnd("Split was not successfull", ErrCode::badArgument);
-  const auto before = std::span(links).first(static_cast<std::size_t>(cut)), after = std::span(links).subspan(before.size());
+  const auto before = std::span(links).first(static_cast<std::size_t>(cut)),
+             after = std::span(links).subspan(before.size());
   const CurveLoop first = makeLoopOfLinks(before), second = makeLoopOfLinks(after);
-  if (!BaseRailing::examineCurveLoop(&first, false)) return warnAnd("Left CurveLoop is not valid", ErrCode::badArgument);
-  if (!BaseRailing::examineCurveLoop(&second, false)) return warnAnd("Right CurveLoop is not valid", ErrCode::badArgument);
+  if (!BaseRailing::examineCurveLoop(&first, false))
+    return warnAnd("Left CurveLoop is not valid", ErrCode::badArgument);
+  if (!BaseRailing::examineCurveLoop(&second, false))
+    return warnAnd("Right CurveLoop is not valid", ErrCode::badArgument);
   const auto hosts = findHostsOfPieces(railing, makeLoopOfLinks(links), first);
   const Arr<int> keys = railing.getStairsSubelementKeys();
 

@@ -42,7 +42,8 @@ class BaseRailingSplitHelper : public SplitHelper {
     if (!railing) return warnAnd("No Base Railing", Arr<TempDimData>());
     const CurveElem* element = findRailPathCurveAtPick(*railing, request);
     const auto* line = element ? as<GLine>(element->getGeomCurve()) : nullptr;
-    if (!line || !railing->getSketch() || !vecsAreOrthogonal(line->getDirVec(), railing->getSketch()->getTrf().z)) return {};
+    if (!line || !railing->getSketch() || !vecsAreOrthogonal(line->getDirVec(), railing->getSketch()->getTrf().z))
+      return {};
     if (direction) *direction = line->getDirVec();
     const double offset = dimOffsetSetting(5, railing->getDocument()->getAUnits_()) + 1;
     Arr<TempDimData> dimensions;

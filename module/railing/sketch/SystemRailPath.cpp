@@ -59,6 +59,7 @@ Err BaseRailing::generateSystemRailPath(const ContinuousRailType* railType, bool
   path->collectProjectedCurveLoops(pathLoops, true);
   const ProfileBounds bounds = ProfileBounds::of(railType->getProfileLoop().get());
   StairsRailingGeometryUtils::removeCurvesConsumedByJoins(bounds, *pathLoops, nullptr, true);
-  StairsRailingGeometryUtils::removeShortCurvesFromLoops(std::min(bounds.width(), bounds.height()), *pathLoops, nullptr);
+  StairsRailingGeometryUtils::removeShortCurvesFromLoops(std::min(bounds.width(), bounds.height()), *pathLoops,
+                                                         nullptr);
   return ErrCode::ok;
 }

@@ -28,7 +28,8 @@ TEST_F(RailingSplitTest, CutsACurveOrAtAJoint) {
 TEST_F(RailingSplitTest, BothPiecesKeepTheirOverridesAndTheirSide) {
   BaseRailing& railing = add(polyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}}));
   railing.flip();
-  railing.setRailCurveOverride(railing.getOverrideCurveElemId(1), RailingHeightCorrectionOption::Custom, RailingSlopeOption::Flat, 0.5);
+  railing.setRailCurveOverride(railing.getOverrideCurveElemId(1), RailingHeightCorrectionOption::Custom,
+                               RailingSlopeOption::Flat, 0.5);
   railing.setRailCurveConnectionOverride(railing.getOverrideCurveElemId(1), railing.getOverrideCurveElemId(2),
                                          RailingPathCurveJoinOption::NoConnector);
   ElementId id;
@@ -62,7 +63,8 @@ TEST(RailingSplit, OnStairsEachPieceStandsOnTheComponentWhereItBegins) {
   const OwnerArr<GCurve> path = railing.getPath();
   const double length = railing.getLength();
   ElementId id;
-  house.edit([&] { EXPECT_EQ(splitElement(railing, {atHeight(path.back()->evaluate(0.5, true), 4)}, &id), ErrCode::ok); });
+  house.edit(
+      [&] { EXPECT_EQ(splitElement(railing, {atHeight(path.back()->evaluate(0.5, true), 4)}, &id), ErrCode::ok); });
   const BaseRailing* rest = house.document.get<BaseRailing>(id);
   ASSERT_TRUE(rest);
   EXPECT_EQ(railing.getHostId(), house.runs[0]);
@@ -75,7 +77,8 @@ TEST(RailingSplit, OnStairsEachPieceStandsOnTheComponentWhereItBegins) {
   scope.start(house.stairsId);
   house.edit([&] {
     const std::string before = storedForm(house.document);
-    EXPECT_NE(SplitHelper::createHelper(&railing)->splitWithCurves({path.back()->evaluate(0.5, true)}, nullptr), ErrCode::ok);
+    EXPECT_NE(SplitHelper::createHelper(&railing)->splitWithCurves({path.back()->evaluate(0.5, true)}, nullptr),
+              ErrCode::ok);
     EXPECT_EQ(storedForm(house.document), before);
   });
 }
