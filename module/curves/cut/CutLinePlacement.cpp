@@ -1,6 +1,5 @@
 #include "curves/cut/CutLinePlacement.h"
 
-#include "Lumora/CurveTools.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopCutting.h"
@@ -41,7 +40,7 @@ class CutLinePlacer {
       : m_sides(sides), m_look(look), m_height(nosing.getEnd(0).z), m_plain(nosing) {
     if (isCutLineDirectionReversed(loopOfLine(m_plain))) m_plain.flip();
     m_nosing = m_base = m_plain;
-    m_base.transform(turnAbout(middle(), look.rotation));
+    m_base.transform(turnAbout(middle(), limitRotation(look.rotation)));
   }
 
   PlacedCutLines buildCutLines() {
@@ -64,6 +63,26 @@ class CutLinePlacer {
   GLine secondaryLine() const { return movedLine(m_base, vecCross(m_nosing.getDirVec(), zAxis) * *m_look.gap); }
 
   // -- Making the lines cross both boundaries
+
+  // In the corner of a winder a turned line slips past the well, and would run down a whole flight.
+  double limitRotation(double rotation) const {
+    constexpr double longestRatio = 1.25;  // to its length across a straight run
+    constexpr int numSteps = 5;
+    const std::optional<double> across = findLengthBetweenSides(m_plain);
+    for (int step = numSteps; across && step > 0; --step) {
+      const double angle = rotation * step / numSteps;
+      GLine turned = m_plain;
+      turned.transform(turnAbout(middle(), angle));
+      const std::optional<double> length = findLengthBetweenSides(turned);
+      if (!length || *length * std::abs(std::cos(angle)) <= *across * longestRatio) return angle;
+    }
+    return across ? 0 : rotation;
+  }
+
+  std::optional<double> findLengthBetweenSides(const GLine& line) const {
+    const auto left = cross(line, 0), right = cross(line, 1);
+    return left && right ? std::optional(vecDist(left->onLoop.getPoint(), right->onLoop.getPoint())) : std::nullopt;
+  }
 
   bool adjust(bool secondary) {
     const std::optional<Trf> adjustment = computeCutLineAdjustment(secondary);
