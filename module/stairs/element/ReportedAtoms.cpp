@@ -49,7 +49,6 @@ bool StairsElement::paramNeedsRegenToUpdateOtherParams(ElementId id) const {
 
 void StairsRun::getAllAtoms(Arr<Atom>& atoms) const {
   constexpr std::int64_t numberOfRisers = -1151305;
-  constexpr int middleSupports = 988;
   using namespace RunParameter;
   using namespace StairsComponentAtom;
   reportParameters(*this,
@@ -57,7 +56,7 @@ void StairsRun::getAllAtoms(Arr<Atom>& atoms) const {
                     extendBelowRiserBase, extendBelowTreadBase},
                    atoms);
   reportKinds(*this,
-              {AtomKind::type, runLayout, layoutInfo, treadRunInfo, middleSupports, minWidthOnWalkLine, baseLine},
+              {AtomKind::type, runLayout, layoutInfo, treadRunInfo, intermediateSupports, minWidthOnWalkLine, baseLine},
               atoms);
   StairsRunAndLanding::getAllAtoms(atoms);
 }

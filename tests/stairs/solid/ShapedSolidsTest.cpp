@@ -66,6 +66,20 @@ TEST_F(ShapedSolids, ASketchOfASpiralHasItsBody) {
   EXPECT_NEAR(volumeOf(bodyOf(run)), ofSpiral, 1e-3);
 }
 
+TEST_F(ShapedSolids, ADeepTreadOfASketchLiesOnALevelSlab) {
+  makePlain();
+  RunSketch sketch{.path = polyline({{0, 0, 0}, {10, 0, 0}})};
+  for (const double y : {1.5, -1.5}) sketch.boundaries.append(makeOwner<GLine>(XYZ(0, y, 0), XYZ(10, y, 0)));
+  for (const double x : {0, 1, 2, 3, 7, 8, 9, 10})
+    sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+  StairsRun& run = addSketched(sketch);
+  cast(StairsUndersideSurfaceType::Smooth, run);
+  // The flight below rises to the slab; the one above is cut off by it.
+  const double slab = 0.5, waist = slab * std::hypot(1, 0.5), below = 0.5 + waist - slab, above = waist - slab;
+  EXPECT_NEAR(volumeOf(bodyOf(run)), 3 * (6 * (0.25 + waist) + 4 * slab + below * below - above * above), 1e-7);
+  EXPECT_EQ(bodyOf(run).numSolids(), 1);
+}
+
 TEST_F(ShapedSolids, OfTwoJoinedRunsExactlyOneHasTheRiser) {
   StairsRun& lower = addRun({}, {3, 0, 0});
   edit([&] { lower.setEndWithRiser(false); });
