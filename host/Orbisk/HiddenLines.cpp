@@ -28,6 +28,11 @@ TopoDS_Shape meshed(const SolidShape& shape, std::size_t body, double fineness, 
   return copy.shape();
 }
 
+// Such an edge is hidden because the surface goes on there, if only in another solid: it is no outline.
+bool liesBetweenPlanes(const Edge& edge) {
+  return edge.numFaces() == 2 && edge.getFace(0)->isPlanar() && edge.getFace(1)->isPlanar();
+}
+
 // Of a bit of the edge, what does not lie in a hidden stretch.
 void appendShownParts(VisibleLine bit, const Edge& edge, std::vector<VisibleLine>& lines) {
   const Owner<GCurve> curve = edge.convertToCrv();
@@ -63,7 +68,7 @@ std::optional<std::vector<VisibleLine>> findVisibleLines(const std::vector<const
       VisibleLine line = *source;
       const Edge* edge = line.edge < 0 ? nullptr : bodies[line.body]->getSolidBody().getEdges()[static_cast<std::size_t>(line.edge)].get();
       if (edge && edge->getVisibleType() != VisibleType::Shown) {
-        if (!isOutline) continue;
+        if (!isOutline || liesBetweenPlanes(*edge)) continue;
         line.edge = -1;
       }
       HLRAlgo_EdgeIterator stretches;

@@ -68,20 +68,22 @@ class CutLinePlacer {
   double limitRotation(double rotation) const {
     constexpr double longestRatio = 1.25;  // to its length across a straight run
     constexpr int numSteps = 5;
-    const std::optional<double> across = findLengthBetweenSides(m_plain);
-    for (int step = numSteps; across && step > 0; --step) {
+    const bool hasCorners = outer(0).first->numCurves() > 1 || outer(1).first->numCurves() > 1;
+    const std::optional<double> across = hasCorners ? findLengthBetweenSides(m_plain) : std::nullopt;
+    if (!across) return rotation;
+    for (int step = numSteps; step > 0; --step) {
       const double angle = rotation * step / numSteps;
       GLine turned = m_plain;
       turned.transform(turnAbout(middle(), angle));
       const std::optional<double> length = findLengthBetweenSides(turned);
-      if (!length || *length * std::abs(std::cos(angle)) <= *across * longestRatio) return angle;
+      if (length && *length * std::abs(std::cos(angle)) <= *across * longestRatio) return angle;
     }
-    return across ? 0 : rotation;
+    return 0;
   }
 
   std::optional<double> findLengthBetweenSides(const GLine& line) const {
     const auto left = cross(line, 0), right = cross(line, 1);
-    return left && right ? std::optional(vecDist(left->onLoop.getPoint(), right->onLoop.getPoint())) : std::nullopt;
+    return left && right ? std::optional(vecLength2d(left->on3DLoop.getPoint() - right->on3DLoop.getPoint())) : std::nullopt;
   }
 
   bool adjust(bool secondary) {
@@ -92,7 +94,7 @@ class CutLinePlacer {
     return true;
   }
 
-  // Line and boundary reach beyond their ends.
+  // Line and boundary reach beyond their ends. Only the positions on the boundary outlive the call.
   std::optional<LoopPairCrossing> cross(const GLine& line, int side) const {
     return intersectLoopWithLoopPair(loopOfLine(line), outer(side), false, !outer(side).first->isOpen());
   }

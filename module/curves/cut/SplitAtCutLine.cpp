@@ -115,8 +115,8 @@ bool liesLowerThan(const Face& face, const CurveLoop& cutLine) {
   return getCurveLoopHeight(*face.getFirstLoop()) < getCurveLoopHeight(cutLine) - almostZero;
 }
 
-// From crossing to crossing; both lie level at one height.
-OwnerArr<GCurve> findStretchesInside(const CurveLoop& knife, Arr<CurveLoopPosition> crossings, const Face& area) {
+// Of the knife on which the crossings lie, at the height of the area.
+OwnerArr<GCurve> findStretchesInside(Arr<CurveLoopPosition> crossings, const Face& area) {
   std::ranges::sort(crossings, {}, [](const CurveLoopPosition& at) { return std::pair(at.curveIndex, at.param); });
   CurveLoop inside;
   for (std::size_t i = 1; i < crossings.size(); ++i) {
@@ -159,7 +159,7 @@ std::optional<CutPieces<Face>> cutFaceWithCurvesAlone(const CurveLoop& knife, co
   if (!sides) return {};
   if (sides->before.empty() || sides->after.empty()) return undivided(face, sides->after.empty());
 
-  const OwnerArr<GCurve> inside = findStretchesInside(knife, collectIntersectionsOnCurveLoop(records, knife).onLoop, *area);
+  const OwnerArr<GCurve> inside = findStretchesInside(collectIntersectionsOnCurveLoop(records, knife).onLoop, *area);
   CutPieces<Face> parts;
   if (!closeParts(face, sides->before, inside, parts.before) || !closeParts(face, sides->after, inside, parts.after)) return {};
   return parts;
