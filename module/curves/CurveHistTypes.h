@@ -25,5 +25,7 @@ inline constexpr int cutterOutline = 25;          // as a tread's outline
 inline constexpr int foreignCutterOutline = 182;  // of the landing of another stairs
 inline constexpr int helixProfile = 26;           // side, piece of the cutter
 inline constexpr int tabEdge = 72;                // side, tab
-inline constexpr int supportBoundary = 164;       // SupportBoundary; of a side also path curve and piece
+
+inline constexpr int railFillet = 12;        // the neighbours
+inline constexpr int supportBoundary = 164;  // SupportBoundary; of a side also path curve and piece
 }  // namespace CurveHistType

@@ -1,5 +1,6 @@
 #include "railing/railpath/RailOutlines.h"
 
+#include "curves/CurveHistTypes.h"
 #include "curves/GeneratedIds.h"
 #include "frame/Warn.h"
 #include "railing/path/RailingSweepPath.h"
@@ -10,7 +11,7 @@ using namespace StairsRailingGRepConstructionUtils;
 namespace {
 
 // Types of curve histories.
-constexpr int transitionHist = 12, outlineHist = 47, outlineCapHist = 49, outlineOfTransitionHist = 73;
+constexpr int outlineHist = 47, outlineCapHist = 49, outlineOfTransitionHist = 73;
 
 Owner<RailingCurveLoopData> makeEmptyOutline(const StairsSweepInfo* info) {
   auto outline = makeOwner<RailingCurveLoopData>();
@@ -19,7 +20,7 @@ Owner<RailingCurveLoopData> makeEmptyOutline(const StairsSweepInfo* info) {
   return outline;
 }
 
-// A transition bears the negated id of a history that names its two neighbours.
+// A fillet bears the negated id of a history that names its two neighbours.
 void giveOutlineIds(GeomGenerator& generator, CurveLoop& loop, int side, bool oldRailing) {
   Arr<int> ids;
   for (const Owner<GCurve>& curve : loop.getCurveArray()) ids.append(static_cast<int>(curve->getId()));
@@ -27,7 +28,7 @@ void giveOutlineIds(GeomGenerator& generator, CurveLoop& loop, int side, bool ol
   for (int i = 0; i < ids.count(); ++i) {
     CurveHist hist;
     const bool isTransition = !oldRailing && ids[i] < 0 &&
-                              !generator.getCurveHistForIdAndType(-ids[i], transitionHist, hist) &&
+                              !generator.getCurveHistForIdAndType(-ids[i], CurveHistType::railFillet, hist) &&
                               hist.first == idAt(i - 1) && hist.second == idAt(i + 1);
     if (ids[i] < 0 && !isTransition)
       dbgWarn(__FILE__, __LINE__,

@@ -134,6 +134,26 @@ TEST_F(RailingPathTest, RisesByItsOffsetWithoutAHost) {
   EXPECT_DOUBLE_EQ(railing.getBaseHeight(), 10.5);
 }
 
+TEST_F(RailingPathTest, MovesOnceWithItsFloor) {
+  BaseRailing& railing = addOnFloor(polyline({a, b}));
+  EXPECT_TRUE(railing.is9XRailing());
+  EXPECT_FALSE(railing.isParameterModifiable(ElementId(RailingParameter::baseLevel)));
+  ASSERT_EQ(transformElements(document, {floor->getId()}, rotationAbout(GLine(b, b + zAxis), std::numbers::pi / 2)),
+            ErrCode::ok);
+  EXPECT_EQ(showPath(railing), "(4,-4,0)-(4,0,0)");
+
+  Trf shift, mirror;
+  shift.setToTranslation({1, 0, 0});
+  ASSERT_EQ(transformElements(document, {floor->getId(), railing.getId()}, shift), ErrCode::ok);
+  EXPECT_EQ(showPath(railing), "(5,-4,0)-(5,0,0)");
+  mirror.setToMirror(a, {1, 0, 0});
+  ASSERT_EQ(transformElements(document, {floor->getId(), railing.getId()}, mirror), ErrCode::ok);
+  EXPECT_EQ(showPath(railing), "(-5,-4,0)-(-5,0,0)");
+  EXPECT_TRUE(railing.isFlipped());
+  EXPECT_TRUE(railing.computeTransformTrf().isIdentity());
+  regenerate();
+}
+
 TEST_F(RailingPathTest, IsListedByTheGroundOnWhichItStands) {
   const auto addGround = [&] {
     const Arr<XYZ> points{{-9, -9, 10}, {19, -9, 10}, {0, 19, 11}};

@@ -198,6 +198,25 @@ TEST(RailingsOnStairs, StopFollowingOnceTheyLeaveTheirPath) {
   }
 }
 
+TEST(RailingsOnStairs, GoAlongWithAMirrorAndACopy) {
+  HouseWithRailings house(lowTurn);
+  const ElementId inner = house.railing(house.railing(0).getLength() > house.railing(1).getLength()).getId();
+  const double length = house.document.get<BaseRailing>(inner)->getLength();
+  Trf mirror;
+  mirror.setToMirror({0, 7, 0}, {0, 1, 0});
+  house.edit([&] { EXPECT_EQ(transformElements(house.document, {house.stairsId}, mirror), ErrCode::ok); });
+  expectRailingsFollow(house);
+  EXPECT_NEAR(house.document.get<BaseRailing>(inner)->getLength(), length, 1e-6);
+
+  crs::Map<ElementId, ElementId> copies;
+  house.edit([&] {
+    EXPECT_EQ(pasteElements(&house.document, {house.stairsId}, shiftBy({20, 0, 0}), copies), ErrCode::ok);
+  });
+  EXPECT_EQ(house.railings().count(), 4);
+  expectRailingsFollow(house);
+  expectRailingsFollow(house.document, *house.document.get<StairsElement>(copies[house.stairsId]));
+}
+
 TEST(RailingsOnStairs, MoveBetweenAStairsAndItsRun) {
   HouseWithRailings house(lowStraight);
   BaseRailing& railing = house.railing(0);

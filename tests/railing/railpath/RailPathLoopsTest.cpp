@@ -2,8 +2,12 @@
 
 #include "Orbisk/GeomGenerator.h"
 #include "fixtures/Loops.h"
+#include "railing/rail/ContinuousRailJoinInfo.h"
+#include "railing/railpath/RailExtensions.h"
+#include "railing/railpath/RailFillets.h"
 #include "railing/railpath/RailOutlines.h"
 #include "railing/railpath/RailPathLoops.h"
+#include "railing/railpath/RailTransitions.h"
 #include "sweep/StairsSweepPath.h"
 
 namespace {
@@ -69,6 +73,77 @@ TEST(RailPathLoops, AreSplitWhereTheyTurnAboutANewAxis) {
   wound[0]->append(GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 2, 1, 0, 1));
   splitPathLoopsAtDirectionChanges(wound, pieces, flags);
   EXPECT_EQ(flags, (Arr<bool>{true, false}));
+}
+
+TEST(RailFillets, RoundCornersInPlanInHeightAndOnSlopes) {
+  const std::pair<Polylines, std::string> cases[] = {
+      {{{{0, 0, 0}, {2, 0, 0}, {4, 0, 0}, {4, -3, 0}}}, "(0,0,0)-(2,0,0)-(3,0,0)~(4,-1,0)-(4,-3,0)"},
+      {{{{0, 0, 0}, {4, 0, 0}, {4, 0, 3}}}, "(0,0,0)-(3,0,0)~(4,0,1)-(4,0,3)"},
+      {{{{0, 0, 0}, {4, 0, 2}}, {{4, 0, 2}, {4, 4, 4}}}, "(0,0,0)-(3,0,1.5)~(4,1,2.5) | (4,1,2.5)-(4,4,4)"},
+      {{{{0, 0, 0}, {4, 0, 2}}, {{4, 0, 2}, {4, -4, 2}}}, "(0,0,0)-(3,0,1.5)~(4,-1,2) | (4,-1,2)-(4,-4,2)"},
+      {{{{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}}}, "(0,0,0)-(3,0,0)~(4,1,0)~(3,2,0)-(0,2,0)"},
+      {{{{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {0, 0, 0}}},
+       "(1,0,0)-(2,0,0)~(3,1,0)-(3,2,0)~(2,3,0)-(1,3,0)~(0,2,0)-(0,1,0)~(1,0,0)"},
+      {{{{0, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {4, 0, 3}}, {{4, 0, 3}, {4, 3, 3}}},
+       "(0,0,0)-(2.9,0,0)~(3.9,0,1) | (4,0,1)-(4,0,2) | (4,-0.1,2)~(4,0.9,3)-(4,3,3)"},
+  };
+  for (const auto& [polylines, expected] : cases) {
+    OwnerArr<CurveLoop> loops = loopsThrough(polylines);
+    EXPECT_TRUE(addFilletsToRailPath(loops, {}, 1, 0.2).failures.empty());
+    EXPECT_EQ(showAll(loops), expected);
+  }
+}
+
+TEST(RailFillets, FollowTheirJoinInfosAndReportWhatDoesNotFit) {
+  OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {8, 4, 0}, {8, 8, 0}}});
+  const Arr<ContinuousRailJoinInfo> joins{{1, RailJoinOption::Miter, 2, 1}, {5, RailJoinOption::Fillet, 2, 3}};
+  LocalGeomGenerator generator;
+  const RailFilletReport report = addFilletsToRailPath(loops, joins, 1, 0.2, &generator);
+  EXPECT_EQ(showAll(loops), "(0,0,0)-(4,0,0)-(4,4,0)-(7,4,0)~(8,5,0)-(8,8,0)");
+  EXPECT_EQ(report.failures, (Arr<std::pair<int, int>>{{2, 3}}));
+  EXPECT_EQ(-static_cast<int>(loops[0]->getCurve(3)->getId()), generator.getCurveId({12, 3, 4}));
+}
+
+TEST(RailTransitions, BridgeAJumpWithAGooseneckOrALine) {
+  struct Case {
+    RailTransitionOption::Enum type;
+    Polylines path;
+    std::string expected;
+  };
+  const Polylines up{{{0, 0, 0}, {4, 0, 2}}, {{4, 0, 3}, {4, 4, 3}}},
+      down{{{4, 4, 3}, {4, 0, 3}}, {{4, 0, 2}, {0, 0, 0}}};
+  const Case cases[] = {
+      {RailTransitionOption::Gooseneck, up, "(0,0,0)-(3.5,0,1.75)-(3.5,0,3)-(4,0,3)-(4,0.5,3) | (4,0.5,3)-(4,4,3)"},
+      {RailTransitionOption::Gooseneck, down,
+       "(4,4,3)-(4,0.5,3)-(4,0,3)-(3.5,0,3)-(3.5,0,1.75) | (3.5,0,1.75)-(0,0,0)"},
+      {RailTransitionOption::Simple, up, "(0,0,0)-(4,0,2)-(4,0,3) | (4,0,3)-(4,4,3)"},
+      {RailTransitionOption::None, up, "(0,0,0)-(4,0,2) | (4,0,3)-(4,4,3)"},
+      {RailTransitionOption::Gooseneck, {up[0], {{4, 0, 3}, {8, 0, 3}}}, "(0,0,0)-(4,0,2)-(4,0,3) | (4,0,3)-(8,0,3)"},
+      {RailTransitionOption::Simple, {up[0], {{4, 0, 2.1}, {8, 0, 2.1}}}, "(0,0,0)-(4,0,2) | (4,0,2.1)-(8,0,2.1)"},
+  };
+  for (const Case& one : cases) {
+    OwnerArr<CurveLoop> loops = loopsThrough(one.path);
+    addTransitionsToRailPath(loops, {}, {one.type, 0, 0.25},
+                             [](CurveId, CurveId, int number) { return CurveId(number); });
+    EXPECT_EQ(showAll(loops), one.expected);
+  }
+}
+
+TEST(RailExtensions, GoOnLevelAndEndAtTheWallTheFloorOrThePost) {
+  using Style = RailExtensionStyle;
+  const auto extended = [](std::array<RailExtensionSettings::End, 2> ends, double riserHeight = 0,
+                           Arr<double> runs = {}) {
+    OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 3}, {4, 0, 5}}});
+    addExtensionsToRailPath(loops, {ends, 3, riserHeight, 0.25, false, nullptr, runs});
+    return showAll(loops);
+  };
+  EXPECT_EQ(extended({{{Style::Post}, {Style::Post}}}), "(0,0,3)-(4,0,5)");
+  EXPECT_EQ(extended({{{Style::Wall, 1}, {Style::Wall, 1, 0.05}}}),
+            "(-1,-0.25,3)-(-1,0,3)-(0,0,3)-(4,0,5)-(5,0,5)-(5,-0.2,5)");
+  EXPECT_EQ(extended({{{Style::Post}, {Style::Post, 1, -0.1}}}, 0.5),
+            "(0,0,1)-(-1,0,1)-(-1,0,2.5)-(0,0,3)-(4,0,5)-(5,0,5)-(5,0,3.5)-(3.9,0,3.5)");
+  EXPECT_EQ(extended({{{Style::Floor, 1}, {Style::Floor, 1}}}, 0, {-0.5, 2.5}),
+            "(-1,0,-0.5)-(-1,0,3)-(0,0,3)-(4,0,5)-(5,0,5)-(5,0,2.5)");
 }
 
 TEST(RailOutlines, RunOnBothSidesWithCapsHeightsAndLastingIds) {

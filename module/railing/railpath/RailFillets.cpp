@@ -1,0 +1,193 @@
+#include "railing/railpath/RailFillets.h"
+
+#include "Lumora/CurveTools.h"
+#include "Orbisk/GeomGenerator.h"
+#include "Orbisk/Plane.h"
+#include "Orbisk/Relations.h"
+#include "curves/CurveHistTypes.h"
+#include "frame/Warn.h"
+#include "railing/rail/ContinuousRailJoinInfo.h"
+#include "railing/railpath/RailPathLoops.h"
+
+using namespace StairsRailingGeometryUtils;
+
+namespace {
+
+// -- One corner
+
+bool isPlanarLineArcPair(const GCurve& a, const GCurve& b) {
+  const auto liesBeside = [](const GCurve& first, const GCurve& second) {
+    const auto* line = as<GLine>(&first);
+    const auto* arc = as<GArc>(&second);
+    return line && (as<GLine>(&second) || (arc && vecsAreOrthogonal(line->getDirVec(), arc->getPlaneNormal())));
+  };
+  return liesBeside(a, b) || liesBeside(b, a);
+}
+
+// An arc that turns out of its own plane is moved as its tangent would be.
+Owner<GCurve> offsetOrMove(const GCurve& curve, double distance, const XYZ& normal, const XYZ& tangent) {
+  const auto* arc = as<GArc>(&curve);
+  if (!arc || vecsAreParallel(normal, arc->getPlaneNormal())) return curve.offset(distance, normal);
+  if (!vecsAreOrthogonal(normal, arc->getPlaneNormal())) return warnAnd("Case not handled in offsetOrMove()", nullptr);
+  Owner<GCurve> moved = curve.copy();
+  moved->move(vecCross(tangent, normal) * distance);
+  return moved;
+}
+
+// The point is the centre, and the parameters are normalised. The curves turn clockwise about the normal.
+std::optional<CurveMeeting> findFilletCentre(const GCurve& before, const GCurve& after, double radius,
+                                             const XYZ& normal) {
+  const Owner<GCurve> first = offsetOrMove(before, radius, normal, before.unitTangent(1, true)),
+                      second = offsetOrMove(after, radius, normal, after.unitTangent(0, true));
+  const auto meeting = first && second ? intersectCurvesNearPnt(*first, *second, before.getEnd(1)) : std::nullopt;
+  if (!meeting) return {};
+  if (meeting->paramA < first->getEndParam(0) - almostZero || meeting->paramB > second->getEndParam(1) + almostZero)
+    return warnAnd("Intersection point is out of bounds when computing fillet between two coplanar curves?",
+                   std::nullopt);
+  return CurveMeeting{meeting->point, first->normalisedParam(meeting->paramA),
+                      second->normalisedParam(meeting->paramB)};
+}
+
+std::optional<CurveMeeting> findFilletCentreInPlan(const GCurve& before, const GCurve& after, double radius,
+                                                   const XYZ& normal) {
+  const Owner<GCurve> first = projectCurveOnToPlane(before, Plane()), second = projectCurveOnToPlane(after, Plane());
+  if (!first || !second) return warnAnd("Cannot project slope curves for fillet creation", std::nullopt);
+  return findFilletCentre(*first, *second, radius, normal);
+}
+
+Owner<GCurve> computeFilletCurve(GCurve& before, GCurve& after, double radius) {
+  XYZ normal;
+  if (!vecCrossUnit(after.unitTangent(0, true), before.unitTangent(1, true), normal)) return nullptr;
+  const bool isPlanar =
+      vecLength2d(normal) <= almostZero || (std::abs(normal.z) <= almostZero && isPlanarLineArcPair(before, after));
+  if (!isPlanar) normal = normal.z > almostZero ? zAxis : -zAxis;
+  const auto centre = (isPlanar ? findFilletCentre : findFilletCentreInPlan)(before, after, radius, normal);
+  if (!centre) return nullptr;
+
+  const XYZ from = before.evaluate(centre->paramA, true), to = after.evaluate(centre->paramB, true);
+  const XYZ middle = isPlanar ? centre->point : atHeight(centre->point, from.z), x = asUnitOrZero(from - middle);
+  const double angle = vecAngle(x, (isPlanar ? to : atHeight(to, from.z)) - middle, -normal);
+  if (angle <= almostZero || angle >= twoPi - almostZero) return nullptr;
+  before.setEndParam(1, before.rawParam(centre->paramA));
+  after.setEndParam(0, after.rawParam(centre->paramB));
+  if (isPlanar || std::abs(to.z - from.z) <= almostZero)
+    return makeOwner<GArc>(middle, radius, x, vecCross(x, normal), 0, angle);
+  const double sweep = angle * -normal.z;
+  return GCylindricalHelix::create(middle, x, zAxis, radius, (to.z - from.z) / sweep, 0, sweep);
+}
+
+// -- The corner of an upright line that is a loop of its own
+
+bool isUprightLine(const GCurve& curve) {
+  const auto* line = as<GLine>(&curve);
+  return line && vecLength2d(line->getDirVec()) <= almostZero;
+}
+
+// A copy that lies half a profile nearer to the start of the path; it and the other line end where they meet. `end` is
+// that of the upright line.
+Owner<GCurve> offsetVerticalLineForFillet(const GCurve& upright, GCurve& other, double profileSize, int end) {
+  Owner<GCurve> shifted = upright.copy();
+  shifted->move(asUnitOrZero(atHeight(other.unitTangent(0, true), 0)) * (-profileSize / 2));
+  const auto meeting = intersectCurvesNearPnt(*shifted, other, upright.getEnd(end));
+  if (!meeting) return nullptr;
+  shifted->setEndParam(end, meeting->paramA);
+  other.setEndParam(1 - end, meeting->paramB);
+  return shifted;
+}
+
+Err makeFilletAtUprightLine(GCurve& upright, GCurve& other, int end, double radius, double profileSize,
+                            Owner<GCurve>& fillet) {
+  const auto round = [&](GCurve& line, GCurve& neighbour) {
+    return end ? makeFilletBetweenCurves(line, neighbour, radius, fillet)
+               : makeFilletBetweenCurves(neighbour, line, radius, fillet);
+  };
+  Owner<GCurve> trimmed = other.copy(), shifted = offsetVerticalLineForFillet(upright, *trimmed, profileSize, end);
+  if (!shifted) return round(upright, other);
+  if (round(*shifted, *trimmed) || shifted->getEndParams().length() <= almostZero) return ErrCode::failed;
+  upright.setEndParam(end, shifted->getEndParam(end));
+  other.setEndParam(1 - end, trimmed->getEndParam(1 - end));
+  return ErrCode::ok;
+}
+
+double findFilletRadius(const Arr<ContinuousRailJoinInfo>& joinInfos, int before, int after, double defaultRadius) {
+  for (const ContinuousRailJoinInfo& info : joinInfos)
+    if (info.joins(before, after)) return info.m_connectionType == RailJoinOption::Fillet ? info.m_filletRadius : 0;
+  return defaultRadius;
+}
+
+// Two curves that follow each other.
+struct RailCorner {
+  GCurve &before, &after;
+  int loop, nextLoop;
+  std::optional<int> uprightEnd;  // of the one that is an upright line and a loop of its own
+};
+
+std::vector<RailCorner> findRailCorners(OwnerArr<CurveLoop>& loops) {
+  const bool isClosed = isCurveStartAtPreviousEnd(loops.front()->first(), loops.back()->last());
+  std::vector<RailCorner> corners;
+  for (int i = 0; i < loops.count(); ++i) {
+    CurveLoop& loop = *loops[i];
+    for (int k = 1; k < loop.numCurves(); ++k) corners.push_back({*loop.getCurve(k - 1), *loop.getCurve(k), i, i, {}});
+    const int next = (i + 1) % loops.count();
+    if ((next == 0 && !isClosed) || loop.isEmpty() || loops[next]->isEmpty()) continue;
+    RailCorner& corner = corners.emplace_back(RailCorner{*loop.last(), *loops[next]->first(), i, next, {}});
+    if (!as<GLine>(&corner.before) || !as<GLine>(&corner.after) || !curvesShareEndPoint(corner.before, corner.after))
+      continue;
+    if (next > 0 && loops[next]->numCurves() == 1 && isUprightLine(corner.after))
+      corner.uprightEnd = 0;
+    else if (loop.numCurves() == 1 && isUprightLine(corner.before))
+      corner.uprightEnd = 1;
+  }
+  return corners;
+}
+
+void insertFillet(OwnerArr<CurveLoop>& loops, const RailCorner& corner, Owner<GCurve> fillet) {
+  if (corner.uprightEnd == 1) return loops[corner.nextLoop]->prepend(std::move(fillet));
+  OwnerArr<GCurve>& curves = loops[corner.loop]->getCurveArray();
+  const auto before =
+      std::ranges::find_if(curves, [&](const Owner<GCurve>& curve) { return curve.get() == &corner.before; });
+  curves.insert(before + 1, std::move(fillet));
+}
+
+}  // namespace
+
+Err StairsRailingGeometryUtils::makeFilletBetweenCurves(GCurve& before, GCurve& after, double radius,
+                                                        Owner<GCurve>& fillet) {
+  fillet = nullptr;
+  if (vecDist(before.getEnd(1), after.getEnd(0)) > almostZero ||
+      vecsAreParallel(before.unitTangent(1, true), after.unitTangent(0, true)) > 0)
+    return ErrCode::ok;
+  fillet = computeFilletCurve(before, after, radius);
+  return fillet ? ErrCode::ok : ErrCode::failed;
+}
+
+RailFilletReport StairsRailingGeometryUtils::addFilletsToRailPath(OwnerArr<CurveLoop>& loops,
+                                                                  const Arr<ContinuousRailJoinInfo>& joinInfos,
+                                                                  double defaultRadius, double profileSize,
+                                                                  GeomGenerator* generator) {
+  if (loops.empty()) return warnAnd("Empty curve loop aray!", RailFilletReport());
+  if (loops.front()->isEmpty()) return warnAnd("Empty curve loop!", RailFilletReport());
+  RailFilletReport report;
+  for (const RailCorner& corner : findRailCorners(loops)) {
+    const int first = static_cast<int>(corner.before.getId()), second = static_cast<int>(corner.after.getId());
+    const double radius = findFilletRadius(joinInfos, first, second, defaultRadius);
+    if (radius <= almostZero) continue;
+    Owner<GCurve> fillet;
+    if (!corner.uprightEnd   ? makeFilletBetweenCurves(corner.before, corner.after, radius, fillet)
+        : *corner.uprightEnd ? makeFilletAtUprightLine(corner.before, corner.after, 1, radius, profileSize, fillet)
+                             : makeFilletAtUprightLine(corner.after, corner.before, 0, radius, profileSize, fillet)) {
+      report.failures.append({first, second});
+    } else if (fillet) {
+      if (generator)
+        fillet->setId(
+            static_cast<CurveId>(-generator->updateForCurve(fillet.get(), {CurveHistType::railFillet, first, second})));
+      if (fillet->curveType() == CurveType::CylindricalHelix) report.loopsWithHelix.insert(corner.loop);
+      insertFillet(loops, corner, std::move(fillet));
+    }
+  }
+  // Fillets may use up a curve whole.
+  for (Owner<CurveLoop>& loop : loops)
+    if (loop->numCurves() > 1)
+      std::erase_if(loop->getCurveArray(), [](const Owner<GCurve>& curve) { return curve->isDegenerate(); });
+  return report;
+}

@@ -1,0 +1,25 @@
+#pragma once
+#include "Orbisk/CurveLoop.h"
+#include "Tarvek/Set.h"
+
+class GeomGenerator;
+struct ContinuousRailJoinInfo;
+
+// What became of the corners of a rail's path.
+struct RailFilletReport {
+  Arr<std::pair<int, int>> failures;  // the tags of the two curves; they stay as they were
+  crs::Set<int> loopsWithHelix;
+};
+
+namespace StairsRailingGeometryUtils {
+
+// An arc in a level or upright plane, else a helix. Both curves are shortened to it. Success without a fillet when they
+// do not meet or go straight on; 1, with the curves as they were, when it does not fit.
+Err makeFilletBetweenCurves(GCurve& before, GCurve& after, double radius, Owner<GCurve>& fillet);
+
+// Rounds each corner as its join info says, or else by the default radius; 0 is none. With a generator each fillet gets
+// the negated id of a history that names its neighbours. Lengths are in feet.
+RailFilletReport addFilletsToRailPath(OwnerArr<CurveLoop>& loops, const Arr<ContinuousRailJoinInfo>& joinInfos,
+                                      double defaultRadius, double profileSize, GeomGenerator* generator = nullptr);
+
+}  // namespace StairsRailingGeometryUtils

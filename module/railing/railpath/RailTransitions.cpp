@@ -1,0 +1,105 @@
+#include "railing/railpath/RailTransitions.h"
+
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
+#include "Orbisk/Relations.h"
+#include "frame/Warn.h"
+
+namespace {
+
+// Raw parameters on the plan of one of the two curves.
+struct GooseneckArm {
+  double corner, tip;
+};
+
+// The tip lies at the radius from the corner, on the side of the curve itself. None when the curve is too short.
+std::optional<GooseneckArm> findGooseneckArm(const GCurve& flat, int end, double corner, double radius) {
+  const XYZ centre = flat.evaluate(corner), inwards = flat.unitTangent(corner) * (end ? -radius : radius);
+  const auto tip = intersectCurvesNearPnt(flat, GArc(centre, zAxis, {1, 0, 0}, radius), centre + inwards);
+  if (!tip || (end ? tip->paramA <= flat.getEndParam(0) : tip->paramA >= flat.getEndParam(1))) return {};
+  return GooseneckArm{corner, tip->paramA};
+}
+
+Owner<GCurve> makeLevelArm(const GCurve& flat, const GooseneckArm& arm, double height) {
+  Owner<GCurve> piece = flat.copy();
+  piece->boundCurve(arm.corner, arm.tip);
+  piece->move({0, 0, height});
+  return piece->findAffineSpan() == 1 ? makeOwner<GLine>(piece->getEnd(0), piece->getEnd(1)) : std::move(piece);
+}
+
+// Round the corner at the higher of the two heights; the upright piece stands at the lower tip.
+OwnerArr<GCurve> makeGooseneck(GCurve& before, GCurve& after, const GCurve& flatBefore, const GCurve& flatAfter,
+                               const RailTransitionSettings& settings) {
+  constexpr double leastStraightPiece = 1.0 / 12;
+  const XYZ arriving = flatBefore.unitTangent(1, true), leaving = flatAfter.unitTangent(0, true);
+  const auto corner = intersectCurvesNearPnt(flatBefore, flatAfter, flatBefore.getEnd(1));
+  if (!corner || vecsAreParallel(arriving, leaving)) return {};
+  const double radius =
+      std::max(2 * settings.profileSize,
+               (std::tan(vecAngle(arriving, -leaving) / 2) + 1) * settings.filletRadius + leastStraightPiece);
+  const auto first = findGooseneckArm(flatBefore, 1, corner->paramA, radius),
+             second = findGooseneckArm(flatAfter, 0, corner->paramB, radius);
+  if (!first || !second) return {};
+
+  before.setEndParam(1, before.rawParam(flatBefore.normalisedParam(first->tip)));
+  after.setEndParam(0, after.rawParam(flatAfter.normalisedParam(second->tip)));
+  const XYZ from = before.getEnd(1), to = after.getEnd(0);
+  const bool descends = to.z <= from.z - almostZero;
+  const double height = descends ? from.z : to.z;
+  OwnerArr<GCurve> pieces;
+  pieces.append(makeLevelArm(flatBefore, *first, height));
+  pieces.append(makeLevelArm(flatAfter, *second, height));
+  Owner<GCurve> upright =
+      descends ? makeOwner<GLine>(atHeight(to, height), to) : makeOwner<GLine>(from, atHeight(from, height));
+  pieces.insertAt(descends ? 2 : 0, upright->isDegenerate() ? nullptr : std::move(upright));
+  return pieces;
+}
+
+}  // namespace
+
+Err StairsRailingGeometryUtils::computeTransitionCurves(GCurve& before, GCurve& after,
+                                                        const RailTransitionSettings& settings,
+                                                        OwnerArr<GCurve>& pieces) {
+  pieces.clear();
+  if (settings.type == RailTransitionOption::None) return ErrCode::ok;
+  const XYZ from = before.getEnd(1), to = after.getEnd(0);
+  const XYZ arriving = before.unitTangent(1, true), leaving = after.unitTangent(0, true),
+            turn = vecCross(arriving, leaving);
+  const bool isAxisAligned = vecLength2d(turn) <= almostZero || std::abs(turn.z) <= almostZero;
+  const double gap = vecDist(from, to);
+  if (settings.is9XRailing ? gap < shortCurveTolerance : gap < almostZero && isAxisAligned) return ErrCode::ok;
+
+  if (settings.type == RailTransitionOption::Gooseneck && !vecsAreParallel(arriving, leaving) &&
+      curvesAreCoplanar(before, after) && (!doublesAlmostEqual(from.z, to.z) || !isAxisAligned)) {
+    const Owner<GCurve> flatBefore = projectCurveOnToPlane(before, Plane()),
+                        flatAfter = projectCurveOnToPlane(after, Plane());
+    if (!flatBefore || !flatAfter) return warnAnd("cannot project curves for transition computation");
+    pieces = makeGooseneck(before, after, *flatBefore, *flatAfter, settings);
+  }
+  if (pieces.empty() && gap >= settings.profileSize) pieces.append(makeOwner<GLine>(from, to));
+  return ErrCode::ok;
+}
+
+void StairsRailingGeometryUtils::addTransitionsToRailPath(OwnerArr<CurveLoop>& loops, const Arr<bool>& onlyAtEnd,
+                                                          const RailTransitionSettings& settings,
+                                                          const TransitionIdGiver& idOf) {
+  for (int i = 0; i < loops.count(); ++i) {
+    OwnerArr<GCurve> curves = loops[i]->relinquishCurves();
+    GCurve* const following = loops.isValidIndex(i + 1) ? loops[i + 1]->first() : nullptr;
+    for (int k = 0; k < curves.count(); ++k) {
+      const bool isLast = k + 1 == curves.count();
+      GCurve &before = *curves[k], *after = isLast ? following : curves[k + 1].get();
+      loops[i]->append(std::move(curves[k]));
+      if (!after || (!isLast && onlyAtEnd.isValidIndex(i) && onlyAtEnd[i])) continue;
+      OwnerArr<GCurve> pieces;
+      if (computeTransitionCurves(before, *after, settings, pieces))
+        dbgWarn(__FILE__, __LINE__,
+                "cannot create transition between curves, curves might be too short for the transition creation");
+      for (int number = 0; number < pieces.count(); ++number) {
+        if (!pieces[number]) continue;
+        pieces[number]->setId(idOf(before.getId(), after->getId(), number));
+        loops[i]->append(std::move(pieces[number]));
+      }
+    }
+  }
+}
