@@ -10,7 +10,6 @@
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 
-#define STEP(x) (getenv("FINE") ? 0.25 : x)
 namespace {
 
 bool isOfPair(ElementId category, const CategoryPair& pair) { return category == pair.below || category == pair.above; }
@@ -81,7 +80,7 @@ struct ShapedPlan : ShapedRunsTest {
   }
   void expectSound(double step, bool overlapsItself = false) {
     ASSERT_EQ(scope->commit(), ErrCode::ok);
-    expectSoundPlans(*stairs, STEP(step), overlapsItself);
+    expectSoundPlans(*stairs, step, overlapsItself);
   }
 };
 
@@ -91,7 +90,7 @@ TEST(Plan, OfStraightFlightsIsSoundAtEveryCut) {
   for (const FlightPlan& flights : {straightFlight, quarterTurn, halfTurn})
     for (const bool isCast : {false, true}) {
       SCOPED_TRACE(flights.name + std::string(isCast ? ", cast" : ""));
-      expectSoundPlans(DrawnHouse(flights, isCast).stairs(), STEP(1.65));
+      expectSoundPlans(DrawnHouse(flights, isCast).stairs(), 1.65);
     }
 }
 
@@ -105,7 +104,7 @@ TEST(Plan, OfRunsThatEndWithATread) {
     });
     ASSERT_EQ(scope.commit(), ErrCode::ok);
     ASSERT_FALSE(house.run(0).getEndWithRiser());
-    expectSoundPlans(house.stairs(), STEP(1.3));
+    expectSoundPlans(house.stairs(), 1.3);
   }
 }
 
@@ -214,6 +213,33 @@ TEST(Plan, OfARepeatedStairsLooksDownOnTheStoreyBeneath) {
     if (area.category == Category::treadsAndRisers) (area.face->computeBBox().getMin().z > 7.1 ? upper : lower) += areaOf(*area.face);
   EXPECT_NEAR(upper, first.areaOf(Category::treadsAndRisers), 1e-6);
   EXPECT_NEAR(upper + lower, whole.areaOf(Category::treadsAndRisers), 1e-6);
+}
+
+TEST(Plan, OfAMemberOnSeveralLevelsShowsTheInstanceThatIsCut) {
+  DrawnHouse house(straightFlight);
+  const double whole = house.planAt(6).areaOf(Category::treadsAndRisers), part = house.planAt(2).areaOf(Category::treadsAndRisers);
+  house.edit([&] {
+    house.stairs().addCell(makeOwner<MultistoryStairsDataCell>());
+    house.stairs().addCell(makeOwner<MultistoryStairsMembership>(house.stairs().getTypeId()));
+    house.stairs().addInstance(house.upper);
+    house.stairs().addInstance(house.document.addElement(makeOwner<Level>(&house.document, 20.)));
+  });
+  const struct {
+    double cut;
+    CutCondition condition;
+    int instance;
+    double area;
+  } cases[] = {{2, CutCondition::Cut, 0, part}, {7, CutCondition::CutAboveInstance, 1, whole},
+               {12, CutCondition::WhollyBelow, 1, whole}, {22, CutCondition::Cut, 2, part}};
+  for (const auto& c : cases) {
+    EXPECT_NEAR(house.planAt(c.cut).areaOf(Category::treadsAndRisers), c.area, 1e-6) << c.cut;
+    const auto generator = StairsGRepGenerator::createForStairs(house.stairs(), house.plan);
+    EXPECT_EQ(generator->getCutCondition(), c.condition) << c.cut;
+    EXPECT_EQ(generator->getCutInstanceIndex(), c.instance) << c.cut;
+    bool continuesBelow = false;
+    EXPECT_EQ(house.stairs().isCuttedAtCurtainHeight(c.cut, &continuesBelow), c.condition != CutCondition::WhollyBelow);
+    EXPECT_EQ(continuesBelow, c.condition == CutCondition::CutAboveInstance);
+  }
 }
 
 TEST(Plan, ChangesNothingAndKeepsItsCutLinesForRailings) {

@@ -3,6 +3,9 @@
 #include "Plans.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/DBViewSection.h"
+#include "Drumvel/CleanPairGStep.h"
+#include "Drumvel/Floor.h"
+#include "stairs/solid/JoinedGeometry.h"
 
 namespace {
 
@@ -19,13 +22,13 @@ double shownVolume(const GNode& graphics) {
   return sum;
 }
 
-// Of the upright edges that show in the cut through the bodies, at that place.
-double jointLengthAt(const GNode& graphics, double x) {
+// Of the shown edges of the cut through the bodies, those whose ends both are wanted.
+double cutEdgeLength(const GNode& graphics, const std::function<bool(const XYZ&)>& isWanted) {
+  const ElementId cutStyle = CategoryTable().getGStyleId(Category::stairs, GStyleKind::Cut);
   double length = 0;
   visitPlacedNodes(graphics, [&](const GNode& node, const Trf&) {
-    if (const auto* edge = as<Edge>(&node); edge && CategoryTable::getCategoryId(edge->getGStyleId()) == Category::stairs &&
-                                            std::abs(edge->getEnd(0).x - x) + std::abs(edge->getEnd(1).x - x) < 0.3 &&
-                                            std::abs(edge->getEnd(0).x - edge->getEnd(1).x) < 1e-6)
+    const auto* edge = as<Edge>(&node);
+    if (edge && edge->getGStyleId() == cutStyle && isWanted(edge->getEnd(0)) && isWanted(edge->getEnd(1)))
       for (const Interval& shown : edge->getShownStretches()) length += shown.length() * vecDist(edge->getEnd(0), edge->getEnd(1));
     return node.getVisibleType() == VisibleType::Shown;
   });
@@ -63,7 +66,23 @@ TEST(Section, ShowsNoJointInAStairsThatIsCastInOnePiece) {
   DrawnHouse house(twoInLine, true);
   const Owner<GRep> graphics = house.addView<DBViewSection>(XYZ(), XYZ(0, 1, 0)).draw();
   const Outline landing = *house.landing(0).getGeometry()->computeBBox();
-  EXPECT_NEAR(jointLengthAt(*graphics, landing.getMin().x), house.stairs().getActualRiserHeight(), 1e-6) << "the riser alone";
+  EXPECT_NEAR(cutEdgeLength(*graphics, [&](const XYZ& end) { return std::abs(end.x - landing.getMin().x) < 1e-6; }), house.stairs().getActualRiserHeight(), 1e-6) << "the riser alone";
+}
+
+TEST(Section, ShowsNoJointWithAFloorThatTheStairsIsJoinedTo) {
+  DrawnHouse house(straightFlight, true);
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}})));
+  ElementId floor;
+  house.edit([&] { floor = Floor::create<Floor>(&house.document, house.ground, outline, 1)->getId(); });
+  const auto& section = house.addView<DBViewSection>(XYZ(), XYZ(0, 1, 0));
+  const auto footLength = [&] { return cutEdgeLength(*section.draw(), [](const XYZ& end) { return std::abs(end.z) < 1e-6; }); };
+  EXPECT_GT(footLength(), 0.5);
+  house.edit([&] {
+    CleanPairGStep::addCleanPairStep(&house.stairs(), floor);
+    StairsCopyGeomGStep::addToStairs(&house.stairs());
+  });
+  EXPECT_EQ(footLength(), 0);
 }
 
 TEST(Section, ABoxCutsA3DViewAndWithoutOneTheModelShows) {
