@@ -79,6 +79,23 @@ inline constexpr int offset = 1012;
 inline constexpr int railsReset = 1059;  // the rail under edit starts anew
 }  // namespace RailTypeAtom
 
+// Of a top rail or hand rail.
+namespace RailAtom {
+inline constexpr int pathRewritten = 314;
+inline constexpr int sweepProfile = 351;
+inline constexpr int path = 974;  // is being computed
+inline constexpr int supportPlacement = 975;
+inline constexpr int systemGenerated = 985;
+inline constexpr int joinInfos = 1010;
+inline constexpr int supportOverride = 1031;  // third = the support
+inline constexpr int supportOverrides = 1044;
+inline constexpr int resetRequest = 1058;
+inline constexpr int lock = 1065;
+inline constexpr int multistoryFinish = 1219;  // the edit of its stairs ended
+inline constexpr int joinCheck = 1262;
+inline constexpr int multistorySupports = 1308;
+}  // namespace RailAtom
+
 // Of a railing.
 namespace RailingAtom {
 inline constexpr int host = 10;             // and the instances of a stairs on which it stands

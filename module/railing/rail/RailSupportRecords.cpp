@@ -1,0 +1,119 @@
+// What a rail keeps of its supports: their ids and their overrides, by position.
+#include "Sorvik/FamilyInstance.h"
+#include "Tarvek/Checks.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/CopyElements.h"
+#include "frame/AtomKinds.h"
+#include "frame/Warn.h"
+#include "railing/rail/ContinuousRail.h"
+#include "railing/rail/RailPathQueries.h"
+#include "sweep/ProfileLoops.h"
+
+Arr<ElementId>& ContinuousRail::getSupportIdsFW() {
+  preTouchElement();
+  return m_supportIds;
+}
+
+Arr<ElementId> ContinuousRail::getValidSupportIds(int first) const {
+  Arr<ElementId> ids;
+  for (int position = first; m_supportIds.isValidIndex(position); ++position)
+    if (m_supportIds[position].isValid()) ids.append(m_supportIds[position]);
+  return ids;
+}
+
+FamilyInstance* ContinuousRail::getSupportAtSubelementKey(int key) const {
+  return m_supportIds.isValidIndex(key) ? getOther<FamilyInstance>(m_supportIds[key]) : nullptr;
+}
+
+Err ContinuousRail::copySupportAtSubelementKey(int key) {
+  if (!m_supportIds.isValidIndex(key)) return warnAnd("SubelementKey was not found");
+  if (!getSupportAtSubelementKey(key)) return ErrCode::failed;
+  const ElementId original = m_supportIds[key];
+  crs::Map<ElementId, ElementId> newIds;
+  if (copyElementsInPlace(getDocument(), {original}, newIds)) return warnAnd("Support was not copied");
+  auto* copy = getOther<FamilyInstance>(newIds[original]);
+  if (!copy) return warnAnd("New support was not created");
+  copy->setInvisible(true);
+  getSupportIdsFW().append(copy->getId());
+  changeAppearance();
+  return ErrCode::ok;
+}
+
+void ContinuousRail::removeSupportAtSubelementKey(int key) {
+  if (!m_supportIds.isValidIndex(key)) return dbgWarn(__FILE__, __LINE__, "SubelementKey was not found");
+  getDocument()->deleteElementAndChildren(m_supportIds[key]);
+  changeAppearance();
+}
+
+void ContinuousRail::clearRailSupportPositiondata() {
+  if (m_supportIds.empty()) return;
+  getSupportIdsFW().clear();
+  changeAppearance();
+}
+
+void ContinuousRail::resetSupportPosition() {
+  if (m_supportIds.empty() || !isRailVer9HostedOnMultistoryStairs()) return;
+  const Arr<ElementId> ids = getValidSupportIds();
+  clearRailSupportPositiondata();  // first, or the overrides would take the supports for deleted by the user
+  getDocument()->deleteElementsAndChildren({ids.begin(), ids.end()});
+}
+
+bool ContinuousRail::computeSupportRelativeOffset(const FamilyInstance* support, double* offset) const {
+  checks(FUNCTION_ID).notNull(support, "Support").notNull(offset, "Offset").reset(offset);
+  OwnerArr<CurveLoop> loops;
+  Arr<bool> flags;
+  if (!getType() || computeRailSweepPathCurves(*this, *getType(), loops, flags)) return false;
+  const XYZ point = support->getInstanceOrigin() - zAxis * ProfileBounds::of(getProfileLoop().get()).minY;
+  std::optional<double> distance;
+  double total = 0;
+  for (const auto& loop : loops)
+    for (const auto& curve : loop->getCurveArray()) {
+      if (const CurveNearest foot = curve->closestPoint(point, false); foot.distance <= almostZero)
+        distance = total + curve->exactLengthSlowlyComputed(curve->getEndParam(0), foot.param);
+      total += curve->exactLengthSlowlyComputed();
+    }
+  if (distance && total > almostZero) *offset = *distance / total;
+  return distance.has_value();
+}
+
+// -- Overrides
+
+std::optional<ContinuousRailSupportOverride> ContinuousRail::getRailSupportOverride(int position) const {
+  const ContinuousRailSupportOverride* value = m_supportOverrides.lookup(position);
+  return value ? std::optional(*value) : std::nullopt;
+}
+
+ContinuousRail::SupportOverrides& ContinuousRail::getSupportOverridesFW() {
+  preTouchElement();
+  return m_supportOverrides;
+}
+
+void ContinuousRail::updateRailSupportOverride(int position, const ContinuousRailSupportOverride& value) {
+  if (getRailSupportOverride(position) != value) getSupportOverridesFW()[position] = value;
+}
+
+void ContinuousRail::unlockSupportWhereItStands(int position) {
+  const FamilyInstance* support = getSupportAtSubelementKey(position);
+  if (double offset = 0; support && computeSupportRelativeOffset(support, &offset))
+    updateRailSupportOverride(position, {.m_dOffset = offset, .m_bLockToSystem = false});
+}
+
+void ContinuousRail::removeRailSupportOverride(int position) {
+  if (hasRailSupportOverride(position)) getSupportOverridesFW().erase(position);
+}
+
+void ContinuousRail::clearRailSupportOverrides() {
+  if (m_supportOverrides.empty()) return;
+  getSupportOverridesFW().clear();
+  markAtomTouched(RailAtom::supportOverrides);
+}
+
+bool ContinuousRail::getSupportLockedByRail(int position) const {
+  return getRailSupportOverride(position).value_or(ContinuousRailSupportOverride()).m_bLockToSystem;
+}
+
+void ContinuousRail::setSupportLockedByRail(int position, bool locked) {
+  if (locked) return removeRailSupportOverride(position);
+  const ContinuousRailSupportOverride old = getRailSupportOverride(position).value_or(ContinuousRailSupportOverride());
+  if (old.m_bLockToSystem) updateRailSupportOverride(position, {.m_bLockToSystem = false, .m_bDeleted = old.m_bDeleted});
+}
