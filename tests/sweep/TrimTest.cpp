@@ -1,4 +1,5 @@
 #include "Sweeps.h"
+#include "sweep/SupportPathJunctions.h"
 #include "sweep/TrimCurveLoop.h"
 #include "sweep/TrimPlanes.h"
 
@@ -42,6 +43,14 @@ TEST(TrimPlanes, LevelPlaneLiesUnderTheNeighboursProfile) {
   const Owner<Plane> over = getHorizontalTrimPlane(&sloped, 1, true, {-1, 0.5}, 0.25, zAxis, nullptr, false);
   EXPECT_EQ(show(over->getOrigin()) + show(over->getNorm()), "(4,0,5)(0,0,-1)");
   EXPECT_FALSE(getHorizontalTrimPlane(&sloped, 0, true, {-1, 0}, 1, zAxis, &point, true));
+}
+
+TEST(TrimPlanes, AnUprightSupportGivesItsNeighbourNone) {
+  const GLine sloped({0, 0, 0}, {4, 0, 3}), level({-2, 0, 0}, {0, 0, 0}), upright({0, 0, -2}, {0, 0, 0});
+  const ProfileBounds bounds{0, 0.2, -1, 0};
+  EXPECT_EQ(show(StairsSupportUtils::makeSupportJoinTrimPlane({&sloped, 0}, bounds, {&level, 1})->getOrigin()),
+            "(0,0,-1)");
+  EXPECT_FALSE(StairsSupportUtils::makeSupportJoinTrimPlane({&sloped, 0}, bounds, {&upright, 1}));
 }
 
 TEST(TrimCurveLoop, GivesThePartsOnEitherSide) {

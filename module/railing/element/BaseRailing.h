@@ -16,6 +16,7 @@ class ContinuousRailType;
 class CurveLoop;
 class FailureDefinitionId;
 class GGroup;
+class GenericCutterBase;
 class Plane;
 class PointOnFaceDriver;
 class RailingSweepPath;
@@ -253,6 +254,11 @@ class BaseRailing : public Element {
                                               const Arr<ElementId>& railingIds, Arr<int>* keysToCreate);
 
   // -- Graphics
+  Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
+  bool isVisibleInView(const DBView& view) const;
+  bool hideElementsBelow() const;  // in a plan its rails are filled
+  // A copy of the given one, else that of the view; none when the view cuts nothing.
+  static Owner<GenericCutterBase> getPlanCutter(const DBView& view, const GenericCutterBase* cutter = nullptr);
   // Each flight or instance of its stairs on which the railing stands; (1, identity) alone on any other host.
   Err forEachStairsInstance(const std::function<void(int tag, const Trf& placement)>& visit) const;
   Err regenBaseRailingGInsts();

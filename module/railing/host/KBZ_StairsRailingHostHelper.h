@@ -43,6 +43,10 @@ class KBZ_StairsRailingHostHelper : public StairsRailingHostHelper {
   Owner<Geometry> getHostGeometry() const override;  // of the closed supports
   Err getHostTopFaces(Geometry&, const CurveLoop*) const override { return ErrCode::noGeometry; }
 
+  // It fails for a plan that does not show the stairs.
+  Err getCuttingParams(const DBViewPlan& view, const BaseRailing& railing, double maxRailOffset,
+                       Owner<RailingCuttingParams>& params) const override;
+
   Err getNumFlights(int& count) const override;
   Err getNumInstances(int& count) const override;
   Trf getFlightTransform(int flightIndex) const override;

@@ -2,6 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/GeomStep.h"
 #include "frame/AtomKinds.h"
 #include "frame/NotBuiltYet.h"
 #include "railing/element/BaseRailing.h"
@@ -41,6 +42,11 @@ void BaseRailingSym::addDeletionParents(const DeletionParentsArgs& args, Element
                                         ElementIdSet* weak) const {
   if (strong) strong->insert(m_baseRailingId);
   ElementType::addDeletionParents(args, strong, sets, weak);
+}
+
+const GeomStep* BaseRailingSym::getBaseGStep() const {
+  const auto steps = getGeomSteps().getGList(GeomStepType::SolidBase);
+  return steps.empty() ? nullptr : steps.front();
 }
 
 Atom BaseRailingSym::getBaseGStepAtom() const {

@@ -1,7 +1,9 @@
 #pragma once
 #include "TolvaneDB/ElementType.h"
+#include "railing/drawing/RailingCurveLoopData.h"
 
 class BaseRailing;
+class GeomStep;
 struct DirectedCurveElem;
 
 // What is generated for one railing: its balusters, posts and non-continuous rails. It lives and dies with it.
@@ -17,6 +19,12 @@ class BaseRailingSym : public ElementType {
   bool shouldUse51code() const;
   bool hasNonEmptyGeometry() const;
   double getApproxLength() const { return m_approxLength; }  // negative: not known
+
+  const GeomStep* getBaseGStep() const;
+  // The inner and the outer outline of each rail in plan.
+  const OwnerArr<RailingCurveLoopData>& getGRepLoops() const { return m_GRepLoops; }
+  double getMaxOffset() const { return m_maxOffset; }  // how far its rails reach from the path
+  bool getDisplayBalustersInGRep() const { return m_displayBalustersInGRep; }
 
   bool isFlipped() const { return m_flipped; }
   void flipOrientation();
@@ -39,7 +47,9 @@ class BaseRailingSym : public ElementType {
   double m_approxLength = -1;
   ElementId m_baseRailingId;
   XYZ m_railYDir;
-  bool m_flipped = false;
+  OwnerArr<RailingCurveLoopData> m_GRepLoops;
+  double m_maxOffset = 0;
+  bool m_flipped = false, m_displayBalustersInGRep = true;
 };
 
 // Adds it to the document and tells the railing.

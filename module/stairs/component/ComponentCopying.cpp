@@ -7,6 +7,10 @@
 
 PasteHelper* StairsRunAndLanding::getPasteHelper() { return keepHelper<StairsRunAndLandingPasteHelper>(); }
 PartitionHelper* StairsRunAndLanding::getPartitionHelper() { return keepHelper<StairsRunAndLandingPartitionHelper>(); }
+RegenHelper* StairsRunAndLanding::getRegenHelper() { return keepHelper<StairsRunAndLandingRegenHelper>(); }
+
+static const HelperImpl::HelperFactory<StairsRunAndLandingDisplacementHelper, DisplacementHelper::FactorySlot>
+    componentDisplacement(StairsRunAndLanding::s_GetARunTimeClass());
 
 StairsRunAndLanding& StairsRunAndLandingPasteHelper::component() const {
   return static_cast<StairsRunAndLanding&>(*getElement());
@@ -65,4 +69,17 @@ bool StairsRunAndLandingPartitionHelper::goesToPartitionOfOtherElement(Partition
   constexpr int priority = 8, reportDirective = 1;
   owner->assignOwnerIfHigherPriority(stairsId, priority, reportDirective);
   return true;
+}
+
+void StairsRunAndLandingRegenHelper::addAppearanceParents(Arr<Atom>& atoms) const {
+  const ElementId stairsId = static_cast<const StairsRunAndLanding*>(getElement())->getStairsId();
+  if (stairsId.isValid()) atoms.append(Atom(AtomKind::appearance, stairsId));
+}
+
+ElementId StairsRunAndLandingDisplacementHelper::getStairsId() const {
+  return static_cast<const StairsRunAndLanding*>(getElement())->getStairsId();
+}
+
+bool StairsRunAndLandingDisplacementHelper::isDisplacementBlocked() const {
+  return isStairsInEditing(getElement()->getDocument(), getStairsId());
 }

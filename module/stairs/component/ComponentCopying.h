@@ -1,6 +1,8 @@
 #pragma once
+#include "TolvaneDB/CommandHelpers.h"
 #include "TolvaneDB/PartitionHelper.h"
 #include "TolvaneDB/PasteHelper.h"
+#include "TolvaneDB/RegenHelper.h"
 
 class StairsRunAndLanding;
 
@@ -24,4 +26,22 @@ class StairsRunAndLandingPartitionHelper : public PartitionHelper {
  public:
   using PartitionHelper::PartitionHelper;
   bool goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const override;
+};
+
+// It looks as its stairs does.
+class StairsRunAndLandingRegenHelper : public RegenHelper {
+ public:
+  using RegenHelper::RegenHelper;
+  void addAppearanceParents(Arr<Atom>& atoms) const override;
+};
+
+// A run, landing or support is displaced with its stairs, and not while that is edited.
+class StairsRunAndLandingDisplacementHelper : public DisplacementHelper {
+ public:
+  using DisplacementHelper::DisplacementHelper;
+  bool isDisplacementBlocked() const override;
+  ElementIdSet getReferringElements() const override { return {getStairsId()}; }
+
+ private:
+  virtual ElementId getStairsId() const;
 };

@@ -330,6 +330,7 @@ class StairsRunAndLanding : public Element {
   SketchHelper* getSketchHelper() override;
   PasteHelper* getPasteHelper() override;
   PartitionHelper* getPartitionHelper() override;
+  RegenHelper* getRegenHelper() override;
   PatternHelper* getOrCreatePatternHelper() override;
   void getSelectionFilterPath_(Arr<AString>& path) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;

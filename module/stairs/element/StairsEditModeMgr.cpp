@@ -311,6 +311,8 @@ bool StairsEditModeMgr::isOutOfModeElement(const Element& element) const {
   ElementId stairsId;
   if (const auto* component = as<StairsRunAndLanding>(&element))
     stairsId = component->getStairsId();
+  else if (const auto* support = as<StairsSupport>(&element))
+    stairsId = support->getHostStairsId();
   else
     StairsElementMembership::isAMember(&element, &stairsId);
   return !inEditMode() || stairsId != getEditedElemId();

@@ -165,6 +165,7 @@ class StairsSupport : public Element {
   int overloadedGetCreateSimilarCommand(const ADocument* document, ElementId typeId,
                                         Owner<InstancePreparer>& preparer) const override;
   void dumpElem(ADumpContext& context) const override;
+  void dump(ADumpContext& context) const override { dumpElem(context); }
 
  protected:
   ElementId getTypeId_() const override { return m_isTypeOverridden ? m_typeId : getTypeIdOfSide(); }

@@ -10,6 +10,7 @@
 #include "TolvaneDB/PatternHelper.h"
 #include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "stairs/component/ComponentCopying.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElementMembership.h"
@@ -134,11 +135,10 @@ class StairsSupportRegenHelper : public HelperOfSupport<RegenHelper> {
   }
 };
 
-class StairsSupportDisplacementHelper : public HelperOfSupport<DisplacementHelper> {
+class StairsSupportDisplacementHelper : public HelperOfSupport<StairsRunAndLandingDisplacementHelper> {
  public:
   using HelperOfSupport::HelperOfSupport;
-  bool isDisplacementBlocked() const override { return isInEditing(); }
-  ElementIdSet getReferringElements() const override { return {support().getHostStairsId()}; }
+  ElementId getStairsId() const override { return support().getHostStairsId(); }
 };
 
 const HelperImpl::HelperFactory<StairsSupportDisplacementHelper, DisplacementHelper::FactorySlot> supportDisplacement(

@@ -12,12 +12,12 @@ class SupportLife : public testing::Test, protected SupportedHouse {
   SupportLife() : SupportedHouse({"Left", {FlightPlan::Left}, 3, 6}) {}
 
   // The volume of each support and the ids of its faces.
-  static std::string describeSupports(const StairsElement& stairs) {
+  static std::string describeSupports(const StairsElement& stairs, bool withVolumes = true) {
     std::string text;
     for (const StairsSupport* support : supportsOf(stairs)) {
       std::set<int> ids;
       for (const Face* face : support->getGeometry()->getFaces()) ids.insert(face->getTag());
-      text += "\n" + std::to_string(volumeOf(*support));
+      text += "\n" + (withVolumes ? std::to_string(volumeOf(*support)) : "");
       for (const int id : ids) text += " " + std::to_string(id);
     }
     return text;
@@ -63,8 +63,10 @@ TEST_F(SupportLife, IdsSurviveRegenerationSavingMovingAndCopying) {
   change([&] { EXPECT_EQ(copyElementsInPlace(&document, {stairsId}, copies), ErrCode::ok); });
   EXPECT_EQ(describeSupports(*document.get<StairsElement>(copies[stairsId])), before);
 
+  const std::string faceIds = describeSupports(stairs(), false);
   change([&] { EXPECT_EQ(transformElements(document, {stairsId}, mirror), ErrCode::ok); });
   EXPECT_EQ(stairs().getStairsSupports(), ids);
+  EXPECT_EQ(describeSupports(stairs(), false), faceIds);
   const UnitedSupports mirrored(stairs());
   EXPECT_EQ(mirrored.pieces, 2);
   EXPECT_NEAR(mirrored.overlap, 0, 1e-9);
@@ -191,4 +193,18 @@ TEST_F(SupportLife, APickedCurveOffersItsWholeSide) {
   StairsSupportUtils::findCandidatesChainByGeomRef(&document, picked, stairsId, &candidates, false);
   ASSERT_EQ(candidates.size(), 1);
   EXPECT_EQ(static_cast<PickChainCand&>(*candidates[0]).picks.size(), 4);
+}
+
+TEST_F(SupportLife, AWalkOverShortOnesEndsInARing) {
+  Transaction scratch(&document, "ring");
+  const std::vector<StairsSupport*> ring = supportsOf(stairs());
+  for (std::size_t i = 0; i < 3; ++i) {
+    ring[i]->setIsShort(true);
+    ring[i]->setJoinedSupportId(1, ring[(i + 1) % 3]->getId());
+    ring[i]->setJoinedSupportEnd(1, 0);
+  }
+  Arr<ElementId> skipped;
+  EXPECT_FALSE(ring[0]->getNonShortJoinedSupportAtEnd(1, &skipped));
+  EXPECT_EQ(skipped.size(), 2);
+  scratch.rollBack();
 }

@@ -1,0 +1,30 @@
+#pragma once
+#include "Tarvek/ElementId.h"
+#include "Tarvek/Err.h"
+
+class ADocument;
+class BaseRailingSym;
+class GGroup;
+class GeomGenerator;
+class StairsRailingHostHelper;
+struct RailingCurveLoopData;
+struct RailingCuttingParams;
+
+// One rail as a plan shows it: the area between two edges.
+struct PlanRail {
+  const RailingCurveLoopData &edgeA, &edgeB;
+  double height = 0;  // above the path; edges that store heights are lifted by it
+  ElementId belowStyle, aboveStyle, material;
+  // What fills it: for a continuous rail faces, which its generator names; for a rail of the railing itself, its
+  // symbol.
+  GeomGenerator* generator = nullptr;
+  const BaseRailingSym* railingSymbol = nullptr;
+};
+
+// Draws the rail broken at the cut mark of its stairs into the groups of the two sides; either may be null. Without a
+// side above, what lies above the mark goes into the lower group, in its own style.
+Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* below, GGroup* above,
+                                   const RailingCuttingParams& params, const PlanRail& rail);
+
+// Gives those curves of the group that have the style of railings this length of parameter.
+void boundGroupCurvesOfCategory(const ADocument& document, GGroup& group, double length);

@@ -1,0 +1,98 @@
+#include "railing/drawing/RailPlanFaces.h"
+
+#include "Lumora/GRep.h"
+#include "Orbisk/Geometry.h"
+#include "Tarvek/Vectors.h"
+#include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
+#include "railing/drawing/PlanCurves.h"
+#include "railing/drawing/StairsRunCutLines.h"
+#include "stairs/drawing/StairsGRepUtils.h"
+
+namespace StairsGRepUtils {
+namespace {
+
+constexpr int railEndLine = 49;  // type of curve history
+
+// None for a line across the rail.
+std::optional<std::pair<int, int>> findSourceOfOutline(const GeomGenerator& generator, const GCurve* curve) {
+  CurveHist history;
+  if (!curve) return warnAnd("Empty curves.", std::nullopt);
+  if (generator.getCurveHistForId(static_cast<int>(curve->getId()), history))
+    return warnAnd("Unknown curve history in Railings plan GRep.", std::nullopt);
+  return history.type == railEndLine ? std::nullopt : std::optional(std::pair{history.type, history.first});
+}
+
+// Whether both points lie on a cut line. A single line is drawn from below only.
+bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, bool aboveCut,
+                            const OwnerArr<StairsRunCutLines>& cutLines, ElementId style) {
+  bool found = false;
+  for (const Owner<StairsRunCutLines>& run : cutLines)
+    for (const int line : {0, 1}) {
+      const CurveLoop* loop = run->getCutLines(line);
+      if (!loop || !closeRailOnCutLine(!aboveCut || run->isDouble() ? &group : nullptr, p, q, *loop, style)) continue;
+      found = true;
+      break;
+    }
+  return found;
+}
+
+}  // namespace
+
+bool closeRailOnCutLine(GGroup* group, const XYZ& p, const XYZ& q, const CurveLoop& cutLine, ElementId style) {
+  const auto onA = findCurveIndexContainingPoint(p, cutLine), onB = findCurveIndexContainingPoint(q, cutLine);
+  if (onA && onB && group) addCurveLoopPartToGroup(*group, p, q, *onA, *onB, style);
+  return onA && onB;
+}
+
+void addRailPlanFaces(GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, GGroup& group,
+                      const OwnerArr<StairsRunCutLines>& cutLines, ElementId renderStyle, ElementId lineStyle,
+                      const RailPlanFaceOptions& options) {
+  if (a.isEmpty() || b.isEmpty()) return dbgWarn(__FILE__, __LINE__, "Empty loops.", 5);
+  if (!options.aboveCut || options.forceFaces)
+    for (const auto& [i, j] : pairRailCurvesByHistory(generator, a, b)) {
+      auto face = makeOwner<Geometry>();
+      addFaceBetweenCurves(*face, *a.getCurve(i), *b.getCurve(j), renderStyle);
+      group.attachSubNode(std::move(face));
+    }
+
+  for (const int end : {0, 1}) {
+    const XYZ p = getCurveLoopEndXYZ(a, end), q = getCurveLoopEndXYZ(b, end);
+    if (addRailCutLineSegments(group, p, q, options.aboveCut, cutLines, lineStyle)) continue;
+    GLine across(p, q);
+    const auto idAtEnd = [&](const CurveLoop& loop) {
+      return static_cast<int>(getCurveLoopEndCurve(loop, end)->getId());
+    };
+    if (end ? options.closeEnd : options.closeStart)
+      across.setId(
+          static_cast<CurveId>(generator.getCurveId({railEndLine, idAtEnd(end ? b : a), idAtEnd(end ? a : b)})));
+    StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(group, across, {}, {lineStyle});
+  }
+}
+
+std::vector<std::pair<int, int>> pairRailCurvesByHistory(const GeomGenerator& generator, const CurveLoop& a,
+                                                         const CurveLoop& b) {
+  std::vector<std::pair<int, int>> pairs;
+  for (int i = 0; i < a.numCurves(); ++i) {
+    const auto source = findSourceOfOutline(generator, a.getCurve(i));
+    for (int j = pairs.empty() ? 0 : pairs.back().second + 1; source && j < b.numCurves(); ++j)
+      if (findSourceOfOutline(generator, b.getCurve(j)) == source &&
+          areCurvesSideBySide(*a.getCurve(i), *b.getCurve(j))) {
+        pairs.emplace_back(i, j);
+        break;
+      }
+  }
+  return pairs;
+}
+
+bool areCurvesSideBySide(const GCurve& a, const GCurve& b) {
+  if (const auto* p = as<GLine>(&a), *q = as<GLine>(&b); p && q) return vecsAreParallel(p->getDirVec(), q->getDirVec());
+  if (const auto* p = as<GArc>(&a), *q = as<GArc>(&b); p && q)
+    return vecAlmostEqual(p->getCenter(), q->getCenter()) && vecAlmostEqual(p->getPlaneNormal(), q->getPlaneNormal());
+  // A helix that was cut may begin anywhere on its axis.
+  const auto *p = as<GCylindricalHelix>(&a), *q = as<GCylindricalHelix>(&b);
+  return p && q && vecsAreParallel(p->getAxis(), q->getAxis()) &&
+         vecLength(vecCross(p->getBasePnt() - q->getBasePnt(), p->getAxis())) < vertexTolerance;
+}
+
+}  // namespace StairsGRepUtils

@@ -1,0 +1,145 @@
+#include "railing/drawing/RailingSymbolPlan.h"
+
+#include "Lumora/GRep.h"
+#include "Orbisk/Geometry.h"
+#include "TolvaneDB/GeomStep.h"
+#include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
+#include "railing/drawing/CurvesAtCutLines.h"
+#include "railing/drawing/RailCutting.h"
+#include "railing/drawing/RailPlanFaces.h"
+#include "railing/drawing/RailingCurveLoopData.h"
+#include "railing/drawing/RailingCuttingParams.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/host/StairsRailingHostHelper.h"
+#include "railing/symbol/BaseRailingSym.h"
+#include "railing/type/BaseRailingAttr.h"
+#include "stairs/drawing/StairsGRepUtils.h"
+
+namespace {
+
+// The inner and the outer outline of one rail, and what the type says of it.
+std::vector<PlanRail> getPlanRails(const BaseRailingSym& symbol, const BaseRailingAttr& type, ElementId belowStyle,
+                                   ElementId aboveStyle) {
+  const auto& outlines = symbol.getGRepLoops();
+  std::vector<PlanRail> rails;
+  for (std::size_t i = 1; i < outlines.size(); i += 2) {
+    if (!outlines[i]->m_loop || outlines[i]->m_loop->isEmpty() || !outlines[i - 1]->m_loop) continue;
+    const int index = std::min(static_cast<int>(rails.size()), type.getNumRails() - 1);
+    rails.push_back({*outlines[i - 1], *outlines[i], index < 0 ? 0 : type.getRailHeight(index), belowStyle, aboveStyle,
+                     index < 0 ? invalidElementId : type.getRailMaterialId(index), nullptr, &symbol});
+  }
+  return rails;
+}
+
+// By the id of the rail's own curve, then by the number of the piece: its inner and outer outline.
+using OutlinePieces = std::map<std::pair<int, CurveId>, std::array<const GCurve*, 2>>;
+
+OutlinePieces collectOutlinePieces(const GeomGenerator& generator, const GGroup& group, ElementId style) {
+  constexpr int railOutline = 47;  // type of curve history
+  OutlinePieces pieces;
+  const auto note = [&](const GNode* node, int wholeId, bool isPiece) {
+    const auto* curve = as<GCurve>(node);
+    CurveHist history;
+    if (!curve || curve->getGStyleId() != style || wholeId < 0) return;
+    if (generator.getCurveHistForId(wholeId, history))
+      return dbgWarn(__FILE__, __LINE__, "Unknown curve history in Railings plan GRep");
+    if (history.type != railOutline) return;
+    if (history.second != 0 && history.second != 1)
+      return dbgWarn(__FILE__, __LINE__, "Unknown subtag in curve history in Railings plan GRep");
+    pieces[{history.first, isPiece ? curve->getId() : 0}][history.second] = curve;
+  };
+  for (int i = 0; i < group.numSubNodes(); ++i) {
+    const GNode* node = group.getSubNode(i);
+    if (const auto* curve = as<GCurve>(node)) note(curve, static_cast<int>(curve->getId()), false);
+    for (int k = 0; as<GGroup>(node) && k < node->numSubNodes(); ++k)
+      note(node->getSubNode(k), -2 - node->getTag(), true);
+  }
+  return pieces;
+}
+
+}  // namespace
+
+void addCurvesToGRep(const BaseRailingSym& symbol, GGroup& group, std::optional<double> height, const Interval& limits,
+                     ElementId style) {
+  for (const auto& outline : symbol.getGRepLoops())
+    if (outline->m_loop)
+      StairsRailingGRepConstructionUtils::addCurveLoopToGGroup(group, *outline->m_loop, height, {style, limits, false});
+}
+
+void addCurvesToGRepOld(const BaseRailingSym& symbol, GGroup& group, const RailingCutLevelParams& side,
+                        ElementId belowStyle, ElementId aboveStyle, bool drawAbove) {
+  const BaseRailing* railing = symbol.getBaseRailing();
+  const BaseRailingAttr* type = railing ? railing->getBaseRailingAttr() : nullptr;
+  const auto host = RailingHostHelper::create(railing);
+  if (!type || !isStairsOrRampHost(*host)) return;
+  const std::vector<PlanRail> rails = getPlanRails(symbol, *type, belowStyle, aboveStyle);
+  if (rails.empty()) return;
+
+  GGroup cutGroup;
+  Arr<const CurveLoop*> cutLines;
+  if (const CurveLoop* line = side.getFirstCutLines()) {
+    cutLines.append(line);
+    const double elevation = StairsGRepUtils::getCurveLoopHeight(*rails.front().edgeB.m_loop);
+    for (Owner<GCurve>& curve : StairsGRepUtils::copyCurveLoopAtElevation(*line, elevation)->relinquishCurves())
+      cutGroup.attachSubNode(std::move(curve));
+  }
+  const double top = type->getRailingHeight() + side.upperLimit;
+  const ElementId cutStyle(host->getHostType().kind == HostKind::Ramp ? -2003303 : -2000952);
+  for (const PlanRail& rail : rails) {
+    const CutLineDrawing how{symbol.getDocument(),
+                             cutLines.empty() ? nullptr : &cutGroup,
+                             cutStyle,
+                             false,
+                             {side.lowerLimit, top},
+                             {belowStyle, {side.baseElevation, rail.height + side.cutHeight}},
+                             aboveStyle,
+                             true,
+                             true,
+                             drawAbove};
+    for (const RailingCurveLoopData* edge : {&rail.edgeA, &rail.edgeB}) {
+      const Arr<double>* heights = edge->hasNoHeights() ? nullptr : &edge->m_heights;
+      StairsRailingGRepConstructionUtils::addCurveCopyToGGroup(group, edge->m_loop->getCurveArray(), heights,
+                                                               rail.height, how, heights && heights->front() > top);
+    }
+  }
+  if (railing->hideElementsBelow()) addFacesToImitateRails(symbol, group, cutLines, belowStyle);
+}
+
+void cutCurvesAndAddToGRep(const BaseRailingSym& symbol, GGroup* below, GGroup* above,
+                           const RailingCuttingParams& params, ElementId belowStyle, ElementId aboveStyle) {
+  if (!below && !above) return dbgWarn(__FILE__, __LINE__, "Invalid argument.");
+  const BaseRailing* railing = symbol.getBaseRailing();
+  if (!railing) return dbgWarn(__FILE__, __LINE__, "Cannot get base railing.");
+  auto host = RailingHostHelper::create(railing);
+  const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
+  if (!stairs) return dbgWarn(__FILE__, __LINE__, "Invalid staris railing host helper!");
+  if (!railing->getBaseRailingAttr()) return dbgWarn(__FILE__, __LINE__, "Invalid BaseRailingAttr");
+  for (const PlanRail& rail : getPlanRails(symbol, *railing->getBaseRailingAttr(), belowStyle, aboveStyle))
+    cutRailCurvesWithCuttingParams(*stairs, below, above, params, rail);
+}
+
+void addFacesToImitateRails(const BaseRailingSym& symbol, GGroup& group, const Arr<const CurveLoop*>& cutLines,
+                            ElementId style) {
+  constexpr int railCurve = 12;  // type of curve history
+  const GeomGenerator* generator = symbol.getBaseGStep();
+  const BaseRailingAttr* type = symbol.getBaseRailing() ? symbol.getBaseRailing()->getBaseRailingAttr() : nullptr;
+  if (!generator || !type) return;
+  auto faces = makeOwner<Geometry>();
+  for (const auto& [key, outlines] : collectOutlinePieces(*generator, group, style)) {
+    const auto [inner, outer] = outlines;
+    CurveHist history;
+    if (!inner || !outer) continue;
+    if (generator->getCurveHistForId(key.first, history)) {
+      dbgWarn(__FILE__, __LINE__, "Unknown curve history in Railings plan GRep");
+      continue;
+    }
+    const bool isOfType = history.type == railCurve && history.second >= 0 && history.second < type->getNumRails();
+    StairsGRepUtils::addFaceBetweenCurves(*faces, *inner, *outer,
+                                          isOfType ? type->getRailMaterialId(history.second) : invalidElementId);
+    for (const CurveLoop* line : cutLines)
+      for (const int end : {0, 1})
+        StairsGRepUtils::closeRailOnCutLine(&group, inner->getEnd(end), outer->getEnd(end), *line, style);
+  }
+  group.attachSubNode(std::move(faces));
+}

@@ -1,0 +1,156 @@
+
+#include "../host/Paths.h"
+#include "Lumora/GRep.h"
+#include "Orbisk/Geometry.h"
+#include "Velkin/DBViewPlan.h"
+#include "curves/CurveLoopUtils.h"
+#include "fixtures/ShapedRuns.h"
+#include "railing/drawing/CurvesAtCutLines.h"
+#include "railing/drawing/RailCutting.h"
+#include "railing/drawing/RailingCurveLoopData.h"
+#include "railing/drawing/RailingCuttingParams.h"
+#include "railing/element/BaseRailing.h"
+#include "stairs/annotation/CutMarkType.h"
+#include "stairs/drawing/StairsCutMarkInfoCache.h"
+#include "stairs/landing/StairsLanding.h"
+
+namespace {
+
+constexpr ElementId solid{901}, dashed{902};
+
+void collectCurvesOfStyle(const GNode& node, ElementId style, CurveLoop& curves) {
+  if (const auto* curve = as<GCurve>(&node); curve && curve->getGStyleId() == style) curves.appendCopy(*curve);
+  for (int i = 0; as<GGroup>(&node) && i < node.numSubNodes(); ++i)
+    collectCurvesOfStyle(*node.getSubNode(i), style, curves);
+}
+
+CurveLoop curvesOfStyle(const GNode& node, ElementId style) {
+  CurveLoop curves;
+  collectCurvesOfStyle(node, style, curves);
+  return curves;
+}
+
+// Cuts a rail 0.2 wide, 3 above a railing path, for which no railing needs to be generated.
+class RailCuttingTest : public ShapedRunsTest {
+ protected:
+  CutMarkType& markType() { return *document.get<CutMarkType>(type().getCutMarkTypeId()); }
+  void addUShape() {
+    const ElementId lower = addRun({0, 0, 0}, {9, 0, 0}).getId(), upper = addRun({9, 4, 5}, {0, 4, 5}).getId();
+    edit([&] { StairsLanding::createAutomaticLanding(&document, lower, upper); });
+  }
+  void finish() {
+    scope->commit();
+    edit([&] { plan = DBViewPlan::createDeprecated(&document, {}, stairs->getBaseLevelId()); });
+  }
+
+  Owner<GGroup> drawRail(int location, bool flipped, double cutHeight) {
+    edit([&] { plan->setViewRange({.topClip = 20, .cutPlane = cutHeight}); });
+    CurveLoop sketch = inPlan(*stairs->getStairsRailingPaths()[location]);
+    if (flipped) sketch.flip();
+    const CurveLoop path = layOn(*stairs, sketch);
+    GeomIdCounter ids;
+    GeomGenerator generator;
+    generator.setIdCounter(&ids);
+    std::array<RailingCurveLoopData, 2> edges;
+    for (const int side : {0, 1}) {
+      edges[side].m_loop = makeOwner<CurveLoop>();
+      for (int i = 0; i < path.numCurves(); ++i) {
+        const Owner<GCurve> flat = projectCurve(Plane(), *path.getCurve(i));
+        Owner<GCurve> edge = flat->offset(side ? 0.1 : -0.1);
+        edge->setId(static_cast<CurveId>(generator.updateForCurve(nullptr, {47, i, side})));
+        edges[side].m_loop->append(std::move(edge));
+        for (const XYZ& end : path.getCurve(i)->getEnds()) edges[side].m_heights.append(end.z);
+      }
+    }
+    const KBZ_StairsRailingHostHelper host(*stairs);
+    Owner<RailingCuttingParams> params;
+    stairs->getOrCreateCachedCutMarkInfo(*plan);
+    debugWarnings().clear();
+    EXPECT_EQ(host.getCuttingParams(*plan, BaseRailing(), 0.1, params), ErrCode::ok);
+    auto group = makeOwner<GGroup>();
+    EXPECT_EQ(cutRailCurvesWithCuttingParams(host, group.get(), nullptr, *params,
+                                             {edges[0], edges[1], 3, solid, dashed, {}, &generator}),
+              ErrCode::ok);
+    EXPECT_EQ(takeWarnings(), std::vector<std::string>{});
+    return group;
+  }
+
+  // The highest point of what is drawn below lies on the first line of the mark, the lowest of the rest on its last.
+  void expectRailsBreakAtTheMark(std::initializer_list<double> cutHeights) {
+    for (const double cutHeight : cutHeights)
+      for (const int location : {0, 1})
+        for (const bool flipped : {false, true}) {
+          SCOPED_TRACE(testing::Message() << cutHeight << " " << location << " " << flipped);
+          const Owner<GGroup> rail = drawRail(location, flipped, cutHeight);
+          const auto& marks = stairs->getOrCreateCachedCutMarkInfo(*plan)->getCutMarkInfos();
+          ASSERT_EQ(marks.size(), 1u);
+          const StairsCutMarkInfo& mark = marks.begin()->second;
+          for (const ElementId style : {solid, dashed}) {
+            std::vector<XYZ> ends;
+            const CurveLoop drawn = curvesOfStyle(*rail, style);
+            for (const auto& curve : drawn.getCurveArray())
+              std::ranges::copy(curve->getEnds(), std::back_inserter(ends));
+            ASSERT_FALSE(ends.empty());
+            const XYZ end = style == solid ? std::ranges::max(ends, {}, &XYZ::z) : std::ranges::min(ends, {}, &XYZ::z);
+            const CurveLoop* line =
+                style == dashed && mark.getSecondaryCutLine() ? mark.getSecondaryCutLine() : mark.getPrimaryCutLine();
+            const XYZ level = atHeight(end, cutHeight);
+            EXPECT_LT(StairsGRepUtils::findNearestCurveByPoint(*line, level)->closestPoint(level, false).distance, 0.15)
+                << show(end);
+            EXPECT_NEAR(end.z, cutHeight + 3, 1.5);
+          }
+        }
+  }
+
+  DBViewPlan* plan = nullptr;
+};
+
+TEST_F(RailCuttingTest, AStraightRailIsClosedAlongTheMarkAndFilledBelowIt) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  finish();
+  edit([&] { markType().setRotationAngle(0); });
+  const Owner<GGroup> rail = drawRail(0, false, 4.25);
+  EXPECT_EQ(show(curvesOfStyle(*rail, solid)),
+            "(0,-1.4,3.5)-(7,-1.4,7) (0,-1.6,3.5)-(7,-1.6,7) (0,-1.4,3.5)-(0,-1.6,3.5) (7,-1.6,7.001)-(7,-1.4,7.001)");
+  EXPECT_EQ(show(curvesOfStyle(*rail, dashed)),
+            "(7,-1.4,7)-(19,-1.4,13) (7,-1.6,7)-(19,-1.6,13) (19,-1.4,13)-(19,-1.6,13)");
+  int faces = 0;
+  for (int i = 0; i < rail->numSubNodes(); ++i) faces += as<Geometry>(rail->getSubNode(i)) != nullptr;
+  EXPECT_EQ(faces, 1);
+}
+
+TEST_F(RailCuttingTest, RailsOfAUShapeBreakOnTheRunThatIsCut) {
+  addUShape();
+  finish();
+  expectRailsBreakAtTheMark({2.2, 7.2});
+}
+
+TEST_F(RailCuttingTest, NothingIsDrawnBetweenTheLinesOfADoubleMark) {
+  addUShape();
+  finish();
+  edit([&] {
+    markType().setCutLineType(CutLineType::DoubleLine);
+    markType().setExtensionDistanceToBoundary(0);
+  });
+  expectRailsBreakAtTheMark({2.2, 7.2});
+}
+
+TEST_F(RailCuttingTest, RailsOfASpiralBreakAtTheMark) {
+  addSpiral(4, -4.8);
+  finish();
+  expectRailsBreakAtTheMark({1.2, 8.2});
+}
+
+TEST(CurvesAtCutLinesTest, EachCrossingChangesTheStyleAndWhatLiesAboveIsLevel) {
+  ADocument document;
+  GGroup cutLines, drawn;
+  cutLines.attachSubNode(makeOwner<GLine>(XYZ(2, -1, 0), XYZ(2, 1, 0)));
+  const CutLineDrawing how{&document, &cutLines, ElementId(7), false, {0, 10}, {solid}, dashed};
+  const Arr<double> heights{0, 4, 4, 4};
+  StairsRailingGRepConstructionUtils::addCurveCopyToGGroup(
+      drawn, polyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}}).getCurveArray(), &heights, 1, how, false);
+  EXPECT_EQ(show(curvesOfStyle(drawn, solid)), "(0,0,1)-(2,0,3)");
+  EXPECT_EQ(show(curvesOfStyle(drawn, dashed)), "(2,0,5)-(4,0,5)-(4,3,5)");
+}
+
+}  // namespace
