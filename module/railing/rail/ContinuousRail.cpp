@@ -14,7 +14,6 @@
 #include "Velkin/MultiSketchElemEditMgr.h"
 #include "frame/AtomKinds.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingUtils.h"
@@ -22,6 +21,10 @@
 #include "railing/rail/RailPathProvider.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/ContinuousRailType.h"
+#include "railing/rail/symbol/ContinuousRailSymbol.h"
+#include "TolvaneDB/StyleSettings.h"
+#include "Lumora/GRep.h"
+#include "railing/type/HandRailType.h"
 
 RUNTIME_CLASS_IMPL(ContinuousRail, 4, makeADDEntry("m_railPathIdxesMap", &Self::m_railPathIdxesMap),
                    makeADDEntry("m_supportOverrides", &Self::m_supportOverrides),
@@ -55,7 +58,7 @@ ContinuousRail* ContinuousRail::addToDocument(Owner<ContinuousRail> rail, bool d
   if (transient) rail->setTransientBeforeAddingToDocument();
   auto* added = document.get<ContinuousRail>(document.addElement(std::move(rail)));
   if (!added) return warnAnd("Should not happen", nullptr);
-  notBuiltYet("ContinuousRailSymbol::create");
+  if (const auto* symbol = ContinuousRailSymbol::create(&document, added->getId(), transient)) added->setSymbolId(symbol->getId());
   return added;
 }
 
@@ -66,6 +69,22 @@ ElementId ContinuousRail::getOrAddDefaultType(ADocument& document, const TypeKin
 }
 
 // -- Railing and type
+
+double ContinuousRail::getHeightAboveRailingPath() const {
+  if (const auto* handRail = as<HandRailType>(getType())) return handRail->getHeight();
+  const BaseRailingAttr* railingType = getRailing() ? getRailing()->getBaseRailingAttr() : nullptr;
+  return railingType ? railingType->getRailingHeight() : 0;
+}
+
+ElementId ContinuousRail::getLineStyleId() const {
+  return getDocument()->getStyleSettings().getCategoryTable().getGStyleId(getCategoryId(), GStyleKind::Projection);
+}
+
+void ContinuousRail::styleGraphics(GRep& graphics) const {
+  constexpr int elementObjectType = 3;
+  graphics.setObjectType(elementObjectType);
+  graphics.setGStyleId(getLineStyleId());
+}
 
 RailIndex::Enum ContinuousRail::getRailPos() const {
   return RailingUtils::isValidRailIndex(m_railNum) ? RailIndex::Enum(m_railNum)

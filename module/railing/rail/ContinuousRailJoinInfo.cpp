@@ -4,12 +4,13 @@
 #include "Tarvek/Checks.h"
 #include "Velkin/Path3d.h"
 #include "frame/AtomKinds.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathProvider.h"
 #include "railing/type/ContinuousRailType.h"
 #include "sweep/ProfileLoops.h"
+#include "railing/railpath/RailPathLoops.h"
+#include "railing/railpath/RailFillets.h"
 
 RUNTIME_CLASS_IMPL(ContinuousRailJoinInfo, 1, makeADDEntry("m_filletRadius", &Self::m_filletRadius),
                    makeADDEntry("m_connectionType", &Self::m_connectionType),
@@ -91,8 +92,27 @@ void ContinuousRailJoinInfoCell::getDefaultRailJoinInfo(const ContinuousRail* ra
   assignOutput(minRadius, least);
 }
 
-Err ContinuousRailJoinInfoCell::couldMakeFilletBetweenCurves(const ContinuousRail*, int, int, double, double) {
-  return notBuiltYet("addFilletsToRailPath");
+Err ContinuousRailJoinInfoCell::couldMakeFilletBetweenCurves(const ContinuousRail* rail, int a, int b, double radius, double profileSize) {
+  using namespace StairsRailingGeometryUtils;
+  if (!rail) return warnAnd("Invalid argument.", ErrCode::badArgument);
+  if (!getCell(rail)) return warnAnd("Invalid rail path cell.");
+  if (!rail->getPathProvider()) return warnAnd("Cannot get Path Provider");
+  OwnerArr<CurveLoop> path;
+  rail->getPathProvider()->getContinuousRailPathCurves(rail->getDocAccess(), path);
+  if (path.empty()) return ErrCode::ok;
+  const auto findFailures = [&](const JoinInfos& joins) {
+    OwnerArr<CurveLoop> pieces;
+    Arr<bool> flags;
+    splitPathLoopsAtDirectionChanges(path, pieces, flags);
+    return addFilletsToRailPath(pieces, joins, radius, profileSize).failures;
+  };
+  JoinInfos joins = getJoinInfosOf(*rail);
+  const auto before = findFailures(joins);
+  const ContinuousRailJoinInfo wanted{radius, RailJoinOption::Fillet, a, b};
+  joins.insertAt(0, wanted);  // the first record of a pair counts
+  for (const auto& failure : findFailures(joins))
+    if (wanted.joins(failure.first, failure.second) || !std::ranges::count(before, failure)) return ErrCode::failed;
+  return ErrCode::ok;
 }
 
 // -- Records

@@ -3,13 +3,13 @@
 #include "Lumora/GInstance.h"
 #include "Lumora/GVisitor.h"
 #include "Velkin/SketchPlane.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathProvider.h"
 #include "railing/type/ContinuousRailType.h"
 #include "sweep/ProfileLoops.h"
+#include "sweep/SweepCurves.h"
 
 namespace {
 
@@ -102,7 +102,7 @@ std::optional<Trf> ContinuousRail::computeTerminationTrf(const OwnerArr<CurveLoo
   const XYZ tangent = curve.unitTangent(end, true);
   const bool isUpright = vecsAreParallel(tangent, zAxis);
   XYZ side = asUnitOrZero(vecCross(zAxis, tangent));
-  if (isUpright) notBuiltYet("getPathPlaneNormalAtCurve");
+  if (isUpright) StairsRailingGeometryUtils::getPathPlaneNormalAtCurve(loops, &curve, curve.getEndParam(end), side);
   const XYZ up = asUnitOrZero(vecCross(tangent, side));
 
   // An extension that has turned back carries its profile upside down.

@@ -2,7 +2,6 @@
 
 #include "Tarvek/Checks.h"
 #include "Velkin/Path3d.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
@@ -11,6 +10,8 @@
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/ContinuousRailType.h"
 #include "sweep/ProfileLoops.h"
+#include "railing/rail/ContinuousRailJoinInfo.h"
+#include "railing/railpath/RailPathLoops.h"
 
 namespace {
 
@@ -32,11 +33,20 @@ Err forEachIdentifiedCurve(const ContinuousRail& rail,
 }  // namespace
 
 Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailType&, OwnerArr<CurveLoop>& loops,
-                               Arr<bool>&) {
+                               Arr<bool>& flags) {
   const RailPathProviderBase* provider = rail.getPathProvider();
   if (const Err err = provider ? provider->getContinuousRailPathCurves(rail.getDocAccess(), loops) : ErrCode::failed)
     return warnAnd("Cannot get path curves", err);
-  return notBuiltYet("splitPathLoopsAtDirectionChanges, addFilletsToRailPath");
+  StairsRailingGeometryUtils::splitPathLoopsAtDirectionChanges(std::exchange(loops, {}), loops, flags);
+  if (loops.empty()) return ErrCode::failed;
+  addFilletsOfRail(rail, loops);
+  return ErrCode::ok;
+}
+
+RailFilletReport addFilletsOfRail(const ContinuousRail& rail, OwnerArr<CurveLoop>& loops, GeomGenerator* generator) {
+  const ContinuousRailType& type = *rail.getType();
+  return StairsRailingGeometryUtils::addFilletsToRailPath(loops, ContinuousRailJoinInfoCell::getJoinInfosOf(rail), type.getBendRadius(),
+                              ProfileBounds::of(type.getProfileLoop().get()).size(), generator);
 }
 
 double computeContinuousRailOffset(const BaseRailing& railing, const BaseRailingSym& symbol,

@@ -1,6 +1,7 @@
 #pragma once
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Set.h"
+#include "railing/railpath/RailFillets.h"
 
 class BaseRailing;
 class BaseRailingSym;
@@ -11,6 +12,9 @@ class ContinuousRailType;
 // for each, and rounded by the fillets.
 Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailType& type, OwnerArr<CurveLoop>& loops,
                                Arr<bool>& flags);
+
+// Rounds the corners as the rail's type and its overrides say. The rail has a type.
+RailFilletReport addFilletsOfRail(const ContinuousRail& rail, OwnerArr<CurveLoop>& loops, GeomGenerator* generator = nullptr);
 
 // Sideways from the railing's path, in feet. The side is false for a left rail; `typeOffset` gets the share of the type.
 double computeContinuousRailOffset(const BaseRailing& railing, const BaseRailingSym& symbol,

@@ -19,6 +19,7 @@
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/ContinuousRailType.h"
+#include "railing/rail/RailPathOfRailing.h"
 
 namespace {
 
@@ -85,8 +86,7 @@ class ContinuousRailPathCallback : public AfterExecutionCallback {
 bool postRailPath(const BaseRailing& railing, RailIndex::Enum index, ElementId railId, const ContinuousRailType& type) {
   const bool side = !RailingUtils::isLeftRail(index);
   RailPathLoops path;
-  const Err err = railing.is9XRailing() ? railing.generateSystemRailPath(&type, side, &path.loops)
-                                        : notBuiltYet("generateRailPathV8X");
+  const Err err = generateRailPath(railing, type, side, path);
   if (err || path.loops.empty()) return false;
   railing.getDocument()->postAfterExecutionCallback(
       makeOwner<ContinuousRailPathCallback>(railing.getId(), index, railId, std::move(path)));

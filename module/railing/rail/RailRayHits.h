@@ -1,0 +1,14 @@
+#pragma once
+#include "Lumora/InstanceQueries.h"
+#include "Tarvek/XYZ.h"
+
+#include <optional>
+
+class Element;
+
+// Where a ray first meets solids; none when it meets none.
+namespace StairsRailingGeometryUtils {
+std::optional<XYZ> findNearestRayHit(const XYZ& origin, const XYZ& direction, const std::vector<PlacedGeometry>& solids);
+// Of a stairs element, its runs and landings.
+std::optional<XYZ> hitHostGeometryByRay(const XYZ& origin, const XYZ& direction, const Element& host);
+}  // namespace StairsRailingGeometryUtils
