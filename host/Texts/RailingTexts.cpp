@@ -47,6 +47,7 @@ static const TextTable railingTexts{
     {"String_Ascendra_CornerPost", "Corner post"},
     {"String_Ascendra_DeleteRailing", "Delete the railing"},
     {"String_Ascendra_EditContinuousRail", "Rail Path"},
+    {"ID_RAILPATH_EDITMODE_FINISH", "Finish Rail Path"},
     {"String_Ascendra_EndPost", "End post"},
     {"String_Ascendra_FlatVertical", "Add vertical or horizontal pieces"},
     {"String_Ascendra_Gap", "Leave a gap"},

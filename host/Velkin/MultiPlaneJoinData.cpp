@@ -33,10 +33,3 @@ void MultiPlaneJoinData::postInvalidJoinsError(ADocument* document, const Arr<CD
   for (const CDJoin& join : joins)
     document->postFailure(makeOwner<FailureMessage>(SketchFailures::InvalidSketch, join.second.id));
 }
-
-const EditModeMgr* getMultiSketchElemEditMgr(const ADocument*) {
-  static const struct : EditModeMgr {
-    int getInfoType() const override { return -1; }
-  } idle{};
-  return &idle;
-}

@@ -1,5 +1,4 @@
 #pragma once
-#include "TolvaneDB/EditModeMgr.h"
 #include "Velkin/CurveElem.h"
 
 class AfterExecutionCallback;
@@ -24,6 +23,3 @@ class MultiPlaneJoinData : public Cell {
   static bool areTwoEndsIntersect(const ADocument& document, const EndInfo& first, const EndInfo& second);
   static void postInvalidJoinsError(ADocument* document, const Arr<CDJoin>& joins);
 };
-
-// The mode in which the application edits elements of several sketches. This host never enters it.
-const EditModeMgr* getMultiSketchElemEditMgr(const ADocument* document);

@@ -20,7 +20,7 @@ class Path3dMembers : public GroupHelper {
 
 RUNTIME_CLASS_IMPL(Path3dMembership, 1)
 RUNTIME_CLASS_IMPL(Path3dMembers, 1)
-RUNTIME_CLASS_IMPL(Path3d, 1)
+RUNTIME_CLASS_IMPL(Path3d, 1, makeADDEntry("m_pathOrder", &Self::m_pathOrder))
 
 Path3d::Path3d(const ControlledDocAccess& access, ElementId userId) : SketchBase(access) {
   setUserId(userId);
@@ -35,9 +35,18 @@ bool Path3d::addPath3dMember(const Element& element) {
   return true;
 }
 
+Arr<ElementId> Path3d::getCurveElemIdsInPathOrder() const {
+  Arr<ElementId> ids;
+  appendCurveElemIds(ids);
+  std::ranges::stable_sort(ids, {}, [&](ElementId id) { return std::ranges::find(m_pathOrder, id); });
+  return ids;
+}
+
+Err Path3d::joinCurveEnds() { return autoJoin(getDocument(), true, getCurveElemIdsInPathOrder()); }
+
 OwnerArr<CurveLoop> Path3d::getCurveLoops() const {
   OwnerArr<CurveLoop> loops;
-  if (getCurveLoopsFromCurves(copyTaggedCurves(), loops)) loops.clear();
+  if (getCurveLoopsFromCurves(copyTaggedCurves(getCurveElemIdsInPathOrder()), loops)) loops.clear();
   return loops;
 }
 

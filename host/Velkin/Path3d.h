@@ -21,7 +21,12 @@ class Path3d : public SketchBase {
   bool addPath3dMember(const Element& element);
   Atom getAtom() const override { return Atom(AtomKind::path3d, getId()); }
 
-  // The curves chained by their ends, each loop in the direction of its oldest curve; the id of each is its tag.
+  // Curves that the order does not name follow by age.
+  void setPathOrder(const Arr<ElementId>& curveElemIds) { setField(m_pathOrder, curveElemIds, AtomKind::path3d); }
+  Arr<ElementId> getCurveElemIdsInPathOrder() const;
+  Err joinCurveEnds();  // those that coincide
+
+  // The curves chained by their ends, each loop in the direction of its first curve; the id of each is its tag.
   OwnerArr<CurveLoop> getCurveLoops() const;
   int getNumCurveLoops() const;
   // Invalid for what is no tag of a curve element.
@@ -29,4 +34,7 @@ class Path3d : public SketchBase {
 
   Err transform(const Trf& trf, const MovePickPredicate& moved) override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
+
+ private:
+  Arr<ElementId> m_pathOrder;
 };

@@ -211,12 +211,12 @@ CurveElem* Sketch::addCurve(Owner<GCurve> curve) {
 }
 
 Err Sketch::getCurveLoops(OwnerArr<CurveLoop>& loops, bool) const {
-  return getCurveLoopsFromCurves(copyTaggedCurves(), loops);
+  return getCurveLoopsFromCurves(copyTaggedCurves(getAllElements()), loops);
 }
 
-OwnerArr<GCurve> SketchBase::copyTaggedCurves() const {
+OwnerArr<GCurve> SketchBase::copyTaggedCurves(const Arr<ElementId>& members) const {
   OwnerArr<GCurve> curves;
-  for (ElementId id : getAllElements()) {
+  for (ElementId id : members) {
     const CurveElem* element = getCurveElem(id);
     if (!element || !element->getGeomCurve()) continue;
     curves.append(element->getGeomCurve()->copy());

@@ -48,7 +48,7 @@ class SketchBase : public Element {
   MoveHelper* getMoveHelper() override;
 
  protected:
-  OwnerArr<GCurve> copyTaggedCurves() const;
+  OwnerArr<GCurve> copyTaggedCurves(const Arr<ElementId>& members) const;
   Err transformCurves(const Trf& trf, const MovePickPredicate& moved, const std::function<void()>& transformPlanes);
 };
 

@@ -198,6 +198,7 @@ namespace RailPartParameter {
 inline constexpr std::int64_t supportReach = -1152165;
 inline constexpr std::int64_t supportHeight = -1152166;
 inline constexpr std::int64_t terminationLength = -1152167;
+inline constexpr std::int64_t placement[] = {-1001363, -1001364};
 }  // namespace RailPartParameter
 
 namespace RailParameter {

@@ -16,6 +16,7 @@ class ContinuousRailType;
 class CurveLoop;
 class FailureDefinitionId;
 class GGroup;
+class GInstance;
 class GenericCutterBase;
 class Plane;
 class PointOnFaceDriver;
@@ -246,6 +247,7 @@ class BaseRailing : public Element {
   std::optional<Subelement> getSubelementOnLevel(ElementId levelId) const;
   bool hasRailingSubelementByTag(int tag) const;  // true in any doubt
   bool getEquivalentPicksForAllStories(const Pick& pick, OwnerArr<Pick>* picks, ElementId* symbolId) const;
+  bool repeatPickOnAllFlights(const Pick& pick, OwnerArr<Pick>* picks) const;  // false when it names no flight
   // Of the railings at the location the one of that type which was registered last.
   static ElementId findTheBestRailingInStairsLocation(const StairsElement* stairsElement, ElementId typeId,
                                                       int location, Arr<ElementId>* otherRailingIds);
@@ -331,6 +333,9 @@ class BaseRailing : public Element {
   bool m_flipped = false;
   bool m_useCurveLoopsFromSketch = true;  // as older documents mean it; false for new railings
 };
+
+inline constexpr std::uint32_t subelementNodeFlag = 1u << 18;  // of a group that draws a sub-element
+Owner<GInstance> makeInstanceOf(const Element& owner, ElementId drawn, const Trf& placement, int tag);
 
 // Instances of the rails, their supports and, with a placement, their terminations; tagged from `tag` + 1 on.
 void addContinuousRailInstances(const BaseRailing& railing, GGroup& group, int tag, const Trf* placement = nullptr);

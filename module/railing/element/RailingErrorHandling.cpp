@@ -117,6 +117,6 @@ Err ResetRailsResolution::execute(ADocument* document) {
 bool ResetRailsResolution::isCallbackStillNecessary(const ADocument* document) const {
   return std::ranges::any_of(m_railIds, [&](ElementId id) {
     const auto* rail = document->get<ContinuousRail>(id);
-    return rail && !rail->isSystemGenerated();
+    return rail && !rail->getSystemGenerated();
   });
 }

@@ -15,14 +15,6 @@
 
 namespace {
 
-constexpr std::uint32_t subelementNodeFlag = 1u << 18;
-
-Owner<GInstance> makeInstanceOf(const BaseRailing& railing, ElementId drawn, const Trf& placement, int tag) {
-  auto instance = makeOwner<GInstance>(InstanceInfo{railing.getDocument(), placement, drawn});
-  instance->setTag(tag);
-  return instance;
-}
-
 XYZ centreOf(const Outline& box) { return box.isEmpty() ? XYZ() : (box.getMin() + box.getMax()) / 2; }
 
 void addRailingFlipControl(const BaseRailing& railing, GGroup& group, const Outline& box,
@@ -42,6 +34,12 @@ void addRailingFlipControl(const BaseRailing& railing, GGroup& group, const Outl
 }
 
 }  // namespace
+
+Owner<GInstance> makeInstanceOf(const Element& owner, ElementId drawn, const Trf& placement, int tag) {
+  auto instance = makeOwner<GInstance>(InstanceInfo{owner.getDocument(), placement, drawn});
+  instance->setTag(tag);
+  return instance;
+}
 
 // Without a placement the rails draw themselves, and their instances only show with the highlighted railing.
 void addContinuousRailInstances(const BaseRailing& railing, GGroup& group, int tag, const Trf* placement) {

@@ -102,12 +102,17 @@ bool BaseRailing::hasRailingSubelementByTag(int tag) const {
 bool BaseRailing::getEquivalentPicksForAllStories(const Pick& pick, OwnerArr<Pick>* picks, ElementId* symbolId) const {
   const BaseRailingSym* symbol = getBaseRailingSym();
   if (!isSymbolPick(pick) || !symbol || !symbol->getGeometryFromId(pick.getEntries()[1].getTag())) return false;
+  if (!repeatPickOnAllFlights(pick, picks)) return false;
+  assignOutput(symbolId, m_baseRailingSymbolId);
+  return true;
+}
+
+bool BaseRailing::repeatPickOnAllFlights(const Pick& pick, OwnerArr<Pick>* picks) const {
   auto host = RailingHostHelper::create(this);
   const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
   int numFlights = 1;
   if (stairs && stairs->getNumFlights(numFlights)) return false;
   if (const int picked = pick.first()->getTag(); picked < 1 || picked > numFlights) return false;
-  assignOutput(symbolId, m_baseRailingSymbolId);
   for (int tag = 1; picks && tag <= numFlights; ++tag) {
     picks->append(pick.copy());
     picks->back()->substituteTagForEquivalentPick(0, 0, tag);

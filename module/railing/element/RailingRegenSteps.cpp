@@ -5,9 +5,9 @@
 #include "TolvaneDB/ElemTrfRegenStep.h"
 #include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "railing/host/KBZ_StairsRailingHostHelper.h"
+#include "railing/rail/RailsOfRailing.h"
 #include "railing/symbol/BaseRailingSym.h"
 
 namespace {
@@ -149,7 +149,7 @@ void BaseRailing::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   steps.append(makeOwner<RailingSketchStep>(getId()));
   if (m_oPointOnFaceDriver) steps.append(makeOwner<OnHostPositionRegenStep>(getId()));
   if (m_oPointOnFaceDriver || isOnSite()) steps.append(makeOwner<TransformRailingRegenStep>(getId()));
-  if (canHaveContinuousRails()) notBuiltYet("AddOrUpdateRailingContinuousRailsRegenStep");
+  if (canHaveContinuousRails()) steps.append(makeAddOrUpdateRailingContinuousRailsRegenStep(getId()));
   Element::getDetermRegenSteps(steps);
 }
 

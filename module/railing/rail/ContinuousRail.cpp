@@ -10,6 +10,7 @@
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/ElemRecAccess.h"
+#include "TolvaneDB/PickPredicate.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/MultiSketchElemEditMgr.h"
 #include "frame/AtomKinds.h"
@@ -43,7 +44,10 @@ ContinuousRail::~ContinuousRail() = default;
 
 ContinuousRail::ContinuousRail(const ControlledDocAccess& access, ElementId railingId, ElementId typeId,
                                RailIndex::Enum railNum, bool systemGenerated)
-    : Element(access), m_railSystemId(railingId), m_typeId(typeId), m_railNum(railNum),
+    : Element(access),
+      m_railSystemId(railingId),
+      m_typeId(typeId),
+      m_railNum(railNum),
       m_systemGenerated(systemGenerated) {
   checks(FUNCTION_ID).inEnum<RailIndex>(m_railNum, "railNum");
 }
@@ -173,13 +177,17 @@ void ContinuousRail::listParams(Arr<ElementId>& ids) const {
 }
 
 Owner<ParameterValue> ContinuousRail::getParameterValueImpl(ElementId id) const {
-  return id == ElementId(RailParameter::length) ? makeOwner<ParameterValue>(m_length)
-                                                : Element::getParameterValueImpl(id);
+  if (id == ElementId(RailParameter::length)) return makeOwner<DoubleParameterValue>(m_length);
+  return Element::getParameterValueImpl(id);
 }
 
 bool ContinuousRail::isParameterModifiableImpl(ElementId id) const {
-  constexpr std::int64_t readOnly[] = {RailParameter::length, ElementParameter::phaseCreated,
-                                       ElementParameter::phaseDemolished, -1002050, -1002051, -1002052};
+  constexpr std::int64_t readOnly[] = {RailParameter::length,
+                                       ElementParameter::phaseCreated,
+                                       ElementParameter::phaseDemolished,
+                                       -1002050,
+                                       -1002051,
+                                       -1002052};
   return !std::ranges::count(readOnly, id.asInteger64()) && Element::isParameterModifiableImpl(id);
 }
 

@@ -20,8 +20,8 @@ class RailPathProviderBase;
 struct TypeKind;
 
 // The top rail or a hand rail of a railing: a profile swept along a 3D path that the railing's regeneration builds. The
-// solid is its symbol's. While the railing locks it, it has the rail type of the railing's type and no edits of its own.
-// Lengths are in feet; an `end` is 0 for the start and 1 for the end of the path.
+// solid is its symbol's. While the railing locks it, it has the rail type of the railing's type and no edits of its
+// own. Lengths are in feet; an `end` is 0 for the start and 1 for the end of the path.
 class ContinuousRail : public Element {
   RUNTIME_CLASS(ContinuousRail, Element)
  public:

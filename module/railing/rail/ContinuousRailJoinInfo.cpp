@@ -6,11 +6,10 @@
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "railing/rail/ContinuousRail.h"
-#include "railing/rail/RailPathProvider.h"
+#include "railing/rail/RailPathQueries.h"
+#include "railing/railpath/RailFillets.h"
 #include "railing/type/ContinuousRailType.h"
 #include "sweep/ProfileLoops.h"
-#include "railing/railpath/RailPathLoops.h"
-#include "railing/railpath/RailFillets.h"
 
 RUNTIME_CLASS_IMPL(ContinuousRailJoinInfo, 1, makeADDEntry("m_filletRadius", &Self::m_filletRadius),
                    makeADDEntry("m_connectionType", &Self::m_connectionType),
@@ -92,26 +91,22 @@ void ContinuousRailJoinInfoCell::getDefaultRailJoinInfo(const ContinuousRail* ra
   assignOutput(minRadius, least);
 }
 
-Err ContinuousRailJoinInfoCell::couldMakeFilletBetweenCurves(const ContinuousRail* rail, int a, int b, double radius, double profileSize) {
-  using namespace StairsRailingGeometryUtils;
+Err ContinuousRailJoinInfoCell::couldMakeFilletBetweenCurves(const ContinuousRail* rail, int a, int b, double radius,
+                                                             double profileSize) {
   if (!rail) return warnAnd("Invalid argument.", ErrCode::badArgument);
   if (!getCell(rail)) return warnAnd("Invalid rail path cell.");
-  if (!rail->getPathProvider()) return warnAnd("Cannot get Path Provider");
-  OwnerArr<CurveLoop> path;
-  rail->getPathProvider()->getContinuousRailPathCurves(rail->getDocAccess(), path);
-  if (path.empty()) return ErrCode::ok;
-  const auto findFailures = [&](const JoinInfos& joins) {
-    OwnerArr<CurveLoop> pieces;
-    Arr<bool> flags;
-    splitPathLoopsAtDirectionChanges(path, pieces, flags);
-    return addFilletsToRailPath(pieces, joins, radius, profileSize).failures;
-  };
-  JoinInfos joins = getJoinInfosOf(*rail);
-  const auto before = findFailures(joins);
-  const ContinuousRailJoinInfo wanted{radius, RailJoinOption::Fillet, a, b};
-  joins.insertAt(0, wanted);  // the first record of a pair counts
-  for (const auto& failure : findFailures(joins))
-    if (wanted.joins(failure.first, failure.second) || !std::ranges::count(before, failure)) return ErrCode::failed;
+  OwnerArr<CurveLoop> pieces, copies;
+  Arr<bool> flags;
+  if (const Err err = getRailPathPieces(*rail, pieces, flags)) return err;
+  for (const auto& piece : pieces) copies.append(piece->copy());
+
+  using StairsRailingGeometryUtils::addFilletsToRailPath;
+  JoinInfos infos = getJoinInfosOf(*rail);
+  const auto failedBefore = addFilletsToRailPath(pieces, infos, radius, profileSize).failures;
+  enterJoinInfo(infos, a, b, RailJoinOption::Fillet, radius);
+  for (const std::pair<int, int>& failed : addFilletsToRailPath(copies, infos, radius, profileSize).failures)
+    if (failed == std::pair(a, b) || failed == std::pair(b, a) || !std::ranges::count(failedBefore, failed))
+      return ErrCode::failed;
   return ErrCode::ok;
 }
 

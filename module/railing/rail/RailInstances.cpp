@@ -101,8 +101,8 @@ std::optional<Trf> ContinuousRail::computeTerminationTrf(const OwnerArr<CurveLoo
   const GCurve& curve = end ? *loops.back()->last() : *loops.front()->first();
   const XYZ tangent = curve.unitTangent(end, true);
   const bool isUpright = vecsAreParallel(tangent, zAxis);
-  XYZ side = asUnitOrZero(vecCross(zAxis, tangent));
-  if (isUpright) StairsRailingGeometryUtils::getPathPlaneNormalAtCurve(loops, &curve, curve.getEndParam(end), side);
+  XYZ side = planes[end]->getZVector_();  // for a path that is upright all along
+  StairsRailingGeometryUtils::getPathPlaneNormalAtCurve(loops, &curve, curve.getEndParam(end), side);
   const XYZ up = asUnitOrZero(vecCross(tangent, side));
 
   // An extension that has turned back carries its profile upside down.
@@ -110,5 +110,6 @@ std::optional<Trf> ContinuousRail::computeTerminationTrf(const OwnerArr<CurveLoo
   const XYZ awayFromPath = vecCross(zAxis, planes[end]->getZVector_());
   const bool isTurnedBack = !isUpright && vecDot(tangent * outwards, awayFromPath) < -almostZero;
   const double halfHeight = ProfileBounds::of(getType()->getProfileLoop().get()).height() / 2;
-  return Trf{tangent * outwards, side * outwards, up, curve.getEnd(end) + up * (isTurnedBack ? halfHeight : -halfHeight)};
+  return Trf{tangent * outwards, side * outwards, up,
+             curve.getEnd(end) + up * (isTurnedBack ? halfHeight : -halfHeight)};
 }

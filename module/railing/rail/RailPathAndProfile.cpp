@@ -47,7 +47,7 @@ OwnerArr<GCurve> ContinuousRail::getPath() const {
   OwnerArr<CurveLoop> loops;
   if (getPath3d()) m_oPathProvider->getContinuousRailPathCurves(getDocAccess(), loops);
   OwnerArr<GCurve> curves;
-  for (const auto& loop : loops)
+  for (auto& loop : loops)
     for (Owner<GCurve>& curve : loop->relinquishCurves()) curves.append(std::move(curve));
   return curves;
 }
@@ -56,7 +56,7 @@ OwnerArr<CurveLoop> ContinuousRail::getRailTopLine() const {
   const Path3d* path = getPath3d();
   if (!path) return {};
   OwnerArr<CurveLoop> loops = path->getCurveLoops();
-  for (const auto& loop : loops) {
+  for (auto& loop : loops) {
     const auto numErased = std::erase_if(loop->getCurveArray(), [&](const Owner<GCurve>& curve) {
       const RailPathCurveData* data = Path3dRailPathProviderUtil::getIdentification(*path, *curve);
       return !data || data->isExtension();
@@ -123,7 +123,8 @@ ElementId ContinuousRail::getExtensionRefPlaneId(int end) const {
 }
 
 void ContinuousRail::setExtensionSketchPlaneId(int end, ElementId id) {
-  if (isEndIndex(end, "bad extension reference plane index")) changeField(m_extensionSketchPlanes[std::size_t(end)], id);
+  if (isEndIndex(end, "bad extension reference plane index"))
+    changeField(m_extensionSketchPlanes[std::size_t(end)], id);
 }
 
 void ContinuousRail::setExtensionHorizentalSketchPlaneId(int end, ElementId id) {

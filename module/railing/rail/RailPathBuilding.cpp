@@ -37,17 +37,17 @@ void orientRailPathLoopsUpward(const BaseRailing& railing, RailPathLoops& path) 
   auto host = RailingHostHelper::create(&railing);
   if (!StairsRailingHostHelper::from(host)) return;
   if (path.loops.front()->first()->getEnd(0).z <= path.loops.back()->last()->getEnd(1).z + almostZero) return;
-  for (const auto& loop : path.loops) loop->flip();
+  for (auto& loop : path.loops) loop->flip();
   std::ranges::reverse(path.loops);
   if (path.slopedLoopFlags) std::reverse(path.slopedLoopFlags->begin(), path.slopedLoopFlags->end());
 }
 
 // A curve without an id, or with one that was met before, is known by its order of appearance.
-void assignRailPathIndexes(const OwnerArr<CurveLoop>& loops, ContinuousRail& rail) {
+void assignRailPathIndexes(OwnerArr<CurveLoop>& loops, ContinuousRail& rail) {
   crs::Set<CurveId> met{noCurveId};
   int lastNewKey = 0;
-  for (const auto& loop : loops)
-    for (const auto& curve : loop->getCurveArray()) {
+  for (auto& loop : loops)
+    for (auto& curve : loop->getCurveArray()) {
       const int key = met.insert(curve->getId()).second ? static_cast<int>(curve->getId()) : --lastNewKey;
       curve->setId(static_cast<CurveId>(rail.reserveOrGetRailPathIdx(RailPathCurveData::RailingPath, key, -1, -1)));
     }
@@ -138,7 +138,7 @@ Err updateContinuousRailPath(ContinuousRail& rail, RailPathLoops path) {
   orientRailPathLoopsUpward(*railing, path);
   assignRailPathIndexes(loops, rail);
   const GCurve &first = *loops.front()->first(), &last = *loops.back()->last();
-  const bool closed = vecAlmostEqual(first.getEnd(0), last.getEnd(1));
+  const bool closed = StairsRailingGeometryUtils::isCurveStartAtPreviousEnd(&first, &last);
   Trf startTrf, endTrf;
   if (updateExtensionSketchPlanes(rail, first, last, startTrf, endTrf))
     return warnAnd("Cannot update the extension ref planes");

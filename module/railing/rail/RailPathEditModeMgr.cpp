@@ -56,7 +56,8 @@ Err RailPathEditModeMgr::endEditing(ADocument* document) {
   if (!path) return warnAnd("Invalid Edited Element");
   FinishEditingOptions options{.assimilate = false};
   Err ofRegeneration = ErrCode::ok;
-  const AString name = AString::loadString({"ID_RAILPATH_EDITMODE_FINISH", 50187});
+  AString name;
+  name.loadString({"ID_RAILPATH_EDITMODE_FINISH", 50187});
   const Err err = EditModeSession::leave(*document, *mode, name, options, [&] {
     mode->setEditedElemId(invalidElementId);
     // Else the next change of the railing would draw the extensions of the type over the user's.

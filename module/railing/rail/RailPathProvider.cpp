@@ -63,7 +63,7 @@ Err Path3dRailPathProvider::getContinuousRailPathCurves(const ControlledDocAcces
   OwnerArr<CurveLoop> own = path->getCurveLoops();
   if (runsBackwards(*path, own)) {
     std::ranges::reverse(own);
-    for (const auto& loop : own) loop->flip();
+    for (auto& loop : own) loop->flip();
   }
   for (Owner<CurveLoop>& loop : own) loops.append(std::move(loop));
   return ErrCode::ok;

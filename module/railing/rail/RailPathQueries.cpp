@@ -5,13 +5,14 @@
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
+#include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/rail/RailPathProvider.h"
+#include "railing/railpath/RailFillets.h"
+#include "railing/railpath/RailPathLoops.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/ContinuousRailType.h"
 #include "sweep/ProfileLoops.h"
-#include "railing/rail/ContinuousRailJoinInfo.h"
-#include "railing/railpath/RailPathLoops.h"
 
 namespace {
 
@@ -21,7 +22,7 @@ Err forEachIdentifiedCurve(const ContinuousRail& rail,
   if (!rail.getPathProvider()) return ErrCode::failed;
   const Path3d* path = rail.getPath3d();
   if (!path) return warnAnd("Path3d is expected!");
-  for (const auto& loop : path->getCurveLoops())
+  for (auto& loop : path->getCurveLoops())
     for (Owner<GCurve>& curve : loop->relinquishCurves()) {
       const RailPathCurveData* data = Path3dRailPathProviderUtil::getIdentification(*path, *curve);
       if (!data) return ErrCode::failed;
@@ -32,19 +33,24 @@ Err forEachIdentifiedCurve(const ContinuousRail& rail,
 
 }  // namespace
 
-Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailType&, OwnerArr<CurveLoop>& loops,
-                               Arr<bool>& flags) {
+Err getRailPathPieces(const ContinuousRail& rail, OwnerArr<CurveLoop>& pieces, Arr<bool>& flags) {
   const RailPathProviderBase* provider = rail.getPathProvider();
-  if (const Err err = provider ? provider->getContinuousRailPathCurves(rail.getDocAccess(), loops) : ErrCode::failed)
+  if (!provider) return warnAnd("Cannot get Path Provider");
+  OwnerArr<CurveLoop> loops;
+  if (const Err err = provider->getContinuousRailPathCurves(rail.getDocAccess(), loops))
     return warnAnd("Cannot get path curves", err);
-  StairsRailingGeometryUtils::splitPathLoopsAtDirectionChanges(std::exchange(loops, {}), loops, flags);
-  if (loops.empty()) return ErrCode::failed;
-  addFilletsOfRail(rail, loops);
+  StairsRailingGeometryUtils::splitPathLoopsAtDirectionChanges(loops, pieces, flags);
   return ErrCode::ok;
 }
 
-RailFilletReport addFilletsOfRail(const ContinuousRail& rail, OwnerArr<CurveLoop>& loops, GeomGenerator* generator) {
-  const ContinuousRailType& type = *rail.getType();
+Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailType& type, OwnerArr<CurveLoop>& loops,
+                               Arr<bool>& flags) {
+  if (const Err err = getRailPathPieces(rail, loops, flags)) return err;
+  addFilletsOfRail(rail, type, loops);
+  return ErrCode::ok;
+}
+
+RailFilletReport addFilletsOfRail(const ContinuousRail& rail, const ContinuousRailType& type, OwnerArr<CurveLoop>& loops, GeomGenerator* generator) {
   return StairsRailingGeometryUtils::addFilletsToRailPath(loops, ContinuousRailJoinInfoCell::getJoinInfosOf(rail), type.getBendRadius(),
                               ProfileBounds::of(type.getProfileLoop().get()).size(), generator);
 }

@@ -8,15 +8,17 @@ class BaseRailingSym;
 class ContinuousRail;
 class ContinuousRailType;
 
-// The loops along which the rail is swept: split where the path changes between upright and level bends, with a flag
-// for each, and rounded by the fillets.
+// The rail's path, split where it changes between upright and level bends; the flag of a helix is false.
+Err getRailPathPieces(const ContinuousRail& rail, OwnerArr<CurveLoop>& pieces, Arr<bool>& flags);
+// The same with fillets: the loops along which the rail is swept.
 Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailType& type, OwnerArr<CurveLoop>& loops,
                                Arr<bool>& flags);
 
-// Rounds the corners as the rail's type and its overrides say. The rail has a type.
-RailFilletReport addFilletsOfRail(const ContinuousRail& rail, OwnerArr<CurveLoop>& loops, GeomGenerator* generator = nullptr);
+// Rounds the corners as the type and the rail's overrides say.
+RailFilletReport addFilletsOfRail(const ContinuousRail& rail, const ContinuousRailType& type, OwnerArr<CurveLoop>& loops, GeomGenerator* generator = nullptr);
 
-// Sideways from the railing's path, in feet. The side is false for a left rail; `typeOffset` gets the share of the type.
+// Sideways from the railing's path, in feet. The side is false for a left rail; `typeOffset` gets the share of the
+// type.
 double computeContinuousRailOffset(const BaseRailing& railing, const BaseRailingSym& symbol,
                                    const ContinuousRailType& type, bool side, double* typeOffset = nullptr);
 

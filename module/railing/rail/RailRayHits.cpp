@@ -4,6 +4,11 @@
 #include "Orbisk/RayHit.h"
 #include "Tarvek/Vectors.h"
 #include "stairs/element/StairsElement.h"
+#include "Lumora/GInstance.h"
+#include "Sorvik/FamilySymbol.h"
+#include "frame/Warn.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/symbol/BaseRailingSym.h"
 
 namespace StairsRailingGeometryUtils {
 
@@ -27,6 +32,27 @@ std::optional<XYZ> hitHostGeometryByRay(const XYZ& origin, const XYZ& direction,
     if (const Element* part = host.getOtherElement(id); part && part->getGRep())
       std::ranges::copy(collectGeometries(*part->getGRep()), std::back_inserter(solids));
   return findNearestRayHit(origin, direction, solids);
+}
+
+std::optional<XYZ> computeSupportAttachPoint(const XYZ& point, const XYZ& direction, const XYZ& axis, double size, const BaseRailing& railing) {
+  if (!railing.hasValidRailingSym()) return warnAnd("Invalid symbol", std::nullopt);
+  for (const Owner<GInstance>& instance : railing.getBaseRailingSym()->getBalusterInsts()) {
+    const auto* symbol = railing.getOther<FamilySymbol>(instance->getSymbolId());
+    std::array<XYZ, 2> corners;
+    if (!symbol || !symbol->getGRep() || !symbol->getBBox(corners[0], corners[1])) continue;
+    // The ray starts between those corners of the box that lie beside the support.
+    double sum = 0;
+    int count = 0;
+    for (const XYZ& corner : corners)
+      if (const double along = vecDot(instance->getTrf().transformPoint(corner) - point, axis); std::abs(along) <= size / 2) {
+        sum += along;
+        ++count;
+      }
+    std::vector<PlacedGeometry> solids = collectGeometries(*symbol->getGRep());
+    for (PlacedGeometry& solid : solids) solid.placement = Trf::concatTrf(instance->getTrf(), solid.placement);
+    if (const std::optional<XYZ> hit = findNearestRayHit(point + axis * (count ? sum / count : 0), direction, solids)) return hit;
+  }
+  return {};
 }
 
 }  // namespace StairsRailingGeometryUtils

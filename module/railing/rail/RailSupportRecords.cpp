@@ -53,9 +53,11 @@ void ContinuousRail::clearRailSupportPositiondata() {
 
 void ContinuousRail::resetSupportPosition() {
   if (m_supportIds.empty() || !isRailVer9HostedOnMultistoryStairs()) return;
-  const Arr<ElementId> ids = getValidSupportIds();
-  clearRailSupportPositiondata();  // first, or the overrides would take the supports for deleted by the user
-  getDocument()->deleteElementsAndChildren({ids.begin(), ids.end()});
+  ElementIdSet ids;
+  for (ElementId id : getValidSupportIds()) ids.insert(id);
+  clearRailSupportOverrides();  // else they would keep the places, or take the supports for deleted by the user
+  getDocument()->deleteElementsAndChildren(ids);
+  clearRailSupportPositiondata();
 }
 
 bool ContinuousRail::computeSupportRelativeOffset(const FamilyInstance* support, double* offset) const {
@@ -115,5 +117,6 @@ bool ContinuousRail::getSupportLockedByRail(int position) const {
 void ContinuousRail::setSupportLockedByRail(int position, bool locked) {
   if (locked) return removeRailSupportOverride(position);
   const ContinuousRailSupportOverride old = getRailSupportOverride(position).value_or(ContinuousRailSupportOverride());
-  if (old.m_bLockToSystem) updateRailSupportOverride(position, {.m_bLockToSystem = false, .m_bDeleted = old.m_bDeleted});
+  if (old.m_bLockToSystem)
+    updateRailSupportOverride(position, {.m_bLockToSystem = false, .m_bDeleted = old.m_bDeleted});
 }

@@ -72,7 +72,8 @@ class ContinuousRailPathCallback : public AfterExecutionCallback {
 
   bool buildPath(ContinuousRail& rail) {
     if (updateContinuousRailPath(rail, std::move(m_path)) == ErrCode::ok) return true;
-    RailingErrorHandling::postFailureForElement(rail.getDocAccess(), rail.getId(), RailingFailureKind::GeometryCreation);
+    RailingErrorHandling::postFailureForElement(rail.getDocAccess(), rail.getId(),
+                                                RailingFailureKind::GeometryCreation);
     return false;
   }
 
@@ -149,10 +150,9 @@ class AddOrUpdateRailingContinuousRailsRegenStep : public RegenStep {
     parents.append(Atom(AtomKind::type, id));
     parents.append(Atom(AtomKind::parameter, id, RailingParameter::placementOffset));
     parents.append(Atom(RailingSymbolAtom::flipped, symbolId));
-    for (std::int64_t parameter :
-         {balusterOffset, heightAdjustmentType, heightShift, topRailType, primaryHandRailType, secondaryHandRailType,
-          primaryHandRailPosition, secondaryHandRailPosition, topRailHeight, railsConnection, tangentSmoothing,
-          angledSmoothing, hasTopRail})
+    for (std::int64_t parameter : {balusterOffset, heightAdjustmentType, heightShift, topRailType, primaryHandRailType,
+                                   secondaryHandRailType, primaryHandRailPosition, secondaryHandRailPosition,
+                                   topRailHeight, railsConnection, tangentSmoothing, angledSmoothing, hasTopRail})
       parents.append(Atom(AtomKind::parameter, railing.getTypeId(), parameter));
     if (!railing.is9XRailing()) return addParentsV8X(railing, parents);
     if (!railing.hasValidRailingSym()) return warnAnd("Cannot get parent railing symbol");
@@ -225,8 +225,8 @@ class UpdateRailPathRegenStep : public RailStep {
     // An extension ends short of its termination.
     for (std::int64_t parameter : {RailTypeParameter::beginningTermination, RailTypeParameter::endTermination})
       parents.append(Atom(AtomKind::parameter, type.getId(), parameter));
-    const bool endsAtPost =
-        type.getBeginningAttachment() == RailExtensionStyle::Post || type.getEndAttachment() == RailExtensionStyle::Post;
+    const bool endsAtPost = type.getBeginningAttachment() == RailExtensionStyle::Post ||
+                            type.getEndAttachment() == RailExtensionStyle::Post;
     if (endsAtPost && rail.getRailing()->is9XRailing())
       parents.append(Atom(RailingTypeAtom::posts, rail.getRailing()->getTypeId()));
     return ErrCode::ok;

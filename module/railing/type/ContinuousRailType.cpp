@@ -5,7 +5,6 @@
 #include "Tarvek/ADumpContext.h"
 #include "frame/AtomKinds.h"
 #include "frame/DocumentTypes.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/StairsParamDefSystemType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/element/StairsValidation.h"
@@ -202,7 +201,7 @@ static bool shapesRailPath(const Atom& atom) {
 // A rail whose path is being sketched starts anew when its type changes the path.
 void ContinuousRailType::propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) {
   TypeWithProperties::propagateStep(fired, repository, flag, level);
-  if (!flag && shapesRailPath(fired)) notBuiltYet("ContinuousRailsResetStep");
+  if (!flag && shapesRailPath(fired)) warnRailBeingSketched(repository);
 }
 
 void ContinuousRailType::getAllAtoms(Arr<Atom>& atoms) const {

@@ -111,6 +111,7 @@ class ContinuousRailType : public TypeWithProperties {
 
  private:
   double getProfileWidth() const;
+  void warnRailBeingSketched(RegenStepRepository& repository) const;  // stands with the steps of the rails
   void storeFilletRadius(double radius);
   void setProjection(double projection) { setOffset(projection - getProfileWidth() / 2); }
   void setTermination(const FunctionId& operation, ElementId& field, ElementId termination);

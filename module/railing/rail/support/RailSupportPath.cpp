@@ -35,7 +35,7 @@ bool isRailPathReversedToSystemPath(const ContinuousRail& rail) {
 std::optional<RailSupportPath> RailSupportPath::of(const ContinuousRail& rail) {
   RailSupportPath path(rail);
   Arr<bool> flags;
-  if (!rail.getType() || !rail.getRailing() || computeRailSweepPathCurves(rail, *rail.getType(), path.m_loops, flags)) return {};
+  if (!rail.getType() || !rail.getRailing() || computeRailSweepPathCurves(rail, *rail.getType(), path.m_loops, flags) || path.m_loops.empty()) return {};
   for (const Owner<CurveLoop>& loop : path.m_loops)
     for (const Owner<GCurve>& curve : loop->getCurveArray()) path.m_curves.push_back(curve.get());
   path.m_length = polycurveExactLengthSlowlyComputed(path.m_curves);

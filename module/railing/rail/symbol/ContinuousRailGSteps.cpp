@@ -42,7 +42,7 @@ SweepLoops makeRailSweepLoops(const ContinuousRail& rail, const OwnerArr<CurveLo
   OwnerArr<CurveLoop> pieces;
   Arr<bool> flags;
   splitPathLoopsAtDirectionChanges(path, pieces, flags);
-  const RailFilletReport fillets = addFilletsOfRail(rail, pieces, &generator);
+  const RailFilletReport fillets = addFilletsOfRail(rail, *rail.getType(), pieces, &generator);
   if (!rail.getRailing()->is9XRailing())
     for (int i = 0; i < fillets.failures.count(); ++i) postForRail(rail, RailingFailureKind::FilletCreationWarning);
 
@@ -112,12 +112,8 @@ class ContinuousRailRefFaceData {
   }
 
   bool collectRefPathLoops() {
-    if (!m_rail.getPathProvider()) return warnAnd("cannot get path provider", false);
-    OwnerArr<CurveLoop> loops;
     Arr<bool> flags;
-    if (m_rail.getPathProvider()->getContinuousRailPathCurves(m_rail.getDocAccess(), loops)) return false;
-    splitPathLoopsAtDirectionChanges(loops, m_path, flags);
-    return true;
+    return !getRailPathPieces(m_rail, m_path, flags);
   }
 
   // None on a helix.
@@ -197,7 +193,7 @@ Err ContinuousRailGStep::regen(Element* element) {
 
 void ContinuousRailRefsGStep::getParents(Arr<Atom>& parents) const {
   if (!as<ContinuousRailSymbol>(getElement())) return dbgWarn(__FILE__, __LINE__, "Bad arguments");
-  parents.append(Atom(578, getElement()->getId()));
+  parents.append(Atom(AtomKind::solidsDone2, getElement()->getId()));
 }
 
 Err ContinuousRailRefsGStep::regen(Element* element) {

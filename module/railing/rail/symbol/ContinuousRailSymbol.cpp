@@ -109,13 +109,16 @@ Err ContinuousRailSymbol::finishOrGetParents(Arr<Atom>* parents) {
 void ContinuousRailSymbol::finishBaseGraphics(const ContinuousRail& rail) {
   GRep& graphics = *getOrCreateAndAddBaseGRep();
   rail.styleGraphics(graphics);
-  auto references = makeOwner<GGroup>();
+  // The group after the solid is there already when only the finish runs again.
+  if (graphics.numSubNodes() == 0 || !as<GGroup>(graphics.getSubNode(graphics.numSubNodes() - 1)))
+    graphics.attachSubNode(makeOwner<GGroup>());
+  GGroup& references = *as<GGroup>(graphics.getSubNode(graphics.numSubNodes() - 1));
+  references.deleteSubNodes();
   if (const auto* step = getGeomSteps().find<ContinuousRailRefsGStep>())
-    for (const Owner<Face>& face : step->getRefFaces()) attachGFaceEnvelope(*references, *face, VisibleType::ReferenceOnly);
-  graphics.attachSubNode(std::move(references));
+    for (const Owner<Face>& face : step->getRefFaces()) attachGFaceEnvelope(references, *face, VisibleType::ReferenceOnly);
   for (const Owner<RailingCurveLoopData>& outline : m_GRepLoops)
     if (outline->m_loop)
-      StairsRailingGRepConstructionUtils::addCurveLoopToGGroup(graphics, *outline->m_loop, std::nullopt,
+      StairsRailingGRepConstructionUtils::addCurveLoopToGGroup(references, *outline->m_loop, std::nullopt,
                                                                {.style = graphics.getGStyleId(), .keepVisibility = false});
 }
 

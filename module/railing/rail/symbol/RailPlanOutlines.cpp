@@ -26,7 +26,7 @@ struct OutlinePair {
 OwnerArr<CurveLoop> getRailPathCurves(const ContinuousRail& rail, GeomGenerator& generator) {
   OwnerArr<CurveLoop> loops;
   if (getCurveLoopsFromCurves(rail.getPath(), loops) || loops.empty()) return {};
-  addFilletsOfRail(rail, loops, &generator);
+  addFilletsOfRail(rail, *rail.getType(), loops, &generator);
   return rail.splitRailPathsForPlanView(loops);
 }
 
