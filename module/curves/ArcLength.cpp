@@ -22,15 +22,15 @@ std::optional<double> solveForArcLength(const GCurve& curve, double start, doubl
   return {};
 }
 
-PolycurveParam getEndOfChain(const CurveChain& chain, int end) {
+PolycurveParam getEndOfChain(const Polycurve& chain, int end) {
   return end ? PolycurveParam{static_cast<int>(chain.size()) - 1, chain.back()->getEndParam(1)}
              : PolycurveParam{0, chain.front()->getEndParam(0)};
 }
 
-bool isWholeChain(const CurveChain& chain) { return !chain.empty() && !std::ranges::count(chain, nullptr); }
+bool isWholeChain(const Polycurve& chain) { return !chain.empty() && !std::ranges::count(chain, nullptr); }
 
 // Appends `at` and the points after it.
-Err partitionFromPositionWithFixedStep(const CurveChain& chain, PolycurveParam at, bool forward, double step,
+Err partitionFromPositionWithFixedStep(const Polycurve& chain, PolycurveParam at, bool forward, double step,
                                        Arr<PolycurveParam>& points, double tolerance) {
   const PolycurveParam farEnd = getEndOfChain(chain, forward);
   do {
@@ -60,7 +60,7 @@ Err findNextParamGivenArcLengthDist(const GCurve& curve, double start, double di
   return ErrCode::ok;
 }
 
-Err findNextParamGivenDistAlongCurves(const CurveChain& chain, PolycurveParam at, double distance, bool forward,
+Err findNextParamGivenDistAlongCurves(const Polycurve& chain, PolycurveParam at, double distance, bool forward,
                                       bool withinBounds, PolycurveParam& found, double tolerance) {
   if (!isWholeChain(chain) || distance <= tolerance) return warnAnd("Invalid input argument", ErrCode::badArgument);
   if (at.curveIndex < 0 || at.curveIndex >= std::ssize(chain)) return warnAnd("Invalid curve index", ErrCode::badArgument);
@@ -79,7 +79,7 @@ Err findNextParamGivenDistAlongCurves(const CurveChain& chain, PolycurveParam at
   return findNextParamGivenArcLengthDist(*curve(), at.param, distance, forward, withinBounds, found.param, tolerance);
 }
 
-Err partitionCurveByArcLengthWithFixedDistance(const CurveChain& chain, RailSupportJustification::Enum justification,
+Err partitionCurveByArcLengthWithFixedDistance(const Polycurve& chain, RailSupportJustification::Enum justification,
                                                double distance, Arr<PolycurveParam>& partition, double tolerance) {
   partition.clear();
   if (!isWholeChain(chain)) return warnAnd("Invalid input for partitionCurveByArcLengthWithFixedDistance.", ErrCode::badArgument);
@@ -99,7 +99,7 @@ Err partitionCurveByArcLengthWithFixedDistance(const CurveChain& chain, RailSupp
   return ErrCode::ok;
 }
 
-Err partitionCurveByArcLengthWithDistances(const CurveChain& chain, RailSupportJustification::Enum justification,
+Err partitionCurveByArcLengthWithDistances(const Polycurve& chain, RailSupportJustification::Enum justification,
                                            const Arr<double>& distances, Arr<PolycurveParam>& partition, double tolerance) {
   partition.clear();
   if (!isWholeChain(chain) || distances.empty())

@@ -54,7 +54,7 @@ void replaceSlopedArcLoopByHelix(CurveLoop& loop) {
 }
 
 Err generateRailPathV8X(const BaseRailing& railing, const ContinuousRailType& type, bool side, RailPathLoops& path) {
-  const Owner<StairsSweepPath> sweepPath = makeRailSweepPathV8X(railing, type, side);
+  Owner<StairsSweepPath> sweepPath = makeRailSweepPathV8X(railing, type, side);
   if (!sweepPath) return ErrCode::noLoops;
   if (const Err err = sweepPath->boundAndTrimSegments()) return err;
   Arr<bool>& flags = path.slopedLoopFlags.emplace();

@@ -37,7 +37,7 @@ std::optional<XYZ> hitHostGeometryByRay(const XYZ& origin, const XYZ& direction,
 std::optional<XYZ> computeSupportAttachPoint(const XYZ& point, const XYZ& direction, const XYZ& axis, double size, const BaseRailing& railing) {
   if (!railing.hasValidRailingSym()) return warnAnd("Invalid symbol", std::nullopt);
   for (const Owner<GInstance>& instance : railing.getBaseRailingSym()->getBalusterInsts()) {
-    const auto* symbol = railing.getOther<FamilySymbol>(instance->getSymbolId());
+    const auto* symbol = railing.getOther<FamilySymbol>(instance->getGSymbolGRepId().getSymbolId());
     std::array<XYZ, 2> corners;
     if (!symbol || !symbol->getGRep() || !symbol->getBBox(corners[0], corners[1])) continue;
     // The ray starts between those corners of the box that lie beside the support.

@@ -27,13 +27,13 @@ Err divideSupportPath(const RailSupportPath& path, double spans, SupportPosition
 }
 
 // A post at a joint belongs to the next curve, unless the rail jumps there.
-bool leavesPostToNextCurve(const CurveChain& curves, std::size_t i) {
+bool leavesPostToNextCurve(const Polycurve& curves, std::size_t i) {
   if (i + 1 == curves.size()) return false;
   const XYZ turn = asUnitOrZero(vecCross(curves[i]->unitTangent(1, true), curves[i + 1]->unitTangent(0, true)));
   return std::abs(turn.z) > almostZero || doublesAlmostEqual(curves[i]->getEnd(1).z, curves[i + 1]->getEnd(0).z);
 }
 
-void appendPositionsAtPost(const CurveChain& curves, const XYZ& top, double reach, double height, SupportPositions& positions) {
+void appendPositionsAtPost(const Polycurve& curves, const XYZ& top, double reach, double height, SupportPositions& positions) {
   for (std::size_t i = 0; i < curves.size(); ++i) {
     const Owner<GCurve> plan = projectCurveOnToPlane(*curves[i], Plane(top, zAxis));
     if (!plan) continue;
@@ -45,7 +45,7 @@ void appendPositionsAtPost(const CurveChain& curves, const XYZ& top, double reac
   }
 }
 
-Err alignSupportsWithPosts(const ContinuousRail& rail, const HandRailType& type, const CurveChain& curves, SupportPositions& positions) {
+Err alignSupportsWithPosts(const ContinuousRail& rail, const HandRailType& type, const Polycurve& curves, SupportPositions& positions) {
   constexpr int loopOfPosts = 1;
   const BaseRailingAttr* railingType = rail.getRailing()->getBaseRailingAttr();
   if (!railingType) return warnAnd("invalid railing attribute");

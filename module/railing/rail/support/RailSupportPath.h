@@ -11,7 +11,7 @@ class RailSupportPath {
   // None for a rail without a type, a railing or a path.
   static std::optional<RailSupportPath> of(const ContinuousRail& rail);
 
-  const CurveChain& getCurves() const { return m_curves; }
+  const Polycurve& getCurves() const { return m_curves; }
   double getLength() const { return m_length; }
   // The frame of a support: under the rail, z up, y level and towards what it is fixed to.
   std::optional<Trf> computeRailSupportTrf(const PolycurveParam& position) const;
@@ -23,7 +23,7 @@ class RailSupportPath {
 
   const ContinuousRail* m_rail;
   OwnerArr<CurveLoop> m_loops;
-  CurveChain m_curves;  // those of the loops
+  Polycurve m_curves;  // those of the loops
   double m_length = 0;
   double m_lift = 0;  // from the path to the underside of the profile
   bool m_facesLeft = false;

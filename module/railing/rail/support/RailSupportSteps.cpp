@@ -19,8 +19,8 @@ namespace {
 class RailSupportsCallback : public AfterExecutionCallback {
  public:
   explicit RailSupportsCallback(ElementId railId) : m_railId(railId) {}
-  Err run(const ControlledDocAccess& access) final {
-    auto* rail = as<ContinuousRail>(access.getElement(m_railId));
+  Err run(ADocument* document) final {
+    auto* rail = document ? document->get<ContinuousRail>(m_railId) : nullptr;
     return rail ? work(*rail) : warnAnd("Invalid Rail element.", ErrCode::badArgument);
   }
 

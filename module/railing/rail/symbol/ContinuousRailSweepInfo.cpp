@@ -132,7 +132,7 @@ Owner<CurveLoop> ContinuousRailSweepInfo::getProfileLoop(int, Geometry* target) 
   Owner<CurveLoop> profile = rail->getProfileLoop();
   if (!profile) return warnAnd("cannot get profile loop!", nullptr);
   if (target)
-    for (const Owner<GCurve>& curve : profile->getCurveArray())
+    for (Owner<GCurve>& curve : profile->getCurveArray())
       curve->setId(getStartFaceTag(CurveHistType::railProfile, curve->getId(), rail->getRailPos(), target));
   return profile;
 }

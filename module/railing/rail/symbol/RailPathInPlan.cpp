@@ -82,7 +82,7 @@ void mergeExtensionLoopsIntoRailPath(CurveLoop& main, OwnerArr<CurveLoop>& piece
   for (int end : {0, 1}) {
     const XYZ joint = getCurveLoopEndXYZ(main, end);
     const GLine* outermost = areInPlane ? as<GLine>(getCurveLoopEndCurve(main, end)) : nullptr;
-    const auto continuesMain = [&](const Owner<CurveLoop>& piece) {
+    const auto continuesMain = [&](Owner<CurveLoop>& piece) {
       if (vecAlmostEqual(getCurveLoopEndXYZ(*piece, end), joint)) piece->flip();
       if (!vecAlmostEqual(getCurveLoopEndXYZ(*piece, 1 - end), joint)) return false;
       const XYZ away = atHeight(getCurveLoopEndXYZ(*piece, end) - joint, 0);

@@ -73,7 +73,7 @@ OutlinePair makeOutlinesOfLoopV8X(const BaseRailingSym& symbol, const CurveLoop&
   }
   OutlinePair pair;
   if (!StairsRailingGRepConstructionUtils::makeInnerAndOuterLoopsV8X(&generator, path, width / 2, -width / 2, pair.outer, pair.inner, false))
-    for (const auto* outline : {&pair.inner, &pair.outer})
+    for (auto* outline : {&pair.inner, &pair.outer})
       StairsGRepUtils::moveCurveLoopToElevation((*outline)->m_loop.get(), heights.path);
   return pair;
 }
