@@ -108,7 +108,7 @@ class UpdateOrCreateSupportCallback : public RailSupportsCallback {
     const auto hit = StairsRailingGeometryUtils::computeSupportAttachPoint(place.origin, place.y, place.x, maximum.x - minimum.x, *rail.getRailing());
     const bool isInTheWay = hit && vecDist(place.origin, *hit) < std::abs(type.getOffset());
     support.setParameterValue(ElementId(RailPartParameter::supportReach),
-                              ParameterValueDouble(isInTheWay ? vecDist(place.origin, *hit) : type.getOffset()));
+                              DoubleParameterValue(isInTheWay ? vecDist(place.origin, *hit) : type.getOffset()));
     return ErrCode::ok;
   }
 
