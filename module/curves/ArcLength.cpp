@@ -13,7 +13,8 @@ std::optional<double> solveForArcLength(const GCurve& curve, double start, doubl
   constexpr int mostSteps = 30;
   double t = start;
   for (int step = 0; step < mostSteps; ++step) {
-    const double length = std::copysign(curve.exactLengthSlowlyComputed(std::min(start, t), std::max(start, t)), t - start);
+    const double length =
+        std::copysign(curve.exactLengthSlowlyComputed(std::min(start, t), std::max(start, t)), t - start);
     if (step > 0 && std::abs(length - signedDistance) <= almostZero * std::max(1.0, std::abs(signedDistance))) return t;
     const double speed = vecLength(curve.firstDerivative(t));
     if (speed <= almostZero) break;
@@ -63,7 +64,8 @@ Err findNextParamGivenArcLengthDist(const GCurve& curve, double start, double di
 Err findNextParamGivenDistAlongCurves(const Polycurve& chain, PolycurveParam at, double distance, bool forward,
                                       bool withinBounds, PolycurveParam& found, double tolerance) {
   if (!isWholeChain(chain) || distance <= tolerance) return warnAnd("Invalid input argument", ErrCode::badArgument);
-  if (at.curveIndex < 0 || at.curveIndex >= std::ssize(chain)) return warnAnd("Invalid curve index", ErrCode::badArgument);
+  if (at.curveIndex < 0 || at.curveIndex >= std::ssize(chain))
+    return warnAnd("Invalid curve index", ErrCode::badArgument);
   const auto curve = [&] { return chain[static_cast<std::size_t>(at.curveIndex)]; };
   if (!curve()->isBound() || !curve()->isParamWithin(at.param)) return warnAnd("Invalid curve parameter/ range");
   while (at.curveIndex != getEndOfChain(chain, forward).curveIndex) {
@@ -82,25 +84,29 @@ Err findNextParamGivenDistAlongCurves(const Polycurve& chain, PolycurveParam at,
 Err partitionCurveByArcLengthWithFixedDistance(const Polycurve& chain, RailSupportJustification::Enum justification,
                                                double distance, Arr<PolycurveParam>& partition, double tolerance) {
   partition.clear();
-  if (!isWholeChain(chain)) return warnAnd("Invalid input for partitionCurveByArcLengthWithFixedDistance.", ErrCode::badArgument);
+  if (!isWholeChain(chain))
+    return warnAnd("Invalid input for partitionCurveByArcLengthWithFixedDistance.", ErrCode::badArgument);
   if (distance <= tolerance) return warnAnd("fixedDistance must be positive.", ErrCode::badArgument);
   const bool forward = justification != RailSupportJustification::End;
   PolycurveParam start = getEndOfChain(chain, !forward);
   Arr<PolycurveParam> points;
   if (justification == RailSupportJustification::Center) {
-    if (findNextParamGivenDistAlongCurves(chain, start, polycurveExactLengthSlowlyComputed(chain) / 2, true, true, start, tolerance) ||
+    if (findNextParamGivenDistAlongCurves(chain, start, polycurveExactLengthSlowlyComputed(chain) / 2, true, true,
+                                          start, tolerance) ||
         partitionFromPositionWithFixedStep(chain, start, false, distance, points, tolerance))
       return ErrCode::failed;
     std::ranges::reverse(points);
     points.pop_back();
   }
-  if (const Err err = partitionFromPositionWithFixedStep(chain, start, forward, distance, points, tolerance)) return err;
+  if (const Err err = partitionFromPositionWithFixedStep(chain, start, forward, distance, points, tolerance))
+    return err;
   partition = std::move(points);
   return ErrCode::ok;
 }
 
 Err partitionCurveByArcLengthWithDistances(const Polycurve& chain, RailSupportJustification::Enum justification,
-                                           const Arr<double>& distances, Arr<PolycurveParam>& partition, double tolerance) {
+                                           const Arr<double>& distances, Arr<PolycurveParam>& partition,
+                                           double tolerance) {
   partition.clear();
   if (!isWholeChain(chain) || distances.empty())
     return warnAnd("Invalid input for partitionCurveByArcLengthWithDistances.", ErrCode::badArgument);
@@ -108,11 +114,13 @@ Err partitionCurveByArcLengthWithDistances(const Polycurve& chain, RailSupportJu
   if (justification == RailSupportJustification::Center)
     return warnAnd("Not applicable to RailSupportJustification::Center.", ErrCode::notApplicable);
   const bool forward = justification == RailSupportJustification::Begin;
-  const double scale = polycurveExactLengthSlowlyComputed(chain) / std::accumulate(distances.begin(), distances.end(), 0.0);
+  const double scale =
+      polycurveExactLengthSlowlyComputed(chain) / std::accumulate(distances.begin(), distances.end(), 0.0);
   Arr<PolycurveParam> points{getEndOfChain(chain, !forward)};
   for (int i = 0; i + 1 < distances.count(); ++i) {
     PolycurveParam next;
-    if (const Err err = findNextParamGivenDistAlongCurves(chain, points.back(), distances[i] * scale, forward, true, next, tolerance))
+    if (const Err err = findNextParamGivenDistAlongCurves(chain, points.back(), distances[i] * scale, forward, true,
+                                                          next, tolerance))
       return warnAnd("findNextParamGivenDistAlongCurves fail.", err);
     points.append(next);
   }

@@ -17,7 +17,8 @@ Err findNextParamGivenDistAlongCurves(const Polycurve& chain, PolycurveParam sta
 // From the start, from the middle to both sides, or backwards from the end. The far end is never a point. A partition
 // that fails is empty.
 Err partitionCurveByArcLengthWithFixedDistance(const Polycurve& chain, RailSupportJustification::Enum justification,
-                                               double distance, Arr<PolycurveParam>& partition, double tolerance = almostZero);
+                                               double distance, Arr<PolycurveParam>& partition,
+                                               double tolerance = almostZero);
 // In these proportions, with both ends; not from the middle.
 Err partitionCurveByArcLengthWithDistances(const Polycurve& chain, RailSupportJustification::Enum justification,
                                            const Arr<double>& distances, Arr<PolycurveParam>& partition,

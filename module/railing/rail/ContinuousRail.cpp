@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "Lumora/GRep.h"
 #include "Lumora/InstanceQueries.h"
 #include "Lumora/Pick.h"
 #include "Sorvik/FamilyInstance.h"
@@ -11,6 +12,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/PickPredicate.h"
+#include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/MultiSketchElemEditMgr.h"
 #include "frame/AtomKinds.h"
@@ -20,11 +22,9 @@
 #include "railing/element/RailingUtils.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/rail/RailPathProvider.h"
+#include "railing/rail/symbol/ContinuousRailSymbol.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/ContinuousRailType.h"
-#include "railing/rail/symbol/ContinuousRailSymbol.h"
-#include "TolvaneDB/StyleSettings.h"
-#include "Lumora/GRep.h"
 #include "railing/type/HandRailType.h"
 
 RUNTIME_CLASS_IMPL(ContinuousRail, 4, makeADDEntry("m_railPathIdxesMap", &Self::m_railPathIdxesMap),
@@ -62,7 +62,8 @@ ContinuousRail* ContinuousRail::addToDocument(Owner<ContinuousRail> rail, bool d
   if (transient) rail->setTransientBeforeAddingToDocument();
   auto* added = document.get<ContinuousRail>(document.addElement(std::move(rail)));
   if (!added) return warnAnd("Should not happen", nullptr);
-  if (const auto* symbol = ContinuousRailSymbol::create(&document, added->getId(), transient)) added->setSymbolId(symbol->getId());
+  if (const auto* symbol = ContinuousRailSymbol::create(&document, added->getId(), transient))
+    added->setSymbolId(symbol->getId());
   return added;
 }
 

@@ -42,7 +42,7 @@ class ContinuousRail : public Element {
   ElementId getSymbolId() const { return m_symbolId; }
   void setSymbolId(ElementId id) { changeField(m_symbolId, id); }
   ElementId getMaterialId() const;
-  Err getHeight(double* height) const;  // above the railing's path, as the railing's type says
+  Err getHeight(double* height) const;       // above the railing's path, as the railing's type says
   double getHeightAboveRailingPath() const;  // as its own type says, if that is a hand rail's
   bool isRailVer9HostedOnMultistoryStairs() const;
   bool getEquivalentPicksForAllStories(const Pick& pick, OwnerArr<Pick>* picks, ElementId* symbolId) const;

@@ -3,8 +3,8 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "frame/AtomKinds.h"
-#include "railing/type/HandRailType.h"
 #include "railing/rail/support/RailSupportSteps.h"
+#include "railing/type/HandRailType.h"
 
 RUNTIME_CLASS_IMPL(HandRail, 1)
 

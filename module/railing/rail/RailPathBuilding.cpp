@@ -1,23 +1,23 @@
 #include "railing/rail/RailPathBuilding.h"
 
+#include "Sorvik/FamilySymbol.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/Path3d.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/element/RailingUtils.h"
 #include "railing/host/StairsRailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathMembers.h"
 #include "railing/rail/RailPathProvider.h"
-#include "Sorvik/FamilySymbol.h"
-#include "railing/element/RailingUtils.h"
 #include "railing/rail/RailRayHits.h"
 #include "railing/railpath/RailExtensions.h"
 #include "railing/railpath/RailPathLoops.h"
 #include "railing/railpath/RailTransitions.h"
 #include "railing/type/BaseRailingAttr.h"
-#include "railing/type/PostPattern.h"
 #include "railing/type/ContinuousRailType.h"
+#include "railing/type/PostPattern.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
 
@@ -59,7 +59,9 @@ CurveId reserveFakeTag(ContinuousRail& rail, int type, CurveId first, CurveId se
 }
 
 double getTerminationLength(const Element* termination) {
-  const auto length = as<FamilySymbol>(termination) ? termination->getParameterValue(ElementId(RailPartParameter::terminationLength)) : nullptr;
+  const auto length = as<FamilySymbol>(termination)
+                          ? termination->getParameterValue(ElementId(RailPartParameter::terminationLength))
+                          : nullptr;
   return length ? length->asDouble() : 0;
 }
 
@@ -67,7 +69,8 @@ double getTerminationLength(const Element* termination) {
 double getPostAllowance(const BaseRailing& railing, const BalusterInfo* post, int end) {
   if (!post || !post->getBalusterFamilyId().isValid() || post->getSpaces().empty()) return 0;
   XYZ minimum, maximum;
-  if (const auto* symbol = railing.getOther<FamilySymbol>(post->getBalusterFamilyId())) symbol->getBBox(minimum, maximum);
+  if (const auto* symbol = railing.getOther<FamilySymbol>(post->getBalusterFamilyId()))
+    symbol->getBBox(minimum, maximum);
   return post->getDistanceFromPreviousOrSpace() * (end ? 1 : -1) + (maximum.y - minimum.y) / 2;
 }
 
@@ -75,8 +78,10 @@ std::optional<RailExtensionSettings> getExtensionSettings(const ContinuousRail& 
                                                           const BaseRailing& railing) {
   RailExtensionSettings settings;
   auto& [start, end] = settings.ends;
-  start = {type.getBeginningAttachment(), type.getStartExtensionLength(), getTerminationLength(rail.getOtherElement(type.getBeginningTermination()))};
-  end = {type.getEndAttachment(), type.getEndExtensionLength(), getTerminationLength(rail.getOtherElement(type.getEndTermination()))};
+  start = {type.getBeginningAttachment(), type.getStartExtensionLength(),
+           getTerminationLength(rail.getOtherElement(type.getBeginningTermination()))};
+  end = {type.getEndAttachment(), type.getEndExtensionLength(),
+         getTerminationLength(rail.getOtherElement(type.getEndTermination()))};
   if (const BaseRailingAttr* railingType = railing.getBaseRailingAttr()) {
     const PostPattern* posts = railingType->getPostPattern();
     if (!posts) return warnAnd("Where is the Post Pattern?", std::nullopt);
@@ -86,15 +91,19 @@ std::optional<RailExtensionSettings> getExtensionSettings(const ContinuousRail& 
   settings.railingHeight = rail.getHeightAboveRailingPath();
   settings.sideOffset = type.getOffset();
   settings.flipSide = railing.isFlipped() == RailingUtils::isLeftRail(rail.getRailPos());
-  if (auto helper = RailingHostHelper::create(&railing); type.getPlusOneTreadDepth() && StairsRailingHostHelper::from(helper))
+  if (auto helper = RailingHostHelper::create(&railing);
+      type.getPlusOneTreadDepth() && StairsRailingHostHelper::from(helper))
     settings.riserHeight = StairsRailingHostHelper::from(helper)->getRiserHeight();
 
   if (const Element* host = railing.getHost())
-    settings.hitHostBelow = [host](const XYZ& point) { return StairsRailingGeometryUtils::hitHostGeometryByRay(point, -zAxis, *host); };
+    settings.hitHostBelow = [host](const XYZ& point) {
+      return StairsRailingGeometryUtils::hitHostGeometryByRay(point, -zAxis, *host);
+    };
   if (const auto* stairs = as<StairsElement>(railing.getHost()))
     for (ElementId id : stairs->getStairsRunsAndLandings())
       if (const auto* run = stairs->getOther<StairsRun>(id))
-        for (double elevation : {run->getBottomElevation(), run->getTopElevation()}) settings.runElevations.append(elevation);
+        for (double elevation : {run->getBottomElevation(), run->getTopElevation()})
+          settings.runElevations.append(elevation);
   return settings;
 }
 
@@ -104,7 +113,8 @@ Err addTransitionsAndExtensions(ContinuousRail& rail, const BaseRailing& railing
   if (!type) return warnAnd("cannot get rail type for bend radius");
   const Owner<CurveLoop> profile = type->getProfileLoop();
   const ProfileBounds bounds = ProfileBounds::of(profile.get());
-  RailTransitionSettings transitions{.type = type->getTransitionType(), .filletRadius = type->getFilletRadius(), .is9XRailing = railing.is9XRailing()};
+  RailTransitionSettings transitions{
+      .type = type->getTransitionType(), .filletRadius = type->getFilletRadius(), .is9XRailing = railing.is9XRailing()};
   if (profile) transitions.profileSize = bounds.size();
   addTransitionsToRailPath(path.loops, path.slopedLoopFlags.value_or(Arr<bool>()), transitions,
                            [&](CurveId before, CurveId after, int number) {

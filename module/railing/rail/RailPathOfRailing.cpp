@@ -19,7 +19,8 @@ Owner<StairsSweepPath> makeRailSweepPathV8X(const BaseRailing& railing, const Co
   if (loops.empty()) return nullptr;
   if (err || loops.count() > 1) return warnAnd("Invalid railing system path", nullptr);
 
-  auto path = makeOwner<StairsSweepPath>(makeOwner<RailingSweepInfo>(*symbol, railing.isPathCurveLoopClosed(loops[0].get()), true));
+  auto path = makeOwner<StairsSweepPath>(
+      makeOwner<RailingSweepInfo>(*symbol, railing.isPathCurveLoopClosed(loops[0].get()), true));
   path->appendCurveLoop(*loops[0]);
   path->initSegmentHeights(nullptr);
   path->applyFlatSlopeOption();
@@ -39,7 +40,8 @@ Owner<StairsSweepPath> makeRailSweepPathV8X(const BaseRailing& railing, const Co
 
 // The loop holds a flat arc, and last its rising chord.
 void replaceSlopedArcLoopByHelix(CurveLoop& loop) {
-  const auto found = std::ranges::find_if(loop.getCurveArray(), [](const auto& curve) { return as<GArc>(curve.get()); });
+  const auto found =
+      std::ranges::find_if(loop.getCurveArray(), [](const auto& curve) { return as<GArc>(curve.get()); });
   if (found == loop.getCurveArray().end()) return;
   const GArc& arc = *as<GArc>(found->get());
   const auto [start, end] = loop.last()->getEnds();
@@ -65,7 +67,8 @@ Err generateRailPathV8X(const BaseRailing& railing, const ContinuousRailType& ty
   }
   const ProfileBounds profile = sweepPath->getSweepInfo().getProfileBnds();
   StairsRailingGeometryUtils::removeCurvesConsumedByJoins(profile, path.loops, &flags, true);
-  StairsRailingGeometryUtils::removeShortCurvesFromLoops(std::min(profile.width(), profile.height()), path.loops, &flags);
+  StairsRailingGeometryUtils::removeShortCurvesFromLoops(std::min(profile.width(), profile.height()), path.loops,
+                                                         &flags);
   return ErrCode::ok;
 }
 

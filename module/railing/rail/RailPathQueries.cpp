@@ -50,9 +50,11 @@ Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailT
   return ErrCode::ok;
 }
 
-RailFilletReport addFilletsOfRail(const ContinuousRail& rail, const ContinuousRailType& type, OwnerArr<CurveLoop>& loops, GeomGenerator* generator) {
-  return StairsRailingGeometryUtils::addFilletsToRailPath(loops, ContinuousRailJoinInfoCell::getJoinInfosOf(rail), type.getBendRadius(),
-                              ProfileBounds::of(type.getProfileLoop().get()).size(), generator);
+RailFilletReport addFilletsOfRail(const ContinuousRail& rail, const ContinuousRailType& type,
+                                  OwnerArr<CurveLoop>& loops, GeomGenerator* generator) {
+  return StairsRailingGeometryUtils::addFilletsToRailPath(
+      loops, ContinuousRailJoinInfoCell::getJoinInfosOf(rail), type.getBendRadius(),
+      ProfileBounds::of(type.getProfileLoop().get()).size(), generator);
 }
 
 double computeContinuousRailOffset(const BaseRailing& railing, const BaseRailingSym& symbol,

@@ -15,7 +15,8 @@ Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailT
                                Arr<bool>& flags);
 
 // Rounds the corners as the type and the rail's overrides say.
-RailFilletReport addFilletsOfRail(const ContinuousRail& rail, const ContinuousRailType& type, OwnerArr<CurveLoop>& loops, GeomGenerator* generator = nullptr);
+RailFilletReport addFilletsOfRail(const ContinuousRail& rail, const ContinuousRailType& type,
+                                  OwnerArr<CurveLoop>& loops, GeomGenerator* generator = nullptr);
 
 // Sideways from the railing's path, in feet. The side is false for a left rail; `typeOffset` gets the share of the
 // type.

@@ -1,23 +1,25 @@
 #include "railing/rail/RailRayHits.h"
 
+#include "Lumora/GInstance.h"
 #include "Lumora/GRep.h"
 #include "Orbisk/RayHit.h"
-#include "Tarvek/Vectors.h"
-#include "stairs/element/StairsElement.h"
-#include "Lumora/GInstance.h"
 #include "Sorvik/FamilySymbol.h"
+#include "Tarvek/Vectors.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/symbol/BaseRailingSym.h"
+#include "stairs/element/StairsElement.h"
 
 namespace StairsRailingGeometryUtils {
 
-std::optional<XYZ> findNearestRayHit(const XYZ& origin, const XYZ& direction, const std::vector<PlacedGeometry>& solids) {
+std::optional<XYZ> findNearestRayHit(const XYZ& origin, const XYZ& direction,
+                                     const std::vector<PlacedGeometry>& solids) {
   std::optional<XYZ> nearest;
   for (const auto& [solid, placement] : solids) {
     Trf back = placement;
     if (!back.invert()) continue;
-    const auto hit = rayHitsTarget(back.transformPoint(origin), back.transformVector(direction), *solid, solid->getVertexTol());
+    const auto hit =
+        rayHitsTarget(back.transformPoint(origin), back.transformVector(direction), *solid, solid->getVertexTol());
     if (!hit) continue;
     const XYZ point = placement.transformPoint(hit->face->evaluate({hit->u, hit->v}).point);
     if (!nearest || vecDist(origin, point) < vecDist(origin, *nearest)) nearest = point;
@@ -34,7 +36,8 @@ std::optional<XYZ> hitHostGeometryByRay(const XYZ& origin, const XYZ& direction,
   return findNearestRayHit(origin, direction, solids);
 }
 
-std::optional<XYZ> computeSupportAttachPoint(const XYZ& point, const XYZ& direction, const XYZ& axis, double size, const BaseRailing& railing) {
+std::optional<XYZ> computeSupportAttachPoint(const XYZ& point, const XYZ& direction, const XYZ& axis, double size,
+                                             const BaseRailing& railing) {
   if (!railing.hasValidRailingSym()) return warnAnd("Invalid symbol", std::nullopt);
   for (const Owner<GInstance>& instance : railing.getBaseRailingSym()->getBalusterInsts()) {
     const auto* symbol = railing.getOther<FamilySymbol>(instance->getGSymbolGRepId().getSymbolId());
@@ -44,13 +47,15 @@ std::optional<XYZ> computeSupportAttachPoint(const XYZ& point, const XYZ& direct
     double sum = 0;
     int count = 0;
     for (const XYZ& corner : corners)
-      if (const double along = vecDot(instance->getTrf().transformPoint(corner) - point, axis); std::abs(along) <= size / 2) {
+      if (const double along = vecDot(instance->getTrf().transformPoint(corner) - point, axis);
+          std::abs(along) <= size / 2) {
         sum += along;
         ++count;
       }
     std::vector<PlacedGeometry> solids = collectGeometries(*symbol->getGRep());
     for (PlacedGeometry& solid : solids) solid.placement = Trf::concatTrf(instance->getTrf(), solid.placement);
-    if (const std::optional<XYZ> hit = findNearestRayHit(point + axis * (count ? sum / count : 0), direction, solids)) return hit;
+    if (const std::optional<XYZ> hit = findNearestRayHit(point + axis * (count ? sum / count : 0), direction, solids))
+      return hit;
   }
   return {};
 }

@@ -13,13 +13,13 @@
 #include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/rail/HandRail.h"
 #include "railing/rail/RailPathBuilding.h"
+#include "railing/rail/RailPathOfRailing.h"
 #include "railing/rail/RailPathProvider.h"
 #include "railing/rail/RailStep.h"
 #include "railing/rail/TopRail.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/ContinuousRailType.h"
-#include "railing/rail/RailPathOfRailing.h"
 
 namespace {
 

@@ -23,7 +23,8 @@ Err divideSupportPath(const RailSupportPath& path, double spans, SupportPosition
   if (spans < 1) return ErrCode::ok;
   Arr<double> proportions;
   proportions.assign(static_cast<std::size_t>(spans), 1.0);
-  return partitionCurveByArcLengthWithDistances(path.getCurves(), RailSupportJustification::Begin, proportions, positions);
+  return partitionCurveByArcLengthWithDistances(path.getCurves(), RailSupportJustification::Begin, proportions,
+                                                positions);
 }
 
 // A post at a joint belongs to the next curve, unless the rail jumps there.
@@ -33,7 +34,8 @@ bool leavesPostToNextCurve(const Polycurve& curves, std::size_t i) {
   return std::abs(turn.z) > almostZero || doublesAlmostEqual(curves[i]->getEnd(1).z, curves[i + 1]->getEnd(0).z);
 }
 
-void appendPositionsAtPost(const Polycurve& curves, const XYZ& top, double reach, double height, SupportPositions& positions) {
+void appendPositionsAtPost(const Polycurve& curves, const XYZ& top, double reach, double height,
+                           SupportPositions& positions) {
   for (std::size_t i = 0; i < curves.size(); ++i) {
     const Owner<GCurve> plan = projectCurveOnToPlane(*curves[i], Plane(top, zAxis));
     if (!plan) continue;
@@ -45,7 +47,8 @@ void appendPositionsAtPost(const Polycurve& curves, const XYZ& top, double reach
   }
 }
 
-Err alignSupportsWithPosts(const ContinuousRail& rail, const HandRailType& type, const Polycurve& curves, SupportPositions& positions) {
+Err alignSupportsWithPosts(const ContinuousRail& rail, const HandRailType& type, const Polycurve& curves,
+                           SupportPositions& positions) {
   constexpr int loopOfPosts = 1;
   const BaseRailingAttr* railingType = rail.getRailing()->getBaseRailingAttr();
   if (!railingType) return warnAnd("invalid railing attribute");
@@ -63,7 +66,8 @@ Err alignSupportsWithPosts(const ContinuousRail& rail, const HandRailType& type,
     isPostLeft |= positions.count() == before;
   }
   if (isPostLeft && type.hasSupport())
-    RailingErrorHandling::postFailureForElement(rail.getDocAccess(), rail.getId(), RailingFailureKind::CannotAlignSupportOnPosts);
+    RailingErrorHandling::postFailureForElement(rail.getDocAccess(), rail.getId(),
+                                                RailingFailureKind::CannotAlignSupportOnPosts);
   return ErrCode::ok;
 }
 
@@ -74,7 +78,8 @@ Err computeRailSupportPositions(const ContinuousRail& rail, const HandRailType& 
   switch (type.getSupportLayout()) {
     case RailSupportsLayout::FixedDistance:
       if (!hasSpacing) break;
-      return partitionCurveByArcLengthWithFixedDistance(path.getCurves(), type.getSupportJustification(), spacing, positions);
+      return partitionCurveByArcLengthWithFixedDistance(path.getCurves(), type.getSupportJustification(), spacing,
+                                                        positions);
     case RailSupportsLayout::AlignWithRailingPosts:
       return alignSupportsWithPosts(rail, type, path.getCurves(), positions);
     case RailSupportsLayout::FixedNumber: {
@@ -104,12 +109,14 @@ void applySupportOverrides(const ContinuousRail& rail, const RailSupportPath& pa
     if (const std::optional<ContinuousRailSupportOverride> own = rail.getRailSupportOverride(i)) {
       const double distance = own->m_dOffset * path.getLength();
       positions[i] = start;
-      if (distance > almostZero && findNextParamGivenDistAlongCurves(path.getCurves(), start, distance, true, true, positions[i]))
+      if (distance > almostZero &&
+          findNextParamGivenDistAlongCurves(path.getCurves(), start, distance, true, true, positions[i]))
         positions.removeAt(i);
     }
 }
 
-RailSupportTransforms makeRailSupportTransforms(const ContinuousRail& rail, const RailSupportPath& path, const SupportPositions& positions) {
+RailSupportTransforms makeRailSupportTransforms(const ContinuousRail& rail, const RailSupportPath& path,
+                                                const SupportPositions& positions) {
   RailSupportTransforms transforms;
   std::optional<Trf> previous;
   for (int i = 0; i < positions.count(); ++i) {
@@ -127,11 +134,13 @@ RailSupportTransforms makeRailSupportTransforms(const ContinuousRail& rail, cons
 
 }  // namespace
 
-RailSupportTransforms computeRailSupportTransforms(const ContinuousRail& rail, const HandRailType& type, bool withOverrides) {
+RailSupportTransforms computeRailSupportTransforms(const ContinuousRail& rail, const HandRailType& type,
+                                                   bool withOverrides) {
   const std::optional<RailSupportPath> path = type.hasSupport() ? RailSupportPath::of(rail) : std::nullopt;
   if (!path) return {};
   SupportPositions positions;
-  if (computeRailSupportPositions(rail, type, *path, positions)) return warnAnd("Cannot divide the curve loops", RailSupportTransforms());
+  if (computeRailSupportPositions(rail, type, *path, positions))
+    return warnAnd("Cannot divide the curve loops", RailSupportTransforms());
   if (withOverrides) applySupportOverrides(rail, *path, positions);
   return makeRailSupportTransforms(rail, *path, positions);
 }

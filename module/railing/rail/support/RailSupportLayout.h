@@ -11,4 +11,5 @@ class HandRailType;
 using RailSupportTransforms = Arr<std::optional<Trf>>;
 
 // As the type lays them out; one with an override stands where that says. Empty when the path cannot be divided.
-RailSupportTransforms computeRailSupportTransforms(const ContinuousRail& rail, const HandRailType& type, bool withOverrides);
+RailSupportTransforms computeRailSupportTransforms(const ContinuousRail& rail, const HandRailType& type,
+                                                   bool withOverrides);

@@ -19,7 +19,8 @@ namespace {
 // On stairs a rail always runs upwards, whichever way its railing does.
 bool isRailPathReversedToSystemPath(const ContinuousRail& rail) {
   RailPathLoops path;
-  if (generateRailPath(*rail.getRailing(), *rail.getType(), !RailingUtils::isLeftRail(rail.getRailPos()), path) || path.loops.empty())
+  if (generateRailPath(*rail.getRailing(), *rail.getType(), !RailingUtils::isLeftRail(rail.getRailPos()), path) ||
+      path.loops.empty())
     return warnAnd("invalid system rail path", false);
   const auto* plane = rail.getOther<SketchPlane>(rail.getExtensionSketchPlaneId(0));
   if (!plane) return warnAnd("invalid extension sketch planes in path3d", false);
@@ -35,12 +36,15 @@ bool isRailPathReversedToSystemPath(const ContinuousRail& rail) {
 std::optional<RailSupportPath> RailSupportPath::of(const ContinuousRail& rail) {
   RailSupportPath path(rail);
   Arr<bool> flags;
-  if (!rail.getType() || !rail.getRailing() || computeRailSweepPathCurves(rail, *rail.getType(), path.m_loops, flags) || path.m_loops.empty()) return {};
+  if (!rail.getType() || !rail.getRailing() || computeRailSweepPathCurves(rail, *rail.getType(), path.m_loops, flags) ||
+      path.m_loops.empty())
+    return {};
   for (const Owner<CurveLoop>& loop : path.m_loops)
     for (const Owner<GCurve>& curve : loop->getCurveArray()) path.m_curves.push_back(curve.get());
   path.m_length = polycurveExactLengthSlowlyComputed(path.m_curves);
   path.m_lift = ProfileBounds::of(rail.getProfileLoop().get()).minY;
-  path.m_facesLeft = (rail.getRailing()->isFlipped() != RailingUtils::isRightRail(rail.getRailPos())) != isRailPathReversedToSystemPath(rail);
+  path.m_facesLeft = (rail.getRailing()->isFlipped() != RailingUtils::isRightRail(rail.getRailPos())) !=
+                     isRailPathReversedToSystemPath(rail);
   return path;
 }
 
@@ -80,7 +84,8 @@ PolycurveParam RailSupportPath::findPositionNearSupport(const XYZ& origin) const
   PolycurveParam nearest;
   double least = 1e30;
   for (std::size_t i = 0; i < m_curves.size(); ++i)
-    if (const CurveNearest foot = m_curves[i]->closestPoint(origin - zAxis * m_lift, false); foot.distance < least - almostZero) {
+    if (const CurveNearest foot = m_curves[i]->closestPoint(origin - zAxis * m_lift, false);
+        foot.distance < least - almostZero) {
       least = foot.distance;
       nearest = {static_cast<int>(i), foot.param};
     }
@@ -89,7 +94,8 @@ PolycurveParam RailSupportPath::findPositionNearSupport(const XYZ& origin) const
 
 bool computeSupportPositionOnRail(FamilyInstance& support, const ContinuousRail& rail) {
   const std::optional<RailSupportPath> path = RailSupportPath::of(rail);
-  const auto place = path ? path->computeRailSupportTrf(path->findPositionNearSupport(support.getInstanceOrigin())) : std::nullopt;
+  const auto place =
+      path ? path->computeRailSupportTrf(path->findPositionNearSupport(support.getInstanceOrigin())) : std::nullopt;
   if (place) placeRailSupport(support, *place);
   return place.has_value();
 }

@@ -105,7 +105,8 @@ class UpdateOrCreateSupportCallback : public RailSupportsCallback {
     XYZ minimum, maximum;
     symbol->getBBox(minimum, maximum);
     const Trf place = support.getTrf();
-    const auto hit = StairsRailingGeometryUtils::computeSupportAttachPoint(place.origin, place.y, place.x, maximum.x - minimum.x, *rail.getRailing());
+    const auto hit = StairsRailingGeometryUtils::computeSupportAttachPoint(place.origin, place.y, place.x,
+                                                                           maximum.x - minimum.x, *rail.getRailing());
     const bool isInTheWay = hit && vecDist(place.origin, *hit) < std::abs(type.getOffset());
     support.setParameterValue(ElementId(RailPartParameter::supportReach),
                               DoubleParameterValue(isInTheWay ? vecDist(place.origin, *hit) : type.getOffset()));
@@ -143,7 +144,8 @@ class SupportsPlacmentRegenStep : public RailStep {
       parents.append(Atom(RailAtom::supportOverride, rail.getId(), support));
       parents.append(Atom(RailSupportAtom::lock, support));
     }
-    for (int kind : {RailAtom::sweepProfile, RailAtom::joinInfos, RailAtom::supportOverrides}) parents.append(Atom(kind, rail.getId()));
+    for (int kind : {RailAtom::sweepProfile, RailAtom::joinInfos, RailAtom::supportOverrides})
+      parents.append(Atom(kind, rail.getId()));
     if (!rail.isRailVer9HostedOnMultistoryStairs()) appendSupportTypeParents(rail, parents);
     for (std::int64_t parameter : {RailingParameter::baseLevel, RailingParameter::baseOffset})
       parents.append(Atom(AtomKind::parameter, rail.getRailSystemId(), parameter));

@@ -18,13 +18,15 @@ ContinuousRail* getRailOfSupport(const Element* support) {
 
 std::optional<int> findSupportPosition(const ContinuousRail& rail, ElementId supportId) {
   const auto found = std::ranges::find(rail.getSupportIds(), supportId);
-  return found == rail.getSupportIds().end() ? std::nullopt : std::optional(static_cast<int>(found - rail.getSupportIds().begin()));
+  return found == rail.getSupportIds().end() ? std::nullopt
+                                             : std::optional(static_cast<int>(found - rail.getSupportIds().begin()));
 }
 
 class AdjustSupportPostionRegenStep : public RegenStep {
   RUNTIME_CLASS(AdjustSupportPostionRegenStep, RegenStep)
  public:
-  explicit AdjustSupportPostionRegenStep(ElementId supportId) : RegenStep(Atom(RailSupportAtom::placement, supportId)) {}
+  explicit AdjustSupportPostionRegenStep(ElementId supportId)
+      : RegenStep(Atom(RailSupportAtom::placement, supportId)) {}
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
     auto* support = as<FamilyInstance>(access.getElement(getAtom().id));
     if (const ContinuousRail* rail = getRailOfSupport(support); rail && !parents)
@@ -68,17 +70,20 @@ void RailingSupportInstCell::getAllAtoms(Arr<Atom>& atoms) const {
     for (int kind : {RailSupportAtom::placement, RailSupportAtom::lock}) atoms.append(Atom(kind, support->getId()));
 }
 
-void RailingSupportInstCell::propagateStep(Element& support, const Atom& fired, RegenStepRepository& repository, bool flag, int) {
+void RailingSupportInstCell::propagateStep(Element& support, const Atom& fired, RegenStepRepository& repository,
+                                           bool flag, int) {
   if (flag || fired.id != support.getId()) return;
   if (fired.kind == AtomKind::instanceMovedByUser)
     repository.addStep(makeOwner<AdjustSupportPostionRegenStep>(support.getId()), support.getDocAccess());
   if ((fired.kind == RailSupportAtom::lock || fired.kind == RailSupportAtom::placement) && getRailOfSupport(&support))
-    repository.addStep(makeOwner<ContinuousRailSupportOverrideRegenStep>(support.getOwnerElemId(), support.getId()), support.getDocAccess());
+    repository.addStep(makeOwner<ContinuousRailSupportOverrideRegenStep>(support.getOwnerElemId(), support.getId()),
+                       support.getDocAccess());
 }
 
 void RailingSupportInstCell::addFinishParents(Arr<Atom>& parents) const {
   const ContinuousRail* rail = getRailOfSupport(getElement());
-  if (const BaseRailing* railing = rail ? rail->getRailing() : nullptr; railing && isStairsOrRampHost(*RailingHostHelper::create(railing)))
+  if (const BaseRailing* railing = rail ? rail->getRailing() : nullptr;
+      railing && isStairsOrRampHost(*RailingHostHelper::create(railing)))
     parents.append(Atom(AtomKind::parameter, railing->getHostId(), StairsParameter::multistoryUpToLevel));
 }
 
@@ -93,7 +98,8 @@ int RailingSupportInstCell::isParameterModifiable_(ElementId id) const {
   return noOpinion;
 }
 
-void DLLAccess_AscendraDBImpl::setRailSupportLockedByRail(const ControlledDocAccess& access, ElementId supportId, bool locked) {
+void DLLAccess_AscendraDBImpl::setRailSupportLockedByRail(const ControlledDocAccess& access, ElementId supportId,
+                                                          bool locked) {
   Element* support = access.getElement(supportId);
   ContinuousRail* rail = getRailOfSupport(support);
   if (const std::optional<int> position = rail ? findSupportPosition(*rail, supportId) : std::nullopt) {

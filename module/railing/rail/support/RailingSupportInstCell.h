@@ -7,7 +7,8 @@ class RailingSupportInstCell : public Cell {
   RUNTIME_CLASS(RailingSupportInstCell, Cell)
  public:
   void getAllAtoms(Arr<Atom>& atoms) const override;
-  void propagateStep(Element& support, const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
+  void propagateStep(Element& support, const Atom& fired, RegenStepRepository& repository, bool flag,
+                     int level) override;
   void addFinishParents(Arr<Atom>& parents) const override;
   int isParameterModifiable_(ElementId id) const override;
 };

@@ -51,7 +51,8 @@ SweepLoops makeRailSweepLoops(const ContinuousRail& rail, const OwnerArr<CurveLo
     OwnerArr<CurveLoop> parts;
     Arr<bool> partFlags{flags[i]};
     parts.append(std::move(pieces[i]));
-    if (fillets.loopsWithHelix.contains(i)) splitPathLoopsAtDirectionChanges(std::exchange(parts, {}), parts, partFlags);
+    if (fillets.loopsWithHelix.contains(i))
+      splitPathLoopsAtDirectionChanges(std::exchange(parts, {}), parts, partFlags);
     for (int k = 0; k < parts.count(); ++k) loops.push_back({std::move(*parts[k]), partFlags[k]});
   }
   return loops;
@@ -81,7 +82,8 @@ class ContinuousRailRefFaceData {
       box.setGeomGenerator(&local);
       if (!placed[0] || createSweptSolid(box, *m_path[i], placed, nullptr, nullptr, {}, {})) continue;
       for (const Face* face : box.getFaces())
-        if (const std::optional<FaceHist> history = getRefFaceHist(local, face->getTag()); history && face->isPlanar()) {
+        if (const std::optional<FaceHist> history = getRefFaceHist(local, face->getTag());
+            history && face->isPlanar()) {
           constexpr std::uint32_t referenceFlags = 0x204;
           Face& copy = *faces.emplace_back(face->copy());
           copy.setTag(generator.updateForFace(&copy, *history));
@@ -104,7 +106,8 @@ class ContinuousRailRefFaceData {
       line.setId(static_cast<CurveId>(side));
       const auto liesOnSide = [&](const Owner<GCurve>& curve) {
         const auto* edge = as<GLine>(curve.get());
-        return edge && vecsAreParallel(edge->getDirVec(), line.getDirVec()) && pntLineDist(edge->getEnd(0), line) <= almostZero;
+        return edge && vecsAreParallel(edge->getDirVec(), line.getDirVec()) &&
+               pntLineDist(edge->getEnd(0), line) <= almostZero;
       };
       if (std::ranges::none_of(profile->getCurveArray(), liesOnSide)) m_sidesThatNeedOne.insert(side);
     }
@@ -128,7 +131,8 @@ class ContinuousRailRefFaceData {
       origin = origin - m_path[loopIndex - 1]->last()->unitTangent(1, true) * (m_height / 2);
     const Trf frame{left, asUnitOrZero(vecCross(tangent, left)), tangent, origin};
     Owner<CurveLoop> placed = m_box->copy();
-    return placed->transformLoop(findTrf(computeContinuousRailSweepBasis(m_rail, loop), frame)) ? nullptr : std::move(placed);
+    return placed->transformLoop(findTrf(computeContinuousRailSweepBasis(m_rail, loop), frame)) ? nullptr
+                                                                                                : std::move(placed);
   }
 
   std::optional<FaceHist> getRefFaceHist(const GeomGenerator& local, int faceTag) const {
@@ -157,7 +161,8 @@ void ContinuousRailGStep::getParents(Arr<Atom>& parents) const {
   rail->getPathProvider()->getRailGeometryParentsForPath(parents);
   for (std::int64_t parameter : {defaultJoin, filletRadius, profile, material})
     parents.append(Atom(AtomKind::parameter, rail->getTypeId(), parameter));
-  for (int kind : {AtomKind::type, RailAtom::sweepProfile, RailAtom::joinInfos}) parents.append(Atom(kind, rail->getId()));
+  for (int kind : {AtomKind::type, RailAtom::sweepProfile, RailAtom::joinInfos})
+    parents.append(Atom(kind, rail->getId()));
   if (const PatternHelper* patterns = getElement()->getPatternHelper()) patterns->addGStyleParentAtoms(parents);
 
   const BaseRailing* railing = rail->getRailing();

@@ -26,13 +26,18 @@ class RailLoopJoint {
 
   RailLoopJoint(const SweepLoopEnd& at, const ContinuousRailSweepInfo::Profile& profile, const LoopEnd& own,
                 const std::optional<LoopEnd>& other)
-      : m_at(at), m_profile(profile), m_own(own), m_other(other), m_curve(at.end ? *at.loop.last() : *at.loop.first()) {}
+      : m_at(at),
+        m_profile(profile),
+        m_own(own),
+        m_other(other),
+        m_curve(at.end ? *at.loop.last() : *at.loop.first()) {}
 
   Owner<Surface> cut() {
     if (isFlatSidedRightAngle()) return trimTo(getPlaneAlongNeighbour());
     if (isMitred()) return trimTo(getMitrePlane());
     if (m_other && isUprightLineAtHelix())
-      return trimTo({m_other->point, asUnitOrZero(vecCross(vecCross(zAxis, m_other->tangent), m_other->tangent))}, false);
+      return trimTo({m_other->point, asUnitOrZero(vecCross(vecCross(zAxis, m_other->tangent), m_other->tangent))},
+                    false);
     if (standsUpright(m_own.tangent)) return nullptr;
     return makeOwner<Plane>(m_own.point, asUnitOrZero(atHeight(m_own.tangent, 0)));
   }
@@ -98,7 +103,8 @@ class RailLoopJoint {
     const XYZ tip = trimmed.getEnd(m_at.end), along = m_other->tangent * anyLength;
     const GLine beyond = m_at.end ? GLine(tip, tip + along) : GLine(tip - along, tip);
     const GCurve* inner = m_at.loop.getCurve(m_at.end ? count - 2 : 1);
-    return !findCurvesConsumedByJoins({m_at.end ? inner : &beyond, &trimmed, m_at.end ? &beyond : inner}, m_profile.bounds)
+    return !findCurvesConsumedByJoins({m_at.end ? inner : &beyond, &trimmed, m_at.end ? &beyond : inner},
+                                      m_profile.bounds)
                 .empty();
   }
 
@@ -114,7 +120,8 @@ class RailLoopJoint {
 ContinuousRailSweepInfo::ContinuousRailSweepInfo(const ControlledDocAccess& access, ElementId railId, bool closed)
     : m_railId(railId), m_access(access), m_isClosed(closed) {
   const Owner<CurveLoop> loop = ContinuousRailSweepInfo::getProfileLoop(0, nullptr);
-  if (loop) m_profile = {ProfileBounds::of(loop.get()), isCircularProfileLoop(loop.get()), isSquareProfileLoop(loop.get())};
+  if (loop)
+    m_profile = {ProfileBounds::of(loop.get()), isCircularProfileLoop(loop.get()), isSquareProfileLoop(loop.get())};
 }
 
 Owner<StairsSweepInfo> ContinuousRailSweepInfo::clone() const {
@@ -161,9 +168,11 @@ bool ContinuousRailSweepInfo::reportSweepFailure(int kind, int, Err) {
   return true;
 }
 
-ContinuousRailSweepInfo::LoopEnd ContinuousRailSweepInfo::getEndBeforeTrims(const CurveLoop& loop, int loopIndex, int end) {
+ContinuousRailSweepInfo::LoopEnd ContinuousRailSweepInfo::getEndBeforeTrims(const CurveLoop& loop, int loopIndex,
+                                                                            int end) {
   const GCurve& curve = end ? *loop.last() : *loop.first();
-  return m_loopEnds.try_emplace({loopIndex, end}, LoopEnd{curve.getEnd(end), curve.unitTangent(end, true)}).first->second;
+  return m_loopEnds.try_emplace({loopIndex, end}, LoopEnd{curve.getEnd(end), curve.unitTangent(end, true)})
+      .first->second;
 }
 
 Owner<Surface> ContinuousRailSweepInfo::getProperStartEndTrimPlane(const SweepLoopEnd& at) {
@@ -171,7 +180,8 @@ Owner<Surface> ContinuousRailSweepInfo::getProperStartEndTrimPlane(const SweepLo
   if (at.loop.isEmpty() || (hasNeighbour && !at.isPlain && !at.neighbourIsPlain && !at.isEndOfPath())) return nullptr;
   std::optional<LoopEnd> other;
   if (hasNeighbour)
-    other = getEndBeforeTrims(*at.neighbour, (at.loopIndex + (at.end ? 1 : at.loopCount - 1)) % at.loopCount, 1 - at.end);
+    other =
+        getEndBeforeTrims(*at.neighbour, (at.loopIndex + (at.end ? 1 : at.loopCount - 1)) % at.loopCount, 1 - at.end);
   return RailLoopJoint(at, m_profile, getEndBeforeTrims(at.loop, at.loopIndex, at.end), other).cut();
 }
 

@@ -76,7 +76,9 @@ ContinuousRail* ContinuousRailSymbol::getHostElement() const {
   return rail ? rail : warnAnd("Host element of this triser sybmol is gone", nullptr);
 }
 
-const ContinuousRailGStep* ContinuousRailSymbol::getBaseGStep() const { return getGeomSteps().find<ContinuousRailGStep>(); }
+const ContinuousRailGStep* ContinuousRailSymbol::getBaseGStep() const {
+  return getGeomSteps().find<ContinuousRailGStep>();
+}
 
 AString ContinuousRailSymbol::getName() const {
   const ContinuousRail* rail = getHostElement();
@@ -115,15 +117,16 @@ void ContinuousRailSymbol::finishBaseGraphics(const ContinuousRail& rail) {
   GGroup& references = *as<GGroup>(graphics.getSubNode(graphics.numSubNodes() - 1));
   references.deleteSubNodes();
   if (const auto* step = getGeomSteps().find<ContinuousRailRefsGStep>())
-    for (const Owner<Face>& face : step->getRefFaces()) attachGFaceEnvelope(references, *face, VisibleType::ReferenceOnly);
+    for (const Owner<Face>& face : step->getRefFaces())
+      attachGFaceEnvelope(references, *face, VisibleType::ReferenceOnly);
   for (const Owner<RailingCurveLoopData>& outline : m_GRepLoops)
     if (outline->m_loop)
-      StairsRailingGRepConstructionUtils::addCurveLoopToGGroup(references, *outline->m_loop, std::nullopt,
-                                                               {.style = graphics.getGStyleId(), .keepVisibility = false});
+      StairsRailingGRepConstructionUtils::addCurveLoopToGGroup(
+          references, *outline->m_loop, std::nullopt, {.style = graphics.getGStyleId(), .keepVisibility = false});
 }
 
-void ContinuousRailSymbol::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
-                                              ElementIdSet* weak) const {
+void ContinuousRailSymbol::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong,
+                                              DependencySets* sets, ElementIdSet* weak) const {
   ElementType::addDeletionParents(args, strong, sets, weak);
   if (strong) strong->insert(m_hostId);
 }
@@ -133,4 +136,6 @@ PatternHelper* ContinuousRailSymbol::getOrCreatePatternHelper() {
   return getPatternHelperForWrite();
 }
 
-PartitionHelper* ContinuousRailSymbol::getPartitionHelper() { return keepHelper<ContinuousRailSymbolPartitionHelper>(); }
+PartitionHelper* ContinuousRailSymbol::getPartitionHelper() {
+  return keepHelper<ContinuousRailSymbolPartitionHelper>();
+}

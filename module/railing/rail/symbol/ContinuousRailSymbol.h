@@ -19,7 +19,8 @@ class ContinuousRailSymbol : public ElementType {
   ContinuousRail* getHostElement() const;  // null after a debug warning
   const ContinuousRailGStep* getBaseGStep() const;
 
-  // -- Plans. For each stretch of the path an inner and then an outer outline; the outer one has the lines across the ends.
+  // -- Plans. For each stretch of the path an inner and then an outer outline; the outer one has the lines across the
+  // ends.
   const OwnerArr<RailingCurveLoopData>& getGRepLoops() const { return m_GRepLoops; }
   OwnerArr<RailingCurveLoopData> getGRepLoopWithoutCapCurves() const;
   void createGRepLoopsForPlanView();

@@ -101,7 +101,8 @@ OwnerArr<CurveLoop> ContinuousRail::splitRailPathsForPlanView(const OwnerArr<Cur
   OwnerArr<CurveLoop> result;
   const Path3d* path = getPath3d();
   if (!path) return result;
-  const SketchPlane *start = getOther<SketchPlane>(m_extensionSketchPlanes[0]), *end = getOther<SketchPlane>(m_extensionSketchPlanes[1]);
+  const SketchPlane *start = getOther<SketchPlane>(m_extensionSketchPlanes[0]),
+                    *end = getOther<SketchPlane>(m_extensionSketchPlanes[1]);
   if (!start || !end) return warnAnd("Invalid extension sketch plane.", std::move(result));
   for (const Owner<CurveLoop>& loop : loops) {
     RailPathParts parts = splitRailPath(*loop, *path, {start->getPlane(), end->getPlane()});

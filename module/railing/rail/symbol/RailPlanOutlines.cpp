@@ -30,18 +30,21 @@ OwnerArr<CurveLoop> getRailPathCurves(const ContinuousRail& rail, GeomGenerator&
   return rail.splitRailPathsForPlanView(loops);
 }
 
-OutlinePair makeOutlinesOfLoop(const BaseRailingSym& symbol, const CurveLoop& loop, double width, GeomGenerator& generator) {
+OutlinePair makeOutlinesOfLoop(const BaseRailingSym& symbol, const CurveLoop& loop, double width,
+                               GeomGenerator& generator) {
   RailingSweepPath path(makeOwner<RailingSweepInfo>(symbol, !loop.isOpen(), true));
   for (const Owner<GCurve>& curve : loop.getCurveArray())
     if (Owner<GCurve> flat = projectCurveOnToPlane(*curve, Plane())) {
       StairsRailingGeometryUtils::flipCurveIfReversedInPlan(*curve, *flat);
       auto segment = makeOwner<RailingSweepSegment>(flat.get());
-      segment->acquireOneSegmentProjectionData(makeOwner<RailingSweepSegment::Piece>(curve->copy(), nullptr, std::move(flat)));
+      segment->acquireOneSegmentProjectionData(
+          makeOwner<RailingSweepSegment::Piece>(curve->copy(), nullptr, std::move(flat)));
       path.appendSweepSegment(std::move(segment));
     }
   if (path.getSegments().empty()) return warnAnd("Invalid RailingSweepPath.", OutlinePair());
   OutlinePair pair;
-  StairsRailingGRepConstructionUtils::makeInnerAndOuterLoops(&generator, path, width / 2, -width / 2, pair.outer, pair.inner, false);
+  StairsRailingGRepConstructionUtils::makeInnerAndOuterLoops(&generator, path, width / 2, -width / 2, pair.outer,
+                                                             pair.inner, false);
   return pair;
 }
 
@@ -55,8 +58,8 @@ HeightsV8X getHeightsV8X(const ContinuousRail& rail, const BaseRailing& railing)
   if (!isWholeStairsOrRampHost(*RailingHostHelper::create(&railing))) return {};
   OwnerArr<CurveLoop> path;
   railing.getRailingPath(&path, railing.getUseCurveLoopsFromSketch(), false, true);
-  return {rail.getHeightAboveRailingPath(),
-          path.empty() ? warnAnd("Empty railing path curves.", 0.0) : StairsGRepUtils::getCurveLoopHeight(*path.front())};
+  return {rail.getHeightAboveRailingPath(), path.empty() ? warnAnd("Empty railing path curves.", 0.0)
+                                                         : StairsGRepUtils::getCurveLoopHeight(*path.front())};
 }
 
 OutlinePair makeOutlinesOfLoopV8X(const BaseRailingSym& symbol, const CurveLoop& loop, double width,
@@ -72,7 +75,8 @@ OutlinePair makeOutlinesOfLoopV8X(const BaseRailingSym& symbol, const CurveLoop&
     path.appendSegmentWithHeights(*plan.getCurve(i), {start.z - heights.rail, end.z - heights.rail});
   }
   OutlinePair pair;
-  if (!StairsRailingGRepConstructionUtils::makeInnerAndOuterLoopsV8X(&generator, path, width / 2, -width / 2, pair.outer, pair.inner, false))
+  if (!StairsRailingGRepConstructionUtils::makeInnerAndOuterLoopsV8X(&generator, path, width / 2, -width / 2,
+                                                                     pair.outer, pair.inner, false))
     for (auto* outline : {&pair.inner, &pair.outer})
       StairsGRepUtils::moveCurveLoopToElevation((*outline)->m_loop.get(), heights.path);
   return pair;
@@ -119,7 +123,8 @@ OwnerArr<RailingCurveLoopData> ContinuousRailSymbol::getGRepLoopWithoutCapCurves
       const GCurve* curve = stored->m_loop->getCurve(k);
       CurveHist history;
       if (!curve || step->getCurveHistForId(static_cast<int>(curve->getId()), history)) {
-        dbgWarn(__FILE__, __LINE__, curve ? "Unknown curve history in Railings plan GRep." : "Empty curve found in loop.");
+        dbgWarn(__FILE__, __LINE__,
+                curve ? "Unknown curve history in Railings plan GRep." : "Empty curve found in loop.");
       } else if (history.type != CurveHistType::railOutlineCap) {
         outline.m_loop->appendCopy(*curve);
         if (stored->m_heights.isValidIndex(2 * k + 1))
