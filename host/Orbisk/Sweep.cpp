@@ -56,8 +56,9 @@ struct Piece {
   XYZ axis() const { return asUnitOrZero(vecCross(curve->formulaCosine(), curve->formulaSine())); }
 
   bool turnsInPlan() const {
-    return std::ranges::any_of(std::array{0.3, 0.7, 1.},
-                               [&](double t) { return std::abs(vecDot(curve->unitTangent(t, true), side)) > almostZero; });
+    return std::ranges::any_of(std::array{0.3, 0.7, 1.}, [&](double t) {
+      return std::abs(vecDot(curve->unitTangent(t, true), side)) > almostZero;
+    });
   }
   // Ellipses and splines keep the side level. The profile leans with the slope, unless it stands upright on one.
   Trf frameOnBend(double time) const {

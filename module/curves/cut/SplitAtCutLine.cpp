@@ -1,13 +1,13 @@
 #include "curves/cut/SplitAtCutLine.h"
 
 #include "Orbisk/FaceRegions.h"
+#include "Orbisk/Plane.h"
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
-#include "curves/CurveLoopUtils.h"
-#include "frame/Warn.h"
-#include "Orbisk/Plane.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopRange.h"
+#include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
 
 using namespace StairsGRepUtils;
 
@@ -161,7 +161,8 @@ std::optional<CutPieces<Face>> cutFaceWithCurvesAlone(const CurveLoop& knife, co
 
   const OwnerArr<GCurve> inside = findStretchesInside(collectIntersectionsOnCurveLoop(records, knife).onLoop, *area);
   CutPieces<Face> parts;
-  if (!closeParts(face, sides->before, inside, parts.before) || !closeParts(face, sides->after, inside, parts.after)) return {};
+  if (!closeParts(face, sides->before, inside, parts.before) || !closeParts(face, sides->after, inside, parts.after))
+    return {};
   return parts;
 }
 
@@ -174,7 +175,8 @@ bool isFirstRegionBefore(const FaceSplit::NewEdge& edge, const GCurve& splitting
 }
 
 std::optional<CutPieces<Face>> cutFaceWithKernel(const CurveLoop& cutLine, const Face& face) {
-  const Owner<CurveLoop> knife = face.isPlanar() ? projectCurveLoopOntoSurface(cutLine, zAxis, *face.getSurface()) : cutLine.copy();
+  const Owner<CurveLoop> knife =
+      face.isPlanar() ? projectCurveLoopOntoSurface(cutLine, zAxis, *face.getSurface()) : cutLine.copy();
   std::optional<FaceSplit> split = knife ? splitFaceByCurves(face, knife->getCurveArray()) : std::nullopt;
   if (!split) return {};
   if (split->regions.size() < 2 || split->newEdges.empty()) return undivided(face, liesLowerThan(face, cutLine));

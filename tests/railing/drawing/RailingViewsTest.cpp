@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr ElementId railsBelow{-2000128}, railsAbove{-2000132}, cutBalusters{-2000127};
+constexpr ElementId railsBelow{-2000128}, railsAbove{-2000132}, cutBalusters{-2000127}, topRailsBelow{-2000946},
+    topRailsAbove{-2000950};
 
 class RailingViewsTest : public ShapedRunsTest {
  protected:
@@ -19,7 +20,10 @@ class RailingViewsTest : public ShapedRunsTest {
     edit([&] { StairsLanding::createAutomaticLanding(&document, lower, upper); });
   }
   void finish(bool withBars = true) {
-    edit([&] { setRailingsTypeForStairs(&document, withBars ? BarRailingType(document).id : RailingsTypeChoice::byDefault, false); });
+    edit([&] {
+      setRailingsTypeForStairs(&document, withBars ? BarRailingType(document).id : RailingsTypeChoice::byDefault,
+                               false);
+    });
     scope->commit();
     plan = &addPlan(document, stairs->getBaseLevelId());
   }
@@ -40,19 +44,24 @@ class RailingViewsTest : public ShapedRunsTest {
     SCOPED_TRACE(cutHeight);
     setCutHeight(*plan, cutHeight);
     const Drawing drawing(*plan);
-    const CurveLoop& mark = *stairs->getOrCreateCachedCutMarkInfo(*plan)->getCutMarkInfos().begin()->second.getPrimaryCutLine();
+    const CurveLoop& mark =
+        *stairs->getOrCreateCachedCutMarkInfo(*plan)->getCutMarkInfos().begin()->second.getPrimaryCutLine();
     std::vector<XYZ> breaks;
     for (const Drawing::Line& lower : drawing.lines)
       for (const Drawing::Line& upper : drawing.lines)
         for (const XYZ& end : lower.curve->getEnds())
-          if (lower.category == below && upper.category == above && upper.curve->closestPoint(end, false).distance < 1e-6)
+          if (lower.category == below && upper.category == above &&
+              upper.curve->closestPoint(end, false).distance < 1e-6)
             breaks.push_back(atHeight(end, cutHeight));
     EXPECT_EQ(breaks.size(), 4u);
     for (const XYZ& point : breaks)
-      EXPECT_LT(StairsGRepUtils::findNearestCurveByPoint(mark, point)->closestPoint(point, true).distance, 0.03) << show(point);
+      EXPECT_LT(StairsGRepUtils::findNearestCurveByPoint(mark, point)->closestPoint(point, true).distance, 0.03)
+          << show(point);
   }
   void expectAsKept(const Element& element, const std::string& name) {
-    EXPECT_EQ(findDifference(Drawing(*plan->getGRep_Impl(element.getId())).describe(), "tests/railing/drawing/expected/" + name + ".txt"), "");
+    EXPECT_EQ(findDifference(Drawing(*plan->getGRep_Impl(element.getId())).describe(),
+                             "tests/railing/drawing/expected/" + name + ".txt"),
+              "");
   }
 
   DBViewPlan* plan = nullptr;
@@ -75,11 +84,35 @@ TEST_F(RailingViewsTest, PlansOfASpiralBreakWithTheStairs) {
   expectAsKept(railing(1), "spiral");
 }
 
+TEST_F(RailingViewsTest, TopRailsBreakWithTheStairs) {
+  addUShape();
+  finish(false);
+  for (const double cutHeight : {2.2, 7.2}) expectBreaksOnTheMark(cutHeight, topRailsBelow, topRailsAbove);
+  expectAsKept(*document.getElement(railing(0).getTopRail()), "top-rail");
+}
+
+TEST_F(RailingViewsTest, TopRailsOfASpiralBreakWithTheStairs) {
+  addSpiral(5, 2);
+  finish(false);
+  expectBreaksOnTheMark(2.2, topRailsBelow, topRailsAbove);
+}
+
+TEST_F(FreeRailingTest, APlanShowsATopRailBelowItsCutPlane) {
+  add(polyline({{0, 0, 10}, {6, 0, 10}, {6, 4, 10}}));
+  transaction.commit();
+  DBViewPlan& plan = addPlan(document, level);
+  const double width = 2. / 12;
+  EXPECT_NEAR(Drawing(plan).lengthOf({topRailsBelow}), 2 * (10 + width), 1e-6);
+  EXPECT_NEAR(Drawing(plan).areaOf(topRailsBelow), 10 * width, 1e-6);
+  setCutHeight(plan, 2);
+  EXPECT_EQ(Drawing(plan).lengthOf({topRailsBelow}), 0);
+}
+
 TEST_F(RailingViewsTest, APlanShowsTheBalustersBelowItsCutAndFromAboveAll) {
   addRun({0, 0, 0}, {19, 0, 0});
   finish();
   const int all = static_cast<int>(balustersOf(railing(0)).size()), railFaces = 1;
-  EXPECT_NEAR(countBodies(*plan, railing(0)) - railFaces, 0.4 * all, 3);
+  EXPECT_NEAR(countBodies(*plan, railing(0)) - railFaces, all / 3, 2);
 
   const DBViewPlan& upstairs = addPlan(document, stairs->getTopLevelId());
   EXPECT_EQ(countBodies(upstairs, railing(0)) - railFaces, all);
@@ -93,11 +126,13 @@ TEST_F(RailingViewsTest, SectionsAndBoxesCutRailsAndBalusters) {
   addRun({0, 0, 0}, {10, 0, 0});
   finish();
   const std::vector<Baluster> balusters = balustersOf(railing(0));
-  const auto behind = std::ranges::count_if(balusters, [&](const Baluster& b) { return b.foot.x >= balusters[7].foot.x; });
+  const auto behind =
+      std::ranges::count_if(balusters, [&](const Baluster& b) { return b.foot.x >= balusters[7].foot.x; });
   const auto& section = addView<DBViewSection>(balusters[7].foot, XYZ(1, 0, 0));
   EXPECT_EQ(countBodies(section, railing(0)), behind + 1);
   std::map<ElementId, double> cutAreas;
-  for (const Drawing::Area& area : Drawing(*section.getGRep_Impl(railing(0).getId())).areas) cutAreas[area.category] += areaOf(*area.face, {1, 0, 0});
+  for (const Drawing::Area& area : Drawing(*section.getGRep_Impl(railing(0).getId())).areas)
+    cutAreas[area.category] += areaOf(*area.face, {1, 0, 0});
   EXPECT_NEAR(cutAreas[railsBelow], BarRailingType::railArea * std::hypot(1, 0.5), 1e-6);
   EXPECT_NEAR(cutAreas[cutBalusters], 0.06 * (balusters[7].top - balusters[7].foot.z), 1e-6);
 
@@ -112,7 +147,8 @@ TEST_F(RailingViewsTest, ASectionCutsEveryStorey) {
   edit([&] { stairs->setMultistoryUpToLevelId(document.addElement(makeOwner<Level>(&document, 20.))); });
   finish();
   int cutRails = 0;
-  for (const Drawing::Area& area : Drawing(addView<DBViewSection>(XYZ(5.1, 0, 0), XYZ(1, 0, 0))).areas) cutRails += area.category == railsBelow;
+  for (const Drawing::Area& area : Drawing(addView<DBViewSection>(XYZ(5.1, 0, 0), XYZ(1, 0, 0))).areas)
+    cutRails += area.category == railsBelow;
   EXPECT_EQ(cutRails, 4);
 
   // Beyond the mark of the upper storey one looks down on the lower one.

@@ -18,7 +18,8 @@ TEST_F(FreeRailingTest, OnARoofItFollowsTheSlopeRoundABendAndItsChanges) {
     roof.setSlope({slope, 0, 0}, {});
     regenerate();
     ASSERT_GT(balustersOf(railing).size(), 25u);
-    for (const Baluster& baluster : balustersOf(railing)) EXPECT_NEAR(baluster.foot.z, 10 + slope * baluster.foot.x, 0.02);
+    for (const Baluster& baluster : balustersOf(railing))
+      EXPECT_NEAR(baluster.foot.z, 10 + slope * baluster.foot.x, 0.02);
     EXPECT_NEAR(railVolumeOf(railing), BarRailingType::railArea * (5 + 3 * pi), 0.02);
   }
 }
