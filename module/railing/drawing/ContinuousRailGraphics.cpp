@@ -97,11 +97,11 @@ Owner<GRep> ContinuousRail::generateGRep(const DBView& view, bool* shown) const 
     if (shown) *shown = graphics != nullptr;
     return graphics;
   }
+  if (shown) *shown = true;
   Owner<GRep> graphics = Element::generateGRep(view, shown);
   if (view.getKind() != DBViewKind::ThreeD || !isPathOrProfileEdited(*this) || (!graphics && !getGRep()))
     return graphics;
   if (!graphics) graphics = cloneAs(*getGRep());
   paintXRay(*graphics);
-  if (shown) *shown = true;
   return graphics;
 }

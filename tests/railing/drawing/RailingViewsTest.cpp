@@ -89,6 +89,7 @@ TEST_F(RailingViewsTest, TopRailsBreakWithTheStairs) {
   finish(false);
   for (const double cutHeight : {2.2, 7.2}) expectBreaksOnTheMark(cutHeight, topRailsBelow, topRailsAbove);
   expectAsKept(*document.getElement(railing(0).getTopRail()), "top-rail");
+  EXPECT_GT(countBodies(addView<DBView3d>(), *document.getElement(railing(0).getTopRail())), 0);
 }
 
 TEST_F(RailingViewsTest, TopRailsOfASpiralBreakWithTheStairs) {
