@@ -1,6 +1,8 @@
 #include "Balusters.h"
 #include "Sorvik/FamilyInstance.h"
+#include "Tarvek/DebugModes.h"
 #include "fixtures/ShapedRuns.h"
+#include "railing/path/RailingSweepPath.h"
 #include "railing/host/VerticalRay.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 #include "stairs/support/StairsSupport.h"
@@ -59,6 +61,41 @@ TEST(StairsRailingSymbol, BalustersReachFromTreadOrStringerToTheRail) {
     house.scope->commit();
     expectBarsReach(house.document, addBarRailings(house.document, house.stairsId, position).bar);
   }
+}
+
+TEST(StairsRailingSymbol, TheOlderGeneratorReachesAsFar) {
+  const DebugModes::DebugModeScope older("ForceVer8Railings");
+  for (Position::Enum position : {Position::Treads, Position::Stringer}) {
+    House house({.turns = {FlightPlan::Left}, .ground = 4});
+    house.scope->commit();
+    expectBarsReach(house.document, addBarRailings(house.document, house.stairsId, position).bar, 0.03);
+  }
+}
+
+// The second flight begins one riser above the landing.
+TEST(StairsRailingSymbol, TheTypeSaysHowARailPassesFromALandingToAFlight) {
+  House house({.turns = {FlightPlan::Straight}});
+  house.scope->commit();
+  const BarRailingType bars = addBarRailings(house.document, house.stairsId, Position::Treads);
+  auto& type = *house.document.get<StairsRailingAttr>(bars.id);
+  const auto railAboveLanding = [&](double beforeItsEnd) {
+    const BaseRailingSym& symbol = *house.document.all<BaseRailingSym>().front();
+    const XYZ end = symbol.getRailingSweepPath()->getSegment(1)->getEndPoint(1);
+    const XYZ above(end.x - beforeItsEnd, symbol.getBalusterInsts()[0]->getTrf().origin.y, 100);
+    return castVerticalRay(*symbol.getGeometry(), above, false).value_or(VerticalHit()).elevation - end.z;
+  };
+  const double riser = house.stairs().getActualRiserHeight(), tread = house.stairs().getActualTreadDepth();
+  house.edit([&] { type.setTangentConnectionSmoothing(BaseRailingAttr::Gap); });
+  EXPECT_NEAR(railAboveLanding(tread / 2), bars.railHeight, 1e-6);
+  house.edit([&] { type.setTangentConnectionSmoothing(BaseRailingAttr::Smooth); });
+  EXPECT_NEAR(railAboveLanding(tread / 2), bars.railHeight + riser / 2, 1e-6);
+  house.edit([&] {
+    type.setTangentConnectionSmoothing(BaseRailingAttr::FlatVertical);
+    type.setHeightAdjustmentType(1);
+    type.setHeightShift(-0.25);
+  });
+  EXPECT_NEAR(railAboveLanding(tread / 2), bars.railHeight - 0.25, 1e-6);
+  expectBarsReach(house.document, bars.bar);
 }
 
 class ShapedRailingSymbolTest : public ShapedRunsTest {
