@@ -3,6 +3,7 @@
 #include "Sorvik/FamilyInstance.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/UndoStack.h"
 #include "railing/baluster/BalusterLayout.h"
 #include "railing/type/TopRailType.h"
 #include "sweep/ProfileLoops.h"
@@ -184,9 +185,9 @@ TEST_P(FreeRailingSymbolTest, ATypeThatShowsNothingCostsTheRailing) {
   attr().acquireBalusterPlacement(makeOwner<BalusterPlacement>());
   document.regenerate();
   EXPECT_FALSE(railing.getBaseRailingSym()->hasNonEmptyGeometry());
+  ASSERT_EQ(document.undoStack().failures().size(), 1u);
+  EXPECT_EQ(document.undoStack().failures().front()->getFailureDefinitionId(), BaseRailing::getFailureId(ErrCode::failed));
   transaction.commit();
-  ASSERT_FALSE(document.reportedFailures().empty());
-  EXPECT_EQ(document.reportedFailures().front()->getFailureDefinitionId(), BaseRailing::getFailureId(ErrCode::failed));
   EXPECT_TRUE(document.all<BaseRailing>().empty());
 }
 

@@ -3,6 +3,7 @@
 #include "Tarvek/DebugModes.h"
 #include "fixtures/ShapedRuns.h"
 #include "railing/path/RailingSweepPath.h"
+#include "railing/rail/TopRail.h"
 #include "railing/host/VerticalRay.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 #include "stairs/support/StairsSupport.h"
@@ -70,6 +71,39 @@ TEST(StairsRailingSymbol, TheOlderGeneratorReachesAsFar) {
     house.scope->commit();
     expectBarsReach(house.document, addBarRailings(house.document, house.stairsId, position).bar, 0.03);
   }
+}
+
+TEST(StairsRailingSymbol, BalustersEndUnderTheTopRailWhereverItRuns) {
+  House house({.turns = {FlightPlan::BackOnTheLeft}, .height = 6});
+  house.scope->commit();
+  ElementId type;
+  house.edit([&] {
+    addBarSymbol(house.document, FamilySymbol::balusterCategory, "bar");
+    type = defaultRailingType(house.document);
+    BaseRailing::create(&house.document, house.stairsId, type, Position::Treads);
+  });
+  const auto expectUnderTopRail = [&] {
+    for (const BaseRailing* railing : house.document.all<BaseRailing>()) {
+      const TopRail& rail = *railing->getOther<TopRail>(railing->getTopRail());
+      const double depth = -ProfileBounds::of(rail.getProfileLoop().get()).minY;
+      const OwnerArr<CurveLoop> topLine = rail.getRailTopLine();
+      EXPECT_GT(balustersOf(*railing).size(), 15u);
+      for (const Baluster& one : balustersOf(*railing)) {
+        double distance = 1e9;
+        for (const Owner<CurveLoop>& loop : topLine)
+          for (const Owner<GCurve>& curve : loop->getCurveArray())
+            distance = std::min(distance, curve->closestPoint(atHeight(one.foot, one.top), false).distance);
+        EXPECT_NEAR(distance, depth, 0.04) << show(one.foot);
+      }
+    }
+  };
+  expectUnderTopRail();
+  house.edit([&] {
+    house.document.get<StairsRailingAttr>(type)->setTopRailHeight(3.5);
+    house.level(house.upper).setElevation(6.3);
+  });
+  expectUnderTopRail();
+  EXPECT_EQ(findFaults(house.document), "");
 }
 
 // The second flight begins one riser above the landing.
