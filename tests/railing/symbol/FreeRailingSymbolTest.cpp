@@ -165,7 +165,8 @@ TEST_P(FreeRailingSymbolTest, BalustersStandOnALowerRailAndEndUnderTheTopRail) {
   baluster.setBalusterFamilyId(bars.bar);
   baluster.setBaseReferenceName("bottom");
   BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}));
-  const double depth = ProfileBounds::of(document.get<TopRailType>(attr().getTopRailTypeId())->getProfileLoop().get()).minY;
+  const double depth =
+      ProfileBounds::of(document.get<TopRailType>(attr().getTopRailTypeId())->getProfileLoop().get()).minY;
   const auto expectEnds = [&](double top) {
     ASSERT_EQ(balustersOf(railing).size(), 16u);
     for (const Baluster& bar : balustersOf(railing)) {
@@ -186,7 +187,8 @@ TEST_P(FreeRailingSymbolTest, ATypeThatShowsNothingCostsTheRailing) {
   document.regenerate();
   EXPECT_FALSE(railing.getBaseRailingSym()->hasNonEmptyGeometry());
   ASSERT_EQ(document.undoStack().failures().size(), 1u);
-  EXPECT_EQ(document.undoStack().failures().front()->getFailureDefinitionId(), BaseRailing::getFailureId(ErrCode::failed));
+  EXPECT_EQ(document.undoStack().failures().front()->getFailureDefinitionId(),
+            BaseRailing::getFailureId(ErrCode::failed));
   transaction.commit();
   EXPECT_TRUE(document.all<BaseRailing>().empty());
 }

@@ -2,9 +2,9 @@
 #include "Sorvik/FamilyInstance.h"
 #include "Tarvek/DebugModes.h"
 #include "fixtures/ShapedRuns.h"
+#include "railing/host/VerticalRay.h"
 #include "railing/path/RailingSweepPath.h"
 #include "railing/rail/TopRail.h"
-#include "railing/host/VerticalRay.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 #include "stairs/support/StairsSupport.h"
 
@@ -78,8 +78,9 @@ TEST(StairsRailingSymbol, BalustersEndUnderTheTopRailWhereverItRuns) {
   house.scope->commit();
   ElementId type;
   house.edit([&] {
-    addBarSymbol(house.document, FamilySymbol::balusterCategory, "bar");
     type = defaultRailingType(house.document);
+    house.document.get<StairsRailingAttr>(type)->getBalusterPattern()->getBalusterForWrite(0)->setBalusterFamilyId(
+        addBarSymbol(house.document, FamilySymbol::balusterCategory, "bar"));
     BaseRailing::create(&house.document, house.stairsId, type, Position::Treads);
   });
   const auto expectUnderTopRail = [&] {
