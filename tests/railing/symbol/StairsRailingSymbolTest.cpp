@@ -86,16 +86,16 @@ TEST(StairsRailingSymbol, BalustersEndUnderTheTopRailWhereverItRuns) {
   const auto expectUnderTopRail = [&] {
     for (const BaseRailing* railing : house.document.all<BaseRailing>()) {
       const TopRail& rail = *railing->getOther<TopRail>(railing->getTopRail());
-      const double depth = -ProfileBounds::of(rail.getProfileLoop().get()).minY;
-      const OwnerArr<CurveLoop> topLine = rail.getRailTopLine();
+      const Geometry& solid = *rail.getOtherElement(rail.getSymbolId())->getGeometry();
       EXPECT_GT(balustersOf(*railing).size(), 15u);
+      int numInside = 0;
       for (const Baluster& one : balustersOf(*railing)) {
-        double distance = 1e9;
-        for (const Owner<CurveLoop>& loop : topLine)
-          for (const Owner<GCurve>& curve : loop->getCurveArray())
-            distance = std::min(distance, curve->closestPoint(atHeight(one.foot, one.top), false).distance);
-        EXPECT_NEAR(distance, depth, 0.04) << show(one.foot);
+        const auto underside = castVerticalRay(solid, one.foot, true);
+        ASSERT_TRUE(underside) << show(one.foot);
+        EXPECT_GT(one.top, underside->elevation - 1e-3) << show(one.foot);
+        numInside += one.top > underside->elevation + 1e-3;
       }
+      EXPECT_LE(numInside, 1);  // it stands in an upright transition, and ends under the level piece behind that
     }
   };
   expectUnderTopRail();
