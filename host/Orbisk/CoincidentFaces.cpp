@@ -28,7 +28,8 @@ static void hideEdgesOnOutlineOf(const Face& other, Geometry& geometry, const Fa
           edge->hideStretch(overlap.onA);
     double shown = 0;
     for (const Interval& stretch : edge->getShownStretches()) shown += stretch.length();
-    if (edge->hasHiddenStretches() && shown * curve->approxLength() < vertexTolerance) edge->setVisibleType(VisibleType::Hidden);
+    if (edge->hasHiddenStretches() && shown * curve->approxLength() < vertexTolerance)
+      edge->setVisibleType(VisibleType::Hidden);
   }
 }
 

@@ -22,7 +22,9 @@ class Edge : public GNode {
   bool isActive() const { return m_active; }
   void setInactive() { m_active = false; }
   // Stretches of a shown edge that are not drawn, in normalised parameters. They do not outlast a change of the solid.
-  void hideStretch(const Interval& stretch) { m_hiddenStretches.insert(m_hiddenStretches.end(), {stretch.start, stretch.end}); }
+  void hideStretch(const Interval& stretch) {
+    m_hiddenStretches.insert(m_hiddenStretches.end(), {stretch.start, stretch.end});
+  }
   bool hasHiddenStretches() const { return !m_hiddenStretches.empty(); }
   std::vector<Interval> getShownStretches() const;  // rising
 

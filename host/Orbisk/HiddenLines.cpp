@@ -66,7 +66,9 @@ std::optional<std::vector<VisibleLine>> findVisibleLines(const std::vector<const
       const VisibleLine* source = sources.Seek(part);
       if (!source) continue;
       VisibleLine line = *source;
-      const Edge* edge = line.edge < 0 ? nullptr : bodies[line.body]->getSolidBody().getEdges()[static_cast<std::size_t>(line.edge)].get();
+      const Edge* edge = line.edge < 0
+                             ? nullptr
+                             : bodies[line.body]->getSolidBody().getEdges()[static_cast<std::size_t>(line.edge)].get();
       if (edge && edge->getVisibleType() != VisibleType::Shown) {
         if (!isOutline || liesBetweenPlanes(*edge)) continue;
         line.edge = -1;

@@ -83,7 +83,8 @@ class CutLinePlacer {
 
   std::optional<double> findLengthBetweenSides(const GLine& line) const {
     const auto left = cross(line, 0), right = cross(line, 1);
-    return left && right ? std::optional(vecLength2d(left->on3DLoop.getPoint() - right->on3DLoop.getPoint())) : std::nullopt;
+    return left && right ? std::optional(vecLength2d(left->on3DLoop.getPoint() - right->on3DLoop.getPoint()))
+                         : std::nullopt;
   }
 
   bool adjust(bool secondary) {

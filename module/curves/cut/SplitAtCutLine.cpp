@@ -1,13 +1,13 @@
 #include "curves/cut/SplitAtCutLine.h"
 
 #include "Orbisk/FaceRegions.h"
+#include "Orbisk/Plane.h"
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
-#include "curves/CurveLoopUtils.h"
-#include "frame/Warn.h"
-#include "Orbisk/Plane.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopRange.h"
+#include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
 
 using namespace StairsGRepUtils;
 
@@ -97,10 +97,17 @@ bool assignUncutCurvesToSides(std::vector<SidedPiece>& pieces) {
   return true;
 }
 
-bool joinPieces(const OwnerArr<GCurve>& curves, OwnerArr<CurveLoop>& loops) {
-  if (!curves.empty() && getCurveLoopsFromCurves(curves, loops) != ErrCode::ok) return false;
-  for (Owner<CurveLoop>& loop : loops) loop->aggregateAdjacentCurves();
-  return true;
+CutPieces<CurveLoop> joinPieces(std::vector<SidedPiece>& pieces) {
+  CutPieces<CurveLoop> loops;
+  const OwnerArr<CurveLoop>* current = nullptr;
+  for (SidedPiece& piece : pieces) {
+    OwnerArr<CurveLoop>& side = piece.side == MarkSide::Left ? loops.before : loops.after;
+    if (std::exchange(current, &side) != &side) side.append(makeOwner<CurveLoop>());
+    side.back()->append(std::move(piece.curve));
+  }
+  for (OwnerArr<CurveLoop>* side : {&loops.before, &loops.after})
+    for (Owner<CurveLoop>& loop : *side) loop->aggregateAdjacentCurves();
+  return loops;
 }
 
 // -- Faces
@@ -161,7 +168,8 @@ std::optional<CutPieces<Face>> cutFaceWithCurvesAlone(const CurveLoop& knife, co
 
   const OwnerArr<GCurve> inside = findStretchesInside(collectIntersectionsOnCurveLoop(records, knife).onLoop, *area);
   CutPieces<Face> parts;
-  if (!closeParts(face, sides->before, inside, parts.before) || !closeParts(face, sides->after, inside, parts.after)) return {};
+  if (!closeParts(face, sides->before, inside, parts.before) || !closeParts(face, sides->after, inside, parts.after))
+    return {};
   return parts;
 }
 
@@ -174,7 +182,8 @@ bool isFirstRegionBefore(const FaceSplit::NewEdge& edge, const GCurve& splitting
 }
 
 std::optional<CutPieces<Face>> cutFaceWithKernel(const CurveLoop& cutLine, const Face& face) {
-  const Owner<CurveLoop> knife = face.isPlanar() ? projectCurveLoopOntoSurface(cutLine, zAxis, *face.getSurface()) : cutLine.copy();
+  const Owner<CurveLoop> knife =
+      face.isPlanar() ? projectCurveLoopOntoSurface(cutLine, zAxis, *face.getSurface()) : cutLine.copy();
   std::optional<FaceSplit> split = knife ? splitFaceByCurves(face, knife->getCurveArray()) : std::nullopt;
   if (!split) return {};
   if (split->regions.size() < 2 || split->newEdges.empty()) return undivided(face, liesLowerThan(face, cutLine));
@@ -206,12 +215,7 @@ std::optional<CutPieces<CurveLoop>> splitLoopAtCutLine(const CurveLoop& cutLine,
     appendPiecesBetween(*curve, *mark, *meetings, pieces);
   }
   if (!assignUncutCurvesToSides(pieces)) return {};
-
-  OwnerArr<GCurve> left, right;
-  for (SidedPiece& piece : pieces) (piece.side == MarkSide::Left ? left : right).append(std::move(piece.curve));
-  CutPieces<CurveLoop> loops;
-  if (!joinPieces(left, loops.before) || !joinPieces(right, loops.after)) return {};
-  return loops;
+  return joinPieces(pieces);
 }
 
 std::optional<CutPieces<Face>> cutFaceByCutLine(const CurveLoop& cutLine, const Face& face) {

@@ -15,13 +15,15 @@ static int locateIn(const Face& area, const XYZ& point) {
 
 // Of the loop, divided wherever it meets the edge of the area, the pieces whose middle and direction are wanted.
 template <class IsWanted>
-static void appendWantedPieces(const CurveLoop& loop, const Face& other, const IsWanted& isWanted, OwnerArr<GCurve>& pieces) {
+static void appendWantedPieces(const CurveLoop& loop, const Face& other, const IsWanted& isWanted,
+                               OwnerArr<GCurve>& pieces) {
   const CurveLoop& edge = *other.getFirstLoop();
   const Arr<CurveLoopPositionPair> meetings = intersectCurveLoops(loop, edge, true, true, true);
   for (int i = 0; i < loop.numCurves(); ++i) {
     const GCurve& curve = *loop.getCurve(i);
     std::vector<double> params{curve.getEndParam(0), curve.getEndParam(1)};
-    for (const CurveLoopPosition& at : collectIntersectionsOnCurve(meetings, loop, i).onLoop) params.push_back(at.param);
+    for (const CurveLoopPosition& at : collectIntersectionsOnCurve(meetings, loop, i).onLoop)
+      params.push_back(at.param);
     std::ranges::sort(params);
     for (std::size_t k = 1; k < params.size(); ++k) {
       if (curve.exactLengthSlowlyComputed(params[k - 1], params[k]) < vertexTolerance / 2) continue;

@@ -53,8 +53,8 @@ Owner<GText> makeRiserNumber(const StairsRun& run, int index, const GCurve& nosi
   const bool atEnd = run.getSpiralRunCell() && run.getSpiralRunCell()->isCCW();
   XYZ right, up, towardsEye;
   view.getViewDirections(right, up, towardsEye);
-  auto text = makeOwner<GText>(formatRiserNumber(run, *run.getStairs(), index), getCountTextSize(run, view) * partOfTextSize,
-                               view.getViewScale_(), right, up);
+  auto text = makeOwner<GText>(formatRiserNumber(run, *run.getStairs(), index),
+                               getCountTextSize(run, view) * partOfTextSize, view.getViewScale_(), right, up);
   text->position = nosing.getEnd(atEnd) + nosing.unitTangent(atEnd, true) * (atEnd ? distance : -distance);
   text->align = TextAlign::Centred;
   return text;

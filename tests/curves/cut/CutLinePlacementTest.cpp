@@ -7,7 +7,9 @@ namespace {
 
 // Along +X from 0 to 10, between y = 2 and y = -2, rising by 5.
 struct CutLinePlacement : testing::Test {
-  static CurveLoopPair side(double y) { return {owned(polyline({{0, y, 0}, {10, y, 0}})), owned(polyline({{0, y, 0}, {10, y, 5}}))}; }
+  static CurveLoopPair side(double y) {
+    return {owned(polyline({{0, y, 0}, {10, y, 0}})), owned(polyline({{0, y, 0}, {10, y, 5}}))};
+  }
   PlacedCutLines place(double x, const CutLineLook& look) const {
     return placeCutLines(polyline({{x, 2, 0}, {x, -2, 0}}), 1, {left, right, left}, look);
   }

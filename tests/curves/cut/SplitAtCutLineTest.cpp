@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "curves/cut/SplitAtCutLine.h"
+#include "curves/cut/SubtractOutline.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/Loops.h"
-#include "curves/cut/SubtractOutline.h"
 
 namespace {
 
@@ -39,9 +39,16 @@ TEST(SplitAtCutLine, SortsThePiecesOfALoopByTheirSide) {
       {"bent at the last end", {{1, 2, 0}, {2, 2, 0}, {3, 1, 0}}, "(1,2,0)-(2,2,0) | (2,2,0)-(3,1,0)"},
       {"bent at the first end", {{1, -1, 0}, {0, -2, 0}, {-1, -1, 0}}, "(0,-2,0)-(-1,-1,0) | (1,-1,0)-(0,-2,0)"},
       {"touching", {{-1, -2, 0}, {0, -1, 0}, {-1, 0, 0}}, "(-1,-2,0)-(0,-1,0)-(-1,0,0) |"},
-      {"untouched curves", {{-2, 0, 0}, {-1, -1, 0}, {1, -1, 0}, {2, 0, 0}},
+      {"untouched curves",
+       {{-2, 0, 0}, {-1, -1, 0}, {1, -1, 0}, {2, 0, 0}},
        "(-2,0,0)-(-1,-1,0)-(0,-1,0) | (0,-1,0)-(1,-1,0)-(2,0,0)"},
-      {"twice", {{0.5, -1, 0}, {0.5, 1, 0}, {3, 1, 0}}, "(0.5,0.5,0)-(0.5,1,0)-(1,1,0) | (0.5,-1,0)-(0.5,0.5,0) (1,1,0)-(3,1,0)"},
+      {"twice",
+       {{0.5, -1, 0}, {0.5, 1, 0}, {3, 1, 0}},
+       "(0.5,0.5,0)-(0.5,1,0)-(1,1,0) | (0.5,-1,0)-(0.5,0.5,0) (1,1,0)-(3,1,0)"},
+      {"grazing the corner",
+       {{0.0002, -1, 0}, {-0.0001, 0.0001, 0}, {1, 0.0001, 0}},
+       "(0,-0.3333,0)-(-0.0001,0.0001,0)-(0.0001,0.0001,0) | (0.0002,-1,0)-(0,-0.3333,0) "
+       "(0.0001,0.0001,0)-(1,0.0001,0)"},
       {"missing", {{3, 0, 0}, {4, 0, 0}}, "none"},
       {"along", {{0, -1, 0}, {0, -3, 0}}, "none"},
       {"round its end", {{-1, -1, 0}, {1, -1, 0}, {1, -3, 0}, {-2, -3, 0}, {-2, 1, 0}, {3, 1, 0}}, "none"},
@@ -80,7 +87,9 @@ TEST(SplitAtCutLine, DividesFaces) {
 }
 
 TEST(SubtractOutline, LeavesWhatIsNotCovered) {
-  const auto box = [](double x0, double y0, double x1, double y1) { return closedPolyline({{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}}); };
+  const auto box = [](double x0, double y0, double x1, double y1) {
+    return closedPolyline({{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}});
+  };
   const std::pair<CurveLoop, double> cases[] = {{box(3, 1, 5, 2), 15}, {box(3, 0, 6, 2), 14}, {box(3, 0, 6, 4), 12},
                                                 {box(4, 1, 6, 3), 16}, {box(5, 0, 6, 4), 16}, {box(0, 0, 6, 4), 0}};
   for (const auto& [covered, area] : cases) {

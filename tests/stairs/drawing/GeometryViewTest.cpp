@@ -21,10 +21,12 @@ TEST(GeometryViews, OfAStairsWithStringers) {
   ASSERT_TRUE(lower.getOutlineFace());
   EXPECT_NEAR(areaOf(*lower.getOutlineFace()), 2 * (half + width) * 5 * house.stairs().getActualTreadDepth(), 0.4);
   EXPECT_NEAR(stairs->getOutlineCurveLoops()->computeBBox()->getMin().y, -half - width, 1e-9);
-  EXPECT_NEAR(stairs->findLandingGeomInfo(house.landings[0])->getOutlineLoops()->computeBBox()->getMin().y, -half - width, 1e-9);
+  EXPECT_NEAR(stairs->findLandingGeomInfo(house.landings[0])->getOutlineLoops()->computeBBox()->getMin().y,
+              -half - width, 1e-9);
 
   EXPECT_TRUE(stringer.getOutlineLoops()->isValid() && stringer.getOutlineLoops()->isCCW());
-  EXPECT_NEAR(stringer.getTopElevation() - stringer.getBottomElevation(), 5 * house.stairs().getActualRiserHeight(), 0.2);
+  EXPECT_NEAR(stringer.getTopElevation() - stringer.getBottomElevation(), 5 * house.stairs().getActualRiserHeight(),
+              0.2);
   EXPECT_EQ(stairs->findJoinedSupportGeomInfos(lower.getSupportGeomInfos(1).at(0)->getElementId()).size(), 1u);
   EXPECT_EQ(stairs->getFlattenedPathCurves().computeBBox()->getMax().z, 0);
 }

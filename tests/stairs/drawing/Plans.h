@@ -14,7 +14,8 @@ inline CutMarkType& cutMarkTypeOf(const StairsElement& stairs) {
 
 // A finished stairs, and the plan of the level on which it stands.
 struct DrawnHouse : House {
-  explicit DrawnHouse(const FlightPlan& flights, bool isCast = false) : House(flights), plan(addPlan(document, ground)) {
+  explicit DrawnHouse(const FlightPlan& flights, bool isCast = false)
+      : House(flights), plan(addPlan(document, ground)) {
     for (const StairsType* type : document.all<StairsType>())
       if (isCast && type->getConstructionMethod() == StairsConstructionMethod::CastInPlace)
         edit([&] { stairs().changeTypeId(type->getId()); });

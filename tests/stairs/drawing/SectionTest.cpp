@@ -1,10 +1,10 @@
+#include "Drumvel/CleanPairGStep.h"
+#include "Drumvel/Floor.h"
 #include "Lumora/GVisitor.h"
 #include "Orbisk/Geometry.h"
 #include "Plans.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/DBViewSection.h"
-#include "Drumvel/CleanPairGStep.h"
-#include "Drumvel/Floor.h"
 #include "stairs/solid/JoinedGeometry.h"
 
 namespace {
@@ -16,7 +16,8 @@ double shownVolume(const GNode& graphics) {
   visitPlacedNodes(graphics, [&](const GNode& node, const Trf&) {
     if (node.getVisibleType() != VisibleType::Shown) return false;
     const auto* solid = as<Geometry>(&node);
-    if (double volume = 0; solid && solid->numSolids() > 0 && solid->computeVolume(volume) == ErrCode::ok) sum += volume;
+    if (double volume = 0; solid && solid->numSolids() > 0 && solid->computeVolume(volume) == ErrCode::ok)
+      sum += volume;
     return !solid;
   });
   return sum;
@@ -29,7 +30,8 @@ double cutEdgeLength(const GNode& graphics, const std::function<bool(const XYZ&)
   visitPlacedNodes(graphics, [&](const GNode& node, const Trf&) {
     const auto* edge = as<Edge>(&node);
     if (edge && edge->getGStyleId() == cutStyle && isWanted(edge->getEnd(0)) && isWanted(edge->getEnd(1)))
-      for (const Interval& shown : edge->getShownStretches()) length += shown.length() * vecDist(edge->getEnd(0), edge->getEnd(1));
+      for (const Interval& shown : edge->getShownStretches())
+        length += shown.length() * vecDist(edge->getEnd(0), edge->getEnd(1));
     return node.getVisibleType() == VisibleType::Shown;
   });
   return length;
@@ -57,7 +59,9 @@ TEST(Section, AlongTheMiddleShowsHalfOfTheStairsOnce) {
   ASSERT_FALSE(tags.empty());
   EXPECT_EQ(*tags.rbegin(), -9999);
 
-  house.edit([&] { house.stairs().setMultistoryUpToLevelId(house.document.addElement(makeOwner<Level>(&house.document, 21.))); });
+  house.edit([&] {
+    house.stairs().setMultistoryUpToLevelId(house.document.addElement(makeOwner<Level>(&house.document, 21.)));
+  });
   EXPECT_NEAR(shownVolume(*section.draw()), 3 * volume / 2, 1e-6);
   EXPECT_NEAR(house.stairs().getGRep()->getBBox().getMax().z, section.draw()->getBBox().getMax().z, 0.5);
 }
@@ -66,7 +70,9 @@ TEST(Section, ShowsNoJointInAStairsThatIsCastInOnePiece) {
   DrawnHouse house(twoInLine, true);
   const Owner<GRep> graphics = house.addView<DBViewSection>(XYZ(), XYZ(0, 1, 0)).draw();
   const Outline landing = *house.landing(0).getGeometry()->computeBBox();
-  EXPECT_NEAR(cutEdgeLength(*graphics, [&](const XYZ& end) { return std::abs(end.x - landing.getMin().x) < 1e-6; }), house.stairs().getActualRiserHeight(), 1e-6) << "the riser alone";
+  EXPECT_NEAR(cutEdgeLength(*graphics, [&](const XYZ& end) { return std::abs(end.x - landing.getMin().x) < 1e-6; }),
+              house.stairs().getActualRiserHeight(), 1e-6)
+      << "the riser alone";
 }
 
 TEST(Section, ShowsNoJointWithAFloorThatTheStairsIsJoinedTo) {
@@ -76,7 +82,9 @@ TEST(Section, ShowsNoJointWithAFloorThatTheStairsIsJoinedTo) {
   ElementId floor;
   house.edit([&] { floor = Floor::create<Floor>(&house.document, house.ground, outline, 1)->getId(); });
   const auto& section = house.addView<DBViewSection>(XYZ(), XYZ(0, 1, 0));
-  const auto footLength = [&] { return cutEdgeLength(*section.draw(), [](const XYZ& end) { return std::abs(end.z) < 1e-6; }); };
+  const auto footLength = [&] {
+    return cutEdgeLength(*section.draw(), [](const XYZ& end) { return std::abs(end.z) < 1e-6; });
+  };
   EXPECT_GT(footLength(), 0.5);
   house.edit([&] {
     CleanPairGStep::addCleanPairStep(&house.stairs(), floor);

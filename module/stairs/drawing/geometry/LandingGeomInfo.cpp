@@ -2,12 +2,12 @@
 
 #include "Orbisk/Face.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/cut/SubtractOutline.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/geometry/RunGeomInfo.h"
 #include "stairs/drawing/geometry/SupportGeomInfo.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
-#include "curves/cut/SubtractOutline.h"
 
 using namespace StairsGRepUtils;
 
