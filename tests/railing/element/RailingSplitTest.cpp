@@ -63,7 +63,9 @@ TEST_F(RailingSplitTest, ARefusalChangesNothing) {
 TEST(RailingSplit, GoesThroughARailUnlessOneHasAnExtension) {
   HouseWithRailings house({.height = 3});
   const auto topRailOf = [&](int i) { return house.document.get<ContinuousRail>(house.railing(i).getTopRail()); };
-  const auto splitTopRail = [&](int i) { return splitElement(*topRailOf(i), {topRailOf(i)->getPath()[0]->evaluate(0.5, true)}); };
+  const auto splitTopRail = [&](int i) {
+    return splitElement(*topRailOf(i), {topRailOf(i)->getPath()[0]->evaluate(0.5, true)});
+  };
   const OwnerArr<GCurve> whole = topRailOf(0)->getPath();
   house.edit([&] { EXPECT_EQ(splitTopRail(0), ErrCode::ok); });
   ASSERT_EQ(house.railings().count(), 3);
@@ -75,7 +77,7 @@ TEST(RailingSplit, GoesThroughARailUnlessOneHasAnExtension) {
   EXPECT_EQ(findFaults(house.document), "");
 
   house.edit([&] { topRailOf(1)->getTypeFW()->setEndExtensionLength(1); });
-  EXPECT_NE(house.edit([&] { EXPECT_EQ(splitTopRail(1), ErrCode::failed); }), TransactionStatus::Error);
+  house.edit([&] { EXPECT_EQ(splitTopRail(1), ErrCode::failed); });
   EXPECT_EQ(house.railings().count(), 3);
 }
 

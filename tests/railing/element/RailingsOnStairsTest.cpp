@@ -92,15 +92,20 @@ TEST(RailingsOnStairs, TopRailsFollowLevelsAndTypeAndEachEditGeneratesOnce) {
       edit();
       house.document.regenerate();
       const std::string trace = house.document.regeneration().trace().toText();
-      const std::string generation = "ran (310, " + std::to_string(house.railing(0).getBaseRailingSymbolId().asInteger64()) + ")";
+      const std::string generation =
+          "ran (310, " + std::to_string(house.railing(0).getBaseRailingSymbolId().asInteger64()) + ")";
       EXPECT_TRUE(trace.find(generation) != std::string::npos || &edit == &edits[3]);
       EXPECT_EQ(trace.find(generation), trace.rfind(generation));
     });
     for (const BaseRailing* railing : house.railings()) {
       const OwnerArr<GCurve> rail = house.document.get<ContinuousRail>(railing->getTopRail())->getPath();
       const StairsElement& stairs = house.stairs();
-      EXPECT_NEAR(rail.front()->getEnd(0).z, stairs.getStairsBottomElevation() + stairs.getActualRiserHeight() + type.getTopRailHeight(), 1e-6);
-      EXPECT_NEAR(rail.back()->getEnd(1).z, stairs.getStairsBottomElevation() + stairs.getActualNumberOfRisers() * stairs.getActualRiserHeight() + type.getTopRailHeight(), 1e-6);
+      EXPECT_NEAR(rail.front()->getEnd(0).z,
+                  stairs.getStairsBottomElevation() + stairs.getActualRiserHeight() + type.getTopRailHeight(), 1e-6);
+      EXPECT_NEAR(rail.back()->getEnd(1).z,
+                  stairs.getStairsBottomElevation() + stairs.getActualNumberOfRisers() * stairs.getActualRiserHeight() +
+                      type.getTopRailHeight(),
+                  1e-6);
       EXPECT_NEAR(vecLength2d(rail.back()->getEnd(1) - railing->getPath().back()->getEnd(1)), 1.0 / 12, 0.1);
     }
   }
