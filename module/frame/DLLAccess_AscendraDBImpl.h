@@ -95,9 +95,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   bool isRailCategoryElement(const ElemRecAccess& record) const override;
   ElementId getRailingIdOfRail(const Element* element) const override;
   ElementId getStairsIdForEdit(const ControlledDocAccess& access, ElementId groupMember, ElementId id) const override;
-  void setRailSupportLockedByRail(const ControlledDocAccess&, ElementId /*support*/, bool) override {
-    notBuiltYet("setRailSupportLockedByRail");
-  }
+  void setRailSupportLockedByRail(const ControlledDocAccess&, ElementId /*support*/, bool) override;
   bool getElemAndTagForPaint(ADocument*, const Pick&, Element** /*element*/, int* /*tag*/, bool) const override {
     notBuiltYet("getElemAndTagForPaint");
     return false;
