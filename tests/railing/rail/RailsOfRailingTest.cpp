@@ -1,11 +1,14 @@
 #include "Lumora/GInstance.h"
 #include "Lumora/Pick.h"
+#include "Orbisk/Face.h"
+#include "Orbisk/Geometry.h"
 #include "Rails.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/FamilyHelper.h"
 #include "Velkin/RefPlane.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
+#include "railing/rail/RailPathBuilding.h"
 #include "railing/rail/RailPathQueries.h"
 
 TEST_F(RailTest, TheTopRailFollowsItsRailing) {
@@ -99,6 +102,33 @@ TEST_F(RailTest, ARailThatLostItsPathGetsANewOne) {
   });
   EXPECT_EQ(rail().getId(), railId);
   EXPECT_EQ(path(), "(0,0,4)-(10,0,4)-(10,6,4)");
+}
+
+TEST_F(RailTest, ARailWhoseFirstPathFailedGoesAtTheNextTry) {
+  edit([&] {
+    TopRail* stray = TopRail::create(&document, railingId, rail().getTypeId());
+    EXPECT_EQ(updateContinuousRailPath(*stray, {}), ErrCode::failed);
+    railingType().setTopRailHeight(4);
+  });
+  EXPECT_EQ(document.all<TopRail>().count(), 1);
+}
+
+TEST_F(RailTest, PaintGoesOnTheFaceOfItsSymbol) {
+  Element* symbol = document.getElement(rail().getSymbolId());
+  const int faceTag = symbol->getGeometry()->getFaces().front()->getTag();
+  Element* painted = nullptr;
+  int tag = -1;
+  const auto paint = [&](int flight, int face) {
+    Pick pick;
+    pick.append(ElemPick(rail().getId(), {flight}));
+    pick.append(ElemPick(symbol->getId(), {face}));
+    return DLLAccess_AscendraDBImpl().getElemAndTagForPaint(&document, pick, &painted, &tag, true);
+  };
+  EXPECT_TRUE(paint(1, faceTag));
+  EXPECT_EQ(painted, symbol);
+  EXPECT_EQ(tag, faceTag);
+  EXPECT_FALSE(paint(2, faceTag));
+  EXPECT_FALSE(paint(1, 99999));
 }
 
 TEST_F(RailTest, CopiesAndStoredDocumentsHaveTheirOwnRails) {
