@@ -95,9 +95,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   bool isRailCategoryElement(const ElemRecAccess& record) const override;
   ElementId getRailingIdOfRail(const Element* element) const override;
   ElementId getStairsIdForEdit(const ControlledDocAccess& access, ElementId groupMember, ElementId id) const override;
-  void setRailSupportLockedByRail(const ControlledDocAccess&, ElementId /*support*/, bool) override {
-    notBuiltYet("setRailSupportLockedByRail");
-  }
+  void setRailSupportLockedByRail(const ControlledDocAccess&, ElementId /*support*/, bool) override;
   bool getElemAndTagForPaint(ADocument* document, const Pick& pick, Element** element, int* tag,
                              bool skipMaterialCheck) const override;
   bool isStairsComponentSelfDimension(const ElementEvaluator&, const Dimension&) const override {

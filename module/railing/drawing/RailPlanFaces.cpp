@@ -45,7 +45,7 @@ bool closeRailOnCutLine(GGroup* group, const XYZ& p, const XYZ& q, const CurveLo
   return onA && onB;
 }
 
-void addRailPlanFaces(GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, GGroup& group,
+void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, GGroup& group,
                       const OwnerArr<StairsRunCutLines>& cutLines, ElementId renderStyle, ElementId lineStyle,
                       const RailPlanFaceOptions& options) {
   if (a.isEmpty() || b.isEmpty()) return dbgWarn(__FILE__, __LINE__, "Empty loops.", 5);

@@ -46,10 +46,15 @@ Err getRailPathPieces(const ContinuousRail& rail, OwnerArr<CurveLoop>& pieces, A
 Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailType& type, OwnerArr<CurveLoop>& loops,
                                Arr<bool>& flags) {
   if (const Err err = getRailPathPieces(rail, loops, flags)) return err;
-  const ProfileBounds profile = ProfileBounds::of(type.getProfileLoop().get());
-  StairsRailingGeometryUtils::addFilletsToRailPath(loops, ContinuousRailJoinInfoCell::getJoinInfosOf(rail),
-                                                   type.getFilletRadius(), std::max(profile.width(), profile.height()));
+  addFilletsOfRail(rail, type, loops);
   return ErrCode::ok;
+}
+
+RailFilletReport addFilletsOfRail(const ContinuousRail& rail, const ContinuousRailType& type,
+                                  OwnerArr<CurveLoop>& loops, GeomGenerator* generator) {
+  return StairsRailingGeometryUtils::addFilletsToRailPath(
+      loops, ContinuousRailJoinInfoCell::getJoinInfosOf(rail), type.getBendRadius(),
+      ProfileBounds::of(type.getProfileLoop().get()).size(), generator);
 }
 
 double computeContinuousRailOffset(const BaseRailing& railing, const BaseRailingSym& symbol,

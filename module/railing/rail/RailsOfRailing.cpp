@@ -14,6 +14,7 @@
 #include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/rail/HandRail.h"
 #include "railing/rail/RailPathBuilding.h"
+#include "railing/rail/RailPathOfRailing.h"
 #include "railing/rail/RailPathProvider.h"
 #include "railing/rail/RailStep.h"
 #include "railing/rail/TopRail.h"
@@ -87,8 +88,7 @@ class ContinuousRailPathCallback : public AfterExecutionCallback {
 bool postRailPath(const BaseRailing& railing, RailIndex::Enum index, ElementId railId, const ContinuousRailType& type) {
   const bool side = !RailingUtils::isLeftRail(index);
   RailPathLoops path;
-  const Err err = railing.is9XRailing() ? railing.generateSystemRailPath(&type, side, &path.loops)
-                                        : notBuiltYet("generateRailPathV8X");
+  const Err err = generateRailPath(railing, type, side, path);
   if (err || path.loops.empty()) return false;
   railing.getDocument()->postAfterExecutionCallback(
       makeOwner<ContinuousRailPathCallback>(railing.getId(), index, railId, std::move(path)));

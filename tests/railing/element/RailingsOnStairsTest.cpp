@@ -84,7 +84,7 @@ TEST(RailingsOnStairs, EditingTheStairsAgainLeavesTwo) {
   house.editInMode([&] { house.document.deleteElementsAndChildren({house.runs[1], house.landings[0]}); });
   EXPECT_EQ(house.railings(), before);
   expectRailingsFollow(house);
-  EXPECT_EQ(house.document.all<CurveElem>().count(), 2);
+  EXPECT_EQ(house.railing(0).getSketch()->getAllElements().count(), 1);
 }
 
 TEST(RailingsOnStairs, ComeAndGoWithPathsUnlessTheUserDeletedOne) {
