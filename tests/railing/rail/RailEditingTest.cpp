@@ -1,4 +1,5 @@
 #include "Rails.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/SketchHelper.h"
@@ -38,6 +39,19 @@ TEST_F(RailEditingTest, EditedExtensionsMoveWithTheEndsUntilTheRailIsReset) {
   EXPECT_EQ(path(), "(5,2,3)-(5,5,3)-(5,9,3)-(5,12,3)");
 }
 
+TEST_F(RailEditingTest, EditedExtensionsAreTurnedAndMirroredWithTheRailing) {
+  start();
+  drawStartExtension({-2, 0, 2}, {0, 0, 3});
+  finish();
+  const Trf quarterTurn{.x = {0, 1, 0}, .y = {-1, 0, 0}};
+  crs::Map<ElementId, ElementId> newIds;
+  edit([&] { EXPECT_EQ(pasteElements(&document, {railingId}, quarterTurn, newIds), ErrCode::ok); });
+  EXPECT_EQ(show(document.get<TopRail>(newIds[rail().getId()])->getPath()),
+            "(0,-2,2)-(0,0,3)-(0,10,3)-(-6,10,3)-(-7,10,3)");
+  edit([&] { EXPECT_EQ(transformElements(document, {railingId}, Trf{.x = {-1, 0, 0}}), ErrCode::ok); });
+  EXPECT_EQ(path(), "(2,0,2)-(0,0,3)-(-10,0,3)-(-10,6,3)-(-10,7,3)");
+}
+
 TEST_F(RailEditingTest, CancellingLeavesNothing) {
   EXPECT_EQ(RailPathEditModeMgr::cancelEditing(&document), ErrCode::failed);
   EXPECT_EQ(RailPathEditModeMgr::endEditing(&document), ErrCode::failed);
@@ -73,12 +87,12 @@ TEST_F(RailEditingTest, AnExtensionStaysJoinedToThePath) {
     XYZ from, to;
     const char* start;
   } cases[] = {
-      {{-3, 0, 3}, {-2, 0, 3}, "(-3,0,3)-"},                    // lengthened along the path
-      {{1, 0, 3}, {2, 0, 3}, ""},                               // nothing is left of it
-      {{-2, 0, 1}, {-1, 0, 2}, "(-2,0,1)-"},                    // aims at the end of the path
-      {{-1, 0, 1}, {-1, 0, 2}, "(-1,0,1)-(-1,0,3)-"},           // crosses its carrier before it
-      {{-2, 0, 2}, {-1, 0, 2}, "(-2,0,2)-(-1,0,2)-"},           // never meets it
-      {{1, 0, 1}, {1, 0, 2}, "(1,0,1)-(1,0,2)-"},               // would meet it inside
+      {{-3, 0, 3}, {-2, 0, 3}, "(-3,0,3)-"},           // lengthened along the path
+      {{1, 0, 3}, {2, 0, 3}, ""},                      // nothing is left of it
+      {{-2, 0, 1}, {-1, 0, 2}, "(-2,0,1)-"},           // aims at the end of the path
+      {{-1, 0, 1}, {-1, 0, 2}, "(-1,0,1)-(-1,0,3)-"},  // crosses its carrier before it
+      {{-2, 0, 2}, {-1, 0, 2}, "(-2,0,2)-(-1,0,2)-"},  // never meets it
+      {{1, 0, 1}, {1, 0, 2}, "(1,0,1)-(1,0,2)-"},      // would meet it inside
   };
   for (const auto& each : cases) {
     start();
@@ -101,7 +115,8 @@ TEST_F(RailEditingTest, ASketchedProfileStaysUntilTheRailIsReset) {
     sketch.startEditing();
     CurveLoop triangle = closedPolyline({{-0.2, 0, 0}, {0.2, 0, 0}, {0, -0.3, 0}});
     for (int i : {0, 1}) sketch.drawCurve(triangle.getCurve(i)->copy());
-    EXPECT_EQ(rail().getSketchHelper()->updateForChangedSketch(&document, &sketch, nullptr, nullptr), ErrCode::openLoop);
+    EXPECT_EQ(rail().getSketchHelper()->updateForChangedSketch(&document, &sketch, nullptr, nullptr),
+              ErrCode::openLoop);
     sketch.drawCurve(triangle.getCurve(2)->copy());
     EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
   });

@@ -234,10 +234,21 @@ TEST(RailsOnStairs, RunUpwardsAndFollowTheStairs) {
     const OwnerArr<GCurve> path = house.document.get<TopRail>(id)->getPath();
     return path.back()->getEnd(1).z - path.front()->getEnd(0).z;
   };
-  const double before = rise(rails[0]);
-  EXPECT_GT(before, 9);
+  const auto riseOfNosings = [&] {
+    return (house.stairs().getActualNumberOfRisers() - 1) * house.stairs().getActualRiserHeight();
+  };
+  for (ElementId id : rails) EXPECT_NEAR(rise(id), riseOfNosings(), 1e-6);
+  ContinuousRail& unlocked = *house.document.get<TopRail>(rails[0]);
+  ElementId own;
+  house.edit([&] {
+    setPositionLocked(unlocked, false);
+    unlocked.changeTypeId(own = TopRailType::create(&house.document, {})->getId());
+  });
+
   EXPECT_EQ(house.edit([&] { house.level(house.upper).setElevation(11); }), TransactionStatus::Committed);
-  for (ElementId id : rails) EXPECT_NEAR(rise(id), before * 1.1, 1e-6);
+  house.editInMode([&] { house.stairs().setActualTreadDepth(1.1); });
+  for (ElementId id : rails) EXPECT_NEAR(rise(id), riseOfNosings(), 1e-6);
+  EXPECT_EQ(house.document.get<TopRail>(rails[0])->getTypeId(), own);
   EXPECT_EQ(house.document.all<TopRail>().count(), 2);
   EXPECT_EQ(findFaults(house.document), "");
 }
