@@ -55,16 +55,14 @@ struct Piece {
   double span() const { return curve->getEndParams().length(); }
   XYZ axis() const { return asUnitOrZero(vecCross(curve->formulaCosine(), curve->formulaSine())); }
 
-  bool turnsInPlan() const {
-    return std::ranges::any_of(std::array{0.3, 0.7, 1.}, [&](double t) {
-      return std::abs(vecDot(curve->unitTangent(t, true), side)) > almostZero;
-    });
-  }
   // Ellipses and splines keep the side level. The profile leans with the slope, unless it stands upright on one.
   Trf frameOnBend(double time) const {
     const double t = curve->getEndParam(0) + time;
     XYZ ahead = curve->unitTangent(t);
-    const XYZ level = turnsInPlan() ? levelSide(ahead, side, handOf(tangent(0), side)) : side;
+    // After half a turn an ellipse is square to its first side again, though it does not stand in that plane.
+    const bool turns = std::abs(vecDot(ahead, side)) > almostZero ||
+                       (curve->curveType() == CurveType::EllipticalArc && !vecsAreParallel(axis(), side));
+    const XYZ level = turns ? levelSide(ahead, side, handOf(tangent(0), side)) : side;
     if (std::abs(plane.getNorm().z) < almostZero && std::abs(tangent(0).z) > sameDirection)
       ahead = vecCross(level, zAxis);
     return frameAt(curve->evaluate(t), ahead, level);

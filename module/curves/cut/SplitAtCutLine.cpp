@@ -97,10 +97,17 @@ bool assignUncutCurvesToSides(std::vector<SidedPiece>& pieces) {
   return true;
 }
 
-bool joinPieces(const OwnerArr<GCurve>& curves, OwnerArr<CurveLoop>& loops) {
-  if (!curves.empty() && getCurveLoopsFromCurves(curves, loops) != ErrCode::ok) return false;
-  for (Owner<CurveLoop>& loop : loops) loop->aggregateAdjacentCurves();
-  return true;
+CutPieces<CurveLoop> joinPieces(std::vector<SidedPiece>& pieces) {
+  CutPieces<CurveLoop> loops;
+  const OwnerArr<CurveLoop>* current = nullptr;
+  for (SidedPiece& piece : pieces) {
+    OwnerArr<CurveLoop>& side = piece.side == MarkSide::Left ? loops.before : loops.after;
+    if (std::exchange(current, &side) != &side) side.append(makeOwner<CurveLoop>());
+    side.back()->append(std::move(piece.curve));
+  }
+  for (OwnerArr<CurveLoop>* side : {&loops.before, &loops.after})
+    for (Owner<CurveLoop>& loop : *side) loop->aggregateAdjacentCurves();
+  return loops;
 }
 
 // -- Faces
@@ -208,12 +215,7 @@ std::optional<CutPieces<CurveLoop>> splitLoopAtCutLine(const CurveLoop& cutLine,
     appendPiecesBetween(*curve, *mark, *meetings, pieces);
   }
   if (!assignUncutCurvesToSides(pieces)) return {};
-
-  OwnerArr<GCurve> left, right;
-  for (SidedPiece& piece : pieces) (piece.side == MarkSide::Left ? left : right).append(std::move(piece.curve));
-  CutPieces<CurveLoop> loops;
-  if (!joinPieces(left, loops.before) || !joinPieces(right, loops.after)) return {};
-  return loops;
+  return joinPieces(pieces);
 }
 
 std::optional<CutPieces<Face>> cutFaceByCutLine(const CurveLoop& cutLine, const Face& face) {

@@ -65,10 +65,12 @@ std::vector<RunAtMark::OnBothSides> RunAtMark::findEnds(Lines family) const {
   std::vector<OnBothSides> ends(lines.size());
   for (std::size_t k = 0; k < lines.size(); ++k) {
     if (!lines[k]) return {};
+    constexpr double reach = 0.02;  // feet; a riser behind a bent nosing may end just short of a curved side
+    const Owner<CurveLoop> line = extendCutLine(*lines[k], reach);
     for (const int side : {0, 1}) {
       const CurveLoopPair& boundary = m_run.getBoundary(side);
       ends[k][side] =
-          findOnBoundary(lines[k], boundary).value_or(CurveLoopPosition(*boundary.second, k >= lines.size() / 2));
+          findOnBoundary(line.get(), boundary).value_or(CurveLoopPosition(*boundary.second, k >= lines.size() / 2));
     }
   }
   return ends;

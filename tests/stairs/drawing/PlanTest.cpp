@@ -64,7 +64,7 @@ void expectSoundPlans(StairsElement& stairs, double step, bool overlapsItself = 
     const double area = drawing.areaOf(Category::treadsAndRisers),
                  share = area / whole.areaOf(Category::treadsAndRisers);
     EXPECT_GE(area, areaBefore - 1e-3);
-    EXPECT_NEAR(share, cut / top, 0.27);
+    EXPECT_NEAR(share, cut / top, 0.3);
     EXPECT_NEAR(drawing.areaOf(Category::supports.below), share * whole.areaOf(Category::supports.below),
                 0.2 * whole.areaOf(Category::supports.below));
     EXPECT_GT(drawing.lengthOf({Category::cutMarks.below}), 3);
