@@ -24,12 +24,15 @@ void expectEnds(const ContinuousRail& rail, std::vector<XYZ> expected) {
 // nearly that of the profile along the path.
 void expectUnbroken(const BaseRailing& railing, RailSection section) {
   const ContinuousRail& rail = topRailOf(railing);
+  // On the helix of an older railing a flat profile stands upright, and so is thinner.
+  const double leastShare = railing.is9XRailing() || section == RailSection::Round ? 0.95 : 0.85;
   EXPECT_EQ(freeEndsOf(rail, section == RailSection::Flat ? 0.2 : 0.1).size(), 2u);
-  EXPECT_NEAR(volumeOf(rail) / areaOf(section) / rail.getLength(), 0.99, 0.04);
+  EXPECT_GT(volumeOf(rail), leastShare * areaOf(section) * rail.getLength());
+  EXPECT_LT(volumeOf(rail), 1.03 * areaOf(section) * rail.getLength());
   EXPECT_GE(symbolOf(rail).getGRepLoops().count(), 2);
   for (const Owner<RailingCurveLoopData>& outline : symbolOf(rail).getGRepLoops())
     for (int i = 1; i < outline->m_loop->numCurves(); ++i)
-      EXPECT_LT(vecLength2d(outline->m_loop->getCurve(i)->getEnd(0) - outline->m_loop->getCurve(i - 1)->getEnd(1)), 1e-3);
+      EXPECT_LT(vecLength2d(outline->m_loop->getCurve(i)->getEnd(0) - outline->m_loop->getCurve(i - 1)->getEnd(1)), 1e-3) << show(*outline->m_loop);
   EXPECT_TRUE(rail.getDocument()->reportedFailures().empty());
 }
 
@@ -148,7 +151,7 @@ TEST_P(RailsOverALanding, RunUnbrokenWithEveryTransitionAndJoin) {
   const TopRailType::Values types[] = {
       {.startExtensionLength = 1, .endExtensionLength = 1, .beginningAttachment = Extension::Post, .endAttachment = Extension::Floor},
       {.transitionType = RailTransitionOption::Simple},
-      {.filletRadius = 0.16, .defaultJoinType = rounded}};
+      {.filletRadius = 0.2, .defaultJoinType = rounded}};
     HouseWithRailings house({.turns = {GetParam()}, .height = 4});
     for (RailSection section : {RailSection::Round, RailSection::Flat})
       for (const TopRailType::Values& values : types) {
