@@ -72,6 +72,8 @@ TEST_F(WinderRunTest, WhatCannotBeLaidOutIsRefusedByName) {
   EXPECT_EQ(refusalOf([&] { patternOf(run).setMinTreadWidthAtCorner(&run, 1.5); }), StairsWinderInvalidParamsFailure);
   EXPECT_EQ(refusalOf([&] { stairs->setActualTreadDepth(0.5); }), WinderLegIsTooShortFailure);
   EXPECT_EQ(refusalOf([&] { run.setTopElevation(2); }), WinderLegIsTooShortFailure);
+  EXPECT_EQ(refusalOf([&] { type().setWinderStepFrontMeasurement(StairsWinderStepFrontMeasurement::ByNosingLines); }),
+            WinderLegTooShortOrRunWidthTooGreatFailure);
 
   const auto objectionTo = [&](std::int64_t parameter, double value) {
     Owner<FailureMessage> failure;
