@@ -2,35 +2,35 @@
 #include <benchmark/benchmark.h>
 
 #include <BRepAlgoAPI_Common.hxx>
+#include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
-#include <BRepPrimAPI_MakePrism.hxx>
-#include <BRepAlgoAPI_Cut.hxx>
-#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <gp_Circ.hxx>
 #include <gp_Pnt.hxx>
 
-#include "Stopwatch.h"
-#include "TwoFlights.h"
-#include "stairs/element/StairsType.h"
-#include "stairs/run/StairsRunType.h"
 #include "Lumora/GInstance.h"
 #include "Sorvik/FamilySymbol.h"
+#include "Stopwatch.h"
 #include "TolvaneDB/ParamDef.h"
+#include "TolvaneDB/SymbolIdMgr.h"
+#include "TwoFlights.h"
+#include "frame/TypeKind.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/symbol/BaseRailingSym.h"
-#include "railing/type/BaseRailingAttr.h"
 #include "railing/type/BalusterPattern.h"
+#include "railing/type/BaseRailingAttr.h"
 #include "railing/type/ContinuousRailType.h"
-#include "TolvaneDB/SymbolIdMgr.h"
-#include "frame/TypeKind.h"
 #include "stairs/element/StairsRailings.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/run/StairsRunType.h"
 
 namespace {
 
@@ -81,7 +81,8 @@ constexpr double railRadius = 0.075, balusterRadius = 0.03;
 
 Owner<CurveLoop> makeCircle(const XYZ& centre, double radius) {
   auto circle = makeOwner<CurveLoop>();
-  for (double start : {0.0, pi}) circle->append(makeOwner<GArc>(centre, radius, XYZ(1, 0, 0), XYZ(0, 1, 0), start, start + pi));
+  for (double start : {0.0, pi})
+    circle->append(makeOwner<GArc>(centre, radius, XYZ(1, 0, 0), XYZ(0, 1, 0), start, start + pi));
   circle->setIsOpen(false);
   return circle;
 }
@@ -95,11 +96,13 @@ void addRailings(ADocument& document, ElementId stairsId) {
   bar->setBody(makeCircle({}, balusterRadius), 0, 3);
 
   RailingUtils::addDefaultNewRailingSystemType(&document);
-  auto& type = *document.get<BaseRailingAttr>(getSymbolIdMgr(&document)->getDefaultElementTypeId(TypeKinds::railing.group));
+  auto& type =
+      *document.get<BaseRailingAttr>(getSymbolIdMgr(&document)->getDefaultElementTypeId(TypeKinds::railing.group));
   document.get<ContinuousRailType>(type.getTopRailTypeId())->setProfileId(document.addSymbol(std::move(profile)));
   type.getBalusterPattern()->removeAllBalusters();
-  type.getBalusterPattern()->appendBaluster(makeOwner<BalusterInfo>(document.addSymbol(std::move(bar)), "", BalusterInfo::getReferenceIdForHost(),
-      BalusterInfo::getReferenceIdForTopRail(), Arr<double>{0.35}, 0, 0, 0, false));
+  type.getBalusterPattern()->appendBaluster(
+      makeOwner<BalusterInfo>(document.addSymbol(std::move(bar)), "", BalusterInfo::getReferenceIdForHost(),
+                              BalusterInfo::getReferenceIdForTopRail(), Arr<double>{0.35}, 0, 0, 0, false));
   type.getBalusterPattern()->setEndSpace(0);
   BaseRailing::create(&document, stairsId, type.getId(), RailingPlacementPosition::Treads);
   transaction.commit();
@@ -141,7 +144,8 @@ void solidsOfStairs(benchmark::State& state, StairsConstructionMethod::Enum meth
   }
   {
     Transaction transaction(&house.document, "No railings");
-    for (const BaseRailing* railing : house.document.all<BaseRailing>()) house.document.deleteElementAndChildren(railing->getId());
+    for (const BaseRailing* railing : house.document.all<BaseRailing>())
+      house.document.deleteElementAndChildren(railing->getId());
     transaction.commit();
   }
   if (withRailings) addRailings(house.document, house.firstStairs);

@@ -31,17 +31,20 @@ Err forEachIdentifiedCurve(const ContinuousRail& rail,
   return ErrCode::ok;
 }
 
-// The fillet at the foot of a short upright piece, as in a gooseneck, may leave room for neither a fillet nor a mitre at
-// its head; such a loop could not be swept. The fillets are those without an id.
-Arr<std::pair<int, int>> findFilletsInTheWayOfMitres(const OwnerArr<CurveLoop>& loops, const RailFilletReport& report, double profileHeight) {
+// The fillet at the foot of a short upright piece, as in a gooseneck, may leave room for neither a fillet nor a mitre
+// at its head; such a loop could not be swept. The fillets are those without an id.
+Arr<std::pair<int, int>> findFilletsInTheWayOfMitres(const OwnerArr<CurveLoop>& loops, const RailFilletReport& report,
+                                                     double profileHeight) {
   Arr<std::pair<int, int>> corners;
   for (const Owner<CurveLoop>& loop : loops)
     for (int i = 1; i + 1 < loop->numCurves(); ++i) {
       const auto* line = as<GLine>(loop->getCurve(i));
       const int up = line && line->approxLength() < profileHeight ? vecsAreParallel(line->getDirVec(), zAxis) : 0;
-      if (!up || loop->getCurve(i - up)->getId() != noCurveId || !loop->getCurveArray().isValidIndex(i - 2 * up)) continue;
+      if (!up || loop->getCurve(i - up)->getId() != noCurveId || !loop->getCurveArray().isValidIndex(i - 2 * up))
+        continue;
       const auto cornerWith = [&](int other) {
-        return std::pair<int, int>(loop->getCurve(std::min(i, other))->getId(), loop->getCurve(std::max(i, other))->getId());
+        return std::pair<int, int>(loop->getCurve(std::min(i, other))->getId(),
+                                   loop->getCurve(std::max(i, other))->getId());
       };
       if (std::ranges::count(report.failures, cornerWith(i + up))) corners.append(cornerWith(i - 2 * up));
     }

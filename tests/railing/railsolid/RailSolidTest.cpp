@@ -3,6 +3,7 @@
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
+#include "railing/rail/RailRayHits.h"
 #include "railing/rail/symbol/ContinuousRailSweepInfo.h"
 #include "sweep/ProfileSweep.h"
 
@@ -32,7 +33,9 @@ void expectUnbroken(const BaseRailing& railing, RailSection section) {
   EXPECT_GE(symbolOf(rail).getGRepLoops().count(), 2);
   for (const Owner<RailingCurveLoopData>& outline : symbolOf(rail).getGRepLoops())
     for (int i = 1; i < outline->m_loop->numCurves(); ++i)
-      EXPECT_LT(vecLength2d(outline->m_loop->getCurve(i)->getEnd(0) - outline->m_loop->getCurve(i - 1)->getEnd(1)), 1e-3) << show(*outline->m_loop);
+      EXPECT_LT(vecLength2d(outline->m_loop->getCurve(i)->getEnd(0) - outline->m_loop->getCurve(i - 1)->getEnd(1)),
+                1e-3)
+          << show(*outline->m_loop);
   EXPECT_TRUE(rail.getDocument()->reportedFailures().empty());
 }
 
@@ -58,7 +61,8 @@ TEST_F(RailSolidTest, CornersAreMitredOrRoundedAsTheTypeAndTheOverridesSay) {
     type.setDefaultContinuousRailJoinType(rounded);
     expectFillets(2);
     const OwnerArr<GCurve> path = rail.getPath();
-    ContinuousRailJoinInfoCell::getCellFW(&rail)->updateJoinInfo(static_cast<int>(path[0]->getId()), static_cast<int>(path[1]->getId()), RailJoinOption::Miter, 0);
+    ContinuousRailJoinInfoCell::getCellFW(&rail)->updateJoinInfo(
+        static_cast<int>(path[0]->getId()), static_cast<int>(path[1]->getId()), RailJoinOption::Miter, 0);
     expectFillets(1);
     document.deleteElementAndChildren(railing.getId());
   }
@@ -85,7 +89,9 @@ TEST_F(RailSolidTest, EachStyleOfExtension) {
   for (RailSection section : {RailSection::Round, RailSection::Flat})
     for (const auto& [style, length, tip, outlines] : cases) {
       SCOPED_TRACE(style);
-      useTopRail(document, section, {.startExtensionLength = 1, .endExtensionLength = 1, .beginningAttachment = style, .endAttachment = style})
+      useTopRail(
+          document, section,
+          {.startExtensionLength = 1, .endExtensionLength = 1, .beginningAttachment = style, .endAttachment = style})
           .setOffset(0.5);
       BaseRailing& railing = add(polyline({{0, 0, 0}, {4, 0, 0}}));
       const ContinuousRail& rail = topRailOf(railing);
@@ -145,32 +151,39 @@ TEST_F(RailSolidTest, ALevelPieceFillsItsCornerWithASlopedOne) {
 }
 
 class RailsOverALanding : public testing::TestWithParam<FlightPlan::Turn> {};
-INSTANTIATE_TEST_SUITE_P(, RailsOverALanding, testing::Values(FlightPlan::Straight, FlightPlan::Left, FlightPlan::BackOnTheRight));
+INSTANTIATE_TEST_SUITE_P(, RailsOverALanding,
+                         testing::Values(FlightPlan::Straight, FlightPlan::Left, FlightPlan::BackOnTheRight));
 
 TEST_P(RailsOverALanding, RunUnbrokenWithEveryTransitionAndJoin) {
-  const TopRailType::Values types[] = {
-      {.startExtensionLength = 1, .endExtensionLength = 1, .beginningAttachment = Extension::Post, .endAttachment = Extension::Floor},
-      {.transitionType = RailTransitionOption::Simple},
-      {.filletRadius = 0.2, .defaultJoinType = rounded}};
-    HouseWithRailings house({.turns = {GetParam()}, .height = 4});
-    for (RailSection section : {RailSection::Round, RailSection::Flat})
-      for (const TopRailType::Values& values : types) {
-        SCOPED_TRACE(testing::Message() << static_cast<int>(section) << " " << &values - types);
-        house.document.reportedFailures().clear();
-        house.edit([&] { useTopRail(house.document, section, values); });
-        for (const BaseRailing* railing : house.railings()) expectUnbroken(*railing, section);
-      }
+  const TopRailType::Values types[] = {{.startExtensionLength = 1,
+                                        .endExtensionLength = 1,
+                                        .beginningAttachment = Extension::Post,
+                                        .endAttachment = Extension::Floor},
+                                       {.transitionType = RailTransitionOption::Simple},
+                                       {.filletRadius = 0.2, .defaultJoinType = rounded}};
+  HouseWithRailings house({.turns = {GetParam()}, .height = 4});
+  for (RailSection section : {RailSection::Round, RailSection::Flat})
+    for (const TopRailType::Values& values : types) {
+      SCOPED_TRACE(testing::Message() << static_cast<int>(section) << " " << &values - types);
+      house.document.reportedFailures().clear();
+      house.edit([&] { useTopRail(house.document, section, values); });
+      for (const BaseRailing* railing : house.railings()) expectUnbroken(*railing, section);
+    }
 }
 
 TEST(RailsOverLandings, AnExtensionDropsToTheFloorAndTheRailSurvivesSaving) {
   HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
   house.edit([&] {
-    useTopRail(house.document, RailSection::Round, {.startExtensionLength = 1, .beginningAttachment = Extension::Floor}).setPlusOneTreadDepth(true);
+    useTopRail(house.document, RailSection::Round, {.startExtensionLength = 1, .beginningAttachment = Extension::Floor})
+        .setPlusOneTreadDepth(true);
   });
   const ContinuousRail& rail = topRailOf(house.railing(0));
   const XYZ foot = rail.getPath().front()->getEnd(0);
   EXPECT_NEAR(foot.x, -1 - house.stairs().getActualTreadDepth(), 1e-9);
   EXPECT_NEAR(foot.z, 0, 1e-9);
+  const auto hit = StairsRailingGeometryUtils::hitHostGeometryByRay({0.4, 0, 9}, -zAxis, house.stairs());
+  EXPECT_NEAR(hit.value_or(XYZ()).z, house.stairs().getActualRiserHeight(), 1e-9)
+      << "over the stairs it would end on a tread";
   const auto loaded = ADocument::fromBytes(house.document.toBytes());
   EXPECT_NEAR(volumeOf(*loaded->get<ContinuousRail>(rail.getId())), volumeOf(rail), 1e-9);
 }
@@ -184,8 +197,9 @@ class ShapedRailTest : public ShapedRunsTest, public testing::WithParamInterface
     document.reportedFailures().clear();
     edit([&] {
       useTopRail(document, GetParam(), {.startExtensionLength = 1, .endExtensionLength = 1});
-      for (ElementId railing : BaseRailing::create(&document, id, defaultRailingType(document), RailingPlacementPosition::Treads))
- document.get<BaseRailing>(railing)->setBaseRailingVersion(version);
+      for (ElementId railing :
+           BaseRailing::create(&document, id, defaultRailingType(document), RailingPlacementPosition::Treads))
+        document.get<BaseRailing>(railing)->setBaseRailingVersion(version);
     });
     ASSERT_EQ(document.all<BaseRailing>().count(), 2);
     for (const BaseRailing* railing : document.all<BaseRailing>()) expectUnbroken(*railing, GetParam());
@@ -199,7 +213,8 @@ TEST_P(ShapedRailTest, OnASpiral) {
 }
 
 TEST_P(ShapedRailTest, OnAClockwiseSpiralAndTheRunAfterIt) {
-  const ElementId spiral = addSpiral(5, -1.5).getId(), run = addRunAfter(*document.get<StairsRun>(spiral), 3, 3).getId();
+  const ElementId spiral = addSpiral(5, -1.5).getId(),
+                  run = addRunAfter(*document.get<StairsRun>(spiral), 3, 3).getId();
   edit([&] { StairsLanding::createAutomaticLanding(&document, spiral, run); });
   expectUnbrokenRails();
 }

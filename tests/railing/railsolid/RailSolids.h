@@ -18,7 +18,8 @@ inline ElementId addSection(ADocument& document, RailSection section) {
   if (section != RailSection::Round) return addRailProfile(document, "bar", areaOf(section) / 0.15);
   auto symbol = makeOwner<FamilySymbol>(&document, FamilySymbol::profileCategory, ParamDefProfileFamily::Rail);
   auto circle = makeOwner<CurveLoop>();
-  for (double start : {0.0, pi}) circle->append(makeOwner<GArc>(XYZ(0, -0.075, 0), 0.075, XYZ(1, 0, 0), XYZ(0, 1, 0), start, start + pi));
+  for (double start : {0.0, pi})
+    circle->append(makeOwner<GArc>(XYZ(0, -0.075, 0), 0.075, XYZ(1, 0, 0), XYZ(0, 1, 0), start, start + pi));
   circle->setIsOpen(false);
   symbol->addProfileLoop(std::move(circle));
   return document.addSymbol(std::move(symbol));
@@ -35,8 +36,12 @@ inline TopRailType& useTopRail(ADocument& document, RailSection section, TopRail
   return type;
 }
 
-inline const ContinuousRail& topRailOf(const BaseRailing& railing) { return *railing.getOther<ContinuousRail>(railing.getTopRail()); }
-inline const ContinuousRailSymbol& symbolOf(const ContinuousRail& rail) { return *rail.getOther<ContinuousRailSymbol>(rail.getSymbolId()); }
+inline const ContinuousRail& topRailOf(const BaseRailing& railing) {
+  return *railing.getOther<ContinuousRail>(railing.getTopRail());
+}
+inline const ContinuousRailSymbol& symbolOf(const ContinuousRail& rail) {
+  return *rail.getOther<ContinuousRailSymbol>(rail.getSymbolId());
+}
 inline const Geometry& solidOf(const ContinuousRail& rail) { return *symbolOf(rail).getGeometry(); }
 inline double volumeOf(const ContinuousRail& rail) {
   double volume = 0;
@@ -53,7 +58,8 @@ inline std::vector<XYZ> freeEndsOf(const ContinuousRail& rail, double tolerance 
     if (history.type != FaceHistType::startCap && history.type != FaceHistType::endCap) continue;
     const Outline box = face->computeBBox();
     const XYZ middle = (box.getMin() + box.getMax()) * 0.5;
-    const auto partner = std::ranges::find_if(ends, [&](const XYZ& other) { return vecDist(other, middle) < tolerance; });
+    const auto partner =
+        std::ranges::find_if(ends, [&](const XYZ& other) { return vecDist(other, middle) < tolerance; });
     if (partner == ends.end())
       ends.push_back(middle);
     else

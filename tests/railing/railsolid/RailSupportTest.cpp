@@ -14,7 +14,8 @@ using Justification = RailSupportJustification;
 // A hand rail 2.5 feet high and 0.4 beside the path, with its underside 0.15 lower.
 HandRailType& useHandRail(ADocument& document, HandRailPosition::Enum position, HandRailType::Supports supports) {
   supports.typeId = addBarSymbol(document, FamilySymbol::railSupportCategory, "bracket");
-  HandRailType& type = *HandRailType::create(&document, {.profileId = addSection(document, RailSection::Flat)}, 2.5, supports);
+  HandRailType& type =
+      *HandRailType::create(&document, {.profileId = addSection(document, RailSection::Flat)}, 2.5, supports);
   type.setOffset(0.4);
   auto& railingType = *document.get<BaseRailingAttr>(defaultRailingType(document));
   railingType.setPrimaryHandRailTypeId(type.getId());
@@ -28,7 +29,8 @@ double reachOf(const FamilyInstance& support) {
 
 class RailSupportTest : public FreeRailingTest {
  protected:
-  HandRailType& addTenFeet(const HandRailType::Supports& supports, HandRailPosition::Enum position = HandRailPosition::Right) {
+  HandRailType& addTenFeet(const HandRailType::Supports& supports,
+                           HandRailPosition::Enum position = HandRailPosition::Right) {
     HandRailType& railType = useHandRail(document, position, supports);
     railing = &add(polyline({{0, 0, 0}, {10, 0, 0}}));
     return railType;
@@ -44,7 +46,8 @@ class RailSupportTest : public FreeRailingTest {
         text << std::round(support(i).getInstanceOrigin().x * 100) / 100 + 0.0;
       else
         text << "-";
-    EXPECT_EQ(std::ranges::count_if(document.all<FamilyInstance>(), FamilyUtil::isRailingSupport), rail().getValidSupportIds().count());
+    EXPECT_EQ(std::ranges::count_if(document.all<FamilyInstance>(), FamilyUtil::isRailingSupport),
+              rail().getValidSupportIds().count());
     return text.str();
   }
   void setLocked(int position, bool locked) {
@@ -78,7 +81,8 @@ TEST_F(RailSupportTest, AtPostsTheyReachToThePost) {
   addTenFeet({.layout = Layout::AlignWithRailingPosts});
   const ElementId family = addBarSymbol(document, FamilySymbol::balusterCategory, "post");
   const auto post = [&] {
-    return makeOwner<BalusterInfo>(family, "", BalusterInfo::getReferenceIdForHost(), BalusterInfo::getReferenceIdForTopRail(), Arr<double>{0}, 0, 0, 0, true);
+    return makeOwner<BalusterInfo>(family, "", BalusterInfo::getReferenceIdForHost(),
+                                   BalusterInfo::getReferenceIdForTopRail(), Arr<double>{0}, 0, 0, 0, true);
   };
   document.get<BaseRailingAttr>(type)->getPostPattern()->acquireStartPost(post());
   document.get<BaseRailingAttr>(type)->getPostPattern()->acquireEndPost(post());
@@ -124,7 +128,9 @@ TEST(RailSupportsOnStairs, PointToTheRailingFromEitherSide) {
           const auto distanceAt = [&](double reach) {
             double least = HUGE_VAL;
             for (const Owner<GCurve>& curve : path->getCurveArray())
-              least = std::min(least, curve->closestPoint(atHeight(place.origin + place.y * reach, curve->getEnd(0).z), false).distance);
+              least = std::min(
+                  least,
+                  curve->closestPoint(atHeight(place.origin + place.y * reach, curve->getEnd(0).z), false).distance);
             return least;
           };
           EXPECT_LT(distanceAt(0.1), distanceAt(0));
@@ -132,10 +138,18 @@ TEST(RailSupportsOnStairs, PointToTheRailingFromEitherSide) {
       }
     }
   };
-  house.edit([&] { useHandRail(house.document, HandRailPosition::LeftAndRight, {.number = 3, .layout = Layout::FixedNumber}); });
+  house.edit([&] {
+    useHandRail(house.document, HandRailPosition::LeftAndRight, {.number = 3, .layout = Layout::FixedNumber});
+  });
   expectSupports();
   house.edit([&] { house.railing(0).flip(); });
   expectSupports();
+  const std::string before = storedForm(house.document);
+  house.edit([&] { house.stairs().setActualTreadDepth(1.2); });
+  expectSupports();
+  EXPECT_EQ(findFaults(house.document), "");
+  house.document.undo();
+  EXPECT_EQ(storedForm(house.document), before);
 }
 
 TEST(ArcLength, GoesOverJointsAndAlongCurvesOfChangingSpeed) {
