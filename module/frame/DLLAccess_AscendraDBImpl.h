@@ -96,10 +96,8 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   ElementId getRailingIdOfRail(const Element* element) const override;
   ElementId getStairsIdForEdit(const ControlledDocAccess& access, ElementId groupMember, ElementId id) const override;
   void setRailSupportLockedByRail(const ControlledDocAccess&, ElementId /*support*/, bool) override;
-  bool getElemAndTagForPaint(ADocument*, const Pick&, Element** /*element*/, int* /*tag*/, bool) const override {
-    notBuiltYet("getElemAndTagForPaint");
-    return false;
-  }
+  bool getElemAndTagForPaint(ADocument* document, const Pick& pick, Element** element, int* tag,
+                             bool skipMaterialCheck) const override;
   bool isStairsComponentSelfDimension(const ElementEvaluator&, const Dimension&) const override {
     notBuiltYet("isStairsComponentSelfDimension");
     return false;

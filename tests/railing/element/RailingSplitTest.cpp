@@ -1,5 +1,8 @@
 #include "Velkin/SplitHelper.h"
 #include "fixtures/Railings.h"
+#include "railing/rail/ContinuousRail.h"
+#include "railing/type/BaseRailingAttr.h"
+#include "railing/type/ContinuousRailType.h"
 
 namespace {
 
@@ -55,6 +58,27 @@ TEST_F(RailingSplitTest, ARefusalChangesNothing) {
   EXPECT_EQ(storedForm(document), before);
   railing.setLocked_(true);
   EXPECT_EQ(splitElement(railing, {{2, 0, 13}}), ErrCode::badArgument);
+}
+
+TEST(RailingSplit, GoesThroughARailUnlessOneHasAnExtension) {
+  HouseWithRailings house({.height = 3});
+  const auto topRailOf = [&](int i) { return house.document.get<ContinuousRail>(house.railing(i).getTopRail()); };
+  const auto splitTopRail = [&](int i) {
+    return splitElement(*topRailOf(i), {topRailOf(i)->getPath()[0]->evaluate(0.5, true)});
+  };
+  const OwnerArr<GCurve> whole = topRailOf(0)->getPath();
+  house.edit([&] { EXPECT_EQ(splitTopRail(0), ErrCode::ok); });
+  ASSERT_EQ(house.railings().count(), 3);
+  const XYZ middle = whole[0]->evaluate(0.5, true);
+  EXPECT_EQ(show(topRailOf(0)->getPath()[0]->getEnd(0)), show(whole[0]->getEnd(0)));
+  EXPECT_EQ(show(topRailOf(0)->getPath().back()->getEnd(1)), show(middle));
+  EXPECT_EQ(show(topRailOf(2)->getPath()[0]->getEnd(0)), show(middle));
+  EXPECT_EQ(show(topRailOf(2)->getPath().back()->getEnd(1)), show(whole[0]->getEnd(1)));
+  EXPECT_EQ(findFaults(house.document), "");
+
+  house.edit([&] { topRailOf(1)->getTypeFW()->setEndExtensionLength(1); });
+  house.edit([&] { EXPECT_EQ(splitTopRail(1), ErrCode::failed); });
+  EXPECT_EQ(house.railings().count(), 3);
 }
 
 TEST(RailingSplit, OnStairsEachPieceStandsOnTheComponentWhereItBegins) {
