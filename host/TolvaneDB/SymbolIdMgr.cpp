@@ -6,7 +6,8 @@
 #include "TolvaneDB/SymbolIdMgrTable.h"
 
 RUNTIME_CLASS_IMPL(ParamSetKey, 1, makeADDEntry("kind", &Self::kind), makeADDEntry("categoryId", &Self::categoryId))
-RUNTIME_CLASS_IMPL(SymbolIdMgr, 1, makeADDEntry("m_defaults", &Self::m_defaults), makeADDEntry("m_paramSets", &Self::m_paramSets))
+RUNTIME_CLASS_IMPL(SymbolIdMgr, 1, makeADDEntry("m_defaults", &Self::m_defaults),
+                   makeADDEntry("m_paramSets", &Self::m_paramSets))
 
 namespace {
 

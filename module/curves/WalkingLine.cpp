@@ -89,7 +89,7 @@ XYZ getSymbolDirection(const CurveLoop& loop, int end, double size) {
   XYZ direction = end ? tip.getTangent() : -tip.getTangent();
   if (size > almostZero) {
     CurveLoop circle;
-    circle.append(makeOwner<GArc>(tip.getPoint(), size, xAxis, yAxis, 0.0, twoPi));
+    circle.append(makeOwner<GArc>(tip.getPoint(), size, XYZ(1, 0, 0), XYZ(0, 1, 0), 0.0, twoPi));
     if (const auto foot = findOutermostCrossing(loop, circle, end)) direction = tip.getPoint() - foot->getPoint();
   }
   return asUnitOrZero({direction.x, direction.y, 0});
@@ -99,13 +99,15 @@ std::optional<std::array<XYZ, 2>> getFullStepArrowEnd(const Arr<const CurveLoop*
                                                       const XYZ& tip, int end) {
   constexpr std::optional<std::array<XYZ, 2>> none;
   constexpr double nearlyStraight = 2.6162485487394975;  // 149.9 degrees
-  if (end != 0 && end != 1) return warnAnd("Parameter endIndex for getFullStepArrowEnd() can only be either 0 or 1.", none);
+  if (end != 0 && end != 1)
+    return warnAnd("Parameter endIndex for getFullStepArrowEnd() can only be either 0 or 1.", none);
   std::vector<const CurveLoop*> fromTip(nosings.begin(), nosings.end());
   std::erase(fromTip, nullptr);
   if (fromTip.size() < 2) return warnAnd("Not enough nosing for getFullStepArrowEnd().", none);
   if (end == 1) std::ranges::reverse(fromTip);
 
-  const auto first = std::ranges::find_if(fromTip, [&](const CurveLoop* nosing) { return findOutermostCrossing(loop, *nosing, 0).has_value(); });
+  const auto first = std::ranges::find_if(
+      fromTip, [&](const CurveLoop* nosing) { return findOutermostCrossing(loop, *nosing, 0).has_value(); });
   if (first == fromTip.end())
     return warnAnd("No intersection for the run path and the nosing for getFullStepArrowEnd().", none);
   const auto liesBehindTip = [&](const CurveLoop* nosing) {

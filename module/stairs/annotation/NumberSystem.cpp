@@ -20,7 +20,8 @@ RUNTIME_CLASS_IMPL(NumberSystem, 3, makeADDEntry("m_justifyOffset", &Self::m_jus
                    makeADDEntry("m_numberDisplayRule", &Self::m_numberDisplayRule),
                    makeADDEntry("m_numberSystemOrientation", &Self::m_numberSystemOrientation),
                    makeADDEntry("m_numberedElementId", &Self::m_numberedElementId),
-                   makeADDEntry("m_referenceOption", &Self::m_referenceOption), makeADDEntry("m_tagType", &Self::m_tagType),
+                   makeADDEntry("m_referenceOption", &Self::m_referenceOption),
+                   makeADDEntry("m_tagType", &Self::m_tagType),
                    detached("m_placementLevelId", &Self::upgrade_m_placementLevelId_))
 
 namespace {
@@ -56,7 +57,8 @@ void checkNumberedHost(const FunctionId& operation, const ADocument* document, c
                        const char* argument) {
   checks(operation).that(NumberSystem::isValidHostId(document, host), argument,
                          AString::format("%s is not valid as a host for NumberSystem (only StairsRun elements are "
-                                         "permitted in this release).", argument));
+                                         "permitted in this release).",
+                                         argument));
 }
 
 void checkViewAndHost(const FunctionId& operation, const ADocument* document, ElementId viewId,
@@ -67,7 +69,8 @@ void checkViewAndHost(const FunctionId& operation, const ADocument* document, El
   checkNumberedHost(operation, document, host, argument);
 }
 
-void checkNotNumbered(const FunctionId& operation, const ADocument* document, ElementId viewId, const HostOrLinkElementId& host) {
+void checkNotNumbered(const FunctionId& operation, const ADocument* document, ElementId viewId,
+                      const HostOrLinkElementId& host) {
   checks(operation).that(NumberSystem::doesntExistNumberSystemOnHostInView(document, host, viewId), "numberedElementId",
                          "The numberedElementId already has a NumberSystem.");
 }
@@ -93,6 +96,7 @@ class NumberSystemHostedHelper : public HostedHelper {
     if (runTag == -1) return warnAnd("Can't find component index of the run.", Arr<Pick>());
     Pick pick(stairs->getId());
     pick.pushTag(instanceTag);
+    pick.setSubelement(instanceTag);
     pick.pushTag(runTag);
     return {pick};
   }
@@ -167,7 +171,8 @@ NumberSystem* NumberSystem::create(ADocument* document, ElementId viewId, const 
 
 // -- Conditions
 
-Owner<NumberSystemHelper> NumberSystem::createHelper(const ControlledConstDocAccess& access, const HostOrLinkElementId& host) {
+Owner<NumberSystemHelper> NumberSystem::createHelper(const ControlledConstDocAccess& access,
+                                                     const HostOrLinkElementId& host) {
   return NumberSystemHelper::createHelper(getElementFromCorrectDocument(access, host));
 }
 
@@ -180,7 +185,8 @@ bool NumberSystem::doesntExistNumberSystemOnHostInView(const ADocument* document
                                                        const std::optional<HostOrLinkElementId>& placementLevelId) {
   checks(FUNCTION_ID).notNull(document, "document");
   return std::ranges::none_of(findNumberSystemsOf(*document, host), [&](const NumberSystem* numbers) {
-    return annotatesView(*numbers, viewId) && (!placementLevelId || numbers->getPlacementLevelId() == *placementLevelId);
+    return annotatesView(*numbers, viewId) &&
+           (!placementLevelId || numbers->getPlacementLevelId() == *placementLevelId);
   });
 }
 
@@ -204,7 +210,8 @@ bool NumberSystem::isValidPlacementLevel(const ADocument* document, const HostOr
   return standsOnLevel(*run->getStairs(), ownIdOf(placementLevelId));
 }
 
-bool NumberSystem::isValidReferenceCurve(const ADocument* document, const HostOrLinkElementId& hostId, const Pick& pick) {
+bool NumberSystem::isValidReferenceCurve(const ADocument* document, const HostOrLinkElementId& hostId,
+                                         const Pick& pick) {
   checks(FUNCTION_ID).notNull(document, "document").by(checkNumberedHost, document, hostId, "hostId");
   return createHelper(document, hostId)->isValidReference(pick);
 }
@@ -245,14 +252,18 @@ int NumberSystem::getStartNumber() const {
 
 bool NumberSystem::satisfyDisplayRule(int number) const {
   switch (m_numberDisplayRule) {
-    case NumberSystemDisplayRule::All: return true;
-    case NumberSystemDisplayRule::Odd: return number % 2 != 0;
-    case NumberSystemDisplayRule::Even: return number % 2 == 0;
+    case NumberSystemDisplayRule::All:
+      return true;
+    case NumberSystemDisplayRule::Odd:
+      return number % 2 != 0;
+    case NumberSystemDisplayRule::Even:
+      return number % 2 == 0;
     case NumberSystemDisplayRule::StartAndEnd: {
       const Owner<NumberSystemHelper> helper = createHelper();
       const ElementId kind = getNumberParameterId();
       const Arr<GeomRef> items = helper ? helper->getNosingCurves(kind) : Arr<GeomRef>();
-      return !items.empty() && (helper->getNumber(items.front(), kind) == number || helper->getNumber(items.back(), kind) == number);
+      return !items.empty() &&
+             (helper->getNumber(items.front(), kind) == number || helper->getNumber(items.back(), kind) == number);
     }
   }
   return warnAnd("Unsupported display rule.", false);
@@ -285,7 +296,8 @@ void NumberSystem::setReferenceOption(int option) {
 }
 
 void NumberSystem::setReferencePick(const Pick& referencePick) {
-  checks(FUNCTION_ID).that(isValidReferencePick(referencePick), "referencePick", "The referencePick is not a valid reference.");
+  checks(FUNCTION_ID)
+      .that(isValidReferencePick(referencePick), "referencePick", "The referencePick is not a valid reference.");
   setReferenceOption(createHelper()->getReferenceOptionFromPick(referencePick));
 }
 
@@ -316,7 +328,8 @@ bool NumberSystem::isNotModel(TagOrientation::Enum orientation) const {
 void NumberSystem::setNumberSystemOrientation(TagOrientation::Enum orientation) {
   checks(FUNCTION_ID)
       .inEnum<TagOrientation>(orientation, "orientation")
-      .that<ArgumentOutOfRangeException>(isNotModel(orientation), "orientation", "Orientation AnyModelDirection is not supported");
+      .that<ArgumentOutOfRangeException>(isNotModel(orientation), "orientation",
+                                         "Orientation AnyModelDirection is not supported");
   setField(m_numberSystemOrientation, orientation, AtomKind::parameter, NumberSystemParameter::orientation);
 }
 
@@ -326,22 +339,32 @@ void NumberSystem::listParams(Arr<ElementId>& ids) const {
   using namespace NumberSystemParameter;
   Element::listParams(ids);
   std::erase(ids, ElementId(-1007003));
-  for (std::int64_t id : {tagType, displayRule, referenceOption, referenceOffset, justifyOption, justifyOffset, orientation, numberSize})
+  for (std::int64_t id :
+       {tagType, displayRule, referenceOption, referenceOffset, justifyOption, justifyOffset, orientation, numberSize})
     if (id != referenceOption || !isDummy()) ids.append(ElementId(id));
 }
 
 Owner<ParameterValue> NumberSystem::getParameterValueImpl(ElementId id) const {
   using namespace NumberSystemParameter;
   switch (id.asInteger64()) {
-    case justifyOffset: return makeOwner<DoubleParameterValue>(m_justifyOffset);
-    case referenceOffset: return makeOwner<DoubleParameterValue>(m_referenceOffset);
-    case numberSize: return makeOwner<DoubleParameterValue>(m_numberSize);
-    case orientation: return makeOwner<IntegerParameterValue>(m_numberSystemOrientation);
-    case justifyOption: return makeOwner<IntegerParameterValue>(m_justifyOption);
-    case referenceOption: return makeOwner<IntegerParameterValue>(m_referenceOption);
-    case displayRule: return makeOwner<IntegerParameterValue>(m_numberDisplayRule);
-    case tagType: return makeOwner<IntegerParameterValue>(m_tagType);
-    default: return Element::getParameterValueImpl(id);
+    case justifyOffset:
+      return makeOwner<DoubleParameterValue>(m_justifyOffset);
+    case referenceOffset:
+      return makeOwner<DoubleParameterValue>(m_referenceOffset);
+    case numberSize:
+      return makeOwner<DoubleParameterValue>(m_numberSize);
+    case orientation:
+      return makeOwner<IntegerParameterValue>(m_numberSystemOrientation);
+    case justifyOption:
+      return makeOwner<IntegerParameterValue>(m_justifyOption);
+    case referenceOption:
+      return makeOwner<IntegerParameterValue>(m_referenceOption);
+    case displayRule:
+      return makeOwner<IntegerParameterValue>(m_numberDisplayRule);
+    case tagType:
+      return makeOwner<IntegerParameterValue>(m_tagType);
+    default:
+      return Element::getParameterValueImpl(id);
   }
 }
 
@@ -350,15 +373,32 @@ Err NumberSystem::setParameterValueImpl(ElementId id, const ParameterValue& valu
   const Owner<ParameterValue> old = getParameterValueImpl(id);
   const bool fits = old && old->isDouble() == value.isDouble() && old->isInteger() == value.isInteger();
   switch (fits ? id.asInteger64() : 0) {
-    case justifyOffset: setJustifyOffset(value.asDouble()); break;
-    case referenceOffset: setReferenceOffset(value.asDouble()); break;
-    case numberSize: setNumberSize(value.asDouble()); break;
-    case orientation: setNumberSystemOrientation(TagOrientation::Enum(value.asInteger())); break;
-    case justifyOption: setJustifyOption(NumberSystemJustifyOption::Enum(value.asInteger())); break;
-    case referenceOption: setReferenceOption(value.asInteger()); break;
-    case displayRule: setNumberDisplayRule(NumberSystemDisplayRule::Enum(value.asInteger())); break;
-    case tagType: setTagType(NumberSystemTagType::Enum(value.asInteger())); break;
-    default: return Element::setParameterValueImpl(id, value);
+    case justifyOffset:
+      setJustifyOffset(value.asDouble());
+      break;
+    case referenceOffset:
+      setReferenceOffset(value.asDouble());
+      break;
+    case numberSize:
+      setNumberSize(value.asDouble());
+      break;
+    case orientation:
+      setNumberSystemOrientation(TagOrientation::Enum(value.asInteger()));
+      break;
+    case justifyOption:
+      setJustifyOption(NumberSystemJustifyOption::Enum(value.asInteger()));
+      break;
+    case referenceOption:
+      setReferenceOption(value.asInteger());
+      break;
+    case displayRule:
+      setNumberDisplayRule(NumberSystemDisplayRule::Enum(value.asInteger()));
+      break;
+    case tagType:
+      setTagType(NumberSystemTagType::Enum(value.asInteger()));
+      break;
+    default:
+      return Element::setParameterValueImpl(id, value);
   }
   return ErrCode::ok;
 }
@@ -389,7 +429,8 @@ Err NumberSystem::finishOrGetParents(Arr<Atom>* parents) {
 void NumberSystem::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                                       ElementIdSet* weak) const {
   if (strong) strong->insert(m_numberedElementId.id);
-  if (const ElementId levelId = m_placementLevelHostOrLinkElementId.id; weak && levelId.isValid()) weak->insert(levelId);
+  if (const ElementId levelId = m_placementLevelHostOrLinkElementId.id; weak && levelId.isValid())
+    weak->insert(levelId);
   Element::addDeletionParents(args, strong, sets, weak);
 }
 

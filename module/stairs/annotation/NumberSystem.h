@@ -69,7 +69,8 @@ class NumberSystem : public Element {
   static Owner<CurveLoop> computeReferencePath(const ControlledConstDocAccess& access, const HostOrLinkElementId& host,
                                                int referenceOption);
   static Owner<CurveLoop> computeOffsetReferencePath(const ControlledConstDocAccess& access, const DBView& view,
-                                                     const HostOrLinkElementId& host, int referenceOption, double offset);
+                                                     const HostOrLinkElementId& host, int referenceOption,
+                                                     double offset);
 
   // -- The place of each number along that line, and its look
   NumberSystemJustifyOption::Enum getJustifyOption() const { return m_justifyOption; }
@@ -101,7 +102,8 @@ class NumberSystem : public Element {
   Err setParameterValueImpl(ElementId id, const ParameterValue& value) override;
 
  private:
-  static Owner<NumberSystemHelper> createHelper(const ControlledConstDocAccess& access, const HostOrLinkElementId& host);
+  static Owner<NumberSystemHelper> createHelper(const ControlledConstDocAccess& access,
+                                                const HostOrLinkElementId& host);
   Owner<NumberSystemHelper> createHelper() const { return createHelper(getDocAccess(), m_numberedElementId); }
   ElementId getNumberParameterId() const;
   bool hasLostItsPlace() const;
@@ -111,7 +113,8 @@ class NumberSystem : public Element {
 
   // -- NumberSystemGraphics.cpp
   void addNumbersToGRep(const DBView& view, GGroup& group) const;
-  std::optional<XYZ> computeNumberPosition(const NumberSystemHelper& helper, const GeomRef& item, const DBView& view) const;
+  std::optional<XYZ> computeNumberPosition(const NumberSystemHelper& helper, const GeomRef& item,
+                                           const DBView& view) const;
   void addReferencePathAndLeader(const DBView& view, GGroup& root) const;
 
   double m_justifyOffset = 0, m_numberSize = 1.0 / 256, m_referenceOffset = 0;

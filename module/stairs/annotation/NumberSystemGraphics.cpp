@@ -15,8 +15,11 @@ namespace {
 
 // Lines and arcs go on past their ends: the first and the last number lie outside the run.
 std::optional<XYZ> findPointAlong(const GCurve& curve, double from, double distance) {
-  if (as<GLine>(&curve) || as<GArc>(&curve)) return curve.evaluate(from + distance / vecLength(curve.firstDerivative(from)));
-  const auto to = std::abs(distance) > almostZero ? curve.findNextParamGivenDist(from, std::abs(distance), distance > 0, 1e-6) : from;
+  if (as<GLine>(&curve) || as<GArc>(&curve))
+    return curve.evaluate(from + distance / vecLength(curve.firstDerivative(from)));
+  const auto to = std::abs(distance) > almostZero
+                      ? curve.findNextParamGivenDist(from, std::abs(distance), distance > 0, 1e-6)
+                      : from;
   return to ? std::optional(curve.evaluate(*to)) : std::nullopt;
 }
 
@@ -57,7 +60,8 @@ void NumberSystem::addNumbersToGRep(const DBView& view, GGroup& group) const {
   if (m_numberSystemOrientation != TagOrientation::Horizontal) right = std::exchange(up, -right);
 
   for (const GeomRef& item : helper->getNosingCurves(kind)) {
-    const std::optional<int> number = helper->isNumberVisible(item, kind) ? helper->getNumber(item, kind) : std::nullopt;
+    const std::optional<int> number =
+        helper->isNumberVisible(item, kind) ? helper->getNumber(item, kind) : std::nullopt;
     if (!number || !satisfyDisplayRule(*number)) continue;
     const std::optional<XYZ> position = computeNumberPosition(*helper, item, view);
     if (!position) continue;
@@ -81,21 +85,23 @@ std::optional<XYZ> NumberSystem::computeNumberPosition(const NumberSystemHelper&
   const CurveMeetings meetings = intersectCurves(*placement->onReferencePath, *placement->onItem);
   if (meetings.relation != CurveRelation::Points || meetings.count() == 0) return std::nullopt;
   const double justification = helper.getNumberOffset(item, kind, view, m_justifyOption) + m_justifyOffset;
-  const auto along = findPointAlong(*placement->onReferencePath, meetings.paramsA[0], justification / view.getViewScale_());
+  const auto along =
+      findPointAlong(*placement->onReferencePath, meetings.paramsA[0], justification / view.getViewScale_());
   const auto across = findPointAlong(*placement->onItem, meetings.paramsB[0], m_referenceOffset / view.getViewScale_());
   return along && across ? std::optional(*along + *across - meetings.points[0]) : std::nullopt;
 }
 
 // -- The reference path
 
-Owner<CurveLoop> NumberSystem::computeReferencePath(const ControlledConstDocAccess& access, const HostOrLinkElementId& host,
-                                                    int referenceOption) {
+Owner<CurveLoop> NumberSystem::computeReferencePath(const ControlledConstDocAccess& access,
+                                                    const HostOrLinkElementId& host, int referenceOption) {
   const Owner<NumberSystemHelper> helper = createHelper(access, host);
   return helper ? helper->getReferencePathCurve(referenceOption) : nullptr;
 }
 
 Owner<CurveLoop> NumberSystem::computeOffsetReferencePath(const ControlledConstDocAccess& access, const DBView& view,
-                                                          const HostOrLinkElementId& host, int referenceOption, double offset) {
+                                                          const HostOrLinkElementId& host, int referenceOption,
+                                                          double offset) {
   const Owner<CurveLoop> path = computeReferencePath(access, host, referenceOption);
   return path ? offsetCurveLoop(*path, offset / view.getViewScale_(), -view.getLookingDirection()) : nullptr;
 }
@@ -103,7 +109,8 @@ Owner<CurveLoop> NumberSystem::computeOffsetReferencePath(const ControlledConstD
 void NumberSystem::addReferencePathAndLeader(const DBView& view, GGroup& root) const {
   constexpr ElementId referenceLines{-2000048};
   Owner<GGroup> ofPath = makeGroup(-1, getStyleOfCategory(*this, referenceLines)), ofLeader = makeGroup();
-  if (const Owner<CurveLoop> moved = computeOffsetReferencePath(getDocAccess(), view, m_numberedElementId, m_referenceOption, m_referenceOffset)) {
+  if (Owner<CurveLoop> moved =
+          computeOffsetReferencePath(getDocAccess(), view, m_numberedElementId, m_referenceOption, m_referenceOffset)) {
     const XYZ lift = zAxis * getVerticalOffsetInMS();
     moved->move(lift);
     addCurveLoopToGRep(moved.get(), *ofPath, VisibleType::Shown);

@@ -13,7 +13,8 @@ class GCurve;
 struct TagOrientation {
   enum Enum : int { Horizontal, Vertical, AnyModelDirection };
   static constexpr const char* enumName = "TagOrientation";
-  static constexpr EnumMember members[] = {{Horizontal, "Horizontal"}, {Vertical, "Vertical"}, {AnyModelDirection, "AnyModelDirection"}};
+  static constexpr EnumMember members[] = {
+      {Horizontal, "Horizontal"}, {Vertical, "Vertical"}, {AnyModelDirection, "AnyModelDirection"}};
 };
 
 // The kinds of items that can be numbered.
@@ -32,7 +33,8 @@ class NumberSystemHelper : public HelperFromFactory<NumberSystemHelper> {
   virtual bool isNumberVisible(const GeomRef& item, ElementId numberParameter) const = 0;
   virtual std::optional<int> getNumber(const GeomRef& item, ElementId numberParameter) const = 0;
   // A plan shows the number where it shows this point.
-  virtual std::optional<XYZ> getTagTestPoint(const GeomRef& item, ElementId numberParameter, int referenceOption) const = 0;
+  virtual std::optional<XYZ> getTagTestPoint(const GeomRef& item, ElementId numberParameter,
+                                             int referenceOption) const = 0;
 
   // -- The paths along which numbers line up
   virtual Owner<CurveLoop> getReferencePathCurve(int referenceOption) const = 0;
@@ -48,14 +50,17 @@ class NumberSystemHelper : public HelperFromFactory<NumberSystemHelper> {
   virtual std::optional<Placement> computeNumberPlacement(const GeomRef& item, ElementId numberParameter,
                                                           const DBView& view, int referenceOption) const = 0;
   // From there along the reference path, on paper.
-  virtual double getNumberOffset(const GeomRef& item, ElementId numberParameter, const DBView& view, int justifyOption) const = 0;
+  virtual double getNumberOffset(const GeomRef& item, ElementId numberParameter, const DBView& view,
+                                 int justifyOption) const = 0;
 
   // -- For the application's commands. They throw what NumberSystem::create does.
-  virtual ElementId createNumberSystemWithOptions(ADocument* document, ElementId viewId, const HostOrLinkElementId& host,
-                                                  TagOrientation::Enum orientation, int referenceOption,
-                                                  double referenceOffset, const HostOrLinkElementId& placementLevelId) const = 0;
+  virtual ElementId createNumberSystemWithOptions(ADocument* document, ElementId viewId,
+                                                  const HostOrLinkElementId& host, TagOrientation::Enum orientation,
+                                                  int referenceOption, double referenceOffset,
+                                                  const HostOrLinkElementId& placementLevelId) const = 0;
   virtual ElementId createNumberSystem(ADocument* document, ElementId viewId, const HostOrLinkElementId& host,
-                                       TagOrientation::Enum orientation, const Pick& reference, double referenceOffset) const = 0;
+                                       TagOrientation::Enum orientation, const Pick& reference,
+                                       double referenceOffset) const = 0;
 };
 
 template <>

@@ -85,7 +85,8 @@ Arr<StairsPathElement*> StairsPathElement::findPathsOfStairs(const ADocument& do
 bool StairsPathElement::doesntExistStairPathOnStairsInView(const ADocument* document,
                                                            const HostOrLinkElementId& stairsId, ElementId viewId) {
   checks(FUNCTION_ID).notNull(document, "document");
-  return std::ranges::none_of(findPathsOfStairs(*document, stairsId), [&](const Element* path) { return annotatesView(*path, viewId); });
+  return std::ranges::none_of(findPathsOfStairs(*document, stairsId),
+                              [&](const Element* path) { return annotatesView(*path, viewId); });
 }
 
 bool StairsPathElement::canAddStairPathsOnStairs(const ADocument* document, const HostOrLinkElementId& stairsId) {
@@ -126,7 +127,8 @@ ElementIdSet StairsPathElement::createStairsPathElements(ADocument* document, co
   if (!document) return warnAnd("pADoc is NULL in StairsPathElement::createStairsPathElements!", created);
   if (!isValidStairsId(document, stairsId)) return warnAnd("Invalid stairsId!", created);
   for (ElementId viewId : findPlansWithoutPath(*document, stairsId)) {
-    const StairsPathElement* path = addPath(*document, makeOwner<StairsPathElement>(document, stairsId, typeId, viewId));
+    const StairsPathElement* path =
+        addPath(*document, makeOwner<StairsPathElement>(document, stairsId, typeId, viewId));
     if (!path) break;
     created.insert(path->getId());
   }

@@ -20,9 +20,11 @@ RUNTIME_CLASS_IMPL(StairsPathElement, 1, makeADDEntry("m_upTextOffset", &Self::m
                    makeADDEntry("m_downTextOffset", &Self::m_downTextOffset),
                    makeADDEntry("m_stairsPathOffset", &Self::m_stairsPathOffset),
                    makeADDEntry("m_stairsLinkElementId", &Self::m_stairsLinkElementId),
-                   makeADDEntry("m_typeId", &Self::m_typeId), makeADDEntry("m_textOrientation", &Self::m_textOrientation),
-                   makeADDEntry("m_showUpText", &Self::m_showUpText), makeADDEntry("m_showDownText", &Self::m_showDownText),
-                   makeADDEntry("m_upText", &Self::m_upText), makeADDEntry("m_downText", &Self::m_downText))
+                   makeADDEntry("m_typeId", &Self::m_typeId),
+                   makeADDEntry("m_textOrientation", &Self::m_textOrientation),
+                   makeADDEntry("m_showUpText", &Self::m_showUpText),
+                   makeADDEntry("m_showDownText", &Self::m_showDownText), makeADDEntry("m_upText", &Self::m_upText),
+                   makeADDEntry("m_downText", &Self::m_downText))
 
 namespace {
 
@@ -64,9 +66,11 @@ class StairsPathElementMoveHelper : public MoveHelper {
   }
 };
 
-using StairsPathElementRegenHelper = AnnotationRegenHelper<StairsPathElement, &StairsPathElement::getStairsLinkElementId>;
+using StairsPathElementRegenHelper =
+    AnnotationRegenHelper<StairsPathElement, &StairsPathElement::getStairsLinkElementId>;
 
-class StairsPathElementPasteHelper : public AnnotationPasteHelper<StairsPathElement, &StairsPathElement::getStairsLinkElementId> {
+class StairsPathElementPasteHelper
+    : public AnnotationPasteHelper<StairsPathElement, &StairsPathElement::getStairsLinkElementId> {
  public:
   using AnnotationPasteHelper::AnnotationPasteHelper;
   Err replaceDummyParents(ADocument* document, const ElementIdSet& dummies, const FindNewHostArgs* args) override {
@@ -131,8 +135,9 @@ Err StairsPathElement::changeTypeIdImpl(ElementId typeId, ElementId*, bool) {
 
 bool StairsPathElement::isValidStairsPathOffset(double offset) const {
   const Owner<StairsGeomAccessor> stairs = getStairsGeomAccessor();
-  return stairs && stairs->checkLandingJoins() &&
-         std::ranges::all_of(stairs->getRunGeomInfos(), [&](const auto* run) { return crossesAllRisers(*run, offset); });
+  return stairs && stairs->checkLandingJoins() && std::ranges::all_of(stairs->getRunGeomInfos(), [&](const auto* run) {
+           return crossesAllRisers(*run, offset);
+         });
 }
 
 void StairsPathElement::setStairsPathOffset(double stairsPathOffset) {
@@ -226,12 +231,18 @@ void StairsPathElement::listParams(Arr<ElementId>& ids) const {
 
 Owner<ParameterValue> StairsPathElement::getParameterValueImpl(ElementId id) const {
   switch (id.asInteger64()) {
-    case PathParameter::showUpText: return makeOwner<IntegerParameterValue>(m_showUpText);
-    case PathParameter::upText: return makeOwner<StringParameterValue>(m_upText);
-    case PathParameter::showDownText: return makeOwner<IntegerParameterValue>(m_showDownText);
-    case PathParameter::downText: return makeOwner<StringParameterValue>(m_downText);
-    case PathParameter::textOrientation: return makeOwner<IntegerParameterValue>(m_textOrientation);
-    default: return Element::getParameterValueImpl(id);
+    case PathParameter::showUpText:
+      return makeOwner<IntegerParameterValue>(m_showUpText);
+    case PathParameter::upText:
+      return makeOwner<StringParameterValue>(m_upText);
+    case PathParameter::showDownText:
+      return makeOwner<IntegerParameterValue>(m_showDownText);
+    case PathParameter::downText:
+      return makeOwner<StringParameterValue>(m_downText);
+    case PathParameter::textOrientation:
+      return makeOwner<IntegerParameterValue>(m_textOrientation);
+    default:
+      return Element::getParameterValueImpl(id);
   }
 }
 

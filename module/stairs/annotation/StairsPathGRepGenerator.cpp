@@ -23,7 +23,8 @@ constexpr ElementId pathsGoingUp{-2000130}, pathsGoingDown{-2000131}, pathsAbove
 constexpr double heightWithoutDownPath = 3.5;
 
 const StairsPathType& getStairsPathType(const StairsPathElement& element) {
-  checks(FUNCTION_ID).that<InvalidOperationException>(element.getType(), "stairsPathElement does not have a valid type");
+  checks(FUNCTION_ID)
+      .that<InvalidOperationException>(element.getType(), "stairsPathElement does not have a valid type");
   return *element.getType();
 }
 
@@ -37,7 +38,8 @@ StairsPathGRepGenerator::StairsPathGRepGenerator(const StairsPathElement& elemen
       m_stairs(stairsGenerator.getStairsGeomAccessor()),
       m_firstInstance(std::max(0, stairsGenerator.getLowestDrawnInstance())),
       m_lastInstance(stairsGenerator.getCutInstanceIndex()),
-      m_drawsDown(isReadDownwards(m_lastInstance) && m_stairs.getComponentsHeight() > heightWithoutDownPath + almostZero) {
+      m_drawsDown(isReadDownwards(m_lastInstance) &&
+                  m_stairs.getComponentsHeight() > heightWithoutDownPath + almostZero) {
   const double scale = m_generator.getView().getViewScale_();
   m_distanceToCutMark = m_type.getDistanceToCutMark() / (std::abs(scale) > almostZero ? scale : 1);
   if (const LeaderStyle* style = m_type.getStartSymbolLeaderStyle()) m_startSymbol = style->getTickMarkOptions(scale);
@@ -123,9 +125,10 @@ std::optional<StairsPathGRepGenerator::RunPath> StairsPathGRepGenerator::getOffs
   }
   Owner<CurveLoop> plan = extractRangeCurveLoop({ends[0], ends[1], true});
   if (!plan || !plan->isValid()) return std::nullopt;
-  Owner<CurveLoop> spatial = doublesAlmostEqual(elevations[0], elevations[1])
-                                 ? copyCurveLoopAtElevation(*plan, elevations[0])
-                                 : StairsRunAndLandingUtils::elevateRunBoundaryCurves(plan.get(), elevations[0], elevations[1]);
+  Owner<CurveLoop> spatial =
+      doublesAlmostEqual(elevations[0], elevations[1])
+          ? copyCurveLoopAtElevation(*plan, elevations[0])
+          : StairsRunAndLandingUtils::elevateRunBoundaryCurves(plan.get(), elevations[0], elevations[1]);
   RunPath path{run, std::move(nosings), {std::move(plan), std::move(spatial)}};
   return path.curves.isValid() ? std::optional(std::move(path)) : std::nullopt;
 }

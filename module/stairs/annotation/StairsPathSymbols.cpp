@@ -27,7 +27,8 @@ Owner<GText> makeAnnotationText(const AString& text, const TextElementAttributes
                                 const XYZ& position) {
   const FontElem* font = type ? type->getFont() : nullptr;
   const double onPaper =
-      font ? font->getSize() : annotationSetting(AnnotationSetting::text, view.getDocAccess().getDocument()->getAUnits_());
+      font ? font->getSize()
+           : annotationSetting(AnnotationSetting::text, view.getDocAccess().getDocument()->getAUnits_());
   XYZ right, up, towardsEye;
   view.getViewDirections(right, up, towardsEye);
   auto node = makeOwner<GText>(text, onPaper / view.getViewScale_(), view.getViewScale_(), right, up);
@@ -80,13 +81,17 @@ void StairsPathGRepGenerator::addArrowheadAtCut(const RunPath& path, const CutLi
   const int end = leadsUp ? 1 : 0;
   if (const CurveLoopPair* part = leadsUp ? parts.before.get() : parts.after.get()) {
     double elevation = getCurveLoopEndXYZ(leadsUp ? *part->second : *path.curves.second, end).z;
-    const auto crossesPart = [&](const CurveLoop* nosing) { return findOutermostCrossing(*part->first, *nosing, 0).has_value(); };
+    const auto crossesPart = [&](const CurveLoop* nosing) {
+      return findOutermostCrossing(*part->first, *nosing, 0).has_value();
+    };
     if (const auto nosing = std::ranges::find_if(path.nosings, crossesPart); !leadsUp && nosing != path.nosings.end())
       elevation = getCurveLoopHeight(**nosing);
     return result.attachSubNode(makeArrowhead(path, *part->first, end, elevation, style));
   }
-  const auto joinedAt = leadsUp ? StairsComponentLogicJoinEndType::ET_RunStart : StairsComponentLogicJoinEndType::ET_RunEnd;
-  if (m_type.getDrawForEachRun() || m_type.getFullStepArrow() || path.run.getLogicJoinedElemAtEnd(joinedAt).empty()) return;
+  const auto joinedAt =
+      leadsUp ? StairsComponentLogicJoinEndType::ET_RunStart : StairsComponentLogicJoinEndType::ET_RunEnd;
+  if (m_type.getDrawForEachRun() || m_type.getFullStepArrow() || path.run.getLogicJoinedElemAtEnd(joinedAt).empty())
+    return;
   const double elevation = getCurveLoopEndXYZ(*path.curves.second, 1 - end).z;
   result.attachSubNode(makeArrowhead(path, *path.curves.first, 1 - end, elevation, style, -1));
 }
@@ -94,8 +99,9 @@ void StairsPathGRepGenerator::addArrowheadAtCut(const RunPath& path, const CutLi
 Owner<GGroup> StairsPathGRepGenerator::makeArrowhead(const RunPath& path, const CurveLoop& loop, int end,
                                                      double elevation, ElementId style, double sense) const {
   const XYZ tip = withElevation(getCurveLoopEndXYZ(loop, end), elevation);
-  return makeSymbol(m_arrowhead, tip, WalkingLine::getSymbolDirection(loop, end, m_arrowhead.tickSize) * sense, style,
-                    m_type.getFullStepArrow() ? WalkingLine::getFullStepArrowEnd(path.nosings, loop, tip, end) : std::nullopt);
+  return makeSymbol(
+      m_arrowhead, tip, WalkingLine::getSymbolDirection(loop, end, m_arrowhead.tickSize) * sense, style,
+      m_type.getFullStepArrow() ? WalkingLine::getFullStepArrowEnd(path.nosings, loop, tip, end) : std::nullopt);
 }
 
 Owner<GGroup> StairsPathGRepGenerator::makeSymbol(TickMarkOptions options, const XYZ& point, const XYZ& direction,
@@ -135,11 +141,12 @@ Owner<GGroup> StairsPathGRepGenerator::createUpDownTextGRep(bool isUp, const XYZ
   constexpr std::uint32_t keepsReadable = 0x400;
   const DBView& view = m_generator.getView();
   const auto* textType = m_element.getOther<TextElementAttributes>(m_type.getTextTypeId());
-  Owner<GText> text = makeAnnotationText(isUp ? m_element.getUpText() : m_element.getDownText(), textType, view, position);
+  Owner<GText> text =
+      makeAnnotationText(isUp ? m_element.getUpText() : m_element.getDownText(), textType, view, position);
   text->align = TextAlign::Leading;
   text->setFlag(keepsReadable, true);
   if (m_element.getTextOrientation() == TextOrientation::Vertical) text->right = std::exchange(text->up, -text->right);
-  const std::optional<Outline> outline = computeOutline(*text);
+  const std::optional<Outline> outline = GOutliner::computeOutline(*text);
 
   Owner<GGroup> result = makeGroup(-1, m_generator.getCategoryGraphicsStyle(isUp ? upTexts : downTexts));
   auto tag = makeOwner<GGTag>();
@@ -156,7 +163,7 @@ Owner<GGroup> StairsPathGRepGenerator::createUpDownTextGRep(bool isUp, const XYZ
   if (outline && textType && textType->getTextBoxVisibility()) {
     const double margin = textType->getTextBoxOffset() / view.getViewScale_() + 1;
     const Outline box(outline->getMin() - XYZ(margin, margin, 0), outline->getMax() + XYZ(margin, margin, 0));
-    addCurveLoopToGRep(CurveLoopUtilities::createClosedLoopFromOutlineCorners(box).get(), *result, VisibleType::Shown);
+    addCurveLoopToGRep(createClosedLoopFromOutlineCorners(box).get(), *result, VisibleType::Shown);
   }
   result->attachSubNode(std::move(tag));
   return result;
@@ -177,9 +184,10 @@ Owner<GFlipControl> StairsPathGRepGenerator::generateFlipControl(const RunPath& 
 
   const Owner<CurveLoop> tread = extractCurveLoopBetween(*behind, *ahead);
   const CurveLoopPosition middle = tread ? getMidPosition(*tread) : *ahead;
-  auto control = makeOwner<GFlipControl>(withElevation(middle.getPoint(), getCurveLoopHeight(*nosingOfWay(far))),
-                                         asUnitOrZero(vecCross(middle.getTangent(), zAxis)),
-                                         m_generator.getCategoryGraphicsStyle(flipControls), flipCommand, arrowStyle, pixels, 0.0);
+  auto control =
+      makeOwner<GFlipControl>(withElevation(middle.getPoint(), getCurveLoopHeight(*nosingOfWay(far))),
+                              asUnitOrZero(vecCross(middle.getTangent(), zAxis)),
+                              m_generator.getCategoryGraphicsStyle(flipControls), flipCommand, arrowStyle, pixels, 0.0);
   control->setTag(StairsTags::StairsPathDragControl);
   control->setVisibleType(whileSelected);
   return control;

@@ -31,7 +31,9 @@ const TypeProperties& StairsPathType::propertyTable() {
   using Self = StairsPathType;
   namespace Id = PathTypeParameter;
   const auto symbol = [](std::int64_t id, TypeField<Self, ElementId> field, const char* argument, const char* refusal) {
-    return Row(id, field).acceptsIf(&Self::isValidStartEndType, argument, refusal).definedAs<ParamDefLeaderStyleCombo>();
+    return Row(id, field)
+        .acceptsIf(&Self::isValidStartEndType, argument, refusal)
+        .definedAs<ParamDefLeaderStyleCombo>();
   };
   const auto onPaper = [](std::int64_t id, TypeField<Self, double> field, const char* argument) {
     return Row(id, field)
@@ -86,8 +88,9 @@ StairsPathType* StairsPathType::create(ADocument* document, StairsPathDirection:
   if (!type) return nullptr;
   type->postDocAdd();
   const Arr<LeaderStyle*> styles = document->all<LeaderStyle>();
-  const auto openDot = std::ranges::find_if(
-      styles, [](const LeaderStyle* style) { return style->getTickType() == TickType::dot && !style->getArrowFilled(); });
+  const auto openDot = std::ranges::find_if(styles, [](const LeaderStyle* style) {
+    return style->getTickType() == TickType::dot && !style->getArrowFilled();
+  });
   if (openDot != styles.end()) type->setStartSymbolTypeId((*openDot)->getId());
   type->setTextTypeId(findDefaultTextTypeId(document));
   return type;
@@ -130,10 +133,14 @@ void StairsPathType::setStairsPathDirection(StairsPathDirection::Enum stairsPath
   setField(m_stairsPathDirection, stairsPathDirection, AtomKind::element);
 }
 
-const LeaderStyle* StairsPathType::getStartSymbolLeaderStyle() const { return getOther<LeaderStyle>(m_startSymbolTypeId); }
+const LeaderStyle* StairsPathType::getStartSymbolLeaderStyle() const {
+  return getOther<LeaderStyle>(m_startSymbolTypeId);
+}
 const LeaderStyle* StairsPathType::getArrowheadLeaderStyle() const { return getOther<LeaderStyle>(m_arrowheadTypeId); }
 
-bool StairsPathType::isValidStartEndType(ElementId id) const { return id == invalidElementId || getOther<LeaderStyle>(id); }
+bool StairsPathType::isValidStartEndType(ElementId id) const {
+  return id == invalidElementId || getOther<LeaderStyle>(id);
+}
 
 bool StairsPathType::isArrowheadTypeAnArrow() const {
   const LeaderStyle* style = getArrowheadLeaderStyle();

@@ -109,7 +109,8 @@ class StairsRunNumberSystemHelper : public NumberSystemHelper {
       const XYZ start = StairsGRepUtils::getCurveLoopEndXYZ(*nosing, 0);
       level.append(makeOwner<GLine>(start, start + vecCross(view.getLookingDirection(), zAxis)));
     }
-    const CurveLoop across = projectLoopOnView(isSideView ? level : *nosing, view), along = projectLoopOnView(*path, view);
+    const CurveLoop across = projectLoopOnView(isSideView ? level : *nosing, view),
+                    along = projectLoopOnView(*path, view);
     const auto crossings = StairsGRepUtils::intersectCurveLoops(across, along, !isSideView, true, false);
     if (crossings.empty()) return std::nullopt;
     if (crossings.size() > 1) dbgWarn(__FILE__, __LINE__, "have multiple intersections");
@@ -129,11 +130,13 @@ class StairsRunNumberSystemHelper : public NumberSystemHelper {
   ElementId createNumberSystemWithOptions(ADocument* document, ElementId viewId, const HostOrLinkElementId& host,
                                           TagOrientation::Enum orientation, int option, double referenceOffset,
                                           const HostOrLinkElementId& placementLevelId) const override {
-    return withLook(NumberSystem::create(document, viewId, host, static_cast<ReferenceOption::Enum>(option), placementLevelId),
-                    orientation, referenceOffset);
+    return withLook(
+        NumberSystem::create(document, viewId, host, static_cast<ReferenceOption::Enum>(option), placementLevelId),
+        orientation, referenceOffset);
   }
   ElementId createNumberSystem(ADocument* document, ElementId viewId, const HostOrLinkElementId& host,
-                               TagOrientation::Enum orientation, const Pick& reference, double referenceOffset) const override {
+                               TagOrientation::Enum orientation, const Pick& reference,
+                               double referenceOffset) const override {
     return withLook(NumberSystem::create(document, viewId, host, reference), orientation, referenceOffset);
   }
 
