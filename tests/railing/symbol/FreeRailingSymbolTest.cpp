@@ -2,7 +2,11 @@
 #include "Drumvel/Floor.h"
 #include "Sorvik/FamilyInstance.h"
 #include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/UndoStack.h"
 #include "railing/baluster/BalusterLayout.h"
+#include "railing/type/TopRailType.h"
+#include "sweep/ProfileLoops.h"
 
 namespace {
 
@@ -153,8 +157,63 @@ TEST_P(FreeRailingSymbolTest, VariantsGoWhenUnusedAndACopyHasItsOwn) {
   EXPECT_NEAR(balustersOf(*document.get<BaseRailing>(copy), bars.bar).at(0).foot.z, 10.5, 1e-7);
 }
 
+TEST_P(FreeRailingSymbolTest, BalustersStandOnALowerRailAndEndUnderTheTopRail) {
+  const ElementId profile = attr().getRailProfileId(0);
+  type = defaultRailingType(document);
+  attr().setRails({1}, {0}, {profile}, {invalidElementId}, {"bottom"});
+  BalusterInfo& baluster = *attr().getBalusterPattern()->getBalusterForWrite(0);
+  baluster.setBalusterFamilyId(bars.bar);
+  baluster.setBaseReferenceName("bottom");
+  BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}));
+  const double depth =
+      ProfileBounds::of(document.get<TopRailType>(attr().getTopRailTypeId())->getProfileLoop().get()).minY;
+  const auto expectEnds = [&](double top) {
+    ASSERT_EQ(balustersOf(railing).size(), 16u);
+    for (const Baluster& bar : balustersOf(railing)) {
+      EXPECT_NEAR(bar.foot.z, 11, 1e-6);
+      EXPECT_NEAR(bar.top, top, 1e-6);
+    }
+  };
+  expectEnds(13 + depth);
+  attr().setTopRailHeight(4);
+  regenerate();
+  expectEnds(14 + depth);
+}
+
+TEST_P(FreeRailingSymbolTest, ATypeThatShowsNothingCostsTheRailing) {
+  const BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {4, 0, 0}}));
+  attr().setRails({}, {}, {}, {}, {});
+  attr().acquireBalusterPlacement(makeOwner<BalusterPlacement>());
+  document.regenerate();
+  EXPECT_FALSE(railing.getBaseRailingSym()->hasNonEmptyGeometry());
+  ASSERT_EQ(document.undoStack().failures().size(), 1u);
+  EXPECT_EQ(document.undoStack().failures().front()->getFailureDefinitionId(),
+            BaseRailing::getFailureId(ErrCode::failed));
+  transaction.commit();
+  EXPECT_TRUE(document.all<BaseRailing>().empty());
+}
+
 INSTANTIATE_TEST_SUITE_P(, FreeRailingSymbolTest, testing::Bool(),
                          [](const auto& test) { return test.param ? "OnAFloor" : "WithoutHost"; });
+
+TEST_F(FreeRailingTest, AHalfCircleOnASlopedRoofRisesWithIt) {
+  const BarRailingType bars(document);
+  type = bars.id;
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}})));
+  auto* roof = CeilingAndFloor::create<RoofBase>(&document, level, outline, 1);
+  roof->setSlope({0.3, 0, 0}, {});
+  CurveLoop path;
+  path.append(levelArc({}, 2, 0, pi));
+  BaseRailing& railing = add(path);
+  railing.setHostId(roof->getId());
+  regenerate();
+  EXPECT_NEAR(railVolumeOf(railing), bars.railArea * railing.getBaseRailingSym()->getApproxLength(), 2e-3);
+  for (const Baluster& bar : balustersOf(railing, bars.bar)) {
+    EXPECT_NEAR(bar.foot.z, 10 + 0.3 * bar.foot.x, 1e-7);
+    EXPECT_NEAR(std::tan(bar.bottomAngle), -0.3 * bar.foot.y / 2, 0.01);
+  }
+}
 
 TEST(BalusterSequences, HoldEachSegmentOnce) {
   using Sequences = std::vector<SegmentSequence>;

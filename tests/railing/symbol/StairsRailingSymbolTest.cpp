@@ -1,7 +1,10 @@
 #include "Balusters.h"
 #include "Sorvik/FamilyInstance.h"
+#include "Tarvek/DebugModes.h"
 #include "fixtures/ShapedRuns.h"
 #include "railing/host/VerticalRay.h"
+#include "railing/path/RailingSweepPath.h"
+#include "railing/rail/TopRail.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 #include "stairs/support/StairsSupport.h"
 
@@ -59,6 +62,75 @@ TEST(StairsRailingSymbol, BalustersReachFromTreadOrStringerToTheRail) {
     house.scope->commit();
     expectBarsReach(house.document, addBarRailings(house.document, house.stairsId, position).bar);
   }
+}
+
+TEST(StairsRailingSymbol, TheOlderGeneratorReachesAsFar) {
+  const DebugModes::DebugModeScope older("ForceVer8Railings");
+  for (Position::Enum position : {Position::Treads, Position::Stringer}) {
+    House house({.turns = {FlightPlan::Left}, .ground = 4});
+    house.scope->commit();
+    expectBarsReach(house.document, addBarRailings(house.document, house.stairsId, position).bar, 0.03);
+  }
+}
+
+TEST(StairsRailingSymbol, BalustersEndUnderTheTopRailWhereverItRuns) {
+  House house({.turns = {FlightPlan::BackOnTheLeft}, .height = 6});
+  house.scope->commit();
+  ElementId type;
+  house.edit([&] {
+    type = defaultRailingType(house.document);
+    house.document.get<StairsRailingAttr>(type)->getBalusterPattern()->getBalusterForWrite(0)->setBalusterFamilyId(
+        addBarSymbol(house.document, FamilySymbol::balusterCategory, "bar"));
+    BaseRailing::create(&house.document, house.stairsId, type, Position::Treads);
+  });
+  const auto expectUnderTopRail = [&] {
+    for (const BaseRailing* railing : house.document.all<BaseRailing>()) {
+      const TopRail& rail = *railing->getOther<TopRail>(railing->getTopRail());
+      const Geometry& solid = *rail.getOtherElement(rail.getSymbolId())->getGeometry();
+      EXPECT_GT(balustersOf(*railing).size(), 15u);
+      int numInside = 0;
+      for (const Baluster& one : balustersOf(*railing)) {
+        const auto underside = castVerticalRay(solid, one.foot, true);
+        ASSERT_TRUE(underside) << show(one.foot);
+        EXPECT_GT(one.top, underside->elevation - 1e-3) << show(one.foot);
+        numInside += one.top > underside->elevation + 1e-3;
+      }
+      EXPECT_LE(numInside, 1);  // it stands in an upright transition, and ends under the level piece behind that
+    }
+  };
+  expectUnderTopRail();
+  house.edit([&] {
+    house.document.get<StairsRailingAttr>(type)->setTopRailHeight(3.5);
+    house.level(house.upper).setElevation(6.3);
+  });
+  expectUnderTopRail();
+  EXPECT_EQ(findFaults(house.document), "");
+}
+
+// The second flight begins one riser above the landing.
+TEST(StairsRailingSymbol, TheTypeSaysHowARailPassesFromALandingToAFlight) {
+  House house({.turns = {FlightPlan::Straight}});
+  house.scope->commit();
+  const BarRailingType bars = addBarRailings(house.document, house.stairsId, Position::Treads);
+  auto& type = *house.document.get<StairsRailingAttr>(bars.id);
+  const auto railAboveLanding = [&](double beforeItsEnd) {
+    const BaseRailingSym& symbol = *house.document.all<BaseRailingSym>().front();
+    const XYZ end = symbol.getRailingSweepPath()->getSegment(1)->getEndPoint(1);
+    const XYZ above(end.x - beforeItsEnd, symbol.getBalusterInsts()[0]->getTrf().origin.y, 100);
+    return castVerticalRay(*symbol.getGeometry(), above, false).value_or(VerticalHit()).elevation - end.z;
+  };
+  const double riser = house.stairs().getActualRiserHeight(), tread = house.stairs().getActualTreadDepth();
+  house.edit([&] { type.setTangentConnectionSmoothing(BaseRailingAttr::Gap); });
+  EXPECT_NEAR(railAboveLanding(tread / 2), bars.railHeight, 1e-6);
+  house.edit([&] { type.setTangentConnectionSmoothing(BaseRailingAttr::Smooth); });
+  EXPECT_NEAR(railAboveLanding(tread / 2), bars.railHeight + riser / 2, 1e-6);
+  house.edit([&] {
+    type.setTangentConnectionSmoothing(BaseRailingAttr::FlatVertical);
+    type.setHeightAdjustmentType(1);
+    type.setHeightShift(-0.25);
+  });
+  EXPECT_NEAR(railAboveLanding(tread / 2), bars.railHeight - 0.25, 1e-6);
+  expectBarsReach(house.document, bars.bar);
 }
 
 class ShapedRailingSymbolTest : public ShapedRunsTest {
