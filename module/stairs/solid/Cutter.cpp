@@ -477,7 +477,6 @@ Err createCutterGeometry(const StairsRunAndLanding& component, const SolidBuild&
 }
 
 Err KeptBody::intersect(Geometry& filler, Cutter cutter, const StairsRunAndLanding& component) {
-  // No copies are kept: the kernel is much faster with operands that it may use up.
   std::string operands = toBytes({component.getCutPlaneElev()});
   for (const CutterPart& part : cutter) operands += toBytes({storeObject(*part.solid)});
   if (m_body && operands == m_operands) {
