@@ -27,6 +27,28 @@ TEST_F(CurvedSupports, AHelixKeepsTheDepthOfItsSection) {
   EXPECT_EQ(refusalOf([&] { section.setWidth(2.6); }), AscendraFailures::StairsStringerCannotBeCreated);
 }
 
+// The short one is cut in one piece, the long one step by step.
+TEST_F(CurvedSupports, ACarriageOfTwoTurnsHasTheStepsOfAShortOne) {
+  edit([&] {
+    type().setLeftSupportStyle(StairsSupportStyle::None);
+    type().setRightSupportStyle(StairsSupportStyle::Carriage);
+  });
+  StairsRun& run = addSpiral(4, 0.5);
+  const auto volumeAt = [&](int numTreads) {
+    edit([&] { run.setRelativeTopElevation((numTreads + 1) * 0.5); });
+    return volumeOf(supportOf(run, 1));
+  };
+  const double ofThree = volumeAt(3), step = volumeAt(4) - ofThree;
+  EXPECT_NEAR(volumeAt(50), ofThree + 47 * step, 2e-3);
+  EXPECT_EQ(supportOf(run, 1).getGeometry()->numSolids(), 1);
+
+  const double alone = volumeAt(12);
+  const StairsRun& upper = addRunAfter(run, 3, 2);
+  edit([&] { StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()); });
+  EXPECT_NEAR(volumeOf(supportOf(run, 1)), alone, step);
+  EXPECT_GT(supportOf(run, 1).getGeometry()->getFaces().size(), 70u) << "still step by step";
+}
+
 TEST_F(CurvedSupports, AHelixGoesStraightOnToTheLanding) {
   const StairsRun& spiral = addSpiral(4, pi / 2);
   const double alone = volumeOf(supportOf(spiral, 1));
