@@ -68,7 +68,8 @@ inline void addProjectStandards(ADocument& document) {
   arrow.setParameterValue(LeaderStyle::tickSizeParameter, DoubleParameterValue(0.002 * metre));
   getSymbolIdMgrForWrite(&document)->setDefaultElementTypeId(LeaderStyle::typeGroup, arrow.getId());
   add<LeaderStyle>(document).setTickType(TickType::dot);
-  document.all<LeaderStyle>().back()->setParameterValue(LeaderStyle::tickSizeParameter, DoubleParameterValue(0.001 * metre));
+  document.all<LeaderStyle>().back()->setParameterValue(LeaderStyle::tickSizeParameter,
+                                                        DoubleParameterValue(0.001 * metre));
   auto& letters = add<TextElementAttributes>(document);
   letters.postDocAdd();
   letters.setParameterValue(LineAndTextAttr::sizeParameter, DoubleParameterValue(0.0015 * metre));
@@ -77,7 +78,8 @@ inline void addProjectStandards(ADocument& document) {
 
 // What lies above the cut of a plan, and the risers under the treads, have categories of their own.
 inline SvgPen penOf(ElementId style) {
-  constexpr std::int64_t overhead[] = {-2000124, -2000931, -2000933, -2000935, -2000937, -2000939, -2000132, -2000950, -2000951};
+  constexpr std::int64_t overhead[] = {-2000124, -2000931, -2000933, -2000935, -2000937,
+                                       -2000939, -2000132, -2000950, -2000951};
   constexpr std::int64_t riserLines = -2000936;
   const std::int64_t category = CategoryTable::getCategoryId(style).asInteger64();
   if (std::ranges::count(overhead, category) || category == riserLines) return {.isDashed = true, .colour = "#999"};

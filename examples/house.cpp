@@ -61,8 +61,8 @@ int main(int argc, char** argv) {
 
   edit(document, "Numbers", [&] {
     for (ElementId run : stairs.getStairsRuns())
-      NumberSystem::create(&document, plans[0], HostOrLinkElementId(run), StairsNumberSystemReferenceOption::RightQuarter,
-                           HostOrLinkElementId(levels[0]));
+      NumberSystem::create(&document, plans[0], HostOrLinkElementId(run),
+                           StairsNumberSystemReferenceOption::RightQuarter, HostOrLinkElementId(levels[0]));
   });
 
   // Saved and loaded it is the same house.
