@@ -485,7 +485,8 @@ static Err cutFiller(Geometry& filler, Cutter& cutter, const StairsRunAndLanding
   std::optional<WoundParts> wound = cutter.empty() ? std::nullopt : splitAtSpiralSteps(*cutter[0].solid, component);
   Geometry space;
   for (CutterPart& part : std::span(cutter).subspan(wound ? 1 : 0))
-    if (booleanSolidsAbsorbSecondOperand(wound ? wound->endNear(*part.solid) : space, *part.solid, BooleanKind::Union) &&
+    if (booleanSolidsAbsorbSecondOperand(wound ? wound->endNear(*part.solid) : space, *part.solid,
+                                         BooleanKind::Union) &&
         part.isNeeded)
       return ErrCode::failed;
   showIntermediateSolid(wound ? *cutter[0].solid : space, "CutterGeom", "oneCutterGeom_%I64d", component.getId());

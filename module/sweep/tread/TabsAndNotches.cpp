@@ -30,7 +30,8 @@ Err generateLinearTabAndNotchGeomByTwoPoint(Geometry& geometry, const XYZ& start
   if (const Err err = base->transformLoop(frame)) return err;
   if (offset < 0) base->flip();
   const Plane level(start, zAxis);
-  return extrudeUpGeom(base.get(), &level, height, {StairsFaceKind::tab, tag}, CurveHistType::tabEdge, tag, geometry, material);
+  return extrudeUpGeom(base.get(), &level, height, {StairsFaceKind::tab, tag}, CurveHistType::tabEdge, tag, geometry,
+                       material);
 }
 
 Err makeTabOrNotchGeom(const TabOrNotch& block, const SolidBuild& build, Owner<Geometry>& out) {

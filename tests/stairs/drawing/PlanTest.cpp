@@ -1,10 +1,9 @@
 #include "Corvast/MaterialElem.h"
-#include "stairs/run/StairsRunType.h"
 #include "Drumvel/CleanPairGStep.h"
 #include "Drumvel/Floor.h"
-#include "Lumora/GVisitor.h"
 #include "Lumora/Annotations.h"
 #include "Lumora/CurveTools.h"
+#include "Lumora/GVisitor.h"
 #include "Orbisk/Plane.h"
 #include "Orbisk/Relations.h"
 #include "Plans.h"
@@ -15,6 +14,7 @@
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/run/StairsRunType.h"
 
 namespace {
 

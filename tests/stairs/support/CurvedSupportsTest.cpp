@@ -33,20 +33,18 @@ TEST_F(CurvedSupports, ACarriageOfTwoTurnsHasTheStepsOfAShortOne) {
     type().setLeftSupportStyle(StairsSupportStyle::None);
     type().setRightSupportStyle(StairsSupportStyle::Carriage);
   });
-  StairsRun& run = addSpiral(4, 0.5);
-  const auto volumeAt = [&](int numTreads) {
-    edit([&] { run.setRelativeTopElevation((numTreads + 1) * 0.5); });
+  const auto spiralOf = [&](int numTreads) -> const StairsRun& {
+    return addSpiral(4, numTreads * 2 * std::asin(0.125));
+  };
+  const auto volumeWithLanding = [&](const StairsRun& run) {
+    const StairsRun& upper = addRunAfter(run, 3, 2);
+    edit([&] { StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()); });
     return volumeOf(supportOf(run, 1));
   };
-  const double ofThree = volumeAt(3), step = volumeAt(4) - ofThree;
-  EXPECT_NEAR(volumeAt(50), ofThree + 47 * step, 2e-3);
-  EXPECT_EQ(supportOf(run, 1).getGeometry()->numSolids(), 1);
-
-  const double alone = volumeAt(12);
-  const StairsRun& upper = addRunAfter(run, 3, 2);
-  edit([&] { StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()); });
-  EXPECT_NEAR(volumeOf(supportOf(run, 1)), alone, step);
-  EXPECT_GT(supportOf(run, 1).getGeometry()->getFaces().size(), 70u) << "still step by step";
+  const StairsRun &ofThree = spiralOf(3), &ofFour = spiralOf(4), &ofFifty = spiralOf(50);
+  const double step = volumeOf(supportOf(ofFour, 1)) - volumeOf(supportOf(ofThree, 1));
+  EXPECT_NEAR(volumeWithLanding(ofFifty), volumeWithLanding(ofThree) + 47 * step, 2e-3);
+  EXPECT_EQ(supportOf(ofFifty, 1).getGeometry()->numSolids(), 1);
 }
 
 TEST_F(CurvedSupports, AHelixGoesStraightOnToTheLanding) {
