@@ -13,3 +13,6 @@ class MaterialElem : public Element {
  private:
   AString m_name;
 };
+
+// What the user painted on that face. Nothing is painted in this host.
+inline ElementId getPaintMaterial(const Element&, int /*faceTag*/) { return invalidElementId; }

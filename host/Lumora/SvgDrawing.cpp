@@ -190,7 +190,9 @@ class Sheet {
     svg << selector << " path{stroke:" << pen.colour << ";stroke-width:" << thinLine() * pen.weight;
     if (pen.isDashed) svg << ";stroke-dasharray:" << 6 * thinLine() << ' ' << 5 * thinLine();
     svg << "}\n";
-    if (!pen.fill.empty()) svg << selector << " .face{fill-rule:evenodd;fill:" << pen.fill << "}\n";
+    if (!pen.fill.empty())
+      svg << selector << " .face{fill-rule:evenodd;fill:" << pen.fill << (selector == ".cut" ? "" : ";stroke:none")
+          << "}\n";
   }
 
   void draw(const GText& text, const Trf& placement, const Look& look) {

@@ -22,12 +22,14 @@ static void hideEdgesOnOutlineOf(const Face& other, Geometry& geometry, const Fa
   for (Edge* edge : geometry.getEdgesOfFace(face)) {
     const Owner<GCurve> curve = edge->convertToCrv();
     if (!curve) continue;
-    double covered = 0;
     for (const Owner<CurveLoop>& loop : other.getEdgeLoops())
       for (const Owner<GCurve>& side : loop->getCurveArray())
         for (const CurveOverlap& overlap : findCurveOverlaps(*curve, *side, vertexTolerance, true))
-          covered += overlap.onA.length();
-    if ((1 - covered) * curve->approxLength() < vertexTolerance) edge->setVisibleType(VisibleType::Hidden);
+          edge->hideStretch(overlap.onA);
+    double shown = 0;
+    for (const Interval& stretch : edge->getShownStretches()) shown += stretch.length();
+    if (edge->hasHiddenStretches() && shown * curve->approxLength() < vertexTolerance)
+      edge->setVisibleType(VisibleType::Hidden);
   }
 }
 

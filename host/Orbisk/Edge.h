@@ -21,10 +21,17 @@ class Edge : public GNode {
   bool isSingleSided() const { return numFaces() < 2; }
   bool isActive() const { return m_active; }
   void setInactive() { m_active = false; }
+  // Stretches of a shown edge that are not drawn, in normalised parameters. They do not outlast a change of the solid.
+  void hideStretch(const Interval& stretch) {
+    m_hiddenStretches.insert(m_hiddenStretches.end(), {stretch.start, stretch.end});
+  }
+  bool hasHiddenStretches() const { return !m_hiddenStretches.empty(); }
+  std::vector<Interval> getShownStretches() const;  // rising
 
  private:
   friend class SolidBody;
   bool m_active = true;
+  Arr<double> m_hiddenStretches;  // start and end by turns
   SolidShapePtr m_solid;
   int m_index = 0;
   std::vector<const Face*> m_faces;

@@ -28,6 +28,23 @@ TopoDS_Shape meshed(const SolidShape& shape, std::size_t body, double fineness, 
   return copy.shape();
 }
 
+// Such an edge is hidden because the surface goes on there, if only in another solid: it is no outline.
+bool liesBetweenPlanes(const Edge& edge) {
+  return edge.numFaces() == 2 && edge.getFace(0)->isPlanar() && edge.getFace(1)->isPlanar();
+}
+
+// Of a bit of the edge, what does not lie in a hidden stretch.
+void appendShownParts(VisibleLine bit, const Edge& edge, std::vector<VisibleLine>& lines) {
+  const Owner<GCurve> curve = edge.convertToCrv();
+  const double a = curve->invertPoint(bit.from), b = curve->invertPoint(bit.to);
+  for (const Interval& stretch : edge.getShownStretches())
+    if (const auto part = intersectTwoIntervals(stretch, {std::min(a, b), std::max(a, b)}, almostZero)) {
+      bit.from = curve->evaluate(part->start, true);
+      bit.to = curve->evaluate(part->end, true);
+      lines.push_back(bit);
+    }
+}
+
 }  // namespace
 
 std::optional<std::vector<VisibleLine>> findVisibleLines(const std::vector<const Geometry*>& bodies, double fineness) {
@@ -49,10 +66,11 @@ std::optional<std::vector<VisibleLine>> findVisibleLines(const std::vector<const
       const VisibleLine* source = sources.Seek(part);
       if (!source) continue;
       VisibleLine line = *source;
-      if (line.edge >= 0 &&
-          bodies[line.body]->getSolidBody().getEdges()[static_cast<std::size_t>(line.edge)]->getVisibleType() !=
-              VisibleType::Shown) {
-        if (!isOutline) continue;
+      const Edge* edge = line.edge < 0
+                             ? nullptr
+                             : bodies[line.body]->getSolidBody().getEdges()[static_cast<std::size_t>(line.edge)].get();
+      if (edge && edge->getVisibleType() != VisibleType::Shown) {
+        if (!isOutline || liesBetweenPlanes(*edge)) continue;
         line.edge = -1;
       }
       HLRAlgo_EdgeIterator stretches;
@@ -62,7 +80,10 @@ std::optional<std::vector<VisibleLine>> findVisibleLines(const std::vector<const
         stretches.Visible(from, slack, to, slack);
         line.from = fromPnt(ends.Pnt1 + (ends.Pnt2 - ends.Pnt1) * from);
         line.to = fromPnt(ends.Pnt1 + (ends.Pnt2 - ends.Pnt1) * to);
-        lines.push_back(line);
+        if (line.edge >= 0 && edge->hasHiddenStretches())
+          appendShownParts(line, *edge, lines);
+        else
+          lines.push_back(line);
       }
     }
     return lines;

@@ -2,7 +2,8 @@
 
 #include "Orbisk/SolidShapeField.h"
 
-RUNTIME_CLASS_IMPL(Edge, 1, makeADDEntry("m_active", &Self::m_active))
+RUNTIME_CLASS_IMPL(Edge, 1, makeADDEntry("m_active", &Self::m_active),
+                   makeADDEntry("m_hiddenStretches", &Self::m_hiddenStretches))
 RUNTIME_CLASS_IMPL(SolidBody, 1, makeADDEntry("m_shape", &Self::m_shape), makeADDEntry("m_faces", &Self::m_faces),
                    makeADDEntry("m_edges", &Self::m_edges))
 
@@ -13,6 +14,20 @@ Owner<GCurve> Edge::convertToCrv() const {
 }
 
 XYZ Edge::getEnd(int end) const { return m_solid->readEdge(m_index)->getEnd(end); }
+
+std::vector<Interval> Edge::getShownStretches() const {
+  if (getVisibleType() != VisibleType::Shown) return {};
+  std::vector<Interval> hidden{{1, 1}}, shown;
+  for (std::size_t i = 0; i + 1 < m_hiddenStretches.size(); i += 2)
+    hidden.push_back({m_hiddenStretches[i], m_hiddenStretches[i + 1]});
+  std::ranges::sort(hidden, {}, &Interval::start);
+  double from = 0;
+  for (const Interval& gap : hidden) {
+    if (gap.start > from + almostZero) shown.push_back({from, gap.start});
+    from = std::max(from, gap.end);
+  }
+  return shown;
+}
 
 XYZ Edge::getFaceNormal(int i) const {
   const std::vector<int> faces = m_solid->facesOfEdge(m_index);

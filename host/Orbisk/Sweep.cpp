@@ -59,7 +59,9 @@ struct Piece {
   Trf frameOnBend(double time) const {
     const double t = curve->getEndParam(0) + time;
     XYZ ahead = curve->unitTangent(t);
-    const bool turns = std::abs(vecDot(ahead, side)) > almostZero;
+    // After half a turn an ellipse is square to its first side again, though it does not stand in that plane.
+    const bool turns = std::abs(vecDot(ahead, side)) > almostZero ||
+                       (curve->curveType() == CurveType::EllipticalArc && !vecsAreParallel(axis(), side));
     const XYZ level = turns ? levelSide(ahead, side, handOf(tangent(0), side)) : side;
     if (std::abs(plane.getNorm().z) < almostZero && std::abs(tangent(0).z) > sameDirection)
       ahead = vecCross(level, zAxis);

@@ -27,5 +27,7 @@ inline constexpr int helixProfile = 26;           // side, piece of the cutter
 inline constexpr int tabEdge = 72;                // side, tab
 
 inline constexpr int railFillet = 12;        // the neighbours
+inline constexpr int railProfile = 13;       // curve of the profile, place of the rail
+inline constexpr int railOutlineCap = 49;    // the two curves that it joins
 inline constexpr int supportBoundary = 164;  // SupportBoundary; of a side also path curve and piece
 }  // namespace CurveHistType

@@ -49,10 +49,11 @@ bool splitSingleCurve(CurveLoop& loop) {
   return true;
 }
 
-// Where an end curve of the shape meets the boundaries, nearest to the elevation.
+// Where an end curve of the shape meets the boundaries: of each the crossing nearest to the elevation, and of these two
+// the inner one. Beyond it the shape has left the run, whatever it meets there.
 std::optional<CurveLoopPosition> findEndOnBoundaries(const CurveLoop& shape, int curveIndex, double elevation,
                                                      const CurveLoopPair& left, const CurveLoopPair& right) {
-  Arr<CurveLoopPosition> onShape, on3DLoops;
+  Arr<CurveLoopPosition> onShape;
   for (const CurveLoopPair* side : {&left, &right}) {
     const Owner<CurveLoop> boundary = copyCurveLoopAtElevation(*side->first, elevation);
     const auto records = intersectCurveLoops(shape, *boundary, false, false, false);
@@ -61,10 +62,10 @@ std::optional<CurveLoopPosition> findEndOnBoundaries(const CurveLoop& shape, int
     const auto chosen = findPlanPositionNearestElevation(crossings.onOther, *side->second, elevation);
     if (!chosen) continue;
     onShape.append(crossings.onLoop[static_cast<std::size_t>(chosen->planIndex)]);
-    on3DLoops.append(chosen->on3DLoop);
   }
-  if (on3DLoops.empty()) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "no intersection");
-  return onShape[static_cast<std::size_t>(findPositionNearestElevation(on3DLoops, elevation))];
+  if (onShape.empty()) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "no intersection");
+  const auto [lowest, highest] = std::ranges::minmax(onShape, {}, &CurveLoopPosition::param);
+  return curveIndex == 0 ? highest : lowest;
 }
 }  // namespace
 

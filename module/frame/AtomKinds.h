@@ -96,6 +96,12 @@ inline constexpr int joinCheck = 1262;
 inline constexpr int multistorySupports = 1308;
 }  // namespace RailAtom
 
+// Of the family instance that is a support of a hand rail.
+namespace RailSupportAtom {
+inline constexpr int placement = 1060;  // it is back on its rail
+inline constexpr int lock = 1066;
+}  // namespace RailSupportAtom
+
 // Of a railing.
 namespace RailingAtom {
 inline constexpr int host = 10;             // and the instances of a stairs on which it stands

@@ -193,6 +193,14 @@ inline constexpr std::int64_t supportJustification = -1150355;
 inline constexpr std::int64_t plusOneTreadDepth = -1150361;
 }  // namespace RailTypeParameter
 
+// Of the families of supports and terminations.
+namespace RailPartParameter {
+inline constexpr std::int64_t supportReach = -1152165;
+inline constexpr std::int64_t supportHeight = -1152166;
+inline constexpr std::int64_t terminationLength = -1152167;
+inline constexpr std::int64_t placement[] = {-1001363, -1001364};
+}  // namespace RailPartParameter
+
 namespace RailParameter {
 inline constexpr std::int64_t length = -1150360;
 inline constexpr std::int64_t joinOption = -1150373;

@@ -95,13 +95,9 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   bool isRailCategoryElement(const ElemRecAccess& record) const override;
   ElementId getRailingIdOfRail(const Element* element) const override;
   ElementId getStairsIdForEdit(const ControlledDocAccess& access, ElementId groupMember, ElementId id) const override;
-  void setRailSupportLockedByRail(const ControlledDocAccess&, ElementId /*support*/, bool) override {
-    notBuiltYet("setRailSupportLockedByRail");
-  }
-  bool getElemAndTagForPaint(ADocument*, const Pick&, Element** /*element*/, int* /*tag*/, bool) const override {
-    notBuiltYet("getElemAndTagForPaint");
-    return false;
-  }
+  void setRailSupportLockedByRail(const ControlledDocAccess&, ElementId /*support*/, bool) override;
+  bool getElemAndTagForPaint(ADocument* document, const Pick& pick, Element** element, int* tag,
+                             bool skipMaterialCheck) const override;
   bool isStairsComponentSelfDimension(const ElementEvaluator&, const Dimension&) const override {
     notBuiltYet("isStairsComponentSelfDimension");
     return false;
@@ -117,7 +113,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
     return false;
   }
   void correctDefaultStairsRunType(ADocument* document) override;
-  void resetStairsPathTypeTextTypes(ADocument*) override { notBuiltYet("resetStairsPathTypeTextTypes"); }
+  void resetStairsPathTypeTextTypes(ADocument* document) override;
   bool canDeleteStairs(const ADocument*, ElementId) const override {
     notBuiltYet("canDeleteStairs");
     return true;

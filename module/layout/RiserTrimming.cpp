@@ -1,5 +1,6 @@
 #include "layout/RiserTrimming.h"
 
+#include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
 #include "layout/SketchCurvesJoin.h"
 #include "layout/SketchFailure.h"
@@ -176,4 +177,15 @@ Err trimRisersWithBoundaries(const ControlledDocAccess* doc, const Arr<BoundaryC
   }
   risers = std::move(trimmed);
   return ErrCode::ok;
+}
+
+bool reachesBoundaries(const GCurve* head, const GCurve* tail, const Arr<BoundaryChain>& boundaries) {
+  const auto isMetBy = [](const BoundaryChain& boundary, const GCurve* riserCurve) {
+    for (int i = 0; riserCurve && i < boundary.numSegments(); ++i)
+      if (const GCurve* curve = boundary.getCurve(i))
+        if (intersectCurves(*riserCurve, *curve, false, true).relation == CurveRelation::Points) return true;
+    return false;
+  };
+  return std::ranges::all_of(
+      boundaries, [&](const BoundaryChain& boundary) { return isMetBy(boundary, head) || isMetBy(boundary, tail); });
 }

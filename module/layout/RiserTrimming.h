@@ -8,3 +8,7 @@ class FailureDefinitionId;
 // becomes two. Those stand after all others. A failure leaves the risers as they were.
 Err trimRisersWithBoundaries(const ControlledDocAccess* doc, const Arr<BoundaryChain>& boundaries,
                              Arr<RiserChain>& risers, FailureDefinitionId* failureId);
+
+// Whether a riser with these outer curves, lengthened, meets every boundary. One behind the upper end of a run does
+// not.
+bool reachesBoundaries(const GCurve* head, const GCurve* tail, const Arr<BoundaryChain>& boundaries);

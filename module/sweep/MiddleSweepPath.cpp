@@ -73,7 +73,8 @@ Owner<StairsSweepPath> StairsRailingGRepConstructionUtils::makeMiddleSupportSwee
     Owner<GCurve> curve = makeCurveBetweenSides(first, second, (index + 1.) / (count + 1));
     if (!curve) return nullptr;
     const CurveId id =
-        getGeomGeneratorCurveId(generator, betweenTwoCurves, first.curve().getId(), second.curve().getId());
+        generator ? getGeomGeneratorCurveId(generator, betweenTwoCurves, first.curve().getId(), second.curve().getId())
+                  : noCurveId;
     if (std::exchange(lastId, id) == id) ++repeats;
     curve->setId(id);
     path->appendSegmentWithHeights(*curve, heights).setSegmentTag(repeats);

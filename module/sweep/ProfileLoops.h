@@ -13,6 +13,7 @@ struct ProfileBounds {
   static ProfileBounds of(const CurveLoop* profile);  // all 0 without a profile
   double width() const { return maxX - minX; }
   double height() const { return maxY - minY; }
+  double size() const { return std::max(width(), height()); }
 };
 
 // Lines through the corners and back to the first, with ids that count up from `firstId`.

@@ -1,6 +1,5 @@
 #include "curves/cut/CutLinePlacement.h"
 
-#include "Lumora/CurveTools.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopCutting.h"
@@ -41,7 +40,7 @@ class CutLinePlacer {
       : m_sides(sides), m_look(look), m_height(nosing.getEnd(0).z), m_plain(nosing) {
     if (isCutLineDirectionReversed(loopOfLine(m_plain))) m_plain.flip();
     m_nosing = m_base = m_plain;
-    m_base.transform(turnAbout(middle(), look.rotation));
+    m_base.transform(turnAbout(middle(), limitRotation(look.rotation)));
   }
 
   PlacedCutLines buildCutLines() {
@@ -65,6 +64,29 @@ class CutLinePlacer {
 
   // -- Making the lines cross both boundaries
 
+  // In the corner of a winder a turned line slips past the well, and would run down a whole flight.
+  double limitRotation(double rotation) const {
+    constexpr double longestRatio = 1.25;  // to its length across a straight run
+    constexpr int numSteps = 5;
+    const bool hasCorners = outer(0).first->numCurves() > 1 || outer(1).first->numCurves() > 1;
+    const std::optional<double> across = hasCorners ? findLengthBetweenSides(m_plain) : std::nullopt;
+    if (!across) return rotation;
+    for (int step = numSteps; step > 0; --step) {
+      const double angle = rotation * step / numSteps;
+      GLine turned = m_plain;
+      turned.transform(turnAbout(middle(), angle));
+      const std::optional<double> length = findLengthBetweenSides(turned);
+      if (length && *length * std::abs(std::cos(angle)) <= *across * longestRatio) return angle;
+    }
+    return 0;
+  }
+
+  std::optional<double> findLengthBetweenSides(const GLine& line) const {
+    const auto left = cross(line, 0), right = cross(line, 1);
+    return left && right ? std::optional(vecLength2d(left->on3DLoop.getPoint() - right->on3DLoop.getPoint()))
+                         : std::nullopt;
+  }
+
   bool adjust(bool secondary) {
     const std::optional<Trf> adjustment = computeCutLineAdjustment(secondary);
     if (!adjustment) return false;
@@ -73,7 +95,7 @@ class CutLinePlacer {
     return true;
   }
 
-  // Line and boundary reach beyond their ends.
+  // Line and boundary reach beyond their ends. Only the positions on the boundary outlive the call.
   std::optional<LoopPairCrossing> cross(const GLine& line, int side) const {
     return intersectLoopWithLoopPair(loopOfLine(line), outer(side), false, !outer(side).first->isOpen());
   }

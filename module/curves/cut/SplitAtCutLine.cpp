@@ -1,8 +1,11 @@
 #include "curves/cut/SplitAtCutLine.h"
 
 #include "Orbisk/FaceRegions.h"
+#include "Orbisk/Plane.h"
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
+#include "curves/CurveLoopCrossings.h"
+#include "curves/CurveLoopRange.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/Warn.h"
 
@@ -94,10 +97,80 @@ bool assignUncutCurvesToSides(std::vector<SidedPiece>& pieces) {
   return true;
 }
 
-bool joinPieces(const OwnerArr<GCurve>& curves, OwnerArr<CurveLoop>& loops) {
-  if (!curves.empty() && getCurveLoopsFromCurves(curves, loops) != ErrCode::ok) return false;
-  for (Owner<CurveLoop>& loop : loops) loop->aggregateAdjacentCurves();
+CutPieces<CurveLoop> joinPieces(std::vector<SidedPiece>& pieces) {
+  CutPieces<CurveLoop> loops;
+  const OwnerArr<CurveLoop>* current = nullptr;
+  for (SidedPiece& piece : pieces) {
+    OwnerArr<CurveLoop>& side = piece.side == MarkSide::Left ? loops.before : loops.after;
+    if (std::exchange(current, &side) != &side) side.append(makeOwner<CurveLoop>());
+    side.back()->append(std::move(piece.curve));
+  }
+  for (OwnerArr<CurveLoop>* side : {&loops.before, &loops.after})
+    for (Owner<CurveLoop>& loop : *side) loop->aggregateAdjacentCurves();
+  return loops;
+}
+
+// -- Faces
+
+CutPieces<Face> undivided(const Face& face, bool isBefore) {
+  CutPieces<Face> parts;
+  (isBefore ? parts.before : parts.after).append(face.copy());
+  return parts;
+}
+
+bool liesLowerThan(const Face& face, const CurveLoop& cutLine) {
+  return getCurveLoopHeight(*face.getFirstLoop()) < getCurveLoopHeight(cutLine) - almostZero;
+}
+
+// Of the knife on which the crossings lie, at the height of the area.
+OwnerArr<GCurve> findStretchesInside(Arr<CurveLoopPosition> crossings, const Face& area) {
+  std::ranges::sort(crossings, {}, [](const CurveLoopPosition& at) { return std::pair(at.curveIndex, at.param); });
+  CurveLoop inside;
+  for (std::size_t i = 1; i < crossings.size(); ++i) {
+    if (vecDist(crossings[i - 1].getPoint(), crossings[i].getPoint()) < vertexTolerance) continue;
+    const Owner<CurveLoop> stretch = extractCurveLoopBetween(crossings[i - 1], crossings[i]);
+    int state = WithinState::outside;
+    area.pntxyzWithinFace(getMidPoint(*stretch), almostZero, state);
+    if (state == WithinState::inside) appendCurveLoop(&inside, stretch.get());
+  }
+  return inside.relinquishCurves();
+}
+
+// The stretches of its outline on one side and those of the knife enclose the parts of the face on that side.
+bool closeParts(const Face& face, const OwnerArr<CurveLoop>& ofOutline, const OwnerArr<GCurve>& ofKnife,
+                OwnerArr<Face>& parts) {
+  CurveLoop edges;
+  for (const Owner<CurveLoop>& stretch : ofOutline) appendCurveLoop(&edges, stretch.get());
+  for (const Owner<GCurve>& curve : ofKnife) edges.appendCopy(*curve);
+  OwnerArr<CurveLoop> loops;
+  if (getCurveLoopsFromCurves(edges.getCurveArray(), loops) != ErrCode::ok) return false;
+  for (const Owner<CurveLoop>& loop : loops) {
+    const Owner<CurveLoop> onFace = projectCurveLoopOntoSurface(*loop, zAxis, *face.getSurface());
+    parts.append(onFace ? createFaceByCurveLoop(*onFace) : nullptr);
+    if (!parts.back()) return false;
+    parts.back()->assignNodeData(face);
+  }
   return true;
+}
+
+// For a plane face without holes. None also where the knife runs along an edge or ends inside.
+std::optional<CutPieces<Face>> cutFaceWithCurvesAlone(const CurveLoop& knife, const Face& face) {
+  if (!face.isPlanar() || face.getEdgeLoops().size() != 1) return {};
+  const Owner<CurveLoop> outline =
+      projectCurveLoopOntoSurface(*face.getFirstLoop(), zAxis, Plane(getCurveLoopEndXYZ(knife, 0), zAxis));
+  const Owner<Face> area = outline ? createFaceByCurveLoop(*outline) : nullptr;
+  if (!area) return {};
+  const auto records = intersectCurveLoops(knife, *outline, true, true, true);
+  if (records.empty()) return undivided(face, liesLowerThan(face, knife));
+  const std::optional<CutPieces<CurveLoop>> sides = splitLoopAtCutLine(knife, *outline);
+  if (!sides) return {};
+  if (sides->before.empty() || sides->after.empty()) return undivided(face, sides->after.empty());
+
+  const OwnerArr<GCurve> inside = findStretchesInside(collectIntersectionsOnCurveLoop(records, knife).onLoop, *area);
+  CutPieces<Face> parts;
+  if (!closeParts(face, sides->before, inside, parts.before) || !closeParts(face, sides->after, inside, parts.after))
+    return {};
+  return parts;
 }
 
 // An edge has its first region to its left, seen against the normal.
@@ -106,6 +179,27 @@ bool isFirstRegionBefore(const FaceSplit::NewEdge& edge, const GCurve& splitting
   const XYZ alongCut = splitting.unitTangent(splitting.closestPoint(middle, false).param);
   const bool runsWithCut = vecDot(atHeight(edge.curve->unitTangent(0.5, true), 0), alongCut) > 0;
   return runsWithCut == (face.evaluate(face.projectPntToSurf(middle).uv).normal.z > 0);
+}
+
+std::optional<CutPieces<Face>> cutFaceWithKernel(const CurveLoop& cutLine, const Face& face) {
+  const Owner<CurveLoop> knife =
+      face.isPlanar() ? projectCurveLoopOntoSurface(cutLine, zAxis, *face.getSurface()) : cutLine.copy();
+  std::optional<FaceSplit> split = knife ? splitFaceByCurves(face, knife->getCurveArray()) : std::nullopt;
+  if (!split) return {};
+  if (split->regions.size() < 2 || split->newEdges.empty()) return undivided(face, liesLowerThan(face, cutLine));
+
+  CutPieces<Face> parts;
+  const auto take = [&](int region, bool isBefore) {
+    if (!split->regions.isValidIndex(region)) return;
+    if (Owner<Face>& part = split->regions[static_cast<std::size_t>(region)])
+      (isBefore ? parts.before : parts.after).append(std::move(part));
+  };
+  for (const FaceSplit::NewEdge& edge : split->newEdges) {
+    const bool firstIsBefore = isFirstRegionBefore(edge, *knife->getCurve(edge.splittingCurve), face);
+    take(edge.first, firstIsBefore);
+    take(edge.second, !firstIsBefore);
+  }
+  return parts;
 }
 
 }  // namespace
@@ -121,39 +215,15 @@ std::optional<CutPieces<CurveLoop>> splitLoopAtCutLine(const CurveLoop& cutLine,
     appendPiecesBetween(*curve, *mark, *meetings, pieces);
   }
   if (!assignUncutCurvesToSides(pieces)) return {};
-
-  OwnerArr<GCurve> left, right;
-  for (SidedPiece& piece : pieces) (piece.side == MarkSide::Left ? left : right).append(std::move(piece.curve));
-  CutPieces<CurveLoop> loops;
-  if (!joinPieces(left, loops.before) || !joinPieces(right, loops.after)) return {};
-  return loops;
+  return joinPieces(pieces);
 }
 
 std::optional<CutPieces<Face>> cutFaceByCutLine(const CurveLoop& cutLine, const Face& face) {
   if (cutLine.isEmpty() || !face.getFirstLoop()) return {};
   // A cut line ends on the edge of the face; it must divide it also when it is a rounding error short.
-  Owner<CurveLoop> knife = extendCutLine(cutLine, shortCurveTolerance);
-  if (face.isPlanar()) knife = projectCurveLoopOntoSurface(*knife, zAxis, *face.getSurface());
-  std::optional<FaceSplit> split = knife ? splitFaceByCurves(face, knife->getCurveArray()) : std::nullopt;
-  if (!split) return {};
-
-  CutPieces<Face> parts;
-  if (split->regions.size() < 2 || split->newEdges.empty()) {
-    const bool isLower = getCurveLoopHeight(*face.getFirstLoop()) < getCurveLoopHeight(cutLine) - almostZero;
-    (isLower ? parts.before : parts.after).append(face.copy());
-    return parts;
-  }
-  const auto take = [&](int region, bool isBefore) {
-    if (!split->regions.isValidIndex(region)) return;
-    if (Owner<Face>& part = split->regions[static_cast<std::size_t>(region)])
-      (isBefore ? parts.before : parts.after).append(std::move(part));
-  };
-  for (const FaceSplit::NewEdge& edge : split->newEdges) {
-    const bool firstIsBefore = isFirstRegionBefore(edge, *knife->getCurve(edge.splittingCurve), face);
-    take(edge.first, firstIsBefore);
-    take(edge.second, !firstIsBefore);
-  }
-  return parts;
+  const Owner<CurveLoop> knife = extendCutLine(cutLine, shortCurveTolerance);
+  std::optional<CutPieces<Face>> parts = cutFaceWithCurvesAlone(*knife, face);
+  return parts ? std::move(parts) : cutFaceWithKernel(*knife, face);
 }
 
 Owner<CurveLoop> extendCutLine(const CurveLoop& cutLine, double length) {

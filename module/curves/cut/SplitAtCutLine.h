@@ -14,7 +14,7 @@ struct CutPieces {
 // changes sides around its end.
 std::optional<CutPieces<CurveLoop>> splitLoopAtCutLine(const CurveLoop& cutLine, const CurveLoop& loop);
 
-// The parts keep the look and the tag of the face. One that is not divided goes by its height: before the cut when it
+// The parts keep the look and the tag of the face. One that the line misses goes by its height: before the cut when it
 // lies lower than the line. None when the kernel fails.
 std::optional<CutPieces<Face>> cutFaceByCutLine(const CurveLoop& cutLine, const Face& face);
 

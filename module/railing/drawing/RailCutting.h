@@ -17,7 +17,7 @@ struct PlanRail {
   ElementId belowStyle, aboveStyle, material;
   // What fills it: for a continuous rail faces, which its generator names; for a rail of the railing itself, its
   // symbol.
-  GeomGenerator* generator = nullptr;
+  const GeomGenerator* generator = nullptr;
   const BaseRailingSym* railingSymbol = nullptr;
 };
 

@@ -14,7 +14,7 @@ struct RailPlanFaceOptions {
 namespace StairsGRepUtils {
 // Fills the area between two outlines of a rail, whose curves the generator has named, and closes its ends: along a cut
 // line where both outlines end on one, else straight. There may be no cut lines.
-void addRailPlanFaces(GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, GGroup& group,
+void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, GGroup& group,
                       const OwnerArr<StairsRunCutLines>& cutLines, ElementId renderStyle, ElementId lineStyle,
                       const RailPlanFaceOptions& options);
 // Whether both points lie on the line in plan. The group, which may be null, then gets the stretch between them.

@@ -65,7 +65,7 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
 Owner<GRep> generatePlanGRep(const BaseRailing& railing, const BaseRailingSym& symbol, const DBViewPlan& view,
                              bool& shown) {
   const auto host = RailingHostHelper::create(&railing);
-  if (symbol.shouldUse51code() || !symbol.getDisplayBalustersInGRep() ||
+  if (symbol.shouldUse51code() || !symbol.displayBalustersInGRep() ||
       (isStairsOrRampHost(*host) && !host->supportsCutMark())) {
     notBuiltYet("generatePlanGRep51");
     return nullptr;

@@ -190,10 +190,10 @@ class BaseRailing : public Element {
   std::optional<DirectedCurveElem> findNewSketchBegining() const;  // none while the stored one holds
   void updateSketchControlsData();
 
-  // -- The path of a continuous rail of this type; the flag is that of the rail's offset
+  // -- The path of a continuous rail of this type; the side is false for a left rail
   Err evaluateRailPathPerSystemPath(const ContinuousRailType* railType, Owner<RailingSweepPath>* railPath,
-                                    bool isLeft) const;
-  Err generateSystemRailPath(const ContinuousRailType* railType, bool isLeft, OwnerArr<CurveLoop>* pathLoops) const;
+                                    bool side) const;
+  Err generateSystemRailPath(const ContinuousRailType* railType, bool side, OwnerArr<CurveLoop>* pathLoops) const;
 
   // -- Overrides by the curve elements of the sketch. Without one the getters answer 11 and neutral values.
   int findRailCurveOverride(ElementId curve) const;

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "Lumora/GRep.h"
 #include "Lumora/InstanceQueries.h"
 #include "Lumora/Pick.h"
 #include "Sorvik/FamilyInstance.h"
@@ -11,18 +12,20 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/PickPredicate.h"
+#include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/MultiSketchElemEditMgr.h"
 #include "frame/AtomKinds.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingUtils.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/rail/RailPathProvider.h"
+#include "railing/rail/symbol/ContinuousRailSymbol.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/ContinuousRailType.h"
+#include "railing/type/HandRailType.h"
 
 RUNTIME_CLASS_IMPL(ContinuousRail, 4, makeADDEntry("m_railPathIdxesMap", &Self::m_railPathIdxesMap),
                    makeADDEntry("m_supportOverrides", &Self::m_supportOverrides),
@@ -59,7 +62,8 @@ ContinuousRail* ContinuousRail::addToDocument(Owner<ContinuousRail> rail, bool d
   if (transient) rail->setTransientBeforeAddingToDocument();
   auto* added = document.get<ContinuousRail>(document.addElement(std::move(rail)));
   if (!added) return warnAnd("Should not happen", nullptr);
-  notBuiltYet("ContinuousRailSymbol::create");
+  if (const auto* symbol = ContinuousRailSymbol::create(&document, added->getId(), transient))
+    added->setSymbolId(symbol->getId());
   return added;
 }
 
@@ -70,6 +74,22 @@ ElementId ContinuousRail::getOrAddDefaultType(ADocument& document, const TypeKin
 }
 
 // -- Railing and type
+
+double ContinuousRail::getHeightAboveRailingPath() const {
+  if (const auto* handRail = as<HandRailType>(getType())) return handRail->getHeight();
+  const BaseRailingAttr* railingType = getRailing() ? getRailing()->getBaseRailingAttr() : nullptr;
+  return railingType ? railingType->getRailingHeight() : 0;
+}
+
+ElementId ContinuousRail::getLineStyleId() const {
+  return getDocument()->getStyleSettings().getCategoryTable().getGStyleId(getCategoryId(), GStyleKind::Projection);
+}
+
+void ContinuousRail::styleGraphics(GRep& graphics) const {
+  constexpr int elementObjectType = 3;
+  graphics.setObjectType(elementObjectType);
+  graphics.setGStyleId(getLineStyleId());
+}
 
 RailIndex::Enum ContinuousRail::getRailPos() const {
   return RailingUtils::isValidRailIndex(m_railNum) ? RailIndex::Enum(m_railNum)

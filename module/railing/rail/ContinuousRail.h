@@ -42,7 +42,8 @@ class ContinuousRail : public Element {
   ElementId getSymbolId() const { return m_symbolId; }
   void setSymbolId(ElementId id) { changeField(m_symbolId, id); }
   ElementId getMaterialId() const;
-  Err getHeight(double* height) const;  // above the railing's path, as the railing's type says
+  Err getHeight(double* height) const;       // above the railing's path, as the railing's type says
+  double getHeightAboveRailingPath() const;  // as its own type says, if that is a hand rail's
   bool isRailVer9HostedOnMultistoryStairs() const;
   bool getEquivalentPicksForAllStories(const Pick& pick, OwnerArr<Pick>* picks, ElementId* symbolId) const;
 
@@ -124,6 +125,14 @@ class ContinuousRail : public Element {
   bool getSupportLockedByRail(int position) const;
   // Unlocking stores the offset 0, which the support's own step then measures anew.
   void setSupportLockedByRail(int position, bool locked);
+
+  // -- Graphics
+  Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
+  bool isVisibleInView(const DBView& view) const;
+  ElementId getLineStyleId() const;
+  void styleGraphics(GRep& graphics) const;
+  // Of each loop the main part with the extensions that continue it, then those that would fold back over it.
+  OwnerArr<CurveLoop> splitRailPathsForPlanView(const OwnerArr<CurveLoop>& loops) const;
 
   // -- What the host asks
   ElementId getCategoryId() const override { return ElementId(-2000128); }

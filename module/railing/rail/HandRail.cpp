@@ -3,7 +3,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "frame/AtomKinds.h"
-#include "frame/NotBuiltYet.h"
+#include "railing/rail/support/RailSupportSteps.h"
 #include "railing/type/HandRailType.h"
 
 RUNTIME_CLASS_IMPL(HandRail, 1)
@@ -36,9 +36,5 @@ void HandRail::getAllAtoms(Arr<Atom>& atoms) const {
 
 void HandRail::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   ContinuousRail::getDetermRegenSteps(steps);
-  if (isRailVer9HostedOnMultistoryStairs()) {
-    notBuiltYet("SupportsMultistoryHostedRegenStep");
-    notBuiltYet("SupportsMultistoryFinishStairsRegenStep");
-  }
-  notBuiltYet("SupportsPlacmentRegenStep");
+  appendRailSupportSteps(*this, steps);
 }

@@ -16,11 +16,11 @@
 #include "Velkin/Path3d.h"
 #include "Velkin/RefPlane.h"
 #include "frame/AtomKinds.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathProvider.h"
+#include "railing/rail/support/RailSupportPath.h"
 
 namespace {
 
@@ -65,10 +65,8 @@ class ContinuousRailMoveHelper : public HelperOfRail<MoveHelper> {
  private:
   void moveSupport(FamilyInstance& support, int position, const Trf& place) const {
     if (place.isEqual(support.getTrf(), almostZero)) return;
-    support.setRefDir(place.x);
-    support.setZAxis(place.z);
-    support.setInstanceOrigin(place.origin);
-    notBuiltYet("computeSupportPositionOnRail");
+    placeRailSupport(support, place);
+    computeSupportPositionOnRail(support, rail());
     rail().unlockSupportWhereItStands(position);
     rail().changeAppearance();
   }

@@ -1,16 +1,25 @@
 #include "railing/rail/RailPathBuilding.h"
 
+#include "Sorvik/FamilySymbol.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/Path3d.h"
 #include "frame/AtomKinds.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/element/RailingUtils.h"
 #include "railing/host/StairsRailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathMembers.h"
 #include "railing/rail/RailPathProvider.h"
+#include "railing/rail/RailRayHits.h"
+#include "railing/railpath/RailExtensions.h"
 #include "railing/railpath/RailPathLoops.h"
+#include "railing/railpath/RailTransitions.h"
+#include "railing/type/BaseRailingAttr.h"
+#include "railing/type/ContinuousRailType.h"
+#include "railing/type/PostPattern.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/run/StairsRun.h"
 
 namespace {
 
@@ -44,6 +53,87 @@ void assignRailPathIndexes(OwnerArr<CurveLoop>& loops, ContinuousRail& rail) {
     }
 }
 
+CurveId reserveFakeTag(ContinuousRail& rail, int type, CurveId first, CurveId second, int number) {
+  const int index = rail.reserveOrGetRailPathIdx(type, static_cast<int>(first), static_cast<int>(second), number);
+  return static_cast<CurveId>(RailPathCurveData::getFakeTagForType(type, index));
+}
+
+double getTerminationLength(const Element* termination) {
+  const auto length = as<FamilySymbol>(termination)
+                          ? termination->getParameterValue(ElementId(RailPartParameter::terminationLength))
+                          : nullptr;
+  return length ? length->asDouble() : 0;
+}
+
+// An extension that returns to a post ends on its face.
+double getPostAllowance(const BaseRailing& railing, const BalusterInfo* post, int end) {
+  if (!post || !post->getBalusterFamilyId().isValid() || post->getSpaces().empty()) return 0;
+  XYZ minimum, maximum;
+  if (const auto* symbol = railing.getOther<FamilySymbol>(post->getBalusterFamilyId()))
+    symbol->getBBox(minimum, maximum);
+  return post->getDistanceFromPreviousOrSpace() * (end ? 1 : -1) + (maximum.y - minimum.y) / 2;
+}
+
+std::optional<RailExtensionSettings> getExtensionSettings(const ContinuousRail& rail, const ContinuousRailType& type,
+                                                          const BaseRailing& railing) {
+  RailExtensionSettings settings;
+  auto& [start, end] = settings.ends;
+  start = {type.getBeginningAttachment(), type.getStartExtensionLength(),
+           getTerminationLength(rail.getOtherElement(type.getBeginningTermination()))};
+  end = {type.getEndAttachment(), type.getEndExtensionLength(),
+         getTerminationLength(rail.getOtherElement(type.getEndTermination()))};
+  if (const BaseRailingAttr* railingType = railing.getBaseRailingAttr()) {
+    const PostPattern* posts = railingType->getPostPattern();
+    if (!posts) return warnAnd("Where is the Post Pattern?", std::nullopt);
+    start.trim += getPostAllowance(railing, posts->getStartPost(), 0);
+    end.trim += getPostAllowance(railing, posts->getEndPost(), 1);
+  }
+  settings.railingHeight = rail.getHeightAboveRailingPath();
+  settings.sideOffset = type.getOffset();
+  settings.flipSide = railing.isFlipped() == RailingUtils::isLeftRail(rail.getRailPos());
+  if (auto helper = RailingHostHelper::create(&railing);
+      type.getPlusOneTreadDepth() && StairsRailingHostHelper::from(helper))
+    settings.riserHeight = StairsRailingHostHelper::from(helper)->getRiserHeight();
+
+  if (const Element* host = railing.getHost())
+    settings.hitHostBelow = [host](const XYZ& point) {
+      return StairsRailingGeometryUtils::hitHostGeometryByRay(point, -zAxis, *host);
+    };
+  if (const auto* stairs = as<StairsElement>(railing.getHost()))
+    for (ElementId id : stairs->getStairsRunsAndLandings())
+      if (const auto* run = stairs->getOther<StairsRun>(id))
+        for (double elevation : {run->getBottomElevation(), run->getTopElevation()})
+          settings.runElevations.append(elevation);
+  return settings;
+}
+
+Err addTransitionsAndExtensions(ContinuousRail& rail, const BaseRailing& railing, RailPathLoops& path) {
+  using namespace StairsRailingGeometryUtils;
+  const ContinuousRailType* type = rail.getType();
+  if (!type) return warnAnd("cannot get rail type for bend radius");
+  const Owner<CurveLoop> profile = type->getProfileLoop();
+  const ProfileBounds bounds = ProfileBounds::of(profile.get());
+  RailTransitionSettings transitions{
+      .type = type->getTransitionType(), .filletRadius = type->getFilletRadius(), .is9XRailing = railing.is9XRailing()};
+  if (profile) transitions.profileSize = bounds.size();
+  addTransitionsToRailPath(path.loops, path.slopedLoopFlags.value_or(Arr<bool>()), transitions,
+                           [&](CurveId before, CurveId after, int number) {
+                             return reserveFakeTag(rail, RailPathCurveData::Transition, before, after, number);
+                           });
+
+  const std::optional<RailExtensionSettings> extensions = getExtensionSettings(rail, *type, railing);
+  if (!extensions) return ErrCode::failed;
+  const auto idOfExtension = [&](int end, CurveId firstCurve, int number) {
+    return reserveFakeTag(rail, RailPathCurveData::StartExtension + end, firstCurve, noCurveId, number);
+  };
+  if (const Err err = addExtensionsToRailPath(path.loops, *extensions, idOfExtension)) return err;
+
+  Arr<bool>* flags = path.slopedLoopFlags ? &*path.slopedLoopFlags : nullptr;
+  removeCurvesConsumedByJoins(bounds, path.loops, flags, false);
+  removeShortCurvesFromLoops(shortCurveTolerance, path.loops, flags);
+  return ErrCode::ok;
+}
+
 }  // namespace
 
 Err updateContinuousRailPath(ContinuousRail& rail, RailPathLoops path) {
@@ -62,7 +152,7 @@ Err updateContinuousRailPath(ContinuousRail& rail, RailPathLoops path) {
   Trf startTrf, endTrf;
   if (updateExtensionSketchPlanes(rail, first, last, startTrf, endTrf))
     return warnAnd("Cannot update the extension ref planes");
-  notBuiltYet("addTransitionsAndExtensions");
+  if (addTransitionsAndExtensions(rail, *railing, path)) return warnAnd("Cannot update the extension ref planes");
   updatePath3dCurveElements(*element, loops, startTrf, endTrf, closed);
   if (updateProfileRefPlane(rail, profilePlaneOffset)) return warnAnd("Cannot update the profile ref planes");
 

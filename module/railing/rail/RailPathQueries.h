@@ -1,6 +1,7 @@
 #pragma once
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Set.h"
+#include "railing/railpath/RailFillets.h"
 
 class BaseRailing;
 class BaseRailingSym;
@@ -12,6 +13,10 @@ Err getRailPathPieces(const ContinuousRail& rail, OwnerArr<CurveLoop>& pieces, A
 // The same with fillets: the loops along which the rail is swept.
 Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailType& type, OwnerArr<CurveLoop>& loops,
                                Arr<bool>& flags);
+
+// Rounds the corners as the type and the rail's overrides say.
+RailFilletReport addFilletsOfRail(const ContinuousRail& rail, const ContinuousRailType& type,
+                                  OwnerArr<CurveLoop>& loops, GeomGenerator* generator = nullptr);
 
 // Sideways from the railing's path, in feet. The side is false for a left rail; `typeOffset` gets the share of the
 // type.

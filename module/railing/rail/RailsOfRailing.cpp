@@ -8,11 +8,13 @@
 #include "frame/NotBuiltYet.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingErrorHandling.h"
+#include "railing/element/RailingSwitches.h"
 #include "railing/element/RailingUtils.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/rail/HandRail.h"
 #include "railing/rail/RailPathBuilding.h"
+#include "railing/rail/RailPathOfRailing.h"
 #include "railing/rail/RailPathProvider.h"
 #include "railing/rail/RailStep.h"
 #include "railing/rail/TopRail.h"
@@ -86,8 +88,7 @@ class ContinuousRailPathCallback : public AfterExecutionCallback {
 bool postRailPath(const BaseRailing& railing, RailIndex::Enum index, ElementId railId, const ContinuousRailType& type) {
   const bool side = !RailingUtils::isLeftRail(index);
   RailPathLoops path;
-  const Err err = railing.is9XRailing() ? railing.generateSystemRailPath(&type, side, &path.loops)
-                                        : notBuiltYet("generateRailPathV8X");
+  const Err err = generateRailPath(railing, type, side, path);
   if (err || path.loops.empty()) return false;
   railing.getDocument()->postAfterExecutionCallback(
       makeOwner<ContinuousRailPathCallback>(railing.getId(), index, railId, std::move(path)));
@@ -129,12 +130,11 @@ class AddOrUpdateRailingContinuousRailsRegenStep : public RegenStep {
   bool isAboutToDoNothing(const ControlledDocAccess& access) const override {
     const BaseRailing* railing = getRailing(access);
     if (!railing || railing->isTransient()) return true;
-    notBuiltYet("displayRailingSystemOnCreation");
-    if (!railing->getSketch() || railing->isSketchBeingEdited()) return true;
+    const bool isDrawn = railing->getSketch() && !railing->isSketchBeingEdited();
+    if (!isDrawn && !RailingCreationOptions::displayRailingSystemOnCreation()) return true;
     const BaseRailingSym* symbol = railing->getBaseRailingSym();
     if (!symbol) return warnAnd("Cannot get parent railing symbol", true);
-    notBuiltYet("getRailingSweepPath");
-    return false;
+    return railing->is9XRailing() && !symbol->getRailingSweepPath();
   }
 
  private:
@@ -168,8 +168,11 @@ class AddOrUpdateRailingContinuousRailsRegenStep : public RegenStep {
     parents.append(Atom(RailingAtom::host, railing.getId()));
     RailingHostHelper::create(&railing)->addHostParents(parents, railing);
     parents.append(Atom(RailingTypeAtom::balusters, railing.getTypeId()));
-    notBuiltYet("getRailingSymbolBaseParents");
-    if (const Sketch* sketch = railing.getSketch()) parents.append(sketch->getAtom());
+    BaseRailingSym::getRailingSymbolBaseParents(railing.getBaseRailingSym(), &parents);
+    const Sketch* sketch = railing.getSketch();
+    if (sketch) parents.append(sketch->getAtom());
+    if (sketch && RailingCreationOptions::displayRailingSystemOnCreation())
+      for (ElementId id : sketch->getAllElements()) parents.append(Atom(AtomKind::element, id));
     return ErrCode::ok;
   }
 

@@ -11,7 +11,7 @@ using namespace StairsRailingGRepConstructionUtils;
 namespace {
 
 // Types of curve histories.
-constexpr int outlineHist = 47, outlineCapHist = 49, outlineOfTransitionHist = 73;
+constexpr int outlineHist = 47, outlineOfTransitionHist = 73;
 
 Owner<RailingCurveLoopData> makeEmptyOutline(const StairsSweepInfo* info) {
   auto outline = makeOwner<RailingCurveLoopData>();
@@ -68,7 +68,7 @@ void mergeContinuingCurves(RailingCurveLoopData& outline) {
 void addEndCaps(GeomGenerator& generator, const CurveLoop& inner, RailingCurveLoopData& outer) {
   const auto cap = [&](const GCurve& from, const GCurve& to, int end) {
     auto line = makeOwner<GLine>(from.getEnd(end), to.getEnd(end));
-    line->setId(getGeomGeneratorCurveId(&generator, outlineCapHist, from.getId(), to.getId()));
+    line->setId(getGeomGeneratorCurveId(&generator, CurveHistType::railOutlineCap, from.getId(), to.getId()));
     return line;
   };
   CurveLoop& loop = *outer.m_loop;

@@ -45,6 +45,7 @@ class ContinuousRailType : public TypeWithProperties {
   // -- Corners and changes of slope
   RailTypeDefaultJoinOption::Enum getDefaultContinuousRailJoinType() const { return m_defaultContinuousRailJoinType; }
   double getFilletRadius() const { return m_filletRadius; }
+  double getBendRadius() const { return isFilletJoinForAPI() ? m_filletRadius : 0; }  // of corners without an override
   RailTransitionOption::Enum getTransitionType() const { return m_transitionType; }
   void setDefaultContinuousRailJoinType(RailTypeDefaultJoinOption::Enum join) {
     set(FUNCTION_ID, m_defaultContinuousRailJoinType, join);

@@ -65,10 +65,12 @@ std::vector<RunAtMark::OnBothSides> RunAtMark::findEnds(Lines family) const {
   std::vector<OnBothSides> ends(lines.size());
   for (std::size_t k = 0; k < lines.size(); ++k) {
     if (!lines[k]) return {};
+    constexpr double reach = 0.02;  // feet; a riser behind a bent nosing may end just short of a curved side
+    const Owner<CurveLoop> line = extendCutLine(*lines[k], reach);
     for (const int side : {0, 1}) {
       const CurveLoopPair& boundary = m_run.getBoundary(side);
       ends[k][side] =
-          findOnBoundary(lines[k], boundary).value_or(CurveLoopPosition(*boundary.second, k >= lines.size() / 2));
+          findOnBoundary(line.get(), boundary).value_or(CurveLoopPosition(*boundary.second, k >= lines.size() / 2));
     }
   }
   return ends;
@@ -123,8 +125,8 @@ RunAtMark::Zone RunAtMark::classifyLineInPlan(Lines family, int index, CutLine::
   return isMet ? CutMarkZone::CrossesCut : zone;
 }
 
-bool RunAtMark::isLineAtCutLine(int nosing, CutLine::Enum line) const {
-  const OnBothSides* ends = endsOf(Lines::Nosings, nosing);
+bool RunAtMark::isLineAtCutLine(Lines family, int index, CutLine::Enum line) const {
+  const OnBothSides* ends = endsOf(family, index);
   return ends && m_cutLines[line] && *ends == m_cutLines[line]->atCut;
 }
 
@@ -146,14 +148,15 @@ std::optional<CutPieces<Face>> RunAtMark::splitComponentGeometryByCutLines(int t
 
 std::optional<CutPieces<Face>> RunAtMark::splitTreadFaceAtCutLine(int tread, const Face& face,
                                                                   CutLine::Enum line) const {
-  const Zone front = classifyLineInPlan(Lines::Nosings, tread, line);
-  const Zone back = classifyLineInPlan(Lines::Nosings, tread + 1, line);
+  // The face reaches from riser to riser, not from nosing to nosing.
+  const Zone front = classifyLineInPlan(Lines::Risers, tread, line);
+  const Zone back = classifyLineInPlan(Lines::Risers, tread + 1, line);
   if (!front || !back) return {};
   CutMarkZone zone = front == back ? *front : CutMarkZone::CrossesCut;
   if (front != back && front != CutMarkZone::CrossesCut && back != CutMarkZone::CrossesCut) {
-    if (isLineAtCutLine(tread + 1, line))
+    if (isLineAtCutLine(Lines::Risers, tread + 1, line))
       zone = CutMarkZone::BeforeCut;
-    else if (isLineAtCutLine(tread, line))
+    else if (isLineAtCutLine(Lines::Risers, tread, line))
       zone = CutMarkZone::AfterCut;
   }
   return divideByZone(zone, face, [&] { return cutFaceByCutLine(*m_mark.getCutLine(line), face); });
@@ -274,7 +277,29 @@ std::optional<CutLinePair> RunAtMark::cutSupportBoundaryAtCutLine(ElementId supp
   return CutLinePair{firstOf(pieces->before), firstOf(pieces->after)};
 }
 
+// The top of a helical support is one wound face, which a cut in plan would divide on every turn.
+std::optional<CutPieces<Face>> RunAtMark::splitWoundTop(ElementId supportId, const Face& face) const {
+  const std::optional<CutLinePair> left = cutSupportLoops(supportId, SupportBoundary::Left);
+  const std::optional<CutLinePair> right = cutSupportLoops(supportId, SupportBoundary::Right);
+  if (!left || !right) return {};
+  const auto addBetween = [&](const CurveLoopPair* a, const CurveLoopPair* b, OwnerArr<Face>& parts) {
+    if (!a || !b || !a->isValid() || !b->isValid()) return;
+    OwnerArr<CurveLoop> outline;
+    outline.append(makeOutlineBetweenSides(a->second.get(), b->second.get(), nullptr, nullptr));
+    parts.append(makeOwner<Face>(face.getSurface()->copy(), std::move(outline)));
+    parts.back()->assignNodeData(face);
+  };
+  CutPieces<Face> pieces;
+  addBetween(left->before.get(), right->before.get(), pieces.before);
+  addBetween(left->after.get(), right->after.get(), pieces.after);
+  return pieces;
+}
+
 std::optional<CutPieces<Face>> RunAtMark::splitGeometryByCutLines(ElementId supportId, const Face& face) const {
+  if (!face.isPlanar() && classifySupport(supportId) == CutMarkZone::CrossesCut) {
+    const Arr<const Face*> tops = findSupportRange(supportId)->support->getUpwardFaces();
+    if (std::ranges::count(tops, false, &Face::isPlanar) == 1) return splitWoundTop(supportId, face);
+  }
   return m_mark.cutAtBothLines([&](CutLine::Enum line) {
     return divideByZone(classifySupportFace(supportId, line, face), face,
                         [&] { return cutFaceByCutLine(*m_cutLines[line]->straight, face); });

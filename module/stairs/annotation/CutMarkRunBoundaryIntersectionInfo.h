@@ -22,7 +22,7 @@ class CutMarkRunBoundaryIntersectionInfo {
   // -- Nosings, risers and treads, by their index; cut at the lines with their symbols
   Zone classifyLine(Lines family, int index, CutLine::Enum line) const;        // by its ends
   Zone classifyLineInPlan(Lines family, int index, CutLine::Enum line) const;  // also by the symbol
-  bool isLineAtCutLine(int nosing, CutLine::Enum line) const;
+  bool isLineAtCutLine(Lines family, int index, CutLine::Enum line) const;
   // The loop stands for that nosing or riser.
   std::optional<CutPieces<CurveLoop>> cutCurveLoopIntoArr(Lines family, int index, const CurveLoop& loop) const;
   std::optional<CutPieces<Face>> splitComponentGeometryByCutLines(int tread) const;
@@ -59,6 +59,7 @@ class CutMarkRunBoundaryIntersectionInfo {
   bool crossesAtCut(const Arr<XYZ>& points, int side, CutLine::Enum line) const;
   Zone classifyUncrossedFace(const SupportRunBoundaryRange& range, CutLine::Enum line, const Face& face) const;
   std::optional<CutPieces<Face>> splitTreadFaceAtCutLine(int tread, const Face& face, CutLine::Enum line) const;
+  std::optional<CutPieces<Face>> splitWoundTop(ElementId supportId, const Face& face) const;
   std::optional<CutLinePair> cutSupportBoundaryAtCutLine(ElementId supportId, SupportBoundary::Enum boundary,
                                                          CutLine::Enum line) const;
 

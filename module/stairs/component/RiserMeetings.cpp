@@ -54,9 +54,9 @@ std::optional<double> findSingleMeeting(const GCurve& riser, const GCurve& bound
 }
 
 // The risers of a winder run are skew to its boundaries: the moved one is fitted to them again.
-std::optional<ChainPosition> fitToBoundaries(const GCurve& riser, const StairsRunLayoutInfo& layout,
-                                             const BoundaryChain& boundary) {
+std::optional<ChainPosition> fitToBoundaries(const GCurve& riser, const StairsRunLayoutInfo& layout, bool firstSide) {
   const Arr<BoundaryChain>& boundaries = layout.getBdries();
+  if (!reachesBoundaries(&riser, nullptr, boundaries)) return {};
   Arr<RiserChain> risers(1);
   risers[0].acquireToBack(riser.copy(), -1, -1, false, false);
   Arr<Arr<RiserMeeting>> meetings;
@@ -64,7 +64,7 @@ std::optional<ChainPosition> fitToBoundaries(const GCurve& riser, const StairsRu
       intersectRiserCurvesOnBoundaries(nullptr, risers, boundaries, &meetings, nullptr) != ErrCode::ok ||
       meetings.size() != 2)
     return {};
-  const Arr<RiserMeeting>& side = meetings[&boundary == &boundaries[0] ? 0 : 1];
+  const Arr<RiserMeeting>& side = meetings[firstSide ? 0 : 1];
   return side.empty() ? std::nullopt : std::optional(side.front().position());
 }
 
@@ -132,7 +132,7 @@ Err findBackShiftedRiserIntersection(const RiserChain* riser, int* boundaryIndex
 
   const auto* stairsRun = as<StairsRun>(run);
   if (stairsRun && stairsRun->isWinderRun()) {
-    if (const auto place = fitToBoundaries(*moved, run->getCompatibleCrvInfo(), *boundary))
+    if (const auto place = fitToBoundaries(*moved, run->getCompatibleCrvInfo(), firstSide))
       take(place->segId, place->param);
     return ErrCode::ok;
   }

@@ -48,6 +48,10 @@ void StairsGRepGenerator::addRunSide(const RunGeomInfo& run, int side, int insta
   if (supports.empty() && inner->before)
     flattenBoundaryBetweenNosings(*inner->before, run.getOrderedNosingCurves(), true);
   removeSupportSideOverlaps(supports, *inner);
+  // At a well the support of a landing reaches along the run.
+  for (const SupportGeomInfo* support : supports)
+    for (const SupportGeomInfo* joined : m_stairs->findJoinedSupportGeomInfos(support->getElementId()))
+      if (joined->isClosed()) removeSupportSideOverlaps({joined}, *inner);
   if (isHidden(StairsCategory::supports.below)) inner->before = std::move(outer->before);
   if (isHidden(StairsCategory::supports.above)) inner->after = std::move(outer->after);
   addCurveLoopPairToGRep(*inner, StairsCategory::outlines, group);

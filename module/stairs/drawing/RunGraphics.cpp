@@ -20,7 +20,7 @@
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 
 using namespace StairsGRepUtils;
 
@@ -29,8 +29,9 @@ namespace {
 DebugModes::DebugMode Stairs_ShowRunLocationPathAndBaseLine("Stairs_ShowRunLocationPathAndBaseLine", 2,
                                                             "Show run location path and base line.");
 
-double getCountTextSize(const StairsRun& run) {
-  return annotationSetting(AnnotationSetting::olderStairsText, run.getDocument()->getAUnits_());
+// In feet of the model.
+double getCountTextSize(const StairsRun& run, const DBView& view) {
+  return annotationSetting(AnnotationSetting::olderStairsText, run.getDocument()->getAUnits_()) / view.getViewScale_();
 }
 
 int countRisersIn(double height, const StairsRun& run) {
@@ -52,8 +53,8 @@ Owner<GText> makeRiserNumber(const StairsRun& run, int index, const GCurve& nosi
   const bool atEnd = run.getSpiralRunCell() && run.getSpiralRunCell()->isCCW();
   XYZ right, up, towardsEye;
   view.getViewDirections(right, up, towardsEye);
-  auto text = makeOwner<GText>(formatRiserNumber(run, *run.getStairs(), index), getCountTextSize(run) * partOfTextSize,
-                               view.getViewScale_(), right, up);
+  auto text = makeOwner<GText>(formatRiserNumber(run, *run.getStairs(), index),
+                               getCountTextSize(run, view) * partOfTextSize, view.getViewScale_(), right, up);
   text->position = nosing.getEnd(atEnd) + nosing.unitTangent(atEnd, true) * (atEnd ? distance : -distance);
   text->align = TextAlign::Centred;
   return text;
@@ -183,10 +184,10 @@ Owner<GRep> StairsRun::generateSketchPlanGRep(const DBView* pDBView, bool* pIsVi
   const double remainingHeight = stairs->getStairsTopElevation() - m_bottomElevation;
   const int wanted = countRisersIn(remainingHeight < 0 ? stairs->getStairsHeight() : remainingHeight, *this);
   const int made = countSketchedRisers(*this, boundaryIds, riserIds);
-  const double size = getCountTextSize(*this);
+  const double size = getCountTextSize(*this, *pDBView);
   auto graphics = makeOwner<GRep>();
   graphics->attachSubNode(
-      StairsRunAndLandingUtils::generateRiserNumberText(box.getMin() - XYZ(0, 10 * size, 0), size, made, wanted - made,
+      StairsRunAndLandingUtils::generateRiserNumberText(box.getMin() - XYZ(0, 2 * size, 0), size, made, wanted - made,
                                                         pDBView, {"String_Ascendra_NumRemainingRisers", 6012}));
   return graphics;
 }

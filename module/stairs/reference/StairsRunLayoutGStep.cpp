@@ -37,19 +37,6 @@ Owner<CurveLoop> liftAlongRun(const StairsRun& run, const CurveLoop& loop) {
                                                             run.getHeightAtRiserNew(last));
 }
 
-// Behind the upper end of a run there are no boundaries.
-bool reachesBoundaries(const CurveLoop& riser, const Arr<BoundaryChain>& boundaries) {
-  const auto isMetBy = [](const BoundaryChain& boundary, const GCurve* riserCurve) {
-    for (int i = 0; riserCurve && i < boundary.numSegments(); ++i)
-      if (const GCurve* curve = boundary.getCurve(i))
-        if (intersectCurves(*riserCurve, *curve, false, true).relation == CurveRelation::Points) return true;
-    return false;
-  };
-  return std::ranges::all_of(boundaries, [&](const BoundaryChain& boundary) {
-    return isMetBy(boundary, riser.first()) || isMetBy(boundary, riser.last());
-  });
-}
-
 // The riser itself lies behind its nosing line, and ends at the boundaries again.
 Owner<CurveLoop> makeRiserBehindNosing(const StairsRun& run, const CurveLoop& nosing, double nosingLength) {
   auto loop = makeOwner<CurveLoop>();
@@ -65,7 +52,7 @@ Owner<CurveLoop> makeRiserBehindNosing(const StairsRun& run, const CurveLoop& no
   loop->trimCurvesToNbrs({}, nullptr, false);
 
   const Arr<BoundaryChain>& boundaries = run.getCompatibleCrvInfo().getBdries();
-  if (!reachesBoundaries(*loop, boundaries)) return loop;
+  if (!reachesBoundaries(loop->first(), loop->last(), boundaries)) return loop;
   Arr<RiserChain> risers(1);
   for (const Owner<GCurve>& curve : loop->getCurveArray()) risers[0].acquireToBack(curve->copy(), -1, -1, false, false);
   const ControlledDocAccess access = run.getDocAccess();

@@ -15,8 +15,8 @@
 #include "stairs/element/StairsValidation.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
-#include "stairs/run/StairsSpiralRunCell.h"
 #include "stairs/run/StairsStraightRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 

@@ -8,7 +8,9 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/ParameterValue.h"
 #include "Tarvek/Vectors.h"
+#include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/RegenStep.h"
+#include "Velkin/Dimension.h"
 #include "curves/CurveArrays.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
@@ -22,6 +24,8 @@
 #include "stairs/run/StairsRun.h"
 
 using Justifications = StairsRunLocationPathJustification;
+
+DebugModes::DebugMode DebugModes::ECO_EnableRunHollowDotControl("ECO_EnableRunHollowDotControl", 3, "");
 
 RUNTIME_CLASS_IMPL(StairsCommonRunCell, 2, makeADDEntry("m_baseLines", &Self::m_baseLines),
                    makeADDEntry("m_locationPathJustification", &Self::m_locationPathJustification))
@@ -131,6 +135,13 @@ const Face* StairsCommonRunCell::getPickedFace(const Pick* pick) const {
   return as<Face>(getElement()->getGeometryFromId(pick->last()->getTags().back()));
 }
 
+void StairsCommonRunCell::addHandlePick(const Face* face, crs::Set<Pick>& picks) const {
+  if (!face) return void(warnAnd("Where is the face reference?"));
+  Pick pick(getElement()->getId());
+  pick.pushTag(face->getTag());
+  picks.insert(pick);
+}
+
 // The far end of what lies beyond stays at its height when there is a run that can make up for it.
 void StairsCommonRunCell::moveNeighbours(const StairsLogicJoin& join, const Trf& trf, double rise) const {
   if (std::abs(rise) <= almostZero && trf.isIdentity()) return;
@@ -229,6 +240,37 @@ Err StairsCommonRunCell::getDataForRunWidthDimCreation(int* curveId, int* endInd
   *curveId = static_cast<int>(first->getId());
   endIndexes[0] = 0;
   endIndexes[1] = 1;
+  return ErrCode::ok;
+}
+
+Err StairsCommonRunCell::createRunWidthTempDim(ADocument* ADoc, ElementId viewId, OwnerArr<Dimension>* Dims) const {
+  checks(FUNCTION_ID).notNull(ADoc, "ADoc").notNull(Dims, "Dims");
+  const StairsRun* run = getStairsRun();
+  if (!run) return ErrCode::failed;
+  int curveId = -1, ends[] = {-1, -1};
+  Owner<GLine> line;
+  if (getDataForRunWidthDimCreation(&curveId, ends, &line) != ErrCode::ok || curveId == -1 || ends[0] == -1 ||
+      ends[1] == -1 || !line)
+    return warnAnd("invalid data for run width dim creation");
+  const auto witness = [&](int end) { return GeomSegInPlaneRef(GeomRef(run->getId(), curveId, ends[end])); };
+  return createLengthSelfDim(ADoc, viewId, *Dims, *run, *line, witness(0), witness(1));
+}
+
+Err StairsCommonRunCell::createSelfDims(ADocument* document, const Pick&, ElementId viewId, int, const DBView*,
+                                        OwnerArr<Dimension>* dimensions, Arr<ElementId>*) const {
+  return createRunWidthTempDim(document, viewId, dimensions);
+}
+
+Err StairsCommonRunCell::getRefsToDimensionFrom(bool, const Pick&, Arr<TempDimData>& references) const {
+  const StairsRun* run = getStairsRun();
+  if (!run || !run->getDocument()) return ErrCode::ok;
+  if (!run->getStartRiser2D() || !run->getEndRiser2D()) return warnAnd("The run has no start or end riser.");
+  const double offset = dimOffsetSetting(0, run->getDocument()->getAUnits_());
+  for (const GCurve* riser : {run->getStartRiser2D(), run->getEndRiser2D()}) {
+    const GeomSegInPlaneRef from(GeomRef(run->getId(), static_cast<int>(riser->getId())));
+    const XYZ ahead = vecCross(zAxis, riser->unitTangent(0.5, true));
+    for (const XYZ& direction : {ahead, -ahead}) references.append({from, direction, false, offset});
+  }
   return ErrCode::ok;
 }
 

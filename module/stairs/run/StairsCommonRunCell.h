@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "Lumora/GCurve.h"
+#include "Tarvek/DebugModes.h"
 #include "TolvaneDB/PickPredicate.h"
 #include "stairs/component/StairsLogicJoin.h"
 #include "stairs/run/StairsRunCellBase.h"
@@ -9,6 +10,14 @@
 class Face;
 class ShapeHandleControlData;
 class TrfInfo;
+
+namespace DebugModes {
+// On: an end of a run that is joined shows a handle too.
+extern DebugMode ECO_EnableRunHollowDotControl;
+}  // namespace DebugModes
+
+// What the host draws for a handle; the numbers are its own.
+enum class RunHandleKind { Point = 0, Across = 1, Outwards = 2, HollowDot = 6 };
 
 // The cell of a run that is laid out along a path: the straight, spiral and winder run cells derive from it. It keeps
 // the run's centre line, the base path. The user draws the location path: the base path moved sideways as the
@@ -50,6 +59,12 @@ class StairsCommonRunCell : public StairsRunCellBase {
 
   // Whether a run of that width can still be laid out.
   virtual bool isValidRunWidth(double /*width*/) const { return true; }
+  // The reference faces that have a handle, and where the handle of one stands; false when it shows none.
+  virtual void getPicks4KnownShapeHandleCtrls(crs::Set<Pick>&) const {}
+  virtual bool getShapeHandleControlDataImpl(const ADocument*, const DBView*, const Pick&,
+                                             ShapeHandleControlData*) const {
+    return false;
+  }
   // The user dragged a reference face of the run.
   virtual Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms);
 
@@ -62,6 +77,11 @@ class StairsCommonRunCell : public StairsRunCellBase {
   void getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
                                     Owner<GCurve>& right) const override;
   Err getDataForRunWidthDimCreation(int* curveId, int* endIndexes, Owner<GLine>* line) const override;
+  Err createRunWidthTempDim(ADocument* ADoc, ElementId viewId, OwnerArr<Dimension>* Dims) const;
+  Err createSelfDims(ADocument* document, const Pick&, ElementId viewId, int, const DBView*,
+                     OwnerArr<Dimension>* dimensions, Arr<ElementId>*) const override;
+  // Both ways from the first and from the last riser.
+  Err getRefsToDimensionFrom(bool, const Pick&, Arr<TempDimData>& references) const override;
 
   void getDetermRegenSteps(const Element& element, OwnerArr<RegenStep>& steps) const override;
   void listParams_(Arr<ElementId>&) const override {}
@@ -74,6 +94,7 @@ class StairsCommonRunCell : public StairsRunCellBase {
   // Names the parents of every layout, or checks that the run can be laid out. With an answer nothing is left to do.
   std::optional<Err> prepareLayout(Arr<Atom>* parents) const;
   const Face* getPickedFace(const Pick* pick) const;
+  void addHandlePick(const Face* face, crs::Set<Pick>& picks) const;
   // Moves what lies beyond the join.
   void moveNeighbours(const StairsLogicJoin& join, const Trf& trf, double rise) const;
   // Lifts the bottom (0) or the top (1) of the run with what is joined there.

@@ -19,8 +19,8 @@
 #include "stairs/reference/SupportPathGSteps.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRunType.h"
-#include "stairs/run/StairsSketchedRunCell.h"
-#include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/solid/StairsCompMonolithicSupportGStep.h"
 #include "stairs/support/StairsSupportType.h"
@@ -132,6 +132,16 @@ void StairsRun::setSketchId(ElementId id) {
 StairsRun::Justification StairsRun::getLocationLineJustification_() const {
   const StairsCommonRunCell* cell = getCommonRunCell();
   return cell ? cell->getLocationPathJustification() : StairsRunLocationPathJustification::Center;
+}
+
+Err StairsRun::createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view,
+                              OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const {
+  const StairsRunCellBase* cell = getStairsRunCell();
+  return cell ? cell->createSelfDims(document, pick, viewId, viewType, view, dimensions, ids) : ErrCode::failed;
+}
+
+Err StairsRun::getRefsToDimensionFrom(bool flag, const Pick& pick, Arr<TempDimData>& references) const {
+  return getStairsRunCell() ? getStairsRunCell()->getRefsToDimensionFrom(flag, pick, references) : ErrCode::failed;
 }
 
 // -- Type. It is always that of the stairs' runs.

@@ -355,6 +355,9 @@ class StairsRun : public StairsRunAndLanding {
   Owner<GRep> generateSketchPlanGRep(const DBView* pDBView, bool* pIsVisible) const;  // how many risers are drawn
 
   // -- What the host asks
+  Err createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view,
+                     OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const override;
+  Err getRefsToDimensionFrom(bool flag, const Pick& pick, Arr<TempDimData>& references) const override;
   void dump(ADumpContext& context) const override;
   LeaderHelper* getLeaderHelper() override;
   ElementId getCategoryId() const override { return ElementId(-2000919); }

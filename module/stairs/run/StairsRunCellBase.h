@@ -1,6 +1,5 @@
 #pragma once
 #include "TolvaneDB/Cell.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/StairsEnumerations.h"
 
 class CurveLoop;
@@ -38,7 +37,7 @@ class StairsRunCellBase : public Cell {
     return ErrCode::missing;
   }
   // Tells a winder how wide its narrowest tread is on the walk line.
-  virtual void updateMinWidthOnWalkLine() { notBuiltYet("updateMinWidthOnWalkLine"); }
+  virtual void updateMinWidthOnWalkLine() {}
 
   // The cell's own dimensions in a view, and what temporary dimensions may measure from.
   virtual Err createSelfDims(ADocument* document, const Pick& pick, ElementId elementId, int viewType,

@@ -3,11 +3,11 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "frame/AscendraFailures.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/PostFailure.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/run/winder/WinderUnderside.h"
 #include "stairs/solid/ComponentTreads.h"
 #include "stairs/solid/Neighbours.h"
 #include "stairs/solid/StairsCompMonolithicSupportGStep.h"
@@ -69,9 +69,9 @@ const Geometry* StairsRunAndLanding::getFillerGeom() const {
   return step ? step->getFillerGeom() : nullptr;
 }
 
-Err StairsRunAndLanding::generateWinderUnderside(Owner<Geometry>&, const double*, const double*, ElementId,
-                                                 bool) const {
-  return notBuiltYet("generateWinderUndersideGeom");
+Err StairsRunAndLanding::generateWinderUnderside(Owner<Geometry>& out, const double* below, const double* above,
+                                                 ElementId material, bool risersOnly) const {
+  return generateWinderUndersideGeom(this, as<StairsRun>(this), out, below, above, material, risersOnly);
 }
 
 // -- One tread

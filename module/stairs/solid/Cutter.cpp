@@ -418,16 +418,21 @@ class CutterBuilder {
     Owner<Geometry> solid = slab ? makeHelixCutterPiece(*slab, style) : nullptr;
     if (!solid || piece.record.isSpiralRun()) return solid;
 
-    // At the outer side the slab reaches further than in the middle.
-    const auto atOuterSide = [](double distance) { return distance > almostZero ? 3.5 * distance : distance; };
     const StairsRunAndLanding& run = piece.record.component;
     const StairsRunInfo& info = piece.record.info();
-    const Owner<CurveLoop> outline =
-        makeOutlineBetweenRisers(run, info.m_firstRiser, info.m_lastRiser, atOuterSide(piece.helixStartDistance()),
-                                 atOuterSide(piece.helixEndDistance()), &m_build.generator);
     const double bottom = run.getMinHeight() - run.getStairs()->getStairsHeight();
     const double top = run.getHeightAtRiserNew(info.m_lastRiser) + 4 * riserHeightOf(run);
-    Owner<Geometry> bounds = outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, style) : nullptr;
+    // At the outer side the slab reaches further than in the middle, but a riser that is moved too far misses a tight
+    // inner boundary.
+    Owner<Geometry> bounds;
+    for (const double factor : {3.5, 2., 1., 0.5, 0.}) {
+      const auto atOuterSide = [&](double distance) { return distance > almostZero ? factor * distance : distance; };
+      const Owner<CurveLoop> outline =
+          makeOutlineBetweenRisers(run, info.m_firstRiser, info.m_lastRiser, atOuterSide(piece.helixStartDistance()),
+                                   atOuterSide(piece.helixEndDistance()), &m_build.generator);
+      if (outline) bounds = makeFlatCutterPiece(*outline, bottom, top - bottom, style);
+      if (bounds) break;
+    }
     if (!bounds) return nullptr;
     const auto show = [&](const Geometry& part, const char* name) {
       showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, part, "CutterGeom", name, run.getId(),

@@ -1,10 +1,10 @@
 #include "stairs/support/StairsSupportCell.h"
 
 #include "Tarvek/Checks.h"
-#include "frame/NotBuiltYet.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportUtils.h"
+#include "stairs/support/StairsWinderRunSupportCell.h"
 
 RUNTIME_CLASS_IMPL(StairsSupportCell, 1)
 RUNTIME_CLASS_IMPL(StairsLandingSupportCell, 1)
@@ -88,7 +88,7 @@ Owner<StairsSupportCell> StairsSupportCell::createFor(const StairsRunAndLanding&
   if (!run) return makeOwner<StairsLandingSupportCell>();
   if (run->isStraightRun()) return makeOwner<StairsStraightRunSupportCell>();
   if (run->isSpiralRun()) return makeOwner<StairsSpiralRunSupportCell>();
-  if (run->isWinderRun()) notBuiltYet("StairsWinderRunSupportCell");
+  if (run->isWinderRun()) return makeOwner<StairsWinderRunSupportCell>();
   if (run->isSketchedRun()) return makeOwner<StairsSketchedRunSupportCell>();
   return nullptr;
 }

@@ -5,6 +5,8 @@
 #include "fixtures/Railings.h"
 #include "frame/AscendraFailures.h"
 #include "railing/element/RailingSwitches.h"
+#include "railing/rail/ContinuousRail.h"
+#include "railing/type/BaseRailingAttr.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/support/StairsSupportType.h"
 
@@ -76,6 +78,39 @@ TEST(RailingsOnStairs, FollowEditsOfTheStairsWithTheSameCurveElements) {
   }
 }
 
+TEST(RailingsOnStairs, TopRailsFollowLevelsAndTypeAndEachEditGeneratesOnce) {
+  HouseWithRailings house(lowTurn);
+  auto& type = *house.document.get<BaseRailingAttr>(house.railing(0).getTypeId());
+  const std::function<void()> edits[] = {
+      [&] { house.level(house.upper).setElevation(4.1); },
+      [&] { house.level(house.ground).setElevation(0.2); },
+      [&] { house.stairs().setActualTreadDepth(1.25); },
+      [&] { type.setTopRailHeight(3.5); },
+  };
+  for (const auto& edit : edits) {
+    house.edit([&] {
+      edit();
+      house.document.regenerate();
+      const std::string trace = house.document.regeneration().trace().toText();
+      const std::string generation =
+          "ran (310, " + std::to_string(house.railing(0).getBaseRailingSymbolId().asInteger64()) + ")";
+      EXPECT_TRUE(trace.find(generation) != std::string::npos || &edit == &edits[3]);
+      EXPECT_EQ(trace.find(generation), trace.rfind(generation));
+    });
+    for (const BaseRailing* railing : house.railings()) {
+      const OwnerArr<GCurve> rail = house.document.get<ContinuousRail>(railing->getTopRail())->getPath();
+      const StairsElement& stairs = house.stairs();
+      EXPECT_NEAR(rail.front()->getEnd(0).z,
+                  stairs.getStairsBottomElevation() + stairs.getActualRiserHeight() + type.getTopRailHeight(), 1e-6);
+      EXPECT_NEAR(rail.back()->getEnd(1).z,
+                  stairs.getStairsBottomElevation() + stairs.getActualNumberOfRisers() * stairs.getActualRiserHeight() +
+                      type.getTopRailHeight(),
+                  1e-6);
+      EXPECT_NEAR(vecLength2d(rail.back()->getEnd(1) - railing->getPath().back()->getEnd(1)), 1.0 / 12, 0.1);
+    }
+  }
+}
+
 TEST(RailingsOnStairs, EditingTheStairsAgainLeavesTwo) {
   HouseWithRailings house(lowTurn);
   const Arr<BaseRailing*> before = house.railings();
@@ -84,7 +119,7 @@ TEST(RailingsOnStairs, EditingTheStairsAgainLeavesTwo) {
   house.editInMode([&] { house.document.deleteElementsAndChildren({house.runs[1], house.landings[0]}); });
   EXPECT_EQ(house.railings(), before);
   expectRailingsFollow(house);
-  EXPECT_EQ(house.document.all<CurveElem>().count(), 2);
+  EXPECT_EQ(house.railing(0).getSketch()->getAllElements().count(), 1);
 }
 
 TEST(RailingsOnStairs, ComeAndGoWithPathsUnlessTheUserDeletedOne) {

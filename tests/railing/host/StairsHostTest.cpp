@@ -1,4 +1,4 @@
-#include "Orbisk/Relations.h"
+#include "Orbisk/Geometry.h"
 #include "Paths.h"
 #include "curves/CurveArrays.h"
 #include "fixtures/House.h"
@@ -155,6 +155,20 @@ TEST_F(StairsHostTest, BalustersStandOnTheTreads) {
   EXPECT_DOUBLE_EQ(helper->getHostElevationAtPoint({2.5, 1, 1.75}, {1, 0, 0}, 0.1, 3, nullptr)->elevation, -0.15);
   EXPECT_DOUBLE_EQ(helper->getClosureTolerance(), 1.5);
   EXPECT_FALSE(helper->isRailingVisible());
+}
+
+TEST_F(StairsHostTest, BalustersBesideTheTreadsStandOnTheStringer) {
+  addTwoFlights();
+  const auto helper = RailingHostHelper::create(stairs);
+  const Owner<Geometry> stringers = helper->getHostGeometry();
+  const auto footOf = [&](const XYZ& point) {
+    return helper->getBalusterElevationAtPoint(point, {-1, 0, 0}, 0, {0.5, 3}, stringers.get());
+  };
+  const auto onPath = footOf({2, 1.55, 1.5}), fromBelow = footOf({4, 1.55, 0.5});
+  ASSERT_TRUE(onPath && fromBelow);
+  EXPECT_NEAR(onPath->elevation, 2, 0.49);
+  EXPECT_NEAR(onPath->angle, -std::atan(0.5), 1e-9);
+  EXPECT_NEAR(fromBelow->elevation, onPath->elevation + 1, 1e-9);
 }
 
 }  // namespace

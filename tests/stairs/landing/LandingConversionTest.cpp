@@ -108,10 +108,14 @@ TEST_F(LandingWithoutRun, DependsOnItsFirstTwoJoins) {
 TEST_F(LandingWithoutRun, DiesWhenItHasNoShapeYet) {
   lower = &addRun({0, 0, 0}, {7, 0, 0});
   upper = &addRun({10, 0, 4}, {15, 0, 4});
+  document.reportedFailures().clear();
   edit([&] {
     StairsLanding::createAutomaticLanding(&document, lower, upper, RunEnd::ET_RunEnd, RunEnd::ET_RunStart);
     document.deleteElementAndChildren(lower->getId());
   });
+  ASSERT_EQ(document.reportedFailures().size(), 1u);
+  EXPECT_TRUE(document.reportedFailures()[0]->isSameFailure(
+      {AscendraFailures::StairsAutomaticLandingLayoutWarn, stairs->getId()}));
   EXPECT_TRUE(stairs->getStairsLandings().empty());
   EXPECT_EQ(upper->getLogicJoinInfo().getNumOfJoins(), 0);
 }

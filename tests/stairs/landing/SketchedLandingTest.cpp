@@ -1,7 +1,11 @@
+#include "TolvaneDB/SketchHelper.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "frame/AscendraFailures.h"
 #include "layout/SketchedStairsCurveData.h"
 #include "stairs/component/StairJoinUtils.h"
+#include "stairs/component/StairsCurveData.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/LandingFixture.h"
 #include "stairs/landing/StairsSketchedLandingCell.h"
@@ -35,6 +39,28 @@ std::set<std::string> heightsOf(const StairsLanding& landing) {
     heights.insert(ends[0] + "-" + ends[1] + ": " + std::to_string(int(stringer.m_height)));
   }
   return heights;
+}
+
+TEST_F(LandingTest, ItsSketchHoldsOneClosedBoundary) {
+  StairsLanding& landing = sketchedLanding(2);
+  Sketch& sketch = *document.get<Sketch>(landing.getSketchId());
+  const auto objection = [&] {
+    FailureDefinitionId failure;
+    const Err err = landing.getSketchHelper()->validateSketch(sketch, nullptr, &failure);
+    EXPECT_EQ(err != ErrCode::ok, failure.isValid());
+    return failure;
+  };
+  const auto draw = [&](int type) {
+    StairsRunAndLandingUtils::createCurveElemsFromGCurves(closedPolyline({{9, 0, 0}, {12, 0, 0}, {9, 2, 0}}), &document,
+                                                          &sketch, type);
+  };
+  Transaction transaction(&document, "sketch");
+  draw(StairsCurveData::StairsPath);
+  EXPECT_EQ(objection(), FailureDefinitionId());
+  draw(StairsCurveData::Boundary);
+  EXPECT_EQ(objection(), SketchFailures::LandingTwoManyLoops);
+  sketch.removeCurveElem(sketch.getAllElements().front());
+  EXPECT_EQ(objection(), SketchFailures::LandingNotEnoughBdryCurves);
 }
 
 TEST_F(LandingTest, IsDrawnAsALoop) {

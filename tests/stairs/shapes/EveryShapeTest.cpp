@@ -36,9 +36,9 @@ const Shape shapes[] = {
 
 using RiserEnds = std::vector<std::array<XYZ, 2>>;
 
-std::string show(const RiserEnds& risers) {
+std::string showRisers(const RiserEnds& risers) {
   std::string text;
-  for (const auto& [left, right] : risers) text += ::show(left) + ::show(right) + "\n";
+  for (const auto& [left, right] : risers) text += show(left) + show(right) + "\n";
   return text;
 }
 
@@ -47,6 +47,7 @@ class EveryShape : public ShapedRunsTest, public testing::WithParamInterface<Sha
   EveryShape() : run(make(GetParam())) {}
 
   StairsRun& make(const Shape& shape) {
+    if (shape.kind == Kind::Spiral) dropSupports();
     if (shape.kind == Kind::Spiral) return addSpiral(4, shape.turn, shape.justification);
     if (shape.kind == Kind::Sketched) return addSketched(RunSketch::flared(shape.numRisers - 1));
     return addWinder(shape.numRisers, static_cast<int>(std::abs(shape.turn)) + 1, shape.turn > 0, shape.style,
@@ -79,7 +80,7 @@ TEST_P(EveryShape, HasItsRisersAndFollowsTheStairs) {
   EXPECT_EQ(run.getActualNumberOfRisers(), GetParam().numRisers);
   EXPECT_NEAR(run.getTopElevation(), GetParam().numRisers * 0.5, 1e-9);
   expectSound(run);
-  const std::string start = show({riserEndsOf(run).front()});
+  const std::string start = showRisers({riserEndsOf(run).front()});
 
   edit([&] { stairs->setActualTreadDepth(1.05); });
   expectSound(run);
@@ -99,7 +100,7 @@ TEST_P(EveryShape, HasItsRisersAndFollowsTheStairs) {
     EXPECT_EQ(run.getNumberOfTreads(), GetParam().numRisers + 1);
     expectSound(run);
   }
-  EXPECT_EQ(show({riserEndsOf(run).front()}), start);
+  EXPECT_EQ(showRisers({riserEndsOf(run).front()}), start);
   if (run.isCommonRun()) {
     edit([&] { run.setActualRunWidthForAPI(2.6); });
     expectSound(run);
@@ -118,7 +119,7 @@ TEST_P(EveryShape, SurvivesUndoSavingCopyingAndMirroring) {
   document.save(file);
   const auto loaded = ADocument::load(file);
   std::remove(file.c_str());
-  EXPECT_EQ(show(riserEndsOf(*loaded->get<StairsRun>(run.getId()))), show(risers));
+  EXPECT_EQ(showRisers(riserEndsOf(*loaded->get<StairsRun>(run.getId()))), showRisers(risers));
   EXPECT_EQ(loaded->get<StairsRun>(run.getId())->getRunType(), run.getRunType());
 
   crs::Map<ElementId, ElementId> copies;
@@ -130,20 +131,20 @@ TEST_P(EveryShape, SurvivesUndoSavingCopyingAndMirroring) {
   for (const auto& [left, right] : risers)
     mirrored.push_back({mirror.transformPoint(right), mirror.transformPoint(left)});
   const StairsRun& copy = *document.get<StairsRun>(copies[run.getId()]);
-  EXPECT_EQ(show(riserEndsOf(copy)), show(mirrored));
-  EXPECT_EQ(show(riserEndsOf(run)), show(risers));
+  EXPECT_EQ(showRisers(riserEndsOf(copy)), showRisers(mirrored));
+  EXPECT_EQ(showRisers(riserEndsOf(run)), showRisers(risers));
   expectSound(copy);
 }
 
 TEST_P(EveryShape, FlippedItStartsWhereItEnded) {
   const auto [left, right] = riserEndsOf(run).back();
   edit([&] { run.flip(); });
-  EXPECT_EQ(show({riserEndsOf(run).front()}), show(RiserEnds{{right, left}}));
+  EXPECT_EQ(showRisers({riserEndsOf(run).front()}), showRisers(RiserEnds{{right, left}}));
   expectSound(run);
 }
 
 TEST_P(EveryShape, KeepsItsShapeAsASketch) {
-  const std::string before = show(riserEndsOf(run)), stored = storedForm(document);
+  const std::string before = showRisers(riserEndsOf(run)), stored = storedForm(document);
   const bool canConvert = run.isCommonRun() && std::abs(GetParam().turn) < twoPi;
   EXPECT_EQ(run.canConvertToSketchedRun(), canConvert);
   edit([&] { EXPECT_EQ(run.convertToSketched(&document), canConvert ? ErrCode::ok : ErrCode::failed); });
@@ -152,7 +153,7 @@ TEST_P(EveryShape, KeepsItsShapeAsASketch) {
     return;
   }
   EXPECT_TRUE(run.isSketchedRun());
-  EXPECT_EQ(show(riserEndsOf(run)), before);
+  EXPECT_EQ(showRisers(riserEndsOf(run)), before);
   EXPECT_EQ(run.getTopRiserIndex(), GetParam().numRisers);
   expectSound(run);
   document.undo();
@@ -177,7 +178,7 @@ TEST_P(EveryShape, TakesAJoinedStraightRunAlong) {
   ASSERT_EQ(upper.getJoinedStairsComponent(0), &run);
   edit([&] { stairs->setActualTreadDepth(1.1); });
   expectSound(run);
-  EXPECT_EQ(show({riserEndsOf(upper).front()}), show({riserEndsOf(run).back()}));
+  EXPECT_EQ(showRisers({riserEndsOf(upper).front()}), showRisers({riserEndsOf(run).back()}));
 }
 
 }  // namespace

@@ -1,7 +1,8 @@
 #include "stairs/drawing/geometry/LandingGeomInfo.h"
 
-#include "Orbisk/FaceRegions.h"
+#include "Orbisk/Face.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/cut/SubtractOutline.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/geometry/RunGeomInfo.h"
 #include "stairs/drawing/geometry/SupportGeomInfo.h"
@@ -41,29 +42,16 @@ Owner<CurveLoop> LandingGeomInfo::getOutlineLoops() const {
   outline->updateOpenStatus();
   if (outline->isOpen() && !closeGapsByLines(*outline)) return nullptr;
   makeCounterClockwise(*outline);
-  const CurveId nextId = numberCurves(*outline);
-
-  Owner<Face> face = createFaceByCurveLoop(*outline);
-  if (face) face = subtractJoinedRuns(std::move(face), nextId);
-  if (face && face->getFirstLoop()) outline = face->getFirstLoop()->copy();
-  outline->updateOpenStatus();
-  return outline;
-}
-
-Owner<Face> LandingGeomInfo::subtractJoinedRuns(Owner<Face> face, CurveId nextId) const {
+  CurveId nextId = numberCurves(*outline);
   for (const ElementId id : getLogicJoinedElemIds()) {
     const auto* run = m_landing.getOther<StairsRun>(id);
-    if (!run) continue;
-    Owner<CurveLoop> covered =
-        projectCurveLoopOntoSurface(*RunGeomInfo(*run).getOutlineLoops(), zAxis, *face->getSurface());
+    Owner<CurveLoop> covered = run ? RunGeomInfo(*run).getOutlineLoops() : nullptr;
     if (!covered || covered->isOpen()) continue;
+    moveCurveLoopToElevation(covered.get(), getCurveLoopHeight(*outline));
     nextId = numberCurves(*covered, nextId);
-    const Owner<Face> ofRun = createFaceByCurveLoop(*covered);
-    OwnerArr<Face> rest;
-    if (ofRun && faceBoolean(*face, *ofRun, FaceBooleanType::Difference, rest) == ErrCode::ok && !rest.empty())
-      face = std::move(rest[0]);
+    if (Owner<CurveLoop> rest = subtractOutline(*outline, *covered)) outline = std::move(rest);
   }
-  return face;
+  return outline;
 }
 
 const Face* LandingGeomInfo::getOutlineFace() const {

@@ -1,5 +1,4 @@
 #pragma once
-#include "Lumora/GCurve.h"
 #include "stairs/drawing/geometry/StairsCompGeomInfo.h"
 
 class Face;
@@ -26,8 +25,6 @@ class LandingGeomInfo : public RunAndLandingGeomInfo {
   Arr<const SupportGeomInfo*> getSupportGeomInfos() const { return borrowViews(m_supports); }  // the closed ones
 
  private:
-  Owner<Face> subtractJoinedRuns(Owner<Face> face, CurveId nextId) const;
-
   const StairsLanding& m_landing;
   OwnerArr<SupportGeomInfo> m_supports;
   mutable Owner<Face> m_outlineFace;

@@ -83,8 +83,12 @@ int StairsWinderRunCell::isValidParameterValue_(ElementId id, const ParameterVal
 WinderAlgorithmResult StairsWinderRunCell::generateLines(Lines& lines) const {
   Owner<StairsBRLinesGenerator> generator =
       m_oWinderPattern ? m_oWinderPattern->getBoundariesAndRisersLinesGenerator(getStairsRun()) : nullptr;
-  return generator ? generator->Execute(&lines.sides[1], &lines.sides[0], &lines.risers)
-                   : WinderAlgorithmResult::InvalidInput;
+  if (!generator) return WinderAlgorithmResult::InvalidInput;
+  const WinderAlgorithmResult result = generator->Execute(&lines.sides[1], &lines.sides[0], &lines.risers);
+  // Measured by nosing lines, the legs are a nosing shorter at both ends. That must not cost the run a riser.
+  const bool losesRiser = !failed(result) && !generator->getWinderData().measuredByRiserLines &&
+                          lines.risers.count() <= getTreadNumberByLocationPath();
+  return losesRiser ? WinderAlgorithmResult::LegTooShortOrRunWidthTooGreat : result;
 }
 
 Err StairsWinderRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {

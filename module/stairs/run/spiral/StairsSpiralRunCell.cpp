@@ -1,4 +1,4 @@
-#include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/ADDTable.h"
@@ -61,6 +61,12 @@ double StairsSpiralRunCell::getAnglePerTread() const {
   return StairsRunAndLandingUtils::getAnglePerTread(getBasePathRadius(), getStairsRun()->getActualTreadDepth());
 }
 
+Owner<GArc> StairsSpiralRunCell::getCentreLine() const {
+  Owner<GArc> arc = projectCylindricalHelixOntoBasePlane(*getBaseHelix());
+  arc->move({0, 0, getStairsRun()->getBottomElevation() - arc->getCenter().z});
+  return arc;
+}
+
 // -- Layout
 
 Err StairsSpiralRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
@@ -73,9 +79,7 @@ Err StairsSpiralRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
   const double anglePerTread = getAnglePerTread();
   if (anglePerTread <= almostZero) return warnAnd("angle per tread is almost zero,should not happen.", ErrCode::ok);
 
-  Owner<GArc> centreLine = projectCylindricalHelixOntoBasePlane(*helix);
-  centreLine->move({0, 0, run.getBottomElevation() - centreLine->getCenter().z});
-  if (generateSpiralLayout(*centreLine, helix->getEndParams(), anglePerTread, run.getActualRunWidth(),
+  if (generateSpiralLayout(*getCentreLine(), helix->getEndParams(), anglePerTread, run.getActualRunWidth(),
                            run.getCompatibleCrvInfoForWrite()) != ErrCode::ok)
     postFailure(run, AscendraFailures::StairsCommonRunGenerateLayoutFailure);
   return ErrCode::ok;

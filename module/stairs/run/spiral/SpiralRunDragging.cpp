@@ -5,7 +5,7 @@
 #include "frame/Warn.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 

@@ -14,8 +14,10 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsValidation.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/run/StairsSketchedRunCell.h"
-#include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
+#include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportCell.h"
 
 namespace {
 using SketchedCurves = Arr<const GCurve*>;
@@ -202,6 +204,12 @@ Err StairsRun::convertToSketchRun(ElementId sketchId, bool replaceOtherCell) {
     if (getStairsRunCell() && !replaceOtherCell) return warnAnd("The Run already has other Cell!");
     removeRunCell();
     addCell(makeOwner<StairsSketchedRunCell>());
+    // What a support does depends on the kind of its run.
+    for (ElementId id : getAllSupports())
+      if (auto* support = getOther<StairsSupport>(id)) {
+        support->removeCell(StairsSupportCell::s_GetARunTimeClass());
+        support->addCell(StairsSupportCell::createFor(*this));
+      }
   }
   if (getSketchId() == sketchId) return ErrCode::ok;
   getSketchedRunCellFW()->setSketchId(sketchId);

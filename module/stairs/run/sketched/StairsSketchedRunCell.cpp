@@ -1,4 +1,4 @@
-#include "stairs/run/StairsSketchedRunCell.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
 
 #include "Tarvek/ADDTable.h"
 #include "Velkin/CurveElem.h"
@@ -7,7 +7,6 @@
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/PostFailure.h"
 #include "frame/Warn.h"
 #include "layout/SketchCurves.h"
@@ -122,12 +121,4 @@ void StairsSketchedRunCell::addDeletionParents(const DeletionParentsArgs&, Eleme
                                                ElementIdSet* weak) const {
   for (const StringerCurveOverrides& stringer : m_stringerCurveOverrides)
     if (weak && stringer.m_curveElemId.isValid()) weak->insert(stringer.m_curveElemId);
-}
-
-Err StairsSketchedRunCell::generateRunSupportPathCurveLoopOneSide(int, Owner<CurveLoop>&) const {
-  return notBuiltYet("StairsSweepPath");
-}
-
-Err StairsSketchedRunCell::generateMiddleSupportPathLoop(GeomGenerator&, int, int, Owner<CurveLoop>&) const {
-  return notBuiltYet("makeMiddleSupportSweepPath");
 }

@@ -29,10 +29,16 @@ class StairsSpiralRunCell : public StairsCommonRunCell {
   Err adjustBasePathForElevationChanged(bool keepEnd) override;
   std::optional<Trf> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                          double treadDepth) override;
+  Err createSelfDims(ADocument* document, const Pick&, ElementId viewId, int viewType, const DBView*,
+                     OwnerArr<Dimension>* dimensions, Arr<ElementId>*) const override;
+  void getPicks4KnownShapeHandleCtrls(crs::Set<Pick>& picks) const override;
+  bool getShapeHandleControlDataImpl(const ADocument*, const DBView* view, const Pick& pick,
+                                     ShapeHandleControlData* data) const override;
   Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override;
 
  private:
   double getAnglePerTread() const;
+  Owner<GArc> getCentreLine() const;  // the plan of the helix, at the bottom of the run
   // Takes the helix over, rising by a riser a tread from that height on.
   void setBaseHelix(GCylindricalHelix helix, double startHeight);
   // The move in plan that takes that end of one helix to the same end of the other.

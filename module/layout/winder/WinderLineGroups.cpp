@@ -1,0 +1,217 @@
+#include "layout/winder/WinderLineGroups.h"
+
+#include <deque>
+#include <span>
+
+#include "Orbisk/Relations.h"
+#include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
+#include "layout/StairsRunLayoutInfo.h"
+
+namespace {
+using RiserIterator = StairsRunLayoutInfo::RiserIterator;
+using Group = WinderLineInfoGroup;
+
+const BoundaryChain* boundaryOf(const StairsRunLayoutInfo& layout, int side) {
+  return side == 0 ? layout.getLeftBdryPtr() : layout.getRightBdryPtr();
+}
+
+// Along that side; 0 when it cannot be measured.
+double lengthBetweenRisers(const StairsRunLayoutInfo& layout, int side, const RiserIterator& first,
+                           const RiserIterator& last) {
+  const RiserIntersectionInfo *from = layout.getRiserIntInfoPtr(first, side == 0),
+                              *to = layout.getRiserIntInfoPtr(last, side == 0);
+  double length = 0;
+  if (from && to && boundaryOf(layout, side))
+    boundaryOf(layout, side)
+        ->approxLength(nullptr, from->boundarySegId, from->boundaryParam, to->boundarySegId, to->boundaryParam,
+                       &length);
+  return length;
+}
+
+// -- Lines
+
+class WinderLineFinder {
+ public:
+  WinderLineFinder(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight)
+      : m_layout(layout), m_firstHeight(firstHeight), m_riserHeight(riserHeight) {}
+
+  Err generateInfoByWinder() {
+    for (RiserIterator riser = m_layout.begin(); !riser.isDone(); ++riser) {
+      if (!riser.get() || !as<GLine>(riser.get()->getCurve(0))) return ErrCode::missing;
+      const RiserIntersectionInfo *left = m_layout.getRiserIntInfoPtr(riser, true),
+                                  *right = m_layout.getRiserIntInfoPtr(riser, false);
+      if (!left || !right) return warnAnd("Missing riser int info.");
+      // The last line has the slopes of the tread before it.
+      const int tread = std::min(riser.position(), m_layout.numRisers() - 2);
+      if (const Err err = addLine({left->position(), right->position()}, tread, riser.position() - tread)) return err;
+    }
+    return ErrCode::ok;
+  }
+
+  // Each divides its tread in the same ratio on both sides.
+  Err generateInfoByCorner(int side) {
+    const BoundaryChain& boundary = *boundaryOf(m_layout, side);
+    for (int segment = 0; segment + 1 < boundary.numSegments(); ++segment) {
+      std::array<ChainPosition, 2> places;
+      places[side] = {segment, boundary.getEndParam(nullptr, segment, false)};
+      RiserIterator before = m_layout.begin(), after = before;
+      double ratio = 0;
+      if (const Err err = m_layout.findAdjacentRisers(side == 0, segment, places[side].param, &before, &after, &ratio))
+        return warnAnd("findAdjacentRisers fails in WinderLineInfoGroup::generateInfoByCorner.", err);
+      if (const Err err = m_layout.getPositionBetweenRisers(side != 0, before, after, ratio, places[1 - side].segId,
+                                                            places[1 - side].param))
+        return warnAnd("getPositionBetweenRisers fails in WinderLineInfoGroup::generateInfoByCorner.", err);
+      if (const Err err = addLine(places, before.position(), ratio)) return err;
+    }
+    return ErrCode::ok;
+  }
+
+  Arr<WinderLineInfo> lines;  // by height, which is their order on both boundaries
+
+ private:
+  // A line that nearly falls on one that is there would leave a sliver between them.
+  Err addLine(const std::array<ChainPosition, 2>& places, int tread, double ratio) {
+    constexpr double leastShare = 1e-3;
+    WinderLineInfo info{.height = m_firstHeight + (tread + ratio) * m_riserHeight};
+    const auto next =
+        std::ranges::lower_bound(lines, info.height - leastShare * m_riserHeight, {}, &WinderLineInfo::height);
+    if (next != lines.end() && next->height < info.height + leastShare * m_riserHeight) return ErrCode::ok;
+    XYZ ends[2];
+    for (int side : {0, 1}) {
+      const GCurve* curve = boundaryOf(m_layout, side)->getCurve(places[side].segId);
+      if (!curve) return warnAnd("Missing curve.");
+      const double depth =
+          lengthBetweenRisers(m_layout, side, m_layout.getRiserItorAtIdx(tread), m_layout.getRiserItorAtIdx(tread + 1));
+      ends[side] = curve->evaluate(places[side].param);
+      info.slopes[side] = depth > almostZero ? m_riserHeight / depth : 0;
+      info.tangents[side] = curve->unitTangent(places[side].param);
+      info.segments[side] = places[side].segId;
+    }
+    info.line.setEnds(ends[0], ends[1]);
+    lines.insert(next, info);
+    return ErrCode::ok;
+  }
+
+  const StairsRunLayoutInfo& m_layout;
+  double m_firstHeight, m_riserHeight;
+};
+
+// -- One group a tread
+
+// Lengthens the two lines on that side until the chord between their ends clears the corner.
+void reachAroundCorner(Group& tread, int side, const XYZ& corner) {
+  const GLine edge =
+      GLine::unbounded(corner, tread.lines[1].evaluateWinderLineEnd(side) - tread.lines[0].evaluateWinderLineEnd(side));
+  for (WinderLineInfo& info : tread.lines)
+    if (const auto meeting = lineXline(info.line, edge);
+        meeting && (meeting->paramA > info.line.getEndParam(side)) == (side == 1))
+      info.line.setEndParam(side, meeting->paramA);
+}
+
+Arr<Group> pairWinderLines(const StairsRunLayoutInfo& layout, const Arr<WinderLineInfo>& lines) {
+  Arr<Group> groups;
+  for (int i = 1; i < lines.count(); ++i) {
+    Group& tread = groups.emplace_back(Group{{lines[i - 1], lines[i]}});
+    for (int side : {1, 0}) {
+      if (const int segment = lines[i - 1].segments[side]; segment != lines[i].segments[side])
+        reachAroundCorner(tread, side, boundaryOf(layout, side)->getCurve(segment)->getEnd(1));
+      for (const WinderLineInfo& info : tread.lines) tread.points[side].push_back(info.evaluateWinderLineEnd(side));
+    }
+  }
+  return groups;
+}
+
+// -- Groups with smooth edges
+
+// Whether an edge that goes from the end of one line squarely to the next stays outside the run.
+bool isConvexStep(const WinderLineInfo& from, const WinderLineInfo& to, int side) {
+  const double rightwards =
+      vecDot(to.line.getDirVec(), to.evaluateWinderLineEnd(side) - from.evaluateWinderLineEnd(side));
+  return (side == 0 ? rightwards : -rightwards) > -almostZero;
+}
+
+bool extendsPolyline(const XYZ& beforeEnd, const XYZ& end, const XYZ& point) {
+  return vecDot(point - end, beforeEnd - end) + almostZero < 0;
+}
+
+// Follows an edge of that side over the lines in the given order, both ways from where it touches the run, until it
+// would enter the run or fold back. Answers the index of the first line that it reaches.
+int traceTessellatingPoints(std::span<const WinderLineInfo> lines, int side, std::deque<XYZ>& points) {
+  const auto footOn = [&](std::size_t i, const XYZ& point) { return lines[i].line.closestPoint(point, true).point; };
+  std::size_t first = 0;
+  while (first + 1 < lines.size() && !isConvexStep(lines[first], lines[first + 1], side)) ++first;
+  points = {lines[first].evaluateWinderLineEnd(side)};
+  for (std::size_t i = first + 1; i < lines.size() && isConvexStep(lines[i - 1], lines[i], side); ++i) {
+    const XYZ next = footOn(i, points.back());
+    if (points.size() > 1 && !extendsPolyline(points.end()[-2], points.back(), next)) break;
+    points.push_back(next);
+  }
+  for (; first > 0; --first) {
+    const XYZ next = footOn(first - 1, points.front());
+    if (points.size() > 1 && !extendsPolyline(points[1], points[0], next)) break;
+    points.push_front(next);
+  }
+  return static_cast<int>(first);
+}
+
+// Appends the groups into which the edge of that side splits the lines. The left one is traced downstairs.
+void tessellate(Group group, int side, Arr<Group>& groups) {
+  const Arr<WinderLineInfo> lines = group.lines;
+  if (side == 0) std::ranges::reverse(group.lines);
+  std::deque<XYZ> points;
+  int first = traceTessellatingPoints(group.lines, side, points);
+  const int count = static_cast<int>(points.size());
+  if (side == 0) {
+    std::ranges::reverse(points);
+    first = lines.count() - first - count;
+  }
+  const auto linesFrom = [&](int from, int to) {
+    return Arr<WinderLineInfo>(lines.begin() + from, lines.begin() + to);
+  };
+  if (first > 0) tessellate({linesFrom(0, first + 1)}, side, groups);
+  group.lines = linesFrom(first, first + count);
+  group.points[side].assign(points.begin(), points.end());
+  groups.append(std::move(group));
+  if (first + count < lines.count()) tessellate({linesFrom(first + count - 1, lines.count())}, side, groups);
+}
+
+// The sides take turns until one leaves the groups of the other as they are.
+Arr<Group> groupWinderLines(Arr<WinderLineInfo> lines) {
+  Arr<Group> groups{{std::move(lines)}};
+  for (int pass = 0;; ++pass) {
+    Arr<Group> before = std::exchange(groups, {});
+    for (Group& group : before) tessellate(std::move(group), pass % 2, groups);
+    if (pass > 0 && groups.count() == before.count()) return groups;
+  }
+}
+}  // namespace
+
+Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly,
+                    Arr<WinderLineInfo>& lines) {
+  if (layout.empty()) return warnAnd("Missing boundary.");
+  if (layout.numRisers() < 2 || riserHeight <= almostZero)
+    return warnAnd("The group with less than 2 risers encountered.");
+  WinderLineFinder finder(layout, firstHeight, riserHeight);
+  if (const Err err = finder.generateInfoByWinder()) return err;
+  if (!risersOnly)
+    for (int side : {1, 0})
+      if (const Err err = finder.generateInfoByCorner(side)) return err;
+  lines = std::move(finder.lines);
+  return ErrCode::ok;
+}
+
+Err buildWinderLineGroups(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly,
+                          Arr<WinderLineInfoGroup>& groups) {
+  Arr<WinderLineInfo> lines;
+  if (const Err err = findWinderLines(layout, firstHeight, riserHeight, risersOnly, lines)) return err;
+  groups = risersOnly ? pairWinderLines(layout, lines) : groupWinderLines(std::move(lines));
+  return ErrCode::ok;
+}
+
+double computeMeanSlope(const StairsRunLayoutInfo& layout, double riserHeight) {
+  const double length = (lengthBetweenRisers(layout, 0, layout.begin(), layout.last()) +
+                         lengthBetweenRisers(layout, 1, layout.begin(), layout.last())) /
+                        2;
+  return length > almostZero ? (layout.numRisers() - 1) * riserHeight / length : 0;
+}

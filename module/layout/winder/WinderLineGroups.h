@@ -1,0 +1,36 @@
+#pragma once
+#include "Lumora/GCurve.h"
+
+class StairsRunLayoutInfo;
+
+// A line across a winder from its left boundary to its right one, through which the underside passes at one height.
+// What it has twice is for the left side and for the right one.
+struct WinderLineInfo {
+  GLine line;
+  double height = 0;
+  std::array<double, 2> slopes{};
+  std::array<XYZ, 2> tangents;  // of the boundaries, in plan
+  std::array<int, 2> segments{};
+
+  // A little beyond the boundary, so that no face of the underside ends exactly on it.
+  double getWinderLineEndParam(int side) const { return line.rawParam(side == 0 ? -1. / 192 : 1 + 1. / 192); }
+  XYZ evaluateWinderLineEnd(int side) const { return line.evaluate(getWinderLineEndParam(side)); }
+};
+
+// Two or more lines that one piece of the underside follows. Neighbouring groups share a line.
+struct WinderLineInfoGroup {
+  Arr<WinderLineInfo> lines;
+  std::array<std::vector<XYZ>, 2> points;  // on each line or its extension: where the edges of the piece pass
+};
+
+// In walking order, from that height at the first riser on. Without `risersOnly` the corners of the boundaries give
+// lines too.
+Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly,
+                    Arr<WinderLineInfo>& lines);
+// Of the same lines. With `risersOnly` each tread is a group; else a group goes on while its edges can cross the lines
+// squarely outside the run.
+Err buildWinderLineGroups(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly,
+                          Arr<WinderLineInfoGroup>& groups);
+
+// Rise over the mean length of the two boundaries; 0 without them.
+double computeMeanSlope(const StairsRunLayoutInfo& layout, double riserHeight);

@@ -1,0 +1,153 @@
+#include "layout/winder/WinderUndersideMesh.h"
+
+#include "Lumora/GHermiteSpline.h"
+#include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
+#include "layout/winder/WinderLineGroups.h"
+
+namespace {
+
+using Slopes = std::array<double, 2>;  // left, right
+
+// Of the first or the last tread of the group.
+const Slopes& getGroupEndSlopes(const WinderLineInfoGroup& group, int end) {
+  return group.lines[end == 0 ? 0 : group.lines.count() - 2].slopes;
+}
+
+// At a line that two groups share, each pulls by its number of lines.
+Slopes blendGroupEndSlopes(const WinderLineInfoGroup& group, int end, const WinderLineInfoGroup* neighbour) {
+  Slopes slopes = getGroupEndSlopes(group, end);
+  if (!neighbour) return slopes;
+  const double weight =
+      static_cast<double>(neighbour->lines.count()) / (neighbour->lines.count() + group.lines.count());
+  for (int side : {0, 1}) slopes[side] = std::lerp(slopes[side], getGroupEndSlopes(*neighbour, 1 - end)[side], weight);
+  return slopes;
+}
+
+// Of the edge on that side: in plan along the other edge, and as steep as its place on the line says.
+std::optional<XYZ> computeGroupEndTangent(const WinderLineInfoGroup& group, int side, int end, const Slopes& slopes) {
+  constexpr double steepest = 1.5;  // radians; far outside the run the angle would pass the upright
+  const std::vector<XYZ>& other = group.points[1 - side];
+  XYZ direction;
+  if (!vecUnit(atHeight(end == 0 ? other[1] - other[0] : other.back() - other.end()[-2], 0), direction))
+    return std::nullopt;
+  const WinderLineInfo& info = end == 0 ? group.lines.front() : group.lines.back();
+  const double param = info.line.invertPoint(end == 0 ? group.points[side].front() : group.points[side].back(), false);
+  const double share =
+      (param - info.getWinderLineEndParam(0)) / (info.getWinderLineEndParam(1) - info.getWinderLineEndParam(0));
+  return atHeight(direction,
+                  std::tan(std::clamp(std::lerp(std::atan(slopes[0]), std::atan(slopes[1]), share), 0., steepest)));
+}
+
+// The surface of one group.
+struct RuledPiece {
+  Owner<GCurve> edges[2];
+
+  // Over a point between its first and its last line.
+  double heightAt(const XYZ& point) const {
+    const auto rulingAt = [&](double t) { return std::pair(edges[0]->evaluate(t, true), edges[1]->evaluate(t, true)); };
+    const auto ahead = [&](double t) {
+      const auto [left, right] = rulingAt(t);
+      return vecCross2d(right - left, point - left);
+    };
+    // A group may turn so far that its rulings pass the point a second time, on their extension.
+    constexpr int numSteps = 16;
+    double height = edges[0]->getEnd(ahead(0) > 0).z, miss = std::numeric_limits<double>::max();
+    for (int i = 0; i < numSteps; ++i) {
+      const double from = static_cast<double>(i) / numSteps, to = (i + 1.) / numSteps;
+      if (ahead(from) < 0 || ahead(to) > 0) continue;
+      const auto [left, right] = rulingAt(findRoot(ahead, from, to));
+      const XYZ across = atHeight(right - left, 0);
+      const double share = vecDot(point - left, across) / vecLengthSqr(across);
+      if (std::abs(share - 0.5) >= miss) continue;
+      miss = std::abs(share - 0.5);
+      height = std::lerp(left.z, right.z, share);
+    }
+    return height;
+  }
+};
+
+std::optional<RuledPiece> makeRuledPiece(const Arr<WinderLineInfoGroup>& groups, int number, bool isStraight) {
+  const WinderLineInfoGroup& group = groups[number];
+  RuledPiece piece;
+  for (int side : {0, 1}) {
+    std::vector<XYZ> points = group.points[side];
+    for (int i = 0; i < group.lines.count(); ++i) points[i].z = group.lines[i].height;
+    std::optional<XYZ> tangents[2];
+    for (int end : {0, 1}) {
+      const int other = number + (end == 0 ? -1 : 1);
+      tangents[end] = computeGroupEndTangent(
+          group, side, end, blendGroupEndSlopes(group, end, groups.isValidIndex(other) ? &groups[other] : nullptr));
+      if (!tangents[end]) return std::nullopt;
+    }
+    if (isStraight)
+      piece.edges[side] = makeOwner<GLine>(points[0], points[1]);
+    else
+      piece.edges[side] = makeOwner<GHermiteSpline>(points, tangents[0], tangents[1]);
+  }
+  return piece;
+}
+
+UndersideRow makeRow(const XYZ& left, const XYZ& right, double height, int piece) {
+  UndersideRow row{.piece = piece};
+  const int last = static_cast<int>(row.points.size()) - 1;
+  for (int i = 0; i <= last; ++i) row.points[i] = atHeight(left + (right - left) * i / last, height);
+  return row;
+}
+
+// That far from one line to the next.
+UndersideRow makeRowBetween(const WinderLineInfo& from, const WinderLineInfo& to, double share, int piece) {
+  const auto endOn = [&](int side) {
+    return vecLinCom(1 - share, from.evaluateWinderLineEnd(side), share, to.evaluateWinderLineEnd(side));
+  };
+  return makeRow(endOn(0), endOn(1), std::lerp(from.height, to.height, share), piece);
+}
+
+// Each side goes on at its own slope.
+std::optional<UndersideRow> makeEndExtensionRow(const WinderLineInfo& line, double height, int piece) {
+  if (std::min(line.slopes[0], line.slopes[1]) <= almostZero)
+    return warnAnd("Can not make extension line.", std::nullopt);
+  const auto endOn = [&](int side) {
+    return line.evaluateWinderLineEnd(side) + line.tangents[side] * ((height - line.height) / line.slopes[side]);
+  };
+  return makeRow(endOn(0), endOn(1), height, piece);
+}
+
+}  // namespace
+
+Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersideShape& shape,
+                          Arr<UndersideRow>& rows) {
+  Arr<WinderLineInfo> lines;
+  Arr<WinderLineInfoGroup> groups;
+  if (const Err err = findWinderLines(layout, shape.firstHeight, shape.riserHeight, false, lines)) return err;
+  if (const Err err = buildWinderLineGroups(layout, shape.firstHeight, shape.riserHeight, shape.risersOnly, groups))
+    return err;
+
+  rows = {makeRowBetween(lines[0], lines[0], 0, groups.count())};
+  int next = 1;
+  for (int number = 0; number < groups.count(); ++number) {
+    const std::optional<RuledPiece> piece = makeRuledPiece(groups, number, shape.risersOnly);
+    if (!piece) return ErrCode::failed;
+    const double top = groups[number].lines.back().height;
+    for (; next < lines.count() && lines[next].height <= top; ++next) {
+      const WinderLineInfo &from = lines[next - 1], &to = lines[next];
+      const int numStrips = to.height - from.height > shape.riserHeight / 2 ? 2 : 1;
+      for (int strip = 1; strip <= numStrips; ++strip) {
+        rows.append(makeRowBetween(from, to, static_cast<double>(strip) / numStrips, number));
+        // On the line that ends a group both surfaces are level.
+        if (rows.back().points[0].z < top)
+          for (XYZ& point : rows.back().points) point.z = piece->heightAt(point);
+      }
+    }
+  }
+
+  for (int end : {0, 1}) {
+    const WinderLineInfo& line = end == 0 ? lines.front() : lines.back();
+    const std::optional<double>& height = end == 0 ? shape.below : shape.above;
+    if (!height || (end == 0 ? line.height - *height : *height - line.height) <= vertexTolerance) continue;
+    const std::optional<UndersideRow> row = makeEndExtensionRow(line, *height, groups.count() + end);
+    if (!row) return ErrCode::failed;
+    rows.insertAt(end == 0 ? 0 : rows.size(), *row);
+  }
+  return ErrCode::ok;
+}

@@ -1,0 +1,22 @@
+#pragma once
+#include "Lumora/GCurve.h"
+
+class StairsRunLayoutInfo;
+
+// Points of a winder's underside across the run, from left to right and a little beyond both boundaries.
+struct UndersideRow {
+  std::array<XYZ, 5> points;
+  int piece = 0;  // of the strip that leads to it: a group of lines, or after these the lower and the upper extension
+};
+
+struct WinderUndersideShape {
+  double firstHeight = 0;  // of the underside below the first riser line
+  double riserHeight = 0;
+  bool risersOnly = false;             // see buildWinderLineGroups
+  std::optional<double> below, above;  // heights down and up to which it goes on beyond the run
+};
+
+// The underside is ruled between the two edges of each group of winder lines. The rows lie on it, in walking order: one
+// on every riser, one through every corner, and one between those that are far apart.
+Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersideShape& shape,
+                          Arr<UndersideRow>& rows);

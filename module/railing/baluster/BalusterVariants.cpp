@@ -1,0 +1,85 @@
+#include "railing/baluster/BalusterVariants.h"
+
+#include "Sorvik/FamilyInstance.h"
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/RegenStep.h"
+#include "railing/symbol/BaseRailingSym.h"
+
+RUNTIME_CLASS_IMPL(paramsAndId, 1, makeADDEntry("m_botAngle", &Self::m_botAngle),
+                   makeADDEntry("m_famSymId", &Self::m_famSymId), makeADDEntry("m_height", &Self::m_height),
+                   makeADDEntry("m_instId", &Self::m_instId), makeADDEntry("m_slopeAngle", &Self::m_slopeAngle),
+                   makeADDEntry("m_symId", &Self::m_symId), makeADDEntry("m_topAngle", &Self::m_topAngle),
+                   makeADDEntry("m_deleted", &Self::m_deleted))
+
+bool paramsAndId::matches(ElementId family, const BalusterShape& shape) const {
+  constexpr double halfADegree = pi / 360;
+  return m_famSymId == family && std::abs(shape.height - m_height) < vertexTolerance &&
+         std::abs(shape.topAngle - m_topAngle) < halfADegree &&
+         std::abs(shape.bottomAngle - m_botAngle) < halfADegree &&
+         std::abs(shape.slopeAngle - m_slopeAngle) < halfADegree;
+}
+
+namespace {
+// Null when the id names no family symbol.
+FamilyInstance* addDrivingInstance(const BaseRailingSym& owner, ElementId family, const BalusterShape& shape) {
+  ADocument* document = owner.getDocument();
+  Owner<FamilyInstance> created = FamilyInstance::create(document, {}, family);
+  if (!created) return nullptr;
+  created->setOwnerElemId(owner.getId());
+  auto* instance = document->get<FamilyInstance>(document->addElement(std::move(created)));
+  if (!instance) return nullptr;
+  instance->setInvisible(true);
+  for (const auto& [parameter, value] : {std::pair(FamilyInstance::heightParameter, shape.height),
+                                         {FamilyInstance::topAngleParameter, shape.topAngle},
+                                         {FamilyInstance::bottomAngleParameter, shape.bottomAngle},
+                                         {FamilyInstance::slopeAngleParameter, shape.slopeAngle}})
+    instance->setParameterValue(parameter, DoubleParameterValue(value));
+  instance->makeSymbolConsistent(document);
+  constexpr int drivesTransientSymbol = 1458;
+  if (owner.isTransient() && !instance->isTransient())
+    document->postAfterExecutionCallback(makeOwner<TouchAtomCallback>(drivesTransientSymbol, instance->getId()));
+  return instance;
+}
+}  // namespace
+
+ElementId BaseRailingSym::getNewBalusterSymId(ElementId family, const BalusterShape& shape, Arr<paramsAndId>& records,
+                                              ElementIdSet* usedSymbols, ElementIdSet* usedInstances) const {
+  const paramsAndId* found = nullptr;
+  for (paramsAndId& record : records)
+    if (record.matches(family, shape)) {
+      found = &record;
+      record.isUsed = record.isUsed || record.m_symId.isValid() || record.m_deleted;
+    }
+  if (found && found->m_deleted) return invalidElementId;
+  if (found && found->m_symId.isValid()) return found->m_symId;
+
+  const FamilyInstance* instance = addDrivingInstance(*this, family, shape);
+  if (!instance) return invalidElementId;
+  paramsAndId& record = records.emplace_back();
+  record.isUsed = true;
+  record.m_famSymId = family;
+  record.m_height = shape.height;
+  record.m_topAngle = shape.topAngle;
+  record.m_botAngle = shape.bottomAngle;
+  record.m_slopeAngle = shape.slopeAngle;
+  record.m_instId = instance->getId();
+  record.m_symId = instance->getComputedSymbolId();
+  if (usedSymbols) usedSymbols->insert(record.m_symId);
+  if (usedInstances) usedInstances->insert(record.m_instId);
+  return record.m_symId;
+}
+
+void BaseRailingSym::cleanUsedMarkInParams() {
+  for (paramsAndId& record : m_paramsAndIds) record.isUsed = false;
+}
+
+// A stored record may name any element: only an instance that this symbol owns is deleted.
+void BaseRailingSym::deleteUnusedBalusters() {
+  ElementIdSet unused;
+  for (const paramsAndId& record : m_paramsAndIds)
+    if (const Element* instance = record.isUsed ? nullptr : getOther<FamilyInstance>(record.m_instId))
+      if (instance->getOwnerElemId() == getId()) unused.insert(record.m_instId);
+  std::erase_if(getBalusterParamsAndIdsForWrite(), [](const paramsAndId& record) { return !record.isUsed; });
+  if (!unused.empty()) getDocument()->deleteElementsDeferred(unused);
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include "Tarvek/ElementId.h"
+#include "Tarvek/RuntimeClass.h"
+
+// What tells the bodies of one baluster family apart, in feet and radians. At a positive angle an end rises along the
+// path.
+struct BalusterShape {
+  double height = 0, topAngle = 0, bottomAngle = 0, slopeAngle = 0;
+};
+
+// One variant of a baluster family: a symbol that the host computes for an invisible instance of that shape, which the
+// railing's symbol owns. All balusters of about that shape are instances of it.
+struct paramsAndId {
+  RUNTIME_CLASS(paramsAndId, NoBase)
+ public:
+  bool matches(ElementId family, const BalusterShape& shape) const;
+
+  bool isUsed = false;           // by the running or last generation
+  bool isSymbolChecked = false;  // the variant was there after the last regeneration
+  double m_botAngle = 0;
+  ElementId m_famSymId;
+  double m_height = 0;
+  ElementId m_instId;
+  double m_slopeAngle = 0;
+  ElementId m_symId;
+  double m_topAngle = 0;
+  bool m_deleted = false;  // balusters of this shape are left out
+};

@@ -1,0 +1,69 @@
+#include "railing/baluster/BalustersOnSweepPaths.h"
+
+#include "Orbisk/Plane.h"
+#include "frame/Warn.h"
+#include "railing/type/BalusterInfo.h"
+#include "railing/type/BaseRailingAttr.h"
+
+namespace {
+// Between -pi/2 and pi/2, whichever way the direction runs.
+double getRiseAngleAlong(const XYZ& along, const XYZ& direction) {
+  return std::remainder(std::atan2(direction.z, vecDot(direction, along)), pi);
+}
+}  // namespace
+
+// The end stays when the rail is not there, or cannot be cut.
+void BalustersOnSweepPaths::moveOntoRail(End& end, int referenceId, bool underside, const RailingSweepSegment& upper,
+                                         const Plane& plane) const {
+  const auto index = static_cast<std::size_t>(m_type.findRailIdxById(referenceId));
+  if (index >= m_rails.size() || !m_rails[index].underside) return;
+  for (const auto& segment : (underside ? m_rails[index].underside : m_rails[index].topSide)->getSegments())
+    if (segment->getFlatCurveId() == upper.getFlatCurveId()) {
+      segment->getCutPointEvaluatedParams(&plane, end.point, end.direction);
+      return;
+    }
+}
+
+Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family& family, Standing& standing) {
+  const BalusterInfo& baluster = place.baluster;
+  const RailingSweepSegment &lower = *m_bottom.getSegment(place.segment), &upper = *m_upper.getSegment(place.segment);
+  const double param = place.getParamOn(*lower.getFlatCurve());
+  const XYZ point = lower.getFlatCurve()->evaluate(param, true), along = lower.getFlatCurve()->unitTangent(param, true);
+  const Plane plane(point, along);
+  End top{point, along}, bottom = top;
+  if (!(baluster.getTopFromHost() ? lower : upper).getCutPointEvaluatedParams(&plane, top.point, top.direction) ||
+      !(baluster.getBottomFromHost() ? lower : upper)
+           .getCutPointEvaluatedParams(&plane, bottom.point, bottom.direction))
+    return ErrCode::noLoops;
+  const double slope = getRiseAngleAlong(along, bottom.direction);
+
+  const bool topHasOffset = std::abs(baluster.getTopOffset()) > almostZero;
+  if (baluster.getTopReferenceId() != BalusterInfo::getReferenceIdForTopRail())
+    moveOntoRail(top, baluster.getTopReferenceId(), !topHasOffset, upper, plane);
+  else if (const double cosine = std::cos(getRiseAngleAlong(along, top.direction));
+           !family.isPost && !topHasOffset && cosine >= almostZero)
+    top.point.z -= m_topRailDepth / cosine;
+  top.point.z += baluster.getTopOffset();
+
+  if (!baluster.getBottomFromHost()) moveOntoRail(bottom, baluster.getBaseReferenceId(), false, upper, plane);
+  SurfaceHeight foot{bottom.point.z, getRiseAngleAlong(along, bottom.direction)};
+  if (baluster.getBottomFromHost() && isStairsOrRampHost(*m_host)) {
+    const Outline box = lower.computeProjectionData();
+    if (box.isEmpty()) return warnAnd("Cannot compute the bounding box for the railing segment.");
+    const SurfaceHeight onHost =
+        askHost([&](const Geometry* solids) {
+          return m_host->getBalusterElevationAtPoint(bottom.point, bottom.direction, foot.angle,
+                                                     {box.getMin().z, box.getMax().z}, solids);
+        }).value_or(SurfaceHeight{foot.elevation, 0});
+    if (onHost.elevation < top.point.z - almostZero) foot = onHost;
+  }
+  foot.elevation += baluster.getBaseOffset();
+
+  standing = {
+      atHeight(point, foot.elevation), along, {.height = std::abs(top.point.z - foot.elevation), .slopeAngle = slope}};
+  if (!family.isPost) {
+    standing.shape.topAngle = getRiseAngleAlong(along, top.direction);
+    standing.shape.bottomAngle = std::remainder(foot.angle, pi);
+  }
+  return ErrCode::ok;
+}

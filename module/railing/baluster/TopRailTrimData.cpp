@@ -1,0 +1,93 @@
+#include "railing/baluster/TopRailTrimData.h"
+
+#include "Orbisk/Relations.h"
+#include "Sorvik/FamilySymbol.h"
+#include "frame/Warn.h"
+
+std::optional<Outline> getBalusterBox(const FamilySymbol& family) {
+  XYZ minimum, maximum;
+  if (!family.getBBox(minimum, maximum)) return warnAnd("Baluster has no bounding box", std::nullopt);
+  return Outline(minimum, maximum);
+}
+
+std::optional<TopRailTrimData> TopRailTrimData::create(const TopRailShape& rail) {
+  if (!rail.profile) return {};
+  TopRailTrimData data(rail);
+  for (const Owner<GCurve>& curve : rail.curvesInOrder) {
+    if (!curve || !curve->isBound()) return warnAnd("Invalid transition curve in rail path!", std::nullopt);
+    data.m_boxes.push_back(curve->computeBBox());
+  }
+  return data;
+}
+
+// How near an upright piece of the rail may come before it is in the way.
+double TopRailTrimData::getBalusterReach(const FamilySymbol& family) const {
+  const std::optional<Outline> box = getBalusterBox(family);
+  const double share = m_bounds.minY > -almostZero ? 0 : m_bounds.maxY < almostZero ? 1 : 0.5;
+  return (box ? vecLength2d(box->getMax() - box->getMin()) / 2 : 0) + share * m_bounds.height();
+}
+
+// Those whose prolongation is tried when the rail itself does not pass over the baluster.
+std::vector<const GCurve*> TopRailTrimData::collectCurvesForSegment(const StairsSweepSegment& segment) const {
+  const int tag = static_cast<int>(segment.getFlatCurve()->getId());
+  std::vector<const GCurve*> curves;
+  if (const auto own = m_rail->curvesByTag.find(tag); own == m_rail->curvesByTag.end()) {
+    for (const auto& [key, curve] : m_rail->curvesByTag) curves.push_back(curve.get());
+  } else if (const XYZ tangent = own->second->firstDerivative(0, true);
+             tag >= 0 && !doublesAlmostEqual(tangent.z, segment.getSlope() * vecLength2d(tangent))) {
+    curves.push_back(own->second.get());
+  }
+  return curves;
+}
+
+namespace {
+// The upright line through a baluster in the plane of the top rail, and the lowest place at which the rail stops it.
+struct BalusterAxis {
+  GLine line;
+  XYZ along;
+  double railingHeight, reach, slopeAngle;
+  std::optional<SurfaceHeight> stop = {};
+
+  void intersect(const GCurve& curve) {
+    const auto* straight = as<GLine>(&curve);
+    const int sense = straight ? vecsAreParallel(straight->getDirVec(), zAxis) : 0;
+    sense ? passUprightPiece(curve.getEnd(sense < 0)) : meetCurve(curve);
+  }
+
+  void passUprightPiece(const XYZ& lowerEnd) {
+    const XYZ toEnd = lowerEnd - line.getEnd(0);
+    const double beside = vecLength2d(toEnd), slope = std::abs(std::tan(slopeAngle));
+    if (beside >= reach + almostZero ||
+        toEnd.z > std::min(railingHeight, stop ? stop->elevation : railingHeight) + almostZero)
+      return;
+    stop = slope * reach + almostZero > railingHeight - toEnd.z ? SurfaceHeight{beside * slope + toEnd.z, slopeAngle}
+                                                                : SurfaceHeight{toEnd.z, 0};
+  }
+
+  void meetCurve(const GCurve& curve) {
+    const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(curve, line, line.getEnd(0));
+    if (!meeting) return;
+    const double height = vecDist(meeting->point, line.getEnd(0));
+    if (stop && height >= stop->elevation + almostZero) return;
+    const XYZ tangent = curve.firstDerivative(meeting->paramA);
+    stop = {height, std::atan2(vecDot(tangent, along) < 0 ? -tangent.z : tangent.z, vecLength2d(tangent))};
+  }
+};
+}  // namespace
+
+std::optional<SurfaceHeight> TopRailTrimData::getRailHeightAtBaluster(const StairsSweepSegment& segment,
+                                                                      const FamilySymbol& family, double param,
+                                                                      double railingHeight) const {
+  if (railingHeight < almostZero) return {};
+  XYZ base, along;
+  segment.evaluate(param, &base, &along, true);
+  base = base - asUnitOrZero(vecCross(zAxis, along)) * m_rail->offset;
+  BalusterAxis axis{GLine(base, base + zAxis * (2 * railingHeight)), along, railingHeight, getBalusterReach(family),
+                    segment.getSlopeAngle()};
+  const Outline box = axis.line.computeBBox();
+  for (std::size_t i = 0; i < m_boxes.size(); ++i)
+    if (m_boxes[i].intersects(box, axis.reach)) axis.intersect(*m_rail->curvesInOrder[i]);
+  if (!axis.stop)
+    for (const GCurve* curve : collectCurvesForSegment(segment)) axis.intersect(*curve);
+  return axis.stop;
+}

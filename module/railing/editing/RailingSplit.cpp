@@ -1,0 +1,194 @@
+#include "railing/editing/RailingSplit.h"
+
+#include <span>
+
+#include "Orbisk/CurveLoop.h"
+#include "Tarvek/Checks.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Transaction.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
+#include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
+#include "frame/Warn.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/host/StairsRailingHostHelper.h"
+#include "railing/path/RailingSweepPath.h"
+#include "railing/rail/ContinuousRail.h"
+#include "railing/symbol/BaseRailingSym.h"
+
+namespace {
+
+constexpr double shortestSplitPiece = 0.1875;  // feet
+
+// A curve of the path in its direction, with what the user set for it.
+struct PathLink {
+  const CurveElem* element = nullptr;
+  Owner<GCurve> curve;
+  std::optional<RailingCurveOverrides> overrides;
+  std::optional<RailingPathCurveJoinOption::Enum> joinToNext;
+};
+using PathLinks = Arr<PathLink>;
+
+PathLinks readPathLinks(const BaseRailing& railing) {
+  Arr<DirectedCurveElem> chain;
+  if (railing.gatherSketchCurves(chain, true)) return warnAnd("Sketch curves were not gathered properly.", PathLinks());
+  PathLinks links(chain.size());
+  for (int i = 0; i < chain.count(); ++i) {
+    PathLink& link = links[i];
+    link.element = railing.getOther<CurveElem>(chain[i].id);
+    link.curve = link.element->getGeomCurve()->copy();
+    if (chain[i].reversed) link.curve->flip();
+    RailingHeightCorrectionOption::Enum heightType;
+    RailingSlopeOption::Enum slopeType;
+    if (double height = 0; !railing.getRailCurveOverride(chain[i].id, heightType, slopeType, height))
+      link.overrides.emplace(height, heightType, slopeType, chain[i].id);
+    if (RailingPathCurveJoinOption::Enum join;
+        i + 1 < chain.count() && !railing.getRailCurveConnectionOverride(chain[i].id, chain[i + 1].id, join))
+      link.joinToNext = join;
+  }
+  return links;
+}
+
+CurveLoop makeLoopOfLinks(std::span<const PathLink> links) {
+  CurveLoop loop;
+  for (const PathLink& link : links) loop.appendCopy(*link.curve);
+  return loop;
+}
+
+// -- Where to cut
+
+int findNearestLink(const PathLinks& links, const XYZ& point) {
+  const auto distance = [&](const PathLink& link) { return link.curve->closestPoint(point, false).distance; };
+  return links.empty() ? -1 : static_cast<int>(std::ranges::min_element(links, {}, distance) - links.begin());
+}
+
+// The nearest of those that pass below the point, for a path may lie over itself in plan.
+int findSweepSegmentIndexAtPoint(const BaseRailingSym& symbol, const XYZ& point) {
+  const RailingSweepPath* path = symbol.getRailingSweepPath();
+  int found = -1;
+  double least = std::numeric_limits<double>::max();
+  for (int i = 0; path && i < path->getSegmentCount(); ++i)
+    for (const auto& piece : path->getSegment(i)->getPieces())
+      if (const CurveNearest nearest = piece->getProjected3dCurve()->closestPoint(point, false);
+          nearest.point.z < point.z && nearest.distance < least) {
+        found = i;
+        least = nearest.distance;
+      }
+  return found;
+}
+
+int findLinkAtPick(const BaseRailing& railing, const PathLinks& links, const XYZ& point) {
+  const bool byHeight = railing.railingHasHost() && !railing.isHostedByStairsInMultistoryStairs();
+  const int index = byHeight ? findSweepSegmentIndexAtPoint(*railing.getBaseRailingSym(), point) : -1;
+  return links.isValidIndex(index) ? index : findNearestLink(links, point);
+}
+
+bool areParallelLines(const PathLink& a, const PathLink& b) {
+  const auto *first = as<GLine>(a.curve.get()), *second = as<GLine>(b.curve.get());
+  return first && second && vecsAreParallel(first->getDirVec(), second->getDirVec());
+}
+
+void cutLinkInTwo(PathLinks& links, int index, const XYZ& point) {
+  PathLink& link = links[index];
+  const double param = link.curve->closestPoint(point, false).param;
+  PathLink rest{link.element, link.curve->copy(), link.overrides, std::exchange(link.joinToNext, std::nullopt)};
+  link.curve->setEndParam(1, param);
+  rest.curve->setEndParam(0, param);
+  links.insertAt(static_cast<std::size_t>(index) + 1, std::move(rest));
+}
+
+// Makes a joint at the pick, or finds the nearest one. Answers the number of links before it.
+int cutLinksAtPick(PathLinks& links, int picked, const SplitRequest& request) {
+  const double tolerance = std::max(request.tolerance, shortestSplitPiece);
+  for (int index : {picked, picked - 1, picked + 1}) {
+    if (!links.isValidIndex(index) || (index != picked && !areParallelLines(links[index], links[picked]))) continue;
+    if (!links[index].element->canSplitCurveElem(request.point, tolerance)) continue;
+    cutLinkInTwo(links, index, request.point);
+    return index + 1;
+  }
+  const GCurve& curve = *links[picked].curve;
+  const bool nearerToEnd = vecDist(curve.getEnd(1), request.point) < vecDist(curve.getEnd(0), request.point);
+  return picked == 0 || (nearerToEnd && picked + 1 < links.count()) ? picked + 1 : picked;
+}
+
+// -- The two railings
+
+Arr<ElementId> findHostComponentsOfLoop(const BaseRailing& railing, const CurveLoop& loop) {
+  RailingSweepPath path;
+  Arr<ElementId> components;
+  if (RailingHostHelper::create(&railing)->projectCurveLoopOnComponent(loop, path, &components))
+    dbgWarn(__FILE__, __LINE__, "Elevation of Path to HostFaces was not succesful");
+  std::erase(components, invalidElementId);
+  return components;
+}
+
+// On a stairs each piece stands on the run or landing where it begins.
+std::array<ElementId, 2> findHostsOfPieces(const BaseRailing& railing, const CurveLoop& whole, const CurveLoop& first) {
+  std::array<ElementId, 2> hosts{railing.getHostId(), railing.getHostId()};
+  if (!railing.is9XRailing() || railing.isHostedByStairsInMultistoryStairs()) return hosts;
+  const Arr<ElementId> all = findHostComponentsOfLoop(railing, whole);
+  if (all.empty()) return hosts;
+  const int reached = std::clamp(findHostComponentsOfLoop(railing, first).count(), 1, all.count());
+  const bool goesOnThere =
+      isCurveOnStairsComponent(railing.getOtherElement(all[reached - 1]), whole.getCurve(first.numCurves()));
+  return {all.front(), all[goesOnThere || reached == all.count() ? reached - 1 : reached]};
+}
+
+void giveLinksTo(BaseRailing& railing, std::span<const PathLink> links, ElementId hostId, const Arr<int>& keys) {
+  railing.setHostId(hostId);
+  railing.setStairsSubelementKeys(keys);
+  const CurveLoop loop = makeLoopOfLinks(links);
+  railing.setPathInternal(&loop);  // dimensions die with the old curves
+  const Arr<ElementId> ids = railing.getSketch()->getAllElements();
+  for (std::size_t i = 0; i < links.size(); ++i) {
+    if (const auto& own = links[i].overrides)
+      railing.setRailCurveOverride(ids[i], own->getHeightType(), own->getSlopeType(), own->getHeight());
+    if (links[i].joinToNext && i + 1 < links.size())
+      railing.setRailCurveConnectionOverride(ids[i], ids[i + 1], *links[i].joinToNext);
+  }
+}
+
+bool hasExtensions(const ContinuousRail* rail) {
+  return !rail->getStartExtensionPath().empty() || !rail->getEndExtensionPath().empty();
+}
+
+}  // namespace
+
+ElementId findSketchCurveAtPick(const BaseRailing& railing, const XYZ& point) {
+  if (!railing.hasValidRailingSym()) return warnAnd("Invalid railing symbol", invalidElementId);
+  const PathLinks links = readPathLinks(railing);
+  return links.empty() ? invalidElementId : links[findLinkAtPick(railing, links, point)].element->getId();
+}
+
+Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementId* newId) {
+  if (!railing.hasValidRailingSym()) return warnAnd("Invalid railing symbol");
+  if (std::ranges::any_of(railing.getContinuousRails(), hasExtensions)) {
+    postFailure(railing, AscendraFailures::CannotSplitRailingWithExtensions);
+    return ErrCode::failed;
+  }
+  PathLinks links = readPathLinks(railing);
+  const bool isSplittable = !links.empty() && links.front().curve->isBound();
+  const int cut = isSplittable ? cutLinksAtPick(links, findLinkAtPick(railing, links, request.point), request) : 0;
+  if (cut == 0 || cut == links.count()) return warnAnd("Split was not successfull", ErrCode::badArgument);
+  const auto before = std::span(links).first(static_cast<std::size_t>(cut)),
+             after = std::span(links).subspan(before.size());
+  const CurveLoop first = makeLoopOfLinks(before), second = makeLoopOfLinks(after);
+  if (!BaseRailing::examineCurveLoop(&first, false))
+    return warnAnd("Left CurveLoop is not valid", ErrCode::badArgument);
+  if (!BaseRailing::examineCurveLoop(&second, false))
+    return warnAnd("Right CurveLoop is not valid", ErrCode::badArgument);
+  const auto hosts = findHostsOfPieces(railing, makeLoopOfLinks(links), first);
+  const Arr<int> keys = railing.getStairsSubelementKeys();
+
+  SubTransaction split(railing.getDocument());
+  if (split.start() != TransactionStatus::Started) return ErrCode::failed;
+  railing.unregisterRailing();
+  BaseRailing* copy = railing.getBaseRailingCopy();
+  if (!copy) return warnAnd("New railing was not created");
+  giveLinksTo(railing, before, hosts[0], keys);
+  giveLinksTo(*copy, after, hosts[1], keys);
+  assignOutput(newId, copy->getId());
+  split.commit();
+  return ErrCode::ok;
+}

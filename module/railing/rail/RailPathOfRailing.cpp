@@ -1,0 +1,80 @@
+#include "railing/rail/RailPathOfRailing.h"
+
+#include "frame/Warn.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/path/RailingSweepInfo.h"
+#include "railing/rail/RailPathQueries.h"
+#include "railing/railpath/RailPathLoops.h"
+#include "railing/type/BaseRailingAttr.h"
+#include "railing/type/HandRailType.h"
+#include "sweep/StairsSweepPath.h"
+
+namespace {
+
+Owner<StairsSweepPath> makeRailSweepPathV8X(const BaseRailing& railing, const ContinuousRailType& type, bool side) {
+  const BaseRailingSym* symbol = railing.getBaseRailingSym();
+  if (!symbol || !railing.getBaseRailingAttr()) return warnAnd("Cannot get parent railing symbol", nullptr);
+  OwnerArr<CurveLoop> loops;
+  const Err err = railing.getRailingPath(&loops, railing.getUseCurveLoopsFromSketch(), true, true);
+  if (loops.empty()) return nullptr;
+  if (err || loops.count() > 1) return warnAnd("Invalid railing system path", nullptr);
+
+  auto path = makeOwner<StairsSweepPath>(
+      makeOwner<RailingSweepInfo>(*symbol, railing.isPathCurveLoopClosed(loops[0].get()), true));
+  path->appendCurveLoop(*loops[0]);
+  path->initSegmentHeights(nullptr);
+  path->applyFlatSlopeOption();
+  path->applyHeightShifts();
+  path->applySlopedSlopeOption();
+  if (path->offsetSegments(computeContinuousRailOffset(railing, *symbol, type, side))) return nullptr;
+  const Owner<CurveLoop> profile = type.getProfileLoop();
+  if (!profile) return warnAnd("Cannot get profile for sweeping", nullptr);
+  RailingSweepInfo::of(*path).setProfileBnds(ProfileBounds::of(profile.get()));
+  if (path->trimSegments(false)) return warnAnd("Cannot trim railing system path to get the rail path", nullptr);
+  insertSmoothingSegmentsForRailing(*path, railing);
+  path->insertConnectionSegments();
+  const auto* handRail = as<HandRailType>(&type);
+  path->offsetHeights(handRail ? handRail->getHeight() : railing.getBaseRailingAttr()->getTopRailHeight());
+  return path;
+}
+
+// The loop holds a flat arc, and last its rising chord.
+void replaceSlopedArcLoopByHelix(CurveLoop& loop) {
+  const auto found =
+      std::ranges::find_if(loop.getCurveArray(), [](const auto& curve) { return as<GArc>(curve.get()); });
+  if (found == loop.getCurveArray().end()) return;
+  const GArc& arc = *as<GArc>(found->get());
+  const auto [start, end] = loop.last()->getEnds();
+  const XYZ base = atHeight(arc.getCenter(), start.z), axis = arc.getPlaneNormal();
+  const double span = arc.getEndParams().length();
+  Owner<GCurve> helix = GCylindricalHelix::create(base, asUnitOrZero(start - base), axis, arc.getRadius(),
+                                                  (end.z - start.z) * axis.z / span, 0, span);
+  if (!helix) return;
+  helix->setId(arc.getId());
+  loop = CurveLoop();
+  loop.append(std::move(helix));
+}
+
+Err generateRailPathV8X(const BaseRailing& railing, const ContinuousRailType& type, bool side, RailPathLoops& path) {
+  Owner<StairsSweepPath> sweepPath = makeRailSweepPathV8X(railing, type, side);
+  if (!sweepPath) return ErrCode::noLoops;
+  if (const Err err = sweepPath->boundAndTrimSegments()) return err;
+  Arr<bool>& flags = path.slopedLoopFlags.emplace();
+  for (SweepLoop& loop : sweepPath->collectSweepCurveLoops(true)) {
+    if (!loop.isPlain) replaceSlopedArcLoopByHelix(loop.curves);
+    flags.append(!loop.isPlain);
+    path.loops.append(makeOwner<CurveLoop>(std::move(loop.curves)));
+  }
+  const ProfileBounds profile = sweepPath->getSweepInfo().getProfileBnds();
+  StairsRailingGeometryUtils::removeCurvesConsumedByJoins(profile, path.loops, &flags, true);
+  StairsRailingGeometryUtils::removeShortCurvesFromLoops(std::min(profile.width(), profile.height()), path.loops,
+                                                         &flags);
+  return ErrCode::ok;
+}
+
+}  // namespace
+
+Err generateRailPath(const BaseRailing& railing, const ContinuousRailType& type, bool side, RailPathLoops& path) {
+  return railing.is9XRailing() ? railing.generateSystemRailPath(&type, side, &path.loops)
+                               : generateRailPathV8X(railing, type, side, path);
+}

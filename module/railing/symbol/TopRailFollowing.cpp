@@ -1,0 +1,61 @@
+#include "railing/symbol/TopRailFollowing.h"
+
+#include "frame/Warn.h"
+#include "railing/path/RailingSweepPath.h"
+#include "railing/symbol/TopRailShape.h"
+
+namespace {
+
+void attachTopLineCurve(RailingSweepSegment& segment, const GCurve& curve) {
+  segment.acquireOneSegmentProjectionData(makeOwner<RailingSweepSegmentProjectionData>(curve.copy()));
+}
+
+// A transition belongs to the segments on both of its sides.
+void distributeTopLine(const TopRailShape& topRail, RailingSweepPath& path) {
+  RailingSweepSegment* current = path.getSegment(0);
+  std::vector<const GCurve*> transitions;
+  for (const Owner<CurveLoop>& loop : topRail.topLine)
+    for (const Owner<GCurve>& curve : loop->getCurveArray()) {
+      const auto isSame = [&](const Owner<GCurve>& other) { return other->getId() == curve->getId(); };
+      const auto tagged =
+          std::ranges::find_if(topRail.curvesByTag, [&](const auto& entry) { return isSame(entry.second); });
+      if (tagged == topRail.curvesByTag.end()) {
+        if (std::ranges::none_of(topRail.curvesInOrder, isSame)) continue;
+        attachTopLineCurve(*current, *curve);
+        transitions.push_back(curve.get());
+      } else if (RailingSweepSegment* segment = path.getSegment(getFirstIndexOfPairKey(tagged->first))) {
+        current = segment;
+        attachTopLineCurve(*current, *curve);
+        for (const GCurve* transition : std::exchange(transitions, {})) attachTopLineCurve(*current, *transition);
+      } else {
+        warnAnd("An unexpected segment index.");
+      }
+    }
+}
+
+void borrowFromNeighbours(RailingSweepPath& path, int index) {
+  const int count = path.getSegmentCount();
+  for (int direction : {-1, 1})
+    for (int distance = 1; distance < count; ++distance) {
+      const int other = index + direction * distance;
+      const RailingSweepSegment* lender =
+          path.getSegment(path.getSweepInfo()->isClosed() ? (count + other) % count : other);
+      if (!lender) break;
+      for (const auto& piece : lender->getPieces())
+        path.getSegment(index)->acquireOneSegmentProjectionData(piece->copy());
+      if (!lender->getPieces().empty()) break;
+    }
+  if (path.getSegment(index)->getPieces().empty())
+    warnAnd("Appending a projection data to the segment wasn't successful. Maybe the whole top rail wasn't generated.");
+}
+
+}  // namespace
+
+Err updateTopSweetPathAccordingToTopRail(const TopRailShape& topRail, RailingSweepPath& upperPath) {
+  for (int i = 0; i < upperPath.getSegmentCount(); ++i) upperPath.getSegment(i)->clearSegmentProjectionData();
+  if (topRail.topLine.empty()) return warnAnd("Top Rail has no curve loops", ErrCode::noLoops);
+  if (upperPath.getSegmentCount() > 0) distributeTopLine(topRail, upperPath);
+  for (int i = 0; i < upperPath.getSegmentCount(); ++i)
+    if (upperPath.getSegment(i)->getPieces().empty()) borrowFromNeighbours(upperPath, i);
+  return ErrCode::ok;
+}

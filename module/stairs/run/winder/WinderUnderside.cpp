@@ -1,0 +1,95 @@
+#include "stairs/run/winder/WinderUnderside.h"
+
+#include "Orbisk/FacetedColumn.h"
+#include "Orbisk/Geometry.h"
+#include "frame/Warn.h"
+#include "layout/winder/WinderLineGroups.h"
+#include "layout/winder/WinderUndersideMesh.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsRunType.h"
+#include "stairs/solid/SolidDiagnosis.h"
+
+namespace {
+
+constexpr int winderUndersideFace = 112;
+
+// The slab is plane-faced: uniting and cutting twisted faces costs the kernel seconds a corner, where it ends at all.
+std::vector<FloorFacet> makeUndersideFacets(const Arr<UndersideRow>& rows, int firstIndex) {
+  std::vector<FloorFacet> facets;
+  for (int row = 1; row < rows.count(); ++row) {
+    const FaceHist key{winderUndersideFace, firstIndex + rows[row].piece};
+    const auto &from = rows[row - 1].points, &to = rows[row].points;
+    for (std::size_t i = 1; i < from.size(); ++i) {
+      // Split along the shorter diagonal.
+      std::array quad{from[i - 1], from[i], to[i], to[i - 1]};
+      if (vecDist(quad[0], quad[2]) > vecDist(quad[1], quad[3]) + vertexTolerance)
+        std::ranges::rotate(quad, quad.begin() + 1);
+      facets.push_back({{quad[0], quad[1], quad[2]}, key});
+      facets.push_back({{quad[0], quad[2], quad[3]}, key});
+    }
+  }
+  return facets;
+}
+
+// The facets stand for a smooth surface.
+void hideEdgesOfUnderside(Geometry& slab) {
+  std::vector<const Face*> underside;
+  for (const Face* face : slab.getFaces())
+    if (FaceHist key;
+        slab.getGeomGenerator()->getFaceHistForIdAndType(face->getTag(), winderUndersideFace, key) == ErrCode::ok)
+      underside.push_back(face);
+  hideEdgesBetweenTangentFaces(slab, &underside, pi / 2);
+}
+
+}  // namespace
+
+Err generateWinderUndersideGeom(const StairsRunAndLanding* host, const StairsRun* run, Owner<Geometry>& geometry,
+                                const double* belowElevation, const double* aboveElevation, ElementId material,
+                                bool risersOnly) {
+  if (!host || !run || !geometry || !geometry->getGeomGenerator()) return ErrCode::badArgument;
+  if (!host->getStairs()) return warnAnd("cannot get stairs from host run.", ErrCode::badArgument);
+
+  const double riserHeight = run->getActualRiserHeight();
+  const double slope = computeMeanSlope(run->getCompatibleCrvInfo(), riserHeight), upright = std::hypot(1, slope);
+  const StairsRunType* type = run->getStairsRunType();
+  const double drop = run->computeTreadRearOffset() * slope + run->getTreadThickness() + riserHeight +
+                      (type ? type->getStructuralDepth() * upright : 0);
+  const auto ifGiven = [](const double* elevation) { return elevation ? std::optional(*elevation) : std::nullopt; };
+  Arr<UndersideRow> rows;
+  if (const Err err = sampleWinderUnderside(run->getCompatibleCrvInfo(),
+                                            {run->getHeightAtRiserNew(0) - drop, riserHeight, risersOnly,
+                                             ifGiven(belowElevation), ifGiven(aboveElevation)},
+                                            rows))
+    return err;
+
+  constexpr double leastHeight = 2;
+  constexpr int indexesPerComponent = 1024;
+  const double height =
+      std::max({leastHeight, drop + riserHeight,
+                run->getActualTreadDepth() + riserHeight + upright * run->getRunCarriageHeightAdjusted(slope)});
+  const int component = run->getCompIdxInStairs();
+  Geometry slab;
+  slab.setGeomGenerator(geometry->getGeomGenerator());
+  if (const Err err = slab.takeSolid(
+          buildFacetedColumn(makeUndersideFacets(rows, component == 0 ? -1 : component * indexesPerComponent), height),
+          invalidElementId, material))
+    return err;
+  hideEdgesOfUnderside(slab);
+  showIntermediateSolid(slab, "CutterGeom", "WinderCutterGeom_%I64d", run->getId());
+  return booleanSolidsAbsorbSecondOperand(*geometry, slab, BooleanKind::Union);
+}
+
+Err extrudeUpGeom(const CurveLoop* loop, const Surface* surface, double height, const FaceHist& faceHist,
+                  int edgeHistType, int index, Owner<Geometry>& geometry, ElementId material) {
+  if (!loop || !surface) return ErrCode::badArgument;
+  GeomGenerator* generator = geometry ? geometry->getGeomGenerator() : nullptr;
+  if (!generator) return ErrCode::failed;
+  auto face = makeOwner<Face>(surface->copy());
+  if (const Err err = face->projectCurveLoopOnto(*loop)) return err;
+  CurveLoop& edges = *face->getFirstLoopForWrite();
+  for (int i = 0; i < edges.numCurves(); ++i)
+    edges.getCurve(i)->setTag(generator->updateForEdge(edges.getCurve(i), {edgeHistType, i, index}));
+  face->setRenderStyleId(material);
+  geometry->acquireFace(std::move(face), &faceHist);
+  return geometry->extrudeOpenShell(zAxis, height, index);
+}

@@ -1,0 +1,111 @@
+#include "stairs/support/StairsWinderRunSupportCell.h"
+
+#include "Orbisk/Geometry.h"
+#include "frame/Warn.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
+#include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportUtils.h"
+
+RUNTIME_CLASS_IMPL(StairsWinderRunSupportCell, 1)
+
+namespace {
+
+enum class WinderSide { Inner, Outer, Neither };
+
+WinderSide getWinderSide(const StairsSupport& support) {
+  const auto* run = as<StairsRun>(support.getHostComponent());
+  if (!run || !run->getWinderRunCell()) return warnAnd(run ? "No host run cell." : "No host run.", WinderSide::Neither);
+  const int side = support.getSideIdxFromInternalPerspective();
+  if (side != 0 && side != 1) return WinderSide::Neither;
+  return side == run->getWinderRunCell()->whichSideIsWinderRunOuterSide() ? WinderSide::Outer : WinderSide::Inner;
+}
+
+// The line of the path whose slope stands for the support; null between the sides.
+const GLine* findWinderSupportReferenceLine(const StairsSupport& support, bool preferOwnSlopedLine) {
+  const WinderSide side = getWinderSide(support);
+  const GCurve* own = side == WinderSide::Neither ? nullptr : support.getHostRefCrv();
+  if (!own) return nullptr;
+  const auto below = [&](const GCurve* curve) {
+    return support.getHostComponent()->getAdjacentSupportPathCurve(static_cast<int>(curve->getId()), 0);
+  };
+  const auto isSloped = [](const GLine* line) {
+    return line && StairsSupportUtils::getLineSlopeAngle(*line) >= almostZero;
+  };
+  const GLine* ownLine = as<GLine>(own);
+  if (side == WinderSide::Outer) {
+    for (const GLine* line = ownLine; line; line = as<GLine>(below(line)))
+      if (isSloped(line)) return line;
+    return ownLine;
+  }
+  if (preferOwnSlopedLine && isSloped(ownLine)) return ownLine;
+  // The line before the helices that lead here.
+  for (const GCurve* curve = own; curve; curve = below(curve))
+    if (const auto* line = as<GLine>(curve); line && !as<GCylindricalHelix>(below(line))) return line;
+  return ownLine;
+}
+
+}  // namespace
+
+double StairsWinderRunSupportCell::getHeightShiftForSupportPathLoop() const {
+  const GLine* line = getSupport() ? findWinderSupportReferenceLine(*getSupport(), true) : nullptr;
+  return line ? StairsSupportUtils::computeSupportPathHeightShift(*getSupport(),
+                                                                  StairsSupportUtils::getLineSlopeAngle(*line))
+              : 0;
+}
+
+double StairsWinderRunSupportCell::getProfileLoopScaleFactor() const {
+  if (!getSupport()) return 0;
+  const GLine* reference = findWinderSupportReferenceLine(*getSupport(), false);
+  const auto cosineOf = [](const GLine* line) {
+    return line ? std::cos(StairsSupportUtils::getLineSlopeAngle(*line)) : 1;
+  };
+  if (!reference || cosineOf(reference) <= almostZero) return 1;
+  const double own = cosineOf(as<GLine>(getSupport()->getHostRefCrv()));
+  return (own > almostZero ? own : 1) / cosineOf(reference);
+}
+
+bool StairsWinderRunSupportCell::suppressJoinAtEnd(int end) const {
+  const StairsSupport* support = getSupport();
+  if (!support) return true;
+  const WinderSide side = getWinderSide(*support);
+  const StairsSupport* other = support->getNonShortJoinedSupportAtEnd(end).support;
+  if (side == WinderSide::Neither || !other || !other->isWinderRunSupport() || !support->getSupportPathCurve() ||
+      !other->getSupportPathCurve())
+    return false;
+  const auto *a = as<GLine>(support->getSupportPathCurve()), *b = as<GLine>(other->getSupportPathCurve());
+  if (side == WinderSide::Inner) return !a || !b;
+  // A change of slope along one leg.
+  return a && b && !vecsAreParallel(vecCross(a->getDirVec(), b->getDirVec()), zAxis) &&
+         vecsAreParallel(atHeight(a->getDirVec(), 0), atHeight(b->getDirVec(), 0));
+}
+
+Err StairsWinderRunSupportCell::hideOverlapEdges_(Face& endFace) const {
+  Geometry* solid = getElement() ? getElement()->getGeometryForWrite() : nullptr;
+  if (!solid) return ErrCode::ok;
+  for (Edge* edge : solid->getEdgesOfFace(endFace))
+    if (edge->isActive() && vecsAreParallel(edge->getEnd(1) - edge->getEnd(0), zAxis))
+      edge->setVisibleType(VisibleType::Hidden);
+  return ErrCode::ok;
+}
+
+Err StairsWinderRunSupportCell::applySupportPathCrvSlopedOverride(CurveLoop& path) const {
+  if (path.isEmpty()) return ErrCode::ok;
+  const StairsSupport* support = getSupport();
+  const auto* run = support ? as<StairsRun>(support->getHostComponent()) : nullptr;
+  if (!run || !run->isWinderRun()) return warnAnd("No host run.");
+  const int tag = support->getHostRefCrvTag();
+  if (tag < 0) return warnAnd("Invalid host ref curve tag.");
+  if (!as<GCylindricalHelix>(support->getSupportHostRefCrv())) return ErrCode::ok;
+
+  std::optional<double> heights[2];
+  for (int end : {0, 1}) {
+    int neighbour = -1;
+    run->getLogicJoinedSupportCrvInfo(tag, end, nullptr, &neighbour, nullptr, nullptr);
+    if (neighbour < 0) return ErrCode::ok;
+    if (!as<GLine>(run->getSupportPathCurveFromTag(neighbour))) return warnAnd("Expected lines at end.", ErrCode::ok);
+    heights[end] = StairsSupportUtils::computeHostRefCurveEndSupportHeight(*run, neighbour, 1 - end);
+  }
+  return heights[0] && heights[1] ? StairsSupportUtils::setSupportPathHeights(path, *heights[0], *heights[1])
+                                  : ErrCode::failed;
+}

@@ -1,0 +1,65 @@
+#include <gtest/gtest.h>
+
+#include "curves/cut/CutLinePlacement.h"
+#include "fixtures/Loops.h"
+
+namespace {
+
+// Along +X from 0 to 10, between y = 2 and y = -2, rising by 5.
+struct CutLinePlacement : testing::Test {
+  static CurveLoopPair side(double y) {
+    return {owned(polyline({{0, y, 0}, {10, y, 0}})), owned(polyline({{0, y, 0}, {10, y, 5}}))};
+  }
+  PlacedCutLines place(double x, const CutLineLook& look) const {
+    return placeCutLines(polyline({{x, 2, 0}, {x, -2, 0}}), 1, {left, right, left}, look);
+  }
+
+  const CurveLoopPair left = side(2), right = side(-2);
+  const CurveLoop straight = polyline({{0, -1, 0}, {0, 1, 0}});
+  const CurveLoop kinked = polyline({{0, -2, 0}, {0, -1, 0}, {1, 0, 0}, {0, 1, 0}, {0, 2, 0}});
+};
+
+}  // namespace
+
+TEST_F(CutLinePlacement, CrossesBothSidesWithTheUpperPartOnItsRight) {
+  const struct {
+    const char* what;
+    double x;
+    CutLineLook look;
+    const char *primary, *secondary;
+  } cases[] = {
+      {"turned", 5, {&straight, 1, pi / 4}, "(7,-2,1)-(3,2,1)", "none"},
+      {"shifted at the start", 0, {&straight, 1, pi / 4}, "(4,-2,1)-(0,2,1)", "none"},
+      {"double", 5, {&straight, 1, 0, 0.5}, "(5,-2,1)-(5,2,1)", "(5.5,-2,1)-(5.5,2,1)"},
+      {"both shifted at the end", 9, {&straight, 1, pi / 4, 0.5}, "(9.5,-2,1)-(5.5,2,1)", "(10,-2,1)-(6,2,1)"},
+      {"no room for two", 5, {&kinked, 1, pi / 4, 8}, "(5,-2,1)-(5,2,1)", "none"},
+      {"without a shape", 5, {nullptr, 1, pi / 4}, "(5,-2,1)-(5,2,1)", "none"},
+      {"with a symbol", 5, {&kinked, 1}, "(5,-2,1)-(5,-0.5,1)-(5.5,0,1)-(5,0.5,1)-(5,2,1)", "none"},
+      {"with too large a symbol", 5, {&kinked, 50}, "(5,-2,1)-(5,-1.6,1)-(6.6,0,1)-(5,1.6,1)-(5,2,1)", "none"},
+  };
+  for (const auto& c : cases) {
+    const PlacedCutLines lines = place(c.x, c.look);
+    EXPECT_EQ(show(lines.primary), c.primary) << c.what;
+    EXPECT_EQ(show(lines.secondary), c.secondary) << c.what;
+  }
+}
+
+TEST_F(CutLinePlacement, FindsTheNosingsAtTheCut) {
+  OwnerArr<CurveLoop> owners;
+  Arr<const CurveLoop*> nosings;
+  for (double x = 0; x <= 10; x += 2) {
+    owners.append(owned(polyline({{x, 2, 1 + x / 2}, {x, -2, 1 + x / 2}})));
+    nosings.append(owners.back().get());
+  }
+  EXPECT_EQ(findCutNosing(nosings, 0.5, true), nosings[0]);
+  EXPECT_EQ(findCutNosing(nosings, 3, true), nosings[1]) << "a tread at the cut is not below it";
+  EXPECT_EQ(findCutNosing(nosings, 3.1, true), nosings[2]);
+  EXPECT_EQ(findCutNosing(nosings, 3.1, false), nosings[3]);
+  EXPECT_EQ(findCutNosing(nosings, 7, false), nosings[5]);
+
+  const CurveLoop between = polyline({{5, -2, 0}, {5, 2, 0}}), over = polyline({{7, -2, 0}, {1, 2, 0}});
+  EXPECT_EQ(findNosingElevationAtCut(between, nosings, left, false), 3);
+  EXPECT_EQ(findNosingElevationAtCut(between, nosings, left, true), 4);
+  EXPECT_EQ(findNosingElevationAtCut(over, nosings, left, false), 2);
+  EXPECT_EQ(findNosingElevationAtCut(over, nosings, left, true), 4);
+}

@@ -1,0 +1,110 @@
+#include "Velkin/SplitHelper.h"
+#include "fixtures/Railings.h"
+#include "railing/rail/ContinuousRail.h"
+#include "railing/type/BaseRailingAttr.h"
+#include "railing/type/ContinuousRailType.h"
+
+namespace {
+
+using RailingSplitTest = FreeRailingTest;
+
+TEST_F(RailingSplitTest, CutsACurveOrAtAJoint) {
+  struct Case {
+    XYZ pick;
+    const char *first, *second;
+  };
+  const Case cases[] = {
+      {{4, 1, 13}, "(0,0,0)-(4,0,0)-(4,1,0)", "(4,1,0)-(4,3,0)-(0,3,0)"},
+      {{1, 0.1, 13}, "(0,0,0)-(1,0,0)", "(1,0,0)-(4,0,0)-(4,3,0)-(0,3,0)"},
+      {{4, 2.9, 13}, "(0,0,0)-(4,0,0)-(4,3,0)", "(4,3,0)-(0,3,0)"},
+      {{4, 0.1, 13}, "(0,0,0)-(4,0,0)", "(4,0,0)-(4,3,0)-(0,3,0)"},
+  };
+  for (const Case& one : cases) {
+    BaseRailing& railing = add(polyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}}));
+    ElementId rest;
+    ASSERT_EQ(splitElement(railing, {one.pick, {}, 0.05}, &rest), ErrCode::ok);
+    EXPECT_EQ(showPath(railing), one.first);
+    EXPECT_EQ(showPath(*document.get<BaseRailing>(rest)), one.second);
+  }
+}
+
+TEST_F(RailingSplitTest, BothPiecesKeepTheirOverridesAndTheirSide) {
+  BaseRailing& railing = add(polyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}}));
+  railing.flip();
+  railing.setRailCurveOverride(railing.getOverrideCurveElemId(1), RailingHeightCorrectionOption::Custom,
+                               RailingSlopeOption::Flat, 0.5);
+  railing.setRailCurveConnectionOverride(railing.getOverrideCurveElemId(1), railing.getOverrideCurveElemId(2),
+                                         RailingPathCurveJoinOption::NoConnector);
+  ElementId id;
+  ASSERT_EQ(splitElement(railing, {{4, 1, 13}}, &id), ErrCode::ok);
+  const BaseRailing& rest = *document.get<BaseRailing>(id);
+  const auto heightsOf = [](const BaseRailing& piece) {
+    Arr<double> heights(2);
+    RailingHeightCorrectionOption::Enum heightType;
+    RailingSlopeOption::Enum slopeType;
+    for (int i : {0, 1}) piece.getRailCurveOverride(piece.getOverrideCurveElemId(i), heightType, slopeType, heights[i]);
+    return heights;
+  };
+  EXPECT_EQ(heightsOf(railing), (Arr<double>{0, 0.5}));
+  EXPECT_EQ(heightsOf(rest), (Arr<double>{0.5, 0}));
+  EXPECT_EQ(rest.findRailCurveConnectionOverride(rest.getOverrideCurveElemId(0), rest.getOverrideCurveElemId(1)), 0);
+  EXPECT_TRUE(rest.isFlipped());
+}
+
+TEST_F(RailingSplitTest, ARefusalChangesNothing) {
+  BaseRailing& railing = add(polyline({{0, 0, 0}, {4, 0, 0}}));
+  const std::string before = storedForm(document);
+  EXPECT_EQ(splitElement(railing, {{0.1, 0, 13}}), ErrCode::badArgument);
+  EXPECT_EQ(storedForm(document), before);
+  railing.setLocked_(true);
+  EXPECT_EQ(splitElement(railing, {{2, 0, 13}}), ErrCode::badArgument);
+}
+
+TEST(RailingSplit, GoesThroughARailUnlessOneHasAnExtension) {
+  HouseWithRailings house({.height = 3});
+  const auto topRailOf = [&](int i) { return house.document.get<ContinuousRail>(house.railing(i).getTopRail()); };
+  const auto splitTopRail = [&](int i) {
+    return splitElement(*topRailOf(i), {topRailOf(i)->getPath()[0]->evaluate(0.5, true)});
+  };
+  const OwnerArr<GCurve> whole = topRailOf(0)->getPath();
+  house.edit([&] { EXPECT_EQ(splitTopRail(0), ErrCode::ok); });
+  ASSERT_EQ(house.railings().count(), 3);
+  const XYZ middle = whole[0]->evaluate(0.5, true);
+  EXPECT_EQ(show(topRailOf(0)->getPath()[0]->getEnd(0)), show(whole[0]->getEnd(0)));
+  EXPECT_EQ(show(topRailOf(0)->getPath().back()->getEnd(1)), show(middle));
+  EXPECT_EQ(show(topRailOf(2)->getPath()[0]->getEnd(0)), show(middle));
+  EXPECT_EQ(show(topRailOf(2)->getPath().back()->getEnd(1)), show(whole[0]->getEnd(1)));
+  EXPECT_EQ(findFaults(house.document), "");
+
+  house.edit([&] { topRailOf(1)->getTypeFW()->setEndExtensionLength(1); });
+  house.edit([&] { EXPECT_EQ(splitTopRail(1), ErrCode::failed); });
+  EXPECT_EQ(house.railings().count(), 3);
+}
+
+TEST(RailingSplit, OnStairsEachPieceStandsOnTheComponentWhereItBegins) {
+  HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
+  BaseRailing& railing = house.railing(0);
+  const OwnerArr<GCurve> path = railing.getPath();
+  const double length = railing.getLength();
+  ElementId id;
+  house.edit(
+      [&] { EXPECT_EQ(splitElement(railing, {atHeight(path.back()->evaluate(0.5, true), 4)}, &id), ErrCode::ok); });
+  const BaseRailing* rest = house.document.get<BaseRailing>(id);
+  ASSERT_TRUE(rest);
+  EXPECT_EQ(railing.getHostId(), house.runs[0]);
+  EXPECT_EQ(rest->getHostId(), house.runs[1]);
+  EXPECT_NEAR(railing.getLength() + rest->getLength(), length, 1e-6);
+  EXPECT_EQ(house.stairs().getRegisteredRailings().count(), 1);
+
+  house.document.undo();
+  StairsEditScope scope(&house.document, "again");
+  scope.start(house.stairsId);
+  house.edit([&] {
+    const std::string before = storedForm(house.document);
+    EXPECT_NE(SplitHelper::createHelper(&railing)->splitWithCurves({path.back()->evaluate(0.5, true)}, nullptr),
+              ErrCode::ok);
+    EXPECT_EQ(storedForm(house.document), before);
+  });
+}
+
+}  // namespace

@@ -1,0 +1,142 @@
+#include "Rails.h"
+#include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/ElemRecAccess.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/SketchHelper.h"
+#include "Velkin/MultiSketchElemEditMgr.h"
+#include "Velkin/SketchPlane.h"
+#include "sweep/ProfileLoops.h"
+
+namespace {
+
+// An unlocked rail with extensions of one foot.
+class RailEditingTest : public RailTest {
+ protected:
+  RailEditingTest() {
+    edit([&] { extendBothEnds(1); });
+    edit([&] { setPositionLocked(rail(), false); });
+  }
+  void start() { ASSERT_EQ(RailPathEditModeMgr::startEditing(&document, rail().getPath3d()->getId()), ErrCode::ok); }
+  void finish() { ASSERT_EQ(RailPathEditModeMgr::endEditing(&document), ErrCode::ok); }
+  void drawStartExtension(const XYZ& from, const XYZ& to) {
+    edit([&] { CDUtil::setLineEnds(curveElem(0), from, to); });
+  }
+
+  const std::string asGenerated = "(-1,0,3)-(0,0,3)-(10,0,3)-(10,6,3)-(10,7,3)";
+};
+
+TEST_F(RailEditingTest, EditedExtensionsMoveWithTheEndsUntilTheRailIsReset) {
+  start();
+  drawStartExtension({-2, 0, 2}, {0, 0, 3});
+  finish();
+  EXPECT_FALSE(document.getOpenEditMode());
+  EXPECT_EQ(path(), "(-2,0,2)-(0,0,3)-(10,0,3)-(10,6,3)-(10,7,3)");
+
+  edit([&] { extendBothEnds(3); });
+  edit([&] { setPath({{5, 5, 0}, {5, 9, 0}}); });
+  EXPECT_EQ(path(), "(5,3,2)-(5,5,3)-(5,9,3)-(5,10,3)");
+  edit([&] { railing().reset(); });
+  EXPECT_EQ(path(), "(5,2,3)-(5,5,3)-(5,9,3)-(5,12,3)");
+}
+
+TEST_F(RailEditingTest, EditedExtensionsAreTurnedAndMirroredWithTheRailing) {
+  start();
+  drawStartExtension({-2, 0, 2}, {0, 0, 3});
+  finish();
+  const Trf quarterTurn{.x = {0, 1, 0}, .y = {-1, 0, 0}};
+  crs::Map<ElementId, ElementId> newIds;
+  edit([&] { EXPECT_EQ(pasteElements(&document, {railingId}, quarterTurn, newIds), ErrCode::ok); });
+  EXPECT_EQ(show(document.get<TopRail>(newIds[rail().getId()])->getPath()),
+            "(0,-2,2)-(0,0,3)-(0,10,3)-(-6,10,3)-(-7,10,3)");
+  edit([&] { EXPECT_EQ(transformElements(document, {railingId}, Trf{.x = {-1, 0, 0}}), ErrCode::ok); });
+  EXPECT_EQ(path(), "(2,0,2)-(0,0,3)-(-10,0,3)-(-10,6,3)-(-10,7,3)");
+}
+
+TEST_F(RailEditingTest, CancellingLeavesNothing) {
+  EXPECT_EQ(RailPathEditModeMgr::cancelEditing(&document), ErrCode::failed);
+  EXPECT_EQ(RailPathEditModeMgr::endEditing(&document), ErrCode::failed);
+  EXPECT_EQ(RailPathEditModeMgr::startEditing(&document, ElementId(9999)), ErrCode::failed);
+  const std::string before = storedForm(document);
+  start();
+  EXPECT_EQ(RailPathEditModeMgr::startEditing(&document, rail().getPath3d()->getId()), ErrCode::failed);
+  drawStartExtension({-2, 0, 2}, {-1, 0, 2});
+  EXPECT_EQ(RailPathEditModeMgr::cancelEditing(&document), ErrCode::ok);
+  EXPECT_EQ(storedForm(document), before);
+  EXPECT_TRUE(document.undo());
+  EXPECT_TRUE(rail().isLocked());
+}
+
+TEST_F(RailEditingTest, OnlyTheRailAndItsExtensionsAreInTheMode) {
+  const ElemRecAccess plane(&document, rail().getExtensionRefPlaneId(0));
+  start();
+  EXPECT_TRUE(document.isElementModifiable(rail().getId()));
+  EXPECT_TRUE(document.isElementModifiable(curveElem(0).getId()));
+  EXPECT_FALSE(document.isElementModifiable(curveElem(1).getId()));
+  EXPECT_FALSE(document.isElementModifiable(railingId));
+  {
+    const DebugModes::DebugModeScope all("EnableContinuousRailPathEdit");
+    EXPECT_TRUE(document.isElementModifiable(curveElem(1).getId()));
+  }
+  EXPECT_FALSE(getRailPathEditModeMgr(&document)->quickRejectElementVisibilityByEditMode(plane));
+  finish();
+  EXPECT_TRUE(getRailPathEditModeMgr(&document)->quickRejectElementVisibilityByEditMode(plane));
+}
+
+TEST_F(RailEditingTest, AnExtensionStaysJoinedToThePath) {
+  const struct {
+    XYZ from, to;
+    const char* start;
+  } cases[] = {
+      {{-3, 0, 3}, {-2, 0, 3}, "(-3,0,3)-"},           // lengthened along the path
+      {{1, 0, 3}, {2, 0, 3}, ""},                      // nothing is left of it
+      {{-2, 0, 1}, {-1, 0, 2}, "(-2,0,1)-"},           // aims at the end of the path
+      {{-1, 0, 1}, {-1, 0, 2}, "(-1,0,1)-(-1,0,3)-"},  // crosses its carrier before it
+      {{-2, 0, 2}, {-1, 0, 2}, "(-2,0,2)-(-1,0,2)-"},  // never meets it
+      {{1, 0, 1}, {1, 0, 2}, "(1,0,1)-(1,0,2)-"},      // would meet it inside
+  };
+  for (const auto& each : cases) {
+    start();
+    drawStartExtension(each.from, each.to);
+    finish();
+    edit([&] { railingType().setTopRailHeight(4); });
+    edit([&] { railingType().setTopRailHeight(3); });
+    EXPECT_EQ(path(), each.start + std::string("(0,0,3)-(10,0,3)-(10,6,3)-(10,7,3)"));
+    edit([&] { rail().reset(); });
+    EXPECT_EQ(path(), asGenerated);
+  }
+}
+
+TEST_F(RailEditingTest, ASketchedProfileStaysUntilTheRailIsReset) {
+  ElementId sketchId;
+  edit([&] {
+    Sketch& sketch = *createSketch(&document, DummyPlaneRef(Plane()));
+    sketch.setUserId(rail().getId());
+    rail().getProfileDataFW().profileSketchId = sketchId = sketch.getId();
+    sketch.startEditing();
+    CurveLoop triangle = closedPolyline({{-0.2, 0, 0}, {0.2, 0, 0}, {0, -0.3, 0}});
+    for (int i : {0, 1}) sketch.drawCurve(triangle.getCurve(i)->copy());
+    EXPECT_EQ(rail().getSketchHelper()->updateForChangedSketch(&document, &sketch, nullptr, nullptr),
+              ErrCode::openLoop);
+    sketch.drawCurve(triangle.getCurve(2)->copy());
+    EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+  });
+  const auto width = [&] { return ProfileBounds::of(rail().getProfileLoop().get()).width(); };
+  edit([&] { rail().getTypeFW()->setProfileId(addRailProfile(document, "flat", 0.25)); });
+  EXPECT_DOUBLE_EQ(width(), 0.4);
+  edit([&] { rail().reset(); });
+  EXPECT_DOUBLE_EQ(width(), 0.25);
+  EXPECT_EQ(document.getElement(sketchId), nullptr);
+}
+
+TEST_F(RailEditingTest, AChangeOfTheTypeWarnsWhileAnEditedRailIsSketched) {
+  edit([&] { MultiSketchElemEditMgr::setEdited(document, rail().getId()); });
+  edit([&] { extendBothEnds(2); });
+  EXPECT_TRUE(document.reportedFailures().empty());
+  edit([&] { rail().setSystemGenerated(false); });
+  edit([&] { extendBothEnds(3); });
+  EXPECT_EQ(document.reportedFailures().size(), 1u);
+  edit([&] { rail().markAtomTouched(AtomKind::editedByUser); });
+  EXPECT_EQ(document.reportedFailures().size(), 2u);
+}
+
+}  // namespace

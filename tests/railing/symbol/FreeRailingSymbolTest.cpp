@@ -1,0 +1,226 @@
+#include "Balusters.h"
+#include "Drumvel/Floor.h"
+#include "Sorvik/FamilyInstance.h"
+#include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/UndoStack.h"
+#include "railing/baluster/BalusterLayout.h"
+#include "railing/type/TopRailType.h"
+#include "sweep/ProfileLoops.h"
+
+namespace {
+
+// Each test runs on the generator of railings without a host, and on that of railings on a floor.
+class FreeRailingSymbolTest : public FreeRailingTest, public testing::WithParamInterface<bool> {
+ protected:
+  FreeRailingSymbolTest() { type = bars.id; }
+
+  BaseRailing& addAlong(const CurveLoop& path) {
+    BaseRailing& railing = add(path);
+    if (!GetParam()) return railing;
+    OwnerArr<CurveLoop> outline;
+    outline.append(owned(closedPolyline({{-20, -20, 10}, {20, -20, 10}, {20, 20, 10}, {-20, 20, 10}})));
+    const ElementId floor = CeilingAndFloor::create<Floor>(&document, level, outline, 1)->getId();
+    regenerate();
+    railing.setHostId(floor);
+    regenerate();
+    EXPECT_TRUE(railing.is9XRailing());
+    return railing;
+  }
+  StairsRailingAttr& attr() { return *document.get<StairsRailingAttr>(type); }
+
+  // The distances along x, in rising order.
+  static std::string placesOf(const BaseRailing& railing, ElementId family) {
+    std::multiset<double> places;
+    for (const Baluster& baluster : balustersOf(railing, family)) places.insert(baluster.foot.x);
+    std::ostringstream text;
+    for (double x : places) text << std::round(x * 1000) / 1000 + 0. << ' ';
+    return text.str();
+  }
+
+  BarRailingType bars{document};
+};
+
+TEST_P(FreeRailingSymbolTest, BalustersReachFromTheGroundToTheRailAndPostsStandAtEndsAndCorners) {
+  CurveLoop path = polyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}});
+  path.append(levelArc({2, 3, 0}, 2, 0, pi / 2));
+  const BaseRailing& railing = addAlong(path);
+  EXPECT_EQ(balustersOf(railing, bars.post).size(), 4u);
+  EXPECT_EQ(balustersOf(railing, bars.bar).size(), 7u + 5 + 6);
+  for (const Baluster& bar : balustersOf(railing, bars.bar)) {
+    EXPECT_NEAR(bar.foot.z, 10, 1e-7);
+    EXPECT_NEAR(bar.top, 13 - bars.railDepth, 1e-7);
+  }
+  const BaseRailingSym& symbol = *railing.getBaseRailingSym();
+  EXPECT_LE(symbol.getBalusterParamsAndIds().count(), 2);
+  EXPECT_NEAR(symbol.getApproxLength(), 7 + pi, 1e-6);
+  EXPECT_NEAR(railVolumeOf(railing), bars.railArea * (7 + pi), 1e-4);
+  EXPECT_NEAR(symbol.getGeometry()->computeOwnOutline({}).getMax().z, 13, 1e-6);
+  EXPECT_EQ(symbol.getGRepLoops().count(), 2);
+  EXPECT_EQ(takeWarnings(), std::vector<std::string>());
+}
+
+TEST_P(FreeRailingSymbolTest, PatternsLieAsTheirJustificationAndFillSay) {
+  const BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {3.6, 0, 0}}));
+  BalusterPattern& pattern = *attr().getBalusterPattern();
+  pattern.getBalusterForWrite(0)->setDistanceFromPreviousOrSpace(1);
+  pattern.setExcessLengthFillSpacing(0.25);
+  using Justify = PatternJustification;
+  const struct {
+    Justify::Enum justification;
+    ElementId fill;
+    const char* places;
+  } cases[] = {{Justify::Beginning, {}, "1 2 3 "},
+               {Justify::End, {}, "0.6 1.6 2.6 "},
+               {Justify::Center, {}, "0.3 1.3 2.3 3.3 "},
+               {Justify::SpreadPatternToFit, {}, "0.9 1.8 2.7 "},
+               {Justify::Beginning, bars.bar, "1 2 3 3.25 3.5 "},
+               {Justify::Center, bars.bar, "0.05 0.3 1.3 2.3 3.3 3.55 "}};
+  for (const auto& [justification, fill, places] : cases) {
+    pattern.setDistributionJustification(justification);
+    pattern.setExcessLengthFillBalusterId(fill);
+    regenerate();
+    EXPECT_EQ(placesOf(railing, bars.bar), places);
+  }
+
+  pattern.setExcessLengthFillSpacing(1e-8);
+  regenerate();
+  EXPECT_EQ(placesOf(railing, bars.bar), "0.3 1.3 2.3 3.3 ");
+  EXPECT_TRUE(railing.getBaseRailingSym()->hasWarning(RailingWarning::patterns));
+}
+
+TEST_P(FreeRailingSymbolTest, ARingHasOnlyCornerPostsAndFollowsTheRulesForCorners) {
+  const BaseRailing& railing = addAlong(closedPolyline({{0, 0, 0}, {2.25, 0, 0}, {4.5, 0, 0}, {4.5, 2, 0}, {0, 2, 0}}));
+  EXPECT_EQ(balustersOf(railing, bars.post).size(), 5u);
+  EXPECT_NEAR(railVolumeOf(railing), bars.railArea * 13, 1e-6);
+
+  attr().getPostPattern()->setCornerPostCondition(BreakCornerCondition::AnglesGreaterThan);
+  attr().getPostPattern()->setCornerPostAngle(pi / 4);
+  attr().getBalusterPattern()->setBreakPattern(BreakPatternCondition::Never);
+  regenerate();
+  EXPECT_EQ(balustersOf(railing, bars.post).size(), 4u);
+  EXPECT_EQ(balustersOf(railing, bars.bar).size(), 26u - 4);
+}
+
+TEST_P(FreeRailingSymbolTest, OffsetsGoToTheLeftUntilItIsFlippedAndOverridesLiftOneCurve) {
+  BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {4, 0, 0}, {8, 0, 0}}));
+  attr().setBalusterOffset(0.05);
+  attr().setRailOffset(0, 0.1);
+  regenerate();
+  EXPECT_NEAR(balustersOf(railing)[0].foot.y, 0.05, 1e-9);
+  EXPECT_NEAR(railing.getBaseRailingSym()->getMaxOffset(), 0.2, 1e-9);
+  railing.flip();
+  railing.setRailCurveOverride(railing.getSketch()->getAllElements()[1], RailingHeightCorrectionOption::Custom,
+                               RailingSlopeOption::ByHost, 1);
+  regenerate();
+  EXPECT_LT(railing.getBaseRailingSym()->getYDir().y, 0);
+  for (const Baluster& bar : balustersOf(railing, bars.bar)) {
+    EXPECT_NEAR(bar.foot.y, -0.05, 1e-9);
+    EXPECT_NEAR(bar.foot.z, 10, 1e-7);
+    EXPECT_NEAR(bar.top, (bar.foot.x < 4 ? 13 : 14) - bars.railDepth, 1e-7);
+  }
+}
+
+TEST_P(FreeRailingSymbolTest, TagsNameBalustersAndRailFaces) {
+  const BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {2.2, 0, 0}}));
+  const BaseRailingSym& symbol = *railing.getBaseRailingSym();
+  Arr<int> balusters, faces;
+  ASSERT_EQ(symbol.getBalusterTagsForPatternType(1, &balusters), 0);
+  ASSERT_EQ(balusters.count(), 4);
+  EXPECT_EQ(balusters.back(), symbol.getBalusterInsts().back()->getTag());
+  int pattern = 0, index = 0;
+  ASSERT_EQ(symbol.getPatternAndIndexForBalusterTag(balusters[0], &pattern, &index), 0);
+  EXPECT_EQ(std::pair(pattern, index), std::pair(2, 2));
+
+  ASSERT_EQ(symbol.getRailFaceTagsFromGeometry(0, &faces), 0);
+  EXPECT_EQ(std::ranges::count_if(faces, [&](int tag) { return symbol.getGeometryFromId(tag); }), 6);
+  EXPECT_EQ(symbol.getPatternAndIndexForBalusterTag(faces[0], &pattern, &index), ErrCode::failed);
+  EXPECT_FALSE(symbol.getCurveElementIdFromTag(-1).isValid());
+}
+
+TEST_P(FreeRailingSymbolTest, VariantsGoWhenUnusedAndACopyHasItsOwn) {
+  const BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {4, 0, 0}}));
+  const auto numDrivers = [&] { return document.all<FamilyInstance>().count(); };
+  EXPECT_EQ(numDrivers(), 2);
+  attr().getBalusterPattern()->getBalusterForWrite(0)->setBaseOffset(0.5);
+  regenerate();
+  EXPECT_EQ(numDrivers(), 2);
+
+  crs::Map<ElementId, ElementId> copies;
+  ASSERT_EQ(copyElementsInPlace(&document, {railing.getId()}, copies), 0);
+  regenerate();
+  EXPECT_EQ(numDrivers(), 4);
+  const ElementId copy = copies[railing.getId()];
+  document.deleteElementsAndChildren({railing.getId()});
+  regenerate();
+  EXPECT_EQ(numDrivers(), 2);
+  EXPECT_NEAR(balustersOf(*document.get<BaseRailing>(copy), bars.bar).at(0).foot.z, 10.5, 1e-7);
+}
+
+TEST_P(FreeRailingSymbolTest, BalustersStandOnALowerRailAndEndUnderTheTopRail) {
+  const ElementId profile = attr().getRailProfileId(0);
+  type = defaultRailingType(document);
+  attr().setRails({1}, {0}, {profile}, {invalidElementId}, {"bottom"});
+  BalusterInfo& baluster = *attr().getBalusterPattern()->getBalusterForWrite(0);
+  baluster.setBalusterFamilyId(bars.bar);
+  baluster.setBaseReferenceName("bottom");
+  BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}));
+  const double depth =
+      ProfileBounds::of(document.get<TopRailType>(attr().getTopRailTypeId())->getProfileLoop().get()).minY;
+  const auto expectEnds = [&](double top) {
+    ASSERT_EQ(balustersOf(railing).size(), 16u);
+    for (const Baluster& bar : balustersOf(railing)) {
+      EXPECT_NEAR(bar.foot.z, 11, 1e-6);
+      EXPECT_NEAR(bar.top, top, 1e-6);
+    }
+  };
+  expectEnds(13 + depth);
+  attr().setTopRailHeight(4);
+  regenerate();
+  expectEnds(14 + depth);
+}
+
+TEST_P(FreeRailingSymbolTest, ATypeThatShowsNothingCostsTheRailing) {
+  const BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {4, 0, 0}}));
+  attr().setRails({}, {}, {}, {}, {});
+  attr().acquireBalusterPlacement(makeOwner<BalusterPlacement>());
+  document.regenerate();
+  EXPECT_FALSE(railing.getBaseRailingSym()->hasNonEmptyGeometry());
+  ASSERT_EQ(document.undoStack().failures().size(), 1u);
+  EXPECT_EQ(document.undoStack().failures().front()->getFailureDefinitionId(),
+            BaseRailing::getFailureId(ErrCode::failed));
+  transaction.commit();
+  EXPECT_TRUE(document.all<BaseRailing>().empty());
+}
+
+INSTANTIATE_TEST_SUITE_P(, FreeRailingSymbolTest, testing::Bool(),
+                         [](const auto& test) { return test.param ? "OnAFloor" : "WithoutHost"; });
+
+TEST_F(FreeRailingTest, AHalfCircleOnASlopedRoofRisesWithIt) {
+  const BarRailingType bars(document);
+  type = bars.id;
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}})));
+  auto* roof = CeilingAndFloor::create<RoofBase>(&document, level, outline, 1);
+  roof->setSlope({0.3, 0, 0}, {});
+  CurveLoop path;
+  path.append(levelArc({}, 2, 0, pi));
+  BaseRailing& railing = add(path);
+  railing.setHostId(roof->getId());
+  regenerate();
+  EXPECT_NEAR(railVolumeOf(railing), bars.railArea * railing.getBaseRailingSym()->getApproxLength(), 2e-3);
+  for (const Baluster& bar : balustersOf(railing, bars.bar)) {
+    EXPECT_NEAR(bar.foot.z, 10 + 0.3 * bar.foot.x, 1e-7);
+    EXPECT_NEAR(std::tan(bar.bottomAngle), -0.3 * bar.foot.y / 2, 0.01);
+  }
+}
+
+TEST(BalusterSequences, HoldEachSegmentOnce) {
+  using Sequences = std::vector<SegmentSequence>;
+  EXPECT_EQ(splitIntoSequences(4, {false, true, false}), (Sequences{{0, 2}, {2, 2}}));
+  EXPECT_EQ(splitIntoSequences(4, {true, false, true, false}), (Sequences{{1, 2}, {3, 2}}));
+  EXPECT_EQ(splitIntoSequences(3, {true, false, true}), (Sequences{{0, 1}, {1, 2}}));
+  EXPECT_EQ(splitIntoSequences(3, {false, false, false}), (Sequences{{0, 3}}));
+}
+
+}  // namespace

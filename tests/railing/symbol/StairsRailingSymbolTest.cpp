@@ -1,0 +1,225 @@
+#include "Balusters.h"
+#include "Sorvik/FamilyInstance.h"
+#include "Tarvek/DebugModes.h"
+#include "fixtures/ShapedRuns.h"
+#include "railing/host/VerticalRay.h"
+#include "railing/path/RailingSweepPath.h"
+#include "railing/rail/TopRail.h"
+#include "stairs/solid/StairsTriserSymbol.h"
+#include "stairs/support/StairsSupport.h"
+
+namespace {
+
+using Position = RailingPlacementPosition;
+
+// In one edit, on all sides of a finished stairs.
+BarRailingType addBarRailings(ADocument& document, ElementId stairs, Position::Enum position) {
+  Transaction transaction(&document, "railings");
+  const BarRailingType bars(document);
+  BaseRailing::create(&document, stairs, bars.id, position);
+  EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+  return bars;
+}
+
+std::optional<VerticalHit> findStairsBelow(const ADocument& document, const XYZ& point) {
+  std::optional<VerticalHit> nearest;
+  for (const Element* part : document.all<Element>()) {
+    if (!as<StairsTriserSymbol>(part) && !as<StairsSupport>(part)) continue;
+    const auto hit = castVerticalRay(*part->getGeometry(), point, false);
+    if (hit && (!nearest || hit->distance < nearest->distance)) nearest = hit;
+  }
+  return nearest;
+}
+
+// Each bar stands on a solid of the stairs, and ends the depth of the rail below its top.
+void expectBarsReach(const ADocument& document, ElementId bar, double tolerance = 1e-3) {
+  ASSERT_EQ(document.all<BaseRailing>().count(), 2);
+  for (const BaseRailing* railing : document.all<BaseRailing>()) {
+    const std::vector<Baluster> balusters = balustersOf(*railing, bar);
+    EXPECT_GT(balusters.size(), 20u);
+    for (std::size_t i = 0; i < balusters.size(); i += 3) {
+      const Baluster& one = balusters[i];
+      const auto ground = findStairsBelow(document, one.foot + zAxis * 0.1);
+      const auto rail =
+          castVerticalRay(*railing->getBaseRailingSym()->getGeometry(), atHeight(one.foot, one.top + 0.5), false);
+      ASSERT_TRUE(ground && rail) << show(one.foot);
+      EXPECT_NEAR(one.foot.z, ground->elevation, tolerance) << show(one.foot);
+      EXPECT_NEAR(one.top + BarRailingType::railDepth, rail->elevation, tolerance) << show(one.foot);
+      EXPECT_NEAR(std::abs(one.bottomAngle), ground->getTilt(), 0.02) << show(one.foot);
+    }
+  }
+}
+
+TEST(StairsRailingSymbol, BalustersReachFromTreadOrStringerToTheRail) {
+  const std::pair<FlightPlan::Turn, Position::Enum> cases[] = {{FlightPlan::Straight, Position::Stringer},
+                                                               {FlightPlan::Left, Position::Treads},
+                                                               {FlightPlan::Right, Position::Stringer},
+                                                               {FlightPlan::BackOnTheLeft, Position::Stringer},
+                                                               {FlightPlan::BackOnTheRight, Position::Treads}};
+  for (const auto& [turn, position] : cases) {
+    SCOPED_TRACE(turn);
+    House house({.turns = {turn}, .ground = 4, .direction = 0.3});
+    house.scope->commit();
+    expectBarsReach(house.document, addBarRailings(house.document, house.stairsId, position).bar);
+  }
+}
+
+TEST(StairsRailingSymbol, TheOlderGeneratorReachesAsFar) {
+  const DebugModes::DebugModeScope older("ForceVer8Railings");
+  for (Position::Enum position : {Position::Treads, Position::Stringer}) {
+    House house({.turns = {FlightPlan::Left}, .ground = 4});
+    house.scope->commit();
+    expectBarsReach(house.document, addBarRailings(house.document, house.stairsId, position).bar, 0.03);
+  }
+}
+
+TEST(StairsRailingSymbol, BalustersEndUnderTheTopRailWhereverItRuns) {
+  House house({.turns = {FlightPlan::BackOnTheLeft}, .height = 6});
+  house.scope->commit();
+  ElementId type;
+  house.edit([&] {
+    type = defaultRailingType(house.document);
+    house.document.get<StairsRailingAttr>(type)->getBalusterPattern()->getBalusterForWrite(0)->setBalusterFamilyId(
+        addBarSymbol(house.document, FamilySymbol::balusterCategory, "bar"));
+    BaseRailing::create(&house.document, house.stairsId, type, Position::Treads);
+  });
+  const auto expectUnderTopRail = [&] {
+    for (const BaseRailing* railing : house.document.all<BaseRailing>()) {
+      const TopRail& rail = *railing->getOther<TopRail>(railing->getTopRail());
+      const Geometry& solid = *rail.getOtherElement(rail.getSymbolId())->getGeometry();
+      EXPECT_GT(balustersOf(*railing).size(), 15u);
+      int numInside = 0;
+      for (const Baluster& one : balustersOf(*railing)) {
+        const auto underside = castVerticalRay(solid, one.foot, true);
+        ASSERT_TRUE(underside) << show(one.foot);
+        EXPECT_GT(one.top, underside->elevation - 1e-3) << show(one.foot);
+        numInside += one.top > underside->elevation + 1e-3;
+      }
+      EXPECT_LE(numInside, 1);  // it stands in an upright transition, and ends under the level piece behind that
+    }
+  };
+  expectUnderTopRail();
+  house.edit([&] {
+    house.document.get<StairsRailingAttr>(type)->setTopRailHeight(3.5);
+    house.level(house.upper).setElevation(6.3);
+  });
+  expectUnderTopRail();
+  EXPECT_EQ(findFaults(house.document), "");
+}
+
+// The second flight begins one riser above the landing.
+TEST(StairsRailingSymbol, TheTypeSaysHowARailPassesFromALandingToAFlight) {
+  House house({.turns = {FlightPlan::Straight}});
+  house.scope->commit();
+  const BarRailingType bars = addBarRailings(house.document, house.stairsId, Position::Treads);
+  auto& type = *house.document.get<StairsRailingAttr>(bars.id);
+  const auto railAboveLanding = [&](double beforeItsEnd) {
+    const BaseRailingSym& symbol = *house.document.all<BaseRailingSym>().front();
+    const XYZ end = symbol.getRailingSweepPath()->getSegment(1)->getEndPoint(1);
+    const XYZ above(end.x - beforeItsEnd, symbol.getBalusterInsts()[0]->getTrf().origin.y, 100);
+    return castVerticalRay(*symbol.getGeometry(), above, false).value_or(VerticalHit()).elevation - end.z;
+  };
+  const double riser = house.stairs().getActualRiserHeight(), tread = house.stairs().getActualTreadDepth();
+  house.edit([&] { type.setTangentConnectionSmoothing(BaseRailingAttr::Gap); });
+  EXPECT_NEAR(railAboveLanding(tread / 2), bars.railHeight, 1e-6);
+  house.edit([&] { type.setTangentConnectionSmoothing(BaseRailingAttr::Smooth); });
+  EXPECT_NEAR(railAboveLanding(tread / 2), bars.railHeight + riser / 2, 1e-6);
+  house.edit([&] {
+    type.setTangentConnectionSmoothing(BaseRailingAttr::FlatVertical);
+    type.setHeightAdjustmentType(1);
+    type.setHeightShift(-0.25);
+  });
+  EXPECT_NEAR(railAboveLanding(tread / 2), bars.railHeight - 0.25, 1e-6);
+  expectBarsReach(house.document, bars.bar);
+}
+
+class ShapedRailingSymbolTest : public ShapedRunsTest {
+ protected:
+  void expectBarsReachOn(Position::Enum position) {
+    const ElementId id = stairs->getId();
+    scope->commit();
+    expectBarsReach(document, addBarRailings(document, id, position).bar, 0.01);
+  }
+};
+
+TEST_F(ShapedRailingSymbolTest, OnTheTreadsOfASpiral) {
+  addSpiral(5, 4.5);
+  expectBarsReachOn(Position::Treads);
+}
+
+TEST_F(ShapedRailingSymbolTest, OnTheStringersOfAClockwiseSpiral) {
+  addSpiral(5, -4.5);
+  expectBarsReachOn(Position::Stringer);
+}
+
+TEST_F(ShapedRailingSymbolTest, OnTheTreadsOfAWinder) {
+  addWinder(20, 2, true);
+  expectBarsReachOn(Position::Treads);
+}
+
+TEST_F(ShapedRailingSymbolTest, OnTheStringersOfAWinderThatTurnsRight) {
+  addWinder(20, 3, false);
+  expectBarsReachOn(Position::Stringer);
+}
+
+// One flight along x.
+class StraightRailingSymbolTest : public testing::Test {
+ protected:
+  void expectRailsAboveTheNosings() {
+    const double riser = house.stairs().getActualRiserHeight(), tread = house.stairs().getActualTreadDepth();
+    for (const BaseRailing* railing : house.document.all<BaseRailing>())
+      for (int i : {1, 7}) {
+        const XYZ above(i * tread, balustersOf(*railing).at(0).foot.y, 100);
+        const auto rail = castVerticalRay(*railing->getBaseRailingSym()->getGeometry(), above, false);
+        ASSERT_TRUE(rail);
+        EXPECT_NEAR(rail->elevation, (i + 1) * riser + bars.railHeight, 1e-6);
+      }
+  }
+
+  House house{{}};
+  BarRailingType bars = (house.scope->commit(), addBarRailings(house.document, house.stairsId, Position::Treads));
+};
+
+TEST_F(StraightRailingSymbolTest, RailsKeepTheirHeightWhenTheLevelMoves) {
+  expectRailsAboveTheNosings();
+  house.edit([&] { house.level(house.upper).setElevation(9); });
+  expectRailsAboveTheNosings();
+  expectBarsReach(house.document, bars.bar);
+  EXPECT_EQ(findFaults(house.document), "");
+}
+
+TEST_F(StraightRailingSymbolTest, TwoBalustersATreadShareTwoBodies) {
+  house.edit([&] {
+    BalusterPlacement& placement = *house.document.get<StairsRailingAttr>(bars.id)->getBalusterPlacement();
+    placement.setUseBalusterPerTreadOnStairs(true);
+    placement.setBalusterPerTreadNumber(2);
+  });
+  const double tread = house.stairs().getActualTreadDepth();
+  for (const BaseRailing* railing : house.document.all<BaseRailing>()) {
+    const std::vector<Baluster> balusters = balustersOf(*railing, bars.bar);
+    EXPECT_EQ(std::ssize(balusters), 2 * house.run(0).getActualNumberOfTreads());
+    for (const Baluster& one : balusters) EXPECT_NEAR(std::fmod(one.foot.x, tread / 2), tread / 4, 1e-6);
+    EXPECT_EQ(
+        std::ranges::count(railing->getBaseRailingSym()->getBalusterParamsAndIds(), bars.bar, &paramsAndId::m_famSymId),
+        2);
+  }
+}
+
+TEST_F(StraightRailingSymbolTest, LoadingAndUndoingChangeNothingAndDeletingLeavesNothing) {
+  const std::string stored = storedForm(house.document);
+  const auto loaded = ADocument::fromBytes(house.document.toBytes());
+  EXPECT_EQ(storedForm(*loaded), stored);
+  expectBarsReach(*loaded, bars.bar);
+
+  house.edit([&] { house.level(house.upper).setElevation(9); });
+  house.document.undo();
+  EXPECT_EQ(storedForm(house.document), stored);
+  house.edit([&] { house.document.get<StairsRailingAttr>(bars.id)->setBalusterOffset(0.02); });
+  expectBarsReach(house.document, bars.bar);
+
+  house.edit([&] { house.document.deleteElementsAndChildren({house.stairsId}); });
+  EXPECT_TRUE(house.document.all<BaseRailingSym>().empty());
+  EXPECT_TRUE(house.document.all<FamilyInstance>().empty());
+}
+
+}  // namespace

@@ -1,0 +1,308 @@
+#include "Lumora/Annotations.h"
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
+#include "Orbisk/Relations.h"
+#include "Plans.h"
+#include "Velkin/Sketch.h"
+#include "fixtures/ShapedRuns.h"
+#include "stairs/drawing/StairsCutMarkInfoCache.h"
+#include "stairs/drawing/StairsGRepGenerator.h"
+#include "stairs/multistory/MultistoryStairsDataCell.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
+
+namespace {
+
+bool isOfPair(ElementId category, const CategoryPair& pair) { return category == pair.below || category == pair.above; }
+
+// Lines that are drawn twice or run across the cut mark. Risers may lie under nosings.
+std::string findFlaws(const Drawing& drawing) {
+  std::vector<Drawing::Line> flat;
+  for (const Drawing::Line& line : drawing.lines)
+    if (Owner<GCurve> curve = projectCurveOnToPlane(*line.curve, Plane()))
+      flat.push_back({line.category, std::move(curve)});
+  const auto isInside = [](const GCurve& curve, const XYZ& point) {
+    return vecDist(point, curve.getEnd(0)) > 0.01 && vecDist(point, curve.getEnd(1)) > 0.01;
+  };
+  std::string flaws;
+  for (const Drawing::Line& a : flat)
+    for (const Drawing::Line& b : flat) {
+      const bool isMark = isOfPair(a.category, Category::cutMarks);
+      if (&a == &b || isOfPair(b.category, Category::cutMarks)) continue;
+      const std::string which =
+          std::to_string(b.category.asInteger64()) + " " + show(b.curve->getEnd(0)) + show(b.curve->getEnd(1));
+      if (isMark) {
+        for (const XYZ& point : intersectCurves(*a.curve, *b.curve).points)
+          if (isInside(*a.curve, point) && isInside(*b.curve, point)) flaws += "across the mark: " + which + "\n";
+      } else if (&a < &b && isOfPair(a.category, Category::riserLines) == isOfPair(b.category, Category::riserLines) &&
+                 curvesOverlap(*a.curve, *b.curve, 0.001)) {
+        flaws += "twice: " + which + "\n";
+      }
+    }
+  return flaws;
+}
+
+// With a single cut line every line is drawn, below or above, and the walking surface grows with the cut.
+void expectSoundPlans(StairsElement& stairs, double step, bool overlapsItself = false) {
+  DBViewPlan& plan = addPlan(*stairs.getDocument(), stairs.getBaseLevelId());
+  setCutHeight(plan, 20);
+  const Drawing whole(plan);
+  EXPECT_EQ(overlapsItself ? "" : findFlaws(whole), "");
+  double areaBefore = 0;
+  const double top = StairsGeomAccessor(stairs).getComponentsHeight();
+  // In a narrow well the lowest marks have no room to turn, and lie on the first nosing.
+  for (double cut = overlapsItself ? 1.2 : 0.2; cut < top; cut += step) {
+    SCOPED_TRACE("cut at " + std::to_string(cut));
+    setCutHeight(plan, cut);
+    takeWarnings();
+    const Drawing drawing(plan);
+    EXPECT_EQ(takeWarnings(), std::vector<std::string>());
+    EXPECT_EQ(overlapsItself ? "" : findFlaws(drawing), "");
+    for (const CategoryPair& kind :
+         {Category::nosingLines, Category::riserLines, Category::outlines, Category::supports})
+      EXPECT_NEAR(drawing.lengthOf({kind.below, kind.above}), whole.lengthOf({kind.below}), 1e-3)
+          << kind.below.asInteger64();
+    const double area = drawing.areaOf(Category::treadsAndRisers),
+                 share = area / whole.areaOf(Category::treadsAndRisers);
+    EXPECT_GE(area, areaBefore - 1e-3);
+    EXPECT_NEAR(share, cut / top, 0.3);
+    EXPECT_NEAR(drawing.areaOf(Category::supports.below), share * whole.areaOf(Category::supports.below),
+                0.2 * whole.areaOf(Category::supports.below));
+    EXPECT_GT(drawing.lengthOf({Category::cutMarks.below}), 3);
+    EXPECT_LT(drawing.lengthOf({Category::cutMarks.below}), 9.5);
+    areaBefore = area;
+  }
+}
+
+void expectAsKept(const Drawing& drawing, const std::string& name) {
+  EXPECT_EQ(findDifference(drawing.describe(), "tests/stairs/drawing/expected/" + name + ".txt"), "");
+}
+
+struct ShapedPlan : ShapedRunsTest {
+  Drawing finishedPlanAt(double cutHeight) {
+    DBViewPlan& plan = addPlan(document, stairs->getBaseLevelId());
+    setCutHeight(plan, cutHeight);
+    return Drawing(plan);
+  }
+  void expectSound(double step, bool overlapsItself = false) {
+    ASSERT_EQ(scope->commit(), ErrCode::ok);
+    expectSoundPlans(*stairs, step, overlapsItself);
+  }
+};
+
+}  // namespace
+
+TEST(Plan, OfStraightFlightsIsSoundAtEveryCut) {
+  for (const FlightPlan& flights : {straightFlight, quarterTurn, halfTurn})
+    for (const bool isCast : {false, true}) {
+      SCOPED_TRACE(flights.name + std::string(isCast ? ", cast" : ""));
+      expectSoundPlans(DrawnHouse(flights, isCast).stairs(), 1.65);
+    }
+}
+
+TEST(Plan, OfRunsThatEndWithATread) {
+  for (const bool isCast : {false, true}) {
+    DrawnHouse house(quarterTurn, isCast);
+    StairsEditScope scope(&house.document, "again");
+    scope.start(house.stairsId);
+    house.edit([&] {
+      for (const int run : {0, 1}) house.run(run).setEndWithRiser(false);
+    });
+    ASSERT_EQ(scope.commit(), ErrCode::ok);
+    ASSERT_FALSE(house.run(0).getEndWithRiser());
+    expectSoundPlans(house.stairs(), 1.3);
+  }
+}
+
+TEST_F(ShapedPlan, OfASketchUnderEditCountsItsRisers) {
+  StairsRun& run = addSketched(RunSketch::flared(8));
+  const DBViewPlan& plan = addPlan(document, stairs->getBaseLevelId());
+  Transaction transaction(&document, "sketch");
+  document.get<Sketch>(run.getSketchId())->setIsEdited(true);
+  EXPECT_EQ(Drawing(plan).texts, std::vector<std::string>{"9 risers drawn, 11 to go"});
+}
+
+TEST_F(ShapedPlan, OfASpiral) {
+  addSpiral(3.5, 4);
+  expectSound(2.2);
+  edit([&] { cutMarkTypeOf(*stairs).setCutMarkSymbol(CutMarkSymbol::Curve); });
+  expectAsKept(finishedPlanAt(3), "spiral");
+}
+
+TEST_F(ShapedPlan, OfASpiralOfMoreThanOneTurn) {
+  addSpiral(2.5, -7.5);
+  expectSound(2.7, true);
+  EXPECT_LT(finishedPlanAt(1.2).lengthOf({Category::cutMarks.below}), 6) << "it ends at the well";
+}
+
+TEST_F(ShapedPlan, OfAWinder) {
+  addWinder(20, 3, true);
+  expectSound(1.6);
+  expectAsKept(finishedPlanAt(5), "winder");
+}
+
+TEST_F(ShapedPlan, OfAWinderWithOneCorner) {
+  addWinder(14, 2, false);
+  expectSound(1.55);
+}
+
+TEST_F(ShapedPlan, OfASketchedRun) {
+  addSketched(RunSketch::flared(8));
+  expectSound(1);
+}
+
+TEST(Plan, LeavesOutWhatLiesBetweenTwoCutLines) {
+  DrawnHouse house(quarterTurn);
+  house.edit([&] { cutMarkTypeOf(house.stairs()).setCutLineType(CutLineType::DoubleLine); });
+  const Drawing drawing = house.planAt(5);
+  EXPECT_EQ(findFlaws(drawing), "");
+  EXPECT_NEAR(drawing.lengthOf({Category::cutMarks.above}), drawing.lengthOf({Category::cutMarks.below}), 1e-9);
+  const double gap = cutMarkTypeOf(house.stairs()).getDistanceBetweenTwoLines() / house.plan.getViewScale_();
+  EXPECT_NEAR(drawing.lengthOf({Category::supports.below, Category::supports.above}),
+              house.planAt(8).lengthOf({Category::supports.below}) - 4 * gap, 1e-6);
+  expectAsKept(drawing, "quarter-turn");
+}
+
+TEST(Plan, WithAMarkAlongANosingDrawsThatLineOnce) {
+  DrawnHouse house(straightFlight);
+  house.edit([&] {
+    cutMarkTypeOf(house.stairs()).setRotationAngle(0);
+    cutMarkTypeOf(house.stairs()).setCutMarkSymbol(CutMarkSymbol::None);
+  });
+  const double width = house.run(0).getActualRunWidth(), riser = house.stairs().getActualRiserHeight();
+  const Drawing drawing = house.planAt(3.5 * riser);
+  EXPECT_NEAR(drawing.lengthOf({Category::nosingLines.below}), width, 1e-9);
+  EXPECT_NEAR(drawing.areaOf(Category::treadsAndRisers), 2 * width * house.stairs().getActualTreadDepth(), 0.1 * width);
+}
+
+TEST(Plan, ShowsAStairsBelowTheCutWholeAndOneAboveItNot) {
+  DrawnHouse house(halfTurn);
+  const Drawing whole = house.planAt(7.1);
+  for (const Drawing::Line& line : whole.lines)
+    EXPECT_TRUE(line.category == Category::nosingLines.below || line.category == Category::riserLines.below ||
+                line.category == Category::outlines.below || line.category == Category::supports.below);
+  EXPECT_NEAR(Drawing(addPlan(house.document, house.upper)).areaOf(Category::treadsAndRisers),
+              whole.areaOf(Category::treadsAndRisers), 1e-9);
+  EXPECT_TRUE(house.planAt(-0.5).lines.empty());
+
+  const Drawing ceiling(addPlan(house.document, house.ground, DBViewKind::CeilingPlan));
+  EXPECT_NEAR(ceiling.lengthOf({Category::outlines.above, Category::supports.above}),
+              whole.lengthOf({Category::outlines.below, Category::supports.below}), 1e-6);
+  EXPECT_EQ(ceiling.lengthOf({Category::outlines.below, Category::supports.below, Category::nosingLines.above}), 0);
+}
+
+TEST(Plan, OutlinesTheSupportsWhereTheyAreHidden) {
+  DrawnHouse house(quarterTurn);
+  const Drawing all = house.planAt(8);
+  hideCategories(house.plan, {Category::supports.below, Category::supports.above, Category::nosingLines.above});
+  const Drawing drawing = house.planAt(2);
+  EXPECT_EQ(findFlaws(drawing), "");
+  EXPECT_EQ(drawing.lengthOf({Category::supports.below, Category::supports.above, Category::nosingLines.above}), 0);
+  EXPECT_GT(drawing.lengthOf({Category::nosingLines.below}), 0);
+
+  hideCategories(house.plan, {Category::treadsAndRisers, Category::riserLines.below, Category::nosingLines.below});
+  const double covered = all.areaOf(Category::treadsAndRisers) + all.areaOf(Category::supports.below);
+  EXPECT_NEAR(house.planAt(8).areaOf(Category::outlines.below), covered, 0.03 * covered);
+  EXPECT_NEAR(house.planAt(2).areaOf(Category::outlines.below), covered / 6, 0.1 * covered);
+}
+
+TEST(Plan, OfARepeatedStairsLooksDownOnTheStoreyBeneath) {
+  DrawnHouse house(quarterTurn);
+  const Drawing first = house.planAt(2), whole = house.planAt(8);
+  house.edit([&] {
+    house.stairs().setMultistoryUpToLevelId(house.document.addElement(makeOwner<Level>(&house.document, 21.)));
+  });
+  const Drawing second = house.planAt(9);
+  EXPECT_EQ(findFlaws(second), "");
+  EXPECT_EQ(second.lengthOf({Category::nosingLines.above, Category::supports.above}), 0);
+  EXPECT_NEAR(second.lengthOf({Category::supports.below}), whole.lengthOf({Category::supports.below}), 1e-6);
+  double upper = 0, lower = 0;
+  for (const Drawing::Area& area : second.areas)
+    if (area.category == Category::treadsAndRisers)
+      (area.face->computeBBox().getMin().z > 7.1 ? upper : lower) += areaOf(*area.face);
+  EXPECT_NEAR(upper, first.areaOf(Category::treadsAndRisers), 1e-6);
+  EXPECT_NEAR(upper + lower, whole.areaOf(Category::treadsAndRisers), 1e-6);
+}
+
+TEST(Plan, OfAMemberOnSeveralLevelsShowsTheInstanceThatIsCut) {
+  DrawnHouse house(straightFlight);
+  const double whole = house.planAt(6).areaOf(Category::treadsAndRisers),
+               part = house.planAt(2).areaOf(Category::treadsAndRisers);
+  house.edit([&] {
+    house.stairs().addCell(makeOwner<MultistoryStairsDataCell>());
+    house.stairs().addCell(makeOwner<MultistoryStairsMembership>(house.stairs().getTypeId()));
+    house.stairs().addInstance(house.upper);
+    house.stairs().addInstance(house.document.addElement(makeOwner<Level>(&house.document, 20.)));
+  });
+  const struct {
+    double cut;
+    CutCondition condition;
+    int instance;
+    double area;
+  } cases[] = {{2, CutCondition::Cut, 0, part},
+               {7, CutCondition::CutAboveInstance, 1, whole},
+               {12, CutCondition::WhollyBelow, 1, whole},
+               {22, CutCondition::Cut, 2, part}};
+  for (const auto& c : cases) {
+    EXPECT_NEAR(house.planAt(c.cut).areaOf(Category::treadsAndRisers), c.area, 1e-6) << c.cut;
+    const auto generator = StairsGRepGenerator::createForStairs(house.stairs(), house.plan);
+    EXPECT_EQ(generator->getCutCondition(), c.condition) << c.cut;
+    EXPECT_EQ(generator->getCutInstanceIndex(), c.instance) << c.cut;
+    bool continuesBelow = false;
+    EXPECT_EQ(house.stairs().isCuttedAtCurtainHeight(c.cut, &continuesBelow), c.condition != CutCondition::WhollyBelow);
+    EXPECT_EQ(continuesBelow, c.condition == CutCondition::CutAboveInstance);
+  }
+}
+
+TEST(Plan, ChangesNothingAndKeepsItsCutLinesForRailings) {
+  DrawnHouse house(quarterTurn);
+  house.edit([&] { cutMarkTypeOf(house.stairs()).setExtensionDistanceToBoundary(house.plan.getViewScale_()); });
+  const std::string stored = storedForm(house.document);
+  const Drawing drawing(house.plan);
+  EXPECT_EQ(storedForm(house.document), stored);
+
+  const auto cutRun = [&](int run) {
+    return house.stairs().getOrCreateCachedCutMarkInfo(house.plan)->findCutMarkInfo(house.runs[run]);
+  };
+  const auto lengthOf = [](const CurveLoop* loop) {
+    double length = 0;
+    for (const auto& curve : loop->getCurveArray()) length += curve->approxLength();
+    return length;
+  };
+  takeWarnings();
+  ASSERT_TRUE(cutRun(1) && !cutRun(0));
+  EXPECT_TRUE(takeWarnings().empty()) << "it is there";
+  EXPECT_TRUE(cutRun(1)->hasExtension());
+  EXPECT_NEAR(lengthOf(cutRun(1)->getExtendedPrimaryCutLine()), drawing.lengthOf({Category::cutMarks.below}), 1e-9);
+  EXPECT_NEAR(lengthOf(cutRun(1)->getPrimaryCutLine()), drawing.lengthOf({Category::cutMarks.below}) - 2, 1e-9);
+
+  setCutHeight(house.plan, 2);
+  EXPECT_TRUE(cutRun(0) && !cutRun(1)) << "the view has changed";
+  house.edit([&] {
+    house.stairs().setBaseLevelOffset(-3);
+    house.stairs().setTopLevelOffset(-3);
+  });
+  EXPECT_TRUE(cutRun(1) && !cutRun(0)) << "the stairs has changed";
+}
+
+TEST(Plan, CutsThePathOfARunShortOfTheMark) {
+  DrawnHouse house(straightFlight);
+  const auto generator = StairsGRepGenerator::createForStairs(house.stairs(), house.plan);
+  const RunGeomInfo& run = *generator->getStairsGeomAccessor().getRunGeomInfos()[0];
+  const auto parts = cutStairsPathAtCutMark(*generator->findCutMark(house.runs[0]), run.getRunPath(), 0.25);
+  ASSERT_TRUE(parts && parts->before && parts->after);
+  EXPECT_NEAR(parts->after->first->first()->getEnd(0).x - parts->before->first->last()->getEnd(1).x, 0.5, 1e-9);
+}
+
+TEST(Plan, InTheEditModeShowsTheComponentsWithTheirRiserNumbers) {
+  House house(quarterTurn);
+  const DBViewPlan& plan = addPlanWithoutPaths(house.document, house.ground);
+  EXPECT_EQ(Drawing(plan).texts, (std::vector<std::string>{"1", "6", "7", "12"}));
+  EXPECT_EQ(Drawing(plan).lengthOf({Category::cutMarks.below}), 0);
+  house.edit([&] { house.run(1).setRelativeTopElevation(house.run(1).getRelativeTopElevation() + 2 * 7. / 12); });
+  EXPECT_EQ(Drawing(plan).texts.back(), "12 + 2");
+  house.scope->commit();
+  EXPECT_TRUE(Drawing(plan).texts.empty());
+
+  const DebugModes::DebugModeScope suppressed("Stairs_SuppressDocumentation");
+  EXPECT_EQ(Drawing(plan).lengthOf({Category::cutMarks.below}), 0);
+}

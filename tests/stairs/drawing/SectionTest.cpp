@@ -1,0 +1,116 @@
+#include "Drumvel/CleanPairGStep.h"
+#include "Drumvel/Floor.h"
+#include "Lumora/GVisitor.h"
+#include "Orbisk/Geometry.h"
+#include "Plans.h"
+#include "Velkin/DBView3d.h"
+#include "Velkin/DBViewSection.h"
+#include "stairs/solid/JoinedGeometry.h"
+
+namespace {
+
+const FlightPlan twoInLine{"TwoInLine", {FlightPlan::Straight}, 0, 7};
+
+double shownVolume(const GNode& graphics) {
+  double sum = 0;
+  visitPlacedNodes(graphics, [&](const GNode& node, const Trf&) {
+    if (node.getVisibleType() != VisibleType::Shown) return false;
+    const auto* solid = as<Geometry>(&node);
+    if (double volume = 0; solid && solid->numSolids() > 0 && solid->computeVolume(volume) == ErrCode::ok)
+      sum += volume;
+    return !solid;
+  });
+  return sum;
+}
+
+// Of the shown edges of the cut through the bodies, those whose ends both are wanted.
+double cutEdgeLength(const GNode& graphics, const std::function<bool(const XYZ&)>& isWanted) {
+  const ElementId cutStyle = CategoryTable().getGStyleId(Category::stairs, GStyleKind::Cut);
+  double length = 0;
+  visitPlacedNodes(graphics, [&](const GNode& node, const Trf&) {
+    const auto* edge = as<Edge>(&node);
+    if (edge && edge->getGStyleId() == cutStyle && isWanted(edge->getEnd(0)) && isWanted(edge->getEnd(1)))
+      for (const Interval& shown : edge->getShownStretches())
+        length += shown.length() * vecDist(edge->getEnd(0), edge->getEnd(1));
+    return node.getVisibleType() == VisibleType::Shown;
+  });
+  return length;
+}
+
+}  // namespace
+
+TEST(Section, AlongTheMiddleShowsHalfOfTheStairsOnce) {
+  DrawnHouse house(twoInLine);
+  const double volume = shownVolume(*house.stairs().getGRep());
+  const auto& section = house.addView<DBViewSection>(XYZ(), XYZ(0, 1, 0));
+  const std::string stored = storedForm(house.document);
+  const Owner<GRep> graphics = section.draw();
+  EXPECT_EQ(storedForm(house.document), stored);
+  EXPECT_GT(volume, 10);
+  EXPECT_NEAR(shownVolume(*graphics), volume / 2, 1e-6);
+
+  const Drawing drawing(*graphics);
+  std::set<int> tags;
+  for (const Drawing::Area& cut : drawing.areas) {
+    EXPECT_EQ(cut.category, Category::treadsAndRisers);
+    EXPECT_EQ(cut.face->getFillPatternId(), cut.face->getMaterialId());
+    tags.insert(cut.face->getTag());
+  }
+  ASSERT_FALSE(tags.empty());
+  EXPECT_EQ(*tags.rbegin(), -9999);
+
+  house.edit([&] {
+    house.stairs().setMultistoryUpToLevelId(house.document.addElement(makeOwner<Level>(&house.document, 21.)));
+  });
+  EXPECT_NEAR(shownVolume(*section.draw()), 3 * volume / 2, 1e-6);
+  EXPECT_NEAR(house.stairs().getGRep()->getBBox().getMax().z, section.draw()->getBBox().getMax().z, 0.5);
+}
+
+TEST(Section, ShowsNoJointInAStairsThatIsCastInOnePiece) {
+  DrawnHouse house(twoInLine, true);
+  const Owner<GRep> graphics = house.addView<DBViewSection>(XYZ(), XYZ(0, 1, 0)).draw();
+  const Outline landing = *house.landing(0).getGeometry()->computeBBox();
+  EXPECT_NEAR(cutEdgeLength(*graphics, [&](const XYZ& end) { return std::abs(end.x - landing.getMin().x) < 1e-6; }),
+              house.stairs().getActualRiserHeight(), 1e-6)
+      << "the riser alone";
+}
+
+TEST(Section, ShowsNoJointWithAFloorThatTheStairsIsJoinedTo) {
+  DrawnHouse house(straightFlight, true);
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}})));
+  ElementId floor;
+  house.edit([&] { floor = Floor::create<Floor>(&house.document, house.ground, outline, 1)->getId(); });
+  const auto& section = house.addView<DBViewSection>(XYZ(), XYZ(0, 1, 0));
+  const auto footLength = [&] {
+    return cutEdgeLength(*section.draw(), [](const XYZ& end) { return std::abs(end.z) < 1e-6; });
+  };
+  EXPECT_GT(footLength(), 0.5);
+  house.edit([&] {
+    CleanPairGStep::addCleanPairStep(&house.stairs(), floor);
+    StairsCopyGeomGStep::addToStairs(&house.stairs());
+  });
+  EXPECT_EQ(footLength(), 0);
+}
+
+TEST(Section, ABoxCutsA3DViewAndWithoutOneTheModelShows) {
+  DrawnHouse house(straightFlight);
+  auto& view = house.addView<DBView3d>();
+  const double volume = shownVolume(*house.stairs().getGRep());
+  EXPECT_NEAR(shownVolume(*view.getGRep_Impl(house.stairsId)), volume, 1e-6);
+  house.edit([&] { view.setSectionBox({{-50, -50, -50}, {50, 0, 50}}); });
+  EXPECT_NEAR(shownVolume(*view.draw()), volume / 2, 1e-6);
+  house.edit([&] { view.setElementHidden(house.stairsId, true); });
+  EXPECT_EQ(view.draw()->numSubNodes(), 0) << "its components go with it";
+}
+
+TEST(Section, OfAStairsUnderEditComesFromItsComponents) {
+  DrawnHouse house(straightFlight);
+  const auto& section = house.addView<DBViewSection>(XYZ(), XYZ(0, 1, 0));
+  const double volume = shownVolume(*section.draw());
+  StairsEditScope scope(&house.document, "again");
+  scope.start(house.stairsId);
+  EXPECT_NEAR(shownVolume(*section.draw()), volume, 1e-6);
+  scope.commit();
+  EXPECT_NEAR(shownVolume(*house.stairs().getGRep()), 2 * volume, 1e-6);
+}

@@ -1,0 +1,130 @@
+#include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
+#include "curves/CurveArrays.h"
+#include "fixtures/House.h"
+#include "fixtures/ShapedRuns.h"
+#include "layout/SketchedStairsCurveData.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
+
+namespace {
+
+class SketchedRunTest : public ShapedRunsTest {
+ protected:
+  // Why the sketch gives no run.
+  std::string objectionTo(const RunSketch& sketch, double bottom = 0) {
+    const std::string before = storedForm(document);
+    try {
+      addSketched(sketch, bottom);
+    } catch (const ArgumentException& refusal) {
+      EXPECT_TRUE(storedForm(document) == before);
+      return refusal.getArgument().c_str();
+    }
+    return "none";
+  }
+  // Two treads along +X, a level stretch of 2 and two more; each side has three lines.
+  static RunSketch withLanding() {
+    RunSketch sketch;
+    for (const double y : {1.5, -1.5})
+      for (Owner<GCurve>& line : polyline({{0, y, 0}, {2, y, 0}, {4, y, 0}, {6, y, 0}}).relinquishCurves())
+        sketch.boundaries.append(std::move(line));
+    for (const double x : {0, 1, 2, 4, 5, 6}) sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+    sketch.path = polyline({{0, 0, 0}, {6, 0, 0}});
+    return sketch;
+  }
+};
+
+TEST_F(SketchedRunTest, CurvesThatMakeNoRunAreRefusedByName) {
+  const auto changed = [](const auto& change) {
+    RunSketch sketch = RunSketch::flared(4);
+    change(sketch);
+    return sketch;
+  };
+  EXPECT_EQ(objectionTo({}), "boundaryCurves");
+  EXPECT_EQ(objectionTo(RunSketch::flared(4), -1), "baseElevation");
+  EXPECT_EQ(objectionTo(changed([](RunSketch& sketch) { sketch.risers = {}; })), "riserCurves");
+  EXPECT_EQ(objectionTo(changed([](RunSketch& sketch) { sketch.risers.append(nullptr); })), "riserCurves");
+  EXPECT_EQ(objectionTo(changed([](RunSketch& sketch) {
+              sketch.path = polyline({{0, 0, 0}, {2, 0, 0}});
+            })),
+            "stairsPath");
+
+  // Unchecked, it is the regeneration that refuses them.
+  const std::string before = storedForm(document);
+  const RunSketch sketch = RunSketch::flared(4);
+  Transaction transaction(&document, "run");
+  EXPECT_THROW(
+      StairsRun::createSketchedRun(&document, stairs->getId(), 0, pointersTo(sketch.boundaries.getCurveArray()), {},
+                                   {sketch.risers.first()}, {}),
+      RegenerationFailedException);
+  EXPECT_TRUE(storedForm(document) == before);
+}
+
+TEST_F(SketchedRunTest, APathDrawnDownwardsIsWalkedUpwards) {
+  RunSketch sketch = withLanding();
+  sketch.path = polyline({{6, 0, 0}, {3, 1, 0}, {0, 0, 0}});
+  EXPECT_EQ(show(addSketched(sketch).getStairsPath().get()), "(0,0,0)-(3,1,0)-(6,0,0)");
+}
+
+TEST_F(SketchedRunTest, FollowsItsSketchAndTakesItAlongWhenDeleted) {
+  StairsRun& run = addSketched(withLanding(), 2);
+  EXPECT_EQ(run.getTopElevation(), 5);
+  edit([&] {
+    Sketch& sketch = *document.get<Sketch>(run.getSketchId());
+    sketch.startEditing();
+    sketch.drawCurve(makeOwner<GLine>(XYZ(3, -2, 0), XYZ(3, 2, 0)));
+    EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+  });
+  EXPECT_EQ(run.getTopRiserIndex(), 11);
+  EXPECT_EQ(show(riserEndsOf(run)[3][0]), "(3,1.5,0)");
+  edit([&] { document.deleteElementAndChildren(run.getId()); });
+  EXPECT_TRUE(document.all<CurveElem>().empty());
+  EXPECT_EQ(findFaults(document), "");
+}
+
+TEST_F(SketchedRunTest, ItsSupportPathsFollowTheTreadsOrTheSlopeData) {
+  using Slope = SketchedCurveSlopeOption;
+  edit([&] {
+    type().setHasIntermediateSupport(true);
+    type().setNumberOfIntermediateSupports(2);
+  });
+  const RunSketch sketch = withLanding();
+  std::vector<SketchedStairsCurveData> data;
+  StairsRun::CurveDataArr boundaries;
+  for (int i = 0; i < 6; ++i) data.emplace_back(sketch.boundaries.getCurve(i), i, i == 0 ? Slope::Flat : Slope::Auto);
+  for (const auto& item : data) boundaries.append(&item);
+  const StairsRun* run = nullptr;
+  edit([&] {
+    run = StairsRun::createSketchedRunWithSlopeData(&document, stairs->getId(), 0, boundaries,
+                                                    pointersTo(sketch.risers.getCurveArray()), {sketch.path.first()});
+  });
+  const CurveLoop &left = *run->getAllSupportPathCurveLoops()[0], &right = *run->getAllSupportPathCurveLoops()[1];
+  EXPECT_EQ(left.first()->getEnd(0).z, left.first()->getEnd(1).z);
+  EXPECT_EQ(show(right.first()->getEnd(0)) + show(right.first()->getEnd(1)), "(0,-1.5,0.5)(2,-1.5,1.5)");
+  EXPECT_EQ(show(right.last()->getEnd(1)), "(6,-1.5,3)");
+  int slope = 0;
+  double height = 0;
+  EXPECT_EQ(run->getSupportPathCrvOverride(static_cast<int>(right.last()->getId()), &slope, &height), ErrCode::ok);
+  EXPECT_EQ(height, 5);
+
+  const CurveLoop& middle = *run->getAllIntermediateSupportPathCurveLoops()[0];
+  ASSERT_GT(middle.numCurves(), 1);
+  EXPECT_NEAR(middle.last()->getEnd(1).y, 0.5, 1e-9);
+  EXPECT_EQ(run->getAdjacentSupportGeomRefTag(middle.getCurve(0)->getId(), 1),
+            static_cast<int>(middle.getCurve(1)->getId()));
+}
+
+TEST_F(SketchedRunTest, ALandingGoesOnAlongRoundBoundaries) {
+  dropSupports();
+  for (const double angle : {pi / 2, -pi / 2}) {
+    StairsRun& run = addSpiral(4, angle);
+    edit([&] { run.convertToSketched(&document); });
+    Owner<GCurve> path, left, right;
+    run.getStairsRunCell()->getCurvesForAutomaticLanding(StairsComponentLogicJoinEndType::ET_RunStart, path, left,
+                                                         right);
+    ASSERT_TRUE(as<GArc>(path.get()));
+    EXPECT_EQ(show(path->getEnd(0)), "(4,0,0)");
+    EXPECT_NEAR(path->getEnd(1).y, std::copysign(4 * std::sin(std::atan(0.25)), angle), 1e-9);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,169 @@
+#include "Orbisk/GeomGenerator.h"
+#include "Tarvek/JournalData.h"
+#include "Tarvek/ParameterValue.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "curves/CurveHistTypes.h"
+#include "fixtures/House.h"
+#include "fixtures/ShapedRuns.h"
+#include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
+#include "stairs/run/winder/WinderLegs.h"
+
+namespace {
+
+class WinderRunTest : public ShapedRunsTest {
+ protected:
+  static StairsWinderPattern& patternOf(StairsRun& run) {
+    return *run.getWinderRunCellFW()->getWinderPatternForWrite();
+  }
+  static double valueOf(const StairsRun& run, std::int64_t parameter) {
+    return run.getParameterValue(ElementId(parameter))->asDouble();
+  }
+  void set(StairsRun& run, std::int64_t parameter, const ParameterValue& value) {
+    edit([&] { EXPECT_EQ(run.setParameterValue(ElementId(parameter), value), ErrCode::ok); });
+    EXPECT_EQ(findFaults(document), "");
+  }
+  // At the left boundary.
+  static double narrowestTread(const StairsRun& run) {
+    const auto risers = riserEndsOf(run);
+    double width = 1e9;
+    for (std::size_t i = 1; i < risers.size(); ++i) width = std::min(width, vecDist(risers[i - 1][0], risers[i][0]));
+    return width;
+  }
+};
+
+TEST_F(WinderRunTest, ItsParametersShapeIt) {
+  StairsRun& run = addWinder(15, 2, true);
+  EXPECT_NEAR(narrowestTread(run), 72 / 304.8, 1e-9);
+  set(run, WinderParameter::minTreadWidthAtCorner, DoubleParameterValue(0.4));
+  EXPECT_NEAR(narrowestTread(run), 0.4, 1e-9);
+  EXPECT_GT(valueOf(run, WinderParameter::minWidthOnWalkLine), 0.5);
+  set(run, WinderParameter::stairsPathOffset, DoubleParameterValue(0));
+  EXPECT_NEAR(valueOf(run, WinderParameter::minWidthOnWalkLine), 0.4, 1e-9);
+
+  EXPECT_FALSE(run.isParameterModifiable(ElementId(WinderParameter::filletRadius)));
+  set(run, WinderParameter::hasFillet, IntegerParameterValue(1));
+  EXPECT_TRUE(run.isParameterModifiable(ElementId(WinderParameter::filletRadius)));
+  set(run, WinderParameter::filletRadius, DoubleParameterValue(1));
+  EXPECT_NEAR(as<GArc>(run.getLeftBoundary2D()->getCurve(1))->getRadius(), 1, 1e-9);
+
+  set(run, WinderParameter::straightStepsAtBegin, IntegerParameterValue(3));
+  EXPECT_EQ(show(riserEndsOf(run)[3][0]), "(-1.5,3,0)");
+  set(run, WinderParameter::style, IntegerParameterValue(StairsWinderStyle::SinglePoint));
+  EXPECT_TRUE(as<StairsSinglePointPattern>(run.getWinderRunCell()->getWinderPattern()));
+  EXPECT_EQ(valueOf(run, WinderParameter::filletRadius), 1);
+  const Arr<ElementId> listed = run.listAllParams();
+  EXPECT_EQ(std::ranges::count(listed, ElementId(WinderParameter::hasFillet)), 1);
+  EXPECT_EQ(std::ranges::count(listed, ElementId(WinderParameter::minTreadWidthAtCorner)), 0);
+
+  edit([&] { run.flip(); });
+  EXPECT_EQ(valueOf(run, WinderParameter::straightStepsAtEnd), 3);
+}
+
+TEST_F(WinderRunTest, WhatCannotBeLaidOutIsRefusedByName) {
+  using namespace AscendraFailures;
+  StairsRun& run = addWinder(15, 2, false);
+  const std::string before = storedForm(document);
+  EXPECT_EQ(refusalOf([&] { patternOf(run).setNumberOfStraightStepsAtBegin(&run, 9); }),
+            WinderTooManyParallelTreadsAtHeadFailure);
+  EXPECT_EQ(refusalOf([&] { patternOf(run).setNumberOfStraightStepsAtEnd(&run, 6); }),
+            WinderTooManyEndParallelTreadsOrRunWidthFailure);
+  EXPECT_EQ(refusalOf([&] { patternOf(run).setMinTreadWidthAtCorner(&run, 1.5); }), StairsWinderInvalidParamsFailure);
+  EXPECT_EQ(refusalOf([&] { stairs->setActualTreadDepth(0.5); }), WinderLegIsTooShortFailure);
+  EXPECT_EQ(refusalOf([&] { run.setTopElevation(2); }), WinderLegIsTooShortFailure);
+  EXPECT_EQ(refusalOf([&] { type().setWinderStepFrontMeasurement(StairsWinderStepFrontMeasurement::ByNosingLines); }),
+            WinderLegTooShortOrRunWidthTooGreatFailure);
+
+  const auto objectionTo = [&](std::int64_t parameter, double value) {
+    Owner<FailureMessage> failure;
+    return run.isValidParameterValue(ElementId(parameter), DoubleParameterValue(value), &failure)
+               ? FailureDefinitionId()
+               : failure->getFailureDefinitionId();
+  };
+  EXPECT_EQ(objectionTo(WinderParameter::stairsPathOffset, 1.5), FailureDefinitionId());
+  EXPECT_EQ(objectionTo(WinderParameter::stairsPathOffset, 1.51), WinderRunInsideWalklineOffsetFailure);
+  EXPECT_EQ(objectionTo(WinderParameter::filletRadius, 6), WinderFilletRadiusTooLargeFailure);
+  EXPECT_FALSE(run.checksRunWidth(0.3));  // narrower than the offset of its walk line
+  EXPECT_FALSE(run.checksRunWidth(20));
+  EXPECT_TRUE(storedForm(document) == before);
+}
+
+TEST_F(WinderRunTest, JoinedAtItsTopItGrowsAtItsStart) {
+  StairsRun& run = addWinder(15, 2, false, StairsWinderStyle::Balanced, Justification::Center, 2);
+  const StairsRun& upper = addRunAfter(run, 3, 3);
+  edit([&] { StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()); });
+  const std::string top = show(riserEndsOf(run).back()[0]);
+  edit([&] { run.setRelativeBottomElevationForAPI(1); });
+  EXPECT_EQ(findFaults(document), "");
+  EXPECT_EQ(show(riserEndsOf(run).front()[0]), "(-1.5,-2,0)");
+  EXPECT_EQ(show(riserEndsOf(run).back()[0]), top);
+}
+
+TEST_F(WinderRunTest, AUShapeKnowsItsLegs) {
+  const StairsRun& run = addWinder(20, 3, true, StairsWinderStyle::Balanced, Justification::Left);
+  const StairsWinderRunCell& cell = *run.getWinderRunCell();
+  EXPECT_TRUE(cell.isCCW());
+  EXPECT_EQ(cell.whichSideIsWinderRunOuterSide(), 1);
+  EXPECT_EQ(run.getWinderOffsetLocationPathToBasePath(), -1.5);
+  EXPECT_EQ(cell.getTreadNumberByLocationPath(), 19);
+  EXPECT_NEAR(getWinderTreadDepth(&run, 19), 1, 1e-8);
+  Arr<int> counts;
+  ASSERT_TRUE(cell.getTreadNumsByLocationPathSeg(counts));
+  EXPECT_EQ(counts[0] + counts[1] + counts[2], 20);
+
+  // Its outer legs are equal, so that the line where they would be lies across their ends.
+  const OwnerArr<GCurve> legs = cell.getLocationPath();
+  ASSERT_NEAR(legs[0]->approxLength(), legs[2]->approxLength(), 1e-9);
+  EXPECT_NEAR(run.getCurveForSnapping()->getEnd(0).y, 0, 1e-6);
+}
+
+TEST_F(WinderRunTest, APreviewTellsWhetherItsHeightGivesAWinder) {
+  Transaction transaction(&document, "preview");
+  StairsRun& run = *StairsRun::CreateWinderRun(&document, stairs->getId(),
+                                               polyline({{}, {0, 9, 0}, {9, 9, 0}, {9, 0, 0}}).relinquishCurves(),
+                                               Justification::Center, StairsWinderStyle::Balanced, true, true);
+  const auto middleLegFor = [&](double height) {
+    run.setTopElevation(height);
+    Owner<FailureMessage> failure;
+    const bool isValid = StairsWinderRunUtils::canCreateValidWinderLayoutForDummy(&run, false, false, &failure);
+    EXPECT_EQ(isValid, !failure);
+    return isValid ? run.getWinderRunCell()->getBasePathSegment(1)->approxLength() : 0;
+  };
+  EXPECT_NEAR(middleLegFor(10), 4, 1e-9);
+  EXPECT_EQ(middleLegFor(4), 0);
+  JournalDataBool::play("UseOldUShapeWinderLegsLayout", true);
+  EXPECT_GT(middleLegFor(10), 6);
+  EXPECT_EQ(middleLegFor(2), 0);
+  JournalDataBool::play("UseOldUShapeWinderLegsLayout", {});
+}
+
+TEST_F(WinderRunTest, ItsSupportPathsRiseAlongTheBoundaries) {
+  dropSupports();
+  StairsRun& run = addWinder(20, 3, false, StairsWinderStyle::SinglePoint);
+  set(run, WinderParameter::hasFillet, IntegerParameterValue(1));
+  const auto risers = riserEndsOf(run);
+  for (int side : {0, 1}) {
+    const CurveLoop& path = *run.getAllSupportPathCurveLoops()[side];
+    EXPECT_TRUE(path.isContinuousWithinTolerance()) << show(&path);
+    EXPECT_EQ(show(atHeight(path.first()->getEnd(0), 0)), show(risers.front()[side]));
+    EXPECT_EQ(show(atHeight(path.last()->getEnd(1), 0)), show(risers.back()[side]));
+    for (int i = 0; i < 20; ++i) {
+      double miss = 1e9;
+      for (const auto& curve : path.getCurveArray())
+        miss =
+            std::min(miss, curve->closestPoint(atHeight(risers[i][side], run.getHeightAtRiserNew(i)), false).distance);
+      EXPECT_LT(miss, 0.5) << side << " " << i;
+    }
+  }
+  EXPECT_EQ(run.getAllSupportPathCurveLoops()[1]->getCurve(1)->curveType(), CurveType::CylindricalHelix);
+  LocalGeomGenerator names;
+  Owner<CurveLoop> nearInside;
+  ASSERT_EQ(run.getStairsRunCell()->generateMiddleSupportPathLoop(names, 2, 0, nearInside), ErrCode::ok);
+  ASSERT_EQ(nearInside->numCurves(), 3);
+  EXPECT_NEAR(nearInside->first()->getEnd(0).x, 0.5, 1e-9);
+  EXPECT_EQ(names.getCurveId({CurveHistType::middleSupportPath, 2, 1}),
+            static_cast<int>(nearInside->getCurve(1)->getId()));
+}
+
+}  // namespace

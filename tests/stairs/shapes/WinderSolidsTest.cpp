@@ -1,0 +1,157 @@
+#include "Orbisk/Geometry.h"
+#include "Orbisk/Plane.h"
+#include "fixtures/House.h"
+#include "fixtures/ShapedRuns.h"
+#include "layout/winder/WinderLineGroups.h"
+#include "stairs/component/RiserMeetings.h"
+#include "stairs/run/StairsRunType.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
+#include "stairs/run/winder/WinderUnderside.h"
+#include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportCell.h"
+
+namespace {
+
+class WinderSolidsTest : public ShapedRunsTest {
+ protected:
+  void cast() {
+    for (StairsType* other : document.all<StairsType>())
+      if (other->getConstructionMethod() == StairsConstructionMethod::CastInPlace)
+        edit([&] {
+          other->setMaxRiserHeight(0.5);
+          other->setMinTreadDepth(1);
+          other->setMinRunWidth(3);
+          stairs->changeTypeId(other->getId());
+        });
+  }
+  static double undersideAt(const Geometry& solid, const XYZ& point) {
+    const auto hit = solid.getSolidBody().getShape()->firstHit(atHeight(point, -20), zAxis, 1e-7);
+    return hit ? hit->second - 20 : 1e9;
+  }
+  std::vector<const StairsSupport*> supportsOn(const StairsRun& run, int side) const {
+    std::vector<const StairsSupport*> supports;
+    for (const auto& curve : run.getAllSupportPathCurveLoops()[side]->getCurveArray())
+      supports.push_back(run.getSupportFromTag(static_cast<int>(curve->getId())));
+    return supports;
+  }
+};
+
+TEST_F(WinderSolidsTest, GroupsShareTheirEndLinesAndKeepTheirEdgesOutsideTheRun) {
+  const StairsRun& run = addWinder(20, 3, true);
+  for (const bool risersOnly : {false, true}) {
+    Arr<WinderLineInfoGroup> groups;
+    ASSERT_EQ(buildWinderLineGroups(run.getCompatibleCrvInfo(), 1, 0.5, risersOnly, groups), ErrCode::ok);
+    EXPECT_EQ(groups.count() == 19, risersOnly);
+    double height = 1;
+    for (const WinderLineInfoGroup& group : groups) {
+      EXPECT_EQ(group.lines.front().height, std::exchange(height, group.lines.back().height));
+      for (int side : {0, 1}) {
+        ASSERT_EQ(group.points[side].size(), group.lines.size());
+        for (int i = 0; i < group.lines.count(); ++i) {
+          EXPECT_NEAR(pntLineDist(group.points[side][i], group.lines[i].line), 0, 1e-9);
+          EXPECT_GT(std::abs(group.lines[i].line.invertPoint(group.points[side][i]) - 0.5), 0.5);
+        }
+      }
+    }
+    EXPECT_EQ(height, 10.5);
+  }
+}
+
+TEST_F(WinderSolidsTest, TheUndersideLiesEquallyDeepUnderEachRiserAndGoesOnToItsNeighbours) {
+  dropSupports();
+  for (const int numLegs : {2, 3}) {
+    const StairsRun& run = addWinder(6 * numLegs + 1, numLegs, numLegs == 2);
+    const auto risers = riserEndsOf(run);
+    for (const bool risersOnly : {false, true}) {
+      LocalGeomGenerator names;
+      auto slab = makeOwner<Geometry>();
+      slab->setGeomGenerator(&names);
+      const double below = -3, above = run.getTopElevation();
+      ASSERT_EQ(run.generateWinderUnderside(slab, &below, &above, {}, risersOnly), ErrCode::ok);
+      EXPECT_EQ(slab->numSolids(), 1);
+      EXPECT_NEAR(slab->computeBBox()->getMin().z, below, 1e-6);
+      const auto depthAt = [&](std::size_t i) {
+        return run.getHeightAtRiserNew(static_cast<int>(i)) - undersideAt(*slab, (risers[i][0] + risers[i][1]) / 2);
+      };
+      EXPECT_GT(depthAt(0), 0.5 + run.getStairsRunType()->getStructuralDepth());
+      for (std::size_t i = 1; i < risers.size(); ++i)
+        EXPECT_NEAR(depthAt(i), depthAt(0), risersOnly ? 1e-6 : 0.15) << i;
+    }
+  }
+}
+
+TEST_F(WinderSolidsTest, ACastWinderIsOneBodyThatFlowsIntoItsLanding) {
+  cast();
+  StairsRun& run = addWinder(13, 2, true);
+  const StairsRun& upper = addRunAfter(run, 3, 2);
+  ElementId landing;
+  edit([&] { landing = StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()).front(); });
+  const Geometry& body = *run.getGeometry();
+  EXPECT_TRUE(body.validate());
+  EXPECT_EQ(body.numSolids(), 1);
+  EXPECT_NEAR(body.computeBBox()->getMin().z, 0, 1e-6);
+  const XYZ end = (riserEndsOf(run).back()[0] + riserEndsOf(run).back()[1]) / 2, ahead(-1, 0, 0);
+  EXPECT_NEAR(undersideAt(*document.getElement(landing)->getGeometry(), end + ahead * 0.3),
+              undersideAt(body, end - ahead * 0.1) + 0.2, 0.01);
+
+  double smooth = 0, converted = 0;
+  body.computeVolume(smooth);
+  edit([&] { run.convertToSketched(&document); });
+  run.getGeometry()->computeVolume(converted);
+  EXPECT_NEAR(converted, smooth, 0.02 * smooth);
+}
+
+TEST_F(WinderSolidsTest, ALoopOnASurfaceBecomesAColumn) {
+  LocalGeomGenerator names;
+  auto column = makeOwner<Geometry>();
+  column->setGeomGenerator(&names);
+  const CurveLoop loop = closedPolyline({{0, 0, 0}, {4, 0, 2}, {4, 2, 2}, {0, 2, 0}});
+  const Plane slope({}, asUnitOrZero({-1, 0, 2}));
+  ASSERT_EQ(extrudeUpGeom(&loop, &slope, 3, {112, 7}, 71, 7, column, {}), ErrCode::ok);
+  double volume = 0;
+  column->computeVolume(volume);
+  EXPECT_NEAR(volume, 24, 1e-9);
+  EXPECT_TRUE(column->findFace(names.getFaceId({112, 7})));
+}
+
+TEST_F(WinderSolidsTest, ARiserThatIsMovedPastACornerMeetsTheNextLeg) {
+  const StairsRun& run = addWinder(15, 2, true);
+  const StairsRunLayoutInfo& layout = run.getCompatibleCrvInfo();
+  auto riser = layout.begin();
+  while (layout.getRiserIntInfoPtr(layout.getRiserItorAtIdx(riser.position() + 1), true)->boundarySegId == 0) ++riser;
+  for (const bool left : {true, false}) {
+    int segment = 0;
+    double param = 0;
+    bool found = false;
+    StairsRailingGRepConstructionUtils::findBackShiftedRiserIntersection(
+        riser.get(), &segment, &param, -0.3, left, left ? layout.getLeftBdryPtr() : layout.getRightBdryPtr(), true,
+        &run, found);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(segment, left ? 1 : 0);
+    const XYZ place = (left ? layout.getLeftBdryPtr() : layout.getRightBdryPtr())->getCurve(segment)->evaluate(param);
+    EXPECT_NEAR(pntLineDist(place, static_cast<const GLine&>(*riser.get()->getCurve(0))), 0.3, 1e-9);
+  }
+}
+
+TEST_F(WinderSolidsTest, StringersGoRoundTheCornersWithoutAStep) {
+  StairsRun& run = addWinder(15, 2, false, StairsWinderStyle::SinglePoint);
+  edit([&] { run.getWinderRunCellFW()->getWinderPatternForWrite()->setHasFilletAtInnerCorner(&run, true); });
+  for (int side : {0, 1}) {
+    const auto supports = supportsOn(run, side);
+    ASSERT_GE(supports.size(), 3u);
+    for (std::size_t i = 1; i < supports.size(); ++i) {
+      const GCurve &before = *supports[i - 1]->getSupportPathCurve(), &after = *supports[i]->getSupportPathCurve();
+      // The two legs may differ in slope, and so in how far their stringers stand above the nosings.
+      EXPECT_NEAR(after.getEnd(0).z, before.getEnd(1).z, side == 1 ? 1e-6 : 0.05) << side << " " << i;
+      EXPECT_TRUE(supports[i]->getIsShort() || supports[i]->getGeometry()->numSolids() == 1);
+    }
+  }
+
+  edit([&] { run.convertToSketched(&document); });
+  for (int side : {0, 1})
+    for (const StairsSupport* support : supportsOn(run, side))
+      EXPECT_TRUE(as<StairsSketchedRunSupportCell>(support->getSupportCell()));
+  EXPECT_EQ(findFaults(document), "");
+}
+
+}  // namespace
