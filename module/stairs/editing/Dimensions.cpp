@@ -15,7 +15,7 @@
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 #include "stairs/run/StairsStraightRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 
@@ -146,7 +146,7 @@ Err StairsSpiralRunCell::createSelfDims(ADocument* document, const Pick&, Elemen
   const Face* centre = run.getCenterRefFace();
   if (viewType == static_cast<int>(DBViewKind::Section) || !centre || !getBaseHelix()) return ErrCode::ok;
   if (centre->getTag() < 0) return warnAnd("Could not find reference for spiral run temp dim.", ErrCode::ok);
-  const Owner<GArc> arc = projectCylindricalHelixOntoBasePlane(*getBaseHelix());
+  Owner<GArc> arc = projectCylindricalHelixOntoBasePlane(*getBaseHelix());
   arc->move({0, 0, run.getBottomElevation() - arc->getCenter().z});
   return createArcSelfDim(document, viewId, *dimensions, run, *arc, run.getActualRunWidth(), centre->getTag());
 }

@@ -10,12 +10,12 @@
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/editing/Handles.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/run/StairsSpiralRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 #include "stairs/run/StairsStraightRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 
 namespace DebugModes {
-static DebugMode ECO_EnableRunHollowDotControl("ECO_EnableRunHollowDotControl", 1,
+static DebugMode ECO_EnableRunHollowDotControl("ECO_EnableRunHollowDotControl", 3,
                                                "Show the hollow dot control at the joined ends of a run.");
 }
 

@@ -14,6 +14,7 @@ void addDefaultNewRailingSystemType(ADocument* document);
 ElementIdSet getHostedRailings(const StairsElement& stairs, bool skipRegistered = false);
 // The indexes of the railing paths at which a railing is registered.
 Arr<int> getTakenRailingLocations(const StairsElement& stairs);
+bool haveEqualRailingPaths(const StairsElement& first, const StairsElement& second);
 }  // namespace RailingUtils
 
 // The type of the railings that new stairs or ramps get, or one of these.
