@@ -1,0 +1,262 @@
+#include "upgrade/RepeatedStairsUpgrade.h"
+
+#include "Tarvek/Checks.h"
+#include "Tarvek/DebugModes.h"
+#include "TolvaneDB/CopyElements.h"
+#include "Velkin/DBView.h"
+#include "Velkin/Level.h"
+#include "frame/Warn.h"
+#include "railing/element/BaseRailing.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/MultistoryStairsDataCell.h"
+#include "upgrade/Upgraders.h"
+
+namespace DebugModes {
+DebugMode Stairs_DisableMultistoryStairsUpgrader("Stairs_DisableMultistoryStairsUpgrader", 2,
+                                                 "Disable multistory stairs upgrader during document upgrade.");
+}
+
+namespace {
+
+// Storeys that one stairs serves: its own, and as instances those above it.
+struct StoryGroup {
+  int index = 0;  // of its lowest storey
+  ElementId base, top, upTo = {};
+  ElementIdSet instanceLevels = {};
+  StairsElement* stairs = nullptr;
+  MultistoryStairs* multistory = nullptr;
+  crs::Map<ElementId, ElementId> copiedIds = {};
+
+  bool liesBetweenLevels() const { return base.isValid() && top.isValid(); }
+};
+
+// From the levels at the boundaries of the storeys, which are invalid where there is none.
+std::vector<StoryGroup> splitLevels(const Arr<ElementId>& boundaries) {
+  std::vector<StoryGroup> groups;
+  for (int i = 0; i + 1 < boundaries.count(); ++i) {
+    const StoryGroup storey{i, boundaries[i], boundaries[i + 1]};
+    if (groups.empty() || !storey.liesBetweenLevels() || !groups.back().liesBetweenLevels()) {
+      groups.push_back(storey);
+      continue;
+    }
+    if (storey.base != groups.back().base) groups.back().instanceLevels.insert(storey.base);
+    groups.back().upTo = storey.top;
+  }
+  return groups;
+}
+
+// What the conversions of one run share.
+class RepeatedStairsContext {
+ public:
+  explicit RepeatedStairsContext(ADocument& document) : m_levels(findAllLevels(document)) {
+    std::ranges::stable_sort(m_levels, {}, &Level::getElevation);
+    for (const BaseRailing* railing : document.all<BaseRailing>())
+      if (!railing->isRegisteredRailing()) m_railings[railing->getHostId()].insert(railing->getId());
+  }
+
+  ElementId levelAt(double elevation) const {
+    const auto level = std::ranges::upper_bound(m_levels, elevation - almostZero, {}, &Level::getElevation);
+    return level != m_levels.end() && (*level)->getElevation() < elevation + almostZero ? (*level)->getId()
+                                                                                        : invalidElementId;
+  }
+  // Of two that are as near, the lower one. A stairs that repeats itself has levels.
+  LevelMatch nearestLevel(double elevation) const {
+    const auto offset = [&](const Level* level) { return elevation - level->getElevation(); };
+    const Level* nearest = m_levels[0];
+    for (const Level* level : m_levels)
+      if (std::abs(offset(level)) < std::abs(offset(nearest)) - almostZero) nearest = level;
+    return {nearest->getId(), doublesAlmostEqual(elevation, nearest->getElevation()) ? 0 : offset(nearest)};
+  }
+  // Registered railings go with a copy by themselves.
+  ElementIdSet freeRailingsOf(ElementId stairsId) const {
+    const ElementIdSet* railings = m_railings.lookup(stairsId);
+    return railings ? *railings : ElementIdSet();
+  }
+
+ private:
+  Arr<Level*> m_levels;  // from the lowest up
+  crs::Map<ElementId, ElementIdSet> m_railings;
+};
+
+// Of one stairs. All that can fail comes first and can be taken back; only then do references and tags move.
+class RepeatedStairsConversion {
+ public:
+  RepeatedStairsConversion(const RepeatedStairsContext& context, StairsElement& stairs)
+      : m_context(context), m_stairs(stairs), m_document(*stairs.getDocument()), m_before(cloneAs(stairs)) {}
+
+  Err run() {
+    const int numStories = m_stairs.getNumberOfStories();
+    if (numStories >= 2) {
+      planStoreys(numStories);
+      bool isMade = false;
+      upgradeGuarded(m_stairs, [&] { isMade = makeStairs() && makeMultistoryStairs(); });
+      if (!isMade) return takeBack();
+    }
+    m_stairs.setMultistoryUpToLevelId(invalidElementId);
+    if (numStories >= 2) finish();
+    return ErrCode::ok;
+  }
+
+ private:
+  bool hasEqualOffsets() const {
+    return doublesAlmostEqual(m_stairs.getBaseLevelOffset(), m_stairs.getTopLevelOffset());
+  }
+
+  void planStoreys(int numStories) {
+    m_start = m_stairs.getStairsBottomElevation();
+    if (m_stairs.getTopLevelId().isValid() && hasEqualOffsets()) m_start -= m_stairs.getBaseLevelOffset();
+    Arr<ElementId> boundaries;
+    for (int i = 0; i <= numStories; ++i) boundaries.append(m_context.levelAt(m_start + i * m_stairs.getStairsHeight()));
+    m_groups = splitLevels(boundaries);
+  }
+
+  bool makeStairs() {
+    StoryGroup& lowest = m_groups.front();
+    lowest.stairs = &m_stairs;
+    if (lowest.liesBetweenLevels()) {
+      // Without a top level the grid starts at the bottom of the stairs, whatever its offsets.
+      const bool keepsOffsets = m_stairs.getTopLevelId().isValid() && hasEqualOffsets();
+      place(m_stairs, {lowest.base, keepsOffsets ? m_stairs.getBaseLevelOffset() : 0},
+            {lowest.top, keepsOffsets ? m_stairs.getTopLevelOffset() : 0});
+    }
+    return std::all_of(m_groups.begin() + 1, m_groups.end(), [&](StoryGroup& group) { return makeCopy(group); });
+  }
+
+  bool makeCopy(StoryGroup& group) {
+    ElementIdSet originals = m_context.freeRailingsOf(m_stairs.getId());
+    originals.insert(m_stairs.getId());
+    if (copyElementsInPlace(&m_document, originals, group.copiedIds)) return false;
+    StairsElement* copy = group.stairs = m_document.get<StairsElement>(group.copiedIds[m_stairs.getId()]);
+    if (!copy) return false;
+    for (DBView* view : m_document.all<DBView>())
+      for (const auto& [original, copied] : group.copiedIds)
+        if (view->isElementHidden(original)) view->setElementHidden(copied, true);
+
+    copy->setMultistoryUpToLevelId(invalidElementId);
+    if (copy->getActualNumberOfRisers() != copy->getDesiredNumberOfRisers()) copy->setUserChangedRiserHeight(true);
+    const double rise = group.index * m_stairs.getStairsHeight();
+    if (group.liesBetweenLevels()) {
+      // The offsets say where the first storey lies to its levels; where it has none, to the grid.
+      const double offset = m_stairs.getStairsBottomElevation() - m_start;
+      place(*copy, {group.base, offset}, {group.top, offset});
+    } else {
+      place(*copy, m_context.nearestLevel(m_stairs.getStairsBottomElevation() + rise),
+            copy->getTopLevelId().isValid() ? m_context.nearestLevel(m_stairs.getStairsTopElevation() + rise)
+                                            : LevelMatch{invalidElementId, copy->getTopLevelOffset()});
+    }
+    return true;
+  }
+
+  static void place(StairsElement& stairs, const LevelMatch& base, const LevelMatch& top) {
+    stairs.setBaseLevelId(base.id);
+    stairs.setBaseLevelOffset(base.offset);
+    stairs.setTopLevelId(top.id);
+    stairs.setTopLevelOffset(top.offset);
+  }
+
+  bool makeMultistoryStairs() {
+    for (StoryGroup& group : m_groups) {
+      if (group.instanceLevels.empty()) continue;
+      group.multistory = MultistoryStairs::create(&m_document, group.stairs->getId(), true, m_start);
+      if (!group.multistory) return false;
+    }
+    return true;
+  }
+
+  Err takeBack() {
+    ElementIdSet made;
+    for (const StoryGroup& group : m_groups) {
+      for (const auto& [original, copied] : group.copiedIds) made.insert(copied);
+      if (!group.multistory) continue;
+      group.multistory->detachAllStairsElements();
+      made.insert(group.multistory->getId());
+    }
+    m_document.deleteElementsAndChildren(made);
+    if (!m_before->getCell<MultistoryStairsDataCell>())
+      m_stairs.removeCell(MultistoryStairsDataCell::s_GetARunTimeClass());
+    place(m_stairs, {m_before->getBaseLevelId(), m_before->getBaseLevelOffset()},
+          {m_before->getTopLevelId(), m_before->getTopLevelOffset()});
+    m_stairs.setLocked_(m_before->isLocked());
+    return dbgWarnAnd<Err>(
+        ErrCode::failed, __FILE__, __LINE__,
+        AString::format("The stairs %I64d still repeats itself: it cannot be converted.", m_stairs.getId().asInteger64()));
+  }
+
+  void finish() {
+    StairsUtils::AddGGroupIndexInUpgradeBeforeRemapping(&m_document, m_stairs.getId());
+    ElementIdSet allStairs;
+    Arr<const Element*> copies;
+    for (const StoryGroup& group : m_groups) {
+      allStairs.insert(group.stairs->getId());
+      if (group.stairs != &m_stairs) {
+        copies.append(group.stairs);
+        moveReferencesTo(group);
+      }
+      if (!group.multistory) continue;
+      for (ElementId level : group.instanceLevels) group.stairs->addInstance(level);
+      group.stairs->setInstancesUpToLevelId(group.upTo);
+      group.multistory->setLocked_(m_before->isLocked());
+    }
+    StairsUtils::remapIndependentTagInUpgradeOldMS2NewMS(&m_document, m_stairs.getId(), allStairs);
+    StairsUtils::remapOrCreateStairsPathElementsOnUpgradeForMultistoryStairs(&m_document, &m_stairs, copies);
+  }
+
+  void moveReferencesTo(const StoryGroup& group) {
+    ElementIdSet levels = group.instanceLevels;
+    if (!levels.empty()) levels.insert(group.base);
+    StairsUtils::remapRefsForMultistoryStairsInUpgrade(&m_document, &m_stairs, group.stairs, levels, group.index,
+                                                       group.instanceLevels.count() + 1);
+  }
+
+  const RepeatedStairsContext& m_context;
+  StairsElement& m_stairs;
+  ADocument& m_document;
+  const Owner<StairsElement> m_before;
+  double m_start = 0;  // the elevation of the lowest boundary
+  std::vector<StoryGroup> m_groups;
+};
+
+Err convertRepeatedStairs(const RepeatedStairsContext& context, StairsElement& stairs) {
+  return stairs.getMultistoryUpToLevelId().isValid() ? RepeatedStairsConversion(context, stairs).run() : ErrCode::ok;
+}
+
+Err convertAllRepeatedStairs(ADocument& document) {
+  const RepeatedStairsContext context(document);
+  Err result = ErrCode::ok;
+  upgradeEach<StairsElement>(document, [&](StairsElement& stairs) {
+    const Err before = std::exchange(result, ErrCode::failed);  // stays so if the conversion throws
+    if (convertRepeatedStairs(context, stairs) == ErrCode::ok) result = before;
+  });
+  return result;
+}
+
+class StairsElementWithMultistoryUpToLevelUpgrader : public WholeDocumentUpgrader {
+  void upgrade(ADocument& document) override {
+    if (!DebugModes::Stairs_DisableMultistoryStairsUpgrader.isOn()) convertAllRepeatedStairs(document);
+  }
+};
+
+const NamedUpgrade<StairsElementWithMultistoryUpToLevelUpgrader> repeatedStairs(
+    {"StairsElementWithMultistroyUpToLevelUpgrade", 10, "50E991B3-BC54-4451-8129-E50908BEAFC1"});
+
+const DDInit obsoleteMultistoryUpgrades([](DD& dictionary) {
+  for (const char* guid : {"817FC7CE-BBAE-4A80-8AD7-BD619CAD2AFD", "49D90F05-6B5B-4F79-AF70-467ED7875DD6",
+                           "4B656EE1-53BF-458E-9F85-47F4AEE65DFB", "DBA1B261-333C-4167-9AA3-D81F5A01F7B0"})
+    dictionary.addObsoleteUpgrade(guid);
+});
+
+}  // namespace
+
+Err MultistoryStairsUtils::upgradeOldMSToNewInDocument(ADocument* pADoc) {
+  checks(FUNCTION_ID).notNull(pADoc, "pADoc");
+  const Err converted = convertAllRepeatedStairs(*pADoc);
+  const Err regenerated = pADoc->regenerate("MultistoryStairsUtils::upgradeOldMSToNewInDocument_");
+  return converted ? converted : regenerated;
+}
+
+Err MultistoryStairsUtils::upgradeSelectedOldMSToNew(StairsElement* pStairs) {
+  checks(FUNCTION_ID).notNull(pStairs, "pStairs");
+  return convertRepeatedStairs(RepeatedStairsContext(*pStairs->getDocument()), *pStairs);
+}

@@ -1,0 +1,64 @@
+#include "upgrade/Upgraders.h"
+
+#include "Lumora/Pick.h"
+#include "Tarvek/DebugLog.h"
+#include "Tarvek/Engine.h"
+#include "Tarvek/Exceptions.h"
+#include "TolvaneDB/GeomStep.h"
+
+bool upgradeGuarded(const Element& element, const std::function<void()>& work) {
+  const ElementId id = element.getId();
+  try {
+    work();
+    return true;
+  } catch (const ApplicationException& refusal) {
+    const AString text = AString::format("The upgrade of element %I64d failed: %s", id.asInteger64(), refusal.what());
+    FYI::fyiComment(text);
+    return dbgWarnAnd(false, __FILE__, __LINE__, text);
+  }
+}
+
+int WholeDocumentUpgrader::documentUpgrade(DocumentUpgradeContext& context) {
+  if (!context.getDocument()) return dbgWarnAnd(UpgradeControl::goOn, __FILE__, __LINE__, "invalid document");
+  upgrade(*context.getDocument());
+  return UpgradeControl::goOn;
+}
+
+std::optional<double> storedDouble(const Element& element, std::int64_t parameter) {
+  const ParameterValue* value = element.getParamStore().get(ElementId(parameter));
+  return value && value->isDouble() ? std::optional(value->asDouble()) : std::nullopt;
+}
+
+std::optional<int> storedInteger(const Element& element, std::int64_t parameter) {
+  const ParameterValue* value = element.getParamStore().get(ElementId(parameter));
+  return value && value->isInteger() ? std::optional(value->asInteger()) : std::nullopt;
+}
+
+void removeParams(Element& element, std::initializer_list<std::int64_t> parameters) {
+  for (std::int64_t parameter : parameters) element.removeParam(ElementId(parameter));
+}
+
+void raiseToShortestCurve(Element& type, std::int64_t parameter) {
+  constexpr double shortestCurve = 0.0025602645572916664;  // feet
+  if (storedDouble(type, parameter).value_or(0) >= shortestCurve) return;
+  type.addParamDouble(ElementId(parameter), shortestCurve);
+  type.markAtomTouched(AtomKind::parameter, parameter);
+}
+
+void leadReferencesIntoSymbols(Element& holder, const std::function<bool(const Element*)>& hasSymbolNow) {
+  visitValues(holder, GeomRef::s_GetARunTimeClass(), [&](void* value) {
+    auto& reference = *static_cast<GeomRef*>(value);
+    if (!hasSymbolNow(holder.getOtherElement(reference.getElementId()))) return false;
+    holder.preTouchElement();
+    reference.insertIntermediateTag(1);
+    return true;
+  });
+}
+
+void handOverGeometryStep(Element& element, int stepNumber, GeomStep* stepOfSymbol) {
+  const GeomStep* own = element.getGeomSteps().findGStep(stepNumber);
+  if (!own || !stepOfSymbol) return;
+  stepOfSymbol->getElement()->preTouchElement();
+  stepOfSymbol->copyHistory(*own);
+  element.getGeomStepsForWrite().removeGStep(stepNumber);
+}
