@@ -12,6 +12,7 @@ inline constexpr int fittedToTreadDepth = 1049;  // all components
 inline constexpr int elevationSpan = 1115;       // levels and offsets
 inline constexpr int sharedFaces = 1178;         // of its components, hidden
 inline constexpr int memberElevations = 1289;    // a member of a multistory stairs follows its levels
+inline constexpr int alignedWithFirstRiser = 1318;  // of the standard stairs
 inline constexpr int pinned = 1329;              // a member follows the standard stairs
 inline constexpr int multistoryData = 1357;      // its cell for the multistory stairs
 }  // namespace StairsAtom

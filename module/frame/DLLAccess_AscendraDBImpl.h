@@ -108,16 +108,10 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
 
   // -- Multistory stairs, defaults, hosts
   bool isAMemberOfMultistoryStairs(const Element* element, ElementId* multistoryStairs) const override;
-  bool isMultistoryStairs(const Element*) const override {
-    notBuiltYet("isMultistoryStairs");
-    return false;
-  }
+  bool isMultistoryStairs(const Element*) const override;
   void correctDefaultStairsRunType(ADocument* document) override;
   void resetStairsPathTypeTextTypes(ADocument* document) override;
-  bool canDeleteStairs(const ADocument*, ElementId) const override {
-    notBuiltYet("canDeleteStairs");
-    return true;
-  }
+  bool canDeleteStairs(const ADocument*, ElementId) const override;
   void setRailingHostId(ADocument*, ElementId /*railing*/, ElementId /*host*/) override;
   ElementId getRailingHostId(const ADocument*, ElementId /*railing*/) const override;
   void registerRailingsWithSiteSurfaces(ADocument*) override;

@@ -21,6 +21,7 @@
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/support/StairsSupport.h"
+#include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
 
 RUNTIME_CLASS_IMPL(StairsEditModeMgr, 4, makeADDEntry("m_transactionGroupName", &Self::m_transactionGroupName),
                    makeADDEntry("m_isCreatingStairs", &Self::m_isCreatingStairs),
@@ -130,7 +131,7 @@ void StairsEditModeMgr::setNumOfBdriesNoRailing(int count) { setInfoField(*this,
 
 void StairsEditModeMgr::leaveAfterLoad() {
   if (Element* stairs = getEditedElem()) stairs->markAtomTouched(StairsAtom::editingFinished);
-  clearConnectedLevels();
+  setConnectedLevels({});
   ConnectLevelsEditModeMgr::leaveAfterLoad();
 }
 
@@ -155,7 +156,7 @@ ElementId StairsEditModeMgr::startEditing(ADocument* document, ElementId baseLev
 ElementId StairsEditModeMgr::startEditing(ADocument* document, ElementId baseLevelId, double height,
                                           const AString& transactionName, bool strict, bool plainStart) {
   return startInTransaction(document, transactionName, strict, [&] {
-    clearConnectedLevels();
+    setConnectedLevels({});
     return startCreating(*document, ensureDefaultStairsTypes(*document), baseLevelId, invalidElementId, height,
                          transactionName, plainStart);
   });
@@ -270,8 +271,10 @@ Err StairsEditModeMgr::postEndEditing(ADocument& document) {
   MultistoryStairs* multistoryStairs = MultistoryStairs::create(&document, stairsId, false, 0);
   if (!multistoryStairs) return ErrCode::ok;
   const ElementIdSet levels = getConnectedLevels();
-  clearConnectedLevels();
-  if (const Err err = multistoryStairs->alignStairsToLevels(levels, false)) return err;
+  setConnectedLevels({});
+  const bool alignsRisers = getMultistoryStairsConnectedLevelsEditModeMgr(&document) &&
+                            MultistoryStairsConnectedLevelsEditModeMgr::getAlignWithFirstRiser();
+  if (const Err err = multistoryStairs->alignStairsToLevels(levels, alignsRisers)) return err;
   return document.regenerate(regenerationName);
 }
 

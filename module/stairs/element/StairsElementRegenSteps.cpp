@@ -8,7 +8,7 @@
 #include "frame/BuiltInParameters.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/StairsRunAndLanding.h"
-#include "stairs/element/FixRunAndLandingElevationCB.h"
+#include "stairs/multistory/FixRunAndLandingElevationCB.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"

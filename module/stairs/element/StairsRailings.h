@@ -14,6 +14,8 @@ void addDefaultNewRailingSystemType(ADocument* document);
 ElementIdSet getHostedRailings(const StairsElement& stairs, bool skipRegistered = false);
 // The indexes of the railing paths at which a railing is registered.
 Arr<int> getTakenRailingLocations(const StairsElement& stairs);
+// The railings of a stairs that becomes that instance of another one go there, with what refers to them.
+void handOverRailingsOnPin(const StairsElement& from, const StairsElement& to, int storey);
 }  // namespace RailingUtils
 
 // The type of the railings that new stairs or ramps get, or one of these.

@@ -12,6 +12,7 @@
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/solid/JoinedFloors.h"
 #include "stairs/solid/JoinedGeometry.h"
+#include "stairs/multistory/MultistoryStairs.h"
 
 // -- Atoms
 
@@ -66,7 +67,8 @@ void StairsElement::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   };
 
   Arr<Atom> span;
-  appendElevationSpanParents(span);
+  // A pinned member keeps its risers when a level moves: the storeys that change are unpinned first.
+  getIsPinned() ? appendStairsElevationSpanAtomsWithoutLevelAtoms(&span) : appendElevationSpanParents(span);
   if (isInEditMode()) span.append(Atom(AtomKind::parameter, m_typeId, StairsParameter::maxRiserHeight));
   passOn(Atom(StairsAtom::elevationSpan, id), std::move(span));
 
@@ -158,6 +160,7 @@ Err StairsElement::finishOrGetParents(Arr<Atom>* parents) {
   } else {
     createModelGRep();
     updateCannotExtendToFloorWarnings(this);
+    if (getMultistoryStairs()) updateInstancesUpToLevel();
   }
   return Element::finishOrGetParents(parents);
 }
@@ -187,7 +190,15 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
 // The stairs under edit as a whole stays.
 bool StairsElement::canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
                                   AString* message) const {
-  return !(isElemPick(pick) && isInEditMode()) && Element::canDeletePick(pick, deleted, picked, message);
+  if (isElemPick(pick) && isInEditMode()) return false;
+  if (const MultistoryStairs* multistory = getMultistoryStairs()) {
+    if (!deleted.isPicked(m_baseLevelId)) {
+      if (!deleted.isPicked(multistory->getId()) && !multistory->canDeleteMember(getId())) return false;
+    } else if (message && getNumberOfInstances() > 0) {
+      message->loadString({"IDS_WARN_DELETE_MEMBER_STAIRS", 57287});
+    }
+  }
+  return Element::canDeletePick(pick, deleted, picked, message);
 }
 
 void StairsElement::addCopyChildren(const CopyArgs& args, ElementIdSet& children) const {

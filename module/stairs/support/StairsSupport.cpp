@@ -9,7 +9,6 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "Velkin/DBView.h"
-#include "frame/NotBuiltYet.h"
 #include "stairs/drawing/StairsGRepGeneratorBase.h"
 #include "stairs/drawing/geometry/SupportGeomInfo.h"
 #include "stairs/element/StairsEditModeMgr.h"
@@ -22,6 +21,7 @@
 #include "stairs/support/StairsSupportGeomSteps.h"
 #include "stairs/support/StairsSupportType.h"
 #include "stairs/support/StairsSupportUtils.h"
+#include "stairs/multistory/MultistoryStairs.h"
 
 RUNTIME_CLASS_IMPL(StairsSupportGeomRef, 1, makeADDEntry("m_lowerExtension", &Self::m_lowerExtension),
                    makeADDEntry("m_upperExtension", &Self::m_upperExtension),
@@ -351,7 +351,8 @@ bool StairsSupport::canDeletePick(const Pick& pick, const PickPredicate& deleted
   const StairsElement* stairs = getHostStairs();
   const bool isClosed = stairs && !isStairsInEditing(getDocument(), stairs->getId());
   if ((isClosed && !deleted.isPicked(stairs->getId())) || isMiddleSupport()) return false;
-  if (isClosed && MultistoryStairsMembership::isAMember(this)) notBuiltYet("MultistoryStairs::getStandardStairsId");
+  const MultistoryStairs* multistory = isClosed ? stairs->getMultistoryStairs() : nullptr;
+  if (multistory && multistory->getStandardStairsId() == stairs->getId()) return false;
   return Element::canDeletePick(pick, deleted, picked, message);
 }
 

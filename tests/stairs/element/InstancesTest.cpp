@@ -2,20 +2,20 @@
 #include "stairs/element/StairsFixture.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/multistory/MultistoryStairs.h"
 
 namespace {
 
 using Ids = Arr<ElementId>;
 
-// A stairs with the cells of a member; the type stands in for the multistory stairs.
+// The only member of a multistory stairs.
 class InstancesTest : public StairsTest {
  protected:
   InstancesTest() : stairs(stairsBetween(*ground, *upper)) {
     edit([&] {
       second = level(20).getId();
       third = level(30).getId();
-      stairs.addCell(makeOwner<MultistoryStairsDataCell>());
-      stairs.addCell(makeOwner<MultistoryStairsMembership>(standard->getId()));
+      MultistoryStairs::create(&stairs);
     });
   }
   StairsElement& stairs;
