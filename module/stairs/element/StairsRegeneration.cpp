@@ -67,8 +67,7 @@ void StairsElement::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   };
 
   Arr<Atom> span;
-  // A pinned member keeps its risers when a level moves: the storeys that change are unpinned first.
-  getIsPinned() ? appendStairsElevationSpanAtomsWithoutLevelAtoms(&span) : appendElevationSpanParents(span);
+  appendElevationSpanParents(span);
   if (isInEditMode()) span.append(Atom(AtomKind::parameter, m_typeId, StairsParameter::maxRiserHeight));
   passOn(Atom(StairsAtom::elevationSpan, id), std::move(span));
 
@@ -93,7 +92,10 @@ void StairsElement::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
 
   if (MultistoryStairsMembership::isAMember(this)) {
     steps.append(createUpdateMultistoryStairsWhenElevationChangedRegenStep(id));
-    passOn(Atom(StairsAtom::pinned, id), {});
+    // A pinned member keeps its risers when a level moves: the storeys that change are unpinned first.
+    Arr<Atom> ownSpan;
+    if (getIsPinned()) appendStairsElevationSpanAtomsWithoutLevelAtoms(&ownSpan);
+    passOn(Atom(StairsAtom::pinned, id), std::move(ownSpan));
   }
   Element::getDetermRegenSteps(steps);
 }
@@ -103,6 +105,8 @@ void StairsElement::propagateStep(const Atom& fired, RegenStepRepository& reposi
   if (flag) return;
   switch (fired.kind) {
     case StairsAtom::elevationSpan:
+      if (getIsPinned() && !isInEditMode()) break;
+      [[fallthrough]];
     case StairsAtom::pinned:
       repository.addStep(createStairsElementRiserHeightRegenStep(getId()), getDocAccess());
       break;
