@@ -16,6 +16,7 @@ ElementIdSet getHostedRailings(const StairsElement& stairs, bool skipRegistered 
 Arr<int> getTakenRailingLocations(const StairsElement& stairs);
 // The railings of a stairs that becomes that instance of another one go there, with what refers to them.
 void handOverRailingsOnPin(const StairsElement& from, const StairsElement& to, int storey);
+bool haveEqualRailingPaths(const StairsElement& first, const StairsElement& second);
 }  // namespace RailingUtils
 
 // The type of the railings that new stairs or ramps get, or one of these.

@@ -12,6 +12,7 @@
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/solid/JoinedFloors.h"
 #include "stairs/solid/JoinedGeometry.h"
+#include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/multistory/MultistoryStairs.h"
 
 // -- Atoms
@@ -191,17 +192,24 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
   Element::updateForDeletion(args, isDeleted, document);
 }
 
-// The stairs under edit as a whole stays.
+// The others of a multistory stairs follow its standard stairs.
+static bool leadsOtherMembers(const StairsElement& stairs) {
+  const auto* multistory = stairs.getOther<MultistoryStairs>(stairs.getMultistoryStairsId());
+  return multistory && multistory->getAllStairsIds().count() >= 2 && multistory->getStandardStairsId() == stairs.getId();
+}
+
+bool DLLAccess_AscendraDBImpl::canDeleteStairs(const ADocument* document, ElementId stairsId) const {
+  const auto* stairs = document ? document->get<StairsElement>(stairsId) : nullptr;
+  return !stairs || !leadsOtherMembers(*stairs);
+}
+
+// The stairs under edit as a whole stays. Any member may go with its base level.
 bool StairsElement::canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
                                   AString* message) const {
   if (isElemPick(pick) && isInEditMode()) return false;
-  if (const MultistoryStairs* multistory = getMultistoryStairs()) {
-    if (!deleted.isPicked(m_baseLevelId)) {
-      if (!deleted.isPicked(multistory->getId()) && !multistory->canDeleteMember(getId())) return false;
-    } else if (message && getNumberOfInstances() > 0) {
-      message->loadString({"IDS_WARN_DELETE_MEMBER_STAIRS", 57287});
-    }
-  }
+  if (!deleted.isPicked(m_baseLevelId) && leadsOtherMembers(*this)) return false;
+  if (message && deleted.isPicked(m_baseLevelId) && getMultistoryStairsId().isValid() && getNumberOfInstances() > 0)
+    message->loadString({"IDS_WARN_DELETE_MEMBER_STAIRS", 57287});
   return Element::canDeletePick(pick, deleted, picked, message);
 }
 

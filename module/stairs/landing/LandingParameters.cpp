@@ -20,6 +20,7 @@
 #include "stairs/landing/StairsLandingRegenSteps.h"
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/StairsRunRegenSteps.h"
+#include "frame/PostFailure.h"
 
 namespace {
 constexpr ElementId baseElevation(LandingParameter::baseElevation), thickness(LandingParameter::thickness);
@@ -124,9 +125,8 @@ bool StairsLanding::isValidParameterValueImpl(ElementId id, const ParameterValue
                                               Owner<FailureMessage>* failure) const {
   if (id != baseElevation || !value.isDouble())
     return StairsRunAndLanding::isValidParameterValueImpl(id, value, failure);
-  if (isValidBaseElevation_(value.asDouble())) return true;
-  if (failure) *failure = makeOwner<FailureMessage>(AscendraFailures::LandingHeightUnderStairsBottom, getId());
-  return false;
+  return isValidBaseElevation_(value.asDouble()) ||
+ refuseValue(*this, AscendraFailures::LandingHeightUnderStairsBottom, failure);
 }
 
 // -- Regeneration

@@ -6,7 +6,6 @@
 #include "TolvaneDB/ParamBindings.h"
 #include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
-#include "stairs/element/StairsElementSubelementHelper.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/AllowStairToBeCopiedWithinMultistoryStairs.h"
@@ -44,13 +43,16 @@ StairsElement* Members::copy(const StairsElement& stairs, ElementId baseLevel, E
   auto* copy = stairs.getOther<StairsElement>(
       StairsUtils::copyStairsToLevels(stairs.getDocument(), stairs.getId(), baseLevel, topLevel, copiedIds));
   if (!copy) return warnAnd("Failed to copy the stair!", nullptr);
-  if (!copy->getMultistoryStairsId().isValid()) stairs.getOther<MultistoryStairs>(stairs.getMultistoryStairsId())->attachStairs(stairs.getDocument(), copy->getId());  // PASTE
   if (!copy->getMultistoryStairsId().isValid()) warnAnd("Invalid MS id");
-  StairsElementSubelementHelper instances(*copy);
-  for (int key : StairsElementSubelementHelper(const_cast<StairsElement&>(stairs)).getSubelementKeys())
-    instances.removeAllParameterValues(key);
-  copy->clearLevelsOfInstances();
+  clearInstances(*copy);
   return copy;
+}
+
+void Members::clearInstances(StairsElement& stairs) {
+  stairs.clearAllBoundParameterValuesOfSubelement(0);
+  for (ElementId level : stairs.getLevelsOfInstances())
+    stairs.clearAllBoundParameterValuesOfSubelement(stairs.getIndexOfALevel(level));
+  stairs.clearLevelsOfInstances();
 }
 
 int Members::addInstance(StairsElement& stairs, ElementId level) {
@@ -65,11 +67,11 @@ int Members::addInstance(StairsElement& stairs, ElementId level) {
   return stairs.getGTagOfInstanceOnLevel(level);
 }
 
-Members::BoundValues Members::getBoundValues(StairsElement& stairs, int tag) {
+Members::BoundValues Members::getBoundValues(const StairsElement& stairs, int tag) {
   BoundValues values;
   for (ElementId id : getParamBindings(*stairs.getDocument(), stairs.getCategoryId())) {
     const Owner<ParameterValue> value = stairs.getNumberOfInstances() > 0
-                                            ? StairsElementSubelementHelper(stairs).getParameterValue(tag, id)
+                                            ? stairs.getBoundParameterValueOfSubelement(tag, id)
                                             : stairs.getParameterValue(id);
     if (!getErrFromParameterValue(value)) values.emplace(id, *value);
   }
@@ -79,7 +81,7 @@ Members::BoundValues Members::getBoundValues(StairsElement& stairs, int tag) {
 void Members::setBoundValues(StairsElement& stairs, int tag, const BoundValues& values) {
   for (const auto& [id, value] : values)
     if (stairs.getNumberOfInstances() > 0)
-      StairsElementSubelementHelper(stairs).setParameterValue(tag, id, value);
+      stairs.setBoundParameterValueOfSubelement(tag, id, &value);
     else
       stairs.setParameterValue(id, value);
 }

@@ -5,7 +5,6 @@
 #include "Velkin/Level.h"
 #include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
-#include "stairs/element/StairsElementSubelementHelper.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairs.h"
@@ -41,7 +40,7 @@ class MemberSplit {
     const Members::BoundValues ofBase = Members::getBoundValues(m_stairs, 0);
     const int tag = m_stairs.getGTagOfInstanceOnLevel(level);
     handOver(tag);
-    StairsElementSubelementHelper(m_stairs).removeAllParameterValues(tag);
+    m_stairs.clearAllBoundParameterValuesOfSubelement(tag);
     m_stairs.removeInstance(level);
     m_stairs.updateInstancesUpToLevel(m_levels);
     if (isLast) becomePlain(ofBase);
@@ -58,9 +57,7 @@ class MemberSplit {
     if (m_copy->getNumberOfInstances() > 0) m_copy->setInstancesUpToLevelId(m_stairs.getInstancesUpToLevelId());
     const Members::BoundValues ofBase = Members::getBoundValues(m_stairs, 0);
     handOver(0);
-    StairsElementSubelementHelper instances(m_stairs);
-    for (int key : instances.getSubelementKeys()) instances.removeAllParameterValues(key);
-    m_stairs.clearLevelsOfInstances();
+    Members::clearInstances(m_stairs);
     becomePlain(ofBase);
     return m_copy;
   }

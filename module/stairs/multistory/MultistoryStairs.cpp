@@ -143,10 +143,6 @@ void MultistoryStairs::checkIsMember(const FunctionId& operation, const StairsEl
       .that(isMemberStairs(stairs), "stairs", "The input stairs is not a member of this multistory stairs.");
 }
 
-bool MultistoryStairs::canDeleteMember(ElementId stairsId) const {
-  return stairsId != m_standardStairsId || getAllStairsIds().count() < 2;
-}
-
 static ElementIdSet withItsComponents(const StairsElement& stairs) {
   ElementIdSet ids{stairs.getId()};
   stairs.getStairsContentIds(&ids);
@@ -314,10 +310,4 @@ void MultistoryStairs::dump(ADumpContext& context) const {
 
 bool DLLAccess_AscendraDBImpl::isMultistoryStairs(const Element* element) const {
   return as<MultistoryStairs>(element);
-}
-
-bool DLLAccess_AscendraDBImpl::canDeleteStairs(const ADocument* document, ElementId stairsId) const {
-  const auto* stairs = document ? document->get<StairsElement>(stairsId) : nullptr;
-  const MultistoryStairs* multistory = stairs ? stairs->getMultistoryStairs() : nullptr;
-  return !multistory || multistory->canDeleteMember(stairsId);
 }

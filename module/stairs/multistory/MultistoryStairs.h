@@ -43,8 +43,6 @@ class MultistoryStairs : public Element {
   ElementIdSet getAllStairsIds() const;
   Arr<StairsElement*> getAllStairs() const;  // by ascending id
   bool isMemberStairs(const StairsElement* stairs) const;
-  // The standard stairs stays while there are others.
-  bool canDeleteMember(ElementId stairsId) const;
   Err attachStairs(ADocument* aDoc, ElementId stairsId);
   Err detachStairs(ADocument* aDoc, ElementId stairsId);
   void detachAllStairsElements();

@@ -11,6 +11,7 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/support/StairsSupport.h"
+#include "stairs/reference/SupportPathGSteps.h"
 
 using Options = StairsNumberSystemReferenceOption;
 
@@ -157,4 +158,8 @@ int StairsRun::getSideIdxFromBdryCrvTag(int tag) const {
 }
 int StairsRun::getComputedBdryCrvTag(int side, int segment) const {
   return getCompatibleCrvInfo().getComputedBdryCrvTag(side, segment, getIsMirrored());
+}
+
+const GeomStep* StairsRun::getIntermediateSupportPathGStep() const {
+  return getGeomSteps().find<StairsRunIntermediateSupportPathGStep>();
 }

@@ -1,3 +1,5 @@
+#include "Tarvek/DebugModes.h"
+#include "stairs/editing/Handles.h"
 #include "Lumora/Pick.h"
 #include "Orbisk/Face.h"
 #include "Orbisk/GeomGenerator.h"
@@ -161,7 +163,7 @@ TEST_F(SpiralRunTest, ShowsHandlesAndDimensions) {
   edit([&] { StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()); });
   EXPECT_EQ(handles(nullptr).size(), 7u);
   const DebugModes::DebugModeScope dots("ECO_EnableRunHollowDotControl");
-  EXPECT_EQ(handles(nullptr)[run.getBackRefFace()->getTag()].kind, static_cast<int>(RunHandleKind::HollowDot));
+  EXPECT_EQ(handles(nullptr)[run.getBackRefFace()->getTag()].kind, static_cast<int>(HandleKind::HollowDot));
 }
 
 TEST_F(SpiralRunTest, DragsTakeWhatIsJoinedAlong) {
