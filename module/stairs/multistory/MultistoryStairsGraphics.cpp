@@ -26,7 +26,7 @@ XYZ cornerOfBox(const Outline& box, int number) {
 void addBorderLine(GRep& graphics, const XYZ& from, const XYZ& to, ElementId style) {
   auto line = makeOwner<GLine>(from, to);
   line->setGStyleId(style);
-  line->setVisibleType(StairsGRepUtils::whileSelected);
+  line->setVisibleType(whileSelected);
   graphics.attachSubNode(std::move(line));
 }
 
@@ -64,7 +64,7 @@ void MultistoryStairs::createModelGRep() {
   Outline box;
   for (const StairsElement* stairs : getAllStairs()) {
     auto instance = makeOwner<GInstance>(InstanceInfo{getDocument(), {}, stairs->getId()});
-    instance->setVisibleType(isUnplaced_() ? VisibleType::Hidden : StairsGRepUtils::whileSelected);
+    instance->setVisibleType(isUnplaced_() ? VisibleType::Hidden : whileSelected);
     model.attachSubNode(std::move(instance));
     if (stairs->getGRep()) box.grow(stairs->getGRep()->getBBox());
   }
