@@ -3,13 +3,13 @@
 #include "Tarvek/Engine.h"
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/Dependents.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/PasteHelper.h"
-#include "TolvaneDB/Command.h"
 
 namespace {
 
@@ -115,7 +115,8 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& new
 }
 
 Err pasteElements(ADocument* document, const ElementIdSet& ids, const Trf& trf, IdMap& newIds, ResourceId* refusal) {
-  return pasteElements(document, ids, [](const IdMap&) { return ErrCode::ok; }, trf, newIds, refusal);
+  return pasteElements(
+      document, ids, [](const IdMap&) { return ErrCode::ok; }, trf, newIds, refusal);
 }
 
 Err pasteElements(ADocument* document, const ElementIdSet& ids, const std::function<Err(const IdMap&)>& place,

@@ -99,7 +99,8 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   bool getElemAndTagForPaint(ADocument* document, const Pick& pick, Element** element, int* tag,
                              bool skipMaterialCheck) const override;
   bool isStairsComponentSelfDimension(const ElementEvaluator& evaluator, const Dimension& dimension) const override;
-  void changeStairsComponentByTempDim(const ElementEvaluator& evaluator, const Dimension& dimension, double value) override;
+  void changeStairsComponentByTempDim(const ElementEvaluator& evaluator, const Dimension& dimension,
+                                      double value) override;
 
   // -- Multistory stairs, defaults, hosts
   bool isAMemberOfMultistoryStairs(const Element* element, ElementId* multistoryStairs) const override;

@@ -8,8 +8,8 @@
 
 class Element;
 
-// One row of the property table of an element type, a stairs or a run: a field, the parameter that shows it, and all that documents,
-// setters and editors need to know about both. Rows are written with Property, below.
+// One row of the property table of an element type, a stairs or a run: a field, the parameter that shows it, and all
+// that documents, setters and editors need to know about both. Rows are written with Property, below.
 struct TypeProperty {
   // What a field that names an element means when that element dies.
   enum class Reference {

@@ -37,8 +37,9 @@ class InitializeUShapeLandingMiddleLinesUpgrader : public DocumentUpgrader {
   }
 };
 
-const NamedUpgrade<AddStairsEditModeMgrAppInfoUpgrader> stairsEditModeUpgrade(
-    {"AddStairsEditModeMgrAppInfo", 5, "3CD38653-7F56-4768-8B4D-2DA1689DF2A4", 2});
+const NamedUpgrade<AddStairsEditModeMgrAppInfoUpgrader> stairsEditModeUpgrade({"AddStairsEditModeMgrAppInfo", 5,
+                                                                               "3CD38653-7F56-4768-8B4D-2DA1689DF2A4",
+                                                                               2});
 const NamedUpgrade<StairsRunLocationPathJustificationUpgrader> justificationUpgrade(
     {"StairsRunLocationPathJustification", 6, "08259260-E5C6-4CF4-AD7E-38F96FC27770"});
 const NamedUpgrade<InitializeUShapeLandingMiddleLinesUpgrader> middleLinesUpgrade(

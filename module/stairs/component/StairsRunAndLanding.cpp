@@ -20,10 +20,10 @@
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupport.h"
-#include "stairs/multistory/MultistoryStairs.h"
 
 RUNTIME_CLASS_IMPL(StairsRunAndLanding, 5, makeADDEntry("m_stairsId", &Self::m_stairsId),
                    makeADDEntry("m_triserSymId", &Self::m_triserSymId),

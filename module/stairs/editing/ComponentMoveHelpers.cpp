@@ -41,7 +41,8 @@ class StairsRunMoveHelper : public StairsRunAndLandingMoveHelper {
   }
 
   void setRefRadius(const GeomRef& reference, double radius, Arr<Atom>* atoms) override {
-    if (reference.getElementId() != run().getId()) return void(warnAnd("Bad gref in StairsRunMoveHelper::setRefRadius"));
+    if (reference.getElementId() != run().getId())
+      return void(warnAnd("Bad gref in StairsRunMoveHelper::setRefRadius"));
     if (!run().isSpiralRun()) return;
     const Face* centre = run().getCenterRefFace();
     if (atoms)
@@ -147,22 +148,22 @@ class StairsLandingMoveHelper : public StairsRunAndLandingMoveHelper {
     return side ? cell->moveAutomaticLandingEdge(*side, trf, atoms) : ErrCode::ok;
   }
 
-// In plan an automatic landing lies where its runs are. Those that hang on it alone follow, but not when it is
-// mirrored.
-bool mayMove(const Trf& trf, const MovePickPredicate& moved) const override {
-  if (!landing().getIsAutomatic() || trf.isIdentity()) return true;
-  const auto isPicked = [&](const StairsLogicJoin& join) { return moved.isPicked(join.getPeerElementId()); };
-  const auto follows = [&](const StairsLogicJoin& join) {
-    const auto* run = landing().getOther<StairsRunAndLanding>(join.getPeerElementId());
-    return isPicked(join) || (run && run->getLogicJoinInfo().getNumOfJoins() == 1);
-  };
-  const StairsLogicJoinArray& joins = landing().getLogicJoinInfo().getAllJoins();
-  bool mirrors = false;
-  trf.isConformal(&mirrors);
-  if (mirrors) return std::ranges::all_of(joins, isPicked);
-  const bool rises = std::abs(trf.origin.z) > almostZero;
-  return rises || landing().isUShape() || std::ranges::any_of(joins, follows);
-}
+  // In plan an automatic landing lies where its runs are. Those that hang on it alone follow, but not when it is
+  // mirrored.
+  bool mayMove(const Trf& trf, const MovePickPredicate& moved) const override {
+    if (!landing().getIsAutomatic() || trf.isIdentity()) return true;
+    const auto isPicked = [&](const StairsLogicJoin& join) { return moved.isPicked(join.getPeerElementId()); };
+    const auto follows = [&](const StairsLogicJoin& join) {
+      const auto* run = landing().getOther<StairsRunAndLanding>(join.getPeerElementId());
+      return isPicked(join) || (run && run->getLogicJoinInfo().getNumOfJoins() == 1);
+    };
+    const StairsLogicJoinArray& joins = landing().getLogicJoinInfo().getAllJoins();
+    bool mirrors = false;
+    trf.isConformal(&mirrors);
+    if (mirrors) return std::ranges::all_of(joins, isPicked);
+    const bool rises = std::abs(trf.origin.z) > almostZero;
+    return rises || landing().isUShape() || std::ranges::any_of(joins, follows);
+  }
 };
 
 }  // namespace

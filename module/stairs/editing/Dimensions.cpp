@@ -15,8 +15,8 @@
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/run/spiral/StairsSpiralRunCell.h"
 #include "stairs/run/StairsStraightRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 
 namespace {

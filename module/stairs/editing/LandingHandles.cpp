@@ -42,7 +42,9 @@ struct RunAtHandle {
     if (!found.run) warnAnd("invalid run");
     return found;
   }
-  bool isCurved(Owner<GArc>* arc = nullptr) const { return StairsAutomaticLandingCell::shouldRotateRun(run, false, arc); }
+  bool isCurved(Owner<GArc>* arc = nullptr) const {
+    return StairsAutomaticLandingCell::shouldRotateRun(run, false, arc);
+  }
 };
 
 bool areParallelLines(const GCurve* curve, const XYZ& direction) {
@@ -59,9 +61,9 @@ bool goesOnStraight(const CurveLoop& boundary, int index) {
 
 // The edge that a straight run can use up when it is dragged into the landing.
 Owner<GCurve> findEdgeAlongRun(const StairsAutomaticLandingCell& cell, bool isPrevious, const XYZ& arrow) {
-  const auto params =
-      LandingCurvesCreationParams::create(*cell.getStairsLanding(), cell.getUShapeInnerMiddleLine(),
-                                          cell.getUShapeOuterMiddleLine(), cell.getLeftOffsets(), cell.getRightOffsets());
+  const auto params = LandingCurvesCreationParams::create(*cell.getStairsLanding(), cell.getUShapeInnerMiddleLine(),
+                                                          cell.getUShapeOuterMiddleLine(), cell.getLeftOffsets(),
+                                                          cell.getRightOffsets());
   const Owner<LandingCurves> curves = params ? LandingCurves::create(*params) : nullptr;
   if (!curves) return nullptr;
   const OwnerArr<GCurve>&left = curves->getLeftBoundaryCurves(), &right = curves->getRightBoundaryCurves();
@@ -72,7 +74,8 @@ Owner<GCurve> findEdgeAlongRun(const StairsAutomaticLandingCell& cell, bool isPr
     return nullptr;
   }
   if (left.empty() || right.empty()) return nullptr;
-  const GCurve &onLeft = isPrevious ? *left.front() : *left.back(), &onRight = isPrevious ? *right.front() : *right.back();
+  const GCurve &onLeft = isPrevious ? *left.front() : *left.back(),
+               &onRight = isPrevious ? *right.front() : *right.back();
   if (!areParallelLines(&onLeft, arrow) || !areParallelLines(&onRight, arrow)) return nullptr;
   return (onRight.approxLength() > onLeft.approxLength() + almostZero ? onLeft : onRight).copy();
 }
@@ -167,7 +170,8 @@ bool StairsAutomaticLandingCell::getConstrainingGeom(const Pick& pick, Owner<AOb
   Owner<GArc> arc;
   if (!shouldRotateRun(atRun->run, atRun->joinsWithEnd, &arc)) return warnAnd("invalid run path", false);
   const XYZ normal = arc->getPlaneNormal();
-  geometry = makeOwner<GArc>(arc->getCenter(), normal.z < -almostZero ? -normal : normal, arc->getXVec(), arc->getRadius());
+  geometry =
+      makeOwner<GArc>(arc->getCenter(), normal.z < -almostZero ? -normal : normal, arc->getXVec(), arc->getRadius());
   if (point) *point = arc->getEnd(atRun->joinsWithEnd);
   return true;
 }

@@ -10,8 +10,8 @@
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/editing/Handles.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/run/spiral/StairsSpiralRunCell.h"
 #include "stairs/run/StairsStraightRunCell.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 
 namespace DebugModes {

@@ -115,7 +115,8 @@ bool StairsRun::isParameterModifiableImpl(ElementId id) const {
 bool StairsRun::isValidParameterValueImpl(ElementId id, const ParameterValue& value,
                                           Owner<FailureMessage>* failure) const {
   if (value.isDouble()) {
-    if (const auto objection = findObjection(*this, id, value.asDouble())) return refuseValue(*this, *objection, failure);
+    if (const auto objection = findObjection(*this, id, value.asDouble()))
+      return refuseValue(*this, *objection, failure);
     if (id == ElementId(RunParameter::actualRunWidth) && isWinderRun())
       return checkRunWidthOfWinder(value.asDouble(), failure);
   }

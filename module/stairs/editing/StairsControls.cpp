@@ -163,7 +163,8 @@ Owner<GRep> StairsLockControl::generateGRep(const DBView& view, bool* shown) con
   if (!level) return warnAnd("Where is the level?", showNoControl(shown));
 
   const double bottom = level->getElevation() + stairs->getBaseLevelOffset();
-  const Outline ofInstance(atHeight(box->getMin(), bottom), atHeight(box->getMax(), bottom + stairs->getStairsHeight()));
+  const Outline ofInstance(atHeight(box->getMin(), bottom),
+                           atHeight(box->getMax(), bottom + stairs->getStairsHeight()));
   return showControl(makeButton(m_pinned ? pinnedBitmap : unpinnedBitmap,
                                 DimLockControl::computePosition(view, ofInstance), m_nCommand),
                      shown);

@@ -52,23 +52,25 @@ class StairsElementHeightHelper : public HelperOfStairs<HeightHelper> {
   }
 
   int getInstanceLevelCount() const override {
-    return stairs().getInstancesUpToLevelId().isValid() ? FirstInstance + stairs().getNumberOfInstances() : InstancesUpTo;
+    return stairs().getInstancesUpToLevelId().isValid() ? FirstInstance + stairs().getNumberOfInstances()
+                                                        : InstancesUpTo;
   }
 
   ElementId getInstanceLevelId(int index) const override {
     if (index < 0 || index >= getInstanceLevelCount()) return invalidElementId;
     if (index >= FirstInstance) return stairs().getSortedLevelsOfInstances(false)[index - FirstInstance];
-    const ElementId levels[] = {stairs().getBaseLevelId(), stairs().getTopLevelId(), stairs().getMultistoryUpToLevelId(),
-                                stairs().getInstancesUpToLevelId()};
+    const ElementId levels[] = {stairs().getBaseLevelId(), stairs().getTopLevelId(),
+                                stairs().getMultistoryUpToLevelId(), stairs().getInstancesUpToLevelId()};
     return levels[index];
   }
 
   void setInstanceLevelId(ADocument* document, int index, ElementId level) override {
     switch (index) {
       case Base:
-        if (const StairsElement* there = multistory() ? multistory()->findStairsOnLevel(level) : nullptr;
+        if (const StairsElement* there = multistory() ? multistory()->getStairsOnLevel(level) : nullptr;
             there && there != &stairs())
-          postErrorOfferingDeletion(*document, AscendraFailures::StairsAlreadyAttachedToCurrentLevel, {stairs().getId()});
+          postErrorOfferingDeletion(*document, AscendraFailures::StairsAlreadyAttachedToCurrentLevel,
+                                    {stairs().getId()});
         return stairs().setBaseLevelId(level);
       case Top:
         return stairs().setTopLevelId(level);
@@ -139,7 +141,8 @@ class StairsElementPasteHelper : public HelperOfStairs<PasteHelper> {
 
   Err replaceDummyParents(ADocument* document, const ElementIdSet&, const FindNewHostArgs*) override {
     if (!document) return ErrCode::ok;
-    if (const ElementId upTo = stairs().getMultistoryUpToLevelId(); upTo.isValid() && upTo == stairs().getTopLevelId()) {
+    if (const ElementId upTo = stairs().getMultistoryUpToLevelId();
+        upTo.isValid() && upTo == stairs().getTopLevelId()) {
       constexpr int lostMultistoryLevel = 2;
       stairs().setMultistoryUpToLevelId(invalidElementId);
       BasicWarning(stairs().getId(), lostMultistoryLevel).updateWarning(document, true);

@@ -22,8 +22,8 @@ void StairsElement::getAllAtoms(Arr<Atom>& atoms) const {
   using namespace StairsParameter;
   using namespace StairsAtom;
   reportParameters(*this,
-                   {actualRiserHeight, actualNumberOfRisers, totalNumberOfRisers, totalNumberOfTreads, triserNumberBaseIndex, yesOrNo,
-                    multistoryUpToLevel},
+                   {actualRiserHeight, actualNumberOfRisers, totalNumberOfRisers, totalNumberOfTreads,
+                    triserNumberBaseIndex, yesOrNo, multistoryUpToLevel},
                    atoms);
   reportKinds(*this, {sharedFaces, elevationSpan}, atoms);
   if (m_topLevelId.isValid()) reportParameters(*this, {height}, atoms);

@@ -3,15 +3,23 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/EditModeEvents.h"
+#include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/SymbolIdMgr.h"
+#include "Velkin/Controls.h"
+#include "Velkin/Dimension.h"
 #include "Velkin/Level.h"
+#include "Velkin/RefPlane.h"
+#include "Velkin/Sketch.h"
+#include "Velkin/SketchPlane.h"
 #include "frame/AtomKinds.h"
 #include "frame/EditModeSession.h"
 #include "frame/TypeKind.h"
 #include "stairs/annotation/StairsPathElement.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/editing/StairsControls.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementMembership.h"
@@ -22,14 +30,6 @@
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
-#include "TolvaneDB/CopyElements.h"
-#include "TolvaneDB/ElemRecAccess.h"
-#include "Velkin/Controls.h"
-#include "Velkin/Dimension.h"
-#include "Velkin/RefPlane.h"
-#include "Velkin/Sketch.h"
-#include "Velkin/SketchPlane.h"
-#include "stairs/editing/StairsControls.h"
 
 RUNTIME_CLASS_IMPL(StairsEditModeMgr, 4, makeADDEntry("m_transactionGroupName", &Self::m_transactionGroupName),
                    makeADDEntry("m_isCreatingStairs", &Self::m_isCreatingStairs),
@@ -343,7 +343,8 @@ static bool isStairsMemberModifiable(ElementId editedId, const Element* element)
 }
 
 static const Sketch* findSketchOf(const Element& element) {
-  if (const auto* membership = element.getCell<SketchMembership>()) return element.getOther<Sketch>(membership->getGroupId());
+  if (const auto* membership = element.getCell<SketchMembership>())
+    return element.getOther<Sketch>(membership->getGroupId());
   if (const auto* plane = as<SketchPlane>(&element)) return element.getOther<Sketch>(plane->getSketchId_());
   return as<Sketch>(&element);
 }
@@ -362,7 +363,8 @@ bool StairsEditModeMgr::isElementModifiable(const ElemRecAccess& record, bool ch
 // A control stands for what it serves; null when that is gone.
 static const Element* findServedElement(const Element& element) {
   if (const auto* control = as<ControlElem>(&element)) return control->getElement();
-  if (const auto* handle = as<StairsLandingDragControl>(&element)) return element.getOtherElement(handle->getLandingId());
+  if (const auto* handle = as<StairsLandingDragControl>(&element))
+    return element.getOtherElement(handle->getLandingId());
   return &element;
 }
 

@@ -2,13 +2,13 @@
 
 #include "Lumora/Pick.h"
 #include "Tarvek/DebugLog.h"
+#include "TolvaneDB/PatternHelper.h"
+#include "TolvaneDB/SketchHelper.h"
 #include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/editing/Handles.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
-#include "TolvaneDB/PatternHelper.h"
-#include "TolvaneDB/SketchHelper.h"
-#include "stairs/editing/Handles.h"
 
 MoveHelper* StairsElement::getMoveHelper() { return keepHelper<StairsElementMoveHelper>(); }
 

@@ -3,6 +3,7 @@
 #include "Tarvek/Set.h"
 
 class ADocument;
+class CurveLoop;
 class StairsElement;
 
 // What stairs ask of the railings, which implement it.
@@ -17,6 +18,8 @@ Arr<int> getTakenRailingLocations(const StairsElement& stairs);
 // The railings of a stairs that becomes that instance of another one go there, with what refers to them.
 void handOverRailingsOnPin(const StairsElement& from, const StairsElement& to, int storey);
 bool haveEqualRailingPaths(const StairsElement& first, const StairsElement& second);
+// Before the stairs takes these railing paths: has the railings flipped that will run the other way round it.
+void keepRailingsFacingTheStairs(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths);
 }  // namespace RailingUtils
 
 // The type of the railings that new stairs or ramps get, or one of these.

@@ -5,15 +5,15 @@
 #include "TolvaneDB/DeletionArgs.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementRegenSteps.h"
 #include "stairs/element/StairsRailings.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/solid/JoinedFloors.h"
 #include "stairs/solid/JoinedGeometry.h"
-#include "frame/DLLAccess_AscendraDBImpl.h"
-#include "stairs/multistory/MultistoryStairs.h"
 
 // -- Atoms
 
@@ -195,7 +195,8 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
 // The others of a multistory stairs follow its standard stairs.
 static bool leadsOtherMembers(const StairsElement& stairs) {
   const auto* multistory = stairs.getOther<MultistoryStairs>(stairs.getMultistoryStairsId());
-  return multistory && multistory->getAllStairsIds().count() >= 2 && multistory->getStandardStairsId() == stairs.getId();
+  return multistory && multistory->getAllStairsIds().count() >= 2 &&
+         multistory->getStandardStairsId() == stairs.getId();
 }
 
 bool DLLAccess_AscendraDBImpl::canDeleteStairs(const ADocument* document, ElementId stairsId) const {

@@ -53,7 +53,8 @@ bool StairsUtils::canCreateAutomaticLanding(const StairsRun* run1, JoinEnd::Enum
   const DrivingRun previous{run1, end1}, current{run2, end2};
   if (!areRunsValidToCreateAutomaticLanding(previous, current)) return false;
   const auto params = LandingCurvesCreationParams::create(run1, end1, run2, end2);
-  return params && !StairsLanding::calculateLandingBoundary(*params, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+  return params &&
+         !StairsLanding::calculateLandingBoundary(*params, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
 }
 
 bool StairsUtils::canCreateAutomaticLanding(const StairsRun* run1, const StairsRun* run2) {

@@ -81,8 +81,8 @@ int StairsRunAndLandingUtils::findCurveIndexInCurveLoopFromFaceTag(const StairsL
 namespace {
 using CreationParams = Owner<LandingCurvesCreationParams>;
 
-CreationParams withShapeOf(const StairsLanding& landing, const GLine* inner, const GLine* outer, const Arr<double>& left,
-                           const Arr<double>& right) {
+CreationParams withShapeOf(const StairsLanding& landing, const GLine* inner, const GLine* outer,
+                           const Arr<double>& left, const Arr<double>& right) {
   auto params = makeOwner<LandingCurvesCreationParams>();
   params->setIsLandingMirrored(landing.getIsMirrored());
   params->setLeftOffsets(left);
@@ -100,8 +100,8 @@ const StairsAutomaticLandingCell* expectAutomaticCell(const StairsLanding& landi
 CreationParams withShapeOf(const StairsLanding& landing) {
   const StairsAutomaticLandingCell* cell = expectAutomaticCell(landing);
   if (!cell) return nullptr;
-  return withShapeOf(landing, cell->getUShapeInnerMiddleLine(), cell->getUShapeOuterMiddleLine(), cell->getLeftOffsets(),
-                     cell->getRightOffsets());
+  return withShapeOf(landing, cell->getUShapeInnerMiddleLine(), cell->getUShapeOuterMiddleLine(),
+                     cell->getLeftOffsets(), cell->getRightOffsets());
 }
 
 CreationParams withRuns(CreationParams params, const DrivingRuns& runs) {
@@ -115,7 +115,8 @@ CreationParams withRuns(CreationParams params, const DrivingRuns& runs) {
 CreationParams withRunAndPath(CreationParams params, const DrivingRun& run, const GCurve* path, double width,
                               RunEnd::Enum end) {
   auto previous = run.read();
-  if (!params || !previous || !path || !params->initializeLandingRunData(std::move(*previous), run.end, *path, width, end))
+  if (!params || !previous || !path ||
+      !params->initializeLandingRunData(std::move(*previous), run.end, *path, width, end))
     return nullptr;
   return params;
 }
@@ -149,7 +150,8 @@ CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing,
 
 CreationParams LandingCurvesCreationParams::create(const StairsRun* previousRun, EndType previousJoinType,
                                                    const StairsRun* currentRun, EndType currentJoinType) {
-  return withRuns(makeOwner<LandingCurvesCreationParams>(), {{previousRun, previousJoinType}, {currentRun, currentJoinType}});
+  return withRuns(makeOwner<LandingCurvesCreationParams>(),
+                  {{previousRun, previousJoinType}, {currentRun, currentJoinType}});
 }
 
 CreationParams LandingCurvesCreationParams::create(const StairsRun* previousRun, EndType previousJoinType,
@@ -184,7 +186,8 @@ Err StairsLanding::calculateLandingBoundary(const GLine* innerMiddleLine, const 
                                             Owner<CurveLoop>* boundary, Owner<CurveLoop>* path, int* numLeftCurves,
                                             int* numRightCurves, Owner<GLine>* newInnerMiddleLine,
                                             Owner<GLine>* newOuterMiddleLine) const {
-  const auto params = LandingCurvesCreationParams::create(*this, innerMiddleLine, outerMiddleLine, leftOffsets, rightOffsets);
+  const auto params =
+      LandingCurvesCreationParams::create(*this, innerMiddleLine, outerMiddleLine, leftOffsets, rightOffsets);
   if (!params) return ErrCode::failed;
   return calculateLandingBoundary(*params, boundary, path, numLeftCurves, numRightCurves, newInnerMiddleLine,
                                   newOuterMiddleLine);

@@ -1,7 +1,7 @@
 #pragma once
+#include "Tarvek/ElementId.h"
 #include "stairs/landing/LandingRunData.h"
 #include "stairs/landing/RunEndInfo.h"
-#include "Tarvek/ElementId.h"
 
 class StairsLanding;
 class StairsRun;

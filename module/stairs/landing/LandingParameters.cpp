@@ -11,6 +11,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/PostFailure.h"
 #include "frame/TypeKind.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
@@ -20,7 +21,6 @@
 #include "stairs/landing/StairsLandingRegenSteps.h"
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/StairsRunRegenSteps.h"
-#include "frame/PostFailure.h"
 
 namespace {
 constexpr ElementId baseElevation(LandingParameter::baseElevation), thickness(LandingParameter::thickness);
@@ -126,7 +126,7 @@ bool StairsLanding::isValidParameterValueImpl(ElementId id, const ParameterValue
   if (id != baseElevation || !value.isDouble())
     return StairsRunAndLanding::isValidParameterValueImpl(id, value, failure);
   return isValidBaseElevation_(value.asDouble()) ||
- refuseValue(*this, AscendraFailures::LandingHeightUnderStairsBottom, failure);
+         refuseValue(*this, AscendraFailures::LandingHeightUnderStairsBottom, failure);
 }
 
 // -- Regeneration

@@ -31,7 +31,8 @@ class StairsLandingCellBase : public Cell {
 
   // -- Handles and temporary dimensions, which only an automatic landing has; see stairs/editing
   virtual void getPicks4KnownShapeHandleCtrls(crs::Set<Pick>&) const {}
-  virtual bool getShapeHandleControlDataImpl(const ADocument*, const DBView*, const Pick&, ShapeHandleControlData*) const {
+  virtual bool getShapeHandleControlDataImpl(const ADocument*, const DBView*, const Pick&,
+                                             ShapeHandleControlData*) const {
     return false;
   }
   // A handle at a straight run moves along a direction, one at a curved run on a circle.

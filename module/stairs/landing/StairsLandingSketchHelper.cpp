@@ -5,10 +5,10 @@
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "frame/AscendraFailures.h"
+#include "frame/DefineFailure.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/component/StairsRunAndLandingSketchHelper.h"
 #include "stairs/landing/StairsLanding.h"
-#include "frame/DefineFailure.h"
 
 namespace {
 

@@ -15,7 +15,8 @@ static const ParamTableInit parameters([](ParamTable& table) {
   for (int side : {Justification::LeftExterior, Justification::Left, Justification::Center, Justification::Right,
                    Justification::RightExterior}) {
     const EnumMember& member = Justification::members[side];
-    justification->addImpl(side, {Enum::textName<Justification>(member).c_str(), Enum::textNumber<Justification>(member)});
+    justification->addImpl(side,
+                           {Enum::textName<Justification>(member).c_str(), Enum::textNumber<Justification>(member)});
   }
   table.addParam(std::move(justification));
   for (int id : {-1151313, -1151314, -1151315, -1151316, -1151317, -1151319, -1151320, -1151321, -1151322})

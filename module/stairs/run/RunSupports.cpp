@@ -8,10 +8,10 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/reference/StairsRunLayoutGStep.h"
+#include "stairs/reference/SupportPathGSteps.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/support/StairsSupport.h"
-#include "stairs/reference/SupportPathGSteps.h"
 
 using Options = StairsNumberSystemReferenceOption;
 

@@ -3,10 +3,10 @@
 #include "Lumora/Pick.h"
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Face.h"
-#include "Tarvek/DebugModes.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
+#include "Tarvek/DebugModes.h"
 #include "Tarvek/ParameterValue.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
@@ -18,16 +18,14 @@
 #include "frame/ModuleEntry.h"
 #include "frame/PostFailure.h"
 #include "frame/Warn.h"
+#include "stairs/editing/Handles.h"
+#include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/run/RunPath.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/editing/Handles.h"
-#include "stairs/element/RiserCount.h"
 
 using Justifications = StairsRunLocationPathJustification;
-
-
 
 RUNTIME_CLASS_IMPL(StairsCommonRunCell, 2, makeADDEntry("m_baseLines", &Self::m_baseLines),
                    makeADDEntry("m_locationPathJustification", &Self::m_locationPathJustification))
@@ -137,7 +135,6 @@ const Face* StairsCommonRunCell::getPickedFace(const Pick* pick) const {
   return tag == -1 ? nullptr : as<Face>(getElement()->getGeometryFromId(tag));
 }
 
-
 // The far end of what lies beyond stays at its height when there is a run that can make up for it.
 void StairsCommonRunCell::moveNeighbours(const StairsLogicJoin& join, const Trf& trf, double rise) const {
   if (std::abs(rise) <= almostZero && trf.isIdentity()) return;
@@ -154,7 +151,8 @@ void StairsCommonRunCell::moveNeighbours(const StairsLogicJoin& join, const Trf&
 }
 
 const StairsLogicJoin* StairsCommonRunCell::getJoinAt(int end) const {
-  return getLogicInfoAtEnd(end == 0 ? StairsComponentLogicJoinEndType::ET_RunStart : StairsComponentLogicJoinEndType::ET_RunEnd);
+  return getLogicInfoAtEnd(end == 0 ? StairsComponentLogicJoinEndType::ET_RunStart
+                                    : StairsComponentLogicJoinEndType::ET_RunEnd);
 }
 
 void StairsCommonRunCell::shiftEnd(int end, double rise) {
@@ -256,9 +254,6 @@ Err StairsCommonRunCell::getDataForRunWidthDimCreation(int* curveId, int* endInd
   endIndexes[1] = 1;
   return ErrCode::ok;
 }
-
-
-
 
 const StairsLogicJoin* StairsCommonRunCell::getLogicInfoAtEnd(EndType end) const {
   const StairsRun* run = getStairsRun();

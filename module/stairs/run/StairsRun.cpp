@@ -134,8 +134,6 @@ StairsRun::Justification StairsRun::getLocationLineJustification_() const {
   return cell ? cell->getLocationPathJustification() : StairsRunLocationPathJustification::Center;
 }
 
-
-
 // -- Type. It is always that of the stairs' runs.
 
 ElementId StairsRun::getTypeId_() const { return getRunTypeIdFromStairsType(); }

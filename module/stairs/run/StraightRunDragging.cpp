@@ -5,10 +5,10 @@
 #include "Tarvek/TrfInfo.h"
 #include "Tarvek/Vectors.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
+#include "stairs/editing/Handles.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsStraightRunCell.h"
-#include "stairs/editing/Handles.h"
 
 static Err failDrag(const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); }
 
@@ -87,7 +87,8 @@ Err StairsStraightRunCell::dragOuterFace(int end, const Trf& trf) {
   GLine line(*getBaseLine());
   const XYZ from = line.getEnd(end);
   const double upstairs = vecDot(trf.transformPoint(from) - from, line.getDirVec());
-  if (const StairsLogicJoin* join = getJoinAt(1 - end)) return pullAgainstLanding(*join, end, upstairs, line.approxLength());
+  if (const StairsLogicJoin* join = getJoinAt(1 - end))
+    return pullAgainstLanding(*join, end, upstairs, line.approxLength());
   line.move(line.getDirVec() * upstairs);
   setBasePath(&line);
   return ErrCode::ok;

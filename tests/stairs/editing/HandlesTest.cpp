@@ -1,8 +1,14 @@
 #include "Editing.h"
+#include "TolvaneDB/SketchHelper.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
 #include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/editing/Previews.h"
 #include "stairs/editing/StairsControls.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
 
 namespace {
 
@@ -142,8 +148,43 @@ TEST_F(RunHandles, PreviewsShowRisersOutlineAndTheLandingToCome) {
   const auto* landing = document.get<StairsLanding>(landings[0]);
   auto preview = makeOwner<CurveLoop>();
   ASSERT_EQ(LandingCurvesUtils::createLandingPreview(landing, &second, &leg(second, 0), &preview), 0);
-  EXPECT_EQ(preview->numCurves(), landing->getBoundaryCurvesRaw()->numCurves() + landing->getLandingPath()->numCurves());
+  EXPECT_EQ(preview->numCurves(),
+            landing->getBoundaryCurvesRaw()->numCurves() + landing->getLandingPath()->numCurves());
   EXPECT_NE(LandingCurvesUtils::createLandingPreview(stairs, &line, &first, &preview), 0) << "not at the top";
+}
+
+TEST_F(RunHandles, AFilletIsNoHandle) {
+  StairsRun& run = addWinder(14, 2, true);
+  edit([&] {
+    run.setParameterValue(ElementId(WinderParameter::filletRadius), DoubleParameterValue(0.5));
+    run.setParameterValue(ElementId(WinderParameter::hasFillet), IntegerParameterValue(1));
+  });
+  const CurveLoop& left = *run.getLeftBoundary2D();
+  ASSERT_EQ(left.numCurves(), 3);
+  ShapeHandleControlData handle;
+  const auto offers = [&](int i) {
+    return run.getMoveHelper()->getShapeHandleControlDataImpl(&document, nullptr, handleOf(run, left.getCurve(i)),
+                                                              handle);
+  };
+  EXPECT_FALSE(offers(1));
+  ASSERT_TRUE(offers(2));
+  EXPECT_AT(atHeight(handle.position, 0), leg(run, 1).evaluate(0.5, true));
+  int legIndex = -1;
+  EXPECT_TRUE(
+      run.getWinderRunCell()->isShapeControlSideFaceRef(run.getAllLeftRefFaces().back()->getTag(), &legIndex, nullptr));
+  EXPECT_EQ(legIndex, 1);
+}
+
+TEST_F(RunHandles, ASketchWhosePathMissesTheRisersIsRefused) {
+  StairsRun& run = addSketched(RunSketch::flared(4));
+  const SketchHelper& helper = *run.getSketchHelper();
+  Arr<ElementId> path;
+  run.getSketchedRunCell()->getStairsPathCurveIds(&path);
+  Transaction undone(&document, "sketch");
+  MoveHelper::genericTrfOneElem(*document.getElement(path.front()), TrfInfo(shiftBy({0, 50, 0})), nullptr);
+  FailureDefinitionId failure;
+  EXPECT_NE(helper.validateSketch(*helper.getSketch(), nullptr, &failure), 0);
+  EXPECT_EQ(failure, SketchFailures::SketchedRunInvalidPath);
 }
 
 class LandingHandles : public testing::TestWithParam<std::tuple<FlightPlan::Turn, bool>> {};
@@ -177,7 +218,8 @@ TEST_P(LandingHandles, EachOneChangesTheLandingAlongItsArrow) {
     }
     ++numDragged;
     EXPECT_EQ(findFaults(house.document), "");
-    if (cell()->getShapeHandleData(pick, &after)) EXPECT_NEAR(vecDot(after.position - before.position, way), 0.25, 1e-6);
+    if (cell()->getShapeHandleData(pick, &after))
+      EXPECT_NEAR(vecDot(after.position - before.position, way), 0.25, 1e-6);
     if (!cell()->isPrevOrNextDragHandleLine(tag)) EXPECT_EQ(areaOf(landing) > area, !shrinks);
     house.document.undo();
   }
@@ -223,7 +265,8 @@ TEST_F(RunHandles, ALandingHandleAtASpiralTravelsOnItsCircle) {
   ASSERT_TRUE(landing.getMoveHelper()->getConstrainingGeom(handle, circle, nullptr));
   EXPECT_NEAR(as<GArc>(circle.get())->getRadius(), 5, 1e-9);
   const DBViewPlan view(&document, stairs->getBaseLevelId());
-  EXPECT_TRUE(as<GArc>(landing.getAutomaticLandingCell()->getDragCurveForShapeHandle(&view, getPickedTag(&handle)).get()));
+  EXPECT_TRUE(
+      as<GArc>(landing.getAutomaticLandingCell()->getDragCurveForShapeHandle(&view, getPickedTag(&handle)).get()));
 }
 
 }  // namespace

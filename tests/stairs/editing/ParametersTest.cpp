@@ -67,8 +67,7 @@ TEST(Parameters, AreListedReadWrittenAndRefused) {
       {Of::Support, SupportParameter::trimAtUpper, whole(support.getTrimSupportAtUpper())},
   };
 
-  const ElementId ids[] = {house.stairsId, house.runs[0], house.runs[1], house.landings[0],
-                           support.getId()};
+  const ElementId ids[] = {house.stairsId, house.runs[0], house.runs[1], house.landings[0], support.getId()};
   std::map<Of, Arr<ElementId>> covered;
   for (const ParameterCase& c : cases) {
     SCOPED_TRACE(c.id);

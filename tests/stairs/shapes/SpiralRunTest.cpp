@@ -1,8 +1,7 @@
-#include "Tarvek/DebugModes.h"
-#include "stairs/editing/Handles.h"
 #include "Lumora/Pick.h"
 #include "Orbisk/Face.h"
 #include "Orbisk/GeomGenerator.h"
+#include "Tarvek/DebugModes.h"
 #include "Tarvek/TrfInfo.h"
 #include "Velkin/Controls.h"
 #include "Velkin/DBView.h"
@@ -11,6 +10,7 @@
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "layout/SpiralLayout.h"
+#include "stairs/editing/Handles.h"
 #include "stairs/run/spiral/StairsSpiralRunCell.h"
 
 namespace {
