@@ -2,6 +2,7 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
+#include "Tarvek/DebugModes.h"
 
 TEST(MultistoryLevels, EqualStoreysShareOneMember) {
   Tower tower({20, 32, 42, 54, -8});
@@ -129,6 +130,7 @@ TEST(MultistoryEditModes, ConnectingIsOneEntryOfUndoOrNothing) {
 
 TEST(MultistoryEditModes, LevelLandingsComeAndGo) {
   using Mode = MultistoryStairsLevelLandingsEditModeMgr;
+  const DebugModes::DebugModeScope allowed("AllowLevelLandingCreation");
   Tower tower({22});
   ASSERT_TRUE(tower.multistory().canAddLevelLanding(tower.stairsId));
   ASSERT_EQ(Mode::startEditing(&tower.document, tower.multistoryId, 0), ErrCode::ok);
@@ -142,7 +144,9 @@ TEST(MultistoryEditModes, LevelLandingsComeAndGo) {
   tower.change([&] { tower.level(tower.upper).setElevation(11); });
   EXPECT_EQ(tower.members(), "0-11/20*, 11-22/21*");
   tower.connect({35});
-  EXPECT_EQ(tower.members(), "0-11/20*, 11-22/21*, 22-35/24");
+  ASSERT_EQ(tower.members(), "0-11/20*, 11-22/21*, 22-35/24");
+  EXPECT_EQ(tower.on(22).getStairsLandings().count(), 1);
+  EXPECT_TRUE(tower.on(22).allComponentsJoined());
   tower.change([&] { tower.multistory().removeLevelLanding(tower.stairsId); });
   EXPECT_TRUE(tower.multistory().getLevelLandings().empty());
 }

@@ -27,7 +27,7 @@ TEST(MultistoryPinning, LevelsLeaveAndComeBack) {
 TEST(MultistoryPinning, AnnotationsAndValuesStayWithTheirStorey) {
   Tower tower({20, 30});
   ADocument& document = tower.document;
-  const ElementId plan = addPlan(document, tower.at(20)).getId(), mark(900001);
+  const ElementId plan = addPlan(document, tower.at(20)).getId(), mark(-900001);
   const auto tagOf = [&](double z) { return tower.on(z).getGTagOfInstanceOnLevel(tower.at(z)); };
   // Into the treads of the first run.
   const auto treadsOn = [&](double z) {
