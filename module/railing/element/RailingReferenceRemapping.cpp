@@ -71,5 +71,6 @@ void StairsUtils::remapRefsForRailings(ADocument* pADoc, const Element* pOldRail
   for (ElementId level : levels)
     if (const int instance = oldStairs->getGTagOfInstanceOnLevel(level); instance > 0)
       tags[instance + 1] = newStairs->getGTagOfInstanceOnLevel(level) + 1;
-  remapRailingAndRails(*from, *to, [&](int tag) { return tags.contains(tag) ? std::optional(tags.at(tag)) : std::nullopt; });
+  remapRailingAndRails(*from, *to,
+                       [&](int tag) { return tags.contains(tag) ? std::optional(tags.at(tag)) : std::nullopt; });
 }

@@ -34,7 +34,8 @@ Err StairsRunAndLandingPasteHelper::updateAfterPasteInto(ADocument* document, co
     for (const StairsLogicJoin& join : component().getConnections())
       if (!copies.contains(join.getPeerElementId())) leftBehind.insert(join.getPeerElementId());
     if (!leftBehind.empty())
-      component().updateForDeletion(nullptr, [&](ElementId id) { return leftBehind.contains(id); }, document);
+      component().updateForDeletion(
+          nullptr, [&](ElementId id) { return leftBehind.contains(id); }, document);
     return ErrCode::ok;
   }
   // The neighbours that stayed behind are joined with the original.

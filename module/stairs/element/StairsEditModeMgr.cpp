@@ -27,9 +27,9 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/support/StairsSupport.h"
-#include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
 
 RUNTIME_CLASS_IMPL(StairsEditModeMgr, 4, makeADDEntry("m_transactionGroupName", &Self::m_transactionGroupName),
                    makeADDEntry("m_isCreatingStairs", &Self::m_isCreatingStairs),

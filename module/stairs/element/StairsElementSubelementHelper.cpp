@@ -2,6 +2,7 @@
 
 #include "Lumora/Pick.h"
 #include "TolvaneDB/CommandHelpers.h"
+#include "TolvaneDB/ParamBindings.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/Warn.h"
@@ -9,7 +10,6 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/Storeys.h"
-#include "TolvaneDB/ParamBindings.h"
 
 namespace {
 
@@ -94,7 +94,8 @@ Owner<ParameterValue> StairsElementSubelementHelper::getParameterValue(int key, 
   if (parameter != ElementId(StairsParameter::topLevel)) return stairs().getParameterValue(parameter);
   const auto* multistory = stairs().getOther<MultistoryStairs>(stairs().getMultistoryStairsId());
   if (!multistory) return warnAnd("Invalid multistory stairs!", std::move(own));
-  return makeOwner<ElementIdParameterValue>(Storeys::findLevelAbove(*stairs().getDocument(), multistory->getConnectedAndExcludedLevels(), level));
+  return makeOwner<ElementIdParameterValue>(
+      Storeys::findLevelAbove(*stairs().getDocument(), multistory->getConnectedAndExcludedLevels(), level));
 }
 
 Err StairsElementSubelementHelper::setParameterValue(int key, ElementId parameter, const ParameterValue& value) {

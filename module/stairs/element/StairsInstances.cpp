@@ -6,10 +6,10 @@
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/Members.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
-#include "stairs/multistory/MultistoryStairs.h"
-#include "stairs/multistory/Members.h"
 
 const MultistoryStairsDataCell* StairsElement::instances() const { return getCell<MultistoryStairsDataCell>(); }
 

@@ -10,9 +10,9 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLandingType.h"
+#include "stairs/multistory/MultistoryStairsType.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupportType.h"
-#include "stairs/multistory/MultistoryStairsType.h"
 
 namespace {
 

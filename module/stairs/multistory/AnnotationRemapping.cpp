@@ -56,7 +56,8 @@ NearestInstance findNearestStairsInstance(const ADocument& document, const Eleme
       offer(stairs->getBaseLevelId(), toBottom);
     else
       for (ElementId levelId : Members::placementLevels(*stairs))
-        if (const auto* level = document.get<Level>(levelId)) offer(levelId, std::abs(level->getElevation() + toMiddle));
+        if (const auto* level = document.get<Level>(levelId))
+          offer(levelId, std::abs(level->getElevation() + toMiddle));
   }
   return nearest;
 }
@@ -64,9 +65,11 @@ NearestInstance findNearestStairsInstance(const ADocument& document, const Eleme
 // Those that stand on the level, or all others.
 void remapTreadNumbers(const Element& from, const Element& to, ElementId level, bool allOthers) {
   const auto& oldStairs = static_cast<const StairsElement&>(from);
-  const ElementIdSet oldRuns = oldStairs.getStairsRuns(), newRuns = static_cast<const StairsElement&>(to).getStairsRuns();
+  const ElementIdSet oldRuns = oldStairs.getStairsRuns(),
+                     newRuns = static_cast<const StairsElement&>(to).getStairsRuns();
   for (int i = 0; i < std::min(oldRuns.count(), newRuns.count()); ++i)
-    for (NumberSystem* numbers : NumberSystem::findNumberSystemsOf(*from.getDocument(), HostOrLinkElementId(oldRuns[i]))) {
+    for (NumberSystem* numbers :
+         NumberSystem::findNumberSystemsOf(*from.getDocument(), HostOrLinkElementId(oldRuns[i]))) {
       const ElementId placed = numbers->getPlacementLevelId().id;
       const ElementId itsLevel = placed.isValid() ? placed : oldStairs.getBaseLevelId();
       if ((itsLevel == level) == allOthers) continue;
@@ -126,7 +129,8 @@ void StairsUtils::remapIndependentTagInUpgradeOldMS2NewMS(ADocument* aDoc, Eleme
       warnAnd("Where is the DBView?");
       continue;
     }
-    const Arr<XYZ> points = view->getGRep_Impl(tag->getId()) ? tag->getLeaderPoints(*view) : Arr<XYZ>{tag->getHeadPosition()};
+    const Arr<XYZ> points =
+        view->getGRep_Impl(tag->getId()) ? tag->getLeaderPoints(*view) : Arr<XYZ>{tag->getHeadPosition()};
     if (points.empty()) continue;
     tag->setRelPosValid_(false);
     if (const auto [stairs, key] = findNearestStairsInstance(*aDoc, candidateStairs, points.front().z); stairs)

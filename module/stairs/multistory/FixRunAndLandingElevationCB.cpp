@@ -43,7 +43,8 @@ int countSpareRisers(const StairsRun& run, bool changesBothEnds) {
 // Both outer legs take their share. Answers that of the last one.
 int extendWinder(StairsWinderRunCell& cell, int count, double treadDepth) {
   Arr<int> treads;
-  if (!cell.getTreadNumsByLocationPathSeg(treads) || !cell.getWinderPattern()) return warnAnd("GET TREAD NUMBERS FAILED", 0);
+  if (!cell.getTreadNumsByLocationPathSeg(treads) || !cell.getWinderPattern())
+    return warnAnd("GET TREAD NUMBERS FAILED", 0);
   OwnerArr<GCurve> path = cell.getLocationPath();
   if (path.count() != 2 && path.count() != 3) return warnAnd("Unexpected location line number.", 0);
   auto *firstLeg = as<GLine>(path.front().get()), *lastLeg = as<GLine>(path.back().get());
@@ -263,7 +264,8 @@ Err FixRunAndLandingElevationCB::run(ADocument* document) {
   const auto* stairs = document->get<StairsElement>(m_stairsId);
   if (!stairs) return warnAnd("Where is the Stair?");
   MemberFitter(*stairs).fit();
-  if (const MultistoryStairs* multistory = stairs->getMultistoryStairs(); multistory && multistory->getAlignWithFirstRiser())
+  if (const MultistoryStairs* multistory = stairs->getMultistoryStairs();
+      multistory && multistory->getAlignWithFirstRiser())
     stairs->getDocAccess().addStepIfConsistent(createAlignWithFirstRiserRegenStep(m_stairsId));
   return ErrCode::ok;
 }

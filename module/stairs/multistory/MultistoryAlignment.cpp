@@ -94,7 +94,8 @@ void placeInstance(StairsElement& stairs, ElementId level, ElementId top, const 
 
 void addMissingStairsPaths(ADocument& document, const ElementIdSet& stairsIds) {
   if (const ElementId type = StairsUtils::getDefaultStairsPathTypeId(&document); type.isValid())
-    for (ElementId id : stairsIds) StairsPathElement::createStairsPathElements(&document, HostOrLinkElementId(id), type);
+    for (ElementId id : stairsIds)
+      StairsPathElement::createStairsPathElements(&document, HostOrLinkElementId(id), type);
 }
 
 }  // namespace

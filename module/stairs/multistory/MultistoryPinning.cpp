@@ -104,7 +104,8 @@ bool MultistoryStairs::isPinned(const StairsElement* stairs) const {
 }
 
 void MultistoryStairs::checkHasStairsOn(const FunctionId& operation, ElementId levelId) const {
-  checks(operation).that(findStairsOnLevel(levelId), "levelId", "There is no stairs instance at the given base levelId.");
+  checks(operation).that(findStairsOnLevel(levelId), "levelId",
+                         "There is no stairs instance at the given base levelId.");
 }
 
 StairsElement* MultistoryStairs::pin(ElementId levelId) {

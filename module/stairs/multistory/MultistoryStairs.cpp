@@ -155,7 +155,8 @@ Err MultistoryStairs::attachStairs(ADocument* aDoc, ElementId stairsId) {
   if (!stairs) return warnAnd("Where is the stair element?");
   GroupHelper* group = getGroupHelperForWrite();
   if (!group || !stairs->getGroupHelper()) return warnAnd("Where is the group helper?");
-  if (ElementId other; MultistoryStairsMembership::isAMember(stairs, &other) && other != getId()) return ErrCode::failed;
+  if (ElementId other; MultistoryStairsMembership::isAMember(stairs, &other) && other != getId())
+    return ErrCode::failed;
   markAtomTouched(AtomKind::groupMembers);
   return group->addMembers(aDoc, withItsComponents(*stairs)) ? group->makeConsistent(aDoc) : ErrCode::failed;
 }

@@ -17,7 +17,8 @@ class MultistoryStairs : public Element {
   MultistoryStairs() = default;
   explicit MultistoryStairs(const ControlledDocAccess& access);
 
-  // -- Creation. The stairs becomes the standard stairs and the only member; null, after a debug warning, when it cannot.
+  // -- Creation. The stairs becomes the standard stairs and the only member; null, after a debug warning, when it
+  // cannot.
   static MultistoryStairs* create(StairsElement* stairs);
   // With `useLevel` the offsets of the stairs also take up how far its base level lies above the elevation.
   static MultistoryStairs* create(ADocument* pADoc, ElementId standardStairsId, bool useLevel, double elevation);
@@ -48,7 +49,8 @@ class MultistoryStairs : public Element {
   void detachAllStairsElements();
 
   // -- Levels
-  ElementIdSet getStairsPlacementLevels(const StairsElement* stairs) const;  // its base level and those of its instances
+  ElementIdSet getStairsPlacementLevels(
+      const StairsElement* stairs) const;  // its base level and those of its instances
   StairsElement* getStairsOnLevel(ElementId level) const;
   bool findStairsOnLevel(ElementId level) const { return getStairsOnLevel(level); }
   ElementIdSet getAllConnectedLevels() const;  // at which a member or an instance begins or ends

@@ -10,8 +10,8 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementExtraDataWrapper.h"
 #include "stairs/element/StairsUtils.h"
-#include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
 
 RUNTIME_CLASS_IMPL(MultistoryStairsDataCell, 1, makeADDEntry("m_levelIdIndexPairSet", &Self::m_levelIdIndexPairSet),
                    makeADDEntry("m_instancesUpToLevelId", &Self::m_instancesUpToLevelId),

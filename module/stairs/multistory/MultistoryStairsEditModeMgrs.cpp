@@ -125,8 +125,8 @@ Err LevelsMode::endEditing(ADocument* document) {
   LevelsMode* mode = getMultistoryStairsConnectedLevelsEditModeMgrForWrite(document);
   if (!mode || !mode->inEditMode()) return warnAnd(invalidLevelsMode);
   FinishEditingOptions options{true, levelsTransaction, makeOwner<ResolveLevelLandingConvertToSketchedWarnings>()};
-  const Err err =
-      EditModeSession::leave(*document, *mode, levelsTransaction, options, [&] { return mode->applyLevels(*document); });
+  const Err err = EditModeSession::leave(*document, *mode, levelsTransaction, options,
+                                         [&] { return mode->applyLevels(*document); });
   if (!err) setEditorType(NoPicking);
   return err;
 }

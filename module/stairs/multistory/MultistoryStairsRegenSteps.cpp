@@ -154,7 +154,8 @@ class MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep : public Multis
       }
       const double built = getBuiltStoreyHeight(*stairs);
       for (ElementId level : Members::placementLevels(*stairs))
-        if (const Storeys::Storey* storey = storeys.lookup(level); !storey || !doublesAlmostEqual(storey->height, built))
+        if (const Storeys::Storey* storey = storeys.lookup(level);
+            !storey || !doublesAlmostEqual(storey->height, built))
           changed.insert(level);
     }
     if (!changed.empty()) document.postAfterExecutionCallback(makeOwner<UnPinStairsCallBack>(getAtom().id, changed));

@@ -55,7 +55,8 @@ void moveToStorey(Arr<int>& tags, int storey) {
   tags[0] = storey;
   if (tags.count() < 2) return;
   const int index = StairsElement::getCompIdxByGInstanceTag(tags[1]);
-  tags[1] = StairsElement::getGTagStartNumber() + storey * StairsElement::getGTagFactor() + (storey < 0 ? -index : index);
+  tags[1] =
+      StairsElement::getGTagStartNumber() + storey * StairsElement::getGTagFactor() + (storey < 0 ? -index : index);
 }
 
 bool remapInterTagsOnPin(TagPath& path, int storey, const TagMap& symbols) {
@@ -149,7 +150,8 @@ void StairsUtils::remapRefsOnUnpinForMultistoryStairs(ADocument* pADoc, const El
                                                       const Element* pNewStairs, const ElementIdSet& levels,
                                                       int storey) {
   checkRemapping(FUNCTION_ID, pADoc, pStairs, pNewStairs);
-  if (const auto* copy = as<StairsElement>(pNewStairs); copy && copy != pStairs) deleteDimensionsOnStairs(*pADoc, *copy);
+  if (const auto* copy = as<StairsElement>(pNewStairs); copy && copy != pStairs)
+    deleteDimensionsOnStairs(*pADoc, *copy);
   remapRefsForMultistoryStairsInternal(pADoc, pStairs, pNewStairs, levels, storey, false);
 }
 
@@ -159,7 +161,8 @@ void StairsUtils::remapRefsForMultistoryStairsInUpgrade(ADocument* pADoc, const 
                                                         const Element* pNewStairs, const ElementIdSet& levels,
                                                         int firstStory, int count) {
   checkRemapping(FUNCTION_ID, pADoc, pStairs, pNewStairs);
-  if (const auto* copy = as<StairsElement>(pNewStairs); copy && copy != pStairs) deleteDimensionsOnStairs(*pADoc, *copy);
+  if (const auto* copy = as<StairsElement>(pNewStairs); copy && copy != pStairs)
+    deleteDimensionsOnStairs(*pADoc, *copy);
   if (count == 1) remapRefsForMultistoryStairsInternal(pADoc, pStairs, pNewStairs, levels, firstStory, false);
   for (int i = 0; i < count; ++i)
     remapRefsForMultistoryStairsInternal(pADoc, pStairs, pNewStairs, levels, firstStory + i, true);

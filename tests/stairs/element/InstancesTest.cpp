@@ -1,8 +1,8 @@
 // Instances of a member of a multistory stairs, storeys and their tags.
 #include "stairs/element/StairsFixture.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
-#include "stairs/multistory/MultistoryStairs.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "Tower.h"
+#include "Tarvek/DebugModes.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
+#include "Tower.h"
 #include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
-#include "Tarvek/DebugModes.h"
 
 TEST(MultistoryLevels, EqualStoreysShareOneMember) {
   Tower tower({20, 32, 42, 54, -8});
@@ -22,7 +22,10 @@ TEST(MultistoryLevels, EachChangeKeepsTheStoreysServedAndIsUndone) {
   const std::pair<std::function<void()>, const char*> cases[] = {
       {[&] { move(40, 42); }, "0-10/18 +10 +20, 30-42/22*"},
       {[&] { move(10, 11); }, "0-11/20*, 11-20/17*, 20-30/18 +30"},
-      {[&] { for (double z : {0, 10, 20, 30, 40}) move(z, z + 1); }, "1-11/18 +11 +21 +31"},
+      {[&] {
+         for (double z : {0, 10, 20, 30, 40}) move(z, z + 1);
+       },
+       "1-11/18 +11 +21 +31"},
       {[&] { remove(40); }, "0-10/18 +10 +20"},
       {[&] { remove(30); }, "0-10/18 +10, 20-40/36*"},
       {[&] { remove(10); }, "0-20/36*, 20-30/18 +30"},
@@ -96,7 +99,9 @@ TEST(MultistoryLevels, AllMembersFollowTreadDepthMoveAndCopy) {
   EXPECT_EQ(tower.on(10).getActualTreadDepth(), 1.25);
   const double left = tower.on(10).getGRep()->getBBox().getMin().x;
   crs::Map<ElementId, ElementId> copies;
-  tower.change([&] { EXPECT_EQ(pasteElements(&tower.document, {tower.multistoryId}, {.origin = {50, 0, 0}}, copies), ErrCode::ok); });
+  tower.change([&] {
+    EXPECT_EQ(pasteElements(&tower.document, {tower.multistoryId}, {.origin = {50, 0, 0}}, copies), ErrCode::ok);
+  });
   const auto& copy = *tower.document.get<MultistoryStairs>(copies.at(tower.multistoryId));
   EXPECT_EQ(copy.getAllStairsIds().count(), 2);
   EXPECT_NEAR(copy.getStairsOnLevel(tower.upper)->getGRep()->getBBox().getMin().x, left + 50, 1e-6);

@@ -30,7 +30,8 @@ class ShapedMembers : public ShapedRunsTest {
       EXPECT_TRUE(member->areComponentsExpandedBetweenElevationRange());
       EXPECT_TRUE(member->allComponentsJoined());
       counts.append(0);
-      for (ElementId id : member->getStairsRuns()) counts.back() += int(riserEndsOf(*document.get<StairsRun>(id)).size());
+      for (ElementId id : member->getStairsRuns())
+        counts.back() += int(riserEndsOf(*document.get<StairsRun>(id)).size());
     }
     EXPECT_EQ(counts, (Arr<int>{20, 24, 17}));
     EXPECT_EQ(findFaults(document), "");
@@ -98,7 +99,8 @@ TEST(MultistoryMembers, HandRailsKeepTheirSupports) {
   tower.change([&] {
     HandRailType::Supports supports{.number = 3, .layout = RailSupportsLayout::FixedNumber};
     supports.typeId = addBarSymbol(document, FamilySymbol::railSupportCategory, "bracket");
-    const HandRailType* type = HandRailType::create(&document, {.profileId = addRailProfile(document, "bar", 0.2)}, 2.5, supports);
+    const HandRailType* type =
+        HandRailType::create(&document, {.profileId = addRailProfile(document, "bar", 0.2)}, 2.5, supports);
     auto& railingType = *document.get<BaseRailingAttr>(defaultRailingType(document));
     railingType.setPrimaryHandRailTypeId(type->getId());
     railingType.setPrimaryHandRailPosition(HandRailPosition::Right);

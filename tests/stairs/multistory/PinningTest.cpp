@@ -34,7 +34,8 @@ TEST(MultistoryPinning, AnnotationsAndValuesStayWithTheirStorey) {
     const StairsElement& stairs = tower.on(z);
     const auto& run = *document.get<StairsRun>(stairs.getStairsRuns()[0]);
     GeomRef reference(stairs.getId(), 1);
-    reference.setIntermediateTags({stairs.getComponentGInstanceTag(tagOf(z), run.getId()), GNode::uniqueTagFromElementId(run.getTriserSymId())});
+    reference.setIntermediateTags(
+        {stairs.getComponentGInstanceTag(tagOf(z), run.getId()), GNode::uniqueTagFromElementId(run.getTriserSymId())});
     if (stairs.getNumberOfInstances() > 0) reference.insertIntermediateTag(tagOf(z));
     return reference;
   };
@@ -45,8 +46,11 @@ TEST(MultistoryPinning, AnnotationsAndValuesStayWithTheirStorey) {
     const IntegerParameterValue seven(7);
     tower.stairs().setBoundParameterValueOfSubelement(tagOf(20), mark, &seven);
     tag = document.addElement(makeOwner<IndependentTag>(&document, plan, tower.stairsId, tagOf(20), XYZ()));
-    dimension = document.addElement(makeOwner<Dimension>(&document, plan, makeOwner<GLine>(), Arr<SegInPlaneRef>{SegInPlaneRef(treadsOn(20))}));
-    numbers = NumberSystem::create(&document, plan, HostOrLinkElementId(tower.runs[0]), StairsNumberSystemReferenceOption::Center, HostOrLinkElementId(tower.at(20)))->getId();
+    dimension = document.addElement(
+        makeOwner<Dimension>(&document, plan, makeOwner<GLine>(), Arr<SegInPlaneRef>{SegInPlaneRef(treadsOn(20))}));
+    numbers = NumberSystem::create(&document, plan, HostOrLinkElementId(tower.runs[0]),
+                                   StairsNumberSystemReferenceOption::Center, HostOrLinkElementId(tower.at(20)))
+                  ->getId();
   });
   tower.connect({40});
   const std::string before = storedForm(document);
@@ -54,7 +58,9 @@ TEST(MultistoryPinning, AnnotationsAndValuesStayWithTheirStorey) {
   const std::pair<bool, double> steps[] = {{false, 20}, {true, 20}, {false, 0}};
   for (const auto& step : steps) {
     SCOPED_TRACE(tower.members());
-    tower.change([&] { step.first ? tower.multistory().pin(tower.at(step.second)) : tower.multistory().unpin(tower.at(step.second)); });
+    tower.change([&] {
+      step.first ? tower.multistory().pin(tower.at(step.second)) : tower.multistory().unpin(tower.at(step.second));
+    });
     const StairsElement& stairs = tower.on(20);
     const bool isAlone = stairs.getNumberOfInstances() == 0;
     ASSERT_TRUE(document.getElement(tag) && document.getElement(dimension) && document.getElement(numbers));
@@ -62,8 +68,10 @@ TEST(MultistoryPinning, AnnotationsAndValuesStayWithTheirStorey) {
     EXPECT_EQ(document.get<IndependentTag>(tag)->getSubelementKey(), isAlone ? -1 : tagOf(20));
     EXPECT_TRUE(document.get<Dimension>(dimension)->getWitnesses()[0].reference == treadsOn(20));
     EXPECT_EQ(document.get<NumberSystem>(numbers)->getNumberedElementId().id, stairs.getStairsRuns()[0]);
-    EXPECT_FALSE(StairsPathElement::doesntExistStairPathOnStairsInView(&document, HostOrLinkElementId(stairs.getId()), plan));
-    const auto value = isAlone ? stairs.getParameterValue(mark) : stairs.getBoundParameterValueOfSubelement(tagOf(20), mark);
+    EXPECT_FALSE(
+        StairsPathElement::doesntExistStairPathOnStairsInView(&document, HostOrLinkElementId(stairs.getId()), plan));
+    const auto value =
+        isAlone ? stairs.getParameterValue(mark) : stairs.getBoundParameterValueOfSubelement(tagOf(20), mark);
     EXPECT_EQ(value ? value->asInteger() : 0, 7);
   }
   for (std::size_t i = 0; i < std::size(steps); ++i) document.undo();
@@ -75,9 +83,11 @@ static std::string showRailings(const Tower& tower) {
   std::map<double, int> counts;
   for (const BaseRailing* railing : tower.document.all<BaseRailing>()) {
     std::set<double> elevations;
-    for (ElementId level : railing->getMultistoryStairsPlacementLevels()) elevations.insert(tower.level(level).getElevation());
+    for (ElementId level : railing->getMultistoryStairsPlacementLevels())
+      elevations.insert(tower.level(level).getElevation());
     for (double z : elevations) ++counts[z];
-    for (const Element* element : {static_cast<const Element*>(railing), static_cast<const Element*>(tower.document.getElement(railing->getTopRail()))}) {
+    for (const Element* element : {static_cast<const Element*>(railing),
+                                   static_cast<const Element*>(tower.document.getElement(railing->getTopRail()))}) {
       const auto box = element && element->getGRep() ? GOutliner::computeOutline(*element->getGRep()) : std::nullopt;
       if (!box || elevations.empty()) return "nothing is drawn";
       EXPECT_NEAR(box->getMin().z, *elevations.begin() + 2, 2.5);

@@ -37,7 +37,8 @@ class Tower : public House {
   void connect(std::initializer_list<double> elevations) {
     change([&] {
       ElementIdSet levels;
-      for (double z : elevations) levels.insert(at(z).isValid() ? at(z) : document.addElement(makeOwner<Level>(&document, z)));
+      for (double z : elevations)
+        levels.insert(at(z).isValid() ? at(z) : document.addElement(makeOwner<Level>(&document, z)));
       multistory().connectLevels(levels);
     });
   }
