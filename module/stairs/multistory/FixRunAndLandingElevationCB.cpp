@@ -85,11 +85,16 @@ Trf extendRunByTreads(StairsRun& run, int end, int count) {
 }
 
 // An automatic landing follows by itself.
-void moveLandingJoinedAtRunEnd(const StairsRun& run, const Trf& move) {
+void moveLandingJoinedAtRunEnd(StairsRun& run, const Trf& move) {
   const StairsRunAndLanding* joined = run.getJoinedStairsComponent(1);
   auto* landing = joined ? run.getOther<StairsLanding>(joined->getId()) : nullptr;
   if (!landing || landing->isAutomaticLanding()) return;
-  if (!move.isIdentity()) landing->transform_(&move, {}, nullptr);
+  if (!move.isIdentity()) {
+    landing->transform_(&move, {}, nullptr);
+    // Else the landing would be drawn back to where the run has ended.
+    for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW())
+      if (join.getPeerElementId() == landing->getId()) join.getJoinLineRefFW().transform(move);
+  }
   landing->setBaseElevation_(run.getTopElevation());
 }
 

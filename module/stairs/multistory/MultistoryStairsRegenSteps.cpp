@@ -152,6 +152,7 @@ class MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep : public Multis
         document.postError(makeOwner<FailureMessage>(AscendraFailures::CannotProcessInStairsSketchEditMode));
         return ErrCode::ok;
       }
+      if (stairs->getStairsRunsAndLandings().empty()) continue;  // it fits any storey
       const double built = getBuiltStoreyHeight(*stairs);
       for (ElementId level : Members::placementLevels(*stairs))
         if (const Storeys::Storey* storey = storeys.lookup(level);

@@ -152,6 +152,9 @@ TEST(MultistoryEditModes, LevelLandingsComeAndGo) {
   ASSERT_EQ(tower.members(), "0-11/20*, 11-22/21*, 22-35/24");
   EXPECT_EQ(tower.on(22).getStairsLandings().count(), 1);
   EXPECT_TRUE(tower.on(22).allComponentsJoined());
+  tower.change([&] { tower.multistory().disconnectLevels({tower.at(22)}); });
+  EXPECT_EQ(tower.members(), "0-11/20*, 11-35/44");
+  tower.document.undo();
   tower.change([&] { tower.multistory().removeLevelLanding(tower.stairsId); });
   EXPECT_TRUE(tower.multistory().getLevelLandings().empty());
 }

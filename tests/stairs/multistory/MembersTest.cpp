@@ -25,6 +25,7 @@ class ShapedMembers : public ShapedRunsTest {
       multistory = MultistoryStairs::create(stairs);
       multistory->connectLevels(levels);
     });
+    ASSERT_FALSE(HasFailure());
     Arr<int> counts;
     for (const StairsElement* member : multistory->getAllStairs()) {
       EXPECT_TRUE(member->areComponentsExpandedBetweenElevationRange());
