@@ -77,7 +77,7 @@ class makePostParameterForBalustersTypeUpgrade : public BalusterFamilyUpgrader {
 
 class upgradeHideBalusterInstances : public UpgraderOfEach<FamilyInstance> {
   void upgradeOne(FamilyInstance& instance) override {
-    if (isOfBalusterCategory(instance)) instance.markAtomTouched(2);
+    if (isOfBalusterCategory(instance)) instance.changeAppearance();
   }
 };
 

@@ -249,14 +249,14 @@ const DDInit obsoleteMultistoryUpgrades([](DD& dictionary) {
 
 }  // namespace
 
-Err MultistoryStairsUtils::upgradeOldMSToNewInDocument(ADocument* pADoc) {
-  checks(FUNCTION_ID).notNull(pADoc, "pADoc");
-  const Err converted = convertAllRepeatedStairs(*pADoc);
-  const Err regenerated = pADoc->regenerate("MultistoryStairsUtils::upgradeOldMSToNewInDocument_");
+Err MultistoryStairsUtils::upgradeOldMSToNewInDocument(ADocument* aDoc) {
+  checks(FUNCTION_ID).notNull(aDoc, "aDoc");
+  const Err converted = convertAllRepeatedStairs(*aDoc);
+  const Err regenerated = aDoc->regenerate("MultistoryStairsUtils::upgradeOldMSToNewInDocument_");
   return converted ? converted : regenerated;
 }
 
-Err MultistoryStairsUtils::upgradeSelectedOldMSToNew(StairsElement* pStairs) {
-  checks(FUNCTION_ID).notNull(pStairs, "pStairs");
-  return convertRepeatedStairs(RepeatedStairsContext(*pStairs->getDocument()), *pStairs);
+Err MultistoryStairsUtils::upgradeSelectedOldMSToNew(StairsElement* stairsElement) {
+  checks(FUNCTION_ID).notNull(stairsElement, "stairsElement");
+  return convertRepeatedStairs(RepeatedStairsContext(*stairsElement->getDocument()), *stairsElement);
 }

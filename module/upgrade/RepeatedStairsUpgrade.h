@@ -9,7 +9,7 @@ class StairsElement;
 // itself as before.
 namespace MultistoryStairsUtils {
 
-Err upgradeOldMSToNewInDocument(ADocument* pADoc);  // regenerates
-Err upgradeSelectedOldMSToNew(StairsElement* pStairs);
+Err upgradeOldMSToNewInDocument(ADocument* aDoc);  // regenerates
+Err upgradeSelectedOldMSToNew(StairsElement* stairsElement);
 
 }  // namespace MultistoryStairsUtils

@@ -34,10 +34,6 @@ std::optional<int> storedInteger(const Element& element, std::int64_t parameter)
   return value && value->isInteger() ? std::optional(value->asInteger()) : std::nullopt;
 }
 
-void removeParams(Element& element, std::initializer_list<std::int64_t> parameters) {
-  for (std::int64_t parameter : parameters) element.removeParam(ElementId(parameter));
-}
-
 void raiseToShortestCurve(Element& type, std::int64_t parameter) {
   constexpr double shortestCurve = 0.0025602645572916664;  // feet
   if (storedDouble(type, parameter).value_or(0) >= shortestCurve) return;

@@ -51,7 +51,6 @@ class NumberedUpgrade {
 // -- Values in the store of an element's parameters; none when absent or of another kind
 std::optional<double> storedDouble(const Element& element, std::int64_t parameter);
 std::optional<int> storedInteger(const Element& element, std::int64_t parameter);
-void removeParams(Element& element, std::initializer_list<std::int64_t> parameters);
 // An absent length counts as 0.
 void raiseToShortestCurve(Element& type, std::int64_t parameter);
 

@@ -28,7 +28,7 @@ void BaseRailingAttr::upgrade_m_pBalusterPattern_(const Owner<BalusterPattern>& 
   BalusterPattern* pattern = getBalusterPattern();
   if (!pattern || !stored) return dbgWarn(__FILE__, __LINE__, "Where is the Baluster Pattern?");
   const double spacing = stored->getExcessLengthFillSpacing();
-  if (!(spacing >= 0 && spacing <= 30000)) stored->setExcessLengthFillSpacing(0);
+  if (!(spacing >= 0 && spacing <= largestLength)) stored->setExcessLengthFillSpacing(0);
   *pattern = *stored;
 }
 
