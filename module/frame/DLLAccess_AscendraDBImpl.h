@@ -103,7 +103,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
     return false;
   }
   void correctDefaultStairsRunType(ADocument* document) override;
-  void resetStairsPathTypeTextTypes(ADocument*) override { notBuiltYet("resetStairsPathTypeTextTypes"); }
+  void resetStairsPathTypeTextTypes(ADocument* document) override;
   bool canDeleteStairs(const ADocument*, ElementId) const override {
     notBuiltYet("canDeleteStairs");
     return true;
