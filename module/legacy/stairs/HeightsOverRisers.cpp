@@ -34,7 +34,7 @@ Arr<RiserCrossed> crossRisers(const Stairs_Legacy& stairs, const GCurve& curve, 
     const CurveMeetings meetings =
         StairsStringerRailUtil::intersectWithCurveElems(stairs.getDocAccess(), getRiserLineIds(*crossed.riser), curve);
     crossed.meetings = meetings.count();
-    if (crossed.meetings) crossed.param = curve.invertPoint(atHeight(meetings.points.front(), curve.getEnd(0).z), false);
+    if (crossed.meetings) crossed.param = meetings.paramsA.front();
     risers.append(crossed);
   }
   return risers;

@@ -21,7 +21,7 @@ const GCurve* findSketchCurve(const Element& user, ElementId line) {
 
 CurveMeetings StairsStringerRailUtil::intersectWithCurveElems(const ControlledDocAccess& access,
                                                               const Arr<ElementId>& lines, const GCurve& curve) {
-  const Owner<GCurve> moved = curve.copy();
+  Owner<GCurve> moved = curve.copy();
   for (ElementId id : lines)
     if (const GCurve* line = getSketchGeomCurve(&access, id)) {
       moveCurveToElevation(*moved, line->getEnd(0).z);

@@ -62,10 +62,10 @@ ElementId asParameterOfFont(ElementId id) {
                                                        : invalidElementId;
 }
 
-// It is closed, and one of its lines lies against the tread. One that is not active yet cannot be looked at.
+// It is closed, and one of its lines lies against the tread.
 bool isUsableFrontProfile(const FamilySymbol* profile) {
-  if (!profile || !profile->isActive()) return profile;
-  const CurveLoop* loop = profile->getProfileLoop(0);
+
+  const CurveLoop* loop = profile && profile->numProfileLoops() ? profile->getProfileLoop(0) : nullptr;
   return loop && !loop->isOpen() && 1 == std::ranges::count_if(loop->getCurveArray(), [](const Owner<GCurve>& curve) {
                                       return as<GLine>(curve.get()) && std::abs(curve->getEnd(0).x) <= almostZero &&
                                              std::abs(curve->getEnd(1).x) <= almostZero;

@@ -191,7 +191,7 @@ void Stairs_Legacy::updateForDeletion(UpdateForDeletionArgs* args, const Element
   preTouchElement();
   if (dies(m_topId)) {
     // The stairs keeps its height; the top offset now counts from the base level.
-    const Owner<HeightHelper> offsets = HeightHelper::createHelper(this);
+    Owner<HeightHelper> offsets = HeightHelper::createHelper(this);
     setTopId(m_bottomId);
     offsets->setOffset(false, getDefaultHeight() + offsets->getOffset(true));
   }

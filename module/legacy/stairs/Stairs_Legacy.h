@@ -249,6 +249,7 @@ class Stairs_Legacy : public Element {
   void addRunBase(ElementId runLine, ElementId left, ElementId right, const Arr<ElementId>& risers,
                   bool continuesPrevious, double treadLength);
   virtual void removeRunGeomSteps(ElementId runLine);
+  Err regenStairsGInsts();  // one instance of the symbol for each flight
   // The atoms of the type on which the graphics of the element itself rest.
   virtual void addTypeParentsOfFinish(Arr<Atom>& parents) const;
 
@@ -275,7 +276,6 @@ class Stairs_Legacy : public Element {
   void setRiserHeight(double height);
   void setTreadDepth(double depth);
   void setActualTreadDepth();
-  Err regenStairsGInsts();
   Err realizeTempRiser(ElementId& riser, ElementId runLine);
   void dropDeletedLinesOfRuns(const ElementIdPredicate& isDeleted);
 

@@ -12,7 +12,7 @@
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/SketchBoundaries.h"
 #include "railing/element/BaseRailing.h"
-#include "railing/type/BaseRailingAttr.h"
+#include "railing/type/StairsRailingAttr.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/element/StairsRailings.h"
 
@@ -62,10 +62,7 @@ void reverseRunsIfOpposed(Stairs_Legacy& stairs) {
   if (!runCurve || !riser) return dbgWarn(__FILE__, __LINE__, "Did not find run curve elem");
   const CurveMeetings meetings = intersectCurves(*riser, *runCurve);
   if (!meetings.count()) return;
-  const auto tangentOf = [&](const GCurve& curve) {
-    return curve.unitTangent(curve.invertPoint(meetings.points.front(), false));
-  };
-  if (vecCross2d(tangentOf(*riser), tangentOf(*runCurve)) >= 0) return;
+  if (vecCross2d(riser->unitTangent(meetings.paramsA[0]), runCurve->unitTangent(meetings.paramsB[0])) >= 0) return;
   std::ranges::reverse(stairs.getRunArrForWrite());
   for (RunBoundaryInfo& run : stairs.getRunArrForWrite()) {
     std::ranges::reverse(run.m_orderedRiserIds);
