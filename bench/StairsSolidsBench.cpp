@@ -2,14 +2,33 @@
 #include <benchmark/benchmark.h>
 
 #include <BRepAlgoAPI_Common.hxx>
+#include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_MakePipeShell.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <gp_Circ.hxx>
 #include <gp_Pnt.hxx>
 
+#include "Lumora/GInstance.h"
+#include "Sorvik/FamilySymbol.h"
 #include "Stopwatch.h"
+#include "TolvaneDB/ParamDef.h"
+#include "TolvaneDB/SymbolIdMgr.h"
 #include "TwoFlights.h"
+#include "frame/TypeKind.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/rail/ContinuousRail.h"
+#include "railing/symbol/BaseRailingSym.h"
+#include "railing/type/BalusterPattern.h"
+#include "railing/type/BaseRailingAttr.h"
+#include "railing/type/ContinuousRailType.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/run/StairsRunType.h"
 
@@ -58,7 +77,63 @@ class KernelFlight {
   double m_depth, m_riser, m_width;
 };
 
-void solidsOfStairs(benchmark::State& state, StairsConstructionMethod::Enum method) {
+constexpr double railRadius = 0.075, balusterRadius = 0.03;
+
+Owner<CurveLoop> makeCircle(const XYZ& centre, double radius) {
+  auto circle = makeOwner<CurveLoop>();
+  for (double start : {0.0, pi})
+    circle->append(makeOwner<GArc>(centre, radius, XYZ(1, 0, 0), XYZ(0, 1, 0), start, start + pi));
+  circle->setIsOpen(false);
+  return circle;
+}
+
+// Round top rails on round balusters, some four inches apart.
+void addRailings(ADocument& document, ElementId stairsId) {
+  Transaction transaction(&document, "Railings");
+  auto profile = makeOwner<FamilySymbol>(&document, FamilySymbol::profileCategory, ParamDefProfileFamily::Rail);
+  profile->addProfileLoop(makeCircle({0, -railRadius, 0}, railRadius));
+  auto bar = makeOwner<FamilySymbol>(&document, FamilySymbol::balusterCategory);
+  bar->setBody(makeCircle({}, balusterRadius), 0, 3);
+
+  RailingUtils::addDefaultNewRailingSystemType(&document);
+  auto& type =
+      *document.get<BaseRailingAttr>(getSymbolIdMgr(&document)->getDefaultElementTypeId(TypeKinds::railing.group));
+  document.get<ContinuousRailType>(type.getTopRailTypeId())->setProfileId(document.addSymbol(std::move(profile)));
+  type.getBalusterPattern()->removeAllBalusters();
+  type.getBalusterPattern()->appendBaluster(
+      makeOwner<BalusterInfo>(document.addSymbol(std::move(bar)), "", BalusterInfo::getReferenceIdForHost(),
+                              BalusterInfo::getReferenceIdForTopRail(), Arr<double>{0.35}, 0, 0, 0, false));
+  type.getBalusterPattern()->setEndSpace(0);
+  BaseRailing::create(&document, stairsId, type.getId(), RailingPlacementPosition::Treads);
+  transaction.commit();
+}
+
+// The rail as one mitred pipe, and each baluster as a cylinder, cut where it stands under a slope.
+void buildKernelRailing(const BaseRailing& railing) {
+  const auto point = [](const XYZ& p) { return gp_Pnt(p.x, p.y, p.z); };
+  const OwnerArr<GCurve> path = railing.getOther<ContinuousRail>(railing.getTopRail())->getPath();
+  BRepBuilderAPI_MakePolygon spine;
+  spine.Add(point(path.front()->getEnd(0)));
+  for (const Owner<GCurve>& curve : path) spine.Add(point(curve->getEnd(1)));
+  const gp_Ax2 start(point(path.front()->getEnd(0)), point(path.front()->unitTangent(0, true)).XYZ());
+  BRepOffsetAPI_MakePipeShell pipe(spine.Wire());
+  pipe.SetTransitionMode(BRepBuilderAPI_RightCorner);
+  pipe.Add(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Circ(start, railRadius))).Wire());
+  pipe.Build();
+  benchmark::DoNotOptimize(pipe.IsDone() && pipe.MakeSolid());
+
+  for (const Owner<GInstance>& baluster : railing.getBaseRailingSym()->getBalusterInsts()) {
+    const UprightEnds& ends = railing.getOther<FamilySymbol>(baluster->getGSymbolGRepId().getSymbolId())->getEnds();
+    TopoDS_Shape bar = BRepPrimAPI_MakeCylinder(balusterRadius, ends.top - ends.bottom + 0.1).Shape();
+    if (const double sine = std::sin(ends.topAngle), cosine = std::cos(ends.topAngle); std::abs(sine) > almostZero) {
+      const gp_Ax2 above({-1, -cosine, ends.top - ends.bottom + sine}, {0, sine, cosine}, {1, 0, 0});
+      bar = BRepAlgoAPI_Cut(bar, BRepPrimAPI_MakeBox(above, 2, 2, 2).Shape()).Shape();
+    }
+    benchmark::DoNotOptimize(bar);
+  }
+}
+
+void solidsOfStairs(benchmark::State& state, StairsConstructionMethod::Enum method, bool withRailings = false) {
   TwoFlights house(1);
   StairsElement& stairs = *house.document.get<StairsElement>(house.firstStairs);
   for (const StairsType* type : house.document.all<StairsType>()) {
@@ -67,6 +142,13 @@ void solidsOfStairs(benchmark::State& state, StairsConstructionMethod::Enum meth
     stairs.changeTypeId(type->getId());
     transaction.commit();
   }
+  {
+    Transaction transaction(&house.document, "No railings");
+    for (const BaseRailing* railing : house.document.all<BaseRailing>())
+      house.document.deleteElementAndChildren(railing->getId());
+    transaction.commit();
+  }
+  if (withRailings) addRailings(house.document, house.firstStairs);
   double ofEdit = 0, ofKernel = 0;
   for (auto _ : state) {
     const double time = secondsOf([&] { house.changeTreadDepth(); });
@@ -77,14 +159,21 @@ void solidsOfStairs(benchmark::State& state, StairsConstructionMethod::Enum meth
         KernelFlight(stairs, house.document.get<StairsRun>(run)->getNumberOfTreads(), stairs.getActualTreadDepth())
             .build();
       KernelFlight(stairs, 1, stairs.getStairsType()->getMinRunWidth()).build();
+      for (const BaseRailing* railing : house.document.all<BaseRailing>()) buildKernelRailing(*railing);
     });
     house.document.undo();
   }
+  for (const BaseRailing* railing : house.document.all<BaseRailing>())
+    state.counters["balusters"] += railing->getBaseRailingSym()->getBalusterInsts().count();
   state.counters["toKernel"] = ofEdit / ofKernel;
 }
 BENCHMARK_CAPTURE(solidsOfStairs, assembled, StairsConstructionMethod::Assembled)
     ->UseManualTime()
     ->Iterations(30)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(solidsOfStairs, withRailings, StairsConstructionMethod::Assembled, true)
+    ->UseManualTime()
+    ->Iterations(10)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(solidsOfStairs, castInPlace, StairsConstructionMethod::CastInPlace)
     ->UseManualTime()

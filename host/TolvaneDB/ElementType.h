@@ -1,6 +1,8 @@
 #pragma once
 #include "TolvaneDB/Element.h"
 
+class SymbolIdMgr;
+
 // The kinds of views in which a type is not offered, by number.
 class RejectedViewRules {
  public:
@@ -60,6 +62,9 @@ class ElementType : public Element {
 class InstancePreparer {
  public:
   InstancePreparer(int group, ElementId typeId) : m_group(group), m_typeId(typeId) {}
+  virtual ~InstancePreparer() = default;
+  // Makes the type the default of its group.
+  virtual void setSIMDef(SymbolIdMgr* defaults) const;
   int getGroup() const { return m_group; }
   ElementId getTypeId() const { return m_typeId; }
 

@@ -2,10 +2,12 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/Element.h"
+#include "TolvaneDB/ElementType.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 
-RUNTIME_CLASS_IMPL(SymbolIdMgr, 1, makeADDEntry("m_defaults", &Self::m_defaults))
+RUNTIME_CLASS_IMPL(ParamSetKey, 1, makeADDEntry("kind", &Self::kind), makeADDEntry("categoryId", &Self::categoryId))
+RUNTIME_CLASS_IMPL(SymbolIdMgr, 1, makeADDEntry("m_defaults", &Self::m_defaults),
+                   makeADDEntry("m_paramSets", &Self::m_paramSets))
 
 namespace {
 
@@ -40,4 +42,8 @@ const SymbolIdMgr* getSymbolIdMgr(const ADocument* document) {
 
 SymbolIdMgr* getSymbolIdMgrForWrite(ADocument* document) {
   return AppInfo::getForWrite<SymbolIdMgr>(document, AppInfoType::symbolIdMgr);
+}
+
+void InstancePreparer::setSIMDef(SymbolIdMgr* defaults) const {
+  if (defaults) defaults->setDefaultElementTypeId(m_group, m_typeId);
 }

@@ -1,6 +1,16 @@
 #pragma once
+#include "Tarvek/ParamSet.h"
 #include "Tarvek/Set.h"
 #include "TolvaneDB/AppInfo.h"
+
+// Names the values that new elements of one kind start with.
+struct ParamSetKey {
+  RUNTIME_CLASS(ParamSetKey, NoBase)
+ public:
+  int kind = 0;
+  ElementId categoryId;
+  auto operator<=>(const ParamSetKey&) const = default;
+};
 
 // The default type of each group of types: the one that new elements take. SymbolIdMgrTableInit announces the groups.
 class SymbolIdMgr : public AppInfo {
@@ -13,9 +23,12 @@ class SymbolIdMgr : public AppInfo {
   ElementId getDefaultElementTypeId(int group) const;
   // Ids below -1 are markers; they are kept as they are.
   void setDefaultElementTypeId(int group, ElementId id);
+  const ParamSet* getParamSet(const ParamSetKey& key) const { return m_paramSets.lookup(key); }
+  void setParamSet(const ParamSetKey& key, const ParamSet& values) { m_paramSets[key] = values; }
 
  private:
   crs::Map<int, ElementId> m_defaults;
+  crs::Map<ParamSetKey, ParamSet> m_paramSets;
 };
 
 // Every document has one.

@@ -94,6 +94,13 @@ Arr<CurveLoopPositionPair> intersectCurveLoopsInPlan(const CurveLoop& a, const C
   return records;
 }
 
+std::optional<CurveLoopPosition> findOutermostCrossing(const CurveLoop& loop, const CurveLoop& other, int end) {
+  std::optional<CurveLoopPosition> outermost;
+  for (const auto& [onLoop, onOther] : intersectCurveLoopsInPlan(loop, other, true, true, false))
+    if (!outermost || (end ? outermost->isBefore(onLoop) : onLoop.isBefore(*outermost))) outermost = onLoop;
+  return outermost;
+}
+
 CollectedCrossings collectIntersectionsOnCurve(const Arr<CurveLoopPositionPair>& records, const CurveLoop& loop,
                                                int curveIndex) {
   CollectedCrossings found;

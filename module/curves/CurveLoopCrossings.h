@@ -21,6 +21,9 @@ Arr<CurveLoopPositionPair> intersectCurveLoops(const CurveLoop& a, const CurveLo
 Arr<CurveLoopPositionPair> intersectCurveLoopsInPlan(const CurveLoop& a, const CurveLoop& b, bool boundedA,
                                                      bool boundedB, bool withOverlaps);
 
+// Of the crossings in plan the one nearest to that end of the loop (0 its start), as a position on it.
+std::optional<CurveLoopPosition> findOutermostCrossing(const CurveLoop& loop, const CurveLoop& other, int end);
+
 // In the order of the records.
 CollectedCrossings collectIntersectionsOnCurve(const Arr<CurveLoopPositionPair>& records, const CurveLoop& loop,
                                                int curveIndex);

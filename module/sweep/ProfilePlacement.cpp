@@ -25,7 +25,7 @@ XYZ findProfileSetback(const CurveLoop& profile, const CurveLoop& loop, const XY
     return {};
   const ProfileBounds bounds = ProfileBounds::of(&profile);
   for (const XYZ& along : {previous->atEnd, previous->atStart})
-    if (!vecsAreParallel(along, tangent)) return asUnitOrZero(along) * (std::max(bounds.width(), bounds.height()) / 2);
+    if (!vecsAreParallel(along, tangent)) return asUnitOrZero(along) * (bounds.size() / 2);
   return {};
 }
 

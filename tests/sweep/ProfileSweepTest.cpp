@@ -1,4 +1,5 @@
 #include "Sweeps.h"
+#include "fixtures/OpenSheet.h"
 #include "sweep/NosingSweepInfo.h"
 #include "sweep/StringerSweepInfos.h"
 #include "sweep/SweepCurves.h"
@@ -48,6 +49,25 @@ TEST(ProfileSweep, ANosingEndsOnItsSurfacesAndJoinsTheTread) {
   EXPECT_TRUE(add(*profile));
   EXPECT_EQ(tread.numSolids(), 1);
   EXPECT_NEAR(tread.volume(), 0.2 * (4 + 0.4 + 0.005), 1e-9);
+}
+
+TEST(ProfileSweep, AFailedUnionLeavesTheTargetWhatItHad) {
+  SweptBody open;
+  open.transferContent(*openSheet());
+  StairsSweepPath carriage(makeOwner<OpenStringerSweepInfo>(&open, false, stringerSizes()));
+  appendSlopedLines(carriage, {{0, 0, 0}, {6, 0, 0}});
+  EXPECT_NE(carriage.makeSweepGeometry(), ErrCode::ok);
+  EXPECT_EQ(open.getFaces().size(), 1);
+
+  const Owner<CurveLoop> nosing = makePolygonProfile({{0, 0}, {-0.1, 0}, {-0.1, -0.2}, {0, -0.2}});
+  for (const BooleanKind kind : {BooleanKind::Difference, BooleanKind::Union}) {
+    CurveLoop front = polyline({{4, 0, 0}, {0, 0, 0}});
+    const bool isAdded = kind == BooleanKind::Union;
+    EXPECT_EQ(StairsRailingGRepConstructionUtils::sweepAndTrySafelyAddGeom(&open.generator, front, 20, 0, 0, {*nosing},
+                                                                           kind, 27, nullptr, open),
+              isAdded);
+    EXPECT_EQ(open.getFaces().size(), isAdded ? 7 : 1);
+  }
 }
 
 TEST(ProfileSweep, StringersButtAtCornersAndEndOnTheirNeighboursUnderside) {

@@ -74,6 +74,17 @@ TEST(SweepPath, AnOffsetRingIsClosedAgain) {
   }
 }
 
+TEST(SweepPath, ARingOfArcsIsNotMergedAway) {
+  auto info = makeOwner<ChosenSweepInfo>();
+  info->closed = true;
+  StairsSweepPath path(std::move(info));
+  for (const int third : {0, 1, 2}) path.appendSegment(*levelArc({}, 2, third * twoPi / 3, (third + 1) * twoPi / 3));
+  ASSERT_EQ(path.connectSegments(), 0);
+  double length = 0;
+  for (const Owner<StairsSweepSegment>& segment : path.getSegments()) length += segment->getFlatCurve()->approxLength();
+  EXPECT_NEAR(length, 2 * twoPi, 1e-9);
+}
+
 TEST(SweepPath, AConsumedFirstSegmentHandsOverTheStart) {
   StairsSweepPath path(makeOwner<ChosenSweepInfo>());
   appendSlopedLines(path, {{0, 0, 0}, {0.5, 0, 0}});

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "fixtures/Loops.h"
+#include "fixtures/OpenSheet.h"
 #include "frame/StairsRailsWarningsTable.h"
 
 namespace {
@@ -58,6 +58,17 @@ TEST_F(RowOfTreads, PlacesCopiesOnlyOfWhatIsAlike) {
   EXPECT_EQ(MatchingFaceHistTableIter(generator, {StairsFaceKind::treadTop}).size(), 2u);
   EXPECT_NEAR(volume(), 4 * 0.36 + 3 * 0.005, 1e-9);
   EXPECT_EQ(show(solids.computeBBox()->getMax()), "(4.1,3,2)");
+}
+
+TEST_F(RowOfTreads, ABlockThatCannotBeUnitedCostsNoOther) {
+  OwnerArr<Geometry> blocks;
+  for (const TreadRecord& tread : treads) {
+    blocks.append(makeOwner<Geometry>());
+    blocks.back()->extrudeCurveLoop(*tread.outline.loop, -zAxis, 2, -1, -1, 0, 0, {}, {});
+  }
+  blocks.insertAt(2, openSheet());
+  EXPECT_FALSE(uniteOrCollect(solids, std::move(blocks)));
+  EXPECT_EQ(show(solids.computeBBox()->getMin()) + show(solids.computeBBox()->getMax()), "(0,0,-1.6)(4,3,1.9)");
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "Lumora/GRep.h"
 #include "Orbisk/Geometry.h"
 #include "Tarvek/Vectors.h"
+#include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/Warn.h"
 #include "railing/drawing/PlanCurves.h"
@@ -12,15 +13,14 @@
 namespace StairsGRepUtils {
 namespace {
 
-constexpr int railEndLine = 49;  // type of curve history
-
 // None for a line across the rail.
 std::optional<std::pair<int, int>> findSourceOfOutline(const GeomGenerator& generator, const GCurve* curve) {
   CurveHist history;
   if (!curve) return warnAnd("Empty curves.", std::nullopt);
   if (generator.getCurveHistForId(static_cast<int>(curve->getId()), history))
     return warnAnd("Unknown curve history in Railings plan GRep.", std::nullopt);
-  return history.type == railEndLine ? std::nullopt : std::optional(std::pair{history.type, history.first});
+  return history.type == CurveHistType::railOutlineCap ? std::nullopt
+                                                       : std::optional(std::pair{history.type, history.first});
 }
 
 // Whether both points lie on a cut line. A single line is drawn from below only.
@@ -64,8 +64,8 @@ void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const 
       return static_cast<int>(getCurveLoopEndCurve(loop, end)->getId());
     };
     if (end ? options.closeEnd : options.closeStart)
-      across.setId(
-          static_cast<CurveId>(generator.getCurveId({railEndLine, idAtEnd(end ? b : a), idAtEnd(end ? a : b)})));
+      across.setId(static_cast<CurveId>(
+          generator.getCurveId({CurveHistType::railOutlineCap, idAtEnd(end ? b : a), idAtEnd(end ? a : b)})));
     StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(group, across, {}, {lineStyle});
   }
 }

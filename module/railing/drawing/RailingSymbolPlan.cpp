@@ -36,7 +36,6 @@ std::vector<PlanRail> getPlanRails(const BaseRailingSym& symbol, const BaseRaili
 using OutlinePieces = std::map<std::pair<int, CurveId>, std::array<const GCurve*, 2>>;
 
 OutlinePieces collectOutlinePieces(const GeomGenerator& generator, const GGroup& group, ElementId style) {
-  constexpr int railOutline = 47;  // type of curve history
   OutlinePieces pieces;
   const auto note = [&](const GNode* node, int wholeId, bool isPiece) {
     const auto* curve = as<GCurve>(node);
@@ -44,7 +43,7 @@ OutlinePieces collectOutlinePieces(const GeomGenerator& generator, const GGroup&
     if (!curve || curve->getGStyleId() != style || wholeId < 0) return;
     if (generator.getCurveHistForId(wholeId, history))
       return dbgWarn(__FILE__, __LINE__, "Unknown curve history in Railings plan GRep");
-    if (history.type != railOutline) return;
+    if (history.type != RailingCurveType::outline) return;
     if (history.second != 0 && history.second != 1)
       return dbgWarn(__FILE__, __LINE__, "Unknown subtag in curve history in Railings plan GRep");
     pieces[{history.first, isPiece ? curve->getId() : 0}][history.second] = curve;
@@ -121,7 +120,6 @@ void cutCurvesAndAddToGRep(const BaseRailingSym& symbol, GGroup* below, GGroup* 
 
 void addFacesToImitateRails(const BaseRailingSym& symbol, GGroup& group, const Arr<const CurveLoop*>& cutLines,
                             ElementId style) {
-  constexpr int railCurve = 12;  // type of curve history
   const GeomGenerator* generator = symbol.getBaseGStep();
   const BaseRailingAttr* type = symbol.getBaseRailing() ? symbol.getBaseRailing()->getBaseRailingAttr() : nullptr;
   if (!generator || !type) return;
@@ -134,7 +132,8 @@ void addFacesToImitateRails(const BaseRailingSym& symbol, GGroup& group, const A
       dbgWarn(__FILE__, __LINE__, "Unknown curve history in Railings plan GRep");
       continue;
     }
-    const bool isOfType = history.type == railCurve && history.second >= 0 && history.second < type->getNumRails();
+    const bool isOfType =
+        history.type == RailingCurveType::rail && history.second >= 0 && history.second < type->getNumRails();
     StairsGRepUtils::addFaceBetweenCurves(*faces, *inner, *outer,
                                           isOfType ? type->getRailMaterialId(history.second) : invalidElementId);
     for (const CurveLoop* line : cutLines)

@@ -127,6 +127,8 @@ class ContinuousRail : public Element {
   void setSupportLockedByRail(int position, bool locked);
 
   // -- Graphics
+  Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
+  bool isVisibleInView(const DBView& view) const;
   ElementId getLineStyleId() const;
   void styleGraphics(GRep& graphics) const;
   // Of each loop the main part with the extensions that continue it, then those that would fold back over it.

@@ -82,7 +82,7 @@ void ContinuousRailJoinInfoCell::getDefaultRailJoinInfo(const ContinuousRail* ra
   if (const ContinuousRailType* type = rail->getType()) {
     if (type->isFilletJoinForAPI()) ofType = type->getFilletRadius();
     const ProfileBounds profile = ProfileBounds::of(type->getProfileLoop().get());
-    least = std::max(profile.width(), profile.height()) + margin;
+    least = profile.size() + margin;
   } else {
     dbgWarn(__FILE__, __LINE__, "Cannot get valid rail type.");
   }

@@ -7,6 +7,7 @@
 #include "frame/DocumentTypes.h"
 #include "frame/NotBuiltYet.h"
 #include "stairs/annotation/CutMarkType.h"
+#include "stairs/annotation/StairsPathType.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLandingType.h"
@@ -101,6 +102,7 @@ void StairsUtils::ensureStairsRelatedTypesExist(ADocument* pADoc) {
 void StairsUtils::populateStairsRelatedTypes(ADocument* pADoc) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc");
   CutMarkType::addDefaultCutMarkType(pADoc);
+  StairsPathType::addDefaultStairsPathTypes(pADoc);
   StairsSupportType::addDefaultStairsSupportTypes(pADoc);
   StairsRunType::addDefaultStairsRunTypes(pADoc);
   StairsLandingType::addDefaultStairsLandingTypes(pADoc);

@@ -12,6 +12,10 @@ class MultistoryStairs : public Element {
     notBuiltYet("getStairsOnLevel");
     return nullptr;
   }
+  ElementIdSet getAllStairsIds() const {
+    notBuiltYet("getAllStairsIds");
+    return {};
+  }
   ElementIdSet getAllConnectedLevels() const {
     notBuiltYet("getAllConnectedLevels");
     return {};

@@ -1,6 +1,8 @@
 #include "stairs/solid/Cutter.h"
 
 #include "Tarvek/DebugLog.h"
+#include "Tarvek/Engine.h"
+#include "Tarvek/StoredBytes.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/StairsGapTagHelper.h"
 #include "frame/AscendraFailures.h"
@@ -450,8 +452,7 @@ class CutterBuilder {
 
 }  // namespace
 
-Err createCutterGeometry(const StairsRunAndLanding& component, const SolidBuild& build, bool retry,
-                         Owner<Geometry>& cutter) {
+Err createCutterGeometry(const StairsRunAndLanding& component, const SolidBuild& build, bool retry, Cutter& cutter) {
   if (!component.getStairsType()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Null stairs type.");
   const SolidTimer timer("StairsCompMonolithicSupportGStep::createCutterGeometry");
   const CutterBuilder builder(component, build, retry);
@@ -459,7 +460,7 @@ Err createCutterGeometry(const StairsRunAndLanding& component, const SolidBuild&
   if (!builder.standsAlone()) components = ComponentNeighbours(component).all();
   components.insertAt(0, &component);
 
-  cutter = build.newGeometry();
+  cutter.clear();
   for (int i = 0; i < components.count(); ++i) {
     const StairsRunAndLanding& other = *components[static_cast<std::size_t>(i)];
     if (!other.hasMonolithicSupport() || !other.getStairs()) continue;
@@ -470,11 +471,28 @@ Err createCutterGeometry(const StairsRunAndLanding& component, const SolidBuild&
     Owner<Geometry> piece = build.newGeometry();
     if (builder.createComponentCutterGeom(other, *piece) != ErrCode::ok) return ErrCode::failed;
     showIntermediateSolid(*piece, "CutterGeom_OneRunInfo", "oneCutterGeom_OneRunInfo_%I64d_%d", component.getId(), i);
-    // A run can do without the little of it that lies over a landing.
-    if (booleanSolidsAbsorbSecondOperand(*cutter, *piece, BooleanKind::Union) &&
-        (other.isRun() || component.isLanding()))
-      return ErrCode::failed;
+    cutter.push_back({std::move(piece), other.isRun() || component.isLanding()});
   }
+  return ErrCode::ok;
+}
+
+Err KeptBody::intersect(Geometry& filler, Cutter cutter, const StairsRunAndLanding& component) {
+  std::string operands = toBytes({component.getCutPlaneElev()});
+  for (const CutterPart& part : cutter) operands += toBytes({storeObject(*part.solid)});
+  if (m_body && operands == m_operands) {
+    filler.clear();
+    filler.transferContent(*m_body->copy());
+    return ErrCode::ok;
+  }
+  Geometry space;
+  for (CutterPart& part : cutter)
+    if (booleanSolidsAbsorbSecondOperand(space, *part.solid, BooleanKind::Union) && part.isNeeded)
+      return ErrCode::failed;
+  showIntermediateSolid(space, "CutterGeom", "oneCutterGeom_%I64d", component.getId());
+  showIntermediateSolid(filler, "CutterGeom", "oneCutterGeom_Filler_%I64d", component.getId());
+  if (const Err err = booleanSolidsAbsorbSecondOperand(filler, space, BooleanKind::Common)) return err;
+  m_operands = std::move(operands);
+  m_body = filler.copy();
   return ErrCode::ok;
 }
 

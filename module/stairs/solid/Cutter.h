@@ -1,9 +1,31 @@
 #pragma once
+#include <string>
+
 #include "sweep/tread/SolidBuild.h"
 
 class StairsRunAndLanding;
 
-// The space that the monolithic bodies of a component and of its neighbours may fill; see CutterPieces.h. The step of
-// the component is the generator. `retry` tries the other way to make the underside of a winder.
-Err createCutterGeometry(const StairsRunAndLanding& component, const SolidBuild& build, bool retry,
-                         Owner<Geometry>& cutter);
+// The space that the monolithic bodies of a component and of its neighbours may fill, one solid for each of them; see
+// CutterPieces.h.
+struct CutterPart {
+  Owner<Geometry> solid;
+  bool isNeeded = true;  // a run can do without the little of it that lies over a landing
+};
+using Cutter = std::vector<CutterPart>;
+
+// The step of the component is the generator. `retry` tries the other way to make the underside of a winder.
+Err createCutterGeometry(const StairsRunAndLanding& component, const SolidBuild& build, bool retry, Cutter& cutter);
+
+// The body that was cut last. Far components and materials of treads wake the step too, and Booleans are dear: while
+// filler and cutter stay the same to the last bit, so does the body.
+class KeptBody {
+ public:
+  // Whenever the blocks of the filler are built anew.
+  void forget() { m_body = nullptr; }
+  // Leaves of the filler what lies in the cutter.
+  Err intersect(Geometry& filler, Cutter cutter, const StairsRunAndLanding& component);
+
+ private:
+  std::string m_operands;  // the level at which the filler is cut, and the cutter, in their stored form
+  Owner<Geometry> m_body;
+};

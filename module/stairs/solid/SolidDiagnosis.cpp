@@ -1,6 +1,9 @@
 #include "stairs/solid/SolidDiagnosis.h"
 
+#include "TolvaneDB/Element.h"
 #include "TolvaneDB/TempGeometry.h"
+#include "frame/StairsRailsWarningsTable.h"
+#include "sweep/tread/SolidBuild.h"
 
 namespace DebugModes {
 DebugMode Stairs_DebugDrawStairsComponentGeom("Stairs_DebugDrawStairsComponentGeom", 2,
@@ -12,6 +15,24 @@ static constexpr double secondsWorthNoting = 0.1;
 
 SolidTimer::SolidTimer(const char* operation) : m_toJournal(operation, secondsWorthNoting) {
   if (DebugModes::BlockTimer_ForceXML.isOn()) m_toXml.emplace(operation, secondsWorthNoting);
+}
+
+static constexpr int flagsOfLostParts[] = {SolidWarning::monolithicFiller, SolidWarning::nosing, SolidWarning::riser};
+
+void LostParts::beginBuild(StairsRailsWarningsTable& warnings) {
+  for (const int flag : flagsOfLostParts) warnings.setWarning(flag, false);
+}
+
+void LostParts::endBuild(const StairsRailsWarningsTable& warnings) {
+  m_flags.clear();
+  for (const int flag : flagsOfLostParts)
+    if (warnings.getWarning(flag)) m_flags.push_back(flag);
+}
+
+void LostParts::post(const Element& element) const {
+  StairsRailsWarningsTable shown(element.getDocAccess(), element.getId());
+  for (const int flag : m_flags) shown.setWarning(flag, true);
+  shown.postWarnings();
 }
 
 void showIntermediateSolid(const DebugModes::DebugMode& mode, const Geometry& solid, const char* group,

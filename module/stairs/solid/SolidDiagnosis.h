@@ -1,11 +1,14 @@
 #pragma once
 #include <optional>
+#include <vector>
 
 #include "Tarvek/BlockTimer.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/ElementId.h"
 
+class Element;
 class Geometry;
+class StairsRailsWarningsTable;
 
 namespace DebugModes {
 extern DebugMode Stairs_DebugDrawStairsComponentGeom, Stairs_DebugDraw_HelixSolid;
@@ -19,6 +22,20 @@ class SolidTimer {
  private:
   BlockTimerToJournal m_toJournal;
   std::optional<BlockTimerToXml> m_toXml;
+};
+
+// The risers, nosings and wedges that the last build of a step had to leave out. That is no error, but the user hears
+// of it. The other flags of the table also stand for sound stairs, and are not shown.
+class LostParts {
+ public:
+  // Around a build that sets flags of the table.
+  static void beginBuild(StairsRailsWarningsTable& warnings);
+  void endBuild(const StairsRailsWarningsTable& warnings);
+  // As warnings of the step's element, so that no step withdraws those of another.
+  void post(const Element& element) const;
+
+ private:
+  std::vector<int> m_flags;
 };
 
 // Shows an intermediate solid while the switch is on. The name is a format for the element's id and, if given, an

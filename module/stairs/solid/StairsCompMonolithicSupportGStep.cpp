@@ -73,11 +73,9 @@ Err StairsCompMonolithicSupportGStep::regenMonolithicGeometry(StairsRunAndLandin
   storeFiller(*body);
   if (!component.hasMonolithicSupport()) return ErrCode::ok;
 
-  Owner<Geometry> cutter;
+  Cutter cutter;
   if (const Err err = createCutterGeometry(component, build, retry, cutter)) return err;
-  showIntermediateSolid(*cutter, "CutterGeom", "oneCutterGeom_%I64d", component.getId());
-  showIntermediateSolid(*body, "CutterGeom", "oneCutterGeom_Filler_%I64d", component.getId());
-  if (const Err err = booleanSolidsAbsorbSecondOperand(*body, *cutter, BooleanKind::Common)) return err;
+  if (const Err err = m_keptBody.intersect(*body, std::move(cutter), component)) return err;
   const Err ofNotches = createNotchGeom(component, build, *body);
   setMaterialOfAllFaces(*body, component.getFillerMaterialId());
   hideTangentEdges(*body);
@@ -104,9 +102,12 @@ Err StairsCompMonolithicSupportGStep::createFillerGeom(StairsRunAndLanding& comp
 
   const bool isMonolithic = component.hasMonolithicSupport();
   const auto buildFiller = [&](const Arr<FillerRecord>& records, Geometry& target) {
+    m_keptBody.forget();
     OwnerArr<Geometry> blocks;
+    LostParts::beginBuild(*build.warnings);
     if (buildFillerBlocks(records, build, isMonolithic ? SolidWarning::monolithicFiller : SolidWarning::filler, blocks))
       return ErrCode::failed;
+    m_lost.endBuild(*build.warnings);
     for (std::size_t i = 0; i < blocks.size(); ++i)
       showIntermediateSolid(*blocks[i], "FillerGeom", "oneFillerGeom_%I64d_%d", component.getId(), records[i].index);
     if (isMonolithic)
@@ -117,6 +118,7 @@ Err StairsCompMonolithicSupportGStep::createFillerGeom(StairsRunAndLanding& comp
   };
   if (std::exchange(m_keptIsUnited, isMonolithic) != isMonolithic) m_kept.forget();
   if (const Err err = m_kept.placeOrBuild(std::move(fillers), filler, buildFiller)) return err;
+  m_lost.post(component);
   if (!isMonolithic) return ErrCode::ok;
   return cutGeometryByHorizontalPlane(filler, component.getCutPlaneElev(), component.getFillerMaterialId(), -1, 0);
 }
@@ -139,6 +141,7 @@ const Geometry* StairsCompMonolithicSupportGStep::getFillerGeom() const {
 void StairsCompMonolithicSupportGStep::fieldsReplaced() {
   m_unitedFiller = nullptr;
   m_kept.forget();
+  m_keptBody.forget();
 }
 
 void StairsCompMonolithicSupportGStep::setMonolithicGeometryTag(Element* element) {

@@ -1,6 +1,7 @@
 #pragma once
 #include "TolvaneDB/GeomStep.h"
-#include "sweep/tread/SolidBuild.h"
+#include "stairs/solid/Cutter.h"
+#include "stairs/solid/SolidDiagnosis.h"
 
 class FailureDefinitionId;
 class StairsLanding;
@@ -36,4 +37,6 @@ class StairsCompMonolithicSupportGStep : public GeomStep {
   mutable Owner<Geometry> m_unitedFiller;
   KeptSolid<FillerRecord> m_kept;
   bool m_keptIsUnited = false;
+  KeptBody m_keptBody;
+  LostParts m_lost;
 };

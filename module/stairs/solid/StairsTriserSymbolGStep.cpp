@@ -54,7 +54,11 @@ Err StairsTriserSymbolGStep::regenTriserSymbolGeometry(StairsRunAndLanding& comp
   const bool join = component.shouldJoinTreadRiser();
   if (std::exchange(m_keptIsJoined, join) != join) m_kept.forget();
   const Err ofSolids = m_kept.placeOrBuild(std::move(treads), *geometry, [&](const auto& records, Geometry& target) {
-    return buildTreadsAndRisers(records, build, join, target);
+    LostParts::beginBuild(*build.warnings);
+    const Err err = buildTreadsAndRisers(records, build, join, target);
+    m_lost.endBuild(*build.warnings);
+    return err;
   });
+  m_lost.post(*getElement());
   return ofOutlines ? ofOutlines : ofSolids;
 }

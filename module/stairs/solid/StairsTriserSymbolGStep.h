@@ -1,5 +1,6 @@
 #pragma once
 #include "TolvaneDB/GeomStep.h"
+#include "stairs/solid/SolidDiagnosis.h"
 #include "sweep/tread/SolidBuild.h"
 
 class StairsRunAndLanding;
@@ -20,4 +21,5 @@ class StairsTriserSymbolGStep : public GeomStep {
 
   KeptSolid<TreadRecord> m_kept;
   bool m_keptIsJoined = false;
+  LostParts m_lost;
 };

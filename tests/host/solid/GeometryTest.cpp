@@ -1,6 +1,7 @@
 #include "Orbisk/SweptSolid.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Exceptions.h"
+#include "fixtures/OpenSheet.h"
 #include "host/solid/SolidFixture.h"
 
 namespace {
@@ -139,29 +140,6 @@ TEST_F(PrismTest, TouchingBodiesOfOneGeometryCanBeCombined) {
   EXPECT_NEAR(volumeOf(*treads), 1.5, 1e-9);
   EXPECT_EQ(splitGeometryComponents(*treads).count(), 2);
   for (const Face* face : treads->getFaces()) EXPECT_GT(face->getTag(), 0);
-}
-
-StoredValue& fieldOf(StoredObject& object, const StoredName& name) {
-  for (StoredPart& part : object.parts)
-    for (StoredField& field : part.fields)
-      if (field.name == name) return field.value;
-  throw std::out_of_range(name.text());
-}
-
-// A geometry from a damaged document, whose solid is a single wound face.
-Owner<Geometry> openSheet() {
-  Geometry wound;
-  const Owner<CurveLoop> profile = polygon({{0.2, 0, 0}, {0.8, 0, 0}, {0.8, 0, 0.5}, {0.2, 0, 0.5}});
-  EXPECT_EQ(createHelixSolid({}, {1, 0, 0}, zAxis, only(*profile), 0, 1, 0.3, wound, 1, 1, {}, {}), ErrCode::ok);
-  const auto faces = wound.getFaces();
-  const auto bent =
-      std::find_if(faces.begin(), faces.end(), [](const Face* face) { return face->getSurface()->surfaceType() == 0; });
-  StoredObject surface = storeObject(*(*bent)->getSurface()), stored = storeObject(wound);
-  auto& solid = std::get<StoredObject>(fieldOf(stored, "m_solid").data);
-  fieldOf(solid, "m_shape") = fieldOf(surface, "m_shape");
-  std::get<StoredValue::List>(fieldOf(solid, "m_faces").data).resize(1);
-  LoadContext context;
-  return Owner<Geometry>(static_cast<Geometry*>(loadObject(stored, context).relinquish()));
 }
 
 TEST_F(PrismTest, ADamagedStoredSolidIsRefused) {

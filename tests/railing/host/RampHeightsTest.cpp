@@ -1,4 +1,5 @@
 #include "Paths.h"
+#include "railing/host/LiftedRisers.h"
 #include "railing/host/SweepPathPieces.h"
 #include "sweep/StairsElevationEngine.h"
 #include "sweep/StairsSweepPath.h"
@@ -48,6 +49,12 @@ TEST(RampHeightsTest, SegmentsTakeTheSlopeUnderThem) {
   pieces.fillMissingProjections();
   EXPECT_EQ(show(pieces.getSegment(0)->getProjectedCurve()), "(15,0,1)-(25,0,2)-(28,0,2)");
   EXPECT_EQ(show(pieces.getSegment(1)->getProjectedCurve()), "(28,0,2)-(28,9,2)");
+}
+
+TEST(RampHeightsTest, TheCurvesOfARiserShareItsRise) {
+  const CurveLoop riser = polyline({{0, 0, 9}, {1, 0, 9}, {5, 0, 9}, {5, 1, 9}});
+  EXPECT_EQ(show(makeSlopedRiserCurveLoop(&riser, 1, 1.6)), "(0,0,1)-(1,0,1.2)-(5,0,1.4)-(5,1,1.6)");
+  EXPECT_EQ(show(makeRiserCurveLoopAtElevation(&riser, 2)), "(0,0,2)-(1,0,2)-(5,0,2)-(5,1,2)");
 }
 
 }  // namespace

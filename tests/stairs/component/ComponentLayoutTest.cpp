@@ -1,4 +1,5 @@
 #include "Orbisk/GeomGenerator.h"
+#include "Orbisk/Geometry.h"
 #include "Orbisk/Surface.h"
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Engine.h"
@@ -65,6 +66,26 @@ TEST_F(Layout, ContoursGoRoundEachTread) {
             "(-2,0,0)-(2,0,0) (2,0,0)-(2,1,0) (2,1,0)-(-2,1,0) (-2,1,0)-(-2,0,0)");
   EXPECT_DOUBLE_EQ(first.upperHeight - first.lowerHeight, 0.5);
   EXPECT_DOUBLE_EQ(contours[1].upperHeight, contours[1].lowerHeight) << "the last tread is level";
+}
+
+TEST_F(Layout, APlanFaceIsWhatACutLoopLeavesOfTheTread) {
+  const StairsRun& run = this->run({}, 3);
+  const StairsRunLayoutInfo& layout = run.getCompatibleCrvInfo();
+  const auto faceWithin = [&](const CurveLoop* cutLoop) -> std::string {
+    LocalGeomGenerator generator;
+    Geometry geometry;
+    geometry.setGeomGenerator(&generator);
+    Face* face = nullptr;
+    EXPECT_EQ(run.generateOnePlanGRepFace(geometry, layout.getRiserItorAtIdx(0), layout.getRiserItorAtIdx(1), 7, 5,
+                                          cutLoop, nullptr, &face),
+              ErrCode::ok);
+    return face ? show(face->computeBBox().getMin()) + show(face->computeBBox().getMax()) : "none";
+  };
+  const CurveLoop corner = closedPolyline({{1, 0.5, 0}, {3, 0.5, 0}, {3, 2, 0}, {1, 2, 0}}),
+                  apart = closedPolyline({{5, 0, 0}, {6, 0, 0}, {6, 1, 0}});
+  EXPECT_EQ(faceWithin(nullptr), "(-2,0,7)(2,1,7)");
+  EXPECT_EQ(faceWithin(&corner), "(1,0.5,7)(2,1,7)");
+  EXPECT_EQ(faceWithin(&apart), "none");
 }
 
 TEST_F(Layout, TheSidesOfTheLastTreadGoOnAlongTheLanding) {

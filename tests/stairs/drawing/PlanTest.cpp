@@ -295,7 +295,7 @@ TEST(Plan, CutsThePathOfARunShortOfTheMark) {
 
 TEST(Plan, InTheEditModeShowsTheComponentsWithTheirRiserNumbers) {
   House house(quarterTurn);
-  const DBViewPlan& plan = addPlan(house.document, house.ground);
+  const DBViewPlan& plan = addPlanWithoutPaths(house.document, house.ground);
   EXPECT_EQ(Drawing(plan).texts, (std::vector<std::string>{"1", "6", "7", "12"}));
   EXPECT_EQ(Drawing(plan).lengthOf({Category::cutMarks.below}), 0);
   house.edit([&] { house.run(1).setRelativeTopElevation(house.run(1).getRelativeTopElevation() + 2 * 7. / 12); });

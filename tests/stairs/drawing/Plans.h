@@ -12,10 +12,17 @@ inline CutMarkType& cutMarkTypeOf(const StairsElement& stairs) {
   return *stairs.getOther<CutMarkType>(stairs.getStairsType()->getCutMarkTypeId());
 }
 
+// A plan of the stairs alone, without the path that it gets when it is finished.
+inline DBViewPlan& addPlanWithoutPaths(ADocument& document, ElementId level) {
+  DBViewPlan& plan = addPlan(document, level);
+  hideCategories(plan, {TypeKinds::stairsPath.category});
+  return plan;
+}
+
 // A finished stairs, and the plan of the level on which it stands.
 struct DrawnHouse : House {
   explicit DrawnHouse(const FlightPlan& flights, bool isCast = false)
-      : House(flights), plan(addPlan(document, ground)) {
+      : House(flights), plan(addPlanWithoutPaths(document, ground)) {
     for (const StairsType* type : document.all<StairsType>())
       if (isCast && type->getConstructionMethod() == StairsConstructionMethod::CastInPlace)
         edit([&] { stairs().changeTypeId(type->getId()); });

@@ -1,5 +1,7 @@
 #include "stairs/reference/ReferenceFixture.h"
 
+#include "stairs/element/StairsRailings.h"
+
 #include "Velkin/Level.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
@@ -11,6 +13,7 @@ ReferenceTest::ReferenceTest() {
     type->setMaxRiserHeight(0.5);
     type->setMinTreadDepth(1);
     type->setMinRunWidth(3);
+    setRailingsTypeForStairs(document.get(), RailingsTypeChoice::none, false);
     m_ground = document->addElement(makeOwner<Level>(document.get(), 0.));
     m_top = document->addElement(makeOwner<Level>(document.get(), 10.));
   });

@@ -1,4 +1,6 @@
 // The solids of spiral, winder and sketched runs.
+#include "Sorvik/FamilySymbol.h"
+#include "TolvaneDB/ADocWarnings.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/component/StairJoinUtils.h"
@@ -43,6 +45,40 @@ TEST_F(ShapedSolids, TreadsOfAWinderTileItsPlan) {
 TEST_F(ShapedSolids, TreadsOfASketchTileItsPlan) {
   makePlain();
   expectTreadsTile(addSketched(RunSketch::flared(4)));
+}
+
+TEST_F(ShapedSolids, WarnOfRisersAndNosingsThatCannotBeSwept) {
+  dropSupports();
+  RunSketch sketch{.path = polyline({{-0.5, 0, 0}, {3, 0, 0}})};
+  for (const double y : {1.5, -1.5}) sketch.boundaries.append(makeOwner<GLine>(XYZ(0, y, 0), XYZ(3, y, 0)));
+  sketch.risers.append(GArc::create3PntArc({0, 1.5, 0}, {-0.5, 0, 0}, {0, -1.5, 0}));
+  for (const double x : {1.5, 3.}) sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+  StairsRun& run = addSketched(sketch);
+  ElementId acrossTheAxis;
+  edit([&] {
+    auto symbol = makeOwner<FamilySymbol>(&document, FamilySymbol::profileCategory);
+    symbol->addProfileLoop(owned(closedPolyline({{0, 0, 0}, {3, 0, 0}, {3, -0.1, 0}, {0, -0.1, 0}})));
+    acrossTheAxis = document.addElement(std::move(symbol));
+  });
+  const auto warnings = [&] {
+    std::string types;
+    if (const ADocWarnings* all = ADocWarnings::get(&document))
+      for (const Owner<PostedWarning>& warning : all->getKept().getAll())
+        if (as<BasicWarning>(warning.get())) types += std::to_string(warning->getWarningType());
+    return types;
+  };
+  EXPECT_EQ(warnings(), "");
+  edit([&] { runType().setRiserProfileTypeId(acrossTheAxis); });
+  EXPECT_EQ(warnings(), "44");
+  edit([&] { run.setExtendBelowRiserBase(-1); });
+  EXPECT_EQ(warnings(), "44");
+  edit([&] {
+    runType().setRiserProfileTypeId(invalidElementId);
+    runType().setNosingProfileTypeId(acrossTheAxis);
+  });
+  EXPECT_EQ(warnings(), "43");
+  edit([&] { runType().setNosingProfileTypeId(invalidElementId); });
+  EXPECT_EQ(warnings(), "");
 }
 
 TEST_F(ShapedSolids, ASpiralHasAWaistAlongItsHelix) {

@@ -127,4 +127,22 @@ TEST(SolidLife, OneTreadForCallersFromOutside) {
   EXPECT_THROW(run.generateTreadGeom(nullptr, nullptr, &outline, 1, solid), ArgumentNullException);
 }
 
+TEST(SolidLife, ABodyIsNotCutAnewForWhatLeavesItAsItIs) {
+  SolidHouse house(backOnTheLeft, StairsConstructionMethod::CastInPlace);
+  const auto shape = [&] { return bodyOf(house.run(0)).getSolidBody().getShape(); };
+  const SolidShapePtr before = shape();
+  house.change([&] { house.runType().setTreadMaterialId(house.addMaterial()); });
+  house.change([&] { house.runType().setRiserMaterialId(house.addMaterial()); });
+  EXPECT_EQ(shape(), before);
+  EXPECT_EQ(describeSolids(house.stairs()), describeLoadedSolids(house));
+
+  const double whole = volumeOf(bodyOf(house.run(0)));
+  house.change([&] { house.run(0).setExtendBelowRiserBase(-1); });
+  EXPECT_GT(volumeOf(bodyOf(house.run(0))), whole + 0.1);
+
+  const ElementId concrete = house.runType().getTreadMaterialId();
+  house.change([&] { house.runType().setRunMaterialId(concrete); });
+  for (const Face* face : bodyOf(house.run(0)).getFaces()) EXPECT_EQ(face->getMaterialId(), concrete);
+}
+
 }  // namespace

@@ -1,6 +1,8 @@
 #include "Supports.h"
+#include "curves/CurveArrays.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
+#include "layout/SketchedStairsCurveData.h"
 
 namespace {
 class CurvedSupports : public ShapedRunsTest {
@@ -38,4 +40,35 @@ TEST_F(CurvedSupports, AHelixGoesStraightOnToTheLanding) {
   EXPECT_EQ(outer.getGeometry()->numSolids(), 1);
   EXPECT_NEAR(outer.getGeometry()->computeBBox()->getMax().z, level, 1e-6);
   EXPECT_NEAR(volumeOf(outer) - alone, 0.2 * (link + (std::tan(slope) - std::tan(slope / 2)) / 2), 1e-4);
+}
+
+// Three treads, a deep one, and three more. On the left only the deep one slopes, on the right all do.
+TEST_F(CurvedSupports, SlopedLinesOfASketchClimbEvenlyBetweenTheirNeighbours) {
+  RunSketch sketch{.path = polyline({{0, 0, 0}, {9, 0, 0}})};
+  for (const double y : {1.5, -1.5})
+    for (const double x : {0, 3, 6}) sketch.boundaries.append(makeOwner<GLine>(XYZ(x, y, 0), XYZ(x + 3, y, 0)));
+  for (const double x : {0, 1, 2, 3, 6, 7, 8, 9})
+    sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+  std::vector<SketchedStairsCurveData> data;
+  for (int i = 0; i < 6; ++i)
+    data.emplace_back(sketch.boundaries.getCurve(i), 0,
+                      i == 0 || i == 2 ? SketchedCurveSlopeOption::Auto : SketchedCurveSlopeOption::Sloped);
+  StairsRun::CurveDataArr boundaries;
+  for (const auto& item : data) boundaries.append(&item);
+  const StairsRun* run = nullptr;
+  edit([&] {
+    run = StairsRun::createSketchedRunWithSlopeData(&document, stairs->getId(), 0, boundaries,
+                                                    pointersTo(sketch.risers.getCurveArray()), {sketch.path.first()});
+  });
+  const auto pathOf = [&](int side) {
+    CurveLoop path;
+    for (const ElementId id : run->getSupportsOfSide(side))
+      path.appendCopy(*document.get<StairsSupport>(id)->getSupportPathCurve());
+    return show(path);
+  };
+  EXPECT_EQ(pathOf(0), "(0,1.5,0.5535)-(3,1.5,2.0535)-(6,1.5,2.5535)-(9,1.5,4.0535)");
+  EXPECT_EQ(pathOf(1), "(0,-1.5,0.5535)-(3,-1.5,1.7627)-(6,-1.5,2.8442)-(9,-1.5,4.0535)");
+  const UnitedSupports stringers(*stairs);
+  EXPECT_EQ(stringers.pieces, 2);
+  EXPECT_NEAR(stringers.overlap, 0, 1e-9);
 }

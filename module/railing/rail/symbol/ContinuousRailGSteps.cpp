@@ -164,8 +164,12 @@ void ContinuousRailGStep::getParents(Arr<Atom>& parents) const {
   for (int kind : {AtomKind::type, RailAtom::sweepProfile, RailAtom::joinInfos})
     parents.append(Atom(kind, rail->getId()));
   if (const PatternHelper* patterns = getElement()->getPatternHelper()) patterns->addGStyleParentAtoms(parents);
+}
 
-  const BaseRailing* railing = rail->getRailing();
+// What of the host shapes the rail reaches it through the path, so no other change of the host sweeps it again.
+void ContinuousRailGStep::getOrderOnlyParents(Arr<Atom>& parents) const {
+  const ContinuousRail* rail = getRailOfSymbol(getElement());
+  const BaseRailing* railing = rail ? rail->getRailing() : nullptr;
   if (!railing || !railing->railingHasHost()) return;
   const Owner<RailingHostHelper> host = RailingHostHelper::create(railing);
   if (isOldStairsOrRampHost(*host))

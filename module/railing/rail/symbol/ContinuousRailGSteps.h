@@ -10,6 +10,7 @@ class ContinuousRailGStep : public GeomStep {
  public:
   GeomStepType getGStepType() const override { return GeomStepType::SolidBase; }
   void getParents(Arr<Atom>& parents) const override;
+  void getOrderOnlyParents(Arr<Atom>& parents) const override;
   Err regen(Element* element) override;
 };
 

@@ -73,7 +73,7 @@ class RailLoopJoint {
     XYZ origin = m_own.point;
     // An upright piece is centred on the path, while its neighbour hangs below it: their axes meet lower.
     if ((m_profile.isCircular || m_profile.isSquare) && (standsUpright(own) || standsUpright(other)))
-      origin.z -= std::max(m_profile.bounds.width(), m_profile.bounds.height()) / 2 / std::sin(vecAngle(own, other));
+      origin.z -= m_profile.bounds.size() / 2 / std::sin(vecAngle(own, other));
     if (m_at.isPlain != m_at.neighbourIsPlain) return {origin, m_at.isPlain ? own : other};
     return {origin, asUnitOrZero(own + other)};
   }

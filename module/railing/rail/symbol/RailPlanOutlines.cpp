@@ -30,6 +30,15 @@ OwnerArr<CurveLoop> getRailPathCurves(const ContinuousRail& rail, GeomGenerator&
   return rail.splitRailPathsForPlanView(loops);
 }
 
+// An upright arc could not be lengthened to a corner in plan: its chord stands for it.
+Owner<GCurve> copyForPlan(const GCurve& curve) {
+  const auto* arc = as<GArc>(&curve);
+  if (!arc || !vecsAreOrthogonal(arc->getPlaneNormal(), zAxis)) return curve.copy();
+  Owner<GCurve> chord = makeOwner<GLine>(curve.getEnd(0), curve.getEnd(1));
+  chord->setId(curve.getId());
+  return chord;
+}
+
 OutlinePair makeOutlinesOfLoop(const BaseRailingSym& symbol, const CurveLoop& loop, double width,
                                GeomGenerator& generator) {
   RailingSweepPath path(makeOwner<RailingSweepInfo>(symbol, !loop.isOpen(), true));
@@ -38,7 +47,7 @@ OutlinePair makeOutlinesOfLoop(const BaseRailingSym& symbol, const CurveLoop& lo
       StairsRailingGeometryUtils::flipCurveIfReversedInPlan(*curve, *flat);
       auto segment = makeOwner<RailingSweepSegment>(flat.get());
       segment->acquireOneSegmentProjectionData(
-          makeOwner<RailingSweepSegment::Piece>(curve->copy(), nullptr, std::move(flat)));
+          makeOwner<RailingSweepSegment::Piece>(copyForPlan(*curve), nullptr, std::move(flat)));
       path.appendSweepSegment(std::move(segment));
     }
   if (path.getSegments().empty()) return warnAnd("Invalid RailingSweepPath.", OutlinePair());
@@ -66,7 +75,9 @@ OutlinePair makeOutlinesOfLoopV8X(const BaseRailingSym& symbol, const CurveLoop&
                                   const HeightsV8X& heights, GeomGenerator& generator) {
   Arr<int> projected;
   CurveLoop plan;
-  plan.getCurveArray() = projectBoundaryCurvesToSketchPlane(loop.getCurveArray(), Plane(), &projected);
+  OwnerArr<GCurve> curves;
+  for (const Owner<GCurve>& curve : loop.getCurveArray()) curves.append(copyForPlan(*curve));
+  plan.getCurveArray() = projectBoundaryCurvesToSketchPlane(curves, Plane(), &projected);
   if (plan.isEmpty()) return warnAnd("Invalid rail path curves pair.", OutlinePair());
   plan.updateOpenStatus();
   StairsSweepPath path(makeOwner<RailingSweepInfo>(symbol, !plan.isOpen(), true));

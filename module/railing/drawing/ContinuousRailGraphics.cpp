@@ -1,0 +1,107 @@
+#include "Lumora/GInstance.h"
+#include "Lumora/GRepCutVisitor.h"
+#include "Lumora/GVisitor.h"
+#include "Orbisk/Cutter.h"
+#include "Orbisk/Plane.h"
+#include "TolvaneDB/CommandHelpers.h"
+#include "Velkin/DBViewPlan.h"
+#include "Velkin/Path3d.h"
+#include "frame/Warn.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/host/RailingHostHelper.h"
+#include "railing/rail/ContinuousRail.h"
+#include "railing/rail/RailPathEditModeMgr.h"
+#include "railing/rail/symbol/ContinuousRailSymbol.h"
+#include "stairs/drawing/StairsGRepUtils.h"
+#include "stairs/element/StairsElement.h"
+
+// What a view shows of a continuous rail.
+
+namespace {
+
+// While its path or profile is edited, one sees through a rail and cannot snap to it.
+void paintXRay(GNode& node) {
+  constexpr ElementId xRayStyle{-4000041};
+  constexpr std::uint32_t visibilityAndReferences = 0x7E0;
+  if (auto* instance = as<GInstance>(&node); instance && instance->getSymbolGRep()) {
+    Owner<GRep> own = cloneAs(*instance->getSymbolGRep());
+    paintXRay(*own);
+    instance->embedViewSpecificSymbolGRep(std::move(own));
+  }
+  if (auto* face = as<Face>(&node)) face->setRenderStyleId(xRayStyle);
+  if (node.getVisibleType() == VisibleType::Shown) node.setFlag(visibilityAndReferences, false);
+  for (int i = 0; i < node.numSubNodes(); ++i) paintXRay(*node.getSubNode(i));
+}
+
+bool isPathOrProfileEdited(const ContinuousRail& rail) {
+  const RailPathEditModeMgr* mode = getRailPathEditModeMgr(rail.getDocument());
+  return rail.isBeingSketched() || (mode && rail.getPath3d() && mode->getEditedElem() == rail.getPath3d());
+}
+
+// Its body, supports and terminations as far as they lie below the cut plane. Of a multistory stairs, storeys that do
+// not reach up to the one that is cut are left out.
+Owner<GRep> cutModelForPlan(const ContinuousRail& rail, const DBViewPlan& view) {
+  constexpr double depthBelowCut = 4;  // feet
+  const Owner<GenericCutterBase> cutter = view.getCutter();
+  if (!cutter || !rail.getGRep()) return nullptr;
+  Owner<GRep> kept = GRepCutVisitor::cutGRep(*rail.getGRep(), *cutter);
+  const auto* stairs = as<StairsElement>(rail.getRailing()->getHost());
+  bool isStacked = true;
+  if (!kept || !stairs || !stairs->isCuttedAtCurtainHeight(view.getCutPlaneElev_(), &isStacked) || isStacked)
+    return kept;
+  return GRepCutVisitor::cutGRep(
+      *kept, GenericPlaneCutter(Plane({0, 0, view.getCutPlaneElev_() - depthBelowCut}, {0, 0, -1})));
+}
+
+Owner<GRep> generateRailPlanGRep(const ContinuousRail& rail, const DBViewPlan& view) {
+  const auto* symbol = rail.getOther<ContinuousRailSymbol>(rail.getSymbolId());
+  if (!symbol) return warnAnd("Invalid symbol.", nullptr);
+  Owner<GRep> graphics = StairsGRepUtils::makeElementGraphics(rail.getLineStyleId());
+  if (!symbol->addContRailPlanGRep(*graphics, view)) return nullptr;
+  const Owner<GRep> model = cutModelForPlan(rail, view);
+  for (int i = 0; model && i < model->numSubNodes(); ++i) graphics->attachSubNode(model->getSubNode(i)->copyObject());
+  GOutliner::computeAndSetBBox(*graphics);
+  return graphics;
+}
+
+// On a stairs a rail is drawn as far as the stairs is, even where all of it lies above the cut plane.
+class ContinuousRailViewUpdateHelper : public ViewUpdateHelper {
+ public:
+  explicit ContinuousRailViewUpdateHelper(Element& rail)
+      : ViewUpdateHelper(rail), m_rail(static_cast<ContinuousRail&>(rail)) {}
+  bool alwaysUseViewSpecificPlanGRep() const override {
+    return RailingHostHelper::create(m_rail.getRailing())->supportsCutMark();
+  }
+
+ private:
+  const ContinuousRail& m_rail;
+};
+const HelperImpl::HelperFactory<ContinuousRailViewUpdateHelper, ViewUpdateHelper::FactorySlot> railViewUpdates(
+    ContinuousRail::s_GetARunTimeClass());
+
+}  // namespace
+
+bool ContinuousRail::isVisibleInView(const DBView& view) const {
+  const BaseRailing* railing = getRailing();
+  if (!railing) return warnAnd("Empty host railing.", false);
+  if (!view.isElementVisible(railing->getId()) || !railing->isVisibleInView(view)) return false;
+  const Owner<CurveLoop> profile = getProfileLoop();
+  return profile && !profile->isEmpty();
+}
+
+Owner<GRep> ContinuousRail::generateGRep(const DBView& view, bool* shown) const {
+  if (shown) *shown = false;
+  if (!isVisibleInView(view)) return nullptr;
+  if (const auto* plan = as<DBViewPlan>(&view)) {
+    Owner<GRep> graphics = generateRailPlanGRep(*this, *plan);
+    if (shown) *shown = graphics != nullptr;
+    return graphics;
+  }
+  if (shown) *shown = true;
+  Owner<GRep> graphics = Element::generateGRep(view, shown);
+  if (view.getKind() != DBViewKind::ThreeD || !isPathOrProfileEdited(*this) || (!graphics && !getGRep()))
+    return graphics;
+  if (!graphics) graphics = cloneAs(*getGRep());
+  paintXRay(*graphics);
+  return graphics;
+}

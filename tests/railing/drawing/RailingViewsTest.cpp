@@ -1,0 +1,161 @@
+#include "../symbol/Balusters.h"
+#include "Lumora/InstanceQueries.h"
+#include "Velkin/DBView3d.h"
+#include "Velkin/DBViewSection.h"
+#include "curves/CurveLoopUtils.h"
+#include "fixtures/Drawings.h"
+#include "fixtures/ShapedRuns.h"
+#include "stairs/drawing/StairsCutMarkInfoCache.h"
+
+namespace {
+
+constexpr ElementId railsBelow{-2000128}, railsAbove{-2000132}, cutBalusters{-2000127}, topRailsBelow{-2000946},
+    topRailsAbove{-2000950};
+
+class RailingViewsTest : public ShapedRunsTest {
+ protected:
+  RailingViewsTest() { dropSupports(); }
+  void addUShape() {
+    const ElementId lower = addRun({0, 0, 0}, {9, 0, 0}).getId(), upper = addRun({9, 4, 5}, {0, 4, 5}).getId();
+    edit([&] { StairsLanding::createAutomaticLanding(&document, lower, upper); });
+  }
+  void finish(bool withBars = true) {
+    edit([&] {
+      setRailingsTypeForStairs(&document, withBars ? BarRailingType(document).id : RailingsTypeChoice::byDefault,
+                               false);
+    });
+    scope->commit();
+    plan = &addPlan(document, stairs->getBaseLevelId());
+  }
+  template <class View, class... Arguments>
+  View& addView(const Arguments&... arguments) {
+    ElementId id;
+    edit([&] { id = document.addElement(makeOwner<View>(&document, arguments...)); });
+    return *document.get<View>(id);
+  }
+  BaseRailing& railing(int i) { return *document.all<BaseRailing>()[i]; }
+  static int countBodies(const DBView& view, const Element& element) {
+    const auto graphics = view.getGRep_Impl(element.getId());
+    return graphics ? static_cast<int>(collectGeometries(*graphics).size()) : 0;
+  }
+
+  // Both outlines of both rails change their style on the mark, and nowhere else.
+  void expectBreaksOnTheMark(double cutHeight, ElementId below = railsBelow, ElementId above = railsAbove) {
+    SCOPED_TRACE(cutHeight);
+    setCutHeight(*plan, cutHeight);
+    const Drawing drawing(*plan);
+    const CurveLoop& mark =
+        *stairs->getOrCreateCachedCutMarkInfo(*plan)->getCutMarkInfos().begin()->second.getPrimaryCutLine();
+    std::vector<XYZ> breaks;
+    for (const Drawing::Line& lower : drawing.lines)
+      for (const Drawing::Line& upper : drawing.lines)
+        for (const XYZ& end : lower.curve->getEnds())
+          if (lower.category == below && upper.category == above &&
+              upper.curve->closestPoint(end, false).distance < 1e-6)
+            breaks.push_back(atHeight(end, cutHeight));
+    EXPECT_EQ(breaks.size(), 4u);
+    for (const XYZ& point : breaks)
+      EXPECT_LT(StairsGRepUtils::findNearestCurveByPoint(mark, point)->closestPoint(point, true).distance, 0.03)
+          << show(point);
+  }
+  void expectAsKept(const Element& element, const std::string& name) {
+    EXPECT_EQ(findDifference(Drawing(*plan->getGRep_Impl(element.getId())).describe(),
+                             "tests/railing/drawing/expected/" + name + ".txt"),
+              "");
+  }
+
+  DBViewPlan* plan = nullptr;
+};
+
+TEST_F(RailingViewsTest, PlansOfAUShapeBreakWithTheStairsAndChangeNothing) {
+  addUShape();
+  finish();
+  for (const double cutHeight : {1.7, 3.2, 7.2}) expectBreaksOnTheMark(cutHeight);
+  const std::string before = storedForm(document);
+  expectAsKept(railing(0), "half-turn");
+  plan->draw();
+  EXPECT_EQ(storedForm(document), before);
+}
+
+TEST_F(RailingViewsTest, PlansOfASpiralBreakWithTheStairs) {
+  addSpiral(5, 2);
+  finish();
+  for (const double cutHeight : {1.7, 3.2}) expectBreaksOnTheMark(cutHeight);
+  expectAsKept(railing(1), "spiral");
+}
+
+TEST_F(RailingViewsTest, TopRailsBreakWithTheStairs) {
+  addUShape();
+  finish(false);
+  for (const double cutHeight : {2.2, 7.2}) expectBreaksOnTheMark(cutHeight, topRailsBelow, topRailsAbove);
+  expectAsKept(*document.getElement(railing(0).getTopRail()), "top-rail");
+  EXPECT_GT(countBodies(addView<DBView3d>(), *document.getElement(railing(0).getTopRail())), 0);
+}
+
+TEST_F(RailingViewsTest, TopRailsOfASpiralBreakWithTheStairs) {
+  addSpiral(5, 2);
+  finish(false);
+  expectBreaksOnTheMark(2.2, topRailsBelow, topRailsAbove);
+}
+
+TEST_F(FreeRailingTest, APlanShowsATopRailBelowItsCutPlane) {
+  add(polyline({{0, 0, 10}, {6, 0, 10}, {6, 4, 10}}));
+  transaction.commit();
+  DBViewPlan& plan = addPlan(document, level);
+  const double width = 2. / 12;
+  EXPECT_NEAR(Drawing(plan).lengthOf({topRailsBelow}), 2 * (10 + width), 1e-6);
+  EXPECT_NEAR(Drawing(plan).areaOf(topRailsBelow), 10 * width, 1e-6);
+  setCutHeight(plan, 2);
+  EXPECT_EQ(Drawing(plan).lengthOf({topRailsBelow}), 0);
+}
+
+TEST_F(RailingViewsTest, APlanShowsTheBalustersBelowItsCutAndFromAboveAll) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  finish();
+  const int all = static_cast<int>(balustersOf(railing(0)).size()), railFaces = 1;
+  EXPECT_NEAR(countBodies(*plan, railing(0)) - railFaces, all / 3, 2);
+
+  const DBViewPlan& upstairs = addPlan(document, stairs->getTopLevelId());
+  EXPECT_EQ(countBodies(upstairs, railing(0)) - railFaces, all);
+  const Drawing whole(upstairs);
+  EXPECT_NEAR(whole.lengthOf({railsBelow}), 4 * 19, 1);
+  EXPECT_EQ(whole.lengthOf({railsAbove}), 0);
+  EXPECT_EQ(countBodies(addPlan(document, stairs->getBaseLevelId(), DBViewKind::CeilingPlan), railing(0)), 0);
+}
+
+TEST_F(RailingViewsTest, SectionsAndBoxesCutRailsAndBalusters) {
+  addRun({0, 0, 0}, {10, 0, 0});
+  finish();
+  const std::vector<Baluster> balusters = balustersOf(railing(0));
+  const auto behind =
+      std::ranges::count_if(balusters, [&](const Baluster& b) { return b.foot.x >= balusters[7].foot.x; });
+  const auto& section = addView<DBViewSection>(balusters[7].foot, XYZ(1, 0, 0));
+  EXPECT_EQ(countBodies(section, railing(0)), behind + 1);
+  std::map<ElementId, double> cutAreas;
+  for (const Drawing::Area& area : Drawing(*section.getGRep_Impl(railing(0).getId())).areas)
+    cutAreas[area.category] += areaOf(*area.face, {1, 0, 0});
+  EXPECT_NEAR(cutAreas[railsBelow], BarRailingType::railArea * std::hypot(1, 0.5), 1e-6);
+  EXPECT_NEAR(cutAreas[cutBalusters], 0.06 * (balusters[7].top - balusters[7].foot.z), 1e-6);
+
+  auto& view = addView<DBView3d>();
+  EXPECT_EQ(countBodies(view, railing(0)), std::ssize(balusters) + 1);
+  edit([&] { view.setSectionBox({{20, -5, 0}, {30, 5, 20}}); });
+  EXPECT_EQ(countBodies(view, railing(0)), 0);
+}
+
+TEST_F(RailingViewsTest, ASectionCutsEveryStorey) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  edit([&] { stairs->setMultistoryUpToLevelId(document.addElement(makeOwner<Level>(&document, 20.))); });
+  finish();
+  int cutRails = 0;
+  for (const Drawing::Area& area : Drawing(addView<DBViewSection>(XYZ(5.1, 0, 0), XYZ(1, 0, 0))).areas)
+    cutRails += area.category == railsBelow;
+  EXPECT_EQ(cutRails, 4);
+
+  // Beyond the mark of the upper storey one looks down on the lower one.
+  const Drawing upstairs(addPlan(document, stairs->getTopLevelId()));
+  EXPECT_NEAR(upstairs.lengthOf({railsBelow}), 4 * 19, 2);
+  EXPECT_EQ(upstairs.lengthOf({railsAbove}), 0);
+}
+
+}  // namespace

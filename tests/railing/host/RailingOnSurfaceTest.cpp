@@ -1,0 +1,43 @@
+#include "../symbol/Balusters.h"
+#include "Drumvel/Floor.h"
+#include "Terbin/SiteSurface.h"
+
+namespace {
+
+TEST_F(FreeRailingTest, OnARoofItFollowsTheSlopeRoundABendAndItsChanges) {
+  type = BarRailingType(document).id;
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}})));
+  RoofBase& roof = *CeilingAndFloor::create<RoofBase>(&document, level, outline, 1);
+  regenerate();
+  CurveLoop path = polyline({{1, 2, 10}, {6, 2, 10}});
+  path.append(levelArc({6, 5, 10}, 3, -pi / 2, pi / 2));
+  BaseRailing& railing = add(path);
+  railing.setHostId(roof.getId());
+  for (const double slope : {0.3, -0.1}) {
+    roof.setSlope({slope, 0, 0}, {});
+    regenerate();
+    ASSERT_GT(balustersOf(railing).size(), 25u);
+    for (const Baluster& baluster : balustersOf(railing))
+      EXPECT_NEAR(baluster.foot.z, 10 + slope * baluster.foot.x, 0.02);
+    EXPECT_NEAR(railVolumeOf(railing), BarRailingType::railArea * (5 + 3 * pi), 0.02);
+  }
+}
+
+TEST_F(FreeRailingTest, OnTheGroundItFollowsTheMesh) {
+  type = BarRailingType(document).id;
+  const auto hill = [](double top) { return Arr<XYZ>{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {5, 5, top}}; };
+  const ElementId ground = document.addElement(makeOwner<SiteSurface>(&document, hill(1)));
+  regenerate();
+  BaseRailing& railing = add(polyline({{1, 3, 10}, {9, 3, 10}}));
+  railing.setHostId(ground);
+  for (const double top : {1., 2.5}) {
+    document.get<SiteSurface>(ground)->setPoints(hill(top));
+    regenerate();
+    ASSERT_GT(balustersOf(railing).size(), 10u);
+    for (const auto& [foot, topOfBar, topAngle, bottomAngle, family] : balustersOf(railing))
+      EXPECT_NEAR(foot.z, top / 5 * std::min({foot.x, 10 - foot.x, foot.y}), 0.06) << show(foot);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,241 @@
+#include "RailSolids.h"
+#include "Tarvek/DebugLog.h"
+#include "fixtures/ShapedRuns.h"
+#include "frame/AscendraFailures.h"
+#include "railing/rail/ContinuousRailJoinInfo.h"
+#include "railing/rail/RailRayHits.h"
+#include "railing/rail/symbol/ContinuousRailSweepInfo.h"
+#include "sweep/ProfileSweep.h"
+
+namespace {
+
+using Extension = RailExtensionStyle;
+constexpr auto rounded = RailTypeDefaultJoinOption::Fillet;
+constexpr RailSection allSections[] = {RailSection::Round, RailSection::Square, RailSection::Flat};
+
+void expectEnds(const ContinuousRail& rail, std::vector<XYZ> expected) {
+  const std::vector<XYZ> ends = freeEndsOf(rail);
+  ASSERT_EQ(ends.size(), expected.size());
+  for (const XYZ& end : ends)
+    EXPECT_TRUE(std::erase_if(expected, [&](const XYZ& point) { return vecDist(point, end) < 1e-5; }))
+        << end.x << ", " << end.y << ", " << end.z;
+}
+
+// Pieces that cannot be mitred overlap, with the middles of their end faces less than a profile apart. The volume is
+// nearly that of the profile along the path.
+void expectUnbroken(const BaseRailing& railing, RailSection section) {
+  const ContinuousRail& rail = topRailOf(railing);
+  // On the helix of an older railing a flat profile stands upright, and so is thinner.
+  const double leastShare = railing.is9XRailing() || section == RailSection::Round ? 0.95 : 0.85;
+  EXPECT_EQ(freeEndsOf(rail, section == RailSection::Flat ? 0.2 : 0.1).size(), 2u);
+  EXPECT_GT(volumeOf(rail), leastShare * areaOf(section) * rail.getLength());
+  EXPECT_LT(volumeOf(rail), 1.03 * areaOf(section) * rail.getLength());
+  EXPECT_GE(symbolOf(rail).getGRepLoops().count(), 2);
+  for (const Owner<RailingCurveLoopData>& outline : symbolOf(rail).getGRepLoops())
+    for (int i = 1; i < outline->m_loop->numCurves(); ++i)
+      EXPECT_LT(vecLength2d(outline->m_loop->getCurve(i)->getEnd(0) - outline->m_loop->getCurve(i - 1)->getEnd(1)),
+                1e-3)
+          << show(*outline->m_loop);
+  EXPECT_TRUE(rail.getDocument()->reportedFailures().empty());
+}
+
+using RailSolidTest = FreeRailingTest;
+
+TEST_F(RailSolidTest, ARailWithoutAProfileIsASquareOfTwoInches) {
+  useTopRail(document, RailSection::Flat).setProfileId(invalidElementId);
+  EXPECT_NEAR(volumeOf(topRailOf(add(polyline({{0, 0, 0}, {10, 0, 0}})))), 10.0 / 36, 1e-9);
+}
+
+TEST_F(RailSolidTest, CornersAreMitredOrRoundedAsTheTypeAndTheOverridesSay) {
+  for (RailSection section : allSections) {
+    TopRailType& type = useTopRail(document, section, {.filletRadius = 1});
+    BaseRailing& railing = add(polyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {8, 3, 0}}));
+    auto& rail = *document.get<ContinuousRail>(railing.getTopRail());
+    const auto expectFillets = [&](int count) {
+      regenerate();
+      EXPECT_NEAR(volumeOf(rail) / areaOf(section), 11 - count * (2 - pi / 2), 1e-5);
+      expectEnds(rail, {{0, 0, 12.925}, {8, 3, 12.925}});
+      EXPECT_EQ(symbolOf(rail).getGRepLoopWithoutCapCurves()[1]->m_loop->numCurves(), 3 + count);
+    };
+    expectFillets(0);
+    type.setDefaultContinuousRailJoinType(rounded);
+    expectFillets(2);
+    const OwnerArr<GCurve> path = rail.getPath();
+    ContinuousRailJoinInfoCell::getCellFW(&rail)->updateJoinInfo(
+        static_cast<int>(path[0]->getId()), static_cast<int>(path[1]->getId()), RailJoinOption::Miter, 0);
+    expectFillets(1);
+    document.deleteElementAndChildren(railing.getId());
+  }
+}
+
+TEST_F(RailSolidTest, AClosedRailHasNoEnds) {
+  useTopRail(document, RailSection::Round);
+  const ContinuousRail& rail = topRailOf(add(closedPolyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}})));
+  EXPECT_NEAR(volumeOf(rail) / areaOf(RailSection::Round), 14, 1e-5);
+  expectEnds(rail, {});
+}
+
+TEST_F(RailSolidTest, EachStyleOfExtension) {
+  // A rail of 4 feet, 0.5 beside its path, with extensions of 1. Along the middle of the profile; x at the start.
+  const struct {
+    Extension::Enum style;
+    double length;
+    XYZ tip;
+    int outlines;
+  } cases[] = {{Extension::None, 6, {-1, -0.5, 12.925}, 2},
+               {Extension::Wall, 7, {-1, 0, 12.925}, 2},
+               {Extension::Floor, 12 - 2 * 0.15, {-0.925, -0.5, 10}, 2},
+               {Extension::Post, 11 - 4 * 0.15, {0, -0.5, 11.575}, 6}};
+  for (RailSection section : {RailSection::Round, RailSection::Flat})
+    for (const auto& [style, length, tip, outlines] : cases) {
+      SCOPED_TRACE(style);
+      useTopRail(
+          document, section,
+          {.startExtensionLength = 1, .endExtensionLength = 1, .beginningAttachment = style, .endAttachment = style})
+          .setOffset(0.5);
+      BaseRailing& railing = add(polyline({{0, 0, 0}, {4, 0, 0}}));
+      const ContinuousRail& rail = topRailOf(railing);
+      const double side = rail.getPath()[2]->getEnd(0).y < 0 ? 1 : -1;
+      EXPECT_NEAR(volumeOf(rail) / areaOf(section), length, 1e-5);
+      expectEnds(rail, {{tip.x, tip.y * side, tip.z}, {4 - tip.x, tip.y * side, tip.z}});
+      EXPECT_EQ(symbolOf(rail).getGRepLoops().count(), outlines);
+      document.deleteElementAndChildren(railing.getId());
+    }
+}
+
+TEST_F(RailSolidTest, ARoundRailHasReferenceFacesThatKeepTheirIds) {
+  TopRailType& type = useTopRail(document, RailSection::Round);
+  BaseRailing& railing = add(polyline({{0, 0, 0}, {4, 0, 0}}));
+  const ContinuousRailSymbol& symbol = symbolOf(topRailOf(railing));
+  const auto faces = [&] {
+    std::map<int, std::pair<double, double>> middles;
+    for (const Owner<Face>& face : symbol.getGeomSteps().find<ContinuousRailRefsGStep>()->getRefFaces()) {
+      const XYZ middle = face->evaluateAtCenterOfEnvelope()->point;
+      middles[face->getTag()] = {std::round(middle.y * 1000), std::round(middle.z * 1000)};
+    }
+    return middles;
+  };
+  const auto before = faces();
+  std::set<std::pair<double, double>> places;
+  for (const auto& [tag, middle] : before) places.insert(middle);
+  EXPECT_EQ(places, (decltype(places){{0, 13000}, {0, 12850}, {75, 12925}, {-75, 12925}}));
+
+  type.setTransitionType(RailTransitionOption::Simple);
+  type.setMaterialId(addMaterialNamed(document, "oak"));
+  regenerate();
+  EXPECT_EQ(faces(), before);
+  type.setProfileId(addSection(document, RailSection::Flat));
+  regenerate();
+  EXPECT_TRUE(faces().empty());
+}
+
+TEST_F(RailSolidTest, ALevelPieceFillsItsCornerWithASlopedOne) {
+  useTopRail(document, RailSection::Flat);
+  const ElementId railId = add(polyline({{0, 0, 0}, {4, 0, 0}})).getTopRail();
+  for (double side : {1, -1})
+    for (bool descends : {false, true}) {
+      OwnerArr<CurveLoop> loops;
+      loops.append(owned(polyline({{0, 0, 0}, {4, 0, 0}})));
+      loops.append(owned(polyline({{4, 0, 0}, {4, 4 * side, 3}})));
+      if (descends) {
+        std::ranges::reverse(loops);
+        for (Owner<CurveLoop>& loop : loops) loop->flip();
+      }
+      ContinuousRailSweepInfo info(&document, railId, false);
+      Geometry solid;
+      ASSERT_EQ(StairsRailingGeometryUtils::sweepProfileAlongPath({info}, loops, &solid), ErrCode::ok);
+      double volume = 0;
+      solid.computeVolume(volume);
+      EXPECT_NEAR(volume / areaOf(RailSection::Flat), 4.1 + 3.9 * 5 / 4, 1e-6);
+    }
+}
+
+class RailsOverALanding : public testing::TestWithParam<FlightPlan::Turn> {};
+INSTANTIATE_TEST_SUITE_P(, RailsOverALanding,
+                         testing::Values(FlightPlan::Straight, FlightPlan::Left, FlightPlan::BackOnTheRight));
+
+TEST_P(RailsOverALanding, RunUnbrokenWithEveryTransitionAndJoin) {
+  const TopRailType::Values types[] = {{.startExtensionLength = 1,
+                                        .endExtensionLength = 1,
+                                        .beginningAttachment = Extension::Post,
+                                        .endAttachment = Extension::Floor},
+                                       {.transitionType = RailTransitionOption::Simple},
+                                       {.filletRadius = 0.2, .defaultJoinType = rounded}};
+  HouseWithRailings house({.turns = {GetParam()}, .height = 4});
+  for (RailSection section : {RailSection::Round, RailSection::Flat})
+    for (const TopRailType::Values& values : types) {
+      SCOPED_TRACE(testing::Message() << static_cast<int>(section) << " " << &values - types);
+      house.document.reportedFailures().clear();
+      house.edit([&] { useTopRail(house.document, section, values); });
+      for (const BaseRailing* railing : house.railings()) expectUnbroken(*railing, section);
+    }
+}
+
+TEST(RailsOverLandings, AnExtensionDropsToTheFloorAndTheRailSurvivesSaving) {
+  HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
+  house.edit([&] {
+    useTopRail(house.document, RailSection::Round, {.startExtensionLength = 1, .beginningAttachment = Extension::Floor})
+        .setPlusOneTreadDepth(true);
+  });
+  const ContinuousRail& rail = topRailOf(house.railing(0));
+  const XYZ foot = rail.getPath().front()->getEnd(0);
+  EXPECT_NEAR(foot.x, -1 - house.stairs().getActualTreadDepth(), 1e-9);
+  EXPECT_NEAR(foot.z, 0, 1e-9);
+  const auto hit = StairsRailingGeometryUtils::hitHostGeometryByRay({0.4, 0, 9}, -zAxis, house.stairs());
+  EXPECT_NEAR(hit.value_or(XYZ()).z, house.stairs().getActualRiserHeight(), 1e-9)
+      << "over the stairs it would end on a tread";
+  const auto loaded = ADocument::fromBytes(house.document.toBytes());
+  EXPECT_NEAR(volumeOf(*loaded->get<ContinuousRail>(rail.getId())), volumeOf(rail), 1e-9);
+}
+
+class ShapedRailTest : public ShapedRunsTest, public testing::WithParamInterface<RailSection> {
+ protected:
+  ShapedRailTest() { dropSupports(); }
+  void expectUnbrokenRails(int version = 9) {
+    const ElementId id = stairs->getId();
+    scope->commit();
+    document.reportedFailures().clear();
+    edit([&] {
+      useTopRail(document, GetParam(), {.startExtensionLength = 1, .endExtensionLength = 1});
+      for (ElementId railing :
+           BaseRailing::create(&document, id, defaultRailingType(document), RailingPlacementPosition::Treads))
+        document.get<BaseRailing>(railing)->setBaseRailingVersion(version);
+    });
+    ASSERT_EQ(document.all<BaseRailing>().count(), 2);
+    for (const BaseRailing* railing : document.all<BaseRailing>()) expectUnbroken(*railing, GetParam());
+  }
+};
+INSTANTIATE_TEST_SUITE_P(, ShapedRailTest, testing::Values(RailSection::Round, RailSection::Flat));
+
+TEST_P(ShapedRailTest, OnASpiral) {
+  addSpiral(5, 2);
+  expectUnbrokenRails();
+}
+
+TEST_P(ShapedRailTest, OnAClockwiseSpiralAndTheRunAfterIt) {
+  const ElementId spiral = addSpiral(5, -1.5).getId(),
+                  run = addRunAfter(*document.get<StairsRun>(spiral), 3, 3).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, spiral, run); });
+  expectUnbrokenRails();
+}
+
+TEST_P(ShapedRailTest, OfAnOlderRailingOnAClockwiseSpiral) {
+  const double rise = addSpiral(5, -1.5).getRunHeight();
+  expectUnbrokenRails(8);
+  const OwnerArr<GCurve> path = topRailOf(*document.all<BaseRailing>().front()).getPath();
+  ASSERT_EQ(path.count(), 3);
+  EXPECT_EQ(path[1]->curveType(), CurveType::CylindricalHelix);
+  EXPECT_NEAR(path[1]->getEnd(1).z, rise + 3, 1e-6);
+}
+
+TEST_P(ShapedRailTest, OnAWinder) {
+  addWinder(14, 2, true);
+  expectUnbrokenRails();
+}
+
+TEST_P(ShapedRailTest, OnASketchedRun) {
+  addSketched(RunSketch::flared(5));
+  expectUnbrokenRails();
+}
+
+}  // namespace

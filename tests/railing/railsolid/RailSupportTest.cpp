@@ -1,0 +1,172 @@
+#include "RailSolids.h"
+#include "Sorvik/FamilyInstance.h"
+#include "TolvaneDB/MoveElements.h"
+#include "TolvaneDBCore/DLLAccess_AscendraDB.h"
+#include "curves/ArcLength.h"
+#include "railing/type/HandRailType.h"
+#include "railing/type/PostPattern.h"
+
+namespace {
+
+using Layout = RailSupportsLayout;
+using Justification = RailSupportJustification;
+
+// A hand rail 2.5 feet high and 0.4 beside the path, with its underside 0.15 lower.
+HandRailType& useHandRail(ADocument& document, HandRailPosition::Enum position, HandRailType::Supports supports) {
+  supports.typeId = addBarSymbol(document, FamilySymbol::railSupportCategory, "bracket");
+  HandRailType& type =
+      *HandRailType::create(&document, {.profileId = addSection(document, RailSection::Flat)}, 2.5, supports);
+  type.setOffset(0.4);
+  auto& railingType = *document.get<BaseRailingAttr>(defaultRailingType(document));
+  railingType.setPrimaryHandRailTypeId(type.getId());
+  railingType.setPrimaryHandRailPosition(position);
+  return type;
+}
+
+double reachOf(const FamilyInstance& support) {
+  return support.getParameterValue(ElementId(RailPartParameter::supportReach))->asDouble();
+}
+
+class RailSupportTest : public FreeRailingTest {
+ protected:
+  HandRailType& addTenFeet(const HandRailType::Supports& supports,
+                           HandRailPosition::Enum position = HandRailPosition::Right) {
+    HandRailType& railType = useHandRail(document, position, supports);
+    railing = &add(polyline({{0, 0, 0}, {10, 0, 0}}));
+    return railType;
+  }
+  ContinuousRail& rail() { return *document.get<ContinuousRail>(railing->getHandRails().front()); }
+  FamilyInstance& support(int position) { return *rail().getSupportAtSubelementKey(position); }
+  // Along x; "-" for one that is not there.
+  std::string places() {
+    regenerate();
+    std::ostringstream text;
+    for (int i = 0; i < rail().getSupportIds().count(); ++i)
+      if (text << (i ? " " : ""); rail().getSupportAtSubelementKey(i))
+        text << std::round(support(i).getInstanceOrigin().x * 100) / 100 + 0.0;
+      else
+        text << "-";
+    EXPECT_EQ(std::ranges::count_if(document.all<FamilyInstance>(), FamilyUtil::isRailingSupport),
+              rail().getValidSupportIds().count());
+    return text.str();
+  }
+  void setLocked(int position, bool locked) {
+    DLLAccess_AscendraDB::getInstance()->setRailSupportLockedByRail(&document, support(position).getId(), locked);
+  }
+
+  BaseRailing* railing = nullptr;
+};
+
+TEST_F(RailSupportTest, EachLayout) {
+  const std::pair<HandRailType::Supports, const char*> cases[] = {
+      {{.spacing = 3, .layout = Layout::FixedDistance}, "0 3 6 9"},
+      {{.spacing = 5, .layout = Layout::FixedDistance}, "0 5"},
+      {{.spacing = 3, .layout = Layout::FixedDistance, .justification = Justification::Center}, "2 5 8"},
+      {{.spacing = 3, .layout = Layout::FixedDistance, .justification = Justification::End}, "10 7 4 1"},
+      {{.number = 3, .layout = Layout::FixedNumber}, "2.5 5 7.5"},
+      {{.number = std::numeric_limits<int>::max(), .layout = Layout::FixedNumber}, ""},
+      {{.spacing = 3, .layout = Layout::MaxSpacing}, "0 2.5 5 7.5 10"},
+      {{.spacing = 2.5, .layout = Layout::MaxSpacing}, "0 2.5 5 7.5 10"},
+      {{.spacing = 3, .layout = Layout::MinSpacing}, "0 3.33 6.67 10"},
+      {{.spacing = 12, .layout = Layout::MinSpacing}, ""},
+      {{.spacing = 3, .layout = Layout::None}, ""}};
+  addTenFeet({});
+  for (const auto& [supports, expected] : cases) {
+    useHandRail(document, HandRailPosition::Right, supports);
+    EXPECT_EQ(places(), expected);
+  }
+}
+
+TEST_F(RailSupportTest, AtPostsTheyReachToThePost) {
+  addTenFeet({.layout = Layout::AlignWithRailingPosts});
+  const ElementId family = addBarSymbol(document, FamilySymbol::balusterCategory, "post");
+  const auto post = [&] {
+    return makeOwner<BalusterInfo>(family, "", BalusterInfo::getReferenceIdForHost(),
+                                   BalusterInfo::getReferenceIdForTopRail(), Arr<double>{0}, 0, 0, 0, true);
+  };
+  document.get<BaseRailingAttr>(type)->getPostPattern()->acquireStartPost(post());
+  document.get<BaseRailingAttr>(type)->getPostPattern()->acquireEndPost(post());
+  ASSERT_EQ(places(), "0 10");
+  EXPECT_NEAR(reachOf(support(1)), 0.4 - 0.03, 1e-6);
+}
+
+TEST_F(RailSupportTest, AMovedOrDeletedOneStaysSoThroughEdits) {
+  HandRailType& railType = addTenFeet({.number = 4, .layout = Layout::FixedNumber});
+  setLocked(1, false);
+  ASSERT_EQ(places(), "2 4 6 8");
+  const XYZ before = support(1).getInstanceOrigin();
+  ASSERT_EQ(transformElements(document, {support(1).getId()}, {.origin = {1, 0.7, 0.2}}), ErrCode::ok);
+  EXPECT_EQ(places(), "2 5 6 8");
+  EXPECT_TRUE(vecAlmostEqual(support(1).getInstanceOrigin(), before + XYZ(1, 0, 0)));
+
+  setLocked(2, false);
+  regenerate();
+  document.deleteElementAndChildren(support(2).getId());
+  EXPECT_EQ(places(), "2 5 - 8");
+  const CurveLoop longer = polyline({{0, 0, 0}, {20, 0, 0}});
+  railing->setPath(&longer);
+  EXPECT_EQ(places(), "4 10 - 16");
+  railType.setSupportNumber(7);
+  EXPECT_EQ(places(), "2.5 10 - - 12.5 15 17.5") << "the fourth would stand on the second";
+  setLocked(1, true);
+  EXPECT_EQ(places(), "2.5 5 - 10 12.5 15 17.5");
+  railType.setSupportTypeId(invalidElementId);
+  EXPECT_EQ(places(), "");
+}
+
+TEST(RailSupportsOnStairs, PointToTheRailingFromEitherSide) {
+  HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
+  const auto expectSupports = [&] {
+    for (const BaseRailing* railing : house.railings()) {
+      ASSERT_EQ(railing->getHandRails().count(), 2);
+      const Owner<CurveLoop> path = railing->getPathLoop(false, true);
+      for (ElementId id : railing->getHandRails()) {
+        const auto& rail = *house.document.get<ContinuousRail>(id);
+        ASSERT_EQ(rail.getValidSupportIds().count(), 3);
+        for (int i = 0; i < 3; ++i) {
+          const Trf place = rail.getSupportAtSubelementKey(i)->getTrf();
+          const auto distanceAt = [&](double reach) {
+            double least = HUGE_VAL;
+            for (const Owner<GCurve>& curve : path->getCurveArray())
+              least = std::min(
+                  least,
+                  curve->closestPoint(atHeight(place.origin + place.y * reach, curve->getEnd(0).z), false).distance);
+            return least;
+          };
+          EXPECT_LT(distanceAt(0.1), distanceAt(0));
+        }
+      }
+    }
+  };
+  house.edit([&] {
+    useHandRail(house.document, HandRailPosition::LeftAndRight, {.number = 3, .layout = Layout::FixedNumber});
+  });
+  expectSupports();
+  house.edit([&] { house.railing(0).flip(); });
+  expectSupports();
+  const std::string before = storedForm(house.document);
+  house.edit([&] { house.stairs().setActualTreadDepth(1.2); });
+  expectSupports();
+  EXPECT_EQ(findFaults(house.document), "");
+  house.document.undo();
+  EXPECT_EQ(storedForm(house.document), before);
+}
+
+TEST(ArcLength, GoesOverJointsAndAlongCurvesOfChangingSpeed) {
+  const GLine line({-2, 1, 0}, {0, 1, 0});
+  const GEllipticalArc ellipse({0, 0, 0}, {0, 1, 0}, {3, 0, 0}, 0, pi);
+  const Polycurve chain{&line, &ellipse};
+  PolycurveParam at;
+  ASSERT_EQ(findNextParamGivenDistAlongCurves(chain, {0, 0.5}, 5.5, true, true, at), ErrCode::ok);
+  EXPECT_EQ(at.curveIndex, 1);
+  EXPECT_NEAR(ellipse.exactLengthSlowlyComputed(0, at.param), 4, 1e-8);
+  EXPECT_EQ(findNextParamGivenDistAlongCurves(chain, at, 6.1, false, true, at), ErrCode::beyondCurveBounds);
+
+  Arr<PolycurveParam> points;
+  EXPECT_EQ(partitionCurveByArcLengthWithDistances({&line}, Justification::End, {1, 1, 2}, points), ErrCode::ok);
+  EXPECT_EQ(points, (Arr<PolycurveParam>{{0, 2}, {0, 1.5}, {0, 1}, {0, 0}}));
+  EXPECT_EQ(partitionCurveByArcLengthWithDistances(chain, Justification::Center, {1}, points), ErrCode::notApplicable);
+  EXPECT_TRUE(points.empty());
+}
+
+}  // namespace
