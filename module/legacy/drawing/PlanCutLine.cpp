@@ -91,7 +91,6 @@ std::optional<DiagonalLine> computeCutLineAtRiser(const StairsSym_Legacy& symbol
 
 Owner<GGroup> createCutLineGroup(const Stairs_Legacy& stairs, const DBView& view, const DiagonalLine& cut,
                                  bool withNormals, bool isJagged) {
-  constexpr ElementId categoryOfRailings{-2000126};
   constexpr double zigzagOnPaper = 1. / 240, greatestShare = 0.4, zigzagHeight = 1.25;
   auto group = makeOwner<GGroup>();
   const auto add = [&](const XYZ& from, const XYZ& to, ElementId style = invalidElementId) {
@@ -104,7 +103,7 @@ Owner<GGroup> createCutLineGroup(const Stairs_Legacy& stairs, const DBView& view
   const XYZ start = cut.line->evaluate(cut.overTreads.start), end = cut.line->evaluate(cut.overTreads.end);
   if (withNormals)
     for (const std::size_t i : {0u, 1u})
-      add(ends[i], ends[i] + cut.outwards[i], getStyleOfCategory(stairs, categoryOfRailings));
+      add(ends[i], ends[i] + cut.outwards[i], getStyleOfCategory(stairs, categoryOfCutLineNormals));
   const ElementId ofStringers = stairs.getStyleIdByCategoryId(StairsCategory::supports.below);
   add(ends[0], start, ofStringers);
   add(end, ends[1], ofStringers);
@@ -194,7 +193,9 @@ Owner<CurveLoop> makeLoopFromCutlineGroup(const GGroup* group) {
     if (const auto* curve = as<GCurve>(group->getSubNode(i))) curves.append(curve->copy());
   OwnerArr<CurveLoop> loops;
   if (curves.empty() || getCurveLoopsFromCurves(curves, loops) || loops.size() != 1) return nullptr;
-  loops[0]->flip();
+  // It runs like the first curve: to the right, but for a mark that points out of the left side.
+  const bool startsWithMark = CategoryTable::getCategoryId(curves[0]->getGStyleId()) == categoryOfCutLineNormals;
+  if (!startsWithMark) loops[0]->flip();
   return std::move(loops[0]);
 }
 
@@ -209,10 +210,12 @@ FlightAtHeight getFlightNumForGivenHeight(const Stairs_Legacy& stairs, double el
   return {number, climbed > height * number};
 }
 
-double getAdjustedElevationOffset(const Stairs_Legacy& stairs, double elevation) {
+double getAdjustedElevationOffset(const Stairs_Legacy& stairs, double elevation, int* flight) {
   int count = 1;
   stairs.getNumFlights(&count);
-  return std::min(truncQuotient(elevation - stairs.getMinHeight(), stairs.getHeight()), count) * stairs.getHeight();
+  const int below = std::min(truncQuotient(elevation - stairs.getMinHeight(), stairs.getHeight()), count);
+  if (flight) *flight = below + 1;
+  return below * stairs.getHeight();
 }
 
 double getAdjustedElevation(const Stairs_Legacy& stairs, double elevation) {
@@ -242,22 +245,26 @@ Interval getCutLineHeights(const Stairs_Legacy& stairs, const PlanCutLine& cut) 
 
 // -- What lies before the line
 
-Owner<CurveLoop> makeOutlineBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, double margin) {
+Owner<CurveLoop> makeSideBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left, double margin) {
   using StairsRailingGRepConstructionUtils::addBndryToLoop;
   const StairsSym_Legacy* symbol = stairs.getStairsSym_Legacy();
   const IntStairInfo* first = symbol ? symbol->getRiserByNum(0) : nullptr;
+  if (!first) return nullptr;
+  auto side = makeOwner<CurveLoop>();
+  const Err err = left ? addBndryToLoop(*side, symbol->getLeftBdry(), cut.left.index, cut.left.param, first->m_leftInt,
+                                        first->m_leftParam, true, nullptr, margin)
+                       : addBndryToLoop(*side, symbol->getRightBdry(), first->m_rightInt, first->m_rightParam,
+                                        cut.right.index, cut.right.param, false, nullptr, margin);
+  return err ? nullptr : std::move(side);
+}
+
+Owner<CurveLoop> makeOutlineBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, double margin) {
+  Owner<CurveLoop> outline = makeSideBelowCutline(stairs, cut, false, margin);
   const Owner<CurveLoop> across = makeLoopFromCutlineGroup(cut.group.get());
-  auto outline = makeOwner<CurveLoop>();
-  if (!first || !across ||
-      addBndryToLoop(*outline, symbol->getRightBdry(), first->m_rightInt, first->m_rightParam, cut.right.index,
-                     cut.right.param, false, nullptr, margin))
-    return nullptr;
-  StairsGRepUtils::appendCurveLoop(outline.get(), across.get());
-  if (addBndryToLoop(*outline, symbol->getLeftBdry(), cut.left.index, cut.left.param, first->m_leftInt,
-                     first->m_leftParam, true, nullptr, margin) ||
-      outline->trimCurvesToNbrs({true}, nullptr, false))
-    return nullptr;
-  return outline;
+  const Owner<CurveLoop> left = makeSideBelowCutline(stairs, cut, true, margin);
+  if (!outline || !across || !left) return nullptr;
+  for (const CurveLoop* part : {across.get(), left.get()}) StairsGRepUtils::appendCurveLoop(outline.get(), part);
+  return outline->trimCurvesToNbrs({true}, nullptr, false) ? nullptr : std::move(outline);
 }
 
 // Where that fails, as for more than a full turn, a level cut at the top of the line stands in.

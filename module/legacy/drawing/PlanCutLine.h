@@ -26,6 +26,7 @@ struct PlanCutLine {
   Owner<GGroup> group;  // the pieces over the stringers have their style, those over the treads none
 };
 
+inline constexpr ElementId categoryOfCutLineNormals{-2000126};
 struct CutLineOptions {
   bool withNormals = false;  // marks at the ends, in the style of railings
   bool cutsRamp = false;
@@ -43,7 +44,7 @@ struct FlightAtHeight {
 };
 FlightAtHeight getFlightNumForGivenHeight(const Stairs_Legacy& stairs, double elevation);
 // From the base of the stairs to that of the flight at the elevation.
-double getAdjustedElevationOffset(const Stairs_Legacy& stairs, double elevation);
+double getAdjustedElevationOffset(const Stairs_Legacy& stairs, double elevation, int* flight = nullptr);
 double getAdjustedElevation(const Stairs_Legacy& stairs, double elevation);
 // The top of the first riser from that place on, in the flight at the elevation; else the elevation.
 double updateCutlineHeight(const Stairs_Legacy& stairs, double elevation, const BoundaryPlace& place, bool rightSide);
@@ -51,6 +52,8 @@ double updateCutlineHeight(const Stairs_Legacy& stairs, double elevation, const 
 Interval getCutLineHeights(const Stairs_Legacy& stairs, const PlanCutLine& cut);
 
 // -- What lies before the line
+// Up the right boundary or down the left one, that far outside it. Null on failure.
+Owner<CurveLoop> makeSideBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left, double margin);
 // Up the right boundary, along the line and down the left boundary, that far outside them. Null on failure.
 Owner<CurveLoop> makeOutlineBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, double margin);
 // Keeps the part over that outline, of a solid of the flight that starts at the elevation.

@@ -10,6 +10,7 @@
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "railing/drawing/PlanCurves.h"
+#include "railing/editing/PaintTarget.h"
 #include "stairs/drawing/FlightPicks.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
@@ -97,4 +98,10 @@ bool Stairs_Legacy::getEquivalentPicksForAllStories(const Pick& pick, OwnerArr<P
   if (!isSymbolPick(pick) || getNumFlights(&numFlights) || !repeatPickOnFlights(pick, numFlights, picks)) return false;
   if (symbolId) *symbolId = m_stairsSymbolId;
   return true;
+}
+
+std::optional<ElementId> findPaintedSymbolOfSketchedStairs(const Element& picked, const Pick& pick) {
+  const auto* stairs = as<Stairs_Legacy>(&picked);
+  if (!stairs) return {};
+  return stairs->getEquivalentPicksForAllStories(pick, nullptr, nullptr) ? stairs->getStairsSymbolId() : ElementId();
 }

@@ -11,6 +11,8 @@
 #include "legacy/drawing/SketchCurvePlan.h"
 #include "legacy/drawing/SymbolCurves.h"
 #include "legacy/drawing/WalkingArrow.h"
+#include "layout/RiserCurves.h"
+#include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "stairs/drawing/StairsGRepUtils.h"
@@ -47,10 +49,8 @@ bool generateSketchPlanGRep(const Stairs_Legacy& stairs, const DBView& view, GRe
   for (const CurveElem* line : stairs.getSketchLines())
     if (line->getGeomCurve()) box.grow(line->getGeomCurve()->computeBBox());
   if (box.isEmpty()) return false;
-  AString words;
-  stairs.getSketchGRepText(words);
   const double size = getUsualTextSize(view);
-  Owner<GText> text = makePlanText(words, size, view, box.getMin() - XYZ(0, 10 * size, 0));
+  Owner<GText> text = makePlanText(stairs.getSketchGRepText(), size, view, box.getMin() - XYZ(0, 10 * size, 0));
   text->hasFixedScreenSize = true;
   root.attachSubNode(wrapInTag(std::move(text)));
   return true;
@@ -230,4 +230,19 @@ Owner<GRep> generatePlanGRep(const Stairs_Legacy& stairs, const DBViewPlan& view
   if (!cut) return nullptr;
   SketchedStairsPlan(stairs, view, std::move(*cut)).drawInto(*root);
   return root;
+}
+
+AString Stairs_Legacy::getSketchGRepText() const {
+  const int count = getNumRisers(true) + (m_currentRunLength > almostZero ? getNumDesiredRisers(m_currentRunLength) : 0);
+  const int created = std::max(count - 1, 0);
+  return AString::formatRes({"String_Ascendra_NumRemainingRisers", 6012}, created,
+                            getNumDesiredRisers(-1) - 1 - created);
+}
+
+void Stairs_Legacy::getRiserMidPoint(bool top, const XYZ& direction, XYZ& middle, XYZ* normal) const {
+  std::vector<const GCurve*> segments;
+  if (const StairsSym_Legacy* symbol = getStairsSym_Legacy())
+    for (const CurveElem* line : findSketchLines(*this, symbol->getTopBottomRiserSegIdArr(top)))
+      segments.push_back(line->getGeomCurve());
+  ::getRiserMidPoint(segments, direction, middle, normal);
 }

@@ -174,7 +174,8 @@ Err StairsSym_Legacy::createStairsIntAndBdryInfo(FailureDefinitionId* failure, E
   m_leftBdry = std::move(sketch.chains[!stairs->isLeadBoundaryLeft()]);
   m_rightBdry = std::move(sketch.chains[stairs->isLeadBoundaryLeft()]);
 
-  const Arr<MultiSegmentCurve> chains = buildMultiSegmentRisers(sketch.risers);
+  Arr<MultiSegmentCurve> chains;
+  buildMultiSegmentRisers(getDocAccess(), sketch.risers, chains);
   m_orderedRisers.clear();
   RiserPlacer placer(*this, *failure, *failing);
   for (CurveElem* line : sketch.risers)
