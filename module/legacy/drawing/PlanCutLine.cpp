@@ -282,7 +282,7 @@ Err cutGeometryByStairsCutline(const Stairs_Legacy& stairs, Geometry& geometry, 
            !(alsoKept && booleanSolidsCopySecondOperand(cutter, *alsoKept, BooleanKind::Union)) &&
            !booleanSolidsAbsorbSecondOperand(geometry, cutter, BooleanKind::Common);
   };
-  if (const Owner<CurveLoop> outline = makeOutlineBelowCutline(stairs, cut, margin); outline && keepOver(*outline))
+  if (Owner<CurveLoop> outline = makeOutlineBelowCutline(stairs, cut, margin); outline && keepOver(*outline))
     return ErrCode::ok;
   return geometry.cutWithPlaneInPlace(Plane({0, 0, baseElevation + getCutLineHeights(stairs, cut).end}, -zAxis));
 }

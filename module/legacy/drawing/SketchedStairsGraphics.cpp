@@ -22,7 +22,7 @@ Owner<Geometry> cutFlight(const StairsSym_Legacy& symbol, const DBView& view, co
                           double lift) {
   const Geometry* solids = symbol.getGeometry();
   const std::optional<Outline> box = solids ? solids->computeBBox() : std::nullopt;
-  const Owner<GenericCutterBase> lowered = cutter.clone();
+  Owner<GenericCutterBase> lowered = cutter.clone();
   Trf down;
   down.setToTranslation(zAxis * -lift);
   lowered->transform(down);

@@ -119,7 +119,7 @@ class OlderFaceBuilder {
   Err addSheet(const GCurve& curve, double elevation, const XYZ& vector, int& counter) {
     const FaceHist key{runningFace, ++counter};
     if (vecLength(vector) <= almostZero) return ErrCode::ok;
-    const Owner<GCurve> edge = curve.copy();
+    Owner<GCurve> edge = curve.copy();
     moveCurveToElevation(*edge, elevation);
     Face* face = m_geometry.addExtrudedFace(*edge, vector, &key);
     if (!face) return ErrCode::failed;
@@ -154,7 +154,7 @@ class OlderFaceBuilder {
     for (const Owner<GCurve>& curve : outline.getCurveArray())
       if (curve->getId() - firstFrontId < static_cast<CurveId>(numFrontCurves)) path.appendCopy(*curve);
     if (path.isEmpty()) return ErrCode::ok;
-    const Owner<CurveLoop> profile =
+    Owner<CurveLoop> profile =
         (isSlanted(index) && m_shape.slantedNosingProfile ? m_shape.slantedNosingProfile : m_shape.nosingProfile)->copy();
     m_nextNosingId = StairsGRepUtils::numberCurves(*profile, StairsGRepUtils::numberCurves(path, m_nextNosingId));
     const auto sidePlane = [](const Arr<BdryCurveInfo>& side, int at, double param, const XYZ& point) {

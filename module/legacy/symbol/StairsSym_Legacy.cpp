@@ -4,6 +4,7 @@
 #include "Orbisk/Geometry.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/PartitionHelper.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"

@@ -121,7 +121,7 @@ class StairsSym_Legacy : public ElementType {
   bool stairsIncomplete() const { return m_stairsIncomplete; }
   void setStairsBadRiserTread(bool bad) { setField(m_stairsBadRiserTread, bad, AtomKind::appearance); }
   void setStairsIncomplete(bool incomplete) { setField(m_stairsIncomplete, incomplete, AtomKind::appearance); }
-  StairsRailsWarningsTable* getWarningsTable() const { return m_warnings.get(); }
+  StairsRailsWarningsTable* getWarningsTable() { return m_warnings.get(); }
   void setWarning(int type, bool on);
   void processWarnings() const;
   // Checks the riser height and the tread depth against the type. Without `post` the warnings go to the list, if any.

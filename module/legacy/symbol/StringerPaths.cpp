@@ -52,7 +52,7 @@ std::optional<SweepInfoData> createSweepInfoData(const Stairs_Legacy& stairs) {
 Owner<StairsSweepPath> makeSweepPathFromBoundary(Owner<StairsSweepInfo> info, const Arr<BdryCurveInfo>& boundary) {
   auto path = makeOwner<StairsSweepPath>(std::move(info));
   for (auto record = boundary.rbegin(); record != boundary.rend(); ++record) {
-    const Owner<GCurve> curve = record->m_pCurve->copy();
+    Owner<GCurve> curve = record->m_pCurve->copy();
     curve->setId(static_cast<CurveId>(GNode::uniqueTagFromElementId(record->m_id)));
     path->getSweepInfo().setTagValue(curve->getId(), record->m_id);
     path->appendSegment(*curve);

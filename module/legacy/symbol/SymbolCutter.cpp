@@ -160,7 +160,7 @@ class RunCutter {
     for (const double factor : {3.5, 2., 1.}) {
       const auto outline = makeOutline(m_run.m_firstRiser, m_run.m_lastRiser, front > 0 ? factor * front : front,
                                        isFlatRecord(m_after) && back > 0 ? factor * back : back);
-      if (const Owner<Geometry> prism = outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, m_style) : nullptr)
+      if (Owner<Geometry> prism = outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, m_style) : nullptr)
         return booleanSolidsAbsorbSecondOperand(*slab, *prism, BooleanKind::Common) ? nullptr : std::move(slab);
     }
     return nullptr;
@@ -178,7 +178,7 @@ class RunCutter {
 // A run without a piece is left out, with a warning.
 Err createStairsCutterGeom(const StairsSym_Legacy& symbol, const SolidBuild& build, Geometry& cutter) {
   for (int i = 0; i < symbol.getStairsRunInfos().count(); ++i) {
-    const Owner<Geometry> piece = RunCutter(symbol, build, i).createRunCutterGeom();
+    Owner<Geometry> piece = RunCutter(symbol, build, i).createRunCutterGeom();
     if (!piece)
       build.warn(SolidWarning::monolithicFiller);
     else if (const Err err = booleanSolidsAbsorbSecondOperand(cutter, *piece, BooleanKind::Union))
@@ -191,7 +191,7 @@ Err createStairsCutterGeom(const StairsSym_Legacy& symbol, const SolidBuild& bui
 
 Err StairsSym_Legacy::trimMonolithicBody(const SolidBuild& build, Geometry& fillers) const {
   const StairsAttributes& type = *getStairsAttributes();
-  const Owner<Geometry> cutter = build.newGeometry();
+  Owner<Geometry> cutter = build.newGeometry();
   if (cutGeometryByHorizontalPlane(fillers, getStairs()->getMinHeight() + type.getBottomCutPlaneOffset(),
                                    type.getBodyMaterialId(), -1, 0) ||
       createStairsCutterGeom(*this, build, *cutter) ||

@@ -162,7 +162,7 @@ Err StairsSym_Legacy::generateFaces(ElementIdSet* failing, GRep*, FailureDefinit
 
   const SolidBuild build{*getCurGeomGenerator(), m_warnings.get()};
   const bool isMonolithic = type->isMonolithicStairs(), hasStringers = !isMonolithic && getStairs()->hasAnyStringers();
-  const Owner<Geometry> treads = build.newGeometry(), fillers = build.newGeometry(), stringers = build.newGeometry();
+  Owner<Geometry> treads = build.newGeometry(), fillers = build.newGeometry(), stringers = build.newGeometry();
   const bool needsFillers = isMonolithic || (hasStringers && hasCarriages(*type));
   if (generateTreadsGeometry(build, *treads, needsFillers ? fillers.get() : nullptr)) {
     *failure = AscendraFailures::CannotGenerateFacesError;

@@ -67,7 +67,7 @@ void StairsSym_Legacy::prepareGRepCurves() {
     Arr<double>& heights = left ? m_leftBoundaryGRepHeights : m_rightBoundaryGRepHeights;
     curves.clear();
     heights.clear();
-    const auto path =
+    auto path =
         makeSweepPathFromBoundary(makeOwner<StairsBoundarySweepInfo>(nullptr, *data), left ? m_leftBdry : m_rightBdry);
     path->initSegmentHeights(&elevations);
     for (const Owner<StairsSweepSegment>& segment : path->getSegments()) {

@@ -72,7 +72,7 @@ class StringerBuilder {
     else
       info = makeOwner<ClosedStringerSweepInfo>(closed.get(), left, false, m_data);
     info->setWarningsTable(m_build.warnings);
-    const auto path = makeSweepPathFromBoundary(std::move(info), left ? m_symbol.getLeftBdry() : m_symbol.getRightBdry());
+    auto path = makeSweepPathFromBoundary(std::move(info), left ? m_symbol.getLeftBdry() : m_symbol.getRightBdry());
     path->initSegmentHeights(&m_elevations);
     if (path->getHeightFlag()) m_build.warn(SymbolWarning::irregularStringer);
     path->applyFlatSlopeOption();
@@ -91,7 +91,7 @@ class StringerBuilder {
 
   // After both sides.
   Err sweepMiddle(int index, OwnerArr<CurveLoop>& planLoops) {
-    const auto path = StairsRailingGRepConstructionUtils::makeMiddleSupportSweepPath(
+    auto path = StairsRailingGRepConstructionUtils::makeMiddleSupportSweepPath(
         &m_build.generator, makeOwner<MiddleStringerSweepInfo>(open.get(), index, m_data), *m_sides[0], *m_sides[1],
         index, m_type.getNumMidStringers());
     if (path) path->applyHeightShifts();
@@ -129,7 +129,7 @@ class StringerBuilder {
             tread, m_symbol.getLeftBdry(), m_symbol.getRightBdry()))
       return err;
     const auto index = static_cast<unsigned>(tread);
-    const Owner<CurveLoop> profile =
+    Owner<CurveLoop> profile =
         makeStringerProfileLoop(&m_build.generator, m_data.stringerThickness, m_data.landingCarriageHeight, index);
     sweepAndTrySafelyAddGeom(&m_build.generator, outline, SymbolKey::landingCarriagePath, index,
                              m_stairs.getHeightAtRiserNew(tread) - m_data.treadThickness,
@@ -160,7 +160,7 @@ class StringerBuilder {
                                                    m_data.subcategoryId, m_data.materialId, &key);
   }
 
-  const Owner<Geometry> closed, open;
+  Owner<Geometry> closed, open;
 
  private:
   const StairsSym_Legacy& m_symbol;

@@ -156,7 +156,7 @@ class SketchedTreads {
 
 // Answers their volume. One that cannot be built sets the warning and is left out.
 double addRowOfSolids(const Arr<TreadRecord>& records, const SolidBuild& build, int warning, Geometry& target) {
-  const Owner<Geometry> row = build.newGeometry();
+  Owner<Geometry> row = build.newGeometry();
   if (buildTreadsAndRisers(records, build, false, *row)) {
     build.warn(warning);
     row->clear();
