@@ -298,8 +298,3 @@ bool OldStairsRailingHostHelper::supportsCutMark() const {
   if (!stairs) return warnAnd("Where is my host?", false);
   return stairs->getStairsSym_Legacy() && !stairs->getStairsSym_Legacy()->shouldUse51code();
 }
-
-Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan&, const BaseRailing&, double,
-                                                 Owner<RailingCuttingParams>&) const {
-  return notBuiltYet("OldStairsRailingHostHelper::getCuttingParams");
-}

@@ -209,7 +209,7 @@ class Stairs_Legacy : public Element {
   virtual AString getSketchGRepText() const;
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
   Err tweakGRepsInView(const DBView& view, const Arr<ElementId>& ids) const override;
-  void getEquivalentPicksForAllStories(const Pick& pick, OwnerArr<Pick>* picks, ElementId* symbolId) const;
+  bool getEquivalentPicksForAllStories(const Pick& pick, OwnerArr<Pick>* picks, ElementId* symbolId) const;
   void getMaterials_(ElementIdSet& materials, bool painted) const override;
   double getMaterialArea_(ElementId material, bool painted) const override;
   double getMaterialVolume_(ElementId material) const override;
