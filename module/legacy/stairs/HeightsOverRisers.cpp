@@ -4,7 +4,7 @@
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/PostedWarning.h"
 #include "curves/CurveComparison.h"
-#include "curves/LegacyStairsUtil.h"
+#include "curves/HeightProfile.h"
 #include "frame/BuiltInParameters.h"
 #include "legacy/stairs/OldStairsElevationData.h"
 #include "legacy/stairs/SketchLines.h"
@@ -80,7 +80,7 @@ StretchOfRisers findStretch(const Arr<RiserCrossed>& risers, const GCurve& curve
 }
 
 // A point at each riser, level stretches over landings, and the treads under the ends.
-Err followEachRiser(const Stairs_Legacy& stairs, const GCurve& curve, Arr<RiserCrossed> risers,
+void followEachRiser(const Stairs_Legacy& stairs, const GCurve& curve, Arr<RiserCrossed> risers,
                     Arr<HeightPoint>& points) {
   std::erase_if(risers, [](const RiserCrossed& riser) { return !riser.meetings || riser.riser->m_pMultiSegRiser; });
   std::ranges::stable_sort(risers, {}, &RiserCrossed::param);
@@ -98,7 +98,7 @@ Err followEachRiser(const Stairs_Legacy& stairs, const GCurve& curve, Arr<RiserC
     points.append({riser.param, riser.height});
     previousRun = run;
   }
-  for (int index : landings) adjustHeightProfilePoint(stairs, points, index, true);
+  for (int index : landings) adjustHeightProfilePoint(stairs.getSlope(), points, index, {}, {}, true);
   points.erase(std::unique(points.begin(), points.end()), points.end());
 
   const OldStairsElevationData treads(stairs);
@@ -111,7 +111,6 @@ Err followEachRiser(const Stairs_Legacy& stairs, const GCurve& curve, Arr<RiserC
     if (const auto tread = engine.getHeightAtPoint(curve.getEnd(end), {-1e30, 1e30}))
       points.insertAt(end ? points.size() : 0, {param, tread->elevation});
   }
-  return ErrCode::ok;
 }
 
 class Stairs_LegacyHeightHelper : public HeightHelper {
@@ -210,23 +209,6 @@ Err getHeightsAlongCurveOverStairs(const Stairs_Legacy& stairs, const GCurve& cu
       points = {{curve.getEndParam(0), (*ends)[0]}, {curve.getEndParam(1), (*ends)[1]}};
       return ErrCode::ok;
     }
-  return followEachRiser(stairs, curve, risers, points);
-}
-
-void adjustHeightProfilePoint(const Stairs_Legacy& stairs, Arr<HeightPoint>& profile, int index, bool keepBefore) {
-  if (index == -1) index = profile.count() - 3;
-  if (index < 1 || index + 1 >= profile.count()) return;
-  const HeightPoint previous = profile[index - 1], next = profile[index + 1];
-  double slope = 0;
-  if (profile.isValidIndex(index + 2) && profile[index + 2].first != next.first)
-    slope = (profile[index + 2].second - next.second) / (profile[index + 2].first - next.first);
-  if (slope < almostZero) slope = stairs.getSlope();
-  if (std::abs(slope) <= almostZero) {
-    profile[index] = next;
-  } else if (!keepBefore) {
-    profile[index] = {next.first, previous.second};
-  } else {
-    const double knee = next.first + (next.first > previous.first ? -1 : 1) * (next.second - previous.second) / slope;
-    profile[index] = isStrictlyBetween(previous.first, knee, next.first) ? HeightPoint{knee, previous.second} : previous;
-  }
+  followEachRiser(stairs, curve, risers, points);
+  return ErrCode::ok;
 }

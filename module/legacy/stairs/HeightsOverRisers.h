@@ -17,7 +17,3 @@ std::optional<std::array<double, 2>> getCurveEndHeightsOverRisers(const Stairs_L
 
 // The points are read as hints: the first one gives the start height, and a second of that height says "flat".
 Err getHeightsAlongCurveOverStairs(const Stairs_Legacy& stairs, const GCurve& curve, Arr<HeightPoint>& points);
-
-// Moves a point to where a level piece from the point before it meets the slope of those behind it. With `keepBefore`
-// clear it goes under the next point.
-void adjustHeightProfilePoint(const Stairs_Legacy& stairs, Arr<HeightPoint>& profile, int index, bool keepBefore);

@@ -160,7 +160,7 @@ double OldStairsRailingHostHelper::getPerTreadCorrectionFactor(const BaseRailing
 Owner<Geometry> OldStairsRailingHostHelper::getHostGeometry() const {
   const Stairs_Legacy* stairs = getLegacyStairs();
   const Geometry* stringers = stairs ? stairs->getClosedStringerGeom() : nullptr;
-  return stringers && !stringers->isEmpty() ? stringers->copy() : nullptr;
+  return stringers && !stringers->geomIsEmpty() ? stringers->copy() : nullptr;
 }
 
 // -- Lifting curves
