@@ -63,7 +63,7 @@ TEST_F(OlderStairs, IsMadeFromARunLine) {
 
   const auto loaded = ADocument::fromBytes(document.toBytes());
   EXPECT_EQ(loaded->get<Stairs_Legacy>(stairsId)->getNumRisers(false), 9);
-  EXPECT_EQ(storedForm(*loaded), storedForm(document));
+  EXPECT_TRUE(storedForm(*loaded) == storedForm(document));
 }
 
 TEST_F(OlderStairs, IsMadeFromLinesThatRunAnyWay) {
@@ -110,12 +110,21 @@ TEST_F(OlderStairs, StaysAsItWasAfterABadSketch) {
   finish();
   transaction.commit();
   const std::string before = storedForm(document);
-  Transaction edit(&document, "a third boundary");
-  stairs().getSketch()->startEditing();
-  sketch().boundary({0, 9, 0}, {7, 9, 0});
-  EXPECT_NE(sketch().finish(), ErrCode::ok);
-  EXPECT_NE(edit.commit(), TransactionStatus::Committed);
-  EXPECT_EQ(storedForm(document), before);
+  for (bool inSketchMode : {true, false}) {
+    Transaction edit(&document, "a third boundary");
+    if (inSketchMode) stairs().getSketch()->startEditing();
+    sketch().boundary({0, 9, 0}, {7, 9, 0});
+    if (inSketchMode) {
+      EXPECT_NE(sketch().finish(), ErrCode::ok);
+      EXPECT_TRUE(stairs().isSketchBeingEdited());
+      edit.rollBack();
+    } else {
+      EXPECT_EQ(edit.commit(), TransactionStatus::RolledBack);
+      EXPECT_TRUE(document.reportedFailures().back()->getFailureDefinitionId() ==
+                  SketchFailures::StairTooManyConnectedBoundariesError);
+    }
+    EXPECT_TRUE(storedForm(document) == before);
+  }
 }
 
 TEST_F(OlderStairs, KeepsItsRisersWhenLevelsMove) {
