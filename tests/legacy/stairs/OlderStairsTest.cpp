@@ -1,4 +1,6 @@
 #include "Lumora/GRep.h"
+#include "Tarvek/StoredBytes.h"
+#include "Tarvek/StoredObject.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/MoveElements.h"
@@ -63,7 +65,7 @@ TEST_F(OlderStairs, IsMadeFromARunLine) {
 
   const auto loaded = ADocument::fromBytes(document.toBytes());
   EXPECT_EQ(loaded->get<Stairs_Legacy>(stairsId)->getNumRisers(false), 9);
-  EXPECT_TRUE(storedForm(*loaded) == storedForm(document));
+  EXPECT_TRUE(toBytes({storeObject(*loaded->getElement(stairsId))}) == toBytes({storeObject(stairs())}));
 }
 
 TEST_F(OlderStairs, IsMadeFromLinesThatRunAnyWay) {
