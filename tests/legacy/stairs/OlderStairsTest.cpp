@@ -72,7 +72,8 @@ TEST_F(OlderStairs, IsMadeFromLinesThatRunAnyWay) {
   sketch().boundary({3, 0, 0}, {7, 0, 0});
   sketch().boundary({7, 3, 0}, {0, 3, 0});
   sketch().boundary({3, 0, 0}, {0, 0, 0});
-  for (double x : {5, 0, 1, 2, 3, 6, 7}) x == 1 ? sketch().riser({x, 4, 0}, {x, -1, 0}) : sketch().riser({x, 0, 0}, {x, 3, 0});
+  for (double x : {5, 0, 1, 2, 3, 6, 7})
+    x == 1 ? sketch().riser({x, 4, 0}, {x, -1, 0}) : sketch().riser({x, 0, 0}, {x, 3, 0});
   sketch().riser({4.2, 1, 0}, {4.2, 2, 0});
   sketch().riser({4.2, 1, 0}, {4, 0, 0});
   sketch().riser({4.2, 2, 0}, {4, 3, 0});
@@ -311,7 +312,8 @@ TEST_F(OlderStairs, IsRepeatedUpToALevel) {
   stairs().setMultistoryTopId(document.addElement(makeOwner<Level>(&document, 12.)));
   regenerate();
   EXPECT_EQ(stairs().getGRep()->numSubNodes(), 1 + 3);
-  EXPECT_DOUBLE_EQ(StairsRailingHostHelper::from(*RailingHostHelper::create(&stairs()))->getFlightTransform(2).origin.z, 8);
+  EXPECT_DOUBLE_EQ(StairsRailingHostHelper::from(*RailingHostHelper::create(&stairs()))->getFlightTransform(2).origin.z,
+                   8);
 }
 
 TEST_F(OlderStairs, TypeKeepsItsStringersAndRisersInStep) {
@@ -321,8 +323,9 @@ TEST_F(OlderStairs, TypeKeepsItsStringersAndRisersInStep) {
   EXPECT_FALSE(canEdit(Type::StringerOffset));
   type().setOpenSideStringers(1);
   type().setAllStringersPosition(5);
-  EXPECT_EQ(std::tuple(type().getLeftSideStringerType(), type().getRightSideStringerType(), type().getNumMidStringers()),
-            std::tuple(2, 0, 1));
+  EXPECT_EQ(
+      std::tuple(type().getLeftSideStringerType(), type().getRightSideStringerType(), type().getNumMidStringers()),
+      std::tuple(2, 0, 1));
   EXPECT_TRUE(canEdit(Type::StringerOffset));
   type().setNumMidStringers(0);
   EXPECT_EQ(type().getStringerPosition(), 2);
