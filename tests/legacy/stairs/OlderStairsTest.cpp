@@ -1,6 +1,4 @@
 #include "Lumora/GRep.h"
-#include "Tarvek/StoredBytes.h"
-#include "Tarvek/StoredObject.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/MoveElements.h"
@@ -65,7 +63,7 @@ TEST_F(OlderStairs, IsMadeFromARunLine) {
 
   const auto loaded = ADocument::fromBytes(document.toBytes());
   EXPECT_EQ(loaded->get<Stairs_Legacy>(stairsId)->getNumRisers(false), 9);
-  EXPECT_TRUE(toBytes({storeObject(*loaded->getElement(stairsId))}) == toBytes({storeObject(stairs())}));
+  EXPECT_TRUE(storedForm(*loaded) == storedForm(document));
 }
 
 TEST_F(OlderStairs, IsMadeFromLinesThatRunAnyWay) {
