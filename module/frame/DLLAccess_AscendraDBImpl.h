@@ -55,10 +55,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   bool isBaseRailing(const Element*) const override;
   void copyChangedSketchUserParams(ADocument*, const Element* /*sketchUser*/, Element* /*target*/, int,
                                    const ParamSet& /*before*/, const ParamSet& /*after*/) override;
-  Err applyParamSetToSketchUser(ADocument*, Element* /*sketchUser*/, Sketch*) override {
-    notBuiltYet("applyParamSetToSketchUser");
-    return ErrCode::notApplicable;
-  }
+  Err applyParamSetToSketchUser(ADocument*, Element* /*sketchUser*/, Sketch*) override;
   bool isRamp(const Element*) const override {
     notBuiltYet("isRamp");
     return false;
@@ -88,13 +85,9 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   void setRailSupportLockedByRail(const ControlledDocAccess&, ElementId /*support*/, bool) override;
   bool getElemAndTagForPaint(ADocument* document, const Pick& pick, Element** element, int* tag,
                              bool skipMaterialCheck) const override;
-  bool isStairsComponentSelfDimension(const ElementEvaluator&, const Dimension&) const override {
-    notBuiltYet("isStairsComponentSelfDimension");
-    return false;
-  }
-  void changeStairsComponentByTempDim(const ElementEvaluator&, const Dimension&, double) override {
-    notBuiltYet("changeStairsComponentByTempDim");
-  }
+  bool isStairsComponentSelfDimension(const ElementEvaluator& evaluator, const Dimension& dimension) const override;
+  void changeStairsComponentByTempDim(const ElementEvaluator& evaluator, const Dimension& dimension,
+                                      double value) override;
 
   // -- Multistory stairs, defaults, hosts
   bool isAMemberOfMultistoryStairs(const Element* element, ElementId* multistoryStairs) const override;
@@ -104,10 +97,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   }
   void correctDefaultStairsRunType(ADocument* document) override;
   void resetStairsPathTypeTextTypes(ADocument* document) override;
-  bool canDeleteStairs(const ADocument*, ElementId) const override {
-    notBuiltYet("canDeleteStairs");
-    return true;
-  }
+  bool canDeleteStairs(const ADocument* document, ElementId stairsId) const override;
   void setRailingHostId(ADocument*, ElementId /*railing*/, ElementId /*host*/) override;
   ElementId getRailingHostId(const ADocument*, ElementId /*railing*/) const override;
   void registerRailingsWithSiteSurfaces(ADocument*) override;

@@ -34,7 +34,8 @@ struct OuterSide {
 
   // A line that enters the circle of an arc twice ends at the meeting nearer to the riser: sense 1 is upstairs.
   XYZ findLineEnd(const GLine& line, double param, double sense) const {
-    const CurveMeetings meetings = as<GArc>(curve.get()) ? intersectCurves(line, *curve, false, false) : CurveMeetings();
+    const CurveMeetings meetings =
+        as<GArc>(curve.get()) ? intersectCurves(line, *curve, false, false) : CurveMeetings();
     double best = param;
     if (meetings.count() >= 2)
       for (double met : meetings.paramsB)
@@ -176,14 +177,15 @@ std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, con
     cut.isCut = cutHeight >= 0;
   } else if (cut.isFloorPlan &&
              (condition == ViewCondition::BelowCutPlane || condition == ViewCondition::BelowPrimaryRange)) {
-    cut.isCut =
-        stairs.getStairsVersion() > 1 && condition == ViewCondition::BelowCutPlane && cut.cutElevation < bottom + height;
+    cut.isCut = stairs.getStairsVersion() > 1 && condition == ViewCondition::BelowCutPlane &&
+                cut.cutElevation < bottom + height;
     cut.isBelowCut = !cut.isCut;
   }
   cut.isBelowCut |= cut.isCut && cutHeight + almostZero > height;
   if (cut.isBelowCut ? !cut.isFloorPlan : !cut.isCut) return {};
 
-  cutHeight = height > almostZero ? putInRange(cutHeight, height / 2, height) : warnAnd("Stairs has no height", cutHeight);
+  cutHeight =
+      height > almostZero ? putInRange(cutHeight, height / 2, height) : warnAnd("Stairs has no height", cutHeight);
   if (stairs.isARamp()) {
     const IntStairInfo* riser = options.cutsRamp ? stairs.getRiserAtHeight(bottom + cutHeight) : nullptr;
     if (riser && cutRampAtRiser(stairs, *riser, cut)) return {};

@@ -29,10 +29,12 @@ Owner<Geometry> cutFlight(const StairsSym_Legacy& symbol, const DBView& view, co
   lowered->transform(down);
   if (!box || lowered->bboxPositionWithRespectToCutter(*box) < 0) return nullptr;
   bool anyLeft = false;
-  Owner<Geometry> left = StairsGRepUtils::cutGeometryWithCutter(
-      *lowered, *solids, view, symbol.getStairs()->getCategoryId(),
-      {.splitComponents = !symbol.shouldUse51code(), .splitDisjoint = symbol.getStairsVersion() >= 3, .markResult = true},
-      &anyLeft);
+  Owner<Geometry> left =
+      StairsGRepUtils::cutGeometryWithCutter(*lowered, *solids, view, symbol.getStairs()->getCategoryId(),
+                                             {.splitComponents = !symbol.shouldUse51code(),
+                                              .splitDisjoint = symbol.getStairsVersion() >= 3,
+                                              .markResult = true},
+                                             &anyLeft);
   return anyLeft ? std::move(left) : nullptr;
 }
 

@@ -5,10 +5,12 @@
 #include "Orbisk/Plane.h"
 #include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/CommandHelpers.h"
+#include "TolvaneDB/ElemDepFunctions.h"
 #include "TolvaneDB/LeaderHelper.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "Velkin/DBViewPlan.h"
+#include "Velkin/Dimension.h"
 #include "Velkin/Sketch.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -34,7 +36,7 @@ std::optional<Err> transformPickedPattern(const Stairs_Legacy& stairs, const Pic
   const PatternHelper* pattern = findPickedPattern(stairs, pick);
   if (!pattern) return {};
   return pattern->getElement()->getPatternHelperForWrite()->genericTrfPatternHelperImpl(reduceToLastEntry(pick),
-                                                                                       TrfInfo(trf), atoms);
+                                                                                        TrfInfo(trf), atoms);
 }
 
 void transformLabelOffsets(Stairs_Legacy& stairs, const Trf& trf) {
@@ -118,7 +120,8 @@ Err Stairs_Legacy::move(const XYZ& vector, Arr<Atom>* atoms) {
 
 Err Stairs_Legacy::movePick(const XYZ& vector, const Pick& pick, Arr<Atom>* atoms) {
   for (const auto& [tag, offset] : {std::pair{upLabelTag, &m_upOffset}, std::pair{downLabelTag, &m_downOffset}}) {
-    if (std::ranges::none_of(pick.getEntries(), [&](const ElemPick& e) { return std::ranges::count(e.getTags(), tag); }))
+    if (std::ranges::none_of(pick.getEntries(),
+                             [&](const ElemPick& e) { return std::ranges::count(e.getTags(), tag); }))
       continue;
     if (atoms)
       atoms->append(Atom(AtomKind::element, getId()));
@@ -169,7 +172,11 @@ Err Stairs_LegacyMoveHelper::mirror(const Plane& plane, const MovePickPredicate&
   if (!stairs.getSketch()) return ErrCode::ok;
   if (!atoms) {
     // Risers are to run from left to right in the image, too.
-    for (CurveElem* line : stairs.getSketchLines(StairsCurveData::Riser)) line->flipCurveWithJoins();
+    for (CurveElem* line : stairs.getSketchLines(StairsCurveData::Riser)) {
+      line->flipCurveWithJoins();
+      for (ElementId id : ElemDepFunctions::getChildren(*stairs.getDocument(), line->getId()))
+        if (auto* dimension = stairs.getOther<Dimension>(id)) dimension->switchCurveElemEndRefs(line->getId());
+    }
     exchangeSidesOf(stairs);
     Trf trf;
     trf.setToMirror({}, plane.getNorm());
