@@ -148,8 +148,7 @@ class SketchedStairsPlan {
   void addArrow(bool isDown) {
     if (!(isDown ? m_stairs.showDownArrow() : m_stairs.showUpArrow())) return;
     const bool isOldest = m_symbol.shouldUse51code(), isTurnedUp = m_cut.isBelowCut && m_stairs.alwaysUseUp();
-    // Of a flight that is seen whole, the arrow runs to the end.
-    const bool stopsAtCut = isOldest || (m_cut.isCut && !isTurnedUp);
+    const bool stopsAtCut = isOldest || !isTurnedUp;
     addWalkingArrow(m_stairs, *m_main,
                     {isDown, stopsAtCut ? m_cut.line.get() : nullptr,
                      isOldest ? std::nullopt : std::optional(isDown || isTurnedUp ? m_baseBelow : m_base),
