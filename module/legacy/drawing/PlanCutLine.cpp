@@ -34,7 +34,8 @@ struct OuterSide {
 
   // A line that enters the circle of an arc twice ends at the meeting nearer to the riser: sense 1 is upstairs.
   XYZ findLineEnd(const GLine& line, double param, double sense) const {
-    const CurveMeetings meetings = as<GArc>(curve.get()) ? intersectCurves(line, *curve, false, false) : CurveMeetings();
+    const CurveMeetings meetings =
+        as<GArc>(curve.get()) ? intersectCurves(line, *curve, false, false) : CurveMeetings();
     double best = param;
     if (meetings.count() >= 2)
       for (double met : meetings.paramsB)
@@ -82,7 +83,8 @@ std::optional<DiagonalLine> computeCutLineAtRiser(const StairsSym_Legacy& symbol
     const CurveMeetings meetings = intersectCurves(*cut.line, boundary, false, true);
     double& onLine = (end ? cut.overTreads.end : cut.overTreads.start) = cut.line->getEndParam(end);
     double& onBoundary = cut.onBoundary[std::size_t(end)] = end ? atRight : atLeft;
-    const auto nearest = std::ranges::min_element(meetings.paramsA, {}, [&](double at) { return std::abs(at - onLine); });
+    const auto nearest =
+        std::ranges::min_element(meetings.paramsA, {}, [&](double at) { return std::abs(at - onLine); });
     if (nearest != meetings.paramsA.end()) {
       onLine = *nearest;
       onBoundary = meetings.paramsB[std::size_t(nearest - meetings.paramsA.begin())];
@@ -176,14 +178,15 @@ std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, con
     cut.isCut = cutHeight >= 0;
   } else if (cut.isFloorPlan &&
              (condition == ViewCondition::BelowCutPlane || condition == ViewCondition::BelowPrimaryRange)) {
-    cut.isCut =
-        stairs.getStairsVersion() > 1 && condition == ViewCondition::BelowCutPlane && cut.cutElevation < bottom + height;
+    cut.isCut = stairs.getStairsVersion() > 1 && condition == ViewCondition::BelowCutPlane &&
+                cut.cutElevation < bottom + height;
     cut.isBelowCut = !cut.isCut;
   }
   cut.isBelowCut |= cut.isCut && cutHeight + almostZero > height;
   if (cut.isBelowCut ? !cut.isFloorPlan : !cut.isCut) return {};
 
-  cutHeight = height > almostZero ? putInRange(cutHeight, height / 2, height) : warnAnd("Stairs has no height", cutHeight);
+  cutHeight =
+      height > almostZero ? putInRange(cutHeight, height / 2, height) : warnAnd("Stairs has no height", cutHeight);
   if (stairs.isARamp()) {
     const IntStairInfo* riser = options.cutsRamp ? stairs.getRiserAtHeight(bottom + cutHeight) : nullptr;
     if (riser && cutRampAtRiser(stairs, *riser, cut)) return {};
