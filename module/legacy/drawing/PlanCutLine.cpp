@@ -83,7 +83,8 @@ std::optional<DiagonalLine> computeCutLineAtRiser(const StairsSym_Legacy& symbol
     const CurveMeetings meetings = intersectCurves(*cut.line, boundary, false, true);
     double& onLine = (end ? cut.overTreads.end : cut.overTreads.start) = cut.line->getEndParam(end);
     double& onBoundary = cut.onBoundary[std::size_t(end)] = end ? atRight : atLeft;
-    const auto nearest = std::ranges::min_element(meetings.paramsA, {}, [&](double at) { return std::abs(at - onLine); });
+    const auto nearest =
+        std::ranges::min_element(meetings.paramsA, {}, [&](double at) { return std::abs(at - onLine); });
     if (nearest != meetings.paramsA.end()) {
       onLine = *nearest;
       onBoundary = meetings.paramsB[std::size_t(nearest - meetings.paramsA.begin())];

@@ -110,7 +110,8 @@ TEST_F(SketchedDrawings, OpenSketchCountsItsRisers) {
   sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
   regenerate();
   auto* added = document.get<DBViewPlan>(document.addElement(makeOwner<DBViewPlan>(&document, ground)));
-  EXPECT_EQ(Drawing(*stairs().generateGRep(*added, nullptr)).texts, std::vector<std::string>{"5 risers drawn, 3 to go"});
+  EXPECT_EQ(Drawing(*stairs().generateGRep(*added, nullptr)).texts,
+            std::vector<std::string>{"5 risers drawn, 3 to go"});
 }
 
 TEST(WalkingArrow, EndsHalfAStepOrMoreFromTheCut) {

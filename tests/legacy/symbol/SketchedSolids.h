@@ -33,7 +33,8 @@ class SketchedSolids : public OlderStairsTest {
   // As a document of an old release holds it.
   void setStoredVersion(int version) const {
     for (const ADDEntry& field : Stairs_Legacy::fieldTable().getEntries())
-      if (field.name.text() == "m_version") std::memcpy(reinterpret_cast<char*>(&stairs()) + field.offset, &version, sizeof version);
+      if (field.name.text() == "m_version")
+        std::memcpy(reinterpret_cast<char*>(&stairs()) + field.offset, &version, sizeof version);
   }
 
   Outline box() const { return *symbol().getGeometry()->computeBBox(); }

@@ -49,8 +49,11 @@ TEST_F(SketchedSolids, EachKindOfStringerHasItsVolume) {
   drawStraight();
   finish();
   const double closed = 0.2 * closedArea, open = 0.2 * areaUnderTreads(7);
-  for (const auto& [left, right, middle, volume] :
-       {std::tuple(1, 1, 0, 2 * closed), {2, 2, 0, 2 * open}, {1, 2, 2, closed + 3 * open}, {0, 0, 1, open}, {0, 0, 0, 0.}}) {
+  for (const auto& [left, right, middle, volume] : {std::tuple(1, 1, 0, 2 * closed),
+                                                    {2, 2, 0, 2 * open},
+                                                    {1, 2, 2, closed + 3 * open},
+                                                    {0, 0, 1, open},
+                                                    {0, 0, 0, 0.}}) {
     setStringers(left, right, middle);
     regenerate();
     EXPECT_NEAR(symbol().getStringerVolume(), volume, 1e-6) << left << right << middle;
