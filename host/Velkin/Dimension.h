@@ -24,6 +24,9 @@ struct TempDimData {
   double offset = 0;  // feet on the paper
 };
 
+// Through what the values of an element are read. Here a dimension keeps its value, so it holds nothing.
+class ElementEvaluator {};
+
 // Measures along a line or arc between witnesses. It dies with what it measures.
 class Dimension : public Element {
   RUNTIME_CLASS(Dimension, Element)

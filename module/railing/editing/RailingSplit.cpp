@@ -11,6 +11,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
 #include "frame/Warn.h"
+#include "railing/editing/RailEditsInPlace.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/StairsRailingHostHelper.h"
 #include "railing/path/RailingSweepPath.h"
@@ -155,10 +156,12 @@ bool hasExtensions(const ContinuousRail* rail) {
 
 }  // namespace
 
-ElementId findSketchCurveAtPick(const BaseRailing& railing, const XYZ& point) {
+ElementId findSketchCurveAtPick(const BaseRailing& railing, const XYZ& point, bool liesOnRail) {
   if (!railing.hasValidRailingSym()) return warnAnd("Invalid railing symbol", invalidElementId);
   const PathLinks links = readPathLinks(railing);
-  return links.empty() ? invalidElementId : links[findLinkAtPick(railing, links, point)].element->getId();
+  if (links.empty()) return invalidElementId;
+  // From the height of a rail, the next flight may be nearer than the path below.
+  return links[liesOnRail ? findNearestLink(links, point) : findLinkAtPick(railing, links, point)].element->getId();
 }
 
 Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementId* newId) {
@@ -181,6 +184,7 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
   const auto hosts = findHostsOfPieces(railing, makeLoopOfLinks(links), first);
   const Arr<int> keys = railing.getStairsSubelementKeys();
 
+  const RailEditsInPlace railEdits(railing);
   SubTransaction split(railing.getDocument());
   if (split.start() != TransactionStatus::Started) return ErrCode::failed;
   railing.unregisterRailing();
@@ -188,7 +192,9 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
   if (!copy) return warnAnd("New railing was not created");
   giveLinksTo(railing, before, hosts[0], keys);
   giveLinksTo(*copy, after, hosts[1], keys);
-  assignOutput(newId, copy->getId());
+  const ElementId copyId = copy->getId();
+  if (const Err err = railEdits.giveTo(*railing.getDocument(), {railing.getId(), copyId})) return err;
+  assignOutput(newId, copyId);
   split.commit();
   return ErrCode::ok;
 }
