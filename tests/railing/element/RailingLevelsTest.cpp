@@ -1,7 +1,7 @@
 #include "../../stairs/multistory/Tower.h"
-#include "TolvaneDB/CommandHelpers.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/Subelement.h"
+#include "TolvaneDB/SubelementHelper.h"
 #include "fixtures/Railings.h"
 #include "frame/BuiltInParameters.h"
 #include "railing/type/BaseRailingAttr.h"
@@ -69,7 +69,7 @@ TEST_F(RailingLevelsTest, PlacementLevelsAreThoseOfTheStairsUntilTheyAreSet) {
 TEST_F(RailingLevelsTest, OneLevelGetsItsOwnTypeOrSketchOrLosesItsRailing) {
   change([&] { BaseRailing::create(&document, stairsId, type, RailingPlacementPosition::Treads); });
   const auto keyAt = [&](double elevation) { return stairs().getGTagOfInstanceOnLevel(at(elevation)); };
-  const auto parts = SubelementHelper::createHelper(&first());
+  auto parts = SubelementHelper::createHelper(&first());
   change([&] { parts->changeTypeId(keyAt(3), other); });
   EXPECT_EQ(showLevels(), "06:0-9 036:0-9 3:3-6 ");
   change([&] { EXPECT_NE(parts->getOrCreateSketchId(keyAt(0)), first().getSketchId()); });
