@@ -229,6 +229,7 @@ Arr<const GCurve*> StairsCommonRunCell::getStairsPath() const { return pointersT
 
 void StairsCommonRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>&,
                                                        Owner<GCurve>&) const {
+  checks(FUNCTION_ID).inEnum<StairsComponentLogicJoinEndType>(end, "joinEndType");
   if (m_baseLines.empty()) return;
   const auto& curve = end == StairsComponentLogicJoinEndType::ET_RunStart ? m_baseLines.front() : m_baseLines.back();
   path = curve ? curve->copy() : nullptr;

@@ -2,11 +2,13 @@
 #include "TolvaneDB/SketchHelper.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "fixtures/OlderDocuments.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/editing/Previews.h"
 #include "stairs/editing/StairsControls.h"
+#include "stairs/landing/LandingCurvesCreationParams.h"
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 
@@ -150,7 +152,27 @@ TEST_F(RunHandles, PreviewsShowRisersOutlineAndTheLandingToCome) {
   ASSERT_EQ(LandingCurvesUtils::createLandingPreview(landing, &second, &leg(second, 0), &preview), 0);
   EXPECT_EQ(preview->numCurves(),
             landing->getBoundaryCurvesRaw()->numCurves() + landing->getLandingPath()->numCurves());
+  EXPECT_AT(LandingCurvesCreationParams::create(*landing, second.getId(), shiftBy({0, 1, 0}))
+                ->getCurrentRunData()
+                .centerLine->getEnd(0),
+            XYZ(8, 3, 3.5));
   EXPECT_NE(LandingCurvesUtils::createLandingPreview(stairs, &line, &first, &preview), 0) << "not at the top";
+}
+
+TEST_F(RunHandles, ASpiralTurnsAboutItsAxisAndTakesARadius) {
+  StairsRun& run = addSpiral(5, 1);
+  XYZ normal, point;
+  ASSERT_TRUE(run.getMoveHelper()->getRotationPlane(nullptr, normal, point));
+  EXPECT_AT(normal, zAxis);
+  edit([&] { run.getMoveHelper()->setRefRadius(GeomRef(run.getId(), run.getCenterRefFace()->getTag()), 7, nullptr); });
+  EXPECT_NEAR(as<GCylindricalHelix>(&leg(run, 0))->getRadius(), 7, 1e-9);
+}
+
+TEST_F(RunHandles, AnObliqueRightTurnIsDimensionedOnItsOuterSide) {
+  StairsRun& run = addWinder(14, 2, false);
+  ASSERT_EQ(drag(document, handleOf(run, run.getBackRefFace()), {0, 1.5, 0}), 0);
+  ASSERT_GT(leg(run, 1).unitTangent(0, true).y, 0.1);
+  EXPECT_NEAR(selfDimsOf(run)[0]->getCurve()->getEnd(0).x, -1.5, 1e-9);
 }
 
 TEST_F(RunHandles, AFilletIsNoHandle) {
@@ -241,6 +263,18 @@ TEST(LandingEditing, TheDepthIsTypedIntoItsDimension) {
     house.edit([&] { DLLAccess_AscendraDBImpl().changeStairsComponentByTempDim({}, *dimensions[0], 6); });
     EXPECT_NEAR(selfDimsOf(house.landing(0), view)[0]->getValue(), 6, 1e-9);
   }
+}
+
+TEST(LandingEditing, AnOlderLandingGetsItsMiddleLinesFromItsOutline) {
+  House house({.turns = {FlightPlan::BackOnTheLeft}});
+  house.edit([&] { house.landing(0).getAutomaticLandingCellForWrite()->changeLandingDepth(6); });
+  house.scope->commit();
+  Transaction older(&house.document, "older");
+  house.landing(0).getAutomaticLandingCellForWrite()->resetShape();
+  const auto loaded = loadedWithout(house.document, "E0973341-9967-47DB-92FD-4A03E1F16EC7");
+  const auto* cell = loaded->get<StairsLanding>(house.landings[0])->getAutomaticLandingCell();
+  ASSERT_TRUE(cell->getUShapeOuterMiddleLine());
+  EXPECT_NEAR(cell->getLandingDepth(), 6, 1e-9);
 }
 
 TEST(LandingEditing, AHandleDoesNotMoveAPinnedRunAndSaysSo) {
