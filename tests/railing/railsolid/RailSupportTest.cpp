@@ -213,10 +213,9 @@ TEST(RailSupportsOnStairs, StandOnEveryStoreyAndAreLaidOutAnewWithTheirTypeOrSta
 
   tower.change([&] { ASSERT_EQ(SubelementHelper::createHelper(&rail)->copySubelement(0), 2); });
   tower.change([&] {
-    Pick copy(rail.getId());
-    copy.pushTag(3);
+    const auto copy = SubelementHelper::createHelper(&rail)->getPickForSubelementKey(2);
     const auto [start, end] = rail.getPath().front()->getEnds();
-    EXPECT_EQ(transformPick(document, copy, {.origin = (end - start) / 6}), ErrCode::ok);
+    EXPECT_EQ(transformPick(document, *copy, {.origin = (end - start) / 6}), ErrCode::ok);
   });
   expectShares({1. / 3, 2. / 3, 0.5});
 
