@@ -1,3 +1,6 @@
+#include "../../stairs/multistory/Tower.h"
+#include "Lumora/InstanceQueries.h"
+#include "Lumora/Pick.h"
 #include "RailSolids.h"
 #include "Sorvik/FamilyInstance.h"
 #include "TolvaneDB/CopyElements.h"
@@ -6,12 +9,9 @@
 #include "Velkin/SplitHelper.h"
 #include "curves/ArcLength.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
+#include "railing/rail/HandRail.h"
 #include "railing/type/HandRailType.h"
 #include "railing/type/PostPattern.h"
-#include "../../stairs/multistory/Tower.h"
-#include "Lumora/InstanceQueries.h"
-#include "Lumora/Pick.h"
-#include "railing/rail/HandRail.h"
 
 namespace {
 
