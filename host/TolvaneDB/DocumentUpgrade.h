@@ -1,6 +1,7 @@
 #pragma once
 #include "Tarvek/Arr.h"
 #include "Tarvek/DataDictionary.h"
+#include "Tarvek/DebugModes.h"
 #include "Tarvek/Owner.h"
 #include "Tarvek/StoredObject.h"
 
@@ -9,6 +10,10 @@ class Element;
 
 // How a module brings the documents of older releases up to date. It registers its upgrades by static objects; a stored
 // document names those that it has behind it, and gets the others while it loads (see UpgradeSequence).
+
+namespace DebugModes {
+extern DebugMode LoadCorruptFiles;
+}
 
 class DocumentUpgradeContext {
  public:

@@ -23,6 +23,7 @@ class CategoryTable {
     return material ? *material : invalidElementId;
   }
   void setMaterialId(ElementId category, ElementId material) { m_materials[category] = material; }
+  void removeCategory(ElementId category) { m_materials.erase(category); }
 
  private:
   crs::Map<ElementId, ElementId> m_materials;

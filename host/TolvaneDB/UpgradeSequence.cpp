@@ -5,6 +5,8 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
 
+DebugModes::DebugMode DebugModes::LoadCorruptFiles("LoadCorruptFiles", 2, "Tidy nothing up while a document loads.");
+
 namespace {
 
 std::string storedNameOf(const RegisterDocumentUpgrade& upgrade) {

@@ -58,6 +58,7 @@ class DBView : public Element {
   void setCategoryHidden(ElementId category, bool hidden) { setHidden(m_hiddenCategories, category, hidden); }
   // False for what is missing, hidden by itself or its category, or belongs to another view.
   bool isElementVisible(ElementId id) const;
+  bool isElementHidden(ElementId id) const { return m_hiddenElements.contains(id); }  // by itself
   void setElementHidden(ElementId id, bool hidden) { setHidden(m_hiddenElements, id, hidden); }
 
   // -- Drawing. An element makes its own graphics for the view, cut as it likes; else its base representation is cut.

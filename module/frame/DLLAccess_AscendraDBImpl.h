@@ -8,34 +8,24 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
  public:
   // -- Repairs of older documents
   void convertLegacyStairsGLinesToCurveElems(ADocument*) override;
-  void deleteAlignmentsToLegacyStairs(ADocument*) override { notBuiltYet("deleteAlignmentsToLegacyStairs"); }
-  void moveStairsTypeParamsToInstances(ADocument*) override { notBuiltYet("moveStairsTypeParamsToInstances"); }
-  void moveRampTypeParamsToInstances(ADocument*) override { notBuiltYet("moveRampTypeParamsToInstances"); }
+  void deleteAlignmentsToLegacyStairs(ADocument*) override;
+  void moveStairsTypeParamsToInstances(ADocument*) override;
+  void moveRampTypeParamsToInstances(ADocument*) override;
   void convertStairsRailingParamsToRailings(ADocument*, ElementId /*stairs*/,
-                                            crs::Map<ElementId, StairsRailingAttr*>& /*byStairsType*/) override {
-    notBuiltYet("convertStairsRailingParamsToRailings");
-  }
-  bool fixRailingTypesForHosts(ADocument*) override {
-    notBuiltYet("fixRailingTypesForHosts");
-    return false;
-  }
-  void remapObsoleteMullionIds(ADocument*) override { notBuiltYet("remapObsoleteMullionIds"); }
-  void upgradeOldStairCurves(ADocument*, ElementId /*stairs*/) override { notBuiltYet("upgradeOldStairCurves"); }
-  void fixRailingSketchPlaneSketchIds(ADocument*) override { notBuiltYet("fixRailingSketchPlaneSketchIds"); }
-  bool checkStairsBoundary(ADocument*, ElementId /*stairs*/) override {
-    notBuiltYet("checkStairsBoundary");
-    return false;
-  }
-  void fixRailingTypeMinimumDimensions(ADocument*) override { notBuiltYet("fixRailingTypeMinimumDimensions"); }
-  void fixStairsTypeMinimumDimensions(ADocument*) override { notBuiltYet("fixStairsTypeMinimumDimensions"); }
-  void upgradeLegacyStairsToSymbols(ADocument*, bool) override { notBuiltYet("upgradeLegacyStairsToSymbols"); }
-  void moveRailingGeometryToRailingSymbols(ADocument*) override { notBuiltYet("moveRailingGeometryToRailingSymbols"); }
-  void deleteUnusedBalusterInstances(ADocument*) override { notBuiltYet("deleteUnusedBalusterInstances"); }
-  void upgradeLegacyStairsCurveRunIds(ADocument*) override { notBuiltYet("upgradeLegacyStairsCurveRunIds"); }
-  void upgradeSketchPlaneRefsOfRailingsAndStairs(ADocument*) override {
-    notBuiltYet("upgradeSketchPlaneRefsOfRailingsAndStairs");
-  }
-  void compressRailingAndStairsGeomTables(ADocument*) override { notBuiltYet("compressRailingAndStairsGeomTables"); }
+                                            crs::Map<ElementId, StairsRailingAttr*>& /*byStairsType*/) override;
+  bool fixRailingTypesForHosts(ADocument*) override;
+  void remapObsoleteMullionIds(ADocument*) override;
+  void upgradeOldStairCurves(ADocument*, ElementId /*stairs*/) override;
+  void fixRailingSketchPlaneSketchIds(ADocument*) override;
+  bool checkStairsBoundary(ADocument*, ElementId /*stairs*/) override;
+  void fixRailingTypeMinimumDimensions(ADocument*) override;
+  void fixStairsTypeMinimumDimensions(ADocument*) override;
+  void upgradeLegacyStairsToSymbols(ADocument*, bool) override;
+  void moveRailingGeometryToRailingSymbols(ADocument*) override;
+  void deleteUnusedBalusterInstances(ADocument*) override;
+  void upgradeLegacyStairsCurveRunIds(ADocument*) override;
+  void upgradeSketchPlaneRefsOfRailingsAndStairs(ADocument*) override;
+  void compressRailingAndStairsGeomTables(ADocument*) override;
 
   // -- Kinds of elements, default types, sketch users
   bool isLegacyStairsSymbol(const Element*) const override;

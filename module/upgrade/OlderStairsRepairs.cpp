@@ -19,7 +19,7 @@
 
 void Stairs_Legacy::upgradeRunInfoLength() {
   for (RunBoundaryInfo& run : getRunArrForWrite())
-    if (const GCurve* line = findSketchCurve(*this, run.m_runId)) run.m_runLength = line->getLength();
+    if (const GCurve* line = findSketchCurve(*this, run.m_runId)) run.m_runLength = line->approxLength();
 }
 
 void Stairs_Legacy::upgradeMoveRailingRegistrationToRailingsElement(ADocument* document) {
@@ -60,6 +60,27 @@ void Stairs_Legacy::moveOlderResultsTo(StairsSym_Legacy& symbol) {
   symbol.markAtomTouched(AtomKind::redoGeometry);
 }
 
+void StairsSym_Legacy::upgradeCurveTableFromElmtIdToIdx() { convertCurveKeys({1, 16, 23, 25, 39, 40, 43, 44, 45, 46}); }
+
+void StairsSym_Legacy::convertCurveKeys(std::initializer_list<int> kinds) {
+  constexpr int kindWithTwoLines = 39;
+  if (!getBaseGStep() || !getStairs() || shouldUse51code()) return;
+  GeomStep& step = *getGeomStepsForWrite().findGStep(getBaseGStep()->getNumber());
+  const CurveElemIdTable lines(getStairs()->getSketch());
+  int nextOfLostLine = std::numeric_limits<int>::max() - 1;
+  const auto indexOf = [&](int id) {
+    const int index = lines.getIndexOfElementId(ElementId(id));
+    return index >= 0 ? index : nextOfLostLine--;
+  };
+  std::vector<std::pair<CurveHist, CurveHist>> replacements;
+  for (const auto& [id, key] : MatchingCurveHistTableIter(step, {})) {
+    if (std::ranges::count(kinds, key.type) == 0) continue;
+    const int second = key.type == kindWithTwoLines ? indexOf(key.second) : key.second;
+    replacements.push_back({key, {key.type, indexOf(key.first), second}});
+  }
+  for (auto at = replacements.rbegin(); at != replacements.rend(); ++at) step.replaceCurveHist(at->first, at->second);
+}
+
 void DLLAccess_AscendraDBImpl::upgradeOldStairCurves(ADocument* document, ElementId stairsId) {
   auto* stairs = document->get<Stairs_Legacy>(stairsId);
   if (!stairs || !stairs->getSketch() || stairs->upgradeOldStairCurves()) warnAnd("Failed to upgrade old stair curves.");
@@ -92,7 +113,7 @@ void DLLAccess_AscendraDBImpl::deleteAlignmentsToLegacyStairs(ADocument* documen
 static std::optional<double> sideOfRiser(const GCurve& boundary, const GCurve& riser) {
   const auto meetings = intersectCurves(boundary, riser);
   if (meetings.count() != 1) return std::nullopt;
-  const double onBoundary = meetings[0].first, onRiser = meetings[0].second;
+  const double onBoundary = meetings[0].paramA, onRiser = meetings[0].paramB;
   const auto isAtEnd = [](const GCurve& curve, double t, int end) {
     return vecAlmostEqual(curve.evaluate(t), curve.getEnd(end));
   };
@@ -100,7 +121,7 @@ static std::optional<double> sideOfRiser(const GCurve& boundary, const GCurve& r
     return std::nullopt;
   for (int end : {0, 1})
     if (isAtEnd(riser, onRiser, end))
-      return vecCross(boundary.tangentAt(onBoundary), riser.getEnd(1 - end) - riser.getEnd(end)).z;
+      return vecCross(boundary.unitTangent(onBoundary), riser.getEnd(1 - end) - riser.getEnd(end)).z;
   return std::nullopt;
 }
 
@@ -126,7 +147,7 @@ void DLLAccess_AscendraDBImpl::upgradeLegacyStairsCurveRunIds(ADocument* documen
   upgradeEach<Stairs_Legacy>(*document, [&](const Stairs_Legacy& stairs) {
     ElementIdSet emptyRuns;
     for (const CurveElem* runLine : stairs.getSketchLines(StairsCurveData::Run))
-      if (runLine->getGeomCurve()->getLength() <= almostZero) emptyRuns.insert(runLine->getId());
+      if (runLine->getGeomCurve()->approxLength() <= almostZero) emptyRuns.insert(runLine->getId());
     if (emptyRuns.empty()) return;
     for (CurveElem* line : stairs.getSketchLines()) {
       StairsCurveData* data = getStairsCurveDataForWrite(line);

@@ -6,11 +6,35 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/multistory/MultistoryStairsDataCell.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsLandingRefGStep.h"
 #include "stairs/reference/StairsRunLayoutGStep.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
 #include "upgrade/Upgraders.h"
+
+ElementIdSet StairsElement::relinquishOlderComponentIds() {
+  preTouchElement();
+  ElementIdSet ids = std::exchange(m_runsAndLandings, {});
+  for (ElementId id : std::exchange(m_supports, {})) ids.insert(id);
+  return ids;
+}
+
+MultistoryStairsDataCell* StairsElement::instancesForUpgrade() {
+  if (!MultistoryStairsMembership::isAMember(this)) return nullptr;
+  if (!getCell<MultistoryStairsDataCell>()) addCell(makeOwner<MultistoryStairsDataCell>());
+  return getCellForWrite<MultistoryStairsDataCell>();
+}
+
+void StairsElement::upgrade_m_levelsOfInstances_(const ElementIdSet& levels, const ClassUpgradeContext&) {
+  if (MultistoryStairsDataCell* cell = instancesForUpgrade())
+    for (ElementId level : levels) cell->addALevelOfInstance(level);
+}
+
+void StairsElement::upgrade_m_instancesUpToLevelId_(const ElementId& id, const ClassUpgradeContext&) {
+  if (MultistoryStairsDataCell* cell = instancesForUpgrade()) cell->setInstancesUpToLevelId(id);
+}
 
 namespace {
 

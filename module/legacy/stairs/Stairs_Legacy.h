@@ -215,6 +215,12 @@ class Stairs_Legacy : public Element {
   double getMaterialVolume_(ElementId material) const override;
   void addParentsToTweak(const DBView& view, Arr<ElementId>& ids) const override;
 
+  // -- Older documents
+  void upgradeRunInfoLength();
+  void upgradeMoveRailingRegistrationToRailingsElement(ADocument* document);
+  Err upgradeOldStairCurves();
+  void moveOlderResultsTo(StairsSym_Legacy& symbol);
+
   // -- Regeneration
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void getAllAtoms(Arr<Atom>& atoms) const override;

@@ -3,6 +3,7 @@
 #include "Lumora/GRep.h"
 #include "Orbisk/Geometry.h"
 #include "Tarvek/ADDTable.h"
+#include "TolvaneDB/PurgeUnusedTest.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/PartitionHelper.h"
@@ -60,6 +61,7 @@ RUNTIME_CLASS_IMPL_AS(
     makeADDEntry("m_stairsRunInfoArr", &Self::m_stairsRunInfoArr),
     detached("m_orderedStairs", &Self::upgrade_m_orderedStairs_),
     detached("m_orderedStairsSet", &Self::upgrade_m_orderedStairs_), step(1, &Self::upgrade_1_))
+static const PurgeUnusedTestImpl<StairsSym_Legacy> legacySymbolPurgeTest;
 
 void StairsSym_Legacy::upgrade_m_orderedStairs_(const Arr<IntStairInfo>& risers, const ClassUpgradeContext&) {
   for (const IntStairInfo& riser : risers) IntStairInfo::insertIntoSet(m_orderedRisers, riser);

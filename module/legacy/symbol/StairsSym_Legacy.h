@@ -104,6 +104,7 @@ class StairsSym_Legacy : public ElementType {
   int getStairsFaceTag(const CurveElem& riserLine, int position) const;
   virtual int getPlanFaceTag(int tread) const;
   int recallCurveTag(int type, ElementId line, int index) const;
+  virtual void upgradeCurveTableFromElmtIdToIdx();
 
   // -- Curves of plans
   struct PlanSide {
@@ -148,6 +149,8 @@ class StairsSym_Legacy : public ElementType {
                             crs::Set<int>* coverFaceTags);
   virtual bool doesNotReachTopConstraint() const;
   virtual void addFinshParents(Arr<Atom>& parents) const;
+  // Older keys of these kinds name a sketch line by its element id; they get its index.
+  void convertCurveKeys(std::initializer_list<int> kinds);
   // The level face of a tread by which plans refer to it.
   Err createFakePlaneFaceForPlanGRep(Geometry& geometry, int tread) const;
 

@@ -120,6 +120,7 @@ class BaseRailing : public Element {
   bool isFlipped() const;
   void flip();
   bool wasFlippedWithoutSymbol() const { return m_flipped; }  // as older documents stored it
+  void flipWithoutSymbol() { changeField(m_flipped, !m_flipped); }
   double getPlacementOffset() const { return m_placementOffset; }
   void setAssocLevelId(ElementId id) { setAssocLevelId_Internal(id); }
   double getBaseHeight() const;  // level + base offset

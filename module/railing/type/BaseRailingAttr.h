@@ -11,6 +11,7 @@ class HandRailType;
 class NonContinuousRailInfo;
 class NonContinuousRailStructure;
 class PostPattern;
+struct ClassUpgradeContext;
 
 // The type of railings: the types of its top rail and hand rails, which are elements of their own, its non-continuous
 // rails, and its balusters and posts. It always has a rail structure and a baluster placement. Lengths are in feet.
@@ -214,6 +215,8 @@ class BaseRailingAttr : public TypeWithProperties {
   bool isValidParameterValueImpl(ElementId id, const ParameterValue& value,
                                  Owner<FailureMessage>* failure) const override;
 
+  void upgradeOffsets(double railOffset, double balusterOffset);  // of the first rail
+
  private:
   static constexpr int firstSymbolVersionWithPatterns = 4;
   static constexpr const char* noPrimaryHandRail = "The rail has no primary hand rail.";
@@ -241,6 +244,14 @@ class BaseRailingAttr : public TypeWithProperties {
   void initBalusterPlacement();
   void onPatternAssigned(int atomKind);
   Err convertToRailingSystem();
+
+  // -- Older documents
+  void upgrade_1_();
+  void upgrade_2_();
+  void upgrade_4_();
+  void upgrade_m_use40Type_(const bool& uses, const ClassUpgradeContext&);
+  void upgrade_m_pBalusterPattern_(const Owner<BalusterPattern>& stored, const ClassUpgradeContext&);
+  void upgrade_m_pCornerBalusterData_(const Owner<BalusterPattern>& stored, const ClassUpgradeContext&);
 
   // -- The two walks; neither announces anything by itself
   enum class Posts { Without, With };

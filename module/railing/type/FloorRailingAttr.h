@@ -12,4 +12,7 @@ class FloorRailingAttr : public BaseRailingAttr {
 
  protected:
   std::optional<Family> getFamily() const override { return Family{{"IDS_FLOOR_RAILING", 38810}, 38}; }
+
+ private:
+  void upgrade_1_();
 };

@@ -2,7 +2,6 @@
 
 #include "Tarvek/DebugLog.h"
 #include "frame/AtomKinds.h"
-#include "frame/NotBuiltYet.h"
 #include "railing/type/BaseRailingAttr.h"
 
 RUNTIME_CLASS_IMPL_AS(
@@ -112,9 +111,4 @@ Arr<AString> NonContinuousRailStructure::createDefaultNames(int count) {
   Arr<AString> names;
   for (int i = 1; i <= count; ++i) names.append(AString::format("%s %d", word, i));
   return names;
-}
-
-void NonContinuousRailStructure::upgrade_m_railHeights_(const Arr<double>& heights, const ClassUpgradeContext&) {
-  m_older.heights = heights;
-  notBuiltYet("MoveNonContinuousRailDataToInfoClassUpgrader");
 }

@@ -43,6 +43,7 @@ class NonContinuousRailStructure : public NonContinuousRailData {
     Arr<AString> names;
   };
   const OlderRails& getOlderRails() const { return m_older; }
+  OlderRails& getOlderRails() { return m_older; }
 
  private:
   bool hasSameRails(const Rails& rails) const;
@@ -51,7 +52,7 @@ class NonContinuousRailStructure : public NonContinuousRailData {
 
   void upgrade_m_profileIds_(const Arr<ElementId>& ids, const ClassUpgradeContext&) { m_older.profileIds = ids; }
   void upgrade_m_materialIds_(const Arr<ElementId>& ids, const ClassUpgradeContext&) { m_older.materialIds = ids; }
-  void upgrade_m_railHeights_(const Arr<double>& heights, const ClassUpgradeContext&);
+  void upgrade_m_railHeights_(const Arr<double>& heights, const ClassUpgradeContext&) { m_older.heights = heights; }
   void upgrade_m_railOffsets_(const Arr<double>& offsets, const ClassUpgradeContext&) { m_older.offsets = offsets; }
   void upgrade_m_railNames_(const Arr<AString>& names, const ClassUpgradeContext&) { m_older.names = names; }
 

@@ -38,6 +38,10 @@ class StairsRailingAttr : public BaseRailingAttr {
 
  private:
   bool asksForBalustersPerTread() const { return isBalusterPerTreadSet() && getBalustersPerTread() > 0; }
+  void upgrade_1_();
+  void upgrade_2_();
+  void upgrade_3_();
+  void upgrade_4_();
 };
 
 inline bool stairsRailingSymbolTest(const ARuntimeClass* record) {

@@ -7,6 +7,7 @@ class MultistoryStairs;
 class MultistoryStairsDataCell;
 class StairsCutMarkInfoCache;
 class StairsElementGroupHelper;
+struct ClassUpgradeContext;
 class StairsContourLoop;
 class StairsRunAndLanding;
 class StairsType;
@@ -89,6 +90,7 @@ class StairsElement : public Element {
   ElementIdSet getStairsRuns() const;
   ElementIdSet getStairsLandings() const;
   void getStairsContentIds(ElementIdSet* pIds) const;  // adds runs, landings and supports
+  ElementIdSet relinquishOlderComponentIds();          // those that an older document listed here
   Arr<const Element*> getContent() const;
   // The index sits in graphics tags. 1 when there is no such component.
   Err getComponentId(int index, ElementId* pComponentId) const;
@@ -254,6 +256,9 @@ class StairsElement : public Element {
   void takeSketchesFrom(ElementId oldBaseLevel);
   const MultistoryStairsDataCell* instances() const;  // null after a debug warning
   MultistoryStairsDataCell* instancesForWrite();
+  MultistoryStairsDataCell* instancesForUpgrade();  // made if need be; null outside a multistory stairs
+  void upgrade_m_levelsOfInstances_(const ElementIdSet& levels, const ClassUpgradeContext&);
+  void upgrade_m_instancesUpToLevelId_(const ElementId& id, const ClassUpgradeContext&);
   void offerElevationSteps(RegenStepRepository& repository) const;
   void offerTreadDepthSteps(RegenStepRepository& repository) const;
 

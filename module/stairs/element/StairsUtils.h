@@ -8,11 +8,13 @@
 class ADocument;
 class CurveLoop;
 class Dimension;
+class ElementType;
 class GGroup;
 class GRep;
 class StairsElement;
 class StairsLogicJoin;
 class StairsRun;
+class Stairs_Legacy;
 struct Atom;
 struct SegInPlaneRef;
 struct Trf;
@@ -43,6 +45,12 @@ class StairsUtils {
   // A profile symbol for that use, or for any. The usage is one of ParamDefProfileFamily.
   static bool isValidProfile(const ControlledConstDocAccess& access, ElementId id, bool singleLoop, int usage,
                              bool allowNone);
+
+  // -- From older stairs. Makes the types of components for all older types; one that cannot be converted is skipped.
+  static Err upgradeOldStairsTypes(ADocument* pADoc, bool);
+  // To a stairs, run, landing or support, or to its type; false for anything else, and from a ramp.
+  static bool copyStairsInstanceParams(const Stairs_Legacy* oldStairs, Element* newStairsElem);
+  static bool copyStairsTypeParams(const Stairs_Legacy* oldStairs, ElementType* newStairsTypeElem);
 
   // -- A stairs and its components
   static ElementId getStairsLandingTypeId(const StairsElement* stairs);

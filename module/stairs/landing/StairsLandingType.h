@@ -26,6 +26,7 @@ class StairsLandingType : public TypeWithProperties {
   bool getUseSameTriserAsRun() const { return m_useSameTriserAsRun; }
   bool getHasTread() const { return m_hasTread; }
   double getTreadThickness() const { return m_hasTread ? m_treadThickness : 0; }
+  double getStoredTreadThickness() const { return m_treadThickness; }
   ElementId getTreadProfileTypeId() const { return m_treadProfileTypeId; }
   ElementId getTreadMaterialId() const { return m_treadMaterialId; }
 

@@ -28,10 +28,12 @@ class StairsRunType : public TypeWithProperties {
   // -- Treads and risers. A type without them has thickness 0 and keeps the stored one.
   bool getHasTread() const { return m_hasTread; }
   double getTreadThickness() const { return m_hasTread ? m_treadThickness : 0; }
+  double getStoredTreadThickness() const { return m_treadThickness; }
   ElementId getTreadProfileTypeId() const { return m_treadProfileTypeId; }
   ElementId getTreadMaterialId() const { return m_treadMaterialId; }
   bool getHasRiser() const { return m_hasRiser; }
   double getRiserThickness() const { return m_hasRiser ? m_riserThickness : 0; }
+  double getStoredRiserThickness() const { return m_riserThickness; }
   ElementId getRiserProfileTypeId() const { return m_riserProfileTypeId; }
   ElementId getRiserMaterialId() const { return m_riserMaterialId; }
   bool getRiserIsSlanted() const { return m_riserIsSlanted; }
