@@ -15,8 +15,8 @@ test:
 demo:
 	@scripts/setup
 	@$(CONFIGURE) -B build/release > /dev/null
-	@cmake --build build/release -j $(JOBS) --target two_storeys
-	@build/release/two_storeys out
+	@cmake --build build/release -j $(JOBS) --target house
+	@build/release/house out
 
 bench:
 	@scripts/setup

@@ -15,38 +15,37 @@ namespace {
 using House = TwoFlights;
 constexpr int many = 1'000;
 
+std::size_t bytesOfProcess(const std::string& figure) {
+  std::ifstream status("/proc/self/status");
+  for (std::string word; status >> word && word != figure;) continue;
+  std::size_t kilobytes = 0;
+  status >> kilobytes;
+  return kilobytes * 1024;
+}
+
+// As the system counts them: the allocator's own figure misses much of what the solid kernel takes.
 std::size_t bytesInUse() {
-  const auto info = mallinfo2();
-  return info.uordblks + info.hblkhd;
+  malloc_trim(0);
+  return bytesOfProcess("VmRSS:");
 }
 
 // By how much the memory of the process grows at most while the work is done.
 template <class F>
 double peakBytesOf(F&& work) {
-  const auto peak = [] {
-    std::ifstream status("/proc/self/status");
-    for (std::string word; status >> word && word != "VmHWM:";) continue;
-    double kilobytes = 0;
-    status >> kilobytes;
-    return kilobytes * 1024;
-  };
-  malloc_trim(0);
+  const std::size_t before = bytesInUse();
   std::ofstream("/proc/self/clear_refs") << "5";  // the peak starts anew
-  const double before = peak();
   work();
-  return peak() - before;
+  return static_cast<double>(bytesOfProcess("VmHWM:")) - static_cast<double>(before);
 }
 
 // Made once: a thousand stairs take their time.
 struct Houses {
-  const std::size_t atFirst = bytesInUse();
   House alone{1};
   const std::size_t withOne = bytesInUse();
   const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
   House crowded{many};
   const double secondsToMake = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-  const double bytesPerStairs =
-      static_cast<double>(bytesInUse() - withOne - (withOne - atFirst)) / static_cast<double>(many - 1);
+  const double bytesPerStairs = static_cast<double>(bytesInUse() - withOne) / many;
 
   static Houses& get() {
     static Houses houses;

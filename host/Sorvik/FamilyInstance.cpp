@@ -6,7 +6,9 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/RegenStep.h"
+#include "TolvaneDBCore/DLLAccess_AscendraDB.h"
 
 namespace {
 constexpr int computedSymbolAtom = 24;
@@ -35,6 +37,10 @@ class ComputeSymbolStep : public RegenStep {
 class InstanceMoveHelper : public WholeElementMoveHelper<FamilyInstance> {
  public:
   using WholeElementMoveHelper::WholeElementMoveHelper;
+  void notifyOnLock(ADocument* document, bool locked) override {
+    if (auto* module = DLLAccess_AscendraDB::getInstance(); module && FamilyUtil::isRailingSupport(getElement()))
+      module->setRailSupportLockedByRail(document, getElement()->getId(), locked);
+  }
 
  private:
   Atom getMovedAtom(const FamilyInstance& instance) const override {
@@ -47,6 +53,19 @@ class InstanceMoveHelper : public WholeElementMoveHelper<FamilyInstance> {
     instance.setInstanceOrigin(place.origin);
     instance.markAtomTouched(AtomKind::instanceMovedByUser);
     return ErrCode::ok;
+  }
+};
+
+ElementId getRailIdOfSupport(const Element* instance) {
+  return FamilyUtil::isRailingSupport(instance) ? instance->getOwnerElemId() : invalidElementId;
+}
+
+class InstanceRegenHelper : public RegenHelper {
+ public:
+  using RegenHelper::RegenHelper;
+  void addAppearanceParents(Arr<Atom>& parents) const override {
+    if (const ElementId rail = getRailIdOfSupport(getElement()); rail.isValid())
+      parents.append(Atom(AtomKind::appearance, rail));
   }
 };
 }  // namespace
@@ -146,6 +165,11 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
 }
 
 MoveHelper* FamilyInstance::getMoveHelper() { return keepHelper<InstanceMoveHelper>(); }
+RegenHelper* FamilyInstance::getRegenHelper() { return keepHelper<InstanceRegenHelper>(); }
+
+void FamilyInstance::getNonDetermPropChildren(ElementIdSet& children) const {
+  if (const ElementId rail = getRailIdOfSupport(this); rail.isValid()) children.insert(rail);
+}
 
 bool FamilyUtil::isRailingSupport(const Element* element) {
   return as<FamilyInstance>(element) && element->getCategoryId() == FamilySymbol::railSupportCategory;

@@ -39,6 +39,9 @@ class FamilyInstance : public Element {
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
   MoveHelper* getMoveHelper() override;
+  // The support of a rail looks as the rail does, and its changes reach the rail.
+  RegenHelper* getRegenHelper() override;
+  void getNonDetermPropChildren(ElementIdSet& children) const override;
 
  protected:
   ElementId getTypeId_() const override { return m_symbolId; }

@@ -1,6 +1,7 @@
 #include "curves/HeightProfile.h"
 
 #include "Tarvek/Numbers.h"
+#include "curves/LegacyStairsUtil.h"
 
 double DistinctPointValues::getEndHeight() const {
   return std::abs(second.second - first.second) <= almostZero ? second.second : last.second;
@@ -14,4 +15,26 @@ std::optional<DistinctPointValues> extractDistinctPointValues(HeightProfile prof
   profile.erase(repeated.begin(), repeated.end());
   if (profile.count() < 2) return {};
   return DistinctPointValues{profile[0], profile[1], profile.back()};
+}
+
+void adjustHeightProfilePoint(double stairsSlope, HeightProfile& profile, int index,
+                              std::optional<std::pair<double, double>> before,
+                              std::optional<std::pair<double, double>> after, bool keepBefore) {
+  if (index == -1) index = profile.count() - 3;
+  if (index < 1 || index >= profile.count() - (before ? 0 : 1)) return;
+  if (!after && index < profile.count() - 2) after = profile[index + (before ? 1 : 2)];
+  const auto [param, height] = before ? *before : profile[index + 1];
+  const bool hasSpan = after && !doublesAlmostEqual(after->first, param);
+  double slope = hasSpan ? (after->second - height) / (after->first - param) : 0;
+  if (slope < almostZero) slope = stairsSlope;
+
+  const auto [previousParam, level] = profile[index - 1];
+  if (std::abs(slope) <= almostZero) {
+    profile[index] = {param, height};
+  } else if (!keepBefore) {
+    profile[index] = {param, level};
+  } else {
+    const double knee = param + (param > previousParam ? -1 : 1) * (height - level) / slope;
+    profile[index] = {isStrictlyBetween(previousParam, knee, param) ? knee : previousParam, level};
+  }
 }

@@ -94,20 +94,24 @@ Owner<GRep> RailingCutGraphics::makeCutRailingsGRep(std::optional<double> keepBe
   return graphics;
 }
 
-// In a plan the continuous rails draw themselves; they stand in for a railing that has nothing else.
+// The continuous rails draw themselves. In a plan they stand in for a railing that has nothing else; in other views
+// they light up with it, as in its regular graphics.
 OwnerArr<GNode> RailingCutGraphics::cutGRep(const GenericCutterBase& cutter, bool isPlan) const {
   const BaseRailingAttr* type = m_railing.getBaseRailingAttr();
   const Outline outline = m_railing.getOutline(true);
   if (!type || outline.isEmpty() || cutter.bboxPositionWithRespectToCutter(outline) < 0) return {};
   OwnerArr<GNode> nodes = type->getAttrVersion() > 0 ? cutSymbolGInstances(cutter, isPlan) : OwnerArr<GNode>();
-  const auto addBodyOf = [&](const Element* element) {
-    if (Owner<Geometry> left = cutSymbolGeom(element ? element->getGeometry() : nullptr, cutter, false))
-      nodes.append(std::move(left));
+  const auto addBodyOf = [&](const Element* element, VisibleType visibility) {
+    Owner<Geometry> left = cutSymbolGeom(element ? element->getGeometry() : nullptr, cutter, false);
+    if (!left) return;
+    left->setVisibleType(visibility);
+    nodes.append(std::move(left));
   };
-  addBodyOf(&m_symbol);
+  addBodyOf(&m_symbol, VisibleType::Shown);
   if (!isPlan || (type->getNumRails() < 1 && getBalusterInstancesOf(m_symbol).empty()))
     for (const ContinuousRail* rail : m_railing.getContinuousRails())
-      addBodyOf(rail->getOtherElement(rail->getSymbolId()));
+      addBodyOf(rail->getOtherElement(rail->getSymbolId()),
+                isPlan ? VisibleType::Shown : VisibleType::WhileHighlighted);
   return nodes;
 }
 

@@ -61,6 +61,7 @@ class ContinuousRailSubelementHelper : public RailingSubelementHelperBase {
   bool canDeleteSubelement(int key) const override { return key != -1; }
   bool deleteSubelement(int key) override {
     if (!supportAt(key)) return false;
+    rail().unlockSupportWhereItStands(key);  // only an override remembers the deletion
     rail().removeSupportAtSubelementKey(key);
     return true;
   }

@@ -11,6 +11,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
 #include "frame/Warn.h"
+#include "railing/editing/RailEditsInPlace.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/StairsRailingHostHelper.h"
 #include "railing/path/RailingSweepPath.h"
@@ -181,6 +182,7 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
   const auto hosts = findHostsOfPieces(railing, makeLoopOfLinks(links), first);
   const Arr<int> keys = railing.getStairsSubelementKeys();
 
+  const RailEditsInPlace railEdits(railing);
   SubTransaction split(railing.getDocument());
   if (split.start() != TransactionStatus::Started) return ErrCode::failed;
   railing.unregisterRailing();
@@ -188,7 +190,9 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
   if (!copy) return warnAnd("New railing was not created");
   giveLinksTo(railing, before, hosts[0], keys);
   giveLinksTo(*copy, after, hosts[1], keys);
-  assignOutput(newId, copy->getId());
+  const ElementId copyId = copy->getId();
+  if (const Err err = railEdits.giveTo(*railing.getDocument(), {railing.getId(), copyId})) return err;
+  assignOutput(newId, copyId);
   split.commit();
   return ErrCode::ok;
 }

@@ -138,7 +138,8 @@ void BaseRailing::appendFinishParents(Arr<Atom>& parents) const {
     for (ElementId support : rail->getSupportIds())
       if (support.isValid()) parents.append(Atom(AtomKind::element, support));
   }
-  if (isHostedByStairsInMultistoryStairs()) parents.append(Atom(AtomKind::element, m_stairsId));
+  // It says how often the railing is repeated, also when it is no member of a multistory stairs.
+  if (getHostingStairsElement()) parents.append(Atom(AtomKind::element, m_stairsId));
 }
 
 Err BaseRailing::finishOrGetParents(Arr<Atom>* parents) {

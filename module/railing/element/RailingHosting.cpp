@@ -6,6 +6,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/CopyElements.h"
 #include "Velkin/CurveElem.h"
+#include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
 #include "curves/BoundaryProjection.h"
 #include "frame/AtomKinds.h"
@@ -62,6 +63,10 @@ void BaseRailing::setHostId_(ElementId hostId) {
     preTouchElement();
     m_oPointOnFaceDriver = nullptr;
     tellSiteSurfaces(hostId);
+    // A railing that was made on a stairs has no level, and would fall to height 0.
+    if (!hostId.isValid() && !getAssocLevelId().isValid())
+      if (const auto* level = getOther<Level>(RailingHostHelper::create(this)->getHostLevelId(this)))
+        setAssocLevelId(level->getId());
     m_stairsId = stairsId;
     m_stairsComponentId = componentId;
     takeVersionFromHost();
@@ -91,6 +96,7 @@ BaseRailing* BaseRailing::getBaseRailingCopy() const {
   if (!copy) return warnAnd("New railing was not created", nullptr);
   copy->removeHost();
   copy->setHostId(getHostId());
+  copy->setAssocLevelId(getAssocLevelId());
   return copy;
 }
 

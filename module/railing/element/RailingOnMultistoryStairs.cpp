@@ -6,6 +6,7 @@
 #include "frame/Warn.h"
 #include "railing/editing/BaseRailingSubelementHelper.h"
 #include "railing/element/BaseRailing.h"
+#include "stairs/drawing/FlightPicks.h"
 #include "railing/host/StairsRailingHostHelper.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "stairs/element/StairsElement.h"
@@ -112,12 +113,7 @@ bool BaseRailing::repeatPickOnAllFlights(const Pick& pick, OwnerArr<Pick>* picks
   const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
   int numFlights = 1;
   if (stairs && stairs->getNumFlights(numFlights)) return false;
-  if (const int picked = pick.first()->getTag(); picked < 1 || picked > numFlights) return false;
-  for (int tag = 1; picks && tag <= numFlights; ++tag) {
-    picks->append(pick.copy());
-    picks->back()->substituteTagForEquivalentPick(0, 0, tag);
-  }
-  return true;
+  return repeatPickOnFlights(pick, numFlights, picks);
 }
 
 // -- Railings that share a path

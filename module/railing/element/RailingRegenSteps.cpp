@@ -6,9 +6,12 @@
 #include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
+#include "railing/element/RailingUtils.h"
 #include "railing/host/KBZ_StairsRailingHostHelper.h"
 #include "railing/rail/RailsOfRailing.h"
 #include "railing/symbol/BaseRailingSym.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsRailings.h"
 
 namespace {
 
@@ -45,7 +48,7 @@ class RailingSketchStep : public RailingStep<> {
   }
   void work(BaseRailing& railing) override {
     const auto host = RailingHostHelper::create(&railing);
-    setDidNothing(!isWholeStairsOrRampHost(*host) || !railing.getSketch() || railing.isSketchBeingEdited() ||
+    setDidNothing(!isStairsOrRampHost(*host) || !railing.getSketch() || railing.isSketchBeingEdited() ||
                   host->isHostInEditMode() || railing.isSketchUpToDate());
   }
 };
@@ -103,6 +106,11 @@ class FlipRailingCallback : public AfterExecutionCallback {
   ElementId m_railingId;
 };
 
+// The stairs lies on one side of all its paths, so this tells on which side of the railing it lies.
+bool runsAgainstPath(const BaseRailing& railing, const OwnerArr<CurveLoop>& paths, int location) {
+  return RailingUtils::getRailingPathLocation(paths, location, !railing.is9XRailing());
+}
+
 // After a mirror: registers the railing at the path of its stairs along which it now runs.
 class UpdateRailingRegistedLocationRegenStep : public RailingStep<> {
   RUNTIME_CLASS(UpdateRailingRegistedLocationRegenStep, RegenStep)
@@ -132,8 +140,9 @@ class UpdateRailingRegistedLocationRegenStep : public RailingStep<> {
     const int found = KBZ_StairsRailingHostHelper(*railing.getHost()).findRailingPathIndex(curves, nullptr, true);
     if (found < 0) return dbgWarn(__FILE__, __LINE__, "Invalid railing registered location.", 5);
     railing.makeRegistered(found);
-    // Paths of the same parity have the stairs on the same side, so the flip of the mirror is taken back.
-    if ((found - old) % 2 == 0)
+    // Where both paths have the stairs on the same side, the flip of the mirror is taken back.
+    const OwnerArr<CurveLoop>& paths = railing.getHostingStairsElement()->getStairsRailingPaths();
+    if (runsAgainstPath(railing, paths, found) == runsAgainstPath(railing, paths, old))
       railing.getDocument()->postAfterExecutionCallback(makeOwner<FlipRailingCallback>(railing.getId()));
   }
 };
@@ -144,6 +153,18 @@ RUNTIME_CLASS_TEST_ONLY(RailingSketchStep)
 RUNTIME_CLASS_TEST_ONLY(OnHostPositionRegenStep)
 RUNTIME_CLASS_TEST_ONLY(TransformRailingRegenStep)
 RUNTIME_CLASS_TEST_ONLY(UpdateRailingRegistedLocationRegenStep)
+
+void RailingUtils::keepRailingsFacingTheStairs(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths) {
+  const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
+  for (ElementId id : stairs.getRegisteredRailings()) {
+    const auto* railing = stairs.getOther<BaseRailing>(id);
+    const int location =
+        railing && railing->isHostedByStairsOrItsComponent(&stairs) ? railing->getRegisteredLocation() : -1;
+    if (oldPaths.isValidIndex(location) && newPaths.isValidIndex(location) &&
+        runsAgainstPath(*railing, oldPaths, location) != runsAgainstPath(*railing, newPaths, location))
+      stairs.getDocument()->postAfterExecutionCallback(makeOwner<FlipRailingCallback>(id));
+  }
+}
 
 void BaseRailing::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   steps.append(makeOwner<RailingSketchStep>(getId()));

@@ -115,7 +115,12 @@ bool RailingSweepPath::interpolateProjections(int before, int after) {
   double length = 0;
   for (int k = first; k < behind; ++k) length += getSegment(k)->getLength();
   double height = previous ? previous->getEndElevation(1) : next->getEndElevation(0);
-  const double slope = next && length >= almostZero ? (next->getEndElevation(0) - height) / length : 0;
+  if (length < almostZero) {
+    for (int k = first; k < behind; ++k)
+      getSegment(k)->elevateAllSegmentProjectionData(height - getSegment(k)->getEndElevation(0));
+    return true;
+  }
+  const double slope = next ? (next->getEndElevation(0) - height) / length : 0;
   for (int k = first; k < behind; ++k) {
     const double start = std::exchange(height, height + slope * getSegment(k)->getLength());
     if (getSegment(k)->projectBetweenHeights(start, height, makeIndexPairKey(static_cast<CurveId>(k), 1)) ==

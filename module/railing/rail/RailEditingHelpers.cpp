@@ -44,6 +44,7 @@ class ContinuousRailMoveHelper : public HelperOfRail<MoveHelper> {
     BaseRailing* railing = rail().getRailing();
     if (!railing) return;
     railing->setLockedByRailing(rail().getRailPos(), locked);
+    if (locked) rail().reset();
     rail().markAtomTouched(RailAtom::lock);
   }
 

@@ -48,7 +48,8 @@ class ContinuousRailSystemGeneratedRegenStep : public RailStep {
     return ErrCode::ok;
   }
   Err work(ContinuousRail& rail) override {
-    rail.reset();
+    // The step also runs for a fresh copy, which must keep the supports that the user moved.
+    if (!rail.getSystemGenerated()) rail.reset();
     return ErrCode::ok;
   }
 };

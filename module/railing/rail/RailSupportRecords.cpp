@@ -6,8 +6,7 @@
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "railing/rail/ContinuousRail.h"
-#include "railing/rail/RailPathQueries.h"
-#include "sweep/ProfileLoops.h"
+#include "railing/rail/support/RailSupportPath.h"
 
 Arr<ElementId>& ContinuousRail::getSupportIdsFW() {
   preTouchElement();
@@ -62,20 +61,10 @@ void ContinuousRail::resetSupportPosition() {
 
 bool ContinuousRail::computeSupportRelativeOffset(const FamilyInstance* support, double* offset) const {
   checks(FUNCTION_ID).notNull(support, "Support").notNull(offset, "Offset").reset(offset);
-  OwnerArr<CurveLoop> loops;
-  Arr<bool> flags;
-  if (!getType() || computeRailSweepPathCurves(*this, *getType(), loops, flags)) return false;
-  const XYZ point = support->getInstanceOrigin() - zAxis * ProfileBounds::of(getProfileLoop().get()).minY;
-  std::optional<double> distance;
-  double total = 0;
-  for (const auto& loop : loops)
-    for (const auto& curve : loop->getCurveArray()) {
-      if (const CurveNearest foot = curve->closestPoint(point, false); foot.distance <= almostZero)
-        distance = total + curve->exactLengthSlowlyComputed(curve->getEndParam(0), foot.param);
-      total += curve->exactLengthSlowlyComputed();
-    }
-  if (distance && total > almostZero) *offset = *distance / total;
-  return distance.has_value();
+  const std::optional<RailSupportPath> path = RailSupportPath::of(*this);
+  const std::optional<double> share = path ? path->findShareOfSupport(support->getInstanceOrigin()) : std::nullopt;
+  *offset = share.value_or(0);
+  return share.has_value();
 }
 
 // -- Overrides

@@ -65,6 +65,23 @@ void mergeContinuingCurves(RailingCurveLoopData& outline) {
     }
 }
 
+// The offset may use up a curve beside a corner and leave its two neighbours untrimmed.
+void closeCornersInPlan(CurveLoop& loop) {
+  for (int i = 1; i < loop.numCurves(); ++i) {
+    auto *a = as<GLine>(loop.getCurve(i - 1)), *b = as<GLine>(loop.getCurve(i));
+    if (!a || !b) continue;
+    const XYZ gap = b->getEnd(0) - a->getEnd(1);
+    const double turn = vecCross2d(a->getDirVec(), b->getDirVec());
+    if (vecLength2d(gap) < vertexTolerance || std::abs(turn) <= almostZero) continue;
+    const double pastA = vecCross2d(gap, b->getDirVec()) / turn, intoB = vecCross2d(gap, a->getDirVec()) / turn;
+    const double reach = 2 * vecLength2d(gap);
+    if (std::abs(pastA) > reach || std::abs(intoB) > reach || -pastA >= a->approxLength() || intoB >= b->approxLength())
+      continue;
+    a->extendEnd(1, pastA);
+    b->extendEnd(0, -intoB);
+  }
+}
+
 void addEndCaps(GeomGenerator& generator, const CurveLoop& inner, RailingCurveLoopData& outer) {
   const auto cap = [&](const GCurve& from, const GCurve& to, int end) {
     auto line = makeOwner<GLine>(from.getEnd(end), to.getEnd(end));
@@ -129,7 +146,9 @@ Owner<RailingCurveLoopData> makeOffsetRailLoop(GeomGenerator& generator, const R
     }
   }
   giveOutlineIds(generator, *outline->m_loop, side, oldRailing);
-  if (!oldRailing) outline->m_loop->aggregateAdjacentCurves();
+  if (oldRailing) return outline;
+  closeCornersInPlan(*outline->m_loop);
+  outline->m_loop->aggregateAdjacentCurves();
   return outline;
 }
 

@@ -7,6 +7,7 @@
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/RailingHostHelper.h"
+#include "railing/path/RailingGeometryUtils.h"
 #include "railing/symbol/BaseRailingSym.h"
 
 // The path of a railing: the curves of its sketch as one chain.
@@ -22,8 +23,17 @@ Err extendChain(const Sketch& sketch, ElementId start, bool closedForbidden, Arr
                                       &message);
 }
 
-// The chain runs forwards through the curve of the beginning.
-void startChainAt(Arr<DirectedCurveElem>& chain, DirectedCurveElem beginning) {
+bool isRing(const Sketch& sketch, const Arr<DirectedCurveElem>& chain) {
+  XYZ first[2], last[2];
+  return RailingGUtil::getCurveEnds(sketch.getDocument(), chain.front().id, chain.front().reversed, first) &&
+         RailingGUtil::getCurveEnds(sketch.getDocument(), chain.back().id, chain.back().reversed, last) &&
+         vecAlmostEqual(first[0], last[1]);
+}
+
+// The chain runs forwards through the curve of the beginning. That was found by ends that coincide, which misleads
+// where flights lie above each other: a chain that is no ring can only begin at one of its ends.
+void startChainAt(const Sketch& sketch, Arr<DirectedCurveElem>& chain, DirectedCurveElem beginning) {
+  if (!isRing(sketch, chain) && beginning != DirectedCurveElem{chain.back().id, !chain.back().reversed}) return;
   if (beginning.reversed) {
     std::ranges::reverse(chain);
     for (DirectedCurveElem& link : chain) link.reversed = !link.reversed;
@@ -52,9 +62,11 @@ Err BaseRailing::gatherSketchCurves(Arr<DirectedCurveElem>& chain, bool useBegin
   const Sketch* sketch = getSketch();
   const Arr<ElementId> ids = sketch ? sketch->getAllElements() : Arr<ElementId>();
   if (ids.empty()) return ErrCode::noLoops;
-  const auto ends = useBeginning && is9XRailing() ? calculateFirstLastCurveElems() : std::nullopt;
+  // The stairs says where the path of a registered railing begins.
+  const auto ends =
+      useBeginning && is9XRailing() && !isRegisteredRailing() ? calculateFirstLastCurveElems() : std::nullopt;
   if (const Err err = extendChain(*sketch, ends ? ends->first.id : ids.front(), false, chain)) return err;
-  if (ends) startChainAt(chain, ends->first);
+  if (ends) startChainAt(*sketch, chain, ends->first);
   return ErrCode::ok;
 }
 

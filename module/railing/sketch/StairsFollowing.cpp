@@ -146,7 +146,7 @@ class SketchRebuilder {
 Err followStairsPath(BaseRailing& railing) {
   auto host = RailingHostHelper::create(&railing);
   Sketch* sketch = railing.getSketch();
-  if (!isWholeStairsOrRampHost(*host) || host->isHostInEditMode() || !isRegisteredAtAPath(railing, *host) || !sketch ||
+  if (!isStairsOrRampHost(*host) || host->isHostInEditMode() || !isRegisteredAtAPath(railing, *host) || !sketch ||
       sketch->isBeingEdited())
     return ErrCode::notApplicable;
   if (const SketchPlane* ofHost = StairsRailingHostHelper::from(host)->getHostSketchPlane())

@@ -78,9 +78,11 @@ void BaseRailingSym::getRailingSymbolBaseParents(const BaseRailingSym* sym, Arr<
     parents->append(atom);
   const BaseRailing& railing = *sym->getBaseRailing();
   appendRailingPlaceParents(railing, *parents);
-  if (const auto host = RailingHostHelper::create(&railing); isOldStairsOrRampHost(*host))
-    host->addHostParents(*parents, railing);  // the symbol of that stairs
-  else if (!isComponentStairsHost(*host) || !host->isHostInEditMode())
+  // The symbol of an older stairs. Of one in edit mode, the paths: they rest until the edit ends.
+  if (const auto host = RailingHostHelper::create(&railing);
+      isOldStairsOrRampHost(*host) || (isComponentStairsHost(*host) && host->isHostInEditMode()))
+    host->addHostParents(*parents, railing);
+  else
     appendElementParent(railing.getHostId(), *parents);
   if (const PatternHelper* patterns = sym->getPatternHelper()) patterns->addGStyleParentAtoms(*parents);
 }
@@ -184,7 +186,8 @@ void BaseRailingSymBaseGStep::getParents(Arr<Atom>& parents) const {
   const BaseRailing& railing = *symbol->getBaseRailing();
   if (railing.is9XRailing()) {
     appendRailingTypeParents(*symbol, parents);
-    parents.append(Atom(RailingSymbolAtom::sweepPath, symbol->getId()));
+    // A top rail follows the path a round later and then wakes this step; until then it belongs to the old path.
+    if (!railing.getTopRail().isValid()) parents.append(Atom(RailingSymbolAtom::sweepPath, symbol->getId()));
     parents.append(Atom(AtomKind::editedByUser, railing.getId()));
   } else {
     BaseRailingSym::getRailingSymbolBaseParents(symbol, &parents);
@@ -195,8 +198,10 @@ void BaseRailingSymBaseGStep::getParents(Arr<Atom>& parents) const {
 }
 
 void BaseRailingSymBaseGStep::getOrderOnlyParents(Arr<Atom>& parents) const {
-  if (const BaseRailingSym* symbol = findWholeSymbol(getElement()))
-    TopRailShape::appendPathParents(*symbol->getBaseRailing(), parents);
+  const BaseRailingSym* symbol = findWholeSymbol(getElement());
+  if (!symbol) return;
+  parents.append(Atom(RailingSymbolAtom::sweepPath, symbol->getId()));
+  TopRailShape::appendPathParents(*symbol->getBaseRailing(), parents);
 }
 
 Err BaseRailingSymBaseGStep::regen(Element* element) {

@@ -3,6 +3,7 @@
 #include "Tarvek/Set.h"
 
 class ADocument;
+class CurveLoop;
 class StairsElement;
 
 // What stairs ask of the railings, which implement it.
@@ -14,6 +15,8 @@ void addDefaultNewRailingSystemType(ADocument* document);
 ElementIdSet getHostedRailings(const StairsElement& stairs, bool skipRegistered = false);
 // The indexes of the railing paths at which a railing is registered.
 Arr<int> getTakenRailingLocations(const StairsElement& stairs);
+// Before the stairs takes these railing paths: has the railings flipped that will run the other way round it.
+void keepRailingsFacingTheStairs(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths);
 }  // namespace RailingUtils
 
 // The type of the railings that new stairs or ramps get, or one of these.

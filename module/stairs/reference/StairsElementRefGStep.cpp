@@ -7,6 +7,7 @@
 #include "stairs/element/StairsBndryAccessor.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/reference/ReferenceGeometry.h"
 
 RUNTIME_CLASS_IMPL(StairsElementRefGStep, 0)
@@ -41,6 +42,7 @@ Err StairsElementRefGStep::regen(Element* element) {
   StairsBndryAccessor forRailings(stairs), forOutline(stairs);
   OwnerArr<CurveLoop> paths = forRailings.getBoundaryForRailingPath();
   if (!assignComponentCurveIds(*stairs, railingPath, paths, forRailings.getCrvHostIdArrArr())) paths.clear();
+  RailingUtils::keepRailingsFacingTheStairs(*stairs, paths);
   stairs->getStairsRailingPathsFW() = std::move(paths);
   OwnerArr<CurveLoop> loops = forOutline.getBoundaryCurveLoops(true, nullptr);
   if (!assignComponentCurveIds(*stairs, outline, loops, forOutline.getCrvHostIdArrArr())) loops.clear();

@@ -5,6 +5,7 @@
 #include "curves/CurveLoopUtils.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/ShapedRuns.h"
+#include "railing/type/HandRailType.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 
 namespace {
@@ -90,6 +91,25 @@ TEST_F(RailingViewsTest, TopRailsBreakWithTheStairs) {
   for (const double cutHeight : {2.2, 7.2}) expectBreaksOnTheMark(cutHeight, topRailsBelow, topRailsAbove);
   expectAsKept(*document.getElement(railing(0).getTopRail()), "top-rail");
   EXPECT_GT(countBodies(addView<DBView3d>(), *document.getElement(railing(0).getTopRail())), 0);
+}
+
+TEST_F(RailingViewsTest, HandRailsBreakWithTheStairsAndASectionCutsEachRailOnce) {
+  addRun({0, 0, 0}, {10, 0, 0});
+  finish(false);
+  edit([&] {
+    auto& type = *document.get<BaseRailingAttr>(railing(0).getTypeId());
+    HandRailType& handRail = *HandRailType::create(&document, {}, 2.5, {});
+    handRail.setOffset(0.3);
+    type.setPrimaryHandRailTypeId(handRail.getId());
+    type.setPrimaryHandRailPosition(HandRailPosition::Left);
+  });
+  expectBreaksOnTheMark(2.2, ElementId(-2000947), ElementId(-2000951));
+  const Drawing section(addView<DBViewSection>(XYZ(5.1, 0, 0), XYZ(1, 0, 0)));
+  const auto count = [&](ElementId category) {
+    return std::ranges::count(section.areas, category, &Drawing::Area::category);
+  };
+  EXPECT_EQ(count(topRailsBelow), 2);
+  EXPECT_EQ(count(railsBelow), 0);
 }
 
 TEST_F(RailingViewsTest, TopRailsOfASpiralBreakWithTheStairs) {

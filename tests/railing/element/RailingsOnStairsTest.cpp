@@ -5,6 +5,7 @@
 #include "fixtures/Railings.h"
 #include "frame/AscendraFailures.h"
 #include "railing/element/RailingSwitches.h"
+#include "railing/host/KBZ_StairsRailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/element/StairsType.h"
@@ -96,6 +97,10 @@ TEST(RailingsOnStairs, TopRailsFollowLevelsAndTypeAndEachEditGeneratesOnce) {
           "ran (310, " + std::to_string(house.railing(0).getBaseRailingSymbolId().asInteger64()) + ")";
       EXPECT_TRUE(trace.find(generation) != std::string::npos || &edit == &edits[3]);
       EXPECT_EQ(trace.find(generation), trace.rfind(generation));
+      const std::string balusters =
+          "ran (3, " + std::to_string(house.railing(0).getBaseRailingSymbolId().asInteger64()) + ",";
+      EXPECT_NE(trace.find(balusters), std::string::npos);
+      EXPECT_TRUE(trace.find(balusters) == trace.rfind(balusters) || &edit == &edits[3]);
     });
     for (const BaseRailing* railing : house.railings()) {
       const OwnerArr<GCurve> rail = house.document.get<ContinuousRail>(railing->getTopRail())->getPath();
@@ -120,6 +125,85 @@ TEST(RailingsOnStairs, EditingTheStairsAgainLeavesTwo) {
   EXPECT_EQ(house.railings(), before);
   expectRailingsFollow(house);
   EXPECT_EQ(house.railing(0).getSketch()->getAllElements().count(), 1);
+}
+
+TEST(RailingsOnStairs, ACancelledEditLeavesThemAsTheyWere) {
+  HouseWithRailings house(lowTurn);
+  StairsEditScope scope(&house.document, "again");
+  scope.start(house.stairsId);
+  house.edit([&] { house.document.deleteElementAndChildren(house.landings[0]); });
+  scope.cancel();
+  expectRailingsFollow(house);
+}
+
+// Which of its paths lead downhill changes with each of these edits.
+TEST(RailingsOnStairs, KeepFacingAStairsThatBranches) {
+  HouseWithRailings house(lowTurn);
+  house.editInMode([&] {
+    const XYZ start = house.run(1).getStairsPath()->first()->getEnd(0);
+    const double height = house.stairs().getStairsBottomElevation() + house.run(1).getBottomElevation();
+    const double edge = -house.run(0).getActualRunWidth() / 2;
+    const GLine path({start.x, edge, height}, {start.x, edge - 2, height});
+    StairsRun::createStraightRun(&house.document, house.stairsId, &path, StairsRunLocationPathJustification::Center);
+  });
+  ASSERT_EQ(house.railings().count(), 3);
+  expectRailingsFollow(house);
+  Trf mirror;
+  mirror.setToMirror({0, 7, 0}, {0, 1, 0});
+  for (int i = 0; i < 2; ++i) {
+    house.edit([&] { house.stairs().flip(&house.document); });
+    expectRailingsFollow(house);
+    house.edit([&] { transformElements(house.document, {house.stairsId}, mirror); });
+    expectRailingsFollow(house);
+  }
+}
+
+TEST(RailingsOnStairs, BeginAtTheBottomOfFlightsThatLieAboveEachOther) {
+  const FlightPlan::Turn back = FlightPlan::BackOnTheLeft;
+  HouseWithRailings house({.turns = {back, back, back}, .height = 9});
+  takeWarnings();
+  house.edit([&] { house.stairs().flip(&house.document); });
+  EXPECT_EQ(takeWarnings(), std::vector<std::string>());
+  expectRailingsFollow(house);
+  for (BaseRailing* railing : house.railings()) {
+    const std::string path = showPath(*railing);
+    house.edit([&] { railing->unregisterRailing(); });
+    EXPECT_EQ(showPath(*railing), path);
+  }
+}
+
+TEST(RailingsOnStairs, MadeOnARunOrLandingFollowTheirPathToo) {
+  House house({.turns = {FlightPlan::Left}, .height = 4});
+  house.scope->commit();
+  house.edit([&] {
+    Arr<bool> sides;
+    KBZ_StairsRailingHostHelper(house.stairs()).getRailingPaths(&sides, false);
+    for (int i : {0, 1})
+      BaseRailing::createDefaultRailingFromStairs(&house.document, i ? house.landings[0] : house.runs[1],
+                                                  defaultRailingType(house.document), sides[i], i,
+                                                  RailingPlacementPosition::Treads);
+  });
+  expectRailingsFollow(house);
+  house.edit([&] { house.stairs().setActualTreadDepth(1.25); });
+  expectRailingsFollow(house);
+}
+
+TEST(RailingsOnStairs, RepeatOnEachStoreyOfTheStairs) {
+  HouseWithRailings house(lowStraight);
+  const auto top = [&] { return house.railing(0).getGRep()->getBBox().getMax().z; };
+  const double before = top();
+  house.edit([&] {
+    house.stairs().setMultistoryUpToLevelId(house.document.addElement(makeOwner<Level>(&house.document, 9.)));
+  });
+  EXPECT_NEAR(top(), before + 6, 1e-6);
+  house.edit([&] { house.stairs().setMultistoryUpToLevelId(invalidElementId); });
+  EXPECT_NEAR(top(), before, 1e-6);
+}
+
+TEST(RailingsOnStairs, StayOnTheLevelOfTheStairsThatTheyLeave) {
+  HouseWithRailings house({.ground = 20, .height = 3});
+  house.edit([&] { house.railing(0).removeHost(); });
+  EXPECT_DOUBLE_EQ(house.railing(0).getBaseHeight(), 20);
 }
 
 TEST(RailingsOnStairs, ComeAndGoWithPathsUnlessTheUserDeletedOne) {

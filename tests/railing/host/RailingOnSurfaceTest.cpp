@@ -1,6 +1,9 @@
 #include "../symbol/Balusters.h"
 #include "Drumvel/Floor.h"
+#include "Drumvel/SweepHost.h"
+#include "Drumvel/VWall.h"
 #include "Terbin/SiteSurface.h"
+#include "TolvaneDB/MoveElements.h"
 
 namespace {
 
@@ -21,6 +24,30 @@ TEST_F(FreeRailingTest, OnARoofItFollowsTheSlopeRoundABendAndItsChanges) {
     for (const Baluster& baluster : balustersOf(railing))
       EXPECT_NEAR(baluster.foot.z, 10 + slope * baluster.foot.x, 0.02);
     EXPECT_NEAR(railVolumeOf(railing), BarRailingType::railArea * (5 + 3 * pi), 0.02);
+  }
+}
+
+TEST_F(FreeRailingTest, ItRisesMovesAndGoesWithAWallASweepOrAToposolid) {
+  type = BarRailingType(document).id;
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{0, -1, 0}, {8, -1, 0}, {8, 1, 0}, {0, 1, 0}})));
+  const std::pair<ElementId, double> hostsAndTops[] = {
+      {document.addElement(makeOwner<VWall>(&document, level, GLine({0, 0, 0}, {8, 0, 0}), 4., 1.)), 14},
+      {document.addElement(makeOwner<SweepHost>(&document, level, polyline({{0, 0, 0}, {8, 0, 0}}),
+                                                closedPolyline({{0, -1, 0}, {0, 1, 0}, {0, 1, 2}, {0, -1, 2}}))),
+       12},
+      {CeilingAndFloor::create<Toposolid>(&document, level, outline, 1)->getId(), 10},
+      {CeilingAndFloor::create<FaceToposolid>(&document, level, outline, 1)->getId(), 10}};
+  for (const auto& [host, top] : hostsAndTops) {
+    BaseRailing& railing = add(polyline({{1, 0, 10}, {3, 0, 10}}));
+    railing.setHostId(host);
+    document.get<HostObj>(host)->setOffset(1);
+    regenerate();
+    EXPECT_EQ(show(balustersOf(railing).at(0).foot), show(XYZ(1, 0, top + 1)));
+    ASSERT_EQ(transformElements(document, {host}, rotationAbout(GLine({0, 0, 0}, zAxis), pi / 2)), ErrCode::ok);
+    EXPECT_EQ(show(balustersOf(railing).at(0).foot), show(XYZ(0, 1, top + 1)));
+    document.deleteElementAndChildren(host);
+    EXPECT_TRUE(document.all<BaseRailing>().empty());
   }
 }
 

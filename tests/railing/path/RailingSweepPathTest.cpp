@@ -100,6 +100,14 @@ TEST(RailingProjection, SegmentsWithoutAFaceClimbBetweenTheirNeighbours) {
   EXPECT_TRUE(astray.getSegment(0)->isFullyProjected());
 }
 
+TEST(RailingProjection, AStretchOfNoLengthTakesTheHeightBeforeIt) {
+  auto path = pathThrough({{0, 0, 1}, {2, 0, 1}});
+  path->appendSweepSegment(segmentThrough({{2, 0, 0}, {2, 0, 0}}, noCurveId));
+  path->appendSweepSegment(segmentThrough({{2, 0, 3}, {4, 0, 3}}, 3));
+  EXPECT_TRUE(path->fillMissingProjections());
+  expectPieces(*path->getSegment(1), {{2, 0, 1}, {2, 0, 1}});
+}
+
 TEST(RailingSweepSegment, EndsMoveAlongTheSlopesOfThePieces) {
   auto segment = segmentThrough({{0, 0, 0}, {2, 0, 0}, {6, 0, 2}});
   segment->boundSegment(3, 8);

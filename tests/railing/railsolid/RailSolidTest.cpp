@@ -1,5 +1,6 @@
 #include "RailSolids.h"
 #include "Tarvek/DebugLog.h"
+#include "Velkin/SplitHelper.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
@@ -66,6 +67,21 @@ TEST_F(RailSolidTest, CornersAreMitredOrRoundedAsTheTypeAndTheOverridesSay) {
     expectFillets(1);
     document.deleteElementAndChildren(railing.getId());
   }
+}
+
+TEST_F(RailSolidTest, EachPieceOfASplitKeepsTheFilletsOfItsCorners) {
+  useTopRail(document, RailSection::Square);
+  BaseRailing& railing = add(polyline({{0, 0, 0}, {9, 0, 0}, {9, 6, 0}, {0, 6, 0}}));
+  const OwnerArr<GCurve> path = topRailOf(railing).getPath();
+  for (int i : {1, 2})
+    ContinuousRailJoinInfoCell::getCellFW(document.getElement(railing.getTopRail()))
+        ->updateJoinInfo(static_cast<int>(path[i - 1]->getId()), static_cast<int>(path[i]->getId()),
+                         RailJoinOption::Fillet, i);
+  ElementId rest;
+  ASSERT_EQ(splitElement(railing, {{9, 3, 13}}, &rest), ErrCode::ok);
+  const double area = areaOf(RailSection::Square), savedByRadius = 2 - pi / 2;
+  EXPECT_NEAR(volumeOf(topRailOf(railing)) / area, 12 - savedByRadius, 1e-5);
+  EXPECT_NEAR(volumeOf(topRailOf(*document.get<BaseRailing>(rest))) / area, 12 - 2 * savedByRadius, 1e-5);
 }
 
 TEST_F(RailSolidTest, AClosedRailHasNoEnds) {
@@ -169,6 +185,13 @@ TEST_P(RailsOverALanding, RunUnbrokenWithEveryTransitionAndJoin) {
       house.edit([&] { useTopRail(house.document, section, values); });
       for (const BaseRailing* railing : house.railings()) expectUnbroken(*railing, section);
     }
+}
+
+TEST(RailsOverLandings, OutlinesCloseWhereAFilletIsHardlyLargerThanTheProfile) {
+  HouseWithRailings house({.turns = {FlightPlan::BackOnTheRight}, .height = 4});
+  house.edit(
+      [&] { useTopRail(house.document, RailSection::Round, {.filletRadius = 0.16, .defaultJoinType = rounded}); });
+  for (const BaseRailing* railing : house.railings()) expectUnbroken(*railing, RailSection::Round);
 }
 
 TEST(RailsOverLandings, AnExtensionDropsToTheFloorAndTheRailSurvivesSaving) {

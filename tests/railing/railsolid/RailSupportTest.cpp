@@ -1,8 +1,11 @@
 #include "RailSolids.h"
 #include "Sorvik/FamilyInstance.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
-#include "TolvaneDBCore/DLLAccess_AscendraDB.h"
+#include "TolvaneDB/SubelementHelper.h"
+#include "Velkin/SplitHelper.h"
 #include "curves/ArcLength.h"
+#include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/type/HandRailType.h"
 #include "railing/type/PostPattern.h"
 
@@ -46,13 +49,12 @@ class RailSupportTest : public FreeRailingTest {
         text << std::round(support(i).getInstanceOrigin().x * 100) / 100 + 0.0;
       else
         text << "-";
-    EXPECT_EQ(std::ranges::count_if(document.all<FamilyInstance>(), FamilyUtil::isRailingSupport),
-              rail().getValidSupportIds().count());
+    int known = 0;
+    for (const ContinuousRail* each : document.all<ContinuousRail>()) known += each->getValidSupportIds().count();
+    EXPECT_EQ(std::ranges::count_if(document.all<FamilyInstance>(), FamilyUtil::isRailingSupport), known);
     return text.str();
   }
-  void setLocked(int position, bool locked) {
-    DLLAccess_AscendraDB::getInstance()->setRailSupportLockedByRail(&document, support(position).getId(), locked);
-  }
+  void setLocked(int position, bool locked) { setPositionLocked(support(position), locked); }
 
   BaseRailing* railing = nullptr;
 };
@@ -112,6 +114,38 @@ TEST_F(RailSupportTest, AMovedOrDeletedOneStaysSoThroughEdits) {
   EXPECT_EQ(places(), "2.5 5 - 10 12.5 15 17.5");
   railType.setSupportTypeId(invalidElementId);
   EXPECT_EQ(places(), "");
+}
+
+TEST_F(RailSupportTest, UnlockingMovesNoneOnAnExtensionThatTurnsBack) {
+  HandRailType& railType = addTenFeet({.spacing = 0.8, .layout = Layout::FixedDistance});
+  railType.setStartExtensionLength(1);
+  railType.setBeginningAttachment(RailExtensionStyle::Post);
+  regenerate();
+  for (int i : {1, 2, 3}) {  // on the return, the upright and the level piece
+    const std::string before = show(support(i).getInstanceOrigin());
+    setLocked(i, false);
+    regenerate();
+    EXPECT_EQ(show(support(i).getInstanceOrigin()), before);
+  }
+}
+
+TEST_F(RailSupportTest, CopiesAndPiecesOfASplitKeepThemWhereTheUserLeftThem) {
+  addTenFeet({.spacing = 2, .layout = Layout::FixedDistance});
+  setLocked(1, false);
+  ASSERT_EQ(places(), "0 2 4 6 8");
+  transformElements(document, {support(1).getId()}, {.origin = {1.5, 0, 0}});
+  EXPECT_TRUE(SubelementHelper::createHelper(&rail())->deleteSubelement(4));
+  crs::Map<ElementId, ElementId> copies;
+  ASSERT_EQ(pasteElements(&document, {railing->getId()}, {.origin = {0, 5, 0}}, copies), ErrCode::ok);
+  railing = document.get<BaseRailing>(copies[railing->getId()]);
+  EXPECT_EQ(places(), "0 3.5 4 6 -");
+
+  ElementId rest;
+  ASSERT_EQ(splitElement(*railing, {{6, 5, 13}}, &rest), ErrCode::ok);
+  EXPECT_EQ(places(), "0 3.5 4");
+  EXPECT_FALSE(support(1).isLocked());
+  railing = document.get<BaseRailing>(rest);
+  EXPECT_EQ(places(), "6 -");
 }
 
 TEST(RailSupportsOnStairs, PointToTheRailingFromEitherSide) {

@@ -5,6 +5,8 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/UndoStack.h"
 #include "railing/baluster/BalusterLayout.h"
+#include "railing/baluster/BalustersOnSweepPaths.h"
+#include "railing/path/RailingSweepPath.h"
 #include "railing/type/TopRailType.h"
 #include "sweep/ProfileLoops.h"
 
@@ -221,6 +223,36 @@ TEST(BalusterSequences, HoldEachSegmentOnce) {
   EXPECT_EQ(splitIntoSequences(4, {true, false, true, false}), (Sequences{{1, 2}, {3, 2}}));
   EXPECT_EQ(splitIntoSequences(3, {true, false, true}), (Sequences{{0, 1}, {1, 2}}));
   EXPECT_EQ(splitIntoSequences(3, {false, false, false}), (Sequences{{0, 3}}));
+}
+
+using BalusterUnderTopRailTest = FreeRailingTest;
+
+TEST_F(BalusterUnderTopRailTest, NoneWithoutARailAboveItAndNotLoweredUnderAnUprightOne) {
+  const BaseRailing& railing = add(polyline({{0, 0, 0}, {2, 0, 0}}));
+  BalusterInfo bar(addBarSymbol(document, FamilySymbol::balusterCategory, "bar"), "",
+                   BalusterInfo::getReferenceIdForHost(), BalusterInfo::getReferenceIdForTopRail(), {0}, 0, 0, 0,
+                   false);
+  bar.refreshHeights(railing.getBaseRailingAttr());
+  const GLine flat({0, 0, 0}, {2, 0, 0});
+  RailingSweepPath bottom, upper;
+  for (RailingSweepPath* path : {&bottom, &upper}) {
+    auto segment = makeOwner<RailingSweepSegment>(&flat);
+    segment->acquireOneSegmentProjectionData(makeOwner<RailingSweepSegment::Piece>(flat.copy()));
+    path->appendSweepSegment(std::move(segment));
+  }
+  const std::vector<RailPathPair> rails;
+  BalustersOnSweepPaths maker(*railing.getBaseRailingSym(), bottom, upper, rails, 0.2);
+  const BalusterPlace middle{bar, 0, 0, 1, {}, 2, 1};
+
+  upper.getSegment(0)->clearSegmentProjectionData();
+  EXPECT_EQ(maker.createOneBalusterInstance(middle), ErrCode::noLoops);
+  EXPECT_TRUE(balustersOf(railing).empty());
+
+  // A bend that is upright where it touches the baluster.
+  upper.getSegment(0)->acquireOneSegmentProjectionData(
+      makeOwner<RailingSweepSegment::Piece>(makeOwner<GArc>(XYZ(0, 0, 3), 1., vecBasis(0), zAxis, -pi / 2, 0.)));
+  ASSERT_EQ(maker.createOneBalusterInstance(middle), ErrCode::ok);
+  EXPECT_NEAR(balustersOf(railing).at(0).top, 3, 1e-6);
 }
 
 }  // namespace

@@ -101,16 +101,14 @@ Err computeRailSupportPositions(const ContinuousRail& rail, const HandRailType& 
 }
 
 void applySupportOverrides(const ContinuousRail& rail, const RailSupportPath& path, SupportPositions& positions) {
-  const PolycurveParam start{0, path.getCurves().front()->getEndParam(0)};
   if (rail.isRailVer9HostedOnMultistoryStairs())  // copies of supports
     for (int i = positions.count(); i < rail.getSupportIds().count(); ++i)
       if (rail.hasRailSupportOverride(i)) positions.append({});
   for (int i = positions.count() - 1; i >= 0; --i)
     if (const std::optional<ContinuousRailSupportOverride> own = rail.getRailSupportOverride(i)) {
-      const double distance = own->m_dOffset * path.getLength();
-      positions[i] = start;
-      if (distance > almostZero &&
-          findNextParamGivenDistAlongCurves(path.getCurves(), start, distance, true, true, positions[i]))
+      if (const std::optional<PolycurveParam> place = path.findPositionAt(own->m_dOffset))
+        positions[i] = *place;
+      else
         positions.removeAt(i);
     }
 }

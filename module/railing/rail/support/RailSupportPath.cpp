@@ -43,8 +43,6 @@ std::optional<RailSupportPath> RailSupportPath::of(const ContinuousRail& rail) {
     for (const Owner<GCurve>& curve : loop->getCurveArray()) path.m_curves.push_back(curve.get());
   path.m_length = polycurveExactLengthSlowlyComputed(path.m_curves);
   path.m_lift = ProfileBounds::of(rail.getProfileLoop().get()).minY;
-  path.m_facesLeft = (rail.getRailing()->isFlipped() != RailingUtils::isRightRail(rail.getRailPos())) !=
-                     isRailPathReversedToSystemPath(rail);
   return path;
 }
 
@@ -61,35 +59,72 @@ std::optional<int> RailSupportPath::findExtensionEnd(std::size_t curveIndex) con
   return {};
 }
 
+// None on the path proper.
+std::optional<XYZ> RailSupportPath::findLeftOfExtension(std::size_t curveIndex) const {
+  const std::optional<int> end = findExtensionEnd(curveIndex);
+  if (!end) return {};
+  const auto* plane = m_rail->getOther<SketchPlane>(m_rail->getExtensionSketchPlaneId(*end));
+  if (!plane) return warnAnd("no extension sketch plane", std::nullopt);
+  return plane->getNormFromPlaneRef() * (*end ? -1 : 1);
+}
+
+// The profile of an extension that is upright or has turned back does not hang below the path.
+XYZ RailSupportPath::getSupportOrigin(const PolycurveParam& position) const {
+  const auto index = static_cast<std::size_t>(position.curveIndex);
+  const std::optional<XYZ> left = findLeftOfExtension(index);
+  const bool hangsBelowPath =
+      !left || vecDot(vecCross(zAxis, *left), m_curves[index]->unitTangent(position.param)) < -almostZero;
+  return m_curves[index]->evaluate(position.param) + zAxis * (hangsBelowPath ? m_lift : 0);
+}
+
+bool RailSupportPath::facesLeft() const {
+  if (!m_facesLeft)
+    m_facesLeft = (m_rail->getRailing()->isFlipped() != RailingUtils::isRightRail(m_rail->getRailPos())) !=
+                  isRailPathReversedToSystemPath(*m_rail);
+  return *m_facesLeft;
+}
+
 std::optional<Trf> RailSupportPath::computeRailSupportTrf(const PolycurveParam& position) const {
   const auto index = static_cast<std::size_t>(position.curveIndex);
   if (index >= m_curves.size()) return warnAnd("Invalid curve index", std::nullopt);
-  const GCurve& curve = *m_curves[index];
   XYZ y;
-  if (StairsRailingGeometryUtils::getPathPlaneNormalAtCurve(m_loops, &curve, position.param, y)) return {};
-  const double side = m_facesLeft ? 1 : -1;
-  y = y * side;
-  bool hangsBelowPath = true;
-  if (const std::optional<int> end = findExtensionEnd(index)) {
-    const auto* plane = m_rail->getOther<SketchPlane>(m_rail->getExtensionSketchPlaneId(*end));
-    if (!plane) return warnAnd("no extension sketch plane", std::nullopt);
-    const XYZ leftOfPath = plane->getNormFromPlaneRef() * (*end ? -1 : 1);
-    if (vecsAreParallel(y, leftOfPath * side) < 0) y = -y;
-    hangsBelowPath = vecDot(vecCross(zAxis, leftOfPath), curve.unitTangent(position.param)) < -almostZero;
-  }
-  return Trf{vecCross(y, zAxis), y, zAxis, curve.evaluate(position.param) + zAxis * (hangsBelowPath ? m_lift : 0)};
+  if (StairsRailingGeometryUtils::getPathPlaneNormalAtCurve(m_loops, m_curves[index], position.param, y)) return {};
+  if (const std::optional<XYZ> left = findLeftOfExtension(index); left && vecsAreParallel(y, *left) < 0) y = -y;
+  if (!facesLeft()) y = -y;
+  return Trf{vecCross(y, zAxis), y, zAxis, getSupportOrigin(position)};
+}
+
+std::optional<PolycurveParam> RailSupportPath::findPositionAt(double share) const {
+  const PolycurveParam start{0, m_curves.front()->getEndParam(0)};
+  PolycurveParam found = start;
+  const double distance = share * m_length;
+  if (distance > almostZero && findNextParamGivenDistAlongCurves(m_curves, start, distance, true, true, found))
+    return {};
+  return found;
 }
 
 PolycurveParam RailSupportPath::findPositionNearSupport(const XYZ& origin) const {
   PolycurveParam nearest;
   double least = 1e30;
   for (std::size_t i = 0; i < m_curves.size(); ++i)
-    if (const CurveNearest foot = m_curves[i]->closestPoint(origin - zAxis * m_lift, false);
-        foot.distance < least - almostZero) {
-      least = foot.distance;
-      nearest = {static_cast<int>(i), foot.param};
+    for (const double lift : {m_lift, 0.0}) {
+      const PolycurveParam position{static_cast<int>(i), m_curves[i]->closestPoint(origin - zAxis * lift, false).param};
+      if (const double distance = vecDist(getSupportOrigin(position), origin); distance < least - almostZero) {
+        least = distance;
+        nearest = position;
+      }
     }
   return nearest;
+}
+
+std::optional<double> RailSupportPath::findShareOfSupport(const XYZ& origin) const {
+  constexpr double onPath = 1e-6;  // feet
+  const PolycurveParam position = findPositionNearSupport(origin);
+  if (vecDist(getSupportOrigin(position), origin) > onPath) return {};
+  const auto curve = m_curves.begin() + position.curveIndex;
+  double length = (*curve)->exactLengthSlowlyComputed((*curve)->getEndParam(0), position.param);
+  for (auto before = m_curves.begin(); before != curve; ++before) length += (*before)->exactLengthSlowlyComputed();
+  return m_length > almostZero ? length / m_length : 0;
 }
 
 bool computeSupportPositionOnRail(FamilyInstance& support, const ContinuousRail& rail) {

@@ -15,18 +15,23 @@ class RailSupportPath {
   double getLength() const { return m_length; }
   // The frame of a support: under the rail, z up, y level and towards what it is fixed to.
   std::optional<Trf> computeRailSupportTrf(const PolycurveParam& position) const;
+  std::optional<PolycurveParam> findPositionAt(double share) const;  // of the length, as overrides store it
   PolycurveParam findPositionNearSupport(const XYZ& origin) const;
+  std::optional<double> findShareOfSupport(const XYZ& origin) const;  // none for one beside the path
 
  private:
   explicit RailSupportPath(const ContinuousRail& rail) : m_rail(&rail) {}
   std::optional<int> findExtensionEnd(std::size_t curveIndex) const;
+  std::optional<XYZ> findLeftOfExtension(std::size_t curveIndex) const;
+  XYZ getSupportOrigin(const PolycurveParam& position) const;
+  bool facesLeft() const;
 
   const ContinuousRail* m_rail;
   OwnerArr<CurveLoop> m_loops;
   Polycurve m_curves;  // those of the loops
   double m_length = 0;
-  double m_lift = 0;  // from the path to the underside of the profile
-  bool m_facesLeft = false;
+  double m_lift = 0;                        // from the path to the underside of the profile
+  mutable std::optional<bool> m_facesLeft;  // dear, and only frames need it
 };
 
 // Puts the support back onto the nearest place of its rail. False when the rail has no path.

@@ -27,6 +27,8 @@ class AdjustSupportPostionRegenStep : public RegenStep {
  public:
   explicit AdjustSupportPostionRegenStep(ElementId supportId)
       : RegenStep(Atom(RailSupportAtom::placement, supportId)) {}
+  // A support that was dragged along its rail needs no adjusting, but has a new place all the same.
+  bool usePretouchAsStepDidNothingCriterion() const override { return false; }
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
     auto* support = as<FamilyInstance>(access.getElement(getAtom().id));
     if (const ContinuousRail* rail = getRailOfSupport(support); rail && !parents)

@@ -172,9 +172,9 @@ void ContinuousRailGStep::getOrderOnlyParents(Arr<Atom>& parents) const {
   const BaseRailing* railing = rail ? rail->getRailing() : nullptr;
   if (!railing || !railing->railingHasHost()) return;
   const Owner<RailingHostHelper> host = RailingHostHelper::create(railing);
-  if (isOldStairsOrRampHost(*host))
+  if (isOldStairsOrRampHost(*host) || (isComponentStairsHost(*host) && host->isHostInEditMode()))
     host->addHostParents(parents, *railing);
-  else if (!isComponentStairsHost(*host) || !host->isHostInEditMode())
+  else
     parents.append(Atom(AtomKind::element, railing->getHostId()));
 }
 
