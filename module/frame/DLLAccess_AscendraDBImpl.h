@@ -55,10 +55,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   bool isBaseRailing(const Element*) const override;
   void copyChangedSketchUserParams(ADocument*, const Element* /*sketchUser*/, Element* /*target*/, int,
                                    const ParamSet& /*before*/, const ParamSet& /*after*/) override;
-  Err applyParamSetToSketchUser(ADocument*, Element* /*sketchUser*/, Sketch*) override {
-    notBuiltYet("applyParamSetToSketchUser");
-    return ErrCode::notApplicable;
-  }
+  Err applyParamSetToSketchUser(ADocument*, Element* /*sketchUser*/, Sketch*) override;
   bool isRamp(const Element*) const override {
     notBuiltYet("isRamp");
     return false;

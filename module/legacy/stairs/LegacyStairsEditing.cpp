@@ -5,10 +5,12 @@
 #include "Orbisk/Plane.h"
 #include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/CommandHelpers.h"
+#include "TolvaneDB/ElemDepFunctions.h"
 #include "TolvaneDB/LeaderHelper.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "Velkin/DBViewPlan.h"
+#include "Velkin/Dimension.h"
 #include "Velkin/Sketch.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -169,7 +171,11 @@ Err Stairs_LegacyMoveHelper::mirror(const Plane& plane, const MovePickPredicate&
   if (!stairs.getSketch()) return ErrCode::ok;
   if (!atoms) {
     // Risers are to run from left to right in the image, too.
-    for (CurveElem* line : stairs.getSketchLines(StairsCurveData::Riser)) line->flipCurveWithJoins();
+    for (CurveElem* line : stairs.getSketchLines(StairsCurveData::Riser)) {
+      line->flipCurveWithJoins();
+      for (ElementId id : ElemDepFunctions::getChildren(*stairs.getDocument(), line->getId()))
+        if (auto* dimension = stairs.getOther<Dimension>(id)) dimension->switchCurveElemEndRefs(line->getId());
+    }
     exchangeSidesOf(stairs);
     Trf trf;
     trf.setToMirror({}, plane.getNorm());

@@ -255,21 +255,3 @@ void DLLAccess_AscendraDBImpl::convertLegacyStairsGLinesToCurveElems(ADocument* 
   for (Stairs_Legacy* stairs : document->all<Stairs_Legacy>())
     if (!stairs->isARamp()) stairs->convertStairsGLinesToCurveElems(document);
 }
-
-void DLLAccess_AscendraDBImpl::copyChangedSketchUserParams(ADocument*, const Element* sketchUser, Element* target, int,
-                                                           const ParamSet& source, const ParamSet& other) {
-  if (!sketchUser || !target || source.isEqual(other)) return;
-  ParamSet values = source;
-  if (as<Stairs_Legacy>(sketchUser)) {
-    // These follow from the height of each stairs.
-    values.remove(ElementId(LegacyStairsParameter::desiredNumberOfRisers));
-    values.remove(ElementId(StairsParameter::actualRiserHeight));
-  } else {
-    constexpr ElementId definesSlope{-1006006}, slopeOffset{-1006002};
-    if (const ParameterValue* value = values.get(definesSlope); value && value->isInteger())
-      values.set(definesSlope, IntegerParameterValue(0));
-    if (const auto value = sketchUser->getParameterValue(slopeOffset); value && value->isDouble())
-      values.add(slopeOffset, *value);
-  }
-  for (ElementId id : values.getIds()) target->setParameterValue(id, *values.get(id));
-}

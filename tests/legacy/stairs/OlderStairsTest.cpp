@@ -1,3 +1,4 @@
+#include "Lumora/GRep.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/MoveElements.h"
@@ -251,7 +252,7 @@ TEST_F(OlderStairs, CarriesRailings) {
   ASSERT_EQ(stairs().getRegisteredRailings().count(), 2);
   const auto railing = [&](int i) -> BaseRailing& { return *document.all<BaseRailing>()[i]; };
   const auto top = [&](int i) { return railing(i).getOutline(true).getMax().z; };
-  EXPECT_EQ(showPath(railing(0)), "");
+  EXPECT_EQ(showPath(railing(0)), "(0,-1.5,0)-(3,-1.5,0)-(6,-1.5,0)-(6,1.5,0)-(6,4.5,0)");
   EXPECT_NEAR(top(0), 7, 0.2);
   EXPECT_NEAR(top(1), 7, 0.2);
 
