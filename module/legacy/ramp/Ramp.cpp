@@ -1,7 +1,10 @@
 #include "legacy/ramp/Ramp.h"
 
+#include "Lumora/GInstance.h"
+#include "Lumora/GRep.h"
 #include "TolvaneDB/FormatLength.h"
 #include "TolvaneDB/SymbolIdMgr.h"
+#include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/DocumentTypes.h"
@@ -9,7 +12,7 @@
 #include "legacy/ramp/RampAttributes.h"
 #include "legacy/ramp/RampHelpers.h"
 #include "legacy/ramp/RampSym.h"
-#include "legacy/stairs/RunSteps.h"
+#include "legacy/stairs/StairsGSteps.h"
 
 RUNTIME_CLASS_IMPL(Ramp, 1, makeADDEntry("m_rampAttrId", &Self::m_rampAttrId))
 
@@ -32,10 +35,15 @@ Ramp::Ramp(ADocument* document, ElementId rampAttrId, ElementId sketchId, Elemen
 }
 
 Ramp* createRamp(ADocument* document, ElementId typeId, ElementId sketchId, ElementId baseLevelId) {
-  Ramp* ramp = document->get<Ramp>(document->addElement(makeOwner<Ramp>(document, typeId, sketchId, baseLevelId)));
+  ElementId id;
+  {
+    const RegenStepRepository::NoSteps noSteps(document->getRegenStepRepository());
+    id = document->addElement(makeOwner<Ramp>(document, typeId, sketchId, baseLevelId));
+  }
+  Ramp* ramp = document->get<Ramp>(id);
   if (!ramp) return nullptr;
-  if (Sketch* sketch = ramp->getSketch()) sketch->setUserId(ramp->getId());
-  createRampSymbol(document, ramp->getId());
+  if (Sketch* sketch = ramp->getSketch()) sketch->setUserId(id);
+  createRampSymbol(document, id);
   return ramp;
 }
 
@@ -154,8 +162,7 @@ double Ramp::getRemainingRunLength(double length, const GArc* arc, ElementId exc
   }
   if (const RampAttributes* type = getRampAttributes(); type && type->getMaxInclineLength() > almostZero)
     length = std::min(length, type->getMaxInclineLength() / radius);
-  limitArcRunAngle(*this, arc, length);
-  return length;
+  return arc ? limitArcRunAngle(*this, *arc, length) : length;
 }
 
 int Ramp::getRiserDeficit(bool) const {
@@ -169,12 +176,8 @@ void Ramp::addRun(ElementId runLine, ElementId left, ElementId right, const Arr<
 }
 
 void Ramp::removeRunGeomSteps(ElementId runLine) {
-  const Arr<const GeomStep*> steps = getGeomSteps().getGList(GeomStepType::CurvesAndReferences);
-  const auto last = std::find_if(steps.rbegin(), steps.rend(), [=](const GeomStep* step) {
-    const auto* length = as<RampRunLengthGStep>(step);
-    return length && length->getRunId() == runLine;
-  });
-  if (last != steps.rend()) getGeomStepsForWrite().removeGStep((*last)->getNumber());
+  if (const auto* step = findRunLineGStep<RampRunLengthGStep>(getGeomSteps(), runLine))
+    getGeomStepsForWrite().removeGStep(step->getNumber());
 }
 
 Err Ramp::constrainedPoint(const CurveElem* runLine, XYZ& point, double tolerance, int end) const {
@@ -193,13 +196,12 @@ Err Ramp::constrainedPoint(const CurveElem* runLine, XYZ& point, double toleranc
   return ErrCode::ok;
 }
 
-void Ramp::getSketchGRepText(AString& text) const {
+AString Ramp::getSketchGRepText() const {
   const AUnits& units = getDocAccess().getDocument()->getAUnits_();
-  AString created, remaining;
-  created.loadString({"String_Ascendra_RampLengthCreated", 6015});
-  remaining.loadString({"String_Ascendra_RampLengthRemaining", 6016});
-  text = formatLength(getSketchedRunLength(invalidElementId), units) + " " + created + " " +
-         formatLength(getMissingRunLength(invalidElementId), units) + " " + remaining;
+  return formatLength(getSketchedRunLength(invalidElementId), units) + " " +
+         AString::formatRes({"String_Ascendra_RampLengthCreated", 6015}) + " " +
+         formatLength(getMissingRunLength(invalidElementId), units) + " " +
+         AString::formatRes({"String_Ascendra_RampLengthRemaining", 6016});
 }
 
 // -- Appearance
@@ -228,11 +230,17 @@ ElementId Ramp::getTreadMaterialId() const {
 // -- What the host asks
 
 Err Ramp::finishOrGetParents(Arr<Atom>* parents) {
-  if (parents)
-    appendRampSymbolParents(*this, *parents);
-  else if (const Err err = regenRampGInsts())
-    return err;
+  if (const Err err = parents ? ErrCode::ok : regenRampGInsts()) return err;
   return Stairs_Legacy::finishOrGetParents(parents);
+}
+
+// The flights, and a hidden instance without a number, which is there even when they cannot be counted.
+Err Ramp::regenRampGInsts() {
+  const Err err = regenStairsGInsts();
+  auto hidden = makeOwner<GInstance>(InstanceInfo{getDocument(), Trf(), getStairsSymbolId()});
+  hidden->setVisibleType(VisibleType::Hidden);
+  getOrCreateAndAddBaseGRep()->attachSubNode(std::move(hidden));
+  return err;
 }
 
 void Ramp::addTypeParentsOfFinish(Arr<Atom>& parents) const {

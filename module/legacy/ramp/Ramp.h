@@ -27,7 +27,7 @@ class Ramp : public Stairs_Legacy {
   double getHeightAtRiserNew(int riser) const override;
   const IntStairInfo* getRiserAtHeight(double elevation) const override;
   // Of the piece that starts at the riser; 0 when there is none. A landing leaves the angle as it is.
-  double getProjectedPointHeight(const XYZ& point, int riser, double* angle = nullptr) const;
+  double getProjectedPointHeight(const XYZ& point, int riser, double* angle = nullptr) const override;
 
   // -- Sketching
   int getNumDesiredRisers(double) const override { return 2; }
@@ -39,7 +39,7 @@ class Ramp : public Stairs_Legacy {
               bool continuesPrevious) override;
   // Snaps the dragged end of a run line to the length that is still missing.
   Err constrainedPoint(const CurveElem* runLine, XYZ& point, double tolerance, int end) const override;
-  void getSketchGRepText(AString& text) const override;
+  AString getSketchGRepText() const override;
 
   // -- Appearance
   ElementId getCategoryId() const override;
@@ -63,6 +63,7 @@ class Ramp : public Stairs_Legacy {
   Err changeTypeIdImpl(ElementId typeId, ElementId*, bool) override;
 
  private:
+  Err regenRampGInsts();
   const RampSym* findSymbolWithRuns() const;
   Owner<GLine> makeRiserChord(int riser) const;
   double getRiseOverRiserLines(int riser) const;

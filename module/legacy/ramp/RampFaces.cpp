@@ -8,7 +8,9 @@
 #include "legacy/ramp/Ramp.h"
 #include "legacy/ramp/RampAttributes.h"
 #include "legacy/ramp/RampSym.h"
+#include "legacy/stairs/SketchLines.h"
 #include "legacy/symbol/TreadLoops.h"
+#include "stairs/component/StairsCurveData.h"
 
 Err RampSym::generateFaces(ElementIdSet*, GRep*, FailureDefinitionId* failure, crs::Set<int>*) {
   Ramp* ramp = getOther<Ramp>(getStairsId());
@@ -39,7 +41,7 @@ Err RampSym::makeOutline(int piece, CurveLoop& outline) const {
 Err RampSym::generatePieces(Geometry& geometry, const RampBody& body) {
   for (int i = 0; i + 1 < getOrderedStairs().count(); ++i) {
     const bool isLanding = i % 2 == 1;
-    const OwnerArr<RampRunGeometryParams>& pieces = isLanding ? m_landingParams : m_runParams;
+    OwnerArr<RampRunGeometryParams>& pieces = isLanding ? m_landingParams : m_runParams;
     if (i / 2 >= pieces.count()) return ErrCode::failed;
     RampRunGeometryParams& piece = *pieces[static_cast<std::size_t>(i / 2)];
     if (piece.isSkipped()) continue;
@@ -96,13 +98,13 @@ Err RampSym::generateOldestPieces(Ramp& ramp, Geometry& geometry, RampBody body)
 
     CurveLoop outline;
     if (const Err err = makeOutline(i, outline)) return err;
-    if (removeBacktrackingLines(outline)) continue;
+    if (!removeBacktrackingLines(outline)) continue;
     if (!outline.isCCW()) outline.flip();
     if (const Err err = body.isSolid ? piece.addRunGeometry(outline, geometry, body, i)
                                      : addOldestSlab(geometry, outline, piece.getTopPlane(body.slope), body, i))
       return err;
-    if (auto* line = getOther<CurveElem>(lower.m_curveId))
-      setStairsFaceTag(*line, getCurGeomGenerator()->getFaceId({RampHist::topFace, i}));
+    if (StairsCurveData* data = getStairsCurveDataForWrite(getOther<CurveElem>(lower.m_curveId)))
+      data->setStairsFaceTag(getCurGeomGenerator()->getFaceId({RampHist::topFace, i}));
   }
   return ErrCode::ok;
 }

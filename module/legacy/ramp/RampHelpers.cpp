@@ -52,13 +52,8 @@ bool RampMoveHelper::getElementRefPointTrf(Trf& trf, const GeomRef*) const {
 }
 
 void RampBaseGStep::getParents(Arr<Atom>& parents) const {
-  if (const Ramp* ramp = as<Ramp>(getElement())) appendRampSymbolParents(*ramp, parents);
-}
-
-void appendRampSymbolParents(const Ramp& ramp, Arr<Atom>& parents) {
-  const RampSym* symbol = ramp.getRampSym();
-  if (!symbol) return;
-  parents.append({AtomKind::element, symbol->getId()});
-  if (const GeomStep* step = symbol->getBaseGStep())
-    parents.append({AtomKind::geomStep, symbol->getId(), step->getNumber()});
+  const Ramp* ramp = as<Ramp>(getElement());
+  if (!ramp || !ramp->getRampSym()) return;
+  parents.append({AtomKind::element, ramp->getStairsSymbolId()});
+  ramp->addGeomStepAtom(parents);
 }

@@ -1,8 +1,7 @@
 #pragma once
 #include "TolvaneDB/GeomStep.h"
-#include "legacy/stairs/LegacyStairsHelpers.h"
-
-class Ramp;
+#include "legacy/stairs/Stairs_LegacyMoveHelper.h"
+#include "legacy/stairs/Stairs_LegacySketchHelper.h"
 
 // Refuses risers that are not single straight lines.
 class RampSketchHelper : public Stairs_LegacySketchHelper {
@@ -27,5 +26,3 @@ class RampBaseGStep : public GeomStep {
   void getParents(Arr<Atom>& parents) const override;
   Err regen(Element*) override { return ErrCode::ok; }
 };
-
-void appendRampSymbolParents(const Ramp& ramp, Arr<Atom>& parents);

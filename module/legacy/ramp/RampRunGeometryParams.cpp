@@ -7,8 +7,8 @@
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/TempGeometry.h"
-#include "curves/AngleRange.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/CurveMeasures.h"
 #include "curves/GeneratedIds.h"
 #include "frame/Warn.h"
 #include "sweep/ProfileLoops.h"
@@ -36,7 +36,7 @@ bool isWithoutVolume(const RampBody& body, double topElevation) {
 
 Err extrudeRampOutline(Geometry& target, const CurveLoop& outline, double bottom, double height, ElementId material,
                        int index) {
-  return target.extrudeCurveLoop(*copyCurveLoopAtElevation(outline, bottom), zAxis, height, RampHist::bottomFace,
+  return target.extrudeCurveLoop(*StairsGRepUtils::copyCurveLoopAtElevation(outline, bottom), zAxis, height, RampHist::bottomFace,
                                  RampHist::topFace, index, index, invalidElementId, material);
 }
 
@@ -222,7 +222,7 @@ Err RampHelicalRunGeometryParams::sweepRamp(Geometry& swept, const RampBody& bod
   OwnerArr<CurveLoop> profiles;
   profiles.append(makePolygonProfile({{inch, 0}, {reach + inch, 0}, {reach + inch, -depth}, {inch, -depth}}));
   CurveLoop& profile = *profiles[0];
-  if (const Err err = profile.transformLoop(Trf({1, 0, 0}, zAxis, {0, -1, 0}, origin))) return err;
+  if (const Err err = profile.transformLoop({{1, 0, 0}, zAxis, {0, -1, 0}, origin})) return err;
   if (sense > 0) profile.flip();
   const auto piece = static_cast<unsigned>(index);
   assignGeomGeneratorCurveIds(swept.getGeomGenerator(), &profile, RampHist::profileCurve, piece);

@@ -99,7 +99,7 @@ Owner<RampRunGeometryParams> makeRampRun(const GLine& lower, const GLine& upper,
 struct RampPieces {
   OwnerArr<RampRunGeometryParams> runs, landings;
   double slope = 0;
-  bool reachesTop = false;
+  bool reachesTop = false, hasDoubtfulTurn = false;
 
   // Gives all runs one slope, at most the given one, and each piece its height. False when the runs have no length.
   bool climb(double bottom, double top, double steepest);

@@ -3,23 +3,24 @@
 #include "Lumora/Pick.h"
 #include "Tarvek/DataDictionary.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/StyleSettings.h"
 #include "Velkin/Sketch.h"
 #include "curves/GeneratedIds.h"
 #include "frame/AscendraFailures.h"
-#include "frame/StairsRailsWarningsTable.h"
 #include "frame/Warn.h"
 #include "legacy/ramp/Ramp.h"
 #include "legacy/ramp/RampAttributes.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/symbol/SketchBoundaries.h"
 #include "legacy/symbol/StairsSym_LegacyPatternHelper.h"
+#include "legacy/symbol/SymbolKeys.h"
 #include "legacy/symbol/TreadLoops.h"
 
 class RampSymPatternHelper : public StairsSym_LegacyPatternHelper {
   RUNTIME_CLASS(RampSymPatternHelper, StairsSym_LegacyPatternHelper)
  public:
   void getMaterials(ElementIdSet& materials, bool painted) const override {
-    const auto* symbol = as<RampSym>(getElement());
+    const auto* symbol = as<RampSym>(getElement_());
     if (const Ramp* ramp = symbol ? symbol->getRamp() : nullptr; ramp && ramp->getRampAttributes()) {
       ElementId material = ramp->getTreadMaterialId();
       if (!material.isValid())
@@ -74,11 +75,7 @@ ElementId createRampSymbol(ADocument* document, ElementId rampId) {
 
 const Ramp* RampSym::getRamp() const { return getOther<Ramp>(getStairsId()); }
 
-AString RampSym::getName() const {
-  AString name;
-  name.loadString(rampName);
-  return name;
-}
+AString RampSym::getName() const { return AString::formatRes(rampName); }
 
 PatternHelper* RampSym::getOrCreatePatternHelper() {
   if (!getPatternHelper()) addCell(makeOwner<RampSymPatternHelper>());
@@ -108,6 +105,7 @@ Err RampSym::prepareRunInfo(ElementIdSet* failing, FailureDefinitionId* failure,
   if (failure) *failure = {};
   RampPieces pieces{.slope = ramp->getSlope()};
   const Err err = layOutPieces(*ramp, pieces, failing, failure);
+  if (pieces.hasDoubtfulTurn) setWarning(SymbolWarning::doubtfulRampTurn, true);
   if (!err && reachesTop) *reachesTop = pieces.reachesTop;
   preTouchElement();
   m_actualSlope = pieces.slope;
@@ -118,14 +116,13 @@ Err RampSym::prepareRunInfo(ElementIdSet* failing, FailureDefinitionId* failure,
 
 Err RampSym::layOutPieces(const Ramp& ramp, RampPieces& pieces, ElementIdSet* failing,
                           FailureDefinitionId* failure) const {
-  constexpr int doubtfulTurnWarning = 33;
   for (int i = 0; i + 1 < getOrderedStairs().count(); ++i) {
     const bool isLanding = i % 2 == 1;
     bool isDoubtful = false;
     auto piece = makeRunGeometryParams(*getRiserByNum(i), *getRiserByNum(i + 1), isLanding, failing, failure, &isDoubtful);
     if (!piece) return ErrCode::failed;
     (isLanding ? pieces.landings : pieces.runs).append(std::move(piece));
-    if (isDoubtful && getWarningsTable()) getWarningsTable()->setWarning(doubtfulTurnWarning, true);
+    pieces.hasDoubtfulTurn |= isDoubtful;
   }
   if (pieces.climb(ramp.getMinHeight(), ramp.getMaxHeight(), ramp.getSlope())) return ErrCode::ok;
   if (failure) *failure = AscendraFailures::NoRunsRampError;
@@ -186,11 +183,16 @@ Owner<RampRunGeometryParams> RampSym::makeRunGeometryParams(const IntStairInfo& 
 
 const GeomStep* RampSym::getBaseGStep() const { return getGeomSteps().find<RampSymBaseGStep>(); }
 
+int RampSym::getPlanFaceTag(int piece) const {
+  if (piece % 2 == 1) return StairsSym_Legacy::getPlanFaceTag(piece);
+  return getRiserPlanFaceGeomTag(*getRiserByNum(piece), *getRiserByNum(piece + 1), piece);
+}
+
 int RampSym::getRiserPlanFaceGeomTag(const IntStairInfo& lower, const IntStairInfo& upper, int index) const {
   const Owner<RampRunGeometryParams> run = makeRunGeometryParams(lower, upper, false);
   const GeomStep* step = getBaseGStep();
-  if (!run || !step) return warnAnd("Unexpected ramp configuration", noGeomId);
-  if (as<RampPlanarRunGeometryParams>(run.get())) return step->getFaceId({RampHist::topFace, index});
+  if (!run || !step || !getRamp()) return warnAnd("Unexpected ramp configuration", noGeomId);
+  if (as<RampPlanarRunGeometryParams>(run.get()) || !getRamp()->allowSpiralRamps()) return step->getFaceId({RampHist::topFace, index});
 
   // The side that the upper edge of the profile sweeps.
   CurveHist edge;

@@ -29,6 +29,7 @@ class RampSym : public StairsSym_Legacy {
 
   // -- Ids
   int getRiserPlanFaceGeomTag(const IntStairInfo& lower, const IntStairInfo& upper, int index) const;  // of a run's top
+  int getPlanFaceTag(int piece) const override;
   bool usePre45Tags() const { return m_usePre4_5Tags; }
   void setPre45Tags(bool use) { changeField(m_usePre4_5Tags, use); }
   const GeomStep* getBaseGStep() const override;
