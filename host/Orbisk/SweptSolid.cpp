@@ -95,6 +95,8 @@ Err createHelixSolid(const XYZ& centre, const XYZ& xAxis, const XYZ& axis, const
   return sweepAbout(*path, profiles, geometry, startId, endId, style, material);
 }
 
+Err sweepAgain(Geometry& geometry, SolidRecipe recipe) { return cook(geometry, std::move(recipe), {}, {}); }
+
 Err SewShell(Geometry& geometry, const std::vector<const Face*>& targets, const std::vector<const Face*>& caps,
              std::vector<Face*>* newFaces) {
   const SolidRecipePtr recipe = geometry.getRecipe();
@@ -116,7 +118,7 @@ Err SewShell(Geometry& geometry, const std::vector<const Face*>& targets, const 
   SolidRecipe changed{recipe->sweep.copy(), recipe->ids, recipe->changes};
   changed.sweep.ends[isEnd] = targets[0]->getSurface()->copy();
   Geometry rebuilt(geometry.getTessEpsCntrl());
-  if (const Err err = cook(rebuilt, std::move(changed), {}, {})) return err;
+  if (const Err err = sweepAgain(rebuilt, std::move(changed))) return err;
   if (!rebuilt.findFace(capId)) return ErrCode::failed;
 
   // Whatever was done to the faces since they were made.

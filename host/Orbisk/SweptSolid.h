@@ -23,6 +23,9 @@ inline Err createRevolvedSolid(const XYZ& centre, const XYZ& xAxis, const XYZ& a
   return createHelixSolid(centre, xAxis, axis, profiles, a0, a1, 0, geometry, startId, endId, style, material);
 }
 
+// Fills an empty geometry from the recipe of a swept body, which the caller may have altered. Faces keep their ids.
+Err sweepAgain(Geometry& geometry, SolidRecipe recipe);
+
 // Ends a swept body on the surface of the target in place of the cap, whose id, style and flags stay. Fails, with the
 // body as before, without a cap and for a body that was not swept. The new end goes to `newFaces`.
 Err SewShell(Geometry& geometry, const std::vector<const Face*>& targets, const std::vector<const Face*>& caps,

@@ -3,6 +3,7 @@
 
 static const TextTable stairsNames{
     {"IDS_STAIR", "Stair"},
+    {"ID_STAIRS_RUN", "Run"},
     {"IDS_STAIRS", "Stairs"},
     {"IDS_STAIRS_LANDINGS", "Landings"},
     {"IDS_STAIRS_RUNS", "Runs"},

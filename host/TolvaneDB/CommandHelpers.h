@@ -70,6 +70,7 @@ class HostedHelper : public HelperFromFactory<HostedHelper> {
 class DimRefRecoveryHelper : public HelperFromFactory<DimRefRecoveryHelper> {
  public:
   using HelperFromFactory::HelperFromFactory;
+  virtual bool supportsView(const DBView*) const { return false; }
   virtual Owner<GRep> generateReferenceGRep() const;  // a copy of the base representation
 };
 

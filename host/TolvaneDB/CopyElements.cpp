@@ -3,13 +3,13 @@
 #include "Tarvek/Engine.h"
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/Dependents.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/PasteHelper.h"
-#include "TolvaneDB/Transaction.h"
 
 namespace {
 
@@ -115,21 +115,23 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& new
 }
 
 Err pasteElements(ADocument* document, const ElementIdSet& ids, const Trf& trf, IdMap& newIds, ResourceId* refusal) {
-  newIds.clear();
-  SubTransaction paste(document);
-  if (paste.start() != TransactionStatus::Started) return ErrCode::failed;
-  IdMap copies;
-  if (const Err err = copyElementsInPlace(document, ids, copies, {}, refusal)) return err;
-  if (const Err err = findNewParents(document, copies)) return err;
-  ElementIdSet picked;
-  for (ElementId id : ids)
-    if (const ElementId* copy = copies.lookup(id)) picked.insert(*copy);
-  if (const Err err =
-          trf.isIdentity() ? document->regenerate("pasteElements") : transformElements(*document, picked, trf))
-    return err;
-  paste.commit();
-  newIds = std::move(copies);
-  return ErrCode::ok;
+  return pasteElements(
+      document, ids, [](const IdMap&) { return ErrCode::ok; }, trf, newIds, refusal);
+}
+
+Err pasteElements(ADocument* document, const ElementIdSet& ids, const std::function<Err(const IdMap&)>& place,
+                  const Trf& trf, IdMap& newIds, ResourceId* refusal) {
+  const Err failure = runCommand(*document, [&] {
+    if (const Err err = copyElementsInPlace(document, ids, newIds, {}, refusal)) return err;
+    if (const Err err = place(newIds)) return err;
+    if (const Err err = findNewParents(document, newIds)) return err;
+    ElementIdSet picked;
+    for (ElementId id : ids)
+      if (const ElementId* copy = newIds.lookup(id)) picked.insert(*copy);
+    return trf.isIdentity() ? document->regenerate("pasteElements") : transformElements(*document, picked, trf);
+  });
+  if (failure) newIds.clear();
+  return failure;
 }
 
 Err copyParams(const Element& source, Element& target, const Arr<ElementId>& ids) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "Tarvek/Err.h"
 #include "Tarvek/Set.h"
 #include "TolvaneDB/CopyArgs.h"
@@ -19,6 +21,10 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, crs::Map<E
 // are regenerated. Needs an open transaction; on an error nothing is changed.
 Err pasteElements(ADocument* document, const ElementIdSet& ids, const Trf& trf, crs::Map<ElementId, ElementId>& newIds,
                   ResourceId* refusal = nullptr);
+// The same, with a step that puts the copies in their place before they look for their parents.
+Err pasteElements(ADocument* document, const ElementIdSet& ids,
+                  const std::function<Err(const crs::Map<ElementId, ElementId>&)>& place, const Trf& trf,
+                  crs::Map<ElementId, ElementId>& newIds, ResourceId* refusal);
 
 namespace ElementCutting {
 // The stand-in of a parent in a clipboard. A paste stays within its document, where all parents are real.

@@ -29,7 +29,7 @@ class HeightHelper {
   void addOffsetParams();                      // enters those offsets as 0 that the element does not have yet
   void listParams(Arr<ElementId>& ids) const;  // base level, base offset, top level, top offset
 
-  // -- The levels that the element names, by number
+  // -- The levels that the element names, by number: its base level, its top level, then any others
   virtual int getInstanceLevelCount() const { return 0; }
   virtual ElementId getInstanceLevelId(int) const { return invalidElementId; }
   virtual void setInstanceLevelId(ADocument*, int, ElementId /*level*/) {}

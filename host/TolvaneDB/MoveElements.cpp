@@ -5,10 +5,10 @@
 #include "Orbisk/Plane.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/MoveHelper.h"
-#include "TolvaneDB/Transaction.h"
 
 bool MoveHelper::shouldSuppressGenTrf(Element& element, const Pick* pick, const MovePickPredicate& selection) {
   return element.getMoveHelper()->shouldSuppressGenTrfImpl(pick, selection);
@@ -109,8 +109,7 @@ bool isRigid(const Trf& trf) {
 }
 
 // The pick, when there is one, names a part of the one element.
-Err transform(ADocument& document, const ElementIdSet& ids, const Pick* pick, const Trf& trf) {
-  if (!isRigid(trf)) return ErrCode::badArgument;
+Err askAndTransform(ADocument& document, const ElementIdSet& ids, const Pick* pick, const Trf& trf) {
   const PickPredicate selection(ids);
   std::vector<ElementId> moving;
   for (ElementId id : ids) {
@@ -119,8 +118,6 @@ Err transform(ADocument& document, const ElementIdSet& ids, const Pick* pick, co
     if (!MoveHelper::shouldSuppressGenTrf(element, pick, selection)) moving.push_back(id);
   }
 
-  SubTransaction edit(&document);
-  if (edit.start() != TransactionStatus::Started) return ErrCode::failed;
   const TrfInfo info(trf);
   for (ElementId id : moving) {
     Element* element = document.getElement(id);
@@ -130,9 +127,12 @@ Err transform(ADocument& document, const ElementIdSet& ids, const Pick* pick, co
     if (const Err err = MoveHelper::genericTrf(*element, pick, selection, info, &dependsOn)) return err;
     if (const Err err = MoveHelper::genericTrf(*element, pick, selection, info, nullptr)) return err;
   }
-  if (const Err err = document.regenerate("transformElements")) return err;
-  edit.commit();
-  return ErrCode::ok;
+  return document.regenerate("transformElements");
+}
+
+Err transform(ADocument& document, const ElementIdSet& ids, const Pick* pick, const Trf& trf) {
+  if (!isRigid(trf)) return ErrCode::badArgument;
+  return runCommand(document, [&] { return askAndTransform(document, ids, pick, trf); });
 }
 
 }  // namespace

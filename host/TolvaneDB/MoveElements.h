@@ -9,7 +9,8 @@ class Pick;
 struct Trf;
 
 // Moves, rotates or mirrors what the user picked, with all that must move too, and regenerates. Needs an open
-// transaction; when anything refuses, nothing is moved.
+// transaction; when anything refuses, nothing is moved, and the errors stand in the
+// document's reported failures.
 Err transformElements(ADocument& document, const ElementIdSet& picked, const Trf& trf);
 // The same for one pick, which may name a part of an element, such as a handle.
 Err transformPick(ADocument& document, const Pick& pick, const Trf& trf);

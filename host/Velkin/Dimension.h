@@ -24,6 +24,9 @@ struct TempDimData {
   double offset = 0;  // feet on the paper
 };
 
+// Through what the values of an element are read. Here a dimension keeps its value, so it holds nothing.
+class ElementEvaluator {};
+
 // Measures along a line or arc between witnesses. It dies with what it measures.
 class Dimension : public Element {
   RUNTIME_CLASS(Dimension, Element)
@@ -34,7 +37,7 @@ class Dimension : public Element {
   const GCurve* getCurve() const { return m_curve.get(); }
   const Arr<SegInPlaneRef>& getWitnesses() const { return m_witnesses; }
   void switchCurveElemEndRefs(ElementId curveElemId);  // after that curve was flipped
-  double getValue() const { return m_value; }  // feet along a line, radians along an arc
+  double getValue() const { return m_value; }          // feet along a line, radians along an arc
   // The element that it measures in itself; invalid for a dimension between elements.
   ElementId getSelfDimElementId() const { return m_selfDimElementId; }
   void setSelfDimElementId(ElementId id) { changeField(m_selfDimElementId, id); }

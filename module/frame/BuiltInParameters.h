@@ -21,6 +21,8 @@ inline constexpr std::int64_t actualNumberOfRisers = -1007246;
 inline constexpr std::int64_t actualRiserHeight = -1007206;
 inline constexpr std::int64_t actualTreadDepth = -1007250;
 inline constexpr std::int64_t triserNumberBaseIndex = -1151154;
+inline constexpr std::int64_t totalNumberOfRisers = -1151112;
+inline constexpr std::int64_t totalNumberOfTreads = -1151113;
 // Of the type.
 inline constexpr std::int64_t maxRiserHeight = -1007202;
 inline constexpr std::int64_t minTreadDepth = -1007203;
@@ -55,6 +57,7 @@ inline constexpr std::int64_t bottomElevation = -1151301;  // relative, as the t
 inline constexpr std::int64_t topElevation = -1151302;
 inline constexpr std::int64_t extendBelowRiserBase = -1151304;
 inline constexpr std::int64_t extendBelowTreadBase = -1151323;
+inline constexpr std::int64_t actualNumberOfRisers = -1151305;
 inline constexpr std::int64_t actualNumberOfTreads = -1151306;
 inline constexpr std::int64_t actualRiserHeight = -1151307;  // shown from the stairs, as the tread depth
 inline constexpr std::int64_t actualTreadDepth = -1151308;

@@ -79,13 +79,9 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   void setRailSupportLockedByRail(const ControlledDocAccess&, ElementId /*support*/, bool) override;
   bool getElemAndTagForPaint(ADocument* document, const Pick& pick, Element** element, int* tag,
                              bool skipMaterialCheck) const override;
-  bool isStairsComponentSelfDimension(const ElementEvaluator&, const Dimension&) const override {
-    notBuiltYet("isStairsComponentSelfDimension");
-    return false;
-  }
-  void changeStairsComponentByTempDim(const ElementEvaluator&, const Dimension&, double) override {
-    notBuiltYet("changeStairsComponentByTempDim");
-  }
+  bool isStairsComponentSelfDimension(const ElementEvaluator& evaluator, const Dimension& dimension) const override;
+  void changeStairsComponentByTempDim(const ElementEvaluator& evaluator, const Dimension& dimension,
+                                      double value) override;
 
   // -- Multistory stairs, defaults, hosts
   bool isAMemberOfMultistoryStairs(const Element* element, ElementId* multistoryStairs) const override;
@@ -95,10 +91,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   }
   void correctDefaultStairsRunType(ADocument* document) override;
   void resetStairsPathTypeTextTypes(ADocument* document) override;
-  bool canDeleteStairs(const ADocument*, ElementId) const override {
-    notBuiltYet("canDeleteStairs");
-    return true;
-  }
+  bool canDeleteStairs(const ADocument* document, ElementId stairsId) const override;
   void setRailingHostId(ADocument*, ElementId /*railing*/, ElementId /*host*/) override;
   ElementId getRailingHostId(const ADocument*, ElementId /*railing*/) const override;
   void registerRailingsWithSiteSurfaces(ADocument*) override;

@@ -12,6 +12,11 @@ using Resolution = FailureDefinition::Resolution;
 inline Resolution deleteElements() {
   return {FailureResolutionType::DeleteElements, {"IDS_DELETE_ELEMENTS", 38857}, DeleteElements::s_GetARunTimeClass()};
 }
+inline Resolution quitSketching() {
+  return {FailureResolutionType::QuitSketchMode,
+          {"String_Velkin_QuitSketching", 6726},
+          QuitSketchMode::s_GetARunTimeClass()};
+}
 
 inline FailureRegistration define(const FailureDefinitionId& id, FailureSeverity::Enum severity, const char* message,
                                   int messageNumber, FileAndLine place = {__builtin_FILE(), __builtin_LINE()}) {

@@ -6,10 +6,10 @@
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ParamTable.h"
 
-class TypeWithProperties;
+class Element;
 
-// One row of the property table of an element type: a field, the parameter that shows it, and all that documents,
-// setters and editors need to know about both. Rows are written with Property, below.
+// One row of the property table of an element type, a stairs or a run: a field, the parameter that shows it, and all
+// that documents, setters and editors need to know about both. Rows are written with Property, below.
 struct TypeProperty {
   // What a field that names an element means when that element dies.
   enum class Reference {
@@ -18,17 +18,17 @@ struct TypeProperty {
     ClearedButCopied,  // the same; copying the type into another document takes the element along
     DiesWith,
   };
-  using Condition = std::function<bool(const TypeWithProperties&)>;
-  using Check = std::function<void(const Checks&, const TypeWithProperties&, const ParameterValue&)>;
+  using Condition = std::function<bool(const Element&)>;
+  using Check = std::function<void(const Checks&, const Element&, const ParameterValue&)>;
 
   ElementId parameter;
   std::optional<ADDEntry> field;
   bool isKept = false;                    // in the type's store of parameters
   std::optional<ParameterValue> initial;  // there
   bool (ParameterValue::*isRightKind)() const = nullptr;
-  std::function<std::optional<ParameterValue>(const TypeWithProperties&)> read;
-  std::function<Err(TypeWithProperties&, const ParameterValue&)> store;
-  std::function<ElementId&(TypeWithProperties&)> id;  // the field of a reference
+  std::function<std::optional<ParameterValue>(const Element&)> read;
+  std::function<Err(Element&, const ParameterValue&)> store;
+  std::function<ElementId&(Element&)> id;  // the field of a reference
   Reference reference = Reference::None;
 
   std::vector<Check> checks;         // of the public setter, in their order
@@ -103,14 +103,14 @@ class Property : public TypeProperty {
     const auto member = stored.member;
     field = makeADDEntry(stored.name, member);
     shownAs(member);
-    store = [member, id](TypeWithProperties& type, const ParameterValue& value) -> Err {
+    store = [member, id](Element& type, const ParameterValue& value) -> Err {
       T& self = static_cast<T&>(type);
       self.setField(self.*member, detail::fromParameterValue<V>(value), AtomKind::parameter, id);
       return ErrCode::ok;
     };
     isRightKind = detail::kindTestOf<V>;
     if constexpr (std::is_same_v<V, ElementId>) {
-      this->id = [member](TypeWithProperties& type) -> ElementId& { return static_cast<T&>(type).*member; };
+      this->id = [member](Element& type) -> ElementId& { return static_cast<T&>(type).*member; };
       reference = Reference::ClearedButCopied;
     }
   }
@@ -131,16 +131,20 @@ class Property : public TypeProperty {
   // -- Values: what the parameter shows in place of the field, and the setter with rules in place of the plain one
   template <class F>
   Property& shownAs(F get) {
-    read = [get](const TypeWithProperties& type) {
+    read = [get](const Element& type) {
       return detail::toParameterValue(std::decay_t<std::invoke_result_t<F, const T&>>(std::invoke(get, as(type))));
     };
     return *this;
   }
   template <class Result, class V>
   Property& storedBy(Result (T::*set)(V)) {
-    store = [set](TypeWithProperties& type, const ParameterValue& value) -> Err {
-      const auto call = [&] { return (static_cast<T&>(type).*set)(detail::fromParameterValue<V>(value)); };
-      if constexpr (std::is_void_v<Result>)
+    return enteredBy<V>(set);
+  }
+  template <class V, class F>
+  Property& enteredBy(F set) {
+    store = [set](Element& type, const ParameterValue& value) -> Err {
+      const auto call = [&] { return std::invoke(set, static_cast<T&>(type), detail::fromParameterValue<V>(value)); };
+      if constexpr (std::is_void_v<decltype(call())>)
         return call(), ErrCode::ok;
       else
         return call();
@@ -152,7 +156,7 @@ class Property : public TypeProperty {
   // -- Checks of the public setter, in the order in which they run
   template <class F>
   Property& applicableIf(F condition, const char* message) {
-    checks.push_back([=](const Checks& check, const TypeWithProperties& type, const ParameterValue&) {
+    checks.push_back([=](const Checks& check, const Element& type, const ParameterValue&) {
       check.that<InvalidOperationException>(std::invoke(condition, as(type)), message);
     });
     return *this;
@@ -160,14 +164,14 @@ class Property : public TypeProperty {
   // One of the common checks: &Checks::positiveLength.
   template <class V>
   Property& within(const Checks& (Checks::*range)(V, const char*) const, const char* argument) {
-    checks.push_back([=](const Checks& check, const TypeWithProperties&, const ParameterValue& value) {
+    checks.push_back([=](const Checks& check, const Element&, const ParameterValue& value) {
       (check.*range)(detail::fromParameterValue<V>(value), argument);
     });
     return *this;
   }
   template <class F>
   Property& acceptsIf(F test, const char* argument, const char* message) {
-    checks.push_back([=](const Checks& check, const TypeWithProperties& type, const ParameterValue& value) {
+    checks.push_back([=](const Checks& check, const Element& type, const ParameterValue& value) {
       check.that(std::invoke(test, as(type), value.asElementId()), argument, message);
     });
     return *this;
@@ -175,7 +179,7 @@ class Property : public TypeProperty {
   // A value of the enumeration; editors offer its texts.
   template <class E>
   Property& oneOf(const char* argument) {
-    checks.push_back([=](const Checks& check, const TypeWithProperties&, const ParameterValue& value) {
+    checks.push_back([=](const Checks& check, const Element&, const ParameterValue& value) {
       check.inEnum<E>(value.asInteger(), argument);
     });
     define = &makeEnumParamDef<E>;
@@ -223,10 +227,10 @@ class Property : public TypeProperty {
   Property& yesNo() { return definedAs<ParamDefYesNo>(); }
 
  private:
-  static const T& as(const TypeWithProperties& type) { return static_cast<const T&>(type); }
+  static const T& as(const Element& type) { return static_cast<const T&>(type); }
   template <class F>
   static Condition bind(F condition) {
-    return [condition](const TypeWithProperties& type) { return std::invoke(condition, as(type)); };
+    return [condition](const Element& type) { return std::invoke(condition, as(type)); };
   }
 };
 
@@ -241,6 +245,12 @@ class TypeProperties {
   // Null for an unknown parameter; of two fields with one parameter the first row speaks for it.
   const TypeProperty* find(ElementId parameter) const;
   const TypeProperty& ofField(std::ptrdiff_t offset) const;
+
+  // -- The parameters of an element with these rows. None: the table has no answer, and the element's base is asked.
+  void list(const Element& element, Arr<ElementId>& ids) const;
+  Owner<ParameterValue> read(const Element& element, ElementId id) const;
+  std::optional<Err> write(Element& element, ElementId id, const ParameterValue& value) const;  // without the checks
+  bool allowsChange(const Element& element, ElementId id) const;
 
   // -- What the class itself registers; the rows of a base are left to the base
   // For the field table, in the order of their declaration: RUNTIME_CLASS_IMPL(T, 1, propertyTable().storedFields())

@@ -46,10 +46,7 @@ void TypeWithProperties::enter(ElementId id, const ParameterValue& value) {
     addParamInt(id, value.asInteger());
 }
 
-void TypeWithProperties::listProperties(Arr<ElementId>& ids) const {
-  for (const TypeProperty& property : getProperties().rows())
-    if (!property.isListed || property.isListed(*this)) ids.append(property.parameter);
-}
+void TypeWithProperties::listProperties(Arr<ElementId>& ids) const { getProperties().list(*this, ids); }
 
 void TypeWithProperties::listParams(Arr<ElementId>& ids) const {
   listProperties(ids);
@@ -60,9 +57,8 @@ void TypeWithProperties::listParams(Arr<ElementId>& ids) const {
 }
 
 Owner<ParameterValue> TypeWithProperties::getParameterValueImpl(ElementId id) const {
-  const TypeProperty* property = getProperties().find(id);
-  const auto value = property && property->isAnswered && property->read ? property->read(*this) : std::nullopt;
-  return value ? makeOwner<ParameterValue>(*value) : ElementType::getParameterValueImpl(id);
+  Owner<ParameterValue> value = getProperties().read(*this, id);
+  return value ? std::move(value) : ElementType::getParameterValueImpl(id);
 }
 
 Err TypeWithProperties::setParameterValueImpl(ElementId id, const ParameterValue& value) {
@@ -76,9 +72,7 @@ Err TypeWithProperties::setParameterValueImpl(ElementId id, const ParameterValue
 }
 
 bool TypeWithProperties::isParameterModifiableImpl(ElementId id) const {
-  const TypeProperty* property = getProperties().find(id);
-  if (property && property->isModifiable && !property->isModifiable(*this)) return false;
-  return ElementType::isParameterModifiableImpl(id);
+  return getProperties().allowsChange(*this, id) && ElementType::isParameterModifiableImpl(id);
 }
 
 // -- References
@@ -173,4 +167,26 @@ std::vector<ADDEntry> TypeProperties::storedFields() const {
 void TypeProperties::addDefinitions(ParamTable& table) const {
   for (const TypeProperty& row : ownRows())
     if (row.define) table.addParam(row.define(row.parameter));
+}
+
+void TypeProperties::list(const Element& element, Arr<ElementId>& ids) const {
+  for (const TypeProperty& property : m_rows)
+    if (!property.isListed || property.isListed(element)) ids.append(property.parameter);
+}
+
+Owner<ParameterValue> TypeProperties::read(const Element& element, ElementId id) const {
+  const TypeProperty* property = find(id);
+  const auto value = property && property->isAnswered && property->read ? property->read(element) : std::nullopt;
+  return value ? makeOwner<ParameterValue>(*value) : Owner<ParameterValue>();
+}
+
+std::optional<Err> TypeProperties::write(Element& element, ElementId id, const ParameterValue& value) const {
+  const TypeProperty* property = find(id);
+  if (!property || !property->store || !(value.*property->isRightKind)()) return {};
+  return property->store(element, value);
+}
+
+bool TypeProperties::allowsChange(const Element& element, ElementId id) const {
+  const TypeProperty* property = find(id);
+  return !property || !property->isModifiable || property->isModifiable(element);
 }

@@ -74,6 +74,7 @@ WinderAlgorithmResult StairsBRLinesGenerator::generateBoundaries() {
   const auto axis = getTurnAxis((*legs)[0], (*legs)[1]);
   if (!axis) return ParallelLegs;
   m_zAxis = *axis;
+  m_cornerNum = numCorners;
   // Legs that turn left and then right have no interior side.
   if (numCorners == 2 && vecDot(getTurnAxis((*legs)[1], (*legs)[2]).value_or(*axis), *axis) < 0)
     return InvalidParameters;
@@ -223,9 +224,9 @@ WinderAlgorithmResult StairsBRLinesGenerator::checkRisers(const GLine& first, co
                                           : classifyWinderInternalResult(code, {getCornerNum(), corner}, m_winderData);
 }
 
-WinderAlgorithmResult StairsBRLinesGenerator::checkRisers(const Arr<GLine>& risers) const {
-  if (risers.count() < 2) return warnAnd("Invalid argument", Failed);
-  for (int i = 1; i < risers.count(); ++i)
+WinderAlgorithmResult StairsBRLinesGenerator::checkRisers(const Arr<GLine>& risers, int first, int last) const {
+  if (first < 0 || first >= last || last >= risers.count()) return warnAnd("Invalid argument", Failed);
+  for (int i = first + 1; i <= last; ++i)
     if (const Result result = checkRisers(risers[i - 1], risers[i], 0); failed(result)) return result;
   return Success;
 }

@@ -33,8 +33,11 @@ class StairsBRLinesGenerator {
   StairsWinderData& getWinderDataFW() { return m_winderData; }
   void setStraightTreadsAtHead(int count) { m_winderData.straightTreadsAtBegin = count; }
   void setStraightTreadsAtEnd(int count) { m_winderData.straightTreadsAtEnd = count; }
-  int getCornerNum() const { return m_base.corners.count(); }
+  // Both are found anew with the boundaries.
+  int getCornerNum() const { return m_cornerNum; }
+  void setCornerNum(int count) { m_cornerNum = count; }
   const XYZ& getZxis() const { return m_zAxis; }  // +Z for a left turn, -Z for a right one
+  void setZxis(const XYZ& axis) { m_zAxis = axis; }
   void outputBaseLine(OwnerArr<GCurve>& curves, bool withArcs) const;
   void adjustBaseLineDirection();  // reverses the legs
 
@@ -48,9 +51,10 @@ class StairsBRLinesGenerator {
   Result findCornerTreadEnds(int corner, std::array<XYZ, 2>& ends) const;
   // Square to that line of the base line and pointing inwards, with the parameter 0 at the point.
   GLine lineAcross(int curveIndex, const XYZ& point) const;
-  // Whether the tread between two risers, or between all neighbours, is wide enough at the interior boundary.
+  // Whether the tread between two risers, or each from the first to the last riser, is wide enough at the interior
+  // boundary.
   Result checkRisers(const GLine& first, const GLine& second, int corner) const;
-  Result checkRisers(const Arr<GLine>& risers) const;
+  Result checkRisers(const Arr<GLine>& risers, int first, int last) const;
 
   StairsWinderData m_winderData;
   CorneredChain m_base, m_interior, m_exterior;  // the first holds the legs until the boundaries are made
@@ -70,6 +74,7 @@ class StairsBRLinesGenerator {
   WinderInternalResult checkTread(const GLine& first, const GLine& second) const;
 
   XYZ m_zAxis;
+  int m_cornerNum = 0;
 };
 
 // The corner treads get the least width; the risers beside them aim at evenly spaced points of a line across the run.

@@ -18,7 +18,7 @@ WinderAlgorithmResult BalancedBRGenerator::generateRisers(Arr<GLine>& risers) {
   const int last = getRiserNum() - 1;
   if (getCornerNum() == 1) {
     const Result result = generateCornerRisers(0, 0, last, {guideAtEnd(0), guideAtEnd(1)}, risers);
-    return failed(result) ? result : checkRisers(risers);
+    return failed(result) ? result : checkRisers(risers, 0, risers.count() - 1);
   }
 
   const int middleLeg = m_base.curves.count() / 2;
@@ -29,7 +29,8 @@ WinderAlgorithmResult BalancedBRGenerator::generateRisers(Arr<GLine>& risers) {
   if (!failed(result)) result = generateCornerRisers(1, *after, last, {middle, guideAtEnd(1)}, risers);
   if (failed(result)) return result;
   if (risers.count() != getRiserNum()) return Failed;
-  return failed(checkRisers(risers)) ? generateRisersWithMiddleTread(middle, *after - 1, risers) : Success;
+  return failed(checkRisers(risers, 0, risers.count() - 1)) ? generateRisersWithMiddleTread(middle, *after - 1, risers)
+                                                            : Success;
 }
 
 WinderAlgorithmResult BalancedBRGenerator::generateCornerRisers(int corner, int first, int last,
@@ -89,7 +90,7 @@ WinderAlgorithmResult BalancedBRGenerator::generateRisersWithMiddleTread(const G
   if (!fanOut(tread, 0, 0, before, guideAtEnd(0), false, risers) ||
       !fanOut(tread, 1, before + 1, getRiserNum() - 1, guideAtEnd(1), false, risers))
     return warnAnd("should not happen", Failed);
-  return checkRisers(risers);
+  return checkRisers(risers, 0, risers.count() - 1);
 }
 
 // -- Mathematical

@@ -34,7 +34,8 @@ struct OuterSide {
 
   // A line that enters the circle of an arc twice ends at the meeting nearer to the riser: sense 1 is upstairs.
   XYZ findLineEnd(const GLine& line, double param, double sense) const {
-    const CurveMeetings meetings = as<GArc>(curve.get()) ? intersectCurves(line, *curve, false, false) : CurveMeetings();
+    const CurveMeetings meetings =
+        as<GArc>(curve.get()) ? intersectCurves(line, *curve, false, false) : CurveMeetings();
     double best = param;
     if (meetings.count() >= 2)
       for (double met : meetings.paramsB)
@@ -72,14 +73,18 @@ std::optional<DiagonalLine> computeCutLineAtRiser(const StairsSym_Legacy& symbol
       atLeft -= std::abs(end - std::exchange(atRight, end)) / right->scale * left->scale;
     }
   }
+  // Beside short curves the line gets steeper.
+  atLeft = std::clamp(atLeft, left->curve->getEndParam(0), left->curve->getEndParam(1));
+  atRight = std::clamp(atRight, right->curve->getEndParam(0), right->curve->getEndParam(1));
   const GLine through(left->curve->evaluate(atLeft), right->curve->evaluate(atRight));
   DiagonalLine cut{makeOwner<GLine>(left->findLineEnd(through, atLeft, 1), right->findLineEnd(through, atRight, -1))};
   for (const int end : {0, 1}) {
     const GCurve& boundary = *(end ? right : left)->boundary;
     const CurveMeetings meetings = intersectCurves(*cut.line, boundary, false, true);
     double& onLine = (end ? cut.overTreads.end : cut.overTreads.start) = cut.line->getEndParam(end);
-    double& onBoundary = cut.onBoundary[std::size_t(end)] = boundary.getEndParam(1);
-    const auto nearest = std::ranges::min_element(meetings.paramsA, {}, [&](double at) { return std::abs(at - onLine); });
+    double& onBoundary = cut.onBoundary[std::size_t(end)] = end ? atRight : atLeft;
+    const auto nearest =
+        std::ranges::min_element(meetings.paramsA, {}, [&](double at) { return std::abs(at - onLine); });
     if (nearest != meetings.paramsA.end()) {
       onLine = *nearest;
       onBoundary = meetings.paramsB[std::size_t(nearest - meetings.paramsA.begin())];
@@ -134,7 +139,10 @@ void cutStairsAtRiser(const Stairs_Legacy& stairs, const DBView& view, int posit
     if (!diagonal) continue;
     cut.left = {riser->m_leftInt, diagonal->onBoundary[0]};
     cut.right = {riser->m_rightInt, diagonal->onBoundary[1]};
-    cut.cutElevation = updateCutlineHeight(stairs, cut.cutElevation, cut.right, true);
+    // The very top would count as the base of the next flight.
+    const FlightAtHeight flight = getFlightNumForGivenHeight(stairs, cut.cutElevation);
+    const double top = stairs.getMinHeight() + stairs.getHeight() * (flight.number + flight.isAboveTop);
+    cut.cutElevation = std::min(updateCutlineHeight(stairs, cut.cutElevation, cut.right, true), top - vertexTolerance);
     cut.group = createCutLineGroup(stairs, view, *diagonal, withNormals, type.getCutlineJagged());
     diagonal->line->boundCurve(diagonal->overTreads.start, diagonal->overTreads.end);
     cut.line = std::move(diagonal->line);
@@ -170,14 +178,15 @@ std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, con
     cut.isCut = cutHeight >= 0;
   } else if (cut.isFloorPlan &&
              (condition == ViewCondition::BelowCutPlane || condition == ViewCondition::BelowPrimaryRange)) {
-    cut.isCut =
-        stairs.getStairsVersion() > 1 && condition == ViewCondition::BelowCutPlane && cut.cutElevation < bottom + height;
+    cut.isCut = stairs.getStairsVersion() > 1 && condition == ViewCondition::BelowCutPlane &&
+                cut.cutElevation < bottom + height;
     cut.isBelowCut = !cut.isCut;
   }
   cut.isBelowCut |= cut.isCut && cutHeight + almostZero > height;
   if (cut.isBelowCut ? !cut.isFloorPlan : !cut.isCut) return {};
 
-  cutHeight = height > almostZero ? putInRange(cutHeight, height / 2, height) : warnAnd("Stairs has no height", cutHeight);
+  cutHeight =
+      height > almostZero ? putInRange(cutHeight, height / 2, height) : warnAnd("Stairs has no height", cutHeight);
   if (stairs.isARamp()) {
     const IntStairInfo* riser = options.cutsRamp ? stairs.getRiserAtHeight(bottom + cutHeight) : nullptr;
     if (riser && cutRampAtRiser(stairs, *riser, cut)) return {};
@@ -224,7 +233,7 @@ double getAdjustedElevation(const Stairs_Legacy& stairs, double elevation) {
 
 double updateCutlineHeight(const Stairs_Legacy& stairs, double elevation, const BoundaryPlace& place, bool rightSide) {
   const StairsSym_Legacy* symbol = stairs.getStairsSym_Legacy();
-  for (int i = 0; symbol && i + 1 < symbol->getOrderedStairs().count(); ++i) {
+  for (int i = 0; symbol && i < symbol->getOrderedStairs().count(); ++i) {
     const IntStairInfo& riser = symbol->getOrderedStairs()[i];
     const int index = rightSide ? riser.m_rightInt : riser.m_leftInt;
     const double param = rightSide ? riser.m_rightParam : riser.m_leftParam;

@@ -24,10 +24,9 @@ Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanC
   boundRailingMarks(stairs, *cut.group, reach);
   Owner<CurveLoop> outline = makeOutlineBelowCutline(stairs, cut, reach);
   if (!outline) return nullptr;
-  return makeOwner<StairsRunCutLines>(std::move(outline), makeLoopFromCutlineGroup(cut.group.get()),
-                                      makeSideBelowCutline(stairs, cut, false, reach),
-                                      makeSideBelowCutline(stairs, cut, true, reach), reach, stairs.getMinHeight(),
-                                      cutHeight);
+  return makeOwner<StairsRunCutLines>(
+      std::move(outline), makeLoopFromCutlineGroup(cut.group.get()), makeSideBelowCutline(stairs, cut, false, reach),
+      makeSideBelowCutline(stairs, cut, true, reach), reach, stairs.getMinHeight(), cutHeight);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // What a view shows of a sketched stairs or ramp.
 #include "Drumvel/ViewJoins.h"
 #include "Lumora/GRep.h"
+#include "Lumora/GVisitor.h"
 #include "Lumora/InstanceQueries.h"
 #include "Lumora/Pick.h"
 #include "Orbisk/Cutter.h"
@@ -28,10 +29,12 @@ Owner<Geometry> cutFlight(const StairsSym_Legacy& symbol, const DBView& view, co
   lowered->transform(down);
   if (!box || lowered->bboxPositionWithRespectToCutter(*box) < 0) return nullptr;
   bool anyLeft = false;
-  Owner<Geometry> left = StairsGRepUtils::cutGeometryWithCutter(
-      *lowered, *solids, view, symbol.getStairs()->getCategoryId(),
-      {.splitComponents = !symbol.shouldUse51code(), .splitDisjoint = symbol.getStairsVersion() >= 3, .markResult = true},
-      &anyLeft);
+  Owner<Geometry> left =
+      StairsGRepUtils::cutGeometryWithCutter(*lowered, *solids, view, symbol.getStairs()->getCategoryId(),
+                                             {.splitComponents = !symbol.shouldUse51code(),
+                                              .splitDisjoint = symbol.getStairsVersion() >= 3,
+                                              .markResult = true},
+                                             &anyLeft);
   return anyLeft ? std::move(left) : nullptr;
 }
 
@@ -39,9 +42,8 @@ Owner<Geometry> cutFlight(const StairsSym_Legacy& symbol, const DBView& view, co
 Owner<GRep> generateCutGrep(const Stairs_Legacy& stairs, const DBView& view, const GenericCutterBase& cutter,
                             bool& shown) {
   constexpr int mostFlights = 100002;
-  const GRep* regular = stairs.getGRep();
-  const int position =
-      regular && !regular->getBBox().isEmpty() ? cutter.bboxPositionWithRespectToCutter(regular->getBBox()) : 1;
+  const std::optional<Outline> box = stairs.getGRep() ? GOutliner::computeOutline(*stairs.getGRep()) : std::nullopt;
+  const int position = box ? cutter.bboxPositionWithRespectToCutter(*box) : 1;
   shown = position >= 0;
   if (position != 0) return nullptr;
 

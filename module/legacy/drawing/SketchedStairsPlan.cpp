@@ -7,11 +7,11 @@
 #include "Velkin/CurveElem.h"
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/Sketch.h"
+#include "layout/RiserCurves.h"
 #include "legacy/drawing/PlanTreadFaces.h"
 #include "legacy/drawing/SketchCurvePlan.h"
 #include "legacy/drawing/SymbolCurves.h"
 #include "legacy/drawing/WalkingArrow.h"
-#include "layout/RiserCurves.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
@@ -148,8 +148,7 @@ class SketchedStairsPlan {
   void addArrow(bool isDown) {
     if (!(isDown ? m_stairs.showDownArrow() : m_stairs.showUpArrow())) return;
     const bool isOldest = m_symbol.shouldUse51code(), isTurnedUp = m_cut.isBelowCut && m_stairs.alwaysUseUp();
-    // Of a flight that is seen whole, the arrow runs to the end.
-    const bool stopsAtCut = isOldest || (m_cut.isCut && !isTurnedUp);
+    const bool stopsAtCut = isOldest || !isTurnedUp;
     addWalkingArrow(m_stairs, *m_main,
                     {isDown, stopsAtCut ? m_cut.line.get() : nullptr,
                      isOldest ? std::nullopt : std::optional(isDown || isTurnedUp ? m_baseBelow : m_base),
@@ -201,8 +200,9 @@ class SketchedStairsPlan {
     position.z += m_markerLift;
     const double a = vecDot(box->getMin() - position, direction), b = vecDot(box->getMax() - position, direction);
     if ((a > b) == (std::abs(a) > std::abs(b))) direction = -direction;
-    auto control = makeOwner<GFlipControl>(position, asUnitOrZero(direction),
-                                           getStyleOfCategory(m_stairs, StairsCategory::upArrows), flipCommand, 0, pixels, 0);
+    auto control =
+        makeOwner<GFlipControl>(position, asUnitOrZero(direction),
+                                getStyleOfCategory(m_stairs, StairsCategory::upArrows), flipCommand, 0, pixels, 0);
     control->setVisibleType(whileSelected);
     control->setTag(PlanTag::flipControl);
     m_main->attachSubNode(std::move(control));
@@ -233,7 +233,8 @@ Owner<GRep> generatePlanGRep(const Stairs_Legacy& stairs, const DBViewPlan& view
 }
 
 AString Stairs_Legacy::getSketchGRepText() const {
-  const int count = getNumRisers(true) + (m_currentRunLength > almostZero ? getNumDesiredRisers(m_currentRunLength) : 0);
+  const int count =
+      getNumRisers(true) + (m_currentRunLength > almostZero ? getNumDesiredRisers(m_currentRunLength) : 0);
   const int created = std::max(count - 1, 0);
   return AString::formatRes({"String_Ascendra_NumRemainingRisers", 6012}, created,
                             getNumDesiredRisers(-1) - 1 - created);

@@ -74,10 +74,11 @@ void addRiserLines(const StairsSym_Legacy& symbol, GGroup& target, const SymbolC
       addCurveLoopToGGroup(target, *loop, drawing.isInView ? std::optional(height) : std::nullopt, how.below);
       continue;
     }
-    isCutReached |= height > how.band.start - almostZero &&
-                    std::ranges::any_of(loop->getCurveArray(), [&](const Owner<GCurve>& curve) {
-                      return getCutlineSplitParams(how.cutGroup, *curve, false, {how.cutStyle, how.cutStyle}).size() > 2;
-                    });
+    isCutReached |=
+        height > how.band.start - almostZero &&
+        std::ranges::any_of(loop->getCurveArray(), [&](const Owner<GCurve>& curve) {
+          return getCutlineSplitParams(how.cutGroup, *curve, false, {how.cutStyle, how.cutStyle}).size() > 2;
+        });
     addCurveLoopsToGGroupWithCutline(target, *loop, height, how, isCutReached, false);
   }
 }
@@ -106,9 +107,9 @@ void addCurvesToGRep(const StairsSym_Legacy& symbol, GGroup& target, const Symbo
                            .drawAbove = drawing.drawsAbove};
   for (const bool left : {true, false})
     if (const auto side = symbol.getPlanSide(left); side.heights.size() == 2 * side.curves.size())
-      StairsRailingGRepConstructionUtils::addCurveCopyToGGroup(target, side.curves,
-                                                               drawing.isFull ? &side.heights : nullptr,
-                                                               drawing.baseElevation - stairs.getMinHeight(), how, false);
+      StairsRailingGRepConstructionUtils::addCurveCopyToGGroup(
+          target, side.curves, drawing.isFull ? &side.heights : nullptr, drawing.baseElevation - stairs.getMinHeight(),
+          how, false);
   if (!drawing.isInView || stairs.isARamp()) addPickableRunLines(symbol, target, drawing.isInView);
   addStringerLines(symbol, target, drawing, how);
   addRiserLines(symbol, target, drawing, how);
@@ -124,7 +125,8 @@ void generateStringerGRep(const StairsSym_Legacy& symbol, GGroup& target, double
   solid->setGeomGenerator(nullptr);
   solid->move(zAxis * (baseElevation - stairs.getMinHeight()));
   const bool isCut = cut && cut->group;
-  if (isCut && cutGeometryByStairsCutline(stairs, *solid, baseElevation, *cut, type->getStringerThickness() + clearance))
+  if (isCut &&
+      cutGeometryByStairsCutline(stairs, *solid, baseElevation, *cut, type->getStringerThickness() + clearance))
     return;
   StairsStringerRailUtil::setStringerEdgeVisibility(*solid, true, style, true);
   if (!isCut) return target.attachSubNode(std::move(solid));

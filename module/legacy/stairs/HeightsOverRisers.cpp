@@ -81,7 +81,7 @@ StretchOfRisers findStretch(const Arr<RiserCrossed>& risers, const GCurve& curve
 
 // A point at each riser, level stretches over landings, and the treads under the ends.
 void followEachRiser(const Stairs_Legacy& stairs, const GCurve& curve, Arr<RiserCrossed> risers,
-                    Arr<HeightPoint>& points) {
+                     Arr<HeightPoint>& points) {
   std::erase_if(risers, [](const RiserCrossed& riser) { return !riser.meetings || riser.riser->m_pMultiSegRiser; });
   std::ranges::stable_sort(risers, {}, &RiserCrossed::param);
   Arr<int> landings;

@@ -36,7 +36,7 @@ std::optional<Err> transformPickedPattern(const Stairs_Legacy& stairs, const Pic
   const PatternHelper* pattern = findPickedPattern(stairs, pick);
   if (!pattern) return {};
   return pattern->getElement()->getPatternHelperForWrite()->genericTrfPatternHelperImpl(reduceToLastEntry(pick),
-                                                                                       TrfInfo(trf), atoms);
+                                                                                        TrfInfo(trf), atoms);
 }
 
 void transformLabelOffsets(Stairs_Legacy& stairs, const Trf& trf) {
@@ -120,7 +120,8 @@ Err Stairs_Legacy::move(const XYZ& vector, Arr<Atom>* atoms) {
 
 Err Stairs_Legacy::movePick(const XYZ& vector, const Pick& pick, Arr<Atom>* atoms) {
   for (const auto& [tag, offset] : {std::pair{upLabelTag, &m_upOffset}, std::pair{downLabelTag, &m_downOffset}}) {
-    if (std::ranges::none_of(pick.getEntries(), [&](const ElemPick& e) { return std::ranges::count(e.getTags(), tag); }))
+    if (std::ranges::none_of(pick.getEntries(),
+                             [&](const ElemPick& e) { return std::ranges::count(e.getTags(), tag); }))
       continue;
     if (atoms)
       atoms->append(Atom(AtomKind::element, getId()));

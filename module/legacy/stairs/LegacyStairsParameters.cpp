@@ -23,12 +23,14 @@ const ParamTableInit legacyStairsParameters([](ParamTable& table) {
     level->setNoneChoice({"IDS_NONE", 10420});
     table.addParam(std::move(level));
   }
-  for (std::int64_t id : {Own::width, Shared::actualRiserHeight, Shared::actualTreadDepth})
+  for (std::int64_t id : {Own::width, Shared::actualTreadDepth})
     table.add<ParamDefValue>(id, SpecTypeId::Length, AllowedValues::Positive);
   for (std::int64_t id : {Shared::baseLevelOffset, Shared::topLevelOffset})
     table.add<ParamDefValue>(id, SpecTypeId::Length, AllowedValues::Any);
-  for (std::int64_t id : {Own::desiredNumberOfRisers, Shared::actualNumberOfRisers})
-    table.add<ParamDefInt>(id, std::numeric_limits<int>::min(), std::numeric_limits<int>::max());
+  using Whole = std::numeric_limits<int>;
+  table.add<ParamDefInt>(Own::desiredNumberOfRisers, Whole::min(), Whole::max());
+  table.addReadOnly<ParamDefInt>(Shared::actualNumberOfRisers, Whole::min(), Whole::max());
+  table.addReadOnly<ParamDefValue>(Shared::actualRiserHeight, SpecTypeId::Length, AllowedValues::Positive);
   for (std::int64_t id : {Own::showUpLabel, Own::showUpArrow, Own::showDownLabel, Own::showDownArrow, Own::alwaysUseUp})
     table.add<ParamDefYesNo>(id);
   for (std::int64_t id : {Own::upText, Own::downText}) table.add<ParamDefString>(id);

@@ -21,8 +21,12 @@ std::optional<ArcRunEndInfo> findCommonCircle(const GArc* previous, const GArc* 
   // Both angles in the frame of the next arc, which need not be that of the previous one.
   const double start = putInRange(next->invertPoint(previous->getEnd(1), false), pi, twoPi);
   const double end = putInRange(next->getEndParam(0), start + pi, twoPi);
-  return ArcRunEndInfo{next->getCenter(), next->getXVec(), next->getYVec(),
-                       next->getRadius(), start,           doublesAlmostEqual(end - start, twoPi) ? start : end,
+  return ArcRunEndInfo{next->getCenter(),
+                       next->getXVec(),
+                       next->getYVec(),
+                       next->getRadius(),
+                       start,
+                       doublesAlmostEqual(end - start, twoPi) ? start : end,
                        width};
 }
 

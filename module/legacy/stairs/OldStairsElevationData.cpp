@@ -44,7 +44,9 @@ Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& trea
       continue;
     }
     for (const Owner<GCurve>& curve : loop->getCurveArray()) {
-      const auto liesOn = [&](int riser) { return isPointOnRiserCurve(access, curve->evaluate(0.5, true), risers[riser]); };
+      const auto liesOn = [&](int riser) {
+        return isPointOnRiserCurve(access, curve->evaluate(0.5, true), risers[riser]);
+      };
       tread.risers.push_back(liesOn(i) ? i : liesOn(i + 1) ? i + 1 : -1);
     }
     tread.loop = std::move(loop);

@@ -31,7 +31,8 @@ Owner<StairsContourLoop> makeContourBetween(const Stairs_Legacy& stairs, int low
   auto front = makeOwner<CurveLoop>(), right = makeOwner<CurveLoop>(), back = makeOwner<CurveLoop>(),
        left = makeOwner<CurveLoop>();
   if (addRiserToLoop(stairs.getDocAccess(), *front, a, false) ||
-      addBndryToLoop(*right, symbol.getRightBdry(), a.m_rightInt, a.m_rightParam, b.m_rightInt, b.m_rightParam, false) ||
+      addBndryToLoop(*right, symbol.getRightBdry(), a.m_rightInt, a.m_rightParam, b.m_rightInt, b.m_rightParam,
+                     false) ||
       addRiserToLoop(stairs.getDocAccess(), *back, b, true) ||
       addBndryToLoop(*left, symbol.getLeftBdry(), b.m_leftInt, b.m_leftParam, a.m_leftInt, a.m_leftParam, true))
     return nullptr;
@@ -256,7 +257,9 @@ std::optional<SurfaceHeight> OldStairsRailingHostHelper::getStairsHeightAtPoint(
 
 // -- Contours
 
-OwnerArr<StairsContourLoop> OldStairsRailingHostHelper::getStairsTreadContourLoops() const { return makeContours(true); }
+OwnerArr<StairsContourLoop> OldStairsRailingHostHelper::getStairsTreadContourLoops() const {
+  return makeContours(true);
+}
 
 OwnerArr<StairsContourLoop> OldStairsRailingHostHelper::getStairsBoundaryContourLoops() const {
   return makeContours(false);

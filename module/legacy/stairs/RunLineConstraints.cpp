@@ -127,7 +127,8 @@ class MoveBoundaryCurveStep : public MoveStairsCurveStep {
     if (!isTied(line)) return ErrCode::ok;
     if (m_move.trf) return CDUtil::transformCurve(line, *m_move.trf, linesOf(run));
     Owner<GCurve> curve = runCurve.offset(stairs.getTreadWidth() / (m_isLeft ? -2 : 2));
-    if (!curve || curve->isTooShort()) return postFailure(line, AscendraFailures::CannotOffsetBoundary), ErrCode::failed;
+    if (!curve || curve->isTooShort())
+      return postFailure(line, AscendraFailures::CannotOffsetBoundary), ErrCode::failed;
     line.getCurveDriverForWrite()->setCurve(std::move(curve), linesOf(run));
     return ErrCode::ok;
   }
@@ -207,7 +208,8 @@ bool offerStepsOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, Re
   if (!runLine || !runLine->getGeomCurve()) return false;
   bool taken = false;
   const auto offer = [&](Owner<RegenStep> step) {
-    if (step->getAtom().id.isValid()) taken |= repository.addStep(std::move(step), stairs.getDocAccess()) == ErrCode::ok;
+    if (step->getAtom().id.isValid())
+      taken |= repository.addStep(std::move(step), stairs.getDocAccess()) == ErrCode::ok;
   };
   RunMove move{stairs.getId(), run.m_runId, {}};
   if (const StairsCurveData* data = getStairsCurveData(runLine); data && data->getPreMoveCurve()) {

@@ -10,8 +10,8 @@ void dumpSketchCurveDXF(ADumpContext& context, const GCurve* curve, bool isRiser
   const auto [start, end] = curve->getEnds();
   if (as<GLine>(curve)) {
     context.print("0\nLINE\n5\n%d\n8\n0\n62\n%d\n", counter++, colour);
-    context.print("10\n%.12g\n20\n%.12g\n30\n%.12g\n11\n%.12g\n21\n%.12g\n31\n%.12g\n", start.x, start.y, start.z, end.x,
-                  end.y, end.z);
+    context.print("10\n%.12g\n20\n%.12g\n30\n%.12g\n11\n%.12g\n21\n%.12g\n31\n%.12g\n", start.x, start.y, start.z,
+                  end.x, end.y, end.z);
   } else if (const auto* arc = as<GArc>(curve)) {
     // The format knows only arcs that turn counter-clockwise.
     const XYZ &centre = arc->getCenter(), x = arc->getXVec();
@@ -44,5 +44,6 @@ void dumpDXF(ADumpContext& context, const ControlledDocAccess& access, const Int
   if (!riser.m_pMultiSegRiser) return;
   const int segments = riser.m_pMultiSegRiser->m_segmentCurve.count();
   context.print("999\nm_pMultiSegRiser: %d\n", segments);
-  for (int i = 0; i < segments; ++i) dumpSketchCurveDXF(context, riser.getOneMultiSegmentCurve(access, i), true, counter);
+  for (int i = 0; i < segments; ++i)
+    dumpSketchCurveDXF(context, riser.getOneMultiSegmentCurve(access, i), true, counter);
 }

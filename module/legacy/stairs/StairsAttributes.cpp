@@ -42,10 +42,9 @@ constexpr StairsAttributes::StringerSides stringerSides[] = {
     {false, false, false}, {true, false, true}, {true, false, false}, {false, true, false},
     {false, false, true},  {true, true, false}, {false, true, true},  {true, true, true}};
 
-constexpr std::int64_t referencesOfLegacyType[] = {StairsAttributes::TreadMaterialId, StairsAttributes::RiserMaterialId,
-                                                   StairsAttributes::StringerMaterialId,
-                                                   StairsAttributes::BodyMaterialId,
-                                                   StairsAttributes::TreadFrontProfileId};
+constexpr std::int64_t referencesOfLegacyType[] = {
+    StairsAttributes::TreadMaterialId, StairsAttributes::RiserMaterialId, StairsAttributes::StringerMaterialId,
+    StairsAttributes::BodyMaterialId, StairsAttributes::TreadFrontProfileId};
 
 // Numbered from 0.
 auto choicesOf(std::vector<ResourceId> texts) {
@@ -64,7 +63,6 @@ ElementId asParameterOfFont(ElementId id) {
 
 // It is closed, and one of its lines lies against the tread.
 bool isUsableFrontProfile(const FamilySymbol* profile) {
-
   const CurveLoop* loop = profile && profile->numProfileLoops() ? profile->getProfileLoop(0) : nullptr;
   return loop && !loop->isOpen() && 1 == std::ranges::count_if(loop->getCurveArray(), [](const Owner<GCurve>& curve) {
                                       return as<GLine>(curve.get()) && std::abs(curve->getEnd(0).x) <= almostZero &&
@@ -338,15 +336,45 @@ bool StairsAttributes::isValidParameterValueImpl(ElementId id, const ParameterVa
 }
 
 void StairsAttributes::getAllAtoms(Arr<Atom>& atoms) const {
-  appendParameterAtoms(
-      atoms, {MinTreadDepth, NosingLength, MaxRiserHeight, RiserAngle, StringerHeight, StringerCarriage,
-              StringerThickness, StringerOffset, CalcRuleTargetResult, CalcRuleMaxResult, CalcRuleMinResult,
-              RisersPresent, RiserType, AllStringersPosition, OpenSideStringers, CutlineJagged, CalcRuleRiserMultiplier,
-              CalcRuleTreadMultiplier, UseStairsCalculator, TreadFrontProfileId, TreadMaterialId, RiserMaterialId,
-              StringerMaterialId, MonolithicStairs, StairsBottomSurfaceType, HasFirstRiser, HasLastRiser,
-              BottomCutPlaneOffset, NumMidStringers, RiserThickness, RiserTreadConnectionType, NosingPlacement,
-              LeftSideStringerType, RightSideStringerType, LandingsOverlap, LandingCarriage, BodyMaterialId, TextFont,
-              TextSize});
+  appendParameterAtoms(atoms, {MinTreadDepth,
+                               NosingLength,
+                               MaxRiserHeight,
+                               RiserAngle,
+                               StringerHeight,
+                               StringerCarriage,
+                               StringerThickness,
+                               StringerOffset,
+                               CalcRuleTargetResult,
+                               CalcRuleMaxResult,
+                               CalcRuleMinResult,
+                               RisersPresent,
+                               RiserType,
+                               AllStringersPosition,
+                               OpenSideStringers,
+                               CutlineJagged,
+                               CalcRuleRiserMultiplier,
+                               CalcRuleTreadMultiplier,
+                               UseStairsCalculator,
+                               TreadFrontProfileId,
+                               TreadMaterialId,
+                               RiserMaterialId,
+                               StringerMaterialId,
+                               MonolithicStairs,
+                               StairsBottomSurfaceType,
+                               HasFirstRiser,
+                               HasLastRiser,
+                               BottomCutPlaneOffset,
+                               NumMidStringers,
+                               RiserThickness,
+                               RiserTreadConnectionType,
+                               NosingPlacement,
+                               LeftSideStringerType,
+                               RightSideStringerType,
+                               LandingsOverlap,
+                               LandingCarriage,
+                               BodyMaterialId,
+                               TextFont,
+                               TextSize});
   LegacyTypeBase::getAllAtoms(atoms);
 }
 

@@ -6,10 +6,10 @@
 struct ClassUpgradeContext;
 
 // The id of a parameter of an older type under its stem, with its getter, its setter and its atom.
-#define LEGACY_TYPE_PARAMETER(Stem, id, Value)         \
-  static constexpr std::int64_t Stem = id;             \
-  Value get##Stem() const { return read<Value>(id); }  \
-  void set##Stem(Value value) { write(id, value); }    \
+#define LEGACY_TYPE_PARAMETER(Stem, id, Value)        \
+  static constexpr std::int64_t Stem = id;            \
+  Value get##Stem() const { return read<Value>(id); } \
+  void set##Stem(Value value) { write(id, value); }   \
   Atom get##Stem##Atom() const { return getParameterAtom(id); }
 
 // What the types of older stairs and ramps share: values in the store of parameters, and the font of the labels.

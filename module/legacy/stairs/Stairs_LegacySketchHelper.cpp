@@ -104,7 +104,8 @@ SketchUpdate updateStairsFromSketch(Stairs_Legacy& stairs, const SketchUpdateOpt
   if (risers.failingRiser.isValid())
     return {SketchFailures::StairRiserDoesntIntersectBoundary, {GeomRef(risers.failingRiser)}};
   if (risers.boundariesAreOpposed)
-    for (const BdryCurveInfo& boundary : sketch.chains[1]) stairs.getOther<CurveElem>(boundary.m_id)->flipCurveWithJoins();
+    for (const BdryCurveInfo& boundary : sketch.chains[1])
+      stairs.getOther<CurveElem>(boundary.m_id)->flipCurveWithJoins();
   if (stairs.getNumRuns() > 0 && !sketch.startsAtRun) reverseRunsIfOpposed(stairs);
   stairs.setLeadBoundaryIsLeft(leadIsLeft);
   stairs.getSketch()->markAtomTouched(AtomKind::sketch);

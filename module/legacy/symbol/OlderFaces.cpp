@@ -154,13 +154,15 @@ class OlderFaceBuilder {
       if (curve->getId() - firstFrontId < static_cast<CurveId>(numFrontCurves)) path.appendCopy(*curve);
     if (path.isEmpty()) return ErrCode::ok;
     Owner<CurveLoop> profile =
-        (isSlanted(index) && m_shape.slantedNosingProfile ? m_shape.slantedNosingProfile : m_shape.nosingProfile)->copy();
+        (isSlanted(index) && m_shape.slantedNosingProfile ? m_shape.slantedNosingProfile : m_shape.nosingProfile)
+            ->copy();
     m_nextNosingId = StairsGRepUtils::numberCurves(*profile, StairsGRepUtils::numberCurves(path, m_nextNosingId));
     const auto sidePlane = [](const Arr<BdryCurveInfo>& side, int at, double param, const XYZ& point) {
       return Plane(point, vecCross(side[static_cast<std::size_t>(at)].m_pCurve->unitTangent(param), zAxis));
     };
     const IntStairInfo& riser = riserAt(index);
-    const Plane start = sidePlane(m_symbol.getRightBdry(), riser.m_rightInt, riser.m_rightParam, path.first()->getEnd(0));
+    const Plane start =
+        sidePlane(m_symbol.getRightBdry(), riser.m_rightInt, riser.m_rightParam, path.first()->getEnd(0));
     const Plane end = sidePlane(m_symbol.getLeftBdry(), riser.m_leftInt, riser.m_leftParam, path.last()->getEnd(1));
     return sweepNosingProfile(path, {*profile, &start, &end, m_type.getTreadMaterialId()}, m_geometry);
   }

@@ -28,7 +28,8 @@ Owner<CurveLoop> slantBackOfProfile(const CurveLoop& profile, double slant) {
     }
     const XYZ corners[] = {start, {-slant * start.y, start.y, 0}, {-slant * end.y, end.y, 0}, end};
     for (int i = 0; i < 3; ++i)
-      if (vecDist(corners[i], corners[i + 1]) > almostZero) slanted->append(makeOwner<GLine>(corners[i], corners[i + 1]));
+      if (vecDist(corners[i], corners[i + 1]) > almostZero)
+        slanted->append(makeOwner<GLine>(corners[i], corners[i + 1]));
   }
   slanted->setIsOpen(false);
   slanted->aggregateAdjacentCurves();
@@ -73,7 +74,8 @@ OlderRiserShape computeOlderRiserShape(const Stairs_Legacy& stairs) {
   shape.faceOffset = shape.nosing;
   shape.faceHeight = rise;
   if (type.getRiserType() != 0)
-    shape.faceHeight += !profile || foot().x > -almostZero ? -thickness : findLowestOnVertical(*profile, foot().x, rise);
+    shape.faceHeight +=
+        !profile || foot().x > -almostZero ? -thickness : findLowestOnVertical(*profile, foot().x, rise);
   if (shape.isSlanted) {
     const CurveLoop* slanted = shape.slantedNosingProfile.get();
     const XYZ front = findLowestFront(slanted), top = findOnOlderProfile(slanted, foot(), front, front, front, false);

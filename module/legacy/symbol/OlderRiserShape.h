@@ -10,9 +10,9 @@ struct OlderRiserShape {
   Owner<CurveLoop> slantedNosingProfile;  // its back follows the riser
   double nosingWidth = 0;                 // in front of the slab
   bool isSlanted = false;
-  double slant = 0;  // tangent
-  double faceHeight = 0, slantedHeight = 0;  // of an upright riser's sheet, and of a slanted one's
-  double faceOffset = 0;                     // of its top behind the riser line
+  double slant = 0;                              // tangent
+  double faceHeight = 0, slantedHeight = 0;      // of an upright riser's sheet, and of a slanted one's
+  double faceOffset = 0;                         // of its top behind the riser line
   std::optional<double> frontProfileRiserAngle;  // where the stringers can follow the profile
 };
 

@@ -80,7 +80,6 @@ StairsSym_Legacy::StairsSym_Legacy(const ControlledDocAccess& access, ElementId 
     : ElementType(access), m_stairsId(stairsId) {
   if (withBaseStep) {
     auto baseStep = makeOwner<StairsSymBaseGStep>();
-    baseStep->setReuseLevel(1);
     getGeomStepsForWrite().addGStep(std::move(baseStep));
   }
   StairsSym_Legacy::getOrCreatePatternHelper();

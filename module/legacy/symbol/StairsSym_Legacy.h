@@ -196,6 +196,7 @@ ElementId createStairsSymbol(ADocument* document, ElementId stairsId);
 class StairsSymBaseGStep : public GeomStep {
   RUNTIME_CLASS(StairsSymBaseGStep, GeomStep)
  public:
+  StairsSymBaseGStep() { setReuseLevel(1); }
   GeomStepType getGStepType() const override { return GeomStepType::SolidBase; }
   void getParents(Arr<Atom>& parents) const override;
   Err regen(Element* element) override;

@@ -55,7 +55,8 @@ class RunCutter {
     const double sense = spiral.m_flipped ? -1 : 1;
     const double turn =
         getRunUndersideDistanceAtHeight(spiral, atEnd, elevation) * getMeanHelixSlope(spiral) / spiral.m_slope;
-    const double angle = (atEnd != spiral.m_flipped ? spiral.m_bndBox.getMax() : spiral.m_bndBox.getMin()).v + sense * turn;
+    const double angle =
+        (atEnd != spiral.m_flipped ? spiral.m_bndBox.getMax() : spiral.m_bndBox.getMin()).v + sense * turn;
     return {spiral.m_origin, XYZ(-std::sin(angle), std::cos(angle), 0) * (atEnd ? sense : -sense)};
   }
 
@@ -117,9 +118,9 @@ class RunCutter {
   Owner<Geometry> makeStraight() const {
     const Owner<CurveLoop> outline = makeOutline(m_run.m_firstRiser, m_run.m_lastRiser, frontOffset(), backOffset());
     const double drop = m_underside.drop(m_run.m_slope);
-    return outline ? makePlanarCutterPiece(*outline, m_run.m_origin - zAxis * drop, m_run.m_norm, heightOver(drop),
-                                           m_style)
-                   : nullptr;
+    return outline
+               ? makePlanarCutterPiece(*outline, m_run.m_origin - zAxis * drop, m_run.m_norm, heightOver(drop), m_style)
+               : nullptr;
   }
 
   // Wider than the treads and those next to them, where the outline of the run will cut it back.

@@ -88,7 +88,8 @@ void StairsSym_Legacy::prepareGRepCurves() {
   for (const IntStairInfo& riser : m_orderedRisers) {
     auto loop = makeOwner<CurveLoop>();
     if (StairsRailingGRepConstructionUtils::addRiserToLoop(getDocAccess(), *loop, riser, false)) loop = nullptr;
-    StairsRailingGRepConstructionUtils::assignGeomGeneratorCurveIds(&generator, loop.get(), SymbolKey::riserInPlan, ~0u);
+    StairsRailingGRepConstructionUtils::assignGeomGeneratorCurveIds(&generator, loop.get(), SymbolKey::riserInPlan,
+                                                                    ~0u);
     m_riserGRepLoops.append(std::move(loop));
   }
 }

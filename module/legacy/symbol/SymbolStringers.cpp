@@ -29,7 +29,8 @@ void buildMiddleStringerLoops(const StairsSweepPath& path, int index, double thi
   unsigned numCaps = 0;
   const auto makeCap = [&](const XYZ& from, const XYZ& to) {
     auto cap = makeOwner<GLine>(from, to);
-    cap->setId(getGeomGeneratorCurveId(&generator, SymbolKey::middleStringerCap, static_cast<unsigned>(index), numCaps++));
+    cap->setId(
+        getGeomGeneratorCurveId(&generator, SymbolKey::middleStringerCap, static_cast<unsigned>(index), numCaps++));
     return cap;
   };
   const OwnerArr<StairsSweepSegment>& segments = path.getSegments();

@@ -156,10 +156,12 @@ bool hasExtensions(const ContinuousRail* rail) {
 
 }  // namespace
 
-ElementId findSketchCurveAtPick(const BaseRailing& railing, const XYZ& point) {
+ElementId findSketchCurveAtPick(const BaseRailing& railing, const XYZ& point, bool liesOnRail) {
   if (!railing.hasValidRailingSym()) return warnAnd("Invalid railing symbol", invalidElementId);
   const PathLinks links = readPathLinks(railing);
-  return links.empty() ? invalidElementId : links[findLinkAtPick(railing, links, point)].element->getId();
+  if (links.empty()) return invalidElementId;
+  // From the height of a rail, the next flight may be nearer than the path below.
+  return links[liesOnRail ? findNearestLink(links, point) : findLinkAtPick(railing, links, point)].element->getId();
 }
 
 Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementId* newId) {

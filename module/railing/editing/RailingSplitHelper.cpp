@@ -57,7 +57,8 @@ class BaseRailingSplitHelper : public SplitHelper {
     const BaseRailing* railing = getRailing();
     if (!railing) return warnAnd("No Base Railing", std::nullopt);
     if (railing->isLocked() || railing->isElementGroupMember()) return {};
-    const auto* element = railing->getOther<CurveElem>(findSketchCurveAtPick(*railing, request.point));
+    const bool liesOnRail = findRailPathCurveAtPick(*railing, request);
+    const auto* element = railing->getOther<CurveElem>(findSketchCurveAtPick(*railing, request.point, liesOnRail));
     if (!element || !element->canSplitCurveElem(request.point, request.tolerance)) return {};
     SplitPlace place{request.point};
     const auto* view = railing->getOther<DBView>(railing->getDocument()->getCurrentViewId());

@@ -91,7 +91,8 @@ void StairsRunAndLanding::updateForDeletion(UpdateForDeletionArgs* args, const E
                                             ADocument* document) {
   for (const StairsLogicJoin& join : getConnections()) {
     if (join.getThisElementId() != getId()) {
-      dbgWarn(__FILE__, __LINE__, "A join names another component as its own.");
+      // A copy is asked before it has its id.
+      if (!args) dbgWarn(__FILE__, __LINE__, "A join names another component as its own.");
     } else if (join.getPeerElementId().isValid() && isDeleted(join.getPeerElementId())) {
       getLogicJoinInfoFW().removeOneJoin(join);
       markAtomTouched(StairsComponentAtom::lostPeer);

@@ -9,4 +9,7 @@ class FacePatternHelper : public PatternHelper {
 
 class StairsRunAndLandingPatternHelper : public FacePatternHelper {
   RUNTIME_CLASS(StairsRunAndLandingPatternHelper, PatternHelper)
+ public:
+  bool elementUsesDefaultsForMaterials(Arr<ElementId>* categories) const override;
+  Err getPatternPlacement(int faceTag, XYZ& origin, XYZ& x, XYZ& y) const override;
 };

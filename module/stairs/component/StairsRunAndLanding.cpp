@@ -20,6 +20,7 @@
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupport.h"
@@ -210,6 +211,21 @@ Err StairsRunAndLanding::transformLogicalJoinLineRef(const Trf& trf) {
   horizontal.origin.z = 0;
   for (StairsLogicJoin& join : getLogicJoinInfoFW().getAllJoinsFW()) join.getJoinLineRefFW().transform(horizontal);
   return ErrCode::ok;
+}
+
+// -- Deletion
+
+bool StairsRunAndLanding::canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
+                                        AString* message) const {
+  if (!isStairsInEditing(getDocument(), m_stairsId)) {
+    if (!deleted.isPicked(m_stairsId)) return false;
+    if (ElementId multistoryId; MultistoryStairsMembership::isAMember(this, &multistoryId)) {
+      const auto* multistory = getOther<MultistoryStairs>(multistoryId);
+      if (!multistory) return dbgWarnAnd(true, __FILE__, __LINE__, "Where is the multistory stairs?");
+      if (multistory->getStandardStairsId() == m_stairsId) return false;
+    }
+  }
+  return Element::canDeletePick(pick, deleted, picked, message);
 }
 
 // -- Service of the module

@@ -338,6 +338,9 @@ class StairsRunAndLanding : public Element {
   Err finishOrGetParents(Arr<Atom>* parents) override;
   // The profile elements on which the tread and riser symbol depends.
   void getParentAtom(Arr<Atom>* parents) const;
+  // By itself only while its stairs is edited.
+  bool canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
+                     AString* message) const override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,

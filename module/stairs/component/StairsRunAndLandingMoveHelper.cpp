@@ -36,9 +36,10 @@ bool StairsRunAndLandingMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, c
 
 Err StairsRunAndLandingMoveHelper::genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info,
                                                   Arr<Atom>* atoms) {
-  if (pick && pick->isSubPick()) return ErrCode::notApplicable;  // only the whole component moves
+  if (!atoms && !info.getTrf()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No Trf info!");
+  if (!atoms && component().suppressGenTrfCheck(moved)) return ErrCode::ok;
+  if (pick && pick->isSubPick() && pick->last())
+    if (const std::optional<Err> ofPart = transformPart(*pick, moved, info, atoms)) return *ofPart;
   if (atoms) return component().transform_(nullptr, moved, atoms);
-  if (!info.getTrf()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No Trf info!");
-  if (component().suppressGenTrfCheck(moved)) return ErrCode::ok;
   return mayMove(*info.getTrf(), moved) ? component().transform_(info.getTrf(), moved, nullptr) : ErrCode::failed;
 }

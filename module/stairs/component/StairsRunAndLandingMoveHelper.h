@@ -17,6 +17,9 @@ class StairsRunAndLandingMoveHelper : public MoveHelper {
 
  protected:
   StairsRunAndLanding& component() const;
+  // For the pick of a part; the transform is there unless atoms are asked for. None: the whole component moves.
+  virtual std::optional<Err> transformPart(const Pick& pick, const MovePickPredicate& moved, const TrfInfo& info,
+                                           Arr<Atom>* atoms) = 0;
   // Asked before the whole component moves by itself.
   virtual bool mayMove(const Trf&, const MovePickPredicate&) const { return true; }
 

@@ -42,6 +42,8 @@ StairsRunAndLanding* StairsRunAndLandingSketchHelper::getStairsRunAndLanding() c
 
 ElementId StairsRunAndLandingSketchHelper::getSketchId(int) const { return getStairsRunAndLanding()->getSketchId(); }
 
+ResourceId StairsRunAndLandingSketchHelper::getSketchBasedElementNameIDS() const { return {"ID_STAIRS_RUN", 50078}; }
+
 void StairsRunAndLandingSketchHelper::endEditingUpdate(ADocument* document, bool remakeSupports) {
   StairsRunAndLanding* component = getStairsRunAndLanding();
   if (!document || !component) return;
@@ -69,5 +71,6 @@ TrueFalseMaybe::Enum StairsRunAndLandingSketchHelper::allowCurveType_SH_impl(Ele
     if (message) *message = {"IDS_NO_FULL_CIRCLES", 40483};
     return TrueFalseMaybe::False;
   }
+  if (type == CurveType()) return TrueFalseMaybe::Maybe;
   return type == CurveType::Line || type == CurveType::Arc ? TrueFalseMaybe::True : TrueFalseMaybe::False;
 }

@@ -11,6 +11,10 @@ class StairsRunAndLandingSketchHelper : public SketchHelper {
   StairsRunAndLanding* getStairsRunAndLanding() const;
 
   ElementId getSketchId(int) const override;
+  ResourceId getSketchBasedElementNameIDS() const override;
+  bool forceSketchRegen() const override { return true; }
+  void getParamSetKeyData(bool& usesCategory) const override { usesCategory = true; }
+  void getSketchPlanePatchInfoImpl(int, SketchPlanePatchInfo& info) const override { info = {}; }
   // A sketched run without a path gets a straight one from its first to its last riser.
   void endEditingUpdate(ADocument* document, bool remakeSupports) override;
   // Every curve that is drawn starts as a riser.

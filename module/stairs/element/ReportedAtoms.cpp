@@ -17,13 +17,13 @@ static void reportKinds(const Element& element, std::initializer_list<int> kinds
 // -- The stairs
 
 void StairsElement::getAllAtoms(Arr<Atom>& atoms) const {
-  constexpr std::int64_t totalRisers = -1151112, totalTreads = -1151113, yesOrNo = -1151118;
+  constexpr std::int64_t yesOrNo = -1151118;
   constexpr int onlyReported = 1011, alignedWithFirstRiser = 1318;
   using namespace StairsParameter;
   using namespace StairsAtom;
   reportParameters(*this,
-                   {actualRiserHeight, actualNumberOfRisers, totalRisers, totalTreads, triserNumberBaseIndex, yesOrNo,
-                    multistoryUpToLevel},
+                   {actualRiserHeight, actualNumberOfRisers, totalNumberOfRisers, totalNumberOfTreads,
+                    triserNumberBaseIndex, yesOrNo, multistoryUpToLevel},
                    atoms);
   reportKinds(*this, {sharedFaces, elevationSpan}, atoms);
   if (m_topLevelId.isValid()) reportParameters(*this, {height}, atoms);
@@ -48,11 +48,10 @@ bool StairsElement::paramNeedsRegenToUpdateOtherParams(ElementId id) const {
 // -- Its components
 
 void StairsRun::getAllAtoms(Arr<Atom>& atoms) const {
-  constexpr std::int64_t numberOfRisers = -1151305;
   using namespace RunParameter;
   using namespace StairsComponentAtom;
   reportParameters(*this,
-                   {numberOfRisers, actualNumberOfTreads, locationPathJustification, bottomElevation,
+                   {actualNumberOfRisers, actualNumberOfTreads, locationPathJustification, bottomElevation,
                     extendBelowRiserBase, extendBelowTreadBase},
                    atoms);
   reportKinds(*this,

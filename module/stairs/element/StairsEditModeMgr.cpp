@@ -3,15 +3,23 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/EditModeEvents.h"
+#include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/SymbolIdMgr.h"
+#include "Velkin/Controls.h"
+#include "Velkin/Dimension.h"
 #include "Velkin/Level.h"
+#include "Velkin/RefPlane.h"
+#include "Velkin/Sketch.h"
+#include "Velkin/SketchPlane.h"
 #include "frame/AtomKinds.h"
 #include "frame/EditModeSession.h"
 #include "frame/TypeKind.h"
 #include "stairs/annotation/StairsPathElement.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/editing/StairsControls.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementMembership.h"
@@ -302,20 +310,75 @@ void StairsEditModeMgr::onElementSetTransient(ElementId id, ADocument* document)
     group->removeMembers(document, {id});
     group->makeConsistent(document);
   }
+  onElementAddition(id, document);
+}
+
+static bool isDrawingAid(const Element* element) { return as<Dimension>(element) || as<RefPlane>(element); }
+
+void StairsEditModeMgr::onElementAddition(ElementId id, ADocument* document) {
+  const Element* element = document->getElement(id);
+  if (isDrawingAid(element) && !element->isTransient() && !element->isProvisional())
+    addElementToStairsGroup(document, document->get<StairsElement>(getEditedElemId()), element);
+}
+
+bool StairsEditModeMgr::quickRejectElementVisibilityByEditMode(const ElemRecAccess& record) const {
+  const Element* element = record.getElement();
+  ElementId stairsId;
+  if (!isDrawingAid(element) || !StairsElementMembership::isAMember(element, &stairsId)) return false;
+  const auto* stairs = element->getOther<StairsElement>(stairsId);
+  return stairs && !stairs->isInEditMode();
+}
+
+// Also those of a stairs that does not stand in the building yet.
+static bool isStairsMemberModifiable(ElementId editedId, const Element* element) {
+  ElementId stairsId;
+  if (!StairsElementMembership::isAMember(element, &stairsId)) return false;
+  const Element* stairs = element->getOtherElement(stairsId);
+  return stairsId == editedId ||
+         (stairs && (stairs->isProvisional() || stairs->isTransient() || stairs->isUnplaced_() ||
+                     ElementCutting::isDummyParent(element->getDocument(), stairsId)));
+}
+
+static const Sketch* findSketchOf(const Element& element) {
+  if (const auto* membership = element.getCell<SketchMembership>())
+    return element.getOther<Sketch>(membership->getGroupId());
+  if (const auto* plane = as<SketchPlane>(&element)) return element.getOther<Sketch>(plane->getSketchId_());
+  return as<Sketch>(&element);
+}
+
+bool StairsEditModeMgr::isElementModifiable(const ElemRecAccess& record, bool check) const {
+  if (!inEditMode() || !check || isElementModifiableGeneric(record, check)) return true;
+  const Element* element = record.getElement();
+  if (!element) return dbgWarnAnd(true, __FILE__, __LINE__, "No element for checking?");
+  if (element->getId() == getEditedElemId() || StairsUtils::allowLevelLandingCreation()) return true;
+  if (isComponentOrSupport(*element) && !StairsElementMembership::isAMember(element)) return true;
+  const Sketch* sketch = findSketchOf(*element);
+  return isStairsMemberModifiable(getEditedElemId(), element) ||
+         (sketch && isStairsMemberModifiable(getEditedElemId(), sketch->getUser()));
+}
+
+// A control stands for what it serves; null when that is gone.
+static const Element* findServedElement(const Element& element) {
+  if (const auto* control = as<ControlElem>(&element)) return control->getElement();
+  if (const auto* handle = as<StairsLandingDragControl>(&element))
+    return element.getOtherElement(handle->getLandingId());
+  return &element;
 }
 
 bool StairsEditModeMgr::isOutOfModeElement(const Element& element) const {
   if (m_isPickingLevels)
     return StairsUtils::improvedMultiSelection() ? ConnectLevelsEditModeMgr::isOutOfModeElement(element)
                                                  : !canAddConnectedLevel(&element);
+  const Element* target = findServedElement(element);
   ElementId stairsId;
-  if (const auto* component = as<StairsRunAndLanding>(&element))
+  if (const auto* component = as<StairsRunAndLanding>(target))
     stairsId = component->getStairsId();
-  else if (const auto* support = as<StairsSupport>(&element))
+  else if (const auto* support = as<StairsSupport>(target))
     stairsId = support->getHostStairsId();
   else
-    StairsElementMembership::isAMember(&element, &stairsId);
-  return !inEditMode() || stairsId != getEditedElemId();
+    StairsElementMembership::isAMember(target, &stairsId);
+  if (inEditMode() && stairsId == getEditedElemId()) return false;
+  return !as<Dimension>(target) || !target->isTransient();
 }
 
 // -- Connected levels

@@ -41,6 +41,11 @@ class StairsEditModeMgr : public ConnectLevelsEditModeMgr {
 
   // Runs, landings and supports that are made in the mode join the edited stairs.
   void onElementSetTransient(ElementId id, ADocument* document) override;
+  void onElementAddition(ElementId id, ADocument* document) override;  // and so do dimensions and reference planes
+  // The edited stairs, its members and their sketches.
+  bool isElementModifiable(const ElemRecAccess& record, bool check) const override;
+  // The dimensions and reference planes of a stairs are seen only while it is edited.
+  bool quickRejectElementVisibilityByEditMode(const ElemRecAccess& record) const override;
   // Inside are the parts of the edited stairs or, while the user picks levels, those that he may pick.
   bool isOutOfModeElement(const Element& element) const override;
 

@@ -88,6 +88,7 @@ class StairsElement : public Element {
   ElementIdSet getStairsRuns() const;
   ElementIdSet getStairsLandings() const;
   void getStairsContentIds(ElementIdSet* pIds) const;  // adds runs, landings and supports
+  Arr<const Element*> getContent() const;
   // The index sits in graphics tags. 1 when there is no such component.
   Err getComponentId(int index, ElementId* pComponentId) const;
   Err getComponentIndex(ElementId id, int* pIndex) const;
@@ -131,6 +132,23 @@ class StairsElement : public Element {
   // -- Editing
   bool isInEditMode() const;
   MoveHelper* getMoveHelper() override;
+  PasteHelper* getPasteHelper() override;
+  RegenHelper* getRegenHelper() override;
+  PartitionHelper* getPartitionHelper() override;
+  FamilyHelper* getFamilyHelper() override;
+  Err getPreferredMoveNormVector(const Pick& pick, XYZ& normal, bool* isBinding) const override;
+
+  // -- Quantities of the content, over all storeys
+  void getMaterials_(ElementIdSet& materials, bool painted) const override;
+  double getMaterialArea_(ElementId material, bool painted) const override;
+  double getMaterialVolume_(ElementId material) const override;
+
+  // -- Values that each instance holds of its own, by its graphics tag. A value with an error takes the own one away.
+  Owner<ParameterValue> getBoundParameterValueOfSubelement(int key, ElementId id) const;
+  void setBoundParameterValueOfSubelement(int key, ElementId id, const ParameterValue* pValue);
+  void setBoundParameterValueOfSubelement_(int key, ElementId id, const ParameterValue* value);  // so does none
+  void setBoundParameterValueForAllSubelements(ElementId id, const ParameterValue* pValue);
+  void clearAllBoundParameterValuesOfSubelement(int key);
 
   // -- Instances: copies of a member of a multistory stairs on further levels
   bool addInstance(ElementId level);
@@ -212,6 +230,12 @@ class StairsElement : public Element {
   Err changeTypeIdImpl(ElementId id, ElementId* newElementId, bool) override;
   bool getIsEditedImpl_() const override { return m_isEdited; }
   void setIsEditedImpl_(bool edited) override;
+  void listParams(Arr<ElementId>& ids) const override;
+  Owner<ParameterValue> getParameterValueImpl(ElementId id) const override;
+  Err setParameterValueImpl(ElementId id, const ParameterValue& value) override;
+  bool isParameterModifiableImpl(ElementId id) const override;
+  bool isValidParameterValueImpl(ElementId id, const ParameterValue& value,
+                                 Owner<FailureMessage>* failure) const override;
 
  private:
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);

@@ -9,6 +9,8 @@ class StairsElementGroupHelper : public GroupHelper {
   const ElementIdSet& getRunsAndLandings() const { return m_runAndLandings; }
   const ElementIdSet& getSupports() const { return m_supports; }
 
+  bool ungroupMemberCopy() const override { return false; }
+  bool excludeGroupDuringExpansion() const override { return false; }
   Owner<GroupMembership> createMembership(ElementId groupId) const override;
   void onMembersAddition(ADocument* document, const ElementIdSet& ids) override;
   void onMembersRemoval(ADocument* document, const ElementIdSet& ids) override;

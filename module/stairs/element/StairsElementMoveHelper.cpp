@@ -2,12 +2,22 @@
 
 #include "Lumora/Pick.h"
 #include "Tarvek/DebugLog.h"
+#include "TolvaneDB/PatternHelper.h"
+#include "TolvaneDB/SketchHelper.h"
 #include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/editing/Handles.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
 
 MoveHelper* StairsElement::getMoveHelper() { return keepHelper<StairsElementMoveHelper>(); }
+
+Err StairsElement::getPreferredMoveNormVector(const Pick& pick, XYZ& normal, bool* isBinding) const {
+  if (!isElemPick(pick)) return Element::getPreferredMoveNormVector(pick, normal, isBinding);
+  normal = {0, 0, 1};
+  if (isBinding) *isBinding = true;
+  return ErrCode::ok;
+}
 
 StairsElement& StairsElementMoveHelper::stairs() const { return static_cast<StairsElement&>(*getElement()); }
 
@@ -18,18 +28,41 @@ void StairsElementMoveHelper::expandMovePick(const Pick*, ElementIdSet& ids) con
   for (ElementId railing : RailingUtils::getHostedRailings(stairs())) ids.insert(railing);
 }
 
+bool StairsElementMoveHelper::canRotatePick(const Pick& pick, const PickPredicate& selection, AString* message,
+                                            const ADocument* document) const {
+  if (const InnermostPick inner(stairs(), pick); pick.isSubPick() && inner.element && inner.element->getPatternHelper())
+    if (const std::optional<bool> ofPattern = inner.element->getPatternHelper()->canRotatePick(inner.pick))
+      return *ofPattern;
+  return MoveHelper::canRotatePick(pick, selection, message, document);
+}
+
 Err StairsElementMoveHelper::genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info,
                                             Arr<Atom>* atoms) {
-  if (pick && pick->isSubPick()) return ErrCode::notApplicable;  // only the whole stairs moves
+  // But for the lines of its patterns only the whole stairs moves.
+  if (pick && pick->isSubPick())
+    return genericTrfPatternSubPick(stairs(), *pick, info, atoms).value_or(ErrCode::notApplicable);
+  Trf inPlan;
   if (atoms) {
     atoms->append(Atom(AtomKind::groupMembers, stairs().getId()));
-    return transformComponents(nullptr, moved, atoms);
+  } else {
+    if (!info.getTrf()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad argument: No Trf info!");
+    if (!StairsUtils::ValidateTrfAndPostFailure(&stairs(), info.getTrf())) return ErrCode::failed;
+    inPlan = *info.getTrf();
+    inPlan.origin.z = 0;
   }
-  if (!info.getTrf()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad argument: No Trf info!");
-  if (!StairsUtils::ValidateTrfAndPostFailure(&stairs(), info.getTrf())) return ErrCode::failed;
-  Trf inPlan = *info.getTrf();
-  inPlan.origin.z = 0;
-  return transformComponents(&inPlan, moved, nullptr);
+  if (const Err err = transformComponents(atoms ? nullptr : &inPlan, moved, atoms)) return err;
+  return transformFreeRailings(info, moved, atoms);
+}
+
+// Those that are registered follow the stairs by themselves.
+Err StairsElementMoveHelper::transformFreeRailings(const TrfInfo& info, const MovePickPredicate& moved,
+                                                   Arr<Atom>* atoms) const {
+  for (ElementId id : RailingUtils::getHostedRailings(stairs(), true)) {
+    Element* railing = stairs().getOtherElement(id);
+    if (moved.isPicked(id) || !railing || !railing->getSketchHelper()->getSketch()) continue;
+    if (const Err err = genericTrfOneElem(*railing, info, atoms)) return err;
+  }
+  return ErrCode::ok;
 }
 
 Err StairsElementMoveHelper::transformComponents(const Trf* trf, const MovePickPredicate& moved,

@@ -15,6 +15,7 @@ void addDefaultNewRailingSystemType(ADocument* document);
 ElementIdSet getHostedRailings(const StairsElement& stairs, bool skipRegistered = false);
 // The indexes of the railing paths at which a railing is registered.
 Arr<int> getTakenRailingLocations(const StairsElement& stairs);
+bool haveEqualRailingPaths(const StairsElement& first, const StairsElement& second);
 // Before the stairs takes these railing paths: has the railings flipped that will run the other way round it.
 void keepRailingsFacingTheStairs(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths);
 }  // namespace RailingUtils

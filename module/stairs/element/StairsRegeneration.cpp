@@ -5,10 +5,12 @@
 #include "TolvaneDB/DeletionArgs.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementRegenSteps.h"
 #include "stairs/element/StairsRailings.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/solid/JoinedFloors.h"
 #include "stairs/solid/JoinedGeometry.h"
@@ -184,10 +186,26 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
   Element::updateForDeletion(args, isDeleted, document);
 }
 
-// The stairs under edit as a whole stays.
+// The others of a multistory stairs follow its standard stairs.
+static bool leadsOtherMembers(const StairsElement& stairs) {
+  const auto* multistory = stairs.getOther<MultistoryStairs>(stairs.getMultistoryStairsId());
+  return multistory && multistory->getAllStairsIds().count() >= 2 &&
+         multistory->getStandardStairsId() == stairs.getId();
+}
+
+bool DLLAccess_AscendraDBImpl::canDeleteStairs(const ADocument* document, ElementId stairsId) const {
+  const auto* stairs = document ? document->get<StairsElement>(stairsId) : nullptr;
+  return !stairs || !leadsOtherMembers(*stairs);
+}
+
+// The stairs under edit as a whole stays. Any member may go with its base level.
 bool StairsElement::canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
                                   AString* message) const {
-  return !(isElemPick(pick) && isInEditMode()) && Element::canDeletePick(pick, deleted, picked, message);
+  if (isElemPick(pick) && isInEditMode()) return false;
+  if (!deleted.isPicked(m_baseLevelId) && leadsOtherMembers(*this)) return false;
+  if (message && deleted.isPicked(m_baseLevelId) && getMultistoryStairsId().isValid() && getNumberOfInstances() > 0)
+    message->loadString({"IDS_WARN_DELETE_MEMBER_STAIRS", 57287});
+  return Element::canDeletePick(pick, deleted, picked, message);
 }
 
 void StairsElement::addCopyChildren(const CopyArgs& args, ElementIdSet& children) const {

@@ -7,12 +7,14 @@
 
 class ADocument;
 class CurveLoop;
+class Dimension;
 class GGroup;
 class GRep;
 class StairsElement;
 class StairsLogicJoin;
 class StairsRun;
 struct Atom;
+struct SegInPlaneRef;
 struct Trf;
 struct TypeKind;
 
@@ -74,6 +76,11 @@ class StairsUtils {
                                                   ElementIdSet& result);
   // Components stay upright, and supports only shift. Posts a failure for any other transform.
   static bool ValidateTrfAndPostFailure(const Element* element, const Trf* trf);
+
+  // -- Temporary dimensions
+  // The two ends of the line by which the width of the run is measured, in either order.
+  static bool areTempRunWidthDimRefs(const StairsRun* Run, const SegInPlaneRef& first, const SegInPlaneRef& second);
+  static void makeDimTextsNonEditable(OwnerArr<Dimension>* dims);
 
   // -- Automatic landings between runs
   using JoinEndType = StairsComponentLogicJoinEndType::Enum;

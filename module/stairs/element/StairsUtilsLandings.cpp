@@ -52,11 +52,9 @@ bool StairsUtils::canCreateAutomaticLanding(const StairsRun* run1, JoinEnd::Enum
   if (!stairs || !getStairsLandingTypeId(stairs).isValid()) return false;
   const DrivingRun previous{run1, end1}, current{run2, end2};
   if (!areRunsValidToCreateAutomaticLanding(previous, current)) return false;
-  auto before = previous.read(), after = current.read();
-  if (!before || !after) return false;
-  LandingCurvesCreationParams params;
-  return params.initializeLandingRunData(std::move(*before), end1, std::move(*after), end2) &&
-         !StairsLanding::calculateLandingBoundary(params, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+  const auto params = LandingCurvesCreationParams::create(run1, end1, run2, end2);
+  return params &&
+         !StairsLanding::calculateLandingBoundary(*params, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
 }
 
 bool StairsUtils::canCreateAutomaticLanding(const StairsRun* run1, const StairsRun* run2) {

@@ -76,6 +76,91 @@ int StairsRunAndLandingUtils::findCurveIndexInCurveLoopFromFaceTag(const StairsL
   return step->getFaceHistForId(faceTag, hist) == ErrCode::ok ? landing->getOriginCurveIdxInLoop(hist.second) : -1;
 }
 
+// -- What the curves are made from
+
+namespace {
+using CreationParams = Owner<LandingCurvesCreationParams>;
+
+CreationParams withShapeOf(const StairsLanding& landing, const GLine* inner, const GLine* outer,
+                           const Arr<double>& left, const Arr<double>& right) {
+  auto params = makeOwner<LandingCurvesCreationParams>();
+  params->setIsLandingMirrored(landing.getIsMirrored());
+  params->setLeftOffsets(left);
+  params->setRightOffsets(right);
+  if (inner) params->acquireUShapeInnerMiddleLine(new GLine(*inner));
+  if (outer) params->acquireUShapeOuterMiddleLine(new GLine(*outer));
+  return params;
+}
+
+const StairsAutomaticLandingCell* expectAutomaticCell(const StairsLanding& landing) {
+  if (!landing.getIsAutomatic()) dbgWarn(__FILE__, __LINE__, "Only automatic landing is supported");
+  return landing.getAutomaticLandingCell();
+}
+
+CreationParams withShapeOf(const StairsLanding& landing) {
+  const StairsAutomaticLandingCell* cell = expectAutomaticCell(landing);
+  if (!cell) return nullptr;
+  return withShapeOf(landing, cell->getUShapeInnerMiddleLine(), cell->getUShapeOuterMiddleLine(),
+                     cell->getLeftOffsets(), cell->getRightOffsets());
+}
+
+CreationParams withRuns(CreationParams params, const DrivingRuns& runs) {
+  auto previous = runs.previous.read(), current = runs.current.read();
+  if (!previous || !current ||
+      !params->initializeLandingRunData(std::move(*previous), runs.previous.end, std::move(*current), runs.current.end))
+    return nullptr;
+  return params;
+}
+
+CreationParams withRunAndPath(CreationParams params, const DrivingRun& run, const GCurve* path, double width,
+                              RunEnd::Enum end) {
+  auto previous = run.read();
+  if (!params || !previous || !path ||
+      !params->initializeLandingRunData(std::move(*previous), run.end, *path, width, end))
+    return nullptr;
+  return params;
+}
+}  // namespace
+
+CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing, const GLine* innerMiddleLine,
+                                                   const GLine* outerMiddleLine, const Arr<double>& leftOffsets,
+                                                   const Arr<double>& rightOffsets) {
+  const auto runs = expectAutomaticCell(landing) ? DrivingRuns::find(landing) : std::nullopt;
+  if (!runs) return nullptr;
+  return withRuns(withShapeOf(landing, innerMiddleLine, outerMiddleLine, leftOffsets, rightOffsets), *runs);
+}
+
+CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing, ElementId runId, const Trf& trf) {
+  CreationParams params = withShapeOf(landing);
+  const auto runs = params ? DrivingRuns::find(landing) : std::nullopt;
+  if (!runs) return nullptr;
+  const auto* run = landing.getOther<StairsRun>(runId);
+  if (!run || (run != runs->current.run && run != runs->previous.run))
+    return dbgWarnAnd(nullptr, __FILE__, __LINE__, "given run is not a driving run");
+  run == runs->current.run ? params->setCurrentRunTrf(trf) : params->setPreviousRunTrf(trf);
+  return withRuns(std::move(params), *runs);
+}
+
+CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing, const StairsRun* previousRun,
+                                                   EndType previousJoinType, const GCurve* currentPathCurve,
+                                                   double currentWidth, EndType currentJoinType) {
+  return withRunAndPath(withShapeOf(landing), {previousRun, previousJoinType}, currentPathCurve, currentWidth,
+                        currentJoinType);
+}
+
+CreationParams LandingCurvesCreationParams::create(const StairsRun* previousRun, EndType previousJoinType,
+                                                   const StairsRun* currentRun, EndType currentJoinType) {
+  return withRuns(makeOwner<LandingCurvesCreationParams>(),
+                  {{previousRun, previousJoinType}, {currentRun, currentJoinType}});
+}
+
+CreationParams LandingCurvesCreationParams::create(const StairsRun* previousRun, EndType previousJoinType,
+                                                   const GCurve* currentPathCurve, double currentWidth,
+                                                   EndType currentJoinType) {
+  return withRunAndPath(makeOwner<LandingCurvesCreationParams>(), {previousRun, previousJoinType}, currentPathCurve,
+                        currentWidth, currentJoinType);
+}
+
 // -- Outline
 
 Err StairsLanding::calculateLandingBoundary(const LandingCurvesCreationParams& params, Owner<CurveLoop>* boundary,
@@ -101,21 +186,10 @@ Err StairsLanding::calculateLandingBoundary(const GLine* innerMiddleLine, const 
                                             Owner<CurveLoop>* boundary, Owner<CurveLoop>* path, int* numLeftCurves,
                                             int* numRightCurves, Owner<GLine>* newInnerMiddleLine,
                                             Owner<GLine>* newOuterMiddleLine) const {
-  const auto runs = getIsAutomatic() ? DrivingRuns::find(*this) : std::nullopt;
-  if (!runs) return ErrCode::failed;
-  auto previous = runs->previous.read(), current = runs->current.read();
-  if (!previous || !current) return ErrCode::failed;
-
-  LandingCurvesCreationParams params;
-  params.setIsLandingMirrored(getIsMirrored());
-  params.setLeftOffsets(leftOffsets);
-  params.setRightOffsets(rightOffsets);
-  if (innerMiddleLine) params.acquireUShapeInnerMiddleLine(new GLine(*innerMiddleLine));
-  if (outerMiddleLine) params.acquireUShapeOuterMiddleLine(new GLine(*outerMiddleLine));
-  if (!params.initializeLandingRunData(std::move(*previous), runs->previous.end, std::move(*current),
-                                       runs->current.end))
-    return ErrCode::failed;
-  return calculateLandingBoundary(params, boundary, path, numLeftCurves, numRightCurves, newInnerMiddleLine,
+  const auto params =
+      LandingCurvesCreationParams::create(*this, innerMiddleLine, outerMiddleLine, leftOffsets, rightOffsets);
+  if (!params) return ErrCode::failed;
+  return calculateLandingBoundary(*params, boundary, path, numLeftCurves, numRightCurves, newInnerMiddleLine,
                                   newOuterMiddleLine);
 }
 

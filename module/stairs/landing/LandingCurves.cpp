@@ -226,8 +226,11 @@ bool LandingCurves::computeLandingBoundary(const LandingCurvesCreationParams& pa
 
 bool LandingCurves::doesBoundaryIntersectWithCenterLine(const GCurve& centerLine) const {
   // The run may climb along its centre line: they meet in plan.
-  const auto path = projectCurveOnToPlane(centerLine, Plane(XYZ(), zAxis));
+  Owner<GCurve> path = projectCurveOnToPlane(centerLine, Plane(XYZ(), zAxis));
   if (!path) return true;
+  // What a spiral has in front of its end lies most of a turn below the landing.
+  if (centerLine.curveType() == CurveType::CylindricalHelix && path->getEndParams().length() > pi)
+    path->setEndParam(0, path->getEndParam(1) - pi);
   for (const auto& side : m_boundaryCurves)
     for (const auto& curve : side)
       if (intersectCurves(*curve, *path).relation == CurveRelation::Points) return true;

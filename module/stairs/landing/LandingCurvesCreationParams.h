@@ -1,12 +1,34 @@
 #pragma once
+#include "Tarvek/ElementId.h"
 #include "stairs/landing/LandingRunData.h"
 #include "stairs/landing/RunEndInfo.h"
+
+class StairsLanding;
+class StairsRun;
 
 // The input of an automatic landing's curves: the two runs that it joins, the offsets of its edges and, for a landing
 // around three sides, its two middle lines. Lives for one computation.
 class LandingCurvesCreationParams {
  public:
   using EndType = StairsComponentLogicJoinEndType::Enum;
+
+  // -- From the elements; none when a run gives no data, or the landing is not automatic
+  // Of a landing that tries other middle lines and offsets.
+  static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, const GLine* innerMiddleLine,
+                                                   const GLine* outerMiddleLine, const Arr<double>& leftOffsets,
+                                                   const Arr<double>& rightOffsets);
+  // Of a landing one of whose runs is thought moved.
+  static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, ElementId runId, const Trf& trf);
+  // Of a landing whose current run is being drawn along a path that starts at the landing.
+  static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, const StairsRun* previousRun,
+                                                   EndType previousJoinType, const GCurve* currentPathCurve,
+                                                   double currentWidth, EndType currentJoinType);
+  // Of a landing that does not exist yet.
+  static Owner<LandingCurvesCreationParams> create(const StairsRun* previousRun, EndType previousJoinType,
+                                                   const StairsRun* currentRun, EndType currentJoinType);
+  static Owner<LandingCurvesCreationParams> create(const StairsRun* previousRun, EndType previousJoinType,
+                                                   const GCurve* currentPathCurve, double currentWidth,
+                                                   EndType currentJoinType);
 
   // Without offsets, for a side of up to three curves.
   LandingCurvesCreationParams() : m_leftOffsets(3, 0.), m_rightOffsets(3, 0.) {}

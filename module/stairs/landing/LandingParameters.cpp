@@ -11,6 +11,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/PostFailure.h"
 #include "frame/TypeKind.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
@@ -124,9 +125,8 @@ bool StairsLanding::isValidParameterValueImpl(ElementId id, const ParameterValue
                                               Owner<FailureMessage>* failure) const {
   if (id != baseElevation || !value.isDouble())
     return StairsRunAndLanding::isValidParameterValueImpl(id, value, failure);
-  if (isValidBaseElevation_(value.asDouble())) return true;
-  if (failure) *failure = makeOwner<FailureMessage>(AscendraFailures::LandingHeightUnderStairsBottom, getId());
-  return false;
+  return isValidBaseElevation_(value.asDouble()) ||
+         refuseValue(*this, AscendraFailures::LandingHeightUnderStairsBottom, failure);
 }
 
 // -- Regeneration

@@ -1,6 +1,9 @@
 #pragma once
 #include "stairs/landing/StairsLandingCellBase.h"
 
+class Face;
+class StairsRun;
+
 // A landing that the system lays out between two runs. The user widens it by offsets of its sides and, when it goes
 // around three sides (a U-shape), by two middle lines.
 class StairsAutomaticLandingCell : public StairsLandingCellBase {
@@ -50,6 +53,26 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   bool isMiddleFaceRef(int faceId) const;
   // Where the run below (or above) meets the landing on its path, and the direction from there into the run.
   Err computePrevNextDragCtrlPosAndDir(bool previous, XYZ* position, XYZ* direction) const;
+
+  // -- Handles and temporary dimensions; see stairs/editing
+  void getPicks4KnownShapeHandleCtrls(crs::Set<Pick>& picks) const override;
+  bool getShapeHandleControlDataImpl(const ADocument* document, const DBView* view, const Pick& pick,
+                                     ShapeHandleControlData* data) const override;
+  Err createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view,
+                     OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const override;
+  bool getShapeHandleData(const Pick& pick, ShapeHandleControlData* data) const;  // whatever the view
+  Err getActualMoveDir(const Pick* pick, XYZ& direction) const override;
+  bool getConstrainingGeom(const Pick& pick, Owner<AObject>& geometry, XYZ* point) const override;
+  void getSnapRefsAndFilter(const GeomRef& reference, const XYZ& point, Arr<SegInPlaneRef>& references,
+                            Owner<SnapMoveFilter>* filter) const override;
+  Owner<GCurve> getDragCurveForShapeHandle(const DBView* view, int curveId) const;  // none when there is none
+  // Whether the run's path begins, or ends, with an arc.
+  static bool shouldRotateRun(const StairsRun* run, bool atEnd, Owner<GArc>* arc = nullptr);
+  // With atoms these two only append those that the drag depends on. The inner line is 0, the outer one 1.
+  Err transformMiddleLine(int which, const Trf& trf, Arr<Atom>* atoms);
+  Err moveAutomaticLandingEdge(const Face& side, const Trf& trf, Arr<Atom>* atoms);
+  Err getTreadDepthTempDimRefs(Arr<SegInPlaneRef>& references) const;  // on the inner and the outer middle line
+  Err changeLandingDepth(double depth);                                // moves the outer one
 
   // -- While the landing becomes a sketched one
   bool getBeingCovertedToSketchedLanding() const { return m_beingCovertedToSketchedLanding; }

@@ -5,23 +5,18 @@
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "frame/AscendraFailures.h"
+#include "frame/DefineFailure.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/component/StairsRunAndLandingSketchHelper.h"
 #include "stairs/landing/StairsLanding.h"
 
 namespace {
 
-FailureRegistration defineLandingSketchFailure(const FailureDefinitionId& id, const ResourceId& message,
-                                               int line = __builtin_LINE()) {
-  return FailureDefinition::createFailureDefinition(id, FailureSeverity::SketchError, message, {__FILE__, line})
-      .addResolutionType(FailureResolutionType::QuitSketchMode, {"String_Velkin_QuitSketching", 6726},
-                         QuitSketchMode::s_GetARunTimeClass());
-}
-
 const FailureRegistration landingSketchFailures[] = {
-    defineLandingSketchFailure(SketchFailures::LandingNotEnoughBdryCurves,
-                               {"String_Ascendra_LandingNotEnoughBdryCurves", 6171}),
-    defineLandingSketchFailure(SketchFailures::LandingTwoManyLoops, {"String_Ascendra_LandingTwoManyLoops", 6223}),
+    FailureDefining::define(SketchFailures::LandingNotEnoughBdryCurves, FailureDefining::sketchError,
+                            "String_Ascendra_LandingNotEnoughBdryCurves", 6171, FailureDefining::quitSketching()),
+    FailureDefining::define(SketchFailures::LandingTwoManyLoops, FailureDefining::sketchError,
+                            "String_Ascendra_LandingTwoManyLoops", 6223, FailureDefining::quitSketching()),
 };
 
 class StairsLandingSketchHelper : public StairsRunAndLandingSketchHelper {

@@ -12,9 +12,19 @@ class MultistoryStairs : public Element {
     notBuiltYet("getStairsOnLevel");
     return nullptr;
   }
+  const StairsElement* findStairsOnLevel(ElementId level) const { return getStairsOnLevel(level); }
+  ElementId getStandardStairsId() const {
+    notBuiltYet("getStandardStairsId");
+    return invalidElementId;
+  }
   ElementIdSet getAllStairsIds() const {
     notBuiltYet("getAllStairsIds");
     return {};
+  }
+  Err attachStairs(ADocument*, ElementId /*stairsId*/) { return notBuiltYet("attachStairs"); }
+  ElementIdSet& getExcludedBaseLevelIdsForWrite() {
+    notBuiltYet("getExcludedBaseLevelIdsForWrite");
+    return m_excludedBaseLevelIds;
   }
   ElementIdSet getAllConnectedLevels() const {
     notBuiltYet("getAllConnectedLevels");
@@ -35,6 +45,9 @@ class MultistoryStairs : public Element {
   Err alignStairsToLevels(const ElementIdSet& /*levels*/, bool /*alignWithFirstRiser*/) {
     return notBuiltYet("alignStairsToLevels");
   }
+
+ private:
+  ElementIdSet m_excludedBaseLevelIds;
 };
 
 namespace MultistoryStairsUtils {

@@ -10,6 +10,15 @@ static const ParamTableInit parameters([](ParamTable& table) {
     table.addReadOnly<ParamDefValue>(id, SpecTypeId::Length, AllowedValues::Positive);
   for (int id : {-1151305, -1151306}) table.addReadOnly<ParamDefInt>(id, 1, most);
   table.add<ParamDefValue>(-1151309, SpecTypeId::Length, AllowedValues::Positive);
+  using Justification = StairsRunLocationPathJustification;
+  auto justification = makeOwner<ParamDefComboStatic>(ElementId(-1151318));
+  for (int side : {Justification::LeftExterior, Justification::Left, Justification::Center, Justification::Right,
+                   Justification::RightExterior}) {
+    const EnumMember& member = Justification::members[side];
+    justification->addImpl(side,
+                           {Enum::textName<Justification>(member).c_str(), Enum::textNumber<Justification>(member)});
+  }
+  table.addParam(std::move(justification));
   for (int id : {-1151313, -1151314, -1151315, -1151316, -1151317, -1151319, -1151320, -1151321, -1151322})
     table.add<ParamDefYesNo>(id);
 

@@ -8,6 +8,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/reference/StairsRunLayoutGStep.h"
+#include "stairs/reference/SupportPathGSteps.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/support/StairsSupport.h"
@@ -157,4 +158,8 @@ int StairsRun::getSideIdxFromBdryCrvTag(int tag) const {
 }
 int StairsRun::getComputedBdryCrvTag(int side, int segment) const {
   return getCompatibleCrvInfo().getComputedBdryCrvTag(side, segment, getIsMirrored());
+}
+
+const GeomStep* StairsRun::getIntermediateSupportPathGStep() const {
+  return getGeomSteps().find<StairsRunIntermediateSupportPathGStep>();
 }

@@ -6,11 +6,11 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
+#include "Tarvek/DebugModes.h"
 #include "Tarvek/ParameterValue.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/RegenStep.h"
-#include "Velkin/Dimension.h"
 #include "curves/CurveArrays.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
@@ -18,14 +18,14 @@
 #include "frame/ModuleEntry.h"
 #include "frame/PostFailure.h"
 #include "frame/Warn.h"
+#include "stairs/editing/Handles.h"
+#include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/run/RunPath.h"
 #include "stairs/run/StairsRun.h"
 
 using Justifications = StairsRunLocationPathJustification;
-
-DebugModes::DebugMode DebugModes::ECO_EnableRunHollowDotControl("ECO_EnableRunHollowDotControl", 3, "");
 
 RUNTIME_CLASS_IMPL(StairsCommonRunCell, 2, makeADDEntry("m_baseLines", &Self::m_baseLines),
                    makeADDEntry("m_locationPathJustification", &Self::m_locationPathJustification))
@@ -131,15 +131,8 @@ std::optional<Err> StairsCommonRunCell::prepareLayout(Arr<Atom>* parents) const 
 }
 
 const Face* StairsCommonRunCell::getPickedFace(const Pick* pick) const {
-  if (!pick || !pick->last() || pick->last()->getTags().empty()) return nullptr;
-  return as<Face>(getElement()->getGeometryFromId(pick->last()->getTags().back()));
-}
-
-void StairsCommonRunCell::addHandlePick(const Face* face, crs::Set<Pick>& picks) const {
-  if (!face) return void(warnAnd("Where is the face reference?"));
-  Pick pick(getElement()->getId());
-  pick.pushTag(face->getTag());
-  picks.insert(pick);
+  const int tag = getPickedTag(pick);
+  return tag == -1 ? nullptr : as<Face>(getElement()->getGeometryFromId(tag));
 }
 
 // The far end of what lies beyond stays at its height when there is a run that can make up for it.
@@ -157,11 +150,30 @@ void StairsCommonRunCell::moveNeighbours(const StairsLogicJoin& join, const Trf&
                                                      hasRun && isAbove);
 }
 
-void StairsCommonRunCell::shiftJoinedEnd(const StairsLogicJoin& join, int end, double rise) {
+const StairsLogicJoin* StairsCommonRunCell::getJoinAt(int end) const {
+  return getLogicInfoAtEnd(end == 0 ? StairsComponentLogicJoinEndType::ET_RunStart
+                                    : StairsComponentLogicJoinEndType::ET_RunEnd);
+}
+
+void StairsCommonRunCell::shiftEnd(int end, double rise) {
   StairsRun& run = *getStairsRunFW();
   end == 0 ? run.setBottomElevation(run.getBottomElevation() + rise)
            : run.setTopElevation(run.getTopElevation() + rise);
+}
+
+void StairsCommonRunCell::shiftJoinedEnd(const StairsLogicJoin& join, int end, double rise) {
+  shiftEnd(end, rise);
   moveNeighbours(join, Trf(), rise);
+}
+
+Err StairsCommonRunCell::pullAgainstLanding(const StairsLogicJoin& join, int end, double upstairs, double length) {
+  const StairsRun& run = *getStairsRun();
+  if (length + (end == 0 ? -upstairs : upstairs) < run.getActualTreadDepth() / 2) return ErrCode::failed;
+  const int numTreads = RiserCount::nearest(-upstairs, run.getActualTreadDepth());
+  if (numTreads == 0) return ErrCode::ok;
+  if (join.getPeerJoinEndType() != StairsComponentLogicJoinEndType::ET_Landing) return warnAnd("No run chain now.");
+  shiftJoinedEnd(join, 1 - end, numTreads * run.getActualRiserHeight());
+  return ErrCode::ok;
 }
 
 // -- Location path
@@ -217,6 +229,7 @@ Arr<const GCurve*> StairsCommonRunCell::getStairsPath() const { return pointersT
 
 void StairsCommonRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>&,
                                                        Owner<GCurve>&) const {
+  checks(FUNCTION_ID).inEnum<StairsComponentLogicJoinEndType>(end, "joinEndType");
   if (m_baseLines.empty()) return;
   const auto& curve = end == StairsComponentLogicJoinEndType::ET_RunStart ? m_baseLines.front() : m_baseLines.back();
   path = curve ? curve->copy() : nullptr;
@@ -243,37 +256,6 @@ Err StairsCommonRunCell::getDataForRunWidthDimCreation(int* curveId, int* endInd
   return ErrCode::ok;
 }
 
-Err StairsCommonRunCell::createRunWidthTempDim(ADocument* ADoc, ElementId viewId, OwnerArr<Dimension>* Dims) const {
-  checks(FUNCTION_ID).notNull(ADoc, "ADoc").notNull(Dims, "Dims");
-  const StairsRun* run = getStairsRun();
-  if (!run) return ErrCode::failed;
-  int curveId = -1, ends[] = {-1, -1};
-  Owner<GLine> line;
-  if (getDataForRunWidthDimCreation(&curveId, ends, &line) != ErrCode::ok || curveId == -1 || ends[0] == -1 ||
-      ends[1] == -1 || !line)
-    return warnAnd("invalid data for run width dim creation");
-  const auto witness = [&](int end) { return GeomSegInPlaneRef(GeomRef(run->getId(), curveId, ends[end])); };
-  return createLengthSelfDim(ADoc, viewId, *Dims, *run, *line, witness(0), witness(1));
-}
-
-Err StairsCommonRunCell::createSelfDims(ADocument* document, const Pick&, ElementId viewId, int, const DBView*,
-                                        OwnerArr<Dimension>* dimensions, Arr<ElementId>*) const {
-  return createRunWidthTempDim(document, viewId, dimensions);
-}
-
-Err StairsCommonRunCell::getRefsToDimensionFrom(bool, const Pick&, Arr<TempDimData>& references) const {
-  const StairsRun* run = getStairsRun();
-  if (!run || !run->getDocument()) return ErrCode::ok;
-  if (!run->getStartRiser2D() || !run->getEndRiser2D()) return warnAnd("The run has no start or end riser.");
-  const double offset = dimOffsetSetting(0, run->getDocument()->getAUnits_());
-  for (const GCurve* riser : {run->getStartRiser2D(), run->getEndRiser2D()}) {
-    const GeomSegInPlaneRef from(GeomRef(run->getId(), static_cast<int>(riser->getId())));
-    const XYZ ahead = vecCross(zAxis, riser->unitTangent(0.5, true));
-    for (const XYZ& direction : {ahead, -ahead}) references.append({from, direction, false, offset});
-  }
-  return ErrCode::ok;
-}
-
 const StairsLogicJoin* StairsCommonRunCell::getLogicInfoAtEnd(EndType end) const {
   const StairsRun* run = getStairsRun();
   if (!run) return nullptr;
@@ -296,6 +278,12 @@ void StairsCommonRunCell::getDetermRegenSteps(const Element& element, OwnerArr<R
       Atom(StairsComponentAtom::runCell, id),
       Arr<Atom>{Atom(StairsComponentAtom::locationPathEnd, id, 0), Atom(StairsComponentAtom::locationPathEnd, id, 1),
                 Atom(StairsComponentAtom::runPath, id)}));
+}
+
+void StairsCommonRunCell::getAllAtoms(Arr<Atom>& atoms) const {
+  const ElementId id = getElement()->getId();
+  for (int kind : {StairsComponentAtom::runCell, StairsComponentAtom::runPath}) atoms.append(Atom(kind, id));
+  for (int end : {0, 1}) atoms.append(Atom(StairsComponentAtom::locationPathEnd, id, end));
 }
 
 Owner<ParameterValue> StairsCommonRunCell::getParameterValue_(ElementId id) const {

@@ -2,7 +2,6 @@
 #include <optional>
 
 #include "Lumora/GCurve.h"
-#include "Tarvek/DebugModes.h"
 #include "TolvaneDB/PickPredicate.h"
 #include "stairs/component/StairsLogicJoin.h"
 #include "stairs/run/StairsRunCellBase.h"
@@ -10,14 +9,6 @@
 class Face;
 class ShapeHandleControlData;
 class TrfInfo;
-
-namespace DebugModes {
-// On: an end of a run that is joined shows a handle too.
-extern DebugMode ECO_EnableRunHollowDotControl;
-}  // namespace DebugModes
-
-// What the host draws for a handle; the numbers are its own.
-enum class RunHandleKind { Point = 0, Across = 1, Outwards = 2, HollowDot = 6 };
 
 // The cell of a run that is laid out along a path: the straight, spiral and winder run cells derive from it. It keeps
 // the run's centre line, the base path. The user draws the location path: the base path moved sideways as the
@@ -59,12 +50,18 @@ class StairsCommonRunCell : public StairsRunCellBase {
 
   // Whether a run of that width can still be laid out.
   virtual bool isValidRunWidth(double /*width*/) const { return true; }
-  // The reference faces that have a handle, and where the handle of one stands; false when it shows none.
-  virtual void getPicks4KnownShapeHandleCtrls(crs::Set<Pick>&) const {}
-  virtual bool getShapeHandleControlDataImpl(const ADocument*, const DBView*, const Pick&,
-                                             ShapeHandleControlData*) const {
-    return false;
-  }
+
+  // -- Handles and temporary dimensions; see stairs/editing
+  virtual void getPicks4KnownShapeHandleCtrls(crs::Set<Pick>& picks) const;
+  // Whether the pick has a handle now. The data may be null.
+  virtual bool getShapeHandleControlDataImpl(const ADocument* document, const DBView* view, const Pick& pick,
+                                             ShapeHandleControlData* data) const;
+  // The line along which the handle is dragged; 7: any.
+  Err getSpecialAllowedDir(const Pick* pick, XYZ& direction, bool* flag, const DBView* view) const;
+  Err createRunWidthTempDim(ADocument* ADoc, ElementId viewId, OwnerArr<Dimension>* Dims) const;
+  Err createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view,
+                     OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const override;
+  Err getRefsToDimensionFrom(bool flag, const Pick& pick, Arr<TempDimData>& references) const override;
   // The user dragged a reference face of the run.
   virtual Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms);
 
@@ -77,13 +74,9 @@ class StairsCommonRunCell : public StairsRunCellBase {
   void getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
                                     Owner<GCurve>& right) const override;
   Err getDataForRunWidthDimCreation(int* curveId, int* endIndexes, Owner<GLine>* line) const override;
-  Err createRunWidthTempDim(ADocument* ADoc, ElementId viewId, OwnerArr<Dimension>* Dims) const;
-  Err createSelfDims(ADocument* document, const Pick&, ElementId viewId, int, const DBView*,
-                     OwnerArr<Dimension>* dimensions, Arr<ElementId>*) const override;
-  // Both ways from the first and from the last riser.
-  Err getRefsToDimensionFrom(bool, const Pick&, Arr<TempDimData>& references) const override;
 
   void getDetermRegenSteps(const Element& element, OwnerArr<RegenStep>& steps) const override;
+  void getAllAtoms(Arr<Atom>& atoms) const override;
   void listParams_(Arr<ElementId>&) const override {}
   Owner<ParameterValue> getParameterValue_(ElementId id) const override;
   Err setParameterValue_(ElementId id, const ParameterValue& value) override;
@@ -94,11 +87,15 @@ class StairsCommonRunCell : public StairsRunCellBase {
   // Names the parents of every layout, or checks that the run can be laid out. With an answer nothing is left to do.
   std::optional<Err> prepareLayout(Arr<Atom>* parents) const;
   const Face* getPickedFace(const Pick* pick) const;
-  void addHandlePick(const Face* face, crs::Set<Pick>& picks) const;
   // Moves what lies beyond the join.
   void moveNeighbours(const StairsLogicJoin& join, const Trf& trf, double rise) const;
-  // Lifts the bottom (0) or the top (1) of the run with what is joined there.
+  const StairsLogicJoin* getJoinAt(int end) const;  // 0: the start
+  // Lifts the bottom (0) or the top (1) of the run, alone or with what is joined there.
+  void shiftEnd(int end, double rise);
   void shiftJoinedEnd(const StairsLogicJoin& join, int end, double rise);
+  // That end of a line of this length is dragged upstairs; the run grows or shrinks, and the landing at its other end
+  // rises or sinks.
+  Err pullAgainstLanding(const StairsLogicJoin& join, int end, double upstairs, double length);
 
  private:
   OwnerArr<GCurve> m_baseLines;

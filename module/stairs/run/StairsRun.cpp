@@ -134,16 +134,6 @@ StairsRun::Justification StairsRun::getLocationLineJustification_() const {
   return cell ? cell->getLocationPathJustification() : StairsRunLocationPathJustification::Center;
 }
 
-Err StairsRun::createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view,
-                              OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const {
-  const StairsRunCellBase* cell = getStairsRunCell();
-  return cell ? cell->createSelfDims(document, pick, viewId, viewType, view, dimensions, ids) : ErrCode::failed;
-}
-
-Err StairsRun::getRefsToDimensionFrom(bool flag, const Pick& pick, Arr<TempDimData>& references) const {
-  return getStairsRunCell() ? getStairsRunCell()->getRefsToDimensionFrom(flag, pick, references) : ErrCode::failed;
-}
-
 // -- Type. It is always that of the stairs' runs.
 
 ElementId StairsRun::getTypeId_() const { return getRunTypeIdFromStairsType(); }

@@ -146,6 +146,7 @@ class StairsRun : public StairsRunAndLanding {
   double getRunHeight() const { return getTopElevation() - m_bottomElevation; }
   double getActualHeight() const override;  // of its treads
   double getMinimalHeight() const;
+  double getHandleHeightAtEnd(int end) const;  // on its first (0) or last tread
   bool isLessThanHeight(double height) const { return getRunHeight() - height > almostZero; }
   int getTopRiserIndex() const { return m_topRiserIndex; }
   void setTopRiserIndex(int index) { changeField(m_topRiserIndex, index); }
@@ -311,6 +312,7 @@ class StairsRun : public StairsRunAndLanding {
   // As the user sees them; 2 stands for all between the sides.
   Arr<ElementId> getSupportsOfSide(int side) const;
   const GeomStep* getSupportPathGStep() const override;
+  const GeomStep* getIntermediateSupportPathGStep() const;
   int getIntermediateSupportNumber() const;
   const OwnerArr<CurveLoop>& getAllIntermediateSupportPathCurveLoops() const {
     return m_oIntermediateSupportPathCurveLoops;
@@ -355,13 +357,15 @@ class StairsRun : public StairsRunAndLanding {
   Owner<GRep> generateSketchPlanGRep(const DBView* pDBView, bool* pIsVisible) const;  // how many risers are drawn
 
   // -- What the host asks
-  Err createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view,
-                     OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const override;
-  Err getRefsToDimensionFrom(bool flag, const Pick& pick, Arr<TempDimData>& references) const override;
   void dump(ADumpContext& context) const override;
   LeaderHelper* getLeaderHelper() override;
   ElementId getCategoryId() const override { return ElementId(-2000919); }
   MoveHelper* getMoveHelper() override;
+  SketchHelper* getSketchHelper() override;
+  bool paramNeedsRegenToUpdateOtherParams(ElementId id) const override;
+  Err createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view,
+                     OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const override;
+  Err getRefsToDimensionFrom(bool flag, const Pick& pick, Arr<TempDimData>& references) const override;
   void getAllAtoms(Arr<Atom>& atoms) const override;
   void getNonDetermPropChildren(ElementIdSet& children) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
@@ -376,6 +380,12 @@ class StairsRun : public StairsRunAndLanding {
   void fieldsReplaced() override;
   ElementId getTypeId_() const override;
   bool isValidTypeImpl(const ARuntimeClass* type) const override;
+  void listParams(Arr<ElementId>& ids) const override;
+  Owner<ParameterValue> getParameterValueImpl(ElementId id) const override;
+  Err setParameterValueImpl(ElementId id, const ParameterValue& value) override;
+  bool isParameterModifiableImpl(ElementId id) const override;
+  bool isValidParameterValueImpl(ElementId id, const ParameterValue& value,
+                                 Owner<FailureMessage>* failure) const override;
 
  private:
   static void checkTakesNewRuns(const FunctionId& operation, const ADocument* document, ElementId stairsId);

@@ -19,6 +19,13 @@ class StairsStraightRunCell : public StairsCommonRunCell {
   Err adjustBasePathForElevationChanged(bool keepEnd) override;
   std::optional<Trf> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                          double treadDepth) override;
+
+  Err createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view,
+                     OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const override;
+  Err getRefsToDimensionFrom(bool flag, const Pick& pick, Arr<TempDimData>& references) const override;
+  void getPicks4KnownShapeHandleCtrls(crs::Set<Pick>& picks) const override;
+  bool getShapeHandleControlDataImpl(const ADocument* document, const DBView* view, const Pick& pick,
+                                     ShapeHandleControlData* data) const override;
   Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override;
 
  private:

@@ -5,20 +5,18 @@
 #include "Tarvek/TrfInfo.h"
 #include "Tarvek/Vectors.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
+#include "stairs/editing/Handles.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsStraightRunCell.h"
-
-using EndTypes = StairsComponentLogicJoinEndType;
 
 static Err failDrag(const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); }
 
 Err StairsStraightRunCell::genericTrfImpl(const Pick* pick, const MovePickPredicate&, const TrfInfo& info, Arr<Atom>*) {
   const StairsRun* run = getStairsRun();
   if (!run) return failDrag("where is the run?");
-  if (!pick || !info.getTrf() || !pick->last() || pick->last()->getTags().empty())
-    return failDrag("GeomRef has no tag!");
-  const int tag = pick->last()->getTags().back();
+  const int tag = getPickedTag(pick);
+  if (tag == -1 || !info.getTrf()) return failDrag("GeomRef has no tag!");
   if (!as<Face>(run->getGeometryFromId(tag)) || !getBaseLine()) return ErrCode::failed;
 
   const auto isDragged = [&](const Face* face) { return face && face->getTag() == tag; };
@@ -51,7 +49,7 @@ Err StairsStraightRunCell::dragSide(const Face& side, const Trf& trf) {
 Err StairsStraightRunCell::dragEnd(int end, const Trf& trf) {
   StairsRun& run = *getStairsRunFW();
   const double treadDepth = run.getActualTreadDepth(), riserHeight = run.getActualRiserHeight();
-  const StairsLogicJoin* join = getLogicInfoAtEnd(end == 0 ? EndTypes::ET_RunStart : EndTypes::ET_RunEnd);
+  const StairsLogicJoin* join = getJoinAt(end);
   Owner<GLine> location = getLocationLine();
   if (!location) return failDrag("Location line should not be null");
 
@@ -86,23 +84,12 @@ Err StairsStraightRunCell::dragEnd(int end, const Trf& trf) {
 
 // A run that is free at its other end slides along itself. Else it grows there, towards the landing that it joins.
 Err StairsStraightRunCell::dragOuterFace(int end, const Trf& trf) {
-  StairsRun& run = *getStairsRunFW();
-  const double treadDepth = run.getActualTreadDepth();
   GLine line(*getBaseLine());
   const XYZ from = line.getEnd(end);
-  const double param = line.invertPoint(atHeight(trf.transformPoint(from), from.z), false);
-  const StairsLogicJoin* join = getLogicInfoAtEnd(end == 0 ? EndTypes::ET_RunEnd : EndTypes::ET_RunStart);
-  if (!join) {
-    line.move(line.evaluate(param) - from);
-    setBasePath(&line);
-    return ErrCode::ok;
-  }
-
-  const double left = end == 0 ? line.getEndParam(1) - param : param - line.getEndParam(0);
-  if (left < treadDepth / 2) return ErrCode::failed;
-  const int numTreads = RiserCount::nearest(line.getEndParam(end) - param, treadDepth);
-  if (numTreads == 0) return ErrCode::ok;
-  if (join->getPeerJoinEndType() != EndTypes::ET_Landing) return failDrag("should not be here.");
-  shiftJoinedEnd(*join, 1 - end, numTreads * run.getActualRiserHeight());
+  const double upstairs = vecDot(trf.transformPoint(from) - from, line.getDirVec());
+  if (const StairsLogicJoin* join = getJoinAt(1 - end))
+    return pullAgainstLanding(*join, end, upstairs, line.approxLength());
+  line.move(line.getDirVec() * upstairs);
+  setBasePath(&line);
   return ErrCode::ok;
 }

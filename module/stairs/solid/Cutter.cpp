@@ -1,5 +1,7 @@
 #include "stairs/solid/Cutter.h"
 
+#include <span>
+
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Engine.h"
 #include "Tarvek/StoredBytes.h"
@@ -18,6 +20,7 @@
 #include "stairs/run/StairsRunType.h"
 #include "stairs/solid/Neighbours.h"
 #include "stairs/solid/SolidDiagnosis.h"
+#include "stairs/solid/SpiralSteps.h"
 #include "sweep/tread/CutterPieces.h"
 
 namespace {
@@ -278,6 +281,7 @@ class CutterBuilder {
         return ErrCode::failed;
       }
     }
+    if (pieces.count() == 1) return cutter.transferContent(*pieces[0]), ErrCode::ok;  // with its recipe
     return uniteOrCollect(cutter, std::move(pieces)) ? ErrCode::ok : ErrCode::failed;
   }
 
@@ -476,6 +480,21 @@ Err createCutterGeometry(const StairsRunAndLanding& component, const SolidBuild&
   return ErrCode::ok;
 }
 
+// The first part of the cutter is the component's own.
+static Err cutFiller(Geometry& filler, Cutter& cutter, const StairsRunAndLanding& component) {
+  std::optional<WoundParts> wound = cutter.empty() ? std::nullopt : splitAtSpiralSteps(*cutter[0].solid, component);
+  Geometry space;
+  for (CutterPart& part : std::span(cutter).subspan(wound ? 1 : 0))
+    if (booleanSolidsAbsorbSecondOperand(wound ? wound->endNear(*part.solid) : space, *part.solid,
+                                         BooleanKind::Union) &&
+        part.isNeeded)
+      return ErrCode::failed;
+  showIntermediateSolid(wound ? *cutter[0].solid : space, "CutterGeom", "oneCutterGeom_%I64d", component.getId());
+  showIntermediateSolid(filler, "CutterGeom", "oneCutterGeom_Filler_%I64d", component.getId());
+  return wound ? wound->intersect(filler, WoundParts::First::Steps, filler)
+               : booleanSolidsAbsorbSecondOperand(filler, space, BooleanKind::Common);
+}
+
 Err KeptBody::intersect(Geometry& filler, Cutter cutter, const StairsRunAndLanding& component) {
   std::string operands = toBytes({component.getCutPlaneElev()});
   for (const CutterPart& part : cutter) operands += toBytes({storeObject(*part.solid)});
@@ -484,13 +503,7 @@ Err KeptBody::intersect(Geometry& filler, Cutter cutter, const StairsRunAndLandi
     filler.transferContent(*m_body->copy());
     return ErrCode::ok;
   }
-  Geometry space;
-  for (CutterPart& part : cutter)
-    if (booleanSolidsAbsorbSecondOperand(space, *part.solid, BooleanKind::Union) && part.isNeeded)
-      return ErrCode::failed;
-  showIntermediateSolid(space, "CutterGeom", "oneCutterGeom_%I64d", component.getId());
-  showIntermediateSolid(filler, "CutterGeom", "oneCutterGeom_Filler_%I64d", component.getId());
-  if (const Err err = booleanSolidsAbsorbSecondOperand(filler, space, BooleanKind::Common)) return err;
+  if (const Err err = cutFiller(filler, cutter, component)) return err;
   m_operands = std::move(operands);
   m_body = filler.copy();
   return ErrCode::ok;

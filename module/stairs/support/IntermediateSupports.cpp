@@ -51,7 +51,7 @@ bool StairsRunUpdateIntermediateSuppportsRegenStep::serves(const StairsRun& run)
 void StairsRunUpdateIntermediateSuppportsRegenStep::addParents(const StairsRun& run, Arr<Atom>& parents) const {
   using namespace StairsTypeParameter;
   SupportParents(parents)
-      .step(run.getGeomSteps().find<StairsRunIntermediateSupportPathGStep>())
+      .step(run.getIntermediateSupportPathGStep())
       .parameters(run.getStairsType()->getId(),
                   {hasIntermediateSupport, numberOfIntermediateSupports, intermediateSupportType})
       .kinds(run.getStairsId(), {AtomKind::type});

@@ -4,6 +4,7 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/solid/SpiralSteps.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportCell.h"
 #include "stairs/support/StairsSupportGeomSteps.h"
@@ -147,7 +148,10 @@ Err StairsSupportCutByHostFillerGStep::generate(StairsSupport& support) {
   }
   std::set<int> oldFaces;
   for (const Face* face : solid.getFaces()) oldFaces.insert(face->getTag());
-  if (const Err err = booleanSolidsAbsorbSecondOperand(solid, *fillers, BooleanKind::Common)) return err;
+  const std::optional<WoundParts> parts = splitAtSpiralSteps(solid, *support.getHostComponent());
+  if (const Err err = parts ? parts->intersect(*fillers, WoundParts::First::Wound, solid)
+                            : booleanSolidsAbsorbSecondOperand(solid, *fillers, BooleanKind::Common))
+    return err;
   hideEdgesBetweenTangentFaces(solid, nullptr, tangentFacesAngle);
 
   const StairsRunAndLanding& host = *support.getHostComponent();

@@ -2,8 +2,22 @@
 
 #include "Tarvek/Vectors.h"
 #include "curves/CurveHistTypes.h"
-#include "curves/GeneratedIds.h"
 #include "sweep/ProfileLoops.h"
+
+Err extrudeUpGeom(const CurveLoop* loop, const Surface* surface, double height, const FaceHist& faceHist,
+                  int edgeHistType, int index, Geometry& geometry, ElementId material) {
+  if (!loop || !surface) return ErrCode::badArgument;
+  GeomGenerator* generator = geometry.getGeomGenerator();
+  if (!generator) return ErrCode::failed;
+  auto face = makeOwner<Face>(surface->copy());
+  if (const Err err = face->projectCurveLoopOnto(*loop)) return err;
+  CurveLoop& edges = *face->getFirstLoopForWrite();
+  for (int i = 0; i < edges.numCurves(); ++i)
+    edges.getCurve(i)->setTag(generator->updateForEdge(edges.getCurve(i), {edgeHistType, i, index}));
+  face->setRenderStyleId(material);
+  geometry.acquireFace(std::move(face), &faceHist);
+  return geometry.extrudeOpenShell(zAxis, height, index);
+}
 
 Err generateLinearTabAndNotchGeomByTwoPoint(Geometry& geometry, const XYZ& start, const XYZ& end, double offset,
                                             double height, int tag, ElementId material) {
@@ -15,10 +29,9 @@ Err generateLinearTabAndNotchGeomByTwoPoint(Geometry& geometry, const XYZ& start
   Owner<CurveLoop> base = makePolygonProfile({{0, -offset}, {width, -offset}, {width, 0}, {0, 0}});
   if (const Err err = base->transformLoop(frame)) return err;
   if (offset < 0) base->flip();
-  StairsRailingGRepConstructionUtils::assignGeomGeneratorCurveIds(geometry.getGeomGenerator(), base.get(),
-                                                                  CurveHistType::tabEdge, static_cast<unsigned>(tag));
-  return geometry.extrudeCurveLoop(*base, zAxis * std::copysign(1., height), std::abs(height), StairsFaceKind::tab,
-                                   FaceHistType::endCap, tag, tag, invalidElementId, material);
+  const Plane level(start, zAxis);
+  return extrudeUpGeom(base.get(), &level, height, {StairsFaceKind::tab, tag}, CurveHistType::tabEdge, tag, geometry,
+                       material);
 }
 
 Err makeTabOrNotchGeom(const TabOrNotch& block, const SolidBuild& build, Owner<Geometry>& out) {

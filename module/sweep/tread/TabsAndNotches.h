@@ -3,6 +3,10 @@
 
 // The blocks by which precast runs sit on landings and floors. Feet.
 
+// The column over the loop, which lies on the surface, into an empty geometry with a generator.
+Err extrudeUpGeom(const CurveLoop* loop, const Surface* surface, double height, const FaceHist& faceHist,
+                  int edgeHistType, int index, Geometry& geometry, ElementId material);
+
 // The rectangle between the level segment and its offset, to the right for a positive one, extruded upwards by the
 // height, downwards by a negative one. The geometry's generator names its faces by the tag. Without an offset or a
 // height there is no block, and an error.

@@ -63,14 +63,15 @@ TEST_F(OlderStairs, IsMadeFromARunLine) {
 
   const auto loaded = ADocument::fromBytes(document.toBytes());
   EXPECT_EQ(loaded->get<Stairs_Legacy>(stairsId)->getNumRisers(false), 9);
-  EXPECT_EQ(storedForm(*loaded), storedForm(document));
+  EXPECT_TRUE(storedForm(*loaded) == storedForm(document));
 }
 
 TEST_F(OlderStairs, IsMadeFromLinesThatRunAnyWay) {
   sketch().boundary({3, 0, 0}, {7, 0, 0});
   sketch().boundary({7, 3, 0}, {0, 3, 0});
   sketch().boundary({3, 0, 0}, {0, 0, 0});
-  for (double x : {5, 0, 1, 2, 3, 6, 7}) x == 1 ? sketch().riser({x, 4, 0}, {x, -1, 0}) : sketch().riser({x, 0, 0}, {x, 3, 0});
+  for (double x : {5, 0, 1, 2, 3, 6, 7})
+    x == 1 ? sketch().riser({x, 4, 0}, {x, -1, 0}) : sketch().riser({x, 0, 0}, {x, 3, 0});
   sketch().riser({4.2, 1, 0}, {4.2, 2, 0});
   sketch().riser({4.2, 1, 0}, {4, 0, 0});
   sketch().riser({4.2, 2, 0}, {4, 3, 0});
@@ -110,12 +111,21 @@ TEST_F(OlderStairs, StaysAsItWasAfterABadSketch) {
   finish();
   transaction.commit();
   const std::string before = storedForm(document);
-  Transaction edit(&document, "a third boundary");
-  stairs().getSketch()->startEditing();
-  sketch().boundary({0, 9, 0}, {7, 9, 0});
-  EXPECT_NE(sketch().finish(), ErrCode::ok);
-  EXPECT_NE(edit.commit(), TransactionStatus::Committed);
-  EXPECT_EQ(storedForm(document), before);
+  for (bool inSketchMode : {true, false}) {
+    Transaction edit(&document, "a third boundary");
+    if (inSketchMode) stairs().getSketch()->startEditing();
+    sketch().boundary({0, 9, 0}, {7, 9, 0});
+    if (inSketchMode) {
+      EXPECT_NE(sketch().finish(), ErrCode::ok);
+      EXPECT_TRUE(stairs().isSketchBeingEdited());
+      edit.rollBack();
+    } else {
+      EXPECT_EQ(edit.commit(), TransactionStatus::RolledBack);
+      EXPECT_TRUE(document.reportedFailures().back()->getFailureDefinitionId() ==
+                  SketchFailures::StairTooManyConnectedBoundariesError);
+    }
+    EXPECT_TRUE(storedForm(document) == before);
+  }
 }
 
 TEST_F(OlderStairs, KeepsItsRisersWhenLevelsMove) {
@@ -300,7 +310,8 @@ TEST_F(OlderStairs, IsRepeatedUpToALevel) {
   stairs().setMultistoryTopId(document.addElement(makeOwner<Level>(&document, 12.)));
   regenerate();
   EXPECT_EQ(stairs().getGRep()->numSubNodes(), 1 + 3);
-  EXPECT_DOUBLE_EQ(StairsRailingHostHelper::from(*RailingHostHelper::create(&stairs()))->getFlightTransform(2).origin.z, 8);
+  EXPECT_DOUBLE_EQ(StairsRailingHostHelper::from(*RailingHostHelper::create(&stairs()))->getFlightTransform(2).origin.z,
+                   8);
 }
 
 TEST_F(OlderStairs, TypeKeepsItsStringersAndRisersInStep) {
@@ -310,8 +321,9 @@ TEST_F(OlderStairs, TypeKeepsItsStringersAndRisersInStep) {
   EXPECT_FALSE(canEdit(Type::StringerOffset));
   type().setOpenSideStringers(1);
   type().setAllStringersPosition(5);
-  EXPECT_EQ(std::tuple(type().getLeftSideStringerType(), type().getRightSideStringerType(), type().getNumMidStringers()),
-            std::tuple(2, 0, 1));
+  EXPECT_EQ(
+      std::tuple(type().getLeftSideStringerType(), type().getRightSideStringerType(), type().getNumMidStringers()),
+      std::tuple(2, 0, 1));
   EXPECT_TRUE(canEdit(Type::StringerOffset));
   type().setNumMidStringers(0);
   EXPECT_EQ(type().getStringerPosition(), 2);

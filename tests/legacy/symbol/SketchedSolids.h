@@ -1,6 +1,9 @@
 #pragma once
+#include <cstring>
+
 #include "Orbisk/Geometry.h"
 #include "Sorvik/FamilySymbol.h"
+#include "Tarvek/ADDTable.h"
 #include "fixtures/Loops.h"
 #include "fixtures/OlderStairs.h"
 #include "frame/StairsRailsWarningsTable.h"
@@ -25,6 +28,13 @@ class SketchedSolids : public OlderStairsTest {
     auto profile = makeOwner<FamilySymbol>(&document, FamilySymbol::profileCategory);
     profile->addProfileLoop(owned(closedPolyline({{-0.05, 0, 0}, {0, 0, 0}, {0, -0.05, 0}, {-0.05, -0.05, 0}})));
     type().setTreadFrontProfileId(document.addSymbol(std::move(profile)));
+  }
+
+  // As a document of an old release holds it.
+  void setStoredVersion(int version) const {
+    for (const ADDEntry& field : Stairs_Legacy::fieldTable().getEntries())
+      if (field.name.text() == "m_version")
+        std::memcpy(reinterpret_cast<char*>(&stairs()) + field.offset, &version, sizeof version);
   }
 
   Outline box() const { return *symbol().getGeometry()->computeBBox(); }

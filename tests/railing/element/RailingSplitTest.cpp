@@ -81,6 +81,17 @@ TEST(RailingSplit, GoesThroughARailUnlessOneHasAnExtension) {
   EXPECT_EQ(house.railings().count(), 3);
 }
 
+TEST(RailingSplit, ARailOverALandingIsNotTakenForTheNextFlight) {
+  HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
+  for (int side : {0, 1}) {
+    auto& rail = *house.document.get<ContinuousRail>(house.railing(side).getTopRail());
+    const Owner<GCurve> level = std::move(rail.getPath()[2]);
+    const XYZ pick = level->getEnd(1) - level->unitTangent(1, true) * 0.3;
+    house.edit([&] { EXPECT_EQ(splitElement(rail, {pick}), ErrCode::ok); });
+    EXPECT_EQ(show(rail.getPath().back()->getEnd(1)), show(pick));
+  }
+}
+
 TEST(RailingSplit, OnStairsEachPieceStandsOnTheComponentWhereItBegins) {
   HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
   BaseRailing& railing = house.railing(0);

@@ -1,8 +1,13 @@
+#include "Lumora/GRep.h"
+#include "Lumora/InstanceQueries.h"
+#include "Orbisk/Face.h"
+#include "Orbisk/Geometry.h"
 #include "Rails.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/SketchHelper.h"
+#include "Velkin/DBView3d.h"
 #include "Velkin/MultiSketchElemEditMgr.h"
 #include "Velkin/SketchPlane.h"
 #include "sweep/ProfileLoops.h"
@@ -80,6 +85,19 @@ TEST_F(RailEditingTest, OnlyTheRailAndItsExtensionsAreInTheMode) {
   EXPECT_FALSE(getRailPathEditModeMgr(&document)->quickRejectElementVisibilityByEditMode(plane));
   finish();
   EXPECT_TRUE(getRailPathEditModeMgr(&document)->quickRejectElementVisibilityByEditMode(plane));
+}
+
+TEST_F(RailEditingTest, OneSeesThroughARailWhileItsPathIsEdited) {
+  ElementId view;
+  edit([&] { view = document.addElement(makeOwner<DBView3d>(&document)); });
+  const auto isSeenThrough = [&] {
+    const auto graphics = document.get<DBView>(view)->getGRep_Impl(rail().getId());
+    return collectGeometries(*graphics).at(0).geometry->getFaces().front()->getRenderStyleId() == ElementId(-4000041);
+  };
+  start();
+  EXPECT_TRUE(isSeenThrough());
+  finish();
+  EXPECT_FALSE(isSeenThrough());
 }
 
 TEST_F(RailEditingTest, AnExtensionStaysJoinedToThePath) {

@@ -10,6 +10,7 @@
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "railing/rail/RailPathBuilding.h"
 #include "railing/rail/RailPathQueries.h"
+#include "railing/type/PostPattern.h"
 
 TEST_F(RailTest, TheTopRailFollowsItsRailing) {
   EXPECT_EQ(path(), "(0,0,3)-(10,0,3)-(10,6,3)");
@@ -111,6 +112,30 @@ TEST_F(RailTest, ARailWhoseFirstPathFailedGoesAtTheNextTry) {
     railingType().setTopRailHeight(4);
   });
   EXPECT_EQ(document.all<TopRail>().count(), 1);
+}
+
+TEST_F(RailTest, ARailWithoutItsJoinCellIsSweptAllTheSame) {
+  edit([&] {
+    rail().removeCell(ContinuousRailJoinInfoCell::s_GetARunTimeClass());
+    setPath({{0, 0, 0}, {9, 0, 0}});
+  });
+  double volume = 0;
+  document.getElement(rail().getSymbolId())->getGeometry()->computeVolume(volume);
+  EXPECT_NEAR(volume, 9. / 36, 1e-9);
+}
+
+TEST_F(RailTest, EachExtensionEndsOnTheFaceOfItsOwnPost) {
+  const auto post = [](ElementId family) {
+    return makeOwner<BalusterInfo>(family, "", BalusterInfo::getReferenceIdForHost(),
+                                   BalusterInfo::getReferenceIdForTopRail(), Arr<double>{0}, 0, 0, 0, true);
+  };
+  edit([&] {
+    extendBothEnds(1);
+    railingType().getPostPattern()->acquireStartPost(
+        post(addBarSymbol(document, FamilySymbol::balusterCategory, "post", 0.4)));
+    railingType().getPostPattern()->acquireEndPost(post(railingTypeId));  // no family
+  });
+  EXPECT_EQ(path(), "(-0.8,0,3)-(0,0,3)-(10,0,3)-(10,6,3)-(10,7,3)");
 }
 
 TEST_F(RailTest, PaintGoesOnTheFaceOfItsSymbol) {

@@ -1,5 +1,9 @@
+#include "Corvast/MaterialElem.h"
+#include "Drumvel/CleanPairGStep.h"
+#include "Drumvel/Floor.h"
 #include "Lumora/Annotations.h"
 #include "Lumora/CurveTools.h"
+#include "Lumora/GVisitor.h"
 #include "Orbisk/Plane.h"
 #include "Orbisk/Relations.h"
 #include "Plans.h"
@@ -7,8 +11,10 @@
 #include "fixtures/ShapedRuns.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
+#include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/run/StairsRunType.h"
 
 namespace {
 
@@ -71,6 +77,16 @@ void expectSoundPlans(StairsElement& stairs, double step, bool overlapsItself = 
     EXPECT_LT(drawing.lengthOf({Category::cutMarks.below}), 9.5);
     areaBefore = area;
   }
+}
+
+template <class Node>
+std::vector<const Node*> nodesOf(const GNode& graphics) {
+  std::vector<const Node*> nodes;
+  visitPlacedNodes(graphics, [&](const GNode& node, const Trf&) {
+    if (const auto* wanted = as<Node>(&node)) nodes.push_back(wanted);
+    return true;
+  });
+  return nodes;
 }
 
 void expectAsKept(const Drawing& drawing, const std::string& name) {
@@ -305,4 +321,68 @@ TEST(Plan, InTheEditModeShowsTheComponentsWithTheirRiserNumbers) {
 
   const DebugModes::DebugModeScope suppressed("Stairs_SuppressDocumentation");
   EXPECT_EQ(Drawing(plan).lengthOf({Category::cutMarks.below}), 0);
+}
+
+TEST(Plan, HasAFlipArrowBeyondTheTop) {
+  DrawnHouse house(quarterTurn);
+  bool shown = true;
+  const Owner<GRep> graphics = house.stairs().generateGRep(house.plan, &shown);
+  const auto placers = nodesOf<GScreenPlacer>(*graphics);
+  ASSERT_EQ(placers.size(), 1u);
+  const GCurve& path = *house.run(1).getRunPath2D()->last();
+  EXPECT_EQ(show(placers[0]->position), show(atHeight(path.getEnd(1), 7)));
+  EXPECT_EQ(show(nodesOf<GFlipControl>(*placers[0]).at(0)->direction), "(0,1,0)");
+  EXPECT_NE(placers[0]->getVisibleType(), VisibleType::Shown);
+}
+
+TEST(Plan, HoldsTheLinesForNumbersOnEachLevelUpToTheCut) {
+  DrawnHouse house(straightFlight);
+  const StairsRun& run = house.run(0);
+  const int tag = run.getNumberSystemReferenceCurveTag(StairsNumberSystemReferenceOption::LeftQuarter);
+  const auto bottomsOfLine = [&](const Element& drawn, int wanted) {
+    bool shown = true;
+    std::vector<double> bottoms;
+    const Owner<GRep> graphics = drawn.generateGRep(house.plan, &shown);
+    for (const GGroup* group : nodesOf<GGroup>(*graphics))
+      if (group->getTag() == StairsGRepUtils::tagOfPieces(wanted))
+        bottoms.push_back(std::floor(nodesOf<GCurve>(*group).at(0)->getEnd(0).z));
+    return bottoms;
+  };
+  EXPECT_EQ(bottomsOfLine(run, tag), std::vector{0.});
+
+  house.edit([&] {
+    house.stairs().addCell(makeOwner<MultistoryStairsDataCell>());
+    house.stairs().addCell(makeOwner<MultistoryStairsMembership>(house.stairs().getTypeId()));
+    house.stairs().addInstance(house.upper);
+  });
+  const int upstairs = run.computeNumberSystemReferenceLineTagOnLevel(tag, house.upper);
+  EXPECT_TRUE(bottomsOfLine(house.stairs(), upstairs).empty());
+  setCutHeight(house.plan, 7);
+  EXPECT_EQ(bottomsOfLine(house.stairs(), upstairs), std::vector{5.});
+}
+
+TEST(Plan, ShowsNoEndLineWhereTheStairsIsCastWithAFloor) {
+  DrawnHouse house(straightFlight, true);
+  const auto outlines = [&] { return house.planAt(6).lengthOf({Category::outlines.below}); };
+  const double whole = outlines(), end = house.run(0).getOrderedNosingCurvesRef().back()->first()->getEnd(0).x;
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{end, -9, 0}, {end + 9, -9, 0}, {end + 9, 9, 0}, {end, 9, 0}})));
+  ElementId floor;
+  house.edit([&] { floor = Floor::create<Floor>(&house.document, house.upper, outline, 1)->getId(); });
+  EXPECT_NEAR(outlines(), whole, 1e-9);
+  house.edit([&] { CleanPairGStep::addCleanPairStep(&house.stairs(), floor); });
+  EXPECT_NEAR(outlines(), whole - house.run(0).getActualRunWidth(), 1e-9);
+  house.edit([&] {
+    house.document.get<StairsRunType>(house.run(0).getTypeId())
+        ->setRunMaterialId(house.document.addElement(makeOwner<MaterialElem>(&house.document)));
+  });
+  EXPECT_NEAR(outlines(), whole, 1e-9) << "of another material";
+}
+
+TEST(CoverFaces, AreThoseOfTheCastBodies) {
+  EXPECT_TRUE(DrawnHouse(quarterTurn).stairs().getTagsForCoverFaces().empty());
+  DrawnHouse house(quarterTurn, true);
+  const crs::Set<int> tags = house.stairs().getTagsForCoverFaces();
+  for (const Geometry* body : {house.run(1).getGeometry(), house.landing(0).getGeometry()})
+    for (const Face* face : body->getFaces()) EXPECT_TRUE(tags.contains(face->getTag()));
 }

@@ -170,6 +170,13 @@ TEST_P(EveryShape, TakesItsLandingAndTheRunBeyondAlong) {
   for (int side : {0, 1}) EXPECT_NEAR(vecDist(below[side], above[side]), 3, 1e-6);
 }
 
+TEST_F(ShapedRunsTest, ALandingMayLieOverALowerTurnOfItsSpiral) {
+  dropSupports();
+  const StairsRun &spiral = addSpiral(2.2, 7.5), &upper = addRunAfter(spiral, 3, 3);
+  edit([&] { EXPECT_EQ(StairsLanding::createAutomaticLanding(&document, spiral.getId(), upper.getId()).count(), 1); });
+  EXPECT_EQ(findFaults(document), "");
+}
+
 TEST_P(EveryShape, TakesAJoinedStraightRunAlong) {
   edit([&] { run.setEndWithRiser(false); });
   StairsRun& upper = addRunAfter(run, 0, 3);

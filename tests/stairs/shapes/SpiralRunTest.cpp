@@ -1,6 +1,7 @@
 #include "Lumora/Pick.h"
 #include "Orbisk/Face.h"
 #include "Orbisk/GeomGenerator.h"
+#include "Tarvek/DebugModes.h"
 #include "Tarvek/TrfInfo.h"
 #include "Velkin/Controls.h"
 #include "Velkin/DBView.h"
@@ -9,6 +10,7 @@
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "layout/SpiralLayout.h"
+#include "stairs/editing/Handles.h"
 #include "stairs/run/spiral/StairsSpiralRunCell.h"
 
 namespace {
@@ -161,7 +163,7 @@ TEST_F(SpiralRunTest, ShowsHandlesAndDimensions) {
   edit([&] { StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()); });
   EXPECT_EQ(handles(nullptr).size(), 7u);
   const DebugModes::DebugModeScope dots("ECO_EnableRunHollowDotControl");
-  EXPECT_EQ(handles(nullptr)[run.getBackRefFace()->getTag()].kind, static_cast<int>(RunHandleKind::HollowDot));
+  EXPECT_EQ(handles(nullptr)[run.getBackRefFace()->getTag()].kind, static_cast<int>(HandleKind::HollowDot));
 }
 
 TEST_F(SpiralRunTest, DragsTakeWhatIsJoinedAlong) {

@@ -6,9 +6,9 @@
 #include "stairs/component/RiserMeetings.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
-#include "stairs/run/winder/WinderUnderside.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportCell.h"
+#include "sweep/tread/TabsAndNotches.h"
 
 namespace {
 
@@ -107,7 +107,7 @@ TEST_F(WinderSolidsTest, ALoopOnASurfaceBecomesAColumn) {
   column->setGeomGenerator(&names);
   const CurveLoop loop = closedPolyline({{0, 0, 0}, {4, 0, 2}, {4, 2, 2}, {0, 2, 0}});
   const Plane slope({}, asUnitOrZero({-1, 0, 2}));
-  ASSERT_EQ(extrudeUpGeom(&loop, &slope, 3, {112, 7}, 71, 7, column, {}), ErrCode::ok);
+  ASSERT_EQ(extrudeUpGeom(&loop, &slope, 3, {112, 7}, 71, 7, *column, {}), ErrCode::ok);
   double volume = 0;
   column->computeVolume(volume);
   EXPECT_NEAR(volume, 24, 1e-9);

@@ -4,6 +4,7 @@
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/component/StairJoinUtils.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/solid/SolidHouse.h"
 
 namespace {
@@ -91,6 +92,27 @@ TEST_F(ShapedSolids, ASpiralHasAWaistAlongItsHelix) {
   const double waist = runType().getStructuralDepth() * std::hypot(1, riser / depth);
   EXPECT_NEAR(volumeOf(bodyOf(run)), area * (waist + riser / 2), 1e-3);
   EXPECT_EQ(bodyOf(run).numSolids(), 1);
+}
+
+TEST_F(ShapedSolids, ASpiralOfTwoTurnsIsOneBodyWithAnIdForEachStep) {
+  dropSupports();
+  makePlain();
+  constexpr double riser = 0.5, width = 3, radius = 2.2;
+  StairsRun& run = addSpiral(radius, -4 * pi);
+  cast(StairsUndersideSurfaceType::Smooth, run);
+  const double depth = radius * StairsRunAndLandingUtils::getAnglePerTread(radius, 1);
+  const double waist = runType().getStructuralDepth() * std::hypot(1, riser / depth);
+  EXPECT_NEAR(volumeOf(bodyOf(run)), run.getNumberOfTreads() * depth * width * (waist + riser / 2), 1e-2);
+  EXPECT_EQ(bodyOf(run).numSolids(), 1);
+
+  std::set<int> tops;
+  for (const Face* face : bodyOf(run).getFaces())
+    if (const auto* plane = as<Plane>(face->getSurface()); plane && plane->getNorm().z > 0.99) {
+      EXPECT_NEAR(run.getFillerGeom()->findFace(face->getTag())->getFirstLoop()->first()->getEnd(0).z,
+                  plane->getOrigin().z, 1e-6);
+      tops.insert(face->getTag());
+    }
+  EXPECT_EQ(std::ssize(tops), run.getNumberOfTreads());
 }
 
 TEST_F(ShapedSolids, ASketchOfASpiralHasItsBody) {

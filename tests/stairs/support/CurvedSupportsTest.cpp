@@ -27,6 +27,26 @@ TEST_F(CurvedSupports, AHelixKeepsTheDepthOfItsSection) {
   EXPECT_EQ(refusalOf([&] { section.setWidth(2.6); }), AscendraFailures::StairsStringerCannotBeCreated);
 }
 
+// The short one is cut in one piece, the long one step by step.
+TEST_F(CurvedSupports, ACarriageOfTwoTurnsHasTheStepsOfAShortOne) {
+  edit([&] {
+    type().setLeftSupportStyle(StairsSupportStyle::None);
+    type().setRightSupportStyle(StairsSupportStyle::Carriage);
+  });
+  const auto spiralOf = [&](int numTreads) -> const StairsRun& {
+    return addSpiral(4, numTreads * 2 * std::asin(0.125));
+  };
+  const auto volumeWithLanding = [&](const StairsRun& run) {
+    const StairsRun& upper = addRunAfter(run, 3, 2);
+    edit([&] { StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()); });
+    return volumeOf(supportOf(run, 1));
+  };
+  const StairsRun &ofThree = spiralOf(3), &ofFour = spiralOf(4), &ofFifty = spiralOf(50);
+  const double step = volumeOf(supportOf(ofFour, 1)) - volumeOf(supportOf(ofThree, 1));
+  EXPECT_NEAR(volumeWithLanding(ofFifty), volumeWithLanding(ofThree) + 47 * step, 2e-3);
+  EXPECT_EQ(supportOf(ofFifty, 1).getGeometry()->numSolids(), 1);
+}
+
 TEST_F(CurvedSupports, AHelixGoesStraightOnToTheLanding) {
   const StairsRun& spiral = addSpiral(4, pi / 2);
   const double alone = volumeOf(supportOf(spiral, 1));

@@ -1,6 +1,7 @@
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
 
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/Checks.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveArrays.h"
@@ -77,6 +78,7 @@ Arr<const GCurve*> StairsSketchedRunCell::getStairsPath() const { return pointer
 // The path is a foot long and square to the riser at that end, or round where both boundaries are so about one centre.
 void StairsSketchedRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
                                                          Owner<GCurve>& right) const {
+  checks(FUNCTION_ID).inEnum<StairsComponentLogicJoinEndType>(end, "joinEndType");
   const StairsRun* run = getStairsRun();
   Owner<CurveLoop> leftSide, rightSide, risers[2];
   if (run) run->getLeftAndRightBndryCurves(leftSide, rightSide);

@@ -9,8 +9,6 @@
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
-static EndTypes::Enum endType(int end) { return end == 0 ? EndTypes::ET_RunStart : EndTypes::ET_RunEnd; }
-
 Err StairsSpiralRunCell::genericTrfImpl(const Pick* pick, const MovePickPredicate&, const TrfInfo& info, Arr<Atom>*) {
   const StairsRun* run = getStairsRun();
   if (!run) return warnAnd("Bad argument: The element is not Run!");
@@ -62,7 +60,7 @@ Err StairsSpiralRunCell::dragCentre(const Trf& trf) {
   const Owner<GCylindricalHelix> after = getLocationHelix();
   if (!after) return ErrCode::failed;
   for (int end : {0, 1})
-    if (const StairsLogicJoin* join = getLogicInfoAtEnd(endType(end))) {
+    if (const StairsLogicJoin* join = getJoinAt(end)) {
       const auto way = findWayOfEnd(*before, *after, end);
       if (!way) return ErrCode::failed;
       moveNeighbours(*join, *way, 0);
@@ -100,9 +98,8 @@ Err StairsSpiralRunCell::dragEnd(int end, int numTreads) {
   const GCylindricalHelix before(*getBaseHelix());
   if (!moveEndOfHelix(end, numTreads)) return ErrCode::failed;
   const double rise = numTreads * run.getActualRiserHeight();
-  end == 0 ? run.setBottomElevation(run.getBottomElevation() + rise)
-           : run.setTopElevation(run.getTopElevation() + rise);
-  const StairsLogicJoin* join = getLogicInfoAtEnd(endType(end));
+  shiftEnd(end, rise);
+  const StairsLogicJoin* join = getJoinAt(end);
   if (!join) return ErrCode::ok;
   const auto way = findWayOfEnd(before, *getBaseHelix(), end);
   if (!way) return ErrCode::failed;
@@ -113,7 +110,7 @@ Err StairsSpiralRunCell::dragEnd(int end, int numTreads) {
 // A run that is free at its other end turns about its axis. Else it grows, and lifts or lowers the landing there.
 Err StairsSpiralRunCell::dragOuterFace(int end, double angle) {
   StairsRun& run = *getStairsRunFW();
-  const StairsLogicJoin* join = getLogicInfoAtEnd(endType(1 - end));
+  const StairsLogicJoin* join = getJoinAt(1 - end);
   if (!join) {
     GCylindricalHelix helix(*getBaseHelix());
     helix.boundCurve(helix.getEndParam(0) + angle, helix.getEndParam(1) + angle);

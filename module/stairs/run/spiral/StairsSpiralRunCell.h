@@ -15,6 +15,7 @@ class StairsSpiralRunCell : public StairsCommonRunCell {
   double getBasePathRadius() const;  // 1 without a helix
   XYZ getBasePoint() const;          // on the axis, as high as the start of the helix
   bool isCCW() const;
+  double getAnglePerTread() const;
   // The run keeps its treads and the direction of its middle. False, and nothing changes, for what is no radius.
   bool setRadius(double radius);
 
@@ -37,7 +38,6 @@ class StairsSpiralRunCell : public StairsCommonRunCell {
   Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override;
 
  private:
-  double getAnglePerTread() const;
   Owner<GArc> getCentreLine() const;  // the plan of the helix, at the bottom of the run
   // Takes the helix over, rising by a riser a tread from that height on.
   void setBaseHelix(GCylindricalHelix helix, double startHeight);

@@ -47,6 +47,18 @@ class StairsWinderRunCell : public StairsCommonRunCell {
   std::optional<Trf> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                          double treadDepth) override;
 
+  // -- Handles and temporary dimensions; see stairs/editing
+  bool isValidShapeControlRefFace(const Face* face) const;  // those along fillets are no handles
+  // Both outputs may be null.
+  bool isShapeControlSideFaceRef(int faceId, int* legIndex, bool* isLeft) const;
+  Err createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view,
+                     OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const override;
+  Err getRefsToDimensionFrom(bool flag, const Pick& pick, Arr<TempDimData>& references) const override;
+  void getPicks4KnownShapeHandleCtrls(crs::Set<Pick>& picks) const override;
+  bool getShapeHandleControlDataImpl(const ADocument* document, const DBView* view, const Pick& pick,
+                                     ShapeHandleControlData* data) const override;
+  Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override;
+
   void listParams_(Arr<ElementId>& ids) const override;
   Owner<ParameterValue> getParameterValue_(ElementId id) const override;
   Err setParameterValue_(ElementId id, const ParameterValue& value) override;
@@ -63,6 +75,14 @@ class StairsWinderRunCell : public StairsCommonRunCell {
   // Posts the failure when the legs cannot hold the treads.
   bool roundLegs(OwnerArr<GCurve>& legs, int numTreads, bool atEnd) const;
   void levelLegs();
+
+  std::optional<int> findLegOfLeftCurve(int curveId) const;
+  std::optional<double> getHeightAtMiddleOfLeg(int leg) const;
+  // The drag lies in plan; the end is 0 at the start of the run. The location path is a copy to work on.
+  Err dragLeg(int leg, const XYZ& drag);
+  Err dragSide(const Face& side, int leg, const XYZ& drag);
+  Err dragEnd(OwnerArr<GCurve>& location, int end, const XYZ& drag);
+  Err dragOuterFace(OwnerArr<GCurve>& location, int end, const XYZ& drag);
 
   Owner<StairsWinderPattern> m_oWinderPattern;
   ElementId m_sketchId;  // not stored

@@ -78,18 +78,3 @@ Err generateWinderUndersideGeom(const StairsRunAndLanding* host, const StairsRun
   showIntermediateSolid(slab, "CutterGeom", "WinderCutterGeom_%I64d", run->getId());
   return booleanSolidsAbsorbSecondOperand(*geometry, slab, BooleanKind::Union);
 }
-
-Err extrudeUpGeom(const CurveLoop* loop, const Surface* surface, double height, const FaceHist& faceHist,
-                  int edgeHistType, int index, Owner<Geometry>& geometry, ElementId material) {
-  if (!loop || !surface) return ErrCode::badArgument;
-  GeomGenerator* generator = geometry ? geometry->getGeomGenerator() : nullptr;
-  if (!generator) return ErrCode::failed;
-  auto face = makeOwner<Face>(surface->copy());
-  if (const Err err = face->projectCurveLoopOnto(*loop)) return err;
-  CurveLoop& edges = *face->getFirstLoopForWrite();
-  for (int i = 0; i < edges.numCurves(); ++i)
-    edges.getCurve(i)->setTag(generator->updateForEdge(edges.getCurve(i), {edgeHistType, i, index}));
-  face->setRenderStyleId(material);
-  geometry->acquireFace(std::move(face), &faceHist);
-  return geometry->extrudeOpenShell(zAxis, height, index);
-}

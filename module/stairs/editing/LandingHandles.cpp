@@ -1,0 +1,258 @@
+// The handles of an automatic landing: one at each run, one on each side face, and the middle lines of a U-shape.
+#include "Orbisk/Face.h"
+#include "Orbisk/Relations.h"
+#include "Tarvek/DebugModes.h"
+#include "Tarvek/Vectors.h"
+#include "Velkin/Controls.h"
+#include "Velkin/Dimension.h"
+#include "frame/AtomKinds.h"
+#include "frame/Warn.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
+#include "stairs/editing/Handles.h"
+#include "stairs/landing/LandingCurves.h"
+#include "stairs/landing/LandingCurvesCreationParams.h"
+#include "stairs/landing/StairsAutomaticLandingCell.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
+
+namespace DebugModes {
+static DebugMode EnalbeListeningDimOnLanding(
+    "EnalbeListeningDimOnLanding", 1, "Enable the listening dimension when dragging the landing shape handle control");
+}
+
+namespace {
+
+class LandingDragControlSnapFilter : public SnapMoveFilter {
+  bool accepts(const Pick&) const override { return true; }
+};
+
+// The run that a handle at its end moves.
+struct RunAtHandle {
+  const StairsRun* run = nullptr;  // null after a debug warning
+  bool isPrevious = false, joinsWithEnd = false;
+
+  // None for any other handle.
+  static std::optional<RunAtHandle> find(const StairsAutomaticLandingCell& cell, int curveId) {
+    RunAtHandle found;
+    if (!cell.isPrevOrNextDragHandleLine(curveId, &found.isPrevious)) return {};
+    auto end = StairsComponentLogicJoinEndType::ET_Invalid;
+    found.run =
+        StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(cell.getStairsLanding(), found.isPrevious, &end);
+    found.joinsWithEnd = end == StairsComponentLogicJoinEndType::ET_RunEnd;
+    if (!found.run) warnAnd("invalid run");
+    return found;
+  }
+  bool isCurved(Owner<GArc>* arc = nullptr) const {
+    return StairsAutomaticLandingCell::shouldRotateRun(run, false, arc);
+  }
+};
+
+bool areParallelLines(const GCurve* curve, const XYZ& direction) {
+  const auto* line = as<GLine>(curve);
+  return line && vecsAreParallel(line->getDirVec(), direction);
+}
+
+bool goesOnStraight(const CurveLoop& boundary, int index) {
+  const int count = boundary.numCurves();
+  const auto* line = as<GLine>(boundary.getCurve(index));
+  return line && (areParallelLines(boundary.getCurve((index + count - 1) % count), line->getDirVec()) ||
+                  areParallelLines(boundary.getCurve((index + 1) % count), line->getDirVec()));
+}
+
+// The edge that a straight run can use up when it is dragged into the landing.
+Owner<GCurve> findEdgeAlongRun(const StairsAutomaticLandingCell& cell, bool isPrevious, const XYZ& arrow) {
+  const auto params = LandingCurvesCreationParams::create(*cell.getStairsLanding(), cell.getUShapeInnerMiddleLine(),
+                                                          cell.getUShapeOuterMiddleLine(), cell.getLeftOffsets(),
+                                                          cell.getRightOffsets());
+  const Owner<LandingCurves> curves = params ? LandingCurves::create(*params) : nullptr;
+  if (!curves) return nullptr;
+  const OwnerArr<GCurve>&left = curves->getLeftBoundaryCurves(), &right = curves->getRightBoundaryCurves();
+  if (curves->getLandingType() == LandingType::Arc) return warnAnd("invalid type", nullptr);
+  if (curves->getLandingType() == LandingType::Simple) {
+    for (const auto& curve : left)
+      if (areParallelLines(curve.get(), arrow)) return curve->copy();
+    return nullptr;
+  }
+  if (left.empty() || right.empty()) return nullptr;
+  const GCurve &onLeft = isPrevious ? *left.front() : *left.back(),
+               &onRight = isPrevious ? *right.front() : *right.back();
+  if (!areParallelLines(&onLeft, arrow) || !areParallelLines(&onRight, arrow)) return nullptr;
+  return (onRight.approxLength() > onLeft.approxLength() + almostZero ? onLeft : onRight).copy();
+}
+
+Owner<GCurve> makeWayOnCircle(Owner<GArc> arc, const XYZ& from, const XYZ& to) {
+  arc->move({0, 0, from.z - arc->getCenter().z});
+  const auto start = arc->projectPoint(from), end = arc->projectPoint(atHeight(to, from.z));
+  if (!start || !end || doublesAlmostEqual(start->param, end->param)) return warnAnd("projection error", nullptr);
+  arc->boundCurve(start->param, end->param);
+  return arc;
+}
+
+// From the opposite edge of the landing to the handle.
+Owner<GCurve> makeWayAcross(const CurveLoop& boundary, const ShapeHandleControlData& handle) {
+  const XYZ from = atHeight(handle.position, boundary.first()->getEnd(0).z);
+  const GLine across = GLine::unbounded(from, -handle.arrow);
+  for (const auto& edge : boundary.getCurveArray())
+    for (const XYZ& point : intersectCurves(across, *edge, false, true).points)
+      if (vecDist(point, from) > vertexTolerance)
+        return makeOwner<GLine>(atHeight(point, handle.position.z), handle.position);
+  return nullptr;
+}
+
+}  // namespace
+
+bool StairsAutomaticLandingCell::shouldRotateRun(const StairsRun* run, bool atEnd, Owner<GArc>* arc) {
+  const CurveLoop* path = run ? run->getRunPath2D() : nullptr;
+  const auto* found = path ? as<GArc>(atEnd ? path->last() : path->first()) : nullptr;
+  if (found && arc) *arc = makeOwner<GArc>(*found);
+  return found;
+}
+
+// -- Where the handles stand
+
+void StairsAutomaticLandingCell::getPicks4KnownShapeHandleCtrls(crs::Set<Pick>& picks) const {
+  const StairsLanding* landing = getStairsLanding();
+  if (!landing) return;
+  for (const GLine* line : {getPrevDragHandleLine(), getNextDragHandleLine(), getUShapeInnerMiddleDragLine(),
+                            getUShapeOuterMiddleDragLine()})
+    if (line) addHandlePick(*landing, static_cast<int>(line->getId()), picks);
+  for (const Owner<Face>& face : landing->getSideFaceArr())
+    if (!face || !isMiddleFaceRef(face->getTag())) addHandlePick(*landing, face.get(), picks);
+}
+
+bool StairsAutomaticLandingCell::getShapeHandleData(const Pick& pick, ShapeHandleControlData* data) const {
+  const StairsLanding* landing = getStairsLanding();
+  if (!landing) return warnAnd("invalid landing", false);
+  const int tag = getPickedTag(&pick);
+  if (bool isPrevious = false; isPrevOrNextDragHandleLine(tag, &isPrevious)) {
+    XYZ position, direction;
+    return !computePrevNextDragCtrlPosAndDir(isPrevious, &position, &direction) &&
+           offerHandle(data, HandleKind::SideArrows, position, direction);
+  }
+  if (isUShape() && (isInnerMiddleDragLine(tag) || isOuterMiddleDragLine(tag))) {
+    const GLine& line = isInnerMiddleDragLine(tag) ? *m_oUShapeInnerMiddleDragLine : *m_oUShapeOuterMiddleDragLine;
+    return offerHandle(data, HandleKind::SideArrows, line.evaluate(0.5, true), vecCross(line.getDirVec(), zAxis));
+  }
+
+  const OwnerArr<Face>& sides = landing->getSideFaceArr();
+  const auto side = std::ranges::find_if(sides, [&](const Owner<Face>& face) { return face && face->getTag() == tag; });
+  if (side == sides.end()) return false;
+  if (!m_autoLandingBdry) return warnAnd("Fatal error, landing's don't have boundary curve loop", false);
+  const int index = StairsRunAndLandingUtils::findCurveIndexInCurveLoopFromFaceTag(landing, tag);
+  if (index < 0 || index >= m_autoLandingBdry->numCurves()) return false;
+  int inner = -1, outer = -1;
+  getUShapeMiddleLineCorresponingBoundaryIndex(inner, outer);
+  if (index != inner && goesOnStraight(*m_autoLandingBdry, index)) return false;
+  const auto centre = (*side)->evaluateAtCenterOfEnvelope();
+  return centre && offerHandle(data, HandleKind::SideArrows, centre->point, centre->normal);
+}
+
+bool StairsAutomaticLandingCell::getShapeHandleControlDataImpl(const ADocument*, const DBView* view, const Pick& pick,
+                                                               ShapeHandleControlData* data) const {
+  if (!view || !looksVertically(*view) || !getShapeHandleData(pick, data)) return false;
+  if (const auto atRun = RunAtHandle::find(*this, getPickedTag(&pick))) return atRun->isCurved();
+  return !DebugModes::EnalbeListeningDimOnLanding.isOn();
+}
+
+// -- Where they may go
+
+Err StairsAutomaticLandingCell::getActualMoveDir(const Pick* pick, XYZ& direction) const {
+  if (!pick) return warnAnd("bad arguments");
+  const auto atRun = RunAtHandle::find(*this, getPickedTag(pick));
+  if (!atRun || atRun->isCurved()) return ErrCode::notApplicable;
+  XYZ position;
+  return computePrevNextDragCtrlPosAndDir(atRun->isPrevious, &position, &direction);
+}
+
+bool StairsAutomaticLandingCell::getConstrainingGeom(const Pick& pick, Owner<AObject>& geometry, XYZ* point) const {
+  const auto atRun = RunAtHandle::find(*this, getPickedTag(&pick));
+  if (!atRun || !atRun->isCurved()) return false;
+  Owner<GArc> arc;
+  if (!shouldRotateRun(atRun->run, atRun->joinsWithEnd, &arc)) return warnAnd("invalid run path", false);
+  const XYZ normal = arc->getPlaneNormal();
+  geometry =
+      makeOwner<GArc>(arc->getCenter(), normal.z < -almostZero ? -normal : normal, arc->getXVec(), arc->getRadius());
+  if (point) *point = arc->getEnd(atRun->joinsWithEnd);
+  return true;
+}
+
+void StairsAutomaticLandingCell::getSnapRefsAndFilter(const GeomRef& reference, const XYZ&,
+                                                      Arr<SegInPlaneRef>& references,
+                                                      Owner<SnapMoveFilter>* filter) const {
+  const int id = reference.getReferenceId();
+  const bool isAtRun = isPrevOrNextDragHandleLine(id);
+  if (isAtRun || isInnerMiddleDragLine(id) || isOuterMiddleDragLine(id)) references.append(SegInPlaneRef(reference));
+  if (isAtRun && filter) *filter = makeOwner<LandingDragControlSnapFilter>();
+}
+
+Owner<GCurve> StairsAutomaticLandingCell::getDragCurveForShapeHandle(const DBView* view, int curveId) const {
+  if (!view) return nullptr;
+  if (!getStairsLanding()) return warnAnd("invalid landing", nullptr);
+  Pick pick(getElement()->getId());
+  pick.pushTag(curveId);
+  ShapeHandleControlData handle;
+  if (!getShapeHandleData(pick, &handle)) return nullptr;
+
+  const auto atRun = RunAtHandle::find(*this, curveId);
+  if (!atRun) {
+    if (!m_autoLandingBdry || m_autoLandingBdry->isEmpty()) return warnAnd("invalid landing boundaries", nullptr);
+    return makeWayAcross(*m_autoLandingBdry, handle);
+  }
+  if (Owner<GArc> arc; atRun->isCurved(&arc)) {
+    const GLine* other = atRun->isPrevious ? getNextDragHandleLine() : getPrevDragHandleLine();
+    if (!other) return warnAnd("invalid landing shape handle line", nullptr);
+    return makeWayOnCircle(std::move(arc), handle.position, other->evaluate(0.5, true));
+  }
+  const XYZ arrow = asUnitOrZero(atHeight(handle.arrow, 0));  // the path of the run slopes, its way does not
+  const Owner<GCurve> edge = findEdgeAlongRun(*this, atRun->isPrevious, arrow);
+  if (!edge) return makeOwner<GLine>(GLine::unbounded(handle.position, arrow));
+  return makeOwner<GLine>(handle.position - arrow * edge->approxLength(), handle.position);
+}
+
+// -- Drags. One that leaves no landing changes nothing.
+
+Err StairsAutomaticLandingCell::transformMiddleLine(int which, const Trf& trf, Arr<Atom>* atoms) {
+  if (which != 0 && which != 1) return warnAnd("invalid parameter.");
+  const StairsLanding* landing = getStairsLanding();
+  if (!landing) return warnAnd("no landing?");
+  if (atoms) return atoms->append(Atom(StairsComponentAtom::automaticLanding, landing->getId())), ErrCode::ok;
+
+  const GLine* lines[] = {getUShapeInnerMiddleLine(), getUShapeOuterMiddleLine()};
+  const Owner<GLine> moved = copyTransformedLine(lines[which], trf);
+  lines[which] = moved.get();
+  Owner<GLine> fitted[2];
+  if (!moved || landing->calculateLandingBoundary(lines[0], lines[1], m_leftOffsets, m_rightOffsets, nullptr, nullptr,
+                                                  nullptr, nullptr, &fitted[0], &fitted[1]))
+    return ErrCode::failed;
+  setMiddleLine(which == 0 ? m_oUShapeInnerMiddleLine : m_oUShapeOuterMiddleLine, fitted[which].get());
+  return ErrCode::ok;
+}
+
+Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const Trf& trf, Arr<Atom>* atoms) {
+  const StairsLanding* landing = getStairsLanding();
+  if (!landing) return warnAnd("invalid parameter");
+  if (atoms) return atoms->append(Atom(StairsComponentAtom::automaticLanding, landing->getId())), ErrCode::ok;
+  const auto centre = side.evaluateAtCenterOfEnvelope();
+  if (!centre || !trf.isTranslation()) return ErrCode::ok;
+  const double outwards = std::copysign(side.projectPntToSurf(trf.transformPoint(centre->point)).distance,
+                                        vecDot(trf.origin, centre->normal));
+  if (std::abs(outwards) <= almostZero) return ErrCode::ok;
+  const int index = StairsRunAndLandingUtils::findCurveIndexInCurveLoopFromFaceTag(landing, side.getTag());
+  if (index < 0) return warnAnd("incorrect index");
+
+  // The outline runs down the left side, over a riser and up the right side.
+  Arr<double> left = m_leftOffsets, right = m_rightOffsets;
+  const bool isLeft = index < left.count();
+  Arr<double>& offsets = isLeft ? left : right;
+  const int position = isLeft ? left.count() - 1 - index : index - left.count() - 1;
+  if (!offsets.isValidIndex(position)) return ErrCode::ok;
+  offsets[position] = std::max(0., offsets[position] + outwards);
+
+  int numLeft = -1, numRight = -1;
+  if (landing->calculateLandingBoundary(getUShapeInnerMiddleLine(), getUShapeOuterMiddleLine(), left, right, nullptr,
+                                        nullptr, &numLeft, &numRight, nullptr, nullptr) ||
+      numLeft < left.count() || numRight < right.count())
+    return ErrCode::failed;
+  (isLeft ? getLeftOffsetsFW() : getRightOffsetsFW()) = offsets;
+  return ErrCode::ok;
+}

@@ -1,5 +1,0 @@
-#include "stairs/run/StairsRunMoveHelper.h"
-
-#include "stairs/run/StairsRun.h"
-
-MoveHelper* StairsRun::getMoveHelper() { return keepHelper<StairsRunMoveHelper>(); }
