@@ -49,9 +49,9 @@ Ramp* createRamp(ADocument* document, ElementId typeId, ElementId sketchId, Elem
 
 void Ramp::addDefaultRampType(ADocument* document) {
   const AUnits& units = document->getAUnits_();
-  auto* type = createType<RampAttributes>(document, {"String_Ascendra_RampXxx", 6014}, units.getUniversalUnits_(30, 10),
-                                          12., RampAttributes::Slab, units.getUniversalUnits_(0.25, 0.15),
-                                          invalidElementId);
+  auto* type =
+      createType<RampAttributes>(document, {"String_Ascendra_RampXxx", 6014}, units.getUniversalUnits_(30, 10), 12.,
+                                 RampAttributes::Slab, units.getUniversalUnits_(0.25, 0.15), invalidElementId);
   if (!type) return;
   getSymbolIdMgrForWrite(document)->setDefaultElementTypeId(TypeKinds::ramp.group, type->getId());
   type->postDocAdd();

@@ -64,7 +64,8 @@ double settleOldestRun(Ramp& ramp, int riser, const IntStairInfo& lower, double 
   const double end = run < 0 ? ramp.getHeightAtRiser(riser + 1) : ramp.getMaxHeight();
   const double slope = std::clamp((end - start) / length, 0., ramp.getSlope());
   if (const RunBoundaryInfo* record = ramp.getRunInfo(run);
-      record && !(doublesAlmostEqual(record->m_actualTreadLength, slope) && doublesAlmostEqual(record->m_runLength, length))) {
+      record &&
+      !(doublesAlmostEqual(record->m_actualTreadLength, slope) && doublesAlmostEqual(record->m_runLength, length))) {
     ramp.getRunInfoForWrite(run).m_actualTreadLength = slope;
     ramp.getRunInfoForWrite(run).m_runLength = length;
   }

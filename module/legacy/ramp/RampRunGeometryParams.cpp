@@ -36,8 +36,8 @@ bool isWithoutVolume(const RampBody& body, double topElevation) {
 
 Err extrudeRampOutline(Geometry& target, const CurveLoop& outline, double bottom, double height, ElementId material,
                        int index) {
-  return target.extrudeCurveLoop(*StairsGRepUtils::copyCurveLoopAtElevation(outline, bottom), zAxis, height, RampHist::bottomFace,
-                                 RampHist::topFace, index, index, invalidElementId, material);
+  return target.extrudeCurveLoop(*StairsGRepUtils::copyCurveLoopAtElevation(outline, bottom), zAxis, height,
+                                 RampHist::bottomFace, RampHist::topFace, index, index, invalidElementId, material);
 }
 
 bool lieOnOneLine(const GLine& a, const GLine& b) {
@@ -138,7 +138,8 @@ RampHelicalRunGeometryParams::RampHelicalRunGeometryParams(const GLine& lower, c
   }
   const XYZ toStart = start - m_center, toEnd = end - m_center;
   if (isDoubtful)
-    *isDoubtful = vecDot(asUnitOrZero(toStart), asUnitOrZero(toEnd)) > 0.5 && vecDot(startRiser, endRiser) < -almostZero;
+    *isDoubtful =
+        vecDot(asUnitOrZero(toStart), asUnitOrZero(toEnd)) > 0.5 && vecDot(startRiser, endRiser) < -almostZero;
 
   // A riser points to the right, and so to the centre of a clockwise turn.
   bool isClockwise = vecDot(toStart, startRiser) < 0;
@@ -216,7 +217,8 @@ Err RampHelicalRunGeometryParams::sweepRamp(Geometry& swept, const RampBody& bod
   constexpr double inch = 1. / 12, belowBase = 10;
   constexpr unsigned capCurve = 5;
   const double sense = getSense();
-  const double depth = body.isSolid ? rise + m_origHeight + belowBase - body.baseElevation : body.getVerticalThickness();
+  const double depth =
+      body.isSolid ? rise + m_origHeight + belowBase - body.baseElevation : body.getVerticalThickness();
   const XYZ origin = atHeight(m_center, m_origHeight - sense * m_startAngle * m_runRad * body.slope);
 
   OwnerArr<CurveLoop> profiles;

@@ -119,7 +119,8 @@ Err RampSym::layOutPieces(const Ramp& ramp, RampPieces& pieces, ElementIdSet* fa
   for (int i = 0; i + 1 < getOrderedStairs().count(); ++i) {
     const bool isLanding = i % 2 == 1;
     bool isDoubtful = false;
-    auto piece = makeRunGeometryParams(*getRiserByNum(i), *getRiserByNum(i + 1), isLanding, failing, failure, &isDoubtful);
+    auto piece =
+        makeRunGeometryParams(*getRiserByNum(i), *getRiserByNum(i + 1), isLanding, failing, failure, &isDoubtful);
     if (!piece) return ErrCode::failed;
     (isLanding ? pieces.landings : pieces.runs).append(std::move(piece));
     pieces.hasDoubtfulTurn |= isDoubtful;
@@ -192,7 +193,8 @@ int RampSym::getRiserPlanFaceGeomTag(const IntStairInfo& lower, const IntStairIn
   const Owner<RampRunGeometryParams> run = makeRunGeometryParams(lower, upper, false);
   const GeomStep* step = getBaseGStep();
   if (!run || !step || !getRamp()) return warnAnd("Unexpected ramp configuration", noGeomId);
-  if (as<RampPlanarRunGeometryParams>(run.get()) || !getRamp()->allowSpiralRamps()) return step->getFaceId({RampHist::topFace, index});
+  if (as<RampPlanarRunGeometryParams>(run.get()) || !getRamp()->allowSpiralRamps())
+    return step->getFaceId({RampHist::topFace, index});
 
   // The side that the upper edge of the profile sweeps.
   CurveHist edge;

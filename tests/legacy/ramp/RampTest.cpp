@@ -83,7 +83,8 @@ class Ramps : public testing::Test {
   std::unique_ptr<ADocument> storedAsVersion(int version) const {
     Stairs_Legacy& stairs = ramp();
     for (const ADDEntry& field : Stairs_Legacy::fieldTable().getEntries())
-      if (field.name.text() == "m_version") *reinterpret_cast<int*>(reinterpret_cast<char*>(&stairs) + field.offset) = version;
+      if (field.name.text() == "m_version")
+        *reinterpret_cast<int*>(reinterpret_cast<char*>(&stairs) + field.offset) = version;
     return ADocument::fromBytes(document.toBytes());
   }
 
@@ -103,7 +104,8 @@ TEST_F(Ramps, AStraightOneRisesByItsSlope) {
   double angle = 0;
   EXPECT_NEAR(ramp().getProjectedPointHeight({6, 1, 0}, 0, &angle), 0.5, 1e-9);
   EXPECT_NEAR(angle, std::atan(1. / 12), 1e-9);
-  EXPECT_EQ(symbol().getGeometry()->findFace(symbol().getPlanFaceTag(0))->evaluateAtCenterOfEnvelope()->normal.z > 0.9, true);
+  EXPECT_EQ(symbol().getGeometry()->findFace(symbol().getPlanFaceTag(0))->evaluateAtCenterOfEnvelope()->normal.z > 0.9,
+            true);
   EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
   EXPECT_TRUE(debugWarnings().empty());
 
