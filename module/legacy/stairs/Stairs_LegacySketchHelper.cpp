@@ -7,6 +7,7 @@
 #include "Velkin/Sketch.h"
 #include "Velkin/SketchPlane.h"
 #include "frame/AscendraFailures.h"
+#include "frame/DefineFailure.h"
 #include "frame/TypeKind.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -19,6 +20,19 @@
 RUNTIME_CLASS_TEST_ONLY(Stairs_LegacySketchHelper)
 
 namespace {
+
+FailureRegistration defineSketchError(const FailureDefinitionId& id, const char* message, int number) {
+  return FailureDefining::define(id, FailureDefining::sketchError, message, number, FailureDefining::quitSketching());
+}
+
+const FailureRegistration failuresOfOpenSketch[] = {
+    defineSketchError(SketchFailures::StairClosedBoundaries, "String_Ascendra_ClosedBdrys", 6116),
+    defineSketchError(SketchFailures::StairNotEnoughRiserCurves, "String_Ascendra_NotEnoughRiserCurves", 6101),
+    defineSketchError(SketchFailures::StairOnlyOneConnectedBoundary, "String_Ascendra_OnlyOneConnectedBdry", 6106),
+    defineSketchError(SketchFailures::StairNotEnoughBoundaryCurves, "String_Ascendra_NotEnoughBdryCurves", 6099),
+    defineSketchError(SketchFailures::StairRiserDoesntIntersectBoundary, "String_Ascendra_RiserDoesntIntersectBdry",
+                      6089),
+    defineSketchError(SketchFailures::StairTooManyConnectedBoundaries, "String_Ascendra_TooManyConnectedBdrys", 6118)};
 
 JournalDataBool JournalDataDisableRailingPlaceOption("DisableRailingPlaceOption");
 

@@ -56,6 +56,7 @@ void StairsSymBaseGStep::getParents(Arr<Atom>& parents) const {
   const StairsAttributes* type = symbol ? symbol->getStairsAttributes() : nullptr;
   if (!type) return;
   appendTypeParameterAtoms(*symbol, parents);
+  parents.insert(parents.end(), {type->getTreadThicknessAtom(), type->getTrimAtTopAtom()});
   appendSketchAndLevelParents(*symbol, parents);
   parents.append(symbol->getStairs()->getTreadDepthAtom());
   if (const ElementId profile = type->getTreadFrontProfileId(); profile.isValid())

@@ -118,12 +118,11 @@ TEST_F(OlderStairs, StaysAsItWasAfterABadSketch) {
     if (inSketchMode) {
       EXPECT_NE(sketch().finish(), ErrCode::ok);
       EXPECT_TRUE(stairs().isSketchBeingEdited());
-      edit.rollBack();
-    } else {
-      EXPECT_EQ(edit.commit(), TransactionStatus::RolledBack);
-      EXPECT_TRUE(document.reportedFailures().back()->getFailureDefinitionId() ==
-                  SketchFailures::StairTooManyConnectedBoundariesError);
     }
+    ASSERT_EQ(edit.commit(), TransactionStatus::RolledBack);
+    using namespace SketchFailures;
+    EXPECT_TRUE(document.reportedFailures().back()->getFailureDefinitionId() ==
+                (inSketchMode ? StairTooManyConnectedBoundaries : StairTooManyConnectedBoundariesError));
     EXPECT_TRUE(storedForm(document) == before);
   }
 }
