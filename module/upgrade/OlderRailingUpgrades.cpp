@@ -47,7 +47,7 @@ class replaceOldRailingsWithVWalls : public WholeDocumentUpgrader {
     });
     if (replaced.empty()) return;
     for (const auto& [id, element] : document.elements())
-      if (!replaced.contains(id)) remapIdsOf(*element, newIds);
+      if (!replaced.contains(id)) remapIdsOf(*document.getElement(id), newIds);
     for (ElementId id : replaced) document.addDetermStepsToRegen(document.getElement(newIds[id]));
     document.deleteElementsAndChildren(replaced);
   }
@@ -63,7 +63,7 @@ class baseRailingsUpgrade : public UpgraderOfEach<BaseRailing> {
   }
 
   void upgradeOne(BaseRailing& railing) override {
-    const Owner<HeightHelper> heights = HeightHelper::createHelper(&railing);
+    Owner<HeightHelper> heights = HeightHelper::createHelper(&railing);
     if (!heights) return;
     heights->addOffsetParams();
     if (!railing.getSketch() || !railing.getSketch()->getSketchPlane()) return;

@@ -1,5 +1,5 @@
 // The repairs of sketched stairs and ramps that the host asks for while it upgrades the oldest documents.
-#include "Lumora/CurveTools.h"
+#include "Orbisk/Relations.h"
 #include "TolvaneDB/GeomStep.h"
 #include "Velkin/Alignment.h"
 #include "Velkin/CurveElem.h"
@@ -113,11 +113,11 @@ void DLLAccess_AscendraDBImpl::deleteAlignmentsToLegacyStairs(ADocument* documen
 static std::optional<double> sideOfRiser(const GCurve& boundary, const GCurve& riser) {
   const auto meetings = intersectCurves(boundary, riser);
   if (meetings.count() != 1) return std::nullopt;
-  const double onBoundary = meetings[0].paramA, onRiser = meetings[0].paramB;
+  const double onBoundary = meetings.paramsA[0], onRiser = meetings.paramsB[0];
   const auto isAtEnd = [](const GCurve& curve, double t, int end) {
     return vecAlmostEqual(curve.evaluate(t), curve.getEnd(end));
   };
-  if (!boundary.isParamWithin(onBoundary) || isAtEnd(boundary, onBoundary, 0) || isAtEnd(boundary, onBoundary, 1))
+  if (isAtEnd(boundary, onBoundary, 0) || isAtEnd(boundary, onBoundary, 1))
     return std::nullopt;
   for (int end : {0, 1})
     if (isAtEnd(riser, onRiser, end))

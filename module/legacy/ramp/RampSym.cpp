@@ -205,21 +205,7 @@ int RampSym::getRiserPlanFaceGeomTag(const IntStairInfo& lower, const IntStairIn
   return sides.empty() ? noGeomId : sides.front().id;
 }
 
-// Older keys name a sketch line by its element id.
-void RampSym::upgradeCurveTableFromElmtIdToIdx() {
-  constexpr int kindsWithLines[] = {16, 23, 25, 43, 44, 45};
-  if (!getBaseGStep() || shouldUse51code() || !getRamp()) return;
-  GeomStep& step = *getGeomStepsForWrite().find<RampSymBaseGStep>();
-  const CurveElemIdTable lines(getRamp()->getSketch());
-  int nextOfLostLine = std::numeric_limits<int>::max() - 1;
-  std::vector<std::pair<CurveHist, CurveHist>> replacements;
-  for (const auto& [id, key] : MatchingCurveHistTableIter(step, {})) {
-    if (std::ranges::count(kindsWithLines, key.type) == 0) continue;
-    const int index = lines.getIndexOfElementId(ElementId(key.first));
-    replacements.push_back({key, {key.type, index >= 0 ? index : nextOfLostLine--, key.second}});
-  }
-  for (auto at = replacements.rbegin(); at != replacements.rend(); ++at) step.replaceCurveHist(at->first, at->second);
-}
+void RampSym::upgradeCurveTableFromElmtIdToIdx() { convertCurveKeys({16, 23, 25, 43, 44, 45}); }
 
 // -- Regeneration
 

@@ -33,7 +33,7 @@ class RampSym : public StairsSym_Legacy {
   bool usePre45Tags() const { return m_usePre4_5Tags; }
   void setPre45Tags(bool use) { changeField(m_usePre4_5Tags, use); }
   const GeomStep* getBaseGStep() const override;
-  void upgradeCurveTableFromElmtIdToIdx();
+  void upgradeCurveTableFromElmtIdToIdx() override;
 
   AString getName() const override;
   PatternHelper* getOrCreatePatternHelper() override;

@@ -28,7 +28,8 @@ void BaseRailingAttr::upgrade_m_pBalusterPattern_(const Owner<BalusterPattern>& 
   BalusterPattern* pattern = getBalusterPattern();
   if (!pattern || !stored) return dbgWarn(__FILE__, __LINE__, "Where is the Baluster Pattern?");
   const double spacing = stored->getExcessLengthFillSpacing();
-  if (!(spacing >= 0 && spacing <= largestLength)) stored->setExcessLengthFillSpacing(0);
+  // The stored pattern lives for this call alone, and a copy would refuse the spacing.
+  if (!(spacing >= 0 && spacing <= largestLength)) const_cast<BalusterPattern&>(*stored).setExcessLengthFillSpacing(0);
   *pattern = *stored;
 }
 
