@@ -38,10 +38,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   void compressRailingAndStairsGeomTables(ADocument*) override { notBuiltYet("compressRailingAndStairsGeomTables"); }
 
   // -- Kinds of elements, default types, sketch users
-  bool isLegacyStairsSymbol(const Element*) const override {
-    notBuiltYet("isLegacyStairsSymbol");
-    return false;
-  }
+  bool isLegacyStairsSymbol(const Element*) const override;
   bool isStairsType(const Element* element) const override;
   void addDefaultRampType(ADocument*) override { notBuiltYet("addDefaultRampType"); }
   void addDefaultStairsType(ADocument*) override;

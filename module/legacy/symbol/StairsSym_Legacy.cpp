@@ -9,6 +9,7 @@
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "curves/GeneratedIds.h"
+#include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/StairsRailsWarningsTable.h"
 #include "frame/Warn.h"
 #include "legacy/stairs/StairsAttributes.h"
@@ -89,6 +90,10 @@ ElementId createStairsSymbol(ADocument* document, ElementId stairsId) {
   const ElementId id = document->addElement(makeOwner<StairsSym_Legacy>(document, stairsId, true));
   if (auto* symbol = document->get<StairsSym_Legacy>(id)) symbol->registerSymbolWithStairs();
   return id;
+}
+
+bool DLLAccess_AscendraDBImpl::isLegacyStairsSymbol(const Element* element) const {
+  return as<StairsSym_Legacy>(element);
 }
 
 void StairsSym_Legacy::registerSymbolWithStairs() {

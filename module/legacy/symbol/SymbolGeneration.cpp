@@ -23,11 +23,17 @@
 
 RUNTIME_CLASS_IMPL(StairsSymBaseGStep, 1, makeADDEntry("m_tagsOfCoverFaces", &Self::m_tagsOfCoverFaces))
 
+// Of those that the type lists, and of those that it only keeps.
 void appendTypeParameterAtoms(const StairsSym_Legacy& symbol, Arr<Atom>& parents) {
-  Arr<Atom> atoms;
-  if (const Element* type = symbol.getOtherElement(symbol.getStairs()->getTypeId())) type->getAllAtoms(atoms);
-  std::ranges::copy_if(atoms, std::back_inserter(parents),
-                       [](const Atom& atom) { return atom.kind == AtomKind::parameter; });
+  const Element* type = symbol.getOtherElement(symbol.getStairs()->getTypeId());
+  if (!type) return;
+  Arr<Atom> listed;
+  type->getAllAtoms(listed);
+  crs::Set<Atom> atoms;
+  for (const Atom& atom : listed)
+    if (atom.kind == AtomKind::parameter) atoms.insert(atom);
+  for (ElementId id : type->getParamStore().getIds()) atoms.insert(Atom(AtomKind::parameter, type->getId(), id));
+  parents.insert(parents.end(), atoms.begin(), atoms.end());
 }
 
 void appendSketchAndLevelParents(const StairsSym_Legacy& symbol, Arr<Atom>& parents) {

@@ -101,7 +101,9 @@ TEST_F(SketchedDrawings, RailsBreakAtTheSameLine) {
   EXPECT_TRUE(vecAlmostEqual(outline.first()->getEnd(0), {0, -2.01, 0}));
   EXPECT_TRUE(vecAlmostEqual(outline.first()->getEnd(1), {5.25, -2.01, 0}));
   EXPECT_TRUE(vecAlmostEqual(outline.last()->getEnd(0), {2.75, 2.01, 0}));
-  std::cout << Drawing(plan).describe();
+  const ElementId topRailsAbove(-2000950);
+  const double shorter = 7 - 5.103, longer = 7 - 2.897, width = 1. / 6;
+  EXPECT_NEAR(Drawing(plan).lengthOf({topRailsAbove}), 2 * (shorter + longer + width), 0.01);
 }
 
 TEST_F(SketchedDrawings, OpenSketchCountsItsRisers) {

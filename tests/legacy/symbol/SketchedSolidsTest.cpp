@@ -2,7 +2,6 @@
 
 #include "Lumora/GRep.h"
 #include "TolvaneDB/ADocWarnings.h"
-#include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "fixtures/House.h"
 #include "fixtures/RailingFamilies.h"
@@ -140,6 +139,7 @@ TEST_F(SketchedSolids, FacesKeepTheirIdsAndOutlastSavingAndUndo) {
     Transaction edit(&document, "thinner");
     type().setTreadThickness(0.2);
     regenerate();
+    EXPECT_NEAR(symbol().getTreadVolume(), (6 * 3 * 1.1 + 9.3) * 0.2, 1e-7);
     EXPECT_EQ(ids(symbol()), before);
     EXPECT_EQ(symbol().getGRep()->numSubNodes(), numNodes);
   }
