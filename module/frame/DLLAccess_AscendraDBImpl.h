@@ -41,10 +41,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
                                    const ParamSet& /*before*/, const ParamSet& /*after*/) override;
   Err applyParamSetToSketchUser(ADocument*, Element* /*sketchUser*/, Sketch*) override;
   bool isRamp(const Element*) const override;
-  bool isLegacyRailing(const Element*) const override {
-    notBuiltYet("isLegacyRailing");
-    return false;
-  }
+  bool isLegacyRailing(const Element*) const override;
   bool getWinderRunPlacementOrigin(const Element* element, double* x, double* y, double* z) const override;
   bool isStairsRun(const Element* element) const override;
   bool isStairsLanding(const Element* element) const override;
