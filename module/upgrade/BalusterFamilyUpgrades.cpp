@@ -28,6 +28,7 @@ struct BalusterFamily {
       for (const Arr<Element*>* members : {&symbols, &instances})
         for (Element* member : *members) {
           member->preTouchElement();
+          if (member->getParamStore().get(own)) member->removeParam(builtIn);
           remapElementIds(*member, {{own, builtIn}});
         }
       document.deleteElementAndChildren(own);
@@ -65,7 +66,8 @@ class balustersParameterIdsToBuiltInUpgrade : public BalusterFamilyUpgrader {
 class balustersParameterAddPostParam : public BalusterFamilyUpgrader {
   void upgradeFamily(const BalusterFamily& family) override {
     for (Element* symbol : family.symbols)
-      if (!symbol->getParamStore().get(FamilySymbol::postParameter)) symbol->addParamInt(FamilySymbol::postParameter, 0);
+      if (!symbol->getParamStore().get(FamilySymbol::postParameter))
+        symbol->addParamInt(FamilySymbol::postParameter, 0);
   }
 };
 

@@ -91,9 +91,9 @@ class ComponentTypeMaker {
 
   void addStairsPathTypesForUpgrade() {
     if (!needsTypes(TypeKinds::stairsPath)) return;
-    auto* arrow = createType<LeaderStyle>(&m_document,
-                                          {isImperial() ? "String_Ascendra_DefaultLeaderStyleForStairsPathImperial"
-                                                        : "String_Ascendra_DefaultLeaderStyleForStairsPathMetric"});
+    auto* arrow =
+        createType<LeaderStyle>(&m_document, {isImperial() ? "String_Ascendra_DefaultLeaderStyleForStairsPathImperial"
+                                                           : "String_Ascendra_DefaultLeaderStyleForStairsPathMetric"});
     if (!arrow) return;
     arrow->setParameterValue(LeaderStyle::arrowWidthAngleParameter, DoubleParameterValue(pi / 2));
     arrow->setParameterValue(LeaderStyle::tickSizeParameter, DoubleParameterValue(length(1.0 / 192, 0.00125)));
@@ -124,7 +124,8 @@ class ComponentTypeMaker {
     if (!wanted.landingTypeId.isValid() && !LandingTypeValues::of(older).create(m_document))
       return warnAnd("Cannot create Landing type.", false);
     if (!older.isMonolithicStairs())
-      for (SupportSide side : {SupportSide::Left, SupportSide::Right, SupportSide::Middle}) addSupportTypes(older, side);
+      for (SupportSide side : {SupportSide::Left, SupportSide::Right, SupportSide::Middle})
+        addSupportTypes(older, side);
 
     StairsTypeValues values = StairsTypeValues::of(older);
     values.cutMarkTypeId = findSingleZigzag();
@@ -183,7 +184,8 @@ class ComponentTypeMaker {
   Err addMissingDefaultSupportTypes() {
     if (!trackTypes(&m_document, TypeKinds::support)) return ErrCode::failed;
     for (const bool isOpen : {false, true}) {
-      const SupportTypeValues values{usualDepthOnRun(), usualDepthOnLanding(), length(1, 0.4), usualThickness(), {}, isOpen};
+      const SupportTypeValues values{
+          usualDepthOnRun(), usualDepthOnLanding(), length(1, 0.4), usualThickness(), {}, isOpen};
       if (!findSupportType(isOpen).isValid() && !values.create(m_document)) return ErrCode::failed;
     }
     return ErrCode::ok;
@@ -225,8 +227,8 @@ class ComponentTypeMaker {
     for (const auto& [method, name] : methods) {
       if (findNewestStairsType(method)) continue;
       const bool isAssembled = method == Method::Assembled;
-      StairsTypeValues values =
-          method == Method::Precast ? precastRules(*findNewestStairsType(Method::CastInPlace)) : usualRules(isAssembled);
+      StairsTypeValues values = method == Method::Precast ? precastRules(*findNewestStairsType(Method::CastInPlace))
+                                                          : usualRules(isAssembled);
       values.constructionMethod = method;
       if (const Err err = pickComponentTypes(values, isAssembled)) return err;
       StairsType* type = values.create(m_document);

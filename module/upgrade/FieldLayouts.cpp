@@ -1,7 +1,6 @@
 // Tells the host, when it asks, how the types on which the field tables rest are laid out in this module.
 #include <deque>
 
-#include "Tarvek/VerifyFieldProperties.h"
 #include "Lumora/GCurve.h"
 #include "Lumora/Pick.h"
 #include "Sorvik/SweepHelper.h"
@@ -9,6 +8,7 @@
 #include "Tarvek/ElementIdIndexPairSet.h"
 #include "Tarvek/HostOrLinkElementId.h"
 #include "Tarvek/Trf.h"
+#include "Tarvek/VerifyFieldProperties.h"
 #include "Tarvek/XYZ.h"
 #include "layout/StairsRunLayoutInfo.h"
 #include "railing/baluster/BalusterVariants.h"
@@ -73,7 +73,10 @@ using TypeLayout = VerifyFieldProperties::TolvaneClass;
 
 template <class T>
 TypeLayout layoutOf(const char* declarationFile) {
-  return {.runTimeClass = T::s_GetARunTimeClass(), .declarationFile = declarationFile, .size = sizeof(T), .alignment = alignof(T)};
+  return {.runTimeClass = T::s_GetARunTimeClass(),
+          .declarationFile = declarationFile,
+          .size = sizeof(T),
+          .alignment = alignof(T)};
 }
 
 template <class T>
@@ -99,82 +102,83 @@ struct VerifiedType {
 
 std::vector<VerifiedType> verifiedTypes() {
   return {
-{"BalusterInfo", generated<BalusterInfo>("elem/balusterinfo.decl")},
-{"BalusterPattern", generated<BalusterPattern>("elem/balusterpattern.decl")},
-{"BalusterPlacement", generated<BalusterPlacement>("elem/balusterplacement.decl")},
-{"ContinuousRail", layoutOf<ContinuousRail>("elem/continuousrail.decl")},
-{"ProfileData", layoutOf<ProfileData>("elem/continuousrail.decl")},
-{"ContinuousRailJoinInfoCell", generated<ContinuousRailJoinInfoCell>("elem/continuousrailjoininfo.decl")},
-{"ContinuousRailOverride", plain(generated<ContinuousRailOverride>("elem/continuousrailoverride.decl"), 2, 1)},
-{"ContinuousRailSymbol", generated<ContinuousRailSymbol>("elem/continuousrailsymbol.decl")},
-{"ContinuousRailType", layoutOf<ContinuousRailType>("elem/continuousrailtype.decl")},
-{"CutMarkType", layoutOf<CutMarkType>("elem/kbz_cutmarktype.decl")},
-{"HandRail", layoutOf<HandRail>("elem/kbz_handrail.decl")},
-{"HandRailType", layoutOf<HandRailType>("elem/kbz_handrailtype.decl")},
-{"MultistoryStairs", generated<MultistoryStairs>("elem/kbz_multistorystairs.decl")},
-{"MultistoryStairsDataCell", generated<MultistoryStairsDataCell>("elem/multistorystairsdatacell.decl")},
-{"NonContinuousRailInfo", generated<NonContinuousRailInfo>("elem/noncontinuousrailinfo.decl")},
-{"NonContinuousRailStructure", generated<NonContinuousRailStructure>("elem/noncontinuousrailstructure.decl")},
-{"NumberSystem", generated<NumberSystem>("elem/kbz_numbersystem.decl")},
-{"PostPattern", generated<PostPattern>("elem/postpattern.decl")},
-{"RailingCurveLoopData", layoutOf<RailingCurveLoopData>("elem/railingcurveloopdata.decl")},
-{"RailingCurveConnectionOverrides", layoutOf<RailingCurveConnectionOverrides>("elem/railingcurveoverrides.decl")},
-{"RailingCurveOverrides", layoutOf<RailingCurveOverrides>("elem/railingcurveoverrides.decl")},
-{"RailingSketchCurveData", generated<RailingSketchCurveData>("elem/railingsketchcurvedata.decl")},
-{"RailingSweepPath", generated<RailingSweepPath>("elem/railingsweeppath.decl")},
-{"RailingSweepSegment", generated<RailingSweepSegment>("elem/railingsweepsegment.decl")},
-{"RailingSweepSegmentProjectionData", generated<RailingSweepSegmentProjectionData>("elem/railingsweepsegmentprojectiondata.decl")},
-{"StairsCommonRunCell", layoutOf<StairsCommonRunCell>("elem/kbz_stairscommonruncell.decl")},
-{"StairsRunAndLanding", layoutOf<StairsRunAndLanding>("elem/kbz_stairscomponent.decl")},
-{"StairsElement", generated<StairsElement>("elem/kbz_stairselement.decl")},
-{"StairsLogicJoin", layoutOf<StairsLogicJoin>("elem/kbz_stairsjoin.decl")},
-{"StairsLanding", layoutOf<StairsLanding>("elem/kbz_stairslanding.decl")},
-{"StairsLandingDragControl", layoutOf<StairsLandingDragControl>("elem/stairslandingcontrol.decl")},
-{"StairsLandingType", layoutOf<StairsLandingType>("elem/kbz_stairslandingtype.decl")},
-{"StairsLockControl", generated<StairsLockControl>("elem/stairslockcontrol.decl")},
-{"StairsPathElement", layoutOf<StairsPathElement>("elem/kbz_stairspathelement.decl")},
-{"StairsPathType", layoutOf<StairsPathType>("elem/kbz_stairspathtype.decl")},
-{"BaseRailing", generated<BaseRailing>("elem/stairsrailing.decl")},
-{"BaseRailingAttr", generated<BaseRailingAttr>("elem/stairsrailingattr.decl")},
-{"ParamDefBalusterSymbol", generated<ParamDefBalusterSymbol>("elem/stairsrailingattr.decl")},
-{"StairsRailingAttr", generated<StairsRailingAttr>("elem/stairsrailingattr.decl")},
-{"BaseRailingSym", generated<BaseRailingSym>("elem/stairsrailingsym.decl")},
-{"BaseRailingSymBaseGStep", generated<BaseRailingSymBaseGStep>("elem/stairsrailingsym.decl")},
-{"paramsAndId", generated<paramsAndId>("elem/stairsrailingsym.decl")},
-{"StairsRun", layoutOf<StairsRun>("elem/kbz_stairsrun.decl")},
-{"StairsRunCellBase", layoutOf<StairsRunCellBase>("elem/kbz_stairsruncellbase.decl")},
-{"StairsRunEndControl", layoutOf<StairsRunEndControl>("elem/stairsruncontrol.decl")},
-{"StairsRunType", layoutOf<StairsRunType>("elem/kbz_stairsruntype.decl")},
-{"StairsSketchedRunCell", layoutOf<StairsSketchedRunCell>("elem/kbz_stairssketchedruncell.decl")},
-{"StairsSpiralRunCell", layoutOf<StairsSpiralRunCell>("elem/kbz_stairsspiralruncell.decl")},
-{"StairsStraightRunCell", layoutOf<StairsStraightRunCell>("elem/kbz_stairsstraightruncell.decl")},
-{"StairsSupport", layoutOf<StairsSupport>("elem/kbz_stairssupport.decl")},
-{"StairsSupportGeomRef", layoutOf<StairsSupportGeomRef>("elem/kbz_stairssupport.decl")},
-{"StairsLandingSupportCell", layoutOf<StairsLandingSupportCell>("elem/kbz_stairssupportcell.decl")},
-{"StairsSketchedRunSupportCell", layoutOf<StairsSketchedRunSupportCell>("elem/kbz_stairssupportcell.decl")},
-{"StairsSpiralRunSupportCell", layoutOf<StairsSpiralRunSupportCell>("elem/kbz_stairssupportcell.decl")},
-{"StairsStraightRunSupportCell", layoutOf<StairsStraightRunSupportCell>("elem/kbz_stairssupportcell.decl")},
-{"StairsSupportCell", layoutOf<StairsSupportCell>("elem/kbz_stairssupportcell.decl")},
-{"StairsWinderRunSupportCell", layoutOf<StairsWinderRunSupportCell>("elem/kbz_stairssupportcell.decl")},
-{"StairsSupportType", layoutOf<StairsSupportType>("elem/kbz_stairssupporttype.decl")},
-{"StairsType", layoutOf<StairsType>("elem/kbz_stairstype.decl")},
-{"StairsBalancedPattern", layoutOf<StairsBalancedPattern>("elem/kbz_stairswinderpattern.decl")},
-{"StairsMathematicalPattern", layoutOf<StairsMathematicalPattern>("elem/kbz_stairswinderpattern.decl")},
-{"StairsSinglePointPattern", layoutOf<StairsSinglePointPattern>("elem/kbz_stairswinderpattern.decl")},
-{"StairsWinderPattern", layoutOf<StairsWinderPattern>("elem/kbz_stairswinderpattern.decl")},
-{"StairsWinderRunCell", layoutOf<StairsWinderRunCell>("elem/kbz_stairswinderruncell.decl")},
-{"TopRail", layoutOf<TopRail>("elem/kbz_toprail.decl")},
-{"TopRailType", layoutOf<TopRailType>("elem/kbz_toprailtype.decl")},
-{"ElementId", plain(layoutOf<ElementId>("host/elementid.decl"), 8, 8), 29},
-{"ElementIdIndexPairSet", layoutOf<ElementIdIndexPairSet>("host/elementid.decl"), 1},
-{"HostOrLinkElementId", plain(layoutOf<HostOrLinkElementId>("host/roomboundingitem.decl"), 8, 4), 2},
-{"StairsLogicJoinInfo", layoutOf<StairsLogicJoinInfo>("host/externaltypes.decl"), 1},
-{"StairsRunLayoutInfo", layoutOf<StairsRunLayoutInfo>("host/externaltypes.decl"), 1},
-{"GLine", layoutOf<GLine>("host/gnode.decl"), 1},
-{"XYZ", plain(layoutOf<XYZ>("host/xyz.decl"), 24, 8), 4},
-{"Trf", plain(layoutOf<Trf>("host/trf.decl"), 96, 8), 1},
-{"GeomRef", layoutOf<GeomRef>("host/externaltypes.decl"), 1},
-};
+      {"BalusterInfo", generated<BalusterInfo>("elem/balusterinfo.decl")},
+      {"BalusterPattern", generated<BalusterPattern>("elem/balusterpattern.decl")},
+      {"BalusterPlacement", generated<BalusterPlacement>("elem/balusterplacement.decl")},
+      {"ContinuousRail", layoutOf<ContinuousRail>("elem/continuousrail.decl")},
+      {"ProfileData", layoutOf<ProfileData>("elem/continuousrail.decl")},
+      {"ContinuousRailJoinInfoCell", generated<ContinuousRailJoinInfoCell>("elem/continuousrailjoininfo.decl")},
+      {"ContinuousRailOverride", plain(generated<ContinuousRailOverride>("elem/continuousrailoverride.decl"), 2, 1)},
+      {"ContinuousRailSymbol", generated<ContinuousRailSymbol>("elem/continuousrailsymbol.decl")},
+      {"ContinuousRailType", layoutOf<ContinuousRailType>("elem/continuousrailtype.decl")},
+      {"CutMarkType", layoutOf<CutMarkType>("elem/kbz_cutmarktype.decl")},
+      {"HandRail", layoutOf<HandRail>("elem/kbz_handrail.decl")},
+      {"HandRailType", layoutOf<HandRailType>("elem/kbz_handrailtype.decl")},
+      {"MultistoryStairs", generated<MultistoryStairs>("elem/kbz_multistorystairs.decl")},
+      {"MultistoryStairsDataCell", generated<MultistoryStairsDataCell>("elem/multistorystairsdatacell.decl")},
+      {"NonContinuousRailInfo", generated<NonContinuousRailInfo>("elem/noncontinuousrailinfo.decl")},
+      {"NonContinuousRailStructure", generated<NonContinuousRailStructure>("elem/noncontinuousrailstructure.decl")},
+      {"NumberSystem", generated<NumberSystem>("elem/kbz_numbersystem.decl")},
+      {"PostPattern", generated<PostPattern>("elem/postpattern.decl")},
+      {"RailingCurveLoopData", layoutOf<RailingCurveLoopData>("elem/railingcurveloopdata.decl")},
+      {"RailingCurveConnectionOverrides", layoutOf<RailingCurveConnectionOverrides>("elem/railingcurveoverrides.decl")},
+      {"RailingCurveOverrides", layoutOf<RailingCurveOverrides>("elem/railingcurveoverrides.decl")},
+      {"RailingSketchCurveData", generated<RailingSketchCurveData>("elem/railingsketchcurvedata.decl")},
+      {"RailingSweepPath", generated<RailingSweepPath>("elem/railingsweeppath.decl")},
+      {"RailingSweepSegment", generated<RailingSweepSegment>("elem/railingsweepsegment.decl")},
+      {"RailingSweepSegmentProjectionData",
+       generated<RailingSweepSegmentProjectionData>("elem/railingsweepsegmentprojectiondata.decl")},
+      {"StairsCommonRunCell", layoutOf<StairsCommonRunCell>("elem/kbz_stairscommonruncell.decl")},
+      {"StairsRunAndLanding", layoutOf<StairsRunAndLanding>("elem/kbz_stairscomponent.decl")},
+      {"StairsElement", generated<StairsElement>("elem/kbz_stairselement.decl")},
+      {"StairsLogicJoin", layoutOf<StairsLogicJoin>("elem/kbz_stairsjoin.decl")},
+      {"StairsLanding", layoutOf<StairsLanding>("elem/kbz_stairslanding.decl")},
+      {"StairsLandingDragControl", layoutOf<StairsLandingDragControl>("elem/stairslandingcontrol.decl")},
+      {"StairsLandingType", layoutOf<StairsLandingType>("elem/kbz_stairslandingtype.decl")},
+      {"StairsLockControl", generated<StairsLockControl>("elem/stairslockcontrol.decl")},
+      {"StairsPathElement", layoutOf<StairsPathElement>("elem/kbz_stairspathelement.decl")},
+      {"StairsPathType", layoutOf<StairsPathType>("elem/kbz_stairspathtype.decl")},
+      {"BaseRailing", generated<BaseRailing>("elem/stairsrailing.decl")},
+      {"BaseRailingAttr", generated<BaseRailingAttr>("elem/stairsrailingattr.decl")},
+      {"ParamDefBalusterSymbol", generated<ParamDefBalusterSymbol>("elem/stairsrailingattr.decl")},
+      {"StairsRailingAttr", generated<StairsRailingAttr>("elem/stairsrailingattr.decl")},
+      {"BaseRailingSym", generated<BaseRailingSym>("elem/stairsrailingsym.decl")},
+      {"BaseRailingSymBaseGStep", generated<BaseRailingSymBaseGStep>("elem/stairsrailingsym.decl")},
+      {"paramsAndId", generated<paramsAndId>("elem/stairsrailingsym.decl")},
+      {"StairsRun", layoutOf<StairsRun>("elem/kbz_stairsrun.decl")},
+      {"StairsRunCellBase", layoutOf<StairsRunCellBase>("elem/kbz_stairsruncellbase.decl")},
+      {"StairsRunEndControl", layoutOf<StairsRunEndControl>("elem/stairsruncontrol.decl")},
+      {"StairsRunType", layoutOf<StairsRunType>("elem/kbz_stairsruntype.decl")},
+      {"StairsSketchedRunCell", layoutOf<StairsSketchedRunCell>("elem/kbz_stairssketchedruncell.decl")},
+      {"StairsSpiralRunCell", layoutOf<StairsSpiralRunCell>("elem/kbz_stairsspiralruncell.decl")},
+      {"StairsStraightRunCell", layoutOf<StairsStraightRunCell>("elem/kbz_stairsstraightruncell.decl")},
+      {"StairsSupport", layoutOf<StairsSupport>("elem/kbz_stairssupport.decl")},
+      {"StairsSupportGeomRef", layoutOf<StairsSupportGeomRef>("elem/kbz_stairssupport.decl")},
+      {"StairsLandingSupportCell", layoutOf<StairsLandingSupportCell>("elem/kbz_stairssupportcell.decl")},
+      {"StairsSketchedRunSupportCell", layoutOf<StairsSketchedRunSupportCell>("elem/kbz_stairssupportcell.decl")},
+      {"StairsSpiralRunSupportCell", layoutOf<StairsSpiralRunSupportCell>("elem/kbz_stairssupportcell.decl")},
+      {"StairsStraightRunSupportCell", layoutOf<StairsStraightRunSupportCell>("elem/kbz_stairssupportcell.decl")},
+      {"StairsSupportCell", layoutOf<StairsSupportCell>("elem/kbz_stairssupportcell.decl")},
+      {"StairsWinderRunSupportCell", layoutOf<StairsWinderRunSupportCell>("elem/kbz_stairssupportcell.decl")},
+      {"StairsSupportType", layoutOf<StairsSupportType>("elem/kbz_stairssupporttype.decl")},
+      {"StairsType", layoutOf<StairsType>("elem/kbz_stairstype.decl")},
+      {"StairsBalancedPattern", layoutOf<StairsBalancedPattern>("elem/kbz_stairswinderpattern.decl")},
+      {"StairsMathematicalPattern", layoutOf<StairsMathematicalPattern>("elem/kbz_stairswinderpattern.decl")},
+      {"StairsSinglePointPattern", layoutOf<StairsSinglePointPattern>("elem/kbz_stairswinderpattern.decl")},
+      {"StairsWinderPattern", layoutOf<StairsWinderPattern>("elem/kbz_stairswinderpattern.decl")},
+      {"StairsWinderRunCell", layoutOf<StairsWinderRunCell>("elem/kbz_stairswinderruncell.decl")},
+      {"TopRail", layoutOf<TopRail>("elem/kbz_toprail.decl")},
+      {"TopRailType", layoutOf<TopRailType>("elem/kbz_toprailtype.decl")},
+      {"ElementId", plain(layoutOf<ElementId>("host/elementid.decl"), 8, 8), 29},
+      {"ElementIdIndexPairSet", layoutOf<ElementIdIndexPairSet>("host/elementid.decl"), 1},
+      {"HostOrLinkElementId", plain(layoutOf<HostOrLinkElementId>("host/roomboundingitem.decl"), 8, 4), 2},
+      {"StairsLogicJoinInfo", layoutOf<StairsLogicJoinInfo>("host/externaltypes.decl"), 1},
+      {"StairsRunLayoutInfo", layoutOf<StairsRunLayoutInfo>("host/externaltypes.decl"), 1},
+      {"GLine", layoutOf<GLine>("host/gnode.decl"), 1},
+      {"XYZ", plain(layoutOf<XYZ>("host/xyz.decl"), 24, 8), 4},
+      {"Trf", plain(layoutOf<Trf>("host/trf.decl"), 96, 8), 1},
+      {"GeomRef", layoutOf<GeomRef>("host/externaltypes.decl"), 1},
+  };
 }
 
 class FieldLayoutObservers {
@@ -182,7 +186,8 @@ class FieldLayoutObservers {
   FieldLayoutObservers() {
     for (const VerifiedType& type : verifiedTypes())
       for (int i = 0; i < type.numObservers; ++i)
-        m_observers.emplace_back(type.name, [layout = type.layout](VerifyFieldProperties& event) { event.verify(layout); });
+        m_observers.emplace_back(type.name,
+                                 [layout = type.layout](VerifyFieldProperties& event) { event.verify(layout); });
   }
 
  private:

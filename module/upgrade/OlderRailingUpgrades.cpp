@@ -5,6 +5,7 @@
 #include "Sorvik/FamilyInstance.h"
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/Engine.h"
+#include "Tarvek/Exceptions.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
@@ -13,6 +14,7 @@
 #include "Velkin/Sketch.h"
 #include "Velkin/SketchPlane.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
+#include "legacy/railing/LegacyRailing.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/symbol/BaseRailingSym.h"
@@ -37,8 +39,8 @@ class replaceOldRailingsWithVWalls : public WholeDocumentUpgrader {
   void upgrade(ADocument& document) override {
     crs::Map<ElementId, ElementId> newIds = categoriesOfWallRailings;
     ElementIdSet replaced;
-    upgradeEach<VWall>(document, [&](const VWall& railing) {
-      if (!DLLAccess_AscendraDB::getInstance()->isLegacyRailing(&railing) || !railing.getCurve()) return;
+    upgradeEach<Railing>(document, [&](const Railing& railing) {
+      if (!railing.getCurve()) throw CorruptDataException(FUNCTION_ID, "It has no path.");
       auto wall = makeOwner<VWall>(&document, railing.getAssocLevelId(), *railing.getCurve(), railing.getHeight(), 1.0);
       wall->setOffset(railing.getOffset());
       if (const CompoundStructure* layers = railing.getCompoundStructure_()) wall->setCompoundStructure(*layers);
@@ -110,8 +112,8 @@ void DLLAccess_AscendraDBImpl::convertStairsRailingParamsToRailings(
   if (!hasLeft && !hasRight) return stairs->setRailingsCreated(true);
   for (const bool side : {false, true}) {
     if (!type || !(side ? hasRight : hasLeft)) continue;
-    const ElementId railing = BaseRailing::createDefaultRailingFromStairs(document, stairsId, type->getId(), side,
-                                                                          side ? 0 : 1, RailingPlacementPosition::Undefined);
+    const ElementId railing = BaseRailing::createDefaultRailingFromStairs(
+        document, stairsId, type->getId(), side, side ? 0 : 1, RailingPlacementPosition::Undefined);
     if (railing.isValid()) stairs->getRegisteredRailingsLocForWriteForUpgradeOnly().append(side);
   }
 }

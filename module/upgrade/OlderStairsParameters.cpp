@@ -108,7 +108,8 @@ bool StairsUtils::copyStairsTypeParams(const Stairs_Legacy* oldStairs, ElementTy
   checks(FUNCTION_ID).notNull(oldStairs, "oldStairs").notNull(newStairsTypeElem, "newStairsTypeElem");
   const StairsAttributes* older = oldStairs->getStairsAttributes();
   if (!older) return warnAnd("No attribute found!", false);
-  return copyOlderValuesToOneOf<StairsType, StairsRunType, StairsLandingType, StairsSupportType>(*older, newStairsTypeElem) ||
+  return copyOlderValuesToOneOf<StairsType, StairsRunType, StairsLandingType, StairsSupportType>(*older,
+                                                                                                 newStairsTypeElem) ||
          warnAnd("None parameter will be copied to specified target element type!", false);
 }
 

@@ -83,7 +83,8 @@ void StairsSym_Legacy::convertCurveKeys(std::initializer_list<int> kinds) {
 
 void DLLAccess_AscendraDBImpl::upgradeOldStairCurves(ADocument* document, ElementId stairsId) {
   auto* stairs = document->get<Stairs_Legacy>(stairsId);
-  if (!stairs || !stairs->getSketch() || stairs->upgradeOldStairCurves()) warnAnd("Failed to upgrade old stair curves.");
+  if (!stairs || !stairs->getSketch() || stairs->upgradeOldStairCurves())
+    warnAnd("Failed to upgrade old stair curves.");
 }
 
 void DLLAccess_AscendraDBImpl::upgradeLegacyStairsToSymbols(ADocument* document, bool) {
@@ -117,8 +118,7 @@ static std::optional<double> sideOfRiser(const GCurve& boundary, const GCurve& r
   const auto isAtEnd = [](const GCurve& curve, double t, int end) {
     return vecAlmostEqual(curve.evaluate(t), curve.getEnd(end));
   };
-  if (isAtEnd(boundary, onBoundary, 0) || isAtEnd(boundary, onBoundary, 1))
-    return std::nullopt;
+  if (isAtEnd(boundary, onBoundary, 0) || isAtEnd(boundary, onBoundary, 1)) return std::nullopt;
   for (int end : {0, 1})
     if (isAtEnd(riser, onRiser, end))
       return vecCross(boundary.unitTangent(onBoundary), riser.getEnd(1 - end) - riser.getEnd(end)).z;
@@ -190,7 +190,8 @@ static void moveTypeValuesToInstances(ADocument& document, std::vector<std::int6
 }
 
 void DLLAccess_AscendraDBImpl::moveStairsTypeParamsToInstances(ADocument* document) {
-  moveTypeValuesToInstances<StairsAttributes>(*document, {LegacyStairsParameter::width, StairsAttributes::TreadThickness});
+  moveTypeValuesToInstances<StairsAttributes>(*document,
+                                              {LegacyStairsParameter::width, StairsAttributes::TreadThickness});
 }
 
 void DLLAccess_AscendraDBImpl::moveRampTypeParamsToInstances(ADocument* document) {

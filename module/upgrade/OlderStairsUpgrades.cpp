@@ -21,7 +21,8 @@ namespace {
 void copyCategories(DocumentUpgradeContext& context, std::initializer_list<std::pair<int, int>> pairs, int styles,
                     int visibility) {
   std::vector<CategoryCopy> copies;
-  for (const auto& [target, source] : pairs) copies.push_back({ElementId(target), ElementId(source), styles, visibility});
+  for (const auto& [target, source] : pairs)
+    copies.push_back({ElementId(target), ElementId(source), styles, visibility});
   copyCategory(context, copies);
 }
 
@@ -30,9 +31,15 @@ constexpr int stairsItself = -2000120, stairsAboveCut = -2000122;
 struct Convert2013StairsObjectStylesUpgrader : DocumentUpgrader {
   int documentUpgrade(DocumentUpgradeContext& context) override {
     copyCategories(context,
-                   {{-2000930, stairsItself}, {-2000932, stairsItself}, {-2000934, stairsItself}, {-2000921, stairsItself},
-                    {-2000931, stairsAboveCut}, {-2000933, stairsAboveCut}, {-2000935, stairsAboveCut},
-                    {-2000936, stairsAboveCut}, {-2000937, stairsAboveCut}},
+                   {{-2000930, stairsItself},
+                    {-2000932, stairsItself},
+                    {-2000934, stairsItself},
+                    {-2000921, stairsItself},
+                    {-2000931, stairsAboveCut},
+                    {-2000933, stairsAboveCut},
+                    {-2000935, stairsAboveCut},
+                    {-2000936, stairsAboveCut},
+                    {-2000937, stairsAboveCut}},
                    3, 14);
     copyCategories(context, {{-2000939, stairsAboveCut}}, 1, 14);
     copyCategories(context, {{-2000938, -2000130}}, 1, 0);
@@ -50,8 +57,13 @@ class RemoveStairsAboveCutCategoryUpgrader : public WholeDocumentUpgrader {
 struct rampSubcategoriesUpgrade : DocumentUpgrader {
   int documentUpgrade(DocumentUpgradeContext& context) override {
     copyCategories(context,
-                   {{-2003302, stairsAboveCut}, {-2003303, -2000952}, {-2003304, -2000124}, {-2003305, -2000125},
-                    {-2003306, -2000129}, {-2003307, -2000130}, {-2003308, -2000131}},
+                   {{-2003302, stairsAboveCut},
+                    {-2003303, -2000952},
+                    {-2003304, -2000124},
+                    {-2003305, -2000125},
+                    {-2003306, -2000129},
+                    {-2003307, -2000130},
+                    {-2003308, -2000131}},
                    3, 1);
     return UpgradeControl::goOn;
   }
@@ -70,7 +82,8 @@ class completelyRemoveMagentaStairs : public removeMagentaStairsFromFamilies {
   void upgrade(ADocument& document) override {
     upgradeEach<StairsSym_Legacy>(document, [&](auto& symbol) { symbol.upgradeSetIncompleteWarnings(&document); });
     UpgraderOfEach::upgrade(document);
-    for (ElementId category : highlightCategories) document.getStyleSettings().getCategoryTable().removeCategory(category);
+    for (ElementId category : highlightCategories)
+      document.getStyleSettings().getCategoryTable().removeCategory(category);
   }
 };
 
@@ -151,8 +164,8 @@ class moveTreadThicknessToStairsType : public WholeDocumentUpgrader {
   void upgrade(ADocument& document) override {
     upgradeEach<Stairs_Legacy>(document, moveToType);
     const ParamSet* usual = getSymbolIdMgr(&document)->getParamSet({4, ElementId(stairsItself)});
-    const double thickness =
-        usual && usual->get(parameter) ? usual->getDouble(parameter) : document.getAUnits_().getUniversalUnits_(0.25, 0.05);
+    const double thickness = usual && usual->get(parameter) ? usual->getDouble(parameter)
+                                                            : document.getAUnits_().getUniversalUnits_(0.25, 0.05);
     for (StairsAttributes* type : document.all<StairsAttributes>())
       if (!type->getParamStore().get(parameter)) type->addParamDouble(parameter, thickness);
   }
@@ -226,11 +239,13 @@ const NumberedUpgrade<addRebarHostDataToStairsUpgrade> rebarHostData(1981);
 const NamedUpgrade<Convert2013StairsObjectStylesUpgrader> stairsObjectStyles(
     {"Convert2013StairsObjectStyles", 5, "2ACF479A-AEC1-4F91-9169-0FF75DDBF1E1"},
     {DocUpgrades::Add2013StairsSubCategories.name});
-const NamedUpgrade<RemoveStairsAboveCutCategoryUpgrader> aboveCutCategory(
-    {"RemoveStairsAboveCutCategory", 5, "6F22D62A-8206-4F79-A08D-F8CA8BB61D00"}, {"Convert2013StairsObjectStyles"});
-const NamedUpgrade<OldStairsGeometryUpgrader> oldStairsGeometry(
-    {"UpgradeOldStairsGeometry", 5, "F64633CB-BA90-46FD-B2A9-7A00E92F370D"}, {"Convert2013StairsObjectStyles"});
-const NamedUpgrade<RegenStairsSymBaseGStepUpgrader> runRecordsOfSymbols(
-    {"RegenStairsSymBaseGStepUpgrader", 11, "7BBEBAF8-BFAC-4A46-BC18-F7EC512EA012"});
+const NamedUpgrade<RemoveStairsAboveCutCategoryUpgrader> aboveCutCategory({"RemoveStairsAboveCutCategory", 5,
+                                                                           "6F22D62A-8206-4F79-A08D-F8CA8BB61D00"},
+                                                                          {"Convert2013StairsObjectStyles"});
+const NamedUpgrade<OldStairsGeometryUpgrader> oldStairsGeometry({"UpgradeOldStairsGeometry", 5,
+                                                                 "F64633CB-BA90-46FD-B2A9-7A00E92F370D"},
+                                                                {"Convert2013StairsObjectStyles"});
+const NamedUpgrade<RegenStairsSymBaseGStepUpgrader> runRecordsOfSymbols({"RegenStairsSymBaseGStepUpgrader", 11,
+                                                                         "7BBEBAF8-BFAC-4A46-BC18-F7EC512EA012"});
 
 }  // namespace

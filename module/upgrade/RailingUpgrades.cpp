@@ -79,8 +79,15 @@ class ReplaceRefByNameToRefByIdInBalusterInfoUpgrader : public UpgraderOfEach<Ba
     type.upgradeBalusterReferences(m_hostNames, m_topRailNames);
   }
 
-  const crs::Set<AString> m_hostNames{"Host", "主体", "主體", "Hostitel", "Basisbauteil", "Anfitrión", "Hôte", "ホスト", "호스트", "Obiekt nadrzędny", "Hospedeiro", "Основа"};
-  const crs::Set<AString> m_topRailNames{"Top Rail Element", "顶部扶栏图元", "嵌板頂部裝飾邊條高度元素", "Prvek horního madla", "Oberes Holmelement", "Elemento de barandal superior", "Elément de traverse haute", "Elemento corrente superiore", "上部手すりの要素", "상단 난간 요소", "Element poręczy górnej", "Elemento de corrimão superior", "Элемент верхнего поручня"};
+  const crs::Set<AString> m_hostNames{"Host", "主体",   "主體",   "Hostitel",         "Basisbauteil", "Anfitrión",
+                                      "Hôte", "ホスト", "호스트", "Obiekt nadrzędny", "Hospedeiro",   "Основа"};
+  const crs::Set<AString> m_topRailNames{"Top Rail Element",          "顶部扶栏图元",
+                                         "嵌板頂部裝飾邊條高度元素",  "Prvek horního madla",
+                                         "Oberes Holmelement",        "Elemento de barandal superior",
+                                         "Elément de traverse haute", "Elemento corrente superiore",
+                                         "上部手すりの要素",          "상단 난간 요소",
+                                         "Element poręczy górnej",    "Elemento de corrimão superior",
+                                         "Элемент верхнего поручня"};
 };
 
 class TrackRailingsRelatedTypesUpgrader : public WholeDocumentUpgrader {
@@ -114,28 +121,29 @@ class ResetTagsOfTerminationGInstacesUpgrader : public UpgraderOfEach<Continuous
   }
 };
 
-const NamedUpgrade<OldRailingInstanceAndTypeUpgrader> railingVersions(
-    {"UpgradeOldRailingInstanceAndType", 5, "42D19E50-3B1F-4286-93A3-166F3DF0A6A9"});
-const NamedUpgrade<RailSupportsNewHostsUpgrader> newHosts(
-    {"RailSupportsNewHosts", 9, "B4FEF8BD-276F-4855-892A-74DF84A2129C"});
-const NamedUpgrade<AddRailingSweepPathToRailingSymUpgrader> sweepPaths(
-    {"AddRailingSweepPathToRailingSym", 10, "56F01765-E32D-4BC5-827E-9B18D7BB3838"});
-const NamedUpgrade<AddStairsComponentParentHostIdUpgrader> componentHosts(
-    {"AddStairsComponentParentHostId", 10, "3140AB4E-2EBC-4298-9D8A-50C9E4A596F0"});
-const NamedUpgrade<MoveNonContinuousRailDataToInfoClassUpgrader> railRecords(
-    {"MoveNonContinuousRailDataToInfoClass", 11, "817AE866-CFE9-42BC-A159-23FA3DAA9474"});
+const NamedUpgrade<OldRailingInstanceAndTypeUpgrader> railingVersions({"UpgradeOldRailingInstanceAndType", 5,
+                                                                       "42D19E50-3B1F-4286-93A3-166F3DF0A6A9"});
+const NamedUpgrade<RailSupportsNewHostsUpgrader> newHosts({"RailSupportsNewHosts", 9,
+                                                           "B4FEF8BD-276F-4855-892A-74DF84A2129C"});
+const NamedUpgrade<AddRailingSweepPathToRailingSymUpgrader> sweepPaths({"AddRailingSweepPathToRailingSym", 10,
+                                                                        "56F01765-E32D-4BC5-827E-9B18D7BB3838"});
+const NamedUpgrade<AddStairsComponentParentHostIdUpgrader> componentHosts({"AddStairsComponentParentHostId", 10,
+                                                                           "3140AB4E-2EBC-4298-9D8A-50C9E4A596F0"});
+const NamedUpgrade<MoveNonContinuousRailDataToInfoClassUpgrader> railRecords({"MoveNonContinuousRailDataToInfoClass",
+                                                                              11,
+                                                                              "817AE866-CFE9-42BC-A159-23FA3DAA9474"});
 const NamedUpgrade<ReplaceRefByNameToRefByIdInBalusterInfoUpgrader> balusterReferences(
     {"ReplaceRefByNameToRefByIdInBalusterInfoClass", 12, "4DC2C7AD-9F76-4497-BDF2-4E7F0C585FA7"});
-const NamedUpgrade<TrackRailingsRelatedTypesUpgrader> trackRailTypes(
-    {"TrackRailingsRelatedTypes", 12, "C9B86A04-9678-4D10-A8CB-9A9410FE7A41", 2});
+const NamedUpgrade<TrackRailingsRelatedTypesUpgrader> trackRailTypes({"TrackRailingsRelatedTypes", 12,
+                                                                      "C9B86A04-9678-4D10-A8CB-9A9410FE7A41", 2});
 const NamedUpgrade<CopyContRailCutObjectStylesFromRailingUpgrader> railCutStyles(
     {"CopyContRailCutObjectStylesFromRailing", 5, "FCCDF36F-100A-453F-9F35-42F4997390A7", 2},
     {DocUpgrades::Add2013RailingCutSubCategories.name});
 const NamedUpgrade<CopyContRailObjectStylesFromRailingUpgrader> railStyles(
     {"CopyContRailObjectStylesFromRailing", 5, "6C497B39-56BF-415E-AB1C-233256449CE0", 2},
     {DocUpgrades::Add2013RailingSubCategories.name});
-const NamedUpgrade<ResetTagsOfTerminationGInstacesUpgrader> terminationTags(
-    {"ResetTagsOfTerminationGInstaces", 9, "BD921BA7-FD34-46C6-B5E3-3007D2959DBC"});
+const NamedUpgrade<ResetTagsOfTerminationGInstacesUpgrader> terminationTags({"ResetTagsOfTerminationGInstaces", 9,
+                                                                             "BD921BA7-FD34-46C6-B5E3-3007D2959DBC"});
 
 const DDInit obsoleteRailingUpgrades([](DD& dictionary) {
   dictionary.addObsoleteUpgrade("E934026B-C3A4-44e0-9CDF-E0EDDDB9DF07");

@@ -108,11 +108,13 @@ class RepeatedStairsConversion {
     m_start = m_stairs.getStairsBottomElevation();
     if (m_stairs.getTopLevelId().isValid() && hasEqualOffsets()) m_start -= m_stairs.getBaseLevelOffset();
     Arr<ElementId> boundaries;
-    for (int i = 0; i <= numStories; ++i) boundaries.append(m_context.levelAt(m_start + i * m_stairs.getStairsHeight()));
+    for (int i = 0; i <= numStories; ++i)
+      boundaries.append(m_context.levelAt(m_start + i * m_stairs.getStairsHeight()));
     m_groups = splitLevels(boundaries);
   }
 
   bool makeStairs() {
+    if (m_stairs.getMultistoryStairs()) return false;  // its levels are not its own to change
     StoryGroup& lowest = m_groups.front();
     lowest.stairs = &m_stairs;
     if (lowest.liesBetweenLevels()) {
@@ -179,9 +181,9 @@ class RepeatedStairsConversion {
     place(m_stairs, {m_before->getBaseLevelId(), m_before->getBaseLevelOffset()},
           {m_before->getTopLevelId(), m_before->getTopLevelOffset()});
     m_stairs.setLocked_(m_before->isLocked());
-    return dbgWarnAnd<Err>(
-        ErrCode::failed, __FILE__, __LINE__,
-        AString::format("The stairs %I64d still repeats itself: it cannot be converted.", m_stairs.getId().asInteger64()));
+    return dbgWarnAnd<Err>(ErrCode::failed, __FILE__, __LINE__,
+                           AString::format("The stairs %I64d still repeats itself: it cannot be converted.",
+                                           m_stairs.getId().asInteger64()));
   }
 
   void finish() {

@@ -124,19 +124,20 @@ class AddInnerMiddleDragLineHandlerUpgrader : public UpgraderOfEach<StairsLandin
 
 const NamedUpgrade<DeleteInvalidStairsComponentUpgrader> deleteInvalidComponents(
     {"DeleteInvalidStairsComponent", 16, "FD855B61-807F-4F4D-BE03-A5CB0E29AF28"});
-const NamedUpgrade<StairsElementGroupMembershipUpgrader> groupMembership(
-    {"StairsElementGroupMembership", 5, "860B520C-4F3E-4EFE-A36E-AED2E84D27BE"});
-const NamedUpgrade<StairsElementPatternMembershipUpgrader> patternMembership(
-    {"StairsElementPatternMembership", 6, "87FD463B-7E6F-49B1-966E-1D0E5D1D7411"});
-const NamedUpgrade<StairsMarkAllAtomsTouchedUpgrader> markAllAtoms(
-    {"StairsMarkAllAtomsTouched", 6, "2B7D684F-CC5E-40F8-9547-0A1BAADCC77F"}, {"StairsElementGroupMembership"});
-const NamedUpgrade<SyncComponentPhaseIdsWithStairsUpgrader> syncPhases(
-    {"SyncComponentPhaseIdsWithStairs", 6, "D3D0674B-4500-4BAD-940F-192189C319DA"});
-const NamedUpgrade<AddPrevNextRunDragHandlesUpgrader> runDragHandles(
-    {"AddPrevNextRunDragHandles", 6, "844295E8-416D-4676-A0BA-802654D615A8"});
+const NamedUpgrade<StairsElementGroupMembershipUpgrader> groupMembership({"StairsElementGroupMembership", 5,
+                                                                          "860B520C-4F3E-4EFE-A36E-AED2E84D27BE"});
+const NamedUpgrade<StairsElementPatternMembershipUpgrader> patternMembership({"StairsElementPatternMembership", 6,
+                                                                              "87FD463B-7E6F-49B1-966E-1D0E5D1D7411"});
+const NamedUpgrade<StairsMarkAllAtomsTouchedUpgrader> markAllAtoms({"StairsMarkAllAtomsTouched", 6,
+                                                                    "2B7D684F-CC5E-40F8-9547-0A1BAADCC77F"},
+                                                                   {"StairsElementGroupMembership"});
+const NamedUpgrade<SyncComponentPhaseIdsWithStairsUpgrader> syncPhases({"SyncComponentPhaseIdsWithStairs", 6,
+                                                                        "D3D0674B-4500-4BAD-940F-192189C319DA"});
+const NamedUpgrade<AddPrevNextRunDragHandlesUpgrader> runDragHandles({"AddPrevNextRunDragHandles", 6,
+                                                                      "844295E8-416D-4676-A0BA-802654D615A8"});
 const NamedUpgrade<AddRunSupportExterior2DReferenceCurvesUpgrader> supportExteriors(
     {"AddRunSupportExterior2DReferenceCurves", 6, "4EA94CA1-8878-4D9E-B4A7-844BD73EC37C"});
-const NamedUpgrade<AddInnerMiddleDragLineHandlerUpgrader> middleDragLines(
-    {"AddUShapeInnerMiddleDragLineHandler", 6, "BF3FA1E6-97B8-490E-B680-DAE340C3A0D9"});
+const NamedUpgrade<AddInnerMiddleDragLineHandlerUpgrader> middleDragLines({"AddUShapeInnerMiddleDragLineHandler", 6,
+                                                                           "BF3FA1E6-97B8-490E-B680-DAE340C3A0D9"});
 
 }  // namespace

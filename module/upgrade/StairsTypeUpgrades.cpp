@@ -11,7 +11,8 @@ namespace {
 class TrackStairsRelatedTypesUpgrader : public WholeDocumentUpgrader {
   void upgrade(ADocument& document) override {
     using namespace TypeKinds;
-    for (const TypeKind* kind : {&stairs, &run, &landing, &support, &stairsPath, &cutMark}) trackTypes(&document, *kind);
+    for (const TypeKind* kind : {&stairs, &run, &landing, &support, &stairsPath, &cutMark})
+      trackTypes(&document, *kind);
   }
 };
 
@@ -46,14 +47,14 @@ class CorrectDefaultStairsRunTypeUpgrader : public WholeDocumentUpgrader {
   void upgrade(ADocument& document) override { StairsRunType::correctDefaultStairsRunType(&document); }
 };
 
-const NamedUpgrade<TrackStairsRelatedTypesUpgrader> trackStairsTypes(
-    {"TrackStairsRelatedTypes", 5, "5CDB140E-52F5-4819-B391-2E9061025D88", 2});
+const NamedUpgrade<TrackStairsRelatedTypesUpgrader> trackStairsTypes({"TrackStairsRelatedTypes", 5,
+                                                                      "5CDB140E-52F5-4819-B391-2E9061025D88", 2});
 const NamedUpgrade<AddComponentBasedStairsRelatedTypesUpgrader> addComponentTypes(
     {"AddComponentBasedStairsRelatedTypes", 5, "9B0681FB-9AE1-48A5-98FC-046D0729F5E0", 2}, {"TrackStairsRelatedTypes"});
 const NamedUpgrade<AdjustStairsRelatedTypesDefaultParametersUpgrader> adjustDefaults(
     {"AdjustStairsRelatedTypesDefaultParameters", 5, "94AC4884-F9CF-4108-A610-AB3E0909C1E0"},
     {"AddComponentBasedStairsRelatedTypes"});
-const NamedUpgrade<CorrectDefaultStairsRunTypeUpgrader> correctDefaultRunType(
-    {"CorrectDefaultStairsRunType", 9, "008B3C5E-B46B-4B55-959B-491045E64493"});
+const NamedUpgrade<CorrectDefaultStairsRunTypeUpgrader> correctDefaultRunType({"CorrectDefaultStairsRunType", 9,
+                                                                               "008B3C5E-B46B-4B55-959B-491045E64493"});
 
 }  // namespace

@@ -48,11 +48,16 @@ AString getMaterialName(const Element& type, ElementId materialId) {
 AString formatTypeName(const std::string& resource, const Arr<AString>& texts) {
   const ResourceId id{resource.c_str()};
   switch (texts.count()) {
-    case 0: return AString::formatRes(id);
-    case 1: return AString::formatRes(id, texts[0]);
-    case 2: return AString::formatRes(id, texts[0], texts[1]);
-    case 3: return AString::formatRes(id, texts[0], texts[1], texts[2]);
-    default: return AString::formatRes(id, texts[0], texts[1], texts[2], texts[3]);
+    case 0:
+      return AString::formatRes(id);
+    case 1:
+      return AString::formatRes(id, texts[0]);
+    case 2:
+      return AString::formatRes(id, texts[0], texts[1]);
+    case 3:
+      return AString::formatRes(id, texts[0], texts[1], texts[2]);
+    default:
+      return AString::formatRes(id, texts[0], texts[1], texts[2], texts[3]);
   }
 }
 
@@ -219,8 +224,11 @@ ElementId findMatchingLandingType(const StairsAttributes& older) {
 // -- Supports
 
 SupportTypeValues SupportTypeValues::of(const StairsAttributes& older, SupportSide side) {
-  return {older.getStringerCarriage(), older.getLandingCarriage(), older.getStringerHeight(),
-          older.getStringerThickness(), older.getStringerMaterialId(),
+  return {older.getStringerCarriage(),
+          older.getLandingCarriage(),
+          older.getStringerHeight(),
+          older.getStringerThickness(),
+          older.getStringerMaterialId(),
           side == SupportSide::Middle || stringerTypeOf(older, side) == StairsAttributes::OpenStringer};
 }
 
@@ -295,7 +303,8 @@ StairsTypeValues StairsTypeValues::of(const StairsAttributes& older) {
   for (const auto& [side, where] : {std::pair(&values.left, SupportSide::Left), {&values.right, SupportSide::Right}}) {
     const int stringer = stringerTypeOf(older, where);
     if (stringer != StairsAttributes::ClosedStringer && stringer != StairsAttributes::OpenStringer) continue;
-    side->style = stringer == StairsAttributes::OpenStringer ? StairsSupportStyle::Carriage : StairsSupportStyle::Stringer;
+    side->style =
+        stringer == StairsAttributes::OpenStringer ? StairsSupportStyle::Carriage : StairsSupportStyle::Stringer;
     side->supportTypeId = findMatchingSupportType(older, where, false);
   }
   values.intermediateSupportTypeId = findMatchingSupportType(older, SupportSide::Middle, false);
@@ -330,10 +339,11 @@ StairsTypeValues StairsTypeValues::of(const StairsType& type) {
 
 bool StairsTypeValues::matches(const StairsType& type) const {
   const auto lengths = [](const StairsTypeValues& v) {
-    return std::array{v.maxRiserHeight, v.minTreadDepth, v.minTreadWidthOnInsideBoundary, v.minRunWidth,
-                      v.calcRuleMaxResult, v.calcRuleMinResult, v.calcRuleTargetResult, v.notchExtension,
-                      v.notchThickness, v.notchCustomWidth, v.notchHorizontalGap, v.notchVerticalGap,
-                      v.left.lateralOffset, v.right.lateralOffset};
+    return std::array{v.maxRiserHeight,       v.minTreadDepth,      v.minTreadWidthOnInsideBoundary,
+                      v.minRunWidth,          v.calcRuleMaxResult,  v.calcRuleMinResult,
+                      v.calcRuleTargetResult, v.notchExtension,     v.notchThickness,
+                      v.notchCustomWidth,     v.notchHorizontalGap, v.notchVerticalGap,
+                      v.left.lateralOffset,   v.right.lateralOffset};
   };
   const auto others = [](const StairsTypeValues& v) {
     return std::tie(v.runTypeId, v.landingTypeId, v.intermediateSupportTypeId, v.cutMarkTypeId, v.left.style,
@@ -344,7 +354,8 @@ bool StairsTypeValues::matches(const StairsType& type) const {
   };
   const StairsTypeValues own = of(type);
   return others(own) == others(*this) &&
-         std::ranges::equal(lengths(own), lengths(*this), [](double a, double b) { return doublesAlmostEqual(a, b); }) &&
+         std::ranges::equal(lengths(own), lengths(*this),
+                            [](double a, double b) { return doublesAlmostEqual(a, b); }) &&
          std::ranges::equal(own.parameterValues, parameterValues, [](const auto& ofType, const auto& wanted) {
            return (ofType && ofType->isSpecial()) || isParameterValueEqual(ofType.get(), wanted.get());
          });

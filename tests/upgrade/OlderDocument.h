@@ -17,7 +17,8 @@ class OlderDocument {
   OlderDocument& before(std::string upgrade) {
     for (const RegisterDagDocumentUpgrade* named : RegisterDagDocumentUpgrade::all())
       if (upgrade == named->handle.name) upgrade = named->guid.text();
-    EXPECT_EQ(std::erase_if(section(0), [&](const StoredValue& name) { return name.text() == upgrade; }), 1u) << upgrade;
+    EXPECT_EQ(std::erase_if(section(0), [&](const StoredValue& name) { return name.text() == upgrade; }), 1u)
+        << upgrade;
     return *this;
   }
   OlderDocument& beforeAllUpgrades() {
@@ -43,6 +44,10 @@ class OlderDocument {
   OlderDocument& withClassVersion(ElementId id, const char* className, int version) {
     for (StoredPart& part : std::get<StoredObject>(element(id).data).parts)
       if (part.className == className) part.version = version;
+    return *this;
+  }
+  OlderDocument& asClass(ElementId id, const char* className) {
+    std::get<StoredObject>(element(id).data).className = className;
     return *this;
   }
   OlderDocument& without(ElementId id) {

@@ -2,6 +2,7 @@
 #include "TolvaneDBCore/DLLAccess_AscendraDB.h"
 #include "Velkin/Alignment.h"
 #include "fixtures/OlderStairs.h"
+#include "legacy/ramp/RampAttributes.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/type/StairsRailingAttr.h"
 #include "stairs/element/StairsElement.h"
@@ -22,7 +23,10 @@ class OlderStairsUpgrades : public OlderStairsTest {
     return *copy;
   }
   std::unique_ptr<ADocument> withComponentTypes() {
-    return OlderDocument(document).before("TrackStairsRelatedTypes").before("AddComponentBasedStairsRelatedTypes").load();
+    return OlderDocument(document)
+        .before("TrackStairsRelatedTypes")
+        .before("AddComponentBasedStairsRelatedTypes")
+        .load();
   }
 
   DLLAccess_AscendraDB& service = *DLLAccess_AscendraDB::getInstance();
@@ -42,7 +46,8 @@ TEST_F(OlderStairsUpgrades, TypesBecomeTypesOfComponentsAndMissingVariantsAreAdd
   EXPECT_EQ(types[0]->getMaxRiserHeight(), 0.5);
   EXPECT_FALSE(types[0]->hasLeftSupport_());
   EXPECT_EQ(types[0]->getRightSupportLateralOffset(), 0.25);
-  EXPECT_EQ(loaded->get<StairsSupportType>(types[0]->getRightSideSupportTypeId())->getWidth(), type().getStringerThickness());
+  EXPECT_EQ(loaded->get<StairsSupportType>(types[0]->getRightSideSupportTypeId())->getWidth(),
+            type().getStringerThickness());
   EXPECT_TRUE(types[0]->getCutMarkTypeId().isValid());
   EXPECT_TRUE(types[3]->createNotch_());
   EXPECT_EQ(types[3]->getMinTreadDepth(), types[2]->getMinTreadDepth());
@@ -70,6 +75,7 @@ TEST_F(OlderStairsUpgrades, AllOfThemLeaveTheSolidsAsTheyAre) {
   const auto& upgraded = *loaded->get<Stairs_Legacy>(stairsId);
   EXPECT_NEAR(upgraded.getStairsSym_Legacy()->getTreadVolume(), symbol().getTreadVolume(), 1e-9);
   EXPECT_NEAR(upgraded.getRunInfo(1)->m_runLength, 3, 1e-9);
+  EXPECT_EQ(loaded->all<RampAttributes>().count(), 1);
 }
 
 TEST_F(OlderStairsUpgrades, AStairsWithOtherTreadsGetsATypeOfItsOwn) {
@@ -78,7 +84,8 @@ TEST_F(OlderStairsUpgrades, AStairsWithOtherTreadsGetsATypeOfItsOwn) {
   const auto loaded = OlderDocument(document).before("763.0").load();
   const auto& upgraded = *loaded->get<Stairs_Legacy>(stairsId);
   EXPECT_EQ(upgraded.getTreadThickness(), 0.125);
-  EXPECT_NEAR(upgraded.getStairsSym_Legacy()->getTreadVolume() / symbol().getTreadVolume(), 0.125 / type().getTreadThickness(), 0.02);
+  EXPECT_NEAR(upgraded.getStairsSym_Legacy()->getTreadVolume() / symbol().getTreadVolume(),
+              0.125 / type().getTreadThickness(), 0.02);
   EXPECT_EQ(loaded->get<StairsAttributes>(typeId)->getTreadThickness(), type().getTreadThickness());
 }
 
@@ -111,6 +118,21 @@ TEST_F(OlderStairsUpgrades, AStairsWithoutASymbolGetsOne) {
   document.regenerate();
   EXPECT_NE(symbol().getId(), former);
   EXPECT_NEAR(symbol().getTreadVolume(), volume, 1e-9);
+}
+
+TEST_F(OlderStairsUpgrades, AStairsThatWasFlippedForPlansIsTurned) {
+  drawStraight(), finish();
+  const auto footOf = [](const Stairs_Legacy& each) {
+    XYZ middle;
+    each.getRiserMidPoint(false, {1, 0, 0}, middle);
+    return middle.x;
+  };
+  const auto loaded = OlderDocument(document).with(stairsId, "m_flippedForPlan", 1).load();
+  Transaction repair(loaded.get(), "repair");
+  service.upgradeOldStairCurves(loaded.get(), stairsId);
+  EXPECT_EQ(repair.commit(), TransactionStatus::Committed);
+  EXPECT_FALSE(loaded->get<Stairs_Legacy>(stairsId)->isFlippedForPlan());
+  EXPECT_NEAR(footOf(*loaded->get<Stairs_Legacy>(stairsId)) - footOf(stairs()), 7, 0.2);
 }
 
 TEST_F(OlderStairsUpgrades, RisersOnBothSidesOfABoundaryAreFound) {

@@ -5,6 +5,7 @@
 #include "Velkin/Dimension.h"
 #include "fixtures/RailingFamilies.h"
 #include "fixtures/Railings.h"
+#include "legacy/railing/LegacyRailing.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BalusterPattern.h"
 #include "railing/type/PostPattern.h"
@@ -51,8 +52,10 @@ TEST_F(RailingUpgrades, JustificationsBecomeOffsets) {
   classic().addParamDouble(ElementId(-1008613), 0.5);
   for (const auto& c : cases) {
     classic().addParamInt(ElementId(-1008601), c.justification);
-    const auto loaded = OlderDocument(document).withClassVersion(classicId, "StairsRailingAttr", 0)
-                            .withClassVersion(classicId, "BaseRailingAttr", 0).load();
+    const auto loaded = OlderDocument(document)
+                            .withClassVersion(classicId, "StairsRailingAttr", 0)
+                            .withClassVersion(classicId, "BaseRailingAttr", 0)
+                            .load();
     const auto& upgraded = *loaded->get<StairsRailingAttr>(classicId);
     EXPECT_EQ(std::pair(upgraded.getRailOffset(0), upgraded.getBalusterOffset()), std::pair(c.rail, c.baluster));
     EXPECT_EQ(upgraded.getRailName(0), "1");
@@ -79,8 +82,12 @@ TEST_F(RailingUpgrades, RetiredPatternsBecomeBalustersAndPosts) {
 TEST_F(RailingUpgrades, VersionsLevelsAndStylesFollow) {
   const ElementId id = addStraight().getId(), steel = addMaterialNamed(document, "steel");
   document.getStyleSettings().getCategoryTable().setMaterialId(ElementId(-2000128), steel);
-  const auto loaded = OlderDocument(document).with(id, "m_version", 7).with(id, "m_assocLevelId", -1)
-                          .with(type, "m_baseRailingAttrVersion", 5).beforeAllUpgrades().load();
+  const auto loaded = OlderDocument(document)
+                          .with(id, "m_version", 7)
+                          .with(id, "m_assocLevelId", -1)
+                          .with(type, "m_baseRailingAttrVersion", 5)
+                          .beforeAllUpgrades()
+                          .load();
   EXPECT_EQ(loaded->get<BaseRailing>(id)->getBaseRailingVersion(), 8);
   EXPECT_EQ(loaded->get<BaseRailing>(id)->getAssocLevelId(), level);
   EXPECT_EQ(loaded->get<BaseRailingAttr>(type)->getAttrVersion(), 6);
@@ -94,7 +101,8 @@ TEST_F(RailingUpgrades, BalusterFamiliesGetBuiltInParameters) {
   document.getElement(family)->addParamDouble(ownHeight, 2);
   document.getElement(instance)->addParamDouble(ownHeight, 3);
   const auto loaded = OlderDocument(document).before("719.0").before("734.0").before("735.0").load();
-  const ParamSet &ofFamily = loaded->getElement(family)->getParamStore(), &own = loaded->getElement(instance)->getParamStore();
+  const ParamSet &ofFamily = loaded->getElement(family)->getParamStore(),
+                 &own = loaded->getElement(instance)->getParamStore();
   EXPECT_EQ(own.getDouble(FamilyInstance::heightParameter), 3);
   EXPECT_TRUE(own.get(FamilyInstance::topAngleParameter) && ofFamily.get(FamilySymbol::postParameter));
   EXPECT_FALSE(own.get(FamilySymbol::postParameter) || loaded->getElement(ownHeight));
@@ -106,8 +114,8 @@ TEST_F(RailingUpgrades, BalusterFamiliesGetBuiltInParameters) {
 TEST_F(RailingUpgrades, ARailingWithoutASymbolGetsOneAndItsDimensionsFollow) {
   BaseRailing& railing = addStraight();
   const Arr<SegInPlaneRef> witnesses{SegInPlaneRef(GeomRef(railing.getId(), 4)), SegInPlaneRef(GeomRef(level))};
-  const auto* dimension = document.get<Dimension>(
-      document.addElement(makeOwner<Dimension>(&document, invalidElementId, makeOwner<GLine>(XYZ(), XYZ(1, 0, 0)), witnesses)));
+  const auto* dimension = document.get<Dimension>(document.addElement(
+      makeOwner<Dimension>(&document, invalidElementId, makeOwner<GLine>(XYZ(), XYZ(1, 0, 0)), witnesses)));
   railing.setBaseRailingSymbolId(invalidElementId);
   railing.flipWithoutSymbol();
   service.moveRailingGeometryToRailingSymbols(&document);
@@ -116,6 +124,16 @@ TEST_F(RailingUpgrades, ARailingWithoutASymbolGetsOneAndItsDimensionsFollow) {
   EXPECT_EQ(railing.isFlipped(), railing.wasFlippedWithoutSymbol());
   EXPECT_EQ(dimension->getWitnesses()[0].reference.getIntermediateTags(), Arr<int>{1});
   EXPECT_TRUE(dimension->getWitnesses()[1].reference.getIntermediateTags().empty());
+}
+
+TEST_F(RailingUpgrades, RailingsThatWereWallsBecomeWalls) {
+  const ElementId id = document.addElement(makeOwner<VWall>(&document, level, GLine({0, 0, 0}, {5, 0, 0}), 3., 0.5));
+  document.getElement(level)->addParamElementId(ElementId(-1), id);
+  const auto loaded = OlderDocument(document).asClass(id, "Railing").before("129.2").load();
+  EXPECT_TRUE(loaded->all<Railing>().empty());
+  const auto* wall = loaded->get<VWall>(loaded->getElement(level)->getParamStore().get(ElementId(-1))->asElementId());
+  ASSERT_TRUE(wall && wall->getId() != id && wall->getGeometry());
+  EXPECT_EQ(std::pair(wall->getHeight(), wall->getCompoundStructure_()->getWidth()), std::pair(3.0, 0.5));
 }
 
 TEST_F(RailingUpgrades, BalustersWithoutASizeLoseTheirShape) {

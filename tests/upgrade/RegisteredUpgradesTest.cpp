@@ -10,12 +10,12 @@ TEST(RegisteredUpgrades, NamedOnesKeepTheirReleaseGuidAndOrder) {
       "5 9B0681FB-9AE1-48A5-98FC-046D0729F5E0 AddComponentBasedStairsRelatedTypes < TrackStairsRelatedTypes",
       "5 3CD38653-7F56-4768-8B4D-2DA1689DF2A4 AddStairsEditModeMgrAppInfo",
       "5 94AC4884-F9CF-4108-A610-AB3E0909C1E0 AdjustStairsRelatedTypesDefaultParameters"
- " < AddComponentBasedStairsRelatedTypes",
+      " < AddComponentBasedStairsRelatedTypes",
       "5 2ACF479A-AEC1-4F91-9169-0FF75DDBF1E1 Convert2013StairsObjectStyles < Add2013StairsSubCategories",
       "5 FCCDF36F-100A-453F-9F35-42F4997390A7 CopyContRailCutObjectStylesFromRailing"
- " < Add2013RailingCutSubCategories",
+      " < Add2013RailingCutSubCategories",
       "5 6C497B39-56BF-415E-AB1C-233256449CE0 CopyContRailObjectStylesFromRailing"
- " < Add2013RailingSubCategories",
+      " < Add2013RailingSubCategories",
       "5 47B733C0-782E-4CA8-999C-35F6AE11AABA InitializeTextTypeForStairsPathType",
       "5 6F22D62A-8206-4F79-A08D-F8CA8BB61D00 RemoveStairsAboveCutCategory < Convert2013StairsObjectStyles",
       "5 860B520C-4F3E-4EFE-A36E-AED2E84D27BE StairsElementGroupMembership",
@@ -65,7 +65,7 @@ TEST(RegisteredUpgrades, NamedOnesKeepTheirReleaseGuidAndOrder) {
 
 TEST(RegisteredUpgrades, NumberedAndObsoleteOnes) {
   std::multiset<std::pair<int, int>> numbers, expected{{129, 1}, {129, 2}};
-  for (int number : {73,  287, 608, 631, 647, 648, 692, 719, 734, 735, 763, 778,  809,
+  for (int number : {73,  287, 608, 631, 647, 648, 692, 719, 734, 735, 763,  778, 809,
                      812, 813, 833, 843, 846, 852, 879, 889, 890, 895, 1535, 1981})
     expected.insert({number, 0});
   for (const RegisterDocumentUpgrade* upgrade : RegisterDocumentUpgrade::all()) numbers.insert(upgrade->number);
@@ -82,9 +82,12 @@ TEST(FieldLayouts, EachObserverReportsItsType) {
   EXPECT_EQ(std::ranges::count(records, true, &Record::isGenerated), 25);
   EXPECT_EQ(std::ranges::count(records, ElementId::s_GetARunTimeClass(), &Record::runTimeClass), 29);
   // Only the two of HostOrLinkElementId declare another layout than they have.
-  EXPECT_EQ(std::ranges::count_if(records, [](const Record& record) {
-    return record.plainValueFlags && (record.size != record.declaredSize || record.alignment != record.declaredAlignment);
-  }), 2);
+  EXPECT_EQ(std::ranges::count_if(records,
+                                  [](const Record& record) {
+                                    return record.plainValueFlags && (record.size != record.declaredSize ||
+                                                                      record.alignment != record.declaredAlignment);
+                                  }),
+            2);
 }
 
 }  // namespace

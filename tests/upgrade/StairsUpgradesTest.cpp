@@ -1,5 +1,7 @@
 // Stairs of components in older documents.
+#include "Tarvek/ADDTable.h"
 #include "TolvaneDB/GroupHelper.h"
+#include "TolvaneDB/PasteHelper.h"
 #include "Velkin/Level.h"
 #include "fixtures/Railings.h"
 #include "stairs/element/StairsElement.h"
@@ -9,6 +11,21 @@
 #include "stairs/run/StairsRunType.h"
 #include "upgrade/OlderDocument.h"
 #include "upgrade/RepeatedStairsUpgrade.h"
+
+class CopyableOnce : public Element {
+  RUNTIME_CLASS(CopyableOnce, Element)
+ public:
+  using Element::Element;
+  PasteHelper* getPasteHelper() override { return keepHelper<Helper>(); }
+
+ private:
+  struct Helper : PasteHelper {
+    using PasteHelper::PasteHelper;
+    bool canCopyInternal(const PickPredicate&, ResourceId*, CanCopyArgs*) const override { return numAsked++ == 0; }
+    mutable int numAsked = 0;
+  };
+};
+RUNTIME_CLASS_IMPL(CopyableOnce, 1)
 
 namespace {
 
@@ -26,9 +43,13 @@ TEST(StairsUpgrades, ComponentsWithoutTheirStairsGoAndAreNamed) {
   House house({});
   house.scope->commit();
   FYI::journal().clear();
-  const auto loaded = OlderDocument(house.document).without(house.stairsId).before("DeleteInvalidStairsComponent").load();
+  const auto loaded =
+      OlderDocument(house.document).without(house.stairsId).before("DeleteInvalidStairsComponent").load();
   EXPECT_TRUE(loaded->all<StairsRun>().empty());
-  EXPECT_EQ(std::ranges::count(FYI::journal(), AString::format("Deleted stair components %I64d, because the host stair is invalid", house.runs[0].asInteger64())), 1);
+  EXPECT_EQ(std::ranges::count(FYI::journal(),
+                               AString::format("Deleted stair components %I64d, because the host stair is invalid",
+                                               house.runs[0].asInteger64())),
+            1);
 }
 
 TEST(StairsUpgrades, ListedComponentsJoinTheGroup) {
@@ -52,12 +73,31 @@ TEST(StairsUpgrades, OnlyMissingThicknessesGetTheDefault) {
   house.scope->commit();
   const ElementId id = house.stairs().getStairsType()->getRunTypeId();
   const auto loaded = OlderDocument(house.document)
-                          .with(id, "m_hasTread", 0).with(id, "m_treadThickness", StoredValue{0.4})
-                          .with(id, "m_hasRiser", 0).with(id, "m_riserThickness", StoredValue{0.0})
+                          .with(id, "m_hasTread", 0)
+                          .with(id, "m_treadThickness", StoredValue{0.4})
+                          .with(id, "m_hasRiser", 0)
+                          .with(id, "m_riserThickness", StoredValue{0.0})
                           .before("AdjustStairsRelatedTypesDefaultParameters")
                           .load();
   EXPECT_EQ(loaded->get<StairsRunType>(id)->getStoredTreadThickness(), 0.4);
   EXPECT_DOUBLE_EQ(loaded->get<StairsRunType>(id)->getStoredRiserThickness(), 0.25 / 12);
+}
+
+TEST(StairsUpgrades, RetiredLevelsOfAMemberBecomeItsInstances) {
+  House house({});
+  house.scope->commit();
+  ElementId top;
+  house.edit([&] {
+    top = house.document.addElement(makeOwner<Level>(&house.document, 20.));
+    MultistoryStairs::create(&house.stairs());
+  });
+  const auto loaded = OlderDocument(house.document)
+                          .withRetired(house.stairsId, "m_isPinned", "m_levelsOfInstances",
+                                       StoredValue::listOf(house.upper.asInteger64()))
+                          .withRetired(house.stairsId, "m_isPinned", "m_instancesUpToLevelId", {top.asInteger64()})
+                          .load();
+  EXPECT_EQ(loaded->get<StairsElement>(house.stairsId)->getIndexOfALevel(house.upper), 1);
+  EXPECT_EQ(loaded->get<StairsElement>(house.stairsId)->getInstancesUpToLevelId(), top);
 }
 
 // A stairs from 0 to 10 that repeats itself up to the last of the further levels.
@@ -65,7 +105,8 @@ struct RepeatedStairs : House {
   explicit RepeatedStairs(std::initializer_list<double> elevations) : House({.getsRailings = true}) {
     scope->commit();
     edit([&] {
-      for (double z : elevations) stairs().setMultistoryUpToLevelId(document.addElement(makeOwner<Level>(&document, z)));
+      for (double z : elevations)
+        stairs().setMultistoryUpToLevelId(document.addElement(makeOwner<Level>(&document, z)));
     });
   }
   OlderDocument older() const { return OlderDocument(document).before("StairsElementWithMultistroyUpToLevelUpgrade"); }
@@ -80,7 +121,8 @@ std::string showStoreys(const ADocument& document) {
     text << bottom << "-" << top << (stairs->getMultistoryUpToLevelId().isValid() ? " repeated" : "");
     if (stairs->getMultistoryStairs()) {
       text << " M";
-      for (ElementId id : stairs->getSortedLevelsOfInstances(false)) text << " " << document.get<Level>(id)->getElevation();
+      for (ElementId id : stairs->getSortedLevelsOfInstances(false))
+        text << " " << document.get<Level>(id)->getElevation();
     }
     text << "; ";
   }
@@ -110,17 +152,15 @@ TEST(RepeatedStairsUpgrade, WaitsWhileSwitchedOffAndRunsOnDemand) {
   EXPECT_EQ(showStoreys(*loaded), "0-10 M 10; ");
 }
 
-TEST(RepeatedStairsUpgrade, AStairsThatCannotBeCopiedGoesOnRepeatingItself) {
+TEST(RepeatedStairsUpgrade, WhenACopyFailsTheStairsGoesOnRepeatingItself) {
   RepeatedStairs house({30, 40});
-  house.edit([&] {
-    house.stairs().setMultistoryUpToLevelId(invalidElementId);
-    MultistoryStairs::create(&house.stairs());  // its members refuse to be copied alone
-  });
   Transaction transaction(&house.document, "convert");
-  house.stairs().setMultistoryUpToLevelId(house.document.all<Level>().back()->getId());
+  house.document.getElement(house.document.addElement(makeOwner<CopyableOnce>(&house.document)))
+      ->setOwnerElemId(house.stairsId);
   const std::size_t numElements = house.document.elements().size();
   EXPECT_EQ(MultistoryStairsUtils::upgradeSelectedOldMSToNew(&house.stairs()), ErrCode::failed);
-  EXPECT_EQ(showStoreys(house.document), "0-10 repeated M; ");
+  EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+  EXPECT_EQ(showStoreys(house.document), "0-10 repeated; ");
   EXPECT_EQ(house.document.elements().size(), numElements);
 }
 

@@ -7,7 +7,8 @@
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BalusterPattern.h"
 
-RUNTIME_CLASS_IMPL(StairsRailingAttr, 5, step(1, &Self::upgrade_1_), step(2, &Self::upgrade_2_), step(3, &Self::upgrade_3_), step(4, &Self::upgrade_4_))
+RUNTIME_CLASS_IMPL(StairsRailingAttr, 5, step(1, &Self::upgrade_1_), step(2, &Self::upgrade_2_),
+                   step(3, &Self::upgrade_3_), step(4, &Self::upgrade_4_))
 
 namespace {
 

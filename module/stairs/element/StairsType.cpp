@@ -361,7 +361,8 @@ TypePair findTypePair(const ADocument* document, const TypeKind& kind, const Tes
   if (ids.count() < 2) return pair;
   for (ElementId id : ids) {
     if (pair.isComplete()) break;
-    if (const T* type = document->get<T>(id)) (test(*type) ? pair.with : pair.without) = id;
+    if (const T* type = document->get<T>(id))
+      if (const std::optional<bool> has = test(*type)) (*has ? pair.with : pair.without) = id;
   }
   return pair;
 }
@@ -380,8 +381,13 @@ void StairsType::addDefaultStairsTypes_(ADocument* document) {
                                                     [](const auto& type) { return type.getHasMonolithicSupport(); });
   const TypePair landings = findTypePair<StairsLandingType>(
       document, TypeKinds::landing, [](const auto& type) { return type.getHasMonolithicSupport(); });
-  const TypePair supports = findTypePair<StairsSupportType>(
-      document, TypeKinds::support, [](const auto& type) { return fits(type, StairsSupportStyle::Carriage); });
+  const TypePair supports =
+      findTypePair<StairsSupportType>(document, TypeKinds::support, [](const auto& type) -> std::optional<bool> {
+        if (fits(type, StairsSupportStyle::Carriage)) return true;
+        if (type.getTopsideSurfaceType() == StairsSupportTopsideSurfaceType::Closed) return false;
+        dbgWarn(__FILE__, __LINE__, "Unexpected support type.");
+        return std::nullopt;
+      });
   if (!runs.isComplete()) return dbgWarn(__FILE__, __LINE__, "Cannot get enough run types for stairs type creation.");
   if (!landings.isComplete())
     return dbgWarn(__FILE__, __LINE__, "Cannot get enough landing types for stairs type creation.");
