@@ -4,7 +4,7 @@
 #include "TolvaneDB/Dependents.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/RegenHelper.h"
-#include "Velkin/DBView.h"
+#include "Velkin/DBViewPlan.h"
 #include "frame/Warn.h"
 
 // What stairs paths and number systems share: each belongs to a view and annotates one element, which `getHost` names.
@@ -32,6 +32,12 @@ inline bool annotatesView(const Element& annotation, ElementId viewId) {
   const auto* view = annotation.getOther<DBView>(viewId);
   const ElementId owner = annotation.getOwnerDBViewId();
   return view && owner.isValid() && (owner == viewId || owner == view->getPrimaryViewId());
+}
+
+// A plan leaves out what lies above its cut or below its depth.
+inline bool liesInRangeOf(const DBView& view, const Element& element) {
+  const auto* plan = as<DBViewPlan>(&view);
+  return !plan || plan->getViewCondition(element) != ViewCondition::NotShown;
 }
 
 template <class Annotation, auto getHost>
