@@ -1,5 +1,7 @@
 #include "Lumora/GVisitor.h"
 
+#include <map>
+
 #include "Lumora/GInstance.h"
 
 void GVisitor::visit(GNode& node) {
@@ -41,13 +43,30 @@ Owner<GRep> GCopyTrfVisitor::exec(const GRep& representation) const {
   return Owner<GRep>(static_cast<GRep*>(exec(static_cast<const GNode&>(representation)).relinquish()));
 }
 
-std::optional<Outline> GOutliner::computeOutline(const GNode& node) {
+// A symbol that instances only shift is measured once, however often it is drawn.
+static Outline measureOutline(const GNode& node, std::map<const GRep*, Outline>& ofSymbols) {
   Outline box;
-  visitPlacedNodes(node, [&box](const GNode& shown, const Trf& placement) {
+  visitPlacedNodes(node, [&](const GNode& shown, const Trf& placement) {
     if (shown.getVisibleType() == VisibleType::Hidden) return false;
-    box.grow(shown.computeOwnOutline(placement));
-    return true;
+    const auto* instance = as<GInstance>(&shown);
+    const GRep* symbol = instance ? instance->getSymbolGRep() : nullptr;
+    const Trf trf = symbol ? Trf::concatTrf(placement, instance->getTrf()) : placement;
+    if (!symbol || !trf.isTranslation()) {
+      box.grow(shown.computeOwnOutline(placement));
+      return true;
+    }
+    const auto [known, isNew] = ofSymbols.try_emplace(symbol);
+    if (isNew) known->second = measureOutline(*symbol, ofSymbols);
+    if (const Outline& own = known->second; !own.isEmpty())
+      box.grow(Outline(own.getMin() + trf.origin, own.getMax() + trf.origin));
+    return false;
   });
+  return box;
+}
+
+std::optional<Outline> GOutliner::computeOutline(const GNode& node) {
+  std::map<const GRep*, Outline> ofSymbols;
+  const Outline box = measureOutline(node, ofSymbols);
   return box.isEmpty() ? std::nullopt : std::optional(box);
 }
 

@@ -10,7 +10,8 @@
 
 RUNTIME_CLASS_IMPL(DatumPlane, 1)
 RUNTIME_CLASS_IMPL(Level, 1, makeADDEntry("m_elevation", &Self::m_elevation), makeADDEntry("m_name", &Self::m_name),
-                   makeADDEntry("m_sketchPlaneId", &Self::m_sketchPlaneId))
+                   makeADDEntry("m_sketchPlaneId", &Self::m_sketchPlaneId),
+                   makeADDEntry("m_isBuildingStory", &Self::m_isBuildingStory))
 
 void DatumPlane::getPlaneVecs(XYZ& x, XYZ& y, XYZ& normal, XYZ& origin) const {
   getPlane().getVecs(x, y, normal, origin);

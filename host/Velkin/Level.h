@@ -15,7 +15,8 @@ class Level : public DatumPlane {
   AString getName() const override { return m_name; }
   bool hasName() const override { return true; }
   void setName(const AString& name) { setField(m_name, name, AtomKind::element); }
-  bool isBuildingStory() const { return true; }
+  bool isBuildingStory() const { return m_isBuildingStory; }
+  void setIsBuildingStory(bool on) { changeField(m_isBuildingStory, on); }
   Plane getPlane() const override;
   ElementId getOrCreateSketchPlaneId();  // of the one that its plans share
   MoveHelper* getMoveHelper() override;  // a move changes the height
@@ -29,6 +30,7 @@ class Level : public DatumPlane {
   double m_elevation = 0;
   AString m_name;
   ElementId m_sketchPlaneId;
+  bool m_isBuildingStory = true;
 };
 
 // In ascending order of their ids.

@@ -4,16 +4,17 @@
 
 // Kinds of atoms of a stairs that carry no parameter. The set of components is the host's kind 986.
 namespace StairsAtom {
-inline constexpr int typeLimits = 989;           // checked
-inline constexpr int riserElevations = 996;      // where the risers lie in height
-inline constexpr int editingFinished = 1013;     // the edit mode ended with the stairs
-inline constexpr int integrity = 1015;           // checked
-inline constexpr int fittedToTreadDepth = 1049;  // all components
-inline constexpr int elevationSpan = 1115;       // levels and offsets
-inline constexpr int sharedFaces = 1178;         // of its components, hidden
-inline constexpr int memberElevations = 1289;    // a member of a multistory stairs follows its levels
-inline constexpr int pinned = 1329;              // a member follows the standard stairs
-inline constexpr int multistoryData = 1357;      // its cell for the multistory stairs
+inline constexpr int typeLimits = 989;              // checked
+inline constexpr int riserElevations = 996;         // where the risers lie in height
+inline constexpr int editingFinished = 1013;        // the edit mode ended with the stairs
+inline constexpr int integrity = 1015;              // checked
+inline constexpr int fittedToTreadDepth = 1049;     // all components
+inline constexpr int elevationSpan = 1115;          // levels and offsets
+inline constexpr int sharedFaces = 1178;            // of its components, hidden
+inline constexpr int memberElevations = 1289;       // a member of a multistory stairs follows its levels
+inline constexpr int alignedWithFirstRiser = 1318;  // of the standard stairs
+inline constexpr int pinned = 1329;                 // a member follows the standard stairs
+inline constexpr int multistoryData = 1357;         // its cell for the multistory stairs
 }  // namespace StairsAtom
 
 // Of runs, landings and supports.

@@ -104,10 +104,7 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
 
   // -- Multistory stairs, defaults, hosts
   bool isAMemberOfMultistoryStairs(const Element* element, ElementId* multistoryStairs) const override;
-  bool isMultistoryStairs(const Element*) const override {
-    notBuiltYet("isMultistoryStairs");
-    return false;
-  }
+  bool isMultistoryStairs(const Element*) const override;
   void correctDefaultStairsRunType(ADocument* document) override;
   void resetStairsPathTypeTextTypes(ADocument* document) override;
   bool canDeleteStairs(const ADocument* document, ElementId stairsId) const override;

@@ -2,9 +2,9 @@
 #include "Lumora/Pick.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/Subelement.h"
+#include "TolvaneDB/SubelementHelper.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
-#include "railing/editing/BaseRailingSubelementHelper.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/StairsRailingHostHelper.h"
 #include "railing/symbol/BaseRailingSym.h"
@@ -88,14 +88,11 @@ std::optional<Subelement> BaseRailing::getSubelementOnLevel(ElementId levelId) c
 }
 
 bool BaseRailing::hasRailingSubelementByTag(int tag) const {
-  if (!is9XRailing()) return true;
-  auto host = RailingHostHelper::create(this);
-  if (const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host)) {
-    int numInstances = 0;
-    if (stairs->getNumInstances(numInstances)) return warnAnd("Cannot get the instances number", true);
-    if (numInstances > 0) return BaseRailingSubelementHelper(const_cast<BaseRailing&>(*this)).hasSubelementWithTag(tag);
-  }
-  return true;
+  const StairsElement* stairs = is9XRailing() ? getHostingStairsElement() : nullptr;
+  if (!stairs || stairs->getNumberOfInstances() == 0) return true;
+  const int key = tag - 1;
+  return stairs->getLevelIdFromGTagOfInstance(key).isValid() &&
+         (m_stairsSubelementKeys.empty() || std::ranges::count(m_stairsSubelementKeys, key));
 }
 
 // The first entry of the pick names the flight, the second one the geometry in the symbol.

@@ -2,7 +2,6 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/SubelementHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/TypeKind.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
@@ -41,14 +40,17 @@ void passLevelsToCopy(const BaseRailing& railing, ElementId copyId, const Stairs
   levels.insert(newStairs.getBaseLevelId());
   const Arr<int> keys = railing.getStairsSubelementKeys();
   Arr<int> newKeys;
-  for (ElementId level : levels)
-    if (keys.empty() || std::ranges::count(keys, oldStairs.getGTagOfInstanceOnLevel(level)))
-      newKeys.append(newStairs.getGTagOfInstanceOnLevel(level));
+  ElementIdSet served;
+  for (ElementId level : levels) {
+    if (!keys.empty() && !std::ranges::count(keys, oldStairs.getGTagOfInstanceOnLevel(level))) continue;
+    newKeys.append(newStairs.getGTagOfInstanceOnLevel(level));
+    served.insert(level);
+  }
   auto* copy = railing.getOther<BaseRailing>(copyId);
   if (newKeys.empty()) return railing.getDocument()->deleteElementAndChildren(copyId);
   if (!copy) return dbgWarn(__FILE__, __LINE__, "Where is the railing?");
   copy->setStairsSubelementKeys(newKeys);
-  notBuiltYet("remapRefsForRailings");
+  StairsUtils::remapRefsForRailings(railing.getDocument(), &railing, copy, served);
 }
 
 // With key 0 the stairs keeps that instance alone; any other one leaves it.

@@ -256,7 +256,7 @@ Err KBZ_StairsRailingHostHelper::getNumFlights(int& count) const {
 
 Err KBZ_StairsRailingHostHelper::getNumInstances(int& count) const {
   const StairsElement* stairs = getStairsElement();
-  if (stairs) count = static_cast<int>(stairs->getLevelsOfInstances().size());
+  if (stairs) count = stairs->getNumberOfInstances();
   return stairs ? ErrCode::ok : ErrCode::failed;
 }
 

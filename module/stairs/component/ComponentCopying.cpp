@@ -28,7 +28,16 @@ bool StairsRunAndLandingPasteHelper::canCopyInternal(const PickPredicate& copied
 Err StairsRunAndLandingPasteHelper::updateAfterPasteInto(ADocument* document, const ElementIdSet& copies,
                                                          const ElementIdSet&, const UpdateAfterPasteArgs&) {
   const ElementId stairsId = component().getStairsId();
-  if (copies.contains(stairsId)) return ErrCode::ok;
+  if (copies.contains(stairsId)) {
+    // At a level landing, what belongs to the other stairs is as good as deleted for the copy.
+    ElementIdSet leftBehind;
+    for (const StairsLogicJoin& join : component().getConnections())
+      if (!copies.contains(join.getPeerElementId())) leftBehind.insert(join.getPeerElementId());
+    if (!leftBehind.empty())
+      component().updateForDeletion(
+          nullptr, [&](ElementId id) { return leftBehind.contains(id); }, document);
+    return ErrCode::ok;
+  }
   // The neighbours that stayed behind are joined with the original.
   for (const StairsLogicJoin& join : component().getConnections())
     if (!copies.contains(join.getPeerElementId())) component().getLogicJoinInfoFW().removeOneJoin(join);

@@ -180,6 +180,12 @@ class StairsRunMatchMaker : public MatchMaker {
     const StairsElement *stairsOfA = a.getStairs(), *stairsOfB = b.getStairs();
     if (!stairsOfA || !stairsOfB) return dbgWarn(__FILE__, __LINE__, "Expect two valid pointers to StairsElement.");
     if (stairsOfA->getTypeId() != stairsOfB->getTypeId()) return;
+    // The runs of a member that is yet to be fitted to its storey will not stay where they are.
+    const auto awaitsFitting = [](const StairsElement* stairs) {
+      return stairs->getMultistoryStairs() && !stairs->isInEditMode() &&
+             !stairs->areComponentsExpandedBetweenElevationRange();
+    };
+    if (stairsOfA != stairsOfB && (awaitsFitting(stairsOfA) || awaitsFitting(stairsOfB))) return;
     if (const auto match = matchRunAndLanding(&a, &b)) m_matches.append(*match);
   }
 

@@ -67,7 +67,7 @@ class StairsElementHeightHelper : public HelperOfStairs<HeightHelper> {
   void setInstanceLevelId(ADocument* document, int index, ElementId level) override {
     switch (index) {
       case Base:
-        if (const StairsElement* there = multistory() ? multistory()->findStairsOnLevel(level) : nullptr;
+        if (const StairsElement* there = multistory() ? multistory()->getStairsOnLevel(level) : nullptr;
             there && there != &stairs())
           postErrorOfferingDeletion(*document, AscendraFailures::StairsAlreadyAttachedToCurrentLevel,
                                     {stairs().getId()});

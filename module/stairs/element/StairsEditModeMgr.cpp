@@ -27,6 +27,7 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/support/StairsSupport.h"
 
@@ -138,7 +139,7 @@ void StairsEditModeMgr::setNumOfBdriesNoRailing(int count) { setInfoField(*this,
 
 void StairsEditModeMgr::leaveAfterLoad() {
   if (Element* stairs = getEditedElem()) stairs->markAtomTouched(StairsAtom::editingFinished);
-  clearConnectedLevels();
+  setConnectedLevels({});
   ConnectLevelsEditModeMgr::leaveAfterLoad();
 }
 
@@ -163,7 +164,7 @@ ElementId StairsEditModeMgr::startEditing(ADocument* document, ElementId baseLev
 ElementId StairsEditModeMgr::startEditing(ADocument* document, ElementId baseLevelId, double height,
                                           const AString& transactionName, bool strict, bool plainStart) {
   return startInTransaction(document, transactionName, strict, [&] {
-    clearConnectedLevels();
+    setConnectedLevels({});
     return startCreating(*document, ensureDefaultStairsTypes(*document), baseLevelId, invalidElementId, height,
                          transactionName, plainStart);
   });
@@ -278,8 +279,10 @@ Err StairsEditModeMgr::postEndEditing(ADocument& document) {
   MultistoryStairs* multistoryStairs = MultistoryStairs::create(&document, stairsId, false, 0);
   if (!multistoryStairs) return ErrCode::ok;
   const ElementIdSet levels = getConnectedLevels();
-  clearConnectedLevels();
-  if (const Err err = multistoryStairs->alignStairsToLevels(levels, false)) return err;
+  setConnectedLevels({});
+  const bool alignsRisers = getMultistoryStairsConnectedLevelsEditModeMgr(&document) &&
+                            MultistoryStairsConnectedLevelsEditModeMgr::getAlignWithFirstRiser();
+  if (const Err err = multistoryStairs->alignStairsToLevels(levels, alignsRisers)) return err;
   return document.regenerate(regenerationName);
 }
 

@@ -3,6 +3,7 @@
 
 class CurveLoop;
 class GCurve;
+class MultistoryStairs;
 class MultistoryStairsDataCell;
 class StairsCutMarkInfoCache;
 class StairsElementGroupHelper;
@@ -160,9 +161,16 @@ class StairsElement : public Element {
   ElementId getInstancesUpToLevelId() const;
   void setInstancesUpToLevelId(ElementId id);
   void updateInstancesUpToLevel(const ElementIdSet& levels);
+  void updateInstancesUpToLevel();  // from the levels of its multistory stairs
   ElementId getALevelFromIndex(int index) const;
   int getIndexOfALevel(ElementId level) const;
   ElementId getMultistoryStairsId() const;  // invalid outside one
+  MultistoryStairs* getMultistoryStairs() const;
+  // Its own levels, and those of the unpinned members whose storeys are as high.
+  ElementIdSet getStairsGroupLevels() const;
+  // Automatic landings from its top runs to the runs of other members.
+  bool canAddLevelLandings() const;
+  void addLevelLandings(ADocument* aDoc);
   // A pinned member follows the standard stairs. With instances the state cannot be changed.
   bool getIsPinned() const;
   void setIsPinned(bool pinned);

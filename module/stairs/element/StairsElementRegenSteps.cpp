@@ -8,11 +8,11 @@
 #include "frame/BuiltInParameters.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/StairsRunAndLanding.h"
-#include "stairs/element/FixRunAndLandingElevationCB.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/FixRunAndLandingElevationCB.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRun.h"
 

@@ -2,12 +2,14 @@
 
 #include "Lumora/Pick.h"
 #include "TolvaneDB/CommandHelpers.h"
+#include "TolvaneDB/ParamBindings.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/Storeys.h"
 
 namespace {
 
@@ -23,16 +25,6 @@ const HelperImpl::HelperFactory<StairsElementSubelementHelper, SubelementHelper:
     StairsElement::s_GetARunTimeClass());
 const HelperImpl::HelperFactory<StairsElementScheduleHelper, ScheduleHelper::FactorySlot> stairsSchedules(
     StairsElement::s_GetARunTimeClass());
-
-// Invalid above the highest one.
-ElementId findNextLevelOfMultistory(const MultistoryStairs& multistory, ElementId level) {
-  ElementIdSet all = multistory.getAllConnectedLevels();
-  for (ElementId excluded : multistory.getExcludedBaseLevelIds()) all.insert(excluded);
-  Arr<ElementId> levels(all.begin(), all.end());
-  StairsUtils::sortLevelsByElevation(multistory.getDocument(), levels);
-  const auto next = std::ranges::find(levels, level) - levels.begin() + 1;
-  return levels.isValidIndex(next) ? levels[next] : invalidElementId;
-}
 
 }  // namespace
 
@@ -69,6 +61,10 @@ Err StairsElementSubelementHelper::getIndependentTagRegenStepParents(Arr<Atom>& 
 
 // -- Parameters
 
+bool StairsElementSubelementHelper::shouldHaveParameter(int, ElementId parameter) const {
+  return std::ranges::count(getParamBindings(*stairs().getDocument(), stairs().getCategoryId()), parameter);
+}
+
 void StairsElementSubelementHelper::appendOwnParams(int key, Arr<ElementId>& parameters) const {
   Arr<ElementId> own;
   SubelementHelper::listParams(key, own);
@@ -98,7 +94,8 @@ Owner<ParameterValue> StairsElementSubelementHelper::getParameterValue(int key, 
   if (parameter != ElementId(StairsParameter::topLevel)) return stairs().getParameterValue(parameter);
   const auto* multistory = stairs().getOther<MultistoryStairs>(stairs().getMultistoryStairsId());
   if (!multistory) return warnAnd("Invalid multistory stairs!", std::move(own));
-  return makeOwner<ElementIdParameterValue>(findNextLevelOfMultistory(*multistory, level));
+  return makeOwner<ElementIdParameterValue>(
+      Storeys::findLevelAbove(*stairs().getDocument(), multistory->getConnectedAndExcludedLevels(), level));
 }
 
 Err StairsElementSubelementHelper::setParameterValue(int key, ElementId parameter, const ParameterValue& value) {

@@ -16,6 +16,7 @@ class StairsElementSubelementHelper : public SubelementHelper {
   Arr<ElementId> getSubelementCategoryIds() const override;
 
   // -- Parameters: those of the stairs, but for the two levels and what an instance holds itself
+  bool shouldHaveParameter(int key, ElementId parameter) const override;  // those that the project gives to stairs
   void listParams(int key, Arr<ElementId>& parameters) const override;
   void listAllParams(int key, Arr<ElementId>& parameters) const override;
   Owner<ParameterValue> getParameterValue(int key, ElementId parameter) const override;

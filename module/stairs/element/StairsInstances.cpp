@@ -6,6 +6,8 @@
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/Members.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 
@@ -41,6 +43,14 @@ void StairsElement::updateInstancesUpToLevel(const ElementIdSet& levels) {
   if (MultistoryStairsDataCell* cell = instancesForWrite()) cell->updateInstancesUpToLevel(levels);
 }
 
+// An excluded level is still the top of the storey below it.
+void StairsElement::updateInstancesUpToLevel() {
+  const MultistoryStairs* multistory = getMultistoryStairs();
+  if (!multistory) return dbgWarn(__FILE__, __LINE__, "Only support this in multistory stairs!");
+  if (getNumberOfInstances() > 0 || getInstancesUpToLevelId().isValid())
+    updateInstancesUpToLevel(multistory->getConnectedAndExcludedLevels());
+}
+
 ElementIdSet StairsElement::getLevelsOfInstances() const {
   return instances() ? instances()->getLevelsOfInstances() : ElementIdSet();
 }
@@ -67,10 +77,22 @@ int StairsElement::getIndexOfALevel(ElementId level) const {
 
 // -- Membership
 
-ElementId StairsElement::getMultistoryStairsId() const {
+MultistoryStairs* StairsElement::getMultistoryStairs() const {
   ElementId id;
-  MultistoryStairsMembership::isAMember(this, &id);
-  return getOtherElement(id) ? id : invalidElementId;
+  return MultistoryStairsMembership::isAMember(this, &id) ? getOther<MultistoryStairs>(id) : nullptr;
+}
+
+ElementId StairsElement::getMultistoryStairsId() const {
+  const MultistoryStairs* multistory = getMultistoryStairs();
+  return multistory ? multistory->getId() : invalidElementId;
+}
+
+ElementIdSet StairsElement::getStairsGroupLevels() const {
+  ElementIdSet levels = Members::placementLevels(*this);
+  if (const MultistoryStairs* multistory = getMultistoryStairs())
+    for (ElementId id : multistory->findStairsOfSameLevelHeightInMultistoryStairs(m_baseLevelId, false, false))
+      if (const auto* other = getOther<StairsElement>(id); !other->getIsPinned()) levels.insert(other->m_baseLevelId);
+  return levels;
 }
 
 bool StairsElement::getIsPinned() const { return m_isPinned && MultistoryStairsMembership::isAMember(this); }

@@ -15,6 +15,8 @@ void addDefaultNewRailingSystemType(ADocument* document);
 ElementIdSet getHostedRailings(const StairsElement& stairs, bool skipRegistered = false);
 // The indexes of the railing paths at which a railing is registered.
 Arr<int> getTakenRailingLocations(const StairsElement& stairs);
+// The railings of a stairs that becomes that instance of another one go there, with what refers to them.
+void handOverRailingsOnPin(const StairsElement& from, const StairsElement& to, int storey);
 bool haveEqualRailingPaths(const StairsElement& first, const StairsElement& second);
 // Before the stairs takes these railing paths: has the railings flipped that will run the other way round it.
 void keepRailingsFacingTheStairs(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths);

@@ -93,7 +93,10 @@ void StairsElement::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
 
   if (MultistoryStairsMembership::isAMember(this)) {
     steps.append(createUpdateMultistoryStairsWhenElevationChangedRegenStep(id));
-    passOn(Atom(StairsAtom::pinned, id), {});
+    // A pinned member keeps its risers when a level moves: the storeys that change are unpinned first.
+    Arr<Atom> ownSpan;
+    if (getIsPinned()) appendStairsElevationSpanAtomsWithoutLevelAtoms(&ownSpan);
+    passOn(Atom(StairsAtom::pinned, id), std::move(ownSpan));
   }
   Element::getDetermRegenSteps(steps);
 }
@@ -103,6 +106,8 @@ void StairsElement::propagateStep(const Atom& fired, RegenStepRepository& reposi
   if (flag) return;
   switch (fired.kind) {
     case StairsAtom::elevationSpan:
+      if (getIsPinned() && !isInEditMode()) break;
+      [[fallthrough]];
     case StairsAtom::pinned:
       repository.addStep(createStairsElementRiserHeightRegenStep(getId()), getDocAccess());
       break;
@@ -160,6 +165,7 @@ Err StairsElement::finishOrGetParents(Arr<Atom>* parents) {
   } else {
     createModelGRep();
     updateCannotExtendToFloorWarnings(this);
+    if (getMultistoryStairs()) updateInstancesUpToLevel();
   }
   return Element::finishOrGetParents(parents);
 }

@@ -106,6 +106,39 @@ class StairsUtils {
   static void updateRailingsOnUnpinnedLevel(ADocument* document, ElementId oldStairsId, int instanceTag,
                                             const crs::Map<ElementId, ElementId>& copiedIds);
 
+  // -- Members of a multistory stairs; see stairs/multistory. What belongs to a storey goes from the first stairs to
+  // the second; the storey is the tag of the instance that is pinned or unpinned.
+  // A copy in place, between other levels; invalid when it fails.
+  static ElementId copyStairsToLevels(ADocument* pADoc, ElementId stairsId, ElementId baseLevel, ElementId topLevel,
+                                      crs::Map<ElementId, ElementId>* copiedIds);
+  static void remapRefsOnPinBackForMultistoryStairs(ADocument* pADoc, ElementId stairsId, ElementId newStairsId,
+                                                    int storey);
+  static void remapRefsOnUnpinForMultistoryStairs(ADocument* pADoc, const Element* pStairs, const Element* pNewStairs,
+                                                  const ElementIdSet& levels, int storey);
+  static void remapRefsForMultistoryStairsInternal(ADocument* pADoc, const Element* pStairs, const Element* pNewStairs,
+                                                   const ElementIdSet& levels, int storey, bool keepIndex);
+  static void remapRefsForRailings(ADocument* pADoc, const Element* pOldRailing, const Element* pNewRailing,
+                                   const ElementIdSet& levels);
+  static void buildTriserSymGTagMap(ADocument* pADoc, const StairsElement* pOldStairs, const StairsElement* pNewStairs,
+                                    crs::Map<int, int>& tags);
+  static void remapIndependentTag(ADocument* aDoc, ElementId stairsId, ElementId newStairsId, int oldKey, int newKey);
+  static void remapTreadNumberOnPinForMultistoryStairs(ADocument* pADoc, const Element* pStairs,
+                                                       const Element* pNewStairs);
+  static void remapTreadNumberOnUnpinForMultistoryStairs(ADocument* pADoc, const Element* pStairs,
+                                                         const Element* pNewStairs, bool unpinStandard);
+  static void remapStairsPathElementsOnPinForMultistoryStairs(ADocument* pADoc, const Element* pStairs,
+                                                              const Element* pNewStairs);
+  static void remapOrCreateStairsPathElementsOnUnpinForMultistoryStairs(ADocument* pADoc, const Element* pStairs,
+                                                                        const Element* pNewStairs);
+  // The same for a stairs of an older document, which repeated itself up to a level.
+  static void AddGGroupIndexInUpgradeBeforeRemapping(ADocument* pADoc, ElementId stairsId);
+  static void remapRefsForMultistoryStairsInUpgrade(ADocument* pADoc, const Element* pStairs, const Element* pNewStairs,
+                                                    const ElementIdSet& levels, int firstStory, int count);
+  static void remapIndependentTagInUpgradeOldMS2NewMS(ADocument* aDoc, ElementId oldStairsId,
+                                                      const ElementIdSet& candidateStairs);
+  static void remapOrCreateStairsPathElementsOnUpgradeForMultistoryStairs(ADocument* pADoc, const Element* pStairs,
+                                                                          const Arr<const Element*>& newStairs);
+
   // -- Drawing
   // Adds the walking path of a run or landing, with an arrowhead where nothing follows it.
   static void generateRunLandingModelPath(GGroup& graphics, const CurveLoop& path, bool withArrow, ElementId gStyleId);

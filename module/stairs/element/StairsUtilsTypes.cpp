@@ -5,12 +5,12 @@
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/DocumentTypes.h"
-#include "frame/NotBuiltYet.h"
 #include "stairs/annotation/CutMarkType.h"
 #include "stairs/annotation/StairsPathType.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLandingType.h"
+#include "stairs/multistory/MultistoryStairsType.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupportType.h"
 
@@ -85,7 +85,7 @@ ElementId StairsUtils::getDefaultMultistoryStairsTypeId(const ADocument* pADoc) 
 
 void StairsUtils::ensureMultistoryStairsTypeExist(ADocument* pADoc) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc");
-  notBuiltYet("ensureMultistoryStairsTypeExist");
+  if (!getDefaultMultistoryStairsTypeId(pADoc).isValid()) MultistoryStairsType::addDefaultMultistoryStairsType(pADoc);
 }
 
 bool StairsUtils::doesStairsRelatedTypesExist(const ADocument* pADoc) {

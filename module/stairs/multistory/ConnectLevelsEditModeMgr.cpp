@@ -18,10 +18,10 @@ void ConnectLevelsEditModeMgr::removeConnectedLevels(const ElementIdSet& levels)
   for (ElementId level : levels) m_connectedLevels.erase(level);
 }
 
-void ConnectLevelsEditModeMgr::clearConnectedLevels() {
-  if (m_connectedLevels.empty()) return;
+void ConnectLevelsEditModeMgr::setConnectedLevels(const ElementIdSet& levels) {
+  if (levels == m_connectedLevels) return;
   preTouchAppInfo();
-  m_connectedLevels.clear();
+  m_connectedLevels = levels;
 }
 
 bool ConnectLevelsEditModeMgr::isOutOfModeElement(const Element& element) const {

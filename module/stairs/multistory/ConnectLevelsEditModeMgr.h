@@ -12,14 +12,12 @@ class ConnectLevelsEditModeMgr : public EditModeMgr {
   static void setEditorType(EditorType type) { s_editorType = type; }
 
   const ElementIdSet& getConnectedLevels() const { return m_connectedLevels; }
+  void setConnectedLevels(const ElementIdSet& levels);
   virtual void addConnectedLevels(const ElementIdSet& levels);
   virtual void removeConnectedLevels(const ElementIdSet& levels);
   virtual bool canAddConnectedLevel(const Element* element) const = 0;
   virtual bool canRemoveConnectedLevel(const Element* element) const = 0;
   bool isOutOfModeElement(const Element& element) const override;
-
- protected:
-  void clearConnectedLevels();
 
  private:
   inline static EditorType s_editorType = NoPicking;

@@ -10,6 +10,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementExtraDataWrapper.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 
 RUNTIME_CLASS_IMPL(MultistoryStairsDataCell, 1, makeADDEntry("m_levelIdIndexPairSet", &Self::m_levelIdIndexPairSet),
@@ -33,7 +34,7 @@ Err MultistoryStairsDataCell::removeALevelOfInstance(ElementId level) {
   MultistoryStairsMembership::isAMember(getElement_(), &multistoryStairsId);
   if (!multistoryStairsId.isValid())
     return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Only support this in multistory stairs!");
-  if (!getDocument_()->getElement(multistoryStairsId))
+  if (!getDocument_()->get<MultistoryStairs>(multistoryStairsId))
     return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the multistory stairs?");
   if (getIndexOfALevel(level) < 0) return ErrCode::failed;
   announce();
@@ -125,11 +126,15 @@ void MultistoryStairsDataCell::updateForDeletion(UpdateForDeletionArgs* args, co
   }
   const auto* stairs = as<StairsElement>(getElement_());
   const bool losesTop = stairs && (!stairs->getTopLevelId().isValid() || isDeleted(stairs->getTopLevelId()));
-  if ((losesTop || changed) && document->getElement(multistoryStairsId))
+  if ((losesTop || changed) && document->get<MultistoryStairs>(multistoryStairsId))
     document->markAtomTouched(MultistoryStairsAtom::memberElevations, multistoryStairsId);
 }
 
 void MultistoryStairsDataCell::addFinishParents(Arr<Atom>& atoms) const {
   for (ElementId level : getLevelsOfInstances()) atoms.append(Atom(AtomKind::levelHeight, level));
+  getAllAtoms(atoms);
+}
+
+void MultistoryStairsDataCell::getAllAtoms(Arr<Atom>& atoms) const {
   atoms.append(Atom(StairsAtom::multistoryData, getElement_()->getId()));
 }

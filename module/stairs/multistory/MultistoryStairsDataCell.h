@@ -31,6 +31,7 @@ class MultistoryStairsDataCell : public Cell {
                           ElementIdSet* weak) const override;
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                          ADocument* document) override;
+  void getAllAtoms(Arr<Atom>& atoms) const override;
   void addFinishParents(Arr<Atom>& atoms) const override;
 
  private:

@@ -23,6 +23,10 @@ void MultistoryStairsMembership::addMember(const Element& element, ElementId mul
     dbgWarn(__FILE__, __LINE__, refusal);
 }
 
+void MultistoryStairsMembership::addAppearanceParents(Arr<Atom>& atoms) const {
+  if (getGroupId().isValid()) atoms.append(Atom(AtomKind::appearance, getGroupId()));
+}
+
 bool DLLAccess_AscendraDBImpl::isAMemberOfMultistoryStairs(const Element* element, ElementId* multistoryStairs) const {
   return MultistoryStairsMembership::isAMember(element, multistoryStairs);
 }

@@ -10,4 +10,8 @@ class MultistoryStairsMembership : public GroupMembership {
   static bool isAMember(const Element* element, ElementId* multistoryStairsId = nullptr);
   // What goes wrong is a debug warning; a refusal by the group has the given text.
   static void addMember(const Element& element, ElementId multistoryStairsId, const char* refusal);
+
+  int getRank() const override { return 21; }
+  bool allowComponentPickAsElement() const override { return true; }
+  void addAppearanceParents(Arr<Atom>& atoms) const override;
 };

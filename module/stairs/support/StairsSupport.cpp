@@ -9,13 +9,13 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "Velkin/DBView.h"
-#include "frame/NotBuiltYet.h"
 #include "stairs/drawing/StairsGRepGeneratorBase.h"
 #include "stairs/drawing/geometry/SupportGeomInfo.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupportCell.h"
@@ -351,7 +351,8 @@ bool StairsSupport::canDeletePick(const Pick& pick, const PickPredicate& deleted
   const StairsElement* stairs = getHostStairs();
   const bool isClosed = stairs && !isStairsInEditing(getDocument(), stairs->getId());
   if ((isClosed && !deleted.isPicked(stairs->getId())) || isMiddleSupport()) return false;
-  if (isClosed && MultistoryStairsMembership::isAMember(this)) notBuiltYet("MultistoryStairs::getStandardStairsId");
+  const MultistoryStairs* multistory = isClosed ? stairs->getMultistoryStairs() : nullptr;
+  if (multistory && multistory->getStandardStairsId() == stairs->getId()) return false;
   return Element::canDeletePick(pick, deleted, picked, message);
 }
 

@@ -1,5 +1,6 @@
 // Instances of a member of a multistory stairs, storeys and their tags.
 #include "stairs/element/StairsFixture.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 
@@ -7,15 +8,14 @@ namespace {
 
 using Ids = Arr<ElementId>;
 
-// A stairs with the cells of a member; the type stands in for the multistory stairs.
+// The only member of a multistory stairs.
 class InstancesTest : public StairsTest {
  protected:
   InstancesTest() : stairs(stairsBetween(*ground, *upper)) {
     edit([&] {
       second = level(20).getId();
       third = level(30).getId();
-      stairs.addCell(makeOwner<MultistoryStairsDataCell>());
-      stairs.addCell(makeOwner<MultistoryStairsMembership>(standard->getId()));
+      MultistoryStairs::create(&stairs);
     });
   }
   StairsElement& stairs;

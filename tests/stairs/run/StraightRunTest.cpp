@@ -1,6 +1,7 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "fixtures/Loops.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/RunFixture.h"
 #include "stairs/run/StairsCommonRunCell.h"
@@ -67,24 +68,9 @@ TEST_F(RunTest, TakesAnotherLocationLine) {
   EXPECT_THROW(StairsRun::setLocationPathForStraightRun(&run, &path), InvalidOperationException);
 }
 
-// A group that stands in for the multistory stairs.
-class Storeys : public GroupHelper {
-  RUNTIME_CLASS(Storeys, GroupHelper)
- public:
-  Owner<GroupMembership> createMembership(ElementId groupId) const override {
-    return makeOwner<MultistoryStairsMembership>(groupId);
-  }
-};
-RUNTIME_CLASS_IMPL(Storeys, 1)
-
 TEST_F(RunTest, BelongsToTheStoreysOfItsStairs) {
   ElementId storeys;
-  edit([&] {
-    auto* level = document.get<Level>(stairs->getBaseLevelId());
-    level->addCell(makeOwner<Storeys>());
-    storeys = level->getId();
-    level->getGroupHelperForWrite()->addMembers(&document, {stairs->getId()});
-  });
+  edit([&] { storeys = MultistoryStairs::create(stairs)->getId(); });
   ElementId found;
   EXPECT_TRUE(MultistoryStairsMembership::isAMember(&straightRun(4), &found));
   EXPECT_EQ(found, storeys);

@@ -1,0 +1,276 @@
+#include "stairs/multistory/FixRunAndLandingElevationCB.h"
+
+#include "Lumora/GCurve.h"
+#include "TolvaneDB/ADocument.h"
+#include "frame/AtomKinds.h"
+#include "frame/Warn.h"
+#include "stairs/component/AscendraBasicWarning.h"
+#include "stairs/element/RiserCount.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
+#include "stairs/run/winder/StairsWinderPattern.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
+
+namespace {
+
+// -- One run
+
+// What a winder keeps on a leg that changes.
+constexpr int minTreadsOneEnd = 3, minTreadsBothEnds = 6;
+
+double getRunMinimalHeight(const StairsRun& run, bool changesBothEnds) {
+  const StairsWinderRunCell* cell = run.getWinderRunCell();
+  if (!cell) return run.getMinimalHeight();
+  const StairsWinderPattern* pattern = cell->getWinderPattern();
+  if (!pattern) return warnAnd("Failed to get winder pattern", run.getMinimalHeight());
+  Arr<int> treads;
+  if (!cell->getTreadNumsByLocationPathSeg(treads) || treads.count() < 2)
+    return warnAnd("Cannot get tread number for winder run.", 0.);
+  const int straight = pattern->getNumberOfStraightStepsAtBegin() + pattern->getNumberOfStraightStepsAtEnd();
+  const int middle = treads.count() == 3 ? treads[1] : 0;
+  return (middle + (changesBothEnds ? minTreadsBothEnds + straight : minTreadsOneEnd + treads[0])) *
+         run.getActualRiserHeight();
+}
+
+int countSpareRisers(const StairsRun& run, bool changesBothEnds) {
+  return run.getActualNumberOfRisers() -
+         RiserCount::whole(getRunMinimalHeight(run, changesBothEnds), run.getActualRiserHeight());
+}
+
+// Both outer legs take their share. Answers that of the last one.
+int extendWinder(StairsWinderRunCell& cell, int count, double treadDepth) {
+  Arr<int> treads;
+  if (!cell.getTreadNumsByLocationPathSeg(treads) || !cell.getWinderPattern())
+    return warnAnd("GET TREAD NUMBERS FAILED", 0);
+  OwnerArr<GCurve> path = cell.getLocationPath();
+  if (path.count() != 2 && path.count() != 3) return warnAnd("Unexpected location line number.", 0);
+  auto *firstLeg = as<GLine>(path.front().get()), *lastLeg = as<GLine>(path.back().get());
+  if (!firstLeg || !lastLeg) return warnAnd("pGLine is null from locationLines in StairsWinderRunCell.", 0);
+
+  const int leastFirst = cell.getWinderPattern()->getNumberOfStraightStepsAtBegin() + minTreadsOneEnd - treads.front();
+  const int leastLast = cell.getWinderPattern()->getNumberOfStraightStepsAtEnd() + minTreadsOneEnd - treads.back();
+  int first = count / 2;
+  if (first < leastFirst && count - first < leastLast) warnAnd("Too many steps to shrink");
+  first = first < leastFirst ? leastFirst : std::min(first, count - leastLast);
+  firstLeg->extendEnd(0, first * treadDepth);
+  lastLeg->extendEnd(1, (count - first) * treadDepth);
+  cell.setBasePathBySettingLocationPath(path);
+  return count - first;
+}
+
+// A straight run grows at that end, 0 or 1. Answers how its upper end has moved in plan.
+Trf extendRunByTreads(StairsRun& run, int end, int count) {
+  Trf move;
+  if (count == 0) return move;
+  const double depth = run.getActualTreadDepth(), rise = count * run.getActualRiserHeight();
+  if (run.isStraightRun()) {
+    OwnerArr<GCurve>& path = run.getCommonRunCellFW()->getBasePathFW();
+    auto* line = path.count() == 1 ? as<GLine>(path[0].get()) : nullptr;
+    if (!line) return warnAnd("Unexpected location line type", move);
+    line->extendEnd(end, count * depth);
+    if (end == 1) move.setToTranslation(line->getDirVec() * (count * depth));
+  } else if (StairsSpiralRunCell* spiral = run.getSpiralRunCellFW()) {
+    GCylindricalHelix* helix = spiral->getBaseHelixFW();
+    if (!helix || helix->computeHeight() + rise <= 0) return move;
+    helix->setHeight(helix->computeHeight() + rise);
+    move.setToRotationAtPoint(helix->getBasePnt(), spiral->isCCW() ? zAxis : -zAxis, rise / helix->getUpwardRise());
+  } else if (StairsWinderRunCell* winder = run.getWinderRunCellFW()) {
+    if (const int share = extendWinder(*winder, count, depth))
+      move.setToTranslation(winder->getBasePath().back()->unitTangent(1, true) * (share * depth));
+  }
+  return move;
+}
+
+// An automatic landing follows by itself.
+void moveLandingJoinedAtRunEnd(StairsRun& run, const Trf& move) {
+  const StairsRunAndLanding* joined = run.getJoinedStairsComponent(1);
+  auto* landing = joined ? run.getOther<StairsLanding>(joined->getId()) : nullptr;
+  if (!landing || landing->isAutomaticLanding()) return;
+  if (!move.isIdentity()) {
+    landing->transform_(&move, {}, nullptr);
+    // Else the landing would be drawn back to where the run has ended.
+    for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW())
+      if (join.getPeerElementId() == landing->getId()) join.getJoinLineRefFW().transform(move);
+  }
+  landing->setBaseElevation_(run.getTopElevation());
+}
+
+// -- The stairs
+
+// Risers that the top runs gain above and the bottom runs below.
+struct RiserShares {
+  int top = 0, bottom = 0;
+};
+
+class MemberFitter {
+ public:
+  explicit MemberFitter(const StairsElement& stairs) : m_stairs(stairs), m_riserHeight(stairs.getActualRiserHeight()) {
+    stairs.getTopAndBottomRuns(m_top, m_bottom, &m_topElevation);
+  }
+
+  void fit() {
+    if (m_top.empty() || m_riserHeight <= almostZero) return;
+    const double gap = m_stairs.getStairsTopElevation() - m_topElevation;
+    const int count = (gap > 0 ? 1 : -1) * RiserCount::whole(std::abs(gap), m_riserHeight, almostZero / m_riserHeight);
+    fitSingleFlights(count);
+    if (m_top.empty() && m_bottom.empty()) return;
+    const RiserShares shares = shareOut(count);
+    liftLandings(shares);
+    fitRuns(shares);
+  }
+
+ private:
+  StairsRun& runOf(ElementId id) const { return *m_stairs.getOther<StairsRun>(id); }
+
+  void setEnds(StairsRun& run, double bottom, double top) const {
+    run.setTopElevation(top);
+    run.setBottomElevation(bottom);
+  }
+
+  // Those that reach from the bottom to the top take all.
+  void fitSingleFlights(int count) {
+    for (ElementId id : ElementIdSet(m_top)) {
+      if (!m_bottom.erase(id)) continue;
+      m_top.erase(id);
+      m_single.insert(id);
+      StairsRun& run = runOf(id);
+      if (count < 0) count = std::max(count, -std::max(0, countSpareRisers(run, true)));
+      const double top = run.getTopElevation() + count * m_riserHeight;
+      const Trf move = extendRunByTreads(run, 1, count);
+      setEnds(run, m_stairs.getStairsBottomElevation(), top);
+      moveLandingJoinedAtRunEnd(run, move);
+    }
+  }
+
+  std::int64_t findLeastSpare(const ElementIdSet& runs) const {
+    int least = std::numeric_limits<int>::max();
+    for (ElementId id : runs) least = std::min(least, std::max(0, countSpareRisers(runOf(id), false)));
+    return least;
+  }
+
+  // The bottom takes the larger half, and either end what the other cannot give.
+  RiserShares shareOut(int count) const {
+    const RiserShares halves{count / 2, count - count / 2};
+    if (count >= 0) return halves;
+    const std::int64_t atTop = findLeastSpare(m_top), atBottom = findLeastSpare(m_bottom);
+    if (atTop + atBottom + count < 0) {
+      AscendraBasicWarning(m_stairs.getId(), AscendraBasicWarning::TopEndExceedsOrNotReach)
+          .updateWarning(m_stairs.getDocAccess(), true);
+      return {int(-atTop), int(-atBottom)};
+    }
+    const int top = int(std::clamp<std::int64_t>(halves.top, -atTop, count + atBottom));
+    return {top, count - top};
+  }
+
+  void liftLandings(const RiserShares& shares) const {
+    for (ElementId id : m_stairs.getStairsLandings()) {
+      StairsLanding& landing = *m_stairs.getOther<StairsLanding>(id);
+      const StairsRunAndLanding* below = landing.getJoinedStairsComponent(0);
+      if (below && m_single.contains(below->getId())) continue;
+      const bool isAtTop = landing.isLevelLanding() || (below && m_top.contains(below->getId()));
+      landing.setBaseElevation_(landing.getMinHeight() + (shares.bottom + isAtTop * shares.top) * m_riserHeight);
+    }
+  }
+
+  void fitRuns(const RiserShares& shares) const {
+    const double lift = shares.bottom * m_riserHeight;
+    for (ElementId id : m_stairs.getStairsRuns()) {
+      if (m_single.contains(id)) continue;
+      StairsRun& run = runOf(id);
+      const double bottom = run.getBottomElevation() + lift, top = run.getTopElevation() + lift;
+      if (m_top.contains(id)) {
+        const Trf move = extendRunByTreads(run, 1, shares.top);
+        setEnds(run, bottom, top + shares.top * m_riserHeight);
+        moveLandingJoinedAtRunEnd(run, move);
+      } else if (m_bottom.contains(id)) {
+        extendRunByTreads(run, 0, shares.bottom);
+        setEnds(run, m_stairs.getStairsBottomElevation(), top);
+      } else {
+        setEnds(run, bottom, top);
+      }
+    }
+  }
+
+  const StairsElement& m_stairs;
+  double m_riserHeight, m_topElevation = 0;
+  ElementIdSet m_top, m_bottom, m_single;  // runs; a single flight is in neither of the others
+};
+
+// -- Alignment in plan
+
+// None unless the stairs begins with one run.
+std::optional<XYZ> getFirstRiserMidpoint(const StairsElement& stairs) {
+  ElementIdSet top, bottom;
+  stairs.getTopAndBottomRuns(top, bottom);
+  const GCurve* riser = bottom.count() == 1 ? stairs.getOther<StairsRun>(bottom[0])->getStartRiser2D() : nullptr;
+  return riser ? std::optional(riser->evaluate(0.5, true)) : std::nullopt;
+}
+
+class MoveStairToAlighToFirstRiserCB : public AfterExecutionCallback {
+ public:
+  MoveStairToAlighToFirstRiserCB(ElementId stairsId, const XYZ& offset) : m_stairsId(stairsId), m_offset(offset) {}
+  Err run(ADocument* document) override {
+    auto* stairs = document->get<StairsElement>(m_stairsId);
+    return stairs ? stairs->move(m_offset) : warnAnd("Where is the Stair?");
+  }
+
+ private:
+  ElementId m_stairsId;
+  XYZ m_offset;
+};
+
+class AlignWithFirstRiserRegenStep : public RegenStep {
+  RUNTIME_CLASS(AlignWithFirstRiserRegenStep, RegenStep)
+ public:
+  using RegenStep::RegenStep;
+
+  // The risers must have their new places.
+  void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& atoms) const override {
+    if (const MultistoryStairs* multistory = findMultistory(access))
+      for (ElementId id : {getAtom().id, multistory->getStandardStairsId()})
+        if (const auto* stairs = multistory->getOther<StairsElement>(id))
+          for (ElementId run : stairs->getStairsRuns()) atoms.append(Atom(AtomKind::element, run));
+  }
+
+  bool isAboutToDoNothing(const ControlledDocAccess& access) const override { return !findMultistory(access); }
+
+  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
+    const MultistoryStairs* multistory = parents ? nullptr : findMultistory(access);
+    if (!multistory) return ErrCode::ok;
+    const auto* standard = multistory->getOther<StairsElement>(multistory->getStandardStairsId());
+    if (!standard) return warnAnd("Where is the standard stair?");
+    const auto wanted = getFirstRiserMidpoint(*standard);
+    const auto own = getFirstRiserMidpoint(*multistory->getOther<StairsElement>(getAtom().id));
+    if (wanted && own)
+      access.getDocument()->postAfterExecutionCallback(
+          makeOwner<MoveStairToAlighToFirstRiserCB>(getAtom().id, XYZ(wanted->x - own->x, wanted->y - own->y, 0)));
+    return ErrCode::ok;
+  }
+
+ private:
+  const MultistoryStairs* findMultistory(const ControlledDocAccess& access) const {
+    const auto* stairs = as<StairsElement>(access.getElement(getAtom().id));
+    return stairs ? stairs->getMultistoryStairs() : warnAnd("Where is the stair?", nullptr);
+  }
+};
+RUNTIME_CLASS_TEST_ONLY(AlignWithFirstRiserRegenStep)
+
+}  // namespace
+
+Owner<RegenStep> createAlignWithFirstRiserRegenStep(ElementId stairs) {
+  return makeOwner<AlignWithFirstRiserRegenStep>(Atom(StairsAtom::alignedWithFirstRiser, stairs));
+}
+
+Err FixRunAndLandingElevationCB::run(ADocument* document) {
+  if (!document) return warnAnd("Where is the document?");
+  const auto* stairs = document->get<StairsElement>(m_stairsId);
+  if (!stairs) return warnAnd("Where is the Stair?");
+  MemberFitter(*stairs).fit();
+  if (const MultistoryStairs* multistory = stairs->getMultistoryStairs();
+      multistory && multistory->getAlignWithFirstRiser())
+    stairs->getDocAccess().addStepIfConsistent(createAlignWithFirstRiserRegenStep(m_stairsId));
+  return ErrCode::ok;
+}

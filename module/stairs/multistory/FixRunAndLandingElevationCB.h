@@ -1,0 +1,16 @@
+#pragma once
+#include "TolvaneDB/RegenStep.h"
+
+// Fits the runs and landings of a member of a multistory stairs to its height. Half of the risers that it gains or
+// loses go to the upper end of its top runs, the others to the lower end of its bottom runs; all between is lifted.
+class FixRunAndLandingElevationCB : public AfterExecutionCallback {
+ public:
+  explicit FixRunAndLandingElevationCB(ElementId stairsId) : m_stairsId(stairsId) {}
+  Err run(ADocument* document) override;
+
+ private:
+  ElementId m_stairsId;
+};
+
+// Moves a member in plan so that its first riser lies over that of the standard stairs.
+Owner<RegenStep> createAlignWithFirstRiserRegenStep(ElementId stairs);

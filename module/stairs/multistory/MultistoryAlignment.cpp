@@ -1,0 +1,215 @@
+// Gives each storey between the connected levels its stairs.
+#include "Tarvek/Checks.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "Velkin/Level.h"
+#include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/Warn.h"
+#include "stairs/annotation/StairsPathElement.h"
+#include "stairs/component/AscendraBasicWarning.h"
+#include "stairs/element/RiserCount.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/Members.h"
+#include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/Storeys.h"
+#include "stairs/run/StairsRun.h"
+
+// -- Connecting
+
+bool MultistoryStairs::canConnectLevel(ElementId level) const {
+  const auto* itsLevel = getOther<Level>(level);
+  if (!itsLevel) return false;
+  if (m_excludedBaseLevelIds.contains(level)) return true;
+  if (getAllConnectedLevels().contains(level)) return false;
+  const auto* standard = getOther<StairsElement>(m_standardStairsId);
+  return !standard || itsLevel->getElevation() <= standard->getStairsBottomElevation() - almostZero ||
+         itsLevel->getElevation() >= standard->getStairsTopElevation() + almostZero;
+}
+
+bool MultistoryStairs::canDisconnectLevel(ElementId level) const {
+  if (!getOther<Level>(level) || !getAllConnectedLevels().contains(level)) return false;
+  const auto* standard = getOther<StairsElement>(m_standardStairsId);
+  if (!standard) return warnAnd("Where is the stairs?", false);
+  return level != standard->getBaseLevelId() && level != standard->getTopLevelId();
+}
+
+void MultistoryStairs::connectLevels(const ElementIdSet& levelIds) {
+  checks(FUNCTION_ID)
+      .that(std::ranges::all_of(levelIds, [&](ElementId id) { return canConnectLevel(id); }), "levelIds",
+            "This multistory stairs cannot connect to one or more members of levelIds.");
+  ElementIdSet levels = getAllConnectedLevels();
+  for (ElementId id : levelIds) levels.insert(id);
+  for (ElementId id : ElementIdSet(levelIds))  // they may be the excluded levels themselves
+    if (m_excludedBaseLevelIds.contains(id)) getExcludedBaseLevelIdsForWrite().erase(id);
+  guarded(FUNCTION_ID, [&] { alignStairsToLevels(levels, false); });
+}
+
+void MultistoryStairs::disconnectLevels(const ElementIdSet& levelIds) {
+  checks(FUNCTION_ID)
+      .that(std::ranges::all_of(levelIds, [&](ElementId id) { return canDisconnectLevel(id); }), "levelIds",
+            "This multistory stairs cannot disconnect from one or more members of levelIds.");
+  ElementIdSet levels = getAllConnectedLevels();
+  for (ElementId id : levelIds) levels.erase(id);
+  guarded(FUNCTION_ID, [&] { alignStairsToLevels(levels, false); });
+}
+
+// -- Aligning
+
+namespace {
+
+// The wanted levels but those that the standard stairs passes, with its own and the excluded ones; from the lowest up.
+Arr<ElementId> findTargetLevels(const StairsElement& standard, const ElementIdSet& wanted, ElementIdSet targets) {
+  const double bottom = standard.getOther<Level>(standard.getBaseLevelId())->getElevation();
+  const auto* topLevel = standard.getOther<Level>(standard.getTopLevelId());
+  const double top = topLevel ? topLevel->getElevation() : bottom + standard.getStairsHeight();
+  for (ElementId id : wanted) {
+    const auto* level = standard.getOther<Level>(id);
+    if (!level)
+      warnAnd("Where is the level?");
+    else if (level->getElevation() <= bottom || level->getElevation() >= top)
+      targets.insert(id);
+  }
+  targets.insert(standard.getBaseLevelId());
+  if (topLevel) targets.insert(topLevel->getId());
+  return Storeys::sorted(*standard.getDocument(), targets);
+}
+
+StairsElement* findPinnedMemberOfHeight(const MultistoryStairs& multistory,
+                                        const crs::Map<ElementId, Storeys::Storey>& storeys, double height) {
+  for (StairsElement* stairs : multistory.getAllStairs())
+    if (const Storeys::Storey* own = storeys.lookup(stairs->getBaseLevelId());
+        own && stairs->getIsPinned() && doublesAlmostEqual(own->height, height))
+      return stairs;
+  return nullptr;
+}
+
+void placeInstance(StairsElement& stairs, ElementId level, ElementId top, const Members::BoundValues& values) {
+  if (stairs.getLevelsOfInstances().contains(level)) return;
+  Members::setBoundValues(stairs, Members::addInstance(stairs, level), values);
+  const auto* upTo = stairs.getOther<Level>(stairs.getInstancesUpToLevelId());
+  if (!upTo || upTo->getElevation() < stairs.getOther<Level>(top)->getElevation()) stairs.setInstancesUpToLevelId(top);
+}
+
+void addMissingStairsPaths(ADocument& document, const ElementIdSet& stairsIds) {
+  if (const ElementId type = StairsUtils::getDefaultStairsPathTypeId(&document); type.isValid())
+    for (ElementId id : stairsIds)
+      StairsPathElement::createStairsPathElements(&document, HostOrLinkElementId(id), type);
+}
+
+}  // namespace
+
+StairsElement* MultistoryStairs::getStandardStairsOnItsLevel() const {
+  auto* standard = getOther<StairsElement>(m_standardStairsId);
+  if (!standard) return warnAnd("Where is the stairs?", nullptr);
+  return getOther<Level>(standard->getBaseLevelId()) ? standard : warnAnd("Where is the base level?", nullptr);
+}
+
+Err MultistoryStairs::alignStairsToLevels(ElementIdSet levels, bool alignWithFirstRiser) {
+  if (levels.empty()) return ErrCode::ok;
+  // What was changed before settles first: else a new copy, which is not yet fitted to its storey, would be taken for
+  // a member whose level has moved. A regeneration may delete this element.
+  ADocument& document = *getDocument();
+  const ElementId id = getId();
+  if (const Err err = document.regenerate("MultistoryStairs::alignStairsToLevels_")) return err;
+  const StairsElement* standard = document.getElement(id) ? getStandardStairsOnItsLevel() : nullptr;
+  if (!standard) return ErrCode::failed;
+  AscendraBasicWarning(m_standardStairsId, AscendraBasicWarning::MultistoryHideTopLevelParameter)
+      .updateWarning(&document, false);
+
+  const Arr<ElementId> targets = findTargetLevels(*standard, levels, m_excludedBaseLevelIds);
+  const ElementIdSet kept = removeStairsOfChangedStoreys(targets);
+  setAlignWithFirstRiser(alignWithFirstRiser);
+  markAtomTouched(AtomKind::element);
+  return alignStairsToLevelsWithInstances(targets, kept);
+}
+
+ElementIdSet MultistoryStairs::removeStairsOfChangedStoreys(const Arr<ElementId>& targets) {
+  const auto wanted = Storeys::between(*getDocument(), targets);
+  const Arr<ElementId> current = getAllConnectedSortedLevels();
+  ElementIdSet targetSet, kept, obsolete;
+  for (ElementId level : targets) targetSet.insert(level);
+  for (int i = 0; i + 1 < current.count(); ++i) {
+    const ElementId level = current[i];
+    const StairsElement* stairs = getStairsOnLevel(level);
+    if (!stairs) continue;
+    const bool isUnchanged = wanted.contains(level) && wanted.at(level).top == current[i + 1];
+    if (isUnchanged || (stairs->getId() == m_standardStairsId && level == stairs->getBaseLevelId()))
+      kept.insert(level);
+    else if (const StairsElement* alone = unpinInternal(level, nullptr, nullptr, &targetSet))
+      obsolete.insert(alone->getId());
+    else
+      warnAnd("Where is the stairs?");
+  }
+  removeMemberStairs(obsolete);
+  return kept;
+}
+
+Err MultistoryStairs::alignStairsToLevelsWithInstances(const Arr<ElementId>& levels, const ElementIdSet& keptLevels) {
+  StairsElement* standard = getStandardStairsOnItsLevel();
+  if (!standard) return ErrCode::failed;
+  ADocument& document = *getDocument();
+  if (!std::ranges::all_of(levels, [&](ElementId level) { return document.get<Level>(level) != nullptr; }))
+    return warnAnd("Where is the level?");
+
+  const Members::BoundValues values = Members::getBoundValues(*standard, 0);
+  const auto storeys = Storeys::between(document, levels);
+  if (const Storeys::Storey* own = storeys.lookup(standard->getBaseLevelId());
+      own && !standard->getTopLevelId().isValid())
+    standard->setTopLevelId(own->top);
+
+  for (const auto& [level, storey] : storeys) {
+    if (level == standard->getBaseLevelId() || keptLevels.contains(level) || m_excludedBaseLevelIds.contains(level))
+      continue;
+    if (std::abs(storey.height) <= almostZero) {
+      document.postError(makeOwner<FailureMessage>(AscendraFailures::CannotCreateStairForLevelOverlapping,
+                                                   ElementIdSet{level, storey.top}));
+      continue;
+    }
+    StairsElement* stairs = findPinnedMemberOfHeight(*this, storeys, storey.height);
+    if (stairs) {
+      placeInstance(*stairs, level, storey.top, values);
+    } else {
+      stairs = Members::copy(*standard, level, storey.top);
+      if (!stairs) return ErrCode::failed;
+      stairs->setIsPinned(true);
+      Members::setBoundValues(*stairs, 0, values);
+    }
+    stairs->markAtomTouched(AtomKind::element);
+    stairs->markAtomTouched(StairsAtom::editingFinished);
+  }
+
+  const ElementIdSet members = getAllStairsIds();
+  if (const Err err = document.regenerate("MultistoryStairs::alignStairsToLevelsWithInstances_")) return err;
+  addMissingStairsPaths(document, members);
+  return ErrCode::ok;
+}
+
+// -- Offsets
+
+void MultistoryStairsUtils::adjustStairsOffset2MeetStairsHeight(ADocument* aDoc, StairsElement* stairs, bool useLevel,
+                                                                double elevation) {
+  checks(FUNCTION_ID).notNull(aDoc, "aDoc").notNull(stairs, "stairs");
+  if (stairs->getStairsRunsAndLandings().empty()) return;
+  const auto* baseLevel = aDoc->get<Level>(stairs->getBaseLevelId());
+  if (useLevel && !baseLevel) return void(warnAnd("Stairs has no base level!"));
+  double top = 0, bottom = 0;
+  stairs->getTopAndBottomComponents(nullptr, nullptr, &top, &bottom);
+  const double shift = useLevel ? baseLevel->getElevation() - elevation : 0;
+  const double atTop = top - stairs->getStairsTopElevation() + shift;
+  const double atBottom = bottom - stairs->getStairsBottomElevation() + shift;
+
+  if (std::abs(atTop) > almostZero) stairs->setTopLevelOffset(stairs->getTopLevelOffset() + atTop);
+  if (std::abs(atBottom) <= almostZero) return;
+  stairs->setBaseLevelOffset(stairs->getBaseLevelOffset() + atBottom);
+  const auto riserLineAt = [&](double z) { return RiserCount::nearest(z - bottom, stairs->getActualRiserHeight()); };
+  for (ElementId id : stairs->getStairsRunsAndLandings()) {
+    auto* component = aDoc->get<StairsRunAndLanding>(id);
+    if (auto* run = as<StairsRun>(component)) {
+      run->setTopRiserIndex(riserLineAt(run->getTopElevation()));
+      run->markAtomTouched(StairsComponentAtom::runLayout);
+    }
+    if (component) component->setBaseRiserIndex(riserLineAt(component->getMinHeight()));
+  }
+}

@@ -1,0 +1,168 @@
+// Turns an instance into a stairs of its own and back. All that belongs to the storey goes along.
+#include "Tarvek/Checks.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/RegenStep.h"
+#include "Velkin/Level.h"
+#include "frame/Warn.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/Members.h"
+#include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/Storeys.h"
+
+namespace {
+
+// Which plans show which of the two stairs is known only when both have regenerated.
+class ShareStairsPathsCB : public AfterExecutionCallback {
+ public:
+  ShareStairsPathsCB(ElementId stairs, ElementId copy) : m_stairsId(stairs), m_copyId(copy) {}
+  Err run(ADocument* document) override {
+    const Element *stairs = document->getElement(m_stairsId), *copy = document->getElement(m_copyId);
+    if (stairs && copy) StairsUtils::remapOrCreateStairsPathElementsOnUnpinForMultistoryStairs(document, stairs, copy);
+    return ErrCode::ok;
+  }
+
+ private:
+  ElementId m_stairsId, m_copyId;
+};
+
+// Makes the copy of a stairs with instances, and shares the levels out between the two.
+class MemberSplit {
+ public:
+  MemberSplit(StairsElement& stairs, const ElementIdSet& levels)
+      : m_stairs(stairs), m_document(*stairs.getDocument()), m_levels(levels) {}
+
+  // The copy stands alone on the level of that instance.
+  StairsElement* splitOffInstance(ElementId level) {
+    if (!copyTo(level)) return nullptr;
+    m_copy->setIsPinned(false);
+    const bool isLast = m_stairs.getNumberOfInstances() == 1;
+    const Members::BoundValues ofBase = Members::getBoundValues(m_stairs, 0);
+    const int tag = m_stairs.getGTagOfInstanceOnLevel(level);
+    handOver(tag);
+    m_stairs.clearAllBoundParameterValuesOfSubelement(tag);
+    m_stairs.removeInstance(level);
+    m_stairs.updateInstancesUpToLevel(m_levels);
+    if (isLast) becomePlain(ofBase);
+    return m_copy;
+  }
+
+  // The copy takes all instances, and stands itself where the lowest of them was.
+  StairsElement* splitOffAllInstances() {
+    const ElementId lowest = m_stairs.getSortedLevelsOfInstances(false).front();
+    if (!copyTo(lowest)) return nullptr;
+    m_copy->setIsPinned(true);
+    for (ElementId level : m_stairs.getLevelsOfInstances())
+      if (level != lowest) m_copy->addInstance(level);
+    if (m_copy->getNumberOfInstances() > 0) m_copy->setInstancesUpToLevelId(m_stairs.getInstancesUpToLevelId());
+    const Members::BoundValues ofBase = Members::getBoundValues(m_stairs, 0);
+    handOver(0);
+    Members::clearInstances(m_stairs);
+    becomePlain(ofBase);
+    return m_copy;
+  }
+
+ private:
+  bool copyTo(ElementId level) {
+    m_copy = Members::copy(m_stairs, level, Storeys::findLevelAbove(m_document, m_levels, level), &m_copiedIds);
+    return m_copy;
+  }
+
+  // The copy gets what belongs to the levels on which it stands.
+  void handOver(int unpinnedTag) {
+    StairsUtils::remapRefsOnUnpinForMultistoryStairs(&m_document, &m_stairs, m_copy, m_stairs.getLevelsOfInstances(),
+                                                     unpinnedTag);
+    StairsUtils::remapTreadNumberOnUnpinForMultistoryStairs(&m_document, &m_stairs, m_copy, unpinnedTag == 0);
+    for (ElementId level : Members::placementLevels(*m_copy)) {
+      const int oldTag = m_stairs.getGTagOfInstanceOnLevel(level);
+      const int newTag = m_copy->getNumberOfInstances() > 0 ? m_copy->getGTagOfInstanceOnLevel(level) : -1;
+      Members::setBoundValues(*m_copy, newTag, Members::getBoundValues(m_stairs, oldTag));
+      StairsUtils::remapIndependentTag(&m_document, m_stairs.getId(), m_copy->getId(), oldTag, newTag);
+    }
+    StairsUtils::updateRailingsOnUnpinnedLevel(&m_document, m_stairs.getId(), unpinnedTag, m_copiedIds);
+    m_document.postAfterExecutionCallback(makeOwner<ShareStairsPathsCB>(m_stairs.getId(), m_copy->getId()));
+  }
+
+  // Instance 0 is the stairs as a whole again.
+  void becomePlain(const Members::BoundValues& values) {
+    StairsUtils::remapIndependentTag(&m_document, m_stairs.getId(), m_stairs.getId(), 0, -1);
+    Members::setBoundValues(m_stairs, -1, values);
+  }
+
+  StairsElement& m_stairs;
+  ADocument& m_document;
+  const ElementIdSet& m_levels;
+  StairsElement* m_copy = nullptr;
+  crs::Map<ElementId, ElementId> m_copiedIds;
+};
+
+}  // namespace
+
+bool MultistoryStairs::isPinned(const StairsElement* stairs) const {
+  checkIsMember(FUNCTION_ID, stairs);
+  return stairs->getIsPinned();
+}
+
+void MultistoryStairs::checkHasStairsOn(const FunctionId& operation, ElementId levelId) const {
+  checks(operation).that(findStairsOnLevel(levelId), "levelId",
+                         "There is no stairs instance at the given base levelId.");
+}
+
+StairsElement* MultistoryStairs::pin(ElementId levelId) {
+  checkHasStairsOn(FUNCTION_ID, levelId);
+  return guarded(FUNCTION_ID, [&] { return pin_(levelId); });
+}
+
+StairsElement* MultistoryStairs::unpin(ElementId levelId) {
+  checkHasStairsOn(FUNCTION_ID, levelId);
+  return guarded(FUNCTION_ID, [&] { return unpinInternal(levelId, nullptr, nullptr, nullptr); });
+}
+
+StairsElement* MultistoryStairs::pin_(ElementId levelId) {
+  StairsElement* stairs = getStairsOnLevel(levelId);
+  if (stairs->getNumberOfInstances() > 0) return stairs;  // pinned already
+  const ElementIdSet partners = findStairsOfSameLevelHeightInMultistoryStairs(levelId, true, true);
+  if (partners.empty()) {
+    stairs->setIsPinned(true);
+    return stairs;
+  }
+
+  ADocument* document = getDocument();
+  StairsElement* holder = getOther<StairsElement>(partners[0]);
+  const ElementIdSet levels = getConnectedAndExcludedLevels();
+  const int tag = Members::addInstance(*holder, levelId);
+  holder->updateInstancesUpToLevel(levels);
+  StairsUtils::remapRefsOnPinBackForMultistoryStairs(document, stairs->getId(), holder->getId(), tag);
+  StairsUtils::remapTreadNumberOnPinForMultistoryStairs(document, stairs, holder);
+  StairsUtils::remapStairsPathElementsOnPinForMultistoryStairs(document, stairs, holder);
+  StairsUtils::remapIndependentTag(document, stairs->getId(), holder->getId(), -1, tag);
+  StairsUtils::removeRailingsOnPinnedLevel(document, holder->getId(), tag);
+  if (stairs->getId() == m_standardStairsId) setStandardStairsId(holder->getId());
+  Members::setBoundValues(*holder, tag, Members::getBoundValues(*stairs, -1));
+  document->deleteElementAndChildren(stairs->getId());
+  return holder;
+}
+
+StairsElement* MultistoryStairs::unpinInternal(ElementId levelId, ElementId* holderId, bool* isHolderNew,
+                                               const ElementIdSet* levels) {
+  if (!getDocument()) return warnAnd("Where is the document?", nullptr);
+  if (!getOther<Level>(levelId)) return warnAnd("Where is the level?", nullptr);
+  StairsElement* stairs = getStairsOnLevel(levelId);
+  if (!stairs) return nullptr;
+  ElementIdSet allLevels = levels ? *levels : getAllConnectedLevels();
+  for (ElementId level : m_excludedBaseLevelIds) allLevels.insert(level);
+
+  if (stairs->getNumberOfInstances() > 0) {
+    const bool isBase = levelId == stairs->getBaseLevelId();
+    MemberSplit split(*stairs, allLevels);
+    StairsElement* copy = isBase ? split.splitOffAllInstances() : split.splitOffInstance(levelId);
+    if (!copy) return nullptr;
+    assignOutput(holderId, (isBase ? copy : stairs)->getId());
+    assignOutput(isHolderNew, isBase);
+    if (!isBase) return copy;
+  }
+  stairs->setIsPinned(false);
+  if (!stairs->getTopLevelId().isValid())
+    stairs->setTopLevelId(Storeys::findLevelAbove(*getDocument(), allLevels, levelId));
+  return stairs;
+}

@@ -1,0 +1,261 @@
+// How a multistory stairs follows its levels and its members. Steps only look; their callbacks change the members.
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/FailureResolution.h"
+#include "TolvaneDB/RegenStep.h"
+#include "Velkin/Level.h"
+#include "frame/AscendraFailures.h"
+#include "frame/AtomKinds.h"
+#include "frame/Warn.h"
+#include "stairs/component/AscendraBasicWarning.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/Members.h"
+#include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
+#include "stairs/multistory/Storeys.h"
+
+namespace {
+
+class UpdateTreadDepthCB : public AfterExecutionCallback {
+ public:
+  explicit UpdateTreadDepthCB(ElementId multistoryId) : m_multistoryId(multistoryId) {}
+  Err run(ADocument* document) override {
+    const auto* multistory = document->get<MultistoryStairs>(m_multistoryId);
+    if (!multistory) return warnAnd("Where is the MultistoryStairs?");
+    for (StairsElement* stairs : multistory->getAllStairs())
+      stairs->setActualTreadDepth(multistory->getActualTreadDepth());
+    return ErrCode::ok;
+  }
+
+ private:
+  ElementId m_multistoryId;
+};
+
+// A stairs that has no level above it any more goes.
+class UnPinStairsCallBack : public AfterExecutionCallback {
+ public:
+  UnPinStairsCallBack(ElementId multistoryId, ElementIdSet levels)
+      : m_multistoryId(multistoryId), m_levels(std::move(levels)) {}
+
+  Err run(ADocument* document) override {
+    auto* multistory = document->get<MultistoryStairs>(m_multistoryId);
+    if (!multistory) return warnAnd("Where is the MultistoryStairs?");
+    ElementIdSet updated;
+    for (ElementId level : m_levels) {
+      if (!multistory->findStairsOnLevel(level)) continue;
+      const StairsElement* stairs = multistory->unpin(level);
+      if (!stairs) return ErrCode::failed;
+      if (stairs->getTopLevelId().isValid()) {
+        updated.insert(stairs->getId());
+      } else if (stairs->getId() == multistory->getStandardStairsId()) {
+        document->deleteElementDeferred(m_multistoryId);
+        return ErrCode::ok;
+      } else {
+        document->deleteElementDeferred(stairs->getId());
+      }
+    }
+    if (!updated.empty())
+      document->postError(makeOwner<FailureMessage>(AscendraFailures::StairsAreUpdatedDueToLevelHeightChange, updated));
+    return ErrCode::ok;
+  }
+
+ private:
+  ElementId m_multistoryId;
+  ElementIdSet m_levels;
+};
+
+class MultistoryStairsRegenStep : public RegenStep {
+  RUNTIME_CLASS(MultistoryStairsRegenStep, RegenStep)
+ public:
+  using RegenStep::RegenStep;
+
+  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) final {
+    const auto* multistory = as<MultistoryStairs>(access.getElement(getAtom().id));
+    if (!multistory) return warnAnd("Where is the MultistoryStairs?");
+    if (!parents) return run(*multistory, *access.getDocument());
+    addParents(*multistory, *parents);
+    return ErrCode::ok;
+  }
+
+ protected:
+  virtual void addParents(const MultistoryStairs&, Arr<Atom>&) const {}
+  virtual Err run(const MultistoryStairs& multistory, ADocument& document) const = 0;
+};
+
+class UpdateTreadDepthForMultistoryStairsRegenStep : public MultistoryStairsRegenStep {
+  RUNTIME_CLASS(UpdateTreadDepthForMultistoryStairsRegenStep, MultistoryStairsRegenStep)
+ public:
+  explicit UpdateTreadDepthForMultistoryStairsRegenStep(ElementId id)
+      : MultistoryStairsRegenStep(Atom(AtomKind::parameter, id, MultistoryStairsParameter::actualTreadDepth)) {}
+
+ protected:
+  Err run(const MultistoryStairs& multistory, ADocument& document) const override {
+    document.postAfterExecutionCallback(makeOwner<UpdateTreadDepthCB>(multistory.getId()));
+    return ErrCode::ok;
+  }
+};
+
+class MultistoryStairsCheckIntegrityRegenStep : public MultistoryStairsRegenStep {
+  RUNTIME_CLASS(MultistoryStairsCheckIntegrityRegenStep, MultistoryStairsRegenStep)
+ public:
+  explicit MultistoryStairsCheckIntegrityRegenStep(ElementId id)
+      : MultistoryStairsRegenStep(Atom(MultistoryStairsAtom::integrity, id)) {}
+
+ protected:
+  Err run(const MultistoryStairs& multistory, ADocument& document) const override {
+    const ElementId id = multistory.getId();
+    if (isMultistoryStairsInEditing(&document, id)) return ErrCode::ok;
+    const auto* standard = document.get<StairsElement>(multistory.getStandardStairsId());
+    if (!standard) return warnAnd("Where is the standard stair?");
+    double top = 0, bottom = 0;
+    standard->getTopAndBottomComponents(nullptr, nullptr, &top, &bottom);
+    AscendraBasicWarning(id, AscendraBasicWarning::MultistoryStandardStairTopEndExceedsOrNotReach)
+        .updateWarning(&document, !doublesAlmostEqual(top, standard->getStairsTopElevation()));
+    AscendraBasicWarning(id, AscendraBasicWarning::MultistoryStandardStairBottomEndExceedsOrNotReach)
+        .updateWarning(&document, !doublesAlmostEqual(bottom, standard->getStairsBottomElevation()));
+    return ErrCode::ok;
+  }
+};
+
+// Runs before the components of the members follow their levels, so these still tell what they were built for.
+class MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep : public MultistoryStairsRegenStep {
+  RUNTIME_CLASS(MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep, MultistoryStairsRegenStep)
+ public:
+  explicit MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep(ElementId id)
+      : MultistoryStairsRegenStep(Atom(MultistoryStairsAtom::memberElevations, id)) {}
+
+ protected:
+  static ElementIdSet levelsOf(const MultistoryStairs& multistory) {
+    ElementIdSet levels;
+    for (ElementId level : multistory.getConnectedAndExcludedLevels())
+      if (!ElementCutting::isDummyParent(multistory.getDocument(), level)) levels.insert(level);
+    return levels;
+  }
+
+  static double getBuiltStoreyHeight(const StairsElement& stairs) {
+    double top = 0, bottom = 0;
+    stairs.getTopAndBottomComponents(nullptr, nullptr, &top, &bottom);
+    return top - bottom - stairs.getTopLevelOffset() + stairs.getBaseLevelOffset();
+  }
+
+  void addParents(const MultistoryStairs& multistory, Arr<Atom>& parents) const override {
+    for (ElementId level : levelsOf(multistory)) parents.append(Atom(AtomKind::levelHeight, level));
+  }
+
+  Err run(const MultistoryStairs& multistory, ADocument& document) const override {
+    const auto storeys = Storeys::between(document, Storeys::sorted(document, levelsOf(multistory)));
+    ElementIdSet changed;
+    for (const StairsElement* stairs : multistory.getAllStairs()) {
+      if (StairsUtils::isStairsInSketchEditMode(&document, stairs->getId())) {
+        document.postError(makeOwner<FailureMessage>(AscendraFailures::CannotProcessInStairsSketchEditMode));
+        return ErrCode::ok;
+      }
+      if (stairs->getStairsRunsAndLandings().empty()) continue;  // it fits any storey
+      const double built = getBuiltStoreyHeight(*stairs);
+      for (ElementId level : Members::placementLevels(*stairs))
+        if (const Storeys::Storey* storey = storeys.lookup(level);
+            !storey || !doublesAlmostEqual(storey->height, built))
+          changed.insert(level);
+    }
+    if (!changed.empty()) document.postAfterExecutionCallback(makeOwner<UnPinStairsCallBack>(getAtom().id, changed));
+    return ErrCode::ok;
+  }
+};
+
+RUNTIME_CLASS_TEST_ONLY(MultistoryStairsRegenStep)
+RUNTIME_CLASS_TEST_ONLY(UpdateTreadDepthForMultistoryStairsRegenStep)
+RUNTIME_CLASS_TEST_ONLY(MultistoryStairsCheckIntegrityRegenStep)
+RUNTIME_CLASS_TEST_ONLY(MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep)
+
+}  // namespace
+
+void MultistoryStairs::getAllAtoms(Arr<Atom>& atoms) const {
+  atoms.append(Atom(MultistoryStairsAtom::integrity, getId()));
+  atoms.append(Atom(MultistoryStairsAtom::memberElevations, getId()));
+  Element::getAllAtoms(atoms);
+}
+
+void MultistoryStairs::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
+  steps.append(makeOwner<UpdateTreadDepthForMultistoryStairsRegenStep>(getId()));
+  steps.append(makeOwner<MultistoryStairsCheckIntegrityRegenStep>(getId()));
+  steps.append(makeOwner<MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep>(getId()));
+  Element::getDetermRegenSteps(steps);
+}
+
+// -- Finish
+
+Err MultistoryStairs::finishOrGetParents(Arr<Atom>* parents) {
+  if (parents) {
+    for (ElementId id : getAllMemberIds()) parents->append(Atom(AtomKind::element, id));
+    return Element::finishOrGetParents(parents);
+  }
+  if (getMember(m_standardStairsId)) {
+    updateDataOnFinish();
+    createModelGRep();
+  } else {
+    getDocument()->deleteElementDeferred(getId());
+  }
+  postOverlappingMembers();
+  return Element::finishOrGetParents(parents);
+}
+
+// No level is excluded above the highest member, and of several in a row only the lowest.
+void MultistoryStairs::updateDataOnFinish() {
+  if (m_excludedBaseLevelIds.empty()) return;
+  double highest = std::numeric_limits<double>::lowest();
+  for (const StairsElement* stairs : getAllStairs())
+    for (ElementId id : Members::placementLevels(*stairs))
+      if (const auto* level = getOther<Level>(id); level && !level->isDummy())
+        highest = std::max(highest, level->getElevation());
+
+  ElementIdSet remaining;
+  bool isAboveExcluded = false;
+  for (ElementId id : Storeys::sorted(*getDocument(), getConnectedAndExcludedLevels())) {
+    const bool isExcluded = m_excludedBaseLevelIds.contains(id);
+    const auto* level = getOther<Level>(id);
+    if (isExcluded && !isAboveExcluded && !(level && level->getElevation() > highest)) remaining.insert(id);
+    isAboveExcluded = isExcluded;
+  }
+  changeField(m_excludedBaseLevelIds, remaining);
+}
+
+void MultistoryStairs::postOverlappingMembers() const {
+  ElementIdSet taken, failing;
+  for (const StairsElement* stairs : getAllStairs())
+    for (ElementId level : Members::placementLevels(*stairs))
+      if (!taken.insert(level).second) failing.insert(stairs->getId());
+  if (failing.empty()) return;
+  auto failure = makeOwner<FailureMessage>(AscendraFailures::StairsAlreadyAttachedToCurrentLevel, failing);
+  failure->addResolution(FailureResolutionType::DeleteElements, makeOwner<DeleteElements>(failing));
+  getDocument()->postFailure(std::move(failure));
+}
+
+// -- Deletion
+
+void MultistoryStairs::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                                          ElementIdSet* weak) const {
+  Element::addDeletionParents(args, strong, sets, weak);
+  if (strong) strong->insert(m_refLevelId);
+  if (!weak) return;
+  for (ElementId level : m_excludedBaseLevelIds) weak->insert(level);
+  for (ElementId stairs : getAllStairsIds()) weak->insert(stairs);
+}
+
+// The levels of a deleted member stay empty.
+void MultistoryStairs::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                                         ADocument* document) {
+  ElementIdSet orphans, occupied, excluded;
+  for (const StairsElement* stairs : args ? Arr<StairsElement*>() : getAllStairs()) {
+    const bool dies = isDeleted(stairs->getId());
+    for (ElementId level : Members::placementLevels(*stairs)) (dies ? orphans : occupied).insert(level);
+    if (dies && isDeleted(stairs->getBaseLevelId())) markAtomTouched(MultistoryStairsAtom::memberElevations);
+  }
+  for (ElementId level : orphans)
+    if (!occupied.contains(level) && !isDeleted(level)) excluded.insert(level);
+  for (ElementId level : m_excludedBaseLevelIds)
+    if (!isDeleted(level)) excluded.insert(level);
+  changeField(m_excludedBaseLevelIds, excluded);
+  Element::updateForDeletion(args, isDeleted, document);
+}

@@ -1,0 +1,160 @@
+#include "Tarvek/DebugModes.h"
+#include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/MoveElements.h"
+#include "Tower.h"
+#include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
+
+TEST(MultistoryLevels, EqualStoreysShareOneMember) {
+  Tower tower({20, 32, 42, 54, -8});
+  EXPECT_EQ(tower.members(), "-8-0/15, 0-10/18 +10 +32, 20-32/22 +42");
+  EXPECT_EQ(tower.multistory().getAllConnectedLevels().count(), 7);
+  for (ElementId run : tower.on(20).getStairsRuns())
+    EXPECT_EQ(std::ranges::count(tower.multistory().getAllMemberIds(), run), 1);
+  EXPECT_NEAR(tower.multistory().getGRep()->getBBox().getMax().z, 54, 0.5);
+  EXPECT_EQ(storedForm(*ADocument::fromBytes(tower.document.toBytes())), storedForm(tower.document));
+}
+
+TEST(MultistoryLevels, EachChangeKeepsTheStoreysServedAndIsUndone) {
+  Tower tower({20, 30, 40});
+  const std::string before = storedForm(tower.document);
+  const auto move = [&](double from, double to) { tower.level(tower.at(from)).setElevation(to); };
+  const auto remove = [&](double z) { tower.document.deleteElementAndChildren(tower.at(z)); };
+  const std::pair<std::function<void()>, const char*> cases[] = {
+      {[&] { move(40, 42); }, "0-10/18 +10 +20, 30-42/22*"},
+      {[&] { move(10, 11); }, "0-11/20*, 11-20/17*, 20-30/18 +30"},
+      {[&] {
+         for (double z : {0, 10, 20, 30, 40}) move(z, z + 1);
+       },
+       "1-11/18 +11 +21 +31"},
+      {[&] { remove(40); }, "0-10/18 +10 +20"},
+      {[&] { remove(30); }, "0-10/18 +10, 20-40/36*"},
+      {[&] { remove(10); }, "0-20/36*, 20-30/18 +30"},
+      {[&] { tower.multistory().disconnectLevels({tower.at(40)}); }, "0-10/18 +10 +20"},
+      {[&] { tower.multistory().disconnectLevels({tower.at(20)}); }, "0-10/18 +30, 10-30/36"},
+      {[&] { tower.multistory().connectLevels({tower.document.addElement(makeOwner<Level>(&tower.document, 25.))}); },
+       "0-10/18 +10 +30, 20-25/9 +25"},
+  };
+  for (const auto& [work, expected] : cases) {
+    SCOPED_TRACE(expected);
+    tower.change(work);
+    EXPECT_EQ(tower.members(), expected);
+    tower.document.undo();
+    EXPECT_TRUE(storedForm(tower.document) == before);
+  }
+}
+
+TEST(MultistoryLevels, SingleFlightGrowsAtItsUpperEnd) {
+  Tower tower({22}, {});
+  EXPECT_EQ(tower.members(), "0-10/18, 10-22/22");
+  const auto& run = *tower.document.get<StairsRun>(tower.on(10).getStairsRuns()[0]);
+  EXPECT_NEAR(run.getStartRiser2D()->getEnd(0).x, 0, 1e-6);
+  EXPECT_NEAR(run.getEndRiser2D()->getEnd(0).x, 21 * run.getActualTreadDepth(), 1e-6);
+}
+
+TEST(MultistoryLevels, FirstRisersLieAboveEachOtherWhenAskedFor) {
+  Tower tower({});
+  tower.change([&] {
+    tower.multistory().alignStairsToLevels({tower.document.addElement(makeOwner<Level>(&tower.document, 23.))}, true);
+  });
+  const auto& run = *tower.document.get<StairsRun>(tower.on(10).getStairsRuns()[0]);
+  EXPECT_NEAR(run.getStartRiser2D()->getEnd(0).x, 0, 1e-6);
+}
+
+TEST(MultistoryLevels, LevelOfADeletedMemberStaysEmptyUntilItIsConnectedAgain) {
+  Tower tower({20, 30, 40});
+  tower.change([&] { tower.multistory().unpin(tower.at(20)); });
+  tower.change([&] { tower.document.deleteElementAndChildren(tower.on(20).getId()); });
+  EXPECT_EQ(tower.multistory().getExcludedBaseLevelIds(), ElementIdSet{tower.at(20)});
+  tower.connect({50});
+  EXPECT_EQ(tower.members(), "0-10/18 +10 +30 +40");
+  tower.connect({20});
+  EXPECT_EQ(tower.members(), "0-10/18 +10 +20 +30 +40");
+
+  tower.change([&] { tower.document.deleteElementAndChildren(tower.stairsId); });
+  EXPECT_FALSE(tower.document.getElement(tower.multistoryId));
+}
+
+TEST(MultistoryLevels, RefusesWhatCannotBe) {
+  Tower tower({20});
+  ElementId inside, twin;
+  tower.change([&] {
+    inside = tower.document.addElement(makeOwner<Level>(&tower.document, 5.));
+    twin = tower.document.addElement(makeOwner<Level>(&tower.document, 20.));
+  });
+  MultistoryStairs& multistory = tower.multistory();
+  EXPECT_THROW(multistory.connectLevels({inside}), ArgumentException);
+  EXPECT_THROW(multistory.connectLevels({tower.at(20)}), ArgumentException);
+  EXPECT_THROW(multistory.disconnectLevels({tower.upper}), ArgumentException);
+  EXPECT_THROW(multistory.unpin(tower.at(20)), ArgumentException);
+  EXPECT_THROW(MultistoryStairs::create(&tower.stairs()), ArgumentException);
+  EXPECT_EQ(tower.edit([&] { EXPECT_FALSE(MultistoryStairs::create(&tower.document, tower.stairsId, false, 0)); }),
+            TransactionStatus::Committed);
+  tower.edit([&] { multistory.connectLevels({twin}); });
+  EXPECT_EQ(tower.members(), "0-10/18 +10");
+}
+
+TEST(MultistoryLevels, AllMembersFollowTreadDepthMoveAndCopy) {
+  Tower tower({22});
+  tower.change([&] { tower.multistory().setActualTreadDepth(1.25); });
+  EXPECT_EQ(tower.on(10).getActualTreadDepth(), 1.25);
+  const double left = tower.on(10).getGRep()->getBBox().getMin().x;
+  crs::Map<ElementId, ElementId> copies;
+  tower.change([&] {
+    EXPECT_EQ(pasteElements(&tower.document, {tower.multistoryId}, {.origin = {50, 0, 0}}, copies), ErrCode::ok);
+  });
+  const auto& copy = *tower.document.get<MultistoryStairs>(copies.at(tower.multistoryId));
+  EXPECT_EQ(copy.getAllStairsIds().count(), 2);
+  EXPECT_NEAR(copy.getStairsOnLevel(tower.upper)->getGRep()->getBBox().getMin().x, left + 50, 1e-6);
+}
+
+TEST(MultistoryEditModes, ConnectingIsOneEntryOfUndoOrNothing) {
+  using Mode = MultistoryStairsConnectedLevelsEditModeMgr;
+  House house({});
+  house.scope->commit();
+  ADocument* document = &house.document;
+  ElementId third;
+  house.edit([&] { third = document->addElement(makeOwner<Level>(document, 20.)); });
+  EXPECT_NE(Mode::startEditing(document, third, 0), ErrCode::ok);
+  EXPECT_FALSE(document->getOpenEditMode());
+
+  for (const bool cancels : {true, false}) {
+    ASSERT_EQ(Mode::startEditing(document, house.stairsId, 0), ErrCode::ok);
+    house.edit([&] {
+      Mode& mode = *getMultistoryStairsConnectedLevelsEditModeMgrForWrite(document);
+      EXPECT_TRUE(mode.canAddConnectedLevel(&house.level(third)));
+      EXPECT_FALSE(mode.canRemoveConnectedLevel(&house.level(house.upper)));
+      mode.addConnectedLevels({third});
+    });
+    EXPECT_EQ(cancels ? Mode::cancelEditing(document) : Mode::endEditing(document), ErrCode::ok);
+    EXPECT_EQ(house.stairs().getNumberOfInstances(), cancels ? 0 : 1);
+    if (!cancels) document->undo();
+    EXPECT_TRUE(document->all<MultistoryStairs>().empty());
+    EXPECT_FALSE(document->getOpenEditMode());
+  }
+}
+
+TEST(MultistoryEditModes, LevelLandingsComeAndGo) {
+  using Mode = MultistoryStairsLevelLandingsEditModeMgr;
+  const DebugModes::DebugModeScope allowed("AllowLevelLandingCreation");
+  Tower tower({22});
+  ASSERT_TRUE(tower.multistory().canAddLevelLanding(tower.stairsId));
+  ASSERT_EQ(Mode::startEditing(&tower.document, tower.multistoryId, 0), ErrCode::ok);
+  Mode::addLevelLandings(&tower.document, {tower.stairsId});
+  EXPECT_EQ(Mode::endEditing(&tower.document), ErrCode::ok);
+  ASSERT_EQ(tower.multistory().getLevelLandings().count(), 1);
+  const auto* landing = tower.document.get<StairsRunAndLanding>(tower.multistory().getLevelLandings()[0]);
+  EXPECT_NEAR(landing->getMinHeight(), 10, 1e-6);
+  EXPECT_FALSE(tower.multistory().canAddLevelLanding(tower.stairsId));
+
+  tower.change([&] { tower.level(tower.upper).setElevation(11); });
+  EXPECT_EQ(tower.members(), "0-11/20*, 11-22/21*");
+  tower.connect({35});
+  ASSERT_EQ(tower.members(), "0-11/20*, 11-22/21*, 22-35/24");
+  EXPECT_EQ(tower.on(22).getStairsLandings().count(), 1);
+  EXPECT_TRUE(tower.on(22).allComponentsJoined());
+  tower.change([&] { tower.multistory().disconnectLevels({tower.at(22)}); });
+  EXPECT_EQ(tower.members(), "0-11/20*, 11-35/44");
+  tower.document.undo();
+  tower.change([&] { tower.multistory().removeLevelLanding(tower.stairsId); });
+  EXPECT_TRUE(tower.multistory().getLevelLandings().empty());
+}

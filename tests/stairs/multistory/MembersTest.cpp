@@ -1,0 +1,118 @@
+// Members of every shape, and with what stands on them.
+#include "Lumora/Pick.h"
+#include "Sorvik/FamilyInstance.h"
+#include "TolvaneDB/Deletion.h"
+#include "Tower.h"
+#include "fixtures/RailingFamilies.h"
+#include "fixtures/Railings.h"
+#include "fixtures/ShapedRuns.h"
+#include "railing/rail/ContinuousRail.h"
+#include "railing/type/BaseRailingAttr.h"
+#include "railing/type/HandRailType.h"
+#include "stairs/landing/StairsLanding.h"
+
+class ShapedMembers : public ShapedRunsTest {
+ protected:
+  ShapedMembers() { dropSupports(); }
+
+  // The stairs has 20 risers; the storeys above it take 24 and 17.
+  void expectFitted() {
+    scope->commit();
+    ElementIdSet levels;
+    MultistoryStairs* multistory = nullptr;
+    edit([&] {
+      for (double z : {22., 30.5}) levels.insert(document.addElement(makeOwner<Level>(&document, z)));
+      multistory = MultistoryStairs::create(stairs);
+      multistory->connectLevels(levels);
+    });
+    ASSERT_FALSE(HasFailure());
+    Arr<int> counts;
+    for (const StairsElement* member : multistory->getAllStairs()) {
+      EXPECT_TRUE(member->areComponentsExpandedBetweenElevationRange());
+      EXPECT_TRUE(member->allComponentsJoined());
+      counts.append(0);
+      for (ElementId id : member->getStairsRuns())
+        counts.back() += int(riserEndsOf(*document.get<StairsRun>(id)).size());
+    }
+    EXPECT_EQ(counts, (Arr<int>{20, 24, 17}));
+    EXPECT_EQ(findFaults(document), "");
+  }
+};
+
+TEST_F(ShapedMembers, SpiralTurnsFurther) {
+  addSpiral(5, -19 * 2 * std::asin(0.1));
+  expectFitted();
+}
+
+TEST_F(ShapedMembers, WinderChangesBothLegs) {
+  addWinder(20, 2, true);
+  expectFitted();
+}
+
+TEST_F(ShapedMembers, ShortRunLeavesTheLossToTheOther) {
+  const ElementId lower = addRun({0, 0, 0}, {1, 0, 0}).getId(), upper = addRun({5, 0, 1}, {22, 0, 1}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower, upper); });
+  expectFitted();
+}
+
+TEST_F(ShapedMembers, SketchedLandingsRiseAndMoveWithTheirRuns) {
+  const ElementId lower = addRun({0, 0, 0}, {9, 0, 0}).getId(), upper = addRun({13, 0, 5}, {22, 0, 5}).getId();
+  ElementId middle;
+  edit([&] { middle = StairsLanding::createAutomaticLanding(&document, lower, upper).front(); });
+  edit([&] { document.get<StairsLanding>(middle)->convertToSketched(&document); });
+  edit([&] {
+    CurveLoop outline = polyline({{22, -1.5, 0}, {26, -1.5, 0}, {26, 1.5, 0}, {22, 1.5, 0}, {22, -1.5, 0}});
+    outline.setIsOpen(false);
+    StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 10);
+  });
+  ASSERT_TRUE(stairs->allComponentsJoined());
+  expectFitted();
+}
+
+TEST(MultistoryMembers, EditOfAMemberShowsOnAllItsStoreys) {
+  Tower tower({20, 30, 42}, {.getsRailings = true});
+  StairsEditScope scope(&tower.document, "wider");
+  scope.start(tower.stairsId);
+  tower.change([&] { tower.run(0).setActualRunWidth(6); });
+  scope.commit();
+  EXPECT_EQ(tower.members(), "0-10/18 +10 +20, 30-42/22");
+  EXPECT_EQ(tower.document.all<BaseRailing>().count(), 4);
+  EXPECT_LT(tower.document.get<StairsRun>(tower.on(30).getStairsRuns()[0])->getActualRunWidth(), 6);
+  tower.change([&] { EXPECT_FALSE(deletePicks(tower.document, {Pick(tower.stairsId)}, nullptr)); });
+  tower.change([&] { EXPECT_TRUE(deletePicks(tower.document, {Pick(tower.multistoryId)}, nullptr)); });
+  EXPECT_TRUE(tower.document.all<StairsElement>().empty() && tower.document.all<BaseRailing>().empty());
+}
+
+TEST(MultistoryMembers, HandRailsKeepTheirSupports) {
+  Tower tower({20, 32}, {.getsRailings = true});
+  ADocument& document = tower.document;
+  // Each rail has three, along the lowest flight that its stairs has.
+  const auto expectSupports = [&] {
+    for (const BaseRailing* railing : document.all<BaseRailing>()) {
+      ASSERT_EQ(railing->getHandRails().count(), 1);
+      const auto& rail = *document.get<ContinuousRail>(railing->getHandRails()[0]);
+      ASSERT_EQ(rail.getValidSupportIds().count(), 3);
+      const StairsElement& stairs = *railing->getHostingStairsElement();
+      const double middle = (stairs.getStairsBottomElevation() + stairs.getStairsTopElevation()) / 2;
+      EXPECT_NEAR(rail.getSupportAtSubelementKey(1)->getTrf().origin.z, middle + 2.5, 0.7);
+    }
+  };
+  tower.change([&] {
+    HandRailType::Supports supports{.number = 3, .layout = RailSupportsLayout::FixedNumber};
+    supports.typeId = addBarSymbol(document, FamilySymbol::railSupportCategory, "bracket");
+    const HandRailType* type =
+        HandRailType::create(&document, {.profileId = addRailProfile(document, "bar", 0.2)}, 2.5, supports);
+    auto& railingType = *document.get<BaseRailingAttr>(defaultRailingType(document));
+    railingType.setPrimaryHandRailTypeId(type->getId());
+    railingType.setPrimaryHandRailPosition(HandRailPosition::Right);
+  });
+  expectSupports();
+  tower.connect({46});
+  expectSupports();
+  tower.change([&] { tower.multistory().unpin(tower.at(10)); });
+  expectSupports();
+  tower.change([&] { tower.multistory().pin(tower.at(10)); });
+  expectSupports();
+  tower.change([&] { tower.level(tower.at(46)).setElevation(50); });
+  expectSupports();
+}

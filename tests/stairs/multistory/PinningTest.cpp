@@ -1,0 +1,115 @@
+#include "TolvaneDB/ParamBindings.h"
+#include "Tower.h"
+#include "Velkin/DBViewPlan.h"
+#include "Velkin/DBViewSection.h"
+#include "Velkin/Dimension.h"
+#include "Velkin/IndependentTag.h"
+#include "fixtures/Drawings.h"
+#include "railing/element/BaseRailing.h"
+#include "stairs/annotation/NumberSystem.h"
+#include "stairs/annotation/StairsPathElement.h"
+
+TEST(MultistoryPinning, LevelsLeaveAndComeBack) {
+  Tower tower({20, 30});
+  const auto step = [&](bool pins, double z) {
+    tower.change([&] { pins ? tower.multistory().pin(tower.at(z)) : tower.multistory().unpin(tower.at(z)); });
+    return tower.members();
+  };
+  EXPECT_EQ(step(true, 10), "0-10/18 +10 +20");
+  EXPECT_EQ(step(false, 10), "0-10/18 +20, 10-20/18*");
+  EXPECT_EQ(tower.stairs().getStairsGroupLevels().count(), 3);
+  EXPECT_EQ(step(true, 10), "0-10/18 +10 +20");
+  EXPECT_EQ(step(false, 0), "0-10/18*, 10-20/18 +20");
+  EXPECT_EQ(step(true, 0), "10-20/18 +0 +20");
+  EXPECT_EQ(tower.multistory().getStandardStairsId(), tower.on(0).getId());
+}
+
+TEST(MultistoryPinning, AnnotationsAndValuesStayWithTheirStorey) {
+  Tower tower({20, 30});
+  ADocument& document = tower.document;
+  const ElementId plan = addPlan(document, tower.at(20)).getId(), mark(-900001);
+  const auto tagOf = [&](double z) { return tower.on(z).getGTagOfInstanceOnLevel(tower.at(z)); };
+  // Into the treads of the first run.
+  const auto treadsOn = [&](double z) {
+    const StairsElement& stairs = tower.on(z);
+    const auto& run = *document.get<StairsRun>(stairs.getStairsRuns()[0]);
+    GeomRef reference(stairs.getId(), 1);
+    reference.setIntermediateTags(
+        {stairs.getComponentGInstanceTag(tagOf(z), run.getId()), GNode::uniqueTagFromElementId(run.getTriserSymId())});
+    if (stairs.getNumberOfInstances() > 0) reference.insertIntermediateTag(tagOf(z));
+    return reference;
+  };
+  ElementId tag, dimension, numbers;
+  tower.change([&] {
+    addParamBinding(document, tower.stairs().getCategoryId(), mark);
+    tower.stairs().addParamInt(mark, 1);
+    const IntegerParameterValue seven(7);
+    tower.stairs().setBoundParameterValueOfSubelement(tagOf(20), mark, &seven);
+    tag = document.addElement(makeOwner<IndependentTag>(&document, plan, tower.stairsId, tagOf(20), XYZ()));
+    dimension = document.addElement(
+        makeOwner<Dimension>(&document, plan, makeOwner<GLine>(), Arr<SegInPlaneRef>{SegInPlaneRef(treadsOn(20))}));
+    numbers = NumberSystem::create(&document, plan, HostOrLinkElementId(tower.runs[0]),
+                                   StairsNumberSystemReferenceOption::Center, HostOrLinkElementId(tower.at(20)))
+                  ->getId();
+  });
+  tower.connect({40});
+  const std::string before = storedForm(document);
+
+  const std::pair<bool, double> steps[] = {{false, 20}, {true, 20}, {false, 0}};
+  for (const auto& step : steps) {
+    SCOPED_TRACE(tower.members());
+    tower.change([&] {
+      step.first ? tower.multistory().pin(tower.at(step.second)) : tower.multistory().unpin(tower.at(step.second));
+    });
+    const StairsElement& stairs = tower.on(20);
+    const bool isAlone = stairs.getNumberOfInstances() == 0;
+    ASSERT_TRUE(document.getElement(tag) && document.getElement(dimension) && document.getElement(numbers));
+    EXPECT_EQ(document.get<IndependentTag>(tag)->getTaggedElementId(), stairs.getId());
+    EXPECT_EQ(document.get<IndependentTag>(tag)->getSubelementKey(), isAlone ? -1 : tagOf(20));
+    EXPECT_TRUE(document.get<Dimension>(dimension)->getWitnesses()[0].reference == treadsOn(20));
+    EXPECT_EQ(document.get<NumberSystem>(numbers)->getNumberedElementId().id, stairs.getStairsRuns()[0]);
+    EXPECT_FALSE(
+        StairsPathElement::doesntExistStairPathOnStairsInView(&document, HostOrLinkElementId(stairs.getId()), plan));
+    const auto value =
+        isAlone ? stairs.getParameterValue(mark) : stairs.getBoundParameterValueOfSubelement(tagOf(20), mark);
+    EXPECT_EQ(value ? value->asInteger() : 0, 7);
+  }
+  for (std::size_t i = 0; i < std::size(steps); ++i) document.undo();
+  EXPECT_TRUE(storedForm(document) == before);
+}
+
+// The lower ends of the railings and of their top rails above each level on which they stand.
+static std::string showRailings(const Tower& tower) {
+  std::map<double, int> counts;
+  for (const BaseRailing* railing : tower.document.all<BaseRailing>()) {
+    std::set<double> elevations;
+    for (ElementId level : railing->getMultistoryStairsPlacementLevels())
+      elevations.insert(tower.level(level).getElevation());
+    for (double z : elevations) ++counts[z];
+    for (const Element* element : {static_cast<const Element*>(railing),
+                                   static_cast<const Element*>(tower.document.getElement(railing->getTopRail()))}) {
+      const auto box = element && element->getGRep() ? GOutliner::computeOutline(*element->getGRep()) : std::nullopt;
+      if (!box || elevations.empty()) return "nothing is drawn";
+      EXPECT_NEAR(box->getMin().z, *elevations.begin() + 2, 2.5);
+      EXPECT_NEAR(box->getMax().z, *elevations.rbegin() + 14, 2.5);
+    }
+  }
+  std::ostringstream text;
+  for (const auto& [z, count] : counts) text << z << ":" << count << " ";
+  return text.str();
+}
+
+TEST(MultistoryPinning, EachStoreyKeepsItsRailings) {
+  Tower tower({20, 30, 42}, {.getsRailings = true});
+  const char* const everywhere = "0:2 10:2 20:2 30:2 ";
+  EXPECT_EQ(showRailings(tower), everywhere);
+  tower.change([&] { tower.multistory().unpin(tower.at(10)); });
+  EXPECT_EQ(showRailings(tower), everywhere);
+  const ElementId own = tower.on(10).getAssociatedRailings()[0];
+  tower.change([&] { tower.multistory().pin(tower.at(10)); });
+  EXPECT_EQ(showRailings(tower), everywhere);
+  ASSERT_TRUE(tower.document.getElement(own));
+  EXPECT_EQ(tower.document.get<BaseRailing>(own)->getMultistoryStairsPlacementLevels(), ElementIdSet{tower.at(10)});
+  tower.change([&] { tower.multistory().unpin(tower.at(0)); });
+  EXPECT_EQ(showRailings(tower), everywhere);
+}
