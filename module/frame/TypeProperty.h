@@ -73,7 +73,7 @@ V fromParameterValue(const ParameterValue& value) {
 template <class V>
 constexpr auto kindTestOf = std::is_same_v<V, double>      ? &ParameterValue::isDouble
                             : std::is_same_v<V, ElementId> ? &ParameterValue::isElementId
- : std::is_same_v<V, AString> ? &ParameterValue::isString
+                            : std::is_same_v<V, AString>   ? &ParameterValue::isString
                                                            : &ParameterValue::isInteger;
 
 }  // namespace detail

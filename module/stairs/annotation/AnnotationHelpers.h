@@ -67,4 +67,11 @@ class AnnotationPasteHelper : public PasteHelper {
     if (!id || !getElement()->getOtherElement(*id)) return std::nullopt;
     return HostOrLinkElementId(*id, old.foreignReference);
   }
+  // A copy that found no other element would lie on its original.
+  Err refuseIfDoubled(const auto& isAlike) const {
+    const Annotation& copy = getAnnotation();
+    for (const Annotation* other : findAnnotationsOf<Annotation, getHost>(*copy.getDocument(), (copy.*getHost)()))
+      if (other != &copy && annotatesView(*other, copy.getOwnerDBViewId()) && isAlike(*other)) return ErrCode::failed;
+    return ErrCode::ok;
+  }
 };

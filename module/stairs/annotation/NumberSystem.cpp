@@ -40,15 +40,39 @@ const TypeProperties& numberSystemProperties() {
   using Row = Property<Self>;
   using namespace NumberSystemParameter;
   static const TypeProperties table{
-      Row(tagType).shownAs(&Self::getTagType).storedBy(&Self::setTagType).definedBy(makeEnumParamDef<NumberSystemTagType>),
-      Row(displayRule).shownAs(&Self::getNumberDisplayRule).storedBy(&Self::setNumberDisplayRule).definedBy(makeEnumParamDef<NumberSystemDisplayRule>),
+      Row(tagType)
+          .shownAs(&Self::getTagType)
+          .storedBy(&Self::setTagType)
+          .definedBy(makeEnumParamDef<NumberSystemTagType>),
+      Row(displayRule)
+          .shownAs(&Self::getNumberDisplayRule)
+          .storedBy(&Self::setNumberDisplayRule)
+          .definedBy(makeEnumParamDef<NumberSystemDisplayRule>),
       // The helper of the numbered element defines it.
-      Row(referenceOption).shownAs(&Self::getReferenceOption).storedBy(&Self::setReferenceOption).listedIf([](const Self& numbers) { return !numbers.isDummy(); }),
-      Row(referenceOffset).shownAs(&Self::getReferenceOffset).storedBy(&Self::setReferenceOffset).definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::Any),
-      Row(justifyOption).shownAs(&Self::getJustifyOption).storedBy(&Self::setJustifyOption).definedBy(makeEnumParamDef<NumberSystemJustify>),
-      Row(justifyOffset).shownAs(&Self::getJustifyOffset).storedBy(&Self::setJustifyOffset).definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::Any),
-      Row(orientation).shownAs(&Self::getNumberSystemOrientation).storedBy(&Self::setNumberSystemOrientation).definedBy(defineNumberOrientation),
-      Row(numberSize).shownAs(&Self::getNumberSize).storedBy(&Self::setNumberSize).definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::Positive),
+      Row(referenceOption)
+          .shownAs(&Self::getReferenceOption)
+          .storedBy(&Self::setReferenceOption)
+          .listedIf([](const Self& numbers) { return !numbers.isDummy(); }),
+      Row(referenceOffset)
+          .shownAs(&Self::getReferenceOffset)
+          .storedBy(&Self::setReferenceOffset)
+          .definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::Any),
+      Row(justifyOption)
+          .shownAs(&Self::getJustifyOption)
+          .storedBy(&Self::setJustifyOption)
+          .definedBy(makeEnumParamDef<NumberSystemJustify>),
+      Row(justifyOffset)
+          .shownAs(&Self::getJustifyOffset)
+          .storedBy(&Self::setJustifyOffset)
+          .definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::Any),
+      Row(orientation)
+          .shownAs(&Self::getNumberSystemOrientation)
+          .storedBy(&Self::setNumberSystemOrientation)
+          .definedBy(defineNumberOrientation),
+      Row(numberSize)
+          .shownAs(&Self::getNumberSize)
+          .storedBy(&Self::setNumberSize)
+          .definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::Positive),
   };
   return table;
 }
@@ -130,7 +154,8 @@ class NumberSystemPasteHelper : public AnnotationPasteHelper<NumberSystem, &Numb
       numbers.setNumberedElementId(*run);
     if (const auto level = findReplacement(HostOrLinkElementId(ownIdOf(numbers.getPlacementLevelId())), dummies, args))
       numbers.setPlacementLevelId(*level);
-    return ErrCode::ok;
+    return refuseIfDoubled(
+        [&](const NumberSystem& other) { return other.getPlacementLevelId() == numbers.getPlacementLevelId(); });
   }
 };
 

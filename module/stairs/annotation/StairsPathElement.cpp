@@ -41,10 +41,26 @@ const TypeProperties& pathProperties() {
   using namespace PathParameter;
   static const TypeProperties table{
       Row(showUpText).shownAs(&Self::getShowUpText).storedBy(&Self::setShowUpText).yesNo(),
-      Row(upText).shownAs(&Self::getUpText).storedBy(&Self::setUpText).modifiableIf(&Self::getShowUpText).definedAs<ParamDefString>(),
-      Row(showDownText).shownAs(&Self::getShowDownText).storedBy(&Self::setShowDownText).listedIf(&Self::isAutomaticUpOrDownDirection).yesNo(),
-      Row(downText).shownAs(&Self::getDownText).storedBy(&Self::setDownText).listedIf(&Self::isAutomaticUpOrDownDirection).modifiableIf(&Self::getShowDownText).definedAs<ParamDefString>(),
-      Row(textOrientation).shownAs(&Self::getTextOrientation).storedBy(&Self::setTextOrientation).definedBy(makeEnumParamDef<TextOrientation>),
+      Row(upText)
+          .shownAs(&Self::getUpText)
+          .storedBy(&Self::setUpText)
+          .modifiableIf(&Self::getShowUpText)
+          .definedAs<ParamDefString>(),
+      Row(showDownText)
+          .shownAs(&Self::getShowDownText)
+          .storedBy(&Self::setShowDownText)
+          .listedIf(&Self::isAutomaticUpOrDownDirection)
+          .yesNo(),
+      Row(downText)
+          .shownAs(&Self::getDownText)
+          .storedBy(&Self::setDownText)
+          .listedIf(&Self::isAutomaticUpOrDownDirection)
+          .modifiableIf(&Self::getShowDownText)
+          .definedAs<ParamDefString>(),
+      Row(textOrientation)
+          .shownAs(&Self::getTextOrientation)
+          .storedBy(&Self::setTextOrientation)
+          .definedBy(makeEnumParamDef<TextOrientation>),
   };
   return table;
 }
@@ -84,7 +100,7 @@ class StairsPathElementPasteHelper
     if (const auto stairs = findReplacement(path.getStairsLinkElementId(), dummies, args);
         stairs && StairsPathElement::doesntExistStairPathOnStairsInView(document, *stairs, path.getOwnerDBViewId()))
       path.setStairsLinkElementId(*stairs);
-    return ErrCode::ok;
+    return refuseIfDoubled([](const StairsPathElement&) { return true; });
   }
 };
 

@@ -5,7 +5,8 @@
 
 static const ParamTableInit parameters([](ParamTable& table) {
   constexpr int least = std::numeric_limits<int>::min(), most = std::numeric_limits<int>::max();
-  auto upTo = makeOwner<ParamDefLevel>(ElementId(-1151103)), levelOrNone = makeOwner<ParamDefLevel>(ElementId(-1151106));
+  auto upTo = makeOwner<ParamDefLevel>(ElementId(-1151103)),
+       levelOrNone = makeOwner<ParamDefLevel>(ElementId(-1151106));
   upTo->setNoneChoice({"IDS_EXPLICIT", 10180});
   upTo->setNameFormat({"String_Ascendra_UpTo", 6133});
   levelOrNone->setNoneChoice({"IDS_NONE", 10420});

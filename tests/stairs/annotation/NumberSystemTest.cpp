@@ -117,7 +117,12 @@ TEST_F(Numbers, AndPathsFollowTheCopyOfTheirStairsThroughAMirror) {
   Trf mirror;
   mirror.setToMirror({-5, 0, 0}, {1, 0, 0});
   crs::Map<ElementId, ElementId> copies;
-  edit([&] { EXPECT_EQ(pasteElements(&document, {stairsId, numbers.getId(), path.getId()}, mirror, copies), 0); });
+  const ElementId numbersId = numbers.getId(), pathId = path.getId();
+  edit([&] {
+    for (ElementId id : {numbersId, pathId})
+      EXPECT_NE(pasteElements(&document, {id}, Trf(), copies), 0) << "alone it would lie on its original";
+    EXPECT_EQ(pasteElements(&document, {stairsId, numbersId, pathId}, mirror, copies), 0);
+  });
   for (const Element* original : std::initializer_list<const Element*>{&numbers, &path}) {
     const Element& copy = *document.getElement(copies[original->getId()]);
     ASSERT_EQ(textsOf(copy), textsOf(*original));
@@ -129,11 +134,18 @@ TEST_F(Numbers, AndPathsFollowTheCopyOfTheirStairsThroughAMirror) {
 TEST_F(Numbers, AndPathsKeepEachParameterApart) {
   const std::pair<Element*, std::vector<std::pair<int, ParameterValue>>> cases[] = {
       {&addNumbers(run(0), lowerPlan),
-       {{-1006644, IntegerParameterValue(1)}, {-1006643, IntegerParameterValue(3)}, {-1006642, IntegerParameterValue(4)},
-        {-1006638, DoubleParameterValue(-0.01)}, {-1006641, IntegerParameterValue(0)}, {-1006637, DoubleParameterValue(-0.02)},
-        {-1006639, IntegerParameterValue(1)}, {-1006645, DoubleParameterValue(0.03)}}},
+       {{-1006644, IntegerParameterValue(1)},
+        {-1006643, IntegerParameterValue(3)},
+        {-1006642, IntegerParameterValue(4)},
+        {-1006638, DoubleParameterValue(-0.01)},
+        {-1006641, IntegerParameterValue(0)},
+        {-1006637, DoubleParameterValue(-0.02)},
+        {-1006639, IntegerParameterValue(1)},
+        {-1006645, DoubleParameterValue(0.03)}}},
       {paths()[0],
-       {{-1006632, StringParameterValue("up")}, {-1006631, IntegerParameterValue(0)}, {-1006636, IntegerParameterValue(1)}}}};
+       {{-1006632, StringParameterValue("up")},
+        {-1006631, IntegerParameterValue(0)},
+        {-1006636, IntegerParameterValue(1)}}}};
   Transaction transaction(&document, "parameters");
   for (const auto& [element, values] : cases) {
     for (const auto& [id, value] : values) EXPECT_EQ(editParameter(*element, ElementId(id), value), 0) << id;
