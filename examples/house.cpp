@@ -1,5 +1,5 @@
-// A small house gets a stairs of two flights with stringers and railings: the whole road, from loading the module to
-// the drawings. Writes the document and its pictures into the folder that it is given.
+// A house of three storeys gets a stairs of two flights with stringers and railings: the whole road, from loading the
+// module to the drawings. Writes the document and its pictures into the folder that it is given.
 #include "Example.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/DBViewPlan.h"
@@ -9,6 +9,7 @@
 #include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/run/StairsRun.h"
 
 static void print(const char* when, const StairsElement& stairs) {
@@ -26,7 +27,7 @@ int main(int argc, char** argv) {
   ElementId section, overview;
   edit(document, "House", [&] {
     addProjectStandards(document);
-    for (const double elevation : {0, 3}) {
+    for (const double elevation : {0, 3, 6}) {
       levels.push_back(add<Level>(document, elevation * metre).getId());
       plans.push_back(add<DBViewPlan>(document, levels.back()).getId());
     }
@@ -52,13 +53,17 @@ int main(int argc, char** argv) {
   // Change one thing, and what hangs on it follows.
   edit(document, "Deeper treads", [&] { stairs.setActualTreadDepth(0.3 * metre); });
   print("with deeper treads", stairs);
-  edit(document, "Lower storey", [&] { document.get<Level>(levels[1])->setElevation(2.95 * metre); });
-  print("with a lower storey", stairs);
+  edit(document, "Lower storeys", [&] {
+    for (const int i : {1, 2}) document.get<Level>(levels[i])->setElevation(i * 2.95 * metre);
+  });
+  print("with lower storeys", stairs);
   edit(document, "Shallow treads", [&] { stairs.setActualTreadDepth(0.2 * metre); });
   print("with shallow treads", stairs);
   document.undo();
   print("after undoing that", stairs);
 
+  // The next storey is as high, so the same stairs serves it, with its railings.
+  edit(document, "Up to the top", [&] { MultistoryStairs::create(&stairs)->connectLevels({levels[2]}); });
   edit(document, "Numbers", [&] {
     for (ElementId run : stairs.getStairsRuns())
       NumberSystem::create(&document, plans[0], HostOrLinkElementId(run),

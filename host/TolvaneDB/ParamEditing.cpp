@@ -20,8 +20,10 @@ Err editParameter(Element& element, ElementId id, const ParameterValue& value, O
   if (definition->isReadOnly() || !element.isParameterModifiable(id)) return ErrCode::notApplicable;
   if (value.isElementId() && value.asElementId().isValid() && !element.getOtherElement(value.asElementId()))
     return ErrCode::badArgument;
-  if (!definition->allows(value) || !isOfferedFor(element, *definition, value) ||
-      !element.isValidParameterValue(id, value, failure))
+  // About a number the element is asked first, for it can say what is wrong.
+  const bool isNumber = value.isDouble() && definition->getStorageType_() == ParamStorageType::Double;
+  if ((!isNumber && !definition->allows(value)) || !isOfferedFor(element, *definition, value) ||
+      !element.isValidParameterValue(id, value, failure) || !definition->allows(value))
     return ErrCode::badArgument;
   const Err err = element.setParameterValue(id, value);
   if (err == ErrCode::ok) element.markAtomTouched(AtomKind::editedByUser);

@@ -24,6 +24,14 @@ Owner<GRep> Dimension::generateGRep(const DBView&, bool*) const {
   return graphics;
 }
 
+void Dimension::switchCurveElemEndRefs(ElementId curveElemId) {
+  for (SegInPlaneRef& witness : m_witnesses) {
+    const GeomRef& old = witness.reference;
+    if (old.getElementId() == curveElemId && (old.getIndex() == 0 || old.getIndex() == 1))
+      changeField(witness.reference, GeomRef(curveElemId, old.getReferenceId(), 1 - old.getIndex()));
+  }
+}
+
 void Dimension::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                                    ElementIdSet* weak) const {
   if (strong)

@@ -36,7 +36,8 @@ class Dimension : public Element {
 
   const GCurve* getCurve() const { return m_curve.get(); }
   const Arr<SegInPlaneRef>& getWitnesses() const { return m_witnesses; }
-  double getValue() const { return m_value; }  // feet along a line, radians along an arc
+  void switchCurveElemEndRefs(ElementId curveElemId);  // after that curve was flipped
+  double getValue() const { return m_value; }          // feet along a line, radians along an arc
   // The element that it measures in itself; invalid for a dimension between elements.
   ElementId getSelfDimElementId() const { return m_selfDimElementId; }
   void setSelfDimElementId(ElementId id) { changeField(m_selfDimElementId, id); }

@@ -7,9 +7,7 @@
 class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
  public:
   // -- Repairs of older documents
-  void convertLegacyStairsGLinesToCurveElems(ADocument*) override {
-    notBuiltYet("convertLegacyStairsGLinesToCurveElems");
-  }
+  void convertLegacyStairsGLinesToCurveElems(ADocument*) override;
   void deleteAlignmentsToLegacyStairs(ADocument*) override { notBuiltYet("deleteAlignmentsToLegacyStairs"); }
   void moveStairsTypeParamsToInstances(ADocument*) override { notBuiltYet("moveStairsTypeParamsToInstances"); }
   void moveRampTypeParamsToInstances(ADocument*) override { notBuiltYet("moveRampTypeParamsToInstances"); }
@@ -40,35 +38,21 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   void compressRailingAndStairsGeomTables(ADocument*) override { notBuiltYet("compressRailingAndStairsGeomTables"); }
 
   // -- Kinds of elements, default types, sketch users
-  bool isLegacyStairsSymbol(const Element*) const override {
-    notBuiltYet("isLegacyStairsSymbol");
-    return false;
-  }
+  bool isLegacyStairsSymbol(const Element*) const override;
   bool isStairsType(const Element* element) const override;
   void addDefaultRampType(ADocument*) override { notBuiltYet("addDefaultRampType"); }
-  void addDefaultStairsType(ADocument*) override { notBuiltYet("addDefaultStairsType"); }
+  void addDefaultStairsType(ADocument*) override;
   void addDefaultStairsRailingType(ADocument*) override;
-  bool isLegacyStairsType(const Element*) const override {
-    notBuiltYet("isLegacyStairsType");
-    return false;
-  }
+  bool isLegacyStairsType(const Element*) const override;
   bool isRampType(const Element*) const override {
     notBuiltYet("isRampType");
     return false;
   }
-  bool isLegacyStairs(const Element*) const override {
-    notBuiltYet("isLegacyStairs");
-    return false;
-  }
+  bool isLegacyStairs(const Element*) const override;
   bool isBaseRailing(const Element*) const override;
   void copyChangedSketchUserParams(ADocument*, const Element* /*sketchUser*/, Element* /*target*/, int,
-                                   const ParamSet& /*before*/, const ParamSet& /*after*/) override {
-    notBuiltYet("copyChangedSketchUserParams");
-  }
-  Err applyParamSetToSketchUser(ADocument*, Element* /*sketchUser*/, Sketch*) override {
-    notBuiltYet("applyParamSetToSketchUser");
-    return ErrCode::notApplicable;
-  }
+                                   const ParamSet& /*before*/, const ParamSet& /*after*/) override;
+  Err applyParamSetToSketchUser(ADocument*, Element* /*sketchUser*/, Sketch*) override;
   bool isRamp(const Element*) const override {
     notBuiltYet("isRamp");
     return false;

@@ -13,6 +13,7 @@ struct TypeKind {
 
 namespace TypeKinds {
 inline constexpr TypeKind stairs{127, ElementId(-2000120), "stairs", "stairs"};
+inline constexpr TypeKind legacyStairs{7, ElementId(-2000120), "", ""};
 inline constexpr TypeKind landing{128, ElementId(-2000920), "CAT_StairsLandings", "StairsLanding", 50079};
 inline constexpr TypeKind support{129, ElementId(-2000123), "CAT_StairsStringerCarriage", "StairsSupport", 50091};
 inline constexpr TypeKind run{130, ElementId(-2000919), "CAT_StairsRuns", "StairsRun", 50078};

@@ -1,4 +1,6 @@
 // Which face of which element the user paints when he picks one.
+#include "railing/editing/PaintTarget.h"
+
 #include "Corvast/MaterialElem.h"
 #include "Drumvel/VWall.h"
 #include "Lumora/InstanceQueries.h"
@@ -25,7 +27,7 @@ ElementId getSymbolOfAllStories(const Repeated& element, const Pick& pick) {
 ElementId findPaintedElement(const Element& picked, const Pick& pick) {
   if (const auto* railing = as<BaseRailing>(&picked)) return getSymbolOfAllStories(*railing, pick);
   if (const auto* rail = as<ContinuousRail>(&picked)) return getSymbolOfAllStories(*rail, pick);
-  notBuiltYet("painting of Stairs_Legacy");
+  if (const auto symbol = findPaintedSymbolOfSketchedStairs(picked, pick)) return *symbol;
   if (as<StairsElement>(&picked) || (as<VWall>(&picked) && isSymbolPick(pick))) return pick.last()->getElementId();
   return picked.getId();
 }

@@ -8,6 +8,7 @@
 #include "railing/element/BaseRailing.h"
 #include "railing/host/StairsRailingHostHelper.h"
 #include "railing/symbol/BaseRailingSym.h"
+#include "stairs/drawing/FlightPicks.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
@@ -109,12 +110,7 @@ bool BaseRailing::repeatPickOnAllFlights(const Pick& pick, OwnerArr<Pick>* picks
   const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
   int numFlights = 1;
   if (stairs && stairs->getNumFlights(numFlights)) return false;
-  if (const int picked = pick.first()->getTag(); picked < 1 || picked > numFlights) return false;
-  for (int tag = 1; picks && tag <= numFlights; ++tag) {
-    picks->append(pick.copy());
-    picks->back()->substituteTagForEquivalentPick(0, 0, tag);
-  }
-  return true;
+  return repeatPickOnFlights(pick, numFlights, picks);
 }
 
 // -- Railings that share a path

@@ -169,7 +169,7 @@ Err ContinuousRail::finishOrGetParents(Arr<Atom>* parents) {
     parents->append(Atom(AtomKind::parameter, m_typeId, parameter));
   const BaseRailing* railing = getRailing();
   if (!railing) return warnAnd("Where is the hosting railing element?");
-  if (railing->isHostedByStairsInMultistoryStairs())
-    parents->append(Atom(AtomKind::element, railing->getHostingStairsElement()->getId()));
+  if (const StairsElement* stairs = railing->getHostingStairsElement())  // it says how often the rail is repeated
+    parents->append(Atom(AtomKind::element, stairs->getId()));
   return Element::finishOrGetParents(parents);
 }

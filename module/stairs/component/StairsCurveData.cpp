@@ -3,7 +3,6 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/ParamTable.h"
-#include "stairs/component/StairsRunAndLanding.h"
 
 RUNTIME_CLASS_IMPL(StairsCurveData, 5, makeADDEntry("m_curveType", &Self::m_curveType),
                    makeADDEntry("m_runId", &Self::m_runId), makeADDEntry("m_riserNum", &Self::m_riserNum),
@@ -32,11 +31,7 @@ void StairsCurveData::setStairsCurveType(Element& curveElement, int curveType) {
   curveElement.setParameterValue(curveTypeParameter, IntegerParameterValue(curveType));
 }
 
-bool StairsCurveData::isAuxDataValidForUser(const Element* user, const Sketch*) const {
-  return as<StairsRunAndLanding>(user) != nullptr;
-}
-
-void StairsCurveData::preMoveNotify(CurveElem&, const GCurve& oldCurve, Element*) { setPreMoveCurve(&oldCurve); }
+ResourceId StairsCurveData::getErrorMessageName() const { return {"String_Ascendra_StairsSketchLine", 6007}; }
 
 ElementId StairsCurveData::getDefaultCategoryId(const CurveElem&) const {
   constexpr int categories[] = {-2000069, -2000067, -2000068, -2000070, -2000945};  // by curve type
@@ -128,5 +123,3 @@ static const ParamTableInit parameters([](ParamTable& table) {
   curveType->addImpl(StairsCurveData::Riser, {"String_Ascendra_RiserCurve", 6009});
   table.addParam(std::move(curveType));
 });
-
-// -- Railings

@@ -29,6 +29,8 @@ class StairsCurveData : public UserElemCurveData {
   int getStairsFaceTag() const { return m_faceTag; }
   int getStairsCurveTag() const { return m_curveTag; }
   void setRunId(int index, ElementId id) { changeField(m_runId.at(static_cast<std::size_t>(index)), id); }
+  void releaseFromRuns() { setRunId(0, invalidElementId), setRunId(1, invalidElementId); }
+  bool belongsToRun(ElementId runLine) const { return m_runId[0] == runLine || m_runId[1] == runLine; }
   void setRiserNum(int number) { changeField(m_riserNum, number); }
   void setRiserSegmentNum(int number) { changeField(m_segmentNum, number); }
   void setBoundarySide(bool side) { changeField(m_boundarySide, int(side)); }
@@ -40,8 +42,17 @@ class StairsCurveData : public UserElemCurveData {
   const GCurve* getPreMoveCurve() const { return m_preMoveCurve.get(); }
   void setPreMoveCurve(const GCurve* curve) { m_preMoveCurve = curve ? curve->copy() : nullptr; }
 
+  // -- These depend on whether the user is an older stairs, and are defined beside it
   bool isAuxDataValidForUser(const Element* user, const Sketch* sketch) const override;
   void preMoveNotify(CurveElem& element, const GCurve& oldCurve, Element* user) override;
+  Err genericTrfUserDataImpl(CurveElem& element, const TrfInfo& info) override;
+  bool allowRotate() const override;
+  AutojoinType autojoinType() const override;
+  void createUserDataControls(const CurveElem& element, OwnerArr<Element>& controls) const override;
+  void getDetermRegenSteps(const Element& element, OwnerArr<RegenStep>& steps) const override;
+  void getAllAtoms(Arr<Atom>& atoms) const override;
+
+  ResourceId getErrorMessageName() const override;
   ElementId getDefaultCategoryId(const CurveElem& element) const override;
   // Curves of different types may lie on each other.
   bool skipOverlapCheck(const UserElemCurveData* other) const;

@@ -41,6 +41,8 @@ int getDesiredRiserNum(const StairsRun* run);
 double getRunTotalLength(const StairsRun* run, const GCurve* curve);
 // Of a run or a landing; -1 for anything else.
 double getHeightAtRiser(const Element* element, int riser);
+// None for other elements; defined beside the older stairs.
+std::optional<double> getHeightAtRiserOfOlderStairs(const Element* element, int riser);
 // Whether the first and the last tread get run records of their own unless they have the slope of the others.
 bool tendToSeparateFirstAndLastStep(const Element* element);
 

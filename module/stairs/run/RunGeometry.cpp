@@ -64,6 +64,7 @@ double StairsRunAndLandingUtils::getRunTotalLength(const StairsRun* run, const G
 }
 
 double StairsRunAndLandingUtils::getHeightAtRiser(const Element* element, int riser) {
+  if (const std::optional<double> height = getHeightAtRiserOfOlderStairs(element, riser)) return *height;
   const auto* component = as<StairsRunAndLanding>(element);
   return component ? component->getHeightAtRiserNew(riser)
                    : dbgWarnAnd(-1., __FILE__, __LINE__, "Should be a legacy stairs element or new stairs component");

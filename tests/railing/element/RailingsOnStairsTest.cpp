@@ -190,7 +190,11 @@ TEST(RailingsOnStairs, MadeOnARunOrLandingFollowTheirPathToo) {
 
 TEST(RailingsOnStairs, RepeatOnEachStoreyOfTheStairs) {
   HouseWithRailings house(lowStraight);
-  const auto top = [&] { return house.railing(0).getGRep()->getBBox().getMax().z; };
+  const auto top = [&] {
+    const double z = house.railing(0).getGRep()->getBBox().getMax().z;
+    EXPECT_NEAR(house.document.getElement(house.railing(0).getTopRail())->getGRep()->getBBox().getMax().z, z, 0.1);
+    return z;
+  };
   const double before = top();
   house.edit([&] {
     house.stairs().setMultistoryUpToLevelId(house.document.addElement(makeOwner<Level>(&house.document, 9.)));

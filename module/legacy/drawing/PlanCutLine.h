@@ -1,0 +1,61 @@
+#pragma once
+#include <optional>
+
+#include "Lumora/GRep.h"
+#include "Orbisk/Geometry.h"
+
+class DBViewPlan;
+class Stairs_Legacy;
+
+// The one line at which a plan breaks a sketched stairs, its stringers and its railings. It lies in the plane of the
+// sketch. Feet.
+
+struct BoundaryPlace {
+  int index = -1;
+  double param = 0;
+};
+
+struct PlanCutLine {
+  bool isFloorPlan = false;
+  bool isBelowCut = false, isCut = false;  // both: a flight lies below the one that is cut
+  double cutElevation = 0;                 // of the line, else of the view
+  double topClip = 0;
+  BoundaryPlace left, right;
+  // From left to right over the stringers. Null where the view has no cut line; the line also for a ramp.
+  Owner<GCurve> line;
+  Owner<GGroup> group;  // the pieces over the stringers have their style, those over the treads none
+};
+
+inline constexpr ElementId categoryOfCutLineNormals{-2000126};
+struct CutLineOptions {
+  bool withNormals = false;  // marks at the ends, in the style of railings
+  bool cutsRamp = false;
+};
+// None when the view does not show the stairs.
+std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, const DBViewPlan& view,
+                                                const CutLineOptions& options = {});
+// From right to left; null without a group, or when its curves do not hang together.
+Owner<CurveLoop> makeLoopFromCutlineGroup(const GGroup* group);
+
+// -- Heights
+struct FlightAtHeight {
+  int number = 1;
+  bool isAboveTop = false;
+};
+FlightAtHeight getFlightNumForGivenHeight(const Stairs_Legacy& stairs, double elevation);
+// From the base of the stairs to that of the flight at the elevation.
+double getAdjustedElevationOffset(const Stairs_Legacy& stairs, double elevation, int* flight = nullptr);
+double getAdjustedElevation(const Stairs_Legacy& stairs, double elevation);
+// The top of the first riser from that place on, in the flight at the elevation; else the elevation.
+double updateCutlineHeight(const Stairs_Legacy& stairs, double elevation, const BoundaryPlace& place, bool rightSide);
+// Between which the line passes over the treads, above the base of its flight.
+Interval getCutLineHeights(const Stairs_Legacy& stairs, const PlanCutLine& cut);
+
+// -- What lies before the line
+// Up the right boundary or down the left one, that far outside it. Null on failure.
+Owner<CurveLoop> makeSideBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left, double margin);
+// Up the right boundary, along the line and down the left boundary, that far outside them. Null on failure.
+Owner<CurveLoop> makeOutlineBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, double margin);
+// Keeps the part over that outline, of a solid of the flight that starts at the elevation.
+Err cutGeometryByStairsCutline(const Stairs_Legacy& stairs, Geometry& geometry, double baseElevation,
+                               const PlanCutLine& cut, double margin, const Geometry* alsoKept = nullptr);

@@ -1,0 +1,74 @@
+// Railings break at the cut line of the sketched stairs or ramp on which they stand.
+#include "frame/Warn.h"
+#include "legacy/drawing/PlanCutLine.h"
+#include "legacy/stairs/OldStairsRailingHostHelper.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/StairsSym_Legacy.h"
+#include "railing/drawing/RailingCuttingParams.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/type/BaseRailingAttr.h"
+#include "stairs/drawing/StairsCategories.h"
+
+namespace {
+
+// The marks at the ends of the line reach out as far as the rails.
+void boundRailingMarks(const Stairs_Legacy& stairs, GGroup& group, double length) {
+  const ElementId ofRailings = getStyleOfCategory(stairs, categoryOfCutLineNormals);
+  for (int i = 0; i < group.numSubNodes(); ++i)
+    if (auto* mark = as<GLine>(group.getSubNode(i)); mark && mark->getGStyleId() == ofRailings)
+      mark->boundLineFromStart(length);
+}
+
+Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanCutLine& cut, double reach,
+                                              double cutHeight) {
+  boundRailingMarks(stairs, *cut.group, reach);
+  Owner<CurveLoop> outline = makeOutlineBelowCutline(stairs, cut, reach);
+  if (!outline) return nullptr;
+  return makeOwner<StairsRunCutLines>(
+      std::move(outline), makeLoopFromCutlineGroup(cut.group.get()), makeSideBelowCutline(stairs, cut, false, reach),
+      makeSideBelowCutline(stairs, cut, true, reach), reach, stairs.getMinHeight(), cutHeight);
+}
+
+}  // namespace
+
+Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const BaseRailing& railing,
+                                                 double maxRailOffset, Owner<RailingCuttingParams>& params) const {
+  constexpr double beyondRails = 0.01;
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  if (!stairs) return warnAnd("Invalid argument : pStairs");
+  if (maxRailOffset < -almostZero) dbgWarn(__FILE__, __LINE__, "Invalid value : maxRailOffset must >= 0");
+  std::optional<PlanCutLine> cut = computeSharedCutline(*stairs, view, {.withNormals = true, .cutsRamp = true});
+  if (!cut || !railing.getBaseRailingAttr()) return ErrCode::failed;
+
+  const double bottom = stairs->getMinHeight(), height = stairs->getHeight();
+  auto made = makeOwner<RailingCuttingParams>();
+  made->cutPlaneHeight = cut->cutElevation;
+  made->elevationOffset = getAdjustedElevationOffset(*stairs, cut->cutElevation, &made->instanceNumber);
+  const double cutHeight = cut->cutElevation - made->elevationOffset;
+  const auto makeSide = [&] {
+    return RailingCutLevelParams{.railHeight = bottom + height + railing.getBaseRailingAttr()->getRailingHeight(),
+                                 .elevationOffset = made->elevationOffset,
+                                 .baseElevation = bottom,
+                                 .cutHeight = cutHeight};
+  };
+  if (cut->isBelowCut) {
+    RailingCutLevelParams& whole = made->top.emplace(makeSide());
+    whole.lowerLimit = cutHeight + height;
+    if (made->instanceNumber > 1) {
+      whole.cutHeight += height;
+      whole.elevationOffset -= height;
+    }
+  }
+  if (cut->isCut) {
+    RailingCutLevelParams& broken = made->bottom.emplace(makeSide());
+    broken.upperLimit = cutHeight;
+    if (stairs->isARamp()) broken.cutHeight += height;
+    if (cut->group) {
+      broken.railHeight = updateCutlineHeight(*stairs, bottom, cut->left, false) - stairs->getRiserHeight();
+      broken.cutLoops.append(makeCutLinesForRails(*stairs, *cut, std::abs(maxRailOffset) + beyondRails, cutHeight));
+      if (!broken.cutLoops.back()) return ErrCode::failed;
+    }
+  }
+  params = std::move(made);
+  return ErrCode::ok;
+}

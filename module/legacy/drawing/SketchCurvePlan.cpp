@@ -1,0 +1,64 @@
+#include "legacy/drawing/SketchCurvePlan.h"
+
+#include "Velkin/CurveElem.h"
+#include "frame/NotBuiltYet.h"
+#include "legacy/stairs/StairsAttributes.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/StairsSym_Legacy.h"
+#include "stairs/component/StairsCurveData.h"
+#include "stairs/drawing/StairsCategories.h"
+#include "stairs/drawing/StairsGRepUtils.h"
+#include "stairs/reference/ReferenceGeometry.h"
+
+namespace {
+
+Owner<GCurve> copyWithSketchTag(const CurveElem& line) {
+  Owner<GCurve> copy = line.getGeomCurve()->copy();
+  copy->setTag(Stairs_Legacy::getStairsCurveTag(line));
+  copy->setFlag(ReferenceFlag::reference, true);
+  return copy;
+}
+
+// Those at the ends of the runs and of the stairs.
+void displayRisersInCeilingView(const Stairs_Legacy& stairs, GGroup& target) {
+  ElementIdSet ids;
+  for (const RunBoundaryInfo& run : stairs.getRunArr())
+    if (!run.m_orderedRiserIds.empty())
+      for (ElementId id : {run.m_orderedRiserIds.front(), run.m_orderedRiserIds.back()}) ids.insert(id);
+  for (const bool top : {true, false})
+    for (ElementId id : stairs.getStairsSym_Legacy()->getTopBottomRiserSegIdArr(top)) ids.insert(id);
+  for (ElementId id : ids)
+    if (const auto* line = stairs.getOther<CurveElem>(id); line && line->getGeomCurve()) {
+      Owner<GCurve> copy = copyWithSketchTag(*line);
+      copy->setFlag(GNodeFlag::viewSpecific, true);
+      copy->setGStyleId(stairs.getStyleIdByCategoryId(StairsCategory::outlines.above));
+      target.attachSubNode(std::move(copy));
+    }
+}
+
+}  // namespace
+
+void createHilitedAndInvisibleCurves(const Stairs_Legacy& stairs, GGroup& target, int* tagCounter) {
+  constexpr int unseenLine = 3;
+  for (CurveElem* line : stairs.getSketchLines()) {
+    const int type = StairsCurveData::getStairsCurveType(*line);
+    const bool isShape = type == StairsCurveData::Boundary || type == StairsCurveData::Riser;
+    if (!line->getGeomCurve() || (isShape ? !tagCounter : type != StairsCurveData::Run && type != unseenLine)) continue;
+    if (tagCounter) Stairs_Legacy::setStairsCurveTag(*line, (*tagCounter)--);
+    Owner<GCurve> copy = copyWithSketchTag(*line);
+    copy->setVisibleType(type == StairsCurveData::Run ? VisibleType::WhileHighlighted : VisibleType::Hidden);
+    target.attachSubNode(std::move(copy));
+  }
+}
+
+void addSketchCurvesToPlan(const Stairs_Legacy& stairs, GGroup& target, const PlanCutLine& cut, const PlanLifts&) {
+  createHilitedAndInvisibleCurves(stairs, target, nullptr);
+  if (!cut.isFloorPlan) displayRisersInCeilingView(stairs, target);
+  notBuiltYet("cutStairCurvesWithCutline");
+}
+
+void addOlderStringersToPlan(const Stairs_Legacy& stairs, GGroup&, const PlanCutLine& cut, const PlanLifts&) {
+  const StairsAttributes* type = stairs.getStairsSym_Legacy()->getStairsAttributes();
+  if (type && stairs.hasAnyStringers() && !(cut.isFloorPlan && type->getOpenSideStringers()))
+    notBuiltYet("generateStringer");
+}

@@ -1,0 +1,233 @@
+// The runs and landings of an older stairs, and its stringers.
+#include "Velkin/Sketch.h"
+#include "frame/Warn.h"
+#include "legacy/stairs/SketchLines.h"
+#include "legacy/stairs/StairsAttributes.h"
+#include "legacy/stairs/StairsGSteps.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/StairsSym_Legacy.h"
+#include "stairs/component/StairsCurveData.h"
+#include "stairs/landing/LandingCurves.h"
+
+namespace {
+
+double getParamSpan(const GCurve* curve) { return curve ? curve->getEndParam(1) - curve->getEndParam(0) : 0; }
+
+// None unless both run lines lie on one circle.
+std::optional<ArcRunEndInfo> findCommonCircle(const GArc* previous, const GArc* next, double width) {
+  if (!previous || !next || !vecAlmostEqual(previous->getCenter(), next->getCenter()) ||
+      !doublesAlmostEqual(previous->getRadius(), next->getRadius()))
+    return {};
+  // Both angles in the frame of the next arc, which need not be that of the previous one.
+  const double start = putInRange(next->invertPoint(previous->getEnd(1), false), pi, twoPi);
+  const double end = putInRange(next->getEndParam(0), start + pi, twoPi);
+  return ArcRunEndInfo{next->getCenter(),
+                       next->getXVec(),
+                       next->getYVec(),
+                       next->getRadius(),
+                       start,
+                       doublesAlmostEqual(end - start, twoPi) ? start : end,
+                       width};
+}
+
+Atom getAtomOfRunStep(const GeomStep* step) {
+  return step ? Atom(AtomKind::geomStep, step->getElement()->getId(), step->getNumber()) : Atom();
+}
+
+}  // namespace
+
+// -- Records
+
+int Stairs_Legacy::countTotalNumberOfRisersInRuns() const {
+  int count = 0;
+  for (const RunBoundaryInfo& run : m_runBdryMap) count += run.m_orderedRiserIds.count();
+  return count;
+}
+
+const RunBoundaryInfo* Stairs_Legacy::getRunInfo(int index) const {
+  return m_runBdryMap.isValidIndex(index) ? &m_runBdryMap[index] : nullptr;
+}
+
+RunBoundaryInfo& Stairs_Legacy::getRunInfoForWrite(int index) { return getRunArrForWrite()[index]; }
+
+const StairsRunInfo* Stairs_Legacy::getStairsRunInfo(int index) const {
+  const StairsSym_Legacy* symbol = getStairsSym_Legacy();
+  return symbol && symbol->getStairsRunInfos().isValidIndex(index) ? symbol->getStairsRunInfos()[index].get() : nullptr;
+}
+
+int Stairs_Legacy::findRunIdx(ElementId runLine) const {
+  const auto at = std::ranges::find(m_runBdryMap, runLine, &RunBoundaryInfo::m_runId);
+  return at == m_runBdryMap.end() ? -1 : static_cast<int>(at - m_runBdryMap.begin());
+}
+
+ElementId Stairs_Legacy::getOneRunId(int index) const {
+  return getRunInfo(index) ? getRunInfo(index)->m_runId : invalidElementId;
+}
+
+bool Stairs_Legacy::runHasABoundary(const Arr<CurveElem*>& lines, int* index) const {
+  const auto at = std::ranges::find_if(lines, [&](const CurveElem* line) {
+    return std::ranges::any_of(m_runBdryMap, [&](const RunBoundaryInfo& run) {
+      return run.m_leftBdryId == line->getId() || run.m_rightBdryId == line->getId();
+    });
+  });
+  if (index) *index = at == lines.end() ? -1 : static_cast<int>(at - lines.begin());
+  return at != lines.end();
+}
+
+void Stairs_Legacy::setCurveRunIds(CurveElem& line, ElementId first, ElementId second) {
+  if (StairsCurveData* data = getStairsCurveDataForWrite(&line)) data->setRunId(0, first), data->setRunId(1, second);
+}
+
+int Stairs_Legacy::getStairsCurveTag(const CurveElem& line) {
+  return getStairsCurveData(&line) ? getStairsCurveData(&line)->getStairsCurveTag() : 0;
+}
+
+void Stairs_Legacy::setStairsCurveTag(CurveElem& line, int tag) {
+  if (StairsCurveData* data = getStairsCurveDataForWrite(&line)) data->setStairsCurveTag(tag);
+}
+
+// -- Sketching runs
+
+void Stairs_Legacy::addRun(ElementId runLine, ElementId left, ElementId right, const Arr<ElementId>& risers,
+                           bool continuesPrevious) {
+  addRunBase(runLine, left, right, risers, continuesPrevious, getTreadDepth());
+  getGeomStepsForWrite().addGStep(makeOwner<StairsRunGStep>(runLine));
+  getGeomStepsForWrite().addGStep(makeOwner<StairsRunLengthGStep>(runLine));
+}
+
+void Stairs_Legacy::addRunBase(ElementId runLine, ElementId left, ElementId right, const Arr<ElementId>& risers,
+                               bool continuesPrevious, double treadLength) {
+  Arr<RunBoundaryInfo>& runs = getRunArrForWrite();
+  if (continuesPrevious && !runs.empty() && !risers.empty()) runs.back().m_orderedRiserIds.append(risers.front());
+  RunBoundaryInfo& run = runs.emplace_back();
+  run.m_actualTreadLength = treadLength;
+  run.m_runLength = getParamSpan(findSketchCurve(*this, runLine));
+  run.m_runId = runLine;
+  run.m_leftBdryId = left;
+  run.m_rightBdryId = right;
+  run.m_orderedRiserIds = risers;
+}
+
+ElementId Stairs_Legacy::extendRun(ElementId runLine, ElementId left, ElementId right, const Arr<ElementId>& risers) {
+  if (m_runBdryMap.empty()) return invalidElementId;
+  RunBoundaryInfo& run = getRunArrForWrite().back();
+  for (CurveElem* line : findSketchLines(*this, risers)) setCurveRunIds(*line, run.m_runId, invalidElementId);
+  run.m_orderedRiserIds.insert(run.m_orderedRiserIds.end(), risers.begin(), risers.end());
+  for (const auto& [old, piece] :
+       {std::pair{run.m_leftBdryId, left}, std::pair{run.m_rightBdryId, right}, std::pair{run.m_runId, runLine}})
+    if (const GCurve* curve = findSketchCurve(*this, old))
+      CDUtil::setCurveEndParam(*getOther<CurveElem>(old), 1,
+                               curve->getEndParam(1) + getParamSpan(findSketchCurve(*this, piece)));
+  return run.m_runId;
+}
+
+std::array<XYZ, 2> Stairs_Legacy::computeRiserEnds(int position, const RunBoundaryInfo& run,
+                                                   const GCurve& runCurve) const {
+  // All but the first are laid back from the end.
+  const double step = run.m_actualTreadLength / vecLength(runCurve.firstDerivative(runCurve.getEndParam(0)));
+  const double param = position == 0 ? runCurve.getEndParam(0)
+                                     : runCurve.getEndParam(1) - (run.m_orderedRiserIds.count() - 1 - position) * step;
+  const XYZ middle = runCurve.evaluate(param), toLeft = vecCross(zAxis, runCurve.unitTangent(param)) * (getWidth() / 2);
+  return {middle + toLeft, middle - toLeft};
+}
+
+Err Stairs_Legacy::constrainedPoint(const CurveElem* runLine, XYZ& point, double, int end) const {
+  const GCurve* curve = runLine ? runLine->getGeomCurve() : nullptr;
+  if (!curve || end == -1) return ErrCode::ok;
+  const std::optional<CurveProjection> foot = curve->projectPoint(point);
+  if (!foot) return ErrCode::notApplicable;
+  if (getNumRuns() < 2) return ErrCode::ok;
+  point = foot->point;
+  const double depth = getTreadDepth(), length = curve->approxLength(), at = curve->normalisedParam(foot->param);
+  if (depth < almostZero || length < almostZero) return ErrCode::ok;
+  const double share = std::max(1, truncQuotient((end == 1 ? at : 1 - at) * length, depth, 0.5)) * depth / length;
+  point = curve->evaluate(end == 1 ? share : 1 - share, true);
+  return ErrCode::ok;
+}
+
+// -- Landings
+
+int Stairs_Legacy::createLanding(ElementId nextLeft, ElementId nextRight, ElementId nextRunLine,
+                                 OwnerArr<GCurve>* boundaries, OwnerArr<GCurve>* centerLines, int runIndex) const {
+  const RunBoundaryInfo* run = getRunInfo(runIndex);
+  if (!run || !run->m_leftBdryId.isValid() || !run->m_rightBdryId.isValid() || !nextLeft.isValid() ||
+      !nextRight.isValid())
+    return 0;
+  const auto curve = [&](ElementId id) { return findSketchCurve(*this, id); };
+  const auto ends = RunEndInfo::create(curve(run->m_leftBdryId), curve(run->m_rightBdryId), curve(nextLeft),
+                                       curve(nextRight), getTreadWidth());
+  if (!ends) return warnAnd("error in Stairs_Legacy::createLanding.", 0);
+  const auto circle = findCommonCircle(as<GArc>(curve(run->m_runId)), as<GArc>(curve(nextRunLine)), getTreadWidth());
+  Owner<LandingCurves> landing = LandingCurves::create(*ends, circle ? &*circle : nullptr, nullptr, nullptr, nullptr);
+  if (!landing) return 0;
+  const int onTheLeft = landing->getLeftBoundaryCurveNumber();
+  if (boundaries) *boundaries = landing->relinquishAllBoundary();
+  if (centerLines) *centerLines = landing->relinquishCenterLines();
+  return onTheLeft;
+}
+
+void Stairs_Legacy::convertStairsGLinesToCurveElems(ADocument*) {
+  Sketch* sketch = getSketch();
+  if (!sketch) return;
+  for (RunBoundaryInfo& run : getRunArrForWrite())
+    for (const auto& curve : std::exchange(run.m_landingCenterLine, {}))
+      if (curve) sketch->addCurve(curve->copy());
+}
+
+// -- Steps
+
+const StairsRunGStep* Stairs_Legacy::getRunGStep(ElementId runLine) const {
+  return findRunLineGStep<StairsRunGStep>(getGeomSteps(), runLine);
+}
+
+const StairsRunLengthGStep* Stairs_Legacy::getRunLengthGStep(ElementId runLine) const {
+  return findRunLineGStep<StairsRunLengthGStep>(getGeomSteps(), runLine);
+}
+
+Atom Stairs_Legacy::getRunGStepAtom(ElementId runLine) const { return getAtomOfRunStep(getRunGStep(runLine)); }
+
+Atom Stairs_Legacy::getRunLengthGStepAtom(ElementId runLine) const {
+  return getAtomOfRunStep(getRunLengthGStep(runLine));
+}
+
+void Stairs_Legacy::removeRunGeomSteps(ElementId runLine) {
+  if (const GeomStep* step = getRunGStep(runLine)) getGeomStepsForWrite().removeGStep(step->getNumber());
+  if (const GeomStep* step = getRunLengthGStep(runLine)) getGeomStepsForWrite().removeGStep(step->getNumber());
+}
+
+// -- Stringers
+
+bool Stairs_Legacy::hasAnyStringers() const {
+  const StairsAttributes* type = findType();
+  return type && std::abs(type->getStringerThickness()) > almostZero &&
+         std::abs(type->getStringerHeight()) > almostZero && type->getStringerPosition() != 0;
+}
+
+bool Stairs_Legacy::hasStringer(StairsStringerPosition position) const {
+  if (!hasAnyStringers()) return false;
+  using enum StairsStringerPosition;
+  const auto sides = StairsAttributes::getStringerSides(findType()->getStringerPosition());
+  return position == Left ? sides.left : position == Middle ? sides.middle : position == Right && sides.right;
+}
+
+int Stairs_Legacy::findStringerCurveOverride(ElementId line) const {
+  return StairsStringerCurveUtils::findStringerCurveOverride(m_stringerCurveOverrides, line);
+}
+
+Err Stairs_Legacy::getStringerCurveOverride(ElementId line, int* slopeType, double* height) const {
+  return StairsStringerCurveUtils::getStringerCurveOverride(m_stringerCurveOverrides, line, slopeType, height);
+}
+
+void Stairs_Legacy::setStringerCurveOverride(ElementId line, int slopeType, double height) {
+  preTouchElement();
+  StairsStringerCurveUtils::setStringerCurveOverride(m_stringerCurveOverrides, line, slopeType, height);
+  markAtomTouched(LegacyStairsAtom::stringerOverrides);
+}
+
+const Geometry* Stairs_Legacy::getClosedStringerGeom() const {
+  return getStairsSym_Legacy() ? getStairsSym_Legacy()->getClosedStringerGeom() : nullptr;
+}
+
+const crs::Set<int>* Stairs_Legacy::getFaceTagsOfInterestToRebar() const {
+  return getStairsSym_Legacy() ? getStairsSym_Legacy()->getFaceTagsOfInterestToRebar() : nullptr;
+}

@@ -1,0 +1,55 @@
+#include "legacy/stairs/OldStairsElevationData.h"
+
+#include "Tarvek/DebugLog.h"
+#include "layout/RiserCurves.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/StairsSym_Legacy.h"
+#include "legacy/symbol/TreadLoops.h"
+
+OldStairsElevationData::OldStairsElevationData(const Stairs_Legacy& stairs) : m_stairs(stairs) {
+  const StairsSym_Legacy* symbol = stairs.getStairsSym_Legacy();
+  if (!symbol) {
+    dbgWarn(__FILE__, __LINE__, "Invalid StairsSym.");
+    return;
+  }
+  m_riserHeight = stairs.getRiserHeight();
+  m_minHeight = stairs.getMinHeight();
+  if (symbol->getOrderedStairs().empty()) dbgWarn(__FILE__, __LINE__, "No risers.");
+  for (int i = 0; i < symbol->getOrderedStairs().count(); ++i) {
+    m_riserElevations.append(stairs.getHeightAtRiserNew(i));
+    m_realRiserFlags.append(stairs.isRealRiser(i));
+  }
+  if (!stairs.isARamp()) return;
+  m_ramp = RampData{stairs.getStairsVersion(), [&stairs](const XYZ& point, int tread) {
+                      SurfaceHeight height;
+                      height.elevation = stairs.getProjectedPointHeight(point, tread, &height.angle);
+                      return height;
+                    }};
+}
+
+Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& treads) const {
+  const StairsSym_Legacy* symbol = m_stairs.getStairsSym_Legacy();
+  if (!symbol) return ErrCode::failed;
+  const ControlledDocAccess access = m_stairs.getDocAccess();
+  const IntStairInfo::RiserSet& risers = symbol->getOrderedStairs();
+  for (int i = 0; i + 1 < risers.count(); ++i) {
+    auto loop = makeOwner<CurveLoop>();
+    if (const Err err = StairsRailingGRepConstructionUtils::makeTreadLoop(
+            access, *loop, symbol->getLeftBdry(), symbol->getRightBdry(), risers[i], risers[i + 1]))
+      return err;
+    TreadOutline& tread = treads.emplace_back();
+    loop->updateOpenStatus();
+    if (!loop->isValid()) {
+      dbgWarn(__FILE__, __LINE__, "Invalid tread loop.", 5);
+      continue;
+    }
+    for (const Owner<GCurve>& curve : loop->getCurveArray()) {
+      const auto liesOn = [&](int riser) {
+        return isPointOnRiserCurve(access, curve->evaluate(0.5, true), risers[riser]);
+      };
+      tread.risers.push_back(liesOn(i) ? i : liesOn(i + 1) ? i + 1 : -1);
+    }
+    tread.loop = std::move(loop);
+  }
+  return ErrCode::ok;
+}

@@ -1,0 +1,303 @@
+#include "legacy/stairs/OldStairsRailingHostHelper.h"
+
+#include "Orbisk/Geometry.h"
+#include "Velkin/Sketch.h"
+#include "frame/NotBuiltYet.h"
+#include "frame/Warn.h"
+#include "layout/StairsContourLoop.h"
+#include "legacy/stairs/OldStairsElevationData.h"
+#include "legacy/stairs/SketchLines.h"
+#include "legacy/stairs/StairsAttributes.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/StairsSym_Legacy.h"
+#include "legacy/symbol/TreadLoops.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/host/StairsRailingElevationEngine.h"
+#include "railing/host/SweepPathPieces.h"
+#include "railing/path/RailingSweepPath.h"
+#include "sweep/StairsElevationEngine.h"
+#include "sweep/StairsSweepPath.h"
+
+namespace {
+
+const HelperImpl::HelperFactory<OldStairsRailingHostHelper, RailingHostHelper::FactorySlot> olderStairsAsHost(
+    Stairs_Legacy::s_GetARunTimeClass());
+
+// Between two riser lines; none when a part of it cannot be made.
+Owner<StairsContourLoop> makeContourBetween(const Stairs_Legacy& stairs, int lower, int upper) {
+  using namespace StairsRailingGRepConstructionUtils;
+  const StairsSym_Legacy& symbol = *stairs.getStairsSym_Legacy();
+  const IntStairInfo &a = *symbol.getRiserByNum(lower), &b = *symbol.getRiserByNum(upper);
+  auto front = makeOwner<CurveLoop>(), right = makeOwner<CurveLoop>(), back = makeOwner<CurveLoop>(),
+       left = makeOwner<CurveLoop>();
+  if (addRiserToLoop(stairs.getDocAccess(), *front, a, false) ||
+      addBndryToLoop(*right, symbol.getRightBdry(), a.m_rightInt, a.m_rightParam, b.m_rightInt, b.m_rightParam,
+                     false) ||
+      addRiserToLoop(stairs.getDocAccess(), *back, b, true) ||
+      addBndryToLoop(*left, symbol.getLeftBdry(), b.m_leftInt, b.m_leftParam, a.m_leftInt, a.m_leftParam, true))
+    return nullptr;
+  return makeOwner<StairsContourLoop>(front, stairs.getHeightAtRiserNew(lower), back, stairs.getHeightAtRiserNew(upper),
+                                      right, left, false, true);
+}
+
+void warnOfUnmatched(const char* text, double value) {
+  dbgWarn(__FILE__, __LINE__, (text + AString::format("%g", value).utf8()).c_str(), 5);
+}
+
+}  // namespace
+
+OldStairsRailingHostHelper::OldStairsRailingHostHelper(const Element& host) : StairsRailingHostHelper(&host) {}
+OldStairsRailingHostHelper::~OldStairsRailingHostHelper() = default;
+
+Stairs_Legacy* OldStairsRailingHostHelper::getLegacyStairs() const {
+  auto* stairs = as<Stairs_Legacy>(getHost());
+  return stairs ? stairs : warnAnd("Where is my stairs?", nullptr);
+}
+
+HostType OldStairsRailingHostHelper::getHostType() const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  if (!stairs) return warnAnd("OldStairsRailingHostHelper has invalid HostType", HostType());
+  return {stairs->isARamp() ? HostKind::Ramp : HostKind::OldStairs, stairs->getStairsVersion()};
+}
+
+const SketchPlane* OldStairsRailingHostHelper::getHostSketchPlane() const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  return stairs && stairs->getSketch() ? stairs->getSketch()->getSketchPlane() : nullptr;
+}
+
+bool OldStairsRailingHostHelper::isRailingVisible() const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  return !stairs || (stairs->getSketch() && !stairs->getSketch()->isInvisible());
+}
+
+bool OldStairsRailingHostHelper::isHostInEditMode() const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  return stairs && (!stairs->getSketch() || stairs->isSketchBeingEdited());
+}
+
+void OldStairsRailingHostHelper::addHostParents(Arr<Atom>& parents, const BaseRailing& railing) const {
+  if (const Stairs_Legacy* stairs = getLegacyStairs(); stairs && railing.isRegisteredRailing())
+    stairs->addGeomStepAtom(parents);
+}
+
+// -- Registration
+
+void OldStairsRailingHostHelper::registerRailing(const BaseRailing& railing) {
+  if (Stairs_Legacy* stairs = getLegacyStairs()) stairs->registerRailing(railing.getId());
+}
+
+void OldStairsRailingHostHelper::unregisterRailing(const BaseRailing& railing) {
+  if (Stairs_Legacy* stairs = getLegacyStairs()) stairs->unregisterRailing(railing.getId());
+}
+
+bool OldStairsRailingHostHelper::hasRegisteredRailings() const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  return stairs && !stairs->getRegisteredRailings().empty();
+}
+
+void OldStairsRailingHostHelper::setRailingsCreated() {
+  if (Stairs_Legacy* stairs = getLegacyStairs()) stairs->setRailingsCreated(true);
+}
+
+int OldStairsRailingHostHelper::getRailingPaths(Arr<bool>* flags, bool) const {
+  if (flags) *flags = {true, false};
+  return 2;
+}
+
+OwnerArr<GCurve> OldStairsRailingHostHelper::getBoundaryCurveInfos(int location, OwnerArr<BdryCurveInfo>* infos,
+                                                                   bool) const {
+  if (!infos) return warnAnd("OldStairsRailingHostHeper should have pBdryInfo as input!", OwnerArr<GCurve>());
+  if (location < 0) dbgWarn(__FILE__, __LINE__, "Bad argument: boundaryIdx");
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  if (const StairsSym_Legacy* symbol = stairs ? stairs->getStairsSym_Legacy() : nullptr)
+    for (const BdryCurveInfo& info : location <= 0 ? symbol->getLeftBdry() : symbol->getRightBdry())
+      infos->append(makeOwner<BdryCurveInfo>(info));
+  return {};
+}
+
+// -- Measures
+
+ElementId OldStairsRailingHostHelper::getHostLevelId(const BaseRailing*) const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  return stairs ? stairs->getBottomId() : invalidElementId;
+}
+
+double OldStairsRailingHostHelper::getHostBaseElevation() const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  return stairs ? stairs->getMinHeight() : warnAnd("Where is my host?", 0.);
+}
+
+double OldStairsRailingHostHelper::getHostTopElevation() const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  return stairs ? stairs->getMaxHeight() : warnAnd("Where is my host?", 0.);
+}
+
+double OldStairsRailingHostHelper::getTreadDepth() const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  return stairs ? stairs->getTreadDepth() : 0;
+}
+
+double OldStairsRailingHostHelper::getRiserHeight() const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  return stairs ? stairs->getRiserHeight() : 0;
+}
+
+std::optional<double> OldStairsRailingHostHelper::getStringerWidth(bool left) const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  if (!stairs || !stairs->hasStringer(left ? StairsStringerPosition::Left : StairsStringerPosition::Right)) return {};
+  return stairs->getStairsAttributes()->getStringerThickness();
+}
+
+double OldStairsRailingHostHelper::getPerTreadCorrectionFactor(const BaseRailing*, const GCurve* curve) const {
+  const auto* arc = as<GArc>(curve);
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  for (int i = 0; arc && stairs && i < stairs->getNumRuns(); ++i)
+    if (const auto* run = as<GArc>(findSketchCurve(*stairs, stairs->getOneRunId(i)));
+        run && vecAlmostEqual(atHeight(run->getCenter(), 0), atHeight(arc->getCenter(), 0)))
+      return run->getRadius() > almostZero ? arc->getRadius() / run->getRadius() : 1;
+  return 1;
+}
+
+Owner<Geometry> OldStairsRailingHostHelper::getHostGeometry() const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  const Geometry* stringers = stairs ? stairs->getClosedStringerGeom() : nullptr;
+  return stringers && !stringers->geomIsEmpty() ? stringers->copy() : nullptr;
+}
+
+// -- Lifting curves
+
+// An engine serves the path for which it was made.
+bool OldStairsRailingHostHelper::startElevationEngines(const StairsSweepPath& path) const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  if (!stairs) return false;
+  m_engine = nullptr;
+  m_treads = makeOwner<OldStairsElevationData>(*stairs);
+  m_engine = makeOwner<StairsElevationEngine>(path, m_treads.get());
+  m_comparisonEngine =
+      shouldCheckNewStairsElevationEngine(this) ? makeOwner<StairsRailingElevationEngine>(*this) : nullptr;
+  return true;
+}
+
+Err OldStairsRailingHostHelper::projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const {
+  StairsSweepPath flat;
+  flat.appendCurveLoop(sketch);
+  if (!startElevationEngines(flat)) return ErrCode::failed;
+  for (int i = 0; i < flat.getSegments().count(); ++i) {
+    const GCurve& curve = *flat.getSegments()[i]->getFlatCurve();
+    if (const Err err = appendLiftedSegment(path, curve, m_engine->computeHeightLine(curve, i), i)) return err;
+  }
+  path.fillMissingProjections();
+  return ErrCode::ok;
+}
+
+Err OldStairsRailingHostHelper::getRailingBaseCurves(const Arr<const GCurve*>& curves, OwnerArr<GCurve>& baseCurves,
+                                                     bool* splitNeeded) const {
+  if (curves.empty()) return warnAnd("Invalid argument : pRailingPathCurves.");
+  StairsSweepPath path;
+  for (const GCurve* curve : curves)
+    curve ? path.appendSegment(*curve) : dbgWarn(__FILE__, __LINE__, "Empty curve found!!");
+  if (!startElevationEngines(path)) return ErrCode::failed;
+  for (int i = 0; i < path.getSegments().count(); ++i) m_engine->computeSegmentHeights(*path.getSegments()[i], i);
+  if (splitNeeded) *splitNeeded = m_engine->isSplitNeeded();
+  if (m_comparisonEngine && checkAgainstNewEngine(path, splitNeeded)) return ErrCode::failed;
+
+  baseCurves.clear();
+  for (const Owner<StairsSweepSegment>& segment : path.getSegments()) {
+    const GCurve& flat = *segment->getFlatCurve();
+    baseCurves.append(makeOwner<GLine>(atHeight(flat.getEnd(0), segment->getHeight(0)),
+                                       atHeight(flat.getEnd(1), segment->getHeight(1))));
+    baseCurves.back()->setId(segment->areHeightsUnset());
+  }
+  return ErrCode::ok;
+}
+
+// The segments take the heights of the engine for stairs of components; each difference is a debug warning.
+Err OldStairsRailingHostHelper::checkAgainstNewEngine(StairsSweepPath& path, bool* splitNeeded) const {
+  OwnerArr<StairsSweepSegment>& segments = path.getSegments();
+  const double rise = getHostHeight() / segments.count();
+  OwnerArr<GCurve> guesses, lines;
+  Arr<const GCurve*> curves;
+  for (int i = 0; i < segments.count(); ++i) {
+    const double start = getHostBaseElevation() + i * rise;
+    guesses.append(StairsRailingGRepConstructionUtils::makeSweepSegment3DCurve(
+        StairsSweepSegment(*segments[i]->getFlatCurve(), start, start + rise)));
+    curves.append(guesses.back().get());
+  }
+  bool isSplit = false;
+  m_comparisonEngine->elevateRailingCurves(curves, lines, &isSplit);
+  if (splitNeeded) *splitNeeded = isSplit;
+  if (lines.size() != segments.size()) return warnAnd("The number of segments and curves must be the same!!");
+  if (const int code = compareElevationEngineResults(*m_comparisonEngine, *m_engine))
+    warnOfUnmatched("Unmatched engine path profiles found!!! ret code = ", code);
+  for (int i = 0; i < segments.count(); ++i) {
+    if (!lines[i]) return warnAnd("Empty curve found!!");
+    const StairsSweepSegment older = *segments[i];
+    segments[i]->setHeights(lines[i]->getEnd(0).z, lines[i]->getEnd(1).z);
+    segments[i]->setHeightsUnset(lines[i]->getId() == 1);
+    if (const int code = segments[i]->compare(older))
+      warnOfUnmatched("Unmatched StairsSweepSegment found!!! ret code = ", code);
+  }
+  if (isSplit != m_engine->isSplitNeeded())
+    warnOfUnmatched("Unmatched engine curves split info found!!! the old value is : ", !isSplit);
+  return ErrCode::ok;
+}
+
+std::optional<SurfaceHeight> OldStairsRailingHostHelper::getStairsHeightAtPoint(const XYZ& point,
+                                                                                const Interval& bounds) const {
+  const auto older = m_engine ? m_engine->getHeightAtPoint(point, bounds) : std::nullopt;
+  if (!m_comparisonEngine) return older;
+  const auto newer = m_comparisonEngine->getHeightAtPoint(point, bounds);
+  if (newer.has_value() != older.has_value())
+    warnOfUnmatched("Unmatched engine project 'found' value found!!! the old value is :", newer.has_value());
+  for (const auto part : {&SurfaceHeight::elevation, &SurfaceHeight::angle})
+    if (newer && older && !doublesAlmostEqual(*newer.*part, *older.*part))
+      warnOfUnmatched("Unmatched engine project heights found!!! the old value is :", *older.*part);
+  return newer;
+}
+
+// -- Contours
+
+OwnerArr<StairsContourLoop> OldStairsRailingHostHelper::getStairsTreadContourLoops() const {
+  return makeContours(true);
+}
+
+OwnerArr<StairsContourLoop> OldStairsRailingHostHelper::getStairsBoundaryContourLoops() const {
+  return makeContours(false);
+}
+
+OwnerArr<StairsContourLoop> OldStairsRailingHostHelper::makeContours(bool ofEachTread) const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  const StairsSym_Legacy* symbol = stairs ? stairs->getStairsSym_Legacy() : nullptr;
+  const int treads = symbol ? symbol->getOrderedStairs().count() - 1 : 0, step = ofEachTread ? 1 : treads;
+  OwnerArr<StairsContourLoop> contours;
+  if (treads < 1) dbgWarn(__FILE__, __LINE__, "The number of riser must be greater than 2.");
+  for (int lower = 0; lower < treads; lower += step) {
+    Owner<StairsContourLoop> contour = makeContourBetween(*stairs, lower, lower + step);
+    if (!contour) break;
+    contours.append(std::move(contour));
+  }
+  return contours;
+}
+
+// -- Repetitions
+
+Err OldStairsRailingHostHelper::getNumFlights(int& count) const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  return stairs ? stairs->getNumFlights(&count) : ErrCode::failed;
+}
+
+Trf OldStairsRailingHostHelper::getFlightTransform(int flightIndex) const {
+  Trf trf;
+  int count = 0;
+  if (getNumFlights(count) || flightIndex >= count) return warnAnd("fail to get flight num", trf);
+  trf.setToTranslation({0, 0, flightIndex * getHostHeight()});
+  return trf;
+}
+
+// -- Plans
+
+bool OldStairsRailingHostHelper::supportsCutMark() const {
+  const Stairs_Legacy* stairs = getLegacyStairs();
+  if (!stairs) return warnAnd("Where is my host?", false);
+  return stairs->getStairsSym_Legacy() && !stairs->getStairsSym_Legacy()->shouldUse51code();
+}

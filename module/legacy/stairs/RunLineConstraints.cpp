@@ -1,0 +1,290 @@
+// How the boundaries and risers of an older stairs or ramp follow their run line, and how they come loose from it.
+#include "Tarvek/ADDTable.h"
+#include "Tarvek/TrfInfo.h"
+#include "TolvaneDB/RegenStep.h"
+#include "Velkin/Controls.h"
+#include "Velkin/DBView.h"
+#include "Velkin/Sketch.h"
+#include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
+#include "legacy/stairs/SketchLines.h"
+#include "legacy/stairs/StairsGSteps.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "stairs/component/StairsCurveData.h"
+#include "stairs/component/StairsRunAndLanding.h"
+
+namespace {
+
+Stairs_Legacy* findStairsOfLine(const Element* element) {
+  const auto* line = as<CurveElem>(element);
+  return line && line->getSketch() ? as<Stairs_Legacy>(line->getSketch()->getUser()) : nullptr;
+}
+
+// Takes the start of the one curve, with its direction, to that of the other.
+Trf findMoveOfRunLine(const GCurve& before, const GCurve& after) {
+  const XYZ from = before.unitTangent(0, true), to = after.unitTangent(0, true);
+  Trf trf;
+  trf.setToRotation(zAxis, std::atan2(vecCross2d(from, to), vecDot(from, to)));
+  trf.origin = after.getEnd(0) - trf.transformVector(before.getEnd(0));
+  return trf;
+}
+
+class ClearPrevRunCurveStep : public RegenStep {
+  RUNTIME_CLASS(ClearPrevRunCurveStep, RegenStep)
+ public:
+  explicit ClearPrevRunCurveStep(ElementId runLine) : RegenStep({LegacyStairsAtom::preMoveCurve, runLine}) {}
+
+  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
+    StairsCurveData* data = getStairsCurveDataForWrite(as<CurveElem>(access.getElement(getAtom().id)));
+    if (data && !parents) data->setPreMoveCurve(nullptr);
+    return ErrCode::ok;
+  }
+};
+
+// What the steps of one run share.
+struct RunMove {
+  ElementId stairsId, runLine;
+  std::optional<Trf> trf;  // the user moved the run line as a whole
+};
+
+// Gives one line of a run its curve.
+class MoveStairsCurveStep : public RegenStep {
+ public:
+  MoveStairsCurveStep(const RunMove& move, ElementId line) : RegenStep({AtomKind::curve, line}), m_move(move) {}
+
+  void getOrderOnlyParents(const ControlledDocAccess&, Arr<Atom>& atoms) const override {
+    atoms.append(Atom(LegacyStairsAtom::preMoveCurve, m_move.runLine));
+  }
+
+  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) final {
+    auto* stairs = as<Stairs_Legacy>(access.getElement(m_move.stairsId));
+    if (!stairs) return ErrCode::ok;
+    if (parents) return addParents(*stairs, *parents), ErrCode::ok;
+    auto* line = stairs->getOther<CurveElem>(getAtom().id);
+    const RunBoundaryInfo* run = stairs->getRunInfo(stairs->findRunIdx(m_move.runLine));
+    const GCurve* runCurve = findSketchCurve(*stairs, m_move.runLine);
+    return line && run && runCurve ? move(*stairs, *run, *runCurve, *line) : ErrCode::ok;
+  }
+
+ protected:
+  virtual void addParents(const Stairs_Legacy& stairs, Arr<Atom>& parents) const {
+    parents.append(Atom(AtomKind::curve, m_move.runLine));
+    parents.append(stairs.getRunGStepAtom(m_move.runLine));
+  }
+  virtual Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) = 0;
+
+  bool isTied(const CurveElem& line) const {
+    return getStairsCurveData(&line) && getStairsCurveData(&line)->belongsToRun(m_move.runLine);
+  }
+
+  // These have steps of their own: a joint must not drag them.
+  static MovePickPredicate linesOf(const RunBoundaryInfo& run) {
+    ElementIdSet ids{run.m_runId, run.m_leftBdryId, run.m_rightBdryId};
+    for (ElementId riser : run.m_orderedRiserIds) ids.insert(riser);
+    return MovePickPredicate(ids);
+  }
+
+  RunMove m_move;
+};
+
+// The run keeps its risers when the tread depth changes.
+class MoveRunCurveStep : public MoveStairsCurveStep {
+  RUNTIME_CLASS(MoveRunCurveStep, RegenStep)
+ public:
+  explicit MoveRunCurveStep(const RunMove& move) : MoveStairsCurveStep(move, move.runLine) {}
+
+ private:
+  void addParents(const Stairs_Legacy& stairs, Arr<Atom>& parents) const override {
+    if (!stairs.isARamp()) parents.append(stairs.getTreadDepthAtom());
+  }
+
+  Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
+    const double depth = stairs.getTreadDepth(), start = runCurve.getEndParam(0);
+    if (stairs.isARamp() || depth <= almostZero || doublesAlmostEqual(run.m_actualTreadLength, depth))
+      return ErrCode::ok;
+    stairs.getRunInfoForWrite(stairs.findRunIdx(run.m_runId)).m_actualTreadLength = depth;
+    Owner<GCurve> resized = runCurve.copy();
+    resized->setEndParam(
+        1, start + (run.m_orderedRiserIds.count() - 1) * depth / vecLength(runCurve.firstDerivative(start)));
+    line.getCurveDriverForWrite()->setCurve(std::move(resized), linesOf(run));
+    return ErrCode::ok;
+  }
+};
+
+class MoveBoundaryCurveStep : public MoveStairsCurveStep {
+  RUNTIME_CLASS(MoveBoundaryCurveStep, RegenStep)
+ public:
+  MoveBoundaryCurveStep(const RunMove& move, ElementId line, bool isLeft)
+      : MoveStairsCurveStep(move, line), m_isLeft(isLeft) {}
+
+ private:
+  void addParents(const Stairs_Legacy& stairs, Arr<Atom>& parents) const override {
+    MoveStairsCurveStep::addParents(stairs, parents);
+    parents.append(stairs.getTreadWidthAtom());
+  }
+
+  Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
+    if (!isTied(line)) return ErrCode::ok;
+    if (m_move.trf) return CDUtil::transformCurve(line, *m_move.trf, linesOf(run));
+    Owner<GCurve> curve = runCurve.offset(stairs.getTreadWidth() / (m_isLeft ? -2 : 2));
+    if (!curve || curve->isTooShort())
+      return postFailure(line, AscendraFailures::CannotOffsetBoundary), ErrCode::failed;
+    line.getCurveDriverForWrite()->setCurve(std::move(curve), linesOf(run));
+    return ErrCode::ok;
+  }
+
+  bool m_isLeft;
+};
+
+class MoveRiserCurveStep : public MoveStairsCurveStep {
+  RUNTIME_CLASS(MoveRiserCurveStep, RegenStep)
+ public:
+  using MoveStairsCurveStep::MoveStairsCurveStep;
+
+ private:
+  Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
+    // One that the user moved with the run line has come loose, and is there already.
+    if (m_move.trf) return isTied(line) ? CDUtil::transformCurve(line, *m_move.trf, linesOf(run)) : ErrCode::ok;
+    for (int position = 0; position < run.m_orderedRiserIds.count(); ++position)
+      if (run.m_orderedRiserIds[position] == line.getId()) {
+        const auto [left, right] = stairs.computeRiserEnds(position, run, runCurve);
+        line.getCurveDriverForWrite()->setCurve(makeOwner<GLine>(left, right), linesOf(run));
+      }
+    return ErrCode::ok;
+  }
+};
+
+// A riser that does not lie where its run puts it belongs to the run no more.
+class CheckRiserConstrainedStep : public RegenStep {
+  RUNTIME_CLASS(CheckRiserConstrainedStep, RegenStep)
+ public:
+  CheckRiserConstrainedStep(ElementId riser, ElementId runLine)
+      : RegenStep({LegacyStairsAtom::riserConstrained, riser}), m_runLine(runLine) {}
+
+  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
+    auto* line = as<CurveElem>(access.getElement(getAtom().id));
+    if (parents) {
+      appendCurveAtoms(getAtom().id, *parents);
+      if (as<CurveElem>(access.getElement(m_runLine))) appendCurveAtoms(m_runLine, *parents);
+    } else if (const Stairs_Legacy* stairs = findStairsOfLine(line); stairs && isOffItsPlace(*stairs, *line)) {
+      getStairsCurveDataForWrite(line)->releaseFromRuns();
+    }
+    return ErrCode::ok;
+  }
+
+ private:
+  bool isOffItsPlace(const Stairs_Legacy& stairs, const CurveElem& line) const {
+    const RunBoundaryInfo* run = stairs.getRunInfo(stairs.findRunIdx(m_runLine));
+    const GCurve* runCurve = findSketchCurve(stairs, m_runLine);
+    if (!run || !runCurve) return false;
+    const auto* riser = as<GLine>(line.getGeomCurve());
+    for (int position = 0; riser && position < run->m_orderedRiserIds.count(); ++position) {
+      if (run->m_orderedRiserIds[position] != line.getId()) continue;
+      const auto [left, right] = stairs.computeRiserEnds(position, *run, *runCurve);
+      if (vecDist(riser->getEnd(0), left) <= almostZero && vecDist(riser->getEnd(1), right) <= almostZero) return false;
+    }
+    return true;
+  }
+
+  ElementId m_runLine;
+};
+
+// Drags an end of a run line.
+class RunEndControl : public CurveElemEndControl {
+  RUNTIME_CLASS(RunEndControl, CurveElemEndControl)
+ public:
+  using CurveElemEndControl::CurveElemEndControl;
+
+  bool isVisible(const DBView& view) const {
+    const auto* line = as<CurveElem>(getElement());
+    XYZ normal;
+    return line && line->getPlaneNorm(normal) == ErrCode::ok &&
+           std::abs(vecDot(view.getLookingDirection(), normal)) > almostZero && getOwnerDBViewId() == view.getId();
+  }
+};
+
+bool offerStepsOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, RegenStepRepository& repository) {
+  const auto* runLine = stairs.getOther<CurveElem>(run.m_runId);
+  if (!runLine || !runLine->getGeomCurve()) return false;
+  bool taken = false;
+  const auto offer = [&](Owner<RegenStep> step) {
+    if (step->getAtom().id.isValid())
+      taken |= repository.addStep(std::move(step), stairs.getDocAccess()) == ErrCode::ok;
+  };
+  RunMove move{stairs.getId(), run.m_runId, {}};
+  if (const StairsCurveData* data = getStairsCurveData(runLine); data && data->getPreMoveCurve()) {
+    move.trf = findMoveOfRunLine(*data->getPreMoveCurve(), *runLine->getGeomCurve());
+    offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));
+  }
+  offer(makeOwner<MoveRunCurveStep>(move));
+  offer(makeOwner<MoveBoundaryCurveStep>(move, run.m_leftBdryId, true));
+  offer(makeOwner<MoveBoundaryCurveStep>(move, run.m_rightBdryId, false));
+  for (ElementId riser : run.m_orderedRiserIds) offer(makeOwner<MoveRiserCurveStep>(move, riser));
+  return taken;
+}
+
+}  // namespace
+
+RUNTIME_CLASS_TEST_ONLY(ClearPrevRunCurveStep)
+RUNTIME_CLASS_TEST_ONLY(MoveRunCurveStep)
+RUNTIME_CLASS_TEST_ONLY(MoveBoundaryCurveStep)
+RUNTIME_CLASS_TEST_ONLY(MoveRiserCurveStep)
+RUNTIME_CLASS_TEST_ONLY(CheckRiserConstrainedStep)
+RUNTIME_CLASS_IMPL(RunEndControl, 1)
+
+bool Stairs_Legacy::getConstraintStepsForced(const Atom& fired, RegenStepRepository& repository) {
+  const bool reachesAll = fired == getTreadWidthAtom() || fired == getTreadDepthAtom();
+  const bool isOfCurve = fired.kind == AtomKind::curve || fired.kind == AtomKind::curveEnd;
+  bool taken = false;
+  for (const RunBoundaryInfo& run : m_runBdryMap)
+    if (reachesAll || (isOfCurve && fired.id == run.m_runId)) taken |= offerStepsOfRun(*this, run, repository);
+  return taken;
+}
+
+// -- The data of a sketch line
+
+bool StairsCurveData::isAuxDataValidForUser(const Element* user, const Sketch*) const {
+  return as<StairsRunAndLanding>(user) || as<Stairs_Legacy>(user);
+}
+
+void StairsCurveData::preMoveNotify(CurveElem&, const GCurve& oldCurve, Element* user) {
+  // Of several moves before a regeneration the first one tells where the other lines of a run still lie.
+  if (!m_preMoveCurve || m_curveType != Run) setPreMoveCurve(&oldCurve);
+  if (const auto* stairs = as<Stairs_Legacy>(user); stairs && stairs->isSketchBeingEdited()) releaseFromRuns();
+}
+
+Err StairsCurveData::genericTrfUserDataImpl(CurveElem& element, const TrfInfo& info) {
+  const Stairs_Legacy* stairs = findStairsOfLine(&element);
+  bool mirrors = false;
+  if (stairs && stairs->isSketchBeingEdited() && info.getTrf() && info.getTrf()->isConformal(&mirrors) && mirrors)
+    releaseFromRuns();
+  return UserElemCurveData::genericTrfUserDataImpl(element, info);
+}
+
+bool StairsCurveData::allowRotate() const {
+  const Stairs_Legacy* stairs = findStairsOfLine(getElement());
+  return m_curveType != Run || (stairs && (!stairs->isSketchBeingEdited() || stairs->getNumRuns() == 1));
+}
+
+// The risers of older stairs hold on to the boundaries on which they end.
+UserElemCurveData::AutojoinType StairsCurveData::autojoinType() const {
+  return m_curveType == Riser && findStairsOfLine(getElement()) ? AutojoinType::AlsoInside : AutojoinType::AtEnds;
+}
+
+void StairsCurveData::createUserDataControls(const CurveElem& element, OwnerArr<Element>& controls) const {
+  const Stairs_Legacy* stairs = findStairsOfLine(&element);
+  if (m_curveType != Run || !stairs || !element.getGeomCurve() || (stairs->getNumRuns() < 2 && !stairs->isARamp()))
+    return;
+  for (int end : {0, 1}) controls.append(makeOwner<RunEndControl>(element.getDocAccess(), element.getId(), end));
+}
+
+void StairsCurveData::getDetermRegenSteps(const Element& element, OwnerArr<RegenStep>& steps) const {
+  if (m_curveType == Riser && m_runId[0].isValid() && findStairsOfLine(&element))
+    steps.append(makeOwner<CheckRiserConstrainedStep>(element.getId(), m_runId[0]));
+}
+
+void StairsCurveData::getAllAtoms(Arr<Atom>& atoms) const {
+  constexpr std::int64_t curveType = -1006100;
+  const ElementId id = getElement()->getId();
+  atoms.insert(atoms.end(), {{LegacyStairsAtom::preMoveCurve, id}, {AtomKind::parameter, id, curveType}});
+}

@@ -1,0 +1,189 @@
+#include "legacy/stairs/Stairs_LegacySketchHelper.h"
+
+#include "Tarvek/JournalData.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/SymbolIdMgr.h"
+#include "Velkin/Level.h"
+#include "Velkin/Sketch.h"
+#include "Velkin/SketchPlane.h"
+#include "frame/AscendraFailures.h"
+#include "frame/DefineFailure.h"
+#include "frame/TypeKind.h"
+#include "legacy/stairs/SketchLines.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/SketchBoundaries.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/type/StairsRailingAttr.h"
+#include "stairs/component/StairsCurveData.h"
+#include "stairs/element/StairsRailings.h"
+
+RUNTIME_CLASS_TEST_ONLY(Stairs_LegacySketchHelper)
+
+namespace {
+
+FailureRegistration defineSketchError(const FailureDefinitionId& id, const char* message, int number) {
+  return FailureDefining::define(id, FailureDefining::sketchError, message, number, FailureDefining::quitSketching());
+}
+
+const FailureRegistration failuresOfOpenSketch[] = {
+    defineSketchError(SketchFailures::StairClosedBoundaries, "String_Ascendra_ClosedBdrys", 6116),
+    defineSketchError(SketchFailures::StairNotEnoughRiserCurves, "String_Ascendra_NotEnoughRiserCurves", 6101),
+    defineSketchError(SketchFailures::StairOnlyOneConnectedBoundary, "String_Ascendra_OnlyOneConnectedBdry", 6106),
+    defineSketchError(SketchFailures::StairNotEnoughBoundaryCurves, "String_Ascendra_NotEnoughBdryCurves", 6099),
+    defineSketchError(SketchFailures::StairRiserDoesntIntersectBoundary, "String_Ascendra_RiserDoesntIntersectBdry",
+                      6089),
+    defineSketchError(SketchFailures::StairTooManyConnectedBoundaries, "String_Ascendra_TooManyConnectedBdrys", 6118)};
+
+JournalDataBool JournalDataDisableRailingPlaceOption("DisableRailingPlaceOption");
+
+// Joins the line to the first of the others with which it shares an end.
+void rejoinCurveEnds(CurveElem& line, int end, const Arr<CurveElem*>& others) {
+  for (CurveElem* other : others)
+    for (int otherEnd : {0, 1})
+      if (vecAlmostEqual(line.getGeomCurve()->getEnd(end), other->getGeomCurve()->getEnd(otherEnd))) {
+        if (!line.getCurveDriver()->isAttachedAtEndToOtherControl(end, other->getId(), otherEnd))
+          line.attachToElem(end, *other, otherEnd);
+        return;
+      }
+}
+
+// The second attempt, for boundaries that touch without being joined.
+SketchChains joinAndFindChains(Stairs_Legacy& stairs, const Arr<CurveElem*>& boundaries, bool rejoin) {
+  SketchChainOptions options{.orient = true};
+  if (rejoin) {
+    options.beforeJoint = rejoinCurveEnds;
+  } else {
+    Arr<ElementId> ids;
+    for (const CurveElem* line : boundaries) ids.append(line->getId());
+    autoJoin(stairs.getDocument(), true, ids);
+  }
+  return findSketchChains(stairs, SketchFailureSet::whileSketching(), options);
+}
+
+bool isFirstChainLeft(const SketchChains& sketch, int version, bool simpleTestFirst) {
+  const auto& [first, second] = sketch.chains;
+  std::optional<bool> isLeft;
+  if (simpleTestFirst || version < 4) isLeft = isLeadBoundaryLeftSimple(sketch.risers, first, second);
+  if (!isLeft && version >= 4) isLeft = determineIfLeadBoundaryIsLeftComplex(sketch.risers, first, second, true);
+  return isLeft.value_or(true);
+}
+
+// For runs whose boundaries were drawn anew, the other way.
+void reverseRunsIfOpposed(Stairs_Legacy& stairs) {
+  const RunBoundaryInfo& first = stairs.getRunArr().front();
+  const GCurve* runCurve = findSketchCurve(stairs, first.m_runId);
+  const GCurve* riser = first.m_orderedRiserIds.empty() ? nullptr : findSketchCurve(stairs, first.m_orderedRiserIds[0]);
+  if (!runCurve || !riser) return dbgWarn(__FILE__, __LINE__, "Did not find run curve elem");
+  const CurveMeetings meetings = intersectCurves(*riser, *runCurve);
+  if (!meetings.count()) return;
+  if (vecCross2d(riser->unitTangent(meetings.paramsA[0]), runCurve->unitTangent(meetings.paramsB[0])) >= 0) return;
+  std::ranges::reverse(stairs.getRunArrForWrite());
+  for (RunBoundaryInfo& run : stairs.getRunArrForWrite()) {
+    std::ranges::reverse(run.m_orderedRiserIds);
+    for (CurveElem* line : findSketchLines(stairs, {run.m_runId})) line->flipCurveWithJoins();
+  }
+}
+
+Err addFirstRailings(Stairs_Legacy& stairs) {
+  ADocument* document = stairs.getDocument();
+  ElementId typeId = getOrAssignRailingsTypeForStairs(document, stairs.isARamp());
+  if (typeId == RailingsTypeChoice::byDefault)
+    typeId = getSymbolIdMgr(document)->getDefaultElementTypeId(TypeKinds::railing.group);
+  if (!document->get<BaseRailingAttr>(typeId)) return stairs.setRailingsCreated(true), ErrCode::ok;
+  const auto placement = stairs.isARamp() || JournalDataDisableRailingPlaceOption.getValue().value_or(false)
+                             ? RailingPlacementPosition::Undefined
+                             : RailingPlacement::getDefaultPlacementPos();
+  for (bool left : {false, true})
+    if (!BaseRailing::createDefaultRailingFromStairs(document, stairs.getId(), typeId, left, left ? 0 : 1, placement)
+             .isValid())
+      return ErrCode::failed;
+  return ErrCode::ok;
+}
+
+}  // namespace
+
+SketchUpdate updateStairsFromSketch(Stairs_Legacy& stairs, const SketchUpdateOptions& options) {
+  if (std::ranges::any_of(stairs.getSketchLines(), [](CurveElem* line) { return !line->getGeomCurve()->isBound(); }))
+    return {SketchFailures::StairNotEnoughBoundaryCurves};
+  SketchChains sketch = findSketchChains(stairs, SketchFailureSet::whileSketching(), {.orient = true});
+  if (!sketch.failed && options.rejoin) return {};
+  if (sketch.failed && sketch.boundaries.count() > 1 && sketch.risers.count() > 1)
+    sketch = joinAndFindChains(stairs, sketch.boundaries, options.rejoin);
+  if (sketch.failed) return {sketch.failure};
+
+  const int version = stairs.getStairsVersion();
+  const bool leadIsLeft = isFirstChainLeft(sketch, version, options.simpleLeadTestFirst) != options.flipLead;
+  const Arr<BdryCurveInfo>&left = sketch.chains[!leadIsLeft], &right = sketch.chains[leadIsLeft];
+  const RiserOrientation risers = orientRiserCurves(sketch.risers, left, right, version >= 3);
+  if (risers.failingRiser.isValid())
+    return {SketchFailures::StairRiserDoesntIntersectBoundary, {GeomRef(risers.failingRiser)}};
+  if (risers.boundariesAreOpposed)
+    for (const BdryCurveInfo& boundary : sketch.chains[1])
+      stairs.getOther<CurveElem>(boundary.m_id)->flipCurveWithJoins();
+  if (stairs.getNumRuns() > 0 && !sketch.startsAtRun) reverseRunsIfOpposed(stairs);
+  stairs.setLeadBoundaryIsLeft(leadIsLeft);
+  stairs.getSketch()->markAtomTouched(AtomKind::sketch);
+
+  if (version >= 5 && !options.rejoin && sketch.hasClosedChain()) return {SketchFailures::StairClosedBoundaries};
+  return {.lastBoundaryIsOffLead = !std::ranges::count(left, sketch.boundaries.back()->getId(), &BdryCurveInfo::m_id)};
+}
+
+SketchHelper* Stairs_Legacy::getSketchHelper() { return keepHelper<Stairs_LegacySketchHelper>(); }
+
+Stairs_Legacy& Stairs_LegacySketchHelper::getStairs_Legacy() const {
+  return static_cast<Stairs_Legacy&>(*getElement());
+}
+
+ElementId Stairs_LegacySketchHelper::getSketchId(int) const { return getStairs_Legacy().getSketchId(); }
+
+ResourceId Stairs_LegacySketchHelper::getSketchBasedElementNameIDS() const {
+  return getStairs_Legacy().isARamp() ? ResourceId{"IDS_RAMP", 38655} : ResourceId{"IDS_STAIRS", 10235};
+}
+
+bool Stairs_LegacySketchHelper::allowSketchPlane(const Sketch&, PlaneValidator* validator) const {
+  if (validator) *validator = newAnyLevelPlaneValidator();
+  return true;
+}
+
+void Stairs_LegacySketchHelper::getSketchPlanePatchInfoImpl(int documentVersion, SketchPlanePatchInfo& info) const {
+  if (documentVersion < 1357) info.patchesPlane = true;
+}
+
+void Stairs_LegacySketchHelper::updateCurveAuxData(const UserElemCurveDataAccess& access) const {
+  const UserElemCurveData* data = access.getUserData();
+  if (!data || !data->isAuxDataValidForUser(getElement(), &access.getSketch()))
+    access.setUserData(makeOwner<StairsCurveData>(StairsCurveData::Riser, invalidElementId, invalidElementId));
+}
+
+TrueFalseMaybe::Enum Stairs_LegacySketchHelper::allowCurveType_SH_impl(ElementId, CurveType type, bool isBound,
+                                                                       ResourceId* message) const {
+  if (!isBound && message) *message = {"IDS_NO_FULL_CIRCLES", 40483};
+  if (isBound && type == CurveType{}) return TrueFalseMaybe::Maybe;
+  return isBound && (type == CurveType::Line || type == CurveType::Arc) ? TrueFalseMaybe::True : TrueFalseMaybe::False;
+}
+
+Err Stairs_LegacySketchHelper::updateForChangedSketch(ADocument*, Sketch*, Arr<GeomRef>* references,
+                                                      FailureDefinitionId* failure) {
+  Stairs_Legacy& stairs = getStairs_Legacy();
+  const SketchUpdate update = updateStairsFromSketch(stairs);
+  if (failure) *failure = update.failure;
+  if (references) references->insert(references->end(), update.references.begin(), update.references.end());
+  if (update.failure.isValid()) return ErrCode::failed;
+  stairs.getNumRisers(true);
+  return stairs.areRailingsCreated() ? ErrCode::ok : addFirstRailings(stairs);
+}
+
+void Stairs_LegacySketchHelper::updateForNewSketchPlane(ADocument* document, Sketch*, ElementId planeId) {
+  const auto* plane = document->get<SketchPlane>(planeId);
+  if (!plane) return;
+  const auto* level = as<Level>(plane->getRefElem_());
+  if (!level) dbgWarn(__FILE__, __LINE__, "Sketch plane is not on a level");
+  const Level* above = level ? Level::nextLevel(*level) : nullptr;
+  getStairs_Legacy().setBottomId(plane->getRefElemId_());
+  getStairs_Legacy().setTopId(above ? above->getId() : invalidElementId);
+}
+
+Err Stairs_LegacySketchHelper::getUserParents(Arr<Atom>& parents) const {
+  parents.append(getStairs_Legacy().getTreadWidthAtom());
+  return ErrCode::ok;
+}

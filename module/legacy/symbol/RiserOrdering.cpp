@@ -1,0 +1,236 @@
+// The sketch becomes the symbol's two boundaries and its ordered risers.
+#include "Tarvek/Vectors.h"
+#include "Velkin/Sketch.h"
+#include "curves/CurveHistTypes.h"
+#include "curves/GeneratedIds.h"
+#include "frame/AscendraFailures.h"
+#include "frame/Warn.h"
+#include "layout/TreadRunRecords.h"
+#include "legacy/stairs/SketchLines.h"
+#include "legacy/stairs/StairsAttributes.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/SketchBoundaries.h"
+#include "legacy/symbol/StairsSym_Legacy.h"
+#include "legacy/symbol/TreadLoops.h"
+#include "stairs/component/RiserMeetings.h"
+#include "stairs/component/StairsCurveData.h"
+
+namespace {
+
+struct RiserEnd {
+  int index = -1;
+  double onRiser = 0, onBoundary = 0;
+};
+
+int findBoundaryRecord(const Arr<BdryCurveInfo>& boundary, ElementId line) {
+  const auto found = std::ranges::find(boundary, line, &BdryCurveInfo::m_id);
+  return found == boundary.end() ? -1 : static_cast<int>(found - boundary.begin());
+}
+
+// Tells risers apart that leave one point of a boundary. The sign is 1 on the left and -1 on the right.
+double computeRiserBoundaryAngle(const Arr<BdryCurveInfo>& boundary, const RiserEnd& at, const GCurve& riser,
+                                 double sign) {
+  const auto curveOf = [&](int i) -> const GCurve& { return *boundary[static_cast<std::size_t>(i)].m_pCurve; };
+  const GCurve& curve = curveOf(at.index);
+  const double tolerance = vertexTolerance / std::max(vecLength(curve.firstDerivative(at.onBoundary)), almostZero);
+  const auto isAt = [&](int end) { return std::abs(at.onBoundary - curve.getEndParam(end)) < tolerance; };
+  XYZ along = curve.unitTangent(at.onBoundary);
+  if (at.index == boundary.count() - 1 && isAt(0))
+    along = -along;
+  else if (at.index > 0 && isAt(1))
+    along = asUnitOrZero(along + curveOf(at.index - 1).unitTangent(0, true)) * sign;
+  else if (isAt(0))
+    along = asUnitOrZero(along + curveOf(at.index + 1).unitTangent(1, true)) * sign;
+  const XYZ across = riser.unitTangent(at.onRiser);
+  return sign * std::atan2(sign * vecDot(vecCross(zAxis, along), across), sign * vecDot(along, across));
+}
+
+// A line that has these ends already stays untouched.
+void trimRiserLine(CurveElem& line, double start, double end) {
+  const auto [low, high] = line.getGeomCurve()->getEndParams();
+  if (std::abs(start - low) <= almostZero && std::abs(end - high) <= almostZero) return;
+  Owner<GCurve> trimmed = line.getGeomCurve()->copy();
+  if (trimmed->boundCurve_(start, end) == ErrCode::ok) line.getCurveDriverForWrite()->setCurve(std::move(trimmed));
+}
+
+// Finds the place of each riser between the boundaries.
+class RiserPlacer {
+ public:
+  RiserPlacer(StairsSym_Legacy& symbol, FailureDefinitionId& failure, ElementIdSet& failing)
+      : m_symbol(symbol), m_stairs(*symbol.getStairs()), m_failure(failure), m_failing(failing) {}
+
+  Err add(CurveElem& line) {
+    std::optional<RiserEnds> ends = findEnds(line);
+    if (ends && !runsToTheRight(*ends)) {
+      line.flipCurveWithJoins();
+      ends = findEnds(line);
+    }
+    if (!ends) return refuseMiss(line);
+    if (!runsToTheRight(*ends)) return ErrCode::failed;
+    trimRiserLine(line, (*ends)[0].onRiser, (*ends)[1].onRiser);
+    return insert(*ends, line, line, nullptr);
+  }
+
+  Err add(const MultiSegmentCurve& chain) {
+    CurveElem& first = *m_stairs.getOther<CurveElem>(chain.m_segmentCurve.front().m_segId);
+    CurveElem& last = *m_stairs.getOther<CurveElem>(chain.m_segmentCurve.back().m_segId);
+    const auto left = meet(first, m_symbol.getLeftBdry()), right = meet(last, m_symbol.getRightBdry());
+    if (!left || !right) return refuseMiss(left ? last : first);
+    trimRiserLine(first, left->onRiser, first.getGeomCurve()->getEndParam(1));
+    trimRiserLine(last, last.getGeomCurve()->getEndParam(0), right->onRiser);
+    return insert({*left, *right}, first, last, &chain);
+  }
+
+ private:
+  using RiserEnds = std::array<RiserEnd, 2>;  // left and right
+
+  static bool runsToTheRight(const RiserEnds& ends) { return ends[0].onRiser <= ends[1].onRiser - almostZero; }
+
+  // With an index, only that curve of the boundary counts.
+  std::optional<RiserEnd> meet(const CurveElem& line, const Arr<BdryCurveInfo>& boundary, int only = -1) const {
+    Arr<BdryCurveInfo> one;
+    if (only >= 0) one.append(boundary[static_cast<std::size_t>(only)]);
+    RiserEnd end;
+    if (StairsRailingGRepConstructionUtils::intersectRiserWithBoundaries(
+            line.getGeomCurve(), only >= 0 ? one : boundary, {}, &end.index, nullptr, &end.onRiser, nullptr,
+            &end.onBoundary, nullptr, false, m_stairs.getStairsVersion() > 2))
+      return {};
+    if (only >= 0) end.index = only;
+    BdryCurveInfo::normalizeParam(end.onBoundary, boundary[static_cast<std::size_t>(end.index)]);
+    return end;
+  }
+
+  // The riser of a run is first tried on the sides of that run.
+  std::optional<RiserEnds> findEnds(const CurveElem& line) const {
+    const Arr<BdryCurveInfo>&leftSide = m_symbol.getLeftBdry(), &rightSide = m_symbol.getRightBdry();
+    const auto between = [&](int leftIndex, int rightIndex) {
+      const auto left = meet(line, leftSide, leftIndex), right = meet(line, rightSide, rightIndex);
+      return left && right ? std::optional(RiserEnds{*left, *right}) : std::nullopt;
+    };
+    const auto* data = as<StairsCurveData>(line.getUserData());
+    for (const RunBoundaryInfo& run : m_stairs.getRunArr())
+      if (data && run.m_runId == data->getRunId(0))
+        if (const auto ends = between(findBoundaryRecord(leftSide, run.m_leftBdryId),
+                                      findBoundaryRecord(rightSide, run.m_rightBdryId)))
+          return ends;
+    return between(-1, -1);
+  }
+
+  Err refuseMiss(const CurveElem& line) {
+    m_failure = SketchFailures::StairRiserDoesntIntersectBoundaryError;
+    m_failing.insert(line.getId());
+    return ErrCode::failed;
+  }
+
+  Err insert(const RiserEnds& ends, const CurveElem& first, const CurveElem& last, const MultiSegmentCurve* chain) {
+    const auto& [left, right] = ends;
+    const IntStairInfo riser(left.index, right.index, left.onBoundary, right.onBoundary,
+                             computeRiserBoundaryAngle(m_symbol.getLeftBdry(), left, *first.getGeomCurve(), 1),
+                             computeRiserBoundaryAngle(m_symbol.getRightBdry(), right, *last.getGeomCurve(), -1),
+                             chain ? chain->m_pChordCurve.get() : first.getGeomCurve(), first.getId(), chain, -1);
+    const auto [position, isNew] = IntStairInfo::insertIntoSet(m_symbol.getOrderedStairsForWrite(), riser);
+    if (isNew) return ErrCode::ok;
+    m_failure = AscendraFailures::RisersAtSameLocation;
+    for (const IntStairInfo* twin : {&riser, &m_symbol.getOrderedStairs()[position]})
+      for (ElementId id : getRiserLineIds(*twin)) m_failing.insert(id);
+    return ErrCode::failed;
+  }
+
+  StairsSym_Legacy& m_symbol;
+  const Stairs_Legacy& m_stairs;
+  FailureDefinitionId& m_failure;
+  ElementIdSet& m_failing;
+};
+
+// `part` is the segment of a riser, or the side of a boundary.
+void tagSketchLine(CurveElem* line, int number, bool isRiser, int part) {
+  const auto* data = line ? as<StairsCurveData>(line->getUserData()) : nullptr;
+  if (!data || (data->getRiserNum() == number && data->getCurveOrientation() == isRiser &&
+                (isRiser ? data->getRiserSegmentNum() : data->getBoundarySide()) == part))
+    return;
+  auto& changed = static_cast<StairsCurveData&>(*line->getUserDataForWrite());
+  changed.setRiserNum(number);
+  changed.setCurveOrientation(isRiser);
+  if (isRiser)
+    changed.setRiserSegmentNum(part);
+  else
+    changed.setBoundarySide(part != 0);
+}
+
+}  // namespace
+
+Err StairsSym_Legacy::createStairsIntAndBdryInfo(FailureDefinitionId* failure, ElementIdSet* failing) {
+  const Stairs_Legacy* stairs = getStairs();
+  if (!stairs) return warnAnd("no stairs?");
+  if (!stairs->getSketch()) return warnAnd("no sketch?");
+  const SketchFailureSet failures = SketchFailureSet::whileRegenerating();
+  SketchChains sketch = findSketchChains(*stairs, failures);
+  if (sketch.failed || (stairs->getStairsVersion() >= 5 && sketch.hasClosedChain())) {
+    *failure = sketch.failed ? sketch.failure : failures.closedBoundary;
+    for (ElementId id : sketch.failing) failing->insert(id);
+    return ErrCode::failed;
+  }
+  preTouchElement();
+  m_leftBdry = std::move(sketch.chains[!stairs->isLeadBoundaryLeft()]);
+  m_rightBdry = std::move(sketch.chains[stairs->isLeadBoundaryLeft()]);
+
+  Arr<MultiSegmentCurve> chains;
+  buildMultiSegmentRisers(getDocAccess(), sketch.risers, chains);
+  m_orderedRisers.clear();
+  RiserPlacer placer(*this, *failure, *failing);
+  for (CurveElem* line : sketch.risers)
+    if (const Err err = placer.add(*line)) return err;
+  for (const MultiSegmentCurve& chain : chains)
+    if (const Err err = placer.add(chain)) return err;
+  tagSketchLines();
+  m_botRiserSegIds = getRiserLineIds(m_orderedRisers[0]);
+  m_topRiserSegIds = getRiserLineIds(m_orderedRisers[m_orderedRisers.count() - 1]);
+  return ErrCode::ok;
+}
+
+void StairsSym_Legacy::tagSketchLines() {
+  for (int i = 0; i < m_orderedRisers.count(); ++i) {
+    int segment = m_orderedRisers[i].m_pMultiSegRiser ? 0 : -1;
+    for (ElementId id : getRiserLineIds(m_orderedRisers[i])) tagSketchLine(getOther<CurveElem>(id), i, true, segment++);
+  }
+  for (const int side : {0, 1})
+    for (int i = 0; const BdryCurveInfo& record : side ? m_rightBdry : m_leftBdry)
+      tagSketchLine(getOther<CurveElem>(record.m_id), i++, false, side);
+}
+
+Err StairsSym_Legacy::createStairsTreadRunInfo() {
+  const StairsAttributes* type = getStairsAttributes();
+  if (!type) return warnAnd("StairsTreadRunInfo is only for stair but not ramp");
+  const Stairs_Legacy& stairs = *getStairs();
+  const TreadRunSource source{.risers = m_orderedRisers,
+                              .leftBdry = m_leftBdry,
+                              .rightBdry = m_rightBdry,
+                              .heightAtRiser = [&](int riser) { return stairs.getHeightAtRiserNew(riser); },
+                              .treadDepth = stairs.getTreadDepth(),
+                              .riserHeight = stairs.getRiserHeight(),
+                              .spiral = type->allowHelicalBottom(),
+                              .stairsVersion = getStairsVersion()};
+  return computeTreadRunRecords(getDocAccess(), source, forWrite(m_stairsTreadInfoArr), m_stairsRunInfoArr);
+}
+
+const IntStairInfo* StairsSym_Legacy::getRiserByNum(int position) const {
+  return position >= 0 && position < m_orderedRisers.count() ? &m_orderedRisers[position] : nullptr;
+}
+
+StairsLoopCurveType StairsSym_Legacy::getTreadLoopCurveType(CurveId curveId, int tread) const {
+  using enum StairsLoopCurveType;
+  const GeomGenerator* generator = getCurGeomGenerator();
+  if (!generator) return warnAnd("No GeomGenerator.", None);
+  CurveHist key;
+  if (generator->getCurveHistForId(static_cast<int>(curveId), key) ||
+      (key.type != CurveHistType::treadOutline && key.type != CurveHistType::fillerOutline))
+    return None;
+  const Sketch* sketch = getStairs() ? getStairs()->getSketch() : nullptr;
+  const ElementId line = sketch ? sketch->getCurveElementIdFromTag(key.first) : invalidElementId;
+  if (findBoundaryRecord(m_leftBdry, line) >= 0) return Left;
+  if (findBoundaryRecord(m_rightBdry, line) >= 0) return Right;
+  const auto isPartOf = [&](const IntStairInfo* riser) {
+    return riser && std::ranges::count(getRiserLineIds(*riser), line) > 0;
+  };
+  return isPartOf(getRiserByNum(tread)) ? FrontRiser : isPartOf(getRiserByNum(tread + 1)) ? BackRiser : None;
+}

@@ -1,0 +1,102 @@
+#include "legacy/symbol/SketchBoundaries.h"
+
+#include "Tarvek/Vectors.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
+#include "frame/AscendraFailures.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "stairs/component/StairsCurveData.h"
+
+namespace {
+
+void addBoundaryRecord(const CurveElem& line, Arr<BdryCurveInfo>& chain, bool atBack) {
+  BdryCurveInfo record;
+  record.setCurve(*line.getGeomCurve());
+  record.m_id = line.getId();
+  chain.insertAt(atBack ? chain.size() : 0, std::move(record));
+}
+
+// Takes the line at `start` out of the list, and all that hang on it.
+Arr<BdryCurveInfo> chainBoundaryCurves(Arr<CurveElem*>& lines, std::size_t start, bool endsOnly,
+                                       const SketchChainOptions& options) {
+  Arr<BdryCurveInfo> chain;
+  CurveElem* first = lines[start];
+  lines.removeAt(start);
+  addBoundaryRecord(*first, chain, true);
+  for (const int end : {0, 1})
+    for (CurveElem* line = first; !lines.empty();) {
+      if (options.beforeJoint) options.beforeJoint(*line, end, lines);
+      const Arr<EndInfo> joint = line->getCurveDriver()->getElemsAtControlJoin(end);
+      auto joined = joint.end();
+      const auto next = std::ranges::find_if(lines, [&](const CurveElem* other) {
+        joined = std::ranges::find(joint, other->getId(), &EndInfo::id);
+        return joined != joint.end() && !(endsOnly && joined->end == EndInfo::inside);
+      });
+      if (next == lines.end()) break;
+      line = *next;
+      lines.erase(next);
+      if (options.orient && joined->end == end) line->flipCurveWithJoins();
+      addBoundaryRecord(*line, chain, end == 0);
+    }
+  return chain;
+}
+
+void sortSketchLines(const Sketch& sketch, SketchChains& found) {
+  for (ElementId id : sketch.getAllElements()) {
+    auto* line = sketch.getOther<CurveElem>(id);
+    if (!line || !line->getGeomCurve()) continue;
+    const int type = StairsCurveData::getStairsCurveType(*line);
+    if (type == StairsCurveData::Boundary) found.boundaries.append(line);
+    if (type == StairsCurveData::Riser) found.risers.append(line);
+  }
+}
+
+}  // namespace
+
+SketchFailureSet SketchFailureSet::whileSketching() {
+  using namespace SketchFailures;
+  return {StairNotEnoughBoundaryCurves, StairOnlyOneConnectedBoundary, StairNotEnoughRiserCurves,
+          StairTooManyConnectedBoundaries, StairClosedBoundaries};
+}
+
+SketchFailureSet SketchFailureSet::whileRegenerating() {
+  using namespace SketchFailures;
+  return {StairNotEnoughBoundaryCurvesError, StairOnlyOneConnectedBoundaryError, StairNotEnoughRiserCurvesError,
+          StairTooManyConnectedBoundariesError, StairClosedBoundariesError};
+}
+
+bool SketchChains::hasClosedChain() const {
+  return std::ranges::any_of(chains, [](const Arr<BdryCurveInfo>& chain) {
+    return !chain.empty() && vecDist(chain.back().m_pCurve->getEnd(0), chain.front().m_pCurve->getEnd(1)) <= almostZero;
+  });
+}
+
+SketchChains findSketchChains(const Stairs_Legacy& stairs, const SketchFailureSet& failures,
+                              const SketchChainOptions& options) {
+  SketchChains found;
+  const auto fail = [&](const FailureDefinitionId& failure, const Arr<CurveElem*>& lines) {
+    found.failed = true;
+    found.failure = failure;
+    for (const CurveElem* line : lines) found.failing.insert(line->getId());
+    return std::move(found);
+  };
+  if (const Sketch* sketch = stairs.getSketch()) sortSketchLines(*sketch, found);
+  if (found.boundaries.empty()) return fail(failures.noBoundary, {});
+  if (found.boundaries.size() == 1) return fail(failures.oneBoundary, found.boundaries);
+  if (found.risers.size() < 2) return fail(failures.tooFewRisers, found.risers);
+
+  Arr<CurveElem*> remaining = found.boundaries;
+  const auto ofRun = std::ranges::find_if(remaining, [&](const CurveElem* line) {
+    return std::ranges::any_of(stairs.getRunArr(), [&](const RunBoundaryInfo& run) {
+      return run.m_leftBdryId == line->getId() || run.m_rightBdryId == line->getId();
+    });
+  });
+  found.startsAtRun = ofRun != remaining.end();
+  const bool endsOnly = stairs.getStairsVersion() >= 7;
+  const auto start = static_cast<std::size_t>(found.startsAtRun ? ofRun - remaining.begin() : 0);
+  found.chains[0] = chainBoundaryCurves(remaining, start, endsOnly, options);
+  if (remaining.empty()) return fail(failures.oneBoundary, found.boundaries);
+  found.chains[1] = chainBoundaryCurves(remaining, 0, endsOnly, options);
+  if (!remaining.empty()) return fail(failures.tooManyBoundaries, remaining);
+  return found;
+}

@@ -1,0 +1,203 @@
+// The underside of a monolithic sketched stairs: one piece of the cutter for each run record.
+#include "curves/CurveHistTypes.h"
+#include "curves/CurveLoopUtils.h"
+#include "legacy/stairs/StairsAttributes.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/StairsSym_Legacy.h"
+#include "legacy/symbol/SymbolKeys.h"
+#include "legacy/symbol/TreadLoops.h"
+#include "sweep/TrimPlanes.h"
+#include "sweep/tread/CutterPieces.h"
+
+namespace {
+
+bool isFlatRecord(const StairsRunInfo* run) { return run && run->m_runType == StairsRunInfoType::Flat; }
+bool isSpiralRecord(const StairsRunInfo* run) { return run && run->m_runType == StairsRunInfoType::Spiral; }
+
+class RunCutter {
+ public:
+  RunCutter(const StairsSym_Legacy& symbol, const SolidBuild& build, int index)
+      : m_symbol(symbol),
+        m_stairs(*symbol.getStairs()),
+        m_type(*symbol.getStairsAttributes()),
+        m_style{build, index, m_type.getBodyMaterialId()},
+        m_run(*recordAt(index)),
+        m_before(m_run.m_firstRiser > 0 ? recordAt(index - 1) : nullptr),
+        m_after(recordAt(index + 1)),
+        m_underside{[&symbol](double slope) { return symbol.getRunCarriageHeightAdjusted(slope); },
+                    m_stairs.getTreadThickness(), m_stairs.getRiserHeight(),
+                    StairsRailingGRepConstructionUtils::getMaxEnvelopeRatio(symbol.getStairsRunInfos(),
+                                                                            symbol.getStairsVersion())} {}
+
+  Owner<Geometry> createRunCutterGeom() const {
+    return isFlatRecord(&m_run) ? makeLanding() : isSpiralRecord(&m_run) ? makeSpiral() : makeStraight();
+  }
+
+ private:
+  const StairsRunInfo* recordAt(int index) const {
+    const OwnerArr<StairsRunInfo>& runs = m_symbol.getStairsRunInfos();
+    return runs.isValidIndex(index) ? runs[static_cast<std::size_t>(index)].get() : nullptr;
+  }
+  bool endsFlush() const { return m_symbol.getStairsVersion() >= 7; }
+
+  double getLandingUndersideElevation(const StairsRunInfo& landing) const {
+    return landing.m_origin.z - m_stairs.getTreadThickness() - m_type.getLandingCarriage();
+  }
+
+  double getRunUndersideDistanceAtHeight(const StairsRunInfo& run, bool fromEnd, double elevation) const {
+    const double first = m_stairs.getHeightAtRiserNew(run.m_firstRiser);
+    const double rise = fromEnd ? m_stairs.getHeightAtRiserNew(run.m_lastRiser) - first : 0;
+    return m_underside.reachDistance(run, (isSpiralRecord(&run) ? first : run.m_origin.z) + rise, elevation);
+  }
+
+  // Across a spiral where its underside has the elevation; the normal points away from the run.
+  Plane makeRunUndersideEndPlane(const StairsRunInfo& spiral, bool atEnd, double elevation) const {
+    const double sense = spiral.m_flipped ? -1 : 1;
+    const double turn =
+        getRunUndersideDistanceAtHeight(spiral, atEnd, elevation) * getMeanHelixSlope(spiral) / spiral.m_slope;
+    const double angle =
+        (atEnd != spiral.m_flipped ? spiral.m_bndBox.getMax() : spiral.m_bndBox.getMin()).v + sense * turn;
+    return {spiral.m_origin, XYZ(-std::sin(angle), std::cos(angle), 0) * (atEnd ? sense : -sense)};
+  }
+
+  // By which a climbing piece is longer than its record: its underside ends on that of a landing.
+  double frontOffset() const {
+    return isFlatRecord(m_before)
+               ? -getRunUndersideDistanceAtHeight(m_run, false, getLandingUndersideElevation(*m_before))
+               : 0;
+  }
+  double backOffset() const {
+    if (isFlatRecord(m_after))
+      return getRunUndersideDistanceAtHeight(m_run, true, getLandingUndersideElevation(*m_after));
+    return m_after && endsFlush() ? 0 : m_symbol.getTreadRearOffset();
+  }
+
+  // Of a piece whose underside lies that far below the treads.
+  double heightOver(double drop) const {
+    return std::max(4 * m_stairs.getRiserHeight(), drop + m_stairs.getRiserHeight());
+  }
+
+  Owner<CurveLoop> makeOutline(int firstRiser, int lastRiser, double front, double back) const {
+    const IntStairInfo *first = m_symbol.getRiserByNum(firstRiser), *last = m_symbol.getRiserByNum(lastRiser);
+    auto outline = makeOwner<CurveLoop>();
+    if (!first || !last ||
+        StairsRailingGRepConstructionUtils::makeTrimmedTreadLoop(
+            m_symbol.getDocAccess(), m_style.build.generator, *outline, *first, *last, {front, back},
+            CurveHistType::cutterOutline, m_run.m_firstRiser, m_symbol.getLeftBdry(), m_symbol.getRightBdry()))
+      return nullptr;
+    return outline;
+  }
+
+  Owner<Geometry> makeLanding() const {
+    const double bottom = getLandingUndersideElevation(m_run);
+    int first = m_run.m_firstRiser, last = m_run.m_lastRiser;
+    double front = m_before ? -getRunUndersideDistanceAtHeight(*m_before, true, bottom) : 0;
+    double back = !m_after                ? m_symbol.getTreadRearOffset()
+                  : isFlatRecord(m_after) ? m_type.getLandingsOverlap()
+                                          : getRunUndersideDistanceAtHeight(*m_after, false, bottom);
+    // Under a spiral it takes a whole tread more, and is cut back.
+    if (isSpiralRecord(m_before)) first -= std::exchange(front, 0) > 0;
+    if (isSpiralRecord(m_after)) last += std::exchange(back, 0) > 0;
+    const auto extrude = [&](const Owner<CurveLoop>& outline) {
+      return outline ? makeFlatCutterPiece(*outline, bottom, heightOver(m_run.m_origin.z - bottom), m_style) : nullptr;
+    };
+    Owner<Geometry> block = extrude(makeOutline(first, last, front, back));
+    // The underside of a run reaches across the whole landing: the two overlap.
+    if (!block) block = extrude(makeOutline(first, last, std::max(front, 0.), std::max(back, 0.)));
+    for (const bool isBefore : {false, true})
+      if (const StairsRunInfo* spiral = isBefore ? m_before : m_after;
+          block && isSpiralRecord(spiral) && std::abs(spiral->m_slope) > almostZero) {
+        const FaceHist key{SymbolKey::landingEnd, m_style.index, isBefore};
+        if (StairsStringerRailUtil::cutGeometryWithPlane(*block, makeRunUndersideEndPlane(*spiral, isBefore, bottom),
+                                                         invalidElementId, m_style.material, &key))
+          return nullptr;
+      }
+    return block;
+  }
+
+  Owner<Geometry> makeStraight() const {
+    const Owner<CurveLoop> outline = makeOutline(m_run.m_firstRiser, m_run.m_lastRiser, frontOffset(), backOffset());
+    const double drop = m_underside.drop(m_run.m_slope);
+    return outline
+               ? makePlanarCutterPiece(*outline, m_run.m_origin - zAxis * drop, m_run.m_norm, heightOver(drop), m_style)
+               : nullptr;
+  }
+
+  // Wider than the treads and those next to them, where the outline of the run will cut it back.
+  Interval findSpiralRadii() const {
+    double inner = m_run.m_bndBox.getMin().u, outer = m_run.m_bndBox.getMax().u;
+    if (endsFlush()) {
+      const int top = m_symbol.getOrderedStairs().count() - 1;
+      if (const auto outline =
+              makeOutline(std::max(m_run.m_firstRiser - 1, 0), std::min(m_run.m_lastRiser + 1, top), 0, 0))
+        outer = getMaxDistanceFromPointToCurveLoop(*outline, m_run.m_origin, outer);
+      inner -= leastHelixRadius;
+      outer += leastHelixRadius;
+    }
+    return {std::max(inner, leastHelixRadius), outer};
+  }
+
+  Owner<Geometry> makeSpiral() const {
+    constexpr double freeEndGrowth = 0.2;  // radians
+    const Interval radii = findSpiralRadii();
+    const double middle = (radii.start + radii.end) / 2, front = frontOffset(), back = backOffset();
+    const double drop = m_underside.helixDrop(m_run.m_slope / middle);
+    double atMin = front / middle + (m_style.index == 0 && endsFlush() ? freeEndGrowth : 0);
+    double atMax = back / middle + (!m_after && endsFlush() ? freeEndGrowth : 0);
+    if (m_run.m_flipped) std::swap(atMin, atMax);
+    Owner<Geometry> slab =
+        makeHelixCutterPiece({.centre = atHeight(m_run.m_origin, m_run.m_zeroHeight),
+                              .radii = radii,
+                              .angles = {m_run.m_bndBox.getMin().v - atMin, m_run.m_bndBox.getMax().v + atMax},
+                              .heights = {-drop, heightOver(drop) - drop},
+                              .rise = m_run.m_flipped ? -m_run.m_slope : m_run.m_slope},
+                             m_style);
+    if (!slab || !endsFlush()) return slab;
+
+    const double bottom = m_stairs.getMinHeight() - m_stairs.getHeight();
+    const double top = m_stairs.getHeightAtRiserNew(m_run.m_lastRiser) + 4 * m_stairs.getRiserHeight();
+    // At the outer side the slab reaches further than in the middle, but a riser that is moved too far misses a tight
+    // inner boundary.
+    for (const double factor : {3.5, 2., 1.}) {
+      const auto outline = makeOutline(m_run.m_firstRiser, m_run.m_lastRiser, front > 0 ? factor * front : front,
+                                       isFlatRecord(m_after) && back > 0 ? factor * back : back);
+      if (Owner<Geometry> prism = outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, m_style) : nullptr)
+        return booleanSolidsAbsorbSecondOperand(*slab, *prism, BooleanKind::Common) ? nullptr : std::move(slab);
+    }
+    return nullptr;
+  }
+
+  const StairsSym_Legacy& m_symbol;
+  const Stairs_Legacy& m_stairs;
+  const StairsAttributes& m_type;
+  const CutterPieceStyle m_style;
+  const StairsRunInfo& m_run;
+  const StairsRunInfo *m_before, *m_after;
+  const Underside m_underside;
+};
+
+// A run without a piece is left out, with a warning.
+Err createStairsCutterGeom(const StairsSym_Legacy& symbol, const SolidBuild& build, Geometry& cutter) {
+  for (int i = 0; i < symbol.getStairsRunInfos().count(); ++i) {
+    Owner<Geometry> piece = RunCutter(symbol, build, i).createRunCutterGeom();
+    if (!piece)
+      build.warn(SolidWarning::monolithicFiller);
+    else if (const Err err = booleanSolidsAbsorbSecondOperand(cutter, *piece, BooleanKind::Union))
+      return err;
+  }
+  return ErrCode::ok;
+}
+
+}  // namespace
+
+Err StairsSym_Legacy::trimMonolithicBody(const SolidBuild& build, Geometry& fillers) const {
+  const StairsAttributes& type = *getStairsAttributes();
+  Owner<Geometry> cutter = build.newGeometry();
+  if (cutGeometryByHorizontalPlane(fillers, getStairs()->getMinHeight() + type.getBottomCutPlaneOffset(),
+                                   type.getBodyMaterialId(), -1, 0) ||
+      createStairsCutterGeom(*this, build, *cutter) ||
+      booleanSolidsAbsorbSecondOperand(fillers, *cutter, BooleanKind::Common))
+    return ErrCode::failed;
+  hideTangentEdges(fillers);
+  return ErrCode::ok;
+}

@@ -1,0 +1,366 @@
+#include "Lumora/GRep.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/HeightHelper.h"
+#include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/SketchHelper.h"
+#include "curves/CurveMeasures.h"
+#include "fixtures/OlderStairs.h"
+#include "fixtures/Railings.h"
+#include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
+#include "legacy/stairs/SketchLines.h"
+#include "railing/host/StairsRailingElevationEngine.h"
+#include "railing/host/StairsRailingHostHelper.h"
+
+namespace {
+
+class OlderStairs : public OlderStairsTest {
+ protected:
+  // In walking order, each from left to right: "0,1.5>0,-1.5 ...".
+  std::string risers(std::initializer_list<int> positions) const {
+    std::string text;
+    for (int position : positions) {
+      const IntStairInfo* riser = symbol().getRiserByNum(position);
+      text += (text.empty() ? "" : " ") + (riser ? inPlan(*riser->m_pRiserCurve) : "none");
+    }
+    return text;
+  }
+  static std::string inPlan(const GCurve& curve) {
+    const auto [p, q] = curve.getEnds();
+    const auto r = [](double value) { return std::round(value * 1000) / 1000 + 0.; };
+    return AString::format("%g,%g>%g,%g", r(p.x), r(p.y), r(q.x), r(q.y)).utf8();
+  }
+  int riserCount() const { return symbol().getOrderedStairs().count(); }
+  int number(std::int64_t id) const { return stairs().getParameterValue(ElementId(id))->asInteger(); }
+  void set(std::int64_t id, double value) { stairs().setParameterValue(ElementId(id), DoubleParameterValue(value)); }
+  CurveElem& line(ElementId id) const { return *document.get<CurveElem>(id); }
+  bool risersAreTied() const {
+    return std::ranges::all_of(stairs().getSketchLines(StairsCurveData::Riser),
+                               [](CurveElem* riser) { return getStairsCurveData(riser)->getRunId(0).isValid(); });
+  }
+  void transform(ElementId id, const Trf& trf) {
+    ASSERT_EQ(transformElements(document, {id}, trf), ErrCode::ok);
+    regenerate();
+  }
+};
+
+Trf turn(const XYZ& about, double angle) {
+  Trf trf;
+  trf.setToRotationAtPoint(about, zAxis, angle);
+  return trf;
+}
+
+TEST_F(OlderStairs, IsMadeFromARunLine) {
+  drawStraight();
+  finish();
+  EXPECT_EQ(risers({0, 7, 8}), "0,1.5>0,-1.5 7,1.5>7,-1.5 none");
+  EXPECT_EQ(number(StairsParameter::actualNumberOfRisers), 8);
+  EXPECT_EQ(number(LegacyStairsParameter::desiredNumberOfRisers), 8);
+  EXPECT_DOUBLE_EQ(stairs().getHeightAtRiserNew(7), 4);
+  EXPECT_FALSE(symbol().stairsIncomplete());
+  EXPECT_TRUE(risersAreTied());
+  EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+
+  const auto loaded = ADocument::fromBytes(document.toBytes());
+  EXPECT_EQ(loaded->get<Stairs_Legacy>(stairsId)->getNumRisers(false), 9);
+  EXPECT_TRUE(storedForm(*loaded) == storedForm(document));
+}
+
+TEST_F(OlderStairs, IsMadeFromLinesThatRunAnyWay) {
+  sketch().boundary({3, 0, 0}, {7, 0, 0});
+  sketch().boundary({7, 3, 0}, {0, 3, 0});
+  sketch().boundary({3, 0, 0}, {0, 0, 0});
+  for (double x : {5, 0, 1, 2, 3, 6, 7})
+    x == 1 ? sketch().riser({x, 4, 0}, {x, -1, 0}) : sketch().riser({x, 0, 0}, {x, 3, 0});
+  sketch().riser({4.2, 1, 0}, {4.2, 2, 0});
+  sketch().riser({4.2, 1, 0}, {4, 0, 0});
+  sketch().riser({4.2, 2, 0}, {4, 3, 0});
+  finish();
+  EXPECT_FALSE(stairs().isLeadBoundaryLeft());
+  EXPECT_EQ(risers({0, 1, 4, 7, 8}), "0,3>0,0 1,3>1,0 4,3>4,0 7,3>7,0 none");
+  EXPECT_EQ(number(StairsParameter::actualNumberOfRisers), 8);
+}
+
+TEST_F(OlderStairs, RefusesBadSketches) {
+  const auto failure = [&] {
+    FailureDefinitionId id;
+    stairs().getSketchHelper()->updateForChangedSketch(&document, stairs().getSketch(), nullptr, &id);
+    return id;
+  };
+  using namespace SketchFailures;
+  EXPECT_TRUE(failure() == StairNotEnoughBoundaryCurves);
+  sketch().boundary({0, 0, 0}, {7, 0, 0});
+  EXPECT_TRUE(failure() == StairOnlyOneConnectedBoundary);
+  sketch().boundary({0, 3, 0}, {7, 3, 0});
+  sketch().riser({0, 0, 0}, {0, 3, 0});
+  EXPECT_TRUE(failure() == StairNotEnoughRiserCurves);
+  const ElementId beside = sketch().riser({9, 0, 0}, {9, 3, 0});
+  EXPECT_TRUE(failure() == StairRiserDoesntIntersectBoundary);
+  CDUtil::setLineEnds(line(beside), {7, 0, 0}, {7, 3, 0});
+  const ElementId apart = sketch().boundary({7, 4, 0}, {9, 4, 0});
+  EXPECT_TRUE(failure() == StairTooManyConnectedBoundaries);
+  CDUtil::setLineEnds(line(apart), {7, 3, 0}, {9, 4, 0});  // it is joined for the user
+  EXPECT_FALSE(failure().isValid());
+  sketch().boundary({9, 4, 0}, {0, 3, 0});
+  EXPECT_TRUE(failure() == StairClosedBoundaries);
+  EXPECT_EQ(stairs().getSketch()->drawCurve(makeOwner<GArc>()), nullptr);
+}
+
+TEST_F(OlderStairs, StaysAsItWasAfterABadSketch) {
+  drawStraight();
+  finish();
+  transaction.commit();
+  const std::string before = storedForm(document);
+  for (bool inSketchMode : {true, false}) {
+    Transaction edit(&document, "a third boundary");
+    if (inSketchMode) stairs().getSketch()->startEditing();
+    sketch().boundary({0, 9, 0}, {7, 9, 0});
+    if (inSketchMode) {
+      EXPECT_NE(sketch().finish(), ErrCode::ok);
+      EXPECT_TRUE(stairs().isSketchBeingEdited());
+    }
+    ASSERT_EQ(edit.commit(), TransactionStatus::RolledBack);
+    using namespace SketchFailures;
+    EXPECT_TRUE(document.reportedFailures().back()->getFailureDefinitionId() ==
+                (inSketchMode ? StairTooManyConnectedBoundaries : StairTooManyConnectedBoundariesError));
+    EXPECT_TRUE(storedForm(document) == before);
+  }
+}
+
+TEST_F(OlderStairs, KeepsItsRisersWhenLevelsMove) {
+  drawStraight();
+  finish();
+  document.get<Level>(ground)->setElevation(1);
+  regenerate();
+  EXPECT_DOUBLE_EQ(stairs().getRiserHeight(), 3. / 8);
+  EXPECT_DOUBLE_EQ(symbol().getSavedHeight(), 3);
+  EXPECT_TRUE(risersAreTied());
+
+  // The user's number holds until the next move.
+  stairs().setParameterValue(ElementId(LegacyStairsParameter::desiredNumberOfRisers), IntegerParameterValue(10));
+  regenerate();
+  EXPECT_DOUBLE_EQ(stairs().getRiserHeight(), 0.3);
+  EXPECT_TRUE(symbol().stairsIncomplete());
+  document.get<Level>(upper)->setElevation(4.2);
+  regenerate();
+  EXPECT_DOUBLE_EQ(stairs().getRiserHeight(), 0.4);
+
+  // The greatest riser height of the type wins.
+  document.get<Level>(upper)->setElevation(6);
+  regenerate();
+  EXPECT_DOUBLE_EQ(stairs().getRiserHeight(), 0.5);
+  EXPECT_EQ(stairs().getRiserDeficit(true), 2);
+  for (int count : {0, 9})
+    EXPECT_FALSE(stairs().isValidParameterValue(ElementId(LegacyStairsParameter::desiredNumberOfRisers),
+                                                IntegerParameterValue(count)));
+}
+
+TEST_F(OlderStairs, KeepsItsHeightWhenItsTopLevelGoes) {
+  drawStraight();
+  finish();
+  set(StairsParameter::baseLevelOffset, 1);
+  regenerate();
+  document.deleteElementAndChildren(upper);
+  regenerate();
+  EXPECT_DOUBLE_EQ(stairs().getMinHeight(), 1);
+  EXPECT_DOUBLE_EQ(stairs().getMaxHeight(), 4);
+}
+
+TEST_F(OlderStairs, EndTreadsDoNotRise) {
+  type().setHasFirstRiser(false);
+  type().setHasLastRiser(false);
+  sketch().run(GLine({0, 0, 0}, {9, 0, 0}));
+  finish();
+  EXPECT_EQ(number(StairsParameter::actualNumberOfRisers), 8);
+  for (const auto& [riser, height] : {std::pair{0, 0.}, {1, 0.5}, {8, 4.}, {9, 4.}}) {
+    EXPECT_DOUBLE_EQ(stairs().getHeightAtRiserNew(riser), height);
+    EXPECT_EQ(stairs().isRealRiser(riser), riser == 1 || riser == 8);
+  }
+}
+
+TEST_F(OlderStairs, RunsFollowWidthDepthAndType) {
+  drawStraight();
+  finish();
+  set(LegacyStairsParameter::width, 4);
+  set(StairsParameter::actualTreadDepth, 1.5);
+  regenerate();
+  EXPECT_EQ(risers({0, 1, 7}), "0,2>0,-2 1.5,2>1.5,-2 10.5,2>10.5,-2");
+
+  auto* other = document.get<StairsAttributes>(document.addSymbol(type().createIdenticalSymbol()));
+  other->postDocAdd();
+  other->setMinTreadDepth(0.75);
+  stairs().changeTypeId(other->getId());
+  regenerate();
+  EXPECT_EQ(risers({7}), "5.25,2>5.25,-2");
+  EXPECT_TRUE(risersAreTied());
+}
+
+TEST_F(OlderStairs, CurvedRunFollowsItsWidth) {
+  drawCurved();
+  finish();
+  set(LegacyStairsParameter::width, 2);
+  regenerate();
+  EXPECT_EQ(risers({0, 5, 8}), "4,0>6,0 2.161,3.366>3.242,5.049 none");
+  EXPECT_TRUE(risersAreTied());
+}
+
+TEST_F(OlderStairs, RunGainsAndLosesRisersWithItsLine) {
+  drawStraight();
+  regenerate();
+  for (const auto& [length, last] : {std::pair{9.2, 9}, {4.1, 4}}) {
+    CDUtil::setCurveEndParam(line(stairs().getOneRunId(0)), 1, length);
+    regenerate();
+    EXPECT_EQ(stairs().getSketchLines(StairsCurveData::Riser).count(), last + 1);
+    EXPECT_EQ(risers({1, last}), AString::format("1,1.5>1,-1.5 %d,1.5>%d,-1.5", last, last).utf8());
+    EXPECT_TRUE(risersAreTied());
+  }
+}
+
+TEST_F(OlderStairs, LinesGoWithATurnedRunLine) {
+  drawStraight();
+  finish();
+  stairs().getSketch()->startEditing();
+  transform(stairs().getOneRunId(0), turn({7, 0, 0}, -pi / 2));
+  finish();
+  EXPECT_EQ(risers({0, 7}), "8.5,7>5.5,7 8.5,0>5.5,0");
+  EXPECT_TRUE(risersAreTied());
+}
+
+TEST_F(OlderStairs, IsTurnedMirroredAndFlipped) {
+  drawLShape();
+  finish();
+  stairs().setUpOffset({1, 0, 0});
+  EXPECT_EQ(risers({3, 4}), "3,1.5>3,-1.5 3,1.5>6,1.5");
+  transform(stairsId, turn({}, pi));
+  EXPECT_EQ(risers({0, 7}), "0,-1.5>0,1.5 -3,-4.5>-6,-4.5");
+  Trf mirror;
+  mirror.setToMirror({}, {1, 0, 0});
+  transform(stairsId, mirror);
+  EXPECT_EQ(risers({0, 7}), "0,1.5>0,-1.5 6,-4.5>3,-4.5");
+  EXPECT_TRUE(vecAlmostEqual(stairs().getUpOffset(), {1, 0, 0}));
+  stairs().flipStairsOrientation();
+  regenerate();
+  EXPECT_EQ(risers({0, 7}), "3,-4.5>6,-4.5 0,-1.5>0,1.5");
+  EXPECT_TRUE(risersAreTied());
+}
+
+TEST_F(OlderStairs, DropsARunWithItsLine) {
+  drawLShape();
+  regenerate();
+  document.deleteElementAndChildren(stairs().getOneRunId(1));
+  regenerate();
+  EXPECT_EQ(stairs().getNumRuns(), 1);
+  EXPECT_EQ(stairs().getGeomSteps().all().count(), 2);
+  EXPECT_EQ(stairs().getNumRisers(false), 5);
+}
+
+TEST_F(OlderStairs, CarriesRailings) {
+  defaultRailingType(document);
+  drawLShape();
+  finish();
+  ASSERT_EQ(stairs().getRegisteredRailings().count(), 2);
+  const auto railing = [&](int i) -> BaseRailing& { return *document.all<BaseRailing>()[i]; };
+  const auto top = [&](int i) { return railing(i).getOutline(true).getMax().z; };
+  EXPECT_EQ(showPath(railing(0)), "(0,-1.5,0)-(3,-1.5,0)-(6,-1.5,0)-(6,1.5,0)-(6,4.5,0)");
+  EXPECT_NEAR(top(0), 7, 0.2);
+  EXPECT_NEAR(top(1), 7, 0.2);
+
+  document.get<Level>(upper)->setElevation(3);
+  set(LegacyStairsParameter::width, 2);
+  regenerate();
+  EXPECT_NEAR(top(0), 6, 0.2);
+  EXPECT_EQ(stairs().getRegisteredRailings().count(), 2);
+  document.deleteElementAndChildren(stairsId);
+  EXPECT_TRUE(document.all<BaseRailing>().empty());
+  EXPECT_TRUE(document.all<CurveElem>().empty());
+}
+
+TEST_F(OlderStairs, GivesHeightsToCurvesOverIt) {
+  drawStraight();
+  finish();
+  const GLine lower({0, 1, 0}, {3, 1, 0}), upper({3, 1, 0}, {7, 1, 0});
+  auto host = RailingHostHelper::create(&stairs());
+  OwnerArr<GCurve> lifted;
+  ASSERT_EQ(host->getRailingBaseCurves({&lower}, lifted), ErrCode::ok);
+  ASSERT_EQ(host->getRailingBaseCurves({&upper}, lifted), ErrCode::ok);
+  ASSERT_EQ(lifted.count(), 1);
+  EXPECT_NEAR(lifted[0]->getEnd(0).z, 2, 1e-9);
+  EXPECT_NEAR(lifted[0]->getEnd(1).z, 4, 1e-9);
+  EXPECT_NEAR(host->getStairsHeightAtPoint({2.5, 0, 0}, {-9, 9})->elevation, 1.5, 1e-9);
+  const StairsRailingElevationEngine byContours(*StairsRailingHostHelper::from(host));
+  EXPECT_NEAR(byContours.getHeightAtPoint({2.5, 0, 0}, {-9, 9})->elevation, 1.5, 1e-9);
+
+  const auto heightsAlong = [&](double from, double to) {
+    Arr<std::pair<double, double>> points;
+    HeightHelper::createHelper(&stairs())->getHeightsAlongCurve(GLine({from, 0, 0}, {to, 0, 0}), points, 1);
+    std::vector<double> heights;
+    for (const auto& point : points) heights.push_back(point.second);
+    return heights;
+  };
+  EXPECT_EQ(heightsAlong(0.5, 4.5), (std::vector{0.75, 2.75}));
+  EXPECT_EQ(heightsAlong(2, 2.5), (std::vector{1.5, 1.5}));
+  EXPECT_EQ(heightsAlong(2.2, 2.5), (std::vector{1.5, 1.5}));
+  EXPECT_EQ(heightsAlong(2.5, 0.5), (std::vector{1.5, 1.5, 1., 0.5}));
+}
+
+TEST_F(OlderStairs, IsRepeatedUpToALevel) {
+  drawStraight();
+  finish();
+  stairs().setMultistoryTopId(document.addElement(makeOwner<Level>(&document, 12.)));
+  regenerate();
+  EXPECT_EQ(stairs().getGRep()->numSubNodes(), 1 + 3);
+  EXPECT_DOUBLE_EQ(StairsRailingHostHelper::from(*RailingHostHelper::create(&stairs()))->getFlightTransform(2).origin.z,
+                   8);
+}
+
+TEST_F(OlderStairs, TypeKeepsItsStringersAndRisersInStep) {
+  using Type = StairsAttributes;
+  const auto canEdit = [&](std::int64_t id) { return type().isParameterModifiable(ElementId(id)); };
+  const auto lists = [&](std::int64_t id) { return std::ranges::count(type().listAllParams(), ElementId(id)) == 1; };
+  EXPECT_FALSE(canEdit(Type::StringerOffset));
+  type().setOpenSideStringers(1);
+  type().setAllStringersPosition(5);
+  EXPECT_EQ(
+      std::tuple(type().getLeftSideStringerType(), type().getRightSideStringerType(), type().getNumMidStringers()),
+      std::tuple(2, 0, 1));
+  EXPECT_TRUE(canEdit(Type::StringerOffset));
+  type().setNumMidStringers(0);
+  EXPECT_EQ(type().getStringerPosition(), 2);
+
+  type().setMonolithicStairs(true);
+  EXPECT_GT(type().getRiserThickness(), 0);
+  type().setTreadThickness(0);
+  EXPECT_EQ(type().getRiserThickness(), 0);
+  EXPECT_FALSE(canEdit(Type::RiserThickness));
+
+  EXPECT_TRUE(lists(Type::LeftSideStringerType) && !lists(Type::AllStringersPosition));
+  type().setAttrVersion(0);
+  EXPECT_TRUE(lists(Type::RiserAngle) && lists(Type::AllStringersPosition) && !lists(Type::NosingLength));
+  EXPECT_EQ(type().getStringerPosition(), 5);
+  type().setTextSize(0.02);
+  EXPECT_EQ(type().getTextSize(), 0.02);
+  EXPECT_FALSE(type().isValidParameterValue(ElementId(Type::TreadFrontProfileId), ElementIdParameterValue(ground)));
+}
+
+TEST_F(OlderStairs, ChoosesTheNearestRiserHeightThatTheTypeAllows) {
+  for (const auto& [wanted, risers] : {std::pair{0.4, 10}, {0.43, 9}, {0.41, 10}, {0.7, 8}, {5., 8}})
+    EXPECT_DOUBLE_EQ(stairs().setActualRiserHeightAndTreadDepth(wanted, true), 4. / risers) << wanted;
+  type().setUseStairsCalculator(true);
+  type().setCalcRuleRiserMultiplier(2);
+  type().setCalcRuleTargetResult(2.1);
+  stairs().setActualRiserHeightAndTreadDepth(0.4, true);
+  EXPECT_DOUBLE_EQ(stairs().getTreadDepth(), 1.3);
+}
+
+TEST(CurveMeasures, SeeArcsFromAPoint) {
+  using namespace StairsStringerRailUtil;
+  const GArc half({4, 0, 0}, 2, {1, 0, 0}, {0, 1, 0}, -pi / 2, pi / 2);
+  EXPECT_DOUBLE_EQ(getFarthestDistanceFromPoint(half, {}), 6);
+  EXPECT_DOUBLE_EQ(getFarthestDistanceFromPoint(half, {8, 0, 0}), std::hypot(4, 2));
+  double least = 0, greatest = 0;
+  extendAngleRangeByCurve(half, least, greatest, {});
+  EXPECT_NEAR(least, -pi / 6, 1e-12);
+  EXPECT_NEAR(greatest, pi / 6, 1e-12);
+}
+
+}  // namespace

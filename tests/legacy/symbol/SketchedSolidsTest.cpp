@@ -1,0 +1,217 @@
+#include "SketchedSolids.h"
+
+#include "Lumora/GRep.h"
+#include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/PatternHelper.h"
+#include "fixtures/House.h"
+#include "fixtures/RailingFamilies.h"
+#include "frame/AscendraFailures.h"
+
+namespace {
+
+// The straight stairs from the side. Its underside is z = x / 2 + underside, and the floor cuts that off.
+const double secant = std::sqrt(1.25);
+const double underside = 0.5 - (0.5 + 0.15 * 0.5 / secant) * secant - 0.25 - 0.5;
+const double closedArea = 7 * 1.25 * secant - underside * underside;
+double areaUnderTreads(double length) { return 12.25 - (7.15 - length) * 3.25 - std::pow(length / 2 + underside, 2); }
+
+TEST_F(SketchedSolids, TreadsAndRisersHaveTheSizesOfTheType) {
+  drawStraight();
+  finish();
+  EXPECT_NEAR(symbol().getTreadVolume(), 7 * 3 * 1.1 * 0.25, 1e-7);
+  EXPECT_NEAR(symbol().getRiserVolume(), (0.25 + 7 * 0.5) * 3 * 0.05, 1e-7);
+
+  type().setRiserTreadConnectionType(1);
+  addNosing();
+  regenerate();
+  EXPECT_NEAR(symbol().getTreadVolume(), 7 * 3 * (1.1 * 0.25 + 0.05 * 0.05), 1e-7);
+  EXPECT_NEAR(symbol().getRiserVolume(), 8 * 0.25 * 3 * 0.05, 1e-7);
+
+  type().setRiserType(0);
+  document.get<Level>(upper)->setElevation(3.2);
+  regenerate();
+  EXPECT_EQ(symbol().getRiserVolume(), 0);
+  setStringers(0, 0, 0);
+  regenerate();
+  EXPECT_NEAR(box().getMax().z, 2.8, 1e-7);
+}
+
+TEST_F(SketchedSolids, TreadsAtTheEndsHaveNoRiser) {
+  type().setHasFirstRiser(false);
+  type().setHasLastRiser(false);
+  sketch().run(GLine({0, 0, 0}, {9, 0, 0}));
+  finish();
+  EXPECT_NEAR(symbol().getTreadVolume(), (8 * 1.1 + 1) * 3 * 0.25, 1e-7);
+  EXPECT_NEAR(symbol().getRiserVolume(), 8 * 0.5 * 3 * 0.05, 1e-7);
+}
+
+TEST_F(SketchedSolids, EachKindOfStringerHasItsVolume) {
+  drawStraight();
+  finish();
+  const double closed = 0.2 * closedArea, open = 0.2 * areaUnderTreads(7);
+  for (const auto& [left, right, middle, volume] : {std::tuple(1, 1, 0, 2 * closed),
+                                                    {2, 2, 0, 2 * open},
+                                                    {1, 2, 2, closed + 3 * open},
+                                                    {0, 0, 1, open},
+                                                    {0, 0, 0, 0.}}) {
+    setStringers(left, right, middle);
+    regenerate();
+    EXPECT_NEAR(symbol().getStringerVolume(), volume, 1e-6) << left << right << middle;
+    EXPECT_NEAR(box().getMax().y, left == 1 ? 1.7 : 1.5, 1e-6);
+    EXPECT_EQ(symbol().getMiddleStringerGRepLoops().count(), 2 * middle);
+    EXPECT_EQ(flags(), std::vector<int>());
+  }
+}
+
+TEST_F(SketchedSolids, StringersAreCutAtTopAndBottom) {
+  type().setStringerHeight(2);
+  type().setTrimAtTop(1);
+  type().setBottomCutPlaneOffset(-0.3);
+  drawStraight();
+  finish();
+  EXPECT_NEAR(box().getMin().z, -0.3, 1e-6);
+  EXPECT_NEAR(box().getMax().z, 4, 1e-6);
+}
+
+TEST_F(SketchedSolids, MonolithicBodyTakesThePlaceOfStringers) {
+  const ElementId concrete = addMaterialNamed(document, "concrete"), oak = addMaterialNamed(document, "oak");
+  type().setMonolithicStairs(true);
+  type().setBodyMaterialId(concrete);
+  type().setTreadMaterialId(oak);
+  type().setRiserMaterialId(oak);
+  drawStraight();
+  finish();
+  EXPECT_NEAR(stairs().getMaterialVolume_(concrete), 3 * areaUnderTreads(7.15), 1e-6);
+  EXPECT_NEAR(stairs().getMaterialVolume_(oak), 5.775 + 0.5625, 1e-6);
+  EXPECT_EQ(symbol().getStringerVolume(), 0);
+  ASSERT_FALSE(symbol().getFaceTagsOfInterestToRebar()->empty());
+  for (int tag : *symbol().getFaceTagsOfInterestToRebar())
+    EXPECT_EQ(symbol().getPatternHelper()->getFaceMaterial(tag).id, concrete);
+}
+
+TEST_F(SketchedSolids, LandingGetsACarriageOrASlab) {
+  setStringers(2, 2, 0);
+  drawLShape();
+  finish();
+  EXPECT_NEAR(symbol().getTreadVolume(), (6 * 3 * 1.1 + 9.3) * 0.25, 1e-7);
+  EXPECT_TRUE(symbol().shouldSweepLanding(3) && !symbol().shouldSweepLanding(2));
+  EXPECT_EQ(flags(), std::vector<int>());
+
+  const auto hasUndersideAt = [&](double z) {
+    return std::ranges::any_of(symbol().getGeometry()->getFaces(), [&](const Face* face) {
+      const Outline box = face->computeBBox();
+      return std::abs(box.getMin().z - z) < 1e-6 && std::abs(box.getMax().z - z) < 1e-6 && box.getMax().x > 5.9;
+    });
+  };
+  EXPECT_TRUE(hasUndersideAt(2 - 0.25 - 0.75));
+  type().setMonolithicStairs(true);
+  type().setLandingCarriage(0.6);
+  regenerate();
+  EXPECT_TRUE(hasUndersideAt(2 - 0.25 - 0.6));
+  EXPECT_EQ(flags(), std::vector<int>());
+}
+
+// As much as the straight stairs that its middle line unrolls to.
+TEST_F(SketchedSolids, CurvedBodyWindsEitherWay) {
+  type().setMonolithicStairs(true);
+  sketch().run(GArc({}, 5, {1, 0, 0}, {0, -1, 0}, 0, 1.4));
+  finish();
+  EXPECT_NEAR(symbol().getTreadVolume(), 5.775, 1e-3);
+  EXPECT_NEAR(symbol().getMonolithicVolume(), 3 * areaUnderTreads(7.15), 0.01);
+}
+
+TEST_F(SketchedSolids, FacesKeepTheirIdsAndOutlastSavingAndUndo) {
+  const auto ids = [](const Element& of) {
+    std::vector<int> tags;
+    for (const Face* face : of.getGeometry()->getFaces()) tags.push_back(face->getTag());
+    return tags;
+  };
+  setStringers(1, 2, 0);
+  drawLShape();
+  finish();
+  transaction.commit();
+  const std::vector<int> before = ids(symbol());
+  const int numNodes = symbol().getGRep()->numSubNodes();
+  const std::string stored = storedForm(document);
+  const auto loaded = ADocument::fromBytes(document.toBytes());
+  EXPECT_EQ(ids(*loaded->getElement(symbol().getId())), before);
+  {
+    Transaction edit(&document, "thinner");
+    type().setTreadThickness(0.2);
+    regenerate();
+    EXPECT_NEAR(symbol().getTreadVolume(), (6 * 3 * 1.1 + 9.3) * 0.2, 1e-7);
+    EXPECT_EQ(ids(symbol()), before);
+    EXPECT_EQ(symbol().getGRep()->numSubNodes(), numNodes);
+  }
+  EXPECT_EQ(storedForm(document), stored);
+  EXPECT_EQ(ids(symbol()), before);
+
+  Transaction edit(&document, "a material changes");
+  type().setTreadMaterialId(addMaterialNamed(document, "oak"));
+  regenerate();
+  document.getElement(type().getTreadMaterialId())->markAtomTouched(AtomKind::element);
+  regenerate();
+  EXPECT_EQ(symbol().getGRep()->numSubNodes(), numNodes);
+}
+
+TEST_F(SketchedSolids, WarnsWhileARuleIsBroken) {
+  const auto warnings = [&] {
+    std::set<int> types;
+    if (const ADocWarnings* kept = ADocWarnings::get(&document))
+      for (const auto& warning : kept->getKept().getAll()) types.insert(warning->getWarningType());
+    return types;
+  };
+  drawStraight();
+  finish();
+  EXPECT_EQ(warnings(), std::set<int>());
+  stairs().setParameterValue(ElementId(-1007250), DoubleParameterValue(0.9));
+  regenerate();
+  EXPECT_EQ(warnings(), std::set{34});
+  EXPECT_TRUE(symbol().stairsBadRiserTread());
+  stairs().setParameterValue(ElementId(-1007250), DoubleParameterValue(1));
+  regenerate();
+  EXPECT_EQ(warnings(), std::set<int>());
+  EXPECT_FALSE(symbol().stairsBadRiserTread() || symbol().stairsIncomplete());
+}
+
+TEST_F(SketchedSolids, NamesWhatKeepsItFromStanding) {
+  const auto generate = [&](ElementIdSet& failing) {
+    FailureDefinitionId failure;
+    document.get<StairsSym_Legacy>(symbol().getId())->generateStairsSym(&failure, &failing, nullptr);
+    return failure;
+  };
+  sketch().boundary({0, 3, 0}, {7, 3, 0});
+  sketch().boundary({0, 0, 0}, {7, 0, 0});
+  const ElementId one = sketch().riser({2, 3, 0}, {2, 0, 0}), twin = sketch().riser({2, -1, 0}, {2, 3, 0});
+  ElementIdSet failing;
+  EXPECT_TRUE(generate(failing) == AscendraFailures::RisersAtSameLocation);
+  EXPECT_EQ(failing, (ElementIdSet{one, twin}));
+  document.get<Level>(upper)->setElevation(0);
+  EXPECT_TRUE(generate(failing) == AscendraFailures::InvalidStartLevel);
+  document.get<Level>(upper)->setElevation(-1);
+  EXPECT_TRUE(generate(failing) == AscendraFailures::StairsStartHigherThanEnd);
+}
+
+TEST_F(SketchedSolids, OnlyAMonolithicStairsDoesWithoutTreads) {
+  drawStraight();
+  finish();
+  type().setTreadThickness(0);
+  EXPECT_NE(transaction.commit(), TransactionStatus::Committed);
+}
+
+TEST_F(SketchedSolids, OldestStairsHasSheetsForRisers) {
+  setStoredVersion(3);
+  type().setAttrVersion(1);
+  setStringers(0, 0, 0);
+  addNosing();
+  drawStraight();
+  finish();
+  ASSERT_TRUE(symbol().shouldUse51code());
+  double volume = 0;
+  symbol().getGeometry()->computeVolume(volume);
+  EXPECT_NEAR(volume, 7 * 3 * (1.05 * 0.25 + 0.05 * 0.05), 1e-7);
+  EXPECT_EQ(std::ranges::count(symbol().getGeometry()->getFaces(), false, &Face::isOfSolid), 8 + 7);
+  EXPECT_NEAR(symbol().getGeometry()->findFace(symbol().getPlanFaceTag(2))->computeBBox().getMin().z, 1.5, 1e-7);
+}
+
+}  // namespace
