@@ -1,3 +1,4 @@
+#include "Lumora/Pick.h"
 #include "Tarvek/DebugModes.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/Deletion.h"
