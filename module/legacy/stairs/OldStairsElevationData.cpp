@@ -1,10 +1,17 @@
 #include "legacy/stairs/OldStairsElevationData.h"
 
 #include "Tarvek/DebugLog.h"
+#include "Tarvek/DebugModes.h"
+#include "Tarvek/DebugOut.h"
 #include "layout/RiserCurves.h"
+#include "legacy/stairs/SketchDump.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/TreadLoops.h"
+
+namespace DebugModes {
+static DebugMode Stairs_DumpStairsContourLoop("Stairs_DumpStairsContourLoop", 2, "Dump stairs contour loop");
+}
 
 OldStairsElevationData::OldStairsElevationData(const Stairs_Legacy& stairs) : m_stairs(stairs) {
   const StairsSym_Legacy* symbol = stairs.getStairsSym_Legacy();
@@ -29,14 +36,19 @@ OldStairsElevationData::OldStairsElevationData(const Stairs_Legacy& stairs) : m_
 
 Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& treads) const {
   const StairsSym_Legacy* symbol = m_stairs.getStairsSym_Legacy();
-  if (!symbol) return ErrCode::failed;
+  if (!symbol) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No StairsSym.");
+  const auto dumpAndFail = [&](const AString& message) {
+    dumpSketchedStairsDXF(dbgOut(), m_stairs, message);
+    return ErrCode::failed;
+  };
   const ControlledDocAccess access = m_stairs.getDocAccess();
   const IntStairInfo::RiserSet& risers = symbol->getOrderedStairs();
+  if (risers.count() < 2) return dumpAndFail("Error get ordered risers.");
   for (int i = 0; i + 1 < risers.count(); ++i) {
     auto loop = makeOwner<CurveLoop>();
-    if (const Err err = StairsRailingGRepConstructionUtils::makeTreadLoop(
-            access, *loop, symbol->getLeftBdry(), symbol->getRightBdry(), risers[i], risers[i + 1]))
-      return err;
+    if (StairsRailingGRepConstructionUtils::makeTreadLoop(access, *loop, symbol->getLeftBdry(), symbol->getRightBdry(),
+                                                          risers[i], risers[i + 1]))
+      return dumpAndFail(AString::format("Error add riser contour loop, counter = %d.", i));
     TreadOutline& tread = treads.emplace_back();
     loop->updateOpenStatus();
     if (!loop->isValid()) {
@@ -51,5 +63,7 @@ Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& trea
     }
     tread.loop = std::move(loop);
   }
+  if (DebugModes::Stairs_DumpStairsContourLoop.isOn())
+    dumpSketchedStairsDXF(dbgOut(), m_stairs, "Dump stairs contour loop.");
   return ErrCode::ok;
 }

@@ -1,8 +1,12 @@
 #include "legacy/stairs/SketchDump.h"
 
 #include "Tarvek/ADumpContext.h"
+#include "Velkin/CurveElem.h"
 #include "layout/BdryCurveInfo.h"
 #include "layout/IntStairInfo.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/StairsSym_Legacy.h"
+#include "stairs/component/StairsCurveData.h"
 
 void dumpSketchCurveDXF(ADumpContext& context, const GCurve* curve, bool isRiser, int& counter) {
   if (!curve) return;
@@ -46,4 +50,54 @@ void dumpDXF(ADumpContext& context, const ControlledDocAccess& access, const Int
   context.print("999\nm_pMultiSegRiser: %d\n", segments);
   for (int i = 0; i < segments; ++i)
     dumpSketchCurveDXF(context, riser.getOneMultiSegmentCurve(access, i), true, counter);
+}
+
+namespace {
+
+void dumpSymbolRecords(ADumpContext& context, const StairsSym_Legacy& symbol, int& counter) {
+  const IntStairInfo::RiserSet& risers = symbol.getOrderedStairs();
+  context.print("999\nBegin dump risers, size=%d:\n", risers.count());
+  for (int i = 0; i < risers.count(); ++i) {
+    context.print("999\n==Begin dump riser %d\n", i);
+    dumpDXF(context, symbol.getDocAccess(), risers[i], counter);
+  }
+  context.print("999\nEnd dump risers\n");
+  for (const int left : {1, 0}) {
+    const auto& boundary = left ? symbol.getLeftBdry() : symbol.getRightBdry();
+    context.print("999\nBegin dump bdries, left? = %d, size=%d\n", left, boundary.count());
+    for (int i = 0; i < boundary.count(); ++i) {
+      context.print("999\n==Begin dump bdry %d\n", i);
+      dumpDXF(context, boundary[i], counter);
+    }
+    context.print("999\nEnd dump bdries\n");
+  }
+}
+
+void dumpLinesOfSketch(ADumpContext& context, const Stairs_Legacy& stairs, int& counter) {
+  for (const bool isRiser : {true, false}) {
+    const char* const name = isRiser ? "risers" : "bdries";
+    const Arr<CurveElem*> lines = stairs.getSketchLines(isRiser ? StairsCurveData::Riser : StairsCurveData::Boundary);
+    context.print("999\nBegin dump %s, size=%d:\n", name, lines.count());
+    for (int i = 0; i < lines.count(); ++i) {
+      context.print("999\n==Begin dump %s %d\n", name, i);
+      dumpSketchCurveDXF(context, lines[i]->getGeomCurve(), isRiser, counter);
+    }
+    context.print("999\nEnd dump %s\n", name);
+  }
+}
+
+}  // namespace
+
+void dumpSketchedStairsDXF(ADumpContext& context, const Stairs_Legacy& stairs, const AString& message) {
+  const StairsSym_Legacy* symbol = stairs.getStairsSym_Legacy();
+  if (!symbol) return;
+  context.print("========================================\n");
+  context.print("999\nDump sketched stairs : %s : ElementId = %I64d\n", message.c_str(), stairs.getId().asInteger64());
+  context.print("0\nSECTION\n2\nHEADER\n9\n$INSUNITS\n70\n2\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n");
+  int counter = 1;
+  if (symbol->getOrderedStairs().count() >= 2 && !symbol->getLeftBdry().empty() && !symbol->getRightBdry().empty())
+    dumpSymbolRecords(context, *symbol, counter);
+  else
+    dumpLinesOfSketch(context, stairs, counter);
+  context.print("0\nENDSEC\n0\nEOF\n");
 }

@@ -1,3 +1,6 @@
+#include "../../stairs/multistory/Tower.h"
+#include "Lumora/InstanceQueries.h"
+#include "Lumora/Pick.h"
 #include "RailSolids.h"
 #include "Sorvik/FamilyInstance.h"
 #include "TolvaneDB/CopyElements.h"
@@ -6,6 +9,7 @@
 #include "Velkin/SplitHelper.h"
 #include "curves/ArcLength.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
+#include "railing/rail/HandRail.h"
 #include "railing/type/HandRailType.h"
 #include "railing/type/PostPattern.h"
 
@@ -184,6 +188,44 @@ TEST(RailSupportsOnStairs, PointToTheRailingFromEitherSide) {
   EXPECT_EQ(findFaults(house.document), "");
   house.document.undo();
   EXPECT_EQ(storedForm(house.document), before);
+}
+
+TEST(RailSupportsOnStairs, StandOnEveryStoreyAndAreLaidOutAnewWithTheirTypeOrStairs) {
+  Tower tower({6, 9}, {.height = 3, .getsRailings = true});
+  ADocument& document = tower.document;
+  HandRailType* type = nullptr;
+  tower.change([&] {
+    type = &useHandRail(document, HandRailPosition::Right, {.number = 2, .layout = Layout::FixedNumber});
+    type->setEndTermination(addBarSymbol(document, ElementId(-2000949), "cap"));
+  });
+  ContinuousRail& rail = *document.all<HandRail>().front();
+  const auto expectShares = [&](const std::vector<double>& shares) {
+    ASSERT_EQ(rail.getValidSupportIds().size(), shares.size());
+    for (int i = 0; i < std::ssize(shares); ++i) {
+      double share = -1;
+      EXPECT_TRUE(rail.computeSupportRelativeOffset(rail.getSupportAtSubelementKey(i), &share));
+      EXPECT_NEAR(share, shares[i], 1e-6);
+      EXPECT_TRUE(rail.getSupportAtSubelementKey(i)->isInvisible());
+    }
+    EXPECT_EQ(collectGeometries(*rail.getGRep()).size(), 3 * (shares.size() + 2)) << "with the rail and its cap";
+  };
+  expectShares({1. / 3, 2. / 3});
+
+  tower.change([&] { ASSERT_EQ(SubelementHelper::createHelper(&rail)->copySubelement(0), 2); });
+  tower.change([&] {
+    const auto copy = SubelementHelper::createHelper(&rail)->getPickForSubelementKey(2);
+    const auto [start, end] = rail.getPath().front()->getEnds();
+    EXPECT_EQ(transformPick(document, *copy, {.origin = (end - start) / 6}), ErrCode::ok);
+  });
+  expectShares({1. / 3, 2. / 3, 0.5});
+
+  tower.change([&] { type->setSupportNumber(3); });
+  expectShares({0.25, 0.5, 0.75});
+  StairsEditScope scope(&document, "again");
+  scope.start(tower.stairsId);
+  tower.edit([&] { tower.stairs().setActualTreadDepth(1.2); });
+  scope.commit();
+  expectShares({0.25, 0.5, 0.75});
 }
 
 TEST(ArcLength, GoesOverJointsAndAlongCurvesOfChangingSpeed) {

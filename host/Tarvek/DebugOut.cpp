@@ -1,0 +1,6 @@
+#include "Tarvek/DebugOut.h"
+
+ADumpContext& dbgOut() {
+  static ADumpContext context;
+  return context;
+}
