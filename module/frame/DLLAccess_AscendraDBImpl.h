@@ -40,27 +40,18 @@ class DLLAccess_AscendraDBImpl : public DLLAccess_AscendraDB {
   // -- Kinds of elements, default types, sketch users
   bool isLegacyStairsSymbol(const Element*) const override;
   bool isStairsType(const Element* element) const override;
-  void addDefaultRampType(ADocument*) override { notBuiltYet("addDefaultRampType"); }
+  void addDefaultRampType(ADocument*) override;
   void addDefaultStairsType(ADocument*) override;
   void addDefaultStairsRailingType(ADocument*) override;
   bool isLegacyStairsType(const Element*) const override;
-  bool isRampType(const Element*) const override {
-    notBuiltYet("isRampType");
-    return false;
-  }
+  bool isRampType(const Element*) const override;
   bool isLegacyStairs(const Element*) const override;
   bool isBaseRailing(const Element*) const override;
   void copyChangedSketchUserParams(ADocument*, const Element* /*sketchUser*/, Element* /*target*/, int,
                                    const ParamSet& /*before*/, const ParamSet& /*after*/) override;
   Err applyParamSetToSketchUser(ADocument*, Element* /*sketchUser*/, Sketch*) override;
-  bool isRamp(const Element*) const override {
-    notBuiltYet("isRamp");
-    return false;
-  }
-  bool isLegacyRailing(const Element*) const override {
-    notBuiltYet("isLegacyRailing");
-    return false;
-  }
+  bool isRamp(const Element*) const override;
+  bool isLegacyRailing(const Element*) const override;
   bool getWinderRunPlacementOrigin(const Element* element, double* x, double* y, double* z) const override;
   bool isStairsRun(const Element* element) const override;
   bool isStairsLanding(const Element* element) const override;

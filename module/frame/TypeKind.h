@@ -22,6 +22,7 @@ inline constexpr TypeKind stairsPath{135, ElementId(-2000938), "CAT_StairsPaths"
 inline constexpr TypeKind railing{30, ElementId(-2000126), "CAT_StairsRailing", "Railing"};
 inline constexpr TypeKind handRail{131, ElementId(-2000947), "CAT_RailingHandRail", "HandRail"};
 inline constexpr TypeKind topRail{132, ElementId(-2000946), "CAT_RailingTopRail", "TopRail"};
+inline constexpr TypeKind ramp{28, ElementId(-2000180), "", ""};
 inline constexpr TypeKind multistoryStairs{147, invalidElementId, "", ""};  // not tracked
 
 // Without a group.

@@ -1,6 +1,7 @@
 #include "legacy/stairs/OldStairsRailingHostHelper.h"
 
 #include "Orbisk/Geometry.h"
+#include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
@@ -12,6 +13,7 @@
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/TreadLoops.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/host/CurvesAlongStairs.h"
 #include "railing/host/StairsRailingElevationEngine.h"
 #include "railing/host/SweepPathPieces.h"
 #include "railing/path/RailingSweepPath.h"
@@ -21,6 +23,27 @@
 namespace {
 
 const HelperImpl::HelperFactory<OldStairsRailingHostHelper, RailingHostHelper::FactorySlot> olderStairsAsHost(
+    Stairs_Legacy::s_GetARunTimeClass());
+
+class SketchedRisers : public OlderStairsRisers {
+ public:
+  explicit SketchedRisers(const Element& stairs) : m_stairs(static_cast<const Stairs_Legacy&>(stairs)) {}
+  bool isARamp() const override { return m_stairs.isARamp(); }
+  double getRiserHeight() const override { return m_stairs.getRiserHeight(); }
+  double getSlope() const override { return m_stairs.getSlope(); }
+  Riser getRiserAtHeight(double height) const override {
+    const IntStairInfo* riser = m_stairs.getRiserAtHeight(height);
+    if (!riser) return {};
+    const auto* line = m_stairs.getOther<CurveElem>(riser->m_curveId);
+    return {line ? line->getGeomCurve() : riser->m_pRiserCurve.get(), m_stairs.getRunIdAtRiser(riser),
+            riser->m_pMultiSegRiser.get() != nullptr};
+  }
+
+ private:
+  const Stairs_Legacy& m_stairs;
+};
+
+const HelperImpl::HelperFactory<SketchedRisers, OlderStairsRisers::FactorySlot> risersOfOlderStairs(
     Stairs_Legacy::s_GetARunTimeClass());
 
 // Between two riser lines; none when a part of it cannot be made.

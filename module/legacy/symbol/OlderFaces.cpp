@@ -15,9 +15,6 @@
 #include "sweep/NosingSweepInfo.h"
 #include "sweep/ProfileLoops.h"
 
-namespace {
-
-// Two lines that double back become one, or none. False when nothing is left.
 bool removeBacktrackingLines(CurveLoop& loop) {
   for (int i = 0; i < loop.numCurves(); ++i) {
     const int next = (i + 1) % loop.numCurves();
@@ -38,6 +35,8 @@ bool removeBacktrackingLines(CurveLoop& loop) {
   }
   return !loop.isEmpty();
 }
+
+namespace {
 
 // Left of a riser line is upstairs.
 XYZ getUpstairsOf(const GCurve& riser) { return vecCross(zAxis, riser.unitTangent(0.5, true)); }

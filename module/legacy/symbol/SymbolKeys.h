@@ -18,5 +18,5 @@ inline constexpr int planFace = 52;    // tread
 namespace SymbolWarning {
 inline constexpr int stairsIncomplete = 0, rampIncomplete = 4, rampWithOffsetIncomplete = 5;
 inline constexpr int sideStringer = 20, middleStringer = 21, landingCarriage = 22, stringers = 24;
-inline constexpr int irregularStringer = 31;
+inline constexpr int irregularStringer = 31, doubtfulRampTurn = 33;
 }  // namespace SymbolWarning

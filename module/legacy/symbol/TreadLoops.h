@@ -35,3 +35,6 @@ int getRiserIndexByCurveId(const IntStairInfo::RiserSet& risers, ElementId line)
 
 // The sketch lines of a riser, from left to right.
 Arr<ElementId> getRiserLineIds(const IntStairInfo& riser);
+
+// Two lines that double back become one, or none. False when nothing is left.
+bool removeBacktrackingLines(CurveLoop& loop);

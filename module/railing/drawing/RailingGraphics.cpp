@@ -3,7 +3,6 @@
 #include "TolvaneDB/ElemRecAccess.h"
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/DBViewSection.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "railing/drawing/PlanCurves.h"
 #include "railing/drawing/RailingCutGraphics.h"
@@ -13,6 +12,7 @@
 #include "railing/element/RailingSwitches.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/symbol/BaseRailingSym.h"
+#include "railing/symbol/OlderRailingGenerators.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
@@ -66,10 +66,8 @@ Owner<GRep> generatePlanGRep(const BaseRailing& railing, const BaseRailingSym& s
                              bool& shown) {
   const auto host = RailingHostHelper::create(&railing);
   if (symbol.shouldUse51code() || !symbol.displayBalustersInGRep() ||
-      (isStairsOrRampHost(*host) && !host->supportsCutMark())) {
-    notBuiltYet("generatePlanGRep51");
-    return nullptr;
-  }
+      (isStairsOrRampHost(*host) && !host->supportsCutMark()))
+    return generatePlanGRep51(symbol, view, shown);
   Owner<RailingCuttingParams> params;
   if (host->getCuttingParams(view, railing, symbol.getMaxOffset(), params)) return nullptr;
   const RailingCutGraphics cutter(railing, symbol, view);

@@ -14,30 +14,27 @@ bool isLevelProfile(const HeightProfile& profile) {
   return doublesAlmostEqual(profile.front().second, profile.back().second);
 }
 
-HeightsAlongStairs askHostForProfiles(const HeightHelper* helper, int mode, const CurveLoop& path, double baseHeight) {
-  HeightsAlongStairs heights;
+// Each profile runs up the stairs. Answers whether the path descends, as its first sloped profile tells.
+bool askHostForProfiles(const HeightHelper* helper, int mode, const CurveLoop& path, double baseHeight,
+                        HeightsAlongStairs& heights) {
+  std::optional<bool> descends;
   for (const Owner<GCurve>& curve : path.getCurveArray()) {
-    const bool isFirst = heights.profiles.empty();
-    const double level = isFirst ? baseHeight : heights.profiles.back().back().second;
+    const HeightProfile* previous = heights.profiles.empty() ? nullptr : &heights.profiles.back();
+    const double level = !previous ? baseHeight : (descends == true ? previous->front() : previous->back()).second;
+    // The hint makes the host pass over lower risers, which a descending path is about to meet.
     HeightProfile profile;
-    if (!isFirst) profile = {{0, level}, {1, heights.profiles.back().front().second}};
+    if (previous && descends != true) profile = {{0, level}, {1, previous->front().second}};
     if (!helper || helper->getHeightsAlongCurve(*curve, profile, mode) || profile.count() < 2) {
       profile = {{curve->getEndParam(0), level}, {curve->getEndParam(1), level}};
-      heights.startsOffHost |= isFirst && helper;
+      heights.startsOffHost |= !previous && helper;
+    }
+    if (!isLevelProfile(profile)) {
+      if (profile.front().second > profile.back().second) std::ranges::reverse(profile);
+      const bool runsBackwards = profile.front().first > profile.back().first + almostZero;
+      heights.isAllForward &= !runsBackwards;
+      descends = descends.value_or(runsBackwards);
     }
     heights.profiles.append(std::move(profile));
-  }
-  return heights;
-}
-
-// Profiles run up the stairs, so the first sloped one tells whether the path descends.
-bool findDirection(HeightsAlongStairs& heights) {
-  std::optional<bool> descends;
-  for (const HeightProfile& profile : heights.profiles) {
-    if (isLevelProfile(profile)) continue;
-    const bool runsBackwards = profile.front().first > profile.back().first + almostZero;
-    heights.isAllForward &= !runsBackwards;
-    descends = descends.value_or(runsBackwards);
   }
   return descends.value_or(false);
 }
@@ -137,8 +134,8 @@ bool putKneesOntoRisers(const OlderStairsRisers& stairs, Arr<HeightProfile>& pro
 HeightsAlongStairs generateCurvesAlongStairs3X(bool mode, const Element* host, const CurveLoop& path,
                                                double baseHeight) {
   const Owner<HeightHelper> helper = HeightHelper::FactorySlot::createHelper(host);
-  HeightsAlongStairs heights = askHostForProfiles(helper.get(), mode ? 0 : 1, path, baseHeight);
-  const bool descends = findDirection(heights);
+  HeightsAlongStairs heights;
+  const bool descends = askHostForProfiles(helper.get(), mode ? 0 : 1, path, baseHeight, heights);
   const Owner<OlderStairsRisers> stairs = helper ? OlderStairsRisers::FactorySlot::createHelper(host) : nullptr;
   if (!stairs) return heights;
   putLevelProfilesInWalkingOrder(heights.profiles, path, descends);

@@ -68,6 +68,7 @@ class BaseRailingSym : public ElementType {
   void updateRailingSweepPathClosureData(RailingSweepPath& path) const;
 
   // -- Generation, inside the geometry step. What goes wrong is posted.
+  void beginGeneration();  // drops what the last one left
   Err generateRailingAndBalustersSym();
   Err generateRailingAndBalustersSymV8X();
   // Of symbols before version 9.
@@ -153,7 +154,6 @@ class BaseRailingSym : public ElementType {
 
  private:
   friend class BaseRailingSymRegenHelper;
-  void beginGeneration();
   void addGRepLoops(Owner<RailingCurveLoopData> inner, Owner<RailingCurveLoopData> outer);
   void deleteUnusedBalusters();
   void reportGeneration(Err err) const;

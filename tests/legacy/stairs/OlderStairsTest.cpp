@@ -9,6 +9,8 @@
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "legacy/stairs/SketchLines.h"
+#include "railing/element/RailingLength.h"
+#include "railing/host/CurvesAlongStairs.h"
 #include "railing/host/StairsRailingElevationEngine.h"
 #include "railing/host/StairsRailingHostHelper.h"
 
@@ -273,6 +275,26 @@ TEST_F(OlderStairs, CarriesRailings) {
   document.deleteElementAndChildren(stairsId);
   EXPECT_TRUE(document.all<BaseRailing>().empty());
   EXPECT_TRUE(document.all<CurveElem>().empty());
+}
+
+TEST_F(OlderStairs, TheOldestRailingsAreMeasuredAlongTheirSlope) {
+  defaultRailingType(document);
+  drawStraight();
+  finish();
+  for (const BaseRailing* railing : document.all<BaseRailing>())
+    EXPECT_NEAR(computeRailingLengthAlongStairs(*railing), std::hypot(7, 3.5), 1e-9);
+}
+
+TEST_F(OlderStairs, APathThatDescendsMeetsTheRisersOfBothRuns) {
+  drawLShape();
+  finish();
+  const HeightsAlongStairs heights =
+      generateCurvesAlongStairs3X(false, &stairs(), polyline({{4.5, 4.5, 0}, {4.5, 0, 0}, {0, 0, 0}}), 0);
+  std::ostringstream text;
+  for (const HeightProfile& profile : heights.profiles)
+    for (const auto& [param, height] : profile) text << param << ":" << height << " ";
+  EXPECT_EQ(text.str(), "4.5:2 3:2.5 2:3 1:3.5 0:4 4.5:0.5 3.5:1 2.5:1.5 1.5:2 0:2 ");
+  EXPECT_FALSE(heights.isAllForward);
 }
 
 TEST_F(OlderStairs, GivesHeightsToCurvesOverIt) {

@@ -1,7 +1,10 @@
+#include "Lumora/Pick.h"
 #include "Tarvek/DebugModes.h"
 #include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/MoveElements.h"
 #include "Tower.h"
+#include "Velkin/PasteToLevel.h"
 #include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
 
@@ -128,6 +131,30 @@ TEST(MultistoryLevels, AllMembersFollowTreadDepthMoveAndCopy) {
   EXPECT_EQ(copy.getAllStairsIds().count(), 2);
   EXPECT_TRUE(copy.getExcludedBaseLevelIds().empty());
   EXPECT_NEAR(copy.getStairsOnLevel(tower.upper)->getGRep()->getBBox().getMin().x, left + 50, 1e-6);
+}
+
+TEST(MultistoryLevels, PastedOntoOtherLevelsAsAWholeOrMemberByMember) {
+  Tower tower({20, 32});
+  ADocument& document = tower.document;
+  crs::Map<ElementId, ElementId> copies;
+  const auto paste = [&](ElementId id, double from, double to) {
+    return pasteElementsToLevel(&document, {id}, tower.at(from), tower.at(to), copies);
+  };
+  tower.change([&] {
+    for (double z : {44, 50, 60, 70, 82}) document.addElement(makeOwner<Level>(&document, z));
+    EXPECT_EQ(paste(tower.multistoryId, 0, 50), ErrCode::ok);
+    const ElementId original = std::exchange(tower.multistoryId, copies[tower.multistoryId]);
+    EXPECT_EQ(tower.members(), "50-60/18 +60, 70-82/22");
+    tower.multistoryId = original;
+
+    const ElementId high = tower.on(20).getId();
+    EXPECT_NE(paste(tower.stairsId, 0, 50), ErrCode::ok) << "it has instances";
+    EXPECT_NE(paste(high, 20, 50), ErrCode::ok) << "a storey of another height";
+    EXPECT_NE(paste(high, 20, 20), ErrCode::ok) << "the level is taken";
+    EXPECT_EQ(paste(high, 20, 32), ErrCode::ok);
+    EXPECT_FALSE(deletePicks(document, {Pick(tower.stairsId)})) << "the others follow it";
+  });
+  EXPECT_EQ(tower.members(), "0-10/18 +10, 20-32/22, 32-44/22*");
 }
 
 TEST(MultistoryEditModes, ConnectingIsOneEntryOfUndoOrNothing) {

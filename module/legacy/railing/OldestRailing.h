@@ -1,0 +1,52 @@
+#pragma once
+#include "Orbisk/CurveLoop.h"
+#include "curves/HeightProfile.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/symbol/BaseRailingSym.h"
+#include "railing/type/BaseRailingAttr.h"
+#include "sweep/ProfileLoops.h"
+
+class FailureDefinitionId;
+class GGroup;
+class Stairs_Legacy;
+
+// What the generators 3.x and 5.1 read of a railing that has a symbol and a type. Feet.
+struct OldestRailing {
+  explicit OldestRailing(const BaseRailingSym& symbol);
+
+  const BaseRailingSym& symbol;
+  const BaseRailing& railing;
+  const BaseRailingAttr& type;
+  const Stairs_Legacy* stairs;  // null for any other host
+  CurveLoop path;               // the curves of the sketch from head to tail
+  Arr<HeightProfile> heights;   // one for each of them
+
+  int version() const { return railing.getBaseRailingVersion(); }
+  bool hasCurves() const;
+  bool isOnTreads() const;
+  bool isDescending() const;
+  // Posts what is wrong; `quietly` takes the curves that hang together instead.
+  Err gatherPath(bool quietly = false);
+  void computeHeights(double baseHeight);
+  // Level, to the right of the direction unless the railing is flipped.
+  XYZ getSideOf(const XYZ& direction) const;
+  // To the other side; null when the curve vanishes.
+  Owner<GCurve> offset(const GCurve& curve, double distance) const;
+  const CurveLoop* findRailProfile(int rail) const;  // null without a family
+  ProfileBounds getRailBounds(int rail) const;
+  bool hasBalustersPerTread() const;
+  double getBalusterSpacing() const;  // 0: no balusters
+  void postFailure(const FailureDefinitionId& failure, bool offersDeletion = false) const;
+};
+
+// Empties what a generator fills.
+GGroup& beginOldestGraphics(BaseRailingSym& symbol);
+// Adds the flip control.
+void finishOldestGraphics(BaseRailingSym& symbol, const CurveLoop& path);
+
+// Between two parameters of a curve, in that order.
+Owner<GCurve> copyBetweenParams(const GCurve& curve, double from, double to);
+
+// Where balusters of that width start along a length. The first two gaps share what is left over, and the last one ends
+// flush. None when they are more than any railing can take.
+std::optional<std::vector<double>> layOutOldestBalusters(double length, double width, double spacing);

@@ -1,0 +1,261 @@
+#include "legacy/ramp/Ramp.h"
+
+#include "Lumora/GInstance.h"
+#include "Lumora/GRep.h"
+#include "TolvaneDB/FormatLength.h"
+#include "TolvaneDB/SymbolIdMgr.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
+#include "frame/DLLAccess_AscendraDBImpl.h"
+#include "frame/DocumentTypes.h"
+#include "layout/RiserCurves.h"
+#include "legacy/ramp/RampAttributes.h"
+#include "legacy/ramp/RampHelpers.h"
+#include "legacy/ramp/RampSym.h"
+#include "legacy/stairs/StairsGSteps.h"
+
+RUNTIME_CLASS_IMPL(Ramp, 1, makeADDEntry("m_rampAttrId", &Self::m_rampAttrId))
+
+static const ParamTableInit rampParameters([](ParamTable& table) {
+  for (std::int64_t id : {RampParameter::leftBalusters, RampParameter::rightBalusters}) {
+    auto definition = makeOwner<ParamDefComboStatic>(ElementId(id));
+    definition->addImpl(0, {"String_Ascendra_StairsNoBaluster", 6019});
+    definition->addImpl(3, {"String_Ascendra_StairsBalusterAttachTread", 6013});
+    table.addParam(std::move(definition));
+  }
+});
+
+// -- Creation and type
+
+Ramp::Ramp(ADocument* document, ElementId rampAttrId, ElementId sketchId, ElementId baseLevelId)
+    : Stairs_Legacy(document, invalidElementId, sketchId, baseLevelId, true) {
+  if (rampAttrId.isValid()) setRampAttrId(rampAttrId);
+  getGeomStepsForWrite().addGStep(makeOwner<RampBaseGStep>());
+  for (std::int64_t ofStairs : {-1007228, -1007226, -1007211}) removeParam(ElementId(ofStairs));
+}
+
+Ramp* createRamp(ADocument* document, ElementId typeId, ElementId sketchId, ElementId baseLevelId) {
+  ElementId id;
+  {
+    const RegenStepRepository::NoSteps noSteps(document->getRegenStepRepository());
+    id = document->addElement(makeOwner<Ramp>(document, typeId, sketchId, baseLevelId));
+  }
+  Ramp* ramp = document->get<Ramp>(id);
+  if (!ramp) return nullptr;
+  if (Sketch* sketch = ramp->getSketch()) sketch->setUserId(id);
+  createRampSymbol(document, id);
+  return ramp;
+}
+
+void Ramp::addDefaultRampType(ADocument* document) {
+  const AUnits& units = document->getAUnits_();
+  auto* type =
+      createType<RampAttributes>(document, {"String_Ascendra_RampXxx", 6014}, units.getUniversalUnits_(30, 10), 12.,
+                                 RampAttributes::Slab, units.getUniversalUnits_(0.25, 0.15), invalidElementId);
+  if (!type) return;
+  getSymbolIdMgrForWrite(document)->setDefaultElementTypeId(TypeKinds::ramp.group, type->getId());
+  type->postDocAdd();
+}
+
+void DLLAccess_AscendraDBImpl::addDefaultRampType(ADocument* document) { Ramp::addDefaultRampType(document); }
+bool DLLAccess_AscendraDBImpl::isRamp(const Element* element) const { return as<Ramp>(element); }
+
+RampAttributes* Ramp::getRampAttributes() const { return getOther<RampAttributes>(m_rampAttrId); }
+const RampSym* Ramp::getRampSym() const { return getOther<RampSym>(getStairsSymbolId()); }
+bool Ramp::isValidTypeImpl(const ARuntimeClass* record) const { return rampSymbolTest(record); }
+
+Err Ramp::changeTypeIdImpl(ElementId typeId, ElementId*, bool) {
+  setRampAttrId(typeId);
+  return ErrCode::ok;
+}
+
+// -- Heights
+
+double Ramp::getSlope() const {
+  const RampAttributes* type = getRampAttributes();
+  const double runPerRise = type ? type->getRunPerRise() : 0;
+  return runPerRise > almostZero ? 1 / runPerRise : 0;
+}
+
+// Null for the oldest ramps, whose heights follow from the sketch alone.
+const RampSym* Ramp::findSymbolWithRuns() const {
+  const RampSym* symbol = allowSpiralRamps() ? getRampSym() : nullptr;
+  return symbol && symbol->getNumGeomRuns() > 0 ? symbol : nullptr;
+}
+
+Owner<GLine> Ramp::makeRiserChord(int riser) const {
+  const StairsSym_Legacy* symbol = getStairsSym_Legacy();
+  const IntStairInfo* record = symbol ? symbol->getRiserByNum(riser) : nullptr;
+  return record ? StairsRailingGRepConstructionUtils::makeRiserChordLine(getDocAccess(), record) : nullptr;
+}
+
+static double distanceBehindRiser(const GLine& chord, const XYZ& point) {
+  return vecDot(point - chord.getEnd(0), asUnitOrZero(vecCross(zAxis, chord.getDirVec())));
+}
+
+double Ramp::getHeightAtRiserNew(int riser) const {
+  double height = getMinHeight();
+  if (riser < 1) return height;
+  if (const RampSym* symbol = findSymbolWithRuns())
+    return symbol->getRunHeight(std::min((riser - 1) / 2, symbol->getNumGeomRuns() - 1));
+  if (getNumRuns() == 0) return getStairsVersion() < 4 ? height : height + getRiseOverRiserLines(riser);
+  for (int i = 0; i <= (riser - 1) / 2 && i < getNumRuns(); ++i)
+    height += getRunInfo(i)->m_runLength * getRunInfo(i)->m_actualTreadLength;
+  return height;
+}
+
+double Ramp::getRiseOverRiserLines(int riser) const {
+  double length = 0;
+  for (int i = 0; i < riser; i += 2) {
+    const Owner<GLine> start = makeRiserChord(i), end = makeRiserChord(i + 1);
+    if (!start || !end) break;
+    length += distanceBehindRiser(*start, end->getEnd(0));
+  }
+  return length * getSlope();
+}
+
+const IntStairInfo* Ramp::getRiserAtHeight(double elevation) const {
+  const StairsSym_Legacy* symbol = getStairsSym_Legacy();
+  for (int riser = 1; symbol && riser < symbol->getOrderedStairs().count(); ++riser)
+    if (getHeightAtRiser(riser) > elevation - almostZero) return symbol->getRiserByNum(riser - 1);
+  return nullptr;
+}
+
+double Ramp::getProjectedPointHeight(const XYZ& point, int riser, double* angle) const {
+  if (riser < 0 || riser > getNumRisers(false) - 2) return 0;
+  const double start = getHeightAtRiser(riser);
+  if (doublesAlmostEqual(start, getHeightAtRiser(riser + 1))) return start;
+  const Owner<GLine> chord = makeRiserChord(riser);
+  if (!chord) return start;
+  if (const RampSym* symbol = findSymbolWithRuns())
+    return symbol->getPointHeight(std::min(riser / 2, symbol->getNumGeomRuns() - 1), point, angle);
+
+  const RunBoundaryInfo* run = getRunInfo(riser / 2);
+  const double slope = run ? run->m_actualTreadLength : getSlope();
+  if (angle) *angle = std::atan(slope);
+  return start + slope * distanceBehindRiser(*chord, point);
+}
+
+// -- Sketching
+
+double Ramp::getSketchedRunLength(ElementId excludedRun) const {
+  double length = 0;
+  for (const RunBoundaryInfo& run : getRunArr())
+    if (const auto* line = getOther<CurveElem>(run.m_runId); line && line->getGeomCurve() && run.m_runId != excludedRun)
+      length += line->getGeomCurve()->exactLengthSlowlyComputed();
+  return length;
+}
+
+// Below 0 when too much is drawn. No length makes a ramp without a slope rise.
+double Ramp::getMissingRunLength(ElementId excludedRun) const {
+  const double slope = getSlope();
+  return slope > 0 ? getHeight() / slope - getSketchedRunLength(excludedRun) : 0;
+}
+
+double Ramp::getRemainingRunLength(double length, const GArc* arc, ElementId excludedRun) const {
+  const double radius = arc ? arc->getRadius() : 1;
+  if (radius < almostZero) return 0;
+  if (length <= almostZero) {
+    const RampSym* symbol = getRampSym();
+    if (getNumRuns() == 0 && symbol && !symbol->getOrderedStairs().empty()) return 0;
+    length = getMissingRunLength(excludedRun) / radius;
+  }
+  if (const RampAttributes* type = getRampAttributes(); type && type->getMaxInclineLength() > almostZero)
+    length = std::min(length, type->getMaxInclineLength() / radius);
+  return arc ? limitArcRunAngle(*this, *arc, length) : length;
+}
+
+int Ramp::getRiserDeficit(bool) const {
+  return getRemainingRunLength(-1, nullptr, invalidElementId) > almostZero ? 2 : 0;
+}
+
+void Ramp::addRun(ElementId runLine, ElementId left, ElementId right, const Arr<ElementId>& risers,
+                  bool continuesPrevious) {
+  addRunBase(runLine, left, right, risers, continuesPrevious, getSlope());
+  getGeomStepsForWrite().addGStep(makeOwner<RampRunLengthGStep>(runLine));
+}
+
+void Ramp::removeRunGeomSteps(ElementId runLine) {
+  if (const auto* step = findRunLineGStep<RampRunLengthGStep>(getGeomSteps(), runLine))
+    getGeomStepsForWrite().removeGStep(step->getNumber());
+}
+
+Err Ramp::constrainedPoint(const CurveElem* runLine, XYZ& point, double tolerance, int end) const {
+  const GCurve* curve = runLine ? runLine->getGeomCurve() : nullptr;
+  if (!curve || curve->getEndParams().length() < almostZero) return ErrCode::ok;
+  const std::optional<CurveProjection> foot = curve->projectPoint(point);
+  if (!foot) return ErrCode::ok;
+  const double rest = getRemainingRunLength(-1, as<GArc>(curve), end < 2 ? runLine->getId() : invalidElementId);
+  for (int i : {0, 1}) {
+    const XYZ candidate = curve->evaluate(i == 0 ? curve->getEndParam(1) - rest : curve->getEndParam(0) + rest);
+    if ((end > 1 || i == end) && vecDist(candidate, foot->point) <= tolerance) {
+      point = candidate;
+      break;
+    }
+  }
+  return ErrCode::ok;
+}
+
+AString Ramp::getSketchGRepText() const {
+  const AUnits& units = getDocAccess().getDocument()->getAUnits_();
+  return formatLength(getSketchedRunLength(invalidElementId), units) + " " +
+         AString::formatRes({"String_Ascendra_RampLengthCreated", 6015}) + " " +
+         formatLength(getMissingRunLength(invalidElementId), units) + " " +
+         AString::formatRes({"String_Ascendra_RampLengthRemaining", 6016});
+}
+
+// -- Appearance
+
+ElementId Ramp::getCategoryId() const { return TypeKinds::ramp.category; }
+
+ElementId Ramp::convertCategoryId(ElementId categoryId) const {
+  constexpr std::pair<int, int> ofStairsAndRamps[] = {{-2000935, -2003302}, {-2000952, -2003303}, {-2000124, -2003304},
+                                                      {-2000125, -2003305}, {-2000129, -2003306}, {-2000130, -2003307},
+                                                      {-2000131, -2003308}, {-2000120, -2000180}};
+  for (const auto& [stairs, ramps] : ofStairsAndRamps)
+    if (categoryId == ElementId(stairs)) return ElementId(ramps);
+  return categoryId;
+}
+
+ElementId Ramp::getTextFontId() const {
+  const RampAttributes* type = getRampAttributes();
+  return type ? type->getFontId() : invalidElementId;
+}
+
+ElementId Ramp::getTreadMaterialId() const {
+  const RampAttributes* type = getRampAttributes();
+  return type ? type->getMaterialId() : invalidElementId;
+}
+
+// -- What the host asks
+
+Err Ramp::finishOrGetParents(Arr<Atom>* parents) {
+  if (const Err err = parents ? ErrCode::ok : regenRampGInsts()) return err;
+  return Stairs_Legacy::finishOrGetParents(parents);
+}
+
+// The flights, and a hidden instance without a number, which is there even when they cannot be counted.
+Err Ramp::regenRampGInsts() {
+  const Err err = regenStairsGInsts();
+  auto hidden = makeOwner<GInstance>(InstanceInfo{getDocument(), Trf(), getStairsSymbolId()});
+  hidden->setVisibleType(VisibleType::Hidden);
+  getOrCreateAndAddBaseGRep()->attachSubNode(std::move(hidden));
+  return err;
+}
+
+void Ramp::addTypeParentsOfFinish(Arr<Atom>& parents) const {
+  if (const RampAttributes* type = getRampAttributes()) {
+    parents.append(type->getTextFontAtom());
+    parents.append(type->getTextSizeAtom());
+  }
+}
+
+const GeomGenerator* Ramp::getBaseGStep() const { return getGeomSteps().find<RampBaseGStep>(); }
+
+bool Ramp::getConstraintStepsForced(const Atom& fired, RegenStepRepository& repository) {
+  const RampAttributes* type = getRampAttributes();
+  return !(type && fired == type->getShapeAtom()) && Stairs_Legacy::getConstraintStepsForced(fired, repository);
+}
+
+SketchHelper* Ramp::getSketchHelper() { return keepHelper<RampSketchHelper>(); }
+MoveHelper* Ramp::getMoveHelper() { return keepHelper<RampMoveHelper>(); }

@@ -1,0 +1,166 @@
+#include "legacy/ramp/RampAttributes.h"
+
+#include "TolvaneDB/DeletionArgs.h"
+#include "TolvaneDB/PartitionHelper.h"
+#include "TolvaneDB/PasteHelper.h"
+#include "TolvaneDB/SymbolIdMgrTable.h"
+#include "frame/DLLAccess_AscendraDBImpl.h"
+
+RUNTIME_CLASS_IMPL(RampAttributes, 8, makeADDEntry("m_pLineAndTextAttr", &Self::m_pLineAndTextAttr, Slots::Filled),
+                   step(1, &Self::upgrade_1_), step(2, &Self::upgrade_2_), step(3, &Self::upgrade_3_),
+                   step(4, &Self::upgrade_4_), step(5, &Self::upgrade_5_), step(7, &Self::upgrade_7_))
+
+namespace {
+
+const ParamTableInit rampTypeParameters([](ParamTable& table) {
+  RampAttributes::propertyTable().addDefinitions(table);
+});
+const SymbolIdMgrTableInit rampTypeNames(TypeKinds::ramp.group, "RampAttributes", rampName,
+                                         RampAttributes::s_GetARunTimeClass());
+
+// Under which the font knows it; invalid for a parameter that is not about texts.
+ElementId fontParameterOf(ElementId id) {
+  if (id == ElementId(RampAttributes::TextFont)) return LineAndTextAttr::fontParameter;
+  return id == ElementId(RampAttributes::TextSize) ? LineAndTextAttr::sizeParameter : invalidElementId;
+}
+
+class RampAttributesPartitionHelper : public PartitionHelper {
+ public:
+  using PartitionHelper::PartitionHelper;
+  bool mayHaveSubordinates() const override { return true; }
+};
+
+class RampAttributesPasteHelper : public PasteHelper {
+ public:
+  using PasteHelper::PasteHelper;
+  ElementId getMatchingOwnedElement(ElementId owned, const Element& other) const override {
+    const auto* target = as<RampAttributes>(&other);
+    return target && owned == as<RampAttributes>(getElement())->getFontId() ? target->getFontId() : invalidElementId;
+  }
+};
+
+}  // namespace
+
+const TypeProperties& RampAttributes::propertyTable() {
+  using Row = Property<RampAttributes>;
+  const auto shapes = [](ElementId id) -> Owner<ParamDef> {
+    auto definition = makeOwner<ParamDefComboStatic>(id);
+    definition->addImpl(Slab, {"String_Ascendra_RampThick", 6017});
+    definition->addImpl(Solid, {"String_Ascendra_RampConcreteFill", 6018});
+    return definition;
+  };
+  static const TypeProperties table{
+      Row(MaxInclineLength).kept<double>().length(AllowedValues::NotNegative),
+      Row(RunPerRise).kept<double>().definedAs<ParamDefValue>(SpecTypeId::Number, AllowedValues::Positive),
+      Row(Shape).kept<int>().definedBy(shapes),
+      Row(Thickness).kept<double>().length(AllowedValues::Positive).modifiableIf([](const RampAttributes& type) {
+        return type.getShape() != Solid;
+      }),
+      Row(MaterialId).kept<ElementId>().definedAs<ParamDefMaterialBrowse>(),
+      Row(TextSize).definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::Positive),
+      Row(TextFont).definedAs<ParamDefFont>(),
+  };
+  return table;
+}
+
+RampAttributes::RampAttributes(const ControlledDocAccess& access, double maxInclineLength, double runPerRise, int shape,
+                               double thickness, ElementId materialId)
+    : LegacyTypeBase(access) {
+  addParamDouble(ElementId(MaxInclineLength), maxInclineLength);
+  addParamDouble(ElementId(RunPerRise), runPerRise);
+  addParamInt(ElementId(Shape), shape);
+  addParamDouble(ElementId(Thickness), thickness);
+  addParamElementId(ElementId(MaterialId), materialId);
+}
+
+void RampAttributes::postDocAdd() {
+  preTouchElement();
+  m_pLineAndTextAttr->setupStyles(*this);
+  LegacyTypeBase::postDocAdd();
+}
+
+// -- Parameters
+
+Owner<ParameterValue> RampAttributes::getParameterValueImpl(ElementId id) const {
+  const ElementId ofFont = fontParameterOf(id);
+  return ofFont != invalidElementId ? m_pLineAndTextAttr->getParameterValue(getDocAccess(), ofFont)
+                                    : LegacyTypeBase::getParameterValueImpl(id);
+}
+
+Err RampAttributes::setParameterValueImpl(ElementId id, const ParameterValue& value) {
+  const ElementId ofFont = fontParameterOf(id);
+  if (ofFont == invalidElementId || m_pLineAndTextAttr->setParameterValue(getDocAccess(), ofFont, value))
+    return LegacyTypeBase::setParameterValueImpl(id, value);
+  markAtomTouched(AtomKind::parameter, id);
+  return ErrCode::ok;
+}
+
+void RampAttributes::getAllAtoms(Arr<Atom>& atoms) const {
+  appendParameterAtoms(atoms, {TextFont, TextSize, MaxInclineLength, RunPerRise, Shape, Thickness, MaterialId});
+  LegacyTypeBase::getAllAtoms(atoms);
+}
+
+// -- What the host asks
+
+void RampAttributes::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                                        ElementIdSet* weak) const {
+  if (ElementIdSet* parents = args.getForCopy() ? strong : weak; parents && getMaterialId().isValid())
+    parents->insert(getMaterialId());
+  if (strong && getFontId().isValid()) strong->insert(getFontId());
+  LegacyTypeBase::addDeletionParents(args, strong, sets, weak);
+}
+
+void RampAttributes::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                                       ADocument* document) {
+  if (getMaterialId().isValid() && isDeleted(getMaterialId())) setMaterialId(invalidElementId);
+  LegacyTypeBase::updateForDeletion(args, isDeleted, document);
+}
+
+std::optional<TypeWithProperties::Family> RampAttributes::getFamily() const { return Family{rampName, 34}; }
+
+int RampAttributes::getCreateInstanceCommand(const ADocument*, Owner<InstancePreparer>& preparer) const {
+  constexpr int sketchRampCommand = 33316;
+  preparer = makeOwner<InstancePreparer>(getKind().group, getId());
+  return sketchRampCommand;
+}
+
+PasteHelper* RampAttributes::getPasteHelper() { return keepHelper<RampAttributesPasteHelper>(); }
+PartitionHelper* RampAttributes::getPartitionHelper() { return keepHelper<RampAttributesPartitionHelper>(); }
+
+bool DLLAccess_AscendraDBImpl::isRampType(const Element* element) const { return as<RampAttributes>(element); }
+
+// -- Older documents
+
+void RampAttributes::upgrade_2_() {
+  setShape(Slab);
+  setThickness(0.25);
+}
+
+// The sizes of the railings that a ramp once made by itself.
+void RampAttributes::upgrade_3_() {
+  constexpr double twoInches = 2. / 12;
+  constexpr std::pair<int, int> choices[] = {{-1007214, 3}, {-1007222, 3}, {-1007220, 1}, {-1007221, 1},
+                                             {-1007223, 0}, {-1007226, 0}, {-1007228, 0}};
+  constexpr std::pair<int, double> lengths[] = {{-1007215, 3.5},       {-1007216, twoInches}, {-1007217, twoInches},
+                                                {-1007229, twoInches}, {-1007230, twoInches}, {-1007227, 11. / 12},
+                                                {-1007224, 0},         {-1007225, 0},         {-1007231, 0},
+                                                {-1007232, 0},         {-1007233, 0},         {-1008300, 0}};
+  for (const auto& [id, value] : choices)
+    if (!getParamStore().get(ElementId(id))) addParamInt(ElementId(id), value);
+  for (const auto& [id, value] : lengths)
+    if (!getParamStore().get(ElementId(id))) addParamDouble(ElementId(id), value);
+}
+
+void RampAttributes::upgrade_4_() {
+  using namespace RampParameter;
+  const int left = read<int>(leftBalusters);
+  write(-1007214, left);
+  write(-1007222, getParamStore().get(ElementId(rightBalusters)) ? read<int>(rightBalusters) : left);
+  removeParam(ElementId(leftBalusters));
+  removeParam(ElementId(rightBalusters));
+}
+
+void RampAttributes::upgrade_7_() {
+  constexpr std::int64_t function = -1001006;
+  if (getParamStore().get(ElementId(function))) write(function, 0);
+}

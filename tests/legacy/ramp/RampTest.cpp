@@ -1,0 +1,289 @@
+#include "legacy/ramp/Ramp.h"
+
+#include "Lumora/GVisitor.h"
+#include "Orbisk/Geometry.h"
+#include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/SketchHelper.h"
+#include "fixtures/Drawings.h"
+#include "fixtures/OlderStairs.h"
+#include "fixtures/Railings.h"
+#include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
+#include "legacy/ramp/RampAttributes.h"
+#include "legacy/ramp/RampSym.h"
+#include "railing/symbol/BaseRailingSym.h"
+
+namespace {
+
+// Levels at 0 and 2, and a ramp between them: 3 wide, a slab of 0.25, at most 1 in 12. Its sketch is empty and open.
+class Ramps : public testing::Test {
+ protected:
+  Ramps() {
+    Ramp::addDefaultRampType(&document);
+    typeId = getSymbolIdMgr(&document)->getDefaultElementTypeId(TypeKinds::ramp.group);
+    Sketch* sketch = createSketch(&document, document.get<Level>(ground)->getOrCreateSketchPlaneId());
+    rampId = createRamp(&document, typeId, sketch->getId(), ground)->getId();
+    ramp().setParameterValue(ElementId(StairsParameter::topLevel), ElementIdParameterValue(upper));
+    sketch->startEditing();
+    debugWarnings().clear();
+  }
+
+  Ramp& ramp() const { return *document.get<Ramp>(rampId); }
+  const RampSym& symbol() const { return *ramp().getRampSym(); }
+  RampAttributes& type() const { return *document.get<RampAttributes>(typeId); }
+  StairsSketcher sketch() const { return StairsSketcher(ramp()); }
+
+  void drawStraight(double length = 24) const { sketch().run(GLine({0, 0, 0}, {length, 0, 0})); }
+  // Runs of 8 and 16 with a landing of 3 by 8.
+  void drawUShape() const {
+    const XYZ left[] = {{0, 3, 0}, {8, 3, 0}, {8, 5, 0}, {-8, 5, 0}};
+    const XYZ right[] = {{0, 0, 0}, {11, 0, 0}, {11, 8, 0}, {-8, 8, 0}};
+    for (int i : {0, 1, 2}) sketch().boundary(left[i], left[i + 1]), sketch().boundary(right[i], right[i + 1]);
+    sketch().riser({0, 3, 0}, {0, 0, 0});
+    sketch().riser({8, 3, 0}, {8, 0, 0});
+    sketch().riser({8, 5, 0}, {8, 8, 0});
+    sketch().riser({-8, 5, 0}, {-8, 8, 0});
+  }
+  // 24 long, from the angle 1 on.
+  void drawSpiral(double turn) const {
+    const double sense = turn < 0 ? -1 : 1;
+    sketch().run(GArc({}, 24 / std::abs(turn), {1, 0, 0}, {0, sense, 0}, sense, sense + std::abs(turn)));
+  }
+
+  void finish() {
+    ASSERT_EQ(sketch().finish(), ErrCode::ok);
+    regenerate();
+  }
+  void regenerate() { EXPECT_EQ(document.regenerate(), ErrCode::ok); }
+  void setTop(double elevation) {
+    document.get<Level>(upper)->setElevation(elevation);
+    regenerate();
+  }
+  static double volumeOf(const Ramp& ramp) {
+    double volume = 0;
+    ramp.getRampSym()->getGeometry()->computeVolume(volume);
+    return volume;
+  }
+  double volume() const { return volumeOf(ramp()); }
+  int countWarnings() const {
+    const ADocWarnings* warnings = ADocWarnings::get(&document);
+    return warnings ? warnings->getKept().getAll().count() : 0;
+  }
+  double top() const { return symbol().getGeometry()->computeBBox()->getMax().z; }
+  void expectBothShapes(double slab, double solid, double tolerance = 1e-6) {
+    EXPECT_NEAR(volume(), slab, tolerance);
+    EXPECT_NEAR(top(), 2, 1e-3);
+    type().setShape(RampAttributes::Solid);
+    regenerate();
+    EXPECT_NEAR(volume(), solid, tolerance);
+    EXPECT_FALSE(symbol().stairsIncomplete());
+  }
+  // With the version that an older release gave its ramps.
+  std::unique_ptr<ADocument> storedAsVersion(int version) const {
+    Stairs_Legacy& stairs = ramp();
+    for (const ADDEntry& field : Stairs_Legacy::fieldTable().getEntries())
+      if (field.name.text() == "m_version")
+        *reinterpret_cast<int*>(reinterpret_cast<char*>(&stairs) + field.offset) = version;
+    return ADocument::fromBytes(document.toBytes());
+  }
+
+  static constexpr double slopedSlab = 24 * 3 * 0.25 * 1.0034662148993578;  // by the root of 1 + 1/144
+
+  ADocument document;
+  Transaction transaction{&document, "ramp"};
+  ElementId ground = document.addElement(makeOwner<Level>(&document, 0.));
+  ElementId upper = document.addElement(makeOwner<Level>(&document, 2.));
+  ElementId typeId, rampId;
+};
+
+TEST_F(Ramps, AStraightOneRisesByItsSlope) {
+  drawStraight();
+  finish();
+  expectBothShapes(slopedSlab, 24 * 3 * 2 / 2);
+  double angle = 0;
+  EXPECT_NEAR(ramp().getProjectedPointHeight({6, 1, 0}, 0, &angle), 0.5, 1e-9);
+  EXPECT_NEAR(angle, std::atan(1. / 12), 1e-9);
+  EXPECT_EQ(symbol().getGeometry()->findFace(symbol().getPlanFaceTag(0))->evaluateAtCenterOfEnvelope()->normal.z > 0.9,
+            true);
+  EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+  EXPECT_TRUE(debugWarnings().empty());
+
+  const auto loaded = ADocument::fromBytes(document.toBytes());
+  EXPECT_EQ(storedForm(*loaded), storedForm(document));
+  EXPECT_NEAR(volumeOf(*loaded->get<Ramp>(rampId)), 72, 1e-6);
+}
+
+TEST_F(Ramps, ALandingIsLevel) {
+  drawUShape();
+  finish();
+  expectBothShapes(slopedSlab + 24 * 0.25, 72 + 24 * 2. / 3);
+  for (const auto& [riser, height] : {std::pair(-1, 0.), {0, 0}, {1, 2. / 3}, {2, 2. / 3}, {3, 2}})
+    EXPECT_NEAR(ramp().getHeightAtRiser(riser), height, 1e-9) << riser;
+  double angle = 7;
+  EXPECT_NEAR(ramp().getProjectedPointHeight({10, 4, 0}, 1, &angle), 2. / 3, 1e-9);
+  EXPECT_EQ(angle, 7);
+  EXPECT_EQ(ramp().getRiserAtHeight(1), symbol().getRiserByNum(2));
+}
+
+class SpiralRamps : public Ramps, public testing::WithParamInterface<double> {};
+
+TEST_P(SpiralRamps, RiseAlongTheWalkingLine) {
+  const double turn = GetParam(), radius = 24 / std::abs(turn), middle = 1 + turn / 2;
+  drawSpiral(turn);
+  finish();
+  EXPECT_NEAR(ramp().getProjectedPointHeight({radius * std::cos(middle), radius * std::sin(middle), 0}, 0), 1, 1e-9);
+  const Face* walkedOn = symbol().getGeometry()->findFace(symbol().getPlanFaceTag(0));
+  ASSERT_TRUE(walkedOn);
+  EXPECT_GT(walkedOn->evaluateAtCenterOfEnvelope()->normal.z, 0.9);
+  expectBothShapes(slopedSlab, 72, 0.02);
+}
+INSTANTIATE_TEST_SUITE_P(Turns, SpiralRamps, testing::Values(-1.5, pi, 5.));
+
+TEST_F(Ramps, FollowLevelsAndTypeAndWarnWhenShort) {
+  drawStraight();
+  finish();
+  setTop(1);
+  EXPECT_NEAR(symbol().getActualSlope(), 1. / 24, 1e-12);
+  EXPECT_NEAR(top(), 1, 1e-9);
+  const int warnings = countWarnings();
+  setTop(4);
+  EXPECT_NEAR(top(), 2, 1e-9);
+  EXPECT_TRUE(symbol().stairsIncomplete());
+  EXPECT_EQ(countWarnings(), warnings + 1);
+  type().setRunPerRise(6);
+  regenerate();
+  EXPECT_NEAR(top(), 4, 1e-9);
+  EXPECT_EQ(countWarnings(), warnings);
+
+  const ElementId flat = document.addElement(makeOwner<RampAttributes>(&document, 0, 0, 0, 1, invalidElementId));
+  ASSERT_EQ(ramp().changeTypeId(flat), ErrCode::ok);
+  regenerate();
+  EXPECT_NEAR(volume(), 72, 1e-9);
+  EXPECT_NEAR(top(), 0, 1e-9);
+  EXPECT_EQ(ramp().getRemainingRunLength(-1, nullptr, {}), 0);
+}
+
+TEST_F(Ramps, TellWhatIsLeftToDraw) {
+  setTop(3);
+  const GArc tight({}, zAxis, {1, 0, 0}, 2);
+  EXPECT_DOUBLE_EQ(ramp().getRemainingRunLength(-1, nullptr, {}), 30);
+  EXPECT_DOUBLE_EQ(ramp().getRemainingRunLength(-1, &tight, {}), 6.108652381980147);
+  drawStraight(20);
+  EXPECT_NEAR(ramp().getRemainingRunLength(-1, nullptr, {}), 16, 1e-9);
+  EXPECT_EQ(ramp().getRiserDeficit(true), 2);
+  EXPECT_EQ(ramp().getSketchGRepText(), "240\" of slope drawn, 192\" to go");
+  XYZ dragged(29.9, 1, 0);
+  ramp().constrainedPoint(document.get<CurveElem>(ramp().getOneRunId(0)), dragged, 0.2, 1);
+  EXPECT_TRUE(vecAlmostEqual(dragged, {30, 0, 0}));
+}
+
+TEST_F(Ramps, RefuseRisersThatAreNotOneLine) {
+  const auto failure = [&] {
+    FailureDefinitionId id;
+    autoJoin(&document, true, ramp().getSketch()->getAllElements());
+    ramp().getSketchHelper()->updateForChangedSketch(&document, ramp().getSketch(), nullptr, &id);
+    return id;
+  };
+  sketch().boundary({0, 0, 0}, {24, 0, 0});
+  sketch().boundary({0, 3, 0}, {24, 3, 0});
+  sketch().riser({1, 3, 0}, {0.5, 1, 0});
+  sketch().riser({0.5, 1, 0}, {1, 0, 0});
+  EXPECT_TRUE(failure() == AscendraFailures::MultusegmentRampRiser);
+  sketch().draw(StairsCurveData::Riser, *GArc::create3PntArc({23, 3, 0}, {23.5, 1, 0}, {23, 0, 0}));
+  EXPECT_TRUE(failure() == AscendraFailures::NotALineRiserRamp);
+}
+
+TEST(RampPieces, NeverClimbDownAndKnowTheirShapes) {
+  const GLine first({0, 3, 0}, {0, 0, 0});
+  EXPECT_FALSE(makeRampRun(first, GLine({1, 5, 0}, {1, 8, 0})));
+  EXPECT_NEAR(makeRampRun(first, GLine({0, 5, 0}, {0, 8, 0}))->getRunLength(), 2.5 * pi, 1e-9);
+  EXPECT_TRUE(RampLandingRunGeometryParams(first, GLine({0, 4, 0}, {0, 1, 0})).isSkipped());
+
+  RampPieces pieces;
+  EXPECT_FALSE(pieces.climb(0, 1, 0.1));
+  for (double length : {10, 20}) pieces.runs.append(makeRampRun(first, GLine({length, 3, 0}, {length, 0, 0})));
+  ASSERT_TRUE(pieces.climb(5, 3, 0.1));
+  EXPECT_EQ(pieces.slope, 0);
+  EXPECT_EQ(pieces.runs[1]->getOrigHeight(), 5);
+  EXPECT_FALSE(pieces.reachesTop);
+}
+
+TEST_F(Ramps, CarryRailingsAndAreDrawn) {
+  defaultRailingType(document);
+  drawUShape();
+  finish();
+  ASSERT_EQ(ramp().getRegisteredRailings().count(), 2);
+  const auto tops = [&] {
+    Arr<double> heights;
+    for (ElementId id : ramp().getRegisteredRailings())
+      heights.append(document.get<BaseRailing>(id)->getOutline(true).getMax().z);
+    return heights;
+  };
+  const Arr<double> before = tops();
+  setTop(1);
+  for (int i : {0, 1}) EXPECT_NEAR(before[i] - tops()[i], 1, 0.02);
+  setTop(2);
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  const Drawing plan(addPlan(document, ground));
+  EXPECT_NEAR(plan.areaOf(TypeKinds::ramp.category), 96, 1e-6);
+}
+
+TEST_F(Ramps, AreMirroredAndRepeated) {
+  drawUShape();
+  finish();
+  Trf mirror;
+  mirror.setToMirror({0, -1, 0}, {0, 1, 0});
+  ASSERT_EQ(transformElements(document, {rampId}, mirror), ErrCode::ok);
+  regenerate();
+  EXPECT_NEAR(volume(), slopedSlab + 6, 1e-6);
+  EXPECT_NEAR(ramp().getProjectedPointHeight({-8, -8, 0}, 2), 2, 1e-9);
+
+  const ElementId roof = document.addElement(makeOwner<Level>(&document, 6.));
+  ramp().setParameterValue(ElementId(StairsParameter::multistoryUpToLevel), ElementIdParameterValue(roof));
+  regenerate();
+  EXPECT_NEAR(GOutliner::computeOutline(*ramp().getGRep())->getMax().z, 6, 1e-9);
+}
+
+class OldestRamps : public Ramps, public testing::WithParamInterface<int> {};
+
+TEST_P(OldestRamps, Regenerate) {
+  sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
+  sketch().run(GLine({12, 0, 0}, {28, 0, 0}));
+  finish();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  const auto loaded = storedAsVersion(GetParam());
+  const Ramp& old = *loaded->get<Ramp>(rampId);
+  ASSERT_FALSE(old.allowSpiralRamps());
+  EXPECT_NEAR(volumeOf(old), slopedSlab + 12 * 0.25, 1e-6);
+  EXPECT_NEAR(old.getProjectedPointHeight({16, 0, 0}, 2), 1, 1e-9);
+
+  Transaction edit(loaded.get(), "fill");
+  old.getRampAttributes()->setShape(RampAttributes::Solid);
+  ASSERT_EQ(edit.commit(), TransactionStatus::Committed);
+  EXPECT_NEAR(volumeOf(old), 72 + 12 * 2. / 3, 1e-6);
+}
+INSTANTIATE_TEST_SUITE_P(Versions, OldestRamps, testing::Values(3, 4));
+
+TEST_F(Ramps, TheTypeListsAndGuardsItsParameters) {
+  const Arr<ElementId> listed = type().listAllParams();
+  EXPECT_EQ(listed[3], ElementId(RampAttributes::Thickness));
+  EXPECT_EQ(std::ranges::count(listed, listed[3]), 1);
+  EXPECT_TRUE(type().isParameterModifiable(listed[3]));
+  type().setShape(RampAttributes::Solid);
+  EXPECT_FALSE(type().isParameterModifiable(listed[3]));
+  type().setTextFont("Narrow");
+  EXPECT_EQ(document.get<FontElem>(ramp().getTextFontId())->getName(), "Narrow");
+
+  const ElementId material = document.addElement(makeOwner<ElementType>(&document));
+  type().setMaterialId(material);
+  drawStraight();
+  finish();
+  for (const Face* face : symbol().getGeometry()->getFaces()) EXPECT_EQ(face->getMaterialId(), material);
+  document.deleteElementsAndChildren_({material});
+  regenerate();
+  EXPECT_FALSE(type().getMaterialId().isValid());
+  EXPECT_FALSE(symbol().getGeometry()->getFaces()[0]->getMaterialId().isValid());
+}
+
+}  // namespace
