@@ -36,6 +36,10 @@ void ParamDefLevel::setNoneChoice(const ResourceId& caption, std::int64_t value)
   m_noneValue = value;
 }
 
+AString ParamDefLevel::getCaptionOf(const AString& levelName) const {
+  return m_nameFormat ? AString::formatRes(*m_nameFormat, levelName) : levelName;
+}
+
 ParamDefProfileFamily::ParamDefProfileFamily(ElementId id, const ResourceId& noneChoice, bool, int usage)
     : ParamDef(id, ParamStorageType::ElementId),
       m_noneCaption(textOf(noneChoice)),

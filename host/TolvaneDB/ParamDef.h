@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <limits>
+#include <optional>
 
 #include "Tarvek/Arr.h"
 #include "Tarvek/EnumNames.h"
@@ -99,10 +100,14 @@ class ParamDefLevel : public ParamDef {
   void setNoneChoice(const ResourceId& caption, std::int64_t value = -1);
   const AString& getNoneCaption() const { return m_noneCaption; }
   std::int64_t getNoneValue() const { return m_noneValue; }
+  // A text that takes the name of a level; without one a level is offered under its name.
+  void setNameFormat(const ResourceId& format) { m_nameFormat = format; }
+  AString getCaptionOf(const AString& levelName) const;
 
  private:
   AString m_noneCaption;
   std::int64_t m_noneValue = -1;
+  std::optional<ResourceId> m_nameFormat;
 };
 
 class ParamDefProfileFamily : public ParamDef {

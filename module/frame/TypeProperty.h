@@ -8,7 +8,7 @@
 
 class Element;
 
-// One row of the property table of an element type, a stairs or a run: a field, the parameter that shows it, and all
+// One row of the property table of an element or an element type: a field, the parameter that shows it, and all
 // that documents, setters and editors need to know about both. Rows are written with Property, below.
 struct TypeProperty {
   // What a field that names an element means when that element dies.
@@ -45,6 +45,8 @@ ParameterValue toParameterValue(V value) {
     return DoubleParameterValue(value);
   else if constexpr (std::is_same_v<V, ElementId>)
     return ElementIdParameterValue(value);
+  else if constexpr (std::is_same_v<V, AString>)
+    return StringParameterValue(std::move(value));
   else
     return IntegerParameterValue(static_cast<int>(value));
 }
@@ -60,6 +62,8 @@ V fromParameterValue(const ParameterValue& value) {
     return value.asDouble();
   else if constexpr (std::is_same_v<V, ElementId>)
     return value.asElementId();
+  else if constexpr (std::is_same_v<V, AString>)
+    return value.asString();
   else if constexpr (std::is_same_v<V, bool>)
     return value.asInteger() != 0;
   else
@@ -69,6 +73,7 @@ V fromParameterValue(const ParameterValue& value) {
 template <class V>
 constexpr auto kindTestOf = std::is_same_v<V, double>      ? &ParameterValue::isDouble
                             : std::is_same_v<V, ElementId> ? &ParameterValue::isElementId
+                            : std::is_same_v<V, AString>   ? &ParameterValue::isString
                                                            : &ParameterValue::isInteger;
 
 }  // namespace detail
@@ -138,7 +143,7 @@ class Property : public TypeProperty {
   }
   template <class Result, class V>
   Property& storedBy(Result (T::*set)(V)) {
-    return enteredBy<V>(set);
+    return enteredBy<std::decay_t<V>>(set);
   }
   template <class V, class F>
   Property& enteredBy(F set) {

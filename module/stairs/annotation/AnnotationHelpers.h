@@ -4,7 +4,7 @@
 #include "TolvaneDB/Dependents.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/RegenHelper.h"
-#include "Velkin/DBView.h"
+#include "Velkin/DBViewPlan.h"
 #include "frame/Warn.h"
 
 // What stairs paths and number systems share: each belongs to a view and annotates one element, which `getHost` names.
@@ -34,6 +34,12 @@ inline bool annotatesView(const Element& annotation, ElementId viewId) {
   return view && owner.isValid() && (owner == viewId || owner == view->getPrimaryViewId());
 }
 
+// A plan leaves out what lies above its cut or below its depth.
+inline bool liesInRangeOf(const DBView& view, const Element& element) {
+  const auto* plan = as<DBViewPlan>(&view);
+  return !plan || plan->getViewCondition(element) != ViewCondition::NotShown;
+}
+
 template <class Annotation, auto getHost>
 class AnnotationRegenHelper : public RegenHelper {
  public:
@@ -60,5 +66,12 @@ class AnnotationPasteHelper : public PasteHelper {
     const ElementId* id = args && dummies.contains(old.id) ? args->newIds.lookup(old.id) : nullptr;
     if (!id || !getElement()->getOtherElement(*id)) return std::nullopt;
     return HostOrLinkElementId(*id, old.foreignReference);
+  }
+  // A copy that found no other element would lie on its original.
+  Err refuseIfDoubled(const auto& isAlike) const {
+    const Annotation& copy = getAnnotation();
+    for (const Annotation* other : findAnnotationsOf<Annotation, getHost>(*copy.getDocument(), (copy.*getHost)()))
+      if (other != &copy && annotatesView(*other, copy.getOwnerDBViewId()) && isAlike(*other)) return ErrCode::failed;
+    return ErrCode::ok;
   }
 };

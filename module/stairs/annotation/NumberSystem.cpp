@@ -5,6 +5,7 @@
 #include "Velkin/DBView.h"
 #include "Velkin/Level.h"
 #include "frame/AtomKinds.h"
+#include "frame/TypeProperty.h"
 #include "frame/Warn.h"
 #include "stairs/annotation/AnnotationHelpers.h"
 #include "stairs/element/StairsElement.h"
@@ -26,20 +27,57 @@ RUNTIME_CLASS_IMPL(NumberSystem, 3, makeADDEntry("m_justifyOffset", &Self::m_jus
 
 namespace {
 
-const ParamTableInit numberSystemParameters([](ParamTable& table) {
-  using namespace NumberSystemParameter;
-  table.add<ParamDefValue>(justifyOffset, SpecTypeId::SheetLength, AllowedValues::Any);
-  table.add<ParamDefValue>(referenceOffset, SpecTypeId::SheetLength, AllowedValues::Any);
-  table.addChoices<NumberSystemJustify>(justifyOption);
-  table.addChoices<NumberSystemDisplayRule>(displayRule);
-  table.addChoices<NumberSystemTagType>(tagType);
-  table.add<ParamDefValue>(numberSize, SpecTypeId::SheetLength, AllowedValues::Positive);
-  auto orientations = makeOwner<ParamDefComboStatic>(ElementId(orientation));
+Owner<ParamDef> defineNumberOrientation(ElementId id) {
+  auto orientations = makeOwner<ParamDefComboStatic>(id);
   orientations->setEnumVersion({1, 0, 0});
   orientations->addImpl(TagOrientation::Horizontal, {"String_Velkin_TagHorizontal", 6405});
   orientations->addImpl(TagOrientation::Vertical, {"String_Velkin_TagVertical", 6406});
-  table.addParam(std::move(orientations));
-});
+  return orientations;
+}
+
+const TypeProperties& numberSystemProperties() {
+  using Self = NumberSystem;
+  using Row = Property<Self>;
+  using namespace NumberSystemParameter;
+  static const TypeProperties table{
+      Row(tagType)
+          .shownAs(&Self::getTagType)
+          .storedBy(&Self::setTagType)
+          .definedBy(makeEnumParamDef<NumberSystemTagType>),
+      Row(displayRule)
+          .shownAs(&Self::getNumberDisplayRule)
+          .storedBy(&Self::setNumberDisplayRule)
+          .definedBy(makeEnumParamDef<NumberSystemDisplayRule>),
+      // The helper of the numbered element defines it.
+      Row(referenceOption)
+          .shownAs(&Self::getReferenceOption)
+          .storedBy(&Self::setReferenceOption)
+          .listedIf([](const Self& numbers) { return !numbers.isDummy(); }),
+      Row(referenceOffset)
+          .shownAs(&Self::getReferenceOffset)
+          .storedBy(&Self::setReferenceOffset)
+          .definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::Any),
+      Row(justifyOption)
+          .shownAs(&Self::getJustifyOption)
+          .storedBy(&Self::setJustifyOption)
+          .definedBy(makeEnumParamDef<NumberSystemJustify>),
+      Row(justifyOffset)
+          .shownAs(&Self::getJustifyOffset)
+          .storedBy(&Self::setJustifyOffset)
+          .definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::Any),
+      Row(orientation)
+          .shownAs(&Self::getNumberSystemOrientation)
+          .storedBy(&Self::setNumberSystemOrientation)
+          .definedBy(defineNumberOrientation),
+      Row(numberSize)
+          .shownAs(&Self::getNumberSize)
+          .storedBy(&Self::setNumberSize)
+          .definedAs<ParamDefValue>(SpecTypeId::SheetLength, AllowedValues::Positive),
+  };
+  return table;
+}
+
+const ParamTableInit numberSystemParameters([](ParamTable& table) { numberSystemProperties().addDefinitions(table); });
 
 ElementId ownIdOf(const HostOrLinkElementId& id) { return id.foreignReference.isValid() ? id.foreignReference : id.id; }
 
@@ -116,7 +154,8 @@ class NumberSystemPasteHelper : public AnnotationPasteHelper<NumberSystem, &Numb
       numbers.setNumberedElementId(*run);
     if (const auto level = findReplacement(HostOrLinkElementId(ownIdOf(numbers.getPlacementLevelId())), dummies, args))
       numbers.setPlacementLevelId(*level);
-    return ErrCode::ok;
+    return refuseIfDoubled(
+        [&](const NumberSystem& other) { return other.getPlacementLevelId() == numbers.getPlacementLevelId(); });
   }
 };
 
@@ -336,71 +375,19 @@ void NumberSystem::setNumberSystemOrientation(TagOrientation::Enum orientation) 
 // -- Parameters
 
 void NumberSystem::listParams(Arr<ElementId>& ids) const {
-  using namespace NumberSystemParameter;
   Element::listParams(ids);
   std::erase(ids, ElementId(-1007003));
-  for (std::int64_t id :
-       {tagType, displayRule, referenceOption, referenceOffset, justifyOption, justifyOffset, orientation, numberSize})
-    if (id != referenceOption || !isDummy()) ids.append(ElementId(id));
+  numberSystemProperties().list(*this, ids);
 }
 
 Owner<ParameterValue> NumberSystem::getParameterValueImpl(ElementId id) const {
-  using namespace NumberSystemParameter;
-  switch (id.asInteger64()) {
-    case justifyOffset:
-      return makeOwner<DoubleParameterValue>(m_justifyOffset);
-    case referenceOffset:
-      return makeOwner<DoubleParameterValue>(m_referenceOffset);
-    case numberSize:
-      return makeOwner<DoubleParameterValue>(m_numberSize);
-    case orientation:
-      return makeOwner<IntegerParameterValue>(m_numberSystemOrientation);
-    case justifyOption:
-      return makeOwner<IntegerParameterValue>(m_justifyOption);
-    case referenceOption:
-      return makeOwner<IntegerParameterValue>(m_referenceOption);
-    case displayRule:
-      return makeOwner<IntegerParameterValue>(m_numberDisplayRule);
-    case tagType:
-      return makeOwner<IntegerParameterValue>(m_tagType);
-    default:
-      return Element::getParameterValueImpl(id);
-  }
+  Owner<ParameterValue> value = numberSystemProperties().read(*this, id);
+  return value ? std::move(value) : Element::getParameterValueImpl(id);
 }
 
 Err NumberSystem::setParameterValueImpl(ElementId id, const ParameterValue& value) {
-  using namespace NumberSystemParameter;
-  const Owner<ParameterValue> old = getParameterValueImpl(id);
-  const bool fits = old && old->isDouble() == value.isDouble() && old->isInteger() == value.isInteger();
-  switch (fits ? id.asInteger64() : 0) {
-    case justifyOffset:
-      setJustifyOffset(value.asDouble());
-      break;
-    case referenceOffset:
-      setReferenceOffset(value.asDouble());
-      break;
-    case numberSize:
-      setNumberSize(value.asDouble());
-      break;
-    case orientation:
-      setNumberSystemOrientation(TagOrientation::Enum(value.asInteger()));
-      break;
-    case justifyOption:
-      setJustifyOption(NumberSystemJustifyOption::Enum(value.asInteger()));
-      break;
-    case referenceOption:
-      setReferenceOption(value.asInteger());
-      break;
-    case displayRule:
-      setNumberDisplayRule(NumberSystemDisplayRule::Enum(value.asInteger()));
-      break;
-    case tagType:
-      setTagType(NumberSystemTagType::Enum(value.asInteger()));
-      break;
-    default:
-      return Element::setParameterValueImpl(id, value);
-  }
-  return ErrCode::ok;
+  const std::optional<Err> written = numberSystemProperties().write(*this, id, value);
+  return written ? *written : Element::setParameterValueImpl(id, value);
 }
 
 // -- What the host asks

@@ -4,10 +4,13 @@
 #include "Velkin/DBView.h"
 #include "curves/CurveLoopRange.h"
 #include "curves/CurveLoopUtils.h"
+#include "stairs/annotation/AnnotationHelpers.h"
 #include "stairs/annotation/NumberSystem.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
+#include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/run/StairsRun.h"
 
 using namespace StairsGRepUtils;
 
@@ -35,11 +38,19 @@ Owner<GNode> makeNumberTag(Owner<GText> text, const XYZ& testPoint) {
   return tag;
 }
 
+// A plan shows all runs of a stairs that reaches into its range.
+bool showsNumbered(const DBView& view, const Element* numbered) {
+  if (!numbered) return false;
+  if (MultistoryStairsMembership::isAMember(numbered)) return true;
+  const auto* run = as<StairsRun>(numbered);
+  const Element* whole = run && run->getStairs() ? run->getStairs() : numbered;
+  return view.isElementVisible(numbered->getId()) && liesInRangeOf(view, *whole);
+}
+
 }  // namespace
 
 Owner<GRep> NumberSystem::generateGRep(const DBView& view, bool* shown) const {
-  const ElementId id = m_numberedElementId.id;
-  const bool isShown = view.isElementVisible(id) || MultistoryStairsMembership::isAMember(getOtherElement(id));
+  const bool isShown = showsNumbered(view, getOtherElement(m_numberedElementId.id));
   assignOutput(shown, isShown);
   if (!isShown) return nullptr;
   Owner<GRep> root = makeElementGraphics(getStyleOfCategory(*this, getCategoryId()));

@@ -22,8 +22,7 @@ Arr<ElementId> findPlansWithoutPath(const ADocument& document, const HostOrLinkE
   if (getAllDBViews(document).empty()) return plans;
   for (const Level* level : findAllLevels(document))
     for (ElementId viewId : getViewsForLevel(document, level->getId()))
-      if (StairsPathElement::isValidPlanViewId(&document, viewId) &&
-          document.get<DBView>(viewId)->isElementVisible(stairsId.id) &&
+      if (StairsPathElement::isStairsVisibleInView(&document, stairsId, viewId) &&
           StairsPathElement::doesntExistStairPathOnStairsInView(&document, stairsId, viewId))
         plans.append(viewId);
   return plans;
@@ -73,8 +72,9 @@ bool StairsPathElement::isStairsVisibleInView(const ADocument* document, const H
                                               ElementId viewId) {
   checks(FUNCTION_ID).notNull(document, "document");
   const Element* stairs = document->getElement(stairsId.id);
-  return stairs && isValidPlanViewId(document, viewId) &&
-         (stairs->isDummy() || document->get<DBView>(viewId)->isElementVisible(stairsId.id));
+  if (!stairs || !isValidPlanViewId(document, viewId)) return false;
+  const DBView& plan = *document->get<DBView>(viewId);
+  return stairs->isDummy() || (plan.isElementVisible(stairsId.id) && liesInRangeOf(plan, *stairs));
 }
 
 Arr<StairsPathElement*> StairsPathElement::findPathsOfStairs(const ADocument& document,

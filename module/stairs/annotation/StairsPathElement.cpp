@@ -7,11 +7,13 @@
 #include "Velkin/DBView.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/TypeProperty.h"
 #include "frame/Warn.h"
 #include "stairs/annotation/AnnotationHelpers.h"
 #include "stairs/annotation/StairsPathGRepGenerator.h"
 #include "stairs/annotation/StairsPathType.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
+#include "stairs/editing/Handles.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
@@ -33,13 +35,37 @@ constexpr std::int64_t showUpText = -1006631, upText = -1006632, showDownText = 
                        textOrientation = -1006636;
 }
 
-const ParamTableInit pathParameters([](ParamTable& table) {
-  table.add<ParamDefYesNo>(PathParameter::showUpText);
-  table.add<ParamDefString>(PathParameter::upText);
-  table.add<ParamDefYesNo>(PathParameter::showDownText);
-  table.add<ParamDefString>(PathParameter::downText);
-  table.addChoices<TextOrientation>(PathParameter::textOrientation);
-});
+const TypeProperties& pathProperties() {
+  using Self = StairsPathElement;
+  using Row = Property<Self>;
+  using namespace PathParameter;
+  static const TypeProperties table{
+      Row(showUpText).shownAs(&Self::getShowUpText).storedBy(&Self::setShowUpText).yesNo(),
+      Row(upText)
+          .shownAs(&Self::getUpText)
+          .storedBy(&Self::setUpText)
+          .modifiableIf(&Self::getShowUpText)
+          .definedAs<ParamDefString>(),
+      Row(showDownText)
+          .shownAs(&Self::getShowDownText)
+          .storedBy(&Self::setShowDownText)
+          .listedIf(&Self::isAutomaticUpOrDownDirection)
+          .yesNo(),
+      Row(downText)
+          .shownAs(&Self::getDownText)
+          .storedBy(&Self::setDownText)
+          .listedIf(&Self::isAutomaticUpOrDownDirection)
+          .modifiableIf(&Self::getShowDownText)
+          .definedAs<ParamDefString>(),
+      Row(textOrientation)
+          .shownAs(&Self::getTextOrientation)
+          .storedBy(&Self::setTextOrientation)
+          .definedBy(makeEnumParamDef<TextOrientation>),
+  };
+  return table;
+}
+
+const ParamTableInit pathParameters([](ParamTable& table) { pathProperties().addDefinitions(table); });
 
 // A path follows its stairs without moving itself. Only its texts can be dragged.
 class StairsPathElementMoveHelper : public MoveHelper {
@@ -55,13 +81,9 @@ class StairsPathElementMoveHelper : public MoveHelper {
     return getElement()->movePick(info.getTrf()->origin, *pick, atoms);
   }
 
-  static int innermostTag(const Pick& pick) {
-    return pick.last() && !pick.last()->getTags().empty() ? pick.last()->getTags().back() : -1;
-  }
-
  private:
   static bool isTextControl(const Pick& pick) {
-    const int tag = innermostTag(pick);
+    const int tag = getPickedTag(&pick);
     return tag == StairsTags::StairsUpTextDragControl || tag == StairsTags::StairsDownTextDragControl;
   }
 };
@@ -78,7 +100,7 @@ class StairsPathElementPasteHelper
     if (const auto stairs = findReplacement(path.getStairsLinkElementId(), dummies, args);
         stairs && StairsPathElement::doesntExistStairPathOnStairsInView(document, *stairs, path.getOwnerDBViewId()))
       path.setStairsLinkElementId(*stairs);
-    return ErrCode::ok;
+    return refuseIfDoubled([](const StairsPathElement&) { return true; });
   }
 };
 
@@ -213,7 +235,7 @@ void StairsPathElement::setTextOrientation(TextOrientation::Enum textOrientation
 }
 
 Err StairsPathElement::movePick(const XYZ& vector, const Pick& pick, Arr<Atom>* atoms) {
-  const int tag = StairsPathElementMoveHelper::innermostTag(pick);
+  const int tag = getPickedTag(&pick);
   if (atoms) return ErrCode::ok;
   if (tag == StairsTags::StairsUpTextDragControl) setUpTextOffset(m_upTextOffset + vector);
   if (tag == StairsTags::StairsDownTextDragControl) setDownTextOffset(m_downTextOffset + vector);
@@ -223,50 +245,22 @@ Err StairsPathElement::movePick(const XYZ& vector, const Pick& pick, Arr<Atom>* 
 // -- Parameters
 
 void StairsPathElement::listParams(Arr<ElementId>& ids) const {
-  using namespace PathParameter;
   Element::listParams(ids);
-  for (std::int64_t id : {showUpText, upText, showDownText, downText, textOrientation})
-    if ((id != showDownText && id != downText) || isAutomaticUpOrDownDirection()) ids.append(ElementId(id));
+  pathProperties().list(*this, ids);
 }
 
 Owner<ParameterValue> StairsPathElement::getParameterValueImpl(ElementId id) const {
-  switch (id.asInteger64()) {
-    case PathParameter::showUpText:
-      return makeOwner<IntegerParameterValue>(m_showUpText);
-    case PathParameter::upText:
-      return makeOwner<StringParameterValue>(m_upText);
-    case PathParameter::showDownText:
-      return makeOwner<IntegerParameterValue>(m_showDownText);
-    case PathParameter::downText:
-      return makeOwner<StringParameterValue>(m_downText);
-    case PathParameter::textOrientation:
-      return makeOwner<IntegerParameterValue>(m_textOrientation);
-    default:
-      return Element::getParameterValueImpl(id);
-  }
+  Owner<ParameterValue> value = pathProperties().read(*this, id);
+  return value ? std::move(value) : Element::getParameterValueImpl(id);
 }
 
 Err StairsPathElement::setParameterValueImpl(ElementId id, const ParameterValue& value) {
-  const std::int64_t number = id.asInteger64();
-  if (number == PathParameter::showUpText && value.isInteger())
-    setShowUpText(value.asInteger());
-  else if (number == PathParameter::showDownText && value.isInteger())
-    setShowDownText(value.asInteger());
-  else if (number == PathParameter::textOrientation && value.isInteger())
-    setTextOrientation(static_cast<TextOrientation::Enum>(value.asInteger()));
-  else if (number == PathParameter::upText && value.isString())
-    setUpText(value.asString());
-  else if (number == PathParameter::downText && value.isString())
-    setDownText(value.asString());
-  else
-    return Element::setParameterValueImpl(id, value);
-  return ErrCode::ok;
+  const std::optional<Err> written = pathProperties().write(*this, id, value);
+  return written ? *written : Element::setParameterValueImpl(id, value);
 }
 
 bool StairsPathElement::isParameterModifiableImpl(ElementId id) const {
-  if (id == ElementId(PathParameter::upText)) return m_showUpText;
-  if (id == ElementId(PathParameter::downText)) return m_showDownText;
-  return Element::isParameterModifiableImpl(id);
+  return pathProperties().allowsChange(*this, id) && Element::isParameterModifiableImpl(id);
 }
 
 // -- What the host asks

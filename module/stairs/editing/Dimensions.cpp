@@ -2,6 +2,7 @@
 #include "Orbisk/Face.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/ParameterValue.h"
+#include "Tarvek/Validation.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/DBView.h"
@@ -220,7 +221,7 @@ Err StairsAutomaticLandingCell::changeLandingDepth(double depth) {
   if (!isUShape()) return warnAnd("ushape landing expected here");
   const double current = getLandingDepth();
   if (doublesAlmostEqual(current, depth)) return ErrCode::ok;
-  if (!m_oUShapeOuterMiddleDragLine || !std::isfinite(depth)) return ErrCode::failed;
+  if (!m_oUShapeOuterMiddleDragLine || !DoubleValidation::isLength_(depth)) return ErrCode::failed;
   GLine outer(*m_oUShapeOuterMiddleDragLine);
   outer.move(vecCross(outer.getDirVec(), zAxis) * (std::abs(depth) - current));
   acquireUShapeOuterMiddleLineViaCopy(&outer);

@@ -5,12 +5,13 @@
 
 static const ParamTableInit parameters([](ParamTable& table) {
   constexpr int least = std::numeric_limits<int>::min(), most = std::numeric_limits<int>::max();
-  for (const auto& [id, none] :
-       {std::pair<int, ResourceId>{-1151103, {"IDS_EXPLICIT", 10180}}, {-1151106, {"IDS_NONE", 10420}}}) {
-    auto level = makeOwner<ParamDefLevel>(ElementId(id));
-    level->setNoneChoice(none);
-    table.addParam(std::move(level));
-  }
+  auto upTo = makeOwner<ParamDefLevel>(ElementId(-1151103)),
+       levelOrNone = makeOwner<ParamDefLevel>(ElementId(-1151106));
+  upTo->setNoneChoice({"IDS_EXPLICIT", 10180});
+  upTo->setNameFormat({"String_Ascendra_UpTo", 6133});
+  levelOrNone->setNoneChoice({"IDS_NONE", 10420});
+  table.addParam(std::move(upTo));
+  table.addParam(std::move(levelOrNone));
   table.add<ParamDefLevel>(-1151101);
   table.add<ParamDefValue>(StairsParameter::height, SpecTypeId::Length, AllowedValues::Positive);
   table.add<ParamDefInt>(StairsParameter::desiredNumberOfRisers, 0, most);

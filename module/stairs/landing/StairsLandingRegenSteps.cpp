@@ -27,6 +27,14 @@ class AdjustLandingElevationByStairsElevationsStep : public LandingStep {
   explicit AdjustLandingElevationByStairsElevationsStep(ElementId landing)
       : LandingStep(elevationOf(landing), noLanding) {}
 
+  // It waits as its runs do, else they would be asked to follow a landing that is ahead of them.
+  void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const override {
+    const auto* landing = as<StairsLanding>(access.getElement(getAtom().id));
+    const StairsElement* stairs = landing ? landing->getStairs() : nullptr;
+    if (stairs && stairs->getMultistoryStairsId().isValid())
+      parents.append(Atom(MultistoryStairsAtom::memberElevations, stairs->getMultistoryStairsId()));
+  }
+
  protected:
   void addParents(const StairsLanding& landing, Arr<Atom>& parents) const override {
     const StairsElement* stairs = landing.getStairs();

@@ -5,6 +5,7 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/GeomStep.h"
 #include "curves/CurveHistTypes.h"
+#include "stairs/editing/Handles.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/reference/StairsRunLayoutGStep.h"
@@ -118,21 +119,16 @@ Options::Enum StairsRun::getStairsNumberSystemReferenceOptionFromTag(int tag) co
   return *option;
 }
 
-static int lastTagOf(const Pick& pick) {
-  const ElemPick* last = pick.last();
-  return last && !last->getTags().empty() ? last->getTags().back() : -1;
-}
-
 bool StairsRun::isValidStairsNumberSystemReference(const Pick& reference) const {
   return reference.last() && reference.last()->getElementId() == getId() &&
-         isValidStairsNumberSystemReferenceTag(lastTagOf(reference));
+         isValidStairsNumberSystemReferenceTag(getPickedTag(&reference));
 }
 
 Options::Enum StairsRun::getNumberSystemReferenceOption(const Pick& reference) const {
   checks(FUNCTION_ID)
       .that(isValidStairsNumberSystemReference(reference), "reference",
             "The reference is not valid for stairs run number system");
-  return *findNumberSystemReferenceOption(lastTagOf(reference));
+  return *findNumberSystemReferenceOption(getPickedTag(&reference));
 }
 
 // Tags of copies wrap around: the graphics tag of a component times the factor is more than an int holds.

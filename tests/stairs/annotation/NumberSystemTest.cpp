@@ -1,6 +1,7 @@
 #include "stairs/annotation/NumberSystem.h"
 
 #include "TolvaneDB/CommandHelpers.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "Velkin/DBViewSection.h"
 #include "fixtures/ShapedRuns.h"
@@ -99,6 +100,63 @@ TEST_F(Numbers, AreMadeOnceAndGoWithTheirRun) {
   EXPECT_FALSE(document.getElement(id));
   document.undo();
   EXPECT_EQ(textsOf(*document.getElement(id)), texts);
+}
+
+TEST_F(Numbers, LeaveThePlanWithTheirStairs) {
+  const NumberSystem& numbers = addNumbers(run(0), lowerPlan);
+  edit([&] {
+    stairs().setTopLevelId(document.addElement(makeOwner<Level>(&document, 20.)));
+    stairs().setBaseLevelId(upper);
+  });
+  EXPECT_EQ(textsOf(numbers), "");
+}
+
+TEST_F(Numbers, AndPathsFollowTheCopyOfTheirStairsThroughAMirror) {
+  const NumberSystem& numbers = addNumbers(run(1), upperPlan, Along::Center);
+  const StairsPathElement& path = *paths()[1];
+  Trf mirror;
+  mirror.setToMirror({-5, 0, 0}, {1, 0, 0});
+  crs::Map<ElementId, ElementId> copies;
+  const ElementId numbersId = numbers.getId(), pathId = path.getId();
+  edit([&] {
+    for (ElementId id : {numbersId, pathId})
+      EXPECT_NE(pasteElements(&document, {id}, Trf(), copies), 0) << "alone it would lie on its original";
+    EXPECT_EQ(pasteElements(&document, {stairsId, numbersId, pathId}, mirror, copies), 0);
+  });
+  for (const Element* original : std::initializer_list<const Element*>{&numbers, &path}) {
+    const Element& copy = *document.getElement(copies[original->getId()]);
+    ASSERT_EQ(textsOf(copy), textsOf(*original));
+    const XYZ place = nodesOf<GText>(*graphicsOf(*original)).back()->position;
+    EXPECT_LT(vecDist(nodesOf<GText>(*graphicsOf(copy)).back()->position, mirror.transformPoint(place)), 1e-6);
+  }
+}
+
+TEST_F(Numbers, AndPathsKeepEachParameterApart) {
+  const std::pair<Element*, std::vector<std::pair<int, ParameterValue>>> cases[] = {
+      {&addNumbers(run(0), lowerPlan),
+       {{-1006644, IntegerParameterValue(1)},
+        {-1006643, IntegerParameterValue(3)},
+        {-1006642, IntegerParameterValue(4)},
+        {-1006638, DoubleParameterValue(-0.01)},
+        {-1006641, IntegerParameterValue(0)},
+        {-1006637, DoubleParameterValue(-0.02)},
+        {-1006639, IntegerParameterValue(1)},
+        {-1006645, DoubleParameterValue(0.03)}}},
+      {paths()[0],
+       {{-1006632, StringParameterValue("up")},
+        {-1006631, IntegerParameterValue(0)},
+        {-1006636, IntegerParameterValue(1)}}}};
+  Transaction transaction(&document, "parameters");
+  for (const auto& [element, values] : cases) {
+    for (const auto& [id, value] : values) EXPECT_EQ(editParameter(*element, ElementId(id), value), 0) << id;
+    for (const auto& [id, value] : values) {
+      EXPECT_EQ(std::ranges::count(element->listAllParams(), ElementId(id)), 1) << id;
+      EXPECT_TRUE(element->getParameterValue(ElementId(id))->isEqual(value)) << id;
+    }
+  }
+  EXPECT_NE(editParameter(*cases[0].first, ElementId(-1006642), IntegerParameterValue(5)), 0);
+  EXPECT_NE(editParameter(*cases[0].first, ElementId(-1006645), DoubleParameterValue(0)), 0);
+  EXPECT_NE(editParameter(*paths()[0], ElementId(-1006632), StringParameterValue("hidden")), 0);
 }
 
 using NumbersOfSpirals = ShapedRunsTest;

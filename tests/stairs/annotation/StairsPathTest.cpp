@@ -146,6 +146,24 @@ TEST_F(StairsPaths, OneInEachPlan) {
   EXPECT_EQ(refusal(stairsId, typeId, plan), "");
 }
 
+TEST(StairsPathCreation, PlansOfOtherStoreysGetNone) {
+  House house({});
+  ADocument& document = house.document;
+  ElementId cellar, roof;
+  house.edit([&] {
+    cellar = document.addElement(makeOwner<Level>(&document, -10.));
+    roof = document.addElement(makeOwner<Level>(&document, 30.));
+  });
+  Arr<ElementId> plans, withPath;
+  for (ElementId level : {house.ground, house.upper, cellar, roof}) plans.append(addPlan(document, level).getId());
+  ASSERT_EQ(house.scope->commit(), ErrCode::ok);
+  const HostOrLinkElementId stairs(house.stairsId);
+  for (const Element* path : StairsPathElement::findPathsOfStairs(document, stairs))
+    withPath.append(path->getOwnerDBViewId());
+  EXPECT_EQ(withPath, (Arr<ElementId>{plans[0], plans[1]}));
+  EXPECT_FALSE(StairsPathElement::canAddStairPathsOnStairs(&document, stairs));
+}
+
 TEST_F(StairsPaths, TextsAreEditedAndDraggedButThePathIsNot) {
   Transaction transaction(&document, "texts");
   EXPECT_THROW(below.setDownText("down"), InvalidOperationException);
