@@ -69,14 +69,20 @@
 
 namespace {
 
-using TypeLayout = VerifyFieldProperties::TolvaneClass;
+// The class record is asked for only with the event: some come into being at the first request.
+struct TypeLayout : VerifyFieldProperties::TolvaneClass {
+  ARuntimeClass* (*getRecord)();
+
+  void report(VerifyFieldProperties& event) const {
+    VerifyFieldProperties::TolvaneClass record = *this;
+    record.runTimeClass = getRecord();
+    event.verify(record);
+  }
+};
 
 template <class T>
 TypeLayout layoutOf(const char* declarationFile) {
-  return {.runTimeClass = T::s_GetARunTimeClass(),
-          .declarationFile = declarationFile,
-          .size = sizeof(T),
-          .alignment = alignof(T)};
+  return {{.declarationFile = declarationFile, .size = sizeof(T), .alignment = alignof(T)}, &T::s_GetARunTimeClass};
 }
 
 template <class T>
@@ -187,7 +193,7 @@ class FieldLayoutObservers {
     for (const VerifiedType& type : verifiedTypes())
       for (int i = 0; i < type.numObservers; ++i)
         m_observers.emplace_back(type.name,
-                                 [layout = type.layout](VerifyFieldProperties& event) { event.verify(layout); });
+                                 [layout = type.layout](VerifyFieldProperties& event) { layout.report(event); });
   }
 
  private:
