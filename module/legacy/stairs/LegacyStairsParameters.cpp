@@ -36,6 +36,11 @@ const ParamTableInit legacyStairsParameters([](ParamTable& table) {
   for (std::int64_t id : {Own::upText, Own::downText}) table.add<ParamDefString>(id);
 });
 
+AString getUsualLabelText(std::int64_t parameter) {
+  return AString::formatRes(parameter == Own::upText ? ResourceId{"String_Ascendra_StairsUp", 6005}
+                                                     : ResourceId{"String_Ascendra_StairsDown", 6006});
+}
+
 // 0 when they cannot be counted.
 int countFlightsOf(const Stairs_Legacy& stairs) {
   int count = 0;
@@ -160,8 +165,7 @@ void Stairs_Legacy::addStairsUpDownParams(bool withArrows) {
   for (std::int64_t id : {Own::showDownLabel, Own::showUpLabel}) addParamInt(ElementId(id), 1);
   if (withArrows)
     for (std::int64_t id : {Own::showDownArrow, Own::showUpArrow}) addParamInt(ElementId(id), 1);
-  addParamAString(ElementId(Own::upText), AString::formatRes({"String_Ascendra_StairsUp", 6005}));
-  addParamAString(ElementId(Own::downText), AString::formatRes({"String_Ascendra_StairsDown", 6006}));
+  for (std::int64_t id : {Own::upText, Own::downText}) addParamAString(ElementId(id), getUsualLabelText(id));
 }
 
 bool Stairs_Legacy::isOn(std::int64_t parameter) const {
@@ -171,7 +175,7 @@ bool Stairs_Legacy::isOn(std::int64_t parameter) const {
 
 AString Stairs_Legacy::getText(std::int64_t parameter) const {
   const ParameterValue* value = getParamStore().get(ElementId(parameter));
-  return value && value->isString() ? value->asString() : AString();
+  return value && value->isString() ? value->asString() : getUsualLabelText(parameter);
 }
 
 // -- Styles and materials

@@ -324,6 +324,13 @@ TEST_F(OlderStairs, LooseBoundariesAreRejoined) {
   EXPECT_EQ(risers({0, 1}), "0,3>0,0 7,3>7,0");
 }
 
+TEST_F(OlderStairs, WithoutStoredTextsHasTheUsualLabels) {
+  const Stairs_Legacy old;
+  EXPECT_NE(stairs().getUpText().utf8(), stairs().getDownText().utf8());
+  EXPECT_EQ(old.getUpText().utf8(), stairs().getUpText().utf8());
+  EXPECT_EQ(old.getDownText().utf8(), stairs().getDownText().utf8());
+}
+
 TEST_F(OlderStairs, LabelIsDraggedAlone) {
   drawStraight();
   finish();
