@@ -15,6 +15,7 @@
 #include "railing/rail/ContinuousRail.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
+#include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 
 RUNTIME_CLASS_IMPL(BaseRailing, 15, makeADDEntry("m_continuousRailIds", &Self::m_continuousRailIds),
@@ -142,6 +143,14 @@ void BaseRailing::appendFinishParents(Arr<Atom>& parents) const {
   if (getHostingStairsElement()) parents.append(Atom(AtomKind::element, m_stairsId));
 }
 
+// The levels of all the instances that it served have been deleted.
+static bool hasLostItsStoreys(const BaseRailing& railing) {
+  const Arr<int> keys = railing.getStairsSubelementKeys();
+  return !keys.empty() && railing.isHostedByStairsInMultistoryStairs() && std::ranges::none_of(keys, [&](int key) {
+    return railing.getHostingStairsElement()->getLevelIdFromGTagOfInstance(key).isValid();
+  });
+}
+
 Err BaseRailing::finishOrGetParents(Arr<Atom>* parents) {
   if (parents) {
     appendFinishParents(*parents);
@@ -149,8 +158,9 @@ Err BaseRailing::finishOrGetParents(Arr<Atom>* parents) {
   }
   // Paths come and go while the stairs is edited; what counts is what it has at the end.
   const auto host = RailingHostHelper::create(this);
-  if (isRegisteredRailing() && host->getHostType().kind == HostKind::Stairs && !host->isHostInEditMode() &&
-      m_registeredLocation >= host->getNumRegisterLocations())
+  const bool hasLostItsPath = isRegisteredRailing() && host->getHostType().kind == HostKind::Stairs &&
+                              !host->isHostInEditMode() && m_registeredLocation >= host->getNumRegisterLocations();
+  if (hasLostItsPath || hasLostItsStoreys(*this))
     getDocument()->deleteElementDeferred(getId());
   else if (const Err err = regenBaseRailingGInsts())
     return err;

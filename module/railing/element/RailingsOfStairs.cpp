@@ -156,6 +156,10 @@ void StairsUtils::removeRailingsOnPinnedLevel(ADocument* document, ElementId sta
       railing->setStairsSubelementKeys(keys);
 }
 
+void RailingUtils::keepRailingsOfBaseLevel(const StairsElement& stairs) {
+  for (ElementId id : getHostedRailings(stairs)) keepRemainingLevels(*stairs.getOther<BaseRailing>(id), 0);
+}
+
 void StairsUtils::updateRailingsOnUnpinnedLevel(ADocument* document, ElementId oldStairsId, int instanceTag,
                                                 const crs::Map<ElementId, ElementId>& copiedIds) {
   checks(FUNCTION_ID).notNull(document, "document");

@@ -17,6 +17,8 @@ ElementIdSet getHostedRailings(const StairsElement& stairs, bool skipRegistered 
 Arr<int> getTakenRailingLocations(const StairsElement& stairs);
 // The railings of a stairs that becomes that instance of another one go there, with what refers to them.
 void handOverRailingsOnPin(const StairsElement& from, const StairsElement& to, int storey);
+// For a stairs that has lost its instances: the railings of its base level serve all its storeys, the others go.
+void keepRailingsOfBaseLevel(const StairsElement& stairs);
 bool haveEqualRailingPaths(const StairsElement& first, const StairsElement& second);
 // Before the stairs takes these railing paths: has the railings flipped that will run the other way round it.
 void keepRailingsFacingTheStairs(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths);

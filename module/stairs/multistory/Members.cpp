@@ -18,9 +18,6 @@ ElementId StairsUtils::copyStairsToLevels(ADocument* pADoc, ElementId stairsId, 
   if (!pADoc->get<StairsElement>(stairsId) || copyElementsInPlace(pADoc, {stairsId}, newIds)) return invalidElementId;
   auto* copy = pADoc->get<StairsElement>(newIds[stairsId]);
   if (!copy) return invalidElementId;
-  // A level landing leads to one other member, which the copy does not meet: it has lost a run by now.
-  for (ElementId id : copy->getStairsLandings())
-    if (pADoc->get<StairsLanding>(id)->isBeingConvertedToSketched()) pADoc->deleteElementAndChildren(id);
   copy->setBaseLevelId(baseLevel);
   copy->setTopLevelId(topLevel);
   assignOutput(copiedIds, newIds);

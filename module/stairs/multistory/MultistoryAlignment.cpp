@@ -10,6 +10,7 @@
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairs.h"
@@ -174,6 +175,7 @@ Err MultistoryStairs::alignStairsToLevelsWithInstances(const Arr<ElementId>& lev
       stairs = Members::copy(*standard, level, storey.top);
       if (!stairs) return ErrCode::failed;
       stairs->setIsPinned(true);
+      RailingUtils::keepRailingsOfBaseLevel(*stairs);
       Members::setBoundValues(*stairs, 0, values);
     }
     stairs->markAtomTouched(AtomKind::element);

@@ -33,11 +33,12 @@ class UpdateTreadDepthCB : public AfterExecutionCallback {
   ElementId m_multistoryId;
 };
 
-// A stairs that has no level above it any more goes.
+// Each of the levels gets a stairs of its own up to the next level; one that has no level above it any more goes. The
+// dividing levels are those that the step saw: the members forget some of them at their finish.
 class UnPinStairsCallBack : public AfterExecutionCallback {
  public:
-  UnPinStairsCallBack(ElementId multistoryId, ElementIdSet levels)
-      : m_multistoryId(multistoryId), m_levels(std::move(levels)) {}
+  UnPinStairsCallBack(ElementId multistoryId, ElementIdSet levels, ElementIdSet dividingLevels)
+      : m_multistoryId(multistoryId), m_levels(std::move(levels)), m_dividingLevels(std::move(dividingLevels)) {}
 
   Err run(ADocument* document) override {
     auto* multistory = document->get<MultistoryStairs>(m_multistoryId);
@@ -45,8 +46,10 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
     ElementIdSet updated;
     for (ElementId level : m_levels) {
       if (!multistory->findStairsOnLevel(level)) continue;
-      const StairsElement* stairs = multistory->unpin(level);
+      StairsElement* stairs = multistory->unpinInternal(level, nullptr, nullptr, &m_dividingLevels);
       if (!stairs) return ErrCode::failed;
+      if (const ElementId above = Storeys::findLevelAbove(*document, m_dividingLevels, level); above.isValid())
+        stairs->setTopLevelId(above);
       if (stairs->getTopLevelId().isValid()) {
         updated.insert(stairs->getId());
       } else if (stairs->getId() == multistory->getStandardStairsId()) {
@@ -63,7 +66,7 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
 
  private:
   ElementId m_multistoryId;
-  ElementIdSet m_levels;
+  ElementIdSet m_levels, m_dividingLevels;
 };
 
 class MultistoryStairsRegenStep : public RegenStep {
@@ -128,9 +131,11 @@ class MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep : public Multis
 
  protected:
   static ElementIdSet levelsOf(const MultistoryStairs& multistory) {
-    ElementIdSet levels;
-    for (ElementId level : multistory.getConnectedAndExcludedLevels())
-      if (!ElementCutting::isDummyParent(multistory.getDocument(), level)) levels.insert(level);
+    ElementIdSet candidates = multistory.getConnectedAndExcludedLevels(), levels;
+    // A member that has just lost its last instance still knows where that ended.
+    for (const StairsElement* stairs : multistory.getAllStairs()) candidates.insert(stairs->getInstancesUpToLevelId());
+    for (ElementId level : candidates)
+      if (level.isValid() && !ElementCutting::isDummyParent(multistory.getDocument(), level)) levels.insert(level);
     return levels;
   }
 
@@ -145,10 +150,12 @@ class MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep : public Multis
   }
 
   Err run(const MultistoryStairs& multistory, ADocument& document) const override {
-    const auto storeys = Storeys::between(document, Storeys::sorted(document, levelsOf(multistory)));
+    const ElementIdSet levels = levelsOf(multistory);
+    const auto storeys = Storeys::between(document, Storeys::sorted(document, levels));
     ElementIdSet changed;
     for (const StairsElement* stairs : multistory.getAllStairs()) {
-      if (StairsUtils::isStairsInSketchEditMode(&document, stairs->getId())) {
+      // Outside the edit mode a sketch is open only for a moment, while a landing turns into a sketched one.
+      if (stairs->isInEditMode() && StairsUtils::isStairsInSketchEditMode(&document, stairs->getId())) {
         document.postError(makeOwner<FailureMessage>(AscendraFailures::CannotProcessInStairsSketchEditMode));
         return ErrCode::ok;
       }
@@ -156,10 +163,12 @@ class MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep : public Multis
       const double built = getBuiltStoreyHeight(*stairs);
       for (ElementId level : Members::placementLevels(*stairs))
         if (const Storeys::Storey* storey = storeys.lookup(level);
-            !storey || !doublesAlmostEqual(storey->height, built))
+            !storey || !doublesAlmostEqual(storey->height, built) ||
+            (level == stairs->getBaseLevelId() && storey->top != stairs->getTopLevelId()))
           changed.insert(level);
     }
-    if (!changed.empty()) document.postAfterExecutionCallback(makeOwner<UnPinStairsCallBack>(getAtom().id, changed));
+    if (!changed.empty())
+      document.postAfterExecutionCallback(makeOwner<UnPinStairsCallBack>(getAtom().id, changed, levels));
     return ErrCode::ok;
   }
 };
@@ -201,7 +210,7 @@ Err MultistoryStairs::finishOrGetParents(Arr<Atom>* parents) {
   return Element::finishOrGetParents(parents);
 }
 
-// No level is excluded above the highest member, and of several in a row only the lowest.
+// No level is excluded that has a stairs or lies above the highest member, and of several in a row only the lowest.
 void MultistoryStairs::updateDataOnFinish() {
   if (m_excludedBaseLevelIds.empty()) return;
   double highest = std::numeric_limits<double>::lowest();
@@ -213,7 +222,7 @@ void MultistoryStairs::updateDataOnFinish() {
   ElementIdSet remaining;
   bool isAboveExcluded = false;
   for (ElementId id : Storeys::sorted(*getDocument(), getConnectedAndExcludedLevels())) {
-    const bool isExcluded = m_excludedBaseLevelIds.contains(id);
+    const bool isExcluded = m_excludedBaseLevelIds.contains(id) && !findStairsOnLevel(id);
     const auto* level = getOther<Level>(id);
     if (isExcluded && !isAboveExcluded && !(level && level->getElevation() > highest)) remaining.insert(id);
     isAboveExcluded = isExcluded;
@@ -250,7 +259,10 @@ void MultistoryStairs::updateForDeletion(UpdateForDeletionArgs* args, const Elem
   for (const StairsElement* stairs : args ? Arr<StairsElement*>() : getAllStairs()) {
     const bool dies = isDeleted(stairs->getId());
     for (ElementId level : Members::placementLevels(*stairs)) (dies ? orphans : occupied).insert(level);
-    if (dies && isDeleted(stairs->getBaseLevelId())) markAtomTouched(MultistoryStairsAtom::memberElevations);
+    if (!dies || !isDeleted(stairs->getBaseLevelId())) continue;
+    markAtomTouched(MultistoryStairsAtom::memberElevations);
+    // The storey below grows up to this one, which may be connected by nothing else.
+    if (stairs->getTopLevelId().isValid()) orphans.insert(stairs->getTopLevelId());
   }
   for (ElementId level : orphans)
     if (!occupied.contains(level) && !isDeleted(level)) excluded.insert(level);

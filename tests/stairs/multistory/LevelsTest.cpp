@@ -5,6 +5,7 @@
 #include "TolvaneDB/MoveElements.h"
 #include "Tower.h"
 #include "Velkin/PasteToLevel.h"
+#include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
 
 TEST(MultistoryLevels, EqualStoreysShareOneMember) {
@@ -44,6 +45,27 @@ TEST(MultistoryLevels, EachChangeKeepsTheStoreysServedAndIsUndone) {
     tower.document.undo();
     EXPECT_TRUE(storedForm(tower.document) == before);
   }
+}
+
+TEST(MultistoryLevels, HighestLevelStaysConnectedWhenTheOneBelowIsDeleted) {
+  const auto without = [](double z, std::initializer_list<double> elevations) {
+    Tower tower(elevations, {});
+    tower.change([&] { tower.document.deleteElementAndChildren(tower.at(z)); });
+    if (!tower.document.getElement(tower.multistoryId)) return std::string("gone");
+    EXPECT_TRUE(tower.multistory().getExcludedBaseLevelIds().empty());
+    return tower.members();
+  };
+  EXPECT_EQ(without(10, {20}), "0-20/36*");                                      // of the only instance
+  EXPECT_EQ(without(10, {22}), "0-22/40*");                                      // of a member
+  EXPECT_EQ(without(32, {22, 32}), "0-10/18, 10-22/22");                         // the highest itself
+  EXPECT_EQ(without(42, {22, 32, 42, 54}), "0-10/18 +22, 10-22/22, 32-54/40*");  // between two members
+  EXPECT_EQ(without(10, {}), "gone");
+}
+
+TEST(MultistoryLevels, LevelThatPassesAnotherLeavesNoOverlap) {
+  Tower tower({20, 30}, {});
+  tower.change([&] { tower.level(tower.upper).setElevation(25); });
+  EXPECT_EQ(tower.members(), "0-20/36*, 20-25/9*, 25-30/9*");
 }
 
 TEST(MultistoryLevels, SingleFlightGrowsAtItsUpperEnd) {
@@ -107,6 +129,7 @@ TEST(MultistoryLevels, AllMembersFollowTreadDepthMoveAndCopy) {
   });
   const auto& copy = *tower.document.get<MultistoryStairs>(copies.at(tower.multistoryId));
   EXPECT_EQ(copy.getAllStairsIds().count(), 2);
+  EXPECT_TRUE(copy.getExcludedBaseLevelIds().empty());
   EXPECT_NEAR(copy.getStairsOnLevel(tower.upper)->getGRep()->getBBox().getMin().x, left + 50, 1e-6);
 }
 
@@ -177,11 +200,18 @@ TEST(MultistoryEditModes, LevelLandingsComeAndGo) {
   EXPECT_EQ(tower.members(), "0-11/20*, 11-22/21*");
   tower.connect({35});
   ASSERT_EQ(tower.members(), "0-11/20*, 11-22/21*, 22-35/24");
-  EXPECT_EQ(tower.on(22).getStairsLandings().count(), 1);
+  // The copy meets no other member: its level landing is a sketched one.
+  const ElementIdSet copied = Members::levelLandings(tower.on(22));
+  ASSERT_EQ(copied.count(), 1);
+  EXPECT_FALSE(tower.document.get<StairsLanding>(copied[0])->isAutomaticLanding());
+  EXPECT_NEAR(tower.document.get<StairsLanding>(copied[0])->getMinHeight(), 35, 1e-6);
   EXPECT_TRUE(tower.on(22).allComponentsJoined());
   tower.change([&] { tower.multistory().disconnectLevels({tower.at(22)}); });
   EXPECT_EQ(tower.members(), "0-11/20*, 11-35/44");
   tower.document.undo();
+  tower.change([&] { tower.document.deleteElementAndChildren(tower.upper); });
+  EXPECT_EQ(tower.members(), "0-22/40*, 22-35/24");
+  tower.document.undo();
   tower.change([&] { tower.multistory().removeLevelLanding(tower.stairsId); });
-  EXPECT_TRUE(tower.multistory().getLevelLandings().empty());
+  EXPECT_EQ(tower.multistory().getLevelLandings(), copied);
 }

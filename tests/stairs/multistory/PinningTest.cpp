@@ -113,3 +113,50 @@ TEST(MultistoryPinning, EachStoreyKeepsItsRailings) {
   tower.change([&] { tower.multistory().unpin(tower.at(0)); });
   EXPECT_EQ(showRailings(tower), everywhere);
 }
+
+TEST(MultistoryPinning, RailingsOfOneStoreyAreNotCopiedAndGoWithIt) {
+  Tower tower({20, 30}, {.getsRailings = true});
+  tower.change([&] { tower.multistory().unpin(tower.at(20)); });
+  tower.change([&] { tower.multistory().pin(tower.at(20)); });
+  tower.connect({42, 54, 66});
+  EXPECT_EQ(showRailings(tower), "0:2 10:2 20:2 30:2 42:2 54:2 ");
+  EXPECT_EQ(tower.document.all<BaseRailing>().count(), 6);
+  tower.change([&] { tower.document.deleteElementAndChildren(tower.at(20)); });
+  EXPECT_EQ(tower.stairs().getAssociatedRailings().count(), 2);
+}
+
+TEST(MultistoryPinning, ReferencesIntoRailingsStayWithTheirStorey) {
+  Tower tower({20, 30}, {.getsRailings = true});
+  ADocument& document = tower.document;
+  const ElementId plan = addPlan(document, tower.at(20)).getId();
+  const auto tagOf = [&](double z) { return tower.on(z).getGTagOfInstanceOnLevel(tower.at(z)) + 1; };
+  ElementId dimension;
+  tower.change([&] {
+    const auto& railing = *document.get<BaseRailing>(tower.stairs().getAssociatedRailings()[0]);
+    Arr<SegInPlaneRef> references;
+    for (double z : {0, 10, 20})
+      for (ElementId id : {railing.getId(), railing.getTopRail()}) {
+        GeomRef reference(id, 1);
+        reference.setIntermediateTags({tagOf(z)});
+        references.append(SegInPlaneRef(reference));
+      }
+    dimension = document.addElement(makeOwner<Dimension>(&document, plan, makeOwner<GLine>(), references));
+  });
+
+  for (const std::pair<bool, double> step : {std::pair(false, 10.), {true, 10}, {false, 0}, {true, 0}}) {
+    SCOPED_TRACE(tower.members());
+    tower.change([&] {
+      step.first ? tower.multistory().pin(tower.at(step.second)) : tower.multistory().unpin(tower.at(step.second));
+    });
+    ASSERT_TRUE(document.getElement(dimension));
+    const auto& witnesses = document.get<Dimension>(dimension)->getWitnesses();
+    for (int storey = 0; storey < 3; ++storey) {
+      const GeomRef &ofRailing = witnesses[2 * storey].reference, &ofRail = witnesses[2 * storey + 1].reference;
+      const auto& railing = *document.get<BaseRailing>(ofRailing.getElementId());
+      EXPECT_TRUE(railing.getMultistoryStairsPlacementLevels().contains(tower.at(10 * storey)));
+      EXPECT_EQ(ofRail.getElementId(), railing.getTopRail());
+      EXPECT_EQ(ofRailing.getIntermediateTags()[0], tagOf(10 * storey));
+      EXPECT_EQ(ofRail.getIntermediateTags()[0], tagOf(10 * storey));
+    }
+  }
+}
