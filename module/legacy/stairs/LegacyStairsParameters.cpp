@@ -90,6 +90,12 @@ Owner<ParameterValue> Stairs_Legacy::getParameterValueImpl(ElementId id) const {
 }
 
 Err Stairs_Legacy::setParameterValueImpl(ElementId id, const ParameterValue& value) {
+  // The regeneration goes back to the sketched number of risers, also when the new height suits the old riser height.
+  const auto followHeight = [this, before = getHeight()](double wantedRiserHeight) {
+    if (isARamp()) return;
+    setActualRiserHeightAndTreadDepth(wantedRiserHeight, true);
+    if (!doublesAlmostEqual(getHeight(), before)) markAtomTouched(AtomKind::parameter, Shared::actualRiserHeight);
+  };
   switch (const std::int64_t parameter = id.asInteger64()) {
     case Own::desiredNumberOfRisers:
       if (value.asInteger() < 1) return ErrCode::badArgument;
@@ -111,12 +117,12 @@ Err Stairs_Legacy::setParameterValueImpl(ElementId id, const ParameterValue& val
     case Shared::baseLevelOffset:
     case Shared::topLevelOffset:
       if (const Err err = Element::setParameterValueImpl(id, value)) return err;
-      if (!isARamp()) setActualRiserHeightAndTreadDepth(m_riserHeight, true);
+      followHeight(m_riserHeight);
       return ErrCode::ok;
     case Shared::baseLevel:
     case Shared::topLevel:
       parameter == Shared::baseLevel ? setBottomId(value.asElementId()) : setTopId(value.asElementId());
-      if (!isARamp()) setActualRiserHeightAndTreadDepth(getMaxRiserHeight(), true);
+      followHeight(getMaxRiserHeight());
       return ErrCode::ok;
     case Shared::multistoryUpToLevel:
       setMultistoryTopId(value.asElementId());
