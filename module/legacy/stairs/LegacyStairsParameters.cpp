@@ -36,6 +36,11 @@ const ParamTableInit legacyStairsParameters([](ParamTable& table) {
   for (std::int64_t id : {Own::upText, Own::downText}) table.add<ParamDefString>(id);
 });
 
+AString getUsualLabelText(std::int64_t parameter) {
+  return AString::formatRes(parameter == Own::upText ? ResourceId{"String_Ascendra_StairsUp", 6005}
+                                                     : ResourceId{"String_Ascendra_StairsDown", 6006});
+}
+
 // 0 when they cannot be counted.
 int countFlightsOf(const Stairs_Legacy& stairs) {
   int count = 0;
@@ -90,6 +95,12 @@ Owner<ParameterValue> Stairs_Legacy::getParameterValueImpl(ElementId id) const {
 }
 
 Err Stairs_Legacy::setParameterValueImpl(ElementId id, const ParameterValue& value) {
+  // The regeneration goes back to the sketched number of risers, also when the new height suits the old riser height.
+  const auto followHeight = [this, before = getHeight()](double wantedRiserHeight) {
+    if (isARamp()) return;
+    setActualRiserHeightAndTreadDepth(wantedRiserHeight, true);
+    if (!doublesAlmostEqual(getHeight(), before)) markAtomTouched(AtomKind::parameter, Shared::actualRiserHeight);
+  };
   switch (const std::int64_t parameter = id.asInteger64()) {
     case Own::desiredNumberOfRisers:
       if (value.asInteger() < 1) return ErrCode::badArgument;
@@ -111,12 +122,12 @@ Err Stairs_Legacy::setParameterValueImpl(ElementId id, const ParameterValue& val
     case Shared::baseLevelOffset:
     case Shared::topLevelOffset:
       if (const Err err = Element::setParameterValueImpl(id, value)) return err;
-      if (!isARamp()) setActualRiserHeightAndTreadDepth(m_riserHeight, true);
+      followHeight(m_riserHeight);
       return ErrCode::ok;
     case Shared::baseLevel:
     case Shared::topLevel:
       parameter == Shared::baseLevel ? setBottomId(value.asElementId()) : setTopId(value.asElementId());
-      if (!isARamp()) setActualRiserHeightAndTreadDepth(getMaxRiserHeight(), true);
+      followHeight(getMaxRiserHeight());
       return ErrCode::ok;
     case Shared::multistoryUpToLevel:
       setMultistoryTopId(value.asElementId());
@@ -154,8 +165,7 @@ void Stairs_Legacy::addStairsUpDownParams(bool withArrows) {
   for (std::int64_t id : {Own::showDownLabel, Own::showUpLabel}) addParamInt(ElementId(id), 1);
   if (withArrows)
     for (std::int64_t id : {Own::showDownArrow, Own::showUpArrow}) addParamInt(ElementId(id), 1);
-  addParamAString(ElementId(Own::upText), AString::formatRes({"String_Ascendra_StairsUp", 6005}));
-  addParamAString(ElementId(Own::downText), AString::formatRes({"String_Ascendra_StairsDown", 6006}));
+  for (std::int64_t id : {Own::upText, Own::downText}) addParamAString(ElementId(id), getUsualLabelText(id));
 }
 
 bool Stairs_Legacy::isOn(std::int64_t parameter) const {
@@ -165,7 +175,7 @@ bool Stairs_Legacy::isOn(std::int64_t parameter) const {
 
 AString Stairs_Legacy::getText(std::int64_t parameter) const {
   const ParameterValue* value = getParamStore().get(ElementId(parameter));
-  return value && value->isString() ? value->asString() : AString();
+  return value && value->isString() ? value->asString() : getUsualLabelText(parameter);
 }
 
 // -- Styles and materials

@@ -91,6 +91,8 @@ void Stairs_Legacy::setStairsCurveTag(CurveElem& line, int tag) {
 void Stairs_Legacy::addRun(ElementId runLine, ElementId left, ElementId right, const Arr<ElementId>& risers,
                            bool continuesPrevious) {
   addRunBase(runLine, left, right, risers, continuesPrevious, getTreadDepth());
+  // The step counts the treads by it, also for an arc that is dragged before the first regeneration.
+  if (const GCurve* curve = findSketchCurve(*this, runLine)) m_runBdryMap.back().m_runLength = curve->approxLength();
   getGeomStepsForWrite().addGStep(makeOwner<StairsRunGStep>(runLine));
   getGeomStepsForWrite().addGStep(makeOwner<StairsRunLengthGStep>(runLine));
 }

@@ -102,6 +102,10 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
     const double depth = stairs.getTreadDepth(), start = runCurve.getEndParam(0);
     if (stairs.isARamp() || depth <= almostZero || doublesAlmostEqual(run.m_actualTreadLength, depth))
       return ErrCode::ok;
+    // A line that the user dragged keeps its new length: its risers follow.
+    if (!doublesAlmostEqual(runCurve.approxLength(), run.m_runLength) &&
+        run.m_orderedRiserIds.count() == stairs.getNumDesiredRisers(run.m_runLength))
+      return ErrCode::ok;
     stairs.getRunInfoForWrite(stairs.findRunIdx(run.m_runId)).m_actualTreadLength = depth;
     Owner<GCurve> resized = runCurve.copy();
     resized->setEndParam(
@@ -126,12 +130,41 @@ class MoveBoundaryCurveStep : public MoveStairsCurveStep {
   Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
     if (!isTied(line)) return ErrCode::ok;
     if (m_move.trf) return CDUtil::transformCurve(line, *m_move.trf, linesOf(run));
-    Owner<GCurve> curve = runCurve.offset(stairs.getTreadWidth() / (m_isLeft ? -2 : 2));
+    Owner<GCurve> curve = runCurve.offset(getOffset(stairs));
     if (!curve || curve->isTooShort())
       return postFailure(line, AscendraFailures::CannotOffsetBoundary), ErrCode::failed;
+    for (int end : {0, 1}) extendToSharedCorner(stairs, line, end, *curve);
     line.getCurveDriverForWrite()->setCurve(std::move(curve), linesOf(run));
     return ErrCode::ok;
   }
+
+  // Straight runs that shared a corner and have drawn apart meet in a new one; else the later would drag the earlier
+  // askew. Where they have come to overlap there is no such corner.
+  void extendToSharedCorner(const Stairs_Legacy& stairs, CurveElem& line, int end, GCurve& side) const {
+    const RunBoundaryInfo* next = stairs.getRunInfo(stairs.findRunIdx(m_move.runLine) + (end ? 1 : -1));
+    const auto* nextLine = next ? as<GLine>(findSketchCurve(stairs, next->m_runId)) : nullptr;
+    if (!nextLine || !as<GLine>(&side) ||
+        !line.getCurveDriver()->isAttachedAtEndToOtherControl(end, m_isLeft ? next->m_leftBdryId : next->m_rightBdryId,
+                                                              1 - end))
+      return;
+    const Owner<GCurve> nextSide = nextLine->offset(getOffset(stairs));
+    if (!nextSide) return;
+    const double outwards = end ? 1 : -1;
+    const XYZ along = side.unitTangent(0, true) * outwards, against = nextSide->unitTangent(0, true) * -outwards;
+    const XYZ gap = nextSide->getEnd(1 - end) - side.getEnd(end);
+    const double sine = vecCross2d(along, against);
+    if (std::abs(sine) <= almostZero) return;
+    const double reach = vecCross2d(gap, against) / sine, reachOfNext = vecCross2d(gap, along) / sine;
+    if (std::min(reach, reachOfNext) < -almostZero || std::max(reach, reachOfNext) <= almostZero) return;
+    side.setEndParam(end, side.invertPoint(side.getEnd(end) + along * reach, false));
+    // The risers that ended in the corner stay with their runs.
+    for (const EndInfo& joined : Arr<EndInfo>(line.getCurveDriver()->getElemsAtControlJoin(end)))
+      if (auto* riser = line.getOther<CurveElem>(joined.id);
+          riser && StairsCurveData::getStairsCurveType(*riser) == StairsCurveData::Riser)
+        riser->detachFrom(joined.end, line, end);
+  }
+
+  double getOffset(const Stairs_Legacy& stairs) const { return stairs.getTreadWidth() / (m_isLeft ? -2 : 2); }
 
   bool m_isLeft;
 };

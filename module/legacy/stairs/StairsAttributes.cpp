@@ -6,6 +6,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/PartitionHelper.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/AscendraFailures.h"
@@ -69,6 +70,12 @@ bool isUsableFrontProfile(const FamilySymbol* profile) {
                                              std::abs(curve->getEnd(1).x) <= almostZero;
                                     });
 }
+
+class StairsAttributesPartitionHelper : public PartitionHelper {
+ public:
+  using PartitionHelper::PartitionHelper;
+  bool mayHaveSubordinates() const override { return true; }
+};
 
 class StairsAttributesPasteHelper : public PasteHelper {
  public:
@@ -398,6 +405,7 @@ void StairsAttributes::postDocAdd() {
   LegacyTypeBase::postDocAdd();
 }
 
+PartitionHelper* StairsAttributes::getPartitionHelper() { return keepHelper<StairsAttributesPartitionHelper>(); }
 PasteHelper* StairsAttributes::getPasteHelper() { return keepHelper<StairsAttributesPasteHelper>(); }
 
 std::optional<TypeWithProperties::Family> StairsAttributes::getFamily() const { return Family{legacyStairsFamily}; }

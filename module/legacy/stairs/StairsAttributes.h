@@ -141,6 +141,7 @@ class StairsAttributes : public LegacyTypeBase {
   Owner<ElementType> createIdenticalSymbolNoVersion() const { return ElementType::createIdenticalSymbol(); }
 
   void postDocAdd() override;
+  PartitionHelper* getPartitionHelper() override;
   PasteHelper* getPasteHelper() override;
   bool allowMirrorOrRotateZforInstance() const override { return false; }
   int getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const override;

@@ -193,7 +193,8 @@ void Stairs_Legacy::updateForDeletion(UpdateForDeletionArgs* args, const Element
     // The stairs keeps its height; the top offset now counts from the base level.
     Owner<HeightHelper> offsets = HeightHelper::createHelper(this);
     setTopId(m_bottomId);
-    offsets->setOffset(false, getDefaultHeight() + offsets->getOffset(true));
+    const double savedHeight = Stairs_Legacy::getDefaultHeight();  // not the constant of a ramp
+    offsets->setOffset(false, savedHeight + offsets->getOffset(true));
   }
   if (dies(m_multistoryTopId)) setMultistoryTopId(invalidElementId);
   std::erase_if(m_registeredRailings, dies);

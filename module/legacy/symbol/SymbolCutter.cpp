@@ -41,7 +41,7 @@ class RunCutter {
   bool endsFlush() const { return m_symbol.getStairsVersion() >= 7; }
 
   double getLandingUndersideElevation(const StairsRunInfo& landing) const {
-    return landing.m_origin.z - m_stairs.getTreadThickness() - m_type.getLandingCarriage();
+    return landing.m_origin.z - m_stairs.getTreadThickness() - m_type.getLandingCarriageHeight();
   }
 
   double getRunUndersideDistanceAtHeight(const StairsRunInfo& run, bool fromEnd, double elevation) const {

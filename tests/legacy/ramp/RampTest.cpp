@@ -3,8 +3,11 @@
 #include "Lumora/GVisitor.h"
 #include "Orbisk/Geometry.h"
 #include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/SketchHelper.h"
+#include "Velkin/DBViewSection.h"
+#include "Velkin/PasteToLevel.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
@@ -245,6 +248,92 @@ TEST_F(Ramps, AreMirroredAndRepeated) {
   EXPECT_NEAR(GOutliner::computeOutline(*ramp().getGRep())->getMax().z, 6, 1e-9);
 }
 
+TEST_F(Ramps, TwoChangesAreUndone) {
+  defaultRailingType(document);
+  drawUShape();
+  finish();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  const auto before = storedForm(document);
+
+  Transaction edit(&document, "lower and fill");
+  document.get<Level>(upper)->setElevation(1);
+  type().setShape(RampAttributes::Solid);
+  ASSERT_EQ(edit.commit(), TransactionStatus::Committed);
+  EXPECT_NEAR(volume(), 36 + 8, 1e-6);
+  document.undo();
+  EXPECT_EQ(storedForm(document), before);
+  EXPECT_NEAR(volume(), slopedSlab + 6, 1e-6);
+  EXPECT_NEAR(ramp().getHeightAtRiser(1), 2. / 3, 1e-9);
+}
+
+TEST_F(Ramps, CopiesAreRampsOfTheirOwn) {
+  defaultRailingType(document);
+  drawUShape();
+  finish();
+  document.addElement(makeOwner<Level>(&document, 4.));
+  Trf aside;
+  aside.setToTranslation({0, 20, 0});
+  crs::Map<ElementId, ElementId> beside, above;
+  ASSERT_EQ(pasteElements(&document, {rampId}, aside, beside), ErrCode::ok);
+  ASSERT_EQ(pasteElementsToLevel(&document, {rampId}, ground, upper, above), ErrCode::ok);
+  const ElementId symbolId = symbol().getId();
+  document.deleteElementsAndChildren_({rampId});
+  type().setShape(RampAttributes::Solid);
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  EXPECT_FALSE(document.get<RampSym>(symbolId));
+  for (const auto& [id, corner] : {std::pair(beside[rampId], XYZ(11, 28, 2)), {above[rampId], {11, 8, 4}}}) {
+    const Ramp* copy = document.get<Ramp>(id);
+    ASSERT_TRUE(copy && copy->getRampSym());
+    EXPECT_NEAR(volumeOf(*copy), 72 + 16, 1e-6);
+    EXPECT_NEAR(vecDist(copy->getRampSym()->getGeometry()->computeBBox()->getMax(), corner), 0, 1e-6);
+  }
+}
+
+TEST_F(Ramps, AreCutInSectionsAndLabelledInPlans) {
+  type().setShape(RampAttributes::Solid);
+  drawStraight();
+  finish();
+  const ElementId section = document.addElement(makeOwner<DBViewSection>(&document, XYZ(), XYZ(0, 1, 0)));
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  double cutArea = 0;
+  for (const Drawing::Area& area : Drawing(*document.get<DBView>(section)).areas)
+    if (area.isCut) cutArea += areaOf(*area.face, {0, 1, 0});
+  EXPECT_NEAR(cutArea, 24, 1e-6);
+
+  DBViewPlan& plan = addPlan(document, ground);
+  EXPECT_EQ(Drawing(plan).texts, std::vector<std::string>{"DOWN"});
+  setCutHeight(plan, 1);
+  EXPECT_EQ(Drawing(plan).texts, std::vector<std::string>{"UP"});
+}
+
+TEST_F(Ramps, FollowARunLineThatIsMoved) {
+  drawStraight(12);
+  finish();
+  ramp().getSketch()->startEditing();
+  Trf aside;
+  aside.setToTranslation({5, 7, 0});
+  ASSERT_EQ(transformElements(document, {ramp().getOneRunId(0)}, aside), ErrCode::ok);
+  regenerate();
+  finish();
+  EXPECT_NEAR(volume(), slopedSlab / 2, 1e-6);
+  EXPECT_NEAR(vecDist(symbol().getGeometry()->computeBBox()->getMax(), {17, 8.5, 1}), 0, 1e-6);
+}
+
+TEST_F(Ramps, TurnRoundAndKeepTheirHeightWithoutATopLevel) {
+  drawUShape();
+  finish();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  Transaction edit(&document, "turn");
+  ramp().flipStairsOrientation();
+  regenerate();
+  EXPECT_NEAR(ramp().getProjectedPointHeight({-8, 6, 0}, 0), 0, 1e-9);
+  EXPECT_NEAR(ramp().getHeightAtRiser(1), 4. / 3, 1e-9);
+  document.deleteElementsAndChildren_({upper});
+  ASSERT_EQ(edit.commit(), TransactionStatus::Committed);
+  EXPECT_NEAR(ramp().getMaxHeight(), 2, 1e-9);
+  EXPECT_FALSE(symbol().stairsIncomplete());
+}
+
 class OldestRamps : public Ramps, public testing::WithParamInterface<int> {};
 
 TEST_P(OldestRamps, Regenerate) {
@@ -262,8 +351,34 @@ TEST_P(OldestRamps, Regenerate) {
   old.getRampAttributes()->setShape(RampAttributes::Solid);
   ASSERT_EQ(edit.commit(), TransactionStatus::Committed);
   EXPECT_NEAR(volumeOf(old), 72 + 12 * 2. / 3, 1e-6);
+
+  const auto again = ADocument::fromBytes(loaded->toBytes());
+  EXPECT_EQ(storedForm(*again), storedForm(*loaded));
+  const Ramp& older = *again->get<Ramp>(rampId);
+  Transaction slab(again.get(), "slab");
+  older.getRampAttributes()->setShape(RampAttributes::Slab);
+  older.getRampAttributes()->setThickness(0.5);
+  ASSERT_EQ(slab.commit(), TransactionStatus::Committed);
+  EXPECT_NEAR(volumeOf(older), 2 * slopedSlab + 12 * 0.5, 1e-6);
+  EXPECT_NEAR(older.getRampSym()->getGeometry()->computeBBox()->getMax().z, 2, 1e-9);
+  if (!older.getRampSym()->shouldUse51code())
+    EXPECT_NEAR(Drawing(addPlan(*again, ground)).lengthOf({TypeKinds::ramp.category}), 2 * 28 + 4 * 3, 1e-6);
 }
-INSTANTIATE_TEST_SUITE_P(Versions, OldestRamps, testing::Values(3, 4));
+
+TEST_P(OldestRamps, ReportASlabThatCannotBeMade) {
+  drawStraight();
+  finish();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  const auto loaded = storedAsVersion(GetParam());
+  Transaction edit(loaded.get(), "no thickness");
+  loaded->get<RampAttributes>(typeId)->setThickness(0);
+  EXPECT_NE(edit.commit(), TransactionStatus::Committed);
+  EXPECT_TRUE(std::ranges::any_of(loaded->reportedFailures(), [](const auto& failure) {
+    return failure->getFailureDefinitionId() == AscendraFailures::CannotGenerateRampError;
+  }));
+  EXPECT_NEAR(volumeOf(*loaded->get<Ramp>(rampId)), slopedSlab, 1e-6);
+}
+INSTANTIATE_TEST_SUITE_P(Versions, OldestRamps, testing::Values(0, 3, 4));
 
 TEST_F(Ramps, TheTypeListsAndGuardsItsParameters) {
   const Arr<ElementId> listed = type().listAllParams();

@@ -1,4 +1,5 @@
 #include "Lumora/GRep.h"
+#include "Lumora/Pick.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/MoveElements.h"
@@ -9,6 +10,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "legacy/stairs/SketchLines.h"
+#include "legacy/stairs/Stairs_LegacySketchHelper.h"
 #include "railing/element/RailingLength.h"
 #include "railing/host/CurvesAlongStairs.h"
 #include "railing/host/StairsRailingElevationEngine.h"
@@ -157,6 +159,22 @@ TEST_F(OlderStairs, KeepsItsRisersWhenLevelsMove) {
                                                 IntegerParameterValue(count)));
 }
 
+TEST_F(OlderStairs, KeepsItsRisersWhenWholeRisersOfHeightGo) {
+  drawStraight();
+  finish();
+  const ElementId higher = document.addElement(makeOwner<Level>(&document, 1.));
+  regenerate();
+  set(StairsParameter::topLevelOffset, -0.5);
+  regenerate();
+  EXPECT_DOUBLE_EQ(stairs().getRiserHeight(), 3.5 / 8);
+  set(StairsParameter::topLevelOffset, 0);
+  regenerate();
+  stairs().setParameterValue(ElementId(StairsParameter::baseLevel), ElementIdParameterValue(higher));
+  regenerate();
+  EXPECT_DOUBLE_EQ(stairs().getRiserHeight(), 3. / 8);
+  EXPECT_FALSE(symbol().stairsIncomplete());
+}
+
 TEST_F(OlderStairs, KeepsItsHeightWhenItsTopLevelGoes) {
   drawStraight();
   finish();
@@ -216,6 +234,113 @@ TEST_F(OlderStairs, RunGainsAndLosesRisersWithItsLine) {
     EXPECT_EQ(risers({1, last}), AString::format("1,1.5>1,-1.5 %d,1.5>%d,-1.5", last, last).utf8());
     EXPECT_TRUE(risersAreTied());
   }
+}
+
+TEST_F(OlderStairs, RunOfStretchedTreadsIsDraggedAgain) {
+  drawStraight();
+  for (double length : {7.3, 9.}) {
+    CDUtil::setCurveEndParam(line(stairs().getOneRunId(0)), 1, length);
+    regenerate();
+  }
+  EXPECT_EQ(risers({1, 9}), "1,1.5>1,-1.5 9,1.5>9,-1.5");
+}
+
+TEST_F(OlderStairs, CurvedRunIsDraggedAsSoonAsItIsDrawn) {
+  drawCurved();
+  CDUtil::setCurveEndParam(line(stairs().getOneRunId(0)), 1, 1);
+  regenerate();
+  EXPECT_EQ(risers({5, 6}), "1.891,2.945>3.512,5.47 none");
+}
+
+TEST_F(OlderStairs, NarrowedRunsMeetInANewCorner) {
+  drawLShape();
+  finish();
+  for (const auto& [width, sides] : {std::pair{2., "0,1>3.5,1 3.5,1>3.5,4.5"}, {3., "0,1.5>3,1.5 3,1.5>3,4.5"}}) {
+    set(LegacyStairsParameter::width, width);
+    regenerate();
+    const auto leftOf = [&](int run) { return inPlan(*line(stairs().getRunInfo(run)->m_leftBdryId).getGeomCurve()); };
+    EXPECT_EQ(leftOf(0) + " " + leftOf(1), sides);
+    EXPECT_EQ(riserCount(), 8);
+    EXPECT_TRUE(risersAreTied());
+  }
+}
+
+TEST_F(OlderStairs, RunIsExtended) {
+  sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
+  regenerate();
+  const ElementId piece = sketch().draw(StairsCurveData::Run, GLine({4, 0, 0}, {7, 0, 0}));
+  const ElementId left = sketch().boundary({4, 1.5, 0}, {7, 1.5, 0});
+  const ElementId right = sketch().boundary({4, -1.5, 0}, {7, -1.5, 0});
+  Arr<ElementId> added;
+  for (double x : {5, 6, 7}) added.append(sketch().riser({x, 1.5, 0}, {x, -1.5, 0}));
+  stairs().extendRun(piece, left, right, added);
+  document.deleteElementsAndChildren_({piece, left, right});
+  finish();
+  EXPECT_EQ(risers({4, 7, 8}), "4,1.5>4,-1.5 7,1.5>7,-1.5 none");
+  EXPECT_TRUE(risersAreTied());
+}
+
+TEST_F(OlderStairs, DraggedEndsSnapToWholeTreads) {
+  drawLShape();
+  for (const auto& [end, x, snapped] : {std::tuple{0, -2.4, -2.}, {0, 5.4, 2.}, {1, 1.7, 2.}, {1, -2.4, 1.}}) {
+    XYZ point{x, 1, 0};
+    EXPECT_EQ(stairs().constrainedPoint(&line(stairs().getOneRunId(0)), point, 0, end), ErrCode::ok);
+    EXPECT_TRUE(vecAlmostEqual(point, {snapped, 0, 0})) << x;
+  }
+}
+
+TEST_F(OlderStairs, LandingFollowsTheCircleOfItsRuns) {
+  sketch().run(GArc({}, 5, {1, 0, 0}, {0, 1, 0}, 0, 0.6));
+  sketch().run(GArc({}, 5, {0, 1, 0}, {-1, 0, 0}, 0, 0.6));
+  finish();
+  ASSERT_EQ(symbol().getLeftBdry().count(), 3);
+  EXPECT_NEAR(symbol().getLeftBdry()[1].m_pCurve->approxLength(), 3.5 * (pi / 2 - 0.6), 1e-9);
+  EXPECT_NEAR(symbol().getRightBdry()[1].m_pCurve->approxLength(), 6.5 * (pi / 2 - 0.6), 1e-9);
+}
+
+TEST_F(OlderStairs, RunsTurnRoundWithBoundariesDrawnTheOtherWay) {
+  drawLShape();
+  finish();
+  stairs().getSketch()->startEditing();
+  for (const CurveElem* old : stairs().getSketchLines(StairsCurveData::Boundary)) {
+    const auto [start, end] = old->getGeomCurve()->getEnds();
+    document.deleteElementAndChildren(old->getId());
+    sketch().boundary(end, start);
+  }
+  finish();
+  EXPECT_EQ(risers({0}), "6,4.5>3,4.5");
+  EXPECT_EQ(inPlan(*line(stairs().getOneRunId(0)).getGeomCurve()), "4.5,4.5>4.5,1.5");
+  EXPECT_TRUE(risersAreTied());
+}
+
+TEST_F(OlderStairs, LooseBoundariesAreRejoined) {
+  sketch().boundary({0, 0, 0}, {3, 0, 0});
+  sketch().boundary({7, 0, 0}, {3, 0, 0});
+  sketch().boundary({0, 3, 0}, {7, 3, 0});
+  for (double x : {0, 7}) sketch().riser({x, 0, 0}, {x, 3, 0});
+  EXPECT_FALSE(updateStairsFromSketch(stairs(), {.rejoin = true}).failure.isValid());
+  regenerate();
+  EXPECT_EQ(symbol().getRightBdry().count(), 2);
+  EXPECT_EQ(risers({0, 1}), "0,3>0,0 7,3>7,0");
+}
+
+TEST_F(OlderStairs, WithoutStoredTextsHasTheUsualLabels) {
+  const Stairs_Legacy old;
+  EXPECT_NE(stairs().getUpText().utf8(), stairs().getDownText().utf8());
+  EXPECT_EQ(old.getUpText().utf8(), stairs().getUpText().utf8());
+  EXPECT_EQ(old.getDownText().utf8(), stairs().getDownText().utf8());
+}
+
+TEST_F(OlderStairs, LabelIsDraggedAlone) {
+  drawStraight();
+  finish();
+  Pick label(stairsId);
+  label.pushTag(Stairs_Legacy::upLabelTag);
+  EXPECT_EQ(stairs().movePick({1, 2, 3}, label, nullptr), ErrCode::ok);
+  regenerate();
+  EXPECT_TRUE(vecAlmostEqual(stairs().getUpOffset(), {1, 2, 0}));
+  EXPECT_TRUE(vecAlmostEqual(stairs().getDownOffset(), {}));
+  EXPECT_EQ(risers({0}), "0,1.5>0,-1.5");
 }
 
 TEST_F(OlderStairs, LinesGoWithATurnedRunLine) {

@@ -1,6 +1,7 @@
 // Two changes in one edit.
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <functional>
 #include <random>
@@ -131,7 +132,7 @@ TEST(CombinedEdits, RiserHeightAndTreadDepthLeaveTheFootWhereItIs) {
 TEST(CombinedEdits, UnderTheRuleAStairsComesBackWithItsLevel) {
   ThreeFlights house(true);
   const std::string before = describe(house.stairs());
-  const Change down = house.topLevel(-0.4), back = house.topLevel(0);
+  const Change down = house.topLevel(-1.3), back = house.topLevel(0);
   house.edit(down.apply);
   EXPECT_TRUE(vecAlmostEqual(house.run(0).getStairsPath()->first()->getEnd(0), {}));
   house.edit(back.apply);
@@ -157,19 +158,34 @@ TEST(CombinedEdits, TheEndThatGainsRisersMovesAlsoWhenALevelDoes) {
 }
 
 std::string hashAfterCombinedEdits() {
-  ThreeFlights house(true);
-  for (const Change& other : {house.runTop(1, 1), house.landingHeight(0, 1)})
-    house.edit([&] {
-      house.topLevel(0.15).apply();
-      other.apply();
-    });
-  return std::to_string(std::hash<std::string>()(storedForm(house.document)));
+  std::string stored;
+  for (const bool withRule : {false, true}) {
+    ThreeFlights house(withRule);
+    for (const Change& other : {house.runTop(1, 1), house.landingHeight(0, 1)})
+      house.edit([&] {
+        house.topLevel(0.15).apply();
+        other.apply();
+      });
+    stored += storedForm(house.document);
+  }
+  return std::to_string(std::hash<std::string>()(stored));
+}
+
+// Leaves free blocks in no order, or both processes would hand out their addresses alike.
+void scrambleHeap() {
+  std::mt19937 random;
+  std::vector<std::vector<char>> blocks(200'000);
+  for (auto& block : blocks) block.resize(1 + random() % 600);
+  std::ranges::shuffle(blocks, random);
 }
 
 TEST(CombinedEdits, GiveTheSameBytesInAnotherProcess) {
   constexpr const char* variable = "ASCENDRA_EXPECTED_HASH";
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // starts the program anew, and runs this test up to there
-  if (!std::getenv(variable)) setenv(variable, hashAfterCombinedEdits().c_str(), 1);
+  if (std::getenv(variable))
+    scrambleHeap();
+  else
+    setenv(variable, hashAfterCombinedEdits().c_str(), 1);
   EXPECT_EXIT(_exit(hashAfterCombinedEdits() != std::getenv(variable)), testing::ExitedWithCode(0), "");
   unsetenv(variable);
 }
