@@ -89,7 +89,8 @@ std::vector<double> PlanCurveCutter::findSplits(const GCurve& curve, const Pass&
        .wantStyleA = pass.isStringer,
        .allNodes = pass.isRail});
   std::ranges::sort(params);
-  if (params.size() > 2) params.erase(std::unique(params.begin() + 1, params.end() - 1, doublesAlmostEqual), params.end() - 1);
+  if (params.size() > 2)
+    params.erase(std::unique(params.begin() + 1, params.end() - 1, doublesAlmostEqual), params.end() - 1);
   return params;
 }
 

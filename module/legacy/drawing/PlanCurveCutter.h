@@ -15,7 +15,7 @@ struct PlanLifts {
 class PlanCurveCutter {
  public:
   PlanCurveCutter(const Stairs_Legacy& stairs, GGroup& target, const PlanCutLine& cut, const PlanLifts& lifts,
- bool tagsPieces);
+                  bool tagsPieces);
 
   // The chains run upstairs: what follows a crossed curve lies beyond the line.
   void cutStairCurvesWithCutline(const OwnerArr<GCurve>& boundary);

@@ -55,7 +55,8 @@ void createHilitedAndInvisibleCurves(const Stairs_Legacy& stairs, GGroup& target
   }
 }
 
-void addSketchCurvesToPlan(const Stairs_Legacy& stairs, GGroup& target, const PlanCutLine& cut, const PlanLifts& lifts) {
+void addSketchCurvesToPlan(const Stairs_Legacy& stairs, GGroup& target, const PlanCutLine& cut,
+                           const PlanLifts& lifts) {
   createHilitedAndInvisibleCurves(stairs, target, nullptr);
   PlanCurveCutter cutter(stairs, target, cut, lifts, stairs.getStairsVersion() > 0);
   if (cut.isFloorPlan)

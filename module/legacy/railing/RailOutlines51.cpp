@@ -112,9 +112,9 @@ void addCutRailOutlines(OldestRailing& railing, GGroup& group, PlanCutLine& cut)
   Owner<CurveLoop> upstairs = railing.path.copy();
   Arr<HeightProfile> heights = railing.heights;
   if (descends) {
-upstairs->flip();
-std::ranges::reverse(heights);
-}
+    upstairs->flip();
+    std::ranges::reverse(heights);
+  }
   int counter = firstRailPlanTag - 1;
   for (int rail = 0; rail < railing.type.getNumRails(); ++rail) {
     std::optional<RailStrip> strip = makeTaggedRailStrip(railing, rail, 0, counter);

@@ -85,7 +85,8 @@ class ClosedStringerBuilder {
     bool startsAnew = false;
     for (std::size_t i = 0; i < m_edges.size(); ++i) {
       if (m_isTrimmed && !checkJoints(i, startsAnew)) continue;
-      if (!StairsStringerRailUtil::isShortCurve(*m_edges[i].curve)) addPiece(m_edges[i], std::exchange(startsAnew, false));
+      if (!StairsStringerRailUtil::isShortCurve(*m_edges[i].curve))
+        addPiece(m_edges[i], std::exchange(startsAnew, false));
     }
     StringerPart side;
     bool isSound = true;
@@ -117,7 +118,8 @@ class ClosedStringerBuilder {
       std::ranges::stable_sort(profiles[i], {}, &std::pair<double, double>::first);
       const auto points = extractDistinctPointValues(profiles[i]);
       if (!points || !curve) continue;
-      const double start = points->first.second, end = isLastEdgeOfLanding(profiles[i]) ? start : points->getEndHeight();
+      const double start = points->first.second,
+                   end = isLastEdgeOfLanding(profiles[i]) ? start : points->getEndHeight();
       m_edges.push_back({std::move(curve), start, end, points->last.second});
     }
   }
@@ -193,7 +195,8 @@ class ClosedStringerBuilder {
     const GCurve* first = lead.get();
     if (lead) append(std::move(lead));
     if (isHelical) append(edge.curve->copy());
-    append(makeSweepCurve(*edge.curve, edge.start - drop, edge.end - drop, StairsStringerRailUtil::SweepCurveForm::Plain));
+    append(
+        makeSweepCurve(*edge.curve, edge.start - drop, edge.end - drop, StairsStringerRailUtil::SweepCurveForm::Plain));
     if (!isNew) return;
 
     if (!first) first = section.path.last();
@@ -253,7 +256,8 @@ class ClosedStringerBuilder {
       caps[end] = getProperStartEndTrimPlane(&path, end, neighbour ? &*neighbour : nullptr,
                                              end ? nullptr : section.profile.front().get());
     }
-    return createSweptSolid(solid, path, section.profile, caps[0].get(), caps[1].get(), m_build.style, m_build.material);
+    return createSweptSolid(solid, path, section.profile, caps[0].get(), caps[1].get(), m_build.style,
+                            m_build.material);
   }
 
   void cutEndsLevel(std::size_t index, StringerPart& part) {
@@ -286,7 +290,8 @@ Err addOldClosedPiece(StringerBuild& build, const GCurve& edge, double start, do
   const int id = std::exchange(build.id, build.id + 2);
   if (!build.hasSide(left)) return ErrCode::ok;
   if (const GArc* arc = as<GArc>(&edge))
-    return windStringer(build, *arc, end - start, section, static_cast<CurveId>(id), static_cast<CurveId>(id + 1), solid);
+    return windStringer(build, *arc, end - start, section, static_cast<CurveId>(id), static_cast<CurveId>(id + 1),
+                        solid);
   return solid.extrudeCurveLoop(*section.front(), asUnitOrZero(to - from), vecDist(from, to), id, id + 1, -1, -1,
                                 build.style, build.material);
 }

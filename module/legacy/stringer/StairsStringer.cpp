@@ -65,7 +65,9 @@ std::optional<StringerStepShape> findStepShape(const StringerBuild& build) {
   constexpr int slantedRisers = 2;
   const StairsAttributes& type = build.type;
   const double rise = build.riserHeight;
-  const auto tangentOf = [](double angle) { return doublesAlmostEqual(std::abs(std::sin(angle)), 1) ? 0 : std::tan(angle); };
+  const auto tangentOf = [](double angle) {
+    return doublesAlmostEqual(std::abs(std::sin(angle)), 1) ? 0 : std::tan(angle);
+  };
   if (type.getAttrVersion() < 1) {
     const double slant = tangentOf(type.getRiserAngle());
     return StringerStepShape{slant * rise, slant, std::abs(slant) > almostZero, type.getRisersPresent()};

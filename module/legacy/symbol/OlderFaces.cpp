@@ -214,5 +214,6 @@ Err StairsSym_Legacy::generateOlderFaces(ElementIdSet* failing, GRep* rep, Failu
     if (isTop && stairs.getCreateOldPlanGRep()) break;
     if (builder.addRiser(i) || (!isTop && builder.addTread(i, failing))) return ErrCode::failed;
   }
-  return generateStringer(stairs, *getGeometryForWrite(), rep, builder.getLastFaceNumber(), getWarningsTable(), failure);
+  return generateStringer(stairs, *getGeometryForWrite(), rep, builder.getLastFaceNumber(), getWarningsTable(),
+                          failure);
 }
