@@ -77,7 +77,9 @@ void amongMany(benchmark::State& state, const Edit& edit) {
   state.counters["undoToEdit"] = crowded.undo / crowded.edit;
 }
 
-void repeated(benchmark::internal::Benchmark* run) { run->UseManualTime()->Iterations(50)->Unit(benchmark::kMillisecond); }
+void repeated(benchmark::internal::Benchmark* run) {
+  run->UseManualTime()->Iterations(50)->Unit(benchmark::kMillisecond);
+}
 void once(benchmark::internal::Benchmark* run) { run->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond); }
 
 BENCHMARK_CAPTURE(amongMany, treadDepth, &TwoFlights::changeTreadDepth)->Apply(repeated);

@@ -20,12 +20,12 @@
 #include "Stopwatch.h"
 #include "TolvaneDB/Transaction.h"
 #include "TwoFlights.h"
-#include "stairs/element/StairsElement.h"
-#include "stairs/run/StairsRun.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/symbol/BaseRailingSym.h"
+#include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 
 namespace {

@@ -43,7 +43,7 @@ struct SolidShape::Parts {
   TopTools_IndexedMapOfShape faces;
   TopTools_IndexedDataMapOfShapeListOfShape edges;
   std::optional<Outline> box, roughBox;
-  std::optional<EdgeFrame> frame;  // of a shape that is measured at other places
+  std::optional<EdgeFrame> frame;                        // of a shape that is measured at other places
   std::unique_ptr<IntCurvesFace_ShapeIntersector> rays;  // loading costs more than many rays
 };
 
