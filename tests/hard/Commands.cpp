@@ -93,10 +93,10 @@ void deleteElement(User& user, Element& element) {
   refuseUnless(deletePicks(user.document, {Pick(element.getId())}));
 }
 
-void togglePin(User& user, Element& element) { refuseUnless(setPositionLocked(element, !element.isLocked())); }
+void togglePin(User&, Element& element) { refuseUnless(setPositionLocked(element, !element.isLocked())); }
 
 void editSubelement(User& user, Element& element) {
-  const Owner<SubelementHelper> helper = SubelementHelper::createHelper(&element);
+  Owner<SubelementHelper> helper = SubelementHelper::createHelper(&element);
   if (!helper) throw NothingToEdit();
   const int key = user.noted(user.oneOf(helper->getSubelementKeys()));
   const Owner<Pick> pick = helper->getPickForSubelementKey(key);

@@ -83,9 +83,12 @@ void Inspector::requireState(const ADocument& document, const State& expected, c
 void Inspector::requireSound(const ADocument& document) {
   const std::string faults = findFaults(document);
   require(faults.empty(), faults);
-  for (const auto& [id, element] : document.elements())
-    if (const Geometry* solid = solidOf(*element); solid && m_closed.insert(solid->getSolidBody().getShape()).second)
-      require(solid->validate() && volumeOf(*element) > 0, nameOf(*element) + " has a solid that is not closed");
+  for (const auto& [id, element] : document.elements()) {
+    const Geometry* solid = solidOf(*element);
+    const double volume = volumeOf(*element);
+    if (solid && m_closed.emplace(solid->getFaces().size(), volume).second)
+      require(volume > 0 && solid->validate(), nameOf(*element) + " has a solid that is not closed");
+  }
 }
 
 void requireAtRest(ADocument& document) {
@@ -104,7 +107,8 @@ void requireNothingLeftBehind(ADocument& document) {
   require(transaction.commit() == TransactionStatus::Committed, "deleting everything is refused");
   for (const auto& [id, element] : document.elements()) {
     const bool isSymbol = isOneOf<StairsTriserSymbol, StairsSym_Legacy, BaseRailingSym, ContinuousRailSymbol>(*element);
-    const bool isPlaneOfLevel = as<SketchPlane>(element.get()) && document.get<Level>(element->getOwnerElemId());
+    const auto* plane = as<SketchPlane>(element.get());
+    const bool isPlaneOfLevel = plane && as<Level>(plane->getRefElem_()) && !plane->getSketchId_().isValid();
     require(isPlaneOfLevel || (!isSymbol && isOneOf<ElementType, Level, DBView, MaterialElem, FontElem>(*element)),
             nameOf(*element) + " is left behind");
   }

@@ -37,7 +37,7 @@ class Inspector {
   double volumeOf(const Element& element);
 
   std::map<SolidShapePtr, double> m_volumes;
-  std::set<SolidShapePtr> m_closed;
+  std::set<std::pair<std::size_t, float>> m_closed;  // by faces and volume, which moves and copies keep
 };
 
 void requireAtRest(ADocument& document);  // after a regeneration: another one runs nothing

@@ -67,6 +67,7 @@ void addStraightRun(User& user) {
 }
 
 void addSpiralRun(User& user) {
+  if (!user.drawsCurves) throw NothingToEdit();
   addRun(user, [&](const RunPlace& place) {
     const bool clockwise = user.oneIn(2);
     const double radius = user.number(2, 7), angle = user.number(0.5, 2);
@@ -78,6 +79,7 @@ void addSpiralRun(User& user) {
 }
 
 void addWinderRun(User& user) {
+  if (!user.drawsCurves) throw NothingToEdit();
   addRun(user, [&](const RunPlace& place) {
     const int numLegs = user.noted(2 + user.pick(2)), numRisers = user.noted(5 * numLegs + user.pick(4));
     const bool turnsLeft = user.oneIn(2);
@@ -88,11 +90,23 @@ void addWinderRun(User& user) {
   });
 }
 
+// Along +X, wider with each tread.
+RunSketch tapered(int numTreads, double widening) {
+  const auto left = [&](int i) { return XYZ(i, 1.5 + widening * i, 0); };
+  const auto right = [](int i) { return XYZ(i, -1.5, 0); };
+  RunSketch sketch{.path = polyline({{}, XYZ(numTreads, 0, 0)})};
+  sketch.boundaries.append(makeOwner<GLine>(left(0), left(numTreads)));
+  sketch.boundaries.append(makeOwner<GLine>(right(0), right(numTreads)));
+  for (int i = 0; i <= numTreads; ++i) sketch.risers.append(makeOwner<GLine>(left(i), right(i)));
+  return sketch;
+}
+
 void addSketchedRun(User& user) {
   addRun(user, [&](const RunPlace& place) {
-    RunSketch sketch = RunSketch::flared(user.noted(2 + user.pick(4)));
+    const int numTreads = user.noted(2 + user.pick(4));
+    RunSketch sketch = user.drawsCurves ? RunSketch::flared(numTreads) : tapered(numTreads, user.between(0, 0.2));
     const Trf there{.x = place.ahead, .y = vecCross(zAxis, place.ahead), .origin = atHeight(place.start, 0)};
-    for (CurveLoop* lines : {&sketch.boundaries, &sketch.risers, &sketch.path}) lines->transform(there);
+    for (CurveLoop* lines : {&sketch.boundaries, &sketch.risers, &sketch.path}) lines->transformLoop(there);
     return StairsRun::createSketchedRun(
         &user.document, place.stairs.getId(), place.start.z - place.stairs.getStairsBottomElevation(),
         pointersTo(sketch.boundaries.getCurveArray()), pointersTo(sketch.risers.getCurveArray()),
@@ -103,10 +117,10 @@ void addSketchedRun(User& user) {
 }  // namespace
 
 Edits newRunEdits() {
-  static const Edit edits[] = {{"flights", 30, Edit::InStairs, addFlights},
-                               {"straight run", 12, Edit::InStairs, addStraightRun},
-                               {"spiral run", 3, Edit::InStairs, addSpiralRun},
-                               {"winder run", 6, Edit::InStairs, addWinderRun},
-                               {"sketched run", 3, Edit::InStairs, addSketchedRun}};
+  static const Edit edits[] = {{"flights", 20, Edit::InStairs, addFlights},
+                               {"straight run", 10, Edit::InStairs, addStraightRun},
+                               {"spiral run", 30, Edit::InStairs, addSpiralRun},
+                               {"winder run", 45, Edit::InStairs, addWinderRun},
+                               {"sketched run", 8, Edit::InStairs, addSketchedRun}};
   return edits;
 }

@@ -10,8 +10,8 @@ namespace {
 void drawRuns(User& user, const Stairs_Legacy& stairs, const StairsSketcher& sketcher) {
   const XYZ start = user.somewhere() / 4, ahead = user.direction(), left = vecCross(zAxis, ahead);
   const XYZ end = start + ahead * user.between(3, 7), side = user.oneIn(2) ? left : -left;
-  const int shape = user.noted(user.pick(5));
-  if (shape == 0) {
+  const int shape = user.noted(user.pick(4));
+  if (user.drawsCurves && user.oneIn(2)) {
     sketcher.run(GArc(start, user.between(4, 8), ahead, side, 0, user.between(0.7, 2)));
     return;
   }

@@ -163,9 +163,9 @@ void overrideRailJoin(User& user) {
 
 void redrawExtension(User& user) {
   CurveElem& line = user.some<CurveElem>([&](const CurveElem& each) {
-    return each.hasPath3d() && as<GLine>(each.getGCurve()) && user.document.isElementModifiable(each.getId());
+    return each.hasPath3d() && as<GLine>(each.getGeomCurve()) && user.document.isElementModifiable(each.getId());
   });
-  const auto [start, end] = line.getGCurve()->getEnds();
+  const auto [start, end] = line.getGeomCurve()->getEnds();
   const XYZ change = (end - start) * user.between(-0.5, 0.5) + zAxis * user.between(0.1, 1);
   user.oneIn(2) ? CDUtil::setLineEnds(line, start - change, end) : CDUtil::setLineEnds(line, start, end - change);
 }

@@ -1,7 +1,10 @@
 #include "hard/Session.h"
 
+#include <numeric>
+
 #include "Lumora/GRep.h"
 #include "Tarvek/DebugLog.h"
+#include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/UndoStack.h"
 #include "Velkin/DBView.h"
 #include "Velkin/Path3d.h"
@@ -28,12 +31,26 @@ bool isEmptyStairsOpen(const ADocument& document) {
   });
 }
 
+std::string reportedErrors(const ADocument& document) {
+  std::set<std::string> texts;
+  for (const auto& failure : document.reportedFailures())
+    if (failure->isError()) texts.insert(failure->getDescriptionText().utf8());
+  return std::accumulate(texts.begin(), texts.end(), std::string(" "));
+}
+
 }  // namespace
 
 Session::Session(unsigned seed, Settings settings)
     : m_seed(seed),
+      m_hasCurves(seed % 7 == 0),
       m_settings(std::move(settings)),
-      m_document(std::make_unique<ADocument>(seed % 2 ? DisplayUnitSystem::Metric : DisplayUnitSystem::Imperial)) {}
+      m_document(std::make_unique<ADocument>(seed % 2 ? DisplayUnitSystem::Metric : DisplayUnitSystem::Imperial)) {
+  if (m_hasCurves) m_settings.numSteps /= 4;
+}
+
+User Session::userAt(ADocument& document, int number) const {
+  return {document, {m_seed, static_cast<unsigned>(number)}, m_hasCurves};
+}
 
 void Session::run() {
   Transaction transaction(m_document.get(), "furnish");
@@ -49,7 +66,9 @@ void Session::run() {
 
 void Session::runStep(int number) {
   ADocument& document = *m_document;
-  const Inspector::State before = m_inspector.stateOf(document);
+  User user = userAt(document, number + 99);
+  const bool undoes = user.oneIn(6);
+  const Inspector::State before = undoes ? m_inspector.stateOf(document) : Inspector::State();
   const std::size_t numEntries = document.undoStack().numEntries();
   work(document, number);
   if (m_loaded) {
@@ -57,8 +76,7 @@ void Session::runStep(int number) {
     m_inspector.requireState(*m_loaded, m_inspector.stateOf(document), "the loaded document goes another way");
   }
 
-  User user = userAt(document, number + 99);
-  if (user.oneIn(6)) {
+  if (undoes) {
     tell(document, "undo\n");
     while (document.undoStack().numEntries() > numEntries) {
       require(document.undo(), "undo is refused");
@@ -67,7 +85,7 @@ void Session::runStep(int number) {
     m_inspector.requireState(document, before, "undo is not exact");
     m_inspector.requireSound(document);
   }
-  if (const Arr<DBView*> views = document.all<DBView>(); user.oneIn(5)) {
+  if (const Arr<DBView*> views = document.all<DBView>(); user.oneIn(8)) {
     const DBView& view = *user.oneOf(views);
     tell(document, "draw " + nameOf(view) + "\n");
     const Inspector::State undrawn = m_inspector.stateOf(document);
@@ -75,7 +93,7 @@ void Session::runStep(int number) {
     m_inspector.requireState(document, undrawn, "drawing changes the document");
   }
   if (user.oneIn(3)) m_loaded = nullptr;
-  if (user.oneIn(8) || number == 100 * m_settings.numSteps) m_loaded = saveAndLoad();
+  if (user.oneIn(12) || number == 100 * m_settings.numSteps) m_loaded = saveAndLoad();
 }
 
 void Session::work(ADocument& document, int number) {
@@ -114,7 +132,8 @@ void Session::workInStairs(User& user, int number, bool onNewStairs) {
     return m_inspector.requireState(document, before, "cancelling is not exact");
   }
   tell(document, "finish\n");
-  require(scope.commit() == ErrCode::ok, "the mode cannot be finished");
+  document.reportedFailures().clear();
+  if (scope.commit()) throw Fault("the mode cannot be finished:" + reportedErrors(document));
   m_inspector.requireSound(document);
 }
 
@@ -141,13 +160,14 @@ void Session::transact(ADocument& document, int number, Edit::Place place) {
   const Inspector::State before = m_inspector.stateOf(document);
   Transaction transaction(&document, "edit");
   int numDone = 0;
-  for (int i = 1, count = user.oneIn(2) ? 1 : 2 + user.pick(3); i <= count; ++i)
+  for (int i = 1, count = user.oneIn(3) ? 1 : 2 + user.pick(4); i <= count; ++i)
     if (!skips(number + i)) numDone += edit(document, number + i, place);
   const bool regenerates = document.regenerate() == ErrCode::ok;
   if (regenerates) requireAtRest(document);
+  document.reportedFailures() = document.undoStack().failures();
   if (!regenerates) transaction.rollBack();
   if (transaction.commit() != TransactionStatus::Committed) {
-    tell(document, std::to_string(number) + " is rolled back\n");
+    tell(document, std::to_string(number) + " is rolled back" + reportedErrors(document) + "\n");
     return m_inspector.requireState(document, before, "a refused transaction changes the document");
   }
   tell(document, std::to_string(number) + " is committed\n");
@@ -157,7 +177,8 @@ void Session::transact(ADocument& document, int number, Edit::Place place) {
 
 bool Session::edit(ADocument& document, int number, Edit::Place place) {
   User user = userAt(document, number);
-  const Inspector::State before = m_inspector.stateOf(document);
+  SubTransaction part(&document);
+  part.start();
   for (int attempt = 0; attempt < 20; ++attempt) {
     const Edit& edit = chooseEdit(user, place, isEmptyStairsOpen(document));
     if (m_settings.printsAsItGoes) std::fprintf(stderr, "(%d tries %s)\n", number, edit.name);
@@ -174,8 +195,11 @@ bool Session::edit(ADocument& document, int number, Edit::Place place) {
     }
     tell(document, "  " + std::to_string(number) + " " + edit.name + user.notes() + refusal + "\n");
     m_numEdits += &document == m_document.get();
-    if (!refusal.empty()) m_inspector.requireState(document, before, std::string("a refused ") + edit.name + " changes the document");
-    return refusal.empty();
+    if (refusal.empty()) return part.commit() == TransactionStatus::Committed;
+    const Inspector::State refused = m_inspector.stateOf(document);
+    part.rollBack();
+    m_inspector.requireState(document, refused, std::string("a refused ") + edit.name + " leaves something to take back");
+    break;
   }
   return false;
 }

@@ -11,7 +11,7 @@
 class Session {
  public:
   struct Settings {
-    int numSteps = 0;
+    int numSteps = 0;  // every seventh seed draws curves, and takes a quarter of them
     std::set<int> skipped;
     bool printsAsItGoes = false;  // for crashes, with the debug warnings
   };
@@ -34,11 +34,12 @@ class Session {
   bool edit(ADocument& document, int number, Edit::Place place);
   std::unique_ptr<ADocument> saveAndLoad();
 
-  User userAt(ADocument& document, int number) const { return {document, {m_seed, static_cast<unsigned>(number)}}; }
+  User userAt(ADocument& document, int number) const;
   bool skips(int number) const { return m_settings.skipped.contains(number); }
   void tell(const ADocument& document, const std::string& text);
 
   unsigned m_seed;
+  bool m_hasCurves;
   Settings m_settings;
   std::unique_ptr<ADocument> m_document;
   std::unique_ptr<ADocument> m_loaded;  // for some steps after a load: gets the same edits

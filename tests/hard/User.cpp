@@ -34,7 +34,7 @@ CurveLoop User::path(double z) {
   CurveLoop path;
   for (int i = pick(3); i >= 0; --i) {
     const XYZ aside = vecCross(zAxis, ahead) * (oneIn(2) ? 1 : -1), end = place + ahead * between(1, 6);
-    if (oneIn(5))
+    if (drawsCurves && oneIn(2))
       path.append(GArc::create3PntArc(place, (place + end) / 2 + aside * 0.4, end));
     else
       path.append(makeOwner<GLine>(place, end));

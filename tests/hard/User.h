@@ -19,9 +19,11 @@ struct Refused {};
 // and the document alone. Lengths are in feet.
 class User {
  public:
-  User(ADocument& document, std::seed_seq&& seed) : document(document), m_random(seed) {}
+  User(ADocument& document, std::seed_seq&& seed, bool drawsCurves)
+      : document(document), drawsCurves(drawsCurves), m_random(seed) {}
 
   ADocument& document;
+  const bool drawsCurves;  // their solids take a hundred times as long
 
   // -- Dice. Half of the numbers are round, so that things meet exactly.
   int pick(int count) { return static_cast<int>(m_random() % static_cast<unsigned>(count)); }
