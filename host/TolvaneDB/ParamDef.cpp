@@ -1,7 +1,7 @@
 #include "TolvaneDB/ParamDef.h"
 
-#include "Tarvek/Validation.h"
 #include "Tarvek/ParameterValue.h"
+#include "Tarvek/Validation.h"
 
 namespace {
 

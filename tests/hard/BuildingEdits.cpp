@@ -30,7 +30,8 @@ void addWall(User& user) {
 }
 
 void shapeGround(User& user) {
-  const Arr<XYZ> hill{{-12, -12, 0}, {12, -12, 0}, {12, 12, 0}, {-12, 12, 0}, {user.step(), user.step(), 3 * user.step()}};
+  const Arr<XYZ> hill{
+      {-12, -12, 0}, {12, -12, 0}, {12, 12, 0}, {-12, 12, 0}, {user.step(), user.step(), 3 * user.step()}};
   if (const Arr<SiteSurface*> ground = user.document.all<SiteSurface>(); !ground.empty())
     ground.front()->setPoints(hill);
   else
@@ -58,10 +59,11 @@ void addFamilies(ADocument& document) {
 }
 
 void addHandRail(User& user) {
-  const HandRailType::Supports brackets{.typeId = addBarSymbol(user.document, FamilySymbol::railSupportCategory, "bracket"),
-                                        .number = 2,
-                                        .spacing = 4,
-                                        .layout = user.choice<RailSupportsLayout>()};
+  const HandRailType::Supports brackets{
+      .typeId = addBarSymbol(user.document, FamilySymbol::railSupportCategory, "bracket"),
+      .number = 2,
+      .spacing = 4,
+      .layout = user.choice<RailSupportsLayout>()};
   const HandRailType::Values values{.startExtensionLength = 1, .endExtensionLength = 1};
   const ElementId rail = HandRailType::create(&user.document, values, 2.5, brackets)->getId();
   if (user.oneIn(2)) return;
@@ -99,7 +101,10 @@ Edits buildingEdits() {
       {"slab", 2, Outside, addSlab},
       {"wall", 1, Outside, addWall},
       {"ground", 1, Outside, shapeGround},
-      {"slope", 2, Outside, [](User& user) { user.some<CeilingAndFloor>().setSlope({user.step() / 3, 0, 0}, {}); }},
+      {"slope", 2, Outside,
+       [](User& user) {
+         user.some<CeilingAndFloor>().setSlope({user.step() / 3, 0, 0}, {});
+       }},
       {"move host", 2, Outside, toSome<HostObj, moveElement>},
       {"delete host", 1, Outside, toSome<HostObj, deleteElement>},
       {"duplicate type", 2, Outside, duplicateType},

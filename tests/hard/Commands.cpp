@@ -89,9 +89,7 @@ void pasteElement(User& user, Element& element) {
   }
 }
 
-void deleteElement(User& user, Element& element) {
-  refuseUnless(deletePicks(user.document, {Pick(element.getId())}));
-}
+void deleteElement(User& user, Element& element) { refuseUnless(deletePicks(user.document, {Pick(element.getId())})); }
 
 void togglePin(User&, Element& element) { refuseUnless(setPositionLocked(element, !element.isLocked())); }
 
@@ -101,9 +99,12 @@ void editSubelement(User& user, Element& element) {
   const int key = user.noted(user.oneOf(helper->getSubelementKeys()));
   const Owner<Pick> pick = helper->getPickForSubelementKey(key);
   switch (user.noted(user.pick(4))) {
-    case 0: return refuseUnless(helper->canDeleteSubelement(key) && helper->deleteSubelement(key));
-    case 1: return refuseUnless(helper->canCopySubelement(key) && helper->copySubelement(key) >= 0);
-    case 2: return refuseUnless(pick && !transformPick(user.document, *pick, user.shift()));
+    case 0:
+      return refuseUnless(helper->canDeleteSubelement(key) && helper->deleteSubelement(key));
+    case 1:
+      return refuseUnless(helper->canCopySubelement(key) && helper->copySubelement(key) >= 0);
+    case 2:
+      return refuseUnless(pick && !transformPick(user.document, *pick, user.shift()));
     default:
       const auto fits = [&](const ElementType& type) { return helper->isValidTypeImpl(key, type); };
       refuseOn(helper->changeTypeId(key, user.some<ElementType>(fits).getId()));

@@ -26,10 +26,14 @@ RunPlace placeForRun(User& user) {
   const XYZ end = atHeight((left + right) / 2, below.getTopElevation()), side = across * (user.oneIn(2) ? 1 : -1);
   const double gap = user.between(0, 1), width = vecDist(left, right);
   switch (user.noted(user.pick(4))) {
-    case 0: return {stairs, end + ahead * (4 * gap), ahead};
-    case 1: return {stairs, end + (ahead * width + side) * (0.5 + gap / 4), asUnitOrZero(side)};
-    case 2: return {stairs, end + side * (1 + gap / 4), -ahead};
-    default: return {stairs, end + ahead * 4 + side * gap, asUnitOrZero(ahead + side * gap)};
+    case 0:
+      return {stairs, end + ahead * (4 * gap), ahead};
+    case 1:
+      return {stairs, end + (ahead * width + side) * (0.5 + gap / 4), asUnitOrZero(side)};
+    case 2:
+      return {stairs, end + side * (1 + gap / 4), -ahead};
+    default:
+      return {stairs, end + ahead * 4 + side * gap, asUnitOrZero(ahead + side * gap)};
   }
 }
 
@@ -51,7 +55,8 @@ void addRun(User& user, const std::function<StairsRun*(const RunPlace&)>& create
 void addFlights(User& user) {
   StairsElement& stairs = user.some<StairsElement>();
   if (!stairs.getStairsRunsAndLandings().empty()) throw NothingToEdit();
-  FlightPlan plan{.ground = stairs.getStairsBottomElevation(), .start = user.somewhere(), .direction = user.between(0, 7)};
+  FlightPlan plan{
+      .ground = stairs.getStairsBottomElevation(), .start = user.somewhere(), .direction = user.between(0, 7)};
   for (int i = user.pick(3); i > 0; --i) plan.turns.push_back(static_cast<FlightPlan::Turn>(user.noted(user.pick(5))));
   user.command([&] {
     buildFlights(stairs, plan);
@@ -84,8 +89,8 @@ void addWinderRun(User& user) {
     const int numLegs = user.noted(2 + user.pick(2)), numRisers = user.noted(5 * numLegs + user.pick(4));
     const bool turnsLeft = user.oneIn(2);
     const auto style = user.oneIn(2) ? StairsWinderStyle::Balanced : user.choice<StairsWinderStyle>();
-    StairsRun* run = createWinder(place.stairs, place.start, numRisers, numLegs, turnsLeft, style,
-                                  user.choice<RunJustification>());
+    StairsRun* run =
+        createWinder(place.stairs, place.start, numRisers, numLegs, turnsLeft, style, user.choice<RunJustification>());
     return run && !user.document.regenerate() ? run : nullptr;
   });
 }

@@ -1,9 +1,9 @@
 #include "Drumvel/HostObj.h"
 #include "Sorvik/FamilyInstance.h"
 #include "Sorvik/FamilySymbol.h"
+#include "Terbin/SiteSurface.h"
 #include "Velkin/Path3d.h"
 #include "Velkin/SplitHelper.h"
-#include "Terbin/SiteSurface.h"
 #include "fixtures/Railings.h"
 #include "hard/Edits.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -26,11 +26,16 @@ ContinuousRail& someRail(User& user) { return user.some<ContinuousRail>(); }
 
 ElementId someRailingHost(User& user) {
   switch (user.pick(5)) {
-    case 0: return user.idOf<StairsElement>();
-    case 1: return user.idOf<StairsRunAndLanding>();
-    case 2: return user.idOf<Stairs_Legacy>();
-    case 3: return user.idOf<SiteSurface>();
-    default: return user.idOf<HostObj>();
+    case 0:
+      return user.idOf<StairsElement>();
+    case 1:
+      return user.idOf<StairsRunAndLanding>();
+    case 2:
+      return user.idOf<Stairs_Legacy>();
+    case 3:
+      return user.idOf<SiteSurface>();
+    default:
+      return user.idOf<HostObj>();
   }
 }
 
@@ -95,16 +100,23 @@ void chooseStoreys(User& user) {
 
 // -- Types
 
-BaseRailingAttr& someRailingType(User& user) { return *user.document.get<BaseRailingAttr>(someRailing(user).getTypeId()); }
+BaseRailingAttr& someRailingType(User& user) {
+  return *user.document.get<BaseRailingAttr>(someRailing(user).getTypeId());
+}
 
 void editBaluster(User& user, BalusterInfo* baluster) {
   if (!baluster) throw NothingToEdit();
   switch (user.noted(user.pick(5))) {
-    case 0: return baluster->setBalusterFamilyId(user.idOf<FamilySymbol>());
-    case 1: return baluster->setDistanceFromPreviousOrSpace(user.number(0.4, 2));
-    case 2: return baluster->setBaseOffset(user.number(-1, 1));
-    case 3: return baluster->setTopOffset(user.number(-1, 1));
-    default: return baluster->setOffset(user.number(-0.3, 0.3));
+    case 0:
+      return baluster->setBalusterFamilyId(user.idOf<FamilySymbol>());
+    case 1:
+      return baluster->setDistanceFromPreviousOrSpace(user.number(0.4, 2));
+    case 2:
+      return baluster->setBaseOffset(user.number(-1, 1));
+    case 3:
+      return baluster->setTopOffset(user.number(-1, 1));
+    default:
+      return baluster->setOffset(user.number(-0.3, 0.3));
   }
 }
 
@@ -112,14 +124,22 @@ void editBalusterPattern(User& user) {
   BalusterPattern& pattern = *someRailingType(user).getBalusterPattern();
   const int last = std::max(0, pattern.getBalusterCount() - 1);
   switch (user.noted(user.pick(8))) {
-    case 0: return pattern.setEndSpace(user.number(0, 1));
-    case 1: return pattern.setDistributionJustification(user.choice<PatternJustification>());
-    case 2: return pattern.setBreakPattern(user.choice<BreakPatternCondition>());
-    case 3: return pattern.setExcessLengthFillBalusterId(user.idOf<FamilySymbol>());
-    case 4: return pattern.setExcessLengthFillSpacing(user.number(0.3, 1));
-    case 5: return refuseUnless(pattern.duplicateBaluster(user.whole(0, last)));
-    case 6: return pattern.removeBaluster(user.whole(0, last));
-    default: return editBaluster(user, pattern.getBalusterForWrite(user.pick(last + 1)));
+    case 0:
+      return pattern.setEndSpace(user.number(0, 1));
+    case 1:
+      return pattern.setDistributionJustification(user.choice<PatternJustification>());
+    case 2:
+      return pattern.setBreakPattern(user.choice<BreakPatternCondition>());
+    case 3:
+      return pattern.setExcessLengthFillBalusterId(user.idOf<FamilySymbol>());
+    case 4:
+      return pattern.setExcessLengthFillSpacing(user.number(0.3, 1));
+    case 5:
+      return refuseUnless(pattern.duplicateBaluster(user.whole(0, last)));
+    case 6:
+      return pattern.removeBaluster(user.whole(0, last));
+    default:
+      return editBaluster(user, pattern.getBalusterForWrite(user.pick(last + 1)));
   }
 }
 
@@ -132,9 +152,12 @@ void editPosts(User& user) {
 void editBalustersPerTread(User& user) {
   BalusterPlacement& placement = *someRailingType(user).getBalusterPlacement();
   switch (user.noted(user.pick(3))) {
-    case 0: return placement.setUseBalusterPerTreadOnStairs(!placement.getUseBalusterPerTreadOnStairs());
-    case 1: return placement.setBalusterPerTreadFamilyId(user.idOf<FamilySymbol>());
-    default: return placement.setBalusterPerTreadNumber(user.whole(1, 3));
+    case 0:
+      return placement.setUseBalusterPerTreadOnStairs(!placement.getUseBalusterPerTreadOnStairs());
+    case 1:
+      return placement.setBalusterPerTreadFamilyId(user.idOf<FamilySymbol>());
+    default:
+      return placement.setBalusterPerTreadNumber(user.whole(1, 3));
   }
 }
 
@@ -142,10 +165,14 @@ void editRailStructure(User& user) {
   NonContinuousRailStructure& rails = *someRailingType(user).getRailStructure();
   const int count = rails.getNonContinuousRailCount();
   switch (user.noted(count ? user.pick(4) : 0)) {
-    case 0: return refuseUnless(rails.addNonContinuousRail(AString::format("rail %d", user.pick(3)), user.number(0.5, 3), 0));
-    case 1: return rails.removeNonContinuousRail(user.whole(0, count - 1));
-    case 2: return rails.getNonContinuousRail(user.pick(count))->setOffset(user.number(-0.3, 0.3));
-    default: return rails.getNonContinuousRail(user.pick(count))->setProfileId(user.idOf<FamilySymbol>());
+    case 0:
+      return refuseUnless(rails.addNonContinuousRail(AString::format("rail %d", user.pick(3)), user.number(0.5, 3), 0));
+    case 1:
+      return rails.removeNonContinuousRail(user.whole(0, count - 1));
+    case 2:
+      return rails.getNonContinuousRail(user.pick(count))->setOffset(user.number(-0.3, 0.3));
+    default:
+      return rails.getNonContinuousRail(user.pick(count))->setProfileId(user.idOf<FamilySymbol>());
   }
 }
 

@@ -198,7 +198,8 @@ bool Session::edit(ADocument& document, int number, Edit::Place place) {
     if (refusal.empty()) return part.commit() == TransactionStatus::Committed;
     const Inspector::State refused = m_inspector.stateOf(document);
     part.rollBack();
-    m_inspector.requireState(document, refused, std::string("a refused ") + edit.name + " leaves something to take back");
+    m_inspector.requireState(document, refused,
+                             std::string("a refused ") + edit.name + " leaves something to take back");
     break;
   }
   return false;

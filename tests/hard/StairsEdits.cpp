@@ -21,7 +21,8 @@ StairsLanding& someLanding(User& user) { return user.some<StairsLanding>(); }
 
 void changeRiserCount(User& user) {
   StairsElement& stairs = someStairs(user);
-  stairs.setDesiredNumberOfRisers(user.whole(stairs.getDesiredNumberOfRisers() - 3, stairs.getDesiredNumberOfRisers() + 3));
+  stairs.setDesiredNumberOfRisers(
+      user.whole(stairs.getDesiredNumberOfRisers() - 3, stairs.getDesiredNumberOfRisers() + 3));
 }
 
 void changeTypeLimits(User& user) {
@@ -31,7 +32,8 @@ void changeTypeLimits(User& user) {
 
 void toggleEndRiser(User& user) {
   StairsRun& run = someRun(user);
-  user.noted(user.oneIn(2)) ? run.setBeginWithRiser(!run.getBeginWithRiser()) : run.setEndWithRiser(!run.getEndWithRiser());
+  user.noted(user.oneIn(2)) ? run.setBeginWithRiser(!run.getBeginWithRiser())
+                            : run.setEndWithRiser(!run.getEndWithRiser());
 }
 
 void moveRunEnd(User& user) {
@@ -62,7 +64,8 @@ void dragHandle(User& user) {
     landing->getLandingCell()->getPicks4KnownShapeHandleCtrls(handles);
   const Pick handle = user.oneOf(handles);
   user.note(handle.last()->getTag());
-  refuseOn(transformPick(user.document, handle, {.origin = {user.step(), user.step(), user.oneIn(3) ? user.step() : 0}}));
+  refuseOn(
+      transformPick(user.document, handle, {.origin = {user.step(), user.step(), user.oneIn(3) ? user.step() : 0}}));
 }
 
 void addAutomaticLanding(User& user) {
@@ -94,13 +97,16 @@ void moveLanding(User& user) {
 }
 
 void deepenLanding(User& user) {
-  user.some<StairsLanding>(&StairsLanding::isUShape).getAutomaticLandingCellForWrite()->transformUShapeMiddleLines(user.shift());
+  user.some<StairsLanding>(&StairsLanding::isUShape)
+      .getAutomaticLandingCellForWrite()
+      ->transformUShapeMiddleLines(user.shift());
 }
 
 CurveElem& someComponentLine(User& user) {
   const auto hasSketch = [](const StairsRunAndLanding& each) { return each.getSketchId().isValid(); };
   const ElementId sketch = user.some<StairsRunAndLanding>(hasSketch).getSketchId();
-  return user.some<CurveElem>([&](const CurveElem& line) { return line.getSketch() && line.getSketch()->getId() == sketch; });
+  return user.some<CurveElem>(
+      [&](const CurveElem& line) { return line.getSketch() && line.getSketch()->getId() == sketch; });
 }
 
 void restoreSupports(User& user) {
@@ -137,7 +143,9 @@ Edits stairsEdits() {
       {"end riser", 4, Anywhere, toggleEndRiser},
       {"run end", 4, Anywhere, moveRunEnd},
       {"run side", 2, Anywhere,
-       [](User& user) { someRun(user).setLocationLineJustification(user.choice<StairsRunLocationPathJustification>()); }},
+       [](User& user) {
+         someRun(user).setLocationLineJustification(user.choice<StairsRunLocationPathJustification>());
+       }},
       {"location path", 1, InStairs, changeLocationPath},
 
       {"automatic landing", 3, InStairs, addAutomaticLanding},

@@ -47,8 +47,8 @@ CurveLoop User::path(double z) {
 CurveLoop User::outline(const XYZ& corner) {
   const XYZ along = direction(), across = vecCross(zAxis, along);
   const double length = between(3, 6), width = between(3, 6), skew = oneIn(2) ? 0 : step();
-  return closedPolyline({corner, corner + along * length, corner + along * (length + skew) + across * width,
-                         corner + across * width});
+  return closedPolyline(
+      {corner, corner + along * length, corner + along * (length + skew) + across * width, corner + across * width});
 }
 
 double User::number(double low, double high) {

@@ -33,8 +33,8 @@ class User {
   XYZ somewhere(double z = 0) { return {between(-20, 20), between(-20, 20), z}; }
   XYZ direction();  // in plan
   Trf shift() { return {.origin = {2 * step(), 2 * step(), 0}}; }
-  Trf motion();                // a shift, a turn or a mirror
-  CurveLoop path(double z);    // an open one of lines and arcs, or a closed one of lines
+  Trf motion();              // a shift, a turn or a mirror
+  CurveLoop path(double z);  // an open one of lines and arcs, or a closed one of lines
   CurveLoop outline(const XYZ& corner);
   template <class Range>
   auto oneOf(const Range& choices) {
