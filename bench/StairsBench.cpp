@@ -7,7 +7,9 @@
 #include <fstream>
 
 #include "Stopwatch.h"
+#include "TolvaneDB/Islands.h"
 #include "TwoFlights.h"
+#include "stairs/element/StairsElement.h"
 
 namespace {
 
@@ -87,22 +89,33 @@ BENCHMARK_CAPTURE(amongMany, newStairs, [](TwoFlights& house) { house.addStairs(
 BENCHMARK_CAPTURE(amongMany, copy, [](TwoFlights& house) { house.copyFirstStairs(many); })->Apply(repeated);
 BENCHMARK_CAPTURE(amongMany, deletion, &TwoFlights::deleteFirstStairs)->Apply(repeated);
 
-// The level of all stairs moves, beside as many such moves of a stairs that stands alone.
+// The level of all stairs moves, beside single edits that do the same to one stairs after the other. A tenth of them
+// is measured, half before and half after.
 void moveLevel(benchmark::State& state) {
-  Houses& houses = Houses::get();
-  constexpr int numSingleEdits = 50;  // before, and as many after
-  Times alone, crowded;
+  TwoFlights& house = Houses::get().crowded;
+  const std::vector<ElementId> stairs = house.document.idsOf(StairsElement::s_GetARunTimeClass());
+  const int half = std::max(1, many / 20);
+  const auto timeOfSingleEdits = [&](int first) {
+    const double time = secondsOf([&] {
+      for (int i = first; i < first + half; ++i) house.raiseTopOf(stairs.at(i));
+    });
+    for (int i = 0; i < half; ++i) house.document.undo();
+    return time;
+  };
+  Times level;
+  double ofSingleEdits = 0;
   for (auto _ : state) {
-    for (int i = 0; i < numSingleEdits; ++i) alone.add(houses.alone, &TwoFlights::raiseUpperLevel);
-    state.SetIterationTime(crowded.add(houses.crowded, &TwoFlights::raiseUpperLevel));
-    for (int i = 0; i < numSingleEdits; ++i) alone.add(houses.alone, &TwoFlights::raiseUpperLevel);
+    ofSingleEdits += timeOfSingleEdits(0);
+    state.SetIterationTime(level.add(house, &TwoFlights::raiseUpperLevel));
+    ofSingleEdits += timeOfSingleEdits(half);
   }
-  state.counters["toSingleEdits"] = crowded.edit / (alone.edit / (2 * numSingleEdits) * many);
-  state.counters["undoToEdit"] = crowded.undo / crowded.edit;
+  state.counters["toSingleEdits"] = level.edit / (ofSingleEdits / (2 * half) * many);
+  state.counters["undoToEdit"] = level.undo / level.edit;
 }
 BENCHMARK(moveLevel)->Apply(once);
 
-// The time is that of the load, which ends with all solids built.
+// A load leaves the solids of each stairs to its first use, so the first edit and all solids are measured too. The
+// first drawing needs all.
 void saveAndLoad(benchmark::State& state) {
   Houses& houses = Houses::get();
   const auto path = std::filesystem::temp_directory_path() / ("stairs_bench" + std::to_string(getpid()));
@@ -115,6 +128,10 @@ void saveAndLoad(benchmark::State& state) {
     state.SetIterationTime(toLoad);
     state.counters["saveToMake"] = toSave / houses.secondsToMake;
     state.counters["loadToMake"] = toLoad / houses.secondsToMake;
+    const double toEdit = secondsOf([&] { deepenTreads(*loaded, houses.crowded.firstStairs); });
+    state.counters["firstEditToMake"] = toEdit / houses.secondsToMake;
+    state.counters["unbuiltAfterEdit"] = loaded->islands().numUnbuilt();
+    state.counters["allSolidsToMake"] = secondsOf([&] { loaded->islands().buildAll(); }) / houses.secondsToMake;
   }
   countPerStairs("KBMade", houses.bytesPerStairs * many);
   countPerStairs("KBStored", static_cast<double>(std::filesystem::file_size(path)));

@@ -7,6 +7,7 @@
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/UpgradeSequence.h"
+#include "TolvaneDB/Islands.h"
 
 // The stored value is [class name, [upgrades, next id, units, categories, elements, infos]]. The last two are lists of
 // rows [key, object].
@@ -123,8 +124,11 @@ std::unique_ptr<ADocument> ADocument::fromBytes(std::string_view bytes) {
   while (EditModeMgr* mode = document->getOpenEditMode()) mode->leaveAfterLoad();
   upgrades.run(*document);
 
-  document->m_regeneration->runQuietPass();
-  if (document->m_regeneration->hasPendingWork()) document->regenerate("load");
+  document->m_regeneration->startAfterLoad();
+  if (document->m_regeneration->hasPendingWork()) {
+    document->m_islands->buildAll();
+    document->regenerate("load");
+  }
   document->m_isLoading = false;
   return document;
 }

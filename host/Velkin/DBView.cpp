@@ -10,6 +10,7 @@
 #include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "Tarvek/ScopedValue.h"
 
 RUNTIME_CLASS_IMPL(DBViewType, 1, makeADDEntry("m_family", &Self::m_family),
                    makeADDEntry("m_pocheMaterialId", &Self::m_pocheMaterialId))
@@ -127,11 +128,7 @@ std::shared_ptr<GRep> DBView::getGRep_Impl(ElementId id) const {
 
 Owner<GRep> DBView::draw() const {
   Drawing drawing;
-  struct Restore {
-    Drawing*& slot;
-    Drawing* before;
-    ~Restore() { slot = before; }
-  } restore{m_drawing, std::exchange(m_drawing, &drawing)};
+  const ScopedValue whileDrawing(m_drawing, &drawing);
 
   auto picture = makeOwner<GRep>();
   const ADocument* document = getDocAccess().getDocument();
