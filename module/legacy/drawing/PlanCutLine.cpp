@@ -34,8 +34,7 @@ struct OuterSide {
 
   // A line that cuts through the well of an arc ends where it first leaves the treads: sense 1 is upstairs.
   XYZ findLineEnd(const GLine& line, double param, double sense) const {
-    const CurveMeetings meetings =
-        as<GArc>(curve.get()) ? intersectCurves(line, *curve) : CurveMeetings();
+    const CurveMeetings meetings = as<GArc>(curve.get()) ? intersectCurves(line, *curve) : CurveMeetings();
     double best = param;
     for (double met : meetings.paramsB)
       if (sense * (met - best) > 0) best = met;

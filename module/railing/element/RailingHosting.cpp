@@ -55,8 +55,8 @@ void BaseRailing::setHostId_(ElementId hostId) {
   if (componentId != m_stairsComponentId || stairsId != m_stairsId) {
     const bool was9X = is9XRailing();
     // Older stairs all have the same two paths: from one to another a railing keeps its side.
-    const bool keepsSide = isRegisteredRailing() && !was9X &&
-                           isOldStairsOrRampHost(*RailingHostHelper::create(getOtherElement(hostId)));
+    const bool keepsSide =
+        isRegisteredRailing() && !was9X && isOldStairsOrRampHost(*RailingHostHelper::create(getOtherElement(hostId)));
     if (keepsSide)
       RailingHostHelper::create(this)->unregisterRailing(*this);
     else if (isRegisteredRailing())

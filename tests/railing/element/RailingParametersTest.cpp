@@ -1,6 +1,6 @@
 #include "../symbol/Balusters.h"
-#include "TolvaneDB/ParamEditing.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/ParamEditing.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "railing/type/HandRailType.h"
