@@ -281,7 +281,8 @@ Err splitGeometryByStairsCutline(Geometry& geometry, const GGroup* cutGroup, con
   constexpr double wallThickness = 0.01, overhang = 0.01;
   const Owner<CurveLoop> across = makeLoopFromCutlineGroup(cutGroup);
   if (!across) return ErrCode::ok;
-  const XYZ right = atHeight(across->first()->getEnd(0), heights.start), left = atHeight(across->last()->getEnd(1), heights.start);
+  const XYZ right = atHeight(across->first()->getEnd(0), heights.start),
+            left = atHeight(across->last()->getEnd(1), heights.start);
   const XYZ toLeft = asUnitOrZero(left - right), upstairs = vecCross(toLeft, zAxis);
   const XYZ from = right - toLeft * overhang, to = left + toLeft * overhang, depth = upstairs * wallThickness;
   const XYZ corners[] = {from, from + depth, to + depth, to};

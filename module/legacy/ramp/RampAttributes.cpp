@@ -3,7 +3,9 @@
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 
-RUNTIME_CLASS_IMPL(RampAttributes, 8, makeADDEntry<Self, Owner<LineAndTextAttr>>("m_pLineAndTextAttr", &Self::m_pLineAndTextAttr, Slots::Filled),
+RUNTIME_CLASS_IMPL(RampAttributes, 8,
+                   makeADDEntry<Self, Owner<LineAndTextAttr>>("m_pLineAndTextAttr", &Self::m_pLineAndTextAttr,
+                                                              Slots::Filled),
                    step(1, &Self::upgrade_1_), step(2, &Self::upgrade_2_), step(3, &Self::upgrade_3_),
                    step(4, &Self::upgrade_4_), step(5, &Self::upgrade_5_), step(7, &Self::upgrade_7_))
 

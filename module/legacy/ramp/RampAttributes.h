@@ -36,7 +36,6 @@ class RampAttributes : public LegacyTypeBase {
   void upgrade_4_();
   void upgrade_5_() { setMaterialId(invalidElementId); }
   void upgrade_7_();
-
 };
 
 // How the oldest ramps place the balusters of their two sides.

@@ -10,7 +10,9 @@
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/PostFailure.h"
 
-RUNTIME_CLASS_IMPL(StairsAttributes, 22, makeADDEntry<Self, Owner<LineAndTextAttr>>("m_pLineAndTextAttr", &Self::m_pLineAndTextAttr, Slots::Filled),
+RUNTIME_CLASS_IMPL(StairsAttributes, 22,
+                   makeADDEntry<Self, Owner<LineAndTextAttr>>("m_pLineAndTextAttr", &Self::m_pLineAndTextAttr,
+                                                              Slots::Filled),
                    propertyTable().storedFields(), makeADDEntry("m_dummy", &Self::m_dummy),
                    detached("m_risersPresent", &Self::upgrade_m_risersPresent_),
                    detached("m_leftRailingPresent", &Self::enterRetired<-1007220, bool>),

@@ -70,7 +70,8 @@ Stairs_Legacy* addAsUserOfItsSketch(ADocument& document, Owner<Stairs_Legacy> st
 }
 
 Stairs_Legacy* createStairs(ADocument* document, ElementId typeId, ElementId sketchId, ElementId baseLevelId) {
-  Stairs_Legacy* stairs = addAsUserOfItsSketch(*document, makeOwner<Stairs_Legacy>(document, typeId, sketchId, baseLevelId));
+  Stairs_Legacy* stairs =
+      addAsUserOfItsSketch(*document, makeOwner<Stairs_Legacy>(document, typeId, sketchId, baseLevelId));
   if (stairs) createStairsSymbol(document, stairs->getId());
   return stairs;
 }

@@ -72,7 +72,8 @@ std::optional<StringerStepShape> findStepShape(const StringerBuild& build) {
     return StringerStepShape{slant * rise, slant, std::abs(slant) > almostZero, type.getRisersPresent()};
   }
   const double nosing = type.getNosingLength();
-  StringerStepShape shape{nosing, rise > almostZero ? nosing / rise : 0, type.getRiserType() == StairsAttributes::SlantedRisers,
+  StringerStepShape shape{nosing, rise > almostZero ? nosing / rise : 0,
+                          type.getRiserType() == StairsAttributes::SlantedRisers,
                           type.getRiserType() != StairsAttributes::NoRisers};
   if (!type.getTreadFrontProfileId().isValid()) return shape;
   if (build.version < 3) return {};

@@ -38,7 +38,9 @@ Owner<CurveLoop> slantBackOfProfile(const CurveLoop& profile, double slant) {
 
 }  // namespace
 
-double getSlantOfRiserAngle(double angle) { return doublesAlmostEqual(std::abs(std::sin(angle)), 1) ? 0 : std::tan(angle); }
+double getSlantOfRiserAngle(double angle) {
+  return doublesAlmostEqual(std::abs(std::sin(angle)), 1) ? 0 : std::tan(angle);
+}
 
 OlderRiserShape computeOlderRiserShape(const Stairs_Legacy& stairs) {
   const StairsAttributes& type = *stairs.getStairsAttributes();

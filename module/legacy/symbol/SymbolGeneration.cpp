@@ -49,8 +49,8 @@ void appendSketchAndLevelParents(const StairsSym_Legacy& symbol, Arr<Atom>& pare
   for (ElementId level : {stairs.getBottomId(), stairs.getTopId(), stairs.getMultistoryTopId()})
     if (level.isValid()) parents.append(Atom(AtomKind::levelHeight, level));
   const HeightParamInfo heights = HeightHelper::createHelper(&stairs)->getHeightParamInfo();
-  for (ElementId parameter :
-       {heights.baseLevel, heights.baseOffset, heights.topLevel, heights.topOffset, ElementId(StairsParameter::multistoryUpToLevel)})
+  for (ElementId parameter : {heights.baseLevel, heights.baseOffset, heights.topLevel, heights.topOffset,
+                              ElementId(StairsParameter::multistoryUpToLevel)})
     parents.append(Atom(AtomKind::parameter, id, parameter));
   for (const Element* owner : std::initializer_list<const Element*>{&symbol, &stairs})
     for (const GeomStep* step : owner->getGeomSteps().getGList(GeomStepType::CurvesAndReferences))

@@ -45,11 +45,12 @@ TEST_F(SketchedDrawings, StringersCanBeSplitByTheLineAlone) {
   drawStraight();
   finish();
   const std::optional<PlanCutLine> cut = computeSharedCutline(stairs(), planOf(ground, 2.2));
-  const Owner<Geometry> stringers = symbol().getClosedStringerGeom()->copy();
+  Owner<Geometry> stringers = symbol().getClosedStringerGeom()->copy();
   stringers->setGeomGenerator(nullptr);
   ASSERT_EQ(splitGeometryByStairsCutline(*stringers, cut->group.get(), {-1, 15}), ErrCode::ok);
   std::vector<double> ends;
-  for (const Owner<Geometry>& part : splitGeometryComponents(*stringers)) ends.push_back(part->computeBBox()->getMax().x);
+  for (const Owner<Geometry>& part : splitGeometryComponents(*stringers))
+    ends.push_back(part->computeBBox()->getMax().x);
   ASSERT_EQ(ends.size(), 2u);
   EXPECT_NEAR(std::ranges::min(ends), 2.75 + 0.2 * 2.5 / 3.4, 1e-6);
   EXPECT_NEAR(std::ranges::max(ends), 5.25, 1e-6);
