@@ -126,14 +126,17 @@ class RailBuilder51 {
     return err;
   }
 
+  // For upright bars, a rail without a profile is two inches deep.
+  double getUnderside() const { return m_railing.findRailProfile(m_rail) ? m_bounds.minY : -1. / 6; }
+
   // An upright bar reaches from the underside of one rail to the top of the other.
   bool fitBar(GCurve& bar) const {
-    return !bar.boundCurve_(bar.getEndParam(0) + m_bounds.minY, bar.getEndParam(1) + m_bounds.maxY);
+    return !bar.boundCurve_(bar.getEndParam(0) + getUnderside(), bar.getEndParam(1) + m_bounds.maxY);
   }
 
   // Moves a bar that continues a sweep under the middle of the rail. False when the curve before it is too short.
   bool shiftBar(GCurve& bar, const GCurve& last) const {
-    const double shift = (m_bounds.minY + m_bounds.maxY) / 2;
+    const double shift = (getUnderside() + m_bounds.maxY) / 2;
     const auto* arc = as<GArc>(&last);
     bar.move(arc ? arc->evaluate(arc->getEndParam(1) + shift / arc->getRadius()) - arc->getEnd(1)
                  : getPlanDirection(&last) * shift);
@@ -238,7 +241,7 @@ Err addRail51(const OldestRailing& railing, int rail, Geometry& geometry) {
     if (!err || railing.version() == 0) continue;
     const bool goesOn = railing.version() >= 3 && railing.symbol.shouldRailingSymReportError();
     railing.postFailure(goesOn ? AscendraFailures::CannotCreateRailWarn : AscendraFailures::CannotCreateRail, !goesOn);
-    if (!goesOn) return ErrCode::failed;
+    if (!goesOn) return err == ErrCode::curvesDoNotMeet ? ErrCode::failed : err;
   }
   return ErrCode::ok;
 }
