@@ -278,9 +278,9 @@ Err generateRailingAndBalustersSym3X(BaseRailingSym& symbol, unsigned) {
   }
   if (const Err err = railing.gatherPath()) return err;
   addRailOutlines51(railing, graphics, false, 0);
-  railing.computeHeights(railing.stairs ? railing.stairs->getMinHeight()
-                                        : railing.railing.getSketch()->getTrf().origin.z);
+  railing.computeHeightsUpstairs(railing.stairs ? railing.stairs->getMinHeight()
+                                                : railing.railing.getSketch()->getTrf().origin.z);
   const Err err = Railing3XGenerator(symbol, railing).generate();
-  finishOldestGraphics(symbol, railing.path);
+  finishOldestGraphics(symbol, railing);
   return err;
 }

@@ -61,10 +61,11 @@ class RailBuilder51 {
   Err layOut() {
     for (m_index = 0; m_index < m_railing.path.numCurves(); ++m_index) {
       const GCurve& curve = *m_railing.path.getCurve(m_index);
-      const std::optional<DistinctPointValues> ends = extractDistinctPointValues(m_railing.heights[m_index]);
+      HeightProfile profile = m_railing.heights[m_index];
+      if (profile.front().first > profile.back().first) std::ranges::reverse(profile);
+      const std::optional<DistinctPointValues> ends = extractDistinctPointValues(std::move(profile));
       Owner<GCurve> flat = isShortCurve(curve) ? nullptr : m_railing.offset(curve, m_offset);
       if (!flat || !ends) continue;
-      if (ends->second.first < ends->first.first) flat->flip();
       if (const Err err = addPiece({std::move(flat), ends->first.second, ends->getEndHeight()})) return err;
     }
     return ErrCode::ok;
@@ -223,14 +224,14 @@ class RailBuilder51 {
   bool m_hasArcs = false;
 };
 
-// From version 3 the path runs upstairs.
+// From version 3 the sides are those of the path that runs upstairs.
 void computeHeights51(OldestRailing& railing) {
   const double base = railing.stairs ? railing.stairs->getMinHeight() : railing.railing.getBaseHeight();
-  const bool isLater = railing.version() > 2;
-  if (isLater && !generateCurvesAlongStairs3X(false, railing.railing.getHost(), railing.path, base).isAllForward)
+  if (railing.version() <= 2) return railing.computeHeightsUpstairs(base);
+  if (!generateCurvesAlongStairs3X(false, railing.railing.getHost(), railing.path, base).isAllForward)
     railing.path.flip();
   railing.computeHeights(base);
-  if (isLater) alignFlatLineProfilesWithNextSlope(railing.path, railing.heights, 0);
+  alignFlatLineProfilesWithNextSlope(railing.path, railing.heights, 0);
 }
 
 Err addRail51(const OldestRailing& railing, int rail, Geometry& geometry) {
@@ -280,6 +281,6 @@ Err generateRailingAndBalustersSym51(BaseRailingSym& symbol) {
 
   computeHeights51(railing);
   const Err err = addRailsAndBalusters51(symbol, railing, graphics);
-  if (!err) finishOldestGraphics(symbol, railing.path);
+  if (!err) finishOldestGraphics(symbol, railing);
   return symbol.shouldRailingSymReportError() ? err : ErrCode::ok;
 }
