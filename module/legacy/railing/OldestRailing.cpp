@@ -24,9 +24,11 @@ OldestRailing::OldestRailing(const BaseRailingSym& symbol)
 bool OldestRailing::hasCurves() const { return railing.getSketch() && !railing.getSketch()->getAllElements().empty(); }
 bool OldestRailing::isOnTreads() const { return stairs && !stairs->isARamp(); }
 
+// Profiles run upstairs; the first one that does tells.
 bool OldestRailing::isDescending() const {
-  return !heights.empty() && !heights.front().empty() && !heights.back().empty() &&
-         heights.front().front().second > heights.back().back().second + almostZero;
+  const auto sloped = std::ranges::find_if(
+      heights, [](const HeightProfile& each) { return !doublesAlmostEqual(each.front().second, each.back().second); });
+  return sloped != heights.end() && sloped->front().first > sloped->back().first;
 }
 
 Err OldestRailing::gatherPath(bool quietly) {

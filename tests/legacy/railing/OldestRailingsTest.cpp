@@ -359,6 +359,14 @@ TEST_P(OldestRailingsOnStairs, AreTheSameWhenDrawnFromTheTop) {
   EXPECT_NEAR(railVolumeOf(down), railVolumeOf(up), 1e-6);
   EXPECT_EQ(show(solidsOf(down).computeBBox()->getMax()), show(solidsOf(up).computeBBox()->getMax()));
   EXPECT_EQ(instancesOf(down).size(), instancesOf(up).size());
+
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  DBViewPlan& plan = addPlan(document, ground);
+  setCutHeight(plan, 1.2);
+  const auto shownOf = [&](const BaseRailing& railing) {
+    return Drawing(*railing.generateGRep(plan, nullptr)).lengthOf({BaseRailingSym::railCategory});
+  };
+  EXPECT_NEAR(shownOf(down), shownOf(up), 1e-6);
 }
 
 INSTANTIATE_TEST_SUITE_P(Generations, OldestRailingsOnStairs,
