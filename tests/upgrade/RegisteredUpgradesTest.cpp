@@ -1,7 +1,8 @@
 // Stored documents name these upgrades for ever.
 #include "Tarvek/RuntimeClass.h"
 #include "Tarvek/VerifyFieldProperties.h"
-#include "upgrade/EditedDocument.h"
+#include "TolvaneDB/DocumentUpgrade.h"
+#include "fixtures/OlderDocument.h"
 
 namespace {
 
