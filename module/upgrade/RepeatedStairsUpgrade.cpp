@@ -211,7 +211,8 @@ class RepeatedStairsConversion {
   }
 
   void moveReferencesTo(const StoryGroup& group) {
-    ElementIdSet levels(group.instanceLevels.begin(), group.instanceLevels.end());
+    ElementIdSet levels;
+    for (ElementId level : group.instanceLevels) levels.insert(level);
     if (!levels.empty()) levels.insert(group.base);
     StairsUtils::remapRefsForMultistoryStairsInUpgrade(&m_document, &m_stairs, group.stairs, levels, group.index,
                                                        group.instanceLevels.count() + 1);

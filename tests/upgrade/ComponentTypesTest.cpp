@@ -90,7 +90,7 @@ TEST(ComponentTypes, AStairsCanBeBuiltOfThemAndTakesTheValuesOfTheOlderOne) {
   EXPECT_FALSE(StairsUtils::copyStairsInstanceParams(source, loaded->all<Level>()[0]));
   EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
   EXPECT_EQ(run->getActualNumberOfRisers(), 8);
-  EXPECT_EQ(std::pair(run->getActualRunWidth(), run->getExtendBelowBase()), std::pair(4.0, -0.25));
+  EXPECT_EQ(std::pair(run->getActualRunWidth(), run->getExtendBelowRiserBase()), std::pair(4.0, -0.25));
   EXPECT_EQ(carriage->getHorizontalOffset(), 0.25);
   EXPECT_EQ(carriage->getTrimSupportAtUpper(), 1);
   scope.commit();

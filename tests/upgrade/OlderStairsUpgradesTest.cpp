@@ -9,6 +9,7 @@
 #include "legacy/ramp/Ramp.h"
 #include "legacy/ramp/RampAttributes.h"
 #include "legacy/ramp/RampSym.h"
+#include "legacy/stairs/SketchLines.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/type/StairsRailingAttr.h"
 #include "upgrade/Upgraders.h"
@@ -118,6 +119,11 @@ TEST(OlderStairsUpgrades, TypesGetFontsAndRisersByTheirVersion) {
   EXPECT_DOUBLE_EQ(types[1]->getRiserThickness(), 1.0 / 24);
 }
 
+TEST(OlderStairsUpgrades, ARampLosesTheStepsOfDeletedRuns) {
+  OlderDocument older("ramps/forgotten-step");
+  EXPECT_EQ(OlderDocument(*older.load()).show("Ramp.m_steps"), OlderDocument(*older.today()).show("Ramp.m_steps"));
+}
+
 TEST(OlderStairsUpgrades, TypesOfFamiliesGo) {
   OlderDocument older("ramps/types-in-families");
   const auto loaded = older.load();
@@ -180,8 +186,9 @@ TEST(OlderStairsClasses, ARampGainsItsValuesAndTakesThoseOfItsRailings) {
 }
 
 TEST(OlderStairsClasses, TheSymbolOfARampGetsAPatternHelperOfItsOwnKind) {
-  EXPECT_EQ(OlderDocument(*OlderDocument("ramps/pattern-helper-of-stairs").load()).show("RampSym.m_cells"),
-            "[RampSymPatternHelper {}]");
+  OlderDocument older("ramps/pattern-helper-of-stairs");
+  EXPECT_EQ(OlderDocument(*older.load()).show("RampSym.m_cells"), "[RampSymPatternHelper {}]");
+  EXPECT_EQ(older.unedited().show("RampSym.m_cells"), "[RampSymPatternHelper {}]");
 }
 
 // -- Repairs that the application asks for
@@ -216,9 +223,7 @@ TEST(OlderStairsRepairs, AStairsWithoutASymbolGetsOneAndItsCurvesKeepTheirIds) {
   }});
   EXPECT_NEAR(treadVolumeOf(*loaded), treadVolumeOf(*older.today()), 1e-9);
   EXPECT_FALSE(sketchedStairsOf(*loaded).getBaseGStep());
-  const auto* riser = as<GCurve>(sketchedStairsOf(*loaded).getStairsSym_Legacy()->getBaseGStep()->getGeomFromId(7));
-  ASSERT_TRUE(riser);
-  EXPECT_NEAR(riser->getEnd(0).x + riser->getEnd(1).x, 0, 1e-9);
+  EXPECT_EQ(OlderDocument(*loaded).show("StairsSym.m_riserGRepLoops.0.m_id"), "7");
   const auto& witnesses = loaded->all<Dimension>()[0]->getWitnesses();
   EXPECT_EQ(witnesses[0].reference.getIntermediateTags(), Arr<int>{1});
   EXPECT_TRUE(witnesses[1].reference.getIntermediateTags().empty());

@@ -1,7 +1,7 @@
 // Stairs of components that repeated themselves up to a level.
 #include "upgrade/RepeatedStairsUpgrade.h"
 
-#include "Lumora/InstanceQueries.h"
+#include "Lumora/GVisitor.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/StyleSettings.h"
@@ -63,7 +63,7 @@ std::multiset<int> storeysOfRailings(const ADocument& document) {
   for (const BaseRailing* railing : document.all<BaseRailing>()) {
     for (int i = 0; i < railing->getGRep()->numSubNodes(); ++i)
       if (const auto outline = GOutliner::computeOutline(*railing->getGRep()->getSubNode(i)))
-        storeys.insert(10 * static_cast<int>(std::floor((outline->min().z + 2) / 10)));
+        storeys.insert(10 * static_cast<int>(std::floor((outline->getMin().z + 2) / 10)));
   }
   return storeys;
 }
@@ -87,15 +87,46 @@ TEST(RepeatedStairsUpgrade, StoreysAtAMissingLevelBecomeCopiesWithTheirRailings)
   }
 }
 
+TEST(RepeatedStairsUpgrade, StoreysKeepTheirHeightsWhateverTheOffsets) {
+  const struct {
+    double baseOffset, topOffset;
+    bool hasTopLevel;
+    std::vector<double> levels;
+    const char* storeys;
+  } cases[] = {
+      {1, 1, true, {20, 31}, "1-11 M 10 20; "},
+      {2, 0, true, {18, 26}, "2-10; 10-18 M 18; "},
+      {2, 0, false, {12, 22, 32}, "2-12; 12-22 M 22; "},
+  };
+  for (const auto& c : cases) {
+    House house({});
+    house.scope->commit();
+    house.edit([&] {
+      if (!c.hasTopLevel) house.stairs().setTopLevelId(invalidElementId);
+      house.stairs().setBaseLevelOffset(c.baseOffset);
+      house.stairs().setTopLevelOffset(c.topOffset);
+      for (double z : c.levels)
+        house.stairs().setMultistoryUpToLevelId(house.document.addElement(makeOwner<Level>(&house.document, z)));
+    });
+    const auto loaded = OlderDocument(house.document).with("before StairsElementWithMultistroyUpToLevelUpgrade").load();
+    EXPECT_EQ(showStoreys(*loaded), c.storeys) << house.stairs().getNumberOfStories();
+    EXPECT_EQ(findFaults(*loaded), "");
+  }
+}
+
 TEST(RepeatedStairsUpgrade, ASingleStoreyOnlyLosesItsLevel) {
   const auto loaded = OlderDocument("stairs/repeated").with("StairsElement { m_multistoryUpToLevelId = @Level.1 }").load();
   EXPECT_EQ(showStoreys(*loaded), "0-10; ");
 }
 
 TEST(RepeatedStairsUpgrade, DimensionsAndTagsStayWithTheirStorey) {
-  for (const auto& [file, numStoreys] : {std::pair("stairs/repeated", 4), {"stairs/repeated-past-a-gap", 5}}) {
+  const std::pair<const char*, std::vector<const char*>> cases[] = {
+      {"stairs/repeated", {"Level.0", "Level.1", "at20", "at30"}},
+      {"stairs/repeated-past-a-gap", {"Level.0", "Level.1", "Level.1", "at30", "at40"}}};
+  for (const auto& [file, levels] : cases) {
+    const int numStoreys = static_cast<int>(levels.size());
     OlderDocument older(file);
-    older.with("new DBViewSection view { m_kind = 4  m_right = [1, 0, 0]  m_up = [0, 0, 1] }");
+    older.with("new DBViewSection view { m_kind = 3  m_right = [1, 0, 0]  m_up = [0, 0, 1] }");
     const int treads = GNode::uniqueTagFromElementId(older.id("StairsTriserSymbol"));
     const auto tagOfRun = [](int storey) {
       return StairsElement::getGTagStartNumber() + storey * StairsElement::getGTagFactor();
@@ -106,12 +137,14 @@ TEST(RepeatedStairsUpgrade, DimensionsAndTagsStayWithTheirStorey) {
             m_curve = GLine {}
             m_witnesses = [SegInPlaneRef { reference { m_elementId = @StairsElement  m_intermediateTags = [%d, %d] } }]
           }
-          new IndependentTag tag { m_ownerViewId = @view  m_ownerElemId = @StairsElement  m_head = [7, 0, %d] })",
-                                 tagOfRun(i), treads, 10 * i + 5)
+          new IndependentTag tag { m_ownerViewId = @view  m_ownerElemId = @StairsElement  m_head = [7, 0, %d] }
+          new DBViewPlan plan { m_assocLevelId = @%s }
+          new IndependentTag inPlan { m_ownerViewId = @plan  m_ownerElemId = @StairsElement  m_head = [7, 0, %d] })",
+                                 tagOfRun(i), treads, 10 * i + 5, levels[i], 10 * i + 4)
                      .utf8());
     const auto loaded = older.load();
     ASSERT_EQ(loaded->all<Dimension>().count(), numStoreys) << file;
-    ASSERT_EQ(loaded->all<IndependentTag>().count(), numStoreys) << file;
+    ASSERT_EQ(loaded->all<IndependentTag>().count(), 2 * numStoreys) << file;
     for (int i = 0; i < numStoreys; ++i) {
       SCOPED_TRACE(file + std::to_string(i));
       const GeomRef& reference = loaded->all<Dimension>()[i]->getWitnesses()[0].reference;
@@ -123,8 +156,13 @@ TEST(RepeatedStairsUpgrade, DimensionsAndTagsStayWithTheirStorey) {
       const ElementId symbol = loaded->get<StairsRun>(stairs.getStairsRuns()[0])->getTriserSymId();
       EXPECT_EQ(tags, (Arr<int>{tagOfRun(std::max(instance, 0)), GNode::uniqueTagFromElementId(symbol)}));
 
-      const IndependentTag& tag = *loaded->all<IndependentTag>()[i];
-      EXPECT_NEAR(bottomOf(*loaded->get<StairsElement>(tag.getTaggedElementId()), tag.getSubelementKey()), 10 * i, 1e-9);
+      const auto storeyOfTag = [&](int index) {
+        const IndependentTag& tag = *loaded->all<IndependentTag>()[index];
+        return bottomOf(*loaded->get<StairsElement>(tag.getTaggedElementId()), tag.getSubelementKey());
+      };
+      EXPECT_NEAR(storeyOfTag(2 * i), 10 * i, 1e-9);
+      // A plan shows the storey that arrives at its level and the one that leaves it.
+      EXPECT_NEAR(storeyOfTag(2 * i + 1) + 5, loaded->get<Level>(older.id(levels[i]))->getElevation(), 5.001);
     }
   }
 }

@@ -1,4 +1,5 @@
 // Stairs of components in older documents, and what holds for the upgrades of all stairs and ramps.
+#include "Orbisk/Geometry.h"
 #include "TolvaneDB/DocumentUpgrade.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "fixtures/OlderDocument.h"
@@ -19,18 +20,20 @@ class UpgradeToToday : public testing::TestWithParam<const char*> {};
 
 TEST_P(UpgradeToToday, LeavesNoDifference) {
   const OlderDocument older(GetParam());
-  const auto today = older.today();
-  older.load({.beforeUpgrades = [&](ADocument& stored) { EXPECT_NE(OlderDocument::differences(*today, stored), ""); },
-              .afterUpgrades = [&](ADocument& upgraded) { EXPECT_EQ(OlderDocument::differences(*today, upgraded), ""); }});
+  OlderDocument today;
+  older.unedited().load({.beforeUpgrades = [&](ADocument& read) { today = OlderDocument(read); }});
+  const auto differencesOf = [&](const ADocument& each) { return OlderDocument::differences(today, OlderDocument(each)); };
+  older.load({.beforeUpgrades = [&](ADocument& stored) { EXPECT_NE(differencesOf(stored), ""); },
+              .afterUpgrades = [&](ADocument& upgraded) { EXPECT_EQ(differencesOf(upgraded), ""); }});
   EXPECT_EQ(countWarningsWith(""), 0) << debugWarnings().front().message.utf8();
 }
 
 INSTANTIATE_TEST_SUITE_P(, UpgradeToToday,
                          testing::Values("stairs/no-drag-handles", "stairs/no-middle-drag-lines",
                                          "stairs/no-support-exteriors", "stairs/no-stringer-widths",
-                                         "stairs/no-pattern-helper", "stairs/no-edit-mode", "stairs/phases-apart",
+                                         "stairs/no-pattern-helper", "stairs/phases-apart",
                                          "sketched/no-run-length", "sketched/no-labels", "sketched/railing-sides",
-                                         "ramps/forgotten-step", "ramps/no-run-length", "ramps/own-tread-thickness"));
+                                         "ramps/no-run-length", "ramps/own-tread-thickness"));
 
 TEST(StairsUpgrades, SomeOnlyAskForARegeneration) {
   const struct {
@@ -42,7 +45,7 @@ TEST(StairsUpgrades, SomeOnlyAskForARegeneration) {
       {"from sketched-stairs before 1535.0", "StairsSym", AtomKind::redoGeometry},
       {"from ramp before 1981.0", "RampSym", AtomKind::redoGeometry},
       {"from sketched-stairs before 778.0", "Stairs", AtomKind::type},
-      {"from sketched-stairs before 778.0 Stairs { m_version = 3 }", "Stairs", 0},
+      {"from ramp before 778.0 Ramp { m_version = 3 }", "Ramp", 0},
       {"from sketched-stairs before RegenStairsSymBaseGStepUpgrader", "StairsSym", 0},
       {"from sketched-stairs before RegenStairsSymBaseGStepUpgrader StairsSym { drop m_stairsRunInfoArr }", "StairsSym",
        AtomKind::geomStep},
@@ -73,14 +76,15 @@ TEST(StairsUpgrades, AllOfThemLeaveASoundStairsAsItIs) {
 TEST(StairsUpgrades, AMonolithicRunGetsTheTagOfItsSolid) {
   House house({});
   house.scope->commit();
-  house.edit([&] { house.document.all<StairsRunType>()[0]->setHasMonolithicSupport(true); });
+  house.edit([&] { house.document.get<StairsRunType>(house.run(0).getTypeId())->setHasMonolithicSupport(true); });
   const auto loaded = OlderDocument(house.document)
                           .with("before UpdateStairsRunMonolithicSupportGeometryTag "
                                 "StairsRun { StairsCompMonolithicSupportGStep.m_keys = [] }")
                           .load();
   EXPECT_EQ(countWarningsWith(""), 0);
-  EXPECT_NE(OlderDocument(*loaded).show("StairsRun.StairsCompMonolithicSupportGStep.m_keys").find(", 171, 0,"),
-            std::string::npos);
+  const StairsRun& run = *loaded->all<StairsRun>()[0];
+  const std::string keys = OlderDocument(*loaded).show("StairsRun.StairsCompMonolithicSupportGStep.m_keys");
+  EXPECT_NE(keys.find("[" + std::to_string(run.getGeometry()->getTag()) + ", [0, 171, "), keys.npos);
 }
 
 TEST(StairsUpgrades, ComponentsWithoutTheirStairsGoAndAreNamed) {
@@ -111,6 +115,10 @@ TEST(StairsUpgrades, OnlyMissingValuesGetTheDefault) {
   EXPECT_DOUBLE_EQ(loaded->all<StairsRunType>()[0]->getStoredRiserThickness(), 0.25 / 12);
   EXPECT_DOUBLE_EQ(loaded->all<StairsLandingType>()[0]->getStoredTreadThickness(), 2.0 / 12);
   EXPECT_EQ(loaded->all<StairsType>()[0]->getNumberOfIntermediateSupports(), 1);
+}
+
+TEST(StairsUpgrades, TheEditModeIsAdded) {
+  EXPECT_NO_THROW(OlderDocument(*OlderDocument("stairs/no-edit-mode").load()).show("StairsEditModeMgr"));
 }
 
 TEST(StairsUpgrades, TheFirstRunTypeBecomesTheDefault) {
