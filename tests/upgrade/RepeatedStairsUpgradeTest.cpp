@@ -94,7 +94,7 @@ TEST(RepeatedStairsUpgrade, StoreysKeepTheirHeightsWhateverTheOffsets) {
     std::vector<double> levels;
     const char* storeys;
   } cases[] = {
-      {1, 1, true, {20, 31}, "1-11 M 10 20; "},
+      {1, 1, true, {20, 30}, "1-11 M 10 20; "},
       {2, 0, true, {18, 26}, "2-10; 10-18 M 18; "},
       {2, 0, false, {12, 22, 32}, "2-12; 12-22 M 22; "},
   };
