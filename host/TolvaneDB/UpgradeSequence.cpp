@@ -82,7 +82,8 @@ UpgradeSequence::UpgradeSequence(const std::set<std::string>& applied) {
   for (const RegisterDocumentUpgrade* upgrade : numberedUpgradesInOrder())
     if (!applied.contains(storedNameOf(*upgrade)))
       for (const DocumentUpgradeStage& stage : upgrade->stages) m_stages.push_back({&stage, storedNameOf(*upgrade)});
-  for (const RegisterDagDocumentUpgrade* upgrade : dueUpgradesInOrder(applied)) m_stages.push_back({&upgrade->stage, upgrade->handle.name});
+  for (const RegisterDagDocumentUpgrade* upgrade : dueUpgradesInOrder(applied))
+    m_stages.push_back({&upgrade->stage, upgrade->handle.name});
 }
 
 DocumentUpgrader* UpgradeSequence::upgraderOf(const DocumentUpgradeKeeper& keeper) {

@@ -16,7 +16,8 @@ RUNTIME_CLASS_IMPL(DBViewType, 1, makeADDEntry("m_family", &Self::m_family),
 RUNTIME_CLASS_IMPL(DBView, 1, makeADDEntry("m_kind", &Self::m_kind), makeADDEntry("m_right", &Self::m_right),
                    makeADDEntry("m_up", &Self::m_up), makeADDEntry("m_scale", &Self::m_scale),
                    makeADDEntry("m_detailLevel", &Self::m_detailLevel), makeADDEntry("m_typeId", &Self::m_typeId),
-                   makeADDEntry("m_hiddenElements", &Self::m_hiddenElements), makeADDEntry("m_styleOverrides", &Self::m_styleOverrides),
+                   makeADDEntry("m_hiddenElements", &Self::m_hiddenElements),
+                   makeADDEntry("m_styleOverrides", &Self::m_styleOverrides),
                    makeADDEntry("m_hiddenCategories", &Self::m_hiddenCategories))
 
 ElementId DBViewType::getDefDBViewTypeId(ADocument* document, int family, bool create) {

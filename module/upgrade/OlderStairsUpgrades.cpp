@@ -133,7 +133,8 @@ class removeRampAndRailingStylesFromFamilies : public WholeDocumentUpgrader {
   void upgrade(ADocument& document) override {
     ElementIdSet strays;
     for (const ElementType* type : document.all<ElementType>()) {
-      if (!type->isInAFamily() || !(as<BaseRailingAttr>(type) || as<StairsAttributes>(type) || as<RampAttributes>(type)))
+      if (!type->isInAFamily() ||
+          !(as<BaseRailingAttr>(type) || as<StairsAttributes>(type) || as<RampAttributes>(type)))
         continue;
       strays.insert(type->getId());
       if (const auto* family = document.get<ElementType>(type->getOwnerElemId()); family && family->isInplaceFamSym())

@@ -46,8 +46,9 @@ TEST(ComponentTypes, ADamagedTypeIsNamedAndTheOthersAreConverted) {
 
 TEST(ComponentTypes, WithoutOlderTypesOnlyCutMarksAndPathsAreAdded) {
   const auto loaded = OlderDocument()
-                          .with("from nothing without ElementTracking before TrackStairsRelatedTypes "
-                                "before AddComponentBasedStairsRelatedTypes")
+                          .with(
+                              "from nothing without ElementTracking before TrackStairsRelatedTypes "
+                              "before AddComponentBasedStairsRelatedTypes")
                           .load();
   ASSERT_EQ(loaded->elements().size(), 5u);
   EXPECT_TRUE(loaded->all<CutMarkType>()[1]->isDoubleCutLineType());
@@ -56,8 +57,9 @@ TEST(ComponentTypes, WithoutOlderTypesOnlyCutMarksAndPathsAreAdded) {
 
 TEST(ComponentTypes, AnEqualTypeWithoutACutMarkIsNotMadeAgain) {
   const auto loaded = OlderDocument()
-                          .with("from sketched-stairs before TrackStairsRelatedTypes "
-                                "before AddComponentBasedStairsRelatedTypes")
+                          .with(
+                              "from sketched-stairs before TrackStairsRelatedTypes "
+                              "before AddComponentBasedStairsRelatedTypes")
                           .load();
   Transaction transaction(loaded.get(), "again");
   StairsType& converted = *loaded->all<StairsType>()[0];
@@ -75,7 +77,9 @@ TEST(ComponentTypes, AnEqualTypeWithoutACutMarkIsNotMadeAgain) {
 
 TEST(ComponentTypes, AStairsCanBeBuiltOfThemAndTakesTheValuesOfTheOlderOne) {
   OlderDocument older("sketched/no-component-types");
-  const auto loaded = older.with("StairsAttributes { param -1007259 = -0.25  param -1007277 = 1 }  Stairs { param -1007204 = 4.0 }").load();
+  const auto loaded =
+      older.with("StairsAttributes { param -1007259 = -0.25  param -1007277 = 1 }  Stairs { param -1007204 = 4.0 }")
+          .load();
   const Stairs_Legacy* source = loaded->all<Stairs_Legacy>()[0];
   StairsEditScope scope(loaded.get(), "stairs");
   const ElementId id = scope.start(older.id("Level.0"), older.id("Level.1"));
@@ -86,7 +90,8 @@ TEST(ComponentTypes, AStairsCanBeBuiltOfThemAndTakesTheValuesOfTheOlderOne) {
   ASSERT_EQ(loaded->all<StairsSupport>().count(), 1);
   StairsSupport* carriage = loaded->all<StairsSupport>()[0];
   carriage->setHorizontalOffset(0);
-  EXPECT_TRUE(StairsUtils::copyStairsInstanceParams(source, run) && StairsUtils::copyStairsInstanceParams(source, carriage));
+  EXPECT_TRUE(StairsUtils::copyStairsInstanceParams(source, run) &&
+              StairsUtils::copyStairsInstanceParams(source, carriage));
   EXPECT_FALSE(StairsUtils::copyStairsInstanceParams(source, loaded->all<Level>()[0]));
   EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
   EXPECT_EQ(run->getActualNumberOfRisers(), 8);

@@ -77,7 +77,8 @@ TEST(OlderStairsUpgrades, WarningsTakeThePlaceOfHighlights) {
   const auto warningsOf = [](const OlderDocument& older) {
     std::multiset<int> types;
     older.load({.afterUpgrades = [&](ADocument& document) {
-      for (const auto& warning : ADocWarnings::get(&document)->getKept().getAll()) types.insert(warning->getWarningType());
+      for (const auto& warning : ADocWarnings::get(&document)->getKept().getAll())
+        types.insert(warning->getWarningType());
     }});
     return types;
   };
@@ -91,7 +92,8 @@ TEST(OlderStairsUpgrades, WarningsTakeThePlaceOfHighlights) {
   ramp.with("from ramp before 846.0 Level.1 { m_elevation = 5.0 } RampSym { m_stairsIncomplete = true }");
   EXPECT_EQ(warningsOf(ramp), std::multiset{17});
   EXPECT_EQ(warningsOf(ramp.with("Ramp { param -1007219 = 0.5 }")), std::multiset{18});
-  const auto view = OlderDocument().with("from nothing before 852.0 new DBView view { m_hiddenCategories = [-2000121] }").load();
+  const auto view =
+      OlderDocument().with("from nothing before 852.0 new DBView view { m_hiddenCategories = [-2000121] }").load();
   EXPECT_EQ(OlderDocument(*view).show("DBView.m_hiddenCategories"), "[]");
 }
 
@@ -241,9 +243,10 @@ TEST(OlderStairsRepairs, AStairsThatWasFlippedForPlansIsTurned) {
     return middle.x;
   };
   OlderDocument older;
-  const auto loaded = older.with("from sketched-stairs Stairs { m_flippedForPlan = true }").load({.beforeUpgrades = [&](ADocument& document) {
-    repairs().upgradeOldStairCurves(&document, older.id("Stairs"));
-  }});
+  const auto loaded = older.with("from sketched-stairs Stairs { m_flippedForPlan = true }")
+                          .load({.beforeUpgrades = [&](ADocument& document) {
+                            repairs().upgradeOldStairCurves(&document, older.id("Stairs"));
+                          }});
   EXPECT_FALSE(sketchedStairsOf(*loaded).isFlippedForPlan());
   EXPECT_NEAR(footOf(*loaded) - footOf(*older.today()), 7, 0.2);
 }

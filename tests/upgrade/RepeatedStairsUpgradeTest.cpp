@@ -77,8 +77,9 @@ TEST(RepeatedStairsUpgrade, StoreysBetweenLevelsBecomeOneMultistoryStairs) {
 }
 
 TEST(RepeatedStairsUpgrade, StoreysAtAMissingLevelBecomeCopiesWithTheirRailings) {
-  for (const char* railings : {"", "StairsElement { m_registeredRailings = [@BaseRailing.0] } "
-                                   "BaseRailing.1 { m_registeredLocation = -1 }"}) {
+  for (const char* railings : {"",
+                               "StairsElement { m_registeredRailings = [@BaseRailing.0] } "
+                               "BaseRailing.1 { m_registeredLocation = -1 }"}) {
     const auto loaded = OlderDocument("stairs/repeated-past-a-gap").with(railings).load();
     EXPECT_EQ(showStoreys(*loaded), "0-10; 10-20; 20-30; 30-40 M 40; ");
     EXPECT_EQ(loaded->all<BaseRailing>().count(), 8);
@@ -115,7 +116,8 @@ TEST(RepeatedStairsUpgrade, StoreysKeepTheirHeightsWhateverTheOffsets) {
 }
 
 TEST(RepeatedStairsUpgrade, ASingleStoreyOnlyLosesItsLevel) {
-  const auto loaded = OlderDocument("stairs/repeated").with("StairsElement { m_multistoryUpToLevelId = @Level.1 }").load();
+  const auto loaded =
+      OlderDocument("stairs/repeated").with("StairsElement { m_multistoryUpToLevelId = @Level.1 }").load();
   EXPECT_EQ(showStoreys(*loaded), "0-10; ");
 }
 
@@ -174,7 +176,8 @@ TEST(RepeatedStairsUpgrade, CopiesLookAsTheStairsDidAndTakeOverItsPaths) {
       new DBViewPlan plan {
         m_assocLevelId = @at40
         m_hiddenElements = [@BaseRailing]
-        m_styleOverrides = [[@StairsElement, )" + std::to_string(style.asInteger64()) + R"(]]
+        m_styleOverrides = [[@StairsElement, )" +
+             std::to_string(style.asInteger64()) + R"(]]
       }
       new StairsPathElement path {
         m_ownerViewId = @plan  m_typeId = @StairsPathType  m_stairsLinkElementId.m_id = @StairsElement
@@ -183,7 +186,9 @@ TEST(RepeatedStairsUpgrade, CopiesLookAsTheStairsDidAndTakeOverItsPaths) {
   const DBView& plan = *loaded->get<DBView>(older.id("plan"));
   const StairsElement& top = *loaded->all<StairsElement>().back();
   EXPECT_GT(Drawing(*plan.getGRep_Impl(top.getId())).lengthOf({category}), 0);
-  EXPECT_EQ(std::ranges::count_if(loaded->all<BaseRailing>(), [&](auto* each) { return plan.isElementHidden(each->getId()); }), 4);
+  EXPECT_EQ(std::ranges::count_if(loaded->all<BaseRailing>(),
+                                  [&](auto* each) { return plan.isElementHidden(each->getId()); }),
+            4);
   ASSERT_EQ(loaded->all<StairsPathElement>().count(), 1);
   EXPECT_EQ(StairsPathElement::findPathsOfStairs(*loaded, HostOrLinkElementId(top.getId())).count(), 1);
 }
@@ -200,8 +205,9 @@ TEST(RepeatedStairsUpgrade, WaitsWhileSwitchedOffAndRunsOnDemand) {
 
 TEST(RepeatedStairsUpgrade, WhenACopyFailsTheStairsGoesOnRepeatingItself) {
   const DebugModes::DebugModeScope off("Stairs_DisableMultistoryStairsUpgrader");
-  const auto loaded =
-      OlderDocument("stairs/repeated-past-a-gap").with("new CopyableOnce child { m_ownerElemId = @StairsElement }").load();
+  const auto loaded = OlderDocument("stairs/repeated-past-a-gap")
+                          .with("new CopyableOnce child { m_ownerElemId = @StairsElement }")
+                          .load();
   Transaction transaction(loaded.get(), "convert");
   const std::size_t numElements = loaded->elements().size();
   EXPECT_EQ(MultistoryStairsUtils::upgradeSelectedOldMSToNew(loaded->all<StairsElement>()[0]), ErrCode::failed);

@@ -22,7 +22,9 @@ TEST_P(UpgradeToToday, LeavesNoDifference) {
   const OlderDocument older(GetParam());
   OlderDocument today;
   older.unedited().load({.beforeUpgrades = [&](ADocument& read) { today = OlderDocument(read); }});
-  const auto differencesOf = [&](const ADocument& each) { return OlderDocument::differences(today, OlderDocument(each)); };
+  const auto differencesOf = [&](const ADocument& each) {
+    return OlderDocument::differences(today, OlderDocument(each));
+  };
   older.load({.beforeUpgrades = [&](ADocument& stored) { EXPECT_NE(differencesOf(stored), ""); },
               .afterUpgrades = [&](ADocument& upgraded) { EXPECT_EQ(differencesOf(upgraded), ""); }});
   EXPECT_EQ(countWarningsWith(""), 0) << debugWarnings().front().message.utf8();
@@ -31,9 +33,9 @@ TEST_P(UpgradeToToday, LeavesNoDifference) {
 INSTANTIATE_TEST_SUITE_P(, UpgradeToToday,
                          testing::Values("stairs/no-drag-handles", "stairs/no-middle-drag-lines",
                                          "stairs/no-support-exteriors", "stairs/no-stringer-widths",
-                                         "stairs/no-pattern-helper", "stairs/phases-apart",
-                                         "sketched/no-run-length", "sketched/no-labels", "sketched/railing-sides",
-                                         "ramps/no-run-length", "ramps/own-tread-thickness"));
+                                         "stairs/no-pattern-helper", "stairs/phases-apart", "sketched/no-run-length",
+                                         "sketched/no-labels", "sketched/railing-sides", "ramps/no-run-length",
+                                         "ramps/own-tread-thickness"));
 
 TEST(StairsUpgrades, SomeOnlyAskForARegeneration) {
   const struct {
@@ -58,9 +60,11 @@ TEST(StairsUpgrades, SomeOnlyAskForARegeneration) {
       for (const Atom& atom : touched) EXPECT_TRUE(atom.kind == c.atom && atom.id == older.id(c.element)) << c.text;
     }});
   }
-  OlderDocument().with("from straight-stairs before StairsMarkAllAtomsTouched").load({.afterUpgrades = [](ADocument& document) {
-    EXPECT_EQ(document.regeneration().pendingWork().queued.size(), 4u);  // the stairs, its run and two supports
-  }});
+  OlderDocument()
+      .with("from straight-stairs before StairsMarkAllAtomsTouched")
+      .load({.afterUpgrades = [](ADocument& document) {
+        EXPECT_EQ(document.regeneration().pendingWork().queued.size(), 4u);  // the stairs, its run and two supports
+      }});
 }
 
 TEST(StairsUpgrades, AllOfThemLeaveASoundStairsAsItIs) {
@@ -78,8 +82,9 @@ TEST(StairsUpgrades, AMonolithicRunGetsTheTagOfItsSolid) {
   house.scope->commit();
   house.edit([&] { house.document.get<StairsRunType>(house.run(0).getTypeId())->setHasMonolithicSupport(true); });
   const auto loaded = OlderDocument(house.document)
-                          .with("before UpdateStairsRunMonolithicSupportGeometryTag "
-                                "StairsRun { StairsCompMonolithicSupportGStep.m_keys = [] }")
+                          .with(
+                              "before UpdateStairsRunMonolithicSupportGeometryTag "
+                              "StairsRun { StairsCompMonolithicSupportGStep.m_keys = [] }")
                           .load();
   EXPECT_EQ(countWarningsWith(""), 0);
   const StairsRun& run = *loaded->all<StairsRun>()[0];
@@ -123,7 +128,8 @@ TEST(StairsUpgrades, TheEditModeIsAdded) {
 
 TEST(StairsUpgrades, TheFirstRunTypeBecomesTheDefault) {
   OlderDocument older("stairs/no-default-run-type");
-  EXPECT_EQ(getSymbolIdMgr(older.load().get())->getDefaultElementTypeId(TypeKinds::run.group), older.id("StairsRunType"));
+  EXPECT_EQ(getSymbolIdMgr(older.load().get())->getDefaultElementTypeId(TypeKinds::run.group),
+            older.id("StairsRunType"));
 }
 
 TEST(StairsUpgrades, RetiredLevelsOfAMemberBecomeItsInstances) {
@@ -133,7 +139,8 @@ TEST(StairsUpgrades, RetiredLevelsOfAMemberBecomeItsInstances) {
   EXPECT_EQ(stairs.getIndexOfALevel(older.id("Level.1")), 1);
   EXPECT_EQ(stairs.getIndexOfALevel(older.id("second")), 2);
   EXPECT_EQ(stairs.getInstancesUpToLevelId(), older.id("top"));
-  const auto alone = OlderDocument().with("from straight-stairs StairsElement { m_levelsOfInstances = [@Level.1] }").load();
+  const auto alone =
+      OlderDocument().with("from straight-stairs StairsElement { m_levelsOfInstances = [@Level.1] }").load();
   EXPECT_EQ(alone->all<StairsElement>()[0]->getNumberOfInstances(), 0);
 }
 
@@ -172,7 +179,8 @@ TEST(DamagedStairsUpgrades, WhatFailsIsNamed) {
   older.with("from nothing new Level ground {} new Level upper { m_elevation = 10.0 }");
   const NumberedUpgrade<RefusesTheGround> ofEach(5000);
   EXPECT_EQ(older.load()->all<Level>()[1]->getElevation(), 20);
-  EXPECT_EQ(countWarningsWith("The upgrade of element " + std::to_string(older.id("ground").asInteger64()) + " failed"), 1);
+  EXPECT_EQ(countWarningsWith("The upgrade of element " + std::to_string(older.id("ground").asInteger64()) + " failed"),
+            1);
   const NumberedUpgrade<RefusesTheDocument> ofAll(5001);
   EXPECT_THROW(older.load(), InternalException);
   EXPECT_EQ(countWarningsWith("The upgrade 5001.0 failed, and with it the load"), 1);

@@ -148,7 +148,8 @@ void StairsUtils::remapRefsForMultistoryStairsInternal(ADocument* pADoc, const E
   if (!from || !to) return void(warnAnd("No valid stairs."));
   TagMap instances;
   for (ElementId level : levels)
-    instances[from->getGTagOfInstanceOnLevel(level, nullptr, keepIndex)] = to->getGTagOfInstanceOnLevel(level, nullptr, keepIndex);
+    instances[from->getGTagOfInstanceOnLevel(level, nullptr, keepIndex)] =
+        to->getGTagOfInstanceOnLevel(level, nullptr, keepIndex);
   moveReferencesOfStorey(*from, *to, storey, instances, keepIndex);
 }
 
