@@ -45,6 +45,7 @@ class FamilySymbol : public ElementType {
   // Of the body, else of the profile; false without either.
   bool getBBox(XYZ& minimum, XYZ& maximum) const;
 
+  void fieldsReplaced() override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
@@ -55,6 +56,7 @@ class FamilySymbol : public ElementType {
  private:
   friend class FamilyInstance;
   friend class FamilyBodyGStep;
+  class Bodies;
   const FamilySymbol* getSource() const { return m_primaryId.isValid() ? getSymbolFamily() : this; }
   // Makes this a variant of the primary symbol, and its body at once.
   Err computeFrom(const FamilySymbol& primary, const UprightEnds& ends);
@@ -69,4 +71,5 @@ class FamilySymbol : public ElementType {
   Owner<CurveLoop> m_section;  // a variant has none: it reads section and material of its primary symbol
   ElementId m_materialId, m_primaryId;
   UprightEnds m_ends;
+  mutable std::shared_ptr<Bodies> m_bodies;  // of the own section
 };
