@@ -73,6 +73,7 @@ RUNTIME_CLASS_IMPL(UprightEnds, 1, makeADDEntry("bottom", &Self::bottom), makeAD
                    makeADDEntry("bottomAngle", &Self::bottomAngle), makeADDEntry("topAngle", &Self::topAngle))
 RUNTIME_CLASS_IMPL(FamilySymbol, 1, makeADDEntry("m_categoryId", &Self::m_categoryId),
                    makeADDEntry("m_profileUsage", &Self::m_profileUsage),
+                   makeADDEntry("m_isInplace", &Self::m_isInplace),
                    makeADDEntry("m_profileLoops", &Self::m_profileLoops),
                    makeADDEntry("m_familyName", &Self::m_familyName), makeADDEntry("m_section", &Self::m_section),
                    makeADDEntry("m_materialId", &Self::m_materialId), makeADDEntry("m_primaryId", &Self::m_primaryId),

@@ -30,6 +30,10 @@ class FamilySymbol : public ElementType {
   // The loaded symbol from which this one was computed, or the own id.
   ElementId getPrimarySymbolId() const { return m_primaryId.isValid() ? m_primaryId : getId(); }
 
+  // Modelled in the project, not loaded.
+  bool isInplaceFamSym() const override { return m_isInplace; }
+  void setInplace(bool on) { setField(m_isInplace, on, AtomKind::element); }
+
   int getProfileUsage() const { return m_profileUsage; }
   int numProfileLoops() const { return m_profileLoops.count(); }
   const CurveLoop* getProfileLoop(int i) const { return m_profileLoops[static_cast<std::size_t>(i)].get(); }
@@ -61,6 +65,7 @@ class FamilySymbol : public ElementType {
 
   ElementId m_categoryId;
   int m_profileUsage = 0;
+  bool m_isInplace = false;
   OwnerArr<CurveLoop> m_profileLoops;
   AString m_familyName;
   Owner<CurveLoop> m_section;  // a variant has none: it reads section and material of its primary symbol
