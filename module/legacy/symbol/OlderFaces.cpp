@@ -1,12 +1,13 @@
 // The faces of the oldest sketched stairs: sheets for risers, and a prism and a swept nosing for each tread.
+#include "Lumora/GRep.h"
 #include "Orbisk/Relations.h"
 #include "Orbisk/SweptSolid.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/LegacyStairsUtil.h"
-#include "frame/NotBuiltYet.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/stringer/StairsStringer.h"
 #include "legacy/symbol/OlderRiserShape.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/TreadLoops.h"
@@ -14,27 +15,6 @@
 #include "stairs/reference/ReferenceGeometry.h"
 #include "sweep/NosingSweepInfo.h"
 #include "sweep/ProfileLoops.h"
-
-bool removeBacktrackingLines(CurveLoop& loop) {
-  for (int i = 0; i < loop.numCurves(); ++i) {
-    const int next = (i + 1) % loop.numCurves();
-    GLine *first = as<GLine>(loop.getCurve(i)), *second = as<GLine>(loop.getCurve(next));
-    if (!first || !second || vecsAreParallel(first->getDirVec(), second->getDirVec()) != -1) continue;
-    const double excess = first->approxLength() - second->approxLength();
-    if (excess > almostZero) {
-      first->setEnd(1, second->getEnd(1));
-      loop.remove(next);
-    } else if (excess < -almostZero) {
-      second->setEnd(0, first->getEnd(0));
-      loop.remove(i);
-    } else {
-      loop.remove(std::max(i, next));
-      loop.remove(std::min(i, next));
-    }
-    i = -1;
-  }
-  return !loop.isEmpty();
-}
 
 namespace {
 
@@ -53,8 +33,10 @@ class OlderFaceBuilder {
         m_last(symbol.getOrderedStairs().count() - 1),
         m_nextCurveId(static_cast<CurveId>(2 * m_last)) {}
 
+  int getLastFaceNumber() const { return m_lastFace; }
+
   Err addRiser(int index) {
-    if (m_type.getRiserType() == 0) return ErrCode::ok;
+    if (m_type.getRiserType() == StairsAttributes::NoRisers) return ErrCode::ok;
     const bool isTop = index == m_last, isChain = riserAt(index).m_pMultiSegRiser.get();
     const double rise = m_stairs.getRiserHeight();
     CurveLoop curves;
@@ -82,7 +64,7 @@ class OlderFaceBuilder {
         StairsRailingGRepConstructionUtils::addRiserToLoop(access, back, riserAt(index + 1), false) || back.isEmpty())
       return ErrCode::failed;
     XYZ down = zAxis * -thickness;
-    if (isSlanted(index) && m_type.getRiserType() != 0)
+    if (isSlanted(index) && m_type.getRiserType() != StairsAttributes::NoRisers)
       down = down - getUpstairsOf(*front.first()) * (thickness * m_shape.slant);
     back.move(getUpstairsOf(*back.first()) * m_shape.nosing);
     if (m_type.getAttrVersion() == 0)
@@ -203,7 +185,7 @@ class OlderFaceBuilder {
 
 }  // namespace
 
-Err StairsSym_Legacy::generateOlderFaces(ElementIdSet* failing) {
+Err StairsSym_Legacy::generateOlderFaces(ElementIdSet* failing, GRep* rep, FailureDefinitionId* failure) {
   const Stairs_Legacy& stairs = *getStairs();
   OlderFaceBuilder builder(*this, *getGeometryForWrite());
   for (int i = 0; i < m_orderedRisers.count(); ++i) {
@@ -211,6 +193,6 @@ Err StairsSym_Legacy::generateOlderFaces(ElementIdSet* failing) {
     if (isTop && stairs.getCreateOldPlanGRep()) break;
     if (builder.addRiser(i) || (!isTop && builder.addTread(i, failing))) return ErrCode::failed;
   }
-  if (stairs.hasAnyStringers()) notBuiltYet("generateStringer");
-  return ErrCode::ok;
+  return generateStringer(stairs, *getGeometryForWrite(), rep, builder.getLastFaceNumber(), getWarningsTable(),
+                          failure);
 }
