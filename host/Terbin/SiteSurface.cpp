@@ -5,11 +5,13 @@
 #include "Terbin/Triangulation.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "Velkin/Sketch.h"
+#include "Velkin/LinkInstance.h"
+#include "TolvaneDB/ADocument.h"
 
 RUNTIME_CLASS_IMPL(SiteSurface, 1, makeADDEntry("m_points", &Self::m_points),
                    makeADDEntry("m_dividingIds", &Self::m_dividingIds),
                    makeADDEntry("m_furtherSurfaceIds", &Self::m_furtherSurfaceIds),
-                   makeADDEntry("m_railingIds", &Self::m_railingIds))
+                   makeADDEntry("m_railingIds", &Self::m_railingIds), makeADDEntry("m_linkId", &Self::m_linkId))
 
 SiteSurface::SiteSurface(const ControlledDocAccess& access, const Arr<XYZ>& points)
     : HostObj(access, invalidElementId), m_points(points) {}
@@ -96,4 +98,10 @@ Arr<Atom> SiteSurface::getShapeAtoms() const {
 Err SiteSurface::transformInPlan(const Trf& trf, const MovePickPredicate&) {
   for (XYZ& point : m_points) point = trf.transformPoint(point);
   return ErrCode::ok;
+}
+
+int SiteSurfaceUtil::getLinkedFileStatusImpl(const ADocument* document, ElementId id) {
+  const auto* surface = document ? document->get<SiteSurface>(id) : nullptr;
+  const auto* link = surface ? surface->getOther<LinkType>(surface->getTopographyLinkId_()) : nullptr;
+  return link && !link->getLinkedDocument();
 }

@@ -5,19 +5,22 @@
 #include "Lumora/GVisitor.h"
 #include "Orbisk/Cutter.h"
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/HostOrLinkElementId.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/StyleSettings.h"
 
+RUNTIME_CLASS_IMPL(OverrideGraphicSettings, 1, makeADDEntry("cutPatternId", &Self::cutPatternId),
+                   makeADDEntry("materialId", &Self::materialId))
 RUNTIME_CLASS_IMPL(DBViewType, 1, makeADDEntry("m_family", &Self::m_family),
                    makeADDEntry("m_pocheMaterialId", &Self::m_pocheMaterialId))
 RUNTIME_CLASS_IMPL(DBView, 1, makeADDEntry("m_kind", &Self::m_kind), makeADDEntry("m_right", &Self::m_right),
                    makeADDEntry("m_up", &Self::m_up), makeADDEntry("m_scale", &Self::m_scale),
                    makeADDEntry("m_detailLevel", &Self::m_detailLevel), makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_hiddenElements", &Self::m_hiddenElements),
-                   makeADDEntry("m_hiddenCategories", &Self::m_hiddenCategories))
+                   makeADDEntry("m_hiddenCategories", &Self::m_hiddenCategories),
+ makeADDEntry("m_primaryViewId", &Self::m_primaryViewId), makeADDEntry("m_phaseId", &Self::m_phaseId),
+ makeADDEntry("m_elementOverrides", &Self::m_elementOverrides), makeADDEntry("m_phaseOverrides", &Self::m_phaseOverrides))
 
 ElementId DBViewType::getDefDBViewTypeId(ADocument* document, int family, bool create) {
   for (const DBViewType* type : document->all<DBViewType>())
@@ -33,6 +36,15 @@ DBView::DBView(const ControlledDocAccess& access, const XYZ& lookingAlong, DBVie
   if (!vecUnit(lookingAlong, along)) return;
   vecCrossUnit(along, zAxis, m_right);
   m_up = vecCross(m_right, along);
+}
+
+void DBView::lookAs(const DBView& other, const Trf& trf) {
+  m_kind = other.m_kind;
+  m_right = trf.transformVector(other.m_right);
+  // Seen through a mirror, the view still looks the same way.
+  m_up = vecCross(m_right, trf.transformVector(other.getLookingDirection()));
+  m_scale = other.m_scale;
+  m_detailLevel = other.m_detailLevel;
 }
 
 void DBView::getViewDirections(XYZ& right, XYZ& up, XYZ& view) const {
@@ -57,6 +69,36 @@ Err DBView::changeTypeIdImpl(ElementId id, ElementId*, bool) {
   return ErrCode::ok;
 }
 
+// -- Overrides
+
+template <class Key>
+static OverrideGraphicSettings findOverrides(const crs::Map<Key, OverrideGraphicSettings>& all, Key key) {
+  const OverrideGraphicSettings* found = all.lookup(key);
+  return found ? *found : OverrideGraphicSettings();
+}
+
+template <class Key>
+void DBView::setOverrides(crs::Map<Key, OverrideGraphicSettings>& all, Key key, const OverrideGraphicSettings& settings) {
+  if (findOverrides(all, key) == settings) return;
+  preTouchElement();
+  all[key] = settings;
+  markAtomTouched(AtomKind::element);
+}
+
+OverrideGraphicSettings DBView::getElementOverrides(ElementId id) const { return findOverrides(m_elementOverrides, id); }
+
+void DBView::setElementOverrides(ElementId id, const OverrideGraphicSettings& settings) {
+  setOverrides(m_elementOverrides, id, settings);
+}
+
+OverrideGraphicSettings DBView::getPhaseOverrides(PhaseStatus status) const {
+  return findOverrides(m_phaseOverrides, static_cast<int>(status));
+}
+
+void DBView::setPhaseOverrides(PhaseStatus status, const OverrideGraphicSettings& settings) {
+  setOverrides(m_phaseOverrides, static_cast<int>(status), settings);
+}
+
 // -- What it shows
 
 Owner<GenericCutterBase> DBView::getCutter() const { return {}; }
@@ -73,9 +115,9 @@ void DBView::setHidden(ElementIdSet& ids, ElementId id, bool hidden) {
 
 bool DBView::isElementVisible(ElementId id) const {
   const Element* element = getOtherElement(id);
-  if (!element || element->isInvisible() || m_hiddenElements.contains(id)) return false;
+  if (!element || element->isInvisible() || element->isUnplaced_() || m_hiddenElements.contains(id)) return false;
   const ElementId ownerView = element->getOwnerDBViewId();
-  return (!ownerView.isValid() || ownerView == getId()) && !isCategoryHidden_(element->getCategoryId());
+  return (!ownerView.isValid() || ownerView == getId() || ownerView == m_primaryViewId) && !isCategoryHidden_(element->getCategoryId());
 }
 
 bool DBView::shows(const Element& element) const {
@@ -156,8 +198,4 @@ ElementIdSet getAllDBViews(const ADocument& document) {
   ElementIdSet ids;
   for (ElementId id : document.idsOf(DBView::s_GetARunTimeClass())) ids.insert(id);
   return ids;
-}
-
-const Element* getElementFromCorrectDocument(const ControlledConstDocAccess& access, const HostOrLinkElementId& id) {
-  return id.foreignReference.isValid() ? nullptr : access.getElement(id.id);
 }

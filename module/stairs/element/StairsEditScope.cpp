@@ -7,6 +7,8 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsValidation.h"
 #include "stairs/run/StairsRun.h"
+#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/ElementGroup.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsEditScope)
 
@@ -18,7 +20,9 @@ static const char* const notPermittedToStart =
 static ADocument* checkedDocument(const FunctionId& operation, ADocument* document, const AString& transactionName) {
   checks(operation)
       .notNull(document, "document")
-      .that(document && !document->isFamilyOwned(), "document", "document is not a project document.")
+      .that(document && DocumentValidation::isAPrimaryDocument(*document), "document",
+            "document is not a primary document, it is a linked document.")
+      .that(document && DocumentValidation::isAProjectDocument(*document), "document", "document is not a project document.")
       .nonEmpty(transactionName, "transactionName");
   return document;
 }
@@ -68,7 +72,11 @@ ElementId StairsEditScope::start_(ElementId stairsId) {
 
 bool StairsEditScope::isALevelId(ElementId id) const { return getADoc_()->get<Level>(id) != nullptr; }
 bool StairsEditScope::isAStairsId(ElementId id) const { return getADoc_()->get<StairsElement>(id) != nullptr; }
-bool StairsEditScope::isPermittedToEdit(ElementId stairsId) const { return isAStairsId(stairsId); }
+
+bool StairsEditScope::isPermittedToEdit(ElementId stairsId) const {
+  const auto* stairs = getADoc_()->get<StairsElement>(stairsId);
+  return stairs && !DLLAccess_ElementGroupDB::getInstance().isHeldByGroup(*stairs, true);
+}
 
 bool StairsEditScope::isTopLevelHigherThanBaseLevel(ElementId baseLevelId, ElementId topLevelId) const {
   checks(FUNCTION_ID)
