@@ -11,7 +11,7 @@
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupportType.h"
-#include "upgrade/OlderDocument.h"
+#include "upgrade/EditedDocument.h"
 
 namespace {
 
@@ -23,7 +23,7 @@ class OlderStairsUpgrades : public OlderStairsTest {
     return *copy;
   }
   std::unique_ptr<ADocument> withComponentTypes() {
-    return OlderDocument(document)
+    return EditedDocument(document)
         .before("TrackStairsRelatedTypes")
         .before("AddComponentBasedStairsRelatedTypes")
         .load();
@@ -70,7 +70,7 @@ TEST_F(OlderStairsUpgrades, ADamagedTypeIsNamedAndTheOthersAreConverted) {
 
 TEST_F(OlderStairsUpgrades, AllOfThemLeaveTheSolidsAsTheyAre) {
   drawLShape(), finish();
-  const auto loaded = OlderDocument(document).beforeAllUpgrades().load();
+  const auto loaded = EditedDocument(document).beforeAllUpgrades().load();
   EXPECT_EQ(countWarningsWith("The upgrade of element"), 0);
   const auto& upgraded = *loaded->get<Stairs_Legacy>(stairsId);
   EXPECT_NEAR(upgraded.getStairsSym_Legacy()->getTreadVolume(), symbol().getTreadVolume(), 1e-9);
@@ -81,7 +81,7 @@ TEST_F(OlderStairsUpgrades, AllOfThemLeaveTheSolidsAsTheyAre) {
 TEST_F(OlderStairsUpgrades, AStairsWithOtherTreadsGetsATypeOfItsOwn) {
   drawStraight(), finish();
   stairs().addParamDouble(ElementId(StairsAttributes::TreadThickness), 0.125);
-  const auto loaded = OlderDocument(document).before("763.0").load();
+  const auto loaded = EditedDocument(document).before("763.0").load();
   const auto& upgraded = *loaded->get<Stairs_Legacy>(stairsId);
   EXPECT_EQ(upgraded.getTreadThickness(), 0.125);
   EXPECT_NEAR(upgraded.getStairsSym_Legacy()->getTreadVolume() / symbol().getTreadVolume(),
@@ -127,7 +127,7 @@ TEST_F(OlderStairsUpgrades, AStairsThatWasFlippedForPlansIsTurned) {
     each.getRiserMidPoint(false, {1, 0, 0}, middle);
     return middle.x;
   };
-  const auto loaded = OlderDocument(document).with(stairsId, "m_flippedForPlan", 1).load();
+  const auto loaded = EditedDocument(document).with(stairsId, "m_flippedForPlan", 1).load();
   Transaction repair(loaded.get(), "repair");
   service.upgradeOldStairCurves(loaded.get(), stairsId);
   EXPECT_EQ(repair.commit(), TransactionStatus::Committed);

@@ -10,7 +10,7 @@
 #include "railing/type/BalusterPattern.h"
 #include "railing/type/PostPattern.h"
 #include "railing/type/StairsRailingAttr.h"
-#include "upgrade/OlderDocument.h"
+#include "upgrade/EditedDocument.h"
 
 namespace {
 
@@ -23,18 +23,9 @@ class RailingUpgrades : public FreeRailingTest {
   DLLAccess_AscendraDB& service = *DLLAccess_AscendraDB::getInstance();
 };
 
-TEST_F(RailingUpgrades, ArraysBecomeRailsAndNamesBecomeReferences) {
-  const std::int64_t none = -1;
-  const auto loaded = OlderDocument(document)
-                          .with(classicId, "m_nonContinuousRails", StoredValue::listOf(1.0, 2.5), "m_railHeights")
-                          .withRetired(classicId, "m_lastUsedRailId", "m_railOffsets", StoredValue::listOf(0.1, 0.2))
-                          .withRetired(classicId, "m_lastUsedRailId", "m_profileIds", StoredValue::listOf(none, none))
-                          .withRetired(classicId, "m_lastUsedRailId", "m_materialIds", StoredValue::listOf(none, none))
-                          .with(classicId, "m_baseReferenceId", {std::string("Rail 1")}, "m_botHeightBaseRef")
-                          .before("MoveNonContinuousRailDataToInfoClass")
-                          .before("ReplaceRefByNameToRefByIdInBalusterInfoClass")
-                          .load();
-  const auto& upgraded = *loaded->get<StairsRailingAttr>(classicId);
+TEST(OlderRailingTypes, ArraysBecomeRailsAndNamesBecomeReferences) {
+  const auto loaded = OlderDocument("railings/rails-in-arrays").load();
+  const auto& upgraded = *loaded->all<StairsRailingAttr>()[1];
   ASSERT_EQ(upgraded.getNumRails(), 2);
   EXPECT_EQ(upgraded.getRailName(1), "Rail 2");
   EXPECT_EQ(upgraded.getRailOffset(1), 0.2);
@@ -52,7 +43,7 @@ TEST_F(RailingUpgrades, JustificationsBecomeOffsets) {
   classic().addParamDouble(ElementId(-1008613), 0.5);
   for (const auto& c : cases) {
     classic().addParamInt(ElementId(-1008601), c.justification);
-    const auto loaded = OlderDocument(document)
+    const auto loaded = EditedDocument(document)
                             .withClassVersion(classicId, "StairsRailingAttr", 0)
                             .withClassVersion(classicId, "BaseRailingAttr", 0)
                             .load();
@@ -68,7 +59,7 @@ TEST_F(RailingUpgrades, RetiredPatternsBecomeBalustersAndPosts) {
   BalusterPattern& pattern = *classic().getBalusterPattern();
   pattern.duplicateBaluster(0)->setName("second");
   pattern.duplicateBaluster(1)->setName("third");
-  OlderDocument older(document);
+  EditedDocument older(document);
   const StoredValue stored = older.valueOf(classicId, "m_oBalusterPattern");
   const auto loaded = older.withRetired(type, "m_pRailStructure", "m_pCornerBalusterData", stored)
                           .withRetired(type, "m_pRailStructure", "m_pBalusterPattern", stored)
@@ -82,7 +73,7 @@ TEST_F(RailingUpgrades, RetiredPatternsBecomeBalustersAndPosts) {
 TEST_F(RailingUpgrades, VersionsLevelsAndStylesFollow) {
   const ElementId id = addStraight().getId(), steel = addMaterialNamed(document, "steel");
   document.getStyleSettings().getCategoryTable().setMaterialId(ElementId(-2000128), steel);
-  const auto loaded = OlderDocument(document)
+  const auto loaded = EditedDocument(document)
                           .with(id, "m_version", 7)
                           .with(id, "m_assocLevelId", -1)
                           .with(type, "m_baseRailingAttrVersion", 5)
@@ -100,7 +91,7 @@ TEST_F(RailingUpgrades, BalusterFamiliesGetBuiltInParameters) {
   const ElementId ownHeight = addMaterialNamed(document, "Baluster Height");  // any element with that name serves
   document.getElement(family)->addParamDouble(ownHeight, 2);
   document.getElement(instance)->addParamDouble(ownHeight, 3);
-  const auto loaded = OlderDocument(document).before("719.0").before("734.0").before("735.0").load();
+  const auto loaded = EditedDocument(document).before("719.0").before("734.0").before("735.0").load();
   const ParamSet &ofFamily = loaded->getElement(family)->getParamStore(),
                  &own = loaded->getElement(instance)->getParamStore();
   EXPECT_EQ(own.getDouble(FamilyInstance::heightParameter), 3);
@@ -129,7 +120,7 @@ TEST_F(RailingUpgrades, ARailingWithoutASymbolGetsOneAndItsDimensionsFollow) {
 TEST_F(RailingUpgrades, RailingsThatWereWallsBecomeWalls) {
   const ElementId id = document.addElement(makeOwner<VWall>(&document, level, GLine({0, 0, 0}, {5, 0, 0}), 3., 0.5));
   document.getElement(level)->addParamElementId(ElementId(-1), id);
-  const auto loaded = OlderDocument(document).asClass(id, "Railing").before("129.2").load();
+  const auto loaded = EditedDocument(document).asClass(id, "Railing").before("129.2").load();
   EXPECT_TRUE(loaded->all<Railing>().empty());
   const auto* wall = loaded->get<VWall>(loaded->getElement(level)->getParamStore().get(ElementId(-1))->asElementId());
   ASSERT_TRUE(wall && wall->getId() != id && wall->getGeometry());

@@ -1,7 +1,7 @@
 // Stored documents name these upgrades for ever.
 #include "Tarvek/RuntimeClass.h"
 #include "Tarvek/VerifyFieldProperties.h"
-#include "upgrade/OlderDocument.h"
+#include "upgrade/EditedDocument.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
-#include "upgrade/OlderDocument.h"
+#include "upgrade/EditedDocument.h"
 #include "upgrade/RepeatedStairsUpgrade.h"
 
 class CopyableOnce : public Element {
@@ -31,7 +31,7 @@ namespace {
 
 TEST(StairsUpgrades, AllOfThemLeaveASoundStairsAsItIs) {
   HouseWithRailings house({.turns = {FlightPlan::BackOnTheLeft}});
-  const auto loaded = OlderDocument(house.document).beforeAllUpgrades().load();
+  const auto loaded = EditedDocument(house.document).beforeAllUpgrades().load();
   EXPECT_EQ(countWarningsWith("The upgrade of element"), 0);
   EXPECT_EQ(findFaults(*loaded), "");
   EXPECT_EQ(describe(*loaded->get<StairsElement>(house.stairsId)), describe(house.stairs()));
@@ -40,15 +40,13 @@ TEST(StairsUpgrades, AllOfThemLeaveASoundStairsAsItIs) {
 }
 
 TEST(StairsUpgrades, ComponentsWithoutTheirStairsGoAndAreNamed) {
-  House house({});
-  house.scope->commit();
+  OlderDocument older("stairs/lost-stairs");
   FYI::journal().clear();
-  const auto loaded =
-      OlderDocument(house.document).without(house.stairsId).before("DeleteInvalidStairsComponent").load();
+  const auto loaded = older.load();
   EXPECT_TRUE(loaded->all<StairsRun>().empty());
   EXPECT_EQ(std::ranges::count(FYI::journal(),
                                AString::format("Deleted stair components %I64d, because the host stair is invalid",
-                                               house.runs[0].asInteger64())),
+                                               older.id("StairsRun").asInteger64())),
             1);
 }
 
@@ -59,20 +57,20 @@ TEST(StairsUpgrades, ListedComponentsJoinTheGroup) {
   house.stairs().getStairsContentIds(&content);
   StoredValue::List listed{{std::int64_t{9999}}};
   for (ElementId id : content) listed.push_back({id.asInteger64()});
-  const auto loaded = OlderDocument(house.document)
+  const auto loaded = EditedDocument(house.document)
                           .with(house.stairsId, "m_members", {StoredValue::List()})
                           .with(house.stairsId, "m_runsAndLandings", {listed})
                           .before("StairsElementGroupMembership")
                           .load();
   EXPECT_EQ(loaded->getElement(house.stairsId)->getGroupHelper()->getNumMembers(), content.count());
-  EXPECT_TRUE(OlderDocument(*loaded).valueOf(house.stairsId, "m_runsAndLandings").list().empty());
+  EXPECT_TRUE(EditedDocument(*loaded).valueOf(house.stairsId, "m_runsAndLandings").list().empty());
 }
 
 TEST(StairsUpgrades, OnlyMissingThicknessesGetTheDefault) {
   House house({});
   house.scope->commit();
   const ElementId id = house.stairs().getStairsType()->getRunTypeId();
-  const auto loaded = OlderDocument(house.document)
+  const auto loaded = EditedDocument(house.document)
                           .with(id, "m_hasTread", 0)
                           .with(id, "m_treadThickness", StoredValue{0.4})
                           .with(id, "m_hasRiser", 0)
@@ -91,7 +89,7 @@ TEST(StairsUpgrades, RetiredLevelsOfAMemberBecomeItsInstances) {
     top = house.document.addElement(makeOwner<Level>(&house.document, 20.));
     MultistoryStairs::create(&house.stairs());
   });
-  const auto loaded = OlderDocument(house.document)
+  const auto loaded = EditedDocument(house.document)
                           .withRetired(house.stairsId, "m_isPinned", "m_levelsOfInstances",
                                        StoredValue::listOf(house.upper.asInteger64()))
                           .withRetired(house.stairsId, "m_isPinned", "m_instancesUpToLevelId", {top.asInteger64()})
@@ -109,7 +107,9 @@ struct RepeatedStairs : House {
         stairs().setMultistoryUpToLevelId(document.addElement(makeOwner<Level>(&document, z)));
     });
   }
-  OlderDocument older() const { return OlderDocument(document).before("StairsElementWithMultistroyUpToLevelUpgrade"); }
+  EditedDocument older() const {
+    return EditedDocument(document).before("StairsElementWithMultistroyUpToLevelUpgrade");
+  }
 };
 
 // What the components of each stairs span, and its instances; "M" marks a member.

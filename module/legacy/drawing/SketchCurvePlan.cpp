@@ -1,9 +1,9 @@
 #include "legacy/drawing/SketchCurvePlan.h"
 
 #include "Velkin/CurveElem.h"
-#include "frame/NotBuiltYet.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/stringer/StairsStringer.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/drawing/StairsCategories.h"
@@ -28,8 +28,7 @@ void displayRisersInCeilingView(const Stairs_Legacy& stairs, GGroup& target) {
   for (const bool top : {true, false})
     for (ElementId id : stairs.getStairsSym_Legacy()->getTopBottomRiserSegIdArr(top)) ids.insert(id);
   for (ElementId id : ids)
-    if (const auto* line = stairs.getOther<CurveElem>(id); line && line->getGeomCurve()) {
-      Owner<GCurve> copy = copyWithSketchTag(*line);
+    if (Owner<GCurve> copy = copySketchCurveWithTag(stairs, id)) {
       copy->setFlag(GNodeFlag::viewSpecific, true);
       copy->setGStyleId(stairs.getStyleIdByCategoryId(StairsCategory::outlines.above));
       target.attachSubNode(std::move(copy));
@@ -37,6 +36,11 @@ void displayRisersInCeilingView(const Stairs_Legacy& stairs, GGroup& target) {
 }
 
 }  // namespace
+
+Owner<GCurve> copySketchCurveWithTag(const Stairs_Legacy& stairs, ElementId id) {
+  const auto* line = stairs.getOther<CurveElem>(id);
+  return line && line->getGeomCurve() ? copyWithSketchTag(*line) : nullptr;
+}
 
 void createHilitedAndInvisibleCurves(const Stairs_Legacy& stairs, GGroup& target, int* tagCounter) {
   constexpr int unseenLine = 3;
@@ -51,14 +55,28 @@ void createHilitedAndInvisibleCurves(const Stairs_Legacy& stairs, GGroup& target
   }
 }
 
-void addSketchCurvesToPlan(const Stairs_Legacy& stairs, GGroup& target, const PlanCutLine& cut, const PlanLifts&) {
+void addSketchCurvesToPlan(const Stairs_Legacy& stairs, GGroup& target, const PlanCutLine& cut,
+                           const PlanLifts& lifts) {
   createHilitedAndInvisibleCurves(stairs, target, nullptr);
-  if (!cut.isFloorPlan) displayRisersInCeilingView(stairs, target);
-  notBuiltYet("cutStairCurvesWithCutline");
-}
+  PlanCurveCutter cutter(stairs, target, cut, lifts, stairs.getStairsVersion() > 0);
+  if (cut.isFloorPlan)
+    cutter.cutRisersWithCutline();
+  else
+    displayRisersInCeilingView(stairs, target);
+  const StairsSym_Legacy& symbol = *stairs.getStairsSym_Legacy();
+  for (const auto* records : {&symbol.getLeftBdry(), &symbol.getRightBdry()}) {
+    OwnerArr<GCurve> boundary;
+    for (const BdryCurveInfo& record : *records) {
+      boundary.insertAt(0, record.m_pCurve->copy());
+      if (const auto* line = stairs.getOther<CurveElem>(record.m_id))
+        boundary.front()->setTag(Stairs_Legacy::getStairsCurveTag(*line));
+    }
+    cutter.cutStairCurvesWithCutline(boundary);
+  }
 
-void addOlderStringersToPlan(const Stairs_Legacy& stairs, GGroup&, const PlanCutLine& cut, const PlanLifts&) {
-  const StairsAttributes* type = stairs.getStairsSym_Legacy()->getStairsAttributes();
-  if (type && stairs.hasAnyStringers() && !(cut.isFloorPlan && type->getOpenSideStringers()))
-    notBuiltYet("generateStringer");
+  const StairsAttributes* type = symbol.getStairsAttributes();
+  if (!type || (cut.isFloorPlan && type->getOpenSideStringers())) return;
+  if (const std::optional<StringerOutlines> outlines = makeStringerOutlines(stairs))
+    for (const auto* chains : {&outlines->boundarySide, &outlines->farSide})
+      for (const OwnerArr<GCurve>& chain : *chains) cutter.cutStringerCurvesWithCutline(chain);
 }

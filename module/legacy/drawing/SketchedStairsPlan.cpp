@@ -86,7 +86,6 @@ class SketchedStairsPlan {
     else
       addCeilingCurves();
     if (m_cut.isFloorPlan && !m_stairs.isARamp()) forEachDirection([&](bool isDown) { addArrow(isDown); });
-    if (isOldest) addOlderStringersToPlan(m_stairs, *m_main, m_cut, m_lifts);
     if (m_cut.isFloorPlan) generatePlanGRepFaces(m_stairs, m_cut, root);
     if (m_cut.isCut && m_cut.group) {
       for (int i = 0; i < m_cut.group->numSubNodes(); ++i)

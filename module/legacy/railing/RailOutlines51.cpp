@@ -7,10 +7,10 @@
 #include "Orbisk/Relations.h"
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/Sketch.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
-#include "legacy/drawing/PlanCutLine.h"
+#include "legacy/drawing/PlanCurveCutter.h"
 #include "legacy/railing/OldestRailing.h"
+#include "railing/drawing/RailCutting.h"
 #include "railing/symbol/OlderRailingGenerators.h"
 #include "stairs/drawing/StairsCategories.h"
 
@@ -87,6 +87,52 @@ void addRailPlanFace(Geometry& faces, const RailStrip& strip, ElementId style, E
   face->setEdgesVisibleType(VisibleType::Hidden);
 }
 
+double getRailPlanWidth(const OldestRailing& railing, int rail) {
+  return railing.findRailProfile(rail) ? railing.getRailBounds(rail).width() : railing.type.getRailingThickness();
+}
+
+std::optional<RailStrip> makeTaggedRailStrip(const OldestRailing& railing, int rail, double baseHeight, int& counter) {
+  const BaseRailingAttr& type = railing.type;
+  const double lift = railing.stairs ? 0 : baseHeight + type.getRailHeight(rail) + railing.getRailBounds(rail).maxY;
+  std::optional<RailStrip> strip = makeRailStrip(railing, rail, getRailPlanWidth(railing, rail), lift);
+  if (strip) tagRailStrip(*strip, rail, type.getAttrVersion() < 1 ? &counter : nullptr);
+  return strip;
+}
+
+constexpr double railsBelowCut = 0.04;
+
+// In a plan, on a sketched stairs. The oldest versions close each rail at the cut line.
+void addCutRailOutlines(OldestRailing& railing, GGroup& group, PlanCutLine& cut) {
+  const double zero = railing.railing.getSketch()->getTrf().origin.z + railsBelowCut;
+  const XYZ toBase = zAxis * (getAdjustedElevation(*railing.stairs, cut.cutElevation) - zero);
+  const XYZ below = cut.isCut ? zAxis * (cut.cutElevation - zero) : toBase;
+  PlanCurveCutter cutter(*railing.stairs, group, cut, {below, cut.isBelowCut ? toBase : below}, railing.version() > 0);
+  railing.computeHeights(0);
+  const bool descends = railing.isDescending();
+  Owner<CurveLoop> upstairs = railing.path.copy();
+  Arr<HeightProfile> heights = railing.heights;
+  if (descends) {
+    upstairs->flip();
+    std::ranges::reverse(heights);
+  }
+  int counter = firstRailPlanTag - 1;
+  for (int rail = 0; rail < railing.type.getNumRails(); ++rail) {
+    std::optional<RailStrip> strip = makeTaggedRailStrip(railing, rail, 0, counter);
+    if (!strip) return;
+    if (cut.group)
+      boundGroupCurvesOfCategory(*railing.symbol.getDocument(), *cut.group,
+                                 std::abs(railing.type.getRailOffset(rail)) + getRailPlanWidth(railing, rail));
+    if (descends)
+      for (CurveLoop* side : {&strip->first, &strip->second}) side->flip();
+    const auto from = cutter.cutRailCurvesWithCutline(strip->first, *upstairs, heights, false);
+    const auto to = cutter.cutRailCurvesWithCutline(strip->second, *upstairs, heights, true);
+    if (!from || !to || !cut.isCut || railing.version() >= 3) continue;
+    auto across = makeOwner<GLine>(*from + below, *to + below);
+    across->setGStyleId(getStyleOfCategory(railing.symbol, categoryOfCutLineNormals));
+    group.attachSubNode(std::move(across));
+  }
+}
+
 }  // namespace
 
 int getRailPlanTag51(int rail, int segment, bool isFirst, bool isEndLine) {
@@ -102,12 +148,8 @@ Err addRailOutlines51(const OldestRailing& railing, GGroup& group, bool isPlanVi
   auto faces = makeOwner<Geometry>();
   int counter = firstRailPlanTag - 1;
   for (int rail = 0; rail < type.getNumRails(); ++rail) {
-    const ProfileBounds bounds = railing.getRailBounds(rail);
-    const double width = railing.findRailProfile(rail) ? bounds.width() : type.getRailingThickness();
-    const double lift = railing.stairs ? 0 : baseHeight + type.getRailHeight(rail) + bounds.maxY;
-    std::optional<RailStrip> strip = makeRailStrip(railing, rail, width, lift);
+    std::optional<RailStrip> strip = makeTaggedRailStrip(railing, rail, baseHeight, counter);
     if (!strip) return ErrCode::failed;
-    tagRailStrip(*strip, rail, type.getAttrVersion() < 1 ? &counter : nullptr);
     if (hasFaces) addRailPlanFace(*faces, *strip, style, type.getRailMaterialId(rail));
     for (CurveLoop* side : {&strip->first, &strip->second})
       for (Owner<GCurve>& curve : side->relinquishCurves()) {
@@ -122,26 +164,25 @@ Err addRailOutlines51(const OldestRailing& railing, GGroup& group, bool isPlanVi
 }
 
 Owner<GRep> generatePlanGRep51(const BaseRailingSym& symbol, const DBViewPlan& view, bool& shown) {
-  constexpr double belowCut = 0.04;
   if (!symbol.getBaseRailing() || !symbol.getBaseRailingAttr()) return nullptr;
   OldestRailing railing(symbol);
   if (!railing.hasCurves() || railing.gatherPath(true)) return nullptr;
 
-  double baseHeight = 0, controlHeight = 0;
-  if (railing.stairs) {
-    const std::optional<PlanCutLine> cut = computeSharedCutline(*railing.stairs, view, {.withNormals = true});
-    if (!cut) return nullptr;
-    controlHeight = cut->cutElevation - belowCut;
-    if (cut->isCut) notBuiltYet("cutRailCurvesWithCutline");
-  } else {
-    const auto* floor = as<Floor>(railing.railing.getHost());
-    baseHeight = floor ? floor->getTopElevation() : railing.railing.getBaseHeight();
-    if (railing.version() >= 2) baseHeight -= railing.railing.getSketch()->getTrf().origin.z;
-  }
-
   auto group = makeOwner<GGroup>();
   group->setTag(1);
-  addRailOutlines51(railing, *group, true, baseHeight);
+  double controlHeight = 0;
+  if (railing.stairs) {
+    std::optional<PlanCutLine> cut = computeSharedCutline(*railing.stairs, view, {.withNormals = true});
+    if (!cut) return nullptr;
+    controlHeight = cut->cutElevation - railsBelowCut;
+    addCutRailOutlines(railing, *group, *cut);
+  } else {
+    const auto* floor = as<Floor>(railing.railing.getHost());
+    double baseHeight = floor ? floor->getTopElevation() : railing.railing.getBaseHeight();
+    if (railing.version() >= 2) baseHeight -= railing.railing.getSketch()->getTrf().origin.z;
+    addRailOutlines51(railing, *group, true, baseHeight);
+  }
+
   railing.railing.addFlipControl(*group, railing.stairs ? &controlHeight : nullptr, false);
   auto graphics = makeOwner<GRep>();
   graphics->setObjectType(3);

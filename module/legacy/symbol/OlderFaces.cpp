@@ -1,12 +1,13 @@
 // The faces of the oldest sketched stairs: sheets for risers, and a prism and a swept nosing for each tread.
+#include "Lumora/GRep.h"
 #include "Orbisk/Relations.h"
 #include "Orbisk/SweptSolid.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/LegacyStairsUtil.h"
-#include "frame/NotBuiltYet.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/stringer/StairsStringer.h"
 #include "legacy/symbol/OlderRiserShape.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/TreadLoops.h"
@@ -52,6 +53,8 @@ class OlderFaceBuilder {
         m_shape(computeOlderRiserShape(m_stairs)),
         m_last(symbol.getOrderedStairs().count() - 1),
         m_nextCurveId(static_cast<CurveId>(2 * m_last)) {}
+
+  int getLastFaceNumber() const { return m_lastFace; }
 
   Err addRiser(int index) {
     if (m_type.getRiserType() == 0) return ErrCode::ok;
@@ -203,7 +206,7 @@ class OlderFaceBuilder {
 
 }  // namespace
 
-Err StairsSym_Legacy::generateOlderFaces(ElementIdSet* failing) {
+Err StairsSym_Legacy::generateOlderFaces(ElementIdSet* failing, GRep* rep, FailureDefinitionId* failure) {
   const Stairs_Legacy& stairs = *getStairs();
   OlderFaceBuilder builder(*this, *getGeometryForWrite());
   for (int i = 0; i < m_orderedRisers.count(); ++i) {
@@ -211,6 +214,6 @@ Err StairsSym_Legacy::generateOlderFaces(ElementIdSet* failing) {
     if (isTop && stairs.getCreateOldPlanGRep()) break;
     if (builder.addRiser(i) || (!isTop && builder.addTread(i, failing))) return ErrCode::failed;
   }
-  if (stairs.hasAnyStringers()) notBuiltYet("generateStringer");
-  return ErrCode::ok;
+  return generateStringer(stairs, *getGeometryForWrite(), rep, builder.getLastFaceNumber(), getWarningsTable(),
+                          failure);
 }

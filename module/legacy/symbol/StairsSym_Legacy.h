@@ -170,7 +170,7 @@ class StairsSym_Legacy : public ElementType {
   Err generateTreadsGeometry(const SolidBuild& build, Geometry& treads, Geometry* fillers);
   Err generateStringersGeometry(const SolidBuild& build, Geometry& stringers, const Geometry& fillers);
   Err trimMonolithicBody(const SolidBuild& build, Geometry& fillers) const;
-  Err generateOlderFaces(ElementIdSet* failing);
+  Err generateOlderFaces(ElementIdSet* failing, GRep* rep, FailureDefinitionId* failure);
   void prepareGRepCurves();
   Err regenStairsSymGrep();
 

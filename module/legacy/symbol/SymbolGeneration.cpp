@@ -154,11 +154,11 @@ Err StairsSym_Legacy::prepareRunInfo(ElementIdSet*, FailureDefinitionId*, bool*)
   return shouldUse51code() ? ErrCode::ok : createStairsTreadRunInfo();
 }
 
-Err StairsSym_Legacy::generateFaces(ElementIdSet* failing, GRep*, FailureDefinitionId* failure,
+Err StairsSym_Legacy::generateFaces(ElementIdSet* failing, GRep* rep, FailureDefinitionId* failure,
                                     crs::Set<int>* coverFaceTags) {
   const StairsAttributes* type = getStairsAttributes();
   if (!type || !getCurGeomGenerator()) return ErrCode::failed;
-  if (shouldUse51code()) return generateOlderFaces(failing);
+  if (shouldUse51code()) return generateOlderFaces(failing, rep, failure);
 
   preTouchElement();
   m_closedStringerGeom = nullptr;

@@ -79,8 +79,7 @@ struct StairsKnee {
     if (fromEnd(2).second == fromEnd(1).second)
       raiseEndOfLanding(next, atNext);
     else if (areOnDifferentRuns(fromEnd(2).second, height))
-      adjustHeightProfilePoint(stairs.getSlope(), lower, lower.count() - 2, {}, std::pair(atNext, height + riserHeight),
-                               curvesMeetTangentially(lowerCurve, upperCurve, pi / 4));
+      moveKneeOfLanding({atNext, height + riserHeight});
   }
 
  private:
@@ -89,6 +88,13 @@ struct StairsKnee {
   bool areOnDifferentRuns(double first, double second) const {
     const ElementId a = stairs.getRiserAtHeight(first).runId, b = stairs.getRiserAtHeight(second).runId;
     return a.isValid() && b.isValid() && a != b;
+  }
+
+  // Where the landing has no level stretch, the second last point is that of a riser, and stays.
+  void moveKneeOfLanding(const std::pair<double, double>& target) {
+    if (lower.count() > 2 && doublesAlmostEqual(fromEnd(3).second, fromEnd(2).second))
+      adjustHeightProfilePoint(stairs.getSlope(), lower, lower.count() - 2, {}, target,
+                               curvesMeetTangentially(lowerCurve, upperCurve, pi / 4));
   }
 
   // The joint lies on the tread between two risers, and gets its share of the rise.

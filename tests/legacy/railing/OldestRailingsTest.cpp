@@ -126,4 +126,20 @@ TEST_P(OldestRailingsOnStairs, FollowTheHeight) {
 INSTANTIATE_TEST_SUITE_P(Generations, OldestRailingsOnStairs,
                          testing::Combine(testing::Values(0, 2, 3), testing::Bool()));
 
+// The line crosses the middle of the flight at x = 4.
+TEST_F(OlderStairsTest, OldestRailsBreakAtTheCutLine) {
+  const ElementId old = addOldType(document, 2);
+  setRailingsTypeForStairs(&document, old, false);
+  drawStraight();
+  finish();
+  for (BaseRailing* railing : document.all<BaseRailing>()) makeOld(*railing, old, 2);
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  DBViewPlan& view = addPlan(document, ground);
+  setCutHeight(view, 2.2);
+  const Drawing plan(view);
+  EXPECT_NEAR(plan.lengthOf({BaseRailingSym::railCategory}), 4 * 4 + 2 * 0.2, 1e-6);
+  EXPECT_NEAR(plan.lengthOf({ElementId(-2000132)}), 4 * 3 + 2 * 0.2, 1e-6);
+  EXPECT_GT(plan.lengthOf({ElementId(-2000126)}), 2 * 0.2) << "the slanted lines that close them";
+}
+
 }  // namespace

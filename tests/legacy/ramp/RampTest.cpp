@@ -361,8 +361,7 @@ TEST_P(OldestRamps, Regenerate) {
   ASSERT_EQ(slab.commit(), TransactionStatus::Committed);
   EXPECT_NEAR(volumeOf(older), 2 * slopedSlab + 12 * 0.5, 1e-6);
   EXPECT_NEAR(older.getRampSym()->getGeometry()->computeBBox()->getMax().z, 2, 1e-9);
-  if (!older.getRampSym()->shouldUse51code())
-    EXPECT_NEAR(Drawing(addPlan(*again, ground)).lengthOf({TypeKinds::ramp.category}), 2 * 28 + 4 * 3, 1e-6);
+  EXPECT_NEAR(Drawing(addPlan(*again, ground)).lengthOf({TypeKinds::ramp.category}), 2 * 28 + 4 * 3, 1e-6);
 }
 
 TEST_P(OldestRamps, ReportASlabThatCannotBeMade) {

@@ -31,10 +31,12 @@ class SketchedSolids : public OlderStairsTest {
   }
 
   // As a document of an old release holds it.
-  void setStoredVersion(int version) const {
+  void setStoredVersion(int version) const { setStoredField("m_version", version); }
+  template <class T>
+  void setStoredField(const char* name, T value) const {
     for (const ADDEntry& field : Stairs_Legacy::fieldTable().getEntries())
-      if (field.name.text() == "m_version")
-        std::memcpy(reinterpret_cast<char*>(&stairs()) + field.offset, &version, sizeof version);
+      if (field.name.text() == name)
+        std::memcpy(reinterpret_cast<char*>(&stairs()) + field.offset, &value, sizeof value);
   }
 
   Outline box() const { return *symbol().getGeometry()->computeBBox(); }

@@ -202,7 +202,7 @@ TEST_F(SketchedSolids, OnlyAMonolithicStairsDoesWithoutTreads) {
 TEST_F(SketchedSolids, OldestStairsHasSheetsForRisers) {
   setStoredVersion(3);
   type().setAttrVersion(1);
-  setStringers(0, 0, 0);
+  type().setAllStringersPosition(0);
   addNosing();
   drawStraight();
   finish();

@@ -6,51 +6,52 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DocumentUpgrade.h"
 #include "fixtures/House.h"
+#include "fixtures/OlderDocument.h"
 
 // The stored form of a document, turned into what an older release wrote:
-//   OlderDocument(document).with(id, "m_version", 7).before("UpgradeOldRailingInstanceAndType").load()
-class OlderDocument {
+//   EditedDocument(document).with(id, "m_version", 7).before("UpgradeOldRailingInstanceAndType").load()
+class EditedDocument {
  public:
-  explicit OlderDocument(const ADocument& document) : m_root(fromBytes(document.toBytes())) {}
+  explicit EditedDocument(const ADocument& document) : m_root(fromBytes(document.toBytes())) {}
 
   // By its name, or like "608.0".
-  OlderDocument& before(std::string upgrade) {
+  EditedDocument& before(std::string upgrade) {
     for (const RegisterDagDocumentUpgrade* named : RegisterDagDocumentUpgrade::all())
       if (upgrade == named->handle.name) upgrade = named->guid.text();
     EXPECT_EQ(std::erase_if(section(0), [&](const StoredValue& name) { return name.text() == upgrade; }), 1u)
         << upgrade;
     return *this;
   }
-  OlderDocument& beforeAllUpgrades() {
+  EditedDocument& beforeAllUpgrades() {
     section(0).clear();
     return *this;
   }
 
   // The first field of that name, at any depth, gets the value, and with `as` the name of a retired field.
-  OlderDocument& with(ElementId id, const char* field, StoredValue value, const char* as = nullptr) {
+  EditedDocument& with(ElementId id, const char* field, StoredValue value, const char* as = nullptr) {
     *find(element(id), field) = {as ? as : field, std::move(value)};
     return *this;
   }
-  OlderDocument& with(ElementId id, const char* field, std::int64_t value, const char* as = nullptr) {
+  EditedDocument& with(ElementId id, const char* field, std::int64_t value, const char* as = nullptr) {
     return with(id, field, StoredValue{value}, as);
   }
   // Beside the named field.
-  OlderDocument& withRetired(ElementId id, const char* beside, const char* field, StoredValue value) {
+  EditedDocument& withRetired(ElementId id, const char* beside, const char* field, StoredValue value) {
     StoredPart* part = nullptr;
     find(element(id), beside, &part);
     part->fields.push_back({field, std::move(value)});
     return *this;
   }
-  OlderDocument& withClassVersion(ElementId id, const char* className, int version) {
+  EditedDocument& withClassVersion(ElementId id, const char* className, int version) {
     for (StoredPart& part : std::get<StoredObject>(element(id).data).parts)
       if (part.className == className) part.version = version;
     return *this;
   }
-  OlderDocument& asClass(ElementId id, const char* className) {
+  EditedDocument& asClass(ElementId id, const char* className) {
     std::get<StoredObject>(element(id).data).className = className;
     return *this;
   }
-  OlderDocument& without(ElementId id) {
+  EditedDocument& without(ElementId id) {
     std::erase_if(section(4), [&](const StoredValue& row) { return row.list()[0].whole() == id.asInteger64(); });
     return *this;
   }
@@ -86,8 +87,3 @@ class OlderDocument {
 
   StoredValue m_root;
 };
-
-inline int countWarningsWith(const std::string& text) {
-  return static_cast<int>(std::ranges::count_if(
-      debugWarnings(), [&](const DebugWarning& each) { return each.message.utf8().find(text) != std::string::npos; }));
-}

@@ -1,0 +1,173 @@
+#include "SketchedSolids.h"
+#include "fixtures/Drawings.h"
+#include "fixtures/OlderDocument.h"
+#include "frame/AscendraFailures.h"
+
+namespace {
+
+constexpr int noStringers = 0, bothSides = 1, leftSide = 2, onlyMiddle = 3, sidesAndMiddle = 7;
+constexpr ElementId stairsAboveCut(-2000935), stringersAboveCut(-2000124);
+
+// The inner corners of the steps lie on z = x / 2 - 0.25, the lower edge of a stringer that far below them. The floor
+// takes a triangle off.
+const double slopeCosine = 1 / std::hypot(1, 0.5), belowSteps = 0.5 / slopeCosine;
+const double underFloor = std::pow(0.25 + belowSteps, 2);
+double plateArea(int treads) { return treads * (belowSteps + 0.25); }
+double bandArea(int treads) { return treads * 1.25 / slopeCosine; }
+
+double volumeOfOlderStairs(const Stairs_Legacy& stairs) {
+  double volume = 0;
+  stairs.getStairsSym_Legacy()->getGeometry()->computeVolume(volume);
+  return volume;
+}
+
+TEST(OldestStairsDocuments, HaveTheirStringersAndFollowAnEdit) {
+  const double straightPlate = 0.2 * (plateArea(7) - underFloor);
+  // The lower flight reaches 0.2 under the landing, the upper one stands on the lower edge of its frame.
+  const double turningPlate =
+      0.2 * (plateArea(6) - underFloor + 0.2 * (belowSteps - 0.05) - std::pow(belowSteps - 0.5, 2));
+  const double frame = 0.2 * 0.5 * 4 * 2.8;
+  // Round the landing and up the second flight in one piece: the length of its middle line.
+  const double outerBand = 1.25 * (6.2 + 3 / slopeCosine + 0.125 * (0.5 - 2 * std::tan(std::atan(0.5) / 2)));
+  const struct {
+    const char *name, *ofStairs;
+    int position, isOpen;
+    double volume;
+  } cases[] = {
+      {"stairs/oldest-stairs", "", bothSides, 0, 0.4 * (bandArea(7) - underFloor)},
+      {"stairs/oldest-stairs", "m_version = 0", leftSide, 0, 0.2 * (bandArea(7) - underFloor)},
+      {"stairs/oldest-stairs", "m_useOldStringerHeightDef = true", bothSides, 0, 0.4 * (7 * 1.25 - 0.25)},
+      {"stairs/oldest-stairs", "", bothSides, 1, 2 * straightPlate},
+      {"stairs/oldest-stairs", "m_version = 1", onlyMiddle, 0, straightPlate},
+      {"stairs/oldest-l-stairs", "m_version = 2", bothSides, 0, 0.2 * (bandArea(9) - 2 * underFloor + outerBand)},
+      {"stairs/oldest-l-stairs", "", sidesAndMiddle, 1, 3 * turningPlate + frame},
+      {"stairs/oldest-l-stairs", "", onlyMiddle, 0, turningPlate + frame},
+  };
+  for (const auto& [name, ofStairs, position, isOpen, volume] : cases) {
+    const std::string text = std::string("Stairs_Legacy { ") + ofStairs +
+                             " } StairsAttributes { param -1007234 = " + std::to_string(position) +
+                             " param -1007236 = " + std::to_string(isOpen) + " }";
+    SCOPED_TRACE(name + (" " + text));
+    const auto document = OlderDocument(name).with(text).load();
+    const auto measure = [&] { return volumeOfOlderStairs(*document->all<Stairs_Legacy>()[0]); };
+    const double loaded = measure();
+    Transaction transaction(document.get(), "no stringers");
+    document->all<StairsAttributes>()[0]->setAllStringersPosition(noStringers);
+    ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+    EXPECT_NEAR(loaded - measure(), volume, 1e-6);
+  }
+}
+
+class OldestStringers : public SketchedSolids {
+ protected:
+  OldestStringers() {
+    setStoredVersion(3);
+    type().setAttrVersion(2);
+    type().setNosingLength(0);
+    type().setStringerOffset(0.25);
+    type().setAllStringersPosition(noStringers);
+    type().setCutlineJagged(false);
+  }
+  // What they add to the bare stairs.
+  double volumeOfStringers(int position, bool open) {
+    type().setAllStringersPosition(noStringers);
+    regenerate();
+    const double bare = volumeOfOlderStairs(stairs());
+    type().setAllStringersPosition(position);
+    type().setOpenSideStringers(open);
+    regenerate();
+    return volumeOfOlderStairs(stairs()) - bare;
+  }
+  void drawChain(int type, std::initializer_list<XYZ> points) const {
+    for (const Owner<GCurve>& line : polyline(points).relinquishCurves()) sketch().draw(type, *line);
+  }
+  Drawing planCutAt(double height) {
+    EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+    DBViewPlan& view = addPlan(document, ground);
+    setCutHeight(view, height);
+    return Drawing(view);
+  }
+};
+
+TEST_F(OldestStringers, ClosedOnesRunOutsideTheBoundaries) {
+  drawLShape();
+  finish();
+  volumeOfStringers(bothSides, false);
+  EXPECT_EQ(flags(), std::vector<int>());
+  EXPECT_TRUE(vecAlmostEqual(box().getMin(), {0, -1.7, 0}));
+  EXPECT_NEAR(box().getMax().x, 6.2, 1e-6);
+}
+
+TEST_F(OldestStringers, AlongArcsTheyAreClosed) {
+  drawCurved();
+  finish();
+  setStoredField("m_useOldStringerHeightDef", true);
+  EXPECT_NEAR(volumeOfStringers(sidesAndMiddle, true), 0.4 * (7 * 1.25 - 0.25), 1e-3);
+  setStoredField("m_useOldStringerHeightDef", false);
+  EXPECT_GT(volumeOfStringers(sidesAndMiddle, true), 3.5);
+  EXPECT_NEAR(box().getMax().x, 6.7, 1e-3);
+  EXPECT_EQ(flags(), std::vector<int>());
+}
+
+TEST_F(OldestStringers, OpenOnesFollowRisersAndNosings) {
+  drawStraight();
+  finish();
+  type().setNosingLength(0.2);
+  const double upright = volumeOfStringers(leftSide, true);
+  const auto edges = symbol().getGeometry()->getAllEdges();
+  EXPECT_EQ(std::ranges::count(edges, VisibleType::Hidden, &Edge::getVisibleType), 7 * 4) << "those behind the risers";
+  addNosing();
+  EXPECT_NEAR(volumeOfStringers(leftSide, true), upright, 1e-6);
+  type().setRiserType(2);
+  EXPECT_NEAR(volumeOfStringers(leftSide, true), upright, 0.1);
+  EXPECT_EQ(flags(), std::vector<int>());
+
+  // The profile reaches behind the foot of the riser.
+  type().setNosingLength(0.01);
+  EXPECT_NEAR(volumeOfStringers(sidesAndMiddle, true), 0.4 * (bandArea(7) - underFloor), 1e-6);
+  EXPECT_EQ(flags(), std::vector{1});
+}
+
+TEST_F(OldestStringers, OpenOnesTurnWithWinders) {
+  type().setNosingLength(0.1);
+  drawChain(StairsCurveData::Boundary, {{0, 1.5, 0}, {3, 1.5, 0}, {3, 4, 0}});
+  drawChain(StairsCurveData::Boundary, {{0, -1.5, 0}, {6, -1.5, 0}, {6, 4, 0}});
+  for (const double x : {0, 1, 2}) sketch().riser({x, 1.5, 0}, {x, -1.5, 0});
+  sketch().riser({2.6, 1.5, 0}, {4, -1.5, 0});
+  sketch().riser({3, 1.7, 0}, {6, 0, 0});
+  for (const double y : {2.2, 3., 4.}) sketch().riser({6, y, 0}, {3, y, 0});
+  finish();
+  EXPECT_GT(volumeOfStringers(sidesAndMiddle, true), 3);
+  EXPECT_EQ(flags(), std::vector<int>()) << "a plate is missing";
+}
+
+TEST_F(OldestStringers, OneThatCannotBeOffsetIsAFailure) {
+  drawCurved();
+  finish();
+  type().setAllStringersPosition(bothSides);
+  type().setStringerThickness(4);
+  EXPECT_EQ(transaction.commit(), TransactionStatus::RolledBack);
+  ASSERT_EQ(document.reportedFailures().size(), 1u);
+  EXPECT_TRUE(document.reportedFailures()[0]->getFailureDefinitionId() == AscendraFailures::StairStringerCantOffset);
+}
+
+// The line crosses the middle at x = 4.
+TEST_F(OldestStringers, PlanBreaksAtTheCutLine) {
+  type().setAllStringersPosition(bothSides);
+  drawStraight();
+  finish();
+  const Drawing plan = planCutAt(2.2);
+  EXPECT_NEAR(plan.lengthOf({stairsAboveCut}), 6 + 3.5 * 3, 1e-6);
+  EXPECT_NEAR(plan.lengthOf({stringersAboveCut}), 4 * 3 + 2 * 0.2, 1e-6);
+}
+
+// The line runs from (2.75, 1.5) to (5.25, -1.5): it crosses the risers at 3, 4 and 5.
+TEST_F(OldestStringers, PlanBreaksRisersOfSegments) {
+  for (const double y : {1.5, -1.5}) sketch().boundary({0, y, 0}, {7, y, 0});
+  for (double x = 0; x < 8; ++x) drawChain(StairsCurveData::Riser, {{x, 1.5, 0}, {x - 0.3, 0, 0}, {x, -1.5, 0}});
+  finish();
+  const double segmentsAbove = 0.25 / 1.55 + 1.25 / 1.55 + (1 + 0.7 / 0.95) + 4;
+  EXPECT_NEAR(planCutAt(2.2).lengthOf({stairsAboveCut}), 6 + std::hypot(0.3, 1.5) * segmentsAbove, 1e-6);
+}
+
+}  // namespace
