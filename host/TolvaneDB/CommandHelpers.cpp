@@ -3,6 +3,7 @@
 #include "Lumora/GRep.h"
 #include "Tarvek/Engine.h"
 #include "TolvaneDB/Element.h"
+#include "Tarvek/HostOrLinkElementId.h"
 
 REGISTERED_LIST(HelperFactorySlot<DisplacementHelper>)
 REGISTERED_LIST(HelperFactorySlot<AssemblyHelper>)
@@ -16,4 +17,11 @@ REGISTERED_LIST(HelperFactorySlot<RayIntersectionHelper>)
 Owner<GRep> DimRefRecoveryHelper::generateReferenceGRep() const {
   const GRep* graphics = getElement()->getGRep();
   return graphics ? cloneAs(*graphics) : Owner<GRep>();
+}
+
+Arr<Pick> HostedHelper::returnIdAsPicks(const HostOrLinkElementId& id) {
+  if (!id.id.isValid()) return {};
+  Pick pick(id.id);
+  if (id.isLinked()) pick.append(ElemPick(id.getForeignId()));
+  return {pick};
 }

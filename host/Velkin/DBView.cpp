@@ -41,8 +41,7 @@ DBView::DBView(const ControlledDocAccess& access, const XYZ& lookingAlong, DBVie
 void DBView::lookAs(const DBView& other, const Trf& trf) {
   m_kind = other.m_kind;
   m_right = trf.transformVector(other.m_right);
-  // Seen through a mirror, the view still looks the same way.
-  m_up = vecCross(m_right, trf.transformVector(other.getLookingDirection()));
+  m_up = trf.transformVector(other.m_up);
   m_scale = other.m_scale;
   m_detailLevel = other.m_detailLevel;
 }

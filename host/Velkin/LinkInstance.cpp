@@ -12,7 +12,7 @@ RUNTIME_CLASS_IMPL(LinkInstance, 1, makeADDEntry("m_typeId", &Self::m_typeId), m
 
 namespace {
 
-bool placesUpright(const Trf& trf) { return trf.isConformal() && vecAlmostEqual(trf.z, zAxis); }
+bool placesUpright(const Trf& trf) { return trf.isConformal() && trf.determinant() > 0 && vecAlmostEqual(trf.z, zAxis); }
 
 const LinkInstance* findLinkOf(const ControlledConstDocAccess& access, const HostOrLinkElementId& id) {
   return id.isLinked() ? as<LinkInstance>(access.getElement(id.id)) : nullptr;
@@ -58,7 +58,7 @@ void LinkType::load(std::unique_ptr<ADocument> document) {
 
 LinkInstance::LinkInstance(const ControlledDocAccess& access, ElementId typeId, const Trf& trf)
     : Element(access), m_typeId(typeId), m_trf(trf) {
-  checks(FUNCTION_ID).that(placesUpright(trf), "trf", "trf scales or tilts the linked document.");
+  checks(FUNCTION_ID).that(placesUpright(trf), "trf", "trf scales, mirrors or tilts the linked document.");
 }
 
 ADocument* LinkInstance::getLinkedDocument() const {

@@ -24,7 +24,7 @@ class LinkInstance : public Element {
   RUNTIME_CLASS(LinkInstance, Element)
  public:
   LinkInstance() = default;
-  // The transform keeps lengths and the vertical; any other throws.
+  // The transform shifts, and turns about the vertical; any other throws.
   LinkInstance(const ControlledDocAccess& access, ElementId typeId, const Trf& trf);
 
   ADocument* getLinkedDocument() const;

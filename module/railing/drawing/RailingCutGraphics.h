@@ -7,6 +7,8 @@
 class BaseRailing;
 class BaseRailingSym;
 class DBView;
+class DBViewPlan;
+class Element;
 class GGroup;
 class GNode;
 class GRep;

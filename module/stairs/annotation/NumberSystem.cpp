@@ -116,12 +116,6 @@ NumberSystem* addNumberSystem(ADocument& document, Owner<NumberSystem> numbers, 
   return addAnnotation(document, std::move(numbers), "NumberSystem fails to add to ADocument!");
 }
 
-Pick pickThroughLink(const HostOrLinkElementId& id) {
-  Pick pick(id.id);
-  if (id.isLinked()) pick.append(ElemPick(id.getForeignId()));
-  return pick;
-}
-
 // On an instance of a multistory stairs the host is the run within that instance.
 class NumberSystemHostedHelper : public HostedHelper {
  public:
@@ -131,12 +125,12 @@ class NumberSystemHostedHelper : public HostedHelper {
     const StairsElement* stairs = findNumberedStairs(numbers);
     if (!stairs) return {};
     const ElementId runId = numbers.getConstNumberedElement()->getId();
-    if (stairs->getNumberOfInstances() == 0) return {pickThroughLink(numbers.getNumberedElementId())};
+    if (stairs->getNumberOfInstances() == 0) return returnIdAsPicks(numbers.getNumberedElementId());
     const int instanceTag = stairs->getGTagOfInstanceOnLevel(numbers.getPlacementLevelId().getOwnId());
     if (instanceTag < 0) return {};
     const int runTag = stairs->getComponentGInstanceTag(instanceTag, runId);
     if (runTag == -1) return warnAnd("Can't find component index of the run.", Arr<Pick>());
-    Pick pick = pickThroughLink(numbers.getNumberedElementId().withOwnId(stairs->getId()));
+    Pick pick = returnIdAsPicks(numbers.getNumberedElementId().withOwnId(stairs->getId()))[0];
     pick.pushTag(instanceTag);
     pick.setSubelement(instanceTag);
     pick.pushTag(runTag);
