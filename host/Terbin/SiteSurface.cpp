@@ -3,10 +3,11 @@
 #include "Orbisk/Geometry.h"
 #include "Tarvek/ADDTable.h"
 #include "Terbin/Triangulation.h"
-#include "TolvaneDB/SketchHelper.h"
-#include "Velkin/Sketch.h"
-#include "Velkin/LinkInstance.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/RegenStep.h"
+#include "TolvaneDB/SketchHelper.h"
+#include "Velkin/LinkInstance.h"
+#include "Velkin/Sketch.h"
 
 RUNTIME_CLASS_IMPL(SiteSurface, 1, makeADDEntry("m_points", &Self::m_points),
                    makeADDEntry("m_dividingIds", &Self::m_dividingIds),
@@ -89,6 +90,14 @@ Err SiteSurface::buildBody(Geometry& body) const {
     body.addFace(loop, nullptr, &key);
   }
   return ErrCode::ok;
+}
+
+// It is made anew when its file is loaded or unloaded.
+void SiteSurface::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
+  if (m_linkId.isValid())
+    steps.append(
+        makeOwner<DoNothingStep>(Atom(AtomKind::redoGeometry, getId()), Arr<Atom>{Atom(AtomKind::element, m_linkId)}));
+  HostObj::getDetermRegenSteps(steps);
 }
 
 Arr<Atom> SiteSurface::getShapeAtoms() const {

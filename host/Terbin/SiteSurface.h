@@ -33,6 +33,7 @@ class SiteSurface : public HostObj {
   void addHostedRailing_(ElementId id);
   void removeHostedRailing_(ElementId id);
 
+  void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,

@@ -2,8 +2,8 @@
 
 #include "Lumora/GRep.h"
 #include "Tarvek/Engine.h"
-#include "TolvaneDB/Element.h"
 #include "Tarvek/HostOrLinkElementId.h"
+#include "TolvaneDB/Element.h"
 
 REGISTERED_LIST(HelperFactorySlot<DisplacementHelper>)
 REGISTERED_LIST(HelperFactorySlot<AssemblyHelper>)

@@ -19,8 +19,9 @@ RUNTIME_CLASS_IMPL(DBView, 1, makeADDEntry("m_kind", &Self::m_kind), makeADDEntr
                    makeADDEntry("m_detailLevel", &Self::m_detailLevel), makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_hiddenElements", &Self::m_hiddenElements),
                    makeADDEntry("m_hiddenCategories", &Self::m_hiddenCategories),
- makeADDEntry("m_primaryViewId", &Self::m_primaryViewId), makeADDEntry("m_phaseId", &Self::m_phaseId),
- makeADDEntry("m_elementOverrides", &Self::m_elementOverrides), makeADDEntry("m_phaseOverrides", &Self::m_phaseOverrides))
+                   makeADDEntry("m_primaryViewId", &Self::m_primaryViewId), makeADDEntry("m_phaseId", &Self::m_phaseId),
+                   makeADDEntry("m_elementOverrides", &Self::m_elementOverrides),
+                   makeADDEntry("m_phaseOverrides", &Self::m_phaseOverrides))
 
 ElementId DBViewType::getDefDBViewTypeId(ADocument* document, int family, bool create) {
   for (const DBViewType* type : document->all<DBViewType>())
@@ -77,14 +78,17 @@ static OverrideGraphicSettings findOverrides(const crs::Map<Key, OverrideGraphic
 }
 
 template <class Key>
-void DBView::setOverrides(crs::Map<Key, OverrideGraphicSettings>& all, Key key, const OverrideGraphicSettings& settings) {
+void DBView::setOverrides(crs::Map<Key, OverrideGraphicSettings>& all, Key key,
+                          const OverrideGraphicSettings& settings) {
   if (findOverrides(all, key) == settings) return;
   preTouchElement();
   all[key] = settings;
   markAtomTouched(AtomKind::element);
 }
 
-OverrideGraphicSettings DBView::getElementOverrides(ElementId id) const { return findOverrides(m_elementOverrides, id); }
+OverrideGraphicSettings DBView::getElementOverrides(ElementId id) const {
+  return findOverrides(m_elementOverrides, id);
+}
 
 void DBView::setElementOverrides(ElementId id, const OverrideGraphicSettings& settings) {
   setOverrides(m_elementOverrides, id, settings);
@@ -116,7 +120,8 @@ bool DBView::isElementVisible(ElementId id) const {
   const Element* element = getOtherElement(id);
   if (!element || element->isInvisible() || element->isUnplaced_() || m_hiddenElements.contains(id)) return false;
   const ElementId ownerView = element->getOwnerDBViewId();
-  return (!ownerView.isValid() || ownerView == getId() || ownerView == m_primaryViewId) && !isCategoryHidden_(element->getCategoryId());
+  return (!ownerView.isValid() || ownerView == getId() || ownerView == m_primaryViewId) &&
+         !isCategoryHidden_(element->getCategoryId());
 }
 
 bool DBView::shows(const Element& element) const {

@@ -11,7 +11,8 @@
 RUNTIME_CLASS_IMPL(PlanViewRange, 1, makeADDEntry("topClip", &Self::topClip), makeADDEntry("cutPlane", &Self::cutPlane),
                    makeADDEntry("bottom", &Self::bottom), makeADDEntry("depth", &Self::depth))
 RUNTIME_CLASS_IMPL(PlanRegion, 1, makeADDEntry("m_area", &Self::m_area), makeADDEntry("m_range", &Self::m_range))
-RUNTIME_CLASS_IMPL(DBViewPlan, 1, makeADDEntry("m_range", &Self::m_range), makeADDEntry("m_regionIds", &Self::m_regionIds))
+RUNTIME_CLASS_IMPL(DBViewPlan, 1, makeADDEntry("m_range", &Self::m_range),
+                   makeADDEntry("m_regionIds", &Self::m_regionIds))
 
 namespace {
 std::optional<Outline> boxOf(const Element& element) {

@@ -12,7 +12,9 @@ RUNTIME_CLASS_IMPL(LinkInstance, 1, makeADDEntry("m_typeId", &Self::m_typeId), m
 
 namespace {
 
-bool placesUpright(const Trf& trf) { return trf.isConformal() && trf.determinant() > 0 && vecAlmostEqual(trf.z, zAxis); }
+bool placesUpright(const Trf& trf) {
+  return trf.isConformal() && trf.determinant() > 0 && vecAlmostEqual(trf.z, zAxis);
+}
 
 const LinkInstance* findLinkOf(const ControlledConstDocAccess& access, const HostOrLinkElementId& id) {
   return id.isLinked() ? as<LinkInstance>(access.getElement(id.id)) : nullptr;

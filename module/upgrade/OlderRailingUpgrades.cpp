@@ -9,6 +9,7 @@
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
+#include "TolvaneDB/Workset.h"
 #include "Velkin/Dimension.h"
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
@@ -22,7 +23,6 @@
 #include "railing/type/StairsRailingAttr.h"
 #include "upgrade/OlderRailingValues.h"
 #include "upgrade/Upgraders.h"
-#include "TolvaneDB/Workset.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include "Pintal/TextElementAttributes.h"
 #include "TolvaneDB/FormatLength.h"
 #include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/DBView.h"
@@ -12,7 +13,6 @@
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "upgrade/Upgraders.h"
-#include "TolvaneDB/GroupHelper.h"
 
 namespace {
 
@@ -112,13 +112,14 @@ class moveRailingRegistrationToRailingsElement : public UpgraderOfEach<Stairs_Le
 
 class upgradeAddStairSymbolToExistingGroups : public WholeDocumentUpgrader {
   void upgrade(ADocument& document) override {
-    upgradeGroupMembers(document, "Add stair symbol to group upgrade failed", [&](Element& member, GroupHelper& group) -> Err {
-      const auto* stairs = as<Stairs_Legacy>(&member);
-      if (!stairs || !stairs->getStairsSymbolId().isValid()) return ErrCode::ok;
-      if (!stairs->isElementGroupMember())
-        return dbgWarnAnd<Err>(ErrCode::ok, __FILE__, __LINE__, "Unable to get stair owner group in upgrade");
-      return group.addMembers(&document, {stairs->getStairsSymbolId()}) ? ErrCode::ok : ErrCode::failed;
-    });
+    upgradeGroupMembers(
+        document, "Add stair symbol to group upgrade failed", [&](Element& member, GroupHelper& group) -> Err {
+          const auto* stairs = as<Stairs_Legacy>(&member);
+          if (!stairs || !stairs->getStairsSymbolId().isValid()) return ErrCode::ok;
+          if (!stairs->isElementGroupMember())
+            return dbgWarnAnd<Err>(ErrCode::ok, __FILE__, __LINE__, "Unable to get stair owner group in upgrade");
+          return group.addMembers(&document, {stairs->getStairsSymbolId()}) ? ErrCode::ok : ErrCode::failed;
+        });
   }
 };
 

@@ -3,6 +3,8 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugModes.h"
 #include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/ElementGroup.h"
+#include "TolvaneDB/GroupHelper.h"
 #include "Velkin/DBView.h"
 #include "Velkin/Level.h"
 #include "frame/Warn.h"
@@ -12,8 +14,6 @@
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "upgrade/Upgraders.h"
-#include "TolvaneDB/ElementGroup.h"
-#include "TolvaneDB/GroupHelper.h"
 
 namespace DebugModes {
 DebugMode Stairs_DisableMultistoryStairsUpgrader("Stairs_DisableMultistoryStairsUpgrader", 2,
@@ -81,7 +81,8 @@ class StoreyLevels {
     for (const Level* own : findAllLevels(m_document, m_ownerId))
       if (doublesAlmostEqual(own->getElevation(), level.getElevation())) return own->getId();
     const ElementId twin = m_document.addElement(makeOwner<Level>(&m_document, level.getElevation(), level.getName()));
-    if (GroupHelper* group = m_document.getElement(m_ownerId)->getGroupHelperForWrite()) group->addMembers(&m_document, {twin});
+    if (GroupHelper* group = m_document.getElement(m_ownerId)->getGroupHelperForWrite())
+      group->addMembers(&m_document, {twin});
     m_twins.insert(twin);
     return twin;
   }
@@ -113,7 +114,11 @@ class RepeatedStairsContext {
 class RepeatedStairsConversion {
  public:
   RepeatedStairsConversion(const RepeatedStairsContext& context, StairsElement& stairs)
-      : m_context(context), m_stairs(stairs), m_document(*stairs.getDocument()), m_before(cloneAs(stairs)), m_levels(stairs) {}
+      : m_context(context),
+        m_stairs(stairs),
+        m_document(*stairs.getDocument()),
+        m_before(cloneAs(stairs)),
+        m_levels(stairs) {}
 
   Err run() {
     const int numStories = m_stairs.getNumberOfStories();
@@ -137,8 +142,7 @@ class RepeatedStairsConversion {
     m_start = m_stairs.getStairsBottomElevation();
     if (m_stairs.getTopLevelId().isValid() && hasEqualOffsets()) m_start -= m_stairs.getBaseLevelOffset();
     Arr<ElementId> boundaries;
-    for (int i = 0; i <= numStories; ++i)
-      boundaries.append(m_levels.levelAt(m_start + i * m_stairs.getStairsHeight()));
+    for (int i = 0; i <= numStories; ++i) boundaries.append(m_levels.levelAt(m_start + i * m_stairs.getStairsHeight()));
     m_groups = splitLevels(boundaries);
   }
 

@@ -4,8 +4,8 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Engine.h"
 #include "Tarvek/Exceptions.h"
-#include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/ElementGroup.h"
+#include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
 
 bool upgradeGuarded(const Element& element, const std::function<void()>& work) {

@@ -9,9 +9,9 @@
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/StringerPaths.h"
 #include "legacy/symbol/TreadLoops.h"
+#include "stairs/drawing/PlanCut.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "sweep/TrimPlanes.h"
-#include "stairs/drawing/PlanCut.h"
 
 namespace {
 
@@ -169,9 +169,8 @@ std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, con
   const StairsSym_Legacy* symbol = stairs.getStairsSym_Legacy();
   if (!symbol) return {};
   const auto [condition, cutElevation, topClip] = findPlanCut(view, stairs);
-  PlanCutLine cut{.isFloorPlan = view.getKind() == DBViewKind::FloorPlan,
-                  .cutElevation = cutElevation,
-                  .topClip = topClip};
+  PlanCutLine cut{
+      .isFloorPlan = view.getKind() == DBViewKind::FloorPlan, .cutElevation = cutElevation, .topClip = topClip};
   const double bottom = stairs.getMinHeight(), height = stairs.getHeight();
   double cutHeight = 3.5;  // where the view does not cut the stairs
   if (condition == ViewCondition::Cut) {

@@ -7,6 +7,7 @@
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/Path3d.h"
 #include "frame/Warn.h"
+#include "railing/drawing/RailingCutGraphics.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
@@ -14,7 +15,6 @@
 #include "railing/rail/symbol/ContinuousRailSymbol.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/element/StairsElement.h"
-#include "railing/drawing/RailingCutGraphics.h"
 
 // What a view shows of a continuous rail.
 
@@ -49,10 +49,8 @@ Owner<GRep> cutModelForPlan(const ContinuousRail& rail, const DBViewPlan& view) 
   const auto* stairs = as<StairsElement>(rail.getRailing()->getHost());
   const double cutElevation = findRailingCutElevation(view, rail);
   bool isStacked = true;
-  if (!kept || !stairs || !stairs->isCuttedAtCurtainHeight(cutElevation, &isStacked) || isStacked)
-    return kept;
-  return GRepCutVisitor::cutGRep(
-      *kept, GenericPlaneCutter(Plane({0, 0, cutElevation - depthBelowCut}, {0, 0, -1})));
+  if (!kept || !stairs || !stairs->isCuttedAtCurtainHeight(cutElevation, &isStacked) || isStacked) return kept;
+  return GRepCutVisitor::cutGRep(*kept, GenericPlaneCutter(Plane({0, 0, cutElevation - depthBelowCut}, {0, 0, -1})));
 }
 
 Owner<GRep> generateRailPlanGRep(const ContinuousRail& rail, const DBViewPlan& view) {

@@ -1,6 +1,7 @@
 #include "stairs/annotation/StairsPathElement.h"
 
 #include "Lumora/GRep.h"
+#include "Lumora/GVisitor.h"
 #include "Lumora/Pick.h"
 #include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/ParamTable.h"
@@ -17,7 +18,6 @@
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
-#include "Lumora/GVisitor.h"
 
 RUNTIME_CLASS_IMPL(StairsPathElement, 1, makeADDEntry("m_upTextOffset", &Self::m_upTextOffset),
                    makeADDEntry("m_downTextOffset", &Self::m_downTextOffset),

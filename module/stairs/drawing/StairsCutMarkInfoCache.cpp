@@ -1,7 +1,7 @@
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 
-#include "stairs/drawing/PlanCut.h"
 #include "stairs/annotation/CutMarkType.h"
+#include "stairs/drawing/PlanCut.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 
 StairsCutMarkInfo::StairsCutMarkInfo(const CutMark& mark)

@@ -2,10 +2,10 @@
 #include "Lumora/GNode.h"
 #include "Velkin/DBViewPlan.h"
 #include "frame/Warn.h"
+#include "stairs/drawing/PlanCut.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
-#include "stairs/drawing/PlanCut.h"
 
 Owner<StairsGRepGenerator> StairsGRepGenerator::createForStairs(const Element& stairs, const DBView& view) {
   Owner<StairsGeomAccessor> accessor = StairsGeomAccessor::create(&stairs);

@@ -74,7 +74,8 @@ Owner<GRep> StairsElement::generateGRep(const DBView& view, bool* shown) const {
 }
 
 const StairsCutMarkInfoCache* StairsElement::getOrCreateCachedCutMarkInfo(const DBView& view) const {
-  if (const auto kept = m_cutMarkInfos.find(view.getId()); kept != m_cutMarkInfos.end() && kept->second->fits(view, *this))
+  if (const auto kept = m_cutMarkInfos.find(view.getId());
+      kept != m_cutMarkInfos.end() && kept->second->fits(view, *this))
     return kept->second.get();
   dbgWarn(__FILE__, __LINE__, "Cannot find the cache in the map?", 5);
   const Owner<StairsGRepGenerator> generator = StairsGRepGenerator::createForStairs(*this, view);
@@ -161,7 +162,8 @@ Err StairsElement::tweakGRepsInView(const DBView& view, const Arr<ElementId>& id
   if (std::ranges::find(ids, getId()) != ids.end()) cleanViewSpecific(view, *this);
   const OverrideGraphicSettings ofPhase = view.getPhaseOverrides(getElementPhaseStatus(view.getViewPhaseId()));
   const bool looksDifferent = ofPhase.cutPatternId.isValid() || ofPhase.materialId.isValid();
-  if (view.getViewDetailLevel(getCategoryId()) == DetailLevel::Coarse || looksDifferent || !hasStairsCopyGeomGStep(this))
+  if (view.getViewDetailLevel(getCategoryId()) == DetailLevel::Coarse || looksDifferent ||
+      !hasStairsCopyGeomGStep(this))
     return ErrCode::ok;
   ElementIdSet floors;
   getJoinedFloorIds(this, &floors);

@@ -2,13 +2,13 @@
 
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/ElementGroup.h"
 #include "Velkin/Level.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsValidation.h"
 #include "stairs/run/StairsRun.h"
-#include "TolvaneDB/DocumentValidation.h"
-#include "TolvaneDB/ElementGroup.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsEditScope)
 
@@ -22,7 +22,8 @@ static ADocument* checkedDocument(const FunctionId& operation, ADocument* docume
       .notNull(document, "document")
       .that(document && DocumentValidation::isAPrimaryDocument(*document), "document",
             "document is not a primary document, it is a linked document.")
-      .that(document && DocumentValidation::isAProjectDocument(*document), "document", "document is not a project document.")
+      .that(document && DocumentValidation::isAProjectDocument(*document), "document",
+            "document is not a project document.")
       .nonEmpty(transactionName, "transactionName");
   return document;
 }

@@ -3,10 +3,10 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/Element.h"
-#include "frame/DLLAccess_AscendraDBImpl.h"
 #include "TolvaneDB/ElementGroup.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/DLLAccess_AscendraDBImpl.h"
 
 RUNTIME_CLASS_IMPL(MultistoryStairsMembership, 0)
 

@@ -3,6 +3,7 @@
 #include "Drumvel/SweepHost.h"
 #include "Drumvel/VWall.h"
 #include "Terbin/SiteSurface.h"
+#include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/LinkInstance.h"
 
@@ -81,6 +82,7 @@ TEST_F(FreeRailingTest, ItLeavesAGroundWhoseFileIsNotLoaded) {
   link.load(nullptr);
   regenerate();
   EXPECT_FALSE(railing.railingHasHost());
+  EXPECT_TRUE(ADocWarnings::get(&document)->getKept().contains(BasicWarning(railing.getId(), 98)));
   EXPECT_EQ(ground.getHostedRailings(), Arr<ElementId>{railing.getId()}) << "it knows them when it comes back";
 }
 

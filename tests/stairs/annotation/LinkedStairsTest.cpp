@@ -24,7 +24,8 @@ class LinkedStairs : public testing::Test, public AnnotatedHouse {
   StairsPathElement& addLinkedPath() {
     ElementIdSet made;
     edit([&] {
-      made = StairsPathElement::createStairsPathElements(&document, HostOrLinkElementId(link, stairsId), paths()[0]->getTypeId());
+      made = StairsPathElement::createStairsPathElements(&document, HostOrLinkElementId(link, stairsId),
+                                                         paths()[0]->getTypeId());
     });
     EXPECT_EQ(made.size(), 1u) << "it lies above the lower plan";
     return *document.get<StairsPathElement>(*made.begin());
@@ -32,7 +33,8 @@ class LinkedStairs : public testing::Test, public AnnotatedHouse {
   NumberSystem& addNumbersOf(const HostOrLinkElementId& run, ElementId viewId) {
     NumberSystem* numbers = nullptr;
     edit([&] {
-      numbers = NumberSystem::create(&document, viewId, run, StairsNumberSystemReferenceOption::Left, run.withOwnId(ground));
+      numbers =
+          NumberSystem::create(&document, viewId, run, StairsNumberSystemReferenceOption::Left, run.withOwnId(ground));
     });
     return *numbers;
   }
@@ -40,7 +42,9 @@ class LinkedStairs : public testing::Test, public AnnotatedHouse {
     const Drawing ownLines(*graphicsOf(own)), linkedLines(*graphicsOf(linked));
     ASSERT_EQ(linkedLines.lines.size(), ownLines.lines.size());
     for (std::size_t i = 0; i < ownLines.lines.size(); ++i)
-      EXPECT_LT(vecDist(placement.transformPoint(ownLines.lines[i].curve->getEnd(1)), linkedLines.lines[i].curve->getEnd(1)), 1e-6);
+      EXPECT_LT(
+          vecDist(placement.transformPoint(ownLines.lines[i].curve->getEnd(1)), linkedLines.lines[i].curve->getEnd(1)),
+          1e-6);
     const auto ownTexts = nodesOf<GText>(*graphicsOf(own)), linkedTexts = nodesOf<GText>(*graphicsOf(linked));
     ASSERT_FALSE(ownTexts.empty());
     ASSERT_EQ(textsOf(linked), textsOf(own));
@@ -74,7 +78,8 @@ TEST_F(LinkedStairs, ItsRunsAreNumberedInPlansAndSections) {
   const NumberSystem& numbers = addNumbersOf(linked, upperPlan.getId());
   expectPlacedAlike(addNumbersOf(own, lowerPlan.getId()), numbers);
   EXPECT_EQ(textsOf(addNumbersOf(linked, lowerPlan.getId())), "");
-  EXPECT_EQ(HostedHelper::createHelper(&numbers)->getHostPicks().at(0).getEntries(), (Arr<ElemPick>{ElemPick(link), ElemPick(runs[0])}));
+  EXPECT_EQ(HostedHelper::createHelper(&numbers)->getHostPicks().at(0).getEntries(),
+            (Arr<ElemPick>{ElemPick(link), ElemPick(runs[0])}));
 
   ElementId ownSection, turnedSection;
   edit([&] {
@@ -94,8 +99,11 @@ TEST_F(LinkedStairs, AnnotationsWaitForTheLinkedDocumentAndGoWithTheLink) {
   EXPECT_EQ(texts(), "UP1 2 3 4 5 6 7 8 9");
 
   crs::Map<ElementId, ElementId> copies;
-  edit([&] { EXPECT_EQ(pasteElements(&document, {link, path, stairsId}, {.origin = {0, 40, 0}}, copies), ErrCode::ok); });
-  EXPECT_EQ(document.get<StairsPathElement>(copies[path])->getStairsLinkElementId(), HostOrLinkElementId(copies[link], stairsId))
+  edit([&] {
+    EXPECT_EQ(pasteElements(&document, {link, path, stairsId}, {.origin = {0, 40, 0}}, copies), ErrCode::ok);
+  });
+  EXPECT_EQ(document.get<StairsPathElement>(copies[path])->getStairsLinkElementId(),
+            HostOrLinkElementId(copies[link], stairsId))
       << "the own stairs only happens to have the same id";
   edit([&] { document.deleteElementAndChildren(stairsId); });
   EXPECT_TRUE(document.getElement(path));

@@ -1,3 +1,4 @@
+#include "Lumora/GRep.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/ElementGroup.h"
 #include "TolvaneDB/MoveElements.h"
@@ -22,9 +23,11 @@ TEST(GroupedStairs, IsEditedOnlyWhileItsGroupIsAndMovesAndDiesWithIt) {
   house.editInMode([&] { house.run(0).setActualRunWidth(5); });
   house.edit([&] { group->setIsEdited(false); });
 
-  const auto start = [&] { return house.run(0).getGeometry()->computeBBox()->getMin(); };
+  const auto start = [&] { return house.stairs().getGRep()->getBBox().getMin(); };
   const XYZ before = start();
-  house.edit([&] { EXPECT_EQ(transformElements(house.document, {group->getId()}, {.origin = {3, 0, 0}}), ErrCode::ok); });
+  house.edit([&] {
+    EXPECT_EQ(transformElements(house.document, {group->getId()}, {.origin = {3, 0, 0}}), ErrCode::ok);
+  });
   EXPECT_LT(vecDist(start(), before + XYZ(3, 0, 0)), 1e-9);
   EXPECT_EQ(findFaults(house.document), "");
   house.edit([&] { house.document.deleteElementAndChildren(group->getId()); });
@@ -37,9 +40,10 @@ TEST(GroupedStairs, WhatIsMadeOfARepeatedOneJoinsItsGroupAndKeepsItsOverrides) {
     house.scope->commit();
     ADocument& document = house.document;
     ElementId group, view;
-    const OverrideGraphicSettings overrides{.cutPatternId = {}, .materialId = ElementId(77)};
+    const OverrideGraphicSettings overrides{.cutPatternId = {}, .materialId = house.ground};
     house.edit([&] {
-      for (double z : {30, 40, 50}) house.stairs().setMultistoryUpToLevelId(document.addElement(makeOwner<Level>(&document, z)));
+      for (double z : {30, 40, 50})
+        house.stairs().setMultistoryUpToLevelId(document.addElement(makeOwner<Level>(&document, z)));
       group = ElementGroup::create(&document, {house.stairsId}, isPlaced)->getId();
       view = document.addElement(makeOwner<DBView3d>(&document));
       document.get<DBView>(view)->setElementOverrides(house.stairsId, overrides);
@@ -72,7 +76,7 @@ TEST(Worksets, ThatOfTheOldestRailingTypesGetsItsPresentName) {
   ADocument document;
   Transaction transaction(&document, "worksets");
   for (const char* name : {"Stair Railing Types", "Mine"}) {
-    const ElementId type = document.addSymbol(makeOwner<StairsRailingAttr>(&document));
+    const ElementId type = document.addSymbol(makeOwner<StairsRailingAttr>(&document, 3., 0, 0.5, 2, 0., false));
     document.addElement(makeOwner<Workset>(&document, name, ElementIdSet{type}));
   }
   transaction.commit();
@@ -100,7 +104,8 @@ TEST_F(OlderStairsTest, OnANewSketchPlaneItPassesOverLevelsOfOtherDesignOptions)
   const ElementId roof = document.addElement(makeOwner<Level>(&document, 8.));
   document.getElement(optional)->setDesignOptionId(option);
   const auto topFrom = [&](ElementId level) {
-    stairs().getSketchHelper()->updateForNewSketchPlane(&document, stairs().getSketch(), document.get<Level>(level)->getOrCreateSketchPlaneId());
+    stairs().getSketchHelper()->updateForNewSketchPlane(&document, stairs().getSketch(),
+                                                        document.get<Level>(level)->getOrCreateSketchPlaneId());
     return stairs().getTopId();
   };
   EXPECT_EQ(topFrom(upper), roof);

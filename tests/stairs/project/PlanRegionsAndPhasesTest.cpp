@@ -11,7 +11,8 @@ TEST(PlanRegions, OneRegionCutsAStairsAndItsRailingsAtItsOwnHeight) {
   ElementId freeRailing;
   house.edit([&] {
     const CurveLoop path = polyline({{0, -9, 0}, {8, -9, 0}});
-    freeRailing = BaseRailing::create(&house.document, &path, defaultRailingType(house.document), house.ground)->getId();
+    freeRailing =
+        BaseRailing::create(&house.document, &path, defaultRailingType(house.document), house.ground)->getId();
     house.document.get<BaseRailing>(freeRailing)->setParameterValue(ElementId(-1008621), DoubleParameterValue(2));
   });
   DBViewPlan& plan = addPlan(house.document, house.ground);
@@ -57,7 +58,11 @@ TEST_F(SketchedStairsInPlan, HasNoLabelInThePhaseInWhichItIsDemolished) {
   const struct {
     ElementId created, demolished, shown;
     std::size_t numLabels;
-  } cases[] = {{first, {}, second, 1}, {first, second, first, 1}, {first, second, second, 0}, {second, second, second, 0}, {first, second, {}, 1}};
+  } cases[] = {{first, {}, second, 1},
+               {first, second, first, 1},
+               {first, second, second, 0},
+               {second, second, second, 0},
+               {first, second, {}, 1}};
   for (const auto& [created, demolished, shown, numLabels] : cases) {
     stairs().setPhaseCreated_(created);
     stairs().setPhaseDemolished_(demolished);
