@@ -15,8 +15,9 @@ test:
 demo:
 	@scripts/setup
 	@$(CONFIGURE) -B build/release > /dev/null
-	@cmake --build build/release -j $(JOBS) --target house
+	@cmake --build build/release -j $(JOBS) --target house kinds
 	@build/release/house out
+	@build/release/kinds out
 
 bench:
 	@scripts/setup

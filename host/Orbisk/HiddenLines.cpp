@@ -2,31 +2,19 @@
 
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
-#include <HLRAlgo_EdgeIterator.hxx>
-#include <HLRAlgo_EdgeStatus.hxx>
-#include <HLRBRep_PolyAlgo.hxx>
+#include <BRep_Tool.hxx>
+#include <Poly_PolygonOnTriangulation.hxx>
+#include <Poly_Triangulation.hxx>
 #include <TopExp_Explorer.hxx>
-#include <TopoDS_Edge.hxx>
-#include <TopoDS_Face.hxx>
+#include <TopoDS.hxx>
+#include <map>
 
 #include "Orbisk/Geometry.h"
 #include "Orbisk/KernelCurves.h"
 #include "Orbisk/KernelGuard.h"
+#include "Orbisk/Occlusion.h"
 
 namespace {
-
-// Where the faces and edges of the meshed shapes come from.
-using Sources = NCollection_DataMap<TopoDS_Shape, VisibleLine, TopTools_ShapeMapHasher>;
-
-// Of a copy: a mesh would stay with the shape, and be stored with it.
-TopoDS_Shape meshed(const SolidShape& shape, std::size_t body, double fineness, Sources& sources) {
-  constexpr double widestAngle = 0.4;
-  const SolidShape copy(BRepBuilderAPI_Copy(shape.shape(), false).Shape());
-  BRepMesh_IncrementalMesh(copy.shape(), fineness, false, widestAngle);
-  for (int i = 0; i < copy.numFaces(); ++i) sources.Bind(copy.face(i), {{}, {}, body, -1});
-  for (int i = 0; i < copy.numEdges(); ++i) sources.Bind(copy.edge(i), {{}, {}, body, i});
-  return copy.shape();
-}
 
 // Such an edge is hidden because the surface goes on there, if only in another solid: it is no outline.
 bool liesBetweenPlanes(const Edge& edge) {
@@ -45,47 +33,93 @@ void appendShownParts(VisibleLine bit, const Edge& edge, std::vector<VisibleLine
     }
 }
 
+// The mesh of one body: the triangles that face the eye, and the lines that are drawn where nothing hides them.
+class BodyMesh {
+ public:
+  BodyMesh(const SolidBody& solid, double fineness, std::vector<Occlusion::Triangle>& triangles)
+      : m_solid(solid), m_shape(BRepBuilderAPI_Copy(solid.getShape()->shape(), false).Shape()) {
+    constexpr double widestAngle = 0.4;
+    BRepMesh_IncrementalMesh(m_shape.shape(), fineness, false, widestAngle);
+    for (int i = 0; i < m_shape.numEdges(); ++i) m_edgeNumbers.Bind(m_shape.edge(i), i);
+    for (int i = 0; i < m_shape.numFaces(); ++i) addFace(m_shape.face(i), triangles);
+  }
+
+  std::vector<VisibleLine> lines(std::size_t body) const {
+    std::vector<VisibleLine> lines;
+    for (const Side& side : m_sides) {
+      const Edge* edge = side.edge < 0 ? nullptr : m_solid.getEdges()[static_cast<std::size_t>(side.edge)].get();
+      if (!edge || edge->getVisibleType() != VisibleType::Shown) {
+        if (side.bordersFront && side.bordersBack && !(edge && liesBetweenPlanes(*edge)))
+          lines.push_back({side.from, side.to, body, -1});
+      } else if (edge->hasHiddenStretches()) {
+        appendShownParts({side.from, side.to, body, side.edge}, *edge, lines);
+      } else {
+        lines.push_back({side.from, side.to, body, side.edge});
+      }
+    }
+    return lines;
+  }
+
+ private:
+  // Of a triangle. An outline borders one that faces the eye and one that does not.
+  struct Side {
+    XYZ from, to;
+    int edge = -1;
+    bool bordersFront = false, bordersBack = false;
+  };
+
+  // Faces that meet have the very same nodes there.
+  Side& sideBetween(const XYZ& from, const XYZ& to) {
+    const std::array a{from.x, from.y, from.z}, b{to.x, to.y, to.z};
+    const auto [place, isNew] = m_sideNumbers.emplace(std::minmax(a, b), m_sides.size());
+    if (isNew) m_sides.push_back({from, to});
+    return m_sides[place->second];
+  }
+
+  void addFace(const TopoDS_Face& face, std::vector<Occlusion::Triangle>& triangles) {
+    constexpr double leastSlack = 1e-6, edgeOn = 1e-9;
+    TopLoc_Location place;
+    const Handle(Poly_Triangulation)& mesh = BRep_Tool::Triangulation(face, place);
+    if (mesh.IsNull()) return;
+    const auto node = [&](int number) { return fromPnt(mesh->Node(number).Transformed(place)); };
+    for (TopExp_Explorer edges(face, TopAbs_EDGE); edges.More(); edges.Next())
+      if (const auto& bits = BRep_Tool::PolygonOnTriangulation(TopoDS::Edge(edges.Current()), mesh, place))
+        for (int i = 1; i < bits->NbNodes(); ++i)
+          sideBetween(node(bits->Node(i)), node(bits->Node(i + 1))).edge = m_edgeNumbers(edges.Current());
+    for (int i = 1; i <= mesh->NbTriangles(); ++i) {
+      const Poly_Triangle& numbers = mesh->Triangle(i);
+      std::array corners{node(numbers(1)), node(numbers(2)), node(numbers(3))};
+      if (face.Orientation() == TopAbs_REVERSED) std::swap(corners[1], corners[2]);
+      const XYZ normal = vecCross(corners[1] - corners[0], corners[2] - corners[0]);
+      const bool isFront = normal.z < -edgeOn * vecLength(normal);
+      if (isFront) triangles.push_back({corners, leastSlack + mesh->Deflection()});
+      for (std::size_t k = 0; k < 3; ++k) {
+        Side& side = sideBetween(corners[k], corners[(k + 1) % 3]);
+        (isFront ? side.bordersFront : side.bordersBack) = true;
+      }
+    }
+  }
+
+  const SolidBody& m_solid;
+  const SolidShape m_shape;  // a copy: a mesh would stay with the shape, and be stored with it
+  NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> m_edgeNumbers;
+  std::vector<Side> m_sides;  // those of one edge follow each other
+  std::map<std::pair<std::array<double, 3>, std::array<double, 3>>, std::size_t> m_sideNumbers;
+};
+
 }  // namespace
 
 std::optional<std::vector<VisibleLine>> findVisibleLines(const std::vector<const Geometry*>& bodies, double fineness) {
   return guarded([&]() -> std::optional<std::vector<VisibleLine>> {
-    const Handle(HLRBRep_PolyAlgo) hider = new HLRBRep_PolyAlgo;
-    Sources sources;
+    std::vector<Occlusion::Triangle> triangles;
+    std::vector<VisibleLine> lines, visible;
     for (std::size_t i = 0; i < bodies.size(); ++i)
       if (const SolidBody& solid = bodies[i]->getSolidBody(); !solid.isEmpty())
-        hider->Load(meshed(*solid.getShape(), i, fineness, sources));
-    std::vector<VisibleLine> lines;
-    if (sources.IsEmpty()) return lines;
-    hider->Projector(HLRAlgo_Projector(gp_Ax2({}, -gp::DZ(), gp::DX())));
-    hider->Update();
-    for (hider->InitHide(); hider->MoreHide(); hider->NextHide()) {
-      HLRAlgo_EdgeStatus status;
-      TopoDS_Shape part;
-      bool isSmooth = false, isSeam = false, isOutline = false, isInner = false;
-      const HLRAlgo_BiPoint::PointsT ends = hider->Hide(status, part, isSmooth, isSeam, isOutline, isInner);
-      const VisibleLine* source = sources.Seek(part);
-      if (!source) continue;
-      VisibleLine line = *source;
-      const Edge* edge = line.edge < 0
-                             ? nullptr
-                             : bodies[line.body]->getSolidBody().getEdges()[static_cast<std::size_t>(line.edge)].get();
-      if (edge && edge->getVisibleType() != VisibleType::Shown) {
-        if (!isOutline || liesBetweenPlanes(*edge)) continue;
-        line.edge = -1;
-      }
-      HLRAlgo_EdgeIterator stretches;
-      for (stretches.InitVisible(status); stretches.MoreVisible(); stretches.NextVisible()) {
-        double from = 0, to = 0;
-        float slack = 0;
-        stretches.Visible(from, slack, to, slack);
-        line.from = fromPnt(ends.Pnt1 + (ends.Pnt2 - ends.Pnt1) * from);
-        line.to = fromPnt(ends.Pnt1 + (ends.Pnt2 - ends.Pnt1) * to);
-        if (line.edge >= 0 && edge->hasHiddenStretches())
-          appendShownParts(line, *edge, lines);
-        else
-          lines.push_back(line);
-      }
-    }
-    return lines;
+        std::ranges::copy(BodyMesh(solid, fineness, triangles).lines(i), std::back_inserter(lines));
+    const Occlusion occlusion(std::move(triangles));
+    for (const auto& [from, to, body, edge] : lines)
+      for (const Interval& part : occlusion.visibleParts(from, to))
+        visible.push_back({from + (to - from) * part.start, from + (to - from) * part.end, body, edge});
+    return visible;
   });
 }

@@ -20,7 +20,7 @@ RUNTIME_CLASS_IMPL(DBView, 1, makeADDEntry("m_kind", &Self::m_kind), makeADDEntr
                    makeADDEntry("m_hiddenElements", &Self::m_hiddenElements),
                    makeADDEntry("m_hiddenCategories", &Self::m_hiddenCategories),
                    makeADDEntry("m_primaryViewId", &Self::m_primaryViewId), makeADDEntry("m_phaseId", &Self::m_phaseId),
-                   makeADDEntry("m_elementOverrides", &Self::m_elementOverrides),
+                   makeADDEntry("m_styleOverrides", &Self::m_styleOverrides),
                    makeADDEntry("m_phaseOverrides", &Self::m_phaseOverrides))
 
 ElementId DBViewType::getDefDBViewTypeId(ADocument* document, int family, bool create) {
@@ -69,37 +69,16 @@ Err DBView::changeTypeIdImpl(ElementId id, ElementId*, bool) {
   return ErrCode::ok;
 }
 
-// -- Overrides
-
-template <class Key>
-static OverrideGraphicSettings findOverrides(const crs::Map<Key, OverrideGraphicSettings>& all, Key key) {
-  const OverrideGraphicSettings* found = all.lookup(key);
+OverrideGraphicSettings DBView::getPhaseOverrides(PhaseStatus status) const {
+  const OverrideGraphicSettings* found = m_phaseOverrides.lookup(static_cast<int>(status));
   return found ? *found : OverrideGraphicSettings();
 }
 
-template <class Key>
-void DBView::setOverrides(crs::Map<Key, OverrideGraphicSettings>& all, Key key,
-                          const OverrideGraphicSettings& settings) {
-  if (findOverrides(all, key) == settings) return;
-  preTouchElement();
-  all[key] = settings;
-  markAtomTouched(AtomKind::element);
-}
-
-OverrideGraphicSettings DBView::getElementOverrides(ElementId id) const {
-  return findOverrides(m_elementOverrides, id);
-}
-
-void DBView::setElementOverrides(ElementId id, const OverrideGraphicSettings& settings) {
-  setOverrides(m_elementOverrides, id, settings);
-}
-
-OverrideGraphicSettings DBView::getPhaseOverrides(PhaseStatus status) const {
-  return findOverrides(m_phaseOverrides, static_cast<int>(status));
-}
-
 void DBView::setPhaseOverrides(PhaseStatus status, const OverrideGraphicSettings& settings) {
-  setOverrides(m_phaseOverrides, static_cast<int>(status), settings);
+  if (getPhaseOverrides(status) == settings) return;
+  preTouchElement();
+  m_phaseOverrides[static_cast<int>(status)] = settings;
+  markAtomTouched(AtomKind::element);
 }
 
 // -- What it shows
@@ -113,6 +92,21 @@ void DBView::setHidden(ElementIdSet& ids, ElementId id, bool hidden) {
     ids.insert(id);
   else
     ids.erase(id);
+  markAtomTouched(AtomKind::element);
+}
+
+ElementId DBView::getStyleOverride(ElementId id) const {
+  const ElementId* style = m_styleOverrides.lookup(id);
+  return style ? *style : invalidElementId;
+}
+
+void DBView::setStyleOverride(ElementId id, ElementId style) {
+  if (style == getStyleOverride(id)) return;
+  preTouchElement();
+  if (style.isValid())
+    m_styleOverrides[id] = style;
+  else
+    m_styleOverrides.erase(id);
   markAtomTouched(AtomKind::element);
 }
 
@@ -157,6 +151,11 @@ static void hideNodesOfHiddenCategories(const DBView& view, GNode& node) {
   for (int i = 0; i < node.numSubNodes(); ++i) hideNodesOfHiddenCategories(view, *node.getSubNode(i));
 }
 
+static void restyleNodes(GNode& node, ElementId style) {
+  node.setGStyleId(style);
+  for (int i = 0; i < node.numSubNodes(); ++i) restyleNodes(*node.getSubNode(i), style);
+}
+
 std::shared_ptr<GRep> DBView::getGRep_Impl(ElementId id) const {
   if (m_drawing)
     if (const auto made = m_drawing->find(id); made != m_drawing->end()) return made->second;
@@ -165,6 +164,7 @@ std::shared_ptr<GRep> DBView::getGRep_Impl(ElementId id) const {
   if (graphics) {
     graphics->setElementId(id);
     if (!m_hiddenCategories.empty()) hideNodesOfHiddenCategories(*this, *graphics);
+    if (const ElementId style = getStyleOverride(id); style.isValid()) restyleNodes(*graphics, style);
     GOutliner::computeAndSetBBox(*graphics);
   }
   if (m_drawing) m_drawing->emplace(id, graphics);

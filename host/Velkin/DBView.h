@@ -61,10 +61,7 @@ class DBView : public Element {
   void setPrimaryViewId(ElementId id) { setField(m_primaryViewId, id, AtomKind::element); }
   ElementId getViewPhaseId() const { return m_phaseId; }
   void setViewPhaseId(ElementId id) { setField(m_phaseId, id, AtomKind::element); }
-
-  // -- Overrides, of single elements and of all that have one status in the view's phase
-  OverrideGraphicSettings getElementOverrides(ElementId id) const;
-  void setElementOverrides(ElementId id, const OverrideGraphicSettings& settings);
+  // For all elements that have this status in the phase of the view.
   OverrideGraphicSettings getPhaseOverrides(PhaseStatus status) const;
   void setPhaseOverrides(PhaseStatus status, const OverrideGraphicSettings& settings);
 
@@ -76,6 +73,9 @@ class DBView : public Element {
   bool isElementVisible(ElementId id) const;
   bool isElementHidden(ElementId id) const { return m_hiddenElements.contains(id); }  // by itself
   void setElementHidden(ElementId id, bool hidden) { setHidden(m_hiddenElements, id, hidden); }
+  // The style in which this view draws all of an element; invalid: in its own styles.
+  ElementId getStyleOverride(ElementId id) const;
+  void setStyleOverride(ElementId id, ElementId style);
 
   // -- Drawing. An element makes its own graphics for the view, cut as it likes; else its base representation is cut.
   // One node for each element that is shown, in the order of their ids, after all have been tweaked.
@@ -96,8 +96,6 @@ class DBView : public Element {
  private:
   using Drawing = std::map<ElementId, std::shared_ptr<GRep>>;
   void setHidden(ElementIdSet& ids, ElementId id, bool hidden);
-  template <class Key>
-  void setOverrides(crs::Map<Key, OverrideGraphicSettings>& all, Key key, const OverrideGraphicSettings& settings);
   bool shows(const Element& element) const;
   Owner<GRep> generateGRepOf(const Element& element) const;
 
@@ -107,8 +105,8 @@ class DBView : public Element {
   DetailLevel m_detailLevel = DetailLevel::Medium;
   ElementId m_typeId, m_primaryViewId, m_phaseId;
   ElementIdSet m_hiddenElements, m_hiddenCategories;
-  crs::Map<ElementId, OverrideGraphicSettings> m_elementOverrides;
-  crs::Map<int, OverrideGraphicSettings> m_phaseOverrides;
+  crs::Map<ElementId, ElementId> m_styleOverrides;
+  crs::Map<int, OverrideGraphicSettings> m_phaseOverrides;  // by status
   mutable Drawing* m_drawing = nullptr;  // while it is drawn
 };
 

@@ -6,6 +6,7 @@
 #include "Lumora/Pick.h"
 #include "Lumora/SvgDrawing.h"
 #include "Orbisk/Geometry.h"
+#include "Orbisk/HiddenLines.h"
 #include "Tarvek/Engine.h"
 #include "Tarvek/Vectors.h"
 
@@ -189,6 +190,23 @@ TEST(Drawing, ARoundBodyHasOutlinesAndHidesWhatIsBehindIt) {
     if (double x0, y0, x1, y1; std::sscanf(line.c_str(), "<path d=\"M%lf %lf L%lf %lf", &x0, &y0, &x1, &y1) == 4)
       if ((y0 < -1) != (y1 < -1)) uprights.insert(std::lround(10 * x0));
   EXPECT_EQ(uprights, (std::set<long>{-10, 10, 20})) << drawing;
+}
+
+TEST(Drawing, ALongThinBarHasBothOutlinesFromEverySide) {
+  for (double turn = 0.1; turn < twoPi; turn += 0.2) {
+    const XYZ along = asUnitOrZero(XYZ(std::cos(turn), std::sin(turn), std::sin(3 * turn)));
+    const XYZ across = asUnitOrZero(vecCross(along, {0.3, 0.2, 1}));
+    CurveLoop circle;
+    for (const double start : {0., pi})
+      circle.append(makeOwner<GArc>(XYZ(), 0.06, across, vecCross(along, across), start, start + pi));
+    Geometry bar;
+    ASSERT_EQ(bar.extrudeCurveLoop(circle, along, 10, -1, -1, 0, 0, {}, {}), ErrCode::ok);
+    hideEdgesBetweenTangentFaces(bar, nullptr, 0.01);
+    const auto lines = findVisibleLines({&bar}, 0.02);
+    double length = 0;
+    for (const VisibleLine& line : lines.value()) length += line.edge < 0 ? vecDist(line.from, line.to) : 0;
+    EXPECT_NEAR(length, 20, 0.01) << turn;
+  }
 }
 
 TEST(Drawing, FillsCutFacesAndTakesPensByStyle) {

@@ -34,19 +34,17 @@ TEST(GroupedStairs, IsEditedOnlyWhileItsGroupIsAndMovesAndDiesWithIt) {
   EXPECT_TRUE(house.document.all<StairsElement>().empty());
 }
 
-TEST(GroupedStairs, WhatIsMadeOfARepeatedOneJoinsItsGroupAndKeepsItsOverrides) {
+TEST(GroupedStairs, WhatIsMadeOfARepeatedOneJoinsItsGroup) {
   for (const bool isPlaced : {true, false}) {
     House house({});
     house.scope->commit();
     ADocument& document = house.document;
     ElementId group, view;
-    const OverrideGraphicSettings overrides{.cutPatternId = {}, .materialId = house.ground};
     house.edit([&] {
       for (double z : {30, 40, 50})
         house.stairs().setMultistoryUpToLevelId(document.addElement(makeOwner<Level>(&document, z)));
       group = ElementGroup::create(&document, {house.stairsId}, isPlaced)->getId();
       view = document.addElement(makeOwner<DBView3d>(&document));
-      document.get<DBView>(view)->setElementOverrides(house.stairsId, overrides);
     });
     const auto loaded = OlderDocument(document).with("before StairsElementWithMultistroyUpToLevelUpgrade").load();
     EXPECT_EQ(findFaults(*loaded), "");
@@ -55,7 +53,6 @@ TEST(GroupedStairs, WhatIsMadeOfARepeatedOneJoinsItsGroupAndKeepsItsOverrides) {
     for (const StairsElement* stairs : loaded->all<StairsElement>()) {
       EXPECT_EQ(stairs->getElementGroup(), loaded->getElement(group));
       EXPECT_EQ(loaded->getElement(stairs->getBaseLevelId())->isUnplaced_(), !isPlaced);
-      EXPECT_EQ(loaded->get<DBView>(view)->getElementOverrides(stairs->getId()), overrides);
     }
     EXPECT_EQ(findAllLevels(*loaded).count(), 5);
     EXPECT_EQ(findAllLevels(*loaded, group).count(), isPlaced ? 0 : 5);
