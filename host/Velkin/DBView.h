@@ -107,7 +107,7 @@ class DBView : public Element {
   ElementIdSet m_hiddenElements, m_hiddenCategories;
   crs::Map<ElementId, ElementId> m_styleOverrides;
   crs::Map<int, OverrideGraphicSettings> m_phaseOverrides;  // by status
-  mutable Drawing* m_drawing = nullptr;  // while it is drawn
+  mutable Drawing* m_drawing = nullptr;                     // while it is drawn
 };
 
 ElementIdSet getAllDBViews(const ADocument& document);
