@@ -9,11 +9,11 @@
 #include "TolvaneDB/ElementTracking.h"
 #include "TolvaneDB/ElementType.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/Islands.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "TolvaneDB/TypesByCategory.h"
 #include "TolvaneDB/UndoStack.h"
-#include "TolvaneDB/Islands.h"
 
 ADocument::ADocument(DisplayUnitSystem units)
     : m_units(units),

@@ -2,8 +2,8 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/UndoStack.h"
 #include "TolvaneDB/Islands.h"
+#include "TolvaneDB/UndoStack.h"
 
 RUNTIME_CLASS_IMPL(AppInfo, 1)
 

@@ -5,9 +5,9 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/Islands.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/UpgradeSequence.h"
-#include "TolvaneDB/Islands.h"
 
 // The stored value is [class name, [upgrades, next id, units, categories, elements, infos]]. The last two are lists of
 // rows [key, object].

@@ -5,8 +5,8 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
-#include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/Islands.h"
+#include "TolvaneDB/RegenHelper.h"
 
 // -- Nodes
 

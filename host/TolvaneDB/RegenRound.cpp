@@ -5,8 +5,8 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
-#include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/Islands.h"
+#include "TolvaneDB/RegenHelper.h"
 
 namespace {
 constexpr int maxRunsOfDoNothingStep = 100;  // in one round

@@ -4,15 +4,15 @@
 
 #include "Quarlo/MatchMaker.h"
 #include "Tarvek/DebugLog.h"
+#include "Tarvek/ScopedValue.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/Islands.h"
 #include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/RegenRound.h"
 #include "TolvaneDB/UndoStack.h"
-#include "TolvaneDB/Islands.h"
-#include "Tarvek/ScopedValue.h"
 
 namespace {
 constexpr int maxRounds = 20;

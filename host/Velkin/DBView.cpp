@@ -5,11 +5,11 @@
 #include "Lumora/GVisitor.h"
 #include "Orbisk/Cutter.h"
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/ScopedValue.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/StyleSettings.h"
-#include "Tarvek/ScopedValue.h"
 
 RUNTIME_CLASS_IMPL(OverrideGraphicSettings, 1, makeADDEntry("cutPatternId", &Self::cutPatternId),
                    makeADDEntry("materialId", &Self::materialId))
