@@ -1,6 +1,7 @@
 #include "TolvaneDB/ParamDef.h"
 
 #include "Tarvek/ParameterValue.h"
+#include "Tarvek/Validation.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ bool ParamDef::allows(const ParameterValue& value) const {
 
 bool ParamDefValue::allowsImpl(const ParameterValue& value) const {
   const double number = value.asDouble();
-  if (!std::isfinite(number)) return false;
+  if (!(std::abs(number) <= largestLength)) return false;  // no angle or factor is greater either
   return m_allowed == AllowedValues::Any || number > 0 || (m_allowed == AllowedValues::NotNegative && number == 0);
 }
 

@@ -27,6 +27,8 @@
 #include "railing/type/NonContinuousRailStructure.h"
 #include "stairs/annotation/NumberSystem.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
+#include "stairs/solid/JoinedGeometry.h"
 
 namespace {
 
@@ -104,7 +106,8 @@ class ShapedSpecimens : ShapedRunsTest {
     return finish();
   }
   std::string sketched() {
-    addSketched(RunSketch::flared(2));
+    StairsRun& run = addSketched(RunSketch::flared(2));
+    edit([&] { run.getSketchedRunCellFW()->setStringerCurveOverride(run.getSketch()->getAllElements()[0], 1, 0.2); });
     const CurveLoop boundary = closedPolyline({{2, -1.5, 0}, {5, -1.5, 0}, {5, 1.5, 0}, {2, 1.5, 0}});
     edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &boundary, 1.5); });
     return finish();
@@ -119,6 +122,7 @@ class ShapedSpecimens : ShapedRunsTest {
     edit([&] {
       StairsLanding::createAutomaticLanding(&document, first.getId(), second.getId());
       const Floor* floor = CeilingAndFloor::create<Floor>(&document, stairs->getBaseLevelId(), slabOutline(), 1);
+      StairsCopyGeomGStep::addToStairs(stairs);
       CleanPairGStep::addCleanPairStep(stairs, floor->getId());
     });
     return finish();
@@ -145,8 +149,9 @@ std::string railingsOnHosts() {
   RoofBase& roof = *CeilingAndFloor::create<RoofBase>(&document, level, slabOutline(), 1);
   roof.setSlope({0.2, 0, 0}, {});
   railing.setHostId(roof.getId());
-  railing.setRailCurveOverride(railing.getSketch()->getAllElements().back(), RailingHeightCorrectionOption::Custom,
-                               RailingSlopeOption::Flat, 0.5);
+  const Arr<ElementId> lines = railing.getSketch()->getAllElements();
+  railing.setRailCurveOverride(lines[1], RailingHeightCorrectionOption::Custom, RailingSlopeOption::Flat, 0.5);
+  railing.setRailCurveConnectionOverride(lines[0], lines[1], RailingPathCurveJoinOption::ExtendRailsToMeet);
   document.regenerate();
   for (ContinuousRail* rail : document.all<ContinuousRail>()) {
     setPositionLocked(*rail, false);
@@ -154,6 +159,7 @@ std::string railingsOnHosts() {
     ContinuousRailJoinInfoCell::createCellIfNecessary(rail)->updateJoinInfo(
         static_cast<int>(curves[0]->getId()), static_cast<int>(curves[1]->getId()), RailJoinOption::Fillet, 0.3);
   }
+  railing.updateContinuousRailOverride(RailIndex::RightPrimary, ContinuousRailOverride(false, true));
   document.addElement(makeOwner<VWall>(&document, level, GLine({0, 5, 0}, {8, 5, 0}), 4., 1.));
   document.addElement(makeOwner<SweepHost>(&document, level, polyline({{0, 0, 0}, {8, 0, 0}}), profile));
   const Arr<XYZ> hill{{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}, {5, 5, 1}};

@@ -1,0 +1,115 @@
+#include "hard/Invariants.h"
+
+#include "Corvast/MaterialElem.h"
+#include "Drumvel/HostObj.h"
+#include "Orbisk/Geometry.h"
+#include "Pintal/TextElementAttributes.h"
+#include "Tarvek/Engine.h"
+#include "Tarvek/StoredBytes.h"
+#include "Terbin/SiteSurface.h"
+#include "Velkin/DBView.h"
+#include "Velkin/SketchPlane.h"
+#include "fixtures/House.h"
+#include "hard/User.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/StairsSym_Legacy.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/rail/symbol/ContinuousRailSymbol.h"
+#include "railing/symbol/BaseRailingSym.h"
+#include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/solid/StairsTriserSymbol.h"
+
+namespace {
+
+template <class... Classes>
+bool isOneOf(const Element& element) {
+  return (as<Classes>(&element) || ...);
+}
+
+const Geometry* solidOf(const Element& element) {
+  const Geometry* geometry = element.getGeometry();
+  return geometry && !geometry->getSolidBody().isEmpty() ? geometry : nullptr;
+}
+
+// The path to the first field in which they differ.
+std::string findDifferingField(const StoredValue& a, const StoredValue& b) {
+  if (a.data.index() != b.data.index()) return "";
+  if (const auto* list = std::get_if<StoredValue::List>(&a.data); list && list->size() == b.list().size())
+    for (std::size_t i = 0; i < list->size(); ++i)
+      if (toBytes((*list)[i]) != toBytes(b.list()[i])) return findDifferingField((*list)[i], b.list()[i]);
+  if (const auto* object = std::get_if<StoredObject>(&a.data); object && object->className == b.object().className)
+    for (std::size_t i = 0; i < object->parts.size(); ++i)
+      for (std::size_t j = 0; j < object->parts[i].fields.size(); ++j) {
+        const StoredField &mine = object->parts[i].fields[j], &other = b.object().parts[i].fields[j];
+        if (toBytes(mine.value) != toBytes(other.value))
+          return "." + mine.name.text() + findDifferingField(mine.value, other.value);
+      }
+  return std::holds_alternative<double>(a.data) ? AString::format(" by %g", a.real() - b.real()).utf8() : "";
+}
+
+}  // namespace
+
+double Inspector::volumeOf(const Element& element) {
+  const Geometry* solid = solidOf(element);
+  if (!solid) return 0;
+  const auto [known, isNew] = m_volumes.try_emplace(solid->getSolidBody().getShape());
+  if (isNew) solid->computeVolume(known->second);
+  return known->second;
+}
+
+Inspector::State Inspector::stateOf(const ADocument& document) {
+  State state;
+  for (const auto& [id, element] : document.elements())
+    state.elements[id] = {nameOf(*element), toBytes({storeObject(*element)}), volumeOf(*element)};
+  return state;
+}
+
+void Inspector::requireState(const ADocument& document, const State& expected, const std::string& otherwise) {
+  const State state = stateOf(document);
+  for (const auto& [id, element] : state.elements)
+    require(expected.elements.contains(id), otherwise + ": " + element.name + " is new");
+  for (const auto& [id, wanted] : expected.elements) {
+    const std::string what = otherwise + ": " + wanted.name;
+    const auto found = state.elements.find(id);
+    require(found != state.elements.end(), what + " is gone");
+    const auto& [name, stored, volume] = found->second;
+    if (stored != wanted.stored)
+      throw Fault(what + " differs in " + findDifferingField(fromBytes(stored), fromBytes(wanted.stored)));
+    require(std::abs(volume - wanted.volume) <= 1e-5 * (1 + std::abs(volume)),
+            what + " has the volume " + std::to_string(volume) + " for " + std::to_string(wanted.volume));
+  }
+}
+
+void Inspector::requireSound(const ADocument& document) {
+  const std::string faults = findFaults(document);
+  require(faults.empty(), faults);
+  for (const auto& [id, element] : document.elements()) {
+    const Geometry* solid = solidOf(*element);
+    const double volume = volumeOf(*element);
+    if (solid && m_closed.emplace(solid->getFaces().size(), volume).second)
+      require(volume > 0 && solid->validate(), nameOf(*element) + " has a solid that is not closed");
+  }
+}
+
+void requireAtRest(ADocument& document) {
+  document.regenerate();
+  const auto& trace = document.regeneration().trace();
+  require(trace.rounds == 0, "a second regeneration runs\n" + trace.toText());
+}
+
+void requireNothingLeftBehind(ADocument& document) {
+  Transaction transaction(&document, "clear");
+  ElementIdSet built;
+  for (const auto& [id, element] : document.elements())
+    if (isOneOf<StairsElement, MultistoryStairs, Stairs_Legacy, BaseRailing, HostObj, SiteSurface>(*element))
+      built.insert(id);
+  document.deleteElementsAndChildren(built);
+  require(transaction.commit() == TransactionStatus::Committed, "deleting everything is refused");
+  for (const auto& [id, element] : document.elements()) {
+    const bool isSymbol = isOneOf<StairsTriserSymbol, StairsSym_Legacy, BaseRailingSym, ContinuousRailSymbol>(*element);
+    const auto* plane = as<SketchPlane>(element.get());
+    const bool isPlaneOfLevel = plane && as<Level>(plane->getRefElem_()) && !plane->getSketchId_().isValid();
+    require(isPlaneOfLevel || (!isSymbol && isOneOf<ElementType, Level, DBView, MaterialElem, FontElem>(*element)),
+            nameOf(*element) + " is left behind");
+  }
+}

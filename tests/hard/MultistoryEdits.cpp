@@ -1,0 +1,63 @@
+#include "Velkin/Level.h"
+#include "hard/Edits.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/multistory/MultistoryStairs.h"
+
+namespace {
+
+MultistoryStairs& someMultistory(User& user) { return user.some<MultistoryStairs>(); }
+
+ElementIdSet someLevels(User& user, const std::function<bool(ElementId)>& fits) {
+  ElementIdSet levels;
+  for (int i = user.pick(3); i >= 0; --i)
+    levels.insert(user.oneIn(15) ? user.idOf<Level>()
+                                 : user.some<Level>([&](const Level& level) { return fits(level.getId()); }).getId());
+  return levels;
+}
+
+void connectLevels(User& user, MultistoryStairs& multistory) {
+  multistory.connectLevels(someLevels(user, [&](ElementId level) { return multistory.canConnectLevel(level); }));
+}
+
+void addMultistory(User& user) {
+  user.needsFewerThan<MultistoryStairs>(1);
+  StairsElement& stairs = user.some<StairsElement>();
+  user.command([&] {
+    MultistoryStairs* multistory = MultistoryStairs::create(&stairs);
+    refuseUnless(multistory);
+    if (!user.oneIn(5)) connectLevels(user, *multistory);
+    return ErrCode::ok;
+  });
+}
+
+void disconnectLevels(User& user) {
+  MultistoryStairs& multistory = someMultistory(user);
+  multistory.disconnectLevels(someLevels(user, [&](ElementId level) { return multistory.canDisconnectLevel(level); }));
+}
+
+void toggleLevelLanding(User& user) {
+  MultistoryStairs& multistory = someMultistory(user);
+  const ElementId stairs = user.idOf<StairsElement>();
+  if (multistory.canRemoveLevelLanding(stairs)) return multistory.removeLevelLanding(stairs);
+  refuseUnless(multistory.canAddLevelLanding(stairs));
+  multistory.addLevelLanding(stairs);
+}
+
+}  // namespace
+
+Edits multistoryEdits() {
+  using enum Edit::Place;
+  static const Edit edits[] = {
+      {"multistory stairs", 6, Outside, addMultistory},
+      {"connect levels", 6, Outside, [](User& user) { connectLevels(user, someMultistory(user)); }},
+      {"disconnect levels", 4, Outside, disconnectLevels},
+      {"pin storey", 5, Outside, [](User& user) { someMultistory(user).pin(user.idOf<Level>()); }},
+      {"unpin storey", 6, Outside, [](User& user) { someMultistory(user).unpin(user.idOf<Level>()); }},
+      {"level landing", 4, Outside, toggleLevelLanding},
+      {"multistory parameter", 3, Outside, toSome<MultistoryStairs, enterParameter>},
+      {"move multistory stairs", 2, Outside, toSome<MultistoryStairs, moveElement>},
+      {"paste multistory stairs", 1, Outside, pasteSome<MultistoryStairs, 2>},
+      {"delete multistory stairs", 1, Outside, toSome<MultistoryStairs, deleteElement>},
+  };
+  return edits;
+}
