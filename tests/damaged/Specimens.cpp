@@ -26,7 +26,9 @@
 #include "railing/type/HandRailType.h"
 #include "railing/type/NonContinuousRailStructure.h"
 #include "stairs/annotation/NumberSystem.h"
+#include "railing/rail/RailPathEditModeMgr.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/solid/JoinedGeometry.h"
 
@@ -85,6 +87,9 @@ std::string annotatedStoreys() {
   house.edit([&] {
     NumberSystem::create(&document, plan, HostOrLinkElementId(house.runs[0]), StairsNumberSystemReferenceOption::Center,
                          HostOrLinkElementId(house.ground));
+    getMultistoryStairsConnectedLevelsEditModeMgrForWrite(&document);
+    getMultistoryStairsLevelLandingsEditModeMgrForWrite(&document);
+    getRailPathEditModeMgrFW(&document);
     document.addElement(makeOwner<IndependentTag>(&document, plan, house.runs[1], -1, XYZ()));
   });
   return document.toBytes();
@@ -97,7 +102,7 @@ class ShapedSpecimens : ShapedRunsTest {
     return finish();
   }
   std::string winder(StairsWinderStyle::Enum style) {
-    addWinder(9, 2, true, style);
+    addWinder(12, 2, true, style);
     return finish();
   }
   std::string onCarriage() {
@@ -107,7 +112,7 @@ class ShapedSpecimens : ShapedRunsTest {
   }
   std::string sketched() {
     StairsRun& run = addSketched(RunSketch::flared(2));
-    edit([&] { run.getSketchedRunCellFW()->setStringerCurveOverride(run.getSketch()->getAllElements()[0], 1, 0.2); });
+    edit([&] { run.getSketchedRunCellFW()->setStringerCurveOverride(document.get<Sketch>(run.getSketchId())->getAllElements()[0], 1, 0.2); });
     const CurveLoop boundary = closedPolyline({{2, -1.5, 0}, {5, -1.5, 0}, {5, 1.5, 0}, {2, 1.5, 0}});
     edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &boundary, 1.5); });
     return finish();
@@ -195,6 +200,13 @@ std::string ramp() {
   return committed(document, transaction);
 }
 
+constexpr const char* retiredClasses = R"(
+  copy BaseRailing ofStairs { class StairsRailing }
+  copy BaseRailing ofFloor { class FloorRailing  m_steps gets BaseRailingBaseGStep {} }
+  copy CurveElem runLine { class RunCurveElem }
+  new FloorRailingAttr floorType {}
+  new Railing wall {})";
+
 }  // namespace
 
 std::vector<StoredValue> makeSpecimens() {
@@ -210,6 +222,7 @@ std::vector<StoredValue> makeSpecimens() {
   std::set<std::string> older;
   for (const auto& file : std::filesystem::recursive_directory_iterator(folder))
     if (file.path().extension() == ".txt") older.insert(file.path().lexically_relative(folder).replace_extension());
+  specimens.push_back(OlderDocument("railings/3x-on-the-flat").with(retiredClasses).stored());
   for (const std::string& name : older) specimens.push_back(OlderDocument(name.c_str()).stored());
   return specimens;
 }
