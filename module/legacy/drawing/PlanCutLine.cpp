@@ -32,14 +32,12 @@ struct OuterSide {
     return side;
   }
 
-  // A line that enters the circle of an arc twice ends at the meeting nearer to the riser: sense 1 is upstairs.
+  // A line that cuts through the well of an arc ends where it first leaves the treads: sense 1 is upstairs.
   XYZ findLineEnd(const GLine& line, double param, double sense) const {
-    const CurveMeetings meetings =
-        as<GArc>(curve.get()) ? intersectCurves(line, *curve, false, false) : CurveMeetings();
+    const CurveMeetings meetings = as<GArc>(curve.get()) ? intersectCurves(line, *curve) : CurveMeetings();
     double best = param;
-    if (meetings.count() >= 2)
-      for (double met : meetings.paramsB)
-        if (sense * (met - best) > 0 && curve->isParamWithin(met)) best = met;
+    for (double met : meetings.paramsB)
+      if (sense * (met - best) > 0) best = met;
     return curve->evaluate(best);
   }
 };
