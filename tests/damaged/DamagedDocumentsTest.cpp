@@ -25,8 +25,15 @@ const void* libraryOf(const ARuntimeClass* record) {
 }
 
 TEST(DamagedDocuments, TheSpecimensHoldEveryClassOfTheModule) {
-  // Controls on the screen, and definitions of parameters.
-  const std::set<std::string> neverStored{"StairsRunEndControl", "StairsLandingDragControl", "StairsLockControl", "RunEndControl", "ParamDefBalusterSymbol", "StairsParamDefSystemType", "StairsParamDefTypeCombo"};
+  // Controls on the screen, a step of a computation, and definitions of parameters.
+  const std::set<std::string> neverStored{"StairsRunEndControl",
+                                          "StairsLandingDragControl",
+                                          "StairsLockControl",
+                                          "RunEndControl",
+                                          "RampLandingRunGeometryParams",
+                                          "ParamDefBalusterSymbol",
+                                          "StairsParamDefSystemType",
+                                          "StairsParamDefTypeCombo"};
   for (const ARuntimeClass* record : ARuntimeClass::all())
     if (record->isCreatable() && libraryOf(record) == libraryOf(StairsElement::s_GetARunTimeClass()))
       EXPECT_NE(vandal().holds(record->getClassPersistentName()) || vandal().holds(record->getClassName()),

@@ -22,11 +22,11 @@
 #include "legacy/ramp/Ramp.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
+#include "railing/rail/RailPathEditModeMgr.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/HandRailType.h"
 #include "railing/type/NonContinuousRailStructure.h"
 #include "stairs/annotation/NumberSystem.h"
-#include "railing/rail/RailPathEditModeMgr.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
@@ -112,7 +112,10 @@ class ShapedSpecimens : ShapedRunsTest {
   }
   std::string sketched() {
     StairsRun& run = addSketched(RunSketch::flared(2));
-    edit([&] { run.getSketchedRunCellFW()->setStringerCurveOverride(document.get<Sketch>(run.getSketchId())->getAllElements()[0], 1, 0.2); });
+    edit([&] {
+      run.getSketchedRunCellFW()->setStringerCurveOverride(document.get<Sketch>(run.getSketchId())->getAllElements()[0],
+                                                           1, 0.2);
+    });
     const CurveLoop boundary = closedPolyline({{2, -1.5, 0}, {5, -1.5, 0}, {5, 1.5, 0}, {2, 1.5, 0}});
     edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &boundary, 1.5); });
     return finish();
@@ -202,7 +205,8 @@ std::string ramp() {
 
 constexpr const char* retiredClasses = R"(
   copy BaseRailing ofStairs { class StairsRailing }
-  copy BaseRailing ofFloor { class FloorRailing  m_steps gets BaseRailingBaseGStep {} }
+  copy BaseRailing ofFloor { class FloorRailing }
+  BaseRailingSym { m_steps gets BaseRailingBaseGStep {} }
   copy CurveElem runLine { class RunCurveElem }
   new FloorRailingAttr floorType {}
   new Railing wall {})";

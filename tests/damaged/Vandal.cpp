@@ -20,25 +20,29 @@ void Vandal::findPlaces(std::size_t document, StoredValue& value) {
   if (auto* list = std::get_if<StoredValue::List>(&value.data))
     for (StoredValue& item : *list) findPlaces(document, item);
   auto* object = std::get_if<StoredObject>(&value.data);
-  for (std::size_t i = 0; object && i < object->parts.size(); ++i) {
-    m_places[object->parts[i].className.text()].push_back({document, &value, i});
-    for (StoredField& field : object->parts[i].fields) findPlaces(document, field.value);
+  if (!object) return;
+  m_classes.insert(object->className.text());
+  for (std::size_t i = 0; i < object->parts.size(); ++i) {
+    StoredPart& part = object->parts[i];
+    m_classes.insert(part.className.text());
+    if (part.fields.empty()) continue;
+    m_places[object->className.text() + " " + part.className.text()].push_back({document, &value, i});
+    for (StoredField& field : part.fields) findPlaces(document, field.value);
   }
 }
 
 Vandal::Damaged Vandal::damage(unsigned seed) {
   m_random.seed(seed);
-  const Place& place = oneOf(oneOf(m_places).second);
+  const std::vector<Place>& places = oneOf(m_places).second;
+  const Place& place = places[pick(1 + pick(1 + pick(places.size())))];
   m_nextId = sectionOf(m_documents[place.document], NextId).whole();
   std::string report = "document " + std::to_string(place.document) + ":";
 
   // A copy is spoilt, and stands in for the object while the document is copied.
   StoredValue spoilt = *place.object;
   auto& object = std::get<StoredObject>(spoilt.data);
-  for (std::size_t count = 1 + pick(3) / 2; count > 0; --count) {
-    const bool hasOwnFields = !object.parts[place.part].fields.empty();
-    spoilPart(object, hasOwnFields ? object.parts[place.part] : oneOf(object.parts), report);
-  }
+  report += " " + object.className.text();
+  for (std::size_t count = 1 + pick(3) / 2; count > 0; --count) spoilPart(object, object.parts[place.part], report);
   std::swap(spoilt, *place.object);
   StoredValue document = m_documents[place.document];
   std::swap(spoilt, *place.object);
@@ -59,7 +63,7 @@ void Vandal::spoilPart(StoredObject& object, StoredPart& part, std::string& repo
       part.version = static_cast<int>(pick(static_cast<std::size_t>(part.version) + 1));
       report += " of version " + std::to_string(part.version);
     } else {
-      object.className = StoredName(oneOf(m_places).first);
+      object.className = StoredName(oneOf(m_classes));
       report += " as " + object.className.text();
     }
     return;
@@ -75,7 +79,8 @@ void Vandal::spoil(StoredValue& value, std::string& report) {
   static constexpr std::int64_t wholes[] = {-2, -1, 0, 1, 2, 3, 5, 9, 1000, INT32_MAX, INT32_MIN};
   static constexpr double reals[] = {NAN, INFINITY, 0, -1, 1e-12, 1e-4, 0.1, 3, 1e5, 1e300, -1e300};
   if (auto* whole = std::get_if<std::int64_t>(&value.data)) {
-    *whole = pick(3) ? oneOf(wholes) : static_cast<std::int64_t>(pick(static_cast<std::size_t>(m_nextId)));
+    const auto someId = static_cast<std::int64_t>(pick(static_cast<std::size_t>(m_nextId)));
+    *whole = pick(2) ? oneOf(wholes) : pick(2) ? *whole ^ 1 : someId;
     report += " = " + std::to_string(*whole);
   } else if (auto* real = std::get_if<double>(&value.data)) {
     *real = oneOf(reals);

@@ -5,12 +5,13 @@
 
 #include "Tarvek/StoredObject.h"
 
-// Does damage that no checksum shows, as a foreign writer may leave it. Any class is as likely to be hit as any other.
+// Does damage that no checksum shows, as a foreign writer may leave it. The rare classes are hit as often as the common
+// ones, and the first documents more often than the last.
 class Vandal {
  public:
   explicit Vandal(std::vector<StoredValue> documents);
 
-  bool holds(const std::string& className) const { return m_places.contains(className); }
+  bool holds(const std::string& className) const { return m_classes.contains(className); }
 
   struct Damaged {
     std::string bytes, report;
@@ -34,7 +35,8 @@ class Vandal {
   void spoil(StoredValue& value, std::string& report);
 
   std::vector<StoredValue> m_documents;
-  std::map<std::string, std::vector<Place>> m_places;
+  std::set<std::string> m_classes;
+  std::map<std::string, std::vector<Place>> m_places;  // by the class of the object and that of the part
   std::mt19937 m_random;
   std::int64_t m_nextId = 1;  // of the document that is damaged
 };
