@@ -105,7 +105,7 @@ class ADocument {
   const AUnits& getAUnits_() const { return m_units; }
   StyleSettings& getStyleSettings() const { return *m_styles; }
   StyleSettings& getStyleSettings_() const { return *m_styles; }
-  bool isFamilyOwned() const { return false; }
+  bool isFamilyOwned() const;  // see FamilyDocumentInfo
   // The view in which the user works, or none; it is neither stored nor undone.
   ElementId getCurrentViewId() const { return m_currentViewId; }
   void setCurrentViewId(ElementId id) { m_currentViewId = id; }
