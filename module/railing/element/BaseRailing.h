@@ -51,7 +51,6 @@ struct HostBoundary {
 
   // In the order of the railing's path.
   Owner<CurveLoop> makeLoop() const;
-  Owner<CurveLoop> makeProjectedLoop() const;
 };
 
 // A railing along the curves of its own sketch, on a host or on its level. Its symbol generates the balusters and the
@@ -299,6 +298,8 @@ class BaseRailing : public Element {
   void listParams(Arr<ElementId>& ids) const override;
   Owner<ParameterValue> getParameterValueImpl(ElementId id) const override;
   Err setParameterValueImpl(ElementId id, const ParameterValue& value) override;
+  bool isValidParameterValueImpl(ElementId id, const ParameterValue& value,
+                                 Owner<FailureMessage>* failure) const override;
   bool isParameterModifiableImpl(ElementId id) const override;
 
  private:
