@@ -185,6 +185,7 @@ void DLLAccess_AscendraDBImpl::deleteUnusedBalusterInstances(ADocument* document
   document->deleteElementsAndChildren(balusters);
   for (BaseRailingSym* symbol : document->all<BaseRailingSym>()) {
     symbol->getUsedBalusterInstIdsForWrite().clear();
+    symbol->getBalusterParamsAndIdsForWrite().clear();  // or later generators would leave these balusters out
     symbol->markAtomTouched(AtomKind::redoGeometry);
   }
 }

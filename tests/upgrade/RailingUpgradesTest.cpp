@@ -34,7 +34,8 @@ std::string placeOfTopRail(const ADocument& document) {
   return placeOfRails(*document.getElement(document.get<ContinuousRail>(firstRailingOf(document).getTopRail())->getSymbolId()));
 }
 
-int countFailuresOf(ElementId id) { return countWarningsWith("element " + std::to_string(id.asInteger64()) + " failed"); }
+std::string failureOf(ElementId id) { return "element " + std::to_string(id.asInteger64()) + " failed"; }
+int countFailuresOf(ElementId id) { return countWarningsWith(failureOf(id)); }
 
 // -- Types
 
@@ -113,7 +114,12 @@ TEST(OlderRailingTypes, DamagedPostsAreReported) {
   EXPECT_TRUE(railingTypeOf(*loaded).createIdenticalSymbol());
 
   older.with("StairsRailingAttr { m_cornerBalusterCondition = 77 }");
-  EXPECT_THROW(older.load(), CorruptDataException);
+  try {
+    older.load();
+    ADD_FAILURE() << "it was loaded";
+  } catch (const CorruptDataException& refusal) {
+    EXPECT_TRUE(std::string(refusal.what()).find(failureOf(older.id("StairsRailingAttr"))) != std::string::npos) << refusal.what();
+  }
 }
 
 TEST(OlderRailingTypes, ProjectsGetRailTypesAndFamiliesLoseThem) {
@@ -189,8 +195,9 @@ TEST(OlderRailings, GetALevelAndAnOffset) {
   EXPECT_EQ(storedDouble(railing, RailingParameter::baseOffset), 2);
   EXPECT_EQ(placeOfRails(*railing.getBaseRailingSym()), placeOfRails(*firstRailingOf(*older.today()).getBaseRailingSym()));
 
-  const auto onFloor = OlderDocument().with("from railing-on-floor before 647.0 BaseRailing { m_version = 4 }").load();
-  EXPECT_EQ(storedDouble(firstRailingOf(*onFloor), RailingParameter::baseOffset), 2);
+  OlderDocument onFloor;
+  onFloor.with("from railing-on-floor before 647.0 BaseRailing { m_version = 4 } new Level near { m_elevation = 11.0 }");
+  EXPECT_EQ(OlderDocument(*onFloor.load()).show("BaseRailing.m_assocLevelId"), std::to_string(onFloor.id("near").asInteger64()));
 }
 
 TEST(OlderRailings, OnAFloorTheyTakeItsSurfaceAndOnAStairsTheyStay) {
@@ -335,7 +342,7 @@ TEST(RailingRepairs, ATypeThatDoesNotSuitTheHostGivesWayToTheDefault) {
   } cases[] = {{"sketched-stairs-with-railings", ofFloors, "StairsRailingAttr", false},
                {"sketched-stairs-with-railings", "BaseRailing { m_stairsRailingAttrId = -1 }", "StairsRailingAttr", false},
                {"plain-railing", ofFloors, "FloorRailingAttr", false},
-               {"plain-railing", "", "StairsRailingAttr", true}};
+               {"plain-railing", "without SymbolIdMgr", "StairsRailingAttr", true}};
   for (const auto& c : cases) {
     OlderDocument older;
     older.with(std::string("from ") + c.start).with(c.damage);
@@ -348,7 +355,7 @@ TEST(RailingRepairs, ATypeThatDoesNotSuitTheHostGivesWayToTheDefault) {
 
 TEST(RailingRepairs, PlanesLearnTheirSketchesAndMullionsTheirCategory) {
   OlderDocument older;
-  older.with("from plain-railing SketchPlane.1 { m_ownerElemId = -1 } new Mullion_OBSOLETE bar { m_categoryId = -2000176 }");
+  older.with("from plain-railing SketchPlane { m_ownerElemId = -1 } new Mullion_OBSOLETE bar { m_categoryId = -2000176 }");
   const auto loaded = older.load({.beforeUpgrades = [](ADocument& document) {
     EXPECT_FALSE(firstRailingOf(document).getSketch()->getSketchPlane()->getSketchId_().isValid());
     railingRepairs().fixRailingSketchPlaneSketchIds(&document);

@@ -14,6 +14,7 @@
 #include "railing/rail/symbol/ContinuousRailSymbol.h"
 #include "railing/railpath/RailOutlines.h"
 #include "railing/railpath/RailPathLoops.h"
+#include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/ContinuousRailType.h"
 #include "sweep/StairsSweepPath.h"
 
@@ -107,7 +108,7 @@ void ContinuousRailSymbol::createGRepLoopsForPlanView() {
   const BaseRailing* railing = rail->getRailing();
   if (!railing) return dbgWarn(__FILE__, __LINE__, "Empty host railing.");
   const BaseRailingSym* symbol = railing->getBaseRailingSym();
-  if (!symbol) return dbgWarn(__FILE__, __LINE__, "Cannot get host railing symbol");
+  if (!symbol || symbol->getBaseRailing() != railing) return dbgWarn(__FILE__, __LINE__, "Cannot get host railing symbol");
   GeomGenerator* generator = getGeomStepsForWrite().find<ContinuousRailGStep>();
   if (!generator) return dbgWarn(__FILE__, __LINE__, "Invalid GeomGenerator.");
 
