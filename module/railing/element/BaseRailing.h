@@ -259,8 +259,8 @@ class BaseRailing : public Element {
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
   bool isVisibleInView(const DBView& view) const;
   bool hideElementsBelow() const;  // in a plan its rails are filled
-  // A copy of the given one, else that of the view; none when the view cuts nothing.
-  static Owner<GenericCutterBase> getPlanCutter(const DBView& view, const GenericCutterBase* cutter = nullptr);
+  // That of the view, in a plan region at its height; none when the view cuts nothing.
+  static Owner<GenericCutterBase> getPlanCutter(const DBView& view, const Element& element);
   // Each flight or instance of its stairs on which the railing stands; (1, identity) alone on any other host.
   Err forEachStairsInstance(const std::function<void(int tag, const Trf& placement)>& visit) const;
   Err regenBaseRailingGInsts();
