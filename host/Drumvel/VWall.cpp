@@ -6,7 +6,9 @@
 #include "Tarvek/ADDTable.h"
 
 RUNTIME_CLASS_IMPL(CurtainWallGrid, 1, makeADDEntry("mullionIds", &Self::mullionIds))
-RUNTIME_CLASS_IMPL(VWall, 1, makeADDEntry("m_curve", &Self::m_curve), makeADDEntry("m_height", &Self::m_height), makeADDEntry("m_typeId", &Self::m_typeId), makeADDEntry("m_flipped", &Self::m_flipped), makeADDEntry("m_grid", &Self::m_grid))
+RUNTIME_CLASS_IMPL(VWall, 1, makeADDEntry("m_curve", &Self::m_curve), makeADDEntry("m_height", &Self::m_height),
+                   makeADDEntry("m_typeId", &Self::m_typeId), makeADDEntry("m_flipped", &Self::m_flipped),
+                   makeADDEntry("m_grid", &Self::m_grid))
 
 VWall::VWall(const ControlledDocAccess& access, ElementId levelId, const GCurve& curve, double height, double width)
     : HostObj(access, levelId), m_height(height) {

@@ -39,7 +39,8 @@ class RailSupportsNewHostsUpgrader : public UpgraderOfEach<BaseRailing> {
 class AddRailingSweepPathToRailingSymUpgrader : public UpgraderOfEach<BaseRailingSym> {
   void upgradeOne(BaseRailingSym& symbol) override {
     const BaseRailing* railing = symbol.getBaseRailing();
-    if (!railing) throw CorruptDataException(FUNCTION_ID, "Cannot retrieve railing element from railing symbol instance.");
+    if (!railing)
+      throw CorruptDataException(FUNCTION_ID, "Cannot retrieve railing element from railing symbol instance.");
     if (railing->is9XRailing()) symbol.markAtomTouched(RailingSymbolAtom::sweepPath);
   }
 };

@@ -31,7 +31,8 @@ std::string placeOfRails(const Element& symbol) {
   return show(box.getMin()) + show(box.getMax());
 }
 std::string placeOfTopRail(const ADocument& document) {
-  return placeOfRails(*document.getElement(document.get<ContinuousRail>(firstRailingOf(document).getTopRail())->getSymbolId()));
+  return placeOfRails(
+      *document.getElement(document.get<ContinuousRail>(firstRailingOf(document).getTopRail())->getSymbolId()));
 }
 
 std::string failureOf(ElementId id) { return "element " + std::to_string(id.asInteger64()) + " failed"; }
@@ -118,7 +119,8 @@ TEST(OlderRailingTypes, DamagedPostsAreReported) {
     older.load();
     ADD_FAILURE() << "it was loaded";
   } catch (const CorruptDataException& refusal) {
-    EXPECT_TRUE(std::string(refusal.what()).find(failureOf(older.id("StairsRailingAttr"))) != std::string::npos) << refusal.what();
+    EXPECT_TRUE(std::string(refusal.what()).find(failureOf(older.id("StairsRailingAttr"))) != std::string::npos)
+        << refusal.what();
   }
 }
 
@@ -130,8 +132,9 @@ TEST(OlderRailingTypes, ProjectsGetRailTypesAndFamiliesLoseThem) {
   EXPECT_EQ(countTypes("from nothing release 5"), std::pair(1, 1));
   EXPECT_EQ(countTypes("from nothing release 7 new TopRailType own {} new TopRailType ofFamily { m_flags = 64 }"),
             std::pair(1, 0));
-  EXPECT_EQ(countTypes("from nothing release 5 info FamilyDocumentInfo 9 {} new TopRailType a {} new HandRailType b {}"),
-            std::pair(0, 0));
+  EXPECT_EQ(
+      countTypes("from nothing release 5 info FamilyDocumentInfo 9 {} new TopRailType a {} new HandRailType b {}"),
+      std::pair(0, 0));
 }
 
 TEST(OlderRailingTypes, RailsAreTrackedAndLookAsRailingsDid) {
@@ -193,11 +196,14 @@ TEST(OlderRailings, GetALevelAndAnOffset) {
   const BaseRailing& railing = firstRailingOf(*loaded);
   EXPECT_EQ(railing.getAssocLevelId(), older.id("Level"));
   EXPECT_EQ(storedDouble(railing, RailingParameter::baseOffset), 2);
-  EXPECT_EQ(placeOfRails(*railing.getBaseRailingSym()), placeOfRails(*firstRailingOf(*older.today()).getBaseRailingSym()));
+  EXPECT_EQ(placeOfRails(*railing.getBaseRailingSym()),
+            placeOfRails(*firstRailingOf(*older.today()).getBaseRailingSym()));
 
   OlderDocument onFloor;
-  onFloor.with("from railing-on-floor before 647.0 BaseRailing { m_version = 4 } new Level near { m_elevation = 11.0 }");
-  EXPECT_EQ(OlderDocument(*onFloor.load()).show("BaseRailing.m_assocLevelId"), std::to_string(onFloor.id("near").asInteger64()));
+  onFloor.with(
+      "from railing-on-floor before 647.0 BaseRailing { m_version = 4 } new Level near { m_elevation = 11.0 }");
+  EXPECT_EQ(OlderDocument(*onFloor.load()).show("BaseRailing.m_assocLevelId"),
+            std::to_string(onFloor.id("near").asInteger64()));
 }
 
 TEST(OlderRailings, OnAFloorTheyTakeItsSurfaceAndOnAStairsTheyStay) {
@@ -207,16 +213,19 @@ TEST(OlderRailings, OnAFloorTheyTakeItsSurfaceAndOnAStairsTheyStay) {
   EXPECT_TRUE(firstRailingOf(*loaded).getBaseRailingSym()->getRailingSweepPath());
   EXPECT_EQ(placeOfTopRail(*loaded), placeOfTopRail(*older.today()));
 
-  const auto onStairs = OlderDocument().with("from straight-stairs-with-railings release 8 BaseRailing { m_version = 8 }").load();
+  const auto onStairs =
+      OlderDocument().with("from straight-stairs-with-railings release 8 BaseRailing { m_version = 8 }").load();
   EXPECT_EQ(firstRailingOf(*onStairs).getBaseRailingVersion(), 8);
 }
 
 TEST(OlderRailings, SymbolsGetTheirPathsAndAStrayOneIsNamed) {
   OlderDocument older;
-  const auto loaded = older.with(R"(from straight-stairs-with-railings
+  const auto loaded = older
+                          .with(R"(from straight-stairs-with-railings
     before AddRailingSweepPathToRailingSym
     BaseRailingSym { m_baseRailingId = -1 }
-    BaseRailingSym.1 { m_oRailingSweepPath = none })").load();
+    BaseRailingSym.1 { m_oRailingSweepPath = none })")
+                          .load();
   EXPECT_EQ(countFailuresOf(older.id("BaseRailingSym")), 1);
   EXPECT_TRUE(loaded->all<BaseRailingSym>().back()->getRailingSweepPath());
 }
@@ -338,24 +347,24 @@ TEST(RailingRepairs, ATypeThatDoesNotSuitTheHostGivesWayToTheDefault) {
   const char* ofFloors = "new FloorRailingAttr ofFloors {} BaseRailing { m_stairsRailingAttrId = @ofFloors }";
   const struct {
     const char *start, *damage, *typeAfter;
-    bool lacksDefault;
-  } cases[] = {{"sketched-stairs-with-railings", ofFloors, "StairsRailingAttr", false},
-               {"sketched-stairs-with-railings", "BaseRailing { m_stairsRailingAttrId = -1 }", "StairsRailingAttr", false},
-               {"plain-railing", ofFloors, "FloorRailingAttr", false},
-               {"plain-railing", "without SymbolIdMgr", "StairsRailingAttr", true}};
+  } cases[] = {{"sketched-stairs-with-railings", ofFloors, "StairsRailingAttr"},
+               {"sketched-stairs-with-railings", "BaseRailing { m_stairsRailingAttrId = -1 }", "StairsRailingAttr"},
+               {"plain-railing", ofFloors, "FloorRailingAttr"},
+               {"plain-railing", "without every StairsRailingAttr", nullptr}};
   for (const auto& c : cases) {
     OlderDocument older;
     older.with(std::string("from ") + c.start).with(c.damage);
     const auto loaded = older.load({.beforeUpgrades = [&](ADocument& document) {
-      EXPECT_EQ(railingRepairs().fixRailingTypesForHosts(&document), c.lacksDefault) << &c - cases;
+      EXPECT_EQ(railingRepairs().fixRailingTypesForHosts(&document), !c.typeAfter) << &c - cases;
     }});
-    EXPECT_EQ(firstRailingOf(*loaded).getTypeId(), older.id(c.typeAfter)) << &c - cases;
+    if (c.typeAfter) EXPECT_EQ(firstRailingOf(*loaded).getTypeId(), older.id(c.typeAfter)) << &c - cases;
   }
 }
 
 TEST(RailingRepairs, PlanesLearnTheirSketchesAndMullionsTheirCategory) {
   OlderDocument older;
-  older.with("from plain-railing SketchPlane { m_ownerElemId = -1 } new Mullion_OBSOLETE bar { m_categoryId = -2000176 }");
+  older.with(
+      "from plain-railing SketchPlane { m_ownerElemId = -1 } new Mullion_OBSOLETE bar { m_categoryId = -2000176 }");
   const auto loaded = older.load({.beforeUpgrades = [](ADocument& document) {
     EXPECT_FALSE(firstRailingOf(document).getSketch()->getSketchPlane()->getSketchId_().isValid());
     railingRepairs().fixRailingSketchPlaneSketchIds(&document);
@@ -367,10 +376,11 @@ TEST(RailingRepairs, PlanesLearnTheirSketchesAndMullionsTheirCategory) {
 
 TEST(RailingRepairs, BalustersWithoutASizeLoseTheirShape) {
   constexpr double shortest = 0.0025602645572916664;
-  const auto loaded =
-      OlderDocument("railings/3x-on-the-flat")
-          .with("StairsRailingAttr { param -1008603 = 0.0  param -1008611 = 0.0 }")
-          .load({.beforeUpgrades = [](ADocument& document) { railingRepairs().fixRailingTypeMinimumDimensions(&document); }});
+  const auto loaded = OlderDocument("railings/3x-on-the-flat")
+                          .with("StairsRailingAttr { param -1008603 = 0.0  param -1008611 = 0.0 }")
+                          .load({.beforeUpgrades = [](ADocument& document) {
+                            railingRepairs().fixRailingTypeMinimumDimensions(&document);
+                          }});
   const BaseRailingAttr& type = railingTypeOf(*loaded);
   EXPECT_EQ(type.getBalusterShape(), BaseRailingAttr::NoShape);
   EXPECT_EQ(std::pair(type.getBalusterWidth(), type.getBalusterLength()), std::pair(shortest, 0.1));

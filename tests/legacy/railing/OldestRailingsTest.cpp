@@ -351,7 +351,8 @@ TEST_P(OldestRailingsOnStairs, FollowTheHeight) {
 
 TEST_F(OlderStairsTest, BalustersOf51ByTheTreadFollowTheRadius) {
   const ElementId old = addOldType(document, 3);
-  document.getElement(old)->addParamInt(ElementId(RailingTypeParameter::balusterSpacingType), StairsRailingAttr::PerTread);
+  document.getElement(old)->addParamInt(ElementId(RailingTypeParameter::balusterSpacingType),
+                                        StairsRailingAttr::PerTread);
   document.getElement(old)->addParamInt(ElementId(RailingTypeParameter::balustersPerTread), 2);
   setRailingsTypeForStairs(&document, old, false);
   drawCurved();

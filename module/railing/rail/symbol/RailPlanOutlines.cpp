@@ -108,7 +108,8 @@ void ContinuousRailSymbol::createGRepLoopsForPlanView() {
   const BaseRailing* railing = rail->getRailing();
   if (!railing) return dbgWarn(__FILE__, __LINE__, "Empty host railing.");
   const BaseRailingSym* symbol = railing->getBaseRailingSym();
-  if (!symbol || symbol->getBaseRailing() != railing) return dbgWarn(__FILE__, __LINE__, "Cannot get host railing symbol");
+  if (!symbol || symbol->getBaseRailing() != railing)
+    return dbgWarn(__FILE__, __LINE__, "Cannot get host railing symbol");
   GeomGenerator* generator = getGeomStepsForWrite().find<ContinuousRailGStep>();
   if (!generator) return dbgWarn(__FILE__, __LINE__, "Invalid GeomGenerator.");
 
