@@ -9,6 +9,7 @@
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/StringerPaths.h"
 #include "legacy/symbol/TreadLoops.h"
+#include "stairs/drawing/PlanCut.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "sweep/TrimPlanes.h"
 
@@ -165,12 +166,11 @@ std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, con
                                                 const CutLineOptions& options) {
   const StairsSym_Legacy* symbol = stairs.getStairsSym_Legacy();
   if (!symbol) return {};
-  PlanCutLine cut{.isFloorPlan = view.getKind() == DBViewKind::FloorPlan,
-                  .cutElevation = view.getCutPlaneElev_(),
-                  .topClip = view.getTopClipElev_()};
+  const auto [condition, cutElevation, topClip] = findPlanCut(view, stairs);
+  PlanCutLine cut{
+      .isFloorPlan = view.getKind() == DBViewKind::FloorPlan, .cutElevation = cutElevation, .topClip = topClip};
   const double bottom = stairs.getMinHeight(), height = stairs.getHeight();
   double cutHeight = 3.5;  // where the view does not cut the stairs
-  const ViewCondition condition = view.getViewCondition(stairs);
   if (condition == ViewCondition::Cut) {
     if (cut.isFloorPlan) cutHeight = cut.cutElevation - bottom;
     cut.isCut = cutHeight >= 0;

@@ -19,14 +19,12 @@
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "sweep/SweepCurves.h"
+#include "railing/drawing/RailingCategories.h"
 
 // The side lines of a continuous rail in plan, and the faces between them: broken at the cut mark on stairs and ramps,
 // else cut at the plane of the view.
 
 namespace {
-
-constexpr CategoryPair topRailLines{ElementId(-2000946), ElementId(-2000950)},
-    handRailLines{ElementId(-2000947), ElementId(-2000951)};
 
 struct ContinuousRailPlan {
   const ContinuousRail& rail;
@@ -99,7 +97,7 @@ struct ContinuousRailPlan {
   }
 
   bool drawAtCutPlane() const {
-    const Owner<GenericCutterBase> cutter = BaseRailing::getPlanCutter(view);
+    const Owner<GenericCutterBase> cutter = BaseRailing::getPlanCutter(view, *railSymbol.getHostElement());
     if (!cutter) return warnAnd("Invalid cutter.", false);
     Owner<GRep> graphics = railSymbol.makePlanGRep();
     for (const PlanRail& piece : pieces) {
@@ -127,7 +125,7 @@ bool ContinuousRailSymbol::addContRailPlanGRep(GRep& target, const DBViewPlan& v
   const BaseRailing* railing = rail.getRailing();
   if (!railing) return warnAnd("Empty host railing.", false);
 
-  const CategoryPair lines = as<HandRailType>(type) ? handRailLines : topRailLines;
+  const CategoryPair lines = as<HandRailType>(type) ? RailingCategory::handRails : RailingCategory::topRails;
   const double height = rail.getHeightAboveRailingPath();
   ContinuousRailPlan plan{rail, *this, *railing, view, {}, target};
   const auto hasCurves = [&](std::size_t i) { return edges[i]->m_loop && !edges[i]->m_loop->isEmpty(); };

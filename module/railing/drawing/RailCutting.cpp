@@ -11,6 +11,7 @@
 #include "railing/drawing/RailingCuttingParams.h"
 #include "railing/drawing/RailingSymbolPlan.h"
 #include "railing/host/StairsRailingHostHelper.h"
+#include "frame/TypeKind.h"
 
 namespace {
 
@@ -162,7 +163,7 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
 
 void boundGroupCurvesOfCategory(const ADocument& document, GGroup& group, double length) {
   const ElementId style =
-      document.getStyleSettings().getCategoryTable().getGStyleId(ElementId(-2000126), GStyleKind::Projection);
+      document.getStyleSettings().getCategoryTable().getGStyleId(TypeKinds::railing.category, GStyleKind::Projection);
   for (int i = 0; i < group.numSubNodes(); ++i)
     if (auto* curve = as<GCurve>(group.getSubNode(i)); curve && curve->getGStyleId() == style)
       curve->boundCurve(curve->getEndParam(0), curve->getEndParam(0) + length);

@@ -15,10 +15,9 @@
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
+#include "railing/drawing/RailingCategories.h"
 
 namespace {
-
-constexpr ElementId categoryOfBalusters{-2000127}, categoryOfRails{-2000128};
 
 // It cuts what is placed so where that is modelled.
 Owner<GenericCutterBase> carryCutterBack(const GenericCutterBase& cutter, Trf placement) {
@@ -39,14 +38,27 @@ Arr<const GInstance*> getBalusterInstancesOf(const BaseRailingSym& symbol) {
 
 Owner<GInstance> copyAsBaluster(const GInstance& instance, const DBView& view) {
   Owner<GInstance> copy = instance.copy();
-  copy->setGStyleId(getStyleOfCategory(view, categoryOfBalusters));
+  copy->setGStyleId(getStyleOfCategory(view, TypeKinds::baluster.category));
   return copy;
 }
 
 }  // namespace
 
-Owner<GenericCutterBase> BaseRailing::getPlanCutter(const DBView& view, const GenericCutterBase* cutter) {
-  return cutter ? cutter->clone() : view.getCutter();
+double findRailingCutElevation(const DBViewPlan& plan, const Element& element) {
+  DBViewPlan::RegionConditions regions;
+  plan.getViewCondition(element, &regions);
+  const auto* region = regions.size() == 1 ? plan.getOther<PlanRegion>(regions.begin()->first) : nullptr;
+  return region ? region->getCutPlaneElev_() : plan.getCutPlaneElev_();
+}
+
+Owner<GenericCutterBase> BaseRailing::getPlanCutter(const DBView& view, const Element& element) {
+  Owner<GenericCutterBase> cutter = view.getCutter();
+  if (const auto* plan = as<DBViewPlan>(&view)) {
+    Trf lift;
+    lift.setToTranslation(zAxis * (findRailingCutElevation(*plan, element) - plan->getCutPlaneElev_()));
+    cutter->transform(lift);
+  }
+  return cutter;
 }
 
 Owner<GRep> RailingCutGraphics::makeRoot() const {
@@ -75,7 +87,7 @@ Owner<GRep> RailingCutGraphics::generateCutGrep(const GenericCutterBase& cutter,
 
 bool RailingCutGraphics::cutAtPlanPlane(GGroup& target) const {
   if (m_railing.getOutline(true).isEmpty()) return true;
-  const Owner<GenericCutterBase> cutter = BaseRailing::getPlanCutter(m_view);
+  const Owner<GenericCutterBase> cutter = BaseRailing::getPlanCutter(m_view, m_railing);
   const OwnerArr<GNode> nodes = cutter ? cutGRep(*cutter, true) : OwnerArr<GNode>();
   if (nodes.empty()) return false;
   Owner<GRep> graphics = makeSymbolGraphics(nodes);
@@ -149,7 +161,7 @@ Owner<Geometry> RailingCutGraphics::cutSymbolGeom(const Geometry* geometry, cons
   if (!cut || cut->allKept) return geometry->copy();
   for (Face* face : cut->newFaces) {
     StairsGRepUtils::applyCutStyleToFace(m_view, *cut->geometry, *face,
-                                         ofBaluster ? categoryOfBalusters : categoryOfRails, true);
+                                         ofBaluster ? TypeKinds::baluster.category : RailingCategory::rails.below, true);
     if (m_railing.getBaseRailingVersion() < 3) face->applyFillPattern(invalidElementId);
   }
   return std::move(cut->geometry);

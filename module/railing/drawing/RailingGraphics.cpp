@@ -16,6 +16,7 @@
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
+#include "railing/drawing/RailingCategories.h"
 
 // What a view shows of a railing.
 
@@ -39,8 +40,8 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
                 ? cutter.makeCutRailingsGRep({}, params.top->railHeight - type->getRailingHeight())
                 : cutter.makeCutRailingsGRep(top, {});
 
-  const ElementId belowStyle = getStyleOfCategory(railing, ElementId(-2000128)),
-                  aboveStyle = getStyleOfCategory(railing, ElementId(-2000132));
+  const ElementId belowStyle = getStyleOfCategory(railing, RailingCategory::rails.below),
+                  aboveStyle = getStyleOfCategory(railing, RailingCategory::rails.above);
   if (isOnComponents) {
     cutCurvesAndAddToGRep(symbol, below.get(), above.get(), params, belowStyle, aboveStyle);
   } else {

@@ -4,6 +4,7 @@
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingValidation.h"
 #include "railing/rail/ContinuousRail.h"
+#include "frame/TypeKind.h"
 
 namespace {
 
@@ -21,7 +22,7 @@ class ContinuousRailSubelementHelper : public RailingSubelementHelperBase {
     return keys;
   }
   Arr<ElementId> getSubelementCategoryIds() const override { return {getCategoryId(0)}; }
-  ElementId getCategoryId(int) const override { return ElementId(-2000948); }
+  ElementId getCategoryId(int) const override { return TypeKinds::railSupport.category; }
   bool isSubelementLockedWithItsElement(int) const override { return false; }
 
   void listParams(int key, Arr<ElementId>& parameters) const override {

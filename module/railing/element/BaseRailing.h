@@ -8,6 +8,7 @@
 #include "layout/BdryCurveInfo.h"
 #include "railing/element/RailingCurveOverrides.h"
 #include "railing/rail/ContinuousRailOverrides.h"
+#include "frame/TypeKind.h"
 
 class BaseRailingAttr;
 class BaseRailingSym;
@@ -259,8 +260,8 @@ class BaseRailing : public Element {
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
   bool isVisibleInView(const DBView& view) const;
   bool hideElementsBelow() const;  // in a plan its rails are filled
-  // A copy of the given one, else that of the view; none when the view cuts nothing.
-  static Owner<GenericCutterBase> getPlanCutter(const DBView& view, const GenericCutterBase* cutter = nullptr);
+  // That of the view, in a plan region at its height; none when the view cuts nothing.
+  static Owner<GenericCutterBase> getPlanCutter(const DBView& view, const Element& element);
   // Each flight or instance of its stairs on which the railing stands; (1, identity) alone on any other host.
   Err forEachStairsInstance(const std::function<void(int tag, const Trf& placement)>& visit) const;
   Err regenBaseRailingGInsts();
@@ -274,7 +275,7 @@ class BaseRailing : public Element {
   static FailureDefinitionId getFailureId(Err err);
 
   // -- What the host asks
-  ElementId getCategoryId() const override { return ElementId(-2000126); }
+  ElementId getCategoryId() const override { return TypeKinds::railing.category; }
   bool supportAssocLevelId() const override { return true; }
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;

@@ -14,10 +14,11 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "frame/TypeKind.h"
 
 namespace {
 
-constexpr ElementId siteCategory{-2001340}, railSupportsCategory{-2000948};
+constexpr ElementId siteCategory{-2001340};
 
 bool isSurfaceRailingHost(const Element* element) {
   if (!element) return warnAnd("Invalid element.", false);
@@ -104,5 +105,5 @@ bool RailingValidation::isARailSupportAllowNone(const Element* cdaElement, Eleme
   checks(FUNCTION_ID).notNull(cdaElement, "cdaElement");
   if (typeId == invalidElementId) return true;
   const auto* symbol = cdaElement->getOther<FamilySymbol>(typeId);
-  return symbol && symbol->getCategoryId() == railSupportsCategory;
+  return symbol && symbol->getCategoryId() == TypeKinds::railSupport.category;
 }

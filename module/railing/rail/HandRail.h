@@ -1,5 +1,6 @@
 #pragma once
 #include "railing/rail/ContinuousRail.h"
+#include "frame/TypeKind.h"
 
 // A rail beside the railing's path, held by supports.
 class HandRail : public ContinuousRail {
@@ -17,7 +18,7 @@ class HandRail : public ContinuousRail {
                           RailIndex::Enum railNum);
   static HandRail* create(ADocument* pADoc, ElementId railingId, RailIndex::Enum railNum, bool dummy);  // default type
 
-  ElementId getCategoryId() const override { return ElementId(-2000947); }
+  ElementId getCategoryId() const override { return TypeKinds::handRail.category; }
   void dumpElem(ADumpContext& context) const override;
   void getAllAtoms(Arr<Atom>& atoms) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
