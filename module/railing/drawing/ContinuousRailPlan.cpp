@@ -5,6 +5,7 @@
 #include "railing/drawing/PlanCurves.h"
 #include "railing/drawing/RailCutting.h"
 #include "railing/drawing/RailPlanFaces.h"
+#include "railing/drawing/RailingCategories.h"
 #include "railing/drawing/RailingCurveLoopData.h"
 #include "railing/drawing/RailingCuttingParams.h"
 #include "railing/element/BaseRailing.h"
@@ -19,7 +20,6 @@
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "sweep/SweepCurves.h"
-#include "railing/drawing/RailingCategories.h"
 
 // The side lines of a continuous rail in plan, and the faces between them: broken at the cut mark on stairs and ramps,
 // else cut at the plane of the view.

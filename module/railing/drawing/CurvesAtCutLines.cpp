@@ -16,8 +16,8 @@ bool isCutLine(const GCurve& node, const CutLineFilter& filter) {
 }
 
 std::vector<double> findSplitsAtCutLines(const GCurve& curve, const CutLineDrawing& how) {
-  const ElementId ofRailings =
-      how.document->getStyleSettings().getCategoryTable().getGStyleId(TypeKinds::railing.category, GStyleKind::Projection);
+  const ElementId ofRailings = how.document->getStyleSettings().getCategoryTable().getGStyleId(
+      TypeKinds::railing.category, GStyleKind::Projection);
   return getCutlineSplitParams(how.cutGroup, curve, false, {how.cutStyle, ofRailings, how.wantCutStyle});
 }
 

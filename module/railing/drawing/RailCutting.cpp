@@ -3,6 +3,7 @@
 #include "Lumora/GRep.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "frame/TypeKind.h"
 #include "frame/Warn.h"
 #include "railing/drawing/PlanCurves.h"
 #include "railing/drawing/RailEdgeCuts.h"
@@ -11,7 +12,6 @@
 #include "railing/drawing/RailingCuttingParams.h"
 #include "railing/drawing/RailingSymbolPlan.h"
 #include "railing/host/StairsRailingHostHelper.h"
-#include "frame/TypeKind.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "TolvaneDB/SubelementHelper.h"
 #include "Velkin/DBViewPlan.h"
 #include "railing/drawing/PlanCurves.h"
+#include "railing/drawing/RailingCategories.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
@@ -15,7 +16,6 @@
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
-#include "railing/drawing/RailingCategories.h"
 
 namespace {
 
@@ -160,8 +160,8 @@ Owner<Geometry> RailingCutGraphics::cutSymbolGeom(const Geometry* geometry, cons
   std::optional<CutGeometry> cut = cutter.cutGeometry(*geometry);
   if (!cut || cut->allKept) return geometry->copy();
   for (Face* face : cut->newFaces) {
-    StairsGRepUtils::applyCutStyleToFace(m_view, *cut->geometry, *face,
-                                         ofBaluster ? TypeKinds::baluster.category : RailingCategory::rails.below, true);
+    StairsGRepUtils::applyCutStyleToFace(
+        m_view, *cut->geometry, *face, ofBaluster ? TypeKinds::baluster.category : RailingCategory::rails.below, true);
     if (m_railing.getBaseRailingVersion() < 3) face->applyFillPattern(invalidElementId);
   }
   return std::move(cut->geometry);

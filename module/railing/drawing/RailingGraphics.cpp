@@ -5,6 +5,7 @@
 #include "Velkin/DBViewSection.h"
 #include "frame/Warn.h"
 #include "railing/drawing/PlanCurves.h"
+#include "railing/drawing/RailingCategories.h"
 #include "railing/drawing/RailingCutGraphics.h"
 #include "railing/drawing/RailingCuttingParams.h"
 #include "railing/drawing/RailingSymbolPlan.h"
@@ -16,7 +17,6 @@
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
-#include "railing/drawing/RailingCategories.h"
 
 // What a view shows of a railing.
 

@@ -1,10 +1,10 @@
 #include "Sorvik/FamilyInstance.h"
+#include "frame/TypeKind.h"
 #include "frame/Warn.h"
 #include "railing/editing/BaseRailingSubelementHelper.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingValidation.h"
 #include "railing/rail/ContinuousRail.h"
-#include "frame/TypeKind.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/Element.h"
 #include "frame/RailingEnumerations.h"
+#include "frame/TypeKind.h"
 #include "layout/BdryCurveInfo.h"
 #include "railing/element/RailingCurveOverrides.h"
 #include "railing/rail/ContinuousRailOverrides.h"
-#include "frame/TypeKind.h"
 
 class BaseRailingAttr;
 class BaseRailingSym;

@@ -6,6 +6,7 @@
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/TypeKind.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingSwitches.h"
@@ -14,7 +15,6 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
-#include "frame/TypeKind.h"
 
 namespace {
 

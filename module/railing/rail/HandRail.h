@@ -1,6 +1,6 @@
 #pragma once
-#include "railing/rail/ContinuousRail.h"
 #include "frame/TypeKind.h"
+#include "railing/rail/ContinuousRail.h"
 
 // A rail beside the railing's path, held by supports.
 class HandRail : public ContinuousRail {

@@ -1,6 +1,6 @@
 #pragma once
-#include "railing/rail/ContinuousRail.h"
 #include "frame/TypeKind.h"
+#include "railing/rail/ContinuousRail.h"
 
 class TopRail : public ContinuousRail {
   RUNTIME_CLASS(TopRail, ContinuousRail)
