@@ -21,8 +21,8 @@ class ContinuousRailSubelementHelper : public RailingSubelementHelperBase {
       if (const int key = rail().getSubelementKey(i); key >= 0) keys.append(key);
     return keys;
   }
-  Arr<ElementId> getSubelementCategoryIds() const override { return {getCategoryId(0)}; }
-  ElementId getCategoryId(int) const override { return TypeKinds::railSupport.category; }
+  Arr<ElementId> getSubelementCategoryIds() const override { return {getSubelementCategoryId(0)}; }
+  ElementId getSubelementCategoryId(int) const override { return TypeKinds::railSupport.category; }
   bool isSubelementLockedWithItsElement(int) const override { return false; }
 
   void listParams(int key, Arr<ElementId>& parameters) const override {
