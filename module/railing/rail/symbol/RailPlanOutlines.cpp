@@ -87,6 +87,7 @@ OutlinePair makeOutlinesOfLoopV8X(const BaseRailingSym& symbol, const CurveLoop&
   if (plan.isEmpty()) return warnAnd("Invalid rail path curves pair.", OutlinePair());
   plan.updateOpenStatus();
   StairsSweepPath path(makeOwner<RailingSweepInfo>(symbol, !plan.isOpen(), true));
+  RailingSweepInfo::of(path).keepToHost();  // the rail is smoothed already
   for (int i = 0; i < plan.numCurves(); ++i) {
     const auto [start, end] = seen[projected[i]]->getEnds();
     path.appendSegmentWithHeights(*plan.getCurve(i), {start.z - heights.rail, end.z - heights.rail});
