@@ -81,8 +81,11 @@ void Inspector::requireState(const ADocument& document, const State& expected, c
 }
 
 void Inspector::requireSound(const ADocument& document) {
-  const std::string faults = findFaults(document);
-  require(faults.empty(), faults);
+  if (std::string faults = findFaults(document); !faults.empty()) {
+    for (const StairsElement* stairs : document.all<StairsElement>())
+      faults += "-- " + nameOf(*stairs) + ": " + describe(*stairs);
+    throw Fault(faults);
+  }
   for (const auto& [id, element] : document.elements()) {
     const Geometry* solid = solidOf(*element);
     const double volume = volumeOf(*element);

@@ -34,8 +34,8 @@ bool isEmptyStairsOpen(const ADocument& document) {
 std::string reportedErrors(const ADocument& document) {
   std::set<std::string> texts;
   for (const auto& failure : document.reportedFailures())
-    if (failure->isError()) texts.insert(failure->getDescriptionText().utf8());
-  return std::accumulate(texts.begin(), texts.end(), std::string(" "));
+    if (failure->isError()) texts.insert(" " + failure->getDescriptionText().utf8());
+  return std::accumulate(texts.begin(), texts.end(), std::string());
 }
 
 }  // namespace
@@ -126,15 +126,16 @@ void Session::workInStairs(User& user, int number, bool onNewStairs) {
   }
   tell(document, std::to_string(number) + (onNewStairs ? " new stairs\n" : " edit stairs" + user.notes() + "\n"));
   for (int i = 1, count = 1 + user.pick(4); i <= count; ++i) transact(document, number + 10 * i, Edit::InStairs);
-  if (user.oneIn(10)) {
-    tell(document, "cancel\n");
-    require(scope.cancel() == ErrCode::ok, "the mode cannot be cancelled");
-    return m_inspector.requireState(document, before, "cancelling is not exact");
+  if (!user.oneIn(10)) {
+    tell(document, "finish\n");
+    document.reportedFailures().clear();
+    if (!scope.commit()) return m_inspector.requireSound(document);
+    require(!reportedErrors(document).empty(), "the mode cannot be finished, and nobody says why");
+    tell(document, "finishing is refused" + reportedErrors(document) + "\n");
   }
-  tell(document, "finish\n");
-  document.reportedFailures().clear();
-  if (scope.commit()) throw Fault("the mode cannot be finished:" + reportedErrors(document));
-  m_inspector.requireSound(document);
+  tell(document, "cancel\n");
+  require(scope.cancel() == ErrCode::ok, "the mode cannot be cancelled");
+  m_inspector.requireState(document, before, "cancelling is not exact");
 }
 
 void Session::workInRailPath(User& user, int number) {

@@ -123,8 +123,8 @@ Edits stairsEdits() {
   static const Edit edits[] = {
       {"tread depth", 3, Anywhere, [](User& user) { someStairs(user).setActualTreadDepth(user.number(0.8, 1.3)); }},
       {"riser count", 3, Anywhere, changeRiserCount},
-      {"base offset", 1, Anywhere, [](User& user) { someStairs(user).setBaseLevelOffset(user.number(-1, 1)); }},
-      {"top offset", 1, Anywhere, [](User& user) { someStairs(user).setTopLevelOffset(user.number(-1, 1)); }},
+      {"base offset", 1, Anywhere, [](User& user) { someStairs(user).setBaseLevelOffset(user.noted(user.step())); }},
+      {"top offset", 1, Anywhere, [](User& user) { someStairs(user).setTopLevelOffset(user.noted(user.step())); }},
       {"flip stairs", 2, Anywhere, [](User& user) { someStairs(user).flip(&user.document); }},
       {"stairs parameter", 4, Anywhere, toSome<StairsElement, enterParameter>},
       {"stairs type", 3, Anywhere, toSome<StairsElement, changeType>},

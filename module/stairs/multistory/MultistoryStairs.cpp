@@ -158,6 +158,7 @@ Err MultistoryStairs::attachStairs(ADocument* aDoc, ElementId stairsId) {
   if (ElementId other; MultistoryStairsMembership::isAMember(stairs, &other) && other != getId())
     return ErrCode::failed;
   markAtomTouched(AtomKind::groupMembers);
+  aDoc->markAtomTouched(AtomKind::groupMembers, stairsId);  // the outline of a member starts elsewhere
   return group->addMembers(aDoc, withItsComponents(*stairs)) ? group->makeConsistent(aDoc) : ErrCode::failed;
 }
 
@@ -168,6 +169,7 @@ Err MultistoryStairs::detachStairs(ADocument* aDoc, ElementId stairsId) {
   GroupHelper* group = getGroupHelperForWrite();
   if (!group || !stairs->getGroupHelper()) return warnAnd("Where is the group helper?");
   markAtomTouched(AtomKind::groupMembers);
+  aDoc->markAtomTouched(AtomKind::groupMembers, stairsId);
   group->removeMembers(aDoc, withItsComponents(*stairs));
   return group->makeConsistent(aDoc);
 }
