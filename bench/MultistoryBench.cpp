@@ -2,7 +2,10 @@
 #include <benchmark/benchmark.h>
 
 #include "Stopwatch.h"
+#include "TolvaneDB/Transaction.h"
 #include "TwoFlights.h"
+#include "Velkin/Level.h"
+#include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairs.h"
 
 namespace {

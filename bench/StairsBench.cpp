@@ -1,9 +1,8 @@
-// A stairs of two flights with a landing between them, alone in a document and among a thousand of its kind.
+// A U-shaped stairs with stringers and two railings, alone in a document and among a thousand of its kind.
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 #include <unistd.h>
 
-#include <chrono>
 #include <filesystem>
 #include <fstream>
 
@@ -12,8 +11,8 @@
 
 namespace {
 
-using House = TwoFlights;
-constexpr int many = 1'000;
+// Fewer do for a profile.
+const int many = std::getenv("ASCENDRA_BENCH_STAIRS") ? std::stoi(std::getenv("ASCENDRA_BENCH_STAIRS")) : 1'000;
 
 std::size_t bytesOfProcess(const std::string& figure) {
   std::ifstream status("/proc/self/status");
@@ -40,11 +39,11 @@ double peakBytesOf(F&& work) {
 
 // Made once: a thousand stairs take their time.
 struct Houses {
-  House alone{1};
+  TwoFlights alone{1};
   const std::size_t withOne = bytesInUse();
-  const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
-  House crowded{many};
-  const double secondsToMake = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  const double start = secondsUsed();
+  TwoFlights crowded{many};
+  const double secondsToMake = secondsUsed() - start;
   const double bytesPerStairs = static_cast<double>(bytesInUse() - withOne) / many;
 
   static Houses& get() {
@@ -53,59 +52,74 @@ struct Houses {
   }
 };
 
-// One edit among many stairs, beside the same edit where the stairs stands alone and beside its undo.
-void changeTreadDepth(benchmark::State& state) {
-  House &alone = Houses::get().alone, &crowded = Houses::get().crowded;
-  double timeAlone = 0, timeCrowded = 0, timeOfUndo = 0;
-  for (auto _ : state) {
-    timeAlone += secondsOf([&] { alone.changeTreadDepth(); });
-    alone.document.undo();
-    const double time = secondsOf([&] { crowded.changeTreadDepth(); });
-    state.SetIterationTime(time);
-    timeCrowded += time;
-    timeOfUndo += secondsOf([&] { crowded.document.undo(); });
-  }
-  state.counters["timesAlone"] = timeCrowded / timeAlone;
-  state.counters["undoToEdit"] = timeOfUndo / timeCrowded;
-  state.counters["KBPerStairs"] = Houses::get().bytesPerStairs / 1024;
-}
-BENCHMARK(changeTreadDepth)->UseManualTime()->Unit(benchmark::kMillisecond);
+struct Times {
+  double edit = 0, undo = 0;
 
-// From the start of the edit mode to its end.
-void newStairs(benchmark::State& state) {
-  const auto secondsIn = [](House& house) {
-    const double time = secondsOf([&] { addStairs(house.document, house.ground, house.upper); });
-    house.document.undo();
+  template <class Edit>
+  double add(TwoFlights& house, const Edit& work) {
+    const double time = secondsOf([&] { std::invoke(work, house); });
+    edit += time;
+    undo += secondsOf([&] { house.document.undo(); });
     return time;
-  };
-  double timeAlone = 0, timeCrowded = 0;
-  Houses& houses = Houses::get();
-  for (auto _ : state) {
-    timeAlone += secondsIn(houses.alone);
-    const double time = secondsIn(houses.crowded);
-    state.SetIterationTime(time);
-    timeCrowded += time;
   }
-  state.counters["timesAlone"] = timeCrowded / timeAlone;
-}
-BENCHMARK(newStairs)->UseManualTime()->Unit(benchmark::kMillisecond);
+};
 
-// The peaks hold the document itself, and are given as multiples of it.
-void saveAndLoadStairs(benchmark::State& state) {
+// An edit among many stairs, beside the same edit where the stairs stands alone and beside its undo.
+template <class Edit>
+void amongMany(benchmark::State& state, const Edit& edit) {
   Houses& houses = Houses::get();
-  const double documentBytes = houses.bytesPerStairs * many;
+  Times alone, crowded;
+  for (auto _ : state) {
+    alone.add(houses.alone, edit);
+    state.SetIterationTime(crowded.add(houses.crowded, edit));
+  }
+  state.counters["timesAlone"] = crowded.edit / alone.edit;
+  state.counters["undoToEdit"] = crowded.undo / crowded.edit;
+}
+
+void repeated(benchmark::internal::Benchmark* run) {
+  run->UseManualTime()->Iterations(50)->Unit(benchmark::kMillisecond);
+}
+void once(benchmark::internal::Benchmark* run) { run->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond); }
+
+BENCHMARK_CAPTURE(amongMany, treadDepth, &TwoFlights::changeTreadDepth)->Apply(repeated);
+BENCHMARK_CAPTURE(amongMany, newStairs, [](TwoFlights& house) { house.addStairs(many); })->Apply(repeated);
+BENCHMARK_CAPTURE(amongMany, copy, [](TwoFlights& house) { house.copyFirstStairs(many); })->Apply(repeated);
+BENCHMARK_CAPTURE(amongMany, deletion, &TwoFlights::deleteFirstStairs)->Apply(repeated);
+
+// The level of all stairs moves, beside as many such moves of a stairs that stands alone.
+void moveLevel(benchmark::State& state) {
+  Houses& houses = Houses::get();
+  constexpr int numSingleEdits = 50;  // before, and as many after
+  Times alone, crowded;
+  for (auto _ : state) {
+    for (int i = 0; i < numSingleEdits; ++i) alone.add(houses.alone, &TwoFlights::raiseUpperLevel);
+    state.SetIterationTime(crowded.add(houses.crowded, &TwoFlights::raiseUpperLevel));
+    for (int i = 0; i < numSingleEdits; ++i) alone.add(houses.alone, &TwoFlights::raiseUpperLevel);
+  }
+  state.counters["toSingleEdits"] = crowded.edit / (alone.edit / (2 * numSingleEdits) * many);
+  state.counters["undoToEdit"] = crowded.undo / crowded.edit;
+}
+BENCHMARK(moveLevel)->Apply(once);
+
+// The time is that of the load, which ends with all solids built.
+void saveAndLoad(benchmark::State& state) {
+  Houses& houses = Houses::get();
   const auto path = std::filesystem::temp_directory_path() / ("stairs_bench" + std::to_string(getpid()));
+  const auto countPerStairs = [&](const char* name, double bytes) { state.counters[name] = bytes / 1024 / many; };
   for (auto _ : state) {
     std::unique_ptr<ADocument> loaded;
-    const auto save = [&] { state.counters["saveSeconds"] = secondsOf([&] { houses.crowded.document.save(path); }); };
-    const auto load = [&] { state.counters["loadSeconds"] = secondsOf([&] { loaded = ADocument::load(path); }); };
-    state.counters["savePeak"] = 1 + peakBytesOf(save) / documentBytes;
-    state.counters["loadPeak"] = peakBytesOf(load) / documentBytes;
+    double toSave = 0, toLoad = 0;
+    countPerStairs("KBToSave", peakBytesOf([&] { toSave = secondsOf([&] { houses.crowded.document.save(path); }); }));
+    countPerStairs("KBLoaded", peakBytesOf([&] { toLoad = secondsOf([&] { loaded = ADocument::load(path); }); }));
+    state.SetIterationTime(toLoad);
+    state.counters["saveToMake"] = toSave / houses.secondsToMake;
+    state.counters["loadToMake"] = toLoad / houses.secondsToMake;
   }
-  state.counters["loadToMake"] = state.counters["loadSeconds"] / houses.secondsToMake;
-  state.counters["fileMB"] = static_cast<double>(std::filesystem::file_size(path)) / 1e6;
+  countPerStairs("KBMade", houses.bytesPerStairs * many);
+  countPerStairs("KBStored", static_cast<double>(std::filesystem::file_size(path)));
   std::filesystem::remove(path);
 }
-BENCHMARK(saveAndLoadStairs)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(saveAndLoad)->Apply(once);
 
 }  // namespace

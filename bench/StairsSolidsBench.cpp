@@ -18,18 +18,14 @@
 #include "Lumora/GInstance.h"
 #include "Sorvik/FamilySymbol.h"
 #include "Stopwatch.h"
-#include "TolvaneDB/ParamDef.h"
-#include "TolvaneDB/SymbolIdMgr.h"
+#include "TolvaneDB/Transaction.h"
 #include "TwoFlights.h"
-#include "frame/TypeKind.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/symbol/BaseRailingSym.h"
-#include "railing/type/BalusterPattern.h"
-#include "railing/type/BaseRailingAttr.h"
-#include "railing/type/ContinuousRailType.h"
-#include "stairs/element/StairsRailings.h"
+#include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 
 namespace {
@@ -77,37 +73,6 @@ class KernelFlight {
   double m_depth, m_riser, m_width;
 };
 
-constexpr double railRadius = 0.075, balusterRadius = 0.03;
-
-Owner<CurveLoop> makeCircle(const XYZ& centre, double radius) {
-  auto circle = makeOwner<CurveLoop>();
-  for (double start : {0.0, pi})
-    circle->append(makeOwner<GArc>(centre, radius, XYZ(1, 0, 0), XYZ(0, 1, 0), start, start + pi));
-  circle->setIsOpen(false);
-  return circle;
-}
-
-// Round top rails on round balusters, some four inches apart.
-void addRailings(ADocument& document, ElementId stairsId) {
-  Transaction transaction(&document, "Railings");
-  auto profile = makeOwner<FamilySymbol>(&document, FamilySymbol::profileCategory, ParamDefProfileFamily::Rail);
-  profile->addProfileLoop(makeCircle({0, -railRadius, 0}, railRadius));
-  auto bar = makeOwner<FamilySymbol>(&document, FamilySymbol::balusterCategory);
-  bar->setBody(makeCircle({}, balusterRadius), 0, 3);
-
-  RailingUtils::addDefaultNewRailingSystemType(&document);
-  auto& type =
-      *document.get<BaseRailingAttr>(getSymbolIdMgr(&document)->getDefaultElementTypeId(TypeKinds::railing.group));
-  document.get<ContinuousRailType>(type.getTopRailTypeId())->setProfileId(document.addSymbol(std::move(profile)));
-  type.getBalusterPattern()->removeAllBalusters();
-  type.getBalusterPattern()->appendBaluster(
-      makeOwner<BalusterInfo>(document.addSymbol(std::move(bar)), "", BalusterInfo::getReferenceIdForHost(),
-                              BalusterInfo::getReferenceIdForTopRail(), Arr<double>{0.35}, 0, 0, 0, false));
-  type.getBalusterPattern()->setEndSpace(0);
-  BaseRailing::create(&document, stairsId, type.getId(), RailingPlacementPosition::Treads);
-  transaction.commit();
-}
-
 // The rail as one mitred pipe, and each baluster as a cylinder, cut where it stands under a slope.
 void buildKernelRailing(const BaseRailing& railing) {
   const auto point = [](const XYZ& p) { return gp_Pnt(p.x, p.y, p.z); };
@@ -142,13 +107,12 @@ void solidsOfStairs(benchmark::State& state, StairsConstructionMethod::Enum meth
     stairs.changeTypeId(type->getId());
     transaction.commit();
   }
-  {
+  if (!withRailings) {
     Transaction transaction(&house.document, "No railings");
     for (const BaseRailing* railing : house.document.all<BaseRailing>())
       house.document.deleteElementAndChildren(railing->getId());
     transaction.commit();
   }
-  if (withRailings) addRailings(house.document, house.firstStairs);
   double ofEdit = 0, ofKernel = 0;
   for (auto _ : state) {
     const double time = secondsOf([&] { house.changeTreadDepth(); });

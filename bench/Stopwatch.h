@@ -1,9 +1,16 @@
 #pragma once
-#include <chrono>
+#include <ctime>
+
+// Processor time of this process, which others that load the machine disturb least.
+inline double secondsUsed() {
+  timespec time{};
+  clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
+}
 
 template <class F>
 double secondsOf(F&& work) {
-  const auto start = std::chrono::steady_clock::now();
+  const double start = secondsUsed();
   work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  return secondsUsed() - start;
 }

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "Lumora/GInstance.h"
+#include "Orbisk/Geometry.h"
 
 void GVisitor::visit(GNode& node) {
   const auto action = m_actions.find(node.kindNumber());
@@ -53,7 +54,7 @@ static Outline measureOutline(const GNode& node, std::map<const GRep*, Outline>&
     const Trf trf = symbol ? Trf::concatTrf(placement, instance->getTrf()) : placement;
     if (!symbol || !trf.isTranslation()) {
       box.grow(shown.computeOwnOutline(placement));
-      return true;
+      return !as<Geometry>(&shown);  // which measures its faces and edges itself
     }
     const auto [known, isNew] = ofSymbols.try_emplace(symbol);
     if (isNew) known->second = measureOutline(*symbol, ofSymbols);

@@ -63,9 +63,9 @@ const GNode* Geometry::getSubNode(int i) const {
 }
 
 Outline Geometry::computeOwnOutline(const Trf& placement) const {
-  if (placement == Trf()) return computeBBox().value_or(Outline());
-  Owner<Geometry> placed = copy();
-  return placed->transform(placement) ? Outline() : placed->computeBBox().value_or(Outline());
+  Outline box = m_solid.getShape() ? m_solid.getShape()->boxAt(placement) : Outline();
+  for (const Owner<Face>& face : m_looseFaces) box.grow(face->computeOwnOutline(placement));
+  return box;
 }
 
 Face* Geometry::findFace(int id) {

@@ -13,6 +13,7 @@
 #include <TopoDS_Solid.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <TopoDS_Wire.hxx>
+#include <math_Matrix.hxx>
 
 #include "Orbisk/KernelCurves.h"
 
@@ -76,21 +77,35 @@ namespace {
 
 constexpr int degree = 14;
 
+// The equations for the poles, which are the same for every range: they are factored once.
+struct PoleEquations {
+  math_Matrix matrix{1, degree + 1, 1, 2 * degree + 1};
+  int upperWidth = 0, lowerWidth = 0;
+
+  PoleEquations() {
+    const std::vector<double> params = interpolationParams({0, 1});
+    TColStd_Array1OfReal flatKnots(1, 2 * degree + 2);
+    for (int i = 1; i <= flatKnots.Length(); ++i) flatKnots(i) = i > degree + 1;
+    TColStd_Array1OfInteger derivatives(1, degree + 1);
+    derivatives.Init(0);
+    BSplCLib::BuildBSpMatrix(TColStd_Array1OfReal(params.front(), 1, degree + 1), derivatives, flatKnots, degree,
+                             matrix, upperWidth, lowerWidth);
+    int problem = 0;
+    BSplCLib::FactorBandedMatrix(matrix, upperWidth, lowerWidth, problem);
+  }
+};
+
 template <class Spline, class Point>
 opencascade::handle<Spline> polynomialThrough(const std::vector<double>& params, const std::vector<Point>& points) {
+  static const PoleEquations equations;
   NCollection_Array1<Point> poles(1, degree + 1);
-  TColStd_Array1OfReal flatKnots(1, 2 * degree + 2), knots(1, 2);
-  TColStd_Array1OfInteger derivatives(1, degree + 1), multiplicities(1, 2);
-  for (int i = 1; i <= degree + 1; ++i) {
-    poles(i) = points[static_cast<std::size_t>(i) - 1];
-    flatKnots(i) = knots(1) = params.front();
-    flatKnots(degree + 1 + i) = knots(2) = params.back();
-  }
-  derivatives.Init(0);
+  std::ranges::copy(points, &poles(1));
+  BSplCLib::SolveBandedSystem(equations.matrix, equations.upperWidth, equations.lowerWidth, poles);
+  TColStd_Array1OfReal knots(1, 2);
+  knots(1) = params.front();
+  knots(2) = params.back();
+  TColStd_Array1OfInteger multiplicities(1, 2);
   multiplicities.Init(degree + 1);
-  int problem = 0;
-  BSplCLib::Interpolate(degree, flatKnots, TColStd_Array1OfReal(params.front(), 1, degree + 1), derivatives, poles,
-                        problem);
   return new Spline(poles, knots, multiplicities, degree);
 }
 

@@ -37,6 +37,7 @@ TopoDS_Face planeFace(const XYZ& point, const XYZ& outward, const TopoDS_Wire& b
 TopoDS_Solid solidWithin(const std::vector<TopoDS_Face>& faces);
 
 // One polynomial through the values at these parameters follows a full turn of a sine to within 1e-9.
+// `interpolate` takes no others.
 std::vector<double> interpolationParams(const Interval& range);
 opencascade::handle<Geom_Curve> interpolate(const std::vector<double>& params, const std::vector<XYZ>& points);
 opencascade::handle<Geom2d_Curve> interpolate(const std::vector<double>& params, const std::vector<UV>& points);

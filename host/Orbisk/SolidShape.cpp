@@ -10,8 +10,6 @@
 #include <BinTools.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom2d_Curve.hxx>
-#include <Geom_Line.hxx>
-#include <Geom_Plane.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
@@ -30,6 +28,7 @@
 #include <sstream>
 
 #include "Lumora/GHermiteSpline.h"
+#include "Orbisk/EdgeFrame.h"
 #include "Orbisk/KernelGuard.h"
 #include "Orbisk/Plane.h"
 #include "Orbisk/SolidShapeField.h"
@@ -44,6 +43,7 @@ struct SolidShape::Parts {
   TopTools_IndexedMapOfShape faces;
   TopTools_IndexedDataMapOfShapeListOfShape edges;
   std::optional<Outline> box, roughBox;
+  std::optional<EdgeFrame> frame;                        // of a shape that is measured at other places
   std::unique_ptr<IntCurvesFace_ShapeIntersector> rays;  // loading costs more than many rays
 };
 
@@ -159,21 +159,6 @@ Outline outlineOf(Bnd_Box box) {
   return box.IsVoid() ? Outline() : Outline(toXYZ(box.CornerMin()), toXYZ(box.CornerMax()));
 }
 
-// None when a face or an edge is bent.
-std::optional<Outline> boxOfPolyhedron(const TopoDS_Shape& shape) {
-  Outline box;
-  TopLoc_Location place;
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-    if (!Handle(Geom_Plane)::DownCast(BRep_Tool::Surface(TopoDS::Face(face.Current()), place))) return {};
-  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next()) {
-    double first = 0, last = 0;
-    const auto line = Handle(Geom_Line)::DownCast(BRep_Tool::Curve(TopoDS::Edge(edge.Current()), place, first, last));
-    if (!line) return {};
-    for (double end : {first, last}) box.grow(toXYZ(line->Value(end).Transformed(place)));
-  }
-  return box;
-}
-
 // Whether all is there that the kernel's algorithms take for granted. Its thorough check is too slow for a load, and
 // would refuse bodies that the kernel itself has made.
 bool isComplete(const SolidShape& shape) {
@@ -198,7 +183,7 @@ bool isComplete(const SolidShape& shape) {
 
 }  // namespace
 
-SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape, {}, {}, {}, {}, {}}) {}
+SolidShape::SolidShape(const TopoDS_Shape& shape) : m_parts(new Parts{shape}) {}
 SolidShape::~SolidShape() = default;
 
 const TopoDS_Shape& SolidShape::shape() const { return m_parts->shape; }
@@ -267,9 +252,11 @@ bool SolidShape::isSmoothAcross(int i, double angle) const {
 }
 
 const Outline& SolidShape::roughBox() const {
-  if (!m_parts->roughBox) {
-    const std::optional<Outline> ofCorners = boxOfPolyhedron(shape());
-    m_parts->roughBox = ofCorners ? *ofCorners : guarded([&] {
+  if (m_parts->roughBox) return *m_parts->roughBox;
+  if (const std::optional<EdgeFrame> frame = EdgeFrame::of(shape())) {
+    m_parts->roughBox = m_parts->box = frame->box();
+  } else {
+    m_parts->roughBox = guarded([&] {
       Bnd_Box box;
       BRepBndLib::Add(shape(), box, false);
       return outlineOf(box);
@@ -279,14 +266,25 @@ const Outline& SolidShape::roughBox() const {
 }
 
 const Outline& SolidShape::box() const {
-  if (!m_parts->box) m_parts->box = boxOfPolyhedron(shape());
-  if (!m_parts->box)
+  if (m_parts->box) return *m_parts->box;
+  if (const std::optional<EdgeFrame> frame = EdgeFrame::of(shape())) {
+    m_parts->roughBox = m_parts->box = frame->box();
+  } else {
     m_parts->box = guarded([&] {
       Bnd_Box box;
       BRepBndLib::AddOptimal(shape(), box, false, false);
       return outlineOf(box);
     });
+  }
   return *m_parts->box;
+}
+
+Outline SolidShape::boxAt(const Trf& placement) const {
+  if (placement == Trf()) return box();
+  if (!m_parts->frame) m_parts->frame = EdgeFrame::of(shape());
+  if (m_parts->frame) return m_parts->frame->box(placement);
+  const SolidShapePtr placed = transformed(placement);
+  return placed ? placed->box() : Outline();
 }
 
 std::optional<std::pair<int, double>> SolidShape::firstHit(const XYZ& origin, const XYZ& direction,

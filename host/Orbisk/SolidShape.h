@@ -33,7 +33,8 @@ class SolidShape {
   // Whether the edge has two faces, and they meet flatter than the angle all along it.
   bool isSmoothAcross(int edge, double angle) const;
   const Outline& box() const;
-  const Outline& roughBox() const;  // far cheaper; exact for polyhedra, else it may be too wide
+  Outline boxAt(const Trf& placement) const;
+  const Outline& roughBox() const;  // far cheaper for wound and free faces, where it may be too wide
   // The nearest face in the direction, and the distance to it.
   std::optional<std::pair<int, double>> firstHit(const XYZ& origin, const XYZ& direction, double tolerance) const;
 

@@ -23,11 +23,57 @@ class FamilyBodyGStep : public GeomStep {
   }
 };
 
+namespace {
+
+constexpr SolidKeys bodyKeys{{FaceHistType::startCap}, {FaceHistType::endCap}};
+
+std::optional<BuiltSolid> buildUpright(const CurveLoop& section, const UprightEnds& ends) {
+  const auto planeAt = [](double height, double angle) {
+    const bool standsUpright = std::abs(std::cos(angle)) < 1e-6;
+    return Plane(XYZ(0, 0, height), XYZ(0, standsUpright ? 0 : std::tan(angle), 1));
+  };
+  if (!boundsAnArea(section)) return {};
+  const Plane bottom = planeAt(ends.bottom, ends.bottomAngle), top = planeAt(ends.top, ends.topAngle);
+  std::optional<BuiltSolid> built = buildPrismBetween(section, zAxis, bottom, top, bodyKeys);
+  return built ? built : buildPrismBetween(section, -zAxis, bottom, top, bodyKeys);
+}
+
+}  // namespace
+
+// Variants with the very same ends share one shape, for as long as any of them has it.
+class FamilySymbol::Bodies {
+ public:
+  std::optional<BuiltSolid> get(const CurveLoop& section, const UprightEnds& ends) {
+    const Key key = std::bit_cast<Key>(std::array{ends.bottom, ends.top, ends.bottomAngle, ends.topAngle});
+    if (const auto known = m_known.find(key); known != m_known.end())
+      if (SolidShapePtr shape = known->second.shape.lock()) return BuiltSolid{std::move(shape), known->second.keys};
+    std::optional<BuiltSolid> built = buildUpright(section, ends);
+    if (!built) return {};
+    built->shape->noteSharedParts();
+    if (m_known.size() > 2 * m_numInUse) {
+      std::erase_if(m_known, [](const auto& known) { return known.second.shape.expired(); });
+      m_numInUse = m_known.size();
+    }
+    m_known[key] = {built->shape, built->keys};
+    return built;
+  }
+
+ private:
+  using Key = std::array<std::uint64_t, 4>;  // the bits of the ends, which have an order whatever they hold
+  struct Known {
+    std::weak_ptr<const SolidShape> shape;
+    std::vector<FaceHist> keys;
+  };
+  std::map<Key, Known> m_known;
+  std::size_t m_numInUse = 0;  // when the others were last dropped
+};
+
 RUNTIME_CLASS_IMPL(FamilyBodyGStep, 1)
 RUNTIME_CLASS_IMPL(UprightEnds, 1, makeADDEntry("bottom", &Self::bottom), makeADDEntry("top", &Self::top),
                    makeADDEntry("bottomAngle", &Self::bottomAngle), makeADDEntry("topAngle", &Self::topAngle))
 RUNTIME_CLASS_IMPL(FamilySymbol, 1, makeADDEntry("m_categoryId", &Self::m_categoryId),
                    makeADDEntry("m_profileUsage", &Self::m_profileUsage),
+                   makeADDEntry("m_isInplace", &Self::m_isInplace),
                    makeADDEntry("m_profileLoops", &Self::m_profileLoops),
                    makeADDEntry("m_familyName", &Self::m_familyName), makeADDEntry("m_section", &Self::m_section),
                    makeADDEntry("m_materialId", &Self::m_materialId), makeADDEntry("m_primaryId", &Self::m_primaryId),
@@ -47,6 +93,7 @@ void FamilySymbol::addProfileLoop(Owner<CurveLoop> loop) {
 void FamilySymbol::setBody(Owner<CurveLoop> section, double bottom, double top, ElementId material) {
   preTouchElement();
   m_section = std::move(section);
+  m_bodies = nullptr;
   for (int i = 0; m_section && i < m_section->numCurves(); ++i) m_section->getCurve(i)->setId(static_cast<CurveId>(i));
   m_ends = {.bottom = bottom, .top = top};
   m_materialId = material;
@@ -78,18 +125,15 @@ Err FamilySymbol::buildBody() {
   Geometry& body = *getGeometryForWrite();
   body.clear();
   if (!source || !source->m_section) return ErrCode::noGeometry;
-  const auto endFace = [&](double height, double angle, int kind) {
-    const bool standsUpright = std::abs(std::cos(angle)) < 1e-6;
-    Face face(makeOwner<Plane>(XYZ(0, 0, height), XYZ(0, standsUpright ? 0 : std::tan(angle), 1)));
-    face.setTag(body.getGeomGenerator()->updateForFace(&face, {kind}));
-    return face;
-  };
-  if (const Err err = body.extrudeCurveLoopsBetweenFaces(
-          *source->m_section, zAxis, endFace(m_ends.bottom, m_ends.bottomAngle, FaceHistType::startCap),
-          endFace(m_ends.top, m_ends.topAngle, FaceHistType::endCap), -1, -1))
-    return err;
-  for (Face* face : body.getFaces()) face->setMaterialId(source->m_materialId);
-  return ErrCode::ok;
+  // The ends have the first ids.
+  for (const FaceHist& end : {bodyKeys.start, bodyKeys.end}) body.getGeomGenerator()->updateForFace(nullptr, end);
+  if (!source->m_bodies) source->m_bodies = std::make_shared<Bodies>();
+  return body.takeSolid(source->m_bodies->get(*source->m_section, m_ends), invalidElementId, source->m_materialId);
+}
+
+void FamilySymbol::fieldsReplaced() {
+  ElementType::fieldsReplaced();
+  m_bodies = nullptr;
 }
 
 bool FamilySymbol::getBBox(XYZ& minimum, XYZ& maximum) const {

@@ -30,6 +30,10 @@ class FamilySymbol : public ElementType {
   // The loaded symbol from which this one was computed, or the own id.
   ElementId getPrimarySymbolId() const { return m_primaryId.isValid() ? m_primaryId : getId(); }
 
+  // Modelled in the project, not loaded.
+  bool isInplaceFamSym() const override { return m_isInplace; }
+  void setInplace(bool on) { setField(m_isInplace, on, AtomKind::element); }
+
   int getProfileUsage() const { return m_profileUsage; }
   int numProfileLoops() const { return m_profileLoops.count(); }
   const CurveLoop* getProfileLoop(int i) const { return m_profileLoops[static_cast<std::size_t>(i)].get(); }
@@ -41,6 +45,7 @@ class FamilySymbol : public ElementType {
   // Of the body, else of the profile; false without either.
   bool getBBox(XYZ& minimum, XYZ& maximum) const;
 
+  void fieldsReplaced() override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
@@ -51,6 +56,7 @@ class FamilySymbol : public ElementType {
  private:
   friend class FamilyInstance;
   friend class FamilyBodyGStep;
+  class Bodies;
   const FamilySymbol* getSource() const { return m_primaryId.isValid() ? getSymbolFamily() : this; }
   // Makes this a variant of the primary symbol, and its body at once.
   Err computeFrom(const FamilySymbol& primary, const UprightEnds& ends);
@@ -59,9 +65,11 @@ class FamilySymbol : public ElementType {
 
   ElementId m_categoryId;
   int m_profileUsage = 0;
+  bool m_isInplace = false;
   OwnerArr<CurveLoop> m_profileLoops;
   AString m_familyName;
   Owner<CurveLoop> m_section;  // a variant has none: it reads section and material of its primary symbol
   ElementId m_materialId, m_primaryId;
   UprightEnds m_ends;
+  mutable std::shared_ptr<Bodies> m_bodies;  // of the own section
 };

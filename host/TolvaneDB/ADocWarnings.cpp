@@ -14,9 +14,9 @@ ADocWarnings& ADocWarnings::getForWrite(ADocument& document) {
   return *as<ADocWarnings>(AppInfo::getAppInfoFW(&document, AppInfoType::docWarnings));
 }
 
-void ADocWarnings::dropOutdated(ADocument& document, const ElementIdSet& deleted) {
+void ADocWarnings::dropOutdated(ADocument& document, const std::set<ElementId>& changed) {
   const ADocWarnings* warnings = get(&document);
   if (!warnings) return;
-  const Arr<int> outdated = warnings->getKept().findOutdated(deleted, &document);
+  const Arr<int> outdated = warnings->getKept().findOutdated(changed, &document);
   if (!outdated.empty()) getForWrite(document).getKept().removeAt(outdated);
 }

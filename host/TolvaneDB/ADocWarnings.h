@@ -7,12 +7,13 @@ class ADocWarnings : public AppInfo {
   RUNTIME_CLASS(ADocWarnings, AppInfo)
  public:
   int getInfoType() const override { return AppInfoType::docWarnings; }
+  void fieldsReplaced() override { m_kept.forgetIndex(); }
 
   static const ADocWarnings* get(const ADocument* document);
   // Announces the change; made when missing.
   static ADocWarnings& getForWrite(ADocument& document);
-  // After a regeneration and after elements were deleted: drops what no longer holds.
-  static void dropOutdated(ADocument& document, const ElementIdSet& deleted = {});
+  // After a regeneration and after elements were deleted: drops what no longer holds of these elements.
+  static void dropOutdated(ADocument& document, const std::set<ElementId>& changed);
 
   const KeptWarnings& getKept() const { return m_kept; }
   KeptWarnings& getKept() { return m_kept; }

@@ -53,6 +53,7 @@ bool ADocument::addElement_impl(Owner<Element> owned, ElementId) {
   if (!owned || m_isReadOnly) return false;
   Element& element = *owned;
   element.m_id = ElementId(m_nextId++);
+  linkToDocument(element);
   putBack(std::move(owned));
   m_undo->recordAddition(element.getId());
   m_regeneration->onElementAdded(element.getId());
@@ -80,7 +81,6 @@ Owner<Element> ADocument::takeOut(ElementId id) {
 void ADocument::putBack(Owner<Element> element) {
   const ElementId id = element->getId();
   element->m_document = this;
-  linkToDocument(*element);
   m_idsByClass[element->getRuntimeClass_()].insert(id);
   m_elements.insert_or_assign(id, std::move(element));
   onElementChanged(id);

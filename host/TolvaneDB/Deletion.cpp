@@ -1,6 +1,7 @@
 #include "TolvaneDB/Deletion.h"
 
 #include "Lumora/Pick.h"
+#include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/Dependents.h"
@@ -71,6 +72,7 @@ void deleteElements(ADocument& document, const ElementIdSet& ids, const std::fun
         groups.insert(membership->getGroupId());
 
   for (ElementId id : dying) remove(id);
+  ADocWarnings::dropOutdated(document, dying);
 
   for (ElementId id : groups) {
     Element* group = document.getElement(id);

@@ -89,6 +89,7 @@ void ADocument::readContent(StoredReader& reader, LoadContext& context) {
   readRows<Element>(reader, context, [&](std::int64_t id, Owner<Element> element) {
     if (id < 1 || id >= m_nextId || getElement(ElementId(id))) throwCorruptData("a wrong id");
     element->m_id = ElementId(id);
+    linkToDocument(*element);
     putBack(std::move(element));
   });
   std::set<std::int64_t> infoTypes;  // what every document has stays as it is when the bytes lack it

@@ -14,6 +14,23 @@ int compare(const PostedWarning& a, const PostedWarning& b) {
   return byClass ? byClass : a.internalCompare(b);
 }
 
+ElementIdSet deletionParentsOf(const PostedWarning& warning) {
+  ElementIdSet parents;
+  warning.addDeletionParents(DeletionParentsArgs(), parents);
+  return parents;
+}
+
+ElementIdSet elementsNamedBy(const PostedWarning& warning) {
+  ElementIdSet ids = deletionParentsOf(warning);
+  warning.elemsPosted(ids);
+  return ids;
+}
+
+bool isOutdated(const PostedWarning& warning, const ControlledConstDocAccess& access) {
+  const auto isGone = [&](ElementId parent) { return parent.isValid() && !access.getElement(parent); };
+  return std::ranges::any_of(deletionParentsOf(warning), isGone) || !warning.isStillValid(access);
+}
+
 }  // namespace
 
 std::size_t KeptWarnings::lowerBound(const PostedWarning& warning) const {
@@ -28,26 +45,48 @@ bool KeptWarnings::contains(const PostedWarning& warning) const {
 }
 
 void KeptWarnings::keep(const PostedWarning& warning) {
-  m_warnings.insertAt(lowerBound(warning), warning.internalCopy());
+  Owner<PostedWarning> copy = warning.internalCopy();
+  if (m_index) m_index->add(*copy);
+  m_warnings.insertAt(lowerBound(warning), std::move(copy));
 }
 
 void KeptWarnings::withdraw(const PostedWarning& warning) {
-  if (contains(warning)) m_warnings.removeAt(lowerBound(warning));
-}
-
-Arr<int> KeptWarnings::findOutdated(const ElementIdSet& deleted, const ControlledConstDocAccess& access) const {
-  Arr<int> outdated;
-  for (int i = 0; i < m_warnings.count(); ++i) {
-    const PostedWarning& warning = *m_warnings[static_cast<std::size_t>(i)];
-    ElementIdSet parents;
-    warning.addDeletionParents(DeletionParentsArgs(), parents);
-    const bool died =
-        std::any_of(parents.begin(), parents.end(), [&](ElementId parent) { return deleted.contains(parent); });
-    if (died || !warning.isStillValid(access)) outdated.append(i);
-  }
-  return outdated;
+  if (contains(warning)) erase(lowerBound(warning));
 }
 
 void KeptWarnings::removeAt(const Arr<int>& positions) {
-  for (auto at = positions.rbegin(); at != positions.rend(); ++at) m_warnings.removeAt(static_cast<std::size_t>(*at));
+  for (auto at = positions.rbegin(); at != positions.rend(); ++at) erase(static_cast<std::size_t>(*at));
+}
+
+void KeptWarnings::erase(std::size_t position) {
+  if (m_index) m_index->remove(*m_warnings[position]);
+  m_warnings.removeAt(position);
+}
+
+Arr<int> KeptWarnings::findOutdated(const std::set<ElementId>& changed, const ControlledConstDocAccess& access) const {
+  if (!m_index) {
+    m_index.emplace();
+    for (const Owner<PostedWarning>& warning : m_warnings) m_index->add(*warning);
+  }
+  std::set<const PostedWarning*> outdated = std::exchange(m_index->unasked, {});
+  const auto& byElement = m_index->byElement;
+  for (ElementId id : changed)
+    for (auto at = byElement.lower_bound({id, nullptr}); at != byElement.end() && at->first == id; ++at)
+      outdated.insert(at->second);
+  std::erase_if(outdated, [&](const PostedWarning* warning) { return !isOutdated(*warning, access); });
+
+  Arr<int> positions;
+  for (std::size_t i = 0; positions.size() < outdated.size(); ++i)
+    if (outdated.contains(m_warnings[i].get())) positions.append(static_cast<int>(i));
+  return positions;
+}
+
+void KeptWarnings::Index::add(const PostedWarning& warning) {
+  for (ElementId id : elementsNamedBy(warning)) byElement.emplace(id, &warning);
+  unasked.insert(&warning);
+}
+
+void KeptWarnings::Index::remove(const PostedWarning& warning) {
+  for (ElementId id : elementsNamedBy(warning)) byElement.erase({id, &warning});
+  unasked.erase(&warning);
 }

@@ -12,6 +12,8 @@ class TrfInfo;
 class PatternHelper : public Cell {
   RUNTIME_CLASS(PatternHelper, Cell)
  public:
+  ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+
   struct FaceMaterial {
     bool found = false;
     ElementId id;

@@ -47,7 +47,8 @@ void Regeneration::Round::startSolid(Element& element, GeomStep& step) {
   Geometry& solid = *element.getGeometryForWrite();
   const auto [run, isFirst] = m_solidRuns.try_emplace(element.getId());
   if (isFirst) {
-    run->second.before = solid.copy();
+    run->second.before = makeOwner<Geometry>();
+    run->second.before->transferContent(solid);
     setContent(solid, step.m_solidBefore.get());
   }
   step.m_solidBefore = std::shared_ptr<const Geometry>(solid.copy().relinquish());

@@ -14,7 +14,13 @@
 
 namespace {
 constexpr int maxRounds = 20;
+
+std::set<ElementId> elementsIn(const RegenTrace& trace) {
+  std::set<ElementId> ids;
+  for (const RegenTrace::Entry& entry : trace.entries) ids.insert(entry.atom.id);
+  return ids;
 }
+}  // namespace
 
 class Regeneration::Repository : public RegenStepRepository {
  public:
@@ -70,7 +76,7 @@ Err Regeneration::regenerate() {
       return ErrCode::failed;
     }
   }
-  ADocWarnings::dropOutdated(m_document);
+  ADocWarnings::dropOutdated(m_document, elementsIn(m_trace));
   return answerOf(answers);
 }
 

@@ -1,6 +1,7 @@
 #include "TolvaneDB/UpgradeSequence.h"
 
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/DebugLog.h"
 #include "Tarvek/Exceptions.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
@@ -80,12 +81,13 @@ UpgradeSequence::UpgradeSequence(const std::set<std::string>& applied) {
     if (!applied.contains(upgrade.guid.text())) m_classUpgrades.push_back(upgrade);
   for (const RegisterDocumentUpgrade* upgrade : numberedUpgradesInOrder())
     if (!applied.contains(storedNameOf(*upgrade)))
-      for (const DocumentUpgradeStage& stage : upgrade->stages) m_stages.push_back(&stage);
-  for (const RegisterDagDocumentUpgrade* upgrade : dueUpgradesInOrder(applied)) m_stages.push_back(&upgrade->stage);
+      for (const DocumentUpgradeStage& stage : upgrade->stages) m_stages.push_back({&stage, storedNameOf(*upgrade)});
+  for (const RegisterDagDocumentUpgrade* upgrade : dueUpgradesInOrder(applied))
+    m_stages.push_back({&upgrade->stage, upgrade->handle.name});
 }
 
 DocumentUpgrader* UpgradeSequence::upgraderOf(const DocumentUpgradeKeeper& keeper) {
-  if (!std::ranges::count(m_stages, &keeper, &DocumentUpgradeStage::keeper)) return nullptr;
+  if (!std::ranges::count(m_stages, &keeper, [](const Stage& each) { return each.stage->keeper; })) return nullptr;
   Owner<DocumentUpgrader>& upgrader = m_upgraders[&keeper];
   if (!upgrader) upgrader = keeper.create();
   return upgrader.get();
@@ -96,7 +98,16 @@ void UpgradeSequence::run(ADocument& document) {
     forEachElementOf(document, upgrade.record, [&](Element& element) {
       upgrade.run(element, {&document, &element, this});
     });
-  for (const DocumentUpgradeStage* stage : m_stages) runStage(*stage, document);
+  for (const auto& [stage, name] : m_stages) {
+    try {
+      runStage(*stage, document);
+    } catch (const std::exception& reason) {
+      const AString text = AString::format("The upgrade %s failed, and with it the load: %s", name, reason.what());
+      FYI::fyiComment(text);
+      dbgWarn(__FILE__, __LINE__, text);
+      throw;
+    }
+  }
 }
 
 void UpgradeSequence::runStage(const DocumentUpgradeStage& stage, ADocument& document) {

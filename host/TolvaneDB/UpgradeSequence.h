@@ -16,12 +16,17 @@ class UpgradeSequence {
 
   // Made at the first request; null when the keeper's upgrade is not due.
   DocumentUpgrader* upgraderOf(const DocumentUpgradeKeeper& keeper);
+  // An exception passes, after the upgrade that it ended has been named in a debug warning and in the journal.
   void run(ADocument& document);
 
  private:
+  struct Stage {
+    const DocumentUpgradeStage* stage;
+    std::string upgradeName;
+  };
   void runStage(const DocumentUpgradeStage& stage, ADocument& document);
 
   std::vector<DD::ClassUpgrade> m_classUpgrades;
-  std::vector<const DocumentUpgradeStage*> m_stages;
+  std::vector<Stage> m_stages;
   std::map<const DocumentUpgradeKeeper*, Owner<DocumentUpgrader>> m_upgraders;
 };

@@ -17,6 +17,7 @@ RUNTIME_CLASS_IMPL(DBView, 1, makeADDEntry("m_kind", &Self::m_kind), makeADDEntr
                    makeADDEntry("m_up", &Self::m_up), makeADDEntry("m_scale", &Self::m_scale),
                    makeADDEntry("m_detailLevel", &Self::m_detailLevel), makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_hiddenElements", &Self::m_hiddenElements),
+                   makeADDEntry("m_styleOverrides", &Self::m_styleOverrides),
                    makeADDEntry("m_hiddenCategories", &Self::m_hiddenCategories))
 
 ElementId DBViewType::getDefDBViewTypeId(ADocument* document, int family, bool create) {
@@ -71,6 +72,21 @@ void DBView::setHidden(ElementIdSet& ids, ElementId id, bool hidden) {
   markAtomTouched(AtomKind::element);
 }
 
+ElementId DBView::getStyleOverride(ElementId id) const {
+  const ElementId* style = m_styleOverrides.lookup(id);
+  return style ? *style : invalidElementId;
+}
+
+void DBView::setStyleOverride(ElementId id, ElementId style) {
+  if (style == getStyleOverride(id)) return;
+  preTouchElement();
+  if (style.isValid())
+    m_styleOverrides[id] = style;
+  else
+    m_styleOverrides.erase(id);
+  markAtomTouched(AtomKind::element);
+}
+
 bool DBView::isElementVisible(ElementId id) const {
   const Element* element = getOtherElement(id);
   if (!element || element->isInvisible() || m_hiddenElements.contains(id)) return false;
@@ -111,6 +127,11 @@ static void hideNodesOfHiddenCategories(const DBView& view, GNode& node) {
   for (int i = 0; i < node.numSubNodes(); ++i) hideNodesOfHiddenCategories(view, *node.getSubNode(i));
 }
 
+static void restyleNodes(GNode& node, ElementId style) {
+  node.setGStyleId(style);
+  for (int i = 0; i < node.numSubNodes(); ++i) restyleNodes(*node.getSubNode(i), style);
+}
+
 std::shared_ptr<GRep> DBView::getGRep_Impl(ElementId id) const {
   if (m_drawing)
     if (const auto made = m_drawing->find(id); made != m_drawing->end()) return made->second;
@@ -119,6 +140,7 @@ std::shared_ptr<GRep> DBView::getGRep_Impl(ElementId id) const {
   if (graphics) {
     graphics->setElementId(id);
     if (!m_hiddenCategories.empty()) hideNodesOfHiddenCategories(*this, *graphics);
+    if (const ElementId style = getStyleOverride(id); style.isValid()) restyleNodes(*graphics, style);
     GOutliner::computeAndSetBBox(*graphics);
   }
   if (m_drawing) m_drawing->emplace(id, graphics);

@@ -60,6 +60,9 @@ class DBView : public Element {
   bool isElementVisible(ElementId id) const;
   bool isElementHidden(ElementId id) const { return m_hiddenElements.contains(id); }  // by itself
   void setElementHidden(ElementId id, bool hidden) { setHidden(m_hiddenElements, id, hidden); }
+  // The style in which this view draws all of an element; invalid: in its own styles.
+  ElementId getStyleOverride(ElementId id) const;
+  void setStyleOverride(ElementId id, ElementId style);
 
   // -- Drawing. An element makes its own graphics for the view, cut as it likes; else its base representation is cut.
   // One node for each element that is shown, in the order of their ids, after all have been tweaked.
@@ -88,6 +91,7 @@ class DBView : public Element {
   DetailLevel m_detailLevel = DetailLevel::Medium;
   ElementId m_typeId;
   ElementIdSet m_hiddenElements, m_hiddenCategories;
+  crs::Map<ElementId, ElementId> m_styleOverrides;
   mutable Drawing* m_drawing = nullptr;  // while it is drawn
 };
 

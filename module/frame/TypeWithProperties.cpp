@@ -53,7 +53,9 @@ void TypeWithProperties::listParams(Arr<ElementId>& ids) const {
   Arr<ElementId> others;
   ElementType::listParams(others);
   for (ElementId id : others)
-    if (const TypeProperty* property = getProperties().find(id); !property || !property->isKept) ids.append(id);
+    if (const TypeProperty* property = getProperties().find(id);
+        (!property || !property->isKept) && !std::ranges::count(ids, id))
+      ids.append(id);
 }
 
 Owner<ParameterValue> TypeWithProperties::getParameterValueImpl(ElementId id) const {

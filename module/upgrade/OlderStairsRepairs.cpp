@@ -83,8 +83,9 @@ void StairsSym_Legacy::convertCurveKeys(std::initializer_list<int> kinds) {
 
 void DLLAccess_AscendraDBImpl::upgradeOldStairCurves(ADocument* document, ElementId stairsId) {
   auto* stairs = document->get<Stairs_Legacy>(stairsId);
-  if (!stairs || !stairs->getSketch() || stairs->upgradeOldStairCurves())
-    warnAnd("Failed to upgrade old stair curves.");
+  Err result = ErrCode::failed;
+  if (stairs && stairs->getSketch()) upgradeGuarded(*stairs, [&] { result = stairs->upgradeOldStairCurves(); });
+  if (result) warnAnd("Failed to upgrade old stair curves.");
 }
 
 void DLLAccess_AscendraDBImpl::upgradeLegacyStairsToSymbols(ADocument* document, bool) {
@@ -163,12 +164,13 @@ void DLLAccess_AscendraDBImpl::upgradeLegacyStairsCurveRunIds(ADocument* documen
 
 void DLLAccess_AscendraDBImpl::fixStairsTypeMinimumDimensions(ADocument* document) {
   using Type = StairsAttributes;
-  for (Type* type : document->all<Type>()) {
-    if (std::abs(type->getStringerThickness()) <= almostZero || std::abs(type->getStringerHeight()) <= almostZero)
-      type->setParameterValue(ElementId(Type::AllStringersPosition), IntegerParameterValue(0));
+  upgradeEach<Type>(*document, [](Type& type) {
+    if (type.getAllStringersPosition() != 0 &&
+        (std::abs(type.getStringerThickness()) <= almostZero || std::abs(type.getStringerHeight()) <= almostZero))
+      type.setParameterValue(ElementId(Type::AllStringersPosition), IntegerParameterValue(0));
     for (std::int64_t size : {Type::StringerThickness, Type::StringerHeight, Type::MinTreadDepth})
-      raiseToShortestCurve(*type, size);
-  }
+      raiseToShortestCurve(type, size);
+  });
 }
 
 // The values of the railings and the given ones. Where the type lacks one, the stairs keeps its own.

@@ -5,6 +5,7 @@
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/DBView.h"
+#include "frame/Warn.h"
 #include "legacy/ramp/Ramp.h"
 #include "legacy/ramp/RampAttributes.h"
 #include "legacy/stairs/StairsGSteps.h"
@@ -131,9 +132,14 @@ class addDefaultRampTypeUpgrade : public WholeDocumentUpgrader {
 class removeRampAndRailingStylesFromFamilies : public WholeDocumentUpgrader {
   void upgrade(ADocument& document) override {
     ElementIdSet strays;
-    for (const ElementType* type : document.all<ElementType>())
-      if (type->isInAFamily() && (as<BaseRailingAttr>(type) || as<StairsAttributes>(type) || as<RampAttributes>(type)))
-        strays.insert(type->getId());
+    for (const ElementType* type : document.all<ElementType>()) {
+      if (!type->isInAFamily() ||
+          !(as<BaseRailingAttr>(type) || as<StairsAttributes>(type) || as<RampAttributes>(type)))
+        continue;
+      strays.insert(type->getId());
+      if (const auto* family = document.get<ElementType>(type->getOwnerElemId()); family && family->isInplaceFamSym())
+        warnAnd("nastiness in inplace fam");
+    }
     document.deleteElementsAndChildren(strays);
   }
 };

@@ -24,7 +24,7 @@ namespace {
 struct StoryGroup {
   int index = 0;  // of its lowest storey
   ElementId base, top, upTo = {};
-  ElementIdSet instanceLevels = {};
+  Arr<ElementId> instanceLevels = {};  // upwards, so that the number of an instance counts its storeys
   StairsElement* stairs = nullptr;
   MultistoryStairs* multistory = nullptr;
   crs::Map<ElementId, ElementId> copiedIds = {};
@@ -41,7 +41,7 @@ std::vector<StoryGroup> splitLevels(const Arr<ElementId>& boundaries) {
       groups.push_back(storey);
       continue;
     }
-    if (storey.base != groups.back().base) groups.back().instanceLevels.insert(storey.base);
+    if (storey.base != groups.back().base) groups.back().instanceLevels.append(storey.base);
     groups.back().upTo = storey.top;
   }
   return groups;
@@ -133,8 +133,10 @@ class RepeatedStairsConversion {
     StairsElement* copy = group.stairs = m_document.get<StairsElement>(group.copiedIds[m_stairs.getId()]);
     if (!copy) return false;
     for (DBView* view : m_document.all<DBView>())
-      for (const auto& [original, copied] : group.copiedIds)
+      for (const auto& [original, copied] : group.copiedIds) {
         if (view->isElementHidden(original)) view->setElementHidden(copied, true);
+        view->setStyleOverride(copied, view->getStyleOverride(original));
+      }
 
     copy->setMultistoryUpToLevelId(invalidElementId);
     if (copy->getActualNumberOfRisers() != copy->getDesiredNumberOfRisers()) copy->setUserChangedRiserHeight(true);
@@ -201,12 +203,16 @@ class RepeatedStairsConversion {
       group.stairs->setInstancesUpToLevelId(group.upTo);
       group.multistory->setLocked_(m_before->isLocked());
     }
+    // What is left points into the lowest storey, which has a number only among instances.
+    if (!m_groups.front().multistory)
+      StairsUtils::remapRefsForMultistoryStairsInternal(&m_document, &m_stairs, &m_stairs, {}, 0, false);
     StairsUtils::remapIndependentTagInUpgradeOldMS2NewMS(&m_document, m_stairs.getId(), allStairs);
     StairsUtils::remapOrCreateStairsPathElementsOnUpgradeForMultistoryStairs(&m_document, &m_stairs, copies);
   }
 
   void moveReferencesTo(const StoryGroup& group) {
-    ElementIdSet levels = group.instanceLevels;
+    ElementIdSet levels;
+    for (ElementId level : group.instanceLevels) levels.insert(level);
     if (!levels.empty()) levels.insert(group.base);
     StairsUtils::remapRefsForMultistoryStairsInUpgrade(&m_document, &m_stairs, group.stairs, levels, group.index,
                                                        group.instanceLevels.count() + 1);

@@ -1,39 +1,34 @@
 // What older documents lack for the editing of their stairs.
-#include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentUpgrade.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
+#include "upgrade/Upgraders.h"
 
 namespace {
 
-class AddStairsEditModeMgrAppInfoUpgrader : public DocumentUpgrader {
-  int documentUpgrade(DocumentUpgradeContext& context) override {
-    if (!context.getDocument()->isFamilyOwned()) getStairsEditModeMgrForWrite(context.getDocument());
-    return UpgradeControl::goOn;
+class AddStairsEditModeMgrAppInfoUpgrader : public WholeDocumentUpgrader {
+  void upgrade(ADocument& document) override {
+    if (!document.isFamilyOwned()) getStairsEditModeMgrForWrite(&document);
   }
 };
 
 // The location lines outside the stringers rest on their widths.
-class StairsRunLocationPathJustificationUpgrader : public DocumentUpgrader {
-  int documentUpgrade(DocumentUpgradeContext& context) override {
-    for (StairsRun* run : context.getDocument()->all<StairsRun>())
-      if (run->isCommonRun()) run->syncStringerWidth();
-    return UpgradeControl::goOn;
+class StairsRunLocationPathJustificationUpgrader : public UpgraderOfEach<StairsRun> {
+  void upgradeOne(StairsRun& run) override {
+    if (run.isCommonRun()) run.syncStringerWidth();
   }
 };
 
-class InitializeUShapeLandingMiddleLinesUpgrader : public DocumentUpgrader {
-  int documentUpgrade(DocumentUpgradeContext& context) override {
-    for (StairsLanding* landing : context.getDocument()->all<StairsLanding>()) {
-      StairsAutomaticLandingCell* cell = landing->getAutomaticLandingCellForWrite();
-      Owner<GLine> inner, outer;
-      if (!cell || !cell->getUShapeMiddleLineCorresponingBoundaryCurves(inner, outer)) continue;
-      cell->acquireUShapeInnerMiddleLineViaCopy(inner.get());
-      cell->acquireUShapeOuterMiddleLineViaCopy(outer.get());
-    }
-    return UpgradeControl::goOn;
+class InitializeUShapeLandingMiddleLinesUpgrader : public UpgraderOfEach<StairsLanding> {
+  void upgradeOne(StairsLanding& landing) override {
+    StairsAutomaticLandingCell* cell = landing.getAutomaticLandingCellForWrite();
+    if (!cell && !landing.isSketchedLanding()) warnAnd("no cell.");
+    Owner<GLine> inner, outer;
+    if (!cell || !cell->getUShapeMiddleLineCorresponingBoundaryCurves(inner, outer)) return;
+    cell->acquireUShapeInnerMiddleLineViaCopy(inner.get());
+    cell->acquireUShapeOuterMiddleLineViaCopy(outer.get());
   }
 };
 

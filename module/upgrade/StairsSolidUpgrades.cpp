@@ -1,37 +1,22 @@
 // What documents of release 5 lack in the solids of their stairs.
-#include "Tarvek/DebugLog.h"
-#include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentUpgrade.h"
 #include "frame/AtomKinds.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/solid/StairsCompMonolithicSupportGStep.h"
+#include "upgrade/Upgraders.h"
 
 namespace {
 
-class UpdateStairsRunMonolithicSupportGeometryTagUpgrader : public DocumentUpgrader {
- public:
-  int documentUpgrade(DocumentUpgradeContext& context) override {
-    ADocument* document = context.getDocument();
-    if (!document) return dbgWarnAnd(UpgradeControl::goOn, __FILE__, __LINE__, "invalid document");
-    for (ElementId id : document->idsOf(StairsRun::s_GetARunTimeClass())) {
-      auto* run = document->get<StairsRun>(id);
-      if (!run->hasMonolithicSupport()) continue;
-      if (auto* step = run->getGeomStepsForWrite().find<StairsCompMonolithicSupportGStep>())
-        step->setMonolithicGeometryTag(run);
-    }
-    return UpgradeControl::goOn;
+class UpdateStairsRunMonolithicSupportGeometryTagUpgrader : public UpgraderOfEach<StairsRun> {
+  void upgradeOne(StairsRun& run) override {
+    if (!run.hasMonolithicSupport() || !run.getGeometry()) return;  // a solid that is yet to be built gets its tag then
+    if (auto* step = run.getGeomStepsForWrite().find<StairsCompMonolithicSupportGStep>())
+      step->setMonolithicGeometryTag(&run);
   }
 };
 
-class ChangeStairsHideSharedGeomGStepTypeUpgrader : public DocumentUpgrader {
- public:
-  int documentUpgrade(DocumentUpgradeContext& context) override {
-    if (ADocument* document = context.getDocument())
-      for (ElementId id : document->idsOf(StairsElement::s_GetARunTimeClass()))
-        document->getElement(id)->markAtomTouched(StairsAtom::sharedFaces);
-    return UpgradeControl::goOn;
-  }
+class ChangeStairsHideSharedGeomGStepTypeUpgrader : public UpgraderOfEach<StairsElement> {
+  void upgradeOne(StairsElement& stairs) override { stairs.markAtomTouched(StairsAtom::sharedFaces); }
 };
 
 const NamedUpgrade<UpdateStairsRunMonolithicSupportGeometryTagUpgrader> monolithicTagUpgrade(

@@ -1,4 +1,5 @@
 // The types of component stairs in documents that have none yet, or whose types lack values.
+#include "TolvaneDBCore/DLLAccess_AscendraDB.h"
 #include "frame/DocumentTypes.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
@@ -47,6 +48,14 @@ class CorrectDefaultStairsRunTypeUpgrader : public WholeDocumentUpgrader {
   void upgrade(ADocument& document) override { StairsRunType::correctDefaultStairsRunType(&document); }
 };
 
+class InitializeTextTypeForStairsPathTypeUpgrader : public WholeDocumentUpgrader {
+  void upgrade(ADocument& document) override {
+    DLLAccess_AscendraDB::getInstance()->resetStairsPathTypeTextTypes(&document);
+  }
+};
+
+const NamedUpgrade<InitializeTextTypeForStairsPathTypeUpgrader> pathTextTypeUpgrade(
+    {"InitializeTextTypeForStairsPathType", 5, "47B733C0-782E-4CA8-999C-35F6AE11AABA"});
 const NamedUpgrade<TrackStairsRelatedTypesUpgrader> trackStairsTypes({"TrackStairsRelatedTypes", 5,
                                                                       "5CDB140E-52F5-4819-B391-2E9061025D88", 2});
 const NamedUpgrade<AddComponentBasedStairsRelatedTypesUpgrader> addComponentTypes(

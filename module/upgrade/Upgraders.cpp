@@ -3,7 +3,6 @@
 #include "Lumora/Pick.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Engine.h"
-#include "Tarvek/Exceptions.h"
 #include "TolvaneDB/GeomStep.h"
 
 bool upgradeGuarded(const Element& element, const std::function<void()>& work) {
@@ -11,7 +10,7 @@ bool upgradeGuarded(const Element& element, const std::function<void()>& work) {
   try {
     work();
     return true;
-  } catch (const ApplicationException& refusal) {
+  } catch (const std::exception& refusal) {
     const AString text = AString::format("The upgrade of element %I64d failed: %s", id.asInteger64(), refusal.what());
     FYI::fyiComment(text);
     return dbgWarnAnd(false, __FILE__, __LINE__, text);

@@ -6,7 +6,7 @@
 #include "TolvaneDB/Element.h"
 
 // What the upgraders share. An element that refuses its upgrade is named in a debug warning and in the journal, and the
-// upgrade goes on with the others.
+// upgrade goes on with the others. What throws outside the work on one element ends the load.
 
 // The element may be gone afterwards. False when the work threw.
 bool upgradeGuarded(const Element& element, const std::function<void()>& work);

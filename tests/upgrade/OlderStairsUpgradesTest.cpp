@@ -1,177 +1,284 @@
-// Sketched stairs in older documents, and the types of components that their types become.
+// Sketched stairs and ramps in older documents.
+#include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDBCore/DLLAccess_AscendraDB.h"
-#include "Velkin/Alignment.h"
+#include "Velkin/DBView.h"
+#include "Velkin/Dimension.h"
+#include "fixtures/OlderDocument.h"
 #include "fixtures/OlderStairs.h"
+#include "legacy/ramp/Ramp.h"
 #include "legacy/ramp/RampAttributes.h"
+#include "legacy/ramp/RampSym.h"
+#include "legacy/stairs/SketchLines.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/type/StairsRailingAttr.h"
-#include "stairs/element/StairsElement.h"
-#include "stairs/element/StairsType.h"
-#include "stairs/element/StairsUtils.h"
-#include "stairs/landing/StairsLandingType.h"
-#include "stairs/run/StairsRunType.h"
-#include "stairs/support/StairsSupportType.h"
-#include "upgrade/EditedDocument.h"
+#include "upgrade/Upgraders.h"
 
 namespace {
 
-class OlderStairsUpgrades : public OlderStairsTest {
- protected:
-  StairsAttributes& addType(const char* name) {
-    auto* copy = document.get<StairsAttributes>(document.addSymbol(type().createIdenticalSymbol()));
-    copy->setName(name);
-    return *copy;
-  }
-  std::unique_ptr<ADocument> withComponentTypes() {
-    return EditedDocument(document)
-        .before("TrackStairsRelatedTypes")
-        .before("AddComponentBasedStairsRelatedTypes")
-        .load();
-  }
-
-  DLLAccess_AscendraDB& service = *DLLAccess_AscendraDB::getInstance();
-};
-
-TEST_F(OlderStairsUpgrades, TypesBecomeTypesOfComponentsAndMissingVariantsAreAdded) {
-  drawStraight(), finish();
-  type().setLeftSideStringerType(StairsAttributes::NoStringer);
-  type().setRightSideStringerType(StairsAttributes::OpenStringer);
-  type().setStringerOffset(0.25);
-  addType("Twin");
-  const auto loaded = withComponentTypes();
-  const Arr<StairsType*> types = loaded->all<StairsType>();
-  ASSERT_EQ(types.count(), 4);  // with one cast in place and one precast
-  EXPECT_TRUE(types[1]->getName().utf8().starts_with("Twin"));
-  EXPECT_EQ(types[0]->getRunTypeId(), types[1]->getRunTypeId());
-  EXPECT_EQ(types[0]->getMaxRiserHeight(), 0.5);
-  EXPECT_FALSE(types[0]->hasLeftSupport_());
-  EXPECT_EQ(types[0]->getRightSupportLateralOffset(), 0.25);
-  EXPECT_EQ(loaded->get<StairsSupportType>(types[0]->getRightSideSupportTypeId())->getWidth(),
-            type().getStringerThickness());
-  EXPECT_TRUE(types[0]->getCutMarkTypeId().isValid());
-  EXPECT_TRUE(types[3]->createNotch_());
-  EXPECT_EQ(types[3]->getMinTreadDepth(), types[2]->getMinTreadDepth());
-  EXPECT_EQ(loaded->get<StairsRunType>(types[2]->getRunTypeId())->getName(), "Monolithic, 3/4\" nosing");
-  EXPECT_EQ(loaded->all<StairsRunType>().count(), 2);
-  EXPECT_EQ(loaded->all<StairsSupportType>().count(), 2);
+DLLAccess_AscendraDB& repairs() { return *DLLAccess_AscendraDB::getInstance(); }
+Stairs_Legacy& sketchedStairsOf(const ADocument& document) { return *document.all<Stairs_Legacy>()[0]; }
+double treadVolumeOf(const ADocument& document) {
+  return sketchedStairsOf(document).getStairsSym_Legacy()->getTreadVolume();
 }
 
-TEST_F(OlderStairsUpgrades, ADamagedTypeIsNamedAndTheOthersAreConverted) {
-  drawStraight(), finish();
-  StairsAttributes& damaged = addType("Damaged");
-  damaged.addParamDouble(ElementId(StairsAttributes::MaxRiserHeight), 0);
-  addType("Cast").setMonolithicStairs(true);
-  const auto loaded = withComponentTypes();
-  EXPECT_EQ(countWarningsWith("Cannot create stairs type."), 1);
-  EXPECT_EQ(countWarningsWith("element " + std::to_string(damaged.getId().asInteger64()) + " failed"), 1);
-  ASSERT_EQ(loaded->all<StairsType>().count(), 3);
-  EXPECT_EQ(loaded->all<StairsType>()[1]->getConstructionMethod(), StairsConstructionMethod::CastInPlace);
+std::unique_ptr<ADocument> loadRepaired(const OlderDocument& older, void (DLLAccess_AscendraDB::*repair)(ADocument*)) {
+  return older.load({.beforeUpgrades = [&](ADocument& document) { (repairs().*repair)(&document); }});
 }
 
-TEST_F(OlderStairsUpgrades, AllOfThemLeaveTheSolidsAsTheyAre) {
-  drawLShape(), finish();
-  const auto loaded = EditedDocument(document).beforeAllUpgrades().load();
+// -- Upgrades
+
+TEST(OlderStairsUpgrades, AllOfThemLeaveTheSolidsAsTheyAre) {
+  OlderDocument older;
+  const auto loaded = older.with("from sketched-l-stairs before all").load();
   EXPECT_EQ(countWarningsWith("The upgrade of element"), 0);
-  const auto& upgraded = *loaded->get<Stairs_Legacy>(stairsId);
-  EXPECT_NEAR(upgraded.getStairsSym_Legacy()->getTreadVolume(), symbol().getTreadVolume(), 1e-9);
-  EXPECT_NEAR(upgraded.getRunInfo(1)->m_runLength, 3, 1e-9);
+  EXPECT_NEAR(treadVolumeOf(*loaded), treadVolumeOf(*older.today()), 1e-9);
+  EXPECT_NEAR(sketchedStairsOf(*loaded).getRunInfo(1)->m_runLength, 3, 1e-9);
   EXPECT_EQ(loaded->all<RampAttributes>().count(), 1);
 }
 
-TEST_F(OlderStairsUpgrades, AStairsWithOtherTreadsGetsATypeOfItsOwn) {
-  drawStraight(), finish();
-  stairs().addParamDouble(ElementId(StairsAttributes::TreadThickness), 0.125);
-  const auto loaded = EditedDocument(document).before("763.0").load();
-  const auto& upgraded = *loaded->get<Stairs_Legacy>(stairsId);
-  EXPECT_EQ(upgraded.getTreadThickness(), 0.125);
-  EXPECT_NEAR(upgraded.getStairsSym_Legacy()->getTreadVolume() / symbol().getTreadVolume(),
-              0.125 / type().getTreadThickness(), 0.02);
-  EXPECT_EQ(loaded->get<StairsAttributes>(typeId)->getTreadThickness(), type().getTreadThickness());
+TEST(OlderStairsUpgrades, AStairsWithOtherTreadsGetsATypeOfItsOwn) {
+  OlderDocument older("sketched/own-tread-thickness");
+  const auto loaded = older.load(), today = older.today();
+  const StairsAttributes& former = *today->all<StairsAttributes>()[0];
+  const Stairs_Legacy& stairs = sketchedStairsOf(*loaded);
+  EXPECT_EQ(stairs.getTreadThickness(), 0.125);
+  EXPECT_EQ(stairs.getStairsAttributes()->getName(), former.getName() + " 1 1/2\" Thickness");
+  EXPECT_NEAR(treadVolumeOf(*loaded) / treadVolumeOf(*today), 0.125 / former.getTreadThickness(), 0.02);
+  EXPECT_EQ(loaded->get<StairsAttributes>(former.getId())->getTreadThickness(), former.getTreadThickness());
+  EXPECT_EQ(loaded->get<StairsAttributes>(older.id("bare"))->getTreadThickness(), 0.25);
+
+  const auto given = older.with("Stairs { m_stairsAttrId = @bare }").load();
+  EXPECT_EQ(given->get<StairsAttributes>(older.id("bare"))->getTreadThickness(), 0.125);
+  EXPECT_FALSE(storedDouble(sketchedStairsOf(*given), StairsAttributes::TreadThickness));
 }
 
-TEST_F(OlderStairsUpgrades, ValuesOfTheTypeMoveToTheStairsAndBecomeRailings) {
-  drawStraight(), finish();
-  const int numBefore = document.all<BaseRailing>().count();
-  type().addParamDouble(ElementId(-1007215), 3.5);
-  type().addParamDouble(ElementId(-1007227), 1);
-  type().addParamInt(ElementId(-1007220), 1);
-  service.moveStairsTypeParamsToInstances(&document);
-  EXPECT_EQ(stairs().getWidth(), 3);
-  EXPECT_FALSE(type().getParamStore().get(ElementId(-1007215)));
-
-  crs::Map<ElementId, StairsRailingAttr*> railingTypes;
-  service.convertStairsRailingParamsToRailings(&document, stairsId, railingTypes);
-  EXPECT_EQ(railingTypes[typeId]->getRailingHeight(), 3.5);
-  stairs().addParamInt(ElementId(-1007221), 1);  // as a further stairs of a type that is known by now
-  service.convertStairsRailingParamsToRailings(&document, stairsId, railingTypes);
-  ASSERT_EQ(document.all<BaseRailing>().count(), numBefore + 2);
-  EXPECT_EQ(document.all<BaseRailing>().back()->getTypeId(), railingTypes[typeId]->getId());
-  EXPECT_EQ(stairs().getRegisteredRailingsLocForUpgradeOnly(), (Arr<bool>{false, true}));
+TEST(OlderStairsUpgrades, LooseBoundariesAreJoinedAgain) {
+  OlderDocument older("sketched/loose-boundaries");
+  const auto loaded = older.load();
+  EXPECT_NE(OlderDocument(*loaded).show("CurveElem.1.m_endJoint"), "[]");
+  EXPECT_NEAR(treadVolumeOf(*loaded), treadVolumeOf(*older.today()), 1e-9);
 }
 
-TEST_F(OlderStairsUpgrades, AStairsWithoutASymbolGetsOne) {
-  drawStraight(), finish();
-  const double volume = symbol().getTreadVolume();
-  const ElementId former = symbol().getId();
-  stairs().setStairsSymbolId(invalidElementId);
-  service.upgradeLegacyStairsToSymbols(&document, false);
-  document.regenerate();
-  EXPECT_NE(symbol().getId(), former);
-  EXPECT_NEAR(symbol().getTreadVolume(), volume, 1e-9);
+TEST(OlderStairsUpgrades, KeysOfCurvesNameTheirLinesByIndex) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"sketched/keys-by-element-id",
+       "[[1, [0, 44, 2, -2, -1, -1]], [2, [0, 39, 4, 5, -1, -1]], [3, [0, 39, 2147483645, 2147483646, -1, -1]], "
+       "[4, [0, 48, 1, 0, -1, -1]]]"},
+      {"ramps/keys-by-element-id",
+       "[[1, [0, 44, 2, -2, -1, -1]], [2, [0, 46, 7001, -1, -1, -1]], [3, [0, 43, 2147483646, -1, -1, -1]]]"}};
+  for (const auto& c : cases)
+    OlderDocument(c.first).load({.afterUpgrades = [&](ADocument& document) {
+      EXPECT_EQ(OlderDocument(document).show("StairsSym.m_keys"), c.second);
+    }});
 }
 
-TEST_F(OlderStairsUpgrades, AStairsThatWasFlippedForPlansIsTurned) {
-  drawStraight(), finish();
-  const auto footOf = [](const Stairs_Legacy& each) {
+TEST(OlderStairsUpgrades, WarningsTakeThePlaceOfHighlights) {
+  const auto warningsOf = [](const OlderDocument& older) {
+    std::multiset<int> types;
+    older.load({.afterUpgrades = [&](ADocument& document) {
+      for (const auto& warning : ADocWarnings::get(&document)->getKept().getAll())
+        types.insert(warning->getWarningType());
+    }});
+    return types;
+  };
+  OlderDocument older("sketched/highlighted");
+  EXPECT_EQ(warningsOf(older), (std::multiset{1, 33}));
+  OlderDocument upgraded(*older.load());
+  EXPECT_EQ(upgraded.show("DBView.m_hiddenCategories"), "[-2000011]");
+  EXPECT_EQ(upgraded.show("CategoryTable.m_materials"), "[]");
+
+  OlderDocument ramp;
+  ramp.with("from ramp before 846.0 Level.1 { m_elevation = 5.0 } RampSym { m_stairsIncomplete = true }");
+  EXPECT_EQ(warningsOf(ramp), std::multiset{17});
+  EXPECT_EQ(warningsOf(ramp.with("Ramp { param -1007219 = 0.5 }")), std::multiset{18});
+  const auto view =
+      OlderDocument().with("from nothing before 852.0 new DBView view { m_hiddenCategories = [-2000121] }").load();
+  EXPECT_EQ(OlderDocument(*view).show("DBView.m_hiddenCategories"), "[]");
+}
+
+TEST(OlderStairsUpgrades, NewCategoriesFollowTheOlderOnes) {
+  OlderDocument older("sketched/one-category-above-the-cut");
+  const auto loaded = older.load();
+  const auto materialOf = [&](int category) {
+    return loaded->getStyleSettings().getCategoryTable().getMaterialId(ElementId(category));
+  };
+  for (int category : {-2000930, -2000932, -2000934, -2000921}) EXPECT_EQ(materialOf(category), older.id("below"));
+  for (int category : {-2000931, -2000933, -2000935, -2000936, -2000937, -2000939, -2003302})
+    EXPECT_EQ(materialOf(category), older.id("above"));
+  EXPECT_FALSE(materialOf(-2000122).isValid());
+}
+
+TEST(OlderStairsUpgrades, TypesGetFontsAndRisersByTheirVersion) {
+  const auto loaded = OlderDocument("sketched/no-fonts").load();
+  const Arr<StairsAttributes*> types = loaded->all<StairsAttributes>();
+  const double smaller = annotationSetting(AnnotationSetting::olderStairsText, loaded->getAUnits_());
+  EXPECT_EQ(types[0]->getTextFont(), stockFontFaceName);
+  EXPECT_EQ(types[0]->getTextSize(), annotationSetting(AnnotationSetting::stairsText, loaded->getAUnits_()));
+  EXPECT_EQ(types[1]->getTextSize(), smaller);
+  EXPECT_EQ(loaded->all<RampAttributes>()[0]->getTextSize(), smaller);
+  EXPECT_EQ(types[0]->getRiserThickness(), 0.1);
+  EXPECT_DOUBLE_EQ(types[1]->getRiserThickness(), 1.0 / 24);
+}
+
+TEST(OlderStairsUpgrades, ARampLosesTheStepsOfDeletedRuns) {
+  OlderDocument older("ramps/forgotten-step");
+  EXPECT_EQ(OlderDocument(*older.load()).show("Ramp.m_steps"), OlderDocument(*older.today()).show("Ramp.m_steps"));
+}
+
+TEST(OlderStairsUpgrades, TypesOfFamiliesGo) {
+  OlderDocument older("ramps/types-in-families");
+  const auto loaded = older.load();
+  for (const char* name : {"ofFamily", "stairsOfFamily", "railingOfFamily"})
+    EXPECT_FALSE(loaded->getElement(older.id(name))) << name;
+  for (const char* name : {"RampAttributes", "stairsOfProject", "otherOfFamily"})
+    EXPECT_TRUE(loaded->getElement(older.id(name))) << name;
+  EXPECT_EQ(countWarningsWith("nastiness in inplace fam"), 1);
+}
+
+// -- Older versions of the classes
+
+TEST(OlderStairsClasses, TypesGainTheValuesOfEachVersion) {
+  const auto loaded = OlderDocument("sketched/first-type").load();
+  const StairsAttributes &first = *loaded->all<StairsAttributes>()[0], &later = *loaded->all<StairsAttributes>()[1];
+  EXPECT_EQ(first.getAttrVersion(), 1);
+  EXPECT_EQ(std::pair(first.getRiserType(), first.getStringerPosition()), std::pair(1, 1));
+  EXPECT_EQ(std::pair(first.getTreadThickness(), first.getStringerHeight()), std::pair(0.25, 1.25));
+  EXPECT_DOUBLE_EQ(first.getCalcRuleTargetResult(), 25.0 / 12);
+  EXPECT_DOUBLE_EQ(first.getCalcRuleMaxResult(), 30.5 / 12);
+  EXPECT_EQ(storedDouble(first, -1007229), 1.0 / 6);
+  EXPECT_EQ(storedInteger(first, -1007222), 1);
+
+  EXPECT_EQ(later.getAttrVersion(), 1);
+  EXPECT_EQ(std::pair(later.getCalcRuleMinResult(), later.getCalcRuleRiserMultiplier()), std::pair(1.5, 2));
+  EXPECT_EQ(later.getNumMidStringers(), 1);
+  EXPECT_EQ(later.getLeftSideStringerType(), StairsAttributes::OpenStringer);
+  EXPECT_EQ(later.getRightSideStringerType(), StairsAttributes::NoStringer);
+  EXPECT_EQ(later.getRiserThickness(), 0.05);
+  EXPECT_TRUE(later.getRisersPresent());
+  EXPECT_TRUE(storedInteger(later, -1007220) == 1 && storedInteger(later, -1007222) == 2);
+}
+
+TEST(OlderStairsClasses, AStairsGainsItsRiserHeightAndKeepsTheOlderWays) {
+  OlderDocument older("sketched/first-stairs");
+  const auto loaded = older.load();
+  const Stairs_Legacy& stairs = sketchedStairsOf(*loaded);
+  EXPECT_EQ(stairs.getRiserHeight(), 0.5);
+  EXPECT_TRUE(storedDouble(stairs, -1007218) == 0.0 && storedInteger(stairs, -1007278) == 0);
+  EXPECT_EQ(OlderDocument(*loaded).show("Stairs.m_createOldPlanGRep"), "1");
+  EXPECT_TRUE(stairs.getStairsSym_Legacy()->getPatternHelper());
+  EXPECT_NEAR(treadVolumeOf(*loaded), treadVolumeOf(*older.today()), 1e-9);
+}
+
+TEST(OlderStairsClasses, ARampGainsItsValuesAndTakesThoseOfItsRailings) {
+  OlderDocument older("ramps/first-type");
+  const auto loaded = older.load({.beforeUpgrades = [&](ADocument& document) {
+    EXPECT_EQ(OlderDocument(document).show("RampSym.m_maxAngle"), older.show("RampSym.m_endAngle"));
+    repairs().moveRampTypeParamsToInstances(&document);
+  }});
+  const RampAttributes& type = *loaded->all<RampAttributes>()[0];
+  const Stairs_Legacy& ramp = sketchedStairsOf(*loaded);
+  EXPECT_EQ(std::pair(type.getMaxInclineLength(), type.getThickness()), std::pair(30.0, 0.25));
+  EXPECT_EQ(OlderDocument(*loaded).show("RampSym.m_usePre4_5Tags"), "1");
+  EXPECT_TRUE(ramp.getStairsSym_Legacy()->getGeometry());
+  EXPECT_TRUE(storedInteger(ramp, -1007214) == 2 && storedInteger(ramp, -1007222) == 2);
+  EXPECT_EQ(storedDouble(ramp, -1007215), 3.5);
+  EXPECT_FALSE(storedDouble(type, -1007215) || storedInteger(type, -1008306));
+  EXPECT_TRUE(storedInteger(type, -1007228) && storedInteger(ramp, -1007228));
+}
+
+TEST(OlderStairsClasses, TheSymbolOfARampGetsAPatternHelperOfItsOwnKind) {
+  OlderDocument older("ramps/pattern-helper-of-stairs");
+  EXPECT_EQ(OlderDocument(*older.load()).show("RampSym.m_cells"), "[RampSymPatternHelper {}]");
+  EXPECT_EQ(older.unedited().show("RampSym.m_cells"), "[RampSymPatternHelper {}]");
+}
+
+// -- Repairs that the application asks for
+
+TEST(OlderStairsRepairs, ValuesOfTheTypeMoveToTheStairsAndBecomeRailings) {
+  const auto loaded = OlderDocument("sketched/railings-as-values").load({.beforeUpgrades = [](ADocument& document) {
+    Stairs_Legacy& stairs = sketchedStairsOf(document);
+    const ElementId typeId = stairs.getTypeId();
+    repairs().moveStairsTypeParamsToInstances(&document);
+    EXPECT_EQ(stairs.getWidth(), 3);
+    EXPECT_FALSE(storedDouble(*stairs.getStairsAttributes(), -1007215));
+
+    crs::Map<ElementId, StairsRailingAttr*> railingTypes;
+    repairs().convertStairsRailingParamsToRailings(&document, stairs.getId(), railingTypes);
+    EXPECT_EQ(railingTypes[typeId]->getRailingHeight(), 3.5);
+    stairs.addParamInt(ElementId(-1007221), 1);  // as a further stairs of a type that is known by now
+    repairs().convertStairsRailingParamsToRailings(&document, stairs.getId(), railingTypes);
+    EXPECT_EQ(document.all<BaseRailing>().back()->getTypeId(), railingTypes[typeId]->getId());
+    EXPECT_EQ(stairs.getRegisteredRailingsLocForUpgradeOnly(), (Arr<bool>{false, true}));
+  }});
+  EXPECT_EQ(loaded->all<BaseRailing>().count(), 2);
+}
+
+TEST(OlderStairsRepairs, AStairsWithoutASymbolGetsOneAndItsCurvesKeepTheirIds) {
+  OlderDocument older("sketched/no-symbol");
+  const auto loaded = older.load({.beforeUpgrades = [&](ADocument& document) {
+    repairs().upgradeLegacyStairsToSymbols(&document, false);
+    OlderDocument repaired(document);
+    EXPECT_EQ(repaired.show("StairsSym.m_orderedRisers"), older.show("Stairs.m_orderedStairs"));
+    EXPECT_EQ(repaired.show("StairsSym.m_topRiserSegIds"), "[" + older.show("Stairs.m_topRiserId") + "]");
+    EXPECT_EQ(repaired.show("Stairs.m_leftBdry"), "[]");
+  }});
+  EXPECT_NEAR(treadVolumeOf(*loaded), treadVolumeOf(*older.today()), 1e-9);
+  EXPECT_FALSE(sketchedStairsOf(*loaded).getBaseGStep());
+  EXPECT_EQ(OlderDocument(*loaded).show("StairsSym.m_riserGRepLoops.0.m_id"), "7");
+  const auto& witnesses = loaded->all<Dimension>()[0]->getWitnesses();
+  EXPECT_EQ(witnesses[0].reference.getIntermediateTags(), Arr<int>{1});
+  EXPECT_TRUE(witnesses[1].reference.getIntermediateTags().empty());
+
+  const auto ramp = OlderDocument().with("from ramp without RampSym").load({.beforeUpgrades = [](ADocument& document) {
+    repairs().upgradeLegacyStairsToSymbols(&document, false);
+  }});
+  EXPECT_TRUE(ramp->all<Ramp>()[0]->getRampSym()->getGeometry());
+}
+
+TEST(OlderStairsRepairs, AStairsThatWasFlippedForPlansIsTurned) {
+  const auto footOf = [](const ADocument& document) {
     XYZ middle;
-    each.getRiserMidPoint(false, {1, 0, 0}, middle);
+    sketchedStairsOf(document).getRiserMidPoint(false, {1, 0, 0}, middle);
     return middle.x;
   };
-  const auto loaded = EditedDocument(document).with(stairsId, "m_flippedForPlan", 1).load();
-  Transaction repair(loaded.get(), "repair");
-  service.upgradeOldStairCurves(loaded.get(), stairsId);
-  EXPECT_EQ(repair.commit(), TransactionStatus::Committed);
-  EXPECT_FALSE(loaded->get<Stairs_Legacy>(stairsId)->isFlippedForPlan());
-  EXPECT_NEAR(footOf(*loaded->get<Stairs_Legacy>(stairsId)) - footOf(stairs()), 7, 0.2);
+  OlderDocument older;
+  const auto loaded = older.with("from sketched-stairs Stairs { m_flippedForPlan = true }")
+                          .load({.beforeUpgrades = [&](ADocument& document) {
+                            repairs().upgradeOldStairCurves(&document, older.id("Stairs"));
+                          }});
+  EXPECT_FALSE(sketchedStairsOf(*loaded).isFlippedForPlan());
+  EXPECT_NEAR(footOf(*loaded) - footOf(*older.today()), 7, 0.2);
 }
 
-TEST_F(OlderStairsUpgrades, RisersOnBothSidesOfABoundaryAreFound) {
+TEST(OlderStairsRepairs, ARunLineWithoutLengthGoes) {
+  OlderDocument older("sketched/empty-run");
+  const auto loaded = loadRepaired(older, &DLLAccess_AscendraDB::upgradeLegacyStairsCurveRunIds);
+  EXPECT_FALSE(loaded->getElement(older.id("CurveElem.0")));
+  const StairsCurveData* riser = getStairsCurveDataForWrite(loaded->get<CurveElem>(older.id("CurveElem.3")));
+  EXPECT_EQ(std::pair(riser->getRunId(0), riser->getRunId(1)), std::pair(invalidElementId, older.id("CurveElem.7")));
+  EXPECT_NEAR(treadVolumeOf(*loaded), treadVolumeOf(*older.today()), 1e-9);
+}
+
+TEST(OlderStairsRepairs, AlignmentsGoAndStringersWithoutASizeAreSwitchedOff) {
+  OlderDocument older("sketched/alignments");
+  const auto aligned = loadRepaired(older, &DLLAccess_AscendraDB::deleteAlignmentsToLegacyStairs);
+  EXPECT_TRUE(!aligned->getElement(older.id("onStairs")) && aligned->getElement(older.id("onLevel")));
+
+  const auto thin =
+      loadRepaired(OlderDocument("sketched/thin-stringers"), &DLLAccess_AscendraDB::fixStairsTypeMinimumDimensions);
+  EXPECT_FALSE(thin->all<StairsAttributes>()[0]->hasAnyStringers());
+  EXPECT_EQ(thin->all<StairsAttributes>()[0]->getStringerThickness(), 0.0025602645572916664);
+}
+
+TEST_F(OlderStairsTest, RisersOnBothSidesOfABoundaryAreFound) {
   sketch().boundary({0, 0, 0}, {4, 0, 0});
   sketch().riser({0, 0, 0}, {0, -3, 0});  // at the end, which does not count
   sketch().riser({1, 0, 0}, {1, 3, 0});
   sketch().riser({2, 3, 0}, {2, 0, 0});
-  EXPECT_FALSE(service.checkStairsBoundary(&document, stairsId));
+  EXPECT_FALSE(repairs().checkStairsBoundary(&document, stairsId));
   sketch().riser({3, 0, 0}, {3, -3, 0});
-  EXPECT_TRUE(service.checkStairsBoundary(&document, stairsId));
-}
-
-TEST_F(OlderStairsUpgrades, AlignmentsGoAndStringersWithoutASizeAreSwitchedOff) {
-  const auto alignTo = [&](ElementId id) {
-    return document.addElement(makeOwner<Alignment>(&document, invalidElementId, makeOwner<GLine>(XYZ(), XYZ(1, 0, 0)),
-                                                    Arr<SegInPlaneRef>{SegInPlaneRef(GeomRef(id))}));
-  };
-  const ElementId onStairs = alignTo(stairsId), onLevel = alignTo(ground);
-  service.deleteAlignmentsToLegacyStairs(&document);
-  EXPECT_TRUE(!document.getElement(onStairs) && document.getElement(onLevel));
-
-  type().addParamDouble(ElementId(StairsAttributes::StringerThickness), 0);
-  service.fixStairsTypeMinimumDimensions(&document);
-  EXPECT_FALSE(type().hasAnyStringers());
-  EXPECT_EQ(type().getStringerThickness(), 0.0025602645572916664);
-}
-
-TEST_F(OlderStairsUpgrades, ValuesAreCopiedToAStairsOfComponentsAndItsTypes) {
-  drawStraight(), finish();
-  StairsUtils::ensureStairsRelatedTypesExist(&document);
-  StairsElement* target = StairsElement::create(&document, StairsUtils::getDefaultStairsTypeId(&document));
-  EXPECT_TRUE(StairsUtils::copyStairsInstanceParams(&stairs(), target));
-  EXPECT_EQ(target->getStairsHeight(), 4);
-  EXPECT_EQ(std::pair(target->getActualRiserHeight(), target->getActualTreadDepth()), std::pair(0.5, 1.0));
-  StairsLandingType* landing = document.all<StairsLandingType>()[0];
-  type().setMonolithicStairs(true);
-  EXPECT_TRUE(StairsUtils::copyStairsTypeParams(&stairs(), landing));
-  EXPECT_EQ(landing->getThickness(), type().getLandingCarriage() + type().getTreadThickness());
-  EXPECT_FALSE(StairsUtils::copyStairsTypeParams(&stairs(), &type()));
+  EXPECT_TRUE(repairs().checkStairsBoundary(&document, stairsId));
 }
 
 }  // namespace

@@ -1,7 +1,8 @@
 // Stored documents name these upgrades for ever.
 #include "Tarvek/RuntimeClass.h"
 #include "Tarvek/VerifyFieldProperties.h"
-#include "upgrade/EditedDocument.h"
+#include "TolvaneDB/DocumentUpgrade.h"
+#include "fixtures/OlderDocument.h"
 
 namespace {
 
@@ -70,7 +71,18 @@ TEST(RegisteredUpgrades, NumberedAndObsoleteOnes) {
     expected.insert({number, 0});
   for (const RegisterDocumentUpgrade* upgrade : RegisterDocumentUpgrade::all()) numbers.insert(upgrade->number);
   EXPECT_EQ(numbers, expected);
-  EXPECT_EQ(DD::current().getObsoleteUpgrades().size(), 10u);
+
+  const DD dictionary = DD::current();
+  std::set<std::string> obsolete;
+  for (const GUIDvalue& guid : dictionary.getObsoleteUpgrades()) obsolete.insert(guid.text());
+  EXPECT_EQ(obsolete,
+            (std::set<std::string>{"277EA2C2-9903-4AE5-8954-2F5754038507", "49D90F05-6B5B-4F79-AF70-467ED7875DD6",
+                                   "4B656EE1-53BF-458E-9F85-47F4AEE65DFB", "817FC7CE-BBAE-4A80-8AD7-BD619CAD2AFD",
+                                   "94A8EB81-9490-4223-8096-0C137E7E27E1", "BEC87267-04A9-4755-B025-5F0C442D4BE6",
+                                   "DBA1B261-333C-4167-9AA3-D81F5A01F7B0", "E4A837E8-DCA6-4AD2-92BC-FBB2F99D85E7",
+                                   "E8CCEA2D-55BA-4C83-82F4-1BD9512935B3", "E934026B-C3A4-44E0-9CDF-E0EDDDB9DF07"}));
+  ASSERT_EQ(dictionary.getClassUpgrades().size(), 1u);
+  EXPECT_EQ(dictionary.getClassUpgrades()[0].guid.text(), "04A2834F-7D5C-4E35-8876-A206C5B0254C");
 }
 
 TEST(FieldLayouts, EachObserverReportsItsType) {

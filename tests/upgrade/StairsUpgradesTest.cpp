@@ -1,42 +1,95 @@
-// Stairs of components in older documents.
-#include "Tarvek/ADDTable.h"
+// Stairs of components in older documents, and what holds for the upgrades of all stairs and ramps.
+#include "Orbisk/Geometry.h"
+#include "TolvaneDB/DocumentUpgrade.h"
 #include "TolvaneDB/GroupHelper.h"
-#include "TolvaneDB/PasteHelper.h"
-#include "Velkin/Level.h"
+#include "fixtures/OlderDocument.h"
 #include "fixtures/Railings.h"
-#include "stairs/element/StairsElement.h"
+#include "frame/AtomKinds.h"
+#include "stairs/annotation/NumberSystem.h"
+#include "stairs/annotation/StairsPathType.h"
+#include "stairs/element/StairsElementMembership.h"
 #include "stairs/element/StairsType.h"
-#include "stairs/multistory/MultistoryStairs.h"
-#include "stairs/run/StairsRun.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/StairsRunType.h"
-#include "upgrade/EditedDocument.h"
-#include "upgrade/RepeatedStairsUpgrade.h"
-
-class CopyableOnce : public Element {
-  RUNTIME_CLASS(CopyableOnce, Element)
- public:
-  using Element::Element;
-  PasteHelper* getPasteHelper() override { return keepHelper<Helper>(); }
-
- private:
-  struct Helper : PasteHelper {
-    using PasteHelper::PasteHelper;
-    bool canCopyInternal(const PickPredicate&, ResourceId*, CanCopyArgs*) const override { return numAsked++ == 0; }
-    mutable int numAsked = 0;
-  };
-};
-RUNTIME_CLASS_IMPL(CopyableOnce, 1)
+#include "upgrade/Upgraders.h"
 
 namespace {
 
+class UpgradeToToday : public testing::TestWithParam<const char*> {};
+
+TEST_P(UpgradeToToday, LeavesNoDifference) {
+  const OlderDocument older(GetParam());
+  OlderDocument today;
+  older.unedited().load({.beforeUpgrades = [&](ADocument& read) { today = OlderDocument(read); }});
+  const auto differencesOf = [&](const ADocument& each) {
+    return OlderDocument::differences(today, OlderDocument(each));
+  };
+  older.load({.beforeUpgrades = [&](ADocument& stored) { EXPECT_NE(differencesOf(stored), ""); },
+              .afterUpgrades = [&](ADocument& upgraded) { EXPECT_EQ(differencesOf(upgraded), ""); }});
+  EXPECT_EQ(countWarningsWith(""), 0) << debugWarnings().front().message.utf8();
+}
+
+INSTANTIATE_TEST_SUITE_P(, UpgradeToToday,
+                         testing::Values("stairs/no-drag-handles", "stairs/no-middle-drag-lines",
+                                         "stairs/no-support-exteriors", "stairs/no-stringer-widths",
+                                         "stairs/no-pattern-helper", "stairs/phases-apart", "sketched/no-run-length",
+                                         "sketched/no-labels", "sketched/railing-sides", "ramps/no-run-length",
+                                         "ramps/own-tread-thickness"));
+
+TEST(StairsUpgrades, SomeOnlyAskForARegeneration) {
+  const struct {
+    const char *text, *element;
+    int atom;  // 0: none
+  } cases[] = {
+      {"from straight-stairs before ChangeStairsHideSharedGeomGStepType", "StairsElement", StairsAtom::sharedFaces},
+      {"from sketched-stairs before UpgradeOldStairsGeometry", "StairsSym", AtomKind::redoGeometry},
+      {"from sketched-stairs before 1535.0", "StairsSym", AtomKind::redoGeometry},
+      {"from ramp before 1981.0", "RampSym", AtomKind::redoGeometry},
+      {"from sketched-stairs before 778.0", "Stairs", AtomKind::type},
+      {"from ramp before 778.0 Ramp { m_version = 3 }", "Ramp", 0},
+      {"from sketched-stairs before RegenStairsSymBaseGStepUpgrader", "StairsSym", 0},
+      {"from sketched-stairs before RegenStairsSymBaseGStepUpgrader StairsSym { drop m_stairsRunInfoArr }", "StairsSym",
+       AtomKind::geomStep},
+  };
+  for (const auto& c : cases) {
+    OlderDocument older;
+    older.with(c.text).load({.afterUpgrades = [&](ADocument& document) {
+      const Arr<Atom>& touched = document.regeneration().pendingWork().touched;
+      ASSERT_EQ(touched.count(), c.atom ? 1 : 0) << c.text;
+      for (const Atom& atom : touched) EXPECT_TRUE(atom.kind == c.atom && atom.id == older.id(c.element)) << c.text;
+    }});
+  }
+  OlderDocument()
+      .with("from straight-stairs before StairsMarkAllAtomsTouched")
+      .load({.afterUpgrades = [](ADocument& document) {
+        EXPECT_EQ(document.regeneration().pendingWork().queued.size(), 4u);  // the stairs, its run and two supports
+      }});
+}
+
 TEST(StairsUpgrades, AllOfThemLeaveASoundStairsAsItIs) {
-  HouseWithRailings house({.turns = {FlightPlan::BackOnTheLeft}});
-  const auto loaded = EditedDocument(house.document).beforeAllUpgrades().load();
+  OlderDocument older;
+  const auto loaded = older.with("from u-stairs-with-railings before all").load(), today = older.today();
   EXPECT_EQ(countWarningsWith("The upgrade of element"), 0);
   EXPECT_EQ(findFaults(*loaded), "");
-  EXPECT_EQ(describe(*loaded->get<StairsElement>(house.stairsId)), describe(house.stairs()));
-  for (const BaseRailing* railing : house.railings())
+  EXPECT_EQ(describe(*loaded->all<StairsElement>()[0]), describe(*today->all<StairsElement>()[0]));
+  for (const BaseRailing* railing : today->all<BaseRailing>())
     EXPECT_EQ(showPath(*loaded->get<BaseRailing>(railing->getId())), showPath(*railing));
+}
+
+TEST(StairsUpgrades, AMonolithicRunGetsTheTagOfItsSolid) {
+  House house({});
+  house.scope->commit();
+  house.edit([&] { house.document.get<StairsRunType>(house.run(0).getTypeId())->setHasMonolithicSupport(true); });
+  const auto loaded = OlderDocument(house.document)
+                          .with(
+                              "before UpdateStairsRunMonolithicSupportGeometryTag "
+                              "StairsRun { StairsCompMonolithicSupportGStep.m_keys = [] }")
+                          .load();
+  EXPECT_EQ(countWarningsWith(""), 0);
+  const StairsRun& run = *loaded->all<StairsRun>()[0];
+  const std::string keys = OlderDocument(*loaded).show("StairsRun.StairsCompMonolithicSupportGStep.m_keys");
+  EXPECT_NE(keys.find("[" + std::to_string(run.getGeometry()->getTag()) + ", [0, 171, "), keys.npos);
 }
 
 TEST(StairsUpgrades, ComponentsWithoutTheirStairsGoAndAreNamed) {
@@ -44,124 +97,93 @@ TEST(StairsUpgrades, ComponentsWithoutTheirStairsGoAndAreNamed) {
   FYI::journal().clear();
   const auto loaded = older.load();
   EXPECT_TRUE(loaded->all<StairsRun>().empty());
-  EXPECT_EQ(std::ranges::count(FYI::journal(),
-                               AString::format("Deleted stair components %I64d, because the host stair is invalid",
-                                               older.id("StairsRun").asInteger64())),
-            1);
+  for (const char* component : {"StairsRun", "StairsSupport.0", "StairsSupport.1"})
+    EXPECT_EQ(std::ranges::count(FYI::journal(),
+                                 AString::format("Deleted stair components %I64d, because the host stair is invalid",
+                                                 older.id(component).asInteger64())),
+              1);
 }
 
 TEST(StairsUpgrades, ListedComponentsJoinTheGroup) {
-  House house({});
-  house.scope->commit();
-  ElementIdSet content;
-  house.stairs().getStairsContentIds(&content);
-  StoredValue::List listed{{std::int64_t{9999}}};
-  for (ElementId id : content) listed.push_back({id.asInteger64()});
-  const auto loaded = EditedDocument(house.document)
-                          .with(house.stairsId, "m_members", {StoredValue::List()})
-                          .with(house.stairsId, "m_runsAndLandings", {listed})
-                          .before("StairsElementGroupMembership")
-                          .load();
-  EXPECT_EQ(loaded->getElement(house.stairsId)->getGroupHelper()->getNumMembers(), content.count());
-  EXPECT_TRUE(EditedDocument(*loaded).valueOf(house.stairsId, "m_runsAndLandings").list().empty());
+  OlderDocument older("stairs/listed-components");
+  const auto loaded = older.load();
+  EXPECT_EQ(loaded->all<StairsElement>()[0]->getGroupHelper()->getNumMembers(), 3);
+  EXPECT_EQ(loaded->all<StairsElement>()[0]->getStairsRuns(), ElementIdSet{older.id("StairsRun")});
+  EXPECT_TRUE(StairsElementMembership::isAMember(loaded->getElement(older.id("StairsSupport"))));
+  EXPECT_EQ(OlderDocument(*loaded).show("StairsElement.m_runsAndLandings"), "[]");
+  EXPECT_EQ(findFaults(*loaded), "");
 }
 
-TEST(StairsUpgrades, OnlyMissingThicknessesGetTheDefault) {
-  House house({});
-  house.scope->commit();
-  const ElementId id = house.stairs().getStairsType()->getRunTypeId();
-  const auto loaded = EditedDocument(house.document)
-                          .with(id, "m_hasTread", 0)
-                          .with(id, "m_treadThickness", StoredValue{0.4})
-                          .with(id, "m_hasRiser", 0)
-                          .with(id, "m_riserThickness", StoredValue{0.0})
-                          .before("AdjustStairsRelatedTypesDefaultParameters")
-                          .load();
-  EXPECT_EQ(loaded->get<StairsRunType>(id)->getStoredTreadThickness(), 0.4);
-  EXPECT_DOUBLE_EQ(loaded->get<StairsRunType>(id)->getStoredRiserThickness(), 0.25 / 12);
+TEST(StairsUpgrades, OnlyMissingValuesGetTheDefault) {
+  const auto loaded = OlderDocument("stairs/switched-off-values").load();
+  EXPECT_EQ(loaded->all<StairsRunType>()[0]->getStoredTreadThickness(), 0.4);
+  EXPECT_DOUBLE_EQ(loaded->all<StairsRunType>()[0]->getStoredRiserThickness(), 0.25 / 12);
+  EXPECT_DOUBLE_EQ(loaded->all<StairsLandingType>()[0]->getStoredTreadThickness(), 2.0 / 12);
+  EXPECT_EQ(loaded->all<StairsType>()[0]->getNumberOfIntermediateSupports(), 1);
+}
+
+TEST(StairsUpgrades, TheEditModeIsAdded) {
+  EXPECT_NO_THROW(OlderDocument(*OlderDocument("stairs/no-edit-mode").load()).show("StairsEditModeMgr"));
+}
+
+TEST(StairsUpgrades, TheFirstRunTypeBecomesTheDefault) {
+  OlderDocument older("stairs/no-default-run-type");
+  EXPECT_EQ(getSymbolIdMgr(older.load().get())->getDefaultElementTypeId(TypeKinds::run.group),
+            older.id("StairsRunType"));
 }
 
 TEST(StairsUpgrades, RetiredLevelsOfAMemberBecomeItsInstances) {
-  House house({});
-  house.scope->commit();
-  ElementId top;
-  house.edit([&] {
-    top = house.document.addElement(makeOwner<Level>(&house.document, 20.));
-    MultistoryStairs::create(&house.stairs());
-  });
-  const auto loaded = EditedDocument(house.document)
-                          .withRetired(house.stairsId, "m_isPinned", "m_levelsOfInstances",
-                                       StoredValue::listOf(house.upper.asInteger64()))
-                          .withRetired(house.stairsId, "m_isPinned", "m_instancesUpToLevelId", {top.asInteger64()})
-                          .load();
-  EXPECT_EQ(loaded->get<StairsElement>(house.stairsId)->getIndexOfALevel(house.upper), 1);
-  EXPECT_EQ(loaded->get<StairsElement>(house.stairsId)->getInstancesUpToLevelId(), top);
+  OlderDocument older("stairs/instances-as-fields");
+  const auto loaded = older.load();
+  const StairsElement& stairs = *loaded->all<StairsElement>()[0];
+  EXPECT_EQ(stairs.getIndexOfALevel(older.id("Level.1")), 1);
+  EXPECT_EQ(stairs.getIndexOfALevel(older.id("second")), 2);
+  EXPECT_EQ(stairs.getInstancesUpToLevelId(), older.id("top"));
+  const auto alone =
+      OlderDocument().with("from straight-stairs StairsElement { m_levelsOfInstances = [@Level.1] }").load();
+  EXPECT_EQ(alone->all<StairsElement>()[0]->getNumberOfInstances(), 0);
 }
 
-// A stairs from 0 to 10 that repeats itself up to the last of the further levels.
-struct RepeatedStairs : House {
-  explicit RepeatedStairs(std::initializer_list<double> elevations) : House({.getsRailings = true}) {
-    scope->commit();
-    edit([&] {
-      for (double z : elevations)
-        stairs().setMultistoryUpToLevelId(document.addElement(makeOwner<Level>(&document, z)));
-    });
-  }
-  EditedDocument older() const {
-    return EditedDocument(document).before("StairsElementWithMultistroyUpToLevelUpgrade");
-  }
+TEST(StairsUpgrades, RetiredFieldsOfAnnotationsAreKept) {
+  OlderDocument older("stairs/annotation-fields");
+  const auto loaded = older.load();
+  const Arr<StairsPathType*> types = loaded->all<StairsPathType>();
+  EXPECT_EQ(types[0]->getStairsPathDirection(), StairsPathDirection::AutomaticUpDown);
+  EXPECT_EQ(types[1]->getStairsPathDirection(), StairsPathDirection::AlwaysUp);
+  EXPECT_EQ(types[1]->getTextTypeId(), older.id("text"));
+  EXPECT_EQ(loaded->all<NumberSystem>()[0]->getPlacementLevelId().id, older.id("Level"));
+}
+
+// -- Damage
+
+TEST(DamagedStairsUpgrades, ALandingWithoutItsCellIsPassedOver) {
+  OlderDocument older;
+  older.with(R"(from u-stairs before InitializeUShapeLandingMiddleLines
+                copy StairsLanding sound { drop m_oUShapeOuterMiddleLine }
+                StairsLanding { drop m_cells.StairsAutomaticLandingCell })");
+  older.load({.afterUpgrades = [&](ADocument& document) {
+    EXPECT_NE(OlderDocument(document).show("StairsLanding.1.m_oUShapeOuterMiddleLine"), "none");
+  }});
+  EXPECT_EQ(countWarningsWith("no cell."), 1);
+}
+
+struct RefusesTheGround : UpgraderOfEach<Level> {
+  void upgradeOne(Level& level) override { level.setElevation(std::vector{20.}.at(level.getElevation() == 0)); }
+};
+struct RefusesTheDocument : WholeDocumentUpgrader {
+  void upgrade(ADocument&) override { throw InternalException(FUNCTION_ID, "no way"); }
 };
 
-// What the components of each stairs span, and its instances; "M" marks a member.
-std::string showStoreys(const ADocument& document) {
-  std::ostringstream text;
-  for (const StairsElement* stairs : document.all<StairsElement>()) {
-    double top = 0, bottom = 0;
-    stairs->getTopAndBottomComponents(nullptr, nullptr, &top, &bottom);
-    text << bottom << "-" << top << (stairs->getMultistoryUpToLevelId().isValid() ? " repeated" : "");
-    if (stairs->getMultistoryStairs()) {
-      text << " M";
-      for (ElementId id : stairs->getSortedLevelsOfInstances(false))
-        text << " " << document.get<Level>(id)->getElevation();
-    }
-    text << "; ";
-  }
-  return text.str();
-}
-
-TEST(RepeatedStairsUpgrade, StoreysBetweenLevelsBecomeOneMultistoryStairs) {
-  const auto loaded = RepeatedStairs({20, 30, 40}).older().load();
-  EXPECT_EQ(showStoreys(*loaded), "0-10 M 10 20 30; ");
-  EXPECT_EQ(findFaults(*loaded), "");
-}
-
-TEST(RepeatedStairsUpgrade, StoreysAtAMissingLevelBecomeCopiesWithTheirRailings) {
-  const auto loaded = RepeatedStairs({30, 40, 50}).older().load();
-  EXPECT_EQ(showStoreys(*loaded), "0-10; 10-20; 20-30; 30-40 M 40; ");
-  EXPECT_EQ(loaded->all<BaseRailing>().count(), 8);
-  EXPECT_EQ(findFaults(*loaded), "");
-}
-
-TEST(RepeatedStairsUpgrade, WaitsWhileSwitchedOffAndRunsOnDemand) {
-  const DebugModes::DebugModeScope off("Stairs_DisableMultistoryStairsUpgrader");
-  const auto loaded = RepeatedStairs({20}).older().load();
-  EXPECT_EQ(showStoreys(*loaded), "0-10 repeated; ");
-  Transaction transaction(loaded.get(), "convert");
-  EXPECT_EQ(MultistoryStairsUtils::upgradeOldMSToNewInDocument(loaded.get()), ErrCode::ok);
-  EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
-  EXPECT_EQ(showStoreys(*loaded), "0-10 M 10; ");
-}
-
-TEST(RepeatedStairsUpgrade, WhenACopyFailsTheStairsGoesOnRepeatingItself) {
-  RepeatedStairs house({30, 40});
-  Transaction transaction(&house.document, "convert");
-  house.document.getElement(house.document.addElement(makeOwner<CopyableOnce>(&house.document)))
-      ->setOwnerElemId(house.stairsId);
-  const std::size_t numElements = house.document.elements().size();
-  EXPECT_EQ(MultistoryStairsUtils::upgradeSelectedOldMSToNew(&house.stairs()), ErrCode::failed);
-  EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
-  EXPECT_EQ(showStoreys(house.document), "0-10 repeated; ");
-  EXPECT_EQ(house.document.elements().size(), numElements);
+TEST(DamagedStairsUpgrades, WhatFailsIsNamed) {
+  OlderDocument older;
+  older.with("from nothing new Level ground {} new Level upper { m_elevation = 10.0 }");
+  const NumberedUpgrade<RefusesTheGround> ofEach(5000);
+  EXPECT_EQ(older.load()->all<Level>()[1]->getElevation(), 20);
+  EXPECT_EQ(countWarningsWith("The upgrade of element " + std::to_string(older.id("ground").asInteger64()) + " failed"),
+            1);
+  const NumberedUpgrade<RefusesTheDocument> ofAll(5001);
+  EXPECT_THROW(older.load(), InternalException);
+  EXPECT_EQ(countWarningsWith("The upgrade 5001.0 failed, and with it the load"), 1);
 }
 
 }  // namespace

@@ -276,7 +276,36 @@ Owner<CurveLoop> makeOutlineBelowCutline(const Stairs_Legacy& stairs, const Plan
   return outline->trimCurvesToNbrs({true}, nullptr, false) ? nullptr : std::move(outline);
 }
 
-// Where that fails, as for more than a full turn, a level cut at the top of the line stands in.
+// A thin wall parts the solids; those that then begin behind it are dropped.
+Err splitGeometryByStairsCutline(Geometry& geometry, const GGroup* cutGroup, const Interval& heights) {
+  constexpr double wallThickness = 0.01, overhang = 0.01;
+  const Owner<CurveLoop> across = makeLoopFromCutlineGroup(cutGroup);
+  if (!across) return ErrCode::ok;
+  const XYZ right = atHeight(across->first()->getEnd(0), heights.start),
+            left = atHeight(across->last()->getEnd(1), heights.start);
+  const XYZ toLeft = asUnitOrZero(left - right), upstairs = vecCross(toLeft, zAxis);
+  const XYZ from = right - toLeft * overhang, to = left + toLeft * overhang, depth = upstairs * wallThickness;
+  const XYZ corners[] = {from, from + depth, to + depth, to};
+  CurveLoop outline;
+  for (int i = 0; i < 4; ++i) outline.append(makeOwner<GLine>(corners[i], corners[(i + 1) % 4]));
+  outline.setIsOpen(false);
+  StairsGRepUtils::numberCurves(outline);
+  Geometry wall;
+  if (const Err err = wall.extrudeCurveLoop(outline, zAxis, heights.length(), -1, -1, 0, 0, {}, {})) return err;
+  if (const Err err = booleanSolidsAbsorbSecondOperand(geometry, wall, BooleanKind::Difference)) return err;
+
+  const auto liesOnBackOfWall = [&](const Face* face) {
+    const std::optional<SurfacePoint> centre = face->evaluateAtCenterOfEnvelope();
+    return centre && vecsAreParallel(centre->normal, upstairs) &&
+           std::abs(vecDot(centre->point - from, upstairs) - wallThickness) < vertexTolerance;
+  };
+  OwnerArr<Geometry> parts = splitGeometryComponents(geometry);
+  geometry.clear();
+  for (Owner<Geometry>& part : parts)
+    if (std::ranges::none_of(part->getFaces(), liesOnBackOfWall)) geometry.transferContent(*part);
+  return ErrCode::ok;
+}
+
 Err cutGeometryByStairsCutline(const Stairs_Legacy& stairs, Geometry& geometry, double baseElevation,
                                const PlanCutLine& cut, double margin, const Geometry* alsoKept) {
   const auto keepOver = [&](CurveLoop& outline) {
@@ -293,5 +322,7 @@ Err cutGeometryByStairsCutline(const Stairs_Legacy& stairs, Geometry& geometry, 
   };
   if (Owner<CurveLoop> outline = makeOutlineBelowCutline(stairs, cut, margin); outline && keepOver(*outline))
     return ErrCode::ok;
-  return geometry.cutWithPlaneInPlace(Plane({0, 0, baseElevation + getCutLineHeights(stairs, cut).end}, -zAxis));
+  // The outline of more than a full turn crosses itself.
+  const double bottom = baseElevation + getCutLineHeights(stairs, cut).start - 4 * stairs.getRiserHeight();
+  return splitGeometryByStairsCutline(geometry, cut.group.get(), {bottom, bottom + 4 * stairs.getHeight()});
 }

@@ -59,3 +59,5 @@ Owner<CurveLoop> makeOutlineBelowCutline(const Stairs_Legacy& stairs, const Plan
 // Keeps the part over that outline, of a solid of the flight that starts at the elevation.
 Err cutGeometryByStairsCutline(const Stairs_Legacy& stairs, Geometry& geometry, double baseElevation,
                                const PlanCutLine& cut, double margin, const Geometry* alsoKept = nullptr);
+// The same by the line alone, made straight, between two elevations. Solids that it does not touch stay.
+Err splitGeometryByStairsCutline(Geometry& geometry, const GGroup* cutGroup, const Interval& heights);

@@ -43,11 +43,12 @@ Owner<GCurve> copySketchCurveWithTag(const Stairs_Legacy& stairs, ElementId id) 
 }
 
 void createHilitedAndInvisibleCurves(const Stairs_Legacy& stairs, GGroup& target, int* tagCounter) {
-  constexpr int unseenLine = 3;
   for (CurveElem* line : stairs.getSketchLines()) {
     const int type = StairsCurveData::getStairsCurveType(*line);
     const bool isShape = type == StairsCurveData::Boundary || type == StairsCurveData::Riser;
-    if (!line->getGeomCurve() || (isShape ? !tagCounter : type != StairsCurveData::Run && type != unseenLine)) continue;
+    if (!line->getGeomCurve() ||
+        (isShape ? !tagCounter : type != StairsCurveData::Run && type != StairsCurveData::Unseen))
+      continue;
     if (tagCounter) Stairs_Legacy::setStairsCurveTag(*line, (*tagCounter)--);
     Owner<GCurve> copy = copyWithSketchTag(*line);
     copy->setVisibleType(type == StairsCurveData::Run ? VisibleType::WhileHighlighted : VisibleType::Hidden);

@@ -3,6 +3,7 @@
 #include "Lumora/GInstance.h"
 #include "Lumora/GRep.h"
 #include "Orbisk/Face.h"
+#include "Sorvik/FamilyInstance.h"
 #include "Sorvik/FamilySymbol.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/CurveElem.h"
@@ -16,10 +17,30 @@
 
 namespace {
 
+// Those of the generation before. The stored list may name any element: what is no baluster of this symbol stays out.
+Arr<paramsAndId> findFormerVariants(const BaseRailingSym& symbol) {
+  Arr<paramsAndId> variants;
+  for (ElementId id : symbol.getUsedBalusterInstIds()) {
+    const auto* instance = symbol.getOther<FamilyInstance>(id);
+    if (!instance || instance->getOwnerElemId() != symbol.getId()) continue;
+    paramsAndId& variant = variants.emplace_back();
+    variant.m_instId = id;
+    variant.m_famSymId = instance->getTypeId();
+    variant.m_symId = instance->getComputedSymbolId();
+    variant.m_height = instance->getParamStore().getDouble(FamilyInstance::heightParameter);
+    variant.m_topAngle = instance->getParamStore().getDouble(FamilyInstance::topAngleParameter);
+  }
+  return variants;
+}
+
 class BalusterPlacer51 {
  public:
   BalusterPlacer51(BaseRailingSym& symbol, const OldestRailing& railing, GGroup& graphics)
-      : m_symbol(symbol), m_railing(railing), m_type(railing.type), m_graphics(graphics) {}
+      : m_symbol(symbol),
+        m_railing(railing),
+        m_type(railing.type),
+        m_graphics(graphics),
+        m_variants(findFormerVariants(symbol)) {}
 
   Err place(const HostCurvePairs& railPath) {
     const auto* family = m_symbol.getOther<FamilySymbol>(m_type.getBalusterFamilySymbolId());
@@ -47,7 +68,7 @@ class BalusterPlacer51 {
     return ErrCode::ok;
   }
 
-  const ElementIdSet& getUsedInstances() const { return m_usedInstances; }
+  const Arr<paramsAndId>& getVariants() const { return m_variants; }
 
  private:
   using ProfilePoint = std::pair<double, double>;
@@ -128,8 +149,7 @@ class BalusterPlacer51 {
   }
 
   void addInstance(const XYZ& foot, const XYZ& ahead, const BalusterShape& shape) {
-    const ElementId variant =
-        m_symbol.getNewBalusterSymId(m_type.getBalusterFamilySymbolId(), shape, m_variants, nullptr, &m_usedInstances);
+    const ElementId variant = m_symbol.getNewBalusterSymId(m_type.getBalusterFamilySymbolId(), shape, m_variants);
     if (!variant.isValid()) return;
     auto instance = makeOwner<GInstance>(
         InstanceInfo{m_symbol.getDocument(), {vecCross(zAxis, ahead), -ahead, zAxis, foot}, variant});
@@ -145,7 +165,6 @@ class BalusterPlacer51 {
   bool m_looksForTreads = false;
   int m_firstPair = 0, m_nextTag = std::numeric_limits<int>::max() - 1;
   Arr<paramsAndId> m_variants;
-  ElementIdSet m_usedInstances;
 };
 
 }  // namespace
@@ -155,8 +174,12 @@ Err placeBalusters51(BaseRailingSym& symbol, const OldestRailing& railing, const
   BalusterPlacer51 placer(symbol, railing, graphics);
   if (const Err err = placer.place(railPath)) return err;
   Arr<ElementId>& used = symbol.getUsedBalusterInstIdsForWrite();
-  for (ElementId id : used)
-    if (symbol.getOtherElement(id)) symbol.getDocument()->deleteElementDeferred(id);
-  used.assign(placer.getUsedInstances().begin(), placer.getUsedInstances().end());
+  used.clear();
+  for (const paramsAndId& variant : placer.getVariants()) {
+    if (variant.isUsed)
+      used.append(variant.m_instId);
+    else
+      symbol.getDocument()->deleteElementDeferred(variant.m_instId);
+  }
   return ErrCode::ok;
 }

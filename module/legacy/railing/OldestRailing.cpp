@@ -18,14 +18,17 @@ OldestRailing::OldestRailing(const BaseRailingSym& symbol)
     : symbol(symbol),
       railing(*symbol.getBaseRailing()),
       type(*symbol.getBaseRailingAttr()),
-      stairs(as<Stairs_Legacy>(railing.getHost())) {}
+      stairs(as<Stairs_Legacy>(railing.getHost())),
+      sideSign(symbol.getSideSign()) {}
 
 bool OldestRailing::hasCurves() const { return railing.getSketch() && !railing.getSketch()->getAllElements().empty(); }
 bool OldestRailing::isOnTreads() const { return stairs && !stairs->isARamp(); }
 
+// Profiles run upstairs; the first one that does tells.
 bool OldestRailing::isDescending() const {
-  return !heights.empty() && !heights.front().empty() && !heights.back().empty() &&
-         heights.front().front().second > heights.back().back().second + almostZero;
+  const auto sloped = std::ranges::find_if(
+      heights, [](const HeightProfile& each) { return !doublesAlmostEqual(each.front().second, each.back().second); });
+  return sloped != heights.end() && sloped->front().first > sloped->back().first;
 }
 
 Err OldestRailing::gatherPath(bool quietly) {
@@ -48,12 +51,20 @@ void OldestRailing::computeHeights(double baseHeight) {
   heights = generateCurvesAlongStairs3X(false, railing.getHost(), path, baseHeight).profiles;
 }
 
+void OldestRailing::computeHeightsUpstairs(double baseHeight) {
+  computeHeights(baseHeight);
+  if (!isDescending()) return;
+  path.flip();
+  sideSign = -sideSign;
+  computeHeights(baseHeight);
+}
+
 XYZ OldestRailing::getSideOf(const XYZ& direction) const {
-  return asUnitOrZero(vecCross(direction, zAxis)) * -symbol.getSideSign();
+  return asUnitOrZero(vecCross(direction, zAxis)) * -sideSign;
 }
 
 Owner<GCurve> OldestRailing::offset(const GCurve& curve, double distance) const {
-  return curve.offset(distance * symbol.getSideSign());
+  return curve.offset(distance * sideSign);
 }
 
 const CurveLoop* OldestRailing::findRailProfile(int rail) const {
@@ -80,7 +91,7 @@ double OldestRailing::getBalusterSpacing() const {
 
 void OldestRailing::postFailure(const FailureDefinitionId& failure, bool offersDeletion) const {
   if (!symbol.getDocument() || !symbol.shouldRailingSymReportError()) return;
-  auto message = makeOwner<FailureMessage>(failure, symbol.getId());
+  auto message = makeOwner<FailureMessage>(failure, hasCurves() ? ElementIdSet{symbol.getId()} : ElementIdSet{});
   if (offersDeletion)
     message->addResolution(FailureResolutionType::DeleteElements, makeOwner<DeleteElements>(symbol.getId()));
   symbol.getDocument()->postFailure(std::move(message));
@@ -96,9 +107,9 @@ GGroup& beginOldestGraphics(BaseRailingSym& symbol) {
   return graphics;
 }
 
-void finishOldestGraphics(BaseRailingSym& symbol, const CurveLoop& path) {
+void finishOldestGraphics(BaseRailingSym& symbol, const OldestRailing& railing) {
   GRep& graphics = *symbol.getGRepForWrite();
-  symbol.setRailYDir(path, -symbol.getSideSign());
+  symbol.setRailYDir(railing.path, -railing.sideSign);
   GOutliner::computeAndSetBBox(graphics);
   symbol.getBaseRailing()->addFlipControl(graphics, nullptr, false);
   if (symbol.shouldRailingSymReportError()) symbol.processWarnings();

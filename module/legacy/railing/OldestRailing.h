@@ -20,6 +20,7 @@ struct OldestRailing {
   const Stairs_Legacy* stairs;  // null for any other host
   CurveLoop path;               // the curves of the sketch from head to tail
   Arr<HeightProfile> heights;   // one for each of them
+  double sideSign;              // that of the symbol, unless the path was turned
 
   int version() const { return railing.getBaseRailingVersion(); }
   bool hasCurves() const;
@@ -28,6 +29,9 @@ struct OldestRailing {
   // Posts what is wrong; `quietly` takes the curves that hang together instead.
   Err gatherPath(bool quietly = false);
   void computeHeights(double baseHeight);
+  // The same, but a path that descends is turned first, since stairs tell their heights well only on the way up. All
+  // stays on its side.
+  void computeHeightsUpstairs(double baseHeight);
   // Level, to the right of the direction unless the railing is flipped.
   XYZ getSideOf(const XYZ& direction) const;
   // To the other side; null when the curve vanishes.
@@ -42,7 +46,7 @@ struct OldestRailing {
 // Empties what a generator fills.
 GGroup& beginOldestGraphics(BaseRailingSym& symbol);
 // Adds the flip control.
-void finishOldestGraphics(BaseRailingSym& symbol, const CurveLoop& path);
+void finishOldestGraphics(BaseRailingSym& symbol, const OldestRailing& railing);
 
 // Between two parameters of a curve, in that order.
 Owner<GCurve> copyBetweenParams(const GCurve& curve, double from, double to);

@@ -10,7 +10,7 @@ constexpr double uprightMargin = 1.1;  // times the least length
 
 RailConnection51 newSweep() { return {.needsNewSweep = true}; }
 
-// Null when one of them vanishes.
+// Null when one of them vanishes, or they meet in plan only.
 Owner<CurveLoop> trimToEachOther(std::initializer_list<const GCurve*> curves) {
   auto loop = makeOwner<CurveLoop>();
   for (const GCurve* curve : curves) {
@@ -18,7 +18,8 @@ Owner<CurveLoop> trimToEachOther(std::initializer_list<const GCurve*> curves) {
     loop->appendCopy(*curve);
   }
   OwnerArr<GCurve> removed;
-  return loop->trimCurvesToNbrs({}, &removed, false) || !removed.empty() ? nullptr : std::move(loop);
+  const bool meet = !loop->trimCurvesToNbrs({}, &removed, false) && removed.empty() && loop->isValid();
+  return meet ? std::move(loop) : nullptr;
 }
 
 // Pieces in one line need something between them only when one would swallow the other.

@@ -102,19 +102,15 @@ std::optional<RailStrip> makeTaggedRailStrip(const OldestRailing& railing, int r
 constexpr double railsBelowCut = 0.04;
 
 // In a plan, on a sketched stairs. The oldest versions close each rail at the cut line.
-void addCutRailOutlines(OldestRailing& railing, GGroup& group, PlanCutLine& cut) {
+void addCutRailOutlines(const OldestRailing& railing, GGroup& group, PlanCutLine& cut) {
   const double zero = railing.railing.getSketch()->getTrf().origin.z + railsBelowCut;
   const XYZ toBase = zAxis * (getAdjustedElevation(*railing.stairs, cut.cutElevation) - zero);
   const XYZ below = cut.isCut ? zAxis * (cut.cutElevation - zero) : toBase;
   PlanCurveCutter cutter(*railing.stairs, group, cut, {below, cut.isBelowCut ? toBase : below}, railing.version() > 0);
-  railing.computeHeights(0);
-  const bool descends = railing.isDescending();
-  Owner<CurveLoop> upstairs = railing.path.copy();
-  Arr<HeightProfile> heights = railing.heights;
-  if (descends) {
-    upstairs->flip();
-    std::ranges::reverse(heights);
-  }
+  OldestRailing upstairs(railing.symbol);
+  upstairs.gatherPath(true);
+  upstairs.computeHeightsUpstairs(0);
+  const bool descends = upstairs.sideSign != railing.sideSign;
   int counter = firstRailPlanTag - 1;
   for (int rail = 0; rail < railing.type.getNumRails(); ++rail) {
     std::optional<RailStrip> strip = makeTaggedRailStrip(railing, rail, 0, counter);
@@ -124,8 +120,8 @@ void addCutRailOutlines(OldestRailing& railing, GGroup& group, PlanCutLine& cut)
                                  std::abs(railing.type.getRailOffset(rail)) + getRailPlanWidth(railing, rail));
     if (descends)
       for (CurveLoop* side : {&strip->first, &strip->second}) side->flip();
-    const auto from = cutter.cutRailCurvesWithCutline(strip->first, *upstairs, heights, false);
-    const auto to = cutter.cutRailCurvesWithCutline(strip->second, *upstairs, heights, true);
+    const auto from = cutter.cutRailCurvesWithCutline(strip->first, upstairs.path, upstairs.heights, false);
+    const auto to = cutter.cutRailCurvesWithCutline(strip->second, upstairs.path, upstairs.heights, true);
     if (!from || !to || !cut.isCut || railing.version() >= 3) continue;
     auto across = makeOwner<GLine>(*from + below, *to + below);
     across->setGStyleId(getStyleOfCategory(railing.symbol, categoryOfCutLineNormals));

@@ -1,9 +1,11 @@
 // The railings of the oldest types: one rail and a row of plain bars, all solids of the symbol.
 #include "Orbisk/Plane.h"
 #include "Orbisk/SweptSolid.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "frame/AscendraFailures.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "legacy/railing/OldestRailing.h"
 #include "legacy/railing/RailOutlines51.h"
@@ -56,7 +58,13 @@ class Railing3XGenerator {
   }
 
  private:
-  enum Shape { Rectangular = 0, NoBalusters = 2 };
+  static constexpr CurveId numSheetFaces = 5;
+  static constexpr const char* cannotCleanBalusters = "Failure in trying to clean balusters to the railing";
+
+  struct Foot {
+    Owner<CurveLoop> loop;
+    int id;  // of the baluster's ends
+  };
 
   struct Segment {
     Owner<GCurve> flat;
@@ -103,19 +111,25 @@ class Railing3XGenerator {
 
   // -- The rail
 
+  bool hasRoundRail() const { return m_type.getRailShape() != BaseRailingAttr::Rectangle; }
+
   XYZ getRailCorner(const Segment& segment) const {
     const double aside = m_type.getBalusterWidth() - (m_type.getNumRails() > 0 ? m_type.getRailOffset(0) : 0);
     return segment.pointAt(0) + m_railing.getSideOf(segment.directionAt(0)) * aside + zAxis * m_type.getRailingHeight();
   }
 
+  XYZ getCentreOfRoundRail(const Segment& segment) const {
+    const XYZ side = m_railing.getSideOf(segment.directionAt(0));
+    return getRailCorner(segment) + (zAxis * m_type.getRailingThickness() - side * m_type.getRailingWidth()) / 2;
+  }
+
   Owner<CurveLoop> makeRailSection(const Segment& segment) {
-    constexpr CurveId idsOfCuttingSheet = 5;
-    const XYZ side = m_railing.getSideOf(segment.directionAt(0)), corner = getRailCorner(segment);
-    const XYZ across = side * -m_type.getRailingWidth(), up = zAxis * m_type.getRailingThickness();
-    if (m_type.getRailShape() == Rectangular) return makeRectangle(corner, across, -up);
-    Owner<CurveLoop> circle =
-        makeCircle(corner + (across + up) / 2, m_type.getRailingWidth() / 2, side, zAxis, !segment.isLevel());
-    m_id += idsOfCuttingSheet;
+    const XYZ side = m_railing.getSideOf(segment.directionAt(0));
+    const double width = m_type.getRailingWidth();
+    if (!hasRoundRail())
+      return makeRectangle(getRailCorner(segment), side * -width, zAxis * -m_type.getRailingThickness());
+    Owner<CurveLoop> circle = makeCircle(getCentreOfRoundRail(segment), width / 2, side, zAxis, !segment.isLevel());
+    m_sheetId = std::exchange(m_id, m_id + numSheetFaces);
     return circle;
   }
 
@@ -138,7 +152,7 @@ class Railing3XGenerator {
 
   Err addBalusters(const Segment& segment, bool hasFirst, double correction) {
     const double spacing = m_railing.getBalusterSpacing(), length = segment.flat->approxLength();
-    if (m_type.getBalusterShape() == NoBalusters || spacing < almostZero) return ErrCode::ok;
+    if (m_type.getBalusterShape() == BaseRailingAttr::NoShape || spacing < almostZero) return ErrCode::ok;
     const auto distances = layOutOldestBalusters(length, m_type.getBalusterWidth(), spacing);
     if (!distances) {
       m_symbol.setWarning(RailingWarning::patterns, true);
@@ -149,46 +163,82 @@ class Railing3XGenerator {
     Geometry regular(m_geometry.getTessEpsCntrl()), raised(m_geometry.getTessEpsCntrl());
     regular.setGeomGenerator(&ofRegular);
     raised.setGeomGenerator(&ofRaised);
+    const bool endsAtSheet = hasRoundRail() && as<GLine>(segment.flat.get());
+    const Owner<Geometry> aboveSheet = endsAtSheet ? makeSpaceAboveSheet(segment, ofRegular) : nullptr;
     for (std::size_t k = hasFirst ? 0 : 1; k < distances->size(); ++k) {
       const bool isRaised =
           (k == 0 && correction < -almostZero) || (k + 1 == distances->size() && correction > almostZero);
       const double height = m_type.getRailingHeight() + (isRaised ? std::abs(correction) : 0);
-      if (const Err err = addBaluster(isRaised ? raised : regular, segment, (*distances)[k] / length, height))
-        return err;
+      const Foot foot = makeFoot(segment, (*distances)[k] / length);
+      if (!isRaised && aboveSheet && addBalusterUpToSheet(regular, foot, segment, *aboveSheet)) continue;
+      if (const Err err = addBaluster(isRaised ? raised : regular, foot, height)) return err;
     }
-    cleanBalustersToRail(regular, segment);
+    if (!hasRoundRail()) cutAtUndersideOfRail(regular, segment);
     for (const auto& [balusters, index] : {std::pair(&regular, m_geometryIndex), {&raised, m_geometryIndex + 1}})
       if (!balusters->geomIsEmpty() && m_geometry.addCopyOfGeometry(*balusters, index))
         return warnAnd("Geometry::addCopyOfGeometry failed in generateRailingAndBalustersSym3XImpl.", ErrCode::ok);
     return ErrCode::ok;
   }
 
-  Err addBaluster(Geometry& target, const Segment& segment, double share, double height) {
+  Foot makeFoot(const Segment& segment, double share) {
     const XYZ ahead = segment.directionAt(share), side = m_railing.getSideOf(ahead);
     const XYZ corner = segment.pointAt(share) - side * m_type.getBalusterOffset();
     const XYZ across = side * m_type.getBalusterWidth(), along = ahead * m_type.getBalusterLength();
-    Owner<CurveLoop> foot = m_type.getBalusterShape() == Rectangular
+    Owner<CurveLoop> loop = m_type.getBalusterShape() == BaseRailingAttr::Rectangle
                                 ? makeRectangle(corner, across, along)
                                 : makeCircle(corner + (across + along) / 2, m_type.getBalusterWidth() / 2, ahead, side);
-    if (!foot->isCCW()) foot->flip();
-    const int id = static_cast<int>(std::exchange(m_id, m_id + 2));
-    return target.extrudeCurveLoop(*foot, zAxis, height, -1, -1, id, id, getBalusterStyle(), invalidElementId);
+    if (!loop->isCCW()) loop->flip();
+    return {std::move(loop), static_cast<int>(std::exchange(m_id, m_id + 2))};
   }
 
-  // They end at the underside of a rail that does not wind.
-  void cleanBalustersToRail(Geometry& balusters, const Segment& segment) {
-    const bool isArc = as<GArc>(segment.flat.get());
-    if (balusters.geomIsEmpty() || (isArc && !segment.isLevel())) return;
-    if (m_type.getRailShape() != Rectangular) {
-      if (!isArc) notBuiltYet("SewShell for prisms");
-      return;
-    }
+  Err addBaluster(Geometry& target, const Foot& foot, double height) const {
+    return target.extrudeCurveLoop(*foot.loop, zAxis, height, -1, -1, foot.id, foot.id, getBalusterStyle(),
+                                   invalidElementId);
+  }
+
+  // -- Where balusters end. Under a rail that winds, and under a round one that bends, they keep their height.
+
+  void cutAtUndersideOfRail(Geometry& balusters, const Segment& segment) {
+    if (balusters.geomIsEmpty() || (as<GArc>(segment.flat.get()) && !segment.isLevel())) return;
     const XYZ down = asUnitOrZero(vecCross(segment.chord(), vecCross(segment.chord(), zAxis)));
     const Plane underside(getRailCorner(segment) - zAxis * m_type.getRailingThickness(), down);
-    Face* cap = nullptr;
-    if (balusters.cutWithPlaneInPlace(underside, {.faceTag = ++m_cutId}, &cap))
-      dbgWarn(__FILE__, __LINE__, "Failure in trying to clean balusters to the railing");
+    if (balusters.cutWithPlaneInPlace(underside, {.faceTag = ++m_cutId}))
+      dbgWarn(__FILE__, __LINE__, cannotCleanBalusters);
     for (Face* face : balusters.getFaces()) face->setGStyleId(getBalusterStyle());
+  }
+
+  // The sheet is the lower half of the hexagon in a round rail, with level wings.
+  Owner<Geometry> makeSpaceAboveSheet(const Segment& segment, GeomGenerator& generator) const {
+    constexpr double reach = 10;
+    const double r = m_type.getRailingWidth() / 2, low = -r * std::sin(pi / 3), wing = r + reach;
+    const double top = getOvershoot(segment) + reach;
+    Owner<CurveLoop> section = makePolygonProfile(
+        {{-wing, 0}, {-r, 0}, {-r / 2, low}, {r / 2, low}, {r, 0}, {wing, 0}, {wing, top}, {-wing, top}}, m_sheetId);
+    const XYZ side = m_railing.getSideOf(segment.directionAt(0)), along = asUnitOrZero(segment.chord());
+    auto space = makeOwner<Geometry>(m_geometry.getTessEpsCntrl());
+    space->setGeomGenerator(&generator);
+    const bool fails =
+        section->transformLoop({side, zAxis, vecCross(side, zAxis), getCentreOfRoundRail(segment) - along * reach}) ||
+        space->extrudeCurveLoop(*section, along, vecLength(segment.chord()) + 2 * reach, -1, -1, -1, -1,
+                                getBalusterStyle(), invalidElementId);
+    return fails ? nullptr : std::move(space);
+  }
+
+  // More than the sheet lies above the railing's height anywhere over a baluster.
+  double getOvershoot(const Segment& segment) const {
+    const double slope = std::abs(segment.chord().z) / segment.flat->approxLength();
+    return m_type.getRailingThickness() + (1 + slope) * (m_type.getBalusterLength() + m_type.getBalusterWidth());
+  }
+
+  bool addBalusterUpToSheet(Geometry& target, const Foot& foot, const Segment& segment,
+                            const Geometry& aboveSheet) const {
+    Geometry baluster(target.getTessEpsCntrl());
+    baluster.setGeomGenerator(target.getGeomGenerator());
+    if (addBaluster(baluster, foot, m_type.getRailingHeight() + getOvershoot(segment))) return false;
+    if (booleanSolidsCopySecondOperand(baluster, aboveSheet, BooleanKind::Difference))
+      return warnAnd(cannotCleanBalusters, false);
+    target.transferContent(baluster);
+    return true;
   }
 
   ElementId getBalusterStyle() const { return getStyleOfCategory(m_symbol, TypeKinds::baluster.category); }
@@ -197,9 +247,22 @@ class Railing3XGenerator {
   const OldestRailing& m_railing;
   const BaseRailingAttr& m_type;
   Geometry& m_geometry;
-  CurveId m_id = 0;
+  CurveId m_id = 0, m_sheetId = 0;
   int m_geometryIndex = 0, m_cutId = 1000000;
 };
+
+// All curves that meet where more than two do.
+ElementIdSet findBranchingCurves(const Sketch& sketch) {
+  for (ElementId id : sketch.getAllElements())
+    for (int end : {0, 1}) {
+      ElementIdSet meeting{id};
+      if (const auto* line = sketch.getOther<CurveElem>(id))
+        for (const EndInfo& other : line->getCurveDriver()->getElemsAtControlJoin(end))
+          if (other.end <= 1) meeting.insert(other.id);
+      if (meeting.size() > 2) return meeting;
+    }
+  return {};
+}
 
 }  // namespace
 
@@ -208,11 +271,16 @@ Err generateRailingAndBalustersSym3X(BaseRailingSym& symbol, unsigned) {
   GGroup& graphics = beginOldestGraphics(symbol);
   OldestRailing railing(symbol);
   if (!symbol.shouldRailingSymReportError() || !railing.hasCurves()) return ErrCode::ok;
+  if (ElementIdSet branches = findBranchingCurves(*railing.railing.getSketch()); !branches.empty()) {
+    symbol.getDocument()->postFailure(
+        makeOwner<FailureMessage>(AscendraFailures::RailingNotConnected, std::move(branches)));
+    return ErrCode::failed;
+  }
   if (const Err err = railing.gatherPath()) return err;
   addRailOutlines51(railing, graphics, false, 0);
-  railing.computeHeights(railing.stairs ? railing.stairs->getMinHeight()
-                                        : railing.railing.getSketch()->getTrf().origin.z);
+  railing.computeHeightsUpstairs(railing.stairs ? railing.stairs->getMinHeight()
+                                                : railing.railing.getSketch()->getTrf().origin.z);
   const Err err = Railing3XGenerator(symbol, railing).generate();
-  finishOldestGraphics(symbol, railing.path);
+  finishOldestGraphics(symbol, railing);
   return err;
 }

@@ -61,10 +61,11 @@ class RailBuilder51 {
   Err layOut() {
     for (m_index = 0; m_index < m_railing.path.numCurves(); ++m_index) {
       const GCurve& curve = *m_railing.path.getCurve(m_index);
-      const std::optional<DistinctPointValues> ends = extractDistinctPointValues(m_railing.heights[m_index]);
+      HeightProfile profile = m_railing.heights[m_index];
+      if (profile.front().first > profile.back().first) std::ranges::reverse(profile);
+      const std::optional<DistinctPointValues> ends = extractDistinctPointValues(std::move(profile));
       Owner<GCurve> flat = isShortCurve(curve) ? nullptr : m_railing.offset(curve, m_offset);
       if (!flat || !ends) continue;
-      if (ends->second.first < ends->first.first) flat->flip();
       if (const Err err = addPiece({std::move(flat), ends->first.second, ends->getEndHeight()})) return err;
     }
     return ErrCode::ok;
@@ -126,14 +127,17 @@ class RailBuilder51 {
     return err;
   }
 
+  // For upright bars, a rail without a profile is two inches deep.
+  double getUnderside() const { return m_railing.findRailProfile(m_rail) ? m_bounds.minY : -1. / 6; }
+
   // An upright bar reaches from the underside of one rail to the top of the other.
   bool fitBar(GCurve& bar) const {
-    return !bar.boundCurve_(bar.getEndParam(0) + m_bounds.minY, bar.getEndParam(1) + m_bounds.maxY);
+    return !bar.boundCurve_(bar.getEndParam(0) + getUnderside(), bar.getEndParam(1) + m_bounds.maxY);
   }
 
   // Moves a bar that continues a sweep under the middle of the rail. False when the curve before it is too short.
   bool shiftBar(GCurve& bar, const GCurve& last) const {
-    const double shift = (m_bounds.minY + m_bounds.maxY) / 2;
+    const double shift = (getUnderside() + m_bounds.maxY) / 2;
     const auto* arc = as<GArc>(&last);
     bar.move(arc ? arc->evaluate(arc->getEndParam(1) + shift / arc->getRadius()) - arc->getEnd(1)
                  : getPlanDirection(&last) * shift);
@@ -220,14 +224,14 @@ class RailBuilder51 {
   bool m_hasArcs = false;
 };
 
-// From version 3 the path runs upstairs.
+// From version 3 the sides are those of the path that runs upstairs.
 void computeHeights51(OldestRailing& railing) {
   const double base = railing.stairs ? railing.stairs->getMinHeight() : railing.railing.getBaseHeight();
-  const bool isLater = railing.version() > 2;
-  if (isLater && !generateCurvesAlongStairs3X(false, railing.railing.getHost(), railing.path, base).isAllForward)
+  if (railing.version() <= 2) return railing.computeHeightsUpstairs(base);
+  if (!generateCurvesAlongStairs3X(false, railing.railing.getHost(), railing.path, base).isAllForward)
     railing.path.flip();
   railing.computeHeights(base);
-  if (isLater) alignFlatLineProfilesWithNextSlope(railing.path, railing.heights, 0);
+  alignFlatLineProfilesWithNextSlope(railing.path, railing.heights, 0);
 }
 
 Err addRail51(const OldestRailing& railing, int rail, Geometry& geometry) {
@@ -238,7 +242,7 @@ Err addRail51(const OldestRailing& railing, int rail, Geometry& geometry) {
     if (!err || railing.version() == 0) continue;
     const bool goesOn = railing.version() >= 3 && railing.symbol.shouldRailingSymReportError();
     railing.postFailure(goesOn ? AscendraFailures::CannotCreateRailWarn : AscendraFailures::CannotCreateRail, !goesOn);
-    if (!goesOn) return ErrCode::failed;
+    if (!goesOn) return err == ErrCode::curvesDoNotMeet ? ErrCode::failed : err;
   }
   return ErrCode::ok;
 }
@@ -277,6 +281,6 @@ Err generateRailingAndBalustersSym51(BaseRailingSym& symbol) {
 
   computeHeights51(railing);
   const Err err = addRailsAndBalusters51(symbol, railing, graphics);
-  if (!err) finishOldestGraphics(symbol, railing.path);
+  if (!err) finishOldestGraphics(symbol, railing);
   return symbol.shouldRailingSymReportError() ? err : ErrCode::ok;
 }

@@ -35,15 +35,8 @@ Ramp::Ramp(ADocument* document, ElementId rampAttrId, ElementId sketchId, Elemen
 }
 
 Ramp* createRamp(ADocument* document, ElementId typeId, ElementId sketchId, ElementId baseLevelId) {
-  ElementId id;
-  {
-    const RegenStepRepository::NoSteps noSteps(document->getRegenStepRepository());
-    id = document->addElement(makeOwner<Ramp>(document, typeId, sketchId, baseLevelId));
-  }
-  Ramp* ramp = document->get<Ramp>(id);
-  if (!ramp) return nullptr;
-  if (Sketch* sketch = ramp->getSketch()) sketch->setUserId(id);
-  createRampSymbol(document, id);
+  Ramp* ramp = as<Ramp>(addAsUserOfItsSketch(*document, makeOwner<Ramp>(document, typeId, sketchId, baseLevelId)));
+  if (ramp) createRampSymbol(document, ramp->getId());
   return ramp;
 }
 

@@ -1,12 +1,11 @@
 #include "legacy/ramp/RampAttributes.h"
 
-#include "TolvaneDB/DeletionArgs.h"
-#include "TolvaneDB/PartitionHelper.h"
-#include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 
-RUNTIME_CLASS_IMPL(RampAttributes, 8, makeADDEntry("m_pLineAndTextAttr", &Self::m_pLineAndTextAttr, Slots::Filled),
+RUNTIME_CLASS_IMPL(RampAttributes, 8,
+                   makeADDEntry<Self, Owner<LineAndTextAttr>>("m_pLineAndTextAttr", &Self::m_pLineAndTextAttr,
+                                                              Slots::Filled),
                    step(1, &Self::upgrade_1_), step(2, &Self::upgrade_2_), step(3, &Self::upgrade_3_),
                    step(4, &Self::upgrade_4_), step(5, &Self::upgrade_5_), step(7, &Self::upgrade_7_))
 
@@ -17,27 +16,6 @@ const ParamTableInit rampTypeParameters([](ParamTable& table) {
 });
 const SymbolIdMgrTableInit rampTypeNames(TypeKinds::ramp.group, "RampAttributes", rampName,
                                          RampAttributes::s_GetARunTimeClass());
-
-// Under which the font knows it; invalid for a parameter that is not about texts.
-ElementId fontParameterOf(ElementId id) {
-  if (id == ElementId(RampAttributes::TextFont)) return LineAndTextAttr::fontParameter;
-  return id == ElementId(RampAttributes::TextSize) ? LineAndTextAttr::sizeParameter : invalidElementId;
-}
-
-class RampAttributesPartitionHelper : public PartitionHelper {
- public:
-  using PartitionHelper::PartitionHelper;
-  bool mayHaveSubordinates() const override { return true; }
-};
-
-class RampAttributesPasteHelper : public PasteHelper {
- public:
-  using PasteHelper::PasteHelper;
-  ElementId getMatchingOwnedElement(ElementId owned, const Element& other) const override {
-    const auto* target = as<RampAttributes>(&other);
-    return target && owned == as<RampAttributes>(getElement())->getFontId() ? target->getFontId() : invalidElementId;
-  }
-};
 
 }  // namespace
 
@@ -73,26 +51,11 @@ RampAttributes::RampAttributes(const ControlledDocAccess& access, double maxIncl
   addParamElementId(ElementId(MaterialId), materialId);
 }
 
-void RampAttributes::postDocAdd() {
-  preTouchElement();
-  m_pLineAndTextAttr->setupStyles(*this);
-  LegacyTypeBase::postDocAdd();
-}
-
 // -- Parameters
 
-Owner<ParameterValue> RampAttributes::getParameterValueImpl(ElementId id) const {
-  const ElementId ofFont = fontParameterOf(id);
-  return ofFont != invalidElementId ? m_pLineAndTextAttr->getParameterValue(getDocAccess(), ofFont)
-                                    : LegacyTypeBase::getParameterValueImpl(id);
-}
-
-Err RampAttributes::setParameterValueImpl(ElementId id, const ParameterValue& value) {
-  const ElementId ofFont = fontParameterOf(id);
-  if (ofFont == invalidElementId || m_pLineAndTextAttr->setParameterValue(getDocAccess(), ofFont, value))
-    return LegacyTypeBase::setParameterValueImpl(id, value);
-  markAtomTouched(AtomKind::parameter, id);
-  return ErrCode::ok;
+const LegacyTypeBase::LinkedParameters& RampAttributes::getLinkedParameters() const {
+  static const LinkedParameters linked{TextFont, TextSize, {MaterialId}};
+  return linked;
 }
 
 void RampAttributes::getAllAtoms(Arr<Atom>& atoms) const {
@@ -102,20 +65,6 @@ void RampAttributes::getAllAtoms(Arr<Atom>& atoms) const {
 
 // -- What the host asks
 
-void RampAttributes::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
-                                        ElementIdSet* weak) const {
-  if (ElementIdSet* parents = args.getForCopy() ? strong : weak; parents && getMaterialId().isValid())
-    parents->insert(getMaterialId());
-  if (strong && getFontId().isValid()) strong->insert(getFontId());
-  LegacyTypeBase::addDeletionParents(args, strong, sets, weak);
-}
-
-void RampAttributes::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
-                                       ADocument* document) {
-  if (getMaterialId().isValid() && isDeleted(getMaterialId())) setMaterialId(invalidElementId);
-  LegacyTypeBase::updateForDeletion(args, isDeleted, document);
-}
-
 std::optional<TypeWithProperties::Family> RampAttributes::getFamily() const { return Family{rampName, 34}; }
 
 int RampAttributes::getCreateInstanceCommand(const ADocument*, Owner<InstancePreparer>& preparer) const {
@@ -123,9 +72,6 @@ int RampAttributes::getCreateInstanceCommand(const ADocument*, Owner<InstancePre
   preparer = makeOwner<InstancePreparer>(getKind().group, getId());
   return sketchRampCommand;
 }
-
-PasteHelper* RampAttributes::getPasteHelper() { return keepHelper<RampAttributesPasteHelper>(); }
-PartitionHelper* RampAttributes::getPartitionHelper() { return keepHelper<RampAttributesPartitionHelper>(); }
 
 bool DLLAccess_AscendraDBImpl::isRampType(const Element* element) const { return as<RampAttributes>(element); }
 

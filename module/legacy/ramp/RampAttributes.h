@@ -1,5 +1,5 @@
 #pragma once
-#include "legacy/stairs/StairsAttributes.h"
+#include "legacy/stairs/LegacyTypeBase.h"
 
 // The type of ramps. Lengths are in feet.
 class RampAttributes : public LegacyTypeBase {
@@ -18,25 +18,16 @@ class RampAttributes : public LegacyTypeBase {
   LEGACY_TYPE_PARAMETER(MaterialId, -1008308, ElementId)
   LEGACY_TYPE_PARAMETER(TextSize, -1008310, double)
   LEGACY_TYPE_PARAMETER(TextFont, -1008309, AString)
-  ElementId getFontId() const { return m_pLineAndTextAttr->getFontId(); }
 
-  void postDocAdd() override;
   int getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const override;
-  PasteHelper* getPasteHelper() override;
-  PartitionHelper* getPartitionHelper() override;
   void getAllAtoms(Arr<Atom>& atoms) const override;
-  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
-                          ElementIdSet* weak) const override;
-  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
-                         ADocument* document) override;
   static const TypeProperties& propertyTable();
 
  protected:
   const TypeProperties& getProperties() const override { return propertyTable(); }
   const TypeKind& getKind() const override { return TypeKinds::ramp; }
   std::optional<Family> getFamily() const override;
-  Owner<ParameterValue> getParameterValueImpl(ElementId id) const override;
-  Err setParameterValueImpl(ElementId id, const ParameterValue& value) override;
+  const LinkedParameters& getLinkedParameters() const override;
 
  private:
   void upgrade_1_() { setMaxInclineLength(30); }
@@ -45,8 +36,6 @@ class RampAttributes : public LegacyTypeBase {
   void upgrade_4_();
   void upgrade_5_() { setMaterialId(invalidElementId); }
   void upgrade_7_();
-
-  Owner<LineAndTextAttr> m_pLineAndTextAttr = makeOwner<LineAndTextAttr>();
 };
 
 // How the oldest ramps place the balusters of their two sides.

@@ -8,7 +8,6 @@
 #include "legacy/ramp/RampSym.h"
 
 RUNTIME_CLASS_TEST_ONLY(RampSketchHelper)
-RUNTIME_CLASS_IMPL(RampBaseGStep, 0)
 
 // The run line of the oldest sketches.
 class RunCurveElem : public CurveElem {
@@ -49,11 +48,4 @@ bool RampMoveHelper::getElementRefPointTrf(Trf& trf, const GeomRef*) const {
   trf = sketch->getTrf();
   trf.origin.z = ramp.getMinHeight();
   return true;
-}
-
-void RampBaseGStep::getParents(Arr<Atom>& parents) const {
-  const Ramp* ramp = as<Ramp>(getElement());
-  if (!ramp || !ramp->getRampSym()) return;
-  parents.append({AtomKind::element, ramp->getStairsSymbolId()});
-  ramp->addGeomStepAtom(parents);
 }

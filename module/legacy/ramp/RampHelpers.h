@@ -1,5 +1,4 @@
 #pragma once
-#include "TolvaneDB/GeomStep.h"
 #include "legacy/stairs/Stairs_LegacyMoveHelper.h"
 #include "legacy/stairs/Stairs_LegacySketchHelper.h"
 
@@ -16,13 +15,4 @@ class RampMoveHelper : public Stairs_LegacyMoveHelper {
  public:
   using Stairs_LegacyMoveHelper::Stairs_LegacyMoveHelper;
   bool getElementRefPointTrf(Trf& trf, const GeomRef* reference) const override;
-};
-
-// Builds nothing, as the solids lie in the symbol; it fires when they change.
-class RampBaseGStep : public GeomStep {
-  RUNTIME_CLASS(RampBaseGStep, GeomStep)
- public:
-  GeomStepType getGStepType() const override { return GeomStepType::SolidBase; }
-  void getParents(Arr<Atom>& parents) const override;
-  Err regen(Element*) override { return ErrCode::ok; }
 };

@@ -183,7 +183,7 @@ Err Stairs_Legacy::updateAfterRegenerate(ADocument* document) {
 
   m_numRisersCache = -1;
   for (CurveElem* line : getSketchLines())
-    if (StairsCurveData::getStairsCurveType(*line) != 3) touchSketchLine(*line);
+    if (StairsCurveData::getStairsCurveType(*line) != StairsCurveData::Unseen) touchSketchLine(*line);
   return ErrCode::ok;
 }
 

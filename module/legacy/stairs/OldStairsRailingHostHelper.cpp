@@ -3,7 +3,6 @@
 #include "Orbisk/Geometry.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
-#include "frame/NotBuiltYet.h"
 #include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
 #include "legacy/stairs/OldStairsElevationData.h"

@@ -82,7 +82,7 @@ RiserJoins countRiserJoinsAtEnd(const CurveElem& riser, int end) {
     if (type == StairsCurveData::Boundary) return {.touchesBoundary = true};
     if (type == StairsCurveData::Riser)
       joins = {joins.count + 1, joined};
-    else if (type != StairsCurveData::Run && type != 3)
+    else if (type != StairsCurveData::Run && type != StairsCurveData::Unseen)
       dbgWarn(__FILE__, __LINE__, "Invalid Curve Type in stairs");
   }
   return joins;

@@ -4,16 +4,15 @@
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/FailureMessage.h"
-#include "TolvaneDB/PartitionHelper.h"
-#include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/AscendraFailures.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/PostFailure.h"
 
-RUNTIME_CLASS_IMPL(StairsAttributes, 22, makeADDEntry("m_pLineAndTextAttr", &Self::m_pLineAndTextAttr, Slots::Filled),
+RUNTIME_CLASS_IMPL(StairsAttributes, 22,
+                   makeADDEntry<Self, Owner<LineAndTextAttr>>("m_pLineAndTextAttr", &Self::m_pLineAndTextAttr,
+                                                              Slots::Filled),
                    propertyTable().storedFields(), makeADDEntry("m_dummy", &Self::m_dummy),
                    detached("m_risersPresent", &Self::upgrade_m_risersPresent_),
                    detached("m_leftRailingPresent", &Self::enterRetired<-1007220, bool>),
@@ -43,10 +42,6 @@ constexpr StairsAttributes::StringerSides stringerSides[] = {
     {false, false, false}, {true, false, true}, {true, false, false}, {false, true, false},
     {false, false, true},  {true, true, false}, {false, true, true},  {true, true, true}};
 
-constexpr std::int64_t referencesOfLegacyType[] = {
-    StairsAttributes::TreadMaterialId, StairsAttributes::RiserMaterialId, StairsAttributes::StringerMaterialId,
-    StairsAttributes::BodyMaterialId, StairsAttributes::TreadFrontProfileId};
-
 // Numbered from 0.
 auto choicesOf(std::vector<ResourceId> texts) {
   return [texts = std::move(texts)](ElementId id) -> Owner<ParamDef> {
@@ -54,12 +49,6 @@ auto choicesOf(std::vector<ResourceId> texts) {
     for (int value = 0; const ResourceId& text : texts) definition->addImpl(value++, text);
     return definition;
   };
-}
-
-ElementId asParameterOfFont(ElementId id) {
-  return id == ElementId(StairsAttributes::TextFont)   ? LineAndTextAttr::fontParameter
-         : id == ElementId(StairsAttributes::TextSize) ? LineAndTextAttr::sizeParameter
-                                                       : invalidElementId;
 }
 
 // It is closed, and one of its lines lies against the tread.
@@ -71,29 +60,7 @@ bool isUsableFrontProfile(const FamilySymbol* profile) {
                                     });
 }
 
-class StairsAttributesPartitionHelper : public PartitionHelper {
- public:
-  using PartitionHelper::PartitionHelper;
-  bool mayHaveSubordinates() const override { return true; }
-};
-
-class StairsAttributesPasteHelper : public PasteHelper {
- public:
-  using PasteHelper::PasteHelper;
-  ElementId getMatchingOwnedElement(ElementId owned, const Element& other) const override {
-    const auto* type = as<StairsAttributes>(&other);
-    return type && owned == as<StairsAttributes>(getElement())->getFontId() ? type->getFontId() : invalidElementId;
-  }
-};
-
 }  // namespace
-
-bool LegacyTypeBase::holds(ElementId id, const ParameterValue& value) const {
-  const Owner<ParameterValue> held = getParameterValue(id);
-  if (!held) return false;
-  return held->isDouble() && value.isDouble() ? std::abs(held->asDouble() - value.asDouble()) <= almostZero
-                                              : held->isEqual(value);
-}
 
 const TypeProperties& StairsAttributes::propertyTable() {
   using Self = StairsAttributes;
@@ -114,7 +81,7 @@ const TypeProperties& StairsAttributes::propertyTable() {
   const auto since = [](int version) { return [=](const Self& type) { return type.getAttrVersion() >= version; }; };
   const auto before = [](int version) { return [=](const Self& type) { return type.getAttrVersion() < version; }; };
 
-  static constexpr auto hasRisers = [](const Self& type) { return type.getRiserType() != 0; };
+  static constexpr auto hasRisers = [](const Self& type) { return type.getRiserType() != NoRisers; };
   static constexpr auto isAssembled = [](const Self& type) { return !type.isMonolithicStairs(); };
   static constexpr auto hasPosition = [](const Self& type) { return type.getStringerPosition() != 0; };
   static constexpr auto showsStringers = [](const Self& type) {
@@ -293,10 +260,10 @@ double StairsAttributes::getLandingCarriageHeight() const {
 
 // -- Parameters
 
-Owner<ParameterValue> StairsAttributes::getParameterValueImpl(ElementId id) const {
-  const ElementId ofFont = asParameterOfFont(id);
-  return ofFont == invalidElementId ? LegacyTypeBase::getParameterValueImpl(id)
-                                    : m_pLineAndTextAttr->getParameterValue(getDocAccess(), ofFont);
+const LegacyTypeBase::LinkedParameters& StairsAttributes::getLinkedParameters() const {
+  static const LinkedParameters linked{
+      TextFont, TextSize, {TreadMaterialId, RiserMaterialId, StringerMaterialId, BodyMaterialId, TreadFrontProfileId}};
+  return linked;
 }
 
 Err StairsAttributes::setParameterValueImpl(ElementId id, const ParameterValue& value) {
@@ -316,12 +283,6 @@ Err StairsAttributes::setParameterValueImpl(ElementId id, const ParameterValue& 
       if (value.isInteger() && getLeftSideStringerType() > 0) setLeftSideStringerType(value.asInteger() + 1);
       if (value.isInteger() && getRightSideStringerType() > 0) setRightSideStringerType(value.asInteger() + 1);
       break;
-    case TextFont:
-    case TextSize:
-      preTouchElement();
-      if (m_pLineAndTextAttr->setParameterValue(getDocAccess(), asParameterOfFont(id), value)) break;
-      markAtomTouched(AtomKind::parameter, id);
-      return ErrCode::ok;
   }
   return LegacyTypeBase::setParameterValueImpl(id, value);
 }
@@ -399,15 +360,6 @@ Owner<ElementType> StairsAttributes::createIdenticalSymbol() const {
   return copy;
 }
 
-void StairsAttributes::postDocAdd() {
-  preTouchElement();
-  m_pLineAndTextAttr->setupStyles(*this);
-  LegacyTypeBase::postDocAdd();
-}
-
-PartitionHelper* StairsAttributes::getPartitionHelper() { return keepHelper<StairsAttributesPartitionHelper>(); }
-PasteHelper* StairsAttributes::getPasteHelper() { return keepHelper<StairsAttributesPasteHelper>(); }
-
 std::optional<TypeWithProperties::Family> StairsAttributes::getFamily() const { return Family{legacyStairsFamily}; }
 
 int StairsAttributes::getCreateInstanceCommand(const ADocument*, Owner<InstancePreparer>& preparer) const {
@@ -419,22 +371,6 @@ int StairsAttributes::getCreateInstanceCommand(const ADocument*, Owner<InstanceP
 void StairsAttributes::getAllPrimaryIds(ElementIdSet& ids) const {
   LegacyTypeBase::getAllPrimaryIds(ids);
   if (getTreadFrontProfileId().isValid()) ids.insert(getTreadFrontProfileId());
-}
-
-void StairsAttributes::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
-                                          ElementIdSet* weak) const {
-  if (ElementIdSet* parents = args.getForCopy() ? strong : weak)
-    for (std::int64_t parameter : referencesOfLegacyType)
-      if (const auto id = read<ElementId>(parameter); id.isValid()) parents->insert(id);
-  if (strong && getFontId().isValid()) strong->insert(getFontId());
-  LegacyTypeBase::addDeletionParents(args, strong, sets, weak);
-}
-
-void StairsAttributes::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
-                                         ADocument* document) {
-  for (std::int64_t parameter : referencesOfLegacyType)
-    if (const auto id = read<ElementId>(parameter); id.isValid() && isDeleted(id)) write(parameter, invalidElementId);
-  LegacyTypeBase::updateForDeletion(args, isDeleted, document);
 }
 
 bool DLLAccess_AscendraDBImpl::isLegacyStairsType(const Element* element) const {

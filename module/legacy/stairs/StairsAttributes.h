@@ -1,58 +1,22 @@
 #pragma once
 
-#include "Pintal/TextElementAttributes.h"
-#include "frame/TypeWithProperties.h"
+#include "legacy/stairs/LegacyTypeBase.h"
 
 struct ClassUpgradeContext;
-
-// The id of a parameter of an older type under its stem, with its getter, its setter and its atom.
-#define LEGACY_TYPE_PARAMETER(Stem, id, Value)        \
-  static constexpr std::int64_t Stem = id;            \
-  Value get##Stem() const { return read<Value>(id); } \
-  void set##Stem(Value value) { write(id, value); }   \
-  Atom get##Stem##Atom() const { return getParameterAtom(id); }
-
-// What the types of older stairs and ramps share: values in the store of parameters, and the font of the labels.
-class LegacyTypeBase : public TypeWithProperties {
- public:
-  using TypeWithProperties::TypeWithProperties;
-
- protected:
-  // A parameter that is absent or of another kind reads as 0, no id or an empty text.
-  template <class V>
-  V read(std::int64_t id) const {
-    const Owner<ParameterValue> value = getParameterValue(ElementId(id));
-    if constexpr (std::is_same_v<V, AString>)
-      return value && value->isString() ? value->asString() : AString();
-    else
-      return value && ((*value).*detail::kindTestOf<V>)() ? detail::fromParameterValue<V>(*value) : V{};
-  }
-  // Skips a value that is there already, a number within 1e-9; enters a parameter that is absent.
-  template <class V>
-  void write(std::int64_t id, const V& value) {
-    if constexpr (std::is_same_v<V, AString>) {
-      if (read<V>(id) != value) setParameterValue(ElementId(id), StringParameterValue(value));
-    } else if (!holds(ElementId(id), detail::toParameterValue(value))) {
-      setKept(id, value);
-    }
-  }
-
- private:
-  bool holds(ElementId id, const ParameterValue& value) const;
-};
 
 // The type of older stairs. Lengths are in feet.
 class StairsAttributes : public LegacyTypeBase {
   RUNTIME_CLASS(StairsAttributes, ElementType)
  public:
   static constexpr int currentVersion = 4;
+  enum RiserKind { NoRisers = 0, StraightRisers = 1, SlantedRisers = 2 };
   enum StringerType { NoStringer = 0, ClosedStringer = 1, OpenStringer = 2 };
   struct Values {
     double minTreadDepth = 0;
     ElementId treadFrontProfileId;
     double nosingLength = 0;
     ElementId treadMaterialId;
-    int riserType = 1;
+    int riserType = StraightRisers;
     double maxRiserHeight = 0;
     ElementId riserMaterialId;
     int stringersPosition = 1;
@@ -72,7 +36,7 @@ class StairsAttributes : public LegacyTypeBase {
   LEGACY_TYPE_PARAMETER(NosingLength, -1007241, double)
   LEGACY_TYPE_PARAMETER(NosingPlacement, -1007263, int)  // in front; 1: also left, 2: also right, 3: both
   LEGACY_TYPE_PARAMETER(TreadMaterialId, -1007242, ElementId)
-  LEGACY_TYPE_PARAMETER(RiserType, -1007243, int)  // 0 none, 1 straight, 2 slanted
+  LEGACY_TYPE_PARAMETER(RiserType, -1007243, int)  // a RiserKind
   LEGACY_TYPE_PARAMETER(RisersPresent, -1007208, bool)
   LEGACY_TYPE_PARAMETER(RiserAngle, -1007212, double)
   LEGACY_TYPE_PARAMETER(RiserThickness, -1007261, double)
@@ -119,7 +83,6 @@ class StairsAttributes : public LegacyTypeBase {
   double riserThickness() const { return getRiserThickness(); }
   double getRunCarriageHeight() const { return getStringerCarriage(); }
   ElementId getFillerMaterialId() const { return getBodyMaterialId(); }
-  ElementId getFontId() const { return m_pLineAndTextAttr->getFontId(); }
   bool hasAnyStringers() const;
   // 0 none, 1 left and right, 2 left, 3 middle, 4 right, 5 left and middle, 6 middle and right, 7 all.
   int getStringerPosition() const;
@@ -140,23 +103,16 @@ class StairsAttributes : public LegacyTypeBase {
   Owner<ElementType> createIdenticalSymbol() const override;  // of the current version
   Owner<ElementType> createIdenticalSymbolNoVersion() const { return ElementType::createIdenticalSymbol(); }
 
-  void postDocAdd() override;
-  PartitionHelper* getPartitionHelper() override;
-  PasteHelper* getPasteHelper() override;
   bool allowMirrorOrRotateZforInstance() const override { return false; }
   int getCreateInstanceCommand(const ADocument* document, Owner<InstancePreparer>& preparer) const override;
   void getAllAtoms(Arr<Atom>& atoms) const override;
   void getAllPrimaryIds(ElementIdSet& ids) const override;
-  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
-                          ElementIdSet* weak) const override;
-  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
-                         ADocument* document) override;
 
  protected:
   const TypeProperties& getProperties() const override { return propertyTable(); }
   const TypeKind& getKind() const override { return TypeKinds::legacyStairs; }
   std::optional<Family> getFamily() const override;
-  Owner<ParameterValue> getParameterValueImpl(ElementId id) const override;
+  const LinkedParameters& getLinkedParameters() const override;
   Err setParameterValueImpl(ElementId id, const ParameterValue& value) override;
   bool isValidParameterValueImpl(ElementId id, const ParameterValue& value,
                                  Owner<FailureMessage>* failure) const override;
@@ -180,7 +136,6 @@ class StairsAttributes : public LegacyTypeBase {
   void upgrade_m_risersPresent_(const bool& present, const ClassUpgradeContext&) { setRisersPresent(present); }
   void upgrade_m_useNewRiserAngleDef_(const bool& isNew, const ClassUpgradeContext&) { m_stairsAttrVersion = isNew; }
 
-  Owner<LineAndTextAttr> m_pLineAndTextAttr = makeOwner<LineAndTextAttr>();
   double m_calcMax = 0, m_calcMin = 0, m_eqResult = 0;
   int m_riserMult = 0, m_treadMult = 0;
   int m_stairsAttrVersion = 0;

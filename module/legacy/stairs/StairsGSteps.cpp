@@ -10,6 +10,7 @@
 #include "stairs/component/StairsCurveData.h"
 
 RUNTIME_CLASS_IMPL(StairsBaseGStep, 0)
+RUNTIME_CLASS_IMPL(RampBaseGStep, 0)
 RUNTIME_CLASS_IMPL(StairsRunGStep, 1, makeADDEntry<Self, ElementId>("m_runId", &Self::m_runId))
 RUNTIME_CLASS_IMPL(StairsRunLengthGStep, 1, makeADDEntry<Self, ElementId>("m_runId", &Self::m_runId))
 RUNTIME_CLASS_IMPL(RampRunLengthGStep, 1, makeADDEntry<Self, ElementId>("m_runId", &Self::m_runId))
@@ -18,7 +19,7 @@ void appendCurveAtoms(ElementId line, Arr<Atom>& atoms) {
   atoms.insert(atoms.end(), {{AtomKind::curve, line}, {AtomKind::curveEnd, line, 0}, {AtomKind::curveEnd, line, 1}});
 }
 
-void StairsBaseGStep::getParents(Arr<Atom>& parents) const {
+void SymbolFollowingGStep::getParents(Arr<Atom>& parents) const {
   const auto* stairs = as<Stairs_Legacy>(getElement());
   if (!stairs || !stairs->getStairsSym_Legacy()) return;
   parents.append(Atom(AtomKind::element, stairs->getStairsSymbolId()));

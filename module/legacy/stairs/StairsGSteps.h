@@ -8,13 +8,21 @@ class Stairs_Legacy;
 
 // The geometry steps of older stairs and ramps. They make no geometry, but keep the records of runs up to date.
 
-// Ties a stairs of an older document to its symbol.
-class StairsBaseGStep : public GeomStep {
-  RUNTIME_CLASS(StairsBaseGStep, GeomStep)
+// Builds nothing, as the solids lie in the symbol; it fires when they change.
+class SymbolFollowingGStep : public GeomStep {
  public:
   GeomStepType getGStepType() const override { return GeomStepType::SolidBase; }
   void getParents(Arr<Atom>& parents) const override;
   Err regen(Element*) override { return ErrCode::ok; }
+};
+
+// Only stairs of older documents have one.
+class StairsBaseGStep : public SymbolFollowingGStep {
+  RUNTIME_CLASS(StairsBaseGStep, GeomStep)
+};
+
+class RampBaseGStep : public SymbolFollowingGStep {
+  RUNTIME_CLASS(RampBaseGStep, GeomStep)
 };
 
 // A step for one run line. Each class stores the id as its own field.

@@ -58,16 +58,21 @@ Stairs_Legacy::Stairs_Legacy(ADocument* document, ElementId typeId, ElementId sk
   addParamInt(ElementId(LegacyStairsParameter::alwaysUseUp), 0);
 }
 
-Stairs_Legacy* createStairs(ADocument* document, ElementId typeId, ElementId sketchId, ElementId baseLevelId) {
+Stairs_Legacy* addAsUserOfItsSketch(ADocument& document, Owner<Stairs_Legacy> stairs) {
   ElementId id;
   {
-    const RegenStepRepository::NoSteps noSteps(document->getRegenStepRepository());
-    id = document->addElement(makeOwner<Stairs_Legacy>(document, typeId, sketchId, baseLevelId));
+    const RegenStepRepository::NoSteps noSteps(document.getRegenStepRepository());
+    id = document.addElement(std::move(stairs));
   }
-  auto* stairs = document->get<Stairs_Legacy>(id);
-  if (!stairs) return nullptr;
-  if (Sketch* sketch = stairs->getSketch()) sketch->setUserId(id);
-  createStairsSymbol(document, id);
+  auto* added = document.get<Stairs_Legacy>(id);
+  if (added && added->getSketch()) added->getSketch()->setUserId(id);
+  return added;
+}
+
+Stairs_Legacy* createStairs(ADocument* document, ElementId typeId, ElementId sketchId, ElementId baseLevelId) {
+  Stairs_Legacy* stairs =
+      addAsUserOfItsSketch(*document, makeOwner<Stairs_Legacy>(document, typeId, sketchId, baseLevelId));
+  if (stairs) createStairsSymbol(document, stairs->getId());
   return stairs;
 }
 

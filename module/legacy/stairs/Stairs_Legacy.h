@@ -150,7 +150,6 @@ class Stairs_Legacy : public Element {
   // What is still to be sketched, or the given length as far as it is allowed; an angle on an arc.
   virtual double getRemainingRunLength(double length, const GArc* arc, ElementId runLine) const;
   virtual bool isValidRun(double length) const { return getNumDesiredRisers(length) >= 2; }
-  double getCurrentRunLength() const { return m_currentRunLength; }
   void setCurrentRunLength(double length);
   // Snaps the dragged end of a run line to whole treads.
   virtual Err constrainedPoint(const CurveElem* runLine, XYZ& point, double tolerance, int end) const;
@@ -326,5 +325,6 @@ class Stairs_Legacy : public Element {
 // Keeps the angle of a run on an arc below a full turn, that of a stairs in whole treads.
 double limitArcRunAngle(const Stairs_Legacy& stairs, const GArc& arc, double angle);
 
+Stairs_Legacy* addAsUserOfItsSketch(ADocument& document, Owner<Stairs_Legacy> stairs);  // still without a symbol
 // In the document, with its symbol. The sketch gets the stairs as its user.
 Stairs_Legacy* createStairs(ADocument* document, ElementId typeId, ElementId sketchId, ElementId baseLevelId);

@@ -21,9 +21,12 @@ bool hasSideStringer(const Stairs_Legacy& stairs, bool left) {
 }
 
 bool anyRiserMeetsArcBoundary(const StairsSym_Legacy& symbol) {
+  // A plan may be drawn after a boundary was deleted.
+  const auto isArc = [](const Arr<BdryCurveInfo>& side, int index) {
+    return side.isValidIndex(index) && as<GArc>(side[index].m_pCurve.get());
+  };
   return std::ranges::any_of(symbol.getOrderedStairs(), [&](const IntStairInfo& riser) {
-    return as<GArc>(symbol.getLeftBdry()[riser.m_leftInt].m_pCurve.get()) ||
-           as<GArc>(symbol.getRightBdry()[riser.m_rightInt].m_pCurve.get());
+    return isArc(symbol.getLeftBdry(), riser.m_leftInt) || isArc(symbol.getRightBdry(), riser.m_rightInt);
   });
 }
 
@@ -62,19 +65,16 @@ void appendTrimmedOffsetCurve(OwnerArr<GCurve>& chain, Owner<GCurve> curve) {
 
 // None where the stringers cannot follow the front profile of the treads.
 std::optional<StringerStepShape> findStepShape(const StringerBuild& build) {
-  constexpr int slantedRisers = 2;
   const StairsAttributes& type = build.type;
   const double rise = build.riserHeight;
-  const auto tangentOf = [](double angle) {
-    return doublesAlmostEqual(std::abs(std::sin(angle)), 1) ? 0 : std::tan(angle);
-  };
   if (type.getAttrVersion() < 1) {
-    const double slant = tangentOf(type.getRiserAngle());
+    const double slant = getSlantOfRiserAngle(type.getRiserAngle());
     return StringerStepShape{slant * rise, slant, std::abs(slant) > almostZero, type.getRisersPresent()};
   }
   const double nosing = type.getNosingLength();
-  StringerStepShape shape{nosing, rise > almostZero ? nosing / rise : 0, type.getRiserType() == slantedRisers,
-                          type.getRiserType() != 0};
+  StringerStepShape shape{nosing, rise > almostZero ? nosing / rise : 0,
+                          type.getRiserType() == StairsAttributes::SlantedRisers,
+                          type.getRiserType() != StairsAttributes::NoRisers};
   if (!type.getTreadFrontProfileId().isValid()) return shape;
   if (build.version < 3) return {};
   const OlderRiserShape front = computeOlderRiserShape(build.stairs);
@@ -83,7 +83,7 @@ std::optional<StringerStepShape> findStepShape(const StringerBuild& build) {
     return {};
   }
   shape.nosing = front.nosing;
-  shape.slant = tangentOf(*front.frontProfileRiserAngle);
+  shape.slant = getSlantOfRiserAngle(*front.frontProfileRiserAngle);
   return shape;
 }
 

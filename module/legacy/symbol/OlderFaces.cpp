@@ -16,27 +16,6 @@
 #include "sweep/NosingSweepInfo.h"
 #include "sweep/ProfileLoops.h"
 
-bool removeBacktrackingLines(CurveLoop& loop) {
-  for (int i = 0; i < loop.numCurves(); ++i) {
-    const int next = (i + 1) % loop.numCurves();
-    GLine *first = as<GLine>(loop.getCurve(i)), *second = as<GLine>(loop.getCurve(next));
-    if (!first || !second || vecsAreParallel(first->getDirVec(), second->getDirVec()) != -1) continue;
-    const double excess = first->approxLength() - second->approxLength();
-    if (excess > almostZero) {
-      first->setEnd(1, second->getEnd(1));
-      loop.remove(next);
-    } else if (excess < -almostZero) {
-      second->setEnd(0, first->getEnd(0));
-      loop.remove(i);
-    } else {
-      loop.remove(std::max(i, next));
-      loop.remove(std::min(i, next));
-    }
-    i = -1;
-  }
-  return !loop.isEmpty();
-}
-
 namespace {
 
 // Left of a riser line is upstairs.
@@ -57,7 +36,7 @@ class OlderFaceBuilder {
   int getLastFaceNumber() const { return m_lastFace; }
 
   Err addRiser(int index) {
-    if (m_type.getRiserType() == 0) return ErrCode::ok;
+    if (m_type.getRiserType() == StairsAttributes::NoRisers) return ErrCode::ok;
     const bool isTop = index == m_last, isChain = riserAt(index).m_pMultiSegRiser.get();
     const double rise = m_stairs.getRiserHeight();
     CurveLoop curves;
@@ -85,7 +64,7 @@ class OlderFaceBuilder {
         StairsRailingGRepConstructionUtils::addRiserToLoop(access, back, riserAt(index + 1), false) || back.isEmpty())
       return ErrCode::failed;
     XYZ down = zAxis * -thickness;
-    if (isSlanted(index) && m_type.getRiserType() != 0)
+    if (isSlanted(index) && m_type.getRiserType() != StairsAttributes::NoRisers)
       down = down - getUpstairsOf(*front.first()) * (thickness * m_shape.slant);
     back.move(getUpstairsOf(*back.first()) * m_shape.nosing);
     if (m_type.getAttrVersion() == 0)

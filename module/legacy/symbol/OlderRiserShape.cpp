@@ -38,8 +38,11 @@ Owner<CurveLoop> slantBackOfProfile(const CurveLoop& profile, double slant) {
 
 }  // namespace
 
+double getSlantOfRiserAngle(double angle) {
+  return doublesAlmostEqual(std::abs(std::sin(angle)), 1) ? 0 : std::tan(angle);
+}
+
 OlderRiserShape computeOlderRiserShape(const Stairs_Legacy& stairs) {
-  constexpr int slantedRisers = 2;
   const StairsAttributes& type = *stairs.getStairsAttributes();
   const double rise = stairs.getRiserHeight(), thickness = stairs.getTreadThickness();
   OlderRiserShape shape{.nosingProfile = stairs.getStairsSym_Legacy()->getNosingProfileLoop(-1)};
@@ -51,14 +54,13 @@ OlderRiserShape computeOlderRiserShape(const Stairs_Legacy& stairs) {
   };
 
   if (type.getAttrVersion() < 1) {
-    const double angle = type.getRiserAngle();
-    shape.slant = doublesAlmostEqual(std::abs(std::sin(angle)), 1) ? 0 : std::tan(angle);
+    shape.slant = getSlantOfRiserAngle(type.getRiserAngle());
     shape.isSlanted = std::abs(shape.slant) > almostZero;
     shape.nosing = shape.isSlanted ? shape.slant * rise : 0;
   } else {
     shape.nosing = type.getNosingLength();
-    if ((type.getRiserType() != 0 || stairs.getStairsVersion() >= 3) && rise > almostZero) {
-      shape.isSlanted = type.getRiserType() == slantedRisers;
+    if ((type.getRiserType() != StairsAttributes::NoRisers || stairs.getStairsVersion() >= 3) && rise > almostZero) {
+      shape.isSlanted = type.getRiserType() == StairsAttributes::SlantedRisers;
       if (const XYZ front = findLowestFront(profile); !doublesAlmostEqual(front.y, -rise))
         shape.slant = std::abs((front.x - foot().x) / (front.y + rise));
       if (profile && foot().x > -almostZero && thickness < rise - almostZero)
@@ -73,7 +75,7 @@ OlderRiserShape computeOlderRiserShape(const Stairs_Legacy& stairs) {
 
   shape.faceOffset = shape.nosing;
   shape.faceHeight = rise;
-  if (type.getRiserType() != 0)
+  if (type.getRiserType() != StairsAttributes::NoRisers)
     shape.faceHeight +=
         !profile || foot().x > -almostZero ? -thickness : findLowestOnVertical(*profile, foot().x, rise);
   if (shape.isSlanted) {

@@ -18,3 +18,4 @@ struct OlderRiserShape {
 
 // The stairs must have a type.
 OlderRiserShape computeOlderRiserShape(const Stairs_Legacy& stairs);
+double getSlantOfRiserAngle(double angle);  // its tangent; 0 for a riser that lies flat

@@ -142,21 +142,6 @@ class RiserPlacer {
   ElementIdSet& m_failing;
 };
 
-// `part` is the segment of a riser, or the side of a boundary.
-void tagSketchLine(CurveElem* line, int number, bool isRiser, int part) {
-  const auto* data = line ? as<StairsCurveData>(line->getUserData()) : nullptr;
-  if (!data || (data->getRiserNum() == number && data->getCurveOrientation() == isRiser &&
-                (isRiser ? data->getRiserSegmentNum() : data->getBoundarySide()) == part))
-    return;
-  auto& changed = static_cast<StairsCurveData&>(*line->getUserDataForWrite());
-  changed.setRiserNum(number);
-  changed.setCurveOrientation(isRiser);
-  if (isRiser)
-    changed.setRiserSegmentNum(part);
-  else
-    changed.setBoundarySide(part != 0);
-}
-
 }  // namespace
 
 Err StairsSym_Legacy::createStairsIntAndBdryInfo(FailureDefinitionId* failure, ElementIdSet* failing) {
@@ -191,11 +176,18 @@ Err StairsSym_Legacy::createStairsIntAndBdryInfo(FailureDefinitionId* failure, E
 void StairsSym_Legacy::tagSketchLines() {
   for (int i = 0; i < m_orderedRisers.count(); ++i) {
     int segment = m_orderedRisers[i].m_pMultiSegRiser ? 0 : -1;
-    for (ElementId id : getRiserLineIds(m_orderedRisers[i])) tagSketchLine(getOther<CurveElem>(id), i, true, segment++);
+    for (CurveElem* line : findSketchLines(*this, getRiserLineIds(m_orderedRisers[i]))) {
+      setCurveElemIsRiser(*line, true);
+      setCurveElemRunIndex(*line, i);
+      setCurveElemRiserNumber(*line, segment++);
+    }
   }
-  for (const int side : {0, 1})
-    for (int i = 0; const BdryCurveInfo& record : side ? m_rightBdry : m_leftBdry)
-      tagSketchLine(getOther<CurveElem>(record.m_id), i++, false, side);
+  for (const bool left : {true, false})
+    for (int i = 0; const BdryCurveInfo& record : left ? m_leftBdry : m_rightBdry) {
+      CurveElem& line = *getOther<CurveElem>(record.m_id);
+      setCurveElemIsRiser(line, false);
+      setCurveElemRunAndSide(line, i++, left);
+    }
 }
 
 Err StairsSym_Legacy::createStairsTreadRunInfo() {

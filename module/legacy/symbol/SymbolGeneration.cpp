@@ -9,6 +9,7 @@
 #include "Velkin/Sketch.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/StairsRailsWarningsTable.h"
 #include "legacy/drawing/SketchCurvePlan.h"
 #include "legacy/stairs/StairsAttributes.h"
@@ -37,7 +38,6 @@ void appendTypeParameterAtoms(const StairsSym_Legacy& symbol, Arr<Atom>& parents
 }
 
 void appendSketchAndLevelParents(const StairsSym_Legacy& symbol, Arr<Atom>& parents) {
-  constexpr ElementId multistoryTopLevel{-1007235};
   Stairs_Legacy& stairs = *symbol.getStairs();
   const ElementId id = stairs.getId();
   if (symbol.getPatternHelper()) symbol.getPatternHelper()->addGStyleParentAtoms(parents);
@@ -49,8 +49,8 @@ void appendSketchAndLevelParents(const StairsSym_Legacy& symbol, Arr<Atom>& pare
   for (ElementId level : {stairs.getBottomId(), stairs.getTopId(), stairs.getMultistoryTopId()})
     if (level.isValid()) parents.append(Atom(AtomKind::levelHeight, level));
   const HeightParamInfo heights = HeightHelper::createHelper(&stairs)->getHeightParamInfo();
-  for (ElementId parameter :
-       {heights.baseLevel, heights.baseOffset, heights.topLevel, heights.topOffset, multistoryTopLevel})
+  for (ElementId parameter : {heights.baseLevel, heights.baseOffset, heights.topLevel, heights.topOffset,
+                              ElementId(StairsParameter::multistoryUpToLevel)})
     parents.append(Atom(AtomKind::parameter, id, parameter));
   for (const Element* owner : std::initializer_list<const Element*>{&symbol, &stairs})
     for (const GeomStep* step : owner->getGeomSteps().getGList(GeomStepType::CurvesAndReferences))
@@ -158,15 +158,15 @@ Err StairsSym_Legacy::generateFaces(ElementIdSet* failing, GRep* rep, FailureDef
                                     crs::Set<int>* coverFaceTags) {
   const StairsAttributes* type = getStairsAttributes();
   if (!type || !getCurGeomGenerator()) return ErrCode::failed;
-  if (shouldUse51code()) return generateOlderFaces(failing, rep, failure);
-
+  // The oldest generator, to which a change of type may lead back, keeps none of these.
   preTouchElement();
   m_closedStringerGeom = nullptr;
   m_openStringerGeom = nullptr;
-  m_treadRearOffset = computeTreadRearOffset();
-  m_monolithicVolume = m_stringerVolume = 0;
+  m_treadVolume = m_riserVolume = m_monolithicVolume = m_stringerVolume = 0;
   if (coverFaceTags) coverFaceTags->clear();
+  if (shouldUse51code()) return generateOlderFaces(failing, rep, failure);
 
+  m_treadRearOffset = computeTreadRearOffset();
   const SolidBuild build{*getCurGeomGenerator(), m_warnings.get()};
   const bool isMonolithic = type->isMonolithicStairs(), hasStringers = !isMonolithic && getStairs()->hasAnyStringers();
   Owner<Geometry> treads = build.newGeometry(), fillers = build.newGeometry(), stringers = build.newGeometry();

@@ -110,7 +110,8 @@ class StringerBuilder {
     crs::Set<int> swept;
     for (const Face* face : open->getFaces()) swept.insert(face->getTag());
     if (const Err err = booleanSolidsCopySecondOperand(*open, fillers, BooleanKind::Common)) return err;
-    if (m_type.getRiserType() == 0 || m_type.getRiserThickness() < almostZero) return ErrCode::ok;
+    if (m_type.getRiserType() == StairsAttributes::NoRisers || m_type.getRiserThickness() < almostZero)
+      return ErrCode::ok;
     for (const Face* face : open->getFaces()) {
       const auto* plane = as<Plane>(face->getSurface());
       if (swept.contains(face->getTag()) || (plane && vecsAreParallel(plane->getNorm(), zAxis))) continue;

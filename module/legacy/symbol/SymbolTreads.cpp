@@ -211,10 +211,10 @@ Owner<CurveLoop> StairsSym_Legacy::getNosingProfileLoop(int riser) const {
 }
 
 StairsSym_Legacy::RiserProfile StairsSym_Legacy::createRiserProfile(const CurveLoop* nosingProfile, int riser) const {
-  constexpr int straight = 1, slanted = 2;
+  using enum StairsAttributes::RiserKind;
   const StairsAttributes* type = getStairsAttributes();
   const int kind = type ? type->getRiserType() : 0;
-  if (kind != straight && kind != slanted) return {};
+  if (kind != StraightRisers && kind != SlantedRisers) return {};
   const double height = getStairs()->getRiserHeight(), thickness = getTreadOrLandingThickness(riser);
   if (height < thickness + almostZero) return {};
 
@@ -222,7 +222,7 @@ StairsSym_Legacy::RiserProfile StairsSym_Legacy::createRiserProfile(const CurveL
   const double front = type->getNosingLength() + minXOf(nosingProfile);
   std::optional<RiserSlant> top = RiserSlant{0, front, -thickness};
   const bool isThin = thickness < almostZero && type->isMonolithicStairs();
-  if (kind == slanted)
+  if (kind == SlantedRisers)
     top = computeRiserSlant({thickness, height, front, nosingProfile});
   else if (nosingProfile && front < (isThin ? almostZero : -almostZero))
     top->depth = findLowestOnVertical(*nosingProfile, front, isThin ? 1 : thickness);

@@ -128,3 +128,24 @@ int getRiserIndexByCurveId(const IntStairInfo::RiserSet& risers, ElementId line)
 }
 
 }  // namespace StairsRailingGRepConstructionUtils
+
+bool removeBacktrackingLines(CurveLoop& loop) {
+  for (int i = 0; i < loop.numCurves(); ++i) {
+    const int next = (i + 1) % loop.numCurves();
+    GLine *first = as<GLine>(loop.getCurve(i)), *second = as<GLine>(loop.getCurve(next));
+    if (!first || !second || vecsAreParallel(first->getDirVec(), second->getDirVec()) != -1) continue;
+    const double excess = first->approxLength() - second->approxLength();
+    if (excess > almostZero) {
+      first->setEnd(1, second->getEnd(1));
+      loop.remove(next);
+    } else if (excess < -almostZero) {
+      second->setEnd(0, first->getEnd(0));
+      loop.remove(i);
+    } else {
+      loop.remove(std::max(i, next));
+      loop.remove(std::min(i, next));
+    }
+    i = -1;
+  }
+  return !loop.isEmpty();
+}

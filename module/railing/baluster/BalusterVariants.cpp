@@ -43,8 +43,8 @@ FamilyInstance* addDrivingInstance(const BaseRailingSym& owner, ElementId family
 }
 }  // namespace
 
-ElementId BaseRailingSym::getNewBalusterSymId(ElementId family, const BalusterShape& shape, Arr<paramsAndId>& records,
-                                              ElementIdSet* usedSymbols, ElementIdSet* usedInstances) const {
+ElementId BaseRailingSym::getNewBalusterSymId(ElementId family, const BalusterShape& shape,
+                                              Arr<paramsAndId>& records) const {
   const paramsAndId* found = nullptr;
   for (paramsAndId& record : records)
     if (record.matches(family, shape)) {
@@ -65,8 +65,6 @@ ElementId BaseRailingSym::getNewBalusterSymId(ElementId family, const BalusterSh
   record.m_slopeAngle = shape.slopeAngle;
   record.m_instId = instance->getId();
   record.m_symId = instance->getComputedSymbolId();
-  if (usedSymbols) usedSymbols->insert(record.m_symId);
-  if (usedInstances) usedInstances->insert(record.m_instId);
   return record.m_symId;
 }
 

@@ -97,9 +97,8 @@ class BaseRailingSym : public ElementType {
   Arr<paramsAndId>& getBalusterParamsAndIdsForWrite();
   const Arr<ElementId>& getUsedBalusterInstIds() const { return m_usedBalusterSymIds; }  // of the 5.1 generator
   Arr<ElementId>& getUsedBalusterInstIdsForWrite();
-  // Finds or makes one, and marks its record as used; invalid for a shape that is left out. The sets get what is new.
-  ElementId getNewBalusterSymId(ElementId family, const BalusterShape& shape, Arr<paramsAndId>& records,
-                                ElementIdSet* usedSymbols = nullptr, ElementIdSet* usedInstances = nullptr) const;
+  // Finds or makes one, and marks its record as used; invalid for a shape that is left out.
+  ElementId getNewBalusterSymId(ElementId family, const BalusterShape& shape, Arr<paramsAndId>& records) const;
   void cleanUsedMarkInParams();
 
   // -- Tags. The id of a curve history: the first registers it, the second answers -1 for an unknown one.

@@ -8,7 +8,7 @@
 class StairsCurveData : public UserElemCurveData {
   RUNTIME_CLASS(StairsCurveData, UserElemCurveData)
  public:
-  enum Type { None = -1, Run = 0, Boundary = 1, Riser = 2, StairsPath = 4 };
+  enum Type { None = -1, Run = 0, Boundary = 1, Riser = 2, Unseen = 3, StairsPath = 4 };  // no tool draws unseen lines
 
   StairsCurveData() = default;
   StairsCurveData(int curveType, ElementId firstRunId, ElementId secondRunId)

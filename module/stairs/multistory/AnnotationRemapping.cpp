@@ -129,11 +129,10 @@ void StairsUtils::remapIndependentTagInUpgradeOldMS2NewMS(ADocument* aDoc, Eleme
       warnAnd("Where is the DBView?");
       continue;
     }
-    const Arr<XYZ> points =
-        view->getGRep_Impl(tag->getId()) ? tag->getLeaderPoints(*view) : Arr<XYZ>{tag->getHeadPosition()};
-    if (points.empty()) continue;
+    const Arr<XYZ> leader = view->getGRep_Impl(tag->getId()) ? tag->getLeaderPoints(*view) : Arr<XYZ>();
+    const double height = leader.empty() ? tag->getHeadPosition().z : leader.front().z;
     tag->setRelPosValid_(false);
-    if (const auto [stairs, key] = findNearestStairsInstance(*aDoc, candidateStairs, points.front().z); stairs)
+    if (const auto [stairs, key] = findNearestStairsInstance(*aDoc, candidateStairs, height); stairs)
       rehostTag(*tag, *stairs, key);
     else
       warnAnd("Tag cannot find any stairs to host.");

@@ -87,6 +87,15 @@ bool remapInterTagsOnUnpin(TagPath& path, int storey, const TagMap& instances, c
   return isUnpinned == (storey != 0);
 }
 
+void moveReferencesOfStorey(const StairsElement& from, const StairsElement& to, int storey, const TagMap& instances,
+                            bool keepIndex) {
+  TagMap symbols;
+  StairsUtils::buildTriserSymGTagMap(from.getDocument(), &from, &to, symbols);
+  rewriteReferencesInto(*from.getDocument(), from.getId(), [&](TagPath& path) {
+    if (remapInterTagsOnUnpin(path, storey, instances, symbols, keepIndex)) path.elementId = to.getId();
+  });
+}
+
 // Those that were copied with it.
 void deleteDimensionsOnStairs(ADocument& document, const StairsElement& stairs) {
   ElementIdSet measured = stairs.getAssociatedRailings(), dimensions;
@@ -137,13 +146,11 @@ void StairsUtils::remapRefsForMultistoryStairsInternal(ADocument* pADoc, const E
   checkRemapping(FUNCTION_ID, pADoc, pStairs, pNewStairs);
   const auto *from = as<StairsElement>(pStairs), *to = as<StairsElement>(pNewStairs);
   if (!from || !to) return void(warnAnd("No valid stairs."));
-  TagMap instances, symbols;
+  TagMap instances;
   for (ElementId level : levels)
-    instances[from->getGTagOfInstanceOnLevel(level, nullptr, keepIndex)] = to->getGTagOfInstanceOnLevel(level);
-  buildTriserSymGTagMap(pADoc, from, to, symbols);
-  rewriteReferencesInto(*pADoc, from->getId(), [&](TagPath& path) {
-    if (remapInterTagsOnUnpin(path, storey, instances, symbols, keepIndex)) path.elementId = to->getId();
-  });
+    instances[from->getGTagOfInstanceOnLevel(level, nullptr, keepIndex)] =
+        to->getGTagOfInstanceOnLevel(level, nullptr, keepIndex);
+  moveReferencesOfStorey(*from, *to, storey, instances, keepIndex);
 }
 
 void StairsUtils::remapRefsOnUnpinForMultistoryStairs(ADocument* pADoc, const Element* pStairs,
@@ -157,15 +164,17 @@ void StairsUtils::remapRefsOnUnpinForMultistoryStairs(ADocument* pADoc, const El
 
 // -- Stairs of older documents, which repeated themselves up to a level
 
+// The storeys are counted: the heights of their levels mislead where the old stairs stands at an offset.
 void StairsUtils::remapRefsForMultistoryStairsInUpgrade(ADocument* pADoc, const Element* pStairs,
-                                                        const Element* pNewStairs, const ElementIdSet& levels,
+                                                        const Element* pNewStairs, const ElementIdSet& /*levels*/,
                                                         int firstStory, int count) {
   checkRemapping(FUNCTION_ID, pADoc, pStairs, pNewStairs);
-  if (const auto* copy = as<StairsElement>(pNewStairs); copy && copy != pStairs)
-    deleteDimensionsOnStairs(*pADoc, *copy);
-  if (count == 1) remapRefsForMultistoryStairsInternal(pADoc, pStairs, pNewStairs, levels, firstStory, false);
-  for (int i = 0; i < count; ++i)
-    remapRefsForMultistoryStairsInternal(pADoc, pStairs, pNewStairs, levels, firstStory + i, true);
+  const auto *from = as<StairsElement>(pStairs), *to = as<StairsElement>(pNewStairs);
+  if (!from || !to) return void(warnAnd("No valid stairs."));
+  if (to != from) deleteDimensionsOnStairs(*pADoc, *to);
+  TagMap instances;
+  for (int i = 0; count > 1 && i < count; ++i) instances[firstStory + i] = i;
+  for (int i = 0; i < count; ++i) moveReferencesOfStorey(*from, *to, firstStory + i, instances, count > 1);
 }
 
 void StairsUtils::AddGGroupIndexInUpgradeBeforeRemapping(ADocument* pADoc, ElementId stairsId) {

@@ -88,6 +88,11 @@ TEST_F(Warnings, GoWithTheirElements) {
   EXPECT_EQ(DeleteElements(first).execute(&document), 0);
   document.regenerate();
   EXPECT_EQ(kept(), "15:2 ");
+  document.deleteElementAndChildren(second);  // which leaves nothing to regenerate
+  transaction.commit();
+  EXPECT_EQ(kept(), "");
+  document.undo();
+  EXPECT_EQ(kept(), "15:1 15:2 ");
 }
 
 TEST_F(Warnings, NearestHelperFactoryWins) {

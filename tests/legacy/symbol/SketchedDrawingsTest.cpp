@@ -4,6 +4,7 @@
 #include "Velkin/DBViewSection.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/Railings.h"
+#include "legacy/drawing/PlanCutLine.h"
 #include "legacy/drawing/WalkingArrow.h"
 #include "railing/drawing/RailingCuttingParams.h"
 #include "railing/host/RailingHostHelper.h"
@@ -38,6 +39,21 @@ TEST_F(SketchedDrawings, FloorPlanBreaksAtTheCutLine) {
   EXPECT_NEAR(plan.areaOf(belowCut), 4 * 3, 0.02);
   EXPECT_NEAR(plan.lengthOf({upArrow}), 3 + 1, 1e-6);
   EXPECT_EQ(plan.texts, std::vector<std::string>{"UP"});
+}
+
+TEST_F(SketchedDrawings, StringersCanBeSplitByTheLineAlone) {
+  drawStraight();
+  finish();
+  const std::optional<PlanCutLine> cut = computeSharedCutline(stairs(), planOf(ground, 2.2));
+  Owner<Geometry> stringers = symbol().getClosedStringerGeom()->copy();
+  stringers->setGeomGenerator(nullptr);
+  ASSERT_EQ(splitGeometryByStairsCutline(*stringers, cut->group.get(), {-1, 15}), ErrCode::ok);
+  std::vector<double> ends;
+  for (const Owner<Geometry>& part : splitGeometryComponents(*stringers))
+    ends.push_back(part->computeBBox()->getMax().x);
+  ASSERT_EQ(ends.size(), 2u);
+  EXPECT_NEAR(std::ranges::min(ends), 2.75 + 0.2 * 2.5 / 3.4, 1e-6);
+  EXPECT_NEAR(std::ranges::max(ends), 5.25, 1e-6);
 }
 
 TEST_F(SketchedDrawings, CutAtTheLastTreadStaysInItsFlight) {

@@ -36,6 +36,29 @@ TEST_F(SketchedSolids, TreadsAndRisersHaveTheSizesOfTheType) {
   EXPECT_NEAR(box().getMax().z, 2.8, 1e-7);
 }
 
+TEST_F(SketchedSolids, SlantedRisersLeanByTheNosing) {
+  drawStraight();
+  finish();
+  const double upright = symbol().getRiserVolume();
+  type().setRiserType(StairsAttributes::SlantedRisers);
+  regenerate();
+  EXPECT_NEAR(symbol().getRiserVolume(), upright * std::hypot(1, 0.1 / 0.5), 1e-6);
+  EXPECT_EQ(flags(), std::vector<int>());
+}
+
+TEST_F(SketchedSolids, AnOldTypeLeavesNoMeasuresOfTheNewOne) {
+  setStoredVersion(3);
+  drawStraight();
+  finish();
+  ASSERT_GT(symbol().getStringerVolume(), 0);
+  auto* old = document.get<StairsAttributes>(document.addSymbol(type().createIdenticalSymbol()));
+  old->setAttrVersion(1);
+  stairs().changeTypeId(old->getId());
+  regenerate();
+  EXPECT_EQ(symbol().getStringerVolume() + symbol().getTreadVolume(), 0);
+  EXPECT_FALSE(symbol().getClosedStringerGeom());
+}
+
 TEST_F(SketchedSolids, TreadsAtTheEndsHaveNoRiser) {
   type().setHasFirstRiser(false);
   type().setHasLastRiser(false);

@@ -2,7 +2,7 @@
 #include "TolvaneDB/SketchHelper.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
-#include "fixtures/OlderDocuments.h"
+#include "fixtures/OlderDocument.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
@@ -272,7 +272,7 @@ TEST(LandingEditing, AnOlderLandingGetsItsMiddleLinesFromItsOutline) {
   house.scope->commit();
   Transaction older(&house.document, "older");
   house.landing(0).getAutomaticLandingCellForWrite()->resetShape();
-  const auto loaded = loadedWithout(house.document, "E0973341-9967-47DB-92FD-4A03E1F16EC7");
+  const auto loaded = OlderDocument(house.document).with("before InitializeUShapeLandingMiddleLines").load();
   const auto* cell = loaded->get<StairsLanding>(house.landings[0])->getAutomaticLandingCell();
   ASSERT_TRUE(cell->getUShapeOuterMiddleLine());
   EXPECT_NEAR(cell->getLandingDepth(), 6, 1e-9);

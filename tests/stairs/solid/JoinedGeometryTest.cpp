@@ -4,7 +4,7 @@
 #include "Drumvel/Floor.h"
 #include "Drumvel/ResolveJoinHelper.h"
 #include "Tarvek/DebugModes.h"
-#include "fixtures/OlderDocuments.h"
+#include "fixtures/OlderDocument.h"
 #include "frame/AscendraFailures.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/element/StairsUtils.h"
@@ -44,7 +44,7 @@ TEST_F(JoinedGeometry, OlderDocumentsGetTheirPairs) {
     return CleanPairGStep::findCleanPairStep(loaded->getElement(runs[0]), upper) != nullptr;
   };
   EXPECT_FALSE(isPaired(ADocument::fromBytes(document.toBytes())));
-  EXPECT_TRUE(isPaired(loadedWithout(document, "E9A716D6-A2F4-4A39-ACEC-763C9B00C5F0")));
+  EXPECT_TRUE(isPaired(OlderDocument(document).with("before ChangeStairsHideSharedGeomGStepType").load()));
 }
 
 TEST_F(JoinedGeometry, FlushFacesLoseTheLineBetweenThem) {

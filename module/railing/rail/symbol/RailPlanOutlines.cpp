@@ -76,13 +76,18 @@ OutlinePair makeOutlinesOfLoopV8X(const BaseRailingSym& symbol, const CurveLoop&
   Arr<int> projected;
   CurveLoop plan;
   OwnerArr<GCurve> curves;
-  for (const Owner<GCurve>& curve : loop.getCurveArray()) curves.append(copyForPlan(*curve));
+  Arr<const GCurve*> seen;  // the upright pieces at the joints of a rail are not
+  for (const Owner<GCurve>& curve : loop.getCurveArray())
+    if (!as<GLine>(curve.get()) || !vecsAreParallel(curve->unitTangent(0, true), zAxis)) {
+      seen.append(curve.get());
+      curves.append(copyForPlan(*curve));
+    }
   plan.getCurveArray() = projectBoundaryCurvesToSketchPlane(curves, Plane(), &projected);
   if (plan.isEmpty()) return warnAnd("Invalid rail path curves pair.", OutlinePair());
   plan.updateOpenStatus();
   StairsSweepPath path(makeOwner<RailingSweepInfo>(symbol, !plan.isOpen(), true));
   for (int i = 0; i < plan.numCurves(); ++i) {
-    const auto [start, end] = loop.getCurve(projected[i])->getEnds();
+    const auto [start, end] = seen[projected[i]]->getEnds();
     path.appendSegmentWithHeights(*plan.getCurve(i), {start.z - heights.rail, end.z - heights.rail});
   }
   OutlinePair pair;
