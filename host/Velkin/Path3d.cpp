@@ -78,7 +78,8 @@ void Path3d::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
 
 void Path3d::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                                 ElementIdSet* weak) const {
-  if (weak) weak->insert(m_pathOrder.begin(), m_pathOrder.end());
+  if (weak)
+    for (ElementId id : m_pathOrder) weak->insert(id);
   SketchBase::addDeletionParents(args, strong, sets, weak);
 }
 

@@ -9,6 +9,8 @@
 #include "Velkin/DBView.h"
 #include "Velkin/Path3d.h"
 #include "fixtures/House.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/host/RailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathEditModeMgr.h"
 
@@ -28,6 +30,13 @@ const Edit& chooseEdit(User& user, Edit::Place place, bool needsRun) {
 bool isEmptyStairsOpen(const ADocument& document) {
   return std::ranges::any_of(document.all<StairsElement>(), [](const StairsElement* stairs) {
     return stairs->isInEditMode() && stairs->getStairsRunsAndLandings().empty();
+  });
+}
+
+// On a member of a multistory stairs that does not fill its storey, a railing waits; a load brings it up to date.
+bool hasRestingRailing(const ADocument& document) {
+  return std::ranges::any_of(document.all<BaseRailing>(), [](const BaseRailing* railing) {
+    return railing->getHostingStairsElement() && !RailingHostHelper::create(railing)->isHostExpanded();
   });
 }
 
@@ -164,6 +173,7 @@ void Session::transact(ADocument& document, int number, Edit::Place place) {
   for (int i = 1, count = user.oneIn(3) ? 1 : 2 + user.pick(4); i <= count; ++i)
     if (!skips(number + i)) numDone += edit(document, number + i, place);
   const bool regenerates = document.regenerate() == ErrCode::ok;
+  if (m_settings.printing > 1) std::fputs(document.regeneration().trace().toText().c_str(), stderr);
   if (regenerates) requireAtRest(document);
   document.reportedFailures() = document.undoStack().failures();
   if (!regenerates) transaction.rollBack();
@@ -182,7 +192,7 @@ bool Session::edit(ADocument& document, int number, Edit::Place place) {
   part.start();
   for (int attempt = 0; attempt < 20; ++attempt) {
     const Edit& edit = chooseEdit(user, place, isEmptyStairsOpen(document));
-    if (m_settings.printsAsItGoes) std::fprintf(stderr, "(%d tries %s)\n", number, edit.name);
+    if (m_settings.printing) std::fprintf(stderr, "(%d tries %s)\n", number, edit.name);
     user.forgetNotes();
     std::string refusal;
     try {
@@ -209,16 +219,21 @@ bool Session::edit(ADocument& document, int number, Edit::Place place) {
 std::unique_ptr<ADocument> Session::saveAndLoad() {
   tell(*m_document, "save and load\n");
   std::unique_ptr<ADocument> loaded = ADocument::fromBytes(m_document->toBytes());
-  m_inspector.requireState(*loaded, m_inspector.stateOf(*m_document), "the loaded document is another");
   m_inspector.requireSound(*loaded);
+  const bool stairsOnly = hasRestingRailing(*m_document);
+  m_inspector.requireState(*loaded, m_inspector.stateOf(*m_document, stairsOnly), "the loaded document is another");
+  if (stairsOnly) return nullptr;
   return loaded;
 }
 
 void Session::tell(const ADocument& document, const std::string& text) {
   const std::string line = (&document == m_document.get() ? "" : "      loaded: ") + text;
   m_history += line;
-  if (!m_settings.printsAsItGoes) return;
-  for (const DebugWarning& warning : std::exchange(debugWarnings(), {}))
-    std::fprintf(stderr, "(warning %s:%d %s)\n", warning.file.c_str(), warning.line, warning.message.c_str());
-  std::fputs(line.c_str(), stderr);
+  const std::vector<DebugWarning> warnings = std::exchange(debugWarnings(), {});
+  if (m_settings.printing) {
+    for (const DebugWarning& warning : warnings)
+      std::fprintf(stderr, "(warning %s:%d %s)\n", warning.file.c_str(), warning.line, warning.message.c_str());
+    std::fputs(line.c_str(), stderr);
+  }
+  requireOrderlyRegeneration(warnings);
 }

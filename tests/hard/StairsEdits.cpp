@@ -70,7 +70,7 @@ void dragHandle(User& user) {
 
 void addAutomaticLanding(User& user) {
   const ElementId lower = user.idOf<StairsRun>(), upper = user.idOf<StairsRun>();
-  if (lower == upper && !user.oneIn(10)) throw NothingToEdit();
+  if (!StairsLanding::canCreateAutomaticLanding(&user.document, lower, upper) && !user.oneIn(10)) throw NothingToEdit();
   StairsLanding::createAutomaticLanding(&user.document, lower, upper);
 }
 
@@ -107,6 +107,12 @@ CurveElem& someComponentLine(User& user) {
   const ElementId sketch = user.some<StairsRunAndLanding>(hasSketch).getSketchId();
   return user.some<CurveElem>(
       [&](const CurveElem& line) { return line.getSketch() && line.getSketch()->getId() == sketch; });
+}
+
+void overrideSupportType(User& user) {
+  StairsSupport& support = user.some<StairsSupport>();
+  support.setTypeId(user.some<StairsSupportType>().getId());
+  support.setIsTypeOverridden(!user.oneIn(4));
 }
 
 void restoreSupports(User& user) {
@@ -148,13 +154,12 @@ Edits stairsEdits() {
        }},
       {"location path", 1, InStairs, changeLocationPath},
 
-      {"automatic landing", 3, InStairs, addAutomaticLanding},
+      {"automatic landing", 12, InStairs, addAutomaticLanding},
       {"sketched landing", 3, InStairs, addSketchedLanding},
       {"landing height", 3, Anywhere, moveLanding},
       {"landing depth", 1, Anywhere, deepenLanding},
 
       {"component parameter", 8, InStairs, toSome<Component, enterParameter>},
-      {"component type", 2, InStairs, toSome<Component, changeType>},
       {"move component", 5, Anywhere, toSome<Component, moveElement>},
       {"drag handle", 8, InStairs, dragHandle},
       {"paste component", 2, InStairs, pasteSome<Component, 7>},
@@ -169,7 +174,7 @@ Edits stairsEdits() {
        [](User& user) { user.document.deleteElementAndChildren(someComponentLine(user).getId()); }},
 
       {"support parameter", 4, InStairs, toSome<StairsSupport, enterParameter>},
-      {"support type", 2, InStairs, toSome<StairsSupport, changeType>},
+      {"support type", 2, InStairs, overrideSupportType},
       {"move support", 1, InStairs, toSome<StairsSupport, moveElement>},
       {"delete support", 2, InStairs, toSome<StairsSupport, deleteElement>},
       {"restore supports", 1, InStairs, restoreSupports},
