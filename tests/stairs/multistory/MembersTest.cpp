@@ -1,4 +1,5 @@
 // Members of every shape, and with what stands on them.
+#include "fixtures/Loops.h"
 #include "Lumora/Pick.h"
 #include "Sorvik/FamilyInstance.h"
 #include "TolvaneDB/Deletion.h"
@@ -115,4 +116,22 @@ TEST(MultistoryMembers, HandRailsKeepTheirSupports) {
   expectSupports();
   tower.change([&] { tower.level(tower.at(46)).setElevation(50); });
   expectSupports();
+}
+
+TEST(MultistoryMembers, HaveTheOutlineThatALoadGivesThem) {
+  House house({});
+  const GLine apart({0, 9, 0}, {3, 9, 0});
+  house.edit([&] {
+    StairsRun::createStraightRun(&house.document, house.stairsId, &apart, StairsRunLocationPathJustification::Center);
+  });
+  house.scope->commit();
+  house.edit([&] { MultistoryStairs::create(&house.stairs()); });
+  const auto loaded = ADocument::fromBytes(house.document.toBytes());
+  const auto outline = [&](const ADocument& document) {
+    std::string text;
+    for (const Owner<CurveLoop>& loop : document.get<StairsElement>(house.stairsId)->getStairsBndryCurves2d())
+      text += show(loop) + "\n";
+    return text;
+  };
+  EXPECT_EQ(outline(*loaded), outline(house.document));
 }
