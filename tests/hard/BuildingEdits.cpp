@@ -52,7 +52,8 @@ void duplicateType(User& user) {
 
 // Not one of the variants that a family makes for its instances.
 void deleteFamily(User& user) {
-  deleteElement(user, user.some<FamilySymbol>([](const FamilySymbol& each) { return each.getPrimarySymbolId() == each.getId(); }));
+  deleteElement(user, user.some<FamilySymbol>(
+                          [](const FamilySymbol& each) { return each.getPrimarySymbolId() == each.getId(); }));
 }
 
 void addFamilies(ADocument& document) {

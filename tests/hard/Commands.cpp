@@ -24,7 +24,9 @@ ElementId chooseElement(User& user, const Element& element, const ParamDef& defi
   }
   if (user.oneIn(5)) return invalidElementId;
   if (const auto* types = dynamic_cast<const StairsParamDefTypeCombo*>(&definition); types && !user.oneIn(10))
-    return user.some<ElementType>([&](const ElementType& type) { return type.getCategoryId() == types->getCategoryId(); }).getId();
+    return user
+        .some<ElementType>([&](const ElementType& type) { return type.getCategoryId() == types->getCategoryId(); })
+        .getId();
   if (dynamic_cast<const ParamDefLevel*>(&definition)) return user.idOf<Level>();
   if (dynamic_cast<const ParamDefMaterialBrowse*>(&definition)) return user.idOf<MaterialElem>();
   if (dynamic_cast<const ParamDefProfileFamily*>(&definition)) return user.idOf<FamilySymbol>();

@@ -71,7 +71,8 @@ double Inspector::volumeOf(const Element& element) {
 Inspector::State Inspector::stateOf(const ADocument& document, bool stairsOnly) {
   State state{.stairsOnly = stairsOnly};
   for (const auto& [id, element] : document.elements()) {
-    if (stairsOnly && !isOneOf<StairsElement, StairsRunAndLanding, StairsSupport, StairsTriserSymbol>(*element)) continue;
+    if (stairsOnly && !isOneOf<StairsElement, StairsRunAndLanding, StairsSupport, StairsTriserSymbol>(*element))
+      continue;
     StoredValue stored{storeObject(*element)};
     dropShapes(stored);
     state.elements[id] = {nameOf(*element), toBytes(stored), volumeOf(*element)};
@@ -89,7 +90,8 @@ void Inspector::requireState(const ADocument& document, const State& expected, c
     else if (const auto& [name, stored, volume] = found->second; stored != wanted.stored)
       differences += name + " differs in" + findDifferingField(fromBytes(stored), fromBytes(wanted.stored)) + "\n";
     else if (std::abs(volume - wanted.volume) > 1e-5 * (1 + std::abs(volume)))
-      differences += name + " has the volume " + std::to_string(volume) + " for " + std::to_string(wanted.volume) + "\n";
+      differences +=
+          name + " has the volume " + std::to_string(volume) + " for " + std::to_string(wanted.volume) + "\n";
   }
   for (const auto& [id, element] : state.elements)
     if (!expected.elements.contains(id)) differences += element.name + " is new\n";

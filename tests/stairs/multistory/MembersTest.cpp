@@ -1,9 +1,9 @@
 // Members of every shape, and with what stands on them.
-#include "fixtures/Loops.h"
 #include "Lumora/Pick.h"
 #include "Sorvik/FamilyInstance.h"
 #include "TolvaneDB/Deletion.h"
 #include "Tower.h"
+#include "fixtures/Loops.h"
 #include "fixtures/RailingFamilies.h"
 #include "fixtures/Railings.h"
 #include "fixtures/ShapedRuns.h"

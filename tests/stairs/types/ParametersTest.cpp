@@ -2,9 +2,9 @@
 // undone and stored.
 #include <array>
 
+#include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ParamDef.h"
 #include "TolvaneDB/ParamEditing.h"
-#include "Tarvek/ParameterValue.h"
 #include "fixtures/RailingFamilies.h"
 #include "frame/AtomKinds.h"
 #include "railing/type/HandRailType.h"
