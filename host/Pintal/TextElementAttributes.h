@@ -35,6 +35,9 @@ class LineAndTextAttr : public AObject {
   // Once the type stands in its document: gives it a font of its own, which starts as the one that it named before.
   void setupStyles(const Element& type);
   ElementId getFontId() const { return m_fontId; }
+  // The element that styles the type's lines; mostly none.
+  ElementId getLineStyleId() const { return m_lineStyleId; }
+  void setLineStyleId(ElementId id) { m_lineStyleId = id; }
 
   // Null and "missing" for another parameter, and before the styles are set up. An empty name and a size that is not
   // above 0 are refused.
@@ -42,7 +45,7 @@ class LineAndTextAttr : public AObject {
   Err setParameterValue(const ControlledDocAccess& access, ElementId id, const ParameterValue& value);
 
  private:
-  ElementId m_fontId;
+  ElementId m_fontId, m_lineStyleId;
 };
 
 // The type of texts.

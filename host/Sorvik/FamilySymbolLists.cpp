@@ -2,6 +2,7 @@
 
 #include "Sorvik/FamilySymbol.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/ParamDef.h"
 
 Arr<ElementId> getAllFamSymsOfType(const ADocument* document, ElementId category) {
   Arr<ElementId> ids;
@@ -18,4 +19,8 @@ Arr<ElementId> getProfileFamSymbolIds(const ADocument* document, int usage) {
     return own != 0 && own != usage;
   });
   return ids;
+}
+
+bool ParamDefProfileFamily::offers(const Element& element) const {
+  return std::ranges::count(getProfileFamSymbolIds(element.getDocument(), m_usage), element.getId()) > 0;
 }

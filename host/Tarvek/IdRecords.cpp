@@ -3,7 +3,7 @@
 #include "Tarvek/HostOrLinkElementId.h"
 
 RUNTIME_CLASS_IMPL(HostOrLinkElementId, 1, makeADDEntry("m_id", &Self::id),
-                   makeADDEntry("m_foreignReference", &Self::foreignReference))
+                   makeADDEntry("m_foreignReference", &Self::m_foreignReference))
 RUNTIME_CLASS_IMPL(ElementIdIndexPairSet, 1, makeADDEntry("m_pairs", &Self::m_pairs))
 
 int ElementIdIndexPairSet::getIndex(ElementId id) const {

@@ -3,13 +3,16 @@
 #include "Orbisk/Geometry.h"
 #include "Tarvek/ADDTable.h"
 #include "Terbin/Triangulation.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/RegenStep.h"
 #include "TolvaneDB/SketchHelper.h"
+#include "Velkin/LinkInstance.h"
 #include "Velkin/Sketch.h"
 
 RUNTIME_CLASS_IMPL(SiteSurface, 1, makeADDEntry("m_points", &Self::m_points),
                    makeADDEntry("m_dividingIds", &Self::m_dividingIds),
                    makeADDEntry("m_furtherSurfaceIds", &Self::m_furtherSurfaceIds),
-                   makeADDEntry("m_railingIds", &Self::m_railingIds))
+                   makeADDEntry("m_railingIds", &Self::m_railingIds), makeADDEntry("m_linkId", &Self::m_linkId))
 
 SiteSurface::SiteSurface(const ControlledDocAccess& access, const Arr<XYZ>& points)
     : HostObj(access, invalidElementId), m_points(points) {}
@@ -89,6 +92,14 @@ Err SiteSurface::buildBody(Geometry& body) const {
   return ErrCode::ok;
 }
 
+// It is made anew when its file is loaded or unloaded.
+void SiteSurface::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
+  if (m_linkId.isValid())
+    steps.append(
+        makeOwner<DoNothingStep>(Atom(AtomKind::redoGeometry, getId()), Arr<Atom>{Atom(AtomKind::element, m_linkId)}));
+  HostObj::getDetermRegenSteps(steps);
+}
+
 Arr<Atom> SiteSurface::getShapeAtoms() const {
   return {Atom(placeAtom, getId()), Atom(meshAtom, getId()), Atom(finishedMeshAtom, getId(), 0)};
 }
@@ -96,4 +107,10 @@ Arr<Atom> SiteSurface::getShapeAtoms() const {
 Err SiteSurface::transformInPlan(const Trf& trf, const MovePickPredicate&) {
   for (XYZ& point : m_points) point = trf.transformPoint(point);
   return ErrCode::ok;
+}
+
+int SiteSurfaceUtil::getLinkedFileStatusImpl(const ADocument* document, ElementId id) {
+  const auto* surface = document ? document->get<SiteSurface>(id) : nullptr;
+  const auto* link = surface ? surface->getOther<LinkType>(surface->getTopographyLinkId_()) : nullptr;
+  return link && !link->getLinkedDocument();
 }

@@ -25,12 +25,15 @@ class SiteSurface : public HostObj {
   const Arr<ElementId>& getFurtherSurfaceIds() const { return m_furtherSurfaceIds; }
   void setFurtherSurfaceIds(const Arr<ElementId>& ids) { setField(m_furtherSurfaceIds, ids, meshAtom); }
   bool editingABoundary() const;  // the sketch of a dividing element
-  ElementId getTopographyLinkId_() const { return invalidElementId; }
+  // The link type of the file that the surface comes from; invalid for none.
+  ElementId getTopographyLinkId_() const { return m_linkId; }
+  void setTopographyLinkId(ElementId id) { setField(m_linkId, id, meshAtom); }
 
   const Arr<ElementId>& getHostedRailings() const { return m_railingIds; }
   void addHostedRailing_(ElementId id);
   void removeHostedRailing_(ElementId id);
 
+  void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
@@ -46,9 +49,10 @@ class SiteSurface : public HostObj {
 
   Arr<XYZ> m_points;
   Arr<ElementId> m_dividingIds, m_furtherSurfaceIds, m_railingIds;
+  ElementId m_linkId;
 };
 
 namespace SiteSurfaceUtil {
-// 1 would be a surface whose file is not loaded; none comes from a file.
-inline int getLinkedFileStatusImpl(const ADocument*, ElementId) { return 0; }
+// 1 for a surface whose file is not loaded, 0 for any other id.
+int getLinkedFileStatusImpl(const ADocument* document, ElementId id);
 }  // namespace SiteSurfaceUtil

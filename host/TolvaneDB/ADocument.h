@@ -104,8 +104,8 @@ class ADocument {
   DisplayUnitSystem getDisplayUnitSystem_() const { return m_units.getDisplayUnitSystem_(); }
   const AUnits& getAUnits_() const { return m_units; }
   StyleSettings& getStyleSettings() const { return *m_styles; }
-  StyleSettings& getStyleSettings_() const { return *m_styles; }
   bool isFamilyOwned() const { return false; }
+  bool isLinked() const { return m_isLinked; }  // loaded into another document, which only reads it
   // The view in which the user works, or none; it is neither stored nor undone.
   ElementId getCurrentViewId() const { return m_currentViewId; }
   void setCurrentViewId(ElementId id) { m_currentViewId = id; }
@@ -119,6 +119,7 @@ class ADocument {
  private:
   friend class Dependents;
   friend class Element;
+  friend class LinkType;
   friend class UndoStack;
   friend class Regeneration;
 
@@ -139,7 +140,7 @@ class ADocument {
   std::int64_t m_nextId = 1;
   AUnits m_units;
   ElementId m_currentViewId;
-  bool m_isReadOnly = false, m_isLoading = false;
+  bool m_isReadOnly = false, m_isLoading = false, m_isLinked = false;
   std::vector<std::shared_ptr<FailureMessage>> m_reportedFailures;
   std::unique_ptr<StyleSettings> m_styles;
   std::unique_ptr<Dependents> m_dependents;

@@ -2,6 +2,7 @@
 
 #include "Lumora/GRep.h"
 #include "Tarvek/Engine.h"
+#include "Tarvek/HostOrLinkElementId.h"
 #include "TolvaneDB/Element.h"
 
 REGISTERED_LIST(HelperFactorySlot<DisplacementHelper>)
@@ -16,4 +17,11 @@ REGISTERED_LIST(HelperFactorySlot<RayIntersectionHelper>)
 Owner<GRep> DimRefRecoveryHelper::generateReferenceGRep() const {
   const GRep* graphics = getElement()->getGRep();
   return graphics ? cloneAs(*graphics) : Owner<GRep>();
+}
+
+Arr<Pick> HostedHelper::returnIdAsPicks(const HostOrLinkElementId& id) {
+  if (!id.id.isValid()) return {};
+  Pick pick(id.id);
+  if (id.isLinked()) pick.append(ElemPick(id.getForeignId()));
+  return {pick};
 }

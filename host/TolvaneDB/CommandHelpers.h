@@ -7,6 +7,7 @@
 #include "TolvaneDB/Atom.h"
 #include "TolvaneDB/HelperFromFactory.h"
 
+struct HostOrLinkElementId;
 class ADocument;
 class DBView;
 class GRep;
@@ -63,7 +64,7 @@ class HostedHelper : public HelperFromFactory<HostedHelper> {
  public:
   using HelperFromFactory::HelperFromFactory;
   virtual Arr<Pick> getHostPicks() const { return {}; }
-  static Arr<Pick> returnIdAsPicks(ElementId id) { return id.isValid() ? Arr<Pick>{Pick(id)} : Arr<Pick>(); }
+  static Arr<Pick> returnIdAsPicks(const HostOrLinkElementId& id);  // one that leads through the link; none if invalid
 };
 
 // Dimensions that lost their reference search for a new one in these graphics.

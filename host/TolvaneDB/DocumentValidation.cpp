@@ -5,6 +5,9 @@
 
 namespace DocumentValidation {
 
+bool isAPrimaryDocument(const ADocument& document) { return !document.isLinked(); }
+bool isAProjectDocument(const ADocument& document) { return !document.isFamilyOwned(); }
+
 void validate_isDocumentModifiable_(const FunctionId& operation, const ADocument* document, const char* argument) {
   checks(operation)
       .notNull(document, argument)

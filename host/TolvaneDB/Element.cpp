@@ -20,6 +20,7 @@
 namespace {
 constexpr ElementId phaseCreatedParameter(-1012100);
 constexpr ElementId phaseDemolishedParameter(-1012101);
+constexpr ElementId designOptionParameter(-1012200);
 
 ElementId idOrInvalid(const ParameterValue* value) {
   return value && value->isElementId() ? value->asElementId() : invalidElementId;
@@ -95,6 +96,29 @@ ElementId Element::getPhaseCreated_() const { return idOrInvalid(m_params.get(ph
 ElementId Element::getPhaseDemolished_() const { return idOrInvalid(m_params.get(phaseDemolishedParameter)); }
 void Element::setPhaseCreated_(ElementId phase) { addParamElementId(phaseCreatedParameter, phase); }
 void Element::setPhaseDemolished_(ElementId phase) { addParamElementId(phaseDemolishedParameter, phase); }
+
+PhaseStatus Element::getElementPhaseStatus(ElementId phase) const {
+  const ElementId created = getPhaseCreated_(), demolished = getPhaseDemolished_();
+  if (!phase.isValid() || !created.isValid()) return PhaseStatus::None;
+  if (phase < created) return PhaseStatus::Future;
+  if (phase == created) return phase == demolished ? PhaseStatus::Temporary : PhaseStatus::New;
+  if (!demolished.isValid() || phase < demolished) return PhaseStatus::Existing;
+  return phase == demolished ? PhaseStatus::Demolished : PhaseStatus::Past;
+}
+
+ElementId Element::getDesignOptionId() const { return idOrInvalid(m_params.get(designOptionParameter)); }
+
+void Element::setDesignOptionId(ElementId id) {
+  if (id.isValid())
+    addParamElementId(designOptionParameter, id);
+  else
+    removeParam(designOptionParameter);
+}
+
+bool Element::canReferenceOneWayGivenDesignOptionRules(const Element& referenced) const {
+  const ElementId option = referenced.getDesignOptionId();
+  return !option.isValid() || option == getDesignOptionId() || canRefViolateDesignOptionRules(&referenced);
+}
 
 Arr<ElementId> Element::listAllParams() const {
   Arr<ElementId> ids;

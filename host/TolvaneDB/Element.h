@@ -13,6 +13,7 @@ class ADumpContext;
 class AUnits;
 class DBView;
 class Dimension;
+class ElementGroup;
 class ElemPick;
 class FailureMessage;
 class FamilyHelper;
@@ -37,6 +38,9 @@ struct TempDimData;
 
 // Stored flags of an element.
 enum class ElementFlag { Transient, Dummy, Moribund, Locked, Invisible, Edited, InAFamily, Count };
+
+// What an element is in one phase of the building. A temporary one is made and demolished in it.
+enum class PhaseStatus { None, Past, Existing, Demolished, New, Temporary, Future };
 
 namespace detail {
 // Equality by which setters decide whether anything changes.
@@ -113,12 +117,16 @@ class Element : public AObject, public ReferenceableClass {
   void setInAFamily(bool on) { setFlag(ElementFlag::InAFamily, on); }
   bool getIsEdited() const { return getIsEditedImpl_(); }
   void setIsEdited(bool edited) { setIsEditedImpl_(edited); }
-  // States that only the application's own groups and commands bring about.
+  // States that only the application's own commands bring about.
   bool isProvisional() const { return false; }
-  bool isUnplaced_() const { return false; }
-  bool isElementGroupMember() const { return false; }
   bool isLockedByElement() const { return false; }
-  bool isLockedByGroupMembership() const { return false; }
+
+  // -- The user's groups of elements
+  ElementGroup* getElementGroup() const;  // null: it is in none
+  bool isElementGroupMember() const { return getElementGroup(); }
+  bool isLockedByGroupMembership() const;  // its group is not being edited
+  ElementId getUnplacedOwnerId() const;    // its group, if that stands nowhere in the building
+  bool isUnplaced_() const { return getUnplacedOwnerId().isValid(); }
 
   // The element dies with its owner and with its owner view.
   ElementId getOwnerElemId() const { return m_ownerElemId; }
@@ -127,8 +135,12 @@ class Element : public AObject, public ReferenceableClass {
   void setOwnerDBView(ElementId id) { changeField(m_ownerViewId, id); }
   ElementId getAssocLevelId() const { return m_assocLevelId; }
   void setAssocLevelId_Internal(ElementId id) { changeField(m_assocLevelId, id); }
-  ElementId getDesignOptionId() const { return invalidElementId; }
   virtual bool supportAssocLevelId() const { return false; }
+
+  // -- Design options: alternatives of the building, of which none may rest on another
+  ElementId getDesignOptionId() const;  // invalid: it belongs to all; kept as a parameter
+  void setDesignOptionId(ElementId id);
+  bool canReferenceOneWayGivenDesignOptionRules(const Element& referenced) const;
   virtual bool canRefViolateDesignOptionRules(const Element* /*referenced*/) const { return false; }
 
   ElementId getTypeId() const { return getTypeId_(); }
@@ -143,11 +155,12 @@ class Element : public AObject, public ReferenceableClass {
   // Runs the steps of this element now; 1 when one failed.
   Err makeConsistent(ADocument* document);
 
-  // -- Phases, kept as parameters
+  // -- Phases, kept as parameters. They follow each other as their ids do.
   ElementId getPhaseCreated_() const;
   ElementId getPhaseDemolished_() const;
   void setPhaseCreated_(ElementId phase);
   void setPhaseDemolished_(ElementId phase);
+  PhaseStatus getElementPhaseStatus(ElementId phase) const;  // None when either has no phase
 
   // -- Parameters. The element's own ones come from the virtuals; the store keeps those that were entered.
   Owner<ParameterValue> getParameterValue(ElementId id) const { return getParameterValueImpl(id); }

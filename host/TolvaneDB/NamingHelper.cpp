@@ -5,10 +5,15 @@
 
 REGISTERED_LIST(HelperFactorySlot<NamingHelper>)
 
+static const HelperImpl::HelperFactory<ElementTypeNamingHelper, NamingHelper::FactorySlot> namingOfTypes(
+    ElementType::s_GetARunTimeClass());
+
 bool ElementTypeNamingHelper::isNameUnique(const AString& name) const {
   const ADocument* document = m_type.getDocument();
   if (!document) return true;
   return std::ranges::none_of(document->typeIdsOf(m_type.getCategoryId()), [&](ElementId other) {
-    return other != m_type.getId() && document->getElement(other)->getName().compareNoCase(name) == 0;
+    const Element& type = *document->getElement(other);
+    return &type != &m_type && type.getRuntimeClass_() == m_type.getRuntimeClass_() &&
+           type.getName().compareNoCase(name) == 0;
   });
 }

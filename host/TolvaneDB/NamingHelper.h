@@ -17,7 +17,7 @@ class NamingHelper {
   virtual AString getNameForPick_(const Pick&) const { return {}; }
 };
 
-// For types: no other one of the category bears the name.
+// What all types have: no other one of the category and class bears the name.
 class ElementTypeNamingHelper : public NamingHelper {
  public:
   explicit ElementTypeNamingHelper(const Element& type) : m_type(type) {}

@@ -7,6 +7,7 @@
 #include "Tarvek/EnumNames.h"
 #include "Tarvek/SpecTypeId.h"
 
+class Element;
 class ParameterValue;
 
 struct ParamStorageType {
@@ -26,6 +27,8 @@ class ParamDef {
   void setReadOnly(bool readOnly) { m_isReadOnly = readOnly; }
   // Whether an editor may enter the value.
   bool allows(const ParameterValue& value) const;
+  // Whether an editor lets the user pick the element. Where that takes a class of a higher library, it stands there.
+  virtual bool offers(const Element&) const { return true; }
 
  protected:
   ParamDef(ElementId id, ParamStorageType::Enum storageType) : m_id(id), m_storageType(storageType) {}
@@ -91,6 +94,7 @@ struct ParamDefTextType : ParamDef {
 struct ParamDefMaterialBrowse : ParamDef {
   explicit ParamDefMaterialBrowse(ElementId id, int = 0, unsigned = 0xFFFFFFFF)
       : ParamDef(id, ParamStorageType::ElementId) {}
+  bool offers(const Element& element) const override;
 };
 
 class ParamDefLevel : public ParamDef {
@@ -116,6 +120,7 @@ class ParamDefProfileFamily : public ParamDef {
   ParamDefProfileFamily(ElementId id, const ResourceId& noneChoice, bool, int usage);
   const AString& getNoneCaption() const { return m_noneCaption; }
   Usage getUsage() const { return m_usage; }
+  bool offers(const Element& element) const override;
 
  private:
   AString m_noneCaption;

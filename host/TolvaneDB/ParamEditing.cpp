@@ -18,8 +18,10 @@ Err editParameter(Element& element, ElementId id, const ParameterValue& value, O
   const ParamDef* definition = ParamTable::get().find(id);
   if (!definition) return ErrCode::missing;
   if (definition->isReadOnly() || !element.isParameterModifiable(id)) return ErrCode::notApplicable;
-  if (value.isElementId() && value.asElementId().isValid() && !element.getOtherElement(value.asElementId()))
-    return ErrCode::badArgument;
+  if (value.isElementId() && value.asElementId().isValid()) {
+    const Element* named = element.getOtherElement(value.asElementId());
+    if (!named || !definition->offers(*named)) return ErrCode::badArgument;
+  }
   // About a number the element is asked first, for it can say what is wrong.
   const bool isNumber = value.isDouble() && definition->getStorageType_() == ParamStorageType::Double;
   if ((!isNumber && !definition->allows(value)) || !isOfferedFor(element, *definition, value) ||

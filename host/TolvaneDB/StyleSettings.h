@@ -32,7 +32,6 @@ class CategoryTable {
 class StyleSettings {
  public:
   CategoryTable& getCategoryTable() { return m_categories; }
-  CategoryTable& getCategoryTable_() { return m_categories; }
 
  private:
   CategoryTable m_categories;

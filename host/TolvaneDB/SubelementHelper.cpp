@@ -83,7 +83,7 @@ void SubelementHelper::listParams(int key, Arr<ElementId>& parameters) const {
     for (ElementId id : values->getIds()) parameters.append(id);
 }
 
-ElementId SubelementHelper::getCategoryId(int) const { return m_element.getCategoryId(); }
+ElementId SubelementHelper::getSubelementCategoryId(int) const { return m_element.getCategoryId(); }
 ElementId SubelementHelper::getTypeId(int) const { return m_element.getTypeId(); }
 
 Err SubelementHelper::changeTypeId(int key, ElementId typeId, ElementId* newElementId) {

@@ -40,7 +40,7 @@ class SubelementHelper {
 
   // -- Category and type of a part; those of the element unless a class knows better
   virtual Arr<ElementId> getSubelementCategoryIds() const { return {}; }
-  virtual ElementId getCategoryId(int key) const;
+  virtual ElementId getSubelementCategoryId(int key) const;
   virtual ElementId getTypeId(int key) const;
   // Fails for an unknown key or a type that does not fit. A part may become an element of its own by it.
   Err changeTypeId(int key, ElementId typeId, ElementId* newElementId = nullptr);

@@ -5,20 +5,23 @@
 #include "Lumora/GVisitor.h"
 #include "Orbisk/Cutter.h"
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/HostOrLinkElementId.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/StyleSettings.h"
 
+RUNTIME_CLASS_IMPL(OverrideGraphicSettings, 1, makeADDEntry("cutPatternId", &Self::cutPatternId),
+                   makeADDEntry("materialId", &Self::materialId))
 RUNTIME_CLASS_IMPL(DBViewType, 1, makeADDEntry("m_family", &Self::m_family),
                    makeADDEntry("m_pocheMaterialId", &Self::m_pocheMaterialId))
 RUNTIME_CLASS_IMPL(DBView, 1, makeADDEntry("m_kind", &Self::m_kind), makeADDEntry("m_right", &Self::m_right),
                    makeADDEntry("m_up", &Self::m_up), makeADDEntry("m_scale", &Self::m_scale),
                    makeADDEntry("m_detailLevel", &Self::m_detailLevel), makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_hiddenElements", &Self::m_hiddenElements),
+                   makeADDEntry("m_hiddenCategories", &Self::m_hiddenCategories),
+                   makeADDEntry("m_primaryViewId", &Self::m_primaryViewId), makeADDEntry("m_phaseId", &Self::m_phaseId),
                    makeADDEntry("m_styleOverrides", &Self::m_styleOverrides),
-                   makeADDEntry("m_hiddenCategories", &Self::m_hiddenCategories))
+                   makeADDEntry("m_phaseOverrides", &Self::m_phaseOverrides))
 
 ElementId DBViewType::getDefDBViewTypeId(ADocument* document, int family, bool create) {
   for (const DBViewType* type : document->all<DBViewType>())
@@ -34,6 +37,14 @@ DBView::DBView(const ControlledDocAccess& access, const XYZ& lookingAlong, DBVie
   if (!vecUnit(lookingAlong, along)) return;
   vecCrossUnit(along, zAxis, m_right);
   m_up = vecCross(m_right, along);
+}
+
+void DBView::lookAs(const DBView& other, const Trf& trf) {
+  m_kind = other.m_kind;
+  m_right = trf.transformVector(other.m_right);
+  m_up = trf.transformVector(other.m_up);
+  m_scale = other.m_scale;
+  m_detailLevel = other.m_detailLevel;
 }
 
 void DBView::getViewDirections(XYZ& right, XYZ& up, XYZ& view) const {
@@ -56,6 +67,18 @@ double DBView::convertPixelSizeIntoPhisical(double pixels) const {
 Err DBView::changeTypeIdImpl(ElementId id, ElementId*, bool) {
   changeField(m_typeId, id);
   return ErrCode::ok;
+}
+
+OverrideGraphicSettings DBView::getPhaseOverrides(PhaseStatus status) const {
+  const OverrideGraphicSettings* found = m_phaseOverrides.lookup(static_cast<int>(status));
+  return found ? *found : OverrideGraphicSettings();
+}
+
+void DBView::setPhaseOverrides(PhaseStatus status, const OverrideGraphicSettings& settings) {
+  if (getPhaseOverrides(status) == settings) return;
+  preTouchElement();
+  m_phaseOverrides[static_cast<int>(status)] = settings;
+  markAtomTouched(AtomKind::element);
 }
 
 // -- What it shows
@@ -89,9 +112,10 @@ void DBView::setStyleOverride(ElementId id, ElementId style) {
 
 bool DBView::isElementVisible(ElementId id) const {
   const Element* element = getOtherElement(id);
-  if (!element || element->isInvisible() || m_hiddenElements.contains(id)) return false;
+  if (!element || element->isInvisible() || element->isUnplaced_() || m_hiddenElements.contains(id)) return false;
   const ElementId ownerView = element->getOwnerDBViewId();
-  return (!ownerView.isValid() || ownerView == getId()) && !isCategoryHidden_(element->getCategoryId());
+  return (!ownerView.isValid() || ownerView == getId() || ownerView == m_primaryViewId) &&
+         !isCategoryHidden_(element->getCategoryId());
 }
 
 bool DBView::shows(const Element& element) const {
@@ -178,8 +202,4 @@ ElementIdSet getAllDBViews(const ADocument& document) {
   ElementIdSet ids;
   for (ElementId id : document.idsOf(DBView::s_GetARunTimeClass())) ids.insert(id);
   return ids;
-}
-
-const Element* getElementFromCorrectDocument(const ControlledConstDocAccess& access, const HostOrLinkElementId& id) {
-  return id.foreignReference.isValid() ? nullptr : access.getElement(id.id);
 }

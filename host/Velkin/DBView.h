@@ -3,10 +3,18 @@
 
 class GenericCutterBase;
 class Plane;
-struct HostOrLinkElementId;
+struct Trf;
 
 enum class DBViewKind { FloorPlan = 1, CeilingPlan = 2, Section = 3, ThreeD = 4 };
 enum class DetailLevel { Coarse = 1, Medium = 2, Fine = 3 };
+
+// What a view is to draw in place of an element's own; invalid ids override nothing. Views only keep these.
+struct OverrideGraphicSettings {
+  RUNTIME_CLASS(OverrideGraphicSettings, NoBase)
+ public:
+  ElementId cutPatternId, materialId;
+  bool operator==(const OverrideGraphicSettings&) const = default;
+};
 
 // What views of one family share.
 class DBViewType : public ElementType {
@@ -48,15 +56,20 @@ class DBView : public Element {
   DetailLevel getViewDetailLevel(ElementId /*category*/ = invalidElementId) const { return m_detailLevel; }
   void setViewDetailLevel(DetailLevel level) { setField(m_detailLevel, level, AtomKind::element); }
   const DBViewType* getDBViewType() const { return getOther<DBViewType>(m_typeId); }
-  // Views neither depend on one another nor show a phase.
-  ElementId getPrimaryViewId() const { return invalidElementId; }
-  ElementId getViewPhaseId() const { return invalidElementId; }
+  // A dependent view also shows the annotations of its primary view. Invalid: it depends on none.
+  ElementId getPrimaryViewId() const { return m_primaryViewId; }
+  void setPrimaryViewId(ElementId id) { setField(m_primaryViewId, id, AtomKind::element); }
+  ElementId getViewPhaseId() const { return m_phaseId; }
+  void setViewPhaseId(ElementId id) { setField(m_phaseId, id, AtomKind::element); }
+  // For all elements that have this status in the phase of the view.
+  OverrideGraphicSettings getPhaseOverrides(PhaseStatus status) const;
+  void setPhaseOverrides(PhaseStatus status, const OverrideGraphicSettings& settings);
 
   // -- What it shows
   virtual Owner<GenericCutterBase> getCutter() const;  // none: all is seen
   bool isCategoryHidden_(ElementId category) const { return m_hiddenCategories.contains(category); }
   void setCategoryHidden(ElementId category, bool hidden) { setHidden(m_hiddenCategories, category, hidden); }
-  // False for what is missing, hidden by itself or its category, or belongs to another view.
+  // False for what is missing, unplaced, hidden by itself or its category, or belongs to another view.
   bool isElementVisible(ElementId id) const;
   bool isElementHidden(ElementId id) const { return m_hiddenElements.contains(id); }  // by itself
   void setElementHidden(ElementId id, bool hidden) { setHidden(m_hiddenElements, id, hidden); }
@@ -73,6 +86,7 @@ class DBView : public Element {
  protected:
   // A view that looks along the direction with the vertical upright, or with north up when it looks down.
   DBView(const ControlledDocAccess& access, const XYZ& lookingAlong, DBViewKind kind);
+  void lookAs(const DBView& other, const Trf& trf);  // takes its kind, scale and detail, and its directions turned
   virtual XYZ getOrigin() const { return {}; }
   virtual bool isInRange(const Element&) const { return true; }
   ElementId getTypeId_() const override { return m_typeId; }
@@ -89,13 +103,11 @@ class DBView : public Element {
   XYZ m_right{1, 0, 0}, m_up{0, 1, 0};
   double m_scale = 1. / 96;
   DetailLevel m_detailLevel = DetailLevel::Medium;
-  ElementId m_typeId;
+  ElementId m_typeId, m_primaryViewId, m_phaseId;
   ElementIdSet m_hiddenElements, m_hiddenCategories;
   crs::Map<ElementId, ElementId> m_styleOverrides;
-  mutable Drawing* m_drawing = nullptr;  // while it is drawn
+  crs::Map<int, OverrideGraphicSettings> m_phaseOverrides;  // by status
+  mutable Drawing* m_drawing = nullptr;                     // while it is drawn
 };
 
 ElementIdSet getAllDBViews(const ADocument& document);
-
-// Null for an element of a linked document: none is ever loaded.
-const Element* getElementFromCorrectDocument(const ControlledConstDocAccess& access, const HostOrLinkElementId& id);

@@ -10,13 +10,30 @@
 
 RUNTIME_CLASS_IMPL(PlanViewRange, 1, makeADDEntry("topClip", &Self::topClip), makeADDEntry("cutPlane", &Self::cutPlane),
                    makeADDEntry("bottom", &Self::bottom), makeADDEntry("depth", &Self::depth))
-RUNTIME_CLASS_IMPL(DBViewPlan, 1, makeADDEntry("m_range", &Self::m_range))
+RUNTIME_CLASS_IMPL(PlanRegion, 1, makeADDEntry("m_area", &Self::m_area), makeADDEntry("m_range", &Self::m_range))
+RUNTIME_CLASS_IMPL(DBViewPlan, 1, makeADDEntry("m_range", &Self::m_range),
+                   makeADDEntry("m_regionIds", &Self::m_regionIds))
 
 namespace {
 std::optional<Outline> boxOf(const Element& element) {
   return element.getGRep() ? GOutliner::computeOutline(*element.getGRep()) : std::nullopt;
 }
 }  // namespace
+
+PlanRegion::PlanRegion(const Element& plan, const Outline& area, const PlanViewRange& range)
+    : Element(plan.getDocAccess()), m_area(area), m_range(range) {
+  setOwnerDBView(plan.getId());
+}
+
+bool PlanRegion::overlaps(const Outline& box) const {
+  const XYZ &low = m_area.getMin(), &high = m_area.getMax();
+  return box.getMin().x < high.x && low.x < box.getMax().x && box.getMin().y < high.y && low.y < box.getMax().y;
+}
+
+double PlanRegion::getLevelElevation() const {
+  const auto* plan = getOther<DBViewPlan>(getOwnerDBViewId());
+  return plan ? plan->getLevelElevation_() : 0;
+}
 
 DBViewPlan::DBViewPlan(const ControlledDocAccess& access, ElementId levelId, DBViewKind kind) : DBView(access, kind) {
   setAssocLevelId_Internal(levelId);
@@ -29,9 +46,9 @@ DBViewPlan* DBViewPlan::createDeprecated(ADocument* document, ElementId typeId, 
   return document->get<DBViewPlan>(document->addElement(std::move(plan)));
 }
 
-double DBViewPlan::getLevelElevation_() const {
+XYZ DBViewPlan::getOrigin() const {
   const auto* level = getOther<Level>(getAssocLevelId());
-  return level ? level->getElevation() : 0;
+  return {0, 0, level ? level->getElevation() : 0};
 }
 
 Plane DBViewPlan::getCutPlane() const { return Plane({0, 0, getCutPlaneElev_()}, zAxis); }
@@ -41,21 +58,41 @@ Owner<GenericCutterBase> DBViewPlan::getCutter() const {
   return makeOwner<GenericPlaneCutter>(Plane(getCutPlane().getOrigin(), looksUp ? -zAxis : zAxis));
 }
 
-ViewCondition DBViewPlan::getViewCondition(const Element& element) const {
+PlanRegion* DBViewPlan::addPlanRegion(const Outline& area, const PlanViewRange& range) {
+  ADocument* document = getDocument();
+  const ElementId id = document ? document->addElement(makeOwner<PlanRegion>(*this, area, range)) : invalidElementId;
+  if (!id.isValid()) return nullptr;
+  preTouchElement();
+  m_regionIds.insert(id);
+  return getOther<PlanRegion>(id);
+}
+
+ViewCondition DBViewPlan::getViewCondition(const Element& element, RegionConditions* regions) const {
   const std::optional<Outline> box = boxOf(element);
   if (!box) return ViewCondition::NotShown;
-  const double low = box->getMin().z - getLevelElevation_(), high = box->getMax().z - getLevelElevation_();
-  if (low < m_range.cutPlane - almostZero && high > m_range.cutPlane + almostZero) return ViewCondition::Cut;
-  const bool isAbove = high > m_range.cutPlane + almostZero;
+  if (regions)
+    for (ElementId id : m_regionIds)
+      if (const auto* region = getOther<PlanRegion>(id); region && region->overlaps(*box))
+        (*regions)[id] = getConditionIn(region->getViewRange(), *box);
+  return getConditionIn(m_range, *box);
+}
+
+ViewCondition DBViewPlan::getConditionIn(const PlanViewRange& range, const Outline& box) const {
+  const double low = box.getMin().z - getLevelElevation_(), high = box.getMax().z - getLevelElevation_();
+  if (low < range.cutPlane - almostZero && high > range.cutPlane + almostZero) return ViewCondition::Cut;
+  const bool isAbove = high > range.cutPlane + almostZero;
   if (getKind() == DBViewKind::CeilingPlan)
-    return isAbove && low < m_range.topClip + almostZero ? ViewCondition::Above : ViewCondition::NotShown;
-  if (isAbove || high < m_range.depth - almostZero) return ViewCondition::NotShown;
-  return high > m_range.bottom - almostZero ? ViewCondition::BelowCutPlane : ViewCondition::BelowPrimaryRange;
+    return isAbove && low < range.topClip + almostZero ? ViewCondition::Above : ViewCondition::NotShown;
+  if (isAbove || high < range.depth - almostZero) return ViewCondition::NotShown;
+  return high > range.bottom - almostZero ? ViewCondition::BelowCutPlane : ViewCondition::BelowPrimaryRange;
 }
 
 // What has no extent in the model decides for itself.
 bool DBViewPlan::isInRange(const Element& element) const {
-  if (getViewCondition(element) != ViewCondition::NotShown || !boxOf(element)) return true;
+  RegionConditions regions;
+  if (getViewCondition(element, &regions) != ViewCondition::NotShown || !boxOf(element)) return true;
+  for (const auto& [id, condition] : regions)
+    if (condition != ViewCondition::NotShown) return true;
   const Owner<ViewUpdateHelper> helper = ViewUpdateHelper::createHelper(&element);
   return helper && helper->alwaysUseViewSpecificPlanGRep();
 }

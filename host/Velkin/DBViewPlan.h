@@ -1,4 +1,5 @@
 #pragma once
+#include "Tarvek/Outline.h"
 #include "Velkin/DBView.h"
 
 // Where an element lies for a plan.
@@ -14,6 +15,27 @@ struct PlanViewRange {
   bool operator==(const PlanViewRange&) const = default;
 };
 
+// A rectangle of one plan in which another range holds, for the elements that ask. It dies with the plan.
+class PlanRegion : public Element {
+  RUNTIME_CLASS(PlanRegion, Element)
+ public:
+  PlanRegion() = default;
+  PlanRegion(const Element& plan, const Outline& area, const PlanViewRange& range);
+
+  const PlanViewRange& getViewRange() const { return m_range; }
+  void setViewRange(const PlanViewRange& range) { setField(m_range, range, AtomKind::element); }
+  bool overlaps(const Outline& box) const;  // seen from above
+  // Above the origin.
+  double getCutPlaneElev_() const { return getLevelElevation() + m_range.cutPlane; }
+  double getTopClipElev_() const { return getLevelElevation() + m_range.topClip; }
+
+ private:
+  double getLevelElevation() const;
+
+  Outline m_area;  // its heights mean nothing
+  PlanViewRange m_range;
+};
+
 // The view of a level from above, or of its ceiling from below. It follows the level and dies with it.
 class DBViewPlan : public DBView {
   RUNTIME_CLASS(DBViewPlan, DBView)
@@ -25,25 +47,31 @@ class DBViewPlan : public DBView {
 
   const PlanViewRange& getViewRange() const { return m_range; }
   void setViewRange(const PlanViewRange& range) { setField(m_range, range, AtomKind::element); }
+  PlanRegion* addPlanRegion(const Outline& area, const PlanViewRange& range);  // null when the document refuses it
   // Above the origin.
-  double getLevelElevation_() const;
+  double getLevelElevation_() const { return getOrigin().z; }
   double getCutPlaneElev_() const { return getLevelElevation_() + m_range.cutPlane; }
   double getTopClipElev_() const { return getLevelElevation_() + m_range.topClip; }
   Plane getCutPlane() const;  // its normal points up
   ElementId getUnderlayBaseLevel() const { return getAssocLevelId(); }
-  // By the height of its base representation. The range holds for the whole plan: there are no plan regions.
-  ViewCondition getViewCondition(const Element& element) const;
+  // By the box of its base representation, in the plan's own range. The map gets the same for each region that the
+  // element reaches into.
+  using RegionConditions = crs::Map<ElementId, ViewCondition>;
+  ViewCondition getViewCondition(const Element& element, RegionConditions* regions = nullptr) const;
 
   Owner<GenericCutterBase> getCutter() const override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
 
  protected:
-  XYZ getOrigin() const override { return {0, 0, getLevelElevation_()}; }
+  XYZ getOrigin() const override;
   bool isInRange(const Element& element) const override;
 
  private:
+  ViewCondition getConditionIn(const PlanViewRange& range, const Outline& box) const;
+
   PlanViewRange m_range;
+  ElementIdSet m_regionIds;  // those of deleted regions stay
 };
 
 ElementIdSet getViewsForLevel(const ADocument& document, ElementId levelId);

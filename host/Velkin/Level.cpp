@@ -58,11 +58,12 @@ ElementId Level::getOrCreateSketchPlaneId() {
 
 bool Level::isValidLevelId(const ADocument* document, ElementId id) { return document && document->get<Level>(id); }
 
-Level* Level::nextLevel(const Level& level, std::optional<double> height) {
+Level* Level::nextLevel(const Level& level, std::optional<double> height, const Element* user) {
   const ADocument* document = level.getDocument();
   if (!document) return nullptr;
   Level* next = nullptr;
-  for (Level* other : document->all<Level>()) {
+  for (Level* other : findAllLevels(*document, level.getUnplacedOwnerId())) {
+    if (user && !user->canReferenceOneWayGivenDesignOptionRules(*other)) continue;
     const double elevation = other->getElevation();
     const double rise = elevation - level.getElevation();
     const bool reaches = rise > almostZero && (!height || rise > *height - almostZero);
@@ -71,18 +72,22 @@ Level* Level::nextLevel(const Level& level, std::optional<double> height) {
   return next;
 }
 
-Arr<Level*> findAllLevels(const ADocument& document, ElementId, ElementId) { return document.all<Level>(); }
+Arr<Level*> findAllLevels(const ADocument& document, ElementId unplacedOwnerId) {
+  Arr<Level*> levels = document.all<Level>();
+  std::erase_if(levels, [&](const Level* level) { return level->getUnplacedOwnerId() != unplacedOwnerId; });
+  return levels;
+}
 
 ElementIdSet getAllLevelIds(const ADocument& document) {
   ElementIdSet ids;
-  for (const Level* level : document.all<Level>()) ids.insert(level->getId());
+  for (const Level* level : findAllLevels(document)) ids.insert(level->getId());
   return ids;
 }
 
 std::optional<LevelMatch> findBestMatchingLevel(const ADocument& document, double elevation) {
   const Level* best = nullptr;
   const auto isAbove = [&](const Level& level) { return level.getElevation() > elevation + almostZero; };
-  for (const Level* level : document.all<Level>()) {
+  for (const Level* level : findAllLevels(document)) {
     const bool better = !best || (isAbove(*best) ? level->getElevation() < best->getElevation()
                                                  : !isAbove(*level) && level->getElevation() > best->getElevation());
     if (better) best = level;

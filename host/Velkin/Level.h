@@ -23,8 +23,8 @@ class Level : public DatumPlane {
 
   static bool isValidLevelId(const ADocument* document, ElementId id);
   // The lowest level above the given one. With a height: the lowest at or above level + height. Null when there is
-  // none.
-  static Level* nextLevel(const Level& level, std::optional<double> height = {});
+  // none. Only levels of the same unplaced group, or of none, count; with a user, those that it may refer to.
+  static Level* nextLevel(const Level& level, std::optional<double> height = {}, const Element* user = nullptr);
 
  private:
   double m_elevation = 0;
@@ -33,8 +33,8 @@ class Level : public DatumPlane {
   bool m_isBuildingStory = true;
 };
 
-// In ascending order of their ids.
-Arr<Level*> findAllLevels(const ADocument& document, ElementId = ElementId(-2), ElementId = invalidElementId);
+// Those of the building, or those of an unplaced group; in ascending order of their ids.
+Arr<Level*> findAllLevels(const ADocument& document, ElementId unplacedOwnerId = invalidElementId);
 ElementIdSet getAllLevelIds(const ADocument& document);
 
 // The highest level that is not above the elevation, else the lowest one. None in a document without levels.

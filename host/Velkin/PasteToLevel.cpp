@@ -9,7 +9,8 @@ static bool raiseLevelsOf(HeightHelper& heights, ADocument& document, double ris
   Arr<const Level*> named;
   for (int i = 0; i < heights.getInstanceLevelCount(); ++i)
     named.append(document.get<Level>(heights.getInstanceLevelId(i)));
-  const Arr<Level*> levels = document.all<Level>();
+  const Arr<Level*> levels = findAllLevels(document);
+  if (levels.empty()) return false;
   // Further levels are numbered by their elevation, and must not overtake each other on their way.
   for (int step = 0; step < named.count(); ++step) {
     const int i = rise > 0 ? named.count() - 1 - step : step;

@@ -1,6 +1,5 @@
 #pragma once
 #include "TolvaneDBCore/DLLAccess_AscendraDB.h"
-#include "frame/NotBuiltYet.h"
 
 // The module's side of the service; it holds no data. An operation is declared here, as an override, and defined in the
 // source file of the class that does its work.

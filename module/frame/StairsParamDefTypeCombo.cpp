@@ -26,6 +26,10 @@ ElementId StairsParamDefTypeCombo::getTypeIdFromName(const ControlledConstDocAcc
   return invalidElementId;
 }
 
+bool StairsParamDefTypeCombo::offers(const Element& element) const {
+  return as<ElementType>(&element) && element.getCategoryId() == m_categoryId;
+}
+
 void StairsParamDefTypeCombo::formatStringImpl(const ControlledConstDocAccess& access, ElementId value,
                                                AString* text) const {
   if (!value.isValid())

@@ -16,6 +16,7 @@ class StairsParamDefTypeCombo : public ParamDefBrowseEdit {
   static ElementId getTypeIdFromName(const ControlledConstDocAccess& access, ElementId category, const AString& name,
                                      Err* error = nullptr);
 
+  bool offers(const Element& element) const override;
   void formatStringImpl(const ControlledConstDocAccess& access, ElementId value, AString* text) const override;
   bool scanStringImpl(const ControlledConstDocAccess& access, const AString& text, ElementId* value,
                       AString* message) const override;

@@ -61,8 +61,8 @@ void attachEmptyTreads(OwnerArr<StairsTreadInfo>& treads, OwnerArr<StairsRunInfo
 }
 }  // namespace
 
-Err computeTreadRunRecords(const ControlledDocAccess& access, const TreadRunSource& source,
-                           OwnerArr<StairsTreadInfo>& treads, OwnerArr<StairsRunInfo>& runs) {
+Err computeTreadRunInfo(const ControlledDocAccess& access, const TreadRunSource& source,
+                        OwnerArr<StairsTreadInfo>& treads, OwnerArr<StairsRunInfo>& runs) {
   treads.clear();
   runs.clear();
   if (source.risers.count() < 2) return ErrCode::failed;

@@ -13,5 +13,5 @@ struct TreadRunSource {
 };
 
 // One record for each pair of consecutive risers; treads of one pitch make a run. Fails for fewer than two risers.
-Err computeTreadRunRecords(const ControlledDocAccess& access, const TreadRunSource& source,
-                           OwnerArr<StairsTreadInfo>& treads, OwnerArr<StairsRunInfo>& runs);
+Err computeTreadRunInfo(const ControlledDocAccess& access, const TreadRunSource& source,
+                        OwnerArr<StairsTreadInfo>& treads, OwnerArr<StairsRunInfo>& runs);

@@ -9,6 +9,7 @@
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
+#include "TolvaneDB/Workset.h"
 #include "Velkin/Dimension.h"
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
@@ -76,9 +77,16 @@ class baseRailingsUpgrade : public UpgraderOfEach<BaseRailing> {
   }
 };
 
-// Documents name these two, which find no work: floor railings have no default type, and this host has no worksets.
+// Documents name it, but floor railings have no default type.
 struct addDefaultFloorRailingTypeUpgrade : DocumentUpgrader {};
-struct renameStairsRailingPartition : DocumentUpgrader {};
+
+class renameStairsRailingPartition : public UpgraderOfEach<StairsRailingAttr> {
+  void upgradeOne(StairsRailingAttr& type) override {
+    Workset* workset = Workset::findWorksetOf(type);
+    if (workset && workset->getName() == AString::formatRes({"String_Ascendra_StairRailingTypesWsnameOld", 6078}))
+      workset->setName(AString::formatRes({"IDS_STAIR_RAILING_TYPES_WSNAME", 39285}));
+  }
+};
 
 const NumberedUpgrade<addDefaultFloorRailingTypeUpgrade> defaultFloorRailingType(129, 1);
 const NumberedUpgrade<replaceOldRailingsWithVWalls> railingsThatWereWalls(129, 2);

@@ -2,6 +2,7 @@
 #include "Pintal/TextElementAttributes.h"
 #include "TolvaneDB/FormatLength.h"
 #include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/DBView.h"
@@ -110,8 +111,18 @@ class moveRailingRegistrationToRailingsElement : public UpgraderOfEach<Stairs_Le
   }
 };
 
-// Documents name it; this host has no groups of elements into which a symbol would have to follow its stairs.
-struct upgradeAddStairSymbolToExistingGroups : DocumentUpgrader {};
+class upgradeAddStairSymbolToExistingGroups : public WholeDocumentUpgrader {
+  void upgrade(ADocument& document) override {
+    upgradeGroupMembers(
+        document, "Add stair symbol to group upgrade failed", [&](Element& member, GroupHelper& group) -> Err {
+          const auto* stairs = as<Stairs_Legacy>(&member);
+          if (!stairs || !stairs->getStairsSymbolId().isValid()) return ErrCode::ok;
+          if (!stairs->isElementGroupMember())
+            return dbgWarnAnd<Err>(ErrCode::ok, __FILE__, __LINE__, "Unable to get stair owner group in upgrade");
+          return group.addMembers(&document, {stairs->getStairsSymbolId()}) ? ErrCode::ok : ErrCode::failed;
+        });
+  }
+};
 
 class RampRemoveForgottenGSepsUpgrade : public UpgraderOfEach<Ramp> {
   void upgradeOne(Ramp& ramp) override {

@@ -3,6 +3,8 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugModes.h"
 #include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/ElementGroup.h"
+#include "TolvaneDB/GroupHelper.h"
 #include "Velkin/DBView.h"
 #include "Velkin/Level.h"
 #include "frame/Warn.h"
@@ -47,27 +49,56 @@ std::vector<StoryGroup> splitLevels(const Arr<ElementId>& boundaries) {
   return groups;
 }
 
-// What the conversions of one run share.
-class RepeatedStairsContext {
+// The levels that the storeys of one stairs can stand on. In an unplaced group they are the group's own: it gets a twin
+// of each level of the building that is chosen.
+class StoreyLevels {
  public:
-  explicit RepeatedStairsContext(ADocument& document) : m_levels(findAllLevels(document)) {
+  explicit StoreyLevels(const StairsElement& stairs)
+      : m_document(*stairs.getDocument()), m_ownerId(stairs.getUnplacedOwnerId()), m_levels(findAllLevels(m_document)) {
+    if (m_ownerId.isValid())
+      for (Level* level : findAllLevels(m_document, m_ownerId)) m_levels.append(level);
     std::ranges::stable_sort(m_levels, {}, &Level::getElevation);
-    for (const BaseRailing* railing : document.all<BaseRailing>())
-      if (!railing->isRegisteredRailing()) m_railings[railing->getHostId()].insert(railing->getId());
   }
+  const ElementIdSet& getTwins() const { return m_twins; }
 
-  ElementId levelAt(double elevation) const {
+  ElementId levelAt(double elevation) {
     const auto level = std::ranges::upper_bound(m_levels, elevation - almostZero, {}, &Level::getElevation);
-    return level != m_levels.end() && (*level)->getElevation() < elevation + almostZero ? (*level)->getId()
+    return level != m_levels.end() && (*level)->getElevation() < elevation + almostZero ? resolve(**level)
                                                                                         : invalidElementId;
   }
   // Of two that are as near, the lower one. A stairs that repeats itself has levels.
-  LevelMatch nearestLevel(double elevation) const {
+  LevelMatch nearestLevel(double elevation) {
     const auto offset = [&](const Level* level) { return elevation - level->getElevation(); };
     const Level* nearest = m_levels[0];
     for (const Level* level : m_levels)
       if (std::abs(offset(level)) < std::abs(offset(nearest)) - almostZero) nearest = level;
-    return {nearest->getId(), doublesAlmostEqual(elevation, nearest->getElevation()) ? 0 : offset(nearest)};
+    return {resolve(*nearest), doublesAlmostEqual(elevation, nearest->getElevation()) ? 0 : offset(nearest)};
+  }
+
+ private:
+  ElementId resolve(const Level& level) {
+    if (!m_ownerId.isValid()) return level.getId();
+    for (const Level* own : findAllLevels(m_document, m_ownerId))
+      if (doublesAlmostEqual(own->getElevation(), level.getElevation())) return own->getId();
+    const ElementId twin = m_document.addElement(makeOwner<Level>(&m_document, level.getElevation(), level.getName()));
+    if (GroupHelper* group = m_document.getElement(m_ownerId)->getGroupHelperForWrite())
+      group->addMembers(&m_document, {twin});
+    m_twins.insert(twin);
+    return twin;
+  }
+
+  ADocument& m_document;
+  ElementId m_ownerId;
+  Arr<Level*> m_levels;  // from the lowest up
+  ElementIdSet m_twins;
+};
+
+// What the conversions of one run share.
+class RepeatedStairsContext {
+ public:
+  explicit RepeatedStairsContext(ADocument& document) {
+    for (const BaseRailing* railing : document.all<BaseRailing>())
+      if (!railing->isRegisteredRailing()) m_railings[railing->getHostId()].insert(railing->getId());
   }
   // Registered railings go with a copy by themselves.
   ElementIdSet freeRailingsOf(ElementId stairsId) const {
@@ -76,7 +107,6 @@ class RepeatedStairsContext {
   }
 
  private:
-  Arr<Level*> m_levels;  // from the lowest up
   crs::Map<ElementId, ElementIdSet> m_railings;
 };
 
@@ -84,7 +114,11 @@ class RepeatedStairsContext {
 class RepeatedStairsConversion {
  public:
   RepeatedStairsConversion(const RepeatedStairsContext& context, StairsElement& stairs)
-      : m_context(context), m_stairs(stairs), m_document(*stairs.getDocument()), m_before(cloneAs(stairs)) {}
+      : m_context(context),
+        m_stairs(stairs),
+        m_document(*stairs.getDocument()),
+        m_before(cloneAs(stairs)),
+        m_levels(stairs) {}
 
   Err run() {
     const int numStories = m_stairs.getNumberOfStories();
@@ -108,8 +142,7 @@ class RepeatedStairsConversion {
     m_start = m_stairs.getStairsBottomElevation();
     if (m_stairs.getTopLevelId().isValid() && hasEqualOffsets()) m_start -= m_stairs.getBaseLevelOffset();
     Arr<ElementId> boundaries;
-    for (int i = 0; i <= numStories; ++i)
-      boundaries.append(m_context.levelAt(m_start + i * m_stairs.getStairsHeight()));
+    for (int i = 0; i <= numStories; ++i) boundaries.append(m_levels.levelAt(m_start + i * m_stairs.getStairsHeight()));
     m_groups = splitLevels(boundaries);
   }
 
@@ -146,8 +179,8 @@ class RepeatedStairsConversion {
       const double offset = m_stairs.getStairsBottomElevation() - m_start;
       place(*copy, {group.base, offset}, {group.top, offset});
     } else {
-      place(*copy, m_context.nearestLevel(m_stairs.getStairsBottomElevation() + rise),
-            copy->getTopLevelId().isValid() ? m_context.nearestLevel(m_stairs.getStairsTopElevation() + rise)
+      place(*copy, m_levels.nearestLevel(m_stairs.getStairsBottomElevation() + rise),
+            copy->getTopLevelId().isValid() ? m_levels.nearestLevel(m_stairs.getStairsTopElevation() + rise)
                                             : LevelMatch{invalidElementId, copy->getTopLevelOffset()});
     }
     return true;
@@ -183,6 +216,7 @@ class RepeatedStairsConversion {
     place(m_stairs, {m_before->getBaseLevelId(), m_before->getBaseLevelOffset()},
           {m_before->getTopLevelId(), m_before->getTopLevelOffset()});
     m_stairs.setLocked_(m_before->isLocked());
+    m_document.deleteElementsAndChildren(m_levels.getTwins());
     return dbgWarnAnd<Err>(ErrCode::failed, __FILE__, __LINE__,
                            AString::format("The stairs %I64d still repeats itself: it cannot be converted.",
                                            m_stairs.getId().asInteger64()));
@@ -198,6 +232,7 @@ class RepeatedStairsConversion {
         copies.append(group.stairs);
         moveReferencesTo(group);
       }
+      joinElementGroup(group);
       if (!group.multistory) continue;
       for (ElementId level : group.instanceLevels) group.stairs->addInstance(level);
       group.stairs->setInstancesUpToLevelId(group.upTo);
@@ -208,6 +243,17 @@ class RepeatedStairsConversion {
       StairsUtils::remapRefsForMultistoryStairsInternal(&m_document, &m_stairs, &m_stairs, {}, 0, false);
     StairsUtils::remapIndependentTagInUpgradeOldMS2NewMS(&m_document, m_stairs.getId(), allStairs);
     StairsUtils::remapOrCreateStairsPathElementsOnUpgradeForMultistoryStairs(&m_document, &m_stairs, copies);
+  }
+
+  // What is made of a grouped stairs belongs to its group.
+  void joinElementGroup(const StoryGroup& storeys) {
+    ElementGroup* group = m_stairs.getElementGroup();
+    if (!group || !group->getGroupHelper()) return;
+    ElementIdSet made;
+    for (const auto& [original, copied] : storeys.copiedIds)
+      if (group->getGroupHelper()->isAMember(original)) made.insert(copied);
+    if (storeys.multistory) made.insert(storeys.multistory->getId());
+    group->getGroupHelperForWrite()->addMembers(&m_document, made);
   }
 
   void moveReferencesTo(const StoryGroup& group) {
@@ -222,6 +268,7 @@ class RepeatedStairsConversion {
   StairsElement& m_stairs;
   ADocument& m_document;
   const Owner<StairsElement> m_before;
+  StoreyLevels m_levels;
   double m_start = 0;  // the elevation of the lowest boundary
   std::vector<StoryGroup> m_groups;
 };
@@ -233,9 +280,18 @@ Err convertRepeatedStairs(const RepeatedStairsContext& context, StairsElement& s
 Err convertAllRepeatedStairs(ADocument& document) {
   const RepeatedStairsContext context(document);
   Err result = ErrCode::ok;
-  upgradeEach<StairsElement>(document, [&](StairsElement& stairs) {
+  const auto convert = [&](StairsElement& stairs) {
     const Err before = std::exchange(result, ErrCode::failed);  // stays so if the conversion throws
-    if (convertRepeatedStairs(context, stairs) == ErrCode::ok) result = before;
+    const Err failure = convertRepeatedStairs(context, stairs);
+    if (!failure) result = before;
+    return failure;
+  };
+  upgradeEach<StairsElement>(document, [&](StairsElement& stairs) {
+    if (!stairs.isElementGroupMember()) convert(stairs);
+  });
+  upgradeGroupMembers(document, "Upgrading stairs in a group is failed! ", [&](Element& member, GroupHelper&) -> Err {
+    auto* stairs = as<StairsElement>(&member);
+    return stairs ? convert(*stairs) : ErrCode::ok;
   });
   return result;
 }

@@ -3,7 +3,9 @@
 #include "Lumora/Pick.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Engine.h"
+#include "TolvaneDB/ElementGroup.h"
 #include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/GroupHelper.h"
 
 bool upgradeGuarded(const Element& element, const std::function<void()>& work) {
   const ElementId id = element.getId();
@@ -14,6 +16,24 @@ bool upgradeGuarded(const Element& element, const std::function<void()>& work) {
     const AString text = AString::format("The upgrade of element %I64d failed: %s", id.asInteger64(), refusal.what());
     FYI::fyiComment(text);
     return dbgWarnAnd(false, __FILE__, __LINE__, text);
+  }
+}
+
+void upgradeGroupMembers(ADocument& document, const char* failure,
+                         const std::function<Err(Element& member, GroupHelper& group)>& work) {
+  for (ElementId typeId : document.idsOf(ElementType::s_GetARunTimeClass())) {
+    Element* type = document.getElement(typeId);
+    if (!type || !DLLAccess_ElementGroupDB::getInstance().isGroupType(*type) || !type->getGroupHelper()) continue;
+    Arr<ElementId> members;
+    type->getGroupHelper()->appendMemberIds(members);
+    bool hasFailed = false;
+    for (ElementId id : members)
+      if (Element* member = document.getElement(id)) {
+        Err result = ErrCode::failed;  // stays so if the work throws
+        upgradeGuarded(*member, [&] { result = work(*member, *type->getGroupHelperForWrite()); });
+        hasFailed |= result != ErrCode::ok;
+      }
+    if (hasFailed) dbgWarn(__FILE__, __LINE__, failure);
   }
 }
 

@@ -18,6 +18,10 @@ void upgradeEach(ADocument& document, const Work& work) {
     if (T* element = document.get<T>(id)) upgradeGuarded(*element, [&] { work(*element); });
 }
 
+// For each member of each of the user's groups, with that group's helper.
+void upgradeGroupMembers(ADocument& document, const char* failure,
+                         const std::function<Err(Element& member, GroupHelper& group)>& work);
+
 class WholeDocumentUpgrader : public DocumentUpgrader {
  public:
   int documentUpgrade(DocumentUpgradeContext& context) final;

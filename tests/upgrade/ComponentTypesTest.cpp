@@ -20,7 +20,7 @@ TEST(ComponentTypes, OlderTypesAreConvertedAndMissingVariantsAreAdded) {
   const auto loaded = OlderDocument("sketched/no-component-types").load();
   const Arr<StairsType*> types = loaded->all<StairsType>();
   ASSERT_EQ(types.count(), 4);  // with one cast in place and one precast
-  EXPECT_TRUE(types[1]->getName().utf8().starts_with("Twin"));
+  EXPECT_EQ(types[1]->getName(), "Twin");
   EXPECT_EQ(types[0]->getRunTypeId(), types[1]->getRunTypeId());
   EXPECT_EQ(types[0]->getMaxRiserHeight(), 0.5);
   EXPECT_FALSE(types[0]->hasLeftSupport_());
@@ -33,6 +33,18 @@ TEST(ComponentTypes, OlderTypesAreConvertedAndMissingVariantsAreAdded) {
   EXPECT_EQ(loaded->get<StairsRunType>(types[2]->getRunTypeId())->getName(), "Monolithic, 3/4\" nosing");
   EXPECT_EQ(loaded->all<StairsRunType>().count(), 2);
   EXPECT_EQ(loaded->all<StairsSupportType>().count(), 2);
+}
+
+TEST(ComponentTypes, NamesTellTheValuesAndAreUnique) {
+  const auto loaded = OlderDocument("sketched/no-component-types")
+                          .with(R"(new MaterialElem oak { m_name = "Oak" }
+                                   copy twin third { param -1007242 = @oak  param -1007211 = 0.125 })")
+                          .load();
+  const StairsType& third = *loaded->all<StairsType>()[2];
+  EXPECT_EQ(third.getName(), "Twin (1)");
+  EXPECT_TRUE(loaded->getElement(third.getRunTypeId())->getName().utf8().starts_with("Oak, 1 1/2\""))
+      << loaded->getElement(third.getRunTypeId())->getName().utf8();
+  EXPECT_EQ(countWarningsWith(""), 0);
 }
 
 TEST(ComponentTypes, ADamagedTypeIsNamedAndTheOthersAreConverted) {

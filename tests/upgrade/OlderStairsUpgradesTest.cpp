@@ -1,4 +1,5 @@
 // Sketched stairs and ramps in older documents.
+#include "Orbisk/Geometry.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDBCore/DLLAccess_AscendraDB.h"
@@ -159,6 +160,15 @@ TEST(OlderStairsClasses, TypesGainTheValuesOfEachVersion) {
   EXPECT_TRUE(storedInteger(later, -1007220) == 1 && storedInteger(later, -1007222) == 2);
 }
 
+TEST(OlderStairsClasses, ATypeOutlivesItsLineStyle) {
+  OlderDocument older;
+  const auto loaded =
+      older.with("from ramp new MaterialElem style {} RampAttributes { m_lineStyleId = @style }").load();
+  Transaction transaction(loaded.get(), "delete");
+  loaded->deleteElementAndChildren(older.id("style"));
+  EXPECT_FALSE(loaded->all<RampAttributes>().at(0)->getLineStyleId().isValid());
+}
+
 TEST(OlderStairsClasses, AStairsGainsItsRiserHeightAndKeepsTheOlderWays) {
   OlderDocument older("sketched/first-stairs");
   const auto loaded = older.load();
@@ -249,6 +259,36 @@ TEST(OlderStairsRepairs, AStairsThatWasFlippedForPlansIsTurned) {
                           }});
   EXPECT_FALSE(sketchedStairsOf(*loaded).isFlippedForPlan());
   EXPECT_NEAR(footOf(*loaded) - footOf(*older.today()), 7, 0.2);
+}
+
+TEST(OlderStairsRepairs, RailingsChangeSidesWithTheSketch) {
+  OlderDocument older("sketched/railing-sides");
+  older.with("Stairs { m_flippedForPlan = true }").load({.beforeUpgrades = [&](ADocument& document) {
+    const bool wasFlipped = document.all<BaseRailing>()[0]->wasFlippedWithoutSymbol();
+    repairs().upgradeOldStairCurves(&document, older.id("Stairs"));
+    EXPECT_NE(document.all<BaseRailing>()[0]->wasFlippedWithoutSymbol(), wasFlipped);
+    EXPECT_EQ(sketchedStairsOf(document).getRegisteredRailingsLocForUpgradeOnly(), (Arr<bool>{true, false}));
+  }});
+}
+
+TEST(OlderStairsRepairs, TheOldestComeThroughAllRepairsAndUpgrades) {
+  for (const char* file : {"sketched/before-everything", "ramps/before-everything"}) {
+    OlderDocument older(file);
+    const auto loaded = older.load({.beforeUpgrades = [&](ADocument& document) {
+      crs::Map<ElementId, StairsRailingAttr*> railingTypes;
+      repairs().convertLegacyStairsGLinesToCurveElems(&document);
+      repairs().upgradeOldStairCurves(&document, older.id("Stairs"));
+      repairs().moveStairsTypeParamsToInstances(&document);
+      repairs().moveRampTypeParamsToInstances(&document);
+      repairs().convertStairsRailingParamsToRailings(&document, older.id("Stairs"), railingTypes);
+      repairs().upgradeLegacyStairsToSymbols(&document, false);
+    }});
+    EXPECT_EQ(countWarningsWith("failed") + countWarningsWith("Failed"), 0) << file;
+    EXPECT_FALSE(sketchedStairsOf(*loaded).getStairsSym_Legacy()->getGeometry()->geomIsEmpty()) << file;
+    ASSERT_EQ(loaded->all<BaseRailing>().count(), 2) << file;
+    EXPECT_EQ(loaded->all<BaseRailing>()[0]->getRegisteredLocation(), 1) << file;
+    EXPECT_EQ(loaded->all<BaseRailing>()[1]->getRegisteredLocation(), 0) << file;
+  }
 }
 
 TEST(OlderStairsRepairs, ARunLineWithoutLengthGoes) {

@@ -9,6 +9,7 @@
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/StringerPaths.h"
 #include "legacy/symbol/TreadLoops.h"
+#include "stairs/drawing/PlanCut.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "sweep/TrimPlanes.h"
 
@@ -32,14 +33,12 @@ struct OuterSide {
     return side;
   }
 
-  // A line that enters the circle of an arc twice ends at the meeting nearer to the riser: sense 1 is upstairs.
+  // A line that cuts through the well of an arc ends where it first leaves the treads: sense 1 is upstairs.
   XYZ findLineEnd(const GLine& line, double param, double sense) const {
-    const CurveMeetings meetings =
-        as<GArc>(curve.get()) ? intersectCurves(line, *curve, false, false) : CurveMeetings();
+    const CurveMeetings meetings = as<GArc>(curve.get()) ? intersectCurves(line, *curve) : CurveMeetings();
     double best = param;
-    if (meetings.count() >= 2)
-      for (double met : meetings.paramsB)
-        if (sense * (met - best) > 0 && curve->isParamWithin(met)) best = met;
+    for (double met : meetings.paramsB)
+      if (sense * (met - best) > 0) best = met;
     return curve->evaluate(best);
   }
 };
@@ -167,12 +166,11 @@ std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, con
                                                 const CutLineOptions& options) {
   const StairsSym_Legacy* symbol = stairs.getStairsSym_Legacy();
   if (!symbol) return {};
-  PlanCutLine cut{.isFloorPlan = view.getKind() == DBViewKind::FloorPlan,
-                  .cutElevation = view.getCutPlaneElev_(),
-                  .topClip = view.getTopClipElev_()};
+  const auto [condition, cutElevation, topClip] = findPlanCut(view, stairs);
+  PlanCutLine cut{
+      .isFloorPlan = view.getKind() == DBViewKind::FloorPlan, .cutElevation = cutElevation, .topClip = topClip};
   const double bottom = stairs.getMinHeight(), height = stairs.getHeight();
   double cutHeight = 3.5;  // where the view does not cut the stairs
-  const ViewCondition condition = view.getViewCondition(stairs);
   if (condition == ViewCondition::Cut) {
     if (cut.isFloorPlan) cutHeight = cut.cutElevation - bottom;
     cut.isCut = cutHeight >= 0;

@@ -4,6 +4,7 @@
 #include "legacy/stairs/OldStairsRailingHostHelper.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
+#include "railing/drawing/RailCutting.h"
 #include "railing/drawing/RailingCuttingParams.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/type/BaseRailingAttr.h"
@@ -11,18 +12,12 @@
 
 namespace {
 
-// The marks at the ends of the line reach out as far as the rails.
-void boundRailingMarks(const Stairs_Legacy& stairs, GGroup& group, double length) {
-  const ElementId ofRailings = getStyleOfCategory(stairs, categoryOfCutLineNormals);
-  for (int i = 0; i < group.numSubNodes(); ++i)
-    if (auto* mark = as<GLine>(group.getSubNode(i)); mark && mark->getGStyleId() == ofRailings)
-      mark->boundLineFromStart(length);
-}
-
 Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanCutLine& cut, double reach,
                                               double cutHeight) {
-  boundRailingMarks(stairs, *cut.group, reach);
+  boundGroupCurvesOfCategory(*stairs.getDocument(), *cut.group, reach);
   Owner<CurveLoop> outline = makeOutlineBelowCutline(stairs, cut, reach);
+  // Just behind an inner corner the boundary cannot be moved out so far; the line alone does for the rails.
+  if (!outline) outline = makeLoopFromCutlineGroup(cut.group.get());
   if (!outline) return nullptr;
   return makeOwner<StairsRunCutLines>(
       std::move(outline), makeLoopFromCutlineGroup(cut.group.get()), makeSideBelowCutline(stairs, cut, false, reach),

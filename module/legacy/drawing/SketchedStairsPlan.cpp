@@ -178,6 +178,8 @@ class SketchedStairsPlan {
     const std::optional<Outline> box = GOutliner::computeOutline(*text);
     Owner<GGTag> tag = wrapInTag(std::move(text));
     tag->setTag(isDown ? Stairs_Legacy::downLabelTag : Stairs_Legacy::upLabelTag);
+    const PhaseStatus status = m_stairs.getElementPhaseStatus(m_view.getViewPhaseId());
+    if (status == PhaseStatus::Demolished || status == PhaseStatus::Temporary) tag->setVisibleType(VisibleType::Hidden);
     if (!box) return tag;
     auto handle = makeOwner<GBitmap>(dragBitmap, box->getCorner(3));
     handle->command = dragCommand;

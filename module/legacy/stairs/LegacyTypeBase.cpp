@@ -12,15 +12,16 @@ class LegacyTypePartitionHelper : public PartitionHelper {
   bool mayHaveSubordinates() const override { return true; }
 };
 
-// The font of a pasted type becomes that of the type that stands in for it.
+// Font and line style of a pasted type become those of the type that stands in for it.
 class LegacyTypePasteHelper : public PasteHelper {
  public:
   using PasteHelper::PasteHelper;
   ElementId getMatchingOwnedElement(ElementId owned, const Element& other) const override {
     const auto& type = static_cast<const LegacyTypeBase&>(*getElement());
-    return other.getRuntimeClass_() == type.getRuntimeClass_() && owned == type.getFontId()
-               ? static_cast<const LegacyTypeBase&>(other).getFontId()
-               : invalidElementId;
+    if (other.getRuntimeClass_() != type.getRuntimeClass_() || !owned.isValid()) return invalidElementId;
+    const auto& standIn = static_cast<const LegacyTypeBase&>(other);
+    if (owned == type.getLineStyleId()) return standIn.getLineStyleId();
+    return owned == type.getFontId() ? standIn.getFontId() : invalidElementId;
   }
 };
 
@@ -69,9 +70,11 @@ PasteHelper* LegacyTypeBase::getPasteHelper() { return keepHelper<LegacyTypePast
 
 void LegacyTypeBase::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                                         ElementIdSet* weak) const {
-  if (ElementIdSet* parents = args.getForCopy() ? strong : weak)
+  if (ElementIdSet* parents = args.getForCopy() ? strong : weak) {
     for (std::int64_t parameter : getLinkedParameters().references)
       if (const auto id = read<ElementId>(parameter); id.isValid()) parents->insert(id);
+    if (getLineStyleId().isValid()) parents->insert(getLineStyleId());
+  }
   if (strong && getFontId().isValid()) strong->insert(getFontId());
   TypeWithProperties::addDeletionParents(args, strong, sets, weak);
 }
@@ -80,5 +83,9 @@ void LegacyTypeBase::updateForDeletion(UpdateForDeletionArgs* args, const Elemen
                                        ADocument* document) {
   for (std::int64_t parameter : getLinkedParameters().references)
     if (const auto id = read<ElementId>(parameter); id.isValid() && isDeleted(id)) write(parameter, invalidElementId);
+  if (getLineStyleId().isValid() && isDeleted(getLineStyleId())) {
+    preTouchElement();
+    m_pLineAndTextAttr->setLineStyleId(invalidElementId);
+  }
   TypeWithProperties::updateForDeletion(args, isDeleted, document);
 }

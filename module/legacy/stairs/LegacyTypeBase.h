@@ -16,6 +16,7 @@ class LegacyTypeBase : public TypeWithProperties {
   using TypeWithProperties::TypeWithProperties;
 
   ElementId getFontId() const { return m_pLineAndTextAttr->getFontId(); }
+  ElementId getLineStyleId() const { return m_pLineAndTextAttr->getLineStyleId(); }
 
   void postDocAdd() override;
   PartitionHelper* getPartitionHelper() override;

@@ -25,8 +25,9 @@ void removeRiserParameters(ParamSet& values) {
 void standOnLevelOfSketch(Stairs_Legacy& stairs, const Sketch& sketch) {
   const auto* base = sketch.getSketchPlane() ? as<Level>(sketch.getSketchPlane()->getRefElem_()) : nullptr;
   if (!base) return;
+  stairs.warnIfOutOfDesignOption(*base);
   const double height = stairs.getHeight();
-  const Level* top = Level::nextLevel(*base, height);
+  const Level* top = Level::nextLevel(*base, height, &stairs);
   stairs.setBottomId(base->getId());
   stairs.setTopId(top ? top->getId() : invalidElementId);
   if (stairs.isARamp()) return;

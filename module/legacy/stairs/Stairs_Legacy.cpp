@@ -165,6 +165,13 @@ void Stairs_Legacy::unregisterRailing(ElementId id) {
   if (std::ranges::count(m_registeredRailings, id)) std::erase(getRegisteredRailingsForWrite(), id);
 }
 
+void Stairs_Legacy::warnIfOutOfDesignOption(const Element& bottomLevel) const {
+  if (!canReferenceOneWayGivenDesignOptionRules(bottomLevel))
+    dbgWarn(__FILE__, __LINE__,
+            "Unexpectedly, the bottom level of a stair cannot be referenced by the stair due to design option "
+            "restrictions.");
+}
+
 bool Stairs_Legacy::canRefViolateDesignOptionRules(const Element* referenced) const {
   return (referenced && std::ranges::count(m_registeredRailings, referenced->getId())) ||
          Element::canRefViolateDesignOptionRules(referenced);

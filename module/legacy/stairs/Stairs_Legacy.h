@@ -182,6 +182,7 @@ class Stairs_Legacy : public Element {
   bool areRailingsCreated() const { return m_railingsCreated; }
   void setRailingsCreated(bool created) { changeField(m_railingsCreated, created); }
   bool canRefViolateDesignOptionRules(const Element* referenced) const override;
+  void warnIfOutOfDesignOption(const Element& bottomLevel) const;
 
   // -- Appearance
   const XYZ& getUpOffset() const { return m_upOffset; }  // by which the user dragged the label

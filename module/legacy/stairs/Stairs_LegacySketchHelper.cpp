@@ -177,8 +177,11 @@ void Stairs_LegacySketchHelper::updateForNewSketchPlane(ADocument* document, Ske
   const auto* plane = document->get<SketchPlane>(planeId);
   if (!plane) return;
   const auto* level = as<Level>(plane->getRefElem_());
-  if (!level) dbgWarn(__FILE__, __LINE__, "Sketch plane is not on a level");
-  const Level* above = level ? Level::nextLevel(*level) : nullptr;
+  if (level)
+    getStairs_Legacy().warnIfOutOfDesignOption(*level);
+  else
+    dbgWarn(__FILE__, __LINE__, "Sketch plane is not on a level");
+  const Level* above = level ? Level::nextLevel(*level, {}, &getStairs_Legacy()) : nullptr;
   getStairs_Legacy().setBottomId(plane->getRefElemId_());
   getStairs_Legacy().setTopId(above ? above->getId() : invalidElementId);
 }

@@ -53,7 +53,7 @@ Err windStringer(const StringerBuild& build, const GArc& arc, double rise, const
 // The outer edge of the stringer beside one boundary curve, and the heights of the nosings along it.
 struct StringerEdge {
   Owner<GCurve> curve;
-  double start, end, last;  // an edge that begins level ends so, whatever its last height
+  double start, end;  // an edge that begins level ends so, whatever its last height
 
   bool isLevel() const { return doublesAlmostEqual(start, end); }
   void trimCurveEndWithHeights(int which, double param) {
@@ -120,7 +120,7 @@ class ClosedStringerBuilder {
       if (!points || !curve) continue;
       const double start = points->first.second,
                    end = isLastEdgeOfLanding(profiles[i]) ? start : points->getEndHeight();
-      m_edges.push_back({std::move(curve), start, end, points->last.second});
+      m_edges.push_back({std::move(curve), start, end});
     }
   }
 
@@ -217,9 +217,7 @@ class ClosedStringerBuilder {
     const double advance = arc ? run / arc->getRadius() : run, level = edge.start - m_build.treadThickness;
     const XYZ start = curve.getEnd(0);
     curve.setEndParam(0, curve.getEndParam(0) + advance);
-    if (!arc)
-      return makeOwner<GLine>(atHeight(start, edge.last - m_build.treadThickness - rise),
-                              atHeight(curve.getEnd(0), level));
+    if (!arc) return makeOwner<GLine>(atHeight(start, level - rise), atHeight(curve.getEnd(0), level));
     helix.path.first()->setEndParam(1, helix.path.first()->getEndParam(1) + advance);
     as<GLine>(helix.path.last())->setEnd(1, helix.path.last()->getEnd(1) + zAxis * rise);
     return nullptr;

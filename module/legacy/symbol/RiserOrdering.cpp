@@ -202,7 +202,7 @@ Err StairsSym_Legacy::createStairsTreadRunInfo() {
                               .riserHeight = stairs.getRiserHeight(),
                               .spiral = type->allowHelicalBottom(),
                               .stairsVersion = getStairsVersion()};
-  return computeTreadRunRecords(getDocAccess(), source, forWrite(m_stairsTreadInfoArr), m_stairsRunInfoArr);
+  return computeTreadRunInfo(getDocAccess(), source, forWrite(m_stairsTreadInfoArr), m_stairsRunInfoArr);
 }
 
 const IntStairInfo* StairsSym_Legacy::getRiserByNum(int position) const {

@@ -2,7 +2,6 @@
 
 #include "Tarvek/Vectors.h"
 #include "Velkin/CurveElem.h"
-#include "Velkin/Sketch.h"
 #include "frame/AscendraFailures.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "stairs/component/StairsCurveData.h"
@@ -41,16 +40,6 @@ Arr<BdryCurveInfo> chainBoundaryCurves(Arr<CurveElem*>& lines, std::size_t start
   return chain;
 }
 
-void sortSketchLines(const Sketch& sketch, SketchChains& found) {
-  for (ElementId id : sketch.getAllElements()) {
-    auto* line = sketch.getOther<CurveElem>(id);
-    if (!line || !line->getGeomCurve()) continue;
-    const int type = StairsCurveData::getStairsCurveType(*line);
-    if (type == StairsCurveData::Boundary) found.boundaries.append(line);
-    if (type == StairsCurveData::Riser) found.risers.append(line);
-  }
-}
-
 }  // namespace
 
 SketchFailureSet SketchFailureSet::whileSketching() {
@@ -80,20 +69,17 @@ SketchChains findSketchChains(const Stairs_Legacy& stairs, const SketchFailureSe
     for (const CurveElem* line : lines) found.failing.insert(line->getId());
     return std::move(found);
   };
-  if (const Sketch* sketch = stairs.getSketch()) sortSketchLines(*sketch, found);
+  found.boundaries = stairs.getSketchLines(StairsCurveData::Boundary);
+  found.risers = stairs.getSketchLines(StairsCurveData::Riser);
   if (found.boundaries.empty()) return fail(failures.noBoundary, {});
   if (found.boundaries.size() == 1) return fail(failures.oneBoundary, found.boundaries);
   if (found.risers.size() < 2) return fail(failures.tooFewRisers, found.risers);
 
   Arr<CurveElem*> remaining = found.boundaries;
-  const auto ofRun = std::ranges::find_if(remaining, [&](const CurveElem* line) {
-    return std::ranges::any_of(stairs.getRunArr(), [&](const RunBoundaryInfo& run) {
-      return run.m_leftBdryId == line->getId() || run.m_rightBdryId == line->getId();
-    });
-  });
-  found.startsAtRun = ofRun != remaining.end();
+  int ofRun = -1;
+  found.startsAtRun = stairs.runHasABoundary(remaining, &ofRun);
   const bool endsOnly = stairs.getStairsVersion() >= 7;
-  const auto start = static_cast<std::size_t>(found.startsAtRun ? ofRun - remaining.begin() : 0);
+  const auto start = static_cast<std::size_t>(std::max(ofRun, 0));
   found.chains[0] = chainBoundaryCurves(remaining, start, endsOnly, options);
   if (remaining.empty()) return fail(failures.oneBoundary, found.boundaries);
   found.chains[1] = chainBoundaryCurves(remaining, 0, endsOnly, options);

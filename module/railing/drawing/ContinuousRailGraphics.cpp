@@ -7,6 +7,7 @@
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/Path3d.h"
 #include "frame/Warn.h"
+#include "railing/drawing/RailingCutGraphics.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
@@ -42,15 +43,14 @@ bool isPathOrProfileEdited(const ContinuousRail& rail) {
 // not reach up to the one that is cut are left out.
 Owner<GRep> cutModelForPlan(const ContinuousRail& rail, const DBViewPlan& view) {
   constexpr double depthBelowCut = 4;  // feet
-  const Owner<GenericCutterBase> cutter = view.getCutter();
+  const Owner<GenericCutterBase> cutter = BaseRailing::getPlanCutter(view, rail);
   if (!cutter || !rail.getGRep()) return nullptr;
   Owner<GRep> kept = GRepCutVisitor::cutGRep(*rail.getGRep(), *cutter);
   const auto* stairs = as<StairsElement>(rail.getRailing()->getHost());
+  const double cutElevation = findRailingCutElevation(view, rail);
   bool isStacked = true;
-  if (!kept || !stairs || !stairs->isCuttedAtCurtainHeight(view.getCutPlaneElev_(), &isStacked) || isStacked)
-    return kept;
-  return GRepCutVisitor::cutGRep(
-      *kept, GenericPlaneCutter(Plane({0, 0, view.getCutPlaneElev_() - depthBelowCut}, {0, 0, -1})));
+  if (!kept || !stairs || !stairs->isCuttedAtCurtainHeight(cutElevation, &isStacked) || isStacked) return kept;
+  return GRepCutVisitor::cutGRep(*kept, GenericPlaneCutter(Plane({0, 0, cutElevation - depthBelowCut}, {0, 0, -1})));
 }
 
 Owner<GRep> generateRailPlanGRep(const ContinuousRail& rail, const DBViewPlan& view) {

@@ -99,7 +99,7 @@ struct ContinuousRailPlan {
   }
 
   bool drawAtCutPlane() const {
-    const Owner<GenericCutterBase> cutter = BaseRailing::getPlanCutter(view);
+    const Owner<GenericCutterBase> cutter = BaseRailing::getPlanCutter(view, *railSymbol.getHostElement());
     if (!cutter) return warnAnd("Invalid cutter.", false);
     Owner<GRep> graphics = railSymbol.makePlanGRep();
     for (const PlanRail& piece : pieces) {

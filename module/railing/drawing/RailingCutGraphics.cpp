@@ -45,8 +45,21 @@ Owner<GInstance> copyAsBaluster(const GInstance& instance, const DBView& view) {
 
 }  // namespace
 
-Owner<GenericCutterBase> BaseRailing::getPlanCutter(const DBView& view, const GenericCutterBase* cutter) {
-  return cutter ? cutter->clone() : view.getCutter();
+double findRailingCutElevation(const DBViewPlan& plan, const Element& element) {
+  DBViewPlan::RegionConditions regions;
+  plan.getViewCondition(element, &regions);
+  const auto* region = regions.size() == 1 ? plan.getOther<PlanRegion>(regions.begin()->first) : nullptr;
+  return region ? region->getCutPlaneElev_() : plan.getCutPlaneElev_();
+}
+
+Owner<GenericCutterBase> BaseRailing::getPlanCutter(const DBView& view, const Element& element) {
+  Owner<GenericCutterBase> cutter = view.getCutter();
+  if (const auto* plan = as<DBViewPlan>(&view)) {
+    Trf lift;
+    lift.setToTranslation(zAxis * (findRailingCutElevation(*plan, element) - plan->getCutPlaneElev_()));
+    cutter->transform(lift);
+  }
+  return cutter;
 }
 
 Owner<GRep> RailingCutGraphics::makeRoot() const {
@@ -75,7 +88,7 @@ Owner<GRep> RailingCutGraphics::generateCutGrep(const GenericCutterBase& cutter,
 
 bool RailingCutGraphics::cutAtPlanPlane(GGroup& target) const {
   if (m_railing.getOutline(true).isEmpty()) return true;
-  const Owner<GenericCutterBase> cutter = BaseRailing::getPlanCutter(m_view);
+  const Owner<GenericCutterBase> cutter = BaseRailing::getPlanCutter(m_view, m_railing);
   const OwnerArr<GNode> nodes = cutter ? cutGRep(*cutter, true) : OwnerArr<GNode>();
   if (nodes.empty()) return false;
   Owner<GRep> graphics = makeSymbolGraphics(nodes);

@@ -7,6 +7,8 @@
 class BaseRailing;
 class BaseRailingSym;
 class DBView;
+class DBViewPlan;
+class Element;
 class GGroup;
 class GNode;
 class GRep;
@@ -39,3 +41,6 @@ class RailingCutGraphics {
   const BaseRailingSym& m_symbol;
   const DBView& m_view;
 };
+
+// That of the plan region into which the railing or rail reaches, if there is exactly one; else that of the plan.
+double findRailingCutElevation(const DBViewPlan& plan, const Element& element);

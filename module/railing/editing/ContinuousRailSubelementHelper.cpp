@@ -20,8 +20,8 @@ class ContinuousRailSubelementHelper : public RailingSubelementHelperBase {
       if (const int key = rail().getSubelementKey(i); key >= 0) keys.append(key);
     return keys;
   }
-  Arr<ElementId> getSubelementCategoryIds() const override { return {getCategoryId(0)}; }
-  ElementId getCategoryId(int) const override { return ElementId(-2000948); }
+  Arr<ElementId> getSubelementCategoryIds() const override { return {getSubelementCategoryId(0)}; }
+  ElementId getSubelementCategoryId(int) const override { return ElementId(-2000948); }
   bool isSubelementLockedWithItsElement(int) const override { return false; }
 
   void listParams(int key, Arr<ElementId>& parameters) const override {

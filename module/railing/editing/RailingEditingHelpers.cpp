@@ -19,6 +19,7 @@
 #include "railing/host/RailingHostHelper.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/multistory/MultistoryStairs.h"
 
 // The helpers that a railing keeps for moves, pastes, leaders and regeneration.
 
@@ -114,6 +115,8 @@ class BaseRailingPasteHelper : public PasteHelper {
     BaseRailing& railing = railingOf(*this);
     if (args.crossDocPaste) railing.markAtomTouched(AtomKind::type);
     if (auto* site = as<SiteSurface>(railing.getHost())) site->addHostedRailing_(railing.getId());
+    if (const auto* stairs = as<StairsElement>(railing.getHost()); stairs && stairs->getMultistoryStairs())
+      railing.setDesignOptionId(stairs->getMultistoryStairs()->getDesignOptionId());
     return ErrCode::ok;
   }
 

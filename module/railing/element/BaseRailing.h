@@ -51,7 +51,6 @@ struct HostBoundary {
 
   // In the order of the railing's path.
   Owner<CurveLoop> makeLoop() const;
-  Owner<CurveLoop> makeProjectedLoop() const;
 };
 
 // A railing along the curves of its own sketch, on a host or on its level. Its symbol generates the balusters and the
@@ -260,8 +259,8 @@ class BaseRailing : public Element {
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
   bool isVisibleInView(const DBView& view) const;
   bool hideElementsBelow() const;  // in a plan its rails are filled
-  // A copy of the given one, else that of the view; none when the view cuts nothing.
-  static Owner<GenericCutterBase> getPlanCutter(const DBView& view, const GenericCutterBase* cutter = nullptr);
+  // That of the view, in a plan region at its height; none when the view cuts nothing.
+  static Owner<GenericCutterBase> getPlanCutter(const DBView& view, const Element& element);
   // Each flight or instance of its stairs on which the railing stands; (1, identity) alone on any other host.
   Err forEachStairsInstance(const std::function<void(int tag, const Trf& placement)>& visit) const;
   Err regenBaseRailingGInsts();
@@ -299,6 +298,8 @@ class BaseRailing : public Element {
   void listParams(Arr<ElementId>& ids) const override;
   Owner<ParameterValue> getParameterValueImpl(ElementId id) const override;
   Err setParameterValueImpl(ElementId id, const ParameterValue& value) override;
+  bool isValidParameterValueImpl(ElementId id, const ParameterValue& value,
+                                 Owner<FailureMessage>* failure) const override;
   bool isParameterModifiableImpl(ElementId id) const override;
 
  private:

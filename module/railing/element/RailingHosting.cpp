@@ -20,17 +20,12 @@
 
 // The host of a railing, and its registration at a railing path of that host.
 
-namespace {
-Owner<CurveLoop> makeLoopInReverseOrder(const OwnerArr<GCurve>& curves) {
+Owner<CurveLoop> HostBoundary::makeLoop() const {
   auto loop = makeOwner<CurveLoop>();
   for (const Owner<GCurve>& curve : curves) loop->prepend(curve->copy());
   loop->updateOpenStatus();
   return loop;
 }
-}  // namespace
-
-Owner<CurveLoop> HostBoundary::makeLoop() const { return makeLoopInReverseOrder(curves); }
-Owner<CurveLoop> HostBoundary::makeProjectedLoop() const { return makeLoopInReverseOrder(projectedCurves); }
 
 // -- Host
 
@@ -59,7 +54,13 @@ void BaseRailing::setHostId_(ElementId hostId) {
   const ElementId stairsId = component ? component->getStairsId() : hostId;
   if (componentId != m_stairsComponentId || stairsId != m_stairsId) {
     const bool was9X = is9XRailing();
-    if (was9X && isRegisteredRailing()) unregisterRailing();
+    // Older stairs all have the same two paths: from one to another a railing keeps its side.
+    const bool keepsSide =
+        isRegisteredRailing() && !was9X && isOldStairsOrRampHost(*RailingHostHelper::create(getOtherElement(hostId)));
+    if (keepsSide)
+      RailingHostHelper::create(this)->unregisterRailing(*this);
+    else if (isRegisteredRailing())
+      unregisterRailing();
     preTouchElement();
     m_oPointOnFaceDriver = nullptr;
     tellSiteSurfaces(hostId);
@@ -71,6 +72,7 @@ void BaseRailing::setHostId_(ElementId hostId) {
     m_stairsComponentId = componentId;
     takeVersionFromHost();
     markAtomTouched(RailingAtom::host);
+    if (keepsSide) makeRegistered(m_registeredLocation, true);
     if (usesRegenStepBasedTransformations()) resetOnHostPosition();
     if (is9XRailing() != was9X) updateSketchControlsData();
   }

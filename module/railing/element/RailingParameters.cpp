@@ -4,6 +4,7 @@
 #include "TolvaneDB/ParamTable.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "Velkin/CurveElem.h"
+#include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/TypeKind.h"
@@ -76,6 +77,13 @@ Err BaseRailing::setParameterValueImpl(ElementId id, const ParameterValue& value
     default:
       return Element::setParameterValueImpl(id, value);
   }
+}
+
+bool BaseRailing::isValidParameterValueImpl(ElementId id, const ParameterValue& value,
+                                            Owner<FailureMessage>* failure) const {
+  if (id == ElementId(RailingParameter::baseLevel) && value.isElementId() && !getOther<Level>(value.asElementId()))
+    return false;
+  return Element::isValidParameterValueImpl(id, value, failure);
 }
 
 bool BaseRailing::isParameterModifiableImpl(ElementId id) const {

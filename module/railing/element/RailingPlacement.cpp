@@ -24,6 +24,22 @@ bool keepsUpright(const Trf& trf) {
   double angle = 0;
   return trf.determinant() > 0 && extractRotationAxisAndAngle(trf, axis, angle) && vecsAreParallel(axis, zAxis);
 }
+
+// Without a host a railing has other steps, so it cannot lose it in the middle of a round.
+class DropHostCallback : public AfterExecutionCallback {
+ public:
+  explicit DropHostCallback(ElementId railingId) : m_railingId(railingId) {}
+  Err run(ADocument* document) override {
+    auto* railing = document->get<BaseRailing>(m_railingId);
+    if (!railing) return ErrCode::ok;
+    railing->removeHost();
+    BasicWarning(m_railingId, hostDroppedWarning).reallyUpdateWarning(document, true);
+    return ErrCode::ok;
+  }
+
+ private:
+  ElementId m_railingId;
+};
 }  // namespace
 
 bool BaseRailing::usesRegenStepBasedTransformations() const {
@@ -101,11 +117,7 @@ Trf BaseRailing::computeTransformTrf() const {
 }
 
 void BaseRailing::regenDriverAndTransformRailing(const ElementPosition* desired) {
-  if (isOnUnloadedLink()) {
-    removeHost();
-    BasicWarning(getId(), hostDroppedWarning).reallyUpdateWarning(getDocAccess(), true);
-    return;
-  }
+  if (isOnUnloadedLink()) return getDocument()->postAfterExecutionCallback(makeOwner<DropHostCallback>(getId()));
   if (desired) {
     if (desired->trf.determinant() >= 0) setHostCoordinateSystem(desired->trf);
   } else if (const Trf pending = computeTransformTrf(); !pending.isIdentity() && keepsUpright(pending)) {

@@ -72,9 +72,8 @@ Err KBZ_StairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const 
       highestCut = std::max(highestCut, bottom.cutLoops.back()->getLowestCutElevation());
     }
     const BaseRailingAttr* type = railing.getBaseRailingAttr();
-    const bool keepsAllBalusters = bottom.cutLoops.empty() || condition != CutCondition::Cut;
-    bottom.railHeight =
-        keepsAllBalusters ? getHostBaseElevation() + height + (type ? type->getRailingHeight() : 0) : lowestCut;
+    const double top = getHostBaseElevation() + height + (type ? type->getRailingHeight() : 0);
+    bottom.railHeight = bottom.cutLoops.empty() ? top : lowestCut;
   }
   if (condition != CutCondition::Cut) {
     const double down = instance.standsOnAnother ? height : 0;

@@ -1,15 +1,34 @@
 #include "railing/rail/RailPathOfRailing.h"
 
+#include "Tarvek/Checks.h"
+#include "frame/StairsRailsWarningsTable.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/path/RailingSweepInfo.h"
+#include "railing/path/RailingSweepPath.h"
 #include "railing/rail/RailPathQueries.h"
 #include "railing/railpath/RailPathLoops.h"
+#include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/HandRailType.h"
 #include "sweep/StairsSweepPath.h"
 
+// A continuous rail runs along the path of its railing, moved aside and lifted.
+
 namespace {
+
+void reportFailedRailOffset(const BaseRailing& railing, Err err) {
+  constexpr int badOffsetWarning = 12;
+  StairsRailsWarningsTable warnings(railing.getDocAccess(), railing.getId());
+  warnings.setWarning(badOffsetWarning, true);
+  warnings.postWarnings();
+  railing.getBaseRailingSym()->reportError(err);
+}
+
+double getHeightOfRail(const BaseRailing& railing, const ContinuousRailType& type) {
+  const auto* handRail = as<HandRailType>(&type);
+  return handRail ? handRail->getHeight() : railing.getBaseRailingAttr()->getTopRailHeight();
+}
 
 Owner<StairsSweepPath> makeRailSweepPathV8X(const BaseRailing& railing, const ContinuousRailType& type, bool side) {
   const BaseRailingSym* symbol = railing.getBaseRailingSym();
@@ -26,15 +45,17 @@ Owner<StairsSweepPath> makeRailSweepPathV8X(const BaseRailing& railing, const Co
   path->applyFlatSlopeOption();
   path->applyHeightShifts();
   path->applySlopedSlopeOption();
-  if (path->offsetSegments(computeContinuousRailOffset(railing, *symbol, type, side))) return nullptr;
+  if (const Err failure = path->offsetSegments(computeContinuousRailOffset(railing, *symbol, type, side))) {
+    reportFailedRailOffset(railing, failure);
+    return nullptr;
+  }
   const Owner<CurveLoop> profile = type.getProfileLoop();
   if (!profile) return warnAnd("Cannot get profile for sweeping", nullptr);
   RailingSweepInfo::of(*path).setProfileBnds(ProfileBounds::of(profile.get()));
   if (path->trimSegments(false)) return warnAnd("Cannot trim railing system path to get the rail path", nullptr);
   insertSmoothingSegmentsForRailing(*path, railing);
   path->insertConnectionSegments();
-  const auto* handRail = as<HandRailType>(&type);
-  path->offsetHeights(handRail ? handRail->getHeight() : railing.getBaseRailingAttr()->getTopRailHeight());
+  path->offsetHeights(getHeightOfRail(railing, type));
   return path;
 }
 
@@ -73,6 +94,47 @@ Err generateRailPathV8X(const BaseRailing& railing, const ContinuousRailType& ty
 }
 
 }  // namespace
+
+Err BaseRailing::evaluateRailPathPerSystemPath(const ContinuousRailType* railType, Owner<RailingSweepPath>* railPath,
+                                               bool side) const {
+  checks(FUNCTION_ID).notNull(railType, "railType").notNull(railPath, "railPath");
+  const BaseRailingSym* symbol = getBaseRailingSym();
+  if (!symbol || !getBaseRailingAttr()) return warnAnd("Cannot get parent railing symbol");
+  if (!symbol->getRailingSweepPath()) return ErrCode::noLoops;
+  const Owner<CurveLoop> flat = getPathLoop(false, true);
+  if (!flat) return warnAnd("Something is wrong with the BaseRailing sketch path.");
+  Owner<RailingSweepPath> path = RailingSweepPath::createAsCopyForContinuousRail(symbol, *symbol->getRailingSweepPath(),
+                                                                                 isPathCurveLoopClosed(flat.get()));
+  if (!path) return warnAnd("RailingSweepPath copying failed.");
+
+  path->applyFlatSlopeOption();
+  path->applyHeightCorrections();
+  path->applySlopedSlopeOption();
+  if (const Err err = path->offsetSegments(computeContinuousRailOffset(*this, *symbol, *railType, side))) {
+    reportFailedRailOffset(*this, err);
+    return err;
+  }
+
+  const Owner<CurveLoop> profile = railType->getProfileLoop();
+  if (!profile) return warnAnd("Cannot get profile for sweeping");
+  RailingSweepInfo::of(*path).setProfileBnds(ProfileBounds::of(profile.get()));
+  path->connectSegments(getHeightOfRail(*this, *railType));
+  *railPath = std::move(path);
+  return ErrCode::ok;
+}
+
+Err BaseRailing::generateSystemRailPath(const ContinuousRailType* railType, bool side,
+                                        OwnerArr<CurveLoop>* pathLoops) const {
+  checks(FUNCTION_ID).notNull(railType, "railType").notNull(pathLoops, "pathLoops");
+  Owner<RailingSweepPath> path;
+  if (evaluateRailPathPerSystemPath(railType, &path, side)) return ErrCode::noLoops;
+  path->collectProjectedCurveLoops(pathLoops, true);
+  const ProfileBounds bounds = ProfileBounds::of(railType->getProfileLoop().get());
+  StairsRailingGeometryUtils::removeCurvesConsumedByJoins(bounds, *pathLoops, nullptr, true);
+  StairsRailingGeometryUtils::removeShortCurvesFromLoops(std::min(bounds.width(), bounds.height()), *pathLoops,
+                                                         nullptr);
+  return ErrCode::ok;
+}
 
 Err generateRailPath(const BaseRailing& railing, const ContinuousRailType& type, bool side, RailPathLoops& path) {
   return railing.is9XRailing() ? railing.generateSystemRailPath(&type, side, &path.loops)

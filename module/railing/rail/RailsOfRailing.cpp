@@ -5,7 +5,6 @@
 #include "TolvaneDB/HeightHelper.h"
 #include "Velkin/Sketch.h"
 #include "frame/AtomKinds.h"
-#include "frame/NotBuiltYet.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingErrorHandling.h"
 #include "railing/element/RailingSwitches.h"

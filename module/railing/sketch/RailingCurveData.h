@@ -1,5 +1,5 @@
 #pragma once
-#include "Velkin/UserElemCurveData.h"
+#include "Drumvel/LineSystemCurveData.h"
 #include "frame/RailingEnumerations.h"
 
 // What a railing keeps with a curve of its sketch. A curve has one of the two at most.
@@ -30,8 +30,8 @@ class StairsRailingCurveData : public UserElemCurveData {
 };
 
 // Whether the path begins at an end of the curve.
-class RailingSketchCurveData : public UserElemCurveData {
-  RUNTIME_CLASS(RailingSketchCurveData, UserElemCurveData)
+class RailingSketchCurveData : public LineSystemCurveData {
+  RUNTIME_CLASS(RailingSketchCurveData, LineSystemCurveData)
  public:
   using SketchBegining = ::SketchBegining::Enum;
   SketchBegining getSketchBegining() const { return m_sketchBegining; }

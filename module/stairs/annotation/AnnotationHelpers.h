@@ -1,11 +1,11 @@
 #pragma once
-#include "Tarvek/HostOrLinkElementId.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Dependents.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/RegenHelper.h"
-#include "Velkin/DBViewPlan.h"
+#include "Velkin/LinkInstance.h"
 #include "frame/Warn.h"
+#include "stairs/drawing/PlanCut.h"
 
 // What stairs paths and number systems share: each belongs to a view and annotates one element, which `getHost` names.
 
@@ -35,9 +35,11 @@ inline bool annotatesView(const Element& annotation, ElementId viewId) {
 }
 
 // A plan leaves out what lies above its cut or below its depth.
-inline bool liesInRangeOf(const DBView& view, const Element& element) {
-  const auto* plan = as<DBViewPlan>(&view);
-  return !plan || plan->getViewCondition(element) != ViewCondition::NotShown;
+inline bool liesInRangeOf(const DBView& view, const HostOrLinkElementId& id) {
+  const Element* element = getElementFromCorrectDocument(view.getDocAccess(), id);
+  const std::shared_ptr<const DBView> seenFrom = getDBViewForElement(id, view);
+  const auto* plan = as<DBViewPlan>(seenFrom.get());
+  return element && (!plan || findPlanCut(*plan, *element).condition != ViewCondition::NotShown);
 }
 
 template <class Annotation, auto getHost>
@@ -65,7 +67,7 @@ class AnnotationPasteHelper : public PasteHelper {
                                                      const FindNewHostArgs* args) const {
     const ElementId* id = args && dummies.contains(old.id) ? args->newIds.lookup(old.id) : nullptr;
     if (!id || !getElement()->getOtherElement(*id)) return std::nullopt;
-    return HostOrLinkElementId(*id, old.foreignReference);
+    return HostOrLinkElementId(*id, old.getForeignId());
   }
   // A copy that found no other element would lie on its original.
   Err refuseIfDoubled(const auto& isAlike) const {

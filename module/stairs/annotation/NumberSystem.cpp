@@ -79,8 +79,6 @@ const TypeProperties& numberSystemProperties() {
 
 const ParamTableInit numberSystemParameters([](ParamTable& table) { numberSystemProperties().addDefinitions(table); });
 
-ElementId ownIdOf(const HostOrLinkElementId& id) { return id.foreignReference.isValid() ? id.foreignReference : id.id; }
-
 bool standsOnLevel(const StairsElement& stairs, ElementId levelId) {
   return levelId == stairs.getBaseLevelId() || stairs.getLevelsOfInstances().contains(levelId);
 }
@@ -127,12 +125,12 @@ class NumberSystemHostedHelper : public HostedHelper {
     const StairsElement* stairs = findNumberedStairs(numbers);
     if (!stairs) return {};
     const ElementId runId = numbers.getConstNumberedElement()->getId();
-    if (stairs->getNumberOfInstances() == 0) return returnIdAsPicks(runId);
-    const int instanceTag = stairs->getGTagOfInstanceOnLevel(ownIdOf(numbers.getPlacementLevelId()));
+    if (stairs->getNumberOfInstances() == 0) return returnIdAsPicks(numbers.getNumberedElementId());
+    const int instanceTag = stairs->getGTagOfInstanceOnLevel(numbers.getPlacementLevelId().getOwnId());
     if (instanceTag < 0) return {};
     const int runTag = stairs->getComponentGInstanceTag(instanceTag, runId);
     if (runTag == -1) return warnAnd("Can't find component index of the run.", Arr<Pick>());
-    Pick pick(stairs->getId());
+    Pick pick = returnIdAsPicks(numbers.getNumberedElementId().withOwnId(stairs->getId()))[0];
     pick.pushTag(instanceTag);
     pick.setSubelement(instanceTag);
     pick.pushTag(runTag);
@@ -152,7 +150,7 @@ class NumberSystemPasteHelper : public AnnotationPasteHelper<NumberSystem, &Numb
     if (const auto run = findReplacement(numbers.getNumberedElementId(), dummies, args);
         run && NumberSystem::doesntExistNumberSystemOnHostInView(document, *run, numbers.getOwnerDBViewId()))
       numbers.setNumberedElementId(*run);
-    if (const auto level = findReplacement(HostOrLinkElementId(ownIdOf(numbers.getPlacementLevelId())), dummies, args))
+    if (const auto level = findReplacement(numbers.getPlacementLevelId(), dummies, args))
       numbers.setPlacementLevelId(*level);
     return refuseIfDoubled(
         [&](const NumberSystem& other) { return other.getPlacementLevelId() == numbers.getPlacementLevelId(); });
@@ -246,7 +244,7 @@ bool NumberSystem::isValidPlacementLevel(const ADocument* document, const HostOr
   const auto* run = as<StairsRun>(getElementFromCorrectDocument(document, host));
   if (!run || placementLevelId == HostOrLinkElementId()) return false;
   if (!run->getStairs()) return warnAnd("Where is the owner stairs?", false);
-  return standsOnLevel(*run->getStairs(), ownIdOf(placementLevelId));
+  return standsOnLevel(*run->getStairs(), placementLevelId.getOwnId());
 }
 
 bool NumberSystem::isValidReferenceCurve(const ADocument* document, const HostOrLinkElementId& hostId,
@@ -396,7 +394,7 @@ bool NumberSystem::hasLostItsPlace() const {
   const auto* run = as<StairsRun>(getConstNumberedElement());
   if (!run) return false;
   if (!run->getStairs()) return warnAnd("Where is the stairs?", true);
-  const ElementId levelId = ownIdOf(m_placementLevelHostOrLinkElementId);
+  const ElementId levelId = m_placementLevelHostOrLinkElementId.getOwnId();
   return levelId.isValid() && !standsOnLevel(*run->getStairs(), levelId);
 }
 

@@ -39,18 +39,19 @@ Owner<GNode> makeNumberTag(Owner<GText> text, const XYZ& testPoint) {
 }
 
 // A plan shows all runs of a stairs that reaches into its range.
-bool showsNumbered(const DBView& view, const Element* numbered) {
+bool showsNumbered(const DBView& view, const HostOrLinkElementId& id) {
+  const Element* numbered = getElementFromCorrectDocument(view.getDocAccess(), id);
   if (!numbered) return false;
-  if (MultistoryStairsMembership::isAMember(numbered)) return true;
+  if (MultistoryStairsMembership::isAMember(numbered)) return !id.isLinked() || view.isElementVisible(id.id);
   const auto* run = as<StairsRun>(numbered);
   const Element* whole = run && run->getStairs() ? run->getStairs() : numbered;
-  return view.isElementVisible(numbered->getId()) && liesInRangeOf(view, *whole);
+  return view.isElementVisible(id.id) && liesInRangeOf(view, id.withOwnId(whole->getId()));
 }
 
 }  // namespace
 
 Owner<GRep> NumberSystem::generateGRep(const DBView& view, bool* shown) const {
-  const bool isShown = showsNumbered(view, getOtherElement(m_numberedElementId.id));
+  const bool isShown = showsNumbered(view, m_numberedElementId);
   assignOutput(shown, isShown);
   if (!isShown) return nullptr;
   Owner<GRep> root = makeElementGraphics(getStyleOfCategory(*this, getCategoryId()));
@@ -63,7 +64,9 @@ Owner<GRep> NumberSystem::generateGRep(const DBView& view, bool* shown) const {
 
 void NumberSystem::addNumbersToGRep(const DBView& view, GGroup& group) const {
   const Owner<NumberSystemHelper> helper = createHelper();
-  if (!helper) return;
+  const std::shared_ptr<const DBView> viewOfRun = getDBViewForElement(m_numberedElementId, view);
+  if (!helper || !viewOfRun) return;
+  const Trf placement = getLinkTransform(getDocAccess(), m_numberedElementId);
   const ElementId kind = getNumberParameterId();
   const XYZ lift = zAxis * getVerticalOffsetInMS();
   XYZ right, up, towardsEye;
@@ -74,15 +77,15 @@ void NumberSystem::addNumbersToGRep(const DBView& view, GGroup& group) const {
     const std::optional<int> number =
         helper->isNumberVisible(item, kind) ? helper->getNumber(item, kind) : std::nullopt;
     if (!number || !satisfyDisplayRule(*number)) continue;
-    const std::optional<XYZ> position = computeNumberPosition(*helper, item, view);
+    const std::optional<XYZ> position = computeNumberPosition(*helper, item, *viewOfRun);
     if (!position) continue;
     const double scale = view.getViewScale_();
     auto text = makeOwner<GText>(AString::format("%d", *number), m_numberSize / scale, scale, right, up);
-    text->position = *position + lift;
+    text->position = placement.transformPoint(*position + lift);
     text->align = TextAlign::Centred;
     const bool isPlan = view.getKind() == DBViewKind::FloorPlan;
     if (const auto testPoint = isPlan ? helper->getTagTestPoint(item, kind, m_referenceOption) : std::nullopt)
-      group.attachSubNode(makeNumberTag(std::move(text), *testPoint + lift));
+      group.attachSubNode(makeNumberTag(std::move(text), placement.transformPoint(*testPoint + lift)));
     else
       group.attachSubNode(std::move(text));
   }
@@ -107,7 +110,9 @@ std::optional<XYZ> NumberSystem::computeNumberPosition(const NumberSystemHelper&
 Owner<CurveLoop> NumberSystem::computeReferencePath(const ControlledConstDocAccess& access,
                                                     const HostOrLinkElementId& host, int referenceOption) {
   const Owner<NumberSystemHelper> helper = createHelper(access, host);
-  return helper ? helper->getReferencePathCurve(referenceOption) : nullptr;
+  Owner<CurveLoop> path = helper ? helper->getReferencePathCurve(referenceOption) : nullptr;
+  if (path && host.isLinked()) path->transformLoop(getLinkTransform(access, host));
+  return path;
 }
 
 Owner<CurveLoop> NumberSystem::computeOffsetReferencePath(const ControlledConstDocAccess& access, const DBView& view,

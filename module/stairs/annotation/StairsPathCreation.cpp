@@ -32,7 +32,7 @@ Arr<HostOrLinkElementId> findMembersOf(const ADocument& document, const HostOrLi
   const auto* multistory = as<MultistoryStairs>(getElementFromCorrectDocument(&document, multistoryStairsId));
   if (!multistory) return warnAnd("Not a multistory stairs!", Arr<HostOrLinkElementId>());
   Arr<HostOrLinkElementId> members;
-  for (ElementId id : multistory->getAllStairsIds()) members.append(HostOrLinkElementId(id));
+  for (ElementId id : multistory->getAllStairsIds()) members.append(multistoryStairsId.withOwnId(id));
   return members;
 }
 
@@ -74,7 +74,7 @@ bool StairsPathElement::isStairsVisibleInView(const ADocument* document, const H
   const Element* stairs = document->getElement(stairsId.id);
   if (!stairs || !isValidPlanViewId(document, viewId)) return false;
   const DBView& plan = *document->get<DBView>(viewId);
-  return stairs->isDummy() || (plan.isElementVisible(stairsId.id) && liesInRangeOf(plan, *stairs));
+  return stairs->isDummy() || (plan.isElementVisible(stairsId.id) && liesInRangeOf(plan, stairsId));
 }
 
 Arr<StairsPathElement*> StairsPathElement::findPathsOfStairs(const ADocument& document,

@@ -1,6 +1,7 @@
 #include "stairs/annotation/StairsPathElement.h"
 
 #include "Lumora/GRep.h"
+#include "Lumora/GVisitor.h"
 #include "Lumora/Pick.h"
 #include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/ParamTable.h"
@@ -237,8 +238,11 @@ void StairsPathElement::setTextOrientation(TextOrientation::Enum textOrientation
 Err StairsPathElement::movePick(const XYZ& vector, const Pick& pick, Arr<Atom>* atoms) {
   const int tag = getPickedTag(&pick);
   if (atoms) return ErrCode::ok;
-  if (tag == StairsTags::StairsUpTextDragControl) setUpTextOffset(m_upTextOffset + vector);
-  if (tag == StairsTags::StairsDownTextDragControl) setDownTextOffset(m_downTextOffset + vector);
+  Trf back = getLinkTransform(getDocAccess(), m_stairsLinkElementId);  // the offsets are in the stairs' coordinates
+  if (!back.invert()) return ErrCode::failed;
+  const XYZ shift = back.transformVector(vector);
+  if (tag == StairsTags::StairsUpTextDragControl) setUpTextOffset(m_upTextOffset + shift);
+  if (tag == StairsTags::StairsDownTextDragControl) setDownTextOffset(m_downTextOffset + shift);
   return ErrCode::ok;
 }
 
@@ -273,11 +277,16 @@ Owner<GRep> StairsPathElement::generateGRep(const DBView& view, bool* shown) con
   if (DebugModes::Stairs_SuppressDocumentation.isOn() || !stairs || !getType() || isStairsBeingEdited() ||
       view.getKind() != DBViewKind::FloorPlan || !view.isElementVisible(getLocalStairsId()))
     return nullptr;
-  const Owner<StairsGRepGenerator> generator = StairsGRepGenerator::createForStairs(*stairs, view);
+  const std::shared_ptr<const DBView> viewOfStairs = getDBViewForElement(m_stairsLinkElementId, view);
+  if (!viewOfStairs) return nullptr;
+  const Owner<StairsGRepGenerator> generator = StairsGRepGenerator::createForStairs(*stairs, *viewOfStairs);
   if (!generator) return warnAnd("cannot create stairs grep", Owner<GRep>());
   if (generator->getCutCondition() == CutCondition::NotDrawn) return nullptr;
+  Owner<GRep> graphics = StairsPathGRepGenerator(*this, *generator).generateGRep();
+  if (graphics && isLinked())
+    graphics = GCopyTrfVisitor(getLinkTransform(getDocAccess(), m_stairsLinkElementId)).exec(*graphics);
   assignOutput(shown, true);
-  return StairsPathGRepGenerator(*this, *generator).generateGRep();
+  return graphics;
 }
 
 void StairsPathElement::getAllAtoms(Arr<Atom>& atoms) const {

@@ -95,7 +95,7 @@ class StairsPathElement : public Element {
   bool isParameterModifiableImpl(ElementId id) const override;
 
  private:
-  bool isLinked() const { return m_stairsLinkElementId.foreignReference.isValid(); }
+  bool isLinked() const { return m_stairsLinkElementId.isLinked(); }
   bool isStairsBeingEdited() const;
   void checkHasUpText(const FunctionId& operation) const;
   void checkIsAutomatic(const FunctionId& operation) const;

@@ -66,7 +66,7 @@ Err StairsRunAndLanding::generateTreadRunInfo() {
                               .riserHeight = stairs->getActualRiserHeight(),
                               .spiral = true,
                               .separateFirstAndLast = StairsRunAndLandingUtils::tendToSeparateFirstAndLastStep(this)};
-  if (const Err err = computeTreadRunRecords(getDocAccess(), source, getStairsTreadInfosFW(), getStairsRunInfosFW()))
+  if (const Err err = computeTreadRunInfo(getDocAccess(), source, getStairsTreadInfosFW(), getStairsRunInfosFW()))
     return err;
 
   const auto* runType = isRun() ? getOther<StairsRunType>(getTypeId()) : nullptr;

@@ -59,13 +59,14 @@ StairsLogicJoin::EndType StairsLogicJoinInfo::getPeerJoinEndType(ElementId peerI
   return join ? join->getPeerJoinEndType() : EndTypes::ET_Invalid;
 }
 
-void StairsLogicJoinInfo::reverseJoinEnds() {
+void StairsLogicJoinInfo::reverseJoinEnds(ElementId onlyPeer) {
   const auto reversed = [](StairsLogicJoin::EndType end) {
     return end == EndTypes::ET_RunStart ? EndTypes::ET_RunEnd
            : end == EndTypes::ET_RunEnd ? EndTypes::ET_RunStart
                                         : end;
   };
   for (StairsLogicJoin& join : m_logiciJoins) {
+    if (onlyPeer.isValid() && join.getPeerElementId() != onlyPeer) continue;
     const auto own = join.getThisJoinEndType(), peer = join.getPeerJoinEndType();
     if (peer == EndTypes::ET_Landing) join.setThisJoinEndType(reversed(own));
     if (own == EndTypes::ET_Landing) join.setPeerJoinEndType(reversed(peer));

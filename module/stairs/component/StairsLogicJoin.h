@@ -61,8 +61,8 @@ class StairsLogicJoinInfo {
     return const_cast<StairsLogicJoin*>(std::as_const(*this).findPeer(peerId));
   }
   StairsLogicJoin::EndType getPeerJoinEndType(ElementId peerId) const;
-  // The run was flipped: its start is now its end, seen from both sides.
-  void reverseJoinEnds();
+  // The run was flipped: its start is now its end, seen from both sides. Without a peer: in all joins.
+  void reverseJoinEnds(ElementId onlyPeer = invalidElementId);
 
  private:
   StairsLogicJoinArray m_logiciJoins;

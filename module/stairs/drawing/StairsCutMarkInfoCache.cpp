@@ -1,7 +1,7 @@
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 
-#include "Velkin/DBViewPlan.h"
 #include "stairs/annotation/CutMarkType.h"
+#include "stairs/drawing/PlanCut.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 
 StairsCutMarkInfo::StairsCutMarkInfo(const CutMark& mark)
@@ -26,7 +26,7 @@ const StairsCutMarkInfo* StairsCutMarkInfoCache::findCutMarkInfo(ElementId runId
   return found == m_cutRuns.end() ? nullptr : &found->second;
 }
 
-bool StairsCutMarkInfoCache::fits(const DBView& view) const {
+bool StairsCutMarkInfoCache::fits(const DBView& view, const Element& stairs) const {
   const auto* plan = view.getKind() == DBViewKind::FloorPlan ? as<DBViewPlan>(&view) : nullptr;
-  return !plan || (plan->getCutPlaneElev_() == m_cutHeight && plan->getViewScale_() == m_viewScale);
+  return !plan || (findPlanCut(*plan, stairs).cutElevation == m_cutHeight && plan->getViewScale_() == m_viewScale);
 }

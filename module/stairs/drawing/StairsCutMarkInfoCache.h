@@ -6,6 +6,7 @@
 
 class CutMark;
 class DBView;
+class Element;
 class StairsGRepGenerator;
 
 // The cut lines of one run. Each may be null; the extended ones count when it has an extension.
@@ -33,7 +34,7 @@ class StairsCutMarkInfoCache {
   double getCutHeight() const { return m_cutHeight; }
   const std::map<ElementId, StairsCutMarkInfo>& getCutMarkInfos() const { return m_cutRuns; }
   const StairsCutMarkInfo* findCutMarkInfo(ElementId runId) const;
-  bool fits(const DBView& view) const;  // it still has that cut and that scale
+  bool fits(const DBView& view, const Element& stairs) const;  // it still has that cut and that scale
 
  private:
   CutCondition m_cutCondition;

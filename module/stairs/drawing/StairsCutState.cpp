@@ -2,6 +2,7 @@
 #include "Lumora/GNode.h"
 #include "Velkin/DBViewPlan.h"
 #include "frame/Warn.h"
+#include "stairs/drawing/PlanCut.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
@@ -19,13 +20,14 @@ StairsGRepGenerator::StairsGRepGenerator(Owner<StairsGeomAccessor> stairs, const
   const auto* plan = as<DBViewPlan>(&view);
   if (!plan) return;
   // A plan of the ceiling cuts nothing, but shows the instance that it looks up at.
-  m_cutHeight = plan->getCutPlaneElev_();
+  const PlanCut cut = findPlanCut(*plan, m_stairs->getStairsElement());
+  m_cutHeight = cut.cutElevation;
   computeCutInstanceIndex();
   if (!isPlanView()) {
     m_cutHeight = 0;
     return;
   }
-  m_cutCondition = computeCutCondition(*plan);
+  m_cutCondition = computeCutCondition(*plan, cut.condition);
   createRunCutMarks();
 }
 
@@ -41,8 +43,8 @@ void StairsGRepGenerator::computeCutInstanceIndex() {
   while (m_cutInstance + 1 < count && aboveBottom >= startOf(m_cutInstance + 1)) ++m_cutInstance;
 }
 
-CutCondition StairsGRepGenerator::computeCutCondition(const DBViewPlan& plan) const {
-  switch (plan.getViewCondition(m_stairs->getStairsElement())) {
+CutCondition StairsGRepGenerator::computeCutCondition(const DBViewPlan& plan, ViewCondition condition) const {
+  switch (condition) {
     case ViewCondition::BelowPrimaryRange:
       return CutCondition::WhollyBelow;
     case ViewCondition::BelowCutPlane: {

@@ -9,6 +9,7 @@
 #include "stairs/drawing/geometry/StairsGeomAccessor.h"
 
 class DBViewPlan;
+enum class ViewCondition;
 class GNode;
 
 // For the instance beneath the cut one, of which one sees what the other leaves open.
@@ -69,7 +70,7 @@ class StairsGRepGenerator : public StairsGRepGeneratorBase {
 
   // -- StairsCutState.cpp
   void computeCutInstanceIndex();
-  CutCondition computeCutCondition(const DBViewPlan& plan) const;
+  CutCondition computeCutCondition(const DBViewPlan& plan, ViewCondition condition) const;
   CutCondition computeCutConditionOnLevels(const DBViewPlan& plan) const;
   void createRunCutMarks();
 

@@ -74,7 +74,8 @@ Owner<GRep> StairsElement::generateGRep(const DBView& view, bool* shown) const {
 }
 
 const StairsCutMarkInfoCache* StairsElement::getOrCreateCachedCutMarkInfo(const DBView& view) const {
-  if (const auto kept = m_cutMarkInfos.find(view.getId()); kept != m_cutMarkInfos.end() && kept->second->fits(view))
+  if (const auto kept = m_cutMarkInfos.find(view.getId());
+      kept != m_cutMarkInfos.end() && kept->second->fits(view, *this))
     return kept->second.get();
   dbgWarn(__FILE__, __LINE__, "Cannot find the cache in the map?", 5);
   const Owner<StairsGRepGenerator> generator = StairsGRepGenerator::createForStairs(*this, view);
@@ -159,7 +160,10 @@ void StairsElement::addParentsToTweak(const DBView& view, Arr<ElementId>& parent
 Err StairsElement::tweakGRepsInView(const DBView& view, const Arr<ElementId>& ids) const {
   if (view.getKind() != DBViewKind::Section) return ErrCode::ok;
   if (std::ranges::find(ids, getId()) != ids.end()) cleanViewSpecific(view, *this);
-  if (view.getViewDetailLevel(getCategoryId()) == DetailLevel::Coarse || !hasStairsCopyGeomGStep(this))
+  const OverrideGraphicSettings ofPhase = view.getPhaseOverrides(getElementPhaseStatus(view.getViewPhaseId()));
+  const bool looksDifferent = ofPhase.cutPatternId.isValid() || ofPhase.materialId.isValid();
+  if (view.getViewDetailLevel(getCategoryId()) == DetailLevel::Coarse || looksDifferent ||
+      !hasStairsCopyGeomGStep(this))
     return ErrCode::ok;
   ElementIdSet floors;
   getJoinedFloorIds(this, &floors);

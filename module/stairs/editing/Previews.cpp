@@ -106,7 +106,7 @@ Err LandingCurvesUtils::createLandingPreview(const StairsElement* stairs, const 
 Err LandingCurvesUtils::createLandingPreview(const StairsLanding* landing, const StairsRun* run,
                                              const GCurve* pathCurve, Owner<CurveLoop>* preview) {
   if (!landing || !run || !pathCurve || !preview || !*preview || !landing->getIsAutomatic()) return ErrCode::failed;
-  auto runs = DrivingRuns::find(*landing);
+  auto runs = LandingCurvesCreationParams::calculateDrivingRuns(*landing);
   if (runs && runs->previous.run == run) std::swap(runs->previous, runs->current);
   if (!runs || runs->current.run != run || !runs->previous.run) return ErrCode::failed;
   const auto params = LandingCurvesCreationParams::create(*landing, runs->previous.run, runs->previous.end, pathCurve,

@@ -4,8 +4,11 @@
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/landing/StairsSketchedLandingCell.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
 
 static void reportParameters(const Element& element, std::initializer_list<std::int64_t> ids, Arr<Atom>& atoms) {
   for (std::int64_t id : ids) atoms.append(Atom(AtomKind::parameter, element.getId(), id));
@@ -60,6 +63,11 @@ void StairsRun::getAllAtoms(Arr<Atom>& atoms) const {
   StairsRunAndLanding::getAllAtoms(atoms);
 }
 
+void StairsSketchedRunCell::getAllAtoms(Arr<Atom>& atoms) const {
+  using namespace StairsComponentAtom;
+  reportKinds(*getElement(), {stringerOverrides, sketch, flipped}, atoms);
+}
+
 void StairsRun::getNonDetermPropChildren(ElementIdSet& children) const {
   if (const auto* stairs = getOther<StairsElement>(getStairsId()))
     stairs->getNonDetermPropChildren(children);
@@ -72,6 +80,16 @@ void StairsLanding::getAllAtoms(Arr<Atom>& atoms) const {
               {AtomKind::type, StairsComponentAtom::layoutInfo, LandingAtom::sketchJoining, LandingAtom::converted},
               atoms);
   StairsRunAndLanding::getAllAtoms(atoms);
+}
+
+void StairsAutomaticLandingCell::getAllAtoms(Arr<Atom>& atoms) const {
+  using namespace StairsComponentAtom;
+  reportKinds(*getElement(), {automaticLanding, landingShape, LandingAtom::conversion, LandingAtom::beingConverted},
+              atoms);
+}
+
+void StairsSketchedLandingCell::getAllAtoms(Arr<Atom>& atoms) const {
+  reportKinds(*getElement(), {StairsComponentAtom::stringerOverrides, StairsComponentAtom::sketch}, atoms);
 }
 
 void StairsLanding::getNonDetermPropChildren(ElementIdSet& children) const {

@@ -2,6 +2,8 @@
 
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/ElementGroup.h"
 #include "Velkin/Level.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
@@ -18,7 +20,10 @@ static const char* const notPermittedToStart =
 static ADocument* checkedDocument(const FunctionId& operation, ADocument* document, const AString& transactionName) {
   checks(operation)
       .notNull(document, "document")
-      .that(document && !document->isFamilyOwned(), "document", "document is not a project document.")
+      .that(document && DocumentValidation::isAPrimaryDocument(*document), "document",
+            "document is not a primary document, it is a linked document.")
+      .that(document && DocumentValidation::isAProjectDocument(*document), "document",
+            "document is not a project document.")
       .nonEmpty(transactionName, "transactionName");
   return document;
 }
@@ -68,7 +73,11 @@ ElementId StairsEditScope::start_(ElementId stairsId) {
 
 bool StairsEditScope::isALevelId(ElementId id) const { return getADoc_()->get<Level>(id) != nullptr; }
 bool StairsEditScope::isAStairsId(ElementId id) const { return getADoc_()->get<StairsElement>(id) != nullptr; }
-bool StairsEditScope::isPermittedToEdit(ElementId stairsId) const { return isAStairsId(stairsId); }
+
+bool StairsEditScope::isPermittedToEdit(ElementId stairsId) const {
+  const auto* stairs = getADoc_()->get<StairsElement>(stairsId);
+  return stairs && !DLLAccess_ElementGroupDB::getInstance().isHeldByGroup(*stairs, true);
+}
 
 bool StairsEditScope::isTopLevelHigherThanBaseLevel(ElementId baseLevelId, ElementId topLevelId) const {
   checks(FUNCTION_ID)

@@ -31,7 +31,7 @@ std::optional<RunAtLanding> DrivingRun::read() const {
   return data;
 }
 
-std::optional<DrivingRuns> DrivingRuns::find(const StairsLanding& landing) {
+std::optional<DrivingRuns> LandingCurvesCreationParams::calculateDrivingRuns(const StairsLanding& landing) {
   const StairsLogicJoinArray& joins = landing.getLogicJoinInfo().getAllJoins();
   if (joins.count() < 2) return dbgWarn(__FILE__, __LINE__, "joined run number is less than desired"), std::nullopt;
   const auto driving = [&](const StairsLogicJoin& join) {
@@ -46,7 +46,7 @@ std::optional<DrivingRuns> DrivingRuns::find(const StairsLanding& landing) {
 
 const StairsRun* StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(const StairsLanding* landing,
                                                                                 bool previous, EndType* end) {
-  const auto runs = landing ? DrivingRuns::find(*landing) : std::nullopt;
+  const auto runs = landing ? LandingCurvesCreationParams::calculateDrivingRuns(*landing) : std::nullopt;
   if (!runs) return nullptr;
   const DrivingRun& joined = previous ? runs->previous : runs->current;
   if (end && joined.run) *end = joined.end;
@@ -125,14 +125,14 @@ CreationParams withRunAndPath(CreationParams params, const DrivingRun& run, cons
 CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing, const GLine* innerMiddleLine,
                                                    const GLine* outerMiddleLine, const Arr<double>& leftOffsets,
                                                    const Arr<double>& rightOffsets) {
-  const auto runs = expectAutomaticCell(landing) ? DrivingRuns::find(landing) : std::nullopt;
+  const auto runs = expectAutomaticCell(landing) ? calculateDrivingRuns(landing) : std::nullopt;
   if (!runs) return nullptr;
   return withRuns(withShapeOf(landing, innerMiddleLine, outerMiddleLine, leftOffsets, rightOffsets), *runs);
 }
 
 CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing, ElementId runId, const Trf& trf) {
   CreationParams params = withShapeOf(landing);
-  const auto runs = params ? DrivingRuns::find(landing) : std::nullopt;
+  const auto runs = params ? calculateDrivingRuns(landing) : std::nullopt;
   if (!runs) return nullptr;
   const auto* run = landing.getOther<StairsRun>(runId);
   if (!run || (run != runs->current.run && run != runs->previous.run))

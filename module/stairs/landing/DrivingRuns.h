@@ -20,7 +20,4 @@ struct DrivingRun {
 // The two runs between which an automatic landing lies: one walks over it from the previous to the current one.
 struct DrivingRuns {
   DrivingRun previous, current;
-
-  // Of the landing's first two joins.
-  static std::optional<DrivingRuns> find(const StairsLanding& landing);
 };

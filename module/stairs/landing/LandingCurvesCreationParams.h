@@ -5,12 +5,15 @@
 
 class StairsLanding;
 class StairsRun;
+struct DrivingRuns;
 
 // The input of an automatic landing's curves: the two runs that it joins, the offsets of its edges and, for a landing
 // around three sides, its two middle lines. Lives for one computation.
 class LandingCurvesCreationParams {
  public:
   using EndType = StairsComponentLogicJoinEndType::Enum;
+
+  static std::optional<DrivingRuns> calculateDrivingRuns(const StairsLanding& landing);  // of its first two joins
 
   // -- From the elements; none when a run gives no data, or the landing is not automatic
   // Of a landing that tries other middle lines and offsets.

@@ -9,6 +9,7 @@ class StairsRun;
 class StairsAutomaticLandingCell : public StairsLandingCellBase {
   RUNTIME_CLASS(StairsAutomaticLandingCell, StairsLandingCellBase)
  public:
+  void getAllAtoms(Arr<Atom>& atoms) const override;
   Owner<CurveLoop> getLandingBoundaries() const override;
   void setLandingBoundaries(Owner<CurveLoop> boundary);
   // Recomputes outline, path, offsets and middle lines from the joined runs. After a failure nothing has changed.

@@ -11,6 +11,7 @@ class StairsSketchedLandingCell : public StairsLandingCellBase {
   ElementId getSketchId() const { return m_sketchId; }
   void setSketchId(ElementId id) { changeField(m_sketchId, id); }
 
+  void getAllAtoms(Arr<Atom>& atoms) const override;
   Owner<CurveLoop> getLandingBoundaries() const override;
   // From the run below to the run above; none when none is drawn.
   Owner<CurveLoop> getLandingSkechedPath() const;

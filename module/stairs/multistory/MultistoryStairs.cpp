@@ -67,6 +67,7 @@ MultistoryStairs* MultistoryStairs::create(ADocument* pADoc, ElementId standardS
   owned->m_refLevelId = stairs->getBaseLevelId();
   owned->m_standardStairsId = standardStairsId;
   owned->m_actualTreadDepth = stairs->getActualTreadDepth();
+  owned->setDesignOptionId(stairs->getDesignOptionId());
   auto* multistory = pADoc->get<MultistoryStairs>(pADoc->addElement(std::move(owned)));
   if (multistory && multistory->attachStairs(pADoc, standardStairsId) == ErrCode::ok) return multistory;
 

@@ -3,6 +3,9 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/ElementGroup.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 
 RUNTIME_CLASS_IMPL(MultistoryStairsMembership, 0)
@@ -25,6 +28,16 @@ void MultistoryStairsMembership::addMember(const Element& element, ElementId mul
 
 void MultistoryStairsMembership::addAppearanceParents(Arr<Atom>& atoms) const {
   if (getGroupId().isValid()) atoms.append(Atom(AtomKind::appearance, getGroupId()));
+}
+
+// Also in a group of elements, runs and landings follow the height of their storey.
+bool MultistoryStairsMembership::allowAtomToBeTouched(const Atom& atom) const {
+  constexpr std::int64_t elevations[] = {RunParameter::topElevation, RunParameter::bottomElevation,
+                                         LandingParameter::baseElevation};
+  if (GroupMembership::allowAtomToBeTouched(atom)) return true;
+  return DLLAccess_ElementGroupDB::getInstance().isHeldByGroup(*getElement_(), false) &&
+         (atom.kind == StairsComponentAtom::runPath ||
+          (atom.kind == AtomKind::parameter && std::ranges::count(elevations, atom.third)));
 }
 
 bool DLLAccess_AscendraDBImpl::isAMemberOfMultistoryStairs(const Element* element, ElementId* multistoryStairs) const {

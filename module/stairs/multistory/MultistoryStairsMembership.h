@@ -14,4 +14,5 @@ class MultistoryStairsMembership : public GroupMembership {
   int getRank() const override { return 21; }
   bool allowComponentPickAsElement() const override { return true; }
   void addAppearanceParents(Arr<Atom>& atoms) const override;
+  bool allowAtomToBeTouched(const Atom& atom) const override;
 };

@@ -5,6 +5,7 @@
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/Transaction.h"
+#include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/RiserCount.h"
@@ -65,6 +66,11 @@ void StairsRun::makeRunPermanent(ADocument* pADoc) {
     symbol->makePermanent(pADoc);
   else
     dbgWarn(__FILE__, __LINE__, "no triser symbol");
+  if (const auto* stairs = pADoc->get<StairsElement>(getStairsId()))
+    addToMultistoryStairsMembersIfNeeded(stairs->getMultistoryStairsId());
+  // The steps that make its solids and supports have passed it over.
+  using namespace StairsComponentAtom;
+  for (const int kind : {runLayout, automaticSupports, intermediateSupports, phases}) markAtomTouched(kind);
 }
 
 // -- What the kinds of runs share

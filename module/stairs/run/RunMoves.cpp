@@ -3,6 +3,7 @@
 #include "Tarvek/Trf.h"
 #include "frame/AtomKinds.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
@@ -49,7 +50,17 @@ Err StairsRun::transformBasePath(const Trf& trf, bool mirrors) {
   return ErrCode::ok;
 }
 
+// The landings stay as they are, but meet its other ends.
 void StairsRun::flip() {
+  for (const StairsLogicJoin& join : getLogicJoinInfo().getAllJoins())
+    if (auto* landing = getOther<StairsLanding>(join.getPeerElementId())) {
+      landing->getLogicJoinInfoFW().reverseJoinEnds(getId());
+      landing->markAtomTouched(StairsComponentAtom::joins);
+    }
+  flipAlone();
+}
+
+void StairsRun::flipAlone() {
   Arr<ElementId> previous, next;
   getPrevAndNextComponentIds(&previous, &next);
   getLogicJoinInfoFW().reverseJoinEnds();
@@ -67,7 +78,7 @@ void StairsRun::flip() {
 
 void StairsRun::flipAbout(double elevation) {
   const double bottom = m_bottomElevation, top = getTopElevation();
-  flip();
+  flipAlone();
   setTopElevation(2 * elevation - bottom);
   setBottomElevation(2 * elevation - top);
 }

@@ -388,6 +388,7 @@ class StairsRun : public StairsRunAndLanding {
                                  Owner<FailureMessage>* failure) const override;
 
  private:
+  void flipAlone();  // without a word to its neighbours
   static void checkTakesNewRuns(const FunctionId& operation, const ADocument* document, ElementId stairsId);
   static void checkBaseElevation(const FunctionId& operation, double baseElevation);
   static StairsRun* createStraightRun_(ADocument* document, ElementId stairsId, const GLine* locationLine,

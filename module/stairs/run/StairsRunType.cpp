@@ -235,9 +235,9 @@ void StairsRunType::addDefaultStairsRunTypes_(ADocument* document) {
 }
 
 void StairsRunType::correctDefaultStairsRunType(ADocument* document) {
-  if (!document || document->get<StairsRunType>(StairsUtils::getDefaultStairsRunTypeId(document))) return;
+  if (!document) return;
   const Arr<StairsRunType*> types = document->all<StairsRunType>();
-  if (types.empty()) return;
+  if (types.empty() || document->get<StairsRunType>(StairsUtils::getDefaultStairsRunTypeId(document))) return;
   getSymbolIdMgrForWrite(document)->setDefaultElementTypeId(TypeKinds::run.group, types.front()->getId());
 }
 

@@ -98,6 +98,14 @@ TEST_F(OldestStringers, ClosedOnesRunOutsideTheBoundaries) {
   EXPECT_NEAR(box().getMax().x, 6.2, 1e-6);
 }
 
+TEST_F(OldestStringers, AnEdgeThatItsNeighboursConsumeIsReported) {
+  sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+  sketch().run(GLine({3, 3.2, 0}, {0, 3.2, 0}));
+  finish();
+  EXPECT_GT(volumeOfStringers(bothSides, false), 6);
+  EXPECT_EQ(flags(), std::vector{3});
+}
+
 TEST_F(OldestStringers, AlongArcsTheyAreClosed) {
   drawCurved();
   finish();

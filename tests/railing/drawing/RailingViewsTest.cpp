@@ -7,6 +7,7 @@
 #include "fixtures/ShapedRuns.h"
 #include "railing/type/HandRailType.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
+#include "stairs/multistory/MultistoryStairs.h"
 
 namespace {
 
@@ -176,6 +177,18 @@ TEST_F(RailingViewsTest, ASectionCutsEveryStorey) {
   const Drawing upstairs(addPlan(document, stairs->getTopLevelId()));
   EXPECT_NEAR(upstairs.lengthOf({railsBelow}), 4 * 19, 2);
   EXPECT_EQ(upstairs.lengthOf({railsAbove}), 0);
+}
+
+TEST_F(RailingViewsTest, OnAMiddleStoreyNoBalustersHangAboveTheCut) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  finish();
+  edit([&] {
+    MultistoryStairs::create(stairs)->connectLevels({document.addElement(makeOwner<Level>(&document, 20.))});
+  });
+  const DBViewPlan& middle = addPlan(document, stairs->getTopLevelId());
+  const int ofStoreyBelow = static_cast<int>(balustersOf(railing(0)).size()), railFaces = 1;
+  EXPECT_EQ(countBodies(middle, railing(0)), countBodies(*plan, railing(0)) + ofStoreyBelow + railFaces);
+  EXPECT_NEAR(Drawing(middle).lengthOf({railsBelow}), 4 * 19, 2);
 }
 
 }  // namespace

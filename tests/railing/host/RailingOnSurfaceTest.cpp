@@ -3,7 +3,9 @@
 #include "Drumvel/SweepHost.h"
 #include "Drumvel/VWall.h"
 #include "Terbin/SiteSurface.h"
+#include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/MoveElements.h"
+#include "Velkin/LinkInstance.h"
 
 namespace {
 
@@ -65,6 +67,23 @@ TEST_F(FreeRailingTest, OnTheGroundItFollowsTheMesh) {
     for (const auto& [foot, topOfBar, topAngle, bottomAngle, family] : balustersOf(railing))
       EXPECT_NEAR(foot.z, top / 5 * std::min({foot.x, 10 - foot.x, foot.y}), 0.06) << show(foot);
   }
+}
+
+TEST_F(FreeRailingTest, ItLeavesAGroundWhoseFileIsNotLoaded) {
+  auto& link = *document.get<LinkType>(document.addSymbol(makeOwner<LinkType>(&document)));
+  link.load(std::make_unique<ADocument>());
+  auto& ground = *document.get<SiteSurface>(
+      document.addElement(makeOwner<SiteSurface>(&document, Arr<XYZ>{{0, 0, 0}, {10, 0, 0}, {10, 10, 1}, {0, 10, 1}})));
+  ground.setTopographyLinkId(link.getId());
+  BaseRailing& railing = add(polyline({{1, 3, 10}, {9, 3, 10}}));
+  railing.setHostId(ground.getId());
+  regenerate();
+  EXPECT_EQ(railing.getHostId(), ground.getId());
+  link.load(nullptr);
+  regenerate();
+  EXPECT_FALSE(railing.railingHasHost());
+  EXPECT_TRUE(ADocWarnings::get(&document)->getKept().contains(BasicWarning(railing.getId(), 98)));
+  EXPECT_EQ(ground.getHostedRailings(), Arr<ElementId>{railing.getId()}) << "it knows them when it comes back";
 }
 
 }  // namespace

@@ -81,7 +81,7 @@ TEST(Section, ShowsNoJointWithAFloorThatTheStairsIsJoinedTo) {
   outline.append(owned(closedPolyline({{-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}})));
   ElementId floor;
   house.edit([&] { floor = Floor::create<Floor>(&house.document, house.ground, outline, 1)->getId(); });
-  const auto& section = house.addView<DBViewSection>(XYZ(), XYZ(0, 1, 0));
+  auto& section = house.addView<DBViewSection>(XYZ(), XYZ(0, 1, 0));
   const auto footLength = [&] {
     return cutEdgeLength(*section.draw(), [](const XYZ& end) { return std::abs(end.z) < 1e-6; });
   };
@@ -91,6 +91,17 @@ TEST(Section, ShowsNoJointWithAFloorThatTheStairsIsJoinedTo) {
     StairsCopyGeomGStep::addToStairs(&house.stairs());
   });
   EXPECT_EQ(footLength(), 0);
+
+  house.edit([&] { section.setViewDetailLevel(DetailLevel::Coarse); });
+  EXPECT_GT(footLength(), 0.5);
+  house.document.undo();
+  house.edit([&] {
+    section.setViewPhaseId(house.document.addElement(makeOwner<Element>()));
+    section.setPhaseOverrides(PhaseStatus::New, {.cutPatternId = ElementId(77), .materialId = {}});
+  });
+  EXPECT_EQ(footLength(), 0);
+  house.edit([&] { house.stairs().setPhaseCreated_(section.getViewPhaseId()); });
+  EXPECT_GT(footLength(), 0.5) << "what is new looks different from the floor";
 }
 
 TEST(Section, ABoxCutsA3DViewAndWithoutOneTheModelShows) {

@@ -1,8 +1,10 @@
 #include "Editing.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "TolvaneDB/SketchHelper.h"
+#include "fixtures/RailingFamilies.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
+#include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupport.h"
 
 namespace {
@@ -93,6 +95,32 @@ TEST(Parameters, AreListedReadWrittenAndRefused) {
     });
     EXPECT_EQ(listed, covered[of]);
   }
+}
+
+TEST(Parameters, TakeOnlyElementsOfTheirKindAndLengthsThatTheModelHolds) {
+  House house({});
+  ADocument& document = house.document;
+  house.edit([&] {
+    Element &stairsType = *document.getElement(house.stairs().getTypeId()),
+            &runType = *document.getElement(house.run(0).getTypeId());
+    const ElementId cutMark = StairsUtils::getDefaultStairsCutMarkTypeId(&document),
+                    oak = addMaterialNamed(document, "Oak");
+    const ElementId nosing = addRailProfile(document, "Nosing", 0.05, ParamDefProfileFamily::Nosing);
+    const ElementId rail = addRailProfile(document, "Rail", 0.05);
+    const auto id = [](ElementId named) -> ParameterValue { return ElementIdParameterValue(named); };
+    const std::tuple<Element*, std::int64_t, ParameterValue, ParameterValue> cases[] = {
+        {&runType, -1152162, id(oak), id(house.stairsId)},
+        {&runType, -1152153, id(nosing), id(rail)},
+        {&stairsType, -1151234, id(cutMark), id(runType.getId())},
+        {&stairsType, -1007203, feet(0.5), feet(1e9)},
+        {&house.run(0), RunParameter::actualRunWidth, feet(4), feet(1e9)}};
+    for (const auto& [element, parameter, taken, refused] : cases) {
+      SCOPED_TRACE(parameter);
+      EXPECT_EQ(editParameter(*element, ElementId(parameter), taken), ErrCode::ok);
+      EXPECT_EQ(editParameter(*element, ElementId(parameter), refused), ErrCode::badArgument);
+      EXPECT_TRUE(element->getParameterValue(ElementId(parameter))->isEqual(taken));
+    }
+  });
 }
 
 TEST(Parameters, OfAStairsWithoutTopLevelAndAboveTheGround) {

@@ -44,6 +44,17 @@ TEST(WholeStairs, IsMovedTurnedAndMirroredAndBack) {
   }
 }
 
+TEST(WholeStairs, ARunFlippedAloneStaysOnItsLanding) {
+  for (const bool isSketched : {false, true}) {
+    House house({.turns = {FlightPlan::BackOnTheLeft}});
+    if (isSketched) house.edit([&] { house.landing(0).convertToSketched_(&house.document); });
+    EXPECT_EQ(house.edit([&] { house.run(0).flip(); }), TransactionStatus::Committed);
+    EXPECT_EQ(findFaults(house.document), "");
+    EXPECT_NEAR(house.run(0).getBottomElevation(), 5, 1e-9);
+    EXPECT_EQ(house.run(0).getJoinedStairsComponent(0), &house.landing(0));
+  }
+}
+
 TEST(WholeStairs, ARefusedMoveChangesNothingAndSaysWhy) {
   House house({});
   house.scope->commit();

@@ -1,12 +1,9 @@
 #include "Lumora/Pick.h"
-#include "Tarvek/DebugModes.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/MoveElements.h"
 #include "Tower.h"
 #include "Velkin/PasteToLevel.h"
-#include "stairs/multistory/Members.h"
-#include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
 
 TEST(MultistoryLevels, EqualStoreysShareOneMember) {
   Tower tower({20, 32, 42, 54, -8});
@@ -155,63 +152,4 @@ TEST(MultistoryLevels, PastedOntoOtherLevelsAsAWholeOrMemberByMember) {
     EXPECT_FALSE(deletePicks(document, {Pick(tower.stairsId)})) << "the others follow it";
   });
   EXPECT_EQ(tower.members(), "0-10/18 +10, 20-32/22, 32-44/22*");
-}
-
-TEST(MultistoryEditModes, ConnectingIsOneEntryOfUndoOrNothing) {
-  using Mode = MultistoryStairsConnectedLevelsEditModeMgr;
-  House house({});
-  house.scope->commit();
-  ADocument* document = &house.document;
-  ElementId third;
-  house.edit([&] { third = document->addElement(makeOwner<Level>(document, 20.)); });
-  EXPECT_NE(Mode::startEditing(document, third, 0), ErrCode::ok);
-  EXPECT_FALSE(document->getOpenEditMode());
-
-  for (const bool cancels : {true, false}) {
-    ASSERT_EQ(Mode::startEditing(document, house.stairsId, 0), ErrCode::ok);
-    house.edit([&] {
-      Mode& mode = *getMultistoryStairsConnectedLevelsEditModeMgrForWrite(document);
-      EXPECT_TRUE(mode.canAddConnectedLevel(&house.level(third)));
-      EXPECT_FALSE(mode.canRemoveConnectedLevel(&house.level(house.upper)));
-      mode.addConnectedLevels({third});
-    });
-    EXPECT_EQ(cancels ? Mode::cancelEditing(document) : Mode::endEditing(document), ErrCode::ok);
-    EXPECT_EQ(house.stairs().getNumberOfInstances(), cancels ? 0 : 1);
-    if (!cancels) document->undo();
-    EXPECT_TRUE(document->all<MultistoryStairs>().empty());
-    EXPECT_FALSE(document->getOpenEditMode());
-  }
-}
-
-TEST(MultistoryEditModes, LevelLandingsComeAndGo) {
-  using Mode = MultistoryStairsLevelLandingsEditModeMgr;
-  const DebugModes::DebugModeScope allowed("AllowLevelLandingCreation");
-  Tower tower({22});
-  ASSERT_TRUE(tower.multistory().canAddLevelLanding(tower.stairsId));
-  ASSERT_EQ(Mode::startEditing(&tower.document, tower.multistoryId, 0), ErrCode::ok);
-  Mode::addLevelLandings(&tower.document, {tower.stairsId});
-  EXPECT_EQ(Mode::endEditing(&tower.document), ErrCode::ok);
-  ASSERT_EQ(tower.multistory().getLevelLandings().count(), 1);
-  const auto* landing = tower.document.get<StairsRunAndLanding>(tower.multistory().getLevelLandings()[0]);
-  EXPECT_NEAR(landing->getMinHeight(), 10, 1e-6);
-  EXPECT_FALSE(tower.multistory().canAddLevelLanding(tower.stairsId));
-
-  tower.change([&] { tower.level(tower.upper).setElevation(11); });
-  EXPECT_EQ(tower.members(), "0-11/20*, 11-22/21*");
-  tower.connect({35});
-  ASSERT_EQ(tower.members(), "0-11/20*, 11-22/21*, 22-35/24");
-  // The copy meets no other member: its level landing is a sketched one.
-  const ElementIdSet copied = Members::levelLandings(tower.on(22));
-  ASSERT_EQ(copied.count(), 1);
-  EXPECT_FALSE(tower.document.get<StairsLanding>(copied[0])->isAutomaticLanding());
-  EXPECT_NEAR(tower.document.get<StairsLanding>(copied[0])->getMinHeight(), 35, 1e-6);
-  EXPECT_TRUE(tower.on(22).allComponentsJoined());
-  tower.change([&] { tower.multistory().disconnectLevels({tower.at(22)}); });
-  EXPECT_EQ(tower.members(), "0-11/20*, 11-35/44");
-  tower.document.undo();
-  tower.change([&] { tower.document.deleteElementAndChildren(tower.upper); });
-  EXPECT_EQ(tower.members(), "0-22/40*, 22-35/24");
-  tower.document.undo();
-  tower.change([&] { tower.multistory().removeLevelLanding(tower.stairsId); });
-  EXPECT_EQ(tower.multistory().getLevelLandings(), copied);
 }

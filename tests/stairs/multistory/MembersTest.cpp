@@ -3,6 +3,9 @@
 #include "Sorvik/FamilyInstance.h"
 #include "TolvaneDB/Deletion.h"
 #include "Tower.h"
+#include "Velkin/DBView3d.h"
+#include "Velkin/PasteToLevel.h"
+#include "fixtures/Drawings.h"
 #include "fixtures/Loops.h"
 #include "fixtures/RailingFamilies.h"
 #include "fixtures/Railings.h"
@@ -134,4 +137,43 @@ TEST(MultistoryMembers, HaveTheOutlineThatALoadGivesThem) {
     return text;
   };
   EXPECT_EQ(outline(*loaded), outline(house.document));
+}
+
+TEST(MultistoryMembers, AreFramedTogetherInEachView) {
+  Tower tower({22});
+  ElementId overview;
+  tower.change([&] { overview = tower.document.addElement(makeOwner<DBView3d>(&tower.document)); });
+  const Outline members = tower.multistory().getGRep()->getBBox();
+  EXPECT_NEAR(members.getMax().z, 22, 1);
+  for (const auto& [view, numLines] : {std::pair<const DBView*, int>(&addPlan(tower.document, tower.upper), 4),
+                                       {tower.document.get<DBView>(overview), 12}}) {
+    const Owner<GRep> picture = view->draw();
+    Outline frame;
+    int count = 0;
+    for (int i = 0; i < picture->numSubNodes(); ++i)
+      if (const auto* own = as<GRep>(picture->getSubNode(i)); own && own->getElementId() == tower.multistoryId)
+        for (int k = 0; k < own->numSubNodes(); ++k)
+          if (const auto* line = as<GLine>(own->getSubNode(k))) {
+            ++count;
+            frame.grow(line->getEnd(0));
+            frame.grow(line->getEnd(1));
+          }
+    EXPECT_EQ(count, numLines);
+    EXPECT_LT(frame.getMin().x, members.getMin().x);
+    EXPECT_GT(frame.getMax().y, members.getMax().y);
+  }
+}
+
+TEST(MultistoryMembers, AnEmptyStoreyStaysEmptyInAPastedCopy) {
+  Tower tower({22, 32});
+  ADocument& document = tower.document;
+  tower.change([&] { document.deleteElementAndChildren(tower.on(10).getId()); });
+  crs::Map<ElementId, ElementId> copies;
+  tower.change([&] {
+    for (double z : {100, 110, 122, 132}) document.addElement(makeOwner<Level>(&document, z));
+    EXPECT_EQ(pasteElementsToLevel(&document, {tower.multistoryId}, tower.ground, tower.at(100), copies), ErrCode::ok);
+  });
+  const MultistoryStairs& copy = *document.get<MultistoryStairs>(copies[tower.multistoryId]);
+  EXPECT_EQ(showMembers(copy), "100-110/18 +122");
+  EXPECT_EQ(copy.getExcludedBaseLevelIds(), ElementIdSet{tower.at(110)});
 }

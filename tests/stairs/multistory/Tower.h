@@ -10,6 +10,24 @@
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/run/StairsRun.h"
 
+// Each member with what its components span and its number of risers, then its instances: "0-10/18 +10 +20". One
+// that is not pinned has an asterisk.
+inline std::string showMembers(const MultistoryStairs& multistory) {
+  std::map<double, std::string> texts;
+  for (const StairsElement* member : multistory.getAllStairs()) {
+    double top = 0, bottom = 0;
+    member->getTopAndBottomComponents(nullptr, nullptr, &top, &bottom);
+    std::ostringstream text;
+    text << bottom << "-" << top << "/" << member->getActualNumberOfRisers() << (member->getIsPinned() ? "" : "*");
+    for (ElementId id : member->getSortedLevelsOfInstances(false))
+      text << " +" << member->getOther<Level>(id)->getElevation();
+    texts[bottom] += text.str();
+  }
+  std::string all;
+  for (const auto& [bottom, text] : texts) all += (all.empty() ? "" : ", ") + text;
+  return all;
+}
+
 // A U-shaped stairs from 0 to 10 that is connected to further levels. Levels are named by their elevation.
 class Tower : public House {
  public:
@@ -43,22 +61,7 @@ class Tower : public House {
     });
   }
 
-  // Each member with what its components span and its number of risers, then its instances: "0-10/18 +10 +20". One
-  // that is not pinned has an asterisk.
-  std::string members() const {
-    std::map<double, std::string> texts;
-    for (const StairsElement* member : multistory().getAllStairs()) {
-      double top = 0, bottom = 0;
-      member->getTopAndBottomComponents(nullptr, nullptr, &top, &bottom);
-      std::ostringstream text;
-      text << bottom << "-" << top << "/" << member->getActualNumberOfRisers() << (member->getIsPinned() ? "" : "*");
-      for (ElementId id : member->getSortedLevelsOfInstances(false)) text << " +" << level(id).getElevation();
-      texts[bottom] += text.str();
-    }
-    std::string all;
-    for (const auto& [bottom, text] : texts) all += (all.empty() ? "" : ", ") + text;
-    return all;
-  }
+  std::string members() const { return showMembers(multistory()); }
 
   ElementId multistoryId;
 };

@@ -1,4 +1,5 @@
 #include "Orbisk/GeomGenerator.h"
+#include "Orbisk/Geometry.h"
 #include "Tarvek/JournalData.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/FailureMessage.h"
@@ -138,6 +139,24 @@ TEST_F(WinderRunTest, APreviewTellsWhetherItsHeightGivesAWinder) {
   JournalDataBool::play("UseOldUShapeWinderLegsLayout", {});
 }
 
+TEST_F(WinderRunTest, MadePermanentItGetsItsTreadsAndSupports) {
+  StairsRun* run = nullptr;
+  edit([&] {
+    run = StairsRun::CreateWinderRun(&document, stairs->getId(),
+                                     polyline({{0, 0, 0}, {0, 6, 0}, {6, 6, 0}}).relinquishCurves(),
+                                     Justification::Center, StairsWinderStyle::Balanced, false, true);
+    run->setTopElevation(6.5);
+    EXPECT_EQ(document.regenerate(), ErrCode::ok);
+    EXPECT_TRUE(stairs->getStairsRuns().empty());
+    run->makeRunPermanent(&document);
+  });
+  EXPECT_EQ(stairs->getActualNumberOfRisers(), 13);
+  EXPECT_FALSE(run->getLeftSupports().empty() || run->getRightSupports().empty());
+  const Geometry* treads = document.getElement(run->getTriserSymId())->getGeometry();
+  double volume = 0;
+  EXPECT_TRUE(treads && treads->computeVolume(volume) == ErrCode::ok && volume > 5) << volume;
+}
+
 TEST_F(WinderRunTest, ItsSupportPathsRiseAlongTheBoundaries) {
   dropSupports();
   StairsRun& run = addWinder(20, 3, false, StairsWinderStyle::SinglePoint);
@@ -164,6 +183,59 @@ TEST_F(WinderRunTest, ItsSupportPathsRiseAlongTheBoundaries) {
   EXPECT_NEAR(nearInside->first()->getEnd(0).x, 0.5, 1e-9);
   EXPECT_EQ(names.getCurveId({CurveHistType::middleSupportPath, 2, 1}),
             static_cast<int>(nearInside->getCurve(1)->getId()));
+}
+
+TEST_F(WinderRunTest, ItsSupportPathsStayWithTheTreadsWhereRisersCrowdOrLeaveOutALeg) {
+  dropSupports();
+  const struct {
+    const char* name;
+    std::vector<XYZ> corners;
+    StairsWinderStyle::Enum style;
+    Justification::Enum justification;
+    double width;
+    int straightAtBegin;
+    bool hasFillet;
+  } cases[] = {{"crowded",
+                {{0, 0, 0}, {6, 0, 0}, {6, -6, 0}, {-2, -6, 0}},
+                StairsWinderStyle::SinglePoint,
+                Justification::Center,
+                3,
+                0,
+                true},
+               {"a short last leg",
+                {{0, 0, 0}, {4, 0, 0}, {5.4, -1.4, 0}},
+                StairsWinderStyle::SinglePoint,
+                Justification::Center,
+                4.5,
+                1,
+                false}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    StairsRun* run = nullptr;
+    edit([&] {
+      CurveLoop legs = polyline(each.corners);
+      double length = 0;
+      for (const auto& leg : legs.getCurveArray()) length += leg->approxLength();
+      run = StairsRun::CreateWinderRun(&document, stairs->getId(), legs.relinquishCurves(), each.justification,
+                                       each.style, false, false);
+      run->setTopElevation((length + 1) * run->getActualRiserHeight());
+      run->setActualRunWidth(each.width);
+      run->setParameterValue(ElementId(WinderParameter::hasFillet), IntegerParameterValue(each.hasFillet));
+      run->setParameterValue(ElementId(WinderParameter::straightStepsAtBegin),
+                             IntegerParameterValue(each.straightAtBegin));
+      run->setParameterValue(ElementId(WinderParameter::straightStepsAtEnd), IntegerParameterValue(0));
+      if (each.style == StairsWinderStyle::Balanced)
+        run->setParameterValue(ElementId(WinderParameter::minTreadWidthAtCorner), DoubleParameterValue(0.1));
+    });
+    ASSERT_FALSE(HasFailure()) << document.reportedFailures().back()->getDescriptionText().c_str();
+    ASSERT_EQ(run->getAllSupportPathCurveLoops().count(), 2);
+    for (const auto& path : run->getAllSupportPathCurveLoops())
+      for (const auto& curve : path->getCurveArray()) {
+        EXPECT_GT(curve->getEnd(1).z, curve->getEnd(0).z - run->getActualRiserHeight()) << show(*path);
+        EXPECT_LT(curve->getEnd(1).z, run->getTopElevation() + run->getActualRiserHeight()) << show(*path);
+      }
+    document.undo();
+  }
 }
 
 }  // namespace

@@ -7,6 +7,7 @@ class StairsSketchedRunCell : public StairsRunCellBase {
   RUNTIME_CLASS(StairsSketchedRunCell, StairsRunCellBase)
  public:
   InternalRunType::Enum getRunType() const override { return InternalRunType::Sketched; }
+  void getAllAtoms(Arr<Atom>& atoms) const override;
   ElementId getSketchId() const override { return m_sketchId; }
   bool setSketchId(ElementId id) override { return changeField(m_sketchId, id), true; }
   // Whether the run climbs against the direction in which its boundaries were drawn.

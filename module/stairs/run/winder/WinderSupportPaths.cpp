@@ -37,28 +37,70 @@ double lengthBeyond(const Record& record, const BoundaryRiserPoint& riser, int e
                   : curve.exactLengthSlowlyComputed(riser.param, curve.getEndParam(1));
 }
 
-// One line along the boundary, at the slope of its risers. A lone riser shares a rise with each neighbour.
-bool generateInnerSideSupportLine(const Record& record, const Neighbours& neighbours, OwnerArr<GCurve>& path) {
-  if (record.risers.empty()) return false;
-  const GCurve& boundary = *record.boundaryCurve;
+// The line through the nosings. At an end that has a height it goes on level from where it reaches that.
+void appendPitchedCurves(const GCurve& boundary, const PitchLine& pitch,
+                         const std::array<std::optional<double>, 2>& endHeights, OwnerArr<GCurve>& path) {
+  XYZ kinks[2];
+  bool goesLevel[2];
+  for (int end : {0, 1}) {
+    double param = boundary.getEndParam(end);
+    const double levelLength =
+        endHeights[end] ? outwards(end) * (pitch.heightAt(param) - *endHeights[end]) / pitch.slope : 0;
+    goesLevel[end] = levelLength > shortCurveTolerance;
+    if (goesLevel[end]) param -= outwards(end) * levelLength;
+    kinks[end] = atHeight(boundary.evaluate(param), pitch.heightAt(param));
+  }
+  if (goesLevel[0]) path.append(makeOwner<GLine>(atHeight(boundary.getEnd(0), kinks[0].z), kinks[0]));
+  path.append(makeOwner<GLine>(kinks[0], kinks[1]));
+  if (goesLevel[1]) path.append(makeOwner<GLine>(kinks[1], atHeight(boundary.getEnd(1), kinks[1].z)));
+}
+
+// The riser of a neighbour that is nearest to the end at which it lies; null when it has none.
+const BoundaryRiserPoint* nearestRiserOf(const Neighbours& neighbours, int end) {
+  const Record* other = neighbours[end];
+  if (!other || other->risers.empty()) return nullptr;
+  return end == 0 ? &other->risers.back() : &other->risers.front();
+}
+
+// A leg that lies within one tread is level.
+bool generateLineWithoutRiser(const Record& record, const Neighbours& neighbours, OwnerArr<GCurve>& path) {
+  for (int end : {0, 1})
+    if (const BoundaryRiserPoint* riser = nearestRiserOf(neighbours, end)) {
+      const double height = riser->height - outwards(end) * record.riserHeight / 2;
+      const GCurve& boundary = *record.boundaryCurve;
+      path.append(makeOwner<GLine>(atHeight(boundary.getEnd(0), height), atHeight(boundary.getEnd(1), height)));
+      return true;
+    }
+  return warnAnd("No adjacent boundary to resolve ambiguity.", false);
+}
+
+// A lone riser shares a rise with each neighbour.
+bool generateLineOfLoneRiser(const Record& record, const Neighbours& neighbours, OwnerArr<GCurve>& path) {
+  if (record.risers.empty()) return generateLineWithoutRiser(record, neighbours, path);
   XYZ ends[2];
   for (int end : {0, 1}) {
-    double height = 0;
-    if (const auto pitch = pitchOf(record)) {
-      height = pitch->heightAt(boundary.getEndParam(end));
-    } else {
-      const Record* other = neighbours[end];
-      if (!other) return warnAnd("No adjacent boundary curve/riser.", false);
-      if (other->risers.empty())
-        return warnAnd(end == 0 ? "Previous boundary has no riser." : "Next boundary has no riser."), false;
-      const BoundaryRiserPoint& riser = riserAtEnd(record, end);
-      const double own = lengthBeyond(record, riser, end);
-      const double tread = own + lengthBeyond(*other, end == 0 ? other->risers.back() : other->risers.front(), 1 - end);
-      height = riser.height + outwards(end) * record.riserHeight * (tread > almostZero ? own / tread : 0.5);
-    }
-    ends[end] = atHeight(boundary.getEnd(end), height);
+    const BoundaryRiserPoint &riser = riserAtEnd(record, end), *next = nearestRiserOf(neighbours, end);
+    const double own = lengthBeyond(record, riser, end);
+    const double tread = next ? own + lengthBeyond(*neighbours[end], *next, 1 - end) : 0;
+    const double share = tread > almostZero ? own / tread : neighbours[end] ? 0.5 : 0;
+    ends[end] = atHeight(record.boundaryCurve->getEnd(end), riser.height + outwards(end) * record.riserHeight * share);
   }
   path.append(makeOwner<GLine>(ends[0], ends[1]));
+  return true;
+}
+
+// One line along the boundary, at the slope of its risers. Where these crowd together far from an end, that slope
+// would carry the line out of the stairs: it goes level over the long tread there.
+bool generateInnerSideSupportLine(const Record& record, const Neighbours& neighbours, OwnerArr<GCurve>& path) {
+  const auto pitch = pitchOf(record);
+  if (!pitch) return generateLineOfLoneRiser(record, neighbours, path);
+  std::array<std::optional<double>, 2> endHeights;
+  for (int end : {0, 1}) {
+    const double outermost = (end == 0 ? record.risers.front() : record.risers.back()).height;
+    const double beyond = outwards(end) * (pitch->heightAt(record.boundaryCurve->getEndParam(end)) - outermost);
+    if (beyond > record.riserHeight + almostZero) endHeights[end] = outermost + outwards(end) * record.riserHeight / 2;
+  }
+  appendPitchedCurves(*record.boundaryCurve, *pitch, endHeights, path);
   return true;
 }
 
@@ -74,22 +116,12 @@ double riseTakenBy(const Record* neighbour, int end) {
 // The line through the nosings, which goes on level where it reaches the height of a corner early.
 bool generateOuterSideSupportCurves(const Record& record, const Neighbours& neighbours, OwnerArr<GCurve>& path) {
   const auto pitch = pitchOf(record);
-  if (!pitch) return generateInnerSideSupportLine(record, neighbours, path);
-  const GCurve& boundary = *record.boundaryCurve;
-  const auto pointAt = [&](double param) { return atHeight(boundary.evaluate(param), pitch->heightAt(param)); };
-  XYZ kinks[2];
-  bool goesLevel[2];
-  for (int end : {0, 1}) {
-    const double param = boundary.getEndParam(end);
-    const double corner =
-        riserAtEnd(record, end).height + outwards(end) * (record.riserHeight - riseTakenBy(neighbours[end], 1 - end));
-    const double levelLength = outwards(end) * (pitch->heightAt(param) - corner) / pitch->slope;
-    goesLevel[end] = levelLength > shortCurveTolerance;
-    kinks[end] = pointAt(goesLevel[end] ? param - outwards(end) * levelLength : param);
-  }
-  if (goesLevel[0]) path.append(makeOwner<GLine>(atHeight(boundary.getEnd(0), kinks[0].z), kinks[0]));
-  path.append(makeOwner<GLine>(kinks[0], kinks[1]));
-  if (goesLevel[1]) path.append(makeOwner<GLine>(kinks[1], atHeight(boundary.getEnd(1), kinks[1].z)));
+  if (!pitch) return generateLineOfLoneRiser(record, neighbours, path);
+  const auto corner = [&](int end) {
+    return riserAtEnd(record, end).height +
+           outwards(end) * (record.riserHeight - riseTakenBy(neighbours[end], 1 - end));
+  };
+  appendPitchedCurves(*record.boundaryCurve, *pitch, {corner(0), corner(1)}, path);
   return true;
 }
 

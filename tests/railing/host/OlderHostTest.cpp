@@ -1,0 +1,80 @@
+#include "../symbol/Balusters.h"
+#include "TolvaneDB/MoveElements.h"
+#include "fixtures/Drawings.h"
+#include "fixtures/OlderStairs.h"
+#include "railing/type/HandRailType.h"
+
+namespace {
+
+class OlderHostTest : public OlderStairsTest {
+ protected:
+  static constexpr ElementId railsBelow{-2000128}, railsAbove{-2000132}, handRailsBelow{-2000947},
+      handRailsAbove{-2000951};
+
+  void finishWithRailings(ElementId railingType) {
+    finish();
+    for (BaseRailing* each : document.all<BaseRailing>()) each->changeTypeId(railingType);
+    regenerate();
+  }
+  BaseRailing& railing(int i) const { return *document.all<BaseRailing>()[i]; }
+};
+
+TEST_F(OlderHostTest, OnMoreThanHalfATurnRailsBreakWhereTheStairsDoes) {
+  document.get<Level>(upper)->setElevation(10);
+  stairs().setParameterValue(ElementId(StairsParameter::desiredNumberOfRisers), IntegerParameterValue(20));
+  sketch().run(GArc({}, 5, {1, 0, 0}, {0, 1, 0}, 0, 3.8));
+  finishWithRailings(BarRailingType(document).id);
+  transaction.commit();
+  DBViewPlan& plan = addPlan(document, ground);
+  for (const double cutHeight : {2.2, 7.2}) {
+    setCutHeight(plan, cutHeight);
+    const Drawing drawing(plan);
+    EXPECT_NEAR(drawing.lengthOf({railsBelow}) / drawing.lengthOf({railsBelow, railsAbove}), cutHeight / 10, 0.05);
+  }
+}
+
+TEST_F(OlderHostTest, AHandRailShowsAtEveryCutHeight) {
+  drawLShape();
+  auto& railingType = *document.get<BaseRailingAttr>(defaultRailingType(document));
+  HandRailType& handRail = *HandRailType::create(&document, {}, 2.5, {});
+  handRail.setOffset(0.3);
+  railingType.setPrimaryHandRailTypeId(handRail.getId());
+  railingType.setPrimaryHandRailPosition(HandRailPosition::Left);
+  finishWithRailings(railingType.getId());
+  transaction.commit();
+  DBViewPlan& plan = addPlan(document, ground);
+  for (double cutHeight = 1.2; cutHeight < 4; cutHeight += 0.5) {
+    setCutHeight(plan, cutHeight);
+    EXPECT_NEAR(Drawing(plan).lengthOf({handRailsBelow, handRailsAbove}), 4 * 9, 1.5) << cutHeight;
+  }
+}
+
+TEST_F(OlderHostTest, MirroredWithTheStairsRailingsChangeSides) {
+  drawLShape();
+  finishWithRailings(BarRailingType(document).id);
+  const std::vector<Baluster> before = balustersOf(railing(0));
+  const int side = railing(0).getRegisteredLocation();
+  const Trf mirror{{1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {}};
+  ASSERT_EQ(transformElements(document, {stairsId, railing(0).getId(), railing(1).getId()}, mirror), ErrCode::ok);
+  EXPECT_EQ(railing(0).getRegisteredLocation(), 1 - side);
+  const std::vector<Baluster> after = balustersOf(railing(0));
+  ASSERT_EQ(after.size(), before.size());
+  for (std::size_t i = 0; i < after.size(); ++i)
+    EXPECT_EQ(show(after[i].foot), show(mirror.transformPoint(before[i].foot)));
+}
+
+TEST_F(OlderHostTest, ARailingThatLeavesIsNoLongerRegisteredAndOutlivesTheStairs) {
+  drawStraight();
+  finishWithRailings(BarRailingType(document).id);
+  const std::string path = showPath(railing(0));
+  railing(0).removeHost();
+  regenerate();
+  EXPECT_FALSE(railing(0).isRegisteredRailing());
+  EXPECT_EQ(stairs().getRegisteredRailings(), Arr<ElementId>{railing(1).getId()});
+  document.deleteElementAndChildren(stairsId);
+  regenerate();
+  ASSERT_EQ(document.all<BaseRailing>().size(), 1u);
+  EXPECT_EQ(showPath(railing(0)), path);
+}
+
+}  // namespace
