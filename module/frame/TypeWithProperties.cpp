@@ -1,14 +1,9 @@
 #include "frame/TypeWithProperties.h"
 
-#include "Corvast/MaterialElem.h"
-#include "Pintal/TextElementAttributes.h"
-#include "Sorvik/FamilySymbol.h"
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/StoredObject.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
-#include "TolvaneDB/ParamTable.h"
-#include "frame/StairsParamDefTypeCombo.h"
 
 // -- Setters
 
@@ -68,19 +63,7 @@ Owner<ParameterValue> TypeWithProperties::getParameterValueImpl(ElementId id) co
   return value ? std::move(value) : ElementType::getParameterValueImpl(id);
 }
 
-// Steps wait for what a type names: for a run in the place of its material they would never end.
-static bool isOfTheKindToName(const Element& named, const ParamDef* definition) {
-  if (dynamic_cast<const ParamDefMaterialBrowse*>(definition)) return as<MaterialElem>(&named);
-  if (dynamic_cast<const ParamDefProfileFamily*>(definition)) return as<FamilySymbol>(&named);
-  if (dynamic_cast<const ParamDefTextType*>(definition)) return as<TextElementAttributes>(&named);
-  const auto* types = dynamic_cast<const StairsParamDefTypeCombo*>(definition);
-  return !types || (as<ElementType>(&named) && named.getCategoryId() == types->getCategoryId());
-}
-
 Err TypeWithProperties::setParameterValueImpl(ElementId id, const ParameterValue& value) {
-  if (const Element* named = value.isElementId() ? getOtherElement(value.asElementId()) : nullptr;
-      named && !isOfTheKindToName(*named, ParamTable::get().find(id)))
-    return ErrCode::badArgument;
   const TypeProperty* property = getProperties().find(id);
   if (!property || !property->isAnswered || !property->isRightKind)
     return ElementType::setParameterValueImpl(id, value);
