@@ -223,7 +223,7 @@ std::unique_ptr<ADocument> Session::saveAndLoad() {
   const bool stairsOnly = hasRestingRailing(*m_document);
   m_inspector.requireState(*loaded, m_inspector.stateOf(*m_document, stairsOnly), "the loaded document is another");
   if (stairsOnly) return nullptr;
-  return loaded;
+  return ADocument::fromBytes(m_document->toBytes());  // whose solids nobody has asked for
 }
 
 void Session::tell(const ADocument& document, const std::string& text) {
