@@ -3,9 +3,9 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/Controls.h"
-#include "stairs/support/StairsSupportUtils.h"
 #include "fixtures/Loops.h"
 #include "fixtures/OpenStairs.h"
+#include "stairs/support/StairsSupportUtils.h"
 
 namespace {
 
