@@ -2,14 +2,10 @@
 
 #include <sstream>
 
+#include "fixtures/Settings.h"
 #include "hard/Session.h"
 
 namespace {
-
-int setting(const char* name, int otherwise) {
-  const char* value = std::getenv(name);
-  return value ? std::atoi(value) : otherwise;
-}
 
 std::set<int> numbersIn(const char* name) {
   std::istringstream text(std::getenv(name) ? std::getenv(name) : "");

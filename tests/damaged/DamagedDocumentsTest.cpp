@@ -1,0 +1,84 @@
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+
+#include "Lumora/GRep.h"
+#include "Tarvek/Exceptions.h"
+#include "TolvaneDB/Transaction.h"
+#include "Velkin/DBView.h"
+#include "Velkin/Level.h"
+#include "damaged/Specimens.h"
+#include "damaged/Vandal.h"
+#include "fixtures/Settings.h"
+#include "stairs/element/StairsElement.h"
+
+namespace {
+
+Vandal& vandal() {
+  static Vandal vandal(makeSpecimens());
+  return vandal;
+}
+
+const void* libraryOf(const ARuntimeClass* record) {
+  Dl_info info{};
+  dladdr(record, &info);
+  return info.dli_fbase;
+}
+
+TEST(DamagedDocuments, TheSpecimensHoldEveryClassOfTheModule) {
+  // Controls on the screen, a step of a computation, and definitions of parameters.
+  const std::set<std::string> neverStored{"StairsRunEndControl",
+                                          "StairsLandingDragControl",
+                                          "StairsLockControl",
+                                          "RunEndControl",
+                                          "RampLandingRunGeometryParams",
+                                          "ParamDefBalusterSymbol",
+                                          "StairsParamDefSystemType",
+                                          "StairsParamDefTypeCombo"};
+  for (const ARuntimeClass* record : ARuntimeClass::all())
+    if (record->isCreatable() && libraryOf(record) == libraryOf(StairsElement::s_GetARunTimeClass()))
+      EXPECT_NE(vandal().holds(record->getClassPersistentName()) || vandal().holds(record->getClassName()),
+                neverStored.contains(record->getClassName()))
+          << record->getClassName();
+}
+
+// It is drawn, follows its levels, loses its elements, and is stored again. An edit may be refused.
+void use(ADocument& document) {
+  for (const DBView* view : document.all<DBView>()) view->draw();
+  Transaction transaction(&document, "use");
+  for (const auto& [id, element] : document.elements()) document.addDetermStepsToRegen(element.get());
+  for (Level* level : document.all<Level>()) level->setElevation(level->getElevation() * 1.1 + 0.1);
+  transaction.commit();
+  const std::string bytes = document.toBytes();
+  transaction.start("delete");
+  for (const ElementId level : document.idsOf(Level::s_GetARunTimeClass())) document.deleteElementAndChildren(level);
+  transaction.commit();
+  while (document.undo()) continue;
+  ADocument::fromBytes(bytes);
+}
+
+// False when it is refused.
+bool openAndUse(const std::string& bytes) {
+  std::unique_ptr<ADocument> document;
+  try {
+    document = ADocument::fromBytes(bytes);
+  } catch (const CorruptDataException&) {
+    return false;
+  }
+  use(*document);
+  return true;
+}
+
+// DAMAGED_SEED is the first seed and DAMAGED_SEEDS their number. The last line before a crash names its damage.
+TEST(DamagedDocuments, AreRefusedOrOpenSound) {
+  const int firstSeed = setting("DAMAGED_SEED", 1), numSeeds = setting("DAMAGED_SEEDS", 30);
+  int numOpened = 0;
+  for (int seed = firstSeed; seed < firstSeed + numSeeds; ++seed) {
+    const auto [bytes, report] = vandal().damage(static_cast<unsigned>(seed));
+    std::fprintf(stderr, "seed %d, %s\n", seed, report.c_str());
+    EXPECT_NO_THROW(numOpened += openAndUse(bytes));
+  }
+  std::printf("%d documents, %d of them opened\n", numSeeds, numOpened);
+  if (numSeeds >= 30) EXPECT_GT(numOpened, numSeeds / 3);
+}
+
+}  // namespace

@@ -1,0 +1,5 @@
+#pragma once
+#include "Tarvek/StoredObject.h"
+
+// Small stored documents that between them hold every class of the module: some of today, and all the older ones.
+std::vector<StoredValue> makeSpecimens();
