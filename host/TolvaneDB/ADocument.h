@@ -15,6 +15,7 @@ class EditModeMgr;
 class Element;
 class ElementType;
 class FailureMessage;
+class Islands;
 class PostedWarning;
 class StoredReader;
 class StoredWriter;
@@ -45,13 +46,14 @@ class ADocument {
     return as<T>(getElement(id));
   }
   // All elements in ascending order of their ids.
-  const std::map<ElementId, Owner<Element>>& elements() const { return m_elements; }
+  const std::map<ElementId, Owner<Element>>& elements() const;
   // Those of a class, derived ones included, in the same order; without a walk over the document.
   std::vector<ElementId> idsOf(const ARuntimeClass* elementClass) const;
   template <class T>
   Arr<T*> all() const;
   std::vector<ElementId> typeIdsOf(ElementId category) const;  // the same for the element types of a category
   Dependents& dependents() const { return *m_dependents; }
+  Islands& islands() const { return *m_islands; }
 
   // Refused, and the object destroyed, when it is null or the document cannot be written.
   bool addElement_impl(Owner<Element> element, ElementId = invalidElementId);
@@ -104,7 +106,7 @@ class ADocument {
   DisplayUnitSystem getDisplayUnitSystem_() const { return m_units.getDisplayUnitSystem_(); }
   const AUnits& getAUnits_() const { return m_units; }
   StyleSettings& getStyleSettings() const { return *m_styles; }
-  bool isFamilyOwned() const { return false; }
+  bool isFamilyOwned() const;                   // see FamilyDocumentInfo
   bool isLinked() const { return m_isLinked; }  // loaded into another document, which only reads it
   // The view in which the user works, or none; it is neither stored nor undone.
   ElementId getCurrentViewId() const { return m_currentViewId; }
@@ -145,6 +147,7 @@ class ADocument {
   std::unique_ptr<StyleSettings> m_styles;
   std::unique_ptr<Dependents> m_dependents;
   std::unique_ptr<TypesByCategory> m_typesByCategory;
+  std::unique_ptr<Islands> m_islands;
   std::unique_ptr<Regeneration> m_regeneration;
   std::unique_ptr<UndoStack> m_undo;
 };

@@ -4,7 +4,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/TransformMoveHelper.h"
 #include "Velkin/DBViewPlan.h"
 
 RUNTIME_CLASS_IMPL(LinkType, 1)
@@ -19,17 +19,6 @@ bool placesUpright(const Trf& trf) {
 const LinkInstance* findLinkOf(const ControlledConstDocAccess& access, const HostOrLinkElementId& id) {
   return id.isLinked() ? as<LinkInstance>(access.getElement(id.id)) : nullptr;
 }
-
-class LinkMoveHelper : public WholeElementMoveHelper<LinkInstance> {
- public:
-  using WholeElementMoveHelper::WholeElementMoveHelper;
-
- private:
-  Atom getMovedAtom(const LinkInstance& link) const override { return Atom(AtomKind::element, link.getId()); }
-  Err transformWhole(LinkInstance& link, const Trf& trf, const MovePickPredicate&) override {
-    return link.transform(trf);
-  }
-};
 
 // A view of the linking document, in the coordinates of the linked one.
 template <class View>
@@ -74,7 +63,7 @@ Err LinkInstance::transform(const Trf& trf) {
   return ErrCode::ok;
 }
 
-MoveHelper* LinkInstance::getMoveHelper() { return keepHelper<LinkMoveHelper>(); }
+MoveHelper* LinkInstance::getMoveHelper() { return keepHelper<TransformMoveHelper<LinkInstance, AtomKind::element>>(); }
 
 Err LinkInstance::finishOrGetParents(Arr<Atom>* parents) {
   if (parents) parents->append(Atom(AtomKind::element, m_typeId));

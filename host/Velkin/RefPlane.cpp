@@ -1,8 +1,8 @@
 #include "Velkin/RefPlane.h"
 
 #include "Tarvek/ADDTable.h"
-#include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/RegenStep.h"
+#include "TolvaneDB/TransformMoveHelper.h"
 #include "Velkin/CurveElem.h"
 
 RUNTIME_CLASS_IMPL(RefPlane, 1, makeADDEntry("m_plane", &Self::m_plane), makeADDEntry("m_text", &Self::m_text),
@@ -15,18 +15,6 @@ Trf frameOf(const Plane& plane) {
   plane.getVecs(frame.x, frame.y, frame.z, frame.origin);
   return frame;
 }
-
-class RefPlaneMoveHelper : public WholeElementMoveHelper<RefPlane> {
- public:
-  using WholeElementMoveHelper::WholeElementMoveHelper;
-
- private:
-  Atom getMovedAtom(const RefPlane& plane) const override { return Atom(AtomKind::levelHeight, plane.getId()); }
-  Err transformWhole(RefPlane& plane, const Trf& trf, const MovePickPredicate&) override {
-    plane.transform(trf);
-    return ErrCode::ok;
-  }
-};
 }  // namespace
 
 void RefPlane::acquireSurface(const Plane& plane) {
@@ -46,7 +34,7 @@ bool RefPlane::canDeletePick(const Pick&, const PickPredicate&, const PickPredic
   return m_isDeletionByUserAllowed || !picked.isPicked(getId());
 }
 
-MoveHelper* RefPlane::getMoveHelper() { return keepHelper<RefPlaneMoveHelper>(); }
+MoveHelper* RefPlane::getMoveHelper() { return keepHelper<TransformMoveHelper<RefPlane, AtomKind::levelHeight>>(); }
 
 Plane ProfileRefPlane::getPlane() const {
   const auto* element = getOther<CurveElem>(m_curveElemId);

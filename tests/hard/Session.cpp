@@ -210,7 +210,7 @@ std::unique_ptr<ADocument> Session::saveAndLoad() {
   std::unique_ptr<ADocument> loaded = ADocument::fromBytes(m_document->toBytes());
   m_inspector.requireState(*loaded, m_inspector.stateOf(*m_document), "the loaded document is another");
   m_inspector.requireSound(*loaded);
-  return loaded;
+  return ADocument::fromBytes(m_document->toBytes());  // whose solids nobody has asked for
 }
 
 void Session::tell(const ADocument& document, const std::string& text) {

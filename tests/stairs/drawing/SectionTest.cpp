@@ -112,6 +112,21 @@ TEST(Section, ABoxCutsA3DViewAndWithoutOneTheModelShows) {
   EXPECT_NEAR(shownVolume(*view.getGRep_Impl(house.stairsId)), volume, 1e-6);
   house.edit([&] { view.setSectionBox({{-50, -50, -50}, {50, 0, 50}}); });
   EXPECT_NEAR(shownVolume(*view.draw()), volume / 2, 1e-6);
+
+  const ElementId poche = house.ground;  // any element serves as a material
+  house.edit([&] {
+    const ElementId type = DBViewType::getDefDBViewTypeId(&house.document, 0, true);
+    house.document.get<DBViewType>(type)->setPocheMatId(poche);
+    view.changeTypeId(type);
+  });
+  const auto showsPoche = [&] {
+    return std::ranges::any_of(Drawing(view).areas,
+                               [&](const auto& area) { return area.face->getMaterialId() == poche; });
+  };
+  EXPECT_FALSE(showsPoche());
+  house.edit([&] { view.setViewDetailLevel(DetailLevel::Coarse); });
+  EXPECT_TRUE(showsPoche());
+
   house.edit([&] { view.setElementHidden(house.stairsId, true); });
   EXPECT_EQ(view.draw()->numSubNodes(), 0) << "its components go with it";
 }

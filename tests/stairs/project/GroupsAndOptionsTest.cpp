@@ -1,9 +1,11 @@
 #include "Lumora/GRep.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/ElementGroup.h"
+#include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/Workset.h"
 #include "Velkin/DBView3d.h"
+#include "Velkin/SplitHelper.h"
 #include "fixtures/OlderDocument.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
@@ -111,6 +113,14 @@ TEST_F(OlderStairsTest, OnANewSketchPlaneItPassesOverLevelsOfOtherDesignOptions)
   EXPECT_EQ(countWarningsWith("design option restrictions"), 1);
   stairs().setDesignOptionId(option);
   EXPECT_EQ(topFrom(upper), optional);
+}
+
+TEST_F(FreeRailingTest, InAGroupItIsNotSplit) {
+  BaseRailing& railing = add(polyline({{0, 0, 10}, {8, 0, 10}}));
+  ElementGroup::create(&document, {railing.getId()});
+  EXPECT_NE(splitElement(railing, {{4, 0, 13}}), ErrCode::ok);
+  railing.getElementGroup()->getGroupHelperForWrite()->removeMembers(&document, {railing.getId()});
+  EXPECT_EQ(splitElement(railing, {{4, 0, 13}}), ErrCode::ok);
 }
 
 }  // namespace
