@@ -6,6 +6,7 @@
 #include "TolvaneDB/Workset.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/SplitHelper.h"
+#include "fixtures/Drawings.h"
 #include "fixtures/OlderDocument.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
@@ -34,6 +35,15 @@ TEST(GroupedStairs, IsEditedOnlyWhileItsGroupIsAndMovesAndDiesWithIt) {
   EXPECT_EQ(findFaults(house.document), "");
   house.edit([&] { house.document.deleteElementAndChildren(group->getId()); });
   EXPECT_TRUE(house.document.all<StairsElement>().empty());
+}
+
+TEST(GroupedStairs, OfAnUnplacedOneNoRailingOrRailIsSeen) {
+  HouseWithRailings house;
+  const DBViewPlan& plan = addPlan(house.document, house.ground);
+  house.edit([&] { ElementGroup::create(&house.document, {house.stairsId}, false); });
+  EXPECT_EQ(plan.draw()->numSubNodes(), 0);
+  house.document.undo();
+  EXPECT_GT(plan.draw()->numSubNodes(), 2);
 }
 
 TEST(GroupedStairs, WhatIsMadeOfARepeatedOneJoinsItsGroup) {
