@@ -6,11 +6,13 @@
 #include "TolvaneDB/Workset.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/SplitHelper.h"
+#include "TolvaneDB/RegenHelper.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/OlderDocument.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
 #include "legacy/stairs/Stairs_LegacySketchHelper.h"
+#include "railing/rail/ContinuousRail.h"
 #include "railing/type/StairsRailingAttr.h"
 #include "stairs/multistory/MultistoryStairs.h"
 
@@ -42,6 +44,9 @@ TEST(GroupedStairs, OfAnUnplacedOneNoRailingOrRailIsSeen) {
   const DBViewPlan& plan = addPlan(house.document, house.ground);
   house.edit([&] { ElementGroup::create(&house.document, {house.stairsId}, false); });
   EXPECT_EQ(plan.draw()->numSubNodes(), 0);
+  Arr<Atom> parents;
+  house.document.all<ContinuousRail>().at(0)->getRegenHelper()->addAppearanceParents(parents);
+  EXPECT_TRUE(parents.empty());
   house.document.undo();
   EXPECT_GT(plan.draw()->numSubNodes(), 2);
 }

@@ -50,8 +50,11 @@ TEST_F(FreeRailingTest, PastedIntoAnotherDocumentItFollowsTheTypeThatItFindsTher
 
 TEST(FamilyDocument, GetsNeitherTheEditModeNorTheTypesOfStairs) {
   for (const bool isFamily : {false, true}) {
-    const auto loaded =
-        OlderDocument().with("from nothing before all").with(isFamily ? "info FamilyDocumentInfo 9 {}" : "").load();
+    const auto loaded = OlderDocument()
+                            .with("from sketched-stairs before AddStairsEditModeMgrAppInfo")
+                            .with("before TrackStairsRelatedTypes before AddComponentBasedStairsRelatedTypes")
+                            .with(isFamily ? "info FamilyDocumentInfo 9 {}" : "")
+                            .load();
     EXPECT_EQ(getStairsEditModeMgr(loaded.get()) != nullptr, !isFamily);
     EXPECT_EQ(StairsUtils::doesStairsRelatedTypesExist(loaded.get()), !isFamily);
     if (isFamily) EXPECT_THROW(StairsEditScope(loaded.get(), "stairs"), ArgumentException);
