@@ -3,6 +3,8 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/Controls.h"
+#include "fixtures/Loops.h"
+#include "fixtures/OpenStairs.h"
 #include "stairs/support/StairsSupportUtils.h"
 
 namespace {
@@ -138,6 +140,20 @@ TEST_F(SupportLife, ADeletedOneStaysAwayAndFreesItsNeighbour) {
   document.undo();
   EXPECT_EQ(numSupports(), 8);
   EXPECT_EQ(UnitedSupports(stairs()).pieces, 2);
+}
+
+using LandingSupports = OpenStairsTest;
+
+TEST_F(LandingSupports, OneThatGaveWayToARunComesBackWhenTheRunGoes) {
+  addRun({-6, 0, 0}, {0, 0, 0});
+  const CurveLoop outline = closedPolyline({{0, -1.5, 0}, {3, -1.5, 0}, {3, 1.5, 0}, {0, 1.5, 0}});
+  StairsLanding* landing = nullptr;
+  edit([&] { landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 3.5); });
+  EXPECT_EQ(landing->getStringerArr().count(), 3);
+  const ElementId above = addRun({1.5, 1.5, 3.5}, {1.5, 7.5, 3.5}).getId();
+  EXPECT_EQ(landing->getStringerArr().count(), 2);
+  edit([&] { document.deleteElementAndChildren(above); });
+  EXPECT_EQ(landing->getStringerArr().count(), 3);
 }
 
 TEST_F(SupportLife, TheyAreMadeAgainForASketchedLandingAndAFlippedStairs) {
