@@ -40,7 +40,8 @@ TEST(PlanRegions, OneRegionCutsAStairsAndItsRailingsAtItsOwnHeight) {
   house.edit([&] { house.document.deleteElementAndChildren(region); });
   EXPECT_EQ(picture(), high) << "its copy holds";
   house.edit([&] { EXPECT_EQ(copyElementsInPlace(&house.document, {plan.getId()}, copies), ErrCode::ok); });
-  EXPECT_EQ(Drawing(*house.document.get<DBView>(copies[plan.getId()])).describe(), low) << "regions stay with their plan";
+  EXPECT_EQ(Drawing(*house.document.get<DBView>(copies[plan.getId()])).describe(), low)
+      << "regions stay with their plan";
 }
 
 class SketchedStairsInPlan : public OlderStairsTest {
