@@ -5,6 +5,7 @@
 #include "Plans.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/DBViewSection.h"
+#include "stairs/multistory/Tower.h"
 #include "stairs/solid/JoinedGeometry.h"
 
 namespace {
@@ -139,4 +140,14 @@ TEST(Section, OfAStairsUnderEditComesFromItsComponents) {
   EXPECT_NEAR(shownVolume(*section.draw()), volume, 1e-6);
   scope.commit();
   EXPECT_NEAR(shownVolume(*house.stairs().getGRep()), 2 * volume, 1e-6);
+}
+
+TEST(Section, ShowsAMemberOnEachOfItsLevels) {
+  Tower tower({20, 30}, {});
+  const double volume = shownVolume(*tower.stairs().getGRep());
+  ElementId id;
+  tower.change([&] { id = tower.document.addElement(makeOwner<DBViewSection>(&tower.document, XYZ(), XYZ(0, 1, 0))); });
+  const Owner<GRep> graphics = tower.document.get<DBView>(id)->draw();
+  EXPECT_NEAR(shownVolume(*graphics), volume / 2, 1e-6);
+  EXPECT_NEAR(graphics->getBBox().getMax().z, 30, 1);
 }
