@@ -39,6 +39,14 @@ TEST(SolidLife, FacesKeepTheirIds) {
     EXPECT_TRUE(face->getTag() > 0 && tags.insert(face->getTag()).second);
 }
 
+TEST(SolidLife, FacesHaveTheIdsThatALoadGivesThemAfterAnEarlierRunIsDeleted) {
+  SolidHouse house({"", {FlightPlan::Left, FlightPlan::Left}}, StairsConstructionMethod::CastInPlace);
+  house.change([&] { house.document.deleteElementAndChildren(house.landings[0]); });
+  house.scope->commit();
+  house.change([&] { house.document.deleteElementAndChildren(house.runs[0]); });
+  EXPECT_EQ(describeSolids(house.stairs()), describeLoadedSolids(house));
+}
+
 TEST(SolidLife, FollowEverySizeOfTheTypes) {
   SolidHouse house({"Left", {FlightPlan::Left}, 3, 4.5}, StairsConstructionMethod::CastInPlace);
   const std::function<void()> edits[] = {
