@@ -5,7 +5,10 @@
 #include "Orbisk/Plane.h"
 #include "Tarvek/ADDTable.h"
 
-RUNTIME_CLASS_IMPL(VWall, 1, makeADDEntry("m_curve", &Self::m_curve), makeADDEntry("m_height", &Self::m_height))
+RUNTIME_CLASS_IMPL(CurtainWallGrid, 1, makeADDEntry("mullionIds", &Self::mullionIds))
+RUNTIME_CLASS_IMPL(VWall, 1, makeADDEntry("m_curve", &Self::m_curve), makeADDEntry("m_height", &Self::m_height),
+                   makeADDEntry("m_typeId", &Self::m_typeId), makeADDEntry("m_flipped", &Self::m_flipped),
+                   makeADDEntry("m_grid", &Self::m_grid))
 
 VWall::VWall(const ControlledDocAccess& access, ElementId levelId, const GCurve& curve, double height, double width)
     : HostObj(access, levelId), m_height(height) {
@@ -17,6 +20,11 @@ void VWall::setCurve(const GCurve& curve) {
   preTouchElement();
   m_curve = projectCurveOnToPlane(curve, Plane());
   markAtomTouched(AtomKind::redoGeometry);
+}
+
+void VWall::setCurtainWallGrid_Old_(CurtainWallGrid grid) {
+  preTouchElement();
+  m_grid = std::move(grid);
 }
 
 Err VWall::buildBody(Geometry& body) const {

@@ -2,6 +2,13 @@
 #include "Drumvel/HostObj.h"
 #include "Lumora/GCurve.h"
 
+// The bars in a wall of the oldest documents.
+struct CurtainWallGrid {
+  RUNTIME_CLASS(CurtainWallGrid, NoBase)
+ public:
+  Arr<ElementId> mullionIds;
+};
+
 // An upright wall on its reference elevation, as wide as its layers, round a line or arc. The curve is atom 12.
 class VWall : public HostObj {
   RUNTIME_CLASS(VWall, HostObj)
@@ -14,8 +21,17 @@ class VWall : public HostObj {
   double getHeight() const { return m_height; }
   void setHeight(double height) { setField(m_height, height, AtomKind::redoGeometry); }
   ElementId getCategoryId() const override { return ElementId(-2000011); }
+  virtual double getLength_() const { return m_curve ? m_curve->approxLength() : 0; }
+
+  // These are kept, and do not shape it.
+  void setWallTypeId(ElementId id) { setField(m_typeId, id, AtomKind::type); }
+  bool isFlipped_() const { return m_flipped; }
+  void setFlipped(bool flipped) { changeField(m_flipped, flipped); }
+  const CurtainWallGrid& getCurtainWallGrid() const { return m_grid; }
+  void setCurtainWallGrid_Old_(CurtainWallGrid grid);
 
  protected:
+  ElementId getTypeId_() const override { return m_typeId; }
   Err buildBody(Geometry& body) const override;
   Arr<Atom> getShapeAtoms() const override { return {Atom(AtomKind::curve, getId())}; }
   Err transformInPlan(const Trf& trf, const MovePickPredicate&) override;
@@ -23,4 +39,7 @@ class VWall : public HostObj {
  private:
   Owner<GCurve> m_curve;
   double m_height = 0;
+  ElementId m_typeId;
+  bool m_flipped = false;
+  CurtainWallGrid m_grid;
 };

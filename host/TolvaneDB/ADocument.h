@@ -104,7 +104,7 @@ class ADocument {
   DisplayUnitSystem getDisplayUnitSystem_() const { return m_units.getDisplayUnitSystem_(); }
   const AUnits& getAUnits_() const { return m_units; }
   StyleSettings& getStyleSettings() const { return *m_styles; }
-  bool isFamilyOwned() const { return false; }
+  bool isFamilyOwned() const;                   // see FamilyDocumentInfo
   bool isLinked() const { return m_isLinked; }  // loaded into another document, which only reads it
   // The view in which the user works, or none; it is neither stored nor undone.
   ElementId getCurrentViewId() const { return m_currentViewId; }

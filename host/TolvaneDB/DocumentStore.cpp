@@ -21,13 +21,29 @@ void writeRow(StoredWriter& writer, std::int64_t key, const AObject& object) {
   writer.write(StoredValue::listOf(key, storeObject(object)));
 }
 
+// What the hooks and steps of one row refuse ends the load, which says which row it was.
+void blameRowFor(std::vector<std::function<void()>>& upgrades, std::size_t first, std::int64_t key) {
+  for (std::size_t i = first; i < upgrades.size(); ++i)
+    upgrades[i] = [upgrade = std::move(upgrades[i]), key] {
+      try {
+        upgrade();
+      } catch (const ApplicationException& refusal) {
+        throw CorruptDataException(FUNCTION_ID,
+                                   AString::format("The upgrade of element %I64d failed: %s", key, refusal.what()));
+      }
+    };
+}
+
 // Loads the objects of a list of rows as T and hands them over with their keys.
 template <class T, class Take>
 void readRows(StoredReader& reader, LoadContext& context, const Take& take) {
   for (std::size_t count = reader.beginList(); count > 0; --count) {
     const StoredValue row = reader.read();
     if (row.list().size() != 2) throwCorruptData("wrong length of a row");
+    const std::size_t numHooks = context.retiredFields.size(), numSteps = context.classSteps.size();
     Owner<AObject> object = loadObject(row.list()[1].object(), context);
+    blameRowFor(context.retiredFields, numHooks, row.list()[0].whole());
+    blameRowFor(context.classSteps, numSteps, row.list()[0].whole());
     if (!as<T>(object.get())) throwCorruptData("an object of an unfit class");
     take(row.list()[0].whole(), Owner<T>(static_cast<T*>(object.relinquish())));
   }

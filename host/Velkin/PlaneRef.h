@@ -1,9 +1,9 @@
 #pragma once
+#include "Lumora/Pick.h"
 #include "Orbisk/Plane.h"
 #include "Tarvek/ElementId.h"
 
 class DatumPlane;
-class GeomRef;
 class ControlledDocAccess;
 
 // Where a sketch plane lies: on a level or a reference plane, which it follows, or on a fixed plane.
@@ -14,6 +14,7 @@ class PlaneRef {
   ElementId getRefElemId_() const { return m_elementId; }  // invalid: fixed
   // The plane of the element as it is now; without the element the plane that was given last.
   Plane getPlane(const ControlledDocAccess& access) const;
+  const Arr<GeomRef>& getGeomRefs() const { return m_geomRefs; }  // the face, where it lies on one
   void setPlane(const Plane& plane) { m_plane = plane; }
 
  protected:
@@ -24,6 +25,7 @@ class PlaneRef {
   friend PlaneRef newGeomOnPlaneRef(const GeomRef& face);
   ElementId m_elementId;
   Plane m_plane;
+  Arr<GeomRef> m_geomRefs;
 };
 
 PlaneRef newOnDatumPlaneRef(const DatumPlane& datum);

@@ -2,6 +2,7 @@
 #include "Drumvel/Floor.h"
 #include "Drumvel/Mullion_OBSOLETE.h"
 #include "Drumvel/VWall.h"
+#include "Lumora/GRep.h"
 #include "Sorvik/FamilyInstance.h"
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/Engine.h"
@@ -44,6 +45,9 @@ class replaceOldRailingsWithVWalls : public WholeDocumentUpgrader {
       if (!railing.getCurve()) throw CorruptDataException(FUNCTION_ID, "It has no path.");
       auto wall = makeOwner<VWall>(&document, railing.getAssocLevelId(), *railing.getCurve(), railing.getHeight(), 1.0);
       wall->setOffset(railing.getOffset());
+      wall->setWallTypeId(railing.getTypeId());
+      wall->setFlipped(railing.isFlipped_());
+      wall->setCurtainWallGrid_Old_(railing.getCurtainWallGrid());
       if (const CompoundStructure* layers = railing.getCompoundStructure_()) wall->setCompoundStructure(*layers);
       newIds[railing.getId()] = document.addElement(std::move(wall));
       replaced.insert(railing.getId());
@@ -115,7 +119,8 @@ void DLLAccess_AscendraDBImpl::convertStairsRailingParamsToRailings(
   const bool hasLeft = storedInteger(*stairs, OlderRailingValues::hasLeft).value_or(0) != 0;
   const bool hasRight = storedInteger(*stairs, OlderRailingValues::hasRight).value_or(0) != 0;
   StairsRailingAttr*& type = byStairsType[stairs->getTypeId()];
-  if (!type && (hasLeft || hasRight)) type = makeRailingTypeFromValuesOf(*stairs);
+  const auto makeType = [&] { type = makeRailingTypeFromValuesOf(*stairs); };
+  if (!type && (hasLeft || hasRight) && !upgradeGuarded(*stairs, makeType)) return;  // it keeps its values
   for (std::int64_t parameter : OlderRailingValues::all) stairs->removeParam(ElementId(parameter));
   if (!hasLeft && !hasRight) return stairs->setRailingsCreated(true);
   for (const bool side : {false, true}) {
@@ -155,8 +160,12 @@ void DLLAccess_AscendraDBImpl::fixRailingTypeMinimumDimensions(ADocument* docume
 
 void DLLAccess_AscendraDBImpl::remapObsoleteMullionIds(ADocument* document) {
   constexpr ElementId oldCategory(-2000176);
-  for (Element* mullion : document->all<Mullion_OBSOLETE>())
-    remapIdsOf(*mullion, {{oldCategory, *categoriesOfWallRailings.lookup(oldCategory)}});
+  const ElementId newCategory = *categoriesOfWallRailings.lookup(oldCategory);
+  for (Element* mullion : document->all<Mullion_OBSOLETE>()) {
+    remapIdsOf(*mullion, {{oldCategory, newCategory}});
+    if (mullion->getGRep() && mullion->getGRep()->getGStyleId() == oldCategory)
+      mullion->getGRepForWrite()->setGStyleId(newCategory);
+  }
 }
 
 void DLLAccess_AscendraDBImpl::moveRailingGeometryToRailingSymbols(ADocument* document) {
@@ -184,6 +193,7 @@ void DLLAccess_AscendraDBImpl::deleteUnusedBalusterInstances(ADocument* document
   document->deleteElementsAndChildren(balusters);
   for (BaseRailingSym* symbol : document->all<BaseRailingSym>()) {
     symbol->getUsedBalusterInstIdsForWrite().clear();
+    symbol->getBalusterParamsAndIdsForWrite().clear();  // or later generators would leave these balusters out
     symbol->markAtomTouched(AtomKind::redoGeometry);
   }
 }

@@ -1,4 +1,5 @@
 // The named upgrades of railings, their types and their continuous rails.
+#include "Tarvek/Exceptions.h"
 #include "frame/AtomKinds.h"
 #include "frame/DocumentTypes.h"
 #include "frame/Warn.h"
@@ -39,9 +40,8 @@ class AddRailingSweepPathToRailingSymUpgrader : public UpgraderOfEach<BaseRailin
   void upgradeOne(BaseRailingSym& symbol) override {
     const BaseRailing* railing = symbol.getBaseRailing();
     if (!railing)
-      warnAnd("Cannot retrieve railing element from railing symbol instance.");
-    else if (railing->is9XRailing())
-      symbol.markAtomTouched(RailingSymbolAtom::sweepPath);
+      throw CorruptDataException(FUNCTION_ID, "Cannot retrieve railing element from railing symbol instance.");
+    if (railing->is9XRailing()) symbol.markAtomTouched(RailingSymbolAtom::sweepPath);
   }
 };
 
@@ -61,8 +61,10 @@ class MoveNonContinuousRailDataToInfoClassUpgrader : public UpgraderOfEach<BaseR
                           : rails.profileIds.empty()  ? "profiles"
                           : rails.materialIds.empty() ? "materials"
                                                       : nullptr;
-    if (missing) return dbgWarn(__FILE__, __LINE__, AString::format("Can't find the type in %s map.", missing));
+    if (missing) throw CorruptDataException(FUNCTION_ID, AString::format("Can't find the type in %s map.", missing));
     type.setRails(rails.heights, rails.offsets, rails.profileIds, rails.materialIds, rails.names);
+    if (type.getNumRails() != rails.heights.count())
+      throw CorruptDataException(FUNCTION_ID, "The arrays of its rails differ in length.");
 
     const PostPattern* posts = std::as_const(type).getPostPattern();
     if (!posts)

@@ -7,6 +7,7 @@
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/TreadLoops.h"
 #include "railing/drawing/CurvesAtCutLines.h"
+#include "railing/drawing/RailingCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/reference/ReferenceGeometry.h"
 
@@ -127,9 +128,10 @@ void PlanCurveCutter::addOnItsSide(Owner<GCurve> curve, bool isBeyond, const Pas
 
 // Beyond the line the flight below is seen, if there is one.
 void PlanCurveCutter::add(Owner<GCurve> curve, bool isBeyond, const Pass& pass) {
-  constexpr CategoryPair ofRails{ElementId(-2000128), ElementId(-2000132)},
-      ofStairs{StairsCategory::stairs, StairsCategory::outlines.above};
-  const CategoryPair categories = pass.isStringer ? StairsCategory::supports : pass.isRail ? ofRails : ofStairs;
+  constexpr CategoryPair ofStairs{StairsCategory::stairs, StairsCategory::outlines.above};
+  const CategoryPair categories = pass.isStringer ? StairsCategory::supports
+                                  : pass.isRail   ? RailingCategory::rails
+                                                  : ofStairs;
   const bool isHidden = isBeyond && m_cut.isCut && !m_cut.isBelowCut;
   const ElementId category = categories.of(m_cut.isFloorPlan && !isHidden);
   curve->setGStyleId(pass.isRail ? getStyleOfCategory(m_stairs, category) : m_stairs.getStyleIdByCategoryId(category));

@@ -25,7 +25,7 @@ class FloorRailing : public BaseRailing {
 class Railing : public VWall {
   RUNTIME_CLASS(Railing, VWall)
  public:
-  double getLength_() const { return 0; }
+  double getLength_() const override { return 0; }
 };
 
 // Of a railing that held its solids itself.

@@ -5,6 +5,7 @@
 #include "railing/drawing/PlanCurves.h"
 #include "railing/drawing/RailCutting.h"
 #include "railing/drawing/RailPlanFaces.h"
+#include "railing/drawing/RailingCategories.h"
 #include "railing/drawing/RailingCurveLoopData.h"
 #include "railing/drawing/RailingCuttingParams.h"
 #include "railing/element/BaseRailing.h"
@@ -24,9 +25,6 @@
 // else cut at the plane of the view.
 
 namespace {
-
-constexpr CategoryPair topRailLines{ElementId(-2000946), ElementId(-2000950)},
-    handRailLines{ElementId(-2000947), ElementId(-2000951)};
 
 struct ContinuousRailPlan {
   const ContinuousRail& rail;
@@ -127,7 +125,7 @@ bool ContinuousRailSymbol::addContRailPlanGRep(GRep& target, const DBViewPlan& v
   const BaseRailing* railing = rail.getRailing();
   if (!railing) return warnAnd("Empty host railing.", false);
 
-  const CategoryPair lines = as<HandRailType>(type) ? handRailLines : topRailLines;
+  const CategoryPair lines = as<HandRailType>(type) ? RailingCategory::handRails : RailingCategory::topRails;
   const double height = rail.getHeightAboveRailingPath();
   ContinuousRailPlan plan{rail, *this, *railing, view, {}, target};
   const auto hasCurves = [&](std::size_t i) { return edges[i]->m_loop && !edges[i]->m_loop->isEmpty(); };

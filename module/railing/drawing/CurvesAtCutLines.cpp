@@ -4,6 +4,7 @@
 #include "Orbisk/Relations.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "frame/TypeKind.h"
 
 namespace StairsRailingGRepConstructionUtils {
 namespace {
@@ -15,8 +16,8 @@ bool isCutLine(const GCurve& node, const CutLineFilter& filter) {
 }
 
 std::vector<double> findSplitsAtCutLines(const GCurve& curve, const CutLineDrawing& how) {
-  const ElementId ofRailings =
-      how.document->getStyleSettings().getCategoryTable().getGStyleId(ElementId(-2000126), GStyleKind::Projection);
+  const ElementId ofRailings = how.document->getStyleSettings().getCategoryTable().getGStyleId(
+      TypeKinds::railing.category, GStyleKind::Projection);
   return getCutlineSplitParams(how.cutGroup, curve, false, {how.cutStyle, ofRailings, how.wantCutStyle});
 }
 

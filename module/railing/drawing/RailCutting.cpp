@@ -3,6 +3,7 @@
 #include "Lumora/GRep.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "frame/TypeKind.h"
 #include "frame/Warn.h"
 #include "railing/drawing/PlanCurves.h"
 #include "railing/drawing/RailEdgeCuts.h"
@@ -162,7 +163,7 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
 
 void boundGroupCurvesOfCategory(const ADocument& document, GGroup& group, double length) {
   const ElementId style =
-      document.getStyleSettings().getCategoryTable().getGStyleId(ElementId(-2000126), GStyleKind::Projection);
+      document.getStyleSettings().getCategoryTable().getGStyleId(TypeKinds::railing.category, GStyleKind::Projection);
   for (int i = 0; i < group.numSubNodes(); ++i)
     if (auto* curve = as<GCurve>(group.getSubNode(i)); curve && curve->getGStyleId() == style)
       curve->boundCurve(curve->getEndParam(0), curve->getEndParam(0) + length);

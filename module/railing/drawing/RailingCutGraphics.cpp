@@ -8,6 +8,7 @@
 #include "TolvaneDB/SubelementHelper.h"
 #include "Velkin/DBViewPlan.h"
 #include "railing/drawing/PlanCurves.h"
+#include "railing/drawing/RailingCategories.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
@@ -17,8 +18,6 @@
 #include "stairs/drawing/StairsGRepUtils.h"
 
 namespace {
-
-constexpr ElementId categoryOfBalusters{-2000127}, categoryOfRails{-2000128};
 
 // It cuts what is placed so where that is modelled.
 Owner<GenericCutterBase> carryCutterBack(const GenericCutterBase& cutter, Trf placement) {
@@ -39,7 +38,7 @@ Arr<const GInstance*> getBalusterInstancesOf(const BaseRailingSym& symbol) {
 
 Owner<GInstance> copyAsBaluster(const GInstance& instance, const DBView& view) {
   Owner<GInstance> copy = instance.copy();
-  copy->setGStyleId(getStyleOfCategory(view, categoryOfBalusters));
+  copy->setGStyleId(getStyleOfCategory(view, TypeKinds::baluster.category));
   return copy;
 }
 
@@ -161,8 +160,8 @@ Owner<Geometry> RailingCutGraphics::cutSymbolGeom(const Geometry* geometry, cons
   std::optional<CutGeometry> cut = cutter.cutGeometry(*geometry);
   if (!cut || cut->allKept) return geometry->copy();
   for (Face* face : cut->newFaces) {
-    StairsGRepUtils::applyCutStyleToFace(m_view, *cut->geometry, *face,
-                                         ofBaluster ? categoryOfBalusters : categoryOfRails, true);
+    StairsGRepUtils::applyCutStyleToFace(
+        m_view, *cut->geometry, *face, ofBaluster ? TypeKinds::baluster.category : RailingCategory::rails.below, true);
     if (m_railing.getBaseRailingVersion() < 3) face->applyFillPattern(invalidElementId);
   }
   return std::move(cut->geometry);

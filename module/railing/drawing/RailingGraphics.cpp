@@ -5,6 +5,7 @@
 #include "Velkin/DBViewSection.h"
 #include "frame/Warn.h"
 #include "railing/drawing/PlanCurves.h"
+#include "railing/drawing/RailingCategories.h"
 #include "railing/drawing/RailingCutGraphics.h"
 #include "railing/drawing/RailingCuttingParams.h"
 #include "railing/drawing/RailingSymbolPlan.h"
@@ -39,8 +40,8 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
                 ? cutter.makeCutRailingsGRep({}, params.top->railHeight - type->getRailingHeight())
                 : cutter.makeCutRailingsGRep(top, {});
 
-  const ElementId belowStyle = getStyleOfCategory(railing, ElementId(-2000128)),
-                  aboveStyle = getStyleOfCategory(railing, ElementId(-2000132));
+  const ElementId belowStyle = getStyleOfCategory(railing, RailingCategory::rails.below),
+                  aboveStyle = getStyleOfCategory(railing, RailingCategory::rails.above);
   if (isOnComponents) {
     cutCurvesAndAddToGRep(symbol, below.get(), above.get(), params, belowStyle, aboveStyle);
   } else {

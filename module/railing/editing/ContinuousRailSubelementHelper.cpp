@@ -1,4 +1,5 @@
 #include "Sorvik/FamilyInstance.h"
+#include "frame/TypeKind.h"
 #include "frame/Warn.h"
 #include "railing/editing/BaseRailingSubelementHelper.h"
 #include "railing/element/BaseRailing.h"
@@ -21,7 +22,7 @@ class ContinuousRailSubelementHelper : public RailingSubelementHelperBase {
     return keys;
   }
   Arr<ElementId> getSubelementCategoryIds() const override { return {getSubelementCategoryId(0)}; }
-  ElementId getSubelementCategoryId(int) const override { return ElementId(-2000948); }
+  ElementId getSubelementCategoryId(int) const override { return TypeKinds::railSupport.category; }
   bool isSubelementLockedWithItsElement(int) const override { return false; }
 
   void listParams(int key, Arr<ElementId>& parameters) const override {

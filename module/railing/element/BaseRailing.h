@@ -5,6 +5,7 @@
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/Element.h"
 #include "frame/RailingEnumerations.h"
+#include "frame/TypeKind.h"
 #include "layout/BdryCurveInfo.h"
 #include "railing/element/RailingCurveOverrides.h"
 #include "railing/rail/ContinuousRailOverrides.h"
@@ -274,7 +275,7 @@ class BaseRailing : public Element {
   static FailureDefinitionId getFailureId(Err err);
 
   // -- What the host asks
-  ElementId getCategoryId() const override { return ElementId(-2000126); }
+  ElementId getCategoryId() const override { return TypeKinds::railing.category; }
   bool supportAssocLevelId() const override { return true; }
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;

@@ -10,10 +10,10 @@
 
 namespace {
 
+// With the invalid id where it has no rail, so that the lists of two railings pair up.
 Arr<ElementId> withItsRails(const BaseRailing& railing) {
-  Arr<ElementId> ids = railing.getHandRails();
-  ids.append(railing.getId());
-  ids.append(railing.getTopRail());
+  Arr<ElementId> ids{railing.getId()};
+  for (RailIndex::Enum index : RailingUtils::getAllRailIndices()) ids.append(railing.getContinuousRailId(index));
   return ids;
 }
 
@@ -22,7 +22,7 @@ void remapRailingAndRails(const BaseRailing& from, const BaseRailing& to,
                           const std::function<std::optional<int>(int)>& newTagOf) {
   if (from.is9XRailing() != to.is9XRailing()) warnAnd("Cannot remap between railings in different version.");
   const Arr<ElementId> oldIds = withItsRails(from), newIds = withItsRails(to);
-  for (int i = 0; i < std::min(oldIds.count(), newIds.count()); ++i) {
+  for (int i = 0; i < oldIds.count(); ++i) {
     if (!oldIds[i].isValid() || !newIds[i].isValid()) continue;
     const bool repeatsTag = oldIds[i] == from.getId() && from.is9XRailing();
     rewriteReferencesInto(*from.getDocument(), oldIds[i], [&](TagPath& path) {

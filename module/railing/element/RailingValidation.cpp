@@ -6,6 +6,7 @@
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/TypeKind.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingSwitches.h"
@@ -17,7 +18,7 @@
 
 namespace {
 
-constexpr ElementId siteCategory{-2001340}, railSupportsCategory{-2000948};
+constexpr ElementId siteCategory{-2001340};
 
 bool isSurfaceRailingHost(const Element* element) {
   if (!element) return warnAnd("Invalid element.", false);
@@ -104,5 +105,5 @@ bool RailingValidation::isARailSupportAllowNone(const Element* cdaElement, Eleme
   checks(FUNCTION_ID).notNull(cdaElement, "cdaElement");
   if (typeId == invalidElementId) return true;
   const auto* symbol = cdaElement->getOther<FamilySymbol>(typeId);
-  return symbol && symbol->getCategoryId() == railSupportsCategory;
+  return symbol && symbol->getCategoryId() == TypeKinds::railSupport.category;
 }

@@ -133,6 +133,7 @@ class TopographyRailingHostHelper : public SurfaceRailingHostHelper<SiteSurface,
       parents.append(Atom(AtomKind::sketchPlane, helper->getSketch()->getSketchPlaneId()));
     }
     parents.append(Atom(SiteSurface::meshAtom, ground->getId()));
+    for (ElementId id : ground->getFurtherSurfaceIds()) parents.append(Atom(SiteSurface::meshAtom, id));
     if (!ground->getIsEdited()) parents.append(Atom(SiteSurface::finishedMeshAtom, ground->getId(), 0));
   }
 

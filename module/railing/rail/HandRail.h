@@ -1,4 +1,5 @@
 #pragma once
+#include "frame/TypeKind.h"
 #include "railing/rail/ContinuousRail.h"
 
 // A rail beside the railing's path, held by supports.
@@ -17,7 +18,7 @@ class HandRail : public ContinuousRail {
                           RailIndex::Enum railNum);
   static HandRail* create(ADocument* pADoc, ElementId railingId, RailIndex::Enum railNum, bool dummy);  // default type
 
-  ElementId getCategoryId() const override { return ElementId(-2000947); }
+  ElementId getCategoryId() const override { return TypeKinds::handRail.category; }
   void dumpElem(ADumpContext& context) const override;
   void getAllAtoms(Arr<Atom>& atoms) const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;

@@ -1,4 +1,5 @@
 #pragma once
+#include "frame/TypeKind.h"
 #include "railing/rail/ContinuousRail.h"
 
 class TopRail : public ContinuousRail {
@@ -13,7 +14,7 @@ class TopRail : public ContinuousRail {
                          bool transient = false);
   static TopRail* create(ADocument* pADoc, ElementId railingId, bool dummy);  // of the default type
 
-  ElementId getCategoryId() const override { return ElementId(-2000946); }
+  ElementId getCategoryId() const override { return TypeKinds::topRail.category; }
   void dumpElem(ADumpContext& context) const override;
 
  protected:

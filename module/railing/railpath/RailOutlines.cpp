@@ -164,7 +164,9 @@ Owner<RailingCurveLoopData> makeOffsetRailLoopV8X(GeomGenerator& generator, cons
     for (double height : segment->getHeights()) outline->m_heights.append(height);
   }
   giveOutlineIds(generator, *outline->m_loop, side, oldRailing);
-  if (!oldRailing) mergeContinuingCurves(*outline);
+  if (oldRailing) return outline;
+  closeCornersInPlan(*outline->m_loop);
+  mergeContinuingCurves(*outline);
   return outline;
 }
 

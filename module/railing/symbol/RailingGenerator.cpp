@@ -76,8 +76,8 @@ RailPathPair generateRail(BaseRailingSym& symbol, int index, const RailingSweepP
   return sides;
 }
 
-// A new railing gets its top rail one round later. Until then the type's profile stands in, so that the variants of the
-// balusters are made once.
+// A new railing gets its top rail in the next round. Until then the type's profile stands in, so that the variants of
+// the balusters are made once.
 double getTopRailDepth(const BaseRailingSym& symbol, const std::optional<TopRailShape>& topRail) {
   if (topRail) return -ProfileBounds::of(topRail->profile.get()).minY;
   const auto* railType = symbol.getOther<TopRailType>(symbol.getBaseRailingAttr()->getTopRailTypeId());

@@ -186,7 +186,7 @@ void BaseRailingSymBaseGStep::getParents(Arr<Atom>& parents) const {
   const BaseRailing& railing = *symbol->getBaseRailing();
   if (railing.is9XRailing()) {
     appendRailingTypeParents(*symbol, parents);
-    // A top rail follows the path a round later and then wakes this step; until then it belongs to the old path.
+    // A top rail follows the path in the next round and wakes this step; until then it belongs to the old path.
     if (!railing.getTopRail().isValid()) parents.append(Atom(RailingSymbolAtom::sweepPath, symbol->getId()));
     parents.append(Atom(AtomKind::editedByUser, railing.getId()));
   } else {

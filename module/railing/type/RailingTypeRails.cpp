@@ -144,7 +144,7 @@ void BaseRailingAttr::replaceRails(OwnerArr<NonContinuousRailInfo> rails) {
   if (!getHasTopRail()) followHighestRail();
 }
 
-// Of equal heights the later one; none below the path.
+// Of equal heights the last; none below the path.
 const NonContinuousRailInfo* BaseRailingAttr::findHighestRail() const {
   const NonContinuousRailInfo* highest = nullptr;
   for (const auto& rail : m_pRailStructure->getNonContinuousRails())

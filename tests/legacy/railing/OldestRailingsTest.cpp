@@ -1,6 +1,7 @@
 #include "Lumora/GRep.h"
 #include "Sorvik/FamilyInstance.h"
 #include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDBCore/DLLAccess_AscendraDB.h"
 #include "fixtures/Drawings.h"
@@ -255,6 +256,14 @@ TEST(StoredOldestRailings, Of51OnTheFlat) {
   EXPECT_EQ(document->all<FamilySymbol>().count(), symbols);
   document->undo();
   EXPECT_EQ(instancesOf(railing).size(), 15u);
+
+  crs::Map<ElementId, ElementId> copies;
+  editStored(*document, [&] { pasteElements(document.get(), {railing.getId()}, {.origin = {0, 9, 0}}, copies); });
+  const BaseRailing& copy = *document->get<BaseRailing>(copies[railing.getId()]);
+  editStored(*document, [&] { document->deleteElementAndChildren(railing.getId()); });
+  ASSERT_EQ(instancesOf(copy).size(), 15u);
+  EXPECT_NEAR(instancesOf(copy)[0].foot.y, 9, 1e-9);
+  EXPECT_EQ(document->all<FamilySymbol>().count(), symbols);
 }
 
 // The outer rail leaves the landing where the slope of the second flight comes down to it.
@@ -338,6 +347,21 @@ TEST_P(OldestRailingsOnStairs, FollowTheHeight) {
   document.get<Level>(upper)->setElevation(3);
   regenerate();
   for (const BaseRailing* railing : document.all<BaseRailing>()) EXPECT_NEAR(topOf(*railing), 6, 0.1);
+}
+
+TEST_F(OlderStairsTest, BalustersOf51ByTheTreadFollowTheRadius) {
+  const ElementId old = addOldType(document, 3);
+  document.getElement(old)->addParamInt(ElementId(RailingTypeParameter::balusterSpacingType),
+                                        StairsRailingAttr::PerTread);
+  document.getElement(old)->addParamInt(ElementId(RailingTypeParameter::balustersPerTread), 2);
+  setRailingsTypeForStairs(&document, old, false);
+  drawCurved();
+  finish();
+  for (BaseRailing* railing : document.all<BaseRailing>()) {
+    makeOld(*railing, old, 3);
+    regenerate();
+    EXPECT_EQ(instancesOf(*railing).size(), 2 * 7 + 1u);
+  }
 }
 
 TEST_P(OldestRailingsOnStairs, AreTheSameWhenDrawnFromTheTop) {

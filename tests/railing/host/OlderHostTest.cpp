@@ -3,6 +3,7 @@
 #include "fixtures/Drawings.h"
 #include "fixtures/OlderStairs.h"
 #include "railing/type/HandRailType.h"
+#include "railing/type/TopRailType.h"
 
 namespace {
 
@@ -17,6 +18,17 @@ class OlderHostTest : public OlderStairsTest {
     regenerate();
   }
   BaseRailing& railing(int i) const { return *document.all<BaseRailing>()[i]; }
+
+  void expectClosedTopRailsInPlan() {
+    const DBViewPlan& plan = addPlan(document, upper);
+    for (const int side : {0, 1}) {
+      std::map<std::string, int> ends;
+      for (const Drawing::Line& line : Drawing(*plan.getGRep_Impl(railing(side).getTopRail())).lines)
+        for (const XYZ& end : line.curve->getEnds()) ++ends[show(atHeight(end, 0))];
+      EXPECT_GE(ends.size(), 4u);
+      for (const auto& [point, count] : ends) EXPECT_GE(count, 2) << point;
+    }
+  }
 };
 
 TEST_F(OlderHostTest, OnMoreThanHalfATurnRailsBreakWhereTheStairsDoes) {
@@ -47,6 +59,27 @@ TEST_F(OlderHostTest, AHandRailShowsAtEveryCutHeight) {
     setCutHeight(plan, cutHeight);
     EXPECT_NEAR(Drawing(plan).lengthOf({handRailsBelow, handRailsAbove}), 4 * 9, 1.5) << cutHeight;
   }
+}
+
+TEST_F(OlderHostTest, ARailThatTurnsBackOnTheStairsHasAClosedOutline) {
+  drawStraight();
+  finishWithRailings(defaultRailingType(document));
+  const CurveLoop path = polyline({{0, -1, 0}, {6, -1, 0}, {6, 1, 0}, {0, 1, 0}});
+  railing(0).setPath(&path);
+  transaction.commit();
+  expectClosedTopRailsInPlan();
+}
+
+TEST_F(OlderHostTest, ASmoothedRailWithFilletsHasAClosedOutline) {
+  drawLShape();
+  auto& railingType = *document.get<BaseRailingAttr>(defaultRailingType(document));
+  railingType.setTangentConnectionSmoothing(BaseRailingAttr::Smooth);
+  auto& topRail = *document.get<TopRailType>(railingType.getTopRailTypeId());
+  topRail.setDefaultContinuousRailJoinType(RailTypeDefaultJoinOption::Fillet);
+  topRail.setFilletRadius(0.3);
+  finishWithRailings(railingType.getId());
+  transaction.commit();
+  expectClosedTopRailsInPlan();
 }
 
 TEST_F(OlderHostTest, MirroredWithTheStairsRailingsChangeSides) {

@@ -86,4 +86,24 @@ TEST_F(FreeRailingTest, ItLeavesAGroundWhoseFileIsNotLoaded) {
   EXPECT_EQ(ground.getHostedRailings(), Arr<ElementId>{railing.getId()}) << "it knows them when it comes back";
 }
 
+TEST_F(FreeRailingTest, ItFollowsTheFurtherSurfacesOfItsGround) {
+  type = BarRailingType(document).id;
+  const auto slope = [](double from, double rise) {
+    return Arr<XYZ>{{from, 0, 0}, {from + 5, 0, rise}, {from + 5, 5, rise}, {from, 5, 0}};
+  };
+  const ElementId ground = document.addElement(makeOwner<SiteSurface>(&document, slope(0, 0)));
+  const ElementId further = document.addElement(makeOwner<SiteSurface>(&document, slope(5, 1)));
+  document.get<SiteSurface>(ground)->setFurtherSurfaceIds({further});
+  regenerate();
+  BaseRailing& railing = add(polyline({{1, 2, 10}, {9, 2, 10}}));
+  railing.setHostId(ground);
+  for (const double rise : {1., 2.}) {
+    document.get<SiteSurface>(further)->setPoints(slope(5, rise));
+    regenerate();
+    ASSERT_GT(balustersOf(railing).size(), 10u);
+    for (const Baluster& baluster : balustersOf(railing))
+      EXPECT_NEAR(baluster.foot.z, std::max(baluster.foot.x - 5, 0.) * rise / 5, 0.06) << show(baluster.foot);
+  }
+}
+
 }  // namespace

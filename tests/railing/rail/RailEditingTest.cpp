@@ -154,7 +154,14 @@ TEST_F(RailEditingTest, AChangeOfTheTypeWarnsWhileAnEditedRailIsSketched) {
   edit([&] { extendBothEnds(3); });
   EXPECT_EQ(document.reportedFailures().size(), 1u);
   edit([&] { rail().markAtomTouched(AtomKind::editedByUser); });
-  EXPECT_EQ(document.reportedFailures().size(), 2u);
+  ASSERT_EQ(document.reportedFailures().size(), 2u);
+
+  // The warning offers to give the rail back to its type.
+  const std::shared_ptr<FailureMessage> warning = document.reportedFailures().back();
+  edit([&] { MultiSketchElemEditMgr::setEdited(document, invalidElementId); });
+  EXPECT_NEAR(rail().getLength(), 16 + 2 * 2, 1e-9);
+  edit([&] { warning->getResolutions().at(0).object->execute(&document); });
+  EXPECT_NEAR(rail().getLength(), 16 + 2 * 3, 1e-9);
 }
 
 }  // namespace

@@ -1,5 +1,4 @@
 // The small records of railings, and what older or damaged documents hold.
-#include "fixtures/OlderDocuments.h"
 #include "fixtures/Records.h"
 #include "railing/drawing/RailingCurveLoopData.h"
 #include "railing/element/RailingCurveOverrides.h"
@@ -74,15 +73,6 @@ TEST_F(StoredRailingData, MissingPartsAreRefused) {
   engine::storeParts(outline.s_GetARunTimeClass(), &outline, stored);
   LoadContext context;
   EXPECT_THROW(engine::loadParts(outline.s_GetARunTimeClass(), &outline, stored, context), CorruptDataException);
-}
-
-TEST_F(StoredRailingData, OlderProjectsGetRailTypesAndLoseThoseOfFamilies) {
-  const ADocument empty;
-  EXPECT_EQ(loadedWithout(empty, "F0A19665-31BD-4BA9-B67C-FDAEDD6A76C1")->all<TopRailType>().count(), 1);
-  EXPECT_EQ(loadedWithout(empty, "5D0F77AE-65C5-4DF2-AAD1-D6B01D90A418")->all<HandRailType>().count(), 1);
-  TopRailType::create(&document)->setFlag(ElementFlag::InAFamily, true);
-  EXPECT_EQ(loadedWithout(document, "48365942-61B3-424D-8D24-A5CFB7AC3764")->idsOf(TopRailType::s_GetARunTimeClass()),
-            std::vector{topRail().getId()});
 }
 
 TEST(RailPathIndexes, AreStableAndNeverGivenTwice) {

@@ -14,6 +14,7 @@
 #include "railing/rail/symbol/ContinuousRailSymbol.h"
 #include "railing/railpath/RailOutlines.h"
 #include "railing/railpath/RailPathLoops.h"
+#include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/ContinuousRailType.h"
 #include "sweep/StairsSweepPath.h"
 
@@ -86,6 +87,7 @@ OutlinePair makeOutlinesOfLoopV8X(const BaseRailingSym& symbol, const CurveLoop&
   if (plan.isEmpty()) return warnAnd("Invalid rail path curves pair.", OutlinePair());
   plan.updateOpenStatus();
   StairsSweepPath path(makeOwner<RailingSweepInfo>(symbol, !plan.isOpen(), true));
+  RailingSweepInfo::of(path).keepToHost();  // the rail is smoothed already
   for (int i = 0; i < plan.numCurves(); ++i) {
     const auto [start, end] = seen[projected[i]]->getEnds();
     path.appendSegmentWithHeights(*plan.getCurve(i), {start.z - heights.rail, end.z - heights.rail});
@@ -107,7 +109,8 @@ void ContinuousRailSymbol::createGRepLoopsForPlanView() {
   const BaseRailing* railing = rail->getRailing();
   if (!railing) return dbgWarn(__FILE__, __LINE__, "Empty host railing.");
   const BaseRailingSym* symbol = railing->getBaseRailingSym();
-  if (!symbol) return dbgWarn(__FILE__, __LINE__, "Cannot get host railing symbol");
+  if (!symbol || symbol->getBaseRailing() != railing)
+    return dbgWarn(__FILE__, __LINE__, "Cannot get host railing symbol");
   GeomGenerator* generator = getGeomStepsForWrite().find<ContinuousRailGStep>();
   if (!generator) return dbgWarn(__FILE__, __LINE__, "Invalid GeomGenerator.");
 
