@@ -7,7 +7,9 @@
 #include <fstream>
 
 #include "Stopwatch.h"
+#include "TolvaneDB/Islands.h"
 #include "TwoFlights.h"
+#include "stairs/element/StairsElement.h"
 
 namespace {
 
@@ -52,6 +54,37 @@ struct Houses {
   }
 };
 
+void repeated(benchmark::internal::Benchmark* run) {
+  run->UseManualTime()->Iterations(50)->Unit(benchmark::kMillisecond);
+}
+void once(benchmark::internal::Benchmark* run) { run->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond); }
+
+// A load leaves the solids of each stairs to its first use, so the first edit and all solids are measured too. The
+// first drawing needs all. It comes first, while no freed memory hides what a document takes.
+void saveAndLoad(benchmark::State& state) {
+  Houses& houses = Houses::get();
+  const auto path = std::filesystem::temp_directory_path() / ("stairs_bench" + std::to_string(getpid()));
+  const auto countPerStairs = [&](const char* name, double bytes) { state.counters[name] = bytes / 1024 / many; };
+  for (auto _ : state) {
+    const std::size_t withoutLoaded = bytesInUse();
+    std::unique_ptr<ADocument> loaded;
+    double toSave = 0, toLoad = 0;
+    countPerStairs("KBToSave", peakBytesOf([&] { toSave = secondsOf([&] { houses.crowded.document.save(path); }); }));
+    countPerStairs("KBLoaded", peakBytesOf([&] { toLoad = secondsOf([&] { loaded = ADocument::load(path); }); }));
+    state.SetIterationTime(toLoad);
+    state.counters["saveToMake"] = toSave / houses.secondsToMake;
+    state.counters["loadToMake"] = toLoad / houses.secondsToMake;
+    const double toEdit = secondsOf([&] { deepenTreads(*loaded, houses.crowded.firstStairs); });
+    state.counters["firstEditToMake"] = toEdit / houses.secondsToMake;
+    state.counters["allSolidsToMake"] = secondsOf([&] { loaded->islands().buildAll(); }) / houses.secondsToMake;
+    countPerStairs("KBWithSolids", static_cast<double>(bytesInUse() - withoutLoaded));
+  }
+  countPerStairs("KBMade", houses.bytesPerStairs * many);
+  countPerStairs("KBStored", static_cast<double>(std::filesystem::file_size(path)));
+  std::filesystem::remove(path);
+}
+BENCHMARK(saveAndLoad)->Apply(once);
+
 struct Times {
   double edit = 0, undo = 0;
 
@@ -68,6 +101,7 @@ struct Times {
 template <class Edit>
 void amongMany(benchmark::State& state, const Edit& edit) {
   Houses& houses = Houses::get();
+  Times().add(houses.crowded, edit);  // catches up with what the benchmark before has left
   Times alone, crowded;
   for (auto _ : state) {
     alone.add(houses.alone, edit);
@@ -77,49 +111,36 @@ void amongMany(benchmark::State& state, const Edit& edit) {
   state.counters["undoToEdit"] = crowded.undo / crowded.edit;
 }
 
-void repeated(benchmark::internal::Benchmark* run) {
-  run->UseManualTime()->Iterations(50)->Unit(benchmark::kMillisecond);
-}
-void once(benchmark::internal::Benchmark* run) { run->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond); }
-
 BENCHMARK_CAPTURE(amongMany, treadDepth, &TwoFlights::changeTreadDepth)->Apply(repeated);
 BENCHMARK_CAPTURE(amongMany, newStairs, [](TwoFlights& house) { house.addStairs(many); })->Apply(repeated);
 BENCHMARK_CAPTURE(amongMany, copy, [](TwoFlights& house) { house.copyFirstStairs(many); })->Apply(repeated);
 BENCHMARK_CAPTURE(amongMany, deletion, &TwoFlights::deleteFirstStairs)->Apply(repeated);
 
-// The level of all stairs moves, beside as many such moves of a stairs that stands alone.
+// The level of all stairs moves, beside single edits that do the same to one stairs after the other. A tenth of them
+// is measured, half before and half after.
 void moveLevel(benchmark::State& state) {
-  Houses& houses = Houses::get();
-  constexpr int numSingleEdits = 50;  // before, and as many after
-  Times alone, crowded;
+  TwoFlights& house = Houses::get().crowded;
+  const std::vector<ElementId> stairs = house.document.idsOf(StairsElement::s_GetARunTimeClass());
+  const int half = std::max(1, many / 20);
+  const auto timeOfSingleEdits = [&](int first) {
+    // The first edit after an undo asks all that was undone.
+    Times().add(house, &TwoFlights::changeTreadDepth);
+    const double time = secondsOf([&] {
+      for (int i = first; i < first + half; ++i) house.raiseTopOf(stairs.at(i));
+    });
+    for (int i = 0; i < half; ++i) house.document.undo();
+    return time;
+  };
+  Times level;
+  double ofSingleEdits = 0;
   for (auto _ : state) {
-    for (int i = 0; i < numSingleEdits; ++i) alone.add(houses.alone, &TwoFlights::raiseUpperLevel);
-    state.SetIterationTime(crowded.add(houses.crowded, &TwoFlights::raiseUpperLevel));
-    for (int i = 0; i < numSingleEdits; ++i) alone.add(houses.alone, &TwoFlights::raiseUpperLevel);
+    ofSingleEdits += timeOfSingleEdits(0);
+    state.SetIterationTime(level.add(house, &TwoFlights::raiseUpperLevel));
+    ofSingleEdits += timeOfSingleEdits(half);
   }
-  state.counters["toSingleEdits"] = crowded.edit / (alone.edit / (2 * numSingleEdits) * many);
-  state.counters["undoToEdit"] = crowded.undo / crowded.edit;
+  state.counters["toSingleEdits"] = level.edit / (ofSingleEdits / (2 * half) * many);
+  state.counters["undoToEdit"] = level.undo / level.edit;
 }
 BENCHMARK(moveLevel)->Apply(once);
-
-// The time is that of the load, which ends with all solids built.
-void saveAndLoad(benchmark::State& state) {
-  Houses& houses = Houses::get();
-  const auto path = std::filesystem::temp_directory_path() / ("stairs_bench" + std::to_string(getpid()));
-  const auto countPerStairs = [&](const char* name, double bytes) { state.counters[name] = bytes / 1024 / many; };
-  for (auto _ : state) {
-    std::unique_ptr<ADocument> loaded;
-    double toSave = 0, toLoad = 0;
-    countPerStairs("KBToSave", peakBytesOf([&] { toSave = secondsOf([&] { houses.crowded.document.save(path); }); }));
-    countPerStairs("KBLoaded", peakBytesOf([&] { toLoad = secondsOf([&] { loaded = ADocument::load(path); }); }));
-    state.SetIterationTime(toLoad);
-    state.counters["saveToMake"] = toSave / houses.secondsToMake;
-    state.counters["loadToMake"] = toLoad / houses.secondsToMake;
-  }
-  countPerStairs("KBMade", houses.bytesPerStairs * many);
-  countPerStairs("KBStored", static_cast<double>(std::filesystem::file_size(path)));
-  std::filesystem::remove(path);
-}
-BENCHMARK(saveAndLoad)->Apply(once);
 
 }  // namespace

@@ -27,6 +27,8 @@ void edit(ADocument& document, const char* name, const Work& work) {
   if (transaction.commit() != TransactionStatus::Committed) throw std::runtime_error(std::string("Refused: ") + name);
 }
 
+constexpr double raise = 0.02 * metre;
+
 XYZ originOf(int place) { return XYZ(place % 40 * 5, place / 40 * 4, 0) * metre; }
 
 Owner<CurveLoop> makeCircle(const XYZ& centre, double radius) {
@@ -56,6 +58,10 @@ void addDefaultRailingType(ADocument& document) {
 }
 
 }  // namespace
+
+void deepenTreads(ADocument& document, ElementId stairs) {
+  edit(document, "Deeper treads", [&] { document.get<StairsElement>(stairs)->setActualTreadDepth(0.3 * metre); });
+}
 
 TwoFlights::TwoFlights(int numStairs) {
   edit(document, "Levels and types", [&] {
@@ -98,14 +104,14 @@ void TwoFlights::copyFirstStairs(int place) {
   });
 }
 
-void TwoFlights::changeTreadDepth() {
-  edit(document, "Deeper treads", [&] { document.get<StairsElement>(firstStairs)->setActualTreadDepth(0.3 * metre); });
-}
-
 void TwoFlights::deleteFirstStairs() {
   edit(document, "Delete", [&] { document.deleteElementAndChildren(firstStairs); });
 }
 
 void TwoFlights::raiseUpperLevel() {
-  edit(document, "Level", [&] { document.get<Level>(upper)->setElevation(3.02 * metre); });
+  edit(document, "Level", [&] { document.get<Level>(upper)->setElevation(3 * metre + raise); });
+}
+
+void TwoFlights::raiseTopOf(ElementId stairs) {
+  edit(document, "Top", [&] { document.get<StairsElement>(stairs)->setTopLevelOffset(raise); });
 }

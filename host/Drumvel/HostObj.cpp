@@ -6,9 +6,9 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GeomStep.h"
-#include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/RegenStep.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "TolvaneDB/TransformMoveHelper.h"
 #include "Velkin/Level.h"
 
 class HostObjGStep : public GeomStep {
@@ -26,19 +26,6 @@ class HostObjGStep : public GeomStep {
     return host ? host->buildBody(*host->getGeometryForWrite()) : ErrCode::failed;
   }
 };
-
-namespace {
-class HostObjMoveHelper : public WholeElementMoveHelper<HostObj> {
- public:
-  using WholeElementMoveHelper::WholeElementMoveHelper;
-
- private:
-  Atom getMovedAtom(const HostObj& host) const override { return Atom(AtomKind::element, host.getId()); }
-  Err transformWhole(HostObj& host, const Trf& trf, const MovePickPredicate& moved) override {
-    return host.transform(trf, moved);
-  }
-};
-}  // namespace
 
 RUNTIME_CLASS_IMPL(HostObjGStep, 1)
 RUNTIME_CLASS_IMPL(CompoundStructureLayer, 1, makeADDEntry("width", &Self::width),
@@ -113,4 +100,4 @@ void HostObj::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* 
   Element::addDeletionParents(args, strong, sets, weak);
 }
 
-MoveHelper* HostObj::getMoveHelper() { return keepHelper<HostObjMoveHelper>(); }
+MoveHelper* HostObj::getMoveHelper() { return keepHelper<TransformMoveHelper<HostObj, AtomKind::element>>(); }

@@ -101,7 +101,6 @@ int GeomGenerator::getFaceId(const FaceHist& hist) const { return m_geomTable.ge
 
 Err GeomGenerator::getCurveHistForId(int id, CurveHist& out) const { return histForId(m_geomTable, id, anyType, out); }
 Err GeomGenerator::getFaceHistForId(int id, FaceHist& out) const { return histForId(m_geomTable, id, anyType, out); }
-Err GeomGenerator::getEdgeHistForId(int id, EdgeHist& out) const { return histForId(m_geomTable, id, anyType, out); }
 Err GeomGenerator::getCurveHistForIdAndType(int id, int type, CurveHist& out) const {
   return histForId(m_geomTable, id, type, out);
 }

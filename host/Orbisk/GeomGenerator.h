@@ -88,7 +88,6 @@ class GeomGenerator : public AObject {
   // The key of an id of this table; else an error, with the output untouched.
   Err getCurveHistForId(int id, CurveHist& out) const;
   Err getFaceHistForId(int id, FaceHist& out) const;
-  Err getEdgeHistForId(int id, EdgeHist& out) const;
   Err getCurveHistForIdAndType(int id, int type, CurveHist& out) const;
   Err getFaceHistForIdAndType(int id, int type, FaceHist& out) const;
   Err getEdgeHistForIdAndType(int id, int type, EdgeHist& out) const;

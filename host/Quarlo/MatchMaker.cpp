@@ -2,6 +2,7 @@
 
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/Islands.h"
 
 REGISTERED_LIST(MatchMakerFactoryBase)
 
@@ -18,6 +19,7 @@ void MatchMaking::run(const ADocument& document, const ElementIdSet& finished) {
     const auto [at, isNew] = m_boxes.try_emplace(factory);
     Boxes& boxes = at->second;
     for (ElementId id : isNew ? document.idsOf(elementClass) : changed) {
+      const Islands::Pause pause(document);
       const Element* element = get(id);
       boxes.set(id, element ? maker->getBox(*element) : Outline());
     }

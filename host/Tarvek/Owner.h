@@ -26,7 +26,7 @@ class Owner {
     return *this;
   }
 
-  // Destroys the object held so far and takes the new one over.
+  // Destroys the object that it holds and takes the new one over.
   void acquire(T* object) {
     if (object && object == m_object) throwDualOwnership();
     reset(object);

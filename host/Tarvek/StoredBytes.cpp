@@ -5,7 +5,7 @@
 // The content is one array: name of the format, its version, the value.
 // A value is null, a number, a text, an array, or an object: [true, shape, the fields' values ...]. No other value is a
 // truth value, so the first item tells an object from a list.
-// A shape is a class with all names of its parts: [class, [part class, version, field, field ...] ...]. Later objects
+// A shape is a class with all names of its parts: [class, [part class, version, field, field ...] ...]. Further objects
 // of the same shape give its number, counted from 0 in the order of the bytes.
 
 namespace {

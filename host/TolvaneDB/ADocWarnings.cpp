@@ -2,6 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Islands.h"
 
 RUNTIME_CLASS_IMPL(ADocWarnings, 1, makeADDEntry("m_kept", &Self::m_kept))
 
@@ -17,6 +18,7 @@ ADocWarnings& ADocWarnings::getForWrite(ADocument& document) {
 void ADocWarnings::dropOutdated(ADocument& document, const std::set<ElementId>& changed) {
   const ADocWarnings* warnings = get(&document);
   if (!warnings) return;
+  const Islands::Pause pause(document);
   const Arr<int> outdated = warnings->getKept().findOutdated(changed, &document);
   if (!outdated.empty()) getForWrite(document).getKept().removeAt(outdated);
 }

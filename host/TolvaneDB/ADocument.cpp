@@ -9,6 +9,7 @@
 #include "TolvaneDB/ElementTracking.h"
 #include "TolvaneDB/ElementType.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/Islands.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "TolvaneDB/TypesByCategory.h"
@@ -19,6 +20,7 @@ ADocument::ADocument(DisplayUnitSystem units)
       m_styles(std::make_unique<StyleSettings>()),
       m_dependents(std::make_unique<Dependents>(*this)),
       m_typesByCategory(std::make_unique<TypesByCategory>(*this)),
+      m_islands(std::make_unique<Islands>(*this)),
       m_regeneration(std::make_unique<Regeneration>(*this)),
       m_undo(std::make_unique<UndoStack>(*this)) {
   addAppInfo(makeOwner<SymbolIdMgr>());
@@ -26,14 +28,23 @@ ADocument::ADocument(DisplayUnitSystem units)
 }
 
 // Elements may look at the document's services while they die.
-ADocument::~ADocument() { m_elements.clear(); }
+ADocument::~ADocument() {
+  const Islands::Pause pause(*this);
+  m_elements.clear();
+}
 
 // -- Elements
 
 Element* ADocument::getElement(ElementId id) const {
   if (m_lookups) m_lookups->append(id);
+  m_islands->beforeUseOf(id);
   const auto found = m_elements.find(id);
   return found == m_elements.end() ? nullptr : const_cast<Element*>(found->second.get());
+}
+
+const std::map<ElementId, Owner<Element>>& ADocument::elements() const {
+  m_islands->buildAll();
+  return m_elements;
 }
 
 std::vector<ElementId> ADocument::idsOf(const ARuntimeClass* elementClass) const {
@@ -51,6 +62,7 @@ std::vector<ElementId> ADocument::typeIdsOf(ElementId category) const { return m
 
 bool ADocument::addElement_impl(Owner<Element> owned, ElementId) {
   if (!owned || m_isReadOnly) return false;
+  if (!m_regeneration->isRunning()) m_islands->buildAll();  // their steps might find it
   Element& element = *owned;
   element.m_id = ElementId(m_nextId++);
   linkToDocument(element);
@@ -69,6 +81,7 @@ ElementId ADocument::addElement(Owner<Element> element) {
 ElementId ADocument::addSymbol(Owner<ElementType> type, ElementId) { return addElement(std::move(type)); }
 
 Owner<Element> ADocument::takeOut(ElementId id) {
+  m_islands->beforeChangeOf(id);
   auto node = m_elements.extract(id);
   m_regeneration->onElementRemoved(id);
   m_dependents->onChanged(id);
@@ -87,6 +100,7 @@ void ADocument::putBack(Owner<Element> element) {
 }
 
 void ADocument::onElementChanged(ElementId id) {
+  m_islands->beforeChangeOf(id);
   m_regeneration->onElementChanged(id);
   m_dependents->onChanged(id);
   m_typesByCategory->onChanged(id);

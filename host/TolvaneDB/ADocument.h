@@ -15,6 +15,7 @@ class EditModeMgr;
 class Element;
 class ElementType;
 class FailureMessage;
+class Islands;
 class PostedWarning;
 class StoredReader;
 class StoredWriter;
@@ -45,13 +46,14 @@ class ADocument {
     return as<T>(getElement(id));
   }
   // All elements in ascending order of their ids.
-  const std::map<ElementId, Owner<Element>>& elements() const { return m_elements; }
+  const std::map<ElementId, Owner<Element>>& elements() const;
   // Those of a class, derived ones included, in the same order; without a walk over the document.
   std::vector<ElementId> idsOf(const ARuntimeClass* elementClass) const;
   template <class T>
   Arr<T*> all() const;
   std::vector<ElementId> typeIdsOf(ElementId category) const;  // the same for the element types of a category
   Dependents& dependents() const { return *m_dependents; }
+  Islands& islands() const { return *m_islands; }
 
   // Refused, and the object destroyed, when it is null or the document cannot be written.
   bool addElement_impl(Owner<Element> element, ElementId = invalidElementId);
@@ -134,7 +136,7 @@ class ADocument {
   void readContent(StoredReader& reader, LoadContext& context);
 
   std::map<ElementId, Owner<Element>> m_elements;
-  std::map<const ARuntimeClass*, ElementIdSet> m_idsByClass;
+  std::map<const ARuntimeClass*, std::set<ElementId>> m_idsByClass;
   Arr<ElementId>* m_lookups = nullptr;  // while an element is asked: receives the ids that it looks up
   std::map<int, Owner<AppInfo>> m_appInfos;
   std::int64_t m_nextId = 1;
@@ -145,6 +147,7 @@ class ADocument {
   std::unique_ptr<StyleSettings> m_styles;
   std::unique_ptr<Dependents> m_dependents;
   std::unique_ptr<TypesByCategory> m_typesByCategory;
+  std::unique_ptr<Islands> m_islands;
   std::unique_ptr<Regeneration> m_regeneration;
   std::unique_ptr<UndoStack> m_undo;
 };

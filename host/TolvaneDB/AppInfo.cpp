@@ -2,12 +2,15 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Islands.h"
 #include "TolvaneDB/UndoStack.h"
 
 RUNTIME_CLASS_IMPL(AppInfo, 1)
 
 void AppInfo::preTouchAppInfo() {
-  if (m_document) m_document->undoStack().recordChange(*this);
+  if (!m_document) return;
+  if (getInfoType() != AppInfoType::docWarnings) m_document->islands().buildAll();
+  m_document->undoStack().recordChange(*this);
 }
 
 const AppInfo* AppInfo::getAppInfo(const ADocument* document, int type) {

@@ -12,7 +12,7 @@ struct ElementCuttingOptions {
   }
 };
 
-// The copy that elements are asked about: the ids that are copied so far.
+// The copy that elements are asked about: the ids that are known to be copied.
 class CopyArgs {
  public:
   explicit CopyArgs(const ElementIdSet& copied) : m_copied(copied) {}
@@ -22,7 +22,7 @@ class CopyArgs {
   const ElementIdSet& m_copied;
 };
 
-// A copy that lost its group. What it must know of the group later is handed over here.
+// A copy that lost its group. What it must know of the group after the paste is handed over here.
 class UpdateForDeletionArgs {
  public:
   void acquireExtraData(Owner<AObject> data) { m_data = std::move(data); }

@@ -7,6 +7,7 @@
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/Dependents.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/ElementClosure.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/PasteHelper.h"
@@ -23,20 +24,11 @@ bool goesAlong(const Element& element, ElementId with) {
 }
 
 ElementIdSet withAllThatGoesAlong(const ADocument& document, const ElementIdSet& ids) {
-  ElementIdSet copied;
-  std::vector<ElementId> open(ids.begin(), ids.end());
-  while (!open.empty()) {
-    const ElementId id = open.back();
-    open.pop_back();
-    const Element* element = document.getElement(id);
-    if (!element || !copied.insert(id).second) continue;
-    ElementIdSet children;
-    element->addCopyChildren(CopyArgs(copied), children);
-    open.insert(open.end(), children.begin(), children.end());
-    for (ElementId other : document.dependents().findCandidates(id))
-      if (goesAlong(*document.getElement(other), id)) open.push_back(other);
-  }
-  return copied;
+  return findClosure(document, ids, [&](const Element& element, const ElementIdSet& copied, ElementIdSet& more) {
+    element.addCopyChildren(CopyArgs(copied), more);
+    for (ElementId other : document.dependents().findCandidates(element.getId()))
+      if (goesAlong(*document.getElement(other), element.getId())) more.insert(other);
+  });
 }
 
 bool mayBeCopied(const ADocument& document, const ElementIdSet& ids, const ElementCuttingOptions& options,

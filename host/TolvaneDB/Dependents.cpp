@@ -3,6 +3,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/Islands.h"
 
 void Dependents::onChanged(ElementId id) {
   if (!m_mentioned.empty()) m_changed.insert(id);
@@ -17,6 +18,7 @@ std::vector<ElementId> Dependents::findCandidates(ElementId id) {
 }
 
 void Dependents::update() {
+  const Islands::Pause pause(m_document);
   if (m_mentioned.empty()) {
     for (const auto& [id, element] : m_document.elements()) ask(id);
     return;

@@ -5,6 +5,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/Islands.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/UpgradeSequence.h"
 
@@ -139,8 +140,11 @@ std::unique_ptr<ADocument> ADocument::fromBytes(std::string_view bytes) {
   while (EditModeMgr* mode = document->getOpenEditMode()) mode->leaveAfterLoad();
   upgrades.run(*document);
 
-  document->m_regeneration->runQuietPass();
-  if (document->m_regeneration->hasPendingWork()) document->regenerate("load");
+  document->m_regeneration->startAfterLoad();
+  if (document->m_regeneration->hasPendingWork()) {
+    document->m_islands->buildAll();
+    document->regenerate("load");
+  }
   document->m_isLoading = false;
   return document;
 }

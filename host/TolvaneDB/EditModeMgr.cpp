@@ -43,7 +43,7 @@ Err EditModeMgr::cancel(ADocument* document) {
   const ElementId editedId = m_editedElemId;
   endOrCancelEditingCleanup(EndEditingMode::Cancel);
   OnEndOrCancelEditingEvent(this, document, editedId, EndEditingMode::Cancel).raise();
-  document->undoStack().rollBackGroup();  // may destroy this object
+  rollBackPersistentTransactionGroup();  // may destroy this object
   FrameworkNotice(FrameworkNotice::refresh).raise();
   return ErrCode::ok;
 }

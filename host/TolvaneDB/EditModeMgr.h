@@ -9,7 +9,7 @@
 class ElemRecAccess;
 class Element;
 
-// How the end of an edit mode is wanted: as one entry of undo with that name, or as the entries made so far.
+// How the end of an edit mode is wanted: as one entry of undo with that name, or as the entries that it made.
 struct FinishEditingOptions {
   bool assimilate = true;
   AString name;

@@ -7,6 +7,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/ElementClosure.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/MoveHelper.h"
 
@@ -78,24 +79,15 @@ Err MoveHelper::genericTrf(Element& element, const Pick* pick, const MovePickPre
 namespace {
 
 ElementIdSet withAllThatMustMove(const ADocument& document, const ElementIdSet& picked) {
-  ElementIdSet all;
-  std::vector<ElementId> open(picked.begin(), picked.end());
-  while (!open.empty()) {
-    const ElementId id = open.back();
-    open.pop_back();
-    Element* element = document.getElement(id);
-    if (!element || !all.insert(id).second) continue;
-    ElementIdSet more;
-    element->getMoveHelper()->expandMovePick(nullptr, more);
-    if (const GroupHelper* group = element->getGroupHelper();
+  return findClosure(document, picked, [](Element& element, const ElementIdSet&, ElementIdSet& more) {
+    element.getMoveHelper()->expandMovePick(nullptr, more);
+    if (const GroupHelper* group = element.getGroupHelper();
         group && group->processMembersForMove(GroupHelper::MoveType::ByUser))
       group->forEachMember([&](ElementId member) {
         if (group->processMemberForMove(member)) more.insert(member);
         return true;
       });
-    open.insert(open.end(), more.begin(), more.end());
-  }
-  return all;
+  });
 }
 
 bool mayBeTransformed(Element& element, const Pick& pick, const PickPredicate& selection, bool isShift) {

@@ -5,6 +5,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
+#include "TolvaneDB/Islands.h"
 #include "TolvaneDB/RegenHelper.h"
 
 // -- Nodes
@@ -85,6 +86,10 @@ void RegenGraph::update(bool everything) {
       setNodes(id, std::move(nodes), tiesOf(*element));
     }
   }
+  forgetChanges();
+}
+
+void RegenGraph::forgetChanges() {
   m_changed.clear();
   m_toAsk.clear();
   m_lastChanged = {};
@@ -181,6 +186,7 @@ void RegenGraph::setParents(RegenNode& node, Arr<Atom> parents, Arr<Atom> orderO
   for (auto [from, to] : {std::pair(&parents, &node.parents), std::pair(&orderOnly, &node.orderOnlyParents)}) {
     for (const Atom& atom : *from) {
       if (atom.kind == 0 || atom == node.atom) continue;
+      m_document.islands().beforeUseOf(atom.id);
       if (atom.kind == AtomKind::allOfElement && atom.third == 2) {
         to->append(Atom(AtomKind::element, atom.id));
         continue;
@@ -228,6 +234,23 @@ const RegenGraph::Nodes& RegenGraph::nodesOf(ElementId id) const {
 RegenNode* RegenGraph::finishOf(ElementId id) const {
   const Nodes& nodes = nodesOf(id);
   return nodes.empty() || nodes.front()->kind != RegenNode::Kind::Finish ? nullptr : nodes.front().get();
+}
+
+std::vector<ElementId> RegenGraph::namedBy(ElementId id) const {
+  std::vector<ElementId> ids;
+  const auto entry = m_entries.find(id);
+  if (entry == m_entries.end()) return ids;
+  const auto add = [&](ElementId other) {
+    if (const auto at = std::ranges::lower_bound(ids, other); other != id && (at == ids.end() || *at != other))
+      ids.insert(at, other);
+  };
+  for (const auto& node : entry->second.nodes) {
+    add(node->atom.id);
+    for (const Atom& atom : node->parents) add(atom.id);
+    for (const Atom& atom : node->orderOnlyParents) add(atom.id);
+  }
+  for (const auto& [other, role] : entry->second.ties) add(other);
+  return ids;
 }
 
 std::vector<ElementId> RegenGraph::constrainedBy(ElementId id) const {

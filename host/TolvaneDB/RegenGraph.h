@@ -61,6 +61,7 @@ class RegenGraph {
   // This one only. Also after each run of a step, whose object serves once.
   void askAnew(ElementId id) { m_toAsk.insert(id); }
   void update(bool everything);
+  void forgetChanges();
 
   // Owned by the round; gone with dropOffered.
   RegenNode& addOffered(std::shared_ptr<RegenStep> step, const Atom& offeredBy);
@@ -80,6 +81,8 @@ class RegenGraph {
   void forEachWaiting(const Atom& atom, F&& f) const {
     forEach(atom, Role::Awaits, f);
   }
+  // The other elements whose atoms it names, or to which it is tied; rising.
+  std::vector<ElementId> namedBy(ElementId id) const;
   // Elements that add steps when an atom of this one fires.
   std::vector<ElementId> constrainedBy(ElementId id) const;
   // Elements marked to die that changed since the last call, or were found when asked.

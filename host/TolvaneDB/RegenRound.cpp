@@ -5,6 +5,7 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/Islands.h"
 #include "TolvaneDB/RegenHelper.h"
 
 namespace {
@@ -25,7 +26,7 @@ Regeneration::Round::~Round() {
   for (const Atom& atom : m_touches) m_regeneration.m_pending.touch(atom);
   for (const Queue* queue : {&m_ready, &m_waiting})
     for (RegenNode* node : *queue) leaveOver(*node);
-  m_graph.dropOffered();
+  if (m_passing != Passing::Nowhere) m_graph.dropOffered();  // else they are those of an outer round
   m_regeneration.m_round = nullptr;
 }
 
@@ -44,6 +45,7 @@ RegenNode::State& Regeneration::Round::stateOf(RegenNode& node) const {
 }
 
 void Regeneration::Round::wake(RegenNode& node) {
+  m_regeneration.m_document.islands().beforeChangeOf(node.element);  // its quiet pass would clear our marks
   RegenNode::State& state = stateOf(node);
   if (state.isDue) return;
   if (state.hasRun) {

@@ -4,10 +4,12 @@
 
 #include "Quarlo/MatchMaker.h"
 #include "Tarvek/DebugLog.h"
+#include "Tarvek/ScopedValue.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/Islands.h"
 #include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/RegenRound.h"
 #include "TolvaneDB/UndoStack.h"
@@ -57,11 +59,7 @@ Err Regeneration::regenerate() {
       return std::all_of(posted.second.begin(), posted.second.end(), [](const auto& f) { return f.expired(); });
     });
   }
-  struct Depth {
-    int& value;
-    explicit Depth(int& value) : value(++value) {}
-    ~Depth() { --value; }
-  } depth(m_depth);
+  const ScopedValue depth(m_depth, m_depth + 1);
 
   std::vector<Answer> answers;
   for (int round = 1; hasPendingWork(); ++round) {
@@ -164,28 +162,36 @@ Err Regeneration::makeConsistent(ElementId id) {
   return round.answers().empty() ? ErrCode::ok : ErrCode::failed;
 }
 
-void Regeneration::runQuietPass() {
-  PendingWork pending = m_pending;
-  const FailureList failures = m_document.reportedFailures();
+void Regeneration::startAfterLoad() {
   m_graph->update(false);
-  {
-    Round round(*this, Round::Passing::Nowhere);
-    for (const auto& [id, element] : m_document.elements())
-      for (const auto& node : m_graph->nodesOf(id))
-        if (node->kind != RegenNode::Kind::Listed) round.wake(*node);
-    // A step that throws costs its own result, not the document.
-    const auto runsThrough = [&] {
-      try {
-        round.run();
-        return true;
-      } catch (const std::exception& exception) {
-        return dbgWarnAnd(false, __FILE__, __LINE__, AString("A step was left by an exception: ") + exception.what());
-      }
-    };
-    while (!runsThrough()) continue;
-  }
-  m_document.reportedFailures() = failures;
-  m_pending = std::move(pending);
+  m_document.islands().start(*m_graph);
+  m_graph->forgetChanges();  // or the next round would ask all that read the mainland
+}
+
+void Regeneration::runQuietPass(const std::vector<ElementId>& ids) {
+  // It sees the document as the load does; what it touches and posts is dropped.
+  const ScopedValue loading(m_document.m_isLoading, true);
+  const ScopedValue currentView(m_document.m_currentViewId, {});
+  const ScopedValue reportedFailures(m_document.m_reportedFailures, {});
+  const ScopedValue openFailures(m_document.undoStack().failures(), {});
+  const ScopedValue pending(m_pending, {});
+  const ScopedValue trace(m_trace, {});
+  const ScopedValue outerRound(m_round, nullptr);
+
+  Round round(*this, Round::Passing::Nowhere);
+  for (ElementId id : ids)
+    for (const auto& node : m_graph->nodesOf(id))
+      if (node->isGeometry() || node->kind == RegenNode::Kind::Finish) round.wake(*node);
+  // A step that throws costs its own result, not the document.
+  const auto runsThrough = [&] {
+    try {
+      round.run();
+      return true;
+    } catch (const std::exception& exception) {
+      return dbgWarnAnd(false, __FILE__, __LINE__, AString("A step was left by an exception: ") + exception.what());
+    }
+  };
+  while (!runsThrough()) continue;
 }
 
 // -- What the document reports

@@ -56,8 +56,11 @@ class Regeneration {
   ~Regeneration();
 
   Err regenerate();
-  // After a load: geometry steps and finishes of all elements run once, wake nobody and change no data.
-  void runQuietPass();
+  // Asks all elements, and builds those that lie on no island.
+  void startAfterLoad();
+  // Geometry steps and finishes of these elements run once, wake nobody and change no data. Leaves a running
+  // regeneration and the open transaction as they are.
+  void runQuietPass(const std::vector<ElementId>& ids);
   // Runs the nodes of one element now; 1 when one failed. What follows from it waits for the next regeneration.
   Err makeConsistent(ElementId id);
 
@@ -67,6 +70,7 @@ class Regeneration {
   void post(Owner<AfterExecutionCallback> callback);
   void deleteDeferred(const ElementIdSet& ids);
 
+  bool isRunning() const { return m_depth > 0; }
   // While steps run, whatever they touch, post or delete is work of the round.
   bool isNodeRunning() const { return m_round != nullptr; }
   GeomStep* runningSolidStep() const;

@@ -2,12 +2,14 @@
 
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/ElementType.h"
+#include "TolvaneDB/Islands.h"
 
 void TypesByCategory::onChanged(ElementId id) {
   if (m_isFilled && (m_categoryOf.contains(id) || m_document.get<ElementType>(id))) m_changed.insert(id);
 }
 
 std::vector<ElementId> TypesByCategory::find(ElementId category) {
+  const Islands::Pause pause(m_document);
   if (!std::exchange(m_isFilled, true))
     for (ElementId id : m_document.idsOf(ElementType::s_GetARunTimeClass())) ask(id);
   for (ElementId id : std::exchange(m_changed, {})) ask(id);

@@ -5,6 +5,7 @@
 #include "Lumora/GVisitor.h"
 #include "Orbisk/Cutter.h"
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/ScopedValue.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/ElemRecAccess.h"
@@ -173,11 +174,7 @@ std::shared_ptr<GRep> DBView::getGRep_Impl(ElementId id) const {
 
 Owner<GRep> DBView::draw() const {
   Drawing drawing;
-  struct Restore {
-    Drawing*& slot;
-    Drawing* before;
-    ~Restore() { slot = before; }
-  } restore{m_drawing, std::exchange(m_drawing, &drawing)};
+  const ScopedValue whileDrawing(m_drawing, &drawing);
 
   auto picture = makeOwner<GRep>();
   const ADocument* document = getDocAccess().getDocument();

@@ -5,7 +5,7 @@
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/EditModeMgr.h"
-#include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/TransformMoveHelper.h"
 #include "Velkin/SketchPlane.h"
 
 RUNTIME_CLASS_IMPL(DatumPlane, 1)
@@ -32,21 +32,16 @@ void Level::setElevation(double elevation) {
 }
 
 namespace {
-class LevelMoveHelper : public WholeElementMoveHelper<Level> {
- public:
-  using WholeElementMoveHelper::WholeElementMoveHelper;
-
- private:
-  Atom getMovedAtom(const Level& level) const override { return Atom(AtomKind::levelHeight, level.getId()); }
-  Err transformWhole(Level& level, const Trf& trf, const MovePickPredicate&) override {
-    if (!vecsAreParallel(trf.z, zAxis)) return ErrCode::failed;  // a level stays level
-    level.setElevation(trf.transformPoint({0, 0, level.getElevation()}).z);
-    return ErrCode::ok;
-  }
-};
+Err moveLevel(Level& level, const Trf& trf) {
+  if (!vecsAreParallel(trf.z, zAxis)) return ErrCode::failed;  // a level stays level
+  level.setElevation(trf.transformPoint({0, 0, level.getElevation()}).z);
+  return ErrCode::ok;
+}
 }  // namespace
 
-MoveHelper* Level::getMoveHelper() { return keepHelper<LevelMoveHelper>(); }
+MoveHelper* Level::getMoveHelper() {
+  return keepHelper<TransformMoveHelper<Level, AtomKind::levelHeight, moveLevel>>();
+}
 
 Plane Level::getPlane() const { return Plane({0, 0, m_elevation}, zAxis); }
 

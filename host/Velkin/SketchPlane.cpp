@@ -1,24 +1,10 @@
 #include "Velkin/SketchPlane.h"
 
 #include "Tarvek/ADDTable.h"
-#include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/RegenStep.h"
+#include "TolvaneDB/TransformMoveHelper.h"
 
 RUNTIME_CLASS_IMPL(SketchPlane, 1, makeADDEntry("m_reference", &Self::m_reference))
-
-namespace {
-class SketchPlaneMoveHelper : public WholeElementMoveHelper<SketchPlane> {
- public:
-  using WholeElementMoveHelper::WholeElementMoveHelper;
-
- private:
-  Atom getMovedAtom(const SketchPlane& plane) const override { return Atom(AtomKind::sketchPlane, plane.getId()); }
-  Err transformWhole(SketchPlane& plane, const Trf& trf, const MovePickPredicate&) override {
-    plane.transformFixedPlane(trf);
-    return ErrCode::ok;
-  }
-};
-}  // namespace
 
 SketchPlane::SketchPlane(const ControlledDocAccess& access, const PlaneRef& reference, ElementId sketchId)
     : Element(access), m_reference(reference) {
@@ -63,4 +49,6 @@ void SketchPlane::addDeletionParents(const DeletionParentsArgs& args, ElementIdS
   Element::addDeletionParents(args, strong, sets, weak);
 }
 
-MoveHelper* SketchPlane::getMoveHelper() { return keepHelper<SketchPlaneMoveHelper>(); }
+MoveHelper* SketchPlane::getMoveHelper() {
+  return keepHelper<TransformMoveHelper<SketchPlane, AtomKind::sketchPlane, &SketchPlane::transformFixedPlane>>();
+}

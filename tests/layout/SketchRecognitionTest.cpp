@@ -5,6 +5,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DocAccess.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "fixtures/Loops.h"
 #include "layout/Sketches.h"
 #include "layout/StairsRunLayoutInfo.h"
 
@@ -85,6 +86,45 @@ TEST(SketchRecognition, LayoutDoesNotDependOnHowTheSketchWasDrawn) {
       if (HasFailure()) FAIL() << "round " << round;
     }
   }
+}
+
+TEST(SketchRecognition, RisersThatShareEndsKeepTheirOrder) {
+  using Chains = std::vector<std::vector<XYZ>>;
+  const Chains straight{{{0, 0, 0}, {0, 3, 0}}, {{3, 0, 0}, {3, 3, 0}}};
+  const XYZ end{0, 3, 0}, left{0, 1.5, 0}, right{3, 1.5, 0};
+  const std::tuple<const char*, Chains, Chains> cases[] = {
+      {"a fan round the end of a boundary",
+       {{{0, 0, 0}, end}, {{3, 0, 0}, {3, 6, 0}, {-3, 6, 0}, {-3, 3, 0}}},
+       {{{0, 0, 0}, {3, 0, 0}}, {end, {3, 3, 0}}, {end, {2, 6, 0}}, {end, {-2, 6, 0}}, {end, {-3, 3, 0}}}},
+      {"two with both ends in common",
+       straight,
+       {{{0, 0, 0}, {3, 0, 0}}, {left, {1.5, 1, 0}, right}, {left, {1.5, 2, 0}, right}, {end, {3, 3, 0}}}},
+      {"a zigzag", straight, {{{0, 0, 0}, {3, 0, 0}}, {{0, 0, 0}, right}, {left, right}, {left, {3, 3, 0}}}}};
+  // Each line bears the number of its chain.
+  const auto draw = [](const Chains& chains, OwnerArr<GCurve>& lines) {
+    for (std::size_t i = 0; i < chains.size(); ++i)
+      for (Owner<GCurve>& piece : polyline(chains[i]).relinquishCurves()) {
+        piece->setId(static_cast<CurveId>(i));
+        lines.append(std::move(piece));
+      }
+  };
+  Random random(11);
+  for (const auto& [name, boundaries, risers] : cases)
+    for (int round = 0; round < 12; ++round) {
+      SCOPED_TRACE(name);
+      Sketch sketch;
+      draw(boundaries, sketch.boundaries);
+      draw(risers, sketch.risers);
+      const Trf place = randomPlace(random);
+      scramble(sketch.boundaries, place, random);
+      scramble(sketch.risers, place, random);
+      const Recognised found = recognise(sketch);
+      ASSERT_EQ(found.err, 0);
+      std::vector<CurveId> order;
+      for (int riser : found.run.walk.order[0]) order.push_back(found.run.risers[riser].getCurve(0)->getId());
+      EXPECT_EQ(order.size(), risers.size());
+      EXPECT_TRUE(std::ranges::is_sorted(order) || std::ranges::is_sorted(order, std::greater()));
+    }
 }
 
 TEST(SketchRecognition, NamesWhatIsWrongWithASketch) {

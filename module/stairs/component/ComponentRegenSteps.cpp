@@ -44,6 +44,11 @@ bool isBeingConverted(const StairsRunAndLanding& component) {
   return landing && landing->isBeingConvertedToSketched();
 }
 
+void addSupportPathStep(const StairsRunAndLanding& component, Arr<Atom>& parents) {
+  if (const GeomStep* paths = component.getSupportPathGStep())
+    parents.append(Atom(AtomKind::geomStep, component.getId(), paths->getNumber()));
+}
+
 void addSupportStyles(const StairsRunAndLanding& component, Arr<Atom>& parents) {
   parents.append(Atom(AtomKind::type, component.getStairsId()));
   if (const StairsType* type = component.getStairsType())
@@ -181,11 +186,16 @@ DetectOrphanedSupportRegenStep::DetectOrphanedSupportRegenStep(ElementId compone
 void DetectOrphanedSupportRegenStep::addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const {
   const ElementId id = component.getId();
   addSupportStyles(component, parents);
+  // A support that goes unnoticed with its curve would count as deleted by the user when the curve comes back.
+  if (const GeomStep* paths = component.getSupportPathGStep())
+    parents.append(Atom(AtomKind::geomStep, id, paths->getNumber()));
   parents.append(Atom(StairsComponentAtom::sketch, id));
   parents.append(Atom(StairsComponentAtom::joins, id));
   if (component.isRun()) parents.append(Atom(StairsComponentAtom::runLayout, id));
   if (const auto* landing = as<StairsLanding>(&component); landing && landing->getIsAutomatic())
     parents.append(Atom(StairsComponentAtom::automaticLanding, id));
+  // Else a support that loses its path to a new join would count as deleted by the user.
+  addSupportPathStep(component, parents);
 }
 
 void DetectOrphanedSupportRegenStep::work(StairsRunAndLanding& component) {
@@ -208,8 +218,7 @@ StairsRunAndLandingAutoSupportRegenStep::StairsRunAndLandingAutoSupportRegenStep
 void StairsRunAndLandingAutoSupportRegenStep::addParents(const StairsRunAndLanding& component,
                                                          Arr<Atom>& parents) const {
   if (isBeingConverted(component)) return;
-  if (const GeomStep* paths = component.getSupportPathGStep())
-    parents.append(Atom(AtomKind::geomStep, component.getId(), paths->getNumber()));
+  addSupportPathStep(component, parents);
   addSupportStyles(component, parents);
 }
 

@@ -1,10 +1,12 @@
 #include "Lumora/Annotations.h"
 #include "Pintal/TextElementAttributes.h"
+#include "Velkin/CenterMark.h"
 #include "Velkin/Controls.h"
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/Dimension.h"
 #include "Velkin/IndependentTag.h"
 #include "Velkin/LeaderStyle.h"
+#include "Velkin/ParamDefLeaderStyleCombo.h"
 #include "host/building/Building.h"
 
 namespace {
@@ -89,4 +91,45 @@ TEST_F(Annotations, SelfDimensionsMeasureAndPinsStandBesideTheBox) {
   EXPECT_EQ(show(DimLockControl::computePosition(DBViewPlan(&document, ground->getId()), Outline({}, {2, 4, 6}))),
             "(3.3333,5.3333,3)");
 }
+TEST_F(Annotations, ATextTypeShowsItsFontAsParameters) {
+  edit([&] {
+    auto* type = add<TextElementAttributes>();
+    type->postDocAdd();
+    EXPECT_EQ(type->setParameterValue(LineAndTextAttr::sizeParameter, DoubleParameterValue(0.02)), ErrCode::ok);
+    for (ElementId id : type->listAllParams()) EXPECT_TRUE(type->getParameterValue(id));
+    EXPECT_EQ(type->getParameterValue(LineAndTextAttr::sizeParameter)->asDouble(), 0.02);
+  });
+}
+
+TEST_F(Annotations, ADimensionKeepsItsEndOfACurveThatIsFlipped) {
+  const ElementId line(7), other(8);
+  Dimension dimension(&document, {}, makeOwner<GLine>(XYZ(), XYZ(1, 0, 0)),
+                      {SegInPlaneRef(GeomRef(line, 1, 0)), SegInPlaneRef(GeomRef(other, 1, 0))});
+  dimension.switchCurveElemEndRefs(line);
+  EXPECT_EQ(dimension.getWitnesses()[0].reference, GeomRef(line, 1, 1));
+  EXPECT_EQ(dimension.getWitnesses()[1].reference, GeomRef(other, 1, 0));
+}
+
+TEST_F(Annotations, ACentreMarkKeepsItsSizeOnThePaper) {
+  DBViewPlan plan(&document, ground->getId());
+  plan.setViewScale(1. / 192);
+  GGroup group;
+  addCenterGroup(group, GArc({3, 4, 0}, zAxis, {1, 0, 0}, 9), plan, true);
+  EXPECT_EQ(boxIn(&group), "(2,3,0) (4,5,0)");
+}
+
+TEST_F(Annotations, TheChoiceOfArrowheadsStartsWithNone) {
+  ElementId arrow;
+  edit([&] { arrow = add<LeaderStyle>()->getId(); });
+  const ParamDefLeaderStyleCombo choice(ElementId(-1));
+  ComboChoiceList list, expected;
+  choice.getChoiceList(&document, nullptr, &list);
+  for (ElementId id : {invalidElementId, arrow}) {
+    expected.add(id);
+    EXPECT_TRUE(choice.getChoiceText(&document, id, nullptr));
+  }
+  EXPECT_EQ(list.getIds(), expected.getIds());
+  EXPECT_FALSE(choice.getChoiceText(&document, ground->getId(), nullptr));
+}
+
 }  // namespace

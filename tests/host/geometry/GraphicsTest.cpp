@@ -224,4 +224,13 @@ TEST(Drawing, FillsCutFacesAndTakesPensByStyle) {
     EXPECT_NE(plan.find(part), std::string::npos) << part << plan;
 }
 
+TEST(Svg, ALooseFaceIsFilledByItsStyle) {
+  GGroup picture;
+  picture.attachSubNode(box({2, 1, 1})->getFaces().at(0)->copy());
+  const SvgView red{.penOf = [](ElementId) { return SvgPen{.fill = "#f00"}; }};
+  picture.setGStyleId(ElementId(5));
+  EXPECT_NE(drawSvg(picture, red).find("#f00"), std::string::npos);
+  EXPECT_NE(drawSvg(picture), drawSvg(GGroup())) << "its outline";
+}
+
 }  // namespace

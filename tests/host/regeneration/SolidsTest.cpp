@@ -175,7 +175,7 @@ TEST_F(SolidsInRounds, theQuietPassMakesResultsAndChangesNothingElse) {
     post([] { FAIL() << "nothing may follow"; });
     document.postFailure(makeOwner<FailureMessage>(FailureDefinitionId(), toy.getId()));
   };
-  document.regeneration().runQuietPass();
+  document.regeneration().runQuietPass({toy.getId()});
   EXPECT_FALSE(document.regeneration().hasPendingWork());
   EXPECT_TRUE(document.reportedFailures().empty());
   EXPECT_DOUBLE_EQ(volume(), 10);
@@ -187,6 +187,6 @@ TEST_F(SolidsInRounds, inTheQuietPassAnExceptionCostsOneResultOnly) {
   bool isOtherFinished = false;
   toy.onFinish = [] { throw std::runtime_error("broken"); };
   other.onFinish = [&] { isOtherFinished = true; };
-  document.regeneration().runQuietPass();
+  document.regeneration().runQuietPass({toy.getId(), other.getId()});
   EXPECT_TRUE(isOtherFinished);
 }

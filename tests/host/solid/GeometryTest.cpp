@@ -1,3 +1,6 @@
+#include "Orbisk/Cutter.h"
+#include "Orbisk/Edge.h"
+#include "Orbisk/HiddenLines.h"
 #include "Orbisk/SweptSolid.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Exceptions.h"
@@ -226,6 +229,59 @@ TEST_F(PrismTest, FailureLeavesTheBodiesAsTheyWere) {
     EXPECT_NE(booleanSolidsCopySecondOperand(*body, *damaged, kind), ErrCode::ok);
     expectBody(*body, 6, 1);
     EXPECT_EQ(damaged->getFaces().size(), 1u);
+  }
+}
+
+TEST_F(PrismTest, ProjectedLoopsSheetsAndRings) {
+  const Owner<CurveLoop> sloped = polygon({{0, 0, 0}, {2, 0, 1}, {2, 1, 1}, {0, 1, 0}});
+  Owner<Geometry> body = empty(), sheets = empty(), ring = empty();
+  ASSERT_EQ(body->extrudeProjCurveLoops(only(*sloped), zAxis, 3, {1, 0, 0}, {0, 0, 5}, -1, -1, 0, 0, {}, {}),
+            ErrCode::ok);
+  expectBody(*body, 6, 6);
+  EXPECT_NEAR(body->computeBBox()->getMin().z, 5, 1e-6);
+  for (const Face* face : body->getFaces()) EXPECT_TRUE(face->loopsOrientOk());
+
+  ASSERT_EQ(sheets->extrudeShellFromCurveLoop(*rectangle(0, 0, 2, 1), zAxis, 3, 7), ErrCode::ok);
+  EXPECT_EQ(sheets->getFaces().size(), 4u);
+  EXPECT_EQ(sheets->getFaces()[1]->getTag(), idOf({FaceHistType::side, 2, 7}));
+  EXPECT_NEAR(sheets->getFaces()[1]->getEdgeLoopsAsCurveLoops().at(0)->getCurveArray()[0]->approxLength(), 1, 1e-9);
+
+  const Owner<CurveLoop> profile = polygon({{2, 0, 0}, {3, 0, 0}, {3, 0, 1}, {2, 0, 1}});
+  ASSERT_EQ(createRevolvedSolid({}, {1, 0, 0}, zAxis, only(*profile), 0, pi / 2, *ring, 90, 91, {}, {}), ErrCode::ok);
+  expectBody(*ring, 6, 5 * pi / 4);
+  EXPECT_EQ(std::ranges::count_if(ring->getFaces(),
+                                  [](const Face* face) { return face->getSurface()->isParallelToVec(zAxis); }),
+            4);
+}
+
+TEST_F(PrismTest, ABoxCutterCanBeMoved) {
+  Owner<GenericCutterBase> cutter = GenericBoxCutter(Outline({5, 0, 0}, {7, 2, 2})).clone();
+  cutter->transform({.origin = {-4.5, 0, 0}});
+  EXPECT_NEAR(volumeOf(*cutter->cutGeometry(*box({0, 0, 0}, {1, 1, 1}))->geometry), 0.5, 1e-9);
+}
+
+TEST_F(PrismTest, AHiddenStretchOfAnEdgeIsNotSeen) {
+  Owner<Geometry> body = box({0, 0, 0}, {1, 1, 1});
+  const auto seenLength = [&] {
+    double length = 0;
+    for (const auto lines = findVisibleLines({body.get()}, 0.01); const VisibleLine& line : *lines)
+      if (line.from.z < 0.5 && line.to.z < 0.5) length += vecDist(line.from, line.to);
+    return length;
+  };
+  EXPECT_NEAR(seenLength(), 4, 1e-6);
+  for (Edge* edge : body->getAllEdges()) edge->hideStretch({0.25, 0.5});
+  EXPECT_NEAR(seenLength(), 3, 1e-6);
+}
+
+TEST(LooseFace, WithoutLoopsIsBoundedByItsEnvelope) {
+  Face face(makeOwner<Plane>());
+  for (const UV& corner : {UV{0, 0}, UV{2, 1}}) face.updateEnvelopeForPnt(corner);
+  const std::pair<XYZ, int> cases[] = {
+      {{1, 0.5, 9}, WithinState::inside}, {{2, 0.5, 0}, WithinState::onBoundary}, {{3, 0.5, 0}, WithinState::outside}};
+  for (const auto& [point, expected] : cases) {
+    int state = -1;
+    EXPECT_EQ(face.isPntWithinFace(point, 1e-6, state), ErrCode::ok);
+    EXPECT_EQ(state, expected);
   }
 }
 

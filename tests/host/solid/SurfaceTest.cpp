@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "Lumora/GHermiteSpline.h"
 #include "Orbisk/Plane.h"
+#include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
@@ -85,6 +87,22 @@ TEST(Surface, Mitres) {
   EXPECT_FALSE(getMiterSurface(along, back));
   const Owner<GLine> common = intersectSurfaces(Plane({0, 0, 1}, zAxis), Plane({2, 0, 0}, {1, 0, 0}));
   EXPECT_NEAR(pntLineDist({2, 9, 1}, *common), 0, 1e-12);
+}
+
+TEST(Surface, ASplineMeetsSurfacesAndVerticalLines) {
+  const GHermiteSpline spline({{0, 0, 0}, {2, 1, 1}, {4, 0, 2}});
+  CylSurf cylinder({0, 5, 0}, std::sqrt(5));
+  cylinder.transform({.origin = {0, -5, 0}});
+  const Plane plane({0, 0, 1}, zAxis);
+  for (const Surface* surface : std::initializer_list<const Surface*>{&plane, &cylinder}) {
+    const std::vector<SurfaceHit> hits = intersectSurfWithCurve(*surface, spline);
+    ASSERT_EQ(hits.size(), 1u);
+    EXPECT_LT(vecDist(hits[0].point, {2, 1, 1}), 1e-6);
+  }
+  const GLine post({2, 1, -3}, {2, 1, 3});
+  EXPECT_LT(vecDist(intersectCurves(post, spline).points.at(0), {2, 1, 1}), 1e-6);
+  EXPECT_NEAR(intersectCurves(spline, post).paramsB.at(0), 4, 1e-6);
+  EXPECT_EQ(intersectCurves(spline, GLine({2, 2, -3}, {2, 2, 3})).count(), 0);
 }
 
 }  // namespace

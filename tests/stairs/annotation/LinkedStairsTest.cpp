@@ -3,8 +3,10 @@
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/DBViewSection.h"
 #include "Velkin/LinkInstance.h"
+#include "fixtures/OlderDocument.h"
 #include "stairs/annotation/AnnotatedHouse.h"
 #include "stairs/annotation/NumberSystem.h"
+#include "stairs/multistory/Tower.h"
 
 namespace {
 
@@ -109,6 +111,44 @@ TEST_F(LinkedStairs, AnnotationsWaitForTheLinkedDocumentAndGoWithTheLink) {
   EXPECT_TRUE(document.getElement(path));
   edit([&] { document.deleteElementAndChildren(link); });
   EXPECT_FALSE(document.getElement(path) || document.getElement(numbers));
+}
+
+TEST_F(LinkedStairs, TheStoreysOfAMultistoryStairsGetPathsAndNumbers) {
+  const Tower tower({20});
+  edit([&] { type->load(ADocument::fromBytes(tower.document.toBytes())); });
+  ElementId roof;
+  edit([&] { roof = document.addElement(makeOwner<Level>(&document, 20.)); });
+  const ElementId roofPlan = addPlan(document, roof).getId();
+  edit([&] {
+    const auto made = StairsPathElement::createOnMultistoryStairs(
+        &document, HostOrLinkElementId(link, tower.multistoryId), paths()[0]->getTypeId());
+    ASSERT_EQ(made.count(), 2);
+    EXPECT_EQ(made[1]->getStairsLinkElementId(), HostOrLinkElementId(link, tower.stairsId));
+    EXPECT_NEAR(nodesOf<GText>(*graphicsOf(*made[1])).at(0)->position.z, 24, 1e-9);
+
+    const NumberSystem& numbers =
+        *NumberSystem::create(&document, roofPlan, HostOrLinkElementId(link, tower.runs[0]),
+                              StairsNumberSystemReferenceOption::Left, HostOrLinkElementId(link, tower.upper));
+    EXPECT_GE(nodesOf<GGTag>(*graphicsOf(numbers)).at(0)->modelTestPoint.z, 20);
+    const Pick pick = HostedHelper::createHelper(&numbers)->getHostPicks().at(0);
+    EXPECT_EQ(pick.first()->getElementId(), link);
+    EXPECT_EQ(pick.getSubelement(), tower.stairs().getGTagOfInstanceOnLevel(tower.upper));
+  });
+}
+
+TEST_F(LinkedStairs, ItsPathIsCutByThePlanRegionInWhichTheLinkPutsIt) {
+  const StairsPathElement& path = addLinkedPath();
+  const std::string uncovered = Drawing(*graphicsOf(path)).describe();
+  edit([&] { upperPlan.addPlanRegion(Outline({-20, -20, 0}, {20, 20, 0}), {.cutPlane = 2}); });
+  EXPECT_EQ(Drawing(*graphicsOf(path)).describe(), uncovered);
+  edit([&] { upperPlan.addPlanRegion(Outline({30, -20, 0}, {70, 20, 0}), {.cutPlane = 7}); });
+  EXPECT_NE(Drawing(*graphicsOf(path)).describe(), uncovered);
+  setCutHeight(lowerPlan, 7);
+  expectPlacedAlike(*paths()[0], path);
+}
+
+TEST_F(LinkedStairs, AStoredLinkThatIsNotUprightIsRefused) {
+  EXPECT_THROW(OlderDocument(document).with("LinkInstance { m_trf.0 = 5.0 }").load(), CorruptDataException);
 }
 
 TEST_F(LinkedStairs, CannotBeEdited) {

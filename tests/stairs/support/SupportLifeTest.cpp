@@ -1,8 +1,13 @@
 // How supports come, follow their hosts, and go.
 #include "Supports.h"
 #include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/ParamEditing.h"
 #include "Velkin/Controls.h"
+#include "fixtures/Loops.h"
+#include "fixtures/OpenStairs.h"
 #include "stairs/support/StairsSupportUtils.h"
 
 namespace {
@@ -140,6 +145,20 @@ TEST_F(SupportLife, ADeletedOneStaysAwayAndFreesItsNeighbour) {
   EXPECT_EQ(UnitedSupports(stairs()).pieces, 2);
 }
 
+using LandingSupports = OpenStairsTest;
+
+TEST_F(LandingSupports, OneThatGaveWayToARunComesBackWhenTheRunGoes) {
+  addRun({-6, 0, 0}, {0, 0, 0});
+  const CurveLoop outline = closedPolyline({{0, -1.5, 0}, {3, -1.5, 0}, {3, 1.5, 0}, {0, 1.5, 0}});
+  StairsLanding* landing = nullptr;
+  edit([&] { landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 3.5); });
+  EXPECT_EQ(landing->getStringerArr().count(), 3);
+  const ElementId above = addRun({1.5, 1.5, 3.5}, {1.5, 7.5, 3.5}).getId();
+  EXPECT_EQ(landing->getStringerArr().count(), 2);
+  edit([&] { document.deleteElementAndChildren(above); });
+  EXPECT_EQ(landing->getStringerArr().count(), 3);
+}
+
 TEST_F(SupportLife, TheyAreMadeAgainForASketchedLandingAndAFlippedStairs) {
   const double volume = UnitedSupports(stairs()).volume;
   change([&] { EXPECT_EQ(landing(0).convertToSketched(&document), ErrCode::ok); });
@@ -207,4 +226,32 @@ TEST_F(SupportLife, AWalkOverShortOnesEndsInARing) {
   EXPECT_FALSE(ring[0]->getNonShortJoinedSupportAtEnd(1, &skipped));
   EXPECT_EQ(skipped.size(), 2);
   scratch.rollBack();
+}
+
+TEST_F(SupportLife, ALandingsOwnSupportIsSetOffByItsParameterOrAShiftAcrossItsSide) {
+  auto& own = *document.get<StairsSupport>(support(0, 1).getNonShortJoinedSupportAtEnd(1).support->getId());
+  const ElementId offset(-1151701), isOverridden(-1151709);
+  const auto outside = [&] { return own.getSideFace(1)->evaluateAtCenterOfEnvelope()->point.y; };
+  const double flush = outside();
+  change([&] { EXPECT_EQ(editParameter(own, offset, DoubleParameterValue(0.25)), ErrCode::ok); });
+  EXPECT_NEAR(outside(), flush, 1e-9) << "the stairs type decides";
+  change([&] { EXPECT_EQ(editParameter(own, isOverridden, IntegerParameterValue(1)), ErrCode::ok); });
+  EXPECT_NEAR(outside(), flush - 0.25, 1e-9);
+  change([&] { EXPECT_EQ(MoveHelper::genericTrfOneElem(own, TrfInfo(Trf{.origin = {7, -0.1, 0}}), nullptr), 0); });
+  EXPECT_NEAR(own.getParameterValue(offset)->asDouble(), 0.15, 1e-9);
+}
+
+TEST_F(SupportLife, TheUserDeletesOnlyThoseAtTheSidesOfAnOpenStairs) {
+  useCarriages(1);
+  const auto deletes = [&](const Arr<Pick>& picks) {
+    bool done = false;
+    change([&] { done = deletePicks(document, picks); });
+    return done;
+  };
+  EXPECT_FALSE(deletes({Pick(support(0, 2).getId())}));
+  EXPECT_TRUE(deletes({Pick(support(0, 1).getId())}));
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  EXPECT_FALSE(deletes({Pick(support(0, 0).getId())}));
+  EXPECT_EQ(numSupports(), 9);
+  EXPECT_TRUE(deletes({Pick(support(0, 0).getId()), Pick(stairsId)}));
 }
