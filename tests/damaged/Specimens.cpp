@@ -9,14 +9,14 @@
 #include "Tarvek/StoredBytes.h"
 #include "Terbin/SiteSurface.h"
 #include "TolvaneDB/ElementGroup.h"
-#include "TolvaneDB/Workset.h"
-#include "Velkin/LinkInstance.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/Workset.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/DBViewSection.h"
 #include "Velkin/IndependentTag.h"
+#include "Velkin/LinkInstance.h"
 #include "fixtures/OlderDocument.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/RailingFamilies.h"
@@ -195,15 +195,6 @@ std::string railingsOnHosts() {
   return committed(document, transaction);
 }
 
-std::string olderStairs() {
-  OlderStairsSite site;
-  addViews(site.document);
-  defaultRailingType(site.document);
-  site.drawLShape();
-  site.finish();
-  return site.document.toBytes();
-}
-
 // Straight, a landing, and a bend.
 std::string ramp() {
   ADocument document;
@@ -231,13 +222,23 @@ constexpr const char* retiredClasses = R"(
 
 }  // namespace
 
+std::string olderStairsWithRails() {
+  OlderStairsSite site;
+  addViews(site.document);
+  defaultRailingType(site.document);
+  site.drawLShape();
+  site.finish();
+  return site.document.toBytes();
+}
+
 std::vector<StoredValue> makeSpecimens() {
   std::vector<StoredValue> specimens;
   for (const std::string& bytes :
        {annotatedStoreys(), ShapedSpecimens().spiral(), ShapedSpecimens().winder(StairsWinderStyle::Balanced),
         ShapedSpecimens().winder(StairsWinderStyle::SinglePoint),
         ShapedSpecimens().winder(StairsWinderStyle::Mathematical), ShapedSpecimens().onCarriage(),
-        ShapedSpecimens().sketched(), ShapedSpecimens().castOnFloor(), railingsOnHosts(), olderStairs(), ramp(), inProject()})
+        ShapedSpecimens().sketched(), ShapedSpecimens().castOnFloor(), railingsOnHosts(), olderStairsWithRails(),
+        ramp(), inProject()})
     specimens.push_back(fromBytes(bytes));
 
   const std::filesystem::path folder = "tests/upgrade/older";
