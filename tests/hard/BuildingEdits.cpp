@@ -8,8 +8,11 @@
 #include "fixtures/Railings.h"
 #include "frame/TypeWithProperties.h"
 #include "hard/Edits.h"
+#include "railing/type/BalusterInfo.h"
+#include "railing/type/BalusterPattern.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/HandRailType.h"
+#include "railing/type/PostPattern.h"
 #include "stairs/element/StairsUtils.h"
 
 namespace {
@@ -61,7 +64,20 @@ void addFamilies(ADocument& document) {
   addMaterialNamed(document, "oak");
   addRailProfile(document, "rail", 0.2);
   for (const int usage : {Usage::Nosing, Usage::Stringer}) addRailProfile(document, "edge", 0.1, usage);
-  addBarSymbol(document, FamilySymbol::balusterCategory, "bar");
+}
+
+void addBalusters(User& user) {
+  const ElementId bar = addBarSymbol(user.document, FamilySymbol::balusterCategory, "bar");
+  if (user.oneIn(2)) return;
+  auto& type = *user.document.get<BaseRailingAttr>(defaultRailingType(user.document));
+  const auto make = [&](double space, bool isPost) {
+    return makeOwner<BalusterInfo>(bar, "", BalusterInfo::getReferenceIdForHost(),
+                                   BalusterInfo::getReferenceIdForTopRail(), Arr<double>{space}, 0, 0, 0, isPost);
+  };
+  type.getBalusterPattern()->removeAllBalusters();
+  type.getBalusterPattern()->appendBaluster(make(2, false));
+  type.getPostPattern()->acquireStartPost(make(0, true));
+  type.getPostPattern()->acquireCornerPost(make(0, true));
 }
 
 void addHandRail(User& user) {
@@ -85,6 +101,7 @@ void furnish(User& user) {
   StairsUtils::ensureStairsRelatedTypesExist(&document);
   defaultRailingType(document);
   addFamilies(document);
+  addBalusters(user);
   addHandRail(user);
   if (user.oneIn(2)) setRailingsTypeForStairs(&document, RailingsTypeChoice::none, false);
 

@@ -16,6 +16,8 @@
 
 namespace {
 
+constexpr double rounding = 1e-12;  // a load computes anew what a move has carried along
+
 const Edit& chooseEdit(User& user, Edit::Place place, bool needsRun) {
   std::vector<const Edit*> lots;
   for (const Edits family : {newRunEdits(), stairsEdits(), railingEdits(), multistoryEdits(), annotationEdits(),
@@ -82,7 +84,8 @@ void Session::runStep(int number) {
   work(document, number);
   if (m_loaded) {
     work(*m_loaded, number);
-    m_inspector.requireState(*m_loaded, m_inspector.stateOf(document), "the loaded document goes another way");
+    m_inspector.requireState(*m_loaded, m_inspector.stateOf(document), "the loaded document goes another way",
+                             rounding);
   }
 
   if (undoes) {
@@ -221,7 +224,8 @@ std::unique_ptr<ADocument> Session::saveAndLoad() {
   std::unique_ptr<ADocument> loaded = ADocument::fromBytes(m_document->toBytes());
   m_inspector.requireSound(*loaded);
   const bool stairsOnly = hasRestingRailing(*m_document);
-  m_inspector.requireState(*loaded, m_inspector.stateOf(*m_document, stairsOnly), "the loaded document is another");
+  m_inspector.requireState(*loaded, m_inspector.stateOf(*m_document, stairsOnly), "the loaded document is another",
+                           rounding);
   if (stairsOnly) return nullptr;
   return ADocument::fromBytes(m_document->toBytes());  // whose solids nobody has asked for
 }
