@@ -46,8 +46,13 @@ void moveLevel(User& user) {
   level.setElevation(user.noted(level.getElevation() + user.step()));
 }
 
+// Not a family, nor the symbol of an instance.
+ElementType& someSystemType(User& user) {
+  return user.some<ElementType>([](const ElementType& type) { return dynamic_cast<const TypeWithProperties*>(&type); });
+}
+
 void duplicateType(User& user) {
-  const TypeWithProperties& original = user.oneIn(2) ? user.some<BaseRailingAttr>() : user.some<TypeWithProperties>();
+  const ElementType& original = user.oneIn(2) ? user.some<BaseRailingAttr>() : someSystemType(user);
   Owner<ElementType> copy = original.createIdenticalSymbol();
   const ElementId id = user.document.addSymbol(std::move(copy));
   user.document.get<ElementType>(id)->setName(AString::format("type %d", static_cast<int>(id.asInteger64())));
@@ -131,7 +136,7 @@ Edits buildingEdits() {
       {"move host", 2, Outside, toSome<HostObj, moveElement>},
       {"delete host", 1, Outside, toSome<HostObj, deleteElement>},
       {"duplicate type", 2, Outside, duplicateType},
-      {"delete type", 1, Outside, toSome<TypeWithProperties, deleteElement>},
+      {"delete type", 1, Outside, [](User& user) { deleteElement(user, someSystemType(user)); }},
       {"delete family", 1, Outside, deleteFamily},
   };
   return edits;
