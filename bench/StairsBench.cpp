@@ -101,6 +101,7 @@ struct Times {
 template <class Edit>
 void amongMany(benchmark::State& state, const Edit& edit) {
   Houses& houses = Houses::get();
+  Times().add(houses.crowded, edit);  // catches up with what the benchmark before has left
   Times alone, crowded;
   for (auto _ : state) {
     alone.add(houses.alone, edit);

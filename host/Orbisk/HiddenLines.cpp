@@ -16,9 +16,12 @@
 
 namespace {
 
-// Such an edge is hidden because the surface goes on there, if only in another solid: it is no outline.
-bool liesBetweenPlanes(const Edge& edge) {
-  return edge.numFaces() == 2 && edge.getFace(0)->isPlanar() && edge.getFace(1)->isPlanar();
+// A sharp edge between planes is hidden because the surface goes on there in another solid: it is no outline. A flat
+// one lies between the facets of a curved surface, and may be one.
+bool isSharpBetweenPlanes(const Edge& edge, const XYZ& normal, const XYZ& otherNormal) {
+  constexpr double flattestCrease = pi / 4;
+  return edge.numFaces() == 2 && edge.getFace(0)->isPlanar() && edge.getFace(1)->isPlanar() &&
+         vecAngle(normal, otherNormal) > flattestCrease;
 }
 
 // Of a bit of the edge, what does not lie in a hidden stretch.
@@ -49,7 +52,7 @@ class BodyMesh {
     for (const Side& side : m_sides) {
       const Edge* edge = side.edge < 0 ? nullptr : m_solid.getEdges()[static_cast<std::size_t>(side.edge)].get();
       if (!edge || edge->getVisibleType() != VisibleType::Shown) {
-        if (side.bordersFront && side.bordersBack && !(edge && liesBetweenPlanes(*edge)))
+        if (side.front && side.back && !(edge && isSharpBetweenPlanes(*edge, *side.front, *side.back)))
           lines.push_back({side.from, side.to, body, -1});
       } else if (edge->hasHiddenStretches()) {
         appendShownParts({side.from, side.to, body, side.edge}, *edge, lines);
@@ -65,7 +68,7 @@ class BodyMesh {
   struct Side {
     XYZ from, to;
     int edge = -1;
-    bool bordersFront = false, bordersBack = false;
+    std::optional<XYZ> front = {}, back = {};  // the normals of those triangles
   };
 
   // Faces that meet have the very same nodes there.
@@ -95,7 +98,7 @@ class BodyMesh {
       if (isFront) triangles.push_back({corners, leastSlack + mesh->Deflection()});
       for (std::size_t k = 0; k < 3; ++k) {
         Side& side = sideBetween(corners[k], corners[(k + 1) % 3]);
-        (isFront ? side.bordersFront : side.bordersBack) = true;
+        (isFront ? side.front : side.back) = normal;
       }
     }
   }

@@ -97,6 +97,19 @@ Err createHelixSolid(const XYZ& centre, const XYZ& xAxis, const XYZ& axis, const
 
 Err sweepAgain(Geometry& geometry, SolidRecipe recipe) { return cook(geometry, std::move(recipe), {}, {}); }
 
+// An edge is known by the ids of its faces.
+static void hideEdgesAsBefore(Geometry& rebuilt, Geometry& before) {
+  const auto facesOf = [](const Edge& edge) -> std::pair<int, int> {
+    return std::minmax({edge.getFace(0)->getTag(), edge.getFace(edge.numFaces() - 1)->getTag()});
+  };
+  std::map<std::pair<int, int>, VisibleType> hidden;
+  for (const Edge* edge : before.getAllEdges())
+    if (edge->getVisibleType() != VisibleType::Shown) hidden[facesOf(*edge)] = edge->getVisibleType();
+  if (hidden.empty()) return;
+  for (Edge* edge : rebuilt.getAllEdges())
+    if (const auto found = hidden.find(facesOf(*edge)); found != hidden.end()) edge->setVisibleType(found->second);
+}
+
 Err SewShell(Geometry& geometry, const std::vector<const Face*>& targets, const std::vector<const Face*>& caps,
              std::vector<Face*>* newFaces) {
   const SolidRecipePtr recipe = geometry.getRecipe();
@@ -124,6 +137,7 @@ Err SewShell(Geometry& geometry, const std::vector<const Face*>& targets, const 
   // Whatever was done to the faces since they were made.
   for (Face* face : rebuilt.getFaces())
     if (const Face* before = geometry.findFace(face->getTag())) face->assignNodeData(*before);
+  hideEdgesAsBefore(rebuilt, geometry);
   GeomGenerator* generator = geometry.getGeomGenerator();
   FaceHist known;
   if (generator && generator->getFaceHistForId(capId, known) != ErrCode::ok)

@@ -136,7 +136,7 @@ class ADocument {
   void readContent(StoredReader& reader, LoadContext& context);
 
   std::map<ElementId, Owner<Element>> m_elements;
-  std::map<const ARuntimeClass*, ElementIdSet> m_idsByClass;
+  std::map<const ARuntimeClass*, std::set<ElementId>> m_idsByClass;
   Arr<ElementId>* m_lookups = nullptr;  // while an element is asked: receives the ids that it looks up
   std::map<int, Owner<AppInfo>> m_appInfos;
   std::int64_t m_nextId = 1;

@@ -3,6 +3,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/GroupHelper.h"
 
 class ElementGroupMembership : public GroupMembership {
@@ -54,9 +55,21 @@ bool Element::isLockedByGroupMembership() const {
   return group && !group->getIsEdited();
 }
 
+// What cannot live without a member, such as the rails of a railing, stands nowhere either.
 ElementId Element::getUnplacedOwnerId() const {
-  const ElementGroup* group = getElementGroup();
-  return group && !group->isPlaced() ? group->getId() : invalidElementId;
+  const ADocument* document = getDocument();
+  if (!document || std::ranges::all_of(document->all<ElementGroup>(), &ElementGroup::isPlaced)) return invalidElementId;
+  ElementIdSet met{getId()};
+  for (Arr<const Element*> open{this}; !open.empty();) {
+    ElementIdSet parents;
+    for (const Element* element : std::exchange(open, {})) {
+      if (const ElementGroup* group = element->getElementGroup(); group && !group->isPlaced()) return group->getId();
+      element->addDeletionParents(DeletionParentsArgs(), &parents, nullptr, nullptr);
+    }
+    for (ElementId id : parents)
+      if (const Element* parent = document->getElement(id); parent && met.insert(id).second) open.append(parent);
+  }
+  return invalidElementId;
 }
 
 // -- The service

@@ -183,18 +183,19 @@ void CurveElem::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet
                                    ElementIdSet* weak) const {
   if (strong) strong->insert(m_sketchPlaneId);
   if (weak)
-    for (int end : {0, 1})
-      for (const EndInfo& joined : m_driver.getElemsAtControlJoin(end)) weak->insert(joined.id);
+    for (const Arr<EndInfo>* ends : {&m_driver.m_startJoint, &m_driver.m_endJoint, &m_driver.m_restingEnds})
+      for (const EndInfo& joined : *ends) weak->insert(joined.id);
   Element::addDeletionParents(args, strong, sets, weak);
 }
 
 void CurveElem::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                                   ADocument* document) {
-  for (int end : {0, 1}) {
-    Arr<EndInfo> left = m_driver.getElemsAtControlJoin(end);
-    std::erase_if(left, [&](const EndInfo& joined) { return isDeleted(joined.id); });
-    setJoint(end, left);
-  }
+  const auto surviving = [&](Arr<EndInfo> ends) {
+    std::erase_if(ends, [&](const EndInfo& joined) { return isDeleted(joined.id); });
+    return ends;
+  };
+  for (int end : {0, 1}) setJoint(end, surviving(m_driver.getElemsAtControlJoin(end)));
+  changeField(m_driver.m_restingEnds, surviving(m_driver.m_restingEnds));
   Element::updateForDeletion(args, isDeleted, document);
 }
 

@@ -11,8 +11,7 @@
 RUNTIME_CLASS_IMPL(PlanViewRange, 1, makeADDEntry("topClip", &Self::topClip), makeADDEntry("cutPlane", &Self::cutPlane),
                    makeADDEntry("bottom", &Self::bottom), makeADDEntry("depth", &Self::depth))
 RUNTIME_CLASS_IMPL(PlanRegion, 1, makeADDEntry("m_area", &Self::m_area), makeADDEntry("m_range", &Self::m_range))
-RUNTIME_CLASS_IMPL(DBViewPlan, 1, makeADDEntry("m_range", &Self::m_range),
-                   makeADDEntry("m_regionIds", &Self::m_regionIds))
+RUNTIME_CLASS_IMPL(DBViewPlan, 1, makeADDEntry("m_range", &Self::m_range))
 
 namespace {
 std::optional<Outline> boxOf(const Element& element) {
@@ -28,11 +27,6 @@ PlanRegion::PlanRegion(const Element& plan, const Outline& area, const PlanViewR
 bool PlanRegion::overlaps(const Outline& box) const {
   const XYZ &low = m_area.getMin(), &high = m_area.getMax();
   return box.getMin().x < high.x && low.x < box.getMax().x && box.getMin().y < high.y && low.y < box.getMax().y;
-}
-
-double PlanRegion::getLevelElevation() const {
-  const auto* plan = getOther<DBViewPlan>(getOwnerDBViewId());
-  return plan ? plan->getLevelElevation_() : 0;
 }
 
 DBViewPlan::DBViewPlan(const ControlledDocAccess& access, ElementId levelId, DBViewKind kind) : DBView(access, kind) {
@@ -60,20 +54,24 @@ Owner<GenericCutterBase> DBViewPlan::getCutter() const {
 
 PlanRegion* DBViewPlan::addPlanRegion(const Outline& area, const PlanViewRange& range) {
   ADocument* document = getDocument();
-  const ElementId id = document ? document->addElement(makeOwner<PlanRegion>(*this, area, range)) : invalidElementId;
-  if (!id.isValid()) return nullptr;
-  preTouchElement();
-  m_regionIds.insert(id);
-  return getOther<PlanRegion>(id);
+  return document ? getOther<PlanRegion>(document->addElement(makeOwner<PlanRegion>(*this, area, range))) : nullptr;
 }
 
-ViewCondition DBViewPlan::getViewCondition(const Element& element, RegionConditions* regions) const {
+Arr<PlanViewRange> DBViewPlan::getRangesOfRegionsOver(const Outline& box) const {
+  Arr<PlanViewRange> ranges;
+  if (const ADocument* document = getDocument())
+    for (const PlanRegion* region : document->all<PlanRegion>())
+      if (region->getOwnerDBViewId() == getId() && region->overlaps(box)) ranges.append(region->getViewRange());
+  return ranges;
+}
+
+ViewCondition DBViewPlan::getViewCondition(const Element& element, Arr<PlanCut>* regions) const {
   const std::optional<Outline> box = boxOf(element);
   if (!box) return ViewCondition::NotShown;
   if (regions)
-    for (ElementId id : m_regionIds)
-      if (const auto* region = getOther<PlanRegion>(id); region && region->overlaps(*box))
-        (*regions)[id] = getConditionIn(region->getViewRange(), *box);
+    for (const PlanViewRange& range : getRangesOfRegionsOver(*box))
+      regions->append(
+          {getConditionIn(range, *box), getLevelElevation_() + range.cutPlane, getLevelElevation_() + range.topClip});
   return getConditionIn(m_range, *box);
 }
 
@@ -89,10 +87,10 @@ ViewCondition DBViewPlan::getConditionIn(const PlanViewRange& range, const Outli
 
 // What has no extent in the model decides for itself.
 bool DBViewPlan::isInRange(const Element& element) const {
-  RegionConditions regions;
+  Arr<PlanCut> regions;
   if (getViewCondition(element, &regions) != ViewCondition::NotShown || !boxOf(element)) return true;
-  for (const auto& [id, condition] : regions)
-    if (condition != ViewCondition::NotShown) return true;
+  for (const PlanCut& region : regions)
+    if (region.condition != ViewCondition::NotShown) return true;
   const Owner<ViewUpdateHelper> helper = ViewUpdateHelper::createHelper(&element);
   return helper && helper->alwaysUseViewSpecificPlanGRep();
 }

@@ -15,6 +15,12 @@ struct PlanViewRange {
   bool operator==(const PlanViewRange&) const = default;
 };
 
+// How one range of a plan meets an element. Elevations are above the origin.
+struct PlanCut {
+  ViewCondition condition;
+  double cutElevation, topClip;
+};
+
 // A rectangle of one plan in which another range holds, for the elements that ask. It dies with the plan.
 class PlanRegion : public Element {
   RUNTIME_CLASS(PlanRegion, Element)
@@ -25,13 +31,8 @@ class PlanRegion : public Element {
   const PlanViewRange& getViewRange() const { return m_range; }
   void setViewRange(const PlanViewRange& range) { setField(m_range, range, AtomKind::element); }
   bool overlaps(const Outline& box) const;  // seen from above
-  // Above the origin.
-  double getCutPlaneElev_() const { return getLevelElevation() + m_range.cutPlane; }
-  double getTopClipElev_() const { return getLevelElevation() + m_range.topClip; }
 
  private:
-  double getLevelElevation() const;
-
   Outline m_area;  // its heights mean nothing
   PlanViewRange m_range;
 };
@@ -54,10 +55,10 @@ class DBViewPlan : public DBView {
   double getTopClipElev_() const { return getLevelElevation_() + m_range.topClip; }
   Plane getCutPlane() const;  // its normal points up
   ElementId getUnderlayBaseLevel() const { return getAssocLevelId(); }
-  // By the box of its base representation, in the plan's own range. The map gets the same for each region that the
+  // By the box of its base representation, in the plan's own range. The list gets the same for each region that the
   // element reaches into.
-  using RegionConditions = crs::Map<ElementId, ViewCondition>;
-  ViewCondition getViewCondition(const Element& element, RegionConditions* regions = nullptr) const;
+  ViewCondition getViewCondition(const Element& element, Arr<PlanCut>* regions = nullptr) const;
+  virtual Arr<PlanViewRange> getRangesOfRegionsOver(const Outline& box) const;
 
   Owner<GenericCutterBase> getCutter() const override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
@@ -71,7 +72,6 @@ class DBViewPlan : public DBView {
   ViewCondition getConditionIn(const PlanViewRange& range, const Outline& box) const;
 
   PlanViewRange m_range;
-  ElementIdSet m_regionIds;  // those of deleted regions stay
 };
 
 ElementIdSet getViewsForLevel(const ADocument& document, ElementId levelId);

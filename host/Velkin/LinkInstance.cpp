@@ -7,14 +7,18 @@
 #include "TolvaneDB/TransformMoveHelper.h"
 #include "Velkin/DBViewPlan.h"
 
+static bool placesUpright(const Trf& trf) {
+  return trf.isConformal() && trf.determinant() > 0 && vecAlmostEqual(trf.z, zAxis) &&
+         std::isfinite(vecLength(trf.origin));
+}
+
 RUNTIME_CLASS_IMPL(LinkType, 1)
-RUNTIME_CLASS_IMPL(LinkInstance, 1, makeADDEntry("m_typeId", &Self::m_typeId), makeADDEntry("m_trf", &Self::m_trf))
+RUNTIME_CLASS_IMPL(LinkInstance, 1, makeADDEntry("m_typeId", &Self::m_typeId), makeADDEntry("m_trf", &Self::m_trf),
+                   afterLoad(+[](Self& link) {
+                     if (!placesUpright(link.m_trf)) throwCorruptData("a link that is scaled, mirrored or tilted");
+                   }))
 
 namespace {
-
-bool placesUpright(const Trf& trf) {
-  return trf.isConformal() && trf.determinant() > 0 && vecAlmostEqual(trf.z, zAxis);
-}
 
 const LinkInstance* findLinkOf(const ControlledConstDocAccess& access, const HostOrLinkElementId& id) {
   return id.isLinked() ? as<LinkInstance>(access.getElement(id.id)) : nullptr;
@@ -33,6 +37,25 @@ class ViewIntoLink : public View {
  private:
   XYZ getOrigin() const override { return m_origin; }
   XYZ m_origin;
+};
+
+// The regions stay in the linking document, and are asked there.
+class PlanIntoLink : public ViewIntoLink<DBViewPlan> {
+ public:
+  PlanIntoLink(const DBViewPlan& plan, const LinkInstance& link, const Trf& back)
+      : ViewIntoLink(plan, link.getLinkedDocument(), back), m_plan(plan), m_placement(link.getTrf()) {
+    setViewRange(plan.getViewRange());
+  }
+
+  Arr<PlanViewRange> getRangesOfRegionsOver(const Outline& box) const override {
+    Outline placed;
+    for (int i = 0; i < 4; ++i) placed.grow(m_placement.transformPoint(box.getCorner(i)));
+    return m_plan.getRangesOfRegionsOver(placed);
+  }
+
+ private:
+  const DBViewPlan& m_plan;
+  Trf m_placement;
 };
 
 }  // namespace
@@ -86,9 +109,6 @@ std::shared_ptr<const DBView> getDBViewForElement(const HostOrLinkElementId& id,
   const LinkInstance* link = findLinkOf(view.getDocAccess(), id);
   Trf back = link ? link->getTrf() : Trf();
   if (!link || !link->getLinkedDocument() || !back.invert()) return nullptr;
-  const auto* plan = as<DBViewPlan>(&view);
-  if (!plan) return std::make_shared<ViewIntoLink<DBView>>(view, link->getLinkedDocument(), back);
-  auto carried = std::make_shared<ViewIntoLink<DBViewPlan>>(view, link->getLinkedDocument(), back);
-  carried->setViewRange(plan->getViewRange());
-  return carried;
+  if (const auto* plan = as<DBViewPlan>(&view)) return std::make_shared<PlanIntoLink>(*plan, *link, back);
+  return std::make_shared<ViewIntoLink<DBView>>(view, link->getLinkedDocument(), back);
 }

@@ -75,3 +75,17 @@ void Path3d::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   steps.append(makeOwner<DoNothingStep>(getAtom(), std::move(parents)));
   SketchBase::getDetermRegenSteps(steps);
 }
+
+void Path3d::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                                ElementIdSet* weak) const {
+  if (weak)
+    for (ElementId id : m_pathOrder) weak->insert(id);
+  SketchBase::addDeletionParents(args, strong, sets, weak);
+}
+
+void Path3d::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted, ADocument* document) {
+  Arr<ElementId> order = m_pathOrder;
+  std::erase_if(order, isDeleted);
+  changeField(m_pathOrder, order);
+  SketchBase::updateForDeletion(args, isDeleted, document);
+}

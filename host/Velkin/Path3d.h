@@ -34,6 +34,10 @@ class Path3d : public SketchBase {
 
   Err transform(const Trf& trf, const MovePickPredicate& moved) override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
+  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                          ElementIdSet* weak) const override;
+  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                         ADocument* document) override;
 
  private:
   Arr<ElementId> m_pathOrder;

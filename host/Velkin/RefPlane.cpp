@@ -4,6 +4,7 @@
 #include "TolvaneDB/RegenStep.h"
 #include "TolvaneDB/TransformMoveHelper.h"
 #include "Velkin/CurveElem.h"
+#include "Velkin/Path3d.h"
 
 RUNTIME_CLASS_IMPL(RefPlane, 1, makeADDEntry("m_plane", &Self::m_plane), makeADDEntry("m_text", &Self::m_text),
                    makeADDEntry("m_isDeletionByUserAllowed", &Self::m_isDeletionByUserAllowed))
@@ -47,4 +48,23 @@ void ProfileRefPlane::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
     steps.append(makeOwner<DoNothingStep>(Atom(AtomKind::levelHeight, getId()),
                                           Arr<Atom>{Atom(AtomKind::curve, m_curveElemId)}));
   RefPlane::getDetermRegenSteps(steps);
+}
+
+void ProfileRefPlane::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                                         ElementIdSet* weak) const {
+  if (weak && m_curveElemId.isValid()) weak->insert(m_curveElemId);
+  RefPlane::addDeletionParents(args, strong, sets, weak);
+}
+
+void ProfileRefPlane::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                                        ADocument* document) {
+  if (isDeleted(m_curveElemId)) {
+    Arr<ElementId> curves;
+    const auto* membership = getCell<Path3dMembership>();
+    if (const Element* path = membership ? getOtherElement(membership->getGroupId()) : nullptr)
+      path->appendCurveElemIds(curves, nullptr);
+    std::erase_if(curves, isDeleted);
+    setCurveElemId(curves.empty() ? invalidElementId : curves.front());
+  }
+  RefPlane::updateForDeletion(args, isDeleted, document);
 }

@@ -38,6 +38,11 @@ class ProfileRefPlane : public RefPlane {
   void setCurveElemId(ElementId id) { setField(m_curveElemId, id, AtomKind::levelHeight); }
   Plane getPlane() const override;
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
+  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                          ElementIdSet* weak) const override;
+  // It goes on to the oldest curve that is left of its path.
+  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                         ADocument* document) override;
 
  private:
   ElementId m_curveElemId;

@@ -158,7 +158,7 @@ Arr<CurveLoopRange> findRangesWithoutOverlap(const CurveLoop& loop, const CurveL
     }
     std::sort(covered.begin(), covered.end(), [](const Interval& a, const Interval& b) { return a.start < b.start; });
 
-    // Covered stretches may lie within each other, so the free part never begins before the furthest end so far.
+    // Covered stretches may lie within each other, so the free part never begins before the furthest of their ends.
     double freeFrom = curve->getEndParam(0);
     for (const Interval& stretch : covered) {
       add({&loop, i, freeFrom}, {&loop, i, stretch.start});

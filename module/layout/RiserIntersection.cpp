@@ -81,6 +81,13 @@ void makePartners(RiserMeeting& a, RiserMeeting& b) {
   b.otherSideInfo = &a;
 }
 
+struct RiserImageEntryLess {
+  bool operator()(const RiserMeeting* a, const RiserMeeting* b) const { return isRiserInfoLess(*a, *b); }
+};
+struct RiserImageEntryLessReverse {
+  bool operator()(const RiserMeeting* a, const RiserMeeting* b) const { return isRiserInfoLess(*b, *a); }
+};
+
 // The first half of the boundary carries the left ends of all risers, the second half their right ends in opposite
 // order. The halves become two lists.
 Err orderRisersOnSingleBoundary(RiserWalk& walk, bool flip) {
@@ -96,10 +103,8 @@ Err orderRisersOnSingleBoundary(RiserWalk& walk, bool flip) {
   for (std::size_t k = 0; k < count; ++k) makePartners(walk.meetings[0][k], walk.meetings[1][k]);
 
   std::vector<const RiserMeeting*> ascending, descending;
-  const auto isLess = [](const RiserMeeting* a, const RiserMeeting* b) { return isRiserInfoLess(*a, *b); };
-  const auto isGreater = [](const RiserMeeting* a, const RiserMeeting* b) { return isRiserInfoLess(*b, *a); };
-  for (const RiserMeeting& end : walk.meetings[flip]) insertInOrder(ascending, &end, isLess);
-  for (const RiserMeeting& end : walk.meetings[!flip]) insertInOrder(descending, &end, isGreater);
+  for (const RiserMeeting& end : walk.meetings[flip]) insertInOrder(ascending, &end, RiserImageEntryLess());
+  for (const RiserMeeting& end : walk.meetings[!flip]) insertInOrder(descending, &end, RiserImageEntryLessReverse());
   for (std::size_t k = 0; k < count; ++k) {
     if (ascending[k]->riserIdx != descending[k]->riserIdx) return refuse("Inner sort riser fail for single boundary.");
     walk.order[0].append(ascending[k]->riserIdx);

@@ -11,7 +11,7 @@ struct JointQuestions {
   void (StairsSweepInfo::*onRemove)(const Segment&);
   bool (StairsSweepInfo::*canShift)(const Segment&, const Segment&) const;
   bool (StairsSweepInfo::*lengthensInPlace)(const Segment&, int, bool) const;
-  Owner<Segment> (*makeExtension)(const StairsSweepInfo&, const Segment&);
+  Owner<Segment> (StairsSweepInfo::*makeExtension)(const Segment&) const;
 };
 
 // Joint i lies behind segment i; in a closed path the first segment follows the last.
@@ -94,7 +94,7 @@ class PathJoints {
     const bool shortens = (param < present) == (end == 1);
     if (shortens || (m_info.*m_ask.lengthensInPlace)(segment, end, extendInPlace))
       return segment.setEndParam(end, param);
-    Owner<Segment> extension = m_ask.makeExtension(m_info, segment);
+    Owner<Segment> extension = (m_info.*m_ask.makeExtension)(segment);
     if (!extension) return ErrCode::ok;
     if (const Err err = extension->boundSegment(std::min(present, param), std::max(present, param))) return err;
     m_segments.insertAt(++joint, std::move(extension));

@@ -117,6 +117,7 @@ class StairsSweepInfo {
   // Is the segment itself lengthened? Else a clone of it fills the gap.
   virtual bool shouldTrimStart(const RailingSegment&, int /*end*/, bool byDefault) const { return byDefault; }
   virtual bool shouldTrimEnd(const Segment&, int /*end*/, bool byDefault) const { return byDefault; }
+  virtual Owner<RailingSegment> cloneRailingSegment(const RailingSegment& segment) const;  // in RailingSweepPath.cpp
   virtual Owner<Segment> cloneSegment(const Segment& segment) const;
 
   // -- Jumps in height

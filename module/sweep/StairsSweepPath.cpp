@@ -17,8 +17,7 @@ PathJoints<StairsSweepSegment> StairsSweepPath::joints() {
   using Info = StairsSweepInfo;
   return {m_segments,
           *m_info,
-          {&Info::canBoundEnd, &Info::onRemoveSegment, &Info::canTrimEnd, &Info::shouldTrimEnd,
-           [](const Info& info, const StairsSweepSegment& segment) { return info.cloneSegment(segment); }}};
+          {&Info::canBoundEnd, &Info::onRemoveSegment, &Info::canTrimEnd, &Info::shouldTrimEnd, &Info::cloneSegment}};
 }
 
 StairsSweepSegment& StairsSweepPath::appendSegmentWithHeights(const GCurve& curve, const std::array<double, 2>& heights,

@@ -37,10 +37,8 @@ struct SegmentTrim {
   std::array<JointTrim, 2> ends;
   bool degenerate = false;  // nothing remains between the two cuts
 
-  Interval newRange() const { return {ends[0].thisParam, ends[1].thisParam}; }
   Interval outerRange() const { return {ends[0].outerParam, ends[1].outerParam}; }
   bool moved(std::size_t end) const { return ends[end].moved && !degenerate; }
-  bool bothMoved() const { return moved(0) && moved(1); }
   // The neighbour at that end takes the place of the curve.
   bool joinsAt(std::size_t end) const { return ends[end].consumed && ends[end].shifted; }
   bool joins() const { return joinsAt(0) || joinsAt(1); }

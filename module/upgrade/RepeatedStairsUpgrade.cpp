@@ -57,6 +57,7 @@ class StoreyLevels {
       : m_document(*stairs.getDocument()), m_ownerId(stairs.getUnplacedOwnerId()), m_levels(findAllLevels(m_document)) {
     if (m_ownerId.isValid())
       for (Level* level : findAllLevels(m_document, m_ownerId)) m_levels.append(level);
+    if (m_levels.empty()) m_levels = m_document.all<Level>();  // it stands on those of another group
     std::ranges::stable_sort(m_levels, {}, &Level::getElevation);
   }
   const ElementIdSet& getTwins() const { return m_twins; }

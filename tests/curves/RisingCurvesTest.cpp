@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "curves/HeightProfile.h"
 #include "curves/HelixFromArc.h"
 #include "curves/RunBoundaryElevation.h"
 #include "fixtures/Loops.h"
@@ -33,3 +34,22 @@ TEST(RunBoundaryElevation, RisesEvenlyAlongTheLoop) {
   EXPECT_EQ(StairsRunAndLandingUtils::elevateRunBoundaryCurves(nullptr, 1, 2)->numCurves(), 0);
 }
 }  // namespace
+
+TEST(HeightProfile, APointMovesToTheEndOfTheLevelStretchBeforeIt) {
+  const struct {
+    double lastHeight, stairsSlope;
+    bool keepBefore;
+    std::pair<double, double> moved;
+  } cases[] = {
+      {4, 1, false, {5, 1}},     // under the next point
+      {4, 1, true, {3, 1}},      // where the slope behind it comes down
+      {2, 1, true, {4, 1}},      // which is that of the stairs when it does not rise
+      {2, 0.125, true, {0, 1}},  // no further back than the point before
+      {2, 0, true, {5, 2}},
+  };
+  for (const auto& c : cases) {
+    HeightProfile profile{{0, 1}, {2, 1.5}, {5, 2}, {9, c.lastHeight}};
+    adjustHeightProfilePoint(c.stairsSlope, profile, -1, {}, {}, c.keepBefore);
+    EXPECT_EQ(profile[1], c.moved);
+  }
+}

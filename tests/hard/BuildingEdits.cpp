@@ -44,10 +44,16 @@ void moveLevel(User& user) {
 }
 
 void duplicateType(User& user) {
-  const TypeWithProperties& original = user.some<TypeWithProperties>();
+  const TypeWithProperties& original = user.oneIn(2) ? user.some<BaseRailingAttr>() : user.some<TypeWithProperties>();
   Owner<ElementType> copy = original.createIdenticalSymbol();
   const ElementId id = user.document.addSymbol(std::move(copy));
   user.document.get<ElementType>(id)->setName(AString::format("type %d", static_cast<int>(id.asInteger64())));
+}
+
+// Not one of the variants that a family makes for its instances.
+void deleteFamily(User& user) {
+  deleteElement(user, user.some<FamilySymbol>(
+                          [](const FamilySymbol& each) { return each.getPrimarySymbolId() == each.getId(); }));
 }
 
 void addFamilies(ADocument& document) {
@@ -109,7 +115,7 @@ Edits buildingEdits() {
       {"delete host", 1, Outside, toSome<HostObj, deleteElement>},
       {"duplicate type", 2, Outside, duplicateType},
       {"delete type", 1, Outside, toSome<TypeWithProperties, deleteElement>},
-      {"delete family", 1, Outside, toSome<FamilySymbol, deleteElement>},
+      {"delete family", 1, Outside, deleteFamily},
   };
   return edits;
 }

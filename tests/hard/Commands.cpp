@@ -10,6 +10,7 @@
 #include "TolvaneDB/SubelementHelper.h"
 #include "Velkin/Level.h"
 #include "Velkin/PasteToLevel.h"
+#include "frame/StairsParamDefTypeCombo.h"
 #include "hard/Edits.h"
 
 namespace {
@@ -22,6 +23,10 @@ ElementId chooseElement(User& user, const Element& element, const ParamDef& defi
     return ElementId(user.noted(user.oneOf(choices.getIds()).asInteger64()));
   }
   if (user.oneIn(5)) return invalidElementId;
+  if (const auto* types = dynamic_cast<const StairsParamDefTypeCombo*>(&definition); types && !user.oneIn(10))
+    return user
+        .some<ElementType>([&](const ElementType& type) { return type.getCategoryId() == types->getCategoryId(); })
+        .getId();
   if (dynamic_cast<const ParamDefLevel*>(&definition)) return user.idOf<Level>();
   if (dynamic_cast<const ParamDefMaterialBrowse*>(&definition)) return user.idOf<MaterialElem>();
   if (dynamic_cast<const ParamDefProfileFamily*>(&definition)) return user.idOf<FamilySymbol>();

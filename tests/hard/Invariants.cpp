@@ -18,6 +18,7 @@
 #include "railing/symbol/BaseRailingSym.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/solid/StairsTriserSymbol.h"
+#include "stairs/support/StairsSupport.h"
 
 namespace {
 
@@ -31,6 +32,16 @@ const Geometry* solidOf(const Element& element) {
   return geometry && !geometry->getSolidBody().isEmpty() ? geometry : nullptr;
 }
 
+// The kernel keeps notes of its own in a shape, which change when others use it. The data of its faces stay.
+void dropShapes(StoredValue& value) {
+  if (auto* list = std::get_if<StoredValue::List>(&value.data))
+    for (StoredValue& item : *list) dropShapes(item);
+  static const StoredName shape("m_shape");
+  if (auto* object = std::get_if<StoredObject>(&value.data))
+    for (StoredPart& part : object->parts)
+      for (StoredField& field : part.fields) field.name == shape ? void(field.value = {}) : dropShapes(field.value);
+}
+
 // The path to the first field in which they differ.
 std::string findDifferingField(const StoredValue& a, const StoredValue& b) {
   if (a.data.index() != b.data.index()) return "";
@@ -42,7 +53,7 @@ std::string findDifferingField(const StoredValue& a, const StoredValue& b) {
       for (std::size_t j = 0; j < object->parts[i].fields.size(); ++j) {
         const StoredField &mine = object->parts[i].fields[j], &other = b.object().parts[i].fields[j];
         if (toBytes(mine.value) != toBytes(other.value))
-          return "." + mine.name.text() + findDifferingField(mine.value, other.value);
+          return " " + object->className.text() + "." + mine.name.text() + findDifferingField(mine.value, other.value);
       }
   return std::holds_alternative<double>(a.data) ? AString::format(" by %g", a.real() - b.real()).utf8() : "";
 }
@@ -57,32 +68,42 @@ double Inspector::volumeOf(const Element& element) {
   return known->second;
 }
 
-Inspector::State Inspector::stateOf(const ADocument& document) {
-  State state;
-  for (const auto& [id, element] : document.elements())
-    state.elements[id] = {nameOf(*element), toBytes({storeObject(*element)}), volumeOf(*element)};
+Inspector::State Inspector::stateOf(const ADocument& document, bool stairsOnly) {
+  State state{.stairsOnly = stairsOnly};
+  for (const auto& [id, element] : document.elements()) {
+    if (stairsOnly && !isOneOf<StairsElement, StairsRunAndLanding, StairsSupport, StairsTriserSymbol>(*element))
+      continue;
+    StoredValue stored{storeObject(*element)};
+    dropShapes(stored);
+    state.elements[id] = {nameOf(*element), toBytes(stored), volumeOf(*element)};
+  }
   return state;
 }
 
 void Inspector::requireState(const ADocument& document, const State& expected, const std::string& otherwise) {
-  const State state = stateOf(document);
-  for (const auto& [id, element] : state.elements)
-    require(expected.elements.contains(id), otherwise + ": " + element.name + " is new");
+  const State state = stateOf(document, expected.stairsOnly);
+  std::string differences;
   for (const auto& [id, wanted] : expected.elements) {
-    const std::string what = otherwise + ": " + wanted.name;
     const auto found = state.elements.find(id);
-    require(found != state.elements.end(), what + " is gone");
-    const auto& [name, stored, volume] = found->second;
-    if (stored != wanted.stored)
-      throw Fault(what + " differs in " + findDifferingField(fromBytes(stored), fromBytes(wanted.stored)));
-    require(std::abs(volume - wanted.volume) <= 1e-5 * (1 + std::abs(volume)),
-            what + " has the volume " + std::to_string(volume) + " for " + std::to_string(wanted.volume));
+    if (found == state.elements.end())
+      differences += wanted.name + " is gone\n";
+    else if (const auto& [name, stored, volume] = found->second; stored != wanted.stored)
+      differences += name + " differs in" + findDifferingField(fromBytes(stored), fromBytes(wanted.stored)) + "\n";
+    else if (std::abs(volume - wanted.volume) > 1e-5 * (1 + std::abs(volume)))
+      differences +=
+          name + " has the volume " + std::to_string(volume) + " for " + std::to_string(wanted.volume) + "\n";
   }
+  for (const auto& [id, element] : state.elements)
+    if (!expected.elements.contains(id)) differences += element.name + " is new\n";
+  require(differences.empty(), otherwise + ": " + differences);
 }
 
 void Inspector::requireSound(const ADocument& document) {
-  const std::string faults = findFaults(document);
-  require(faults.empty(), faults);
+  if (std::string faults = findFaults(document); !faults.empty()) {
+    for (const StairsElement* stairs : document.all<StairsElement>())
+      faults += "-- " + nameOf(*stairs) + ": " + describe(*stairs);
+    throw Fault(faults);
+  }
   for (const auto& [id, element] : document.elements()) {
     const Geometry* solid = solidOf(*element);
     const double volume = volumeOf(*element);
@@ -95,6 +116,11 @@ void requireAtRest(ADocument& document) {
   document.regenerate();
   const auto& trace = document.regeneration().trace();
   require(trace.rounds == 0, "a second regeneration runs\n" + trace.toText());
+}
+
+void requireOrderlyRegeneration(const std::vector<DebugWarning>& warnings) {
+  for (const DebugWarning& warning : warnings)
+    require(warning.file.find("TolvaneDB/Regen") == std::string::npos, warning.message.utf8());
 }
 
 void requireNothingLeftBehind(ADocument& document) {

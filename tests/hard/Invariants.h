@@ -4,6 +4,7 @@
 #include <string>
 
 #include "Orbisk/SolidBody.h"
+#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 
 // Something that must hold does not.
@@ -25,9 +26,10 @@ class Inspector {
       double volume;
     };
     std::map<ElementId, OfElement> elements;
+    bool stairsOnly = false;
   };
 
-  State stateOf(const ADocument& document);
+  State stateOf(const ADocument& document, bool stairsOnly = false);
   void requireState(const ADocument& document, const State& expected, const std::string& otherwise);
 
   // What findFaults looks for, and closed solids.
@@ -41,6 +43,8 @@ class Inspector {
 };
 
 void requireAtRest(ADocument& document);  // after a regeneration: another one runs nothing
+// None of them tells of a cycle of steps, an exception in one, or rounds without an end.
+void requireOrderlyRegeneration(const std::vector<DebugWarning>& warnings);
 
 // Deletes all stairs, ramps and railings, and what they stand on; only types, levels and views may remain.
 void requireNothingLeftBehind(ADocument& document);

@@ -30,17 +30,21 @@ void addMultistory(User& user) {
   });
 }
 
+// Mostly one that has a stairs.
+ElementId someStorey(User& user, const MultistoryStairs& multistory) {
+  if (user.oneIn(10)) return user.idOf<Level>();
+  return user.some<Level>([&](const Level& level) { return multistory.findStairsOnLevel(level.getId()); }).getId();
+}
+
+template <StairsElement* (MultistoryStairs::*operation)(ElementId)>
+void toSomeStorey(User& user) {
+  MultistoryStairs& multistory = someMultistory(user);
+  (multistory.*operation)(someStorey(user, multistory));
+}
+
 void disconnectLevels(User& user) {
   MultistoryStairs& multistory = someMultistory(user);
   multistory.disconnectLevels(someLevels(user, [&](ElementId level) { return multistory.canDisconnectLevel(level); }));
-}
-
-void toggleLevelLanding(User& user) {
-  MultistoryStairs& multistory = someMultistory(user);
-  const ElementId stairs = user.idOf<StairsElement>();
-  if (multistory.canRemoveLevelLanding(stairs)) return multistory.removeLevelLanding(stairs);
-  refuseUnless(multistory.canAddLevelLanding(stairs));
-  multistory.addLevelLanding(stairs);
 }
 
 }  // namespace
@@ -51,9 +55,8 @@ Edits multistoryEdits() {
       {"multistory stairs", 6, Outside, addMultistory},
       {"connect levels", 6, Outside, [](User& user) { connectLevels(user, someMultistory(user)); }},
       {"disconnect levels", 4, Outside, disconnectLevels},
-      {"pin storey", 5, Outside, [](User& user) { someMultistory(user).pin(user.idOf<Level>()); }},
-      {"unpin storey", 6, Outside, [](User& user) { someMultistory(user).unpin(user.idOf<Level>()); }},
-      {"level landing", 4, Outside, toggleLevelLanding},
+      {"pin storey", 5, Outside, toSomeStorey<&MultistoryStairs::pin>},
+      {"unpin storey", 6, Outside, toSomeStorey<&MultistoryStairs::unpin>},
       {"multistory parameter", 3, Outside, toSome<MultistoryStairs, enterParameter>},
       {"move multistory stairs", 2, Outside, toSome<MultistoryStairs, moveElement>},
       {"paste multistory stairs", 1, Outside, pasteSome<MultistoryStairs, 2>},

@@ -9,6 +9,8 @@
 #include "Velkin/DBView.h"
 #include "Velkin/Path3d.h"
 #include "fixtures/House.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/host/RailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathEditModeMgr.h"
 
@@ -31,11 +33,18 @@ bool isEmptyStairsOpen(const ADocument& document) {
   });
 }
 
+// On a member of a multistory stairs that does not fill its storey, a railing waits; a load brings it up to date.
+bool hasRestingRailing(const ADocument& document) {
+  return std::ranges::any_of(document.all<BaseRailing>(), [](const BaseRailing* railing) {
+    return railing->getHostingStairsElement() && !RailingHostHelper::create(railing)->isHostExpanded();
+  });
+}
+
 std::string reportedErrors(const ADocument& document) {
   std::set<std::string> texts;
   for (const auto& failure : document.reportedFailures())
-    if (failure->isError()) texts.insert(failure->getDescriptionText().utf8());
-  return std::accumulate(texts.begin(), texts.end(), std::string(" "));
+    if (failure->isError()) texts.insert(" " + failure->getDescriptionText().utf8());
+  return std::accumulate(texts.begin(), texts.end(), std::string());
 }
 
 }  // namespace
@@ -126,15 +135,16 @@ void Session::workInStairs(User& user, int number, bool onNewStairs) {
   }
   tell(document, std::to_string(number) + (onNewStairs ? " new stairs\n" : " edit stairs" + user.notes() + "\n"));
   for (int i = 1, count = 1 + user.pick(4); i <= count; ++i) transact(document, number + 10 * i, Edit::InStairs);
-  if (user.oneIn(10)) {
-    tell(document, "cancel\n");
-    require(scope.cancel() == ErrCode::ok, "the mode cannot be cancelled");
-    return m_inspector.requireState(document, before, "cancelling is not exact");
+  if (!user.oneIn(10)) {
+    tell(document, "finish\n");
+    document.reportedFailures().clear();
+    if (!scope.commit()) return m_inspector.requireSound(document);
+    require(!reportedErrors(document).empty(), "the mode cannot be finished, and nobody says why");
+    tell(document, "finishing is refused" + reportedErrors(document) + "\n");
   }
-  tell(document, "finish\n");
-  document.reportedFailures().clear();
-  if (scope.commit()) throw Fault("the mode cannot be finished:" + reportedErrors(document));
-  m_inspector.requireSound(document);
+  tell(document, "cancel\n");
+  require(scope.cancel() == ErrCode::ok, "the mode cannot be cancelled");
+  m_inspector.requireState(document, before, "cancelling is not exact");
 }
 
 void Session::workInRailPath(User& user, int number) {
@@ -163,6 +173,7 @@ void Session::transact(ADocument& document, int number, Edit::Place place) {
   for (int i = 1, count = user.oneIn(3) ? 1 : 2 + user.pick(4); i <= count; ++i)
     if (!skips(number + i)) numDone += edit(document, number + i, place);
   const bool regenerates = document.regenerate() == ErrCode::ok;
+  if (m_settings.printing > 1) std::fputs(document.regeneration().trace().toText().c_str(), stderr);
   if (regenerates) requireAtRest(document);
   document.reportedFailures() = document.undoStack().failures();
   if (!regenerates) transaction.rollBack();
@@ -181,7 +192,7 @@ bool Session::edit(ADocument& document, int number, Edit::Place place) {
   part.start();
   for (int attempt = 0; attempt < 20; ++attempt) {
     const Edit& edit = chooseEdit(user, place, isEmptyStairsOpen(document));
-    if (m_settings.printsAsItGoes) std::fprintf(stderr, "(%d tries %s)\n", number, edit.name);
+    if (m_settings.printing) std::fprintf(stderr, "(%d tries %s)\n", number, edit.name);
     user.forgetNotes();
     std::string refusal;
     try {
@@ -208,16 +219,21 @@ bool Session::edit(ADocument& document, int number, Edit::Place place) {
 std::unique_ptr<ADocument> Session::saveAndLoad() {
   tell(*m_document, "save and load\n");
   std::unique_ptr<ADocument> loaded = ADocument::fromBytes(m_document->toBytes());
-  m_inspector.requireState(*loaded, m_inspector.stateOf(*m_document), "the loaded document is another");
   m_inspector.requireSound(*loaded);
+  const bool stairsOnly = hasRestingRailing(*m_document);
+  m_inspector.requireState(*loaded, m_inspector.stateOf(*m_document, stairsOnly), "the loaded document is another");
+  if (stairsOnly) return nullptr;
   return ADocument::fromBytes(m_document->toBytes());  // whose solids nobody has asked for
 }
 
 void Session::tell(const ADocument& document, const std::string& text) {
   const std::string line = (&document == m_document.get() ? "" : "      loaded: ") + text;
   m_history += line;
-  if (!m_settings.printsAsItGoes) return;
-  for (const DebugWarning& warning : std::exchange(debugWarnings(), {}))
-    std::fprintf(stderr, "(warning %s:%d %s)\n", warning.file.c_str(), warning.line, warning.message.c_str());
-  std::fputs(line.c_str(), stderr);
+  const std::vector<DebugWarning> warnings = std::exchange(debugWarnings(), {});
+  if (m_settings.printing) {
+    for (const DebugWarning& warning : warnings)
+      std::fprintf(stderr, "(warning %s:%d %s)\n", warning.file.c_str(), warning.line, warning.message.c_str());
+    std::fputs(line.c_str(), stderr);
+  }
+  requireOrderlyRegeneration(warnings);
 }

@@ -13,7 +13,7 @@ class Session {
   struct Settings {
     int numSteps = 0;  // every seventh seed draws curves, and takes a quarter of them
     std::set<int> skipped;
-    bool printsAsItGoes = false;  // for crashes, with the debug warnings
+    int printing = 0;  // 1: the history as it goes, with the debug warnings; 2: and the traces of regeneration
   };
 
   Session(unsigned seed, Settings settings);

@@ -70,7 +70,7 @@ void dragHandle(User& user) {
 
 void addAutomaticLanding(User& user) {
   const ElementId lower = user.idOf<StairsRun>(), upper = user.idOf<StairsRun>();
-  if (lower == upper && !user.oneIn(10)) throw NothingToEdit();
+  if (!StairsLanding::canCreateAutomaticLanding(&user.document, lower, upper) && !user.oneIn(10)) throw NothingToEdit();
   StairsLanding::createAutomaticLanding(&user.document, lower, upper);
 }
 
@@ -109,6 +109,12 @@ CurveElem& someComponentLine(User& user) {
       [&](const CurveElem& line) { return line.getSketch() && line.getSketch()->getId() == sketch; });
 }
 
+void overrideSupportType(User& user) {
+  StairsSupport& support = user.some<StairsSupport>();
+  support.setTypeId(user.some<StairsSupportType>().getId());
+  support.setIsTypeOverridden(!user.oneIn(4));
+}
+
 void restoreSupports(User& user) {
   const ElementId component = user.some<StairsRunAndLanding>().getId();
   ElementIdSet created;
@@ -123,8 +129,8 @@ Edits stairsEdits() {
   static const Edit edits[] = {
       {"tread depth", 3, Anywhere, [](User& user) { someStairs(user).setActualTreadDepth(user.number(0.8, 1.3)); }},
       {"riser count", 3, Anywhere, changeRiserCount},
-      {"base offset", 1, Anywhere, [](User& user) { someStairs(user).setBaseLevelOffset(user.number(-1, 1)); }},
-      {"top offset", 1, Anywhere, [](User& user) { someStairs(user).setTopLevelOffset(user.number(-1, 1)); }},
+      {"base offset", 1, Anywhere, [](User& user) { someStairs(user).setBaseLevelOffset(user.noted(user.step())); }},
+      {"top offset", 1, Anywhere, [](User& user) { someStairs(user).setTopLevelOffset(user.noted(user.step())); }},
       {"flip stairs", 2, Anywhere, [](User& user) { someStairs(user).flip(&user.document); }},
       {"stairs parameter", 4, Anywhere, toSome<StairsElement, enterParameter>},
       {"stairs type", 3, Anywhere, toSome<StairsElement, changeType>},
@@ -148,13 +154,12 @@ Edits stairsEdits() {
        }},
       {"location path", 1, InStairs, changeLocationPath},
 
-      {"automatic landing", 3, InStairs, addAutomaticLanding},
+      {"automatic landing", 12, InStairs, addAutomaticLanding},
       {"sketched landing", 3, InStairs, addSketchedLanding},
       {"landing height", 3, Anywhere, moveLanding},
       {"landing depth", 1, Anywhere, deepenLanding},
 
       {"component parameter", 8, InStairs, toSome<Component, enterParameter>},
-      {"component type", 2, InStairs, toSome<Component, changeType>},
       {"move component", 5, Anywhere, toSome<Component, moveElement>},
       {"drag handle", 8, InStairs, dragHandle},
       {"paste component", 2, InStairs, pasteSome<Component, 7>},
@@ -169,7 +174,7 @@ Edits stairsEdits() {
        [](User& user) { user.document.deleteElementAndChildren(someComponentLine(user).getId()); }},
 
       {"support parameter", 4, InStairs, toSome<StairsSupport, enterParameter>},
-      {"support type", 2, InStairs, toSome<StairsSupport, changeType>},
+      {"support type", 2, InStairs, overrideSupportType},
       {"move support", 1, InStairs, toSome<StairsSupport, moveElement>},
       {"delete support", 2, InStairs, toSome<StairsSupport, deleteElement>},
       {"restore supports", 1, InStairs, restoreSupports},

@@ -79,3 +79,26 @@ TEST(RiserIntersection, ASingleBoundaryGivesLeftAndRightEnds) {
   EXPECT_NE(orderRisersOnBoundaries(nullptr, crossing, hairpin(), false, walk, nullptr), 0);
   EXPECT_EQ(orderRisersOnBoundaries(nullptr, crossing, {}, false, walk, nullptr), ErrCode::badArgument);
 }
+
+TEST(RiserIntersection, RisersWithCommonEndsOnASingleBoundaryAreOrderedHoweverTheyAreDrawn) {
+  // A zigzag, then two that share both ends.
+  const std::vector<XYZ> drawn[] = {{{0, 1, 0}, {3, 1, 0}},
+                                    {{0, 1, 0}, {3, 2, 0}},
+                                    {{0, 2, 0}, {3, 2, 0}},
+                                    {{0, 3, 0}, {1.5, 2.5, 0}, {3, 3, 0}},
+                                    {{3, 3, 0}, {1.5, 3.5, 0}, {0, 3, 0}}};
+  std::vector<int> places{0, 1, 2, 3, 4};
+  do {
+    Arr<RiserChain> risers;
+    for (int place : places) {
+      RiserChain& riser = risers.emplace_back();
+      for (std::size_t i = 1; i < drawn[place].size(); ++i)
+        riser.acquireToBack(line(drawn[place][i - 1], drawn[place][i]), -1, -1, false, true);
+    }
+    RiserWalk walk;
+    ASSERT_EQ(orderRisersOnBoundaries(nullptr, risers, hairpin(), false, walk, nullptr), 0);
+    std::vector<int> walked;
+    for (int riser : walk.order[0]) walked.push_back(places[static_cast<std::size_t>(riser)]);
+    ASSERT_EQ(walked, (std::vector{0, 1, 2, 3, 4}));
+  } while (std::ranges::next_permutation(places).found);
+}

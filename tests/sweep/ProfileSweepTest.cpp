@@ -136,3 +136,20 @@ TEST(ProfileLoops, AreToldApartAndPlaced) {
   EXPECT_EQ(show(StairsRailingGRepConstructionUtils::makeSlantedTreadProfileLoop(nose.get(), {0, -0.2, 0}, 1, 0.5)),
             "(0,-0.2,0)-(0.4,-1,0)-(0,-1,0)-(0,-0.2,0)");
 }
+
+TEST(ProfileSweep, APathWhoseMitresCrossIsSweptCurveByCurveAndSaysSo) {
+  struct Info : StairsSweepInfo {
+    Owner<CurveLoop> getProfileLoop(int, Geometry*) const override {
+      return makePolygonProfile({{-0.5, 0}, {0.5, 0}, {0.5, 0.2}, {-0.5, 0.2}});
+    }
+    void onSweepCreated(int type, int, bool) override { warning = type; }
+    int warning = 0;
+  } info;
+  OwnerArr<CurveLoop> path;
+  path.append(owned(polyline({{0, 0, 0}, {4, 0, 0}, {4, 0.3, 0}, {0, 0.3, 0}})));
+  SweptBody body;
+  ASSERT_EQ(sweepProfileAlongPath({info}, path, &body), ErrCode::ok);
+  EXPECT_EQ(body.numSolids(), 3);
+  EXPECT_NEAR(body.volume(), 0.2 * 8.3, 1e-9);
+  EXPECT_EQ(info.warning, 5);
+}

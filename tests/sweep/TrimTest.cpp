@@ -1,5 +1,6 @@
 #include "Sweeps.h"
 #include "sweep/SupportPathJunctions.h"
+#include "sweep/SweepCurves.h"
 #include "sweep/TrimCurveLoop.h"
 #include "sweep/TrimPlanes.h"
 
@@ -84,4 +85,26 @@ TEST(TrimCurveLoop, GivesThePartsOnEitherSide) {
     const Err err = trimCurveLoopByCurveLoop(square, c.knife, zAxis, &left, &right);
     EXPECT_EQ(err ? "error" : areas(left) + "|" + areas(right), c.result) << c.name;
   }
+}
+
+TEST(TrimPlanes, AnUprightPieceEndsUnderTheRailAboveIt) {
+  CurveLoop upright = polyline({{0, 0, 0}, {0, 0, 2}});
+  const CurveLoop sloped = polyline({{0, 0, 2}, {4, 0, 5}});
+  const TrimNeighbour above{sloped, {-0.1, 0.1, -0.2, 0}};
+  const Owner<Plane> plane = getProperStartEndTrimPlane(&upright, 1, &above);
+  EXPECT_EQ(show(plane->getOrigin()) + show(plane->getNorm()), "(0,0,1.75)(-0.6,0,0.8)");
+  EXPECT_EQ(show(upright), "(0,0,0)-(0,0,1.75)");
+}
+
+TEST(TrimCurveLoop, ADirectionLeadsIntoALoopOrAlongIt) {
+  const CurveLoop corner = polyline({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}});
+  const struct {
+    double x;
+    XYZ direction;
+    bool isIn;
+  } cases[] = {{2, {0, 1, 0}, true},  {2, {1, -1, 0}, false}, {2, {-1, 0, 0}, true},
+               {4, {-1, 1, 0}, true}, {4, {1, 1, 0}, false},  {4, {-1, -1, 0}, false}};
+  for (const auto& [x, direction, isIn] : cases)
+    EXPECT_EQ(isDirInOrCNC3D({&corner, 0, corner.first()->invertPoint({x, 0, 0}, false)}, direction, zAxis), isIn)
+        << x << show(direction);
 }

@@ -37,6 +37,15 @@ bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, bool abov
   return found;
 }
 
+void addRailFacesBetweenPairs(GGroup& group, const CurveLoop& a, const CurveLoop& b,
+                              const std::vector<std::pair<int, int>>& pairs, ElementId renderStyle) {
+  for (const auto& [i, j] : pairs) {
+    auto face = makeOwner<Geometry>();
+    addFaceBetweenCurves(*face, *a.getCurve(i), *b.getCurve(j), renderStyle);
+    group.attachSubNode(std::move(face));
+  }
+}
+
 }  // namespace
 
 bool closeRailOnCutLine(GGroup* group, const XYZ& p, const XYZ& q, const CurveLoop& cutLine, ElementId style) {
@@ -50,11 +59,7 @@ void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const 
                       const RailPlanFaceOptions& options) {
   if (a.isEmpty() || b.isEmpty()) return dbgWarn(__FILE__, __LINE__, "Empty loops.", 5);
   if (!options.aboveCut || options.forceFaces)
-    for (const auto& [i, j] : pairRailCurvesByHistory(generator, a, b)) {
-      auto face = makeOwner<Geometry>();
-      addFaceBetweenCurves(*face, *a.getCurve(i), *b.getCurve(j), renderStyle);
-      group.attachSubNode(std::move(face));
-    }
+    addRailFacesBetweenPairs(group, a, b, pairRailCurvesByHistory(generator, a, b), renderStyle);
 
   for (const int end : {0, 1}) {
     const XYZ p = getCurveLoopEndXYZ(a, end), q = getCurveLoopEndXYZ(b, end);

@@ -45,10 +45,9 @@ Owner<GInstance> copyAsBaluster(const GInstance& instance, const DBView& view) {
 }  // namespace
 
 double findRailingCutElevation(const DBViewPlan& plan, const Element& element) {
-  DBViewPlan::RegionConditions regions;
+  Arr<PlanCut> regions;
   plan.getViewCondition(element, &regions);
-  const auto* region = regions.size() == 1 ? plan.getOther<PlanRegion>(regions.begin()->first) : nullptr;
-  return region ? region->getCutPlaneElev_() : plan.getCutPlaneElev_();
+  return regions.size() == 1 ? regions[0].cutElevation : plan.getCutPlaneElev_();
 }
 
 Owner<GenericCutterBase> BaseRailing::getPlanCutter(const DBView& view, const Element& element) {

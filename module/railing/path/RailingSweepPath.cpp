@@ -165,12 +165,16 @@ void RailingSweepPath::elevate(double height) {
 
 // -- Plan shape
 
+Owner<RailingSweepSegment> StairsSweepInfo::cloneRailingSegment(const RailingSweepSegment& segment) const {
+  return segment.copy();
+}
+
 PathJoints<RailingSweepSegment> RailingSweepPath::joints() {
   using Info = StairsSweepInfo;
   return {m_segments,
           *m_sweepInfo,
           {&Info::canBoundStart, &Info::onBoundSegment, &Info::canTrimStart, &Info::shouldTrimStart,
-           [](const Info&, const RailingSweepSegment& segment) { return segment.copy(); }}};
+           &Info::cloneRailingSegment}};
 }
 
 Err RailingSweepPath::offsetSegments(double distance) {

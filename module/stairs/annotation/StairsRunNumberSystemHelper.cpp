@@ -113,8 +113,11 @@ class StairsRunNumberSystemHelper : public NumberSystemHelper {
                     along = projectLoopOnView(*path, view);
     const auto crossings = StairsGRepUtils::intersectCurveLoops(across, along, !isSideView, true, false);
     if (crossings.empty()) return std::nullopt;
-    if (crossings.size() > 1) dbgWarn(__FILE__, __LINE__, "have multiple intersections");
-    const auto& [onItem, onPath] = crossings[0];
+    const auto& [onItem, onPath] = crossings.front();
+    // Two curves of the path end at each nosing, and both meet it there.
+    if (const auto& [lastOnItem, lastOnPath] = crossings.back();
+        vecDist(lastOnPath.getPoint(), onPath.getPoint()) > vertexTolerance)
+      dbgWarn(__FILE__, __LINE__, "have multiple intersections");
     Placement placement{onPath.getCurve()->copy(), onItem.getCurve()->copy()};
     if (isSideView) placement.onItem->boundCurve(onItem.param, onItem.param + 1);
     return placement;

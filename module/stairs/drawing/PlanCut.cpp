@@ -1,11 +1,9 @@
 #include "stairs/drawing/PlanCut.h"
 
 PlanCut findPlanCut(const DBViewPlan& plan, const Element& stairs) {
-  DBViewPlan::RegionConditions regions;
+  Arr<PlanCut> regions;
   const PlanCut own{plan.getViewCondition(stairs, &regions), plan.getCutPlaneElev_(), plan.getTopClipElev_()};
   if (regions.size() != 1) return own;
-  const auto& [id, condition] = *regions.begin();
-  const auto* region = plan.getOther<PlanRegion>(id);
-  if (!region || condition == ViewCondition::NotShown || condition == ViewCondition::Above) return own;
-  return {condition, region->getCutPlaneElev_(), region->getTopClipElev_()};
+  const ViewCondition condition = regions[0].condition;
+  return condition == ViewCondition::NotShown || condition == ViewCondition::Above ? own : regions[0];
 }

@@ -1,12 +1,6 @@
 #pragma once
 #include "Velkin/DBViewPlan.h"
 
-// How a plan meets a stairs or ramp. Elevations are above the origin.
-struct PlanCut {
-  ViewCondition condition;
-  double cutElevation, topClip;
-};
-
-// By the plan's own range, unless the stairs reaches into exactly one plan region, and that one cuts it or looks down
-// on it.
+// How a plan meets a stairs or ramp: by its own range, unless the stairs reaches into exactly one plan region, and that
+// one cuts it or looks down on it.
 PlanCut findPlanCut(const DBViewPlan& plan, const Element& stairs);

@@ -263,25 +263,30 @@ void applyCutPatternToFace(Face& face, ElementId renderStyle) {
 
 // -- Leaders
 
+static OwnerArr<GCurve> makeChordsOf(const GCurve& curve) {
+  OwnerArr<GCurve> chords;
+  const std::vector<double> params = curve.tessellate(shortCurveTolerance);
+  for (std::size_t i = 1; i < params.size(); ++i)
+    chords.append(makeOwner<GLine>(curve.evaluate(params[i - 1]), curve.evaluate(params[i])));
+  return chords;
+}
+
 OwnerArr<GCurve> projectCurvesOnViewPlane(const OwnerArr<GCurve>& curves, const DBView& view) {
   const Plane plane = view.getProjectionPlane();
   OwnerArr<GCurve> projections;
   for (const Owner<GCurve>& curve : curves)
     if (Owner<GCurve> projection = curve ? projectCurveOnToPlane(*curve, plane) : nullptr)
       projections.append(std::move(projection));
+    else if (curve && curve->curveType() == CurveType::CylindricalHelix)  // seen from the side it is of no known kind
+      std::ranges::move(projectCurvesOnViewPlane(makeChordsOf(*curve), view), std::back_inserter(projections));
   return projections;
 }
 
 OwnerArr<GCurve> breakIntoSimpleCurves(const GCurve& curve) {
-  OwnerArr<GCurve> pieces;
-  if (curve.curveType() != CurveType::HermiteSpline) {
-    pieces.append(curve.copy());
-    return pieces;
-  }
-  const std::vector<double> params = curve.tessellate(shortCurveTolerance);
-  for (std::size_t i = 1; i < params.size(); ++i)
-    pieces.append(makeOwner<GLine>(curve.evaluate(params[i - 1]), curve.evaluate(params[i])));
-  return pieces;
+  if (curve.curveType() == CurveType::HermiteSpline) return makeChordsOf(curve);
+  OwnerArr<GCurve> whole;
+  whole.append(curve.copy());
+  return whole;
 }
 
 OwnerArr<GCurve> getLeaderCurvesInView(const CurveLoop& loop, const DBView& view) {

@@ -71,6 +71,7 @@ void applyCutStyleToFace(const DBView& view, Geometry& geometry, Face& face, Ele
 void applyCutPatternToFace(Face& face, ElementId renderStyle);
 
 // -- Leaders
+// A helix that is not seen along its axis comes as its chords.
 OwnerArr<GCurve> projectCurvesOnViewPlane(const OwnerArr<GCurve>& curves, const DBView& view);
 OwnerArr<GCurve> breakIntoSimpleCurves(const GCurve& curve);  // a spline becomes lines
 OwnerArr<GCurve> getLeaderCurvesInView(const CurveLoop& loop, const DBView& view);

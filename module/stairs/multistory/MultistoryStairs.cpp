@@ -159,6 +159,7 @@ Err MultistoryStairs::attachStairs(ADocument* aDoc, ElementId stairsId) {
   if (ElementId other; MultistoryStairsMembership::isAMember(stairs, &other) && other != getId())
     return ErrCode::failed;
   markAtomTouched(AtomKind::groupMembers);
+  aDoc->markAtomTouched(AtomKind::groupMembers, stairsId);  // the outline of a member starts elsewhere
   return group->addMembers(aDoc, withItsComponents(*stairs)) ? group->makeConsistent(aDoc) : ErrCode::failed;
 }
 
@@ -169,6 +170,7 @@ Err MultistoryStairs::detachStairs(ADocument* aDoc, ElementId stairsId) {
   GroupHelper* group = getGroupHelperForWrite();
   if (!group || !stairs->getGroupHelper()) return warnAnd("Where is the group helper?");
   markAtomTouched(AtomKind::groupMembers);
+  aDoc->markAtomTouched(AtomKind::groupMembers, stairsId);
   group->removeMembers(aDoc, withItsComponents(*stairs));
   return group->makeConsistent(aDoc);
 }

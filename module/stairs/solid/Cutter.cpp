@@ -138,7 +138,9 @@ struct ClimbingPiece {
   }
   double planarStartOffset() const {
     if (const auto reach = reachToFlat(false)) return *reach;
-    return before && !before->isHelix() ? -blockOffsetsOf(record.component, 0).front : 0;
+    // The pieces of helices and smooth winders end at their last riser line, short of their blocks.
+    if (!before || before->isHelix() || (before->isWinder() && !before->isStepped())) return 0;
+    return -blockOffsetsOf(record.component, 0).front;
   }
   double planarEndOffset() const {
     if (const auto reach = reachToFlat(true)) return *reach;

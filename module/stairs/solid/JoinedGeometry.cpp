@@ -106,7 +106,8 @@ void updateCleanPairs(StairsRunAndLanding& component, const StairsRunAndLanding&
   Element* symbol = component.getOtherElement(component.getTriserSymId());
   if (!symbol) return dbgWarn(__FILE__, __LINE__, "Invalid component detected.");
   setCleanPair(*symbol, peer.getTriserSymId(),
-               isCastInPlace && StairsRunAndLandingUtils::canJoinTriserBetweenElem(&component, &peer));
+               isCastInPlace && component.isRun() != peer.isRun() &&
+                   StairsRunAndLandingUtils::canJoinTriserBetweenElem(&component, &peer));
 }
 
 class KBZ_StairsHideSharedGeomCB : public AfterExecutionCallback {

@@ -191,6 +191,7 @@ void appendMonolithicBodyParents(const StairsRunAndLanding& component, Arr<Atom>
   if (!component.hasMonolithicSupport()) return;
 
   // The cutter reaches into the neighbours, whose pieces rest on theirs, and is numbered through the whole stairs.
+  parents.append(Atom(AtomKind::groupMembers, component.getStairsId()));  // one may have been deleted
   for (ElementId id : component.getStairs()->getStairsRunsAndLandings()) {
     const auto* other = component.getOther<StairsRunAndLanding>(id);
     if (!other) dbgWarn(__FILE__, __LINE__, "Component is gone");

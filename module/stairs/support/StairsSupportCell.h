@@ -19,7 +19,7 @@ class StairsSupportCell : public Cell {
   // A section that stands upright on a helix is stretched by this.
   virtual double getProfileLoopScaleFactor() const { return 1; }
   virtual bool suppressJoinAtEnd(int /*end*/) const { return false; }
-  // Of a joined end of the support's solid.
+  // Of an end of the support's solid, where the next support goes straight on in plan.
   Err hideOverlapEdges(Face* endFace) const;
   // Follows the slope and height that the user gave the support along a line of the sketch.
   virtual Err applySupportPathCrvSlopedOverride(CurveLoop& /*path*/) const { return ErrCode::ok; }

@@ -88,7 +88,9 @@ Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {
     if (cut && replaceSweptCap(*support.getGeometryForWrite(), findSupportEndFace(support), *cut))
       trimJoinEndHorizontally(support);
   }
-  if (Face* face = findSupportEndFace(support); face && cell) cell->hideOverlapEdges(face);
+  // At a corner in plan no side goes on in the neighbour, so the edges of the end are real ones.
+  const bool goesStraightOn = vecsAreParallel(joint->own.planDirection(), joint->other.planDirection());
+  if (Face* face = findSupportEndFace(support); face && cell && goesStraightOn) cell->hideOverlapEdges(face);
   return ErrCode::ok;
 }
 

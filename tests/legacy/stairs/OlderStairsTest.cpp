@@ -510,4 +510,12 @@ TEST(CurveMeasures, SeeArcsFromAPoint) {
   EXPECT_NEAR(greatest, pi / 6, 1e-12);
 }
 
+TEST_F(OlderStairs, ItsBoundariesForgetADeletedRiser) {
+  drawStraight();
+  finish();
+  document.deleteElementAndChildren(stairs().getRunInfo(0)->m_orderedRiserIds[3]);
+  document.regenerate();
+  EXPECT_EQ(findFaults(document), "");
+}
+
 }  // namespace

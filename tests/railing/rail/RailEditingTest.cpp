@@ -115,7 +115,9 @@ TEST_F(RailEditingTest, AnExtensionStaysJoinedToThePath) {
   for (const auto& each : cases) {
     start();
     drawStartExtension(each.from, each.to);
+    EXPECT_EQ(findFaults(document), "");
     finish();
+    EXPECT_EQ(findFaults(document), "");
     edit([&] { railingType().setTopRailHeight(4); });
     edit([&] { railingType().setTopRailHeight(3); });
     EXPECT_EQ(path(), each.start + std::string("(0,0,3)-(10,0,3)-(10,6,3)-(10,7,3)"));

@@ -245,4 +245,16 @@ TEST(ArcLength, GoesOverJointsAndAlongCurvesOfChangingSpeed) {
   EXPECT_TRUE(points.empty());
 }
 
+TEST(RailSupports, WaitForTheNewHostOfTheirRailing) {
+  Tower tower({});
+  BaseRailing* railing = nullptr;
+  tower.change([&] {
+    useHandRail(tower.document, HandRailPosition::Right, {.number = 2, .layout = Layout::FixedNumber});
+    const CurveLoop path = polyline({{0, 0, 0}, {6, 0, 0}});
+    railing = BaseRailing::create(&tower.document, &path, defaultRailingType(tower.document), tower.ground);
+  });
+  tower.change([&] { railing->setHostId(tower.stairsId); });
+  tower.change([&] { railing->removeHost(); });
+}
+
 }  // namespace

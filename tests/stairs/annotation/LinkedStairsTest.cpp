@@ -3,6 +3,7 @@
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/DBViewSection.h"
 #include "Velkin/LinkInstance.h"
+#include "fixtures/OlderDocument.h"
 #include "stairs/annotation/AnnotatedHouse.h"
 #include "stairs/annotation/NumberSystem.h"
 #include "stairs/multistory/Tower.h"
@@ -133,6 +134,21 @@ TEST_F(LinkedStairs, TheStoreysOfAMultistoryStairsGetPathsAndNumbers) {
     EXPECT_EQ(pick.first()->getElementId(), link);
     EXPECT_EQ(pick.getSubelement(), tower.stairs().getGTagOfInstanceOnLevel(tower.upper));
   });
+}
+
+TEST_F(LinkedStairs, ItsPathIsCutByThePlanRegionInWhichTheLinkPutsIt) {
+  const StairsPathElement& path = addLinkedPath();
+  const std::string uncovered = Drawing(*graphicsOf(path)).describe();
+  edit([&] { upperPlan.addPlanRegion(Outline({-20, -20, 0}, {20, 20, 0}), {.cutPlane = 2}); });
+  EXPECT_EQ(Drawing(*graphicsOf(path)).describe(), uncovered);
+  edit([&] { upperPlan.addPlanRegion(Outline({30, -20, 0}, {70, 20, 0}), {.cutPlane = 7}); });
+  EXPECT_NE(Drawing(*graphicsOf(path)).describe(), uncovered);
+  setCutHeight(lowerPlan, 7);
+  expectPlacedAlike(*paths()[0], path);
+}
+
+TEST_F(LinkedStairs, AStoredLinkThatIsNotUprightIsRefused) {
+  EXPECT_THROW(OlderDocument(document).with("LinkInstance { m_trf.0 = 5.0 }").load(), CorruptDataException);
 }
 
 TEST_F(LinkedStairs, CannotBeEdited) {

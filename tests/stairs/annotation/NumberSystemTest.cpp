@@ -161,6 +161,22 @@ TEST_F(Numbers, AndPathsKeepEachParameterApart) {
 
 using NumbersOfSpirals = ShapedRunsTest;
 
+TEST_F(NumbersOfSpirals, ClimbAlongTheHelixInAnElevation) {
+  dropSupports();
+  const StairsRun& run = addSpiral(5, 3.8);
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  ElementId id;
+  edit([&] { id = document.addElement(makeOwner<DBViewSection>(&document, XYZ(0, -20, 0), XYZ(0, 1, 0))); });
+  NumberSystem& numbers = addNumbers(run, *document.get<DBView>(id));
+  edit([&] { numbers.setJustifyOption(NumberSystemJustifyOption::Center); });
+  const OwnerArr<GText> texts = nodesOf<GText>(*graphicsOf(numbers));
+  ASSERT_EQ(texts.count(), 20);
+  for (int i = 0; i < 20; ++i) {
+    EXPECT_NEAR(texts[i]->position.z, 0.5 * (i + 1), 1e-6);
+    EXPECT_NEAR(texts[i]->position.x, 5 * std::cos(2 * i * std::asin(0.1)), 0.01);
+  }
+}
+
 TEST_F(NumbersOfSpirals, TheLastOneStandsOnTheCircleBeyondTheRun) {
   dropSupports();
   const StairsRun& run = addSpiral(5, 3.8);

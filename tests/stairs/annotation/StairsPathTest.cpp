@@ -81,6 +81,21 @@ TEST_F(StairsPaths, AnAutomaticPathLeadsUpFromBelowAndDownFromAbove) {
   EXPECT_NEAR(tips[0].z, 8 * stairs().getActualRiserHeight(), 1e-6) << "the second nosing above 3.5 feet";
 }
 
+TEST_F(StairsPaths, LeaveOutTheTreadsBeyondTheOuterRisersIfTheirTypeSaysSo) {
+  scope->start(stairsId);
+  edit([&] {
+    run(0).setBeginWithRiser(false);
+    run(1).setEndWithRiser(false);
+  });
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  const double whole = flightLength(0) + flightLength(1), tread = stairs().getActualTreadDepth();
+  EXPECT_NEAR(walkOf(above, {goingUp}), whole - 2 * tread, 1e-6);
+  edit([&] { typeOf(StairsPathDirection::AlwaysUp).setStartFromRiser(false); });
+  EXPECT_NEAR(walkOf(above, {goingUp}), whole - tread, 1e-6);
+  edit([&] { typeOf(StairsPathDirection::AlwaysUp).setEndAtRiser(false); });
+  EXPECT_NEAR(walkOf(above, {goingUp}), whole, 1e-6);
+}
+
 TEST_F(StairsPaths, AnOffsetLineStaysInOnePieceAndFallsBackWhenItNoLongerFits) {
   makeAutomatic();
   edit([&] { typeOf(StairsPathDirection::AutomaticUpDown).setLineShapeAtCorner(LineShape::Curved); });

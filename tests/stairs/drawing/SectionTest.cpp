@@ -1,3 +1,4 @@
+#include "Corvast/MaterialElem.h"
 #include "Drumvel/CleanPairGStep.h"
 #include "Drumvel/Floor.h"
 #include "Lumora/GVisitor.h"
@@ -5,6 +6,8 @@
 #include "Plans.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/DBViewSection.h"
+#include "stairs/multistory/Tower.h"
+#include "stairs/run/StairsRunType.h"
 #include "stairs/solid/JoinedGeometry.h"
 
 namespace {
@@ -64,6 +67,20 @@ TEST(Section, AlongTheMiddleShowsHalfOfTheStairsOnce) {
   });
   EXPECT_NEAR(shownVolume(*section.draw()), 3 * volume / 2, 1e-6);
   EXPECT_NEAR(house.stairs().getGRep()->getBBox().getMax().z, section.draw()->getBBox().getMax().z, 0.5);
+}
+
+TEST(Section, FillsACutBodyWithThePatternOfItsMaterial) {
+  DrawnHouse house(straightFlight, true);
+  ElementId concrete;
+  house.edit([&] {
+    concrete = house.document.addElement(makeOwner<MaterialElem>(&house.document));
+    house.document.get<StairsRunType>(house.run(0).getTypeId())->setRunMaterialId(concrete);
+  });
+  const Drawing drawing(house.addView<DBViewSection>(XYZ(), XYZ(0, 1, 0)));
+  Arr<ElementId> filled;
+  for (const Drawing::Area& cut : drawing.areas)
+    if (cut.face->getFillPatternId() == concrete) filled.append(cut.category);
+  EXPECT_EQ(filled, Arr<ElementId>{Category::stairs});
 }
 
 TEST(Section, ShowsNoJointInAStairsThatIsCastInOnePiece) {
@@ -139,4 +156,14 @@ TEST(Section, OfAStairsUnderEditComesFromItsComponents) {
   EXPECT_NEAR(shownVolume(*section.draw()), volume, 1e-6);
   scope.commit();
   EXPECT_NEAR(shownVolume(*house.stairs().getGRep()), 2 * volume, 1e-6);
+}
+
+TEST(Section, ShowsAMemberOnEachOfItsLevels) {
+  Tower tower({20, 30}, {});
+  const double volume = shownVolume(*tower.stairs().getGRep());
+  ElementId id;
+  tower.change([&] { id = tower.document.addElement(makeOwner<DBViewSection>(&tower.document, XYZ(), XYZ(0, 1, 0))); });
+  const Owner<GRep> graphics = tower.document.get<DBView>(id)->draw();
+  EXPECT_NEAR(shownVolume(*graphics), volume / 2, 1e-6);
+  EXPECT_NEAR(graphics->getBBox().getMax().z, 30, 1);
 }

@@ -1,3 +1,4 @@
+#include "Corvast/MaterialElem.h"
 #include "Editing.h"
 #include "Lumora/Annotations.h"
 #include "Lumora/GRep.h"
@@ -10,6 +11,7 @@
 #include "stairs/editing/StairsControls.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElementMembership.h"
+#include "stairs/run/StairsRunType.h"
 
 namespace {
 
@@ -128,6 +130,25 @@ TEST(WholeStairs, ItsQuantitiesAreThoseOfItsContentOnEachStorey) {
     house.stairs().setMultistoryUpToLevelId(house.document.addElement(makeOwner<Level>(&house.document, 30.)));
   });
   EXPECT_NEAR(house.stairs().getMaterialVolume_(invalidElementId), 3 * once, 1e-9);
+}
+
+TEST(WholeStairs, ItsMaterialsHaveTheAreaOfTheirBodies) {
+  House house({});
+  house.scope->commit();
+  auto& type = *house.document.get<StairsRunType>(house.run(0).getTypeId());
+  ElementId oak;
+  house.edit([&] {
+    oak = house.document.addElement(makeOwner<MaterialElem>(&house.document));
+    type.setTreadMaterialId(oak);
+    house.stairs().setMultistoryUpToLevelId(house.document.addElement(makeOwner<Level>(&house.document, 20.)));
+  });
+  ElementIdSet materials;
+  house.stairs().getMaterials_(materials, false);
+  EXPECT_EQ(materials, ElementIdSet{oak});
+  const double width = house.run(0).getActualRunWidth(), thickness = type.getTreadThickness();
+  const double depth = house.stairs().getActualTreadDepth() + type.getNosingLengthForAPI();
+  const double ofTread = 2 * (width * depth + (width + depth) * thickness);
+  EXPECT_NEAR(house.stairs().getMaterialArea_(oak, false), 2 * house.run(0).getActualNumberOfTreads() * ofTread, 1e-6);
 }
 
 TEST(WholeStairs, ControlsShowBesideWhatTheyServe) {

@@ -6,6 +6,7 @@
 #include "Velkin/DBView3d.h"
 #include "Velkin/PasteToLevel.h"
 #include "fixtures/Drawings.h"
+#include "fixtures/Loops.h"
 #include "fixtures/RailingFamilies.h"
 #include "fixtures/Railings.h"
 #include "fixtures/ShapedRuns.h"
@@ -118,6 +119,24 @@ TEST(MultistoryMembers, HandRailsKeepTheirSupports) {
   expectSupports();
   tower.change([&] { tower.level(tower.at(46)).setElevation(50); });
   expectSupports();
+}
+
+TEST(MultistoryMembers, HaveTheOutlineThatALoadGivesThem) {
+  House house({});
+  const GLine apart({0, 9, 0}, {3, 9, 0});
+  house.edit([&] {
+    StairsRun::createStraightRun(&house.document, house.stairsId, &apart, StairsRunLocationPathJustification::Center);
+  });
+  house.scope->commit();
+  house.edit([&] { MultistoryStairs::create(&house.stairs()); });
+  const auto loaded = ADocument::fromBytes(house.document.toBytes());
+  const auto outline = [&](const ADocument& document) {
+    std::string text;
+    for (const Owner<CurveLoop>& loop : document.get<StairsElement>(house.stairsId)->getStairsBndryCurves2d())
+      text += show(loop) + "\n";
+    return text;
+  };
+  EXPECT_EQ(outline(*loaded), outline(house.document));
 }
 
 TEST(MultistoryMembers, AreFramedTogetherInEachView) {

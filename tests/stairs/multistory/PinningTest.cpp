@@ -78,6 +78,18 @@ TEST(MultistoryPinning, AnnotationsAndValuesStayWithTheirStorey) {
   EXPECT_TRUE(storedForm(document) == before);
 }
 
+TEST(MultistoryPinning, AValueGivenToTheStairsReachesEachOfItsStoreys) {
+  Tower tower({20, 30});
+  const ElementId mark(-900001);
+  tower.change([&] {
+    addParamBinding(tower.document, tower.stairs().getCategoryId(), mark);
+    tower.stairs().addParamInt(mark, 1);
+    tower.stairs().setParameterValue(mark, IntegerParameterValue(5));
+  });
+  for (double z : {20, 10}) tower.change([&] { tower.multistory().unpin(tower.at(z)); });
+  for (double z : {0, 10, 20}) EXPECT_EQ(tower.on(z).getParameterValue(mark)->asInteger(), 5) << z;
+}
+
 // The lower ends of the railings and of their top rails above each level on which they stand.
 static std::string showRailings(const Tower& tower) {
   std::map<double, int> counts;

@@ -3,13 +3,16 @@
 #include "TolvaneDB/ElementGroup.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/Workset.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/SplitHelper.h"
+#include "fixtures/Drawings.h"
 #include "fixtures/OlderDocument.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
 #include "legacy/stairs/Stairs_LegacySketchHelper.h"
+#include "railing/rail/ContinuousRail.h"
 #include "railing/type/StairsRailingAttr.h"
 #include "stairs/multistory/MultistoryStairs.h"
 
@@ -34,6 +37,18 @@ TEST(GroupedStairs, IsEditedOnlyWhileItsGroupIsAndMovesAndDiesWithIt) {
   EXPECT_EQ(findFaults(house.document), "");
   house.edit([&] { house.document.deleteElementAndChildren(group->getId()); });
   EXPECT_TRUE(house.document.all<StairsElement>().empty());
+}
+
+TEST(GroupedStairs, OfAnUnplacedOneNoRailingOrRailIsSeen) {
+  HouseWithRailings house;
+  const DBViewPlan& plan = addPlan(house.document, house.ground);
+  house.edit([&] { ElementGroup::create(&house.document, {house.stairsId}, false); });
+  EXPECT_EQ(plan.draw()->numSubNodes(), 0);
+  Arr<Atom> parents;
+  house.document.all<ContinuousRail>().at(0)->getRegenHelper()->addAppearanceParents(parents);
+  EXPECT_TRUE(parents.empty());
+  house.document.undo();
+  EXPECT_GT(plan.draw()->numSubNodes(), 2);
 }
 
 TEST(GroupedStairs, WhatIsMadeOfARepeatedOneJoinsItsGroup) {

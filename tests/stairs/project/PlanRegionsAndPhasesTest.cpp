@@ -1,3 +1,4 @@
+#include "TolvaneDB/CopyElements.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
@@ -32,6 +33,15 @@ TEST(PlanRegions, OneRegionCutsAStairsAndItsRailingsAtItsOwnHeight) {
   EXPECT_EQ(picture(), low) << "two regions change nothing";
   house.document.undo();
   EXPECT_EQ(picture(), high);
+
+  const ElementId region = house.document.all<PlanRegion>().back()->getId();
+  crs::Map<ElementId, ElementId> copies;
+  house.edit([&] { EXPECT_EQ(copyElementsInPlace(&house.document, {region}, copies), ErrCode::ok); });
+  house.edit([&] { house.document.deleteElementAndChildren(region); });
+  EXPECT_EQ(picture(), high) << "its copy holds";
+  house.edit([&] { EXPECT_EQ(copyElementsInPlace(&house.document, {plan.getId()}, copies), ErrCode::ok); });
+  EXPECT_EQ(Drawing(*house.document.get<DBView>(copies[plan.getId()])).describe(), low)
+      << "regions stay with their plan";
 }
 
 class SketchedStairsInPlan : public OlderStairsTest {

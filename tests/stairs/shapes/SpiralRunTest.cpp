@@ -9,6 +9,7 @@
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
 #include "layout/SpiralLayout.h"
 #include "stairs/editing/Handles.h"
 #include "stairs/run/spiral/StairsSpiralRunCell.h"
@@ -130,6 +131,25 @@ TEST_F(SpiralRunTest, DraggedAtASideItKeepsTheOther) {
   EXPECT_EQ(drag(run, run.getCenterRefFace(), shift(outwardsAtMiddle(run) * -4.75)), ErrCode::failed);
   EXPECT_EQ(radii(), "(3,6.5,0)");
   EXPECT_EQ(run.getNumberOfTreads(), 6);
+}
+
+TEST_F(SpiralRunTest, WidenedItKeepsItsLocationLineAndItsTreads) {
+  const std::tuple<Justification::Enum, double, const char*> cases[] = {{Justification::Left, 1, "(5,9,0)"},
+                                                                        {Justification::Left, -1, "(5,1,0)"},
+                                                                        {Justification::Center, 1, "(3,7,0)"},
+                                                                        {Justification::Right, 1, "(1,5,0)"}};
+  for (const auto& [justification, angle, radii] : cases) {
+    SCOPED_TRACE(radii);
+    StairsRun& run = addSpiral(5, angle, justification);
+    const std::size_t numRisers = riserEndsOf(run).size();
+    edit([&] { run.setParameterValue(ElementId(RunParameter::actualRunWidth), DoubleParameterValue(4)); });
+    EXPECT_EQ(findFaults(document), "");
+    const auto risers = riserEndsOf(run);
+    ASSERT_EQ(risers.size(), numRisers);
+    EXPECT_EQ(show({vecLength(risers[0][0]), vecLength(risers[0][1]), 0}), radii);
+    EXPECT_NEAR(vecDist(risers[0][0] + risers[0][1], risers[1][0] + risers[1][1]) / 2, 1, 1e-9) << "the tread depth";
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
 }
 
 TEST_F(SpiralRunTest, ShowsHandlesAndDimensions) {

@@ -26,6 +26,13 @@ class ShapedSolids : public ShapedRunsTest {
       run.setExtendBelowRiserBase(-3);
     });
   }
+  void useCastType() {
+    edit([&] {
+      for (const StairsType* type : document.all<StairsType>())
+        if (type->getConstructionMethod() == StairsConstructionMethod::CastInPlace) stairs->changeTypeId(type->getId());
+      stairs->setActualTreadDepth(1);
+    });
+  }
   static double planAreaOf(const StairsRun& run) {
     const Owner<CurveLoop> outline = run.getFootprintBoundary();
     Geometry slab;
@@ -149,6 +156,38 @@ TEST_F(ShapedSolids, OfTwoJoinedRunsExactlyOneHasTheRiser) {
   for (const StairsRun* run : {&lower, &upper}) booleanSolidsCopySecondOperand(both, bodyOf(*run), BooleanKind::Union);
   EXPECT_NEAR(volumeOf(both), 5 * 3 * (0.25 + 0.5 * std::hypot(1, 0.5)), 1e-7) << "as one run of five treads";
   EXPECT_EQ(refusalOf([&] { upper.setBeginWithRiser(false); }), AscendraFailures::CannotDrawStairsError);
+}
+
+TEST_F(ShapedSolids, ACastSpiralFlowsIntoTheRunsThatAreJoinedToIt) {
+  StairsRun& lower = addRun({4, -2, 0}, {4, 0, 0});
+  useCastType();
+  edit([&] { lower.setEndWithRiser(false); });
+  StairsRun& spiral = addSpiral(4, pi / 4, Justification::Center, lower.getTopElevation());
+  edit([&] { spiral.setEndWithRiser(false); });
+  StairsRun& upper = addRunAfter(spiral, 0, 2);
+  takeWarnings();
+  edit([&] {
+    using End = StairsComponentLogicJoinEndType;
+    StairJoinUtils::makeOneLogicJoin(&lower, End::ET_RunEnd, &spiral, End::ET_RunStart);
+    StairJoinUtils::makeOneLogicJoin(&spiral, End::ET_RunEnd, &upper, End::ET_RunStart);
+  });
+  EXPECT_EQ(takeWarnings(), std::vector<std::string>());
+  for (const StairsRun* run : {&spiral, &upper}) {
+    EXPECT_EQ(bodyOf(*run).numSolids(), 1);
+    const double underTreads = run->getBottomElevation() - runType().getTreadThickness();
+    EXPECT_NEAR(bodyOf(*run).computeBBox()->getMin().z, underTreads - runType().getStructuralDepth(), 0.15);
+  }
+}
+
+TEST_F(ShapedSolids, ACastWinderLeavesNoSlitBeforeTheRunAboveIt) {
+  useCastType();
+  StairsRun& winder = addWinder(10, 2, true);
+  edit([&] { winder.setEndWithRiser(false); });
+  StairsRun& upper = addRunAfter(winder, 0, 2);
+  using End = StairsComponentLogicJoinEndType;
+  edit([&] { StairJoinUtils::makeOneLogicJoin(&winder, End::ET_RunEnd, &upper, End::ET_RunStart); });
+  EXPECT_NEAR(bodyOf(winder).computeBBox()->getMin().x, bodyOf(upper).computeBBox()->getMax().x, 1e-6);
+  EXPECT_EQ(bodyOf(winder).numSolids(), 1);
 }
 
 // The sides of the landing lie in line with a riser far below it.

@@ -39,6 +39,14 @@ TEST(SolidLife, FacesKeepTheirIds) {
     EXPECT_TRUE(face->getTag() > 0 && tags.insert(face->getTag()).second);
 }
 
+TEST(SolidLife, FacesHaveTheIdsThatALoadGivesThemAfterAnEarlierRunIsDeleted) {
+  SolidHouse house({"", {FlightPlan::Left, FlightPlan::Left}}, StairsConstructionMethod::CastInPlace);
+  house.change([&] { house.document.deleteElementAndChildren(house.landings[0]); });
+  house.scope->commit();
+  house.change([&] { house.document.deleteElementAndChildren(house.runs[0]); });
+  EXPECT_EQ(describeSolids(house.stairs()), describeLoadedSolids(house));
+}
+
 TEST(SolidLife, FollowEverySizeOfTheTypes) {
   SolidHouse house({"Left", {FlightPlan::Left}, 3, 4.5}, StairsConstructionMethod::CastInPlace);
   const std::function<void()> edits[] = {
@@ -124,6 +132,13 @@ TEST(SolidLife, OneTreadForCallersFromOutside) {
   EXPECT_NEAR(solid->computeBBox()->getMax().z, 9 + s.riser - s.tread, 1e-7);
   ASSERT_EQ(run.generateFillerGeom(&generator, 1, 0.2, 0.1, 0, solid), ErrCode::ok);
   EXPECT_NEAR(volumeOf(*solid), s.width * (s.depth - 0.1) * 5 * s.riser, 1e-7);
+  house.change([&] {
+    house.runType().setNosingProfileTypeId(
+        house.addProfile(closedPolyline({{0, 0, 0}, {-0.1, 0, 0}, {-0.1, -0.1, 0}, {0, -0.1, 0}})));
+  });
+  ASSERT_EQ(run.generateTreadGeom(&generator, nullptr, &outline, 1, solid), ErrCode::ok);
+  ASSERT_EQ(run.addNosingGeom(&outline, 1, nullptr, solid.get()), ErrCode::ok);
+  EXPECT_NEAR(volumeOf(*solid), s.width * (s.tread * s.depth + 0.01), 1e-7);
   EXPECT_THROW(run.generateTreadGeom(nullptr, nullptr, &outline, 1, solid), ArgumentNullException);
 }
 

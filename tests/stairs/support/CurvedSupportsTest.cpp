@@ -92,3 +92,59 @@ TEST_F(CurvedSupports, SlopedLinesOfASketchClimbEvenlyBetweenTheirNeighbours) {
   EXPECT_EQ(stringers.pieces, 2);
   EXPECT_NEAR(stringers.overlap, 0, 1e-9);
 }
+
+TEST_F(CurvedSupports, HelicesAndTheArcsOfARoundLandingMeetAtItsHeight) {
+  const double flight = 8 * std::asin(0.125);
+  const StairsRun& lower = addSpiral(4, flight);
+  edit([&] {
+    const StairsRun* upper = StairsRun::createSpiralRun(&document, stairs->getId(), zAxis * lower.getTopElevation(), 4,
+                                                        flight + 1, flight, false, Justification::Center);
+    StairsLanding::createAutomaticLanding(&document, lower.getId(), upper->getId());
+  });
+  for (const StairsSupport* support : supportsOf(*stairs))
+    for (const int end : {0, 1}) {
+      const JoinedSupport joined = support->getNonShortJoinedSupportAtEnd(end);
+      ASSERT_TRUE(joined || !support->isLandingSupport());
+      if (!joined) continue;
+      const auto middleOfEnd = [](const StairsSupport& of, int at) {
+        return of.getBoundaryCurveLoop3d(at ? SupportBoundary::End : SupportBoundary::Front)
+            ->first()
+            ->evaluate(0.5, true);
+      };
+      EXPECT_LT(vecDist(middleOfEnd(*support, end), middleOfEnd(*joined.support, joined.end)), 0.01);
+    }
+  EXPECT_NEAR(UnitedSupports(*stairs).overlap, 0, 0.01);
+}
+
+TEST_F(CurvedSupports, AWindersStringersShowTheirEdgesAtCornersOnly) {
+  addWinder(12, 2, false);
+  int corners = 0, kinks = 0;
+  for (const StairsSupport* support : supportsOf(*stairs))
+    for (const int end : {0, 1}) {
+      const JoinedSupport joined = support->getNonShortJoinedSupportAtEnd(end);
+      if (!joined) continue;
+      const SupportCurveEnd at = support->getPathEnd(end);
+      const bool isCorner =
+          !vecsAreParallel(at.planDirection(), joined.support->getPathEnd(joined.end).planDirection());
+      for (const Edge* edge : support->getGeometry()->getAllEdges())
+        if (vecsAreParallel(edge->getEnd(1) - edge->getEnd(0), zAxis) &&
+            vecLength2d(edge->getEnd(0) - at.point()) < 0.3) {
+          EXPECT_EQ(edge->getVisibleType() == VisibleType::Shown, isCorner) << show(edge->getEnd(0));
+          ++(isCorner ? corners : kinks);
+        }
+    }
+  EXPECT_EQ(corners, 8);
+  EXPECT_EQ(kinks, 8);
+}
+
+// The edge learns of the run only when the landing's risers are recognised.
+TEST_F(CurvedSupports, TheEdgeOfASketchedLandingGetsItsSupportBackWhenItsRunGoes) {
+  const StairsRun& lower = addRun({}, {3, 0, 0});
+  const ElementId upper = addRunAfter(lower, 3, 3).getId();
+  const CurveLoop outline = closedPolyline({{3, -1.5, 0}, {6, -1.5, 0}, {6, 1.5, 0}, {3, 1.5, 0}});
+  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, lower.getTopElevation()); });
+  const auto onLanding = [&] { return std::ranges::count_if(supportsOf(*stairs), &StairsSupport::isLandingSupport); };
+  EXPECT_EQ(onLanding(), 2);
+  edit([&] { document.deleteElementAndChildren(upper); });
+  EXPECT_EQ(onLanding(), 3);
+}

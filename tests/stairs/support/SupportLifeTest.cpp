@@ -1,7 +1,10 @@
 // How supports come, follow their hosts, and go.
 #include "Supports.h"
 #include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/ParamEditing.h"
 #include "Velkin/Controls.h"
 #include "fixtures/Loops.h"
 #include "fixtures/OpenStairs.h"
@@ -223,4 +226,32 @@ TEST_F(SupportLife, AWalkOverShortOnesEndsInARing) {
   EXPECT_FALSE(ring[0]->getNonShortJoinedSupportAtEnd(1, &skipped));
   EXPECT_EQ(skipped.size(), 2);
   scratch.rollBack();
+}
+
+TEST_F(SupportLife, ALandingsOwnSupportIsSetOffByItsParameterOrAShiftAcrossItsSide) {
+  auto& own = *document.get<StairsSupport>(support(0, 1).getNonShortJoinedSupportAtEnd(1).support->getId());
+  const ElementId offset(-1151701), isOverridden(-1151709);
+  const auto outside = [&] { return own.getSideFace(1)->evaluateAtCenterOfEnvelope()->point.y; };
+  const double flush = outside();
+  change([&] { EXPECT_EQ(editParameter(own, offset, DoubleParameterValue(0.25)), ErrCode::ok); });
+  EXPECT_NEAR(outside(), flush, 1e-9) << "the stairs type decides";
+  change([&] { EXPECT_EQ(editParameter(own, isOverridden, IntegerParameterValue(1)), ErrCode::ok); });
+  EXPECT_NEAR(outside(), flush - 0.25, 1e-9);
+  change([&] { EXPECT_EQ(MoveHelper::genericTrfOneElem(own, TrfInfo(Trf{.origin = {7, -0.1, 0}}), nullptr), 0); });
+  EXPECT_NEAR(own.getParameterValue(offset)->asDouble(), 0.15, 1e-9);
+}
+
+TEST_F(SupportLife, TheUserDeletesOnlyThoseAtTheSidesOfAnOpenStairs) {
+  useCarriages(1);
+  const auto deletes = [&](const Arr<Pick>& picks) {
+    bool done = false;
+    change([&] { done = deletePicks(document, picks); });
+    return done;
+  };
+  EXPECT_FALSE(deletes({Pick(support(0, 2).getId())}));
+  EXPECT_TRUE(deletes({Pick(support(0, 1).getId())}));
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  EXPECT_FALSE(deletes({Pick(support(0, 0).getId())}));
+  EXPECT_EQ(numSupports(), 9);
+  EXPECT_TRUE(deletes({Pick(support(0, 0).getId()), Pick(stairsId)}));
 }

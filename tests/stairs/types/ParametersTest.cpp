@@ -3,6 +3,8 @@
 #include <array>
 
 #include "Tarvek/ParameterValue.h"
+#include "TolvaneDB/ParamDef.h"
+#include "TolvaneDB/ParamEditing.h"
 #include "fixtures/RailingFamilies.h"
 #include "frame/AtomKinds.h"
 #include "railing/type/HandRailType.h"
@@ -343,5 +345,16 @@ TEST_P(Parameters, AllStandInTheCasesAbove) {
 
 INSTANTIATE_TEST_SUITE_P(All, Parameters, testing::ValuesIn(kinds),
                          [](const auto& kind) { return std::string(kind.param.name); });
+
+TEST(EnteredValues, AreElementsOfTheRightKindAndLengthsThatABuildingCanHave) {
+  TypesDocument types;
+  auto& stairs = *types.document.all<StairsType>().front();
+  auto& run = *types.document.get<StairsRunType>(stairs.getRunTypeId());
+  run.setHasTread(true);
+  const ElementId treadMaterial(-1152162), cutMarkType(-1151234);
+  EXPECT_EQ(editParameter(run, treadMaterial, ElementIdParameterValue(stairs.getId())), ErrCode::badArgument);
+  EXPECT_EQ(editParameter(stairs, cutMarkType, ElementIdParameterValue(run.getId())), ErrCode::badArgument);
+  EXPECT_FALSE(ParamDefValue({}, SpecTypeId::Length, AllowedValues::Any).allows(DoubleParameterValue(-1e12)));
+}
 
 }  // namespace

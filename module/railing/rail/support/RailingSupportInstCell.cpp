@@ -84,8 +84,10 @@ void RailingSupportInstCell::propagateStep(Element& support, const Atom& fired, 
 
 void RailingSupportInstCell::addFinishParents(Arr<Atom>& parents) const {
   const ContinuousRail* rail = getRailOfSupport(getElement());
-  if (const BaseRailing* railing = rail ? rail->getRailing() : nullptr;
-      railing && isStairsOrRampHost(*RailingHostHelper::create(railing)))
+  const BaseRailing* railing = rail ? rail->getRailing() : nullptr;
+  if (!railing) return;
+  parents.append(Atom(AtomKind::type, railing->getId()));  // to be asked again when it gets another host
+  if (isStairsOrRampHost(*RailingHostHelper::create(railing)))
     parents.append(Atom(AtomKind::parameter, railing->getHostId(), StairsParameter::multistoryUpToLevel));
 }
 

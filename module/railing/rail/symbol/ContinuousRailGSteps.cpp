@@ -170,7 +170,9 @@ void ContinuousRailGStep::getParents(Arr<Atom>& parents) const {
 void ContinuousRailGStep::getOrderOnlyParents(Arr<Atom>& parents) const {
   const ContinuousRail* rail = getRailOfSymbol(getElement());
   const BaseRailing* railing = rail ? rail->getRailing() : nullptr;
-  if (!railing || !railing->railingHasHost()) return;
+  if (!railing) return;
+  parents.append(Atom(AtomKind::type, railing->getId()));  // to be asked again when it gets another host
+  if (!railing->railingHasHost()) return;
   const Owner<RailingHostHelper> host = RailingHostHelper::create(railing);
   if (isOldStairsOrRampHost(*host) || (isComponentStairsHost(*host) && host->isHostInEditMode()))
     host->addHostParents(parents, *railing);
