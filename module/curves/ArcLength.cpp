@@ -128,3 +128,8 @@ Err partitionCurveByArcLengthWithDistances(const Polycurve& chain, RailSupportJu
   partition = std::move(points);
   return ErrCode::ok;
 }
+
+double StairsRailingGeometryUtils::lengthToParamDelta(const GCurve& curve, double param, double length) {
+  const double speed = vecLength(curve.firstDerivative(param, true));
+  return speed < almostZero ? warnAnd("Singular curves are not allowed", 0.) : length / speed;
+}

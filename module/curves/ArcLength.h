@@ -14,6 +14,11 @@ Err findNextParamGivenArcLengthDist(const GCurve& curve, double start, double di
 Err findNextParamGivenDistAlongCurves(const Polycurve& chain, PolycurveParam start, double distance, bool forward,
                                       bool withinBounds, PolycurveParam& found, double tolerance = almostZero);
 
+namespace StairsRailingGeometryUtils {
+// The step of the normalised parameter that covers the length near `param`; exact on lines and arcs. 0 at a cusp.
+double lengthToParamDelta(const GCurve& curve, double param, double length);
+}  // namespace StairsRailingGeometryUtils
+
 // From the start, from the middle to both sides, or backwards from the end. The far end is never a point. A partition
 // that fails is empty.
 Err partitionCurveByArcLengthWithFixedDistance(const Polycurve& chain, RailSupportJustification::Enum justification,

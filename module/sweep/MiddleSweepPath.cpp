@@ -70,7 +70,7 @@ Owner<StairsSweepPath> StairsRailingGRepConstructionUtils::makeMiddleSupportSwee
   for (; !first.isDone() && !second.isDone(); first.advance(), second.advance()) {
     const std::array<double, 2> heights = chooseNextPiece(first, second);
     if (heights[0] + almostZero >= heights[1]) continue;
-    Owner<GCurve> curve = makeCurveBetweenSides(first, second, (index + 1.) / (count + 1));
+    Owner<GCurve> curve = makeCurveBetweenSides(first, second, (index + 1.) / (count + 1.));
     if (!curve) return nullptr;
     const CurveId id =
         generator ? getGeomGeneratorCurveId(generator, betweenTwoCurves, first.curve().getId(), second.curve().getId())

@@ -8,8 +8,11 @@
 #include "fixtures/Railings.h"
 #include "frame/TypeWithProperties.h"
 #include "hard/Edits.h"
+#include "railing/type/BalusterInfo.h"
+#include "railing/type/BalusterPattern.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/HandRailType.h"
+#include "railing/type/PostPattern.h"
 #include "stairs/element/StairsUtils.h"
 
 namespace {
@@ -43,8 +46,13 @@ void moveLevel(User& user) {
   level.setElevation(user.noted(level.getElevation() + user.step()));
 }
 
+// Not a family, nor the symbol of an instance.
+ElementType& someSystemType(User& user) {
+  return user.some<ElementType>([](const ElementType& type) { return dynamic_cast<const TypeWithProperties*>(&type); });
+}
+
 void duplicateType(User& user) {
-  const TypeWithProperties& original = user.oneIn(2) ? user.some<BaseRailingAttr>() : user.some<TypeWithProperties>();
+  const ElementType& original = user.oneIn(2) ? user.some<BaseRailingAttr>() : someSystemType(user);
   Owner<ElementType> copy = original.createIdenticalSymbol();
   const ElementId id = user.document.addSymbol(std::move(copy));
   user.document.get<ElementType>(id)->setName(AString::format("type %d", static_cast<int>(id.asInteger64())));
@@ -61,7 +69,20 @@ void addFamilies(ADocument& document) {
   addMaterialNamed(document, "oak");
   addRailProfile(document, "rail", 0.2);
   for (const int usage : {Usage::Nosing, Usage::Stringer}) addRailProfile(document, "edge", 0.1, usage);
-  addBarSymbol(document, FamilySymbol::balusterCategory, "bar");
+}
+
+void addBalusters(User& user) {
+  const ElementId bar = addBarSymbol(user.document, FamilySymbol::balusterCategory, "bar");
+  if (user.oneIn(2)) return;
+  auto& type = *user.document.get<BaseRailingAttr>(defaultRailingType(user.document));
+  const auto make = [&](double space, bool isPost) {
+    return makeOwner<BalusterInfo>(bar, "", BalusterInfo::getReferenceIdForHost(),
+                                   BalusterInfo::getReferenceIdForTopRail(), Arr<double>{space}, 0, 0, 0, isPost);
+  };
+  type.getBalusterPattern()->removeAllBalusters();
+  type.getBalusterPattern()->appendBaluster(make(2, false));
+  type.getPostPattern()->acquireStartPost(make(0, true));
+  type.getPostPattern()->acquireCornerPost(make(0, true));
 }
 
 void addHandRail(User& user) {
@@ -85,6 +106,7 @@ void furnish(User& user) {
   StairsUtils::ensureStairsRelatedTypesExist(&document);
   defaultRailingType(document);
   addFamilies(document);
+  addBalusters(user);
   addHandRail(user);
   if (user.oneIn(2)) setRailingsTypeForStairs(&document, RailingsTypeChoice::none, false);
 
@@ -114,7 +136,7 @@ Edits buildingEdits() {
       {"move host", 2, Outside, toSome<HostObj, moveElement>},
       {"delete host", 1, Outside, toSome<HostObj, deleteElement>},
       {"duplicate type", 2, Outside, duplicateType},
-      {"delete type", 1, Outside, toSome<TypeWithProperties, deleteElement>},
+      {"delete type", 1, Outside, [](User& user) { deleteElement(user, someSystemType(user)); }},
       {"delete family", 1, Outside, deleteFamily},
   };
   return edits;

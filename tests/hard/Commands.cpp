@@ -10,6 +10,7 @@
 #include "TolvaneDB/SubelementHelper.h"
 #include "Velkin/Level.h"
 #include "Velkin/PasteToLevel.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/StairsParamDefTypeCombo.h"
 #include "hard/Edits.h"
 
@@ -43,7 +44,11 @@ ParameterValue chooseValue(User& user, const Element& element, const ParamDef& d
     return IntegerParameterValue(user.noted(!present->asInteger()));
   if (present->isInteger()) {
     const int now = std::clamp(present->asInteger(), -100, 100);
-    return IntegerParameterValue(user.whole(now - 2, now + 2));
+    // Any number of middle supports is allowed, and each of them is built.
+    const bool countsSolids = definition.getId() == ElementId(StairsTypeParameter::numberOfIntermediateSupports) ||
+                              definition.getId() == ElementId(-1007260);
+    return IntegerParameterValue(
+        std::min(user.whole(now - 2, now + 2), countsSolids ? 5 : std::numeric_limits<int>::max()));
   }
   if (present->isDouble()) {
     const double now = present->asDouble();

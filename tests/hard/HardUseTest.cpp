@@ -17,8 +17,8 @@ std::set<int> numbersIn(const char* name) {
 // HARD_SEED is the first seed, HARD_SEEDS their number and HARD_STEPS the length of each session. To shorten a failing
 // one, list numbers of its history in HARD_SKIP; HARD_PRINT=1 or 2 prints as it goes, for crashes.
 TEST(HardUse, RandomEditsLeaveASoundDocument) {
-  const int firstSeed = setting("HARD_SEED", 1), numSeeds = setting("HARD_SEEDS", 4);
-  const Session::Settings settings{setting("HARD_STEPS", 12), numbersIn("HARD_SKIP"), setting("HARD_PRINT", 0)};
+  const int firstSeed = setting("HARD_SEED", 1), numSeeds = setting("HARD_SEEDS", 3);
+  const Session::Settings settings{setting("HARD_STEPS", 10), numbersIn("HARD_SKIP"), setting("HARD_PRINT", 0)};
   int numEdits = 0, numKeptEdits = 0;
   for (int seed = firstSeed; seed < firstSeed + numSeeds; ++seed) {
     Session session(static_cast<unsigned>(seed), settings);

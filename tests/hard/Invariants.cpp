@@ -43,19 +43,26 @@ void dropShapes(StoredValue& value) {
 }
 
 // The path to the first field in which they differ.
-std::string findDifferingField(const StoredValue& a, const StoredValue& b) {
+std::optional<std::string> findDifferingField(const StoredValue& a, const StoredValue& b, double tolerance) {
+  if (toBytes(a) == toBytes(b)) return {};
   if (a.data.index() != b.data.index()) return "";
-  if (const auto* list = std::get_if<StoredValue::List>(&a.data); list && list->size() == b.list().size())
+  if (const auto* list = std::get_if<StoredValue::List>(&a.data); list && list->size() == b.list().size()) {
     for (std::size_t i = 0; i < list->size(); ++i)
-      if (toBytes((*list)[i]) != toBytes(b.list()[i])) return findDifferingField((*list)[i], b.list()[i]);
-  if (const auto* object = std::get_if<StoredObject>(&a.data); object && object->className == b.object().className)
+      if (const auto path = findDifferingField((*list)[i], b.list()[i], tolerance)) return path;
+    return {};
+  }
+  if (const auto* object = std::get_if<StoredObject>(&a.data); object && object->className == b.object().className) {
     for (std::size_t i = 0; i < object->parts.size(); ++i)
       for (std::size_t j = 0; j < object->parts[i].fields.size(); ++j) {
-        const StoredField &mine = object->parts[i].fields[j], &other = b.object().parts[i].fields[j];
-        if (toBytes(mine.value) != toBytes(other.value))
-          return " " + object->className.text() + "." + mine.name.text() + findDifferingField(mine.value, other.value);
+        const auto& [name, value] = object->parts[i].fields[j];
+        if (const auto path = findDifferingField(value, b.object().parts[i].fields[j].value, tolerance))
+          return " " + object->className.text() + "." + name.text() + *path;
       }
-  return std::holds_alternative<double>(a.data) ? AString::format(" by %g", a.real() - b.real()).utf8() : "";
+    return {};
+  }
+  if (!std::holds_alternative<double>(a.data)) return "";
+  if (std::abs(a.real() - b.real()) < tolerance) return {};
+  return AString::format(" by %g", a.real() - b.real()).utf8();
 }
 
 }  // namespace
@@ -80,15 +87,22 @@ Inspector::State Inspector::stateOf(const ADocument& document, bool stairsOnly) 
   return state;
 }
 
-void Inspector::requireState(const ADocument& document, const State& expected, const std::string& otherwise) {
+void Inspector::requireState(const ADocument& document, const State& expected, const std::string& otherwise,
+                             double tolerance) {
   const State state = stateOf(document, expected.stairsOnly);
   std::string differences;
   for (const auto& [id, wanted] : expected.elements) {
     const auto found = state.elements.find(id);
-    if (found == state.elements.end())
+    if (found == state.elements.end()) {
       differences += wanted.name + " is gone\n";
-    else if (const auto& [name, stored, volume] = found->second; stored != wanted.stored)
-      differences += name + " differs in" + findDifferingField(fromBytes(stored), fromBytes(wanted.stored)) + "\n";
+      continue;
+    }
+    const auto& [name, stored, volume] = found->second;
+    const auto field = stored == wanted.stored
+                           ? std::nullopt
+                           : findDifferingField(fromBytes(stored), fromBytes(wanted.stored), tolerance);
+    if (field)
+      differences += name + " differs in" + *field + "\n";
     else if (std::abs(volume - wanted.volume) > 1e-5 * (1 + std::abs(volume)))
       differences +=
           name + " has the volume " + std::to_string(volume) + " for " + std::to_string(wanted.volume) + "\n";

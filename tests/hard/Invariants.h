@@ -30,7 +30,8 @@ class Inspector {
   };
 
   State stateOf(const ADocument& document, bool stairsOnly = false);
-  void requireState(const ADocument& document, const State& expected, const std::string& otherwise);
+  void requireState(const ADocument& document, const State& expected, const std::string& otherwise,
+                    double tolerance = 0);
 
   // What findFaults looks for, and closed solids.
   void requireSound(const ADocument& document);

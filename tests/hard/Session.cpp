@@ -16,6 +16,8 @@
 
 namespace {
 
+constexpr double rounding = 1e-12;  // a load computes anew what a move has carried along
+
 const Edit& chooseEdit(User& user, Edit::Place place, bool needsRun) {
   std::vector<const Edit*> lots;
   for (const Edits family : {newRunEdits(), stairsEdits(), railingEdits(), multistoryEdits(), annotationEdits(),
@@ -82,7 +84,8 @@ void Session::runStep(int number) {
   work(document, number);
   if (m_loaded) {
     work(*m_loaded, number);
-    m_inspector.requireState(*m_loaded, m_inspector.stateOf(document), "the loaded document goes another way");
+    m_inspector.requireState(*m_loaded, m_inspector.stateOf(document), "the loaded document goes another way",
+                             rounding);
   }
 
   if (undoes) {
@@ -138,7 +141,9 @@ void Session::workInStairs(User& user, int number, bool onNewStairs) {
   if (!user.oneIn(10)) {
     tell(document, "finish\n");
     document.reportedFailures().clear();
-    if (!scope.commit()) return m_inspector.requireSound(document);
+    const Err refusal = scope.commit();
+    printTrace(document);
+    if (!refusal) return m_inspector.requireSound(document);
     require(!reportedErrors(document).empty(), "the mode cannot be finished, and nobody says why");
     tell(document, "finishing is refused" + reportedErrors(document) + "\n");
   }
@@ -173,7 +178,7 @@ void Session::transact(ADocument& document, int number, Edit::Place place) {
   for (int i = 1, count = user.oneIn(3) ? 1 : 2 + user.pick(4); i <= count; ++i)
     if (!skips(number + i)) numDone += edit(document, number + i, place);
   const bool regenerates = document.regenerate() == ErrCode::ok;
-  if (m_settings.printing > 1) std::fputs(document.regeneration().trace().toText().c_str(), stderr);
+  printTrace(document);
   if (regenerates) requireAtRest(document);
   document.reportedFailures() = document.undoStack().failures();
   if (!regenerates) transaction.rollBack();
@@ -221,9 +226,14 @@ std::unique_ptr<ADocument> Session::saveAndLoad() {
   std::unique_ptr<ADocument> loaded = ADocument::fromBytes(m_document->toBytes());
   m_inspector.requireSound(*loaded);
   const bool stairsOnly = hasRestingRailing(*m_document);
-  m_inspector.requireState(*loaded, m_inspector.stateOf(*m_document, stairsOnly), "the loaded document is another");
+  m_inspector.requireState(*loaded, m_inspector.stateOf(*m_document, stairsOnly), "the loaded document is another",
+                           rounding);
   if (stairsOnly) return nullptr;
   return ADocument::fromBytes(m_document->toBytes());  // whose solids nobody has asked for
+}
+
+void Session::printTrace(const ADocument& document) const {
+  if (m_settings.printing > 1) std::fputs(document.regeneration().trace().toText().c_str(), stderr);
 }
 
 void Session::tell(const ADocument& document, const std::string& text) {

@@ -36,6 +36,7 @@ class Session {
 
   User userAt(ADocument& document, int number) const;
   bool skips(int number) const { return m_settings.skipped.contains(number); }
+  void printTrace(const ADocument& document) const;
   void tell(const ADocument& document, const std::string& text);
 
   unsigned m_seed;

@@ -97,9 +97,8 @@ bool OldStairsRailingHostHelper::isHostInEditMode() const {
   return stairs && (!stairs->getSketch() || stairs->isSketchBeingEdited());
 }
 
-void OldStairsRailingHostHelper::addHostParents(Arr<Atom>& parents, const BaseRailing& railing) const {
-  if (const Stairs_Legacy* stairs = getLegacyStairs(); stairs && railing.isRegisteredRailing())
-    stairs->addGeomStepAtom(parents);
+void OldStairsRailingHostHelper::addHostParents(Arr<Atom>& parents, const BaseRailing&) const {
+  if (const Stairs_Legacy* stairs = getLegacyStairs()) stairs->addGeomStepAtom(parents);
 }
 
 // -- Registration

@@ -2,6 +2,7 @@
 
 #include "Lumora/GCurve.h"
 #include "Tarvek/Vectors.h"
+#include "curves/ArcLength.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/RailingHostHelper.h"
@@ -10,10 +11,8 @@
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/PostPattern.h"
 
-// Lines and arcs run at one speed.
 double BalusterPlace::getParamOn(const GCurve& flatCurve) const {
-  const double length = flatCurve.approxLength();
-  return length < almostZero ? base : base + distance / length;
+  return base + StairsRailingGeometryUtils::lengthToParamDelta(flatCurve, base, distance);
 }
 
 std::vector<SegmentSequence> splitIntoSequences(int numSegments, const std::vector<bool>& breaksAtCorner) {

@@ -32,7 +32,6 @@ class StairsRunCutLines {
   double getRunBottomElevation() const { return m_runBottom; }
   double getRunTopElevation() const { return m_runTop; }
   double getLowestCutElevation() const { return m_lowestCutElevation; }  // of a boundary at the primary line
-  double getMaxRailOffset() const { return m_maxRailOffset; }
   bool isDouble() const { return m_lines[0].extended && m_lines[1].extended; }
   // Null for a line that it does not have. The first are trimmed to each other.
   const CurveLoop* getCutLines(int line = CutLine::Primary) const { return m_lines[line].trimmed.get(); }

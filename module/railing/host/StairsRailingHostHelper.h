@@ -22,6 +22,7 @@ class StairsRailingHostHelper : public RailingHostHelper {
   virtual StairsElement* getStairsElement() const = 0;  // null for older stairs and ramps
   virtual const SketchPlane* getHostSketchPlane() const { return nullptr; }
   bool supportsCutMark() const override { return true; }
+  virtual bool queryStairsFlag() const { return false; }  // for the application; nothing here reads it
   // Of the lowest instance on which the railing stands.
   ElementId getHostLevelId(const BaseRailing* railing) const override;
 

@@ -114,6 +114,9 @@ class DetermineSupportShortnessRegenStep : public SupportRegenStep {
     traceSupport("Determining shortness of support %I64d\n", support.getId().asInteger64());
     const bool isShort = support.determineSupportIsShort();
     if (isShort == support.getIsShort()) return;
+    // Two neighbours can overturn each other's answer for ever; once all else has settled, a short one stays short.
+    constexpr int mostRoundsToSettle = 12;
+    if (!isShort && support.getDocument()->regeneration().trace().rounds > mostRoundsToSettle) return;
     traceSupport("Support shortness changed: %I64d\n", support.getId().asInteger64());
     traceSupport("---------previous shortness=%d, now shortness=%d\n", !isShort, isShort);
     support.setIsShort(isShort);

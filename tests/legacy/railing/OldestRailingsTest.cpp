@@ -412,4 +412,14 @@ TEST_F(OlderStairsTest, OldestRailsBreakAtTheCutLine) {
   EXPECT_GT(plan.lengthOf({ElementId(-2000126)}), 2 * 0.2) << "the slanted lines that close them";
 }
 
+TEST(OldestRailingWithoutPath, IsRefused) {
+  const auto document = OlderDocument("railings/51-on-the-flat").load();
+  Transaction transaction(document.get(), "delete its lines");
+  for (ElementId id : Arr<ElementId>(document->all<BaseRailing>()[0]->getSketch()->getAllElements()))
+    document->deleteElementAndChildren(id);
+  EXPECT_EQ(transaction.commit(), TransactionStatus::RolledBack);
+  ASSERT_EQ(document->reportedFailures().size(), 1u);
+  EXPECT_TRUE(document->reportedFailures()[0]->getFailureDefinitionId() == AscendraFailures::NoCurvesInRailing);
+}
+
 }  // namespace

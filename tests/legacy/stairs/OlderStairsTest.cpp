@@ -402,6 +402,18 @@ TEST_F(OlderStairs, CarriesRailings) {
   EXPECT_TRUE(document.all<CurveElem>().empty());
 }
 
+TEST_F(OlderStairs, ARailingWithAPathOfItsOwnFollowsTheirHeight) {
+  defaultRailingType(document);
+  drawStraight();
+  finish();
+  BaseRailing& railing = *document.all<BaseRailing>().front();
+  railing.unregisterRailing();
+  regenerate();
+  document.get<Level>(upper)->setElevation(3);
+  regenerate();
+  EXPECT_NEAR(railing.getOutline(true).getMax().z, 6, 0.2);
+}
+
 TEST_F(OlderStairs, TheOldestRailingsAreMeasuredAlongTheirSlope) {
   defaultRailingType(document);
   drawStraight();

@@ -106,6 +106,18 @@ TEST_F(OldestStringers, AnEdgeThatItsNeighboursConsumeIsReported) {
   EXPECT_EQ(flags(), std::vector{3});
 }
 
+TEST_F(OldestStringers, ASolidThatFailsIsReported) {
+  setStoredVersion(2);
+  drawCurved();
+  finish();
+  type().setStringerThickness(1e-5);
+  EXPECT_NEAR(volumeOfStringers(bothSides, false), 0, 1e-9);
+  EXPECT_EQ(flags(), std::vector{3});
+  type().setStringerThickness(0.2);
+  EXPECT_GT(volumeOfStringers(bothSides, false), 3);
+  EXPECT_EQ(flags(), std::vector<int>());
+}
+
 TEST_F(OldestStringers, AlongArcsTheyAreClosed) {
   drawCurved();
   finish();

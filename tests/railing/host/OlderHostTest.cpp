@@ -1,5 +1,7 @@
 #include "../symbol/Balusters.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/PasteHelper.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/OlderStairs.h"
 #include "railing/type/HandRailType.h"
@@ -108,6 +110,33 @@ TEST_F(OlderHostTest, ARailingThatLeavesIsNoLongerRegisteredAndOutlivesTheStairs
   regenerate();
   ASSERT_EQ(document.all<BaseRailing>().size(), 1u);
   EXPECT_EQ(showPath(railing(0)), path);
+}
+
+TEST_F(OlderHostTest, APastedRailingTakesAnEqualStairsOrNone) {
+  drawStraight();
+  finishWithRailings(BarRailingType(document).id);
+  const auto paste = [&](ElementId id, const XYZ& shift) {
+    Trf trf;
+    trf.setToTranslation(shift);
+    crs::Map<ElementId, ElementId> copies;
+    EXPECT_EQ(pasteElements(&document, {id}, trf, copies), ErrCode::ok);
+    return copies[id];
+  };
+  const ElementId beside = paste(stairsId, {0, 10, 0}), twin = paste(stairsId, {});
+  BaseRailing& copy = *document.get<BaseRailing>(paste(railing(0).getId(), {}));
+  EXPECT_EQ(copy.getHostId(), stairsId);
+
+  const auto offerInPlaceOfHost = [&](const ElementIdSet& others) {
+    const FindNewHostArgs args{.newIds = {}, .parents = others, .canKeepDummyHost = false};
+    EXPECT_EQ(copy.getPasteHelper()->replaceDummyParents(&document, {copy.getHostId()}, &args), ErrCode::ok);
+    regenerate();
+  };
+  offerInPlaceOfHost({beside, twin});
+  EXPECT_EQ(copy.getHostId(), twin);
+  EXPECT_EQ(copy.getRegisteredLocation(), railing(0).getRegisteredLocation());
+  offerInPlaceOfHost({beside});
+  EXPECT_FALSE(copy.railingHasHost());
+  EXPECT_EQ(std::ranges::count(document.get<Stairs_Legacy>(twin)->getRegisteredRailings(), copy.getId()), 0);
 }
 
 }  // namespace

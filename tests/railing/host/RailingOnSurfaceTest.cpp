@@ -6,6 +6,7 @@
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/LinkInstance.h"
+#include "fixtures/OlderDocument.h"
 
 namespace {
 
@@ -104,6 +105,21 @@ TEST_F(FreeRailingTest, ItFollowsTheFurtherSurfacesOfItsGround) {
     for (const Baluster& baluster : balustersOf(railing))
       EXPECT_NEAR(baluster.foot.z, std::max(baluster.foot.x - 5, 0.) * rise / 5, 0.06) << show(baluster.foot);
   }
+}
+
+TEST(RailingOnFloor, FindsAnotherFaceWhenItsOwnIsGone) {
+  const auto document =
+      OlderDocument()
+          .with("from railing-on-floor\nBaseRailing { m_oPointOnFaceDriver.m_face.m_geometryId = 999 }")
+          .load();
+  const BaseRailing& railing = *document->all<BaseRailing>()[0];
+  Transaction transaction(document.get(), "raise and turn the floor");
+  document->get<HostObj>(railing.getHostId())->setOffset(1);
+  ASSERT_EQ(document->regenerate(), ErrCode::ok);
+  EXPECT_EQ(showPath(railing), "(0,0,0)-(6,0,0)");
+  ASSERT_EQ(transformElements(*document, {railing.getHostId()}, rotationAbout(GLine({0, 0, 0}, zAxis), pi / 2)),
+            ErrCode::ok);
+  EXPECT_EQ(showPath(railing), "(0,0,0)-(0,6,0)");
 }
 
 }  // namespace
