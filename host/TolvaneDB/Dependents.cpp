@@ -11,10 +11,8 @@ void Dependents::onChanged(ElementId id) {
 
 std::vector<ElementId> Dependents::findCandidates(ElementId id) {
   update();
-  std::vector<ElementId> candidates;
-  for (auto at = m_mentions.lower_bound({id, ElementId(0)}); at != m_mentions.end() && at->first == id; ++at)
-    candidates.push_back(at->second);
-  return candidates;
+  const auto found = m_mentions.find(id.asInteger64());
+  return found == m_mentions.end() ? std::vector<ElementId>() : std::vector(found->second.begin(), found->second.end());
 }
 
 void Dependents::update() {
@@ -31,8 +29,12 @@ void Dependents::update() {
 }
 
 void Dependents::ask(ElementId id) {
-  if (const auto old = m_mentioned.find(id); old != m_mentioned.end()) {
-    for (ElementId mentioned : old->second) m_mentions.erase({mentioned, id});
+  if (const auto old = m_mentioned.find(id.asInteger64()); old != m_mentioned.end()) {
+    for (ElementId mentioned : old->second) {
+      const auto mentions = m_mentions.find(mentioned.asInteger64());
+      mentions->second.erase(id);
+      if (mentions->second.empty()) m_mentions.erase(mentions);
+    }
     m_mentioned.erase(old);
   }
   const Element* element = m_document.getElement(id);
@@ -46,7 +48,7 @@ void Dependents::ask(ElementId id) {
   };
   ElementIdSet strong, weak;
   DependencySets sets;
-  std::vector<ElementId>& mentioned = m_mentioned[id];
+  std::vector<ElementId>& mentioned = m_mentioned[id.asInteger64()];
   {
     Lookups lookups(m_document);
     element->addDeletionParents(DeletionParentsArgs(), &strong, &sets, &weak);
@@ -58,5 +60,5 @@ void Dependents::ask(ElementId id) {
   std::ranges::sort(mentioned);
   mentioned.erase(std::ranges::unique(mentioned).begin(), mentioned.end());
   mentioned.erase(mentioned.begin(), std::ranges::lower_bound(mentioned, ElementId(0)));  // those that name nothing
-  for (ElementId other : mentioned) m_mentions.emplace(other, id);
+  for (ElementId other : mentioned) m_mentions[other.asInteger64()].insert(id);
 }

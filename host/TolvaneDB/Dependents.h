@@ -1,6 +1,6 @@
 #pragma once
-#include <map>
 #include <set>
+#include <unordered_map>
 
 #include "Tarvek/ElementId.h"
 
@@ -21,7 +21,8 @@ class Dependents {
   void ask(ElementId id);
 
   ADocument& m_document;
-  std::map<ElementId, std::vector<ElementId>> m_mentioned;  // by each element; empty until the first search
-  std::set<std::pair<ElementId, ElementId>> m_mentions;     // the same as pairs: the mentioned one, the element
-  std::set<ElementId> m_changed;                            // since the last search
+  std::unordered_map<std::int64_t, std::vector<ElementId>>
+      m_mentioned;                                                   // by each element; empty until the first search
+  std::unordered_map<std::int64_t, std::set<ElementId>> m_mentions;  // by id: who mentions it
+  std::set<ElementId> m_changed;                                     // since the last search
 };

@@ -3,11 +3,13 @@
 
 #include "Lumora/GRep.h"
 #include "Tarvek/Exceptions.h"
+#include "Tarvek/StoredBytes.h"
 #include "TolvaneDB/Transaction.h"
 #include "Velkin/DBView.h"
 #include "Velkin/Level.h"
 #include "damaged/Specimens.h"
 #include "damaged/Vandal.h"
+#include "fixtures/OlderDocument.h"
 #include "fixtures/Settings.h"
 #include "stairs/element/StairsElement.h"
 
@@ -66,6 +68,14 @@ bool openAndUse(const std::string& bytes) {
   }
   use(*document);
   return true;
+}
+
+TEST(DamagedDocuments, ThoseThatOnceCrashed) {
+  const auto opens = [](const char* damage) {
+    return openAndUse(toBytes(OlderDocument(*ADocument::fromBytes(olderStairsWithRails())).with(damage).stored()));
+  };
+  EXPECT_TRUE(opens("BaseRailingSym { m_baseRailingId = @Level }"));
+  EXPECT_TRUE(opens("without every StairsRailingAttr"));
 }
 
 // DAMAGED_SEED is the first seed and DAMAGED_SEEDS their number. The last line before a crash names its damage.

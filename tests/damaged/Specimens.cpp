@@ -8,12 +8,15 @@
 #include "Drumvel/VWall.h"
 #include "Tarvek/StoredBytes.h"
 #include "Terbin/SiteSurface.h"
+#include "TolvaneDB/ElementGroup.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/Workset.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/DBViewSection.h"
 #include "Velkin/IndependentTag.h"
+#include "Velkin/LinkInstance.h"
 #include "fixtures/OlderDocument.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/RailingFamilies.h"
@@ -91,6 +94,21 @@ std::string annotatedStoreys() {
     getMultistoryStairsLevelLandingsEditModeMgrForWrite(&document);
     getRailPathEditModeMgrFW(&document);
     document.addElement(makeOwner<IndependentTag>(&document, plan, house.runs[1], -1, XYZ()));
+  });
+  return document.toBytes();
+}
+
+// In a group and a workset, seen through a region of a plan, beside a link.
+std::string inProject() {
+  House house({.height = 3});
+  ADocument& document = house.document;
+  house.scope->commit();
+  house.edit([&] {
+    const Element& plan = *document.getElement(addViews(document));
+    document.addElement(makeOwner<PlanRegion>(plan, Outline({-9, -9, 0}, {9, 9, 0}), PlanViewRange{.cutPlane = 1}));
+    ElementGroup::create(&document, {house.stairsId});
+    document.addElement(makeOwner<Workset>(&document, "stairs", ElementIdSet{house.stairsId}));
+    document.addElement(makeOwner<LinkInstance>(&document, document.addSymbol(makeOwner<LinkType>(&document)), Trf()));
   });
   return document.toBytes();
 }
@@ -177,15 +195,6 @@ std::string railingsOnHosts() {
   return committed(document, transaction);
 }
 
-std::string olderStairs() {
-  OlderStairsSite site;
-  addViews(site.document);
-  defaultRailingType(site.document);
-  site.drawLShape();
-  site.finish();
-  return site.document.toBytes();
-}
-
 // Straight, a landing, and a bend.
 std::string ramp() {
   ADocument document;
@@ -213,13 +222,23 @@ constexpr const char* retiredClasses = R"(
 
 }  // namespace
 
+std::string olderStairsWithRails() {
+  OlderStairsSite site;
+  addViews(site.document);
+  defaultRailingType(site.document);
+  site.drawLShape();
+  site.finish();
+  return site.document.toBytes();
+}
+
 std::vector<StoredValue> makeSpecimens() {
   std::vector<StoredValue> specimens;
   for (const std::string& bytes :
        {annotatedStoreys(), ShapedSpecimens().spiral(), ShapedSpecimens().winder(StairsWinderStyle::Balanced),
         ShapedSpecimens().winder(StairsWinderStyle::SinglePoint),
         ShapedSpecimens().winder(StairsWinderStyle::Mathematical), ShapedSpecimens().onCarriage(),
-        ShapedSpecimens().sketched(), ShapedSpecimens().castOnFloor(), railingsOnHosts(), olderStairs(), ramp()})
+        ShapedSpecimens().sketched(), ShapedSpecimens().castOnFloor(), railingsOnHosts(), olderStairsWithRails(),
+        ramp(), inProject()})
     specimens.push_back(fromBytes(bytes));
 
   const std::filesystem::path folder = "tests/upgrade/older";

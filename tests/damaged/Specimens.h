@@ -3,3 +3,5 @@
 
 // Small stored documents that between them hold every class of the module: some of today, and all the older ones.
 std::vector<StoredValue> makeSpecimens();
+
+std::string olderStairsWithRails();  // the bytes of one of them

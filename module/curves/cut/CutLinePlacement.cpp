@@ -213,7 +213,7 @@ const CurveLoop* findCutNosing(const Arr<const CurveLoop*>& nosings, double cutH
   if (cutHeight > getCurveLoopHeight(*nosings.back()) + almostZero) return nosings.back();
   if (std::abs(rise) < almostZero) return nosings[0];
   const double steps = std::trunc((cutHeight - first) / rise - almostZero);
-  if (steps < 0 || steps >= nosings.count()) return warnAnd("No cut nosing found in this run!", nullptr);
+  if (!(steps >= 0 && steps < nosings.count())) return warnAnd("No cut nosing found in this run!", nullptr);
   return nosings[std::min(static_cast<std::size_t>(steps) + !beginsWithRiser, nosings.size() - 1)];
 }
 

@@ -32,7 +32,8 @@ double getHeightOfRail(const BaseRailing& railing, const ContinuousRailType& typ
 
 Owner<StairsSweepPath> makeRailSweepPathV8X(const BaseRailing& railing, const ContinuousRailType& type, bool side) {
   const BaseRailingSym* symbol = railing.getBaseRailingSym();
-  if (!symbol || !railing.getBaseRailingAttr()) return warnAnd("Cannot get parent railing symbol", nullptr);
+  if (!symbol || symbol->getBaseRailing() != &railing || !railing.getBaseRailingAttr())
+    return warnAnd("Cannot get parent railing symbol", nullptr);
   OwnerArr<CurveLoop> loops;
   const Err err = railing.getRailingPath(&loops, railing.getUseCurveLoopsFromSketch(), true, true);
   if (loops.empty()) return nullptr;

@@ -186,16 +186,13 @@ DetectOrphanedSupportRegenStep::DetectOrphanedSupportRegenStep(ElementId compone
 void DetectOrphanedSupportRegenStep::addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const {
   const ElementId id = component.getId();
   addSupportStyles(component, parents);
-  // A support that goes unnoticed with its curve would count as deleted by the user when the curve comes back.
-  if (const GeomStep* paths = component.getSupportPathGStep())
-    parents.append(Atom(AtomKind::geomStep, id, paths->getNumber()));
   parents.append(Atom(StairsComponentAtom::sketch, id));
   parents.append(Atom(StairsComponentAtom::joins, id));
   if (component.isRun()) parents.append(Atom(StairsComponentAtom::runLayout, id));
   if (const auto* landing = as<StairsLanding>(&component); landing && landing->getIsAutomatic())
     parents.append(Atom(StairsComponentAtom::automaticLanding, id));
-  // Else a support that loses its path to a new join would count as deleted by the user.
-  addSupportPathStep(component, parents);
+  // Else a support that loses its edge of a landing to a new join would count as deleted by the user.
+  if (!component.isRun()) addSupportPathStep(component, parents);
 }
 
 void DetectOrphanedSupportRegenStep::work(StairsRunAndLanding& component) {

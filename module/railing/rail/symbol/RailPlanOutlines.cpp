@@ -108,6 +108,7 @@ void ContinuousRailSymbol::createGRepLoopsForPlanView() {
   if (!rail->getType()) return dbgWarn(__FILE__, __LINE__, "Cannot get rail type.");
   const BaseRailing* railing = rail->getRailing();
   if (!railing) return dbgWarn(__FILE__, __LINE__, "Empty host railing.");
+  if (!railing->getBaseRailingAttr()) return dbgWarn(__FILE__, __LINE__, "Cannot get railing type.");
   const BaseRailingSym* symbol = railing->getBaseRailingSym();
   if (!symbol || symbol->getBaseRailing() != railing)
     return dbgWarn(__FILE__, __LINE__, "Cannot get host railing symbol");
