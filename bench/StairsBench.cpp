@@ -8,6 +8,7 @@
 
 #include "Stopwatch.h"
 #include "TolvaneDB/Islands.h"
+#include "TolvaneDB/UndoStack.h"
 #include "TwoFlights.h"
 #include "stairs/element/StairsElement.h"
 
@@ -86,13 +87,14 @@ void saveAndLoad(benchmark::State& state) {
 BENCHMARK(saveAndLoad)->Apply(once);
 
 struct Times {
-  double edit = 0, undo = 0;
+  double edit = 0, undo = 0, freeing = 0;  // of the undone solids, which no edit is to pay for
 
   template <class Edit>
   double add(TwoFlights& house, const Edit& work) {
     const double time = secondsOf([&] { std::invoke(work, house); });
     edit += time;
     undo += secondsOf([&] { house.document.undo(); });
+    freeing += secondsOf([&] { house.document.undoStack().freeUndoneSolids(); });
     return time;
   }
 };
@@ -109,6 +111,7 @@ void amongMany(benchmark::State& state, const Edit& edit) {
   }
   state.counters["timesAlone"] = crowded.edit / alone.edit;
   state.counters["undoToEdit"] = crowded.undo / crowded.edit;
+  state.counters["freeingToEdit"] = crowded.freeing / crowded.edit;
 }
 
 BENCHMARK_CAPTURE(amongMany, treadDepth, &TwoFlights::changeTreadDepth)->Apply(repeated);
@@ -129,6 +132,7 @@ void moveLevel(benchmark::State& state) {
       for (int i = first; i < first + half; ++i) house.raiseTopOf(stairs.at(i));
     });
     for (int i = 0; i < half; ++i) house.document.undo();
+    house.document.undoStack().freeUndoneSolids();
     return time;
   };
   Times level;

@@ -96,6 +96,7 @@ std::vector<SharedPart> sharedParts(const GCurve& a, const Interval& rangeA, con
   const double t0 = map.toA(rangeB.start), t1 = map.toA(rangeB.end);
   const Interval mapped{std::min(t0, t1), std::max(t0, t1)};
   const double reach = meetingTolerance / speed;
+  if (map.period && !std::isfinite(mapped.start + mapped.end + reach + map.period)) return {};
   const int first = map.period ? static_cast<int>(std::ceil((rangeA.start - mapped.end - reach) / map.period)) : 0;
   const int last = map.period ? static_cast<int>(std::floor((rangeA.end - mapped.start + reach) / map.period)) : 0;
   std::vector<SharedPart> result;

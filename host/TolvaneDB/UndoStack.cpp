@@ -1,5 +1,7 @@
 #include "TolvaneDB/UndoStack.h"
 
+#include <ranges>
+
 #include "Tarvek/Engine.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/AppInfo.h"
@@ -47,6 +49,7 @@ void UndoStack::recordDeletion(Owner<Element> element) {
 // -- Scopes
 
 UndoStack::Ticket UndoStack::open(const AString& name) {
+  freeUndoneSolids();
   auto scope = std::make_unique<Scope>();
   scope->name = name;
   scope->pendingAtOpen = m_document.regeneration().pendingWork();
@@ -101,6 +104,11 @@ bool UndoStack::undo() {
   if (!m_scopes.empty() || m_entries.empty()) return false;
   const std::unique_ptr<Scope> scope = std::move(m_entries.back());
   m_entries.pop_back();
+  const auto keepSolidsOf = [&](ElementId id) {
+    if (const Element* element = m_document.getElement(id)) m_undoneSolids.push_back(element->m_baseGRep);
+  };
+  std::ranges::for_each(scope->added, keepSolidsOf);
+  std::ranges::for_each(scope->changed | std::views::keys, keepSolidsOf);
   restore(*scope);
   if (m_groupStart && m_entries.size() <= *m_groupStart) m_groupStart.reset();
   return true;

@@ -33,6 +33,9 @@ class UndoStack {
   void commitSubTransaction();       // its records join the outer scope
   void commitTransaction();          // its records, if any, become an entry of the stack
   bool undo();                       // takes the last entry back
+  // Freeing them would be most of an undo, so the user does not wait for it: the application calls this when it is
+  // idle, or the next transaction does.
+  void freeUndoneSolids() { m_undoneSolids.clear(); }
 
   void recordChange(Element& element);
   void recordChange(AppInfo& info);
@@ -83,6 +86,7 @@ class UndoStack {
   ADocument& m_document;
   std::vector<std::unique_ptr<Scope>> m_scopes;   // open ones, outermost first
   std::vector<std::unique_ptr<Scope>> m_entries;  // committed transactions, oldest first
+  std::vector<std::shared_ptr<GRep>> m_undoneSolids;
   FailureList m_failures;
   std::shared_ptr<const std::size_t> m_groupStart;  // the group's first entry
   bool m_groupStartedInOpenTransaction = false;

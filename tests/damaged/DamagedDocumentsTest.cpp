@@ -71,11 +71,12 @@ bool openAndUse(const std::string& bytes) {
 }
 
 TEST(DamagedDocuments, ThoseThatOnceCrashed) {
-  const auto opens = [](const char* damage) {
-    return openAndUse(toBytes(OlderDocument(*ADocument::fromBytes(olderStairsWithRails())).with(damage).stored()));
+  const auto opens = [](const std::string& bytes, const char* damage) {
+    return openAndUse(toBytes(OlderDocument(*ADocument::fromBytes(bytes)).with(damage).stored()));
   };
-  EXPECT_TRUE(opens("BaseRailingSym { m_baseRailingId = @Level }"));
-  EXPECT_TRUE(opens("without every StairsRailingAttr"));
+  EXPECT_TRUE(opens(olderStairsWithRails(), "BaseRailingSym { m_baseRailingId = @Level }"));
+  EXPECT_TRUE(opens(olderStairsWithRails(), "without every StairsRailingAttr"));
+  EXPECT_TRUE(opens(annotatedStoreys(), "HandRailType { m_height = -1.0e300 }"));
 }
 
 // DAMAGED_SEED is the first seed and DAMAGED_SEEDS their number. The last line before a crash names its damage.

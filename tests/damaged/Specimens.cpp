@@ -71,33 +71,6 @@ OwnerArr<CurveLoop> slabOutline() {
   return outline;
 }
 
-std::string annotatedStoreys() {
-  House house({.turns = {FlightPlan::BackOnTheLeft}, .height = 4.5});
-  ADocument& document = house.document;
-  ElementId plan;
-  house.edit([&] { plan = addViews(document); });
-  house.scope->commit();
-  house.edit([&] {
-    const ElementIdSet railings =
-        BaseRailing::create(&document, house.stairsId, addFullRailingType(document), RailingPlacementPosition::Treads);
-    document.deleteElementAndChildren(*railings.begin());
-    house.stairs().setActualTreadDepth(0.6);  // for a warning
-  });
-  house.edit([&] {
-    const ElementId second = document.addElement(makeOwner<Level>(&document, 9.));
-    MultistoryStairs::create(&house.stairs())->connectLevels({second});
-  });
-  house.edit([&] {
-    NumberSystem::create(&document, plan, HostOrLinkElementId(house.runs[0]), StairsNumberSystemReferenceOption::Center,
-                         HostOrLinkElementId(house.ground));
-    getMultistoryStairsConnectedLevelsEditModeMgrForWrite(&document);
-    getMultistoryStairsLevelLandingsEditModeMgrForWrite(&document);
-    getRailPathEditModeMgrFW(&document);
-    document.addElement(makeOwner<IndependentTag>(&document, plan, house.runs[1], -1, XYZ()));
-  });
-  return document.toBytes();
-}
-
 // In a group and a workset, seen through a region of a plan, beside a link.
 std::string inProject() {
   House house({.height = 3});
@@ -221,6 +194,33 @@ constexpr const char* retiredClasses = R"(
   new Railing wall {})";
 
 }  // namespace
+
+std::string annotatedStoreys() {
+  House house({.turns = {FlightPlan::BackOnTheLeft}, .height = 4.5});
+  ADocument& document = house.document;
+  ElementId plan;
+  house.edit([&] { plan = addViews(document); });
+  house.scope->commit();
+  house.edit([&] {
+    const ElementIdSet railings =
+        BaseRailing::create(&document, house.stairsId, addFullRailingType(document), RailingPlacementPosition::Treads);
+    document.deleteElementAndChildren(*railings.begin());
+    house.stairs().setActualTreadDepth(0.6);  // for a warning
+  });
+  house.edit([&] {
+    const ElementId second = document.addElement(makeOwner<Level>(&document, 9.));
+    MultistoryStairs::create(&house.stairs())->connectLevels({second});
+  });
+  house.edit([&] {
+    NumberSystem::create(&document, plan, HostOrLinkElementId(house.runs[0]), StairsNumberSystemReferenceOption::Center,
+                         HostOrLinkElementId(house.ground));
+    getMultistoryStairsConnectedLevelsEditModeMgrForWrite(&document);
+    getMultistoryStairsLevelLandingsEditModeMgrForWrite(&document);
+    getRailPathEditModeMgrFW(&document);
+    document.addElement(makeOwner<IndependentTag>(&document, plan, house.runs[1], -1, XYZ()));
+  });
+  return document.toBytes();
+}
 
 std::string olderStairsWithRails() {
   OlderStairsSite site;

@@ -4,4 +4,6 @@
 // Small stored documents that between them hold every class of the module: some of today, and all the older ones.
 std::vector<StoredValue> makeSpecimens();
 
-std::string olderStairsWithRails();  // the bytes of one of them
+// The bytes of two of them.
+std::string annotatedStoreys();
+std::string olderStairsWithRails();

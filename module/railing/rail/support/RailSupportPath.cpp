@@ -104,7 +104,7 @@ std::optional<PolycurveParam> RailSupportPath::findPositionAt(double share) cons
 }
 
 PolycurveParam RailSupportPath::findPositionNearSupport(const XYZ& origin) const {
-  PolycurveParam nearest;
+  PolycurveParam nearest{0, m_curves.front()->getEndParam(0)};
   double least = 1e30;
   for (std::size_t i = 0; i < m_curves.size(); ++i)
     for (const double lift : {m_lift, 0.0}) {
