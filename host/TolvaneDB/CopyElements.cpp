@@ -97,6 +97,8 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& new
   ElementIdSet pasted;
   for (Owner<Element>& copy : copies) pasted.insert(document->addElement(std::move(copy)));
   inheritTouchedAtoms(document->regeneration(), newIds);
+  for (const auto& [id, newId] : newIds)
+    if (document->regeneration().pendingWork().deferredDeletions.contains(id)) document->deleteElementDeferred(newId);
   for (ElementId id : pasted) {
     Element* copy = document->getElement(id);
     if (!copy) continue;

@@ -188,6 +188,13 @@ void overrideRailJoin(User& user) {
       static_cast<int>(path[i]->getId()), static_cast<int>(path[i + 1]->getId()), option, user.between(0.1, 1));
 }
 
+// The other instances only drive the shapes of balusters, and nobody can pick them.
+template <void (*command)(User&, Element&)>
+void toSomeRailSupport(User& user) {
+  command(user,
+          user.some<FamilyInstance>([](const FamilyInstance& each) { return FamilyUtil::isRailingSupport(&each); }));
+}
+
 void redrawExtension(User& user) {
   CurveElem& line = user.some<CurveElem>([&](const CurveElem& each) {
     return each.hasPath3d() && as<GLine>(each.getGeomCurve()) && user.document.isElementModifiable(each.getId());
@@ -235,10 +242,10 @@ Edits railingEdits() {
       {"rail extension", 1, InRailPath, redrawExtension},
 
       {"support of rail", 2, Outside, toSome<ContinuousRail, editSubelement>},
-      {"pin rail support", 2, Outside, toSome<FamilyInstance, togglePin>},
-      {"move rail support", 2, Outside, toSome<FamilyInstance, moveElement>},
-      {"paste rail support", 1, Outside, toSome<FamilyInstance, pasteElement>},
-      {"delete rail support", 1, Outside, toSome<FamilyInstance, deleteElement>},
+      {"pin rail support", 2, Outside, toSomeRailSupport<togglePin>},
+      {"move rail support", 2, Outside, toSomeRailSupport<moveElement>},
+      {"paste rail support", 1, Outside, toSomeRailSupport<pasteElement>},
+      {"delete rail support", 1, Outside, toSomeRailSupport<deleteElement>},
       {"reset rail supports", 1, Outside, [](User& user) { someRailing(user).resetSupportPosition(); }},
   };
   return edits;

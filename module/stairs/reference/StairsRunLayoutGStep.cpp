@@ -86,6 +86,8 @@ void StairsRunLayoutGStep::getParents(Arr<Atom>& parents) const {
   parameter(id, RunParameter::bottomElevation);
   parameter(id, RunParameter::topElevation);
   parents.append(Atom(StairsAtom::editingFinished, run->getStairsId()));
+  // In a multistory stairs the ends of its path lie elsewhere.
+  if (run->isSpiralRun()) parents.append(Atom(AtomKind::groupMembers, run->getStairsId()));
 }
 
 Err StairsRunLayoutGStep::regen(Element* element) {

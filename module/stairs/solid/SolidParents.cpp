@@ -62,6 +62,7 @@ struct ParentTables {
        {RunTypeParameter::hasRiser, RunTypeParameter::riserToTreadConnection, RunTypeParameter::riserIsSlanted,
         RunTypeParameter::riserThickness}},
       {Landing, Type, {}, {LandingTypeParameter::sameTreadAsRun}},
+      {Landing, TypeOfStairs, {}, {StairsTypeParameter::runType}},
       {Both, TreadType, {}, tread},
       {Both,
        TypeOfStairs,

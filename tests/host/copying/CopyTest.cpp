@@ -87,6 +87,14 @@ TEST(Copying, AGroupTakesItsMembersAlong) {
   EXPECT_EQ(g.copyOf(g.member).formerGroup, invalidElementId);
 }
 
+TEST(Copying, ACopyOfWhatWaitsForItsDeletionGoesToo) {
+  Group g;
+  g.document.deleteElementDeferred(g.member);
+  ASSERT_EQ(g.copy(g.group), ErrCode::ok);
+  g.document.regenerate();
+  EXPECT_EQ(g.document.getElement(g.newIds[g.member]), nullptr);
+}
+
 TEST(Copying, OneRefusalStopsAll) {
   Group g;
   g.document.get<Member>(g.member)->isCopyable = false;

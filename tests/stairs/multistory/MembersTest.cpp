@@ -1,4 +1,5 @@
 // Members of every shape, and with what stands on them.
+#include "Lumora/Annotations.h"
 #include "Lumora/Pick.h"
 #include "Sorvik/FamilyInstance.h"
 #include "TolvaneDB/Deletion.h"
@@ -125,7 +126,9 @@ TEST(MultistoryMembers, HaveTheOutlineThatALoadGivesThem) {
   House house({});
   const GLine apart({0, 9, 0}, {3, 9, 0});
   house.edit([&] {
-    StairsRun::createStraightRun(&house.document, house.stairsId, &apart, StairsRunLocationPathJustification::Center);
+    constexpr auto centre = StairsRunLocationPathJustification::Center;
+    StairsRun::createStraightRun(&house.document, house.stairsId, &apart, centre);
+    StairsRun::createSpiralRun(&house.document, house.stairsId, {0, 30, 0}, 5, 0, 0.5, false, centre);
   });
   house.scope->commit();
   house.edit([&] { MultistoryStairs::create(&house.stairs()); });
@@ -134,6 +137,7 @@ TEST(MultistoryMembers, HaveTheOutlineThatALoadGivesThem) {
     std::string text;
     for (const Owner<CurveLoop>& loop : document.get<StairsElement>(house.stairsId)->getStairsBndryCurves2d())
       text += show(loop) + "\n";
+    for (const Owner<GPoint>& point : document.all<StairsRun>().back()->getPoints()) text += show(point->position);
     return text;
   };
   EXPECT_EQ(outline(*loaded), outline(house.document));

@@ -47,6 +47,24 @@ TEST(SolidLife, FacesHaveTheIdsThatALoadGivesThemAfterAnEarlierRunIsDeleted) {
   EXPECT_EQ(describeSolids(house.stairs()), describeLoadedSolids(house));
 }
 
+TEST(SolidLife, ALandingWithoutRunsTakesTheTreadOfAnotherRunType) {
+  SolidHouse house({}, StairsConstructionMethod::Assembled);
+  const CurveLoop outline = closedPolyline({{0, 9, 0}, {4, 9, 0}, {4, 13, 0}, {0, 13, 0}});
+  StairsLanding* landing = nullptr;
+  house.change([&] {
+    landing = StairsLanding::createSketchedLanding(&house.document, house.stairsId, &outline, 3);
+    house.landingType().setUseSameTriserAsRun(true);
+  });
+  const double before = volumeOf(treadsOf(*landing));
+  house.change([&] {
+    const ElementId other = house.document.addSymbol(house.runType().createIdenticalSymbol());
+    house.document.get<StairsRunType>(other)->setTreadThickness(2 * house.runType().getTreadThickness());
+    house.document.regenerate();
+    house.type().setRunTypeId(other);
+  });
+  EXPECT_GT(volumeOf(treadsOf(*landing)), 1.5 * before);
+}
+
 TEST(SolidLife, FollowEverySizeOfTheTypes) {
   SolidHouse house({"Left", {FlightPlan::Left}, 3, 4.5}, StairsConstructionMethod::CastInPlace);
   const std::function<void()> edits[] = {
