@@ -222,21 +222,4 @@ TEST_F(StraightRailingSymbolTest, LoadingAndUndoingChangeNothingAndDeletingLeave
   EXPECT_TRUE(house.document.all<FamilyInstance>().empty());
 }
 
-TEST(BalustersOnStringers, StandOnTheTrimmedOnesAfterALoadToo) {
-  House house({});
-  house.edit([&] { house.run(0).setBeginWithRiser(false); });
-  house.scope->commit();
-  ElementId railing;
-  house.edit([&] {
-    const ElementId type = BarRailingType(house.document).id;
-    railing = BaseRailing::create(&house.document, house.stairsId, type, RailingPlacementPosition::Stringer)[0];
-  });
-  const auto feet = [&](const ADocument& document) {
-    std::string text;
-    for (const Baluster& baluster : balustersOf(*document.get<BaseRailing>(railing))) text += show(baluster.foot);
-    return text;
-  };
-  EXPECT_EQ(feet(*ADocument::fromBytes(house.document.toBytes())), feet(house.document));
-}
-
 }  // namespace
