@@ -19,7 +19,9 @@ void drawRuns(User& user, const Stairs_Legacy& stairs, const StairsSketcher& ske
   }
   sketcher.run(GLine(start, end));
   const double width = stairs.getWidth(), gap = user.between(0, 1);
-  const auto drawFrom = [&](const XYZ& from, const XYZ& along) { sketcher.run(GLine(from, from + along * (4 * tread))); };
+  const auto drawFrom = [&](const XYZ& from, const XYZ& along) {
+    sketcher.run(GLine(from, from + along * (4 * tread)));
+  };
   if (shape == 1) drawFrom(end + ahead * (width + gap), ahead);
   if (shape == 2) drawFrom(end + (ahead + side) * (width / 2 + gap), side);
   if (shape == 3) drawFrom(end + side * (width + gap), -ahead);
