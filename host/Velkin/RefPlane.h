@@ -16,6 +16,7 @@ class RefPlane : public DatumPlane {
 
   const AString& getText() const { return m_text; }
   void setText(const AString& text) { setField(m_text, text, AtomKind::element); }
+  bool isDeletionByUserAllowed() const { return m_isDeletionByUserAllowed; }
   void setDeletionByUserAllowed(bool allowed) { changeField(m_isDeletionByUserAllowed, allowed); }
 
   bool canDeletePick(const Pick&, const PickPredicate&, const PickPredicate& picked, AString*) const override;

@@ -9,7 +9,9 @@ namespace {
 // One straight or curved run, or two with a landing.
 void drawRuns(User& user, const Stairs_Legacy& stairs, const StairsSketcher& sketcher) {
   const XYZ start = user.somewhere() / 4, ahead = user.direction(), left = vecCross(zAxis, ahead);
-  const XYZ end = start + ahead * user.between(3, 7), side = user.oneIn(2) ? left : -left;
+  // The tools draw whole treads; any other length would be corrected by the next change, and tear the corners.
+  const double tread = as<Ramp>(&stairs) ? 1 : stairs.getTreadDepth();
+  const XYZ end = start + ahead * (tread * (3 + user.pick(5))), side = user.oneIn(2) ? left : -left;
   const int shape = user.noted(user.pick(4));
   if (user.drawsCurves && user.oneIn(2)) {
     sketcher.run(GArc(start, user.between(4, 8), ahead, side, 0, user.between(0.7, 2)));
@@ -17,7 +19,9 @@ void drawRuns(User& user, const Stairs_Legacy& stairs, const StairsSketcher& ske
   }
   sketcher.run(GLine(start, end));
   const double width = stairs.getWidth(), gap = user.between(0, 1);
-  const auto drawFrom = [&](const XYZ& from, const XYZ& along) { sketcher.run(GLine(from, from + along * 4)); };
+  const auto drawFrom = [&](const XYZ& from, const XYZ& along) {
+    sketcher.run(GLine(from, from + along * (4 * tread)));
+  };
   if (shape == 1) drawFrom(end + ahead * (width + gap), ahead);
   if (shape == 2) drawFrom(end + (ahead + side) * (width / 2 + gap), side);
   if (shape == 3) drawFrom(end + side * (width + gap), -ahead);

@@ -16,12 +16,17 @@
 
 namespace {
 
-template <class Member, class... Args>
-Member& addPathMember(Path3d& path, const Args&... args) {
+template <class Member>
+Member& adoptPathMember(Path3d& path, Owner<Member> loose) {
   ADocument& document = *path.getDocument();
-  Member& member = *document.get<Member>(document.addElement(makeOwner<Member>(&document, args...)));
+  Member& member = *document.get<Member>(document.addElement(std::move(loose)));
   path.addPath3dMember(member);
   return member;
+}
+
+template <class Member, class... Args>
+Member& addPathMember(Path3d& path, const Args&... args) {
+  return adoptPathMember(path, makeOwner<Member>(path.getDocument(), args...));
 }
 
 // -- Planes
@@ -45,8 +50,9 @@ EndPlanes computeEndPlanes(const GCurve& curve, int end) {
 }
 
 ElementId createSketchPlaneOnNewRefPlane(Path3d& path, const Plane& plane) {
-  auto& reference = addPathMember<RefPlane>(path, plane);
-  reference.setDeletionByUserAllowed(false);
+  auto loose = makeOwner<RefPlane>(path.getDocument(), plane);
+  loose->setDeletionByUserAllowed(false);  // before an open edit mode sees it
+  const RefPlane& reference = adoptPathMember(path, std::move(loose));
   return addPathMember<SketchPlane>(path, newOnDatumPlaneRef(reference)).getId();
 }
 

@@ -17,6 +17,7 @@
 #include "railing/type/BalusterPattern.h"
 #include "railing/type/PostPattern.h"
 #include "railing/type/StairsRailingAttr.h"
+#include "stairs/element/StairsElement.h"
 
 // -- Parents
 
@@ -202,6 +203,11 @@ void BaseRailingSymBaseGStep::getOrderOnlyParents(Arr<Atom>& parents) const {
   if (!symbol) return;
   parents.append(Atom(RailingSymbolAtom::sweepPath, symbol->getId()));
   TopRailShape::appendPathParents(*symbol->getBaseRailing(), parents);
+  // Balusters stand on the supports as they are once they are cut and trimmed.
+  const StairsElement* stairs = symbol->getBaseRailing()->getHostingStairsElement();
+  if (!stairs) return;
+  parents.append(Atom(AtomKind::groupMembers, stairs->getId()));
+  for (ElementId support : stairs->getStairsSupports()) parents.append(Atom(AtomKind::solidsDone2, support));
 }
 
 Err BaseRailingSymBaseGStep::regen(Element* element) {

@@ -316,7 +316,11 @@ void StairsEditModeMgr::onElementSetTransient(ElementId id, ADocument* document)
   onElementAddition(id, document);
 }
 
-static bool isDrawingAid(const Element* element) { return as<Dimension>(element) || as<RefPlane>(element); }
+// The planes that the system makes for the path of a rail are none, though they may come while a stairs is edited.
+static bool isDrawingAid(const Element* element) {
+  const auto* plane = as<RefPlane>(element);
+  return as<Dimension>(element) || (plane && plane->isDeletionByUserAllowed() && !as<ProfileRefPlane>(plane));
+}
 
 void StairsEditModeMgr::onElementAddition(ElementId id, ADocument* document) {
   const Element* element = document->getElement(id);

@@ -3,6 +3,7 @@
 #include "Lumora/Pick.h"
 #include "Sorvik/FamilyInstance.h"
 #include "TolvaneDB/Deletion.h"
+#include "TolvaneDB/GroupHelper.h"
 #include "Tower.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/PasteToLevel.h"
@@ -180,4 +181,13 @@ TEST(MultistoryMembers, AnEmptyStoreyStaysEmptyInAPastedCopy) {
   const MultistoryStairs& copy = *document.get<MultistoryStairs>(copies[tower.multistoryId]);
   EXPECT_EQ(showMembers(copy), "100-110/18 +122");
   EXPECT_EQ(copy.getExcludedBaseLevelIds(), ElementIdSet{tower.at(110)});
+}
+
+TEST(MultistoryMembers, TheEditedOneDoesNotTakeThePlanesOfNewRails) {
+  Tower tower({20, 30}, {.getsRailings = true});
+  tower.scope->start(tower.stairsId);
+  const auto numMembers = [&] { return tower.stairs().getGroupHelper()->getNumMembers(); };
+  const int before = numMembers();
+  tower.change([&] { tower.level(tower.at(30)).setElevation(31); });
+  EXPECT_EQ(numMembers(), before);
 }
