@@ -27,6 +27,8 @@ class RemoveOrphanedSupportRegenStep : public SupportRegenStep {
  private:
   void addParents(const StairsSupport& support, Arr<Atom>& parents) const override {
     parents.append(Atom(StairsComponentAtom::orphanedSupports, support.getHostCompId()));
+    // Its own type may be all that keeps it on a side without supports.
+    parents.append(Atom(AtomKind::parameter, support.getId(), SupportParameter::typeOverridden));
   }
 
   void work(StairsSupport& support) override {

@@ -204,6 +204,19 @@ TEST_F(SupportLife, ALandingsSupportMayHaveATypeOfItsOwn) {
   EXPECT_EQ(numSupports(), 7);
 }
 
+TEST_F(SupportLife, OneThatOnlyItsOwnTypeKeepsGoesWithTheOverride) {
+  auto& own = *document.get<StairsSupport>(support(0, 1).getNonShortJoinedSupportAtEnd(1).support->getId());
+  change([&] { own.setIsTypeOverridden(true); });
+  change([&] {
+    StairsType& type = *document.get<StairsType>(stairs().getTypeId());
+    type.setLeftSupportStyle(StairsSupportStyle::None);
+    type.setRightSupportStyle(StairsSupportStyle::None);
+  });
+  EXPECT_EQ(numSupports(), 1);
+  change([&] { own.setIsTypeOverridden(false); });
+  EXPECT_EQ(numSupports(), 0);
+}
+
 TEST_F(SupportLife, APickedCurveOffersItsWholeSide) {
   const GeomRef picked = support(0, 1).getSupportGeomRef().getGeomRef();
   OwnerArr<GenericCandidate> candidates;
