@@ -45,10 +45,11 @@ class GeomStep : public GeomGenerator {
   friend class Element;
   friend class GeomStepList;
   friend class Regeneration;
+  friend class UndoStack;
   int m_number = 0;
   Element* m_element = nullptr;
   bool m_didNothing = false;
-  // The element's solid as it was before this step last ran; none after a load or a rollback.
+  // The element's solid as it was before this step last ran; none before its first run and after a failure.
   std::shared_ptr<const Geometry> m_solidBefore;
 };
 

@@ -18,7 +18,7 @@ void setContent(Geometry& solid, const Geometry* content) {
 
 }  // namespace
 
-// After a load or a rollback nothing is kept, and the first step must run as well.
+// In a copy or after a failure nothing is kept, and the first step must run as well.
 void Regeneration::Round::wakeWhereSolidIsKept(RegenNode& node) {
   const Element* element = m_regeneration.m_document.getElement(node.element);
   const GeomStep* step = element ? element->getGeomSteps().findGStep(static_cast<int>(node.atom.third)) : nullptr;

@@ -6,6 +6,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/AppInfo.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/GeomStep.h"
 
 UndoStack::UndoStack(ADocument& document) : m_document(document) {}
 UndoStack::~UndoStack() = default;
@@ -20,7 +21,10 @@ void UndoStack::recordChange(Element& element) {
   if (!isRecording()) return;
   Scope& scope = *m_scopes.back();
   if (scope.changed.contains(element.getId()) || scope.added.contains(element.getId())) return;
-  scope.changed.emplace(element.getId(), ElementState{cloneObject(element), element.m_baseGRep});
+  ElementState state{cloneObject(element), element.m_baseGRep};
+  for (const Owner<GeomStep>& step : element.getGeomSteps().all())
+    state.solidsBeforeSteps.push_back(step->m_solidBefore);
+  scope.changed.emplace(element.getId(), std::move(state));
 }
 
 void UndoStack::recordChange(AppInfo& info) {
@@ -124,6 +128,8 @@ void UndoStack::restore(Scope& scope) {
     if (!element) continue;
     takeFields(*element, *state.fields);
     element->m_baseGRep = state.representation;
+    for (std::size_t i = 0; i < state.solidsBeforeSteps.size(); ++i)
+      element->m_geomSteps->all()[i]->m_solidBefore = std::move(state.solidsBeforeSteps[i]);
     m_document.onElementChanged(id);
   }
   for (auto& [type, state] : scope.infos) m_document.restoreAppInfo(type, state.get());

@@ -10,6 +10,7 @@ class AppInfo;
 class Element;
 class FailureMessage;
 class GRep;
+class Geometry;
 
 using FailureList = std::vector<std::shared_ptr<FailureMessage>>;
 
@@ -66,6 +67,7 @@ class UndoStack {
   struct ElementState {
     Owner<AObject> fields;
     std::shared_ptr<GRep> representation;
+    std::vector<std::shared_ptr<const Geometry>> solidsBeforeSteps;
   };
   struct Scope {
     AString name;

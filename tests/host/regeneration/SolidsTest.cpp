@@ -122,7 +122,7 @@ TEST_F(SolidsInRounds, comeBackWithARollback) {
   EXPECT_DOUBLE_EQ(volume(), 10);
   EXPECT_EQ(regenerate(), "");
   toy.set(trim, 4);
-  EXPECT_EQ(regenerate(), "3.2@1 3.3@1 3.1@1 1@1") << "new step objects keep no solid";
+  EXPECT_EQ(regenerate(), "3.1@1 1@1") << "the solids before the steps came back too";
   EXPECT_DOUBLE_EQ(volume(), 4);
 }
 
