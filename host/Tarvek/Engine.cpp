@@ -73,6 +73,10 @@ void loadField(const ADDTable& table, char* object, const StoredPart& part, cons
 void loadPart(const ADDTable& table, char* object, const StoredPart& part, LoadContext& context) {
   std::size_t expected = 0;  // fields mostly come in the order of the table
   for (const StoredField& field : part.fields) loadField(table, object, part, field, expected, context);
+  for (const ADDEntry& entry : table.getEntries())
+    if (entry.slots == Slots::Filled && std::ranges::count(part.fields, entry.name, &StoredField::name) == 0 &&
+        entry.operations->store(object + entry.offset).isNone())
+      throwCorruptData(emptySlotText(part, entry).c_str());
   for (const AfterLoadCheck& check : table.getAfterLoadChecks()) check.run(object);
   for (const ClassStep& step : table.getSteps())
     if (step.version > part.version) context.classSteps.push_back([&step, object] { step.run(object); });

@@ -76,6 +76,9 @@ TEST(DamagedDocuments, ThoseThatOnceCrashed) {
   };
   EXPECT_TRUE(opens(olderStairsWithRails(), "BaseRailingSym { m_baseRailingId = @Level }"));
   EXPECT_TRUE(opens(olderStairsWithRails(), "without every StairsRailingAttr"));
+  EXPECT_TRUE(opens(olderStairsWithRails(), "Stairs_Legacy { m_version = 3  m_stairsSymbolId = @Level }"));
+  EXPECT_TRUE(opens(annotatedStoreys(), "BaseRailingSym { m_baseRailingId = @Level }"));
+  EXPECT_FALSE(opens(annotatedStoreys(), "BaseRailingSym { drop m_oProjected3dCurve }"));
   EXPECT_TRUE(opens(annotatedStoreys(), "HandRailType { m_height = -1.0e300 }"));
 }
 

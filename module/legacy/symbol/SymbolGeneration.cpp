@@ -105,7 +105,7 @@ Err StairsSym_Legacy::generateStairsSym(FailureDefinitionId* failure, ElementIdS
   };
   const Stairs_Legacy* stairs = getStairs();
   const Sketch* sketch = stairs ? stairs->getSketch() : nullptr;
-  if (!sketch) return refuse(CannotDrawStairsError, ErrCode::stairsCannotStand);
+  if (!sketch || !stairs->getStairsSym_Legacy()) return refuse(CannotDrawStairsError, ErrCode::stairsCannotStand);
   const RemapperSetter remapper(sketch);
   m_warnings = makeOwner<StairsRailsWarningsTable>(getDocAccess(), m_stairsId);
   stairs->getNumRisers(true);

@@ -100,7 +100,8 @@ Err BaseRailing::evaluateRailPathPerSystemPath(const ContinuousRailType* railTyp
                                                bool side) const {
   checks(FUNCTION_ID).notNull(railType, "railType").notNull(railPath, "railPath");
   const BaseRailingSym* symbol = getBaseRailingSym();
-  if (!symbol || !getBaseRailingAttr()) return warnAnd("Cannot get parent railing symbol");
+  if (!symbol || symbol->getBaseRailing() != this || !getBaseRailingAttr())
+    return warnAnd("Cannot get parent railing symbol");
   if (!symbol->getRailingSweepPath()) return ErrCode::noLoops;
   const Owner<CurveLoop> flat = getPathLoop(false, true);
   if (!flat) return warnAnd("Something is wrong with the BaseRailing sketch path.");
