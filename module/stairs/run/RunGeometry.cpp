@@ -1,3 +1,4 @@
+#include "curves/CurveArrays.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 
 #include "Lumora/CurveTools.h"
@@ -101,8 +102,10 @@ Err StairsRunAndLandingUtils::changeRunWidth(StairsRun* run, double width) {
   if (!run || !run->isCommonRun() || width < almostZero) return ErrCode::failed;
   const double growth = width - run->getActualRunWidth();
   if (std::abs(growth) <= almostZero) return ErrCode::ok;
-  run->setActualRunWidth(width);
   StairsCommonRunCell* cell = run->getCommonRunCellFW();
+  const double oldWidth = run->getActualRunWidth();
+  OwnerArr<GCurve> oldPath = copyCurves(cell->getBasePath());
+  run->setActualRunWidth(width);
   double offset = 0;
   switch (cell->getLocationPathJustification()) {
     case Justifications::Left:
@@ -116,9 +119,13 @@ Err StairsRunAndLandingUtils::changeRunWidth(StairsRun* run, double width) {
     case Justifications::Center:
       break;
   }
-  if (std::abs(offset) > almostZero)
-    if (const Err err = offsetRunPath(cell->getBasePathFW(), offset)) return err;
-  return cell->adjustBasePath(true, false, true);
+  Err err = std::abs(offset) > almostZero ? offsetRunPath(cell->getBasePathFW(), offset) : ErrCode::ok;
+  if (!err) err = cell->adjustBasePath(true, false, true);
+  if (err) {
+    run->setActualRunWidth(oldWidth);
+    cell->getBasePathFW() = std::move(oldPath);
+  }
+  return err;
 }
 
 // -- Curves
