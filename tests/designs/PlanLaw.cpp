@@ -138,15 +138,18 @@ class PlanInspection {
     if (std::abs(below + above - all) > 1e-3)
       report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(below) + " + " +
                           std::to_string(above) + " long in place of " + std::to_string(all));
+    // Where the mark cuts the corner between a run and its landing, the lines change at the joint.
+    constexpr double atJoint = 0.1;
     for (const Drawing::Line& lower : drawing.lines)
       for (const Drawing::Line& upper : drawing.lines)
         if (lower.category == pair.below && upper.category == pair.above)
           for (const XYZ& end : lower.curve->getEnds())
             for (const XYZ& start : upper.curve->getEnds())
-              if (vecLength2d(end - start) < 1e-4 && std::abs(end.z - start.z) < 0.5 &&
-                  distanceToMark(m_now, end) > atMark)
-                report(element, "a line of " + std::to_string(pair.below.asInteger64()) + " changes its style " +
-                                    std::to_string(distanceToMark(m_now, end)) + " off the mark at " + show(end));
+              if (vecLength2d(end - start) < 1e-4 && std::abs(end.z - start.z) < 0.5)
+                if (const double distance = distanceToMark(m_now, end); distance > atJoint)
+                  return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
+                                             " changes its style " + std::to_string(distance) + " off the mark at " +
+                                             show(end));
   }
 
   bool isRepeated(const Element& element) const {
