@@ -6,6 +6,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/BuiltInParameters.h"
@@ -135,6 +136,7 @@ bool StairsElement::isValidTypeImpl(const ARuntimeClass* type) const {
 }
 
 Err StairsElement::changeTypeIdImpl(ElementId id, ElementId*, bool) {
+  if (const Err err = catchUp(*this)) return err;
   if (id != m_typeId) setTypeId(id);
   return ErrCode::ok;
 }
@@ -148,7 +150,7 @@ void StairsElement::updateForTypeChange() {
   const StairsType* type = getStairsType();
   if (!type) return;
   setDesiredNumberOfRisers_(RiserCount::needed(getStairsHeight(), type->getMaxRiserHeight()));
-  if (isInEditMode() && getStairsRunsAndLandings().empty()) setActualTreadDepth(type->getMinTreadDepth());
+  if (isInEditMode() && getStairsRunsAndLandings().empty()) setActualTreadDepth_(type->getMinTreadDepth());
 }
 
 // -- Setters
@@ -158,14 +160,20 @@ void StairsElement::setBaseLevelId(ElementId id) {
   if (setField(m_baseLevelId, id, AtomKind::parameter, StairsParameter::baseLevel)) takeSketchesFrom(old);
 }
 void StairsElement::setBaseLevelOffset(double offset) {
-  checks(FUNCTION_ID).finite(offset, "offset");
+  checks(FUNCTION_ID).by(DocumentValidation::validate_isElementCaughtUp_, this).finite(offset, "offset");
+  setBaseLevelOffset_(offset);
+}
+void StairsElement::setBaseLevelOffset_(double offset) {
   setField(m_baseLevelOffset, offset, AtomKind::parameter, StairsParameter::baseLevelOffset);
 }
 void StairsElement::setTopLevelId(ElementId id) {
   setField(m_topLevelId, id, AtomKind::parameter, StairsParameter::topLevel);
 }
 void StairsElement::setTopLevelOffset(double offset) {
-  checks(FUNCTION_ID).finite(offset, "offset");
+  checks(FUNCTION_ID).by(DocumentValidation::validate_isElementCaughtUp_, this).finite(offset, "offset");
+  setTopLevelOffset_(offset);
+}
+void StairsElement::setTopLevelOffset_(double offset) {
   setField(m_topLevelOffset, offset, AtomKind::parameter, StairsParameter::topLevelOffset);
 }
 void StairsElement::setMultistoryUpToLevelId(ElementId id) {
