@@ -21,6 +21,8 @@
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsElementRefGStep.h"
 
+using DocumentValidation::validate_isElementCaughtUp_;
+
 RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self::m_registeredRailings),
                    makeADDEntry("m_runsAndLandings", &Self::m_runsAndLandings),
                    makeADDEntry("m_stairsBndryCurves2d", &Self::m_stairsBndryCurves2d),
@@ -160,7 +162,7 @@ void StairsElement::setBaseLevelId(ElementId id) {
   if (setField(m_baseLevelId, id, AtomKind::parameter, StairsParameter::baseLevel)) takeSketchesFrom(old);
 }
 void StairsElement::setBaseLevelOffset(double offset) {
-  checks(FUNCTION_ID).by(DocumentValidation::validate_isElementCaughtUp_, this).finite(offset, "offset");
+  checks(FUNCTION_ID).by(validate_isElementCaughtUp_, this).finite(offset, "offset");
   setBaseLevelOffset_(offset);
 }
 void StairsElement::setBaseLevelOffset_(double offset) {
@@ -170,7 +172,7 @@ void StairsElement::setTopLevelId(ElementId id) {
   setField(m_topLevelId, id, AtomKind::parameter, StairsParameter::topLevel);
 }
 void StairsElement::setTopLevelOffset(double offset) {
-  checks(FUNCTION_ID).by(DocumentValidation::validate_isElementCaughtUp_, this).finite(offset, "offset");
+  checks(FUNCTION_ID).by(validate_isElementCaughtUp_, this).finite(offset, "offset");
   setTopLevelOffset_(offset);
 }
 void StairsElement::setTopLevelOffset_(double offset) {

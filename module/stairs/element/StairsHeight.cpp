@@ -90,9 +90,11 @@ void StairsElement::setActualRiserHeight(double height) {
   if (!setField(m_actualRiserHeight, height, AtomKind::parameter, StairsParameter::actualRiserHeight)) return;
   const StairsType* type = getStairsType();
   if (!type || !type->getUseStairsCalculator() || type->getCalcRuleTreadMultiplier() == 0) return;
-  const double depth = (type->getCalcRuleTargetResult() - type->getCalcRuleRiserMultiplier() * height) /
-                       type->getCalcRuleTreadMultiplier();
-  setActualTreadDepth_(std::max(depth, type->getMinTreadDepth()));
+  const double depth = std::max((type->getCalcRuleTargetResult() - type->getCalcRuleRiserMultiplier() * height) /
+                                    type->getCalcRuleTreadMultiplier(),
+                                type->getMinTreadDepth());
+  checks(FUNCTION_ID).positiveLength(depth, "actualTreadDepth");
+  setActualTreadDepth_(depth);
 }
 
 void StairsElement::setActualTreadDepth(double actualTreadDepth) {
