@@ -46,6 +46,7 @@ Site::Site(int shape) {
     }
     ground = document.addElement(makeOwner<Level>(&document, 0.));
     upper = document.addElement(makeOwner<Level>(&document, 10.));
+    roof = document.addElement(makeOwner<Level>(&document, 11.));
   });
   StairsEditScope scope(&document, "stairs");
   stairsId = scope.start(ground, upper);
@@ -108,6 +109,7 @@ std::array<Edit, numEdits> Site::makeEdits() {
        [=, this] { enter(stairs(), StairsParameter::actualTreadDepth, DoubleParameterValue(0.9)); }},
       {"base offset", [=, this] { stairs().setBaseLevelOffset(1); }},
       {"top offset", [=, this] { stairs().setTopLevelOffset(-0.7); }},
+      {"top level", [=, this] { enter(stairs(), StairsParameter::topLevel, ElementIdParameterValue(roof)); }},
       {"largest riser", [=, this] { document.get<StairsType>(stairs().getTypeId())->setMaxRiserHeight(0.45); }},
       {"stairs type", [=, this] { refuseOn(stairs().changeTypeId(otherType)); }},
       {"first run ends with a tread", [=, this] { run(0).setEndWithRiser(false); }},
