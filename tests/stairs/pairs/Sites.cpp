@@ -121,7 +121,10 @@ std::array<Edit, numEdits> Site::makeEdits() {
       {"bottom of the first run", [=, this] { run(0).setRelativeBottomElevationForAPI(0.5); }},
       {"landing height", [=, this] { landing().setRelativeBaseElevation(landingHeight + 0.5); }},
       {"width of the first run", [=, this] { run(0).setActualRunWidthForAPI(3.4); }},
-      {"entered width", [=, this] { enter(run(last), RunParameter::actualRunWidth, DoubleParameterValue(4)); }},
+      {"entered widths",
+       [=, this] {
+         for (int i : {0, last}) enter(run(i), RunParameter::actualRunWidth, DoubleParameterValue(3.3));
+       }},
       {"justification", [=, this] { run(0).setLocationLineJustification(StairsRunLocationPathJustification::Left); }},
       {"flip", [=, this] { stairs().flip(&document); }},
       {"flip the first run", [=, this] { run(0).flip(); }},
