@@ -2,7 +2,6 @@
 
 #include "Lumora/Pick.h"
 #include "Tarvek/ParameterValue.h"
-#include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "fixtures/ShapedRuns.h"
