@@ -27,6 +27,16 @@ TEST_F(LaterChanges, MendWhatTheEarlierOneBroke) {
   EXPECT_EQ(upper.getActualNumberOfRisers(), 5);
 }
 
+TEST_F(LaterChanges, TakeTheErrorsOfADeletedRunAlong) {
+  StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({9, 0, 3}, {14, 0, 3});
+  join(lower, upper);
+  edit([&] {
+    lower.setRelativeTopElevationForAPI(3.5);
+    document.deleteElementAndChildren(lower.getId());
+  });
+  EXPECT_EQ(stairs->getStairsRuns().count(), 1);
+}
+
 // The components above follow the top that is given, by itself or with a path, not the riser.
 TEST_F(LaterChanges, ARunTradesItsLastRiserForATread) {
   StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({9, 0, 3}, {14, 0, 3});
