@@ -179,7 +179,7 @@ StairsLanding* StairsLanding::createSketchedLanding_(ADocument* document, Elemen
 
 StairsLanding* StairsLanding::createSketchedLanding(ADocument* document, ElementId stairsId, const CurveLoop* curveLoop,
                                                     const CurveDataArr& curveDataArr, double baseElevation) {
-  checks(FUNCTION_ID).notNull(document, "document");
+  checks(FUNCTION_ID).notNull(document, "document").by(DocumentValidation::validate_isCaughtUp_, document);
   return createSketchedLanding_(document, stairsId, curveLoop, curveDataArr, baseElevation);
 }
 
