@@ -27,7 +27,12 @@ static DebugMode Stairs_JournalSupportStatusChange("Stairs_JournalSupportStatusC
 // -- Paths
 
 void StairsRunAndLanding::acquireOneSupportPathCurveLoop(CurveLoop* supportPathCurve) {
-  checks(FUNCTION_ID).notNull(supportPathCurve, "supportPathCurve");
+  // Supports hold on to the curves by their ids.
+  checks(FUNCTION_ID)
+      .notNull(supportPathCurve, "supportPathCurve")
+      .that(std::ranges::all_of(supportPathCurve->getCurveArray(),
+                                [](const auto& curve) { return curve && static_cast<int>(curve->getId()) >= 0; }),
+            "supportPathCurve", "The supportPathCurve has a curve that is missing or has no id.");
   preTouchElement();
   m_oSupportPathCurveLoops.append(Owner<CurveLoop>(supportPathCurve));
 }
