@@ -1,10 +1,17 @@
 #include "TolvaneDB/ParamEditing.h"
 
+#include "Tarvek/Validation.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/ParamDefCombo.h"
 #include "TolvaneDB/ParamTable.h"
+
+Err Element::setParameterValue(ElementId id, const ParameterValue& value) {
+  // No angle or factor is greater either.
+  if (value.isDouble() && !DoubleValidation::isLength_(value.asDouble())) return ErrCode::badArgument;
+  return setParameterValueImpl(id, value);
+}
 
 static bool isOfferedFor(const Element& element, const ParamDef& definition, const ParameterValue& value) {
   const auto* combo = dynamic_cast<const ParamDefCombo*>(&definition);

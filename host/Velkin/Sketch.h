@@ -69,6 +69,8 @@ class Sketch : public SketchBase {
   CurveElem* addCurve(Owner<GCurve> curve);  // a new curve element in its plane, without user data
   // The curves, chained by ends that coincide; the id of each is its tag.
   Err getCurveLoops(OwnerArr<CurveLoop>& loops, bool = false) const;
+  // Posts a failure when the curves reach further than any length: its user would work on them without end.
+  Err checkExtent() const;
 
   Err transform(const Trf& trf, const MovePickPredicate& moved) override;
   Err getPreferredMoveNormVector(const Pick&, XYZ& normal, bool* isBinding) const override;
