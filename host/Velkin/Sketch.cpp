@@ -42,8 +42,7 @@ class SketchStep : public RegenStep {
       if (sketch) appendParents(*sketch, helper, *parents);
       return ErrCode::ok;
     }
-    // Nobody may read such curves, so the regeneration ends here.
-    if (sketch && sketch->checkExtent()) throw InvalidOperationException(FUNCTION_ID, "The sketch is too large.");
+    if (sketch) sketch->requireExtent();
     m_isDictated = helper && helper->forceSketchRegen() && helper->userWantsConstraintsOff();
     const Err err = helper ? helper->railingRegenHack() : ErrCode::ok;
     return err == ErrCode::notApplicable ? ErrCode::ok : err;
@@ -138,6 +137,19 @@ ElementId SketchBase::getCurveElementIdFromTag(int tag) const {
 
 CurveElem* SketchBase::getCurveElem(ElementId id) const { return getOther<CurveElem>(id); }
 
+Err SketchBase::checkExtent() const {
+  std::vector<const GCurve*> curves;
+  for (ElementId id : getAllElements())
+    if (const CurveElem* element = getCurveElem(id)) curves.push_back(element->getGeomCurve());
+  if (GNodeInputValidation::haveValidExtent_(curves)) return ErrCode::ok;
+  getDocument()->postFailure(makeOwner<FailureMessage>(SketchFailures::TooLarge, getUserId()));
+  return ErrCode::failed;
+}
+
+void SketchBase::requireExtent() const {
+  if (checkExtent()) throw InvalidOperationException(FUNCTION_ID, "The sketch is too large.");
+}
+
 // -- The plane
 
 SketchPlane* Sketch::getSketchPlane() const { return getOther<SketchPlane>(m_sketchPlaneId); }
@@ -221,15 +233,6 @@ CurveElem* Sketch::addCurve(Owner<GCurve> curve) {
 
 Err Sketch::getCurveLoops(OwnerArr<CurveLoop>& loops, bool) const {
   return getCurveLoopsFromCurves(copyTaggedCurves(getAllElements()), loops);
-}
-
-Err Sketch::checkExtent() const {
-  std::vector<const GCurve*> curves;
-  for (ElementId id : getAllElements())
-    if (const CurveElem* element = getCurveElem(id)) curves.push_back(element->getGeomCurve());
-  if (GNodeInputValidation::haveValidExtent_(curves)) return ErrCode::ok;
-  getDocument()->postFailure(makeOwner<FailureMessage>(SketchFailures::TooLarge, getUserId()));
-  return ErrCode::failed;
 }
 
 OwnerArr<GCurve> SketchBase::copyTaggedCurves(const Arr<ElementId>& members) const {

@@ -42,6 +42,9 @@ class SketchBase : public Element {
   virtual Atom getAtom() const = 0;  // of the curves as a whole
   bool isBeingEdited() const { return getIsEdited(); }
   void setEdited(bool edited) { setIsEdited(edited); }
+  // Posts a failure when the curves reach further than any length: their user would work on them without end.
+  Err checkExtent() const;
+  void requireExtent() const;  // the same for a step; it throws, which ends the regeneration before anybody reads them
 
   // Moves the planes that are its own, and all curves but those that move by themselves.
   virtual Err transform(const Trf& trf, const MovePickPredicate& moved) = 0;
@@ -69,8 +72,6 @@ class Sketch : public SketchBase {
   CurveElem* addCurve(Owner<GCurve> curve);  // a new curve element in its plane, without user data
   // The curves, chained by ends that coincide; the id of each is its tag.
   Err getCurveLoops(OwnerArr<CurveLoop>& loops, bool = false) const;
-  // Posts a failure when the curves reach further than any length: its user would work on them without end.
-  Err checkExtent() const;
 
   Err transform(const Trf& trf, const MovePickPredicate& moved) override;
   Err getPreferredMoveNormVector(const Pick&, XYZ& normal, bool* isBinding) const override;
