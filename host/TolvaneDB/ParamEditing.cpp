@@ -3,13 +3,15 @@
 #include "Tarvek/Validation.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/ElementType.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/ParamDefCombo.h"
 #include "TolvaneDB/ParamTable.h"
 
 Err Element::setParameterValue(ElementId id, const ParameterValue& value) {
-  // No angle or factor is greater either.
-  if (value.isDouble() && !DoubleValidation::isLength_(value.asDouble())) return ErrCode::badArgument;
+  // No angle or factor is greater either. The setters of types refuse such numbers themselves, and say why.
+  if (value.isDouble() && !DoubleValidation::isLength_(value.asDouble()) && !as<ElementType>(this))
+    return ErrCode::badArgument;
   return setParameterValueImpl(id, value);
 }
 

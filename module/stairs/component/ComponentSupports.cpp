@@ -27,12 +27,7 @@ static DebugMode Stairs_JournalSupportStatusChange("Stairs_JournalSupportStatusC
 // -- Paths
 
 void StairsRunAndLanding::acquireOneSupportPathCurveLoop(CurveLoop* supportPathCurve) {
-  // Supports hold on to the curves by their ids.
-  checks(FUNCTION_ID)
-      .notNull(supportPathCurve, "supportPathCurve")
-      .that(std::ranges::all_of(supportPathCurve->getCurveArray(),
-                                [](const auto& curve) { return curve && static_cast<int>(curve->getId()) >= 0; }),
-            "supportPathCurve", "The supportPathCurve has a curve that is missing or has no id.");
+  checks(FUNCTION_ID).notNull(supportPathCurve, "supportPathCurve");
   preTouchElement();
   m_oSupportPathCurveLoops.append(Owner<CurveLoop>(supportPathCurve));
 }
@@ -192,15 +187,13 @@ bool StairsRunAndLanding::setSupportExistenceStatusMap(int tag, Existence::Enum 
 }
 
 void StairsRunAndLanding::updateSupportExistenceStatusMap() {
-  for (const auto& loop : m_oSupportPathCurveLoops) {
-    for (const auto& curve : loop->getCurveArray()) {
-      const int tag = static_cast<int>(curve->getId());
-      const Existence::Enum* status = m_supportExistenceStatusMap.lookup(tag);
-      if (!status)
-        setSupportExistenceStatusMap(tag, Existence::AutoCreating);
-      else if (*status != Existence::AutoCreating)
-        setSupportExistenceStatusMap(tag, getSupportFromTag(tag) ? Existence::Existing : Existence::Deleted);
-    }
+  for (const StairsSupportGeomRef& reference : getAllSupportGeomRefs()) {
+    const int tag = reference.getTag();
+    const Existence::Enum* status = m_supportExistenceStatusMap.lookup(tag);
+    if (!status)
+      setSupportExistenceStatusMap(tag, Existence::AutoCreating);
+    else if (*status != Existence::AutoCreating)
+      setSupportExistenceStatusMap(tag, getSupportFromTag(tag) ? Existence::Existing : Existence::Deleted);
   }
 }
 

@@ -206,7 +206,7 @@ StairsLanding* StairsLanding::createSketchedLanding_(ADocument* document, Elemen
   OwnerArr<CurveLoop> boundary;
   boundary.append(hasLoop ? curveLoop->copy() : joinBoundaryCurves(curveDataArr));
   require(bool(boundary[0]), "curveDataArr", "Failed to get curveDataArr to create sketched landing.");
-  require(canBeSketched(*boundary[0]) && checkAndFlipCurveLoops(boundary) == ErrCode::ok, "curveLoop",
+  require(checkAndFlipCurveLoops(boundary) == ErrCode::ok, "curveLoop",
           "The curveloop/curveDataArr is not valid to create sketched landing.");
   const auto* stairs = document->get<StairsElement>(stairsId);
   require(stairs, "stairsId", "The stairsId is not a stairs element");

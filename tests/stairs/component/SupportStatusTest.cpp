@@ -60,9 +60,11 @@ TEST_F(Supports, EachPathGetsAStatus) {
   CurveLoop withGap = polyline({{0, 0, 0}, {0, 1, 0}}), withoutId = polyline({{0, 0, 0}, {0, 1, 0}});
   withGap.getCurveArray()[0] = nullptr;
   withoutId.getCurveArray()[0]->setId(noCurveId);
-  for (CurveLoop* unfit : {&withGap, &withoutId})
-    EXPECT_THROW(onRun.acquireOneSupportPathCurveLoop(unfit), ArgumentException);
-  onRun.updateSupportExistenceStatusMap();
+  for (CurveLoop* unfit : {&withGap, &withoutId}) {
+    onRun.deleteAllSupportPathCurveLoops();
+    onRun.acquireOneSupportPathCurveLoop(owned(std::move(*unfit)).relinquish());
+    onRun.updateSupportExistenceStatusMap();
+  }
   EXPECT_EQ(status(), "1A 2D ");
 }
 
