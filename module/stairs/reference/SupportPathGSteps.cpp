@@ -15,6 +15,7 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunType.h"
+#include "stairs/support/StairsSupportType.h"
 
 RUNTIME_CLASS_IMPL(StairsRunSupportPathGStep, 0)
 RUNTIME_CLASS_IMPL(StairsRunIntermediateSupportPathGStep, 0)
@@ -50,6 +51,13 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
   return nullptr;
 }
 
+bool canStandSideBySide(const StairsRun& run, const StairsType& type, int count) {
+  const auto* support = run.getOther<StairsSupportType>(type.getIntermediateSupportTypeId());
+  const GCurve* riser = run.getStartRiser2D();
+  const double least = std::max(support ? support->getWidth() : 0, vertexTolerance);
+  return count < 2 || !riser || count * least <= riser->approxLength() + almostZero;
+}
+
 const char* generateIntermediatePaths(StairsRun& run, GeomGenerator& generator) {
   run.deleteAllIntermediateSupportPathCurveLoops();
   const StairsElement* stairs = run.getStairs();
@@ -60,6 +68,10 @@ const char* generateIntermediatePaths(StairsRun& run, GeomGenerator& generator) 
   if (count == 0) return nullptr;
   const StairsRunCellBase* cell = run.getStairsRunCell();
   if (!cell) return "No stairs run cell.";
+  if (!canStandSideBySide(run, *type, count)) {
+    postFailure(run, AscendraFailures::StairsSupportOverlapFailure);
+    return nullptr;
+  }
   for (int i = 0; i < count; ++i) {
     Owner<CurveLoop> path;
     if (cell->generateMiddleSupportPathLoop(generator, count, i, path) == ErrCode::ok && path)
