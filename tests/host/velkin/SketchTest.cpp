@@ -95,6 +95,7 @@ TEST(Sketch, SurvivesUndoAndSaving) {
   const auto* sketch = loaded->get<Sketch>(square.sketch->getId());
   ASSERT_TRUE(sketch);
   EXPECT_EQ(shapeOf(*sketch), square10);
+  Transaction edit(loaded.get(), "Edit");
   loaded->get<CurveElem>(sketch->getAllElements()[1])->move({2, 0, 0});  // the joints are there
   EXPECT_EQ(sketch->getCurveElem(sketch->getAllElements()[0])->getGeomCurve()->getEnd(1), XYZ(12, 0, 0));
 }

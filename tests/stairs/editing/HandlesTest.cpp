@@ -265,7 +265,7 @@ TEST(LandingEditing, TheDepthIsTypedIntoItsDimension) {
     ASSERT_EQ(dimensions.count(), 1);
     house.edit([&] { DLLAccess_AscendraDBImpl().changeStairsComponentByTempDim({}, *dimensions[0], 6); });
     EXPECT_NEAR(selfDimsOf(house.landing(0), view)[0]->getValue(), 6, 1e-9);
-    EXPECT_NE(house.landing(0).getAutomaticLandingCellForWrite()->changeLandingDepth(1e9), 0);
+    house.edit([&] { EXPECT_NE(house.landing(0).getAutomaticLandingCellForWrite()->changeLandingDepth(1e9), 0); });
   }
 }
 

@@ -62,8 +62,8 @@ TEST_F(InstancesTest, ReachUpToTheNextLevel) {
 }
 
 TEST_F(InstancesTest, MoveAndDieWithTheirLevels) {
-  auto& cell = *stairs.getCellForWrite<MultistoryStairsDataCell>();
   edit([&] {
+    auto& cell = *stairs.getCellForWrite<MultistoryStairsDataCell>();
     cell.addALevelOfInstance(upper->getId());
     EXPECT_EQ(cell.remapALevelOfInstance(upper->getId(), second, false), ErrCode::ok);
     EXPECT_EQ(cell.getIndexOfALevel(second), 1);
