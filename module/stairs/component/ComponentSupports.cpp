@@ -206,6 +206,7 @@ Err StairsRunAndLanding::finishOrGetParents(Arr<Atom>* parents) {
     parents->append(Atom(AtomKind::element, m_triserSymId));
     const ElementId material = getFillerMaterialId();
     if (material.isValid()) parents->append(Atom(AtomKind::element, material));
+    parents->append(Atom(StairsAtom::elevationSpan, getStairsId()));  // the box reaches as high as the stairs
   } else {
     GRep& graphics = *getOrCreateAndAddBaseGRep();
     graphics.setVisibleType(VisibleType::Shown);

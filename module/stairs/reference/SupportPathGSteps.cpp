@@ -111,7 +111,8 @@ void StairsRunSupportPathGStep::getParents(Arr<Atom>& parents) const {
   const auto* run = as<StairsRun>(getElement());
   if (!run) return dbgWarn(__FILE__, __LINE__, "No stairs run.");
   appendLayoutAtoms(parents, run->getId());
-  parents.append(Atom(StairsComponentAtom::runLayout, run->getId()));
+  for (const int kind : {StairsComponentAtom::runLayout, StairsComponentAtom::stringerOverrides})
+    parents.append(Atom(kind, run->getId()));
   for (const int end : {0, 1})
     if (const StairsRunAndLanding* joined = run->getJoinedStairsComponent(end))
       appendLayoutAtoms(parents, joined->getId());
