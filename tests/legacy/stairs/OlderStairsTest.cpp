@@ -70,6 +70,20 @@ TEST_F(OlderStairs, IsMadeFromARunLine) {
   EXPECT_TRUE(storedForm(*loaded) == storedForm(document));
 }
 
+TEST_F(OlderStairs, CountsTheRisersThatItsSketchHasAfterARollback) {
+  drawStraight();
+  finish();
+  stairs().getSketch()->startEditing();
+  document.regenerate();
+  SubTransaction part(&document);
+  part.start();
+  sketch().riser({9, 1.5, 0}, {9, -1.5, 0});
+  stairs().getSketchGRepText();
+  EXPECT_EQ(stairs().getNumRisers(true), 10);
+  part.rollBack();
+  EXPECT_EQ(number(StairsParameter::actualNumberOfRisers), 8);
+}
+
 TEST_F(OlderStairs, IsMadeFromLinesThatRunAnyWay) {
   sketch().boundary({3, 0, 0}, {7, 0, 0});
   sketch().boundary({7, 3, 0}, {0, 3, 0});
@@ -129,6 +143,20 @@ TEST_F(OlderStairs, StaysAsItWasAfterABadSketch) {
                 (inSketchMode ? StairTooManyConnectedBoundaries : StairTooManyConnectedBoundariesError));
     EXPECT_TRUE(storedForm(document) == before);
   }
+}
+
+TEST_F(OlderStairs, ALineFarAwayEndsTheEdit) {
+  drawStraight();
+  finish();
+  transaction.commit();
+  const std::string before = storedForm(document);
+  Transaction edit(&document, "far away");
+  stairs().getSketch()->startEditing();
+  const Arr<CurveElem*> boundaries = stairs().getSketchLines(StairsCurveData::Boundary);
+  CDUtil::setLineEnds(*boundaries[0], {0, 1e6, 0}, {7, 1e6, 0});
+  EXPECT_NE(sketch().finish(), ErrCode::ok);
+  EXPECT_EQ(edit.commit(), TransactionStatus::RolledBack);
+  EXPECT_TRUE(storedForm(document) == before);
 }
 
 TEST_F(OlderStairs, KeepsItsRisersWhenLevelsMove) {
