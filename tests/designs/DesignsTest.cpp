@@ -3,6 +3,7 @@
 #include "designs/Building.h"
 #include "designs/Crew.h"
 #include "designs/KnownFaults.h"
+#include "designs/PlanLaw.h"
 #include "designs/RailingLaw.h"
 #include "designs/SamenessLaws.h"
 #include "designs/WholeLaw.h"
@@ -18,6 +19,7 @@ struct Law {
 const Law laws[] = {
     {"whole", [](const Design&, const ADocument& document) { return findGaps(document); }},
     {"railings", [](const Design&, const ADocument& document) { return findRailingFaults(document); }},
+    {"plan", [](const Design&, const ADocument& document) { return findPlanFaults(document); }},
     {"place", findLopsidedness},
     {"way", findTracesOfTheWay},
 };
