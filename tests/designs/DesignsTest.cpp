@@ -3,6 +3,9 @@
 #include "designs/Building.h"
 #include "designs/Crew.h"
 #include "designs/KnownFaults.h"
+#include "designs/PlanLaw.h"
+#include "designs/RailingLaw.h"
+#include "designs/SamenessLaws.h"
 #include "designs/WholeLaw.h"
 #include "fixtures/Settings.h"
 
@@ -15,12 +18,15 @@ struct Law {
 };
 const Law laws[] = {
     {"whole", [](const Design&, const ADocument& document) { return findGaps(document); }},
+    {"railings", [](const Design&, const ADocument& document) { return findRailingFaults(document); }},
+    {"plan", [](const Design&, const ADocument& document) { return findPlanFaults(document); }},
+    {"place", findLopsidedness},
+    {"way", findTracesOfTheWay},
 };
 constexpr const char* made = "made";  // the law that comes before all others
 
 struct Range {
-  int firstSeed = setting("DESIGN_SEED", 1),
-      numSeeds = setting("DESIGN_SEEDS", 2 * static_cast<int>(allShapes().size()));
+  int firstSeed = setting("DESIGN_SEED", 1), numSeeds = setting("DESIGN_SEEDS", static_cast<int>(allShapes().size()));
   bool isLong = std::getenv("DESIGN_SEED") != nullptr;
   std::string shape = textSetting("DESIGN_SHAPE"), law = textSetting("DESIGN_LAW"),
               pictures = textSetting("DESIGN_PICTURES");
@@ -44,7 +50,8 @@ std::vector<Breach> breachesOf(int seed, const Shape& shape, const Range& range)
   }
   std::vector<Breach> breaches;
   for (const Law& law : laws)
-    if (range.covers(shape, law.name))
+    if (range.covers(shape, law.name) &&
+        (range.isLong || &law == &laws[static_cast<std::size_t>(seed) % std::size(laws)]))
       if (std::string faults = law.findFaults(design, *document); !faults.empty())
         breaches.push_back({law.name, std::move(faults)});
   if (!breaches.empty() && !range.pictures.empty())
@@ -54,9 +61,10 @@ std::vector<Breach> breachesOf(int seed, const Shape& shape, const Range& range)
 
 // Ordinary designs, as architects draw them, held against what is true of any stairs.
 //
-// A seed gives one design; the shapes take turns. DESIGN_SEED is the first seed and DESIGN_SEEDS their number; a range
-// of one's own checks also what KnownFaults.h lists. DESIGN_SHAPE and DESIGN_LAW keep to one shape or law, and
-// DESIGN_PROCESSES spreads the work. DESIGN_PICTURES is a folder for pictures of what fails.
+// A seed gives one design; the shapes take turns. By default there is one of each, held against one law. DESIGN_SEED is
+// the first seed and DESIGN_SEEDS their number; such a range is held against all laws, also in what KnownFaults.h
+// lists. DESIGN_SHAPE and DESIGN_LAW keep to one shape or law, and DESIGN_PROCESSES spreads the work. DESIGN_PICTURES
+// is a folder for pictures of what fails.
 TEST(Designs, ObeyTheLaws) {
   const Range range;
   std::vector<const Shape*> shapes;

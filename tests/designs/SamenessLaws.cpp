@@ -53,7 +53,8 @@ std::string compareBuilt(const char* what, const Volumes& wanted, const Design& 
   }
 }
 
-std::string compareEdited(const char* what, const Volumes& wanted, ADocument& document, const std::function<void()>& work) {
+std::string compareEdited(const char* what, const Volumes& wanted, ADocument& document,
+                          const std::function<void()>& work) {
   try {
     edit(document, what, work);
   } catch (const RefusedDesign& refusal) {
@@ -73,8 +74,7 @@ std::string findLopsidedness(const Design& design, const ADocument& document) {
   Trf motion;
   motion.setToRotationAtPoint(design.place.origin, zAxis, 1);
   motion.origin += XYZ(7, -3, 0);
-  return compareBuilt("as its mirror image", wanted, mirrored) +
-         compareEdited("moved", wanted, *moved, [&] {
+  return compareBuilt("as its mirror image", wanted, mirrored) + compareEdited("moved", wanted, *moved, [&] {
            ElementIdSet picked;
            for (const auto* stairs : moved->all<StairsElement>()) picked.insert(stairs->getId());
            for (const auto* stairs : moved->all<Stairs_Legacy>()) picked.insert(stairs->getId());
