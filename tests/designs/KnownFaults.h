@@ -9,8 +9,7 @@ struct KnownFault {
 };
 inline constexpr std::initializer_list<KnownFault> knownFaults{
     {"L", "whole", "the inner carriages do not meet across a short landing edge"},
-    {"turn", "whole",
-     "so do stringers and middle supports at slight bends, and concrete is missing at the inner corner"},
+    {"turn", "whole", "so do stringers and middle supports at slight bends"},
     {"U winder", "whole", "supports overlap at the corners, or are in pieces"},
 };
 
