@@ -64,6 +64,12 @@ class InvalidOperationException : public ApplicationException {
   // True for a kind that reaches the caller from any depth.
   virtual bool passesEveryGuard() const { return false; }
 };
+// Who writes outside a transaction learns it however deep the write is.
+class ModificationOutsideTransactionException : public InvalidOperationException {
+ public:
+  using InvalidOperationException::InvalidOperationException;
+  bool passesEveryGuard() const override { return true; }
+};
 class InapplicableDataException : public InvalidOperationException {
   using InvalidOperationException::InvalidOperationException;
 };

@@ -23,6 +23,7 @@ ADocument::ADocument(DisplayUnitSystem units)
       m_islands(std::make_unique<Islands>(*this)),
       m_regeneration(std::make_unique<Regeneration>(*this)),
       m_undo(std::make_unique<UndoStack>(*this)) {
+  const UnrecordedWrites ofConstruction(*this);
   addAppInfo(makeOwner<SymbolIdMgr>());
   addAppInfo(makeOwner<ElementTracking>());
 }
@@ -62,6 +63,7 @@ std::vector<ElementId> ADocument::typeIdsOf(ElementId category) const { return m
 
 bool ADocument::addElement_impl(Owner<Element> owned, ElementId) {
   if (!owned || m_isReadOnly) return false;
+  m_undo->checkWritable();
   if (!m_regeneration->isRunning()) m_islands->buildAll();  // their steps might find it
   Element& element = *owned;
   element.m_id = ElementId(m_nextId++);
@@ -114,8 +116,10 @@ void ADocument::linkToDocument(AObject& object) {
 }
 
 static void checkDeletionIsAllowed(const ADocument& document, const ElementIdSet& ids) {
-  if (document.isReadOnly() && !ids.empty())
+  if (ids.empty()) return;
+  if (document.isReadOnly())
     throw InvalidOperationException(FUNCTION_ID, "Elements of a read-only document cannot be deleted.");
+  document.undoStack().checkWritable();
 }
 
 void ADocument::deleteElementAndChildren(ElementId id) { deleteElementsAndChildren({id}); }
@@ -183,6 +187,7 @@ AppInfo* ADocument::getAppInfo(int type) const {
 
 void ADocument::addAppInfo(Owner<AppInfo> info) {
   if (!info || getAppInfo(info->getInfoType())) return;
+  m_undo->checkWritable();
   info->m_document = this;
   linkToDocument(*info);
   m_undo->recordAddition(info->getInfoType());

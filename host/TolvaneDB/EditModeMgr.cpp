@@ -41,6 +41,7 @@ void EditModeMgr::endOrCancelEditingCleanup(EndEditingMode) { setEditedElemId(in
 Err EditModeMgr::cancel(ADocument* document) {
   if (!inEditMode()) return ErrCode::failed;
   const ElementId editedId = m_editedElemId;
+  const UnrecordedWrites whatGoesBackWithTheGroup(*document);
   endOrCancelEditingCleanup(EndEditingMode::Cancel);
   OnEndOrCancelEditingEvent(this, document, editedId, EndEditingMode::Cancel).raise();
   rollBackPersistentTransactionGroup();  // may destroy this object

@@ -23,6 +23,6 @@ Err EditScope::commit(Owner<IFailuresPreprocessor> preprocessor) {
 }
 
 Err EditScope::cancel() {
-  auto* mode = isActive() ? AppInfo::getForWrite<EditModeMgr>(m_document, m_infoType) : nullptr;
+  auto* mode = isActive() ? as<EditModeMgr>(m_document->getAppInfo(m_infoType)) : nullptr;
   return mode ? mode->cancel(m_document) : ErrCode::failed;
 }

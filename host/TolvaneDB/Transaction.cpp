@@ -80,6 +80,13 @@ bool settle(ADocument& document, IFailuresPreprocessor* preprocessor) {
 
 // -- Transaction
 
+Transaction::Transaction(ADocument* document, const AString& name) : Transaction(document) {
+  if (start(name) == TransactionStatus::Started) return;
+  throw InvalidOperationException(FUNCTION_ID, !document                ? "There is no document to change."
+                                               : document->isReadOnly() ? "The document is read-only."
+                                                                        : "A transaction is open already.");
+}
+
 Transaction::~Transaction() { rollBack(); }
 
 TransactionStatus Transaction::start(const AString& name) {
@@ -150,3 +157,8 @@ TransactionStatus SubTransaction::rollBack() {
 }
 
 bool SubTransaction::isInnermost() const { return hasStarted() && m_document->undoStack().depth() == m_depth; }
+
+// -- Unrecorded writes
+
+UnrecordedWrites::UnrecordedWrites(ADocument& document)
+    : m_allowed(document.undoStack().m_allowsUnrecordedWrites, true) {}

@@ -1,6 +1,7 @@
 #pragma once
 #include "Tarvek/Exceptions.h"
 #include "Tarvek/Owner.h"
+#include "Tarvek/ScopedValue.h"
 
 class ADocument;
 class FailureMessage;
@@ -37,12 +38,13 @@ class FailureHandlingOptions {
   Owner<IFailuresPreprocessor> m_preprocessor;
 };
 
-// The unit of undo. One at a time in a document. With a name it is open at once. Destroyed while open, it rolls back.
+// The unit of undo. One at a time in a document: what may run inside another one uses a SubTransaction. With a name it
+// is open at once, or throws InvalidOperationException. Destroyed while open, it rolls back.
 // One that was rolled back from outside, as the cancel of an edit mode does, answers RolledBack from then on.
 class Transaction {
  public:
   explicit Transaction(ADocument* document) : m_document(document) {}
-  Transaction(ADocument* document, const AString& name) : Transaction(document) { start(name); }
+  Transaction(ADocument* document, const AString& name);
   ~Transaction();
   Transaction(const Transaction&) = delete;
 
@@ -80,4 +82,14 @@ class SubTransaction {
   ADocument* m_document;
   std::weak_ptr<const void> m_ticket;
   int m_depth = 0;  // number of open scopes, this one included
+};
+
+// While it lives, the document can be changed outside a transaction, and nothing takes that back. For the application's
+// own code; a caller's edit is a transaction.
+class UnrecordedWrites {
+ public:
+  explicit UnrecordedWrites(ADocument& document);
+
+ private:
+  ScopedValue<bool> m_allowed;
 };

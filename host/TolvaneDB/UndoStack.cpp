@@ -17,7 +17,16 @@ const AString& UndoStack::entryName(std::size_t i) const { return m_entries.at(i
 
 // -- Records
 
+void UndoStack::checkWritable() const {
+  const Regeneration& regeneration = m_document.regeneration();
+  if (isTransactionOpen() || m_allowsUnrecordedWrites || m_document.isLoading() || regeneration.isRunning() ||
+      regeneration.isNodeRunning())
+    return;
+  throw ModificationOutsideTransactionException(FUNCTION_ID, "A document can be changed only in a transaction.");
+}
+
 void UndoStack::recordChange(Element& element) {
+  checkWritable();
   if (!isRecording()) return;
   Scope& scope = *m_scopes.back();
   if (scope.changed.contains(element.getId()) || scope.added.contains(element.getId())) return;
@@ -28,6 +37,7 @@ void UndoStack::recordChange(Element& element) {
 }
 
 void UndoStack::recordChange(AppInfo& info) {
+  checkWritable();
   if (isRecording() && !m_scopes.back()->infos.contains(info.getInfoType()))
     m_scopes.back()->infos.emplace(info.getInfoType(), cloneObject(info));
 }

@@ -15,8 +15,8 @@ class Geometry;
 using FailureList = std::vector<std::shared_ptr<FailureMessage>>;
 
 // Keeps the state of everything at its first announcement in each open scope, and puts it back.
-// Persistent group > transaction > sub-transactions. Writes outside every transaction, and those while a document
-// loads, are not recorded.
+// Persistent group > transaction > sub-transactions. A write outside every transaction is refused; those of a load and
+// those that `UnrecordedWrites` allows are not recorded.
 class UndoStack {
  public:
   explicit UndoStack(ADocument& document);
@@ -38,6 +38,9 @@ class UndoStack {
   // idle, or the next transaction does.
   void freeUndoneSolids() { m_undoneSolids.clear(); }
 
+  // Throws InvalidOperationException where a write would stand outside every transaction. Announcements ask it; what
+  // changes something before it is recorded asks it first.
+  void checkWritable() const;
   void recordChange(Element& element);
   void recordChange(AppInfo& info);
   void recordAddition(ElementId id);
@@ -81,11 +84,14 @@ class UndoStack {
 
     bool isEmpty() const { return changed.empty() && added.empty() && deleted.empty() && infos.empty(); }
   };
+  friend class UnrecordedWrites;
+
   static void join(Scope& outer, Scope& inner);
   void restore(Scope& scope);
   bool isRecording() const;
 
   ADocument& m_document;
+  bool m_allowsUnrecordedWrites = false;
   std::vector<std::unique_ptr<Scope>> m_scopes;   // open ones, outermost first
   std::vector<std::unique_ptr<Scope>> m_entries;  // committed transactions, oldest first
   std::vector<std::shared_ptr<GRep>> m_undoneSolids;

@@ -31,8 +31,8 @@ Err EditModeSession::enter(ADocument& document, const std::function<Err()>& work
 Err EditModeSession::leave(ADocument& document, EditModeMgr& mode, const AString& transactionName,
                            FinishEditingOptions& options, const std::function<Err()>& work) {
   const ElementId editedId = mode.getEditedElemId();
-  Transaction transaction(&document, transactionName);
-  if (!transaction.hasStarted()) return ErrCode::failed;
+  Transaction transaction(&document);
+  if (transaction.start(transactionName) != TransactionStatus::Started) return ErrCode::failed;
   transaction.getFailureHandlingOptions().setFailuresPreprocessor(options.relinquishFailuresPreprocessor());
 
   bool isDone = work() == ErrCode::ok;

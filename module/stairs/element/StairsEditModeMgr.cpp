@@ -94,15 +94,15 @@ StairsElement* createStairs(ADocument& document, ElementId typeId, const StairsS
   const int count = RiserCount::needed(height, type->getMaxRiserHeight());
   if (count <= 0 || height / count < RiserCount::leastRiserHeight) return nullptr;
   stairs->setActualRiserHeight(height / count);
-  stairs->setActualTreadDepth(std::max(stairs->getActualTreadDepth(), type->getMinTreadDepth()));
+  stairs->setActualTreadDepth_(std::max(stairs->getActualTreadDepth(), type->getMinTreadDepth()));
   return stairs;
 }
 
 // Runs the work, which answers the stairs of the mode, in one transaction.
 ElementId startInTransaction(ADocument* document, const AString& name, bool strict,
                              const std::function<ElementId()>& work) {
-  Transaction transaction(document, name);
-  if (!transaction.hasStarted()) return invalidElementId;
+  Transaction transaction(document);
+  if (transaction.start(name) != TransactionStatus::Started) return invalidElementId;
   const ElementId stairsId = work();
   if (!stairsId.isValid()) return invalidElementId;
   if (transaction.commit() != TransactionStatus::Committed && strict)
@@ -119,8 +119,7 @@ const StairsEditModeMgr* getStairsEditModeMgr(const ADocument* document) {
 }
 
 StairsEditModeMgr* getStairsEditModeMgrForWrite(ADocument* document) {
-  if (document && !getStairsEditModeMgr(document)) document->addAppInfo(makeOwner<StairsEditModeMgr>());
-  return AppInfo::getForWrite<StairsEditModeMgr>(document, AppInfoType::stairsEditMode);
+  return EditModeSession::getOrAddMode<StairsEditModeMgr>(document, AppInfoType::stairsEditMode);
 }
 
 bool isStairsInEditing(const ADocument* document, ElementId stairsId) {

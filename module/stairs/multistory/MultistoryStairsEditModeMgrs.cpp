@@ -49,17 +49,11 @@ class ResolveLevelLandingConvertToSketchedWarnings : public IFailuresPreprocesso
   }
 };
 
-template <class Mode>
-Mode* getOrAddMode(ADocument* document, int infoType) {
-  if (document && !AppInfo::get<Mode>(document, infoType)) document->addAppInfo(makeOwner<Mode>());
-  return AppInfo::getForWrite<Mode>(document, infoType);
-}
-
 // The work gives the mode its element.
 Err enterMode(ADocument& document, const EditModeMgr& mode, const char* name, int startOption,
               const std::function<Err()>& work) {
-  Transaction transaction(&document, name);
-  if (!transaction.hasStarted()) return ErrCode::failed;
+  Transaction transaction(&document);
+  if (transaction.start(name) != TransactionStatus::Started) return ErrCode::failed;
   return EditModeSession::enter(document, [&]() -> Err {
     if (work()) return ErrCode::failed;
     OnStartEditingEvent(&mode, &document, startOption).raise();
@@ -70,8 +64,8 @@ Err enterMode(ADocument& document, const EditModeMgr& mode, const char* name, in
 void editMembers(ADocument* document, const ElementIdSet& stairsIds, const char* regenerationName,
                  const std::function<void(StairsElement&)>& edit) {
   if (!document) return void(warnAnd("Where is the document?"));
-  Transaction transaction(document, landingsTransaction);
-  if (!transaction.hasStarted()) return;
+  Transaction transaction(document);
+  if (transaction.start(landingsTransaction) != TransactionStatus::Started) return;
   for (ElementId id : stairsIds)
     if (auto* stairs = document->get<StairsElement>(id))
       edit(*stairs);
@@ -88,13 +82,13 @@ const LevelsMode* getMultistoryStairsConnectedLevelsEditModeMgr(const ADocument*
   return AppInfo::get<LevelsMode>(document, AppInfoType::connectedLevels);
 }
 LevelsMode* getMultistoryStairsConnectedLevelsEditModeMgrForWrite(ADocument* document) {
-  return getOrAddMode<LevelsMode>(document, AppInfoType::connectedLevels);
+  return EditModeSession::getOrAddMode<LevelsMode>(document, AppInfoType::connectedLevels);
 }
 const LandingsMode* getMultistoryStairsLevelLandingsEditModeMgr(const ADocument* document) {
   return AppInfo::get<LandingsMode>(document, AppInfoType::levelLandings);
 }
 LandingsMode* getMultistoryStairsLevelLandingsEditModeMgrForWrite(ADocument* document) {
-  return getOrAddMode<LandingsMode>(document, AppInfoType::levelLandings);
+  return EditModeSession::getOrAddMode<LandingsMode>(document, AppInfoType::levelLandings);
 }
 
 bool isMultistoryStairsInEditing(const ADocument* document, ElementId multistoryStairsId) {

@@ -7,6 +7,7 @@
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/PasteHelper.h"
+#include "TolvaneDB/Transaction.h"
 
 namespace {
 
@@ -60,6 +61,7 @@ RUNTIME_CLASS_IMPL(MemberGroup, 1)
 
 struct Group {
   ADocument document;
+  const UnrecordedWrites setUp{document};
   ElementId group = document.addElement(makeOwner<Member>(&document));
   ElementId member = document.addElement(makeOwner<Member>(&document));
   crs::Map<ElementId, ElementId> newIds;

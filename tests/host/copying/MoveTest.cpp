@@ -44,6 +44,7 @@ RUNTIME_CLASS_IMPL(Wheel, 1, makeADDEntry("x", &Self::x))
 
 struct Cart {
   ADocument document;
+  const UnrecordedWrites setUp{document};
   Wheel& body = add();
   Wheel& wheel = add();
   Wheel& add() { return *document.get<Wheel>(document.addElement(makeOwner<Wheel>(&document))); }

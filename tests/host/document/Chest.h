@@ -2,6 +2,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
+#include "TolvaneDB/Transaction.h"
 
 // A small element with a size, a name, and a reference to another chest that it stands on: it dies with that one, and
 // is told when its neighbour dies.
@@ -41,6 +42,7 @@ class Lock : public Cell {
 };
 
 inline Chest* addChest(ADocument& document, double size = 1) {
+  const UnrecordedWrites setUp(document);
   auto chest = makeOwner<Chest>(ControlledDocAccess(&document));
   chest->setSize(size);
   return document.get<Chest>(document.addElement(std::move(chest)));

@@ -13,6 +13,7 @@ namespace {
 
 std::unique_ptr<ADocument> makeHouse() {
   auto document = std::make_unique<ADocument>(DisplayUnitSystem::Metric);
+  const UnrecordedWrites setUp(*document);
   Chest* base = addChest(*document, 0.1);
   Chest* top = addChest(*document, 2);
   top->setBase(base->getId());

@@ -27,6 +27,7 @@ std::string describe(const ADocument& document) {
 
 TEST(Undo, RollbackKeepsAddressesAndDropsWhatWasAdded) {
   ADocument document;
+  const UnrecordedWrites setUp(document);
   Chest* chest = addChest(document, 1);
   const ElementId first = chest->getId();
   Transaction transaction(&document, "edit");
@@ -43,8 +44,38 @@ TEST(Undo, RollbackKeepsAddressesAndDropsWhatWasAdded) {
   EXPECT_GT(addChest(document)->getId(), added);  // ids are never used again
 }
 
+TEST(Undo, WithoutATransactionNothingChanges) {
+  ADocument document;
+  Chest* chest = addChest(document, 1);
+  const std::string before = describe(document);
+  const std::function<void()> writes[] = {
+      [&] { chest->setSize(2); },
+      [&] { chest->addCell(makeOwner<Lock>()); },
+      [&] { document.addElement(makeOwner<Chest>(&document)); },
+      [&] { document.deleteElementAndChildren(chest->getId()); },
+      [&] { document.deleteElementDeferred(chest->getId()); },
+      [&] { AppInfo::getAppInfoFW(&document, AppInfoType::symbolIdMgr); },
+  };
+  for (const auto& write : writes) {
+    EXPECT_THROW(write(), InvalidOperationException);
+    EXPECT_EQ(describe(document), before);
+  }
+}
+
+TEST(Undo, ANamedTransactionThatCannotStartThrows) {
+  ADocument document;
+  const Transaction outer(&document, "outer");
+  EXPECT_THROW(Transaction(&document, "inner"), InvalidOperationException);
+  EXPECT_TRUE(outer.hasStarted());
+
+  ADocument readOnly;
+  readOnly.setReadOnly(true);
+  EXPECT_THROW(Transaction(&readOnly, "edit"), InvalidOperationException);
+}
+
 TEST(Undo, OuterScopeRestoresTheOlderState) {
   ADocument document;
+  const UnrecordedWrites setUp(document);
   Chest* chest = addChest(document, 1);
   Transaction transaction(&document, "edit");
   {
@@ -66,6 +97,7 @@ TEST(Undo, OuterScopeRestoresTheOlderState) {
 
 TEST(Undo, DeletionComesBackWithEverythingThatHungOnIt) {
   ADocument document;
+  const UnrecordedWrites setUp(document);
   Chest* base = addChest(document);
   Chest* top = addChest(document);
   Chest* neighbour = addChest(document);
@@ -89,6 +121,7 @@ TEST(Undo, DeletionComesBackWithEverythingThatHungOnIt) {
 
 TEST(Undo, PersistentGroupSpansTransactions) {
   ADocument document;
+  const UnrecordedWrites setUp(document);
   Chest* chest = addChest(document, 1);
   document.regenerate();
   const auto edit = [&](double size) {
@@ -184,6 +217,7 @@ class RandomEdits {
 TEST(Undo, RandomNestedScopesAreExact) {
   for (unsigned seed = 1; seed <= 40; ++seed) {
     ADocument document;
+    const UnrecordedWrites setUp(document);
     for (int i = 0; i < 5; ++i) addChest(document);
     document.regenerate();
     const std::string before = describe(document);

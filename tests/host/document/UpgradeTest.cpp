@@ -76,6 +76,7 @@ class Upgrades : public testing::Test {
     older = document.toBytes();
   }
   ADocument document;
+  const UnrecordedWrites setUp{document};
   std::string older;
 };
 

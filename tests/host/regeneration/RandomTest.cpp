@@ -53,6 +53,7 @@ class Model {
   }
 
   ADocument document;
+  const UnrecordedWrites setUp{document};
 };
 
 void edit(Model& model, unsigned seed, int newest) {

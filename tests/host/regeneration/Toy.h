@@ -140,4 +140,5 @@ class RegenerationTest : public testing::Test {
   }
 
   ADocument document;
+  UnrecordedWrites setUp{document};
 };

@@ -6,6 +6,7 @@ namespace {
 
 struct House {
   ADocument document;
+  const UnrecordedWrites setUp{document};
   explicit House(std::initializer_list<double> elevations) {
     for (double elevation : elevations) document.addElement(makeOwner<Level>(&document, elevation));
   }

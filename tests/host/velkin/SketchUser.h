@@ -40,6 +40,7 @@ class NumberOnCurve : public UserElemCurveData {
 // corner i, counter-clockwise from (0, 0).
 struct SquareOnLevel {
   ADocument document;
+  UnrecordedWrites setUp{document};
   Level* level = nullptr;
   SketchUser* user = nullptr;
   Sketch* sketch = nullptr;

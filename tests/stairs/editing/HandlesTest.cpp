@@ -114,7 +114,10 @@ TEST_F(RunHandles, DimensionsMeasureTheOuterSideAndChangeTheWidth) {
   StairsRun& straight = addRun({20, 0, 6}, {25, 0, 6});
   DLLAccess_AscendraDBImpl service;
   for (const auto& dimension : selfDimsOf(straight))
-    edit([&] { service.changeStairsComponentByTempDim({}, *dimension, dimension->getValue() + 1); });
+    edit([&] {
+      for (const double value : {dimension->getValue() + 1, 1e9, std::nan("")})
+        service.changeStairsComponentByTempDim({}, *dimension, value);
+    });
   EXPECT_NEAR(straight.getActualRunWidth(), 4, 1e-9);
   EXPECT_EQ(straight.getActualNumberOfTreads(), 5);
 }
@@ -262,7 +265,7 @@ TEST(LandingEditing, TheDepthIsTypedIntoItsDimension) {
     ASSERT_EQ(dimensions.count(), 1);
     house.edit([&] { DLLAccess_AscendraDBImpl().changeStairsComponentByTempDim({}, *dimensions[0], 6); });
     EXPECT_NEAR(selfDimsOf(house.landing(0), view)[0]->getValue(), 6, 1e-9);
-    EXPECT_NE(house.landing(0).getAutomaticLandingCellForWrite()->changeLandingDepth(1e9), 0);
+    house.edit([&] { EXPECT_NE(house.landing(0).getAutomaticLandingCellForWrite()->changeLandingDepth(1e9), 0); });
   }
 }
 

@@ -311,9 +311,11 @@ TEST_F(EditModeTest, OnlyLevelsBeyondTheStairsCanBeConnected) {
     EXPECT_FALSE(mode.canAddConnectedLevel(element)) << element->getId().asInteger64();
   EXPECT_TRUE(mode.canAddConnectedLevel(roof));
 
-  mode.addConnectedLevels({roof->getId()});
-  EXPECT_TRUE(mode.canRemoveConnectedLevel(roof));
-  mode.removeConnectedLevels({roof->getId(), within->getId()});
+  edit([&] {
+    mode.addConnectedLevels({roof->getId()});
+    EXPECT_TRUE(mode.canRemoveConnectedLevel(roof));
+    mode.removeConnectedLevels({roof->getId(), within->getId()});
+  });
   EXPECT_TRUE(mode.getConnectedLevels().empty());
 }
 

@@ -89,12 +89,14 @@ StairsElement& StairsTest::stairsBetween(const Level& base, const Level& top) {
 }
 
 TestComponent& StairsTest::run(StairsElement& stairs, double bottom, double top) {
+  const UnrecordedWrites setUp(document);
   TestComponent& added = addSpan<TestComponent>(stairs, bottom, top);
   added.setActualRunWidth(3);
   return added;
 }
 
 LandingSpan& StairsTest::landing(StairsElement& stairs, double elevation) {
+  const UnrecordedWrites setUp(document);
   return addSpan<LandingSpan>(stairs, elevation, elevation);
 }
 

@@ -50,7 +50,9 @@ TEST_F(StairsUtilities, ComponentsFollowThePhasesOfTheirStairs) {
   EXPECT_EQ(parents, (Arr<Atom>{{AtomKind::parameter, stairs.getId(), std::int64_t(-1012100)},
                                 {AtomKind::parameter, stairs.getId(), std::int64_t(-1012101)}}));
   EXPECT_EQ(component.getPhaseCreated_(), invalidElementId);
-  EXPECT_EQ(StairsUtils::syncStairsComponentPhaseIdsWithStairs(&document, component.getId(), nullptr), ErrCode::ok);
+  edit([&] {
+    EXPECT_EQ(StairsUtils::syncStairsComponentPhaseIdsWithStairs(&document, component.getId(), nullptr), ErrCode::ok);
+  });
   EXPECT_EQ(component.getPhaseCreated_(), ElementId(11));
   EXPECT_EQ(component.getPhaseDemolished_(), ElementId(12));
   EXPECT_EQ(StairsUtils::syncStairsComponentPhaseIdsWithStairs(&document, ground->getId(), nullptr), ErrCode::failed);
