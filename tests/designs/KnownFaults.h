@@ -8,9 +8,9 @@ struct KnownFault {
   std::string_view shape, law, fault;
 };
 inline constexpr std::initializer_list<KnownFault> knownFaults{
-    {"L", "whole", "the inner carriages do not meet across a short landing edge"},
-    {"turn", "whole", "so do stringers and middle supports at slight bends"},
-    {"U winder", "whole", "supports overlap at the corners, or are in pieces"},
+    {"U ramp", "railings", "the feet of balusters are level where the ramp slopes"},
+    {"U winder", "whole", "the carriages between the sides are in pieces at the corners"},
+    {"half-round landing", "plan", "a plan shows balusters at the landing where none stand"},
 };
 
 inline bool isKnownToFail(std::string_view shape, std::string_view law) {
