@@ -31,7 +31,8 @@ static const TextTable stairsFailures{
     {"String_Ascendra_MultistoryStairsComponentJoinFailure",
      "Components of the multistory stairs cannot stay joined. Release the join, or take the change back."},
     {"String_Ascendra_MultistoryStairsHideTopLevelParameter",
-     "A stairs in a multistory stairs has no top level of its own: it takes its height from the story."},
+     "The stairs repeats itself no longer, and its multistory top level is not offered again. To repeat it, make a "
+     "multistory stairs."},
     {"String_Ascendra_MultistoryStandardStairBottomEndExceedsOrNotReach",
      "The standard stairs of the multistory stairs does not start at its base. Change the relative base height of its "
      "lowest run."},
@@ -52,7 +53,8 @@ static const TextTable stairsFailures{
      "The run and the landing cannot stay joined. Release the join, or take the change back."},
     {"String_Ascendra_StairsGenericFailure", "The stairs cannot be made. Take the last change back."},
     {"String_Ascendra_StairsGenericTransformFailure",
-     "The stairs cannot be moved, rotated or mirrored in this way. Keep it upright."},
+     "The stairs cannot be moved, rotated or mirrored in this way. Keep it upright, and turn its supports only with "
+     "their run or landing."},
     {"String_Ascendra_StairsInMultistoryExceedTopConstraint",
      "A stairs of the multistory stairs reaches above its story. Remove risers, or raise the level above."},
     {"String_Ascendra_StairsPathPositionResetWarning",
@@ -68,7 +70,8 @@ static const TextTable stairsFailures{
      "The highest run does not end at the top of the stairs. Add or remove risers, or change the top of the stairs."},
     {"String_Ascendra_StairsTopLowerThanBaseFailure",
      "The top of the stairs must lie above its base. Check its levels and offsets."},
-    {"String_Ascendra_StairsZeroDesiredRisers", "The desired number of risers must be at least one."},
+    {"String_Ascendra_StairsZeroDesiredRisers",
+     "The stairs needs at least two risers. Raise the desired number of risers."},
     {"String_Ascendra_SupportTooShort",
      "The support is too short to be made. Lengthen its run or landing, or delete the support."},
     {"String_Ascendra_TooShortCurveDowngradeGeometry",

@@ -1,11 +1,29 @@
 #include "TolvaneDB/Command.h"
 
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Element.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/Transaction.h"
 #include "TolvaneDB/UndoStack.h"
 
+Err catchUp(ADocument& document) {
+  const UndoStack& undo = document.undoStack();
+  const Regeneration& regeneration = document.regeneration();
+  const bool isBetweenOperations = undo.isTransactionOpen() && !undo.isSubTransactionOpen() && !document.isLoading() &&
+                                   !regeneration.isRunning() && !regeneration.isNodeRunning();
+  return isBetweenOperations && regeneration.hasPendingWork() ? document.regenerate("catchUp") : ErrCode::ok;
+}
+
+Err catchUp(const Element& element) {
+  ADocument* document = element.getDocAccess().getDocument();
+  if (!document) return ErrCode::ok;
+  const ElementId id = element.getId();  // none before it is added
+  if (const Err err = catchUp(*document)) return err;
+  return !id.isValid() || document->getElement(id) == &element ? ErrCode::ok : ErrCode::missing;
+}
+
 Err runCommand(ADocument& document, const std::function<Err()>& work) {
+  if (const Err err = catchUp(document)) return err;
   SubTransaction command(&document);
   if (command.start() != TransactionStatus::Started) return ErrCode::failed;
   const Err err = work();

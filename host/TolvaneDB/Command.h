@@ -4,6 +4,14 @@
 #include "Tarvek/Err.h"
 
 class ADocument;
+class Element;
+
+// Lets the earlier changes of the open transaction take effect. With this begins every public operation that reads or
+// replaces what regeneration derives, such as layouts, paths and elevations. Within a command, a regeneration or a load
+// it does nothing: what belongs together there takes effect together. Errors of the elements wait for the commit, for
+// a later change may mend them.
+Err catchUp(ADocument& document);
+Err catchUp(const Element& element);  // fails also when the element is gone afterwards
 
 // Does the work of one command of the user within the open transaction, whole or not at all. When it fails, the errors
 // that it posted go to the document's reported failures, and the transaction can go on.

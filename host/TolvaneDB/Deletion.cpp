@@ -3,11 +3,14 @@
 #include "Lumora/Pick.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/Dependents.h"
+#include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/PickPredicate.h"
+#include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/Subelement.h"
 #include "TolvaneDB/SubelementHelper.h"
 
@@ -52,12 +55,24 @@ struct Deletion {
     }
     std::erase_if(told, [&](ElementId id) { return dying.contains(id); });
   }
+
+  bool leavesShapes(const ADocument& document) const {
+    return std::ranges::any_of(told, [&](ElementId id) {
+      const RegenHelper* helper = document.getElement(id)->getRegenHelper();
+      return helper && helper->keepsShapeWithout([this](ElementId other) { return dying.contains(other); });
+    });
+  }
 };
 
 }  // namespace
 
 void deleteElements(ADocument& document, const ElementIdSet& ids, const std::function<void(ElementId)>& remove) {
-  const auto [dying, told] = Deletion(document, ids);
+  Deletion deletion(document, ids);
+  if (deletion.leavesShapes(document)) {
+    DocumentValidation::validate_isCaughtUp_(FUNCTION_ID, &document);
+    deletion = Deletion(document, ids);
+  }
+  const auto& [dying, told] = deletion;
   if (dying.empty()) return;
   const ElementIdPredicate isDeleted = [&dying = dying](ElementId id) { return dying.contains(id); };
 
@@ -83,6 +98,7 @@ void deleteElements(ADocument& document, const ElementIdSet& ids, const std::fun
 }
 
 bool deletePicks(ADocument& document, const Arr<Pick>& picks, AString* message) {
+  if (catchUp(document)) return false;
   ElementIdSet whole, dying;
   std::set<Subelement, std::greater<>> parts;  // the highest key first: keys may be positions
   for (const Pick& pick : picks) {

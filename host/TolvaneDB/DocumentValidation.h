@@ -3,6 +3,7 @@
 #include "Tarvek/Exceptions.h"
 
 class ADocument;
+class Element;
 
 // Checks of documents that public operations run through Checks::by. They throw with the identity of the operation.
 namespace DocumentValidation {
@@ -16,5 +17,9 @@ void validate_isDocumentModifiable_(const FunctionId& operation, const ADocument
 // The document is there and has the element.
 void validate_isElementValid_(const FunctionId& operation, const ADocument* document, const char* argument,
                               ElementId id, const char* idArgument);
+
+// What is checked next sees the earlier changes of the transaction; see catchUp in Command.h.
+void validate_isCaughtUp_(const FunctionId& operation, ADocument* document);
+void validate_isElementCaughtUp_(const FunctionId& operation, const Element* element);
 
 }  // namespace DocumentValidation

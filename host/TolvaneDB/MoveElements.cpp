@@ -122,23 +122,25 @@ Err askAndTransform(ADocument& document, const ElementIdSet& ids, const Pick* pi
   return document.regenerate("transformElements");
 }
 
-Err transform(ADocument& document, const ElementIdSet& ids, const Pick* pick, const Trf& trf) {
-  if (!isRigid(trf)) return ErrCode::badArgument;
-  return runCommand(document, [&] { return askAndTransform(document, ids, pick, trf); });
-}
-
 }  // namespace
 
 Err transformElements(ADocument& document, const ElementIdSet& picked, const Trf& trf) {
-  if (!std::ranges::all_of(picked, [&](ElementId id) { return document.isElementModifiable(id); }))
-    return ErrCode::failed;
-  return transform(document, withAllThatMustMove(document, picked), nullptr, trf);
+  if (!isRigid(trf)) return ErrCode::badArgument;
+  return runCommand(document, [&]() -> Err {
+    if (!std::ranges::all_of(picked, [&](ElementId id) { return document.isElementModifiable(id); }))
+      return ErrCode::failed;
+    return askAndTransform(document, withAllThatMustMove(document, picked), nullptr, trf);
+  });
 }
 
 Err transformPick(ADocument& document, const Pick& pick, const Trf& trf) {
   const ElementId id = pick.first() ? pick.first()->getElementId() : invalidElementId;
-  if (!document.getElement(id) || !document.isElementModifiable(id)) return ErrCode::failed;
-  return pick.isSubPick() ? transform(document, {id}, &pick, trf) : transformElements(document, {id}, trf);
+  if (!pick.isSubPick()) return document.getElement(id) ? transformElements(document, {id}, trf) : ErrCode::failed;
+  if (!isRigid(trf)) return ErrCode::badArgument;
+  return runCommand(document, [&]() -> Err {
+    if (!document.getElement(id) || !document.isElementModifiable(id)) return ErrCode::failed;
+    return askAndTransform(document, {id}, &pick, trf);
+  });
 }
 
 bool setPositionLocked(Element& element, bool locked) {

@@ -1,5 +1,6 @@
 #include "TolvaneDB/ParamEditing.h"
 
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/ParamDefCombo.h"
@@ -15,6 +16,7 @@ static bool isOfferedFor(const Element& element, const ParamDef& definition, con
 }
 
 Err editParameter(Element& element, ElementId id, const ParameterValue& value, Owner<FailureMessage>* failure) {
+  if (const Err err = catchUp(element)) return err;
   const ParamDef* definition = ParamTable::get().find(id);
   if (!definition) return ErrCode::missing;
   if (definition->isReadOnly() || !element.isParameterModifiable(id)) return ErrCode::notApplicable;

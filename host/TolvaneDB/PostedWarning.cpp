@@ -37,7 +37,8 @@ int BasicWarning::internalCompare(const PostedWarning& other) const {
 
 Owner<FailureMessage> BasicWarning::createBasicFailureMessage(const ControlledConstDocAccess&, bool) const {
   auto message = makeOwner<FailureMessage>(WarningFailures::BasicWarning);
-  message->setDescriptionText(AString::format("BasicWarning %d", m_type));
+  const AString text = Enum::getText<BasicWarningType>(static_cast<BasicWarningType::Enum>(m_type));
+  if (!text.isEmpty()) message->setDescriptionText(text);
   message->setRefsToShow({m_id});
   return message;
 }

@@ -2,6 +2,7 @@
 #include "Tarvek/AObject.h"
 #include "Tarvek/Err.h"
 #include "Tarvek/Set.h"
+#include "TolvaneDB/BasicWarningType.h"
 #include "TolvaneDB/DocAccess.h"
 #include "TolvaneDB/FailureMessage.h"
 
@@ -36,12 +37,12 @@ class PostedWarning : public AObject {
   virtual bool isStillValid(const ControlledConstDocAccess& access) const;
 };
 
-// The host's plain record: a number and one element.
+// The host's plain record: a kind and one element.
 class BasicWarning : public PostedWarning {
   RUNTIME_CLASS(BasicWarning, PostedWarning)
  public:
   BasicWarning() = default;
-  BasicWarning(ElementId id, int type) : m_id(id), m_type(type) {}
+  BasicWarning(ElementId id, BasicWarningType::Enum type) : m_id(id), m_type(type) {}
 
   int getWarningType() const override { return m_type; }
   void addDeletionParents(const DeletionParentsArgs&, ElementIdSet& ids) const override { ids.insert(m_id); }
@@ -51,5 +52,5 @@ class BasicWarning : public PostedWarning {
 
  private:
   ElementId m_id;
-  int m_type = 0;
+  int m_type = 0;  // of BasicWarningType, or what a document holds
 };

@@ -16,6 +16,8 @@ class RegenHelper : public ElementHelper {
   virtual bool getConstraintStepsForced(const Atom& /*fired*/, RegenStepRepository&) { return false; }
   // After the steps of a round, when the element was finished in it. The ids are all elements that were.
   virtual Err postRegenUpdate(ADocument*, const ElementIdSet& /*ids*/) { return ErrCode::ok; }
+  // Whether it keeps the shape that it has when these are deleted. It is brought up to date first.
+  virtual bool keepsShapeWithout(const ElementIdPredicate& /*isDeleted*/) const { return false; }
   virtual void addAppearanceParents(Arr<Atom>&) const {}
   virtual Err preRegenUpdate(ADocument*) { return ErrCode::ok; }
   virtual bool keepsNonGeomTableTags() const { return false; }

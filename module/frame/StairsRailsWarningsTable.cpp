@@ -10,9 +10,41 @@ void StairsRailsWarningsTable::setWarning(int index, bool on) {
 }
 
 void StairsRailsWarningsTable::postWarnings() const {
-  // The host's number of the warning behind each flag.
-  constexpr std::array<int, numWarnings> types = {1,  13, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29,
-                                                  30, 31, 32, 36, 37, 38, 39, 40, 41, 42, 43, 44, 45, 46, 47, 48, 49};
+  using enum BasicWarningType::Enum;
+  constexpr std::array<BasicWarningType::Enum, numWarnings> types = {StairsMissTop,
+                                                                     StringerIgnoresFrontProfile,
+                                                                     OnlyWithdrawn15,
+                                                                     StringerPieceMissing,
+                                                                     RampMissesTop,
+                                                                     RampMissesTopWithOffset,
+                                                                     OnlyWithdrawn19,
+                                                                     OnlyWithdrawn20,
+                                                                     BalusterMissing,
+                                                                     BalusterSequence,
+                                                                     BalusterPatternMissing,
+                                                                     RailingPieceMissing,
+                                                                     RailOffset,
+                                                                     BalusterOffset,
+                                                                     OnlyWithdrawn27,
+                                                                     RailMissing,
+                                                                     RailingIncomplete,
+                                                                     BalusterPatterns,
+                                                                     BalusterFillSpacing,
+                                                                     BalusterHeight,
+                                                                     SideStringer,
+                                                                     MiddleStringer,
+                                                                     LandingCarriage,
+                                                                     MonolithicBody,
+                                                                     Stringers,
+                                                                     StairsFiller,
+                                                                     TreadMissing,
+                                                                     NosingMissing,
+                                                                     RiserMissing,
+                                                                     RailHeightsOnRamp,
+                                                                     RailHeights,
+                                                                     StringerHeights,
+                                                                     ThinRearRiser,
+                                                                     DoubtfulRampTurn};
   for (std::size_t i = 0; i < types.size(); ++i)
     BasicWarning(m_elementId, types[i]).updateWarning(m_access, m_flags[i]);
 }

@@ -6,6 +6,7 @@
 #include "Tarvek/TextTable.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/ParamTable.h"
+#include "TolvaneDB/PostedWarning.h"
 #include "frame/AscendraFailures.h"
 #include "frame/Enumerations.h"
 
@@ -40,19 +41,20 @@ TEST(Texts, EveryResourceHasOne) {
   std::set<std::string> names = resourcesNamedIn("module");
   ASSERT_GT(names.size(), 100u);
   names.merge(resourcesNamedIn("host"));
-  names.merge(resourcesOfEnumerations<
-              CutLineType, CutMarkSymbol, HandRailPosition, InternalRunType, LineShape, NumberSystemDisplayRule,
-              NumberSystemJustify, NumberSystemJustifyOption, NumberSystemTagType, RailAngledJoinOption,
-              RailConnectionOption, RailExtensionStyle, RailIndex, RailJoinOption, RailSupportJustification,
-              RailSupportsLayout, RailTagentJoinOption, RailTransitionOption, RailTypeDefaultJoinOption,
-              RailingHeightCorrectionOption, RailingPathCurveJoinOption, RailingPlacementPosition, RailingSlopeOption,
-              SketchedCurveSlopeOption, StairsComponentLogicJoinEndType, StairsComponentType, StairsConstructionMethod,
-              StairsGeomUnjoinedEndCutStyle, StairsLandingSupportType, StairsNosingPlacement, StairsNotchWidthStyle,
-              StairsNumberSystemReferenceOption, StairsPathDirection, StairsRiserStyle, StairsRiserToTreadConnection,
-              StairsRunLocationPathJustification, StairsRunWidthMeasurement, StairsSupportEndCondition,
-              StairsSupportExistenceType, StairsSupportJoinType, StairsSupportStyle, StairsSupportTopsideSurfaceType,
-              StairsSupportTrim, StairsUndersideSurfaceType, StairsWinderAlignment, StairsWinderStepFrontMeasurement,
-              StairsWinderStyle, TextOrientation, WinderPathErr>());
+  names.merge(
+      resourcesOfEnumerations<
+          BasicWarningType, CutLineType, CutMarkSymbol, HandRailPosition, InternalRunType, LineShape,
+          NumberSystemDisplayRule, NumberSystemJustify, NumberSystemJustifyOption, NumberSystemTagType,
+          RailAngledJoinOption, RailConnectionOption, RailExtensionStyle, RailIndex, RailJoinOption,
+          RailSupportJustification, RailSupportsLayout, RailTagentJoinOption, RailTransitionOption,
+          RailTypeDefaultJoinOption, RailingHeightCorrectionOption, RailingPathCurveJoinOption,
+          RailingPlacementPosition, RailingSlopeOption, SketchedCurveSlopeOption, StairsComponentLogicJoinEndType,
+          StairsComponentType, StairsConstructionMethod, StairsGeomUnjoinedEndCutStyle, StairsLandingSupportType,
+          StairsNosingPlacement, StairsNotchWidthStyle, StairsNumberSystemReferenceOption, StairsPathDirection,
+          StairsRiserStyle, StairsRiserToTreadConnection, StairsRunLocationPathJustification, StairsRunWidthMeasurement,
+          StairsSupportEndCondition, StairsSupportExistenceType, StairsSupportJoinType, StairsSupportStyle,
+          StairsSupportTopsideSurfaceType, StairsSupportTrim, StairsUndersideSurfaceType, StairsWinderAlignment,
+          StairsWinderStepFrontMeasurement, StairsWinderStyle, TextOrientation, WinderPathErr>());
   for (const FailureDefinition* failure : FailureDefinition::all()) names.insert(failure->getMessage().name);
   for (const std::string& name : names) EXPECT_TRUE(TextTable::find(name)) << name << " has no text in host/Texts";
 
@@ -72,6 +74,13 @@ TEST(Texts, ReachTheUser) {
   EXPECT_EQ(FailureMessage(AscendraFailures::StairsTopLowerThanBaseFailure).getDescriptionText(),
             "The top of the stairs must lie above its base. Check its levels and offsets.");
   EXPECT_EQ(AString::formatRes({"String_Ascendra_CommonRailingXxx"}, 2), "Railing 2");
+  const auto textOf = [](BasicWarningType::Enum type) {
+    return BasicWarning(ElementId(1), type).createBasicFailureMessage(nullptr, false)->getDescriptionText();
+  };
+  EXPECT_EQ(textOf(BasicWarningType::RiserMissing),
+            "A riser cannot be made. Check the riser profile and its thickness.");
+  EXPECT_EQ(textOf(static_cast<BasicWarningType::Enum>(12345)),
+            "The element breaks a rule of its type or does not fit its place. Check its values.");
 }
 
 }  // namespace

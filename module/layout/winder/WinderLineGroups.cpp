@@ -1,6 +1,7 @@
 #include "layout/winder/WinderLineGroups.h"
 
 #include <deque>
+#include <numeric>
 #include <span>
 
 #include "Orbisk/Relations.h"
@@ -28,6 +29,14 @@ double lengthBetweenRisers(const StairsRunLayoutInfo& layout, int side, const Ri
                        &length);
   return length;
 }
+
+double lengthOf(const StairsRunLayoutInfo& layout, int side) {
+  return lengthBetweenRisers(layout, side, layout.begin(), layout.last());
+}
+
+// The side on which the run turns. Lines and groups are found by inner and outer side, so that a mirrored run has the
+// mirrored underside.
+int innerSideOf(const StairsRunLayoutInfo& layout) { return lengthOf(layout, 0) < lengthOf(layout, 1) ? 0 : 1; }
 
 // -- Lines
 
@@ -72,7 +81,7 @@ class WinderLineFinder {
  private:
   // A line that nearly falls on one that is there would leave a sliver between them.
   Err addLine(const std::array<ChainPosition, 2>& places, int tread, double ratio) {
-    constexpr double leastShare = 1e-3;
+    constexpr double leastShare = 1e-3, leastDepth = 1e-3;
     WinderLineInfo info{.height = m_firstHeight + (tread + ratio) * m_riserHeight};
     const auto next =
         std::ranges::lower_bound(lines, info.height - leastShare * m_riserHeight, {}, &WinderLineInfo::height);
@@ -84,7 +93,7 @@ class WinderLineFinder {
       const double depth =
           lengthBetweenRisers(m_layout, side, m_layout.getRiserItorAtIdx(tread), m_layout.getRiserItorAtIdx(tread + 1));
       ends[side] = curve->evaluate(places[side].param);
-      info.slopes[side] = depth > almostZero ? m_riserHeight / depth : 0;
+      info.slopes[side] = m_riserHeight / std::max(depth, leastDepth);
       info.tangents[side] = curve->unitTangent(places[side].param);
       info.segments[side] = places[side].segId;
     }
@@ -96,6 +105,40 @@ class WinderLineFinder {
   const StairsRunLayoutInfo& m_layout;
   double m_firstHeight, m_riserHeight;
 };
+
+// -- Ends that fall together
+
+// Whether the ends of two lines on that side lie at least the gap apart, in walking order.
+bool areInOrder(const WinderLineInfo& from, const WinderLineInfo& to, int side, double gap) {
+  const XYZ step = to.evaluateWinderLineEnd(side) - from.evaluateWinderLineEnd(side);
+  return std::min(vecCross2d(asUnitOrZero(from.line.getDirVec()), step),
+                  vecCross2d(asUnitOrZero(to.line.getDirVec()), step)) >= gap;
+}
+
+// Lines that meet at the boundary, or nearly so, would cross beyond it. They are set side by side there.
+void spreadEnds(Arr<WinderLineInfo>& lines, int side) {
+  constexpr double gap = 1.0 / 512;
+  const Arr<WinderLineInfo> original = lines;
+  std::vector<int> firsts(lines.size());  // of the bundle to which each line belongs
+  std::iota(firsts.begin(), firsts.end(), 0);
+  const auto spread = [&](int first, int last) {
+    XYZ middle, across;
+    for (int i = first; i <= last; ++i) {
+      middle += original[i].evaluateWinderLineEnd(side) / (last - first + 1);
+      across += asUnitOrZero(original[i].line.getDirVec());
+    }
+    const XYZ forwards = vecCross(zAxis, asUnitOrZero(across));
+    for (int i = first; i <= last; ++i) {
+      firsts[static_cast<std::size_t>(i)] = first;
+      lines[i].moveWinderLineEnd(side, middle + forwards * (2 * gap * (i - (first + last) / 2.)));
+    }
+  };
+  for (int i = 1; i < lines.count(); ++i)
+    for (int first = i; first > 0 && !areInOrder(lines[first - 1], lines[first], side, gap / 4);) {
+      first = firsts[static_cast<std::size_t>(first - 1)];
+      spread(first, i);
+    }
+}
 
 // -- One group a tread
 
@@ -155,37 +198,47 @@ int traceTessellatingPoints(std::span<const WinderLineInfo> lines, int side, std
   return static_cast<int>(first);
 }
 
-// Appends the groups into which the edge of that side splits the lines. The left one is traced downstairs.
-void tessellate(Group group, int side, Arr<Group>& groups) {
+// Appends the groups into which the edge of that side splits the lines.
+void tessellate(Group group, int side, bool downstairs, Arr<Group>& groups) {
   const Arr<WinderLineInfo> lines = group.lines;
-  if (side == 0) std::ranges::reverse(group.lines);
+  if (downstairs) std::ranges::reverse(group.lines);
   std::deque<XYZ> points;
   int first = traceTessellatingPoints(group.lines, side, points);
   const int count = static_cast<int>(points.size());
-  if (side == 0) {
+  if (downstairs) {
     std::ranges::reverse(points);
     first = lines.count() - first - count;
   }
   const auto linesFrom = [&](int from, int to) {
     return Arr<WinderLineInfo>(lines.begin() + from, lines.begin() + to);
   };
-  if (first > 0) tessellate({linesFrom(0, first + 1)}, side, groups);
+  if (first > 0) tessellate({linesFrom(0, first + 1)}, side, downstairs, groups);
   group.lines = linesFrom(first, first + count);
   group.points[side].assign(points.begin(), points.end());
   groups.append(std::move(group));
-  if (first + count < lines.count()) tessellate({linesFrom(first + count - 1, lines.count())}, side, groups);
+  if (first + count < lines.count())
+    tessellate({linesFrom(first + count - 1, lines.count())}, side, downstairs, groups);
 }
 
-// The sides take turns until one leaves the groups of the other as they are.
-Arr<Group> groupWinderLines(Arr<WinderLineInfo> lines) {
+// The sides take turns until one leaves the groups of the other as they are. The outer one begins, and is traced
+// downstairs: the other order would lift the underside into the run.
+Arr<Group> groupWinderLines(Arr<WinderLineInfo> lines, int innerSide) {
   Arr<Group> groups{{std::move(lines)}};
   for (int pass = 0;; ++pass) {
     Arr<Group> before = std::exchange(groups, {});
-    for (Group& group : before) tessellate(std::move(group), pass % 2, groups);
+    const bool isOuter = pass % 2 == 0;
+    for (Group& group : before) tessellate(std::move(group), isOuter ? 1 - innerSide : innerSide, isOuter, groups);
     if (pass > 0 && groups.count() == before.count()) return groups;
   }
 }
 }  // namespace
+
+void WinderLineInfo::moveWinderLineEnd(int side, const XYZ& point) {
+  std::array ends{evaluateWinderLineEnd(0), evaluateWinderLineEnd(1)};
+  ends[side] = point;
+  const XYZ beyond = (ends[1] - ends[0]) * (overshoot / (1 + 2 * overshoot));
+  line.setEnds(ends[0] + beyond, ends[1] - beyond);
+}
 
 Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight, bool risersOnly,
                     Arr<WinderLineInfo>& lines) {
@@ -195,9 +248,10 @@ Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, doubl
   WinderLineFinder finder(layout, firstHeight, riserHeight);
   if (const Err err = finder.generateInfoByWinder()) return err;
   if (!risersOnly)
-    for (int side : {1, 0})
+    for (int side : {innerSideOf(layout), 1 - innerSideOf(layout)})
       if (const Err err = finder.generateInfoByCorner(side)) return err;
   lines = std::move(finder.lines);
+  for (int side : {0, 1}) spreadEnds(lines, side);
   return ErrCode::ok;
 }
 
@@ -205,13 +259,11 @@ Err buildWinderLineGroups(const StairsRunLayoutInfo& layout, double firstHeight,
                           Arr<WinderLineInfoGroup>& groups) {
   Arr<WinderLineInfo> lines;
   if (const Err err = findWinderLines(layout, firstHeight, riserHeight, risersOnly, lines)) return err;
-  groups = risersOnly ? pairWinderLines(layout, lines) : groupWinderLines(std::move(lines));
+  groups = risersOnly ? pairWinderLines(layout, lines) : groupWinderLines(std::move(lines), innerSideOf(layout));
   return ErrCode::ok;
 }
 
 double computeMeanSlope(const StairsRunLayoutInfo& layout, double riserHeight) {
-  const double length = (lengthBetweenRisers(layout, 0, layout.begin(), layout.last()) +
-                         lengthBetweenRisers(layout, 1, layout.begin(), layout.last())) /
-                        2;
+  const double length = (lengthOf(layout, 0) + lengthOf(layout, 1)) / 2;
   return length > almostZero ? (layout.numRisers() - 1) * riserHeight / length : 0;
 }

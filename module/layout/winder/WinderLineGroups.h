@@ -12,9 +12,12 @@ struct WinderLineInfo {
   std::array<XYZ, 2> tangents;  // of the boundaries, in plan
   std::array<int, 2> segments{};
 
-  // A little beyond the boundary, so that no face of the underside ends exactly on it.
-  double getWinderLineEndParam(int side) const { return line.rawParam(side == 0 ? -1. / 192 : 1 + 1. / 192); }
+  static constexpr double overshoot = 1. / 192;  // of its length, lest a face of the underside end on the boundary
+
+  double getWinderLineEndParam(int side) const { return line.rawParam(side == 0 ? -overshoot : 1 + overshoot); }
   XYZ evaluateWinderLineEnd(int side) const { return line.evaluate(getWinderLineEndParam(side)); }
+  // Lets it pass through the point there; the other such end stays.
+  void moveWinderLineEnd(int side, const XYZ& point);
 };
 
 // Two or more lines that one piece of the underside follows. Neighbouring groups share a line.

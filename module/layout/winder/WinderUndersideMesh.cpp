@@ -136,7 +136,7 @@ Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersi
         rows.append(makeRowBetween(from, to, static_cast<double>(strip) / numStrips, number));
         // On the line that ends a group both surfaces are level.
         if (rows.back().points[0].z < top)
-          for (XYZ& point : rows.back().points) point.z = piece->heightAt(point);
+          for (XYZ& point : rows.back().points) point.z = std::min(piece->heightAt(point), point.z + shape.leeway);
       }
     }
   }

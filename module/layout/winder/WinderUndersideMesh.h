@@ -12,6 +12,7 @@ struct UndersideRow {
 struct WinderUndersideShape {
   double firstHeight = 0;  // of the underside below the first riser line
   double riserHeight = 0;
+  double leeway = 0;                   // by which it may lie above a level line between two risers or on one
   bool risersOnly = false;             // see buildWinderLineGroups
   std::optional<double> below, above;  // heights down and up to which it goes on beyond the run
 };

@@ -136,9 +136,8 @@ class Stairs_LegacyHeightHelper : public HeightHelper {
   }
 
   bool allowLevelForPasteAndPossiblyWarn(ADocument* document, int index, ElementId, double offset) override {
-    constexpr int flightsMissLevel = 2;
     if (index == MultistoryTop && std::abs(offset) > almostZero)
-      BasicWarning(stairs().getId(), flightsMissLevel).updateWarning(document, true);
+      BasicWarning(stairs().getId(), BasicWarningType::FlightsMissMultistoryTop).updateWarning(document, true);
     return true;
   }
 

@@ -194,7 +194,7 @@ Err StairsSym_Legacy::trimMonolithicBody(const SolidBuild& build, Geometry& fill
   const StairsAttributes& type = *getStairsAttributes();
   Owner<Geometry> cutter = build.newGeometry();
   if (cutGeometryByHorizontalPlane(fillers, getStairs()->getMinHeight() + type.getBottomCutPlaneOffset(),
-                                   type.getBodyMaterialId(), -1, 0) ||
+                                   type.getBodyMaterialId(), {StairsFaceKind::fillerBottom, -1, 0}) ||
       createStairsCutterGeom(*this, build, *cutter) ||
       booleanSolidsAbsorbSecondOperand(fillers, *cutter, BooleanKind::Common))
     return ErrCode::failed;

@@ -15,11 +15,6 @@ namespace {
 
 constexpr int riserAndTreadChecked = 60;  // kind of atom
 
-namespace StairsWarningType {
-constexpr int stairsIncomplete = 1, rampIncomplete = 17, rampWithOffsetIncomplete = 18;
-constexpr int riserTooHigh = 33, treadTooShort = 34, calculatorRuleBroken = 35;
-}  // namespace StairsWarningType
-
 bool hasTopOffset(Stairs_Legacy& stairs) {
   return std::abs(HeightHelper::createHelper(&stairs)->getOffset(false)) > almostZero;
 }
@@ -76,9 +71,9 @@ void StairsSym_Legacy::setBadRiserTreadWarnings(bool post, ADocWarnings* list) {
   const double riser = getStairs()->getRiserHeight(), tread = getStairs()->getTreadDepth();
   bool isAnyBroken = false;
   for (const auto& [number, isBroken] :
-       {std::pair(StairsWarningType::riserTooHigh, riser > type->getMaxRiserHeight() + almostZero),
-        {StairsWarningType::treadTooShort, tread < type->getMinTreadDepth() - almostZero},
-        {StairsWarningType::calculatorRuleBroken, breaksCalculatorRule(*type, riser, tread)}}) {
+       {std::pair(BasicWarningType::RiserTooHigh, riser > type->getMaxRiserHeight() + almostZero),
+        {BasicWarningType::TreadTooShort, tread < type->getMinTreadDepth() - almostZero},
+        {BasicWarningType::CalculatorRuleBroken, breaksCalculatorRule(*type, riser, tread)}}) {
     const BasicWarning warning(m_stairsId, number);
     if (post)
       warning.updateWarning(getDocAccess(), isBroken);
@@ -108,9 +103,9 @@ void StairsSym_Legacy::upgradeSetIncompleteWarnings(ADocument* document) {
   Stairs_Legacy* stairs = getStairs();
   if (!stairs || (!m_stairsIncomplete && !m_stairsBadRiserTread)) return;
   if (stairs->getRiserDeficit(false) != 0)
-    list.addWarning(BasicWarning(m_stairsId, !stairs->isARamp()      ? StairsWarningType::stairsIncomplete
-                                             : hasTopOffset(*stairs) ? StairsWarningType::rampWithOffsetIncomplete
-                                                                     : StairsWarningType::rampIncomplete));
+    list.addWarning(BasicWarning(m_stairsId, !stairs->isARamp()      ? BasicWarningType::StairsMissTop
+                                             : hasTopOffset(*stairs) ? BasicWarningType::RampMissesTopWithOffset
+                                                                     : BasicWarningType::RampMissesTop));
   if (m_stairsBadRiserTread) setBadRiserTreadWarnings(false, &list);
   stairs->markAtomTouched(AtomKind::type);
 }

@@ -16,8 +16,6 @@
 // of now is the move that it still has to make.
 
 namespace {
-constexpr int hostDroppedWarning = 98;
-
 // About a vertical axis, with any shift.
 bool keepsUpright(const Trf& trf) {
   XYZ axis;
@@ -33,7 +31,7 @@ class DropHostCallback : public AfterExecutionCallback {
     auto* railing = document->get<BaseRailing>(m_railingId);
     if (!railing) return ErrCode::ok;
     railing->removeHost();
-    BasicWarning(m_railingId, hostDroppedWarning).reallyUpdateWarning(document, true);
+    BasicWarning(m_railingId, BasicWarningType::RailingOffHost).reallyUpdateWarning(document, true);
     return ErrCode::ok;
   }
 

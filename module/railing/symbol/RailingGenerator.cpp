@@ -29,8 +29,7 @@ Err BaseRailingSym::createRailingSweepPathFromSketch() {
   err = host->projectCurveLoopOnHost(loop, *path);
   const bool missesHost = err == ErrCode::noElevations;
   if (missesHost) path->elevate(host->getHostLevelElevation());
-  constexpr int besideHostWarning = 98;
-  BasicWarning(m_baseRailingId, besideHostWarning).updateWarning(getDocAccess(), missesHost && report);
+  BasicWarning(m_baseRailingId, BasicWarningType::RailingOffHost).updateWarning(getDocAccess(), missesHost && report);
   if (err && !missesHost) return warnAnd("Cannot elevate rail to host", err);
 
   setRailYDir(loop, -getSideSign());

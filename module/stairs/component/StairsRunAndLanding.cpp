@@ -8,6 +8,7 @@
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
@@ -180,7 +181,7 @@ Err StairsRunAndLanding::convertToSketched_(ADocument*) {
 }
 
 Err StairsRunAndLanding::convertToSketched(ADocument* aDoc) {
-  checks(FUNCTION_ID).notNull(aDoc, "aDoc");
+  checks(FUNCTION_ID).notNull(aDoc, "aDoc").by(DocumentValidation::validate_isElementCaughtUp_, this);
   return guarded(FUNCTION_ID, [&] { return convertToSketched_(aDoc); });
 }
 

@@ -33,7 +33,7 @@ Err UnJoinStairsRunAndLanding::execute(ADocument* document) {
     // An automatic landing is shaped by what it joins.
     const auto isPeer = [&](ElementId id) { return id == join.getPeerElementId(); };
     auto* landing = as<StairsLanding>(component);
-    if (landing && landing->shouldConvertAutoToSketch(isPeer)) landing->convertToSketched(document);
+    if (landing && landing->shouldConvertAutoToSketch(isPeer)) landing->convertToSketched_(document);
   }
   return ErrCode::ok;
 }

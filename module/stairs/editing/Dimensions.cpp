@@ -5,6 +5,7 @@
 #include "Tarvek/Validation.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "Velkin/DBView.h"
 #include "Velkin/Dimension.h"
 #include "frame/BuiltInParameters.h"
@@ -218,6 +219,8 @@ Err StairsAutomaticLandingCell::createSelfDims(ADocument* document, const Pick& 
 }
 
 Err StairsAutomaticLandingCell::changeLandingDepth(double depth) {
+  const StairsLanding* landing = getStairsLanding();
+  if (!landing || catchUp(*landing) || landing->getAutomaticLandingCell() != this) return ErrCode::failed;
   if (!isUShape()) return warnAnd("ushape landing expected here");
   const double current = getLandingDepth();
   if (doublesAlmostEqual(current, depth)) return ErrCode::ok;
@@ -240,7 +243,8 @@ bool DLLAccess_AscendraDBImpl::isStairsComponentSelfDimension(const ElementEvalu
 
 void DLLAccess_AscendraDBImpl::changeStairsComponentByTempDim(const ElementEvaluator& evaluator,
                                                               const Dimension& dimension, double value) {
-  if (!isStairsComponentSelfDimension(evaluator, dimension)) return void(warnAnd("invalid self dimension"));
+  if (catchUp(dimension) || !isStairsComponentSelfDimension(evaluator, dimension))
+    return void(warnAnd("invalid self dimension"));
   const Arr<SegInPlaneRef>& witnesses = dimension.getWitnesses();
   Element* component = dimension.getOtherElement(witnesses[1].reference.getElementId());
   if (auto* run = as<StairsRun>(component)) {

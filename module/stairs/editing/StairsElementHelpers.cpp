@@ -143,9 +143,8 @@ class StairsElementPasteHelper : public HelperOfStairs<PasteHelper> {
     if (!document) return ErrCode::ok;
     if (const ElementId upTo = stairs().getMultistoryUpToLevelId();
         upTo.isValid() && upTo == stairs().getTopLevelId()) {
-      constexpr int lostMultistoryLevel = 2;
       stairs().setMultistoryUpToLevelId(invalidElementId);
-      BasicWarning(stairs().getId(), lostMultistoryLevel).updateWarning(document, true);
+      BasicWarning(stairs().getId(), BasicWarningType::FlightsMissMultistoryTop).updateWarning(document, true);
     }
     if (multistory()) multistory()->getExcludedBaseLevelIdsForWrite().insert(stairs().getBaseLevelId());
     return ErrCode::ok;

@@ -3,6 +3,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocumentValidation.h"
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
 #include "Velkin/SketchPlane.h"
@@ -240,7 +241,7 @@ bool StairsElement::allComponentsJoined() const {
 // -- The stairs as a whole
 
 void StairsElement::flip(ADocument* pADoc) {
-  checks(FUNCTION_ID).notNull(pADoc, "pADoc");
+  checks(FUNCTION_ID).notNull(pADoc, "pADoc").by(DocumentValidation::validate_isCaughtUp_, pADoc);
   flip_(pADoc);
 }
 

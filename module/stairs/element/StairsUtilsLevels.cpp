@@ -62,7 +62,7 @@ Err StairsUtils::getNumFlightsForStair(const ControlledDocAccess& access, Elemen
   // Compared by the flight, so that the tolerance does not grow with the height.
   const int flights = std::max(count->flights, 1);
   const bool endsAtLevel = doublesAlmostEqual((distance + flightHeight) / flights, count->height / flights);
-  return BasicWarning(stairs, 2).updateWarning(access, !endsAtLevel);
+  return BasicWarning(stairs, BasicWarningType::FlightsMissMultistoryTop).updateWarning(access, !endsAtLevel);
 }
 
 void StairsUtils::sortLevelsByElevation(const ADocument* pADoc, Arr<ElementId>& levels) {

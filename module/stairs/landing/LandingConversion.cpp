@@ -3,6 +3,7 @@
 // second joins the curves of the new sketch.
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/RegenHelper.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Level.h"
 #include "Velkin/PlaneRef.h"
@@ -35,6 +36,19 @@ bool StairsLanding::shouldConvertAutoToSketch(const ElementIdPredicate& leaves) 
   }
   return numLeft < numDrivingRuns;
 }
+
+namespace {
+class StairsLandingRegenHelper : public RegenHelper {
+ public:
+  using RegenHelper::RegenHelper;
+  bool keepsShapeWithout(const ElementIdPredicate& isDeleted) const override {
+    const auto* landing = static_cast<const StairsLanding*>(getElement());
+    return landing->dataAreReady() && landing->shouldConvertAutoToSketch(isDeleted);
+  }
+};
+}  // namespace
+
+RegenHelper* StairsLanding::getRegenHelper() { return keepHelper<StairsLandingRegenHelper>(); }
 
 // -- The conversion
 

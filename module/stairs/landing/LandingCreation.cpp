@@ -114,6 +114,7 @@ Arr<ElementId> StairsLanding::createAutomaticLanding(ADocument* document, Elemen
   checks(FUNCTION_ID)
       .notNull(document, "document")
       .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
+      .by(DocumentValidation::validate_isCaughtUp_, document)
       .that(StairsValidation::isAStairsRun_(document, firstRunId), "firstRunId",
             "The firstRunId is not a valid stairs run.")
       .that<InvalidOperationException>(StairsEditScope::isStairsHostInEditMode(document, firstRunId),
@@ -234,9 +235,10 @@ StairsLanding* StairsLanding::createSketchedLanding_(ADocument* document, Elemen
 }
 
 // What the public forms with a base elevation check of the stairs.
-static const Checks& checkStairs(const Checks& checks, const ADocument* document, ElementId stairsId) {
+static const Checks& checkStairs(const Checks& checks, ADocument* document, ElementId stairsId) {
   return checks.notNull(document, "document")
       .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
+      .by(DocumentValidation::validate_isCaughtUp_, document)
       .that(StairsValidation::isAStairs_(document, stairsId), "stairsId", "The stairsId is not a valid stairs element.")
       .that(StairsValidation::doesStairsHaveValidLandingType(document, stairsId), "stairsId",
             "The stairs stairsId has no valid landing type.")

@@ -5,6 +5,7 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/ParamTable.h"
 #include "TolvaneDB/StyleSettings.h"
@@ -67,6 +68,7 @@ void StairsLanding::setRelativeBaseElevation_(double height) {
 
 void StairsLanding::setRelativeBaseElevation(double height) {
   checks(FUNCTION_ID)
+      .by(DocumentValidation::validate_isElementCaughtUp_, this)
       .length(height, "height")
       .that<ArgumentOutOfRangeException>(isValidBaseElevation_(height), "height",
                                          "The height is less than half of the riser height of the stairs.");

@@ -75,9 +75,10 @@ void StairsRun::makeRunPermanent(ADocument* pADoc) {
 
 // -- What the kinds of runs share
 
-void StairsRun::checkTakesNewRuns(const FunctionId& operation, const ADocument* document, ElementId stairsId) {
+void StairsRun::checkTakesNewRuns(const FunctionId& operation, ADocument* document, ElementId stairsId) {
   checks(operation)
       .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
+      .by(DocumentValidation::validate_isCaughtUp_, document)
       .ofKind(StairsValidation::isAStairs_(document, stairsId), "stairsId", "stairs element")
       .that<InvalidOperationException>(
           StairsEditScope::isInStairsEditMode(document, stairsId),

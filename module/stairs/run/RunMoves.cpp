@@ -1,6 +1,8 @@
 // How a run moves and turns.
+#include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Trf.h"
+#include "TolvaneDB/DocumentValidation.h"
 #include "frame/AtomKinds.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
@@ -52,6 +54,7 @@ Err StairsRun::transformBasePath(const Trf& trf, bool mirrors) {
 
 // The landings stay as they are, but meet its other ends.
 void StairsRun::flip() {
+  checks(FUNCTION_ID).by(DocumentValidation::validate_isElementCaughtUp_, this);
   for (const StairsLogicJoin& join : getLogicJoinInfo().getAllJoins())
     if (auto* landing = getOther<StairsLanding>(join.getPeerElementId())) {
       landing->getLogicJoinInfoFW().reverseJoinEnds(getId());

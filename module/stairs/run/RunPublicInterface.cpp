@@ -1,9 +1,14 @@
 // What callers from outside read and set where it applies to the kind of run. A check that fails changes nothing.
 #include "Tarvek/Checks.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocumentValidation.h"
+#include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/element/StairsValidation.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
+using DocumentValidation::validate_isElementCaughtUp_;
 using Justifications = StairsRunLocationPathJustification;
 
 static void checkIsCommonRun(const FunctionId& operation, const StairsRun& run) {
@@ -23,6 +28,7 @@ void StairsRun::setLocationLineJustification(Justification pathJustification) {
 
 void StairsRun::setActualRunWidthForAPI(double runWidth) {
   checks(FUNCTION_ID)
+      .by(validate_isElementCaughtUp_, this)
       .by(checkIsCommonRun, *this)
       .positiveLength(runWidth, "runWidth")
       .that<ArgumentOutOfRangeException>(
@@ -39,6 +45,7 @@ void StairsRun::setActualRunWidthForAPI(double runWidth) {
 static void checkExtension(const FunctionId& operation, const StairsRun& run, bool applies, const char* doesNotApply,
                            double length, const char* argument) {
   checks(operation)
+      .by(validate_isElementCaughtUp_, &run)
       .that<InvalidOperationException>(
           run.canExtendBelowBase(),
           "The run cannot extend its below base because its base joins with other stairs components.")
@@ -67,6 +74,16 @@ void StairsRun::setExtendBelowTreadBaseForAPI(double extendBelowTreadBase) {
 
 // -- Elevations
 
+// Its first or last riser changed, and the components above have yet to follow.
+static bool hasRisersToFollow(const StairsRun& run) {
+  const ADocument* document = run.getDocument();
+  return document && std::ranges::any_of(std::array{RunParameter::beginWithRiser, RunParameter::endWithRiser},
+                                         [&](std::int64_t flag) {
+                                           return document->regeneration().pendingWork().isTouched.contains(
+                                               Atom(AtomKind::parameter, run.getId(), flag));
+                                         });
+}
+
 void StairsRun::checkBaseElevation(const FunctionId& operation, double baseElevation) {
   checks(operation)
       .length(baseElevation, "baseElevation")
@@ -77,6 +94,7 @@ void StairsRun::checkBaseElevation(const FunctionId& operation, double baseEleva
 
 void StairsRun::setRelativeBottomElevationForAPI(double baseElevation) {
   checks(FUNCTION_ID)
+      .by(validate_isElementCaughtUp_, this)
       .by(checkBaseElevation, baseElevation)
       .that<ArgumentOutOfRangeException>(
           validMinHeightForBaseElev(baseElevation), "baseElevation",
@@ -88,7 +106,9 @@ void StairsRun::setRelativeBottomElevationForAPI(double baseElevation) {
 }
 
 void StairsRun::setRelativeTopElevationForAPI(double topElevation) {
+  const bool hasNewRisers = hasRisersToFollow(*this);
   checks(FUNCTION_ID)
+      .by(validate_isElementCaughtUp_, this)
       .by(checkIsCommonRun, *this)
       .length(topElevation, "topElevation")
       .that<ArgumentOutOfRangeException>(
@@ -97,4 +117,6 @@ void StairsRun::setRelativeTopElevationForAPI(double topElevation) {
       .that<ArgumentOutOfRangeException>(validCutPlaneForTopElev(topElevation), "topElevation",
                                          "The topElevation is less than the extension below base of the stairs run.");
   setRelativeTopElevation(topElevation);
+  // What is joined above follows the top that the caller gives, not that of the riser alone.
+  if (hasNewRisers) markAtomTouched(AtomKind::parameter, RunParameter::endWithRiser);
 }

@@ -389,7 +389,7 @@ class StairsRun : public StairsRunAndLanding {
 
  private:
   void flipAlone();  // without a word to its neighbours
-  static void checkTakesNewRuns(const FunctionId& operation, const ADocument* document, ElementId stairsId);
+  static void checkTakesNewRuns(const FunctionId& operation, ADocument* document, ElementId stairsId);
   static void checkBaseElevation(const FunctionId& operation, double baseElevation);
   static StairsRun* createStraightRun_(ADocument* document, ElementId stairsId, const GLine* locationLine,
                                        Justification justification);

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "Orbisk/SurfaceArea.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Engine.h"
 #include "Tarvek/StoredBytes.h"
@@ -72,6 +73,12 @@ struct PlacedRecord {
   bool isFlat() const { return info().m_runType == StairsRunInfoType::Flat; }
   bool isHelix() const { return info().m_runType == StairsRunInfoType::Spiral; }
   bool isStepped() const { return component.allowSteppedBottom(); }
+  // With a plane underside that climbs.
+  bool isPlanar() const {
+    return info().m_runType == StairsRunInfoType::Straight && run() && !isWinder() && !isSpiralRun() && !isStepped();
+  }
+
+  bool isLast() const { return number + 1 == count(component); }
 
   // Winders and spirals are made in one piece.
   static int count(const StairsRunAndLanding& component) {
@@ -130,27 +137,22 @@ struct ClimbingPiece {
   explicit ClimbingPiece(const PlacedRecord& of)
       : record(of), before(of.onlyOneBeside(false)), after(of.onlyOneBeside(true)) {}
 
-  // By which it is longer than its record, so that its underside ends on that of a flat neighbour.
-  std::optional<double> reachToFlat(bool atEnd) const {
+  // Along the run from its joint with a flat neighbour to where the two undersides meet. None without one.
+  std::optional<double> reachFromFlat(bool atEnd) const {
     const std::optional<PlacedRecord>& flat = atEnd ? after : before;
     if (!flat || !flat->isFlat()) return {};
-    return (atEnd ? 1 : -1) * getUndersideReachDistance(record, atEnd, getFlatRunInfoBottomElevation(*flat));
+    return getUndersideReachDistance(record, atEnd, getFlatRunInfoBottomElevation(*flat));
   }
+  // By which the pieces are longer than their records. No piece ends before its record does.
   double planarStartOffset() const {
-    if (const auto reach = reachToFlat(false)) return *reach;
     // The pieces of helices and smooth winders end at their last riser line, short of their blocks.
-    if (!before || before->isHelix() || (before->isWinder() && !before->isStepped())) return 0;
+    if (!before || before->isFlat() || before->isHelix() || (before->isWinder() && !before->isStepped())) return 0;
     return -blockOffsetsOf(record.component, 0).front;
   }
-  double planarEndOffset() const {
-    if (const auto reach = reachToFlat(true)) return *reach;
-    return after && after->isHelix() ? 0 : blockOffsetsOf(record.component, 0).rear;
-  }
-  double helixStartDistance() const { return std::max(reachToFlat(false).value_or(0), 0.); }
-  double helixEndDistance() const {
-    const double reach = reachToFlat(true).value_or(0);
-    return record.isSpiralRun() ? std::max(reach, 0.) : reach;
-  }
+  double blockEndOffset() const { return after && after->isHelix() ? 0 : blockOffsetsOf(record.component, 0).rear; }
+  double planarEndOffset() const { return std::max(reachFromFlat(true).value_or(0), blockEndOffset()); }
+  double helixStartDistance() const { return std::max(-reachFromFlat(false).value_or(0), 0.); }
+  double helixEndDistance() const { return after ? std::max(reachFromFlat(true).value_or(0), 0.) : blockEndOffset(); }
   XYZ underPoint() const { return record.info().m_origin - zAxis * record.underside().drop(record.info().m_slope); }
 
   const PlacedRecord record;
@@ -264,22 +266,27 @@ class CutterBuilder {
         m_retry(retry),
         m_standsAlone(owner.isLanding() && owner.getStairsType()->createNotch_()) {}
 
-  // A precast landing bears its runs instead of flowing into them.
-  bool standsAlone() const { return m_standsAlone; }
+  // Whether its space may go on into that of the owner.
+  bool isReachedBy(const StairsRunAndLanding& neighbour, bool isAfter) const {
+    const int numOwn = PlacedRecord::count(m_owner), numOther = PlacedRecord::count(neighbour);
+    if (m_standsAlone || numOwn == 0 || numOther == 0) return false;
+    const PlacedRecord own{m_owner, isAfter ? numOwn - 1 : 0}, other{neighbour, isAfter ? 0 : numOther - 1};
+    if (own.isPlanar()) return !other.isFlat();
+    if (m_owner.isRun() || !other.isPlanar()) return true;
+    return !isAfter && getUndersideReachDistance(other, true, getFlatRunInfoBottomElevation(own)) > shortCurveTolerance;
+  }
 
-  // The pieces beside a short record may cover it all, and it gives none; but a body must not lack its whole piece.
+  // The pieces of a component cover all of its blocks; those of its neighbours only add to them.
   Err createComponentCutterGeom(const StairsRunAndLanding& component, Geometry& cutter) const {
     if (component.isLanding() && component.getStairsRunInfos().count() > 1)
       dbgWarn(__FILE__, __LINE__, "If the component is landing, then it should have exactly one run info");
-    const int firstNumber = component.getStartRunInfoNum();
     OwnerArr<Geometry> pieces;
     for (int i = 0; i < PlacedRecord::count(component); ++i) {
       const PlacedRecord record{component, i};
-      if (Owner<Geometry> piece = createRunInfoCutterGeom(record, firstNumber + i)) {
+      if (Owner<Geometry> piece = createRunInfoCutterGeom(record)) {
         showIntermediateSolid(*piece, "CutterGeom", "OneComp_CutterGeom_%I64d_RunInfo_%d", component.getId(), i);
         pieces.append(std::move(piece));
-      } else if (&component == &m_owner && PlacedRecord::count(component) == 1 &&
-                 (!record.run() || !record.run()->isStraightRun() || record.isStepped())) {
+      } else if (&component == &m_owner) {
         return ErrCode::failed;
       }
     }
@@ -288,9 +295,9 @@ class CutterBuilder {
   }
 
  private:
-  Owner<Geometry> createRunInfoCutterGeom(const PlacedRecord& record, int index) const {
-    const CutterPieceStyle style{m_build, index, record.component.getFillerMaterialId()};
-    if (record.isFlat() && !record.isWinder()) return makeFlatPiece(record, style);
+  Owner<Geometry> createRunInfoCutterGeom(const PlacedRecord& record) const {
+    if (record.isFlat() && !record.isWinder()) return makeFlatPiece(record);
+    const CutterPieceStyle style = styleOf(record);
     if (!record.run()) return dbgWarn(__FILE__, __LINE__, "m_runType == RUN_TYPE_PLANAR and not a run?"), nullptr;
     const ClimbingPiece climbing(record);
     if (record.isStepped()) {
@@ -309,86 +316,134 @@ class CutterBuilder {
 
   // Lest it hang below the end of the piece before.
   void cutWhereSteeper(const ClimbingPiece& climbing, const CutterPieceStyle& style, Geometry& piece) const {
-    if (!climbing.before) return;
+    if (!climbing.before || (climbing.before->isFlat() && climbing.record.isPlanar())) return;
     const StairsRunInfo &own = climbing.record.info(), &before = climbing.before->info();
     if (own.m_runType == before.m_runType && own.m_slope <= before.m_slope + almostZero) return;
     if (const std::optional<double> elevation = computeRunInfoCutElevation(*climbing.before))
-      cutGeometryByHorizontalPlane(piece, *elevation, style.material, style.index, 1);
+      cutGeometryByHorizontalPlane(piece, *elevation, style.material, {StairsFaceKind::fillerBottom, style.index, 1});
   }
 
-  // By which a flat piece reaches under the record beside it, up to where that one's underside has its elevation.
-  double flatOffset(const PlacedRecord& other, bool isAfter, double bottom, double joinOffset) const {
-    if (other.isFlat() || (other.isWinder() && !other.isStepped())) return 0;
-    if (m_standsAlone) return isAfter ? joinOffset : 0;
-    const double sense = isAfter ? 1 : -1;
-    if (other.isStepped()) return sense * (structuralDepthOf(other.component) + joinOffset);
-    if (other.isHelix() || (!isAfter && other.isSpiralRun())) return 0;
-    return sense * getUndersideReachDistance(other, !isAfter, bottom);
+  CutterPieceStyle styleOf(const PlacedRecord& record) const {
+    const StairsRunAndLanding& component = record.component;
+    CutterPieceStyle style{m_build, component.getStartRunInfoNum() + record.number, component.getFillerMaterialId()};
+    if (isForeignLevelLanding(component)) {
+      style.lowerKind = StairsFaceKind::foreignUnderside;
+      style.upperKind = StairsFaceKind::foreignCutterTop;
+    }
+    return style;
+  }
+  bool isForeignLevelLanding(const StairsRunAndLanding& component) const {
+    const auto* landing = as<StairsLanding>(&component);
+    return landing && landing->getStairsId() != m_owner.getStairsId() && landing->isLevelLanding();
   }
 
-  Owner<Geometry> makeFlatPiece(const PlacedRecord& record, CutterPieceStyle style) const {
+  // By which a flat piece reaches under the record after it: as far as its own block, or to the end of the step that
+  // goes on below it.
+  double flatEndOffset(const PlacedRecord& after, double joinOffset) const {
+    if (after.isFlat() || (after.isWinder() && !after.isStepped())) return 0;
+    if (m_standsAlone) return joinOffset;
+    if (after.isStepped()) return structuralDepthOf(after.component) + joinOffset;
+    return after.isHelix() ? 0 : joinOffset;
+  }
+
+  // Takes away what lies below the underside of a record that goes up from the slab. Where that fails, the slab is
+  // thicker than it need be.
+  void chamferBelow(const PlacedRecord& above, double bottom, double blockEnd, Geometry& slab) const {
+    const double reach = getUndersideReachDistance(above, false, bottom);
+    if (reach > blockEnd - shortCurveTolerance) return;
+    const ClimbingPiece climbing(above);
+    const StairsRunInfo& info = above.info();
+    const double riserHeight = riserHeightOf(above.component);
+    const Owner<CurveLoop> outline =
+        makeOutlineBetweenRisers(above.component, info.m_firstRiser, info.m_firstRiser + 1,
+                                 std::max(-reach, 0.) + riserHeight, 0, &m_build.generator);
+    if (!outline) return dbgWarn(__FILE__, __LINE__, "A landing is not cut off below the run above it.");
+    CutterPieceStyle style = styleOf(above);
+    std::swap(style.lowerKind, style.upperKind);
+    const double depth = 2 * riserHeight + std::max(-reach, 0.) * info.m_slope + riserHeight * info.m_slope;
+    Owner<Geometry> wedge =
+        makePlanarCutterPiece(*outline, climbing.underPoint() - zAxis * depth, info.m_norm, depth, style);
+    if (!wedge || booleanSolidsAbsorbSecondOperand(slab, *wedge, BooleanKind::Difference))
+      dbgWarn(__FILE__, __LINE__, "A landing is not cut off below the run above it.");
+  }
+
+  // A slab under the whole record.
+  Owner<Geometry> makeFlatPiece(const PlacedRecord& record) const {
     const StairsRunAndLanding& component = record.component;
     const auto* landing = as<StairsLanding>(&component);
     const double bottom = getFlatRunInfoBottomElevation(record);
+    CutterPieceStyle style = styleOf(record);
 
     crs::Map<ElementId, double> joinOffsets, offsets;
-    const BlockOffsets ofRun = landing ? BlockOffsets() : blockOffsetsOf(component, 0);
+    const double ofRun = landing ? 0 : blockOffsetsOf(component, 0).rear;
     if (landing) {
       StairsRunAndLandingUtils::computeTreadOrFillerOffset(component.getDocAccess(), component.getId(), joinOffsets,
                                                            false, false);
       for (const auto& [run, offset] : joinOffsets) offsets[run] = 0;
     }
-    const crs::Map<ElementId, double> noOffsets = offsets;
-    std::array<double, 2> atEnds{0, ofRun.rear};
-    for (const bool isAfter : {false, true})
-      for (const PlacedRecord& other : record.beside(isAfter)) {
-        const ElementId id = other.component.getId();
-        const double joinOffset = landing ? joinOffsets[id] : isAfter ? ofRun.rear : ofRun.front;
-        atEnds[isAfter] = offsets[id] = flatOffset(other, isAfter, bottom, joinOffset);
-        // The boxes of a stepped run are numbered by their treads.
-        if (!isAfter && other.isStepped() && !other.isFlat() && !m_standsAlone)
-          style.index = component.getStartTreadNumber() + record.info().m_firstRiser;
-      }
-
-    const double height = 3 * std::max({riserHeightOf(component), landing ? landing->getThickness() : 0,
-                                        landing ? structuralDepthOf(component) : 0});
-    const auto extrude = [&](const Owner<CurveLoop>& outline) {
-      const double toTop = record.info().m_origin.z - bottom + riserHeightOf(component);
-      return outline ? makeFlatCutterPiece(*outline, bottom, landing ? height : std::max(height, toTop), style)
-                     : nullptr;
-    };
-    if (!landing)
-      return extrude(makeOutlineBetweenRisers(component, record.info().m_firstRiser, record.info().m_lastRiser,
-                                              atEnds[0], atEnds[1], &m_build.generator));
-
-    int curveType = CurveHistType::cutterOutline;
-    if (landing->getStairsId() != m_owner.getStairsId() && landing->isLevelLanding()) {
-      curveType = CurveHistType::foreignCutterOutline;
-      style.lowerKind = StairsFaceKind::foreignUnderside;
-      style.upperKind = StairsFaceKind::foreignCutterTop;
+    const std::vector<PlacedRecord> after = record.beside(true);
+    double endOffset = ofRun;
+    for (const PlacedRecord& other : after) {
+      const ElementId id = other.component.getId();
+      endOffset = offsets[id] = flatEndOffset(other, landing ? joinOffsets[id] : ofRun);
     }
-    const StairsGapTagHelper gapTags(m_build.generator);
-    const auto extrudeWith = [&](const crs::Map<ElementId, double>& byRun) {
-      return extrude(StairsLanding::makeTreadLoopWithOffset(component.getDocAccess(), component.getId(),
-                                                            &m_build.generator, curveType, byRun, &gapTags));
-    };
-    if (Owner<Geometry> piece = extrudeWith(offsets)) return piece;
-    // The underside of a run reaches across the whole landing: the slab is not cut back, and the two overlap.
-    for (auto& [run, offset] : offsets) offset = std::max(offset, 0.);
-    if (Owner<Geometry> piece = extrudeWith(offsets)) return piece;
-    return extrudeWith(noOffsets);
+    // The boxes of a stepped run are numbered by their treads.
+    for (const PlacedRecord& other : record.beside(false))
+      if (other.isStepped() && !other.isFlat() && !m_standsAlone)
+        style.index = component.getStartTreadNumber() + record.info().m_firstRiser;
+
+    Owner<CurveLoop> outline;
+    double height = 3 * std::max({riserHeightOf(component), landing ? landing->getThickness() : 0,
+                                  landing ? structuralDepthOf(component) : 0});
+    if (landing) {
+      const StairsGapTagHelper gapTags(m_build.generator);
+      const int curveType =
+          isForeignLevelLanding(component) ? CurveHistType::foreignCutterOutline : CurveHistType::cutterOutline;
+      outline = StairsLanding::makeTreadLoopWithOffset(component.getDocAccess(), component.getId(), &m_build.generator,
+                                                       curveType, offsets, &gapTags);
+    } else {
+      height = std::max(height, record.info().m_origin.z - bottom + riserHeightOf(component));
+      outline = makeOutlineBetweenRisers(component, record.info().m_firstRiser, record.info().m_lastRiser, 0, endOffset,
+                                         &m_build.generator, &component == &m_owner && record.isLast());
+    }
+    Owner<Geometry> slab = outline ? makeFlatCutterPiece(*outline, bottom, height, style) : nullptr;
+    if (slab && !m_standsAlone)
+      for (const PlacedRecord& other : after)
+        if (other.isPlanar()) chamferBelow(other, bottom, offsets[other.component.getId()], *slab);
+    return slab;
   }
 
+  // The space above the plane underside, but from a flat record before it only above the higher of the two undersides,
+  // and towards one after it above the lower.
   Owner<Geometry> makePlanarPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
     const StairsRunInfo& info = piece.record.info();
+    const StairsRunAndLanding& run = piece.record.component;
+    const double riserHeight = riserHeightOf(run);
+    // In its own body a run needs no more than its blocks, which follow the sides of the component above.
+    const bool endsWithBlocks = &run == &m_owner && piece.record.isLast();
+    const double endOffset = endsWithBlocks ? piece.blockEndOffset() : piece.planarEndOffset();
     const Owner<CurveLoop> outline =
-        makeOutlineBetweenRisers(piece.record.component, info.m_firstRiser, info.m_lastRiser, piece.planarStartOffset(),
-                                 piece.planarEndOffset(), &m_build.generator);
+        makeOutlineBetweenRisers(run, info.m_firstRiser, info.m_lastRiser, piece.planarStartOffset(), endOffset,
+                                 &m_build.generator, endsWithBlocks);
     if (!outline) return nullptr;
     const XYZ under = piece.underPoint();
-    const double riserHeight = riserHeightOf(piece.record.component);
-    return makePlanarCutterPiece(*outline, under, info.m_norm,
-                                 std::max(6 * riserHeight, info.m_origin.z - under.z + riserHeight), style);
+    Owner<Geometry> solid = makePlanarCutterPiece(
+        *outline, under, info.m_norm, std::max(6 * riserHeight, info.m_origin.z - under.z + riserHeight), style);
+    if (!solid) return nullptr;
+
+    if (piece.reachFromFlat(false).value_or(0) > shortCurveTolerance) {
+      const CutterPieceStyle ofFlat = styleOf(*piece.before);
+      if (cutGeometryByHorizontalPlane(*solid, getFlatRunInfoBottomElevation(*piece.before), ofFlat.material,
+                                       {ofFlat.lowerKind, ofFlat.index}))
+        return nullptr;
+    }
+    if (piece.reachFromFlat(true).value_or(endOffset) < endOffset - shortCurveTolerance) {
+      const double bottom = getFlatRunInfoBottomElevation(*piece.after);
+      const double top = run.getHeightAtRiserNew(info.m_lastRiser);
+      Owner<Geometry> slab = makeFlatCutterPiece(*outline, bottom, top - bottom, styleOf(*piece.after));
+      if (!slab || booleanSolidsAbsorbSecondOperand(*solid, *slab, BooleanKind::Union)) return nullptr;
+    }
+    return solid;
   }
 
   Owner<Geometry> makeWinderPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
@@ -396,7 +451,9 @@ class CutterBuilder {
     const auto bottomOf = [](const std::optional<PlacedRecord>& other) {
       return other && other->isFlat() ? std::optional(getFlatRunInfoBottomElevation(*other)) : std::nullopt;
     };
-    const std::optional<double> below = bottomOf(piece.before), above = bottomOf(piece.after);
+    // At a free end it goes on below the last riser, as far as there is a block to cut.
+    const std::optional<double> below = bottomOf(piece.before),
+                                above = piece.after ? bottomOf(piece.after) : piece.record.run()->getTopElevation();
     for (const bool mode : {m_retry, !m_retry}) {
       Owner<Geometry> solid = m_build.newGeometry();
       if (piece.record.component.generateWinderUnderside(solid, below ? &*below : nullptr, above ? &*above : nullptr,
@@ -462,12 +519,14 @@ Err createCutterGeometry(const StairsRunAndLanding& component, const SolidBuild&
   if (!component.getStairsType()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Null stairs type.");
   const SolidTimer timer("StairsCompMonolithicSupportGStep::createCutterGeometry");
   const CutterBuilder builder(component, build, retry);
-  Arr<const StairsRunAndLanding*> components;
-  if (!builder.standsAlone()) components = ComponentNeighbours(component).all();
-  components.insertAt(0, &component);
+  std::vector components{&component};
+  const ComponentNeighbours neighbours(component);
+  for (const bool isAfter : {false, true})
+    for (const StairsRunAndLanding* other : isAfter ? neighbours.next : neighbours.previous)
+      if (builder.isReachedBy(*other, isAfter)) components.push_back(other);
 
   cutter.clear();
-  for (int i = 0; i < components.count(); ++i) {
+  for (int i = 0; i < std::ssize(components); ++i) {
     const StairsRunAndLanding& other = *components[static_cast<std::size_t>(i)];
     if (!other.hasMonolithicSupport() || !other.getStairs()) continue;
     if (other.isDummy()) {
@@ -505,7 +564,10 @@ Err KeptBody::intersect(Geometry& filler, Cutter cutter, const StairsRunAndLandi
     filler.transferContent(*m_body->copy());
     return ErrCode::ok;
   }
+  constexpr double negligible = 0.01;  // square feet
+  const double top = computeTopArea(filler);
   if (const Err err = cutFiller(filler, cutter, component)) return err;
+  m_bearsAllTreads = computeTopArea(filler) > top - negligible;
   m_operands = std::move(operands);
   m_body = filler.copy();
   return ErrCode::ok;

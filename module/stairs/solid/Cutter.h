@@ -24,8 +24,11 @@ class KeptBody {
   void forget() { m_body = nullptr; }
   // Leaves of the filler what lies in the cutter.
   Err intersect(Geometry& filler, Cutter cutter, const StairsRunAndLanding& component);
+  // Whether it lies under all treads.
+  bool bearsAllTreads() const { return m_bearsAllTreads; }
 
  private:
   std::string m_operands;  // the level at which the filler is cut, and the cutter, in their stored form
   Owner<Geometry> m_body;
+  bool m_bearsAllTreads = true;
 };

@@ -29,8 +29,9 @@ void LostParts::endBuild(const StairsRailsWarningsTable& warnings) {
     if (warnings.getWarning(flag)) m_flags.push_back(flag);
 }
 
-void LostParts::post(const Element& element) const {
+void LostParts::post(const Element& element, bool isBodyWhole) const {
   StairsRailsWarningsTable shown(element.getDocAccess(), element.getId());
+  shown.setWarning(SolidWarning::monolithicFiller, !isBodyWhole);
   for (const int flag : m_flags) shown.setWarning(flag, true);
   shown.postWarnings();
 }

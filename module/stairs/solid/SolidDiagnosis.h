@@ -24,15 +24,15 @@ class SolidTimer {
   std::optional<BlockTimerToXml> m_toXml;
 };
 
-// The risers, nosings and wedges that the last build of a step had to leave out. That is no error, but the user hears
-// of it. The other flags of the table also stand for sound stairs, and are not shown.
+// The risers, nosings and wedges that the last build of a step had to leave out, or parts of a monolithic body. That is
+// no error, but the user hears of it. The other flags of the table also stand for sound stairs, and are not shown.
 class LostParts {
  public:
   // Around a build that sets flags of the table.
   static void beginBuild(StairsRailsWarningsTable& warnings);
   void endBuild(const StairsRailsWarningsTable& warnings);
   // As warnings of the step's element, so that no step withdraws those of another.
-  void post(const Element& element) const;
+  void post(const Element& element, bool isBodyWhole = true) const;
 
  private:
   std::vector<int> m_flags;

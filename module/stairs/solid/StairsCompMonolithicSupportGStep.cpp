@@ -71,12 +71,13 @@ Err StairsCompMonolithicSupportGStep::regenMonolithicGeometry(StairsRunAndLandin
   Owner<Geometry> body = build.newGeometry();
   if (const Err err = createFillerGeom(component, *body, failure)) return err;
   storeFiller(*body);
-  if (!component.hasMonolithicSupport()) return ErrCode::ok;
+  if (!component.hasMonolithicSupport()) return m_lost.post(component), ErrCode::ok;
 
   Cutter cutter;
   if (const Err err = createCutterGeometry(component, build, retry, cutter)) return err;
   if (const Err err = m_keptBody.intersect(*body, std::move(cutter), component)) return err;
   const Err ofNotches = createNotchGeom(component, build, *body);
+  m_lost.post(component, m_keptBody.bearsAllTreads() && body->numSolids() <= 1);
   setMaterialOfAllFaces(*body, component.getFillerMaterialId());
   hideTangentEdges(*body);
 
@@ -118,9 +119,9 @@ Err StairsCompMonolithicSupportGStep::createFillerGeom(StairsRunAndLanding& comp
   };
   if (std::exchange(m_keptIsUnited, isMonolithic) != isMonolithic) m_kept.forget();
   if (const Err err = m_kept.placeOrBuild(std::move(fillers), filler, buildFiller)) return err;
-  m_lost.post(component);
   if (!isMonolithic) return ErrCode::ok;
-  return cutGeometryByHorizontalPlane(filler, component.getCutPlaneElev(), component.getFillerMaterialId(), -1, 0);
+  return cutGeometryByHorizontalPlane(filler, component.getCutPlaneElev(), component.getFillerMaterialId(),
+                                      {StairsFaceKind::fillerBottom, -1, 0});
 }
 
 void StairsCompMonolithicSupportGStep::storeFiller(const Geometry& filler) {

@@ -74,10 +74,9 @@ Owner<Geometry> makeHelixCutterPiece(const HelixSlab& slab, const CutterPieceSty
   return piece;
 }
 
-Err cutGeometryByHorizontalPlane(Geometry& geometry, double elevation, ElementId material, int index, int flag) {
+Err cutGeometryByHorizontalPlane(Geometry& geometry, double elevation, ElementId material, const FaceHist& key) {
   const std::optional<Outline> box = geometry.computeBBox();
   if (!box || box->getMin().z >= elevation - almostZero) return ErrCode::ok;
-  const FaceHist history{StairsFaceKind::fillerBottom, index, flag};
   return StairsStringerRailUtil::cutGeometryWithPlane(geometry, Plane({0, 0, elevation}, zAxis), invalidElementId,
-                                                      material, &history);
+                                                      material, &key);
 }

@@ -50,5 +50,5 @@ struct HelixSlab {
 };
 Owner<Geometry> makeHelixCutterPiece(const HelixSlab& slab, const CutterPieceStyle& style);
 
-// Takes away what lies below the elevation. The new face gets the key (55, index, flag).
-Err cutGeometryByHorizontalPlane(Geometry& geometry, double elevation, ElementId material, int index, int flag);
+// Takes away what lies below the elevation. The new face gets the key.
+Err cutGeometryByHorizontalPlane(Geometry& geometry, double elevation, ElementId material, const FaceHist& key);

@@ -90,7 +90,8 @@ TEST_F(ElementServices, APreprocessorCanDropAllWarnings) {
   options.setFailuresPreprocessor(makeOwner<Silencer>());
   Transaction transaction(&document, "warn");
   transaction.setFailureHandlingOptions(std::move(options));
-  document.postFailure(BasicWarning(ground->getId(), 15).createBasicFailureMessage(&document, false));
+  document.postFailure(
+      BasicWarning(ground->getId(), BasicWarningType::RailingOffHost).createBasicFailureMessage(&document, false));
   EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
   EXPECT_TRUE(document.reportedFailures().empty());
 }

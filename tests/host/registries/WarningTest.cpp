@@ -69,30 +69,30 @@ struct Warnings : testing::Test {
 };
 
 TEST_F(Warnings, KeptOnceWhileTheConditionHoldsAndUndone) {
-  update(BasicWarning(second, 15), true);
-  update(BasicWarning(second, 2), true);
-  update(BasicWarning(first, 15), true);
-  update(BasicWarning(first, 15), true);
-  EXPECT_EQ(kept(), "2:2 15:1 15:2 ");
-  update(BasicWarning(first, 15), false);
-  EXPECT_EQ(kept(), "2:2 15:2 ");
+  update(BasicWarning(second, BasicWarningType::RampMissesTop), true);
+  update(BasicWarning(second, BasicWarningType::FlightsMissMultistoryTop), true);
+  update(BasicWarning(first, BasicWarningType::RampMissesTop), true);
+  update(BasicWarning(first, BasicWarningType::RampMissesTop), true);
+  EXPECT_EQ(kept(), "2:2 17:1 17:2 ");
+  update(BasicWarning(first, BasicWarningType::RampMissesTop), false);
+  EXPECT_EQ(kept(), "2:2 17:2 ");
   EXPECT_TRUE(document.undo());
-  EXPECT_EQ(kept(), "2:2 15:1 15:2 ");
-  EXPECT_EQ(BasicWarning(first, 1).updateWarning(nullptr, true), 0);
+  EXPECT_EQ(kept(), "2:2 17:1 17:2 ");
+  EXPECT_EQ(BasicWarning(first, BasicWarningType::StairsMissTop).updateWarning(nullptr, true), 0);
 }
 
 TEST_F(Warnings, GoWithTheirElements) {
-  update(BasicWarning(first, 15), true);
-  update(BasicWarning(second, 15), true);
+  update(BasicWarning(first, BasicWarningType::RampMissesTop), true);
+  update(BasicWarning(second, BasicWarningType::RampMissesTop), true);
   Transaction transaction(&document, "delete");
   EXPECT_EQ(DeleteElements(first).execute(&document), 0);
   document.regenerate();
-  EXPECT_EQ(kept(), "15:2 ");
+  EXPECT_EQ(kept(), "17:2 ");
   document.deleteElementAndChildren(second);  // which leaves nothing to regenerate
   transaction.commit();
   EXPECT_EQ(kept(), "");
   document.undo();
-  EXPECT_EQ(kept(), "15:1 15:2 ");
+  EXPECT_EQ(kept(), "17:1 17:2 ");
 }
 
 TEST_F(Warnings, NearestHelperFactoryWins) {

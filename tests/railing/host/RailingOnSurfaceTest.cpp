@@ -83,7 +83,8 @@ TEST_F(FreeRailingTest, ItLeavesAGroundWhoseFileIsNotLoaded) {
   link.load(nullptr);
   regenerate();
   EXPECT_FALSE(railing.railingHasHost());
-  EXPECT_TRUE(ADocWarnings::get(&document)->getKept().contains(BasicWarning(railing.getId(), 98)));
+  EXPECT_TRUE(ADocWarnings::get(&document)->getKept().contains(
+      BasicWarning(railing.getId(), BasicWarningType::RailingOffHost)));
   EXPECT_EQ(ground.getHostedRailings(), Arr<ElementId>{railing.getId()}) << "it knows them when it comes back";
 }
 

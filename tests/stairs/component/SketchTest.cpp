@@ -138,14 +138,14 @@ TEST_F(ComponentTest, WarningsOfGeometryArePostedTogether) {
   EXPECT_EQ(takeWarnings().size(), 2u);
   table.setWarning(20, true);
   table.postWarnings();
-  const auto isKept = [&](int type) {
+  const auto isKept = [&](BasicWarningType::Enum type) {
     return ADocWarnings::get(&document)->getKept().contains(BasicWarning(stairs->getId(), type));
   };
-  EXPECT_TRUE(isKept(36));
-  EXPECT_FALSE(isKept(32));
+  EXPECT_TRUE(isKept(BasicWarningType::SideStringer));
+  EXPECT_FALSE(isKept(BasicWarningType::BalusterHeight));
   table.clearWarnings();
   table.postWarnings();
-  EXPECT_FALSE(isKept(36));
+  EXPECT_FALSE(isKept(BasicWarningType::SideStringer));
 }
 
 }  // namespace

@@ -1,7 +1,9 @@
 #include "Orbisk/Geometry.h"
 #include "Orbisk/Plane.h"
+#include "Tarvek/ParameterValue.h"
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
+#include "frame/BuiltInParameters.h"
 #include "layout/winder/WinderLineGroups.h"
 #include "stairs/component/RiserMeetings.h"
 #include "stairs/run/StairsRunType.h"
@@ -99,6 +101,38 @@ TEST_F(WinderSolidsTest, ACastWinderIsOneBodyThatFlowsIntoItsLanding) {
   edit([&] { run.convertToSketched(&document); });
   run.getGeometry()->computeVolume(converted);
   EXPECT_NEAR(converted, smooth, 0.02 * smooth);
+}
+
+TEST_F(WinderSolidsTest, AMirroredWinderHasTheMirroredBody) {
+  dropSupports();
+  cast();
+  for (const auto style : {StairsWinderStyle::Balanced, StairsWinderStyle::SinglePoint}) {
+    double volumes[2];
+    for (const bool left : {false, true}) {
+      const StairsRun& run = addWinder(15, 3, left, style);
+      run.getGeometry()->computeVolume(volumes[left]);
+      edit([&] { document.deleteElementAndChildren(run.getId()); });
+    }
+    EXPECT_NEAR(volumes[0], volumes[1], 1e-3);
+  }
+}
+
+// The legs of the balanced winder leave its risers one point on each side of the well.
+TEST_F(WinderSolidsTest, RisersThatMeetInOnePointHaveAnUnderside) {
+  dropSupports();
+  cast();
+  for (const int numRisers : {14, 17, 21}) {
+    StairsRun& run = addWinder(numRisers, 3, numRisers == 17);
+    double balanced = 0, singlePoint = 0;
+    run.getGeometry()->computeVolume(balanced);
+    edit([&] {
+      run.setParameterValue(ElementId(WinderParameter::style), IntegerParameterValue(StairsWinderStyle::SinglePoint));
+    });
+    run.getGeometry()->computeVolume(singlePoint);
+    EXPECT_EQ(run.getGeometry()->numSolids(), 1);
+    EXPECT_NEAR(singlePoint, balanced, 0.1 * balanced);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
 }
 
 TEST_F(WinderSolidsTest, ALoopOnASurfaceBecomesAColumn) {

@@ -52,12 +52,14 @@ Err generateWinderUndersideGeom(const StairsRunAndLanding* host, const StairsRun
   const double riserHeight = run->getActualRiserHeight();
   const double slope = computeMeanSlope(run->getCompatibleCrvInfo(), riserHeight), upright = std::hypot(1, slope);
   const StairsRunType* type = run->getStairsRunType();
-  const double drop = run->computeTreadRearOffset() * slope + run->getTreadThickness() + riserHeight +
-                      (type ? type->getStructuralDepth() * upright : 0);
+  const double waist = type ? type->getStructuralDepth() : 0;
+  // Along the slope; upright, no place is less deep than the waist.
+  const double leeway = run->computeTreadRearOffset() * slope + waist * (upright - 1);
+  const double drop = run->getTreadThickness() + riserHeight + waist + leeway;
   const auto ifGiven = [](const double* elevation) { return elevation ? std::optional(*elevation) : std::nullopt; };
   Arr<UndersideRow> rows;
   if (const Err err = sampleWinderUnderside(run->getCompatibleCrvInfo(),
-                                            {run->getHeightAtRiserNew(0) - drop, riserHeight, risersOnly,
+                                            {run->getHeightAtRiserNew(0) - drop, riserHeight, leeway, risersOnly,
                                              ifGiven(belowElevation), ifGiven(aboveElevation)},
                                             rows))
     return err;

@@ -1,0 +1,17 @@
+#pragma once
+#include <memory>
+#include <stdexcept>
+
+#include "TolvaneDB/ADocument.h"
+#include "designs/Design.h"
+
+// An operation or commit was refused; the text says why.
+struct RefusedDesign : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+// A document with two levels and the design between them, made by public operations only.
+std::unique_ptr<ADocument> build(const Design& design);
+
+// What it looks like from above, aslant and aslant from below: stem-above.svg and so on.
+void drawPictures(ADocument& document, const std::string& stem);

@@ -1,0 +1,89 @@
+#pragma once
+#include <random>
+#include <string>
+#include <vector>
+
+#include "Tarvek/Trf.h"
+
+// A stairs as an architect describes it, in plain values, so that it can be printed, changed and built elsewhere.
+// Lengths are in feet, angles in radians. Left and right are those of somebody who walks up.
+
+// Where a design lies: first mirrored at its X axis if it is, then turned, then moved.
+struct Place {
+  XYZ origin;  // its height is that of the lower level
+  double turn = 0;
+  bool isMirrored = false;
+
+  Trf trf() const;
+};
+
+struct Flight {
+  enum Kind { Straight, Spiral, LWinder, UWinder };
+
+  Kind kind = Straight;
+  XYZ start;           // in plan, the middle of its first riser line
+  double heading = 0;  // there; 0 is along +X
+  int numRisers = 0;
+  bool beginsWithRiser = true, endsWithRiser = true;
+  double width = 0;
+  bool turnsLeft = true;       // the curved ones
+  double radius = 0;           // of the centre line of a spiral
+  double innerFillet = 0;      // of a winder; 0 for a sharp corner
+  bool isSinglePoint = false;  // all treads at a winder's corner taper to one point
+
+  int numTreads() const { return numRisers + 1 - beginsWithRiser - endsWithRiser; }
+};
+
+struct Construction {
+  enum Method { Assembled, CastSmooth, CastStepped, Precast };
+  enum Support { None, Stringer, Carriage };
+
+  Method method = Assembled;
+  double treadThickness = 0, riserThickness = 0;  // 0: there are none
+  double nosing = 0;
+  bool hasSideNosings = false, risersSlant = false;
+  double depth = 0;  // of cast flights and landings
+  Support left = None, right = None;
+  int numMiddleSupports = 0;
+  double supportWidth = 0, supportDepth = 0;  // of the section
+  double carriageInset = 0;                   // from the edge of the flight
+};
+
+struct Design {
+  std::string shape;
+  bool isMetric = false;
+  Place place;
+  double height = 0;
+  int numRisers = 0;
+  double treadDepth = 0;
+  Construction construction;
+  std::vector<Flight> flights;  // with a landing between each two
+
+  std::string inWords() const;
+};
+
+// Reproducible random choices. Half of the lengths are round ones, so that edges fall together.
+class Dice {
+ public:
+  explicit Dice(unsigned seed) : m_random(seed) {}
+  int pick(int count) { return static_cast<int>(m_random() % static_cast<unsigned>(count)); }
+  bool oneIn(int count) { return pick(count) == 0; }
+  double between(double low, double high);
+  // A length given in metres, answered in feet.
+  double metres(double low, double high);
+  template <class T>
+  T oneOf(std::initializer_list<T> choices) {
+    return *(choices.begin() + pick(static_cast<int>(choices.size())));
+  }
+
+ private:
+  std::mt19937 m_random;
+};
+
+// The kinds of designs, by name; a seed gives one of them.
+struct Shape {
+  const char* name;
+  void (*draw)(Design& design, Dice& dice);
+};
+const std::vector<Shape>& allShapes();
+Design designOf(unsigned seed, const Shape& shape);

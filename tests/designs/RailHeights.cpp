@@ -1,0 +1,91 @@
+#include "designs/RailHeights.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double exact = 1e-3;
+constexpr double lowestRiser = 0.1;
+
+}  // namespace
+
+// Rails may run beside the treads, over a stringer.
+std::optional<double> RailHeights::findTread(const XYZ& base) const {
+  constexpr double sideways = 0.6, upwards = 1.2;
+  const auto tread = m_treads.findNearest(base, sideways, base.z - upwards, base.z + upwards);
+  return tread ? std::optional(tread->z) : std::nullopt;
+}
+
+void RailHeights::add(double alongCurve, const XYZ& base) { m_footings.push_back({alongCurve, base, findTread(base)}); }
+
+RailHeights::Nosings RailHeights::findNosings() const {
+  Nosings nosings;
+  for (std::size_t i = 1; i < m_footings.size(); ++i) {
+    const Footing &a = m_footings[i - 1], &b = m_footings[i];
+    if (!a.tread || !b.tread || std::abs(*a.tread - *b.tread) < lowestRiser) continue;
+    const auto between = [&](double at) { return a.base + (b.base - a.base) * at; };
+    double low = 0, high = 1;
+    while (high - low > 1e-5) {
+      const double middle = (low + high) / 2;
+      const auto tread = findTread(between(middle));
+      (tread && std::abs(*tread - *a.tread) < lowestRiser / 2 ? low : high) = middle;
+    }
+    nosings.push_back({std::lerp(a.position, b.position, low), std::max(*a.tread, *b.tread), between(low)});
+  }
+  return nosings;
+}
+
+std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(std::span<const Nosing> flight) const {
+  if (flight.size() < 2) return {};
+  double narrowest = 1e9, widest = 0;
+  for (std::size_t i = 1; i < flight.size(); ++i) {
+    const double tread = flight[i].position - flight[i - 1].position;
+    narrowest = std::min(narrowest, tread);
+    widest = std::max(widest, tread);
+  }
+  const double riser = std::abs(flight[1].height - flight[0].height);
+  const bool isEven = flight.size() > 2 && widest - narrowest < exact;
+  for (const Nosing& nosing : flight) {
+    // Over uneven treads a rail goes as straight as it can; near a corner it has to find its way to the next side.
+    const double toCorner = std::min(nosing.position, m_footings.back().position - nosing.position);
+    const double slack = isEven ? exact : toCorner < 1 ? riser : riser / 2;
+    if (const double error = nosing.base.z - nosing.height; std::abs(error) > slack)
+      return Fault{"a rail is " + std::to_string(error) + " too high over a nosing", nosing.base};
+  }
+  return {};
+}
+
+// On landings, ramps and slabs, away from all steps.
+std::optional<RailHeights::Fault> RailHeights::findFaultBetween(const Nosings& nosings) const {
+  constexpr double stretch = 1.25;  // to either side, more than half of a tread
+  for (const Footing& here : m_footings) {
+    const auto isNear = [&](double position) { return std::abs(position - here.position) < stretch; };
+    const auto isOff = [&](const Footing& one) { return isNear(one.position) && !one.tread; };
+    if (here.position < stretch || here.position > m_footings.back().position - stretch ||
+        std::ranges::any_of(nosings, isNear, &Nosing::position) || std::ranges::any_of(m_footings, isOff))
+      continue;
+    if (const double error = here.base.z - *here.tread; std::abs(error) > exact)
+      return Fault{"a rail is " + std::to_string(error) + " too high", here.base};
+  }
+  return {};
+}
+
+std::optional<RailHeights::Fault> RailHeights::findFault(const std::function<bool(double z)>& isOnLevel,
+                                                         double headroom) const {
+  const Nosings nosings = findNosings();
+  // A landing is wider than the treads on either side of it.
+  for (std::size_t first = 0, end = 0; first < nosings.size(); first = end) {
+    const auto treadBefore = [&](std::size_t i) { return nosings[i].position - nosings[i - 1].position; };
+    for (end = first + 1; end < nosings.size() && treadBefore(end) < 1.8 * treadBefore(first + 1);) ++end;
+    if (auto fault = findFaultInFlight(std::span(nosings).subspan(first, end - first))) return fault;
+  }
+  if (auto fault = findFaultBetween(nosings)) return fault;
+  for (const Footing& here : m_footings) {
+    if (here.tread) continue;
+    if (m_treads.findNearest(here.base, 0.1, here.base.z, here.base.z + headroom))
+      return Fault{"a rail lies under the steps", here.base};
+    if (!isOnLevel(here.base.z)) return Fault{"a rail leads through the air", here.base};
+  }
+  return {};
+}

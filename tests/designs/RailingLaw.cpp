@@ -1,0 +1,300 @@
+#include "designs/RailingLaw.h"
+
+#include <map>
+
+#include "Drumvel/HostObj.h"
+#include "Sorvik/FamilySymbol.h"
+#include "Tarvek/Vectors.h"
+#include "TolvaneDB/ADocument.h"
+#include "Velkin/DBView3d.h"
+#include "Velkin/Level.h"
+#include "designs/RailHeights.h"
+#include "fixtures/Loops.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/rail/ContinuousRail.h"
+#include "railing/type/BalusterPlacement.h"
+#include "railing/type/BaseRailingAttr.h"
+#include "railing/type/ContinuousRailType.h"
+#include "stairs/drawing/StairsCategories.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/multistory/MultistoryStairs.h"
+
+namespace {
+
+constexpr double tolerance = 1e-3;    // of heights
+constexpr double steepestGap = 0.01;  // between a foot and its ground, in radians
+
+class RailingInspection {
+ public:
+  explicit RailingInspection(const ADocument& document)
+      : m_document(document), m_view(const_cast<ADocument*>(&document)) {
+    for (const auto& [id, element] : document.elements())
+      if (as<StairsElement>(element.get()) || as<Stairs_Legacy>(element.get()) || as<HostObj>(element.get()) ||
+          as<MultistoryStairs>(element.get()))
+        std::ranges::move(collectShownBodies(m_view, *element), std::back_inserter(m_ground));
+    for (const ShownBody& body : m_ground)
+      if (body.category != StairsCategory::supports.below) m_treads.add(body);
+  }
+
+  std::string run() {
+    for (const BaseRailing* railing : m_document.all<BaseRailing>()) inspect(*railing);
+    for (const auto& [railing, point] : m_middles)
+      for (const Rails& other : m_rails)
+        if (other.railing != railing && std::ranges::any_of(findTops(other, point), [&](double top) {
+              return std::abs(top - point.z) < tolerance;
+            }))
+          report(*railing, point, "two rails lie in one place");
+    return m_faults;
+  }
+
+ private:
+  void report(const Element& element, const XYZ& place, const std::string& fault) {
+    m_faults += element.getRuntimeClass_()->getClassName() + std::string(" ") +
+                std::to_string(element.getId().asInteger64()) + " at " + show(place) + ": " + fault + "\n";
+  }
+
+  void inspect(const BaseRailing& railing) {
+    const std::vector<ShownBody> bodies = collectShownBodies(m_view, railing);
+    const ElementIdSet elsewhere = findFamiliesThatStandElsewhere(railing);
+    for (const ShownBody& body : bodies)
+      if (const auto* family = m_document.get<FamilySymbol>(body.symbolId);
+          family && body.category == FamilySymbol::balusterCategory &&
+          !elsewhere.contains(family->getPrimarySymbolId()))
+        inspectFoot(railing, body, *family->getSymbolFamily());
+    for (Rails& rails : findRails(railing, bodies)) {
+      inspectRails(railing, rails);
+      m_rails.push_back(std::move(rails));
+    }
+  }
+
+  // -- Rails
+
+  // Those of a railing that run one above the other.
+  struct Rails {
+    const Element* element;
+    const BaseRailing* railing;
+    double offset;                       // from the path of the railing, to either side
+    double top;                          // of the profile above the path of the rail
+    std::vector<double> heights = {};    // of their paths
+    std::vector<ShownBody> bodies = {};  // one for each storey
+  };
+  static bool isOnStairs(const BaseRailing& railing) {
+    return railing.getHostingStairsElement() || as<Stairs_Legacy>(railing.getHost());
+  }
+
+  struct Sample {
+    double position;  // along the curve
+    XYZ point;        // of the rail, in plan
+    std::vector<double> tops = {};
+  };
+  using Samples = std::vector<Sample>;
+
+  static double findTop(const CurveLoop* profile) {
+    const auto box = profile ? computeCurveLoopBBox(*profile) : std::nullopt;
+    return box ? box->getMax().y : 0;
+  }
+
+  std::vector<Rails> findRails(const BaseRailing& railing, const std::vector<ShownBody>& bodies) const {
+    std::vector<Rails> all;
+    for (const ContinuousRail* rail : railing.getContinuousRails()) {
+      double height = 0;
+      if (rail->getHeight(&height) != ErrCode::ok || !rail->getType()) continue;
+      all.push_back({rail, &railing, rail->getType()->getOffset(), findTop(rail->getProfileLoop().get()), {height}});
+      for (ShownBody& body : collectShownBodies(m_view, *rail))
+        if (body.symbolId == rail->getSymbolId()) all.back().bodies.push_back(std::move(body));
+    }
+    const BaseRailingAttr* type = railing.getBaseRailingAttr();
+    std::map<double, Rails> plain;  // by offset
+    for (int i = 0; type && i < type->getNumRails(); ++i) {
+      const auto* profile = m_document.get<FamilySymbol>(type->getRailProfileId(i));
+      const double offset = type->getRailOffset(i), top = profile ? findTop(profile->getProfileLoop(0)) : 0;
+      plain.try_emplace(offset, Rails{&railing, &railing, offset, top})
+          .first->second.heights.push_back(type->getRailHeight(i));
+    }
+    for (auto& [offset, rails] : plain) {
+      const auto isRail = [&](const ShownBody& body) { return body.symbolId == railing.getBaseRailingSymbolId(); };
+      std::ranges::copy_if(bodies, std::back_inserter(rails.bodies), isRail);
+      all.push_back(std::move(rails));
+    }
+    return all;
+  }
+
+  static std::vector<double> findTops(const Rails& rails, const XYZ& point) {
+    std::vector<double> tops;
+    for (const ShownBody& body : rails.bodies) {
+      XYZ from = atHeight(point, body.box.getMax().z + 1);
+      while (const auto hit = body.findBelow(from)) {
+        if (hit->normal.z > 0) tops.push_back(hit->z);
+        from.z = hit->z - tolerance;
+      }
+    }
+    return tops;
+  }
+
+  static XYZ findPlace(const GCurve& curve, double at, double offset) {
+    return curve.evaluate(at, true) + vecCross(curve.unitTangent(at, true), zAxis) * offset;
+  }
+
+  void inspectRails(const BaseRailing& railing, const Rails& rails) {
+    constexpr double step = 0.2;
+    if (rails.bodies.empty()) return report(*rails.element, {}, "a rail is not shown");
+    const OwnerArr<GCurve> path = railing.getPath();
+    // It lies on the side of the path on which there is more of it.
+    const double placed = railing.getPlacementOffset();
+    const auto countHits = [&](double offset) {
+      return std::ranges::count_if(
+          path, [&](const auto& curve) { return !findTops(rails, findPlace(*curve, 0.4, offset)).empty(); });
+    };
+    const double offset = std::ranges::max(
+        {placed + rails.offset, placed - rails.offset, rails.offset - placed, -placed - rails.offset}, {}, countHits);
+    for (const Owner<GCurve>& curve : path) {
+      const double length = curve->exactLengthSlowlyComputed();
+      const int count = static_cast<int>(length / step) + 1;
+      Samples samples;
+      for (int i = 0; i < count; ++i) {
+        const double at = (i + 0.5) / count;
+        const XYZ place = findPlace(*curve, at, offset);
+        samples.push_back({at * length, place, findTops(rails, place)});
+      }
+      inspectCurve(rails, samples, std::abs(placed) + std::abs(rails.offset));
+    }
+  }
+
+  void inspectCurve(const Rails& rails, const Samples& samples, double cornerCut) {
+    const double length = samples.front().position + samples.back().position;
+    for (const Sample& one : samples)
+      if (one.tops.empty() && one.position > 2 * cornerCut && one.position < length - 2 * cornerCut)
+        return report(*rails.element, one.point, "there is a gap in a rail");
+    std::size_t count = 0;
+    for (const double top : samples[samples.size() / 2].tops)
+      if (const std::vector<double> tops = follow(samples, top); !tops.empty()) {
+        ++count;
+        m_middles.emplace_back(rails.railing, atHeight(samples[samples.size() / 2].point, top));
+        inspectHeights(rails, samples, tops);
+      }
+    if (count < rails.bodies.size() * rails.heights.size())
+      report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
+  }
+
+  // The heights along the curve of the one rail that is so high in the middle. None when it ends on the way, as another
+  // turn of a spiral does.
+  static std::vector<double> follow(const Samples& samples, double height) {
+    constexpr double highestStep = 1.5;
+    std::vector<double> tops(samples.size(), height);
+    const auto middle = std::ssize(samples) / 2;
+    for (const int step : {-1, 1})
+      for (auto i = middle + step; i >= 0 && i < std::ssize(samples); i += step) {
+        const std::vector<double>& here = samples[i].tops;
+        const double before = tops[i - step];
+        const auto distance = [&](double top) { return std::abs(top - before); };
+        tops[i] = here.empty() ? before : std::ranges::min(here, {}, distance);
+        if (distance(tops[i]) > highestStep) return {};
+      }
+    return tops;
+  }
+
+  void inspectHeights(const Rails& rails, const Samples& samples, const std::vector<double>& tops) {
+    const double headroom = isOnStairs(*rails.railing) ? 1e9 : 3;  // other railings may pass under a stairs
+    std::optional<RailHeights::Fault> fault;
+    for (const double height : rails.heights) {
+      RailHeights heights(m_treads);
+      for (std::size_t i = 0; i < samples.size(); ++i) {
+        const std::size_t before = i ? i - 1 : 0, after = std::min(i + 1, samples.size() - 1);
+        const double run = samples[after].position - samples[before].position;
+        const double slope = run > 0 ? (tops[after] - tops[before]) / run : 0;
+        heights.add(samples[i].position,
+                    atHeight(samples[i].point, tops[i] - height - rails.top * std::hypot(1, slope)));
+      }
+      fault = heights.findFault([&](double z) { return isOnLevel(z); }, headroom);
+      if (!fault) return;
+    }
+    report(*rails.element, fault->place, fault->text);
+  }
+
+  // -- Balusters and posts
+
+  // A type may hang a baluster on a rail, or set it above the host. Null patterns are those of older types.
+  static ElementIdSet findFamiliesThatStandElsewhere(const BaseRailing& railing) {
+    ElementIdSet families;
+    const BaseRailingAttr* type = railing.getBaseRailingAttr();
+    const auto note = [&](const BalusterInfo* info) {
+      if (info && (info->getBaseReferenceId() != BalusterInfo::getReferenceIdForHost() || info->getBaseOffset() != 0))
+        families.insert(info->getBalusterFamilyId());
+    };
+    if (const BalusterPattern* pattern = type ? type->getBalusterPattern() : nullptr)
+      for (int i = 0; i < pattern->getBalusterCount(); ++i) note(pattern->getBaluster(i));
+    if (const PostPattern* posts = type ? type->getPostPattern() : nullptr)
+      for (const BalusterInfo* post : {posts->getStartPost(), posts->getCornerPost(), posts->getEndPost()}) note(post);
+    return families;
+  }
+
+  // The top of what lies at most so far under the point.
+  std::optional<ShownBody::Hit> findGround(const XYZ& point, double reach) const {
+    std::optional<ShownBody::Hit> highest;
+    for (const ShownBody& body : m_ground)
+      if (const auto hit = body.findBelow(point);
+          hit && hit->normal.z > 0 && hit->z > point.z - reach && (!highest || hit->z > highest->z))
+        highest = hit;
+    return highest;
+  }
+  bool isCovered(const XYZ& point) const {
+    constexpr double headroom = 4;
+    return std::ranges::any_of(m_ground, [&](const ShownBody& body) {
+      const auto hit = body.findAbove(point);
+      return hit && hit->z < point.z + headroom;
+    });
+  }
+  bool isOnLevel(double z) const {
+    return std::ranges::any_of(m_document.all<Level>(),
+                               [&](const Level* level) { return std::abs(level->getElevation() - z) < tolerance; });
+  }
+
+  void inspectFoot(const BaseRailing& railing, const ShownBody& baluster, const FamilySymbol& family) {
+    constexpr double above = 0.05, edge = 1. / 12;
+    const XYZ middle = (baluster.box.getMin() + baluster.box.getMax()) / 2;
+    const auto foot = baluster.findAbove(atHeight(middle, baluster.box.getMin().z - 1));
+    if (!foot) return report(railing, middle, "a baluster has no foot");
+    const XYZ place = atHeight(middle, foot->z);
+    if (!m_feet.insert({railing.getId(), family.getId(), show(place)}).second)
+      return report(railing, place, "two balusters stand in one place");
+
+    const auto ground = findGround(place + zAxis * above, 1e9);
+    if (ground && std::abs(ground->z - place.z) < tolerance) {
+      const Owner<ParameterValue> square = family.getParameterValue(FamilySymbol::postParameter);
+      const double angle = square && square->asInteger() ? 0 : vecAngle(ground->normal, -foot->normal);
+      if (angle > steepestGap)
+        report(railing, place,
+               "the foot of a baluster is " + std::to_string(angle) + " off the slope that it stands on");
+      return;
+    }
+    // On the line of a riser, or where the outline of the stairs bends, the middle may lie an inch beyond the edge. The
+    // last riser reaches as far again under the floor to which the stairs leads.
+    const auto findBeside = [&](double angle, double distance) {
+      return findGround(place + XYZ(std::cos(angle), std::sin(angle), 0) * distance + zAxis * above, 2);
+    };
+    bool isAtEnd = false;
+    for (double angle = 0; angle < 2 * pi; angle += pi / 4) {
+      const auto beside = findBeside(angle, edge);
+      if (beside && std::abs(beside->z - place.z) < tolerance) return;
+      isAtEnd |= !findBeside(angle, 2 * edge);
+    }
+    if (isAtEnd && isOnLevel(place.z) && !isCovered(place)) return;
+    report(railing, place,
+           ground ? "a baluster hangs " + std::to_string(place.z - ground->z) + " above what it stands on"
+                  : "a baluster stands on nothing");
+  }
+
+  const ADocument& m_document;
+  const DBView3d m_view;
+  std::vector<ShownBody> m_ground;
+  Treads m_treads;
+  std::set<std::tuple<ElementId, ElementId, std::string>> m_feet;
+  std::vector<Rails> m_rails;
+  std::vector<std::pair<const BaseRailing*, XYZ>> m_middles;  // of the curves of all rails
+  std::string m_faults;
+};
+
+}  // namespace
+
+std::string findRailingFaults(const ADocument& document) { return RailingInspection(document).run(); }

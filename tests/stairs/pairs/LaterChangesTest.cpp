@@ -1,0 +1,76 @@
+#include "fixtures/OpenStairs.h"
+#include "stairs/landing/StairsAutomaticLandingCell.h"
+#include "stairs/landing/StairsLanding.h"
+
+namespace {
+
+// What a later change of a transaction does to an earlier one.
+class LaterChanges : public OpenStairsTest {
+ protected:
+  StairsLanding& join(const StairsRun& lower, const StairsRun& upper) {
+    edit([&] { landingId = StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId())[0]; });
+    return *document.get<StairsLanding>(landingId);
+  }
+  ElementId landingId;
+};
+
+TEST_F(LaterChanges, MendWhatTheEarlierOneBroke) {
+  StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({9, 0, 3}, {14, 0, 3});
+  StairsLanding& landing = join(lower, upper);
+  // The run does not meet its landing until that rises.
+  edit([&] {
+    lower.setRelativeTopElevationForAPI(3.5);
+    landing.setRelativeBaseElevation(3.5);
+  });
+  EXPECT_NEAR(lower.getTopElevation(), 3.5, 1e-9);
+  EXPECT_NEAR(landing.getBaseElevation(), 3.5, 1e-9);
+  EXPECT_EQ(upper.getActualNumberOfRisers(), 5);
+}
+
+// The components above follow the top that is given, not the riser.
+TEST_F(LaterChanges, ARunTradesItsLastRiserForATread) {
+  StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({9, 0, 3}, {14, 0, 3});
+  StairsLanding& landing = join(lower, upper);
+  for (const double top : {3., 2.5, 3.5}) {
+    edit([&] {
+      lower.setEndWithRiser(false);
+      lower.setRelativeTopElevationForAPI(top);
+    });
+    EXPECT_NEAR(lower.getTopElevation(), top, 1e-9);
+    EXPECT_NEAR(landing.getBaseElevation(), top, 1e-9);
+    EXPECT_NEAR(upper.getBottomElevation(), top, 1e-9);
+    EXPECT_NEAR(upper.getTopElevation(), top + 3, 1e-9);
+    EXPECT_EQ(lower.getActualNumberOfTreads(), std::lround(top / 0.5));
+    EXPECT_NEAR(upper.getStairsPath()->first()->getEnd(0).x, 9, 1e-9);
+    document.undo();
+  }
+}
+
+TEST_F(LaterChanges, TheLastDepthOfALandingHolds) {
+  StairsRun &lower = addRun({0, 0, 0}, {7, 0, 0}), &upper = addRun({7, 4, 4}, {0, 4, 4});
+  StairsLanding& landing = join(lower, upper);
+  edit([&] {
+    for (const double depth : {5., 3.5})
+      EXPECT_EQ(landing.getAutomaticLandingCellForWrite()->changeLandingDepth(depth), ErrCode::ok);
+  });
+  EXPECT_NEAR(landing.getAutomaticLandingCell()->getLandingDepth(), 3.5, 1e-9);
+}
+
+// Each remaining tread keeps its place.
+TEST_F(LaterChanges, BothEndsOfAFreeRunMoveForThemselves) {
+  StairsRun& run = addRun({0, 0, 0}, {9, 0, 0});
+  const std::function<void()> bottom = [&] { run.setRelativeBottomElevationForAPI(0.5); },
+                              top = [&] { run.setRelativeTopElevationForAPI(4.5); };
+  for (const bool bottomFirst : {true, false}) {
+    edit([&] {
+      (bottomFirst ? bottom : top)();
+      (bottomFirst ? top : bottom)();
+    });
+    const Owner<CurveLoop> path = run.getStairsPath();
+    EXPECT_NEAR(path->first()->getEnd(0).x, 1, 1e-9);
+    EXPECT_NEAR(path->first()->getEnd(1).x, 8, 1e-9);
+    document.undo();
+  }
+}
+
+}  // namespace

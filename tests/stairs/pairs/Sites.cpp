@@ -1,0 +1,166 @@
+#include "stairs/pairs/Sites.h"
+
+#include "Lumora/Pick.h"
+#include "Tarvek/ParameterValue.h"
+#include "TolvaneDB/Deletion.h"
+#include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/ParamEditing.h"
+#include "fixtures/ShapedRuns.h"
+#include "frame/BuiltInParameters.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsAutomaticLandingCell.h"
+#include "stairs/run/StairsCommonRunCell.h"
+
+namespace {
+
+void refuseOn(Err err) {
+  if (err != ErrCode::ok) throw Refused();
+}
+
+template <class Value>
+void enter(Element& element, std::int64_t parameter, const Value& value) {
+  refuseOn(editParameter(element, ElementId(parameter), value));
+}
+
+Trf shiftBy(const XYZ& way) {
+  Trf trf;
+  trf.setToTranslation(way);
+  return trf;
+}
+
+}  // namespace
+
+Site::Site(int shape) {
+  const auto edit = [&](const auto& work) {
+    Transaction transaction(&document, "site");
+    work();
+    EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+  };
+  edit([&] {
+    StairsUtils::ensureStairsRelatedTypesExist(&document);
+    for (StairsType* type : document.all<StairsType>()) {
+      type->setMaxRiserHeight(0.5);
+      type->setMinTreadDepth(1);
+      type->setMinRunWidth(3);
+    }
+    ground = document.addElement(makeOwner<Level>(&document, 0.));
+    upper = document.addElement(makeOwner<Level>(&document, 10.));
+  });
+  StairsEditScope scope(&document, "stairs");
+  stairsId = scope.start(ground, upper);
+  edit([&] { build(shape); });
+  EXPECT_EQ(scope.commit(), ErrCode::ok);
+  edits = makeEdits();
+}
+
+void Site::build(int shape) {
+  using enum FlightPlan::Turn;
+  const std::pair<const char*, std::vector<FlightPlan::Turn>> flights[] = {
+      {"straight", {Straight}}, {"L", {Left}}, {"U", {BackOnTheLeft}}, {"three flights", {Left, BackOnTheRight}}};
+  const int numFlightSites = std::size(flights);
+  if (shape < numFlightSites) {
+    name = flights[shape].first;
+    std::tie(runs, landings) = buildFlights(stairs(), {.turns = flights[shape].second});
+  } else if (shape == numFlightSites) {
+    name = "spiral";
+    const StairsRun* spiral = StairsRun::createSpiralRun(&document, stairsId, {}, 6, 0, 1.5, false,
+                                                         StairsRunLocationPathJustification::Center);
+    goOnAfter(*spiral, 7);
+  } else if (shape == numFlightSites + 1) {
+    name = "winder";
+    const StairsRun* winder = createWinder(stairs(), {}, 12, 2, true, StairsWinderStyle::Balanced,
+                                           StairsRunLocationPathJustification::Center);
+    document.regenerate();
+    goOnAfter(*winder, 7);
+  } else {
+    name = "two runs apart";
+    runs = {addRun({0, 0, 0}, {9, 0, 0}), addRun({13, 0, 5}, {22, 0, 5})};
+  }
+}
+
+ElementId Site::addRun(const XYZ& from, const XYZ& to) {
+  const GLine path(from, to);
+  return StairsRun::createStraightRun(&document, stairsId, &path, StairsRunLocationPathJustification::Center)->getId();
+}
+
+void Site::goOnAfter(const StairsRun& run, int numTreads) {
+  const auto [left, right] = riserEndsOf(run).back();
+  const XYZ ahead = asUnitOrZero(vecCross(zAxis, right - left));
+  const XYZ start = atHeight((left + right) / 2, run.getTopElevation()) + ahead * 4;
+  runs = {run.getId(), addRun(start, start + ahead * numTreads)};
+  landings = StairsLanding::createAutomaticLanding(&document, runs[0], runs[1]);
+}
+
+std::array<Edit, numEdits> Site::makeEdits() {
+  const int last = runs.count() - 1;
+  const double landingHeight = landings.empty() ? 0 : landing().getRelativeBaseElevation();
+  const double topOfLast = run(last).getRelativeTopElevation(), topOfFirst = run(0).getRelativeTopElevation();
+  const auto move = [this](ElementId id, const Trf& trf) { refuseOn(transformElements(document, {id}, trf)); };
+  const ElementId otherType = document.all<StairsType>()[1]->getId();
+  Trf turn;
+  turn.setToRotationAtPoint({3, 4, 0}, zAxis, 0.7);
+  return {{
+      {"25 risers", [=, this] { stairs().setDesiredNumberOfRisers(25); }},
+      {"18 risers", [=, this] { stairs().setDesiredNumberOfRisers(18); }},
+      {"tread depth 1.2", [=, this] { stairs().setActualTreadDepth(1.2); }},
+      {"entered tread depth",
+       [=, this] { enter(stairs(), StairsParameter::actualTreadDepth, DoubleParameterValue(0.9)); }},
+      {"base offset", [=, this] { stairs().setBaseLevelOffset(1); }},
+      {"top offset", [=, this] { stairs().setTopLevelOffset(-0.7); }},
+      {"largest riser", [=, this] { document.get<StairsType>(stairs().getTypeId())->setMaxRiserHeight(0.45); }},
+      {"stairs type", [=, this] { refuseOn(stairs().changeTypeId(otherType)); }},
+      {"first run ends with a tread", [=, this] { run(0).setEndWithRiser(false); }},
+      {"first run begins with a tread", [=, this] { run(0).setBeginWithRiser(false); }},
+      {"last run ends with a tread", [=, this] { run(last).setEndWithRiser(false); }},
+      {"last run begins with a tread", [=, this] { run(last).setBeginWithRiser(false); }},
+      {"top of the last run", [=, this] { run(last).setRelativeTopElevationForAPI(topOfLast - 1); }},
+      {"top of the first run", [=, this] { run(0).setRelativeTopElevationForAPI(topOfFirst - 0.5); }},
+      {"bottom of the first run", [=, this] { run(0).setRelativeBottomElevationForAPI(0.5); }},
+      {"landing height", [=, this] { landing().setRelativeBaseElevation(landingHeight + 0.5); }},
+      {"width of the first run", [=, this] { run(0).setActualRunWidthForAPI(3.4); }},
+      {"entered width", [=, this] { enter(run(last), RunParameter::actualRunWidth, DoubleParameterValue(4)); }},
+      {"justification", [=, this] { run(0).setLocationLineJustification(StairsRunLocationPathJustification::Left); }},
+      {"flip", [=, this] { stairs().flip(&document); }},
+      {"flip the first run", [=, this] { run(0).flip(); }},
+      {"sketched landing", [=, this] { refuseOn(landing().convertToSketched(&document)); }},
+      {"sketched run", [=, this] { refuseOn(run(0).convertToSketched(&document)); }},
+      {"move the last run",
+       [=, this] {
+         move(runs[last], shiftBy({0.4, 0, 0}));
+       }},
+      {"lift the landing",
+       [=, this] {
+         move(landings.empty() ? invalidElementId : landings[0], shiftBy({0, 0, 0.5}));
+       }},
+      {"move the stairs",
+       [=, this] {
+         move(stairsId, shiftBy({2, -1, 0}));
+       }},
+      {"turn the stairs", [=, this] { move(stairsId, turn); }},
+      {"delete the last run", [=, this] { document.deleteElementAndChildren(runs[last]); }},
+      {"landing depth",
+       [=, this] {
+         StairsAutomaticLandingCell* cell = landing().getAutomaticLandingCellForWrite();
+         refuseOn(cell && cell->isUShape() ? cell->changeLandingDepth(4) : ErrCode::notApplicable);
+       }},
+      {"location path",
+       [=, this] {
+         const GLine path({-1, 0.5, 0}, {-1 + topOfFirst * 2 - 1, 0.5, 0});
+         if (!StairsRun::setLocationPathForStraightRun(&run(0), &path)) throw Refused();
+       }},
+      {"automatic landing", [=, this] { StairsLanding::createAutomaticLanding(&document, runs[0], runs[1]); }},
+      {"new run",
+       [=, this] {
+         addRun({-20, 0, 0}, {-15, 0, 0});
+       }},
+      {"extension below the base", [=, this] { run(0).setExtendBelowRiserBaseForAPI(-0.3); }},
+      {"drag the end of the last run",
+       [=, this] {
+         crs::Set<Pick> handles;
+         if (!run(last).getCommonRunCell()) throw Refused();
+         run(last).getCommonRunCell()->getPicks4KnownShapeHandleCtrls(handles);
+         refuseOn(transformPick(document, handles[0], shiftBy({1, 0, 0})));
+       }},
+  }};
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include <array>
+#include <functional>
+
+#include "fixtures/House.h"
+
+// An operation that answers with an error instead of an exception.
+struct Refused {};
+
+// What it sets is fixed when it is made, so that it means the same whatever came before.
+struct Edit {
+  const char* name;
+  std::function<void()> apply;
+};
+
+constexpr int numSites = 7, numEdits = 34;
+
+// A finished stairs with railings from 0 to 10, with risers of 0.5 and treads of 1, and what may be done to it.
+class Site {
+ public:
+  explicit Site(int shape);
+
+  const char* name = "";
+  ADocument document;
+  ElementId ground, upper, stairsId;
+  Arr<ElementId> runs, landings;
+  std::array<Edit, numEdits> edits;
+
+ private:
+  void build(int shape);
+  ElementId addRun(const XYZ& from, const XYZ& to);
+  void goOnAfter(const StairsRun& run, int numTreads);  // with a landing and a straight run
+  std::array<Edit, numEdits> makeEdits();
+
+  StairsElement& stairs() const { return *document.get<StairsElement>(stairsId); }
+  StairsRun& run(int i) const { return find<StairsRun>(runs[i]); }
+  StairsLanding& landing() const { return find<StairsLanding>(landings.empty() ? invalidElementId : landings[0]); }
+  template <class T>
+  T& find(ElementId id) const {
+    if (T* element = document.get<T>(id)) return *element;
+    throw Refused();
+  }
+};

@@ -1,0 +1,86 @@
+// Cast bodies of runs and landings in all angles and thicknesses: they lie under all treads and are one mass.
+#include "Orbisk/SurfaceArea.h"
+#include "fixtures/ShapedRuns.h"
+#include "stairs/solid/SolidHouse.h"
+
+namespace {
+
+struct CastCase {
+  const char* name;
+  double turn = 0;      // to the left, in degrees
+  double distance = 3;  // between the runs, or of each from the inner corner
+  double thickness = 0.5, depth = 0.5;
+  bool isSlanted = false, meetsWithTreads = false;
+  StairsConstructionMethod::Enum method = StairsConstructionMethod::CastInPlace;
+};
+void PrintTo(const CastCase& test, std::ostream* out) { *out << test.name; }
+
+class CastBodies : public ShapedRunsTest {
+ protected:
+  void cast(const CastCase& test) {
+    edit([&] {
+      for (const StairsType* type : document.all<StairsType>())
+        if (type->getConstructionMethod() == test.method) stairs->changeTypeId(type->getId());
+      type().setMinRunWidth(3);
+      type().setMinTreadDepth(1);
+      stairs->setDesiredNumberOfRisers(20);
+      stairs->setActualTreadDepth(1);
+      auto& runType = *document.get<StairsRunType>(type().getRunTypeId());
+      runType.setStructuralDepth(test.depth);
+      runType.setRiserIsSlanted(test.isSlanted);
+      document.get<StairsLandingType>(type().getLandingTypeId())->setThickness(test.thickness);
+    });
+  }
+  void expectOneMassUnderAllTreads() const {
+    Geometry mass;
+    for (ElementId id : stairs->getStairsRunsAndLandings()) {
+      const auto& component = *document.get<StairsRunAndLanding>(id);
+      EXPECT_NEAR(computeTopArea(bodyOf(component)), computeTopArea(*component.getFillerGeom()), 1e-6)
+          << (component.isRun() ? "run" : "landing");
+      EXPECT_EQ(bodyOf(component).numSolids(), 1);
+      ASSERT_EQ(booleanSolidsCopySecondOperand(mass, bodyOf(component), BooleanKind::Union), ErrCode::ok);
+    }
+    EXPECT_EQ(mass.numSolids(), 1);
+  }
+};
+
+class CastLandings : public CastBodies, public testing::WithParamInterface<CastCase> {};
+
+TEST_P(CastLandings, AreOneMassWithTheirRunsUnderAllTreads) {
+  const CastCase& test = GetParam();
+  cast(test);
+  const double angle = test.turn * pi / 180;
+  const XYZ ahead(std::cos(angle), std::sin(angle), 0), left = vecCross(zAxis, ahead);
+  const XYZ start = test.turn == 0     ? XYZ(9 + test.distance, 0, 5)
+                    : test.turn == 180 ? XYZ(9, 3 + test.distance, 5)
+                                       : XYZ(9 + test.distance, 1.5, 5) + ahead * test.distance - left * 1.5;
+  StairsRun &lower = addRun({}, {9, 0, 0}), &upper = addRun(start, start + ahead * 9);
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+  if (test.meetsWithTreads) edit([&] { lower.setEndWithRiser(false); });
+  if (test.meetsWithTreads) edit([&] { upper.setBeginWithRiser(false); });
+  expectOneMassUnderAllTreads();
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Shapes, CastLandings,
+    testing::Values(CastCase{"SlightTurn", 30, 0.3}, CastCase{"Turn", 75, 0.5}, CastCase{"WideTurn", 120, 1.5},
+                    CastCase{"SharpTurn", 150, 1.5}, CastCase{"ThickSlightTurn", 30, 0.3, 1.2},
+                    CastCase{"ThickTurn", 90, 0.5, 1.6}, CastCase{"ThinUnderDeepRuns", 0, 3, 0.5, 1.5},
+                    CastCase{"ThinUnderVeryDeepRuns", 0, 3, 0.5, 2},
+                    CastCase{"UndersidesNearlyMeet", 0, 3, 0.636, 0.5, true},
+                    CastCase{"NoWell", 180, 0, 1, 0.5, false, true},
+                    CastCase{"PrecastWithoutWell", 180, 0, 1, 0.5, false, true, StairsConstructionMethod::Precast},
+                    CastCase{"NoInnerEdges", 90, 0, 1, 0.33}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(CastBodies, ASketchedLandingMayBeWiderThanItsRuns) {
+  cast({});
+  addRun({}, {9, 0, 0});
+  addRun({12, 0, 5}, {21, 0, 5});
+  const CurveLoop outline =
+      closedPolyline({{9, -1.5, 5}, {10.5, -3, 5}, {12, -1.5, 5}, {12, 1.5, 5}, {10.5, 3, 5}, {9, 1.5, 5}});
+  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 5); });
+  expectOneMassUnderAllTreads();
+}
+
+}  // namespace
