@@ -5,6 +5,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "TolvaneDBCore/HostFailures.h"
@@ -20,6 +21,10 @@ RUNTIME_CLASS_IMPL(RoofBase, 1)
 RUNTIME_CLASS_IMPL(Toposolid, 1)
 RUNTIME_CLASS_IMPL(FaceToposolid, 1)
 
+static FailureDefinitionId failureOfOutline(Err err) {
+  return err == ErrCode::openLoop ? SketchFailures::OpenLoop : SketchFailures::InvalidSketch;
+}
+
 class SlabSketchHelper : public SketchHelper {
  public:
   using SketchHelper::SketchHelper;
@@ -29,7 +34,7 @@ class SlabSketchHelper : public SketchHelper {
   Err validateSketch(const Sketch&, Arr<GeomRef>*, FailureDefinitionId* failure) const override {
     OwnerArr<CurveLoop> loops;
     const Err err = slab().getProfileLoops(loops);
-    if (err && failure) *failure = err == ErrCode::openLoop ? SketchFailures::OpenLoop : SketchFailures::InvalidSketch;
+    if (err && failure) *failure = failureOfOutline(err);
     return err;
   }
 
@@ -91,7 +96,12 @@ void CeilingAndFloor::addBodyParents(Arr<Atom>& parents) const { parents.append(
 
 Err CeilingAndFloor::buildBody(Geometry& body) const {
   OwnerArr<CurveLoop> loops;
-  if (const Err err = getProfileLoops(loops)) return err;
+  if (const Err err = getProfileLoops(loops)) {
+    // Without an outline it would keep a body that no document could bring back.
+    if (const Sketch* sketch = getSketch(); !sketch || !sketch->isBeingEdited())
+      getDocument()->postFailure(makeOwner<FailureMessage>(failureOfOutline(err), getId()));
+    return err;
+  }
   std::vector<std::pair<int, CurveLoop*>> byDepth;
   for (Owner<CurveLoop>& loop : loops) byDepth.emplace_back(depthOf(*loop, loops), loop.get());
   std::ranges::stable_sort(byDepth, {}, &std::pair<int, CurveLoop*>::first);

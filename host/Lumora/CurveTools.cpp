@@ -109,6 +109,23 @@ bool GNodeInputValidation::areBoundLineArcCurves_(const OwnerArr<GCurve>& curves
   });
 }
 
+bool GNodeInputValidation::haveValidExtent_(const std::vector<const GCurve*>& curves) {
+  Outline box;
+  for (const GCurve* curve : curves) {
+    if (!curve || (curve->curveType() == CurveType::Line && !curve->isBound())) continue;
+    for (int end : {0, 1})
+      if (!std::isfinite(vecLength(curve->getEnd(end)))) return false;
+    box.grow(curve->computeBBox());
+  }
+  const XYZ size = box.isEmpty() ? XYZ() : box.getMax() - box.getMin();
+  return std::max({size.x, size.y, size.z}) <= largestLength;
+}
+
+bool GNodeInputValidation::canBeSketched_(const std::vector<const GCurve*>& curves) {
+  return haveValidExtent_(curves) &&
+         std::ranges::all_of(curves, [](const GCurve* curve) { return curve && !curve->isTooShort(); });
+}
+
 namespace {
 
 // The line or full circle at that distance to the right, about the normal. A circle may turn inside out.

@@ -28,4 +28,8 @@ double polycurveExactLengthSlowlyComputed(const std::vector<const GCurve*>& curv
 namespace GNodeInputValidation {
 bool isNonEmptyGCurveArr_(const OwnerArr<GCurve>& curves);
 bool areBoundLineArcCurves_(const OwnerArr<GCurve>& curves);
+// No side of the box round the curves is beyond the largest length. Missing curves and endless lines do not count.
+bool haveValidExtent_(const std::vector<const GCurve*>& curves);
+// None is missing or too short, and their extent is valid.
+bool canBeSketched_(const std::vector<const GCurve*>& curves);
 }  // namespace GNodeInputValidation

@@ -5,6 +5,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/AObject.h"
+#include "Tarvek/Exceptions.h"
 #include "Tarvek/Trf.h"
 
 namespace {
@@ -35,6 +36,20 @@ ARuntimeClass* fillPlainRecord(ARuntimeClass& record, const char* name, std::siz
 }
 
 }  // namespace
+
+static AString virtualCallText(const ARuntimeClass& record) {
+  return AString::format("Virtual call: there are no objects of the class %s.", record.getClassName());
+}
+
+void* ARuntimeClass::create() const {
+  if (!m_create) throw InternalException(FUNCTION_ID, virtualCallText(*this));
+  return m_create();
+}
+
+void ARuntimeClass::destroy(void* object) const {
+  if (!m_destroy) throw InternalException(FUNCTION_ID, virtualCallText(*this));
+  m_destroy(object);
+}
 
 const std::vector<ARuntimeClass*>& ARuntimeClass::all() { return classList(); }
 

@@ -29,8 +29,9 @@ class ARuntimeClass {
   bool getClassInitFlag() const { return m_classInitFlag; }
   std::size_t getSize() const { return m_size; }
   bool isCreatable() const { return m_create != nullptr; }
-  void* create() const { return m_create(); }
-  void destroy(void* object) const { m_destroy(object); }
+  // Both throw for a class whose objects the engine cannot make.
+  void* create() const;
+  void destroy(void* object) const;
   ARuntimeClass* getBase() const { return m_base ? m_base() : nullptr; }
   const ADDTable* getFieldTable() const { return m_table ? &m_table() : nullptr; }
   const ClassCasts& casts() const { return m_casts; }

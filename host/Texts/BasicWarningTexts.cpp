@@ -73,7 +73,7 @@ static const TextTable basicWarningTexts{
     {"String_Generated_Enum_BasicWarningType_StringerPieceMissing",
      "A part of a stringer cannot be made. Check its thickness and height, and avoid very short lines and tight arcs."},
     {"String_Generated_Enum_BasicWarningType_Stringers",
-     "The stringers cannot be made. Check their sizes and the shape of the boundaries."},
+     "The stringers cannot be made. Check their number, their sizes and the shape of the boundaries."},
     {"String_Generated_Enum_BasicWarningType_ThinRearRiser",
      "A riser at the back of a tread is left out, as it has no thickness. Give the risers a thickness."},
     {"String_Generated_Enum_BasicWarningType_TreadMissing",

@@ -164,8 +164,9 @@ class Element : public AObject, public ReferenceableClass {
 
   // -- Parameters. The element's own ones come from the virtuals; the store keeps those that were entered.
   Owner<ParameterValue> getParameterValue(ElementId id) const { return getParameterValueImpl(id); }
-  Err setParameterValue(ElementId id, const ParameterValue& value) { return setParameterValueImpl(id, value); }
-  Err setParameterValue_(ElementId id, const ParameterValue& value) { return setParameterValueImpl(id, value); }
+  // Takes no number that is greater than any length.
+  Err setParameterValue(ElementId id, const ParameterValue& value);
+  Err setParameterValue_(ElementId id, const ParameterValue& value) { return setParameterValue(id, value); }
   bool isParameterModifiable(ElementId id, bool = false) const { return isParameterModifiableImpl(id); }
   bool isValidParameterValue(ElementId id, const ParameterValue& value,
                              Owner<FailureMessage>* failure = nullptr) const {

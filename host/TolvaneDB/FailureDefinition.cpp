@@ -46,6 +46,8 @@ const FailureRegistration hostFailures[] = {
     define(SketchFailures::NotOneLoop, 3, "IDS_NOT_ONE_LOOP"),
     define(SketchFailures::OpenLoop, 3, "IDS_OPEN_LOOP"),
     define(SketchFailures::InvalidSketch, 3, "IDS_INVALID_SKETCH"),
+    define(SketchFailures::TooLarge, 2, "IDS_SKETCH_TOO_LARGE"),
+    define(SketchFailures::CannotTilt, 2, "IDS_SKETCH_CANNOT_TILT"),
     define(WarningFailures::BasicWarning, 1, "IDS_BASIC_WARNING"),
 };
 

@@ -15,11 +15,13 @@ double HeightHelper::getOffset(bool isBase) const {
   return value && value->isDouble() ? value->asDouble() : 0;
 }
 
-void HeightHelper::setOffset(bool isBase, double offset) {
+Err HeightHelper::setOffset(bool isBase, double offset) {
   const ElementId id = offsetId(isBase);
-  if (id == invalidElementId) return;
-  if (m_element.setParameterValue(id, DoubleParameterValue(offset)) == ErrCode::missing)
-    m_element.addParamDouble(id, offset);
+  if (id == invalidElementId) return ErrCode::ok;
+  const Err err = m_element.setParameterValue(id, DoubleParameterValue(offset));
+  if (err != ErrCode::missing) return err;
+  m_element.addParamDouble(id, offset);
+  return ErrCode::ok;
 }
 
 Atom HeightHelper::getOffsetAtom(bool isBase) const {

@@ -24,7 +24,7 @@ class HeightHelper {
   virtual HeightParamInfo getHeightParamInfo() const = 0;
 
   double getOffset(bool isBase) const;  // feet; 0 when missing
-  virtual void setOffset(bool isBase, double offset);
+  virtual Err setOffset(bool isBase, double offset);  // fails for what is no length
   Atom getOffsetAtom(bool isBase) const;
   void addOffsetParams();                      // enters those offsets as 0 that the element does not have yet
   void listParams(Arr<ElementId>& ids) const;  // base level, base offset, top level, top offset

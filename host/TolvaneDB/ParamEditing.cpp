@@ -1,10 +1,19 @@
 #include "TolvaneDB/ParamEditing.h"
 
+#include "Tarvek/Validation.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/ElementType.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/ParamDefCombo.h"
 #include "TolvaneDB/ParamTable.h"
+
+Err Element::setParameterValue(ElementId id, const ParameterValue& value) {
+  // No angle or factor is greater either. The setters of types refuse such numbers themselves, and say why.
+  if (value.isDouble() && !DoubleValidation::isLength_(value.asDouble()) && !as<ElementType>(this))
+    return ErrCode::badArgument;
+  return setParameterValueImpl(id, value);
+}
 
 static bool isOfferedFor(const Element& element, const ParamDef& definition, const ParameterValue& value) {
   const auto* combo = dynamic_cast<const ParamDefCombo*>(&definition);

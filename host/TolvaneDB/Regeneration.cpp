@@ -247,6 +247,11 @@ void Regeneration::onElementRemoved(ElementId id) {
   m_pending.queued.erase(id);
   m_graph->onRemoved(id);
   m_matchMaking->onChanged(id);
+  if (isRunning()) return;  // a step may say why the element goes
+  std::vector<PendingWork::StepKey> posters;
+  for (const auto& [poster, failures] : m_posted)
+    if (poster.first.id == id) posters.push_back(poster);
+  for (const PendingWork::StepKey& poster : posters) withdrawFailures(poster);
 }
 
 void Regeneration::onGeomStepAdded(const GeomStep& step) {

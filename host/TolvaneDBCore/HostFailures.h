@@ -15,6 +15,8 @@ inline constexpr FailureIdConstant LinesOverlap = "{28D8851E-CCE5-4E86-BA84-D486
 inline constexpr FailureIdConstant NotOneLoop = "{CC2C5F1E-D019-48AA-B0C6-75D52FCA93F1}";
 inline constexpr FailureIdConstant OpenLoop = "{8D49294D-9599-4F68-AEC0-BF7899605AE7}";
 inline constexpr FailureIdConstant InvalidSketch = "{BEF70778-8CE6-4796-8401-645AC4F4B8F8}";
+inline constexpr FailureIdConstant TooLarge = "{A75EAB0F-8F3D-45B6-B80A-7E9A57C116E7}";
+inline constexpr FailureIdConstant CannotTilt = "{BDD19A54-6C21-4C77-9DDD-EED0006638C2}";
 }  // namespace SketchFailures
 namespace CurveFailures {
 inline constexpr FailureIdConstant TooShort = "{27A46F05-F5DE-4FCA-BCD2-60BD99B12087}";

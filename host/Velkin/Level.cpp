@@ -19,11 +19,11 @@ void DatumPlane::getPlaneVecs(XYZ& x, XYZ& y, XYZ& normal, XYZ& origin) const {
 
 Level::Level(const ControlledDocAccess& access, double elevation, const AString& name)
     : DatumPlane(access), m_elevation(elevation), m_name(name) {
-  checks(FUNCTION_ID).finite(elevation, "elevation");
+  checks(FUNCTION_ID).length(elevation, "elevation");
 }
 
 void Level::setElevation(double elevation) {
-  checks(FUNCTION_ID).finite(elevation, "elevation");
+  checks(FUNCTION_ID).length(elevation, "elevation");
   if (!setField(m_elevation, elevation, AtomKind::levelHeight)) return;
   if (getDocument() && getDocument()->inStairsEditMode())
     AppInfo::getForWrite<EditModeMgr>(getDocument(), AppInfoType::stairsEditMode)->rememberMovedLevel(getId());
@@ -34,7 +34,9 @@ void Level::setElevation(double elevation) {
 namespace {
 Err moveLevel(Level& level, const Trf& trf) {
   if (!vecsAreParallel(trf.z, zAxis)) return ErrCode::failed;  // a level stays level
-  level.setElevation(trf.transformPoint({0, 0, level.getElevation()}).z);
+  const double elevation = trf.transformPoint({0, 0, level.getElevation()}).z;
+  if (!DoubleValidation::isLength_(elevation)) return ErrCode::failed;
+  level.setElevation(elevation);
   return ErrCode::ok;
 }
 }  // namespace

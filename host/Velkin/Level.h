@@ -11,7 +11,7 @@ class Level : public DatumPlane {
   Level(const ControlledDocAccess& access, double elevation, const AString& name = {});
 
   double getElevation() const { return m_elevation; }
-  void setElevation(double elevation);  // throws when it is no finite number, as does the constructor
+  void setElevation(double elevation);  // throws when it is no length, as does the constructor
   AString getName() const override { return m_name; }
   bool hasName() const override { return true; }
   void setName(const AString& name) { setField(m_name, name, AtomKind::element); }

@@ -21,7 +21,8 @@ static bool raiseLevelsOf(HeightHelper& heights, ADocument& document, double ris
     const double offset = wanted - nearest->getElevation();
     if (!heights.allowLevelForPasteAndPossiblyWarn(&document, i, nearest->getId(), offset)) return false;
     heights.setInstanceLevelId(&document, i, nearest->getId());
-    if (i < 2 && std::abs(offset) > almostZero) heights.setOffset(i == 0, heights.getOffset(i == 0) + offset);
+    if (i < 2 && std::abs(offset) > almostZero && heights.setOffset(i == 0, heights.getOffset(i == 0) + offset))
+      return false;
   }
   return true;
 }

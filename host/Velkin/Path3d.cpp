@@ -16,8 +16,30 @@ class Path3dMembers : public GroupHelper {
     return makeOwner<Path3dMembership>(pathId);
   }
 };
+
+// Tells all who read the path that a curve changed.
+class Path3dStep : public RegenStep {
+  RUNTIME_CLASS(Path3dStep, RegenStep)
+ public:
+  using RegenStep::RegenStep;
+  bool usePretouchAsStepDidNothingCriterion() const override { return false; }
+  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
+    const auto* path = as<Path3d>(access.getElement(getAtom().id));
+    if (!path) return ErrCode::ok;
+    if (!parents) {
+      path->requireExtent();
+      return ErrCode::ok;
+    }
+    Arr<ElementId> curves;
+    path->appendCurveElemIds(curves);
+    parents->append(Atom(AtomKind::groupMembers, path->getId()));
+    for (ElementId id : curves) parents->append(Atom(AtomKind::curve, id));
+    return ErrCode::ok;
+  }
+};
 }  // namespace
 
+RUNTIME_CLASS_TEST_ONLY(Path3dStep)
 RUNTIME_CLASS_IMPL(Path3dMembership, 1)
 RUNTIME_CLASS_IMPL(Path3dMembers, 1)
 RUNTIME_CLASS_IMPL(Path3d, 1, makeADDEntry("m_pathOrder", &Self::m_pathOrder))
@@ -68,11 +90,7 @@ Err Path3d::transform(const Trf& trf, const MovePickPredicate& moved) {
 }
 
 void Path3d::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
-  Arr<ElementId> curves;
-  appendCurveElemIds(curves);
-  Arr<Atom> parents{Atom(AtomKind::groupMembers, getId())};
-  for (ElementId id : curves) parents.append(Atom(AtomKind::curve, id));
-  steps.append(makeOwner<DoNothingStep>(getAtom(), std::move(parents)));
+  steps.append(makeOwner<Path3dStep>(getAtom()));
   SketchBase::getDetermRegenSteps(steps);
 }
 

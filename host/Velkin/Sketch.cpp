@@ -1,15 +1,18 @@
 #include "Velkin/Sketch.h"
 
+#include "Lumora/CurveTools.h"
 #include "Lumora/GRep.h"
 #include "Lumora/Pick.h"
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/Exceptions.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/RegenStep.h"
 #include "TolvaneDB/SketchHelper.h"
+#include "TolvaneDBCore/HostFailures.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/SketchPlane.h"
 #include "Velkin/UserElemCurveData.h"
@@ -39,6 +42,7 @@ class SketchStep : public RegenStep {
       if (sketch) appendParents(*sketch, helper, *parents);
       return ErrCode::ok;
     }
+    if (sketch) sketch->requireExtent();
     m_isDictated = helper && helper->forceSketchRegen() && helper->userWantsConstraintsOff();
     const Err err = helper ? helper->railingRegenHack() : ErrCode::ok;
     return err == ErrCode::notApplicable ? ErrCode::ok : err;
@@ -133,6 +137,19 @@ ElementId SketchBase::getCurveElementIdFromTag(int tag) const {
 
 CurveElem* SketchBase::getCurveElem(ElementId id) const { return getOther<CurveElem>(id); }
 
+Err SketchBase::checkExtent() const {
+  std::vector<const GCurve*> curves;
+  for (ElementId id : getAllElements())
+    if (const CurveElem* element = getCurveElem(id)) curves.push_back(element->getGeomCurve());
+  if (GNodeInputValidation::haveValidExtent_(curves)) return ErrCode::ok;
+  getDocument()->postFailure(makeOwner<FailureMessage>(SketchFailures::TooLarge, getUserId()));
+  return ErrCode::failed;
+}
+
+void SketchBase::requireExtent() const {
+  if (checkExtent()) throw InvalidOperationException(FUNCTION_ID, "The sketch is too large.");
+}
+
 // -- The plane
 
 SketchPlane* Sketch::getSketchPlane() const { return getOther<SketchPlane>(m_sketchPlaneId); }
@@ -188,6 +205,10 @@ Err genericTrfSketchBasedElem(Element& element, const MovePickPredicate& moved, 
   const SketchHelper* helper = element.getSketchHelper();
   Sketch* sketch = helper ? helper->getSketch() : nullptr;
   if (!sketch) return ErrCode::failed;
+  if (helper->hasLevelBasedSketch() && info.getTrf() && !vecsAreParallel(info.getTrf()->z, zAxis)) {
+    element.getDocument()->postFailure(makeOwner<FailureMessage>(SketchFailures::CannotTilt, element.getId()));
+    return ErrCode::failed;
+  }
   if (moved.isPicked(sketch->getId())) return ErrCode::ok;
   return MoveHelper::genericTrf(*sketch, nullptr, moved, info, atoms);
 }
@@ -266,6 +287,7 @@ CurveElem* Sketch::drawCurve(Owner<GCurve> curve) {
 
 Err Sketch::finishEditing() {
   ADocument* document = getDocument();
+  if (const Err err = checkExtent()) return err;
   if (SketchHelper* helper = getUserHelper()) {
     if (!helper->canFinishSketch()) return ErrCode::failed;
     Arr<GeomRef> references;

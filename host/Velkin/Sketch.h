@@ -42,6 +42,9 @@ class SketchBase : public Element {
   virtual Atom getAtom() const = 0;  // of the curves as a whole
   bool isBeingEdited() const { return getIsEdited(); }
   void setEdited(bool edited) { setIsEdited(edited); }
+  // Posts a failure when the curves reach further than any length: their user would work on them without end.
+  Err checkExtent() const;
+  void requireExtent() const;  // the same for a step; it throws, which ends the regeneration before anybody reads them
 
   // Moves the planes that are its own, and all curves but those that move by themselves.
   virtual Err transform(const Trf& trf, const MovePickPredicate& moved) = 0;

@@ -58,6 +58,14 @@ std::vector<EndPair> findCloseEndPairs(const std::vector<CandPnt>& ends, double 
   return pairs;
 }
 
+// Of a point on the carrier; on a circle the one of its turns that is nearest to the end.
+double nearestParam(const GCurve& curve, int end, const XYZ& point) {
+  double period = 0;
+  const double param = curve.invertPoint(point, false);
+  if (!curve.isParamCyclic(&period)) return param;
+  return param + period * std::round((curve.getEndParam(end) - param) / period);
+}
+
 bool moveEndTo(GCurve& curve, int end, double param) {
   const bool nearerStart = std::abs(param - curve.getEndParam(0)) < std::abs(param - curve.getEndParam(1));
   if (nearerStart != (end == 0))
@@ -91,6 +99,10 @@ bool tryToAutoJoinCurves(GCurve* first, int endOfFirst, GCurve* second, int endO
   const CurveMeetings meetings = intersectCurves(*first, *second, false, false);
   if (meetings.relation == CurveRelation::Failure) return refuseJoin(__LINE__, "The given curves failed to intersect!");
   if (meetings.count() > 1) return refuseJoin(__LINE__, "Too many intersection of given curves!");
-  if (meetings.count() == 0) return true;
+  if (meetings.count() == 0) {
+    // On one carrier any place between the ends would do.
+    if (curvesAreCoincident(*first, *second)) first->setEndParam(endOfFirst, nearestParam(*first, endOfFirst, q));
+    return true;
+  }
   return moveEndTo(*first, endOfFirst, meetings.paramsA[0]) && moveEndTo(*second, endOfSecond, meetings.paramsB[0]);
 }

@@ -1,5 +1,6 @@
 #include "layout/SketchRecognition.h"
 
+#include "layout/ChainGeometry.h"
 #include "layout/RiserTrimming.h"
 #include "layout/SketchFailure.h"
 
@@ -25,6 +26,23 @@ void orientRisers(RecognisedRun& run) {
   }
 }
 
+bool liesOn(const RiserChain& riser, const RiserChain& other) {
+  for (int segment = 0; segment < riser.numSegments(); ++segment)
+    for (const double share : {0., 0.5, 1.})
+      if (!isOnChain(nullptr, other, riser.getCurve(segment)->evaluate(share, true))) return false;
+  return true;
+}
+
+// Two that coincide over their whole length would leave a tread without depth. They follow each other in the walk.
+bool hasCoincidentRisers(const RecognisedRun& run) {
+  const Arr<int>& order = run.walk.order.front();
+  for (int i = 1; i < order.count(); ++i)
+    if (const auto at = [&](int riser) -> const RiserChain& { return run.risers[static_cast<std::size_t>(riser)]; };
+        liesOn(at(order[i]), at(order[i - 1])) && liesOn(at(order[i - 1]), at(order[i])))
+      return true;
+  return false;
+}
+
 }  // namespace
 
 Err recogRunSketchInternal(const Arr<SketchCurve>& boundaryCurves, const Arr<SketchCurve>& riserCurves, bool flip,
@@ -42,6 +60,7 @@ Err recogRunSketchInternal(const Arr<SketchCurve>& boundaryCurves, const Arr<Ske
       trimRisersWithBoundaries(nullptr, found.boundaries, found.risers, &failure))
     return fail(SketchFailures::RunInvalidSketch);
   if (orderRisersOnBoundaries(nullptr, found.risers, found.boundaries, flip, found.walk, &failure)) return fail({});
+  if (hasCoincidentRisers(found)) return fail(AscendraFailures::RisersAtSameLocation);
   orientRisers(found);
   run = std::move(found);
   return ErrCode::ok;

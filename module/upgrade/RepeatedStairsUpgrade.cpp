@@ -189,9 +189,9 @@ class RepeatedStairsConversion {
 
   static void place(StairsElement& stairs, const LevelMatch& base, const LevelMatch& top) {
     stairs.setBaseLevelId(base.id);
-    stairs.setBaseLevelOffset(base.offset);
+    stairs.setBaseLevelOffset_(base.offset);
     stairs.setTopLevelId(top.id);
-    stairs.setTopLevelOffset(top.offset);
+    stairs.setTopLevelOffset_(top.offset);
   }
 
   bool makeMultistoryStairs() {

@@ -9,8 +9,6 @@
 #include "Velkin/DBView.h"
 #include "Velkin/Path3d.h"
 #include "fixtures/House.h"
-#include "railing/element/BaseRailing.h"
-#include "railing/host/RailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathEditModeMgr.h"
 
@@ -32,13 +30,6 @@ const Edit& chooseEdit(User& user, Edit::Place place, bool needsRun) {
 bool isEmptyStairsOpen(const ADocument& document) {
   return std::ranges::any_of(document.all<StairsElement>(), [](const StairsElement* stairs) {
     return stairs->isInEditMode() && stairs->getStairsRunsAndLandings().empty();
-  });
-}
-
-// On a member of a multistory stairs that does not fill its storey, a railing waits; a load brings it up to date.
-bool hasRestingRailing(const ADocument& document) {
-  return std::ranges::any_of(document.all<BaseRailing>(), [](const BaseRailing* railing) {
-    return railing->getHostingStairsElement() && !RailingHostHelper::create(railing)->isHostExpanded();
   });
 }
 
@@ -82,6 +73,7 @@ void Session::runStep(int number) {
   const Inspector::State before = undoes ? m_inspector.stateOf(document) : Inspector::State();
   const std::size_t numEntries = document.undoStack().numEntries();
   work(document, number);
+  m_inspector.requireSameWhenLoaded(document);
   if (m_loaded) {
     work(*m_loaded, number);
     m_inspector.requireState(*m_loaded, m_inspector.stateOf(document), "the loaded document goes another way",
@@ -223,12 +215,6 @@ bool Session::edit(ADocument& document, int number, Edit::Place place) {
 
 std::unique_ptr<ADocument> Session::saveAndLoad() {
   tell(*m_document, "save and load\n");
-  std::unique_ptr<ADocument> loaded = ADocument::fromBytes(m_document->toBytes());
-  m_inspector.requireSound(*loaded);
-  const bool stairsOnly = hasRestingRailing(*m_document);
-  m_inspector.requireState(*loaded, m_inspector.stateOf(*m_document, stairsOnly), "the loaded document is another",
-                           rounding);
-  if (stairsOnly) return nullptr;
   return ADocument::fromBytes(m_document->toBytes());  // whose solids nobody has asked for
 }
 

@@ -82,7 +82,3 @@ void User::note(double value) {
 }
 
 void User::note(const Element& element) { m_notes += " [" + nameOf(element) + "]"; }
-
-std::string nameOf(const Element& element) {
-  return element.getRuntimeClass_()->getClassName() + (" " + std::to_string(element.getId().asInteger64()));
-}

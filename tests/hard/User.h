@@ -6,6 +6,7 @@
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
+#include "fixtures/Inspector.h"
 
 class CurveLoop;
 class StairsElement;
@@ -97,6 +98,3 @@ inline void refuseOn(Err err) {
 inline void refuseUnless(bool done) {
   if (!done) throw Refused();
 }
-
-// "StairsRun 12"
-std::string nameOf(const Element& element);

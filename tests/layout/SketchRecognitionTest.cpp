@@ -49,6 +49,30 @@ const RunCase runs[] = {{"straight", straightRun, true},
 
 }  // namespace
 
+// Two risers at one place would leave a tread without depth.
+TEST(SketchRecognition, RisersMayNotCoincide) {
+  Sketch twice = straightRun(), halves = straightRun(), bent = straightRun();
+  twice.risers.append(line({3, 1, 0}, {0, 1, 0}));
+  halves.risers[1] = line({0, 1, 0}, {1, 1, 0});
+  halves.risers.append(line({2, 1, 0}, {3, 1, 0}));
+  bent.risers.append(line({0, 1, 0}, {1, 1, 0}));
+  bent.risers.append(line({1, 1, 0}, {3, 1, 0}));
+  for (const Sketch* sketch : {&twice, &halves, &bent}) {
+    const Recognised result = recognise(*sketch);
+    EXPECT_NE(result.err, 0);
+    EXPECT_TRUE(result.failure.isValid());
+  }
+  EXPECT_EQ(recognise(twice).failure, AscendraFailures::RisersAtSameLocation);
+  EXPECT_EQ(recognise(halves).failure, AscendraFailures::RisersAtSameLocation);
+
+  Sketch gap = straightRun();
+  gap.risers[1] = line({0, 1, 0}, {1.5, 1, 0});
+  gap.risers.append(line({1.502, 1, 0}, {3, 1, 0}));
+  const Recognised closed = recognise(gap);
+  ASSERT_EQ(closed.err, 0);
+  EXPECT_EQ(closed.run.risers.count(), 4);
+}
+
 // However a run is drawn, its risers are walked in one order. Only which boundary is drawn first is left to the user:
 // the walk keeps it on its left.
 TEST(SketchRecognition, LayoutDoesNotDependOnHowTheSketchWasDrawn) {

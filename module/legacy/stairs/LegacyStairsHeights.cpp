@@ -73,7 +73,10 @@ int Stairs_Legacy::getNumRisers(bool recompute) const {
   int freeEnds = 0;  // two for each chain of lines
   for (const CurveElem* line : getSketchLines(StairsCurveData::Riser))
     for (int end : {0, 1}) freeEnds += countRiserJoinsAtEnd(*line, end).count == 0;
-  return m_numRisersCache = m_tempGLines.count() + (freeEnds + 1) / 2 + !m_createOldPlanGRep;
+  const int count = m_tempGLines.count() + (freeEnds + 1) / 2 + !m_createOldPlanGRep;
+  // Nobody tells the stairs when its sketch alone is rolled back; after a regeneration it is rolled back as well.
+  m_numRisersCache = getDocument() && getDocument()->regeneration().isNodeRunning() ? count : -1;
+  return count;
 }
 
 int Stairs_Legacy::countEndTreads() const {

@@ -52,7 +52,8 @@ Err StairsRunGStep::regen(Element*) {
   Stairs_Legacy& stairs = getStairs();
   const double length = curve->approxLength();
   const int treads = stairs.getNumDesiredRisers(length) - 1;
-  if (treads < 1) return postFailure(*getOtherElement(m_runId), GeometryFailures::ElementTooSmall), ErrCode::ok;
+  if (treads < 1 || length / treads < shortCurveTolerance)
+    return postFailure(*getOtherElement(m_runId), GeometryFailures::ElementTooSmall), ErrCode::ok;
 
   RunBoundaryInfo& run = stairs.getRunInfoForWrite(stairs.findRunIdx(m_runId));
   const int laidOut = run.m_orderedRiserIds.count() - 1;

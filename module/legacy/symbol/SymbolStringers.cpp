@@ -180,6 +180,11 @@ Err StairsSym_Legacy::generateStringersGeometry(const SolidBuild& build, Geometr
   std::optional<SweepInfoData> data = createSweepInfoData(*getStairs());
   if (!data) return warnAnd("No SweepInfoData.");
   const StairsAttributes& type = *getStairsAttributes();
+  const GCurve* riser =
+      getOrderedStairs().empty() ? nullptr : getOrderedStairs()[0].getSingleRiserCurve(getDocAccess());
+  const double least = std::max(type.getStringerThickness(), vertexTolerance);
+  if (riser && type.getNumMidStringers() > 1 && type.getNumMidStringers() * least > riser->approxLength() + almostZero)
+    return warnAnd("The middle stringers cannot stand side by side.");
   StringerBuilder builder(*this, build, std::move(*data));
   for (const bool left : {true, false})
     if (const Err err = builder.sweepSide(left)) return err;

@@ -29,8 +29,8 @@ class BaseRailingHeightHelper : public HelperOfRailing<HeightHelper> {
   HeightParamInfo getHeightParamInfo() const override {
     return {ElementId(RailingParameter::baseLevel), ElementId(RailingParameter::baseOffset), {}, {}};
   }
-  void setOffset(bool isBase, double offset) override {
-    if (!railing().railingHasHost()) HeightHelper::setOffset(isBase, offset);
+  Err setOffset(bool isBase, double offset) override {
+    return railing().railingHasHost() ? ErrCode::ok : HeightHelper::setOffset(isBase, offset);
   }
   int getInstanceLevelCount() const override { return 1; }
   ElementId getInstanceLevelId(int) const override { return railing().getAssocLevelId(); }

@@ -56,8 +56,7 @@ class BaseRailingMoveHelper : public MoveHelper {
     const bool withHost = movesWithHost(moved);
     if (withHost) railing.noteMoveWithHost(trf);
     if (mirrors) changeSides(withHost, moved);
-    if (trf.z.z > 0) raiseBy(trf.origin.z);
-    return ErrCode::ok;
+    return trf.z.z > 0 ? raiseBy(trf.origin.z) : ErrCode::ok;
   }
 
   bool implementsElementPosition(const Pick*) const override { return true; }
@@ -85,10 +84,10 @@ class BaseRailingMoveHelper : public MoveHelper {
   }
 
   // The sketch stays on its level; a railing with a host keeps its offset.
-  void raiseBy(double height) {
-    if (std::abs(height) <= almostZero) return;
+  Err raiseBy(double height) {
+    if (std::abs(height) <= almostZero) return ErrCode::ok;
     auto heights = HeightHelper::createHelper(getElement());
-    heights->setOffset(true, heights->getOffset(true) + height);
+    return heights->setOffset(true, heights->getOffset(true) + height);
   }
 
   void changeSides(bool withHost, const MovePickPredicate& moved) {

@@ -1,3 +1,4 @@
+#include "Lumora/CurveTools.h"
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Relations.h"
 #include "Tarvek/Checks.h"
@@ -204,6 +205,7 @@ bool BaseRailing::isValidPathForRailing(const CurveLoop* curveLoop) {
 bool BaseRailing::examineCurveLoop(const CurveLoop* curveLoop, bool checkEndJoins) {
   checks(FUNCTION_ID).notNull(curveLoop, "curveLoop");
   if (curveLoop->isEmpty() || !curveLoopContainOnlyBoundedLinesAndArcs(curveLoop) ||
+      !GNodeInputValidation::canBeSketched_(pointersTo(curveLoop->getCurveArray())) ||
       !curveLoopCurvesAllOnXYPlane(curveLoop))
     return false;
   bool continuous = false, closed = false;

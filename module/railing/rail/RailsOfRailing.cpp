@@ -20,6 +20,7 @@
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/ContinuousRailType.h"
+#include "railing/type/PostPattern.h"
 
 namespace {
 
@@ -227,10 +228,12 @@ class UpdateRailPathRegenStep : public RailStep {
     // An extension ends short of its termination.
     for (std::int64_t parameter : {RailTypeParameter::beginningTermination, RailTypeParameter::endTermination})
       parents.append(Atom(AtomKind::parameter, type.getId(), parameter));
-    const bool endsAtPost = type.getBeginningAttachment() == RailExtensionStyle::Post ||
-                            type.getEndAttachment() == RailExtensionStyle::Post;
-    if (endsAtPost && rail.getRailing()->is9XRailing())
-      parents.append(Atom(RailingTypeAtom::posts, rail.getRailing()->getTypeId()));
+    // Each extension is measured from the post at its end.
+    if (const BaseRailingAttr* railingType = rail.getRailing()->getBaseRailingAttr()) {
+      for (int kind : {RailingTypeAtom::balusters, RailingTypeAtom::posts})
+        parents.append(Atom(kind, railingType->getId()));
+      railingType->getPostPattern()->addPatternParents(&parents);
+    }
     return ErrCode::ok;
   }
 

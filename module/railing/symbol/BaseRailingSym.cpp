@@ -128,6 +128,12 @@ RUNTIME_CLASS_IMPL(BaseRailingSym, 6, makeADDEntry("m_GRepLoops", &Self::m_GRepL
                    step(1, &Self::upgrade_1_))
 static const PurgeUnusedTestImpl<BaseRailingSym> railingSymbolPurgeTest;
 
+// Stored and restored variants are those that a regeneration left.
+void BaseRailingSym::fieldsReplaced() {
+  ElementType::fieldsReplaced();
+  for (paramsAndId& record : m_paramsAndIds) record.isSymbolChecked = record.m_symId.isValid();
+}
+
 // -- Creation and railing
 
 BaseRailingSym::BaseRailingSym() = default;
@@ -199,12 +205,14 @@ void BaseRailingSym::acquireRailingSweepPath(Owner<RailingSweepPath> path) {
   m_oRailingSweepPath = std::move(path);
 }
 
-void BaseRailingSym::beginGeneration() {
+void BaseRailingSym::beginGeneration(bool keepsBalusters) {
   preTouchElement();
-  m_balusterInstances.clear();
   m_GRepLoops.clear();
-  m_maxOffset = 0;
-  cleanUsedMarkInParams();
+  if (!keepsBalusters) {
+    m_balusterInstances.clear();
+    m_maxOffset = 0;
+    cleanUsedMarkInParams();
+  }
   m_warnings = makeOwner<StairsRailsWarningsTable>(getDocAccess(), m_baseRailingId);
 }
 

@@ -68,7 +68,7 @@ class BaseRailingSym : public ElementType {
   void updateRailingSweepPathClosureData(RailingSweepPath& path) const;
 
   // -- Generation, inside the geometry step. What goes wrong is posted.
-  void beginGeneration();  // drops what the last one left
+  void beginGeneration(bool keepsBalusters = false);  // drops what the last one left
   Err generateRailingAndBalustersSym();
   Err generateRailingAndBalustersSymV8X();
   // Of symbols before version 9.
@@ -150,6 +150,9 @@ class BaseRailingSym : public ElementType {
   PartitionHelper* getPartitionHelper() override;
   RegenHelper* getRegenHelper() override;
   PatternHelper* getOrCreatePatternHelper() override;
+
+ protected:
+  void fieldsReplaced() override;
 
  private:
   friend class BaseRailingSymRegenHelper;

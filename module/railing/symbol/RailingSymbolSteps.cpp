@@ -105,7 +105,9 @@ class CreateRailingSystemPathRegenStep : public RegenStep {
       parents->append(Atom(RailingAtom::curveOverrides, railing.getId()));
       parents->append(Atom(RailingSymbolAtom::flipped, symbol->getId()));
     } else if (railing.is9XRailing()) {
-      symbol->createRailingSweepPathFromSketch();
+      // A path that fails stays as it is, and so does the top rail that would wake the balusters. What they stand on
+      // may be another.
+      if (symbol->createRailingSweepPathFromSketch()) symbol->markAtomTouched(AtomKind::redoGeometry);
     } else {
       return warnAnd("The RegenStep can be used only in the latest version of Railing.");
     }

@@ -5,6 +5,7 @@
 #include "TolvaneDB/FailureDefinition.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
@@ -72,6 +73,14 @@ bool isCastInPlaceOnFloor(const ControlledConstDocAccess& access, const ElementI
          StairsUtils::doesStairsJoinToFloor(stairs, ids[isFirstStairs ? 1 : 0]);
 }
 
+bool hasNotches(const ControlledConstDocAccess& access, const ElementIdSet& ids) {
+  return std::ranges::any_of(ids, [&](ElementId id) {
+    const auto* run = as<StairsRun>(access.getElement(id));
+    const StairsType* type = run ? run->getStairsType() : nullptr;
+    return type && type->createNotch_() && run->hasMonolithicSupport();
+  });
+}
+
 bool isSketchedRun(const ControlledConstDocAccess& access, const ElementIdSet& ids) {
   const auto* run = ids.count() == 1 ? as<StairsRun>(access.getElement(ids[0])) : nullptr;
   return run && run->isSketchedRun();
@@ -110,5 +119,8 @@ bool AscendraBasicWarning::isStillValid(const ControlledConstDocAccess& access) 
   if (m_eType == CannotExtendToFloorStructureLayer && !isCastInPlaceOnFloor(access, m_ids)) return false;
   if (m_eType == LandingDepthIsLessThanRunWidth && !isUShapedLanding(access, m_ids)) return false;
   if (m_eType == ActualRunWidthLessThanMinimum && isSketchedRun(access, m_ids)) return false;
+  if ((m_eType == RunJoiningLandingWithRiserNotch || m_eType == NotchThicknessIsLargerThanLanding) &&
+      !hasNotches(access, m_ids))
+    return false;
   return PostedWarning::isStillValid(access);
 }

@@ -187,15 +187,13 @@ bool StairsRunAndLanding::setSupportExistenceStatusMap(int tag, Existence::Enum 
 }
 
 void StairsRunAndLanding::updateSupportExistenceStatusMap() {
-  for (const auto& loop : m_oSupportPathCurveLoops) {
-    for (const auto& curve : loop->getCurveArray()) {
-      const int tag = static_cast<int>(curve->getId());
-      const Existence::Enum* status = m_supportExistenceStatusMap.lookup(tag);
-      if (!status)
-        setSupportExistenceStatusMap(tag, Existence::AutoCreating);
-      else if (*status != Existence::AutoCreating)
-        setSupportExistenceStatusMap(tag, getSupportFromTag(tag) ? Existence::Existing : Existence::Deleted);
-    }
+  for (const StairsSupportGeomRef& reference : getAllSupportGeomRefs()) {
+    const int tag = reference.getTag();
+    const Existence::Enum* status = m_supportExistenceStatusMap.lookup(tag);
+    if (!status)
+      setSupportExistenceStatusMap(tag, Existence::AutoCreating);
+    else if (*status != Existence::AutoCreating)
+      setSupportExistenceStatusMap(tag, getSupportFromTag(tag) ? Existence::Existing : Existence::Deleted);
   }
 }
 
@@ -206,6 +204,7 @@ Err StairsRunAndLanding::finishOrGetParents(Arr<Atom>* parents) {
     parents->append(Atom(AtomKind::element, m_triserSymId));
     const ElementId material = getFillerMaterialId();
     if (material.isValid()) parents->append(Atom(AtomKind::element, material));
+    parents->append(Atom(StairsAtom::elevationSpan, getStairsId()));  // the box reaches as high as the stairs
   } else {
     GRep& graphics = *getOrCreateAndAddBaseGRep();
     graphics.setVisibleType(VisibleType::Shown);

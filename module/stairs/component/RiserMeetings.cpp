@@ -4,8 +4,8 @@
 #include "Orbisk/Relations.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
-#include "layout/RiserIntersection.h"
-#include "layout/RiserTrimming.h"
+#include "curves/CurveArrays.h"
+#include "curves/MovedOutline.h"
 #include "stairs/run/StairsRun.h"
 
 namespace {
@@ -45,27 +45,6 @@ std::optional<BoundaryMeeting> findNearestToRiserEnd(const GCurve& riser, const 
     }
   }
   return best;
-}
-
-std::optional<double> findSingleMeeting(const GCurve& riser, const GCurve& boundary) {
-  const CurveMeetings meetings = intersectCurves(riser, boundary);
-  if (meetings.relation != CurveRelation::Points || meetings.count() != 1) return {};
-  return meetings.paramsB.front();
-}
-
-// The risers of a winder run are skew to its boundaries: the moved one is fitted to them again.
-std::optional<ChainPosition> fitToBoundaries(const GCurve& riser, const StairsRunLayoutInfo& layout, bool firstSide) {
-  const Arr<BoundaryChain>& boundaries = layout.getBdries();
-  if (!reachesBoundaries(&riser, nullptr, boundaries)) return {};
-  Arr<RiserChain> risers(1);
-  risers[0].acquireToBack(riser.copy(), -1, -1, false, false);
-  Arr<Arr<RiserMeeting>> meetings;
-  if (trimRisersWithBoundaries(nullptr, boundaries, risers, nullptr) != ErrCode::ok ||
-      intersectRiserCurvesOnBoundaries(nullptr, risers, boundaries, &meetings, nullptr) != ErrCode::ok ||
-      meetings.size() != 2)
-    return {};
-  const Arr<RiserMeeting>& side = meetings[firstSide ? 0 : 1];
-  return side.empty() ? std::nullopt : std::optional(side.front().position());
 }
 
 }  // namespace
@@ -124,34 +103,28 @@ Err findBackShiftedRiserIntersection(const RiserChain* riser, int* boundaryIndex
   if (!outerCurve) return refuse(ErrCode::failed, "No riser curve.");
   const Owner<GCurve> moved = outerCurve->offset(shift);
   if (!moved) return ErrCode::ok;
-  const auto take = [&](int index, double param) {
-    *boundaryIndex = index;
-    *boundaryParam = param;
-    found = true;
-  };
-
-  const auto* stairsRun = as<StairsRun>(run);
-  if (stairsRun && stairsRun->isWinderRun()) {
-    if (const auto place = fitToBoundaries(*moved, run->getCompatibleCrvInfo(), firstSide))
-      take(place->segId, place->param);
-    return ErrCode::ok;
-  }
-
-  const GCurve* curve = boundary->getCurve(*boundaryIndex);
-  if (!curve) return refuse(ErrCode::failed, "No boundary curve.");
-  const auto isAt = [&](int end) { return std::abs(*boundaryParam - curve->getEndParam(end)) <= almostZero; };
+  // The boundary from the riser's place on, up the run.
   const int upperEnd = goesUpstairs ? 1 : 0;
-  if (isAt(upperEnd)) {
-    const int next = *boundaryIndex + (goesUpstairs ? 1 : -1);
-    if (next < 0 || next >= boundary->numSegments()) return ErrCode::ok;
-    const GCurve* nextCurve = boundary->getCurve(next);
-    if (!nextCurve) return refuse(ErrCode::failed, "No adjacent boundary curve.");
-    if (const auto param = findSingleMeeting(*moved, *nextCurve)) take(next, *param);
-  } else if (isAt(1 - upperEnd)) {
-    if (const auto param = findSingleMeeting(*moved, *curve)) take(*boundaryIndex, *param);
-  } else {
-    found = true;
+  OwnerArr<GCurve> curves;
+  Arr<int> segments;
+  for (int i = *boundaryIndex; i >= 0 && i < boundary->numSegments(); i += goesUpstairs ? 1 : -1) {
+    const GCurve* curve = boundary->getCurve(i);
+    if (!curve)
+      return refuse(ErrCode::failed, i == *boundaryIndex ? "No boundary curve." : "No adjacent boundary curve.");
+    if (i == *boundaryIndex && std::abs(*boundaryParam - curve->getEndParam(upperEnd)) <= almostZero) continue;
+    curves.append(curve->copy());
+    if (i == *boundaryIndex) curves.back()->setEndParam(1 - upperEnd, *boundaryParam);
+    segments.append(i);
   }
+  if (curves.empty()) return ErrCode::ok;
+  const std::vector<const GCurve*> side = pointersTo(curves);
+  const SideMeeting meeting = meetSide(*moved, firstSide ? 0 : 1, side, 1 - upperEnd);
+  // The last curve can be lengthened.
+  const bool isAtEnd = meeting.curve + 1 == std::ssize(side) && meeting.onSide == side.back()->getEndParam(upperEnd);
+  found =
+      !meeting.isApart || (isAtEnd && intersectCurvesNearPnt(*moved, *side.back(), moved->getEnd(firstSide ? 0 : 1)));
+  *boundaryIndex = segments[static_cast<std::size_t>(meeting.curve)];
+  *boundaryParam = meeting.onSide;
   return ErrCode::ok;
 }
 

@@ -3,7 +3,9 @@
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/DebugLog.h"
+#include "Tarvek/Vectors.h"
 #include "curves/CurveComparison.h"
+#include "curves/MovedOutline.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
 #include "stairs/component/RiserMeetings.h"
@@ -78,6 +80,7 @@ struct BoundaryOfTread {
   const BoundaryChain* chain = nullptr;
   ChainPosition atFront, atBack;
   Owner<CurveLoop> extension;  // past the moved back riser's end of the boundary
+  bool isJoined = false;       // the extension is a line to a back riser that does not meet the boundary
 };
 
 Err findBoundary(const StairsRunLayoutInfo& layout, const StairsRailingGRepConstructionUtils::RiserIterator& front,
@@ -93,6 +96,19 @@ Err findBoundary(const StairsRunLayoutInfo& layout, const StairsRailingGRepConst
   return ErrCode::ok;
 }
 
+// A moved riser that does not meet the boundary is joined to its nearest point.
+void joinToRiser(const RiserChain& riser, double shift, bool isLeft, BoundaryOfTread& side) {
+  const GCurve* curve = riser.getCurve(isLeft ? 0 : riser.numSegments() - 1);
+  const GCurve* boundary = side.chain->getCurve(side.atBack.segId);
+  const Owner<GCurve> moved = curve ? curve->offset(-shift) : nullptr;
+  if (!moved || !boundary) return;
+  const XYZ end = moved->getEnd(isLeft ? 0 : 1), place = atHeight(boundary->evaluate(side.atBack.param), end.z);
+  if (vecDist(end, place) < vertexTolerance) return;
+  side.isJoined = true;
+  side.extension = makeOwner<CurveLoop>();
+  side.extension->append(isLeft ? makeOwner<GLine>(end, place) : makeOwner<GLine>(place, end));
+}
+
 // Lets the boundaries end where the back riser ends once it has moved up the run.
 Err followBackRiser(const StairsRunLayoutInfo& layout, const StairsRailingGRepConstructionUtils::RiserIterator& back,
                     double shift, const StairsRunAndLanding* run, BoundaryOfTread& left, BoundaryOfTread& right) {
@@ -105,7 +121,11 @@ Err followBackRiser(const StairsRunLayoutInfo& layout, const StairsRailingGRepCo
       return err;
   }
   // The line of an earlier riser of a spiral crosses the sides of the component above by chance.
-  if (!run || back != layout.last()) return ErrCode::ok;
+  if (!run || back != layout.last()) {
+    for (const bool isLeft : {true, false})
+      if (!found[isLeft]) joinToRiser(*back.get(), shift, isLeft, isLeft ? left : right);
+    return ErrCode::ok;
+  }
   run->getBdryExtCrvByRiser(back.position(), shift, left.extension, right.extension, true, invalidElementId);
   if (found[true]) left.extension = nullptr;
   if (found[false]) right.extension = nullptr;
@@ -156,18 +176,26 @@ Err makeComponentTreadLoopFromLayout(GeomGenerator* generator, int curveType, Cu
   const auto named = [&](Side side, double offset) {
     return SideOfLoop{generator, curveType, side, frontRiser.position(), offset};
   };
+  std::vector<bool> isMoved;
+  const auto mark = [&](bool asMoved) { isMoved.resize(static_cast<std::size_t>(loop->numCurves()), asMoved); };
+  mark(false);
   if (const Err err = appendBoundaryPart(*left.chain, left.atBack, left.atFront, left.extension.get(), true,
                                          named(isMirrored ? Side::Right : Side::Left, firstBoundaryOffset), *loop))
     return err;
+  mark(false);
+  if (left.isJoined) isMoved.front() = true;
   if (const Err err = appendRiser(*front, false, named(Side::FrontRiser, frontRiserOffset), *loop)) return err;
+  mark(true);
   if (const Err err = appendBoundaryPart(*right.chain, right.atFront, right.atBack, right.extension.get(), false,
                                          named(isMirrored ? Side::Left : Side::Right, secondBoundaryOffset), *loop))
     return err;
+  mark(false);
+  if (right.isJoined) isMoved.back() = true;
   if (const Err err = appendRiser(*back, true, named(Side::BackRiser, backShift), *loop)) return err;
+  mark(true);
 
   if (trim)
-    if (const Err err = loop->trimCurvesToNbrs({.joinWhatCannotMeet = true, .gapTags = gapTags}, nullptr, true))
-      return err;
+    if (const Err err = closeMovedOutline(*loop, isMoved, gapTags)) return err;
   loop->updateOpenStatus();
   if (run) warnOfShortCurves(*loop, *run);
   return ErrCode::ok;

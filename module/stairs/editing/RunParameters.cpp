@@ -1,4 +1,5 @@
 // The parameters of a run. Its cell answers the justification and those of a winder.
+#include "TolvaneDB/Command.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
@@ -104,6 +105,7 @@ Owner<ParameterValue> StairsRun::getParameterValueImpl(ElementId id) const {
 }
 
 Err StairsRun::setParameterValueImpl(ElementId id, const ParameterValue& value) {
+  if (const Err err = catchUp(*this)) return err;
   const std::optional<Err> written = runProperties().write(*this, id, value);
   return written ? *written : StairsRunAndLanding::setParameterValueImpl(id, value);
 }

@@ -94,7 +94,7 @@ StairsElement* createStairs(ADocument& document, ElementId typeId, const StairsS
   const int count = RiserCount::needed(height, type->getMaxRiserHeight());
   if (count <= 0 || height / count < RiserCount::leastRiserHeight) return nullptr;
   stairs->setActualRiserHeight(height / count);
-  stairs->setActualTreadDepth(std::max(stairs->getActualTreadDepth(), type->getMinTreadDepth()));
+  stairs->setActualTreadDepth_(std::max(stairs->getActualTreadDepth(), type->getMinTreadDepth()));
   return stairs;
 }
 

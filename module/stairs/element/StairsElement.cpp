@@ -6,6 +6,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/BuiltInParameters.h"
@@ -21,6 +22,8 @@
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsElementRefGStep.h"
 #include "stairs/support/StairsSupport.h"
+
+using DocumentValidation::validate_isElementCaughtUp_;
 
 RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self::m_registeredRailings),
                    makeADDEntry("m_runsAndLandings", &Self::m_runsAndLandings),
@@ -140,6 +143,7 @@ bool StairsElement::isValidTypeImpl(const ARuntimeClass* type) const {
 }
 
 Err StairsElement::changeTypeIdImpl(ElementId id, ElementId*, bool) {
+  if (const Err err = catchUp(*this)) return err;
   if (id != m_typeId) setTypeId(id);
   return ErrCode::ok;
 }
@@ -153,7 +157,7 @@ void StairsElement::updateForTypeChange() {
   const StairsType* type = getStairsType();
   if (!type) return;
   setDesiredNumberOfRisers_(RiserCount::needed(getStairsHeight(), type->getMaxRiserHeight()));
-  if (isInEditMode() && getStairsRunsAndLandings().empty()) setActualTreadDepth(type->getMinTreadDepth());
+  if (isInEditMode() && getStairsRunsAndLandings().empty()) setActualTreadDepth_(type->getMinTreadDepth());
 }
 
 // -- Setters
@@ -163,14 +167,20 @@ void StairsElement::setBaseLevelId(ElementId id) {
   if (setField(m_baseLevelId, id, AtomKind::parameter, StairsParameter::baseLevel)) takeSketchesFrom(old);
 }
 void StairsElement::setBaseLevelOffset(double offset) {
-  checks(FUNCTION_ID).finite(offset, "offset");
+  checks(FUNCTION_ID).by(validate_isElementCaughtUp_, this).finite(offset, "offset");
+  setBaseLevelOffset_(offset);
+}
+void StairsElement::setBaseLevelOffset_(double offset) {
   setField(m_baseLevelOffset, offset, AtomKind::parameter, StairsParameter::baseLevelOffset);
 }
 void StairsElement::setTopLevelId(ElementId id) {
   setField(m_topLevelId, id, AtomKind::parameter, StairsParameter::topLevel);
 }
 void StairsElement::setTopLevelOffset(double offset) {
-  checks(FUNCTION_ID).finite(offset, "offset");
+  checks(FUNCTION_ID).by(validate_isElementCaughtUp_, this).finite(offset, "offset");
+  setTopLevelOffset_(offset);
+}
+void StairsElement::setTopLevelOffset_(double offset) {
   setField(m_topLevelOffset, offset, AtomKind::parameter, StairsParameter::topLevelOffset);
 }
 void StairsElement::setMultistoryUpToLevelId(ElementId id) {

@@ -48,8 +48,10 @@ class StairsElement : public Element {
   ElementId getMultistoryUpToLevelId() const { return m_multistoryUpToLevelId; }
   void setBaseLevelId(ElementId id);
   void setBaseLevelOffset(double offset);
+  void setBaseLevelOffset_(double offset);
   void setTopLevelId(ElementId id);
   void setTopLevelOffset(double offset);
+  void setTopLevelOffset_(double offset);
   void setMultistoryUpToLevelId(ElementId id);
 
   // -- Height and risers
@@ -71,6 +73,7 @@ class StairsElement : public Element {
   void setActualRiserHeight(double height);
   double getActualTreadDepth() const { return m_actualTreadDepth; }
   void setActualTreadDepth(double actualTreadDepth);
+  void setActualTreadDepth_(double depth);
   int getCreatedRiserNum() const;  // from the bottom to the top of the highest component
   int getRemainRiserNum() const;
   int getTotalNumberOfRisers() const;  // sums over the runs

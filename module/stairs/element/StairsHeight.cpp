@@ -2,6 +2,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "Velkin/Level.h"
 #include "frame/AscendraFailures.h"
@@ -11,6 +12,8 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/run/StairsRun.h"
+
+using DocumentValidation::validate_isElementCaughtUp_;
 
 namespace {
 constexpr int consistencyWarning = 5;  // severity
@@ -46,6 +49,7 @@ void StairsElement::setStairsHeight_(double height) {
 
 void StairsElement::setStairsHeightForAPI(double stairsHeight) {
   checks(FUNCTION_ID)
+      .by(validate_isElementCaughtUp_, this)
       .positiveLength(stairsHeight, "stairsHeight")
       .that<InvalidOperationException>(
           isStairsHeightModifiable(),
@@ -64,7 +68,7 @@ int StairsElement::getDesiredNumberOfRisers() const {
 }
 
 void StairsElement::setDesiredNumberOfRisers(int numberOfRisers) {
-  checks(FUNCTION_ID).positive(numberOfRisers, "numberOfRisers");
+  checks(FUNCTION_ID).by(validate_isElementCaughtUp_, this).positive(numberOfRisers, "numberOfRisers");
   guarded(FUNCTION_ID, [&] { setDesiredNumberOfRisers_(numberOfRisers); });
 }
 
@@ -86,16 +90,20 @@ void StairsElement::setActualRiserHeight(double height) {
   if (!setField(m_actualRiserHeight, height, AtomKind::parameter, StairsParameter::actualRiserHeight)) return;
   const StairsType* type = getStairsType();
   if (!type || !type->getUseStairsCalculator() || type->getCalcRuleTreadMultiplier() == 0) return;
-  const double depth = (type->getCalcRuleTargetResult() - type->getCalcRuleRiserMultiplier() * height) /
-                       type->getCalcRuleTreadMultiplier();
-  setActualTreadDepth(std::max(depth, type->getMinTreadDepth()));
+  const double depth = std::max((type->getCalcRuleTargetResult() - type->getCalcRuleRiserMultiplier() * height) /
+                                    type->getCalcRuleTreadMultiplier(),
+                                type->getMinTreadDepth());
+  checks(FUNCTION_ID).positiveLength(depth, "actualTreadDepth");
+  setActualTreadDepth_(depth);
 }
 
 void StairsElement::setActualTreadDepth(double actualTreadDepth) {
-  checks(FUNCTION_ID).positiveLength(actualTreadDepth, "actualTreadDepth");
-  guarded(FUNCTION_ID, [&] {
-    setField(m_actualTreadDepth, actualTreadDepth, AtomKind::parameter, StairsParameter::actualTreadDepth);
-  });
+  checks(FUNCTION_ID).by(validate_isElementCaughtUp_, this).positiveLength(actualTreadDepth, "actualTreadDepth");
+  setActualTreadDepth_(actualTreadDepth);
+}
+
+void StairsElement::setActualTreadDepth_(double depth) {
+  setField(m_actualTreadDepth, depth, AtomKind::parameter, StairsParameter::actualTreadDepth);
 }
 
 int StairsElement::getCreatedRiserNum() const {

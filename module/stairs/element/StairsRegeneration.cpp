@@ -162,6 +162,10 @@ void StairsElement::offerTreadDepthSteps(RegenStepRepository& repository) const 
 Err StairsElement::finishOrGetParents(Arr<Atom>* parents) {
   if (parents) {
     getFinishParents(parents);
+    parents->append(Atom(AtomKind::element, m_typeId));  // whose cut mark gives the kept cut lines
+    for (ElementId floor : getStairsCleanPairPartners(*this)) parents->append(Atom(AtomKind::element, floor));
+    // It says how often the stairs is repeated.
+    if (m_multistoryUpToLevelId.isValid()) parents->append(Atom(AtomKind::levelHeight, m_multistoryUpToLevelId));
   } else {
     createModelGRep();
     updateCannotExtendToFloorWarnings(this);

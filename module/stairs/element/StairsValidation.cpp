@@ -1,6 +1,6 @@
 #include "stairs/element/StairsValidation.h"
 
-#include "Lumora/GCurve.h"
+#include "Lumora/CurveTools.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
@@ -170,7 +170,7 @@ static AString argumentAtFault(const FailureDefinitionId& failure, const AString
     return boundaries;
   if (isOneOf({SketchFailures::StairNotEnoughRiserCurvesError, AscendraFailures::StairsCrossingRisersDisallowedFailure,
                AscendraFailures::PartOfRiserLiesOnBoundaryFailure,
-               AscendraFailures::RiserIntWithBoundaryMoreThanOnceFailure}))
+               AscendraFailures::RiserIntWithBoundaryMoreThanOnceFailure, AscendraFailures::RisersAtSameLocation}))
     return risers;
   return AString::format("%s or %s", boundaries, risers);
 }
@@ -186,6 +186,12 @@ void StairsValidation::validate_areValidSketchRunCurves_(const FunctionId& opera
                             failure.isValid() ? FailureMessage(failure).getDescriptionText()
                                               : "The curves don't meet restrictions to create sketch run.");
   };
+  Arr<const GCurve*> all = boundaries;
+  for (const Arr<const GCurve*>* others : {&risers, &path}) all.insert(all.end(), others->begin(), others->end());
+  if (!GNodeInputValidation::haveValidExtent_(all)) {
+    failure = SketchFailures::TooLarge;
+    refuse(AString::format("%s or %s", boundariesName, risersName));
+  }
   RecognisedRun run;
   if (recogRunSketchInternal(asSketch(boundaries), asSketch(risers), false, run, &failure))
     refuse(argumentAtFault(failure, risersName, boundariesName));

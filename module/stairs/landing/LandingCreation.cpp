@@ -1,4 +1,5 @@
 // How landings come into being, and how a sketched one gets another shape.
+#include "Lumora/CurveTools.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
@@ -9,6 +10,7 @@
 #include "Velkin/Level.h"
 #include "Velkin/PlaneRef.h"
 #include "Velkin/Sketch.h"
+#include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
 #include "layout/SketchedStairsCurveData.h"
 #include "stairs/component/StairJoinUtils.h"
@@ -136,6 +138,10 @@ bool StairsLanding::isClosedCurveLoop(const CurveLoop* curveLoop) {
   return curveLoop && curveLoop->isValid() && !curveLoop->isOpen();
 }
 
+static bool canBeSketched(const CurveLoop& loop) {
+  return GNodeInputValidation::canBeSketched_(pointersTo(loop.getCurveArray()));
+}
+
 // The boundary curves of the data as one loop, each with its index as id; none when they do not make one.
 static Owner<CurveLoop> joinBoundaryCurves(const CurveDataArr& curveDataArr) {
   OwnerArr<GCurve> curves;
@@ -179,7 +185,7 @@ StairsLanding* StairsLanding::createSketchedLanding_(ADocument* document, Elemen
 
 StairsLanding* StairsLanding::createSketchedLanding(ADocument* document, ElementId stairsId, const CurveLoop* curveLoop,
                                                     const CurveDataArr& curveDataArr, double baseElevation) {
-  checks(FUNCTION_ID).notNull(document, "document");
+  checks(FUNCTION_ID).notNull(document, "document").by(DocumentValidation::validate_isCaughtUp_, document);
   return createSketchedLanding_(document, stairsId, curveLoop, curveDataArr, baseElevation);
 }
 
@@ -303,11 +309,11 @@ void StairsLanding::setSketchedLandingBoundaryAndPath_(ADocument* document, cons
                                     "Set sketched landing boundary failed: This is not a sketched landing.");
   OwnerArr<CurveLoop> boundary;
   boundary.append(boundaryCurveLoop->copy());
-  if (checkAndFlipCurveLoops(boundary) != ErrCode::ok)
+  if (!canBeSketched(*boundaryCurveLoop) || checkAndFlipCurveLoops(boundary) != ErrCode::ok)
     throw ArgumentException(FUNCTION_ID, "boundaryCurveLoop",
                             "The boundaryCurveLoop is not valid to create sketched landing.");
   const bool hasPath = pathCurveLoop && !pathCurveLoop->isEmpty();
-  if (hasPath && !pathCurveLoop->isValid())
+  if (hasPath && (!canBeSketched(*pathCurveLoop) || !pathCurveLoop->isValid()))
     throw ArgumentException(FUNCTION_ID, "pathCurveLoop", "The pathCurveLoop is not valid to create sketched landing.");
   auto* sketch = document->get<Sketch>(getSketchId());
   expect(sketch, "Failed to get the sketch.");

@@ -5,6 +5,7 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/ParamTable.h"
@@ -118,6 +119,7 @@ Owner<ParameterValue> StairsLanding::getParameterValueImpl(ElementId id) const {
 }
 
 Err StairsLanding::setParameterValueImpl(ElementId id, const ParameterValue& value) {
+  if (const Err err = catchUp(*this)) return err;
   if (id != baseElevation || !value.isDouble()) return StairsRunAndLanding::setParameterValueImpl(id, value);
   setRelativeBaseElevation_(value.asDouble());
   return ErrCode::ok;

@@ -4,6 +4,7 @@
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/MovedOutline.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
 #include "layout/StairsContourLoop.h"
@@ -70,7 +71,7 @@ static void moveCurves(CurveLoop& from, CurveLoop& to) {
 
 // The curves that stand for the riser of one run in the outline of the tread.
 static void appendMovedRiser(const StairsLanding& landing, const LandingEdges& edges, const LandingRiser& riser,
-                             double offset, double elevation, CurveLoop& outline) {
+                             double offset, double elevation, CurveLoop& outline, std::vector<bool>& isMoved) {
   // Towards a run above, the sides of the run close the gap.
   Owner<CurveLoop> left, right;
   if (riser.isRunStart() && offset > almostZero) landing.getBdryExtCrvByRiser(0, offset, left, right, true, riser.run);
@@ -78,6 +79,7 @@ static void appendMovedRiser(const StairsLanding& landing, const LandingEdges& e
     if (side) StairsGRepUtils::moveCurveLoopToElevation(side, elevation);
 
   if (right) moveCurves(*right, outline);
+  isMoved.resize(static_cast<std::size_t>(outline.numCurves()), false);
   for (int i = 0; i < riser.curves.length; ++i) {
     const GCurve& curve = *edges.getCurve(riser.curves.at(i));
     Owner<GCurve> moved = std::abs(offset) > almostZero ? curve.offset(offset) : curve.copy();
@@ -85,6 +87,7 @@ static void appendMovedRiser(const StairsLanding& landing, const LandingEdges& e
     moved->setId(curve.getId());
     outline.append(std::move(moved));
   }
+  isMoved.resize(static_cast<std::size_t>(outline.numCurves()), std::abs(offset) > almostZero);
   if (left) moveCurves(*left, outline);
 }
 
@@ -100,11 +103,12 @@ Owner<CurveLoop> StairsLanding::makeTreadLoopWithOffset(const ControlledDocAcces
   const LandingEdges edges = landing->getEdges();
   const Arr<const LandingRiser*> risers = edges.getOrderedRisers();
   Owner<CurveLoop> outline = risers.empty() ? landing->getBoundaryCurves() : makeOwner<CurveLoop>();
+  std::vector<bool> isMoved;
   const double elevation = edges.numCurves() > 0 ? edges.getCurve(0)->getEnd(0).z : 0;
   for (std::size_t i = 0; i < risers.size(); ++i) {
     const double* offset = offsets.lookup(risers[i]->run);
     if (!offset) dbgWarn(__FILE__, __LINE__, "offset map does not contain this run?", 5);
-    appendMovedRiser(*landing, edges, *risers[i], offset ? widenOffset(*offset) : 0, elevation, *outline);
+    appendMovedRiser(*landing, edges, *risers[i], offset ? widenOffset(*offset) : 0, elevation, *outline, isMoved);
     moveCurves(*edges.copy(risers[i]->curves.upTo(risers[(i + 1) % risers.size()]->curves)), *outline);
   }
   outline->setIsOpen(false);
@@ -114,8 +118,8 @@ Owner<CurveLoop> StairsLanding::makeTreadLoopWithOffset(const ControlledDocAcces
     const int tag = curve.getId() == noCurveId ? -(curveHistType + 100 * i) : static_cast<int>(curve.getId());
     curve.setId(static_cast<CurveId>(pGen->updateForCurve(&curve, {curveHistType, tag, 0})));
   }
-  outline->trimCurvesToNbrs({.joinWhatCannotMeet = true, .gapTags = pTagHelper}, nullptr, true);
-  return outline;
+  isMoved.resize(static_cast<std::size_t>(outline->numCurves()), false);
+  return closeMovedOutline(*outline, isMoved, pTagHelper) ? nullptr : std::move(outline);
 }
 
 // -- Outlines for railings and for parts of the tread

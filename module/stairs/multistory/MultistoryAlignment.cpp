@@ -202,9 +202,9 @@ void MultistoryStairsUtils::adjustStairsOffset2MeetStairsHeight(ADocument* aDoc,
   const double atTop = top - stairs->getStairsTopElevation() + shift;
   const double atBottom = bottom - stairs->getStairsBottomElevation() + shift;
 
-  if (std::abs(atTop) > almostZero) stairs->setTopLevelOffset(stairs->getTopLevelOffset() + atTop);
+  if (std::abs(atTop) > almostZero) stairs->setTopLevelOffset_(stairs->getTopLevelOffset() + atTop);
   if (std::abs(atBottom) <= almostZero) return;
-  stairs->setBaseLevelOffset(stairs->getBaseLevelOffset() + atBottom);
+  stairs->setBaseLevelOffset_(stairs->getBaseLevelOffset() + atBottom);
   const auto riserLineAt = [&](double z) { return RiserCount::nearest(z - bottom, stairs->getActualRiserHeight()); };
   for (ElementId id : stairs->getStairsRunsAndLandings()) {
     auto* component = aDoc->get<StairsRunAndLanding>(id);

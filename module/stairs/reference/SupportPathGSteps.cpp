@@ -15,6 +15,7 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunType.h"
+#include "stairs/support/StairsSupportType.h"
 
 RUNTIME_CLASS_IMPL(StairsRunSupportPathGStep, 0)
 RUNTIME_CLASS_IMPL(StairsRunIntermediateSupportPathGStep, 0)
@@ -50,6 +51,13 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
   return nullptr;
 }
 
+bool canStandSideBySide(const StairsRun& run, const StairsType& type, int count) {
+  const auto* support = run.getOther<StairsSupportType>(type.getIntermediateSupportTypeId());
+  const GCurve* riser = run.getStartRiser2D();
+  const double least = std::max(support ? support->getWidth() : 0, vertexTolerance);
+  return count < 2 || !riser || count * least <= riser->approxLength() + almostZero;
+}
+
 const char* generateIntermediatePaths(StairsRun& run, GeomGenerator& generator) {
   run.deleteAllIntermediateSupportPathCurveLoops();
   const StairsElement* stairs = run.getStairs();
@@ -60,6 +68,10 @@ const char* generateIntermediatePaths(StairsRun& run, GeomGenerator& generator) 
   if (count == 0) return nullptr;
   const StairsRunCellBase* cell = run.getStairsRunCell();
   if (!cell) return "No stairs run cell.";
+  if (!canStandSideBySide(run, *type, count)) {
+    postFailure(run, AscendraFailures::StairsSupportOverlapFailure);
+    return nullptr;
+  }
   for (int i = 0; i < count; ++i) {
     Owner<CurveLoop> path;
     if (cell->generateMiddleSupportPathLoop(generator, count, i, path) == ErrCode::ok && path)
@@ -111,7 +123,8 @@ void StairsRunSupportPathGStep::getParents(Arr<Atom>& parents) const {
   const auto* run = as<StairsRun>(getElement());
   if (!run) return dbgWarn(__FILE__, __LINE__, "No stairs run.");
   appendLayoutAtoms(parents, run->getId());
-  parents.append(Atom(StairsComponentAtom::runLayout, run->getId()));
+  for (const int kind : {StairsComponentAtom::runLayout, StairsComponentAtom::stringerOverrides})
+    parents.append(Atom(kind, run->getId()));
   for (const int end : {0, 1})
     if (const StairsRunAndLanding* joined = run->getJoinedStairsComponent(end))
       appendLayoutAtoms(parents, joined->getId());

@@ -99,7 +99,7 @@ double StairsRunAndLandingUtils::getSpiralRunBaselineRadius(const ADocument* doc
 }
 
 Err StairsRunAndLandingUtils::changeRunWidth(StairsRun* run, double width) {
-  if (!run || !run->isCommonRun() || width < almostZero) return ErrCode::failed;
+  if (!run || !run->isCommonRun() || width < almostZero || !DoubleValidation::isLength_(width)) return ErrCode::failed;
   const double growth = width - run->getActualRunWidth();
   if (std::abs(growth) <= almostZero) return ErrCode::ok;
   StairsCommonRunCell* cell = run->getCommonRunCellFW();

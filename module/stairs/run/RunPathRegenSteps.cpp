@@ -136,7 +136,7 @@ class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
       }
       // The end at the neighbour stays.
       const bool movesStart = isJoinedAtEnd(run);
-      const auto shift = cell->fitBasePathToTreads(std::move(path), movesStart ? 0 : 1, countTreadsOnPath(run),
+      const auto shift = cell->fitBasePathToTreads(std::move(path), movesStart ? 0 : 1, run.getActualNumberOfTreads(),
                                                    run.getActualTreadDepth());
       if (!shift) return false;
       const StairsRun::EndType movingEnd = movesStart ? EndTypes::ET_RunStart : EndTypes::ET_RunEnd;
@@ -147,12 +147,6 @@ class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
   }
 
  private:
-  // Those that the run gains or loses in the same edit come afterwards, and move no neighbour.
-  static int countTreadsOnPath(const StairsRun& run) {
-    const int numRiserLines = run.getCompatibleCrvInfo().numRisers();
-    return run.getCommonRunCell()->isLaidOut() && numRiserLines > 1 ? numRiserLines - 1 : run.getActualNumberOfTreads();
-  }
-
   bool isJoinedAtEnd(const StairsRun& run) const {
     return std::ranges::any_of(run.getLogicJoinInfo().getAllJoins(), [&](const StairsLogicJoin& join) {
       return join.getPeerElementId() == m_neighbour && join.getThisJoinEndType() == EndTypes::ET_RunEnd;

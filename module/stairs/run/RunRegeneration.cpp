@@ -109,15 +109,14 @@ void StairsRun::offerStepsOfFollowers(RegenStepRepository& repository) const {
 }
 
 // The top of the run moved by whole risers: what is joined above it follows.
-void StairsRun::offerRiserShifts(RegenStepRepository& repository) {
-  const std::optional<int> gained = std::exchange(m_riserShift, std::nullopt);
+void StairsRun::offerRiserShifts(RegenStepRepository& repository) const {
   if (getCompatibleCrvInfo().numRisers() == 0) return;
   Arr<ElementId> nextIds;
   getPrevAndNextComponentIds(nullptr, &nextIds);
   if (nextIds.empty()) return;
   const auto* next = getOther<StairsRunAndLanding>(nextIds.front());
   if (!next) return dbgWarn(__FILE__, __LINE__, "error happen");
-  const RiserShift shift{getId(), gained.value_or(m_topRiserIndex - next->getBaseRiserIndex())};
+  const RiserShift shift{getId(), m_topRiserIndex - next->getBaseRiserIndex()};
 
   StairsLogicJoinArray joins;
   getLogicJoinedElemsAtEnd(&joins, EndTypes::ET_RunEnd);
@@ -138,7 +137,6 @@ Err StairsRun::generateRunLayout() {
   StairsRunCellBase* cell = getStairsRunCellFW();
   if (!cell) return ErrCode::failed;
   if (const Err err = cell->generateLayoutOrGetParents(nullptr)) return err;
-  if (StairsCommonRunCell* common = getCommonRunCellFW()) common->markLaidOut();
   StairsRunLayoutInfo& layout = getCompatibleCrvInfoForWrite();
   if (const Owner<StairsCurveTagAllocator> tags = layout.getTagAllocator()) tags->allocTags(&layout, getIsMirrored());
   return ErrCode::ok;

@@ -45,7 +45,6 @@ double getLocationPathOffset(const StairsRun& run, StairsCommonRunCell::Justific
 OwnerArr<GCurve>& StairsCommonRunCell::getBasePathFW() {
   preTouchElement();
   markAtomTouched(StairsComponentAtom::runPath);
-  m_isLaidOut = false;
   return m_baseLines;
 }
 

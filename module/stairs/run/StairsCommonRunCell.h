@@ -27,10 +27,6 @@ class StairsCommonRunCell : public StairsRunCellBase {
   void setBasePath(const OwnerArr<GCurve>& curves);
   void setBasePath(const GCurve* pBaseCurve);
 
-  // Whether the run's layout was made from the base path as it is now.
-  bool isLaidOut() const { return m_isLaidOut; }
-  void markLaidOut() { m_isLaidOut = true; }
-
   // Copies; empty when the cell is not attached to a run.
   OwnerArr<GCurve> getLocationPath() const { return getLocationPathInternal(m_locationPathJustification); }
   OwnerArr<GCurve> getLocationPathInternal(Justification justification) const;
@@ -100,5 +96,4 @@ class StairsCommonRunCell : public StairsRunCellBase {
  private:
   OwnerArr<GCurve> m_baseLines;
   Justification m_locationPathJustification = StairsRunLocationPathJustification::Center;
-  bool m_isLaidOut = true;  // not stored
 };

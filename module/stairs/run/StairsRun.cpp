@@ -4,8 +4,10 @@
 #include "Orbisk/Geometry.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/ADumpContext.h"
+#include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocumentValidation.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
@@ -235,19 +237,12 @@ void StairsRun::setBeginWithRiser(bool on) { setWithRiser(m_beginWithRiser, on, 
 void StairsRun::setEndWithRiser(bool on) { setWithRiser(m_endWithRiser, on, RunParameter::endWithRiser); }
 
 void StairsRun::setWithRiser(bool& flag, bool on, std::int64_t parameter) {
+  checks(FUNCTION_ID).by(DocumentValidation::validate_isElementCaughtUp_, this);
   if (!changeField(flag, on)) return;
-  if (!isDummy() && !isTransient()) {
-    // The layout of a sketched run counts the riser already.
-    const int growth = on ? 1 : -1;
-    shiftTop(isSketchedRun() ? getBaseRiserIndex() + getActualNumberOfRisers() : m_topRiserIndex + growth);
-    m_riserShift = m_riserShift.value_or(0) + growth;
-  }
+  // The layout of a sketched run counts the riser already.
+  if (!isDummy() && !isTransient())
+    shiftTop(isSketchedRun() ? getBaseRiserIndex() + getActualNumberOfRisers() : m_topRiserIndex + (on ? 1 : -1));
   markAtomTouched(AtomKind::parameter, parameter);
-}
-
-void StairsRun::fieldsReplaced() {
-  m_riserShift.reset();
-  StairsRunAndLanding::fieldsReplaced();
 }
 
 // -- Below the base

@@ -377,7 +377,6 @@ class StairsRun : public StairsRunAndLanding {
                          ADocument* document) override;
 
  protected:
-  void fieldsReplaced() override;
   ElementId getTypeId_() const override;
   bool isValidTypeImpl(const ARuntimeClass* type) const override;
   void listParams(Arr<ElementId>& ids) const override;
@@ -412,7 +411,7 @@ class StairsRun : public StairsRunAndLanding {
   int moveToRiserLine(bool isTop, double elevation, double& stored, int oldIndex);  // answers its index
   int findMovingEnd(bool topChanged) const;
   void offerStepsOfFollowers(RegenStepRepository& repository) const;
-  void offerRiserShifts(RegenStepRepository& repository);
+  void offerRiserShifts(RegenStepRepository& repository) const;
   void setWithRiser(bool& flag, bool on, std::int64_t parameter);
   double getStringerWidthFromStairsType(bool left) const;
 
@@ -425,8 +424,6 @@ class StairsRun : public StairsRunAndLanding {
   bool m_centerMarkVisible = true;
   bool m_beginWithRiser = true, m_endWithRiser = true;
   bool m_isUnderCreation = false;  // not stored
-  std::optional<int>
-      m_riserShift;  // not stored: first and last risers gained, which the components above have yet to follow
   OwnerArr<Face> m_leftRefFaces, m_rightRefFaces;
   OwnerArr<Face> m_oRefFaceArr;         // by RefFaceType
   OwnerArr<CurveLoop> m_oRefCurvesArr;  // by RefCurveType

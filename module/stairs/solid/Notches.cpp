@@ -157,8 +157,8 @@ void updateNotchDrivenCurves(StairsRun& run, GeomGenerator& generator) {
 Err createNotchGeom(StairsRunAndLanding& component, const SolidBuild& build, Geometry& body) {
   const StairsType* type = component.getStairsType();
   if (!type) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No stairs type.");
-  if (body.geomIsEmpty()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad arguments");
-  const bool hasNotches = type->createNotch_();
+  // Of a run that lies on the floor, the cut plane may leave no body.
+  const bool hasNotches = type->createNotch_() && !body.geomIsEmpty();
 
   auto* run = as<StairsRun>(&component);
   if (!run) {

@@ -294,10 +294,14 @@ const StairsSupportBaseGStep* StairsSupport::getSupportBaseGStep() const {
 ElementId StairsSupport::getCategoryId() const { return TypeKinds::support.category; }
 
 Err StairsSupport::finishOrGetParents(Arr<Atom>* parents) {
-  if (!parents)
+  if (!parents) {
     createModelGRep();
-  else if (const StairsSupportType* type = getStairsSupportType(); type && type->getMaterialId().isValid())
+    return Element::finishOrGetParents(nullptr);
+  }
+  if (const StairsSupportType* type = getStairsSupportType(); type && type->getMaterialId().isValid())
     parents->append(Atom(AtomKind::element, type->getMaterialId()));
+  if (const StairsElement* stairs = getHostStairs())  // the box reaches as high as it
+    parents->append(Atom(StairsAtom::elevationSpan, stairs->getId()));
   return Element::finishOrGetParents(parents);
 }
 

@@ -67,6 +67,14 @@ bool replaceSweptCap(Geometry& body, const Face* cap, const Surface& surface) {
 
 // -- Parents
 
+// A sloped path beside a sketched run rises evenly over all that it goes on in.
+static void appendContinuations(const StairsElement& stairs, SupportParents& parents) {
+  for (const ElementId id : stairs.getStairsRunsAndLandings())
+    if (const auto* component = stairs.getOther<StairsRunAndLanding>(id))
+      parents.kinds(id, {StairsComponentAtom::joins, StairsComponentAtom::stringerOverrides})
+          .step(component->getSupportPathGStep());
+}
+
 void StairsSupportPathCurveLoopGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
   namespace Section = SupportTypeParameter;
   namespace Stairs = StairsTypeParameter;
@@ -99,6 +107,8 @@ void StairsSupportPathCurveLoopGStep::addParents(const StairsSupport& support, S
   else
     parents.parameters(host.getTypeId(), {RunTypeParameter::riserIsSlanted, RunTypeParameter::riserThickness,
                                           TreadParameter::nosingLength, TreadParameter::treadThickness});
+  if (const auto* run = as<StairsRun>(&host); run && run->isSketchedRun() && support.isSideSupport())
+    appendContinuations(*host.getStairs(), parents);
 }
 
 // Whatever changes the path or the section comes by the step of the path.

@@ -67,6 +67,17 @@ TEST_F(Hosts, AnOpenOutlineMakesNoFloor) {
   EXPECT_EQ(floor->getSketch()->finishEditing(), ErrCode::openLoop);
 }
 
+TEST_F(Hosts, AFloorKeepsItsOutline) {
+  Floor* floor = nullptr;
+  edit([&] { floor = addFloor(*upper); });
+  const Arr<ElementId> lines = floor->getSketch()->getAllElements();
+  Transaction transaction(&document, "delete");
+  document.deleteElementAndChildren(lines[0]);
+  EXPECT_EQ(transaction.commit(), TransactionStatus::RolledBack);
+  EXPECT_EQ(floor->getSketch()->getAllElements(), lines);
+  EXPECT_EQ(boxOf(reloaded()->getElement(floor->getId())), "(0,0,9) (20,10,10)");
+}
+
 TEST_F(Hosts, RoofsWallsAndSweepsHaveBodiesThatTurnWithThem) {
   RoofBase* roof = nullptr;
   VWall* wall = nullptr;

@@ -140,6 +140,13 @@ TEST(Engine, RefusesForeignClassesAndWrongKinds) {
 
 }  // namespace
 
+TEST(Engine, AClassWithoutObjectsMakesNone) {
+  const ARuntimeClass& abstract = *AObject::s_GetARunTimeClass();
+  ASSERT_FALSE(abstract.isCreatable());
+  EXPECT_THROW(abstract.create(), InternalException);
+  EXPECT_THROW(abstract.destroy(nullptr), InternalException);
+}
+
 TEST(Engine, EmptySlotsAreNeitherStoredNorLoadedWhereTheTableForbidsThem) {
   Truss truss;
   EXPECT_THROW(storeObject(truss), InternalException);

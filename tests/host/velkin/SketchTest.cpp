@@ -2,6 +2,7 @@
 
 #include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/UndoStack.h"
+#include "TolvaneDBCore/HostFailures.h"
 #include "curves/CurveElemIdTable.h"
 #include "host/velkin/SketchUser.h"
 #include "layout/SketchCurves.h"
@@ -28,6 +29,20 @@ TEST(Sketch, ItsStepRunsWhenSomethingChanged) {
   square.document.deleteElementAndChildren(square.side(2).getId());
   EXPECT_EQ(square.regenerate(), 1);
   EXPECT_EQ(square.sketch->getAllElements().size(), 3u);
+}
+
+TEST(Sketch, NobodyReadsOneThatIsTooLarge) {
+  for (const bool isOpen : {false, true}) {
+    SquareOnLevel square;
+    Transaction transaction(&square.document, "far");
+    if (isOpen) square.sketch->startEditing();
+    square.side(1).move({1e6, 0, 0});
+    if (isOpen) EXPECT_NE(square.sketch->finishEditing(), ErrCode::ok);
+    EXPECT_EQ(transaction.commit(), TransactionStatus::RolledBack);
+    ASSERT_FALSE(square.document.reportedFailures().empty());
+    EXPECT_EQ(square.document.reportedFailures()[0]->getFailureDefinitionId(), SketchFailures::TooLarge);
+    EXPECT_EQ(shapeOf(*square.sketch), square10);
+  }
 }
 
 TEST(Sketch, TagsAreNeverUsedAgain) {

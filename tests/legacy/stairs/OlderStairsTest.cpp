@@ -131,6 +131,20 @@ TEST_F(OlderStairs, StaysAsItWasAfterABadSketch) {
   }
 }
 
+TEST_F(OlderStairs, ALineFarAwayEndsTheEdit) {
+  drawStraight();
+  finish();
+  transaction.commit();
+  const std::string before = storedForm(document);
+  Transaction edit(&document, "far away");
+  stairs().getSketch()->startEditing();
+  const Arr<CurveElem*> boundaries = stairs().getSketchLines(StairsCurveData::Boundary);
+  CDUtil::setLineEnds(*boundaries[0], {0, 1e6, 0}, {7, 1e6, 0});
+  EXPECT_NE(sketch().finish(), ErrCode::ok);
+  EXPECT_EQ(edit.commit(), TransactionStatus::RolledBack);
+  EXPECT_TRUE(storedForm(document) == before);
+}
+
 TEST_F(OlderStairs, KeepsItsRisersWhenLevelsMove) {
   drawStraight();
   finish();

@@ -46,7 +46,12 @@ TEST_F(RailingPathTest, IsMadeOnItsLevelFromLevelLinesAndArcsOnly) {
   CurveLoop apart = polyline({a, b}), unbounded;
   apart.append(makeOwner<GLine>(c, d));
   unbounded.append(makeOwner<GArc>());
-  const CurveLoop unfit[] = {CurveLoop(), polyline({a, {4, 0, 1}}), polyline({a, b, c, d, b}), std::move(apart),
+  const CurveLoop unfit[] = {CurveLoop(),
+                             polyline({a, {1e6, 0, 0}}),
+                             polyline({a, b, {4, 0.001, 0}}),
+                             polyline({a, {4, 0, 1}}),
+                             polyline({a, b, c, d, b}),
+                             std::move(apart),
                              std::move(unbounded)};
   for (const CurveLoop& path : unfit)
     EXPECT_THROW(BaseRailing::create(&document, &path, type, level), ArgumentException);
@@ -132,6 +137,18 @@ TEST_F(RailingPathTest, RisesByItsOffsetWithoutAHost) {
   ASSERT_EQ(transformElements(document, {railing.getId()}, up), ErrCode::ok);
   EXPECT_EQ(show(railing.getPathLoop(false, true)), "(1,0,10)-(5,0,10)");
   EXPECT_DOUBLE_EQ(railing.getBaseHeight(), 10.5);
+}
+
+TEST_F(RailingPathTest, StaysLevel) {
+  const BaseRailing& railing = add(polyline({a, b, c}));
+  const GLine axis({0, 0, 10}, {1, 0, 10}), upright({0, 0, 10}, {0, 0, 11});
+  for (const double angle : {0.5, pi / 2}) {
+    EXPECT_NE(transformElements(document, {railing.getId()}, rotationAbout(axis, angle)), ErrCode::ok);
+    EXPECT_EQ(show(railing.getPathLoop(false, true)), "(0,0,10)-(4,0,10)-(4,3,10)");
+    EXPECT_DOUBLE_EQ(railing.getBaseHeight(), 10);
+  }
+  EXPECT_EQ(transformElements(document, {railing.getId()}, rotationAbout(upright, pi / 2)), ErrCode::ok);
+  EXPECT_EQ(show(railing.getPathLoop(false, true)), "(0,0,10)-(0,4,10)-(-3,4,10)");
 }
 
 TEST_F(RailingPathTest, MovesOnceWithItsFloor) {

@@ -88,6 +88,15 @@ TEST_F(RailEditingTest, ALockedRailIsNotEdited) {
   EXPECT_FALSE(document.getOpenEditMode());
 }
 
+TEST_F(RailEditingTest, AnExtensionBeyondAllMeasureIsRefused) {
+  start();
+  Transaction drawing(&document, "far away");
+  CDUtil::setLineEnds(curveElem(0), {-1e6, 0, 3}, {0, 0, 3});
+  EXPECT_EQ(drawing.commit(), TransactionStatus::RolledBack);
+  finish();
+  EXPECT_EQ(path(), asGenerated);
+}
+
 TEST_F(RailEditingTest, OnlyTheRailAndItsExtensionsAreInTheMode) {
   const ElemRecAccess plane(&document, rail().getExtensionRefPlaneId(0));
   start();

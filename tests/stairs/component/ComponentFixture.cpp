@@ -79,9 +79,9 @@ void ComponentTest::shape() {
 }
 
 void ComponentTest::lift(StairsLanding& landing, double height) {
-  stairs->setBaseLevelOffset(height);
+  stairs->setBaseLevelOffset_(height);
   landing.setBaseElevation_(height);
-  stairs->setBaseLevelOffset(0);
+  stairs->setBaseLevelOffset_(0);
 }
 
 void ComponentTest::displace(StairsRun& run) {

@@ -57,6 +57,15 @@ TEST_F(Supports, EachPathGetsAStatus) {
   onRun.updateSupportExistenceStatusMap();
   EXPECT_EQ(status(), "1A 2D ") << "nobody stands on path 2";
   EXPECT_THROW(onRun.acquireOneSupportPathCurveLoop(nullptr), ArgumentNullException);
+  CurveLoop withGap = polyline({{0, 0, 0}, {0, 1, 0}}), withoutId = polyline({{0, 0, 0}, {0, 1, 0}});
+  withGap.getCurveArray()[0] = nullptr;
+  withoutId.getCurveArray()[0]->setId(noCurveId);
+  for (CurveLoop* unfit : {&withGap, &withoutId}) {
+    onRun.deleteAllSupportPathCurveLoops();
+    onRun.acquireOneSupportPathCurveLoop(owned(std::move(*unfit)).relinquish());
+    onRun.updateSupportExistenceStatusMap();
+  }
+  EXPECT_EQ(status(), "1A 2D ");
 }
 
 // The tag of the path whose middle lies there in plan.

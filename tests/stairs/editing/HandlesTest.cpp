@@ -114,7 +114,10 @@ TEST_F(RunHandles, DimensionsMeasureTheOuterSideAndChangeTheWidth) {
   StairsRun& straight = addRun({20, 0, 6}, {25, 0, 6});
   DLLAccess_AscendraDBImpl service;
   for (const auto& dimension : selfDimsOf(straight))
-    edit([&] { service.changeStairsComponentByTempDim({}, *dimension, dimension->getValue() + 1); });
+    edit([&] {
+      for (const double value : {dimension->getValue() + 1, 1e9, std::nan("")})
+        service.changeStairsComponentByTempDim({}, *dimension, value);
+    });
   EXPECT_NEAR(straight.getActualRunWidth(), 4, 1e-9);
   EXPECT_EQ(straight.getActualNumberOfTreads(), 5);
 }

@@ -104,9 +104,8 @@ TEST_F(StairsTest, StoreysAreCountedFromTheBaseLevel) {
     EXPECT_NEAR(offset, 30, 1e-6);
     EXPECT_EQ(stairs.getGTagOfInstanceOnLevel(cellar, nullptr, true), -3);
     EXPECT_EQ(stairs.getGTagOfInstanceOnLevel(ground->getId(), nullptr, true), 0);
-    stairs.setTopLevelOffset(10);  // storeys without a height
-    stairs.setBaseLevelOffset(0);
     stairs.setTopLevelId(invalidElementId);
+    stairs.setTopLevelOffset(10);  // storeys without a height
     EXPECT_EQ(stairs.getGTagOfInstanceOnLevel(roof, nullptr, true), 0);
     stairs.setTopLevelOffset(0);
   });

@@ -159,6 +159,19 @@ TEST_F(LandingTest, TakesAnotherShape) {
   edit([&] { landing.setSketchedLandingBoundaryAndPath(&document, &triangle, nullptr); });
   EXPECT_FALSE(landing.getSketchedLandingCell()->hasSketchedLandingPath());
 
+  const Arr<ElementId> lines = document.get<Sketch>(landing.getSketchId())->getAllElements();
+  const CurveLoop withShortEdge = closedPolyline({{0, 0, 0}, {6, 0, 0}, {6, 6, 0}, {5.999, 6, 0}}),
+                  tooLarge = closedPolyline({{0, 0, 0}, {1e6, 0, 0}, {6, 6, 0}}),
+                  shortPath = polyline({{0, 0, 0}, {6, 3, 0}, {6, 3.001, 0}});
+  CurveLoop withGap = closedPolyline({{0, 0, 0}, {6, 0, 0}, {6, 6, 0}});
+  withGap.getCurveArray()[1] = nullptr;
+  edit([&] {
+    for (const CurveLoop* unfit : {&withShortEdge, &tooLarge, static_cast<const CurveLoop*>(&withGap)})
+      EXPECT_THROW(landing.setSketchedLandingBoundaryAndPath(&document, unfit, nullptr), ArgumentException);
+    EXPECT_THROW(landing.setSketchedLandingBoundaryAndPath(&document, &triangle, &shortPath), ArgumentException);
+  });
+  EXPECT_EQ(document.get<Sketch>(landing.getSketchId())->getAllElements(), lines);
+
   StairsLanding& automatic = straightLanding();
   EXPECT_THROW(automatic.setSketchedLandingBoundaryAndPath(&document, &triangle, &path), InvalidOperationException);
 }

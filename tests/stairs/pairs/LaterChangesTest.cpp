@@ -27,23 +27,38 @@ TEST_F(LaterChanges, MendWhatTheEarlierOneBroke) {
   EXPECT_EQ(upper.getActualNumberOfRisers(), 5);
 }
 
-// The components above follow the top that is given, not the riser.
+TEST_F(LaterChanges, TakeTheErrorsOfADeletedRunAlong) {
+  StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({9, 0, 3}, {14, 0, 3});
+  join(lower, upper);
+  edit([&] {
+    lower.setRelativeTopElevationForAPI(3.5);
+    document.deleteElementAndChildren(lower.getId());
+  });
+  EXPECT_EQ(stairs->getStairsRuns().count(), 1);
+}
+
+// The components above follow the top that is given, by itself or with a path, not the riser.
 TEST_F(LaterChanges, ARunTradesItsLastRiserForATread) {
   StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({9, 0, 3}, {14, 0, 3});
   StairsLanding& landing = join(lower, upper);
-  for (const double top : {3., 2.5, 3.5}) {
-    edit([&] {
-      lower.setEndWithRiser(false);
-      lower.setRelativeTopElevationForAPI(top);
-    });
-    EXPECT_NEAR(lower.getTopElevation(), top, 1e-9);
-    EXPECT_NEAR(landing.getBaseElevation(), top, 1e-9);
-    EXPECT_NEAR(upper.getBottomElevation(), top, 1e-9);
-    EXPECT_NEAR(upper.getTopElevation(), top + 3, 1e-9);
-    EXPECT_EQ(lower.getActualNumberOfTreads(), std::lround(top / 0.5));
-    EXPECT_NEAR(upper.getStairsPath()->first()->getEnd(0).x, 9, 1e-9);
-    document.undo();
-  }
+  for (const bool byPath : {false, true})
+    for (const double top : {3., 2.5, 3.5}) {
+      SCOPED_TRACE(top);
+      edit([&] {
+        lower.setEndWithRiser(false);
+        const GLine path({5 - 2 * top, 0, 0}, {5, 0, 0});
+        byPath ? void(StairsRun::setLocationPathForStraightRun(&lower, &path))
+               : lower.setRelativeTopElevationForAPI(top);
+      });
+      EXPECT_NEAR(lower.getTopElevation(), top, 1e-9);
+      EXPECT_NEAR(landing.getBaseElevation(), top, 1e-9);
+      EXPECT_NEAR(upper.getBottomElevation(), top, 1e-9);
+      EXPECT_NEAR(upper.getTopElevation(), top + 3, 1e-9);
+      EXPECT_EQ(lower.getActualNumberOfTreads(), std::lround(top / 0.5));
+      EXPECT_NEAR(lower.getStairsPath()->first()->getEnd(0).x, 5 - 2 * top, 1e-9);
+      EXPECT_NEAR(upper.getStairsPath()->first()->getEnd(0).x, 9, 1e-9);
+      document.undo();
+    }
 }
 
 TEST_F(LaterChanges, TheLastDepthOfALandingHolds) {

@@ -3,8 +3,6 @@
 
 #include "Orbisk/Geometry.h"
 #include "Tarvek/Exceptions.h"
-#include "TolvaneDB/Deletion.h"
-#include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/UndoStack.h"
 #include "fixtures/Railings.h"
 #include "fixtures/Settings.h"

@@ -2,7 +2,6 @@
 
 #include "Lumora/Pick.h"
 #include "Tarvek/ParameterValue.h"
-#include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "fixtures/ShapedRuns.h"
@@ -46,6 +45,7 @@ Site::Site(int shape) {
     }
     ground = document.addElement(makeOwner<Level>(&document, 0.));
     upper = document.addElement(makeOwner<Level>(&document, 10.));
+    roof = document.addElement(makeOwner<Level>(&document, 11.));
   });
   StairsEditScope scope(&document, "stairs");
   stairsId = scope.start(ground, upper);
@@ -108,6 +108,7 @@ std::array<Edit, numEdits> Site::makeEdits() {
        [=, this] { enter(stairs(), StairsParameter::actualTreadDepth, DoubleParameterValue(0.9)); }},
       {"base offset", [=, this] { stairs().setBaseLevelOffset(1); }},
       {"top offset", [=, this] { stairs().setTopLevelOffset(-0.7); }},
+      {"top level", [=, this] { enter(stairs(), StairsParameter::topLevel, ElementIdParameterValue(roof)); }},
       {"largest riser", [=, this] { document.get<StairsType>(stairs().getTypeId())->setMaxRiserHeight(0.45); }},
       {"stairs type", [=, this] { refuseOn(stairs().changeTypeId(otherType)); }},
       {"first run ends with a tread", [=, this] { run(0).setEndWithRiser(false); }},
@@ -119,7 +120,10 @@ std::array<Edit, numEdits> Site::makeEdits() {
       {"bottom of the first run", [=, this] { run(0).setRelativeBottomElevationForAPI(0.5); }},
       {"landing height", [=, this] { landing().setRelativeBaseElevation(landingHeight + 0.5); }},
       {"width of the first run", [=, this] { run(0).setActualRunWidthForAPI(3.4); }},
-      {"entered width", [=, this] { enter(run(last), RunParameter::actualRunWidth, DoubleParameterValue(4)); }},
+      {"entered widths",
+       [=, this] {
+         for (int i : {0, last}) enter(run(i), RunParameter::actualRunWidth, DoubleParameterValue(3.3));
+       }},
       {"justification", [=, this] { run(0).setLocationLineJustification(StairsRunLocationPathJustification::Left); }},
       {"flip", [=, this] { stairs().flip(&document); }},
       {"flip the first run", [=, this] { run(0).flip(); }},

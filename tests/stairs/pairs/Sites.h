@@ -13,7 +13,7 @@ struct Edit {
   std::function<void()> apply;
 };
 
-constexpr int numSites = 7, numEdits = 34;
+constexpr int numSites = 7, numEdits = 35;
 
 // A finished stairs with railings from 0 to 10, with risers of 0.5 and treads of 1, and what may be done to it.
 class Site {
@@ -22,7 +22,7 @@ class Site {
 
   const char* name = "";
   ADocument document;
-  ElementId ground, upper, stairsId;
+  ElementId ground, upper, roof, stairsId;
   Arr<ElementId> runs, landings;
   std::array<Edit, numEdits> edits;
 

@@ -89,10 +89,12 @@ TEST(RiserMeetings, FollowARiserThatMovesUpTheRun) {
     ChainPosition from, to;
     bool found;
   } cases[] = {
-      {upwards, true, 3, {1, 1}, {1, 1}, true},  // inside a curve: the curve can be lengthened
-      {upwards, true, 2, {0, 2}, {1, 0.5}, true},    {upwards, true, 2, {1, 0}, {1, 0.5}, true},
+      {upwards, true, 3, {1, 1}, {1, 1.5}, true},
+      {upwards, true, 2, {0, 2}, {1, 0.5}, true},
+      {upwards, true, 2, {1, 0}, {1, 0.5}, true},
       {upwards, true, 7, {2, 2}, {2, 2}, false},  // past the end of the boundary
-      {downwards, false, 2, {2, 0}, {1, 2.5}, true}, {downwards, false, 2, {1, 3}, {1, 2.5}, true},
+      {downwards, false, 2, {2, 0}, {1, 2.5}, true},
+      {downwards, false, 2, {1, 3}, {1, 2.5}, true},
       {downwards, false, 7, {0, 0}, {0, 0}, false},
   };
   for (const auto& c : cases) {

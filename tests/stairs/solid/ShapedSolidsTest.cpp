@@ -1,10 +1,12 @@
 // The solids of spiral, winder and sketched runs.
 #include "Sorvik/FamilySymbol.h"
 #include "TolvaneDB/ADocWarnings.h"
+#include "fixtures/Drawings.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/solid/SolidHouse.h"
 
 namespace {
@@ -87,6 +89,61 @@ TEST_F(ShapedSolids, WarnOfRisersAndNosingsThatCannotBeSwept) {
   EXPECT_EQ(warnings(), "43");
   edit([&] { runType().setNosingProfileTypeId(invalidElementId); });
   EXPECT_EQ(warnings(), "");
+}
+
+// With a structural depth that reaches past the inner ends of several treads.
+TEST_F(ShapedSolids, ASteppedBodyLiesUnderAllTreads) {
+  useCastType();
+  const auto topOf = [](const Geometry& solid) {
+    double area = 0;
+    for (const Face* face : solid.getFaces())
+      if (const auto* plane = as<Plane>(face->getSurface()); plane && plane->getNorm().z > 0.99) area += areaOf(*face);
+    return area;
+  };
+  using enum StairsWinderStyle::Enum;
+  const struct {
+    int numRisers, numLegs;
+    StairsWinderStyle::Enum style;
+    double depth, fillet;
+  } cases[] = {{13, 3, SinglePoint, 0.5, 0},
+               {18, 2, Balanced, 0.5, 0.59},
+               {16, 3, Balanced, 0.7, 0},
+               {12, 3, Balanced, 1, 0.25},
+               {16, 2, SinglePoint, 1, 0.25}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.numRisers);
+    edit([&] {
+      runType().setStructuralDepth(c.depth);
+      runType().setUndersideSurfaceType(StairsUndersideSurfaceType::Stepped);
+    });
+    StairsRun& run = addWinder(c.numRisers, c.numLegs, true, c.style);
+    if (c.fillet > 0)
+      edit([&] {
+        StairsWinderPattern& pattern = *run.getWinderRunCellFW()->getWinderPatternForWrite();
+        pattern.setFilletRadiusAtInnerCorner(&run, c.fillet);
+        pattern.setHasFilletAtInnerCorner(&run, true);
+      });
+    EXPECT_NEAR(topOf(bodyOf(run)), topOf(*run.getFillerGeom()), 1e-6);
+    EXPECT_EQ(bodyOf(run).numSolids(), 1);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
+TEST_F(ShapedSolids, ALandingHasItsTreadHoweverShortItsInnerEdges) {
+  dropSupports();
+  const StairsRun& lower = addRun({}, {9, 0, 0});
+  const auto volumeWith = [&](double edge) {
+    const StairsRun& upper = addRun({10.5 + edge, 2, 5}, {10.5 + edge, 11, 5});
+    ElementId id;
+    edit([&] { id = StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()).front(); });
+    const double volume = volumeOf(treadsOf(*document.get<StairsLanding>(id)));
+    edit([&] { document.deleteElementsAndChildren({id, upper.getId()}); });
+    return volume;
+  };
+  const double thickness = document.get<StairsRunType>(type().getRunTypeId())->getTreadThickness();
+  const double wide = volumeWith(0.5);
+  for (const double edge : {0.05, 0.1, 0.12})
+    EXPECT_NEAR(wide - volumeWith(edge), (0.5 - edge) * 3 * thickness, 1e-6) << edge;
 }
 
 TEST_F(ShapedSolids, ASpiralHasAWaistAlongItsHelix) {

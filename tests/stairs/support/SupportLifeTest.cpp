@@ -2,12 +2,14 @@
 #include "Supports.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/Deletion.h"
+#include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "Velkin/Controls.h"
 #include "fixtures/Loops.h"
 #include "fixtures/OpenStairs.h"
+#include "frame/AscendraFailures.h"
 #include "stairs/support/StairsSupportUtils.h"
 
 namespace {
@@ -127,6 +129,19 @@ TEST_F(SupportLife, TheyComeAndGoWithTheStyle) {
   for (const int count : {2, 1, 0}) {
     useCarriages(count);
     EXPECT_EQ(numSupports(), 8 + 2 * count);
+  }
+}
+
+TEST_F(SupportLife, MiddleOnesMustFitSideBySide) {
+  useCarriages(2);
+  const double width = document.get<StairsSupportType>(type().getIntermediateSupportTypeId())->getWidth();
+  const int most = static_cast<int>(run(0).getActualRunWidth() / width + almostZero);
+  for (const int count : {most + 1, 200, std::numeric_limits<int>::max()}) {
+    EXPECT_EQ(edit([&] { type().setNumberOfMiddleSupportsForAPI(count); }), TransactionStatus::RolledBack);
+    ASSERT_FALSE(document.reportedFailures().empty());
+    EXPECT_EQ(document.reportedFailures().back()->getFailureDefinitionId(),
+              AscendraFailures::StairsSupportOverlapFailure);
+    EXPECT_EQ(numSupports(), 12);
   }
 }
 

@@ -11,6 +11,7 @@
 #include "railing/rail/support/RailSupportLayout.h"
 #include "railing/rail/support/RailSupportPath.h"
 #include "railing/rail/support/RailingSupportInstCell.h"
+#include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/HandRailType.h"
 #include "stairs/element/StairsElement.h"
 
@@ -150,6 +151,10 @@ class SupportsPlacmentRegenStep : public RailStep {
     for (std::int64_t parameter : {RailingParameter::baseLevel, RailingParameter::baseOffset})
       parents.append(Atom(AtomKind::parameter, rail.getRailSystemId(), parameter));
     if (rail.getPathProvider()) rail.getPathProvider()->getRailGeometryParentsForPath(parents);
+    // Supports stand at the posts, and reach to a baluster that is in the way.
+    const BaseRailing* railing = rail.getRailing();
+    if (const BaseRailingSym* symbol = railing ? railing->getBaseRailingSym() : nullptr)
+      parents.append(symbol->getBaseGStepAtom());
     return ErrCode::ok;
   }
   Err work(ContinuousRail& rail) override {

@@ -1,6 +1,7 @@
 // How runs get a sketch: new ones from the curves of a caller, others from their own layout.
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/Transaction.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Level.h"
@@ -130,7 +131,7 @@ StairsRun* StairsRun::createSketchedRun(ADocument* document, ElementId stairsId,
                                         const Arr<const GCurve*>& boundaryCurves,
                                         const CurveDataArr& boundaryCurvesDataArr,
                                         const Arr<const GCurve*>& riserCurves, const Arr<const GCurve*>& stairsPath) {
-  checks(FUNCTION_ID).notNull(document, "document");
+  checks(FUNCTION_ID).notNull(document, "document").by(DocumentValidation::validate_isCaughtUp_, document);
   return createSketchedRun_(FUNCTION_ID, document, stairsId, baseElevation, boundaryCurves, boundaryCurvesDataArr,
                             riserCurves, stairsPath);
 }

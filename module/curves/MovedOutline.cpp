@@ -1,0 +1,176 @@
+#include "curves/MovedOutline.h"
+
+#include "Orbisk/Relations.h"
+#include "Tarvek/Vectors.h"
+
+namespace {
+
+// Successive curves of the outline that were moved together, or that lie between two such edges.
+struct Stretch {
+  std::vector<Owner<GCurve>> curves;
+  bool isMoved;
+};
+
+// In order around the outline. Beginning with a moved one, if there is one.
+std::vector<Stretch> takeApart(CurveLoop& outline, const std::vector<bool>& isMoved) {
+  OwnerArr<GCurve> curves = outline.relinquishCurves();
+  const std::size_t count = curves.size();
+  std::size_t first = 0;
+  while (first < count && !(isMoved[first] && !isMoved[(first + count - 1) % count])) ++first;
+  std::vector<Stretch> stretches;
+  for (std::size_t i = 0; i < count; ++i) {
+    const std::size_t at = (first + i) % count;
+    if (stretches.empty() || stretches.back().isMoved != isMoved[at]) stretches.push_back({{}, isMoved[at]});
+    stretches.back().curves.push_back(std::move(curves[at]));
+  }
+  return stretches;
+}
+
+bool areLines(const GCurve& a, const GCurve& b) {
+  return a.curveType() == CurveType::Line && b.curveType() == CurveType::Line;
+}
+
+// Drops what the edge has passed of the side at its end.
+void cutSide(Stretch& edge, int end, Stretch& side, const GapTagHelper* gapTags) {
+  GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
+  std::vector<const GCurve*> outwards;
+  for (const Owner<GCurve>& curve : side.curves) outwards.push_back(curve.get());
+  if (!end) std::ranges::reverse(outwards);
+  const SideMeeting meeting = meetSide(last, end, outwards, 1 - end);
+  const auto nearest = [&] { return end ? side.curves.begin() : side.curves.end() - 1; };
+  for (int i = 0; i < meeting.curve; ++i) side.curves.erase(nearest());
+
+  GCurve& met = **nearest();
+  if (!meeting.isApart) {
+    // Two lines have one meeting, which trimming finds. Of those of an arc it might take another.
+    const auto cut = [](GCurve& curve, int at, double param) {
+      if (at ? param > curve.getEndParam(0) : param < curve.getEndParam(1)) curve.setEndParam(at, param);
+    };
+    if (areLines(last, met)) return;
+    cut(last, end, meeting.onEdge);
+    cut(met, 1 - end, meeting.onSide);
+    return;
+  }
+  const XYZ from = last.getEnd(end), to = met.evaluate(meeting.onSide);
+  auto line = makeOwner<GLine>(end ? from : to, end ? to : from);
+  if (gapTags)
+    line->setId(end ? gapTags->getGapTag(last.getId(), met.getId()) : gapTags->getGapTag(met.getId(), last.getId()));
+  met.setEndParam(1 - end, meeting.onSide);
+  if (met.isTooShort(vertexTolerance)) side.curves.erase(nearest());
+  if (!line->isTooShort(vertexTolerance))
+    side.curves.insert(end ? side.curves.begin() : side.curves.end(), std::move(line));
+}
+
+// Lets the outline begin with the first of these curves that it has.
+void keepFirst(CurveLoop& outline, const std::vector<const GCurve*>& order) {
+  for (const GCurve* curve : order)
+    for (int i = 0; i < outline.numCurves(); ++i)
+      if (outline.getCurve(i) == curve) return outline.shiftCurves(outline.numCurves() - i);
+}
+
+// Of the polygon through points of the curves; positive when they run counter-clockwise.
+double areaOf(std::span<const Owner<GCurve>> curves) {
+  constexpr int pieces = 8;
+  std::vector<XYZ> points;
+  for (const Owner<GCurve>& curve : curves)
+    for (int i = 0; i <= pieces; ++i) points.push_back(curve->evaluate(1. * i / pieces, true));
+  double area = 0;
+  for (std::size_t i = 0; i < points.size(); ++i) area += vecCross2d(points[i], points[(i + 1) % points.size()]) / 2;
+  return area;
+}
+
+// The part of the ring from a place on one curve to a place on another.
+std::vector<Owner<GCurve>> copyPart(const CurveLoop& ring, int from, double fromParam, int to, double toParam) {
+  std::vector<Owner<GCurve>> part;
+  for (int i = from;; i = (i + 1) % ring.numCurves()) {
+    part.push_back(ring.getCurve(i)->copy());
+    if (i == to) break;
+  }
+  part.front()->setEndParam(0, fromParam);
+  part.back()->setEndParam(1, toParam);
+  std::erase_if(part, [](const Owner<GCurve>& curve) { return curve->isTooShort(vertexTolerance); });
+  return part;
+}
+
+// Where edges have passed others, the outline crosses itself. The larger part is what is left of it.
+bool cutAtCrossing(CurveLoop& outline) {
+  const int count = outline.numCurves();
+  for (int i = 0; i < count; ++i)
+    for (int j = i + 2; j < count - (i == 0 ? 1 : 0); ++j) {
+      const CurveMeetings meetings = intersectCurves(*outline.getCurve(i), *outline.getCurve(j));
+      if (meetings.relation != CurveRelation::Points) continue;
+      const double onFirst = meetings.paramsA.front(), onSecond = meetings.paramsB.front();
+      std::vector<Owner<GCurve>> inner = copyPart(outline, i, onFirst, j, onSecond),
+                                 outer = copyPart(outline, j, onSecond, i, onFirst);
+      outline.relinquishCurves();
+      for (Owner<GCurve>& curve : std::abs(areaOf(inner)) > std::abs(areaOf(outer)) ? inner : outer)
+        outline.append(std::move(curve));
+      return true;
+    }
+  return false;
+}
+
+}  // namespace
+
+SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const> side, int nearEnd) {
+  const XYZ from = edge.getEnd(end);
+  const GCurve& first = *side.front();
+  if (const auto meeting = intersectCurvesNearPnt(edge, first, first.getEnd(nearEnd))) {
+    const double onSide = first.settleParam(meeting->paramB);
+    const bool isPassed = nearEnd == 0 ? onSide > first.getEndParam(1) : onSide < first.getEndParam(0);
+    if (!isPassed) return {0, onSide, meeting->paramA};
+    SideMeeting best;
+    double bestDistance = 1e30;
+    for (int i = 1; i < std::ssize(side); ++i) {
+      const GCurve& curve = *side[static_cast<std::size_t>(i)];
+      // Along a parallel edge the moved one would only become longer.
+      if (areLines(edge, curve) && !intersectCurvesNearPnt(edge, curve, from)) break;
+      const CurveMeetings meetings = intersectCurves(edge, curve, false, true);
+      if (meetings.relation != CurveRelation::Points) continue;
+      for (std::size_t k = 0; k < meetings.points.size(); ++k) {
+        const double distance = vecDist(meetings.points[k], from);
+        if (distance >= std::min(bestDistance, vecDist(meetings.points[k], edge.getEnd(1 - end)))) continue;
+        bestDistance = distance;
+        best = {i, meetings.paramsB[k], meetings.paramsA[k]};
+      }
+    }
+    if (best.curve) return best;
+  }
+  SideMeeting nearest{.isApart = true};
+  double distance = 1e30;
+  for (int i = 0; i < std::ssize(side); ++i) {
+    const CurveNearest foot = side[static_cast<std::size_t>(i)]->closestPoint(from, false);
+    if (foot.distance > distance + almostZero) continue;
+    distance = foot.distance;
+    nearest.curve = i;
+    nearest.onSide = foot.param;
+  }
+  return nearest;
+}
+
+Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, const GapTagHelper* gapTags) {
+  std::vector<const GCurve*> order;
+  std::vector<Owner<GCurve>> inPlace;  // their ends are those of the moved edges before they were moved
+  for (const Owner<GCurve>& curve : outline.getCurveArray()) {
+    if (!isMoved[order.size()]) inPlace.push_back(curve->copy());
+    order.push_back(curve.get());
+  }
+  std::vector<Stretch> stretches = takeApart(outline, isMoved);
+  const std::size_t count = stretches.size();
+  for (std::size_t i = 0; count > 1 && i < count; ++i) {
+    if (!stretches[i].isMoved) continue;
+    for (const int end : {0, 1})
+      if (Stretch& side = stretches[(i + count + (end ? 1 : -1)) % count]; !side.curves.empty())
+        cutSide(stretches[i], end, side, gapTags);
+  }
+  for (Stretch& stretch : stretches)
+    for (Owner<GCurve>& curve : stretch.curves) outline.append(std::move(curve));
+  if (const Err err = outline.trimCurvesToNbrs({.joinWhatCannotMeet = true, .gapTags = gapTags}, nullptr, true))
+    return err;
+  keepFirst(outline, order);
+  while (cutAtCrossing(outline)) {
+  }
+  outline.updateOpenStatus();
+  const bool isInsideOut = areaOf(inPlace) * areaOf(outline.getCurveArray()) < 0;
+  return outline.isValid() && !isInsideOut ? ErrCode::ok : ErrCode::curvesDoNotMeet;
+}

@@ -1,0 +1,97 @@
+#include "curves/MovedOutline.h"
+
+#include <gtest/gtest.h>
+
+#include "fixtures/Loops.h"
+
+namespace {
+
+class NeighbourTags : public GapTagHelper {
+ public:
+  CurveId getGapTag(CurveId before, CurveId after) const override { return 100 * before + after; }
+};
+
+struct Moved {
+  int edge;
+  double inwards;
+};
+
+std::string idsIn(const CurveLoop& loop) {
+  std::string text;
+  for (const auto& curve : loop.getCurveArray()) text += (text.empty() ? "" : " ") + std::to_string(curve->getId());
+  return text;
+}
+
+std::string moveEdges(CurveLoop outline, const std::vector<Moved>& edges) {
+  std::vector<bool> isMoved(static_cast<std::size_t>(outline.numCurves()));
+  for (const auto& [edge, inwards] : edges) {
+    outline.getCurveArray()[edge] = outline.getCurve(edge)->offset(-inwards);
+    isMoved[static_cast<std::size_t>(edge)] = true;
+  }
+  const NeighbourTags tags;
+  const Err err = closeMovedOutline(outline, isMoved, &tags);
+  return err ? "none" : show(outline) + " " + idsIn(outline);
+}
+
+// A landing from x = 0 on, whose first edge is the riser of the run below it. The others end at the run's left side.
+CurveLoop landing(const std::vector<XYZ>& atLeft) {
+  std::vector<XYZ> points{{0, 3, 0}, {0, 0, 0}, {4, 0, 0}, {4, 6, 0}};
+  points.insert(points.end(), atLeft.begin(), atLeft.end());
+  return closedPolyline(points);
+}
+
+TEST(MovedOutline, EdgesMeetWhatIsLeftOfTheirNeighbours) {
+  const CurveLoop stepped = landing({{1, 6, 0}, {1, 3, 0}}), slanted = landing({{3, 6, 0}, {1, 3, 0}});
+  const CurveLoop corner = closedPolyline({{0, 3, 0}, {0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {1, 4, 0}, {1, 3, 0}});
+  const struct {
+    const char* what;
+    const CurveLoop& outline;
+    std::vector<Moved> edges;
+    const char* expected;
+  } cases[] = {
+      {"the neighbours are cut",
+       stepped,
+       {{0, 0.5}},
+       "(0.5,3,0)-(0.5,0,0)-(4,0,0)-(4,6,0)-(1,6,0)-(1,3,0)-(0.5,3,0) 1 2 3 4 5 6"},
+      {"the neighbours are lengthened",
+       stepped,
+       {{0, -0.5}},
+       "(-0.5,3,0)-(-0.5,0,0)-(4,0,0)-(4,6,0)-(1,6,0)-(1,3,0)-(-0.5,3,0) 1 2 3 4 5 6"},
+      {"a line joins the riser to a parallel edge behind the one that it has passed",
+       stepped,
+       {{0, 1.5}},
+       "(1.5,3,0)-(1.5,0,0)-(4,0,0)-(4,6,0)-(1,6,0)-(1,3,0)-(1.5,3,0) 1 2 3 4 5 501"},
+      {"the riser meets the next edge",
+       slanted,
+       {{0, 1.5}},
+       "(1.5,3.75,0)-(1.5,0,0)-(4,0,0)-(4,6,0)-(3,6,0)-(1.5,3.75,0) 1 2 3 4 5"},
+      {"two risers pass the edges between them",
+       corner,
+       {{0, 1.5}, {3, 1.1}},
+       "(1.5,2.9,0)-(1.5,0,0)-(4,0,0)-(4,2.9,0)-(1.5,2.9,0) 1 2 3 4"},
+      {"nothing is left", stepped, {{0, 4.5}}, "none"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(moveEdges(std::move(*c.outline.copy()), c.edges), c.expected) << c.what;
+}
+
+// Treads round a post, and one that goes round the fillet of an inner corner.
+TEST(MovedOutline, EdgesPassArcs) {
+  CurveLoop tread = polyline({{0.1, 0, 0}, {3, 0, 0}});
+  tread.append(levelArc({}, 3, 0, pi / 4));
+  tread.append(makeOwner<GLine>(XYZ(3, 3, 0) / std::sqrt(2), XYZ(0.1, 0.1, 0) / std::sqrt(2)));
+  tread.append(levelArc({}, 0.1, pi / 4, 0));
+  for (int i = 0; i < 4; ++i) tread.getCurve(i)->setId(static_cast<CurveId>(i + 1));
+  EXPECT_EQ(moveEdges(std::move(*tread.copy()), {{0, 0.05}}),
+            "(0.0866,0.05,0)-(2.9996,0.05,0)~(2.1213,2.1213,0)-(0.0707,0.0707,0)~(0.0866,0.05,0) 1 2 3 4");
+  EXPECT_EQ(moveEdges(std::move(*tread.copy()), {{0, 0.2}}),
+            "(0.2,0.2,0)-(2.9933,0.2,0)~(2.1213,2.1213,0)-(0.2,0.2,0) 1 2 3");
+
+  CurveLoop corner = polyline({{-1, 0, 0}, {-1, -3, 0}, {3, -3, 0}, {3, 2, 0}, {0.5, 2, 0}, {0.5, 0.5, 0}});
+  corner.append(levelArc({0, 0.5, 0}, 0.5, 0, -pi / 2));
+  corner.append(makeOwner<GLine>(XYZ(), XYZ(-1, 0, 0)));
+  for (int i = 0; i < corner.numCurves(); ++i) corner.getCurve(i)->setId(static_cast<CurveId>(i + 1));
+  EXPECT_EQ(moveEdges(std::move(*corner.copy()), {{0, 1.3}}),
+            "(0.3,0.1,0)-(0.3,-3,0)-(3,-3,0)-(3,2,0)-(0.5,2,0)-(0.5,0.5,0)~(0.3,0.1,0) 1 2 3 4 5 6");
+}
+
+}  // namespace

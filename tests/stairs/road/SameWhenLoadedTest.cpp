@@ -1,0 +1,116 @@
+// What an edit leaves is what a load makes of the stored document: each step names all that it reads.
+#include "curves/CurveArrays.h"
+#include "fixtures/Inspector.h"
+#include "fixtures/RailingFamilies.h"
+#include "fixtures/Railings.h"
+#include "layout/SketchedStairsCurveData.h"
+#include "railing/type/BalusterPattern.h"
+#include "railing/type/BaseRailingAttr.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
+
+namespace {
+
+class EditedHouse : public House {
+ public:
+  explicit EditedHouse(const FlightPlan& plan) : House(plan) {}
+  template <class Work>
+  void change(const Work& work) {
+    ASSERT_EQ(edit(work), TransactionStatus::Committed);
+  }
+  void finish() { ASSERT_EQ(scope->commit(), ErrCode::ok); }
+  ElementId addLevel(double elevation) { return document.addElement(makeOwner<Level>(&document, elevation)); }
+
+  void useBalusters() {
+    auto& type = *document.get<BaseRailingAttr>(defaultRailingType(document));
+    const ElementId bar = addBarSymbol(document, FamilySymbol::balusterCategory, "bar");
+    type.getBalusterPattern()->removeAllBalusters();
+    type.getBalusterPattern()->appendBaluster(makeOwner<BalusterInfo>(bar, "", BalusterInfo::getReferenceIdForHost(),
+                                                                      BalusterInfo::getReferenceIdForTopRail(),
+                                                                      Arr<double>{2}, 0, 0, 0, false));
+  }
+
+  // Two straight treads of 3 x 1.5, whose left and right stringers slope as asked.
+  StairsRun& addSketchedRun(const XYZ& start, double height, SketchedCurveSlopeOption::Enum slope) {
+    const auto at = [&](double x, double y) { return start + XYZ(x, y, 0); };
+    const GLine left(at(0, 1.5), at(3, 1.5)), right(at(0, -1.5), at(3, -1.5)), path(at(0, 0), at(3, 0));
+    const SketchedStairsCurveData sides[] = {{&left, 0, slope}, {&right, 0, slope}};
+    OwnerArr<GCurve> risers;
+    for (const double x : {0, 1, 2, 3}) risers.append(makeOwner<GLine>(at(x, 1.5), at(x, -1.5)));
+    return *StairsRun::createSketchedRunWithSlopeData(&document, stairsId, height, {&sides[0], &sides[1]},
+                                                      pointersTo(risers), {&path});
+  }
+};
+
+TEST(SameWhenLoaded, AfterEachEdit) {
+  const FlightPlan oneFlight{.height = 10}, uShape{.turns = {FlightPlan::BackOnTheLeft}};
+  const FlightPlan withRailings{.height = 10, .getsRailings = true};
+  FlightPlan uWithRailings = uShape;
+  uWithRailings.getsRailings = true;
+  const struct {
+    const char* name;
+    FlightPlan plan;
+    void (*work)(EditedHouse&);
+  } cases[] = {
+      {"a multistory stairs whose standard stairs falls short of its level", oneFlight,
+       [](EditedHouse& house) {
+         house.change([&] { house.run(0).setRelativeTopElevationForAPI(5); });
+         house.finish();
+         house.change([&] { MultistoryStairs::create(&house.stairs()); });
+       }},
+      {"the level up to which a stairs is repeated", oneFlight,
+       [](EditedHouse& house) {
+         ElementId top;
+         house.change([&] { house.stairs().setMultistoryUpToLevelId(top = house.addLevel(30)); });
+         house.finish();
+         house.change([&] { house.level(top).setElevation(40); });
+       }},
+      {"a flat stringer beside a sketched run", oneFlight,
+       [](EditedHouse& house) {
+         StairsRun* run = nullptr;
+         house.change([&] { run = &house.addSketchedRun({0, 9, 0}, 0, SketchedCurveSlopeOption::Auto); });
+         house.change([&] {
+           run->getSketchedRunCellFW()->setStringerCurveOverride(
+               house.document.get<Sketch>(run->getSketchId())->getAllElements()[0], SketchedCurveSlopeOption::Flat, 0);
+         });
+         house.finish();
+       }},
+      {"a landing that a sloped stringer goes on in",
+       {.height = 10},
+       [](EditedHouse& house) {
+         StairsRun* upper = nullptr;
+         house.change([&] {
+           house.run(0).setRelativeTopElevationForAPI(5);
+           const double top = house.run(0).getRelativeTopElevation();
+           const XYZ end = house.run(0).getStairsPath()->last()->getEnd(1);
+           upper = &house.addSketchedRun({end.x + 4, end.y, 0}, top, SketchedCurveSlopeOption::Sloped);
+         });
+         house.change([&] { StairsLanding::createAutomaticLanding(&house.document, house.runs[0], upper->getId()); });
+         house.finish();
+       }},
+      {"the loss of the only run below railings", withRailings,
+       [](EditedHouse& house) {
+         house.change([&] { house.useBalusters(); });
+         house.finish();
+         const CurveLoop path = polyline({{2, 0, 0}, {12, 0, 0}});
+         house.change([&] { house.document.all<BaseRailing>().front()->setPath(&path); });
+         house.change([&] { house.document.deleteElementAndChildren(house.runs[0]); });
+       }},
+      {"a railing that waits for a stairs below its level", uWithRailings,
+       [](EditedHouse& house) {
+         house.change([&] { house.useBalusters(); });
+         house.finish();
+         house.change([&] { MultistoryStairs::create(&house.stairs()); });
+         house.change([&] { house.run(1).setRelativeTopElevationForAPI(8.4); });
+       }},
+  };
+  for (const auto& [name, plan, work] : cases) {
+    SCOPED_TRACE(name);
+    EditedHouse house(plan);
+    work(house);
+    EXPECT_NO_THROW(Inspector().requireSameWhenLoaded(house.document));
+  }
+}
+
+}  // namespace
