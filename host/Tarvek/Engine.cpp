@@ -68,9 +68,10 @@ AString emptySlotText(const StoredPart& part, const ADDEntry& entry) {
 }
 
 // What is wrong with the value of a field, if anything: it is neither stored nor loaded.
-std::optional<AString> findFault(const StoredPart& part, const ADDEntry& entry, const StoredValue& value) {
+std::optional<AString> findFault(const StoredPart& part, const ADDEntry& entry, const StoredValue& value,
+                                 bool checksNumbers = true) {
   if (!fitsSlots(entry, value)) return emptySlotText(part, entry);
-  if (hasUnsoundNumber(value))
+  if (checksNumbers && hasUnsoundNumber(value))
     return AString::format("a number out of range in %s::%s", part.className.text(), entry.name.text());
   return {};
 }
@@ -81,7 +82,9 @@ void loadField(const ADDTable& table, char* object, const StoredPart& part, cons
   for (std::size_t tried = 0; tried < entries.size(); ++tried) {
     const ADDEntry& entry = entries[(expected + tried) % entries.size()];
     if (field.name != entry.name) continue;
-    if (const auto fault = findFault(part, entry, field.value)) throwCorruptData(fault->c_str());
+    // Older versions held numbers that a step of the class mends.
+    const bool isMendedLater = !table.getSteps().empty() && table.getSteps().back().version > part.version;
+    if (const auto fault = findFault(part, entry, field.value, !isMendedLater)) throwCorruptData(fault->c_str());
     entry.operations->load(object + entry.offset, field.value, context);
     expected += tried + 1;
     return;
