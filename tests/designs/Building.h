@@ -15,3 +15,17 @@ std::unique_ptr<ADocument> build(const Design& design);
 
 // What it looks like from above, aslant and aslant from below: stem-above.svg and so on.
 void drawPictures(ADocument& document, const std::string& stem);
+
+// -- The parts of the building
+
+// In one transaction, or refused as a whole.
+void edit(ADocument& document, const char* name, const std::function<void()>& work);
+
+struct Storey {
+  ElementId ground, upper;
+};
+// Its types have the sizes of the design, and new stairs take them.
+void addStairsTypes(ADocument& document, const Design& design);
+void addRailingTypes(ADocument& document, const Design& design);
+void addStairs(ADocument& document, const Design& design, const Storey& storey);
+void addOlderStairs(ADocument& document, const Design& design, const Storey& storey);  // or a ramp

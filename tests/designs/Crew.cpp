@@ -1,5 +1,6 @@
 #include "designs/Crew.h"
 
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -10,7 +11,7 @@
 
 namespace {
 
-constexpr unsigned patience = 120;  // seconds
+constexpr rlim_t patience = 60;  // seconds of processor time
 
 using File = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
 
@@ -30,7 +31,7 @@ std::vector<Breach> read(std::FILE* file) {
 }
 
 std::string describeEnd(int status) {
-  if (WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM) return "does not come to an end\n";
+  if (WIFSIGNALED(status) && WTERMSIG(status) == SIGXCPU) return "does not come to an end\n";
   return "ends with the status " + std::to_string(status) + "\n";
 }
 
@@ -54,7 +55,8 @@ void workThrough(std::size_t numJobs, int numProcesses, const std::function<std:
       std::fflush(stdout);
       const pid_t process = fork();
       if (process == 0) {
-        alarm(patience);
+        const rlimit limit{patience, patience + 1};
+        setrlimit(RLIMIT_CPU, &limit);
         write(results.get(), work(started));
         std::fflush(results.get());
         _exit(0);

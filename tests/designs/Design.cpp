@@ -11,33 +11,70 @@ Trf Place::trf() const {
   return {.x = ahead, .y = left * (isMirrored ? -1 : 1), .origin = origin};
 }
 
-std::string Design::inWords() const {
+namespace {
+
+double inDegrees(double angle) { return angle * 180 / pi; }
+
+void tell(std::ostream& text, const Construction& with) {
   static constexpr const char* methods[] = {"assembled", "cast, smooth below", "cast, stepped below", "precast"};
   static constexpr const char* supports[] = {"nothing", "a stringer", "a carriage"};
-  static constexpr const char* kinds[] = {"straight", "spiral", "L winder", "U winder"};
-  const auto degrees = [](double angle) { return angle * 180 / pi; };
+  text << "  " << methods[with.method];
+  if (with.method != Construction::Assembled) text << ", " << with.depth << " thick";
+  text << ", treads " << with.treadThickness << " and " << (with.risersSlant ? "slanted " : "") << "risers "
+       << with.riserThickness << " thick, nosing " << with.nosing << (with.hasSideNosings ? " also at the sides" : "");
+  if (with.left || with.right || with.numMiddleSupports)
+    text << "\n  " << supports[with.left] << " on the left, " << supports[with.right] << " on the right, "
+         << with.numMiddleSupports << " carriages between, " << with.supportWidth << " x " << with.supportDepth;
+  if (with.left == Construction::Carriage || with.right == Construction::Carriage)
+    text << ", carriages " << with.carriageInset << " from the edge";
+  text << "\n";
+}
+
+void tell(std::ostream& text, const Railing& railing) {
+  if (!railing.exists) return;
+  text << "  railings " << railing.height << " high, balusters every " << railing.balusterSpacing;
+  if (railing.balustersPerTread > 0) text << ", or " << railing.balustersPerTread << " a tread";
+  text << (railing.hasPosts ? ", posts" : "") << (railing.hasHandRail ? ", hand rails" : "");
+  if (railing.cornerRadius > 0) text << ", corners of radius " << railing.cornerRadius;
+  text << "\n";
+}
+
+void tell(std::ostream& text, const Flight& flight) {
+  static constexpr const char* kinds[] = {"straight", "round", "L winder", "U winder", "drawn", "drawn", "drawn round"};
+  const auto point = [&](const XYZ& at) { text << "(" << at.x << ", " << at.y << ")"; };
+  if (!flight.landing.empty()) text << "  drawn landing ";
+  for (const Stretch& stretch : flight.landing) {
+    if (stretch.through) text << "round through ", point(*stretch.through), text << " to ";
+    point(stretch.to);
+    text << (&stretch == &flight.landing.back() ? "\n" : " ");
+  }
+  text << "  " << kinds[flight.kind] << " flight, " << flight.numRisers << " risers"
+       << (flight.beginsWithRiser ? "" : ", begins with a tread") << (flight.endsWithRiser ? "" : ", ends with a tread")
+       << ", " << flight.length << " long, " << flight.width << " wide";
+  if (flight.widening != 0) text << " and " << flight.widening << " wider at its top";
+  text << ", from ";
+  point(flight.start);
+  text << " towards " << inDegrees(flight.heading) << " degrees";
+  if (flight.kind != Flight::Straight && flight.kind != Flight::Flaring)
+    text << ", turns " << (flight.turnsLeft ? "left" : "right");
+  if (flight.bend > 0) text << " by " << inDegrees(flight.bend) << " degrees in its middle";
+  if (flight.radius > 0) text << ", radius " << flight.radius;
+  if (flight.innerFillet > 0) text << ", inner fillet " << flight.innerFillet;
+  if (flight.isSinglePoint) text << ", treads to one point";
+  text << "\n";
+}
+
+}  // namespace
+
+std::string Design::inWords() const {
   std::ostringstream text;
   text.precision(10);
   text << shape << (isMetric ? " (metric)" : "") << ": " << numRisers << " risers over " << height << " ft, treads "
        << treadDepth << " deep\n  at (" << place.origin.x << ", " << place.origin.y << ", " << place.origin.z
-       << "), turned by " << degrees(place.turn) << " degrees" << (place.isMirrored ? ", mirrored" : "") << "\n";
-  const Construction& with = construction;
-  text << "  " << methods[with.method] << " (depth " << with.depth << "), treads " << with.treadThickness << " and "
-       << (with.risersSlant ? "slanted " : "") << "risers " << with.riserThickness << " thick, nosing " << with.nosing
-       << (with.hasSideNosings ? " also at the sides" : "") << "\n  " << supports[with.left] << " on the left, "
-       << supports[with.right] << " on the right, " << with.numMiddleSupports << " between, " << with.supportWidth
-       << " x " << with.supportDepth << ", carriages " << with.carriageInset << " from the edge\n";
-  for (const Flight& flight : flights) {
-    text << "  " << kinds[flight.kind] << " flight, " << flight.numRisers << " risers ("
-         << (flight.beginsWithRiser ? "begins with one" : "begins with a tread")
-         << (flight.endsWithRiser ? "" : ", ends with a tread") << "), " << flight.width << " wide, from ("
-         << flight.start.x << ", " << flight.start.y << ") towards " << degrees(flight.heading) << " degrees";
-    if (flight.kind != Flight::Straight) text << ", turns " << (flight.turnsLeft ? "left" : "right");
-    if (flight.kind == Flight::Spiral) text << ", radius " << flight.radius;
-    if (flight.innerFillet > 0) text << ", inner fillet " << flight.innerFillet;
-    if (flight.isSinglePoint) text << ", treads to one point";
-    text << "\n";
-  }
+       << "), turned by " << inDegrees(place.turn) << " degrees" << (place.isMirrored ? ", mirrored" : "") << "\n";
+  tell(text, construction);
+  tell(text, railing);
+  for (const Flight& flight : flights) tell(text, flight);
   return text.str();
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <random>
 #include <string>
 #include <vector>
@@ -17,19 +18,29 @@ struct Place {
   Trf trf() const;
 };
 
+// A piece of an outline, which goes on to the point, on a line or on an arc through another one.
+struct Stretch {
+  XYZ to;
+  std::optional<XYZ> through = {};
+};
+
 struct Flight {
-  enum Kind { Straight, Spiral, LWinder, UWinder };
+  // The last three are drawn: boundaries, risers and path.
+  enum Kind { Straight, Round, LWinder, UWinder, Flaring, Bent, DrawnRound };
 
   Kind kind = Straight;
   XYZ start;           // in plan, the middle of its first riser line
   double heading = 0;  // there; 0 is along +X
   int numRisers = 0;
   bool beginsWithRiser = true, endsWithRiser = true;
-  double width = 0;
-  bool turnsLeft = true;       // the curved ones
-  double radius = 0;           // of the centre line of a spiral
-  double innerFillet = 0;      // of a winder; 0 for a sharp corner
-  bool isSinglePoint = false;  // all treads at a winder's corner taper to one point
+  double length = 0, width = 0;  // the length along the centre line
+  bool turnsLeft = true;         // the kinds that turn
+  double radius = 0;             // of the centre line of a round one
+  double widening = 0;           // of a flaring one, from its foot to its top
+  double bend = 0;               // the angle in the middle of a bent one
+  double innerFillet = 0;        // of a winder; 0 for a sharp corner
+  bool isSinglePoint = false;    // all treads at a winder's corner taper to one point
+  std::vector<Stretch> landing;  // the drawn landing that leads to it; none: the system lays one out
 
   int numTreads() const { return numRisers + 1 - beginsWithRiser - endsWithRiser; }
 };
@@ -49,14 +60,26 @@ struct Construction {
   double carriageInset = 0;                   // from the edge of the flight
 };
 
+struct Railing {
+  bool exists = false;
+  double height = 0, balusterSpacing = 0;
+  int balustersPerTread = 0;  // 0: the spacing counts
+  bool hasPosts = false, hasHandRail = false;
+  double cornerRadius = 0;  // of the top rail; 0 for a mitre
+};
+
 struct Design {
+  enum Element { Stairs, OlderStairs, Ramp };
+
   std::string shape;
+  Element element = Stairs;
   bool isMetric = false;
   Place place;
   double height = 0;
   int numRisers = 0;
   double treadDepth = 0;
   Construction construction;
+  Railing railing;
   std::vector<Flight> flights;  // with a landing between each two
 
   std::string inWords() const;

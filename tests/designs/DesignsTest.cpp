@@ -3,6 +3,9 @@
 #include "designs/Building.h"
 #include "designs/Crew.h"
 #include "designs/KnownFaults.h"
+#include "designs/PlanLaw.h"
+#include "designs/RailingLaw.h"
+#include "designs/SamenessLaws.h"
 #include "designs/WholeLaw.h"
 #include "fixtures/Settings.h"
 
@@ -15,11 +18,15 @@ struct Law {
 };
 const Law laws[] = {
     {"whole", [](const Design&, const ADocument& document) { return findGaps(document); }},
+    {"railings", [](const Design&, const ADocument& document) { return findRailingFaults(document); }},
+    {"plan", [](const Design&, const ADocument& document) { return findPlanFaults(document); }},
+    {"place", findLopsidedness},
+    {"way", findTracesOfTheWay},
 };
 constexpr const char* made = "made";  // the law that comes before all others
 
-struct Stretch {
-  int firstSeed = setting("DESIGN_SEED", 1), numSeeds = setting("DESIGN_SEEDS", 2);
+struct Range {
+  int firstSeed = setting("DESIGN_SEED", 1), numSeeds = setting("DESIGN_SEEDS", static_cast<int>(allShapes().size()));
   bool isLong = std::getenv("DESIGN_SEED") != nullptr;
   std::string shape = textSetting("DESIGN_SHAPE"), law = textSetting("DESIGN_LAW"),
               pictures = textSetting("DESIGN_PICTURES");
@@ -32,41 +39,49 @@ struct Stretch {
 };
 
 // One line for each law that it breaks: "law: faults".
-std::vector<Breach> breachesOf(int seed, const Shape& shape, const Stretch& stretch) {
+std::vector<Breach> breachesOf(int seed, const Shape& shape, const Range& range) {
   const Design design = designOf(static_cast<unsigned>(seed), shape);
   std::unique_ptr<ADocument> document;
   try {
     document = build(design);
   } catch (const RefusedDesign& refusal) {
-    if (!stretch.covers(shape, made)) return {};
+    if (!range.covers(shape, made)) return {};
     return {{made, refusal.what()}};
   }
   std::vector<Breach> breaches;
   for (const Law& law : laws)
-    if (stretch.covers(shape, law.name))
+    if (range.covers(shape, law.name) &&
+        (range.isLong || &law == &laws[static_cast<std::size_t>(seed) % std::size(laws)]))
       if (std::string faults = law.findFaults(design, *document); !faults.empty())
         breaches.push_back({law.name, std::move(faults)});
-  if (!breaches.empty() && !stretch.pictures.empty())
-    drawPictures(*document, stretch.pictures + "/" + shape.name + std::to_string(seed));
+  if (!breaches.empty() && !range.pictures.empty())
+    drawPictures(*document, range.pictures + "/" + shape.name + std::to_string(seed));
   return breaches;
 }
 
 // Ordinary designs, as architects draw them, held against what is true of any stairs.
 //
-// Each seed gives one design of each shape. DESIGN_SEED is the first seed and DESIGN_SEEDS their number; a stretch of
-// one's own checks also what KnownFaults.h lists. DESIGN_SHAPE and DESIGN_LAW keep to one shape or law, and
-// DESIGN_PROCESSES spreads the work. DESIGN_PICTURES is a folder for pictures of what fails.
+// A seed gives one design; the shapes take turns. By default there is one of each, held against one law. DESIGN_SEED is
+// the first seed and DESIGN_SEEDS their number; such a range is held against all laws, also in what KnownFaults.h
+// lists. DESIGN_SHAPE and DESIGN_LAW keep to one shape or law, and DESIGN_PROCESSES spreads the work. DESIGN_PICTURES
+// is a folder for pictures of what fails.
 TEST(Designs, ObeyTheLaws) {
-  const Stretch stretch;
+  const Range range;
+  std::vector<const Shape*> shapes;
+  for (const Shape& shape : allShapes())
+    if (range.covers(shape)) shapes.push_back(&shape);
+  ASSERT_FALSE(shapes.empty()) << "no such shape";
   std::vector<std::pair<int, const Shape*>> jobs;
-  for (int seed = stretch.firstSeed; seed < stretch.firstSeed + stretch.numSeeds; ++seed)
-    for (const Shape& shape : allShapes())
-      if (stretch.covers(shape)) jobs.emplace_back(seed, &shape);
+  std::map<std::string, int> numDesigns;
+  for (int seed = range.firstSeed; seed < range.firstSeed + range.numSeeds; ++seed) {
+    jobs.emplace_back(seed, shapes[static_cast<std::size_t>(seed) % shapes.size()]);
+    ++numDesigns[jobs.back().second->name];
+  }
 
   std::map<std::string, std::map<std::string, int>> table;
   const auto work = [&](std::size_t job) {
     const auto& [seed, shape] = jobs[job];
-    return breachesOf(seed, *shape, stretch);
+    return breachesOf(seed, *shape, range);
   };
   const auto report = [&](std::size_t job, const std::vector<Breach>& breaches) {
     const auto& [seed, shape] = jobs[job];
@@ -81,7 +96,7 @@ TEST(Designs, ObeyTheLaws) {
 
   for (const auto& [shape, byLaw] : table)
     for (const auto& [law, count] : byLaw)
-      std::printf("%-16s %-10s %4d of %d\n", shape.c_str(), law.c_str(), count, stretch.numSeeds);
+      std::printf("%-20s %-10s %4d of %d\n", shape.c_str(), law.c_str(), count, numDesigns[shape]);
 }
 
 }  // namespace

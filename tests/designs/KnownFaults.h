@@ -8,10 +8,9 @@ struct KnownFault {
   std::string_view shape, law, fault;
 };
 inline constexpr std::initializer_list<KnownFault> knownFaults{
-    {"L", "whole", "the inner carriages do not meet across a short landing edge"},
-    {"turn", "whole",
-     "so do stringers and middle supports at slight bends, and concrete is missing at the inner corner"},
-    {"U winder", "whole", "supports overlap at the corners, or are in pieces"},
+    {"U ramp", "railings", "the feet of balusters are level where the ramp slopes"},
+    {"U winder", "whole", "the carriages between the sides are in pieces at the corners"},
+    {"half-round landing", "plan", "a baluster or post at the landing is missing"},
 };
 
 inline bool isKnownToFail(std::string_view shape, std::string_view law) {

@@ -10,25 +10,30 @@
 
 namespace {
 
+double anyGap(Dice& dice) { return dice.oneIn(2) ? 0 : dice.metres(0.05, 0.8); }
+int anySide(Dice& dice) { return dice.oneIn(2) ? 1 : -1; }
+
 // Goes up the stairs in plan and leaves flights behind.
 class Walk {
  public:
   Walk(Design& design, Dice& dice) : m_design(design), m_dice(dice) {}
 
-  Flight& flight(Flight::Kind kind, int numRisers) {
+  // Straight ones end where the walk goes on.
+  Flight& flight(int numRisers, Flight::Kind kind = Flight::Straight) {
     Flight& next = m_design.flights.emplace_back();
     next.kind = kind;
     next.start = m_place;
     next.heading = m_heading;
     next.numRisers = numRisers;
     next.width = m_width;
+    next.turnsLeft = m_dice.oneIn(2);
+    if (kind == Flight::Straight && m_design.element == Design::Stairs) {
+      next.beginsWithRiser = !m_dice.oneIn(6);
+      next.endsWithRiser = !m_dice.oneIn(6);
+    }
+    next.length = (m_design.element == Design::Ramp ? numRisers : next.numTreads()) * m_design.treadDepth;
+    m_place += ahead() * next.length;
     return next;
-  }
-  void straight(int numRisers) {
-    Flight& next = flight(Flight::Straight, numRisers);
-    next.beginsWithRiser = !m_dice.oneIn(6);
-    next.endsWithRiser = !m_dice.oneIn(6);
-    m_place += ahead() * (next.numTreads() * m_design.treadDepth);
   }
   // Over a landing, to the left for positive angles. Its inner edge leads so far ahead, then so far on in the new
   // direction; a stairs that turns back has a well.
@@ -38,10 +43,13 @@ class Walk {
     m_heading += angle;
     m_place = innerCorner + ahead() * after - left() * (side * m_width / 2);
   }
+  XYZ at(double along, double across) const { return m_place + ahead() * along + left() * across; }
+  double width() const { return m_width; }
+
+ private:
   XYZ ahead() const { return {std::cos(m_heading), std::sin(m_heading), 0}; }
   XYZ left() const { return {-std::sin(m_heading), std::cos(m_heading), 0}; }
 
- private:
   Design& m_design;
   Dice& m_dice;
   XYZ m_place;
@@ -49,26 +57,23 @@ class Walk {
   double m_width = m_dice.metres(0.8, 2);
 };
 
-double anyGap(Dice& dice) { return dice.oneIn(2) ? 0 : dice.metres(0.05, 0.8); }
-int anySide(Dice& dice) { return dice.oneIn(2) ? 1 : -1; }
-
-void drawStraight(Design& design, Dice& dice) { Walk(design, dice).straight(design.numRisers); }
+void drawStraight(Design& design, Dice& dice) { Walk(design, dice).flight(design.numRisers); }
 
 void drawTwoInLine(Design& design, Dice& dice) {
   Walk walk(design, dice);
   const int first = design.numRisers / 2 + dice.pick(5) - 2;
-  walk.straight(first);
+  walk.flight(first);
   walk.turn(0, dice.metres(0.8, 2), 0);
-  walk.straight(design.numRisers - first);
+  walk.flight(design.numRisers - first);
 }
 
 // Two flights about a corner.
 void drawAngled(Design& design, Dice& dice, double angle) {
   Walk walk(design, dice);
   const int first = 3 + dice.pick(design.numRisers - 6);
-  walk.straight(first);
+  walk.flight(first);
   walk.turn(anySide(dice) * angle, anyGap(dice), anyGap(dice));
-  walk.straight(design.numRisers - first);
+  walk.flight(design.numRisers - first);
 }
 void drawL(Design& design, Dice& dice) { drawAngled(design, dice, pi / 2); }
 void drawTurn(Design& design, Dice& dice) {
@@ -79,10 +84,11 @@ void drawTurn(Design& design, Dice& dice) {
 void drawU(Design& design, Dice& dice) {
   Walk walk(design, dice);
   const int first = design.numRisers / 2 + dice.pick(3) - 1;
-  walk.straight(first);
-  const double well = anyGap(dice);
+  walk.flight(first);
+  // Without a well, the boundaries of an older one would lie on each other.
+  const double well = design.element == Design::Stairs ? anyGap(dice) : dice.metres(0.05, 0.8);
   walk.turn(anySide(dice) * pi, well > 0 ? anyGap(dice) : 0, 0, well);
-  walk.straight(design.numRisers - first);
+  walk.flight(design.numRisers - first);
 }
 
 void drawThreeFlights(Design& design, Dice& dice) {
@@ -93,27 +99,127 @@ void drawThreeFlights(Design& design, Dice& dice) {
       const int turn = dice.oneIn(4) ? -side : side;
       walk.turn(turn * pi / 2, anyGap(dice), anyGap(dice));
     }
-    walk.straight(numRisers);
+    walk.flight(numRisers);
   }
 }
 
+// -- Drawn landings
+
+void drawFlaringLanding(Design& design, Dice& dice) {
+  Walk walk(design, dice);
+  const int first = design.numRisers / 2;
+  walk.flight(first);
+  const double depth = dice.metres(0.9, 2), side = walk.width() / 2, flare = dice.metres(0.1, 0.8);
+  const std::vector<Stretch> outline{
+      {walk.at(0, -side)},    {walk.at(depth / 2, -side - flare)}, {walk.at(depth, -side)},
+      {walk.at(depth, side)}, {walk.at(depth / 2, side + flare)},  {walk.at(0, side)}};
+  walk.turn(0, depth, 0);
+  walk.flight(design.numRisers - first).landing = outline;
+}
+
+void drawHalfRoundLanding(Design& design, Dice& dice) {
+  Walk walk(design, dice);
+  const int first = design.numRisers / 2, side = anySide(dice);
+  const double well = dice.metres(0, 0.6), width = walk.width(), radius = width + well / 2;
+  walk.flight(first);
+  const XYZ from = walk.at(0, -side * width / 2), to = walk.at(0, side * (width * 1.5 + well));
+  const XYZ through = walk.at(radius, side * (width + well) / 2);
+  walk.turn(side * pi, 0, 0, well);
+  walk.flight(design.numRisers - first).landing = {{from}, {to, through}};
+}
+
+// -- Single flights that turn or widen
+
+double roundRadius(const Flight& flight, Dice& dice) {
+  // From a thin post to a wide well, and not so far round that heads meet the treads above.
+  const double well = dice.metres(0.05, dice.oneIn(2) ? 0.3 : 2);
+  return std::max(well + flight.width / 2, flight.length / (3 * pi) * 1.01);
+}
+
 void drawSpiral(Design& design, Dice& dice) {
-  Flight& flight = Walk(design, dice).flight(Flight::Spiral, design.numRisers);
-  flight.turnsLeft = dice.oneIn(2);
-  // From a thin post to a wide well, and not round so far that the heads meet the treads above.
-  const double well = dice.metres(0.05, dice.oneIn(2) ? 0.3 : 2), length = flight.numTreads() * design.treadDepth;
-  flight.radius = std::max(well + flight.width / 2, length / (3 * pi) * 1.01);
+  Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::Round);
+  flight.radius = roundRadius(flight, dice);
 }
 
 void drawWinder(Design& design, Dice& dice, Flight::Kind kind) {
-  Flight& flight = Walk(design, dice).flight(kind, design.numRisers);
+  Flight& flight = Walk(design, dice).flight(design.numRisers, kind);
   flight.width = dice.metres(0.8, 1.2);
-  flight.turnsLeft = dice.oneIn(2);
   flight.isSinglePoint = dice.oneIn(3);
   if (!flight.isSinglePoint && dice.oneIn(2)) flight.innerFillet = dice.metres(0.1, 0.2);
 }
 void drawLWinder(Design& design, Dice& dice) { drawWinder(design, dice, Flight::LWinder); }
 void drawUWinder(Design& design, Dice& dice) { drawWinder(design, dice, Flight::UWinder); }
+
+void drawFlaring(Design& design, Dice& dice) {
+  Walk(design, dice).flight(design.numRisers, Flight::Flaring).widening = dice.metres(-0.5, 0.5);
+}
+
+void drawBent(Design& design, Dice& dice) {
+  Walk(design, dice).flight(design.numRisers, Flight::Bent).bend = dice.between(10, 45) * pi / 180;
+}
+void drawCorner(Design& design, Dice& dice) { Walk(design, dice).flight(design.numRisers, Flight::Bent).bend = pi / 2; }
+
+void drawCurved(Design& design, Dice& dice) {
+  Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::DrawnRound);
+  flight.radius = flight.width / 2 + dice.metres(0.5, 4);
+}
+
+// -- Older stairs and ramps, in the shapes of the others
+
+template <void (*drawShape)(Design&, Dice&)>
+void drawOlder(Design& design, Dice& dice) {
+  design.element = Design::OlderStairs;
+  drawShape(design, dice);
+}
+
+// Its flights are long enough for the slope.
+template <void (*drawShape)(Design&, Dice&)>
+void drawRamp(Design& design, Dice& dice) {
+  design.element = Design::Ramp;
+  design.height = dice.metres(0.3, 1.2);
+  design.numRisers = 12;  // equal parts, which its flights share
+  design.treadDepth = design.height * dice.oneOf({10., 12., 15.}) / design.numRisers;
+  drawShape(design, dice);
+}
+void drawRoundRamp(Design& design, Dice& dice) {
+  Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::Round);
+  flight.radius = std::max(flight.width / 2 + dice.metres(0.5, 4), flight.length / 5);
+}
+
+}  // namespace
+
+const std::vector<Shape>& allShapes() {
+  static const std::vector<Shape> shapes{
+      {"straight", drawStraight},
+      {"two in line", drawTwoInLine},
+      {"L", drawL},
+      {"turn", drawTurn},
+      {"U", drawU},
+      {"three flights", drawThreeFlights},
+      {"flaring landing", drawFlaringLanding},
+      {"half-round landing", drawHalfRoundLanding},
+      {"spiral", drawSpiral},
+      {"L winder", drawLWinder},
+      {"U winder", drawUWinder},
+      {"flaring run", drawFlaring},
+      {"bent run", drawBent},
+      {"curved run", drawCurved},
+      {"older straight", drawOlder<drawStraight>},
+      {"older L", drawOlder<drawL>},
+      {"older U", drawOlder<drawU>},
+      {"older winder", drawOlder<drawCorner>},
+      {"older arc", drawOlder<drawSpiral>},
+      {"straight ramp", drawRamp<drawStraight>},
+      {"L ramp", drawRamp<drawL>},
+      {"U ramp", drawRamp<drawU>},
+      {"round ramp", drawRamp<drawRoundRamp>},
+  };
+  return shapes;
+}
+
+// -- What is common to all shapes
+
+namespace {
 
 Construction anyConstruction(Dice& dice) {
   using enum Construction::Method;
@@ -137,27 +243,23 @@ Construction anyConstruction(Dice& dice) {
   return with;
 }
 
-}  // namespace
-
-const std::vector<Shape>& allShapes() {
-  static const std::vector<Shape> shapes{
-      {"straight", drawStraight},
-      {"two in line", drawTwoInLine},
-      {"L", drawL},
-      {"turn", drawTurn},
-      {"U", drawU},
-      {"three flights", drawThreeFlights},
-      {"spiral", drawSpiral},
-      {"L winder", drawLWinder},
-      {"U winder", drawUWinder},
-  };
-  return shapes;
+Railing anyRailing(Dice& dice) {
+  Railing railing;
+  railing.exists = !dice.oneIn(3);
+  railing.height = dice.metres(0.9, 1.1);
+  railing.balusterSpacing = dice.metres(0.1, 0.3);
+  railing.balustersPerTread = dice.oneIn(4) ? 1 + dice.pick(2) : 0;
+  railing.hasPosts = dice.oneIn(2);
+  railing.hasHandRail = dice.oneIn(4);
+  if (dice.oneIn(5)) railing.cornerRadius = dice.metres(0.05, 0.1);
+  return railing;
 }
 
+}  // namespace
+
 Design designOf(unsigned seed, const Shape& shape) {
-  std::string name = shape.name;
   unsigned mixed = seed;
-  for (const char letter : name) mixed = mixed * 31 + static_cast<unsigned>(letter);
+  for (const char* letter = shape.name; *letter; ++letter) mixed = mixed * 31 + static_cast<unsigned>(*letter);
   Dice dice(mixed);
   Design design{.shape = shape.name};
   design.isMetric = dice.oneIn(2);
@@ -167,6 +269,7 @@ Design designOf(unsigned seed, const Shape& shape) {
   design.numRisers = static_cast<int>(std::ceil(design.height * metresPerFoot / dice.between(0.16, 0.19)));
   design.treadDepth = dice.metres(0.25, 0.32);
   design.construction = anyConstruction(dice);
+  design.railing = anyRailing(dice);
   shape.draw(design, dice);
   return design;
 }

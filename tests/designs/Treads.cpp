@@ -3,30 +3,34 @@
 #include "Tarvek/Vectors.h"
 
 void Treads::add(const ShownBody& body) {
-  constexpr double steepest = 0.5;  // cosine
-  for (const Face* face : body.geometry->getFaces()) {
-    const auto middle = face->evaluateAtCenterOfEnvelope();
-    if (!middle) continue;
-    Outlined tread;
-    tread.point = body.placement.transformPoint(middle->point);
-    tread.normal = body.placement.transformVector(middle->normal);
-    tread.body = face->isPlanar() ? nullptr : &body;
-    if (tread.normal.z < steepest) continue;
-    for (const Owner<CurveLoop>& loop : face->getEdgeLoops()) {
-      std::vector<XYZ>& points = tread.loops.emplace_back();
-      for (const Owner<GCurve>& curve : loop->getCurveArray())
-        for (const double param : curve->tessellate(1e-4))
-          points.push_back(body.placement.transformPoint(curve->evaluate(param)));
-      for (const XYZ& point : points) tread.box.grow(point);
-    }
-    if (!tread.loops.empty()) m_treads.push_back(std::move(tread));
-  }
+  for (const Face* face : body.geometry->getFaces()) add(*face, body.placement, &body);
 }
 
-double Treads::Outlined::getHeightAt(const XYZ& place) const {
-  if (body)
-    if (const auto hit = body->findBelow(atHeight(place, box.getMax().z + 0.1))) return hit->z;
-  return point.z - vecDot(atHeight(place - point, 0), normal) / normal.z;
+void Treads::add(const Face& face) { add(face, {}, nullptr); }
+
+void Treads::add(const Face& face, const Trf& placement, const ShownBody* body) {
+  constexpr double steepest = 0.5;  // cosine
+  const auto middle = face.evaluateAtCenterOfEnvelope();
+  if (!middle) return;
+  Outlined tread{.point = placement.transformPoint(middle->point),
+                 .normal = placement.transformVector(middle->normal),
+                 .isPlanar = face.isPlanar(),
+                 .body = body};
+  if (body ? tread.normal.z < steepest : std::abs(tread.normal.z) < steepest) return;
+  for (const Owner<CurveLoop>& loop : face.getEdgeLoops()) {
+    std::vector<XYZ>& points = tread.loops.emplace_back();
+    for (const Owner<GCurve>& curve : loop->getCurveArray())
+      for (const double param : curve->tessellate(1e-4))
+        points.push_back(placement.transformPoint(curve->evaluate(param)));
+    for (const XYZ& point : points) tread.box.grow(point);
+  }
+  if (!tread.loops.empty()) m_treads.push_back(std::move(tread));
+}
+
+double Treads::Outlined::getHeightAt(const XYZ& place, const XYZ& edge) const {
+  if (isPlanar) return point.z - vecDot(atHeight(place - point, 0), normal) / normal.z;
+  const auto hit = body ? body->findBelow(atHeight(place, box.getMax().z + 0.1)) : std::nullopt;
+  return hit ? hit->z : edge.z;
 }
 
 // Whether an upright line through the point meets the area, and the nearest point of its outline.
@@ -42,7 +46,7 @@ static std::pair<bool, XYZ> locate(const XYZ& point, const std::vector<std::vect
       const XYZ along = atHeight(b - a, 0);
       const double length = vecLengthSqr(along);
       const double at = length > 0 ? std::clamp(vecDot(atHeight(point - a, 0), along) / length, 0., 1.) : 0;
-      const XYZ foot = a + along * at;
+      const XYZ foot = a + (b - a) * at;
       if (const double there = vecLength2d(point - foot); there < distance) {
         distance = there;
         nearest = foot;
@@ -62,7 +66,7 @@ std::optional<Treads::Tread> Treads::findNearest(const XYZ& point, double reach,
     const auto [isInside, nearest] = locate(point, tread.loops);
     const double distance = isInside ? 0 : vecLength2d(point - nearest);
     if (distance > reach || (best && distance > best->distance + equallyNear)) continue;
-    const double z = tread.getHeightAt(isInside ? point : nearest);
+    const double z = tread.getHeightAt(isInside ? point : nearest, nearest);
     if (z < lowest || z > highest) continue;
     if (!best || distance < best->distance - equallyNear || z > best->z) best = Tread{z, distance};
   }

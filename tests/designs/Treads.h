@@ -5,6 +5,7 @@
 class Treads {
  public:
   void add(const ShownBody& body);  // which must outlive this
+  void add(const Face& face);       // a loose one; if it is curved, a narrow one
 
   struct Tread {
     double z;         // at the point, or at the edge nearest to it
@@ -18,9 +19,12 @@ class Treads {
     std::vector<std::vector<XYZ>> loops;  // closed
     Outline box;
     XYZ point, normal;
-    const ShownBody* body;  // null for a plane
+    bool isPlanar;
+    const ShownBody* body = nullptr;  // of a curved one
 
-    double getHeightAt(const XYZ& place) const;
+    double getHeightAt(const XYZ& place, const XYZ& edge) const;
   };
+  void add(const Face& face, const Trf& placement, const ShownBody* body);
+
   std::vector<Outlined> m_treads;
 };

@@ -107,16 +107,15 @@ void StairsComponentTreadRunInfoRegenStep::addParents(const StairsRunAndLanding&
   if (!stairsType) return;
   addParameters(parents, stairsType->getId(), {StairsTypeParameter::landingType});
   parents.append(Atom(AtomKind::type, component.getStairsId()));
-  if (const auto* run = as<StairsRun>(&component)) {
+  if (component.isRun()) {
     addParameters(parents, id,
                   {RunParameter::bottomElevation, RunParameter::extendBelowRiserBase,
                    RunParameter::extendBelowTreadBase, RunParameter::beginWithRiser, RunParameter::endWithRiser});
     parents.append(Atom(StairsComponentAtom::runLayout, id));
     parents.append(Atom(StairsComponentAtom::layoutInfo, id));
-    if (run->isSketchedRun())
-      addParameters(parents, typeId,
-                    {RunTypeParameter::hasRiser, RunTypeParameter::structuralDepth, TreadParameter::treadThickness,
-                     TreadParameter::hasTread});
+    addParameters(parents, typeId,
+                  {RunTypeParameter::hasRiser, RunTypeParameter::structuralDepth, TreadParameter::treadThickness,
+                   TreadParameter::hasTread});
   } else if (component.isLanding()) {
     addParameters(parents, id, {LandingParameter::baseElevation});
     addParameters(

@@ -109,6 +109,14 @@ void joinToRiser(const RiserChain& riser, double shift, bool isLeft, BoundaryOfT
   side.extension->append(isLeft ? makeOwner<GLine>(end, place) : makeOwner<GLine>(place, end));
 }
 
+// The component above may be narrower than the run, or wider.
+bool continues(const BoundaryOfTread& side, bool isLeft) {
+  const GCurve* boundary = side.chain->getCurve(side.atBack.segId);
+  if (!boundary || !side.extension || side.extension->isEmpty()) return false;
+  const XYZ start = isLeft ? side.extension->last()->getEnd(1) : side.extension->first()->getEnd(0);
+  return vecDist(atHeight(boundary->evaluate(side.atBack.param), start.z), start) < vertexTolerance;
+}
+
 // Lets the boundaries end where the back riser ends once it has moved up the run.
 Err followBackRiser(const StairsRunLayoutInfo& layout, const StairsRailingGRepConstructionUtils::RiserIterator& back,
                     double shift, const StairsRunAndLanding* run, BoundaryOfTread& left, BoundaryOfTread& right) {
@@ -127,8 +135,10 @@ Err followBackRiser(const StairsRunLayoutInfo& layout, const StairsRailingGRepCo
     return ErrCode::ok;
   }
   run->getBdryExtCrvByRiser(back.position(), shift, left.extension, right.extension, true, invalidElementId);
-  if (found[true]) left.extension = nullptr;
-  if (found[false]) right.extension = nullptr;
+  for (const bool isLeft : {true, false}) {
+    BoundaryOfTread& side = isLeft ? left : right;
+    if (found[isLeft] || !continues(side, isLeft)) side.extension = nullptr;
+  }
   return ErrCode::ok;
 }
 

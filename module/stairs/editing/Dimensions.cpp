@@ -88,6 +88,7 @@ void StairsUtils::makeDimTextsNonEditable(OwnerArr<Dimension>* dims) {
 
 Err StairsRun::createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view,
                               OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const {
+  if (const Err err = catchUp(*this)) return err;
   if (!getStairsRunCell()) return warnAnd("pCell should not be NULL");
   return getStairsRunCell()->createSelfDims(document, pick, viewId, viewType, view, dimensions, ids);
 }
@@ -192,6 +193,7 @@ bool StairsUtils::areTempRunWidthDimRefs(const StairsRun* Run, const SegInPlaneR
 
 Err StairsLanding::createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType,
                                   const DBView* view, OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const {
+  if (const Err err = catchUp(*this)) return err;
   if (!getLandingCell()) return ErrCode::failed;
   return getLandingCell()->createSelfDims(document, pick, viewId, viewType, view, dimensions, ids);
 }

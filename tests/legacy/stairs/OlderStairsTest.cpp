@@ -70,6 +70,20 @@ TEST_F(OlderStairs, IsMadeFromARunLine) {
   EXPECT_TRUE(storedForm(*loaded) == storedForm(document));
 }
 
+TEST_F(OlderStairs, CountsTheRisersThatItsSketchHasAfterARollback) {
+  drawStraight();
+  finish();
+  stairs().getSketch()->startEditing();
+  document.regenerate();
+  SubTransaction part(&document);
+  part.start();
+  sketch().riser({9, 1.5, 0}, {9, -1.5, 0});
+  stairs().getSketchGRepText();
+  EXPECT_EQ(stairs().getNumRisers(true), 10);
+  part.rollBack();
+  EXPECT_EQ(number(StairsParameter::actualNumberOfRisers), 8);
+}
+
 TEST_F(OlderStairs, IsMadeFromLinesThatRunAnyWay) {
   sketch().boundary({3, 0, 0}, {7, 0, 0});
   sketch().boundary({7, 3, 0}, {0, 3, 0});

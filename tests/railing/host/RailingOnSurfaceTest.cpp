@@ -54,6 +54,21 @@ TEST_F(FreeRailingTest, ItRisesMovesAndGoesWithAWallASweepOrAToposolid) {
   }
 }
 
+TEST_F(FreeRailingTest, ItFollowsAFloorThatWasMadeInTheSameEdit) {
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{0, 20, 0}, {10, 20, 0}, {10, 30, 0}, {0, 30, 0}})));
+  const CurveLoop path = polyline({{1, 21, 0}, {9, 21, 0}});
+  Floor* floor = CeilingAndFloor::create<Floor>(&document, level, outline, 1);
+  BaseRailing& railing = *BaseRailing::create(&document, &path, type, level);
+  railing.setHostId(floor->getId());
+  EXPECT_EQ(takeWarnings(), std::vector<std::string>());
+  for (const double x : {6, 11}) {
+    ASSERT_EQ(transformElements(document, {floor->getId()}, {.origin = {5, 0, 0}}), ErrCode::ok);
+    regenerate();
+    EXPECT_EQ(showPath(railing), show(polyline({{x, 21, 0}, {x + 8, 21, 0}})));
+  }
+}
+
 TEST_F(FreeRailingTest, OnTheGroundItFollowsTheMesh) {
   type = BarRailingType(document).id;
   const auto hill = [](double top) { return Arr<XYZ>{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {5, 5, top}}; };

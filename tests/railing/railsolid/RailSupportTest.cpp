@@ -8,6 +8,7 @@
 #include "TolvaneDB/SubelementHelper.h"
 #include "Velkin/SplitHelper.h"
 #include "curves/ArcLength.h"
+#include "frame/AtomKinds.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/rail/HandRail.h"
 #include "railing/type/HandRailType.h"
@@ -188,6 +189,58 @@ TEST(RailSupportsOnStairs, PointToTheRailingFromEitherSide) {
   EXPECT_EQ(findFaults(house.document), "");
   house.document.undo();
   EXPECT_EQ(storedForm(house.document), before);
+}
+
+// Laid out anew, they stay where the edit has left them.
+TEST(RailSupportsOnStairs, FollowThePosts) {
+  HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
+  ADocument& document = house.document;
+  auto& type = *document.get<BaseRailingAttr>(defaultRailingType(document));
+  const auto post = [&](double length) {
+    return makeOwner<BalusterInfo>(addBarSymbol(document, FamilySymbol::balusterCategory, "post", length), "",
+                                   BalusterInfo::getReferenceIdForHost(), BalusterInfo::getReferenceIdForTopRail(),
+                                   Arr<double>{0}, 0, 0, 0, true);
+  };
+  const auto topRailType = [&]() -> ContinuousRailType& {
+    return *document.get<ContinuousRail>(house.railing(0).getTopRail())->getTypeFW();
+  };
+  const auto places = [&] {
+    std::string text;
+    for (const ContinuousRail* rail : document.all<ContinuousRail>()) {
+      for (const ElementId id : rail->getValidSupportIds())
+        text += show(document.get<FamilyInstance>(id)->getInstanceOrigin()) + " ";
+      for (const Owner<GCurve>& curve : rail->getPath()) text += show(curve->getEnd(0)) + show(curve->getEnd(1));
+    }
+    return text;
+  };
+  const struct {
+    const char* name;
+    std::function<void()> work;
+  } edits[] = {
+      {"posts",
+       [&] {
+         useHandRail(document, HandRailPosition::Right, {.layout = RailSupportsLayout::AlignWithRailingPosts});
+         type.getPostPattern()->acquireStartPost(post(0.1));
+         type.getPostPattern()->acquireCornerPost(post(0.1));
+         type.getPostPattern()->acquireEndPost(post(0.1));
+       }},
+      {"an extension", [&] { topRailType().setEndExtensionLength(1); }},
+      {"tread depth", [&] { house.stairs().setActualTreadDepth(1.2); }},
+      {"wider posts", [&] { type.getPostPattern()->acquireEndPost(post(0.4)); }},
+      {"no corner posts", [&] { type.getPostPattern()->acquireCornerPost(nullptr); }},
+  };
+  std::string before = places();
+  for (const auto& [name, work] : edits) {
+    EXPECT_EQ(house.edit(work), TransactionStatus::Committed) << name;
+    const std::string after = places();
+    EXPECT_NE(after, before) << name;
+    house.edit([&] {
+      for (const ContinuousRail* rail : document.all<ContinuousRail>())
+        for (const int kind : {RailAtom::path, RailAtom::supportPlacement})
+          document.markAtomTouched(kind, rail->getId());
+    });
+    EXPECT_EQ(before = places(), after) << name;
+  }
 }
 
 TEST(RailSupportsOnStairs, StandOnEveryStoreyAndAreLaidOutAnewWithTheirTypeOrStairs) {

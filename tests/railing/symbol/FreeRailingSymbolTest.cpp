@@ -43,6 +43,22 @@ class FreeRailingSymbolTest : public FreeRailingTest, public testing::WithParamI
   BarRailingType bars{document};
 };
 
+// The driving instance of a variant goes, and the variant with it.
+TEST_P(FreeRailingSymbolTest, ALostVariantIsMadeAnewAlsoAfterALoad) {
+  const ElementId id = addAlong(polyline({{0, 0, 0}, {2, 0, 0}})).getId();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  const auto loaded = ADocument::fromBytes(document.toBytes());
+  const std::size_t before = balustersOf(*document.get<BaseRailing>(id)).size();
+  for (ADocument* each : {&document, loaded.get()}) {
+    Transaction edit(each, "edit");
+    const BaseRailing& railing = *each->get<BaseRailing>(id);
+    each->deleteElementAndChildren(railing.getBaseRailingSym()->getBalusterParamsAndIds().front().m_instId);
+    each->get<BaseRailingAttr>(type)->setBalusterOffset(0.01);
+    ASSERT_EQ(edit.commit(), TransactionStatus::Committed);
+    EXPECT_EQ(balustersOf(railing).size(), before);
+  }
+}
+
 TEST_P(FreeRailingSymbolTest, BalustersReachFromTheGroundToTheRailAndPostsStandAtEndsAndCorners) {
   CurveLoop path = polyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}});
   path.append(levelArc({2, 3, 0}, 2, 0, pi / 2));

@@ -298,6 +298,11 @@ TEST(Plan, ChangesNothingAndKeepsItsCutLinesForRailings) {
     house.stairs().setTopLevelOffset(-3);
   });
   EXPECT_TRUE(cutRun(1) && !cutRun(0)) << "the stairs has changed";
+
+  house.edit([&] { cutMarkTypeOf(house.stairs()).setRotationAngle(-0.9); });
+  const std::string kept = show(cutRun(1)->getPrimaryCutLine());
+  const Drawing again(house.plan);
+  EXPECT_EQ(kept, show(cutRun(1)->getPrimaryCutLine())) << "the mark has changed";
 }
 
 TEST(Plan, CutsThePathOfARunShortOfTheMark) {

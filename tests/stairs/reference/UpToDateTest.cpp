@@ -1,5 +1,6 @@
 #include "Lumora/Annotations.h"
 #include "Orbisk/Face.h"
+#include "frame/AtomKinds.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/reference/ReferenceFixture.h"
@@ -25,6 +26,7 @@ std::string showAll(const StairsElement& stairs) {
       for (const auto& loop : run->getAllIntermediateSupportPathCurveLoops()) append(text, loop.get());
       for (const Face* face : run->getTreadTopFaces()) append(text, face->getFirstLoop());
       append(text, run->getOutlineFaceInPlan()->getFirstLoop());
+      for (const auto& part : run->getStairsRunInfos()) text += show(XYZ(0, 0, part->m_cutElev));
       text += show(run->getPoints()[0]->position) + show(run->getTopRefFace()->evaluate({0, 0}).point) + "\n";
     } else if (const auto* landing = as<StairsLanding>(component)) {
       append(text, landing->getBoundaryCurvesRef());
@@ -55,6 +57,7 @@ TEST_F(ReferenceTest, NothingIsLeftBehindByAnEdit) {
       {"width of stringers",
        [&] { document->get<StairsSupportType>(type()->getLeftSideSupportTypeId())->setWidth(0.4); }},
       {"nosing", [&] { document->get<StairsRunType>(run(0).getTypeId())->setNosingLength(0.125); }},
+      {"thicker treads", [&] { document->get<StairsRunType>(run(0).getTypeId())->setTreadThickness(0.25); }},
       {"top of the upper run", [&] { run(1).setTopElevation(8); }},
   };
   for (const auto& [name, work] : edits) {
@@ -63,7 +66,9 @@ TEST_F(ReferenceTest, NothingIsLeftBehindByAnEdit) {
     const std::string after = showAll(stairs());
     EXPECT_NE(after, before) << name;
     change([&] {
-      for (const ElementId id : {stairsId, runIds[0], runIds[1], landingId}) document->markAtomTouched(577, id);
+      for (const ElementId id : {stairsId, runIds[0], runIds[1], landingId})
+        for (const int kind : {AtomKind::redoGeometry, StairsComponentAtom::treadRunInfo})
+          document->markAtomTouched(kind, id);
     });
     EXPECT_EQ(showAll(stairs()), after) << name;
   }

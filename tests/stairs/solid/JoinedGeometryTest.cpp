@@ -101,6 +101,10 @@ TEST_F(JoinedGeometry, JoinedFloors) {
 
   const auto warns = [&] { return warnsOf(AscendraFailures::StairsCannotExtendToFloorStructureLayerWarning); };
   EXPECT_FALSE(warns());
+  for (const double offset : {-0.3, 0.}) {
+    change([&] { document.get<Floor>(floor)->setOffset(offset); });
+    EXPECT_EQ(warns(), offset != 0);
+  }
   change([&] { run(0).setExtendBelowRiserBase(-0.2); });
   EXPECT_TRUE(warns());
   EXPECT_TRUE(CleanPairGStep::findCleanPairStep(&run(0), floor));

@@ -67,9 +67,22 @@ TEST_F(Notches, WarnOfWhatCannotWork) {
   EXPECT_TRUE(run(0).getGeoms2CutFloor().empty());
   change([&] { run(0).setEndWithRiser(true); });
   EXPECT_TRUE(warnsOf(AscendraFailures::RunIsJoiningLandingWithRiserSoNotchDoesNotWorkWarning));
-  change([&] { type().setGeomUnjoinedEndCutStyle(StairsGeomUnjoinedEndCutStyle::StraightCut); });
-  EXPECT_FALSE(warnsOf(AscendraFailures::NotchThicknessIsLargerThanLandingWarning));
-  EXPECT_FALSE(warnsOf(AscendraFailures::RunIsJoiningLandingWithRiserSoNotchDoesNotWorkWarning));
+
+  const std::function<void()> waysToNoNotches[] = {
+      [&] { type().setGeomUnjoinedEndCutStyle(StairsGeomUnjoinedEndCutStyle::StraightCut); },
+      [&] {
+        for (const StairsType* other : document.all<StairsType>())
+          if (other->getConstructionMethod() == StairsConstructionMethod::Assembled)
+            return void(stairs().changeTypeId(other->getId()));
+        ADD_FAILURE() << "no assembled type";
+      }};
+  for (const auto& way : waysToNoNotches) {
+    change(way);
+    EXPECT_FALSE(warnsOf(AscendraFailures::NotchThicknessIsLargerThanLandingWarning));
+    EXPECT_FALSE(warnsOf(AscendraFailures::RunIsJoiningLandingWithRiserSoNotchDoesNotWorkWarning));
+    document.undo();
+    EXPECT_TRUE(warnsOf(AscendraFailures::RunIsJoiningLandingWithRiserSoNotchDoesNotWorkWarning));
+  }
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "frame/AscendraFailures.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/solid/SolidHouse.h"
 
@@ -245,6 +246,33 @@ TEST_F(ShapedSolids, ACastWinderLeavesNoSlitBeforeTheRunAboveIt) {
   edit([&] { StairJoinUtils::makeOneLogicJoin(&winder, End::ET_RunEnd, &upper, End::ET_RunStart); });
   EXPECT_NEAR(bodyOf(winder).computeBBox()->getMin().x, bodyOf(upper).computeBBox()->getMax().x, 1e-6);
   EXPECT_EQ(bodyOf(winder).numSolids(), 1);
+}
+
+TEST_F(ShapedSolids, ATreadOnTheFloorHasNoBody) {
+  useCastType();
+  StairsRun& lower = addRun({}, {1, 0, 0});
+  const StairsRun& upper = addRunAfter(lower, 3, 4);
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+  EXPECT_GT(volumeOf(bodyOf(lower)), 0);
+  edit([&] { lower.setBeginWithRiser(false); });
+  EXPECT_TRUE(bodyOf(lower).geomIsEmpty());
+}
+
+TEST_F(ShapedSolids, ASpiralMayBeWiderThanTheLandingAtItsTop) {
+  dropSupports();
+  const auto makeSpiral = [&]() -> StairsRun& { return addSpiral(5, 1.3); };
+  StairsRun& alone = makeSpiral();
+  edit([&] { alone.setActualRunWidth(3.4); });
+  const double wide = volumeOf(treadsOf(alone));
+  edit([&] { document.deleteElementAndChildren(alone.getId()); });
+
+  StairsRun& run = makeSpiral();
+  const auto [left, right] = riserEndsOf(run).back();
+  const XYZ ahead = asUnitOrZero(vecCross(zAxis, right - left)) * 3;
+  const CurveLoop outline = closedPolyline({left, right, right + ahead, left + ahead});
+  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, run.getTopElevation()); });
+  edit([&] { run.setActualRunWidth(3.4); });
+  EXPECT_NEAR(volumeOf(treadsOf(run)), wide, 1e-3);
 }
 
 // The sides of the landing lie in line with a riser far below it.

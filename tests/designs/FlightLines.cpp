@@ -1,0 +1,75 @@
+#include "designs/FlightLines.h"
+
+#include "Tarvek/Vectors.h"
+
+namespace {
+
+// The line that runs at that distance to the left of the path. Its corners lie on the same mitre.
+CurveLoop drawBeside(const Flight& flight, const std::function<double(double along)>& distance) {
+  const XYZ ahead(std::cos(flight.heading), std::sin(flight.heading), 0), left(-ahead.y, ahead.x, 0);
+  const double side = flight.turnsLeft ? 1 : -1;
+  CurveLoop line;
+  if (flight.radius > 0) {
+    const XYZ outwards = left * -side, centre = flight.start - outwards * flight.radius;
+    line.append(
+        makeOwner<GArc>(centre, flight.radius - side * distance(0), outwards, ahead, 0, flight.length / flight.radius));
+    return line;
+  }
+  const double half = flight.length / 2;
+  XYZ from = flight.start + left * distance(0), on = ahead;
+  if (flight.bend > 0) {
+    const XYZ corner = flight.start + ahead * half, mitre = rotatePtAboutAxis(left, {}, zAxis, side * flight.bend / 2);
+    on = rotatePtAboutAxis(ahead, {}, zAxis, side * flight.bend);
+    const XYZ turn = corner + mitre * (distance(0.5) / std::cos(flight.bend / 2));
+    line.append(makeOwner<GLine>(from, turn));
+    from = turn;
+    const XYZ end = corner + on * half + vecCross(zAxis, on) * distance(1);
+    line.append(makeOwner<GLine>(from, end));
+    return line;
+  }
+  line.append(makeOwner<GLine>(from, flight.start + ahead * flight.length + left * distance(1)));
+  return line;
+}
+
+XYZ pointAt(const CurveLoop& line, double share) {
+  double rest = 0;
+  for (const Owner<GCurve>& curve : line.getCurveArray()) rest += share * curve->approxLength();
+  for (const Owner<GCurve>& curve : line.getCurveArray()) {
+    const double length = curve->approxLength();
+    if (rest <= length || &curve == &line.getCurveArray().back())
+      return curve->evaluate(std::min(1., rest / length), true);
+    rest -= length;
+  }
+  return {};
+}
+
+}  // namespace
+
+FlightLines drawFlight(const Flight& flight, const Trf& place) {
+  const auto halfWidth = [&](double along) { return (flight.width + flight.widening * along) / 2; };
+  FlightLines lines{.path = drawBeside(flight, [](double) { return 0; }),
+                    .left = drawBeside(flight, halfWidth),
+                    .right = drawBeside(flight, [&](double along) { return -halfWidth(along); })};
+  for (int i = 0; i < flight.numRisers; ++i) {
+    const double share = i / (flight.numRisers - 1.);
+    lines.risers.append(makeOwner<GLine>(pointAt(lines.left, share), pointAt(lines.right, share)));
+  }
+  for (CurveLoop* loop : {&lines.path, &lines.left, &lines.right}) loop->transformLoop(place);
+  for (Owner<GCurve>& riser : lines.risers) riser->transform(place);
+  return lines;
+}
+
+CurveLoop drawOutline(const std::vector<Stretch>& outline, const Trf& place) {
+  CurveLoop loop;
+  XYZ from = outline.back().to;
+  for (const Stretch& stretch : outline) {
+    if (stretch.through)
+      loop.append(GArc::create3PntArc(from, *stretch.through, stretch.to));
+    else
+      loop.append(makeOwner<GLine>(from, stretch.to));
+    from = stretch.to;
+  }
+  loop.updateOpenStatus();
+  loop.transformLoop(place);
+  return loop;
+}

@@ -1,0 +1,71 @@
+#include "TolvaneDB/SymbolIdMgr.h"
+#include "designs/Building.h"
+#include "designs/FlightLines.h"
+#include "fixtures/OlderStairs.h"
+#include "frame/BuiltInParameters.h"
+#include "frame/TypeKind.h"
+#include "legacy/ramp/Ramp.h"
+#include "legacy/ramp/RampAttributes.h"
+
+namespace {
+
+ElementId addStairsType(ADocument& document, const Design& design) {
+  Stairs_Legacy::addDefaultStairsType(&document);
+  const ElementId id = getSymbolIdMgr(&document)->getDefaultElementTypeId(TypeKinds::legacyStairs.group);
+  auto& type = *document.get<StairsAttributes>(id);
+  const Construction& with = design.construction;
+  const bool isMirrored = design.place.isMirrored, isCast = with.method != Construction::Assembled;
+  type.setMaxRiserHeight(design.height / design.numRisers * (1 + 1e-9));
+  type.setMinTreadDepth(design.treadDepth);
+  if (with.treadThickness > 0) type.setTreadThickness(with.treadThickness);
+  type.setNosingLength(with.nosing);
+  type.setMonolithicStairs(isCast);
+  if (isCast) type.setStairsBottomSurfaceType(with.method != Construction::CastStepped);
+  type.setLeftSideStringerType(isMirrored ? with.right : with.left);
+  type.setRightSideStringerType(isMirrored ? with.left : with.right);
+  type.setNumMidStringers(with.numMiddleSupports);
+  type.setStringerThickness(with.supportWidth);
+  type.setStringerHeight(with.supportDepth);
+  return id;
+}
+
+ElementId addRampType(ADocument& document, const Design& design) {
+  Ramp::addDefaultRampType(&document);
+  const ElementId id = getSymbolIdMgr(&document)->getDefaultElementTypeId(TypeKinds::ramp.group);
+  auto& type = *document.get<RampAttributes>(id);
+  type.setRunPerRise(design.numRisers * design.treadDepth / design.height);
+  type.setMaxInclineLength(0);
+  type.setThickness(design.construction.depth);
+  type.setShape(design.construction.method == Construction::CastStepped ? RampAttributes::Solid : RampAttributes::Slab);
+  return id;
+}
+
+// A run by its centre line, as the tool does, or all its lines.
+void drawInto(const StairsSketcher& sketcher, const Flight& flight, const Trf& place) {
+  const FlightLines lines = drawFlight(flight, place);
+  if (flight.kind != Flight::Bent) {
+    sketcher.run(*lines.path.first());
+    return;
+  }
+  for (const CurveLoop* side : {&lines.left, &lines.right})
+    for (const Owner<GCurve>& curve : side->getCurveArray()) sketcher.draw(StairsCurveData::Boundary, *curve);
+  for (const Owner<GCurve>& riser : lines.risers) sketcher.draw(StairsCurveData::Riser, *riser);
+}
+
+}  // namespace
+
+void addOlderStairs(ADocument& document, const Design& design, const Storey& storey) {
+  edit(document, "sketch", [&] {
+    const bool isRamp = design.element == Design::Ramp;
+    const ElementId type = (isRamp ? addRampType : addStairsType)(document, design);
+    Sketch* sketch = createSketch(&document, document.get<Level>(storey.ground)->getOrCreateSketchPlaneId());
+    Stairs_Legacy& stairs = isRamp ? *createRamp(&document, type, sketch->getId(), storey.ground)
+                                   : *createStairs(&document, type, sketch->getId(), storey.ground);
+    stairs.setParameterValue(ElementId(StairsParameter::topLevel), ElementIdParameterValue(storey.upper));
+    stairs.setTreadWidth(design.flights.front().width);
+    sketch->startEditing();
+    const StairsSketcher sketcher(stairs);
+    for (const Flight& flight : design.flights) drawInto(sketcher, flight, design.place.trf());
+    if (sketcher.finish() != ErrCode::ok) throw RefusedDesign("the sketch cannot be finished");
+  });
+}

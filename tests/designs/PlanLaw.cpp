@@ -1,0 +1,289 @@
+#include "designs/PlanLaw.h"
+
+#include <map>
+
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
+#include "Sorvik/FamilySymbol.h"
+#include "Tarvek/Vectors.h"
+#include "TolvaneDB/ADocument.h"
+#include "Velkin/DBView3d.h"
+#include "Velkin/Level.h"
+#include "designs/Treads.h"
+#include "fixtures/Drawings.h"
+#include "fixtures/Loops.h"
+#include "railing/drawing/RailingCategories.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/rail/ContinuousRail.h"
+#include "railing/type/BaseRailingAttr.h"
+#include "stairs/element/StairsElement.h"
+
+namespace {
+
+constexpr CategoryPair linePairs[] = {StairsCategory::supports, StairsCategory::nosingLines, StairsCategory::outlines,
+                                      StairsCategory::riserLines};
+constexpr CategoryPair railPairs[] = {RailingCategory::rails, RailingCategory::topRails, RailingCategory::handRails};
+constexpr ElementId filledCategories[] = {StairsCategory::treadsAndRisers, StairsCategory::supports.below};
+constexpr double atMark = 0.03;  // so near to the cut mark a line may change its style
+
+// One stairs and its railings in the plans of all levels.
+class PlanInspection {
+ public:
+  explicit PlanInspection(const StairsElement& stairs)
+      : m_stairs(stairs), m_document(*stairs.getDocument()), m_model(stairs.getDocument()) {
+    for (const BaseRailing* railing : m_document.all<BaseRailing>())
+      if (railing->getHostingStairsElement() == &stairs) {
+        m_railings.push_back(railing);
+        m_solids[railing] = collectShownBodies(m_model, *railing);
+        for (const ContinuousRail* rail : railing->getContinuousRails())
+          m_solids[rail] = collectShownBodies(m_model, *rail);
+      }
+  }
+
+  std::string run() {
+    const double height = m_stairs.getStairsHeight();
+    const auto* base = m_document.get<Level>(m_stairs.getBaseLevelId());
+    if (!base) return {};
+    const double foot = m_stairs.getStairsBottomElevation() - base->getElevation();
+    lookAt(*base, 1000);
+    m_whole = std::move(m_now);
+    const auto isUnderAnother = [&](const Drawing::Area& area) {
+      const Outline box = area.face->computeBBox();
+      const XYZ middle = (box.getMin() + box.getMax()) / 2;
+      return m_whole.filled[StairsCategory::treadsAndRisers].findNearest(middle, 0, middle.z + 3, 1e9).has_value();
+    };
+    m_overlapsItself = std::ranges::any_of(m_whole.stairs.areas, isUnderAnother);
+    for (const Level* level : m_document.all<Level>())
+      for (const double share : {0.22, 0.47, 0.81, 1.01}) {
+        lookAt(*level, foot + share * height);
+        inspectLines();
+        inspectFaces();
+        inspectRails();
+      }
+    return m_faults;
+  }
+
+ private:
+  struct Picture {
+    Drawing stairs{GRep()};
+    double foot = 1e9;  // of what is drawn of the stairs
+    std::map<ElementId, Treads> filled = {};
+    std::map<const Element*, Drawing> rails;  // by the element that draws them
+    std::map<const BaseRailing*, std::vector<ShownBody>> balusters;
+  };
+
+  void lookAt(const Level& level, double cut) {
+    DBViewPlan plan(m_stairs.getDocument(), level.getId());
+    plan.setViewRange({.topClip = cut + 4, .cutPlane = cut});
+    m_place = "level " + std::to_string(level.getElevation()) + " cut at " + std::to_string(cut);
+    m_now = Picture();
+    const auto draw = [&](const Element& element) {
+      const auto graphics = plan.getGRep_Impl(element.getId());
+      return graphics ? Drawing(*graphics) : Drawing(GRep());
+    };
+    m_now.stairs = draw(m_stairs);
+    for (const Drawing::Line& line : m_now.stairs.lines)
+      m_now.foot = std::min({m_now.foot, line.curve->getEnd(0).z, line.curve->getEnd(1).z});
+    for (const ElementId category : filledCategories) m_now.filled[category];
+    for (const Drawing::Area& area : m_now.stairs.areas) m_now.filled[area.category].add(*area.face);
+    for (const BaseRailing* railing : m_railings) {
+      m_now.rails.emplace(railing, draw(*railing));
+      std::ranges::copy_if(collectShownBodies(plan, *railing), std::back_inserter(m_now.balusters[railing]),
+                           isBaluster);
+      for (const ContinuousRail* rail : railing->getContinuousRails()) m_now.rails.emplace(rail, draw(*rail));
+    }
+  }
+
+  static bool isBaluster(const ShownBody& body) { return body.category == FamilySymbol::balusterCategory; }
+
+  void report(const Element& element, const std::string& fault) {
+    m_faults += element.getRuntimeClass_()->getClassName() + std::string(" ") +
+                std::to_string(element.getId().asInteger64()) + ", " + m_place + ": " + fault + "\n";
+  }
+
+  // In plan, the mark going straight on beyond its ends.
+  static double distanceToMark(const Picture& picture, const XYZ& point) {
+    double nearest = 1e9;
+    for (const Drawing::Line& line : picture.stairs.lines)
+      if (line.category == StairsCategory::cutMarks.below || line.category == StairsCategory::cutMarks.above) {
+        const bool isShort = vecDist(point, line.curve->evaluate(0.5, true)) > 3;
+        nearest =
+            std::min(nearest, line.curve->closestPoint(atHeight(point, line.curve->getEnd(0).z), !isShort).distance);
+      }
+    return nearest;
+  }
+  // Without the lines that close a rail at the mark.
+  static double measure(const Picture& picture, const Drawing& drawing, ElementId category) {
+    const auto isOnMark = [&](const XYZ& point) { return distanceToMark(picture, point) < atMark; };
+    double length = drawing.lengthOf({category});
+    if (&drawing == &picture.stairs) return length;
+    for (const Drawing::Line& line : drawing.lines)
+      if (const double width = vecLength2d(line.curve->getEnd(1) - line.curve->getEnd(0));
+          line.category == category && width > 2 * atMark && std::ranges::all_of(line.curve->getEnds(), isOnMark))
+        length -= width;
+    return length;
+  }
+
+  void inspectLines() {
+    for (const CategoryPair& pair : linePairs) inspectPair(m_stairs, m_now.stairs, m_whole.stairs, pair);
+    for (const auto& [element, drawing] : m_now.rails)
+      for (const CategoryPair& pair : railPairs) inspectPair(*element, drawing, m_whole.rails.at(element), pair);
+  }
+
+  void inspectPair(const Element& element, const Drawing& drawing, const Drawing& whole, const CategoryPair& pair) {
+    const double below = measure(m_now, drawing, pair.below), above = measure(m_now, drawing, pair.above),
+                 all = measure(m_whole, whole, pair.below);
+    // On a stairs of several storeys a railing may stand on some of them only.
+    if (below + above == 0 && m_solids.contains(&element) && isRepeated(element)) return;
+    if (std::abs(below + above - all) > 1e-3)
+      report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(below) + " + " +
+                          std::to_string(above) + " long in place of " + std::to_string(all));
+    // Where the mark cuts the corner between a run and its landing, the lines change at the joint.
+    constexpr double atJoint = 0.1;
+    for (const Drawing::Line& lower : drawing.lines)
+      for (const Drawing::Line& upper : drawing.lines)
+        if (lower.category == pair.below && upper.category == pair.above)
+          for (const XYZ& end : lower.curve->getEnds())
+            for (const XYZ& start : upper.curve->getEnds())
+              if (vecLength2d(end - start) < 1e-4 && std::abs(end.z - start.z) < 0.5)
+                if (const double distance = distanceToMark(m_now, end); distance > atJoint)
+                  return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
+                                             " changes its style " + std::to_string(distance) + " off the mark at " +
+                                             show(end));
+  }
+
+  bool isRepeated(const Element& element) const {
+    const std::vector<ShownBody>& solids = m_solids.at(&element);
+    return std::ranges::any_of(
+        solids, [&](const ShownBody& body) { return !body.placement.isIdentity() && !isBaluster(body); });
+  }
+
+  // -- Rails and balusters
+
+  void inspectRails() {
+    double lowest = 1e9, highest = -1e9;  // of the stairs at the mark
+    for (const Drawing::Line& line : m_now.stairs.lines)
+      for (const XYZ& end : line.curve->getEnds())
+        if (line.category != StairsCategory::cutMarks.below && distanceToMark(m_now, end) < atMark) {
+          lowest = std::min(lowest, end.z);
+          highest = std::max(highest, end.z);
+        }
+    for (const auto& [element, drawing] : m_now.rails) {
+      const auto [lowestRail, highestRail] = findRailHeights(*element);
+      const auto isNowhere = [&](const XYZ& place) {
+        return std::ranges::none_of(m_solids.at(element),
+                                    [&](const ShownBody& body) { return contains(body.box, place, 0.1); });
+      };
+      for (const Drawing::Line& line : drawing.lines) {
+        const auto isOf = [&](ElementId CategoryPair::*side) {
+          return std::ranges::count(railPairs, line.category, side) > 0;
+        };
+        const bool isBelow = isOf(&CategoryPair::below);
+        if (!isBelow && !isOf(&CategoryPair::above)) continue;
+        const XYZ place = line.curve->evaluate(0.5, true);
+        if (isNowhere(place)) {
+          report(*element, "there is no rail at " + show(place));
+          break;
+        }
+        if (lowest < highest && (isBelow ? place.z > highest + highestRail + 1 : place.z < lowest + lowestRail - 1)) {
+          report(*element,
+                 std::string("a rail is drawn as ") + (isBelow ? "below" : "above") + " the cut at " + show(place));
+          break;
+        }
+      }
+    }
+    for (const auto& [railing, balusters] : m_now.balusters)
+      for (const ShownBody& baluster : balusters) {
+        const auto holds = [&](const ShownBody& solid) {
+          return isBaluster(solid) && contains(solid.box, baluster.box.getMin(), 0.01) &&
+                 contains(solid.box, baluster.box.getMax(), 0.01);
+        };
+        if (!std::ranges::any_of(m_solids.at(railing), holds)) {
+          report(*railing, "there is no baluster at " + show(baluster.box.getMin()));
+          break;
+        }
+      }
+  }
+
+  static bool contains(const Outline& box, const XYZ& point, double slack) {
+    return Outline(point, point).intersects(box, slack);
+  }
+
+  static std::pair<double, double> findRailHeights(const Element& element) {
+    double height = 0;
+    if (const auto* rail = as<ContinuousRail>(&element)) {
+      rail->getHeight(&height);
+      return {height, height};
+    }
+    const BaseRailingAttr* type = as<BaseRailing>(&element)->getBaseRailingAttr();
+    std::pair<double, double> range{1e9, -1e9};
+    for (int i = 0; type && i < type->getNumRails(); ++i)
+      range = {std::min(range.first, type->getRailHeight(i)), std::max(range.second, type->getRailHeight(i))};
+    return range;
+  }
+
+  // -- Faces
+
+  // Whether a face lies there, less than a riser from the height above the foot of the stairs. Turns may lie over
+  // others.
+  static bool covers(const Picture& picture, ElementId category, const XYZ& point, double height) {
+    const double z = picture.foot + height;
+    return picture.filled.at(category).findNearest(point, 0, z - 1, z + 1).has_value();
+  }
+
+  void inspectFaces() {
+    const bool showsAll = m_now.stairs.lengthOf({StairsCategory::nosingLines.above, StairsCategory::riserLines.above,
+                                                 StairsCategory::supports.above}) == 0;
+    for (const ElementId category : filledCategories) {
+      const double area = m_now.stairs.areaOf(category), all = m_whole.stairs.areaOf(category);
+      if (!showsAll && category == StairsCategory::supports.below && m_overlapsItself)
+        continue;  // one face winds over itself
+      if (!showsAll)
+        inspectEdges(category);
+      else if (std::abs(area - all) > 1e-3)
+        report(m_stairs, "faces of " + std::to_string(category.asInteger64()) + " cover " + std::to_string(area) +
+                             " in place of " + std::to_string(all));
+    }
+  }
+
+  // What is filled ends at the mark, and nowhere else on the stairs.
+  void inspectEdges(ElementId category) {
+    constexpr double beside = 0.01;
+    const auto isFilled = [&](const XYZ& point) { return covers(m_now, category, point, point.z - m_now.foot); };
+    const auto sidesOf = [&](const GCurve& edge, double at) {
+      const XYZ point = edge.evaluate(at, true), across = asUnitOrZero(vecCross(zAxis, edge.unitTangent(at, true)));
+      return std::array{point + across * beside, point - across * beside};
+    };
+    for (const Drawing::Area& area : m_now.stairs.areas)
+      if (area.category == category)
+        for (const Owner<CurveLoop>& loop : area.face->getEdgeLoops())
+          for (const Owner<GCurve>& edge : loop->getCurveArray())
+            for (const XYZ& side : sidesOf(*edge, 0.4))
+              if (distanceToMark(m_now, side) > atMark && !isFilled(side) &&
+                  covers(m_whole, category, side, side.z - m_now.foot))
+                return report(m_stairs,
+                              "a face of " + std::to_string(category.asInteger64()) + " is missing at " + show(side));
+    for (const Drawing::Line& line : m_now.stairs.lines)
+      if (line.category == StairsCategory::cutMarks.below)
+        if (const auto sides = sidesOf(*line.curve, 0.4); std::ranges::all_of(sides, isFilled))
+          return report(m_stairs, "a face of " + std::to_string(category.asInteger64()) +
+                                      " goes on beyond the mark at " + show(sides[0]));
+  }
+
+  const StairsElement& m_stairs;
+  const ADocument& m_document;
+  const DBView3d m_model;
+  std::vector<const BaseRailing*> m_railings;
+  std::map<const Element*, std::vector<ShownBody>> m_solids;  // of railings and rails
+  bool m_overlapsItself = false;
+  Picture m_whole, m_now;
+  std::string m_place, m_faults;
+};
+
+}  // namespace
+
+std::string findPlanFaults(const ADocument& document) {
+  std::string faults;
+  for (const StairsElement* stairs : document.all<StairsElement>()) faults += PlanInspection(*stairs).run();
+  return faults;
+}

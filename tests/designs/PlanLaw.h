@@ -1,0 +1,10 @@
+#pragma once
+#include <string>
+
+class ADocument;
+
+// The plans of all levels, cut at several heights, show what stands there. Of a rail or baluster nothing is drawn where
+// none is. Lines change from below the cut to overhead on the cut mark only, the lower ones being below, and both
+// together are as long as those of a plan that is not cut. Treads and supports are filled up to the mark, and on upper
+// storeys, from which one looks down on the flight beneath, wholly. A line for each fault; empty when all is well.
+std::string findPlanFaults(const ADocument& document);

@@ -1,0 +1,31 @@
+#include "designs/PlanLaw.h"
+#include "fixtures/Railings.h"
+#include "stairs/annotation/CutMarkType.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/multistory/MultistoryStairs.h"
+
+namespace {
+
+TEST(PlanLaw, HoldsOnFlightsOfOneStoreyAndOfTwo) {
+  HouseWithRailings house({.turns = {FlightPlan::BackOnTheLeft}, .ground = 1, .height = 9, .direction = 0.3});
+  EXPECT_EQ(findPlanFaults(house.document), "");
+  house.edit([&] {
+    const ElementId roof = house.document.addElement(makeOwner<Level>(&house.document, 19.));
+    MultistoryStairs::create(&house.stairs())->connectLevels({roof});
+  });
+  EXPECT_EQ(findPlanFaults(house.document), "");
+}
+
+// A double line leaves a gap.
+TEST(PlanLaw, SeesWhatIsMissingAtTheMark) {
+  House house({.height = 5});
+  house.scope->commit();
+  EXPECT_EQ(findPlanFaults(house.document), "");
+  house.edit([&] {
+    house.document.get<CutMarkType>(house.stairs().getStairsType()->getCutMarkTypeId())
+        ->setCutLineType(CutLineType::DoubleLine);
+  });
+  EXPECT_NE(findPlanFaults(house.document), "");
+}
+
+}  // namespace

@@ -1,0 +1,177 @@
+#include "TolvaneDB/SymbolIdMgr.h"
+#include "curves/CurveArrays.h"
+#include "designs/Building.h"
+#include "designs/FlightLines.h"
+#include "fixtures/House.h"
+#include "fixtures/ShapedRuns.h"
+#include "frame/TypeKind.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsLandingType.h"
+#include "stairs/run/StairsRunType.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
+#include "stairs/support/StairsSupportType.h"
+
+namespace {
+
+StairsSupportStyle::Enum styleOf(Construction::Support support) {
+  return static_cast<StairsSupportStyle::Enum>(support);  // none, stringer, carriage
+}
+
+// The default type of that method, with the sizes of the design.
+ElementId makeType(ADocument& document, const Design& design) {
+  const Construction& with = design.construction;
+  const auto method = with.method == Construction::Assembled ? StairsConstructionMethod::Assembled
+                      : with.method == Construction::Precast ? StairsConstructionMethod::Precast
+                                                             : StairsConstructionMethod::CastInPlace;
+  const auto types = document.all<StairsType>();
+  StairsType& type = **std::ranges::find(types, method, &StairsType::getConstructionMethod);
+  type.setMaxRiserHeight(design.height / design.numRisers * (1 + 1e-9));
+  type.setMinTreadDepth(design.treadDepth);
+  type.setMinRunWidth(design.flights.front().width);
+
+  auto& run = *document.get<StairsRunType>(type.getRunTypeId());
+  run.setHasTread(with.treadThickness > 0);
+  if (with.treadThickness > 0) run.setTreadThickness(with.treadThickness);
+  run.setHasRiser(with.riserThickness > 0);
+  if (with.riserThickness > 0) run.setRiserThickness(with.riserThickness);
+  run.setRiserIsSlanted(with.risersSlant);
+  run.setNosingLength(with.nosing);
+  run.setNosingPlacement(with.hasSideNosings ? StairsNosingPlacement::FrontLeftAndRight
+                                             : StairsNosingPlacement::FrontOnly);
+  run.setStructuralDepth(with.depth);
+  run.setUndersideSurfaceType(with.method == Construction::CastStepped ? StairsUndersideSurfaceType::Stepped
+                                                                       : StairsUndersideSurfaceType::Smooth);
+  auto& landing = *document.get<StairsLandingType>(type.getLandingTypeId());
+  if (landing.getHasMonolithicSupport()) landing.setThickness(with.depth);
+
+  const bool isMirrored = design.place.isMirrored;
+  type.setLeftSupportStyle(styleOf(isMirrored ? with.right : with.left));
+  type.setRightSupportStyle(styleOf(isMirrored ? with.left : with.right));
+  if (type.isLeftSupportCarriage_()) type.setLeftSupportLateralOffset(with.carriageInset);
+  if (type.isRightSupportCarriage_()) type.setRightSupportLateralOffset(with.carriageInset);
+  type.setHasIntermediateSupport(with.numMiddleSupports > 0);
+  if (with.numMiddleSupports > 0) type.setNumberOfIntermediateSupports(with.numMiddleSupports);
+  for (StairsSupportType* support : document.all<StairsSupportType>()) {
+    support->setWidth(with.supportWidth);
+    support->setTotalDepth(with.supportDepth);
+  }
+  return type.getId();
+}
+
+class FlightBuilder {
+ public:
+  FlightBuilder(const Design& design, const StairsElement& stairs)
+      : m_place(design.place.trf()), m_isMirrored(design.place.isMirrored), m_stairs(stairs) {}
+
+  StairsRun& build(const Flight& flight, double elevation) const {
+    ADocument* document = m_stairs.getDocument();
+    const XYZ start = atHeight(m_place.transformPoint(flight.start), elevation);
+    const XYZ ahead = m_place.transformVector({std::cos(flight.heading), std::sin(flight.heading), 0});
+    const bool turnsLeft = flight.turnsLeft != m_isMirrored;
+    const auto centred = StairsRunLocationPathJustification::Center;
+    StairsRun* run = nullptr;
+    switch (flight.kind) {
+      case Flight::Straight: {
+        const GLine path(start, start + ahead * flight.length);
+        run = StairsRun::createStraightRun(document, m_stairs.getId(), &path, centred);
+        break;
+      }
+      case Flight::Round: {
+        const XYZ outwards = vecCross(zAxis, ahead) * (turnsLeft ? -1 : 1);
+        run = StairsRun::createSpiralRun(document, m_stairs.getId(), start - outwards * flight.radius, flight.radius,
+                                         putInRange(std::atan2(outwards.y, outwards.x), pi, twoPi),
+                                         flight.length / flight.radius, !turnsLeft, centred);
+        break;
+      }
+      case Flight::LWinder:
+      case Flight::UWinder:
+        run = buildWinder(flight, start, ahead, turnsLeft);
+        break;
+      default:
+        run = buildDrawn(flight, elevation);
+    }
+    if (!run) throw RefusedDesign("no run");
+    return *run;
+  }
+
+  void buildLanding(const Flight& flight, ElementId lower, ElementId upper) const {
+    ADocument* document = m_stairs.getDocument();
+    if (flight.landing.empty()) {
+      StairsLanding::createAutomaticLanding(document, lower, upper);
+      return;
+    }
+    const CurveLoop outline = drawOutline(flight.landing, m_place);
+    const double height = document->get<StairsRun>(lower)->getRelativeTopElevation();
+    StairsLanding::createSketchedLanding(document, m_stairs.getId(), &outline, height);
+  }
+
+ private:
+  StairsRun* buildDrawn(const Flight& flight, double elevation) const {
+    const FlightLines lines = drawFlight(flight, m_place);
+    Arr<const GCurve*> boundaries = pointersTo(lines.left.getCurveArray());
+    for (const GCurve* curve : pointersTo(lines.right.getCurveArray())) boundaries.append(curve);
+    return StairsRun::createSketchedRun(m_stairs.getDocument(), m_stairs.getId(),
+                                        elevation - m_stairs.getStairsBottomElevation(), boundaries,
+                                        pointersTo(lines.risers), pointersTo(lines.path.getCurveArray()));
+  }
+
+  // The tool lays the legs out along +Y; here they are turned.
+  StairsRun* buildWinder(const Flight& flight, const XYZ& start, const XYZ& ahead, bool turnsLeft) const {
+    const auto style = flight.isSinglePoint ? StairsWinderStyle::SinglePoint : StairsWinderStyle::Balanced;
+    StairsRun* run = createWinder(m_stairs, start, flight.numRisers, flight.kind == Flight::LWinder ? 2 : 3, turnsLeft,
+                                  style, StairsRunLocationPathJustification::Center);
+    if (!run) return nullptr;
+    const Trf turn{.x = vecCross(ahead, zAxis), .y = ahead};
+    OwnerArr<GCurve> legs;
+    for (const Owner<GCurve>& leg : run->getWinderRunCell()->getLocationPath()) {
+      legs.append(leg->copy());
+      legs.back()->transform(Trf{.origin = start * -1});
+      legs.back()->transform(turn);
+      legs.back()->transform(Trf{.origin = start});
+    }
+    if (run->resetWinderLocationPath(legs) != ErrCode::ok) return nullptr;
+    StairsWinderPattern& pattern = *run->getWinderRunCellFW()->getWinderPatternForWrite();
+    // The middle leg of a U may be too short for two fillets.
+    const bool hasRoom = flight.kind == Flight::LWinder || pattern.isValidFilletRadius(run, flight.innerFillet);
+    if (flight.innerFillet > 0 && hasRoom) {
+      pattern.setHasFilletAtInnerCorner(run, true);
+      pattern.setFilletRadiusAtInnerCorner(run, flight.innerFillet);
+    }
+    return run;
+  }
+
+  Trf m_place;
+  bool m_isMirrored;
+  const StairsElement& m_stairs;
+};
+
+}  // namespace
+
+void addStairsTypes(ADocument& document, const Design& design) {
+  if (design.element != Design::Stairs) return;
+  StairsUtils::ensureStairsRelatedTypesExist(&document);
+  getSymbolIdMgrForWrite(&document)->setDefaultElementTypeId(TypeKinds::stairs.group, makeType(document, design));
+}
+
+void addStairs(ADocument& document, const Design& design, const Storey& storey) {
+  StairsEditScope scope(&document, "stairs");
+  const StairsElement& stairs = *document.get<StairsElement>(scope.start(storey.ground, storey.upper));
+  const FlightBuilder builder(design, stairs);
+  double elevation = design.place.origin.z;
+  ElementId below;
+  for (const Flight& flight : design.flights) {
+    ElementId id;
+    edit(document, "flight", [&] { id = builder.build(flight, elevation).getId(); });
+    auto& run = *document.get<StairsRun>(id);
+    edit(document, "end risers", [&] {
+      if (!flight.beginsWithRiser) run.setBeginWithRiser(false);
+      if (!flight.endsWithRiser) run.setEndWithRiser(false);
+    });
+    if (below.isValid()) edit(document, "landing", [&] { builder.buildLanding(flight, below, id); });
+    below = id;
+    elevation = run.getTopElevation();
+  }
+  document.reportedFailures().clear();
+  if (scope.commit() != ErrCode::ok) throw RefusedDesign("the stairs cannot be finished\n");
+}
