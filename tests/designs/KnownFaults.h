@@ -10,7 +10,7 @@ struct KnownFault {
 inline constexpr std::initializer_list<KnownFault> knownFaults{
     {"U ramp", "railings", "the feet of balusters are level where the ramp slopes"},
     {"U winder", "whole", "the carriages between the sides are in pieces at the corners"},
-    {"half-round landing", "plan", "a baluster or post at the landing is missing"},
+    {"half-round landing", "plan", "a plan shows balusters at the landing where none stand"},
 };
 
 inline bool isKnownToFail(std::string_view shape, std::string_view law) {
