@@ -30,6 +30,17 @@ bool areLines(const GCurve& a, const GCurve& b) {
   return a.curveType() == CurveType::Line && b.curveType() == CurveType::Line;
 }
 
+// Lengthens the side up to the edge, so that edges from further on can meet what is added.
+void bringSide(const Stretch& edge, int end, Stretch& side) {
+  const GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
+  GCurve& nearest = end ? *side.curves.front() : *side.curves.back();
+  const int nearEnd = 1 - end;
+  const auto meeting = intersectCurvesNearPnt(last, nearest, nearest.getEnd(nearEnd));
+  const double param = meeting ? nearest.settleParam(meeting->paramB) : nearest.getEndParam(nearEnd);
+  if (nearEnd == 0 ? param < nearest.getEndParam(0) : param > nearest.getEndParam(1))
+    nearest.setEndParam(nearEnd, param);
+}
+
 // Drops what the edge has passed of the side at its end.
 void cutSide(Stretch& edge, int end, Stretch& side, const GapTagHelper* gapTags, OwnerArr<GCurve>& dropped) {
   GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
@@ -185,12 +196,15 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   }
   std::vector<Stretch> stretches = takeApart(outline, isMoved);
   const std::size_t count = stretches.size();
-  for (std::size_t i = 0; count > 1 && i < count; ++i) {
-    if (!stretches[i].isMoved) continue;
-    for (const int end : {0, 1})
-      if (Stretch& side = stretches[(i + count + (end ? 1 : -1)) % count]; !side.curves.empty())
-        cutSide(stretches[i], end, side, gapTags, dropped);
-  }
+  const auto atEachSide = [&](const auto& work) {
+    for (std::size_t i = 0; count > 1 && i < count; ++i)
+      for (const int end : {0, 1})
+        if (Stretch& side = stretches[(i + count + (end ? 1 : -1)) % count];
+            stretches[i].isMoved && !side.curves.empty())
+          work(stretches[i], end, side);
+  };
+  atEachSide(bringSide);
+  atEachSide([&](Stretch& edge, int end, Stretch& side) { cutSide(edge, end, side, gapTags, dropped); });
   for (Stretch& stretch : stretches)
     for (Owner<GCurve>& curve : stretch.curves) outline.append(std::move(curve));
   OwnerArr<GCurve> trimmed;
