@@ -27,6 +27,9 @@ inline constexpr FailureIdConstant ElementTooSmall = "{9B744D10-66A5-4779-8F81-9
 namespace ParameterFailures {
 inline constexpr FailureIdConstant ValueNotAllowed = "{53621438-9ABF-4677-B718-6524B3BD5959}";
 }
+namespace RegenerationFailures {
+inline constexpr FailureIdConstant CannotRegenerate = "{1D7BC21B-18E0-4B72-97ED-72FDEEC6E9A0}";
+}
 namespace CopyPasteFailures {
 inline constexpr FailureIdConstant CantCopyStairsLevelHeightNotMatchInMS = "{CD484D31-8D56-4121-99E1-78133FF05FB4}";
 }

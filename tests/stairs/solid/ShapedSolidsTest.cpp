@@ -275,6 +275,24 @@ TEST_F(ShapedSolids, ASpiralMayBeWiderThanTheLandingAtItsTop) {
   EXPECT_NEAR(volumeOf(treadsOf(run)), wide, 1e-3);
 }
 
+TEST_F(ShapedSolids, ASpiralRoundAThinPostHasAllItsRisers) {
+  dropSupports();
+  for (const double innerRadius : {0.03, 0.1, 0.12, 0.2})
+    for (const double angle : {3.5, -3.5}) {
+      StairsRun& run = addSpiral(1.5 + innerRadius, angle);
+      int numRisers = 0;
+      for (const Owner<Geometry>& solid : splitGeometryComponents(treadsOf(run))) {
+        const Outline box = *solid->computeBBox();
+        const double height = box.getMax().z - box.getMin().z;
+        if (height < 0.3) continue;
+        ++numRisers;
+        EXPECT_NEAR(volumeOf(*solid), 3 * height * run.getRiserThickness(), 0.005) << innerRadius << ' ' << angle;
+      }
+      EXPECT_EQ(numRisers, run.getNumberOfTreads() + 1) << innerRadius << ' ' << angle;
+      edit([&] { document.deleteElementAndChildren(run.getId()); });
+    }
+}
+
 // The sides of the landing lie in line with a riser far below it.
 TEST_F(ShapedSolids, ALandingDoesNotDistortTheTreadsBelowIt) {
   StairsRun& run = addSpiral(4, 1.9 * pi);
