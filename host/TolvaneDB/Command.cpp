@@ -22,6 +22,15 @@ Err catchUp(const Element& element) {
   return !id.isValid() || document->getElement(id) == &element ? ErrCode::ok : ErrCode::missing;
 }
 
+Err catchUpWithOthers(const Element& element) {
+  const ADocument* document = element.getDocAccess().getDocument();
+  if (!document) return ErrCode::ok;
+  const PendingWork& pending = document->regeneration().pendingWork();
+  const Element* last = pending.touched.empty() ? nullptr : document->getElement(pending.touched.back().id);
+  const bool goesOn = last && last->getRuntimeClass_() == element.getRuntimeClass_();
+  return goesOn || pending.queued.contains(element.getId()) ? ErrCode::ok : catchUp(element);
+}
+
 Err runCommand(ADocument& document, const std::function<Err()>& work) {
   if (const Err err = catchUp(document)) return err;
   SubTransaction command(&document);
