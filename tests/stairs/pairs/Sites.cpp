@@ -2,6 +2,7 @@
 
 #include "Lumora/Pick.h"
 #include "Tarvek/ParameterValue.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/ParamEditing.h"
@@ -130,11 +131,16 @@ std::array<Edit, numEdits> Site::makeEdits() {
   };
   Trf mirror;
   mirror.setToMirror({2, 0, 0}, {0, 1, 0});
-  const auto drag = [this](const auto* cell, int which, const XYZ& way) {
+  // The user sees the handles of what is up to date.
+  const auto drag = [this](ElementId id, int which, const XYZ& way) {
+    refuseOn(catchUp(document));
     crs::Set<Pick> handles;
-    if (cell) cell->getPicks4KnownShapeHandleCtrls(handles);
-    if (which < 0) which += handles.count();
-    if (which < 0 || which >= handles.count()) throw Refused();
+    const auto& component = find<StairsRunAndLanding>(id);
+    if (const auto* run = as<StairsRun>(&component); run && run->isCommonRun())
+      run->getCommonRunCell()->getPicks4KnownShapeHandleCtrls(handles);
+    if (const auto* landing = as<StairsLanding>(&component))
+      landing->getLandingCell()->getPicks4KnownShapeHandleCtrls(handles);
+    if (which >= handles.count()) throw Refused();
     refuseOn(transformPick(document, handles[which], shiftBy(way)));
   };
   return {{
@@ -198,26 +204,23 @@ std::array<Edit, numEdits> Site::makeEdits() {
       {"extension below the base", [=, this] { run(0).setExtendBelowRiserBaseForAPI(-0.3); }},
       {"drag the end of the last run",
        [=, this] {
-         crs::Set<Pick> handles;
-         if (!run(last).getCommonRunCell()) throw Refused();
-         run(last).getCommonRunCell()->getPicks4KnownShapeHandleCtrls(handles);
-         refuseOn(transformPick(document, handles[0], shiftBy({1, 0, 0})));
+         drag(runs[last], 0, {1, 0, 0});
        }},
       {"drag the start of the first run",
        [=, this] {
-         drag(run(0).getCommonRunCell(), 1, {-1, 0, 0});
+         drag(runs[0], 1, {-1, 0, 0});
        }},
       {"drag the side of the first run",
        [=, this] {
-         drag(run(0).getCommonRunCell(), 2, {0, 0.3, 0});
+         drag(runs[0], 2, {0, 0.3, 0});
        }},
       {"drag an edge of the landing",
        [=, this] {
-         drag(landing().getLandingCell(), 0, {0.5, 0.5, 0});
+         drag(landing().getId(), 0, {0.5, 0.5, 0});
        }},
-      {"drag the last edge of the landing",
+      {"drag the next edge of the landing",
        [=, this] {
-         drag(landing().getLandingCell(), -1, {0.5, 0.5, 0});
+         drag(landing().getId(), 1, {0.5, 0.5, 0});
        }},
       {"ground moves", [=, this] { document.get<Level>(ground)->setElevation(-0.6); }},
       {"upper level moves", [=, this] { document.get<Level>(upper)->setElevation(9.3); }},
