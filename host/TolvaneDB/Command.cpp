@@ -24,11 +24,11 @@ Err catchUp(const Element& element) {
 
 Err catchUpWithOthers(const Element& element) {
   const ADocument* document = element.getDocAccess().getDocument();
-  if (!document) return ErrCode::ok;
+  if (!document || !element.getId().isValid()) return ErrCode::ok;
   const PendingWork& pending = document->regeneration().pendingWork();
+  if (pending.queued.contains(element.getId())) return ErrCode::ok;
   const Element* last = pending.touched.empty() ? nullptr : document->getElement(pending.touched.back().id);
-  const bool goesOn = last && last->getRuntimeClass_() == element.getRuntimeClass_();
-  return goesOn || pending.queued.contains(element.getId()) ? ErrCode::ok : catchUp(element);
+  return last && last->getRuntimeClass_() == element.getRuntimeClass_() ? ErrCode::ok : catchUp(element);
 }
 
 Err runCommand(ADocument& document, const std::function<Err()>& work) {
