@@ -7,6 +7,7 @@
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "Velkin/DBView.h"
 #include "stairs/drawing/StairsGRepGeneratorBase.h"
@@ -173,6 +174,12 @@ const StairsSupportType* StairsSupport::getStairsSupportType() const {
 
 bool StairsSupport::isValidTypeImpl(const ARuntimeClass* record) const {
   return StairsSupportType::stairsSupportSymbolTest(record);
+}
+
+Err StairsSupport::changeTypeIdImpl(ElementId typeId, ElementId*, bool) {
+  if (!m_isTypeOverridden) return ErrCode::failed;
+  setTypeId(typeId);
+  return ErrCode::ok;
 }
 
 ElementId StairsSupport::getMaterialId() const {
@@ -343,7 +350,12 @@ void StairsSupport::addDeletionParents(const DeletionParentsArgs& args, ElementI
     for (const ElementId id :
          {m_joinedSupportIds[0], m_joinedSupportIds[1], m_isTypeOverridden ? ElementId() : m_typeId})
       if (id.isValid()) weak->insert(id);
-  Element::addDeletionParents(args, strong, sets, weak);
+  ElementIdSet ofElement;
+  Element::addDeletionParents(args, strong ? &ofElement : nullptr, sets, weak);
+  // Without the type of its side it goes as an orphan, and comes back with the next one.
+  const ElementId typeOfSide = m_isTypeOverridden || args.getForCopy() ? invalidElementId : getTypeId();
+  for (const ElementId id : ofElement)
+    if (id != typeOfSide) strong->insert(id);
 }
 
 void StairsSupport::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,

@@ -172,6 +172,7 @@ class StairsSupport : public Element {
  protected:
   ElementId getTypeId_() const override { return m_isTypeOverridden ? m_typeId : getTypeIdOfSide(); }
   bool isValidTypeImpl(const ARuntimeClass* record) const override;
+  Err changeTypeIdImpl(ElementId typeId, ElementId*, bool) override;
   void listParams(Arr<ElementId>& ids) const override;
   Owner<ParameterValue> getParameterValueImpl(ElementId id) const override;
   Err setParameterValueImpl(ElementId id, const ParameterValue& value) override;

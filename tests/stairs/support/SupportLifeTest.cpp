@@ -288,3 +288,37 @@ TEST_F(SupportLife, TheUserDeletesOnlyThoseAtTheSidesOfAnOpenStairs) {
   EXPECT_EQ(numSupports(), 9);
   EXPECT_TRUE(deletes({Pick(support(0, 0).getId()), Pick(stairsId)}));
 }
+
+TEST_F(SupportLife, ASideGetsItsSupportsBackWhenAnotherTypeFollowsADeletedOne) {
+  const std::size_t all = numSupports();
+  ElementId own;
+  change([&] {
+    StairsSupportType& made = *StairsSupportType::create(&document);
+    made.setTopsideSurfaceType(StairsSupportTopsideSurfaceType::Closed);
+    type().setRightSideSupportType(own = made.getId());
+  });
+  change([&] { document.deleteElementAndChildren(own); });
+  EXPECT_EQ(numSupports(), all / 2);
+  change([&] { type().setRightSupportStyle(StairsSupportStyle::None); });
+  change([&] {
+    type().setRightSupportStyle(StairsSupportStyle::Stringer);
+    type().setRightSideSupportType(type().getLeftSideSupportTypeId());
+  });
+  EXPECT_EQ(numSupports(), all);
+}
+
+TEST_F(SupportLife, AnOverriddenTypeCanBeChanged) {
+  auto& own = *document.get<StairsSupport>(support(0, 1).getNonShortJoinedSupportAtEnd(1).support->getId());
+  const ElementId before = own.getTypeId();
+  ElementId other;
+  change([&] {
+    other = StairsSupportType::create(&document)->getId();
+    EXPECT_NE(own.changeTypeId(other), ErrCode::ok) << "the stairs type decides";
+  });
+  EXPECT_EQ(own.getTypeId(), before);
+  change([&] {
+    own.setIsTypeOverridden(true);
+    EXPECT_EQ(own.changeTypeId(other), ErrCode::ok);
+  });
+  EXPECT_EQ(own.getTypeId(), other);
+}
