@@ -161,10 +161,11 @@ void RampHelicalRunGeometryParams::upgrade_2_() {
 double RampHelicalRunGeometryParams::getHeightAtPoint(const XYZ& point, double slope, double* angle) const {
   constexpr double levelCore = 0.05;  // share of the radius
   const XYZ radial = point - m_center;
-  if (angle) *angle = 0;
+  if (angle) {
+    const double radius = vecLength2d(radial);
+    *angle = radius >= levelCore * m_runRad ? std::atan(m_runRad / radius * slope) : 0;
+  }
   if (std::abs(planAngleOf(radial) - m_startAngle) < almostZero) return m_origHeight;
-  if (const double radius = vecLength2d(radial); angle && radius >= levelCore * m_runRad)
-    *angle = std::atan(m_runRad / radius * slope);
   const double around = putInRange(planAngleOf(radial), (m_minAngle + m_maxAngle) / 2, twoPi);
   return m_origHeight + slope * m_runRad * getSense() * (around - m_startAngle);
 }

@@ -13,23 +13,32 @@ constexpr double nosingSlack = 0.25, highestStep = 2;
 
 double lengthOfLine(const HeightLine& line) { return line.back().param - line.front().param; }
 
+// In the middle of the line; 0 where the guide does not reach.
+double getDistanceFromGuide(const HeightLine& line, const HeightLine& guide) {
+  const double middle = (line.front().param + line.back().param) / 2;
+  const bool isGuided = !guide.empty() && guide.front().param < middle && middle < guide.back().param;
+  return isGuided ? std::abs(getHeightAt(line, middle) - getHeightAt(guide, middle)) : 0;
+}
+
 }  // namespace
 
 SketchOnStairs::SketchOnStairs(const StairsElement& stairs)
     : m_stairs(stairs), m_riserHeight(stairs.getActualRiserHeight()) {}
 
-void SketchOnStairs::follow(const CurveLoop& sketch, const CurveLoop* railingPath) {
-  const int count = sketch.numCurves();
-  if (!railingPath || railingPath->numCurves() != count) return;
-  for (const bool reversed : {false, true}) {
-    for (int i = 0; i < count; ++i) {
-      const GCurve *curve = sketch.getCurve(i), *guide = railingPath->getCurve(reversed ? count - 1 - i : i);
-      if (curve && vecLength2d(curve->getEnd(0) - guide->getEnd(reversed)) < shortCurveTolerance)
-        m_guideHeights[curve] = guide->evaluate(0.5, true).z;
-    }
-    if (std::ssize(m_guideHeights) == count) return;
-    m_guideHeights.clear();
-  }
+void SketchOnStairs::follow(const CurveLoop& sketch, const Arr<const CurveLoop*>& railingPaths, ElementId host) {
+  const std::vector<GuideHeights> ways = findPathsUnderSketch(sketch, railingPaths);
+  const auto beginsOnHost = [&](const GuideHeights& way) {
+    m_guides = way;
+    const auto first =
+        std::ranges::find_if(sketch.getCurveArray(), [&](const auto& curve) { return m_guides.contains(curve.get()); });
+    return carries(host, **first);
+  };
+  if (ways.size() == 1 || std::ranges::none_of(ways, beginsOnHost)) m_guides = ways.empty() ? GuideHeights() : ways[0];
+}
+
+HeightLine SketchOnStairs::getGuide(const GCurve& curve) const {
+  const auto guide = m_guides.find(&curve);
+  return guide == m_guides.end() ? HeightLine() : guide->second;
 }
 
 bool SketchOnStairs::carries(ElementId component, const GCurve& curve) {
@@ -57,7 +66,8 @@ std::vector<HeightLine> SketchOnStairs::place(const Arr<const GCurve*>& curves, 
     Position behind = first->getPosition(0), ahead = first->getPosition(1);
     ways[start] = walkBackwards(*curves[start], first->line.front().param, behind);
     ways[start].push_back(*first);
-    std::ranges::move(walkForwards(*curves[start], first->line.back().param, ahead), std::back_inserter(ways[start]));
+    std::ranges::move(walkForwards(*curves[start], getGuide(*curves[start]), first->line.back().param, ahead),
+                      std::back_inserter(ways[start]));
 
     // Beside the stairs a curve goes on at the height at which its neighbour ends.
     for (std::size_t i = start; i-- > 0;) {
@@ -68,7 +78,7 @@ std::vector<HeightLine> SketchOnStairs::place(const Arr<const GCurve*>& curves, 
     for (std::size_t i = start + 1; i < curves.size(); ++i) {
       if (!ways[i - 1].empty()) ahead.elevation = join(*curves[i - 1], ways[i - 1]).back().height;
       levels[i] = ahead.elevation;
-      ways[i] = walkForwards(*curves[i], curves[i]->getEndParam(0), ahead);
+      ways[i] = walkForwards(*curves[i], getGuide(*curves[i]), curves[i]->getEndParam(0), ahead);
     }
   }
 
@@ -165,28 +175,31 @@ SketchOnStairs::Stretches SketchOnStairs::findStretches(const Component& compone
   return stretches;
 }
 
-// The longest, and of equal ones the lowest, that agrees with the guide.
+// The longest that agrees with the guide; of equal ones the nearest to it, then the lowest.
 std::optional<SketchOnStairs::Stretch> SketchOnStairs::findFirstStretch(const Component* component,
                                                                         const GCurve& curve) const {
   std::optional<Stretch> best;
   if (!component) return best;
-  for (Stretch& stretch : findStretches(*component, curve, curve.getEndParam(0))) {
-    const auto [low, high] = std::ranges::minmax(stretch.line, {}, &HeightKnot::height);
-    const double step = highestStep * m_riserHeight;
-    const auto guide = m_guideHeights.find(&curve);
-    if (guide != m_guideHeights.end() && (guide->second < low.height - step || guide->second > high.height + step))
-      continue;
-    if (!best || lengthOfLine(stretch.line) > lengthOfLine(best->line) + TreadWalk::getParamTolerance(curve))
+  const HeightLine guide = getGuide(curve);
+  const auto isBetter = [&](const Stretch& a, const Stretch& b) {
+    const double lead = lengthOfLine(a.line) - lengthOfLine(b.line);
+    return std::abs(lead) > TreadWalk::getParamTolerance(curve)
+               ? lead > 0
+               : getDistanceFromGuide(a.line, guide) < getDistanceFromGuide(b.line, guide) - almostZero;
+  };
+  for (Stretch& stretch : findStretches(*component, curve, curve.getEndParam(0)))
+    if (getDistanceFromGuide(stretch.line, guide) < highestStep * m_riserHeight + shortCurveTolerance &&
+        (!best || isBetter(stretch, *best)))
       best = std::move(stretch);
-  }
   return best;
 }
 
 // -- The walk
 
-// Of those that the walk can step onto, the first along the curve, then the nearest in height.
-std::optional<SketchOnStairs::Stretch> SketchOnStairs::findNextStretch(const GCurve& curve, double from,
-                                                                       const Position& at) {
+// Of those that the walk can step onto, the first along the curve, then the one on the flight of the guide, then the
+// nearest in height.
+std::optional<SketchOnStairs::Stretch> SketchOnStairs::findNextStretch(const GCurve& curve, const HeightLine& guide,
+                                                                       double from, const Position& at) {
   const XYZ point = curve.evaluate(from);
   const double tolerance = TreadWalk::getParamTolerance(curve);
   const auto stepTo = [&](const Stretch& next) { return std::abs(next.line.front().height - at.elevation); };
@@ -197,7 +210,9 @@ std::optional<SketchOnStairs::Stretch> SketchOnStairs::findNextStretch(const GCu
   };
   const auto isBetter = [&](const Stretch& a, const Stretch& b) {
     const double lead = b.line.front().param - a.line.front().param;
-    return std::abs(lead) > tolerance ? lead > 0 : stepTo(a) < stepTo(b) - almostZero;
+    if (std::abs(lead) > tolerance) return lead > 0;
+    const double gain = getDistanceFromGuide(b.line, guide) - getDistanceFromGuide(a.line, guide);
+    return std::abs(gain) > m_riserHeight / 2 ? gain > 0 : stepTo(a) < stepTo(b) - almostZero;
   };
   Arr<const Component*> candidates = at.component ? getJoinedComponents(*at.component, point) : Arr<const Component*>();
   for (const Component* level : getComponentsAtElevation(at.elevation))
@@ -210,10 +225,11 @@ std::optional<SketchOnStairs::Stretch> SketchOnStairs::findNextStretch(const GCu
   return best;
 }
 
-SketchOnStairs::Stretches SketchOnStairs::walkForwards(const GCurve& curve, double from, Position& at) {
+SketchOnStairs::Stretches SketchOnStairs::walkForwards(const GCurve& curve, const HeightLine& guide, double from,
+                                                       Position& at) {
   Stretches stretches;
   while (from < curve.getEndParam(1) - TreadWalk::getParamTolerance(curve)) {
-    std::optional<Stretch> next = findNextStretch(curve, from, at);
+    std::optional<Stretch> next = findNextStretch(curve, guide, from, at);
     if (!next) break;
     from = next->line.back().param;
     at = next->getPosition(1);
@@ -222,10 +238,8 @@ SketchOnStairs::Stretches SketchOnStairs::walkForwards(const GCurve& curve, doub
   return stretches;
 }
 
-// As the curve does when it is flipped.
 void SketchOnStairs::Stretch::flip() {
-  std::ranges::reverse(line);
-  for (HeightKnot& knot : line) knot.param = -knot.param;
+  flipHeightLine(line);
   std::ranges::reverse(treads);
   std::ranges::reverse(risers);
 }
@@ -234,7 +248,9 @@ void SketchOnStairs::Stretch::flip() {
 SketchOnStairs::Stretches SketchOnStairs::walkBackwards(const GCurve& curve, double from, Position& at) {
   Owner<GCurve> flipped = curve.copy();
   flipped->flip();
-  Stretches stretches = walkForwards(*flipped, -from, at);
+  HeightLine guide = getGuide(curve);
+  flipHeightLine(guide);
+  Stretches stretches = walkForwards(*flipped, guide, -from, at);
   flipAll(stretches);
   return stretches;
 }
