@@ -1,5 +1,8 @@
 #include "Tarvek/Engine.h"
 
+#include <cmath>
+#include <optional>
+
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Exceptions.h"
@@ -50,8 +53,27 @@ bool fitsSlots(const ADDEntry& entry, const StoredValue& value) {
   return entry.slots == Slots::MayBeEmpty || (value.isNone() ? entry.slots == Slots::Usual : !hasEmptySlot(value));
 }
 
+// Every place, length and angle of a building lies well within the farthest number; far beyond are the marks for
+// "none".
+bool hasUnsoundNumber(const StoredValue& value) {
+  constexpr double farthest = 1e6, leastMark = 1e30;
+  if (const auto* number = std::get_if<double>(&value.data))
+    return !std::isfinite(*number) || (std::abs(*number) > farthest && std::abs(*number) < leastMark);
+  const auto* list = std::get_if<StoredValue::List>(&value.data);
+  return list && std::ranges::any_of(*list, hasUnsoundNumber);
+}
+
 AString emptySlotText(const StoredPart& part, const ADDEntry& entry) {
   return AString::format("an empty slot in %s::%s", part.className.text(), entry.name.text());
+}
+
+// What is wrong with the value of a field, if anything: it is neither stored nor loaded.
+std::optional<AString> findFault(const StoredPart& part, const ADDEntry& entry, const StoredValue& value,
+                                 bool checksNumbers = true) {
+  if (!fitsSlots(entry, value)) return emptySlotText(part, entry);
+  if (checksNumbers && hasUnsoundNumber(value))
+    return AString::format("a number out of range in %s::%s", part.className.text(), entry.name.text());
+  return {};
 }
 
 void loadField(const ADDTable& table, char* object, const StoredPart& part, const StoredField& field,
@@ -60,7 +82,9 @@ void loadField(const ADDTable& table, char* object, const StoredPart& part, cons
   for (std::size_t tried = 0; tried < entries.size(); ++tried) {
     const ADDEntry& entry = entries[(expected + tried) % entries.size()];
     if (field.name != entry.name) continue;
-    if (!fitsSlots(entry, field.value)) throwCorruptData(emptySlotText(part, entry).c_str());
+    // Older versions held numbers that a step of the class mends.
+    const bool isMendedLater = !table.getSteps().empty() && table.getSteps().back().version > part.version;
+    if (const auto fault = findFault(part, entry, field.value, !isMendedLater)) throwCorruptData(fault->c_str());
     entry.operations->load(object + entry.offset, field.value, context);
     expected += tried + 1;
     return;
@@ -127,7 +151,8 @@ void storeParts(const ARuntimeClass* record, const void* object, StoredObject& o
     for (const ADDEntry& entry : table->getEntries()) {
       part.fields.push_back({entry.name, entry.operations->store(chain[i].object + entry.offset)});
       // Better no new file than one that cannot be read again.
-      if (!fitsSlots(entry, part.fields.back().value)) throw InternalException(FUNCTION_ID, emptySlotText(part, entry));
+      if (const auto fault = findFault(part, entry, part.fields.back().value))
+        throw InternalException(FUNCTION_ID, *fault);
     }
   }
 }

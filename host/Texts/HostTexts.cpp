@@ -3,6 +3,7 @@
 
 static const TextTable hostTexts{
     {"IDS_BASIC_WARNING", "The element breaks a rule of its type or does not fit its place. Check its values."},
+    {"IDS_CANNOT_REGENERATE", "The change cannot be carried through. Take it back, or try it with other values."},
     {"IDS_CANT_COPY_STAIRS_LEVEL_HEIGHT",
      "The stairs cannot be copied into the multistory stairs: the story has another height. Copy it to a story of the "
      "same height."},

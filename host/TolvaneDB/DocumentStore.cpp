@@ -95,6 +95,8 @@ std::string ADocument::toBytes() const {
 }
 
 void ADocument::save(const std::string& path) const {
+  if (m_undo->isTransactionOpen() || m_regeneration->hasPendingWork())
+    throw InvalidOperationException(FUNCTION_ID, "A document cannot be saved in the middle of a change.");
   if (writeFile(path, [this](const ByteSink& sink) { write(StoredWriter(sink)); }))
     throw InvalidOperationException(FUNCTION_ID, "The document cannot be written.");
 }

@@ -22,7 +22,10 @@ Regeneration::Round::Round(Regeneration& regeneration, Passing passing)
 
 // What is still due after an exception stays to be done: otherwise a commit would take the work for finished.
 Regeneration::Round::~Round() {
-  if (m_running) leaveOver(*m_running);
+  if (m_running) {
+    m_regeneration.m_breakdown.element = m_running->element;
+    leaveOver(*m_running);
+  }
   for (const Atom& atom : m_touches) m_regeneration.m_pending.touch(atom);
   for (const Queue* queue : {&m_ready, &m_waiting})
     for (RegenNode* node : *queue) leaveOver(*node);

@@ -55,6 +55,7 @@ Err Regeneration::regenerate() {
   if (m_round) return ErrCode::ok;  // the outer call goes on until nothing is left
   if (m_depth == 0) {
     m_trace = {};
+    m_breakdown = {};
     std::erase_if(m_posted, [](const auto& posted) {
       return std::all_of(posted.second.begin(), posted.second.end(), [](const auto& f) { return f.expired(); });
     });
@@ -64,12 +65,14 @@ Err Regeneration::regenerate() {
   std::vector<Answer> answers;
   for (int round = 1; hasPendingWork(); ++round) {
     if (round > maxRounds) {
-      dbgWarn(__FILE__, __LINE__, "Regeneration does not come to an end");
+      m_breakdown.reason = "Regeneration does not come to an end";
+      dbgWarn(__FILE__, __LINE__, m_breakdown.reason);
       return ErrCode::failed;
     }
     try {
       runRound(answers);
     } catch (const std::exception& exception) {
+      m_breakdown.reason = exception.what();
       dbgWarn(__FILE__, __LINE__, AString("Regeneration was left by an exception: ") + exception.what());
       return ErrCode::failed;
     }
@@ -134,9 +137,12 @@ void Regeneration::deleteDying() {
 }
 
 // Failures in a plain transaction wait for its commit; in a sub-transaction the caller must learn of them at once.
-Err Regeneration::answerOf(const std::vector<Answer>& answers) const {
-  for (const Answer& answer : answers)
-    if (answer.isOfStep && m_document.getElement(answer.element)) return answer.result;
+Err Regeneration::answerOf(const std::vector<Answer>& answers) {
+  for (const Answer& answer : answers) {
+    if (!answer.isOfStep || !m_document.getElement(answer.element)) continue;
+    m_breakdown.element = answer.element;
+    return answer.result;
+  }
   if (!m_document.undoStack().isSubTransactionOpen()) return ErrCode::ok;
   const FailureList failures = m_document.undoStack().failuresOfInnermostScope();
   const bool hasError = std::any_of(failures.begin(), failures.end(), [](const auto& f) { return f->isError(); });

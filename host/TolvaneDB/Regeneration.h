@@ -56,6 +56,12 @@ class Regeneration {
   ~Regeneration();
 
   Err regenerate();
+  // Why the last call of `regenerate` failed, for when no failure was posted that says so.
+  struct Breakdown {
+    ElementId element;
+    AString reason;  // the text of the exception, if it was one
+  };
+  const Breakdown& breakdown() const { return m_breakdown; }
   // Asks all elements, and builds those that lie on no island.
   void startAfterLoad();
   // Geometry steps and finishes of these elements run once, wake nobody and change no data. Leaves a running
@@ -109,12 +115,13 @@ class Regeneration {
   void markDue(Round& round);
   void runCallbacks();
   void deleteDying();
-  Err answerOf(const std::vector<Answer>& answers) const;
+  Err answerOf(const std::vector<Answer>& answers);
   void withdrawFailures(const PendingWork::StepKey& poster);
 
   ADocument& m_document;
   PendingWork m_pending;
   RegenTrace m_trace;
+  Breakdown m_breakdown;
   bool m_askEverything = false;
   int m_depth = 0;           // calls of `regenerate` that run, one in another's callback
   int m_numRounds = 0;       // ever

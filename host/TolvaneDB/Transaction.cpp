@@ -4,6 +4,7 @@
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/UndoStack.h"
+#include "TolvaneDBCore/HostFailures.h"
 
 // -- Failures
 
@@ -24,6 +25,20 @@ std::vector<const FailureMessage*> FailuresAccessor::getFailureMessages() const 
 
 void FailuresAccessor::deleteFailure(const FailureMessage* message) {
   std::erase_if(m_document.undoStack().failures(), [&](const auto& failure) { return failure.get() == message; });
+}
+
+Err FailuresAccessor::resolveFailure(const FailureMessage* message, int type) {
+  const FailureList failures = m_document.undoStack().failures();  // keeps the message while its way out runs
+  for (const auto& failure : failures) {
+    if (failure.get() != message) continue;
+    for (auto& resolution : failure->getResolutions()) {
+      if (resolution.type != type) continue;
+      if (const Err err = resolution.object->execute(&m_document)) return err;
+      deleteFailure(message);
+      return ErrCode::ok;
+    }
+  }
+  return ErrCode::notApplicable;
 }
 
 void FailuresAccessor::deleteAllWarnings() {
@@ -61,18 +76,30 @@ bool resolveByDeletion(ADocument& document) {
   return resolved;
 }
 
+// Who commits learns why nothing was kept, also when no step has posted it.
+bool regenerates(ADocument& document) {
+  if (!document.regenerate("commit")) return true;
+  if (hasError(document.undoStack().failures())) return false;
+  const auto& [element, reason] = document.regeneration().breakdown();
+  auto message = makeOwner<FailureMessage>(RegenerationFailures::CannotRegenerate);
+  if (element.isValid()) message->setFailingElements({element});
+  if (!reason.isEmpty()) message->setDescriptionText(message->getDescriptionText() + " " + reason);
+  document.postError(std::move(message));
+  return false;
+}
+
 constexpr int mostResolutionRounds = 3;
 
 // Everything that a commit does before it may stand. False: it must be rolled back.
 bool settle(ADocument& document, IFailuresPreprocessor* preprocessor) {
-  if (document.regeneration().hasPendingWork() && document.regenerate("commit")) return false;
+  if (document.regeneration().hasPendingWork() && !regenerates(document)) return false;
   if (preprocessor) {
     FailuresAccessor accessor(document);
     if (preprocessor->preprocessFailures(accessor) != 0) return false;
-    if (document.regeneration().hasPendingWork() && document.regenerate("commit")) return false;
+    if (document.regeneration().hasPendingWork() && !regenerates(document)) return false;
   }
   for (int round = 0; round < mostResolutionRounds && resolveByDeletion(document); ++round)
-    if (document.regenerate("commit")) return false;
+    if (!regenerates(document)) return false;
   return !hasError(document.undoStack().failures());
 }
 

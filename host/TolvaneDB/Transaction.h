@@ -1,4 +1,5 @@
 #pragma once
+#include "Tarvek/Err.h"
 #include "Tarvek/Exceptions.h"
 #include "Tarvek/Owner.h"
 #include "Tarvek/ScopedValue.h"
@@ -16,6 +17,9 @@ class FailuresAccessor {
   int getSeverity() const;  // the highest one, 0 without failures
   std::vector<const FailureMessage*> getFailureMessages() const;
   void deleteFailure(const FailureMessage* message);
+  // Takes the way out of that type which the message offers, and drops the message. An error when there is none, or
+  // when it fails.
+  Err resolveFailure(const FailureMessage* message, int type);
   void deleteAllWarnings();
   ADocument* getDocument() const { return &m_document; }
 

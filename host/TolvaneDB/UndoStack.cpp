@@ -125,6 +125,8 @@ bool UndoStack::undo() {
   std::ranges::for_each(scope->changed | std::views::keys, keepSolidsOf);
   restore(*scope);
   if (m_groupStart && m_entries.size() <= *m_groupStart) m_groupStart.reset();
+  if (scope->endedGroup && m_entries.size() > *scope->endedGroup)
+    m_groupStart = std::make_shared<std::size_t>(*scope->endedGroup);
   return true;
 }
 
@@ -171,6 +173,7 @@ void UndoStack::startGroup() {
 }
 
 void UndoStack::commitGroup() {
+  if (m_groupStart && m_entries.size() > *m_groupStart) m_entries.back()->endedGroup = *m_groupStart;
   m_groupStart.reset();
   m_groupStartedInOpenTransaction = false;
 }

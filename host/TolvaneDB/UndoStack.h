@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 
 #include "Tarvek/AString.h"
@@ -58,7 +59,7 @@ class UndoStack {
   bool isGroupOpen() const { return m_groupStart != nullptr; }
   Ticket openGroup() const { return m_groupStart; }
   void startGroup();
-  void commitGroup();
+  void commitGroup();  // an undo of its last entry opens it again
   void assimilateGroup(const AString& name);
   void rollBackGroup();
 
@@ -80,7 +81,8 @@ class UndoStack {
     std::map<ElementId, ElementState> changed;
     std::set<ElementId> added;
     std::map<ElementId, Owner<Element>> deleted;
-    std::map<int, Owner<AObject>> infos;  // none for an added one
+    std::map<int, Owner<AObject>> infos;    // none for an added one
+    std::optional<std::size_t> endedGroup;  // the first entry of the group that was committed after this one
 
     bool isEmpty() const { return changed.empty() && added.empty() && deleted.empty() && infos.empty(); }
   };

@@ -11,9 +11,7 @@
 RUNTIME_CLASS_IMPL(DatumPlane, 1)
 RUNTIME_CLASS_IMPL(Level, 1, makeADDEntry("m_elevation", &Self::m_elevation), makeADDEntry("m_name", &Self::m_name),
                    makeADDEntry("m_sketchPlaneId", &Self::m_sketchPlaneId),
-                   makeADDEntry("m_isBuildingStory", &Self::m_isBuildingStory), afterLoad(+[](Self& level) {
-                     if (!std::isfinite(level.m_elevation)) throwCorruptData("a level without an elevation");
-                   }))
+                   makeADDEntry("m_isBuildingStory", &Self::m_isBuildingStory))
 
 void DatumPlane::getPlaneVecs(XYZ& x, XYZ& y, XYZ& normal, XYZ& origin) const {
   getPlane().getVecs(x, y, normal, origin);

@@ -5,6 +5,18 @@
 #include "frame/StairsRailsWarningsTable.h"
 #include "sweep/StairsSweepPath.h"
 
+namespace {
+
+// A sweep goes past a cylinder that is thin beside its profile.
+bool meetsWholeProfile(const CylSurf& cylinder, const XYZ& point, const XYZ& pathTangent,
+                       const ProfileBounds& profile) {
+  const double axis = vecDot(cylinder.getBasePnt() - point, vecCross(pathTangent, zAxis));
+  const auto isMet = [&](double x) { return std::abs(x - axis) < cylinder.getRadius() - vertexTolerance; };
+  return isMet(profile.minX) && isMet(profile.maxX);
+}
+
+}  // namespace
+
 NosingSweepInfo::NosingSweepInfo(const Surface* startSurface, const Surface* endSurface, const CurveLoop& profile,
                                  int firstCurveId, Geometry& target, ElementId materialId)
     : m_target(target),
@@ -30,12 +42,12 @@ Owner<Surface> NosingSweepInfo::getProperStartEndTrimPlane(const SweepLoopEnd& a
   if (!surface || !curve || !at.isEndOfPath()) return nullptr;
   const XYZ point = curve->getEnd(at.end);
   const SurfaceProjection foot = surface->projectPntToSurf(point);
-  const XYZ normal = surface->evaluate(foot.uv).normal;
+  const XYZ normal = surface->evaluate(foot.uv).normal, tangent = curve->unitTangent(at.end, true);
   constexpr double flattestCap = 0.526783;  // the cosine between its normal and the path
-  if (vecDist(foot.point, point) > vertexTolerance ||
-      std::abs(vecDot(normal, curve->unitTangent(at.end, true))) < flattestCap)
-    return nullptr;
-  if (!as<CylSurf>(surface)) return makeOwner<Plane>(point, normal);
+  if (vecDist(foot.point, point) > vertexTolerance || std::abs(vecDot(normal, tangent)) < flattestCap) return nullptr;
+  const auto* round = as<CylSurf>(surface);
+  if (!round) return makeOwner<Plane>(point, normal);
+  if (!meetsWholeProfile(*round, point, tangent, m_bounds)) return nullptr;
 
   constexpr double anyHeight = 100000;
   Envelope nearHalf;

@@ -95,4 +95,14 @@ TEST(DamagedDocuments, AreRefusedOrOpenSound) {
   if (numSeeds >= 30) EXPECT_GT(numOpened, numSeeds / 3);
 }
 
+// DAMAGED_FIRST is the first one, and DAMAGED_STEP how many lie between two that are tried; 1 tries all.
+TEST(DamagedDocuments, EachNumberAndSlotInTurn) {
+  const auto step = static_cast<std::size_t>(setting("DAMAGED_STEP", 200));
+  for (auto i = static_cast<std::size_t>(setting("DAMAGED_FIRST", 0)); i < vandal().numSingleDamages(); i += step) {
+    const auto [bytes, report] = vandal().damageSingly(i);
+    std::fprintf(stderr, "%zu, %s\n", i, report.c_str());
+    EXPECT_NO_THROW(openAndUse(bytes));
+  }
+}
+
 }  // namespace

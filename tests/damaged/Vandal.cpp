@@ -14,6 +14,7 @@ StoredValue& sectionOf(StoredValue& document, Section section) { return itemsOf(
 
 Vandal::Vandal(std::vector<StoredValue> documents) : m_documents(std::move(documents)) {
   for (std::size_t i = 0; i < m_documents.size(); ++i) findPlaces(i, m_documents[i]);
+  findSingles();
 }
 
 void Vandal::findPlaces(std::size_t document, StoredValue& value) {
@@ -29,6 +30,41 @@ void Vandal::findPlaces(std::size_t document, StoredValue& value) {
     m_places[object->className.text() + " " + part.className.text()].push_back({document, &value, i});
     for (StoredField& field : part.fields) findPlaces(document, field.value);
   }
+}
+
+// Of each field the first value that there is, in a list the first item.
+void Vandal::findSingles() {
+  std::set<std::string> found;
+  for (const auto& [name, places] : m_places)
+    for (const Place& place : places)
+      for (StoredField& field : std::get<StoredObject>(place.object->data).parts[place.part].fields) {
+        StoredValue* value = &field.value;
+        while (auto* list = std::get_if<StoredValue::List>(&value->data)) {
+          if (list->empty()) break;
+          value = &list->front();
+        }
+        const auto add = [&](StoredValue spoilt, const char* how) {
+          m_singles.push_back({place.document, value, std::move(spoilt), name + "." + field.name.text() + how});
+        };
+        const bool isWhole = std::holds_alternative<std::int64_t>(value->data);
+        const bool isReal = std::holds_alternative<double>(value->data);
+        const bool isObject = std::holds_alternative<StoredObject>(value->data);
+        if (!(isWhole || isReal || isObject) || !found.insert(name + "." + field.name.text()).second) continue;
+        if (isObject) add({}, " = none");
+        if (isReal) add({NAN}, " = nan");
+        if (isReal) add({1e9}, " = 1e9");
+        if (isReal) add({-1e9}, " = -1e9");
+        if (isWhole) add({std::int64_t{1000000000}}, " = 1000000000");
+        if (isWhole) add({std::int64_t{-1000000000}}, " = -1000000000");
+      }
+}
+
+Vandal::Damaged Vandal::damageSingly(std::size_t number) {
+  Single& single = m_singles[number];
+  std::swap(single.spoilt, *single.value);
+  const std::string bytes = toBytes(m_documents[single.document]);
+  std::swap(single.spoilt, *single.value);
+  return {bytes, single.report};
 }
 
 Vandal::Damaged Vandal::damage(unsigned seed) {

@@ -18,6 +18,10 @@ class Vandal {
   };
   Damaged damage(unsigned seed);
 
+  // Every field of every class in turn: each number becomes none, 1e9 and its negative, each slot empty.
+  std::size_t numSingleDamages() const { return m_singles.size(); }
+  Damaged damageSingly(std::size_t number);
+
  private:
   // The fields that one class has in one object.
   struct Place {
@@ -25,7 +29,14 @@ class Vandal {
     StoredValue* object;
     std::size_t part;
   };
+  struct Single {
+    std::size_t document;
+    StoredValue* value;
+    StoredValue spoilt;
+    std::string report;
+  };
   void findPlaces(std::size_t document, StoredValue& value);
+  void findSingles();
   std::size_t pick(std::size_t count) { return m_random() % count; }
   template <class Range>
   auto& oneOf(Range& range) {
@@ -37,6 +48,7 @@ class Vandal {
   std::vector<StoredValue> m_documents;
   std::set<std::string> m_classes;
   std::map<std::string, std::vector<Place>> m_places;  // by the class of the object and that of the part
+  std::vector<Single> m_singles;
   std::mt19937 m_random;
   std::int64_t m_nextId = 1;  // of the document that is damaged
 };

@@ -36,6 +36,8 @@ RailPathEditModeMgr* getRailPathEditModeMgrFW(ADocument* document) {
 Err RailPathEditModeMgr::startEditing(ADocument* document, ElementId pathId, int startValue) {
   auto* path = document ? document->get<Path3d>(pathId) : nullptr;
   if (!path || document->isReadOnly() || document->getOpenEditMode()) return ErrCode::failed;
+  // Its railing would draw it anew at the end.
+  if (const auto* rail = as<ContinuousRail>(path->getUser()); rail && rail->isLocked()) return ErrCode::failed;
   return EditModeSession::enter(*document, [&]() -> Err {
     Transaction own(document);
     if (!document->isModifiable()) own.start("RailPathEditModeMgr_1");

@@ -114,7 +114,7 @@ Err StairsWinderRunCell::dragSide(const Face& side, int leg, const XYZ& drag) {
   if (width < almostZero) return ErrCode::failed;
 
   if (const Err err = offsetRunPath(legs, toRight / 2)) return warnAnd("Failed to calculate new base lines!", err);
-  if (failed(roundBaseLinesEnd(legs, run.getActualNumberOfTreads(), run.getActualTreadDepth(), width, leg != 0)))
+  if (failed(roundLegsToTreads(run, legs, run.getActualNumberOfTreads(), width, leg != 0)))
     return warnAnd(notRoundedText);
   run.setActualRunWidth(width);
   setBasePath(legs);

@@ -229,8 +229,6 @@ Err StairsEditModeMgr::finish(ADocument* document, FinishEditingOptions& options
 }
 
 Err StairsEditModeMgr::deleteEditingStairsAndFinish(ADocument& document, FinishEditingOptions& options) {
-  // An undo of this step alone would lead back into a mode that nobody can end.
-  if (!std::exchange(options.assimilate, true)) options.name = m_transactionGroupName;
   return EditModeSession::leave(document, *this, finishTransaction, options, [&] {
     const ElementId stairsId = getEditedElemId();
     setEditedElemId(invalidElementId);

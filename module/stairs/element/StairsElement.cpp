@@ -12,6 +12,7 @@
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/TypeKind.h"
+#include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElementGroupHelper.h"
@@ -20,6 +21,7 @@
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsElementRefGStep.h"
+#include "stairs/support/StairsSupport.h"
 
 using DocumentValidation::validate_isElementCaughtUp_;
 
@@ -102,8 +104,11 @@ static void dumpWithIds(ADumpContext& context, const StairsElement& stairs, cons
   AString list;
   for (ElementId id : ids) list += AString::format("%I64d; ", id);
   context.print("The new Stairs have %d %s: %s\n", ids.count(), what, list);
-  for (ElementId id : ids)
-    if (const Element* element = stairs.getOtherElement(id)) element->dump(context);
+  for (ElementId id : ids) {
+    const Element* element = stairs.getOtherElement(id);
+    // In a damaged document it may be anything, this stairs included.
+    if (as<StairsRunAndLanding>(element) || as<StairsSupport>(element)) element->dump(context);
+  }
 }
 
 void StairsElement::dump(ADumpContext& context) const {

@@ -15,6 +15,7 @@
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunRegenSteps.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -210,7 +211,7 @@ class AdjustSketchComponentByStairsTreadDepthStep : public MoveSketchedComponent
 };
 RUNTIME_CLASS_TEST_ONLY(AdjustSketchComponentByStairsTreadDepthStep)
 
-// -- The widths of the stringers changed
+// -- The widths of the stringers changed, or what the legs of a winder hold beside its treads
 
 class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
   RUNTIME_CLASS(UpdateBaseLineWithLocationLineRegenStep, RegenStep)
@@ -233,6 +234,9 @@ class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
     add(type->getLeftSideSupportTypeId(), SupportTypeParameter::width, SupportTypeParameter::sectionProfile);
     add(type->getId(), rightSupportType, rightSupportStyle);
     add(type->getRightSideSupportTypeId(), SupportTypeParameter::width, SupportTypeParameter::sectionProfile);
+    if (!run.isWinderRun()) return;
+    parents.append(Atom(AtomKind::parameter, type->getId(), winderStepFrontMeasurement));
+    parents.append(Atom(AtomKind::parameter, run.getTypeId(), TreadParameter::nosingLength));
   }
 
   // A run that hangs on the outer edge of a stringer moves by as much as that got wider.
@@ -254,6 +258,7 @@ class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
         dbgWarn(__FILE__, __LINE__, "Adjust the base path to the suitable length failed.");
     }
     if (std::abs(left) > almostZero || std::abs(right) > almostZero) run.syncStringerWidth();
+    if (run.isWinderRun()) run.getWinderRunCellFW()->makeRoomForNosings();
   }
 };
 RUNTIME_CLASS_TEST_ONLY(UpdateBaseLineWithLocationLineRegenStep)

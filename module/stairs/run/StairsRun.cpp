@@ -51,7 +51,11 @@ RUNTIME_CLASS_IMPL(StairsRun, 10, makeADDEntry("m_bottomElevation", &Self::m_bot
                    makeADDEntry("m_oCurveForSnapping", &Self::m_oCurveForSnapping),
                    makeADDEntry("m_oStartRiser", &Self::m_oStartRiser), makeADDEntry("m_oEndRiser", &Self::m_oEndRiser),
                    makeADDEntry("m_oPoints", &Self::m_oPoints),
-                   makeADDEntry("m_oIntermediateSupportPathCurveLoops", &Self::m_oIntermediateSupportPathCurveLoops))
+                   makeADDEntry("m_oIntermediateSupportPathCurveLoops", &Self::m_oIntermediateSupportPathCurveLoops),
+                   afterLoad(+[](Self& run) {
+                     constexpr int mostOfAStairs = 10 * StairsRunLayoutInfo::mostRisers;
+                     if (std::abs(run.m_topRiserIndex) > mostOfAStairs) throwCorruptData("a run above too many risers");
+                   }))
 
 StairsRun::StairsRun() {
   m_oRefFaceArr.resize(static_cast<std::size_t>(RefFaceType::Count));

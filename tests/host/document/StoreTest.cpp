@@ -47,6 +47,17 @@ TEST(Store, LoadedDocumentIsTheSavedOneAndAtRest) {
   EXPECT_FALSE(ADocument::fromBytes(house->toBytes())->regeneration().hasPendingWork());
 }
 
+TEST(Store, NoHalfOfAChangeIsSaved) {
+  const auto house = makeHouse();
+  const auto path = std::filesystem::temp_directory_path() / ("ascendra_half_test" + std::to_string(getpid()));
+  Transaction transaction(house.get(), "edit");
+  EXPECT_THROW(house->save(path), InvalidOperationException);
+  transaction.rollBack();
+  house->markAtomTouched(AtomKind::type, ElementId(1));
+  EXPECT_THROW(house->save(path), InvalidOperationException);
+  EXPECT_FALSE(std::filesystem::exists(path));
+}
+
 TEST(Store, FailureLeavesTheOldFile) {
   const auto house = makeHouse();
   EXPECT_THROW(house->save("/nowhere/house.adb"), InvalidOperationException);

@@ -144,6 +144,25 @@ TEST(Undo, PersistentGroupSpansTransactions) {
   EXPECT_EQ(chest->getSize(), 2);
 }
 
+TEST(Undo, AnUndoneEndOfAGroupOpensItAgain) {
+  ADocument document;
+  Chest* chest = addChest(document, 1);
+  document.regenerate();
+  document.undoStack().startGroup();
+  for (double size : {2, 3, 4}) {
+    Transaction transaction(&document, "edit");
+    chest->setSize(size);
+    transaction.commit();
+  }
+  document.undoStack().commitGroup();
+  EXPECT_TRUE(document.undo());
+  EXPECT_EQ(chest->getSize(), 3);
+  EXPECT_TRUE(document.undoStack().isGroupOpen());
+  document.undoStack().rollBackGroup();
+  EXPECT_EQ(chest->getSize(), 1);
+  EXPECT_FALSE(document.undoStack().isGroupOpen());
+}
+
 TEST(Undo, GroupClosesWithTheTransactionThatStartedIt) {
   ADocument document;
   Transaction transaction(&document, "start");

@@ -140,6 +140,7 @@ TEST_F(Upgrades, ThatAreUnknownAreRefusedUnlessObsolete) {
 
 TEST_F(Upgrades, ThatFailGiveNoDocumentAndLeaveTheFile) {
   const std::string path = testing::TempDir() + "upgrade_" + std::to_string(getpid());
+  document.regenerate();
   document.save(path);
   {
     const NamedUpgrade<FailingUpgrader> failing({"A", 1, guidA});

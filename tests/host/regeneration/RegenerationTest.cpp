@@ -317,6 +317,9 @@ TEST_F(RegenerationTest, anExceptionEndsItAndARollbackMendsIt) {
   EXPECT_EQ(document.regenerate(), ErrCode::failed);
   EXPECT_TRUE(document.regeneration().hasPendingWork()) << "or a commit would take the work for done";
   EXPECT_EQ(transaction.commit(), TransactionStatus::RolledBack);
+  ASSERT_EQ(document.reportedFailures().size(), 1u);
+  EXPECT_EQ(document.reportedFailures()[0]->getFailingElements(), ElementIdSet{toy.getId()});
+  EXPECT_NE(document.reportedFailures()[0]->getDescriptionText().utf8().find("broken"), std::string::npos);
 
   EXPECT_EQ(regenerate(), "");
   toy.set(20, 2);

@@ -71,6 +71,23 @@ TEST_F(RailEditingTest, CancellingLeavesNothing) {
   EXPECT_TRUE(rail().isLocked());
 }
 
+TEST_F(RailEditingTest, AnUndoLeadsBackIntoAModeThatCanBeCancelled) {
+  const std::string before = storedForm(document);
+  start();
+  drawStartExtension({-2, 0, 2}, {0, 0, 3});
+  finish();
+  EXPECT_TRUE(document.undo());
+  ASSERT_TRUE(document.getOpenEditMode());
+  EXPECT_EQ(RailPathEditModeMgr::cancelEditing(&document), ErrCode::ok);
+  EXPECT_EQ(storedForm(document), before);
+}
+
+TEST_F(RailEditingTest, ALockedRailIsNotEdited) {
+  edit([&] { setPositionLocked(rail(), true); });
+  EXPECT_EQ(RailPathEditModeMgr::startEditing(&document, rail().getPath3d()->getId()), ErrCode::failed);
+  EXPECT_FALSE(document.getOpenEditMode());
+}
+
 TEST_F(RailEditingTest, AnExtensionBeyondAllMeasureIsRefused) {
   start();
   Transaction drawing(&document, "far away");

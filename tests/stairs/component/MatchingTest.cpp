@@ -105,7 +105,8 @@ TEST_F(Matching, ABrokenJoinIsReportedUntilItIsUndone) {
   EXPECT_EQ(failure.getFailingElements(), (ElementIdSet{run.getId(), landing.getId()}));
   ASSERT_EQ(failure.getResolutions().count(), 1);
 
-  EXPECT_EQ(const_cast<FailureResolution&>(*failure.getResolutions()[0].object).execute(&document), ErrCode::ok);
+  EXPECT_EQ(FailuresAccessor(document).resolveFailure(&failure, FailureResolutionType::UnJoinRunAndLanding),
+            ErrCode::ok);
   EXPECT_EQ(run.getConnections().count(), 0);
   EXPECT_EQ(landing.getLogicJoinInfo().findPeer(run.getId()), nullptr);
   document.addDetermStepsToRegen(&run);

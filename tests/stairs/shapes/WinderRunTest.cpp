@@ -8,6 +8,7 @@
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
+#include "stairs/run/StairsRunType.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/run/winder/WinderLegs.h"
 
@@ -73,8 +74,6 @@ TEST_F(WinderRunTest, WhatCannotBeLaidOutIsRefusedByName) {
   EXPECT_EQ(refusalOf([&] { patternOf(run).setMinTreadWidthAtCorner(&run, 1.5); }), StairsWinderInvalidParamsFailure);
   EXPECT_EQ(refusalOf([&] { stairs->setActualTreadDepth(0.5); }), WinderLegIsTooShortFailure);
   EXPECT_EQ(refusalOf([&] { run.setTopElevation(2); }), WinderLegIsTooShortFailure);
-  EXPECT_EQ(refusalOf([&] { type().setWinderStepFrontMeasurement(StairsWinderStepFrontMeasurement::ByNosingLines); }),
-            WinderLegTooShortOrRunWidthTooGreatFailure);
 
   const auto objectionTo = [&](std::int64_t parameter, double value) {
     Owner<FailureMessage> failure;
@@ -88,6 +87,54 @@ TEST_F(WinderRunTest, WhatCannotBeLaidOutIsRefusedByName) {
   EXPECT_FALSE(run.checksRunWidth(0.3));  // narrower than the offset of its walk line
   EXPECT_FALSE(run.checksRunWidth(20));
   EXPECT_TRUE(storedForm(document) == before);
+}
+
+TEST_F(WinderRunTest, MeasuredByNosingLinesItKeepsANosingFreeAtBothEnds) {
+  dropSupports();
+  const auto freeAtEnds = [](const StairsRun& run) {
+    const auto risers = riserEndsOf(run);
+    const OwnerArr<GCurve>& legs = run.getWinderRunCell()->getBasePath();
+    const auto from = [](const std::array<XYZ, 2>& riser, const XYZ& end) {
+      return vecDist((riser[0] + riser[1]) / 2, atHeight(end, 0));
+    };
+    return std::array{from(risers.front(), legs.front()->getEnd(0)), from(risers.back(), legs.back()->getEnd(1))};
+  };
+  const auto setNosing = [&](double length) {
+    edit([&] { document.get<StairsRunType>(type().getRunTypeId())->setNosingLength(length); });
+  };
+  StairsRun& older = addWinder(15, 2, true);
+  edit([&] { type().setWinderStepFrontMeasurement(StairsWinderStepFrontMeasurement::ByNosingLines); });
+  const double nosing = older.getNosingLength();
+  EXPECT_GT(nosing, 0);
+  EXPECT_EQ(riserEndsOf(older).size(), 15);
+  EXPECT_NEAR(freeAtEnds(older)[0], nosing, 1e-9);
+
+  struct Case {
+    int numRisers, numLegs;
+    StairsWinderStyle::Enum style;
+  };
+  for (const auto& [numRisers, numLegs, style] : {Case{12, 2, StairsWinderStyle::Balanced},
+                                                  {18, 2, StairsWinderStyle::SinglePoint},
+                                                  {15, 3, StairsWinderStyle::SinglePoint},
+                                                  {18, 3, StairsWinderStyle::Balanced}}) {
+    SCOPED_TRACE(testing::Message() << numRisers << " risers, " << numLegs << " legs");
+    StairsRun& run = addWinder(numRisers, numLegs, true, style);
+    EXPECT_EQ(riserEndsOf(run).size(), numRisers);
+    EXPECT_NEAR(freeAtEnds(run)[0], nosing, 1e-9);
+    edit([&] { run.setActualRunWidthForAPI(3.2); });
+    EXPECT_EQ(riserEndsOf(run).size(), numRisers);
+    EXPECT_NEAR(freeAtEnds(run)[1], nosing, 1e-9);
+    setNosing(0.4);
+    EXPECT_EQ(riserEndsOf(run).size(), numRisers);
+    edit([&] { stairs->setActualTreadDepth(1.1); });
+    EXPECT_EQ(riserEndsOf(run).size(), numRisers);
+    EXPECT_NEAR(freeAtEnds(run)[0], 0.4, 1e-9);
+    EXPECT_NEAR(freeAtEnds(run)[1], 0.4, 1e-9);
+    edit([&] { stairs->setActualTreadDepth(1); });
+    setNosing(nosing);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+  EXPECT_EQ(riserEndsOf(older).size(), 15);
 }
 
 TEST_F(WinderRunTest, JoinedAtItsTopItGrowsAtItsStart) {

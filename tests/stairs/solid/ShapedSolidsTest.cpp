@@ -1,4 +1,5 @@
 // The solids of spiral, winder and sketched runs.
+#include "Orbisk/SurfaceArea.h"
 #include "Sorvik/FamilySymbol.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "fixtures/Drawings.h"
@@ -273,6 +274,37 @@ TEST_F(ShapedSolids, ASpiralMayBeWiderThanTheLandingAtItsTop) {
   edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, run.getTopElevation()); });
   edit([&] { run.setActualRunWidth(3.4); });
   EXPECT_NEAR(volumeOf(treadsOf(run)), wide, 1e-3);
+}
+
+TEST_F(ShapedSolids, ASpiralRoundAThinPostHasAllItsRisers) {
+  dropSupports();
+  for (const double innerRadius : {0.03, 0.1, 0.12, 0.2})
+    for (const double angle : {3.5, -3.5}) {
+      StairsRun& run = addSpiral(1.5 + innerRadius, angle);
+      int numRisers = 0;
+      for (const Owner<Geometry>& solid : splitGeometryComponents(treadsOf(run))) {
+        const Outline box = *solid->computeBBox();
+        const double height = box.getMax().z - box.getMin().z;
+        if (height < 0.3) continue;
+        ++numRisers;
+        EXPECT_NEAR(volumeOf(*solid), 3 * height * run.getRiserThickness(), 0.005) << innerRadius << ' ' << angle;
+      }
+      EXPECT_EQ(numRisers, run.getNumberOfTreads() + 1) << innerRadius << ' ' << angle;
+      edit([&] { document.deleteElementAndChildren(run.getId()); });
+    }
+}
+
+TEST_F(ShapedSolids, ASteppedSpiralBearsItsLastTread) {
+  useCastType();
+  dropSupports();
+  edit([&] { runType().setUndersideSurfaceType(StairsUndersideSurfaceType::Stepped); });
+  for (const double innerRadius : {0.1, 0.5, 2.})
+    for (const double angle : {2.5, -2.5}) {
+      StairsRun& run = addSpiral(1.5 + innerRadius, angle);
+      EXPECT_NEAR(computeTopArea(bodyOf(run)), computeTopArea(*run.getFillerGeom()), 1e-4) << innerRadius;
+      EXPECT_EQ(bodyOf(run).numSolids(), 1);
+      edit([&] { document.deleteElementAndChildren(run.getId()); });
+    }
 }
 
 // The sides of the landing lie in line with a riser far below it.

@@ -14,6 +14,7 @@
 #include "frame/Warn.h"
 #include "layout/winder/StairsBRLinesGenerator.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
 #include "stairs/run/RunPath.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/winder/WinderLegs.h"
@@ -84,11 +85,7 @@ WinderAlgorithmResult StairsWinderRunCell::generateLines(Lines& lines) const {
   Owner<StairsBRLinesGenerator> generator =
       m_oWinderPattern ? m_oWinderPattern->getBoundariesAndRisersLinesGenerator(getStairsRun()) : nullptr;
   if (!generator) return WinderAlgorithmResult::InvalidInput;
-  const WinderAlgorithmResult result = generator->Execute(&lines.sides[1], &lines.sides[0], &lines.risers);
-  // Measured by nosing lines, the legs are a nosing shorter at both ends. That must not cost the run a riser.
-  const bool losesRiser = !failed(result) && !generator->getWinderData().measuredByRiserLines &&
-                          lines.risers.count() <= getTreadNumberByLocationPath();
-  return losesRiser ? WinderAlgorithmResult::LegTooShortOrRunWidthTooGreat : result;
+  return generator->Execute(&lines.sides[1], &lines.sides[0], &lines.risers);
 }
 
 Err StairsWinderRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
@@ -190,7 +187,7 @@ void StairsWinderRunCell::flip() {
 
 bool StairsWinderRunCell::roundLegs(OwnerArr<GCurve>& legs, int numTreads, bool atEnd) const {
   const StairsRun& run = *getStairsRun();
-  const auto result = roundBaseLinesEnd(legs, numTreads, run.getActualTreadDepth(), run.getActualRunWidth(), atEnd);
+  const auto result = roundLegsToTreads(run, legs, numTreads, run.getActualRunWidth(), atEnd);
   if (failed(result)) postFailure(run, getStairsWinderFailure(result));
   return !failed(result);
 }
@@ -239,6 +236,15 @@ Err StairsWinderRunCell::adjustBasePathForElevationChanged(bool atBaseEnd) {
   return ErrCode::ok;
 }
 
+void StairsWinderRunCell::makeRoomForNosings() {
+  const StairsRun* run = getStairsRun();
+  const StairsType* type = run ? run->getStairsType() : nullptr;
+  if (!type || type->getWinderStepFrontMeasurement() != StairsWinderStepFrontMeasurement::ByNosingLines) return;
+  if (getTreadNumberByLocationPath() == run->getActualNumberOfTreads()) return;
+  const bool movesStart = getJoinAt(1) && !getJoinAt(0);
+  adjustBasePath(false, movesStart, !movesStart);
+}
+
 std::optional<Trf> StairsWinderRunCell::fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                                             double treadDepth) {
   const StairsRun* run = getStairsRun();
@@ -264,7 +270,7 @@ Err StairsWinderRunCell::roundAndResetLocationPaths(const OwnerArr<GCurve>& loca
   OwnerArr<GCurve> legs = copyCurves(locationPaths);
   if (const Err err = offsetRunPath(legs, -getRunLocationLineOffsetFromCenterLine(*run)))
     return warnAnd("Failed to calculate base line!", err);
-  if (failed(roundBaseLinesEnd(legs, treadNumber, run->getActualTreadDepth(), run->getActualRunWidth(), atEnd)))
+  if (failed(roundLegsToTreads(*run, legs, treadNumber, run->getActualRunWidth(), atEnd)))
     return warnAnd("Failed to round base lines by given parameters!");
   setBasePath(legs);
   return ErrCode::ok;

@@ -38,6 +38,27 @@ OwnerArr<GCurve> centreLineOf(const StairsRun& run, const OwnerArr<GCurve>& loca
   return line;
 }
 
+// Measured by nosing lines, the risers keep that distance from both ends of the legs.
+double nosingAtEndsOf(const StairsRun& run) {
+  const StairsWinderPattern* pattern = patternOf(&run);
+  const Owner<StairsWinderData> data = pattern ? pattern->computeWinderData(&run) : nullptr;
+  return data && !data->measuredByRiserLines ? data->nosingLength : 0;
+}
+
+void lengthen(OwnerArr<GCurve>& line, double atBothEnds) {
+  line.front()->setEndParam(0, line.front()->getEndParam(0) - atBothEnds);
+  line.back()->setEndParam(1, line.back()->getEndParam(1) + atBothEnds);
+}
+
+// The part of the centre line that the risers share. Empty when the legs are too short for it.
+OwnerArr<GCurve> lineOfRisers(const StairsRun& run, const OwnerArr<GCurve>& locationPath, bool rounded = false) {
+  OwnerArr<GCurve> line = centreLineOf(run, locationPath, rounded);
+  const double nosing = nosingAtEndsOf(run);
+  if (line.empty() || std::min(line.front()->approxLength(), line.back()->approxLength()) <= nosing) return {};
+  lengthen(line, -nosing);
+  return line;
+}
+
 // Along +Y, then along X, then back.
 OwnerArr<GCurve> drawLegs(XYZ point, const Arr<double>& lengths, bool turnsToMinusX) {
   const XYZ directions[] = {{0, 1, 0}, {turnsToMinusX ? -1. : 1., 0, 0}, {0, -1, 0}};
@@ -53,6 +74,8 @@ OwnerArr<GCurve> drawLegs(XYZ point, const Arr<double>& lengths, bool turnsToMin
 OwnerArr<GCurve> drawLocationPath(const StairsRun& run, const XYZ& start, Arr<double> lengths, bool turnsToMinusX) {
   const double outwards = getRunLocationLineOffsetFromCenterLine(run) * (turnsToMinusX ? 1 : -1);
   for (int corner = 1; corner < lengths.count(); ++corner) lengths[corner - 1] += outwards, lengths[corner] += outwards;
+  if (lengths.empty()) return {};
+  for (double* outer : {&lengths.front(), &lengths.back()}) *outer += nosingAtEndsOf(run);
   if (std::ranges::any_of(lengths, [](double length) { return length < almostZero; })) return {};
   return drawLegs(start, lengths, turnsToMinusX);
 }
@@ -70,7 +93,7 @@ int risersIn(const StairsRun& run, double height) {
 int computeRiserLineNumber(const StairsRun* run, const OwnerArr<GCurve>& locationPath, bool countRemainder) {
   Owner<StairsBRLinesGenerator> generator = generatorOf(run);
   if (!generator) return 0;
-  const OwnerArr<GCurve> legs = centreLineOf(*run, locationPath);
+  const OwnerArr<GCurve> legs = lineOfRisers(*run, locationPath);
   if (legs.empty()) return -1;
   generator->setBasePath(legs);
   if (failed(generator->generateBoundaries())) return -1;
@@ -84,7 +107,7 @@ int computeRiserLineNumber(const StairsRun* run, const OwnerArr<GCurve>& locatio
 double getWinderTreadDepth(const StairsRun* run, int numTreads) {
   if (!run || numTreads < 2) return warnAnd("Wrong Input Argument", 0);
   if (!run->isWinderRun()) return warnAnd("Get Runcell failed", 0);
-  const OwnerArr<GCurve> line = centreLineOf(*run, run->getWinderRunCell()->getLocationPath(), true);
+  const OwnerArr<GCurve> line = lineOfRisers(*run, run->getWinderRunCell()->getLocationPath(), true);
   return line.empty() ? warnAnd("Failed to compute baseline", 0) : findChordDividing(line, numTreads);
 }
 
@@ -96,7 +119,20 @@ WinderAlgorithmResult computeLengthOfEqaulLegs(const StairsRun* run, double midd
   OwnerArr<GCurve> legs = centreLineOf(*run, drawLegs({}, {enough, middleLength, enough}, false));
   if (legs.empty()) return warnAnd("Failed to compute baseline", WinderAlgorithmResult::Failed);
   const WinderAlgorithmResult result = generator->findEqualLegLength(std::move(legs), numRisers, *length);
-  *length += run->getWinderOffsetLocationPathToBasePath();
+  *length += run->getWinderOffsetLocationPathToBasePath() + nosingAtEndsOf(*run);
+  return result;
+}
+
+WinderAlgorithmResult roundLegsToTreads(const StairsRun& run, OwnerArr<GCurve>& legs, int numTreads, double runWidth,
+                                        bool atEnd) {
+  const double nosing = legs.empty() ? 0 : nosingAtEndsOf(run);
+  if (nosing > 0) {
+    if ((atEnd ? legs.front() : legs.back())->approxLength() <= nosing)
+      return WinderAlgorithmResult::LegTooShortOrRunWidthTooGreat;
+    lengthen(legs, -nosing);
+  }
+  const WinderAlgorithmResult result = roundBaseLinesEnd(legs, numTreads, run.getActualTreadDepth(), runWidth, atEnd);
+  if (nosing > 0) lengthen(legs, nosing);
   return result;
 }
 
@@ -220,8 +256,7 @@ bool StairsRun::checkRunWidthOfWinder(double width, Owner<FailureMessage>* failu
     return refuse(AscendraFailures::WinderRunWidthLessThanWalkLineOffsetFailure);
   OwnerArr<GCurve> legs = copyCurves(getWinderRunCell()->getBasePath());
   if (legs.empty()) return true;
-  if (const auto result = roundBaseLinesEnd(legs, getActualNumberOfTreads(), getActualTreadDepth(), width, true);
-      failed(result))
+  if (const auto result = roundLegsToTreads(*this, legs, getActualNumberOfTreads(), width, true); failed(result))
     return refuse(getStairsWinderFailure(result));
   return offsetRunPath(legs, getRunLocationLineOffsetFromCenterLine(*this)) == ErrCode::ok;
 }

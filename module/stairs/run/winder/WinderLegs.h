@@ -14,6 +14,9 @@ int computeRiserLineNumber(const StairsRun* run, const OwnerArr<GCurve>& locatio
 double getWinderTreadDepth(const StairsRun* run, int numTreads);
 // How long equal outer legs of a U-shaped location path must be for the run's risers, with a middle leg of that length.
 WinderAlgorithmResult computeLengthOfEqaulLegs(const StairsRun* run, double middleLength, double* length);
+// Moves the end, or the start, of the legs along the centre line so that they hold so many treads of the run.
+WinderAlgorithmResult roundLegsToTreads(const StairsRun& run, OwnerArr<GCurve>& legs, int numTreads, double runWidth,
+                                        bool atEnd);
 
 class StairsWinderRunUtils {
  public:
