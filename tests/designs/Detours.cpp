@@ -112,10 +112,11 @@ WayBack flipRailing(ADocument& document, const Design&) {
 
 std::span<const Detour> allDetours() {
   static const Detour detours[] = {
-      {"storey height", changeStorey},       {"tread depth", changeTreadDepth}, {"riser count", changeRiserCount},
-      {"width", changeWidth},                {"riser at the end", changeEndRiser}, {"type", changeType},
-      {"construction", changeConstruction}, {"place of a flight", moveFlight}, {"rail height", changeRailHeight},
-      {"side of a railing", flipRailing},
+      {"storey height", changeStorey},      {"tread depth", changeTreadDepth},
+      {"riser count", changeRiserCount},    {"width", changeWidth},
+      {"riser at the end", changeEndRiser}, {"type", changeType},
+      {"construction", changeConstruction}, {"place of a flight", moveFlight},
+      {"rail height", changeRailHeight},    {"side of a railing", flipRailing},
   };
   return detours;
 }

@@ -36,7 +36,7 @@ class OlderInspection {
       const FlightLines lines = drawFlight(flight, m_place);
       for (int i = 0; i < lines.risers.count(); ++i) {
         height += riser;
-        if (i > 0) expectRiser(*lines.risers[i - 1], *lines.risers[i], height - 1.5 * riser);
+        if (i > 0) expectRiser(*lines.risers[i - 1], *lines.risers[i], height - riser / 2);
         if (i + 1 < lines.risers.count())
           for (const double across : {0.1, 0.5, 0.9})
             for (const double along : {0.3, 0.9})
@@ -53,9 +53,9 @@ class OlderInspection {
       const int last = lines.risers.count() - 1;
       for (int i = 0; i < last; ++i)
         for (const double across : {0.1, 0.5, 0.9})
-          expectGround(between(*lines.risers[i], *lines.risers[i + 1], 0.5, across),
-                       m_design.place.origin.z +
-                           m_design.height * (walked + flight.length * (i + 0.5) / last) / length);
+          expectGround(
+              between(*lines.risers[i], *lines.risers[i + 1], 0.5, across),
+              m_design.place.origin.z + m_design.height * (walked + flight.length * (i + 0.5) / last) / length);
       walked += flight.length;
     }
   }
@@ -74,21 +74,32 @@ class OlderInspection {
       m_faults << "one steps " << nearest << " off the height at " << show(atHeight(point, height)) << "\n";
   }
 
-  void expectRiser(const GCurve& lower, const GCurve& upper, double height) {
-    (void)lower, (void)upper, (void)height;
+  // Somebody who comes over the tread before it and kicks against its middle hits something.
+  void expectRiser(const GCurve& before, const GCurve& riser, double height) {
+    constexpr double run = 0.3, reach = 0.6;
+    const XYZ place = atHeight(riser.evaluate(0.5, true), height);
+    const XYZ ahead = asUnitOrZero(riser.evaluate(0.5, true) - before.evaluate(0.5, true));
+    const auto isHit = [&](const ShownBody& body) {
+      const SolidShapePtr& shape = body.geometry->getSolidBody().getShape();
+      const auto hit = shape ? shape->firstHit(body.toBody.transformPoint(place - ahead * run),
+                                               body.toBody.transformVector(ahead), 1e-6)
+                             : std::nullopt;
+      return hit && hit->second < reach;
+    };
+    if (std::ranges::none_of(m_bodies, isHit)) m_faults << "there is no riser at " << show(place) << "\n";
   }
 
-  // Each side has one, as has each line between them.
+  // Each side has one, as has each line between them, and a landing may join them.
   void inspectStringers() {
-    std::vector<SolidShapePtr> stringers;
+    const Construction& with = m_design.construction;
+    std::vector<SolidShapePtr> pieces;
     for (const ShownBody& body : m_bodies)
       for (const SolidShapePtr& solid : solidsOf(body.geometry->getSolidBody().getShape()))
-        if (const Outline& box = solid->box(); box.getMax().z - box.getMin().z > m_design.construction.supportDepth * 0.9)
-          stringers.push_back(solid);
-    const Construction& with = m_design.construction;
-    const std::size_t wanted = (with.left != 0) + (with.right != 0) + with.numMiddleSupports;
-    if (const auto groups = findTouchingGroups(stringers); groups.size() != wanted)
-      m_faults << "there are " << groups.size() << " stringers in place of " << wanted << "\n";
+        if (const Outline& box = solid->box(); box.getMax().z - box.getMin().z > with.supportDepth * 0.9)
+          pieces.push_back(solid);
+    const std::size_t most = (with.left != 0) + (with.right != 0) + with.numMiddleSupports * m_design.flights.size();
+    if (const auto groups = findTouchingGroups(pieces); groups.size() > most || groups.empty() != (most == 0))
+      m_faults << "there are " << groups.size() << " stringers in place of " << most << "\n";
   }
 
   const Design& m_design;

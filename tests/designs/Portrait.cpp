@@ -21,6 +21,12 @@ bool isShown(const Element& element) {
          as<ContinuousRail>(&element);
 }
 
+// An arrow of an older stairs ends at the mark, which slants to the same side in a mirror image.
+bool isArrow(ElementId category) {
+  constexpr ElementId goingUp{-2000130}, goingDown{-2000131};
+  return category == goingUp || category == goingDown;
+}
+
 std::string nameKind(const Element& element, const char* things, ElementId category) {
   return std::string(things) + element.getRuntimeClass_()->getClassName() + " in category " +
          std::to_string(category.asInteger64());
@@ -59,6 +65,7 @@ Portrait::Portrait(const ADocument& document, const Trf& frame) {
     if (!graphics) continue;
     std::map<ElementId, Part> lines;
     for (const Drawing::Line& line : Drawing(*graphics).lines) {
+      if (isArrow(line.category)) continue;
       Part& all = lines[line.category];
       all.size += line.curve->exactLengthSlowlyComputed();
       all.box.grow(line.curve->computeOwnOutline(toFrame));
@@ -95,9 +102,8 @@ std::string Portrait::findDifferences(const Portrait& other) const {
     if (!here.empty()) faults << "; missing is ", tell(here.front());
     if (!there.empty()) {
       const XYZ place = here.empty() ? XYZ() : middleOf(here.front().box);
-      faults << "; new is ", tell(std::ranges::min(there, {}, [&](const Part& part) {
-        return vecDist(middleOf(part.box), place);
-      }));
+      faults << "; new is ",
+          tell(std::ranges::min(there, {}, [&](const Part& part) { return vecDist(middleOf(part.box), place); }));
     }
     faults << "\n";
   }

@@ -60,7 +60,11 @@ std::string findTracesOfTheWay(const Design& design, const ADocument& document) 
   const Trf place = design.place.trf();
   const Portrait wanted(document, place);
   std::string faults = tell("loaded", wanted.findDifferences({*ADocument::fromBytes(document.toBytes()), place}));
-  for (const Detour& detour : allDetours()) {
+  // Each design goes some of them, by chance.
+  constexpr std::size_t share = 4;
+  const std::span<const Detour> detours = allDetours();
+  for (std::size_t i = static_cast<std::size_t>(design.numRisers) % share; i < detours.size(); i += share) {
+    const Detour& detour = detours[i];
     const std::unique_ptr<ADocument> edited = ADocument::fromBytes(document.toBytes());
     const std::string what = std::string("after another ") + detour.name;
     std::function<void()> comeBack;

@@ -141,7 +141,8 @@ class Inspection {
       const SolidShapePtr shape = shapeOf(support);
       if (!shape) continue;  // a short one
       requireValid(*support);
-      if (const auto count = std::ssize(solidsOf(shape)); count != 1) fault(*support) << "is in " << count << " pieces\n";
+      if (const auto count = std::ssize(solidsOf(shape)); count != 1)
+        fault(*support) << "is in " << count << " pieces\n";
       for (const StairsSupport* other : supports)
         if (const double volume = commonVolume(shape, shapeOf(other)); volume > sliver)
           fault(*support) << "shares " << volume << " cubic feet with " << other->getId().asInteger64() << "\n";
