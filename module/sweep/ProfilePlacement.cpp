@@ -41,6 +41,8 @@ Owner<CurveLoop> placeProfile(const ProfileSweepContext& context, const CurveLoo
   return placed;
 }
 
+constexpr int pieceOfProfileCurve = 14;
+
 // Names a piece of a profile curve, or with -1 the whole, on one curve of the path.
 struct ProfileTagContext {
   const StairsSweepInfo& info;
@@ -48,7 +50,7 @@ struct ProfileTagContext {
   CurveId pathCurveId;
 
   Owner<GCurve> tagged(Owner<GCurve> piece, const GCurve& whole, int index) const {
-    constexpr int pieceOfProfileCurve = 14, pieceOnPathCurve = 15;
+    constexpr int pieceOnPathCurve = 15;
     const CurveId id = info.getEndFaceTag(pieceOfProfileCurve, whole.getId(), index, &target);
     piece->setId(info.getSideFaceTag(pieceOnPathCurve, id, static_cast<int>(pathCurveId), &target));
     return piece;
@@ -60,6 +62,26 @@ constexpr double quarterTurn = pi / 2;
 bool isBoundProfileCurve(const Owner<GCurve>& curve) {
   return (curve && curve->isBound()) ||
          dbgWarnAnd(false, __FILE__, __LINE__, "Invalid or unbouded curve in profile loop.");
+}
+
+// `name` gets each line, the curve from which it comes and its number there; -1 where that is a line itself.
+template <class Name>
+Owner<CurveLoop> divideProfileIntoLines(const CurveLoop& profile, double tolerance, const Name& name) {
+  auto lines = makeOwner<CurveLoop>();
+  lines->setIsOpen(profile.isOpen());
+  for (const Owner<GCurve>& curve : profile.getCurveArray()) {
+    if (!curve || !curve->isBound())
+      return dbgWarnAnd(nullptr, __FILE__, __LINE__, "makeLoopForHelix tessellation failure - bad profile");
+    if (curve->curveType() == CurveType::Line) {
+      lines->append(name(curve->copy(), *curve, -1));
+      continue;
+    }
+    const std::vector<double> params = curve->tessellate(tolerance);
+    for (std::size_t i = 0; i + 1 < params.size(); ++i)
+      lines->append(name(makeOwner<GLine>(curve->evaluate(params[i]), curve->evaluate(params[i + 1])), *curve,
+                         static_cast<int>(i)));
+  }
+  return lines;
 }
 
 // A short rest goes to the last quarter.
@@ -124,21 +146,17 @@ void refineSweepProfile(const ProfileSweepContext& context, Owner<CurveLoop>& pr
 Owner<CurveLoop> makeLoopForHelix(const ProfileSweepContext& context, const CurveLoop& profile, CurveId pathCurveId,
                                   Geometry& target) {
   const ProfileTagContext tags{context.info, target, pathCurveId};
-  auto lines = makeOwner<CurveLoop>();
-  lines->setIsOpen(profile.isOpen());
-  for (const Owner<GCurve>& curve : profile.getCurveArray()) {
-    if (!curve || !curve->isBound())
-      return dbgWarnAnd(nullptr, __FILE__, __LINE__, "makeLoopForHelix tessellation failure - bad profile");
-    if (curve->curveType() == CurveType::Line) {
-      lines->append(tags.tagged(curve->copy(), *curve, -1));
-      continue;
-    }
-    const std::vector<double> params = curve->tessellate(context.info.getTessellationTolerance());
-    for (std::size_t i = 0; i + 1 < params.size(); ++i)
-      lines->append(tags.tagged(makeOwner<GLine>(curve->evaluate(params[i]), curve->evaluate(params[i + 1])), *curve,
-                                static_cast<int>(i)));
-  }
-  return lines;
+  return divideProfileIntoLines(
+      profile, context.info.getTessellationTolerance(),
+      [&](Owner<GCurve> line, const GCurve& whole, int index) { return tags.tagged(std::move(line), whole, index); });
+}
+
+Owner<CurveLoop> makeProfileOfLines(const StairsSweepInfo& info, const CurveLoop& profile, Geometry& target) {
+  return divideProfileIntoLines(
+      profile, info.getTessellationTolerance(), [&](Owner<GCurve> line, const GCurve& whole, int index) {
+        line->setId(index < 0 ? whole.getId() : info.getEndFaceTag(pieceOfProfileCurve, whole.getId(), index, &target));
+        return line;
+      });
 }
 
 }  // namespace StairsRailingGeometryUtils

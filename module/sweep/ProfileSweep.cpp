@@ -105,7 +105,9 @@ class LoopSweep {
 
   Owner<CurveLoop> getProfile(double scale) const {
     Owner<CurveLoop> profile = m_info.getProfileLoop(static_cast<int>(m_index), &m_target);
-    if (!doublesAlmostEqual(scale, 1)) scaleProfileLoop(profile, 1, scale);
+    if (!profile || doublesAlmostEqual(scale, 1)) return profile;
+    profile = makeProfileOfLines(m_info, *profile, m_target);  // an arc would become its chord
+    scaleProfileLoop(profile, 1, scale);
     return profile;
   }
 

@@ -39,7 +39,9 @@ Err sweepProfileAlongPathV8X(const ProfileSweepContext& context, SweepLoops& loo
 // Splits elliptical arcs, and arcs if asked to, into quarter turns; if there is one to split, all curves get new ids.
 void refineSweepProfile(const ProfileSweepContext& context, Owner<CurveLoop>& profile, CurveId pathCurveId,
                         Geometry& target, bool splitArcs);
-// The profile in lines, with new ids.
+// The profile in lines. Those of an arc get ids of their own.
+Owner<CurveLoop> makeProfileOfLines(const StairsSweepInfo& info, const CurveLoop& profile, Geometry& target);
+// The profile in lines, with new ids for the curve of the path.
 Owner<CurveLoop> makeLoopForHelix(const ProfileSweepContext& context, const CurveLoop& profile, CurveId pathCurveId,
                                   Geometry& target);
 }  // namespace StairsRailingGeometryUtils

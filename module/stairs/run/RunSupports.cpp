@@ -68,8 +68,11 @@ Err StairsRun::getSupportPathCrvOverride_(int tag, int* slopeType, double* shift
   CurveHist history;
   if (!findStepOfCurve(*this, tag, CurveHistType::runSupportPath, history))
     return fail("Cannot find history for curve tag.");
+  // The paths count in walking order, a chain in that of a run that is not mirrored.
+  const int side = getSideIdxFromBdryCrvTag(history.first);
+  const int last = (side == 0 ? getLeftBdry() : getRightBdry()).count() - 1;
   ElementId line;
-  if (getBoundaryCurveElemId(getSideIdxFromBdryCrvTag(history.first), history.second, &line) != ErrCode::ok)
+  if (getBoundaryCurveElemId(side, getIsMirrored() ? last - history.second : history.second, &line) != ErrCode::ok)
     return ErrCode::failed;
   double height = 0;
   const Err err = getStairsRunCell()->getStringerCurveOverride(line, slopeType, shift ? shift : &height);

@@ -7,6 +7,7 @@
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "Velkin/DBView.h"
 #include "stairs/drawing/StairsGRepGeneratorBase.h"
@@ -175,6 +176,12 @@ bool StairsSupport::isValidTypeImpl(const ARuntimeClass* record) const {
   return StairsSupportType::stairsSupportSymbolTest(record);
 }
 
+Err StairsSupport::changeTypeIdImpl(ElementId typeId, ElementId*, bool) {
+  if (!m_isTypeOverridden) return ErrCode::failed;
+  setTypeId(typeId);
+  return ErrCode::ok;
+}
+
 ElementId StairsSupport::getMaterialId() const {
   const StairsSupportType* type = getStairsSupportType();
   return type ? type->getMaterialId()
@@ -209,12 +216,17 @@ std::optional<ProfileBounds> StairsSupport::getSupportProfileBnds() const {
   return profile ? std::optional(ProfileBounds::of(profile.get())) : std::nullopt;
 }
 
-std::optional<ProfileBounds> StairsSupport::getSectionBounds() const {
+ProfileBounds StairsSupport::getBodyBounds() const {
   const StairsSupportType* type = getStairsSupportType();
-  if (!type) return {};
-  const double width = type->getWidth();
-  const double left = (getSideIdxFromInternalPerspective() == 0) != isSideOpenCarriage() ? -width : 0;
-  return ProfileBounds{left, left + width, -type->getTotalDepth(), 0};
+  return type ? getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
+                                 type->getTotalDepth())
+              : ProfileBounds();
+}
+
+std::optional<ProfileBounds> StairsSupport::getSectionBounds() const {
+  if (!getStairsSupportType()) return {};
+  const ProfileBounds body = getBodyBounds();
+  return isMiddleSupport() ? ProfileBounds{0, body.width(), body.minY, body.maxY} : body;
 }
 
 // -- Geometry
@@ -338,7 +350,12 @@ void StairsSupport::addDeletionParents(const DeletionParentsArgs& args, ElementI
     for (const ElementId id :
          {m_joinedSupportIds[0], m_joinedSupportIds[1], m_isTypeOverridden ? ElementId() : m_typeId})
       if (id.isValid()) weak->insert(id);
-  Element::addDeletionParents(args, strong, sets, weak);
+  ElementIdSet ofElement;
+  Element::addDeletionParents(args, strong ? &ofElement : nullptr, sets, weak);
+  // Without the type of its side it goes as an orphan, and comes back with the next one.
+  const ElementId typeOfSide = m_isTypeOverridden || args.getForCopy() ? invalidElementId : getTypeId();
+  for (const ElementId id : ofElement)
+    if (id != typeOfSide) strong->insert(id);
 }
 
 void StairsSupport::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,

@@ -129,13 +129,8 @@ Err StairsStraightRunSupportCell::applySupportPathCrvSlopedOverride(CurveLoop& p
 
 double StairsSpiralRunSupportCell::getHeightShiftForSupportPathLoop() const {
   const StairsSupport* support = getSupport();
-  const auto* run = support ? as<StairsRun>(support->getHostComponent()) : nullptr;
-  if (!run) return 0;
-  const OwnerArr<CurveLoop>& sides = run->getAllSupportPathCurveLoops();
-  if (sides.size() != 2) return dbgWarnAnd(0., __FILE__, __LINE__, "Invalid run support path loops count.");
-  const auto* helix = as<GCylindricalHelix>(sides[support->getSideIdxFromInternalPerspective() == 1]->first());
-  if (!helix) return dbgWarnAnd(0., __FILE__, __LINE__, "No support path curve.");
-  return computeSupportPathHeightShift(*support, getHelixSlopeAngle(*helix));
+  const auto* helix = support ? as<GCylindricalHelix>(support->getHostRefCrv()) : nullptr;
+  return helix ? computeSupportPathHeightShift(*support, getHelixSlopeAngle(*helix)) : 0;
 }
 
 double StairsSpiralRunSupportCell::getProfileLoopScaleFactor() const { return getHelixProfileScale(getSupport()); }

@@ -1,14 +1,36 @@
+#include "Sorvik/FamilySymbol.h"
 #include "Supports.h"
+#include "TolvaneDB/MoveElements.h"
 #include "curves/CurveArrays.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "layout/SketchedStairsCurveData.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
 
 namespace {
 class CurvedSupports : public ShapedRunsTest {
  protected:
   StairsSupport& supportOf(const StairsRun& run, int side) {
     return *document.get<StairsSupport>(run.getSupportsOfSide(side).front());
+  }
+  void useCarriages(bool left, bool right, bool inTheMiddle) {
+    const auto styleOf = [](bool wanted) { return wanted ? StairsSupportStyle::Carriage : StairsSupportStyle::None; };
+    edit([&] {
+      type().setLeftSupportStyle(styleOf(left));
+      type().setRightSupportStyle(styleOf(right));
+      type().setHasIntermediateSupport(inTheMiddle);
+      if (inTheMiddle) type().setNumberOfIntermediateSupports(1);
+    });
+  }
+  // Each has one body. By user's side, 2 for the middle.
+  std::vector<double> volumesOfBeams(const StairsRun& run, int side) {
+    std::vector<double> volumes;
+    for (const ElementId id : run.getSupportsOfSide(side)) {
+      const auto& support = *document.get<StairsSupport>(id);
+      volumes.push_back(volumeOf(support));
+      if (!support.getIsShort()) EXPECT_EQ(support.getGeometry()->numSolids(), 1) << side << " " << volumes.size();
+    }
+    return volumes;
   }
 };
 }  // namespace
@@ -147,4 +169,86 @@ TEST_F(CurvedSupports, TheEdgeOfASketchedLandingGetsItsSupportBackWhenItsRunGoes
   EXPECT_EQ(onLanding(), 2);
   edit([&] { document.deleteElementAndChildren(upper); });
   EXPECT_EQ(onLanding(), 3);
+}
+
+TEST_F(CurvedSupports, ASpiralAndItsMirrorImageHaveTheSameCarriageInTheMiddle) {
+  useCarriages(false, false, true);
+  const std::vector<double> left = volumesOfBeams(addSpiral(2, pi / 2), 2),
+                            right = volumesOfBeams(addSpiral(2, -pi / 2), 2);
+  EXPECT_GT(left.at(0), 0.2);
+  EXPECT_NEAR(right.at(0), left.at(0), 1e-3);
+}
+
+// Its inner treads narrow towards the corners, and along fillets they are narrower still.
+TEST_F(CurvedSupports, ACarriageOfAWinderIsOneBodyUnderAllItsTreads) {
+  std::vector<double> inner[2];
+  for (const bool turnsLeft : {false, true}) {
+    useCarriages(turnsLeft, !turnsLeft, false);
+    inner[turnsLeft] = volumesOfBeams(addWinder(19, 3, turnsLeft), !turnsLeft);
+  }
+  ASSERT_EQ(inner[0].size(), 3);
+  for (std::size_t i = 0; i < 3; ++i) EXPECT_NEAR(inner[0][i], inner[1][i], 1e-3) << i;
+
+  useCarriages(true, false, true);
+  StairsRun& run = addWinder(17, 3, true);
+  edit([&] {
+    StairsWinderPattern& pattern = *run.getWinderRunCellFW()->getWinderPatternForWrite();
+    pattern.setFilletRadiusAtInnerCorner(&run, 0.4);
+    pattern.setHasFilletAtInnerCorner(&run, true);
+    run.createWinderLocationPath(run.getRunHeight(), {}, false, true);
+  });
+  EXPECT_EQ(volumesOfBeams(run, 0).size(), 5);
+  EXPECT_EQ(volumesOfBeams(run, 2).size(), 3) << "the leg between the fillets has no riser";
+}
+
+TEST_F(CurvedSupports, ARoundStringerGoesRoundASpiral) {
+  edit([&] {
+    auto tube = makeOwner<FamilySymbol>(&document, FamilySymbol::profileCategory);
+    auto circle = makeOwner<CurveLoop>();
+    circle->append(GArc::create3PntArc({0.25, 0, 0}, {0, 0.25, 0}, {-0.25, 0, 0}));
+    circle->append(GArc::create3PntArc({-0.25, 0, 0}, {0, -0.25, 0}, {0.25, 0, 0}));
+    circle->setIsOpen(false);
+    tube->addProfileLoop(std::move(circle));
+    document.get<StairsSupportType>(type().getLeftSideSupportTypeId())
+        ->setSectionProfileId(document.addElement(std::move(tube)));
+  });
+  StairsRun& run = addSpiral(4, pi / 2);
+  edit([&] { run.setExtendBelowRiserBase(-3); });
+  for (const int side : {0, 1}) {
+    const StairsSupport& stringer = supportOf(run, side);
+    const auto& helix = *as<GCylindricalHelix>(stringer.getSupportPathCurve());
+    const double middle = helix.getRadius() + (side ? 0.25 : -0.25);
+    EXPECT_NEAR(volumeOf(stringer) / (pi / 16 * helix.approxLength() * middle / helix.getRadius()), 1, 0.02);
+  }
+}
+
+// Three lines a side; the stringer along the first one on the left is level and a foot higher.
+TEST_F(CurvedSupports, AMirroredSketchedRunHasTheMirrorImageOfItsStringers) {
+  RunSketch sketch{.path = polyline({{0, 0, 0}, {6, 0, 0}})};
+  for (const double y : {1.5, -1.5})
+    for (const double x : {0, 2, 4}) sketch.boundaries.append(makeOwner<GLine>(XYZ(x, y, 0), XYZ(x + 2, y, 0)));
+  for (const double x : {0, 1, 2, 3, 4, 5, 6}) sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+  std::vector<SketchedStairsCurveData> data;
+  for (int i = 0; i < 6; ++i)
+    data.emplace_back(sketch.boundaries.getCurve(i), i == 0 ? 1 : 0,
+                      i == 0 ? SketchedCurveSlopeOption::Flat : SketchedCurveSlopeOption::Auto);
+  StairsRun::CurveDataArr boundaries;
+  for (const auto& item : data) boundaries.append(&item);
+  edit([&] {
+    StairsRun::createSketchedRunWithSlopeData(&document, stairs->getId(), 0, boundaries,
+                                              pointersTo(sketch.risers.getCurveArray()), {sketch.path.first()});
+  });
+  const auto extents = [&] {
+    std::multiset<std::string> all;
+    for (const StairsSupport* support : supportsOf(*stairs)) {
+      const Outline box = *support->getGeometry()->computeBBox();
+      all.insert(show(XYZ(box.getMin().x, 0, box.getMin().z)) + show(XYZ(box.getMax().x, 0, box.getMax().z)));
+    }
+    return all;
+  };
+  const std::multiset<std::string> before = extents();
+  Trf mirror;
+  mirror.setToMirror({0, 10, 0}, {0, 1, 0});
+  edit([&] { EXPECT_EQ(transformElements(document, {stairs->getId()}, mirror), ErrCode::ok); });
+  EXPECT_EQ(extents(), before);
 }

@@ -134,10 +134,15 @@ TEST_F(SupportLife, TheyComeAndGoWithTheStyle) {
 
 TEST_F(SupportLife, MiddleOnesMustFitSideBySide) {
   useCarriages(2);
-  const double width = document.get<StairsSupportType>(type().getIntermediateSupportTypeId())->getWidth();
-  const int most = static_cast<int>(run(0).getActualRunWidth() / width + almostZero);
-  for (const int count : {most + 1, 200, std::numeric_limits<int>::max()}) {
-    EXPECT_EQ(edit([&] { type().setNumberOfMiddleSupportsForAPI(count); }), TransactionStatus::RolledBack);
+  auto& middle = *document.get<StairsSupportType>(type().getIntermediateSupportTypeId());
+  const auto useNumber = [&](int count) { type().setNumberOfMiddleSupportsForAPI(count); };
+  change([&] { middle.setWidth(run(0).getActualRunWidth() / 3); });
+  const std::function<void()> tooMuch[] = {[&] { useNumber(4); }, [&] { useNumber(std::numeric_limits<int>::max()); },
+                                           [&] { middle.setWidth(run(0).getActualRunWidth() * 0.51); },
+                                           [&] { run(0).setActualRunWidthForAPI(run(0).getActualRunWidth() * 0.6); }};
+  for (const auto& work : tooMuch) {
+    document.reportedFailures().clear();
+    EXPECT_EQ(edit(work), TransactionStatus::RolledBack);
     ASSERT_FALSE(document.reportedFailures().empty());
     EXPECT_EQ(document.reportedFailures().back()->getFailureDefinitionId(),
               AscendraFailures::StairsSupportOverlapFailure);
@@ -282,4 +287,38 @@ TEST_F(SupportLife, TheUserDeletesOnlyThoseAtTheSidesOfAnOpenStairs) {
   EXPECT_FALSE(deletes({Pick(support(0, 0).getId())}));
   EXPECT_EQ(numSupports(), 9);
   EXPECT_TRUE(deletes({Pick(support(0, 0).getId()), Pick(stairsId)}));
+}
+
+TEST_F(SupportLife, ASideGetsItsSupportsBackWhenAnotherTypeFollowsADeletedOne) {
+  const std::size_t all = numSupports();
+  ElementId own;
+  change([&] {
+    StairsSupportType& made = *StairsSupportType::create(&document);
+    made.setTopsideSurfaceType(StairsSupportTopsideSurfaceType::Closed);
+    type().setRightSideSupportType(own = made.getId());
+  });
+  change([&] { document.deleteElementAndChildren(own); });
+  EXPECT_EQ(numSupports(), all / 2);
+  change([&] { type().setRightSupportStyle(StairsSupportStyle::None); });
+  change([&] {
+    type().setRightSupportStyle(StairsSupportStyle::Stringer);
+    type().setRightSideSupportType(type().getLeftSideSupportTypeId());
+  });
+  EXPECT_EQ(numSupports(), all);
+}
+
+TEST_F(SupportLife, AnOverriddenTypeCanBeChanged) {
+  auto& own = *document.get<StairsSupport>(support(0, 1).getNonShortJoinedSupportAtEnd(1).support->getId());
+  const ElementId before = own.getTypeId();
+  ElementId other;
+  change([&] {
+    other = StairsSupportType::create(&document)->getId();
+    EXPECT_NE(own.changeTypeId(other), ErrCode::ok) << "the stairs type decides";
+  });
+  EXPECT_EQ(own.getTypeId(), before);
+  change([&] {
+    own.setIsTypeOverridden(true);
+    EXPECT_EQ(own.changeTypeId(other), ErrCode::ok);
+  });
+  EXPECT_EQ(own.getTypeId(), other);
 }

@@ -33,6 +33,7 @@ class StairsSketchedRunCell : public StairsRunCellBase {
                                     Owner<GCurve>& right) const override;
   void addDeletionParents(const DeletionParentsArgs&, ElementIdSet*, DependencySets*,
                           ElementIdSet* weak) const override;
+  void updateForDeletion(UpdateForDeletionArgs*, const ElementIdPredicate& isDeleted, ADocument*) override;
 
  private:
   void findPathSegments(const StairsRun& run);

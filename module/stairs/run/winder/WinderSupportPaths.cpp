@@ -141,22 +141,41 @@ bool generateArcSupportCurves(OwnerArr<GCurve>& path) {
   return true;
 }
 
-// One line a leg from corner to corner, at the slope of all its risers; fillets do not count.
+// The rise along a leg, of which no riser counts as redundant.
+std::optional<PitchLine> pitchOfLeg(const Record& record, const Neighbours& neighbours) {
+  if (record.risers.count() > 1) {
+    const auto pitch = PitchLine::through(record.risers.front(), record.risers.back());
+    return pitch ? pitch : warnAnd("Denominator nears zero.", std::nullopt);
+  }
+  OwnerArr<GCurve> line;
+  if (!generateLineOfLoneRiser(record, neighbours, line)) return std::nullopt;
+  const Interval range = record.boundaryCurve->getEndParams();
+  const double start = line[0]->getEnd(0).z, rise = line[0]->getEnd(1).z - start;
+  return PitchLine{range.start, start, rise / range.length()};
+}
+
+// One line a leg from corner to corner; fillets do not count.
 std::optional<Arr<GLine>> getRisingLegs(const StairsRun& run, int side) {
   Arr<Record> records;
   if (generateBoundaryCurveRiserInfos(run, side, records) != ErrCode::ok) return std::nullopt;
-  std::erase_if(records, [](const Record& record) { return !as<GLine>(record.boundaryCurve); });
-  const auto lineOf = [&](int i) -> const GLine& { return static_cast<const GLine&>(*records[i].boundaryCurve); };
+  const auto recordAt = [&](int i) { return records.isValidIndex(i) ? &records[i] : nullptr; };
+  std::vector<int> straight;
+  for (int i = 0; i < records.count(); ++i)
+    if (as<GLine>(records[i].boundaryCurve)) straight.push_back(i);
+
   Arr<GLine> legs;
-  for (int i = 0; i < records.count(); ++i) {
-    if (records[i].risers.count() < 2) return std::nullopt;
-    const auto pitch = PitchLine::through(records[i].risers.front(), records[i].risers.back());
-    if (!pitch) return warnAnd("Denominator nears zero.", std::nullopt);
+  for (std::size_t leg = 0; leg < straight.size(); ++leg) {
+    const int i = straight[leg];
+    const auto pitch = pitchOfLeg(records[i], {recordAt(i - 1), recordAt(i + 1)});
+    if (!pitch) return std::nullopt;
+    const GLine& line = static_cast<const GLine&>(*records[i].boundaryCurve);
     const auto endPoint = [&](int end) {
-      const int other = end == 0 ? i - 1 : i + 1;
-      const auto corner = records.isValidIndex(other) ? lineXline(lineOf(i), lineOf(other)) : std::nullopt;
-      const double param = corner ? corner->paramA : lineOf(i).getEndParam(end);
-      return atHeight(lineOf(i).evaluate(param), pitch->heightAt(param));
+      const std::size_t other = end == 0 ? leg - 1 : leg + 1;
+      const auto corner = other < straight.size()
+                              ? lineXline(line, static_cast<const GLine&>(*records[straight[other]].boundaryCurve))
+                              : std::nullopt;
+      const double param = corner ? corner->paramA : line.getEndParam(end);
+      return atHeight(line.evaluate(param), pitch->heightAt(param));
     };
     legs.append(GLine(endPoint(0), endPoint(1)));
   }
