@@ -120,6 +120,12 @@ class Property : public TypeProperty {
     }
   }
 
+  // The field counts things that are built one by one.
+  Property& counts() {
+    field->measure = Measure::Count;
+    return *this;
+  }
+
   // In place of a field: the value lies in the store of parameters. The constructor enters it, or the row gives it.
   template <class V>
   Property& kept() {

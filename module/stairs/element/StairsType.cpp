@@ -102,6 +102,7 @@ const TypeProperties& StairsType::propertyTable() {
       typeId(-1151211, TYPE_FIELD(m_intermediateSupportTypeId), TypeKinds::support)
           .modifiableIf(&Self::m_hasIntermediateSupport),
       Row(-1151217, TYPE_FIELD(m_numberOfIntermediateSupports))
+          .counts()
           .shownAs(&Self::getNumberOfMiddleSupportsForAPI)
           .modifiableIf(canCountIntermediateSupports)
           .definedAs<ParamDefInt>(0, most),
