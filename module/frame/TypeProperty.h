@@ -120,9 +120,9 @@ class Property : public TypeProperty {
     }
   }
 
-  // The field counts things that are built one by one.
-  Property& counts() {
-    field->measure = Measure::Count;
+  // When the field holds no length.
+  Property& measures(Measure measure) {
+    field->measure = measure;
     return *this;
   }
 

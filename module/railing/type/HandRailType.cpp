@@ -43,7 +43,6 @@ const TypeProperties& HandRailType::propertyTable() {
                             "is not applicable.")
               .modifiableIf(&Self::canModifySupportJustificationParam),
           Row(Id::supportNumber, TYPE_FIELD(m_supportNumber))
-              .counts()
               .within(&Checks::nonNegative, "supportNumber")
               .applicableIf(&Self::canModifySupportNumberParam,
                             "The rail has no support or the support layout is not fixed number so the data being set "
