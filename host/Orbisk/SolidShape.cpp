@@ -373,10 +373,13 @@ SolidShapePtr SolidShape::transformed(const Trf& trf) const {
 // The bytes of the kernel's own format, eight to a number: stored texts cannot hold them. Its reader takes them on
 // trust, so they have a checksum of their own.
 StoredValue SolidShape::store() const {
-  std::ostringstream stream;
-  BinTools::Write(shape(), stream);
-  std::string bytes = std::move(stream).str();
-  bytes += checksumOf(bytes);
+  std::string bytes = m_storedBytes;
+  if (bytes.empty()) {
+    std::ostringstream stream;
+    BinTools::Write(shape(), stream);
+    bytes = std::move(stream).str();
+    bytes += checksumOf(bytes);
+  }
   StoredValue::List list{{static_cast<std::int64_t>(bytes.size())}};
   for (std::size_t at = 0; at < bytes.size(); at += sizeof(std::int64_t)) {
     std::int64_t number = 0;
@@ -403,8 +406,10 @@ SolidShapePtr SolidShape::load(const StoredValue& stored) {
     TopoDS_Shape shape;
     std::istringstream stream(bytes.substr(0, length));
     BinTools::Read(shape, stream);
-    SolidShapePtr read = shape.IsNull() ? nullptr : std::make_shared<SolidShape>(shape);
-    return read && isComplete(*read) ? read : nullptr;
+    const auto read = shape.IsNull() ? nullptr : std::make_shared<SolidShape>(shape);
+    if (!read || !isComplete(*read)) return nullptr;
+    read->m_storedBytes = bytes;
+    return read;
   });
   if (!loaded) throwCorruptData("unreadable solid");
   return loaded;

@@ -60,6 +60,7 @@ class SolidShape {
  private:
   struct Parts;
   std::unique_ptr<Parts> m_parts;
+  std::string m_storedBytes;  // of a loaded one, which is stored again as it was: the kernel's reader rounds
   mutable bool m_sharesParts = false;
 };
 using SolidShapePtr = std::shared_ptr<const SolidShape>;

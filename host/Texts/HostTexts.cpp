@@ -28,6 +28,9 @@ static const TextTable hostTexts{
      "The lines of the sketch reach further than 30,000 feet (9,144 m). Bring them closer together."},
     {"IDS_THICKNESS", "Thickness"},
     {"IDS_UNJOIN", "Release the join"},
+    {"IDS_VALUE_NOT_ALLOWED",
+     "The parameter does not take this value. Choose one of its list, or enter a number within its bounds: a size is "
+     "greater than zero, and no length is beyond 30,000 feet (9,144 m)."},
     {"String_Tolvane_QuitSketching", "Leave the sketch"},
     {"String_Velkin_QuitSketching", "Leave the sketch"},
     {"String_Velkin_TagHorizontal", "Horizontal"},

@@ -22,6 +22,15 @@ Err catchUp(const Element& element) {
   return !id.isValid() || document->getElement(id) == &element ? ErrCode::ok : ErrCode::missing;
 }
 
+Err catchUpWithOthers(const Element& element) {
+  const ADocument* document = element.getDocAccess().getDocument();
+  if (!document || !element.getId().isValid()) return ErrCode::ok;
+  const PendingWork& pending = document->regeneration().pendingWork();
+  if (pending.queued.contains(element.getId())) return ErrCode::ok;
+  const Element* last = pending.touched.empty() ? nullptr : document->getElement(pending.touched.back().id);
+  return last && last->getRuntimeClass_() == element.getRuntimeClass_() ? ErrCode::ok : catchUp(element);
+}
+
 Err runCommand(ADocument& document, const std::function<Err()>& work) {
   if (const Err err = catchUp(document)) return err;
   SubTransaction command(&document);

@@ -12,6 +12,9 @@ class Element;
 // a later change may mend them.
 Err catchUp(ADocument& document);
 Err catchUp(const Element& element);  // fails also when the element is gone afterwards
+// For levels and types, on which much rests: those of one class that change one after another take effect together, and
+// a new one serves nobody yet.
+Err catchUpWithOthers(const Element& element);
 
 // Does the work of one command of the user within the open transaction, whole or not at all. When it fails, the errors
 // that it posted go to the document's reported failures, and the transaction can go on.

@@ -30,5 +30,8 @@ void validate_isCaughtUp_(const FunctionId& operation, ADocument* document) {
 void validate_isElementCaughtUp_(const FunctionId& operation, const Element* element) {
   checkIsCaughtUp(operation, catchUp(*element));
 }
+void validate_areOthersCaughtUp_(const FunctionId& operation, const Element* levelOrType) {
+  checkIsCaughtUp(operation, catchUpWithOthers(*levelOrType));
+}
 
 }  // namespace DocumentValidation

@@ -21,5 +21,6 @@ void validate_isElementValid_(const FunctionId& operation, const ADocument* docu
 // What is checked next sees the earlier changes of the transaction; see catchUp in Command.h.
 void validate_isCaughtUp_(const FunctionId& operation, ADocument* document);
 void validate_isElementCaughtUp_(const FunctionId& operation, const Element* element);
+void validate_areOthersCaughtUp_(const FunctionId& operation, const Element* levelOrType);
 
 }  // namespace DocumentValidation

@@ -7,6 +7,7 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/ParamDefCombo.h"
 #include "TolvaneDB/ParamTable.h"
+#include "TolvaneDBCore/HostFailures.h"
 
 Err Element::setParameterValue(ElementId id, const ParameterValue& value) {
   // No angle or factor is greater either. The setters of types refuse such numbers themselves, and say why.
@@ -15,7 +16,9 @@ Err Element::setParameterValue(ElementId id, const ParameterValue& value) {
   return setParameterValueImpl(id, value);
 }
 
-static bool isOfferedFor(const Element& element, const ParamDef& definition, const ParameterValue& value) {
+namespace {
+
+bool isOfferedFor(const Element& element, const ParamDef& definition, const ParameterValue& value) {
   const auto* combo = dynamic_cast<const ParamDefCombo*>(&definition);
   if (!combo) return true;
   const Arr<ElementId> edited{element.getId()};
@@ -24,21 +27,29 @@ static bool isOfferedFor(const Element& element, const ParamDef& definition, con
   return std::ranges::count(choices.getIds(), value.asElementId()) > 0;
 }
 
+bool isGoodValue(const Element& element, const ParamDef& definition, const ParameterValue& value,
+                 Owner<FailureMessage>* failure) {
+  if (value.isElementId() && value.asElementId().isValid()) {
+    const Element* named = element.getOtherElement(value.asElementId());
+    if (!named || !definition.offers(*named)) return false;
+  }
+  // About a number the element is asked first, for it can say what is wrong.
+  const bool isNumber = value.isDouble() && definition.getStorageType_() == ParamStorageType::Double;
+  return (isNumber || definition.allows(value)) && isOfferedFor(element, definition, value) &&
+         element.isValidParameterValue(definition.getId(), value, failure) && definition.allows(value);
+}
+
+}  // namespace
+
 Err editParameter(Element& element, ElementId id, const ParameterValue& value, Owner<FailureMessage>* failure) {
   if (const Err err = catchUp(element)) return err;
   const ParamDef* definition = ParamTable::get().find(id);
   if (!definition) return ErrCode::missing;
   if (definition->isReadOnly() || !element.isParameterModifiable(id)) return ErrCode::notApplicable;
-  if (value.isElementId() && value.asElementId().isValid()) {
-    const Element* named = element.getOtherElement(value.asElementId());
-    if (!named || !definition->offers(*named)) return ErrCode::badArgument;
-  }
-  // About a number the element is asked first, for it can say what is wrong.
-  const bool isNumber = value.isDouble() && definition->getStorageType_() == ParamStorageType::Double;
-  if ((!isNumber && !definition->allows(value)) || !isOfferedFor(element, *definition, value) ||
-      !element.isValidParameterValue(id, value, failure) || !definition->allows(value))
-    return ErrCode::badArgument;
-  const Err err = element.setParameterValue(id, value);
+  const Err err =
+      isGoodValue(element, *definition, value, failure) ? element.setParameterValue(id, value) : ErrCode::badArgument;
   if (err == ErrCode::ok) element.markAtomTouched(AtomKind::editedByUser);
+  if (err == ErrCode::badArgument && failure && !*failure)
+    *failure = makeOwner<FailureMessage>(ParameterFailures::ValueNotAllowed, element.getId());
   return err;
 }

@@ -24,6 +24,9 @@ inline constexpr FailureIdConstant TooShort = "{27A46F05-F5DE-4FCA-BCD2-60BD99B1
 namespace GeometryFailures {
 inline constexpr FailureIdConstant ElementTooSmall = "{9B744D10-66A5-4779-8F81-9B41D6F1E70B}";
 }
+namespace ParameterFailures {
+inline constexpr FailureIdConstant ValueNotAllowed = "{53621438-9ABF-4677-B718-6524B3BD5959}";
+}
 namespace RegenerationFailures {
 inline constexpr FailureIdConstant CannotRegenerate = "{1D7BC21B-18E0-4B72-97ED-72FDEEC6E9A0}";
 }

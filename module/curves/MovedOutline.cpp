@@ -30,15 +30,30 @@ bool areLines(const GCurve& a, const GCurve& b) {
   return a.curveType() == CurveType::Line && b.curveType() == CurveType::Line;
 }
 
+// Lengthens the side up to the edge, so that edges from further on can meet what is added.
+void bringSide(const Stretch& edge, int end, Stretch& side) {
+  const GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
+  GCurve& nearest = end ? *side.curves.front() : *side.curves.back();
+  const int nearEnd = 1 - end;
+  const auto meeting = intersectCurvesNearPnt(last, nearest, nearest.getEnd(nearEnd));
+  const double param = meeting ? nearest.settleParam(meeting->paramB) : nearest.getEndParam(nearEnd);
+  if (nearEnd == 0 ? param < nearest.getEndParam(0) : param > nearest.getEndParam(1))
+    nearest.setEndParam(nearEnd, param);
+}
+
 // Drops what the edge has passed of the side at its end.
-void cutSide(Stretch& edge, int end, Stretch& side, const GapTagHelper* gapTags) {
+void cutSide(Stretch& edge, int end, Stretch& side, const GapTagHelper* gapTags, OwnerArr<GCurve>& dropped) {
   GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
   std::vector<const GCurve*> outwards;
   for (const Owner<GCurve>& curve : side.curves) outwards.push_back(curve.get());
   if (!end) std::ranges::reverse(outwards);
   const SideMeeting meeting = meetSide(last, end, outwards, 1 - end);
   const auto nearest = [&] { return end ? side.curves.begin() : side.curves.end() - 1; };
-  for (int i = 0; i < meeting.curve; ++i) side.curves.erase(nearest());
+  const auto drop = [&] {
+    dropped.append(std::move(*nearest()));
+    side.curves.erase(nearest());
+  };
+  for (int i = 0; i < meeting.curve; ++i) drop();
 
   GCurve& met = **nearest();
   if (!meeting.isApart) {
@@ -56,7 +71,7 @@ void cutSide(Stretch& edge, int end, Stretch& side, const GapTagHelper* gapTags)
   if (gapTags)
     line->setId(end ? gapTags->getGapTag(last.getId(), met.getId()) : gapTags->getGapTag(met.getId(), last.getId()));
   met.setEndParam(1 - end, meeting.onSide);
-  if (met.isTooShort(vertexTolerance)) side.curves.erase(nearest());
+  if (met.isTooShort(vertexTolerance)) drop();
   if (!line->isTooShort(vertexTolerance))
     side.curves.insert(end ? side.curves.begin() : side.curves.end(), std::move(line));
 }
@@ -66,6 +81,26 @@ void keepFirst(CurveLoop& outline, const std::vector<const GCurve*>& order) {
   for (const GCurve* curve : order)
     for (int i = 0; i < outline.numCurves(); ++i)
       if (outline.getCurve(i) == curve) return outline.shiftCurves(outline.numCurves() - i);
+}
+
+// Solids that share an edge must not end it at two places that are one to the kernel. So a side gives way to the moved
+// edge beside it.
+void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& moved, OwnerArr<GCurve>& dropped) {
+  const auto isMoved = [&](const GCurve& curve) { return std::ranges::find(moved, &curve) != moved.end(); };
+  for (int i = 0; i < outline.numCurves() && outline.numCurves() > 3;) {
+    const int count = outline.numCurves();
+    const GCurve& side = *outline.getCurve(i);
+    const std::array neighbours{outline.getCurve((i + count - 1) % count), outline.getCurve((i + 1) % count)};
+    const auto mayMove = [&](const GCurve* curve) { return curve->curveType() == CurveType::Line && !isMoved(*curve); };
+    const auto bent = std::ranges::find_if(neighbours, mayMove);
+    if (!side.isTooShort(vertexTolerance) || isMoved(side) || bent == neighbours.end()) {
+      ++i;
+      continue;
+    }
+    const int end = bent == neighbours.begin() ? 1 : 0;
+    static_cast<GLine&>(**bent).setEnd(end, side.getEnd(end));
+    dropped.append(outline.remove(i));
+  }
 }
 
 // Of the polygon through points of the curves; positive when they run counter-clockwise.
@@ -149,24 +184,33 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
 }
 
 Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, const GapTagHelper* gapTags) {
-  std::vector<const GCurve*> order;
+  OwnerArr<GCurve> dropped;  // alive, so that no new curve has the address of an old one
+  std::vector<const GCurve*> order, moved;
   std::vector<Owner<GCurve>> inPlace;  // their ends are those of the moved edges before they were moved
   for (const Owner<GCurve>& curve : outline.getCurveArray()) {
-    if (!isMoved[order.size()]) inPlace.push_back(curve->copy());
+    if (isMoved[order.size()])
+      moved.push_back(curve.get());
+    else
+      inPlace.push_back(curve->copy());
     order.push_back(curve.get());
   }
   std::vector<Stretch> stretches = takeApart(outline, isMoved);
   const std::size_t count = stretches.size();
-  for (std::size_t i = 0; count > 1 && i < count; ++i) {
-    if (!stretches[i].isMoved) continue;
-    for (const int end : {0, 1})
-      if (Stretch& side = stretches[(i + count + (end ? 1 : -1)) % count]; !side.curves.empty())
-        cutSide(stretches[i], end, side, gapTags);
-  }
+  const auto atEachSide = [&](const auto& work) {
+    for (std::size_t i = 0; count > 1 && i < count; ++i)
+      for (const int end : {0, 1})
+        if (Stretch& side = stretches[(i + count + (end ? 1 : -1)) % count];
+            stretches[i].isMoved && !side.curves.empty())
+          work(stretches[i], end, side);
+  };
+  atEachSide(bringSide);
+  atEachSide([&](Stretch& edge, int end, Stretch& side) { cutSide(edge, end, side, gapTags, dropped); });
   for (Stretch& stretch : stretches)
     for (Owner<GCurve>& curve : stretch.curves) outline.append(std::move(curve));
-  if (const Err err = outline.trimCurvesToNbrs({.joinWhatCannotMeet = true, .gapTags = gapTags}, nullptr, true))
+  OwnerArr<GCurve> trimmed;
+  if (const Err err = outline.trimCurvesToNbrs({.joinWhatCannotMeet = true, .gapTags = gapTags}, &trimmed, true))
     return err;
+  dropVanishingSides(outline, moved, dropped);
   keepFirst(outline, order);
   while (cutAtCrossing(outline)) {
   }

@@ -2,7 +2,6 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Relations.h"
-#include "Orbisk/TessEpsCntrl.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 
@@ -40,13 +39,12 @@ bool LoopIntervalLess::operator()(const LoopInterval& a, const LoopInterval& b) 
   return a.startCurve != b.startCurve ? a.startCurve < b.startCurve : b.startParam - a.startParam > almostZero;
 }
 
-Err findCurveLoopsOverlap(const CurveLoop* a, const CurveLoop* b, const TessEpsCntrl& control,
+Err findCurveLoopsOverlap(const CurveLoop* a, const CurveLoop* b, double tolerance,
                           std::array<LoopIntervals, 2>& intervals, bool joinAcrossCurves) {
   for (LoopIntervals& found : intervals) found.clear();
   if (!a || !b || !a->isValid() || !b->isValid())
     return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Invalid input for areCurveLoopsOverlap.");
 
-  const double tolerance = control.tolerance();
   for (int i = 0; i < a->numCurves(); ++i)
     for (int j = 0; j < b->numCurves(); ++j)
       for (const auto& [onA, onB] : findCurveOverlaps(*a->getCurve(i), *b->getCurve(j), tolerance, true)) {

@@ -1,9 +1,9 @@
 #pragma once
 #include "Lumora/GCurve.h"
+#include "Orbisk/TessEpsCntrl.h"
 #include "Tarvek/Set.h"
 
 class CurveLoop;
-struct TessEpsCntrl;
 
 // A stretch of a curve loop, with normalised parameters on its first and its last curve.
 struct LoopInterval {
@@ -15,10 +15,15 @@ struct LoopIntervalLess {
 };
 using LoopIntervals = crs::Set<LoopInterval, LoopIntervalLess>;
 
-// The stretches where two loops run along each other, as intervals of the first and of the second one. Intervals that
-// touch on one curve are one; with `joinAcrossCurves` also those that touch where one curve follows the other.
-Err findCurveLoopsOverlap(const CurveLoop* a, const CurveLoop* b, const TessEpsCntrl& control,
+// The stretches where two loops run along each other within the tolerance, as intervals of the first and of the second
+// one. Intervals that touch on one curve are one; with `joinAcrossCurves` also those that touch where one curve follows
+// the other.
+Err findCurveLoopsOverlap(const CurveLoop* a, const CurveLoop* b, double tolerance,
                           std::array<LoopIntervals, 2>& intervals, bool joinAcrossCurves);
+inline Err findCurveLoopsOverlap(const CurveLoop* a, const CurveLoop* b, const TessEpsCntrl& control,
+                                 std::array<LoopIntervals, 2>& intervals, bool joinAcrossCurves) {
+  return findCurveLoopsOverlap(a, b, control.tolerance(), intervals, joinAcrossCurves);
+}
 
 // The raw parameters at a distance inside both ends of a curve. Never outside a short curve.
 std::optional<Interval> findAdjacentParams(const GCurve* curve, double distance);

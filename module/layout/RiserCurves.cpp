@@ -3,7 +3,6 @@
 #include "Orbisk/Relations.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
-#include "layout/IntStairInfo.h"
 
 bool isPointOnRiserCurve(const ControlledDocAccess& access, const XYZ& point, const IntStairInfo& riser) {
   const auto isOn = [&](const GCurve* curve) {
@@ -33,6 +32,15 @@ void getRiserMidPoint(const std::vector<const GCurve*>& segments, const XYZ& dir
   }
   dbgWarn(__FILE__, __LINE__, "Could not drop normal to top/bottom riser, OK to continue");
   middle = (start + end) / 2;
+}
+
+bool haveRoomSideBySide(const ControlledDocAccess& access, const IntStairInfo::RiserSet& risers, int count,
+                        double width) {
+  double room = 0;
+  for (const IntStairInfo& riser : risers)
+    if (const Owner<GLine> chord = StairsRailingGRepConstructionUtils::makeRiserChordLine(access, &riser))
+      room = std::max(room, chord->approxLength());
+  return count < 2 || risers.empty() || count * std::max(width, vertexTolerance) <= room + almostZero;
 }
 
 Owner<GLine> StairsRailingGRepConstructionUtils::makeRiserChordLine(const ControlledDocAccess& access,

@@ -1,8 +1,8 @@
 #pragma once
 #include "Lumora/GCurve.h"
+#include "layout/IntStairInfo.h"
 
 class ControlledDocAccess;
-class IntStairInfo;
 
 // On the riser's curve or on one of its segments, within 1e-9.
 bool isPointOnRiserCurve(const ControlledDocAccess& access, const XYZ& point, const IntStairInfo& riser);
@@ -11,6 +11,10 @@ bool isPointOnRiserCurve(const ControlledDocAccess& access, const XYZ& point, co
 // normal is unit(chord x direction). Without segments the outputs stay.
 void getRiserMidPoint(const std::vector<const GCurve*>& segments, const XYZ& direction, XYZ& middle,
                       XYZ* normal = nullptr);
+
+// Whether the longest riser has room for that many supports of one width beside each other.
+bool haveRoomSideBySide(const ControlledDocAccess& access, const IntStairInfo::RiserSet& risers, int count,
+                        double width);
 
 namespace StairsRailingGRepConstructionUtils {
 

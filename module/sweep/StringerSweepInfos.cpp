@@ -6,6 +6,7 @@
 #include "frame/StairsRailsWarningsTable.h"
 #include "sweep/StairsElevationEngine.h"
 #include "sweep/StairsSweepPath.h"
+#include "sweep/SupportPathJunctions.h"
 
 namespace {
 
@@ -27,10 +28,9 @@ double SweepInfoData::getSlopedHeightShift(double slopeAngle) const {
          treadThickness;
 }
 
-StairsBoundarySweepInfo::StairsBoundarySweepInfo(Geometry* target, SweepInfoData data, double leftPart)
+StairsBoundarySweepInfo::StairsBoundarySweepInfo(Geometry* target, SweepInfoData data, int side, bool isCarriage)
     : StairsBoundarySweepInfo(target, std::move(data)) {
-  const double thickness = m_data.stringerThickness;
-  m_bounds = {-leftPart * thickness, (1 - leftPart) * thickness, -m_data.stringerHeight, 0};
+  m_bounds = getSupportBounds(side, isCarriage, m_data.stringerThickness, m_data.stringerHeight);
 }
 
 StairsBoundarySweepInfo::StairsBoundarySweepInfo(const StairsBoundarySweepInfo& other)

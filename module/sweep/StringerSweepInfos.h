@@ -49,8 +49,7 @@ class StairsBoundarySweepInfo : public StairsSweepInfo {
   }
 
  protected:
-  // `leftPart` of the thickness lies to the left of the path.
-  StairsBoundarySweepInfo(Geometry* target, SweepInfoData data, double leftPart);
+  StairsBoundarySweepInfo(Geometry* target, SweepInfoData data, int side, bool isCarriage);
   const CurveLoop* getOwnProfileLoop() const { return m_profileLoop.get(); }
   // The id of the curve that the segment came from.
   virtual CurveId getSourceCurveTag(CurveId curveId) const;
@@ -72,7 +71,7 @@ class StairsBoundarySweepInfo : public StairsSweepInfo {
 class ClosedStringerSweepInfo : public StairsBoundarySweepInfo {
  public:
   ClosedStringerSweepInfo(Geometry* target, bool isLeft, bool flipProfile, SweepInfoData data)
-      : StairsBoundarySweepInfo(target, std::move(data), isLeft ? 1 : 0), m_isLeft(isLeft), m_flip(flipProfile) {}
+      : StairsBoundarySweepInfo(target, std::move(data), !isLeft, false), m_isLeft(isLeft), m_flip(flipProfile) {}
   Owner<StairsSweepInfo> clone() const override { return makeOwner<ClosedStringerSweepInfo>(*this); }
   int getSegmentTagKind() const override { return 33; }
   int getProfileTagKind() const override { return 34; }
@@ -86,7 +85,7 @@ class ClosedStringerSweepInfo : public StairsBoundarySweepInfo {
 class OpenStringerSweepInfo : public StairsBoundarySweepInfo {
  public:
   OpenStringerSweepInfo(Geometry* target, bool isLeft, SweepInfoData data)
-      : StairsBoundarySweepInfo(target, std::move(data), isLeft ? 0 : 1) {}
+      : StairsBoundarySweepInfo(target, std::move(data), !isLeft, true) {}
   Owner<StairsSweepInfo> clone() const override { return makeOwner<OpenStringerSweepInfo>(*this); }
   int getSegmentTagKind() const override { return 35; }
   int getProfileTagKind() const override { return 36; }
@@ -97,7 +96,7 @@ class OpenStringerSweepInfo : public StairsBoundarySweepInfo {
 class MiddleStringerSweepInfo : public StairsBoundarySweepInfo {
  public:
   MiddleStringerSweepInfo(Geometry* target, int middleIndex, SweepInfoData data)
-      : StairsBoundarySweepInfo(target, std::move(data), 0.5), m_middleIndex(middleIndex) {}
+      : StairsBoundarySweepInfo(target, std::move(data), 2 + middleIndex, true), m_middleIndex(middleIndex) {}
   Owner<StairsSweepInfo> clone() const override { return makeOwner<MiddleStringerSweepInfo>(*this); }
   int getSegmentTagKind() const override { return 37; }
   int getProfileTagKind() const override { return 38; }

@@ -4,6 +4,11 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 
+ProfileBounds getSupportBounds(int side, bool isCarriage, double width, double depth) {
+  const double left = side >= 2 ? -width / 2 : (side == 0) != isCarriage ? -width : 0;
+  return {left, left + width, -depth, 0};
+}
+
 XYZ SupportCurveEnd::planDirection() const { return asUnitOrZero(atHeight(tangent(), 0)); }
 
 namespace StairsSupportUtils {
@@ -11,82 +16,127 @@ namespace {
 
 double slopeAngleOf(const XYZ& direction) { return std::atan2(std::abs(direction.z), vecLength2d(direction)); }
 
+// An edge of the body: that far to the right of the path, and below it when measured square to the path.
+Owner<GCurve> copyEdge(const SupportCurveEnd& at, double right, double below) {
+  Owner<GCurve> edge = at.curve->offset(right);
+  if (edge) edge->move(zAxis * (-below / std::cos(slopeAngleOf(at.tangent()))));
+  return edge;
+}
+
 bool acceptsParam(const SupportCurveEnd& at, double param) {
   return isParamInsideRangeAtEnd(at.curve->getEndParams(), at.end, param);
 }
 
-// The edge of a support that lies that far above its path, square to it.
-Owner<GCurve> copyAtDepth(const GCurve& curve, double distance) {
-  Owner<GCurve> copy = curve.copy();
-  copy->move(zAxis * (distance / std::cos(slopeAngleOf(curve.unitTangent(0, true)))));
-  return copy;
+// From the first support into the other one.
+XYZ walkingDirection(const SupportCurveEnd& at, bool isFirst) {
+  return at.planDirection() * ((at.end == 1) == isFirst ? 1 : -1);
 }
 
-// How far to the right of its path the left (0) and right (1) side of a support lie.
-std::array<double, 2> sideOffsets(int side, double width) {
-  const double left = side == 0 ? -width : side == 1 ? 0 : -width / 2;
-  return {left, left + width};
+// The treads above the next component lie a riser higher, so a carriage reaches it only under them.
+bool mustReachUnderNextTreads(const SupportCurveEnd& at, const SupportCurveEnd& next) {
+  return at.isOnRun && at.isCarriage && at.end == 1 && at.component != next.component;
 }
 
-SupportJunction untouched(const SupportCurveEnd& self) {
-  const double param = self.curve->getEndParam(self.end);
-  return {param, 0, param};
+bool runsThroughCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  if (mustReachUnderNextTreads(self, other) != mustReachUnderNextTreads(other, self))
+    return mustReachUnderNextTreads(self, other);
+  if (self.isOnRun == other.isOnRun) return self.isOnRun == (self.end == 0);
+  return self.isOnRun == ((self.isOnRun ? self : other).end == 0);
 }
 
-// Where the two curves themselves meet.
-SupportJunction meetNearEnd(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  SupportJunction junction = untouched(self);
+// The plane through the crossings of the edges of two supports that turn on a level, or change their slope without
+// turning. `forRoom`: also when that is beyond the far end of the first one.
+Owner<Plane> makeMitrePlane(const SupportCurveEnd& self, const SupportCurveEnd& other, bool forRoom) {
+  using enum CurveType;
+  const bool goesStraightOn = vecsAreParallel(self.planDirection(), other.planDirection());
+  if (self.isOnRun && other.isOnRun && self.component != other.component) return nullptr;
+  if (!goesStraightOn && !vecsAreParallel(vecCross(self.tangent(), other.tangent()), zAxis)) return nullptr;
+  if ((self.is(CylindricalHelix) || other.is(CylindricalHelix)) && (!goesStraightOn || self.is(Line) || other.is(Line)))
+    return nullptr;
   const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(*self.curve, *other.curve, self.point());
-  if (!meeting || !acceptsParam(other, meeting->paramB)) return junction;
-  junction.param = meeting->paramA;
-  junction.otherParam = meeting->paramB;
-  junction.found = acceptsParam(self, meeting->paramA);
-  junction.outside = !junction.found;
-  return junction;
+  if (!meeting || !acceptsParam(other, meeting->paramB) || !(forRoom || acceptsParam(self, meeting->paramA)))
+    return nullptr;
+
+  // Two curves that meet with the same end have their sides the other way round.
+  const auto crossEdges = [&](bool right, bool below, const XYZ& near) -> std::optional<XYZ> {
+    const bool otherRight = right != (self.end == other.end);
+    const Owner<GCurve> edge = copyEdge(self, right ? self.body.maxX : self.body.minX, below ? -self.body.minY : 0),
+                        otherEdge = copyEdge(other, otherRight ? other.body.maxX : other.body.minX,
+                                             below ? -other.body.minY : 0);
+    const auto crossing = edge && otherEdge ? intersectCurvesNearPnt(*edge, *otherEdge, near) : std::nullopt;
+    return crossing ? std::optional(crossing->point) : std::nullopt;
+  };
+  const std::optional<XYZ> left = crossEdges(false, false, self.point()), right = crossEdges(true, false, self.point());
+  const std::optional<XYZ> below = left ? crossEdges(false, true, *left) : std::nullopt;
+  XYZ normal;
+  if (!left || !right || !below || !vecCrossUnit(*right - *left, *below - *left, normal)) return nullptr;
+  return makeOwner<Plane>(*left, normal);
 }
 
-SupportJunction computeLineLineJoin(const SupportCurveEnd& self, const SupportCurveEnd& other,
-                                    const ProfileBounds& bounds) {
-  const GLine &line = *as<GLine>(self.curve), &otherLine = *as<GLine>(other.curve);
-  if (linesAreCoincidentUnbounded(line, otherLine)) {
-    const double param = line.invertPoint(other.point(), false);
-    if (!acceptsParam(self, param)) return untouched(self);
-    return {param, otherLine.getEndParam(other.end), untouched(self).param, true, false, true};
+// Where the paths cross in plan; they end apart when a short support lies between them.
+Owner<Plane> makeBendPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  const bool selfLeads = self.isOnRun != other.isOnRun ? self.isOnRun : self.end == 0;
+  const SupportCurveEnd &leader = selfLeads ? self : other, &follower = selfLeads ? other : self;
+  XYZ origin = leader.point();
+  if (!vecsAreParallel(leader.planDirection(), follower.planDirection()))
+    if (const auto crossing = intersectCurvesInPlanNearPnt(*leader.curve, *follower.curve, origin);
+        crossing && vecLength2d(crossing->point - origin) <= vecLength2d(follower.point() - origin) + vertexTolerance)
+      origin = crossing->point;
+  for (const auto& [at, next] : {std::pair(&self, &other), std::pair(&other, &self)}) {
+    const double lacking = at->body.width() - vecDot(origin - at->point(), at->planDirection());
+    if (mustReachUnderNextTreads(*at, *next) && lacking > 0) origin += at->planDirection() * lacking;
   }
-  SupportJunction junction = meetNearEnd(self, other);
-  if (!junction.found) return junction;
-  const auto cutEdges = [&](const Owner<GCurve>& edge, const Owner<GCurve>& otherEdge) {
-    const auto meeting = edge && otherEdge ? intersectCurvesNearPnt(*edge, *otherEdge, self.point()) : std::nullopt;
-    if (meeting && acceptsParam(self, meeting->paramA))
-      junction.trimmedParam = meeting->paramA;
-    else if (meeting)
-      junction.outside = true;
-    return meeting.has_value();
-  };
-
-  const double slopes = getLineSlope(line) + getLineSlope(otherLine);
-  const double depth = (self.end ? slopes > almostZero : slopes < -almostZero) ? bounds.maxY : bounds.minY;
-  if (std::abs(depth) > almostZero && !cutEdges(copyAtDepth(line, depth), copyAtDepth(otherLine, depth)))
-    return dbgWarnAnd(junction, __FILE__, __LINE__, "intersectOffsetLines failed.");
-  const auto outerEdge = [&](const SupportCurveEnd& at) {
-    return at.curve->offset(sideOffsets(at.side, bounds.width())[at.side != 0]);
-  };
-  if (bounds.width() > almostZero) cutEdges(outerEdge(self), outerEdge(other));
-  return junction;
+  return makeOwner<Plane>(origin, leader.planDirection());
 }
 
-SupportJunction computeHelixJoin(const SupportCurveEnd& helix, const SupportCurveEnd& other) {
-  if (other.is(CurveType::Line) || !vecsAreParallel(helix.planDirection(), other.planDirection()))
-    return untouched(helix);
-  const SupportJunction junction = meetNearEnd(helix, other);
-  return junction.found ? junction : untouched(helix);
+// The support that runs through ends at the far side of the other one, and that at its near side.
+Owner<Surface> makeCornerCut(const SupportCurveEnd& self, const SupportCurveEnd& other, bool runsThrough) {
+  const bool turnsLeft = vecCross2d(walkingDirection(self, true), walkingDirection(other, false)) > 0;
+  const bool right = (runsThrough == turnsLeft) != (other.end == 1);
+  const Owner<GCurve> side = copyEdge(other, right ? other.body.maxX : other.body.minX, 0);
+  return side ? createSurfaceFromCurves(*side, GLine({}, zAxis), false, false) : nullptr;
 }
 
-// The junction of the other curve, as this one sees it.
-SupportJunction seenFrom(const SupportCurveEnd& self, const SupportJunction& theirs) {
-  SupportJunction junction = untouched(self);
-  if (!theirs.found && !theirs.outside) return junction;
-  return {theirs.otherParam, theirs.param, junction.trimmedParam, theirs.found, theirs.outside};
+// `forRoom`: as far as the first support has its room for itself, which ends before the corner.
+Owner<Surface> makeCut(SupportCurveEnd self, SupportCurveEnd other, bool forRoom) {
+  if (Owner<Plane> mitre = makeMitrePlane(self, other, forRoom)) return mitre;
+  const bool ownIsHelix = self.is(CurveType::CylindricalHelix);
+  SupportCurveEnd &helix = ownIsHelix ? self : other, &arc = ownIsHelix ? other : self;
+  const std::array<Owner<GCurve>, 2> matched = matchHelixAndArcEnds(helix, arc);
+  if (matched[0]) helix.curve = matched[0].get(), arc.curve = matched[1].get();
+
+  constexpr double slightBend = 0.85;
+  const double straightness = vecDot(walkingDirection(self, true), walkingDirection(other, false));
+  if (straightness > slightBend || vecsAreParallel(self.planDirection(), other.planDirection()))
+    return makeBendPlane(self, other);
+  return makeCornerCut(self, other, !forRoom && runsThroughCorner(self, other));
+}
+
+// What the cuts at its ends leave of the shortest edge; below zero where they cross.
+double computeLengthBetween(const SupportCurveEnd& start, const SupportCurveEnd& previous,
+                            const SupportCurveEnd& next) {
+  std::array<Owner<Surface>, 2> cuts;
+  const auto cutAt = [&](const SupportCurveEnd& own, const SupportCurveEnd& neighbour) {
+    // A line and a helix end where they are.
+    const bool isJoined =
+        neighbour.curve && own.is(CurveType::CylindricalHelix) == neighbour.is(CurveType::CylindricalHelix);
+    if (isJoined) cuts[own.end] = makeCut(own, neighbour, true);
+  };
+  cutAt(start, previous);
+  cutAt(start.opposite(), next);
+  const double length = start.curve->approxLength();
+  double shortest = length;
+  for (const double right : {start.body.minX, start.body.maxX})
+    for (const double below : {0., -start.body.minY}) {
+      const Owner<GCurve> edge = copyEdge(start, right, below);
+      if (!edge) continue;
+      Interval range = edge->getEndParams();
+      const double whole = range.length();
+      if (cuts[0]) range.start = intersectSurfWithCurveNearEnd(*cuts[0], *edge, 0).value_or(range.start);
+      if (cuts[1]) range.end = intersectSurfWithCurveNearEnd(*cuts[1], *edge, 1).value_or(range.end);
+      shortest = std::min(shortest, (range.end - range.start) / whole * length);
+    }
+  return shortest;
 }
 
 }  // namespace
@@ -106,56 +156,39 @@ bool isParamInsideRangeAtEnd(const Interval& range, int end, double param) {
   return end == 0 ? param < range.end + almostZero : param > range.start - almostZero;
 }
 
-SupportJunction computeSupportPathCurveJoinAtEnd(const SupportCurveEnd& self, const SupportCurveEnd& other,
-                                                 const ProfileBounds& bounds) {
-  using enum CurveType;
-  if (!other.curve) return untouched(self);
-  if (self.is(Line) && other.is(Line)) return computeLineLineJoin(self, other, bounds);
-  if (self.is(Line) && other.is(Arc)) return meetNearEnd(self, other);
-  if (self.is(Arc) && other.is(Line)) return seenFrom(self, meetNearEnd(other, self));
-  if (self.is(CylindricalHelix)) return computeHelixJoin(self, other);
-  if (other.is(CylindricalHelix)) return seenFrom(self, computeHelixJoin(other, self));
-  return dbgWarnAnd(untouched(self), __FILE__, __LINE__, "Unsupported cases encountered.");
+Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  return makeCut(self, other, false);
 }
 
-SupportTrimRange computeSupportPathCurveTrimRange(const GCurve& curve, int side, const SupportCurveEnd& previous,
-                                                  const SupportCurveEnd& next, const ProfileBounds& bounds) {
-  SupportTrimRange range{{computeSupportPathCurveJoinAtEnd({&curve, 0, side}, previous, bounds),
-                          computeSupportPathCurveJoinAtEnd({&curve, 1, side}, next, bounds)}};
-  auto& [start, end] = range.ends;
-  const bool collapses = end.param - start.param < almostZero || end.trimmedParam - start.trimmedParam < almostZero;
-  if (collapses) start.found = end.found = false;
-  range.degenerate = collapses || start.outside || end.outside;
-  return range;
+bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveEnd& previous,
+                                const SupportCurveEnd& next) {
+  return (previous.curve || next.curve) && computeLengthBetween(self, previous, next) < almostZero;
 }
 
-bool isSupportPathCurveTooShort(const GCurve& curve, int side, const SupportCurveEnd& previous,
-                                const SupportCurveEnd& next, const ProfileBounds& bounds) {
-  return (previous.curve || next.curve) &&
-         computeSupportPathCurveTrimRange(curve, side, previous, next, bounds).degenerate;
-}
-
-Owner<Plane> makeMiterPlaneBySideCurves(const SupportCurveEnd& self, const SupportCurveEnd& other,
-                                        const ProfileBounds& bounds) {
-  if (!computeSupportPathCurveJoinAtEnd(self, other, bounds).found) return nullptr;
-  if (!vecsAreParallel(self.planDirection(), other.planDirection()) &&
-      !vecsAreParallel(vecCross(self.tangent(), other.tangent()), zAxis))
-    return nullptr;
-
-  // Two curves that meet with the same end have their sides the other way round.
-  const auto crossEdges = [&](bool right, double depth, const XYZ& near) -> std::optional<XYZ> {
-    const Owner<GCurve> edge = self.curve->offset(sideOffsets(self.side, bounds.width())[right]),
-                        otherEdge = other.curve->offset(
-                            sideOffsets(other.side, bounds.width())[right != (self.end == other.end)]);
-    if (!edge || !otherEdge) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "Cannot create side curves.");
-    const auto meeting = intersectCurvesNearPnt(*copyAtDepth(*edge, depth), *copyAtDepth(*otherEdge, depth), near);
-    return meeting ? std::optional(meeting->point) : std::nullopt;
+// The one with the least room goes first: without it there may be room for its neighbours.
+std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool isRing) {
+  std::vector<bool> isShort(row.size());
+  const int count = static_cast<int>(row.size());
+  const auto findNeighbour = [&](int from, int step) -> SupportCurveEnd {
+    for (int i = from + step; isRing || (i >= 0 && i < count); i += step) {
+      const int at = (i + count) % count;
+      if (at == from) break;
+      if (!isShort[at]) return step > 0 ? row[at].start : row[at].start.opposite();
+    }
+    return {};
   };
-  const std::optional<XYZ> left = crossEdges(false, 0, self.point()), right = crossEdges(true, 0, self.point());
-  const std::optional<XYZ> below = left ? crossEdges(false, -bounds.height(), *left) : std::nullopt;
-  XYZ normal;
-  if (!left || !right || !below || !vecCrossUnit(*right - *left, *below - *left, normal)) return nullptr;
-  return makeOwner<Plane>(*left, normal);
+  for (;;) {
+    int worst = -1;
+    double least = almostZero;
+    for (int i = 0; i < count; ++i) {
+      const SupportCurveEnd previous = findNeighbour(i, -1), next = findNeighbour(i, 1);
+      if (isShort[i] || !row[i].canBeShort || !(previous.curve || next.curve)) continue;
+      if (const double length = computeLengthBetween(row[i].start, previous, next); length < least)
+        worst = i, least = length;
+    }
+    if (worst < 0) return isShort;
+    isShort[worst] = true;
+  }
 }
 
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const ProfileBounds& bounds,

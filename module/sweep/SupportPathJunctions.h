@@ -1,27 +1,37 @@
 #pragma once
 #include "Orbisk/Plane.h"
+#include "Tarvek/ElementId.h"
 #include "sweep/ProfileLoops.h"
 
-// Where the paths of two supports meet. The bounds are those of a support's rectangle, whose top lies on the path.
+// How supports meet: two path ends with their bodies in, the surface that divides them out.
 
-// A path curve with the end at which it meets another one, and the side of its support: 0 left, 1 right, else between
-// them. Without a curve: no neighbour.
+// Of the rectangular body about its path, which runs along its top. A stringer stands beside the treads, a carriage
+// under their ends, and one between the sides (2 and above) astride its path.
+ProfileBounds getSupportBounds(int side, bool isCarriage, double width, double depth);
+
+// A path curve with the end at which it meets another one. Without a curve: no neighbour.
 struct SupportCurveEnd {
   const GCurve* curve = nullptr;
-  int end = 0, side = 0;
+  int end = 0;
+  ProfileBounds body = {};
+  bool isOnRun = false, isCarriage = false;
+  ElementId component = {};  // the run or landing
 
   XYZ point() const { return curve->getEnd(end); }
   XYZ tangent() const { return curve->unitTangent(end, true); }
   XYZ planDirection() const;  // zero where the curve is upright
   bool is(CurveType type) const { return curve->curveType() == type; }
+  SupportCurveEnd opposite() const {
+    SupportCurveEnd far = *this;
+    far.end = 1 - end;
+    return far;
+  }
 };
 
-struct SupportJunction {
-  double param = 0, otherParam = 0;  // raw
-  double trimmedParam = 0;           // where an edge of the profile is cut
-  bool found = false;
-  bool outside = false;  // a cut falls beyond the other end of the curve
-  bool coincident = false;
+// One of several supports in a row; `start` is the end towards the one before it.
+struct SupportInRow {
+  SupportCurveEnd start;
+  bool canBeShort = true;
 };
 
 namespace StairsSupportUtils {
@@ -34,23 +44,19 @@ std::optional<double> getSlopeAngle(const GCurve* curve);
 
 // Nothing less than a point remains of the range when that end moves to the parameter.
 bool isParamInsideRangeAtEnd(const Interval& range, int end, double param);
-SupportJunction computeSupportPathCurveJoinAtEnd(const SupportCurveEnd& self, const SupportCurveEnd& other,
-                                                 const ProfileBounds& bounds);
 
-struct SupportTrimRange {
-  std::array<SupportJunction, 2> ends;
-  bool degenerate = false;
-};
-SupportTrimRange computeSupportPathCurveTrimRange(const GCurve& curve, int side, const SupportCurveEnd& previous,
-                                                  const SupportCurveEnd& next, const ProfileBounds& bounds);
-// Its neighbours leave nothing of it.
-bool isSupportPathCurveTooShort(const GCurve& curve, int side, const SupportCurveEnd& previous,
-                                const SupportCurveEnd& next, const ProfileBounds& bounds);
+// On which the first support ends where it meets the other one; the surface of the other one leaves neither a gap nor
+// an overlap. Where only the slope changes, and at level corners, it is the mitre plane. At a slight bend it is upright
+// and square to the run. At any other corner one support runs through, and the other one butts against its side.
+Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurveEnd& other);
 
-// The plane through the crossings of the edges of two supports that turn on a level, or change their slope without
-// turning. None for any other joint.
-Owner<Plane> makeMiterPlaneBySideCurves(const SupportCurveEnd& self, const SupportCurveEnd& other,
-                                        const ProfileBounds& bounds);
+// Its neighbours leave nothing of some edge of it; `self` is its start.
+bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveEnd& previous,
+                                const SupportCurveEnd& next);
+// Which supports of a row have no room between the others, which then meet across them. In a ring the last one meets
+// the first one.
+std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool isRing);
+
 // The level plane that keeps a sloped support from standing out below (end 0) or above (end 1) its neighbour; the
 // normal points to what stays.
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const ProfileBounds& bounds,

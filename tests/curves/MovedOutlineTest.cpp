@@ -74,6 +74,13 @@ TEST(MovedOutline, EdgesMeetWhatIsLeftOfTheirNeighbours) {
   for (const auto& c : cases) EXPECT_EQ(moveEdges(std::move(*c.outline.copy()), c.edges), c.expected) << c.what;
 }
 
+// Of a block in the corner of a winder: its neighbour's edge ends where the riser does.
+TEST(MovedOutline, ARiserThatEndsNextToACornerEndsThere) {
+  const CurveLoop block = closedPolyline({{0.5, 0, 0}, {0, 0, 0}, {0, -1, 0}, {3, 1, 0}, {3, 3, 0}});
+  EXPECT_EQ(moveEdges(std::move(*block.copy()), {{4, -0.38388}}),
+            "(0.0003,0,0)-(0,-1,0)-(3,1,0)-(3,3.5996,0)-(0.0003,0,0) 2 3 4 5");
+}
+
 // Treads round a post, and one that goes round the fillet of an inner corner.
 TEST(MovedOutline, EdgesPassArcs) {
   CurveLoop tread = polyline({{0.1, 0, 0}, {3, 0, 0}});

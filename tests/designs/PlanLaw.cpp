@@ -112,15 +112,14 @@ class PlanInspection {
       }
     return nearest;
   }
-  // Without the lines that close a rail at the mark.
-  static double measure(const Picture& picture, const Drawing& drawing, ElementId category) {
+  // Of the lines that lie on the mark, as those do that close a rail there.
+  static double measureAtMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair) {
     const auto isOnMark = [&](const XYZ& point) { return distanceToMark(picture, point) < atMark; };
-    double length = drawing.lengthOf({category});
-    if (&drawing == &picture.stairs) return length;
+    double length = 0;
     for (const Drawing::Line& line : drawing.lines)
-      if (const double width = vecLength2d(line.curve->getEnd(1) - line.curve->getEnd(0));
-          line.category == category && width > 2 * atMark && std::ranges::all_of(line.curve->getEnds(), isOnMark))
-        length -= width;
+      if ((line.category == pair.below || line.category == pair.above) &&
+          std::ranges::all_of(line.curve->getEnds(), isOnMark))
+        length += vecLength2d(line.curve->getEnd(1) - line.curve->getEnd(0));
     return length;
   }
 
@@ -131,11 +130,14 @@ class PlanInspection {
   }
 
   void inspectPair(const Element& element, const Drawing& drawing, const Drawing& whole, const CategoryPair& pair) {
-    const double below = measure(m_now, drawing, pair.below), above = measure(m_now, drawing, pair.above),
-                 all = measure(m_whole, whole, pair.below);
+    const double below = drawing.lengthOf({pair.below}), above = drawing.lengthOf({pair.above}),
+                 all = whole.lengthOf({pair.below});
     // On a stairs of several storeys a railing may stand on some of them only.
     if (below + above == 0 && m_solids.contains(&element) && isRepeated(element)) return;
-    if (std::abs(below + above - all) > 1e-3)
+    // A rail may end at the mark by itself, so not all of the lines there need to be additional ones.
+    const double additional = &drawing == &m_now.stairs ? 0 : measureAtMark(m_now, drawing, pair),
+                 excess = below + above - all;
+    if (excess < -1e-3 || excess > additional + 1e-3)
       report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(below) + " + " +
                           std::to_string(above) + " long in place of " + std::to_string(all));
     // Where the mark cuts the corner between a run and its landing, the lines change at the joint.

@@ -45,11 +45,19 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(std::span<const
     widest = std::max(widest, tread);
   }
   const double riser = std::abs(flight[1].height - flight[0].height);
+  // Where the curve begins or ends within a tread, the others may be of another depth, and the rail makes up for it.
+  const auto isWhole = [&](double length) { return std::abs(std::remainder(length, widest)) < exact; };
+  const double end = m_footings.back().position + m_footings.front().position;
+  const bool isOfWholeTreads = isWhole(flight.front().position) && isWhole(end - flight.back().position);
   const bool isEven = flight.size() > 2 && widest - narrowest < exact;
   for (const Nosing& nosing : flight) {
-    // Over uneven treads a rail goes as straight as it can; near a corner it has to find its way to the next side.
+    // Over uneven treads a rail goes as straight as it can; so it does at the ends of a flight, where a tread may be
+    // level with the floor or bend with the path. At a corner it has to find its way to the next side.
+    const bool isAtEnd = &nosing == &flight.front() || &nosing == &flight.back();
     const double toCorner = std::min(nosing.position, m_footings.back().position - nosing.position);
-    const double slack = isEven ? exact : toCorner < 1 ? riser : riser / 2;
+    const double slack = isEven         ? (isAtEnd || !isOfWholeTreads ? riser / 4 : exact)
+                         : toCorner < 1 ? 1.5 * riser
+                                        : riser / 2;
     if (const double error = nosing.base.z - nosing.height; std::abs(error) > slack)
       return Fault{"a rail is " + std::to_string(error) + " too high over a nosing", nosing.base};
   }
@@ -85,7 +93,9 @@ std::optional<RailHeights::Fault> RailHeights::findFault(const std::function<boo
     if (here.tread) continue;
     if (m_treads.findNearest(here.base, 0.1, here.base.z, here.base.z + headroom))
       return Fault{"a rail lies under the steps", here.base};
-    if (!isOnLevel(here.base.z)) return Fault{"a rail leads through the air", here.base};
+    // A flight that begins with a tread begins on the floor, beside which the rail already climbs.
+    const bool isBesideSteps = m_treads.findNearest(here.base, 1.5, here.base.z - 1, here.base.z + 1).has_value();
+    if (!isBesideSteps && !isOnLevel(here.base.z)) return Fault{"a rail leads through the air", here.base};
   }
   return {};
 }

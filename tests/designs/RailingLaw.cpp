@@ -150,7 +150,9 @@ class RailingInspection {
         {placed + rails.offset, placed - rails.offset, rails.offset - placed, -placed - rails.offset}, {}, countHits);
     for (const Owner<GCurve>& curve : path) {
       const double length = curve->exactLengthSlowlyComputed();
-      const int count = static_cast<int>(length / step) + 1;
+      // Inside a narrow spiral the treads are a few hundredths of a foot wide.
+      const int fewest = curve->curveType() == CurveType::Line ? 1 : 100;
+      const int count = std::max(fewest, static_cast<int>(length / step) + 1);
       Samples samples;
       for (int i = 0; i < count; ++i) {
         const double at = (i + 0.5) / count;
@@ -259,27 +261,31 @@ class RailingInspection {
     if (!m_feet.insert({railing.getId(), family.getId(), show(place)}).second)
       return report(railing, place, "two balusters stand in one place");
 
-    const auto ground = findGround(place + zAxis * above, 1e9);
-    if (ground && std::abs(ground->z - place.z) < tolerance) {
+    const auto fits = [&](const ShownBody::Hit& ground, const XYZ& aside) {
+      const double z = ground.z + vecDot(atHeight(ground.normal, 0), aside) / ground.normal.z;
+      if (std::abs(z - place.z) > tolerance) return false;
       const Owner<ParameterValue> square = family.getParameterValue(FamilySymbol::postParameter);
-      const double angle = square && square->asInteger() ? 0 : vecAngle(ground->normal, -foot->normal);
+      const double angle = square && square->asInteger() ? 0 : vecAngle(ground.normal, -foot->normal);
       if (angle > steepestGap)
         report(railing, place,
                "the foot of a baluster is " + std::to_string(angle) + " off the slope that it stands on");
-      return;
-    }
-    // On the line of a riser, or where the outline of the stairs bends, the middle may lie an inch beyond the edge. The
-    // last riser reaches as far again under the floor to which the stairs leads.
+      return true;
+    };
+    const auto ground = findGround(place + zAxis * above, 1e9);
+    if (ground && fits(*ground, {})) return;
+    // On the line of a riser or the edge of a ramp, or where the outline of the stairs bends, the middle may lie an
+    // inch beyond the edge. The last riser reaches as far again under the floor to which the stairs leads.
+    const auto directionOf = [](double angle) { return XYZ(std::cos(angle), std::sin(angle), 0); };
     const auto findBeside = [&](double angle, double distance) {
-      return findGround(place + XYZ(std::cos(angle), std::sin(angle), 0) * distance + zAxis * above, 2);
+      return findGround(place + directionOf(angle) * distance + zAxis * above, 2);
     };
     bool isAtEnd = false;
     for (double angle = 0; angle < 2 * pi; angle += pi / 4) {
       const auto beside = findBeside(angle, edge);
-      if (beside && std::abs(beside->z - place.z) < tolerance) return;
+      if (beside && fits(*beside, directionOf(angle) * edge)) return;
       isAtEnd |= !findBeside(angle, 2 * edge);
     }
-    if (isAtEnd && isOnLevel(place.z) && !isCovered(place)) return;
+    if (isAtEnd && isOnLevel(place.z) && !isCovered(place + zAxis * above)) return;
     report(railing, place,
            ground ? "a baluster hangs " + std::to_string(place.z - ground->z) + " above what it stands on"
                   : "a baluster stands on nothing");

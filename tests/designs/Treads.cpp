@@ -66,7 +66,7 @@ std::optional<Treads::Tread> Treads::findNearest(const XYZ& point, double reach,
     const auto [isInside, nearest] = locate(point, tread.loops);
     const double distance = isInside ? 0 : vecLength2d(point - nearest);
     if (distance > reach || (best && distance > best->distance + equallyNear)) continue;
-    const double z = tread.getHeightAt(isInside ? point : nearest, nearest);
+    const double z = isInside ? tread.getHeightAt(point, nearest) : nearest.z;
     if (z < lowest || z > highest) continue;
     if (!best || distance < best->distance - equallyNear || z > best->z) best = Tread{z, distance};
   }

@@ -131,7 +131,8 @@ Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersi
     const double top = groups[number].lines.back().height;
     for (; next < lines.count() && lines[next].height <= top; ++next) {
       const WinderLineInfo &from = lines[next - 1], &to = lines[next];
-      const int numStrips = to.height - from.height > shape.riserHeight / 2 ? 2 : 1;
+      // A corner may lie just in the middle of its tread.
+      const int numStrips = to.height - from.height > shape.riserHeight / 2 + vertexTolerance ? 2 : 1;
       for (int strip = 1; strip <= numStrips; ++strip) {
         rows.append(makeRowBetween(from, to, static_cast<double>(strip) / numStrips, number));
         // On the line that ends a group both surfaces are level.

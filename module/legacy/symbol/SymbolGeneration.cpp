@@ -160,8 +160,10 @@ Err StairsSym_Legacy::generateFaces(ElementIdSet* failing, GRep* rep, FailureDef
   if (!type || !getCurGeomGenerator()) return ErrCode::failed;
   // The oldest generator, to which a change of type may lead back, keeps none of these.
   preTouchElement();
-  m_closedStringerGeom = nullptr;
-  m_openStringerGeom = nullptr;
+  if (!getDocument()->isLoading()) {
+    m_closedStringerGeom = nullptr;
+    m_openStringerGeom = nullptr;
+  }
   m_treadVolume = m_riserVolume = m_monolithicVolume = m_stringerVolume = 0;
   if (coverFaceTags) coverFaceTags->clear();
   if (shouldUse51code()) return generateOlderFaces(failing, rep, failure);

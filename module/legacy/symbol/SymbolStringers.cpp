@@ -1,6 +1,7 @@
 // The side and middle stringers of a sketched stairs, and the carriages under its landings.
 #include "curves/GeneratedIds.h"
 #include "frame/Warn.h"
+#include "layout/RiserCurves.h"
 #include "legacy/stairs/OldStairsElevationData.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -180,11 +181,12 @@ Err StairsSym_Legacy::generateStringersGeometry(const SolidBuild& build, Geometr
   std::optional<SweepInfoData> data = createSweepInfoData(*getStairs());
   if (!data) return warnAnd("No SweepInfoData.");
   const StairsAttributes& type = *getStairsAttributes();
-  const GCurve* riser =
-      getOrderedStairs().empty() ? nullptr : getOrderedStairs()[0].getSingleRiserCurve(getDocAccess());
-  const double least = std::max(type.getStringerThickness(), vertexTolerance);
-  if (riser && type.getNumMidStringers() > 1 && type.getNumMidStringers() * least > riser->approxLength() + almostZero)
+  if (!haveRoomSideBySide(getDocAccess(), getOrderedStairs(), type.getNumMidStringers(), type.getStringerThickness()))
     return warnAnd("The middle stringers cannot stand side by side.");
+  // What a load has read is the same but for rounding.
+  const auto store = [](Owner<Geometry>& stored, const Geometry& made) {
+    if (!stored) stored = made.copy();
+  };
   StringerBuilder builder(*this, build, std::move(*data));
   for (const bool left : {true, false})
     if (const Err err = builder.sweepSide(left)) return err;
@@ -196,11 +198,11 @@ Err StairsSym_Legacy::generateStringersGeometry(const SolidBuild& build, Geometr
     for (int i = 0; i < m_stairsTreadInfoArr.count(); ++i)
       if (const Err err = shouldSweepLanding(i) ? builder.addLandingCarriage(i) : ErrCode::ok) return err;
     builder.styleCarriages();
-    m_openStringerGeom = builder.open->copy();
+    store(m_openStringerGeom, *builder.open);
     stringers.transferContent(*builder.open);
   }
   builder.trimAtTop();
-  m_closedStringerGeom = builder.closed->copy();
+  store(m_closedStringerGeom, *builder.closed);
   stringers.transferContent(*builder.closed);
   builder.cutLevel(stringers, getStairs()->getMinHeight() + type.getBottomCutPlaneOffset(), false);
   return ErrCode::ok;

@@ -129,15 +129,12 @@ Err followBackRiser(const StairsRunLayoutInfo& layout, const StairsRailingGRepCo
       return err;
   }
   // The line of an earlier riser of a spiral crosses the sides of the component above by chance.
-  if (!run || back != layout.last()) {
-    for (const bool isLeft : {true, false})
-      if (!found[isLeft]) joinToRiser(*back.get(), shift, isLeft, isLeft ? left : right);
-    return ErrCode::ok;
-  }
-  run->getBdryExtCrvByRiser(back.position(), shift, left.extension, right.extension, true, invalidElementId);
+  if (run && back == layout.last())
+    run->getBdryExtCrvByRiser(back.position(), shift, left.extension, right.extension, true, invalidElementId);
   for (const bool isLeft : {true, false}) {
     BoundaryOfTread& side = isLeft ? left : right;
     if (found[isLeft] || !continues(side, isLeft)) side.extension = nullptr;
+    if (!found[isLeft] && !side.extension) joinToRiser(*back.get(), shift, isLeft, side);
   }
   return ErrCode::ok;
 }

@@ -1,9 +1,9 @@
 #include "stairs/landing/LandingRiserRecognition.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Orbisk/TessEpsCntrl.h"
 #include "Tarvek/DebugLog.h"
 #include "layout/CurveLoopOverlap.h"
+#include "stairs/component/ComponentMatching.h"
 
 namespace {
 struct RiserInterval {
@@ -21,7 +21,8 @@ RiserIntervals findRiserIntervals(const CurveLoop& raw, const Arr<JoinedRiser>& 
   RiserIntervals found;
   for (const JoinedRiser& riser : risers) {
     std::array<LoopIntervals, 2> overlaps;
-    if (findCurveLoopsOverlap(riser.curves.get(), &raw, {}, overlaps, false) != ErrCode::ok)
+    // A run may be joined across a hair.
+    if (findCurveLoopsOverlap(riser.curves.get(), &raw, joinDistance + almostZero, overlaps, false) != ErrCode::ok)
       dbgWarn(__FILE__, __LINE__, "Failed to findCurveLoopsOverlap");
     else
       for (const LoopInterval& interval : overlaps[1]) found.insert({interval, riser.run});

@@ -7,6 +7,7 @@
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
+#include "layout/RiserCurves.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLanding.h"
@@ -51,13 +52,6 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
   return nullptr;
 }
 
-bool canStandSideBySide(const StairsRun& run, const StairsType& type, int count) {
-  const auto* support = run.getOther<StairsSupportType>(type.getIntermediateSupportTypeId());
-  const GCurve* riser = run.getStartRiser2D();
-  const double least = std::max(support ? support->getWidth() : 0, vertexTolerance);
-  return count < 2 || !riser || count * least <= riser->approxLength() + almostZero;
-}
-
 const char* generateIntermediatePaths(StairsRun& run, GeomGenerator& generator) {
   run.deleteAllIntermediateSupportPathCurveLoops();
   const StairsElement* stairs = run.getStairs();
@@ -68,7 +62,8 @@ const char* generateIntermediatePaths(StairsRun& run, GeomGenerator& generator) 
   if (count == 0) return nullptr;
   const StairsRunCellBase* cell = run.getStairsRunCell();
   if (!cell) return "No stairs run cell.";
-  if (!canStandSideBySide(run, *type, count)) {
+  const auto* support = run.getOther<StairsSupportType>(type->getIntermediateSupportTypeId());
+  if (!haveRoomSideBySide(run.getDocAccess(), run.getOrderedStairs(), count, support ? support->getWidth() : 0)) {
     postFailure(run, AscendraFailures::StairsSupportOverlapFailure);
     return nullptr;
   }
@@ -154,8 +149,11 @@ void StairsRunIntermediateSupportPathGStep::getParents(Arr<Atom>& parents) const
   if (!type) return refuse("No stairs type.");
   if (!run->getRunTypeFromStairsType()) return refuse("No stairs run type.");
   parents.append(Atom(AtomKind::type, stairs->getId()));
-  parents.append(Atom(AtomKind::parameter, type->getId(), StairsTypeParameter::hasIntermediateSupport));
-  parents.append(Atom(AtomKind::parameter, type->getId(), StairsTypeParameter::numberOfIntermediateSupports));
+  for (std::int64_t parameter :
+       {StairsTypeParameter::hasIntermediateSupport, StairsTypeParameter::intermediateSupportType,
+        StairsTypeParameter::numberOfIntermediateSupports})
+    parents.append(Atom(AtomKind::parameter, type->getId(), parameter));
+  parents.append(Atom(AtomKind::parameter, type->getIntermediateSupportTypeId(), SupportTypeParameter::width));
   parents.append(Atom(AtomKind::parameter, run->getTypeId(), RunTypeParameter::hasMonolithicSupport));
   parents.append(Atom(StairsComponentAtom::runLayout, run->getId()));
   // The place in the list does not do: the paths at the sides also change, and may wait, for other reasons.

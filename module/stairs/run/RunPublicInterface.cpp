@@ -22,7 +22,10 @@ StairsRun::Justification StairsRun::getLocationLineJustification() const {
 }
 
 void StairsRun::setLocationLineJustification(Justification pathJustification) {
-  checks(FUNCTION_ID).inEnum<Justifications>(pathJustification, "pathJustification").by(checkIsCommonRun, *this);
+  checks(FUNCTION_ID)
+      .by(validate_isElementCaughtUp_, this)
+      .inEnum<Justifications>(pathJustification, "pathJustification")
+      .by(checkIsCommonRun, *this);
   getCommonRunCellFW()->setLocationPathJustification(pathJustification);
 }
 

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "Orbisk/Relations.h"
 #include "Orbisk/SurfaceArea.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Engine.h"
@@ -573,7 +574,21 @@ Err KeptBody::intersect(Geometry& filler, Cutter cutter, const StairsRunAndLandi
   return ErrCode::ok;
 }
 
-// One box a tread, from the structural depth below it to well above the tread that it reaches under.
+// Counted from a tread of which the outline has a part. Beside a post it may have parts of many more, but a spiral
+// comes back to it only turns later.
+static int findHighestTreadAbove(const CurveLoop& outline, const StairsRunLayoutInfo& layout, int tread, int end) {
+  const auto isCrossedBy = [&](int riser) {
+    const RiserChain& chain = *layout.getRiserItorAtIdx(riser).get();
+    for (int i = 0; i < chain.numSegments(); ++i)
+      for (const Owner<GCurve>& curve : outline.getCurveArray())
+        if (intersectCurves(*chain.getCurve(i), *curve).count() > 0) return true;
+    return false;
+  };
+  while (tread + 1 < end && isCrossedBy(tread + 1)) ++tread;
+  return std::min(tread, end - 1);
+}
+
+// One box a tread, from the structural depth below it to well above the treads that it reaches under.
 Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter,
                                                  bool hasPrevious) const {
   const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
@@ -586,8 +601,6 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   const double depth = structuralDepthOf(*this);
   const int end = run->isWinderRun() || run->isSpiralRun() ? getNumberOfTreads() : record.m_lastRiser;
   const int firstTread = getStartTreadNumber();
-  const int treadsUnder =
-      static_cast<int>(std::min<double>(depth / std::max(run->getActualTreadDepth(), almostZero), end));
   OwnerArr<Geometry> boxes;
   for (int r = record.m_firstRiser; r < end; ++r) {
     const BlockOffsets offsets = blockOffsetsOf(*this, r);
@@ -595,7 +608,8 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
     const Owner<CurveLoop> outline =
         makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
-    const double top = getHeightAtRiserNew(std::min(r + 1 + treadsUnder, end - 1)) + 2 * run->getActualRiserHeight();
+    const int highest = outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, end) : r;
+    const double top = getHeightAtRiserNew(highest) + run->getActualRiserHeight() / 2;
     boxes.append(
         outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, {build, firstTread + r, getFillerMaterialId()})
                 : nullptr);

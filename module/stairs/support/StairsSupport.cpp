@@ -216,12 +216,17 @@ std::optional<ProfileBounds> StairsSupport::getSupportProfileBnds() const {
   return profile ? std::optional(ProfileBounds::of(profile.get())) : std::nullopt;
 }
 
-std::optional<ProfileBounds> StairsSupport::getSectionBounds() const {
+ProfileBounds StairsSupport::getBodyBounds() const {
   const StairsSupportType* type = getStairsSupportType();
-  if (!type) return {};
-  const double width = type->getWidth();
-  const double left = (getSideIdxFromInternalPerspective() == 0) != isSideOpenCarriage() ? -width : 0;
-  return ProfileBounds{left, left + width, -type->getTotalDepth(), 0};
+  return type ? getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
+                                 type->getTotalDepth())
+              : ProfileBounds();
+}
+
+std::optional<ProfileBounds> StairsSupport::getSectionBounds() const {
+  if (!getStairsSupportType()) return {};
+  const ProfileBounds body = getBodyBounds();
+  return isMiddleSupport() ? ProfileBounds{0, body.width(), body.minY, body.maxY} : body;
 }
 
 // -- Geometry

@@ -77,7 +77,9 @@ class StairsSupport : public Element {
   Owner<CurveLoop> getSupportProfileLoop() const;              // the custom one
   Owner<CurveLoop> getSupportDefProfileLoop() const;           // the rectangle, on the side of a stringer
   std::optional<ProfileBounds> getSupportProfileBnds() const;  // of the rectangle
-  // Of the section in use, about the path; x is that of the sides and their reference faces.
+  // Of the solid, about the path.
+  ProfileBounds getBodyBounds() const;
+  // The same with the sides where the reference faces lie: to the right of a middle support's path.
   std::optional<ProfileBounds> getSectionBounds() const;
   bool checkSanity() const { return true; }
 
@@ -100,9 +102,7 @@ class StairsSupport : public Element {
   // -- What the geometry steps leave here. The path is the top edge of the section, and has one curve.
   const CurveLoop* getSupportPathCurveLoop() const { return m_oSupportPathCurveLoop.get(); }
   const GCurve* getSupportPathCurve() const;
-  SupportCurveEnd getPathEnd(int end) const {
-    return {getSupportPathCurve(), end, getSideIdxFromInternalPerspective()};
-  }
+  SupportCurveEnd getPathEnd(int end) const;
   void acquireSupportPathCurveLoop(Owner<CurveLoop> loop);
   // By SupportBoundary; the second is a copy at the base of the host.
   const CurveLoop* getBoundaryCurveLoop3d(int side) const;
@@ -127,7 +127,7 @@ class StairsSupport : public Element {
   JoinedSupport getNonShortLogicJoinedSupportAtEnd(int end, Arr<ElementId>* skipped = nullptr) const;
   int getNonShortJoinedSupportEnd(int end, Arr<ElementId>* skipped = nullptr) const;
   int getJoinedSupportEnd(int end) const;
-  // Of the two supports of a joint, the one with 0 runs through a corner; -1 without a usable join.
+  // The order of the two supports of a joint, 0 and 1; -1 without a usable join.
   int getJoinIndex(int end) const;
   JoinType getJoinTypeAtEnd(int end) const;
   Err setJoinedSupportId(int end, ElementId id);
@@ -141,6 +141,8 @@ class StairsSupport : public Element {
   bool getIsShort() const { return m_isShort; }
   void setIsShort(bool isShort);
   bool determineSupportIsShort() const;
+  // All that go on from that end, by the stored joins, up to one that is never short.
+  std::vector<JoinedSupport> getStoredRow(int end) const;
 
   // -- What the host asks
   ElementId getCategoryId() const override;
@@ -178,6 +180,9 @@ class StairsSupport : public Element {
 
  private:
   ElementId getTypeIdOfSide() const;
+  bool canBeShort() const;
+  // Answers whether the row comes back to this support.
+  bool collectRow(int end, JoinedSupport (StairsSupport::*next)(int) const, std::vector<JoinedSupport>& row) const;
   JoinedSupport walkOverShortSupports(int end, JoinedSupport (StairsSupport::*next)(int) const,
                                       Arr<ElementId>* skipped) const;
   void updateSupportCleanPairSteps();

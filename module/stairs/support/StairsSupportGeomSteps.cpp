@@ -138,6 +138,7 @@ void StairsSupportJoinEndGStep::addParents(const StairsSupport& support, Support
 }
 
 void StairsSupportCutByHostFillerGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
+  for (const auto& [host, end] : getHostsBeyond(support)) parents.kinds(host->getId(), {AtomKind::solidsDone2});
   if (support.isMiddleSupport())
     parents.parameters(support.getHostComponent()->getTypeId(), {RunTypeParameter::hasRiser});
 }

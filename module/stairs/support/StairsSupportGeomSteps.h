@@ -4,6 +4,7 @@
 class CurveLoop;
 class Face;
 class Plane;
+class StairsRunAndLanding;
 class StairsSupport;
 class SupportParents;
 class Surface;
@@ -106,6 +107,8 @@ class StairsSupportSide3DBoundaryCurveGStep : public StairsSupportGStep {
   void appendPieces(const GCurve& side, int boundary, CurveLoop& loop);
 };
 
+// The other components under whose treads a support reaches, each with the end of the support that does.
+std::vector<std::pair<const StairsRunAndLanding*, int>> getHostsBeyond(const StairsSupport& support);
 // Ends a swept body on the surface in place of that cap. False, with the body as it was, when that cannot be done.
 bool replaceSweptCap(Geometry& body, const Face* cap, const Surface& surface);
 // The start (end 0) or end cap of what the generator has swept along the curve with that id.

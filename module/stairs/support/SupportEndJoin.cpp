@@ -31,35 +31,13 @@ struct SupportJoint {
     const bool isMixed = (own.is(Line) && other.is(CylindricalHelix)) || (own.is(CylindricalHelix) && other.is(Line));
     return isMixed && !isRunToRun() && vecsAreParallel(own.planDirection(), other.planDirection());
   }
-  // At a corner the primary support runs through, and the other one butts against it.
-  bool isPrimary() const {
-    const int index = support.getJoinIndex(own.end);
-    return (index == neighbour.getJoinIndex(other.end) && !support.isLandingSupport() ? 1 - index : index) == 0;
-  }
 };
 
-// Nearly straight on: an upright plane at the end of the run, or at the start of the later support. At a corner: a side
-// of the neighbour.
-Owner<Surface> createMiterSurfaceByPlane(SupportJoint joint) {
-  const bool ownIsHelix = joint.own.is(CurveType::CylindricalHelix);
-  SupportCurveEnd &helix = ownIsHelix ? joint.own : joint.other, &arc = ownIsHelix ? joint.other : joint.own;
-  const std::array<Owner<GCurve>, 2> matched = matchHelixAndArcEnds(helix, arc);
-  if (matched[0]) helix.curve = matched[0].get(), arc.curve = matched[1].get();
-
-  const SupportCurveEnd &own = joint.own, &other = joint.other;
-  if (vecLength2d(own.tangent()) < vertexTolerance) dbgWarn(__FILE__, __LINE__, "Singular case");
-  constexpr double nearlyAligned = 0.85;
-  if (std::abs(vecDot(own.planDirection(), other.planDirection())) > nearlyAligned) {
-    const bool onLanding = joint.support.isLandingSupport();
-    const SupportCurveEnd& leading =
-        (onLanding != joint.neighbour.isLandingSupport() ? !onLanding : own.end == 0) ? own : other;
-    return makeOwner<Plane>(leading.point(), leading.planDirection());
-  }
-
-  const bool turnsLeft = vecCross2d(own.tangent() * (own.end ? 1 : -1), other.tangent() * (other.end ? -1 : 1)) > 0;
-  const Face* side = joint.neighbour.getSideRefFace(!joint.isPrimary() ^ turnsLeft ^ (other.end == 1));
-  const auto* sheet = side ? as<RuledSurf>(side->getSurface()) : nullptr;
-  return sheet ? createSurfaceFromCurves(sheet->getCurve(0), GLine({}, zAxis), false, false) : nullptr;
+// The same support along another curve.
+SupportCurveEnd alongCurve(SupportCurveEnd support, const GCurve& curve, int end) {
+  support.curve = &curve;
+  support.end = end;
+  return support;
 }
 
 // The seam between the plane sides of a straight piece and the round ones of the helical body.
@@ -99,10 +77,7 @@ Owner<Surface> StairsSupportJoinEndGStep::createJoinCutSurface() const {
   if (!joint || joint->support.getJoinTypeAtEnd(m_joinEnd) != StairsSupportJoinType::MITER_JOIN ||
       joint->neighbour.getJoinTypeAtEnd(joint->other.end) != StairsSupportJoinType::MITER_JOIN)
     return nullptr;
-  if (const std::optional<ProfileBounds> bounds = joint->support.getSupportProfileBnds();
-      bounds && !joint->isRunToRun())
-    if (Owner<Plane> mitre = makeMiterPlaneBySideCurves(joint->own, joint->other, *bounds)) return mitre;
-  return createMiterSurfaceByPlane(*joint);
+  return makeSupportJoinCut(joint->own, joint->other);
 }
 
 Face* StairsSupportJoinEndGStep::findSupportEndFace(StairsSupport& support) const {
@@ -134,8 +109,8 @@ Err StairsSupportJoinEndGStep::joinTangentLineAndHelix(StairsSupport& support) {
   line->setEndParam(1, meetings.paramsB[0]);
   auto link = makeOwner<GLine>(meetings.points[0], helix->getEnd(0));
   if (meetings.paramsA[0] < almostZero ||
-      isSupportPathCurveTooShort(*link, helixEnd.side, {line.get(), 1, lineEnd.side}, {helix.get(), 0, helixEnd.side},
-                                 *support.getSupportProfileBnds())) {
+      isSupportPathCurveTooShort(alongCurve(helixEnd, *link, 0), alongCurve(lineEnd, *line, 1),
+                                 alongCurve(helixEnd, *helix, 0))) {
     trimJoinEndHorizontally(support);
     return ErrCode::ok;
   }

@@ -3,7 +3,7 @@
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
-#include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportGeomSteps.h"
 #include "stairs/support/StairsSupportUtils.h"
@@ -199,17 +199,50 @@ void StairsSupport::updateSupportCleanPairSteps() {
   for (const ElementId id : wanted) CleanPairGStep::addCleanPairStep(this, id);
 }
 
-bool StairsSupport::determineSupportIsShort() const {
-  std::array<SupportCurveEnd, 2> neighbours;
-  for (const int end : {0, 1}) {
-    const JoinedSupport joined = getNonShortLogicJoinedSupportAtEnd(end);
-    if (!joined) continue;
-    if (StairsSupportUtils::areSupportsOnDifferentRuns(*this, *joined.support)) return false;
-    neighbours[end != 0] = joined.support->getPathEnd(joined.end);
+// -- Shortness
+
+SupportCurveEnd StairsSupport::getPathEnd(int end) const {
+  return {getSupportPathCurve(), end, getBodyBounds(), !isLandingSupport(), isOpenCarriage(), m_hostCompId};
+}
+
+// A straight flight never goes without its supports, and neither does one that meets another flight.
+bool StairsSupport::canBeShort() const {
+  const auto* run = as<StairsRun>(getHostComponent());
+  return !run || (!run->isStraightRun() && std::ranges::none_of(std::array{0, 1}, [&](int end) {
+    const JoinedSupport joined = getLogicJoinedSupportAtEnd(end);
+    return joined && StairsSupportUtils::areSupportsOnDifferentRuns(*this, *joined.support);
+  }));
+}
+
+bool StairsSupport::collectRow(int end, JoinedSupport (StairsSupport::*next)(int) const,
+                               std::vector<JoinedSupport>& row) const {
+  ElementIdSet seen{getId()};
+  for (JoinedSupport at = (this->*next)(end); at; at = (at.support->*next)(1 - at.end)) {
+    if ((at.end != 0 && at.end != 1) || !at.support->getSupportPathCurve()) return false;
+    if (!seen.insert(at.support->getId()).second) return at.support == this;
+    row.push_back(at);
+    if (!at.support->canBeShort()) return false;
   }
-  const GCurve* path = getSupportPathCurve();
-  const std::optional<ProfileBounds> bounds = getSupportProfileBnds();
-  return path && bounds &&
-         StairsSupportUtils::isSupportPathCurveTooShort(*path, getSideIdxFromInternalPerspective(), neighbours[0],
-                                                        neighbours[1], *bounds);
+  return false;
+}
+
+std::vector<JoinedSupport> StairsSupport::getStoredRow(int end) const {
+  std::vector<JoinedSupport> row;
+  collectRow(end, &StairsSupport::getJoinedSupportAtEndRegardlessOfShortness, row);
+  return row;
+}
+
+// From the paths and bodies of the whole row, so that all in it come to the same answer, whatever was stored.
+bool StairsSupport::determineSupportIsShort() const {
+  if (!getSupportPathCurve() || !canBeShort()) return false;
+  std::vector<JoinedSupport> before, after;
+  const bool isRing = collectRow(1, &StairsSupport::getLogicJoinedSupportAtEnd, after);
+  if (!isRing) collectRow(0, &StairsSupport::getLogicJoinedSupportAtEnd, before);
+
+  std::vector<SupportInRow> row;
+  for (const JoinedSupport& at : before | std::views::reverse)
+    row.push_back({at.support->getPathEnd(1 - at.end), at.support->canBeShort()});
+  row.push_back({getPathEnd(0)});
+  for (const JoinedSupport& at : after) row.push_back({at.support->getPathEnd(at.end), at.support->canBeShort()});
+  return StairsSupportUtils::findShortSupports(row, isRing)[before.size()];
 }

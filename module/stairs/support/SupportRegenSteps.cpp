@@ -98,14 +98,9 @@ class DetermineSupportShortnessRegenStep : public SupportRegenStep {
     SupportParents parents(atoms);
     parents.kinds(support.getId(), {orphanRemoval, joinedSupports, endJoins})
         .step(support.getSupportPathCurveLoopGStep());
-    for (const int end : {0, 1}) {
-      if (const StairsSupport* joined = support.getJoinedSupportAtEndRegardlessOfShortness(end).support)
-        parents.kinds(joined->getId(), {isShort}).step(joined->getSupportPathCurveLoopGStep());
-      Arr<ElementId> skipped;
-      if (const StairsSupport* real = support.getNonShortJoinedSupportAtEnd(end, &skipped).support)
-        parents.kinds(real->getId(), {endJoins, isShort}).step(real->getSupportPathCurveLoopGStep());
-      for (const ElementId id : skipped) parents.kinds(id, {endJoins, isShort});
-    }
+    for (const int end : {0, 1})
+      for (const JoinedSupport& at : support.getStoredRow(end))
+        parents.kinds(at.support->getId(), {endJoins}).step(at.support->getSupportPathCurveLoopGStep());
     parents.parameters(support.getTypeId(),
                        {SupportTypeParameter::structuralDepthOnRun, SupportTypeParameter::structuralDepthOnLanding});
   }
@@ -116,13 +111,10 @@ class DetermineSupportShortnessRegenStep : public SupportRegenStep {
     traceSupport("Determining shortness of support %I64d\n", support.getId().asInteger64());
     const bool isShort = support.determineSupportIsShort();
     if (isShort == support.getIsShort()) return;
-    // Two neighbours can overturn each other's answer for ever; once all else has settled, a short one stays short.
-    constexpr int mostRoundsToSettle = 12;
-    if (!isShort && support.getDocument()->regeneration().trace().rounds > mostRoundsToSettle) return;
     traceSupport("Support shortness changed: %I64d\n", support.getId().asInteger64());
     traceSupport("---------previous shortness=%d, now shortness=%d\n", !isShort, isShort);
     support.setIsShort(isShort);
-    // For the neighbours that have decided before it in this round.
+    // For the neighbours that were cut before it in this round.
     support.getDocument()->postAfterExecutionCallback(
         makeOwner<TouchAtomCallback>(SupportAtom::isShort, support.getId()));
   }

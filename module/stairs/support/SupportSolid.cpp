@@ -32,7 +32,7 @@ Owner<StairsBoundarySweepInfo> createSupportSweepInfo(const StairsSupport& suppo
 bool isSupportTooWideForHelix(const StairsSupport& support) {
   const auto* helix = as<GCylindricalHelix>(support.getSupportPathCurve());
   if (!helix) return false;
-  const ProfileBounds section = *support.getSectionBounds();
+  const ProfileBounds section = support.getBodyBounds();
   const bool turnsLeft = vecCross2d(helix->firstDerivative(0, true), helix->secondDerivative(0, true)) > 0;
   return helix->getRadius() + (turnsLeft ? section.minX : -section.maxX) < almostZero;
 }
@@ -75,6 +75,28 @@ bool goesOnIntoOtherMultistoryStairs(const StairsSupport& support) {
 }
 
 }  // namespace
+
+// A joined end reaches under the treads of the next component, and past short supports under those of the one after it.
+std::vector<std::pair<const StairsRunAndLanding*, int>> getHostsBeyond(const StairsSupport& support) {
+  std::vector<std::pair<const StairsRunAndLanding*, int>> hosts;
+  const auto add = [&](const StairsRunAndLanding* host, int end) {
+    if (host && host != support.getHostComponent() &&
+        std::ranges::find(hosts, host, &std::pair<const StairsRunAndLanding*, int>::first) == hosts.end())
+      hosts.emplace_back(host, end);
+  };
+  for (const int end : {0, 1}) {
+    Arr<ElementId> skipped;
+    const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end, &skipped);
+    if (!joined) continue;
+    add(joined.support->getHostComponent(), end);
+    for (const ElementId id : skipped) add(support.getOther<StairsSupport>(id)->getHostComponent(), end);
+    // Flights that meet at a point of their landing have no support there.
+    if (const auto* run = as<StairsRun>(support.getHostComponent());
+        run && StairsSupportUtils::areSupportsOnDifferentRuns(support, *joined.support))
+      add(run->getJoinedStairsComponent(end), end);
+  }
+  return hosts;
+}
 
 // -- Base
 
@@ -119,19 +141,14 @@ void StairsSupportBaseGStep::applySupportEndCuts(const StairsSupport& support, G
 
 // -- Cut by the filler
 
-// A joined end reaches under the treads of the next component.
 Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSupport& support) {
-  std::vector<const StairsRunAndLanding*> hosts{support.getHostComponent()};
-  if (!hosts[0]->getFillerGeom()) return nullptr;
-  Owner<Geometry> fillers = hosts[0]->getFillerGeom()->copy(this);
-  for (const int end : {0, 1}) {
-    const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
-    const StairsRunAndLanding* host = joined ? joined.support->getHostComponent() : nullptr;
-    if (!host || !host->getFillerGeom() || std::ranges::find(hosts, host) != hosts.end()) continue;
-    hosts.push_back(host);
-    if (booleanSolidsAbsorbSecondOperand(*fillers, *host->getFillerGeom()->copy(this, 0, end), BooleanKind::Union))
+  const Geometry* own = support.getHostComponent()->getFillerGeom();
+  if (!own) return nullptr;
+  Owner<Geometry> fillers = own->copy(this);
+  for (const auto& [host, end] : getHostsBeyond(support))
+    if (host->getFillerGeom() &&
+        booleanSolidsAbsorbSecondOperand(*fillers, *host->getFillerGeom()->copy(this, 0, end), BooleanKind::Union))
       dbgWarn(__FILE__, __LINE__, "Filler geometry boolean operation failed.");
-  }
   return fillers;
 }
 

@@ -4,6 +4,7 @@
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/HelperFactory.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "TolvaneDB/ParamTable.h"
@@ -113,7 +114,11 @@ TEST_F(Warnings, EditorRefusesWhatTheDefinitionForbids) {
   Transaction transaction(&document, "edit");
   Element& element = *document.getElement(first);
   element.addParamDouble(width, 3);
-  EXPECT_EQ(editParameter(element, width, DoubleParameterValue(-1)), 5);
+  for (const double refused : {-1., 1e9}) {
+    Owner<FailureMessage> failure;
+    EXPECT_EQ(editParameter(element, width, DoubleParameterValue(refused), &failure), 5);
+    EXPECT_TRUE(failure);
+  }
   EXPECT_EQ(editParameter(element, width, DoubleParameterValue(4)), 0);
   EXPECT_EQ(element.getParameterValue(width)->asDouble(), 4);
   EXPECT_EQ(editParameter(element, ElementId(-78), DoubleParameterValue(4)), 11);

@@ -99,6 +99,8 @@ TEST_F(RailSupportTest, AtPostsTheyReachToThePost) {
 
 TEST_F(RailSupportTest, AMovedOrDeletedOneStaysSoThroughEdits) {
   HandRailType& railType = addTenFeet({.number = 4, .layout = Layout::FixedNumber});
+  ASSERT_EQ(transformElements(document, {support(1).getId()}, {.origin = {1, 0, 0}}), ErrCode::ok);
+  ASSERT_EQ(places(), "2 4 6 8") << "a locked one stands where the layout wants it";
   setLocked(1, false);
   ASSERT_EQ(places(), "2 4 6 8");
   const XYZ before = support(1).getInstanceOrigin();

@@ -1,6 +1,7 @@
 #include "Editing.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "TolvaneDB/SketchHelper.h"
+#include "TolvaneDBCore/HostFailures.h"
 #include "fixtures/RailingFamilies.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
@@ -17,7 +18,7 @@ struct ParameterCase {
   ParameterValue before;
   std::optional<ParameterValue> entered = {};  // none: read-only
   std::optional<ParameterValue> refused = {};
-  FailureDefinitionId why = {};
+  FailureDefinitionId why = ParameterFailures::ValueNotAllowed;
 };
 
 ParameterValue feet(double value) { return DoubleParameterValue(value); }

@@ -63,6 +63,11 @@ TEST(RiserRecognition, GivesEachRunItsRange) {
   EXPECT_EQ(split(rectangle(), all(riser(lower, {0, 5, 0}, {4, 5, 0}))), "1 2 3 4") << "a riser elsewhere";
 }
 
+TEST(RiserRecognition, ARunIsJoinedAcrossAHair) {
+  EXPECT_EQ(split(rectangle(), all(riser(lower, {0, -0.005, 0}, {4, -0.005, 0}))), "1.0 2 3 4 | 1: 0-0");
+  EXPECT_EQ(split(rectangle(), all(riser(lower, {0, -0.006, 0}, {4, -0.006, 0}))), "1 2 3 4");
+}
+
 TEST(RiserRecognition, TouchingInOnePointIsNoRiser) {
   EXPECT_EQ(split(rectangle(), all(riser(lower, {0, 0, 0}, {0, -3, 0}))), "1 2 3 4");
 }

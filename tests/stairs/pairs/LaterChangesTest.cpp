@@ -1,6 +1,8 @@
 #include "fixtures/OpenStairs.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/support/StairsSupportType.h"
 
 namespace {
 
@@ -69,6 +71,57 @@ TEST_F(LaterChanges, TheLastDepthOfALandingHolds) {
       EXPECT_EQ(landing.getAutomaticLandingCellForWrite()->changeLandingDepth(depth), ErrCode::ok);
   });
   EXPECT_NEAR(landing.getAutomaticLandingCell()->getLandingDepth(), 3.5, 1e-9);
+}
+
+// The stairs needs as many risers as its new limits ask for, and no fewer than its runs have left.
+TEST_F(LaterChanges, LevelsAndTypesSeeTheRunsAsTheyAre) {
+  StairsRun& run = addRun({0, 0, 0}, {19, 0, 0});
+  const auto shorten = [&] { run.setRelativeTopElevationForAPI(8); };
+  edit([&] {
+    shorten();
+    type().setMaxRiserHeight(0.6);
+  });
+  EXPECT_NEAR(stairs->getActualRiserHeight(), 10. / 17, 1e-9);
+  document.undo();
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  edit([&] {
+    shorten();
+    document.get<Level>(stairs->getTopLevelId())->setElevation(9.3);
+  });
+  EXPECT_NEAR(stairs->getActualRiserHeight(), 9.3 / 19, 1e-9);
+}
+
+TEST_F(LaterChanges, LevelsThatMoveOneAfterAnotherMoveTogether) {
+  StairsRun& run = addRun({0, 0, 0}, {19, 0, 0});
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  edit([&] {
+    for (ElementId id : {stairs->getBaseLevelId(), stairs->getTopLevelId()}) {
+      auto* level = document.get<Level>(id);
+      level->setElevation(level->getElevation() + 9.5);
+    }
+  });
+  EXPECT_EQ(run.getActualNumberOfRisers(), 20);
+  EXPECT_NEAR(run.getTopElevation(), 19.5, 1e-9);
+}
+
+// Only a run that hangs on the outer edge of its stringer moves when that gets wider.
+TEST_F(LaterChanges, ANewJustificationMovesNothing) {
+  StairsRun& run = addRun({0, 0, 0}, {9, 0, 0});
+  edit([&] {
+    for (StairsSupportType* support : document.all<StairsSupportType>()) support->setWidth(0.4);
+    run.setLocationLineJustification(StairsRunLocationPathJustification::LeftExterior);
+  });
+  EXPECT_NEAR(run.getStairsPath()->first()->getEnd(0).y, 0, 1e-9);
+}
+
+TEST_F(LaterChanges, AMultistoryStairsFitsItsStairsAsItIs) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  edit([&] {
+    stairs->setDesiredNumberOfRisers(25);
+    MultistoryStairs::create(stairs);
+  });
+  EXPECT_NEAR(stairs->getTopLevelOffset(), -2, 1e-9);
 }
 
 // Each remaining tread keeps its place.

@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <cmath>
+#include <numeric>
 #include <random>
 
 #include "Orbisk/Geometry.h"
@@ -30,12 +32,13 @@ std::string describeAll(const ADocument& document) {
 
 using Edits = std::vector<const Edit*>;
 
-// The finished stairs after these transactions in its edit mode; empty when one is refused. All is undone again.
-std::string after(Site& site, const std::vector<Edits>& transactions) {
+// The finished stairs after these transactions, in its edit mode or outside; empty when one is refused. All is undone
+// again.
+std::string after(Site& site, bool inMode, const std::vector<Edits>& transactions) {
   ADocument& document = site.document;
   const std::size_t numEntries = document.undoStack().numEntries();
   StairsEditScope scope(&document, "edits");
-  scope.start(site.stairsId);
+  if (inMode) scope.start(site.stairsId);
   const auto commits = [&](const Edits& edits) {
     Transaction transaction(&document, "edit");
     try {
@@ -48,47 +51,64 @@ std::string after(Site& site, const std::vector<Edits>& transactions) {
     return transaction.commit() == TransactionStatus::Committed;
   };
   std::string result;
-  if (std::ranges::all_of(transactions, commits) && scope.commit() == ErrCode::ok) {
+  if (std::ranges::all_of(transactions, commits) && (!inMode || scope.commit() == ErrCode::ok)) {
     result = describeAll(document);
     EXPECT_EQ(findFaults(document), "");
-    while (document.undoStack().numEntries() > numEntries) document.undo();
-  } else {
+  } else if (inMode) {
     scope.cancel();
   }
+  while (document.undoStack().numEntries() > numEntries) document.undo();
   return result;
 }
 
-struct Pair {
-  int site, first, second;
+struct Sequence {
+  bool inMode = false;
+  int site = 0;
+  std::vector<int> edits;
+
+  Sequence(int number, int length) {
+    const auto choose = [&](int count) { return std::exchange(number, number / count) % count; };
+    inMode = choose(2);
+    site = choose(numSites);
+    for (int i = 0; i < length; ++i) edits.push_back(choose(numEdits));
+  }
 };
 
-// In an order in which each stretch has a bit of everything.
-std::vector<Pair> allPairs() {
-  std::vector<Pair> pairs;
-  for (int site = 0; site < numSites; ++site)
-    for (int first = 0; first < numEdits; ++first)
-      for (int second = 0; second < numEdits; ++second)
-        if (first != second) pairs.push_back({site, first, second});
-  std::ranges::shuffle(pairs, std::mt19937());
-  return pairs;
+// The numbers of all, in an order in which each stretch has a bit of everything.
+std::vector<int> allSequences(int length) {
+  std::vector<int> numbers(static_cast<std::size_t>(2 * numSites * std::pow(numEdits, length)));
+  std::iota(numbers.begin(), numbers.end(), 0);
+  std::ranges::shuffle(numbers, std::mt19937());
+  return numbers;
 }
 
-// PAIRS_FIRST and PAIRS_COUNT choose a stretch; a count of 0 takes all that follow. PAIRS_SITE takes one site alone.
+// PAIRS_FIRST and PAIRS_COUNT choose a stretch; a count of 0 takes all that follow. PAIRS_SITE and PAIRS_EDIT take only
+// what has to do with one, by its place in the table, and PAIRS_LENGTH 3 takes triples.
 TEST(PairsOfEdits, GiveInOneTransactionWhatTheyGiveInTwo) {
-  const std::vector<Pair> pairs = allPairs();
+  const int length = setting("PAIRS_LENGTH", 2), onlySite = setting("PAIRS_SITE", -1),
+            onlyEdit = setting("PAIRS_EDIT", -1);
+  const std::vector<int> numbers = allSequences(length);
   const std::size_t first = setting("PAIRS_FIRST", 0), count = setting("PAIRS_COUNT", 6);
-  const std::size_t last = count ? std::min(first + count, pairs.size()) : pairs.size();
-  const int onlySite = setting("PAIRS_SITE", -1);
+  const std::size_t last = count ? std::min(first + count, numbers.size()) : numbers.size();
   std::map<int, std::unique_ptr<Site>> sites;
   int numEqual = 0, numRefused = 0, numHealed = 0, numDifferent = 0, numRefusedTogether = 0;
   for (std::size_t i = first; i < last; ++i) {
-    const Pair& pair = pairs[i];
-    if (onlySite >= 0 && pair.site != onlySite) continue;
-    std::unique_ptr<Site>& site = sites[pair.site];
-    if (!site) site = std::make_unique<Site>(pair.site);
-    const Edit &a = site->edits[pair.first], &b = site->edits[pair.second];
-    SCOPED_TRACE(std::string(site->name) + ": " + a.name + ", then " + b.name + " (" + std::to_string(i) + ")");
-    const std::string apart = after(*site, {{&a}, {&b}}), together = after(*site, {{&a, &b}});
+    const Sequence sequence(numbers[i], length);
+    if (onlySite >= 0 && sequence.site != onlySite) continue;
+    if (onlyEdit >= 0 && !std::ranges::count(sequence.edits, onlyEdit)) continue;
+    std::unique_ptr<Site>& site = sites[sequence.site];
+    if (!site) site = std::make_unique<Site>(sequence.site);
+    Edits edits;
+    std::vector<Edits> oneByOne;
+    std::string names = std::string(site->name) + (sequence.inMode ? ", edited" : ", finished");
+    for (int edit : sequence.edits) {
+      edits.push_back(&site->edits[edit]);
+      oneByOne.push_back({edits.back()});
+      names += std::string(", ") + edits.back()->name;
+    }
+    SCOPED_TRACE(names + " (" + std::to_string(i) + ")");
+    const std::string apart = after(*site, sequence.inMode, oneByOne),
+                      together = after(*site, sequence.inMode, {edits});
     if (apart.empty()) {
       ++(together.empty() ? numRefused : numHealed);
     } else if (together == apart) {
@@ -98,8 +118,8 @@ TEST(PairsOfEdits, GiveInOneTransactionWhatTheyGiveInTwo) {
       EXPECT_EQ(together, apart);
     }
   }
-  std::printf("%d pairs agree, %d are refused, %d commit only together; %d differ, %d are refused only together\n",
-              numEqual, numRefused, numHealed, numDifferent, numRefusedTogether);
+  std::printf("%d agree, %d are refused, %d commit only together; %d differ, %d are refused only together\n", numEqual,
+              numRefused, numHealed, numDifferent, numRefusedTogether);
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include "Lumora/Pick.h"
 #include "Tarvek/ParameterValue.h"
+#include "TolvaneDB/Command.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "fixtures/ShapedRuns.h"
@@ -9,7 +11,9 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/run/StairsCommonRunCell.h"
+#include "stairs/support/StairsSupportType.h"
 
 namespace {
 
@@ -46,18 +50,27 @@ Site::Site(int shape) {
     ground = document.addElement(makeOwner<Level>(&document, 0.));
     upper = document.addElement(makeOwner<Level>(&document, 10.));
     roof = document.addElement(makeOwner<Level>(&document, 11.));
+    cellar = document.addElement(makeOwner<Level>(&document, -0.5));
+    attic = document.addElement(makeOwner<Level>(&document, 20.));
+    sky = document.addElement(makeOwner<Level>(&document, 30.));
   });
   StairsEditScope scope(&document, "stairs");
   stairsId = scope.start(ground, upper);
   edit([&] { build(shape); });
   EXPECT_EQ(scope.commit(), ErrCode::ok);
+  if (std::string_view(name) == "multistory") {
+    edit([&] { MultistoryStairs::create(&stairs())->connectLevels({attic}); });
+  }
   edits = makeEdits();
 }
 
 void Site::build(int shape) {
   using enum FlightPlan::Turn;
-  const std::pair<const char*, std::vector<FlightPlan::Turn>> flights[] = {
-      {"straight", {Straight}}, {"L", {Left}}, {"U", {BackOnTheLeft}}, {"three flights", {Left, BackOnTheRight}}};
+  const std::pair<const char*, std::vector<FlightPlan::Turn>> flights[] = {{"straight", {Straight}},
+                                                                           {"L", {Left}},
+                                                                           {"U", {BackOnTheLeft}},
+                                                                           {"three flights", {Left, BackOnTheRight}},
+                                                                           {"multistory", {Left}}};
   const int numFlightSites = std::size(flights);
   if (shape < numFlightSites) {
     name = flights[shape].first;
@@ -73,6 +86,19 @@ void Site::build(int shape) {
                                            StairsRunLocationPathJustification::Center);
     document.regenerate();
     goOnAfter(*winder, 7);
+  } else if (shape == numFlightSites + 2) {
+    name = "sketched middle run";
+    std::tie(runs, landings) = buildFlights(stairs(), {.turns = {Left, Left}});
+    refuseOn(run(1).convertToSketched(&document));
+  } else if (shape == numFlightSites + 3) {
+    name = "spiral after a flight";
+    runs = {addRun({0, 0, 0}, {4, 0, 0})};
+    StairsRun* spiral = StairsRun::createSpiralRun(&document, stairsId, {8, 6, 0}, 6, -twoPi / 4, 1.2, false,
+                                                   StairsRunLocationPathJustification::Center);
+    spiral->setRelativeTopElevationForAPI(6);
+    spiral->setRelativeBottomElevationForAPI(2.5);
+    landings = StairsLanding::createAutomaticLanding(&document, runs[0], spiral->getId());
+    runs.append(spiral->getId());
   } else {
     name = "two runs apart";
     runs = {addRun({0, 0, 0}, {9, 0, 0}), addRun({13, 0, 5}, {22, 0, 5})};
@@ -100,6 +126,23 @@ std::array<Edit, numEdits> Site::makeEdits() {
   const ElementId otherType = document.all<StairsType>()[1]->getId();
   Trf turn;
   turn.setToRotationAtPoint({3, 4, 0}, zAxis, 0.7);
+  const auto multistory = [this]() -> MultistoryStairs& {
+    return find<MultistoryStairs>(stairs().getMultistoryStairsId());
+  };
+  Trf mirror;
+  mirror.setToMirror({2, 0, 0}, {0, 1, 0});
+  // The user sees the handles of what is up to date.
+  const auto drag = [this](ElementId id, int which, const XYZ& way) {
+    refuseOn(catchUp(document));
+    crs::Set<Pick> handles;
+    const auto& component = find<StairsRunAndLanding>(id);
+    if (const auto* run = as<StairsRun>(&component); run && run->isCommonRun())
+      run->getCommonRunCell()->getPicks4KnownShapeHandleCtrls(handles);
+    if (const auto* landing = as<StairsLanding>(&component))
+      landing->getLandingCell()->getPicks4KnownShapeHandleCtrls(handles);
+    if (which >= handles.count()) throw Refused();
+    refuseOn(transformPick(document, handles[which], shiftBy(way)));
+  };
   return {{
       {"25 risers", [=, this] { stairs().setDesiredNumberOfRisers(25); }},
       {"18 risers", [=, this] { stairs().setDesiredNumberOfRisers(18); }},
@@ -161,10 +204,54 @@ std::array<Edit, numEdits> Site::makeEdits() {
       {"extension below the base", [=, this] { run(0).setExtendBelowRiserBaseForAPI(-0.3); }},
       {"drag the end of the last run",
        [=, this] {
-         crs::Set<Pick> handles;
-         if (!run(last).getCommonRunCell()) throw Refused();
-         run(last).getCommonRunCell()->getPicks4KnownShapeHandleCtrls(handles);
-         refuseOn(transformPick(document, handles[0], shiftBy({1, 0, 0})));
+         drag(runs[last], 0, {1, 0, 0});
        }},
+      {"drag the start of the first run",
+       [=, this] {
+         drag(runs[0], 1, {-1, 0, 0});
+       }},
+      {"drag the side of the first run",
+       [=, this] {
+         drag(runs[0], 2, {0, 0.3, 0});
+       }},
+      {"drag an edge of the landing",
+       [=, this] {
+         drag(landing().getId(), 0, {0.5, 0.5, 0});
+       }},
+      {"drag the next edge of the landing",
+       [=, this] {
+         drag(landing().getId(), 1, {0.5, 0.5, 0});
+       }},
+      {"ground moves", [=, this] { document.get<Level>(ground)->setElevation(-0.6); }},
+      {"upper level moves", [=, this] { document.get<Level>(upper)->setElevation(9.3); }},
+      {"base level", [=, this] { stairs().setBaseLevelId(cellar); }},
+      {"turn the last run", [=, this] { move(runs[last], turn); }},
+      {"turn the first run", [=, this] { move(runs[0], turn); }},
+      {"mirror the first run", [=, this] { move(runs[0], mirror); }},
+      {"mirror the stairs", [=, this] { move(stairsId, mirror); }},
+      {"paste the last run",
+       [=, this] {
+         crs::Map<ElementId, ElementId> copies;
+         refuseOn(pasteElements(&document, {runs[last]}, shiftBy({0, 30, 0}), copies));
+       }},
+      {"paste the stairs",
+       [=, this] {
+         crs::Map<ElementId, ElementId> copies;
+         refuseOn(pasteElements(&document, {stairsId}, shiftBy({0, 60, 0}), copies));
+       }},
+      {"exterior justification",
+       [=, this] { run(0).setLocationLineJustification(StairsRunLocationPathJustification::LeftExterior); }},
+      {"width of the supports",
+       [=, this] {
+         for (StairsSupportType* type : document.all<StairsSupportType>()) type->setWidth(0.4);
+       }},
+      {"multistory stairs", [=, this] { MultistoryStairs::create(&stairs()); }},
+      {"another storey", [=, this] { multistory().connectLevels({sky}); }},
+      {"a storey less", [=, this] { multistory().disconnectLevels({attic}); }},
+      {"unpin", [=, this] { multistory().unpin(upper); }},
+      {"higher risers allowed", [=, this] { document.get<StairsType>(stairs().getTypeId())->setMaxRiserHeight(0.6); }},
+      {"landing between storeys", [=, this] { multistory().addLevelLanding(stairsId); }},
+      {"no supports on the left",
+       [=, this] { document.get<StairsType>(stairs().getTypeId())->setLeftSupportStyle(StairsSupportStyle::None); }},
   }};
 }

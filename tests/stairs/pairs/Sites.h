@@ -13,7 +13,7 @@ struct Edit {
   std::function<void()> apply;
 };
 
-constexpr int numSites = 7, numEdits = 35;
+constexpr int numSites = 10, numEdits = 57;
 
 // A finished stairs with railings from 0 to 10, with risers of 0.5 and treads of 1, and what may be done to it.
 class Site {
@@ -22,7 +22,7 @@ class Site {
 
   const char* name = "";
   ADocument document;
-  ElementId ground, upper, roof, stairsId;
+  ElementId ground, upper, roof, cellar, attic, sky, stairsId;
   Arr<ElementId> runs, landings;
   std::array<Edit, numEdits> edits;
 

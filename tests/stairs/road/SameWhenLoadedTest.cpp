@@ -66,6 +66,16 @@ TEST(SameWhenLoaded, AfterEachEdit) {
          house.finish();
          house.change([&] { house.level(top).setElevation(40); });
        }},
+      {"carriages that run aslant",
+       {.turns = {FlightPlan::BackOnTheLeft}, .direction = 0.3},
+       [](EditedHouse& house) {
+         house.change([&] {
+           auto& type = *house.document.get<StairsType>(house.stairs().getTypeId());
+           type.setLeftSupportStyle(StairsSupportStyle::Carriage);
+           type.setRightSupportStyle(StairsSupportStyle::Carriage);
+         });
+         house.finish();
+       }},
       {"a flat stringer beside a sketched run", oneFlight,
        [](EditedHouse& house) {
          StairsRun* run = nullptr;

@@ -1,4 +1,5 @@
 // The solids of spiral, winder and sketched runs.
+#include "Orbisk/SurfaceArea.h"
 #include "Sorvik/FamilySymbol.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "fixtures/Drawings.h"
@@ -289,6 +290,19 @@ TEST_F(ShapedSolids, ASpiralRoundAThinPostHasAllItsRisers) {
         EXPECT_NEAR(volumeOf(*solid), 3 * height * run.getRiserThickness(), 0.005) << innerRadius << ' ' << angle;
       }
       EXPECT_EQ(numRisers, run.getNumberOfTreads() + 1) << innerRadius << ' ' << angle;
+      edit([&] { document.deleteElementAndChildren(run.getId()); });
+    }
+}
+
+TEST_F(ShapedSolids, ASteppedSpiralBearsItsLastTread) {
+  useCastType();
+  dropSupports();
+  edit([&] { runType().setUndersideSurfaceType(StairsUndersideSurfaceType::Stepped); });
+  for (const double innerRadius : {0.1, 0.5, 2.})
+    for (const double angle : {2.5, -2.5}) {
+      StairsRun& run = addSpiral(1.5 + innerRadius, angle);
+      EXPECT_NEAR(computeTopArea(bodyOf(run)), computeTopArea(*run.getFillerGeom()), 1e-4) << innerRadius;
+      EXPECT_EQ(bodyOf(run).numSolids(), 1);
       edit([&] { document.deleteElementAndChildren(run.getId()); });
     }
 }

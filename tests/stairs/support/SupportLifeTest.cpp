@@ -134,10 +134,15 @@ TEST_F(SupportLife, TheyComeAndGoWithTheStyle) {
 
 TEST_F(SupportLife, MiddleOnesMustFitSideBySide) {
   useCarriages(2);
-  const double width = document.get<StairsSupportType>(type().getIntermediateSupportTypeId())->getWidth();
-  const int most = static_cast<int>(run(0).getActualRunWidth() / width + almostZero);
-  for (const int count : {most + 1, 200, std::numeric_limits<int>::max()}) {
-    EXPECT_EQ(edit([&] { type().setNumberOfMiddleSupportsForAPI(count); }), TransactionStatus::RolledBack);
+  auto& middle = *document.get<StairsSupportType>(type().getIntermediateSupportTypeId());
+  const auto useNumber = [&](int count) { type().setNumberOfMiddleSupportsForAPI(count); };
+  change([&] { middle.setWidth(run(0).getActualRunWidth() / 3); });
+  const std::function<void()> tooMuch[] = {[&] { useNumber(4); }, [&] { useNumber(std::numeric_limits<int>::max()); },
+                                           [&] { middle.setWidth(run(0).getActualRunWidth() * 0.51); },
+                                           [&] { run(0).setActualRunWidthForAPI(run(0).getActualRunWidth() * 0.6); }};
+  for (const auto& work : tooMuch) {
+    document.reportedFailures().clear();
+    EXPECT_EQ(edit(work), TransactionStatus::RolledBack);
     ASSERT_FALSE(document.reportedFailures().empty());
     EXPECT_EQ(document.reportedFailures().back()->getFailureDefinitionId(),
               AscendraFailures::StairsSupportOverlapFailure);

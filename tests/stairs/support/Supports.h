@@ -19,16 +19,17 @@ inline double volumeOf(const Geometry* solid) {
 }
 inline double volumeOf(const StairsSupport& support) { return volumeOf(support.getGeometry()); }
 
-// The supports of a stairs as one body: by how much they overlap, and of how many pieces it consists.
+// The supports of a stairs, or of one of its sides, as one body: by how much they overlap, and of how many pieces it
+// consists.
 struct UnitedSupports {
   double volume = 0, overlap = 0;
   int pieces = 0;
 
-  explicit UnitedSupports(const StairsElement& stairs) {
+  explicit UnitedSupports(const StairsElement& stairs, std::optional<int> side = {}) {
     Geometry all;
     OwnerArr<Geometry> bodies;
     for (const StairsSupport* support : supportsOf(stairs)) {
-      if (support->getIsShort()) continue;
+      if (support->getIsShort() || (side && support->getSideIdxFromUserPerspective() != *side)) continue;
       EXPECT_TRUE(support->getGeometry()->validate());
       overlap += volumeOf(*support);
       bodies.append(support->getGeometry()->copy());

@@ -143,7 +143,8 @@ class SupportsPlacmentRegenStep : public RailStep {
     addRailTypeParents(rail, parents);
     for (ElementId support : rail.getValidSupportIds()) {
       parents.append(Atom(RailAtom::supportOverride, rail.getId(), support));
-      parents.append(Atom(RailSupportAtom::lock, support));
+      // One that is locked goes back to its place when it was moved.
+      for (int kind : {RailSupportAtom::lock, RailSupportAtom::placement}) parents.append(Atom(kind, support));
     }
     for (int kind : {RailAtom::sweepProfile, RailAtom::joinInfos, RailAtom::supportOverrides})
       parents.append(Atom(kind, rail.getId()));

@@ -1,0 +1,111 @@
+// Supports of one side meet without gap or overlap, and are the same in a mirrored stairs.
+#include "Supports.h"
+#include "fixtures/ShapedRuns.h"
+
+namespace {
+
+class SupportMeetings : public ShapedRunsTest {
+ public:
+  using ShapedRunsTest::addRun;
+  using ShapedRunsTest::addWinder;
+  using ShapedRunsTest::stairs;
+
+  void useCarriages() {
+    edit([&] {
+      type().setLeftSupportStyle(StairsSupportStyle::Carriage);
+      type().setRightSupportStyle(StairsSupportStyle::Carriage);
+    });
+  }
+
+  void useMiddleSupport() {
+    edit([&] { type().setHasIntermediateSupport(true), type().setNumberOfIntermediateSupports(1); });
+  }
+  ElementId addLanding(const CurveLoop& outline, double height) {
+    ElementId id;
+    edit([&] { id = StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, height)->getId(); });
+    return id;
+  }
+
+  // Along +X, a landing, and a flight that turns by that angle. The inner edges of the landing are as long as given.
+  void addTurn(double angle, double along, double beyond) {
+    const double sense = angle < 0 ? -1 : 1;
+    const StairsRun& lower = addRun({}, {9, 0, 0});
+    const XYZ ahead(std::cos(angle), std::sin(angle), 0), outwards = vecCross(ahead, zAxis) * sense;
+    const XYZ start = XYZ(9 + along, 1.5 * sense, lower.getTopElevation()) + ahead * beyond + outwards * 1.5;
+    const StairsRun& upper = addRun(start, start + ahead * 9);
+    edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+  }
+
+ private:
+  void TestBody() override {}
+};
+
+// The left side of one stairs is the right one of the other. Supports between the sides have number 2.
+void expectMirrored(const SupportMeetings& a, const SupportMeetings& b, std::initializer_list<int> sides) {
+  for (const int side : sides) {
+    const UnitedSupports own(*a.stairs, side), mirrored(*b.stairs, side < 2 ? 1 - side : side);
+    EXPECT_EQ(own.pieces, 1) << side;
+    EXPECT_EQ(mirrored.pieces, 1) << side;
+    EXPECT_NEAR(own.overlap, 0, 1e-6) << side;
+    EXPECT_NEAR(mirrored.overlap, 0, 1e-6) << side;
+    EXPECT_NEAR(own.volume, mirrored.volume, 1e-6) << side;
+  }
+}
+
+}  // namespace
+
+TEST(SupportsMeet, WhateverTheTurnAndTheLanding) {
+  const struct {
+    double degrees, along, beyond;
+    bool areCarriages;
+  } cases[] = {{20, 0.5, 0.5, false},  {25, 1, 1, false},      {90, 1, 0, false}, {90, 0.5, 0.5, false},
+               {135, 0.1, 0.5, false}, {150, 0.5, 0.5, false}, {25, 2, 0, true},  {90, 0, 0, true},
+               {90, 1, 1, true},       {120, 0.85, 0.85, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.degrees << " degrees, edges " << c.along << " and " << c.beyond);
+    SupportMeetings left, right;
+    for (const auto& [stairs, sense] : {std::pair(&left, 1), std::pair(&right, -1)}) {
+      if (c.areCarriages) stairs->useCarriages();
+      stairs->addTurn(sense * c.degrees * pi / 180, c.along, c.beyond);
+    }
+    expectMirrored(left, right, {0, 1});
+  }
+}
+
+TEST(SupportsMeet, BetweenTheSidesOfAWinder) {
+  for (const int numLegs : {2, 3}) {
+    SCOPED_TRACE(numLegs);
+    SupportMeetings left, right;
+    for (SupportMeetings* stairs : {&left, &right}) {
+      stairs->useMiddleSupport();
+      stairs->addWinder(14, numLegs, stairs == &left);
+    }
+    expectMirrored(left, right, {2});
+  }
+}
+
+TEST(SupportsMeet, WhereALevelOneBendsAway) {
+  SupportMeetings stairs;
+  stairs.useCarriages();
+  stairs.addRun({}, {9, 0, 0});
+  stairs.addRun({9, 4, 5}, {0, 4, 5});
+  CurveLoop outline = polyline({{9, 5.5, 0}, {9, -1.5, 0}});
+  outline.append(makeOwner<GArc>(XYZ(9, 2, 0), 3.5, XYZ(0, -1, 0), XYZ(1, 0, 0), 0, pi));
+  outline.setIsOpen(false);
+  stairs.addLanding(outline, 5);
+  const UnitedSupports outer(*stairs.stairs, 1);
+  EXPECT_EQ(outer.pieces, 1);
+  EXPECT_NEAR(outer.overlap, 0, 1e-6);
+}
+
+// A sixteenth of an inch is no distance between components.
+TEST(SupportsMeet, AcrossAHair) {
+  SupportMeetings stairs;
+  const StairsRun& run = stairs.addRun({}, {3, 0, 0});
+  stairs.addLanding(closedPolyline({{3.004, -1.5, 0}, {6.004, -1.5, 0}, {6.004, 1.5, 0}, {3.004, 1.5, 0}}),
+                    run.getTopElevation());
+  EXPECT_EQ(supportsOf(*stairs.stairs).size(), 5u);
+  const UnitedSupports all(*stairs.stairs);
+  EXPECT_EQ(all.pieces, 1);
+  EXPECT_NEAR(all.overlap, 0, 1e-6);
+}

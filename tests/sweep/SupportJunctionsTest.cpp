@@ -1,0 +1,80 @@
+#include "Sweeps.h"
+#include "sweep/SupportPathJunctions.h"
+
+namespace {
+
+constexpr double width = 0.2, depth = 1;
+
+// Level supports along the corners of a line, of which the first and the last one always stay.
+struct Row {
+  std::vector<Owner<GLine>> lines;
+  std::vector<SupportInRow> supports;
+
+  Row(std::vector<XYZ> corners, int side, bool mirrored) {
+    if (mirrored)
+      for (XYZ& corner : corners) corner.y = -corner.y;
+    const ProfileBounds body = getSupportBounds(mirrored ? 1 - side : side, false, width, depth);
+    for (std::size_t i = 0; i + 1 < corners.size(); ++i) {
+      lines.push_back(makeOwner<GLine>(corners[i], corners[i + 1]));
+      supports.push_back({{lines.back().get(), 0, body}, i > 0 && i + 2 < corners.size()});
+    }
+  }
+  std::string findShort() const {
+    std::string text;
+    for (const bool isShort : StairsSupportUtils::findShortSupports(supports, false)) text += isShort ? "-" : "x";
+    return text;
+  }
+};
+
+}  // namespace
+
+TEST(SupportJunctions, AShortSupportLeavesItsRoomToItsNeighbours) {
+  const struct {
+    const char* name;
+    std::vector<XYZ> corners;
+    const char *left, *right;  // of the supports on that side of the line
+  } cases[] = {
+      {"room enough", {{0, 0, 0}, {5, 0, 0}, {5, 0.5, 0}, {0, 0.5, 0}}, "xxx", "xxx"},
+      {"narrower than two supports", {{0, 0, 0}, {5, 0, 0}, {5, 0.3, 0}, {0, 0.3, 0}}, "x-x", "xxx"},
+      {"a cut corner", {{0, 0, 0}, {5, 0, 0}, {5.1, 0.1, 0}, {5.1, 5, 0}}, "x-x", "xxx"},
+      {"the shorter of two", {{0, 0, 0}, {5, 0, 0}, {5.05, 0.05, 0}, {5.15, 0.35, 0}, {5.15, 5, 0}}, "x-xx", "xxxx"},
+  };
+  for (const auto& c : cases)
+    for (const bool mirrored : {false, true}) {
+      EXPECT_EQ(Row(c.corners, 0, mirrored).findShort(), c.left) << c.name << mirrored;
+      EXPECT_EQ(Row(c.corners, 1, mirrored).findShort(), c.right) << c.name << mirrored;
+    }
+}
+
+// Where the cuts of both meet the paths, and whether they are the same.
+TEST(SupportJunctions, BothSupportsOfAJointAgreeOnWhereItIs) {
+  const ElementId run(1), landing(2);
+  const struct {
+    const char* name;
+    bool isCarriage;
+    XYZ rise, ahead;          // of the run up to the origin, and of the landing's support beyond it
+    double ofRun, ofLanding;  // how far along them the cuts lie
+  } cases[] = {
+      {"only the slope changes", false, {4, 0, 2}, {4, 0, 0}, 0, 0},
+      {"a slight bend", false, {4, 0, 2}, {4, 1, 0}, 0, 0},
+      {"a carriage reaches under the landing", true, {4, 0, 2}, {4, 1, 0}, width, width},
+      {"a corner", false, {4, 0, 2}, {0, 4, 0}, -width, 0},
+      {"a carriage runs through it", true, {4, 0, 2}, {0, 4, 0}, width, 0},
+  };
+  for (const auto& c : cases)
+    for (const double sense : {1., -1.}) {
+      SCOPED_TRACE(testing::Message() << c.name << sense);
+      const GLine below(-c.rise, {}), beyond({}, {c.ahead.x, c.ahead.y * sense, 0});
+      const ProfileBounds body = getSupportBounds(sense > 0 ? 0 : 1, c.isCarriage, width, depth);
+      const SupportCurveEnd top{&below, 1, body, true, c.isCarriage, run};
+      const SupportCurveEnd start{&beyond, 0, body, false, c.isCarriage, landing};
+      const auto along = [](const SupportCurveEnd& own, const SupportCurveEnd& other) {
+        const Owner<Surface> cut = StairsSupportUtils::makeSupportJoinCut(own, other);
+        const GLine plan(atHeight(own.curve->getEnd(0), 0), atHeight(own.curve->getEnd(1), 0));
+        return plan.evaluate(*intersectSurfWithCurveNearEnd(*cut, plan, own.end));
+      };
+      EXPECT_NEAR(along(top, start).x, c.ofRun, 1e-9);
+      const XYZ onLanding = along(start, top);
+      EXPECT_NEAR(std::max(onLanding.x, onLanding.y * sense), c.ofLanding, 1e-9);
+    }
+}
