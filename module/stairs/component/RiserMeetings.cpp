@@ -90,7 +90,7 @@ Err intersectRiserWithBoundaries(const GCurve* riserCurve, const Arr<BdryCurveIn
 
 Err findBackShiftedRiserIntersection(const RiserChain* riser, int* boundaryIndex, double* boundaryParam, double shift,
                                      bool firstSide, const BoundaryChain* boundary, bool goesUpstairs,
-                                     const StairsRunAndLanding* run, bool& found) {
+                                     const StairsRunAndLanding* /*run*/, bool& found) {
   const auto refuse = [](Err err, const char* text) { return dbgWarnAnd(err, __FILE__, __LINE__, text); };
   found = false;
   if (shift >= 0) return refuse(ErrCode::badArgument, "This routine is only for back shifted risers.");
