@@ -218,7 +218,9 @@ void ContinuousRail::updateForDeletion(UpdateForDeletionArgs* args, const Elemen
     m_oPathProvider->updateForDeletion(isDeleted);
   }
   for (int position = 0; position < m_supportIds.count(); ++position) {
-    if (!forget(m_supportIds[position]) || args || !hasRailSupportOverride(position)) continue;
+    if (!forget(m_supportIds[position])) continue;
+    changeAppearance();
+    if (args || !hasRailSupportOverride(position)) continue;
     ContinuousRailSupportOverride& value = m_supportOverrides.at(position);
     value.m_bLockToSystem = false;
     value.m_bDeleted = true;

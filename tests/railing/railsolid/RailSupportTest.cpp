@@ -8,6 +8,7 @@
 #include "TolvaneDB/SubelementHelper.h"
 #include "Velkin/SplitHelper.h"
 #include "curves/ArcLength.h"
+#include "fixtures/Inspector.h"
 #include "frame/AtomKinds.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/rail/HandRail.h"
@@ -191,6 +192,18 @@ TEST(RailSupportsOnStairs, PointToTheRailingFromEitherSide) {
   EXPECT_EQ(findFaults(house.document), "");
   house.document.undo();
   EXPECT_EQ(storedForm(house.document), before);
+}
+
+TEST(RailSupportsOnStairs, LeaveThePictureOfTheRailingWhenDeleted) {
+  HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
+  ADocument& document = house.document;
+  house.edit([&] { useHandRail(document, HandRailPosition::Right, {.spacing = 3, .layout = Layout::FixedDistance}); });
+  house.edit([&] {
+    BaseRailing& railing = house.railing(0);
+    const auto& rail = *document.get<ContinuousRail>(railing.getHandRails().front());
+    document.deleteElementAndChildren(rail.getValidSupportIds()[0]);
+  });
+  EXPECT_NO_THROW(Inspector().requireSameWhenLoaded(document));
 }
 
 // Laid out anew, they stay where the edit has left them.
