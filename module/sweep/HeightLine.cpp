@@ -26,6 +26,18 @@ void appendNeededKnots(std::span<const HeightKnot> knots, double tolerance, Heig
 
 }  // namespace
 
+double getHeightAt(const HeightLine& line, double param) {
+  const auto after = std::ranges::lower_bound(line, param, {}, &HeightKnot::param);
+  if (after == line.begin() || after == line.end()) return (after == line.end() ? line.back() : *after).height;
+  const HeightKnot& before = *(after - 1);
+  return std::lerp(before.height, after->height, (param - before.param) / (after->param - before.param));
+}
+
+void flipHeightLine(HeightLine& line) {
+  std::ranges::reverse(line);
+  for (HeightKnot& knot : line) knot.param = -knot.param;
+}
+
 HeightLine simplifyHeightLine(const HeightLine& line, double tolerance) {
   if (line.size() < 3) return line;
   HeightLine kept{line.front()};

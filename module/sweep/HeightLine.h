@@ -8,6 +8,10 @@ struct HeightKnot {
 };
 using HeightLine = std::vector<HeightKnot>;
 
+double getHeightAt(const HeightLine& line, double param);  // of a line with knots
+// As the curve does when it is flipped.
+void flipHeightLine(HeightLine& line);
+
 // Leaves out the knots that lie within the tolerance of the line without them.
 HeightLine simplifyHeightLine(const HeightLine& line, double tolerance);
 

@@ -18,8 +18,9 @@ RUNTIME_CLASS_IMPL(RampPlanarRunGeometryParams, 1, makeADDEntry("m_origin", &Sel
                    makeADDEntry("m_runDir", &Self::m_runDir), makeADDEntry("m_runLength", &Self::m_runLength))
 RUNTIME_CLASS_IMPL(RampHelicalRunGeometryParams, 2, makeADDEntry("m_center", &Self::m_center),
                    makeADDEntry("m_startAngle", &Self::m_startAngle), makeADDEntry("m_endAngle", &Self::m_endAngle),
-                   makeADDEntry("m_runRad", &Self::m_runRad), makeADDEntry("m_maxAngle", &Self::m_maxAngle),
-                   makeADDEntry("m_minAngle", &Self::m_minAngle), step(2, &Self::upgrade_2_))
+                   makeADDEntry("m_runRad", &Self::m_runRad, Measure::Place),
+                   makeADDEntry("m_maxAngle", &Self::m_maxAngle), makeADDEntry("m_minAngle", &Self::m_minAngle),
+                   step(2, &Self::upgrade_2_))
 RUNTIME_CLASS_IMPL(RampLandingRunGeometryParams, 2, makeADDEntry("m_skip", &Self::m_skip))
 
 namespace {
@@ -161,10 +162,11 @@ void RampHelicalRunGeometryParams::upgrade_2_() {
 double RampHelicalRunGeometryParams::getHeightAtPoint(const XYZ& point, double slope, double* angle) const {
   constexpr double levelCore = 0.05;  // share of the radius
   const XYZ radial = point - m_center;
-  if (angle) *angle = 0;
+  if (angle) {
+    const double radius = vecLength2d(radial);
+    *angle = radius >= levelCore * m_runRad ? std::atan(m_runRad / radius * slope) : 0;
+  }
   if (std::abs(planAngleOf(radial) - m_startAngle) < almostZero) return m_origHeight;
-  if (const double radius = vecLength2d(radial); angle && radius >= levelCore * m_runRad)
-    *angle = std::atan(m_runRad / radius * slope);
   const double around = putInRange(planAngleOf(radial), (m_minAngle + m_maxAngle) / 2, twoPi);
   return m_origHeight + slope * m_runRad * getSense() * (around - m_startAngle);
 }

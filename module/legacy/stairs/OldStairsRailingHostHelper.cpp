@@ -187,7 +187,7 @@ Owner<Geometry> OldStairsRailingHostHelper::getHostGeometry() const {
 
 // -- Lifting curves
 
-// An engine serves the path for which it was made.
+// An engine lifts the path for which it was made; the heights of the treads do not depend on that.
 bool OldStairsRailingHostHelper::startElevationEngines(const StairsSweepPath& path) const {
   const Stairs_Legacy* stairs = getLegacyStairs();
   if (!stairs) return false;
@@ -265,7 +265,8 @@ Err OldStairsRailingHostHelper::checkAgainstNewEngine(StairsSweepPath& path, boo
 
 std::optional<SurfaceHeight> OldStairsRailingHostHelper::getStairsHeightAtPoint(const XYZ& point,
                                                                                 const Interval& bounds) const {
-  const auto older = m_engine ? m_engine->getHeightAtPoint(point, bounds) : std::nullopt;
+  if (!m_engine && !startElevationEngines(StairsSweepPath())) return {};
+  const auto older = m_engine->getHeightAtPoint(point, bounds);
   if (!m_comparisonEngine) return older;
   const auto newer = m_comparisonEngine->getHeightAtPoint(point, bounds);
   if (newer.has_value() != older.has_value())

@@ -41,7 +41,6 @@ class OldStairsRailingHostHelper : public StairsRailingHostHelper {
   Err projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const override;
   Err getRailingBaseCurves(const Arr<const GCurve*>& curves, OwnerArr<GCurve>& baseCurves,
                            bool* splitNeeded) const override;
-  // Only after one of the two above.
   std::optional<SurfaceHeight> getStairsHeightAtPoint(const XYZ& point, const Interval& bounds) const override;
   OwnerArr<StairsContourLoop> getStairsTreadContourLoops() const override;
   OwnerArr<StairsContourLoop> getStairsBoundaryContourLoops() const override;

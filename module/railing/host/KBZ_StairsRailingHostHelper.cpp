@@ -160,14 +160,16 @@ int KBZ_StairsRailingHostHelper::findRailingPathIndex(const Arr<const GCurve*>& 
   return -1;
 }
 
-const CurveLoop* KBZ_StairsRailingHostHelper::findRailingPathUnder(const CurveLoop& sketch) const {
+Arr<const CurveLoop*> KBZ_StairsRailingHostHelper::getRailingPathsToFollow() const {
+  Arr<const CurveLoop*> followed;
   const StairsElement* stairs = getStairsElement();
-  if (!stairs || sketch.isEmpty()) return nullptr;
+  if (!stairs) return followed;
   const OwnerArr<CurveLoop>& paths = stairs->getStairsRailingPaths();
-  const int location = paths.isValidIndex(getRailingLocation())
-                           ? getRailingLocation()
-                           : findRailingPathIndex(pointersTo(sketch.getCurveArray()), nullptr, true);
-  return location < 0 ? nullptr : paths[location].get();
+  if (paths.isValidIndex(getRailingLocation()) && paths[getRailingLocation()])
+    return {paths[getRailingLocation()].get()};
+  for (const Owner<CurveLoop>& path : paths)
+    if (path) followed.append(path.get());
+  return followed;
 }
 
 // -- Lifting a sketch
@@ -180,7 +182,7 @@ ElementId KBZ_StairsRailingHostHelper::getComponentForCurve(const CurveLoop* ske
     return warnAnd("It should be at least one valid stairs component in the array.", invalidElementId);
   if (!sketch) return components.front();
   SketchOnStairs placement(*stairs);
-  placement.follow(*sketch, findRailingPathUnder(*sketch));
+  placement.follow(*sketch, getRailingPathsToFollow(), getHost()->getId());
   const auto carrier = std::ranges::find_if(components, [&](ElementId id) {
     return std::ranges::any_of(sketch->getCurveArray(),
                                [&](const auto& curve) { return curve && placement.carries(id, *curve); });

@@ -27,8 +27,9 @@ class KBZ_StairsRailingHostHelper : public StairsRailingHostHelper {
   OwnerArr<GCurve> getBoundaryCurveInfos(int location, OwnerArr<BdryCurveInfo>* infos, bool version8) const override;
   // The railing path that the flat curves follow, or -1. Its curves come as getBoundaryCurveInfos gives them.
   int findRailingPathIndex(const Arr<const GCurve*>& curves, OwnerArr<GCurve>* pathCurves, bool eitherDirection) const;
-  // The same path in space, or null. Only it can tell on which of the flights above each other a sketch is meant.
-  const CurveLoop* findRailingPathUnder(const CurveLoop& sketch) const;
+  // In space: the one at which the railing is registered, else all. Only they can tell on which of the flights above
+  // each other a sketch is meant.
+  Arr<const CurveLoop*> getRailingPathsToFollow() const;
 
   ElementId getComponentForCurve(const CurveLoop* sketch) const override;
   Err projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const override;

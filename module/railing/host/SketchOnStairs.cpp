@@ -13,23 +13,32 @@ constexpr double nosingSlack = 0.25, highestStep = 2;
 
 double lengthOfLine(const HeightLine& line) { return line.back().param - line.front().param; }
 
+// In the middle of the line; 0 where the guide does not reach.
+double getDistanceFromGuide(const HeightLine& line, const HeightLine& guide) {
+  const double middle = (line.front().param + line.back().param) / 2;
+  const bool isGuided = !guide.empty() && guide.front().param < middle && middle < guide.back().param;
+  return isGuided ? std::abs(getHeightAt(line, middle) - getHeightAt(guide, middle)) : 0;
+}
+
 }  // namespace
 
 SketchOnStairs::SketchOnStairs(const StairsElement& stairs)
     : m_stairs(stairs), m_riserHeight(stairs.getActualRiserHeight()) {}
 
-void SketchOnStairs::follow(const CurveLoop& sketch, const CurveLoop* railingPath) {
-  const int count = sketch.numCurves();
-  if (!railingPath || railingPath->numCurves() != count) return;
-  for (const bool reversed : {false, true}) {
-    for (int i = 0; i < count; ++i) {
-      const GCurve *curve = sketch.getCurve(i), *guide = railingPath->getCurve(reversed ? count - 1 - i : i);
-      if (curve && vecLength2d(curve->getEnd(0) - guide->getEnd(reversed)) < shortCurveTolerance)
-        m_guideHeights[curve] = guide->evaluate(0.5, true).z;
-    }
-    if (std::ssize(m_guideHeights) == count) return;
-    m_guideHeights.clear();
-  }
+void SketchOnStairs::follow(const CurveLoop& sketch, const Arr<const CurveLoop*>& railingPaths, ElementId host) {
+  const std::vector<GuideHeights> ways = findPathsUnderSketch(sketch, railingPaths);
+  const auto beginsOnHost = [&](const GuideHeights& way) {
+    m_guides = way;
+    const auto first =
+        std::ranges::find_if(sketch.getCurveArray(), [&](const auto& curve) { return m_guides.contains(curve.get()); });
+    return carries(host, **first);
+  };
+  if (ways.size() == 1 || std::ranges::none_of(ways, beginsOnHost)) m_guides = ways.empty() ? GuideHeights() : ways[0];
+}
+
+HeightLine SketchOnStairs::getGuide(const GCurve& curve) const {
+  const auto guide = m_guides.find(&curve);
+  return guide == m_guides.end() ? HeightLine() : guide->second;
 }
 
 bool SketchOnStairs::carries(ElementId component, const GCurve& curve) {
@@ -38,48 +47,80 @@ bool SketchOnStairs::carries(ElementId component, const GCurve& curve) {
 
 std::vector<HeightLine> SketchOnStairs::place(const Arr<const GCurve*>& curves, ElementId hostId,
                                               Arr<ElementId>* visited) {
-  std::size_t start = 0;
-  std::optional<Stretch> first;
-  const auto startOn = [&](const Arr<const Component*>& components) {
-    for (std::size_t i = 0; i < curves.size() && !first; ++i)
-      for (const Component* component : components)
-        if (!first && (first = findFirstStretch(component, *curves[i]))) start = i;
-  };
-  if (const Component* host = getComponent(hostId)) {
-    startOn({host});
-    if (!first) startOn(getComponentsAtElevation(host->element->getMinHeight()));
-    if (!first) startOn(getComponentsAtElevation(host->element->getTopElevation()));
-  }
-
-  std::vector<Stretches> ways(curves.size());
-  std::vector<double> levels(curves.size(), m_stairs.getStairsBottomElevation());
-  if (first) {
-    Position behind = first->getPosition(0), ahead = first->getPosition(1);
-    ways[start] = walkBackwards(*curves[start], first->line.front().param, behind);
-    ways[start].push_back(*first);
-    std::ranges::move(walkForwards(*curves[start], first->line.back().param, ahead), std::back_inserter(ways[start]));
-
-    // Beside the stairs a curve goes on at the height at which its neighbour ends.
-    for (std::size_t i = start; i-- > 0;) {
-      if (!ways[i + 1].empty()) behind.elevation = join(*curves[i + 1], ways[i + 1]).front().height;
-      levels[i] = behind.elevation;
-      ways[i] = walkBackwards(*curves[i], curves[i]->getEndParam(1), behind);
-    }
-    for (std::size_t i = start + 1; i < curves.size(); ++i) {
-      if (!ways[i - 1].empty()) ahead.elevation = join(*curves[i - 1], ways[i - 1]).back().height;
-      levels[i] = ahead.elevation;
-      ways[i] = walkForwards(*curves[i], curves[i]->getEndParam(0), ahead);
-    }
-  }
-
+  const Component* host = getComponent(hostId);
+  const Layout layout = host ? layOut(curves, *host) : Layout(curves.size(), {{}, m_stairs.getStairsBottomElevation()});
   std::vector<HeightLine> lines;
   for (std::size_t i = 0; i < curves.size(); ++i) {
-    lines.push_back(ways[i].empty() ? HeightLine{{curves[i]->getEndParam(0), levels[i]}} : join(*curves[i], ways[i]));
+    const auto& [way, level] = layout[i];
+    lines.push_back(way.empty() ? HeightLine{{curves[i]->getEndParam(0), level}} : join(*curves[i], way));
     if (!visited) continue;
-    if (ways[i].empty()) visited->append(invalidElementId);
-    for (const Stretch& stretch : ways[i]) visited->append(stretch.component->element->getId());
+    if (way.empty()) visited->append(invalidElementId);
+    for (const Stretch& stretch : way) visited->append(stretch.component->element->getId());
   }
   return lines;
+}
+
+// From the first curve on the host or a component at the height of its ends. When that leaves a curve level that
+// climbs a run, and another start does not, that one counts.
+SketchOnStairs::Layout SketchOnStairs::layOut(const Arr<const GCurve*>& curves, const Component& host) {
+  std::optional<Layout> found;
+  const auto startOn = [&](const Arr<const Component*>& components, bool mustBeWhole) {
+    for (std::size_t i = 0; i < curves.size(); ++i)
+      for (const Component* component : components)
+        if (const std::optional<Stretch> first = findFirstStretch(component, *curves[i])) {
+          Layout layout = walkFrom(curves, i, *first);
+          if (mustBeWhole && missesRun(curves, layout)) continue;
+          found = std::move(layout);
+          return true;
+        }
+    return false;
+  };
+  if (!startOn({&host}, false) && !startOn(getComponentsAtElevation(host.element->getMinHeight()), false) &&
+      !startOn(getComponentsAtElevation(host.element->getTopElevation()), false))
+    return Layout(curves.size(), {{}, m_stairs.getStairsBottomElevation()});
+  if (missesRun(curves, *found)) startOn(getRuns(), true);
+  return std::move(*found);
+}
+
+bool SketchOnStairs::missesRun(const Arr<const GCurve*>& curves, const Layout& layout) {
+  for (std::size_t i = 0; i < curves.size(); ++i)
+    for (const Component* run : layout[i].way.empty() ? getRuns() : Arr<const Component*>())
+      if (const auto stretch = findFirstStretch(run, *curves[i]);
+          stretch && std::abs(stretch->line.back().height - stretch->line.front().height) > almostZero)
+        return true;
+  return false;
+}
+
+SketchOnStairs::Layout SketchOnStairs::walkFrom(const Arr<const GCurve*>& curves, std::size_t start,
+                                                const Stretch& first) {
+  Layout layout(curves.size());
+  Position behind = first.getPosition(0), ahead = first.getPosition(1);
+  Stretches& way = layout[start].way;
+  way = walkBackwards(*curves[start], first.line.front().param, behind);
+  way.push_back(first);
+  std::ranges::move(walkForwards(*curves[start], getGuide(*curves[start]), first.line.back().param, ahead),
+                    std::back_inserter(way));
+
+  // Beside the stairs a curve goes on at the height at which its neighbour ends.
+  for (std::size_t i = start; i-- > 0;) {
+    if (!layout[i + 1].way.empty()) behind.elevation = getHeightBeyond(*curves[i + 1], layout[i + 1].way, 0);
+    layout[i].level = behind.elevation;
+    layout[i].way = walkBackwards(*curves[i], curves[i]->getEndParam(1), behind);
+  }
+  for (std::size_t i = start + 1; i < curves.size(); ++i) {
+    if (!layout[i - 1].way.empty()) ahead.elevation = getHeightBeyond(*curves[i - 1], layout[i - 1].way, 1);
+    layout[i].level = ahead.elevation;
+    layout[i].way = walkForwards(*curves[i], getGuide(*curves[i]), curves[i]->getEndParam(0), ahead);
+  }
+  return layout;
+}
+
+// Before the first riser line of a run lies what it rises from.
+double SketchOnStairs::getHeightBeyond(const GCurve& curve, const Stretches& way, int end) {
+  const Stretch& outer = end ? way.back() : way.front();
+  if (outer.risers[end] == 0 && !outer.component->element->isLanding()) return outer.component->element->getMinHeight();
+  const HeightLine line = join(curve, way);
+  return (end ? line.back() : line.front()).height;
 }
 
 // -- Components
@@ -106,6 +147,13 @@ Arr<const SketchOnStairs::Component*> SketchOnStairs::getComponentsAtElevation(d
         element && (isNear(element->getMinHeight()) || isNear(element->getTopElevation())))
       components.append(getComponent(id));
   return components;
+}
+
+Arr<const SketchOnStairs::Component*> SketchOnStairs::getRuns() {
+  Arr<const Component*> runs;
+  for (ElementId id : m_stairs.getStairsRuns())
+    if (const Component* run = getComponent(id)) runs.append(run);
+  return runs;
 }
 
 // With itself. The search goes on through those that reach the point, as a landing does at the inner corner of a turn.
@@ -165,28 +213,31 @@ SketchOnStairs::Stretches SketchOnStairs::findStretches(const Component& compone
   return stretches;
 }
 
-// The longest, and of equal ones the lowest, that agrees with the guide.
+// The longest that agrees with the guide; of equal ones the nearest to it, then the lowest.
 std::optional<SketchOnStairs::Stretch> SketchOnStairs::findFirstStretch(const Component* component,
                                                                         const GCurve& curve) const {
   std::optional<Stretch> best;
   if (!component) return best;
-  for (Stretch& stretch : findStretches(*component, curve, curve.getEndParam(0))) {
-    const auto [low, high] = std::ranges::minmax(stretch.line, {}, &HeightKnot::height);
-    const double step = highestStep * m_riserHeight;
-    const auto guide = m_guideHeights.find(&curve);
-    if (guide != m_guideHeights.end() && (guide->second < low.height - step || guide->second > high.height + step))
-      continue;
-    if (!best || lengthOfLine(stretch.line) > lengthOfLine(best->line) + TreadWalk::getParamTolerance(curve))
+  const HeightLine guide = getGuide(curve);
+  const auto isBetter = [&](const Stretch& a, const Stretch& b) {
+    const double lead = lengthOfLine(a.line) - lengthOfLine(b.line);
+    return std::abs(lead) > TreadWalk::getParamTolerance(curve)
+               ? lead > 0
+               : getDistanceFromGuide(a.line, guide) < getDistanceFromGuide(b.line, guide) - almostZero;
+  };
+  for (Stretch& stretch : findStretches(*component, curve, curve.getEndParam(0)))
+    if (getDistanceFromGuide(stretch.line, guide) < highestStep * m_riserHeight + shortCurveTolerance &&
+        (!best || isBetter(stretch, *best)))
       best = std::move(stretch);
-  }
   return best;
 }
 
 // -- The walk
 
-// Of those that the walk can step onto, the first along the curve, then the nearest in height.
-std::optional<SketchOnStairs::Stretch> SketchOnStairs::findNextStretch(const GCurve& curve, double from,
-                                                                       const Position& at) {
+// Of those that the walk can step onto, the first along the curve, then the one on the flight of the guide, then the
+// nearest in height.
+std::optional<SketchOnStairs::Stretch> SketchOnStairs::findNextStretch(const GCurve& curve, const HeightLine& guide,
+                                                                       double from, const Position& at) {
   const XYZ point = curve.evaluate(from);
   const double tolerance = TreadWalk::getParamTolerance(curve);
   const auto stepTo = [&](const Stretch& next) { return std::abs(next.line.front().height - at.elevation); };
@@ -197,7 +248,9 @@ std::optional<SketchOnStairs::Stretch> SketchOnStairs::findNextStretch(const GCu
   };
   const auto isBetter = [&](const Stretch& a, const Stretch& b) {
     const double lead = b.line.front().param - a.line.front().param;
-    return std::abs(lead) > tolerance ? lead > 0 : stepTo(a) < stepTo(b) - almostZero;
+    if (std::abs(lead) > tolerance) return lead > 0;
+    const double gain = getDistanceFromGuide(b.line, guide) - getDistanceFromGuide(a.line, guide);
+    return std::abs(gain) > m_riserHeight / 2 ? gain > 0 : stepTo(a) < stepTo(b) - almostZero;
   };
   Arr<const Component*> candidates = at.component ? getJoinedComponents(*at.component, point) : Arr<const Component*>();
   for (const Component* level : getComponentsAtElevation(at.elevation))
@@ -210,10 +263,11 @@ std::optional<SketchOnStairs::Stretch> SketchOnStairs::findNextStretch(const GCu
   return best;
 }
 
-SketchOnStairs::Stretches SketchOnStairs::walkForwards(const GCurve& curve, double from, Position& at) {
+SketchOnStairs::Stretches SketchOnStairs::walkForwards(const GCurve& curve, const HeightLine& guide, double from,
+                                                       Position& at) {
   Stretches stretches;
   while (from < curve.getEndParam(1) - TreadWalk::getParamTolerance(curve)) {
-    std::optional<Stretch> next = findNextStretch(curve, from, at);
+    std::optional<Stretch> next = findNextStretch(curve, guide, from, at);
     if (!next) break;
     from = next->line.back().param;
     at = next->getPosition(1);
@@ -222,10 +276,8 @@ SketchOnStairs::Stretches SketchOnStairs::walkForwards(const GCurve& curve, doub
   return stretches;
 }
 
-// As the curve does when it is flipped.
 void SketchOnStairs::Stretch::flip() {
-  std::ranges::reverse(line);
-  for (HeightKnot& knot : line) knot.param = -knot.param;
+  flipHeightLine(line);
   std::ranges::reverse(treads);
   std::ranges::reverse(risers);
 }
@@ -234,7 +286,9 @@ void SketchOnStairs::Stretch::flip() {
 SketchOnStairs::Stretches SketchOnStairs::walkBackwards(const GCurve& curve, double from, Position& at) {
   Owner<GCurve> flipped = curve.copy();
   flipped->flip();
-  Stretches stretches = walkForwards(*flipped, -from, at);
+  HeightLine guide = getGuide(curve);
+  flipHeightLine(guide);
+  Stretches stretches = walkForwards(*flipped, guide, -from, at);
   flipAll(stretches);
   return stretches;
 }

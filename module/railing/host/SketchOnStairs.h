@@ -1,8 +1,6 @@
 #pragma once
-#include <map>
-
 #include "Tarvek/ElementId.h"
-#include "sweep/HeightLine.h"
+#include "railing/host/PathsUnderSketch.h"
 #include "sweep/TreadWalk.h"
 
 class StairsElement;
@@ -14,10 +12,11 @@ class StairsRunAndLanding;
 class SketchOnStairs {
  public:
   explicit SketchOnStairs(const StairsElement& stairs);
-  // Where the sketch follows this path in space curve by curve, the path guides it to the right flight. It may be null.
-  void follow(const CurveLoop& sketch, const CurveLoop* railingPath);
+  // Where curves of the sketch follow one of these paths in space, that guides them to the right flight. Of several
+  // ways, the one counts on which the sketch begins on the host.
+  void follow(const CurveLoop& sketch, const Arr<const CurveLoop*>& railingPaths, ElementId host);
 
-  // A stretch of the curve lies on the component, at the height of the guide if there is one.
+  // A stretch of the curve lies on the component, near the guide if there is one.
   bool carries(ElementId component, const GCurve& curve);
   // The heights over each curve. `visited` gets the components in the order of the curves, and an invalid id for each
   // curve that lies on none.
@@ -45,23 +44,36 @@ class SketchOnStairs {
     void flip();
   };
   using Stretches = std::vector<Stretch>;
+  // Of one curve. Where it has no way over the stairs, it is level.
+  struct Place {
+    Stretches way;
+    double level = 0;
+  };
+  using Layout = std::vector<Place>;
 
-  const Component* getComponent(ElementId id);  // null for other elements
+  Layout layOut(const Arr<const GCurve*>& curves, const Component& host);
+  Layout walkFrom(const Arr<const GCurve*>& curves, std::size_t start, const Stretch& first);
+  bool missesRun(const Arr<const GCurve*>& curves, const Layout& layout);
+  static double getHeightBeyond(const GCurve& curve, const Stretches& way, int end);
+
+  HeightLine getGuide(const GCurve& curve) const;  // empty where there is none
+  const Component* getComponent(ElementId id);     // null for other elements
+  Arr<const Component*> getRuns();
   Arr<const Component*> getComponentsAtElevation(double elevation);
   Arr<const Component*> getJoinedComponents(const Component& from, const XYZ& point);
 
   double getNosingHeight(const Component& component, int tread, int riser, const XYZ& point) const;
   Stretches findStretches(const Component& component, const GCurve& curve, double from) const;
   std::optional<Stretch> findFirstStretch(const Component* component, const GCurve& curve) const;
-  std::optional<Stretch> findNextStretch(const GCurve& curve, double from, const Position& at);
-  Stretches walkForwards(const GCurve& curve, double from, Position& at);
+  std::optional<Stretch> findNextStretch(const GCurve& curve, const HeightLine& guide, double from, const Position& at);
+  Stretches walkForwards(const GCurve& curve, const HeightLine& guide, double from, Position& at);
   Stretches walkBackwards(const GCurve& curve, double from, Position& at);
   static void flipAll(Stretches& stretches);
   static HeightLine join(const GCurve& curve, Stretches stretches);
   static void leadSlopesOut(double curveEnd, Stretches& stretches);
 
   const StairsElement& m_stairs;
-  std::map<const GCurve*, double> m_guideHeights;  // in the middle of each curve
+  GuideHeights m_guides;
   double m_riserHeight;
   std::map<ElementId, Component> m_components;  // those asked for
 };

@@ -62,7 +62,7 @@ class StairsRunAndLandingRailingHostHelper : public StairsRailingHostHelper {
     for (const Owner<GCurve>& curve : sketch.getCurveArray())
       curve ? curves.append(curve.get()) : dbgWarn(__FILE__, __LINE__, "Where is the curve?");
     SketchOnStairs placement(*getStairsElement());
-    placement.follow(sketch, whole->findRailingPathUnder(sketch));
+    placement.follow(sketch, whole->getRailingPathsToFollow(), getHost()->getId());
     const std::vector<HeightLine> lines = placement.place(curves, getHost()->getId(), visited);
     for (std::size_t i = 0; i < curves.size(); ++i)
       if (const Err err = appendLiftedSegment(path, *curves[i], lines[i], static_cast<int>(i))) return err;

@@ -101,14 +101,15 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getHostElevationAtPoint(co
 }
 
 std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoint(const XYZ& point,
-                                                                                  const XYZ& direction, double,
+                                                                                  const XYZ& direction, double angle,
                                                                                   const Interval& segmentHeights,
                                                                                   const Geometry* hostGeometry) const {
   // Feet: more than a stringer rises above the nosings, less than the headroom under the next flight.
   constexpr double reach = 4;
   const double riser = getRiserHeight();
   const Interval window{segmentHeights.start - riser - almostZero, segmentHeights.end + almostZero};
-  if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
+  if (const auto tread = getStairsHeightAtPoint(point, window))
+    return SurfaceHeight{tread->elevation, angle < 0 ? -tread->angle : tread->angle};
   const auto hit = findUpperFace(hostGeometry, point, reach, riser, isComponentStairsHost(*this));
   return hit ? std::optional(hit->along(direction)) : std::nullopt;
 }

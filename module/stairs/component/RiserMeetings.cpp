@@ -119,12 +119,19 @@ Err findBackShiftedRiserIntersection(const RiserChain* riser, int* boundaryIndex
   if (curves.empty()) return ErrCode::ok;
   const std::vector<const GCurve*> side = pointersTo(curves);
   const SideMeeting meeting = meetSide(*moved, firstSide ? 0 : 1, side, 1 - upperEnd);
-  // The last curve can be lengthened.
-  const bool isAtEnd = meeting.curve + 1 == std::ssize(side) && meeting.onSide == side.back()->getEndParam(upperEnd);
-  found =
-      !meeting.isApart || (isAtEnd && intersectCurvesNearPnt(*moved, *side.back(), moved->getEnd(firstSide ? 0 : 1)));
+  found = !meeting.isApart;
   *boundaryIndex = segments[static_cast<std::size_t>(meeting.curve)];
   *boundaryParam = meeting.onSide;
+  if (found) return ErrCode::ok;
+  // The last curve can be lengthened.
+  const GCurve& last = *side.back();
+  const double end = last.getEndParam(upperEnd);
+  const auto beyond = intersectCurvesNearPnt(*moved, last, last.getEnd(upperEnd));
+  if (const double param = beyond ? last.settleParam(beyond->paramB) : end; upperEnd == 1 ? param > end : param < end) {
+    found = true;
+    *boundaryIndex = segments.back();
+    *boundaryParam = end;
+  }
   return ErrCode::ok;
 }
 

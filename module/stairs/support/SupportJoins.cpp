@@ -202,7 +202,8 @@ void StairsSupport::updateSupportCleanPairSteps() {
 // -- Shortness
 
 SupportCurveEnd StairsSupport::getPathEnd(int end) const {
-  return {getSupportPathCurve(), end, getBodyBounds(), !isLandingSupport(), isOpenCarriage(), m_hostCompId};
+  const bool isCarriage = getStairsSupportType() && isOpenCarriage();
+  return {getSupportPathCurve(), end, getBodyBounds(), !isLandingSupport(), isCarriage, m_hostCompId};
 }
 
 // A straight flight never goes without its supports, and neither does one that meets another flight. Beside the fillet

@@ -15,6 +15,7 @@
 #include "frame/BuiltInParameters.h"
 #include "legacy/ramp/RampAttributes.h"
 #include "legacy/ramp/RampSym.h"
+#include "railing/symbol/Balusters.h"
 #include "railing/symbol/BaseRailingSym.h"
 
 namespace {
@@ -115,6 +116,28 @@ TEST_F(Ramps, AStraightOneRisesByItsSlope) {
   const auto loaded = ADocument::fromBytes(document.toBytes());
   EXPECT_EQ(storedForm(*loaded), storedForm(document));
   EXPECT_NEAR(volumeOf(*loaded->get<Ramp>(rampId)), 72, 1e-6);
+}
+
+TEST_F(Ramps, BalustersAreCutToTheSlope) {
+  defaultRailingType(document);
+  drawStraight();
+  finish();
+  const BarRailingType type(document);
+  const auto railings = document.all<BaseRailing>();
+  for (BaseRailing* railing : railings) railing->changeTypeId(type.id);
+  const CurveLoop downwards = polyline({{23, 1, 0}, {1, 1, 0}});
+  railings[0]->setPath(&downwards);
+  regenerate();
+  for (const BaseRailing* railing : railings) {
+    const bool descends = railing == railings[0];
+    int numBars = 0;
+    for (const Baluster& bar : balustersOf(*railing, type.bar)) {
+      EXPECT_NEAR(bar.bottomAngle, std::atan(1. / 12) * (descends ? -1 : 1), 1e-3) << show(bar.foot);
+      EXPECT_NEAR(bar.foot.z, bar.foot.x / 12, 1e-6);
+      ++numBars;
+    }
+    EXPECT_GT(numBars, 40);
+  }
 }
 
 TEST_F(Ramps, ALandingIsLevel) {

@@ -81,6 +81,23 @@ TEST(RailingSplit, GoesThroughARailUnlessOneHasAnExtension) {
   EXPECT_EQ(house.railings().count(), 3);
 }
 
+TEST(RailingSplit, BothPiecesClimbAsTheWholeDid) {
+  HouseWithRailings house;
+  const auto topOf = [&](const BaseRailing& railing) { return railing.getOutline(true); };
+  for (const int side : {0, 1}) {
+    BaseRailing& railing = house.railing(side);
+    const Outline whole = topOf(railing);
+    const OwnerArr<GCurve> path = railing.getPath();
+    ElementId id;
+    house.edit(
+        [&] { EXPECT_EQ(splitElement(railing, {atHeight(path[0]->evaluate(0.25, true), 9)}, &id), ErrCode::ok); });
+    const Outline first = topOf(railing), second = topOf(*house.document.get<BaseRailing>(id));
+    EXPECT_NEAR(std::max(first.getMax().z, second.getMax().z), whole.getMax().z, 1e-6);
+    EXPECT_NEAR(std::min(first.getMin().z, second.getMin().z), whole.getMin().z, 1e-6);
+    EXPECT_NEAR(std::min(first.getMax().z, second.getMax().z), std::max(first.getMin().z, second.getMin().z), 0.3);
+  }
+}
+
 TEST(RailingSplit, ARailOverALandingIsNotTakenForTheNextFlight) {
   HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
   for (int side : {0, 1}) {

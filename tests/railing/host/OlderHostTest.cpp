@@ -84,6 +84,21 @@ TEST_F(OlderHostTest, ASmoothedRailWithFilletsHasAClosedOutline) {
   expectClosedTopRailsInPlan();
 }
 
+TEST_F(OlderHostTest, BalustersStandOnTheTreads) {
+  drawStraight();
+  finishWithRailings(BarRailingType(document).id);
+  const CurveLoop downwards = polyline({{6.9, -1, 0}, {0.1, -1, 0}});
+  railing(1).setPath(&downwards);
+  regenerate();
+  for (const int i : {0, 1}) {
+    const std::vector<Baluster> bars = balustersOf(railing(i));
+    EXPECT_GE(bars.size(), 12u);
+    for (const Baluster& bar : bars)
+      if (std::abs(std::remainder(bar.foot.x, 1)) > 1e-6)
+        EXPECT_NEAR(bar.foot.z, std::ceil(bar.foot.x) * 0.5, 1e-6) << show(bar.foot);
+  }
+}
+
 TEST_F(OlderHostTest, MirroredWithTheStairsRailingsChangeSides) {
   drawLShape();
   finishWithRailings(BarRailingType(document).id);

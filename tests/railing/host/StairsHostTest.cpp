@@ -39,6 +39,38 @@ void expectPathsOnNosings(const StairsElement& stairs, double slack = 1e-6) {
   }
 }
 
+// Cut anywhere, both pieces of a railing path stay where the whole was.
+void expectPiecesWhereTheWholeLies(const StairsElement& stairs) {
+  for (const Owner<CurveLoop>& path : stairs.getStairsRailingPaths())
+    for (const bool flipped : {false, true}) {
+      CurveLoop sketch = inPlan(*path);
+      if (flipped) sketch.flip();
+      const CurveLoop whole = layOn(stairs, sketch);
+      const auto expectOnWhole = [&](const CurveLoop& piece) {
+        const CurveLoop laid = layOn(stairs, piece);
+        for (const Owner<GCurve>& curve : laid.getCurveArray()) {
+          const XYZ middle = curve->evaluate(0.5, true);
+          double off = 1e30;
+          for (const Owner<GCurve>& part : whole.getCurveArray())
+            off = std::min(off, part->closestPoint(middle, false).distance);
+          EXPECT_LT(off, 1e-6) << show(piece) << " lies at " << show(laid) << ", the whole at " << show(whole);
+        }
+      };
+      for (int cut = 0; cut < sketch.numCurves(); ++cut)
+        for (const double share : {0.23, 0.74}) {
+          CurveLoop before, after;
+          for (int i = 0; i < sketch.numCurves(); ++i) {
+            if (i <= cut) before.appendCopy(*sketch.getCurve(i));
+            if (i >= cut) after.appendCopy(*sketch.getCurve(i));
+          }
+          before.last()->trim(0, share);
+          after.first()->trim(share, 1);
+          expectOnWhole(before);
+          expectOnWhole(after);
+        }
+    }
+}
+
 class FlightsAsHostTest : public testing::TestWithParam<FlightPlan> {};
 
 TEST_P(FlightsAsHostTest, PathsLieOnTheNosings) {
@@ -47,6 +79,12 @@ TEST_P(FlightsAsHostTest, PathsLieOnTheNosings) {
   debugWarnings().clear();
   expectPathsOnNosings(house.stairs());
   EXPECT_EQ(takeWarnings(), std::vector<std::string>{});
+}
+
+TEST_P(FlightsAsHostTest, APieceOfAPathStaysWhereItWas) {
+  House house(GetParam());
+  house.scope->commit();
+  expectPiecesWhereTheWholeLies(house.stairs());
 }
 
 TEST_P(FlightsAsHostTest, OlderRailingsGetLinesBetweenTheSameHeights) {
@@ -96,6 +134,16 @@ TEST_F(StairsHostTest, ARightSpiralOfMoreThanATurn) {
   addSpiral(2.5, -7.5);
   scope->commit();
   expectPathsOnNosings(*stairs);
+  expectPiecesWhereTheWholeLies(*stairs);
+}
+
+// The path comes back over itself.
+TEST_F(StairsHostTest, WithoutAWellTheInnerPathClimbsBothFlights) {
+  const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 3, 3}, {0, 3, 3}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
+  scope->commit();
+  EXPECT_EQ(show(layOn(*stairs, polyline({{0, 1.5, 0}, {5, 1.5, 0}, {0, 1.5, 0}}))),
+            "(0,1.5,0.5)-(5,1.5,3) (5,1.5,3.5)-(0,1.5,6)");
 }
 
 TEST_F(StairsHostTest, AWinderKeepsNearItsNosings) {
@@ -138,6 +186,24 @@ TEST_F(StairsHostTest, CurvesBesideTheStairsStayAtTheHeightOfTheirNeighbours) {
   EXPECT_FALSE(isCurveOnStairsComponent(document.getElement(landing), &touching));
   EXPECT_TRUE(isCurveOnStairsComponent(document.getElement(landing), &entering));
   EXPECT_FALSE(isCurveOnStairsComponent(document.getElement(lower), &entering));
+}
+
+TEST_F(StairsHostTest, CurvesThatEndAtTheFirstRiserLieOnTheFloor) {
+  addTwoFlights();
+  EXPECT_EQ(show(layOn(*stairs, polyline({{-6, 4, 0}, {-6, 1, 0}, {0, 1, 0}, {5, 1, 0}}))),
+            "(-6,4,0)-(-6,1,0)-(0,1,0) (0,1,0.5)-(5,1,3)");
+  EXPECT_EQ(show(layOn(*stairs, polyline({{5, 1, 0}, {0, 1, 0}, {-6, 1, 0}}))), "(5,1,3)-(0,1,0.5) (0,1,0)-(-6,1,0)");
+}
+
+// The guard at the upper end stands over the first riser line.
+TEST_F(StairsHostTest, ThePlaceOfASketchDoesNotDependOnItsDirection) {
+  const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 3.5, 3}, {0, 3.5, 3}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
+  scope->commit();
+  CurveLoop sketch = polyline({{0, 1.5, 0}, {5, 1.5, 0}, {5, 2, 0}, {0, 2, 0}, {0, -1.5, 0}});
+  EXPECT_EQ(show(layOn(*stairs, sketch)), "(0,1.5,0.5)-(5,1.5,3)-(5,2,3) (5,2,3.5)-(0,2,6)-(0,-1.5,6)");
+  sketch.flip();
+  EXPECT_EQ(show(layOn(*stairs, sketch)), "(0,-1.5,6)-(0,2,6)-(5,2,3.5) (5,2,3)-(5,1.5,3)-(0,1.5,0.5)");
 }
 
 TEST_F(StairsHostTest, BalustersStandOnTheTreads) {

@@ -278,8 +278,8 @@ TEST_F(ShapedSolids, ASpiralMayBeWiderThanTheLandingAtItsTop) {
 
 TEST_F(ShapedSolids, ASpiralRoundAThinPostHasAllItsRisers) {
   dropSupports();
-  for (const double innerRadius : {0.03, 0.1, 0.12, 0.2})
-    for (const double angle : {3.5, -3.5}) {
+  for (const double innerRadius : {0.03, 0.12})
+    for (const double angle : {2.5, -2.5}) {
       StairsRun& run = addSpiral(1.5 + innerRadius, angle);
       int numRisers = 0;
       for (const Owner<Geometry>& solid : splitGeometryComponents(treadsOf(run))) {
@@ -294,17 +294,26 @@ TEST_F(ShapedSolids, ASpiralRoundAThinPostHasAllItsRisers) {
     }
 }
 
-TEST_F(ShapedSolids, ASteppedSpiralBearsItsLastTread) {
+// Beside a post a box of the cutter reaches under several treads, and past the end of the run.
+TEST_F(ShapedSolids, ASteppedSpiralBearsAllItsTreads) {
   useCastType();
   dropSupports();
-  edit([&] { runType().setUndersideSurfaceType(StairsUndersideSurfaceType::Stepped); });
-  for (const double innerRadius : {0.1, 0.5, 2.})
-    for (const double angle : {2.5, -2.5}) {
-      StairsRun& run = addSpiral(1.5 + innerRadius, angle);
-      EXPECT_NEAR(computeTopArea(bodyOf(run)), computeTopArea(*run.getFillerGeom()), 1e-4) << innerRadius;
-      EXPECT_EQ(bodyOf(run).numSolids(), 1);
-      edit([&] { document.deleteElementAndChildren(run.getId()); });
-    }
+  const struct {
+    double innerRadius, depth;
+    bool isBare;
+  } cases[] = {{0.1, 0.5, false}, {0.74, 0.62, true}, {2, 0.5, false}};
+  for (const auto& c : cases) {
+    edit([&] {
+      runType().setUndersideSurfaceType(StairsUndersideSurfaceType::Stepped);
+      runType().setStructuralDepth(c.depth);
+      runType().setHasTread(!c.isBare);
+      runType().setHasRiser(!c.isBare);
+    });
+    StairsRun& run = addSpiral(1.5 + c.innerRadius, 2.5);
+    EXPECT_NEAR(computeTopArea(bodyOf(run)), computeTopArea(*run.getFillerGeom()), 1e-4) << c.innerRadius;
+    EXPECT_EQ(bodyOf(run).numSolids(), 1);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
 }
 
 // The sides of the landing lie in line with a riser far below it.

@@ -1,0 +1,103 @@
+#include "railing/host/PathsUnderSketch.h"
+
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
+#include "Orbisk/Relations.h"
+#include "Tarvek/Vectors.h"
+
+namespace {
+
+struct SharedStretch {
+  const GCurve* curve;  // of the sketch
+  int onSketch, onPath;
+  bool isReversed;
+  HeightLine heights;  // over the curve
+  double length;
+};
+
+// An arc of more than a turn shares some stretches twice. Those on the turn of its own parameters are meant.
+std::vector<CurveOverlap> findOverlapsOfTurn(const GCurve& curve, const GCurve& path, bool isReversed) {
+  std::vector<CurveOverlap> overlaps = findCurveOverlaps(curve, path, vertexTolerance);
+  if (overlaps.size() < 2) return overlaps;
+  const auto shift = [&](const CurveOverlap& overlap) {
+    return std::abs(isReversed ? overlap.onB.end + overlap.onA.start : overlap.onB.start - overlap.onA.start);
+  };
+  const double least = shift(std::ranges::min(overlaps, {}, shift));
+  std::erase_if(overlaps, [&](const CurveOverlap& overlap) { return shift(overlap) > least + shortCurveTolerance; });
+  return overlaps;
+}
+
+bool runsAgainst(const GCurve& curve, const GCurve& path) {
+  const XYZ start = curve.getEnd(0);
+  if (const auto* a = as<GArc>(&curve), *b = as<GArc>(&path); a && b)
+    return vecDot(a->getPlaneNormal(), b->getPlaneNormal()) < 0;
+  return vecDot(curve.getEnd(1) - start, path.getEnd(1) - path.getEnd(0)) < 0;
+}
+
+std::vector<SharedStretch> findSharedStretches(const CurveLoop& sketch, const CurveLoop& path) {
+  OwnerArr<GCurve> flatPath;
+  for (const Owner<GCurve>& curve : path.getCurveArray()) flatPath.append(projectCurveOnToPlane(*curve, Plane()));
+  std::vector<SharedStretch> shared;
+  for (int i = 0; i < sketch.numCurves(); ++i) {
+    const Owner<GCurve> flat = sketch.getCurve(i) ? projectCurveOnToPlane(*sketch.getCurve(i), Plane()) : nullptr;
+    for (int j = 0; flat && j < flatPath.count(); ++j) {
+      if (!flatPath[j]) continue;
+      const bool isReversed = runsAgainst(*flat, *flatPath[j]);
+      const auto heightAt = [&](double param) {
+        return path.getCurve(j)->evaluate(flatPath[j]->normalisedParam(param), true).z;
+      };
+      for (const auto& [onSketch, onPath] : findOverlapsOfTurn(*flat, *flatPath[j], isReversed)) {
+        const double start = heightAt(onPath.start), end = heightAt(onPath.end);
+        shared.push_back({sketch.getCurve(i),
+                          i,
+                          j,
+                          isReversed,
+                          {{onSketch.start, isReversed ? end : start}, {onSketch.end, isReversed ? start : end}},
+                          flat->approxLength() * onSketch.length() / flat->getEndParams().length()});
+      }
+    }
+  }
+  return shared;
+}
+
+struct Way {
+  double length = 0;
+  GuideHeights heights;
+};
+
+// The longest that goes on along both the sketch and the path.
+Way findLongestWay(const std::vector<SharedStretch>& shared, bool isReversed) {
+  const auto comesBefore = [&](const SharedStretch& a, const SharedStretch& b) {
+    const bool onPath = isReversed ? a.onPath >= b.onPath : a.onPath <= b.onPath;
+    return onPath && (a.onSketch < b.onSketch ||
+                      (a.onSketch == b.onSketch && a.heights.back().param < b.heights.front().param + almostZero));
+  };
+  std::vector<Way> ways;  // to each stretch
+  Way longest;
+  for (std::size_t i = 0; i < shared.size(); ++i) {
+    Way& way = ways.emplace_back();
+    if (shared[i].isReversed != isReversed) continue;
+    for (std::size_t before = 0; before < i; ++before)
+      if (comesBefore(shared[before], shared[i]) && ways[before].length > way.length) way = ways[before];
+    way.length += shared[i].length;
+    HeightLine& line = way.heights[shared[i].curve];
+    line.insert(line.end(), shared[i].heights.begin(), shared[i].heights.end());
+    if (way.length > longest.length + shortCurveTolerance) longest = way;
+  }
+  return longest;
+}
+
+}  // namespace
+
+std::vector<GuideHeights> findPathsUnderSketch(const CurveLoop& sketch, const Arr<const CurveLoop*>& railingPaths) {
+  std::vector<Way> ways;
+  for (const CurveLoop* path : railingPaths) {
+    const std::vector<SharedStretch> shared = findSharedStretches(sketch, *path);
+    for (const bool isReversed : {false, true}) ways.push_back(findLongestWay(shared, isReversed));
+  }
+  std::vector<GuideHeights> longest;
+  const double most = ways.empty() ? 0 : std::ranges::max(ways, {}, &Way::length).length;
+  for (Way& way : ways)
+    if (way.length > 0 && way.length > most - shortCurveTolerance) longest.push_back(std::move(way.heights));
+  return longest;
+}
