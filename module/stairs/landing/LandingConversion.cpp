@@ -52,11 +52,11 @@ RegenHelper* StairsLanding::getRegenHelper() { return keepHelper<StairsLandingRe
 
 // -- The conversion
 
-// The supports are made again along the new edges.
+// The supports are made again along the new edges, to which the old tags may pass in another order.
 static void removeSupports(StairsLanding& landing, ADocument& document) {
   using Existence = StairsSupportExistenceType;
   for (const auto& [tag, status] : StairsLanding::ExistenceMap(landing.getSupportExistenceStatusMap()))
-    if (status == Existence::Existing) landing.setSupportExistenceStatusMap(tag, Existence::AutoCreating);
+    if (status != Existence::AutoCreating) landing.setSupportExistenceStatusMap(tag, Existence::AutoCreating);
   ElementIdSet supports;
   for (ElementId id : landing.getAllSupports()) supports.insert(id);
   document.deleteElementsAndChildren(supports);

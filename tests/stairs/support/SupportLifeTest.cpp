@@ -322,3 +322,12 @@ TEST_F(SupportLife, AnOverriddenTypeCanBeChanged) {
   });
   EXPECT_EQ(own.getTypeId(), other);
 }
+
+TEST_F(SupportLife, ALandingThatBecomesADrawnOneHasSupportsAlongAllItsEdges) {
+  const StairsSupport& outer = *support(0, 1).getNonShortJoinedSupportAtEnd(1).support;
+  change([&] { document.deleteElementAndChildren(outer.getId()); });
+  change([&] { document.deleteElementAndChildren(runs[1]); });
+  ASSERT_TRUE(landing(0).isSketchedLanding());
+  for (const StairsSupportGeomRef& edge : landing(0).getAllSupportGeomRefs())
+    EXPECT_TRUE(landing(0).getSupportFromTag(edge.getTag()));
+}
