@@ -47,49 +47,80 @@ bool SketchOnStairs::carries(ElementId component, const GCurve& curve) {
 
 std::vector<HeightLine> SketchOnStairs::place(const Arr<const GCurve*>& curves, ElementId hostId,
                                               Arr<ElementId>* visited) {
-  std::size_t start = 0;
-  std::optional<Stretch> first;
-  const auto startOn = [&](const Arr<const Component*>& components) {
-    for (std::size_t i = 0; i < curves.size() && !first; ++i)
-      for (const Component* component : components)
-        if (!first && (first = findFirstStretch(component, *curves[i]))) start = i;
-  };
-  if (const Component* host = getComponent(hostId)) {
-    startOn({host});
-    if (!first) startOn(getComponentsAtElevation(host->element->getMinHeight()));
-    if (!first) startOn(getComponentsAtElevation(host->element->getTopElevation()));
-  }
-
-  std::vector<Stretches> ways(curves.size());
-  std::vector<double> levels(curves.size(), m_stairs.getStairsBottomElevation());
-  if (first) {
-    Position behind = first->getPosition(0), ahead = first->getPosition(1);
-    ways[start] = walkBackwards(*curves[start], first->line.front().param, behind);
-    ways[start].push_back(*first);
-    std::ranges::move(walkForwards(*curves[start], getGuide(*curves[start]), first->line.back().param, ahead),
-                      std::back_inserter(ways[start]));
-
-    // Beside the stairs a curve goes on at the height at which its neighbour ends.
-    for (std::size_t i = start; i-- > 0;) {
-      if (!ways[i + 1].empty()) behind.elevation = join(*curves[i + 1], ways[i + 1]).front().height;
-      levels[i] = behind.elevation;
-      ways[i] = walkBackwards(*curves[i], curves[i]->getEndParam(1), behind);
-    }
-    for (std::size_t i = start + 1; i < curves.size(); ++i) {
-      if (!ways[i - 1].empty()) ahead.elevation = join(*curves[i - 1], ways[i - 1]).back().height;
-      levels[i] = ahead.elevation;
-      ways[i] = walkForwards(*curves[i], getGuide(*curves[i]), curves[i]->getEndParam(0), ahead);
-    }
-  }
-
+  const Component* host = getComponent(hostId);
+  const Layout layout = host ? layOut(curves, *host) : Layout(curves.size(), {{}, m_stairs.getStairsBottomElevation()});
   std::vector<HeightLine> lines;
   for (std::size_t i = 0; i < curves.size(); ++i) {
-    lines.push_back(ways[i].empty() ? HeightLine{{curves[i]->getEndParam(0), levels[i]}} : join(*curves[i], ways[i]));
+    const auto& [way, level] = layout[i];
+    lines.push_back(way.empty() ? HeightLine{{curves[i]->getEndParam(0), level}} : join(*curves[i], way));
     if (!visited) continue;
-    if (ways[i].empty()) visited->append(invalidElementId);
-    for (const Stretch& stretch : ways[i]) visited->append(stretch.component->element->getId());
+    if (way.empty()) visited->append(invalidElementId);
+    for (const Stretch& stretch : way) visited->append(stretch.component->element->getId());
   }
   return lines;
+}
+
+// From the first curve on the host or a component at the height of its ends. When that leaves a curve level that
+// climbs a run, and another start does not, that one counts.
+SketchOnStairs::Layout SketchOnStairs::layOut(const Arr<const GCurve*>& curves, const Component& host) {
+  std::optional<Layout> found;
+  const auto startOn = [&](const Arr<const Component*>& components, bool mustBeWhole) {
+    for (std::size_t i = 0; i < curves.size(); ++i)
+      for (const Component* component : components)
+        if (const std::optional<Stretch> first = findFirstStretch(component, *curves[i])) {
+          Layout layout = walkFrom(curves, i, *first);
+          if (mustBeWhole && missesRun(curves, layout)) continue;
+          found = std::move(layout);
+          return true;
+        }
+    return false;
+  };
+  if (!startOn({&host}, false) && !startOn(getComponentsAtElevation(host.element->getMinHeight()), false) &&
+      !startOn(getComponentsAtElevation(host.element->getTopElevation()), false))
+    return Layout(curves.size(), {{}, m_stairs.getStairsBottomElevation()});
+  if (missesRun(curves, *found)) startOn(getRuns(), true);
+  return std::move(*found);
+}
+
+bool SketchOnStairs::missesRun(const Arr<const GCurve*>& curves, const Layout& layout) {
+  for (std::size_t i = 0; i < curves.size(); ++i)
+    for (const Component* run : layout[i].way.empty() ? getRuns() : Arr<const Component*>())
+      if (const auto stretch = findFirstStretch(run, *curves[i]);
+          stretch && std::abs(stretch->line.back().height - stretch->line.front().height) > almostZero)
+        return true;
+  return false;
+}
+
+SketchOnStairs::Layout SketchOnStairs::walkFrom(const Arr<const GCurve*>& curves, std::size_t start,
+                                                const Stretch& first) {
+  Layout layout(curves.size());
+  Position behind = first.getPosition(0), ahead = first.getPosition(1);
+  Stretches& way = layout[start].way;
+  way = walkBackwards(*curves[start], first.line.front().param, behind);
+  way.push_back(first);
+  std::ranges::move(walkForwards(*curves[start], getGuide(*curves[start]), first.line.back().param, ahead),
+                    std::back_inserter(way));
+
+  // Beside the stairs a curve goes on at the height at which its neighbour ends.
+  for (std::size_t i = start; i-- > 0;) {
+    if (!layout[i + 1].way.empty()) behind.elevation = getHeightBeyond(*curves[i + 1], layout[i + 1].way, 0);
+    layout[i].level = behind.elevation;
+    layout[i].way = walkBackwards(*curves[i], curves[i]->getEndParam(1), behind);
+  }
+  for (std::size_t i = start + 1; i < curves.size(); ++i) {
+    if (!layout[i - 1].way.empty()) ahead.elevation = getHeightBeyond(*curves[i - 1], layout[i - 1].way, 1);
+    layout[i].level = ahead.elevation;
+    layout[i].way = walkForwards(*curves[i], getGuide(*curves[i]), curves[i]->getEndParam(0), ahead);
+  }
+  return layout;
+}
+
+// Before the first riser line of a run lies what it rises from.
+double SketchOnStairs::getHeightBeyond(const GCurve& curve, const Stretches& way, int end) {
+  const Stretch& outer = end ? way.back() : way.front();
+  if (outer.risers[end] == 0 && !outer.component->element->isLanding()) return outer.component->element->getMinHeight();
+  const HeightLine line = join(curve, way);
+  return (end ? line.back() : line.front()).height;
 }
 
 // -- Components
@@ -116,6 +147,13 @@ Arr<const SketchOnStairs::Component*> SketchOnStairs::getComponentsAtElevation(d
         element && (isNear(element->getMinHeight()) || isNear(element->getTopElevation())))
       components.append(getComponent(id));
   return components;
+}
+
+Arr<const SketchOnStairs::Component*> SketchOnStairs::getRuns() {
+  Arr<const Component*> runs;
+  for (ElementId id : m_stairs.getStairsRuns())
+    if (const Component* run = getComponent(id)) runs.append(run);
+  return runs;
 }
 
 // With itself. The search goes on through those that reach the point, as a landing does at the inner corner of a turn.

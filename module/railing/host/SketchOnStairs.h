@@ -44,9 +44,21 @@ class SketchOnStairs {
     void flip();
   };
   using Stretches = std::vector<Stretch>;
+  // Of one curve. Where it has no way over the stairs, it is level.
+  struct Place {
+    Stretches way;
+    double level = 0;
+  };
+  using Layout = std::vector<Place>;
+
+  Layout layOut(const Arr<const GCurve*>& curves, const Component& host);
+  Layout walkFrom(const Arr<const GCurve*>& curves, std::size_t start, const Stretch& first);
+  bool missesRun(const Arr<const GCurve*>& curves, const Layout& layout);
+  static double getHeightBeyond(const GCurve& curve, const Stretches& way, int end);
 
   HeightLine getGuide(const GCurve& curve) const;  // empty where there is none
   const Component* getComponent(ElementId id);     // null for other elements
+  Arr<const Component*> getRuns();
   Arr<const Component*> getComponentsAtElevation(double elevation);
   Arr<const Component*> getJoinedComponents(const Component& from, const XYZ& point);
 

@@ -188,6 +188,24 @@ TEST_F(StairsHostTest, CurvesBesideTheStairsStayAtTheHeightOfTheirNeighbours) {
   EXPECT_FALSE(isCurveOnStairsComponent(document.getElement(lower), &entering));
 }
 
+TEST_F(StairsHostTest, CurvesThatEndAtTheFirstRiserLieOnTheFloor) {
+  addTwoFlights();
+  EXPECT_EQ(show(layOn(*stairs, polyline({{-6, 4, 0}, {-6, 1, 0}, {0, 1, 0}, {5, 1, 0}}))),
+            "(-6,4,0)-(-6,1,0)-(0,1,0) (0,1,0.5)-(5,1,3)");
+  EXPECT_EQ(show(layOn(*stairs, polyline({{5, 1, 0}, {0, 1, 0}, {-6, 1, 0}}))), "(5,1,3)-(0,1,0.5) (0,1,0)-(-6,1,0)");
+}
+
+// The guard at the upper end stands over the first riser line.
+TEST_F(StairsHostTest, ThePlaceOfASketchDoesNotDependOnItsDirection) {
+  const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 3.5, 3}, {0, 3.5, 3}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
+  scope->commit();
+  CurveLoop sketch = polyline({{0, 1.5, 0}, {5, 1.5, 0}, {5, 2, 0}, {0, 2, 0}, {0, -1.5, 0}});
+  EXPECT_EQ(show(layOn(*stairs, sketch)), "(0,1.5,0.5)-(5,1.5,3)-(5,2,3) (5,2,3.5)-(0,2,6)-(0,-1.5,6)");
+  sketch.flip();
+  EXPECT_EQ(show(layOn(*stairs, sketch)), "(0,-1.5,6)-(0,2,6)-(5,2,3.5) (5,2,3)-(5,1.5,3)-(0,1.5,0.5)");
+}
+
 TEST_F(StairsHostTest, BalustersStandOnTheTreads) {
   addTwoFlights();
   const auto helper = RailingHostHelper::create(document.getElement(upper));
