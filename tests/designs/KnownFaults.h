@@ -9,7 +9,6 @@ struct KnownFault {
 };
 inline constexpr std::initializer_list<KnownFault> knownFaults{
     {"U ramp", "railings", "a foot on the line between a run and a landing is cut to only one of them"},
-    {"U winder", "whole", "the carriages between the sides are in pieces at the corners"},
     {"half-round landing", "plan", "a plan shows balusters at the landing where none stand"},
 };
 

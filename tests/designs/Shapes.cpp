@@ -161,7 +161,7 @@ void drawCorner(Design& design, Dice& dice) { Walk(design, dice).flight(design.n
 
 void drawCurved(Design& design, Dice& dice) {
   Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::DrawnRound);
-  flight.radius = flight.width / 2 + dice.metres(0.5, 4);
+  flight.radius = std::max(flight.width / 2 + dice.metres(0.5, 4), flight.length / 5);  // lines do not cross
 }
 
 // -- Older stairs and ramps, in the shapes of the others. A sketch has no room for a second turn.
