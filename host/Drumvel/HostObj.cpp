@@ -32,12 +32,7 @@ RUNTIME_CLASS_IMPL(CompoundStructureLayer, 1, makeADDEntry("width", &Self::width
                    makeADDEntry("function", &Self::function), makeADDEntry("materialId", &Self::materialId))
 RUNTIME_CLASS_IMPL(CompoundStructure, 1, makeADDEntry("m_layers", &Self::m_layers))
 RUNTIME_CLASS_IMPL(HostObj, 1, makeADDEntry("m_offset", &Self::m_offset),
-                   makeADDEntry("m_structure", &Self::m_structure), makeADDEntry("m_placement", &Self::m_placement),
-                   afterLoad(+[](Self& host) {
-                     constexpr double farthest =
-                         1e9;  // feet; the kernel searches without end where numbers are coarser than its tolerance
-                     if (!(std::abs(host.m_offset) <= farthest)) throwCorruptData("an offset out of all range");
-                   }))
+                   makeADDEntry("m_structure", &Self::m_structure), makeADDEntry("m_placement", &Self::m_placement))
 
 double CompoundStructure::getWidth() const {
   double width = 0;

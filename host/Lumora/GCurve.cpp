@@ -6,9 +6,10 @@
 
 // The kind is stored with the name of the class.
 RUNTIME_CLASS_IMPL(GCurve, 1, makeADDEntry("m_bound", &Self::m_bound), makeADDEntry("m_id", &Self::m_id),
-                   makeADDEntry("m_start", &Self::m_start), makeADDEntry("m_end", &Self::m_end),
-                   makeADDEntry("m_origin", &Self::m_origin), makeADDEntry("m_linear", &Self::m_linear),
-                   makeADDEntry("m_cosine", &Self::m_cosine), makeADDEntry("m_sine", &Self::m_sine))
+                   makeADDEntry("m_start", &Self::m_start, Measure::Place),
+                   makeADDEntry("m_end", &Self::m_end, Measure::Place), makeADDEntry("m_origin", &Self::m_origin),
+                   makeADDEntry("m_linear", &Self::m_linear), makeADDEntry("m_cosine", &Self::m_cosine),
+                   makeADDEntry("m_sine", &Self::m_sine))
 
 Owner<GCurve> GCurve::copy() const {
   switch (m_type) {

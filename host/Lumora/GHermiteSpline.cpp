@@ -3,7 +3,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Vectors.h"
 
-RUNTIME_CLASS_IMPL(GHermiteSpline, 1, makeADDEntry("m_params", &Self::m_params),
+RUNTIME_CLASS_IMPL(GHermiteSpline, 1, makeADDEntry("m_params", &Self::m_params, Measure::Place),
                    makeADDEntry("m_points", &Self::m_points), makeADDEntry("m_tangents", &Self::m_tangents))
 
 GHermiteSpline::GHermiteSpline(const std::vector<XYZ>& points, const std::optional<XYZ>& startTangent,

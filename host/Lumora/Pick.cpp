@@ -7,7 +7,7 @@ RUNTIME_CLASS_IMPL(GeomRef, 1, makeADDEntry("m_elementId", &Self::m_elementId),
                    makeADDEntry("m_intermediateTags", &Self::m_intermediateTags),
                    makeADDEntry("m_geometryId", &Self::m_geometryId), makeADDEntry("m_index", &Self::m_index))
 RUNTIME_CLASS_IMPL(PolycurveParam, 1, makeADDEntry("curveIndex", &Self::curveIndex),
-                   makeADDEntry("param", &Self::param))
+                   makeADDEntry("param", &Self::param, Measure::Place))
 
 void Pick::substituteTagForEquivalentPick(int entry, int position, int tag) {
   if (!m_entries.isValidIndex(entry)) return;

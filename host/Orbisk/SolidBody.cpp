@@ -3,7 +3,7 @@
 #include "Orbisk/SolidShapeField.h"
 
 RUNTIME_CLASS_IMPL(Edge, 1, makeADDEntry("m_active", &Self::m_active),
-                   makeADDEntry("m_hiddenStretches", &Self::m_hiddenStretches))
+                   makeADDEntry("m_hiddenStretches", &Self::m_hiddenStretches, Measure::Place))
 RUNTIME_CLASS_IMPL(SolidBody, 1, makeADDEntry("m_shape", &Self::m_shape), makeADDEntry("m_faces", &Self::m_faces),
                    makeADDEntry("m_edges", &Self::m_edges))
 

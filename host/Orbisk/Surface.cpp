@@ -10,7 +10,7 @@
 
 RUNTIME_CLASS_IMPL(Surface, 1, makeADDEntry("m_window", &Self::m_window))
 RUNTIME_CLASS_IMPL(CylSurf, 1, makeADDEntry("m_base", &Self::m_base), makeADDEntry("m_xAxis", &Self::m_xAxis),
-                   makeADDEntry("m_radius", &Self::m_radius))
+                   makeADDEntry("m_radius", &Self::m_radius, Measure::Place))
 RUNTIME_CLASS_IMPL(RuledSurf, 1, makeADDEntry("m_a", &Self::m_a, Slots::Filled),
                    makeADDEntry("m_b", &Self::m_b, Slots::Filled))
 

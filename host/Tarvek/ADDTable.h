@@ -10,6 +10,9 @@
 #include "Tarvek/Arr.h"
 #include "Tarvek/Engine.h"
 #include "Tarvek/Set.h"
+#include "Tarvek/Validation.h"
+
+struct ADDEntry;
 
 // Codes of a field's kind: value type (1 bool, 4 int, 5 long, 7 double, 8 text, 14 by record), pointer (1 owned, 2
 // plain), collection (1 fixed array, 5 growable or ordered, 6 text).
@@ -26,6 +29,7 @@ struct FieldOperations {
   StoredValue (*store)(const void* field);
   void (*load)(void* field, const StoredValue& value, LoadContext& context);
   bool (*visit)(void* field, const ARuntimeClass* valueClass, const ValueVisitor& visitor);
+  const ADDEntry* (*findFault)(const void* field, const ADDEntry& entry);
 };
 
 // Which owners of a field may be empty. An object that breaks the rule is neither stored nor loaded.
@@ -35,11 +39,24 @@ enum class Slots {
   Filled,      // not even a single owner
 };
 
+// What the numbers of a field measure, and so how far from zero they may lie: wide enough for every sound document. An
+// object that breaks the rule is neither stored nor loaded, and the edit that brought it is refused.
+enum class Measure {
+  Length,    // also an angle or a factor
+  Place,     // of a point, or along a curve; from 1e30 on it means "none"
+  Quantity,  // a volume, a slope: any finite number
+  Count,     // of things that are built one by one
+  Key,       // ids, tags, flags and choices: any whole number
+};
+bool isInRange(Measure measure, double number);
+bool isInRange(Measure measure, std::int64_t number);
+
 struct ADDEntry {
   StoredName name;
   int offset = 0;
   const FieldOperations* operations = nullptr;
   Slots slots = Slots::Usual;
+  Measure measure = Measure::Length;
 };
 
 // A field that older documents hold and the class no longer has; made by detached().
@@ -453,6 +470,54 @@ void takeField(T& to, T& from) {
     to = std::move(from);
 }
 
+// The entry whose rule the value, or something inside it, breaks. Null when all is well.
+template <class T>
+const ADDEntry* findFault(const T& value, const ADDEntry& entry, bool isItem = false) {
+  if constexpr (std::is_same_v<T, double>) {
+    return isInRange(entry.measure, value) ? nullptr : &entry;
+  } else if constexpr (std::is_integral_v<T>) {
+    return isInRange(entry.measure, static_cast<std::int64_t>(value)) ? nullptr : &entry;
+  } else if constexpr (StoredAsNumbers<T>) {
+    return findFault(std::bit_cast<typename FieldTraits<T>::Numbers>(value), entry);
+  } else if constexpr (std::is_same_v<T, AString> || std::is_same_v<T, ElementId>) {
+    return nullptr;
+  } else if constexpr (HasRecord<T>) {
+    return engine::findFault(T::s_GetARunTimeClass(), static_cast<const typename T::RuntimeSelf*>(&value));
+  } else if constexpr (requires {
+                         requires HasRecord<std::remove_cvref_t<decltype(*value)>>;
+                         value.get();
+                       }) {
+    using Held = std::remove_cvref_t<decltype(*value)>;
+    if (!value) return entry.slots == Slots::MayBeEmpty || (!isItem && entry.slots == Slots::Usual) ? nullptr : &entry;
+    if constexpr (std::is_convertible_v<const Held*, const AObject*>)
+      return ::findFault(*value);
+    else
+      return engine::findFault(Held::s_GetARunTimeClass(), value.get());
+  } else if constexpr (requires {
+                         value.first;
+                         value.second;
+                       }) {
+    const ADDEntry* fault = findFault(value.first, entry, true);
+    return fault ? fault : findFault(value.second, entry, true);
+  } else if constexpr (requires { value.valueless_by_exception(); }) {
+    return std::visit([&](const auto& held) { return findFault(held, entry, true); }, value);
+  } else if constexpr (requires { value.begin() != value.end(); }) {
+    for (const auto& item : value)
+      if (const ADDEntry* fault = findFault(item, entry, true)) return fault;
+  }
+  return nullptr;
+}
+
+// What the numbers of a member measure unless its entry says otherwise.
+template <class T>
+constexpr Measure usualMeasure() {
+  if constexpr (std::is_integral_v<T> || std::is_enum_v<T>) return Measure::Key;
+  if constexpr (std::is_same_v<T, double>) return Measure::Length;
+  if constexpr (requires { requires std::is_arithmetic_v<typename T::value_type>; })
+    return usualMeasure<typename T::value_type>();
+  return Measure::Place;
+}
+
 // The operations of a member of type T.
 template <class T>
 inline const FieldOperations operationsOf = {
@@ -465,18 +530,24 @@ inline const FieldOperations operationsOf = {
     },
     [](void* field, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {
       return FieldTraits<T>::visit(*static_cast<T*>(field), valueClass, visitor);
-    }};
+    },
+    [](const void* field, const ADDEntry& entry) { return findFault(*static_cast<const T*>(field), entry); }};
 
 }  // namespace detail
 
 // Describes a field by its member pointer; kind and offset follow from it.
 template <class Class, class T>
-ADDEntry makeADDEntry(const char* name, T Class::*member, Slots slots = Slots::Usual) {
+ADDEntry makeADDEntry(const char* name, T Class::*member, Slots slots = Slots::Usual,
+                      Measure measure = detail::usualMeasure<T>()) {
   // The offset is taken from storage of the class that never holds an object; only addresses are formed.
   alignas(Class) static char storage[sizeof(Class)];
   auto* object = reinterpret_cast<Class*>(storage);
   const auto offset = reinterpret_cast<char*>(std::addressof(object->*member)) - storage;
-  return {name, static_cast<int>(offset), &detail::operationsOf<T>, slots};
+  return {name, static_cast<int>(offset), &detail::operationsOf<T>, slots, measure};
+}
+template <class Class, class T>
+ADDEntry makeADDEntry(const char* name, T Class::*member, Measure measure) {
+  return makeADDEntry(name, member, Slots::Usual, measure);
 }
 
 // What a hook of a retired field may ask.

@@ -53,14 +53,12 @@ bool fitsSlots(const ADDEntry& entry, const StoredValue& value) {
   return entry.slots == Slots::MayBeEmpty || (value.isNone() ? entry.slots == Slots::Usual : !hasEmptySlot(value));
 }
 
-// Every place, length and angle of a building lies well within the farthest number; far beyond are the marks for
-// "none".
-bool hasUnsoundNumber(const StoredValue& value) {
-  constexpr double farthest = 1e6, leastMark = 1e30;
-  if (const auto* number = std::get_if<double>(&value.data))
-    return !std::isfinite(*number) || (std::abs(*number) > farthest && std::abs(*number) < leastMark);
+bool hasNumberOutOfRange(Measure measure, const StoredValue& value) {
+  if (const auto* real = std::get_if<double>(&value.data)) return !isInRange(measure, *real);
+  if (const auto* whole = std::get_if<std::int64_t>(&value.data)) return !isInRange(measure, *whole);
   const auto* list = std::get_if<StoredValue::List>(&value.data);
-  return list && std::ranges::any_of(*list, hasUnsoundNumber);
+  return list &&
+         std::ranges::any_of(*list, [&](const StoredValue& item) { return hasNumberOutOfRange(measure, item); });
 }
 
 AString emptySlotText(const StoredPart& part, const ADDEntry& entry) {
@@ -68,10 +66,10 @@ AString emptySlotText(const StoredPart& part, const ADDEntry& entry) {
 }
 
 // What is wrong with the value of a field, if anything: it is neither stored nor loaded.
-std::optional<AString> findFault(const StoredPart& part, const ADDEntry& entry, const StoredValue& value,
-                                 bool checksNumbers = true) {
+std::optional<AString> describeFault(const StoredPart& part, const ADDEntry& entry, const StoredValue& value,
+                                     bool checksNumbers = true) {
   if (!fitsSlots(entry, value)) return emptySlotText(part, entry);
-  if (checksNumbers && hasUnsoundNumber(value))
+  if (checksNumbers && hasNumberOutOfRange(entry.measure, value))
     return AString::format("a number out of range in %s::%s", part.className.text(), entry.name.text());
   return {};
 }
@@ -84,7 +82,7 @@ void loadField(const ADDTable& table, char* object, const StoredPart& part, cons
     if (field.name != entry.name) continue;
     // Older versions held numbers that a step of the class mends.
     const bool isMendedLater = !table.getSteps().empty() && table.getSteps().back().version > part.version;
-    if (const auto fault = findFault(part, entry, field.value, !isMendedLater)) throwCorruptData(fault->c_str());
+    if (const auto fault = describeFault(part, entry, field.value, !isMendedLater)) throwCorruptData(fault->c_str());
     entry.operations->load(object + entry.offset, field.value, context);
     expected += tried + 1;
     return;
@@ -123,6 +121,18 @@ ADDTable::ADDTable(std::size_t alignment, int version, std::initializer_list<Ite
   for (const Item& item : items) std::visit(Sorter{*this}, item);
 }
 
+bool isInRange(Measure measure, double number) {
+  constexpr double farthestPlace = 1e7, leastMark = 1e30;
+  const double size = std::abs(number);
+  if (measure == Measure::Length) return size <= largestLength;
+  return std::isfinite(number) && (measure != Measure::Place || size <= farthestPlace || size >= leastMark);
+}
+
+bool isInRange(Measure measure, std::int64_t number) {
+  constexpr std::int64_t mostThings = 100000;
+  return measure != Measure::Count || (-mostThings <= number && number <= mostThings);
+}
+
 namespace engine {
 
 void assignParts(const ARuntimeClass* record, void* to, const void* from) {
@@ -151,7 +161,7 @@ void storeParts(const ARuntimeClass* record, const void* object, StoredObject& o
     for (const ADDEntry& entry : table->getEntries()) {
       part.fields.push_back({entry.name, entry.operations->store(chain[i].object + entry.offset)});
       // Better no new file than one that cannot be read again.
-      if (const auto fault = findFault(part, entry, part.fields.back().value))
+      if (const auto fault = describeFault(part, entry, part.fields.back().value))
         throw InternalException(FUNCTION_ID, *fault);
     }
   }
@@ -175,6 +185,14 @@ bool visitParts(const ARuntimeClass* record, void* object, const ARuntimeClass* 
     for (const ADDEntry& entry : tableOf(chain[i].record).getEntries())
       changed |= entry.operations->visit(chain[i].object + entry.offset, valueClass, visitor);
   return changed;
+}
+
+const ADDEntry* findFault(const ARuntimeClass* record, const void* object) {
+  const PartChain chain(record, object);
+  for (std::size_t i = chain.count(); i-- > 0;)
+    for (const ADDEntry& entry : tableOf(chain[i].record).getEntries())
+      if (const ADDEntry* fault = entry.operations->findFault(chain[i].object + entry.offset, entry)) return fault;
+  return nullptr;
 }
 
 Owner<AObject> loadNew(const ARuntimeClass* declared, const StoredObject& stored, LoadContext& context) {
@@ -222,6 +240,10 @@ StoredObject storeObject(const AObject& object) {
 Owner<AObject> loadObject(const StoredObject& stored, LoadContext& context) {
   context.outermost = nullptr;
   return engine::loadNew(AObject::s_GetARunTimeClass(), stored, context);
+}
+
+const ADDEntry* findFault(const AObject& object) {
+  return engine::findFault(object.getRuntimeClass_(), mostDerived(object));
 }
 
 bool visitValues(AObject& object, const ARuntimeClass* valueClass, const ValueVisitor& visitor) {

@@ -5,7 +5,9 @@
 #include "Tarvek/Set.h"
 #include "Tarvek/StoredObject.h"
 
-// The five operations over the field tables. Undo, copying, saving, loading and the search for references all go
+struct ADDEntry;
+
+// The operations over the field tables. Undo, copying, saving, loading and the search for references all go
 // through them; no class writes code of its own for any of these.
 
 // A new object of the same class with deep copies of all stored fields. Other members stay at their defaults.
@@ -22,6 +24,9 @@ void takeFields(AObject& to, AObject& from);  // the other one is given up, whic
 StoredObject storeObject(const AObject& object);
 // What older data needs waits in the context: call its runUpgrades() when all objects are read.
 Owner<AObject> loadObject(const StoredObject& stored, LoadContext& context);
+
+// The entry of the first field that breaks its rule, at any depth; null when the object can be stored and loaded again.
+const ADDEntry* findFault(const AObject& object);
 
 // Gets the address of one stored value; answers whether it changed it.
 using ValueVisitor = std::function<bool(void*)>;
@@ -47,6 +52,7 @@ void storeParts(const ARuntimeClass* record, const void* object, StoredObject& o
 void loadParts(const ARuntimeClass* record, void* object, const StoredObject& stored, LoadContext& context);
 bool visitParts(const ARuntimeClass* record, void* object, const ARuntimeClass* valueClass,
                 const ValueVisitor& visitor);
+const ADDEntry* findFault(const ARuntimeClass* record, const void* object);
 // An object of the stored class, which must be a kind of `declared`.
 Owner<AObject> loadNew(const ARuntimeClass* declared, const StoredObject& stored, LoadContext& context);
 void warnEqualKeys();

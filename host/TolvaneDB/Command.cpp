@@ -1,10 +1,12 @@
 #include "TolvaneDB/Command.h"
 
+#include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/Transaction.h"
 #include "TolvaneDB/UndoStack.h"
+#include "TolvaneDBCore/HostFailures.h"
 
 Err catchUp(ADocument& document) {
   const UndoStack& undo = document.undoStack();
@@ -40,4 +42,24 @@ Err runCommand(ADocument& document, const std::function<Err()>& work) {
   for (const auto& failure : document.undoStack().failuresOfInnermostScope())
     if (failure->isError()) document.reportedFailures().push_back(failure);
   return err;
+}
+
+Err regenerateOrExplain(ADocument& document, const char* name) {
+  const Err err = document.regenerate(name);
+  const auto isError = [](const auto& failure) { return failure->isError(); };
+  if (err && std::ranges::none_of(document.undoStack().failuresOfInnermostScope(), isError))
+    postGeneralError(document, document.regeneration().breakdown().element, document.regeneration().breakdown().reason);
+  return err;
+}
+
+void postGeneralError(ADocument& document, ElementId element, const AString& reason) {
+  auto message = makeOwner<FailureMessage>(RegenerationFailures::CannotRegenerate);
+  if (element.isValid()) message->setFailingElements({element});
+  if (!reason.isEmpty()) message->setDescriptionText(message->getDescriptionText() + " " + reason);
+  document.postError(std::move(message));
+}
+
+AString findStoringFault(const AObject& object) {
+  const ADDEntry* fault = findFault(object);
+  return fault ? AString::format("%s is out of range or incomplete.", fault->name.text()) : AString();
 }

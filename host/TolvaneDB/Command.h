@@ -4,7 +4,10 @@
 #include "Tarvek/Err.h"
 
 class ADocument;
+class AObject;
+class AString;
 class Element;
+class ElementId;
 
 // Lets the earlier changes of the open transaction take effect. With this begins every public operation that reads or
 // replaces what regeneration derives, such as layouts, paths and elevations. Within a command, a regeneration or a load
@@ -19,3 +22,9 @@ Err catchUpWithOthers(const Element& element);
 // Does the work of one command of the user within the open transaction, whole or not at all. When it fails, the errors
 // that it posted go to the document's reported failures, and the transaction can go on.
 Err runCommand(ADocument& document, const std::function<Err()>& work);
+
+// Regenerates. When that fails and no element says why, a general error does.
+Err regenerateOrExplain(ADocument& document, const char* name);
+void postGeneralError(ADocument& document, ElementId element, const AString& reason);
+// Why the object cannot be stored and loaded again; empty when it can.
+AString findStoringFault(const AObject& object);

@@ -122,7 +122,7 @@ Err pasteElements(ADocument* document, const ElementIdSet& ids, const std::funct
     ElementIdSet picked;
     for (ElementId id : ids)
       if (const ElementId* copy = newIds.lookup(id)) picked.insert(*copy);
-    return trf.isIdentity() ? document->regenerate("pasteElements") : transformElements(*document, picked, trf);
+    return trf.isIdentity() ? regenerateOrExplain(*document, "pasteElements") : transformElements(*document, picked, trf);
   });
   if (failure) newIds.clear();
   return failure;

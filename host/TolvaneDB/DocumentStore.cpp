@@ -136,6 +136,9 @@ std::unique_ptr<ADocument> ADocument::fromBytes(std::string_view bytes) {
   context.document = document.get();
   context.upgradeKey = &upgrades;
   document->readContent(reader, context);
+  for (const auto& [id, element] : document->m_elements)
+    if (!element->fitsLoadedElements())
+      throwCorruptData(AString::format("element %I64d refers to one of a wrong kind", id.asInteger64()).c_str());
 
   context.runUpgrades();
   // Neither the scope nor the transactions of a mode are stored, so nobody could end it.
@@ -148,6 +151,12 @@ std::unique_ptr<ADocument> ADocument::fromBytes(std::string_view bytes) {
     document->regenerate("load");
   }
   document->m_isLoading = false;
+  // What upgrades made of older data is held against the rules too.
+  for (const auto& [id, element] : document->m_elements)
+    if (const ADDEntry* fault = findFault(*element))
+      throwCorruptData(
+          AString::format("the upgrade of element %I64d leaves an unsound %s", id.asInteger64(), fault->name.text())
+              .c_str());
   return document;
 }
 

@@ -228,6 +228,9 @@ class Element : public AObject, public ReferenceableClass {
   Err convertPickToGeomRef(const ElemPick& pick, GeomRef& ref) const;
   Err convertGeomRefToPick(const GeomRef& ref, ElemPick& pick) const;
 
+  // All elements are read. False: another one is not what this one takes it for, and the document is refused.
+  virtual bool fitsLoadedElements() const { return true; }
+
   // -- What the host asks while it regenerates. Module classes call the base last.
   virtual void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const;
   virtual void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level);

@@ -7,6 +7,7 @@
 #include "Tarvek/ScopedValue.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/Islands.h"
@@ -21,6 +22,18 @@ std::set<ElementId> elementsIn(const RegenTrace& trace) {
   std::set<ElementId> ids;
   for (const RegenTrace::Entry& entry : trace.entries) ids.insert(entry.atom.id);
   return ids;
+}
+
+// The kernel may work without end with numbers out of all measure, so what is due is looked at first.
+ElementId findUnsound(const ADocument& document, const PendingWork& pending) {
+  std::set<ElementId> due;
+  for (const Atom& atom : pending.touched) due.insert(atom.id);
+  for (const auto& [id, passes] : pending.queued) due.insert(id);
+  const auto found = std::ranges::find_if(due, [&](ElementId id) {
+    const Element* element = document.getElement(id);
+    return element && !findStoringFault(*element).isEmpty();
+  });
+  return found == due.end() ? invalidElementId : *found;
 }
 }  // namespace
 
@@ -60,12 +73,18 @@ Err Regeneration::regenerate() {
       return std::all_of(posted.second.begin(), posted.second.end(), [](const auto& f) { return f.expired(); });
     });
   }
+  if (m_depth == 0 && m_document.undoStack().isTransactionOpen())
+    if (const ElementId unsound = findUnsound(m_document, m_pending); unsound.isValid()) {
+      m_breakdown = {unsound, findStoringFault(*m_document.getElement(unsound))};
+      return ErrCode::failed;
+    }
   const ScopedValue depth(m_depth, m_depth + 1);
 
   std::vector<Answer> answers;
   for (int round = 1; hasPendingWork(); ++round) {
     if (round > maxRounds) {
-      m_breakdown.reason = "Regeneration does not come to an end";
+      m_breakdown = {m_trace.entries.empty() ? ElementId() : m_trace.entries.back().atom.id,
+                     "Regeneration does not come to an end."};
       dbgWarn(__FILE__, __LINE__, m_breakdown.reason);
       return ErrCode::failed;
     }

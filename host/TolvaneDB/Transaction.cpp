@@ -1,10 +1,10 @@
 #include "TolvaneDB/Transaction.h"
 
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/UndoStack.h"
-#include "TolvaneDBCore/HostFailures.h"
 
 // -- Failures
 
@@ -33,7 +33,10 @@ Err FailuresAccessor::resolveFailure(const FailureMessage* message, int type) {
     if (failure.get() != message) continue;
     for (auto& resolution : failure->getResolutions()) {
       if (resolution.type != type) continue;
+      SubTransaction attempt(&m_document);
+      attempt.start();
       if (const Err err = resolution.object->execute(&m_document)) return err;
+      attempt.commit();
       deleteFailure(message);
       return ErrCode::ok;
     }
@@ -76,31 +79,35 @@ bool resolveByDeletion(ADocument& document) {
   return resolved;
 }
 
-// Who commits learns why nothing was kept, also when no step has posted it.
 bool regenerates(ADocument& document) {
-  if (!document.regenerate("commit")) return true;
-  if (hasError(document.undoStack().failures())) return false;
-  const auto& [element, reason] = document.regeneration().breakdown();
-  auto message = makeOwner<FailureMessage>(RegenerationFailures::CannotRegenerate);
-  if (element.isValid()) message->setFailingElements({element});
-  if (!reason.isEmpty()) message->setDescriptionText(message->getDescriptionText() + " " + reason);
-  document.postError(std::move(message));
-  return false;
+  return !document.regeneration().hasPendingWork() || !regenerateOrExplain(document, "commit");
+}
+
+// An edit that the document could not be saved with is refused, or the next save would lose it with all that follow.
+bool isStorable(ADocument& document) {
+  for (const AObject* object : document.undoStack().writtenObjects()) {
+    const AString fault = findStoringFault(*object);
+    if (fault.isEmpty()) continue;
+    const auto* element = as<Element>(object);
+    postGeneralError(document, element ? element->getId() : invalidElementId, fault);
+    return false;
+  }
+  return true;
 }
 
 constexpr int mostResolutionRounds = 3;
 
 // Everything that a commit does before it may stand. False: it must be rolled back.
 bool settle(ADocument& document, IFailuresPreprocessor* preprocessor) {
-  if (document.regeneration().hasPendingWork() && !regenerates(document)) return false;
+  if (!regenerates(document)) return false;
   if (preprocessor) {
     FailuresAccessor accessor(document);
     if (preprocessor->preprocessFailures(accessor) != 0) return false;
-    if (document.regeneration().hasPendingWork() && !regenerates(document)) return false;
+    if (!regenerates(document)) return false;
   }
   for (int round = 0; round < mostResolutionRounds && resolveByDeletion(document); ++round)
     if (!regenerates(document)) return false;
-  return !hasError(document.undoStack().failures());
+  return !hasError(document.undoStack().failures()) && isStorable(document);
 }
 
 }  // namespace

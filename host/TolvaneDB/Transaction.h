@@ -18,7 +18,7 @@ class FailuresAccessor {
   std::vector<const FailureMessage*> getFailureMessages() const;
   void deleteFailure(const FailureMessage* message);
   // Takes the way out of that type which the message offers, and drops the message. An error when there is none, or
-  // when it fails.
+  // when it fails; nothing is changed then.
   Err resolveFailure(const FailureMessage* message, int type);
   void deleteAllWarnings();
   ADocument* getDocument() const { return &m_document; }

@@ -164,6 +164,21 @@ bool UndoStack::wasAddedInTransaction(ElementId id) const {
   return std::any_of(m_scopes.begin(), m_scopes.end(), [&](const auto& scope) { return scope->added.contains(id); });
 }
 
+std::vector<const AObject*> UndoStack::writtenObjects() const {
+  std::set<ElementId> elements;
+  std::set<int> infos;
+  for (const auto& scope : m_scopes) {
+    elements.insert(scope->added.begin(), scope->added.end());
+    for (const auto& [id, state] : scope->changed) elements.insert(id);
+    for (const auto& [type, state] : scope->infos) infos.insert(type);
+  }
+  std::vector<const AObject*> objects;
+  for (const ElementId id : elements) objects.push_back(m_document.getElement(id));
+  for (const int type : infos) objects.push_back(m_document.getAppInfo(type));
+  std::erase(objects, nullptr);
+  return objects;
+}
+
 // -- Persistent group
 
 void UndoStack::startGroup() {

@@ -53,6 +53,8 @@ class UndoStack {
   const FailureList& failures() const { return m_failures; }
   FailureList failuresOfInnermostScope() const;
   bool wasAddedInTransaction(ElementId id) const;
+  // What exists and was added or changed in the transaction.
+  std::vector<const AObject*> writtenObjects() const;
 
   // A persistent group spans several committed transactions. Started while one is open, it includes that one and closes
   // when that one is rolled back.

@@ -7,7 +7,8 @@
 RUNTIME_CLASS_IMPL(SegInPlaneRef, 1, makeADDEntry("reference", &Self::reference),
                    makeADDEntry("flipped", &Self::flipped))
 RUNTIME_CLASS_IMPL(Dimension, 1, makeADDEntry("m_curve", &Self::m_curve),
-                   makeADDEntry("m_witnesses", &Self::m_witnesses), makeADDEntry("m_value", &Self::m_value),
+                   makeADDEntry("m_witnesses", &Self::m_witnesses),
+                   makeADDEntry("m_value", &Self::m_value, Measure::Place),
                    makeADDEntry("m_selfDimElementId", &Self::m_selfDimElementId),
                    makeADDEntry("m_isSizedLikeControl", &Self::m_isSizedLikeControl))
 

@@ -120,6 +120,12 @@ class Property : public TypeProperty {
     }
   }
 
+  // When the field holds no length.
+  Property& measures(Measure measure) {
+    field->measure = measure;
+    return *this;
+  }
+
   // In place of a field: the value lies in the store of parameters. The constructor enters it, or the row gives it.
   template <class V>
   Property& kept() {

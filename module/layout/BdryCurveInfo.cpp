@@ -2,9 +2,9 @@
 
 #include "Tarvek/ADDTable.h"
 
-RUNTIME_CLASS_IMPL(BdryCurveInfo, 1, makeADDEntry("m_pCurve", &Self::m_pCurve), makeADDEntry("m_bds", &Self::m_bds),
-                   makeADDEntry("m_period", &Self::m_period), makeADDEntry("m_id", &Self::m_id),
-                   makeADDEntry("m_cyclic", &Self::m_cyclic))
+RUNTIME_CLASS_IMPL(BdryCurveInfo, 1, makeADDEntry("m_pCurve", &Self::m_pCurve),
+                   makeADDEntry("m_bds", &Self::m_bds, Measure::Place), makeADDEntry("m_period", &Self::m_period),
+                   makeADDEntry("m_id", &Self::m_id), makeADDEntry("m_cyclic", &Self::m_cyclic))
 
 void BdryCurveInfo::setCurve(const GCurve& curve) {
   m_pCurve = curve.copy();

@@ -5,11 +5,11 @@
 #include "Tarvek/ADDTable.h"
 #include "layout/SketchCurves.h"
 
-RUNTIME_CLASS_IMPL(IntStairInfo, 2, makeADDEntry("m_leftParam", &Self::m_leftParam),
-                   makeADDEntry("m_rightParam", &Self::m_rightParam), makeADDEntry("m_leftAngle", &Self::m_leftAngle),
-                   makeADDEntry("m_rightAngle", &Self::m_rightAngle), makeADDEntry("m_curveId", &Self::m_curveId),
-                   makeADDEntry("m_leftInt", &Self::m_leftInt), makeADDEntry("m_rightInt", &Self::m_rightInt),
-                   makeADDEntry("m_specifiedIdx", &Self::m_specifiedIdx),
+RUNTIME_CLASS_IMPL(IntStairInfo, 2, makeADDEntry("m_leftParam", &Self::m_leftParam, Measure::Place),
+                   makeADDEntry("m_rightParam", &Self::m_rightParam, Measure::Place),
+                   makeADDEntry("m_leftAngle", &Self::m_leftAngle), makeADDEntry("m_rightAngle", &Self::m_rightAngle),
+                   makeADDEntry("m_curveId", &Self::m_curveId), makeADDEntry("m_leftInt", &Self::m_leftInt),
+                   makeADDEntry("m_rightInt", &Self::m_rightInt), makeADDEntry("m_specifiedIdx", &Self::m_specifiedIdx),
                    makeADDEntry("m_pRiserCurve", &Self::m_pRiserCurve),
                    makeADDEntry("m_pMultiSegRiser", &Self::m_pMultiSegRiser))
 

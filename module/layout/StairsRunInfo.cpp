@@ -4,15 +4,14 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Vectors.h"
 
-RUNTIME_CLASS_IMPL(StairsRunInfo, 1, makeADDEntry("m_bndBox", &Self::m_bndBox),
-                   makeADDEntry("m_origin", &Self::m_origin), makeADDEntry("m_slope", &Self::m_slope),
-                   makeADDEntry("m_cutElev", &Self::m_cutElev), makeADDEntry("m_norm", &Self::m_norm),
-                   makeADDEntry("m_runDirProj", &Self::m_runDirProj), makeADDEntry("m_riserDir", &Self::m_riserDir),
-                   makeADDEntry("m_zeroHeight", &Self::m_zeroHeight),
-                   makeADDEntry("m_startLineEnds", &Self::m_startLineEnds),
-                   makeADDEntry("m_endLineEnds", &Self::m_endLineEnds), makeADDEntry("m_runType", &Self::m_runType),
-                   makeADDEntry("m_firstRiser", &Self::m_firstRiser), makeADDEntry("m_lastRiser", &Self::m_lastRiser),
-                   makeADDEntry("m_flipped", &Self::m_flipped))
+RUNTIME_CLASS_IMPL(
+    StairsRunInfo, 1, makeADDEntry("m_bndBox", &Self::m_bndBox), makeADDEntry("m_origin", &Self::m_origin),
+    makeADDEntry("m_slope", &Self::m_slope, Measure::Quantity), makeADDEntry("m_cutElev", &Self::m_cutElev),
+    makeADDEntry("m_norm", &Self::m_norm), makeADDEntry("m_runDirProj", &Self::m_runDirProj),
+    makeADDEntry("m_riserDir", &Self::m_riserDir), makeADDEntry("m_zeroHeight", &Self::m_zeroHeight, Measure::Quantity),
+    makeADDEntry("m_startLineEnds", &Self::m_startLineEnds), makeADDEntry("m_endLineEnds", &Self::m_endLineEnds),
+    makeADDEntry("m_runType", &Self::m_runType), makeADDEntry("m_firstRiser", &Self::m_firstRiser, Measure::Count),
+    makeADDEntry("m_lastRiser", &Self::m_lastRiser, Measure::Count), makeADDEntry("m_flipped", &Self::m_flipped))
 
 namespace {
 

@@ -10,11 +10,11 @@ RUNTIME_CLASS_IMPL(StairsTreadInfo, 1, makeADDEntry("m_startRiser", &Self::m_sta
                    makeADDEntry("m_endRiser", &Self::m_endRiser), makeADDEntry("m_startLine", &Self::m_startLine),
                    makeADDEntry("m_endLine", &Self::m_endLine), makeADDEntry("m_bndBox", &Self::m_bndBox),
                    makeADDEntry("m_actDepth", &Self::m_actDepth), makeADDEntry("m_origin", &Self::m_origin),
-                   makeADDEntry("m_slope", &Self::m_slope), makeADDEntry("m_norm", &Self::m_norm),
+                   makeADDEntry("m_slope", &Self::m_slope, Measure::Quantity), makeADDEntry("m_norm", &Self::m_norm),
                    makeADDEntry("m_runDirProj", &Self::m_runDirProj), makeADDEntry("m_riserDir", &Self::m_riserDir),
-                   makeADDEntry("m_zeroHeight", &Self::m_zeroHeight), makeADDEntry("m_treadType", &Self::m_treadType),
-                   makeADDEntry("m_runNum", &Self::m_runNum), makeADDEntry("m_runType", &Self::m_runType),
-                   makeADDEntry("m_flipped", &Self::m_flipped))
+                   makeADDEntry("m_zeroHeight", &Self::m_zeroHeight, Measure::Quantity),
+                   makeADDEntry("m_treadType", &Self::m_treadType), makeADDEntry("m_runNum", &Self::m_runNum),
+                   makeADDEntry("m_runType", &Self::m_runType), makeADDEntry("m_flipped", &Self::m_flipped))
 
 namespace {
 

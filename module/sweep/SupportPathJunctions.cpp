@@ -191,14 +191,30 @@ std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool i
   }
 }
 
+// Whether the second one runs back beside the first one, and the two have no room beside each other.
+static bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  const XYZ ahead = self.planDirection(), otherAhead = other.planDirection();
+  if (!vecsAreParallel(ahead, otherAhead) || vecDot(walkingDirection(self, true), walkingDirection(other, false)) > 0)
+    return false;
+  const double apart = vecDot(other.point() - self.point(), vecCross(ahead, zAxis));
+  const auto [left, right] = vecDot(ahead, otherAhead) > 0 ? std::pair(other.body.minX, other.body.maxX)
+                                                           : std::pair(-other.body.maxX, -other.body.minX);
+  return apart + left < self.body.maxX - almostZero && apart + right > self.body.minX + almostZero;
+}
+
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const ProfileBounds& bounds,
                                       const SupportCurveEnd& other) {
   const std::optional<double> angle = getSlopeAngle(self.curve), otherAngle = getSlopeAngle(other.curve);
   if (!angle || !otherAngle) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Unsupported case.");
   const double cosine = std::cos(*otherAngle);
   if (1 - std::cos(*angle) < almostZero || cosine <= almostZero) return nullptr;
-  return makeOwner<Plane>(other.point() + zAxis * ((self.end ? bounds.maxY : bounds.minY) / cosine),
-                          self.end ? -zAxis : zAxis);
+  XYZ origin = other.point() + zAxis * ((self.end ? bounds.maxY : bounds.minY) / cosine);
+  if (coverEachOther(self, other)) {
+    const auto& [lower, upper] = self.end ? std::tie(self, other) : std::tie(other, self);
+    const double bottom = upper.point().z + upper.body.minY / std::cos(self.end ? *otherAngle : *angle);
+    origin = atHeight(origin, (lower.point().z + bottom) / 2);
+  }
+  return makeOwner<Plane>(origin, self.end ? -zAxis : zAxis);
 }
 
 double getAngleToReach(const GCylindricalHelix& helix, int end, const XYZ& point) {

@@ -57,8 +57,8 @@ bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveE
 // the first one.
 std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool isRing);
 
-// The level plane that keeps a sloped support from standing out below (end 0) or above (end 1) its neighbour; the
-// normal points to what stays.
+// The level plane that keeps a sloped support from standing out below (end 0) or above (end 1) its neighbour, and from
+// cutting into one that runs back beside it; the normal points to what stays.
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const ProfileBounds& bounds,
                                       const SupportCurveEnd& other);
 

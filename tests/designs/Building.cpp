@@ -30,7 +30,7 @@ std::unique_ptr<ADocument> build(const Design& design) {
   Storey storey;
   edit(document, "house", [&] {
     addRailingTypes(document, design);
-    addStairsTypes(document, design);
+    setStairsTypes(document, design);
     const double elevation = design.place.origin.z;
     storey = {document.addElement(makeOwner<Level>(&document, elevation)),
               document.addElement(makeOwner<Level>(&document, elevation + design.height))};

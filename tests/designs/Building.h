@@ -24,8 +24,9 @@ void edit(ADocument& document, const char* name, const std::function<void()>& wo
 struct Storey {
   ElementId ground, upper;
 };
-// Its types have the sizes of the design, and new stairs take them.
-void addStairsTypes(ADocument& document, const Design& design);
+// New stairs or ramps take the type that has the sizes of the design; it is made when there is none.
+void setStairsTypes(ADocument& document, const Design& design);
+void setOlderTypes(ADocument& document, const Design& design);
 void addRailingTypes(ADocument& document, const Design& design);
 void addStairs(ADocument& document, const Design& design, const Storey& storey);
 void addOlderStairs(ADocument& document, const Design& design, const Storey& storey);  // or a ramp

@@ -17,7 +17,10 @@ struct Law {
   std::string (*findFaults)(const Design& design, const ADocument& document);
 };
 const Law laws[] = {
-    {"whole", [](const Design&, const ADocument& document) { return findGaps(document); }},
+    {"whole",
+     [](const Design& design, const ADocument& document) {
+       return design.element == Design::Stairs ? findGaps(document) : findGapsInOlder(design, document);
+     }},
     {"railings", [](const Design&, const ADocument& document) { return findRailingFaults(document); }},
     {"plan", [](const Design&, const ADocument& document) { return findPlanFaults(document); }},
     {"place", findLopsidedness},

@@ -9,10 +9,12 @@
 
 namespace {
 
-ElementId addStairsType(ADocument& document, const Design& design) {
-  Stairs_Legacy::addDefaultStairsType(&document);
-  const ElementId id = getSymbolIdMgr(&document)->getDefaultElementTypeId(TypeKinds::legacyStairs.group);
-  auto& type = *document.get<StairsAttributes>(id);
+ElementId typeOf(const ADocument& document, const Design& design) {
+  const TypeKind& kind = design.element == Design::Ramp ? TypeKinds::ramp : TypeKinds::legacyStairs;
+  return getSymbolIdMgr(&document)->getDefaultElementTypeId(kind.group);
+}
+
+void setSizes(StairsAttributes& type, const Design& design) {
   const Construction& with = design.construction;
   const bool isMirrored = design.place.isMirrored, isCast = with.method != Construction::Assembled;
   type.setMaxRiserHeight(design.height / design.numRisers * (1 + 1e-9));
@@ -26,18 +28,13 @@ ElementId addStairsType(ADocument& document, const Design& design) {
   type.setNumMidStringers(with.numMiddleSupports);
   type.setStringerThickness(with.supportWidth);
   type.setStringerHeight(with.supportDepth);
-  return id;
 }
 
-ElementId addRampType(ADocument& document, const Design& design) {
-  Ramp::addDefaultRampType(&document);
-  const ElementId id = getSymbolIdMgr(&document)->getDefaultElementTypeId(TypeKinds::ramp.group);
-  auto& type = *document.get<RampAttributes>(id);
+void setSizes(RampAttributes& type, const Design& design) {
   type.setRunPerRise(design.numRisers * design.treadDepth / design.height);
   type.setMaxInclineLength(0);
   type.setThickness(design.construction.depth);
   type.setShape(design.construction.method == Construction::CastStepped ? RampAttributes::Solid : RampAttributes::Slab);
-  return id;
 }
 
 // A run by its centre line, as the tool does, or all its lines.
@@ -54,10 +51,18 @@ void drawInto(const StairsSketcher& sketcher, const Flight& flight, const Trf& p
 
 }  // namespace
 
+void setOlderTypes(ADocument& document, const Design& design) {
+  const bool isRamp = design.element == Design::Ramp;
+  if (!typeOf(document, design).isValid())
+    (isRamp ? Ramp::addDefaultRampType : Stairs_Legacy::addDefaultStairsType)(&document);
+  const ElementId id = typeOf(document, design);
+  isRamp ? setSizes(*document.get<RampAttributes>(id), design) : setSizes(*document.get<StairsAttributes>(id), design);
+}
+
 void addOlderStairs(ADocument& document, const Design& design, const Storey& storey) {
   edit(document, "sketch", [&] {
     const bool isRamp = design.element == Design::Ramp;
-    const ElementId type = (isRamp ? addRampType : addStairsType)(document, design);
+    const ElementId type = typeOf(document, design);
     Sketch* sketch = createSketch(&document, document.get<Level>(storey.ground)->getOrCreateSketchPlaneId());
     Stairs_Legacy& stairs = isRamp ? *createRamp(&document, type, sketch->getId(), storey.ground)
                                    : *createStairs(&document, type, sketch->getId(), storey.ground);

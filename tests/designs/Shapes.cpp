@@ -164,7 +164,12 @@ void drawCurved(Design& design, Dice& dice) {
   flight.radius = flight.width / 2 + dice.metres(0.5, 4);
 }
 
-// -- Older stairs and ramps, in the shapes of the others
+// -- Older stairs and ramps, in the shapes of the others. A sketch has no room for a second turn.
+
+void drawArc(Design& design, Dice& dice) {
+  Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::Round);
+  flight.radius = std::max(flight.width / 2 + dice.metres(0.1, 4), flight.length / 5);
+}
 
 template <void (*drawShape)(Design&, Dice&)>
 void drawOlder(Design& design, Dice& dice) {
@@ -181,11 +186,6 @@ void drawRamp(Design& design, Dice& dice) {
   design.treadDepth = design.height * dice.oneOf({10., 12., 15.}) / design.numRisers;
   drawShape(design, dice);
 }
-void drawRoundRamp(Design& design, Dice& dice) {
-  Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::Round);
-  flight.radius = std::max(flight.width / 2 + dice.metres(0.5, 4), flight.length / 5);
-}
-
 }  // namespace
 
 const std::vector<Shape>& allShapes() {
@@ -208,11 +208,11 @@ const std::vector<Shape>& allShapes() {
       {"older L", drawOlder<drawL>},
       {"older U", drawOlder<drawU>},
       {"older winder", drawOlder<drawCorner>},
-      {"older arc", drawOlder<drawSpiral>},
+      {"older arc", drawOlder<drawArc>},
       {"straight ramp", drawRamp<drawStraight>},
       {"L ramp", drawRamp<drawL>},
       {"U ramp", drawRamp<drawU>},
-      {"round ramp", drawRamp<drawRoundRamp>},
+      {"round ramp", drawRamp<drawArc>},
   };
   return shapes;
 }

@@ -148,8 +148,8 @@ class FlightBuilder {
 
 }  // namespace
 
-void addStairsTypes(ADocument& document, const Design& design) {
-  if (design.element != Design::Stairs) return;
+void setStairsTypes(ADocument& document, const Design& design) {
+  if (design.element != Design::Stairs) return setOlderTypes(document, design);
   StairsUtils::ensureStairsRelatedTypesExist(&document);
   getSymbolIdMgrForWrite(&document)->setDefaultElementTypeId(TypeKinds::stairs.group, makeType(document, design));
 }

@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <sstream>
 
-#include "Orbisk/Geometry.h"
-#include "Orbisk/ShapeOperations.h"
+#include "designs/PlanPoints.h"
+#include "designs/Solids.h"
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/run/StairsRunType.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 #include "stairs/support/StairsSupport.h"
 
@@ -16,94 +17,12 @@ namespace {
 constexpr double sliver = 1e-5;    // cubic feet
 constexpr double nearness = 1e-3;  // feet
 
-SolidShapePtr shapeOf(const Element* element) {
-  const Geometry* geometry = element ? element->getGeometry() : nullptr;
-  return geometry && !geometry->getSolidBody().isEmpty() ? geometry->getSolidBody().getShape() : nullptr;
-}
-
-int countSolids(const SolidShapePtr& shape) { return shape ? static_cast<int>(componentsOf(shape).size()) : 0; }
-
-double commonVolume(const SolidShapePtr& a, const SolidShapePtr& b) {
-  if (!a->box().intersects(b->box(), 0)) return 0;
-  const auto common = combineShapes({a}, {b}, BooleanKind::Common);
-  return common && common->shape->numFaces() ? volumeOf(*common->shape).value_or(0) : 0;
-}
-
-// Also along a line or at a point, as two carriages at an inner corner do.
-bool touch(const SolidShapePtr& a, const SolidShapePtr& b) {
-  if (!a->box().intersects(b->box(), nearness)) return false;
-  for (const double x : {-nearness, nearness})
-    for (const double y : {-nearness, nearness})
-      for (const double z : {-nearness, nearness})
-        if (commonVolume(a, b->transformed({.origin = {x, y, z}})) > 0) return true;
-  return false;
-}
-
 // Whether the flights end and begin at the same point, so that the landing between them has no edge on that side. A
 // carriage ends under the last tread and begins under the first one, and there nothing carries it on.
 bool shareCorner(const StairsRunAndLanding& lower, const StairsRunAndLanding& upper) {
   if (!as<StairsRun>(&lower) || !as<StairsRun>(&upper)) return false;
   const auto ends = riserEndsOf(*as<StairsRun>(&lower)).back(), starts = riserEndsOf(*as<StairsRun>(&upper)).front();
   return vecDist(ends[0], starts[0]) < nearness || vecDist(ends[1], starts[1]) < nearness;
-}
-
-using Polygon = std::vector<XYZ>;
-
-// In plan.
-Polygon outlineOf(std::initializer_list<const CurveLoop*> loops) {
-  Polygon corners;
-  for (const CurveLoop* loop : loops)
-    for (int i = 0; loop && i < loop->numCurves(); ++i) {
-      const GCurve& curve = *loop->getCurveArray()[i];
-      const std::vector<double> params = curve.tessellate(1e-3);
-      for (std::size_t k = 0; k + 1 < params.size(); ++k) corners.push_back(atHeight(curve.evaluate(params[k]), 0));
-    }
-  return corners;
-}
-
-// Positive inside.
-double distanceInside(const Polygon& outline, const XYZ& point) {
-  double nearest = 1e30;
-  bool isInside = false;
-  for (std::size_t i = 0; i < outline.size(); ++i) {
-    const XYZ &a = outline[i], &b = outline[(i + 1) % outline.size()], along = b - a;
-    const double length = vecDot(along, along);
-    const double at = length > 0 ? std::clamp(vecDot(point - a, along) / length, 0., 1.) : 0;
-    nearest = std::min(nearest, vecDist(point, a + along * at));
-    if ((a.y > point.y) != (b.y > point.y) && point.x < a.x + along.x * (point.y - a.y) / along.y) isInside = !isInside;
-  }
-  return isInside ? nearest : -nearest;
-}
-
-// Near its corners and spread over it, all at least so far from its edge.
-std::vector<XYZ> pointsWithin(const Polygon& outline, double clearance) {
-  XYZ low(1e30, 1e30, 0), high(-1e30, -1e30, 0);
-  for (const XYZ& corner : outline) {
-    low = {std::min(low.x, corner.x), std::min(low.y, corner.y), 0};
-    high = {std::max(high.x, corner.x), std::max(high.y, corner.y), 0};
-  }
-  std::vector<XYZ> points;
-  const auto offer = [&](const XYZ& point) {
-    if (distanceInside(outline, point) > clearance) points.push_back(point);
-  };
-  constexpr int across = 5;
-  for (int i = 1; i < across; ++i)
-    for (int j = 1; j < across; ++j)
-      offer({low.x + (high.x - low.x) * i / across, low.y + (high.y - low.y) * j / across, 0});
-  for (std::size_t i = 0; i < outline.size(); ++i) {
-    const XYZ& corner = outline[i];
-    const XYZ back = outline[(i + outline.size() - 1) % outline.size()] - corner;
-    const XYZ on = outline[(i + 1) % outline.size()] - corner;
-    const XYZ inwards = asUnitOrZero(asUnitOrZero(back) + asUnitOrZero(on));
-    const double halfAngle = std::acos(std::clamp(vecDot(asUnitOrZero(on), inwards), -1., 1.));
-    for (const double side : {1., -1.}) offer(corner + inwards * (side * (clearance + 1e-3) / std::sin(halfAngle)));
-  }
-  return points;
-}
-
-double depthBelow(const SolidShapePtr& shape, const XYZ& point) {
-  const auto hit = shape ? shape->firstHit(point, -zAxis, 1e-6) : std::nullopt;
-  return hit ? hit->second : 1e30;
 }
 
 class Inspection {
@@ -121,6 +40,14 @@ class Inspection {
   }
 
   void inspect(const StairsElement& stairs) {
+    m_bodies.clear();
+    m_overhang = 0;
+    for (ElementId id : stairs.getStairsRunsAndLandings()) {
+      const auto& component = *m_document.get<StairsRunAndLanding>(id);
+      if (const SolidShapePtr body = shapeOf(&component)) m_bodies.push_back(body);
+      const double lean = component.getStairsRiserIsSlanted() ? component.getNosingLength() : 0;
+      m_overhang = std::max(m_overhang, component.getNosingLength() + component.getRiserThickness() + lean);
+    }
     for (ElementId id : stairs.getStairsRunsAndLandings()) {
       const auto& component = *m_document.get<StairsRunAndLanding>(id);
       requireValid(component);
@@ -128,6 +55,7 @@ class Inspection {
       inspectTreads(component);
       if (component.hasMonolithicSupport()) inspectBody(component);
     }
+    inspectJoints(stairs);
     inspectSupports(stairs);
   }
 
@@ -136,36 +64,71 @@ class Inspection {
     if (shape && (!isValidShape(*shape) || volumeOf(*shape).value_or(0) <= 0)) fault(element) << "has a broken solid\n";
   }
 
-  // Somebody who steps anywhere on a tread stands at its height.
   void inspectTreads(const StairsRunAndLanding& component) {
     if (const auto* landing = as<StairsLanding>(&component))
       return inspectTread(component, outlineOf({landing->getBoundaryCurves().get()}), landing->getBaseElevation());
     const auto& run = *as<StairsRun>(&component);
     double height = run.getBottomElevation() - (run.getBeginWithRiser() ? 0 : run.getActualRiserHeight());
+    bool hasRiser = run.getBeginWithRiser();
     for (const TreadContour& tread : run.getTreadContours()) {
       height += run.getActualRiserHeight();
+      if (hasRiser) inspectRiser(run, tread, height);
+      hasRiser = true;
       const bool isInFloor = height < run.getStairs()->getStairsBottomElevation() + nearness;
       if (isInFloor && run.hasMonolithicSupport()) continue;  // nothing is cast there
       inspectTread(run, outlineOf({tread.lower.get(), tread.right.get(), tread.upper.get(), tread.left.get()}), height);
     }
   }
 
+  // Somebody who steps anywhere on a tread stands at its height, on as much concrete as the type says.
   void inspectTread(const StairsRunAndLanding& component, const Polygon& outline, double height) {
-    const SolidShapePtr body = shapeOf(&component), treads = shapeOf(m_document.getElement(component.getTriserSymId()));
-    const double overhang = component.getNosingLength() + component.getRiserThickness();
-    for (const XYZ& point : pointsWithin(outline, overhang + 0.02)) {
-      const double drop = component.getStairs()->getActualRiserHeight() * 0.4;
+    const SolidShapePtr treads = shapeOf(m_document.getElement(component.getTriserSymId()));
+    const double drop = component.getStairs()->getActualRiserHeight() * 0.4;
+    for (const XYZ& point : pointsWithin(outline, m_overhang + 0.02)) {
       const XYZ above = atHeight(point, height + drop);
-      const double surface = std::min(depthBelow(body, above), depthBelow(treads, above)) - drop;
+      const double surface = std::min(depthBelow(shapeOf(&component), above), depthBelow(treads, above)) - drop;
       if (std::abs(surface) > nearness) {
         fault(component) << "has no tread at " << show(atHeight(point, height)) << " but " << -surface << "\n";
+        return;
+      }
+      if (!component.hasMonolithicSupport()) continue;
+      const double depth = thicknessBelow(m_bodies, above, drop + component.getTreadThickness()) - drop;
+      if (const double wanted = findDepth(component, height); depth < wanted - nearness) {
+        fault(component) << "is " << depth << " in place of " << wanted << " thick under "
+                         << show(atHeight(point, height)) << "\n";
         return;
       }
     }
   }
 
+  // The least under a tread; what a flight stands on cuts it off.
+  static double findDepth(const StairsRunAndLanding& component, double height) {
+    if (const auto* landing = as<StairsLanding>(&component)) return landing->getThickness();
+    const auto& run = *as<StairsRun>(&component);
+    return std::min(run.getStairsRunType()->getTotalDepth(), height - run.getBottomElevation());
+  }
+
+  // Somebody who kicks against it in its middle hits something.
+  void inspectRiser(const StairsRun& run, const TreadContour& tread, double height) {
+    if (!run.hasRiser() && !run.hasMonolithicSupport()) return;
+    constexpr double before = 0.3, reach = 0.6;
+    const XYZ place = atHeight(tread.lower->getCurve(0)->evaluate(0.5, true), height - run.getActualRiserHeight() / 2);
+    const XYZ ahead = asUnitOrZero(atHeight(tread.upper->getCurve(0)->evaluate(0.5, true) - place, 0));
+    for (const SolidShapePtr& shape : {shapeOf(&run), shapeOf(m_document.getElement(run.getTriserSymId()))})
+      if (const auto hit = shape ? shape->firstHit(place - ahead * before, ahead, 1e-6) : std::nullopt;
+          hit && hit->second < reach)
+        return;
+    fault(run) << "has no riser at " << show(place) << "\n";
+  }
+
+  // The bodies of cast flights and landings lie against each other.
+  void inspectJoints(const StairsElement& stairs) {
+    if (const auto groups = findTouchingGroups(m_bodies); groups.size() > 1)
+      fault(stairs) << "is cast in " << groups.size() << " parts that do not touch\n";
+  }
+
   void inspectBody(const StairsRunAndLanding& component) {
-    if (const int count = countSolids(shapeOf(&component)); count != 1)
+    if (const auto count = std::ssize(solidsOf(shapeOf(&component))); count != 1)
       fault(component) << "has a body of " << count << " pieces\n";
   }
 
@@ -178,7 +141,8 @@ class Inspection {
       const SolidShapePtr shape = shapeOf(support);
       if (!shape) continue;  // a short one
       requireValid(*support);
-      if (const int count = countSolids(shape); count != 1) fault(*support) << "is in " << count << " pieces\n";
+      if (const auto count = std::ssize(solidsOf(shape)); count != 1)
+        fault(*support) << "is in " << count << " pieces\n";
       for (const StairsSupport* other : supports)
         if (const double volume = commonVolume(shape, shapeOf(other)); volume > sliver)
           fault(*support) << "shares " << volume << " cubic feet with " << other->getId().asInteger64() << "\n";
@@ -208,6 +172,8 @@ class Inspection {
   }
 
   const ADocument& m_document;
+  std::vector<SolidShapePtr> m_bodies;  // of the flights and landings of one stairs
+  double m_overhang = 0;                // so near to its edges a tread is of something else
   std::ostringstream m_faults;
 };
 

@@ -18,8 +18,9 @@ RUNTIME_CLASS_IMPL(RampPlanarRunGeometryParams, 1, makeADDEntry("m_origin", &Sel
                    makeADDEntry("m_runDir", &Self::m_runDir), makeADDEntry("m_runLength", &Self::m_runLength))
 RUNTIME_CLASS_IMPL(RampHelicalRunGeometryParams, 2, makeADDEntry("m_center", &Self::m_center),
                    makeADDEntry("m_startAngle", &Self::m_startAngle), makeADDEntry("m_endAngle", &Self::m_endAngle),
-                   makeADDEntry("m_runRad", &Self::m_runRad), makeADDEntry("m_maxAngle", &Self::m_maxAngle),
-                   makeADDEntry("m_minAngle", &Self::m_minAngle), step(2, &Self::upgrade_2_))
+                   makeADDEntry("m_runRad", &Self::m_runRad, Measure::Place),
+                   makeADDEntry("m_maxAngle", &Self::m_maxAngle), makeADDEntry("m_minAngle", &Self::m_minAngle),
+                   step(2, &Self::upgrade_2_))
 RUNTIME_CLASS_IMPL(RampLandingRunGeometryParams, 2, makeADDEntry("m_skip", &Self::m_skip))
 
 namespace {

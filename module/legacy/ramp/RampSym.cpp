@@ -32,7 +32,7 @@ class RampSymPatternHelper : public StairsSym_LegacyPatternHelper {
 };
 
 RUNTIME_CLASS_IMPL(RampSym, 7, makeADDEntry("m_runParams", &Self::m_runParams),
-                   makeADDEntry("m_actualSlope", &Self::m_actualSlope),
+                   makeADDEntry("m_actualSlope", &Self::m_actualSlope, Measure::Quantity),
                    makeADDEntry("m_usePre4_5Tags", &Self::m_usePre4_5Tags), step(1, &Self::upgrade_1_))
 RUNTIME_CLASS_IMPL(RampSymBaseGStep, 0)
 RUNTIME_CLASS_IMPL(RampSymPatternHelper, 0)

@@ -96,6 +96,7 @@ ElementIdSet BaseRailing::create(ADocument* document, ElementId stairsOrRampId, 
       .notNull(document, "document")
       .inEnum<RailingPlacementPosition>(placePosition, "placePosition")
       .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
+      .by(DocumentValidation::validate_isCaughtUp_, document)
       .that(RailingValidation::isANewOrLegacyStairs(document, stairsOrRampId), "stairsOrRampId",
             "The stairsOrRampId is not a stairs or ramp element.")
       .that<InvalidOperationException>(isValidHostForNewRailing(document, stairsOrRampId),
@@ -112,6 +113,7 @@ ElementIdSet BaseRailing::create(ADocument* document, ElementId multistoryStairs
       .notNull(document, "document")
       .inEnum<RailingPlacementPosition>(placePosition, "placePosition")
       .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
+      .by(DocumentValidation::validate_isCaughtUp_, document)
       .that<InvalidOperationException>(isValidHostForNewRailing(document, multistoryStairsId),
                                        "The multistoryStairsId already has associated railings or is in editing mode "
                                        "so association of railings is not permitted.")

@@ -119,7 +119,7 @@ RUNTIME_CLASS_IMPL(BaseRailingSym, 6, makeADDEntry("m_GRepLoops", &Self::m_GRepL
                    makeADDEntry("m_paramsAndIds", &Self::m_paramsAndIds),
                    makeADDEntry("m_oRailingSweepPath", &Self::m_oRailingSweepPath),
                    makeADDEntry("m_usedBalusterSymIds", &Self::m_usedBalusterSymIds),
-                   makeADDEntry("m_approxLength", &Self::m_approxLength),
+                   makeADDEntry("m_approxLength", &Self::m_approxLength, Measure::Place),
                    makeADDEntry("m_baseRailingId", &Self::m_baseRailingId),
                    makeADDEntry("m_maxOffset", &Self::m_maxOffset), makeADDEntry("m_railYDir", &Self::m_railYDir),
                    makeADDEntry("m_displayBalustersInGRep", &Self::m_displayBalustersInGRep),

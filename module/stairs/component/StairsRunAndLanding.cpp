@@ -28,7 +28,7 @@
 
 RUNTIME_CLASS_IMPL(StairsRunAndLanding, 5, makeADDEntry("m_stairsId", &Self::m_stairsId),
                    makeADDEntry("m_triserSymId", &Self::m_triserSymId),
-                   makeADDEntry("m_baseRiserIndex", &Self::m_baseRiserIndex),
+                   makeADDEntry("m_baseRiserIndex", &Self::m_baseRiserIndex, Measure::Count),
                    makeADDEntry("m_stringerArr", &Self::m_stringerArr),
                    makeADDEntry("m_logicJoinInfo", &Self::m_logicJoinInfo),
                    makeADDEntry("m_compatibleCrvInfo", &Self::m_compatibleCrvInfo),

@@ -12,7 +12,6 @@
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/TypeKind.h"
-#include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElementGroupHelper.h"
@@ -21,7 +20,6 @@
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsElementRefGStep.h"
-#include "stairs/support/StairsSupport.h"
 
 using DocumentValidation::validate_isElementCaughtUp_;
 
@@ -38,7 +36,7 @@ RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self:
                    makeADDEntry("m_stairsHeight", &Self::m_stairsHeight),
                    makeADDEntry("m_topLevelId", &Self::m_topLevelId),
                    makeADDEntry("m_topLevelOffset", &Self::m_topLevelOffset), makeADDEntry("m_typeId", &Self::m_typeId),
-                   makeADDEntry("m_actualNumberOfRisers", &Self::m_actualNumberOfRisers),
+                   makeADDEntry("m_actualNumberOfRisers", &Self::m_actualNumberOfRisers, Measure::Count),
                    makeADDEntry("m_triserNumberBaseIndex", &Self::m_triserNumberBaseIndex),
                    makeADDEntry("m_isEdited", &Self::m_isEdited), makeADDEntry("m_isPinned", &Self::m_isPinned),
                    makeADDEntry("m_railingsCreated", &Self::m_railingsCreated),
@@ -77,6 +75,11 @@ StairsElement* StairsElement::create_(ADocument* document, ElementId stairsTypeI
   return stairs;
 }
 
+bool StairsElement::fitsLoadedElements() const {
+  const auto* helper = as<StairsElementGroupHelper>(getGroupHelper());
+  return !helper || helper->holdsComponentsOnly();
+}
+
 GroupHelper* StairsElement::getOrCreateGroupHelper() {
   if (!getGroupHelper()) addCell(makeOwner<StairsElementGroupHelper>());
   return getGroupHelperForWrite();
@@ -104,11 +107,8 @@ static void dumpWithIds(ADumpContext& context, const StairsElement& stairs, cons
   AString list;
   for (ElementId id : ids) list += AString::format("%I64d; ", id);
   context.print("The new Stairs have %d %s: %s\n", ids.count(), what, list);
-  for (ElementId id : ids) {
-    const Element* element = stairs.getOtherElement(id);
-    // In a damaged document it may be anything, this stairs included.
-    if (as<StairsRunAndLanding>(element) || as<StairsSupport>(element)) element->dump(context);
-  }
+  for (ElementId id : ids)
+    if (const Element* element = stairs.getOtherElement(id)) element->dump(context);
 }
 
 void StairsElement::dump(ADumpContext& context) const {

@@ -234,6 +234,7 @@ class StairsElement : public Element {
 
   // -- Cells that every stairs has from its construction on
   GroupHelper* getOrCreateGroupHelper() override;
+  bool fitsLoadedElements() const override;
   PatternHelper* getOrCreatePatternHelper() override;
 
  protected:

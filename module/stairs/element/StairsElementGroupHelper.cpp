@@ -20,6 +20,17 @@ ElementIdSet* StairsElementGroupHelper::setFor(const Element* member) {
   return as<StairsSupport>(member) ? &m_supports : nullptr;
 }
 
+bool StairsElementGroupHelper::holdsComponentsOnly() const {
+  const auto hold = [&]<class Component>(const ElementIdSet& ids, const Component*) {
+    return std::ranges::all_of(ids, [&](ElementId id) {
+      const Element* member = getElement_()->getOtherElement(id);
+      return !member || as<Component>(member);
+    });
+  };
+  return hold(m_runAndLandings, static_cast<StairsRunAndLanding*>(nullptr)) &&
+         hold(m_supports, static_cast<StairsSupport*>(nullptr));
+}
+
 void StairsElementGroupHelper::onMembersAddition(ADocument* document, const ElementIdSet& ids) {
   for (ElementId id : ids) {
     Element* member = document->getElement(id);

@@ -8,6 +8,7 @@ class StairsElementGroupHelper : public GroupHelper {
  public:
   const ElementIdSet& getRunsAndLandings() const { return m_runAndLandings; }
   const ElementIdSet& getSupports() const { return m_supports; }
+  bool holdsComponentsOnly() const;  // a damaged document may have put others there
 
   bool ungroupMemberCopy() const override { return false; }
   bool excludeGroupDuringExpansion() const override { return false; }

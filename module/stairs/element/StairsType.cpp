@@ -143,9 +143,9 @@ const TypeProperties& StairsType::propertyTable() {
       Row(-1007254, TYPE_FIELD(m_useStairsCalculator)).notAnswered(),
       Row(-1151219, TYPE_FIELD(m_calcRuleRiserMultiplier)).notListed().definedAs<ParamDefInt>(1, most),
       Row(-1151220, TYPE_FIELD(m_calcRuleTreadMultiplier)).notListed().definedAs<ParamDefInt>(1, most),
-      calculatorResult(-1151221, TYPE_FIELD(m_calcRuleMaxResult)),
-      calculatorResult(-1151222, TYPE_FIELD(m_calcRuleMinResult)),
-      calculatorResult(-1151223, TYPE_FIELD(m_calcRuleTargetResult)),
+      calculatorResult(-1151221, TYPE_FIELD(m_calcRuleMaxResult)).measures(Measure::Quantity),
+      calculatorResult(-1151222, TYPE_FIELD(m_calcRuleMinResult)).measures(Measure::Quantity),
+      calculatorResult(-1151223, TYPE_FIELD(m_calcRuleTargetResult)).measures(Measure::Quantity),
 
       Row(-1151203).notAnswered().length(AllowedValues::Positive),
       Row(-1151204).notAnswered().length(AllowedValues::Positive),

@@ -36,7 +36,7 @@ RUNTIME_CLASS_IMPL(StairsRun, 10, makeADDEntry("m_bottomElevation", &Self::m_bot
                    makeADDEntry("m_actualRunWidth", &Self::m_actualRunWidth),
                    makeADDEntry("m_leftStringerWidth", &Self::m_leftStringerWidth),
                    makeADDEntry("m_rightStringerWidth", &Self::m_rightStringerWidth),
-                   makeADDEntry("m_topRiserIndex", &Self::m_topRiserIndex),
+                   makeADDEntry("m_topRiserIndex", &Self::m_topRiserIndex, Measure::Count),
                    makeADDEntry("m_centerMarkVisible", &Self::m_centerMarkVisible),
                    makeADDEntry("m_beginWithRiser", &Self::m_beginWithRiser),
                    makeADDEntry("m_endWithRiser", &Self::m_endWithRiser),
@@ -51,11 +51,7 @@ RUNTIME_CLASS_IMPL(StairsRun, 10, makeADDEntry("m_bottomElevation", &Self::m_bot
                    makeADDEntry("m_oCurveForSnapping", &Self::m_oCurveForSnapping),
                    makeADDEntry("m_oStartRiser", &Self::m_oStartRiser), makeADDEntry("m_oEndRiser", &Self::m_oEndRiser),
                    makeADDEntry("m_oPoints", &Self::m_oPoints),
-                   makeADDEntry("m_oIntermediateSupportPathCurveLoops", &Self::m_oIntermediateSupportPathCurveLoops),
-                   afterLoad(+[](Self& run) {
-                     constexpr int mostOfAStairs = 10 * StairsRunLayoutInfo::mostRisers;
-                     if (std::abs(run.m_topRiserIndex) > mostOfAStairs) throwCorruptData("a run above too many risers");
-                   }))
+                   makeADDEntry("m_oIntermediateSupportPathCurveLoops", &Self::m_oIntermediateSupportPathCurveLoops))
 
 StairsRun::StairsRun() {
   m_oRefFaceArr.resize(static_cast<std::size_t>(RefFaceType::Count));

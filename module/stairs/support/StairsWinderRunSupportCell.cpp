@@ -45,6 +45,15 @@ const GLine* findWinderSupportReferenceLine(const StairsSupport& support, bool p
   return ownLine;
 }
 
+// A short level piece beside a fillet.
+bool hasNoRoomForMitres(const StairsSupport& support) {
+  const auto neighbourAt = [&](int end) {
+    const JoinedSupport joined = support.getLogicJoinedSupportAtEnd(end);
+    return joined ? joined.support->getPathEnd(joined.end) : SupportCurveEnd();
+  };
+  return StairsSupportUtils::isSupportPathCurveTooShort(support.getPathEnd(0), neighbourAt(0), neighbourAt(1));
+}
+
 }  // namespace
 
 double StairsWinderRunSupportCell::getHeightShiftForSupportPathLoop() const {
@@ -74,10 +83,10 @@ bool StairsWinderRunSupportCell::suppressJoinAtEnd(int end) const {
       !other->getSupportPathCurve())
     return false;
   const auto *a = as<GLine>(support->getSupportPathCurve()), *b = as<GLine>(other->getSupportPathCurve());
-  if (side == WinderSide::Inner) return !a || !b;
-  // A change of slope along one leg.
-  return a && b && !vecsAreParallel(vecCross(a->getDirVec(), b->getDirVec()), zAxis) &&
-         vecsAreParallel(atHeight(a->getDirVec(), 0), atHeight(b->getDirVec(), 0));
+  const bool changesSlopeAlongLeg = a && b && !vecsAreParallel(vecCross(a->getDirVec(), b->getDirVec()), zAxis) &&
+                                    vecsAreParallel(atHeight(a->getDirVec(), 0), atHeight(b->getDirVec(), 0));
+  if (side == WinderSide::Outer) return changesSlopeAlongLeg;
+  return !a || !b || (changesSlopeAlongLeg && (hasNoRoomForMitres(*support) || hasNoRoomForMitres(*other)));
 }
 
 Err StairsWinderRunSupportCell::hideOverlapEdges_(Face& endFace) const {

@@ -58,15 +58,14 @@ double StairsSupportUtils::computeDropUnderSteps(const StairsSupport& support, c
   const auto* run = as<StairsRun>(support.getHostComponent());
   const StairsSupportType* type = support.getStairsSupportType();
   if (!run || !run->isWinderRun() || !type || (!support.isOpenCarriage() && !support.isMiddleSupport())) return 0;
-  const ProfileBounds section = *support.getSectionBounds();
-  const double middle = support.isMiddleSupport() ? section.width() / 2 + section.minX : 0;
+  const ProfileBounds body = support.getBodyBounds();
   const double scale = support.getSupportCell() ? support.getSupportCell()->getProfileLoopScaleFactor() : 1;
   const auto* line = as<GLine>(&path);
-  const double depth = section.height() * scale / (line ? std::cos(getLineSlopeAngle(*line)) : 1);
+  const double depth = body.height() * scale / (line ? std::cos(getLineSlopeAngle(*line)) : 1);
 
   const Steps steps(*run);
   double rise = -1e9;
-  for (const double offset : {section.minX - middle, section.maxX - middle})
+  for (const double offset : {body.minX, body.maxX})
     if (const Owner<GCurve> edge = path.offset(offset)) rise = std::max(rise, findHighestRise(*edge, depth, steps));
   return std::max(0., rise + type->getStructuralDepthOnRun() / 2);
 }

@@ -202,15 +202,18 @@ void StairsSupport::updateSupportCleanPairSteps() {
 // -- Shortness
 
 SupportCurveEnd StairsSupport::getPathEnd(int end) const {
-  return {getSupportPathCurve(), end, getBodyBounds(), !isLandingSupport(), isOpenCarriage(), m_hostCompId};
+  const bool isCarriage = getStairsSupportType() && isOpenCarriage();
+  return {getSupportPathCurve(), end, getBodyBounds(), !isLandingSupport(), isCarriage, m_hostCompId};
 }
 
-// A straight flight never goes without its supports, and neither does one that meets another flight.
+// A straight flight never goes without its supports, and neither does one that meets another flight. Beside the fillet
+// of a winder nothing would fill the gap: the line and the helix there end where they are.
 bool StairsSupport::canBeShort() const {
   const auto* run = as<StairsRun>(getHostComponent());
   return !run || (!run->isStraightRun() && std::ranges::none_of(std::array{0, 1}, [&](int end) {
     const JoinedSupport joined = getLogicJoinedSupportAtEnd(end);
-    return joined && StairsSupportUtils::areSupportsOnDifferentRuns(*this, *joined.support);
+    return joined && (StairsSupportUtils::areSupportsOnDifferentRuns(*this, *joined.support) ||
+                      (run->isWinderRun() && as<GCylindricalHelix>(joined.support->getSupportPathCurve())));
   }));
 }
 

@@ -6,7 +6,9 @@
 
 #include "Tarvek/Exceptions.h"
 #include "Tarvek/StoredBytes.h"
+#include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/SymbolIdMgr.h"
+#include "TolvaneDB/Transaction.h"
 #include "host/document/Chest.h"
 
 namespace {
@@ -56,6 +58,21 @@ TEST(Store, NoHalfOfAChangeIsSaved) {
   house->markAtomTouched(AtomKind::type, ElementId(1));
   EXPECT_THROW(house->save(path), InvalidOperationException);
   EXPECT_FALSE(std::filesystem::exists(path));
+}
+
+TEST(Store, AnEditIsRefusedRatherThanALaterSave) {
+  const auto house = makeHouse();
+  Chest& chest = *house->get<Chest>(ElementId(2));
+  for (const double size : {double(NAN), -1e9, 30001.0}) {
+    Transaction transaction(house.get(), "edit");
+    chest.setSize(size);
+    EXPECT_EQ(transaction.commit(), TransactionStatus::RolledBack) << size;
+    ASSERT_EQ(house->reportedFailures().size(), 1u);
+    EXPECT_EQ(house->reportedFailures()[0]->getFailingElements(), ElementIdSet{chest.getId()});
+    house->reportedFailures().clear();
+    EXPECT_EQ(chest.getSize(), 2);
+  }
+  EXPECT_EQ(ADocument::fromBytes(house->toBytes())->toBytes(), house->toBytes());
 }
 
 TEST(Store, FailureLeavesTheOldFile) {

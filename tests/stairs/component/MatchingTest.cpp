@@ -1,4 +1,5 @@
 #include "TolvaneDB/FailureResolution.h"
+#include "fixtures/House.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/component/ComponentFixture.h"
 #include "stairs/component/ComponentMatching.h"
@@ -113,6 +114,32 @@ TEST_F(Matching, ABrokenJoinIsReportedUntilItIsUndone) {
   document.regenerate();
   EXPECT_TRUE(landing.isSketchedLanding());
   EXPECT_EQ(numFailures(), 0);
+}
+
+struct ReleasingJoins : IFailuresPreprocessor {
+  int preprocessFailures(FailuresAccessor& accessor) override {
+    for (const FailureMessage* message : accessor.getFailureMessages())
+      if (accessor.resolveFailure(message, FailureResolutionType::UnJoinRunAndLanding)) return 1;
+    return 0;
+  }
+};
+
+TEST(BrokenJoins, AreReleasedByAPreprocessorThatChoosesSo) {
+  House house({.turns = {FlightPlan::Left}});
+  StairsRun& upper = house.run(1);
+  const double bottom = upper.getRelativeBottomElevation() + 1.2;
+  const auto raise = [&](Owner<IFailuresPreprocessor> preprocessor) {
+    Transaction transaction(&house.document, "raise");
+    transaction.getFailureHandlingOptions().setFailuresPreprocessor(std::move(preprocessor));
+    upper.setRelativeBottomElevation(bottom);
+    return transaction.commit();
+  };
+  EXPECT_EQ(raise({}), TransactionStatus::RolledBack);
+  EXPECT_EQ(upper.getConnections().count(), 1);
+  EXPECT_EQ(raise(makeOwner<ReleasingJoins>()), TransactionStatus::Committed);
+  EXPECT_EQ(upper.getConnections().count(), 0);
+  EXPECT_NEAR(upper.getRelativeBottomElevation(), bottom, 0.3);  // on a riser line
+  EXPECT_EQ(house.scope->commit(), ErrCode::ok);
 }
 
 }  // namespace

@@ -1,3 +1,5 @@
+#include "TolvaneDB/MoveElements.h"
+#include "fixtures/House.h"
 #include "stairs/component/StairsLogicJoin.h"
 #include "stairs/element/StairsFixture.h"
 #include "stairs/element/StairsUtils.h"
@@ -74,6 +76,28 @@ TEST_F(ComponentMoves, ComponentsStayUpright) {
   }
   EXPECT_FALSE(StairsUtils::ValidateTrfAndPostFailure(nullptr, &shift));
   EXPECT_FALSE(StairsUtils::ValidateTrfAndPostFailure(flights[0], nullptr));
+}
+
+TEST(FarMoves, AreRefusedWhereTheDocumentCouldNotBeSaved) {
+  House house({.turns = {FlightPlan::Left}, .getsRailings = true});
+  ASSERT_EQ(house.scope->commit(), ErrCode::ok);
+  const auto move = [&](double way) {
+    Err answer = ErrCode::ok;
+    Trf trf;
+    trf.origin = {way, 0, 0};
+    house.edit([&] { answer = transformElements(house.document, {house.stairsId}, trf); });
+    return answer;
+  };
+  const std::string before = storedForm(house.document);
+  for (const double way : {1e9, 2e7, -2e7}) {
+    EXPECT_EQ(move(way), ErrCode::failed);
+    EXPECT_EQ(storedForm(house.document), before);
+    EXPECT_EQ(house.document.reportedFailures().size(), 1u);
+    house.document.reportedFailures().clear();
+  }
+  EXPECT_EQ(move(1e5), ErrCode::ok);
+  EXPECT_NEAR(house.run(0).getStairsPath()->first()->getEnd(0).x, 1e5, 100);
+  EXPECT_NO_THROW(ADocument::fromBytes(house.document.toBytes()));
 }
 
 }  // namespace

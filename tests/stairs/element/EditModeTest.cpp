@@ -5,8 +5,13 @@
 #include "Tarvek/Exceptions.h"
 #include "TolvaneDB/EditModeEvents.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "Velkin/DBViewPlan.h"
+#include "fixtures/House.h"
 #include "frame/AscendraFailures.h"
 #include "frame/EditModeSession.h"
+#include "railing/element/BaseRailing.h"
+#include "stairs/annotation/StairsPathElement.h"
+#include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsFixture.h"
 
@@ -114,6 +119,28 @@ TEST_F(EditModeTest, EachStepInTheModeCanBeUndone) {
   EXPECT_EQ(state(), entered);
   EXPECT_TRUE(document.undo());
   EXPECT_EQ(state(), before);
+}
+
+TEST(FinishedStairs, AnUndoneEndLeadsBackIntoAModeThatCanBeEnded) {
+  House house({.turns = {FlightPlan::Left}, .getsRailings = true});
+  ADocument& document = house.document;
+  house.edit([&] { document.addElement(makeOwner<DBViewPlan>(&document, house.ground)); });
+  const std::string open = storedForm(document);
+  const auto finish = [&] {
+    FinishEditingOptions options{.assimilate = false};
+    return StairsEditModeMgr::finish(&document, options);
+  };
+  for (int time = 0; time < 2; ++time) {
+    EXPECT_EQ(finish(), ErrCode::ok);
+    EXPECT_EQ(document.all<BaseRailing>().size(), 2u);
+    EXPECT_EQ(document.all<StairsPathElement>().size(), 1u);
+    EXPECT_TRUE(document.undo());
+    EXPECT_EQ(storedForm(document), open);
+  }
+  EXPECT_EQ(getStairsEditModeMgrForWrite(&document)->cancel(&document), ErrCode::ok);
+  EXPECT_TRUE(document.all<StairsElement>().empty());
+  EXPECT_TRUE(document.all<DBViewPlan>().empty());
+  EXPECT_FALSE(document.getOpenEditMode());
 }
 
 TEST_F(EditModeTest, StairsWithoutComponentsIsNotKept) {

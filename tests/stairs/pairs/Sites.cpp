@@ -8,6 +8,7 @@
 #include "TolvaneDB/ParamEditing.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/BuiltInParameters.h"
+#include "railing/element/BaseRailing.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
@@ -124,6 +125,7 @@ std::array<Edit, numEdits> Site::makeEdits() {
   const double topOfLast = run(last).getRelativeTopElevation(), topOfFirst = run(0).getRelativeTopElevation();
   const auto move = [this](ElementId id, const Trf& trf) { refuseOn(transformElements(document, {id}, trf)); };
   const ElementId otherType = document.all<StairsType>()[1]->getId();
+  const ElementId railingType = document.all<BaseRailing>()[0]->getTypeId();
   Trf turn;
   turn.setToRotationAtPoint({3, 4, 0}, zAxis, 0.7);
   const auto multistory = [this]() -> MultistoryStairs& {
@@ -244,6 +246,13 @@ std::array<Edit, numEdits> Site::makeEdits() {
       {"width of the supports",
        [=, this] {
          for (StairsSupportType* type : document.all<StairsSupportType>()) type->setWidth(0.4);
+       }},
+      {"railings anew",
+       [=, this] {
+         ElementIdSet old;
+         for (const BaseRailing* railing : document.all<BaseRailing>()) old.insert(railing->getId());
+         document.deleteElementsAndChildren(old);
+         BaseRailing::create(&document, stairsId, railingType, RailingPlacementPosition::Treads);
        }},
       {"multistory stairs", [=, this] { MultistoryStairs::create(&stairs()); }},
       {"another storey", [=, this] { multistory().connectLevels({sky}); }},

@@ -5,6 +5,7 @@
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "layout/SketchedStairsCurveData.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 
 namespace {
@@ -223,7 +224,7 @@ TEST_F(CurvedSupports, ARoundStringerGoesRoundASpiral) {
 }
 
 // Three lines a side; the stringer along the first one on the left is level and a foot higher.
-TEST_F(CurvedSupports, AMirroredSketchedRunHasTheMirrorImageOfItsStringers) {
+TEST_F(CurvedSupports, AMirroredSketchedRunHasTheMirrorImageOfItsStringersWhichKnowTheirLines) {
   RunSketch sketch{.path = polyline({{0, 0, 0}, {6, 0, 0}})};
   for (const double y : {1.5, -1.5})
     for (const double x : {0, 2, 4}) sketch.boundaries.append(makeOwner<GLine>(XYZ(x, y, 0), XYZ(x + 2, y, 0)));
@@ -234,9 +235,10 @@ TEST_F(CurvedSupports, AMirroredSketchedRunHasTheMirrorImageOfItsStringers) {
                       i == 0 ? SketchedCurveSlopeOption::Flat : SketchedCurveSlopeOption::Auto);
   StairsRun::CurveDataArr boundaries;
   for (const auto& item : data) boundaries.append(&item);
+  const StairsRun* run = nullptr;
   edit([&] {
-    StairsRun::createSketchedRunWithSlopeData(&document, stairs->getId(), 0, boundaries,
-                                              pointersTo(sketch.risers.getCurveArray()), {sketch.path.first()});
+    run = StairsRun::createSketchedRunWithSlopeData(&document, stairs->getId(), 0, boundaries,
+                                                    pointersTo(sketch.risers.getCurveArray()), {sketch.path.first()});
   });
   const auto extents = [&] {
     std::multiset<std::string> all;
@@ -251,4 +253,31 @@ TEST_F(CurvedSupports, AMirroredSketchedRunHasTheMirrorImageOfItsStringers) {
   mirror.setToMirror({0, 10, 0}, {0, 1, 0});
   edit([&] { EXPECT_EQ(transformElements(document, {stairs->getId()}, mirror), ErrCode::ok); });
   EXPECT_EQ(extents(), before);
+
+  const auto& overrides = run->getCell<StairsSketchedRunCell>()->getStringerCurveOverrides();
+  const auto raised = std::ranges::find(overrides, 1, &StringerCurveOverrides::m_height);
+  ASSERT_NE(raised, overrides.end());
+  Transaction redrawing(&document, "redraw");
+  document.deleteElementAndChildren(ElementId(raised->m_curveElemId));
+  EXPECT_EQ(std::ranges::find(overrides, 1, &StringerCurveOverrides::m_height), overrides.end());
+  redrawing.rollBack();
+}
+
+// The line up to the fillet goes level for less than a mitre needs.
+TEST_F(CurvedSupports, AStringerOfAWinderHasNoGapBeforeItsFillet) {
+  edit([&] {
+    type().setMinTreadDepth(0.9);
+    type().setRightSupportStyle(StairsSupportStyle::None);
+    stairs->setActualTreadDepth(0.9);
+  });
+  StairsRun& run = addWinder(18, 2, true, StairsWinderStyle::SinglePoint);
+  edit([&] {
+    StairsWinderPattern& pattern = *run.getWinderRunCellFW()->getWinderPatternForWrite();
+    pattern.setFilletRadiusAtInnerCorner(&run, 0.5);
+    pattern.setHasFilletAtInnerCorner(&run, true);
+    run.createWinderLocationPath(run.getRunHeight(), {}, true, true);
+  });
+  const UnitedSupports stringer(*stairs);
+  EXPECT_EQ(stringer.pieces, 1);
+  EXPECT_NEAR(stringer.overlap, 0, 1e-3);
 }

@@ -72,6 +72,24 @@ TEST(SupportsMeet, WhateverTheTurnAndTheLanding) {
   }
 }
 
+TEST(SupportsMeet, BesideAWellWithoutRoomForBoth) {
+  for (const double well : {0.16, 0.3}) {
+    SCOPED_TRACE(well);
+    SupportMeetings left, right;
+    for (const auto& [stairs, sense] : {std::pair(&left, 1), std::pair(&right, -1)}) {
+      const double y = sense * (3 + well);
+      stairs->addRun({}, {9, 0, 0});
+      stairs->addRun({9, y, 5}, {0, y, 5});
+      stairs->addLanding(closedPolyline({{9, std::min(0., y) - 1.5, 0},
+                                         {12, std::min(0., y) - 1.5, 0},
+                                         {12, std::max(0., y) + 1.5, 0},
+                                         {9, std::max(0., y) + 1.5, 0}}),
+                         5);
+    }
+    expectMirrored(left, right, {0, 1});
+  }
+}
+
 TEST(SupportsMeet, BetweenTheSidesOfAWinder) {
   for (const int numLegs : {2, 3}) {
     SCOPED_TRACE(numLegs);

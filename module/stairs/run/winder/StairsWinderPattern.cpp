@@ -20,8 +20,9 @@ RUNTIME_CLASS_IMPL(StairsWinderPattern, 2, makeADDEntry("m_minTreadWidthAtCorner
                    makeADDEntry("m_minimumWidthOnInsideWalkline", &Self::m_minimumWidthOnInsideWalkline),
                    makeADDEntry("m_filletRadiusAtInnerCorner", &Self::m_filletRadiusAtInnerCorner),
                    makeADDEntry("m_insideStairPathLocation", &Self::m_insideStairPathLocation),
-                   makeADDEntry("m_numberOfStraightStepsAtBegin", &Self::m_numberOfStraightStepsAtBegin),
-                   makeADDEntry("m_numberOfStraightStepsAtEnd", &Self::m_numberOfStraightStepsAtEnd),
+                   makeADDEntry("m_numberOfStraightStepsAtBegin", &Self::m_numberOfStraightStepsAtBegin,
+                                Measure::Count),
+                   makeADDEntry("m_numberOfStraightStepsAtEnd", &Self::m_numberOfStraightStepsAtEnd, Measure::Count),
                    makeADDEntry("m_winderStyle", &Self::m_winderStyle),
                    makeADDEntry("m_hasFilletAtInnerCorner", &Self::m_hasFilletAtInnerCorner))
 RUNTIME_CLASS_IMPL(StairsBalancedPattern, 0)
