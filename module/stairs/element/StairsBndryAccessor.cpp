@@ -201,6 +201,28 @@ StairsBndryAccessor::Unit StairsBndryAccessor::makeUnit(const BndryNode& node, c
   return unit;
 }
 
+// Where a run is wider than the landing that it meets, its end riser goes on to the corner of that.
+void StairsBndryAccessor::bridgeAlongRiser(Unit& unit, const Unit& next, ElementId runId) const {
+  const auto* run = get<StairsRun>(runId);
+  if (!run || !unit.curves || unit.curves->isEmpty() || !next.curves || next.curves->isEmpty()) return;
+  const XYZ from = unit.curves->last()->getEnd(1), to = next.curves->first()->getEnd(0);
+  if (vecLength2d(to - from) < shortCurveTolerance) return;
+  Owner<CurveLoop> first, last;
+  run->getFirstAndLastRiserCuves(&first, &last);
+  for (const CurveLoop* riser : {first.get(), last.get()})
+    for (int i = 0; riser && i < riser->numCurves(); ++i) {
+      const auto* line = as<GLine>(riser->getCurve(i));
+      const auto holds = [&](const XYZ& point) {
+        const XYZ onRiser = atHeight(point, line->getEnd(0).z);
+        return line->closestPoint(onRiser, false).distance < shortCurveTolerance;
+      };
+      if (!line || !holds(from) || !holds(to)) continue;
+      auto bridge = makeOwner<GLine>(from, atHeight(to, from.z));
+      bridge->setId(line->getId());
+      return unit.curves->append(std::move(bridge));
+    }
+}
+
 OwnerArr<CurveLoop> StairsBndryAccessor::convertNodesToCurveLoop(bool flat, Arr<Nodes> nodeLoops,
                                                                  Arr<Arr<RiserRange>>* riserRanges) {
   OwnerArr<CurveLoop> loops;
@@ -209,8 +231,14 @@ OwnerArr<CurveLoop> StairsBndryAccessor::convertNodesToCurveLoop(bool flat, Arr<
     auto loop = makeOwner<CurveLoop>();
     Arr<ElementId> hosts;
     Arr<RiserRange> risers;
+    std::vector<Unit> units;
+    for (std::size_t k = 0; k < nodes.size(); ++k)
+      units.push_back(makeUnit(nodes[k], nodes[(k + 1) % nodes.size()], flat));
+    for (std::size_t k = 0; k < nodes.size(); ++k)
+      if (const std::size_t next = (k + 1) % nodes.size(); nodes[k].m_compId != nodes[next].m_compId)
+        for (const std::size_t run : {k, next}) bridgeAlongRiser(units[k], units[next], nodes[run].m_compId);
     for (std::size_t k = 0; k < nodes.size(); ++k) {
-      Unit unit = makeUnit(nodes[k], nodes[(k + 1) % nodes.size()], flat);
+      Unit& unit = units[k];
       if (!unit.curves || unit.curves->isEmpty()) {
         dbgWarn(__FILE__, __LINE__, "no curves in unitLoop");
         continue;

@@ -380,4 +380,21 @@ TEST(RailingsOnStairs, MayMergeLinesThatContinueEachOther) {
   EXPECT_TRUE(house.railing(0).isSketchUpToDate());
 }
 
+TEST(RailingsOnStairs, FollowARunThatIsWiderThanItsSketchedLanding) {
+  HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
+  StairsEditScope again(&house.document, "again");
+  again.start(house.stairsId);
+  house.edit([&] { EXPECT_EQ(house.landing(0).convertToSketched_(&house.document), ErrCode::ok); });
+  house.edit([&] { house.run(0).setActualRunWidth(house.run(0).getActualRunWidth() + 0.4); });
+  again.commit();
+  EXPECT_FALSE(house.stairs().isInEditMode());
+  EXPECT_EQ(house.railings().count(), 2);
+  for (const BaseRailing* railing : house.railings()) {
+    const OwnerArr<GCurve> path = railing->getPath();
+    for (std::size_t i = 1; i < path.size(); ++i)
+      EXPECT_LT(vecLength2d(path[i]->getEnd(0) - path[i - 1]->getEnd(1)), 1e-6) << showPath(*railing);
+  }
+  EXPECT_EQ(findFaults(house.document), "");
+}
+
 }  // namespace
