@@ -83,4 +83,17 @@ TEST_F(CastBodies, ASketchedLandingMayBeWiderThanItsRuns) {
   expectOneMassUnderAllTreads();
 }
 
+// The inner edge is shorter than what the notch of the run takes of the landing.
+TEST_F(CastBodies, ANotchMayPassTheInnerEdgeOfItsLanding) {
+  cast({.name = "notched", .method = StairsConstructionMethod::Precast});
+  edit([&] { type().setGeomUnjoinedEndCutStyle(StairsGeomUnjoinedEndCutStyle::Notch); });
+  StairsRun &lower = addRun({}, {9, 0, 0}), &upper = addRun({10.65, 1.65, 5}, {10.65, 10.65, 5});
+  ElementId landing;
+  edit([&] { landing = StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()).front(); });
+  edit([&] { lower.setEndWithRiser(false); });
+  edit([&] { type().setNotchHorizontalGap(0.05); });
+  EXPECT_GT(volumeOf(treadsOf(*document.get<StairsLanding>(landing))), 1);
+  EXPECT_EQ(bodyOf(lower).numSolids(), 1);
+}
+
 }  // namespace
