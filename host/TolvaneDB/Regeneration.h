@@ -4,6 +4,7 @@
 #include <set>
 #include <string>
 
+#include "Tarvek/AString.h"
 #include "TolvaneDB/Cell.h"
 #include "TolvaneDB/RegenStep.h"
 
