@@ -33,6 +33,25 @@ class CurvedSupports : public ShapedRunsTest {
     }
     return volumes;
   }
+  // Along +X, 3 wide, with three lines of one length on each side, the left ones first, and risers at these places.
+  const StairsRun& addSketchedOf(double line, const std::vector<double>& risers,
+                                 const std::array<SketchedCurveSlopeOption::Enum, 6>& slopes, double firstHeight = 0) {
+    CurveLoop sides, steps;
+    for (const double y : {1.5, -1.5})
+      for (const int i : {0, 1, 2}) sides.append(makeOwner<GLine>(XYZ(i * line, y, 0), XYZ((i + 1) * line, y, 0)));
+    for (const double x : risers) steps.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+    const GLine path({0, 0, 0}, {3 * line, 0, 0});
+    std::vector<SketchedStairsCurveData> data;
+    for (int i = 0; i < 6; ++i) data.emplace_back(sides.getCurve(i), i == 0 ? firstHeight : 0, slopes[i]);
+    StairsRun::CurveDataArr boundaries;
+    for (const auto& item : data) boundaries.append(&item);
+    const StairsRun* run = nullptr;
+    edit([&] {
+      run = StairsRun::createSketchedRunWithSlopeData(&document, stairs->getId(), 0, boundaries,
+                                                      pointersTo(steps.getCurveArray()), {&path});
+    });
+    return *run;
+  }
 };
 }  // namespace
 
@@ -87,25 +106,11 @@ TEST_F(CurvedSupports, AHelixGoesStraightOnToTheLanding) {
 
 // Three treads, a deep one, and three more. On the left only the deep one slopes, on the right all do.
 TEST_F(CurvedSupports, SlopedLinesOfASketchClimbEvenlyBetweenTheirNeighbours) {
-  RunSketch sketch{.path = polyline({{0, 0, 0}, {9, 0, 0}})};
-  for (const double y : {1.5, -1.5})
-    for (const double x : {0, 3, 6}) sketch.boundaries.append(makeOwner<GLine>(XYZ(x, y, 0), XYZ(x + 3, y, 0)));
-  for (const double x : {0, 1, 2, 3, 6, 7, 8, 9})
-    sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
-  std::vector<SketchedStairsCurveData> data;
-  for (int i = 0; i < 6; ++i)
-    data.emplace_back(sketch.boundaries.getCurve(i), 0,
-                      i == 0 || i == 2 ? SketchedCurveSlopeOption::Auto : SketchedCurveSlopeOption::Sloped);
-  StairsRun::CurveDataArr boundaries;
-  for (const auto& item : data) boundaries.append(&item);
-  const StairsRun* run = nullptr;
-  edit([&] {
-    run = StairsRun::createSketchedRunWithSlopeData(&document, stairs->getId(), 0, boundaries,
-                                                    pointersTo(sketch.risers.getCurveArray()), {sketch.path.first()});
-  });
+  using enum SketchedCurveSlopeOption::Enum;
+  const StairsRun& run = addSketchedOf(3, {0, 1, 2, 3, 6, 7, 8, 9}, {Auto, Sloped, Auto, Sloped, Sloped, Sloped});
   const auto pathOf = [&](int side) {
     CurveLoop path;
-    for (const ElementId id : run->getSupportsOfSide(side))
+    for (const ElementId id : run.getSupportsOfSide(side))
       path.appendCopy(*document.get<StairsSupport>(id)->getSupportPathCurve());
     return show(path);
   };
@@ -225,21 +230,8 @@ TEST_F(CurvedSupports, ARoundStringerGoesRoundASpiral) {
 
 // Three lines a side; the stringer along the first one on the left is level and a foot higher.
 TEST_F(CurvedSupports, AMirroredSketchedRunHasTheMirrorImageOfItsStringersWhichKnowTheirLines) {
-  RunSketch sketch{.path = polyline({{0, 0, 0}, {6, 0, 0}})};
-  for (const double y : {1.5, -1.5})
-    for (const double x : {0, 2, 4}) sketch.boundaries.append(makeOwner<GLine>(XYZ(x, y, 0), XYZ(x + 2, y, 0)));
-  for (const double x : {0, 1, 2, 3, 4, 5, 6}) sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
-  std::vector<SketchedStairsCurveData> data;
-  for (int i = 0; i < 6; ++i)
-    data.emplace_back(sketch.boundaries.getCurve(i), i == 0 ? 1 : 0,
-                      i == 0 ? SketchedCurveSlopeOption::Flat : SketchedCurveSlopeOption::Auto);
-  StairsRun::CurveDataArr boundaries;
-  for (const auto& item : data) boundaries.append(&item);
-  const StairsRun* run = nullptr;
-  edit([&] {
-    run = StairsRun::createSketchedRunWithSlopeData(&document, stairs->getId(), 0, boundaries,
-                                                    pointersTo(sketch.risers.getCurveArray()), {sketch.path.first()});
-  });
+  using enum SketchedCurveSlopeOption::Enum;
+  const StairsRun& run = addSketchedOf(2, {0, 1, 2, 3, 4, 5, 6}, {Flat, Auto, Auto, Auto, Auto, Auto}, 1);
   const auto extents = [&] {
     std::multiset<std::string> all;
     for (const StairsSupport* support : supportsOf(*stairs)) {
@@ -254,7 +246,7 @@ TEST_F(CurvedSupports, AMirroredSketchedRunHasTheMirrorImageOfItsStringersWhichK
   edit([&] { EXPECT_EQ(transformElements(document, {stairs->getId()}, mirror), ErrCode::ok); });
   EXPECT_EQ(extents(), before);
 
-  const auto& overrides = run->getCell<StairsSketchedRunCell>()->getStringerCurveOverrides();
+  const auto& overrides = run.getCell<StairsSketchedRunCell>()->getStringerCurveOverrides();
   const auto raised = std::ranges::find(overrides, 1, &StringerCurveOverrides::m_height);
   ASSERT_NE(raised, overrides.end());
   Transaction redrawing(&document, "redraw");
