@@ -16,6 +16,7 @@ class Brick : public Element {
 
 std::unique_ptr<ADocument> makeWall(std::int64_t numBricks) {
   auto document = std::make_unique<ADocument>();
+  const UnrecordedWrites building(*document);
   for (std::int64_t i = 0; i < numBricks; ++i) {
     auto brick = makeOwner<Brick>();
     brick->m_below = ElementId(i);

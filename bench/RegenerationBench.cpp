@@ -3,6 +3,7 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/Transaction.h"
 
 namespace {
 
@@ -45,6 +46,7 @@ void Block::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
 }
 
 void fill(ADocument& document, std::int64_t numBlocks) {
+  const UnrecordedWrites building(document);
   for (std::int64_t i = 0; i < numBlocks; ++i) {
     auto block = makeOwner<Block>();
     block->m_neighbour = ElementId(i);  // the one before
@@ -57,6 +59,7 @@ void editOneBlock(benchmark::State& state) {
   ADocument document;
   fill(document, state.range(0));
   document.regenerate();
+  const UnrecordedWrites edits(document);
   Block& block = *document.get<Block>(ElementId(state.range(0) / 2));
   block.setField(block.m_height, 1, height);
   document.regenerate();
