@@ -93,6 +93,20 @@ void expectAsKept(const Drawing& drawing, const std::string& name) {
   EXPECT_EQ(findDifference(drawing.describe(), "tests/stairs/drawing/expected/" + name + ".txt"), "");
 }
 
+void setEndRisers(House& house, bool begins, bool ends) {
+  StairsEditScope scope(&house.document, "again");
+  scope.start(house.stairsId);
+  house.edit([&] {
+    for (const ElementId id : house.runs) {
+      house.document.get<StairsRun>(id)->setBeginWithRiser(begins);
+      house.document.get<StairsRun>(id)->setEndWithRiser(ends);
+    }
+  });
+  ASSERT_EQ(scope.commit(), ErrCode::ok);
+  ASSERT_EQ(house.run(0).getBeginWithRiser(), begins);
+  ASSERT_EQ(house.run(0).getEndWithRiser(), ends);
+}
+
 struct ShapedPlan : ShapedRunsTest {
   Drawing finishedPlanAt(double cutHeight) {
     DBViewPlan& plan = addPlan(document, stairs->getBaseLevelId());
@@ -115,17 +129,29 @@ TEST(Plan, OfStraightFlightsIsSoundAtEveryCut) {
     }
 }
 
-TEST(Plan, OfRunsThatEndWithATread) {
-  for (const bool isCast : {false, true}) {
-    DrawnHouse house(quarterTurn, isCast);
-    StairsEditScope scope(&house.document, "again");
-    scope.start(house.stairsId);
-    house.edit([&] {
-      for (const int run : {0, 1}) house.run(run).setEndWithRiser(false);
-    });
-    ASSERT_EQ(scope.commit(), ErrCode::ok);
-    ASSERT_FALSE(house.run(0).getEndWithRiser());
-    expectSoundPlans(house.stairs(), 1.3);
+TEST(Plan, OfRunsThatBeginOrEndWithATread) {
+  for (const auto& [begins, ends] : {std::pair{true, false}, {false, true}, {false, false}})
+    for (const bool isCast : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "begins with riser " << begins << ", ends with riser " << ends);
+      // The stringer of a landing leads on along the first tread.
+      DrawnHouse house(begins || isCast ? quarterTurn : straightFlight, isCast);
+      setEndRisers(house, begins, ends);
+      expectSoundPlans(house.stairs(), 1.3);
+    }
+}
+
+TEST(Plan, FillsTheTreadsUpToTheMark) {
+  for (const auto& [begins, ends] : {std::pair{true, true}, {true, false}, {false, true}, {false, false}}) {
+    DrawnHouse house(straightFlight);
+    setEndRisers(house, begins, ends);
+    const double width = house.run(0).getActualRunWidth();
+    for (const double cut : {0.9, 1.9, 2.75, 4.1}) {
+      const double filled = house.planAt(cut).areaOf(Category::treadsAndRisers);
+      const CurveLoop& mark =
+          *house.stairs().getOrCreateCachedCutMarkInfo(house.plan)->getCutMarkInfos().begin()->second.getPrimaryCutLine();
+      EXPECT_NEAR(filled, width * StairsGRepUtils::getMidPosition(mark).getPoint().x, 1e-6)
+          << "begins with riser " << begins << ", ends with riser " << ends << ", cut at " << cut;
+    }
   }
 }
 
