@@ -145,7 +145,7 @@ TEST(Plan, FillsTheTreadsUpToTheMark) {
     DrawnHouse house(straightFlight);
     setEndRisers(house, begins, ends);
     const double width = house.run(0).getActualRunWidth();
-    for (const double cut : {0.9, 1.9, 2.75, 4.1}) {
+    for (const double cut : {0.9, 1.9, 2.75, 3.4}) {
       const double filled = house.planAt(cut).areaOf(Category::treadsAndRisers);
       const CurveLoop& mark =
           *house.stairs().getOrCreateCachedCutMarkInfo(house.plan)->getCutMarkInfos().begin()->second.getPrimaryCutLine();
@@ -214,6 +214,27 @@ TEST(Plan, WithAMarkAlongANosingDrawsThatLineOnce) {
   const Drawing drawing = house.planAt(3.5 * riser);
   EXPECT_NEAR(drawing.lengthOf({Category::nosingLines.below}), width, 1e-9);
   EXPECT_NEAR(drawing.areaOf(Category::treadsAndRisers), 2 * width * house.stairs().getActualTreadDepth(), 0.1 * width);
+}
+
+TEST(Plan, WithAMarkOnTheFirstNosingFillsNothing) {
+  DrawnHouse house(straightFlight);
+  house.edit([&] {
+    cutMarkTypeOf(house.stairs()).setRotationAngle(0);
+    cutMarkTypeOf(house.stairs()).setCutMarkSymbol(CutMarkSymbol::None);
+  });
+  const double riser = house.stairs().getActualRiserHeight(), depth = house.stairs().getActualTreadDepth();
+  const auto areaAt = [&](int treads, ElementId category) {
+    return house.planAt((treads + 1.5) * riser).areaOf(category);
+  };
+  const double width = house.run(0).getActualRunWidth(), ofSupports = areaAt(1, Category::supports.below);
+  EXPECT_GT(ofSupports, 0);
+  EXPECT_EQ(areaAt(0, Category::supports.below), 0);
+  EXPECT_NEAR(areaAt(2, Category::supports.below), 2 * ofSupports, 1e-6);
+
+  hideCategories(house.plan, {Category::treadsAndRisers, Category::supports.below, Category::supports.above,
+                              Category::riserLines.below, Category::nosingLines.below});
+  EXPECT_EQ(areaAt(0, Category::outlines.below), 0);
+  EXPECT_NEAR(areaAt(1, Category::outlines.below), width * depth + ofSupports, 1e-6);
 }
 
 TEST(Plan, ShowsAStairsBelowTheCutWholeAndOneAboveItNot) {
@@ -289,7 +310,7 @@ TEST(Plan, OfAMemberOnSeveralLevelsShowsTheInstanceThatIsCut) {
     const auto generator = StairsGRepGenerator::createForStairs(house.stairs(), house.plan);
     EXPECT_EQ(generator->getCutCondition(), c.condition) << c.cut;
     EXPECT_EQ(generator->getCutInstanceIndex(), c.instance) << c.cut;
-    bool continuesBelow = false;
+    bool continuesBelow = true;
     EXPECT_EQ(house.stairs().isCuttedAtCurtainHeight(c.cut, &continuesBelow), c.condition != CutCondition::WhollyBelow);
     EXPECT_EQ(continuesBelow, c.condition == CutCondition::CutAboveInstance);
   }
