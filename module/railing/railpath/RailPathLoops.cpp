@@ -38,6 +38,12 @@ std::optional<Interval> trimAtPlanCorners(const GCurve& curve, const std::array<
   return Interval{flat->normalisedParam(trim.outerRange().start), flat->normalisedParam(trim.outerRange().end)};
 }
 
+// As a curve leaves that end, and as long. From the side, one that bends would fold upon itself.
+GLine straightenFromEnd(const GCurve& curve, int end) {
+  const XYZ joint = curve.getEnd(end), along = curve.unitTangent(end, true) * curve.approxLength();
+  return end ? GLine(joint - along, joint) : GLine(joint, joint + along);
+}
+
 // The cut at one end of a curve, seen from the side.
 struct KinkTrim {
   double place, otherEdge;
@@ -51,7 +57,8 @@ KinkTrim trimAtKink(const GCurve& curve, int end, const GCurve* neighbour, const
   if (pointsStraightUpOrDown(tangent)) tangent = neighbour->unitTangent(1 - end, true);
   vecCrossUnit(tangent, zAxis, normal);
   const Plane side(XYZ(), normal);
-  const Owner<GCurve> own = imageForTrimming(&curve, side), other = imageForTrimming(neighbour, side);
+  const GLine ownLine = straightenFromEnd(curve, end), otherLine = straightenFromEnd(*neighbour, 1 - end);
+  const Owner<GCurve> own = imageForTrimming(&ownLine, side), other = imageForTrimming(&otherLine, side);
   if (!own || !other || areTangentsParallelAtJoint(end ? *own : *other, end ? *other : *own)) return none;
   const JointTrim trim =
       StairsStringerRailUtil::computeCurveTrimParams({own.get()}, end, {other.get()}, {bounds, normal});

@@ -45,6 +45,17 @@ TEST(RailPathLoops, LoseTheCurvesThatMitresConsume) {
   }
 }
 
+TEST(RailPathLoops, KeepALevelBendOfAnyAngleBetweenTwoFlights) {
+  for (const double angle : {1.5, 3.0, pi, -pi, 4.0, 6.0}) {
+    OwnerArr<CurveLoop> loops = loopsThrough({{{1, angle > 0 ? -4. : 4., -2}, {1, 0, 0}}});
+    loops[0]->append(levelArc({}, 1, 0, angle));
+    const XYZ end = loops[0]->last()->getEnd(1), ahead = loops[0]->last()->unitTangent(1, true);
+    loops[0]->append(makeOwner<GLine>(end, end + ahead * 4 + zAxis * 2));
+    removeCurvesConsumedByJoins({-0.1, 0.1, -0.2, 0}, loops, nullptr, true);
+    EXPECT_EQ(loops[0]->numCurves(), 3) << angle;
+  }
+}
+
 TEST(RailPathLoops, LoseShortCurvesButNeverAll) {
   OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {0.1, 0, 0}}, {{0.1, 0, 0}, {4, 0, 0}, {4, 0.1, 0}}});
   Arr<bool> companion{false, true};
