@@ -118,7 +118,7 @@ Err addTransitionsAndExtensions(ContinuousRail& rail, const BaseRailing& railing
   const ProfileBounds bounds = ProfileBounds::of(profile.get());
   RailTransitionSettings transitions{
       .type = type->getTransitionType(), .filletRadius = type->getFilletRadius(), .is9XRailing = railing.is9XRailing()};
-  if (profile) transitions.profileSize = bounds.size();
+  if (profile) transitions.profile = bounds;
   addTransitionsToRailPath(path.loops, path.slopedLoopFlags.value_or(Arr<bool>()), transitions,
                            [&](CurveId before, CurveId after, int number) {
                              return reserveFakeTag(rail, RailPathCurveData::Transition, before, after, number);

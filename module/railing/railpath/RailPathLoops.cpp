@@ -153,6 +153,17 @@ void flipCurveIfReversedInPlan(const GCurve& curve, GCurve& image) {
   if (meets(0) || meets(1)) image.flip();
 }
 
+double findReachIntoBend(const GCurve& before, const GCurve& after, const ProfileBounds& profile) {
+  return std::abs(turnAtJoint(before, after).z) > almostZero ? std::max(profile.maxX, -profile.minX)
+                                                             : std::max(profile.maxY, -profile.minY);
+}
+
+double findMitreLength(const GCurve& before, const GCurve& after, const ProfileBounds& profile) {
+  if (!isCurveStartAtPreviousEnd(&after, &before) || areTangentsParallelAtJoint(before, after)) return 0;
+  const double angle = vecAngle(before.unitTangent(1, true), after.unitTangent(0, true));
+  return findReachIntoBend(before, after, profile) * std::tan(angle / 2);
+}
+
 Arr<int> findCurvesConsumedByJoins(const Arr<const GCurve*>& curves, const ProfileBounds& bounds) {
   Arr<int> consumed;
   for (int i = 0; i < curves.count(); ++i) {
