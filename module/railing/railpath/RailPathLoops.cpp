@@ -35,7 +35,10 @@ std::optional<Interval> trimAtPlanCorners(const GCurve& curve, const std::array<
   const SegmentTrim trim =
       StairsStringerRailUtil::computeTrimmedCurves({flat.get()}, {before.get()}, {after.get()}, {bounds});
   if (trim.degenerate) return {};
-  return Interval{flat->normalisedParam(trim.outerRange().start), flat->normalisedParam(trim.outerRange().end)};
+  // A bend to the left shortens one edge of the profile, a bend to the right the other.
+  const auto [start, end] = trim.ends;
+  return Interval{flat->normalisedParam(std::max(start.outerParam, start.secondOuterParam)),
+                  flat->normalisedParam(std::min(end.outerParam, end.secondOuterParam))};
 }
 
 // As a curve leaves that end, and as long. From the side, one that bends would fold upon itself.

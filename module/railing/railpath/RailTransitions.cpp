@@ -6,6 +6,8 @@
 #include "frame/Warn.h"
 #include "railing/railpath/RailPathLoops.h"
 
+using namespace StairsRailingGeometryUtils;
+
 namespace {
 
 // Raw parameters on the plan of one of the two curves.
@@ -39,9 +41,13 @@ OwnerArr<GCurve> makeGooseneck(GCurve& before, GCurve& after, const GCurve& flat
   const XYZ arriving = flatBefore.unitTangent(1, true), leaving = flatAfter.unitTangent(0, true);
   const auto corner = intersectCurvesNearPnt(flatBefore, flatAfter, flatBefore.getEnd(1));
   if (!corner || vecsAreParallel(arriving, leaving)) return {};
+  // An arm holds the mitres or the fillets at both of its ends.
+  const double atUpright = std::max(settings.profile.maxY, -settings.profile.minY),
+               atCorner = findMitreLength(GLine(corner->point - arriving, corner->point),
+                                          GLine(corner->point, corner->point + leaving), settings.profile);
   const double radius =
-      std::max(2 * settings.profile.size(),
-               (std::tan(vecAngle(arriving, -leaving) / 2) + 1) * settings.filletRadius + leastStraightPiece);
+      std::max({2 * settings.profile.size(), atUpright + atCorner + shortCurveTolerance,
+                (std::tan(vecAngle(arriving, leaving) / 2) + 1) * settings.filletRadius + leastStraightPiece});
   const auto first = findGooseneckArm(flatBefore, 1, corner->paramA, radius, farMitres[0]),
              second = findGooseneckArm(flatAfter, 0, corner->paramB, radius, farMitres[1]);
   if (!first || !second) return {};

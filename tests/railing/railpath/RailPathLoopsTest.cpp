@@ -45,6 +45,14 @@ TEST(RailPathLoops, LoseTheCurvesThatMitresConsume) {
   }
 }
 
+TEST(RailPathLoops, ToLeftAndRightLoseTheSameCurves) {
+  for (double side : {1, -1}) {
+    OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {4, 0, 2}, {4.15, 0, 2}, {2, 2.15 * side, 2}}});
+    removeCurvesConsumedByJoins({-0.075, 0.075, -0.15, 0}, loops, nullptr, true);
+    EXPECT_EQ(loops[0]->numCurves(), 2) << side;
+  }
+}
+
 TEST(RailPathLoops, KeepALevelBendOfAnyAngleBetweenTwoFlights) {
   for (const double angle : {1.5, 3.0, pi, -pi, 4.0, 6.0}) {
     OwnerArr<CurveLoop> loops = loopsThrough({{{1, angle > 0 ? -4. : 4., -2}, {1, 0, 0}}});
@@ -159,6 +167,9 @@ TEST(RailTransitions, BridgeAJumpWithAGooseneckOrALine) {
       {RailTransitionOption::Gooseneck,  // no room for the corner before it
        {{{-4, 4, 2}, {4, 4, 2}, {4, 3.4, 2}}, {{4, 3.4, 2.5}, {0, 3.4, 4}}},
        "(-4,4,2)-(4,4,2)-(4,3.4,2)-(4,3.4,2.5) | (4,3.4,2.5)-(0,3.4,4)"},
+      {RailTransitionOption::Gooseneck,  // sharp, so with longer arms
+       {up[0], {{4, 0, 3}, {0, 1, 3}}},
+       "(0,0,0)-(2.7321,0,1.366)-(2.7321,0,3)-(4,0,3)-(2.7699,0.3075,3) | (2.7699,0.3075,3)-(0,1,3)"},
       {RailTransitionOption::Simple, {up[0], {{4, 0, 2.1}, {8, 0, 2.1}}}, "(0,0,0)-(4,0,2) | (4,0,2.1)-(8,0,2.1)"},
   };
   for (const Case& one : cases) {

@@ -167,6 +167,27 @@ TEST_F(RailSolidTest, ALevelPieceFillsItsCornerWithASlopedOne) {
     }
 }
 
+// The last pieces are too short for their mitres, so each is swept alone.
+TEST_F(RailSolidTest, AnUprightPieceStandsSquareToItsRailInEveryDirection) {
+  useTopRail(document, RailSection::Flat);
+  const ElementId railId = add(polyline({{0, 0, 0}, {4, 0, 0}})).getTopRail();
+  const auto boxOfPathTurnedBy = [&](double angle) {
+    Trf turn;
+    turn.setToRotation(zAxis, angle);
+    OwnerArr<CurveLoop> loops;
+    loops.append(owned(polyline({{0, 0, 0}, {4, 0, 0}, {4, 0, 1}, {4.1, 0, 1}, {0, 1, 1}})));
+    loops[0]->transformLoop(turn);
+    ContinuousRailSweepInfo info(&document, railId, false);
+    Geometry solid;
+    EXPECT_EQ(StairsRailingGeometryUtils::sweepProfileAlongPath({info}, loops, &solid), ErrCode::ok);
+    turn.invert();
+    const Outline box = solid.computeOwnOutline(turn);
+    return show(box.getMin()) + show(box.getMax());
+  };
+  const std::string straight = boxOfPathTurnedBy(0);
+  for (double angle : {0.3, 1.6, 2.5}) EXPECT_EQ(boxOfPathTurnedBy(angle), straight);
+}
+
 class RailsOverALanding : public testing::TestWithParam<FlightPlan::Turn> {};
 INSTANTIATE_TEST_SUITE_P(, RailsOverALanding,
                          testing::Values(FlightPlan::Straight, FlightPlan::Left, FlightPlan::BackOnTheRight));
