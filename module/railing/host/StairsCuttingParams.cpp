@@ -63,7 +63,7 @@ Err KBZ_StairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const 
   double lowestCut = cut, highestCut = cut;
 
   if (condition != CutCondition::WhollyBelow) {
-    RailingCutLevelParams& bottom = params->bottom.emplace(0, instance.offset, base, cut, -1e30, cut);
+    RailingCutLevelParams& bottom = params->bottom.emplace(0, instance.offset, base, cut);
     for (const auto& [runId, mark] : marks->getCutMarkInfos()) {
       const auto* run = stairs->getOther<StairsRun>(runId);
       if (!run) return warnAnd("Invalid stairs run element.");
@@ -77,7 +77,7 @@ Err KBZ_StairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const 
   }
   if (condition != CutCondition::Cut) {
     const double down = instance.standsOnAnother ? height : 0;
-    params->top.emplace(highestCut, instance.offset - down, base, cut + down, cut + height, 1e30);
+    params->top.emplace(highestCut, instance.offset - down, base, cut + down);
   }
   return ErrCode::ok;
 }
