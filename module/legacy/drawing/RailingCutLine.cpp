@@ -38,17 +38,19 @@ Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const B
   const double bottom = stairs->getMinHeight(), height = stairs->getHeight();
   auto made = makeOwner<RailingCuttingParams>();
   made->cutPlaneHeight = cut->cutElevation;
-  made->elevationOffset = getAdjustedElevationOffset(*stairs, cut->cutElevation, &made->instanceNumber);
+  int instanceNumber = 1;
+  made->elevationOffset = getAdjustedElevationOffset(*stairs, cut->cutElevation, &instanceNumber);
   const double cutHeight = cut->cutElevation - made->elevationOffset;
   const auto makeSide = [&] {
-    return RailingCutLevelParams{.railHeight = bottom + height + railing.getBaseRailingAttr()->getRailingHeight(),
+    return RailingCutLevelParams{.instanceNumber = instanceNumber,
+                                 .railHeight = bottom + height + railing.getBaseRailingAttr()->getRailingHeight(),
                                  .elevationOffset = made->elevationOffset,
                                  .baseElevation = bottom,
                                  .cutHeight = cutHeight};
   };
   if (cut->isBelowCut) {
     RailingCutLevelParams& whole = made->top.emplace(makeSide());
-    if (made->instanceNumber > 1) {
+    if (instanceNumber > 1) {
       whole.cutHeight += height;
       whole.elevationOffset -= height;
     }
