@@ -1,4 +1,4 @@
-// Railings break at the cut line of the sketched stairs or ramp on which they stand.
+// Railings break at the cut line of the sketched stairs on which they stand. A ramp has none, and shows them whole.
 #include "frame/Warn.h"
 #include "legacy/drawing/PlanCutLine.h"
 #include "legacy/stairs/OldStairsRailingHostHelper.h"
@@ -32,7 +32,7 @@ Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const B
   const Stairs_Legacy* stairs = getLegacyStairs();
   if (!stairs) return warnAnd("Invalid argument : pStairs");
   if (maxRailOffset < -almostZero) dbgWarn(__FILE__, __LINE__, "Invalid value : maxRailOffset must >= 0");
-  std::optional<PlanCutLine> cut = computeSharedCutline(*stairs, view, {.withNormals = true, .cutsRamp = true});
+  std::optional<PlanCutLine> cut = computeSharedCutline(*stairs, view, true);
   if (!cut || !railing.getBaseRailingAttr()) return ErrCode::failed;
 
   const double bottom = stairs->getMinHeight(), height = stairs->getHeight();
@@ -50,7 +50,6 @@ Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const B
   };
   if (cut->isBelowCut) {
     RailingCutLevelParams& whole = made->top.emplace(makeSide());
-    whole.lowerLimit = cutHeight + height;
     if (instanceNumber > 1) {
       whole.cutHeight += height;
       whole.elevationOffset -= height;
@@ -58,7 +57,6 @@ Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const B
   }
   if (cut->isCut) {
     RailingCutLevelParams& broken = made->bottom.emplace(makeSide());
-    broken.upperLimit = cutHeight;
     if (stairs->isARamp()) broken.cutHeight += height;
     if (cut->group) {
       broken.railHeight = updateCutlineHeight(*stairs, bottom, cut->left, false) - stairs->getRiserHeight();

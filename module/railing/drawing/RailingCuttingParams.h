@@ -8,11 +8,7 @@ struct RailingCutLevelParams {
   double elevationOffset = 0;  // of that instance
   double baseElevation = 0;    // of the stairs
   double cutHeight = 0;
-  double lowerLimit = -1e30, upperLimit = 1e30;
   OwnerArr<StairsRunCutLines> cutLoops;  // of each run that the mark crosses; none is null
-
-  // Null without a run.
-  const CurveLoop* getFirstCutLines() const { return cutLoops.empty() ? nullptr : cutLoops.front()->getCutLines(); }
 };
 
 // What the host of a railing says of its cut mark in one plan.

@@ -46,12 +46,7 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
 
   const ElementId belowStyle = getStyleOfCategory(railing, RailingCategory::rails.below),
                   aboveStyle = getStyleOfCategory(railing, RailingCategory::rails.above);
-  if (isOnComponents) {
-    cutCurvesAndAddToGRep(symbol, below.get(), above.get(), params, belowStyle, aboveStyle);
-  } else {
-    if (below) addCurvesToGRepOld(symbol, *below, *params.bottom, belowStyle, aboveStyle, !params.top);
-    if (above) addCurvesToGRepOld(symbol, *above, *params.top, belowStyle, aboveStyle, false);
-  }
+  cutCurvesAndAddToGRep(symbol, below.get(), above.get(), params, belowStyle, aboveStyle);
 
   const auto place = [&](Owner<GRep> piece, const RailingCutLevelParams& side) {
     railing.addFlipControlPlan(*piece, &params.cutPlaneHeight);

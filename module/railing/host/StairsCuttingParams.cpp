@@ -37,7 +37,6 @@ Err KBZ_StairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const 
 
   if (condition != CutCondition::WhollyBelow) {
     RailingCutLevelParams& bottom = params->bottom.emplace(makeSide(marks->getCutInstanceTag()));
-    bottom.upperLimit = bottom.cutHeight;
     for (const auto& [runId, mark] : marks->getCutMarkInfos()) {
       const auto* run = stairs->getOther<StairsRun>(runId);
       if (!run) return warnAnd("Invalid stairs run element.");
@@ -53,7 +52,6 @@ Err KBZ_StairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const 
     RailingCutLevelParams& top =
         params->top.emplace(makeSide(marks->getTagOfInstanceBeneath().value_or(marks->getCutInstanceTag())));
     top.railHeight = highestCut;
-    top.lowerLimit = cut.cutHeight + height;
   }
   return ErrCode::ok;
 }
