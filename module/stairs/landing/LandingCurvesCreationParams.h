@@ -1,5 +1,6 @@
 #pragma once
 #include "Tarvek/ElementId.h"
+#include "stairs/landing/LandingCurveOrder.h"
 #include "stairs/landing/LandingRunData.h"
 #include "stairs/landing/RunEndInfo.h"
 
@@ -73,6 +74,9 @@ class LandingCurvesCreationParams {
   double getDefaultLandingTreadWidth() const { return std::min(m_previousRunData.width, m_currentRunData.width); }
   // Previous left and right, current left and right; empty when a run has none.
   OwnerArr<GCurve> getOffsetBoundaryCurves() const;
+
+  // Of a landing with so many curves on its sides; none when a run has no end.
+  std::optional<LandingCurveOrder> getCurveOrder(int numLeftCurves, int numRightCurves) const;
 
   // An offset must not move the walking line: the landing path is then computed again without the offsets at the runs.
   bool needRecalculatingLandingPath() const;

@@ -1,6 +1,7 @@
 #include "legacy/ramp/Ramp.h"
 
 #include "Lumora/GVisitor.h"
+#include "Lumora/InstanceQueries.h"
 #include "Orbisk/Geometry.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/CopyElements.h"
@@ -327,6 +328,29 @@ TEST_F(Ramps, AreCutInSectionsAndLabelledInPlans) {
   EXPECT_EQ(Drawing(plan).texts, std::vector<std::string>{"DOWN"});
   setCutHeight(plan, 1);
   EXPECT_EQ(Drawing(plan).texts, std::vector<std::string>{"UP"});
+}
+
+// A ramp has no cut line, so its railings show whole too: wherever it is cut, and on each of its runs.
+TEST_F(Ramps, ShowTheirRailingsWholeWhereverTheyAreCut) {
+  setRailingsTypeForStairs(&document, BarRailingType(document).id, true);
+  drawUShape();
+  finish();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  DBViewPlan& plan = addPlan(document, ground);
+  const auto describe = [&](double cutHeight) {
+    setCutHeight(plan, cutHeight);
+    double area = 0;
+    int numBars = 0;
+    for (const BaseRailing* railing : document.all<BaseRailing>()) {
+      const auto graphics = plan.getGRep_Impl(railing->getId());
+      area += Drawing(*graphics).areaOf(TypeKinds::railing.category);
+      numBars += static_cast<int>(collectGeometries(*graphics).size());
+    }
+    return std::pair(std::round(area * 1e6), numBars);
+  };
+  const auto whole = describe(4);
+  EXPECT_GT(whole.first, 0.2 * 60 * 1e6);
+  for (const double cutHeight : {0.3, 1.2, 1.9}) EXPECT_EQ(describe(cutHeight), whole) << cutHeight;
 }
 
 TEST_F(Ramps, FollowARunLineThatIsMoved) {
