@@ -204,7 +204,9 @@ class Sheet {
     if (text.align != TextAlign::Plain) m_body << " dy=\"0.35em\"";  // about its middle height
     if (text.align == TextAlign::Centred) m_body << " text-anchor=\"middle\"";
     m_body << " font-size=\"" << rounded(text.size) << "\" transform=\"translate(" << at2d(at) << ") rotate("
-           << rounded(std::atan2(right.y, right.x) * 180 / pi) << ")\">";
+           << rounded(std::atan2(right.y, right.x) * 180 / pi) << ')';
+    if (text.widthFactor != 1) m_body << " scale(" << rounded(text.widthFactor) << " 1)";
+    m_body << "\">";
     for (const char c : text.text.utf8())
       if (c == '<' || c == '&')
         m_body << (c == '<' ? "&lt;" : "&amp;");
