@@ -4,6 +4,7 @@
 #include "TolvaneDB/GroupHelper.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsEditModeMgr.h"
+#include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
 
 PasteHelper* StairsRunAndLanding::getPasteHelper() { return keepHelper<StairsRunAndLandingPasteHelper>(); }
@@ -69,6 +70,8 @@ Err StairsRunAndLandingPasteHelper::replaceDummyParents(ADocument* document, con
     edited->addMembers(document, ids);
     edited->makeConsistent(document);
   }
+  if (const StairsElement* stairs = component().getStairs())
+    component().addToMultistoryStairsMembersIfNeeded(stairs->getMultistoryStairsId());
   document->addDetermStepsToRegen(&component());
   return ErrCode::ok;
 }

@@ -1,4 +1,7 @@
 #include "Pintal/TextElementAttributes.h"
+#include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/ElementGroup.h"
+#include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "Velkin/DBViewSection.h"
@@ -132,6 +135,21 @@ TEST_F(StairsPaths, FollowTheirStairsAndGoWithIt) {
   document.undo();
   EXPECT_TRUE(storedForm(document) == stored);
   EXPECT_EQ(paths().size(), 2u);
+}
+
+TEST_F(StairsPaths, StayWithTheOriginalWhenTheirGroupIsCopied) {
+  const ElementGroup* group = nullptr;
+  edit([&] { group = ElementGroup::create(&document, {stairsId, below.getId()}); });
+  for (const double distance : {0., 50.}) {
+    Trf shift;
+    shift.setToTranslation({distance, 0, 0});
+    crs::Map<ElementId, ElementId> newIds;
+    edit([&] { EXPECT_EQ(pasteElements(&document, {group->getId()}, shift, newIds), ErrCode::ok); });
+    Arr<ElementId> members;
+    document.getElement(newIds[group->getId()])->getGroupHelper()->appendMemberIds(members);
+    EXPECT_EQ(members, Arr<ElementId>{newIds[stairsId]});
+    EXPECT_EQ(group->getGroupHelper()->getNumMembers(), 2);
+  }
 }
 
 TEST_F(StairsPaths, OneInEachPlan) {
