@@ -73,7 +73,7 @@ Err HostObj::transform(const Trf& trf, const MovePickPredicate& moved) {
   inPlan.origin.z = 0;
   preTouchElement();
   if (const Err err = transformInPlan(inPlan, moved)) return err;
-  m_placement = Trf::concatTrf(inPlan, m_placement);
+  movePlacement(inPlan);
   if (!moved.isPicked(getAssocLevelId())) m_offset += trf.origin.z;
   markAtomTouched(AtomKind::redoGeometry);
   return ErrCode::ok;

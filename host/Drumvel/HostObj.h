@@ -61,6 +61,8 @@ class HostObj : public Element {
   virtual void addBodyParents(Arr<Atom>&) const {}
   // Atoms that fire when the body is new, beside the element as a whole.
   virtual Arr<Atom> getShapeAtoms() const { return {}; }
+  // For an edit of the shape that moves the host in the plan. The change is announced already.
+  void movePlacement(const Trf& inPlan) { m_placement = Trf::concatTrf(inPlan, m_placement); }
   // The part of a move that lies in the plan. The change is announced already.
   virtual Err transformInPlan(const Trf& trf, const MovePickPredicate& moved) = 0;
 

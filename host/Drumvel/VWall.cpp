@@ -16,9 +16,25 @@ VWall::VWall(const ControlledDocAccess& access, ElementId levelId, const GCurve&
   setCompoundStructure({width, invalidElementId});
 }
 
+// The least move in the plan that lays one curve onto the other, in whichever direction that is drawn.
+static Trf findMove(const GCurve& from, const GCurve& to) {
+  const auto shift = [&](int end, bool reversed) { return vecDist(from.getEnd(end), to.getEnd(end != reversed)); };
+  const bool reversed = shift(0, true) + shift(1, true) < shift(0, false) + shift(1, false) - almostZero;
+  const int end = shift(1, reversed) < shift(0, reversed);
+  const XYZ anchor = from.getEnd(end);
+  const bool keepsLength = doublesAlmostEqual(from.approxLength(), to.approxLength());
+  const double param = keepsLength ? to.getEndParam(end != reversed) : to.closestPoint(anchor, true).param;
+  const XYZ direction = to.unitTangent(param) * (reversed ? -1 : 1);
+  Trf turn, trf;
+  turn.setToRotationAtPoint(anchor, zAxis, vecAngle(from.unitTangent(end, true), direction, zAxis));
+  trf.setToTranslation(to.evaluate(param) - anchor);
+  return Trf::concatTrf(trf, turn);
+}
+
 void VWall::setCurve(const GCurve& curve) {
   preTouchElement();
-  m_curve = projectCurveOnToPlane(curve, Plane());
+  const Owner<GCurve> before = std::exchange(m_curve, projectCurveOnToPlane(curve, Plane()));
+  if (before && m_curve) movePlacement(findMove(*before, *m_curve));
   markAtomTouched(AtomKind::redoGeometry);
 }
 

@@ -17,6 +17,7 @@ class VWall : public HostObj {
   VWall(const ControlledDocAccess& access, ElementId levelId, const GCurve& curve, double height, double width);
 
   const GCurve* getCurve() const { return m_curve.get(); }  // at height 0
+  // What stands on the wall goes along, unless the wall only gets longer or shorter.
   void setCurve(const GCurve& curve);
   double getHeight() const { return m_height; }
   void setHeight(double height) { setField(m_height, height, AtomKind::redoGeometry); }

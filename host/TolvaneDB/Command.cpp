@@ -24,13 +24,26 @@ Err catchUp(const Element& element) {
   return !id.isValid() || document->getElement(id) == &element ? ErrCode::ok : ErrCode::missing;
 }
 
-Err catchUpWithOthers(const Element& element) {
+// A new element serves nobody yet.
+static Err catchUpUnless(const Element& element, const AtomPredicate& belongsTogether) {
   const ADocument* document = element.getDocAccess().getDocument();
   if (!document || !element.getId().isValid()) return ErrCode::ok;
   const PendingWork& pending = document->regeneration().pendingWork();
   if (pending.queued.contains(element.getId())) return ErrCode::ok;
-  const Element* last = pending.touched.empty() ? nullptr : document->getElement(pending.touched.back().id);
-  return last && last->getRuntimeClass_() == element.getRuntimeClass_() ? ErrCode::ok : catchUp(element);
+  return !pending.touched.empty() && belongsTogether(pending.touched.back()) ? ErrCode::ok : catchUp(element);
+}
+
+Err catchUpWithOthers(const Element& element) {
+  return catchUpUnless(element, [&](const Atom& last) {
+    const Element* other = element.getOtherElement(last.id);
+    return other && other->getRuntimeClass_() == element.getRuntimeClass_();
+  });
+}
+
+Err catchUpExceptFor(const Element& element, const Arr<std::int64_t>& parameters) {
+  return catchUpUnless(element, [&](const Atom& last) {
+    return last.id == element.getId() && last.kind == AtomKind::parameter && std::ranges::count(parameters, last.third);
+  });
 }
 
 Err runCommand(ADocument& document, const std::function<Err()>& work) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "Tarvek/Arr.h"
 #include "Tarvek/Err.h"
 
 class ADocument;
@@ -15,9 +16,10 @@ class ElementId;
 // a later change may mend them.
 Err catchUp(ADocument& document);
 Err catchUp(const Element& element);  // fails also when the element is gone afterwards
-// For levels and types, on which much rests: those of one class that change one after another take effect together, and
-// a new one serves nobody yet.
+// For levels and types, on which much rests: those of one class that change one after another take effect together.
 Err catchUpWithOthers(const Element& element);
+// For parameters of the element that are set together, such as the two levels of a stairs.
+Err catchUpExceptFor(const Element& element, const Arr<std::int64_t>& parameters);
 
 // Does the work of one command of the user within the open transaction, whole or not at all. When it fails, the errors
 // that it posted go to the document's reported failures, and the transaction can go on.

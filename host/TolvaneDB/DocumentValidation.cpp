@@ -33,5 +33,9 @@ void validate_isElementCaughtUp_(const FunctionId& operation, const Element* ele
 void validate_areOthersCaughtUp_(const FunctionId& operation, const Element* levelOrType) {
   checkIsCaughtUp(operation, catchUpWithOthers(*levelOrType));
 }
+void validate_isCaughtUpExceptFor_(const FunctionId& operation, const Element* element,
+                                   const Arr<std::int64_t>& parameters) {
+  checkIsCaughtUp(operation, catchUpExceptFor(*element, parameters));
+}
 
 }  // namespace DocumentValidation

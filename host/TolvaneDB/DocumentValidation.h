@@ -1,4 +1,5 @@
 #pragma once
+#include "Tarvek/Arr.h"
 #include "Tarvek/ElementId.h"
 #include "Tarvek/Exceptions.h"
 
@@ -22,5 +23,7 @@ void validate_isElementValid_(const FunctionId& operation, const ADocument* docu
 void validate_isCaughtUp_(const FunctionId& operation, ADocument* document);
 void validate_isElementCaughtUp_(const FunctionId& operation, const Element* element);
 void validate_areOthersCaughtUp_(const FunctionId& operation, const Element* levelOrType);
+void validate_isCaughtUpExceptFor_(const FunctionId& operation, const Element* element,
+                                   const Arr<std::int64_t>& parameters);
 
 }  // namespace DocumentValidation

@@ -111,15 +111,19 @@ class LoopSweep {
     return profile;
   }
 
+  static std::optional<PreviousTangents> getTangents(const GCurve* curve) {
+    if (!curve || vecLengthSqr(curve->firstDerivative(1, true)) <= almostZero) return {};
+    return PreviousTangents{curve->firstDerivative(1, true), curve->firstDerivative(0, true)};
+  }
+  std::optional<PreviousTangents> getPreviousTangents() const {
+    if (m_index == 0) return {};
+    const PathLoop& before = m_loops[m_index - 1];
+    return getTangents(before.isPlain ? before.curves.last() : before.curves.first());
+  }
+
   template <class Placement>
   Owner<CurveLoop> place(Placement placement, const CurveLoop* profile) const {
-    std::optional<PreviousTangents> previous;
-    if (m_index > 0) {
-      const PathLoop& before = m_loops[m_index - 1];
-      const GCurve* curve = before.isPlain ? before.curves.last() : before.curves.first();
-      if (curve && vecLengthSqr(curve->firstDerivative(1, true)) > almostZero)
-        previous = {curve->firstDerivative(1, true), curve->firstDerivative(0, true)};
-    }
+    const std::optional<PreviousTangents> previous = getPreviousTangents();
     Owner<CurveLoop> placed = placement(m_context, profile, m_path, previous ? &*previous : nullptr);
     if (!placed) dbgWarn(__FILE__, __LINE__, "invalid profile loop");
     return placed;
@@ -141,15 +145,18 @@ class LoopSweep {
 
   Err sweepCurveByCurve(const CurveLoop& profile) {
     CurveId id = noCurveId;
+    std::optional<PreviousTangents> previous = getPreviousTangents();
     for (const Owner<GCurve>& curve : m_path.getCurveArray()) {
       if (static_cast<int>(curve->getId()) > 0) id = curve->getId();
       CurveLoop single;
       single.appendCopy(*curve);
       single.first()->setId(id);
       OwnerArr<CurveLoop> placed;
-      placed.append(StairsSweepPath::getTransformedProfile(m_context, &profile, single));
+      placed.append(
+          StairsSweepPath::getTransformedProfile(m_context, &profile, single, previous ? &*previous : nullptr));
       if (!placed[0]) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "invalid profile loop");
       if (const Err err = sweep(single, placed)) return err;
+      previous = getTangents(curve.get());
     }
     constexpr int railNotContinuous = 5;
     m_info.onSweepCreated(railNotContinuous, static_cast<int>(m_index), true);

@@ -65,10 +65,10 @@ void copyOlderValues(const StairsAttributes& older, StairsSupportType& type) {
 
 void copyOlderValues(const Stairs_Legacy& older, StairsElement& stairs) {
   const Owner<HeightHelper> heights = HeightHelper::createHelper(const_cast<Stairs_Legacy*>(&older));  // only read
-  stairs.setBaseLevelId(older.getBottomId());
+  stairs.setBaseLevelId_(older.getBottomId());
   stairs.setMultistoryUpToLevelId(older.getMultistoryTopId());
   stairs.setBaseLevelOffset(heights->getOffset(true));
-  stairs.setTopLevelId(older.getTopId());
+  stairs.setTopLevelId_(older.getTopId());
   stairs.setTopLevelOffset(heights->getOffset(false));
   if (const auto desired = older.getParameterValue(ElementId(LegacyStairsParameter::desiredNumberOfRisers));
       desired && desired->isInteger())

@@ -188,9 +188,9 @@ class RepeatedStairsConversion {
   }
 
   static void place(StairsElement& stairs, const LevelMatch& base, const LevelMatch& top) {
-    stairs.setBaseLevelId(base.id);
+    stairs.setBaseLevelId_(base.id);
     stairs.setBaseLevelOffset_(base.offset);
-    stairs.setTopLevelId(top.id);
+    stairs.setTopLevelId_(top.id);
     stairs.setTopLevelOffset_(top.offset);
   }
 

@@ -278,15 +278,14 @@ class RailingInspection {
     if (!m_feet.insert({railing.getId(), family.getId(), show(place)}).second)
       return report(railing, place, "two balusters stand in one place");
 
+    const Owner<ParameterValue> square = family.getParameterValue(FamilySymbol::postParameter);
+    double leastAngle = HUGE_VAL;  // to what it stands on; at the end of a slope it fits one side of the line
     const auto fits = [&](const ShownBody::Hit& ground, const XYZ& aside) {
       const double z = ground.z + vecDot(atHeight(ground.normal, 0), aside) / ground.normal.z;
       if (std::abs(z - place.z) > tolerance) return false;
-      const Owner<ParameterValue> square = family.getParameterValue(FamilySymbol::postParameter);
       const double angle = square && square->asInteger() ? 0 : vecAngle(ground.normal, -foot->normal);
-      if (angle > steepestGap)
-        report(railing, place,
-               "the foot of a baluster is " + std::to_string(angle) + " off the slope that it stands on");
-      return true;
+      leastAngle = std::min(leastAngle, angle);
+      return angle <= steepestGap;
     };
     const auto ground = findGround(place + zAxis * above, 1e9);
     if (ground && fits(*ground, {})) return;
@@ -302,6 +301,9 @@ class RailingInspection {
       if (beside && fits(*beside, directionOf(angle) * edge)) return;
       isAtEnd |= !findBeside(angle, 2 * edge);
     }
+    if (leastAngle < HUGE_VAL)
+      return report(railing, place,
+                    "the foot of a baluster is " + std::to_string(leastAngle) + " off the slope that it stands on");
     if (isAtEnd && isOnLevel(place.z) && !isCovered(place + zAxis * above)) return;
     report(railing, place,
            ground ? "a baluster hangs " + std::to_string(place.z - ground->z) + " above what it stands on"

@@ -52,20 +52,25 @@ MarkSide sideAtCorner(const CurveLoop& mark, int curveIndex, int end, const XYZ&
   return vecAngle(ahead, arm, zAxis) >= vecAngle(ahead, back, zAxis) + tenthOfDegree ? MarkSide::Right : MarkSide::Left;
 }
 
-// Of the curve just after the meeting, or just before it.
-MarkSide sideOfLoopArm(const GCurve& curve, const CurveLoop& mark, const IntPntInfo& meeting, bool forward) {
-  const GCurve& markCurve = *mark.getCurve(meeting.markCurve);
-  const XYZ tangent = curve.unitTangent(meeting.loopParam) * (forward ? 1 : -1);
-  if (int end = -1; markCurve.isParamWithin(meeting.markParam, &end) && end >= 0)
-    return sideAtCorner(mark, meeting.markCurve, end, tangent);
-
-  // A point a little further on tells the side also of an arc that only touches.
-  constexpr double probeDistance = 10 * vertexTolerance;
-  const std::optional<double> probe = curve.findNextParamGivenDist(meeting.loopParam, probeDistance, forward, 1e-6);
-  const XYZ arm = probe ? asUnitOrZero(curve.evaluate(*probe) - curve.evaluate(meeting.loopParam)) : tangent;
-  const double toLeft = vecCross2d(markCurve.unitTangent(meeting.markParam), arm);
+// Of what leaves the mark there in that direction.
+MarkSide sideOfArm(const CurveLoop& mark, int curveIndex, double param, const XYZ& arm) {
+  const GCurve& curve = *mark.getCurve(curveIndex);
+  if (int end = -1; curve.isParamWithin(param, &end) && end >= 0) return sideAtCorner(mark, curveIndex, end, arm);
+  const double toLeft = vecCross2d(curve.unitTangent(param), arm);
   if (std::abs(toLeft) < almostZero) return warnAnd("Ambiguous cases.", MarkSide::Undecided);
   return toLeft > 0 ? MarkSide::Left : MarkSide::Right;
+}
+
+// Of the curve just after the meeting, or just before it.
+MarkSide sideOfLoopArm(const GCurve& curve, const CurveLoop& mark, const IntPntInfo& meeting, bool forward) {
+  XYZ arm = curve.unitTangent(meeting.loopParam) * (forward ? 1 : -1);
+  if (int end = -1; !mark.getCurve(meeting.markCurve)->isParamWithin(meeting.markParam, &end) || end < 0) {
+    // A point a little further on tells the side also of an arc that only touches.
+    constexpr double probeDistance = 10 * vertexTolerance;
+    const std::optional<double> probe = curve.findNextParamGivenDist(meeting.loopParam, probeDistance, forward, 1e-6);
+    if (probe) arm = asUnitOrZero(curve.evaluate(*probe) - curve.evaluate(meeting.loopParam));
+  }
+  return sideOfArm(mark, meeting.markCurve, meeting.markParam, arm);
 }
 
 void appendPiecesBetween(const GCurve& curve, const CurveLoop& mark, const std::vector<IntPntInfo>& meetings,
@@ -118,8 +123,27 @@ CutPieces<Face> undivided(const Face& face, bool isBefore) {
   return parts;
 }
 
-bool liesLowerThan(const Face& face, const CurveLoop& cutLine) {
-  return getCurveLoopHeight(*face.getFirstLoop()) < getCurveLoopHeight(cutLine) - almostZero;
+// Of a face that the cut line does not divide. The spot of its outline that is farthest from the line tells.
+bool liesBefore(const CurveLoop& cutLine, const Face& face) {
+  constexpr double beyondAnyRun = 1000;
+  const Owner<CurveLoop> mark = copyCurveLoopAtElevation(*extendCutLine(cutLine, beyondAnyRun), 0);
+  double farthest = -1;
+  MarkSide side = MarkSide::Undecided;
+  for (const Owner<GCurve>& edge : face.getFirstLoop()->getCurveArray())
+    for (const double along : {0., 0.5}) {
+      const XYZ spot = atHeight(edge->evaluate(along, true), 0);
+      int nearest = 0;
+      CurveNearest foot{.distance = 1e30};
+      for (int i = 0; i < mark->numCurves(); ++i)
+        if (const CurveNearest here = mark->getCurve(i)->closestPoint(spot, false); here.distance < foot.distance) {
+          foot = here;
+          nearest = i;
+        }
+      if (foot.distance <= farthest) continue;
+      farthest = foot.distance;
+      side = sideOfArm(*mark, nearest, foot.param, asUnitOrZero(spot - foot.point));
+    }
+  return side == MarkSide::Left;
 }
 
 // Of the knife on which the crossings lie, at the height of the area.
@@ -161,7 +185,7 @@ std::optional<CutPieces<Face>> cutFaceWithCurvesAlone(const CurveLoop& knife, co
   const Owner<Face> area = outline ? createFaceByCurveLoop(*outline) : nullptr;
   if (!area) return {};
   const auto records = intersectCurveLoops(knife, *outline, true, true, true);
-  if (records.empty()) return undivided(face, liesLowerThan(face, knife));
+  if (records.empty()) return undivided(face, liesBefore(knife, face));
   const std::optional<CutPieces<CurveLoop>> sides = splitLoopAtCutLine(knife, *outline);
   if (!sides) return {};
   if (sides->before.empty() || sides->after.empty()) return undivided(face, sides->after.empty());
@@ -186,7 +210,7 @@ std::optional<CutPieces<Face>> cutFaceWithKernel(const CurveLoop& cutLine, const
       face.isPlanar() ? projectCurveLoopOntoSurface(cutLine, zAxis, *face.getSurface()) : cutLine.copy();
   std::optional<FaceSplit> split = knife ? splitFaceByCurves(face, knife->getCurveArray()) : std::nullopt;
   if (!split) return {};
-  if (split->regions.size() < 2 || split->newEdges.empty()) return undivided(face, liesLowerThan(face, cutLine));
+  if (split->regions.size() < 2 || split->newEdges.empty()) return undivided(face, liesBefore(cutLine, face));
 
   CutPieces<Face> parts;
   const auto take = [&](int region, bool isBefore) {

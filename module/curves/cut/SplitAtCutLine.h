@@ -14,8 +14,8 @@ struct CutPieces {
 // changes sides around its end.
 std::optional<CutPieces<CurveLoop>> splitLoopAtCutLine(const CurveLoop& cutLine, const CurveLoop& loop);
 
-// The parts keep the look and the tag of the face. One that the line misses goes by its height: before the cut when it
-// lies lower than the line. None when the kernel fails.
+// The parts keep the look and the tag of the face. One that the line does not divide lies wholly on one side of it and of
+// its straight continuation. None when the kernel fails.
 std::optional<CutPieces<Face>> cutFaceByCutLine(const CurveLoop& cutLine, const Face& face);
 
 // With its first and last curve, where those are lines, longer by that much.

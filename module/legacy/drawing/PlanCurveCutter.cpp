@@ -2,46 +2,45 @@
 
 #include <ranges>
 
+#include "Orbisk/Relations.h"
 #include "legacy/drawing/SketchCurvePlan.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/TreadLoops.h"
-#include "railing/drawing/CurvesAtCutLines.h"
 #include "railing/drawing/RailingCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/reference/ReferenceGeometry.h"
+
+namespace {
+constexpr CategoryPair stairsCurves{StairsCategory::stairs, StairsCategory::outlines.above};
+}
 
 PlanCurveCutter::PlanCurveCutter(const Stairs_Legacy& stairs, GGroup& target, const PlanCutLine& cut,
                                  const PlanLifts& lifts, bool tagsPieces)
     : m_stairs(stairs), m_target(target), m_cut(cut), m_lifts(lifts) {
   constexpr int firstPieceTag = 1789569709;
   if (tagsPieces) m_nextPieceTag = firstPieceTag;
+  if (cut.group) m_sides.emplace(*stairs.getStairsSym_Legacy(), cut);
 }
 
-void PlanCurveCutter::cutStairCurvesWithCutline(const OwnerArr<GCurve>& boundary) { cutChain(boundary, {}); }
-
-void PlanCurveCutter::cutStringerCurvesWithCutline(const OwnerArr<GCurve>& chain) {
-  cutChain(chain, {.isStringer = true});
+void PlanCurveCutter::cutStairCurvesWithCutline(bool left, const OwnerArr<GCurve>& boundary) {
+  const auto pieces = m_sides ? m_sides->splitSide(left, false, boundary) : std::vector<SidedPieces>(boundary.size());
+  for (std::size_t i = 0; i < boundary.size(); ++i) addPieces(*boundary[i], pieces[i], stairsCurves);
 }
 
-void PlanCurveCutter::cutChain(const OwnerArr<GCurve>& chain, Pass pass) {
-  for (const Owner<GCurve>& curve : chain) cutCurvesWithCutline({curve.get()}, false, pass);
+void PlanCurveCutter::cutStringerCurvesWithCutline(bool left, bool isFarEdge, const OwnerArr<GCurve>& chain) {
+  const auto pieces = m_sides ? m_sides->splitSide(left, isFarEdge, chain) : std::vector<SidedPieces>(chain.size());
+  for (std::size_t i = 0; i < chain.size(); ++i) addPieces(*chain[i], pieces[i], StairsCategory::supports);
 }
 
 void PlanCurveCutter::cutRisersWithCutline() {
-  Pass pass;
-  for (const IntStairInfo& riser : m_stairs.getStairsSym_Legacy()->getOrderedStairs()) {
-    OwnerArr<GCurve> segments;
-    std::vector<const GCurve*> curves;
-    for (ElementId id : getRiserLineIds(riser))
-      if (Owner<GCurve> curve = copySketchCurveWithTag(m_stairs, id)) {
-        curves.push_back(curve.get());
-        segments.append(std::move(curve));
-      }
-    const bool startsBefore = startsBeforeCutline(riser);
-    // The line may pass between two risers and cross none.
-    pass.isCrossed |= !startsBefore && m_cut.group;
-    cutCurvesWithCutline(curves, curves.size() == 1 || !startsBefore, pass);
+  for (int i = 0; const IntStairInfo* riser = m_stairs.getStairsSym_Legacy()->getRiserByNum(i); ++i) {
+    CurveLoop segments;
+    for (ElementId id : getRiserLineIds(*riser))
+      if (Owner<GCurve> curve = copySketchCurveWithTag(m_stairs, id)) segments.append(std::move(curve));
+    const auto pieces =
+        m_sides ? m_sides->splitRiser(i, segments) : std::vector<SidedPieces>(std::size_t(segments.numCurves()));
+    for (std::size_t k = 0; k < pieces.size(); ++k) addPieces(*segments.getCurveArray()[k], pieces[k], stairsCurves);
   }
 }
 
@@ -49,92 +48,69 @@ std::optional<XYZ> PlanCurveCutter::cutRailCurvesWithCutline(const CurveLoop& si
                                                              const Arr<HeightProfile>& heights, bool hasEndLines) {
   const double cutHeight = m_cut.cutElevation - getAdjustedElevationOffset(m_stairs, m_cut.cutElevation);
   std::optional<XYZ> crossing;
-  Pass pass{.isRail = true};
-  bool isWholeBelow = true;
+  bool isBeyond = false, isWholeBelow = true;
   for (int i = 0; i < side.numCurves(); ++i) {
     const GCurve& curve = *side.getCurve(i);
     const int along = std::clamp(i - hasEndLines, 0, path.numCurves() - 1);
     const bool isEndLine = along != i - hasEndLines;
-    if (!pass.isBeyond && m_cut.group) {
+    if (!isBeyond && m_cut.group) {
       const auto [low, high] = std::ranges::minmax(heights[along] | std::views::values);
-      if (isCrossed(*path.getCurve(along), pass)) {
+      if (findCrossings(*path.getCurve(along)).size() > 2) {
         isWholeBelow = false;
       } else {
         isWholeBelow |= cutHeight > high;
-        pass.isBeyond = (isEndLine && i > 0 ? high : low) > cutHeight;
+        isBeyond = (isEndLine && i > 0 ? high : low) > cutHeight;
       }
     }
-    if (pass.isBeyond || isWholeBelow) {
-      addOnItsSide(curve.copy(), pass.isBeyond, pass);
-      continue;
-    }
-    if (isCrossed(curve, pass) && (!isEndLine || m_stairs.getStairsVersion() < 3))
-      crossing = curve.evaluate(findSplits(curve, pass)[1]);
-    cutCurvesWithCutline({&curve}, false, pass);
-    pass.isBeyond |= crossing.has_value();
+    const std::vector<double> params = isBeyond || isWholeBelow ? std::vector<double>() : findCrossings(curve);
+    SidedPieces pieces;
+    for (std::size_t k = 1; params.size() > 2 && k < params.size(); ++k)
+      pieces.push_back({{params[k - 1], params[k]}, k % 2 == 0});
+    if (pieces.empty()) pieces.push_back({curve.getEndParams(), isBeyond});
+    addPieces(curve, pieces, RailingCategory::rails);
+    if (pieces.size() < 2) continue;
+    isBeyond = true;
+    if (!isEndLine || m_stairs.getStairsVersion() < 3) crossing = curve.evaluate(params[1]);
   }
   return crossing;
 }
 
-// Boundaries are listed from the top.
-bool PlanCurveCutter::startsBeforeCutline(const IntStairInfo& riser) const {
-  return m_cut.left.index < riser.m_leftInt ||
-         (m_cut.left.index == riser.m_leftInt && m_cut.left.param > riser.m_leftParam + almostZero);
-}
-
-std::vector<double> PlanCurveCutter::findSplits(const GCurve& curve, const Pass& pass) const {
-  std::vector<double> params = StairsRailingGRepConstructionUtils::getCutlineSplitParams(
-      pass.isBeyond ? nullptr : m_cut.group.get(), curve, false,
-      {.styleA = m_stairs.getStyleIdByCategoryId(StairsCategory::supports.below),
-       .styleB = getStyleOfCategory(m_stairs, categoryOfCutLineNormals),
-       .wantStyleA = pass.isStringer,
-       .allNodes = pass.isRail});
+std::vector<double> PlanCurveCutter::findCrossings(const GCurve& curve) const {
+  std::vector<double> params{curve.getEndParam(0), curve.getEndParam(1)};
+  for (int i = 0; m_cut.group && i < m_cut.group->numSubNodes(); ++i)
+    if (const auto* line = as<GCurve>(m_cut.group->getSubNode(i)))
+      for (const double at : intersectCurves(curve, *line).paramsA) params.push_back(at);
   std::ranges::sort(params);
   if (params.size() > 2)
     params.erase(std::unique(params.begin() + 1, params.end() - 1, doublesAlmostEqual), params.end() - 1);
   return params;
 }
 
-void PlanCurveCutter::cutCurvesWithCutline(const std::vector<const GCurve*>& curves, bool startsBeyond, Pass& pass) {
-  if (std::ranges::none_of(curves, [&](const GCurve* curve) { return isCrossed(*curve, pass); })) {
-    pass.isBeyond = pass.isCrossed;
-    for (const GCurve* curve : curves) addOnItsSide(curve->copy(), pass.isBeyond, pass);
-    return;
+void PlanCurveCutter::addPieces(const GCurve& curve, const SidedPieces& pieces, const CategoryPair& categories) {
+  if (pieces.size() < 2) return addOnItsSide(curve.copy(), !pieces.empty() && pieces[0].isBeyond, categories);
+  if (m_nextPieceTag) {
+    Owner<GCurve> whole = curve.copy();
+    whole->setVisibleType(VisibleType::WhileHighlighted);
+    add(std::move(whole), false, categories);
   }
-  pass.isCrossed = true;
-  bool isBeyond = startsBeyond;
-  for (const GCurve* curve : curves) {
-    if (m_nextPieceTag) {
-      Owner<GCurve> whole = curve->copy();
-      whole->setVisibleType(VisibleType::WhileHighlighted);
-      add(std::move(whole), false, pass);
-    }
-    const std::vector<double> params = findSplits(*curve, pass);
-    for (std::size_t i = 1; i < params.size(); ++i) {
-      if (i > 1) isBeyond = !isBeyond;
-      if (params[i] - params[i - 1] <= almostZero) continue;
-      Owner<GCurve> piece = curve->copy();
-      piece->boundCurve(params[i - 1], params[i]);
-      if (m_nextPieceTag) piece->setTag((*m_nextPieceTag)++);
-      addOnItsSide(std::move(piece), isBeyond, pass);
-    }
+  for (const SidedPiece& side : pieces) {
+    if (side.params.length() <= almostZero) continue;
+    Owner<GCurve> piece = curve.copy();
+    piece->boundCurve(side.params.start, side.params.end);
+    if (m_nextPieceTag) piece->setTag((*m_nextPieceTag)++);
+    addOnItsSide(std::move(piece), side.isBeyond, categories);
   }
 }
 
-void PlanCurveCutter::addOnItsSide(Owner<GCurve> curve, bool isBeyond, const Pass& pass) {
+void PlanCurveCutter::addOnItsSide(Owner<GCurve> curve, bool isBeyond, const CategoryPair& categories) {
   curve->move(isBeyond ? m_lifts.above : m_lifts.below);
-  add(std::move(curve), isBeyond, pass);
+  add(std::move(curve), isBeyond, categories);
 }
 
 // Beyond the line the flight below is seen, if there is one.
-void PlanCurveCutter::add(Owner<GCurve> curve, bool isBeyond, const Pass& pass) {
-  constexpr CategoryPair ofStairs{StairsCategory::stairs, StairsCategory::outlines.above};
-  const CategoryPair categories = pass.isStringer ? StairsCategory::supports
-                                  : pass.isRail   ? RailingCategory::rails
-                                                  : ofStairs;
+void PlanCurveCutter::add(Owner<GCurve> curve, bool isBeyond, const CategoryPair& categories) {
   const bool isHidden = isBeyond && m_cut.isCut && !m_cut.isBelowCut;
-  const ElementId category = categories.of(m_cut.isFloorPlan && !isHidden);
-  curve->setGStyleId(pass.isRail ? getStyleOfCategory(m_stairs, category) : m_stairs.getStyleIdByCategoryId(category));
+  curve->setGStyleId(m_stairs.getStyleIdByCategoryId(categories.of(m_cut.isFloorPlan && !isHidden)));
   curve->setFlag(ReferenceFlag::reference | GNodeFlag::viewSpecific, true);
   m_target.attachSubNode(std::move(curve));
 }

@@ -1,9 +1,7 @@
 #pragma once
 #include "curves/HeightProfile.h"
-#include "legacy/drawing/PlanCutLine.h"
+#include "legacy/drawing/SidesOfCutLine.h"
 #include "stairs/drawing/StairsCategories.h"
-
-class IntStairInfo;
 
 // By which what lies before and behind the cut line is moved from the plane of the sketch.
 struct PlanLifts {
@@ -17,9 +15,9 @@ class PlanCurveCutter {
   PlanCurveCutter(const Stairs_Legacy& stairs, GGroup& target, const PlanCutLine& cut, const PlanLifts& lifts,
                   bool tagsPieces);
 
-  // The chains run upstairs: what follows a crossed curve lies beyond the line.
-  void cutStairCurvesWithCutline(const OwnerArr<GCurve>& boundary);
-  void cutStringerCurvesWithCutline(const OwnerArr<GCurve>& chain);
+  // The chains run upstairs.
+  void cutStairCurvesWithCutline(bool left, const OwnerArr<GCurve>& boundary);
+  void cutStringerCurvesWithCutline(bool left, bool isFarEdge, const OwnerArr<GCurve>& chain);
   void cutRisersWithCutline();
   // One side of a rail, with a curve for each of the path and, with `hasEndLines`, one more at either end. All run
   // upstairs. Answers where it crosses the line.
@@ -27,22 +25,16 @@ class PlanCurveCutter {
                                               const Arr<HeightProfile>& heights, bool hasEndLines);
 
  private:
-  struct Pass {
-    bool isStringer = false, isRail = false;
-    bool isCrossed = false, isBeyond = false;
-  };
-  // The curves count as one. With `startsBeyond`, so does the first piece if they are crossed.
-  void cutCurvesWithCutline(const std::vector<const GCurve*>& curves, bool startsBeyond, Pass& pass);
-  void cutChain(const OwnerArr<GCurve>& chain, Pass pass);
-  std::vector<double> findSplits(const GCurve& curve, const Pass& pass) const;
-  bool isCrossed(const GCurve& curve, const Pass& pass) const { return findSplits(curve, pass).size() > 2; }
-  bool startsBeforeCutline(const IntStairInfo& riser) const;
-  void addOnItsSide(Owner<GCurve> curve, bool isBeyond, const Pass& pass);
-  void add(Owner<GCurve> curve, bool isBeyond, const Pass& pass);
+  void addPieces(const GCurve& curve, const SidedPieces& pieces, const CategoryPair& categories);
+  void addOnItsSide(Owner<GCurve> curve, bool isBeyond, const CategoryPair& categories);
+  void add(Owner<GCurve> curve, bool isBeyond, const CategoryPair& categories);
+  // The parameters of the ends and of the crossings, in order.
+  std::vector<double> findCrossings(const GCurve& curve) const;
 
   const Stairs_Legacy& m_stairs;
   GGroup& m_target;
   const PlanCutLine& m_cut;
   const PlanLifts m_lifts;
-  std::optional<int> m_nextPieceTag;  // none: pieces bear the tag of their curve
+  std::optional<SidesOfCutLine> m_sides;  // none: all is whole
+  std::optional<int> m_nextPieceTag;      // none: pieces bear the tag of their curve
 };

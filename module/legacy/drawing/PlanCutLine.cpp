@@ -44,52 +44,116 @@ struct OuterSide {
 };
 
 struct DiagonalLine {
-  Owner<GLine> line;
-  Interval overTreads;  // of the line
-  std::array<double, 2> onBoundary;
-  std::array<XYZ, 2> outwards;
+  Owner<GLine> line;  // over the treads
+  struct End {
+    XYZ outermost;  // it goes on to there over a stringer
+    BoundaryPlace onBoundary;
+    XYZ outwards;
+  };
+  std::array<End, 2> ends;
 };
 
-// From some way before the riser on the left to as far behind it on the right.
-std::optional<DiagonalLine> computeCutLineAtRiser(const StairsSym_Legacy& symbol, const IntStairInfo& riser,
-                                                  double leftThickness, double rightThickness) {
+// One side of the treads, and where the risers stand on it.
+struct SideOfTreads {
+  const StairsSym_Legacy& symbol;
+  const bool isLeft;
+  const Arr<BdryCurveInfo>& boundary = isLeft ? symbol.getLeftBdry() : symbol.getRightBdry();
+
+  static BoundaryPlace getPlace(const IntStairInfo& riser, bool left) {
+    return left ? BoundaryPlace{riser.m_leftInt, riser.m_leftParam}
+                : BoundaryPlace{riser.m_rightInt, riser.m_rightParam};
+  }
+  XYZ getPoint(const BoundaryPlace& place) const { return boundary[place.index].m_pCurve->evaluate(place.param); }
+
+  // Its parameter there, if it stands on that curve or on an end of it.
+  std::optional<double> findOn(int index, const IntStairInfo& riser) const {
+    const BoundaryPlace place = getPlace(riser, isLeft);
+    if (place.index == index) return place.param;
+    for (const int end : {0, 1})
+      if (const GCurve& curve = *boundary[index].m_pCurve;
+          vecDist(curve.getEnd(end), getPoint(place)) < vertexTolerance)
+        return curve.getEndParam(end);
+    return {};
+  }
+
+  // Of two curves that meet there it stands on the one to which it is more square.
+  BoundaryPlace findFoot(const IntStairInfo& riser) const {
+    BoundaryPlace foot = getPlace(riser, isLeft);
+    const SideOfTreads other{symbol, !isLeft};
+    const XYZ across = asUnitOrZero(other.getPoint(getPlace(riser, !isLeft)) - getPoint(foot));
+    const auto slant = [&](const BoundaryPlace& place) {
+      return std::abs(vecDot(boundary[place.index].m_pCurve->unitTangent(place.param), across));
+    };
+    for (const int index : {foot.index - 1, foot.index + 1})
+      if (const auto param = boundary.isValidIndex(index) ? findOn(index, riser) : std::nullopt)
+        if (const BoundaryPlace place{index, *param}; slant(place) < slant(foot) - almostZero) foot = place;
+    return foot;
+  }
+
+  // What lies so many treads further up, if the treads there reach that curve.
+  std::optional<double> findInTreads(int index, int position, double treads) const {
+    const int passed = static_cast<int>(treads), step = treads < 0 ? -1 : 1;
+    const IntStairInfo *near = symbol.getRiserByNum(position + passed),
+                       *far = symbol.getRiserByNum(position + passed + step);
+    const auto from = near ? findOn(index, *near) : std::nullopt, to = far ? findOn(index, *far) : std::nullopt;
+    return from && to ? std::optional(std::lerp(*from, *to, std::abs(treads - passed))) : std::nullopt;
+  }
+};
+
+// From some way before the riser on the left to as far behind it on the right. Where treads taper, it passes no more
+// of them than on a straight flight, and so ends in an inner corner.
+std::optional<DiagonalLine> computeCutLineAtRiser(const StairsSym_Legacy& symbol, int position, double leftThickness,
+                                                  double rightThickness) {
   constexpr double reach = 1.25, stepInside = 1. / 12;
-  if (!symbol.getLeftBdry().isValidIndex(riser.m_leftInt) || !symbol.getRightBdry().isValidIndex(riser.m_rightInt))
+  const IntStairInfo& riser = *symbol.getRiserByNum(position);
+  const std::array sides{SideOfTreads{symbol, true}, SideOfTreads{symbol, false}};
+  if (!sides[0].boundary.isValidIndex(riser.m_leftInt) || !sides[1].boundary.isValidIndex(riser.m_rightInt))
     return warnAnd("A riser indicates an non-existent boundary", std::nullopt);
-  const auto left = OuterSide::of(*symbol.getLeftBdry()[std::size_t(riser.m_leftInt)].m_pCurve, -leftThickness);
-  const auto right = OuterSide::of(*symbol.getRightBdry()[std::size_t(riser.m_rightInt)].m_pCurve, rightThickness);
+  const std::array feet{sides[0].findFoot(riser), sides[1].findFoot(riser)};
+  const auto left = OuterSide::of(*sides[0].boundary[feet[0].index].m_pCurve, -leftThickness);
+  const auto right = OuterSide::of(*sides[1].boundary[feet[1].index].m_pCurve, rightThickness);
   if (!left || !right) return {};
 
-  double atLeft = riser.m_leftParam - reach * left->scale, atRight = riser.m_rightParam + reach * right->scale;
-  bool movedLeft = false, movedRight = false;
-  for (int round = 0; round < 2; ++round) {
-    if (!left->curve->isParamWithin(atLeft) && !std::exchange(movedLeft, true)) {
-      const double inside = left->curve->getEndParam(0) + stepInside * left->scale;
-      atRight += std::abs(inside - std::exchange(atLeft, inside)) / left->scale * right->scale;
-    }
-    if (!right->curve->isParamWithin(atRight) && !std::exchange(movedRight, true)) {
-      const double end = right->curve->getEndParam(1);
-      atLeft -= std::abs(end - std::exchange(atRight, end)) / right->scale * left->scale;
-    }
+  const double treadDepth = std::max(symbol.getStairs()->getTreadDepth(), stepInside);
+  const auto goUp = [&](double length) {
+    const double place = feet[1].param + length * right->scale;
+    return std::min(place, sides[1].findInTreads(feet[1].index, position, length / treadDepth).value_or(place));
+  };
+  const double down = feet[0].param - reach * left->scale;
+  const double downInTreads = sides[0].findInTreads(feet[0].index, position, -reach / treadDepth).value_or(down);
+  std::array places{std::max(down, downInTreads), goUp(reach)};
+  // Beyond the foot of the left curve, or the top of the right one, it moves as a whole.
+  const Interval onLeft = left->curve->getEndParams(), onRight = right->curve->getEndParams();
+  if (places[0] < onLeft.start - almostZero && downInTreads <= down) {
+    const double inside = onLeft.start + stepInside * left->scale;
+    places[1] = goUp(reach + (inside - std::exchange(places[0], inside)) / left->scale);
   }
+  if (places[1] > onRight.end + almostZero)
+    places[0] -= (std::exchange(places[1], onRight.end) - onRight.end) / right->scale * left->scale;
+
   // Beside short curves the line gets steeper.
-  atLeft = std::clamp(atLeft, left->curve->getEndParam(0), left->curve->getEndParam(1));
-  atRight = std::clamp(atRight, right->curve->getEndParam(0), right->curve->getEndParam(1));
+  const double atLeft = std::clamp(places[0], onLeft.start, onLeft.end),
+               atRight = std::clamp(places[1], onRight.start, onRight.end);
   const GLine through(left->curve->evaluate(atLeft), right->curve->evaluate(atRight));
-  DiagonalLine cut{makeOwner<GLine>(left->findLineEnd(through, atLeft, 1), right->findLineEnd(through, atRight, -1))};
-  for (const int end : {0, 1}) {
-    const GCurve& boundary = *(end ? right : left)->boundary;
-    const CurveMeetings meetings = intersectCurves(*cut.line, boundary, false, true);
-    double& onLine = (end ? cut.overTreads.end : cut.overTreads.start) = cut.line->getEndParam(end);
-    double& onBoundary = cut.onBoundary[std::size_t(end)] = end ? atRight : atLeft;
-    const auto nearest =
-        std::ranges::min_element(meetings.paramsA, {}, [&](double at) { return std::abs(at - onLine); });
-    if (nearest != meetings.paramsA.end()) {
-      onLine = *nearest;
-      onBoundary = meetings.paramsB[std::size_t(nearest - meetings.paramsA.begin())];
-    }
-    cut.outwards[std::size_t(end)] = vecCross(zAxis, boundary.unitTangent(onBoundary)) * (end ? -1 : 1);
+  const GLine whole(left->findLineEnd(through, atLeft, 1), right->findLineEnd(through, atRight, -1));
+  DiagonalLine cut;
+  std::array<XYZ, 2> overTreads;
+  for (const std::size_t i : {0u, 1u}) {
+    const GCurve& boundary = *(i ? right : left)->boundary;
+    DiagonalLine::End& end = cut.ends[i];
+    end.outermost = whole.getEnd(static_cast<int>(i));
+    // In an inner corner it bends, as the stringers do.
+    const CurveMeetings meetings = intersectCurves(whole, boundary, true, true);
+    const auto nearest = std::ranges::min_element(
+        meetings.paramsA, {}, [&](double at) { return std::abs(at - whole.getEndParam(static_cast<int>(i))); });
+    const double param = nearest == meetings.paramsA.end()
+                             ? std::clamp(places[i], boundary.getEndParam(0), boundary.getEndParam(1))
+                             : meetings.paramsB[std::size_t(nearest - meetings.paramsA.begin())];
+    end.onBoundary = {feet[i].index, param};
+    overTreads[i] = boundary.evaluate(param);
+    end.outwards = vecCross(zAxis, boundary.unitTangent(param)) * (i ? -1 : 1);
   }
+  cut.line = makeOwner<GLine>(overTreads[0], overTreads[1]);
   return cut;
 }
 
@@ -103,21 +167,20 @@ Owner<GGroup> createCutLineGroup(const Stairs_Legacy& stairs, const DBView& view
     piece->setGStyleId(style);
     group->attachSubNode(std::move(piece));
   };
-  const std::array<XYZ, 2> ends = cut.line->getEnds();
-  const XYZ start = cut.line->evaluate(cut.overTreads.start), end = cut.line->evaluate(cut.overTreads.end);
+  const auto [start, end] = cut.line->getEnds();
   if (withNormals)
-    for (const std::size_t i : {0u, 1u})
-      add(ends[i], ends[i] + cut.outwards[i], getStyleOfCategory(stairs, categoryOfCutLineNormals));
+    for (const DiagonalLine::End& each : cut.ends)
+      add(each.outermost, each.outermost + each.outwards, getStyleOfCategory(stairs, categoryOfCutLineNormals));
   const ElementId ofStringers = stairs.getStyleIdByCategoryId(StairsCategory::supports.below);
-  add(ends[0], start, ofStringers);
-  add(end, ends[1], ofStringers);
+  add(cut.ends[0].outermost, start, ofStringers);
+  add(end, cut.ends[1].outermost, ofStringers);
   if (!isJagged) {
     add(start, end);
     return group;
   }
   const XYZ middle = (start + end) * 0.5;
   const XYZ along =
-      cut.line->getDirVec() * std::min(zigzagOnPaper / view.getViewScale_(), greatestShare * cut.overTreads.length());
+      cut.line->getDirVec() * std::min(zigzagOnPaper / view.getViewScale_(), greatestShare * vecDist(start, end));
   const XYZ across = vecCross(zAxis, along) * zigzagHeight;
   const XYZ corners[] = {start, middle - along, middle - across, middle + across, middle + along, end};
   for (int i = 4; i >= 0; --i) add(corners[i], corners[i + 1]);
@@ -133,37 +196,26 @@ void cutStairsAtRiser(const Stairs_Legacy& stairs, const DBView& view, int posit
                ? type.getStringerThickness()
                : 0;
   };
-  for (; const IntStairInfo* riser = symbol.getRiserByNum(position); ++position) {
-    std::optional<DiagonalLine> diagonal = computeCutLineAtRiser(symbol, *riser, thickness(true), thickness(false));
+  for (; symbol.getRiserByNum(position); ++position) {
+    std::optional<DiagonalLine> diagonal = computeCutLineAtRiser(symbol, position, thickness(true), thickness(false));
     if (!diagonal) continue;
-    cut.left = {riser->m_leftInt, diagonal->onBoundary[0]};
-    cut.right = {riser->m_rightInt, diagonal->onBoundary[1]};
+    cut.left = diagonal->ends[0].onBoundary;
+    cut.right = diagonal->ends[1].onBoundary;
     // The very top would count as the base of the next flight.
     const FlightAtHeight flight = getFlightNumForGivenHeight(stairs, cut.cutElevation);
     const double top = stairs.getMinHeight() + stairs.getHeight() * (flight.number + flight.isAboveTop);
-    cut.cutElevation = std::min(updateCutlineHeight(stairs, cut.cutElevation, cut.right, true), top - vertexTolerance);
+    cut.cutElevation = std::min(std::max(updateCutlineHeight(stairs, cut.cutElevation, cut.left, false),
+                                         updateCutlineHeight(stairs, cut.cutElevation, cut.right, true)),
+                                top - vertexTolerance);
     cut.group = createCutLineGroup(stairs, view, *diagonal, withNormals, type.getCutlineJagged());
-    diagonal->line->boundCurve(diagonal->overTreads.start, diagonal->overTreads.end);
     cut.line = std::move(diagonal->line);
     return;
   }
 }
 
-Err cutRampAtRiser(const Stairs_Legacy& ramp, const IntStairInfo& riser, PlanCutLine& cut) {
-  CurveLoop loop;
-  if (const Err err = StairsRailingGRepConstructionUtils::addRiserToLoop(ramp.getDocAccess(), loop, riser, false))
-    return err;
-  cut.group = makeOwner<GGroup>();
-  for (Owner<GCurve>& curve : loop.relinquishCurves()) cut.group->attachSubNode(std::move(curve));
-  cut.left = {riser.m_leftInt, riser.m_leftParam};
-  cut.right = {riser.m_rightInt, riser.m_rightParam};
-  return ErrCode::ok;
-}
-
 }  // namespace
 
-std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, const DBViewPlan& view,
-                                                const CutLineOptions& options) {
+std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, const DBViewPlan& view, bool withNormals) {
   const StairsSym_Legacy* symbol = stairs.getStairsSym_Legacy();
   if (!symbol) return {};
   const auto [condition, cutElevation, topClip] = findPlanCut(view, stairs);
@@ -185,12 +237,8 @@ std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, con
 
   cutHeight =
       height > almostZero ? putInRange(cutHeight, height / 2, height) : warnAnd("Stairs has no height", cutHeight);
-  if (stairs.isARamp()) {
-    const IntStairInfo* riser = options.cutsRamp ? stairs.getRiserAtHeight(bottom + cutHeight) : nullptr;
-    if (riser && cutRampAtRiser(stairs, *riser, cut)) return {};
-  } else if (cut.isFloorPlan && symbol->getStairsAttributes()) {
-    cutStairsAtRiser(stairs, view, truncQuotient(cutHeight, stairs.getRiserHeight()), options.withNormals, cut);
-  }
+  if (!stairs.isARamp() && cut.isFloorPlan && symbol->getStairsAttributes())
+    cutStairsAtRiser(stairs, view, truncQuotient(cutHeight, stairs.getRiserHeight()), withNormals, cut);
   return cut;
 }
 

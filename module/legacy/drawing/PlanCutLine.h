@@ -21,19 +21,15 @@ struct PlanCutLine {
   double cutElevation = 0;                 // of the line, else of the view
   double topClip = 0;
   BoundaryPlace left, right;
-  // From left to right over the stringers. Null where the view has no cut line; the line also for a ramp.
+  // From left to right over the stringers. Null where the view has no cut line, as on a ramp.
   Owner<GCurve> line;
   Owner<GGroup> group;  // the pieces over the stringers have their style, those over the treads none
 };
 
 inline constexpr ElementId categoryOfCutLineNormals{-2000126};
-struct CutLineOptions {
-  bool withNormals = false;  // marks at the ends, in the style of railings
-  bool cutsRamp = false;
-};
-// None when the view does not show the stairs.
+// None when the view does not show the stairs. The normals are marks at the ends, in the style of railings.
 std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, const DBViewPlan& view,
-                                                const CutLineOptions& options = {});
+                                                bool withNormals = false);
 // From right to left; null without a group, or when its curves do not hang together.
 Owner<CurveLoop> makeLoopFromCutlineGroup(const GGroup* group);
 

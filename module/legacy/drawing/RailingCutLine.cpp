@@ -1,4 +1,4 @@
-// Railings break at the cut line of the sketched stairs or ramp on which they stand.
+// Railings break at the cut line of the sketched stairs on which they stand. A ramp has none, and shows them whole.
 #include "frame/Warn.h"
 #include "legacy/drawing/PlanCutLine.h"
 #include "legacy/stairs/OldStairsRailingHostHelper.h"
@@ -32,31 +32,31 @@ Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const B
   const Stairs_Legacy* stairs = getLegacyStairs();
   if (!stairs) return warnAnd("Invalid argument : pStairs");
   if (maxRailOffset < -almostZero) dbgWarn(__FILE__, __LINE__, "Invalid value : maxRailOffset must >= 0");
-  std::optional<PlanCutLine> cut = computeSharedCutline(*stairs, view, {.withNormals = true, .cutsRamp = true});
+  std::optional<PlanCutLine> cut = computeSharedCutline(*stairs, view, true);
   if (!cut || !railing.getBaseRailingAttr()) return ErrCode::failed;
 
   const double bottom = stairs->getMinHeight(), height = stairs->getHeight();
   auto made = makeOwner<RailingCuttingParams>();
   made->cutPlaneHeight = cut->cutElevation;
-  made->elevationOffset = getAdjustedElevationOffset(*stairs, cut->cutElevation, &made->instanceNumber);
+  int instanceNumber = 1;
+  made->elevationOffset = getAdjustedElevationOffset(*stairs, cut->cutElevation, &instanceNumber);
   const double cutHeight = cut->cutElevation - made->elevationOffset;
   const auto makeSide = [&] {
-    return RailingCutLevelParams{.railHeight = bottom + height + railing.getBaseRailingAttr()->getRailingHeight(),
+    return RailingCutLevelParams{.instanceNumber = instanceNumber,
+                                 .railHeight = bottom + height + railing.getBaseRailingAttr()->getRailingHeight(),
                                  .elevationOffset = made->elevationOffset,
                                  .baseElevation = bottom,
                                  .cutHeight = cutHeight};
   };
   if (cut->isBelowCut) {
     RailingCutLevelParams& whole = made->top.emplace(makeSide());
-    whole.lowerLimit = cutHeight + height;
-    if (made->instanceNumber > 1) {
+    if (instanceNumber > 1) {
       whole.cutHeight += height;
       whole.elevationOffset -= height;
     }
   }
   if (cut->isCut) {
     RailingCutLevelParams& broken = made->bottom.emplace(makeSide());
-    broken.upperLimit = cutHeight;
     if (stairs->isARamp()) broken.cutHeight += height;
     if (cut->group) {
       broken.railHeight = updateCutlineHeight(*stairs, bottom, cut->left, false) - stairs->getRiserHeight();

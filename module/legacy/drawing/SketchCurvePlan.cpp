@@ -65,19 +65,21 @@ void addSketchCurvesToPlan(const Stairs_Legacy& stairs, GGroup& target, const Pl
   else
     displayRisersInCeilingView(stairs, target);
   const StairsSym_Legacy& symbol = *stairs.getStairsSym_Legacy();
-  for (const auto* records : {&symbol.getLeftBdry(), &symbol.getRightBdry()}) {
+  for (const bool left : {true, false}) {
     OwnerArr<GCurve> boundary;
-    for (const BdryCurveInfo& record : *records) {
+    for (const BdryCurveInfo& record : left ? symbol.getLeftBdry() : symbol.getRightBdry()) {
       boundary.insertAt(0, record.m_pCurve->copy());
       if (const auto* line = stairs.getOther<CurveElem>(record.m_id))
         boundary.front()->setTag(Stairs_Legacy::getStairsCurveTag(*line));
     }
-    cutter.cutStairCurvesWithCutline(boundary);
+    cutter.cutStairCurvesWithCutline(left, boundary);
   }
 
   const StairsAttributes* type = symbol.getStairsAttributes();
   if (!type || (cut.isFloorPlan && type->getOpenSideStringers())) return;
   if (const std::optional<StringerOutlines> outlines = makeStringerOutlines(stairs))
-    for (const auto* chains : {&outlines->boundarySide, &outlines->farSide})
-      for (const OwnerArr<GCurve>& chain : *chains) cutter.cutStringerCurvesWithCutline(chain);
+    for (const bool isFarEdge : {false, true})
+      for (const bool left : {true, false})
+        cutter.cutStringerCurvesWithCutline(left, isFarEdge,
+                                            (isFarEdge ? outlines->farSide : outlines->boundarySide)[!left]);
 }

@@ -116,16 +116,11 @@ class SketchedStairsPlan {
   void addFloorCurves() {
     const double overRamp = m_stairs.isARamp() ? 0.1 : 0;
     const auto drawFlight = [&](double base, double top, const PlanCutLine* cut) {
-      SymbolCurveDrawing drawing{.baseElevation = base + overRamp,
-                                 .limits = {base + overRamp, top},
-                                 .lines = getStyles({StairsCategory::stairs, StairsCategory::outlines.above}),
-                                 .stringers = getStyles(StairsCategory::supports)};
-      if (cut) {
-        const Interval window = getCutLineHeights(m_stairs, *cut);
-        drawing.cutGroup = cut->group.get();
-        drawing.drawsAbove = !cut->isBelowCut;
-        drawing.band = {base + window.start, base + window.end};
-      }
+      const SymbolCurveDrawing drawing{.baseElevation = base + overRamp,
+                                       .limits = {base + overRamp, top},
+                                       .lines = getStyles({StairsCategory::stairs, StairsCategory::outlines.above}),
+                                       .stringers = getStyles(StairsCategory::supports),
+                                       .cut = cut};
       addCurvesToGRep(m_symbol, *m_main, drawing);
       generateStringerGRep(m_symbol, *m_main, base, cut, drawing.stringers.below);
     };
@@ -140,8 +135,7 @@ class SketchedStairsPlan {
                      .baseElevation = m_base,
                      .limits = {m_base, m_cut.topClip - belowClip},
                      .lines = {styles.below, styles.below},
-                     .stringers = {styles.above, styles.above},
-                     .drawsAbove = false});
+                     .stringers = {styles.above, styles.above}});
   }
 
   void addArrow(bool isDown) {

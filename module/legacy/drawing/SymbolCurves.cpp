@@ -1,12 +1,13 @@
 #include "legacy/drawing/SymbolCurves.h"
 
 #include "Velkin/CurveElem.h"
+#include "legacy/drawing/SidesOfCutLine.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/SymbolKeys.h"
 #include "legacy/symbol/TreadLoops.h"
-#include "railing/drawing/CurvesAtCutLines.h"
+#include "railing/drawing/PlanCurves.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/reference/ReferenceGeometry.h"
 #include "sweep/TrimPlanes.h"
@@ -29,26 +30,6 @@ void addPickableRunLines(const StairsSym_Legacy& symbol, GGroup& target, bool is
   }
 }
 
-// A floor plan draws only what lies above the cut; below it the solid is seen.
-void addStringerLines(const StairsSym_Legacy& symbol, GGroup& target, const SymbolCurveDrawing& drawing,
-                      CutLineDrawing how) {
-  using namespace StairsRailingGRepConstructionUtils;
-  if (!drawing.isInView || !drawing.isFull) {
-    how.below.style = drawing.stringers.of(!drawing.isInView);
-    for (const auto* loops : {&symbol.getClosedStringerGRepLoops(), &symbol.getOpenStringerGRepLoops(),
-                              &symbol.getMiddleStringerGRepLoops()})
-      for (const Owner<CurveLoop>& loop : *loops)
-        addCurveLoopToGGroup(target, *loop, drawing.isInView ? std::optional(drawing.limits.start) : std::nullopt,
-                             how.below);
-  } else if (drawing.drawsAbove && drawing.cutGroup) {
-    how.wantCutStyle = true;
-    how.drawBelow = false;
-    how.aboveStyle = drawing.stringers.above;
-    for (const Owner<CurveLoop>& loop : symbol.getClosedStringerGRepLoops())
-      addCurveLoopsToGGroupWithCutline(target, *loop, drawing.limits.end, how, false, true);
-  }
-}
-
 bool endsARun(const Stairs_Legacy& stairs, const IntStairInfo& riser) {
   return std::ranges::any_of(stairs.getRunArr(), [lines = getRiserLineIds(riser)](const RunBoundaryInfo& run) {
     const Arr<ElementId>& ids = run.m_orderedRiserIds;
@@ -56,32 +37,122 @@ bool endsARun(const Stairs_Legacy& stairs, const IntStairInfo& riser) {
   });
 }
 
-// The cut line rises to the right: a riser that it crosses starts above it.
-void addRiserLines(const StairsSym_Legacy& symbol, GGroup& target, const SymbolCurveDrawing& drawing,
-                   const CutLineDrawing& how) {
-  using namespace StairsRailingGRepConstructionUtils;
-  const Stairs_Legacy& stairs = *symbol.getStairs();
-  const StairsAttributes* type = symbol.getStairsAttributes();
-  const int count = std::min(symbol.getRiserGRepLoops().count(), symbol.getOrderedStairs().count());
-  bool isCutReached = false;
-  for (int i = 0; i < count; ++i) {
-    const CurveLoop* loop = symbol.getRiserGRepLoops()[static_cast<std::size_t>(i)].get();
-    const bool isLast = i == count - 1;
-    if (!loop || (!drawing.isFull && i > 0 && !isLast && !endsARun(stairs, symbol.getOrderedStairs()[i]))) continue;
-    const double height = stairs.getHeightAtRiserNew(i) + drawing.baseElevation - stairs.getMinHeight() -
-                          (isLast && type && !type->endWithTread() ? stairs.getTreadThickness() : 0);
-    if (!how.cutGroup) {
-      addCurveLoopToGGroup(target, *loop, drawing.isInView ? std::optional(height) : std::nullopt, how.below);
-      continue;
-    }
-    isCutReached |=
-        height > how.band.start - almostZero &&
-        std::ranges::any_of(loop->getCurveArray(), [&](const Owner<GCurve>& curve) {
-          return getCutlineSplitParams(how.cutGroup, *curve, false, {how.cutStyle, how.cutStyle}).size() > 2;
-        });
-    addCurveLoopsToGGroupWithCutline(target, *loop, height, how, isCutReached, false);
+class SymbolCurvePainter {
+ public:
+  SymbolCurvePainter(const StairsSym_Legacy& symbol, GGroup& target, const SymbolCurveDrawing& drawing)
+      : m_symbol(symbol), m_stairs(*symbol.getStairs()), m_target(target), m_drawing(drawing) {
+    if (drawing.cut && drawing.cut->group) m_sides.emplace(symbol, *drawing.cut);
   }
-}
+
+  void addBoundaries() const {
+    const double lift = m_drawing.baseElevation - m_stairs.getMinHeight();
+    for (const bool left : {true, false}) {
+      const auto side = m_symbol.getPlanSide(left);
+      if (side.heights.size() != 2 * side.curves.size()) continue;
+      const std::vector<SidedPieces> pieces = m_sides ? m_sides->splitSide(left, false, side.curves) : noPieces;
+      for (std::size_t i = 0; i < side.curves.size(); ++i)
+        add(*side.curves[i],
+            m_drawing.isFull ? Heights{side.heights[2 * i] + lift, side.heights[2 * i + 1] + lift} : levelAtLimit(0),
+            pieces, i, m_drawing.lines);
+    }
+  }
+
+  // A floor plan draws only what lies above the cut; below it the solid is seen.
+  void addStringers() const {
+    if (!m_drawing.isInView || !m_drawing.isFull) {
+      const ElementId style = m_drawing.stringers.of(!m_drawing.isInView);
+      for (const auto* loops : {&m_symbol.getClosedStringerGRepLoops(), &m_symbol.getOpenStringerGRepLoops(),
+                                &m_symbol.getMiddleStringerGRepLoops()})
+        for (const Owner<CurveLoop>& loop : *loops) addWhole(*loop, m_drawing.limits.start, style);
+      return;
+    }
+    if (!m_sides || m_drawing.cut->isBelowCut) return;
+    // Two for each side: the far edge with its caps, and the edge on the boundary.
+    const OwnerArr<CurveLoop>& loops = m_symbol.getClosedStringerGRepLoops();
+    for (std::size_t i = 0; i < loops.size(); ++i) {
+      const XYZ foot = loops[i | 1]->first()->getEnd(0);
+      const auto& left = m_symbol.getPlanSide(true).curves;
+      const bool isLeft = !left.empty() && vecLength2d(left[0]->getEnd(0) - foot) < vertexTolerance;
+      const OwnerArr<GCurve>& chain = loops[i]->getCurveArray();
+      const std::vector<SidedPieces> pieces = m_sides->splitSide(isLeft, i % 2 == 0, chain);
+      for (std::size_t k = 0; k < chain.size(); ++k)
+        add(*chain[k], levelAtLimit(1), pieces, k, {invalidElementId, m_drawing.stringers.above});
+    }
+  }
+
+  void addRisers() const {
+    const StairsAttributes* type = m_symbol.getStairsAttributes();
+    const int count = std::min(m_symbol.getRiserGRepLoops().count(), m_symbol.getOrderedStairs().count());
+    for (int i = 0; i < count; ++i) {
+      const CurveLoop* loop = m_symbol.getRiserGRepLoops()[static_cast<std::size_t>(i)].get();
+      const bool isLast = i == count - 1;
+      if (!loop || (!m_drawing.isFull && i > 0 && !isLast && !endsARun(m_stairs, m_symbol.getOrderedStairs()[i])))
+        continue;
+      const double height = m_stairs.getHeightAtRiserNew(i) + m_drawing.baseElevation - m_stairs.getMinHeight() -
+                            (isLast && type && !type->endWithTread() ? m_stairs.getTreadThickness() : 0);
+      if (!m_sides) {
+        addWhole(*loop, height, m_drawing.lines.below);
+        continue;
+      }
+      const std::vector<SidedPieces> pieces = m_sides->splitRiser(i, *loop);
+      for (std::size_t k = 0; k < pieces.size(); ++k)
+        add(*loop->getCurveArray()[k], {height, height}, pieces, k, m_drawing.lines);
+    }
+  }
+
+ private:
+  using Heights = std::array<double, 2>;
+  static inline const std::vector<SidedPieces> noPieces;
+
+  Heights levelAtLimit(int end) const {
+    const double height = end ? m_drawing.limits.end : m_drawing.limits.start;
+    return {height, height};
+  }
+
+  void addWhole(const CurveLoop& loop, double height, ElementId style) const {
+    StairsRailingGRepConstructionUtils::addCurveLoopToGGroup(m_target, loop,
+                                                             m_drawing.isInView ? std::optional(height) : std::nullopt,
+                                                             {style, m_drawing.limits, m_drawing.isInView});
+  }
+
+  // What lies beyond the line is level, and hidden by a flight below. Pieces of one curve are numbered in a group.
+  void add(const GCurve& curve, const Heights& heights, const std::vector<SidedPieces>& pieces, std::size_t index,
+           const CategoryPair& styles) const {
+    const auto draw = [&](GGroup& group, const GCurve& piece, bool isBeyond) {
+      const ElementId style = isBeyond ? styles.above : styles.below;
+      if (!style.isValid() || (isBeyond && m_drawing.cut->isBelowCut)) return false;
+      const auto heightAt = [&](int end) {
+        return std::lerp(heights[0], heights[1], curve.normalisedParam(piece.getEndParam(end)));
+      };
+      StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(
+          group, piece, m_drawing.isInView ? std::optional(Heights{heightAt(isBeyond), heightAt(1)}) : std::nullopt,
+          {style, m_drawing.limits, m_drawing.isInView});
+      return true;
+    };
+    if (pieces.empty()) {
+      draw(m_target, curve, false);
+    } else if (const SidedPieces& parts = pieces[index]; parts.size() == 1) {
+      draw(m_target, curve, parts[0].isBeyond);
+    } else {
+      StairsRailingGRepConstructionUtils::addPlainCopyToGGroup(m_target, curve, true);
+      Owner<GGroup> group = StairsRailingGRepConstructionUtils::makeGroupForPiecesOf(curve);
+      CurveId number = 1;
+      for (const SidedPiece& part : parts) {
+        Owner<GCurve> piece = curve.copy();
+        piece->boundCurve(part.params.start, part.params.end);
+        piece->setId(number);
+        number += draw(*group, *piece, part.isBeyond);
+      }
+      m_target.attachSubNode(std::move(group));
+    }
+  }
+
+  const StairsSym_Legacy& m_symbol;
+  const Stairs_Legacy& m_stairs;
+  GGroup& m_target;
+  const SymbolCurveDrawing& m_drawing;
+  std::optional<SidesOfCutLine> m_sides;
+};
 
 }  // namespace
 
@@ -96,23 +167,11 @@ Arr<ElementId> getWalkingLineIds(const Stairs_Legacy& stairs, bool withLandings)
 }
 
 void addCurvesToGRep(const StairsSym_Legacy& symbol, GGroup& target, const SymbolCurveDrawing& drawing) {
-  const Stairs_Legacy& stairs = *symbol.getStairs();
-  const CutLineDrawing how{.document = stairs.getDocument(),
-                           .cutGroup = drawing.cutGroup,
-                           .cutStyle = stairs.getStyleIdByCategoryId(StairsCategory::supports.below),
-                           .band = drawing.band,
-                           .below = {drawing.lines.below, drawing.limits, drawing.isInView},
-                           .aboveStyle = drawing.lines.above,
-                           .applyHeights = drawing.isInView,
-                           .drawAbove = drawing.drawsAbove};
-  for (const bool left : {true, false})
-    if (const auto side = symbol.getPlanSide(left); side.heights.size() == 2 * side.curves.size())
-      StairsRailingGRepConstructionUtils::addCurveCopyToGGroup(
-          target, side.curves, drawing.isFull ? &side.heights : nullptr, drawing.baseElevation - stairs.getMinHeight(),
-          how, false);
-  if (!drawing.isInView || stairs.isARamp()) addPickableRunLines(symbol, target, drawing.isInView);
-  addStringerLines(symbol, target, drawing, how);
-  addRiserLines(symbol, target, drawing, how);
+  const SymbolCurvePainter painter(symbol, target, drawing);
+  painter.addBoundaries();
+  if (!drawing.isInView || symbol.getStairs()->isARamp()) addPickableRunLines(symbol, target, drawing.isInView);
+  painter.addStringers();
+  painter.addRisers();
 }
 
 void generateStringerGRep(const StairsSym_Legacy& symbol, GGroup& target, double baseElevation, const PlanCutLine* cut,

@@ -10,10 +10,8 @@ struct SymbolCurveDrawing {
   bool isFull = true;    // else flat, and of the risers only those at the ends of runs
   double baseElevation = 0;
   Interval limits;
-  CategoryPair lines, stringers;  // their styles
-  const GGroup* cutGroup = nullptr;
-  bool drawsAbove = true;
-  Interval band{-1e30, 1e30};  // in which the cut line counts
+  CategoryPair lines, stringers;     // their styles
+  const PlanCutLine* cut = nullptr;  // without a line of its own the flight is whole
 };
 
 void addCurvesToGRep(const StairsSym_Legacy& symbol, GGroup& target, const SymbolCurveDrawing& drawing);

@@ -95,14 +95,14 @@ bool BalusterLayout::isPointBusy(int segment, double param) const {
 
 // -- Patterns
 
-void BalusterLayout::createBalusterPatterns(bool ringHasNoEnds) {
+void BalusterLayout::createBalusterPatterns() {
   Owner<BalusterPattern> pattern = m_type.getBalusterPatternCopy(&m_symbol);
   pattern->refreshHeights(&m_type);
   std::vector<bool> breaks;
   for (int i = 0; i < numCorners(); ++i) breaks.push_back(shouldBreakPatternAtCorner(*pattern, i));
   const bool isRing = m_isClosed && std::ranges::count(breaks, true) == 0;
   for (const SegmentSequence& sequence : splitIntoSequences(numSegments(), breaks))
-    createPatternsOnSequence(*pattern->copy(), sequence, !(isRing && ringHasNoEnds));
+    createPatternsOnSequence(*pattern->copy(), sequence, !isRing);
 }
 
 double BalusterLayout::getPerTreadCorrectionFactor(int segment) const {
@@ -134,7 +134,7 @@ void BalusterLayout::createPatternsOnSequence(BalusterPattern& pattern, const Se
 
   const ElementId fill = m_perTread ? m_type.getId() : pattern.getExcessLengthFillBalusterId();
   if (!fill.isValid()) return;
-  const bool fillsWithPattern = fill == m_type.getId();
+  const bool fillsWithPattern = m_type.getOther<BaseRailingAttr>(fill);  // a copy may still name its source
   if (!fillsWithPattern && pattern.getExcessLengthFillSpacing() <= almostZero)
     return m_symbol.setWarning(RailingWarning::fillSpacing, true);
   const auto fillLeftover = [&](double from, double room, int direction) {

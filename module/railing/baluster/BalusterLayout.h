@@ -43,8 +43,8 @@ class BalusterLayout {
   BalusterLayout(BaseRailingSym& symbol, std::vector<const GCurve*> flatCurves, bool closed, Placer place);
 
   void createStartEndCornerBalusters();
-  // With `ringHasNoEnds` a closed path on which the pattern never starts anew gets no opening or closing baluster.
-  void createBalusterPatterns(bool ringHasNoEnds);
+  // A closed path on which the pattern never starts anew gets no opening or closing baluster.
+  void createBalusterPatterns();
 
  private:
   struct BusyPoint {

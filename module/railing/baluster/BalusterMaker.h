@@ -16,13 +16,13 @@ class BalusterMaker {
   virtual ~BalusterMaker() = default;
   // Posts and patterns along the flat curves of the segments; see BalusterLayout.
   template <class Segment>
-  void layOut(const OwnerArr<Segment>& segments, bool closed, bool ringHasNoEnds) {
+  void layOut(const OwnerArr<Segment>& segments, bool closed) {
     std::vector<const GCurve*> curves;
     for (const Owner<Segment>& segment : segments) curves.push_back(segment->getFlatCurve());
     BalusterLayout layout(m_symbol, std::move(curves), closed,
                           [this](const BalusterPlace& place) { return createOneBalusterInstance(place); });
     layout.createStartEndCornerBalusters();
-    layout.createBalusterPatterns(ringHasNoEnds);
+    layout.createBalusterPatterns();
   }
   // Nothing is left behind when it fails.
   Err createOneBalusterInstance(const BalusterPlace& place);

@@ -13,6 +13,7 @@
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathEditModeMgr.h"
 #include "railing/rail/symbol/ContinuousRailSymbol.h"
+#include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/element/StairsElement.h"
 
@@ -39,18 +40,35 @@ bool isPathOrProfileEdited(const ContinuousRail& rail) {
   return rail.isBeingSketched() || (mode && rail.getPath3d() && mode->getEditedElem() == rail.getPath3d());
 }
 
-// Its body, supports and terminations as far as they lie below the cut plane. Of a multistory stairs, storeys that do
-// not reach up to the one that is cut are left out.
-Owner<GRep> cutModelForPlan(const ContinuousRail& rail, const DBViewPlan& view) {
+// Down to where a plan looks into a rail on several storeys. None: all of it.
+std::optional<double> findDepthOfView(const ContinuousRail& rail, const DBViewPlan& view) {
   constexpr double depthBelowCut = 4;  // feet
+  const BaseRailing& railing = *rail.getRailing();
+  const StairsElement* stairs = railing.getHostingStairsElement();
+  const StairsCutMarkInfoCache* marks = stairs ? stairs->getOrCreateCachedCutMarkInfo(view) : nullptr;
+  if (!marks) return {};
+  double lowest = 1e30, lowestShown = 1e30;
+  railing.forEachStairsInstance([&](int tag, const Trf& placement) {
+    lowest = std::min(lowest, placement.origin.z);
+    if (tag - 1 == marks->getCutInstanceTag() || tag - 1 == marks->getTagOfInstanceBeneath())
+      lowestShown = std::min(lowestShown, placement.origin.z);
+  });
+  if (lowestShown > lowest + almostZero) return stairs->getStairsBottomElevation() + lowestShown;
+  const double cutElevation = findRailingCutElevation(view, rail);
+  bool isStacked = false;
+  return stairs->isCuttedAtCurtainHeight(cutElevation, &isStacked) && !isStacked
+             ? std::optional(cutElevation - depthBelowCut)
+             : std::nullopt;
+}
+
+// Its body, supports and terminations as far as they lie below the cut plane.
+Owner<GRep> cutModelForPlan(const ContinuousRail& rail, const DBViewPlan& view) {
   const Owner<GenericCutterBase> cutter = BaseRailing::getPlanCutter(view, rail);
   if (!cutter || !rail.getGRep()) return nullptr;
   Owner<GRep> kept = GRepCutVisitor::cutGRep(*rail.getGRep(), *cutter);
-  const auto* stairs = as<StairsElement>(rail.getRailing()->getHost());
-  const double cutElevation = findRailingCutElevation(view, rail);
-  bool isStacked = true;
-  if (!kept || !stairs || !stairs->isCuttedAtCurtainHeight(cutElevation, &isStacked) || isStacked) return kept;
-  return GRepCutVisitor::cutGRep(*kept, GenericPlaneCutter(Plane({0, 0, cutElevation - depthBelowCut}, {0, 0, -1})));
+  const std::optional<double> depth = kept ? findDepthOfView(rail, view) : std::nullopt;
+  return depth ? GRepCutVisitor::cutGRep(*kept, GenericPlaneCutter(Plane({0, 0, *depth}, {0, 0, -1})))
+               : std::move(kept);
 }
 
 Owner<GRep> generateRailPlanGRep(const ContinuousRail& rail, const DBViewPlan& view) {
@@ -63,21 +81,6 @@ Owner<GRep> generateRailPlanGRep(const ContinuousRail& rail, const DBViewPlan& v
   GOutliner::computeAndSetBBox(*graphics);
   return graphics;
 }
-
-// On a stairs a rail is drawn as far as the stairs is, even where all of it lies above the cut plane.
-class ContinuousRailViewUpdateHelper : public ViewUpdateHelper {
- public:
-  explicit ContinuousRailViewUpdateHelper(Element& rail)
-      : ViewUpdateHelper(rail), m_rail(static_cast<ContinuousRail&>(rail)) {}
-  bool alwaysUseViewSpecificPlanGRep() const override {
-    return RailingHostHelper::create(m_rail.getRailing())->supportsCutMark();
-  }
-
- private:
-  const ContinuousRail& m_rail;
-};
-const HelperImpl::HelperFactory<ContinuousRailViewUpdateHelper, ViewUpdateHelper::FactorySlot> railViewUpdates(
-    ContinuousRail::s_GetARunTimeClass());
 
 }  // namespace
 

@@ -53,12 +53,18 @@ struct ContinuousRailPlan {
     if (host.getCuttingParams(view, railing, std::abs(offset) + width / 2, params)) return false;
     if (!params) return warnAnd("Cannot get cut params.", false);
 
-    Owner<GRep> below = params->bottom ? railSymbol.makePlanGRep() : nullptr,
-                above = params->top ? railSymbol.makePlanGRep() : nullptr;
+    const auto startSide = [&](const std::optional<RailingCutLevelParams>& side) {
+      return side && railing.hasRailingSubelementByTag(side->instanceNumber) ? railSymbol.makePlanGRep() : nullptr;
+    };
+    Owner<GRep> below = startSide(params->bottom), above = startSide(params->top);
+    if (!below && !above) return false;
     for (const PlanRail& piece : pieces) cutRailCurvesWithCuttingParams(host, below.get(), above.get(), *params, piece);
-    const int tag = MultistoryStairsMembership::isAMember(railing.getHost()) ? params->instanceNumber : 1;
-    if (below) place(std::move(below), params->bottom->elevationOffset, tag);
-    if (above) place(std::move(above), params->top->elevationOffset, tag);
+    const bool isOnLevels = MultistoryStairsMembership::isAMember(railing.getHostingStairsElement());
+    const auto placeSide = [&](Owner<GRep> graphics, const RailingCutLevelParams& side) {
+      place(std::move(graphics), side.elevationOffset, isOnLevels ? side.instanceNumber : 1);
+    };
+    if (below) placeSide(std::move(below), *params->bottom);
+    if (above) placeSide(std::move(above), *params->top);
     return true;
   }
 

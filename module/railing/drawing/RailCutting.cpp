@@ -135,7 +135,7 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
   if (!host.getHost()) return warnAnd("Cannot find host.");
   const bool isOnComponents = isComponentStairsHost(host);
   const OwnerArr<StairsRunCutLines> none;
-  const OwnerArr<StairsRunCutLines>& marks = params.bottom && below ? params.bottom->cutLoops : none;
+  const OwnerArr<StairsRunCutLines>& marks = params.bottom ? params.bottom->cutLoops : none;
   RailEdgeCuts a(rail.edgeA, rail.height), b(rail.edgeB, rail.height);
   for (RailEdgeCuts* edge : {&a, &b})
     edge->collectRailCurveCuts(marks, host.getRiserHeight(),

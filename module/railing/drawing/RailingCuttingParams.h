@@ -3,21 +3,17 @@
 
 // How a plan draws the rails on one side of the cut mark of their stairs. Heights are those of the stairs as modelled.
 struct RailingCutLevelParams {
+  int instanceNumber = 1;      // the tag of the instance of the stairs that it shows
   double railHeight = 0;       // which balusters belong to this side
-  double elevationOffset = 0;  // of the instance of the stairs that it shows
+  double elevationOffset = 0;  // of that instance
   double baseElevation = 0;    // of the stairs
   double cutHeight = 0;
-  double lowerLimit = -1e30, upperLimit = 1e30;
   OwnerArr<StairsRunCutLines> cutLoops;  // of each run that the mark crosses; none is null
-
-  // Null without a run.
-  const CurveLoop* getFirstCutLines() const { return cutLoops.empty() ? nullptr : cutLoops.front()->getCutLines(); }
 };
 
 // What the host of a railing says of its cut mark in one plan.
 struct RailingCuttingParams {
-  int instanceNumber = 0;  // the tag of the instance that is cut, from 1
   double cutPlaneHeight = 0;
-  double elevationOffset = 0;                        // of that instance
+  double elevationOffset = 0;                        // of the instance that is cut
   std::optional<RailingCutLevelParams> bottom, top;  // none for a side that is not drawn
 };

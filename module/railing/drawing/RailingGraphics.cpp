@@ -33,33 +33,32 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
   const bool isCrossed = params.bottom && !params.bottom->cutLoops.empty();
   const double top = host.getHostBaseElevation() + host.getHostHeight() + type->getRailingHeight();
 
+  const auto standsOn = [&](const std::optional<RailingCutLevelParams>& side) {
+    return side && railing.hasRailingSubelementByTag(side->instanceNumber);
+  };
   Owner<GRep> below, above;
-  if (params.bottom) below = cutter.makeCutRailingsGRep(params.bottom->railHeight, {});
-  if (params.top)
+  if (standsOn(params.bottom)) below = cutter.makeCutRailingsGRep(params.bottom->railHeight, {});
+  if (standsOn(params.top))
     above = isOnComponents && isCrossed && params.bottom->cutLoops.front()->isDouble()
                 ? cutter.makeCutRailingsGRep({}, params.top->railHeight - type->getRailingHeight())
                 : cutter.makeCutRailingsGRep(top, {});
+  if (!below && !above) return false;
 
   const ElementId belowStyle = getStyleOfCategory(railing, RailingCategory::rails.below),
                   aboveStyle = getStyleOfCategory(railing, RailingCategory::rails.above);
-  if (isOnComponents) {
-    cutCurvesAndAddToGRep(symbol, below.get(), above.get(), params, belowStyle, aboveStyle);
-  } else {
-    if (below) addCurvesToGRepOld(symbol, *below, *params.bottom, belowStyle, aboveStyle, !params.top);
-    if (above) addCurvesToGRepOld(symbol, *above, *params.top, belowStyle, aboveStyle, false);
-  }
+  cutCurvesAndAddToGRep(symbol, below.get(), above.get(), params, belowStyle, aboveStyle);
 
-  Owner<GGroup> group =
-      railing.is9XRailing() ? StairsGRepUtils::makeGroup(params.instanceNumber, root.getGStyleId()) : nullptr;
   const auto place = [&](Owner<GRep> piece, const RailingCutLevelParams& side) {
     railing.addFlipControlPlan(*piece, &params.cutPlaneHeight);
+    Owner<GGroup> group =
+        railing.is9XRailing() ? StairsGRepUtils::makeGroup(side.instanceNumber, root.getGStyleId()) : nullptr;
     StairsRailingGRepConstructionUtils::addSymbolInstanceToGGroup(railing.getDocument(), group ? *group : root,
                                                                   std::move(piece), side.elevationOffset,
-                                                                  symbol.getId(), params.instanceNumber);
+                                                                  symbol.getId(), side.instanceNumber);
+    root.attachSubNode(std::move(group));
   };
   if (below) place(std::move(below), *params.bottom);
   if (above) place(std::move(above), *params.top);
-  root.attachSubNode(std::move(group));
   return true;
 }
 

@@ -5,7 +5,7 @@
 #include "TolvaneDB/GeomStep.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/Warn.h"
-#include "railing/drawing/CurvesAtCutLines.h"
+#include "railing/drawing/PlanCurves.h"
 #include "railing/drawing/RailCutting.h"
 #include "railing/drawing/RailPlanFaces.h"
 #include "railing/drawing/RailingCurveLoopData.h"
@@ -18,16 +18,17 @@
 
 namespace {
 
-// The inner and the outer outline of one rail, and what the type says of it.
-std::vector<PlanRail> getPlanRails(const BaseRailingSym& symbol, const BaseRailingAttr& type, ElementId belowStyle,
-                                   ElementId aboveStyle) {
+// The inner and the outer outline of one rail, and what the type says of it. Some older railings are not filled.
+std::vector<PlanRail> getPlanRails(const BaseRailingSym& symbol, const BaseRailingAttr& type, bool isFilled,
+                                   ElementId belowStyle, ElementId aboveStyle) {
   const auto& outlines = symbol.getGRepLoops();
   std::vector<PlanRail> rails;
   for (std::size_t i = 1; i < outlines.size(); i += 2) {
     if (!outlines[i]->m_loop || outlines[i]->m_loop->isEmpty() || !outlines[i - 1]->m_loop) continue;
     const int index = std::min(static_cast<int>(rails.size()), type.getNumRails() - 1);
     rails.push_back({*outlines[i - 1], *outlines[i], index < 0 ? 0 : type.getRailHeight(index), belowStyle, aboveStyle,
-                     index < 0 ? invalidElementId : type.getRailMaterialId(index), nullptr, &symbol});
+                     index < 0 ? invalidElementId : type.getRailMaterialId(index), nullptr,
+                     isFilled ? &symbol : nullptr});
   }
   return rails;
 }
@@ -66,45 +67,6 @@ void addCurvesToGRep(const BaseRailingSym& symbol, GGroup& group, std::optional<
       StairsRailingGRepConstructionUtils::addCurveLoopToGGroup(group, *outline->m_loop, height, {style, limits, false});
 }
 
-void addCurvesToGRepOld(const BaseRailingSym& symbol, GGroup& group, const RailingCutLevelParams& side,
-                        ElementId belowStyle, ElementId aboveStyle, bool drawAbove) {
-  const BaseRailing* railing = symbol.getBaseRailing();
-  const BaseRailingAttr* type = railing ? railing->getBaseRailingAttr() : nullptr;
-  const auto host = RailingHostHelper::create(railing);
-  if (!type || !isStairsOrRampHost(*host)) return;
-  const std::vector<PlanRail> rails = getPlanRails(symbol, *type, belowStyle, aboveStyle);
-  if (rails.empty()) return;
-
-  GGroup cutGroup;
-  Arr<const CurveLoop*> cutLines;
-  if (const CurveLoop* line = side.getFirstCutLines()) {
-    cutLines.append(line);
-    const double elevation = StairsGRepUtils::getCurveLoopHeight(*rails.front().edgeB.m_loop);
-    for (Owner<GCurve>& curve : StairsGRepUtils::copyCurveLoopAtElevation(*line, elevation)->relinquishCurves())
-      cutGroup.attachSubNode(std::move(curve));
-  }
-  const double top = type->getRailingHeight() + side.upperLimit;
-  const ElementId cutStyle(host->getHostType().kind == HostKind::Ramp ? -2003303 : -2000952);
-  for (const PlanRail& rail : rails) {
-    const CutLineDrawing how{symbol.getDocument(),
-                             cutLines.empty() ? nullptr : &cutGroup,
-                             cutStyle,
-                             false,
-                             {side.lowerLimit, top},
-                             {belowStyle, {side.baseElevation, rail.height + side.cutHeight}},
-                             aboveStyle,
-                             true,
-                             true,
-                             drawAbove};
-    for (const RailingCurveLoopData* edge : {&rail.edgeA, &rail.edgeB}) {
-      const Arr<double>* heights = edge->hasNoHeights() ? nullptr : &edge->m_heights;
-      StairsRailingGRepConstructionUtils::addCurveCopyToGGroup(group, edge->m_loop->getCurveArray(), heights,
-                                                               rail.height, how, heights && heights->front() > top);
-    }
-  }
-  if (railing->hideElementsBelow()) addFacesToImitateRails(symbol, group, cutLines, belowStyle);
-}
-
 void cutCurvesAndAddToGRep(const BaseRailingSym& symbol, GGroup* below, GGroup* above,
                            const RailingCuttingParams& params, ElementId belowStyle, ElementId aboveStyle) {
   if (!below && !above) return dbgWarn(__FILE__, __LINE__, "Invalid argument.");
@@ -114,7 +76,8 @@ void cutCurvesAndAddToGRep(const BaseRailingSym& symbol, GGroup* below, GGroup* 
   const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
   if (!stairs) return dbgWarn(__FILE__, __LINE__, "Invalid staris railing host helper!");
   if (!railing->getBaseRailingAttr()) return dbgWarn(__FILE__, __LINE__, "Invalid BaseRailingAttr");
-  for (const PlanRail& rail : getPlanRails(symbol, *railing->getBaseRailingAttr(), belowStyle, aboveStyle))
+  const bool isFilled = !isOldStairsOrRampHost(*host) || railing->hideElementsBelow();
+  for (const PlanRail& rail : getPlanRails(symbol, *railing->getBaseRailingAttr(), isFilled, belowStyle, aboveStyle))
     cutRailCurvesWithCuttingParams(*stairs, below, above, params, rail);
 }
 

@@ -44,11 +44,22 @@ class BaseRailingHeightHelper : public HelperOfRailing<HeightHelper> {
   }
 };
 
+// On a stairs it is drawn as far as the stairs is, even where all of it lies above the cut plane.
 class BaseRailingViewUpdateHelper : public HelperOfRailing<ViewUpdateHelper> {
  public:
   using HelperOfRailing::HelperOfRailing;
   bool alwaysUseViewSpecificPlanGRep() const override {
-    return railing().isSketchBeingEdited() || RailingHostHelper::create(&railing())->isHostInEditMode();
+    const Owner<RailingHostHelper> host = RailingHostHelper::create(&railing());
+    return railing().isSketchBeingEdited() || host->isHostInEditMode() || host->supportsCutMark();
+  }
+};
+
+class ContinuousRailViewUpdateHelper : public ViewUpdateHelper {
+ public:
+  using ViewUpdateHelper::ViewUpdateHelper;
+  bool alwaysUseViewSpecificPlanGRep() const override {
+    const Owner<ViewUpdateHelper> ofRailing = createHelper(static_cast<ContinuousRail&>(*getElement()).getRailing());
+    return ofRailing && ofRailing->alwaysUseViewSpecificPlanGRep();
   }
 };
 
@@ -90,6 +101,7 @@ template <class Helper>
 using FactoryOf = HelperImpl::HelperFactory<Helper, typename Helper::FactorySlot>;
 const FactoryOf<BaseRailingHeightHelper> railingHeights(BaseRailing::s_GetARunTimeClass());
 const FactoryOf<BaseRailingViewUpdateHelper> railingViewUpdates(BaseRailing::s_GetARunTimeClass());
+const FactoryOf<ContinuousRailViewUpdateHelper> railViewUpdates(ContinuousRail::s_GetARunTimeClass());
 const FactoryOf<BaseRailingAssemblyHelper> railingAssemblies(BaseRailing::s_GetARunTimeClass());
 const FactoryOf<BaseRailingNumberingHelper> railingNumbering(BaseRailing::s_GetARunTimeClass());
 const FactoryOf<BaseRailingScheduleHelper> railingSchedules(BaseRailing::s_GetARunTimeClass());

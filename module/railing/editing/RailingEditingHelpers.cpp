@@ -46,14 +46,16 @@ class BaseRailingMoveHelper : public MoveHelper {
   Err genericTrfImpl(const Pick*, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override {
     BaseRailing& railing = railingOf(*this);
     if (!railing.getSketch()) return warnAnd("Sketch element is invalid. This situation should not happen");
-    if (const Err err = genericTrfSketchBasedElem(railing, moved, info, atoms)) return err;
-    const Trf trf = info.getTrf() ? *info.getTrf() : Trf();
+    const bool withHost = movesWithHost(moved);
+    Trf trf = info.getTrf() ? *info.getTrf() : Trf();
+    // A component stairs stays at its height, and so does what follows its paths.
+    if (withHost && railing.isRegisteredRailing() && railing.getHostingStairsElement()) trf.origin.z = 0;
+    if (const Err err = genericTrfSketchBasedElem(railing, moved, TrfInfo(trf), atoms)) return err;
     const bool mirrors = trf.determinant() < 0;
     if (atoms) {
       appendMovedAtoms(mirrors, *atoms);
       return ErrCode::ok;
     }
-    const bool withHost = movesWithHost(moved);
     if (withHost) railing.noteMoveWithHost(trf);
     if (mirrors) changeSides(withHost, moved);
     return trf.z.z > 0 ? raiseBy(trf.origin.z) : ErrCode::ok;
@@ -67,8 +69,6 @@ class BaseRailingMoveHelper : public MoveHelper {
   }
 
  private:
-  HostKind hostKind() const { return RailingHostHelper::create(getElement())->getHostType().kind; }
-
   bool movesWithHost(const MovePickPredicate& moved) const {
     const BaseRailing& railing = railingOf(*this);
     const StairsElement* stairs = railing.getHostingStairsElement();
@@ -80,7 +80,8 @@ class BaseRailingMoveHelper : public MoveHelper {
     atoms.append(HeightHelper::createHelper(getElement())->getOffsetAtom(true));
     if (!mirrors || !railing.isRegisteredRailing()) return;
     atoms.append(Atom(RailingAtom::registration, railing.getId()));
-    if (hostKind() == HostKind::Stairs) atoms.append(Atom(RailingAtom::locationInDoubt, railing.getId()));
+    if (isComponentStairsHost(*RailingHostHelper::create(&railing)))
+      atoms.append(Atom(RailingAtom::locationInDoubt, railing.getId()));
   }
 
   // The sketch stays on its level; a railing with a host keeps its offset.
@@ -96,8 +97,9 @@ class BaseRailingMoveHelper : public MoveHelper {
       symbol->flipOrientation();
     if (!railing.isRegisteredRailing()) return;
     if (!withHost) return railing.makeRegistered(-1);
-    if (hostKind() == HostKind::Stairs) return railing.markAtomTouched(RailingAtom::locationInDoubt);
-    if (hostKind() != HostKind::OldStairs && hostKind() != HostKind::Ramp) return;
+    const auto host = RailingHostHelper::create(&railing);
+    if (isComponentStairsHost(*host)) return railing.markAtomTouched(RailingAtom::locationInDoubt);
+    if (!isOldStairsOrRampHost(*host)) return;
     if (railing.getRegisteredLocation() > 1)
       return dbgWarn(__FILE__, __LINE__, "Invalid railing registered location for old stairs.");
     railing.makeRegistered(1 - railing.getRegisteredLocation());

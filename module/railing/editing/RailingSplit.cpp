@@ -99,18 +99,51 @@ void cutLinkInTwo(PathLinks& links, int index, const XYZ& point) {
   links.insertAt(static_cast<std::size_t>(index) + 1, std::move(rest));
 }
 
+struct PathPick {
+  int link;
+  XYZ point;
+};
+
 // Makes a joint at the pick, or finds the nearest one. Answers the number of links before it.
-int cutLinksAtPick(PathLinks& links, int picked, const SplitRequest& request) {
-  const double tolerance = std::max(request.tolerance, shortestSplitPiece);
+int cutLinksAtPick(PathLinks& links, const PathPick& pick, double tolerance) {
+  const auto& [picked, point] = pick;
   for (int index : {picked, picked - 1, picked + 1}) {
     if (!links.isValidIndex(index) || (index != picked && !areParallelLines(links[index], links[picked]))) continue;
-    if (!links[index].element->canSplitCurveElem(request.point, tolerance)) continue;
-    cutLinkInTwo(links, index, request.point);
+    if (!links[index].element->canSplitCurveElem(point, tolerance)) continue;
+    cutLinkInTwo(links, index, point);
     return index + 1;
   }
   const GCurve& curve = *links[picked].curve;
-  const bool nearerToEnd = vecDist(curve.getEnd(1), request.point) < vecDist(curve.getEnd(0), request.point);
+  const bool nearerToEnd = vecDist(curve.getEnd(1), point) < vecDist(curve.getEnd(0), point);
   return picked == 0 || (nearerToEnd && picked + 1 < links.count()) ? picked + 1 : picked;
+}
+
+// The pieces end with the first link of the gap and begin after its last one. Without a gap both numbers are the same.
+struct SplitOfLinks {
+  int gapStart = 0, gapEnd = 0;
+};
+
+std::optional<SplitOfLinks> cutLinks(const BaseRailing& railing, PathLinks& links, const SplitRequest& request) {
+  const double tolerance = std::max(request.tolerance, shortestSplitPiece);
+  const auto toPick = [&](const XYZ& point) { return PathPick{findLinkAtPick(railing, links, point), point}; };
+  PathPick first = toPick(request.point);
+  SplitOfLinks split;
+  if (!request.secondPoint) {
+    split.gapStart = split.gapEnd = cutLinksAtPick(links, first, tolerance);
+  } else {
+    PathPick last = toPick(*request.secondPoint);
+    const auto placeOf = [&](const PathPick& pick) {
+      return std::pair(pick.link, links[pick.link].curve->closestPoint(pick.point, false).param);
+    };
+    if (placeOf(last) < placeOf(first)) std::swap(first, last);
+    // From behind, for a cut moves the links after it.
+    split.gapEnd = cutLinksAtPick(links, last, tolerance) - links.count();
+    split.gapStart = cutLinksAtPick(links, first, tolerance);
+    split.gapEnd += links.count();
+    if (split.gapStart >= split.gapEnd) return {};
+  }
+  if (split.gapStart == 0 || split.gapEnd == links.count()) return {};
+  return split;
 }
 
 // -- The two railings
@@ -125,14 +158,15 @@ Arr<ElementId> findHostComponentsOfLoop(const BaseRailing& railing, const CurveL
 }
 
 // On a stairs each piece stands on the run or landing where it begins.
-std::array<ElementId, 2> findHostsOfPieces(const BaseRailing& railing, const CurveLoop& whole, const CurveLoop& first) {
+std::array<ElementId, 2> findHostsOfPieces(const BaseRailing& railing, const CurveLoop& whole,
+                                           const CurveLoop& beforeSecond) {
   std::array<ElementId, 2> hosts{railing.getHostId(), railing.getHostId()};
   if (!railing.is9XRailing() || railing.isHostedByStairsInMultistoryStairs()) return hosts;
   const Arr<ElementId> all = findHostComponentsOfLoop(railing, whole);
   if (all.empty()) return hosts;
-  const int reached = std::clamp(findHostComponentsOfLoop(railing, first).count(), 1, all.count());
+  const int reached = std::clamp(findHostComponentsOfLoop(railing, beforeSecond).count(), 1, all.count());
   const bool goesOnThere =
-      isCurveOnStairsComponent(railing.getOtherElement(all[reached - 1]), whole.getCurve(first.numCurves()));
+      isCurveOnStairsComponent(railing.getOtherElement(all[reached - 1]), whole.getCurve(beforeSecond.numCurves()));
   return {all.front(), all[goesOnThere || reached == all.count() ? reached - 1 : reached]};
 }
 
@@ -172,21 +206,22 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
   }
   PathLinks links = readPathLinks(railing);
   const bool isSplittable = !links.empty() && links.front().curve->isBound();
-  const int cut = isSplittable ? cutLinksAtPick(links, findLinkAtPick(railing, links, request.point), request) : 0;
-  if (cut == 0 || cut == links.count()) return warnAnd("Split was not successfull", ErrCode::badArgument);
-  const auto before = std::span(links).first(static_cast<std::size_t>(cut)),
-             after = std::span(links).subspan(before.size());
+  const std::optional<SplitOfLinks> split = isSplittable ? cutLinks(railing, links, request) : std::nullopt;
+  if (!split) return warnAnd("Split was not successfull", ErrCode::badArgument);
+  const auto before = std::span(links).first(static_cast<std::size_t>(split->gapStart)),
+             upToGapEnd = std::span(links).first(static_cast<std::size_t>(split->gapEnd)),
+             after = std::span(links).subspan(upToGapEnd.size());
   const CurveLoop first = makeLoopOfLinks(before), second = makeLoopOfLinks(after);
   if (!BaseRailing::examineCurveLoop(&first, false))
     return warnAnd("Left CurveLoop is not valid", ErrCode::badArgument);
   if (!BaseRailing::examineCurveLoop(&second, false))
     return warnAnd("Right CurveLoop is not valid", ErrCode::badArgument);
-  const auto hosts = findHostsOfPieces(railing, makeLoopOfLinks(links), first);
+  const auto hosts = findHostsOfPieces(railing, makeLoopOfLinks(links), makeLoopOfLinks(upToGapEnd));
   const Arr<int> keys = railing.getStairsSubelementKeys();
 
   const RailEditsInPlace railEdits(railing);
-  SubTransaction split(railing.getDocument());
-  if (split.start() != TransactionStatus::Started) return ErrCode::failed;
+  SubTransaction pieces(railing.getDocument());
+  if (pieces.start() != TransactionStatus::Started) return ErrCode::failed;
   railing.unregisterRailing();
   BaseRailing* copy = railing.getBaseRailingCopy();
   if (!copy) return warnAnd("New railing was not created");
@@ -195,6 +230,6 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
   const ElementId copyId = copy->getId();
   if (const Err err = railEdits.giveTo(*railing.getDocument(), {railing.getId(), copyId})) return err;
   assignOutput(newId, copyId);
-  split.commit();
+  pieces.commit();
   return ErrCode::ok;
 }

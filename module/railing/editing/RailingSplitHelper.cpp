@@ -78,12 +78,15 @@ class ContinuousRailSplitHelper : public BaseRailingSplitHelper {
  public:
   using BaseRailingSplitHelper::BaseRailingSplitHelper;
 
-  // The pick is brought down to just above the path.
+  // The picks are brought down to just above the path.
   Err splitWithCurves(const SplitRequest& request, ElementId* newId) override {
     if (!getRailing()) return warnAnd("Could not find BaseRailing", ErrCode::badArgument);
+    double height = 0;
+    if (rail().getHeight(&height)) height = 0;
+    const XYZ down = zAxis * (ProfileBounds::of(rail().getProfileLoop().get()).height() - height);
     SplitRequest lowered = request;
-    if (double height = 0; !rail().getHeight(&height)) lowered.point.z -= height;
-    lowered.point.z += ProfileBounds::of(rail().getProfileLoop().get()).height();
+    lowered.point = lowered.point + down;
+    if (lowered.secondPoint) lowered.secondPoint = *lowered.secondPoint + down;
     return BaseRailingSplitHelper::splitWithCurves(lowered, newId);
   }
 

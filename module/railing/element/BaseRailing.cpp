@@ -151,16 +151,19 @@ static bool hasLostItsStoreys(const BaseRailing& railing) {
   });
 }
 
+// Paths come and go while the stairs is edited; what counts is what it has at the end.
+bool BaseRailing::hasLostItsPath() const {
+  const auto host = RailingHostHelper::create(this);
+  return isRegisteredRailing() && host->getHostType().kind == HostKind::Stairs && !host->isHostInEditMode() &&
+         m_registeredLocation >= host->getNumRegisterLocations();
+}
+
 Err BaseRailing::finishOrGetParents(Arr<Atom>* parents) {
   if (parents) {
     appendFinishParents(*parents);
     return Element::finishOrGetParents(parents);
   }
-  // Paths come and go while the stairs is edited; what counts is what it has at the end.
-  const auto host = RailingHostHelper::create(this);
-  const bool hasLostItsPath = isRegisteredRailing() && host->getHostType().kind == HostKind::Stairs &&
-                              !host->isHostInEditMode() && m_registeredLocation >= host->getNumRegisterLocations();
-  if (hasLostItsPath || hasLostItsStoreys(*this))
+  if (hasLostItsPath() || hasLostItsStoreys(*this))
     getDocument()->deleteElementDeferred(getId());
   else if (const Err err = regenBaseRailingGInsts())
     return err;

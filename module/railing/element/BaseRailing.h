@@ -141,6 +141,7 @@ class BaseRailing : public Element {
   // -- Registration at a railing path of the host, by its index
   bool isRegisteredRailing() const { return m_registeredLocation >= 0; }
   int getRegisteredLocation() const { return m_registeredLocation; }
+  bool hasLostItsPath() const;  // the stairs no longer has it, and the railing goes at its finish
   // A negative location withdraws it. Forced: the host is told even when the location stays.
   void makeRegistered(int location, bool force = false);
   // Also unties the curves of the sketch from those of the stairs.

@@ -161,6 +161,7 @@ ElementId BaseRailing::createDefaultRailingFromStairsImpl(ADocument* document, E
   BaseRailing* railing =
       addRailing(*document, host->getId(), invalidElementId, type->getId(), flipped, getPlaneOfRailingSketch(*stairs));
   if (!railing) return invalidElementId;
+  if (component) railing->setHostId_(host->getId());  // also names the stairs
   stairs->setRailingsCreated();
   railing->makeRegistered(location);
   railing->setParameterValue(ElementId(RailingParameter::placementOffset),

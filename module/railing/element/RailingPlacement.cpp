@@ -16,12 +16,8 @@
 // of now is the move that it still has to make.
 
 namespace {
-// About a vertical axis, with any shift.
-bool keepsUpright(const Trf& trf) {
-  XYZ axis;
-  double angle = 0;
-  return trf.determinant() > 0 && extractRotationAxisAndAngle(trf, axis, angle) && vecsAreParallel(axis, zAxis);
-}
+// A turn or mirror image in the plan, with any shift.
+bool keepsUpright(const Trf& trf) { return trf.isConformal() && vecsAreParallel(trf.z, zAxis) == 1; }
 
 // Without a host a railing has other steps, so it cannot lose it in the middle of a round.
 class DropHostCallback : public AfterExecutionCallback {

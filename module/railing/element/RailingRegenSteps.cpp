@@ -129,7 +129,7 @@ class UpdateRailingRegistedLocationRegenStep : public RailingStep<> {
  private:
   static bool applies(const BaseRailing& railing) {
     const auto host = RailingHostHelper::create(&railing);
-    return host->getHostType().kind == HostKind::Stairs && !host->isHostInEditMode() && railing.isRegisteredRailing() &&
+    return isComponentStairsHost(*host) && !host->isHostInEditMode() && railing.isRegisteredRailing() &&
            railing.getRegisteredLocation() < host->getNumRegisterLocations();
   }
   void work(BaseRailing& railing) override {
@@ -137,11 +137,12 @@ class UpdateRailingRegistedLocationRegenStep : public RailingStep<> {
     if (!path) return;
     const Arr<const GCurve*> curves = pointersTo(path->getCurveArray());
     const int old = railing.getRegisteredLocation();
-    const int found = KBZ_StairsRailingHostHelper(*railing.getHost()).findRailingPathIndex(curves, nullptr, true);
+    const StairsElement& stairs = *railing.getHostingStairsElement();
+    const int found = KBZ_StairsRailingHostHelper(stairs).findRailingPathIndex(curves, nullptr, true);
     if (found < 0) return dbgWarn(__FILE__, __LINE__, "Invalid railing registered location.", 5);
     railing.makeRegistered(found);
     // Where both paths have the stairs on the same side, the flip of the mirror is taken back.
-    const OwnerArr<CurveLoop>& paths = railing.getHostingStairsElement()->getStairsRailingPaths();
+    const OwnerArr<CurveLoop>& paths = stairs.getStairsRailingPaths();
     if (runsAgainstPath(railing, paths, found) == runsAgainstPath(railing, paths, old))
       railing.getDocument()->postAfterExecutionCallback(makeOwner<FlipRailingCallback>(railing.getId()));
   }

@@ -148,14 +148,14 @@ class TopographyRailingHostHelper : public SurfaceRailingHostHelper<SiteSurface,
     return ErrCode::ok;
   }
 
-  // Left-handed; railings only ever compose one such frame with the inverse of another.
+  // Left-handed, unless the ground was mirrored; railings only ever compose one such frame with the inverse of another.
   std::optional<Trf> getHostCoordinateSystem() const override {
     const SiteSurface* ground = getSurface();
     XYZ origin, x, y;
     if (ground) ground->getRefOriginAndDir(origin, x);
     if (!vecUnit(x, x) || !vecCrossUnit(x, zAxis, y)) return {};
     Trf frame;
-    frame.setVectors(x, y, zAxis, origin);
+    frame.setVectors(x, ground->getPlacement().determinant() < 0 ? -y : y, zAxis, origin);
     return frame;
   }
 

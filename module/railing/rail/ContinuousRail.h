@@ -173,6 +173,7 @@ class ContinuousRail : public Element {
  private:
   Err regenInstances();
   void addSupportInstances(GGroup& graphics, const crs::Map<int, Trf>& placements);
+  void repeatSupports(GGroup& graphics, const crs::Map<int, Trf>& placements, int lastTag) const;
   Err addTerminationsAt(const crs::Map<int, Trf>& placements, GGroup& group, int& counter) const;
   std::optional<Trf> computeTerminationTrf(const OwnerArr<CurveLoop>& loops, int end) const;
 

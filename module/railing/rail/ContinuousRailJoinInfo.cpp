@@ -101,10 +101,11 @@ Err ContinuousRailJoinInfoCell::couldMakeFilletBetweenCurves(const ContinuousRai
   for (const auto& piece : pieces) copies.append(piece->copy());
 
   using StairsRailingGeometryUtils::addFilletsToRailPath;
+  const ProfileBounds square{-profileSize / 2, profileSize / 2, -profileSize, 0};
   JoinInfos infos = getJoinInfosOf(*rail);
-  const auto failedBefore = addFilletsToRailPath(pieces, infos, radius, profileSize).failures;
+  const auto failedBefore = addFilletsToRailPath(pieces, infos, radius, square).failures;
   enterJoinInfo(infos, a, b, RailJoinOption::Fillet, radius);
-  for (const std::pair<int, int>& failed : addFilletsToRailPath(copies, infos, radius, profileSize).failures)
+  for (const std::pair<int, int>& failed : addFilletsToRailPath(copies, infos, radius, square).failures)
     if (failed == std::pair(a, b) || failed == std::pair(b, a) || !std::ranges::count(failedBefore, failed))
       return ErrCode::failed;
   return ErrCode::ok;

@@ -1,4 +1,4 @@
-// The base representation of a rail: instances of its symbol, of its terminations and, on multistory stairs, of its
+// The base representation of a rail: instances of its symbol, of its terminations and, where it is repeated, of its
 // supports.
 #include "Lumora/GInstance.h"
 #include "Lumora/GVisitor.h"
@@ -47,6 +47,7 @@ Err ContinuousRail::regenInstances() {
     if (lastTag > 1) ++lastTag;
   }
   const Err err = addTerminations(graphics, lastTag);
+  if (!isRailVer9HostedOnMultistoryStairs()) repeatSupports(graphics, placements, lastTag);
   GOutliner::computeAndSetBBox(graphics);
   return err;
 }
@@ -63,6 +64,15 @@ void ContinuousRail::addSupportInstances(GGroup& graphics, const crs::Map<int, T
     graphics.attachSubNode(std::move(group));
     unlockSupportWhereItStands(position);
   }
+}
+
+// A support shows itself on the first flight of a stairs that repeats itself.
+void ContinuousRail::repeatSupports(GGroup& graphics, const crs::Map<int, Trf>& placements, int lastTag) const {
+  constexpr int firstFlight = 1;
+  for (const auto& [tag, placement] : placements)
+    if (tag != firstFlight)
+      for (ElementId support : getValidSupportIds())
+        graphics.attachSubNode(makeInstanceOf(*this, support, placement, ++lastTag));
 }
 
 // -- Terminations

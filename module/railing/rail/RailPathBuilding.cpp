@@ -33,13 +33,15 @@ Path3d* getOrCreateRailPath3d(ContinuousRail& rail) {
   return rail.getPath3d();
 }
 
-void orientRailPathLoopsUpward(const BaseRailing& railing, RailPathLoops& path) {
+// Whether the rail now runs against its railing.
+bool orientRailPathLoopsUpward(const BaseRailing& railing, RailPathLoops& path) {
   auto host = RailingHostHelper::create(&railing);
-  if (!StairsRailingHostHelper::from(host)) return;
-  if (path.loops.front()->first()->getEnd(0).z <= path.loops.back()->last()->getEnd(1).z + almostZero) return;
+  if (!StairsRailingHostHelper::from(host)) return false;
+  if (path.loops.front()->first()->getEnd(0).z <= path.loops.back()->last()->getEnd(1).z + almostZero) return false;
   for (auto& loop : path.loops) loop->flip();
   std::ranges::reverse(path.loops);
   if (path.slopedLoopFlags) std::reverse(path.slopedLoopFlags->begin(), path.slopedLoopFlags->end());
+  return true;
 }
 
 // A curve without an id, or with one that was met before, is known by its order of appearance.
@@ -65,7 +67,7 @@ double getTerminationLength(const Element* termination) {
   return length ? length->asDouble() : 0;
 }
 
-// An extension that returns to a post ends on its face.
+// An extension that returns to a post ends on its face. The end is that of the railing.
 double getPostAllowance(const BaseRailing& railing, const BalusterInfo* post, int end) {
   if (!post || !post->getBalusterFamilyId().isValid() || post->getSpaces().empty()) return 0;
   XYZ minimum, maximum;
@@ -75,7 +77,7 @@ double getPostAllowance(const BaseRailing& railing, const BalusterInfo* post, in
 }
 
 std::optional<RailExtensionSettings> getExtensionSettings(const ContinuousRail& rail, const ContinuousRailType& type,
-                                                          const BaseRailing& railing) {
+                                                          const BaseRailing& railing, bool runsAgainstRailing) {
   RailExtensionSettings settings;
   auto& [start, end] = settings.ends;
   start = {type.getBeginningAttachment(), type.getStartExtensionLength(),
@@ -85,12 +87,12 @@ std::optional<RailExtensionSettings> getExtensionSettings(const ContinuousRail& 
   if (const BaseRailingAttr* railingType = railing.getBaseRailingAttr()) {
     const PostPattern* posts = railingType->getPostPattern();
     if (!posts) return warnAnd("Where is the Post Pattern?", std::nullopt);
-    start.trim += getPostAllowance(railing, posts->getStartPost(), 0);
-    end.trim += getPostAllowance(railing, posts->getEndPost(), 1);
+    (runsAgainstRailing ? end : start).trim += getPostAllowance(railing, posts->getStartPost(), 0);
+    (runsAgainstRailing ? start : end).trim += getPostAllowance(railing, posts->getEndPost(), 1);
   }
   settings.railingHeight = rail.getHeightAboveRailingPath();
   settings.sideOffset = type.getOffset();
-  settings.flipSide = railing.isFlipped() == RailingUtils::isLeftRail(rail.getRailPos());
+  settings.flipSide = (railing.isFlipped() == RailingUtils::isLeftRail(rail.getRailPos())) != runsAgainstRailing;
   if (auto helper = RailingHostHelper::create(&railing);
       type.getPlusOneTreadDepth() && StairsRailingHostHelper::from(helper))
     settings.riserHeight = StairsRailingHostHelper::from(helper)->getRiserHeight();
@@ -107,7 +109,8 @@ std::optional<RailExtensionSettings> getExtensionSettings(const ContinuousRail& 
   return settings;
 }
 
-Err addTransitionsAndExtensions(ContinuousRail& rail, const BaseRailing& railing, RailPathLoops& path) {
+Err addTransitionsAndExtensions(ContinuousRail& rail, const BaseRailing& railing, RailPathLoops& path,
+                                bool runsAgainstRailing) {
   using namespace StairsRailingGeometryUtils;
   const ContinuousRailType* type = rail.getType();
   if (!type) return warnAnd("cannot get rail type for bend radius");
@@ -115,13 +118,14 @@ Err addTransitionsAndExtensions(ContinuousRail& rail, const BaseRailing& railing
   const ProfileBounds bounds = ProfileBounds::of(profile.get());
   RailTransitionSettings transitions{
       .type = type->getTransitionType(), .filletRadius = type->getFilletRadius(), .is9XRailing = railing.is9XRailing()};
-  if (profile) transitions.profileSize = bounds.size();
+  if (profile) transitions.profile = bounds;
   addTransitionsToRailPath(path.loops, path.slopedLoopFlags.value_or(Arr<bool>()), transitions,
                            [&](CurveId before, CurveId after, int number) {
                              return reserveFakeTag(rail, RailPathCurveData::Transition, before, after, number);
                            });
 
-  const std::optional<RailExtensionSettings> extensions = getExtensionSettings(rail, *type, railing);
+  const std::optional<RailExtensionSettings> extensions =
+      getExtensionSettings(rail, *type, railing, runsAgainstRailing);
   if (!extensions) return ErrCode::failed;
   const auto idOfExtension = [&](int end, CurveId firstCurve, int number) {
     return reserveFakeTag(rail, RailPathCurveData::StartExtension + end, firstCurve, noCurveId, number);
@@ -145,14 +149,15 @@ Err updateContinuousRailPath(ContinuousRail& rail, RailPathLoops path) {
   OwnerArr<CurveLoop>& loops = path.loops;
   if (loops.empty() || loops.front()->isEmpty() || loops.back()->isEmpty()) return warnAnd("Where is the path loop?");
 
-  orientRailPathLoopsUpward(*railing, path);
+  const bool runsAgainstRailing = orientRailPathLoopsUpward(*railing, path);
   assignRailPathIndexes(loops, rail);
   const GCurve &first = *loops.front()->first(), &last = *loops.back()->last();
   const bool closed = StairsRailingGeometryUtils::isCurveStartAtPreviousEnd(&first, &last);
   Trf startTrf, endTrf;
   if (updateExtensionSketchPlanes(rail, first, last, startTrf, endTrf))
     return warnAnd("Cannot update the extension ref planes");
-  if (addTransitionsAndExtensions(rail, *railing, path)) return warnAnd("Cannot update the extension ref planes");
+  if (addTransitionsAndExtensions(rail, *railing, path, runsAgainstRailing))
+    return warnAnd("Cannot update the extension ref planes");
   updatePath3dCurveElements(*element, loops, startTrf, endTrf, closed);
   if (updateProfileRefPlane(rail, profilePlaneOffset)) return warnAnd("Cannot update the profile ref planes");
 

@@ -31,26 +31,6 @@ Err forEachIdentifiedCurve(const ContinuousRail& rail,
   return ErrCode::ok;
 }
 
-// The fillet at the foot of a short upright piece, as in a gooseneck, may leave room for neither a fillet nor a mitre
-// at its head; such a loop could not be swept. The fillets are those without an id.
-Arr<std::pair<int, int>> findFilletsInTheWayOfMitres(const OwnerArr<CurveLoop>& loops, const RailFilletReport& report,
-                                                     double profileHeight) {
-  Arr<std::pair<int, int>> corners;
-  for (const Owner<CurveLoop>& loop : loops)
-    for (int i = 1; i + 1 < loop->numCurves(); ++i) {
-      const auto* line = as<GLine>(loop->getCurve(i));
-      const int up = line && line->approxLength() < profileHeight ? vecsAreParallel(line->getDirVec(), zAxis) : 0;
-      if (!up || loop->getCurve(i - up)->getId() != noCurveId || !loop->getCurveArray().isValidIndex(i - 2 * up))
-        continue;
-      const auto cornerWith = [&](int other) {
-        return std::pair<int, int>(loop->getCurve(std::min(i, other))->getId(),
-                                   loop->getCurve(std::max(i, other))->getId());
-      };
-      if (std::ranges::count(report.failures, cornerWith(i + up))) corners.append(cornerWith(i - 2 * up));
-    }
-  return corners;
-}
-
 }  // namespace
 
 Err getRailPathPieces(const ContinuousRail& rail, OwnerArr<CurveLoop>& pieces, Arr<bool>& flags) {
@@ -72,18 +52,10 @@ Err computeRailSweepPathCurves(const ContinuousRail& rail, const ContinuousRailT
 
 RailFilletReport addFilletsOfRail(const ContinuousRail& rail, const ContinuousRailType& type,
                                   OwnerArr<CurveLoop>& loops, GeomGenerator* generator) {
-  using StairsRailingGeometryUtils::addFilletsToRailPath;
-  const ProfileBounds profile = ProfileBounds::of(type.getProfileLoop().get());
-  ContinuousRailJoinInfoCell::JoinInfos joins = ContinuousRailJoinInfoCell::getJoinInfosOf(rail);
+  const ContinuousRailJoinInfoCell::JoinInfos joins = ContinuousRailJoinInfoCell::getJoinInfosOf(rail);
   if (joins.empty() && type.getBendRadius() <= almostZero) return {};
-  OwnerArr<CurveLoop> trial;
-  for (const Owner<CurveLoop>& loop : loops) trial.append(loop->copy());
-  const RailFilletReport tried = addFilletsToRailPath(trial, joins, type.getBendRadius(), profile.size());
-  const Arr<std::pair<int, int>> inTheWay = findFilletsInTheWayOfMitres(trial, tried, profile.height());
-  for (const auto& [before, after] : inTheWay) joins.insertAt(0, {0, RailJoinOption::Miter, before, after});
-  RailFilletReport report = addFilletsToRailPath(loops, joins, type.getBendRadius(), profile.size(), generator);
-  std::ranges::copy(inTheWay, std::back_inserter(report.failures));
-  return report;
+  return StairsRailingGeometryUtils::addFilletsToRailPath(loops, joins, type.getBendRadius(),
+                                                          ProfileBounds::of(type.getProfileLoop().get()), generator);
 }
 
 double computeContinuousRailOffset(const BaseRailing& railing, const BaseRailingSym& symbol,

@@ -120,6 +120,7 @@ struct RailCorner {
   GCurve &before, &after;
   int loop, nextLoop;
   std::optional<int> uprightEnd;  // of the one that is an upright line and a loop of its own
+  double mitreLength = 0;         // none once it is rounded
 };
 
 std::vector<RailCorner> findRailCorners(OwnerArr<CurveLoop>& loops) {
@@ -139,6 +140,32 @@ std::vector<RailCorner> findRailCorners(OwnerArr<CurveLoop>& loops) {
       corner.uprightEnd = 1;
   }
   return corners;
+}
+
+// Whether both curves keep what the corners at their other ends need.
+bool leavesRoom(const RailCorner& corner, const std::vector<RailCorner>& corners) {
+  const auto hasRoom = [](const GCurve& curve, double mitreLength) {
+    return curve.getEndParams().length() > -almostZero &&
+           ((mitreLength <= 0 && curve.isDegenerate()) || curve.approxLength() > mitreLength + vertexTolerance);
+  };
+  return std::ranges::all_of(corners, [&](const RailCorner& other) {
+    return (&other.after != &corner.before || hasRoom(corner.before, other.mitreLength)) &&
+           (&other.before != &corner.after || hasRoom(corner.after, other.mitreLength));
+  });
+}
+
+// The curves stay as they were when it fails.
+Err makeFilletAtCorner(const RailCorner& corner, const std::vector<RailCorner>& corners, double radius,
+                       double profileSize, Owner<GCurve>& fillet) {
+  GCurve &before = corner.before, &after = corner.after;
+  const double end = before.getEndParam(1), start = after.getEndParam(0);
+  const Err err = !corner.uprightEnd   ? makeFilletBetweenCurves(before, after, radius, fillet)
+                  : *corner.uprightEnd ? makeFilletAtUprightLine(before, after, 1, radius, profileSize, fillet)
+                                       : makeFilletAtUprightLine(after, before, 0, radius, profileSize, fillet);
+  if (err || !fillet || leavesRoom(corner, corners)) return err;
+  before.setEndParam(1, end);
+  after.setEndParam(0, start);
+  return ErrCode::failed;
 }
 
 void insertFillet(OwnerArr<CurveLoop>& loops, const RailCorner& corner, Owner<GCurve> fillet) {
@@ -163,21 +190,27 @@ Err StairsRailingGeometryUtils::makeFilletBetweenCurves(GCurve& before, GCurve& 
 
 RailFilletReport StairsRailingGeometryUtils::addFilletsToRailPath(OwnerArr<CurveLoop>& loops,
                                                                   const Arr<ContinuousRailJoinInfo>& joinInfos,
-                                                                  double defaultRadius, double profileSize,
+                                                                  double defaultRadius, const ProfileBounds& profile,
                                                                   GeomGenerator* generator) {
   if (loops.empty()) return warnAnd("Empty curve loop aray!", RailFilletReport());
   if (loops.front()->isEmpty()) return warnAnd("Empty curve loop!", RailFilletReport());
   RailFilletReport report;
-  for (const RailCorner& corner : findRailCorners(loops)) {
+  std::vector<RailCorner> corners = findRailCorners(loops);
+  for (RailCorner& corner : corners) corner.mitreLength = findMitreLength(corner.before, corner.after, profile);
+  for (RailCorner& corner : corners) {
     const int first = static_cast<int>(corner.before.getId()), second = static_cast<int>(corner.after.getId());
     const double radius = findFilletRadius(joinInfos, first, second, defaultRadius);
     if (radius <= almostZero) continue;
+    if (corner.mitreLength > 0 && radius <= findReachIntoBend(corner.before, corner.after, profile) + almostZero) {
+      report.failures.append({first, second});
+      report.hasBendTighterThanProfile = true;
+      continue;
+    }
     Owner<GCurve> fillet;
-    if (!corner.uprightEnd   ? makeFilletBetweenCurves(corner.before, corner.after, radius, fillet)
-        : *corner.uprightEnd ? makeFilletAtUprightLine(corner.before, corner.after, 1, radius, profileSize, fillet)
-                             : makeFilletAtUprightLine(corner.after, corner.before, 0, radius, profileSize, fillet)) {
+    if (makeFilletAtCorner(corner, corners, radius, profile.size(), fillet)) {
       report.failures.append({first, second});
     } else if (fillet) {
+      corner.mitreLength = 0;
       if (generator)
         fillet->setId(
             static_cast<CurveId>(-generator->updateForCurve(fillet.get(), {CurveHistType::railFillet, first, second})));

@@ -1,13 +1,15 @@
 #pragma once
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Set.h"
+#include "sweep/ProfileLoops.h"
 
 class GeomGenerator;
 struct ContinuousRailJoinInfo;
 
 // What became of the corners of a rail's path.
 struct RailFilletReport {
-  Arr<std::pair<int, int>> failures;  // the tags of the two curves; they stay as they were
+  Arr<std::pair<int, int>> failures;       // the tags of the two curves; they stay as they were
+  bool hasBendTighterThanProfile = false;  // among the failures
   crs::Set<int> loopsWithHelix;
 };
 
@@ -17,9 +19,11 @@ namespace StairsRailingGeometryUtils {
 // do not meet or go straight on; 1, with the curves as they were, when it does not fit.
 Err makeFilletBetweenCurves(GCurve& before, GCurve& after, double radius, Owner<GCurve>& fillet);
 
-// Rounds each corner as its join info says, or else by the default radius; 0 is none. With a generator each fillet gets
-// the negated id of a history that names its neighbours. Lengths are in feet.
+// Rounds each corner as its join info says, or else by the default radius; 0 is none. A corner stays where the profile
+// cannot follow the bend, or where a neighbour has no room for the fillet and its other corner. With a generator each
+// fillet gets the negated id of a history that names its neighbours. Lengths are in feet.
 RailFilletReport addFilletsToRailPath(OwnerArr<CurveLoop>& loops, const Arr<ContinuousRailJoinInfo>& joinInfos,
-                                      double defaultRadius, double profileSize, GeomGenerator* generator = nullptr);
+                                      double defaultRadius, const ProfileBounds& profile,
+                                      GeomGenerator* generator = nullptr);
 
 }  // namespace StairsRailingGeometryUtils

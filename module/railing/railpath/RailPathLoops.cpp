@@ -35,7 +35,16 @@ std::optional<Interval> trimAtPlanCorners(const GCurve& curve, const std::array<
   const SegmentTrim trim =
       StairsStringerRailUtil::computeTrimmedCurves({flat.get()}, {before.get()}, {after.get()}, {bounds});
   if (trim.degenerate) return {};
-  return Interval{flat->normalisedParam(trim.outerRange().start), flat->normalisedParam(trim.outerRange().end)};
+  // A bend to the left shortens one edge of the profile, a bend to the right the other.
+  const auto [start, end] = trim.ends;
+  return Interval{flat->normalisedParam(std::max(start.outerParam, start.secondOuterParam)),
+                  flat->normalisedParam(std::min(end.outerParam, end.secondOuterParam))};
+}
+
+// As a curve leaves that end, and as long. From the side, one that bends would fold upon itself.
+GLine straightenFromEnd(const GCurve& curve, int end) {
+  const XYZ joint = curve.getEnd(end), along = curve.unitTangent(end, true) * curve.approxLength();
+  return end ? GLine(joint - along, joint) : GLine(joint, joint + along);
 }
 
 // The cut at one end of a curve, seen from the side.
@@ -51,7 +60,8 @@ KinkTrim trimAtKink(const GCurve& curve, int end, const GCurve* neighbour, const
   if (pointsStraightUpOrDown(tangent)) tangent = neighbour->unitTangent(1 - end, true);
   vecCrossUnit(tangent, zAxis, normal);
   const Plane side(XYZ(), normal);
-  const Owner<GCurve> own = imageForTrimming(&curve, side), other = imageForTrimming(neighbour, side);
+  const GLine ownLine = straightenFromEnd(curve, end), otherLine = straightenFromEnd(*neighbour, 1 - end);
+  const Owner<GCurve> own = imageForTrimming(&ownLine, side), other = imageForTrimming(&otherLine, side);
   if (!own || !other || areTangentsParallelAtJoint(end ? *own : *other, end ? *other : *own)) return none;
   const JointTrim trim =
       StairsStringerRailUtil::computeCurveTrimParams({own.get()}, end, {other.get()}, {bounds, normal});
@@ -144,6 +154,17 @@ void flipCurveIfReversedInPlan(const GCurve& curve, GCurve& image) {
     return vecAlmostEqual(atHeight(image.getEnd(end), 0), atHeight(curve.getEnd(1 - end), 0));
   };
   if (meets(0) || meets(1)) image.flip();
+}
+
+double findReachIntoBend(const GCurve& before, const GCurve& after, const ProfileBounds& profile) {
+  return std::abs(turnAtJoint(before, after).z) > almostZero ? std::max(profile.maxX, -profile.minX)
+                                                             : std::max(profile.maxY, -profile.minY);
+}
+
+double findMitreLength(const GCurve& before, const GCurve& after, const ProfileBounds& profile) {
+  if (!isCurveStartAtPreviousEnd(&after, &before) || areTangentsParallelAtJoint(before, after)) return 0;
+  const double angle = vecAngle(before.unitTangent(1, true), after.unitTangent(0, true));
+  return findReachIntoBend(before, after, profile) * std::tan(angle / 2);
 }
 
 Arr<int> findCurvesConsumedByJoins(const Arr<const GCurve*>& curves, const ProfileBounds& bounds) {

@@ -12,6 +12,12 @@ bool areTangentsParallelAtJoint(const GCurve& before, const GCurve& after);  // 
 void flipCurveIfReversed(const GCurve& curve, GCurve& image);
 void flipCurveIfReversedInPlan(const GCurve& curve, GCurve& image);
 
+// How far the profile may reach into the bend between two curves: sideways, or up or down where they only turn in
+// height.
+double findReachIntoBend(const GCurve& before, const GCurve& after, const ProfileBounds& profile);
+// What a mitre takes off each of the two; nothing where they do not meet or go straight on.
+double findMitreLength(const GCurve& before, const GCurve& after, const ProfileBounds& profile);
+
 // The indexes of the curves of which the mitres of such a profile leave nothing.
 Arr<int> findCurvesConsumedByJoins(const Arr<const GCurve*>& curves, const ProfileBounds& bounds);
 // One curve always stays. With `connect` a gap between two loops counts as a line of the path.

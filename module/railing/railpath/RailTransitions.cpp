@@ -4,6 +4,9 @@
 #include "Orbisk/Plane.h"
 #include "Orbisk/Relations.h"
 #include "frame/Warn.h"
+#include "railing/railpath/RailPathLoops.h"
+
+using namespace StairsRailingGeometryUtils;
 
 namespace {
 
@@ -12,11 +15,15 @@ struct GooseneckArm {
   double corner, tip;
 };
 
-// The tip lies at the radius from the corner, on the side of the curve itself. None when the curve is too short.
-std::optional<GooseneckArm> findGooseneckArm(const GCurve& flat, int end, double corner, double radius) {
+// The tip lies at the radius from the corner, on the side of the curve itself. None when the rest of the curve
+// would be too short, also for the mitre at its far end.
+std::optional<GooseneckArm> findGooseneckArm(const GCurve& flat, int end, double corner, double radius,
+                                             double farMitre) {
   const XYZ centre = flat.evaluate(corner), inwards = flat.unitTangent(corner) * (end ? -radius : radius);
   const auto tip = intersectCurvesNearPnt(flat, GArc(centre, zAxis, {1, 0, 0}, radius), centre + inwards);
   if (!tip || (end ? tip->paramA <= flat.getEndParam(0) : tip->paramA >= flat.getEndParam(1))) return {};
+  const double left = std::abs(flat.exactLengthSlowlyComputed(flat.getEndParam(1 - end), tip->paramA));
+  if (farMitre > 0 && left <= farMitre + vertexTolerance) return {};
   return GooseneckArm{corner, tip->paramA};
 }
 
@@ -29,16 +36,20 @@ Owner<GCurve> makeLevelArm(const GCurve& flat, const GooseneckArm& arm, double h
 
 // Round the corner at the higher of the two heights; the upright piece stands at the lower tip.
 OwnerArr<GCurve> makeGooseneck(GCurve& before, GCurve& after, const GCurve& flatBefore, const GCurve& flatAfter,
-                               const RailTransitionSettings& settings) {
+                               const RailTransitionSettings& settings, const std::array<double, 2>& farMitres) {
   constexpr double leastStraightPiece = 1.0 / 12;
   const XYZ arriving = flatBefore.unitTangent(1, true), leaving = flatAfter.unitTangent(0, true);
   const auto corner = intersectCurvesNearPnt(flatBefore, flatAfter, flatBefore.getEnd(1));
   if (!corner || vecsAreParallel(arriving, leaving)) return {};
+  // An arm holds the mitres or the fillets at both of its ends.
+  const double atUpright = std::max(settings.profile.maxY, -settings.profile.minY),
+               atCorner = findMitreLength(GLine(corner->point - arriving, corner->point),
+                                          GLine(corner->point, corner->point + leaving), settings.profile);
   const double radius =
-      std::max(2 * settings.profileSize,
-               (std::tan(vecAngle(arriving, -leaving) / 2) + 1) * settings.filletRadius + leastStraightPiece);
-  const auto first = findGooseneckArm(flatBefore, 1, corner->paramA, radius),
-             second = findGooseneckArm(flatAfter, 0, corner->paramB, radius);
+      std::max({2 * settings.profile.size(), atUpright + atCorner + shortCurveTolerance,
+                (std::tan(vecAngle(arriving, leaving) / 2) + 1) * settings.filletRadius + leastStraightPiece});
+  const auto first = findGooseneckArm(flatBefore, 1, corner->paramA, radius, farMitres[0]),
+             second = findGooseneckArm(flatAfter, 0, corner->paramB, radius, farMitres[1]);
   if (!first || !second) return {};
 
   before.setEndParam(1, before.rawParam(flatBefore.normalisedParam(first->tip)));
@@ -59,6 +70,7 @@ OwnerArr<GCurve> makeGooseneck(GCurve& before, GCurve& after, const GCurve& flat
 
 Err StairsRailingGeometryUtils::computeTransitionCurves(GCurve& before, GCurve& after,
                                                         const RailTransitionSettings& settings,
+                                                        const std::array<double, 2>& farMitres,
                                                         OwnerArr<GCurve>& pieces) {
   pieces.clear();
   if (settings.type == RailTransitionOption::None) return ErrCode::ok;
@@ -74,30 +86,40 @@ Err StairsRailingGeometryUtils::computeTransitionCurves(GCurve& before, GCurve& 
     const Owner<GCurve> flatBefore = projectCurveOnToPlane(before, Plane()),
                         flatAfter = projectCurveOnToPlane(after, Plane());
     if (!flatBefore || !flatAfter) return warnAnd("cannot project curves for transition computation");
-    pieces = makeGooseneck(before, after, *flatBefore, *flatAfter, settings);
+    pieces = makeGooseneck(before, after, *flatBefore, *flatAfter, settings, farMitres);
   }
-  if (pieces.empty() && gap >= settings.profileSize) pieces.append(makeOwner<GLine>(from, to));
+  if (pieces.empty() && gap >= settings.profile.size()) pieces.append(makeOwner<GLine>(from, to));
   return ErrCode::ok;
 }
 
 void StairsRailingGeometryUtils::addTransitionsToRailPath(OwnerArr<CurveLoop>& loops, const Arr<bool>& onlyAtEnd,
                                                           const RailTransitionSettings& settings,
                                                           const TransitionIdGiver& idOf) {
+  Arr<GCurve*> path;
+  for (Owner<CurveLoop>& loop : loops)
+    for (Owner<GCurve>& curve : loop->getCurveArray()) path.append(curve.get());
+  const auto mitreLength = [&](const GCurve* before, const GCurve* after) {
+    return before && after ? findMitreLength(*before, *after, settings.profile) : 0;
+  };
+  const GCurve* previous = nullptr;  // which may belong to the last transition
+  int next = 1;
   for (int i = 0; i < loops.count(); ++i) {
     OwnerArr<GCurve> curves = loops[i]->relinquishCurves();
-    GCurve* const following = loops.isValidIndex(i + 1) ? loops[i + 1]->first() : nullptr;
-    for (int k = 0; k < curves.count(); ++k) {
+    for (int k = 0; k < curves.count(); ++k, ++next) {
       const bool isLast = k + 1 == curves.count();
-      GCurve &before = *curves[k], *after = isLast ? following : curves[k + 1].get();
+      GCurve &before = *curves[k], *after = path.isValidIndex(next) ? path[next] : nullptr;
+      const std::array<double, 2> farMitres{mitreLength(std::exchange(previous, &before), &before),
+                                            mitreLength(after, path.isValidIndex(next + 1) ? path[next + 1] : nullptr)};
       loops[i]->append(std::move(curves[k]));
       if (!after || (!isLast && onlyAtEnd.isValidIndex(i) && onlyAtEnd[i])) continue;
       OwnerArr<GCurve> pieces;
-      if (computeTransitionCurves(before, *after, settings, pieces))
+      if (computeTransitionCurves(before, *after, settings, farMitres, pieces))
         dbgWarn(__FILE__, __LINE__,
                 "cannot create transition between curves, curves might be too short for the transition creation");
       for (int number = 0; number < pieces.count(); ++number) {
         if (!pieces[number]) continue;
         pieces[number]->setId(idOf(before.getId(), after->getId(), number));
+        previous = pieces[number].get();
         loops[i]->append(std::move(pieces[number]));
       }
     }

@@ -238,7 +238,8 @@ bool BaseRailingSym::shouldRailingSymReportError() const {
   if (!railing) return warnAnd("Where is the railing element?", true);
   if (!railing->getSketch()) return true;
   const auto host = RailingHostHelper::create(railing);
-  return !railing->isSketchBeingEdited() && !(isStairsOrRampHost(*host) && host->isHostInEditMode());
+  return !railing->isSketchBeingEdited() && !railing->hasLostItsPath() &&
+         !(isStairsOrRampHost(*host) && host->isHostInEditMode());
 }
 
 void BaseRailingSym::reportError(Err err) const {

@@ -99,7 +99,7 @@ Err generateBalusters(BaseRailingSym& symbol, RailingSweepPath& bottom, RailingS
     return warnAnd("Bootom and Upper SweepPath have different segments number", ErrCode::noLoops);
 
   BalustersOnSweepPaths maker(symbol, bottom, upper, rails, getTopRailDepth(symbol, topRail));
-  maker.layOut(upper.getSegments(), !upper.isOpenPath(), false);
+  maker.layOut(upper.getSegments(), !upper.isOpenPath());
   return ErrCode::ok;
 }
 

@@ -37,7 +37,7 @@ class RailingLoopGenerator {
     if (m_path.getHeightFlag()) m_symbol.setWarning(RailingSweepInfo::of(m_path).getRailCurveTypeForHost(), true);
     m_symbol.setApproxLength(getLength());
     BalustersOnStairsSweepPath maker(m_symbol, m_path, *m_baseline, m_railBounds);
-    maker.layOut(m_path.getSegments(), m_isRing, true);
+    maker.layOut(m_path.getSegments(), m_isRing);
     return railMade || m_symbol.showsMoreThanRails() ? ErrCode::ok : ErrCode::failed;
   }
 

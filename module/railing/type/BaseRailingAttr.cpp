@@ -57,11 +57,14 @@ Owner<ElementType> BaseRailingAttr::createIdenticalSymbol() const {
   return copy;
 }
 
-// The classic baluster of the type that was copied becomes this type's own.
+// The classic baluster and the pattern of the type that was copied become this type's own.
 void BaseRailingAttr::postDocAdd() {
   PostPattern& posts = *getPostPattern();
   for (BalusterInfo* post : {posts.getStartPost(), posts.getEndPost()})
     if (post && getOther<BaseRailingAttr>(post->getBalusterFamilyId())) post->setBalusterFamilyId_(getId());
+  BalusterPattern& pattern = *getBalusterPattern();
+  if (getOther<BaseRailingAttr>(pattern.getExcessLengthFillBalusterId()))
+    pattern.setExcessLengthFillBalusterId(getId());
 }
 
 // -- Patterns
@@ -136,7 +139,7 @@ void BaseRailingAttr::createDefaultCornerBalusterData(bool isRailingSystem) {
     if (const ElementIdSet families = getTrackedTypes(getDocAccess().getDocument(), TypeKinds::baluster);
         !families.empty())
       setBalusterFamilySymbolId(families[0]);
-  const int top = isRailingSystem ? getTopBaseRefIdForBaluster() : getTopRailId();
+  const int top = getTopBaseRefIdForBaluster();
   const ElementId family = getBalusterFamilySymbolId();
   const auto make = [&](const ResourceId& name, double space, bool isPost) {
     return makeOwner<BalusterInfo>(family, AString::formatRes(name), BalusterInfo::getReferenceIdForHost(), top,

@@ -31,6 +31,12 @@ std::optional<CurveLoopPosition> findOnBoundary(const CurveLoop* loop, const Cur
   return crossing ? std::optional(crossing->on3DLoop) : std::nullopt;
 }
 
+CurveLoopPosition beyondEnd(const CurveLoop& loop, int end) {
+  CurveLoopPosition at(loop, end);
+  at.param += end ? 1 : -1;
+  return at;
+}
+
 bool isLengthwise(SupportBoundary::Enum boundary) {
   return boundary == SupportBoundary::Left || boundary == SupportBoundary::Right;
 }
@@ -59,7 +65,7 @@ std::optional<RunAtMark::CutLineCrossings> RunAtMark::findCrossings(CutLine::Enu
   return found;
 }
 
-// A line that misses a boundary lies before its start or beyond its end.
+// A line that misses a boundary lies before its start or beyond its end, as the last riser does under a nosing.
 std::vector<RunAtMark::OnBothSides> RunAtMark::findEnds(Lines family) const {
   const Arr<const CurveLoop*> lines = getLines(family);
   std::vector<OnBothSides> ends(lines.size());
@@ -70,7 +76,7 @@ std::vector<RunAtMark::OnBothSides> RunAtMark::findEnds(Lines family) const {
     for (const int side : {0, 1}) {
       const CurveLoopPair& boundary = m_run.getBoundary(side);
       ends[k][side] =
-          findOnBoundary(line.get(), boundary).value_or(CurveLoopPosition(*boundary.second, k >= lines.size() / 2));
+          findOnBoundary(line.get(), boundary).value_or(beyondEnd(*boundary.second, k >= lines.size() / 2));
     }
   }
   return ends;
@@ -125,8 +131,8 @@ RunAtMark::Zone RunAtMark::classifyLineInPlan(Lines family, int index, CutLine::
   return isMet ? CutMarkZone::CrossesCut : zone;
 }
 
-bool RunAtMark::isLineAtCutLine(Lines family, int index, CutLine::Enum line) const {
-  const OnBothSides* ends = endsOf(family, index);
+bool RunAtMark::isNosingAtCutLine(int index, CutLine::Enum line) const {
+  const OnBothSides* ends = endsOf(Lines::Nosings, index);
   return ends && m_cutLines[line] && *ends == m_cutLines[line]->atCut;
 }
 
@@ -148,15 +154,14 @@ std::optional<CutPieces<Face>> RunAtMark::splitComponentGeometryByCutLines(int t
 
 std::optional<CutPieces<Face>> RunAtMark::splitTreadFaceAtCutLine(int tread, const Face& face,
                                                                   CutLine::Enum line) const {
-  // The face reaches from riser to riser, not from nosing to nosing.
-  const Zone front = classifyLineInPlan(Lines::Risers, tread, line);
-  const Zone back = classifyLineInPlan(Lines::Risers, tread + 1, line);
+  const Zone front = classifyLineInPlan(Lines::Nosings, tread, line);
+  const Zone back = classifyLineInPlan(Lines::Nosings, tread + 1, line);
   if (!front || !back) return {};
   CutMarkZone zone = front == back ? *front : CutMarkZone::CrossesCut;
   if (front != back && front != CutMarkZone::CrossesCut && back != CutMarkZone::CrossesCut) {
-    if (isLineAtCutLine(Lines::Risers, tread + 1, line))
+    if (isNosingAtCutLine(tread + 1, line))
       zone = CutMarkZone::BeforeCut;
-    else if (isLineAtCutLine(Lines::Risers, tread, line))
+    else if (isNosingAtCutLine(tread, line))
       zone = CutMarkZone::AfterCut;
   }
   return divideByZone(zone, face, [&] { return cutFaceByCutLine(*m_mark.getCutLine(line), face); });

@@ -22,7 +22,7 @@ class CutMarkRunBoundaryIntersectionInfo {
   // -- Nosings, risers and treads, by their index; cut at the lines with their symbols
   Zone classifyLine(Lines family, int index, CutLine::Enum line) const;        // by its ends
   Zone classifyLineInPlan(Lines family, int index, CutLine::Enum line) const;  // also by the symbol
-  bool isLineAtCutLine(Lines family, int index, CutLine::Enum line) const;
+  bool isNosingAtCutLine(int index, CutLine::Enum line) const;
   // The loop stands for that nosing or riser.
   std::optional<CutPieces<CurveLoop>> cutCurveLoopIntoArr(Lines family, int index, const CurveLoop& loop) const;
   std::optional<CutPieces<Face>> splitComponentGeometryByCutLines(int tread) const;

@@ -38,14 +38,15 @@ Owner<GNode> makeNumberTag(Owner<GText> text, const XYZ& testPoint) {
   return tag;
 }
 
-// A plan shows all runs of a stairs that reaches into its range.
+// A run is hidden with its stairs. A plan shows all runs of a stairs that reaches into its range.
 bool showsNumbered(const DBView& view, const HostOrLinkElementId& id) {
   const Element* numbered = getElementFromCorrectDocument(view.getDocAccess(), id);
   if (!numbered) return false;
-  if (MultistoryStairsMembership::isAMember(numbered)) return !id.isLinked() || view.isElementVisible(id.id);
   const auto* run = as<StairsRun>(numbered);
-  const Element* whole = run && run->getStairs() ? run->getStairs() : numbered;
-  return view.isElementVisible(id.id) && liesInRangeOf(view, id.withOwnId(whole->getId()));
+  const HostOrLinkElementId whole = run && run->getStairs() ? id.withOwnId(run->getStairs()->getId()) : id;
+  if (!view.isElementVisible(whole.id)) return false;
+  return MultistoryStairsMembership::isAMember(numbered) ||
+         (view.isElementVisible(id.id) && liesInRangeOf(view, whole));
 }
 
 }  // namespace

@@ -32,8 +32,9 @@ std::optional<XYZ> getPathEnd(const StairsRun& run, EndType end) {
   return atHeight(StairsGRepUtils::getCurveLoopEndXYZ(*path, end == EndTypes::ET_RunEnd), 0);
 }
 
-double getDistanceToSide(const XYZ& point, const GCurve& side) {
-  if (side.curveType() != CurveType::Line) return noJoinDistance;
+// A run finds its way to straight sides only, but may have made a round one itself.
+double getDistanceToSide(const XYZ& point, const GCurve& side, bool isItsRiser = false) {
+  if (side.curveType() != CurveType::Line && !isItsRiser) return noJoinDistance;
   const auto foot = side.projectPoint(point);
   return foot && foot->within ? foot->distance : noJoinDistance;
 }
@@ -58,8 +59,9 @@ double getRunEndToLandingDistance(const StairsRun* run, EndType end, const Stair
   for (const auto& curve : sides->getCurveArray()) {
     if (!curve) continue;
     const int id = static_cast<int>(curve->getId());
-    if (onlyFree && landing->getConnectedRun(id).isValid()) continue;
-    const double distance = getDistanceToSide(*point, *curve);
+    const ElementId joined = landing->getConnectedRun(id);
+    if (onlyFree && joined.isValid()) continue;
+    const double distance = getDistanceToSide(*point, *curve, joined == run->getId());
     if (distance >= nearest) continue;
     nearest = distance;
     if (side) *side = id;

@@ -15,7 +15,10 @@ StairsCutMarkInfo::StairsCutMarkInfo(const CutMark& mark)
 StairsCutMarkInfoCache::StairsCutMarkInfoCache(const StairsGRepGenerator& generator)
     : m_cutCondition(generator.getCutCondition()),
       m_cutHeight(generator.getCutHeight()),
-      m_viewScale(generator.getView().getViewScale_()) {
+      m_viewScale(generator.getView().getViewScale_()),
+      m_cutInstanceTag(generator.getInstanceTag(generator.getCutInstanceIndex())) {
+  if (const int lowest = generator.getLowestDrawnInstance(); lowest < generator.getCutInstanceIndex())
+    m_tagOfInstanceBeneath = generator.getInstanceTag(lowest);
   for (const RunGeomInfo* run : generator.getStairsGeomAccessor().getRunGeomInfos())
     if (const CutMark* mark = generator.findCutMark(run->getElementId()))
       m_cutRuns.try_emplace(run->getElementId(), *mark);

@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <optional>
 
 #include "curves/cut/CutLinePlacement.h"
 #include "stairs/drawing/CutCondition.h"
@@ -32,6 +33,10 @@ class StairsCutMarkInfoCache {
 
   CutCondition getCutCondition() const { return m_cutCondition; }  // NotDrawn in all but floor plans
   double getCutHeight() const { return m_cutHeight; }
+  // The instance of the stairs that is cut or lies wholly below the cut, and the one on which it stands if that shows
+  // beyond the mark.
+  int getCutInstanceTag() const { return m_cutInstanceTag; }
+  std::optional<int> getTagOfInstanceBeneath() const { return m_tagOfInstanceBeneath; }
   const std::map<ElementId, StairsCutMarkInfo>& getCutMarkInfos() const { return m_cutRuns; }
   const StairsCutMarkInfo* findCutMarkInfo(ElementId runId) const;
   bool fits(const DBView& view, const Element& stairs) const;  // it still has that cut and that scale
@@ -39,5 +44,7 @@ class StairsCutMarkInfoCache {
  private:
   CutCondition m_cutCondition;
   double m_cutHeight, m_viewScale;
+  int m_cutInstanceTag;
+  std::optional<int> m_tagOfInstanceBeneath;
   std::map<ElementId, StairsCutMarkInfo> m_cutRuns;
 };

@@ -89,6 +89,7 @@ void StairsElement::fieldsReplaced() {
 }
 
 bool StairsElement::isCuttedAtCurtainHeight(double height, bool* continuesBelow) const {
+  assignOutput(continuesBelow, false);
   if (!MultistoryStairsMembership::isAMember(this)) return false;
   std::optional<double> below;
   for (const ElementId id : getSortedLevelsOfInstances(true)) {

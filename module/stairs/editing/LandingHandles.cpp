@@ -80,12 +80,20 @@ Owner<GCurve> findEdgeAlongRun(const StairsAutomaticLandingCell& cell, bool isPr
   return (onRight.approxLength() > onLeft.approxLength() + almostZero ? onLeft : onRight).copy();
 }
 
-Owner<GCurve> makeWayOnCircle(Owner<GArc> arc, const XYZ& from, const XYZ& to) {
+// Over the landing: on from the end of the run's arc, or back from its start.
+Owner<GCurve> makeWayOnCircle(Owner<GArc> arc, bool isAtEnd, const XYZ& from, const XYZ& to) {
   arc->move({0, 0, from.z - arc->getCenter().z});
-  const auto start = arc->projectPoint(from), end = arc->projectPoint(atHeight(to, from.z));
-  if (!start || !end || doublesAlmostEqual(start->param, end->param)) return warnAnd("projection error", nullptr);
-  arc->boundCurve(start->param, end->param);
+  const double start = arc->getEndParam(isAtEnd);
+  const auto end = arc->projectPoint(atHeight(to, from.z));
+  if (!end || doublesAlmostEqual(start, end->param)) return warnAnd("projection error", nullptr);
+  arc->boundCurve(start, putInRange(end->param, isAtEnd ? start + pi : start - pi, twoPi));
   return arc;
+}
+
+// From the side of a landing; negative into it.
+double getDistanceOutwards(const Face& side, const XYZ& point) {
+  const SurfaceProjection foot = side.projectPntToSurf(point);
+  return vecDot(point - foot.point, side.evaluate(foot.uv).normal);
 }
 
 // From the opposite edge of the landing to the handle.
@@ -201,7 +209,7 @@ Owner<GCurve> StairsAutomaticLandingCell::getDragCurveForShapeHandle(const DBVie
   if (Owner<GArc> arc; atRun->isCurved(&arc)) {
     const GLine* other = atRun->isPrevious ? getNextDragHandleLine() : getPrevDragHandleLine();
     if (!other) return warnAnd("invalid landing shape handle line", nullptr);
-    return makeWayOnCircle(std::move(arc), handle.position, other->evaluate(0.5, true));
+    return makeWayOnCircle(std::move(arc), atRun->joinsWithEnd, handle.position, other->evaluate(0.5, true));
   }
   const XYZ arrow = asUnitOrZero(atHeight(handle.arrow, 0));  // the path of the run slopes, its way does not
   const Owner<GCurve> edge = findEdgeAlongRun(*this, atRun->isPrevious, arrow);
@@ -224,7 +232,10 @@ Err StairsAutomaticLandingCell::transformMiddleLine(int which, const Trf& trf, A
   if (!moved || landing->calculateLandingBoundary(lines[0], lines[1], m_leftOffsets, m_rightOffsets, nullptr, nullptr,
                                                   nullptr, nullptr, &fitted[0], &fitted[1]))
     return ErrCode::failed;
-  setMiddleLine(which == 0 ? m_oUShapeInnerMiddleLine : m_oUShapeOuterMiddleLine, fitted[which].get());
+  // The inner line comes no nearer than the runs end.
+  Owner<GLine>& held = which == 0 ? m_oUShapeInnerMiddleLine : m_oUShapeOuterMiddleLine;
+  if (areMiddleLinesEqual(held.get(), fitted[which].get())) return ErrCode::failed;
+  setMiddleLine(held, fitted[which].get());
   return ErrCode::ok;
 }
 
@@ -233,26 +244,29 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
   if (!landing) return warnAnd("invalid parameter");
   if (atoms) return atoms->append(Atom(StairsComponentAtom::automaticLanding, landing->getId())), ErrCode::ok;
   const auto centre = side.evaluateAtCenterOfEnvelope();
-  if (!centre || !trf.isTranslation()) return ErrCode::ok;
-  const double outwards = std::copysign(side.projectPntToSurf(trf.transformPoint(centre->point)).distance,
-                                        vecDot(trf.origin, centre->normal));
-  if (std::abs(outwards) <= almostZero) return ErrCode::ok;
-  const int index = StairsRunAndLandingUtils::findCurveIndexInCurveLoopFromFaceTag(landing, side.getTag());
-  if (index < 0) return warnAnd("incorrect index");
+  const auto order = getCurveOrder();
+  const auto edge =
+      order ? order->findEdge(StairsRunAndLandingUtils::findCurveIndexInCurveLoopFromFaceTag(landing, side.getTag()))
+            : std::nullopt;
+  if (!centre || !edge || !trf.isTranslation()) return ErrCode::failed;
 
-  // The outline runs down the left side, over a riser and up the right side.
-  Arr<double> left = m_leftOffsets, right = m_rightOffsets;
-  const bool isLeft = index < left.count();
-  Arr<double>& offsets = isLeft ? left : right;
-  const int position = isLeft ? left.count() - 1 - index : index - left.count() - 1;
-  if (!offsets.isValidIndex(position)) return ErrCode::ok;
-  offsets[position] = std::max(0., offsets[position] + outwards);
+  // Inwards it comes no farther than it came out.
+  std::array<Arr<double>, 2> offsets{m_leftOffsets, m_rightOffsets};
+  double& offset = offsets[static_cast<std::size_t>(edge->side)][edge->position];
+  const double old =
+      std::exchange(offset, std::max(0., offset + getDistanceOutwards(side, trf.transformPoint(centre->point))));
+  if (doublesAlmostEqual(old, offset)) return ErrCode::failed;
 
-  int numLeft = -1, numRight = -1;
-  if (landing->calculateLandingBoundary(getUShapeInnerMiddleLine(), getUShapeOuterMiddleLine(), left, right, nullptr,
-                                        nullptr, &numLeft, &numRight, nullptr, nullptr) ||
-      numLeft < left.count() || numRight < right.count())
+  const auto params = LandingCurvesCreationParams::create(*landing, getUShapeInnerMiddleLine(),
+                                                          getUShapeOuterMiddleLine(), offsets[0], offsets[1]);
+  Owner<GLine> correctedInnerMiddleLine;
+  const auto curves = params ? LandingCurves::create(*params, &correctedInnerMiddleLine) : nullptr;
+  if (!curves || curves->getLeftBoundaryCurveNumber() != offsets[0].count() ||
+      curves->getRightBoundaryCurveNumber() != offsets[1].count())
     return ErrCode::failed;
-  (isLeft ? getLeftOffsetsFW() : getRightOffsetsFW()) = offsets;
+  const auto& moved = edge->side == 0 ? curves->getLeftBoundaryCurves() : curves->getRightBoundaryCurves();
+  if (!doublesAlmostEqual(getDistanceOutwards(side, moved[edge->position]->evaluate(0.5, true)), offset - old))
+    return ErrCode::failed;
+  (edge->side == 0 ? getLeftOffsetsFW() : getRightOffsetsFW()) = offsets[static_cast<std::size_t>(edge->side)];
   return ErrCode::ok;
 }

@@ -71,9 +71,9 @@ class StairsElementHeightHelper : public HelperOfStairs<HeightHelper> {
             there && there != &stairs())
           postErrorOfferingDeletion(*document, AscendraFailures::StairsAlreadyAttachedToCurrentLevel,
                                     {stairs().getId()});
-        return stairs().setBaseLevelId(level);
+        return stairs().setBaseLevelId_(level);
       case Top:
-        return stairs().setTopLevelId(level);
+        return stairs().setTopLevelId_(level);
       case MultistoryUpTo:
         return stairs().setMultistoryUpToLevelId(level);
       case InstancesUpTo:

@@ -266,13 +266,13 @@ void StairsElement::flip_(ADocument* document) {
 }
 
 // A sketch dies with the level on which it lies, and its component with it.
-void StairsElement::takeSketchesFrom(ElementId oldBaseLevel) {
-  const auto* level = getOther<Level>(m_baseLevelId);
+void StairsElement::takeSketchesTo(ElementId newBaseLevel) {
+  const auto* level = getOther<Level>(newBaseLevel);
   if (!level) return;
   for (const StairsRunAndLanding* component : runsAndLandings()) {
     auto* sketch = getOther<Sketch>(component->getSketchId());
     SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
-    if (!plane || plane->getRefElemId_() != oldBaseLevel) continue;
+    if (!plane || plane->getRefElemId_() != m_baseLevelId) continue;
     if (plane->getSketchId_() != sketch->getId()) {  // others lie on it too
       const ElementId own = getDocument()->addElement(
           makeOwner<SketchPlane>(getDocAccess(), newOnDatumPlaneRef(*level), sketch->getId()));

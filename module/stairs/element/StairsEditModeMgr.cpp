@@ -84,8 +84,8 @@ StairsElement* createStairs(ADocument& document, ElementId typeId, const StairsS
   if (!type) throw ArgumentException(FUNCTION_ID, "stairsTypeId", "The specified element id is is not a StairsType.");
   StairsElement* stairs = StairsElement::create(&document, typeId);
   if (!stairs) return nullptr;
-  stairs->setBaseLevelId(site.baseLevelId);
-  stairs->setTopLevelId(site.topLevelId);
+  stairs->setBaseLevelId_(site.baseLevelId);
+  stairs->setTopLevelId_(site.topLevelId);
   stairs->setStairsHeight_(
       site.topLevelId.isValid() ? stairs->getStairsTopElevation() - stairs->getStairsBottomElevation() : site.height);
   if (type->getMaxRiserHeight() <= almostZero)

@@ -162,9 +162,16 @@ void StairsElement::updateForTypeChange() {
 
 // -- Setters
 
+// They are set together, and between the two calls the height may be wrong.
+static const Arr<std::int64_t> levelParameters{StairsParameter::baseLevel, StairsParameter::topLevel};
+
 void StairsElement::setBaseLevelId(ElementId id) {
-  const ElementId old = m_baseLevelId;
-  if (setField(m_baseLevelId, id, AtomKind::parameter, StairsParameter::baseLevel)) takeSketchesFrom(old);
+  checks(FUNCTION_ID).by(DocumentValidation::validate_isCaughtUpExceptFor_, this, levelParameters);
+  setBaseLevelId_(id);
+}
+void StairsElement::setBaseLevelId_(ElementId id) {
+  if (id != m_baseLevelId) takeSketchesTo(id);
+  setField(m_baseLevelId, id, AtomKind::parameter, StairsParameter::baseLevel);
 }
 void StairsElement::setBaseLevelOffset(double offset) {
   checks(FUNCTION_ID).by(validate_isElementCaughtUp_, this).finite(offset, "offset");
@@ -174,6 +181,10 @@ void StairsElement::setBaseLevelOffset_(double offset) {
   setField(m_baseLevelOffset, offset, AtomKind::parameter, StairsParameter::baseLevelOffset);
 }
 void StairsElement::setTopLevelId(ElementId id) {
+  checks(FUNCTION_ID).by(DocumentValidation::validate_isCaughtUpExceptFor_, this, levelParameters);
+  setTopLevelId_(id);
+}
+void StairsElement::setTopLevelId_(ElementId id) {
   setField(m_topLevelId, id, AtomKind::parameter, StairsParameter::topLevel);
 }
 void StairsElement::setTopLevelOffset(double offset) {

@@ -47,9 +47,11 @@ class StairsElement : public Element {
   double getTopLevelOffset() const { return m_topLevelOffset; }
   ElementId getMultistoryUpToLevelId() const { return m_multistoryUpToLevelId; }
   void setBaseLevelId(ElementId id);
+  void setBaseLevelId_(ElementId id);
   void setBaseLevelOffset(double offset);
   void setBaseLevelOffset_(double offset);
   void setTopLevelId(ElementId id);
+  void setTopLevelId_(ElementId id);
   void setTopLevelOffset(double offset);
   void setTopLevelOffset_(double offset);
   void setMultistoryUpToLevelId(ElementId id);
@@ -257,7 +259,7 @@ class StairsElement : public Element {
   void flip_(ADocument* document);
   const StairsElementGroupHelper& components() const;
   Arr<const StairsRunAndLanding*> runsAndLandings() const;
-  void takeSketchesFrom(ElementId oldBaseLevel);
+  void takeSketchesTo(ElementId newBaseLevel);
   const MultistoryStairsDataCell* instances() const;  // null after a debug warning
   MultistoryStairsDataCell* instancesForWrite();
   MultistoryStairsDataCell* instancesForUpgrade();  // made if need be; null outside a multistory stairs

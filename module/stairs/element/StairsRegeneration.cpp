@@ -189,7 +189,7 @@ void StairsElement::addDeletionParents(const DeletionParentsArgs& args, ElementI
 
 void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                                       ADocument* document) {
-  if (isDeleted(m_topLevelId)) setTopLevelId(invalidElementId);
+  if (isDeleted(m_topLevelId)) setTopLevelId_(invalidElementId);
   if (isDeleted(m_multistoryUpToLevelId)) setMultistoryUpToLevelId(invalidElementId);
   if (std::any_of(m_registeredRailings.begin(), m_registeredRailings.end(), isDeleted))
     std::erase_if(getRegisteredRailingsForWrite(), isDeleted);

@@ -35,11 +35,24 @@ void appendFlat(CurveLoop& loop, const OwnerArr<GCurve>& curves, bool backwards)
   }
 }
 
-// Numbers the curves from 0 in their order; of a mirrored landing backwards from the last right boundary curve.
+// Numbers the curves from 0 in their order; of a mirrored landing backwards from the last right boundary curve. The
+// lines that prolong a riser come last, so that the others keep their numbers when a side is dragged.
 void tagBoundaryCurves(CurveLoop& loop, int lastRightCurve, bool mirrored) {
-  const int count = loop.numCurves();
-  for (int i = 0; i < count; ++i)
-    loop.getCurve(i)->setId(static_cast<CurveId>(mirrored ? (lastRightCurve - i + count) % count : i));
+  const auto isProlonging = [](const GCurve* curve) { return curve->getId() != noCurveId; };
+  int last = 0, count = 0;
+  for (int i = 0; i < loop.numCurves(); ++i) {
+    if (!isProlonging(loop.getCurve(i))) ++count;
+    if (i == lastRightCurve) last = count - 1;
+  }
+  for (int i = 0, number = 0; i < loop.numCurves(); ++i) {
+    GCurve* curve = loop.getCurve(i);
+    if (isProlonging(curve)) {
+      curve->setId(static_cast<CurveId>(count) + (curve->getId() ^ CurveId(mirrored)));
+    } else {
+      curve->setId(static_cast<CurveId>(mirrored ? (last - number + count) % count : number));
+      ++number;
+    }
+  }
 }
 
 bool isSoundBoundary(const CurveLoop& loop) {
@@ -135,7 +148,8 @@ bool LandingCurves::createOrCalcSimpleLanding() {
   }
 
   const XYZ from = previous.middle(), to = current.middle(), half = along * (vecDot(steps[0], along) / 2);
-  m_centerLines = bothStep ? makePolyline({from, from + half, to - half, to}) : makePolyline({from, to});
+  const bool stepsAside = bothStep && std::abs(vecDot(to - from, across)) >= shortCurveTolerance;
+  m_centerLines = stepsAside ? makePolyline({from, from + half, to - half, to}) : makePolyline({from, to});
   return true;
 }
 
@@ -157,7 +171,8 @@ bool LandingCurves::createOrCalcLShapeLanding() {
 
   const PlanRay arriving{previous.middle(), previous.runDirection()}, leaving{current.middle(), current.runDirection()};
   const auto turn = meet(arriving, leaving);
-  const bool turns = hasCorner && turn && turn->onFirst > almostZero && turn->onSecond < -almostZero;
+  const bool turns =
+      hasCorner && turn && turn->onFirst >= shortCurveTolerance && turn->onSecond <= -shortCurveTolerance;
   m_centerLines = turns ? makePolyline({arriving.point, arriving.at(turn->onFirst), leaving.point})
                         : makePolyline({arriving.point, leaving.point});
   return true;
@@ -194,26 +209,17 @@ bool LandingCurves::tooBigAngleBetweenRunAndLandingPath() const {
 
 // Down the left side, over the previous run's end, up the right side and back over the current run's start.
 bool LandingCurves::computeLandingBoundary(const LandingCurvesCreationParams& params) {
-  const LandingRunData &previous = params.getPreviousRunData(), &current = params.getCurrentRunData();
   const OwnerArr<GCurve> runBoundary = params.getOffsetBoundaryCurves();
-  if (runBoundary.empty() || doesBoundaryIntersectWithCenterLine(*previous.centerLine) ||
+  if (runBoundary.empty() || doesBoundaryIntersectWithCenterLine(*params.getPreviousRunData().centerLine) ||
       doesBoundaryOverlapWithRunBoundary(runBoundary))
     return false;
 
-  // A riser does not fit an edge that stands off from the run.
-  const bool useRisers = !params.needRecalculatingLandingPath();
   auto loop = makeOwner<CurveLoop>();
-  const auto appendRunEnd = [&](const CopyingOwner<CurveLoop>& riser, const RunEndRecord& end, bool backwards) {
-    if (riser && useRisers)
-      appendFlat(*loop, riser->getCurveArray(), backwards);
-    else
-      appendFlat(*loop, makePolyline({end.points[0], end.points[1]}), backwards);
-  };
   appendFlat(*loop, m_boundaryCurves[0], true);
-  appendRunEnd(previous.lastRiser, m_runEndInfo.previousRunEnd, false);
+  appendFlat(*loop, params.getPreviousRunData().makeEndLine(m_runEndInfo.previousRunEnd), false);
   appendFlat(*loop, m_boundaryCurves[1], false);
   const int lastRightCurve = loop->numCurves() - 1;
-  appendRunEnd(current.firstRiser, m_runEndInfo.currentRunEnd, true);
+  appendFlat(*loop, params.getCurrentRunData().makeEndLine(m_runEndInfo.currentRunEnd), true);
 
   tagBoundaryCurves(*loop, lastRightCurve, params.isLandingMirrored());
   loop->updateOpenStatus();

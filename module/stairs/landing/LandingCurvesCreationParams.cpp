@@ -74,6 +74,15 @@ OwnerArr<GCurve> LandingCurvesCreationParams::getOffsetBoundaryCurves() const {
   return curves;
 }
 
+std::optional<LandingCurveOrder> LandingCurvesCreationParams::getCurveOrder(int numLeftCurves,
+                                                                            int numRightCurves) const {
+  const auto previous = RunEndRecord::create(m_previousRunData), current = RunEndRecord::create(m_currentRunData);
+  if (!previous || !current) return {};
+  return LandingCurveOrder{
+      {numLeftCurves, numRightCurves},
+      {m_previousRunData.makeEndLine(*previous).count(), m_currentRunData.makeEndLine(*current).count()}};
+}
+
 bool LandingCurvesCreationParams::needRecalculatingLandingPath() const {
   return movesRunEnd(m_leftOffsets) || movesRunEnd(m_rightOffsets);
 }

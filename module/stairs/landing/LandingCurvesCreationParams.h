@@ -1,11 +1,19 @@
 #pragma once
 #include "Tarvek/ElementId.h"
+#include "stairs/landing/LandingCurveOrder.h"
 #include "stairs/landing/LandingRunData.h"
 #include "stairs/landing/RunEndInfo.h"
 
 class StairsLanding;
 class StairsRun;
 struct DrivingRuns;
+
+// The offsets of a landing as one walks over it the other way.
+inline void reverseOffsets(Arr<double>& left, Arr<double>& right) {
+  std::swap(left, right);
+  std::ranges::reverse(left);
+  std::ranges::reverse(right);
+}
 
 // The input of an automatic landing's curves: the two runs that it joins, the offsets of its edges and, for a landing
 // around three sides, its two middle lines. Lives for one computation.
@@ -22,7 +30,8 @@ class LandingCurvesCreationParams {
                                                    const Arr<double>& rightOffsets);
   // Of a landing one of whose runs is thought moved.
   static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, ElementId runId, const Trf& trf);
-  // Of a landing whose current run is being drawn along a path that starts at the landing.
+  // Of a landing one of whose runs is being drawn along a path that starts at the landing. It counts as the current one,
+  // so that a landing whose lower run it is is walked backwards.
   static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, const StairsRun* previousRun,
                                                    EndType previousJoinType, const GCurve* currentPathCurve,
                                                    double currentWidth, EndType currentJoinType);
@@ -73,6 +82,9 @@ class LandingCurvesCreationParams {
   double getDefaultLandingTreadWidth() const { return std::min(m_previousRunData.width, m_currentRunData.width); }
   // Previous left and right, current left and right; empty when a run has none.
   OwnerArr<GCurve> getOffsetBoundaryCurves() const;
+
+  // Of a landing with so many curves on its sides; none when a run has no end.
+  std::optional<LandingCurveOrder> getCurveOrder(int numLeftCurves, int numRightCurves) const;
 
   // An offset must not move the walking line: the landing path is then computed again without the offsets at the runs.
   bool needRecalculatingLandingPath() const;

@@ -4,6 +4,7 @@
 #include "Tarvek/Vectors.h"
 #include "stairs/landing/LandingCurves.h"
 #include "stairs/landing/LandingCurvesCreationParams.h"
+#include "stairs/landing/PlanRay.h"
 
 using JoinEnd = StairsComponentLogicJoinEndType;
 
@@ -116,4 +117,25 @@ std::optional<std::array<Owner<GCurve>, 2>> LandingRunData::getOffsetBoundaryCur
 bool LandingRunData::isArcRun() const {
   return centerLine && isCircular(*centerLine) && (!leftBoundary || isCircular(*leftBoundary)) &&
          (!rightBoundary || isCircular(*rightBoundary));
+}
+
+OwnerArr<GCurve> LandingRunData::makeEndLine(const RunEndRecord& end) const {
+  const auto [left, right] = end.points;
+  const CurveLoop* riser = runIndex == previousRun ? lastRiser.get() : firstRiser.get();
+  const auto* straight = riser && riser->numCurves() == 1 ? as<GLine>(riser->first()) : nullptr;
+  if (!riser || (straight && vecsAreParallel(straight->getDirVec(), right - left))) return makePolyline({left, right});
+  OwnerArr<GCurve> curves;
+  const auto prolong = [&](int side, const XYZ& from, const XYZ& to) {
+    if (vecDist(from, to) <= vertexTolerance) return;
+    curves.append(makeOwner<GLine>(from, to));
+    curves.back()->setId(static_cast<CurveId>(2 * runIndex + side));
+  };
+  prolong(0, left, atHeight(riser->first()->getEnd(0), 0));
+  for (const auto& curve : riser->getCurveArray()) {
+    curves.append(curve->copy());
+    curves.back()->setId(noCurveId);
+    flattenCurve(*curves.back(), 0);
+  }
+  prolong(1, atHeight(riser->last()->getEnd(1), 0), right);
+  return curves;
 }

@@ -6,6 +6,7 @@
 #include "frame/StairsEnumerations.h"
 
 class LandingCurvesCreationParams;
+struct RunEndRecord;
 
 // What an automatic landing reads of a run that it joins, in the run's own direction and place. The caller fills it.
 struct RunAtLanding {
@@ -43,6 +44,10 @@ struct LandingRunData {
   // Left and right, at elevation 0; none when one cannot be made.
   std::optional<std::array<Owner<GCurve>, 2>> getOffsetBoundaryCurves() const;
   bool isArcRun() const;
+  // Where the landing meets the run, in plan from left to right: the drawn riser, prolonged to the edges of the landing
+  // that stand off from the run. Without a drawn riser, and with a straight one in their line, it is one line. Only the
+  // lines that prolong it have ids, which are the same after every drag.
+  OwnerArr<GCurve> makeEndLine(const RunEndRecord& end) const;
 
  private:
   bool makeEndTangentLine();

@@ -8,6 +8,7 @@
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/landing/DrivingRuns.h"
 #include "stairs/landing/LandingCurves.h"
+#include "stairs/landing/LandingCurvesCreationParams.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingRegenSteps.h"
 #include "stairs/run/StairsRun.h"
@@ -77,46 +78,46 @@ void StairsAutomaticLandingCell::transformUShapeMiddleLines(const Trf& trf) {
     if (*line) setMiddleLine(*line, copyTransformedLine(line->get(), trf).get());
 }
 
-bool StairsAutomaticLandingCell::isOnInnerMiddleLine(int index) const {
-  if (m_oUShapeInnerMiddleLine && m_oUShapeOuterMiddleLine)
-    return areMiddleLinesEqual(static_cast<const GLine*>(m_autoLandingBdry->getCurve(index)),
-                               m_oUShapeInnerMiddleLine.get());
-  // The inner side is the shorter one.
-  const int numLeft = m_leftOffsets.count();
-  const OwnerArr<GCurve>& curves = m_autoLandingBdry->getCurveArray();
-  return sumCurveLengths(curves, numLeft + 1, numLeft + 3) + almostZero > sumCurveLengths(curves, 0, numLeft - 1);
+std::optional<LandingCurveOrder> StairsAutomaticLandingCell::getCurveOrder() const {
+  const StairsLanding* landing = getStairsLanding();
+  if (!landing || !m_autoLandingBdry) return {};
+  const auto params = LandingCurvesCreationParams::create(*landing, getUShapeInnerMiddleLine(),
+                                                          getUShapeOuterMiddleLine(), m_leftOffsets, m_rightOffsets);
+  if (!params) return {};
+  const auto order = params->getCurveOrder(m_leftOffsets.count(), m_rightOffsets.count());
+  return order && order->numCurves() == m_autoLandingBdry->numCurves() ? order : std::nullopt;
 }
 
-// The outline runs down the left side, over the riser of the lower run, up the right side and over that of the upper
-// run. The middle curve of a side with three curves lies on a middle line; of a side with fewer it is the one that runs
-// against the middle curve of the other side.
+bool StairsAutomaticLandingCell::isLeftSideInner(const LandingCurveOrder& order) const {
+  const OwnerArr<GCurve>& curves = m_autoLandingBdry->getCurveArray();
+  if (m_oUShapeInnerMiddleLine && m_oUShapeOuterMiddleLine)
+    return areMiddleLinesEqual(as<GLine>(m_autoLandingBdry->getCurve(order.indexOf({0, 1}))),
+                               m_oUShapeInnerMiddleLine.get());
+  // The inner side is the shorter one.
+  return sumCurveLengths(curves, order.indexOf({1, 0}), order.indexOf({1, 2})) + almostZero >
+         sumCurveLengths(curves, order.indexOf({0, 2}), order.indexOf({0, 0}));
+}
+
+// A side of three curves lies on a middle line with the middle one.
 bool StairsAutomaticLandingCell::getUShapeMiddleLineCorresponingBoundaryIndex(int& inner, int& outer) const {
-  if (!m_autoLandingBdry || !isUShape()) return false;
-  const bool leftHasThree = m_leftOffsets.count() == 3, rightHasThree = m_rightOffsets.count() == 3;
-  const int n = m_autoLandingBdry->numCurves(), onLeft = 1, onRight = n - 3;
-  const auto lineAt = [&](int index) {
-    return index >= 0 && index < n ? as<GLine>(m_autoLandingBdry->getCurve(index)) : nullptr;
-  };
+  const auto order = isUShape() ? getCurveOrder() : std::nullopt;
+  if (!order) return false;
+  const auto [numLeft, numRight] = order->numOnSide;
+  const bool haveBothThree = numLeft == 3 && numRight == 3;
+  const int outerSide = (haveBothThree ? isLeftSideInner(*order) : numRight == 3) ? 1 : 0, innerSide = 1 - outerSide;
+  const auto lineAt = [&](int index) { return as<GLine>(m_autoLandingBdry->getCurve(index)); };
+  outer = order->indexOf({outerSide, 1});
+  inner = haveBothThree ? order->indexOf({innerSide, 1}) : -1;
+  const GLine* outerLine = lineAt(outer);
+  if (!outerLine || (haveBothThree && !lineAt(inner)))
+    return dbgWarnAnd(false, __FILE__, __LINE__, "auto landing's boundary is not line?, don't continue;");
 
-  if (leftHasThree && rightHasThree) {
-    if (!lineAt(onLeft) || !lineAt(onRight))
-      return dbgWarnAnd(false, __FILE__, __LINE__, "auto landing's boundary is not line?, don't continue;");
-    std::tie(inner, outer) = isOnInnerMiddleLine(onLeft) ? std::pair(onLeft, onRight) : std::pair(onRight, onLeft);
-    return true;
-  }
-
-  const int far = leftHasThree ? onLeft : onRight;
-  const auto [first, last] = leftHasThree ? std::pair(4, n - 1) : std::pair(0, 1);
-  const GLine* farLine = lineAt(far);
-  for (int i = first; farLine && i <= last; ++i) {
-    const GLine* line = lineAt(i);
-    if (!line) return dbgWarnAnd(false, __FILE__, __LINE__, "right/left boundary of auto landing is not Line");
-    if (vecDot(line->getDirVec(), farLine->getDirVec()) >= -0.999999999) continue;
-    inner = i;
-    outer = far;
-    return true;
-  }
-  return dbgWarnAnd(false, __FILE__, __LINE__, "can't get the index, don't continue;");
+  // A shorter side does so with the curve that runs against the outer one or, when the runs touch, with a riser.
+  const int first = order->startOfSide(innerSide), end = order->startOfSide(outerSide);
+  for (int i = first; inner < 0 && i != end; i = (i + 1) % order->numCurves())
+    if (const GLine* line = lineAt(i); line && vecDot(line->getDirVec(), outerLine->getDirVec()) < -0.999999999)
+      inner = i;
+  return true;
 }
 
 bool StairsAutomaticLandingCell::getUShapeMiddleLineCorresponingBoundaryCurves(Owner<GLine>& inner,
@@ -126,8 +127,12 @@ bool StairsAutomaticLandingCell::getUShapeMiddleLineCorresponingBoundaryCurves(O
   const auto copyOf = [&](int index) {
     return makeOwner<GLine>(static_cast<const GLine&>(*m_autoLandingBdry->getCurve(index)));
   };
-  inner = copyOf(innerIndex);
   outer = copyOf(outerIndex);
+  if (innerIndex >= 0) return inner = copyOf(innerIndex), true;
+  const GLine* middle = getUShapeInnerMiddleLine();
+  if (!middle) return false;
+  inner = makeOwner<GLine>(middle->closestPoint(outer->getEnd(1), true).point,
+                           middle->closestPoint(outer->getEnd(0), true).point);
   return true;
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "stairs/landing/LandingCurveOrder.h"
 #include "stairs/landing/StairsLandingCellBase.h"
 
 class Face;
@@ -14,6 +15,8 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   void setLandingBoundaries(Owner<CurveLoop> boundary);
   // Recomputes outline, path, offsets and middle lines from the joined runs. After a failure nothing has changed.
   Err layOut();
+  // What each curve of the outline is; none while the runs do not fit it.
+  std::optional<LandingCurveOrder> getCurveOrder() const;
   // Without offsets and middle lines, as it was when it was made.
   void resetShape();
 
@@ -32,7 +35,8 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   void acquireUShapeInnerMiddleLineViaCopy(const GLine* line);
   void acquireUShapeOuterMiddleLineViaCopy(const GLine* line);
   void transformUShapeMiddleLines(const Trf& trf);
-  // The curves of the outline on the two middle lines.
+  // The curves of the outline on the two middle lines. The inner index is -1 where the runs touch and no riser lies on
+  // the line; the inner curve is then a piece of the line, as long as the outer one.
   bool getUShapeMiddleLineCorresponingBoundaryIndex(int& inner, int& outer) const;
   bool getUShapeMiddleLineCorresponingBoundaryCurves(Owner<GLine>& inner, Owner<GLine>& outer) const;
   double getLandingDepth() const;  // between the middle drag lines
@@ -87,8 +91,8 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   void announceLayout();
   void setMiddleLine(Owner<GLine>& held, const GLine* line);
   void acquireLine(Owner<GLine>& held, GLine* line);
-  // Whether curve `index` of the outline lies on the inner middle line, when both sides have three curves.
-  bool isOnInnerMiddleLine(int index) const;
+  // Of a landing with three curves on both sides.
+  bool isLeftSideInner(const LandingCurveOrder& order) const;
 
   Owner<CurveLoop> m_autoLandingBdry;
   Owner<GLine> m_prevDragHandleLine, m_nextDragHandleLine;

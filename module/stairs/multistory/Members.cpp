@@ -18,8 +18,8 @@ ElementId StairsUtils::copyStairsToLevels(ADocument* pADoc, ElementId stairsId, 
   if (!pADoc->get<StairsElement>(stairsId) || copyElementsInPlace(pADoc, {stairsId}, newIds)) return invalidElementId;
   auto* copy = pADoc->get<StairsElement>(newIds[stairsId]);
   if (!copy) return invalidElementId;
-  copy->setBaseLevelId(baseLevel);
-  copy->setTopLevelId(topLevel);
+  copy->setBaseLevelId_(baseLevel);
+  copy->setTopLevelId_(topLevel);
   assignOutput(copiedIds, newIds);
   return copy->getId();
 }

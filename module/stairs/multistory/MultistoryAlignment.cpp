@@ -161,7 +161,7 @@ Err MultistoryStairs::alignStairsToLevelsWithInstances(const Arr<ElementId>& lev
   const auto storeys = Storeys::between(document, levels);
   if (const Storeys::Storey* own = storeys.lookup(standard->getBaseLevelId());
       own && !standard->getTopLevelId().isValid())
-    standard->setTopLevelId(own->top);
+    standard->setTopLevelId_(own->top);
 
   for (const auto& [level, storey] : storeys) {
     if (level == standard->getBaseLevelId() || keptLevels.contains(level) || m_excludedBaseLevelIds.contains(level))

@@ -165,6 +165,6 @@ StairsElement* MultistoryStairs::unpinInternal(ElementId levelId, ElementId* hol
   }
   stairs->setIsPinned(false);
   if (!stairs->getTopLevelId().isValid())
-    stairs->setTopLevelId(Storeys::findLevelAbove(*getDocument(), allLevels, levelId));
+    stairs->setTopLevelId_(Storeys::findLevelAbove(*getDocument(), allLevels, levelId));
   return stairs;
 }

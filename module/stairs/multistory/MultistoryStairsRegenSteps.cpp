@@ -49,7 +49,7 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
       StairsElement* stairs = multistory->unpinInternal(level, nullptr, nullptr, &m_dividingLevels);
       if (!stairs) return ErrCode::failed;
       if (const ElementId above = Storeys::findLevelAbove(*document, m_dividingLevels, level); above.isValid())
-        stairs->setTopLevelId(above);
+        stairs->setTopLevelId_(above);
       if (stairs->getTopLevelId().isValid()) {
         updated.insert(stairs->getId());
       } else if (stairs->getId() == multistory->getStandardStairsId()) {

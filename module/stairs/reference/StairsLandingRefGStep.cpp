@@ -123,6 +123,9 @@ bool StairsLandingRefGStep::updateSideFaces(StairsLanding& landing) {
       dbgWarn(__FILE__, __LINE__, "Failed to createSurfaceFromCurves");
       continue;
     }
+    // Out of the landing, which lies to the left of its edges. A cylinder faces away from its axis.
+    const auto centre = face->evaluateAtCenterOfEnvelope();
+    if (centre && vecCross2d(centre->normal, edge->unitTangent(0.5, true)) < 0) face->flipDir();
     face->setFlag(ReferenceFlag::reference, true);
     face->setVisibleType(VisibleType::Hidden);
     faces.append(std::move(face));
@@ -166,7 +169,11 @@ Err StairsLandingRefGStep::addPrevNextDragHandleLines(StairsLanding* landing, Ge
 Err StairsLandingRefGStep::addUShapeMiddleDragLine(StairsLanding* landing, int outer, GeomStep* step) {
   if (!landing || !step) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "bad arguments");
   StairsAutomaticLandingCell* cell = getCellForDragLines(*landing);
-  if (!cell || !cell->isUShape()) return ErrCode::ok;
+  if (!cell) return ErrCode::ok;
+  if (!cell->isUShape()) {
+    outer ? cell->acquireUShapeOuterMiddleDragLine(nullptr) : cell->acquireUShapeInnerMiddleDragLine(nullptr);
+    return ErrCode::ok;
+  }
   std::array<Owner<GLine>, 2> lines;
   if (!cell->getUShapeMiddleLineCorresponingBoundaryCurves(lines[0], lines[1]) || !lines[0] || !lines[1])
     return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Failed to get U-shape landing middle line!");

@@ -68,8 +68,11 @@ TEST(SplitAtCutLine, DividesFaces) {
       {"out and in again", {{1, 0, 0}, {1, 3, 0}, {2.5, 3, 0}, {2.5, 0, 0}}, {2, 3}, {3}},
       {"along an edge at first", {{0, 0, 0}, {0, 1, 0}, {2, 2, 0}}, {1}, {7}},
       {"touching a corner", {{3, -1, 0}, {5, 1, 0}}, {8}, {}},
-      {"missed, and lower", {{-1, 0, 9}, {-1, 2, 9}}, {8}, {}},
-      {"missed, and higher", {{5, 0, 0}, {5, 2, 0}}, {}, {8}},
+      {"missed, to its right", {{-1, 0, 9}, {-1, 2, 9}}, {}, {8}},
+      {"missed, to its left", {{5, 3, 0}, {5, 9, 0}}, {8}, {}},
+      {"along the first edge", {{0, 0, 9}, {0, 2, 9}}, {}, {8}},
+      {"along the last edge", {{4, 0, 0}, {4, 2, 0}}, {8}, {}},
+      {"round a corner", {{-1, 3, 0}, {-1, -1, 0}, {6, -1, 0}}, {8}, {}},
   };
   Owner<Face> sloped = createFaceByCurveLoop(closedPolyline({{0, 0, 1}, {4, 0, 3}, {4, 2, 3}, {0, 2, 1}}));
   sloped->setTag(7);

@@ -1,6 +1,7 @@
 #include "legacy/ramp/Ramp.h"
 
 #include "Lumora/GVisitor.h"
+#include "Lumora/InstanceQueries.h"
 #include "Orbisk/Geometry.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/CopyElements.h"
@@ -125,18 +126,18 @@ TEST_F(Ramps, BalustersAreCutToTheSlope) {
   const BarRailingType type(document);
   const auto railings = document.all<BaseRailing>();
   for (BaseRailing* railing : railings) railing->changeTypeId(type.id);
-  const CurveLoop downwards = polyline({{23, 1, 0}, {1, 1, 0}});
-  railings[0]->setPath(&downwards);
-  regenerate();
-  for (const BaseRailing* railing : railings) {
-    const bool descends = railing == railings[0];
-    int numBars = 0;
-    for (const Baluster& bar : balustersOf(*railing, type.bar)) {
-      EXPECT_NEAR(bar.bottomAngle, std::atan(1. / 12) * (descends ? -1 : 1), 1e-3) << show(bar.foot);
+  BaseRailing& railing = *railings[0];
+  for (const GLine& path : {GLine({1, 1, 0}, {23, 1, 0}), GLine({23, 1, 0}, {1, 1, 0}), GLine({8, -1, 0}, {12, 1, 0}),
+                            GLine({9, 1, 0}, {9, -1, 0})}) {
+    CurveLoop loop;
+    loop.appendCopy(path);
+    railing.setPath(&loop);
+    regenerate();
+    EXPECT_GE(balustersOf(railing, type.bar).size(), 3u);
+    for (const Baluster& bar : balustersOf(railing, type.bar)) {
+      EXPECT_NEAR(bar.bottomAngle, std::atan(path.getDirVec().x / 12), 1e-3) << show(bar.foot);
       EXPECT_NEAR(bar.foot.z, bar.foot.x / 12, 1e-6);
-      ++numBars;
     }
-    EXPECT_GT(numBars, 40);
   }
 }
 
@@ -327,6 +328,29 @@ TEST_F(Ramps, AreCutInSectionsAndLabelledInPlans) {
   EXPECT_EQ(Drawing(plan).texts, std::vector<std::string>{"DOWN"});
   setCutHeight(plan, 1);
   EXPECT_EQ(Drawing(plan).texts, std::vector<std::string>{"UP"});
+}
+
+// A ramp has no cut line, so its railings show whole too: wherever it is cut, and on each of its runs.
+TEST_F(Ramps, ShowTheirRailingsWholeWhereverTheyAreCut) {
+  setRailingsTypeForStairs(&document, BarRailingType(document).id, true);
+  drawUShape();
+  finish();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  DBViewPlan& plan = addPlan(document, ground);
+  const auto describe = [&](double cutHeight) {
+    setCutHeight(plan, cutHeight);
+    double area = 0;
+    int numBars = 0;
+    for (const BaseRailing* railing : document.all<BaseRailing>()) {
+      const auto graphics = plan.getGRep_Impl(railing->getId());
+      area += Drawing(*graphics).areaOf(TypeKinds::railing.category);
+      numBars += static_cast<int>(collectGeometries(*graphics).size());
+    }
+    return std::pair(std::round(area * 1e6), numBars);
+  };
+  const auto whole = describe(4);
+  EXPECT_GT(whole.first, 0.2 * 60 * 1e6);
+  for (const double cutHeight : {0.3, 1.2, 1.9}) EXPECT_EQ(describe(cutHeight), whole) << cutHeight;
 }
 
 TEST_F(Ramps, FollowARunLineThatIsMoved) {

@@ -6,8 +6,10 @@
 #include "fixtures/Railings.h"
 #include "legacy/drawing/PlanCutLine.h"
 #include "legacy/drawing/WalkingArrow.h"
+#include "railing/drawing/RailingCategories.h"
 #include "railing/drawing/RailingCuttingParams.h"
 #include "railing/host/RailingHostHelper.h"
+#include "railing/symbol/Balusters.h"
 
 namespace {
 
@@ -54,6 +56,76 @@ TEST_F(SketchedDrawings, StringersCanBeSplitByTheLineAlone) {
   ASSERT_EQ(ends.size(), 2u);
   EXPECT_NEAR(std::ranges::min(ends), 2.75 + 0.2 * 2.5 / 3.4, 1e-6);
   EXPECT_NEAR(std::ranges::max(ends), 5.25, 1e-6);
+}
+
+// Treads that taper to the inner corner at (3, 3), or its mirror image: the mark must not run on down the upper flight.
+class WinderDrawings : public SketchedDrawings, public testing::WithParamInterface<double> {
+ protected:
+  XYZ at(double x, double y) const { return {x, GetParam() * y, 0}; }
+  // From 0 at the foot to 9 at the top. In the corner the treads from 3 to 6 meet.
+  double progressAt(const XYZ& point) const {
+    const double x = point.x, y = GetParam() * point.y;
+    if (x < 3 && y < 3.25) return x;
+    return y > 3 ? y + 3 : 3 + 3 * std::atan2(x - 3, 3 - y) / (pi / 2);
+  }
+  double areaBefore(const GLine& mark) const {
+    XYZ inner = mark.getEnd(0), outer = mark.getEnd(1);
+    if (GetParam() < 0) std::swap(inner, outer);
+    std::vector<XYZ> outline{at(0, 3), at(0, 0), outer, inner};
+    if (GetParam() * inner.y > 3) outline.push_back(at(3, 3));
+    if (GetParam() * outer.y > 0) outline.insert(outline.begin() + 2, at(6, 0));
+    double area = 0;
+    for (std::size_t i = 0; i < outline.size(); ++i)
+      area += vecCross2d(outline[i], outline[(i + 1) % outline.size()]) / 2;
+    return std::abs(area);
+  }
+};
+INSTANTIATE_TEST_SUITE_P(Turning, WinderDrawings, testing::Values(1, -1));
+
+TEST_P(WinderDrawings, LieBeforeTheMarkOrOverhead) {
+  stairs().setParameterValue(ElementId(-1007201),
+                             ElementIdParameterValue(document.addElement(makeOwner<Level>(&document, 5.))));
+  for (const double inner : {3., 0.}) {
+    sketch().boundary(at(0, inner), at(6 - inner, inner));
+    sketch().boundary(at(6 - inner, inner), at(6 - inner, 6));
+  }
+  for (const double x : {0, 1, 2, 3}) sketch().riser(at(x, 3), at(x, 0));
+  sketch().riser(at(3, 3), at(4.7, 0));
+  sketch().riser(at(3, 3), at(6, 1.3));
+  for (const double y : {3, 4, 5, 6}) sketch().riser(at(3, y), at(6, y));
+  finish();
+  DBViewPlan& plan = planOf(ground, 9);
+  const double whole = Drawing(plan).lengthOf({belowCut});
+  for (const double height : {0.6, 1.1, 1.6, 2.1, 2.6, 3.1, 3.6, 4.1}) {
+    SCOPED_TRACE(height);
+    setCutHeight(plan, height);
+    const std::optional<PlanCutLine> cut = computeSharedCutline(stairs(), plan);
+    Interval mark{9, 0};
+    for (const double along : {0.01, 0.5, 0.99}) {
+      const double progress = progressAt(cut->line->evaluate(along, true));
+      mark = {std::min(mark.start, progress), std::max(mark.end, progress)};
+    }
+    double lengthOfMark = 0;
+    for (int i = 0; i < cut->group->numSubNodes(); ++i)
+      if (const auto& piece = static_cast<const GCurve&>(*cut->group->getSubNode(i)); !piece.getGStyleId().isValid())
+        lengthOfMark += vecLength2d(piece.getEnd(1) - piece.getEnd(0));
+
+    const Drawing drawing(plan);
+    EXPECT_NEAR(drawing.lengthOf({belowCut}) + drawing.lengthOf({aboveCut}) - lengthOfMark, whole, 1e-6);
+    EXPECT_NEAR(drawing.areaOf(belowCut), areaBefore(static_cast<const GLine&>(*cut->line)), 1e-6);
+    constexpr double slack = 0.6;  // of the zigzag
+    for (const Drawing::Line& line : drawing.lines) {
+      const double progress = progressAt(line.curve->evaluate(0.5, true));
+      if (line.category == belowCut) EXPECT_LT(progress, mark.end + slack);
+      if (line.category == aboveCut || line.category == stringersAbove) EXPECT_GT(progress, mark.start - slack);
+    }
+    const Owner<GRep> graphics = plan.draw();
+    for (const PlacedGeometry& solid : collectGeometries(*graphics))
+      if (solid.geometry->getSolidBody().getShape()) {
+        const Outline box = *solid.geometry->computeBBox();
+        EXPECT_LT(GetParam() * (GetParam() > 0 ? box.getMax() : box.getMin()).y, std::max(mark.end - 3, 3.) + slack);
+      }
+  }
 }
 
 TEST_F(SketchedDrawings, CutAtTheLastTreadStaysInItsFlight) {
@@ -113,13 +185,35 @@ TEST_F(SketchedDrawings, RailsBreakAtTheSameLine) {
   Owner<RailingCuttingParams> params;
   ASSERT_EQ(RailingHostHelper::create(&railing)->getCuttingParams(plan, railing, 0.5, params), ErrCode::ok);
   ASSERT_TRUE(params->bottom && !params->top);
-  const CurveLoop& outline = *params->bottom->getFirstCutLines();
+  const CurveLoop& outline = *params->bottom->cutLoops.front()->getCutLines();
   EXPECT_TRUE(vecAlmostEqual(outline.first()->getEnd(0), {0, -2.01, 0}));
   EXPECT_TRUE(vecAlmostEqual(outline.first()->getEnd(1), {5.25, -2.01, 0}));
   EXPECT_TRUE(vecAlmostEqual(outline.last()->getEnd(0), {2.75, 2.01, 0}));
   const ElementId topRailsAbove(-2000950);
   const double shorter = 7 - 5.103, longer = 7 - 2.897, width = 1. / 6;
   EXPECT_NEAR(Drawing(plan).lengthOf({topRailsAbove}), 2 * (shorter + longer + width), 0.01);
+}
+
+TEST_F(SketchedDrawings, PlainRailsBreakWhicheverWayTheyRun) {
+  drawStraight();
+  finish();
+  const BarRailingType type(document);
+  for (const bool isDown : {false, true}) {
+    const XYZ foot{0, -1, 0}, top{7, -1, 0};
+    const CurveLoop path = polyline({isDown ? top : foot, isDown ? foot : top});
+    BaseRailing::create(&document, &path, type.id, ground)->setHostId(stairsId);
+  }
+  const DBViewPlan& plan = planOf(ground, 2.2);
+  const double slope = 2.5 / 3.4, broken = 4 + slope, width = 0.2;
+  for (const BaseRailing* railing : document.all<BaseRailing>()) {
+    const Drawing drawing(*plan.getGRep_Impl(railing->getId()));
+    EXPECT_NEAR(drawing.areaOf(TypeKinds::railing.category), width * broken, 1e-6);
+    EXPECT_NEAR(drawing.lengthOf({RailingCategory::rails.below}), 2 * broken + width + width * std::hypot(1, slope),
+                1e-6);
+    EXPECT_NEAR(drawing.lengthOf({RailingCategory::rails.above}), 2 * (7 - broken) + width, 1e-6);
+    for (const Drawing::Line& line : drawing.lines)
+      EXPECT_EQ(line.category == RailingCategory::rails.above, line.curve->evaluate(0.5, true).x > broken + width);
+  }
 }
 
 TEST_F(SketchedDrawings, OpenSketchCountsItsRisers) {

@@ -5,7 +5,6 @@
 #include "Velkin/DBViewPlan.h"
 #include "curves/CurveLoopUtils.h"
 #include "fixtures/ShapedRuns.h"
-#include "railing/drawing/CurvesAtCutLines.h"
 #include "railing/drawing/RailCutting.h"
 #include "railing/drawing/RailingCurveLoopData.h"
 #include "railing/drawing/RailingCuttingParams.h"
@@ -139,18 +138,6 @@ TEST_F(RailCuttingTest, RailsOfASpiralBreakAtTheMark) {
   addSpiral(4, -4.8);
   finish();
   expectRailsBreakAtTheMark({1.2, 8.2});
-}
-
-TEST(CurvesAtCutLinesTest, EachCrossingChangesTheStyleAndWhatLiesAboveIsLevel) {
-  ADocument document;
-  GGroup cutLines, drawn;
-  cutLines.attachSubNode(makeOwner<GLine>(XYZ(2, -1, 0), XYZ(2, 1, 0)));
-  const CutLineDrawing how{&document, &cutLines, ElementId(7), false, {0, 10}, {solid}, dashed};
-  const Arr<double> heights{0, 4, 4, 4};
-  StairsRailingGRepConstructionUtils::addCurveCopyToGGroup(
-      drawn, polyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}}).getCurveArray(), &heights, 1, how, false);
-  EXPECT_EQ(show(curvesOfStyle(drawn, solid)), "(0,0,1)-(2,0,3)");
-  EXPECT_EQ(show(curvesOfStyle(drawn, dashed)), "(2,0,5)-(4,0,5)-(4,3,5)");
 }
 
 }  // namespace

@@ -1,10 +1,13 @@
 #include "../symbol/Balusters.h"
+#include "Lumora/GVisitor.h"
 #include "Lumora/InstanceQueries.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/DBViewSection.h"
+#include "Velkin/SplitHelper.h"
 #include "curves/CurveLoopUtils.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/ShapedRuns.h"
+#include "railing/rail/ContinuousRail.h"
 #include "railing/type/HandRailType.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/multistory/MultistoryStairs.h"
@@ -189,6 +192,79 @@ TEST_F(RailingViewsTest, OnAMiddleStoreyNoBalustersHangAboveTheCut) {
   const int ofStoreyBelow = static_cast<int>(balustersOf(railing(0)).size()), railFaces = 1;
   EXPECT_EQ(countBodies(middle, railing(0)), countBodies(*plan, railing(0)) + ofStoreyBelow + railFaces);
   EXPECT_NEAR(Drawing(middle).lengthOf({railsBelow}), 4 * 19, 2);
+}
+
+// With plain rails and bars, or with top rails.
+class RailingStoreysTest : public RailingViewsTest, public testing::WithParamInterface<bool> {
+ protected:
+  // The storeys of which a plan shows something of the railing or its rails, lowest first.
+  std::string storeysIn(const DBView& view, const BaseRailing& railing) {
+    std::set<int> storeys;
+    const auto collect = [&](ElementId id) {
+      const auto graphics = view.getGRep_Impl(id);
+      if (!graphics) return;
+      constexpr double lowestRail = 3.3, storey = 10;
+      for (const Drawing::Line& line : Drawing(*graphics).lines)
+        storeys.insert(static_cast<int>(std::floor((line.curve->evaluate(0.5, true).z - lowestRail) / storey)));
+      visitPlacedNodes(*graphics, [&](const GNode& node, const Trf& placement) {
+        const auto* body = as<Geometry>(&node);
+        const Outline box = body ? body->computeOwnOutline(placement) : Outline();
+        if (!box.isEmpty()) storeys.insert(static_cast<int>(std::floor((box.getMin().z + 0.01) / storey)));
+        return node.getVisibleType() == VisibleType::Shown;
+      });
+    };
+    collect(railing.getId());
+    for (const ContinuousRail* rail : railing.getContinuousRails()) collect(rail->getId());
+    std::string text;
+    for (const int each : storeys) text += std::to_string(each);
+    return text;
+  }
+};
+INSTANTIATE_TEST_SUITE_P(, RailingStoreysTest, testing::Bool());
+
+// Before the mark one sees the storey of the plan, beyond it the one beneath.
+TEST_P(RailingStoreysTest, APlanShowsARailingWhereItStands) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  finish(GetParam());
+  Arr<ElementId> levels{stairs->getBaseLevelId(), stairs->getTopLevelId()};
+  edit([&] {
+    for (const double elevation : {20., 30.})
+      levels.append(document.addElement(makeOwner<Level>(&document, elevation)));
+    MultistoryStairs::create(stairs)->connectLevels({levels[2], levels[3]});
+  });
+  std::vector<const DBViewPlan*> plans;
+  for (const ElementId level : levels) plans.push_back(&addPlan(document, level));
+
+  const struct {
+    std::vector<int> standsOn;
+    std::vector<std::string> shown;  // by plan
+  } cases[] = {{{0, 1, 2}, {"0", "01", "12", "2"}},
+               {{0}, {"0", "0", "", ""}},
+               {{1}, {"", "1", "1", ""}},
+               {{2}, {"", "", "2", "2"}},
+               {{0, 2}, {"0", "0", "2", "2"}}};
+  for (const auto& c : cases) {
+    ElementIdSet ids;
+    for (const int storey : c.standsOn) ids.insert(levels[storey]);
+    edit([&] { railing(0).setMultistoryStairsPlacementLevels(ids); });
+    for (int i = 0; i < std::ssize(plans); ++i)
+      EXPECT_EQ(storeysIn(*plans[i], railing(0)), c.shown[i])
+          << "stands on " << testing::PrintToString(c.standsOn) << ", plan " << i;
+  }
+}
+
+TEST_F(RailingViewsTest, TheUpperPieceOfASplitRailingIsSeenOverhead) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  finish();
+  setCutHeight(*plan, 2.2);
+  const double overhead = Drawing(*plan).lengthOf({railsAbove});
+  edit([&] {
+    const double side = railing(0).getPathLoop(false, true)->first()->getEnd(0).y;
+    ASSERT_EQ(splitElement(railing(0), {{14, side, 10}}), ErrCode::ok);
+  });
+  ASSERT_EQ(document.all<BaseRailing>().size(), 3u);
+  const double newEnds = 2 * 0.2;
+  EXPECT_NEAR(Drawing(*plan).lengthOf({railsAbove}), overhead + newEnds, 1e-6);
 }
 
 }  // namespace

@@ -28,6 +28,26 @@ TEST_F(RailingSplitTest, CutsACurveOrAtAJoint) {
   }
 }
 
+TEST_F(RailingSplitTest, LeavesAGapUpToASecondPick) {
+  const struct {
+    XYZ from, to;
+    const char *first, *second;
+  } cases[] = {{{3, 0, 13}, {5, 0, 13}, "(0,0,0)-(3,0,0)", "(5,0,0)-(9,0,0)-(9,3,0)"},
+               {{5, 0, 13}, {4.9, 0, 13}, "(0,0,0)-(4.9,0,0)", "(5,0,0)-(9,0,0)-(9,3,0)"},
+               {{9, 2, 13}, {3, 0, 13}, "(0,0,0)-(3,0,0)", "(9,2,0)-(9,3,0)"},
+               {{8, 0, 13}, {9, 0.1, 13}, "(0,0,0)-(8,0,0)", "(9,0,0)-(9,3,0)"}};
+  for (const auto& [from, to, first, second] : cases) {
+    BaseRailing& railing = add(polyline({{0, 0, 0}, {9, 0, 0}, {9, 3, 0}}));
+    ElementId rest;
+    ASSERT_EQ(splitElement(railing, {from, to}, &rest), ErrCode::ok);
+    EXPECT_EQ(showPath(railing), first);
+    EXPECT_EQ(showPath(*document.get<BaseRailing>(rest)), second);
+  }
+  BaseRailing& railing = add(polyline({{0, 0, 0}, {9, 0, 0}, {9, 3, 0}}));
+  EXPECT_EQ(splitElement(railing, {{3, 0, 13}, XYZ(9, 2.9, 13)}), ErrCode::ok);
+  EXPECT_EQ(splitElement(railing, {{2, 0, 13}, XYZ(3, 0, 13)}), ErrCode::badArgument) << "nothing is left behind it";
+}
+
 TEST_F(RailingSplitTest, BothPiecesKeepTheirOverridesAndTheirSide) {
   BaseRailing& railing = add(polyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}}));
   railing.flip();

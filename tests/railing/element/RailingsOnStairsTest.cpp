@@ -172,17 +172,23 @@ TEST(RailingsOnStairs, BeginAtTheBottomOfFlightsThatLieAboveEachOther) {
   }
 }
 
+// One railing belongs to a run, the other one to a landing.
+class HouseWithRailingsOfComponents : public House {
+ public:
+  HouseWithRailingsOfComponents() : House(lowTurn) {
+    scope->commit();
+    edit([&] {
+      Arr<bool> sides;
+      KBZ_StairsRailingHostHelper(stairs()).getRailingPaths(&sides, false);
+      for (int i : {0, 1})
+        BaseRailing::createDefaultRailingFromStairs(&document, i ? landings[0] : runs[1], defaultRailingType(document),
+                                                    sides[i], i, RailingPlacementPosition::Treads);
+    });
+  }
+};
+
 TEST(RailingsOnStairs, MadeOnARunOrLandingFollowTheirPathToo) {
-  House house({.turns = {FlightPlan::Left}, .height = 4});
-  house.scope->commit();
-  house.edit([&] {
-    Arr<bool> sides;
-    KBZ_StairsRailingHostHelper(house.stairs()).getRailingPaths(&sides, false);
-    for (int i : {0, 1})
-      BaseRailing::createDefaultRailingFromStairs(&house.document, i ? house.landings[0] : house.runs[1],
-                                                  defaultRailingType(house.document), sides[i], i,
-                                                  RailingPlacementPosition::Treads);
-  });
+  HouseWithRailingsOfComponents house;
   expectRailingsFollow(house);
   house.edit([&] { house.stairs().setActualTreadDepth(1.25); });
   expectRailingsFollow(house);
@@ -321,15 +327,27 @@ TEST(RailingsOnStairs, StopFollowingOnceTheyLeaveTheirPath) {
   }
 }
 
-TEST(RailingsOnStairs, GoAlongWithAMirrorAndACopy) {
-  HouseWithRailings house(lowTurn);
-  const ElementId inner = house.railing(house.railing(0).getLength() > house.railing(1).getLength()).getId();
-  const double length = house.document.get<BaseRailing>(inner)->getLength();
-  Trf mirror;
-  mirror.setToMirror({0, 7, 0}, {0, 1, 0});
-  house.edit([&] { EXPECT_EQ(transformElements(house.document, {house.stairsId}, mirror), ErrCode::ok); });
+// A stairs drops the upright part of a move.
+void expectRailingsGoAlong(House& house) {
+  const Arr<BaseRailing*> railings = house.document.all<BaseRailing>();
+  const double lengths[] = {railings[0]->getLength(), railings[1]->getLength()};
+  ASSERT_GT(std::abs(lengths[0] - lengths[1]), 1);
+  Trf trf;
+  trf.setToMirror({0, 7, 0}, {0, 1, 0});
+  trf.origin.z = 5;
+  house.edit([&] { EXPECT_EQ(transformElements(house.document, {house.stairsId}, trf), ErrCode::ok); });
   expectRailingsFollow(house);
-  EXPECT_NEAR(house.document.get<BaseRailing>(inner)->getLength(), length, 1e-6);
+  for (int i : {0, 1}) {
+    EXPECT_NEAR(railings[i]->getLength(), lengths[i], 1e-6);
+    EXPECT_NEAR(railings[i]->getPath().front()->getEnd(0).z, 0, 1e-9);
+  }
+}
+
+TEST(RailingsOnStairs, GoAlongWithAMirrorAndACopy) {
+  HouseWithRailingsOfComponents ofComponents;
+  expectRailingsGoAlong(ofComponents);
+  HouseWithRailings house(lowTurn);
+  expectRailingsGoAlong(house);
 
   crs::Map<ElementId, ElementId> copies;
   house.edit([&] {

@@ -4,6 +4,7 @@
 #include "Drumvel/VWall.h"
 #include "Terbin/SiteSurface.h"
 #include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/LinkInstance.h"
 #include "fixtures/OlderDocument.h"
@@ -30,7 +31,7 @@ TEST_F(FreeRailingTest, OnARoofItFollowsTheSlopeRoundABendAndItsChanges) {
   }
 }
 
-TEST_F(FreeRailingTest, ItRisesMovesAndGoesWithAWallASweepOrAToposolid) {
+TEST_F(FreeRailingTest, ItRisesMovesAndGoesWithAWallASweepAToposolidOrTheGround) {
   type = BarRailingType(document).id;
   OwnerArr<CurveLoop> outline;
   outline.append(owned(closedPolyline({{0, -1, 0}, {8, -1, 0}, {8, 1, 0}, {0, 1, 0}})));
@@ -40,7 +41,11 @@ TEST_F(FreeRailingTest, ItRisesMovesAndGoesWithAWallASweepOrAToposolid) {
                                                 closedPolyline({{0, -1, 0}, {0, 1, 0}, {0, 1, 2}, {0, -1, 2}}))),
        12},
       {CeilingAndFloor::create<Toposolid>(&document, level, outline, 1)->getId(), 10},
-      {CeilingAndFloor::create<FaceToposolid>(&document, level, outline, 1)->getId(), 10}};
+      {CeilingAndFloor::create<FaceToposolid>(&document, level, outline, 1)->getId(), 10},
+      {document.addElement(makeOwner<SiteSurface>(&document, Arr<XYZ>{{0, -1, 9}, {8, -1, 9}, {8, 1, 9}, {0, 1, 9}})),
+       9}};
+  Trf mirror;
+  mirror.setToMirror({-4, 0, 0}, {1, 0, 0});
   for (const auto& [host, top] : hostsAndTops) {
     BaseRailing& railing = add(polyline({{1, 0, 10}, {3, 0, 10}}));
     railing.setHostId(host);
@@ -49,8 +54,38 @@ TEST_F(FreeRailingTest, ItRisesMovesAndGoesWithAWallASweepOrAToposolid) {
     EXPECT_EQ(show(balustersOf(railing).at(0).foot), show(XYZ(1, 0, top + 1)));
     ASSERT_EQ(transformElements(document, {host}, rotationAbout(GLine({0, 0, 0}, zAxis), pi / 2)), ErrCode::ok);
     EXPECT_EQ(show(balustersOf(railing).at(0).foot), show(XYZ(0, 1, top + 1)));
+    const std::string mirrored = show(XYZ(-8, 1, top + 1));
+    crs::Map<ElementId, ElementId> copies;
+    ASSERT_EQ(pasteElements(&document, {host}, mirror, copies), ErrCode::ok);
+    EXPECT_EQ(show(balustersOf(*document.get<BaseRailing>(copies[railing.getId()])).at(0).foot), mirrored);
+    document.deleteElementAndChildren(copies[host]);
+    ASSERT_EQ(transformElements(document, {host}, mirror), ErrCode::ok);
+    EXPECT_EQ(show(balustersOf(railing).at(0).foot), mirrored);
+    ASSERT_EQ(transformElements(document, {host, railing.getId()}, mirror), ErrCode::ok);
+    regenerate();
+    EXPECT_EQ(show(balustersOf(railing).at(0).foot), show(XYZ(0, 1, top + 1)));
     document.deleteElementAndChildren(host);
     EXPECT_TRUE(document.all<BaseRailing>().empty());
+  }
+}
+
+TEST_F(FreeRailingTest, ItGoesWithTheCurveOfItsWall) {
+  type = BarRailingType(document).id;
+  auto& wall = *document.get<VWall>(
+      document.addElement(makeOwner<VWall>(&document, level, GLine({0, 2, 0}, {10, 2, 0}), 4., 1.)));
+  BaseRailing& railing = add(polyline({{1, 2, 10}, {3, 2, 10}}));
+  railing.setHostId(wall.getId());
+  regenerate();
+  const struct {
+    GLine line;
+    XYZ foot;
+  } cases[] = {{{{0, 6, 0}, {10, 6, 0}}, {1, 6, 14}},    {{{0, 6, 0}, {14, 6, 0}}, {1, 6, 14}},
+               {{{14, 6, 0}, {-2, 6, 0}}, {1, 6, 14}},   {{{-2, 5, 0}, {12, 5, 0}}, {1, 5, 14}},
+               {{{-2, 5, 0}, {-2, 19, 0}}, {-2, 8, 14}}, {{{1, 6, 0}, {1, 20, 0}}, {1, 9, 14}}};
+  for (const auto& [line, foot] : cases) {
+    wall.setCurve(line);
+    regenerate();
+    EXPECT_EQ(show(balustersOf(railing).at(0).foot), show(foot)) << show(line.getEnd(0));
   }
 }
 

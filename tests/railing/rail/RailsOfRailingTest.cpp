@@ -277,3 +277,43 @@ TEST(RailsOnStairs, RunUpwardsAndFollowTheStairs) {
   EXPECT_EQ(house.document.all<TopRail>().count(), 2);
   EXPECT_EQ(findFaults(house.document), "");
 }
+
+TEST(RailsOnStairs, ExtensionsReachTheirRailingAndItsPostsInEitherDirection) {
+  HouseWithRailings house({.height = 4});
+  ADocument& document = house.document;
+  auto& type = *document.get<BaseRailingAttr>(defaultRailingType(document));
+  const auto endsOfHandRails = [&](std::vector<XYZ> points, RailExtensionStyle::Enum style) {
+    house.edit([&] {
+      for (BaseRailing* railing : house.railings()) document.deleteElementAndChildren(railing->getId());
+      const HandRailType::Values values{
+          .startExtensionLength = 1, .endExtensionLength = 1, .beginningAttachment = style, .endAttachment = style};
+      HandRailType& handRail = *HandRailType::create(&document, values, 2.5, {});
+      handRail.setOffset(0.25);
+      type.setPrimaryHandRailTypeId(handRail.getId());
+      type.setPrimaryHandRailPosition(HandRailPosition::LeftAndRight);
+      const CurveLoop path = polyline(points);
+      BaseRailing::create(&document, &path, type.getId(), house.ground)->setHostId(house.stairsId);
+    });
+    std::set<std::string> ends;
+    for (ElementId id : house.railing(0).getHandRails()) {
+      const OwnerArr<GCurve> path = document.get<ContinuousRail>(id)->getPath();
+      ends.insert(show(atHeight(path.front()->getEnd(0), 0)) + " " + show(atHeight(path.back()->getEnd(1), 0)));
+    }
+    return ends;
+  };
+  using Ends = std::set<std::string>;
+  const std::vector<XYZ> up{{0, 1, 0}, {5, 1, 0}}, down{{5, 1, 0}, {0, 1, 0}};
+  for (const auto& path : {up, down})
+    EXPECT_EQ(endsOfHandRails(path, RailExtensionStyle::Wall), (Ends{"(-1,1,0) (6,1,0)"}));
+
+  house.edit([&] {
+    const ElementId post = addBarSymbol(document, FamilySymbol::balusterCategory, "post", 0.4);
+    type.getPostPattern()->acquireStartPost(makeOwner<BalusterInfo>(post, "", BalusterInfo::getReferenceIdForHost(),
+                                                                    BalusterInfo::getReferenceIdForTopRail(),
+                                                                    Arr<double>{0.5}, 0, 0, 0, true));
+  });
+  EXPECT_EQ(endsOfHandRails(up, RailExtensionStyle::Post),
+            (Ends{"(0.3,0.75,0) (5,0.75,0)", "(0.3,1.25,0) (5,1.25,0)"}));
+  EXPECT_EQ(endsOfHandRails(down, RailExtensionStyle::Post),
+            (Ends{"(0,0.75,0) (4.7,0.75,0)", "(0,1.25,0) (4.7,1.25,0)"}));
+}

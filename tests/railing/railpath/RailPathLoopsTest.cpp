@@ -45,6 +45,25 @@ TEST(RailPathLoops, LoseTheCurvesThatMitresConsume) {
   }
 }
 
+TEST(RailPathLoops, ToLeftAndRightLoseTheSameCurves) {
+  for (double side : {1, -1}) {
+    OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {4, 0, 2}, {4.15, 0, 2}, {2, 2.15 * side, 2}}});
+    removeCurvesConsumedByJoins({-0.075, 0.075, -0.15, 0}, loops, nullptr, true);
+    EXPECT_EQ(loops[0]->numCurves(), 2) << side;
+  }
+}
+
+TEST(RailPathLoops, KeepALevelBendOfAnyAngleBetweenTwoFlights) {
+  for (const double angle : {1.5, 3.0, pi, -pi, 4.0, 6.0}) {
+    OwnerArr<CurveLoop> loops = loopsThrough({{{1, angle > 0 ? -4. : 4., -2}, {1, 0, 0}}});
+    loops[0]->append(levelArc({}, 1, 0, angle));
+    const XYZ end = loops[0]->last()->getEnd(1), ahead = loops[0]->last()->unitTangent(1, true);
+    loops[0]->append(makeOwner<GLine>(end, end + ahead * 4 + zAxis * 2));
+    removeCurvesConsumedByJoins({-0.1, 0.1, -0.2, 0}, loops, nullptr, true);
+    EXPECT_EQ(loops[0]->numCurves(), 3) << angle;
+  }
+}
+
 TEST(RailPathLoops, LoseShortCurvesButNeverAll) {
   OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {0.1, 0, 0}}, {{0.1, 0, 0}, {4, 0, 0}, {4, 0.1, 0}}});
   Arr<bool> companion{false, true};
@@ -89,7 +108,7 @@ TEST(RailFillets, RoundCornersInPlanInHeightAndOnSlopes) {
   };
   for (const auto& [polylines, expected] : cases) {
     OwnerArr<CurveLoop> loops = loopsThrough(polylines);
-    EXPECT_TRUE(addFilletsToRailPath(loops, {}, 1, 0.2).failures.empty());
+    EXPECT_TRUE(addFilletsToRailPath(loops, {}, 1, {-0.1, 0.1, -0.2, 0}).failures.empty());
     EXPECT_EQ(showAll(loops), expected);
   }
 }
@@ -98,10 +117,36 @@ TEST(RailFillets, FollowTheirJoinInfosAndReportWhatDoesNotFit) {
   OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {8, 4, 0}, {8, 8, 0}}});
   const Arr<ContinuousRailJoinInfo> joins{{1, RailJoinOption::Miter, 2, 1}, {5, RailJoinOption::Fillet, 2, 3}};
   LocalGeomGenerator generator;
-  const RailFilletReport report = addFilletsToRailPath(loops, joins, 1, 0.2, &generator);
+  const RailFilletReport report = addFilletsToRailPath(loops, joins, 1, {-0.1, 0.1, -0.2, 0}, &generator);
   EXPECT_EQ(showAll(loops), "(0,0,0)-(4,0,0)-(4,4,0)-(7,4,0)~(8,5,0)-(8,8,0)");
   EXPECT_EQ(report.failures, (Arr<std::pair<int, int>>{{2, 3}}));
   EXPECT_EQ(-static_cast<int>(loops[0]->getCurve(3)->getId()), generator.getCurveId({12, 3, 4}));
+}
+
+TEST(RailFillets, LeaveACornerWithoutRoomOrTighterThanTheProfile) {
+  struct Case {
+    double radius;
+    std::vector<XYZ> path;
+    std::string expected;
+    bool isTooTight;
+  };
+  const std::vector<XYZ> step{{0, 0, 0}, {4, 0, 0}, {4, 0, 1}, {8, 0, 1}}, bend{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}};
+  const std::string unchanged = show(polyline(step));
+  const Case cases[] = {
+      {1, step, unchanged, false},  // the mitre at the other end needs room too
+      {0.85, step, unchanged, false},
+      {0.7, step, "(0,0,0)-(3.3,0,0)~(4,0,0.7)-(4,0,1)-(8,0,1)", false},
+      {0.5, step, "(0,0,0)-(3.5,0,0)~(4,0,0.5)~(4.5,0,1)-(8,0,1)", false},
+      {0.2, step, unchanged, true},
+      {0.1, bend, show(polyline(bend)), true},
+      {0.15, bend, "(0,0,0)-(3.85,0,0)~(4,0.15,0)-(4,4,0)", false},
+  };
+  for (const Case& one : cases) {
+    OwnerArr<CurveLoop> loops = loopsThrough({one.path});
+    const RailFilletReport report = addFilletsToRailPath(loops, {}, one.radius, {-0.1, 0.1, -0.2, 0});
+    EXPECT_EQ(showAll(loops), one.expected) << one.radius;
+    EXPECT_EQ(report.hasBendTighterThanProfile, one.isTooTight);
+  }
 }
 
 TEST(RailTransitions, BridgeAJumpWithAGooseneckOrALine) {
@@ -119,11 +164,17 @@ TEST(RailTransitions, BridgeAJumpWithAGooseneckOrALine) {
       {RailTransitionOption::Simple, up, "(0,0,0)-(4,0,2)-(4,0,3) | (4,0,3)-(4,4,3)"},
       {RailTransitionOption::None, up, "(0,0,0)-(4,0,2) | (4,0,3)-(4,4,3)"},
       {RailTransitionOption::Gooseneck, {up[0], {{4, 0, 3}, {8, 0, 3}}}, "(0,0,0)-(4,0,2)-(4,0,3) | (4,0,3)-(8,0,3)"},
+      {RailTransitionOption::Gooseneck,  // no room for the corner before it
+       {{{-4, 4, 2}, {4, 4, 2}, {4, 3.4, 2}}, {{4, 3.4, 2.5}, {0, 3.4, 4}}},
+       "(-4,4,2)-(4,4,2)-(4,3.4,2)-(4,3.4,2.5) | (4,3.4,2.5)-(0,3.4,4)"},
+      {RailTransitionOption::Gooseneck,  // sharp, so with longer arms
+       {up[0], {{4, 0, 3}, {0, 1, 3}}},
+       "(0,0,0)-(2.7321,0,1.366)-(2.7321,0,3)-(4,0,3)-(2.7699,0.3075,3) | (2.7699,0.3075,3)-(0,1,3)"},
       {RailTransitionOption::Simple, {up[0], {{4, 0, 2.1}, {8, 0, 2.1}}}, "(0,0,0)-(4,0,2) | (4,0,2.1)-(8,0,2.1)"},
   };
   for (const Case& one : cases) {
     OwnerArr<CurveLoop> loops = loopsThrough(one.path);
-    addTransitionsToRailPath(loops, {}, {one.type, 0, 0.25},
+    addTransitionsToRailPath(loops, {}, {one.type, 0, {-0.125, 0.125, -0.25, 0}},
                              [](CurveId, CurveId, int number) { return CurveId(number); });
     EXPECT_EQ(showAll(loops), one.expected);
   }

@@ -1,6 +1,7 @@
 #include "RailSolids.h"
 #include "Tarvek/DebugLog.h"
 #include "Velkin/SplitHelper.h"
+#include "fixtures/OlderStairs.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
@@ -166,6 +167,27 @@ TEST_F(RailSolidTest, ALevelPieceFillsItsCornerWithASlopedOne) {
     }
 }
 
+// The last pieces are too short for their mitres, so each is swept alone.
+TEST_F(RailSolidTest, AnUprightPieceStandsSquareToItsRailInEveryDirection) {
+  useTopRail(document, RailSection::Flat);
+  const ElementId railId = add(polyline({{0, 0, 0}, {4, 0, 0}})).getTopRail();
+  const auto boxOfPathTurnedBy = [&](double angle) {
+    Trf turn;
+    turn.setToRotation(zAxis, angle);
+    OwnerArr<CurveLoop> loops;
+    loops.append(owned(polyline({{0, 0, 0}, {4, 0, 0}, {4, 0, 1}, {4.1, 0, 1}, {0, 1, 1}})));
+    loops[0]->transformLoop(turn);
+    ContinuousRailSweepInfo info(&document, railId, false);
+    Geometry solid;
+    EXPECT_EQ(StairsRailingGeometryUtils::sweepProfileAlongPath({info}, loops, &solid), ErrCode::ok);
+    turn.invert();
+    const Outline box = solid.computeOwnOutline(turn);
+    return show(box.getMin()) + show(box.getMax());
+  };
+  const std::string straight = boxOfPathTurnedBy(0);
+  for (double angle : {0.3, 1.6, 2.5}) EXPECT_EQ(boxOfPathTurnedBy(angle), straight);
+}
+
 class RailsOverALanding : public testing::TestWithParam<FlightPlan::Turn> {};
 INSTANTIATE_TEST_SUITE_P(, RailsOverALanding,
                          testing::Values(FlightPlan::Straight, FlightPlan::Left, FlightPlan::BackOnTheRight));
@@ -194,6 +216,23 @@ TEST(RailsOverLandings, OutlinesCloseWhereAFilletIsHardlyLargerThanTheProfile) {
   for (const BaseRailing* railing : house.railings()) expectUnbroken(*railing, RailSection::Round);
 }
 
+TEST(RailsOverLandings, AFilletTooTightForTheProfileIsLeftOutWithAWarning) {
+  HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
+  const auto volumes = [&](double radius) {
+    house.edit(
+        [&] { useTopRail(house.document, RailSection::Flat, {.filletRadius = radius, .defaultJoinType = rounded}); });
+    return std::pair(volumeOf(topRailOf(house.railing(0))), volumeOf(topRailOf(house.railing(1))));
+  };
+  const auto mitred = volumes(0);
+  for (double radius : {0.03, 0.05, 0.1}) {
+    house.document.reportedFailures().clear();
+    EXPECT_EQ(volumes(radius), mitred);
+    ASSERT_EQ(house.document.reportedFailures().size(), 2u);
+    for (const auto& failure : house.document.reportedFailures())
+      EXPECT_EQ(failure->getFailureDefinitionId(), AscendraFailures::RailProfileLowerThanFilletFailure);
+  }
+}
+
 TEST(RailsOverLandings, AnExtensionDropsToTheFloorAndTheRailSurvivesSaving) {
   HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
   house.edit([&] {
@@ -209,6 +248,20 @@ TEST(RailsOverLandings, AnExtensionDropsToTheFloorAndTheRailSurvivesSaving) {
       << "over the stairs it would end on a tread";
   const auto loaded = ADocument::fromBytes(house.document.toBytes());
   EXPECT_NEAR(volumeOf(*loaded->get<ContinuousRail>(rail.getId())), volumeOf(rail), 1e-9);
+}
+
+// The upright piece of the inner gooseneck is as long as the middle radius.
+TEST(OlderRailSolids, AFilletWithoutRoomInAGooseneckIsLeftOut) {
+  for (double radius : {0.2, 0.25, 0.3, 0.5}) {
+    OlderStairsSite site;
+    useTopRail(site.document, RailSection::Square, {.filletRadius = radius, .defaultJoinType = rounded});
+    site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+    site.sketch().run(GLine({3, 4, 0}, {0, 4, 0}));
+    site.finish();
+    ASSERT_EQ(site.document.all<BaseRailing>().count(), 2);
+    for (const BaseRailing* railing : site.document.all<BaseRailing>()) expectUnbroken(*railing, RailSection::Square);
+    EXPECT_EQ(site.transaction.commit(), TransactionStatus::Committed);
+  }
 }
 
 class ShapedRailTest : public ShapedRunsTest, public testing::WithParamInterface<RailSection> {

@@ -296,6 +296,36 @@ TEST(RailSupportsOnStairs, StandOnEveryStoreyAndAreLaidOutAnewWithTheirTypeOrSta
   expectShares({0.25, 0.5, 0.75});
 }
 
+TEST(RailSupportsOnStairs, AreShownOnEachFlightOfAStairsThatRepeatsItself) {
+  HouseWithRailings house({.height = 3});
+  ADocument& document = house.document;
+  house.edit([&] {
+    useHandRail(document, HandRailPosition::Right, {.number = 2, .layout = Layout::FixedNumber});
+    house.stairs().setMultistoryUpToLevelId(document.addElement(makeOwner<Level>(&document, 9.)));
+  });
+  const auto expectStoreys = [&](int count) {
+    const ContinuousRail& rail = *document.all<HandRail>().front();
+    const auto placesOf = [&](const Element& element) {
+      std::multiset<std::string> places;
+      for (const auto& [geometry, placement] : collectGeometries(*element.getGRep()))
+        places.insert(show(geometry->computeOwnOutline(placement).getMin()));
+      return places;
+    };
+    const std::multiset<std::string> ofRail = placesOf(rail);
+    EXPECT_EQ(ofRail.size(), 3 * count - 2) << "the first supports show themselves";
+    ASSERT_EQ(rail.getValidSupportIds().count(), 2);
+    for (ElementId id : rail.getValidSupportIds()) {
+      const Element& support = *document.getElement(id);
+      ASSERT_EQ(placesOf(support).size(), 1u);
+      const XYZ place = support.getGRep()->getBBox().getMin();
+      for (int storey = 1; storey < count; ++storey) EXPECT_EQ(ofRail.count(show(place + zAxis * 3 * storey)), 1u);
+    }
+  };
+  expectStoreys(3);
+  house.edit([&] { house.stairs().setMultistoryUpToLevelId(invalidElementId); });
+  expectStoreys(1);
+}
+
 TEST(ArcLength, GoesOverJointsAndAlongCurvesOfChangingSpeed) {
   const GLine line({-2, 1, 0}, {0, 1, 0});
   const GEllipticalArc ellipse({0, 0, 0}, {0, 1, 0}, {3, 0, 0}, 0, pi);

@@ -107,6 +107,25 @@ TEST_P(FreeRailingSymbolTest, PatternsLieAsTheirJustificationAndFillSay) {
   EXPECT_TRUE(railing.getBaseRailingSym()->hasWarning(RailingWarning::patterns));
 }
 
+TEST_P(FreeRailingSymbolTest, ACopiedTypeFillsWithItsOwnPattern) {
+  BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {3.6, 0, 0}}));
+  BalusterPattern& pattern = *attr().getBalusterPattern();
+  for (int i = 0; i < 2; ++i) pattern.duplicateBaluster(0);
+  pattern.setExcessLengthFillBalusterId(type);
+  regenerate();
+  const std::string places = "0.5 1 1.5 2 2.5 3 3.5 ";
+  EXPECT_EQ(placesOf(railing, bars.bar), places);
+
+  const ElementId copy = document.addSymbol(attr().createIdenticalSymbol());
+  railing.changeTypeId(copy);
+  regenerate();
+  EXPECT_EQ(placesOf(railing, bars.bar), places);
+  document.get<BaseRailingAttr>(copy)->postDocAdd();
+  document.deleteElementAndChildren(type);
+  regenerate();
+  EXPECT_EQ(placesOf(railing, bars.bar), places);
+}
+
 TEST_P(FreeRailingSymbolTest, ARingHasOnlyCornerPostsAndFollowsTheRulesForCorners) {
   const BaseRailing& railing = addAlong(closedPolyline({{0, 0, 0}, {2.25, 0, 0}, {4.5, 0, 0}, {4.5, 2, 0}, {0, 2, 0}}));
   EXPECT_EQ(balustersOf(railing, bars.post).size(), 5u);
@@ -118,6 +137,10 @@ TEST_P(FreeRailingSymbolTest, ARingHasOnlyCornerPostsAndFollowsTheRulesForCorner
   regenerate();
   EXPECT_EQ(balustersOf(railing, bars.post).size(), 4u);
   EXPECT_EQ(balustersOf(railing, bars.bar).size(), 26u - 4);
+
+  attr().getPostPattern()->setCornerPostCondition(BreakCornerCondition::Never);
+  regenerate();
+  EXPECT_EQ(balustersOf(railing).size(), 26u);
 }
 
 TEST_P(FreeRailingSymbolTest, OffsetsGoToTheLeftUntilItIsFlippedAndOverridesLiftOneCurve) {

@@ -239,6 +239,10 @@ TEST_F(RailingType, RebuildsItsDefaultPatternsInTheEditor) {
   EXPECT_FALSE(type.isValidParameterValue(ElementId(-1008610), IntegerParameterValue(0), &failure));
   EXPECT_EQ(failure->getFailingElements(), ElementIdSet{type.getId()});
 
+  system().setBalusterSpacing(1);
+  EXPECT_DOUBLE_EQ(system().getBalusterPattern()->getTotalPatternLength(), 1);
+  EXPECT_EQ(topOfFirstBaluster(system()), toTopRail);
+
   editParameter(type, spacing, DoubleParameterValue(0.005));
   EXPECT_EQ(type.getBalusterSpacing(), 0.8);
   EXPECT_NE(transaction.commit(), TransactionStatus::Committed);

@@ -6,6 +6,7 @@
 #include "Velkin/DBViewSection.h"
 #include "fixtures/ShapedRuns.h"
 #include "stairs/annotation/AnnotatedHouse.h"
+#include "stairs/drawing/StairsCategories.h"
 
 namespace {
 
@@ -41,6 +42,20 @@ TEST_F(Numbers, CountOnOverTheLandingByTheirRule) {
   });
   EXPECT_EQ(textsOf(higher), "110 117") << "no tread lies on the last riser";
   EXPECT_EQ(higher.getStartNumber(), 110);
+}
+
+TEST_F(Numbers, AreHiddenWithTheirStairs) {
+  const NumberSystem& numbers = addNumbers(run(0), lowerPlan);
+  const std::string shown = textsOf(numbers);
+  EXPECT_NE(shown, "");
+  const auto expectHidden = [&](const auto& hide) {
+    edit([&] { hide(true); });
+    EXPECT_EQ(textsOf(numbers), "");
+    edit([&] { hide(false); });
+    EXPECT_EQ(textsOf(numbers), shown);
+  };
+  expectHidden([&](bool hidden) { lowerPlan.setElementHidden(stairsId, hidden); });
+  expectHidden([&](bool hidden) { lowerPlan.setCategoryHidden(StairsCategory::stairs, hidden); });
 }
 
 TEST_F(Numbers, StandWhereTheirReferenceAndJustificationSay) {

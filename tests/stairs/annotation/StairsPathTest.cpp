@@ -179,6 +179,24 @@ TEST(StairsPathCreation, PlansOfOtherStoreysGetNone) {
   EXPECT_FALSE(StairsPathElement::canAddStairPathsOnStairs(&document, stairs));
 }
 
+TEST_F(StairsPaths, TextsAreAsWideAsTheirTypeSays) {
+  const auto measure = [&](double factor) {
+    edit([&] {
+      auto& letters =
+          *document.get<TextElementAttributes>(document.addElement(makeOwner<TextElementAttributes>(&document)));
+      letters.postDocAdd();
+      letters.setParameterValue(TextElementAttributes::widthFactorParameter, DoubleParameterValue(factor));
+      document.get<StairsPathType>(below.getTypeId())->setTextTypeId(letters.getId());
+    });
+    const Outline box = nodesOf<GText>(*graphicsOf(below))[0]->computeOwnOutline({});
+    return box.getMax().x - box.getMin().x;
+  };
+  const double usual = measure(1);
+  EXPECT_GT(usual, 0.1);
+  EXPECT_NEAR(measure(2), 2 * usual, 1e-9);
+  EXPECT_NEAR(measure(0.5), usual / 2, 1e-9);
+}
+
 TEST_F(StairsPaths, TextsAreEditedAndDraggedButThePathIsNot) {
   Transaction transaction(&document, "texts");
   EXPECT_THROW(below.setDownText("down"), InvalidOperationException);

@@ -93,6 +93,20 @@ void expectAsKept(const Drawing& drawing, const std::string& name) {
   EXPECT_EQ(findDifference(drawing.describe(), "tests/stairs/drawing/expected/" + name + ".txt"), "");
 }
 
+void setEndRisers(House& house, bool begins, bool ends) {
+  StairsEditScope scope(&house.document, "again");
+  scope.start(house.stairsId);
+  house.edit([&] {
+    for (const ElementId id : house.runs) {
+      house.document.get<StairsRun>(id)->setBeginWithRiser(begins);
+      house.document.get<StairsRun>(id)->setEndWithRiser(ends);
+    }
+  });
+  ASSERT_EQ(scope.commit(), ErrCode::ok);
+  ASSERT_EQ(house.run(0).getBeginWithRiser(), begins);
+  ASSERT_EQ(house.run(0).getEndWithRiser(), ends);
+}
+
 struct ShapedPlan : ShapedRunsTest {
   Drawing finishedPlanAt(double cutHeight) {
     DBViewPlan& plan = addPlan(document, stairs->getBaseLevelId());
@@ -115,17 +129,29 @@ TEST(Plan, OfStraightFlightsIsSoundAtEveryCut) {
     }
 }
 
-TEST(Plan, OfRunsThatEndWithATread) {
-  for (const bool isCast : {false, true}) {
-    DrawnHouse house(quarterTurn, isCast);
-    StairsEditScope scope(&house.document, "again");
-    scope.start(house.stairsId);
-    house.edit([&] {
-      for (const int run : {0, 1}) house.run(run).setEndWithRiser(false);
-    });
-    ASSERT_EQ(scope.commit(), ErrCode::ok);
-    ASSERT_FALSE(house.run(0).getEndWithRiser());
-    expectSoundPlans(house.stairs(), 1.3);
+TEST(Plan, OfRunsThatBeginOrEndWithATread) {
+  for (const auto& [begins, ends] : {std::pair{true, false}, {false, true}, {false, false}})
+    for (const bool isCast : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "begins with riser " << begins << ", ends with riser " << ends);
+      // The stringer of a landing leads on along the first tread.
+      DrawnHouse house(begins || isCast ? quarterTurn : straightFlight, isCast);
+      setEndRisers(house, begins, ends);
+      expectSoundPlans(house.stairs(), 1.3);
+    }
+}
+
+TEST(Plan, FillsTheTreadsUpToTheMark) {
+  for (const auto& [begins, ends] : {std::pair{true, true}, {true, false}, {false, true}, {false, false}}) {
+    DrawnHouse house(straightFlight);
+    setEndRisers(house, begins, ends);
+    const double width = house.run(0).getActualRunWidth();
+    for (const double cut : {0.9, 1.9, 2.75, 3.4}) {
+      const double filled = house.planAt(cut).areaOf(Category::treadsAndRisers);
+      const CurveLoop& mark =
+          *house.stairs().getOrCreateCachedCutMarkInfo(house.plan)->getCutMarkInfos().begin()->second.getPrimaryCutLine();
+      EXPECT_NEAR(filled, width * StairsGRepUtils::getMidPosition(mark).getPoint().x, 1e-6)
+          << "begins with riser " << begins << ", ends with riser " << ends << ", cut at " << cut;
+    }
   }
 }
 
@@ -188,6 +214,27 @@ TEST(Plan, WithAMarkAlongANosingDrawsThatLineOnce) {
   const Drawing drawing = house.planAt(3.5 * riser);
   EXPECT_NEAR(drawing.lengthOf({Category::nosingLines.below}), width, 1e-9);
   EXPECT_NEAR(drawing.areaOf(Category::treadsAndRisers), 2 * width * house.stairs().getActualTreadDepth(), 0.1 * width);
+}
+
+TEST(Plan, WithAMarkOnTheFirstNosingFillsNothing) {
+  DrawnHouse house(straightFlight);
+  house.edit([&] {
+    cutMarkTypeOf(house.stairs()).setRotationAngle(0);
+    cutMarkTypeOf(house.stairs()).setCutMarkSymbol(CutMarkSymbol::None);
+  });
+  const double riser = house.stairs().getActualRiserHeight(), depth = house.stairs().getActualTreadDepth();
+  const auto areaAt = [&](int treads, ElementId category) {
+    return house.planAt((treads + 1.5) * riser).areaOf(category);
+  };
+  const double width = house.run(0).getActualRunWidth(), ofSupports = areaAt(1, Category::supports.below);
+  EXPECT_GT(ofSupports, 0);
+  EXPECT_EQ(areaAt(0, Category::supports.below), 0);
+  EXPECT_NEAR(areaAt(2, Category::supports.below), 2 * ofSupports, 1e-6);
+
+  hideCategories(house.plan, {Category::treadsAndRisers, Category::supports.below, Category::supports.above,
+                              Category::riserLines.below, Category::nosingLines.below});
+  EXPECT_EQ(areaAt(0, Category::outlines.below), 0);
+  EXPECT_NEAR(areaAt(1, Category::outlines.below), width * depth + ofSupports, 1e-6);
 }
 
 TEST(Plan, ShowsAStairsBelowTheCutWholeAndOneAboveItNot) {
@@ -263,7 +310,7 @@ TEST(Plan, OfAMemberOnSeveralLevelsShowsTheInstanceThatIsCut) {
     const auto generator = StairsGRepGenerator::createForStairs(house.stairs(), house.plan);
     EXPECT_EQ(generator->getCutCondition(), c.condition) << c.cut;
     EXPECT_EQ(generator->getCutInstanceIndex(), c.instance) << c.cut;
-    bool continuesBelow = false;
+    bool continuesBelow = true;
     EXPECT_EQ(house.stairs().isCuttedAtCurtainHeight(c.cut, &continuesBelow), c.condition != CutCondition::WhollyBelow);
     EXPECT_EQ(continuesBelow, c.condition == CutCondition::CutAboveInstance);
   }

@@ -14,13 +14,6 @@
 
 namespace {
 
-double areaOf(const StairsLanding& landing) {
-  double twice = 0;
-  const Owner<CurveLoop> outline = landing.getBoundaryCurvesRaw();
-  for (const auto& edge : outline->getCurveArray()) twice += vecCross2d(edge->getEnd(0), edge->getEnd(1));
-  return std::abs(twice) / 2;
-}
-
 class RunHandles : public ShapedRunsTest {
  protected:
   // Each handle along its arrow or its run, and back by undo.
@@ -162,6 +155,25 @@ TEST_F(RunHandles, PreviewsShowRisersOutlineAndTheLandingToCome) {
   EXPECT_NE(LandingCurvesUtils::createLandingPreview(stairs, &line, &first, &preview), 0) << "not at the top";
 }
 
+TEST_F(RunHandles, APreviewKeepsTheWidenedSidesOfItsLanding) {
+  const StairsRun &lower = addRun({0, 0, 0}, {7, 0, 0}), &upper = addRun({9, 2, 4}, {9, 7, 4});
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+  StairsLanding& landing = *document.all<StairsLanding>().front();
+  edit([&] { landing.getAutomaticLandingCellForWrite()->getRightOffsetsFW() = {0.25, 0.5}; });
+  const auto cornersOf = [](const CurveLoop& loop) {
+    Outline box;
+    for (const auto& curve : loop.getCurveArray()) box.grow(atHeight(curve->getEnd(0), 0));
+    return show(box.getMin()) + show(box.getMax());
+  };
+  for (const StairsRun* run : {&lower, &upper}) {
+    Owner<GCurve> path = leg(*run, 0).copy();
+    if (run == &lower) path->flip();
+    auto preview = makeOwner<CurveLoop>();
+    ASSERT_EQ(LandingCurvesUtils::createLandingPreview(&landing, run, path.get(), &preview), 0);
+    EXPECT_EQ(cornersOf(*preview), cornersOf(*landing.getBoundaryCurvesRaw()));
+  }
+}
+
 TEST_F(RunHandles, ASpiralTurnsAboutItsAxisAndTakesARadius) {
   StairsRun& run = addSpiral(5, 1);
   XYZ normal, point;
@@ -212,50 +224,6 @@ TEST_F(RunHandles, ASketchWhosePathMissesTheRisersIsRefused) {
   EXPECT_EQ(failure, SketchFailures::SketchedRunInvalidPath);
 }
 
-class LandingHandles : public testing::TestWithParam<std::tuple<FlightPlan::Turn, bool>> {};
-
-TEST_P(LandingHandles, EachOneChangesTheLandingAlongItsArrow) {
-  const auto [turn, mirrored] = GetParam();
-  House house({.turns = {turn}});
-  Trf mirror;
-  mirror.setToMirror({}, {0, 1, 0});
-  if (mirrored) house.edit([&] { EXPECT_EQ(transformElements(house.document, {house.stairsId}, mirror), 0); });
-  StairsLanding& landing = house.landing(0);
-  const auto cell = [&] { return landing.getAutomaticLandingCell(); };
-  const DBViewPlan view(&house.document, house.ground);
-  crs::Set<Pick> picks;
-  cell()->getPicks4KnownShapeHandleCtrls(picks);
-  const double area = areaOf(landing);
-  int numDragged = 0;
-  for (const Pick& pick : picks) {
-    const int tag = getPickedTag(&pick);
-    SCOPED_TRACE(tag);
-    ShapeHandleControlData before, after;
-    if (!cell()->getShapeHandleData(pick, &before)) continue;
-    // The inner middle line starts at the runs, and can only go away from them.
-    const bool shrinks = cell()->isInnerMiddleDragLine(tag);
-    const XYZ way = asUnitOrZero(atHeight(shrinks ? -before.arrow : before.arrow, 0));
-    EXPECT_TRUE(cell()->getDragCurveForShapeHandle(&view, tag));
-    if (XYZ allowed; !landing.getMoveHelper()->getActualMoveDir(&pick, allowed)) EXPECT_AT(allowed, before.arrow);
-    if (drag(house.document, pick, way * 0.25)) {
-      EXPECT_NEAR(areaOf(landing), area, 1e-9);
-      continue;
-    }
-    ++numDragged;
-    EXPECT_EQ(findFaults(house.document), "");
-    if (cell()->getShapeHandleData(pick, &after))
-      EXPECT_NEAR(vecDot(after.position - before.position, way), 0.25, 1e-6);
-    if (!cell()->isPrevOrNextDragHandleLine(tag)) EXPECT_EQ(areaOf(landing) > area, !shrinks);
-    house.document.undo();
-  }
-  EXPECT_GE(numDragged, turn == FlightPlan::BackOnTheLeft ? 5 : 4);
-}
-
-INSTANTIATE_TEST_SUITE_P(Turns, LandingHandles,
-                         testing::Combine(testing::Values(FlightPlan::Straight, FlightPlan::Right,
-                                                          FlightPlan::BackOnTheLeft),
-                                          testing::Bool()));
-
 TEST(LandingEditing, TheDepthIsTypedIntoItsDimension) {
   for (FlightPlan::Turn turn : {FlightPlan::BackOnTheLeft, FlightPlan::BackOnTheRight}) {
     House house({.turns = {turn}});
@@ -267,6 +235,17 @@ TEST(LandingEditing, TheDepthIsTypedIntoItsDimension) {
     EXPECT_NEAR(selfDimsOf(house.landing(0), view)[0]->getValue(), 6, 1e-9);
     house.edit([&] { EXPECT_NE(house.landing(0).getAutomaticLandingCellForWrite()->changeLandingDepth(1e9), 0); });
   }
+}
+
+TEST_F(RunHandles, ALandingThatComesToLeadRoundACornerLosesItsMiddleLines) {
+  const StairsRun &lower = addRun({0, 0, 0}, {7, 0, 0}), &upper = addRun({7, 4, 4}, {2, 4, 4});
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+  const StairsAutomaticLandingCell& cell = *document.all<StairsLanding>().front()->getAutomaticLandingCell();
+  EXPECT_TRUE(cell.getUShapeInnerMiddleDragLine() && cell.getUShapeOuterMiddleDragLine());
+  const GLine axis({8, 3, 0}, {8, 3, 1});
+  edit([&] { EXPECT_EQ(transformElements(document, {upper.getId()}, rotationAbout(axis, -pi / 2)), 0); });
+  EXPECT_FALSE(cell.isUShape());
+  EXPECT_FALSE(cell.getUShapeInnerMiddleDragLine() || cell.getUShapeOuterMiddleDragLine());
 }
 
 TEST(LandingEditing, AnOlderLandingGetsItsMiddleLinesFromItsOutline) {

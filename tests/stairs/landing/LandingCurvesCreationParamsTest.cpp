@@ -49,7 +49,9 @@ TEST(LandingCurvesCreationParams, LandingFollowsTheRisersOfSketchedRuns) {
   LandingCase landing{"", sketchedRun(), straightRun({0, 4, 0}, {0, 9, 0}, 4)};
   EXPECT_EQ(show(landing.landing()->getLandingBoundary()), "(-2,4,0)-(-2,0,0)-(0,0.5,0)-(2,0,0)-(2,4,0)-(-2,4,0)");
   landing.leftOffsets = {0.5};
-  EXPECT_EQ(landing.landing()->getLandingBoundary()->numCurves(), 4) << "an edge that stands off";
+  EXPECT_EQ(show(landing.landing()->getLandingBoundary()),
+            "(-2.5,4,0)-(-2.4969,0.0552,0)-(-2,0,0)-(0,0.5,0)-(2,0,0)-(2,4,0)-(-2.5,4,0)")
+      << "an edge that stands off";
 }
 
 TEST(LandingCurvesCreationParams, RunsWithoutData) {

@@ -1,4 +1,6 @@
 #include "fixtures/OpenStairs.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/type/BaseRailingAttr.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/MultistoryStairs.h"
@@ -122,6 +124,41 @@ TEST_F(LaterChanges, AMultistoryStairsFitsItsStairsAsItIs) {
     MultistoryStairs::create(stairs);
   });
   EXPECT_NEAR(stairs->getTopLevelOffset(), -2, 1e-9);
+}
+
+// The first offset gives the member 19 risers, from which the next count follows.
+TEST_F(LaterChanges, ANewLevelFollowsTheOffsetBeforeIt) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  edit([&] { MultistoryStairs::create(stairs); });
+  const std::function<void()> offset = [&] { stairs->setTopLevelOffset(-0.7); }, level = [&] {
+    stairs->setBaseLevelId(document.addElement(makeOwner<Level>(&document, -0.5)));
+  };
+  edit(offset);
+  edit(level);
+  const double riserHeight = stairs->getActualRiserHeight();
+  document.undo();
+  document.undo();
+  edit([&] {
+    offset();
+    level();
+  });
+  EXPECT_NEAR(stairs->getActualRiserHeight(), riserHeight, 1e-9);
+}
+
+TEST_F(LaterChanges, TakeTheNewRailingsOfADeletedRunAlong) {
+  addRun({0, 0, 0}, {9, 0, 0});
+  const StairsRun& upper = addRun({13, 0, 5}, {22, 0, 5});
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  ElementIdSet railings;
+  edit([&] {
+    BaseRailing::addDefaultStairsRailingType(&document);
+    railings = BaseRailing::create(&document, stairs->getId(), document.all<BaseRailingAttr>()[0]->getId(),
+                                   RailingPlacementPosition::Treads);
+    document.deleteElementAndChildren(upper.getId());
+  });
+  EXPECT_EQ(railings.count(), 4);
+  EXPECT_EQ(document.all<BaseRailing>().count(), 2);
 }
 
 // Each remaining tread keeps its place.

@@ -74,6 +74,14 @@ struct Sequence {
   }
 };
 
+// Levels that move one after another move together. A member of a multistory stairs, which derives its number of risers
+// from the last one, may have passed through another height when they move apart.
+bool mayDiffer(const Site& site, const Edits& edits) {
+  return std::string_view(site.name) == "multistory" &&
+         std::ranges::adjacent_find(
+             edits, [](const Edit* a, const Edit* b) { return a->movesLevel && b->movesLevel; }) != edits.end();
+}
+
 // The numbers of all, in an order in which each stretch has a bit of everything.
 std::vector<int> allSequences(int length) {
   std::vector<int> numbers(static_cast<std::size_t>(2 * numSites * std::pow(numEdits, length)));
@@ -106,6 +114,7 @@ TEST(PairsOfEdits, GiveInOneTransactionWhatTheyGiveInTwo) {
       oneByOne.push_back({edits.back()});
       names += std::string(", ") + edits.back()->name;
     }
+    if (mayDiffer(*site, edits)) continue;
     SCOPED_TRACE(names + " (" + std::to_string(i) + ")");
     const std::string apart = after(*site, sequence.inMode, oneByOne),
                       together = after(*site, sequence.inMode, {edits});

@@ -11,6 +11,7 @@ struct Refused {};
 struct Edit {
   const char* name;
   std::function<void()> apply;
+  bool movesLevel = false;
 };
 
 constexpr int numSites = 10, numEdits = 58;

@@ -43,6 +43,9 @@ SweepLoops makeRailSweepLoops(const ContinuousRail& rail, const OwnerArr<CurveLo
   Arr<bool> flags;
   splitPathLoopsAtDirectionChanges(path, pieces, flags);
   const RailFilletReport fillets = addFilletsOfRail(rail, *rail.getType(), pieces, &generator);
+  if (fillets.hasBendTighterThanProfile ||
+      !StairsRailingUtils::validateFilletAndProfile(rail, rail.getType()->getBendRadius()))
+    postForRail(rail, RailingFailureKind::ProfileLowerThanFillet);
   if (!rail.getRailing()->is9XRailing())
     for (int i = 0; i < fillets.failures.count(); ++i) postForRail(rail, RailingFailureKind::FilletCreationWarning);
 
@@ -192,8 +195,6 @@ Err ContinuousRailGStep::regen(Element* element) {
   if (!rail->getRailing() || !rail->getRailing()->hasValidRailingSym())
     return warnAnd("Cannot get the valid parent railing system");
   if (!rail->getType()) return warnAnd("cannot get rail type for bend radius");
-  if (!StairsRailingUtils::validateFilletAndProfile(*rail, rail->getType()->getBendRadius()))
-    postForRail(*rail, RailingFailureKind::ProfileLowerThanFillet);
 
   if (sweepRailLoops(*rail, makeRailSweepLoops(*rail, path, *this), element->getGeometryForWrite()))
     postForRail(*rail, RailingFailureKind::GeometryCreation);
