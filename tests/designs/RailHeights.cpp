@@ -55,7 +55,8 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(std::span<const
     // level with the floor or bend with the path. At a corner it has to find its way to the next side.
     const bool isAtEnd = &nosing == &flight.front() || &nosing == &flight.back();
     const double toCorner = std::min(nosing.position, m_footings.back().position - nosing.position);
-    const double slack = isEven         ? (isAtEnd || !isOfWholeTreads ? riser / 4 : exact)
+    const double level = isAtEnd && !isOfWholeTreads ? m_gooseneck * riser / widest : 0;
+    const double slack = isEven         ? (isAtEnd || !isOfWholeTreads ? riser / 4 + level : exact)
                          : toCorner < 1 ? 1.5 * riser
                                         : riser / 2;
     if (const double error = nosing.base.z - nosing.height; std::abs(error) > slack)

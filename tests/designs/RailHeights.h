@@ -12,7 +12,8 @@ class RailHeights {
     XYZ place;
   };
 
-  explicit RailHeights(const Treads& treads) : m_treads(treads) {}
+  // A gooseneck, of that length, is level up to the corner.
+  explicit RailHeights(const Treads& treads, double gooseneck) : m_treads(treads), m_gooseneck(gooseneck) {}
   void add(double alongCurve, const XYZ& base);
   // The first one. Beside the treads a rail is right on a level, unless they lie above it within the headroom.
   std::optional<Fault> findFault(const std::function<bool(double z)>& isOnLevel, double headroom) const;
@@ -35,5 +36,6 @@ class RailHeights {
   std::optional<Fault> findFaultBetween(const Nosings& nosings) const;
 
   const Treads& m_treads;
+  double m_gooseneck;
   std::vector<Footing> m_footings;
 };

@@ -19,6 +19,7 @@
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "sweep/ProfileLoops.h"
 
 namespace {
 
@@ -74,8 +75,10 @@ class RailingInspection {
   struct Rails {
     const Element* element;
     const BaseRailing* railing;
-    double offset;                       // from the path of the railing, to either side
-    double top;                          // of the profile above the path of the rail
+    double offset;         // from the path of the railing, to either side
+    double top;            // of the profile above the path of the rail
+    double gooseneck = 0;  // its length before a corner
+    double cornerRadius = 0;
     std::vector<double> heights = {};    // of their paths
     std::vector<ShownBody> bodies = {};  // one for each storey
   };
@@ -100,7 +103,16 @@ class RailingInspection {
     for (const ContinuousRail* rail : railing.getContinuousRails()) {
       double height = 0;
       if (rail->getHeight(&height) != ErrCode::ok || !rail->getType()) continue;
-      all.push_back({rail, &railing, rail->getType()->getOffset(), findTop(rail->getProfileLoop().get()), {height}});
+      const ContinuousRailType& type = *rail->getType();
+      const ProfileBounds profile = ProfileBounds::of(type.getProfileLoop().get());
+      const double gooseneck = type.getTransitionType() == RailTransitionOption::Gooseneck ? 2 * profile.size() : 0;
+      all.push_back({rail,
+                     &railing,
+                     type.getOffset(),
+                     findTop(rail->getProfileLoop().get()),
+                     gooseneck,
+                     type.getBendRadius(),
+                     {height}});
       for (ShownBody& body : collectShownBodies(m_view, *rail))
         if (body.symbolId == rail->getSymbolId()) all.back().bodies.push_back(std::move(body));
     }
@@ -140,11 +152,14 @@ class RailingInspection {
     constexpr double step = 0.2;
     if (rails.bodies.empty()) return report(*rails.element, {}, "a rail is not shown");
     const OwnerArr<GCurve> path = railing.getPath();
-    // It lies on the side of the path on which there is more of it.
+    // It lies on the side of the path on which there is more of it. At the ends, another flight does not lie beside it.
     const double placed = railing.getPlacementOffset();
     const auto countHits = [&](double offset) {
-      return std::ranges::count_if(
-          path, [&](const auto& curve) { return !findTops(rails, findPlace(*curve, 0.4, offset)).empty(); });
+      std::ptrdiff_t count = 0;
+      for (const double at : {0.01, 0.4, 0.99})
+        count += std::ranges::count_if(
+            path, [&](const auto& curve) { return !findTops(rails, findPlace(*curve, at, offset)).empty(); });
+      return count;
     };
     const double offset = std::ranges::max(
         {placed + rails.offset, placed - rails.offset, rails.offset - placed, -placed - rails.offset}, {}, countHits);
@@ -159,7 +174,7 @@ class RailingInspection {
         const XYZ place = findPlace(*curve, at, offset);
         samples.push_back({at * length, place, findTops(rails, place)});
       }
-      inspectCurve(rails, samples, std::abs(placed) + std::abs(rails.offset));
+      inspectCurve(rails, samples, std::abs(placed) + std::abs(rails.offset) + rails.cornerRadius / 2);
     }
   }
 
@@ -200,7 +215,7 @@ class RailingInspection {
     const double headroom = isOnStairs(*rails.railing) ? 1e9 : 3;  // other railings may pass under a stairs
     std::optional<RailHeights::Fault> fault;
     for (const double height : rails.heights) {
-      RailHeights heights(m_treads);
+      RailHeights heights(m_treads, rails.gooseneck);
       for (std::size_t i = 0; i < samples.size(); ++i) {
         const std::size_t before = i ? i - 1 : 0, after = std::min(i + 1, samples.size() - 1);
         const double run = samples[after].position - samples[before].position;
