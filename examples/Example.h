@@ -76,18 +76,21 @@ inline void addProjectStandards(ADocument& document) {
   getSymbolIdMgrForWrite(&document)->setDefaultElementTypeId(TextElementAttributes::typeGroup, letters.getId());
 }
 
-// What lies above the cut of a plan, and the risers under the treads, have categories of their own.
+// An architect's pens: what is cut is heavy and filled; what lies overhead, and the risers under the treads, is dashed.
 inline SvgPen penOf(ElementId style) {
   constexpr std::int64_t overhead[] = {-2000124, -2000931, -2000933, -2000935, -2000937,
                                        -2000939, -2000132, -2000950, -2000951};
   constexpr std::int64_t riserLines = -2000936;
-  const std::int64_t category = CategoryTable::getCategoryId(style).asInteger64();
-  if (std::ranges::count(overhead, category) || category == riserLines) return {.isDashed = true, .colour = "#999"};
+  const ElementId category = CategoryTable::getCategoryId(style);
+  if (style == CategoryTable().getGStyleId(category, GStyleKind::Cut)) return {.weight = 3, .fill = "#bbb"};
+  if (std::ranges::count(overhead, category.asInteger64()) || category == ElementId(riserLines))
+    return {.isDashed = true, .colour = "#888"};
   return {};
 }
 
 inline void draw(const DBView& view, const std::filesystem::path& file) {
   std::filesystem::create_directories(file.parent_path());
-  std::ofstream(file) << drawSvg(*view.draw(), {.lookingAlong = view.getLookingDirection(), .penOf = penOf});
+  std::ofstream(file) << drawSvg(
+      *view.draw(), {.lookingAlong = view.getLookingDirection(), .penOf = penOf, .thinLine = 0.008 * metre});
   std::printf("drew %s\n", file.c_str());
 }

@@ -34,6 +34,7 @@ Err BalustersOnStairsSweepPath::findStanding(const BalusterPlace& place, const F
                   place.getParamOn(*segment.getFlatCurve()) - (stepsUp ? place.base : 0)};
   XYZ onPath;
   segment.evaluate(spot.param, &onPath, nullptr, true);
+  const XYZ along = segment.getFlatCurve()->unitTangent(spot.param, true);
 
   SurfaceHeight top{baluster.getTopHeight(), 0}, bottom{baluster.getBottomHeight(), 0};
   if (!family.isPost) {
@@ -45,11 +46,8 @@ Err BalustersOnStairsSweepPath::findStanding(const BalusterPlace& place, const F
   if (baluster.getBottomFromHost()) {
     const double shift = getHeightShiftForBalusterBottom(spot);
     bottom.elevation -= shift;
-    XYZ direction;
-    own.evaluate(place.base, nullptr, &direction, true);
     onHost = askHost([&](const Geometry* solids) {
-      return m_host->getHostElevationAtPoint(onPath - zAxis * shift, direction, bottom.elevation, top.elevation,
-                                             solids);
+      return m_host->getHostElevationAtPoint(onPath - zAxis * shift, along, bottom.elevation, top.elevation, solids);
     });
   } else {
     bottom.elevation -= std::abs(step);
@@ -64,7 +62,7 @@ Err BalustersOnStairsSweepPath::findStanding(const BalusterPlace& place, const F
   }
 
   standing = {onPath + zAxis * bottom.elevation,
-              segment.getFlatCurve()->unitTangent(spot.param, true),
+              along,
               {top.elevation - bottom.elevation, top.angle, bottom.angle, segment.getSlopeAngle()}};
   return ErrCode::ok;
 }

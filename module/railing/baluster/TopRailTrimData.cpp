@@ -41,17 +41,25 @@ std::vector<const GCurve*> TopRailTrimData::collectCurvesForSegment(const Stairs
 }
 
 namespace {
-// The upright line through a baluster in the plane of the top rail, and the lowest place at which the rail stops it.
+// The upright line through a baluster in the plane of the top rail, and the place at which the rail stops it.
 struct BalusterAxis {
   GLine line;
   XYZ along;
   double railingHeight, reach, slopeAngle;
   std::optional<SurfaceHeight> stop = {};
+  double besideCurve = HUGE_VAL;  // in plan, from the curve that gave the stop
 
-  void intersect(const GCurve& curve) {
-    const auto* straight = as<GLine>(&curve);
-    const int sense = straight ? vecsAreParallel(straight->getDirVec(), zAxis) : 0;
-    sense ? passUprightPiece(curve.getEnd(sense < 0)) : meetCurve(curve);
+  // The nearest curve counts, and of those that meet above the baluster the lowest.
+  void meetCurve(const GCurve& curve, double farthest) {
+    const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(curve, line, line.getEnd(0));
+    if (!meeting) return;
+    const double beside = vecLength2d(curve.closestPoint(meeting->point, false).point - meeting->point);
+    const double height = vecDist(meeting->point, line.getEnd(0));
+    const bool isAsNear = beside < besideCurve + vertexTolerance;
+    if (beside > farthest || !isAsNear || (beside > besideCurve - vertexTolerance && height >= stop->elevation)) return;
+    besideCurve = beside;
+    const XYZ tangent = curve.firstDerivative(meeting->paramA);
+    stop = {height, std::atan2(vecDot(tangent, along) < 0 ? -tangent.z : tangent.z, vecLength2d(tangent))};
   }
 
   void passUprightPiece(const XYZ& lowerEnd) {
@@ -63,16 +71,13 @@ struct BalusterAxis {
     stop = slope * reach + almostZero > railingHeight - toEnd.z ? SurfaceHeight{beside * slope + toEnd.z, slopeAngle}
                                                                 : SurfaceHeight{toEnd.z, 0};
   }
-
-  void meetCurve(const GCurve& curve) {
-    const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(curve, line, line.getEnd(0));
-    if (!meeting) return;
-    const double height = vecDist(meeting->point, line.getEnd(0));
-    if (stop && height >= stop->elevation + almostZero) return;
-    const XYZ tangent = curve.firstDerivative(meeting->paramA);
-    stop = {height, std::atan2(vecDot(tangent, along) < 0 ? -tangent.z : tangent.z, vecLength2d(tangent))};
-  }
 };
+
+// 1 when it leads up, -1 when it leads down, else 0.
+int getUprightSense(const GCurve& curve) {
+  const auto* line = as<GLine>(&curve);
+  return line ? vecsAreParallel(line->getDirVec(), zAxis) : 0;
+}
 }  // namespace
 
 std::optional<SurfaceHeight> TopRailTrimData::getRailHeightAtBaluster(const StairsSweepSegment& segment,
@@ -85,9 +90,14 @@ std::optional<SurfaceHeight> TopRailTrimData::getRailHeightAtBaluster(const Stai
   BalusterAxis axis{GLine(base, base + zAxis * (2 * railingHeight)), along, railingHeight, getBalusterReach(family),
                     segment.getSlopeAngle()};
   const Outline box = axis.line.computeBBox();
-  for (std::size_t i = 0; i < m_boxes.size(); ++i)
-    if (m_boxes[i].intersects(box, axis.reach)) axis.intersect(*m_rail->curvesInOrder[i]);
+  std::vector<const GCurve*> upright;
+  for (std::size_t i = 0; i < m_boxes.size(); ++i) {
+    const GCurve& curve = *m_rail->curvesInOrder[i];
+    if (!m_boxes[i].intersects(box, axis.reach)) continue;
+    getUprightSense(curve) ? upright.push_back(&curve) : axis.meetCurve(curve, axis.reach);
+  }
+  for (const GCurve* curve : upright) axis.passUprightPiece(curve->getEnd(getUprightSense(*curve) < 0));
   if (!axis.stop)
-    for (const GCurve* curve : collectCurvesForSegment(segment)) axis.intersect(*curve);
+    for (const GCurve* curve : collectCurvesForSegment(segment)) axis.meetCurve(*curve, HUGE_VAL);
   return axis.stop;
 }

@@ -86,30 +86,44 @@ ElementId StairsRailingHostHelper::getComponentForCurve(const CurveLoop*) const 
   return getHost() ? getHost()->getId() : invalidElementId;
 }
 
-std::optional<SurfaceHeight> StairsRailingHostHelper::getHostElevationAtPoint(const XYZ& point, const XYZ&,
+// A ramp only tells how steep it is, and a path may cross it aslant. At the end of a slope the part behind counts.
+double StairsRailingHostHelper::getSlopeAngleAlong(const XYZ& direction, const XYZ& point,
+                                                   const SurfaceHeight& ground) const {
+  constexpr double step = 1e-3;
+  if (ground.angle != 0)
+    for (const double ahead : {-step, step})
+      if (const auto next = getStairsHeightAtPoint(point + asUnitOrZero(atHeight(direction, 0)) * ahead,
+                                                   {ground.elevation - step, ground.elevation + step}))
+        return std::atan((next->elevation - ground.elevation) / ahead);
+  return ground.angle;
+}
+
+std::optional<SurfaceHeight> StairsRailingHostHelper::getHostElevationAtPoint(const XYZ& point, const XYZ& direction,
                                                                               double lowerLimit, double upperLimit,
                                                                               const Geometry* hostGeometry) const {
   const double riser = getRiserHeight();
   const bool isWhole = getHostType().kind == HostKind::Stairs;
-  std::optional<SurfaceHeight> found = getStairsHeightAtPoint(
-      point, isWhole ? Interval{point.z - 3 * riser - almostZero, point.z + upperLimit - almostZero}
-                     : Interval{point.z - riser - almostZero, point.z + almostZero});
-  if (const auto hit = found ? std::nullopt : findUpperFace(hostGeometry, point, upperLimit, riser, isWhole))
+  std::optional<SurfaceHeight> found =
+      getStairsHeightAtPoint(point, isWholeStairsOrRampHost(*this)
+                                        ? Interval{point.z - 3 * riser - almostZero, point.z + upperLimit - almostZero}
+                                        : Interval{point.z - riser - almostZero, point.z + almostZero});
+  if (found)
+    found->angle = getSlopeAngleAlong(direction, point, *found);
+  else if (const auto hit = findUpperFace(hostGeometry, point, upperLimit, riser, isWhole))
     found = {hit->elevation, hit->getTilt()};
   if (found) found->elevation += lowerLimit - point.z;
   return found;
 }
 
 std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoint(const XYZ& point,
-                                                                                  const XYZ& direction, double angle,
+                                                                                  const XYZ& direction, double,
                                                                                   const Interval& segmentHeights,
                                                                                   const Geometry* hostGeometry) const {
   // Feet: more than a stringer rises above the nosings, less than the headroom under the next flight.
   constexpr double reach = 4;
   const double riser = getRiserHeight();
   const Interval window{segmentHeights.start - riser - almostZero, segmentHeights.end + almostZero};
-  if (const auto tread = getStairsHeightAtPoint(point, window))
-    return SurfaceHeight{tread->elevation, angle < 0 ? -tread->angle : tread->angle};
+  if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
   const auto hit = findUpperFace(hostGeometry, point, reach, riser, isComponentStairsHost(*this));
   return hit ? std::optional(hit->along(direction)) : std::nullopt;
 }

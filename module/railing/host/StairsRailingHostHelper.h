@@ -59,6 +59,9 @@ class StairsRailingHostHelper : public RailingHostHelper {
   virtual Err getNumInstances(int& count) const = 0;
   virtual Trf getFlightTransform(int flightIndex) const = 0;
   virtual crs::Map<int, Trf> getInstanceTransforms() const;
+
+ private:
+  double getSlopeAngleAlong(const XYZ& direction, const XYZ& point, const SurfaceHeight& ground) const;
 };
 
 bool isCurveOnStairsComponent(const Element* component, const GCurve* curve);

@@ -18,7 +18,7 @@ std::optional<TopRailShape> TopRailShape::of(const BaseRailing& railing) {
   TopRailShape shape;
   shape.profile = rail->getProfileLoop();
   if (rail->getType())
-    shape.offset = computeContinuousRailOffset(railing, *railing.getBaseRailingSym(), *rail->getType(), true);
+    computeContinuousRailOffset(railing, *railing.getBaseRailingSym(), *rail->getType(), true, &shape.offset);
   if (railing.is9XRailing()) shape.topLine = rail->getRailTopLine();
   // What a faulty path still gives is used.
   collectRailPathCurveDataInOrder(*rail, shape.curvesInOrder);

@@ -14,7 +14,7 @@ struct TopRailShape {
   static void appendPathParents(const BaseRailing& railing, Arr<Atom>& parents);
 
   Owner<CurveLoop> profile;
-  double offset = 0;                         // to the right of the railing's path
+  double offset = 0;                         // to the right of the balusters' path
   OwnerArr<CurveLoop> topLine;               // from version 9; its curves have the ids of those of the path
   OwnerArr<GCurve> curvesInOrder;            // with transitions
   crs::Map<int, Owner<GCurve>> curvesByTag;  // those that come from the railing's path

@@ -16,8 +16,8 @@
 #include "stairs/run/StairsRun.h"
 
 namespace DebugModes {
-static DebugMode EnalbeListeningDimOnLanding(
-    "EnalbeListeningDimOnLanding", 1, "Enable the listening dimension when dragging the landing shape handle control");
+DebugMode EnalbeListeningDimOnLanding("EnalbeListeningDimOnLanding", 1,
+                                      "Enable the listening dimension when dragging the landing shape handle control");
 }
 
 namespace {

@@ -126,18 +126,18 @@ TEST_F(Ramps, BalustersAreCutToTheSlope) {
   const BarRailingType type(document);
   const auto railings = document.all<BaseRailing>();
   for (BaseRailing* railing : railings) railing->changeTypeId(type.id);
-  const CurveLoop downwards = polyline({{23, 1, 0}, {1, 1, 0}});
-  railings[0]->setPath(&downwards);
-  regenerate();
-  for (const BaseRailing* railing : railings) {
-    const bool descends = railing == railings[0];
-    int numBars = 0;
-    for (const Baluster& bar : balustersOf(*railing, type.bar)) {
-      EXPECT_NEAR(bar.bottomAngle, std::atan(1. / 12) * (descends ? -1 : 1), 1e-3) << show(bar.foot);
+  BaseRailing& railing = *railings[0];
+  for (const GLine& path : {GLine({1, 1, 0}, {23, 1, 0}), GLine({23, 1, 0}, {1, 1, 0}), GLine({8, -1, 0}, {12, 1, 0}),
+                            GLine({9, 1, 0}, {9, -1, 0})}) {
+    CurveLoop loop;
+    loop.appendCopy(path);
+    railing.setPath(&loop);
+    regenerate();
+    EXPECT_GE(balustersOf(railing, type.bar).size(), 3u);
+    for (const Baluster& bar : balustersOf(railing, type.bar)) {
+      EXPECT_NEAR(bar.bottomAngle, std::atan(path.getDirVec().x / 12), 1e-3) << show(bar.foot);
       EXPECT_NEAR(bar.foot.z, bar.foot.x / 12, 1e-6);
-      ++numBars;
     }
-    EXPECT_GT(numBars, 40);
   }
 }
 

@@ -4,6 +4,8 @@
 #include "TolvaneDB/PasteHelper.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/OlderStairs.h"
+#include "railing/host/VerticalRay.h"
+#include "railing/rail/ContinuousRail.h"
 #include "railing/type/HandRailType.h"
 #include "railing/type/TopRailType.h"
 
@@ -96,6 +98,40 @@ TEST_F(OlderHostTest, BalustersStandOnTheTreads) {
     for (const Baluster& bar : bars)
       if (std::abs(std::remainder(bar.foot.x, 1)) > 1e-6)
         EXPECT_NEAR(bar.foot.z, std::ceil(bar.foot.x) * 0.5, 1e-6) << show(bar.foot);
+  }
+}
+
+// As round the corner of a winder, where one line of the path passes narrow treads and deep ones.
+TEST_F(OlderHostTest, BalustersStandOnTreadsOfDifferentDepths) {
+  const std::vector<double> risers{0, 1, 2, 6, 7, 8, 9, 10};
+  for (const double y : {1.5, -1.5}) sketch().boundary({0, y, 0}, {10, y, 0});
+  for (const double x : risers) sketch().riser({x, 1.5, 0}, {x, -1.5, 0});
+  finishWithRailings(BarRailingType(document).id);
+  for (const int i : {0, 1}) {
+    const std::vector<Baluster> bars = balustersOf(railing(i));
+    EXPECT_GE(bars.size(), 18u);
+    for (const Baluster& bar : bars) {
+      const auto next = std::ranges::lower_bound(risers, bar.foot.x - 1e-6);
+      if (std::abs(*next - bar.foot.x) > 1e-6) EXPECT_NEAR(bar.foot.z, 0.5 * (next - risers.begin()), 1e-6);
+    }
+  }
+}
+
+// Turned, so that no box round a piece of the rail is as narrow as the piece.
+TEST_F(OlderHostTest, BalustersEndUnderTheTopRailInACorner) {
+  addBarSymbol(document, FamilySymbol::balusterCategory, "bar", 0.06);
+  addRailProfile(document, "rail", 0.2);
+  drawLShape();
+  finishWithRailings(defaultRailingType(document));
+  ASSERT_EQ(transformElements(document, {stairsId}, rotationAbout(GLine({}, zAxis), 0.7)), ErrCode::ok);
+  for (const int i : {0, 1}) {
+    const Element& rail = *document.getElement(railing(i).getTopRail());
+    const Geometry& solid = *document.getElement(static_cast<const ContinuousRail&>(rail).getSymbolId())->getGeometry();
+    EXPECT_GE(balustersOf(railing(i)).size(), 12u);
+    for (const Baluster& bar : balustersOf(railing(i))) {
+      const auto underside = castVerticalRay(solid, bar.foot, true);
+      EXPECT_NEAR(bar.top, underside ? underside->elevation : 0, 1e-3) << show(bar.foot);
+    }
   }
 }
 
