@@ -5,6 +5,7 @@
 #include "designs/KnownFaults.h"
 #include "designs/PlanLaw.h"
 #include "designs/RailingLaw.h"
+#include "designs/RedrawnRailings.h"
 #include "designs/SamenessLaws.h"
 #include "designs/WholeLaw.h"
 #include "fixtures/Settings.h"
@@ -22,6 +23,7 @@ const Law laws[] = {
        return design.element == Design::Stairs ? findGaps(document) : findGapsInOlder(design, document);
      }},
     {"railings", [](const Design&, const ADocument& document) { return findRailingFaults(document); }},
+    {"redrawn", findFaultsOfRedrawnRailings},
     {"plan", [](const Design&, const ADocument& document) { return findPlanFaults(document); }},
     {"place", findLopsidedness},
     {"way", findTracesOfTheWay},
