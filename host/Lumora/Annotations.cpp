@@ -9,7 +9,8 @@ RUNTIME_CLASS_IMPL(GText, 1, makeADDEntry("text", &Self::text), makeADDEntry("si
                    makeADDEntry("viewScale", &Self::viewScale), makeADDEntry("position", &Self::position),
                    makeADDEntry("right", &Self::right), makeADDEntry("up", &Self::up),
                    makeADDEntry("fontId", &Self::fontId), makeADDEntry("align", &Self::align),
-                   makeADDEntry("hasFixedScreenSize", &Self::hasFixedScreenSize))
+                   makeADDEntry("hasFixedScreenSize", &Self::hasFixedScreenSize),
+                   makeADDEntry("widthFactor", &Self::widthFactor))
 RUNTIME_CLASS_IMPL(GGTag, 1, makeADDEntry("modelTestPoint", &Self::modelTestPoint))
 RUNTIME_CLASS_IMPL(GConditionInt, 1, makeADDEntry("type", &Self::type), makeADDEntry("comparison", &Self::comparison),
                    makeADDEntry("value", &Self::value))
@@ -46,7 +47,7 @@ Outline GText::computeOwnOutline(const Trf& placement) const {
   constexpr double widthOfLetter = 0.6;  // of its height
   const auto isFirstByte = [](char c) { return (c & 0xC0) != 0x80; };
   const auto letters = std::count_if(text.utf8().begin(), text.utf8().end(), isFirstByte);
-  const XYZ width = right * (widthOfLetter * size * static_cast<double>(letters)), height = up * size;
+  const XYZ width = right * (widthOfLetter * widthFactor * size * static_cast<double>(letters)), height = up * size;
   Outline box;
   for (const XYZ& corner : {position, position + width, position + height, position + width + height})
     box.grow(placement.transformPoint(corner));

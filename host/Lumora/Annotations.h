@@ -34,6 +34,7 @@ class GText : public GNode {
 
   AString text;
   double size = 0, viewScale = 1;  // height of the letters in feet
+  double widthFactor = 1;          // of the letters
   XYZ position, right{1, 0, 0}, up{0, 1, 0};
   ElementId fontId;
   TextAlign align = TextAlign::Plain;

@@ -42,15 +42,15 @@ class Sheet {
  public:
   explicit Sheet(const SvgView& view) : m_view(view), m_isSection(view.sectionPoint) { m_body.precision(12); }
 
-  // Solids wait for each other; all else is drawn at once.
+  // All wait for each other, to see what hides what.
   void collect(const GNode& root, const Trf& rootPlacement, const Look& above, int depth = 0) {
     constexpr int deepest = 32;  // an element may draw itself by mistake
     if (root.getVisibleType() != VisibleType::Shown || depth > deepest) return;
     const Look look = above.of(root);
     if (const auto* geometry = as<Geometry>(&root)) return collectFaces(*geometry, rootPlacement, look);
-    if (const auto* curve = as<GCurve>(&root)) return draw(*curve, rootPlacement, look);
-    if (const auto* face = as<Face>(&root)) return draw(*face, rootPlacement, look);
-    if (const auto* text = as<GText>(&root)) return draw(*text, rootPlacement, look);
+    if (const auto* curve = as<GCurve>(&root)) return collect(*curve, rootPlacement, look);
+    if (const auto* face = as<Face>(&root)) return collect(*face, rootPlacement, look);
+    if (const auto* text = as<GText>(&root)) return collect(*text, rootPlacement, look);
     bool isRoot = true;
     const auto visit = [&](const GNode& node, const Trf& placement) {
       if (std::exchange(isRoot, false)) return true;
@@ -61,11 +61,54 @@ class Sheet {
   }
 
   std::string finish() {
+    Scene scene;
+    for (const Solid& solid : m_solids) {
+      scene.bodies.push_back(solid.geometry.get());
+      m_box.grow(*solid.geometry->computeBBox());
+    }
+    for (const Placed<Face>& face : m_faces) scene.faces.push_back(face.node.get());
+    for (const Placed<GCurve>& curve : m_curves) {
+      scene.curves.push_back(curve.node.get());
+      if (const Owner<GCurve> flat = flatten(*curve.node)) m_box.grow(flat->computeBBox());
+    }
+    for (const Placed<GText>& text : m_texts) m_box.grow(text.node->computeOwnOutline({}));
+
+    const std::optional<VisibleParts> visible = findVisibleParts(scene, thinLine() / 4);
+    fillFaces();
+    if (visible) {
+      drawLines(visible->edges);
+    } else {
+      for (const Solid& solid : m_solids)
+        for (const Edge* edge : solid.geometry->getAllEdges()) draw(*edge->convertToCrv(), solid.look);
+    }
+    for (std::size_t i = 0; i < m_curves.size(); ++i) {
+      const auto& [curve, look] = m_curves[i];
+      if (!visible || visible->curves[i].size() == 1)
+        draw(*curve, look, visible ? std::optional(visible->curves[i][0]) : std::nullopt);
+      else
+        for (const Interval& part : visible->curves[i]) draw(*curve, look, part);
+    }
+    for (const Solid& solid : m_solids)
+      for (const Face* face : solid.cutFaces) fill(*face, {solid.look.style, solid.look.element, true});
+    for (const Placed<GText>& text : m_texts) draw(*text.node, text.look);
     use({});
-    const std::string onTop = std::exchange(m_body, {}).str();
-    m_body.precision(12);
-    drawSolids();
-    use({});
+    return frame();
+  }
+
+ private:
+  // On the sheet.
+  template <class Node>
+  struct Placed {
+    Owner<Node> node;
+    Look look;
+  };
+  struct Solid {
+    Owner<Geometry> geometry;
+    Look look;
+    std::vector<Face*> cutFaces;
+  };
+
+  std::string frame() const {
     constexpr double margin = 0.5;
     std::ostringstream svg;
     svg << "<svg xmlns=\"http://www.w3.org/2000/svg\"";
@@ -74,31 +117,25 @@ class Sheet {
       svg << " viewBox=\"" << at2d(m_box.getMin() - XYZ(margin, margin, 0)) << ' '
           << at2d(size + XYZ(2 * margin, 2 * margin, 0)) << '"';
     }
-    svg << ">\n<style>path{fill:none;stroke:#000;stroke-linecap:round;stroke-linejoin:round;stroke-width:" << thinLine()
-        << "}\n";
+    svg << ">\n<style>text{font-family:Arial,Helvetica,sans-serif}\n"
+           "path{fill:none;stroke:#000;stroke-linecap:round;stroke-linejoin:round;stroke-width:"
+        << thinLine() << "}\n";
     for (const ElementId style : m_styles)
       writePen(svg, ".s" + std::to_string(style.asInteger64()), m_view.penOf(style));
     writePen(svg, ".cut", {2.5, false, "#000", "#bbb"});
-    svg << "</style>\n" << m_body.str() << onTop << "</svg>\n";
+    svg << "</style>\n" << m_body.str() << "</svg>\n";
     return svg.str();
   }
 
- private:
-  struct Solid {
-    Owner<Geometry> geometry;  // on the sheet
-    Look look;
-    std::vector<Face*> cutFaces;
-  };
-
   void collectFaces(const Geometry& geometry, const Trf& placement, const Look& look) {
     for (const Face* face : geometry.getFaces())
-      if (!face->isOfSolid() && face->isFaceVisible()) draw(*face, placement, look.of(*face));
+      if (!face->isOfSolid() && face->isFaceVisible()) collect(*face, placement, look.of(*face));
     Solid solid{makeOwner<Geometry>(), look, {}};
     solid.geometry->getSolidBody() = geometry.getSolidBody().copy();
     if (solid.geometry->geomIsEmpty()) return;
     if (solid.geometry->transform(placement)) {  // scaled
       for (const Edge* edge : geometry.getAllEdges())
-        if (edge->getVisibleType() == VisibleType::Shown) draw(*edge->convertToCrv(), placement, look.of(*edge));
+        if (edge->getVisibleType() == VisibleType::Shown) collect(*edge->convertToCrv(), placement, look.of(*edge));
       return;
     }
     std::optional<CutGeometry> cut = m_isSection ? m_cutter.cutGeometry(*solid.geometry) : std::nullopt;
@@ -106,24 +143,39 @@ class Sheet {
     if (solid.geometry) m_solids.push_back(std::move(solid));
   }
 
-  void drawSolids() {
-    std::vector<const Geometry*> bodies;
-    for (const Solid& solid : m_solids) {
-      bodies.push_back(solid.geometry.get());
-      m_box.grow(*solid.geometry->computeBBox());
-      for (const Face* face : solid.geometry->getFaces())
-        if (face->isFaceVisible() && isFilled(solid.look.of(*face).style) && face->isPlanar() &&
-            face->evaluate({}).normal.z < 0)
-          fill(*face, {}, solid.look.of(*face));
-    }
-    if (const std::optional<std::vector<VisibleLine>> lines = findVisibleLines(bodies, thinLine() / 2)) {
-      drawLines(*lines);
-    } else {
-      for (const Solid& solid : m_solids)
-        for (const Edge* edge : solid.geometry->getAllEdges()) draw(*edge->convertToCrv(), {}, solid.look);
-    }
+  void collect(const Face& face, const Trf& placement, const Look& look) {
+    for (const Owner<CurveLoop>& loop : face.getEdgeLoops())
+      for (const Owner<GCurve>& line : loop->getCurveArray())
+        if (line && line->getVisibleType() == VisibleType::Shown) collect(*line, placement, look.of(*line));
+    if (m_isSection) return;
+    if (Owner<Face> placed = face.copy(); !placed->transform(placement)) m_faces.push_back({std::move(placed), look});
+  }
+
+  void collect(const GCurve& curve, const Trf& placement, const Look& look) {
+    Owner<GCurve> placed = curve.copy();
+    if (placed->transform(placement) || placed->isDegenerate()) return;
+    if (!m_isSection) return m_curves.push_back({std::move(placed), look});
+    for (Owner<GCurve>& part : m_cutter.cutGCurve(*placed)) m_curves.push_back({std::move(part), look});
+  }
+
+  void collect(const GText& text, const Trf& placement, const Look& look) {
+    auto placed = cloneAs(text);
+    placed->transform(placement);
+    if (!m_isSection || placed->position.z >= 0) m_texts.push_back({std::move(placed), look});
+  }
+
+  // From the farthest on. Once there is a fill, what has none covers it.
+  void fillFaces() {
+    std::vector<std::pair<const Face*, Look>> faces;
+    for (const Placed<Face>& face : m_faces) faces.emplace_back(face.node.get(), face.look);
     for (const Solid& solid : m_solids)
-      for (const Face* face : solid.cutFaces) fill(*face, {}, {solid.look.style, solid.look.element, true});
+      for (const Face* face : solid.geometry->getFaces())
+        if (face->isFaceVisible() && face->isPlanar() && face->evaluate({}).normal.z < 0)
+          faces.emplace_back(face, solid.look.of(*face));
+    if (std::ranges::none_of(faces, [&](const auto& face) { return isFilled(face.second.style); })) return;
+    std::ranges::stable_sort(faces, std::greater(),
+                             [](const auto& face) { return face.first->computeBBox().getMin().z; });
+    for (const auto& [face, look] : faces) fill(*face, look);
   }
 
   // Bits that follow each other on one edge become one path.
@@ -147,32 +199,18 @@ class Sheet {
 
   bool isFilled(ElementId style) const { return m_view.penOf && style.isValid() && !m_view.penOf(style).fill.empty(); }
 
-  void fill(const Face& face, const Trf& placement, const Look& look) {
+  void fill(const Face& face, const Look& look) {
     use(look);
-    m_body << "<path class=\"face\" d=\"";
+    m_body << "<path class=\"face\"" << (look.isCut || isFilled(look.style) ? "" : " style=\"fill:#fff;stroke:none\"")
+           << " d=\"";
     for (const Owner<CurveLoop>& loop : face.getEdgeLoops()) {
       char command = 'M';
       for (const Owner<GCurve>& curve : loop->getCurveArray())
         for (double t : curve->tessellate(vertexTolerance))
-          m_body << std::exchange(command, 'L') << at2d(placement.transformPoint(curve->evaluate(t)));
+          m_body << std::exchange(command, 'L') << at2d(curve->evaluate(t));
       m_body << 'Z';
     }
     m_body << "\"/>\n";
-  }
-
-  void draw(const Face& face, const Trf& placement, const Look& look) {
-    if (!m_isSection && face.isPlanar() && isFilled(look.style)) fill(face, placement, look);
-    for (const Owner<CurveLoop>& loop : face.getEdgeLoops())
-      for (const Owner<GCurve>& line : loop->getCurveArray())
-        if (line && line->getVisibleType() == VisibleType::Shown) draw(*line, placement, look.of(*line));
-  }
-
-  void draw(const GCurve& curve, const Trf& placement, const Look& look) {
-    Owner<GCurve> placed = curve.copy();
-    if (placed->transform(placement) || placed->isDegenerate()) return;
-    use(look);
-    if (!m_isSection) return drawVisible(*placed);
-    for (const Owner<GCurve>& part : m_cutter.cutGCurve(*placed)) drawVisible(*part);
   }
 
   // What follows stands in a group that names its style and element.
@@ -195,16 +233,16 @@ class Sheet {
           << "}\n";
   }
 
-  void draw(const GText& text, const Trf& placement, const Look& look) {
-    const XYZ at = placement.transformPoint(text.position), right = placement.transformVector(text.right);
-    if (m_isSection && at.z < 0) return;
-    m_box.grow(text.computeOwnOutline(placement));
+  void draw(const GText& text, const Look& look) {
+    constexpr double letterSize = 100;  // what draws it fits the shapes of smaller letters to whole units
+    const double scale = text.size / letterSize;
     use(look);
     m_body << "<text";
     if (text.align != TextAlign::Plain) m_body << " dy=\"0.35em\"";  // about its middle height
     if (text.align == TextAlign::Centred) m_body << " text-anchor=\"middle\"";
-    m_body << " font-size=\"" << rounded(text.size) << "\" transform=\"translate(" << at2d(at) << ") rotate("
-           << rounded(std::atan2(right.y, right.x) * 180 / pi) << ")\">";
+    m_body << " font-size=\"" << letterSize << "\" transform=\"translate(" << at2d(text.position) << ") rotate("
+           << rounded(std::atan2(text.right.y, text.right.x) * 180 / pi) << ") scale("
+           << rounded(scale * text.widthFactor) << ' ' << rounded(scale) << ")\">";
     for (const char c : text.text.utf8())
       if (c == '<' || c == '&')
         m_body << (c == '<' ? "&lt;" : "&amp;");
@@ -213,9 +251,9 @@ class Sheet {
     m_body << "</text>\n";
   }
 
-  // In feet, so that lines look alike on drawings of all sizes.
   double thinLine() const {
     constexpr double partOfSheet = 1. / 1000;
+    if (m_view.thinLine > 0) return m_view.thinLine;
     return m_box.isEmpty() ? 1 : rounded(vecDist(m_box.getMin(), m_box.getMax()) * partOfSheet);
   }
   static std::string at2d(const XYZ& p) {
@@ -225,12 +263,20 @@ class Sheet {
     return text.str();
   }
 
-  void drawVisible(const GCurve& curve) {
-    const Owner<GCurve> flat = projectCurveOnToPlane(curve, Plane({}, zAxis));
-    if (flat && flat->isDegenerate()) return;
-    if (!flat && curve.curveType() != CurveType::CylindricalHelix) return;  // seen from its end
-    const GCurve& drawn = flat ? *flat : curve;
-    m_box.grow(drawn.computeBBox());
+  // None when it is seen from its end.
+  static Owner<GCurve> flatten(const GCurve& curve) {
+    Owner<GCurve> flat = projectCurveOnToPlane(curve, Plane({}, zAxis));
+    if (flat) return flat->isDegenerate() ? nullptr : std::move(flat);
+    return curve.curveType() == CurveType::CylindricalHelix ? curve.copy() : nullptr;
+  }
+
+  void draw(const GCurve& curve, const Look& look, const std::optional<Interval>& part = {}) {
+    Owner<GCurve> shown = curve.copy();
+    if (part) shown->boundCurve(part->start, part->end);
+    const Owner<GCurve> flat = flatten(*shown);
+    if (!flat) return;
+    const GCurve& drawn = *flat;
+    use(look);
     m_body << "<path d=\"M" << at2d(drawn.getEnd(0));
     if (drawn.curveType() == CurveType::Line)
       m_body << " L" << at2d(drawn.getEnd(1));
@@ -268,6 +314,9 @@ class Sheet {
   bool m_isSection;
   GenericPlaneCutter m_cutter{Plane({}, -zAxis)};
   std::vector<Solid> m_solids;
+  std::vector<Placed<Face>> m_faces;
+  std::vector<Placed<GCurve>> m_curves;
+  std::vector<Placed<GText>> m_texts;
   std::set<ElementId> m_styles;
   Look m_look;
   Outline m_box;

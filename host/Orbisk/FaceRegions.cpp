@@ -94,6 +94,11 @@ OwnerArr<Face> readFaces(const DerivedShape& derived, const std::vector<const GC
 
 }  // namespace
 
+SolidShapePtr makeShapeOfFace(const Face& face) {
+  const std::optional<KernelFace> kernel = toKernel(face);
+  return kernel ? kernel->shape : nullptr;
+}
+
 std::optional<FaceSplit> splitFaceByCurves(const Face& face, const OwnerArr<GCurve>& curves) {
   std::optional<KernelFace> kernel = toKernel(face);
   if (!kernel) return {};

@@ -1,6 +1,9 @@
 #pragma once
 #include "Orbisk/Face.h"
 
+// A loose face as the kernel has it, which looks the same way; null when the kernel cannot take it.
+SolidShapePtr makeShapeOfFace(const Face& face);
+
 // Regions of faces. Curves keep their ids; a result has material, style and flags of the first face.
 
 struct FaceSplit {

@@ -9,6 +9,7 @@
 #include <TopoDS.hxx>
 #include <map>
 
+#include "Orbisk/FaceRegions.h"
 #include "Orbisk/Geometry.h"
 #include "Orbisk/KernelCurves.h"
 #include "Orbisk/KernelGuard.h"
@@ -34,6 +35,42 @@ void appendShownParts(VisibleLine bit, const Edge& edge, std::vector<VisibleLine
       bit.to = curve->evaluate(part->end, true);
       lines.push_back(bit);
     }
+}
+
+// Seen from either side.
+void addLooseFace(const Face& face, double fineness, std::vector<Occlusion::Triangle>& triangles) {
+  constexpr double leastSlack = 1e-6;
+  const SolidShapePtr shape = makeShapeOfFace(face);
+  if (!shape) return;
+  BRepMesh_IncrementalMesh(shape->shape(), fineness);
+  for (int k = 0; k < shape->numFaces(); ++k) {
+    TopLoc_Location place;
+    const Handle(Poly_Triangulation)& mesh = BRep_Tool::Triangulation(shape->face(k), place);
+    for (int i = 1; !mesh.IsNull() && i <= mesh->NbTriangles(); ++i) {
+      const Poly_Triangle& numbers = mesh->Triangle(i);
+      std::array<XYZ, 3> corners;
+      for (int corner = 0; corner < 3; ++corner)
+        corners[std::size_t(corner)] = fromPnt(mesh->Node(numbers(corner + 1)).Transformed(place));
+      const double turn = vecCross2d(corners[1] - corners[0], corners[2] - corners[0]);
+      if (turn > 0) std::swap(corners[1], corners[2]);
+      if (turn != 0) triangles.push_back({corners, leastSlack + mesh->Deflection()});
+    }
+  }
+}
+
+std::vector<Interval> findVisibleStretches(const Occlusion& occlusion, const GCurve& curve, double fineness) {
+  std::vector<Interval> stretches;
+  const std::vector<double> params = curve.tessellate(fineness);
+  for (std::size_t i = 1; i < params.size(); ++i)
+    for (const Interval& part : occlusion.visibleParts(curve.evaluate(params[i - 1]), curve.evaluate(params[i]))) {
+      const Interval seen{std::lerp(params[i - 1], params[i], part.start),
+                          std::lerp(params[i - 1], params[i], part.end)};
+      if (!stretches.empty() && seen.start - stretches.back().end < almostZero)
+        stretches.back().end = seen.end;
+      else
+        stretches.push_back(seen);
+    }
+  return stretches;
 }
 
 // The mesh of one body: the triangles that face the eye, and the lines that are drawn where nothing hides them.
@@ -112,17 +149,21 @@ class BodyMesh {
 
 }  // namespace
 
-std::optional<std::vector<VisibleLine>> findVisibleLines(const std::vector<const Geometry*>& bodies, double fineness) {
-  return guarded([&]() -> std::optional<std::vector<VisibleLine>> {
+std::optional<VisibleParts> findVisibleParts(const Scene& scene, double fineness) {
+  return guarded([&]() -> std::optional<VisibleParts> {
     std::vector<Occlusion::Triangle> triangles;
-    std::vector<VisibleLine> lines, visible;
-    for (std::size_t i = 0; i < bodies.size(); ++i)
-      if (const SolidBody& solid = bodies[i]->getSolidBody(); !solid.isEmpty())
+    std::vector<VisibleLine> lines;
+    for (std::size_t i = 0; i < scene.bodies.size(); ++i)
+      if (const SolidBody& solid = scene.bodies[i]->getSolidBody(); !solid.isEmpty())
         std::ranges::copy(BodyMesh(solid, fineness, triangles).lines(i), std::back_inserter(lines));
+    for (const Face* face : scene.faces) addLooseFace(*face, fineness, triangles);
     const Occlusion occlusion(std::move(triangles));
+    VisibleParts visible;
     for (const auto& [from, to, body, edge] : lines)
       for (const Interval& part : occlusion.visibleParts(from, to))
-        visible.push_back({from + (to - from) * part.start, from + (to - from) * part.end, body, edge});
+        visible.edges.push_back({from + (to - from) * part.start, from + (to - from) * part.end, body, edge});
+    for (const GCurve* curve : scene.curves)
+      visible.curves.push_back(findVisibleStretches(occlusion, *curve, fineness));
     return visible;
   });
 }

@@ -55,6 +55,11 @@ TextElementAttributes::TextElementAttributes(const ControlledDocAccess& access) 
   addParamDouble(widthFactorParameter, 1);
 }
 
+double TextElementAttributes::getWidthFactor() const {
+  const Owner<ParameterValue> factor = getParameterValue(widthFactorParameter);
+  return factor && factor->isDouble() ? factor->asDouble() : 1;
+}
+
 void TextElementAttributes::setTextBox(bool shown, double offset) {
   setField(m_showsBox, shown, AtomKind::element);
   setField(m_boxOffset, offset, AtomKind::element);

@@ -60,6 +60,7 @@ class TextElementAttributes : public ElementType {
 
   ElementId getFontId() const { return m_attributes.getFontId(); }
   const FontElem* getFont() const { return getOther<FontElem>(getFontId()); }
+  double getWidthFactor() const;  // of its letters
   // The frame round a text, and how far from it that lies on the paper.
   bool getTextBoxVisibility() const { return m_showsBox; }
   double getTextBoxOffset() const { return m_boxOffset; }

@@ -102,6 +102,9 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& new
   for (ElementId id : pasted) {
     Element* copy = document->getElement(id);
     if (!copy) continue;
+    // What belongs to a view stays with the group of the original.
+    if (GroupHelper* group = copy->getGroupHelperForWrite())
+      group->dropMembers([&](ElementId member) { return !pasted.contains(member); });
     if (const Err err = copy->getPasteHelper()->updateAfterPasteInto(document, pasted, originals, pasteArgs))
       return err;
   }
@@ -122,7 +125,8 @@ Err pasteElements(ADocument* document, const ElementIdSet& ids, const std::funct
     ElementIdSet picked;
     for (ElementId id : ids)
       if (const ElementId* copy = newIds.lookup(id)) picked.insert(*copy);
-    return trf.isIdentity() ? regenerateOrExplain(*document, "pasteElements") : transformElements(*document, picked, trf);
+    return trf.isIdentity() ? regenerateOrExplain(*document, "pasteElements")
+                            : transformElements(*document, picked, trf);
   });
   if (failure) newIds.clear();
   return failure;

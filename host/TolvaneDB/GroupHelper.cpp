@@ -34,6 +34,23 @@ Owner<GroupMembership> GroupHelper::createMembership(ElementId groupId) const {
   return makeOwner<GroupMembership>(groupId);
 }
 
+void GroupHelper::append(ElementId id) {
+  if (m_nextIndex <= maxSingleIndex) {
+    m_members.append(GroupMember{id, m_nextIndex++});
+    return;
+  }
+  int index = 1;
+  auto at = m_members.begin();
+  for (; at != m_members.end() && at->index == index; ++at) ++index;
+  m_members.insert(at, GroupMember{id, index});
+}
+
+void GroupHelper::dropMembers(const ElementIdPredicate& isGone) {
+  if (std::ranges::none_of(m_members, isGone, &GroupMember::id)) return;
+  preTouchElement();
+  std::erase_if(m_members, [&](const GroupMember& member) { return isGone(member.id); });
+}
+
 bool GroupHelper::addMembers(ADocument* document, const ElementIdSet& ids) {
   bool allThere = true;
   ElementIdSet added;
@@ -45,7 +62,7 @@ bool GroupHelper::addMembers(ADocument* document, const ElementIdSet& ids) {
       continue;
     }
     preTouchElement();
-    m_members.append(GroupMember{id, m_nextIndex++});
+    append(id);
     element->addCell(createMembership(getElement_()->getId()));
     added.insert(id);
   }
@@ -71,10 +88,6 @@ crs::Map<ElementId, bool> GroupHelper::removeMembers(ADocument* document, const 
 }
 
 Err GroupHelper::makeConsistent(ADocument* document) {
-  const auto isGone = [&](const GroupMember& member) { return !document->getElement(member.id); };
-  if (std::any_of(m_members.begin(), m_members.end(), isGone)) {
-    preTouchElement();
-    std::erase_if(m_members, isGone);
-  }
+  dropMembers([&](ElementId id) { return !document->getElement(id); });
   return ErrCode::ok;
 }

@@ -32,8 +32,9 @@ struct GroupMember {
   int index = 0;
 };
 
-// The cell of a group element: member ids, each with an index from 1 that is never used again. Removing a member
-// renumbers nothing, for the indexes sit in graphics and curve tags.
+// The cell of a group element: member ids, each with an index from 1. Removing a member renumbers nothing, for the
+// indexes sit in graphics and curve tags. These have room for three digits: so many are used once, then those that are
+// free.
 class GroupHelper : public Cell {
   RUNTIME_CLASS(GroupHelper, Cell)
  public:
@@ -51,7 +52,8 @@ class GroupHelper : public Cell {
   bool addMembers(ADocument* document, const ElementIdSet& ids);
   // Whether each id was removed.
   crs::Map<ElementId, bool> removeMembers(ADocument* document, const ElementIdSet& ids);
-  Err makeConsistent(ADocument* document);  // drops ids of deleted elements
+  Err makeConsistent(ADocument* document);             // drops ids of deleted elements
+  void dropMembers(const ElementIdPredicate& isGone);  // from the list alone
 
   virtual Owner<GroupMembership> createMembership(ElementId groupId) const;
   virtual void onMembersAddition(ADocument*, const ElementIdSet&) {}
@@ -68,6 +70,9 @@ class GroupHelper : public Cell {
   virtual bool allowExpandToMembersInTagAll() const { return false; }
 
  private:
+  static constexpr int maxSingleIndex = 999;
+  void append(ElementId id);
+
   Arr<GroupMember> m_members;  // ascending by index
   int m_nextIndex = 1;
 };

@@ -1,5 +1,6 @@
 #include "Velkin/DBView.h"
 
+#include "Lumora/GInstance.h"
 #include "Lumora/GRep.h"
 #include "Lumora/GRepCutVisitor.h"
 #include "Lumora/GVisitor.h"
@@ -138,23 +139,27 @@ Owner<GRep> DBView::generateGRepOf(const Element& element) const {
   bool shown = true;
   Owner<GRep> own = element.generateGRep(*this, &shown);
   if (!shown) return {};
-  if (own || !element.getGRep()) return own;
-  const Owner<GenericCutterBase> cutter = getCutter();
-  if (!cutter) return cloneAs(*element.getGRep());
+  // In plans and sections it has cut its own graphics as it likes; a section box cuts all.
+  const Owner<GenericCutterBase> cutter = own && m_kind != DBViewKind::ThreeD ? nullptr : getCutter();
+  const GRep* whole = own ? own.get() : element.getGRep();
+  if (!whole || !cutter) return own || !whole ? std::move(own) : cloneAs(*whole);
   const ElementId style = element.getDocument()->getStyleSettings().getCategoryTable().getGStyleId(
       element.getCategoryId(), GStyleKind::Cut);
-  return GRepCutVisitor::cutGRep(*element.getGRep(), *cutter, [&](Face& face) { face.setGStyleId(style); });
+  return GRepCutVisitor::cutGRep(*whole, *cutter, [&](Face& face) { face.setGStyleId(style); });
 }
 
-static void hideNodesOfHiddenCategories(const DBView& view, GNode& node) {
-  if (view.isCategoryHidden_(CategoryTable::getCategoryId(node.getGStyleId())))
-    return node.setVisibleType(VisibleType::Hidden);
-  for (int i = 0; i < node.numSubNodes(); ++i) hideNodesOfHiddenCategories(view, *node.getSubNode(i));
-}
-
-static void restyleNodes(GNode& node, ElementId style) {
-  node.setGStyleId(style);
-  for (int i = 0; i < node.numSubNodes(); ++i) restyleNodes(*node.getSubNode(i), style);
+// With the symbols of instances, which then draw copies of their own. The change answers whether to go on below a node.
+template <class Change>
+static void changeDrawnNodes(GNode& node, const Change& change, int instanceDepth = 0) {
+  constexpr int deepestInstance = 16;  // an element may draw itself by mistake
+  if (!change(node) || instanceDepth > deepestInstance) return;
+  for (int i = 0; i < node.numSubNodes(); ++i) changeDrawnNodes(*node.getSubNode(i), change, instanceDepth);
+  auto* instance = as<GInstance>(&node);
+  if (const GRep* symbol = instance ? instance->getSymbolGRep() : nullptr) {
+    auto copy = cloneAs<GRep>(*symbol);
+    changeDrawnNodes(*copy, change, instanceDepth + 1);
+    instance->embedViewSpecificSymbolGRep(std::move(copy));
+  }
 }
 
 std::shared_ptr<GRep> DBView::getGRep_Impl(ElementId id) const {
@@ -164,8 +169,17 @@ std::shared_ptr<GRep> DBView::getGRep_Impl(ElementId id) const {
   std::shared_ptr<GRep> graphics(element ? generateGRepOf(*element).relinquish() : nullptr);
   if (graphics) {
     graphics->setElementId(id);
-    if (!m_hiddenCategories.empty()) hideNodesOfHiddenCategories(*this, *graphics);
-    if (const ElementId style = getStyleOverride(id); style.isValid()) restyleNodes(*graphics, style);
+    if (!m_hiddenCategories.empty())
+      changeDrawnNodes(*graphics, [&](GNode& node) {
+        const bool isHidden = isCategoryHidden_(CategoryTable::getCategoryId(node.getGStyleId()));
+        if (isHidden) node.setVisibleType(VisibleType::Hidden);
+        return !isHidden;
+      });
+    if (const ElementId style = getStyleOverride(id); style.isValid())
+      changeDrawnNodes(*graphics, [&](GNode& node) {
+        node.setGStyleId(style);
+        return true;
+      });
     GOutliner::computeAndSetBBox(*graphics);
   }
   if (m_drawing) m_drawing->emplace(id, graphics);

@@ -58,11 +58,18 @@ void flattenBoundaryBetweenNosings(CurveLoopPair& boundary, const std::vector<co
   struct Cut {
     CurveLoopPosition onNosing, onPlanLoop, on3DLoop;
   };
+  if (std::ranges::count(nosings, nullptr)) return dbgWarn(__FILE__, __LINE__, "invalid nosing");
+  // One that crosses further above or below lies on another turn.
+  constexpr double farthest = 3;  // risers
+  const double rise = nosings.size() < 2
+                          ? 1e30
+                          : std::abs(getCurveLoopHeight(*nosings.back()) - getCurveLoopHeight(*nosings.front())) /
+                                static_cast<double>(nosings.size() - 1);
   std::vector<Cut> cuts;
   for (const CurveLoop* nosing : nosings) {
-    if (!nosing) return dbgWarn(__FILE__, __LINE__, "invalid nosing");
     const auto crossing = intersectLoopWithLoopPair(*nosing, boundary, true, true);
-    if (!crossing) continue;
+    if (!crossing || std::abs(crossing->on3DLoop.getPoint().z - crossing->onLoop.getPoint().z) > farthest * rise)
+      continue;
     if (!cuts.empty() && crossing->onPlanLoop.isBefore(cuts.back().onPlanLoop)) cuts.clear();
     cuts.push_back({crossing->onLoop, crossing->onPlanLoop, crossing->on3DLoop});
   }

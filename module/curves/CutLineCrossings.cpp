@@ -10,30 +10,41 @@
 using namespace StairsGRepUtils;
 
 namespace {
-// Of the turns of a helix the one nearest to one of its ends counts. Beyond the plan curve the helix is searched over a
-// full turn.
-std::optional<double> findParamOnHelix(const GLine& vertical, const GCurve& helix, const GCurve& planCurve,
-                                       bool withinPlanCurve) {
+// On each turn of the helix. Beyond the plan curve it is searched over a full turn.
+std::vector<double> findParamsOnHelix(const GLine& vertical, const GCurve& helix, const GCurve& planCurve,
+                                      bool withinPlanCurve) {
   const auto [start, end] = helix.getEndParams();
   Owner<GCurve> reach = helix.copy();
   const double missing = twoPi - (end - start);
   if (!withinPlanCurve && missing > 0) reach->boundCurve(start - missing / 2, end + missing / 2);
   if (reach->isDegenerate(almostZero))
-    return curveHasEndsInPlan(planCurve, *reach) ? std::optional(start) : std::nullopt;
-
+    return curveHasEndsInPlan(planCurve, *reach) ? std::vector{start} : std::vector<double>();
   const CurveMeetings meetings = intersectCurves(vertical, *reach, false, true);
-  if (meetings.relation != CurveRelation::Points) return std::nullopt;
-  const auto distanceToEnd = [&](double param) { return std::min(std::abs(param - start), std::abs(param - end)); };
-  std::optional<double> chosen;
-  for (const double param : meetings.paramsB)
-    if (!chosen || distanceToEnd(param) < distanceToEnd(*chosen) + almostZero) chosen = param;
-  return chosen;
+  return meetings.relation == CurveRelation::Points ? meetings.paramsB : std::vector<double>();
 }
 
-std::optional<double> findParamOnCurve(const GLine& vertical, const GCurve& curve, bool bounded) {
+std::vector<double> findParamsOnCurve(const GLine& vertical, const GCurve& curve, bool bounded) {
   const CurveMeetings meetings = intersectCurves(vertical, curve, false, bounded);
-  if (meetings.relation != CurveRelation::Points || meetings.count() != 1) return std::nullopt;
-  return meetings.paramsB.front();
+  const bool isOne = meetings.relation == CurveRelation::Points && meetings.count() == 1;
+  return isOne ? meetings.paramsB : std::vector<double>();
+}
+
+// In the order of the curve.
+Arr<CurveLoopPosition> findPlacesOn3DLoop(const CurveLoopPosition& onPlanLoop, const CurveLoop& loop3D) {
+  const int i = onPlanLoop.curveIndex;
+  if (!loop3D.getCurveArray().isValidIndex(i)) return {};
+  const GCurve* planCurve = onPlanLoop.getCurve();
+  const GCurve* curve3D = loop3D.getCurve(i);
+  if (!planCurve || !curve3D) return dbgWarnAnd(Arr<CurveLoopPosition>(), __FILE__, __LINE__, "null curve");
+
+  const GLine vertical = GLine::unbounded(planCurve->evaluate(onPlanLoop.param), zAxis);
+  const bool within = planCurve->isParamWithin(onPlanLoop.param);
+  Arr<CurveLoopPosition> places;
+  for (const double param : curve3D->curveType() == CurveType::CylindricalHelix
+                                ? findParamsOnHelix(vertical, *curve3D, *planCurve, within)
+                                : findParamsOnCurve(vertical, *curve3D, within))
+    places.append({&loop3D, i, param});
+  return places;
 }
 
 // A single curve becomes two halves, so that each end can be fitted on its own.
@@ -83,31 +94,24 @@ int findPositionNearestElevation(const Arr<CurveLoopPosition>& positions, double
 }
 
 std::optional<CurveLoopPosition> liftPositionTo3DLoop(const CurveLoopPosition& onPlanLoop, const CurveLoop& loop3D) {
-  const int i = onPlanLoop.curveIndex;
-  if (!loop3D.getCurveArray().isValidIndex(i)) return std::nullopt;
-  const GCurve* planCurve = onPlanLoop.getCurve();
-  const GCurve* curve3D = loop3D.getCurve(i);
-  if (!planCurve || !curve3D) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "null curve");
-
-  const GLine vertical = GLine::unbounded(planCurve->evaluate(onPlanLoop.param), zAxis);
-  const bool within = planCurve->isParamWithin(onPlanLoop.param);
-  const auto param = curve3D->curveType() == CurveType::CylindricalHelix
-                         ? findParamOnHelix(vertical, *curve3D, *planCurve, within)
-                         : findParamOnCurve(vertical, *curve3D, within);
-  if (!param) return std::nullopt;
-  return CurveLoopPosition(&loop3D, i, *param);
+  const Arr<CurveLoopPosition> places = findPlacesOn3DLoop(onPlanLoop, loop3D);
+  if (places.empty()) return std::nullopt;
+  const auto [start, end] = places.front().getCurve()->getEndParams();
+  const auto distanceToEnd = [&](const CurveLoopPosition& place) {
+    return std::min(std::abs(place.param - start), std::abs(place.param - end));
+  };
+  return std::ranges::min(places, {}, distanceToEnd);
 }
 
 LiftedPositions liftPositionsTo3DLoop(const Arr<CurveLoopPosition>& onPlanLoop, const CurveLoop& loop3D) {
   LiftedPositions lifted;
   for (int i = 0; i < onPlanLoop.count(); ++i) {
-    const auto position = liftPositionTo3DLoop(onPlanLoop[static_cast<std::size_t>(i)], loop3D);
-    if (!position) {
-      dbgWarn(__FILE__, __LINE__, "cannot find 3d point");
-      continue;
+    const Arr<CurveLoopPosition> places = findPlacesOn3DLoop(onPlanLoop[static_cast<std::size_t>(i)], loop3D);
+    if (places.empty()) dbgWarn(__FILE__, __LINE__, "cannot find 3d point");
+    for (const CurveLoopPosition& place : places) {
+      lifted.positions.append(place);
+      lifted.planIndexes.append(i);
     }
-    lifted.positions.append(*position);
-    lifted.planIndexes.append(i);
   }
   return lifted;
 }

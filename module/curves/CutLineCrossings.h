@@ -15,11 +15,12 @@ struct CurveLoopPair;
 // Index of the position whose elevation is nearest, the first of equally near ones; -1 for an empty list.
 int findPositionNearestElevation(const Arr<CurveLoopPosition>& positions, double elevation);
 
-// The place above or below a position on the plan loop, on the curve of the same index of the 3D loop. A position
-// beyond the plan curve's bounds may lie beyond those of the 3D curve.
+// The place above or below a position on the plan loop, on the curve of the same index of the 3D loop; of several turns
+// of a helix the one nearest to one of its ends. A position beyond the plan curve's bounds may lie beyond those of the
+// 3D curve.
 std::optional<CurveLoopPosition> liftPositionTo3DLoop(const CurveLoopPosition& onPlanLoop, const CurveLoop& loop3D);
 
-// Positions that could not be lifted are left out.
+// On every turn of a helix. Positions that could not be lifted are left out.
 struct LiftedPositions {
   Arr<CurveLoopPosition> positions;
   Arr<int> planIndexes;  // for each one, the index of the plan position it comes from

@@ -10,10 +10,18 @@ bool addType(ADocument& document, Owner<ElementType> type, const ResourceId& nam
   return id.isValid() && document.addDetermStepsToRegen(document.getElement(id)) == ErrCode::ok;
 }
 
+static ElementTracking* findTracking(const ADocument* document) {
+  return document ? as<ElementTracking>(document->getAppInfo(AppInfoType::elementTracking)) : nullptr;
+}
+
 static ElementTracking* getTracking(const ADocument* document) {
-  auto* tracking = document ? as<ElementTracking>(document->getAppInfo(AppInfoType::elementTracking)) : nullptr;
-  if (!tracking) dbgWarn(__FILE__, __LINE__, "Fail to get ElementTracking");
-  return tracking;
+  ElementTracking* tracking = findTracking(document);
+  return tracking ? tracking : dbgWarnAnd(nullptr, __FILE__, __LINE__, "Fail to get ElementTracking");
+}
+
+bool areTypesTracked(const ADocument* document, const TypeKind& kind) {
+  const ElementTracking* tracking = findTracking(document);
+  return tracking && tracking->trackingElementType(kind.category);
 }
 
 ElementTracking* getOrCreateElementTracking(ADocument* document, int infoType) {

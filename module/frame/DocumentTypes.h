@@ -26,6 +26,7 @@ T* createType(ADocument* document, const ResourceId& name, const Arguments&... a
 ElementTracking* getOrCreateElementTracking(ADocument* document, int infoType);
 // From now on the document knows which types of the kind it holds; false, after a debug warning, when it cannot.
 bool trackTypes(ADocument* document, const TypeKind& kind);
+bool areTypesTracked(const ADocument* document, const TypeKind& kind);  // false without a document
 // In ascending order; none while the kind is not tracked.
 ElementIdSet getTrackedTypes(const ADocument* document, ElementId category);
 inline ElementIdSet getTrackedTypes(const ADocument* document, const TypeKind& kind) {

@@ -150,7 +150,7 @@ Err trimRisersWithBoundaries(const ControlledDocAccess* doc, const Arr<BoundaryC
 
   Arr<RiserChain> waiting, trimmed;
   for (const RiserChain& riser : risers) {
-    if (riser.numSegments() == 0) return refuse("Empty riser curve?", ErrCode::badArgument);
+    if (riser.numSegments() == 0) return refuse("Empty riser curve?");
     auto copy = copyWithCurves(doc, riser);
     if (!copy) return ErrCode::failed;
     waiting.append(std::move(*copy));

@@ -4,8 +4,8 @@
 #include "designs/Crew.h"
 #include "designs/KnownFaults.h"
 #include "designs/PlanLaw.h"
+#include "designs/RailingEditsLaw.h"
 #include "designs/RailingLaw.h"
-#include "designs/RedrawnRailings.h"
 #include "designs/SamenessLaws.h"
 #include "designs/WholeLaw.h"
 #include "fixtures/Settings.h"
@@ -23,8 +23,9 @@ const Law laws[] = {
        return design.element == Design::Stairs ? findGaps(document) : findGapsInOlder(design, document);
      }},
     {"railings", [](const Design&, const ADocument& document) { return findRailingFaults(document); }},
-    {"redrawn", findFaultsOfRedrawnRailings},
-    {"plan", [](const Design&, const ADocument& document) { return findPlanFaults(document); }},
+    {"redrawn", findRailsThatMove},
+    {"plan",
+     [](const Design&, const ADocument& document) { return findPlanFaults(document) + findOlderPlanFaults(document); }},
     {"place", findLopsidedness},
     {"way", findTracesOfTheWay},
 };

@@ -50,7 +50,10 @@ class PlanInspection {
     const auto isUnderAnother = [&](const Drawing::Area& area) {
       const Outline box = area.face->computeBBox();
       const XYZ middle = (box.getMin() + box.getMax()) / 2;
-      return m_whole.filled[StairsCategory::treadsAndRisers].findNearest(middle, 0, middle.z + 3, 1e9).has_value();
+      return std::ranges::any_of(area.face->getFirstLoop()->getCurveArray(), [&](const Owner<GCurve>& edge) {
+        const XYZ inside = middle + (edge->getEnd(0) - middle) * 0.9;
+        return m_whole.filled[StairsCategory::treadsAndRisers].findNearest(inside, 0, inside.z + 3, 1e9).has_value();
+      });
     };
     m_overlapsItself = std::ranges::any_of(m_whole.stairs.areas, isUnderAnother);
     for (const Level* level : m_document.all<Level>())
@@ -112,6 +115,16 @@ class PlanInspection {
       }
     return nearest;
   }
+  // Where the mark ends in the corner between two supports, they change at their joint.
+  static bool isAtJointOfSupports(const Picture& picture, ElementId category, const XYZ& point) {
+    constexpr double widestSupport = 0.3;
+    return category == StairsCategory::supports.below &&
+           std::ranges::any_of(picture.stairs.lines, [&](const Drawing::Line& line) {
+             return line.category == StairsCategory::cutMarks.below &&
+                    std::ranges::any_of(line.curve->getEnds(),
+                                        [&](const XYZ& end) { return vecLength2d(end - point) < widestSupport; });
+           });
+  }
   // Of the lines that lie on the mark, as those do that close a rail there.
   static double measureAtMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair) {
     const auto isOnMark = [&](const XYZ& point) { return distanceToMark(picture, point) < atMark; };
@@ -134,10 +147,12 @@ class PlanInspection {
                  all = whole.lengthOf({pair.below});
     // On a stairs of several storeys a railing may stand on some of them only.
     if (below + above == 0 && m_solids.contains(&element) && isRepeated(element)) return;
-    // A rail may end at the mark by itself, so not all of the lines there need to be additional ones.
-    const double additional = &drawing == &m_now.stairs ? 0 : measureAtMark(m_now, drawing, pair),
-                 excess = below + above - all;
-    if (excess < -1e-3 || excess > additional + 1e-3)
+    // A rail may end at the mark by itself, so not all of the lines there need to be additional ones. A nosing on which
+    // the mark lies is not drawn.
+    const bool isStairs = &drawing == &m_now.stairs;
+    const double additional = isStairs ? 0 : measureAtMark(m_now, drawing, pair),
+                 drawnByMark = isStairs ? measureAtMark(m_now, whole, pair) : 0, excess = below + above - all;
+    if (excess < -drawnByMark - 1e-3 || excess > additional + 1e-3)
       report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(below) + " + " +
                           std::to_string(above) + " long in place of " + std::to_string(all));
     // Where the mark cuts the corner between a run and its landing, the lines change at the joint.
@@ -148,7 +163,8 @@ class PlanInspection {
           for (const XYZ& end : lower.curve->getEnds())
             for (const XYZ& start : upper.curve->getEnds())
               if (vecLength2d(end - start) < 1e-4 && std::abs(end.z - start.z) < 0.5)
-                if (const double distance = distanceToMark(m_now, end); distance > atJoint)
+                if (const double distance = distanceToMark(m_now, end);
+                    distance > atJoint && !isAtJointOfSupports(m_now, pair.below, end))
                   return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
                                              " changes its style " + std::to_string(distance) + " off the mark at " +
                                              show(end));
@@ -227,10 +243,10 @@ class PlanInspection {
   // -- Faces
 
   // Whether a face lies there, less than a riser from the height above the foot of the stairs. Turns may lie over
-  // others.
-  static bool covers(const Picture& picture, ElementId category, const XYZ& point, double height) {
-    const double z = picture.foot + height;
-    return picture.filled.at(category).findNearest(point, 0, z - 1, z + 1).has_value();
+  // others, and flights side by side.
+  bool covers(const Picture& picture, ElementId category, const XYZ& point, double height) const {
+    const double z = picture.foot + height, reach = 0.9 * m_stairs.getActualRiserHeight();
+    return picture.filled.at(category).findNearest(point, 0, z - reach, z + reach).has_value();
   }
 
   void inspectFaces() {
@@ -261,8 +277,8 @@ class PlanInspection {
         for (const Owner<CurveLoop>& loop : area.face->getEdgeLoops())
           for (const Owner<GCurve>& edge : loop->getCurveArray())
             for (const XYZ& side : sidesOf(*edge, 0.4))
-              if (distanceToMark(m_now, side) > atMark && !isFilled(side) &&
-                  covers(m_whole, category, side, side.z - m_now.foot))
+              if (distanceToMark(m_now, side) > atMark && !isAtJointOfSupports(m_now, category, side) &&
+                  !isFilled(side) && covers(m_whole, category, side, side.z - m_now.foot))
                 return report(m_stairs,
                               "a face of " + std::to_string(category.asInteger64()) + " is missing at " + show(side));
     for (const Drawing::Line& line : m_now.stairs.lines)

@@ -46,7 +46,7 @@ Trimmed trimBetweenWalls(OwnerArr<GCurve> riser) {
 
 }  // namespace
 
-TEST(RiserTrimming, ARiserWithoutSegmentsIsRefused) { EXPECT_EQ(trimBetweenWalls({}).err, ErrCode::badArgument); }
+TEST(RiserTrimming, ARiserWithoutSegmentsIsRefused) { EXPECT_EQ(trimBetweenWalls({}).err, ErrCode::failed); }
 
 TEST(RiserTrimming, EveryRiserEndsOnTheBoundaries) {
   const std::pair<double, double> spans[] = {{0, 3}, {-1, 4}, {1, 2}, {-1, 2}, {1, 4}, {0, 2}, {1, 3}};

@@ -123,29 +123,6 @@ CutPieces<Face> undivided(const Face& face, bool isBefore) {
   return parts;
 }
 
-// Of a face that the cut line does not divide. The spot of its outline that is farthest from the line tells.
-bool liesBefore(const CurveLoop& cutLine, const Face& face) {
-  constexpr double beyondAnyRun = 1000;
-  const Owner<CurveLoop> mark = copyCurveLoopAtElevation(*extendCutLine(cutLine, beyondAnyRun), 0);
-  double farthest = -1;
-  MarkSide side = MarkSide::Undecided;
-  for (const Owner<GCurve>& edge : face.getFirstLoop()->getCurveArray())
-    for (const double along : {0., 0.5}) {
-      const XYZ spot = atHeight(edge->evaluate(along, true), 0);
-      int nearest = 0;
-      CurveNearest foot{.distance = 1e30};
-      for (int i = 0; i < mark->numCurves(); ++i)
-        if (const CurveNearest here = mark->getCurve(i)->closestPoint(spot, false); here.distance < foot.distance) {
-          foot = here;
-          nearest = i;
-        }
-      if (foot.distance <= farthest) continue;
-      farthest = foot.distance;
-      side = sideOfArm(*mark, nearest, foot.param, asUnitOrZero(spot - foot.point));
-    }
-  return side == MarkSide::Left;
-}
-
 // Of the knife on which the crossings lie, at the height of the area.
 OwnerArr<GCurve> findStretchesInside(Arr<CurveLoopPosition> crossings, const Face& area) {
   std::ranges::sort(crossings, {}, [](const CurveLoopPosition& at) { return std::pair(at.curveIndex, at.param); });
@@ -185,7 +162,7 @@ std::optional<CutPieces<Face>> cutFaceWithCurvesAlone(const CurveLoop& knife, co
   const Owner<Face> area = outline ? createFaceByCurveLoop(*outline) : nullptr;
   if (!area) return {};
   const auto records = intersectCurveLoops(knife, *outline, true, true, true);
-  if (records.empty()) return undivided(face, liesBefore(knife, face));
+  if (records.empty()) return undivided(face, liesBeforeCutLine(knife, *face.getFirstLoop()).value_or(true));
   const std::optional<CutPieces<CurveLoop>> sides = splitLoopAtCutLine(knife, *outline);
   if (!sides) return {};
   if (sides->before.empty() || sides->after.empty()) return undivided(face, sides->after.empty());
@@ -210,7 +187,8 @@ std::optional<CutPieces<Face>> cutFaceWithKernel(const CurveLoop& cutLine, const
       face.isPlanar() ? projectCurveLoopOntoSurface(cutLine, zAxis, *face.getSurface()) : cutLine.copy();
   std::optional<FaceSplit> split = knife ? splitFaceByCurves(face, knife->getCurveArray()) : std::nullopt;
   if (!split) return {};
-  if (split->regions.size() < 2 || split->newEdges.empty()) return undivided(face, liesBefore(cutLine, face));
+  if (split->regions.size() < 2 || split->newEdges.empty())
+    return undivided(face, liesBeforeCutLine(cutLine, *face.getFirstLoop()).value_or(true));
 
   CutPieces<Face> parts;
   const auto take = [&](int region, bool isBefore) {
@@ -240,6 +218,28 @@ std::optional<CutPieces<CurveLoop>> splitLoopAtCutLine(const CurveLoop& cutLine,
   }
   if (!assignUncutCurvesToSides(pieces)) return {};
   return joinPieces(pieces);
+}
+
+std::optional<bool> liesBeforeCutLine(const CurveLoop& cutLine, const CurveLoop& loop) {
+  constexpr double beyondAnyRun = 1000;
+  const Owner<CurveLoop> mark = copyCurveLoopAtElevation(*extendCutLine(cutLine, beyondAnyRun), 0);
+  double farthest = vertexTolerance;
+  std::optional<bool> isBefore;
+  for (const Owner<GCurve>& curve : loop.getCurveArray())
+    for (const double along : {0., 0.5, 1.}) {
+      const XYZ spot = atHeight(curve->evaluate(along, true), 0);
+      int nearest = 0;
+      CurveNearest foot{.distance = 1e30};
+      for (int i = 0; i < mark->numCurves(); ++i)
+        if (const CurveNearest here = mark->getCurve(i)->closestPoint(spot, false); here.distance < foot.distance) {
+          foot = here;
+          nearest = i;
+        }
+      if (foot.distance <= farthest) continue;
+      farthest = foot.distance;
+      isBefore = sideOfArm(*mark, nearest, foot.param, asUnitOrZero(spot - foot.point)) == MarkSide::Left;
+    }
+  return isBefore;
 }
 
 std::optional<CutPieces<Face>> cutFaceByCutLine(const CurveLoop& cutLine, const Face& face) {

@@ -14,8 +14,10 @@ struct CutPieces {
 // changes sides around its end.
 std::optional<CutPieces<CurveLoop>> splitLoopAtCutLine(const CurveLoop& cutLine, const CurveLoop& loop);
 
-// The parts keep the look and the tag of the face. One that the line does not divide lies wholly on one side of it and of
-// its straight continuation. None when the kernel fails.
+// Of a loop that the cut line, going straight on beyond its ends, does not divide. None for one that lies on it.
+std::optional<bool> liesBeforeCutLine(const CurveLoop& cutLine, const CurveLoop& loop);
+
+// The parts keep the look and the tag of the face. None when the kernel fails.
 std::optional<CutPieces<Face>> cutFaceByCutLine(const CurveLoop& cutLine, const Face& face);
 
 // With its first and last curve, where those are lines, longer by that much.

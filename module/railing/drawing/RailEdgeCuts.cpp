@@ -68,8 +68,7 @@ void RailEdgeCuts::collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks
     const StairsRunCutLines& run = *marks[mark];
     std::array<Cuts, 2> halves;
     for (int i = 0; i < std::ssize(m_curves); ++i)
-      if (std::optional<RailCurveCut> cut =
-              m_curves[i] ? run.cutRailCurve(m_curves[i]->pair, m_curves[i]->flat) : std::nullopt) {
+      if (std::optional<RailCurveCut> cut = m_curves[i] ? cutCurve(*m_curves[i], run) : std::nullopt) {
         cut->reversed |= m_curves[i]->reversed;
         halves[cut->inSecondHalf].push_back({std::move(*cut), i, mark, m_curves[i]->flat});
       }
@@ -79,6 +78,17 @@ void RailEdgeCuts::collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks
                           run.getRunTopElevation() + m_railHeight + reach};
     for (const bool secondHalf : {true, false}) selectRailCurveCuts(halves[secondHalf], window, cutHeight, secondHalf);
   }
+}
+
+// The heights of the stairs tell the turns of a helix apart.
+std::optional<RailCurveCut> RailEdgeCuts::cutCurve(const RisingCurve& curve, const StairsRunCutLines& run) const {
+  const XYZ lift = zAxis * m_railHeight;
+  CurveLoopPair onStairs(curve.pair);
+  onStairs.move({}, -lift);
+  std::optional<RailCurveCut> cut = run.cutRailCurve(onStairs, curve.flat);
+  for (const int line : {0, 1})
+    if (cut && cut->getPart(line)) (line ? cut->parts.after : cut->parts.before)->move({}, lift);
+  return cut;
 }
 
 void RailEdgeCuts::selectRailCurveCuts(Cuts& cuts, const Interval& window, double cutHeight, bool earliest) {

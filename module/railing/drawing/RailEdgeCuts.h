@@ -34,6 +34,7 @@ class RailEdgeCuts {
 
  private:
   using Cuts = std::vector<RailCurveCutInfo>;
+  std::optional<RailCurveCut> cutCurve(const RisingCurve& curve, const StairsRunCutLines& run) const;
   void selectRailCurveCuts(Cuts& cuts, const Interval& window, double cutHeight, bool earliest);
   std::optional<RailCurveCutInfo> cutNearest(const RailCurveCutInfo& model, int line, int mask) const;
   void mergeRailCurveCut(RailCurveCutInfo cut);

@@ -75,8 +75,7 @@ std::vector<RunAtMark::OnBothSides> RunAtMark::findEnds(Lines family) const {
     const Owner<CurveLoop> line = extendCutLine(*lines[k], reach);
     for (const int side : {0, 1}) {
       const CurveLoopPair& boundary = m_run.getBoundary(side);
-      ends[k][side] =
-          findOnBoundary(line.get(), boundary).value_or(beyondEnd(*boundary.second, k >= lines.size() / 2));
+      ends[k][side] = findOnBoundary(line.get(), boundary).value_or(beyondEnd(*boundary.second, k >= lines.size() / 2));
     }
   }
   return ends;
@@ -88,8 +87,12 @@ void RunAtMark::addSupportRange(const SupportGeomInfo& support) {
   const int side = support.getSideIndex() != 0;
   const CurveLoopPair& boundary = m_run.getBoundary(side);
   const auto findEnd = [&](SupportBoundary::Enum across, int end) {
-    for (const SupportBoundary::Enum edge : {across, support.getSideFacingRun()})
-      if (const auto at = findOnBoundary(support.getSideCurves(edge).first.get(), boundary)) return *at;
+    for (const SupportBoundary::Enum edge : {across, support.getSideFacingRun()}) {
+      const CurveLoopPair& curves = support.getSideCurves(edge);
+      if (!curves.isValid() || curves.second->isEmpty()) continue;
+      const auto atItsHeight = copyCurveLoopAtElevation(*curves.first, getCurveLoopEndXYZ(*curves.second, end).z);
+      if (const auto at = findOnBoundary(atItsHeight.get(), boundary)) return *at;
+    }
     return CurveLoopPosition(*boundary.second, end);
   };
   m_supports[support.getElementId()] = {&support, side, findEnd(SupportBoundary::Front, 0),
@@ -139,8 +142,13 @@ bool RunAtMark::isNosingAtCutLine(int index, CutLine::Enum line) const {
 std::optional<CutPieces<CurveLoop>> RunAtMark::cutCurveLoopIntoArr(Lines family, int index,
                                                                    const CurveLoop& loop) const {
   return m_mark.cutAtBothLines([&](CutLine::Enum line) {
-    return divideByZone(classifyLineInPlan(family, index, line), loop,
-                        [&] { return splitLoopAtCutLine(*m_mark.getCutLine(line), loop); });
+    const CurveLoop& mark = *m_mark.getCutLine(line);
+    return divideByZone(classifyLineInPlan(family, index, line), loop, [&] {
+      std::optional<CutPieces<CurveLoop>> pieces = splitLoopAtCutLine(mark, loop);
+      const std::optional<bool> isBefore = pieces ? std::nullopt : liesBeforeCutLine(mark, loop);
+      if (isBefore) (*isBefore ? pieces.emplace().before : pieces.emplace().after).append(loop.copy());
+      return pieces;  // none where the mark itself draws the line
+    });
   });
 }
 
@@ -175,13 +183,16 @@ const RunAtMark::SupportRunBoundaryRange* RunAtMark::findSupportRange(ElementId 
   return found == m_supports.end() ? nullptr : &found->second;
 }
 
-bool RunAtMark::crossesAtCut(const Arr<XYZ>& points, int side, CutLine::Enum line) const {
+bool RunAtMark::liesOnCutTurn(const XYZ& point, int side, CutLine::Enum line) const {
   const Arr<CurveLoopPosition>& turns = m_cutLines[line]->onAllTurns[side];
-  const double cutElevation = m_cutLines[line]->atCut[side].getPoint().z;
+  const CurveLoopPosition& turn = turns[static_cast<std::size_t>(findPositionNearestElevation(turns, point.z))];
+  return doublesAlmostEqual(turn.getPoint().z, m_cutLines[line]->atCut[side].getPoint().z);
+}
+
+bool RunAtMark::crossesAtCut(const Arr<XYZ>& points, int side, CutLine::Enum line) const {
   const XYZ* first = nullptr;
   for (const XYZ& point : points) {
-    const CurveLoopPosition& turn = turns[static_cast<std::size_t>(findPositionNearestElevation(turns, point.z))];
-    if (!doublesAlmostEqual(turn.getPoint().z, cutElevation)) continue;
+    if (!liesOnCutTurn(point, side, line)) continue;
     if (first && !vecAlmostEqual(*first, point)) return true;
     first = &point;
   }
@@ -223,7 +234,8 @@ RunAtMark::Zone RunAtMark::classifySupportBoundary(ElementId supportId, SupportB
     if (crossing->on3DLoop.isAtOrBefore({*edge.second, 0})) return CutMarkZone::AfterCut;
     return crossing->on3DLoop.isAtOrAfter({*edge.second, 1}) ? CutMarkZone::BeforeCut : CutMarkZone::CrossesCut;
   }
-  if (findOnBoundary(&straight, edge)) return CutMarkZone::CrossesCut;
+  if (const auto at = findOnBoundary(&straight, edge); at && liesOnCutTurn(at->getPoint(), range.side, line))
+    return CutMarkZone::CrossesCut;
   // An end that lies beyond the boundary has the place of the boundary's end.
   const CurveLoopPosition& cut = m_cutLines[line]->atCut[range.side];
   const bool isBefore = boundary == SupportBoundary::Front ? range.start.isAtOrBefore(cut) : range.end.isBefore(cut);

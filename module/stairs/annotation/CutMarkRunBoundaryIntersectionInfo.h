@@ -55,7 +55,9 @@ class CutMarkRunBoundaryIntersectionInfo {
   const SupportRunBoundaryRange* findSupportRange(ElementId supportId) const;
   Arr<const CurveLoop*> getLines(Lines family) const;
   const OnBothSides* endsOf(Lines family, int index) const;
-  // At least two different ones of the points lie on the turn that is cut.
+  // Where turns lie over each other.
+  bool liesOnCutTurn(const XYZ& point, int side, CutLine::Enum line) const;
+  // At least two different ones of the points do.
   bool crossesAtCut(const Arr<XYZ>& points, int side, CutLine::Enum line) const;
   Zone classifyUncrossedFace(const SupportRunBoundaryRange& range, CutLine::Enum line, const Face& face) const;
   std::optional<CutPieces<Face>> splitTreadFaceAtCutLine(int tread, const Face& face, CutLine::Enum line) const;

@@ -34,6 +34,7 @@ Owner<GText> makeAnnotationText(const AString& text, const TextElementAttributes
   auto node = makeOwner<GText>(text, onPaper / view.getViewScale_(), view.getViewScale_(), right, up);
   node->position = position;
   if (font) node->fontId = font->getId();
+  if (type) node->widthFactor = type->getWidthFactor();
   return node;
 }
 

@@ -4,6 +4,8 @@
 #include "TolvaneDB/GroupHelper.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsEditModeMgr.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/landing/StairsLanding.h"
 
 PasteHelper* StairsRunAndLanding::getPasteHelper() { return keepHelper<StairsRunAndLandingPasteHelper>(); }
 PartitionHelper* StairsRunAndLanding::getPartitionHelper() { return keepHelper<StairsRunAndLandingPartitionHelper>(); }
@@ -27,21 +29,21 @@ bool StairsRunAndLandingPasteHelper::canCopyInternal(const PickPredicate& copied
 
 Err StairsRunAndLandingPasteHelper::updateAfterPasteInto(ADocument* document, const ElementIdSet& copies,
                                                          const ElementIdSet&, const UpdateAfterPasteArgs&) {
-  const ElementId stairsId = component().getStairsId();
-  if (copies.contains(stairsId)) {
-    // At a level landing, what belongs to the other stairs is as good as deleted for the copy.
-    ElementIdSet leftBehind;
-    for (const StairsLogicJoin& join : component().getConnections())
-      if (!copies.contains(join.getPeerElementId())) leftBehind.insert(join.getPeerElementId());
-    if (!leftBehind.empty())
-      component().updateForDeletion(
-          nullptr, [&](ElementId id) { return leftBehind.contains(id); }, document);
-    return ErrCode::ok;
-  }
-  // The neighbours that stayed behind are joined with the original.
+  // The neighbours that stayed behind are joined with the original. For the copy they are as good as deleted.
+  ElementIdSet neighbours;
   for (const StairsLogicJoin& join : component().getConnections())
-    if (!copies.contains(join.getPeerElementId())) component().getLogicJoinInfoFW().removeOneJoin(join);
-  return replaceDummyParents(document, {stairsId}, nullptr);
+    if (!copies.contains(join.getPeerElementId())) neighbours.insert(join.getPeerElementId());
+  const auto staysBehind = [&](ElementId id) { return neighbours.contains(id); };
+
+  if (const ElementId stairsId = component().getStairsId(); !copies.contains(stairsId)) {
+    if (const Err err = replaceDummyParents(document, {stairsId}, nullptr)) return err;
+    // At once, for a paste moves what it pasted before anything is regenerated.
+    auto* landing = as<StairsLanding>(&component());
+    if (landing && landing->shouldConvertAutoToSketch(staysBehind))
+      if (const Err err = landing->convertToSketched_(document)) return err;
+  }
+  if (!neighbours.empty()) component().updateForDeletion(nullptr, staysBehind, document);
+  return ErrCode::ok;
 }
 
 void StairsRunAndLandingPasteHelper::addDummyParents(ElementIdSet* parents) const {
@@ -68,6 +70,8 @@ Err StairsRunAndLandingPasteHelper::replaceDummyParents(ADocument* document, con
     edited->addMembers(document, ids);
     edited->makeConsistent(document);
   }
+  if (const StairsElement* stairs = component().getStairs())
+    component().addToMultistoryStairsMembersIfNeeded(stairs->getMultistoryStairsId());
   document->addDetermStepsToRegen(&component());
   return ErrCode::ok;
 }

@@ -135,8 +135,14 @@ const StairsRunType* StairsRunAndLanding::getRunTypeFromStairsType() const {
 }
 
 void StairsRunAndLanding::addToMultistoryStairsMembersIfNeeded(ElementId multistoryStairsId) {
-  if (!multistoryStairsId.isValid() || MultistoryStairsMembership::isAMember(this)) return;
-  MultistoryStairsMembership::addMember(*this, multistoryStairsId, "Failed to add landings into multistory stairs.");
+  if (!multistoryStairsId.isValid()) return;
+  const auto add = [&](const Element* part, const char* refusal) {
+    if (part && !MultistoryStairsMembership::isAMember(part))
+      MultistoryStairsMembership::addMember(*part, multistoryStairsId, refusal);
+  };
+  add(this, "Failed to add landings into multistory stairs.");
+  for (ElementId support : m_stringerArr)
+    add(getOtherElement(support), "Failed to add support into multistory stairs.");
 }
 
 int StairsRunAndLanding::getCompIdxInStairs() const {

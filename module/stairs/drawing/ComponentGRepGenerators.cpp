@@ -118,6 +118,8 @@ Owner<StairsGRepGeneratorBase> StairsGRepGeneratorBase::create(const StairsCompG
 
 Owner<GRep> generateComponentGRep(const StairsCompGeomInfo& component, const DBView& view, bool& isVisible) {
   const Owner<StairsGRepGeneratorBase> generator = StairsGRepGeneratorBase::create(component, view);
-  isVisible = generator->isVisible();
-  return generator->generateGRep();
+  Owner<GRep> graphics = generator->generateGRep();
+  // The model representation of a component shows in that of its stairs, and by itself only while that is edited.
+  isVisible = generator->isVisible() && (graphics || generator->isStairsBeingEdited());
+  return graphics;
 }

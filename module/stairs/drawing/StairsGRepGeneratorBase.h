@@ -28,6 +28,7 @@ class StairsGRepGeneratorBase {
 
   const DBView& getView() const { return m_view; }
   bool isPlanView() const;  // of a floor
+  bool isStairsBeingEdited() const;
   virtual bool isVisible() const { return true; }
   // None where the view shows the model as it is.
   Owner<GRep> generateGRep() const;
@@ -40,7 +41,6 @@ class StairsGRepGeneratorBase {
   virtual Owner<GRep> generateViewKind2GRep() const;  // a plan of the ceiling
   virtual Owner<GRep> generateModelGRep(const GenericCutterBase& cutter) const = 0;
 
-  bool isStairsBeingEdited() const;
   // What the cutter leaves of a geometry, in a group that is tagged with the element, if one is given. `cut` gets the
   // geometry in that group. None without a geometry.
   Owner<GGroup> cutGeometryForView(ElementId tagFrom, const Geometry* geometry, const GenericCutterBase& cutter,

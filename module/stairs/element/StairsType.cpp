@@ -258,7 +258,8 @@ void StairsType::setHasIntermediateSupport(bool has) {
   if (has == m_hasIntermediateSupport) return;
   if (has && !m_intermediateSupportTypeId.isValid()) {
     const ADocument* document = getDocAccess().getDocument();
-    if (!document) return dbgWarn(__FILE__, __LINE__, "Fail to get ElementTracking");
+    if (!areTypesTracked(document, TypeKinds::support))
+      return dbgWarn(__FILE__, __LINE__, "Fail to get ElementTracking");
     setIntermediateSupportTypeId(findSupportTypeFor(document, StairsSupportStyle::Carriage));
   }
   put(m_hasIntermediateSupport, has);

@@ -100,6 +100,7 @@ bool StairsValidation::isBoundLine(const GLine* line) {
 }
 
 bool StairsValidation::isValidLineForLocationPath(const GLine* line) {
+  checks(FUNCTION_ID).notNull(line, "line");
   return isBoundLine(line) && doublesAlmostEqual(line->getEnd(0).z, line->getEnd(1).z) &&
          line->approxLength() > almostZero && DoubleValidation::isLength_(line->approxLength());
 }
@@ -133,10 +134,12 @@ bool StairsValidation::validRelativeBaseElev(double value) {
 // -- Spirals
 
 bool StairsValidation::isValidSpiralCenter(const ADocument* document, ElementId stairsId, const XYZ& center) {
+  checks(FUNCTION_ID).notNull(document, "document");
   return isValidRunElevation(document, stairsId, center.z);
 }
 
 bool StairsValidation::isValidSpiralCenter(const StairsRun* stairsRun, const XYZ& center) {
+  checks(FUNCTION_ID).notNull(stairsRun, "stairsRun");
   return isValidRunElevation(stairsRun, center.z);
 }
 

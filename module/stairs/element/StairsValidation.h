@@ -28,7 +28,8 @@ class StairsValidation {
   static bool isProperRunPair(const ADocument* document, ElementId firstRunId, ElementId secondRunId);
 
   static bool isBoundLine(const GLine* line);
-  // Level, and not below the bottom of the stairs.
+  static bool isValidLineForLocationPath(const GLine* line);  // level, and with a length
+  // That, and not below the bottom of the stairs.
   static bool isValidLocationPath(const ADocument* document, ElementId stairsId, const GLine* line);
   static bool isValidLocationPath(const StairsRun* stairsRun, const GLine* line);
   static bool isValidRunElevation(const ADocument* document, ElementId stairsId, double elevation);
@@ -58,7 +59,4 @@ class StairsValidation {
                                                   const Arr<const SketchedStairsCurveData*>& boundaries,
                                                   const AString& boundariesName, const Arr<const GCurve*>& path,
                                                   const AString& pathName);
-
- private:
-  static bool isValidLineForLocationPath(const GLine* line);
 };

@@ -144,7 +144,16 @@ CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing,
 CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing, const StairsRun* previousRun,
                                                    EndType previousJoinType, const GCurve* currentPathCurve,
                                                    double currentWidth, EndType currentJoinType) {
-  return withRunAndPath(withShapeOf(landing), {previousRun, previousJoinType}, currentPathCurve, currentWidth,
+  CreationParams params = withShapeOf(landing);
+  const auto runs = params ? calculateDrivingRuns(landing) : std::nullopt;
+  if (!runs) return nullptr;
+  if (runs->current.run == previousRun) {
+    Arr<double> left = params->getLeftOffsets(), right = params->getRightOffsets();
+    reverseOffsets(left, right);
+    params->setLeftOffsets(left);
+    params->setRightOffsets(right);
+  }
+  return withRunAndPath(std::move(params), {previousRun, previousJoinType}, currentPathCurve, currentWidth,
                         currentJoinType);
 }
 

@@ -148,7 +148,8 @@ bool LandingCurves::createOrCalcSimpleLanding() {
   }
 
   const XYZ from = previous.middle(), to = current.middle(), half = along * (vecDot(steps[0], along) / 2);
-  m_centerLines = bothStep ? makePolyline({from, from + half, to - half, to}) : makePolyline({from, to});
+  const bool stepsAside = bothStep && std::abs(vecDot(to - from, across)) >= shortCurveTolerance;
+  m_centerLines = stepsAside ? makePolyline({from, from + half, to - half, to}) : makePolyline({from, to});
   return true;
 }
 
@@ -170,7 +171,8 @@ bool LandingCurves::createOrCalcLShapeLanding() {
 
   const PlanRay arriving{previous.middle(), previous.runDirection()}, leaving{current.middle(), current.runDirection()};
   const auto turn = meet(arriving, leaving);
-  const bool turns = hasCorner && turn && turn->onFirst > almostZero && turn->onSecond < -almostZero;
+  const bool turns =
+      hasCorner && turn && turn->onFirst >= shortCurveTolerance && turn->onSecond <= -shortCurveTolerance;
   m_centerLines = turns ? makePolyline({arriving.point, arriving.at(turn->onFirst), leaving.point})
                         : makePolyline({arriving.point, leaving.point});
   return true;

@@ -8,6 +8,13 @@ class StairsLanding;
 class StairsRun;
 struct DrivingRuns;
 
+// The offsets of a landing as one walks over it the other way.
+inline void reverseOffsets(Arr<double>& left, Arr<double>& right) {
+  std::swap(left, right);
+  std::ranges::reverse(left);
+  std::ranges::reverse(right);
+}
+
 // The input of an automatic landing's curves: the two runs that it joins, the offsets of its edges and, for a landing
 // around three sides, its two middle lines. Lives for one computation.
 class LandingCurvesCreationParams {
@@ -23,7 +30,8 @@ class LandingCurvesCreationParams {
                                                    const Arr<double>& rightOffsets);
   // Of a landing one of whose runs is thought moved.
   static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, ElementId runId, const Trf& trf);
-  // Of a landing whose current run is being drawn along a path that starts at the landing.
+  // Of a landing one of whose runs is being drawn along a path that starts at the landing. It counts as the current one,
+  // so that a landing whose lower run it is is walked backwards.
   static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, const StairsRun* previousRun,
                                                    EndType previousJoinType, const GCurve* currentPathCurve,
                                                    double currentWidth, EndType currentJoinType);

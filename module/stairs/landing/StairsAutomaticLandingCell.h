@@ -1,9 +1,15 @@
 #pragma once
+#include "Tarvek/DebugModes.h"
 #include "stairs/landing/LandingCurveOrder.h"
 #include "stairs/landing/StairsLandingCellBase.h"
 
 class Face;
 class StairsRun;
+
+namespace DebugModes {
+// On: a drag of a landing is measured by a dimension in place of its handles.
+extern DebugMode EnalbeListeningDimOnLanding;
+}  // namespace DebugModes
 
 // A landing that the system lays out between two runs. The user widens it by offsets of its sides and, when it goes
 // around three sides (a U-shape), by two middle lines.

@@ -10,6 +10,7 @@
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/landing/LandingCurvesCreationParams.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLandingGeomSteps.h"
 #include "stairs/landing/StairsLandingType.h"
@@ -185,10 +186,7 @@ void StairsLanding::flip() {
   getLogicJoinInfoFW().reverseJoinEnds();
   StairsAutomaticLandingCell* cell = getAutomaticLandingCellForWrite();
   if (!cell) return;
-  Arr<double>&left = cell->getLeftOffsetsFW(), &right = cell->getRightOffsetsFW();
-  std::swap(left, right);
-  std::ranges::reverse(left);
-  std::ranges::reverse(right);
+  reverseOffsets(cell->getLeftOffsetsFW(), cell->getRightOffsetsFW());
 }
 
 void StairsLanding::flipAbout(double elevation) {

@@ -5,6 +5,7 @@
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/Transaction.h"
+#include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
@@ -44,8 +45,9 @@ StairsRun* StairsRun::create(ADocument* pADoc, ElementId stairsId, bool isDummy,
   if (!pADoc->addElement_impl(std::move(owned))) return nullptr;
   run->setActualRunWidth(type->getMinRunWidth());
   run->syncStringerWidth();
+  if (isDummy) return run;
   StairsTriserSymbol::createFor(*run, isTransient);
-  if (isDummy || isTransient) return run;
+  if (isTransient) return run;
   stairs->getOrCreateGroupHelper()->addMembers(pADoc, {run->getId()});
   run->addToMultistoryStairsMembersIfNeeded(stairs->getMultistoryStairsId());
   return run;
@@ -196,6 +198,14 @@ static void checkSpiral(const FunctionId& operation, const ADocument* document, 
           "The radius is too small to generate a spiral run at the given justification.");
 }
 
+// A location path may lie to the side of the centre line, whose treads count: its start holds, and its end moves.
+static bool fitSpiral(StairsRun& run, double includedAngle) {
+  StairsSpiralRunCell& cell = *run.getSpiralRunCellFW();
+  const int numTreads = RiserCount::nearest(includedAngle, cell.getAnglePerTread());
+  return numTreads > 0 &&
+         cell.fitBasePathToTreads(copyCurves(cell.getBasePath()), 1, numTreads, run.getActualTreadDepth());
+}
+
 Owner<GCylindricalHelix> StairsRun::createLocationPathForSpiralRun(const StairsElement* pStairs,
                                                                    const StairsType* pStairsType, const XYZ& center,
                                                                    double radius, double startAngle,
@@ -250,7 +260,8 @@ StairsRun* StairsRun::createSpiralRun_(ADocument* document, ElementId stairsId, 
   StairsRun* run = createSpiralRun(document, stairsId, path, justification, false);
   if (!run) throw InternalException(FUNCTION_ID, "Failed to create stairs run due to internal error.");
   const ElementId id = run->getId();
-  if (!run->setElevationsAlongBasePath()) throw ArgumentException(FUNCTION_ID, "includedAngle", noSpiral);
+  if (!fitSpiral(*run, includedAngle) || !run->setElevationsAlongBasePath())
+    throw ArgumentException(FUNCTION_ID, "includedAngle", noSpiral);
   if (document->regenerate("StairsRun::createSpiralRun_") != ErrCode::ok)
     throw RegenerationFailedException(FUNCTION_ID, "Failed to create spiral run due to document regenerate error.");
   attempt.commit();
@@ -269,7 +280,8 @@ bool StairsRun::setLocationPathForSpiralRun(StairsRun* stairsRun, const XYZ& cen
   const Owner<GCylindricalHelix> path =
       createLocationPathForSpiralRun(stairsRun->getStairs(), stairsRun->getStairsType(), center, radius, startAngle,
                                      includedAngle, clockwise, justification);
-  return path && setLocationCurve(*stairsRun, *path) && stairsRun->setElevationsAlongBasePath();
+  return path && setLocationCurve(*stairsRun, *path) && fitSpiral(*stairsRun, includedAngle) &&
+         stairsRun->setElevationsAlongBasePath();
 }
 
 // -- Winder runs

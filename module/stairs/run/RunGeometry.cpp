@@ -199,7 +199,8 @@ Err StairsRunAndLandingUtils::getPatternPlacement(const StairsRunAndLanding* com
     if (path) curve = path->first();
   }
   if (!curve) return ErrCode::notApplicable;
-  curve->evaluate(0, true, &origin, &direction, nullptr, nullptr);
+  origin = curve->getEnd(0);
+  direction = curve->unitTangent(0, true);
   side = vecCross(vecsAreParallel(zAxis, direction) ? XYZ(1, 0, 0) : zAxis, direction);
   return ErrCode::ok;
 }

@@ -74,7 +74,7 @@ void StairsRun::flipAlone() {
     setTopElevation(m_bottomElevation + height);
   } else if (!previous.empty() && next.empty()) {
     setTopElevation(bottom);
-    setBottomElevation(getTopElevation() - height);
+    setBottomElevation(bottom - height);
   }
   if (StairsRunCellBase* cell = getStairsRunCellFW()) cell->flip();
 }

@@ -143,14 +143,15 @@ static std::vector<const Face*> facesOf(const Owner<Geometry>& geometry) {
   return geometry ? geometry->getFaces() : std::vector<const Face*>();
 }
 
+// The outline follows the treads, which lie between the nosings. A run whose turns lie over each other has none.
 Arr<const Face*> StairsRun::getTreadTopFaces() const {
   const std::vector<const Face*> faces = facesOf(m_oGeom4TreadFaces);
-  return {faces.begin(), faces.empty() ? faces.end() : faces.end() - 1};
+  return {faces.begin(), faces.end() - (getOutlineFaceInPlan() != nullptr)};
 }
 
 const Face* StairsRun::getOutlineFaceInPlan() const {
   const std::vector<const Face*> faces = facesOf(m_oGeom4TreadFaces);
-  return faces.empty() ? nullptr : faces.back();
+  return !faces.empty() && faces.size() >= m_orderedNosingFront.size() ? faces.back() : nullptr;
 }
 
 void StairsRun::addGeoms2CutFloor(Owner<Geometry> geometry) {

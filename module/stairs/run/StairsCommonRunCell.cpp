@@ -234,9 +234,8 @@ void StairsCommonRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCurve
   path = curve ? curve->copy() : nullptr;
 }
 
-Err StairsCommonRunCell::getDataForRunWidthDimCreation(int* curveId, int* endIndexes, Owner<GLine>* line) const {
+Err StairsCommonRunCell::getDataForRunWidthDimCreation_(int& curveId, int* endIndexes, Owner<GLine>* line) const {
   const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
-  if (!curveId || !endIndexes) return fail("bad arguments");
   const StairsRun* run = getStairsRun();
   if (!run) return fail("Where is the stairs run?");
   const Arr<const CurveLoop*> nosings = run->getOrderedNosingCurvesRef();
@@ -249,7 +248,7 @@ Err StairsCommonRunCell::getDataForRunWidthDimCreation(int* curveId, int* endInd
     copy->flip();
     line->acquire(static_cast<GLine*>(copy.relinquish()));
   }
-  *curveId = static_cast<int>(first->getId());
+  curveId = static_cast<int>(first->getId());
   endIndexes[0] = 0;
   endIndexes[1] = 1;
   return ErrCode::ok;

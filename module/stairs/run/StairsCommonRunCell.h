@@ -69,7 +69,7 @@ class StairsCommonRunCell : public StairsRunCellBase {
   void flip() override;
   void getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
                                     Owner<GCurve>& right) const override;
-  Err getDataForRunWidthDimCreation(int* curveId, int* endIndexes, Owner<GLine>* line) const override;
+  Err getDataForRunWidthDimCreation_(int& curveId, int* endIndexes, Owner<GLine>* line) const override;
 
   void getDetermRegenSteps(const Element& element, OwnerArr<RegenStep>& steps) const override;
   void getAllAtoms(Arr<Atom>& atoms) const override;

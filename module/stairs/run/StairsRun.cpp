@@ -235,9 +235,12 @@ void StairsRun::setEndWithRiser(bool on) { setWithRiser(m_endWithRiser, on, RunP
 void StairsRun::setWithRiser(bool& flag, bool on, std::int64_t parameter) {
   checks(FUNCTION_ID).by(DocumentValidation::validate_isElementCaughtUp_, this);
   if (!changeField(flag, on)) return;
-  // The layout of a sketched run counts the riser already.
-  if (!isDummy() && !isTransient())
-    shiftTop(isSketchedRun() ? getBaseRiserIndex() + getActualNumberOfRisers() : m_topRiserIndex + (on ? 1 : -1));
+  if (!isDummy() && !isTransient()) {
+    const int oldTop = m_topRiserIndex != -1 ? m_topRiserIndex
+                                             : RiserCount::nearest(getRelativeTopElevation(), getActualRiserHeight());
+    // The layout of a sketched run counts the riser already.
+    shiftTop(isSketchedRun() ? getBaseRiserIndex() + getActualNumberOfRisers() : oldTop + (on ? 1 : -1));
+  }
   markAtomTouched(AtomKind::parameter, parameter);
 }
 

@@ -4,6 +4,7 @@
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveHistTypes.h"
 #include "frame/Warn.h"
@@ -27,7 +28,12 @@ Err StairsRunCellBase::createSelfDims(ADocument*, const Pick&, ElementId, int, c
 
 Err StairsRunCellBase::getRefsToDimensionFrom(bool, const Pick&, Arr<TempDimData>&) const { return ErrCode::ok; }
 
-Err StairsRunCellBase::getDataForRunWidthDimCreation(int*, int*, Owner<GLine>*) const {
+Err StairsRunCellBase::getDataForRunWidthDimCreation(int* pGeomTag, int* subTags, Owner<GLine>* line) const {
+  checks(FUNCTION_ID).notNull(pGeomTag, "pGeomTag").notNull(subTags, "subTags");
+  return getDataForRunWidthDimCreation_(*pGeomTag, subTags, line);
+}
+
+Err StairsRunCellBase::getDataForRunWidthDimCreation_(int&, int*, Owner<GLine>*) const {
   return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, mustOverride);
 }
 

@@ -44,7 +44,8 @@ class StairsRunCellBase : public Cell {
                              const DBView* view, OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const;
   virtual Err getRefsToDimensionFrom(bool flag, const Pick& pick, Arr<TempDimData>& references) const;
   // The id of the curve that a run-width dimension attaches to, the two ends that it measures between, and its line.
-  virtual Err getDataForRunWidthDimCreation(int* curveId, int* endIndexes, Owner<GLine>* line) const;
+  Err getDataForRunWidthDimCreation(int* pGeomTag, int* subTags, Owner<GLine>* line) const;
+  virtual Err getDataForRunWidthDimCreation_(int& curveId, int* endIndexes, Owner<GLine>* line) const;
 
   // Side 0 left, 1 right. Success without a loop: no support path on that side.
   virtual Err generateRunSupportPathCurveLoopOneSide(int side, Owner<CurveLoop>& loop) const;

@@ -89,6 +89,19 @@ TEST(Copying, AGroupTakesItsMembersAlong) {
   EXPECT_EQ(g.copyOf(g.member).formerGroup, invalidElementId);
 }
 
+TEST(Groups, UseFreeIndexesOnceThreeDigitsAreUsedUp) {
+  Group g;
+  GroupHelper& group = *g.document.getElement(g.group)->getGroupHelperForWrite();
+  const ElementId other = g.document.addElement(makeOwner<Member>(&g.document));
+  for (int time = 0; time < 1500; ++time) {
+    group.addMembers(&g.document, {other});
+    ASSERT_EQ(group.getMemberIdFromIndex(group.getMemberIndex(other)), other);
+    ASSERT_LT(group.getMemberIndex(other), 1000);
+    group.removeMembers(&g.document, {other});
+  }
+  EXPECT_EQ(group.getMemberIndex(g.member), 1);
+}
+
 TEST(Copying, ACopyOfWhatWaitsForItsDeletionGoesToo) {
   Group g;
   g.document.deleteElementDeferred(g.member);

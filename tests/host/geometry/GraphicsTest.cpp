@@ -202,9 +202,9 @@ TEST(Drawing, ALongThinBarHasBothOutlinesFromEverySide) {
     Geometry bar;
     ASSERT_EQ(bar.extrudeCurveLoop(circle, along, 10, -1, -1, 0, 0, {}, {}), ErrCode::ok);
     hideEdgesBetweenTangentFaces(bar, nullptr, 0.01);
-    const auto lines = findVisibleLines({&bar}, 0.02);
+    const auto lines = findVisibleParts({{&bar}}, 0.02);
     double length = 0;
-    for (const VisibleLine& line : lines.value()) length += line.edge < 0 ? vecDist(line.from, line.to) : 0;
+    for (const VisibleLine& line : lines.value().edges) length += line.edge < 0 ? vecDist(line.from, line.to) : 0;
     EXPECT_NEAR(length, 20, 0.01) << turn;
   }
 }
@@ -222,6 +222,24 @@ TEST(Drawing, FillsCutFacesAndTakesPensByStyle) {
   for (const char* part : {"<g class=\"s5 cut\" data-element=\"70\">\n<path class=\"face\"", ".s5 path{",
                            "stroke-dasharray", "text-anchor=\"middle\""})
     EXPECT_NE(plan.find(part), std::string::npos) << part << plan;
+}
+
+// A rail in plan: its face lies just below its own lines, and over the riser that crosses it.
+TEST(Drawing, ALooseFaceHidesWhatLiesUnderIt) {
+  GGroup plan;
+  const Owner<Geometry> block = box({1, 2, 3});
+  const auto isTop = [](const Face* face) { return face->evaluate({}).normal.z > 0.5; };
+  const auto faces = block->getFaces();
+  plan.attachSubNode((*std::ranges::find_if(faces, isTop))->copy());
+  as<Face>(plan.getSubNode(0))->setEdgesVisibleType(VisibleType::Hidden);
+  plan.attachSubNode(makeOwner<GLine>(XYZ(-1, 1, 1), XYZ(4, 1, 1)));
+  plan.attachSubNode(makeOwner<GLine>(XYZ(0, 2, 3.001), XYZ(1, 2, 3.001)));
+  plan.attachSubNode(makeOwner<GArc>(XYZ(), 3, XYZ(1, 0, 0), XYZ(0, 1, 0), 0, pi / 2));
+  const std::string drawing = drawSvg(plan, {.thinLine = 0.02});
+  for (const char* part :
+       {"M-1 -1 L0 -1\"", "M1 -1 L4 -1\"", "M0 -2 L1 -2\"", "stroke-width:0.02", "A3 3 0 0 0 0 -3\""})
+    EXPECT_NE(drawing.find(part), std::string::npos) << part << drawing;
+  EXPECT_EQ(std::count(drawing.begin(), drawing.end(), 'M'), 4) << drawing;
 }
 
 TEST(Svg, ALooseFaceIsFilledByItsStyle) {

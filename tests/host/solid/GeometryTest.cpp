@@ -264,7 +264,7 @@ TEST_F(PrismTest, AHiddenStretchOfAnEdgeIsNotSeen) {
   Owner<Geometry> body = box({0, 0, 0}, {1, 1, 1});
   const auto seenLength = [&] {
     double length = 0;
-    for (const auto lines = findVisibleLines({body.get()}, 0.01); const VisibleLine& line : *lines)
+    for (const auto lines = findVisibleParts({{body.get()}}, 0.01); const VisibleLine& line : lines->edges)
       if (line.from.z < 0.5 && line.to.z < 0.5) length += vecDist(line.from, line.to);
     return length;
   };

@@ -1,4 +1,7 @@
 #include "Pintal/TextElementAttributes.h"
+#include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/ElementGroup.h"
+#include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "Velkin/DBViewSection.h"
@@ -134,6 +137,21 @@ TEST_F(StairsPaths, FollowTheirStairsAndGoWithIt) {
   EXPECT_EQ(paths().size(), 2u);
 }
 
+TEST_F(StairsPaths, StayWithTheOriginalWhenTheirGroupIsCopied) {
+  const ElementGroup* group = nullptr;
+  edit([&] { group = ElementGroup::create(&document, {stairsId, below.getId()}); });
+  for (const double distance : {0., 50.}) {
+    Trf shift;
+    shift.setToTranslation({distance, 0, 0});
+    crs::Map<ElementId, ElementId> newIds;
+    edit([&] { EXPECT_EQ(pasteElements(&document, {group->getId()}, shift, newIds), ErrCode::ok); });
+    Arr<ElementId> members;
+    document.getElement(newIds[group->getId()])->getGroupHelper()->appendMemberIds(members);
+    EXPECT_EQ(members, Arr<ElementId>{newIds[stairsId]});
+    EXPECT_EQ(group->getGroupHelper()->getNumMembers(), 2);
+  }
+}
+
 TEST_F(StairsPaths, OneInEachPlan) {
   const HostOrLinkElementId id(stairsId);
   const ElementId typeId = below.getTypeId(), plan = lowerPlan.getId();
@@ -177,6 +195,24 @@ TEST(StairsPathCreation, PlansOfOtherStoreysGetNone) {
     withPath.append(path->getOwnerDBViewId());
   EXPECT_EQ(withPath, (Arr<ElementId>{plans[0], plans[1]}));
   EXPECT_FALSE(StairsPathElement::canAddStairPathsOnStairs(&document, stairs));
+}
+
+TEST_F(StairsPaths, TextsAreAsWideAsTheirTypeSays) {
+  const auto measure = [&](double factor) {
+    edit([&] {
+      auto& letters =
+          *document.get<TextElementAttributes>(document.addElement(makeOwner<TextElementAttributes>(&document)));
+      letters.postDocAdd();
+      letters.setParameterValue(TextElementAttributes::widthFactorParameter, DoubleParameterValue(factor));
+      document.get<StairsPathType>(below.getTypeId())->setTextTypeId(letters.getId());
+    });
+    const Outline box = nodesOf<GText>(*graphicsOf(below))[0]->computeOwnOutline({});
+    return box.getMax().x - box.getMin().x;
+  };
+  const double usual = measure(1);
+  EXPECT_GT(usual, 0.1);
+  EXPECT_NEAR(measure(2), 2 * usual, 1e-9);
+  EXPECT_NEAR(measure(0.5), usual / 2, 1e-9);
 }
 
 TEST_F(StairsPaths, TextsAreEditedAndDraggedButThePathIsNot) {

@@ -147,8 +147,11 @@ TEST(Plan, FillsTheTreadsUpToTheMark) {
     const double width = house.run(0).getActualRunWidth();
     for (const double cut : {0.9, 1.9, 2.75, 3.4}) {
       const double filled = house.planAt(cut).areaOf(Category::treadsAndRisers);
-      const CurveLoop& mark =
-          *house.stairs().getOrCreateCachedCutMarkInfo(house.plan)->getCutMarkInfos().begin()->second.getPrimaryCutLine();
+      const CurveLoop& mark = *house.stairs()
+                                   .getOrCreateCachedCutMarkInfo(house.plan)
+                                   ->getCutMarkInfos()
+                                   .begin()
+                                   ->second.getPrimaryCutLine();
       EXPECT_NEAR(filled, width * StairsGRepUtils::getMidPosition(mark).getPoint().x, 1e-6)
           << "begins with riser " << begins << ", ends with riser " << ends << ", cut at " << cut;
     }
@@ -171,7 +174,8 @@ TEST_F(ShapedPlan, OfASpiral) {
 }
 
 TEST_F(ShapedPlan, OfASpiralOfMoreThanOneTurn) {
-  addSpiral(2.5, -7.5);
+  const StairsRun& run = addSpiral(2.5, -7.5);
+  EXPECT_EQ(run.getTreadTopFaces().count() + 1, run.getOrderedNosingCurvesRef().count());
   expectSound(2.7, true);
   EXPECT_LT(finishedPlanAt(1.2).lengthOf({Category::cutMarks.below}), 6) << "it ends at the well";
 }

@@ -158,6 +158,43 @@ TEST(Section, OfAStairsUnderEditComesFromItsComponents) {
   EXPECT_NEAR(shownVolume(*house.stairs().getGRep()), 2 * volume, 1e-6);
 }
 
+TEST(Section, ABoxCutsTheSameOfAStairsUnderEdit) {
+  DrawnHouse house({"Quarter", {FlightPlan::Left}, 0, 7});
+  auto& view = house.addView<DBView3d>();
+  const auto measure = [&] { return shownVolume(*view.draw()); };
+  const double whole = measure();
+  house.edit([&] { view.setSectionBox({{-50, -50, -50}, {50, 50, 2}}); });
+  const double inBox = measure();
+  EXPECT_LT(inBox, whole / 2);
+  StairsEditScope scope(&house.document, "again");
+  scope.start(house.stairsId);
+  EXPECT_NEAR(measure(), inBox, 1e-6);
+  house.edit([&] { view.setSectionBox({}); });
+  EXPECT_NEAR(measure(), whole, 1e-6);
+  scope.commit();
+}
+
+TEST(Section, HiddenCategoriesAreHiddenInEveryView) {
+  DrawnHouse house({"Quarter", {FlightPlan::Left}, 0, 7});
+  auto& model = house.addView<DBView3d>();
+  auto& boxed = house.addView<DBView3d>();
+  house.edit([&] { boxed.setSectionBox({{-50, -50, -50}, {50, 50, 2}}); });
+  auto& section = house.addView<DBViewSection>(XYZ(), XYZ(0, 1, 0));
+  for (DBView* view : std::initializer_list<DBView*>{&model, &boxed, &section}) {
+    SCOPED_TRACE(view->getId().asInteger64());
+    const auto measure = [&] { return shownVolume(*view->draw()); };
+    const double whole = measure();
+    hideCategories(*view, {Category::supports.below});
+    const double withoutSupports = measure();
+    EXPECT_LT(withoutSupports, 0.95 * whole);
+    EXPECT_GT(withoutSupports, 0);
+    hideCategories(*view, {Category::treadsAndRisers});
+    EXPECT_EQ(measure(), 0);
+    house.edit([&] { view->setCategoryHidden(Category::supports.below, false); });
+    EXPECT_NEAR(measure(), whole - withoutSupports, 1e-6);
+  }
+}
+
 TEST(Section, ShowsAMemberOnEachOfItsLevels) {
   Tower tower({20, 30}, {});
   const double volume = shownVolume(*tower.stairs().getGRep());

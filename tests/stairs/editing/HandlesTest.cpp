@@ -155,6 +155,25 @@ TEST_F(RunHandles, PreviewsShowRisersOutlineAndTheLandingToCome) {
   EXPECT_NE(LandingCurvesUtils::createLandingPreview(stairs, &line, &first, &preview), 0) << "not at the top";
 }
 
+TEST_F(RunHandles, APreviewKeepsTheWidenedSidesOfItsLanding) {
+  const StairsRun &lower = addRun({0, 0, 0}, {7, 0, 0}), &upper = addRun({9, 2, 4}, {9, 7, 4});
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+  StairsLanding& landing = *document.all<StairsLanding>().front();
+  edit([&] { landing.getAutomaticLandingCellForWrite()->getRightOffsetsFW() = {0.25, 0.5}; });
+  const auto cornersOf = [](const CurveLoop& loop) {
+    Outline box;
+    for (const auto& curve : loop.getCurveArray()) box.grow(atHeight(curve->getEnd(0), 0));
+    return show(box.getMin()) + show(box.getMax());
+  };
+  for (const StairsRun* run : {&lower, &upper}) {
+    Owner<GCurve> path = leg(*run, 0).copy();
+    if (run == &lower) path->flip();
+    auto preview = makeOwner<CurveLoop>();
+    ASSERT_EQ(LandingCurvesUtils::createLandingPreview(&landing, run, path.get(), &preview), 0);
+    EXPECT_EQ(cornersOf(*preview), cornersOf(*landing.getBoundaryCurvesRaw()));
+  }
+}
+
 TEST_F(RunHandles, ASpiralTurnsAboutItsAxisAndTakesARadius) {
   StairsRun& run = addSpiral(5, 1);
   XYZ normal, point;

@@ -53,6 +53,24 @@ TEST_F(StairsTest, KindsAndElevationsAreChecked) {
   for (const GLine* line : {&rising, &point, &low}) EXPECT_FALSE(StairsValidation::isValidLocationPath(first, line));
 }
 
+TEST_F(StairsTest, ChecksBlameTheOperationThatWasCalled) {
+  const auto caller = [](const auto& call) -> std::string {
+    try {
+      call();
+    } catch (const ApplicationException& exception) {
+      return exception.getFunctionId().getSignature();
+    }
+    return "";
+  };
+  using Checks = StairsValidation;
+  for (const std::string& signature :
+       {caller([] { Checks::isValidSpiralCenter(static_cast<const ADocument*>(nullptr), {}, {}); }),
+        caller([] { Checks::isValidSpiralCenter(static_cast<const StairsRun*>(nullptr), {}); })})
+    EXPECT_NE(signature.find("isValidSpiralCenter"), std::string::npos) << signature;
+  EXPECT_NE(caller([] { Checks::isValidLineForLocationPath(nullptr); }).find("isValidLineForLocationPath"),
+            std::string::npos);
+}
+
 TEST_F(StairsTest, SpiralsKeepClearOfTheirCentre) {
   StairsElement& stairs = stairsBetween(*ground, *upper);
   edit([&] { standard->setMinRunWidth(4); });

@@ -73,6 +73,11 @@ std::vector<Expected> landings() {
                    "(-2.5,0,0)-(-2.5,3,0)",
                    "(3,0,0)-(3,3,0)",
                    "(0,0,0)-(0,3,0)"});
+  cases.push_back({{"wider on both sides", arriving(), straightRun({0, 3, 0}, {0, 9, 0}, 6)},
+                   LandingType::Simple,
+                   "(-2,0,0)-(-3,0,0)-(-3,3,0)",
+                   "(2,0,0)-(3,0,0)-(3,3,0)",
+                   "(0,0,0)-(0,3,0)"});
   return cases;
 }
 

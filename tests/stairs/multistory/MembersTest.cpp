@@ -2,6 +2,7 @@
 #include "Lumora/Annotations.h"
 #include "Lumora/Pick.h"
 #include "Sorvik/FamilyInstance.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "Tower.h"
@@ -16,6 +17,7 @@
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/HandRailType.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
 
 class ShapedMembers : public ShapedRunsTest {
  protected:
@@ -87,6 +89,24 @@ TEST(MultistoryMembers, EditOfAMemberShowsOnAllItsStoreys) {
   tower.change([&] { EXPECT_FALSE(deletePicks(tower.document, {Pick(tower.stairsId)}, nullptr)); });
   tower.change([&] { EXPECT_TRUE(deletePicks(tower.document, {Pick(tower.multistoryId)}, nullptr)); });
   EXPECT_TRUE(tower.document.all<StairsElement>().empty() && tower.document.all<BaseRailing>().empty());
+}
+
+TEST(MultistoryMembers, WhatIsPastedIntoAnEditedMemberBelongsToTheWhole) {
+  Tower tower({20});
+  ADocument& document = tower.document;
+  StairsEditScope scope(&document, "copy");
+  scope.start(tower.stairsId);
+  Trf shift;
+  shift.setToTranslation({30, 0, 0});
+  crs::Map<ElementId, ElementId> newIds;
+  tower.change([&] { EXPECT_EQ(pasteElements(&document, {tower.runs[0]}, shift, newIds), 0); });
+  scope.commit();
+  const auto* copy = document.get<StairsRun>(newIds[tower.runs[0]]);
+  ASSERT_TRUE(copy);
+  EXPECT_TRUE(MultistoryStairsMembership::isAMember(copy));
+  EXPECT_FALSE(copy->getStringerArr().empty());
+  for (ElementId support : copy->getStringerArr())
+    EXPECT_TRUE(MultistoryStairsMembership::isAMember(document.getElement(support)));
 }
 
 TEST(MultistoryMembers, HandRailsKeepTheirSupports) {

@@ -201,6 +201,20 @@ TEST_F(RunTest, ClimbsTheOtherWay) {
   EXPECT_EQ(placeOf(run), "7.5..10 over 4..0");
 }
 
+TEST_F(RunTest, PlacesPatternsByUnitAxes) {
+  XYZ origin, side, direction;
+  ASSERT_EQ(StairsRunAndLandingUtils::getPatternPlacement(&straightRun(5), origin, side, direction), 0);
+  EXPECT_EQ(show(origin) + show(side) + show(direction), "(0,1.5,0)(0,1,0)(1,0,0)");
+}
+
+TEST_F(RunTest, TheLineOfItsWidthNeedsPlacesForItsTags) {
+  const StairsRunCellBase& cell = *straightRun(3).getStairsRunCell();
+  int tag = 0, ends[2];
+  EXPECT_THROW(cell.getDataForRunWidthDimCreation(nullptr, ends, nullptr), ArgumentNullException);
+  EXPECT_THROW(cell.getDataForRunWidthDimCreation(&tag, nullptr, nullptr), ArgumentNullException);
+  EXPECT_EQ(cell.getDataForRunWidthDimCreation(&tag, ends, nullptr), 0);
+}
+
 TEST_F(RunTest, KeepsTheJustifiedSideWhenItGetsWider) {
   const std::pair<Justifications::Enum, double> cases[] = {
       {Justifications::Left, 0.5}, {Justifications::Center, 0}, {Justifications::Right, -0.5}};

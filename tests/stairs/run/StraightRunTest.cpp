@@ -128,6 +128,7 @@ TEST_F(RunTest, APreviewJoinsNoStairs) {
   StairsRun* run = StairsRun::create(&document, stairs->getId(), true);
   ASSERT_TRUE(run);
   EXPECT_TRUE(stairs->getStairsRunsAndLandings().empty());
+  EXPECT_FALSE(run->getTriserSymId().isValid());
   run->setTopElevation(5);
   run->setBeginWithRiser(false);
   EXPECT_EQ(run->getTopElevation(), 5);
@@ -167,6 +168,17 @@ TEST_F(RunTest, KeepsItsTreadsWithoutItsFirstRiser) {
   EXPECT_EQ(run.getActualNumberOfTreads(), 7);
   edit([&] { run.setBeginWithRiser(true); });
   EXPECT_EQ(placeOf(run), "0..4 over 0..7");
+}
+
+TEST_F(RunTest, CountsFromItsElevationBeforeATopWasSet) {
+  Transaction transaction(&document, "run");
+  const auto path = makeOwner<GLine>(XYZ(), XYZ(7, 0, 0));
+  StairsRun* run = StairsRun::createStraightRun(&document, stairs->getId(), path, Justification::Center, false);
+  const double top = run->getTopElevation();
+  run->setBeginWithRiser(false);
+  EXPECT_NEAR(run->getTopElevation(), top - 0.5, 1e-9);
+  run->setBeginWithRiser(true);
+  EXPECT_NEAR(run->getTopElevation(), top, 1e-9);
 }
 
 TEST_F(RunTest, FollowsTheWidthOfTheStringersOnWhichItHangs) {

@@ -33,6 +33,16 @@ class SketchedRunTest : public ShapedRunsTest {
   }
 };
 
+TEST_F(SketchedRunTest, FlipsAtTheLandingFromWhichItRises) {
+  const StairsRun& lower = addRun({-9, 0, 0}, {-2, 0, 0});
+  StairsRun& upper = addSketched(RunSketch::flared(5), lower.getTopElevation());
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+  edit([&] { upper.flip(); });
+  EXPECT_EQ(upper.getTopElevation(), lower.getTopElevation());
+  EXPECT_EQ(upper.getRunHeight(), 3);
+  EXPECT_EQ(findFaults(document), "");
+}
+
 TEST_F(SketchedRunTest, CurvesThatMakeNoRunAreRefusedByName) {
   const auto changed = [](const auto& change) {
     RunSketch sketch = RunSketch::flared(4);

@@ -11,6 +11,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "layout/SpiralLayout.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/editing/Handles.h"
 #include "stairs/run/spiral/StairsSpiralRunCell.h"
 
@@ -93,6 +94,40 @@ TEST_F(SpiralRunTest, TakesAnotherPathByItsSide) {
   EXPECT_EQ(run.getNumberOfTreads(), 10);
   EXPECT_EQ(run.getBottomElevation(), 3);
   EXPECT_EQ(show(riserEndsOf(run)[0][0]) + show(riserEndsOf(run)[0][1]), "(1,7.5,0)(1,4.5,0)");
+}
+
+TEST_F(ShapedRunsTest, ASpiralBeginsAtItsAngleWhereverItsLocationPathLies) {
+  constexpr double start = 0.4;
+  StairsRun* run = nullptr;
+  const auto expectFitting = [&] {
+    const auto risers = riserEndsOf(*run);
+    const XYZ first = risers.front()[0], last = (risers.back()[0] + risers.back()[1]) / 2;
+    EXPECT_NEAR(std::atan2(first.y, first.x), start, 1e-9);
+    EXPECT_LT(vecDist(atHeight(run->getStairsPath()->last()->getEnd(1), 0), last), 1e-9);
+    EXPECT_EQ(findFaults(document), "");
+  };
+  for (const auto side :
+       {Justification::LeftExterior, Justification::Left, Justification::Right, Justification::RightExterior}) {
+    SCOPED_TRACE(side);
+    edit([&] { run = StairsRun::createSpiralRun(&document, stairs->getId(), {}, 5, start, 1.5, false, side); });
+    expectFitting();
+    edit([&] { StairsRunAndLandingUtils::changeRunWidth(run, 4); });
+    for (const int times : {1, 2}) {
+      SCOPED_TRACE(times);
+      edit([&] { StairsRun::setLocationPathForSpiralRun(run, {0, 0, 1}, 6, start, 1.5, false, side); });
+      expectFitting();
+    }
+  }
+}
+
+TEST_F(SpiralRunTest, APreviewKeepsItsPath) {
+  Transaction transaction(&document, "preview");
+  const Owner<GCylindricalHelix> path = StairsRun::createLocationPathForSpiralRun(
+      stairs, stairs->getStairsType(), {}, 5, 0, 1, false, Justification::Center);
+  StairsRun* run = StairsRun::createSpiralRun(&document, stairs->getId(), path, Justification::Center, true);
+  const double length = path->approxLength();
+  EXPECT_EQ(run->getCommonRunCellFW()->adjustBasePath(true, false, true), 0);
+  EXPECT_EQ(run->getSpiralRunCell()->getBaseHelix()->approxLength(), length);
 }
 
 TEST_F(SpiralRunTest, ItsSupportPathsAreHelicesOverTheNosings) {

@@ -2,6 +2,7 @@
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/ParamEditing.h"
+#include "fixtures/OlderDocument.h"
 #include "stairs/types/Types.h"
 
 namespace {
@@ -64,10 +65,14 @@ TEST_F(StairsTypes, IntermediateSupportsTakeACarriageAndKeepTheirCount) {
   EXPECT_EQ(type.getIntermediateSupportTypeId(), carriage);
 }
 
-TEST_F(StairsTypes, OutsideADocumentFindNoCarriageForIntermediateSupports) {
+TEST_F(StairsTypes, StayWithoutIntermediateSupportsWhereNoTypesAreTracked) {
   StairsType loose;
-  loose.setHasIntermediateSupport(true);
-  EXPECT_FALSE(loose.getHasIntermediateSupport());
+  const auto older = OlderDocument(document).with("without ElementTracking").load();
+  const UnrecordedWrites writes(*older);
+  for (StairsType* untracked : {&loose, older->get<StairsType>(type.getId())}) {
+    untracked->setHasIntermediateSupport(true);
+    EXPECT_FALSE(untracked->getHasIntermediateSupport());
+  }
 }
 
 TEST_F(StairsTypes, OnlyPrecastStairsGetANotch) {

@@ -168,7 +168,7 @@ void StairsSpiralRunCell::flip() {
 Err StairsSpiralRunCell::adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd) {
   const StairsRun* run = getStairsRun();
   if (!run) return warnAnd("Where is the stairs run?");
-  if (run->isUnderCreation()) return ErrCode::ok;
+  if (run->isDummy() || run->isUnderCreation()) return ErrCode::ok;
   if (!getBaseHelix()) return warnAnd("Where is the base helix path?");
   const double anglePerTread = getAnglePerTread();
   if (anglePerTread < almostZero) return ErrCode::failed;
