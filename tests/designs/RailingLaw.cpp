@@ -155,7 +155,9 @@ class RailingInspection {
       const Line line{rails, *curve, offset, length, side};
       Samples samples;
       for (int i = 0; i < count; ++i) samples.push_back(sampleAt(line, (i + 0.5) / count * length));
-      inspectCurve(line, samples, std::abs(placed) + std::abs(rails.offset));
+      const auto* rail = as<ContinuousRail>(rails.element);
+      const double cornerRadius = rail ? rail->getType()->getBendRadius() : 0;
+      inspectCurve(line, samples, std::abs(placed) + std::abs(rails.offset) + cornerRadius / 2);
     }
   }
 
