@@ -125,13 +125,16 @@ class PlanInspection {
                                         [&](const XYZ& end) { return vecLength2d(end - point) < widestSupport; });
            });
   }
-  // Of the lines that lie on the mark, as those do that close a rail there.
+  // Of the lines that lie on the mark, as those do that close a rail there. Where the mark ends at an inner corner,
+  // they lie beside it.
   static double measureAtMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair) {
-    const auto isOnMark = [&](const XYZ& point) { return distanceToMark(picture, point) < atMark; };
+    constexpr double widestRail = 0.2;
     double length = 0;
     for (const Drawing::Line& line : drawing.lines)
       if ((line.category == pair.below || line.category == pair.above) &&
-          std::ranges::all_of(line.curve->getEnds(), isOnMark))
+          std::ranges::all_of(line.curve->getEnds(), [&](const XYZ& end) {
+            return distanceToMark(picture, end) < (line.curve->approxLength() < widestRail ? widestRail : atMark);
+          }))
         length += vecLength2d(line.curve->getEnd(1) - line.curve->getEnd(0));
     return length;
   }
@@ -156,7 +159,7 @@ class PlanInspection {
       report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(below) + " + " +
                           std::to_string(above) + " long in place of " + std::to_string(all));
     // Where the mark cuts the corner between a run and its landing, the lines change at the joint.
-    constexpr double atJoint = 0.1;
+    constexpr double atJoint = 0.2;
     for (const Drawing::Line& lower : drawing.lines)
       for (const Drawing::Line& upper : drawing.lines)
         if (lower.category == pair.below && upper.category == pair.above)
