@@ -39,3 +39,15 @@ class GInstance : public GNode {
   ElementId m_symbolId;
   Owner<GRep> m_viewSpecific;
 };
+
+// The symbols that a walk is inside of. An element may draw itself by mistake; such a symbol is not entered again.
+class EnteredSymbols {
+ public:
+  EnteredSymbols() = default;
+  EnteredSymbols(const EnteredSymbols& outer, const GRep& symbol) : m_outer(&outer), m_symbol(&symbol) {}
+  bool contains(const GRep& symbol) const { return m_symbol == &symbol || (m_outer && m_outer->contains(symbol)); }
+
+ private:
+  const EnteredSymbols* m_outer = nullptr;
+  const GRep* m_symbol = nullptr;
+};

@@ -10,8 +10,16 @@ namespace {
 
 class TreeCut {
  public:
-  TreeCut(const GenericCutterBase& cutter, const FaceFinisher& finish) : m_cutter(cutter), m_finish(finish) {}
+  TreeCut(const GenericCutterBase& cutter, const FaceFinisher& finish, const EnteredSymbols& entered = {})
+      : m_cutter(cutter), m_finish(finish), m_entered(entered) {}
 
+  Owner<GRep> cutRepresentation(const GRep& representation) const {
+    Owner<GRep> result = cutGroup(representation);
+    GOutliner::computeAndSetBBox(*result);
+    return result;
+  }
+
+ private:
   template <class Group>
   Owner<Group> cutGroup(const Group& group) const {
     Owner<Group> result = cloneAs(group);
@@ -20,7 +28,6 @@ class TreeCut {
     return result;
   }
 
- private:
   void attachRest(GGroup& parent, const GNode& node) const {
     const std::optional<Outline> box = GOutliner::computeOutline(node);
     const int position = box ? m_cutter.bboxPositionWithRespectToCutter(*box) : 1;
@@ -60,20 +67,22 @@ class TreeCut {
     if (!back.invert()) return result;
     Owner<GenericCutterBase> atSymbol = m_cutter.clone();
     atSymbol->transform(back);
-    result->embedViewSpecificSymbolGRep(cutGRep(*instance.getSymbolGRep(), *atSymbol, m_finish));
+    const GRep& symbol = *instance.getSymbolGRep();
+    result->embedViewSpecificSymbolGRep(
+        m_entered.contains(symbol) ? makeOwner<GRep>()
+                                   : TreeCut(*atSymbol, m_finish, {m_entered, symbol}).cutRepresentation(symbol));
     return result;
   }
 
   const GenericCutterBase& m_cutter;
   const FaceFinisher& m_finish;
+  EnteredSymbols m_entered;
 };
 
 }  // namespace
 
 Owner<GRep> cutGRep(const GRep& representation, const GenericCutterBase& cutter, const FaceFinisher& finish) {
-  Owner<GRep> result = TreeCut(cutter, finish).cutGroup(representation);
-  GOutliner::computeAndSetBBox(*result);
-  return result;
+  return TreeCut(cutter, finish).cutRepresentation(representation);
 }
 
 }  // namespace GRepCutVisitor

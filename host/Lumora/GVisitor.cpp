@@ -19,20 +19,21 @@ void GVisitor::visitSubNodes(GNode& node) {
 
 namespace {
 
-void visitPlaced(const GNode& node, const PlacedNodeAction& action, const Trf& placement, int instanceDepth) {
-  constexpr int deepestInstance = 16;  // an element may draw itself by mistake
+void visitPlaced(const GNode& node, const PlacedNodeAction& action, const Trf& placement,
+                 const EnteredSymbols& entered) {
   if (!action(node, placement)) return;
   if (const auto* instance = as<GInstance>(&node)) {
-    const GRep* symbol = instanceDepth < deepestInstance ? instance->getSymbolGRep() : nullptr;
-    if (symbol) visitPlaced(*symbol, action, Trf::concatTrf(placement, instance->getTrf()), instanceDepth + 1);
+    const GRep* symbol = instance->getSymbolGRep();
+    if (symbol && !entered.contains(*symbol))
+      visitPlaced(*symbol, action, Trf::concatTrf(placement, instance->getTrf()), {entered, *symbol});
   }
-  for (int i = 0; i < node.numSubNodes(); ++i) visitPlaced(*node.getSubNode(i), action, placement, instanceDepth);
+  for (int i = 0; i < node.numSubNodes(); ++i) visitPlaced(*node.getSubNode(i), action, placement, entered);
 }
 
 }  // namespace
 
 void visitPlacedNodes(const GNode& node, const PlacedNodeAction& action, const Trf& placement) {
-  visitPlaced(node, action, placement, 0);
+  visitPlaced(node, action, placement, {});
 }
 
 Owner<GNode> GCopyTrfVisitor::exec(const GNode& node) const {

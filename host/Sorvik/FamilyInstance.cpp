@@ -109,14 +109,14 @@ FamilySymbol* FamilyInstance::getAnyFamilySymbol() const { return getOther<Famil
 FamilySymbol* FamilyInstance::getComputedSymbol() const { return getOther<FamilySymbol>(getComputedSymbolId()); }
 
 ElementId FamilyInstance::getComputedSymbolId() const {
-  return getOtherElement(m_computedSymbolId) ? m_computedSymbolId : m_symbolId;
+  return getOther<FamilySymbol>(m_computedSymbolId) ? m_computedSymbolId : m_symbolId;
 }
 
 Err FamilyInstance::makeSymbolConsistent(ADocument* document) {
   const FamilySymbol* primary = getAnyFamilySymbol();
   if (!primary || !getDocument()) return ErrCode::failed;
   if (!hasComputedShape()) return ErrCode::ok;
-  if (!getOtherElement(m_computedSymbolId)) {
+  if (!getOther<FamilySymbol>(m_computedSymbolId)) {
     auto variant = makeOwner<FamilySymbol>(document, primary->getCategoryId());
     variant->setOwnerElemId(getId());
     if (isTransient()) variant->setTransientBeforeAddingToDocument();

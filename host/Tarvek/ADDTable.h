@@ -43,7 +43,8 @@ enum class Slots {
 // object that breaks the rule is neither stored nor loaded, and the edit that brought it is refused.
 enum class Measure {
   Length,    // also an angle or a factor
-  Place,     // of a point, or along a curve; from 1e30 on it means "none"
+  Place,     // of a point, or along a curve
+  Limit,     // a place; from 1e30 on it means "none"
   Quantity,  // a volume, a slope: any finite number
   Count,     // of things that are built one by one
   Key,       // ids, tags, flags and choices: any whole number
@@ -515,6 +516,7 @@ constexpr Measure usualMeasure() {
   if constexpr (std::is_same_v<T, double>) return Measure::Length;
   if constexpr (requires { requires std::is_arithmetic_v<typename T::value_type>; })
     return usualMeasure<typename T::value_type>();
+  if constexpr (requires { &T::isEmpty; } && StoredAsNumbers<T>) return Measure::Limit;  // a box
   return Measure::Place;
 }
 

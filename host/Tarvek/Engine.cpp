@@ -124,8 +124,16 @@ ADDTable::ADDTable(std::size_t alignment, int version, std::initializer_list<Ite
 bool isInRange(Measure measure, double number) {
   constexpr double farthestPlace = 1e7, leastMark = 1e30;
   const double size = std::abs(number);
-  if (measure == Measure::Length) return size <= largestLength;
-  return std::isfinite(number) && (measure != Measure::Place || size <= farthestPlace || size >= leastMark);
+  switch (measure) {
+    case Measure::Length:
+      return size <= largestLength;
+    case Measure::Place:
+      return size <= farthestPlace;
+    case Measure::Limit:
+      return size <= farthestPlace || (size >= leastMark && std::isfinite(number));
+    default:
+      return std::isfinite(number);
+  }
 }
 
 bool isInRange(Measure measure, std::int64_t number) {

@@ -10,7 +10,7 @@ inline constexpr double twoPi = 2 * pi;
 
 inline bool doublesAlmostEqual(double a, double b) {
   const double size = std::abs(a) + std::abs(b);
-  return size < almostZero || std::abs(a - b) <= almostZero * size;
+  return size < almostZero || (std::isfinite(size) ? std::abs(a - b) <= almostZero * size : a == b);
 }
 
 // The root of f between a and b, where f has opposite signs.

@@ -283,12 +283,17 @@ void RegenGraph::setNodes(ElementId id, Nodes nodes, Ties ties) {
   Entry& entry = m_entries[id];
   const bool isAlike = !nodes.empty() && entry.nodes.size() == nodes.size() && entry.ties == ties;
   if (isAlike && entry.nodes.front()->isSameAs(*nodes.front())) {
+    std::vector<std::size_t> changed;
     for (std::size_t i = 0; i < nodes.size(); ++i) {
       if (entry.nodes[i]->isSameAs(*nodes[i])) {
         entry.nodes[i]->step = std::move(nodes[i]->step);
-        continue;
+      } else {
+        enterAtoms(*entry.nodes[i], false);
+        changed.push_back(i);
       }
-      enterAtoms(*entry.nodes[i], false);
+    }
+    // The index tells nodes apart by kind and place, and a new one may have those of an old one further on.
+    for (const std::size_t i : changed) {
       entry.nodes[i] = std::move(nodes[i]);
       enterAtoms(*entry.nodes[i], true);
     }

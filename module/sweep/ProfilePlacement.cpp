@@ -41,7 +41,7 @@ Owner<CurveLoop> placeProfile(const ProfileSweepContext& context, const CurveLoo
   return placed;
 }
 
-constexpr int pieceOfProfileCurve = 14;
+constexpr int pieceOfProfileCurve = 14, pieceOnPathCurve = 15;
 
 // Names a piece of a profile curve, or with -1 the whole, on one curve of the path.
 struct ProfileTagContext {
@@ -50,7 +50,6 @@ struct ProfileTagContext {
   CurveId pathCurveId;
 
   Owner<GCurve> tagged(Owner<GCurve> piece, const GCurve& whole, int index) const {
-    constexpr int pieceOnPathCurve = 15;
     const CurveId id = info.getEndFaceTag(pieceOfProfileCurve, whole.getId(), index, &target);
     piece->setId(info.getSideFaceTag(pieceOnPathCurve, id, static_cast<int>(pathCurveId), &target));
     return piece;
@@ -157,6 +156,16 @@ Owner<CurveLoop> makeProfileOfLines(const StairsSweepInfo& info, const CurveLoop
         line->setId(index < 0 ? whole.getId() : info.getEndFaceTag(pieceOfProfileCurve, whole.getId(), index, &target));
         return line;
       });
+}
+
+int findSweptFaceId(const GeomGenerator& generator, int profileCurveId, const GCurve& pathCurve) {
+  const int pathId = static_cast<int>(pathCurve.getId());
+  int id = profileCurveId;
+  if (as<GCylindricalHelix>(&pathCurve)) {
+    id = generator.getCurveId({pieceOfProfileCurve, id, -1});
+    id = generator.getCurveId({pieceOnPathCurve, id, pathId});
+  }
+  return generator.getFaceId({FaceHistType::side, id, pathId});
 }
 
 }  // namespace StairsRailingGeometryUtils

@@ -2,6 +2,7 @@
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Vectors.h"
 
+class GeomGenerator;
 class Geometry;
 class StairsSweepInfo;
 
@@ -44,6 +45,9 @@ Owner<CurveLoop> makeProfileOfLines(const StairsSweepInfo& info, const CurveLoop
 // The profile in lines, with new ids for the curve of the path.
 Owner<CurveLoop> makeLoopForHelix(const ProfileSweepContext& context, const CurveLoop& profile, CurveId pathCurveId,
                                   Geometry& target);
+// The id of the face that a line of the profile, known by its id, left along that curve of the path in a sweep as of
+// older railings.
+int findSweptFaceId(const GeomGenerator& generator, int profileCurveId, const GCurve& pathCurve);
 }  // namespace StairsRailingGeometryUtils
 
 // Faces that meet flatter than this show no edge.

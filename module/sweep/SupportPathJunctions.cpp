@@ -37,6 +37,14 @@ bool mustReachUnderNextTreads(const SupportCurveEnd& at, const SupportCurveEnd& 
   return at.isOnRun && at.isCarriage && at.end == 1 && at.component != next.component;
 }
 
+// By how much a surface that the support reaches there is too near for that. Behind the riser half of its width is
+// left.
+double lengthLackingUnderNextTreads(const SupportCurveEnd& at, const SupportCurveEnd& next, const XYZ& reached) {
+  if (!mustReachUnderNextTreads(at, next)) return 0;
+  const double width = at.body.width();
+  return std::max(0., std::max(width, at.riserDepth + width / 2) - vecDot(reached - at.point(), at.planDirection()));
+}
+
 bool runsThroughCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   if (mustReachUnderNextTreads(self, other) != mustReachUnderNextTreads(other, self))
     return mustReachUnderNextTreads(self, other);
@@ -80,12 +88,11 @@ Owner<Plane> makeBendPlane(const SupportCurveEnd& self, const SupportCurveEnd& o
   XYZ origin = leader.point();
   if (!vecsAreParallel(leader.planDirection(), follower.planDirection()))
     if (const auto crossing = intersectCurvesInPlanNearPnt(*leader.curve, *follower.curve, origin);
-        crossing && vecLength2d(crossing->point - origin) <= vecLength2d(follower.point() - origin) + vertexTolerance)
+        crossing && vecLength2d(crossing->point - origin) <=
+                        vecLength2d(follower.point() - origin) + leader.body.width() + follower.body.width())
       origin = crossing->point;
-  for (const auto& [at, next] : {std::pair(&self, &other), std::pair(&other, &self)}) {
-    const double lacking = at->body.width() - vecDot(origin - at->point(), at->planDirection());
-    if (mustReachUnderNextTreads(*at, *next) && lacking > 0) origin += at->planDirection() * lacking;
-  }
+  for (const auto& [at, next] : {std::pair(&self, &other), std::pair(&other, &self)})
+    origin += at->planDirection() * lengthLackingUnderNextTreads(*at, *next, origin);
   return makeOwner<Plane>(origin, leader.planDirection());
 }
 
@@ -93,8 +100,11 @@ Owner<Plane> makeBendPlane(const SupportCurveEnd& self, const SupportCurveEnd& o
 Owner<Surface> makeCornerCut(const SupportCurveEnd& self, const SupportCurveEnd& other, bool runsThrough) {
   const bool turnsLeft = vecCross2d(walkingDirection(self, true), walkingDirection(other, false)) > 0;
   const bool right = (runsThrough == turnsLeft) != (other.end == 1);
-  const Owner<GCurve> side = copyEdge(other, right ? other.body.maxX : other.body.minX, 0);
-  return side ? createSurfaceFromCurves(*side, GLine({}, zAxis), false, false) : nullptr;
+  Owner<GCurve> side = copyEdge(other, right ? other.body.maxX : other.body.minX, 0);
+  if (!side) return nullptr;
+  if (const auto end = runsThrough ? intersectCurvesInPlanNearPnt(*self.curve, *side, self.point()) : std::nullopt)
+    side->move(self.planDirection() * lengthLackingUnderNextTreads(self, other, end->point));
+  return createSurfaceFromCurves(*side, GLine({}, zAxis), false, false);
 }
 
 // `forRoom`: as far as the first support has its room for itself, which ends before the corner.
@@ -113,14 +123,16 @@ Owner<Surface> makeCut(SupportCurveEnd self, SupportCurveEnd other, bool forRoom
 }
 
 // What the cuts at its ends leave of the shortest edge; below zero where they cross.
-double computeLengthBetween(const SupportCurveEnd& start, const SupportCurveEnd& previous,
-                            const SupportCurveEnd& next) {
+double computeLengthBetween(const SupportCurveEnd& start, const SupportCurveEnd& previous, const SupportCurveEnd& next,
+                            bool mitresSlopesOfWinders) {
   std::array<Owner<Surface>, 2> cuts;
   const auto cutAt = [&](const SupportCurveEnd& own, const SupportCurveEnd& neighbour) {
+    if (!neighbour.curve) return;
     // A line and a helix end where they are.
-    const bool isJoined =
-        neighbour.curve && own.is(CurveType::CylindricalHelix) == neighbour.is(CurveType::CylindricalHelix);
-    if (isJoined) cuts[own.end] = makeCut(own, neighbour, true);
+    const bool isMixed = own.is(CurveType::CylindricalHelix) != neighbour.is(CurveType::CylindricalHelix);
+    const bool isAlongLeg = own.isOnWinder && neighbour.isOnWinder && own.component == neighbour.component &&
+                            vecsAreParallel(own.planDirection(), neighbour.planDirection());
+    if (!isMixed && (mitresSlopesOfWinders || !isAlongLeg)) cuts[own.end] = makeCut(own, neighbour, true);
   };
   cutAt(start, previous);
   cutAt(start.opposite(), next);
@@ -162,7 +174,7 @@ Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurv
 
 bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveEnd& previous,
                                 const SupportCurveEnd& next) {
-  return (previous.curve || next.curve) && computeLengthBetween(self, previous, next) < almostZero;
+  return (previous.curve || next.curve) && computeLengthBetween(self, previous, next, true) < almostZero;
 }
 
 // The one with the least room goes first: without it there may be room for its neighbours.
@@ -183,7 +195,7 @@ std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool i
     for (int i = 0; i < count; ++i) {
       const SupportCurveEnd previous = findNeighbour(i, -1), next = findNeighbour(i, 1);
       if (isShort[i] || !row[i].canBeShort || !(previous.curve || next.curve)) continue;
-      if (const double length = computeLengthBetween(row[i].start, previous, next); length < least)
+      if (const double length = computeLengthBetween(row[i].start, previous, next, false); length < least)
         worst = i, least = length;
     }
     if (worst < 0) return isShort;

@@ -16,6 +16,8 @@ struct SupportCurveEnd {
   ProfileBounds body = {};
   bool isOnRun = false, isCarriage = false;
   ElementId component = {};  // the run or landing
+  bool isOnWinder = false;
+  double riserDepth = 0;  // so far beyond the end of its run the treads above begin
 
   XYZ point() const { return curve->getEnd(end); }
   XYZ tangent() const { return curve->unitTangent(end, true); }

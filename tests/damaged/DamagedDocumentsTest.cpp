@@ -78,9 +78,12 @@ TEST(DamagedDocuments, ThoseThatOnceCrashed) {
   EXPECT_TRUE(opens(olderStairsWithRails(), "without every StairsRailingAttr"));
   EXPECT_TRUE(opens(olderStairsWithRails(), "Stairs_Legacy { m_version = 3  m_stairsSymbolId = @Level }"));
   EXPECT_TRUE(opens(annotatedStoreys(), "BaseRailingSym { m_baseRailingId = @Level }"));
+  EXPECT_TRUE(opens(annotatedStoreys(), "FamilyInstance { m_computedSymbolId = @BaseRailingSym }"));
+  EXPECT_TRUE(opens(railingsOnHosts(), "without every RoofBase"));
   EXPECT_FALSE(opens(annotatedStoreys(), "BaseRailingSym { drop m_oProjected3dCurve }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_runAndLandings = [@StairsElement] }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "HandRailType { m_height = -1.0e300 }"));
+  EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_end = -1.0e300 }"));
 }
 
 // DAMAGED_SEED is the first seed and DAMAGED_SEEDS their number. The last line before a crash names its damage.

@@ -136,38 +136,6 @@ class ShapedSpecimens : ShapedRunsTest {
   }
 };
 
-// The one on the roof has lines, joins and supports of its own.
-std::string railingsOnHosts() {
-  ADocument document;
-  Transaction transaction(&document, "hosts");
-  const ElementId level = document.addElement(makeOwner<Level>(&document, 0.));
-  addViews(document);
-  const CurveLoop path = polyline({{1, 0, 0}, {4, 0, 0}, {4, 2, 0}}),
-                  profile = closedPolyline({{0, -1, 0}, {0, 1, 0}, {0, 1, 2}, {0, -1, 2}});
-  BaseRailing& railing = *BaseRailing::create(&document, &path, addFullRailingType(document), level);
-  RoofBase& roof = *CeilingAndFloor::create<RoofBase>(&document, level, slabOutline(), 1);
-  roof.setSlope({0.2, 0, 0}, {});
-  railing.setHostId(roof.getId());
-  const Arr<ElementId> lines = railing.getSketch()->getAllElements();
-  railing.setRailCurveOverride(lines[1], RailingHeightCorrectionOption::Custom, RailingSlopeOption::Flat, 0.5);
-  railing.setRailCurveConnectionOverride(lines[0], lines[1], RailingPathCurveJoinOption::ExtendRailsToMeet);
-  document.regenerate();
-  for (ContinuousRail* rail : document.all<ContinuousRail>()) {
-    setPositionLocked(*rail, false);
-    const OwnerArr<GCurve> curves = rail->getPath();
-    ContinuousRailJoinInfoCell::createCellIfNecessary(rail)->updateJoinInfo(
-        static_cast<int>(curves[0]->getId()), static_cast<int>(curves[1]->getId()), RailJoinOption::Fillet, 0.3);
-  }
-  railing.updateContinuousRailOverride(RailIndex::RightPrimary, ContinuousRailOverride(false, true));
-  document.addElement(makeOwner<VWall>(&document, level, GLine({0, 5, 0}, {8, 5, 0}), 4., 1.));
-  document.addElement(makeOwner<SweepHost>(&document, level, polyline({{0, 0, 0}, {8, 0, 0}}), profile));
-  const Arr<XYZ> hill{{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}, {5, 5, 1}};
-  const CurveLoop onHill = polyline({{4, 3, 0}, {6, 3, 0}});
-  BaseRailing::create(&document, &onHill, railing.getTypeId(), level)
-      ->setHostId(document.addElement(makeOwner<SiteSurface>(&document, hill)));
-  return committed(document, transaction);
-}
-
 // Straight, a landing, and a bend.
 std::string ramp() {
   ADocument document;
@@ -220,6 +188,38 @@ std::string annotatedStoreys() {
     document.addElement(makeOwner<IndependentTag>(&document, plan, house.runs[1], -1, XYZ()));
   });
   return document.toBytes();
+}
+
+// The one on the roof has lines, joins and supports of its own.
+std::string railingsOnHosts() {
+  ADocument document;
+  Transaction transaction(&document, "hosts");
+  const ElementId level = document.addElement(makeOwner<Level>(&document, 0.));
+  addViews(document);
+  const CurveLoop path = polyline({{1, 0, 0}, {4, 0, 0}, {4, 2, 0}}),
+                  profile = closedPolyline({{0, -1, 0}, {0, 1, 0}, {0, 1, 2}, {0, -1, 2}});
+  BaseRailing& railing = *BaseRailing::create(&document, &path, addFullRailingType(document), level);
+  RoofBase& roof = *CeilingAndFloor::create<RoofBase>(&document, level, slabOutline(), 1);
+  roof.setSlope({0.2, 0, 0}, {});
+  railing.setHostId(roof.getId());
+  const Arr<ElementId> lines = railing.getSketch()->getAllElements();
+  railing.setRailCurveOverride(lines[1], RailingHeightCorrectionOption::Custom, RailingSlopeOption::Flat, 0.5);
+  railing.setRailCurveConnectionOverride(lines[0], lines[1], RailingPathCurveJoinOption::ExtendRailsToMeet);
+  document.regenerate();
+  for (ContinuousRail* rail : document.all<ContinuousRail>()) {
+    setPositionLocked(*rail, false);
+    const OwnerArr<GCurve> curves = rail->getPath();
+    ContinuousRailJoinInfoCell::createCellIfNecessary(rail)->updateJoinInfo(
+        static_cast<int>(curves[0]->getId()), static_cast<int>(curves[1]->getId()), RailJoinOption::Fillet, 0.3);
+  }
+  railing.updateContinuousRailOverride(RailIndex::RightPrimary, ContinuousRailOverride(false, true));
+  document.addElement(makeOwner<VWall>(&document, level, GLine({0, 5, 0}, {8, 5, 0}), 4., 1.));
+  document.addElement(makeOwner<SweepHost>(&document, level, polyline({{0, 0, 0}, {8, 0, 0}}), profile));
+  const Arr<XYZ> hill{{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}, {5, 5, 1}};
+  const CurveLoop onHill = polyline({{4, 3, 0}, {6, 3, 0}});
+  BaseRailing::create(&document, &onHill, railing.getTypeId(), level)
+      ->setHostId(document.addElement(makeOwner<SiteSurface>(&document, hill)));
+  return committed(document, transaction);
 }
 
 std::string olderStairsWithRails() {

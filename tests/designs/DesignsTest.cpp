@@ -4,6 +4,7 @@
 #include "designs/Crew.h"
 #include "designs/KnownFaults.h"
 #include "designs/PlanLaw.h"
+#include "designs/RailingEditsLaw.h"
 #include "designs/RailingLaw.h"
 #include "designs/SamenessLaws.h"
 #include "designs/WholeLaw.h"
@@ -22,7 +23,9 @@ const Law laws[] = {
        return design.element == Design::Stairs ? findGaps(document) : findGapsInOlder(design, document);
      }},
     {"railings", [](const Design&, const ADocument& document) { return findRailingFaults(document); }},
-    {"plan", [](const Design&, const ADocument& document) { return findPlanFaults(document); }},
+    {"redrawn", findRailsThatMove},
+    {"plan",
+     [](const Design&, const ADocument& document) { return findPlanFaults(document) + findOlderPlanFaults(document); }},
     {"place", findLopsidedness},
     {"way", findTracesOfTheWay},
 };

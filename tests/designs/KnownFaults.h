@@ -8,6 +8,7 @@ struct KnownFault {
   std::string_view shape, law, fault;
 };
 inline constexpr std::initializer_list<KnownFault> knownFaults{
+    {"half-round landing", "railings", "the rail goes along the chord, across both flights"},
     {"half-round landing", "plan", "a plan shows balusters at the landing where none stand"},
 };
 

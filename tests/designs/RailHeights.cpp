@@ -17,7 +17,21 @@ std::optional<double> RailHeights::findTread(const XYZ& base) const {
   return tread ? std::optional(tread->z) : std::nullopt;
 }
 
-void RailHeights::add(double alongCurve, const XYZ& base) { m_footings.push_back({alongCurve, base, findTread(base)}); }
+RailHeights::RailHeights(const Treads& treads, double length, int numSamples, Bases bases)
+    : m_treads(treads), m_bases(std::move(bases)) {
+  for (int i = 0; i < numSamples; ++i) {
+    const double position = length * (i + 0.5) / numSamples;
+    const XYZ base = m_bases(position);
+    m_footings.push_back({position, base, findTread(base)});
+  }
+}
+
+// Where a flight begins or ends the rail bends, so its height is that of the line that it follows over the next tread.
+XYZ RailHeights::findBaseOver(const Nosing& nosing, const Nosing& next) const {
+  const auto baseAt = [&](double share) { return m_bases(std::lerp(nosing.position, next.position, share)); };
+  const XYZ near = baseAt(0.25);
+  return near + (near - baseAt(0.5));
+}
 
 RailHeights::Nosings RailHeights::findNosings() const {
   Nosings nosings;
@@ -45,20 +59,14 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(std::span<const
     widest = std::max(widest, tread);
   }
   const double riser = std::abs(flight[1].height - flight[0].height);
-  // Where the curve begins or ends within a tread, the others may be of another depth, and the rail makes up for it.
-  const auto isWhole = [&](double length) { return std::abs(std::remainder(length, widest)) < exact; };
-  const double end = m_footings.back().position + m_footings.front().position;
-  const bool isOfWholeTreads = isWhole(flight.front().position) && isWhole(end - flight.back().position);
   const bool isEven = flight.size() > 2 && widest - narrowest < exact;
-  for (const Nosing& nosing : flight) {
-    // Over uneven treads a rail goes as straight as it can; so it does at the ends of a flight, where a tread may be
-    // level with the floor or bend with the path. At a corner it has to find its way to the next side.
-    const bool isAtEnd = &nosing == &flight.front() || &nosing == &flight.back();
+  for (std::size_t i = 0; i < flight.size(); ++i) {
+    const Nosing& nosing = flight[i];
+    // Over uneven treads a rail goes as straight as it can, and at a corner it has to find its way to the next side.
     const double toCorner = std::min(nosing.position, m_footings.back().position - nosing.position);
-    const double slack = isEven         ? (isAtEnd || !isOfWholeTreads ? riser / 4 : exact)
-                         : toCorner < 1 ? 1.5 * riser
-                                        : riser / 2;
-    if (const double error = nosing.base.z - nosing.height; std::abs(error) > slack)
+    const double slack = isEven ? exact : toCorner < 1 ? 1.5 * riser : riser / 2;
+    const XYZ base = findBaseOver(nosing, i + 1 < flight.size() ? flight[i + 1] : flight[i - 1]);
+    if (const double error = base.z - nosing.height; std::abs(error) > slack)
       return Fault{"a rail is " + std::to_string(error) + " too high over a nosing", nosing.base};
   }
   return {};

@@ -4,16 +4,18 @@
 
 #include "designs/Treads.h"
 
-// One rail over one curve of its path, as points from which its height is measured, held against the treads there.
+// One rail over one curve of its path, held against the treads there.
 class RailHeights {
  public:
+  // The point from which the height of the rail is measured.
+  using Bases = std::function<XYZ(double alongCurve)>;
+
   struct Fault {
     std::string text;
     XYZ place;
   };
 
-  explicit RailHeights(const Treads& treads) : m_treads(treads) {}
-  void add(double alongCurve, const XYZ& base);
+  RailHeights(const Treads& treads, double length, int numSamples, Bases bases);
   // The first one. Beside the treads a rail is right on a level, unless they lie above it within the headroom.
   std::optional<Fault> findFault(const std::function<bool(double z)>& isOnLevel, double headroom) const;
 
@@ -34,6 +36,9 @@ class RailHeights {
   std::optional<Fault> findFaultInFlight(std::span<const Nosing> flight) const;
   std::optional<Fault> findFaultBetween(const Nosings& nosings) const;
 
+  XYZ findBaseOver(const Nosing& nosing, const Nosing& next) const;
+
   const Treads& m_treads;
+  Bases m_bases;
   std::vector<Footing> m_footings;
 };

@@ -140,40 +140,50 @@ class RailingInspection {
     constexpr double step = 0.2;
     if (rails.bodies.empty()) return report(*rails.element, {}, "a rail is not shown");
     const OwnerArr<GCurve> path = railing.getPath();
-    // It lies on the side of the path on which there is more of it.
-    const double placed = railing.getPlacementOffset();
+    // A hand rail lies on one side of the others, that on which there is more of it.
+    const double side = railing.isFlipped() ? 1 : -1, placed = side * railing.getPlacementOffset();
     const auto countHits = [&](double offset) {
       return std::ranges::count_if(
           path, [&](const auto& curve) { return !findTops(rails, findPlace(*curve, 0.4, offset)).empty(); });
     };
-    const double offset = std::ranges::max(
-        {placed + rails.offset, placed - rails.offset, rails.offset - placed, -placed - rails.offset}, {}, countHits);
+    const double offset = std::ranges::max({placed + rails.offset, placed - rails.offset}, {}, countHits);
     for (const Owner<GCurve>& curve : path) {
       const double length = curve->exactLengthSlowlyComputed();
       // Inside a narrow spiral the treads are a few hundredths of a foot wide.
       const int fewest = curve->curveType() == CurveType::Line ? 1 : 100;
       const int count = std::max(fewest, static_cast<int>(length / step) + 1);
+      const Line line{rails, *curve, offset, length, side};
       Samples samples;
-      for (int i = 0; i < count; ++i) {
-        const double at = (i + 0.5) / count;
-        const XYZ place = findPlace(*curve, at, offset);
-        samples.push_back({at * length, place, findTops(rails, place)});
-      }
-      inspectCurve(rails, samples, std::abs(placed) + std::abs(rails.offset));
+      for (int i = 0; i < count; ++i) samples.push_back(sampleAt(line, (i + 0.5) / count * length));
+      const auto* rail = as<ContinuousRail>(rails.element);
+      const double cornerRadius = rail ? rail->getType()->getBendRadius() : 0;
+      inspectCurve(line, samples, std::abs(placed) + std::abs(rails.offset) + cornerRadius / 2);
     }
   }
 
-  void inspectCurve(const Rails& rails, const Samples& samples, double cornerCut) {
-    const double length = samples.front().position + samples.back().position;
+  // The rails beside one curve of the path.
+  struct Line {
+    const Rails& rails;
+    const GCurve& curve;
+    double offset, length;
+    double side;  // on which the railing lies
+  };
+  static Sample sampleAt(const Line& line, double position) {
+    const XYZ place = findPlace(line.curve, position / line.length, line.offset);
+    return {position, place, findTops(line.rails, place)};
+  }
+
+  void inspectCurve(const Line& line, const Samples& samples, double cornerCut) {
+    const Rails& rails = line.rails;
     for (const Sample& one : samples)
-      if (one.tops.empty() && one.position > 2 * cornerCut && one.position < length - 2 * cornerCut)
+      if (one.tops.empty() && one.position > 2 * cornerCut && one.position < line.length - 2 * cornerCut)
         return report(*rails.element, one.point, "there is a gap in a rail");
     std::size_t count = 0;
     for (const double top : samples[samples.size() / 2].tops)
       if (const std::vector<double> tops = follow(samples, top); !tops.empty()) {
         ++count;
         m_middles.emplace_back(rails.railing, atHeight(samples[samples.size() / 2].point, top));
-        inspectHeights(rails, samples, tops);
+        inspectHeights(line, samples, tops);
       }
     if (count < rails.bodies.size() * rails.heights.size())
       report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
@@ -182,7 +192,7 @@ class RailingInspection {
   // The heights along the curve of the one rail that is so high in the middle. None when it ends on the way, as another
   // turn of a spiral does.
   static std::vector<double> follow(const Samples& samples, double height) {
-    constexpr double highestStep = 1.5;
+    constexpr double highestStep = 3;  // several risers of a winder may meet under it
     std::vector<double> tops(samples.size(), height);
     const auto middle = std::ssize(samples) / 2;
     for (const int step : {-1, 1})
@@ -196,19 +206,28 @@ class RailingInspection {
     return tops;
   }
 
-  void inspectHeights(const Rails& rails, const Samples& samples, const std::vector<double>& tops) {
+  void inspectHeights(const Line& line, const Samples& samples, const std::vector<double>& tops) {
+    const Rails& rails = line.rails;
     const double headroom = isOnStairs(*rails.railing) ? 1e9 : 3;  // other railings may pass under a stairs
+    const auto topAt = [&](const Sample& here) {
+      const double place = std::clamp(here.position / line.length * std::ssize(samples) - 0.5, 0., samples.size() - 1.);
+      const auto before = static_cast<std::size_t>(place), after = std::min(before + 1, samples.size() - 1);
+      const double expected = std::lerp(tops[before], tops[after], place - static_cast<double>(before));
+      const auto distance = [&](double top) { return std::abs(top - expected); };
+      return here.tops.empty() ? expected : std::ranges::min(here.tops, {}, distance);
+    };
     std::optional<RailHeights::Fault> fault;
     for (const double height : rails.heights) {
-      RailHeights heights(m_treads);
-      for (std::size_t i = 0; i < samples.size(); ++i) {
-        const std::size_t before = i ? i - 1 : 0, after = std::min(i + 1, samples.size() - 1);
-        const double run = samples[after].position - samples[before].position;
-        const double slope = run > 0 ? (tops[after] - tops[before]) / run : 0;
-        heights.add(samples[i].position,
-                    atHeight(samples[i].point, tops[i] - height - rails.top * std::hypot(1, slope)));
-      }
-      fault = heights.findFault([&](double z) { return isOnLevel(z); }, headroom);
+      const auto baseAt = [&](double position) {
+        constexpr double step = 0.01, inside = 3e-4;
+        const Sample here = sampleAt(line, position), before = sampleAt(line, std::max(position - step, 0.)),
+                     after = sampleAt(line, std::min(position + step, line.length));
+        const double slope = (topAt(after) - topAt(before)) / vecDist(after.point, before.point);
+        return atHeight(findPlace(line.curve, position / line.length, line.side * inside),
+                        topAt(here) - height - rails.top * std::hypot(1, slope));
+      };
+      fault = RailHeights(m_treads, line.length, static_cast<int>(samples.size()), baseAt)
+                  .findFault([&](double z) { return isOnLevel(z); }, headroom);
       if (!fault) return;
     }
     report(*rails.element, fault->place, fault->text);

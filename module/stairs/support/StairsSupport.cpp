@@ -218,15 +218,18 @@ std::optional<ProfileBounds> StairsSupport::getSupportProfileBnds() const {
 
 ProfileBounds StairsSupport::getBodyBounds() const {
   const StairsSupportType* type = getStairsSupportType();
-  return type ? getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
-                                 type->getTotalDepth())
-              : ProfileBounds();
+  if (!type) return {};
+  if (!m_depthLackingUnderSteps) m_depthLackingUnderSteps = StairsSupportUtils::computeDepthLackingUnderSteps(*this);
+  return getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
+                          type->getTotalDepth() + *m_depthLackingUnderSteps);
 }
 
 std::optional<ProfileBounds> StairsSupport::getSectionBounds() const {
-  if (!getStairsSupportType()) return {};
-  const ProfileBounds body = getBodyBounds();
-  return isMiddleSupport() ? ProfileBounds{0, body.width(), body.minY, body.maxY} : body;
+  const StairsSupportType* type = getStairsSupportType();
+  if (!type) return {};
+  const double width = type->getWidth(), depth = type->getTotalDepth();
+  return isMiddleSupport() ? ProfileBounds{0, width, -depth, 0}
+                           : getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), width, depth);
 }
 
 // -- Geometry
@@ -239,6 +242,7 @@ void StairsSupport::acquireSupportPathCurveLoop(Owner<CurveLoop> loop) {
   if (!loop) return dbgWarn(__FILE__, __LINE__, "Invalid input.");
   preTouchElement();
   m_oSupportPathCurveLoop = std::move(loop);
+  m_depthLackingUnderSteps.reset();
 }
 
 static bool isSupportBoundary(int side) {
@@ -375,6 +379,11 @@ bool StairsSupport::canDeletePick(const Pick& pick, const PickPredicate& deleted
   const MultistoryStairs* multistory = isClosed ? stairs->getMultistoryStairs() : nullptr;
   if (multistory && multistory->getStandardStairsId() == stairs->getId()) return false;
   return Element::canDeletePick(pick, deleted, picked, message);
+}
+
+void StairsSupport::fieldsReplaced() {
+  Element::fieldsReplaced();
+  m_depthLackingUnderSteps.reset();
 }
 
 // -- Commands

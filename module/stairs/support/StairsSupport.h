@@ -79,7 +79,7 @@ class StairsSupport : public Element {
   std::optional<ProfileBounds> getSupportProfileBnds() const;  // of the rectangle
   // Of the solid, about the path.
   ProfileBounds getBodyBounds() const;
-  // The same with the sides where the reference faces lie: to the right of a middle support's path.
+  // By its type, with the sides where the reference faces lie: to the right of a middle support's path.
   std::optional<ProfileBounds> getSectionBounds() const;
   bool checkSanity() const { return true; }
 
@@ -145,6 +145,7 @@ class StairsSupport : public Element {
   std::vector<JoinedSupport> getStoredRow(int end) const;
 
   // -- What the host asks
+  void fieldsReplaced() override;
   ElementId getCategoryId() const override;
   MoveHelper* getMoveHelper() override;
   PasteHelper* getPasteHelper() override;
@@ -201,4 +202,5 @@ class StairsSupport : public Element {
   StairsLandingSupportType::Enum m_landingSupportType = StairsLandingSupportType::LeftSupport;
   bool m_isTypeOverridden = false, m_isShort = false;
   StairsSupportGeomRef m_hostRef;
+  mutable std::optional<double> m_depthLackingUnderSteps;  // along the present path
 };

@@ -29,9 +29,9 @@ ElementId getSupportStyleId(const Element& element);
 // From the curve of the host up to the top of a support of that slope.
 double computeSupportPathHeightShift(const StairsRunAndLanding& host, const StairsSupportType& type, double slopeAngle);
 double computeSupportPathHeightShift(const StairsSupport& support, double slopeAngle);
-// By which a carriage of a winder must lie deeper than this path, so that half its structural depth stays whole under
-// each step: where treads narrow, they leave the even rise of the path.
-double computeDropUnderSteps(const StairsSupport& support, const GCurve& path);
+// By which the section of a carriage must be deeper than its type says, so that half its structural depth stays whole
+// under each step: where treads narrow, the steps leave the even rise of its path.
+double computeDepthLackingUnderSteps(const StairsSupport& support);
 // Of the top of the support that the stairs type puts on a support path curve of a side.
 std::optional<double> computeHostRefCurveEndSupportHeight(const StairsRunAndLanding& component, int tag, int end);
 // None after an error; without a choice of the user the default.

@@ -16,10 +16,12 @@ struct Steps {
     double notchHeight;  // where its back meets the tread below
   };
   std::vector<Riser> risers;
-  double riserHeight, rearOffset;
+  double riserHeight, rearOffset, width;
 
   explicit Steps(const StairsRun& run)
-      : riserHeight(run.getActualRiserHeight()), rearOffset(run.computeTreadRearOffset()) {
+      : riserHeight(run.getActualRiserHeight()),
+        rearOffset(run.computeTreadRearOffset()),
+        width(run.getActualRunWidth()) {
     constexpr double margin = 1e-3;  // the side of a carriage may lie along the ends of the risers
     const OwnerArr<CurveLoop> lines = run.getOrderedRisers();
     for (int i = 1; i < lines.count(); ++i) {  // no tread ends at the first one
@@ -30,42 +32,85 @@ struct Steps {
   }
 };
 
-// How far an edge of the underside rises above the notches that it passes, and at its end above the next one.
-double findHighestRise(const GCurve& edge, double depth, const Steps& steps) {
+// A place where the underside of the steps rises, by its normalised parameter on an edge.
+struct Notch {
+  double part, height;
+};
+
+std::vector<Notch> findNotches(const GCurve& flatEdge, const Steps& steps) {
+  const double length = flatEdge.approxLength();
+  Owner<GCurve> carrier = flatEdge.copy();
+  const double beyond = as<GArc>(carrier.get()) ? pi / 2 : steps.width;
+  for (const int end : {0, 1}) carrier->setEndParam(end, flatEdge.getEndParam(end) + (end ? beyond : -beyond));
+  std::vector<Notch> notches;
+  for (const Steps::Riser& riser : steps.risers)
+    for (const XYZ& point : intersectCurves(*carrier, riser.line).points) {
+      const double part = flatEdge.invertPoint(point);
+      const double across = std::abs(vecCross2d(flatEdge.unitTangent(part, true), riser.line.getDirVec()));
+      if (across > almostZero) notches.push_back({part + steps.rearOffset / across / length, riser.notchHeight});
+    }
+  std::ranges::sort(notches, {}, &Notch::part);
+  return notches;
+}
+
+// How far an edge of the underside rises above the steps, between these lengths from its start and its end.
+double findHighestRise(const GCurve& edge, double depth, const Steps& steps, const std::array<double, 2>& beyond) {
   const auto* helix = as<GCylindricalHelix>(&edge);
   Owner<GCurve> flat = helix ? projectCylindricalHelixOntoBasePlane(*helix) : nullptr;
   if (flat)
     flat->move(zAxis * -flat->getEnd(0).z);
   else
     flat = makeOwner<GLine>(atHeight(edge.getEnd(0), 0), atHeight(edge.getEnd(1), 0));
-  const auto heightAt = [&](double part) { return std::lerp(edge.getEnd(0).z, edge.getEnd(1).z, part) - depth; };
+  const std::vector<Notch> notches = findNotches(*flat, steps);
+  if (notches.empty()) return -1e9;
 
-  double highest = -1e9, next = 1e9;
-  for (const Steps::Riser& riser : steps.risers)
-    for (const XYZ& point : intersectCurves(*flat, riser.line).points) {
-      const double part = flat->invertPoint(point);
-      const double across = std::abs(vecCross2d(flat->unitTangent(part, true), riser.line.getDirVec()));
-      const double behind = across > almostZero ? steps.rearOffset / across / flat->approxLength() : 1;
-      highest = std::max(highest, heightAt(std::min(part + behind, 1.)) - riser.notchHeight);
-      next = riser.notchHeight + steps.riserHeight;
-    }
-  return std::max(highest, heightAt(1) - next);
+  const double length = flat->approxLength(), start = -beyond[0] / length, end = 1 + beyond[1] / length;
+  const auto heightAt = [&](double part) { return std::lerp(edge.getEnd(0).z, edge.getEnd(1).z, part) - depth; };
+  double highest = -1e9, last = notches.front().height;
+  for (const Notch& notch : notches) {
+    if (notch.part > end + almostZero) break;
+    if (notch.part > start - almostZero) highest = std::max(highest, heightAt(notch.part) - notch.height);
+    last = notch.height + steps.riserHeight;
+  }
+  return std::max(highest, heightAt(end) - last);
+}
+
+// How far the body of a support reaches beyond an end of its path. At a corner the upper one of two runs through to the
+// far side of the lower one, which ends at its near side.
+double findLengthBeyond(const StairsSupport& support, const ProfileBounds& body, int end) {
+  const GCurve& path = *support.getSupportPathCurve();
+  const GCurve* next = support.getHostComponent()->getAdjacentSupportPathCurve(support.getHostRefCrvTag(), end);
+  if (!next || support.isMiddleSupport()) return 0;
+  const SupportCurveEnd own{&path, end}, other{next, 1 - end};
+  const XYZ right = vecCross(own.planDirection(), zAxis);
+  const double away = vecDot(own.planDirection(), vecCross(other.planDirection(), zAxis)) * (end ? 1 : -1);
+  constexpr double noCorner = 0.1;
+  if (std::abs(away) < noCorner) return 0;
+  const double inset = vecDot(own.point() - support.getSupportHostRefCrv()->getEnd(end), right);
+  const auto [near, far] = std::minmax({(inset + body.minX) / away, (inset + body.maxX) / away});
+  return end ? near : far;
 }
 
 }  // namespace
 
-double StairsSupportUtils::computeDropUnderSteps(const StairsSupport& support, const GCurve& path) {
+double StairsSupportUtils::computeDepthLackingUnderSteps(const StairsSupport& support) {
   const auto* run = as<StairsRun>(support.getHostComponent());
   const StairsSupportType* type = support.getStairsSupportType();
-  if (!run || !run->isWinderRun() || !type || (!support.isOpenCarriage() && !support.isMiddleSupport())) return 0;
-  const ProfileBounds body = support.getBodyBounds();
-  const double scale = support.getSupportCell() ? support.getSupportCell()->getProfileLoopScaleFactor() : 1;
-  const auto* line = as<GLine>(&path);
-  const double depth = body.height() * scale / (line ? std::cos(getLineSlopeAngle(*line)) : 1);
+  const GCurve* path = support.getSupportPathCurve();
+  if (!run || !(run->isWinderRun() || run->isSketchedRun()) || !type || !path ||
+      (!support.isOpenCarriage() && !support.isMiddleSupport()))
+    return 0;
+  const ProfileBounds body = getSupportBounds(support.getSideIdxFromInternalPerspective(), support.isOpenCarriage(),
+                                              type->getWidth(), type->getTotalDepth());
+  const auto* line = as<GLine>(path);
+  const double scale = (support.getSupportCell() ? support.getSupportCell()->getProfileLoopScaleFactor() : 1) /
+                       (line ? std::cos(getLineSlopeAngle(*line)) : 1);
 
   const Steps steps(*run);
+  const std::array beyond{findLengthBeyond(support, body, 0), findLengthBeyond(support, body, 1)};
   double rise = -1e9;
   for (const double offset : {body.minX, body.maxX})
-    if (const Owner<GCurve> edge = path.offset(offset)) rise = std::max(rise, findHighestRise(*edge, depth, steps));
-  return std::max(0., rise + type->getStructuralDepthOnRun() / 2);
+    if (const Owner<GCurve> edge = path->offset(offset))
+      rise = std::max(rise, findHighestRise(*edge, body.height() * scale, steps, beyond));
+  return std::max(0., rise + type->getStructuralDepthOnRun() / 2) / scale;
 }

@@ -49,7 +49,6 @@ Err StairsSupportPathCurveLoopGStep::generate(StairsSupport& support) {
     if (cell->applySupportPathCrvSlopedOverride(*path) != ErrCode::ok)
       dbgWarn(__FILE__, __LINE__, "Cannot apply support path curve sloped override.");
   }
-  path->move(-zAxis * StairsSupportUtils::computeDropUnderSteps(support, *path->first()));
   support.acquireSupportPathCurveLoop(std::move(path));
   return createSideRefFaces(support);
 }

@@ -89,7 +89,7 @@ Face* StairsSupportJoinEndGStep::findSupportEndFace(StairsSupport& support) cons
 void StairsSupportJoinEndGStep::trimJoinEndHorizontally(StairsSupport& support) const {
   if (support.hasCustomProfile()) return;
   const SupportJoint joint = *SupportJoint::at(support, m_joinEnd);
-  if (const Owner<Plane> plane = makeSupportJoinTrimPlane(joint.own, *support.getSupportProfileBnds(), joint.other))
+  if (const Owner<Plane> plane = makeSupportJoinTrimPlane(joint.own, joint.other.body, joint.other))
     cutWithPlane(support, *plane, m_joinEnd, static_cast<int>(joint.own.curve->getId()));
 }
 

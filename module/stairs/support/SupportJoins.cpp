@@ -202,8 +202,15 @@ void StairsSupport::updateSupportCleanPairSteps() {
 // -- Shortness
 
 SupportCurveEnd StairsSupport::getPathEnd(int end) const {
-  const bool isCarriage = getStairsSupportType() && isOpenCarriage();
-  return {getSupportPathCurve(), end, getBodyBounds(), !isLandingSupport(), isCarriage, m_hostCompId};
+  const auto* run = as<StairsRun>(getHostComponent());
+  return {.curve = getSupportPathCurve(),
+          .end = end,
+          .body = getBodyBounds(),
+          .isOnRun = run != nullptr,
+          .isCarriage = getStairsSupportType() && isOpenCarriage(),
+          .component = m_hostCompId,
+          .isOnWinder = run && run->isWinderRun(),
+          .riserDepth = run ? run->computeTreadRearOffset() : 0};
 }
 
 // A straight flight never goes without its supports, and neither does one that meets another flight. Beside the fillet

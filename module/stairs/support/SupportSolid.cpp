@@ -18,8 +18,9 @@ namespace {
 Owner<StairsBoundarySweepInfo> createSupportSweepInfo(const StairsSupport& support, Geometry& target) {
   const int side = support.getSideIdxFromInternalPerspective();
   if (side < 0) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid support side.");
-  const std::optional<SweepInfoData> data = createSweepInfoData(*support.getHostComponent(), side, &support);
+  std::optional<SweepInfoData> data = createSweepInfoData(*support.getHostComponent(), side, &support);
   if (!data) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Cannot create SweepInfoData.");
+  data->stringerHeight = support.getBodyBounds().height();
   if (side >= 2) return makeOwner<MiddleStringerSweepInfo>(&target, side - 2, *data);
   if (support.isOpenCarriage()) return makeOwner<OpenStringerSweepInfo>(&target, side == 0, *data);
   auto info = makeOwner<ClosedStringerSweepInfo>(&target, side == 0,
@@ -60,6 +61,24 @@ void hideEdgesOfNewUprightFaces(Geometry& solid, const std::set<int>& oldFaces) 
     if (!plane || vecsAreParallel(plane->getNorm(), zAxis)) continue;
     for (Edge* edge : solid.getEdgesOfFace(*face)) edge->setVisibleType(VisibleType::Hidden);
   }
+}
+
+int findUndersideId(const StairsSupport& support) {
+  constexpr int carriageProfile = 36, middleProfile = 38, bottomEdge = 3;
+  const GeomStep& base = *support.getSupportBaseGStep();
+  const int edge = base.getCurveId({support.isMiddleSupport() ? middleProfile : carriageProfile, bottomEdge, 0});
+  return StairsRailingGeometryUtils::findSweptFaceId(base, edge, *support.getSupportPathCurve());
+}
+
+// Where an end is cut, a bit of a step may be left that does not hang on the rest. It has nothing of the underside.
+void dropLooseBits(Geometry& solid, int undersideId) {
+  if (solid.numSolids() < 2) return;
+  OwnerArr<Geometry> pieces = splitGeometryComponents(solid);
+  const auto isLoose = [&](const Owner<Geometry>& piece) { return !piece->findFace(undersideId); };
+  if (std::ranges::all_of(pieces, isLoose)) return;
+  solid.clear();
+  for (Owner<Geometry>& piece : pieces)
+    if (!isLoose(piece)) solid.transferContent(*piece);
 }
 
 // A landing on a level between two members of a multistory stairs has supports that go on downwards.
@@ -169,6 +188,7 @@ Err StairsSupportCutByHostFillerGStep::generate(StairsSupport& support) {
   if (const Err err = parts ? parts->intersect(*fillers, WoundParts::First::Wound, solid)
                             : booleanSolidsAbsorbSecondOperand(solid, *fillers, BooleanKind::Common))
     return err;
+  dropLooseBits(solid, findUndersideId(support));
   hideEdgesBetweenTangentFaces(solid, nullptr, tangentFacesAngle);
 
   const StairsRunAndLanding& host = *support.getHostComponent();

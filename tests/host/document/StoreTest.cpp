@@ -63,7 +63,7 @@ TEST(Store, NoHalfOfAChangeIsSaved) {
 TEST(Store, AnEditIsRefusedRatherThanALaterSave) {
   const auto house = makeHouse();
   Chest& chest = *house->get<Chest>(ElementId(2));
-  for (const double size : {double(NAN), -1e9, 30001.0}) {
+  for (const double size : {double(NAN), double(INFINITY), -1e9, 30001.0}) {
     Transaction transaction(house.get(), "edit");
     chest.setSize(size);
     EXPECT_EQ(transaction.commit(), TransactionStatus::RolledBack) << size;

@@ -190,3 +190,15 @@ TEST_F(SolidsInRounds, inTheQuietPassAnExceptionCostsOneResultOnly) {
   document.regeneration().runQuietPass({toy.getId(), other.getId()});
   EXPECT_TRUE(isOtherFinished);
 }
+
+// The steps of a kind move up by one place, where the index still holds those that had it.
+TEST_F(SolidsInRounds, wakeAfterAListedStepGaveWayToAnotherOfGeometry) {
+  toy.addStep({{910, toy.getId()}, {}, {}});
+  regenerate();
+  toy.listsSteps = nullptr;
+  toy.getGeomStepsForWrite().addGStep(makeOwner<ReferenceStep>());
+  regenerate();
+  toy.set(trim, 4);
+  regenerate();
+  EXPECT_DOUBLE_EQ(volume(), 4);
+}

@@ -83,6 +83,27 @@ TEST_F(RailingViewsTest, PlansOfAUShapeBreakWithTheStairsAndChangeNothing) {
   EXPECT_EQ(storedForm(document), before);
 }
 
+TEST_F(RailingViewsTest, BalustersStandBeforeTheMark) {
+  addUShape();
+  finish();
+  for (const double cutHeight : {1.7, 3.2, 4.3, 7.2, 8.9}) {
+    setCutHeight(*plan, cutHeight);
+    const CurveLoop& mark =
+        *stairs->getOrCreateCachedCutMarkInfo(*plan)->getCutMarkInfos().begin()->second.getPrimaryCutLine();
+    const auto [right, left] = StairsGRepUtils::getCurveLoopEndXYZs(mark);
+    for (int i = 0; i < 2; ++i) {
+      const auto graphics = plan->getGRep_Impl(railing(i).getId());
+      const std::vector<PlacedGeometry> drawn = collectGeometries(*graphics);
+      for (const Baluster& bar : balustersOf(railing(i))) {
+        const bool isOnCutRun = bar.foot.x < 9 && (bar.foot.y < 2) == (right.y + left.y < 4);
+        const bool isBefore = isOnCutRun ? vecCross2d(left - right, bar.foot - right) > 0 : bar.foot.z < cutHeight;
+        const auto isBar = [&](const PlacedGeometry& body) { return vecDist(body.placement.origin, bar.foot) < 1e-3; };
+        EXPECT_EQ(std::ranges::any_of(drawn, isBar), isBefore) << show(bar.foot) << " cut at " << cutHeight;
+      }
+    }
+  }
+}
+
 TEST_F(RailingViewsTest, PlansOfASpiralBreakWithTheStairs) {
   addSpiral(5, 2);
   finish();

@@ -207,6 +207,22 @@ TEST_F(CurvedSupports, ACarriageOfAWinderIsOneBodyUnderAllItsTreads) {
   EXPECT_EQ(volumesOfBeams(run, 2).size(), 3) << "the leg between the fillets has no riser";
 }
 
+// Along its corners one tread may lie over the end of one and the next one over the start of the other.
+TEST_F(CurvedSupports, TheCarriagesOfAWinderMeet) {
+  for (const StairsWinderStyle::Enum style : {StairsWinderStyle::Balanced, StairsWinderStyle::SinglePoint})
+    for (const int numRisers : {16, 18, 20, 22}) {
+      SCOPED_TRACE(testing::Message() << numRisers << " risers, style " << style);
+      useCarriages(true, true, false);
+      const StairsRun& run = addWinder(numRisers, 3, true, style);
+      for (const int side : {0, 1}) {
+        const UnitedSupports carriage(*stairs, side);
+        EXPECT_EQ(carriage.pieces, 1) << side;
+        EXPECT_NEAR(carriage.overlap, 0, 1e-5) << side;
+      }
+      edit([&] { document.deleteElementAndChildren(run.getId()); });
+    }
+}
+
 TEST_F(CurvedSupports, ARoundStringerGoesRoundASpiral) {
   edit([&] {
     auto tube = makeOwner<FamilySymbol>(&document, FamilySymbol::profileCategory);

@@ -1,6 +1,7 @@
 // Supports of one side meet without gap or overlap, and are the same in a mirrored stairs.
 #include "Supports.h"
 #include "fixtures/ShapedRuns.h"
+#include "stairs/run/StairsRunType.h"
 
 namespace {
 
@@ -14,6 +15,14 @@ class SupportMeetings : public ShapedRunsTest {
     edit([&] {
       type().setLeftSupportStyle(StairsSupportStyle::Carriage);
       type().setRightSupportStyle(StairsSupportStyle::Carriage);
+    });
+  }
+
+  void useLeaningRisers() {
+    edit([&] {
+      auto& runType = *document.get<StairsRunType>(type().getRunTypeId());
+      runType.setNosingLength(0.12);
+      runType.setRiserIsSlanted(true);
     });
   }
 
@@ -67,6 +76,20 @@ TEST(SupportsMeet, WhateverTheTurnAndTheLanding) {
     for (const auto& [stairs, sense] : {std::pair(&left, 1), std::pair(&right, -1)}) {
       if (c.areCarriages) stairs->useCarriages();
       stairs->addTurn(sense * c.degrees * pi / 180, c.along, c.beyond);
+    }
+    expectMirrored(left, right, {0, 1});
+  }
+}
+
+// The treads of the landing begin behind them.
+TEST(SupportsMeet, BehindLeaningRisers) {
+  for (const double degrees : {30, 90}) {
+    SCOPED_TRACE(degrees);
+    SupportMeetings left, right;
+    for (const auto& [stairs, sense] : {std::pair(&left, 1), std::pair(&right, -1)}) {
+      stairs->useCarriages();
+      stairs->useLeaningRisers();
+      stairs->addTurn(sense * degrees * pi / 180, 0, 1.5);
     }
     expectMirrored(left, right, {0, 1});
   }

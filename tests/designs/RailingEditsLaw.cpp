@@ -1,0 +1,91 @@
+#include "designs/RailingEditsLaw.h"
+
+#include "Velkin/SplitHelper.h"
+#include "curves/CurveArrays.h"
+#include "designs/Building.h"
+#include "designs/RailingLaw.h"
+#include "fixtures/Loops.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/rail/ContinuousRail.h"
+
+namespace {
+
+OwnerArr<GCurve> collectRails(const ADocument& document) {
+  OwnerArr<GCurve> curves;
+  for (const ContinuousRail* rail : document.all<ContinuousRail>())
+    for (Owner<GCurve>& curve : rail->getPath()) curves.append(std::move(curve));
+  return curves;
+}
+
+struct Stray {
+  double distance = 0;
+  XYZ point;
+};
+// The point of the ones that is farthest from all the others.
+Stray findStray(const OwnerArr<GCurve>& curves, const OwnerArr<GCurve>& others) {
+  Stray farthest;
+  for (const Owner<GCurve>& curve : curves)
+    for (const double at : {0.01, 0.3, 0.7, 0.99}) {
+      Stray here{1e30, curve->evaluate(at, true)};
+      for (const Owner<GCurve>& other : others)
+        here.distance = std::min(here.distance, other->closestPoint(here.point, false).distance);
+      if (here.distance > farthest.distance) farthest = here;
+    }
+  return farthest;
+}
+
+// Over them a rail goes as straight as it can, and a shorter one finds another line.
+bool hasUnevenTreads(const Design& design) {
+  return std::ranges::any_of(design.flights, [](const Flight& flight) {
+    return flight.kind == Flight::LWinder || flight.kind == Flight::UWinder || flight.kind == Flight::Bent;
+  });
+}
+
+void split(BaseRailing& railing, const Design& design) {
+  const Owner<CurveLoop> path = railing.getPathLoop(false, true);
+  const GCurve& curve = *path->getCurve(design.numRisers % path->numCurves());
+  if (splitElement(railing, {curve.evaluate((design.numRisers % 7 + 1) / 8., true)}) != ErrCode::ok)
+    throw RefusedDesign("it cannot be split");
+}
+
+void drawFromOtherEnd(BaseRailing& railing, const Design&) {
+  OwnerArr<GCurve> curves = railing.getPath();
+  reverseCurves(curves);
+  CurveLoop path;
+  for (Owner<GCurve>& curve : curves) path.append(std::move(curve));
+  railing.setPath(&path);
+  railing.flip();
+}
+
+}  // namespace
+
+std::string findRailsThatMove(const Design& design, const ADocument& document) {
+  const OwnerArr<GCurve> before = collectRails(document);
+  const std::string known = findRailingFaults(document);
+  constexpr std::pair<const char*, void (*)(BaseRailing&, const Design&)> edits[] = {
+      {"split", split}, {"drawn from the other end", drawFromOtherEnd}};
+  const double nearness = hasUnevenTreads(design) ? design.height / design.numRisers / 2 : 2e-3;
+  std::string faults;
+  for (const auto& [name, change] : edits) {
+    const std::unique_ptr<ADocument> edited = ADocument::fromBytes(document.toBytes());
+    try {
+      for (BaseRailing* railing : edited->all<BaseRailing>()) edit(*edited, name, [&] { change(*railing, design); });
+    } catch (const RefusedDesign& refusal) {
+      faults += refusal.what();
+      continue;
+    }
+    const OwnerArr<GCurve> after = collectRails(*edited);
+    const Stray added = findStray(after, before), missing = findStray(before, after);
+    const auto tell = [&](const char* what, const Stray& stray) {
+      if (stray.distance > nearness)
+        faults +=
+            std::string(name) + ", " + what + show(stray.point) + ", " + std::to_string(stray.distance) + " off\n";
+    };
+    tell("a rail is new at ", added);
+    tell("there is no rail at ", missing);
+    if (known.empty())
+      if (const std::string stands = findRailingFaults(*edited); !stands.empty())
+        faults += std::string(name) + ":\n" + stands;
+  }
+  return faults;
+}
