@@ -301,7 +301,7 @@ class RailSidesTest : public RailingViewsTest {
         rail->getHeight(&height);
         for (const Drawing::Line& line : Drawing(*plan->getGRep_Impl(rail->getId())).lines) {
           const bool isAbove = line.category == topRailsAbove || line.category == ElementId(-2000951);
-          const auto [low, high] = std::minmax(line.curve->getEnd(0).z, line.curve->getEnd(1).z);
+          const auto [low, high] = std::minmax({line.curve->getEnd(0).z, line.curve->getEnd(1).z});
           constexpr double acrossTheRun = 1.5;  // by which a mark rises from side to side, and a rail at a corner
           if (isAbove)
             EXPECT_GT(low, cutHeight + height - acrossTheRun);
