@@ -17,10 +17,17 @@
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "TolvaneDB/Transaction.h"
-#include "Velkin/DBView.h"
+#include "Velkin/DBViewPlan.h"
 #include "Velkin/LeaderStyle.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/ModuleEntry.h"
 #include "frame/TypeKind.h"
+#include "railing/element/BaseRailing.h"
+#include "stairs/annotation/StairsPathElement.h"
+#include "stairs/annotation/StairsPathType.h"
+#include "stairs/drawing/StairsCategories.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/run/StairsRun.h"
 
 constexpr double metre = 1 / metresPerFoot;  // documents measure in feet
 
@@ -51,18 +58,19 @@ T& add(ADocument& document, const Arguments&... arguments) {
   return *document.get<T>(document.addElement(makeOwner<T>(&document, arguments...)));
 }
 
-inline Owner<CurveLoop> circle(double radius) {
+inline Owner<CurveLoop> circle(double radius, const XYZ& centre = {}) {
   auto loop = makeOwner<CurveLoop>();
   for (const double start : {0.0, pi})
-    loop->append(makeOwner<GArc>(XYZ(), radius, XYZ(1, 0, 0), XYZ(0, 1, 0), start, start + pi));
+    loop->append(makeOwner<GArc>(centre, radius, XYZ(1, 0, 0), XYZ(0, 1, 0), start, start + pi));
   loop->setIsOpen(false);
   return loop;
 }
 
-// A round rail, a round baluster, an arrowhead and small letters. The default types of the module take them.
+// A round rail that hangs from its line, a round baluster, an arrowhead and small letters. The default types of the
+// module take them.
 inline void addProjectStandards(ADocument& document) {
   add<FamilySymbol>(document, FamilySymbol::profileCategory, int(ParamDefProfileFamily::Rail))
-      .addProfileLoop(circle(0.02 * metre));
+      .addProfileLoop(circle(0.02 * metre, {0, -0.022 * metre, 0}));
   add<FamilySymbol>(document, TypeKinds::baluster.category).setBody(circle(0.008 * metre), 0, 0.9 * metre);
   auto& arrow = add<LeaderStyle>(document);
   arrow.setParameterValue(LeaderStyle::tickSizeParameter, DoubleParameterValue(0.002 * metre));
@@ -72,25 +80,62 @@ inline void addProjectStandards(ADocument& document) {
                                                         DoubleParameterValue(0.001 * metre));
   auto& letters = add<TextElementAttributes>(document);
   letters.postDocAdd();
-  letters.setParameterValue(LineAndTextAttr::sizeParameter, DoubleParameterValue(0.0015 * metre));
+  letters.setParameterValue(LineAndTextAttr::sizeParameter, DoubleParameterValue(0.002 * metre));
   getSymbolIdMgrForWrite(&document)->setDefaultElementTypeId(TextElementAttributes::typeGroup, letters.getId());
 }
 
-// An architect's pens: what is cut is heavy and filled; what lies overhead, and the risers under the treads, is dashed.
+// Of the model, in feet.
+inline double millimetresOnPaper(double length, const DBView& view) {
+  return length / 1000 * metre / view.getViewScale_();
+}
+
+// UP and DOWN start on the first riser of their way. Drags them before it, as a user would.
+inline void dragTextsOffTheWay(ADocument& document) {
+  for (StairsPathElement* path : document.all<StairsPathElement>()) {
+    const auto& view = *document.get<DBView>(path->getOwnerDBViewId());
+    const auto before = [&](const XYZ& ahead, double width) {
+      return ahead * millimetresOnPaper(-2.5 - std::abs(ahead.x) * width / 2, view) -
+             XYZ(millimetresOnPaper(width / 2, view), 0, 0);
+    };
+    const auto* stairs = document.get<StairsElement>(path->getStairsHostElementId());
+    std::vector<const StairsRun*> runs;
+    for (const ElementId id : stairs->getStairsRuns()) runs.push_back(document.get<StairsRun>(id));
+    std::ranges::sort(runs, {}, &StairsRun::getBottomElevation);
+    path->setUpTextOffset(before(runs.front()->getStairsPath()->first()->unitTangent(0, true), 2.4));
+    if (path->isAutomaticUpOrDownDirection())
+      path->setDownTextOffset(before(-runs.back()->getStairsPath()->last()->unitTangent(1, true), 6.4));
+  }
+}
+
+// What a draughtsman does before the drawings go out. Ways point down where one looks down on the stairs, railings get
+// clear of its edge, and plans do without the lines of the risers, which lie under the nosings.
+inline void tidyUp(ADocument& document) {
+  for (const StairsPathType* type : document.all<StairsPathType>())
+    if (type->isAutomaticUpOrDownDirection())
+      for (StairsPathElement* path : document.all<StairsPathElement>()) path->changeTypeId(type->getId());
+  dragTextsOffTheWay(document);
+  for (BaseRailing* railing : document.all<BaseRailing>())
+    if (railing->getHostingStairsElement())
+      railing->setParameterValue(ElementId(RailingParameter::placementOffset), DoubleParameterValue(0.06 * metre));
+  for (DBViewPlan* plan : document.all<DBViewPlan>())
+    for (const ElementId category : {StairsCategory::riserLines.below, StairsCategory::riserLines.above})
+      plan->setCategoryHidden(category, true);
+}
+
+// An architect's pens: what is cut is heavy and filled, what lies overhead dashed, balusters light.
 inline SvgPen penOf(ElementId style) {
-  constexpr std::int64_t overhead[] = {-2000124, -2000931, -2000933, -2000935, -2000937,
-                                       -2000939, -2000132, -2000950, -2000951};
-  constexpr std::int64_t riserLines = -2000936;
+  constexpr std::int64_t overhead[] = {-2000124, -2000931, -2000933, -2000935, -2000939, -2000132, -2000950, -2000951};
   const ElementId category = CategoryTable::getCategoryId(style);
-  if (style == CategoryTable().getGStyleId(category, GStyleKind::Cut)) return {.weight = 3, .fill = "#bbb"};
-  if (std::ranges::count(overhead, category.asInteger64()) || category == ElementId(riserLines))
-    return {.isDashed = true, .colour = "#888"};
+  if (style == CategoryTable().getGStyleId(category, GStyleKind::Cut)) return {.weight = 2.5, .fill = "#bbb"};
+  if (category == TypeKinds::baluster.category) return {.weight = 0.4};
+  if (std::ranges::count(overhead, category.asInteger64())) return {.isDashed = true, .colour = "#888"};
   return {};
 }
 
 inline void draw(const DBView& view, const std::filesystem::path& file) {
   std::filesystem::create_directories(file.parent_path());
   std::ofstream(file) << drawSvg(
-      *view.draw(), {.lookingAlong = view.getLookingDirection(), .penOf = penOf, .thinLine = 0.008 * metre});
+      *view.draw(),
+      {.lookingAlong = view.getLookingDirection(), .penOf = penOf, .thinLine = millimetresOnPaper(0.13, view)});
   std::printf("drew %s\n", file.c_str());
 }

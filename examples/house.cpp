@@ -31,8 +31,9 @@ int main(int argc, char** argv) {
       levels.push_back(add<Level>(document, elevation * metre).getId());
       plans.push_back(add<DBViewPlan>(document, levels.back()).getId());
     }
-    section = add<DBViewSection>(document, XYZ(), XYZ(0, 1, 0)).getId();
+    section = add<DBViewSection>(document, XYZ(0, 0.05 * metre, 0), XYZ(0, 1, 0)).getId();
     overview = add<DBView3d>(document, XYZ(1, 1.6, -0.9)).getId();
+    for (DBView* view : document.all<DBView>()) view->setViewScale(1. / 50);
   });
 
   // The scope makes the stairs, with the default types, and keeps it open for its runs and landings. They get their
@@ -65,9 +66,14 @@ int main(int argc, char** argv) {
   // The next storey is as high, so the same stairs serves it, with its railings.
   edit(document, "Up to the top", [&] { MultistoryStairs::create(&stairs)->connectLevels({levels[2]}); });
   edit(document, "Numbers", [&] {
-    for (ElementId run : stairs.getStairsRuns())
-      NumberSystem::create(&document, plans[0], HostOrLinkElementId(run),
-                           StairsNumberSystemReferenceOption::RightQuarter, HostOrLinkElementId(levels[0]));
+    for (ElementId run : stairs.getStairsRuns()) {
+      NumberSystem& numbers =
+          *NumberSystem::create(&document, plans[0], HostOrLinkElementId(run),
+                                StairsNumberSystemReferenceOption::RightQuarter, HostOrLinkElementId(levels[0]));
+      numbers.setNumberDisplayRule(NumberSystemDisplayRule::Even);
+      numbers.setNumberSize(0.0018 * metre);
+    }
+    tidyUp(document);
   });
 
   // Saved and loaded it is the same house.

@@ -102,6 +102,8 @@ void ramp(ADocument& document, ElementId ground, ElementId top) {
     for (const double y : {-7.0, -3.4}) draw(StairsCurveData::Riser, {at(x, y), at(x + 1.2, y)});
   autoJoin(&document, true, sketch->getAllElements());
   sketch->finishEditing();  // gives it its railings
+  ramp->setParameterValue(ElementId(LegacyStairsParameter::alwaysUseUp), IntegerParameterValue(1));
+  ramp->setUpOffset(XYZ(-0.25, -0.4, 0) * metre);
 }
 
 // The path is drawn flat; the host gives it its heights.
@@ -109,7 +111,7 @@ void railingOnSlope(ADocument& document, ElementId ground) {
   OwnerArr<CurveLoop> outline;
   outline.append(loopThrough({at(9.5, -7), at(13, -7), at(13, -2.5), at(9.5, -2.5), at(9.5, -7)}));
   Floor* slab = CeilingAndFloor::create<Floor>(&document, ground, outline, 0.2 * metre);
-  slab->setSlope({0, 0.2, 0}, at(0, -7));
+  slab->setSlope({0, 0.05, 0}, at(0, -7));
   Owner<CurveLoop> path = loopThrough({at(9.7, -6.8), at(9.7, -4.2)});
   path->append(GArc::create3PntArc(at(9.7, -4.2), at(11.2, -2.7), at(12.7, -4.2)));
   BaseRailing::create(&document, path.get(), defaultType(document, TypeKinds::railing), ground)
@@ -142,6 +144,13 @@ int main(int argc, char** argv) {
   }
   edit(document, "Ramp", [&] { ramp(document, ground, terrace); });
   edit(document, "Slope", [&] { railingOnSlope(document, ground); });
+
+  edit(document, "Tidy up", [&] {
+    tidyUp(document);
+    for (const ElementId railing : document.all<Ramp>()[0]->getRegisteredRailings())
+      document.getElement(railing)->setParameterValue(ElementId(RailingParameter::placementOffset),
+                                                      DoubleParameterValue(-0.06 * metre));
+  });
 
   draw(*document.get<DBView>(plan), folder / "kinds-plan.svg");
   draw(*document.get<DBView>(overview), folder / "kinds.svg");

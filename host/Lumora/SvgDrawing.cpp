@@ -73,7 +73,7 @@ class Sheet {
     }
     for (const Placed<GText>& text : m_texts) m_box.grow(text.node->computeOwnOutline({}));
 
-    const std::optional<VisibleParts> visible = findVisibleParts(scene, thinLine() / 2);
+    const std::optional<VisibleParts> visible = findVisibleParts(scene, thinLine() / 4);
     fillFaces();
     if (visible) {
       drawLines(visible->edges);
@@ -201,7 +201,8 @@ class Sheet {
 
   void fill(const Face& face, const Look& look) {
     use(look);
-    m_body << "<path class=\"face\"" << (look.isCut || isFilled(look.style) ? "" : " style=\"fill:#fff;stroke:none\"") << " d=\"";
+    m_body << "<path class=\"face\"" << (look.isCut || isFilled(look.style) ? "" : " style=\"fill:#fff;stroke:none\"")
+           << " d=\"";
     for (const Owner<CurveLoop>& loop : face.getEdgeLoops()) {
       char command = 'M';
       for (const Owner<GCurve>& curve : loop->getCurveArray())
@@ -233,14 +234,15 @@ class Sheet {
   }
 
   void draw(const GText& text, const Look& look) {
+    constexpr double letterSize = 100;  // what draws it fits the shapes of smaller letters to whole units
+    const double scale = text.size / letterSize;
     use(look);
     m_body << "<text";
     if (text.align != TextAlign::Plain) m_body << " dy=\"0.35em\"";  // about its middle height
     if (text.align == TextAlign::Centred) m_body << " text-anchor=\"middle\"";
-    m_body << " font-size=\"" << rounded(text.size) << "\" transform=\"translate(" << at2d(text.position) << ") rotate("
-           << rounded(std::atan2(text.right.y, text.right.x) * 180 / pi) << ')';
-    if (text.widthFactor != 1) m_body << " scale(" << rounded(text.widthFactor) << " 1)";
-    m_body << "\">";
+    m_body << " font-size=\"" << letterSize << "\" transform=\"translate(" << at2d(text.position) << ") rotate("
+           << rounded(std::atan2(text.right.y, text.right.x) * 180 / pi) << ") scale("
+           << rounded(scale * text.widthFactor) << ' ' << rounded(scale) << ")\">";
     for (const char c : text.text.utf8())
       if (c == '<' || c == '&')
         m_body << (c == '<' ? "&lt;" : "&amp;");

@@ -24,7 +24,8 @@ const Law laws[] = {
      }},
     {"railings", [](const Design&, const ADocument& document) { return findRailingFaults(document); }},
     {"redrawn", findRailsThatMove},
-    {"plan", [](const Design&, const ADocument& document) { return findPlanFaults(document) + findOlderPlanFaults(document); }},
+    {"plan",
+     [](const Design&, const ADocument& document) { return findPlanFaults(document) + findOlderPlanFaults(document); }},
     {"place", findLopsidedness},
     {"way", findTracesOfTheWay},
 };

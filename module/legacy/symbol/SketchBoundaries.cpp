@@ -54,8 +54,13 @@ SketchFailureSet SketchFailureSet::whileRegenerating() {
           StairTooManyConnectedBoundariesError, StairClosedBoundariesError};
 }
 
+// Of an arc that goes more than once round, a place in plan would not tell the turn.
 bool SketchChains::hasClosedChain() const {
-  return std::ranges::any_of(chains, [](const Arr<BdryCurveInfo>& chain) {
+  const auto goesRound = [](const BdryCurveInfo& piece) {
+    return as<GArc>(piece.m_pCurve.get()) && piece.m_pCurve->getEndParams().length() >= twoPi - almostZero;
+  };
+  return std::ranges::any_of(chains, [&](const Arr<BdryCurveInfo>& chain) {
+    if (std::ranges::any_of(chain, goesRound)) return true;
     return !chain.empty() && vecDist(chain.back().m_pCurve->getEnd(0), chain.front().m_pCurve->getEnd(1)) <= almostZero;
   });
 }

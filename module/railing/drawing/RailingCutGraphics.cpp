@@ -95,13 +95,10 @@ bool RailingCutGraphics::cutAtPlanPlane(GGroup& target) const {
   return true;
 }
 
-Owner<GRep> RailingCutGraphics::makeCutRailingsGRep(std::optional<double> keepBelow,
-                                                    std::optional<double> keepAbove) const {
+Owner<GRep> RailingCutGraphics::makeCutRailingsGRep(const std::function<bool(const XYZ& foot)>& isWanted) const {
   Owner<GRep> graphics = makeSymbolGraphics({});
   for (const GInstance* instance : getBalusterInstancesOf(m_symbol))
-    if (const double foot = instance->getTrf().origin.z;
-        (keepBelow || keepAbove) && foot <= keepBelow.value_or(foot) && foot >= keepAbove.value_or(foot))
-      graphics->attachSubNode(copyAsBaluster(*instance, m_view));
+    if (isWanted(instance->getTrf().origin)) graphics->attachSubNode(copyAsBaluster(*instance, m_view));
   return graphics;
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-#include <optional>
+#include <functional>
 
 #include "Tarvek/Arr.h"
 #include "Tarvek/Trf.h"
@@ -27,8 +27,8 @@ class RailingCutGraphics {
   Owner<GRep> generateCutGrep(const GenericCutterBase& cutter, bool& shown) const;
   // In a plan, at its cut plane; a baluster that is crossed stays whole. False when nothing is left.
   bool cutAtPlanPlane(GGroup& target) const;
-  // The graphics of the symbol with those balusters that stand between the heights.
-  Owner<GRep> makeCutRailingsGRep(std::optional<double> keepBelow, std::optional<double> keepAbove) const;
+  // The graphics of the symbol with the balusters that are wanted, by their feet.
+  Owner<GRep> makeCutRailingsGRep(const std::function<bool(const XYZ& foot)>& isWanted) const;
 
  private:
   OwnerArr<GNode> cutGRep(const GenericCutterBase& cutter, bool isPlan) const;

@@ -3,6 +3,8 @@
 #include "TolvaneDB/ElemRecAccess.h"
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/DBViewSection.h"
+#include "curves/CurveLoopUtils.h"
+#include "curves/cut/SplitAtCutLine.h"
 #include "frame/Warn.h"
 #include "railing/drawing/PlanCurves.h"
 #include "railing/drawing/RailingCategories.h"
@@ -11,7 +13,7 @@
 #include "railing/drawing/RailingSymbolPlan.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingSwitches.h"
-#include "railing/host/RailingHostHelper.h"
+#include "railing/host/StairsRailingHostHelper.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/symbol/OlderRailingGenerators.h"
 #include "railing/type/BaseRailingAttr.h"
@@ -21,6 +23,22 @@
 // What a view shows of a railing.
 
 namespace {
+
+// Next to a cut mark its line decides, elsewhere the height.
+bool standsBelowCut(const RailingCutLevelParams& side, double riserHeight, const XYZ& foot) {
+  constexpr double risersAlongMark = 4, anyLength = 0.001;
+  const bool isLower = foot.z <= side.railHeight;
+  if (std::abs(foot.z - side.railHeight) > risersAlongMark * riserHeight) return isLower;
+  const auto distanceTo = [&](const Owner<StairsRunCutLines>& run) {
+    const CurveLoop* line = run->getCutLines();
+    return line ? vecLength2d(StairsGRepUtils::getMidPoint(*line) - foot) : 1e30;
+  };
+  const auto nearest = std::ranges::min_element(side.cutLoops, {}, distanceTo);
+  if (nearest == side.cutLoops.end() || !(*nearest)->getExtendedCutLines()) return isLower;
+  CurveLoop spot;
+  spot.append(makeOwner<GLine>(foot, foot + XYZ(anyLength, 0, 0)));
+  return liesBeforeCutLine(*(*nearest)->getExtendedCutLines(), spot).value_or(isLower);
+}
 
 // Both sides of the cut mark of its stairs, each an instance of the symbol with graphics of its own.
 bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, const RailingCuttingParams& params,
@@ -37,11 +55,16 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
     return side && railing.hasRailingSubelementByTag(side->instanceNumber);
   };
   Owner<GRep> below, above;
-  if (standsOn(params.bottom)) below = cutter.makeCutRailingsGRep(params.bottom->railHeight, {});
-  if (standsOn(params.top))
-    above = isOnComponents && isCrossed && params.bottom->cutLoops.front()->isDouble()
-                ? cutter.makeCutRailingsGRep({}, params.top->railHeight - type->getRailingHeight())
-                : cutter.makeCutRailingsGRep(top, {});
+  if (standsOn(params.bottom))
+    below =
+        cutter.makeCutRailingsGRep([&, riserHeight = StairsRailingHostHelper::from(host)->getRiserHeight()](
+                                       const XYZ& foot) { return standsBelowCut(*params.bottom, riserHeight, foot); });
+  if (standsOn(params.top)) {
+    const bool isBetweenLines = isOnComponents && isCrossed && params.bottom->cutLoops.front()->isDouble();
+    above = cutter.makeCutRailingsGRep([&](const XYZ& foot) {
+      return isBetweenLines ? foot.z >= params.top->railHeight - type->getRailingHeight() : foot.z <= top;
+    });
+  }
   if (!below && !above) return false;
 
   const ElementId belowStyle = getStyleOfCategory(railing, RailingCategory::rails.below),

@@ -13,15 +13,19 @@ struct SharedStretch {
   bool isReversed;
   HeightLine heights;  // over the curve
   double length;
+  double shift;  // between the parameters of the two
 };
+
+// Arcs that come from a path keep its parameters, and so tell the turns apart.
+double getShift(const CurveOverlap& overlap, bool isReversed) {
+  return std::abs(isReversed ? overlap.onB.end + overlap.onA.start : overlap.onB.start - overlap.onA.start);
+}
 
 // An arc of more than a turn shares some stretches twice. Those on the turn of its own parameters are meant.
 std::vector<CurveOverlap> findOverlapsOfTurn(const GCurve& curve, const GCurve& path, bool isReversed) {
   std::vector<CurveOverlap> overlaps = findCurveOverlaps(curve, path, vertexTolerance);
   if (overlaps.size() < 2) return overlaps;
-  const auto shift = [&](const CurveOverlap& overlap) {
-    return std::abs(isReversed ? overlap.onB.end + overlap.onA.start : overlap.onB.start - overlap.onA.start);
-  };
+  const auto shift = [&](const CurveOverlap& overlap) { return getShift(overlap, isReversed); };
   const double least = shift(std::ranges::min(overlaps, {}, shift));
   std::erase_if(overlaps, [&](const CurveOverlap& overlap) { return shift(overlap) > least + shortCurveTolerance; });
   return overlaps;
@@ -46,14 +50,16 @@ std::vector<SharedStretch> findSharedStretches(const CurveLoop& sketch, const Cu
       const auto heightAt = [&](double param) {
         return path.getCurve(j)->evaluate(flatPath[j]->normalisedParam(param), true).z;
       };
-      for (const auto& [onSketch, onPath] : findOverlapsOfTurn(*flat, *flatPath[j], isReversed)) {
+      for (const CurveOverlap& overlap : findOverlapsOfTurn(*flat, *flatPath[j], isReversed)) {
+        const auto& [onSketch, onPath] = overlap;
         const double start = heightAt(onPath.start), end = heightAt(onPath.end);
         shared.push_back({sketch.getCurve(i),
                           i,
                           j,
                           isReversed,
                           {{onSketch.start, isReversed ? end : start}, {onSketch.end, isReversed ? start : end}},
-                          flat->approxLength() * onSketch.length() / flat->getEndParams().length()});
+                          flat->approxLength() * onSketch.length() / flat->getEndParams().length(),
+                          as<GArc>(flat.get()) ? getShift(overlap, isReversed) : 0});
       }
     }
   }
@@ -61,8 +67,13 @@ std::vector<SharedStretch> findSharedStretches(const CurveLoop& sketch, const Cu
 }
 
 struct Way {
-  double length = 0;
+  double length = 0, shift = 0;
   GuideHeights heights;
+
+  bool isBetterThan(const Way& other) const {
+    const double lead = length - other.length;
+    return std::abs(lead) > shortCurveTolerance ? lead > 0 : shift < other.shift - shortCurveTolerance;
+  }
 };
 
 // The longest that goes on along both the sketch and the path.
@@ -78,11 +89,12 @@ Way findLongestWay(const std::vector<SharedStretch>& shared, bool isReversed) {
     Way& way = ways.emplace_back();
     if (shared[i].isReversed != isReversed) continue;
     for (std::size_t before = 0; before < i; ++before)
-      if (comesBefore(shared[before], shared[i]) && ways[before].length > way.length) way = ways[before];
+      if (comesBefore(shared[before], shared[i]) && ways[before].isBetterThan(way)) way = ways[before];
     way.length += shared[i].length;
+    way.shift += shared[i].shift;
     HeightLine& line = way.heights[shared[i].curve];
     line.insert(line.end(), shared[i].heights.begin(), shared[i].heights.end());
-    if (way.length > longest.length + shortCurveTolerance) longest = way;
+    if (way.isBetterThan(longest)) longest = way;
   }
   return longest;
 }

@@ -10,6 +10,9 @@ namespace {
 // In riser heights: how far a rail may leave uneven nosings to stay straight, and how far it may step from one
 // component to the next.
 constexpr double nosingSlack = 0.25, highestStep = 2;
+// Railing paths go straight over the uneven treads of a winder, and so leave them by up to this much. Another flight
+// lies farther away, or nearer to the path.
+constexpr double mostFromGuide = 6;
 
 double lengthOfLine(const HeightLine& line) { return line.back().param - line.front().param; }
 
@@ -215,7 +218,7 @@ SketchOnStairs::Stretches SketchOnStairs::findStretches(const Component& compone
 
 // The longest that agrees with the guide; of equal ones the nearest to it, then the lowest.
 std::optional<SketchOnStairs::Stretch> SketchOnStairs::findFirstStretch(const Component* component,
-                                                                        const GCurve& curve) const {
+                                                                        const GCurve& curve) {
   std::optional<Stretch> best;
   if (!component) return best;
   const HeightLine guide = getGuide(curve);
@@ -226,10 +229,21 @@ std::optional<SketchOnStairs::Stretch> SketchOnStairs::findFirstStretch(const Co
                : getDistanceFromGuide(a.line, guide) < getDistanceFromGuide(b.line, guide) - almostZero;
   };
   for (Stretch& stretch : findStretches(*component, curve, curve.getEndParam(0)))
-    if (getDistanceFromGuide(stretch.line, guide) < highestStep * m_riserHeight + shortCurveTolerance &&
-        (!best || isBetter(stretch, *best)))
-      best = std::move(stretch);
+    if ((!best || isBetter(stretch, *best)) && agreesWithGuide(stretch, curve)) best = std::move(stretch);
   return best;
+}
+
+bool SketchOnStairs::agreesWithGuide(const Stretch& stretch, const GCurve& curve) {
+  const HeightLine guide = getGuide(curve);
+  const double distance = getDistanceFromGuide(stretch.line, guide);
+  if (distance < highestStep * m_riserHeight + shortCurveTolerance) return true;
+  if (distance > mostFromGuide * m_riserHeight) return false;
+  return std::ranges::none_of(m_stairs.getStairsRunsAndLandings(), [&](ElementId id) {
+    const Component* other = getComponent(id);
+    return other && std::ranges::any_of(findStretches(*other, curve, curve.getEndParam(0)), [&](const Stretch& rival) {
+             return getDistanceFromGuide(rival.line, guide) < distance - almostZero;
+           });
+  });
 }
 
 // -- The walk

@@ -64,7 +64,8 @@ class SketchOnStairs {
 
   double getNosingHeight(const Component& component, int tread, int riser, const XYZ& point) const;
   Stretches findStretches(const Component& component, const GCurve& curve, double from) const;
-  std::optional<Stretch> findFirstStretch(const Component* component, const GCurve& curve) const;
+  std::optional<Stretch> findFirstStretch(const Component* component, const GCurve& curve);
+  bool agreesWithGuide(const Stretch& stretch, const GCurve& curve);
   std::optional<Stretch> findNextStretch(const GCurve& curve, const HeightLine& guide, double from, const Position& at);
   Stretches walkForwards(const GCurve& curve, const HeightLine& guide, double from, Position& at);
   Stretches walkBackwards(const GCurve& curve, double from, Position& at);

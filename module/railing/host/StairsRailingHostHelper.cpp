@@ -122,7 +122,8 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
   // Feet: more than a stringer rises above the nosings, less than the headroom under the next flight.
   constexpr double reach = 4;
   const double riser = getRiserHeight();
-  const Interval window{segmentHeights.start - riser - almostZero, segmentHeights.end + almostZero};
+  // In the corner of a winder a tread may lie above the path, by less than the step to the next one.
+  const Interval window{segmentHeights.start - riser - almostZero, segmentHeights.end + riser / 2};
   if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
   const auto hit = findUpperFace(hostGeometry, point, reach, riser, isComponentStairsHost(*this));
   return hit ? std::optional(hit->along(direction)) : std::nullopt;

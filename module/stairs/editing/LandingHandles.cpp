@@ -52,11 +52,17 @@ bool areParallelLines(const GCurve* curve, const XYZ& direction) {
   return line && vecsAreParallel(line->getDirVec(), direction);
 }
 
-bool goesOnStraight(const CurveLoop& boundary, int index) {
-  const int count = boundary.numCurves();
-  const auto* line = as<GLine>(boundary.getCurve(index));
-  return line && (areParallelLines(boundary.getCurve((index + count - 1) % count), line->getDirVec()) ||
-                  areParallelLines(boundary.getCurve((index + 1) % count), line->getDirVec()));
+// An edge that lies in line with another one, or with the end of a run, however its riser is bent.
+bool goesOnStraight(const CurveLoop& outline, const LandingCurveOrder& order, int index) {
+  const auto* line = as<GLine>(outline.getCurve(index));
+  if (!line) return false;
+  const int count = outline.numCurves();
+  return std::ranges::any_of(std::array{(index + count - 1) % count, (index + 1) % count}, [&](int neighbour) {
+    if (order.findEdge(neighbour)) return areParallelLines(outline.getCurve(neighbour), line->getDirVec());
+    const auto [first, last] = order.findRiser(neighbour);
+    return vecsAreParallel(outline.getCurve(last)->getEnd(1) - outline.getCurve(first)->getEnd(0), line->getDirVec()) !=
+           0;
+  });
 }
 
 // The edge that a straight run can use up when it is dragged into the landing.
@@ -148,9 +154,11 @@ bool StairsAutomaticLandingCell::getShapeHandleData(const Pick& pick, ShapeHandl
   if (!m_autoLandingBdry) return warnAnd("Fatal error, landing's don't have boundary curve loop", false);
   const int index = StairsRunAndLandingUtils::findCurveIndexInCurveLoopFromFaceTag(landing, tag);
   if (index < 0 || index >= m_autoLandingBdry->numCurves()) return false;
+  const auto order = getCurveOrder();
+  if (!order || !order->findEdge(index)) return false;
   int inner = -1, outer = -1;
   getUShapeMiddleLineCorresponingBoundaryIndex(inner, outer);
-  if (index != inner && goesOnStraight(*m_autoLandingBdry, index)) return false;
+  if (index != inner && goesOnStraight(*m_autoLandingBdry, *order, index)) return false;
   const auto centre = (*side)->evaluateAtCenterOfEnvelope();
   return centre && offerHandle(data, HandleKind::SideArrows, centre->point, centre->normal);
 }
@@ -250,23 +258,28 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
             : std::nullopt;
   if (!centre || !edge || !trf.isTranslation()) return ErrCode::failed;
 
-  // Inwards it comes no farther than it came out.
   std::array<Arr<double>, 2> offsets{m_leftOffsets, m_rightOffsets};
   double& offset = offsets[static_cast<std::size_t>(edge->side)][edge->position];
-  const double old =
-      std::exchange(offset, std::max(0., offset + getDistanceOutwards(side, trf.transformPoint(centre->point))));
-  if (doublesAlmostEqual(old, offset)) return ErrCode::failed;
-
-  const auto params = LandingCurvesCreationParams::create(*landing, getUShapeInnerMiddleLine(),
-                                                          getUShapeOuterMiddleLine(), offsets[0], offsets[1]);
-  Owner<GLine> correctedInnerMiddleLine;
-  const auto curves = params ? LandingCurves::create(*params, &correctedInnerMiddleLine) : nullptr;
-  if (!curves || curves->getLeftBoundaryCurveNumber() != offsets[0].count() ||
-      curves->getRightBoundaryCurveNumber() != offsets[1].count())
-    return ErrCode::failed;
-  const auto& moved = edge->side == 0 ? curves->getLeftBoundaryCurves() : curves->getRightBoundaryCurves();
-  if (!doublesAlmostEqual(getDistanceOutwards(side, moved[edge->position]->evaluate(0.5, true)), offset - old))
-    return ErrCode::failed;
+  const double old = offset;
+  // How far the side comes out; none when that leaves no such landing.
+  const auto moveTo = [&](double newOffset) -> std::optional<double> {
+    offset = std::max(0., newOffset);
+    const auto params = LandingCurvesCreationParams::create(*landing, getUShapeInnerMiddleLine(),
+                                                            getUShapeOuterMiddleLine(), offsets[0], offsets[1]);
+    Owner<GLine> ignored;
+    const auto curves = params ? LandingCurves::create(*params, &ignored) : nullptr;
+    if (!curves || curves->getLeftBoundaryCurveNumber() != offsets[0].count() ||
+        curves->getRightBoundaryCurveNumber() != offsets[1].count())
+      return {};
+    const auto& moved = edge->side == 0 ? curves->getLeftBoundaryCurves() : curves->getRightBoundaryCurves();
+    return getDistanceOutwards(side, moved[edge->position]->evaluate(0.5, true));
+  };
+  const double wanted = getDistanceOutwards(side, trf.transformPoint(centre->point));
+  std::optional<double> moved = moveTo(old + wanted);
+  if (!moved || std::abs(*moved) <= almostZero || (*moved > 0) != (wanted > 0)) return ErrCode::failed;
+  // A slanting side comes out less than its ends do.
+  if (!doublesAlmostEqual(*moved, offset - old)) moved = moveTo(old + wanted * (offset - old) / *moved);
+  if (!moved) return ErrCode::failed;
   (edge->side == 0 ? getLeftOffsetsFW() : getRightOffsetsFW()) = offsets[static_cast<std::size_t>(edge->side)];
   return ErrCode::ok;
 }

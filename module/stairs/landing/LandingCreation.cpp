@@ -101,8 +101,10 @@ Arr<ElementId> StairsLanding::createAutomaticLanding_(ADocument* document, Eleme
                                                       ElementId secondRunId) {
   SubTransaction attempt(document);
   attempt.start();
-  const Arr<ElementId> ids = StairsUtils::createAutomaticLanding(document, document->get<StairsRun>(firstRunId),
-                                                                 document->get<StairsRun>(secondRunId));
+  auto *first = document->get<StairsRun>(firstRunId), *second = document->get<StairsRun>(secondRunId);
+  Arr<ElementId> ids = StairsUtils::createAutomaticLanding(document, first, second);
+  // That leads up from its first run only.
+  if (ids.empty()) ids = StairsUtils::createAutomaticLanding(document, second, first);
   if (ids.empty())
     throw InternalException(FUNCTION_ID, "No automatic landing was created between given two stairs runs.");
   if (document->regenerate("StairsLanding::createAutomaticLanding_") != ErrCode::ok)

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <optional>
+#include <utility>
 
 // The order of the curves in the outline of an automatic landing: down its left side, over the riser of the lower run,
 // up its right side and back over the riser of the upper run. Sides are 0 left and 1 right.
@@ -16,6 +17,11 @@ struct LandingCurveOrder {
   int startOfSide(int side) const { return side == 0 ? 0 : numOnSide[0] + numOnRiser[0]; }
   int indexOf(const Edge& edge) const {
     return edge.side == 0 ? numOnSide[0] - 1 - edge.position : startOfSide(1) + edge.position;
+  }
+  // The first and the last curve of the riser on which the index lies.
+  std::pair<int, int> findRiser(int index) const {
+    return index < startOfSide(1) ? std::pair(numOnSide[0], startOfSide(1) - 1)
+                                  : std::pair(numCurves() - numOnRiser[1], numCurves() - 1);
   }
   // None on a riser.
   std::optional<Edge> findEdge(int index) const {

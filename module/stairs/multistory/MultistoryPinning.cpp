@@ -13,11 +13,12 @@
 
 namespace {
 
-// Which plans show which of the two stairs is known only when both have regenerated.
+// Which plans show which of the two stairs is known only when both stand where they belong.
 class ShareStairsPathsCB : public AfterExecutionCallback {
  public:
   ShareStairsPathsCB(ElementId stairs, ElementId copy) : m_stairsId(stairs), m_copyId(copy) {}
   Err run(ADocument* document) override {
+    if (const Err err = document->regenerate("ShareStairsPathsCB")) return err;
     const Element *stairs = document->getElement(m_stairsId), *copy = document->getElement(m_copyId);
     if (stairs && copy) StairsUtils::remapOrCreateStairsPathElementsOnUnpinForMultistoryStairs(document, stairs, copy);
     return ErrCode::ok;
@@ -37,14 +38,9 @@ class MemberSplit {
   StairsElement* splitOffInstance(ElementId level) {
     if (!copyTo(level)) return nullptr;
     m_copy->setIsPinned(false);
-    const bool isLast = m_stairs.getNumberOfInstances() == 1;
-    const Members::BoundValues ofBase = Members::getBoundValues(m_stairs, 0);
-    const int tag = m_stairs.getGTagOfInstanceOnLevel(level);
-    handOver(tag);
-    m_stairs.clearAllBoundParameterValuesOfSubelement(tag);
-    m_stairs.removeInstance(level);
+    handOver(m_stairs.getGTagOfInstanceOnLevel(level));
+    Members::removeInstance(m_stairs, level);
     m_stairs.updateInstancesUpToLevel(m_levels);
-    if (isLast) becomePlain(ofBase);
     return m_copy;
   }
 
@@ -56,10 +52,8 @@ class MemberSplit {
     for (ElementId level : m_stairs.getLevelsOfInstances())
       if (level != lowest) m_copy->addInstance(level);
     if (m_copy->getNumberOfInstances() > 0) m_copy->setInstancesUpToLevelId(m_stairs.getInstancesUpToLevelId());
-    const Members::BoundValues ofBase = Members::getBoundValues(m_stairs, 0);
     handOver(0);
-    Members::clearInstances(m_stairs);
-    becomePlain(ofBase);
+    Members::removeAllInstances(m_stairs);
     return m_copy;
   }
 
@@ -82,12 +76,6 @@ class MemberSplit {
     }
     StairsUtils::updateRailingsOnUnpinnedLevel(&m_document, m_stairs.getId(), unpinnedTag, m_copiedIds);
     m_document.postAfterExecutionCallback(makeOwner<ShareStairsPathsCB>(m_stairs.getId(), m_copy->getId()));
-  }
-
-  // Instance 0 is the stairs as a whole again.
-  void becomePlain(const Members::BoundValues& values) {
-    StairsUtils::remapIndependentTag(&m_document, m_stairs.getId(), m_stairs.getId(), 0, -1);
-    Members::setBoundValues(m_stairs, -1, values);
   }
 
   StairsElement& m_stairs;

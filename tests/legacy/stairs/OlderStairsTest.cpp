@@ -124,6 +124,17 @@ TEST_F(OlderStairs, RefusesBadSketches) {
   EXPECT_EQ(stairs().getSketch()->drawCurve(makeOwner<GArc>()), nullptr);
 }
 
+TEST_F(OlderStairs, GoesAtMostOnceRound) {
+  const auto finishes = [](double angle) {
+    OlderStairsSite site;
+    site.sketch().run(GArc({}, 3, {1, 0, 0}, {0, 1, 0}, 0, angle));
+    return site.sketch().finish() == ErrCode::ok;
+  };
+  EXPECT_TRUE(finishes(6));
+  EXPECT_FALSE(finishes(6.5));
+  EXPECT_FALSE(finishes(9));
+}
+
 TEST_F(OlderStairs, StaysAsItWasAfterABadSketch) {
   drawStraight();
   finish();

@@ -1,5 +1,6 @@
 #include "Velkin/SplitHelper.h"
 #include "fixtures/Railings.h"
+#include "fixtures/ShapedRuns.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/ContinuousRailType.h"
@@ -116,6 +117,33 @@ TEST(RailingSplit, BothPiecesClimbAsTheWholeDid) {
     EXPECT_NEAR(std::min(first.getMin().z, second.getMin().z), whole.getMin().z, 1e-6);
     EXPECT_NEAR(std::min(first.getMax().z, second.getMax().z), std::max(first.getMin().z, second.getMin().z), 0.3);
   }
+}
+
+class RailingSplitOnSpiral : public ShapedRunsTest {};
+
+TEST_F(RailingSplitOnSpiral, EachPieceStaysOnItsTurn) {
+  addSpiral(2.5, -9.4);
+  dropSupports();
+  const ElementId id = stairs->getId();
+  scope->commit();
+  edit([&] { BaseRailing::create(&document, id, defaultRailingType(document), RailingPlacementPosition::Treads); });
+  const auto railOf = [&](const BaseRailing& railing) { return document.get<ContinuousRail>(railing.getTopRail()); };
+  for (const int side : {0, 1})
+    for (const auto& [curve, share] : {std::pair(0, 0.1), {1, 0.8}}) {
+      BaseRailing& railing = *document.all<BaseRailing>()[side];
+      const OwnerArr<GCurve> whole = railOf(railing)->getPath();
+      ASSERT_EQ(whole.count(), 2);
+      const XYZ pick = whole[curve]->evaluate(share, true);
+      ElementId rest;
+      edit([&] { EXPECT_EQ(splitElement(*railOf(railing), {pick}, &rest), ErrCode::ok); });
+      const OwnerArr<GCurve> lower = railOf(railing)->getPath(),
+                             upper = railOf(*document.get<BaseRailing>(rest))->getPath();
+      EXPECT_EQ(show(lower.front()->getEnd(0)), show(whole.front()->getEnd(0)));
+      EXPECT_EQ(show(lower.back()->getEnd(1)), show(pick));
+      EXPECT_EQ(show(upper.front()->getEnd(0)), show(pick));
+      EXPECT_EQ(show(upper.back()->getEnd(1)), show(whole.back()->getEnd(1)));
+      document.undo();
+    }
 }
 
 TEST(RailingSplit, ARailOverALandingIsNotTakenForTheNextFlight) {

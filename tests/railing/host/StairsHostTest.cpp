@@ -152,6 +152,28 @@ TEST_F(StairsHostTest, AWinderKeepsNearItsNosings) {
   expectPathsOnNosings(*stairs, 0.126);
 }
 
+// Where the treads are uneven, the railing path of the stairs runs far from the nosings.
+TEST_F(StairsHostTest, APieceAlongALongWinderStaysOnIt) {
+  addWinder(24, 3, true);
+  scope->commit();
+  const double riser = stairs->getActualRiserHeight();
+  for (const Owner<CurveLoop>& path : stairs->getStairsRailingPaths()) {
+    const CurveLoop sketch = inPlan(*path), whole = layOn(*stairs, sketch);
+    for (int i = 0; i < sketch.numCurves(); ++i)
+      for (const double start : {0., 0.3}) {
+        CurveLoop piece;
+        piece.appendCopy(*sketch.getCurve(i));
+        piece.first()->trim(start, start + 0.6);
+        const CurveLoop laid = layOn(*stairs, piece);
+        const XYZ middle = laid.getCurve(laid.numCurves() / 2)->evaluate(0.5, true);
+        double off = 1e30;
+        for (const Owner<GCurve>& part : whole.getCurveArray())
+          off = std::min(off, part->closestPoint(middle, false).distance);
+        EXPECT_LT(off, riser) << show(piece) << " lies at " << show(laid);
+      }
+  }
+}
+
 TEST_F(StairsHostTest, AWinderRoundAPoint) {
   addWinder(12, 2, true, StairsWinderStyle::SinglePoint);
   scope->commit();

@@ -5,7 +5,7 @@ namespace {
 // Two flights and the landing between them: the lower one goes along +X from the origin, and the way on is one of
 // these. Spirals lie on a circle about the origin.
 struct LandingShape {
-  enum Way { On, Left, Right, BackOnTheLeft, BackOnTheRight, LeftOnACircle, RightOnACircle };
+  enum Way { On, Slanting, Left, Right, BackOnTheLeft, BackOnTheRight, LeftOnACircle, RightOnACircle };
 
   const char* name;
   Way way;
@@ -61,16 +61,18 @@ StairsLanding& EveryLandingHandle::addLanding() {
   const LandingShape& shape = GetParam();
   const StairsRun& lower = isOnCircle() ? addSpiralFlight(0, 0) : addFlight({}, {1, 0, 0});
   const double top = lower.getTopElevation();
-  const std::pair<XYZ, XYZ> ways[] = {{{7, 0, top}, {1, 0, 0}},
-                                      {{6, 2, top}, {0, 1, 0}},
-                                      {{6, -2, top}, {0, -1, 0}},
-                                      {{4, 4, top}, {-1, 0, 0}},
-                                      {{4, -4, top}, {-1, 0, 0}}};
+  const std::pair<XYZ, XYZ> ways[] = {{{7, 0, top}, {1, 0, 0}},  {{8, 1, top}, asUnitOrZero({1, -1, 0})},
+                                      {{6, 2, top}, {0, 1, 0}},  {{6, -2, top}, {0, -1, 0}},
+                                      {{4, 4, top}, {-1, 0, 0}}, {{4, -4, top}, {-1, 0, 0}}};
   const StairsRun& upper =
       isOnCircle() ? addSpiralFlight(5, top) : addFlight(ways[shape.way].first, ways[shape.way].second);
-  EXPECT_TRUE(StairsLanding::canCreateAutomaticLanding(&document, lower.getId(), upper.getId()));
+  // In either order.
   ElementId id;
-  edit([&] { id = StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()).front(); });
+  for (const auto& [first, second] : {std::pair(&lower, &upper), std::pair(&upper, &lower)}) {
+    if (id.isValid()) document.undo();
+    EXPECT_TRUE(StairsLanding::canCreateAutomaticLanding(&document, first->getId(), second->getId()));
+    edit([&] { id = StairsLanding::createAutomaticLanding(&document, first->getId(), second->getId()).front(); });
+  }
   Trf mirror;
   mirror.setToMirror({}, {0, 1, 0});
   if (shape.isMirrored) edit([&] { EXPECT_EQ(transformElements(document, {stairs->getId()}, mirror), 0); });
@@ -86,7 +88,7 @@ TEST_P(EveryLandingHandle, MovesWhatWasPickedByAsMuchAsItIsDragged) {
     EXPECT_TRUE(cell()->getShapeHandleData(handle, &data));
     return data;
   };
-  const bool hasCorners = GetParam().way != LandingShape::On && !isOnCircle();
+  const bool hasCorners = GetParam().way >= LandingShape::Left && !isOnCircle();
   crs::Set<Pick> handles;
   cell()->getPicks4KnownShapeHandleCtrls(handles);
   EXPECT_EQ(handles.count(), hasCorners ? 6 : 4);
@@ -112,7 +114,8 @@ TEST_P(EveryLandingHandle, MovesWhatWasPickedByAsMuchAsItIsDragged) {
       EXPECT_NEAR(vecDot(read(handle).position - position, way), distance, 1e-6);
       EXPECT_EQ(findFaults(document), "");
       EXPECT_EQ(drag(document, handle, way * -distance), 0);
-      EXPECT_AT(read(handle).position, position);
+      // A slanting side turns a little, for each of its ends moves across its own run.
+      EXPECT_LT(vecDist(read(handle).position, position), GetParam().way == LandingShape::Slanting ? 0.01 : 1e-6);
       document.undo();
       document.undo();
     }
@@ -122,12 +125,13 @@ TEST_P(EveryLandingHandle, MovesWhatWasPickedByAsMuchAsItIsDragged) {
 
 INSTANTIATE_TEST_SUITE_P(Shapes, EveryLandingHandle,
                          testing::Values(LandingShape{"straight on", LandingShape::On},
+                                         LandingShape{"slanting sides", LandingShape::Slanting},
                                          LandingShape{"round risers", LandingShape::On, 0.3, true},
                                          LandingShape{"left", LandingShape::Left, -0.3},
                                          LandingShape{"right, mirrored", LandingShape::Right, 0, false, true},
-                                         LandingShape{"back on the left", LandingShape::BackOnTheLeft, 0.3},
+                                         LandingShape{"back on the left", LandingShape::BackOnTheLeft},
                                          LandingShape{"back on the right", LandingShape::BackOnTheRight, 0.3},
-                                         LandingShape{"back on the left, mirrored", LandingShape::BackOnTheLeft, 0,
+                                         LandingShape{"back on the left, mirrored", LandingShape::BackOnTheLeft, 0.3,
                                                       false, true},
                                          LandingShape{"left on a circle", LandingShape::LeftOnACircle},
                                          LandingShape{"right on a circle", LandingShape::RightOnACircle}));
