@@ -25,6 +25,8 @@ constexpr CategoryPair linePairs[] = {StairsCategory::supports, StairsCategory::
 constexpr CategoryPair railPairs[] = {RailingCategory::rails, RailingCategory::topRails, RailingCategory::handRails};
 constexpr ElementId filledCategories[] = {StairsCategory::treadsAndRisers, StairsCategory::supports.below};
 constexpr double atMark = 0.03;  // so near to the cut mark a line may change its style
+// A rail that the mark meets at a corner is cut beside it, square to its edges.
+constexpr double besideMark = 0.2;
 
 // One stairs and its railings in the plans of all levels.
 class PlanInspection {
@@ -125,9 +127,9 @@ class PlanInspection {
                                         [&](const XYZ& end) { return vecLength2d(end - point) < widestSupport; });
            });
   }
-  // Of the lines that lie on the mark, as those do that close a rail there.
-  static double measureAtMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair) {
-    const auto isOnMark = [&](const XYZ& point) { return distanceToMark(picture, point) < atMark; };
+  // Of the lines that lie so near to the mark, as those do that close a rail there.
+  static double measureAtMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair, double reach) {
+    const auto isOnMark = [&](const XYZ& point) { return distanceToMark(picture, point) < reach; };
     double length = 0;
     for (const Drawing::Line& line : drawing.lines)
       if ((line.category == pair.below || line.category == pair.above) &&
@@ -150,13 +152,13 @@ class PlanInspection {
     // A rail may end at the mark by itself, so not all of the lines there need to be additional ones. A nosing on which
     // the mark lies is not drawn.
     const bool isStairs = &drawing == &m_now.stairs;
-    const double additional = isStairs ? 0 : measureAtMark(m_now, drawing, pair),
-                 drawnByMark = isStairs ? measureAtMark(m_now, whole, pair) : 0, excess = below + above - all;
+    const double additional = isStairs ? 0 : measureAtMark(m_now, drawing, pair, besideMark),
+                 drawnByMark = isStairs ? measureAtMark(m_now, whole, pair, atMark) : 0, excess = below + above - all;
     if (excess < -drawnByMark - 1e-3 || excess > additional + 1e-3)
       report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(below) + " + " +
                           std::to_string(above) + " long in place of " + std::to_string(all));
     // Where the mark cuts the corner between a run and its landing, the lines change at the joint.
-    constexpr double atJoint = 0.1;
+    const double atJoint = &drawing == &m_now.stairs ? 0.1 : besideMark;
     for (const Drawing::Line& lower : drawing.lines)
       for (const Drawing::Line& upper : drawing.lines)
         if (lower.category == pair.below && upper.category == pair.above)

@@ -192,7 +192,7 @@ class RailingInspection {
   // The heights along the curve of the one rail that is so high in the middle. None when it ends on the way, as another
   // turn of a spiral does.
   static std::vector<double> follow(const Samples& samples, double height) {
-    constexpr double highestStep = 1.5;
+    constexpr double highestStep = 3;  // several risers of a winder may meet under it
     std::vector<double> tops(samples.size(), height);
     const auto middle = std::ssize(samples) / 2;
     for (const int step : {-1, 1})
