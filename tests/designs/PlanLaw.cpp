@@ -147,14 +147,12 @@ class PlanInspection {
   void inspectPair(const Element& element, const Drawing& drawing, const Drawing& whole, const CategoryPair& pair) {
     const double below = drawing.lengthOf({pair.below}), above = drawing.lengthOf({pair.above}),
                  all = whole.lengthOf({pair.below});
-    // On a stairs of several storeys a railing may stand on some of them only.
-    if (below + above == 0 && m_solids.contains(&element) && isRepeated(element)) return;
     // A rail may end at the mark by itself, so not all of the lines there need to be additional ones. A nosing on which
     // the mark lies is not drawn.
     const bool isStairs = &drawing == &m_now.stairs;
     const double additional = isStairs ? 0 : measureAtMark(m_now, drawing, pair, besideMark),
                  drawnByMark = isStairs ? measureAtMark(m_now, whole, pair, atMark) : 0, excess = below + above - all;
-    if (excess < -drawnByMark - 1e-3 || excess > additional + 1e-3)
+    if ((excess < -drawnByMark - 1e-3 && !standsOnSomeStoreys(element)) || excess > additional + 1e-3)
       report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(below) + " + " +
                           std::to_string(above) + " long in place of " + std::to_string(all));
     // Where the mark cuts the corner between a run and its landing, the lines change at the joint.
@@ -172,10 +170,11 @@ class PlanInspection {
                                              show(end));
   }
 
-  bool isRepeated(const Element& element) const {
-    const std::vector<ShownBody>& solids = m_solids.at(&element);
-    return std::ranges::any_of(
-        solids, [&](const ShownBody& body) { return !body.placement.isIdentity() && !isBaluster(body); });
+  // Then a plan may show one side of its mark only, or nothing.
+  static bool standsOnSomeStoreys(const Element& element) {
+    const auto* rail = as<ContinuousRail>(&element);
+    const BaseRailing* railing = rail ? rail->getRailing() : as<BaseRailing>(&element);
+    return railing && !railing->getStairsSubelementKeys().empty();
   }
 
   // -- Rails and balusters
