@@ -4,12 +4,20 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Vectors.h"
 
+// Who walks along a round curve takes time for each turn.
+static void checkTurnsAfterLoad(GCurve& curve) {
+  constexpr double largestAngle = 1e4;
+  const bool isRound = curve.curveType() != CurveType::Line && curve.curveType() != CurveType::HermiteSpline;
+  if (isRound && std::max(std::abs(curve.getEndParam(0)), std::abs(curve.getEndParam(1))) > largestAngle)
+    throwCorruptData("a curve with too many turns");
+}
+
 // The kind is stored with the name of the class.
 RUNTIME_CLASS_IMPL(GCurve, 1, makeADDEntry("m_bound", &Self::m_bound), makeADDEntry("m_id", &Self::m_id),
                    makeADDEntry("m_start", &Self::m_start, Measure::Place),
                    makeADDEntry("m_end", &Self::m_end, Measure::Place), makeADDEntry("m_origin", &Self::m_origin),
                    makeADDEntry("m_linear", &Self::m_linear), makeADDEntry("m_cosine", &Self::m_cosine),
-                   makeADDEntry("m_sine", &Self::m_sine))
+                   makeADDEntry("m_sine", &Self::m_sine), afterLoad(&checkTurnsAfterLoad))
 
 Owner<GCurve> GCurve::copy() const {
   switch (m_type) {

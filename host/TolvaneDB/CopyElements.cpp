@@ -51,11 +51,15 @@ void leaveGroupsThatStay(Element& copy, ElementId firstCopy, UpdateForDeletionAr
   for (const auto& [group, uniqueClass] : left) copy.removeCell(uniqueClass);
 }
 
-Err findNewParents(ADocument* document, const IdMap& newIds) {
+Err findNewParents(ADocument* document, const IdMap& newIds, const IdMap& standIns) {
   FindNewHostArgs args{.newIds = newIds, .parents = {}};
   for (const auto& [original, id] : newIds)
     if (Element* copy = document->getElement(id)) copy->getPasteHelper()->addDummyParents(&args.parents);
   for (const auto& [original, id] : newIds) args.parents.erase(id);
+  for (const auto& [parent, other] : standIns) {
+    args.parents.insert(parent);
+    args.newIds.emplace(parent, other);
+  }
   for (const auto& [original, id] : newIds)
     if (Element* copy = document->getElement(id))
       if (const Err err = copy->getPasteHelper()->replaceDummyParents(document, args.parents, &args)) return err;
@@ -113,15 +117,16 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& new
 
 Err pasteElements(ADocument* document, const ElementIdSet& ids, const Trf& trf, IdMap& newIds, ResourceId* refusal) {
   return pasteElements(
-      document, ids, [](const IdMap&) { return ErrCode::ok; }, trf, newIds, refusal);
+      document, ids, [](const IdMap&, IdMap&) { return ErrCode::ok; }, trf, newIds, refusal);
 }
 
-Err pasteElements(ADocument* document, const ElementIdSet& ids, const std::function<Err(const IdMap&)>& place,
-                  const Trf& trf, IdMap& newIds, ResourceId* refusal) {
+Err pasteElements(ADocument* document, const ElementIdSet& ids, const PlaceCopies& place, const Trf& trf, IdMap& newIds,
+                  ResourceId* refusal) {
   const Err failure = runCommand(*document, [&] {
     if (const Err err = copyElementsInPlace(document, ids, newIds, {}, refusal)) return err;
-    if (const Err err = place(newIds)) return err;
-    if (const Err err = findNewParents(document, newIds)) return err;
+    IdMap standIns;
+    if (const Err err = place(newIds, standIns)) return err;
+    if (const Err err = findNewParents(document, newIds, standIns)) return err;
     ElementIdSet picked;
     for (ElementId id : ids)
       if (const ElementId* copy = newIds.lookup(id)) picked.insert(*copy);

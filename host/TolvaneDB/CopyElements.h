@@ -21,9 +21,11 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, crs::Map<E
 // are regenerated. Needs an open transaction; on an error nothing is changed.
 Err pasteElements(ADocument* document, const ElementIdSet& ids, const Trf& trf, crs::Map<ElementId, ElementId>& newIds,
                   ResourceId* refusal = nullptr);
-// The same, with a step that puts the copies in their place before they look for their parents.
-Err pasteElements(ADocument* document, const ElementIdSet& ids,
-                  const std::function<Err(const crs::Map<ElementId, ElementId>&)>& place, const Trf& trf,
+// The same, with a step that puts the copies in their place before they look for their parents. It may name what stands
+// there for a parent that stayed behind.
+using PlaceCopies =
+    std::function<Err(const crs::Map<ElementId, ElementId>& copies, crs::Map<ElementId, ElementId>& standIns)>;
+Err pasteElements(ADocument* document, const ElementIdSet& ids, const PlaceCopies& place, const Trf& trf,
                   crs::Map<ElementId, ElementId>& newIds, ResourceId* refusal);
 
 namespace ElementCutting {

@@ -12,6 +12,7 @@
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/ParamBindings.h"
 #include "TolvaneDB/PartitionHelper.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/RegenHelper.h"
@@ -164,7 +165,8 @@ Owner<ParameterValue> Element::getParameterValueImpl(ElementId id) const {
 Err Element::setParameterValueImpl(ElementId id, const ParameterValue& value) {
   for (auto& cell : m_cells)
     if (const Err err = cell->setParameterValue_(id, value); err != ErrCode::missing) return err;
-  if (!m_params.get(id)) return ErrCode::missing;
+  const bool isBound = getDocument() && std::ranges::count(getParamBindings(*getDocument(), getCategoryId()), id);
+  if (!isBound && !m_params.get(id)) return ErrCode::missing;
   enterParam(id, value);
   return ErrCode::ok;
 }

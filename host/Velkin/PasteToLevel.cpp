@@ -5,7 +5,13 @@
 #include "TolvaneDB/HeightHelper.h"
 #include "Velkin/Level.h"
 
-static bool raiseLevelsOf(HeightHelper& heights, ADocument& document, double rise) {
+namespace {
+
+const Level* findNearestLevel(const Arr<Level*>& levels, double elevation) {
+  return std::ranges::min(levels, {}, [&](const Level* level) { return std::abs(level->getElevation() - elevation); });
+}
+
+bool raiseLevelsOf(HeightHelper& heights, ADocument& document, double rise) {
   Arr<const Level*> named;
   for (int i = 0; i < heights.getInstanceLevelCount(); ++i)
     named.append(document.get<Level>(heights.getInstanceLevelId(i)));
@@ -16,8 +22,7 @@ static bool raiseLevelsOf(HeightHelper& heights, ADocument& document, double ris
     const int i = rise > 0 ? named.count() - 1 - step : step;
     if (!named[i]) continue;
     const double wanted = named[i]->getElevation() + rise;
-    const Level* nearest =
-        std::ranges::min(levels, {}, [&](const Level* level) { return std::abs(level->getElevation() - wanted); });
+    const Level* nearest = findNearestLevel(levels, wanted);
     const double offset = wanted - nearest->getElevation();
     if (!heights.allowLevelForPasteAndPossiblyWarn(&document, i, nearest->getId(), offset)) return false;
     heights.setInstanceLevelId(&document, i, nearest->getId());
@@ -27,6 +32,8 @@ static bool raiseLevelsOf(HeightHelper& heights, ADocument& document, double ris
   return true;
 }
 
+}  // namespace
+
 Err pasteElementsToLevel(ADocument* document, const ElementIdSet& ids, ElementId fromLevel, ElementId toLevel,
                          crs::Map<ElementId, ElementId>& newIds, ResourceId* refusal) {
   const auto *from = document->get<Level>(fromLevel), *to = document->get<Level>(toLevel);
@@ -34,10 +41,13 @@ Err pasteElementsToLevel(ADocument* document, const ElementIdSet& ids, ElementId
   const double rise = to->getElevation() - from->getElevation();
   return pasteElements(
       document, ids,
-      [&](const crs::Map<ElementId, ElementId>& copies) {
+      [&](const crs::Map<ElementId, ElementId>& copies, crs::Map<ElementId, ElementId>& standIns) {
         for (const auto& [original, copy] : copies)
           if (auto heights = HeightHelper::createHelper(document->getElement(copy)))
             if (!raiseLevelsOf(*heights, *document, rise)) return ErrCode::failed;
+        const Arr<Level*> levels = findAllLevels(*document);
+        for (const Level* level : levels)
+          standIns.emplace(level->getId(), findNearestLevel(levels, level->getElevation() + rise)->getId());
         return ErrCode::ok;
       },
       Trf(), newIds, refusal);

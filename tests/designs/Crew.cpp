@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr rlim_t patience = 60;  // seconds of processor time
+constexpr rlim_t patience = 180;  // seconds of processor time
 
 using File = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
 

@@ -3,6 +3,8 @@
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/Level.h"
 #include "designs/Building.h"
+#include "fixtures/OlderStairs.h"
+#include "frame/BuiltInParameters.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/type/BaseRailingAttr.h"
@@ -29,16 +31,27 @@ WayBack change(T* element, Value (T::*get)() const, void (T::*set)(Value), Value
   return [=] { (element->*set)(old); };
 }
 
+WayBack changeParameter(Stairs_Legacy& stairs, std::int64_t parameter, const ParameterValue& value) {
+  const auto old = std::make_shared<Owner<ParameterValue>>(stairs.getParameterValue(ElementId(parameter)));
+  stairs.setParameterValue(ElementId(parameter), value);
+  return [=, &stairs] { stairs.setParameterValue(ElementId(parameter), **old); };
+}
+
 WayBack changeStorey(ADocument& document, const Design&) {
   return change(lastOf<Level>(document), &Level::getElevation, &Level::setElevation, 0.3);
 }
 
-WayBack changeTreadDepth(ADocument& document, const Design&) {
+WayBack changeTreadDepth(ADocument& document, const Design& design) {
+  if (auto* stairs = lastOf<Stairs_Legacy>(document); stairs && !stairs->isARamp())
+    return changeParameter(*stairs, StairsParameter::actualTreadDepth, DoubleParameterValue(design.treadDepth + 0.1));
   return change(lastOf<StairsElement>(document), &StairsElement::getActualTreadDepth,
                 &StairsElement::setActualTreadDepth, 0.1);
 }
 
-WayBack changeRiserCount(ADocument& document, const Design&) {
+WayBack changeRiserCount(ADocument& document, const Design& design) {
+  if (auto* stairs = lastOf<Stairs_Legacy>(document); stairs && !stairs->isARamp())
+    return changeParameter(*stairs, LegacyStairsParameter::desiredNumberOfRisers,
+                           IntegerParameterValue(design.numRisers + 1));
   return change(lastOf<StairsElement>(document), &StairsElement::getDesiredNumberOfRisers,
                 &StairsElement::setDesiredNumberOfRisers, 1);
 }
@@ -60,6 +73,15 @@ WayBack changeEndRiser(ADocument& document, const Design&) {
 }
 
 WayBack changeType(ADocument& document, const Design&) {
+  if (auto* older = lastOf<Stairs_Legacy>(document)) {
+    const ElementId old = older->getTypeId();
+    auto* other =
+        document.get<ElementType>(document.addSymbol(document.get<ElementType>(old)->createIdenticalSymbol()));
+    other->postDocAdd();
+    if (auto* ofStairs = as<StairsAttributes>(other)) ofStairs->setMinTreadDepth(ofStairs->getMinTreadDepth() + 0.1);
+    older->changeTypeId(other->getId());
+    return [=] { older->changeTypeId(old); };
+  }
   auto* stairs = lastOf<StairsElement>(document);
   if (!stairs) return {};
   const ElementId old = stairs->getTypeId();
@@ -82,12 +104,27 @@ WayBack changeConstruction(ADocument& document, const Design& design) {
   return [&] { setStairsTypes(document, design); };
 }
 
+// In its sketch.
+WayBack moveRunLine(ADocument& document, const XYZ& shift) {
+  const auto& stairs = *lastOf<Stairs_Legacy>(document);
+  if (!stairs.getNumRuns()) return {};
+  const auto move = [&document, &stairs](const XYZ& by) {
+    stairs.getSketch()->startEditing();
+    if (transformElements(document, {stairs.getPrevRunId()}, {.origin = by}) != ErrCode::ok ||
+        StairsSketcher(const_cast<Stairs_Legacy&>(stairs)).finish() != ErrCode::ok)
+      throw RefusedDesign("it cannot be moved");
+  };
+  move(shift);
+  return [=] { move(-shift); };
+}
+
 WayBack moveFlight(ADocument& document, const Design& design) {
   if (design.flights.size() < 2) return {};
-  auto* run = lastOf<StairsRun>(document);
-  if (!run) return {};
   const double heading = design.flights.back().heading;
   const XYZ ahead = design.place.trf().transformVector({std::cos(heading), std::sin(heading), 0});
+  if (design.element != Design::Stairs) return moveRunLine(document, ahead * 0.4);
+  auto* run = lastOf<StairsRun>(document);
+  if (!run) return {};
   const auto move = [&document, id = run->getId()](const XYZ& shift) {
     if (transformElements(document, {id}, {.origin = shift}) != ErrCode::ok) throw RefusedDesign("it cannot be moved");
   };

@@ -43,7 +43,7 @@ class OlderPlanInspection {
 
   std::string run() {
     const Pictures whole = lookAt(1000);
-    for (const double share : {0.22, 0.47, 0.81, 1.01}) {
+    for (const double share : {0.12, 0.22, 0.32, 0.47, 0.62, 0.81, 1.004}) {
       const double cut = share * m_stairs.getHeight();
       m_place = "cut at " + std::to_string(cut);
       const Pictures now = lookAt(cut);
@@ -52,17 +52,23 @@ class OlderPlanInspection {
         inspectLines(*element, now.at(element), whole.at(element));
         inspectFaces(*element, now.at(element), whole.at(element));
       }
+      if (!m_mark.empty()) inspectStringers(now, whole);
     }
     return m_faults;
   }
 
  private:
-  using Pictures = std::map<const Element*, Drawing>;
+  struct Pictures : std::map<const Element*, Drawing> {
+    std::vector<ShownBody> stringers;  // closed ones, below the cut
+  };
 
   Pictures lookAt(double cut) const {
     DBViewPlan plan(m_stairs.getDocument(), m_base.getId());
     plan.setViewRange({.topClip = cut + 1000, .cutPlane = cut});
     Pictures pictures;
+    pictures.stringers = collectShownBodies(plan, m_stairs);
+    std::erase_if(pictures.stringers,
+                  [](const ShownBody& body) { return body.category != StairsCategory::supports.below; });
     for (const Element* element : m_shown) {
       const auto graphics = plan.getGRep_Impl(element->getId());
       pictures.emplace(element, graphics ? Drawing(*graphics) : Drawing(GRep()));
@@ -121,6 +127,7 @@ class OlderPlanInspection {
 
   void inspectLines(const Element& element, const Drawing& now, const Drawing& whole) {
     for (const CategoryPair& pair : pairs) {
+      inspectTouches(element, now, pair);
       double length = 0;
       for (const Drawing::Line& line : now.lines) {
         const bool isBelow = line.category == pair.below;
@@ -133,10 +140,30 @@ class OlderPlanInspection {
         break;
       }
       const double all = whole.lengthOf({pair.below});
-      if (all > 0 && std::abs(length - all) > 1e-3)
+      // A rail that the mark meets at a corner is closed on either side of it, square to its edges.
+      constexpr double widestRail = 0.17;
+      const double additional = &element == &m_stairs ? 0 : 4 * widestRail;
+      if (all > 0 && (length < all - 1e-3 || length > all + additional + 1e-3))
         report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(length) +
                             " long in place of " + std::to_string(all));
     }
+  }
+
+  // Lines that touch have one style, but at the mark. Rails may be cut beside it, square to their edges.
+  void inspectTouches(const Element& element, const Drawing& now, const CategoryPair& pair) {
+    const double atMark = &element == &m_stairs ? 0.03 : 0.3;
+    std::vector<std::pair<bool, Owner<GCurve>>> lines;
+    for (const Drawing::Line& line : now.lines)
+      if ((line.category == pair.below || line.category == pair.above) && !isOnMark(*line.curve))
+        if (Owner<GCurve> flat = projectCurveOnToPlane(*line.curve, Plane()))
+          lines.emplace_back(line.category == pair.below, std::move(flat));
+    for (const auto& [isBelow, line] : lines)
+      for (const XYZ& end : line->getEnds())
+        for (const auto& [isOtherBelow, other] : lines)
+          if (isBelow != isOtherBelow && distanceTo(m_mark, end) > atMark &&
+              other->closestPoint(end, false).distance < 1e-3)
+            return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
+                                       " changes its style off the mark at " + show(end));
   }
 
   static double flatLength(const GCurve& curve) {
@@ -162,6 +189,31 @@ class OlderPlanInspection {
       report(element, "a face " + std::string(isFilled ? "lies beyond the mark" : "is missing") + " at " + show(place));
       break;
     }
+  }
+
+  // Before the mark one sees their tops, behind it their outlines.
+  void inspectStringers(const Pictures& now, const Pictures& whole) {
+    std::vector<Owner<GCurve>> outlines;
+    for (const Drawing::Line& line : now.at(&m_stairs).lines)
+      if (line.category == StairsCategory::supports.above)
+        if (Owner<GCurve> flat = projectCurveOnToPlane(*line.curve, Plane())) outlines.push_back(std::move(flat));
+    for (const ShownBody& stringer : whole.stringers)
+      for (const Face* face : stringer.geometry->getFaces())
+        for (const Owner<CurveLoop>& loop : face->getEdgeLoops())
+          for (const Owner<GCurve>& edge : loop->getCurveArray()) {
+            const XYZ point = stringer.placement.transformPoint(edge->evaluate(0.4, true));
+            const bool isSolid = std::ranges::any_of(
+                now.stringers, [&](const ShownBody& body) { return Outline(point, point).intersects(body.box, 0.01); });
+            const bool isOutlined = distanceTo(outlines, point) < 0.01;
+            if (isSolid      ? mayBe(true, point)
+                : isOutlined ? mayBe(false, point)
+                             : mayBe(true, point) && mayBe(false, point))
+              continue;
+            return report(m_stairs, std::string(isSolid      ? "a stringer is drawn as solid beyond the mark"
+                                                : isOutlined ? "a stringer is an outline before the mark"
+                                                             : "there is no stringer") +
+                                        " at " + show(point));
+          }
   }
 
   const Stairs_Legacy& m_stairs;

@@ -3,9 +3,9 @@
 #include "Velkin/DBView3d.h"
 #include "designs/FlightLines.h"
 #include "designs/ShownBodies.h"
-#include "designs/Solids.h"
 #include "designs/WholeLaw.h"
 #include "fixtures/Loops.h"
+#include "fixtures/Solids.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 
 namespace {

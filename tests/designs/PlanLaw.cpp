@@ -25,6 +25,8 @@ constexpr CategoryPair linePairs[] = {StairsCategory::supports, StairsCategory::
 constexpr CategoryPair railPairs[] = {RailingCategory::rails, RailingCategory::topRails, RailingCategory::handRails};
 constexpr ElementId filledCategories[] = {StairsCategory::treadsAndRisers, StairsCategory::supports.below};
 constexpr double atMark = 0.03;  // so near to the cut mark a line may change its style
+// A rail that the mark meets at a corner is cut beside it, square to its edges.
+constexpr double besideMark = 0.2;
 
 // One stairs and its railings in the plans of all levels.
 class PlanInspection {
@@ -125,9 +127,9 @@ class PlanInspection {
                                         [&](const XYZ& end) { return vecLength2d(end - point) < widestSupport; });
            });
   }
-  // Of the lines that lie on the mark, as those do that close a rail there.
-  static double measureAtMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair) {
-    const auto isOnMark = [&](const XYZ& point) { return distanceToMark(picture, point) < atMark; };
+  // Of the lines that lie so near to the mark, as those do that close a rail there.
+  static double measureAtMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair, double reach) {
+    const auto isOnMark = [&](const XYZ& point) { return distanceToMark(picture, point) < reach; };
     double length = 0;
     for (const Drawing::Line& line : drawing.lines)
       if ((line.category == pair.below || line.category == pair.above) &&
@@ -145,18 +147,16 @@ class PlanInspection {
   void inspectPair(const Element& element, const Drawing& drawing, const Drawing& whole, const CategoryPair& pair) {
     const double below = drawing.lengthOf({pair.below}), above = drawing.lengthOf({pair.above}),
                  all = whole.lengthOf({pair.below});
-    // On a stairs of several storeys a railing may stand on some of them only.
-    if (below + above == 0 && m_solids.contains(&element) && isRepeated(element)) return;
     // A rail may end at the mark by itself, so not all of the lines there need to be additional ones. A nosing on which
     // the mark lies is not drawn.
     const bool isStairs = &drawing == &m_now.stairs;
-    const double additional = isStairs ? 0 : measureAtMark(m_now, drawing, pair),
-                 drawnByMark = isStairs ? measureAtMark(m_now, whole, pair) : 0, excess = below + above - all;
-    if (excess < -drawnByMark - 1e-3 || excess > additional + 1e-3)
+    const double additional = isStairs ? 0 : measureAtMark(m_now, drawing, pair, besideMark),
+                 drawnByMark = isStairs ? measureAtMark(m_now, whole, pair, atMark) : 0, excess = below + above - all;
+    if ((excess < -drawnByMark - 1e-3 && !standsOnSomeStoreys(element)) || excess > additional + 1e-3)
       report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(below) + " + " +
                           std::to_string(above) + " long in place of " + std::to_string(all));
     // Where the mark cuts the corner between a run and its landing, the lines change at the joint.
-    constexpr double atJoint = 0.1;
+    const double atJoint = &drawing == &m_now.stairs ? 0.1 : besideMark;
     for (const Drawing::Line& lower : drawing.lines)
       for (const Drawing::Line& upper : drawing.lines)
         if (lower.category == pair.below && upper.category == pair.above)
@@ -170,10 +170,11 @@ class PlanInspection {
                                              show(end));
   }
 
-  bool isRepeated(const Element& element) const {
-    const std::vector<ShownBody>& solids = m_solids.at(&element);
-    return std::ranges::any_of(
-        solids, [&](const ShownBody& body) { return !body.placement.isIdentity() && !isBaluster(body); });
+  // Then a plan may show one side of its mark only, or nothing.
+  static bool standsOnSomeStoreys(const Element& element) {
+    const auto* rail = as<ContinuousRail>(&element);
+    const BaseRailing* railing = rail ? rail->getRailing() : as<BaseRailing>(&element);
+    return railing && !railing->getStairsSubelementKeys().empty();
   }
 
   // -- Rails and balusters

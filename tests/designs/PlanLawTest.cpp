@@ -14,6 +14,8 @@ TEST(PlanLaw, HoldsOnFlightsOfOneStoreyAndOfTwo) {
     MultistoryStairs::create(&house.stairs())->connectLevels({roof});
   });
   EXPECT_EQ(findPlanFaults(house.document), "");
+  house.edit([&] { house.railing(0).setMultistoryStairsPlacementLevels({house.upper}); });
+  EXPECT_EQ(findPlanFaults(house.document), "") << "one of the railings stands on the upper storey only";
 }
 
 // A double line leaves a gap.

@@ -17,8 +17,8 @@ std::optional<double> RailHeights::findTread(const XYZ& base) const {
   return tread ? std::optional(tread->z) : std::nullopt;
 }
 
-RailHeights::RailHeights(const Treads& treads, double length, int numSamples, Bases bases)
-    : m_treads(treads), m_bases(std::move(bases)) {
+RailHeights::RailHeights(const Treads& treads, double length, int numSamples, Bases bases, double bend)
+    : m_treads(treads), m_bases(std::move(bases)), m_length(length), m_bend(bend) {
   for (int i = 0; i < numSamples; ++i) {
     const double position = length * (i + 0.5) / numSamples;
     const XYZ base = m_bases(position);
@@ -38,6 +38,7 @@ RailHeights::Nosings RailHeights::findNosings() const {
   for (std::size_t i = 1; i < m_footings.size(); ++i) {
     const Footing &a = m_footings[i - 1], &b = m_footings[i];
     if (!a.tread || !b.tread || std::abs(*a.tread - *b.tread) < lowestRiser) continue;
+    if (a.position < m_bend || b.position > m_length - m_bend) continue;
     const auto between = [&](double at) { return a.base + (b.base - a.base) * at; };
     double low = 0, high = 1;
     while (high - low > 1e-5) {
@@ -65,7 +66,8 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(std::span<const
     // Over uneven treads a rail goes as straight as it can, and at a corner it has to find its way to the next side.
     const double toCorner = std::min(nosing.position, m_footings.back().position - nosing.position);
     const double slack = isEven ? exact : toCorner < 1 ? 1.5 * riser : riser / 2;
-    const XYZ base = findBaseOver(nosing, i + 1 < flight.size() ? flight[i + 1] : flight[i - 1]);
+    const bool looksAhead = i == 0 || (i + 1 < flight.size() && nosing.position < m_length / 2);
+    const XYZ base = findBaseOver(nosing, flight[looksAhead ? i + 1 : i - 1]);
     if (const double error = base.z - nosing.height; std::abs(error) > slack)
       return Fault{"a rail is " + std::to_string(error) + " too high over a nosing", nosing.base};
   }
@@ -74,7 +76,7 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(std::span<const
 
 // On landings, ramps and slabs, away from all steps.
 std::optional<RailHeights::Fault> RailHeights::findFaultBetween(const Nosings& nosings) const {
-  constexpr double stretch = 1.25;  // to either side, more than half of a tread
+  const double stretch = 1.25 + m_bend;  // to either side, more than half of a tread
   for (const Footing& here : m_footings) {
     const auto isNear = [&](double position) { return std::abs(position - here.position) < stretch; };
     const auto isOff = [&](const Footing& one) { return isNear(one.position) && !one.tread; };

@@ -15,7 +15,8 @@ class RailHeights {
     XYZ place;
   };
 
-  RailHeights(const Treads& treads, double length, int numSamples, Bases bases);
+  // Nearer than `bend` to an end of the curve the rail may turn to the next one, as a gooseneck does.
+  RailHeights(const Treads& treads, double length, int numSamples, Bases bases, double bend);
   // The first one. Beside the treads a rail is right on a level, unless they lie above it within the headroom.
   std::optional<Fault> findFault(const std::function<bool(double z)>& isOnLevel, double headroom) const;
 
@@ -40,5 +41,6 @@ class RailHeights {
 
   const Treads& m_treads;
   Bases m_bases;
+  double m_length, m_bend;
   std::vector<Footing> m_footings;
 };

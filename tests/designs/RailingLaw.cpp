@@ -136,6 +136,17 @@ class RailingInspection {
     return curve.evaluate(at, true) + vecCross(curve.unitTangent(at, true), zAxis) * offset;
   }
 
+  static double findCornerRadius(const Rails& rails) {
+    const auto* rail = as<ContinuousRail>(rails.element);
+    return rail ? rail->getType()->getBendRadius() : 0;
+  }
+  // An arm of a gooseneck holds two bends with a straight piece between them.
+  static double findBend(const Rails& rails) {
+    constexpr double straightPiece = 1. / 12, margin = 0.05;
+    const double radius = findCornerRadius(rails);
+    return radius > 0 ? 2 * radius + straightPiece + margin : 0;
+  }
+
   void inspectRails(const BaseRailing& railing, const Rails& rails) {
     constexpr double step = 0.2;
     if (rails.bodies.empty()) return report(*rails.element, {}, "a rail is not shown");
@@ -155,9 +166,7 @@ class RailingInspection {
       const Line line{rails, *curve, offset, length, side};
       Samples samples;
       for (int i = 0; i < count; ++i) samples.push_back(sampleAt(line, (i + 0.5) / count * length));
-      const auto* rail = as<ContinuousRail>(rails.element);
-      const double cornerRadius = rail ? rail->getType()->getBendRadius() : 0;
-      inspectCurve(line, samples, std::abs(placed) + std::abs(rails.offset) + cornerRadius / 2);
+      inspectCurve(line, samples, std::abs(placed) + std::abs(rails.offset) + findCornerRadius(rails) / 2);
     }
   }
 
@@ -192,7 +201,7 @@ class RailingInspection {
   // The heights along the curve of the one rail that is so high in the middle. None when it ends on the way, as another
   // turn of a spiral does.
   static std::vector<double> follow(const Samples& samples, double height) {
-    constexpr double highestStep = 1.5;
+    constexpr double highestStep = 3;  // several risers of a winder may meet under it
     std::vector<double> tops(samples.size(), height);
     const auto middle = std::ssize(samples) / 2;
     for (const int step : {-1, 1})
@@ -226,7 +235,7 @@ class RailingInspection {
         return atHeight(findPlace(line.curve, position / line.length, line.side * inside),
                         topAt(here) - height - rails.top * std::hypot(1, slope));
       };
-      fault = RailHeights(m_treads, line.length, static_cast<int>(samples.size()), baseAt)
+      fault = RailHeights(m_treads, line.length, static_cast<int>(samples.size()), baseAt, findBend(rails))
                   .findFault([&](double z) { return isOnLevel(z); }, headroom);
       if (!fault) return;
     }

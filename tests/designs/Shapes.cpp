@@ -145,6 +145,8 @@ void drawWinder(Design& design, Dice& dice, Flight::Kind kind) {
   Flight& flight = Walk(design, dice).flight(design.numRisers, kind);
   flight.width = dice.metres(0.8, 1.2);
   flight.isSinglePoint = dice.oneIn(3);
+  // A U of evenly narrowing treads finds no room on shorter legs.
+  if (kind == Flight::UWinder && !flight.isSinglePoint) flight.width = std::min(flight.width, flight.length / 3.4);
   if (!flight.isSinglePoint && dice.oneIn(2)) flight.innerFillet = dice.metres(0.1, 0.2);
 }
 void drawLWinder(Design& design, Dice& dice) { drawWinder(design, dice, Flight::LWinder); }

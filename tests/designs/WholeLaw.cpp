@@ -4,9 +4,9 @@
 #include <sstream>
 
 #include "designs/PlanPoints.h"
-#include "designs/Solids.h"
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
+#include "fixtures/Solids.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/solid/StairsTriserSymbol.h"
@@ -60,8 +60,7 @@ class Inspection {
   }
 
   void requireValid(const Element& element) {
-    const SolidShapePtr shape = shapeOf(&element);
-    if (shape && (!isValidShape(*shape) || volumeOf(*shape).value_or(0) <= 0)) fault(element) << "has a broken solid\n";
+    if (hasBrokenSolid(element)) fault(element) << "has a broken solid\n";
   }
 
   void inspectTreads(const StairsRunAndLanding& component) {

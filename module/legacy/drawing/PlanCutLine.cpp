@@ -233,6 +233,8 @@ std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, con
     cut.isBelowCut = !cut.isCut;
   }
   cut.isBelowCut |= cut.isCut && cutHeight + almostZero > height;
+  // Over the last flight only stringers may reach into the plane.
+  cut.isCut &= !cut.isFloorPlan || !getFlightNumForGivenHeight(stairs, cutElevation).isAboveTop;
   if (cut.isBelowCut ? !cut.isFloorPlan : !cut.isCut) return {};
 
   cutHeight =

@@ -10,16 +10,14 @@
 #include "railing/drawing/RailPlanFaces.h"
 #include "railing/drawing/RailingCurveLoopData.h"
 #include "railing/drawing/RailingCuttingParams.h"
-#include "railing/drawing/RailingSymbolPlan.h"
 #include "railing/host/StairsRailingHostHelper.h"
 
 namespace {
 
-// What is drawn of an edge from one crossing to the next.
+// What is drawn of an edge between two passages of a mark.
 struct RailCutLoopInfo {
   CurveLoop loop;
-  std::pair<int, bool> begin{std::numeric_limits<int>::min(),
-                             false};  // the mark and its half; none at the edge's start
+  int passage = 0;  // their number before it
   bool m_isBelow = true;
 };
 using RailCutLoops = std::vector<RailCutLoopInfo>;
@@ -36,7 +34,7 @@ struct CutRailPainter {
   double getCutHeight() const { return level.cutHeight + rail.height; }
 
   bool startsBelow(const RailEdgeCuts& edge) const {
-    if (!edge.getCuts().empty()) return !edge.getCuts().begin()->second.reversed;
+    if (const std::optional<bool> known = edge.startsBelow()) return *known;
     for (const auto& curve : edge.getCurves()) {
       if (!curve) continue;
       const GCurve& rising = *curve->pair.second->first();
@@ -61,38 +59,37 @@ struct CutRailPainter {
         {*style, {level.baseElevation, getCutHeight()}});
   }
 
+  // Each cut tells which side the edge leaves there and which one it enters; between two lines it is on none.
   RailCutLoops drawCutRailEdge(const RailEdgeCuts& edge) const {
     RailCutLoops loops(1);
-    loops.back().m_isBelow = startsBelow(edge);
+    std::optional<bool> isBelow = loops.back().m_isBelow = startsBelow(edge);
+    const auto keep = [&](Owner<GCurve> drawn, CurveId id) {
+      if (!drawn || drawn->isDegenerate()) return;
+      drawn->setId(id);
+      loops.back().loop.append(std::move(drawn));
+    };
     for (int i = 0; i < std::ssize(edge.getCurves()); ++i) {
       const auto& curve = edge.getCurves()[i];
       if (!curve) continue;
       const GCurve& whole = *edge.getEdge().m_loop->getCurve(i);
-      const auto keep = [&](Owner<GCurve> drawn) {
-        if (!drawn || drawn->isDegenerate()) return;
-        drawn->setId(whole.getId());
-        loops.back().loop.append(std::move(drawn));
-      };
       const auto found = edge.getCuts().find(i);
       if (found == edge.getCuts().end()) {
-        if (!edge.isCurveBetweenCutCurves(i))
-          keep(drawPiece(group, &curve->pair, curve->reversed, loops.back().m_isBelow, whole.getId()));
+        if (isBelow) keep(drawPiece(group, &curve->pair, curve->reversed, *isBelow, whole.getId()), whole.getId());
         continue;
       }
-
       StairsRailingGRepConstructionUtils::addPlainCopyToGGroup(group, whole, true);
       const RailEdgeCuts::RailCurveCutInfo& cut = found->second;
       Owner<GGroup> pieces = StairsRailingGRepConstructionUtils::makeGroupForPiecesOf(whole);
-      std::array drawn{drawPiece(*pieces, cut.getPart(0), cut.reversed, true, 1),
-                       drawPiece(*pieces, cut.getPart(1), cut.reversed, false, 2)};
-      group.attachSubNode(std::move(pieces));
-      const bool wasBelow = loops.back().m_isBelow;
-      keep(std::move(drawn[!wasBelow]));
-      // The second line of a double mark belongs to the same crossing.
-      if (const std::pair crossing{cut.cutMarkIndex, cut.inSecondHalf}; crossing != loops.back().begin) {
-        loops.push_back({{}, crossing, !wasBelow});
-        keep(std::move(drawn[wasBelow]));
+      for (const bool entered : {false, true}) {
+        const int line = entered != cut.reversed;
+        const bool liesBelow = line == 0;
+        if (cut.mask & 1 << line) {
+          if (entered) loops.push_back({{}, loops.back().passage + 1, liesBelow});
+          keep(drawPiece(*pieces, cut.getPart(line), cut.reversed, liesBelow, line + 1), whole.getId());
+        }
+        if (entered) isBelow = cut.mask & 1 << line ? std::optional(liesBelow) : std::nullopt;
       }
+      group.attachSubNode(std::move(pieces));
     }
     std::erase_if(loops, [](const RailCutLoopInfo& info) { return info.loop.isEmpty(); });
     return loops;
@@ -102,7 +99,7 @@ struct CutRailPainter {
   void addCutRailFaces(const RailCutLoops& a, const RailCutLoops& b, bool forceFaces) const {
     for (const bool below : {false, true})
       for (const RailCutLoopInfo& first : a) {
-        const auto second = std::ranges::find(b, first.begin, &RailCutLoopInfo::begin);
+        const auto second = std::ranges::find(b, first.passage, &RailCutLoopInfo::passage);
         if (first.m_isBelow != below || second == b.end()) continue;
         if (second->m_isBelow != below) dbgWarn(__FILE__, __LINE__, "Unmatched value of m_isBelow?");
         StairsGRepUtils::addRailPlanFaces(*rail.generator, first.loop, second->loop, group, marks, rail.material,
@@ -111,20 +108,9 @@ struct CutRailPainter {
       }
   }
 
-  void addRailImitationFaces() const {
-    Arr<const CurveLoop*> cutLines;
-    for (const Owner<StairsRunCutLines>& run : marks)
-      for (const int line : {0, 1})
-        if (const CurveLoop* loop = run->getCutLines(line)) cutLines.append(loop);
-    addFacesToImitateRails(*rail.railingSymbol, group, cutLines, rail.belowStyle);
-  }
-
   void draw(const RailEdgeCuts& a, const RailEdgeCuts& b, bool forceFaces) const {
     const RailCutLoops loopsOfA = drawCutRailEdge(a), loopsOfB = drawCutRailEdge(b);
-    if (rail.railingSymbol)
-      addRailImitationFaces();
-    else if (rail.generator)
-      addCutRailFaces(loopsOfA, loopsOfB, forceFaces);
+    if (rail.generator) addCutRailFaces(loopsOfA, loopsOfB, forceFaces);
   }
 };
 
@@ -137,9 +123,7 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
   const OwnerArr<StairsRunCutLines> none;
   const OwnerArr<StairsRunCutLines>& marks = params.bottom ? params.bottom->cutLoops : none;
   RailEdgeCuts a(rail.edgeA, rail.height), b(rail.edgeB, rail.height);
-  for (RailEdgeCuts* edge : {&a, &b})
-    edge->collectRailCurveCuts(marks, host.getRiserHeight(),
-                               params.cutPlaneHeight - params.elevationOffset + rail.height);
+  for (RailEdgeCuts* edge : {&a, &b}) edge->collectRailCurveCuts(marks, host.getRiserHeight());
   b.addMissingEdgeCuts(a, marks);
   a.addMissingEdgeCuts(b, marks);
 

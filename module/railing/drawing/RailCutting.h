@@ -3,7 +3,6 @@
 #include "Tarvek/Err.h"
 
 class ADocument;
-class BaseRailingSym;
 class GGroup;
 class GeomGenerator;
 class StairsRailingHostHelper;
@@ -15,10 +14,7 @@ struct PlanRail {
   const RailingCurveLoopData &edgeA, &edgeB;
   double height = 0;  // above the path; edges that store heights are lifted by it
   ElementId belowStyle, aboveStyle, material;
-  // What fills it: for a continuous rail faces, which its generator names; for a rail of the railing itself, its
-  // symbol.
-  const GeomGenerator* generator = nullptr;
-  const BaseRailingSym* railingSymbol = nullptr;
+  const GeomGenerator* generator = nullptr;  // names the faces that fill it; without it there are none
 };
 
 // Draws the rail broken at the cut mark of its stairs into the groups of the two sides; either may be null. Without a

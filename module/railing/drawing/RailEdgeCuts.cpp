@@ -3,6 +3,7 @@
 #include "Lumora/CurveTools.h"
 #include "Orbisk/Plane.h"
 #include "Tarvek/Vectors.h"
+#include "curves/CurveLoopRange.h"
 #include "frame/Warn.h"
 #include "railing/drawing/RailingCurveLoopData.h"
 #include "sweep/SweepCurves.h"
@@ -39,21 +40,11 @@ std::optional<RailEdgeCuts::RisingCurve> makeRisingCurve(const RailingCurveLoopD
                                    std::abs(end - start) <= almostZero || doublesAlmostEqual(start, end)};
 }
 
-// The outermost on the line. Of several in one place: the slope that is nearest to the cut in height, or the level
-// curve that turns outwards most.
-CutInfo* chooseAtCutLine(std::vector<CutInfo*> candidates, int line, double cutHeight, bool earliest) {
-  if (!std::ranges::all_of(candidates, &CutInfo::flat)) std::erase_if(candidates, std::mem_fn(&CutInfo::flat));
-  const auto isBetter = [&](const CutInfo* a, const CutInfo* b) {
-    const CurveLoopPosition &onA = a->onLines[line], &onB = b->onLines[line];
-    if (onA.isBefore(onB) || onB.isBefore(onA)) return onA.isBefore(onB) == earliest;
-    const CurveLoopPosition crossingA = a->getCrossing(line), crossingB = b->getCrossing(line);
-    if (a->flat) return vecCross2d(crossingA.getTangent(), crossingB.getTangent()) * (earliest ? 1 : -1) > almostZero;
-    return std::abs(crossingA.getPoint().z - cutHeight) + almostZero < std::abs(crossingB.getPoint().z - cutHeight);
-  };
-  return candidates.empty() ? nullptr : std::ranges::min(candidates, isBetter);
-}
-
 }  // namespace
+
+double RailEdgeCuts::RisingCurve::getHeightAt(int end) const {
+  return pair.second->first()->getEnd(reversed ? 1 - end : end).z;
+}
 
 RailEdgeCuts::RailEdgeCuts(const RailingCurveLoopData& edge, double railHeight)
     : m_edge(edge), m_railHeight(railHeight) {
@@ -61,23 +52,38 @@ RailEdgeCuts::RailEdgeCuts(const RailingCurveLoopData& edge, double railHeight)
     m_curves.push_back(makeRisingCurve(edge, i, railHeight));
 }
 
-void RailEdgeCuts::collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks, double riserHeight,
-                                        double cutHeight) {
-  if (riserHeight < almostZero) return;
-  for (int mark = 0; mark < marks.count(); ++mark) {
-    const StairsRunCutLines& run = *marks[mark];
-    std::array<Cuts, 2> halves;
+void RailEdgeCuts::collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks, double riserHeight) {
+  if (riserHeight < almostZero || marks.empty()) return;
+  constexpr double farthest = 2, onSlope = 0.9;  // risers by which a rail leaves the slope of its stairs
+  const double reach = farthest * riserHeight + almostZero;
+  Cuts cuts;
+  for (int mark = 0; mark < marks.count(); ++mark)
     for (int i = 0; i < std::ssize(m_curves); ++i)
-      if (std::optional<RailCurveCut> cut = m_curves[i] ? cutCurve(*m_curves[i], run) : std::nullopt) {
+      if (std::optional<RailCurveCut> cut = m_curves[i] ? cutCurve(*m_curves[i], *marks[mark]) : std::nullopt) {
         cut->reversed |= m_curves[i]->reversed;
-        halves[cut->inSecondHalf].push_back({std::move(*cut), i, mark, m_curves[i]->flat});
+        cuts.push_back({std::move(*cut), i, mark, m_curves[i]->flat});
+        if (!isNearRun(cuts.back(), *marks[mark], reach) || !followsSlope(cuts.back(), *marks[mark], reach))
+          cuts.pop_back();
       }
-    // The rail may also pass the line over or under the run.
-    const double reach = 2 * riserHeight + almostZero;
-    const Interval window{run.getRunBottomElevation() + m_railHeight - reach,
-                          run.getRunTopElevation() + m_railHeight + reach};
-    for (const bool secondHalf : {true, false}) selectRailCurveCuts(halves[secondHalf], window, cutHeight, secondHalf);
+
+  Interval atMark{1e30, -1e30};
+  for (const Owner<StairsRunCutLines>& run : marks)
+    for (const int side : {0, 1})
+      for (const int line : {0, 1}) {
+        const std::optional<XYZ>& point = run->getSidePoint(side, line);
+        atMark = {std::min(atMark.start, point ? point->z : -1e30), std::max(atMark.end, point ? point->z : 1e30)};
+      }
+  const std::vector<Stretch> stretches = findStretches({atMark.start - reach, atMark.end + reach});
+  for (const Stretch& stretch : stretches) {
+    // What does not come from below may belong to the next flight.
+    if (stretch.startsBelow.value_or(false) == stretch.endsBelow.value_or(false))
+      std::erase_if(cuts, [&](const CutInfo& cut) {
+        return stretch.contains(cut.curveIndex) && !followsSlope(cut, *marks[cut.cutMarkIndex], onSlope * riserHeight);
+      });
+    selectRailCurveCuts(stretch, cuts, marks);
   }
+  if (!stretches.empty())
+    m_startsBelow = stretches.front().startsBelow ? stretches.front().startsBelow : stretches.front().endsBelow;
 }
 
 // The heights of the stairs tell the turns of a helix apart.
@@ -91,53 +97,138 @@ std::optional<RailCurveCut> RailEdgeCuts::cutCurve(const RisingCurve& curve, con
   return cut;
 }
 
-void RailEdgeCuts::selectRailCurveCuts(Cuts& cuts, const Interval& window, double cutHeight, bool earliest) {
-  std::array<CutInfo*, 2> chosen{};
-  for (const int line : {0, 1}) {
-    std::vector<CutInfo*> candidates;
+// The rail may also pass the line over or under the run.
+bool RailEdgeCuts::isNearRun(const CutInfo& cut, const StairsRunCutLines& run, double reach) const {
+  const int line = cut.onLines[0].loop ? 0 : 1;
+  const double height = cut.getCrossing(line).getPoint().z - m_railHeight;
+  return height > run.getRunBottomElevation() - reach && height < run.getRunTopElevation() + reach;
+}
+
+// Where the heights at the mark are known.
+bool RailEdgeCuts::followsSlope(const CutInfo& cut, const StairsRunCutLines& run, double tolerance) const {
+  const int line = cut.onLines[0].loop ? 0 : 1;
+  const std::optional<XYZ>& side = run.getSidePoint(!cut.inSecondHalf, line);
+  return !side || std::abs(cut.getCrossing(line).getPoint().z - m_railHeight - side->z) < tolerance;
+}
+
+std::vector<RailEdgeCuts::Stretch> RailEdgeCuts::findStretches(const Interval& heightsAtMark) const {
+  std::vector<Stretch> stretches;
+  int first = 0;
+  std::optional<bool> side;
+  const auto close = [&](int last, std::optional<bool> endsBelow) {
+    if (first <= last) stretches.push_back({first, last, side, endsBelow});
+    first = last + 1;
+    side = endsBelow;
+  };
+  const int numCurves = static_cast<int>(m_curves.size());
+  for (int i = 0; i < numCurves; ++i)
+    for (const int end : {0, 1}) {
+      if (!m_curves[i]) continue;
+      const double height = m_curves[i]->getHeightAt(end) - m_railHeight;
+      if (height < heightsAtMark.start || height > heightsAtMark.end) close(i - 1 + end, height < heightsAtMark.start);
+    }
+  close(numCurves - 1, {});
+  return stretches;
+}
+
+// Up, down, or one after the other, as it fits the sides on which the stretch begins and ends.
+void RailEdgeCuts::selectRailCurveCuts(const Stretch& stretch, Cuts& cuts, const OwnerArr<StairsRunCutLines>& marks) {
+  const auto findBest = [&](bool reversed, int line) {
+    CutInfo* best = nullptr;
     for (CutInfo& cut : cuts)
-      if (cut.onLines[line].loop)
-        if (const double z = cut.getCrossing(line).getPoint().z; z > window.start && z < window.end)
-          candidates.push_back(&cut);
-    chosen[line] = chooseAtCutLine(std::move(candidates), line, cutHeight, earliest);
-    if (chosen[line] && chosen[line]->mask == RailCurveCut::both) break;
+      if (stretch.contains(cut.curveIndex) && cut.reversed == reversed && cut.onLines[line].loop &&
+          (!best || isBetter(cut, *best, line, *marks[cut.cutMarkIndex])))
+        best = &cut;
+    return best;
+  };
+  const auto findFirst = [&](bool reversed) {
+    const CutInfo* atPrimary = findBest(reversed, 0);
+    return atPrimary ? atPrimary : findBest(reversed, 1);
+  };
+  const CutInfo *up = findFirst(false), *down = findFirst(true);
+  const auto fits = [&](bool startsBelow, bool endsBelow) {
+    return stretch.startsBelow.value_or(startsBelow) == startsBelow &&
+           stretch.endsBelow.value_or(endsBelow) == endsBelow;
+  };
+  const bool startsUp = up && (!down || up->curveIndex <= down->curveIndex);
+  const bool isBoth = up && down && fits(startsUp, startsUp);
+  const bool isUp = isBoth || (up && fits(true, false)), isDown = isBoth || (!isUp && down && fits(false, true));
+  for (const bool reversed : {false, true}) {
+    if (!(reversed ? isDown : isUp)) continue;
+    CutInfo* first = findBest(reversed, 0);
+    CutInfo* second = first && first->mask == RailCurveCut::both ? nullptr : findBest(reversed, 1);
+    for (CutInfo* cut : {first, second})
+      if (cut) m_cuts.insert_or_assign(cut->curveIndex, std::move(*cut));
   }
-  for (CutInfo* cut : chosen)
-    if (cut) m_cuts.insert_or_assign(cut->curveIndex, std::move(*cut));
+  if (!isUp && !isDown && stretch.changesSide()) cutBesideMark(stretch, marks);
+}
+
+// Nearer to the side of the run. On an older stairs slopes come before level curves, then what lies nearer to the
+// middle.
+bool RailEdgeCuts::isBetter(const CutInfo& a, const CutInfo& b, int line, const StairsRunCutLines& run) const {
+  const auto cost = [&](const CutInfo& cut) {
+    const XYZ at = cut.getCrossing(line).getPoint();
+    const std::optional<XYZ>& side = run.getSidePoint(!cut.inSecondHalf, line);
+    return side ? std::pair(false, vecDist(at, *side + zAxis * m_railHeight))
+                : std::pair(cut.flat, vecLength2d(at - StairsGRepUtils::getMidPoint(*run.getExtendedCutLines(line))));
+  };
+  return cost(a) < cost(b);
+}
+
+void RailEdgeCuts::cutBesideMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks) {
+  const auto measure = [&](const XYZ& point) {
+    double distance = 1e30;
+    for (int i = stretch.first; i <= stretch.last; ++i)
+      if (m_curves[i])
+        distance = std::min(distance, m_curves[i]->pair.second->first()->closestPoint(point, false).distance);
+    return distance;
+  };
+  int nearestMark = 0, nearestSide = 0;
+  double least = 1e30;
+  for (int mark = 0; mark < marks.count(); ++mark)
+    for (const int side : {0, 1})
+      if (const std::optional<XYZ>& point = marks[mark]->getSidePoint(side, 0))
+        if (const double distance = measure(*point + zAxis * m_railHeight); distance < least) {
+          least = distance;
+          nearestMark = mark;
+          nearestSide = side;
+        }
+  const StairsRunCutLines& run = *marks[nearestMark];
+  for (int line = 0; line <= int{run.isDouble()}; ++line)
+    if (const std::optional<XYZ>& point = run.getSidePoint(nearestSide, line))
+      cutNearest(*point + zAxis * m_railHeight, run.isDouble() ? 1 << line : RailCurveCut::both, nearestMark,
+                 !*stretch.startsBelow, stretch);
 }
 
 void RailEdgeCuts::addMissingEdgeCuts(const RailEdgeCuts& other, const OwnerArr<StairsRunCutLines>& marks) {
+  const Stretch whole{0, static_cast<int>(m_curves.size()) - 1, {}, {}};
   for (const auto& [index, model] : other.m_cuts) {
     int missing = model.mask;
     for (const auto& [ownIndex, own] : m_cuts)
-      if (own.cutMarkIndex == model.cutMarkIndex) missing &= ~own.mask;
+      if (own.reversed == model.reversed) missing &= ~own.mask;
     const bool isDouble = marks[model.cutMarkIndex]->isDouble();
     for (int line = 0; line <= int{isDouble}; ++line)
-      if (missing & 1 << line)
-        if (auto cut = cutNearest(model, line, isDouble ? 1 << line : RailCurveCut::both))
-          mergeRailCurveCut(std::move(*cut));
+      if (missing & 1 << line && model.getPart(line))
+        cutNearest(model.getCrossing(line).getPoint(), isDouble ? 1 << line : RailCurveCut::both, model.cutMarkIndex,
+                   model.reversed, whole);
   }
 }
 
-// Of equally near curves, that whose index is nearest to the model's.
-std::optional<CutInfo> RailEdgeCuts::cutNearest(const CutInfo& model, int line, int mask) const {
-  if (!model.getPart(line)) return {};
-  const XYZ point = model.getCrossing(line).getPoint();
+// A curve is cut by one mark at most.
+void RailEdgeCuts::cutNearest(const XYZ& point, int mask, int mark, bool reversed, const Stretch& within) {
   int best = -1;
   CurveNearest nearest{.distance = 1e30};
-  for (int i = 0; i < std::ssize(m_curves); ++i) {
-    if (!m_curves[i] || (m_cuts.contains(i) && m_cuts.at(i).mask == mask)) continue;
+  for (int i = within.first; i <= within.last; ++i) {
+    const auto present = m_cuts.find(i);
+    if (!m_curves[i] || (present != m_cuts.end() && present->second.mask & mask)) continue;
     const CurveNearest foot = m_curves[i]->pair.second->first()->closestPoint(point, false);
-    if (doublesAlmostEqual(foot.distance, nearest.distance)
-            ? std::abs(i - model.curveIndex) < std::abs(best - model.curveIndex)
-            : foot.distance < nearest.distance) {
-      nearest = foot;
-      best = i;
-    }
+    if (foot.distance > nearest.distance - almostZero) continue;
+    nearest = foot;
+    best = i;
   }
-  if (best < 0) return {};
+  if (best < 0) return;
   const RisingCurve& rising = *m_curves[best];
-  const bool turns = rising.flat && model.reversed;
+  const bool turns = rising.reversed != reversed;
   const auto partTowards = [&](int end) {
     Owner<GCurve> part = rising.pair.second->first()->copy();
     part->setEndParam(end == int{turns} ? 1 : 0, nearest.param);
@@ -147,31 +238,18 @@ std::optional<CutInfo> RailEdgeCuts::cutNearest(const CutInfo& model, int line, 
   CutInfo cut{{{mask & RailCurveCut::primary ? partTowards(0) : nullptr,
                 mask & RailCurveCut::secondary ? partTowards(1) : nullptr},
                mask,
-               rising.reversed || turns,
-               model.inSecondHalf,
-               {}},
+               reversed},
               best,
-              model.cutMarkIndex,
+              mark,
               rising.flat};
-  if (cut.reversed != model.reversed) dbgWarn(__FILE__, __LINE__, "The value of flipped is not equal.");
-  return cut;
-}
-
-void RailEdgeCuts::mergeRailCurveCut(CutInfo cut) {
-  const auto [at, isNew] = m_cuts.try_emplace(cut.curveIndex, std::move(cut));
+  const auto [at, isNew] = m_cuts.try_emplace(best, std::move(cut));
   if (isNew) return;
   CutInfo& present = at->second;
-  if (present.mask == RailCurveCut::primary)
-    present.parts.after = std::move(cut.parts.after);
-  else
-    present.parts.before = std::move(cut.parts.before);
+  (mask == RailCurveCut::primary ? present.parts.before : present.parts.after) =
+      std::move(mask == RailCurveCut::primary ? cut.parts.before : cut.parts.after);
   present.mask = RailCurveCut::both;
 }
 
-bool RailEdgeCuts::isCurveBetweenCutCurves(int curveIndex) const {
-  const auto next = m_cuts.upper_bound(curveIndex);
-  if (next == m_cuts.end() || next == m_cuts.begin()) return false;
-  const CutInfo &before = std::prev(next)->second, &behind = next->second;
-  return before.cutMarkIndex == behind.cutMarkIndex && before.inSecondHalf == behind.inSecondHalf &&
-         before.mask + behind.mask == RailCurveCut::both;
+std::optional<bool> RailEdgeCuts::startsBelow() const {
+  return m_cuts.empty() ? m_startsBelow : std::optional(!m_cuts.begin()->second.reversed);
 }

@@ -5,10 +5,11 @@
 
 struct RailingCurveLoopData;
 
-// One outline of a rail in plan, and where the cut marks of its stairs cross it: each curve at most once, and each mark
-// at most once on either side of its run.
+// One outline of a rail in plan, and where it passes the cut marks of its stairs, up and down by turns. Heights tell on
+// which side of a mark its ends lie; where the line of the mark misses it in between, it is cut at its nearest point.
 class RailEdgeCuts {
  public:
+  // Reversed where the edge passes the mark downwards.
   struct RailCurveCutInfo : RailCurveCut {
     int curveIndex, cutMarkIndex;
     bool flat;
@@ -17,30 +18,46 @@ class RailEdgeCuts {
   struct RisingCurve {
     CurveLoopPair pair;
     bool reversed, flat;
+
+    double getHeightAt(int end) const;  // of the edge
   };
 
   // The rail height is added to the heights that the edge stores. It keeps the edge.
   RailEdgeCuts(const RailingCurveLoopData& edge, double railHeight);
 
-  void collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks, double riserHeight, double cutHeight);
-  // Where only the other edge of the rail is crossed, this one is cut at its nearest point.
+  void collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks, double riserHeight);
+  // Where only the other edge of the rail passes a mark, this one is cut beside it.
   void addMissingEdgeCuts(const RailEdgeCuts& other, const OwnerArr<StairsRunCutLines>& marks);
 
   const RailingCurveLoopData& getEdge() const { return m_edge; }
   const std::vector<std::optional<RisingCurve>>& getCurves() const { return m_curves; }
   const std::map<int, RailCurveCutInfo>& getCuts() const { return m_cuts; }  // by the index of the curve
-  // Wholly between the two lines of a double mark.
-  bool isCurveBetweenCutCurves(int curveIndex) const;
+  // The side on which it starts; none when neither cuts nor heights tell.
+  std::optional<bool> startsBelow() const;
 
  private:
   using Cuts = std::vector<RailCurveCutInfo>;
+  // Consecutive curves, and whether the edge surely lies below the mark before and behind them.
+  struct Stretch {
+    int first, last;
+    std::optional<bool> startsBelow, endsBelow;
+
+    bool contains(int curve) const { return curve >= first && curve <= last; }
+    bool changesSide() const { return startsBelow && endsBelow && startsBelow != endsBelow; }
+  };
+
   std::optional<RailCurveCut> cutCurve(const RisingCurve& curve, const StairsRunCutLines& run) const;
-  void selectRailCurveCuts(Cuts& cuts, const Interval& window, double cutHeight, bool earliest);
-  std::optional<RailCurveCutInfo> cutNearest(const RailCurveCutInfo& model, int line, int mask) const;
-  void mergeRailCurveCut(RailCurveCutInfo cut);
+  bool isNearRun(const RailCurveCutInfo& cut, const StairsRunCutLines& run, double reach) const;
+  bool followsSlope(const RailCurveCutInfo& cut, const StairsRunCutLines& run, double tolerance) const;
+  std::vector<Stretch> findStretches(const Interval& heightsAtMark) const;
+  void selectRailCurveCuts(const Stretch& stretch, Cuts& cuts, const OwnerArr<StairsRunCutLines>& marks);
+  bool isBetter(const RailCurveCutInfo& a, const RailCurveCutInfo& b, int line, const StairsRunCutLines& run) const;
+  void cutBesideMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks);
+  void cutNearest(const XYZ& point, int mask, int mark, bool reversed, const Stretch& within);
 
   const RailingCurveLoopData& m_edge;
   double m_railHeight;
   std::vector<std::optional<RisingCurve>> m_curves;
   std::map<int, RailCurveCutInfo> m_cuts;
+  std::optional<bool> m_startsBelow;
 };

@@ -23,14 +23,14 @@ std::optional<std::pair<int, int>> findSourceOfOutline(const GeomGenerator& gene
                                                        : std::optional(std::pair{history.type, history.first});
 }
 
-// Whether both points lie on a cut line. A single line is drawn from below only.
-bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, bool aboveCut,
-                            const OwnerArr<StairsRunCutLines>& cutLines, ElementId style) {
+// Whether both points lie on a cut line.
+bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, const OwnerArr<StairsRunCutLines>& cutLines,
+                            ElementId style) {
   bool found = false;
   for (const Owner<StairsRunCutLines>& run : cutLines)
     for (const int line : {0, 1}) {
       const CurveLoop* loop = run->getCutLines(line);
-      if (!loop || !closeRailOnCutLine(!aboveCut || run->isDouble() ? &group : nullptr, p, q, *loop, style)) continue;
+      if (!loop || !closeRailOnCutLine(&group, p, q, *loop, style)) continue;
       found = true;
       break;
     }
@@ -61,14 +61,18 @@ void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const 
   if (!options.aboveCut || options.forceFaces)
     addRailFacesBetweenPairs(group, a, b, pairRailCurvesByHistory(generator, a, b), renderStyle);
 
+  const auto isRailEnd = [&](int end) { return end ? options.closeEnd : options.closeStart; };
+  const bool hasDoubleLine = std::ranges::any_of(cutLines, [](const auto& run) { return run->isDouble(); });
   for (const int end : {0, 1}) {
     const XYZ p = getCurveLoopEndXYZ(a, end), q = getCurveLoopEndXYZ(b, end);
-    if (addRailCutLineSegments(group, p, q, options.aboveCut, cutLines, lineStyle)) continue;
+    // A single line is drawn from below only.
+    if (options.aboveCut && !isRailEnd(end) && !hasDoubleLine) continue;
+    if (addRailCutLineSegments(group, p, q, cutLines, lineStyle)) continue;
     GLine across(p, q);
     const auto idAtEnd = [&](const CurveLoop& loop) {
       return static_cast<int>(getCurveLoopEndCurve(loop, end)->getId());
     };
-    if (end ? options.closeEnd : options.closeStart)
+    if (isRailEnd(end))
       across.setId(static_cast<CurveId>(
           generator.getCurveId({CurveHistType::railOutlineCap, idAtEnd(end ? b : a), idAtEnd(end ? a : b)})));
     StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(group, across, {}, {lineStyle});

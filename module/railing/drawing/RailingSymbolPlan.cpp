@@ -18,17 +18,16 @@
 
 namespace {
 
-// The inner and the outer outline of one rail, and what the type says of it. Some older railings are not filled.
-std::vector<PlanRail> getPlanRails(const BaseRailingSym& symbol, const BaseRailingAttr& type, bool isFilled,
-                                   ElementId belowStyle, ElementId aboveStyle) {
+// The inner and the outer outline of one rail, and what the type says of it.
+std::vector<PlanRail> getPlanRails(const BaseRailingSym& symbol, const BaseRailingAttr& type, ElementId belowStyle,
+                                   ElementId aboveStyle) {
   const auto& outlines = symbol.getGRepLoops();
   std::vector<PlanRail> rails;
   for (std::size_t i = 1; i < outlines.size(); i += 2) {
     if (!outlines[i]->m_loop || outlines[i]->m_loop->isEmpty() || !outlines[i - 1]->m_loop) continue;
     const int index = std::min(static_cast<int>(rails.size()), type.getNumRails() - 1);
     rails.push_back({*outlines[i - 1], *outlines[i], index < 0 ? 0 : type.getRailHeight(index), belowStyle, aboveStyle,
-                     index < 0 ? invalidElementId : type.getRailMaterialId(index), nullptr,
-                     isFilled ? &symbol : nullptr});
+                     index < 0 ? invalidElementId : type.getRailMaterialId(index)});
   }
   return rails;
 }
@@ -76,9 +75,17 @@ void cutCurvesAndAddToGRep(const BaseRailingSym& symbol, GGroup* below, GGroup* 
   const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
   if (!stairs) return dbgWarn(__FILE__, __LINE__, "Invalid staris railing host helper!");
   if (!railing->getBaseRailingAttr()) return dbgWarn(__FILE__, __LINE__, "Invalid BaseRailingAttr");
-  const bool isFilled = !isOldStairsOrRampHost(*host) || railing->hideElementsBelow();
-  for (const PlanRail& rail : getPlanRails(symbol, *railing->getBaseRailingAttr(), isFilled, belowStyle, aboveStyle))
+  for (const PlanRail& rail : getPlanRails(symbol, *railing->getBaseRailingAttr(), belowStyle, aboveStyle))
     cutRailCurvesWithCuttingParams(*stairs, below, above, params, rail);
+  if (isOldStairsOrRampHost(*host) && !railing->hideElementsBelow()) return;
+
+  Arr<const CurveLoop*> cutLines;
+  if (params.bottom)
+    for (const Owner<StairsRunCutLines>& run : params.bottom->cutLoops)
+      for (const int line : {0, 1})
+        if (const CurveLoop* loop = run->getCutLines(line)) cutLines.append(loop);
+  for (GGroup* side : {below, above})
+    if (side) addFacesToImitateRails(symbol, *side, cutLines, belowStyle);
 }
 
 void addFacesToImitateRails(const BaseRailingSym& symbol, GGroup& group, const Arr<const CurveLoop*>& cutLines,

@@ -69,10 +69,18 @@ StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkIn
   for (const int side : {0, 1}) {
     std::optional<CutLinePair> parts = cutCurveLoopByCutLines(primary, secondary, geometry.getBoundary(side));
     if (!parts) parts = cutCurveLoopByCutLines(primary, secondary, *outer[side]);
-    if (!parts)
+    if (!parts) {
       dbgWarn(__FILE__, __LINE__, "Invalid cut result!");
-    else if (const auto before = keepIfComplete(std::move(parts->before)))
-      m_lowestCutElevation = std::min(m_lowestCutElevation, before->second->last()->getEnd(1).z);
+      continue;
+    }
+    const auto before = keepIfComplete(std::move(parts->before)), after = keepIfComplete(std::move(parts->after));
+    if (before) m_lowestCutElevation = std::min(m_lowestCutElevation, before->second->last()->getEnd(1).z);
+    const auto endOf = [](const Owner<CurveLoopPair>& part, int end) {
+      return part ? std::optional(StairsGRepUtils::getCurveLoopEndXYZ(*part->second, end)) : std::nullopt;
+    };
+    const std::optional<XYZ> lower = endOf(before, 1), upper = endOf(after, 0);
+    m_lines[0].sidePoints[side] = lower ? lower : upper;
+    m_lines[1].sidePoints[side] = upper ? upper : lower;
   }
 }
 

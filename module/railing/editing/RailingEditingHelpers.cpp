@@ -49,7 +49,8 @@ class BaseRailingMoveHelper : public MoveHelper {
     const bool withHost = movesWithHost(moved);
     Trf trf = info.getTrf() ? *info.getTrf() : Trf();
     // A stairs stays at its height, and so does what follows its paths.
-    if (withHost && railing.isRegisteredRailing()) trf.origin.z = 0;
+    if (withHost && railing.isRegisteredRailing() && isStairsOrRampHost(*RailingHostHelper::create(&railing)))
+      trf.origin.z = 0;
     if (const Err err = genericTrfSketchBasedElem(railing, moved, TrfInfo(trf), atoms)) return err;
     const bool mirrors = trf.determinant() < 0;
     if (atoms) {

@@ -29,9 +29,9 @@ ElementIdSet RailingUtils::getHostedRailings(const Element& stairs, bool skipReg
   ElementIdSet railings;
   for (ElementId id : ElemDepFunctions::getChildren(*stairs.getDocument(), stairs.getId())) {
     const auto* railing = stairs.getOther<BaseRailing>(id);
-    const bool isHosted =
-        railing && (railing->getHostId() == stairs.getId() || railing->getHostingStairsElement() == &stairs);
-    if (isHosted && !(skipRegistered && railing->isRegisteredRailing())) railings.insert(id);
+    if (railing && (railing->getHost() == &stairs || railing->getHostingStairsElement() == &stairs) &&
+        !(skipRegistered && railing->isRegisteredRailing()))
+      railings.insert(id);
   }
   return railings;
 }

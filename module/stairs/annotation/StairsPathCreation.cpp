@@ -127,6 +127,8 @@ ElementIdSet StairsPathElement::createStairsPathElements(ADocument* document, co
   if (!document) return warnAnd("pADoc is NULL in StairsPathElement::createStairsPathElements!", created);
   if (!isValidStairsId(document, stairsId)) return warnAnd("Invalid stairsId!", created);
   for (ElementId viewId : findPlansWithoutPath(*document, stairsId)) {
+    // A plan shows the paths of the one that it depends on.
+    if (!doesntExistStairPathOnStairsInView(document, stairsId, viewId)) continue;
     const StairsPathElement* path =
         addPath(*document, makeOwner<StairsPathElement>(document, stairsId, typeId, viewId));
     if (!path) break;

@@ -55,13 +55,14 @@ double getRunEndToLandingDistance(const StairsRun* run, EndType end, const Stair
   if (!sides || !point) return noJoinDistance;
   StairsGRepUtils::moveCurveLoopToElevation(sides.get(), 0);
 
+  const LandingEdges edges = landing->getEdges();
   double nearest = noJoinDistance;
   for (const auto& curve : sides->getCurveArray()) {
     if (!curve) continue;
-    const int id = static_cast<int>(curve->getId());
-    const ElementId joined = landing->getConnectedRun(id);
-    if (onlyFree && joined.isValid()) continue;
-    const double distance = getDistanceToSide(*point, *curve, joined == run->getId());
+    const int id = static_cast<int>(curve->getId()), index = edges.findIndex(id);
+    const LandingRiser* riser = index < 0 ? nullptr : edges.riserAt(index);
+    if (onlyFree && riser) continue;
+    const double distance = getDistanceToSide(*point, *curve, riser && riser->run == run->getId());
     if (distance >= nearest) continue;
     nearest = distance;
     if (side) *side = id;

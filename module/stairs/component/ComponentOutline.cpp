@@ -79,7 +79,18 @@ void StairsRunAndLanding::getBdryExtCrvByRiser(int riser, double offset, Owner<C
     // Up the run: risers run from left to right, and positive offsets go to the right of a curve.
     layout.getBdryCrvsBetweenRiserAndAOffset(&access, layout.begin(), -offset, left, right);
     for (Owner<CurveLoop>* side : {&left, &right}) StairsRunAndLandingUtils::clearCurveTags(side->get());
-    if (left) left->flip();
+    Owner<CurveLoop> riser;
+    layout.getRiserCurvesAt(layout.begin(), false, riser);
+    if (!riser || riser->isEmpty()) return;
+    // The right side leads up from the riser and the left one down to it, whichever way the boundaries were drawn.
+    const auto orient = [](CurveLoop* side, int endAtRiser, const XYZ& corner) {
+      if (!side || side->isEmpty()) return;
+      const double distances[2] = {vecLength2d(side->first()->getEnd(0) - corner),
+                                   vecLength2d(side->last()->getEnd(1) - corner)};
+      if (distances[endAtRiser] > distances[1 - endAtRiser]) side->flip();
+    };
+    orient(left.get(), 1, riser->first()->getEnd(0));
+    orient(right.get(), 0, riser->last()->getEnd(1));
     return;
   }
   if (isLanding()) return dbgWarn(__FILE__, __LINE__, "Landing-landing join?");

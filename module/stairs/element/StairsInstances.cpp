@@ -122,8 +122,7 @@ int StairsElement::getGTagOfInstanceOnLevel(ElementId level, double* offset, boo
     const double difference = itsLevel->getElevation() - base->getElevation() + almostZero;
     if (offset) *offset = difference;
     if (byHeight) {
-      const double storey = getStairsHeight() - m_topLevelOffset + m_baseLevelOffset;
-      const int storeys = RiserCount::whole(difference, storey);
+      const int storeys = RiserCount::whole(difference, Members::storeyHeight(*this));
       return storeys >= 0 ? storeys : storeys - 2;
     }
   }

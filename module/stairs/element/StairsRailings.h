@@ -12,7 +12,7 @@ class StairsElement;
 namespace RailingUtils {
 // Makes the types that new railings take, as far as the document lacks them.
 void addDefaultNewRailingSystemType(ADocument* document);
-// Those on the stairs, which may be an older one or a ramp, and on its runs and landings.
+// Those on the stairs, of whatever kind, and on its runs and landings.
 ElementIdSet getHostedRailings(const Element& stairs, bool skipRegistered = false);
 // The indexes of the railing paths at which a railing is registered.
 Arr<int> getTakenRailingLocations(const StairsElement& stairs);

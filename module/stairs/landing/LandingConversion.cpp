@@ -1,6 +1,7 @@
 // An automatic landing that loses one of the runs between which it lies becomes a sketched one of the same shape. Steps
 // only change values, so that each leaves its part of the work to a callback: the first converts the landing, the
 // second joins the curves of the new sketch.
+#include "Orbisk/Relations.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/RegenHelper.h"
@@ -8,6 +9,7 @@
 #include "Velkin/Level.h"
 #include "Velkin/PlaneRef.h"
 #include "Velkin/Sketch.h"
+#include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
@@ -17,8 +19,10 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/landing/StairsLandingGeomSteps.h"
 #include "stairs/landing/StairsLandingRegenSteps.h"
 #include "stairs/landing/StairsSketchedLandingCell.h"
+#include "stairs/reference/SupportPathGSteps.h"
 #include "stairs/run/StairsRun.h"
 
 bool StairsLanding::shouldConvertAutoToSketch(const ElementIdPredicate& leaves) const {
@@ -52,15 +56,45 @@ RegenHelper* StairsLanding::getRegenHelper() { return keepHelper<StairsLandingRe
 
 // -- The conversion
 
-// The supports are made again along the new edges, to which the old tags may pass in another order.
-static void removeSupports(StairsLanding& landing, ADocument& document) {
-  using Existence = StairsSupportExistenceType;
+namespace {
+
+using Existence = StairsSupportExistenceType;
+
+int findSupportTag(const StairsLanding& landing, const GCurve& edge) {
+  const GeomStep* paths = landing.getSupportPathGStep();
+  return paths ? paths->getCurveId({CurveHistType::landingSupportPath, static_cast<int>(edge.getId())}) : -1;
+}
+
+// Those from which the user took the support.
+OwnerArr<GCurve> copyBareEdges(const StairsLanding& landing) {
+  OwnerArr<GCurve> bare;
+  if (const Owner<CurveLoop> edges = landing.getBoundaryCurvesExceptRisers())
+    for (const Owner<GCurve>& edge : edges->getCurveArray())
+      if (const auto* status = landing.getSupportExistenceStatusMap().lookup(findSupportTag(landing, *edge));
+          status && *status == Existence::Deleted)
+        bare.append(edge->copy());
+  return bare;
+}
+
+// The supports are made again along the edges of the sketch, to which the old tags may pass in another order.
+void remakeSupports(StairsLanding& landing, ADocument& document, const OwnerArr<GCurve>& bareEdges) {
+  ElementIdSet supports;
+  for (const ElementId id : landing.getAllSupports()) supports.insert(id);
+  document.deleteElementsAndChildren(supports);
   for (const auto& [tag, status] : StairsLanding::ExistenceMap(landing.getSupportExistenceStatusMap()))
     if (status != Existence::AutoCreating) landing.setSupportExistenceStatusMap(tag, Existence::AutoCreating);
-  ElementIdSet supports;
-  for (ElementId id : landing.getAllSupports()) supports.insert(id);
-  document.deleteElementsAndChildren(supports);
+  if (bareEdges.empty()) return;
+  GeomStepList& steps = landing.getGeomStepsForWrite();
+  steps.find<StairsLandingRiserRecognitionGStep>()->regen(&landing);
+  steps.find<StairsLandingSupportPathGStep>()->regen(&landing);
+  if (const Owner<CurveLoop> edges = landing.getBoundaryCurvesExceptRisers())
+    for (const Owner<GCurve>& edge : edges->getCurveArray())
+      if (std::ranges::any_of(bareEdges,
+                              [&](const auto& bare) { return arcsOrLinesAreTheSame(*bare, *edge, vertexTolerance); }))
+        landing.setSupportExistenceStatusMap(findSupportTag(landing, *edge), Existence::Deleted);
 }
+
+}  // namespace
 
 Err StairsLanding::convertToSketched_(ADocument* document) {
   const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
@@ -81,6 +115,7 @@ Err StairsLanding::convertToSketched_(ADocument* document) {
     return err;
   };
   if (const Err err = draw(*boundary, StairsCurveData::Boundary)) return err;
+  const OwnerArr<GCurve> bareEdges = copyBareEdges(*this);
   auto cell = makeOwner<StairsSketchedLandingCell>();
   if (const CurveLoop* path = getLandingPath()) {
     if (const Err err = draw(*path, StairsCurveData::StairsPath)) return err;
@@ -89,10 +124,10 @@ Err StairsLanding::convertToSketched_(ADocument* document) {
   cell->setSketchId(sketch->getId());
   removeCell(StairsLandingCellBase::s_GetARunTimeClass());
   addCell(std::move(cell));
+  remakeSupports(*this, *document, bareEdges);
   // The landing keeps its outline until the curves are joined.
   sketch->setEdited(true);
   markAtomTouched(LandingAtom::converted);
-  removeSupports(*this, *document);
   return ErrCode::ok;
 }
 

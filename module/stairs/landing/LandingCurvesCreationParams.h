@@ -30,8 +30,8 @@ class LandingCurvesCreationParams {
                                                    const Arr<double>& rightOffsets);
   // Of a landing one of whose runs is thought moved.
   static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, ElementId runId, const Trf& trf);
-  // Of a landing one of whose runs is being drawn along a path that starts at the landing. It counts as the current one,
-  // so that a landing whose lower run it is is walked backwards.
+  // Of a landing one of whose runs is being drawn along a path that starts at the landing. That one counts as the current
+  // run: towards its lower run the landing is walked backwards.
   static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, const StairsRun* previousRun,
                                                    EndType previousJoinType, const GCurve* currentPathCurve,
                                                    double currentWidth, EndType currentJoinType);

@@ -18,10 +18,13 @@ namespace {
 
 // -- One run
 
-// What a winder keeps on a leg that changes.
-constexpr int minTreadsOneEnd = 3, minTreadsBothEnds = 6;
+// Where a run gains or loses treads. A straight or spiral run does so at its head when both ends are free.
+enum class FreeEnd { Foot, Head, Both };
 
-double getRunMinimalHeight(const StairsRun& run, bool changesBothEnds) {
+// What a winder keeps on a leg that changes.
+constexpr int minTreadsOneEnd = 3;
+
+double getRunMinimalHeight(const StairsRun& run, FreeEnd end) {
   const StairsWinderRunCell* cell = run.getWinderRunCell();
   if (!cell) return run.getMinimalHeight();
   const StairsWinderPattern* pattern = cell->getWinderPattern();
@@ -29,19 +32,24 @@ double getRunMinimalHeight(const StairsRun& run, bool changesBothEnds) {
   Arr<int> treads;
   if (!cell->getTreadNumsByLocationPathSeg(treads) || treads.count() < 2)
     return warnAnd("Cannot get tread number for winder run.", 0.);
-  const int straight = pattern->getNumberOfStraightStepsAtBegin() + pattern->getNumberOfStraightStepsAtEnd();
+  const int first =
+      end == FreeEnd::Head ? treads.front() : minTreadsOneEnd + pattern->getNumberOfStraightStepsAtBegin();
+  const int last = end == FreeEnd::Foot ? treads.back() : minTreadsOneEnd + pattern->getNumberOfStraightStepsAtEnd();
   const int middle = treads.count() == 3 ? treads[1] : 0;
-  return (middle + (changesBothEnds ? minTreadsBothEnds + straight : minTreadsOneEnd + treads[0])) *
-         run.getActualRiserHeight();
+  return (first + middle + last) * run.getActualRiserHeight();
 }
 
-int countSpareRisers(const StairsRun& run, bool changesBothEnds) {
-  return run.getActualNumberOfRisers() -
-         RiserCount::whole(getRunMinimalHeight(run, changesBothEnds), run.getActualRiserHeight());
+// A sketched run stays as it was drawn.
+bool canChangeLength(const StairsRun& run) {
+  return run.isStraightRun() || run.getSpiralRunCell() || run.getWinderRunCell();
 }
 
-// Both outer legs take their share. Answers that of the last one.
-int extendWinder(StairsWinderRunCell& cell, int count, double treadDepth) {
+int countSpareRisers(const StairsRun& run, FreeEnd end) {
+  return run.getActualNumberOfRisers() - RiserCount::whole(getRunMinimalHeight(run, end), run.getActualRiserHeight());
+}
+
+// The outer legs at the free ends take their share. Answers that of the last one.
+int extendWinder(StairsWinderRunCell& cell, FreeEnd end, int count, double treadDepth) {
   Arr<int> treads;
   if (!cell.getTreadNumsByLocationPathSeg(treads) || !cell.getWinderPattern())
     return warnAnd("GET TREAD NUMBERS FAILED", 0);
@@ -50,19 +58,23 @@ int extendWinder(StairsWinderRunCell& cell, int count, double treadDepth) {
   auto *firstLeg = as<GLine>(path.front().get()), *lastLeg = as<GLine>(path.back().get());
   if (!firstLeg || !lastLeg) return warnAnd("pGLine is null from locationLines in StairsWinderRunCell.", 0);
 
-  const int leastFirst = cell.getWinderPattern()->getNumberOfStraightStepsAtBegin() + minTreadsOneEnd - treads.front();
-  const int leastLast = cell.getWinderPattern()->getNumberOfStraightStepsAtEnd() + minTreadsOneEnd - treads.back();
-  int first = count / 2;
-  if (first < leastFirst && count - first < leastLast) warnAnd("Too many steps to shrink");
-  first = first < leastFirst ? leastFirst : std::min(first, count - leastLast);
+  int first = end == FreeEnd::Foot ? count : 0;
+  if (end == FreeEnd::Both) {
+    const int leastFirst =
+        cell.getWinderPattern()->getNumberOfStraightStepsAtBegin() + minTreadsOneEnd - treads.front();
+    const int leastLast = cell.getWinderPattern()->getNumberOfStraightStepsAtEnd() + minTreadsOneEnd - treads.back();
+    first = count / 2;
+    if (first < leastFirst && count - first < leastLast) warnAnd("Too many steps to shrink");
+    first = first < leastFirst ? leastFirst : std::min(first, count - leastLast);
+  }
   firstLeg->extendEnd(0, first * treadDepth);
   lastLeg->extendEnd(1, (count - first) * treadDepth);
   cell.setBasePathBySettingLocationPath(path);
   return count - first;
 }
 
-// A straight run grows at that end, 0 or 1. Answers how its upper end has moved in plan.
-Trf extendRunByTreads(StairsRun& run, int end, int count) {
+// Answers how its upper end has moved in plan.
+Trf extendRunByTreads(StairsRun& run, FreeEnd end, int count) {
   Trf move;
   if (count == 0) return move;
   const double depth = run.getActualTreadDepth(), rise = count * run.getActualRiserHeight();
@@ -70,15 +82,20 @@ Trf extendRunByTreads(StairsRun& run, int end, int count) {
     OwnerArr<GCurve>& path = run.getCommonRunCellFW()->getBasePathFW();
     auto* line = path.count() == 1 ? as<GLine>(path[0].get()) : nullptr;
     if (!line) return warnAnd("Unexpected location line type", move);
-    line->extendEnd(end, count * depth);
-    if (end == 1) move.setToTranslation(line->getDirVec() * (count * depth));
+    line->extendEnd(end != FreeEnd::Foot, count * depth);
+    if (end != FreeEnd::Foot) move.setToTranslation(line->getDirVec() * (count * depth));
   } else if (StairsSpiralRunCell* spiral = run.getSpiralRunCellFW()) {
     GCylindricalHelix* helix = spiral->getBaseHelixFW();
     if (!helix || helix->computeHeight() + rise <= 0) return move;
     helix->setHeight(helix->computeHeight() + rise);
-    move.setToRotationAtPoint(helix->getBasePnt(), spiral->isCCW() ? zAxis : -zAxis, rise / helix->getUpwardRise());
+    const XYZ upwards = spiral->isCCW() ? zAxis : -zAxis;
+    Trf turn;
+    turn.setToRotationAtPoint(helix->getBasePnt(), end == FreeEnd::Foot ? -upwards : upwards,
+                              rise / helix->getUpwardRise());
+    if (end != FreeEnd::Foot) return turn;
+    helix->transform(turn);
   } else if (StairsWinderRunCell* winder = run.getWinderRunCellFW()) {
-    if (const int share = extendWinder(*winder, count, depth))
+    if (const int share = extendWinder(*winder, end, count, depth))
       move.setToTranslation(winder->getBasePath().back()->unitTangent(1, true) * (share * depth));
   }
   return move;
@@ -137,32 +154,39 @@ class MemberFitter {
       m_top.erase(id);
       m_single.insert(id);
       StairsRun& run = runOf(id);
-      if (count < 0) count = std::max(count, -std::max(0, countSpareRisers(run, true)));
+      if (count < 0) count = std::max(count, -std::max(0, countSpareRisers(run, FreeEnd::Both)));
       const double top = run.getTopElevation() + count * m_riserHeight;
-      const Trf move = extendRunByTreads(run, 1, count);
+      const Trf move = extendRunByTreads(run, FreeEnd::Both, count);
       setEnds(run, m_stairs.getStairsBottomElevation(), top);
       moveLandingJoinedAtRunEnd(run, move);
     }
   }
 
-  std::int64_t findLeastSpare(const ElementIdSet& runs) const {
+  // How many risers each of the runs can gain there, or lose.
+  std::int64_t findRoom(const ElementIdSet& runs, FreeEnd end, bool grows) const {
     int least = std::numeric_limits<int>::max();
-    for (ElementId id : runs) least = std::min(least, std::max(0, countSpareRisers(runOf(id), false)));
+    for (ElementId id : runs) {
+      const StairsRun& run = runOf(id);
+      if (!canChangeLength(run))
+        least = 0;
+      else if (!grows)
+        least = std::min(least, std::max(0, countSpareRisers(run, end)));
+    }
     return least;
   }
 
-  // The bottom takes the larger half, and either end what the other cannot give.
+  // The bottom takes the larger half, and either end what the other cannot.
   RiserShares shareOut(int count) const {
-    const RiserShares halves{count / 2, count - count / 2};
-    if (count >= 0) return halves;
-    const std::int64_t atTop = findLeastSpare(m_top), atBottom = findLeastSpare(m_bottom);
-    if (atTop + atBottom + count < 0) {
+    const int sign = count < 0 ? -1 : 1, wanted = std::abs(count);
+    const std::int64_t atTop = findRoom(m_top, FreeEnd::Head, count > 0),
+                       atBottom = findRoom(m_bottom, FreeEnd::Foot, count > 0);
+    if (atTop + atBottom < wanted) {
       AscendraBasicWarning(m_stairs.getId(), AscendraBasicWarning::TopEndExceedsOrNotReach)
           .updateWarning(m_stairs.getDocAccess(), true);
-      return {int(-atTop), int(-atBottom)};
+      return {int(sign * atTop), int(sign * atBottom)};
     }
-    const int top = int(std::clamp<std::int64_t>(halves.top, -atTop, count + atBottom));
-    return {top, count - top};
+    const int top = int(std::clamp<std::int64_t>(wanted / 2, wanted - atBottom, atTop));
+    return {sign * top, sign * (wanted - top)};
   }
 
   void liftLandings(const RiserShares& shares) const {
@@ -182,11 +206,11 @@ class MemberFitter {
       StairsRun& run = runOf(id);
       const double bottom = run.getBottomElevation() + lift, top = run.getTopElevation() + lift;
       if (m_top.contains(id)) {
-        const Trf move = extendRunByTreads(run, 1, shares.top);
+        const Trf move = extendRunByTreads(run, FreeEnd::Head, shares.top);
         setEnds(run, bottom, top + shares.top * m_riserHeight);
         moveLandingJoinedAtRunEnd(run, move);
       } else if (m_bottom.contains(id)) {
-        extendRunByTreads(run, 0, shares.bottom);
+        extendRunByTreads(run, FreeEnd::Foot, shares.bottom);
         setEnds(run, m_stairs.getStairsBottomElevation(), top);
       } else {
         setEnds(run, bottom, top);

@@ -10,6 +10,26 @@
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/AllowStairToBeCopiedWithinMultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/ReferenceRemapping.h"
+
+namespace {
+
+void clearInstances(StairsElement& stairs) {
+  stairs.clearAllBoundParameterValuesOfSubelement(0);
+  for (ElementId level : stairs.getLevelsOfInstances())
+    stairs.clearAllBoundParameterValuesOfSubelement(stairs.getIndexOfALevel(level));
+  stairs.clearLevelsOfInstances();
+}
+
+void becomePlain(StairsElement& stairs, const Members::BoundValues& values) {
+  Members::setBoundValues(stairs, -1, values);
+  StairsUtils::remapIndependentTag(stairs.getDocument(), stairs.getId(), stairs.getId(), 0, -1);
+  rewriteReferencesInto(*stairs.getDocument(), stairs.getId(), [](TagPath& path) {
+    if (path.tags[0] == 0) path.tags.removeAt(0);
+  });
+}
+
+}  // namespace
 
 ElementId StairsUtils::copyStairsToLevels(ADocument* pADoc, ElementId stairsId, ElementId baseLevel, ElementId topLevel,
                                           crs::Map<ElementId, ElementId>* copiedIds) {
@@ -30,6 +50,10 @@ ElementIdSet Members::placementLevels(const StairsElement& stairs) {
   return levels;
 }
 
+double Members::storeyHeight(const StairsElement& stairs) {
+  return stairs.getStairsHeight() - stairs.getTopLevelOffset() + stairs.getBaseLevelOffset();
+}
+
 ElementIdSet Members::levelLandings(const StairsElement& stairs) {
   ElementIdSet landings;
   for (ElementId id : stairs.getStairsLandings())
@@ -48,13 +72,6 @@ StairsElement* Members::copy(const StairsElement& stairs, ElementId baseLevel, E
   return copy;
 }
 
-void Members::clearInstances(StairsElement& stairs) {
-  stairs.clearAllBoundParameterValuesOfSubelement(0);
-  for (ElementId level : stairs.getLevelsOfInstances())
-    stairs.clearAllBoundParameterValuesOfSubelement(stairs.getIndexOfALevel(level));
-  stairs.clearLevelsOfInstances();
-}
-
 int Members::addInstance(StairsElement& stairs, ElementId level) {
   const bool isFirst = stairs.getNumberOfInstances() == 0;
   const BoundValues own = getBoundValues(stairs, 0);
@@ -65,6 +82,21 @@ int Members::addInstance(StairsElement& stairs, ElementId level) {
     StairsUtils::remapIndependentTag(stairs.getDocument(), stairs.getId(), stairs.getId(), -1, 0);
   }
   return stairs.getGTagOfInstanceOnLevel(level);
+}
+
+void Members::removeInstance(StairsElement& stairs, ElementId level) {
+  const BoundValues ofBase = getBoundValues(stairs, 0);
+  const bool isLast = stairs.getNumberOfInstances() == 1;
+  stairs.clearAllBoundParameterValuesOfSubelement(stairs.getIndexOfALevel(level));
+  if (isLast) stairs.clearAllBoundParameterValuesOfSubelement(0);
+  stairs.removeInstance(level);
+  if (isLast) becomePlain(stairs, ofBase);
+}
+
+void Members::removeAllInstances(StairsElement& stairs) {
+  const BoundValues ofBase = getBoundValues(stairs, 0);
+  clearInstances(stairs);
+  becomePlain(stairs, ofBase);
 }
 
 Members::BoundValues Members::getBoundValues(const StairsElement& stairs, int tag) {

@@ -80,11 +80,13 @@ Arr<ElementId> findTargetLevels(const StairsElement& standard, const ElementIdSe
   return Storeys::sorted(*standard.getDocument(), targets);
 }
 
+// Another member than the one that stands on the level itself.
 StairsElement* findPinnedMemberOfHeight(const MultistoryStairs& multistory,
-                                        const crs::Map<ElementId, Storeys::Storey>& storeys, double height) {
+                                        const crs::Map<ElementId, Storeys::Storey>& storeys, ElementId level) {
+  const double height = storeys.at(level).height;
   for (StairsElement* stairs : multistory.getAllStairs())
     if (const Storeys::Storey* own = storeys.lookup(stairs->getBaseLevelId());
-        own && stairs->getIsPinned() && doublesAlmostEqual(own->height, height))
+        own && stairs->getBaseLevelId() != level && stairs->getIsPinned() && doublesAlmostEqual(own->height, height))
       return stairs;
   return nullptr;
 }
@@ -131,15 +133,16 @@ Err MultistoryStairs::alignStairsToLevels(ElementIdSet levels, bool alignWithFir
 
 ElementIdSet MultistoryStairs::removeStairsOfChangedStoreys(const Arr<ElementId>& targets) {
   const auto wanted = Storeys::between(*getDocument(), targets);
-  const Arr<ElementId> current = getAllConnectedSortedLevels();
   ElementIdSet targetSet, kept, obsolete;
   for (ElementId level : targets) targetSet.insert(level);
-  for (int i = 0; i + 1 < current.count(); ++i) {
-    const ElementId level = current[i];
+  for (ElementId level : getAllConnectedSortedLevels()) {
     const StairsElement* stairs = getStairsOnLevel(level);
     if (!stairs) continue;
-    const bool isUnchanged = wanted.contains(level) && wanted.at(level).top == current[i + 1];
-    if (isUnchanged || (stairs->getId() == m_standardStairsId && level == stairs->getBaseLevelId()))
+    const bool isBase = level == stairs->getBaseLevelId();
+    const Storeys::Storey* storey = wanted.lookup(level);
+    const bool isUnchanged = storey && (isBase ? storey->top == stairs->getTopLevelId()
+                                               : doublesAlmostEqual(storey->height, Members::storeyHeight(*stairs)));
+    if (isUnchanged || (isBase && stairs->getId() == m_standardStairsId))
       kept.insert(level);
     else if (const StairsElement* alone = unpinInternal(level, nullptr, nullptr, &targetSet))
       obsolete.insert(alone->getId());
@@ -171,7 +174,7 @@ Err MultistoryStairs::alignStairsToLevelsWithInstances(const Arr<ElementId>& lev
                                                    ElementIdSet{level, storey.top}));
       continue;
     }
-    StairsElement* stairs = findPinnedMemberOfHeight(*this, storeys, storey.height);
+    StairsElement* stairs = findPinnedMemberOfHeight(*this, storeys, level);
     if (stairs) {
       placeInstance(*stairs, level, storey.top, values);
     } else {

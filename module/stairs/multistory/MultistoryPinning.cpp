@@ -13,18 +13,18 @@
 
 namespace {
 
-// Which plans show which of the two stairs is known only when both have regenerated.
+// Which plans show which stairs is known only when all stand where they belong.
 class ShareStairsPathsCB : public AfterExecutionCallback {
  public:
-  ShareStairsPathsCB(ElementId stairs, ElementId copy) : m_stairsId(stairs), m_copyId(copy) {}
+  explicit ShareStairsPathsCB(std::vector<ElementIdSet> families) : m_families(std::move(families)) {}
   Err run(ADocument* document) override {
-    const Element *stairs = document->getElement(m_stairsId), *copy = document->getElement(m_copyId);
-    if (stairs && copy) StairsUtils::remapOrCreateStairsPathElementsOnUnpinForMultistoryStairs(document, stairs, copy);
+    if (const Err err = document->regenerate("ShareStairsPathsCB")) return err;
+    for (const ElementIdSet& family : m_families) sharePathsInFloorPlans(*document, family);
     return ErrCode::ok;
   }
 
  private:
-  ElementId m_stairsId, m_copyId;
+  std::vector<ElementIdSet> m_families;
 };
 
 // Makes the copy of a stairs with instances, and shares the levels out between the two.
@@ -37,14 +37,9 @@ class MemberSplit {
   StairsElement* splitOffInstance(ElementId level) {
     if (!copyTo(level)) return nullptr;
     m_copy->setIsPinned(false);
-    const bool isLast = m_stairs.getNumberOfInstances() == 1;
-    const Members::BoundValues ofBase = Members::getBoundValues(m_stairs, 0);
-    const int tag = m_stairs.getGTagOfInstanceOnLevel(level);
-    handOver(tag);
-    m_stairs.clearAllBoundParameterValuesOfSubelement(tag);
-    m_stairs.removeInstance(level);
+    handOver(m_stairs.getGTagOfInstanceOnLevel(level));
+    Members::removeInstance(m_stairs, level);
     m_stairs.updateInstancesUpToLevel(m_levels);
-    if (isLast) becomePlain(ofBase);
     return m_copy;
   }
 
@@ -56,10 +51,8 @@ class MemberSplit {
     for (ElementId level : m_stairs.getLevelsOfInstances())
       if (level != lowest) m_copy->addInstance(level);
     if (m_copy->getNumberOfInstances() > 0) m_copy->setInstancesUpToLevelId(m_stairs.getInstancesUpToLevelId());
-    const Members::BoundValues ofBase = Members::getBoundValues(m_stairs, 0);
     handOver(0);
-    Members::clearInstances(m_stairs);
-    becomePlain(ofBase);
+    Members::removeAllInstances(m_stairs);
     return m_copy;
   }
 
@@ -81,13 +74,6 @@ class MemberSplit {
       StairsUtils::remapIndependentTag(&m_document, m_stairs.getId(), m_copy->getId(), oldTag, newTag);
     }
     StairsUtils::updateRailingsOnUnpinnedLevel(&m_document, m_stairs.getId(), unpinnedTag, m_copiedIds);
-    m_document.postAfterExecutionCallback(makeOwner<ShareStairsPathsCB>(m_stairs.getId(), m_copy->getId()));
-  }
-
-  // Instance 0 is the stairs as a whole again.
-  void becomePlain(const Members::BoundValues& values) {
-    StairsUtils::remapIndependentTag(&m_document, m_stairs.getId(), m_stairs.getId(), 0, -1);
-    Members::setBoundValues(m_stairs, -1, values);
   }
 
   StairsElement& m_stairs;
@@ -98,6 +84,19 @@ class MemberSplit {
 };
 
 }  // namespace
+
+void SplitMembers::add(ElementId stairs, ElementId other) {
+  if (!other.isValid()) return;
+  auto family = std::ranges::find_if(
+      m_families, [&](const ElementIdSet& ids) { return ids.contains(stairs) || ids.contains(other); });
+  if (family == m_families.end()) family = m_families.emplace(family);
+  family->insert(stairs);
+  family->insert(other);
+}
+
+void SplitMembers::sharePaths(ADocument& document) {
+  if (!m_families.empty()) document.postAfterExecutionCallback(makeOwner<ShareStairsPathsCB>(std::move(m_families)));
+}
 
 bool MultistoryStairs::isPinned(const StairsElement* stairs) const {
   checkIsMember(FUNCTION_ID, stairs);
@@ -117,7 +116,14 @@ StairsElement* MultistoryStairs::pin(ElementId levelId) {
 
 StairsElement* MultistoryStairs::unpin(ElementId levelId) {
   checkHasStairsOn(FUNCTION_ID, levelId);
-  return guarded(FUNCTION_ID, [&] { return unpinInternal(levelId, nullptr, nullptr, nullptr); });
+  return guarded(FUNCTION_ID, [&] {
+    ElementId holder;
+    StairsElement* stairs = unpinInternal(levelId, &holder, nullptr, nullptr);
+    SplitMembers split;
+    if (stairs) split.add(stairs->getId(), holder);
+    split.sharePaths(*getDocument());
+    return stairs;
+  });
 }
 
 StairsElement* MultistoryStairs::pin_(ElementId levelId) {

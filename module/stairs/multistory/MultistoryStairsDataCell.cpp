@@ -10,6 +10,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementExtraDataWrapper.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 
@@ -117,14 +118,17 @@ void MultistoryStairsDataCell::updateForDeletion(UpdateForDeletionArgs* args, co
   if (!multistoryStairsId.isValid()) return;
   if (args) return args->acquireExtraData(makeOwner<StairsElementExtraDataWrapper>(multistoryStairsId));
 
+  auto* stairs = as<StairsElement>(getElement_());
   bool changed = false;
   for (ElementId level : getLevelsOfInstances())
-    if (isDeleted(level)) changed |= removeALevelOfInstance(level) == ErrCode::ok;
+    if (stairs && isDeleted(level)) {
+      Members::removeInstance(*stairs, level);
+      changed = true;
+    }
   if (m_instancesUpToLevelId.isValid() && isDeleted(m_instancesUpToLevelId)) {
     setInstancesUpToLevelId(invalidElementId);
     changed = true;
   }
-  const auto* stairs = as<StairsElement>(getElement_());
   const bool losesTop = stairs && (!stairs->getTopLevelId().isValid() || isDeleted(stairs->getTopLevelId()));
   if ((losesTop || changed) && document->get<MultistoryStairs>(multistoryStairsId))
     document->markAtomTouched(MultistoryStairsAtom::memberElevations, multistoryStairsId);

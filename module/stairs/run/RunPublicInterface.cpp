@@ -121,5 +121,5 @@ void StairsRun::setRelativeTopElevationForAPI(double topElevation) {
                                          "The topElevation is less than the extension below base of the stairs run.");
   setRelativeTopElevation(topElevation);
   // What is joined above follows the top that the caller gives, not that of the riser alone.
-  if (hasNewRisers) markAtomTouched(AtomKind::parameter, RunParameter::endWithRiser);
+  if (hasNewRisers && getJoinedStairsComponent(1)) markAtomTouched(AtomKind::parameter, RunParameter::endWithRiser);
 }

@@ -138,6 +138,17 @@ TEST_F(SketchedDrawings, CutAtTheLastTreadStaysInItsFlight) {
   for (const Drawing::Line& line : plan.lines) EXPECT_LT(line.curve->getEnd(1).z, 4.5);
 }
 
+TEST_F(SketchedDrawings, OneSeesItWholeAlsoWhereOnlyStringersReachIntoTheCut) {
+  drawStraight();
+  finish();
+  const double top = box().getMax().z;
+  EXPECT_GT(top, 4.01);
+  const Drawing plan(planOf(ground, 4.01));
+  EXPECT_EQ(plan.texts, std::vector<std::string>{"DOWN"});
+  EXPECT_NEAR(plan.areaOf(belowCut), 21, 1e-6);
+  for (const Drawing::Line& line : plan.lines) EXPECT_LT(line.curve->getEnd(1).z, top);
+}
+
 TEST_F(SketchedDrawings, PlansAboveAndOfTheCeilingShowItWhole) {
   drawLShape();
   const ElementId across = sketch().draw(3, GLine({3, 0, 0}, {4.5, 1.5, 0}));

@@ -9,6 +9,7 @@
 #include "fixtures/ShapedRuns.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/HandRailType.h"
+#include "railing/type/NonContinuousRailStructure.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/multistory/MultistoryStairs.h"
 
@@ -286,6 +287,79 @@ TEST_F(RailingViewsTest, TheUpperPieceOfASplitRailingIsSeenOverhead) {
   ASSERT_EQ(document.all<BaseRailing>().size(), 3u);
   const double newEnds = 2 * 0.2;
   EXPECT_NEAR(Drawing(*plan).lengthOf({railsAbove}), overhead + newEnds, 1e-6);
+}
+
+// Each edge changes its style once, near the cut height.
+class RailSidesTest : public RailingViewsTest {
+ protected:
+  void expectEachRailBrokenOnce(double cutHeight) {
+    setCutHeight(*plan, cutHeight);
+    for (const BaseRailing* railing : document.all<BaseRailing>())
+      for (const ContinuousRail* rail : railing->getContinuousRails()) {
+        SCOPED_TRACE(testing::Message() << "cut at " << cutHeight << ", rail " << rail->getId().asInteger64());
+        double height = 0, below = 0, above = 0;
+        rail->getHeight(&height);
+        for (const Drawing::Line& line : Drawing(*plan->getGRep_Impl(rail->getId())).lines) {
+          const bool isAbove = line.category == topRailsAbove || line.category == ElementId(-2000951);
+          const auto [low, high] = std::minmax({line.curve->getEnd(0).z, line.curve->getEnd(1).z});
+          constexpr double acrossTheRun = 1.5;  // by which a mark rises from side to side, and a rail at a corner
+          if (isAbove)
+            EXPECT_GT(low, cutHeight + height - acrossTheRun);
+          else
+            EXPECT_LT(high, cutHeight + height + acrossTheRun);
+          (isAbove ? above : below) += line.curve->approxLength();
+        }
+        EXPECT_GT(below, 1);
+        EXPECT_GT(above, 1);
+      }
+  }
+};
+
+TEST_F(RailSidesTest, OnTheTurnOfASpiralThatIsCut) {
+  addSpiral(2.5, 10.5);
+  finish(false);
+  for (const double cutHeight : {2.25, 4., 5., 8.75}) expectEachRailBrokenOnce(cutHeight);
+}
+
+TEST_F(RailSidesTest, AlsoWhereTheMarkMissesARailInAWell) {
+  const ElementId lower = addRun({0, 0, 0}, {8, 0, 0}).getId(), upper = addRun({9, 3.5, 4.5}, {1, 3.5, 4.5}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower, upper); });
+  edit([&] { addRailProfile(document, "rail", 0.15); });
+  finish(false);
+  edit([&] {
+    auto& type = *document.get<BaseRailingAttr>(railing(0).getTypeId());
+    const ContinuousRailType::Values values{.transitionType = RailTransitionOption::None, .handClearance = 0.175};
+    type.setPrimaryHandRailTypeId(HandRailType::create(&document, values, 2.5, {})->getId());
+    type.setPrimaryHandRailPosition(HandRailPosition::LeftAndRight);
+  });
+  for (const double cutHeight : {2.3, 4.7, 5.3, 6.3}) expectEachRailBrokenOnce(cutHeight);
+}
+
+TEST_F(RailSidesTest, AlsoAtAJointWithinTheZigzagOfTheMark) {
+  const ElementId lower = addRun({0, 0, 0}, {8, 0, 0}).getId(),
+                  upper = addRun({9.5, 1.5, 4.5}, {9.5, 9.5, 4.5}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower, upper); });
+  scope->commit();
+  plan = &addPlan(document, stairs->getBaseLevelId());
+  edit([&] {
+    const CurveLoop path = polyline({{1.75, 0.25, 0}, {5.25, 0, 0}, {8.5, 0, 0}, {8.5, 4.25, 0}, {8.75, 6.25, 0}});
+    BaseRailing::create(&document, &path, defaultRailingType(document), stairs->getBaseLevelId())
+        ->setHostId(stairs->getId());
+  });
+  for (const double cutHeight : {2.7, 3.4, 4., 6.}) expectEachRailBrokenOnce(cutHeight);
+}
+
+TEST_F(RailingViewsTest, APlanFillsEachPlainRailOnce) {
+  addRun({0, 0, 0}, {10, 0, 0});
+  finish();
+  edit([&] {
+    auto& type = *document.get<BaseRailingAttr>(railing(0).getTypeId());
+    type.getRailStructure()->addNonContinuousRail("lower", 1.5, 0)->setProfileId(type.getRailProfileId(0));
+  });
+  for (const double cutHeight : {9., 2.}) {
+    setCutHeight(*plan, cutHeight);
+    EXPECT_EQ(Drawing(*plan->getGRep_Impl(railing(0).getId())).areas.size(), 2u) << "cut at " << cutHeight;
+  }
 }
 
 }  // namespace

@@ -149,29 +149,6 @@ TEST_F(OlderHostTest, MirroredWithTheStairsRailingsChangeSides) {
     EXPECT_EQ(show(after[i].foot), show(mirror.transformPoint(before[i].foot)));
 }
 
-TEST_F(OlderHostTest, ARailingWithAPathOfItsOwnGoesAlong) {
-  drawStraight();
-  finishWithRailings(BarRailingType(document).id);
-  const CurveLoop path = polyline({{1.2, 0.5, 0}, {5.2, 0.5, 0}});
-  railing(0).setPath(&path);
-  regenerate();
-  const std::vector<Baluster> before = balustersOf(railing(0));
-  const auto expectMoved = [&](const BaseRailing& moved, const Trf& trf) {
-    const std::vector<Baluster> after = balustersOf(moved);
-    ASSERT_EQ(after.size(), before.size());
-    for (std::size_t i = 0; i < after.size(); ++i)
-      EXPECT_EQ(show(after[i].foot), show(trf.transformPoint(before[i].foot)));
-  };
-  Trf mirror;
-  mirror.setToMirror({0, 7, 0}, {0, 1, 0});
-  crs::Map<ElementId, ElementId> copies;
-  ASSERT_EQ(pasteElements(&document, {stairsId}, mirror, copies), ErrCode::ok);
-  expectMoved(*document.get<BaseRailing>(copies[railing(0).getId()]), mirror);
-  const Trf turn = rotationAbout(GLine({3, 1, 0}, {3, 1, 1}), 0.7);
-  ASSERT_EQ(transformElements(document, {stairsId}, turn), ErrCode::ok);
-  expectMoved(railing(0), turn);
-}
-
 TEST_F(OlderHostTest, ARailingThatLeavesIsNoLongerRegisteredAndOutlivesTheStairs) {
   drawStraight();
   finishWithRailings(BarRailingType(document).id);

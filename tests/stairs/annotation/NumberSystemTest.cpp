@@ -4,6 +4,7 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "Velkin/DBViewSection.h"
+#include "Velkin/PasteToLevel.h"
 #include "fixtures/ShapedRuns.h"
 #include "stairs/annotation/AnnotatedHouse.h"
 #include "stairs/drawing/StairsCategories.h"
@@ -144,6 +145,22 @@ TEST_F(Numbers, AndPathsFollowTheCopyOfTheirStairsThroughAMirror) {
     const XYZ place = nodesOf<GText>(*graphicsOf(*original)).back()->position;
     EXPECT_LT(vecDist(nodesOf<GText>(*graphicsOf(copy)).back()->position, mirror.transformPoint(place)), 1e-6);
   }
+}
+
+TEST_F(Numbers, FollowTheirStairsToAnotherLevel) {
+  ElementId numbers;
+  edit([&] {
+    const ElementId elevation = document.addElement(makeOwner<DBViewSection>(&document, XYZ(0, -20, 0), XYZ(0, 1, 0)));
+    document.addElement(makeOwner<Level>(&document, 20.));
+    numbers = NumberSystem::create(&document, elevation, HostOrLinkElementId(runs[0]),
+                                   StairsNumberSystemReferenceOption::Center, HostOrLinkElementId(ground))
+                  ->getId();
+  });
+  crs::Map<ElementId, ElementId> copies;
+  edit([&] { EXPECT_EQ(pasteElementsToLevel(&document, {stairsId, numbers}, ground, upper, copies), ErrCode::ok); });
+  const auto* copy = document.get<NumberSystem>(copies[numbers]);
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(copy->getPlacementLevelId().id, upper);
 }
 
 TEST_F(Numbers, AndPathsKeepEachParameterApart) {

@@ -189,6 +189,8 @@ TEST(StairsPathCreation, PlansOfOtherStoreysGetNone) {
   });
   Arr<ElementId> plans, withPath;
   for (ElementId level : {house.ground, house.upper, cellar, roof}) plans.append(addPlan(document, level).getId());
+  DBViewPlan& dependent = addPlan(document, house.ground);
+  house.edit([&] { dependent.setPrimaryViewId(plans[0]); });
   ASSERT_EQ(house.scope->commit(), ErrCode::ok);
   const HostOrLinkElementId stairs(house.stairsId);
   for (const Element* path : StairsPathElement::findPathsOfStairs(document, stairs))

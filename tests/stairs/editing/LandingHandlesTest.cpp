@@ -61,12 +61,9 @@ StairsLanding& EveryLandingHandle::addLanding() {
   const LandingShape& shape = GetParam();
   const StairsRun& lower = isOnCircle() ? addSpiralFlight(0, 0) : addFlight({}, {1, 0, 0});
   const double top = lower.getTopElevation();
-  const std::pair<XYZ, XYZ> ways[] = {{{7, 0, top}, {1, 0, 0}},
-                                      {{8, 1, top}, asUnitOrZero({1, -1, 0})},
-                                      {{6, 2, top}, {0, 1, 0}},
-                                      {{6, -2, top}, {0, -1, 0}},
-                                      {{4, 4, top}, {-1, 0, 0}},
-                                      {{4, -4, top}, {-1, 0, 0}}};
+  const std::pair<XYZ, XYZ> ways[] = {{{7, 0, top}, {1, 0, 0}},  {{8, 1, top}, asUnitOrZero({1, -1, 0})},
+                                      {{6, 2, top}, {0, 1, 0}},  {{6, -2, top}, {0, -1, 0}},
+                                      {{4, 4, top}, {-1, 0, 0}}, {{4, -4, top}, {-1, 0, 0}}};
   const StairsRun& upper =
       isOnCircle() ? addSpiralFlight(5, top) : addFlight(ways[shape.way].first, ways[shape.way].second);
   // In either order.
@@ -132,9 +129,9 @@ INSTANTIATE_TEST_SUITE_P(Shapes, EveryLandingHandle,
                                          LandingShape{"round risers", LandingShape::On, 0.3, true},
                                          LandingShape{"left", LandingShape::Left, -0.3},
                                          LandingShape{"right, mirrored", LandingShape::Right, 0, false, true},
-                                         LandingShape{"back on the left", LandingShape::BackOnTheLeft, 0.3},
+                                         LandingShape{"back on the left", LandingShape::BackOnTheLeft},
                                          LandingShape{"back on the right", LandingShape::BackOnTheRight, 0.3},
-                                         LandingShape{"back on the left, mirrored", LandingShape::BackOnTheLeft, 0,
+                                         LandingShape{"back on the left, mirrored", LandingShape::BackOnTheLeft, 0.3,
                                                       false, true},
                                          LandingShape{"left on a circle", LandingShape::LeftOnACircle},
                                          LandingShape{"right on a circle", LandingShape::RightOnACircle}));

@@ -115,6 +115,13 @@ TEST(MultistoryLevels, RefusesWhatCannotBe) {
   EXPECT_EQ(tower.members(), "0-10/18 +10");
 }
 
+TEST(MultistoryLevels, NoMemberIsAnInstanceOfItself) {
+  Tower tower({20, 32});
+  const Arr<ElementId> all = tower.multistory().getAllConnectedSortedLevels();
+  tower.edit([&] { tower.multistory().alignStairsToLevelsWithInstances(all, {}); });
+  EXPECT_EQ(tower.members(), "0-10/18 +10, 20-32/22");
+}
+
 TEST(MultistoryLevels, AllMembersFollowTreadDepthMoveAndCopy) {
   Tower tower({22});
   tower.change([&] { tower.multistory().setActualTreadDepth(1.25); });

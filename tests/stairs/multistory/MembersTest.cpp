@@ -23,6 +23,12 @@ class ShapedMembers : public ShapedRunsTest {
  protected:
   ShapedMembers() { dropSupports(); }
 
+  // With a landing and a straight run up to the top.
+  void continueAfter(const StairsRun& lower) {
+    const ElementId lowerId = lower.getId(), upperId = addRunAfter(lower, 3, 9).getId();
+    edit([&] { StairsLanding::createAutomaticLanding(&document, lowerId, upperId); });
+  }
+
   // The stairs has 20 risers; the storeys above it take 24 and 17.
   void expectFitted() {
     scope->commit();
@@ -38,6 +44,7 @@ class ShapedMembers : public ShapedRunsTest {
     for (const StairsElement* member : multistory->getAllStairs()) {
       EXPECT_TRUE(member->areComponentsExpandedBetweenElevationRange());
       EXPECT_TRUE(member->allComponentsJoined());
+      EXPECT_EQ(member->getStairsLandings().count(), stairs->getStairsLandings().count());
       counts.append(0);
       for (ElementId id : member->getStairsRuns())
         counts.back() += int(riserEndsOf(*document.get<StairsRun>(id)).size());
@@ -54,6 +61,24 @@ TEST_F(ShapedMembers, SpiralTurnsFurther) {
 
 TEST_F(ShapedMembers, WinderChangesBothLegs) {
   addWinder(20, 2, true);
+  expectFitted();
+}
+
+TEST_F(ShapedMembers, TheLowestSpiralGrowsAtItsFoot) {
+  continueAfter(addSpiral(5, -9 * 2 * std::asin(0.1)));
+  expectFitted();
+}
+
+TEST_F(ShapedMembers, TheLowestWinderGrowsAtItsFoot) {
+  continueAfter(addWinder(10, 2, true));
+  expectFitted();
+}
+
+TEST_F(ShapedMembers, ARunThatCannotChangeLeavesItToTheOther) {
+  StairsRun& lower = addRun({0, 0, 0}, {9, 0, 0});
+  const ElementId lowerId = lower.getId();
+  continueAfter(lower);
+  edit([&] { document.get<StairsRun>(lowerId)->convertToSketched(&document); });
   expectFitted();
 }
 

@@ -8,6 +8,7 @@
 #include "railing/element/BaseRailing.h"
 #include "stairs/annotation/NumberSystem.h"
 #include "stairs/annotation/StairsPathElement.h"
+#include "stairs/element/StairsUtils.h"
 
 TEST(MultistoryPinning, LevelsLeaveAndComeBack) {
   Tower tower({20, 30});
@@ -88,6 +89,101 @@ TEST(MultistoryPinning, AValueGivenToTheStairsReachesEachOfItsStoreys) {
   });
   for (double z : {20, 10}) tower.change([&] { tower.multistory().unpin(tower.at(z)); });
   for (double z : {0, 10, 20}) EXPECT_EQ(tower.on(z).getParameterValue(mark)->asInteger(), 5) << z;
+}
+
+// Each plan that shows a member has its path, and no path names a stairs that its plan does not show.
+static std::string findPathFaults(const Tower& tower) {
+  std::ostringstream faults;
+  const auto paths = tower.document.all<StairsPathElement>();
+  for (const DBViewPlan* plan : tower.document.all<DBViewPlan>())
+    for (const StairsElement* stairs : tower.multistory().getAllStairs()) {
+      const HostOrLinkElementId id(stairs->getId());
+      const auto count = std::ranges::count_if(paths, [&](const StairsPathElement* path) {
+        return path->getOwnerDBViewId() == plan->getId() && path->getStairsLinkElementId() == id;
+      });
+      const bool isShown = StairsPathElement::isStairsVisibleInView(&tower.document, id, plan->getId());
+      if (count != isShown)
+        faults << count << " paths of the stairs at " << stairs->getStairsBottomElevation() << " in the plan of "
+               << plan->getOther<Level>(plan->getAssocLevelId())->getElevation() << "; ";
+    }
+  return faults.str();
+}
+
+TEST(MultistoryPinning, EachStoreyKeepsItsPathWhenLevelsChange) {
+  Tower tower({20, 30, 40});
+  for (double z : {0, 10, 20, 30, 40}) addPlan(tower.document, tower.at(z));
+  tower.change([&] {
+    StairsPathElement::createOnMultistoryStairs(&tower.document, HostOrLinkElementId(tower.multistoryId),
+                                                StairsUtils::getDefaultStairsPathTypeId(&tower.document));
+  });
+  ASSERT_EQ(findPathFaults(tower), "");
+  const auto move = [&](double from, double to) { tower.level(tower.at(from)).setElevation(to); };
+  const std::function<void()> edits[] = {
+      [&] { move(0, -1); },
+      [&] { move(40, 42); },
+      [&] { move(20, 21); },
+      [&] { tower.document.deleteElementAndChildren(tower.at(10)); },
+      [&] { tower.multistory().unpin(tower.at(20)); },
+      [&] { tower.multistory().unpin(tower.at(0)); },
+  };
+  for (const auto& edit : edits) {
+    tower.change(edit);
+    EXPECT_EQ(findPathFaults(tower), "") << tower.members();
+    tower.document.undo();
+  }
+}
+
+// What the project binds to stairs is given to no stairs before.
+TEST(MultistoryPinning, WhatWasHungOnAStoreyOutlivesItsNeighbours) {
+  const ElementId mark(-900001);
+  const auto valueOn = [&](const Tower& tower, double z) {
+    const StairsElement& stairs = tower.on(z);
+    const Owner<ParameterValue> value =
+        stairs.getNumberOfInstances() > 0
+            ? stairs.getBoundParameterValueOfSubelement(stairs.getGTagOfInstanceOnLevel(tower.at(z)), mark)
+            : stairs.getParameterValue(mark);
+    return value ? value->asInteger() : 0;
+  };
+  const auto hangOn = [&](Tower& tower, ElementId plan, double z, int number) {
+    const StairsElement& stairs = tower.on(z);
+    const int key = stairs.getGTagOfInstanceOnLevel(tower.at(z));
+    const IntegerParameterValue value(number);
+    tower.on(z).setBoundParameterValueOfSubelement(key, mark, &value);
+    return tower.document.addElement(makeOwner<IndependentTag>(&tower.document, plan, stairs.getId(), key, XYZ()));
+  };
+
+  {
+    SCOPED_TRACE("above an empty storey");
+    Tower tower({20, 30, 40});
+    tower.change([&] { addParamBinding(tower.document, tower.stairs().getCategoryId(), mark); });
+    tower.change([&] { tower.multistory().unpin(tower.at(20)); });
+    tower.change([&] { tower.document.deleteElementAndChildren(tower.on(20).getId()); });
+    const ElementId plan = addPlan(tower.document, tower.at(10)).getId();
+    ElementId tag;
+    tower.change([&] { tag = hangOn(tower, plan, 10, 7); });
+    for (double z : {50, 20}) {
+      tower.connect({z});
+      EXPECT_EQ(valueOn(tower, 10), 7);
+      EXPECT_TRUE(tower.document.getElement(tag));
+    }
+    tower.change([&] { tower.multistory().unpin(tower.at(10)); });
+    EXPECT_EQ(valueOn(tower, 10), 7);
+  }
+  {
+    SCOPED_TRACE("the last instance goes with its level");
+    Tower tower({-10});
+    const ElementId plan = addPlan(tower.document, tower.at(0)).getId();
+    ElementId tag;
+    tower.change([&] {
+      addParamBinding(tower.document, tower.stairs().getCategoryId(), mark);
+      tower.stairs().setParameterValue(mark, IntegerParameterValue(1));
+    });
+    tower.change([&] { tag = hangOn(tower, plan, 0, 7); });
+    tower.change([&] { tower.document.deleteElementAndChildren(tower.at(-10)); });
+    ASSERT_EQ(tower.stairs().getNumberOfInstances(), 0);
+    EXPECT_EQ(valueOn(tower, 0), 7);
+    EXPECT_EQ(tower.document.get<IndependentTag>(tag)->getSubelementKey(), -1);
+  }
 }
 
 // The lower ends of the railings and of their top rails above each level on which they stand.

@@ -146,6 +146,18 @@ TEST_F(LaterChanges, ANewLevelFollowsTheOffsetBeforeIt) {
   EXPECT_NEAR(stairs->getActualRiserHeight(), riserHeight, 1e-9);
 }
 
+// The member is stretched over its story when its riser goes, not once more when its top is given.
+TEST_F(LaterChanges, TheTopOfAMemberHoldsAfterItsLastRiserWent) {
+  StairsRun& run = addRun({0, 0, 0}, {19, 0, 0});
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  edit([&] { MultistoryStairs::create(stairs); });
+  edit([&] {
+    run.setEndWithRiser(false);
+    run.setRelativeTopElevationForAPI(9);
+  });
+  EXPECT_NEAR(run.getTopElevation(), 9, 1e-9);
+}
+
 TEST_F(LaterChanges, TakeTheNewRailingsOfADeletedRunAlong) {
   addRun({0, 0, 0}, {9, 0, 0});
   const StairsRun& upper = addRun({13, 0, 5}, {22, 0, 5});

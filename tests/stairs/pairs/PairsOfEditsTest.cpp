@@ -74,12 +74,27 @@ struct Sequence {
   }
 };
 
-// Levels that move one after another move together. A member of a multistory stairs, which derives its number of risers
-// from the last one, may have passed through another height when they move apart.
+// Edits that differ by a rule when the second follows at once.
+constexpr struct {
+  std::string_view site, first, second;
+} exceptions[] = {
+    // Levels move together. A member of a multistory stairs derives its number of risers from the last one, and may
+    // have
+    // passed through another height when they move apart.
+    {"multistory", "ground moves", "upper level moves"},
+    {"multistory", "upper level moves", "ground moves"},
+    // A location path is set without catching up, and a tread depth that still waits finds a run that fits it already.
+    {"", "tread depth 1.2", "location path"},
+    {"", "entered tread depth", "location path"},
+};
+
 bool mayDiffer(const Site& site, const Edits& edits) {
-  return std::string_view(site.name) == "multistory" &&
-         std::ranges::adjacent_find(
-             edits, [](const Edit* a, const Edit* b) { return a->movesLevel && b->movesLevel; }) != edits.end();
+  return std::ranges::adjacent_find(edits, [&](const Edit* first, const Edit* second) {
+           return std::ranges::any_of(exceptions, [&](const auto& exception) {
+             return (exception.site.empty() || exception.site == site.name) && exception.first == first->name &&
+                    exception.second == second->name;
+           });
+         }) != edits.end();
 }
 
 // The numbers of all, in an order in which each stretch has a bit of everything.

@@ -224,8 +224,8 @@ std::array<Edit, numEdits> Site::makeEdits() {
        [=, this] {
          drag(landing().getId(), 1, {0.5, 0.5, 0});
        }},
-      {"ground moves", [=, this] { document.get<Level>(ground)->setElevation(-0.6); }, true},
-      {"upper level moves", [=, this] { document.get<Level>(upper)->setElevation(9.3); }, true},
+      {"ground moves", [=, this] { document.get<Level>(ground)->setElevation(-0.6); }},
+      {"upper level moves", [=, this] { document.get<Level>(upper)->setElevation(9.3); }},
       {"base level", [=, this] { stairs().setBaseLevelId(cellar); }},
       {"turn the last run", [=, this] { move(runs[last], turn); }},
       {"turn the first run", [=, this] { move(runs[0], turn); }},

@@ -11,7 +11,6 @@ struct Refused {};
 struct Edit {
   const char* name;
   std::function<void()> apply;
-  bool movesLevel = false;
 };
 
 constexpr int numSites = 10, numEdits = 58;

@@ -323,11 +323,22 @@ TEST_F(SupportLife, AnOverriddenTypeCanBeChanged) {
   EXPECT_EQ(own.getTypeId(), other);
 }
 
-TEST_F(SupportLife, ALandingThatBecomesADrawnOneHasSupportsAlongAllItsEdges) {
+// The user took the one beyond the lower run.
+TEST_F(SupportLife, ALandingThatBecomesADrawnOneHasTheSupportsThatItHad) {
   const StairsSupport& outer = *support(0, 1).getNonShortJoinedSupportAtEnd(1).support;
+  const std::array<XYZ, 2> bare = outer.getHostRefCrv()->getEnds();
   change([&] { document.deleteElementAndChildren(outer.getId()); });
+  const auto expectOneBareEdge = [&] {
+    ASSERT_TRUE(landing(0).isSketchedLanding());
+    for (const StairsSupportGeomRef& edge : landing(0).getAllSupportGeomRefs()) {
+      const std::array<XYZ, 2> ends = landing(0).getSupportPathCurveFromTag(edge.getTag())->getEnds();
+      EXPECT_EQ(!landing(0).getSupportFromTag(edge.getTag()),
+                vecDist(ends[0], bare[0]) < 1e-6 && vecDist(ends[1], bare[1]) < 1e-6);
+    }
+  };
+  change([&] { EXPECT_EQ(landing(0).convertToSketched(&document), ErrCode::ok); });
+  expectOneBareEdge();
+  document.undo();
   change([&] { document.deleteElementAndChildren(runs[1]); });
-  ASSERT_TRUE(landing(0).isSketchedLanding());
-  for (const StairsSupportGeomRef& edge : landing(0).getAllSupportGeomRefs())
-    EXPECT_TRUE(landing(0).getSupportFromTag(edge.getTag()));
+  expectOneBareEdge();
 }
