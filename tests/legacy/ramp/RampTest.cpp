@@ -141,6 +141,28 @@ TEST_F(Ramps, BalustersAreCutToTheSlope) {
   }
 }
 
+TEST_F(Ramps, BalustersOfOneLineOverRunsAndALandingStandOnEach) {
+  defaultRailingType(document);
+  sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
+  sketch().run(GLine({12, 0, 0}, {28, 0, 0}));
+  finish();
+  const BarRailingType type(document);
+  BaseRailing& railing = *document.all<BaseRailing>()[0];
+  railing.changeTypeId(type.id);
+  for (const auto& [from, to] : {std::pair(0.2, 27.8), {27.8, 0.2}}) {
+    const CurveLoop path = polyline({{from, 1, 0}, {to, 1, 0}});
+    railing.setPath(&path);
+    regenerate();
+    const std::vector<Baluster> bars = balustersOf(railing, type.bar);
+    EXPECT_GT(bars.size(), 50u);
+    for (const Baluster& bar : bars) {
+      const double x = bar.foot.x, slope = x > 8 && x < 12 ? 0 : (to > from ? 1 : -1) / 12.;
+      EXPECT_NEAR(bar.foot.z, std::min(x, 8.) / 12 + std::max(x - 12, 0.) / 12, 1e-6) << x;
+      EXPECT_NEAR(std::tan(bar.bottomAngle), slope, 1e-3) << x;
+    }
+  }
+}
+
 TEST_F(Ramps, ALandingIsLevel) {
   drawUShape();
   finish();
