@@ -248,6 +248,7 @@ TEST(RampPieces, NeverClimbDownAndKnowTheirShapes) {
   EXPECT_FALSE(makeRampRun(first, GLine({1, 5, 0}, {1, 8, 0})));
   EXPECT_NEAR(makeRampRun(first, GLine({0, 5, 0}, {0, 8, 0}))->getRunLength(), 2.5 * pi, 1e-9);
   EXPECT_TRUE(RampLandingRunGeometryParams(first, GLine({0, 4, 0}, {0, 1, 0})).isSkipped());
+  EXPECT_NEAR(makeRampRun(first, GLine({1e-6, 5, 0}, {0, 8, 0}))->getRunLength(), 2.5 * pi, 1e-5);
 
   RampPieces pieces;
   EXPECT_FALSE(pieces.climb(0, 1, 0.1));
@@ -387,6 +388,23 @@ TEST_F(Ramps, FollowARunLineThatIsMoved) {
   EXPECT_NEAR(volume(), slopedSlab / 2, 1e-6);
   EXPECT_NEAR(vecDist(symbol().getGeometry()->computeBBox()->getMax(), {17, 8.5, 1}), 0, 1e-6);
 }
+
+// Drawn by hand, or turned and rounded.
+class SkewRamps : public Ramps, public testing::WithParamInterface<double> {};
+TEST_P(SkewRamps, AreAsLargeAsStraightOnes) {
+  type().setShape(RampAttributes::Solid);
+  const double skew = GetParam();
+  sketch().boundary({0, 3, 0}, {24, 3, 0});
+  sketch().boundary({0, 0, 0}, {24 + skew, 0, 0});
+  sketch().riser({0, 3, 0}, {0, 0, 0});
+  sketch().riser({24, 3, 0}, {24 + skew, 0, 0});
+  finish();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  ASSERT_TRUE(document.get<Ramp>(rampId));
+  EXPECT_NEAR(volume(), 72 + skew * 3, 0.1 + std::abs(skew) * 3);
+  EXPECT_NEAR(top(), 2, 1e-3 + std::abs(skew));
+}
+INSTANTIATE_TEST_SUITE_P(Skews, SkewRamps, testing::Values(1e-7, -1e-5, 5e-4, -1e-3, 0.1));
 
 TEST_F(Ramps, KeepWhatTheUserDrewWhenTheyMove) {
   defaultRailingType(document);
