@@ -64,6 +64,8 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& self, const SupportCurveEnd& 
   const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(*self.curve, *other.curve, self.point());
   if (!meeting || !acceptsParam(other, meeting->paramB) || !(forRoom || acceptsParam(self, meeting->paramA)))
     return nullptr;
+  // Over uneven treads two lines of a run may end at heights that are far apart, and cross far from there.
+  if (self.isOnRun && other.isOnRun && vecLength2d(meeting->point - self.point()) > self.body.height()) return nullptr;
 
   // Two curves that meet with the same end have their sides the other way round.
   const auto crossEdges = [&](bool right, bool below, const XYZ& near) -> std::optional<XYZ> {

@@ -26,9 +26,10 @@ const GLine* findWinderSupportReferenceLine(const StairsSupport& support, bool p
   const WinderSide side = getWinderSide(support);
   const GCurve* own = side == WinderSide::Neither ? nullptr : support.getHostRefCrv();
   if (!own) return nullptr;
-  const auto below = [&](const GCurve* curve) {
-    return support.getHostComponent()->getAdjacentSupportPathCurve(static_cast<int>(curve->getId()), 0);
+  const auto beside = [&](const GCurve* curve, int end) {
+    return support.getHostComponent()->getAdjacentSupportPathCurve(static_cast<int>(curve->getId()), end);
   };
+  const auto below = [&](const GCurve* curve) { return beside(curve, 0); };
   const auto isSloped = [](const GLine* line) {
     return line && StairsSupportUtils::getLineSlopeAngle(*line) >= almostZero;
   };
@@ -39,6 +40,10 @@ const GLine* findWinderSupportReferenceLine(const StairsSupport& support, bool p
     return ownLine;
   }
   if (preferOwnSlopedLine && isSloped(ownLine)) return ownLine;
+  // A level stringer goes on where a sloped one ends; a carriage reaches up to its tread.
+  if (ownLine && !isSloped(ownLine) && !support.isOpenCarriage())
+    for (const int end : {0, 1})
+      if (const auto* line = as<GLine>(beside(own, end)); isSloped(line)) return line;
   // The line before the helices that lead here.
   for (const GCurve* curve = own; curve; curve = below(curve))
     if (const auto* line = as<GLine>(curve); line && !as<GCylindricalHelix>(below(line))) return line;

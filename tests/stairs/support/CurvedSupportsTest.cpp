@@ -225,20 +225,38 @@ TEST_F(CurvedSupports, ACarriageOfAWinderIsOneBodyUnderAllItsTreads) {
   EXPECT_EQ(volumesOfBeams(run, 2).size(), 3) << "the leg between the fillets has no riser";
 }
 
-// Along its corners one tread may lie over the end of one and the next one over the start of the other.
-TEST_F(CurvedSupports, TheCarriagesOfAWinderMeet) {
-  for (const StairsWinderStyle::Enum style : {StairsWinderStyle::Balanced, StairsWinderStyle::SinglePoint})
-    for (const int numRisers : {16, 18, 20, 22}) {
-      SCOPED_TRACE(testing::Message() << numRisers << " risers, style " << style);
-      useCarriages(true, true, false);
-      const StairsRun& run = addWinder(numRisers, 3, true, style);
-      for (const int side : {0, 1}) {
-        const UnitedSupports carriage(*stairs, side);
-        EXPECT_EQ(carriage.pieces, 1) << side;
-        EXPECT_NEAR(carriage.overlap, 0, 1e-5) << side;
-      }
-      edit([&] { document.deleteElementAndChildren(run.getId()); });
+TEST_F(CurvedSupports, ACarriageReachesUnderTheUnevenTreadsOfASketch) {
+  using enum SketchedCurveSlopeOption::Enum;
+  useCarriages(true, true, false);
+  for (const std::vector<double>& risers : {std::vector<double>{0, 0.5, 1, 1.5, 2, 4, 5, 6},
+                                            {0, 1, 2, 4, 4.4, 4.8, 5.2, 6},
+                                            {0, 1.7, 2.2, 2.7, 3.2, 5, 6}}) {
+    SCOPED_TRACE(risers[1]);
+    const StairsRun& run = addSketchedOf(2, risers, {Auto, Auto, Auto, Auto, Auto, Auto});
+    for (const int side : {0, 1}) {
+      const UnitedSupports carriage(*stairs, side);
+      EXPECT_EQ(carriage.pieces, 1);
+      EXPECT_NEAR(carriage.overlap, 0, 1e-6);
     }
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
+// Along its corners one tread may lie over the end of one and the next one over the start of the other.
+TEST_F(CurvedSupports, TheSupportsOfAWinderMeet) {
+  for (const bool areCarriages : {false, true})
+    for (const StairsWinderStyle::Enum style : {StairsWinderStyle::Balanced, StairsWinderStyle::SinglePoint})
+      for (const int numRisers : {16, 18, 20, 22}) {
+        SCOPED_TRACE(testing::Message() << numRisers << " risers, style " << style << ", carriages " << areCarriages);
+        if (areCarriages) useCarriages(true, true, false);
+        const StairsRun& run = addWinder(numRisers, 3, true, style);
+        for (const int side : {0, 1}) {
+          const UnitedSupports support(*stairs, side);
+          EXPECT_EQ(support.pieces, 1) << side;
+          EXPECT_NEAR(support.overlap, 0, 1e-5) << side;
+        }
+        edit([&] { document.deleteElementAndChildren(run.getId()); });
+      }
 }
 
 TEST_F(CurvedSupports, ARoundStringerGoesRoundASpiral) {
