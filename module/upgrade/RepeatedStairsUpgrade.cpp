@@ -122,7 +122,7 @@ class RepeatedStairsConversion {
         m_levels(stairs) {}
 
   Err run() {
-    const int numStories = m_stairs.getNumberOfStories();
+    const int numStories = m_stairs.getNumOfStoriesInternal(false);
     if (numStories >= 2) {
       planStoreys(numStories);
       bool isMade = false;

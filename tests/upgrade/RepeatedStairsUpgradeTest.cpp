@@ -3,6 +3,7 @@
 
 #include "Lumora/GVisitor.h"
 #include "Tarvek/ADDTable.h"
+#include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "Velkin/DBViewSection.h"
@@ -119,6 +120,26 @@ TEST(RepeatedStairsUpgrade, ASingleStoreyOnlyLosesItsLevel) {
   const auto loaded =
       OlderDocument("stairs/repeated").with("StairsElement { m_multistoryUpToLevelId = @Level.1 }").load();
   EXPECT_EQ(showStoreys(*loaded), "0-10; ");
+  EXPECT_TRUE(loaded->reportedFailures().empty());
+}
+
+TEST(RepeatedStairsUpgrade, TheWarningOfAnUnreachedLevelGoesWithIt) {
+  const auto loaded = OlderDocument("stairs/repeated").with("at40 { m_elevation = 35.0 }").load();
+  EXPECT_FALSE(loaded->all<StairsElement>()[0]->getMultistoryUpToLevelId().isValid());
+  const ADocWarnings* warnings = ADocWarnings::get(loaded.get());
+  EXPECT_TRUE(!warnings || warnings->getKept().getAll().empty());
+}
+
+TEST(RepeatedStairsUpgrade, ADimensionOnAPartIsNotMultiplied) {
+  for (const char* part : {"TopRail", "StairsRun", "BaseRailing", "StairsElement"}) {
+    const auto loaded = OlderDocument("stairs/repeated-past-a-gap")
+                            .with(std::string(R"(new Dimension dimension {
+                              m_curve = GLine {}
+                              m_witnesses = [SegInPlaneRef { reference { m_elementId = @)") +
+                                  part + " } }, SegInPlaneRef { reference { m_elementId = @Level } }] }")
+                            .load();
+    EXPECT_EQ(loaded->all<Dimension>().count(), 1) << part;
+  }
 }
 
 TEST(RepeatedStairsUpgrade, DimensionsAndTagsStayWithTheirStorey) {

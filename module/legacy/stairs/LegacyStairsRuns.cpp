@@ -160,6 +160,7 @@ int Stairs_Legacy::createLanding(ElementId nextLeft, ElementId nextRight, Elemen
                                        curve(nextRight), getTreadWidth());
   if (!ends) return warnAnd("error in Stairs_Legacy::createLanding.", 0);
   const auto circle = findCommonCircle(as<GArc>(curve(run->m_runId)), as<GArc>(curve(nextRunLine)), getTreadWidth());
+  if (circle && (circle->endAngle - circle->startAngle) * circle->radius <= vertexTolerance) return 0;
   Owner<LandingCurves> landing = LandingCurves::create(*ends, circle ? &*circle : nullptr, nullptr, nullptr, nullptr);
   if (!landing) return 0;
   const int onTheLeft = landing->getLeftBoundaryCurveNumber();

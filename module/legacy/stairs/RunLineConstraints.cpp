@@ -110,6 +110,11 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
     if (stairs.isARamp() || depth <= almostZero || !(hasNewLength || m_hasNewTreadDepth)) return ErrCode::ok;
     const int treads = (hasNewLength ? stairs.getNumDesiredRisers(length) : run.m_orderedRiserIds.count()) - 1;
     if (treads < 1 || doublesAlmostEqual(length, treads * depth)) return ErrCode::ok;
+    if (const auto* arc = as<GArc>(&runCurve)) {
+      const double angle = treads * depth / arc->getRadius();
+      if (limitArcRunAngle(stairs, *arc, angle) < angle - almostZero)
+        return postFailure(line, AscendraFailures::InvalidParameters), ErrCode::failed;
+    }
     stairs.getRunInfoForWrite(stairs.findRunIdx(run.m_runId)).m_actualTreadLength = depth;
     Owner<GCurve> resized = runCurve.copy();
     resized->setEndParam(1, start + treads * depth / vecLength(runCurve.firstDerivative(start)));

@@ -8,6 +8,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/PostedWarning.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
@@ -195,7 +196,9 @@ void StairsElement::setTopLevelOffset_(double offset) {
   setField(m_topLevelOffset, offset, AtomKind::parameter, StairsParameter::topLevelOffset);
 }
 void StairsElement::setMultistoryUpToLevelId(ElementId id) {
-  setField(m_multistoryUpToLevelId, id, AtomKind::parameter, StairsParameter::multistoryUpToLevel);
+  if (setField(m_multistoryUpToLevelId, id, AtomKind::parameter, StairsParameter::multistoryUpToLevel) &&
+      !id.isValid() && getDocument())
+    BasicWarning(getId(), BasicWarningType::FlightsMissMultistoryTop).updateWarning(getDocAccess(), false);
 }
 void StairsElement::setActualNumberOfRisers(int count) {
   setField(m_actualNumberOfRisers, count, AtomKind::parameter, StairsParameter::actualNumberOfRisers);

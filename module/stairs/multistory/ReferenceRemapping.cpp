@@ -96,10 +96,14 @@ void moveReferencesOfStorey(const StairsElement& from, const StairsElement& to, 
   });
 }
 
-// Those that were copied with it.
+// Those that were copied with it, on whatever part.
 void deleteDimensionsOnStairs(ADocument& document, const StairsElement& stairs) {
-  ElementIdSet measured = stairs.getAssociatedRailings(), dimensions;
+  ElementIdSet parts = stairs.getAssociatedRailings(), dimensions;
+  for (ElementId id : stairs.getStairsRunsAndLandings()) parts.insert(id);
+  ElementIdSet measured = parts;
   measured.insert(stairs.getId());
+  for (ElementId id : parts)  // rails and supports
+    for (ElementId child : ElemDepFunctions::getChildren(document, id)) measured.insert(child);
   for (ElementId id : measured)
     for (ElementId child : ElemDepFunctions::getChildren(document, id))
       if (document.get<Dimension>(child)) dimensions.insert(child);

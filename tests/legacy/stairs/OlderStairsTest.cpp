@@ -254,6 +254,26 @@ TEST_F(OlderStairs, RunsFollowWidthDepthAndType) {
   EXPECT_TRUE(risersAreTied());
 }
 
+TEST_F(OlderStairs, TreadsThatWouldCloseTheCircleAreRefused) {
+  sketch().run(GArc({}, 3.5, {1, 0, 0}, {0, 1, 0}, 0, 4));
+  finish();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  const std::string before = storedForm(document);
+  for (const auto& [depth, result] :
+       {std::pair{1.7, TransactionStatus::RolledBack}, {1.2, TransactionStatus::Committed}}) {
+    Transaction edit(&document, "tread depth");
+    set(StairsParameter::actualTreadDepth, depth);
+    EXPECT_EQ(edit.commit(), result) << depth;
+    EXPECT_EQ(storedForm(document) == before, result == TransactionStatus::RolledBack);
+  }
+}
+
+TEST_F(OlderStairs, RunsOnOneCircleMayTouch) {
+  for (double start : {0., 0.8}) sketch().run(GArc({}, 5, {1, 0, 0}, {0, 1, 0}, start, start + 0.8));
+  finish();
+  EXPECT_EQ(symbol().getLeftBdry().count(), 2);
+}
+
 TEST_F(OlderStairs, CurvedRunFollowsItsWidth) {
   drawCurved();
   finish();
