@@ -366,6 +366,40 @@ TEST_F(Ramps, FollowARunLineThatIsMoved) {
   EXPECT_NEAR(vecDist(symbol().getGeometry()->computeBBox()->getMax(), {17, 8.5, 1}), 0, 1e-6);
 }
 
+TEST_F(Ramps, KeepWhatTheUserDrewWhenTheyMove) {
+  defaultRailingType(document);
+  sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
+  sketch().run(GLine({12, 0, 0}, {28, 0, 0}));
+  finish();
+  ramp().getSketch()->startEditing();
+  const ElementId first = ramp().getRunInfo(0)->m_orderedRiserIds[0];
+  CDUtil::setLineEnds(*document.get<CurveElem>(first), {2, 1.5, 0}, {2, -1.5, 0});
+  finish();
+  document.deleteElementAndChildren(ramp().getRegisteredRailings()[0]);
+  BaseRailing& railing = *document.all<BaseRailing>().front();
+  const double side = railing.getPath().front()->getEnd(0).y;
+  Trf mirror;
+  mirror.setToMirror({0, -5, 0}, {0, 1, 0});
+  ASSERT_EQ(transformElements(document, {rampId}, mirror), ErrCode::ok);
+  document.get<Level>(ground)->setElevation(0.2);
+  regenerate();
+  EXPECT_NEAR(document.get<CurveElem>(first)->getGeomCurve()->getEnd(0).x, 2, 1e-9);
+  EXPECT_NEAR(railing.getPath().front()->getEnd(0).y, -10 - side, 1e-9);
+}
+
+TEST_F(Ramps, OutliveTheirFirstLevel) {
+  const ElementId third = document.addElement(makeOwner<Level>(&document, 4.));
+  drawUShape();
+  finish();
+  ramp().setParameterValue(ElementId(StairsParameter::topLevel), ElementIdParameterValue(third));
+  ramp().setParameterValue(ElementId(StairsParameter::baseLevel), ElementIdParameterValue(upper));
+  regenerate();
+  document.deleteElementAndChildren(ground);
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  ASSERT_TRUE(document.get<Ramp>(rampId));
+  EXPECT_NEAR(volume(), slopedSlab + 6, 1e-6);
+}
+
 TEST_F(Ramps, TurnRoundAndKeepTheirHeightWithoutATopLevel) {
   drawUShape();
   finish();
