@@ -109,7 +109,9 @@ class OlderPlanInspection {
     m_markHeights = {1e9, -1e9};
     const auto known = flatten(whole);
     for (Owner<GCurve>& line : flatten(now)) {
-      if (distanceTo(known, line->evaluate(0.37, true)) < 1e-3) continue;
+      // The mark may pass over a riser in any one of them.
+      const auto isKnown = [&](double at) { return distanceTo(known, line->evaluate(at, true)) < 1e-3; };
+      if (std::ranges::all_of(std::array{0.21, 0.37, 0.83}, isKnown)) continue;
       for (const double at : {0., 0.25, 0.5, 0.75, 1.})
         if (const auto ground = findGround(line->evaluate(at, true)))
           m_markHeights = {std::min(m_markHeights.start, *ground), std::max(m_markHeights.end, *ground)};
