@@ -117,6 +117,12 @@ Err GeomGenerator::replaceCurveHist(const CurveHist& before, const CurveHist& af
   return m_geomTable.replace(keyOf(before), keyOf(after)) ? ErrCode::ok : ErrCode::failed;
 }
 
+void GeomGenerator::replaceCurveHists(const std::vector<std::pair<CurveHist, CurveHist>>& changes) {
+  const auto aside = [](CurveHist hist) { return hist.type = ~hist.type - 1, hist; };  // no builder's type is below -1
+  for (const auto& [before, after] : changes) replaceCurveHist(before, aside(before));
+  for (const auto& [before, after] : changes) replaceCurveHist(aside(before), after);
+}
+
 void GeomGenerator::copyHistory(const GeomGenerator& from) {
   for (const auto& [id, key] : from.m_geomTable.entries()) m_geomTable.add(id, key);
   if (m_counter) m_counter->skipTo(from.getMaxId());

@@ -98,6 +98,8 @@ class GeomGenerator : public AObject {
   // Lists a face that got its id elsewhere.
   void listFace(int id, const FaceHist& hist);
   Err replaceCurveHist(const CurveHist& before, const CurveHist& after);  // the id stays
+  // All at once: the new key of one curve may be the old one of another. Of equal new keys the first one counts.
+  void replaceCurveHists(const std::vector<std::pair<CurveHist, CurveHist>>& changes);
   // Takes over the keys, with their ids, that are unknown here.
   void copyHistory(const GeomGenerator& from);
   int getMaxId() const { return m_geomTable.getMaxId(); }

@@ -211,6 +211,7 @@ class Element : public AObject, public ReferenceableClass {
   const PatternHelper* getPatternHelper() const;
   PatternHelper* getPatternHelperForWrite();
   virtual PatternHelper* getOrCreatePatternHelper();
+  // What has no material, as with the default types of stairs, is found under the invalid id.
   virtual void getMaterials_(ElementIdSet& materials, bool painted) const;
   virtual double getMaterialArea_(ElementId material, bool painted) const;  // square feet
   virtual double getMaterialVolume_(ElementId material) const;              // cubic feet

@@ -57,11 +57,10 @@ void cutSide(Stretch& edge, int end, Stretch& side, const GapTagHelper* gapTags,
 
   GCurve& met = **nearest();
   if (!meeting.isApart) {
-    // Two lines have one meeting, which trimming finds. Of those of an arc it might take another.
+    // Trimming would leave ends that nearly meet, and of several meetings with an arc it might take another one.
     const auto cut = [](GCurve& curve, int at, double param) {
       if (at ? param > curve.getEndParam(0) : param < curve.getEndParam(1)) curve.setEndParam(at, param);
     };
-    if (areLines(last, met)) return;
     cut(last, end, meeting.onEdge);
     cut(met, 1 - end, meeting.onSide);
     return;
@@ -71,7 +70,7 @@ void cutSide(Stretch& edge, int end, Stretch& side, const GapTagHelper* gapTags,
   if (gapTags)
     line->setId(end ? gapTags->getGapTag(last.getId(), met.getId()) : gapTags->getGapTag(met.getId(), last.getId()));
   met.setEndParam(1 - end, meeting.onSide);
-  if (met.isTooShort(vertexTolerance)) drop();
+  if (met.isTooShort(almostZero)) drop();
   if (!line->isTooShort(vertexTolerance))
     side.curves.insert(end ? side.curves.begin() : side.curves.end(), std::move(line));
 }
@@ -83,15 +82,21 @@ void keepFirst(CurveLoop& outline, const std::vector<const GCurve*>& order) {
       if (outline.getCurve(i) == curve) return outline.shiftCurves(outline.numCurves() - i);
 }
 
+bool areInLine(const GCurve& a, const GCurve& b) {
+  return areLines(a, b) && vecsAreParallelApprox(a.unitTangent(0, true), b.unitTangent(0, true));
+}
+
 // Solids that share an edge must not end it at two places that are one to the kernel. So a side gives way to the moved
-// edge beside it.
+// edge beside it, and the curve at its other end takes its place. One that goes on in line with it stays where it is.
 void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& moved, OwnerArr<GCurve>& dropped) {
   const auto isMoved = [&](const GCurve& curve) { return std::ranges::find(moved, &curve) != moved.end(); };
   for (int i = 0; i < outline.numCurves() && outline.numCurves() > 3;) {
     const int count = outline.numCurves();
     const GCurve& side = *outline.getCurve(i);
     const std::array neighbours{outline.getCurve((i + count - 1) % count), outline.getCurve((i + 1) % count)};
-    const auto mayMove = [&](const GCurve* curve) { return curve->curveType() == CurveType::Line && !isMoved(*curve); };
+    const auto mayMove = [&](const GCurve* curve) {
+      return curve->curveType() == CurveType::Line && (!isMoved(*curve) || areInLine(*curve, side));
+    };
     const auto bent = std::ranges::find_if(neighbours, mayMove);
     if (!side.isTooShort(vertexTolerance) || isMoved(side) || bent == neighbours.end()) {
       ++i;

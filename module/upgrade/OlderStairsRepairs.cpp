@@ -78,7 +78,8 @@ void StairsSym_Legacy::convertCurveKeys(std::initializer_list<int> kinds) {
     const int second = key.type == kindWithTwoLines ? indexOf(key.second) : key.second;
     replacements.push_back({key, {key.type, indexOf(key.first), second}});
   }
-  for (auto at = replacements.rbegin(); at != replacements.rend(); ++at) step.replaceCurveHist(at->first, at->second);
+  std::ranges::reverse(replacements);
+  step.replaceCurveHists(replacements);
 }
 
 void DLLAccess_AscendraDBImpl::upgradeOldStairCurves(ADocument* document, ElementId stairsId) {

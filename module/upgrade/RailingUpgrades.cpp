@@ -1,5 +1,6 @@
 // The named upgrades of railings, their types and their continuous rails.
 #include "Tarvek/Exceptions.h"
+#include "TolvaneDB/RegenStep.h"
 #include "frame/AtomKinds.h"
 #include "frame/DocumentTypes.h"
 #include "frame/Warn.h"
@@ -25,12 +26,28 @@ class OldRailingInstanceAndTypeUpgrader : public WholeDocumentUpgrader {
   }
 };
 
-// Railings on floors and the like follow the surface of their host from now on.
+// The host has its faces only after the last upgrade.
+class PutRailingOnHostCallback : public AfterExecutionCallback {
+ public:
+  explicit PutRailingOnHostCallback(ElementId railingId) : m_railingId(railingId) {}
+  Err run(ADocument* document) override {
+    if (auto* railing = document->get<BaseRailing>(m_railingId)) railing->resetOnHostPosition();
+    return ErrCode::ok;
+  }
+
+ private:
+  ElementId m_railingId;
+};
+
+// Railings on floors and the like follow the surface of their host from now on, but for those whose balusters only the
+// oldest generator makes.
 class RailSupportsNewHostsUpgrader : public UpgraderOfEach<BaseRailing> {
   void upgradeOne(BaseRailing& railing) override {
-    if (!railing.railingHasHost() || isWholeStairsOrRampHost(*RailingHostHelper::create(&railing))) return;
+    if (!railing.railingHasHost() || railing.shouldUse51code() ||
+        isWholeStairsOrRampHost(*RailingHostHelper::create(&railing)))
+      return;
     railing.setBaseRailingVersion(9);
-    railing.resetOnHostPosition();
+    railing.getDocument()->postAfterExecutionCallback(makeOwner<PutRailingOnHostCallback>(railing.getId()));
     if (storedDouble(railing, RailingParameter::baseOffset).value_or(0) != 0)
       railing.setParameterValue_(ElementId(RailingParameter::baseOffset), DoubleParameterValue(0));
   }

@@ -81,6 +81,18 @@ TEST(MovedOutline, ARiserThatEndsNextToACornerEndsThere) {
             "(0.0003,0,0)-(0,-1,0)-(3,1,0)-(3,3.5996,0)-(0.0003,0,0) 2 3 4 5");
 }
 
+// Both sides go on in a straight line, as they do from a run to its neighbour.
+TEST(MovedOutline, ARiserThatEndsNextToAJointCutsBothSidesAlike) {
+  const CurveLoop box = closedPolyline({{0, 3, 0}, {0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 3, 0}, {1, 3, 0}});
+  EXPECT_EQ(moveEdges(std::move(*box.copy()), {{0, 0.9996}}),
+            "(0.9996,3,0)-(0.9996,0,0)-(2,0,0)-(2,3,0)-(0.9996,3,0) 1 3 4 5");
+  EXPECT_EQ(moveEdges(std::move(*box.copy()), {{0, 1.0004}}),
+            "(1.0004,3,0)-(1.0004,0,0)-(2,0,0)-(2,3,0)-(1.0004,3,0) 1 3 4 5");
+  // The lines that lead on to a moved back riser count as moved.
+  EXPECT_EQ(moveEdges(std::move(*box.copy()), {{0, 0.9996}, {2, 0}, {3, 0}, {4, 0}}),
+            "(0.9996,3,0)-(0.9996,0,0)-(2,0,0)-(2,3,0)-(0.9996,3,0) 1 3 4 5");
+}
+
 // Treads round a post, and one that goes round the fillet of an inner corner.
 TEST(MovedOutline, EdgesPassArcs) {
   CurveLoop tread = polyline({{0.1, 0, 0}, {3, 0, 0}});

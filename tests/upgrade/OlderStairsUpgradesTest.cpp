@@ -66,6 +66,7 @@ TEST(OlderStairsUpgrades, KeysOfCurvesNameTheirLinesByIndex) {
       {"sketched/keys-by-element-id",
        "[[1, [0, 44, 2, -2, -1, -1]], [2, [0, 39, 4, 5, -1, -1]], [3, [0, 39, 2147483645, 2147483646, -1, -1]], "
        "[4, [0, 48, 1, 0, -1, -1]]]"},
+      {"sketched/keys-that-change-places", "[[1, [0, 43, 1, -1, -1, -1]], [2, [0, 43, 9, -1, -1, -1]]]"},
       {"ramps/keys-by-element-id",
        "[[1, [0, 44, 2, -2, -1, -1]], [2, [0, 46, 7001, -1, -1, -1]], [3, [0, 43, 2147483646, -1, -1, -1]]]"}};
   for (const auto& c : cases)

@@ -4,6 +4,7 @@
 #include "Sorvik/FamilySymbol.h"
 #include "Terbin/SiteSurface.h"
 #include "TolvaneDB/ElementTracking.h"
+#include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDBCore/DLLAccess_AscendraDB.h"
 #include "Velkin/Dimension.h"
@@ -212,10 +213,31 @@ TEST(OlderRailings, OnAFloorTheyTakeItsSurfaceAndOnAStairsTheyStay) {
   EXPECT_TRUE(firstRailingOf(*loaded).is9XRailing());
   EXPECT_TRUE(firstRailingOf(*loaded).getBaseRailingSym()->getRailingSweepPath());
   EXPECT_EQ(placeOfTopRail(*loaded), placeOfTopRail(*older.today()));
+  EXPECT_EQ(countWarningsWith("host top face"), 0);
+  const auto today = older.today();
+  for (ADocument* document : {loaded.get(), today.get()}) {
+    Transaction transaction(document, "move the floor");
+    Trf trf;
+    trf.setToTranslation({5, 20, 0});
+    ASSERT_EQ(transformElements(*document, {firstRailingOf(*document).getHostId()}, trf), ErrCode::ok);
+    ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  }
+  EXPECT_EQ(placeOfTopRail(*loaded), placeOfTopRail(*today));
+  EXPECT_NE(placeOfTopRail(*loaded), placeOfTopRail(*older.today()));
 
   const auto onStairs =
       OlderDocument().with("from straight-stairs-with-railings release 8 BaseRailing { m_version = 8 }").load();
   EXPECT_EQ(firstRailingOf(*onStairs).getBaseRailingVersion(), 8);
+}
+
+TEST(OlderRailings, TheOldestKeepTheirBalustersOnAFloor) {
+  const auto countBalusterFamilies = [](const char* host) {
+    OlderDocument older("railings/51-on-the-flat");
+    const auto loaded = older.with(std::string("before all ") + host).load();
+    return firstRailingOf(*loaded).getBaseRailingSym()->getUsedBalusterInstIds().count();
+  };
+  EXPECT_EQ(countBalusterFamilies(""), 1);
+  EXPECT_EQ(countBalusterFamilies("new Floor floor {} BaseRailing { m_stairsId = @floor }"), 1);
 }
 
 TEST(OlderRailings, SymbolsGetTheirPathsAndAStrayOneIsNamed) {

@@ -41,9 +41,16 @@ Err extrudeRampOutline(Geometry& target, const CurveLoop& outline, double bottom
                                  RampHist::bottomFace, RampHist::topFace, index, index, invalidElementId, material);
 }
 
+// 1 for the same way, -1 for opposite ones, 0 for lines that draw apart on the length of a riser.
+int findCommonSense(const GLine& a, const GLine& b) {
+  const double length = std::max(a.approxLength(), b.approxLength());
+  if (std::abs(vecCross2d(a.getDirVec(), b.getDirVec())) * length > vertexTolerance) return 0;
+  return vecDot(a.getDirVec(), b.getDirVec()) > 0 ? 1 : -1;
+}
+
+// Of two that have a common sense.
 bool lieOnOneLine(const GLine& a, const GLine& b) {
-  const XYZ between = b.getEnd(0) - a.getEnd(0);
-  return vecLength(between) < almostZero || vecsAreParallel(between, a.getDirVec()) != 0;
+  return std::abs(vecCross2d(b.evaluate(0.5, true) - a.evaluate(0.5, true), a.getDirVec())) <= vertexTolerance;
 }
 
 double planAngleOf(const XYZ& vector) { return std::atan2(vector.y, vector.x); }
@@ -54,7 +61,7 @@ Err RampRunGeometryParams::addRunGeometry(const CurveLoop&, Geometry&, const Ram
 
 Owner<RampRunGeometryParams> makeRampRun(const GLine& lower, const GLine& upper, bool* isDoubtful) {
   if (isDoubtful) *isDoubtful = false;
-  const int sense = vecsAreParallel(lower.getDirVec(), upper.getDirVec());
+  const int sense = findCommonSense(lower, upper);
   if (sense > 0) return makeOwner<RampPlanarRunGeometryParams>(lower, upper);
   if (sense < 0 && !lieOnOneLine(lower, upper)) return nullptr;
   return makeOwner<RampHelicalRunGeometryParams>(lower, upper, isDoubtful);
@@ -80,7 +87,7 @@ bool RampPieces::climb(double bottom, double top, double steepest) {
 // -- Landings
 
 RampLandingRunGeometryParams::RampLandingRunGeometryParams(const GLine& lower, const GLine& upper)
-    : m_skip(vecsAreParallel(lower.getDirVec(), upper.getDirVec()) > 0 && lieOnOneLine(lower, upper)) {}
+    : m_skip(findCommonSense(lower, upper) > 0 && lieOnOneLine(lower, upper)) {}
 
 Err RampLandingRunGeometryParams::addRunGeometry(const CurveLoop& outline, Geometry& target, const RampBody& body,
                                                  int index) {
@@ -130,7 +137,7 @@ Err RampPlanarRunGeometryParams::addRunGeometry(const CurveLoop& outline, Geomet
 RampHelicalRunGeometryParams::RampHelicalRunGeometryParams(const GLine& lower, const GLine& upper, bool* isDoubtful) {
   const XYZ start = lower.evaluate(0.5, true), end = upper.evaluate(0.5, true);
   const XYZ &startRiser = lower.getDirVec(), &endRiser = upper.getDirVec();
-  const bool isHalfTurn = vecsAreParallel(startRiser, endRiser) != 0;
+  const bool isHalfTurn = findCommonSense(lower, upper) != 0;
   if (isHalfTurn) {
     m_center = (start + end) * 0.5;
   } else {

@@ -146,10 +146,7 @@ void BaseRailingSym::upgradeCurveTableFromElmtIdToIdx() {
     const int tag = table.getIndexOfElementId(ElementId(history.first));
     changes.push_back({history, {RailingCurveType::path, tag >= 0 ? tag : unknown--, history.second}});
   }
-  // A new key may be the old one of another curve, so all step aside first.
-  const auto aside = [](CurveHist history) { return history.third = 0, history; };
-  for (const auto& [before, after] : changes) generator->replaceCurveHist(before, aside(after));
-  for (const auto& [before, after] : changes) generator->replaceCurveHist(aside(after), after);
+  generator->replaceCurveHists(changes);
 }
 
 namespace {

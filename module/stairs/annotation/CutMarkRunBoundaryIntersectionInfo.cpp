@@ -26,6 +26,14 @@ std::optional<CutPieces<T>> divideByZone(RunAtMark::Zone zone, const T& whole, c
   return pieces;
 }
 
+// A loop that only touches the line lies on one side. None where the line itself draws it.
+std::optional<CutPieces<CurveLoop>> splitOrPlaceLoop(const CurveLoop& cutLine, const CurveLoop& loop) {
+  std::optional<CutPieces<CurveLoop>> pieces = splitLoopAtCutLine(cutLine, loop);
+  const std::optional<bool> isBefore = pieces ? std::nullopt : liesBeforeCutLine(cutLine, loop);
+  if (isBefore) (*isBefore ? pieces.emplace().before : pieces.emplace().after).append(loop.copy());
+  return pieces;
+}
+
 std::optional<CurveLoopPosition> findOnBoundary(const CurveLoop* loop, const CurveLoopPair& boundary) {
   const auto crossing = loop ? intersectLoopWithLoopPair(*loop, boundary, true, true) : std::nullopt;
   return crossing ? std::optional(crossing->on3DLoop) : std::nullopt;
@@ -142,13 +150,8 @@ bool RunAtMark::isNosingAtCutLine(int index, CutLine::Enum line) const {
 std::optional<CutPieces<CurveLoop>> RunAtMark::cutCurveLoopIntoArr(Lines family, int index,
                                                                    const CurveLoop& loop) const {
   return m_mark.cutAtBothLines([&](CutLine::Enum line) {
-    const CurveLoop& mark = *m_mark.getCutLine(line);
-    return divideByZone(classifyLineInPlan(family, index, line), loop, [&] {
-      std::optional<CutPieces<CurveLoop>> pieces = splitLoopAtCutLine(mark, loop);
-      const std::optional<bool> isBefore = pieces ? std::nullopt : liesBeforeCutLine(mark, loop);
-      if (isBefore) (*isBefore ? pieces.emplace().before : pieces.emplace().after).append(loop.copy());
-      return pieces;  // none where the mark itself draws the line
-    });
+    return divideByZone(classifyLineInPlan(family, index, line), loop,
+                        [&] { return splitOrPlaceLoop(*m_mark.getCutLine(line), loop); });
   });
 }
 
@@ -286,7 +289,7 @@ std::optional<CutLinePair> RunAtMark::cutSupportBoundaryAtCutLine(ElementId supp
   if (zone == CutMarkZone::AfterCut) return CutLinePair{nullptr, edge.clone()};
   if (isLengthwise(boundary)) return cutCurveLoopByCutLine(*m_cutLines[line]->straight, edge);
 
-  const auto pieces = splitLoopAtCutLine(*m_cutLines[line]->straight, *edge.second);
+  const auto pieces = splitOrPlaceLoop(*m_cutLines[line]->straight, *edge.second);
   if (!pieces) return {};
   const auto firstOf = [](const OwnerArr<CurveLoop>& loops) {
     return loops.empty() ? nullptr : makeOwner<CurveLoopPair>(loops[0]->copy(), loops[0]->copy());

@@ -2,6 +2,7 @@
 #include "Lumora/GRep.h"
 #include "Orbisk/Geometry.h"
 #include "curves/CurveLoopCrossings.h"
+#include "curves/cut/SplitAtCutLine.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 #include "stairs/drawing/StairsGRepUtils.h"
@@ -24,6 +25,21 @@ Owner<GGroup> StairsGRepGenerator::forEachDrawnSupport(const FillSupport& fill) 
   return result;
 }
 
+// The support of a landing may lead on along the level end tread of a run, past its mark. None for what does not.
+template <class T>
+std::optional<CutPieces<T>> StairsGRepGenerator::divideAtNextRun(const SupportGeomInfo& support, const T& whole,
+                                                                 const DivideAt<T>& divide) const {
+  const LandingGeomInfo* landing = m_stairs->findLandingGeomInfo(support.getHostComponent()->getId());
+  for (const ElementId id : landing ? landing->getLogicJoinedElemIds() : Arr<ElementId>())
+    if (const CutMark* mark = findCutMark(id)) {
+      std::optional<CutPieces<T>> pieces = mark->cutAtBothLines([&](CutLine::Enum line) {
+        return divide(*extendCutLine(*mark->getStraightCutLine(line), shortCurveTolerance), whole);
+      });
+      if (pieces && !pieces->before.empty() && !pieces->after.empty()) return pieces;
+    }
+  return {};
+}
+
 void StairsGRepGenerator::removeSupportSideOverlaps(const Arr<const SupportGeomInfo*>& supports, CutLinePair& parts) {
   for (const SupportGeomInfo* support : supports)
     for (const CurveLoopPair& side : support->getAllSideCurves())
@@ -44,6 +60,11 @@ Owner<GGroup> StairsGRepGenerator::generateSupportLinesGRep() const {
       std::optional<CutLinePair> parts = cutRun
                                              ? asSeenOn(instance, cutRun->cutSupportLoops(support.getElementId(), side))
                                              : wholeOnOneSide(support.getSideCurves(side), hostTop, instance);
+      if (const auto pieces = asSeenOn(
+              instance, divideAtNextRun<CurveLoop>(support, *support.getSideCurves(side).second, splitLoopAtCutLine))) {
+        const auto pairOf = [](const CurveLoop& loop) { return makeOwner<CurveLoopPair>(loop.copy(), loop.copy()); };
+        parts = CutLinePair{pairOf(*pieces->before[0]), pairOf(*pieces->after[0])};
+      }
       if (!parts) continue;
       // In steps, so that the treads beside it do not cover it.
       if (run && parts->before && side == support.getSideFacingRun())
@@ -60,11 +81,17 @@ Owner<GGroup> StairsGRepGenerator::generateSupportFacesGRep() const {
   if (isHidden(StairsCategory::supports.below)) return nullptr;
   return forEachDrawnSupport([&](GGroup& group, int instance, const SupportGeomInfo& support, double hostTop,
                                  const CutMarkRunBoundaryIntersectionInfo* cutRun) {
-    if (!cutRun && !isBelowCutLine(hostTop, instance)) return;
     const Arr<const Face*> faces = support.getUpwardFaces();
-    CutFace cut;
-    if (cutRun) cut = [&](std::size_t i) { return cutRun->splitGeometryByCutLines(support.getElementId(), *faces[i]); };
-    Owner<Geometry> tops = copyFacesBelowCut(faces, hostTop, instance, cut);
+    Owner<Geometry> tops = copyFacesBelowCut(faces, hostTop, instance, [&](std::size_t i) {
+      if (cutRun) return cutRun->splitGeometryByCutLines(support.getElementId(), *faces[i]);
+      auto pieces = divideAtNextRun<Face>(support, *faces[i], cutFaceByCutLine);
+      if (!pieces) {
+        const bool isBelow = isBelowCutLine(hostTop, m_cutInstance);
+        (isBelow ? pieces.emplace().before : pieces.emplace().after).append(faces[i]->copy());
+      }
+      return pieces;
+    });
+    if (tops->geomIsEmpty()) return;
     addSurfacePattern(support, *tops);
     group.attachSubNode(std::move(tops));
   });

@@ -124,6 +124,11 @@ class StairsGRepGenerator : public StairsGRepGeneratorBase {
   using FillSupport = std::function<void(GGroup& group, int instance, const SupportGeomInfo& support, double hostTop,
                                          const CutMarkRunBoundaryIntersectionInfo* cutRun)>;
   Owner<GGroup> forEachDrawnSupport(const FillSupport& fill) const;
+  template <class T>
+  using DivideAt = std::function<std::optional<CutPieces<T>>(const CurveLoop& cutLine, const T& whole)>;
+  template <class T>
+  std::optional<CutPieces<T>> divideAtNextRun(const SupportGeomInfo& support, const T& whole,
+                                              const DivideAt<T>& divide) const;
   Owner<GGroup> generateSupportLinesGRep() const;
   Owner<GGroup> generateSupportFacesGRep() const;
   Owner<GGroup> generateSupportReferencesGRep() const;

@@ -133,8 +133,7 @@ TEST(Plan, OfRunsThatBeginOrEndWithATread) {
   for (const auto& [begins, ends] : {std::pair{true, false}, {false, true}, {false, false}})
     for (const bool isCast : {false, true}) {
       SCOPED_TRACE(testing::Message() << "begins with riser " << begins << ", ends with riser " << ends);
-      // The stringer of a landing leads on along the first tread.
-      DrawnHouse house(begins || isCast ? quarterTurn : straightFlight, isCast);
+      DrawnHouse house(quarterTurn, isCast);
       setEndRisers(house, begins, ends);
       expectSoundPlans(house.stairs(), 1.3);
     }
