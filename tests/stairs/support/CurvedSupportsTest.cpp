@@ -244,9 +244,12 @@ TEST_F(CurvedSupports, ACarriageReachesUnderTheUnevenTreadsOfASketch) {
 
 // Along its corners one tread may lie over the end of one and the next one over the start of the other.
 TEST_F(CurvedSupports, TheSupportsOfAWinderMeet) {
+  edit([&] {
+    for (StairsSupportType* each : document.all<StairsSupportType>()) each->setTotalDepth(0.8);
+  });
   for (const bool areCarriages : {false, true})
     for (const StairsWinderStyle::Enum style : {StairsWinderStyle::Balanced, StairsWinderStyle::SinglePoint})
-      for (const int numRisers : {16, 18, 20, 22}) {
+      for (const int numRisers : {16, 18, 20, 24}) {
         SCOPED_TRACE(testing::Message() << numRisers << " risers, style " << style << ", carriages " << areCarriages);
         if (areCarriages) useCarriages(true, true, false);
         const StairsRun& run = addWinder(numRisers, 3, true, style);
