@@ -22,6 +22,7 @@ class ControlElem : public Element {
   ControlElem() = default;
   ControlElem(const ControlledDocAccess& access, ElementId elementId);
   Element* getElement() const { return getOtherElement(getOwnerElemId()); }
+  virtual bool isVisible(const DBView&) const { return true; }
 };
 
 // Drags a part of its element.

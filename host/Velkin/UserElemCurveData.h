@@ -24,6 +24,8 @@ class UserElemCurveData : public Cell {
   virtual Err genericTrfUserDataImpl(CurveElem&, const TrfInfo&) { return ErrCode::ok; }
   // The controls that stand beside the curve while it is selected; they are not in the document yet.
   virtual void createUserDataControls(const CurveElem&, OwnerArr<Element>& /*controls*/) const {}
+  // Of two curves that may lie on each other.
+  virtual bool skipOverlapCheck(const UserElemCurveData* /*other*/) const { return false; }
   enum class AutojoinType { Never = 0, AtEnds = 1, AlsoInside = 2 };
   virtual AutojoinType autojoinType() const { return AutojoinType::AtEnds; }
   virtual ResourceId getErrorMessageName() const;  // what failures call the curve

@@ -17,6 +17,19 @@ std::optional<DistinctPointValues> extractDistinctPointValues(HeightProfile prof
   return DistinctPointValues{profile[0], profile[1], profile.back()};
 }
 
+void joinStretchesOfOneSlope(HeightProfile& profile) {
+  for (int i = 1; i + 1 < profile.count();) {
+    const auto [from, low] = profile[i - 1];
+    const auto [at, height] = profile[i];
+    const auto [to, high] = profile[i + 1];
+    const bool isBetween = isStrictlyBetween(from, at, to);
+    if (isBetween && std::abs(low + (high - low) * (at - from) / (to - from) - height) <= vertexTolerance)
+      profile.removeAt(i);
+    else
+      ++i;
+  }
+}
+
 void adjustHeightProfilePoint(double stairsSlope, HeightProfile& profile, int index,
                               std::optional<std::pair<double, double>> before,
                               std::optional<std::pair<double, double>> after, bool keepBefore) {

@@ -16,6 +16,9 @@ struct DistinctPointValues {
 // None with fewer than two. Neighbours in the wrong order are exchanged first, in one pass.
 std::optional<DistinctPointValues> extractDistinctPointValues(HeightProfile profile);
 
+// Leaves the ends and the points at which the slope changes.
+void joinStretchesOfOneSlope(HeightProfile& profile);
+
 // Moves the point at the index (-1: the third last; 0: none) to the height of the one before it: straight below
 // `before`, or with `keepBefore` to where the slope from `before` to `after` reaches that height. The two default to
 // the points that follow; `stairsSlope` serves where they do not rise.

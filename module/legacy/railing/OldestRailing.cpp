@@ -49,6 +49,7 @@ Err OldestRailing::gatherPath(bool quietly) {
 
 void OldestRailing::computeHeights(double baseHeight) {
   heights = generateCurvesAlongStairs3X(false, railing.getHost(), path, baseHeight).profiles;
+  for (HeightProfile& profile : heights) joinStretchesOfOneSlope(profile);
 }
 
 void OldestRailing::computeHeightsUpstairs(double baseHeight) {

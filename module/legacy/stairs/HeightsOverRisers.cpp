@@ -84,6 +84,9 @@ void followEachRiser(const Stairs_Legacy& stairs, const GCurve& curve, Arr<Riser
                      Arr<HeightPoint>& points) {
   std::erase_if(risers, [](const RiserCrossed& riser) { return !riser.meetings || riser.riser->m_pMultiSegRiser; });
   std::ranges::stable_sort(risers, {}, &RiserCrossed::param);
+  // Landings are looked for upstairs, whichever way the curve runs.
+  const bool descends = !risers.empty() && risers.front().height > risers.back().height;
+  if (descends) std::ranges::reverse(risers);
   Arr<int> landings;
   ElementId previousRun;
   for (const RiserCrossed& riser : risers) {
@@ -100,6 +103,7 @@ void followEachRiser(const Stairs_Legacy& stairs, const GCurve& curve, Arr<Riser
   }
   for (int index : landings) adjustHeightProfilePoint(stairs.getSlope(), points, index, {}, {}, true);
   points.erase(std::unique(points.begin(), points.end()), points.end());
+  if (descends) std::ranges::reverse(points);
 
   const OldStairsElevationData treads(stairs);
   StairsSweepPath path;

@@ -238,7 +238,7 @@ class RunEndControl : public CurveElemEndControl {
  public:
   using CurveElemEndControl::CurveElemEndControl;
 
-  bool isVisible(const DBView& view) const {
+  bool isVisible(const DBView& view) const override {
     const auto* line = as<CurveElem>(getElement());
     XYZ normal;
     return line && line->getPlaneNorm(normal) == ErrCode::ok &&

@@ -55,7 +55,7 @@ class StairsCurveData : public UserElemCurveData {
   ResourceId getErrorMessageName() const override;
   ElementId getDefaultCategoryId(const CurveElem& element) const override;
   // Curves of different types may lie on each other.
-  bool skipOverlapCheck(const UserElemCurveData* other) const;
+  bool skipOverlapCheck(const UserElemCurveData* other) const override;
 
   // A riser between two runs outlives each of them; every other curve dies with its run.
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,

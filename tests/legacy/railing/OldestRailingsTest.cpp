@@ -245,6 +245,18 @@ TEST(StoredOldestRailings, CountBalustersByTheTread) {
   }
 }
 
+TEST(StoredOldestRailings, KeepTheirSpacingOnStairsOfAnyAge) {
+  for (int version : {1, 2, 3})
+    for (const auto& [spacing, count] : {std::pair(2., 5), {0.7, 11}}) {
+      const auto document = OlderDocument("railings/3x-on-stairs")
+                                .with("Stairs_Legacy { m_version = " + std::to_string(version) + " }")
+                                .load();
+      const BaseRailing& railing = *document->all<BaseRailing>()[0];
+      setTypeLength(railing, RailingTypeParameter::balusterSpacing, spacing);
+      EXPECT_NEAR(railVolumeOf(railing), 7 * 0.03 + count * 0.01 * 2.875, 1e-6) << version << " " << spacing;
+    }
+}
+
 TEST(StoredOldestRailings, Of51OnTheFlat) {
   const auto document = OlderDocument("railings/51-on-the-flat").load();
   const BaseRailing& railing = *document->all<BaseRailing>()[0];

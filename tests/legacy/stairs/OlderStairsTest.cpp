@@ -521,6 +521,16 @@ TEST_F(OlderStairs, GivesHeightsToCurvesOverIt) {
   EXPECT_EQ(heightsAlong(2.5, 0.5), (std::vector{1.5, 1.5, 1., 0.5}));
 }
 
+TEST_F(OlderStairs, IsLevelOverItsLandingBothWays) {
+  for (double x : {0., 6.}) sketch().run(GLine({x, 0, 0}, {x + 3, 0, 0}));
+  finish();
+  Arr<std::pair<double, double>> points;
+  HeightHelper::createHelper(&stairs())->getHeightsAlongCurve(GLine({9, 0, 0}, {0, 0, 0}), points, 1);
+  std::ostringstream text;
+  for (const auto& [param, height] : points) text << 9 - param << ":" << height << " ";
+  EXPECT_EQ(text.str(), "9:4 8:3.5 7:3 6:2.5 5:2 3:2 2:1.5 1:1 0:0.5 ");
+}
+
 TEST_F(OlderStairs, IsRepeatedUpToALevel) {
   drawStraight();
   finish();
