@@ -131,7 +131,8 @@ std::vector<RailEdgeCuts::Stretch> RailEdgeCuts::findStretches(const Interval& h
   return stretches;
 }
 
-// Up, down, or one after the other, as it fits the sides on which the stretch begins and ends.
+// Up, down, or one after the other, as it fits the sides on which the stretch begins and ends. Each time it passes both
+// lines of a double mark.
 void RailEdgeCuts::selectRailCurveCuts(const Stretch& stretch, Cuts& cuts, const OwnerArr<StairsRunCutLines>& marks) {
   const auto findBest = [&](bool reversed, int line) {
     CutInfo* best = nullptr;
@@ -157,8 +158,17 @@ void RailEdgeCuts::selectRailCurveCuts(const Stretch& stretch, Cuts& cuts, const
     if (!(reversed ? isDown : isUp)) continue;
     CutInfo* first = findBest(reversed, 0);
     CutInfo* second = first && first->mask == RailCurveCut::both ? nullptr : findBest(reversed, 1);
+    const CutInfo& chosen = first ? *first : *second;
+    const int mark = chosen.cutMarkIndex, side = !chosen.inSecondHalf;
+    int missing = RailCurveCut::both;
     for (CutInfo* cut : {first, second})
-      if (cut) m_cuts.insert_or_assign(cut->curveIndex, std::move(*cut));
+      if (cut) {
+        missing &= ~cut->mask;
+        m_cuts.insert_or_assign(cut->curveIndex, std::move(*cut));
+      }
+    for (const int line : {0, 1})
+      if (const std::optional<XYZ>& point = marks[mark]->getSidePoint(side, line); point && missing & 1 << line)
+        cutNearest(*point + zAxis * m_railHeight, 1 << line, mark, reversed, stretch);
   }
   if (!isUp && !isDown && stretch.changesSide()) cutBesideMark(stretch, marks);
 }
