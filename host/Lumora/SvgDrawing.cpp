@@ -71,7 +71,12 @@ class Sheet {
       scene.curves.push_back(curve.node.get());
       if (const Owner<GCurve> flat = flatten(*curve.node)) m_box.grow(flat->computeBBox());
     }
-    for (const Placed<GText>& text : m_texts) m_box.grow(text.node->computeOwnOutline({}));
+    for (const Placed<GText>& text : m_texts) {
+      constexpr double wideLetters = 1.5;  // than the usual ones
+      auto wide = cloneAs(*text.node);
+      wide->widthFactor *= wideLetters;
+      m_box.grow(wide->computeOwnOutline({}));
+    }
 
     const std::optional<VisibleParts> visible = findVisibleParts(scene, thinLine() / 4);
     fillFaces();

@@ -83,7 +83,7 @@ std::optional<CommonPart> findCommonPart(const SolidBody& part, const SolidBody&
   return common;
 }
 
-// The parts as one body without their joints; side by side where they cannot be sewn.
+// The parts as one body without their joints. Those that cannot be sewn are united, which takes longer.
 SolidBody joinParts(const std::vector<CommonPart>& parts) {
   std::vector<SolidShapePtr> shapes;
   std::vector<const Face*> sources;
@@ -95,10 +95,11 @@ SolidBody joinParts(const std::vector<CommonPart>& parts) {
       sources.push_back(source);
     }
   }
-  const std::optional<DerivedShape> sewn = sewShapes(shapes, joints);
-  SolidBody body(sewn ? sewn->shape : joinShapes(shapes));
+  std::optional<DerivedShape> joined = sewShapes(shapes, joints);
+  if (!joined) joined = combineShapes({shapes.front()}, {shapes.begin() + 1, shapes.end()}, BooleanKind::Union);
+  SolidBody body(joined ? joined->shape : joinShapes(shapes));
   for (std::size_t i = 0; i < body.getFaces().size(); ++i) {
-    const int number = sewn ? sewn->faces[i] : static_cast<int>(i);
+    const int number = joined ? joined->faces[i] : static_cast<int>(i);
     if (const Face* source = number < 0 ? nullptr : sources[static_cast<std::size_t>(number)])
       body.getFaces()[i]->assignNodeData(*source);
     if (body.getFaces()[i]->getTag() == jointId) body.getFaces()[i]->setTag(noGeomId);

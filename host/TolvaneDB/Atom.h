@@ -29,6 +29,7 @@ inline constexpr int curve = 12;      // the curve of a curve element
 inline constexpr int curveEnd = 13;   // third = 0 or 1
 inline constexpr int type = 18;
 inline constexpr int levelHeight = 20;
+inline constexpr int curveDriven = 26;  // touched with `curve`, unless the curve keeps its place in its sketch
 inline constexpr int sketchPlane = 25;
 inline constexpr int instanceMovedByUser = 31;
 inline constexpr int path3d = 115;

@@ -25,7 +25,9 @@ bool ParamDef::allows(const ParameterValue& value) const {
 bool ParamDefValue::allowsImpl(const ParameterValue& value) const {
   const double number = value.asDouble();
   if (!(std::abs(number) <= largestLength)) return false;  // no angle or factor is greater either
-  return m_allowed == AllowedValues::Any || number > 0 || (m_allowed == AllowedValues::NotNegative && number == 0);
+  // What counts as zero everywhere else is not positive either.
+  return m_allowed == AllowedValues::Any || number > almostZero ||
+         (m_allowed == AllowedValues::NotNegative && number >= 0);
 }
 
 bool ParamDefInt::allowsImpl(const ParameterValue& value) const {

@@ -26,8 +26,8 @@ Owner<UserElemCurveData> UserElemCurveData::copy() const { return cloneAs<UserEl
 ResourceId UserElemCurveData::getErrorMessageName() const { return {}; }
 
 namespace {
-// Atoms of a curve beside the curve itself and its ends.
-constexpr int curveShapeAtom = 15, curveDrivenAtom = 26;
+// An atom of a curve beside the curve itself and its ends.
+constexpr int curveShapeAtom = 15;
 
 bool isSameCurve(const GCurve& a, const GCurve& b) {
   return a.curveType() == b.curveType() && a.curveType() != CurveType::HermiteSpline && a.isBound() == b.isBound() &&
@@ -238,24 +238,24 @@ void CurveElem::followSketchPlane() {
   preTouchElement();
   m_driver.m_curve = std::move(curve);
   m_planeTrf = now;
-  markCurveTouched();
+  markCurveTouched(CurveChange::WithSketch);
 }
 
 // The element as a whole follows with its finish.
-void CurveElem::markCurveTouched() {
+void CurveElem::markCurveTouched(CurveChange change) {
   markAtomTouched(AtomKind::curve);
   markAtomTouched(AtomKind::curveEnd, 0);
   markAtomTouched(AtomKind::curveEnd, 1);
   markAtomTouched(curveShapeAtom);
-  markAtomTouched(curveDrivenAtom);
+  if (change == CurveChange::Driven) markAtomTouched(AtomKind::curveDriven);
 }
 
 // -- The curve
 
-void CurveDriver::setCurve(Owner<GCurve> curve, const MovePickPredicate& moved) {
+void CurveDriver::setCurve(Owner<GCurve> curve, const MovePickPredicate& moved, CurveChange change) {
   if (!curve) return;
   m_element.followSketchPlane();
-  if (!replaceCurve(std::move(curve)) || !m_element.getDocument()) return;
+  if (!replaceCurve(std::move(curve), change) || !m_element.getDocument()) return;
   if (const auto* joins = m_element.getCell<MultiPlaneJoinData>()) return joins->postJoinsThatCameApart();
   for (int end : {0, 1}) {
     const XYZ point = m_curve->getEnd(end);
@@ -276,7 +276,7 @@ void CurveDriver::setCurve(Owner<GCurve> curve, const MovePickPredicate& moved) 
       other->leaveJoint(end);
 }
 
-bool CurveDriver::replaceCurve(Owner<GCurve> curve) {
+bool CurveDriver::replaceCurve(Owner<GCurve> curve, CurveChange change) {
   if (!curve) return false;
   m_element.putIntoSketchPlane(curve);
   if (const SketchPlane* plane = m_element.getSketchPlane())
@@ -288,7 +288,7 @@ bool CurveDriver::replaceCurve(Owner<GCurve> curve) {
   }
   m_element.preTouchElement();
   m_curve = std::move(curve);
-  m_element.markCurveTouched();
+  m_element.markCurveTouched(change);
   return true;
 }
 

@@ -19,6 +19,10 @@ struct EndInfo {
   bool operator==(const EndInfo&) const = default;
 };
 
+// A curve changes with its sketch when it keeps its place among the others: the whole sketch moved, or the curve was
+// only reversed. Else it is driven, and what depends on its place follows.
+enum class CurveChange { Driven, WithSketch };
+
 // The curve of a curve element and the joints at its ends. Joined ends follow each other.
 class CurveDriver {
   RUNTIME_CLASS(CurveDriver, NoBase)
@@ -27,7 +31,7 @@ class CurveDriver {
   const GCurve* getCurve() const { return m_curve.get(); }  // in model space
   // Brings the curve into the sketch plane; id and tag stay those of the old one. Joined ends follow, except those of
   // elements that move too.
-  void setCurve(Owner<GCurve> curve, const MovePickPredicate& moved = {});
+  void setCurve(Owner<GCurve> curve, const MovePickPredicate& moved = {}, CurveChange change = CurveChange::Driven);
 
   // All ends of the joint, the own one too, in order of joining; none at a loose end.
   const Arr<EndInfo>& getElemsAtControlJoin(int end) const {
@@ -42,7 +46,7 @@ class CurveDriver {
  private:
   friend class CurveElem;
   friend Err autoJoin(ADocument* document, bool, const Arr<ElementId>& curves, bool);
-  bool replaceCurve(Owner<GCurve> curve);
+  bool replaceCurve(Owner<GCurve> curve, CurveChange change = CurveChange::Driven);
   bool moveEnd(int end, const XYZ& point);
 
   CurveElem& m_element;
@@ -110,7 +114,7 @@ class CurveElem : public Element {
   void putIntoSketchPlane(Owner<GCurve>& curve);
   bool hasSketchPlaneMoved() const;
   void followSketchPlane();
-  void markCurveTouched();
+  void markCurveTouched(CurveChange change);
   Arr<EndInfo> jointAt(int end) const;
   void writeJoint(const Arr<EndInfo>& ends);
   void setJoint(int end, const Arr<EndInfo>& ends);

@@ -110,7 +110,7 @@ void CurveElem::flipCurveWithJoins() {
   for (const Arr<EndInfo>& joint : joints) writeJoint(joint);
   Owner<GCurve> curve = getGeomCurve()->copy();
   curve->flip();
-  m_driver.replaceCurve(std::move(curve));
+  m_driver.replaceCurve(std::move(curve), CurveChange::WithSketch);
 }
 
 bool CurveElem::canSplitCurveElem(const XYZ& point, double tolerance) const {

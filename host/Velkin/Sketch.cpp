@@ -197,7 +197,8 @@ Err SketchBase::transformCurves(const Trf& trf, const MovePickPredicate& moved,
   }
   transformPlanes();
   for (auto& [element, target] : targets)
-    element->getCurveDriverForWrite()->setCurve(std::move(target), MovePickPredicate(together));
+    element->getCurveDriverForWrite()->setCurve(std::move(target), MovePickPredicate(together),
+                                                CurveChange::WithSketch);
   return ErrCode::ok;
 }
 

@@ -75,7 +75,9 @@ class LoopSweep {
     if (isPlain || isRoundOnHelix) {
       m_profiles.append(std::move(placed));
       if (const Err err = trimPath()) return err;
-      if (const Err err = sweepPlain(isRoundOnHelix)) return err;
+      if (const Err err = sweepPlain(isRoundOnHelix);
+          err && (!m_context.mayFallApart || sweepCurveByCurve(*profile) != ErrCode::ok))
+        return err;
     } else if (const Err err = sweepHelical(*placed)) {
       return err;
     }

@@ -12,6 +12,7 @@ struct ProfileSweepContext {
   XYZ referenceDirection = zAxis;  // up
   double profileScale = 1;         // of the profile's y
   bool cutFlag = false;            // the keep-side option of the plane cuts
+  bool mayFallApart = false;       // a loop of an older railing whose corners find no room is swept curve by curve
 };
 
 // A stretch of a path that is swept in one go. One that is not plain becomes a helical solid: it holds a helix, or a

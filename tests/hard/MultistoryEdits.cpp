@@ -1,3 +1,4 @@
+#include "Tarvek/DebugModes.h"
 #include "Velkin/Level.h"
 #include "hard/Edits.h"
 #include "stairs/element/StairsElement.h"
@@ -47,6 +48,15 @@ void disconnectLevels(User& user) {
   multistory.disconnectLevels(someLevels(user, [&](ElementId level) { return multistory.canDisconnectLevel(level); }));
 }
 
+void toggleLevelLanding(User& user) {
+  const DebugModes::DebugModeScope allowed("AllowLevelLandingCreation");
+  MultistoryStairs& multistory = someMultistory(user);
+  const ElementId member = user.oneOf(multistory.getAllStairsIds());
+  if (multistory.canRemoveLevelLanding(member)) return multistory.removeLevelLanding(member);
+  if (!multistory.canAddLevelLanding(member)) throw NothingToEdit();
+  multistory.addLevelLanding(member);
+}
+
 }  // namespace
 
 Edits multistoryEdits() {
@@ -57,6 +67,7 @@ Edits multistoryEdits() {
       {"disconnect levels", 4, Outside, disconnectLevels},
       {"pin storey", 5, Outside, toSomeStorey<&MultistoryStairs::pin>},
       {"unpin storey", 6, Outside, toSomeStorey<&MultistoryStairs::unpin>},
+      {"level landing", 4, Outside, toggleLevelLanding},
       {"multistory parameter", 3, Outside, toSome<MultistoryStairs, enterParameter>},
       {"move multistory stairs", 2, Outside, toSome<MultistoryStairs, moveElement>},
       {"paste multistory stairs", 1, Outside, pasteSome<MultistoryStairs, 2>},

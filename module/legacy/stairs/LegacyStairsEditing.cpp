@@ -16,6 +16,7 @@
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/stairs/Stairs_LegacyMoveHelper.h"
 #include "stairs/component/StairsCurveData.h"
+#include "stairs/element/StairsRailings.h"
 
 namespace {
 
@@ -144,6 +145,10 @@ Err Stairs_Legacy::getPreferredMoveNormVector(const Pick& pick, XYZ& normal, boo
 // -- Turning and mirroring
 
 Stairs_Legacy& Stairs_LegacyMoveHelper::getStairs() const { return static_cast<Stairs_Legacy&>(*getElement()); }
+
+void Stairs_LegacyMoveHelper::expandMovePick(const Pick*, ElementIdSet& ids) const {
+  for (ElementId railing : RailingUtils::getHostedRailings(getStairs())) ids.insert(railing);
+}
 
 Err Stairs_LegacyMoveHelper::rotate(const GLine& axis, double angle, Arr<Atom>* atoms) {
   if (const Err err = rotateSketchBasedElem(getStairs(), axis, angle, atoms); err || atoms) return err;

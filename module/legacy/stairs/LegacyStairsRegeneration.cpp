@@ -85,8 +85,7 @@ class Stairs_LegacyRegenHelper : public RegenHelper {
 };
 
 void touchSketchLine(CurveElem& line) {
-  constexpr int curveDriven = 26;
-  Arr<Atom> atoms{{curveDriven, line.getId()}};
+  Arr<Atom> atoms{{AtomKind::curveDriven, line.getId()}};
   appendCurveAtoms(line.getId(), atoms);
   for (const Atom& atom : atoms) line.markAtomTouched(atom.kind, atom.third);
 }

@@ -87,11 +87,17 @@ class MoveStairsCurveStep : public RegenStep {
   RunMove m_move;
 };
 
-// The run keeps its risers when the tread depth changes.
+// The run keeps its risers when the tread depth changes, and takes whole treads when its line becomes longer or
+// shorter.
 class MoveRunCurveStep : public MoveStairsCurveStep {
   RUNTIME_CLASS(MoveRunCurveStep, RegenStep)
  public:
-  explicit MoveRunCurveStep(const RunMove& move) : MoveStairsCurveStep(move, move.runLine) {}
+  MoveRunCurveStep(const RunMove& move, bool hasNewTreadDepth)
+      : MoveStairsCurveStep(move, move.runLine), m_hasNewTreadDepth(hasNewTreadDepth) {}
+  bool absorb(const RegenStep& other) override {
+    m_hasNewTreadDepth |= static_cast<const MoveRunCurveStep&>(other).m_hasNewTreadDepth;
+    return true;
+  }
 
  private:
   void addParents(const Stairs_Legacy& stairs, Arr<Atom>& parents) const override {
@@ -99,20 +105,19 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
   }
 
   Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
-    const double depth = stairs.getTreadDepth(), start = runCurve.getEndParam(0);
-    if (stairs.isARamp() || depth <= almostZero || doublesAlmostEqual(run.m_actualTreadLength, depth))
-      return ErrCode::ok;
-    // A line that the user dragged keeps its new length: its risers follow.
-    if (!doublesAlmostEqual(runCurve.approxLength(), run.m_runLength) &&
-        run.m_orderedRiserIds.count() == stairs.getNumDesiredRisers(run.m_runLength))
-      return ErrCode::ok;
+    const double depth = stairs.getTreadDepth(), start = runCurve.getEndParam(0), length = runCurve.approxLength();
+    const bool hasNewLength = !doublesAlmostEqual(length, run.m_runLength);
+    if (stairs.isARamp() || depth <= almostZero || !(hasNewLength || m_hasNewTreadDepth)) return ErrCode::ok;
+    const int treads = (hasNewLength ? stairs.getNumDesiredRisers(length) : run.m_orderedRiserIds.count()) - 1;
+    if (treads < 1 || doublesAlmostEqual(length, treads * depth)) return ErrCode::ok;
     stairs.getRunInfoForWrite(stairs.findRunIdx(run.m_runId)).m_actualTreadLength = depth;
     Owner<GCurve> resized = runCurve.copy();
-    resized->setEndParam(
-        1, start + (run.m_orderedRiserIds.count() - 1) * depth / vecLength(runCurve.firstDerivative(start)));
+    resized->setEndParam(1, start + treads * depth / vecLength(runCurve.firstDerivative(start)));
     line.getCurveDriverForWrite()->setCurve(std::move(resized), linesOf(run));
     return ErrCode::ok;
   }
+
+  bool m_hasNewTreadDepth;
 };
 
 class MoveBoundaryCurveStep : public MoveStairsCurveStep {
@@ -197,8 +202,8 @@ class CheckRiserConstrainedStep : public RegenStep {
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
     auto* line = as<CurveElem>(access.getElement(getAtom().id));
     if (parents) {
-      appendCurveAtoms(getAtom().id, *parents);
-      if (as<CurveElem>(access.getElement(m_runLine))) appendCurveAtoms(m_runLine, *parents);
+      for (ElementId id : {getAtom().id, m_runLine})
+        if (as<CurveElem>(access.getElement(id))) parents->append(Atom(AtomKind::curveDriven, id));
     } else if (const Stairs_Legacy* stairs = findStairsOfLine(line); stairs && isOffItsPlace(*stairs, *line)) {
       getStairsCurveDataForWrite(line)->releaseFromRuns();
     }
@@ -236,7 +241,8 @@ class RunEndControl : public CurveElemEndControl {
   }
 };
 
-bool offerStepsOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, RegenStepRepository& repository) {
+bool offerStepsOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, bool hasNewTreadDepth,
+                     RegenStepRepository& repository) {
   const auto* runLine = stairs.getOther<CurveElem>(run.m_runId);
   if (!runLine || !runLine->getGeomCurve()) return false;
   bool taken = false;
@@ -249,7 +255,7 @@ bool offerStepsOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, Re
     move.trf = findMoveOfRunLine(*data->getPreMoveCurve(), *runLine->getGeomCurve());
     offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));
   }
-  offer(makeOwner<MoveRunCurveStep>(move));
+  offer(makeOwner<MoveRunCurveStep>(move, hasNewTreadDepth));
   offer(makeOwner<MoveBoundaryCurveStep>(move, run.m_leftBdryId, true));
   offer(makeOwner<MoveBoundaryCurveStep>(move, run.m_rightBdryId, false));
   for (ElementId riser : run.m_orderedRiserIds) offer(makeOwner<MoveRiserCurveStep>(move, riser));
@@ -266,11 +272,12 @@ RUNTIME_CLASS_TEST_ONLY(CheckRiserConstrainedStep)
 RUNTIME_CLASS_IMPL(RunEndControl, 1)
 
 bool Stairs_Legacy::getConstraintStepsForced(const Atom& fired, RegenStepRepository& repository) {
-  const bool reachesAll = fired == getTreadWidthAtom() || fired == getTreadDepthAtom();
-  const bool isOfCurve = fired.kind == AtomKind::curve || fired.kind == AtomKind::curveEnd;
+  const bool hasNewTreadDepth = fired == getTreadDepthAtom(),
+             reachesAll = hasNewTreadDepth || fired == getTreadWidthAtom();
   bool taken = false;
   for (const RunBoundaryInfo& run : m_runBdryMap)
-    if (reachesAll || (isOfCurve && fired.id == run.m_runId)) taken |= offerStepsOfRun(*this, run, repository);
+    if (reachesAll || fired == Atom(AtomKind::curveDriven, run.m_runId))
+      taken |= offerStepsOfRun(*this, run, hasNewTreadDepth, repository);
   return taken;
 }
 

@@ -13,6 +13,7 @@
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "stairs/component/StairsCurveData.h"
+#include "stairs/element/StairsUtils.h"
 
 RUNTIME_CLASS_IMPL_AS(
     Stairs_Legacy, "Stairs", 24, makeADDEntry("m_topRiserSegIds", &Self::m_topRiserSegIds),
@@ -100,7 +101,9 @@ void Stairs_Legacy::fieldsReplaced() {
 // -- Other elements
 
 void Stairs_Legacy::setBottomId(ElementId levelId) {
-  setField(m_bottomId, levelId, AtomKind::parameter, StairsParameter::baseLevel);
+  const ElementId before = m_bottomId;
+  if (setField(m_bottomId, levelId, AtomKind::parameter, StairsParameter::baseLevel))
+    StairsUtils::takeSketchToLevel(getSketch(), before, levelId);
 }
 
 void Stairs_Legacy::setTopId(ElementId levelId) {

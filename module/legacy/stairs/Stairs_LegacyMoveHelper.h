@@ -10,6 +10,7 @@ class Stairs_LegacyMoveHelper : public MoveHelper {
   using MoveHelper::MoveHelper;
 
   bool classAndAllSubclassesConvertedToGenTrf() const override { return false; }
+  void expandMovePick(const Pick* pick, ElementIdSet& ids) const override;  // its railings
   Err rotate(const GLine& axis, double angle, Arr<Atom>* atoms) override;
   Err rotatePick(const GLine& axis, double angle, const Pick& pick, Arr<Atom>* atoms) override;
   bool canRotatePick(const Pick& pick, const PickPredicate& selection, AString* message,

@@ -181,6 +181,7 @@ void Stairs_LegacySketchHelper::updateForNewSketchPlane(ADocument* document, Ske
     getStairs_Legacy().warnIfOutOfDesignOption(*level);
   else
     dbgWarn(__FILE__, __LINE__, "Sketch plane is not on a level");
+  if (level && level->getId() == getStairs_Legacy().getBottomId()) return;  // the sketch came after the stairs
   const Level* above = level ? Level::nextLevel(*level, {}, &getStairs_Legacy()) : nullptr;
   getStairs_Legacy().setBottomId(plane->getRefElemId_());
   getStairs_Legacy().setTopId(above ? above->getId() : invalidElementId);

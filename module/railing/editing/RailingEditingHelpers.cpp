@@ -48,8 +48,9 @@ class BaseRailingMoveHelper : public MoveHelper {
     if (!railing.getSketch()) return warnAnd("Sketch element is invalid. This situation should not happen");
     const bool withHost = movesWithHost(moved);
     Trf trf = info.getTrf() ? *info.getTrf() : Trf();
-    // A component stairs stays at its height, and so does what follows its paths.
-    if (withHost && railing.isRegisteredRailing() && railing.getHostingStairsElement()) trf.origin.z = 0;
+    // A stairs stays at its height, and so does what follows its paths.
+    if (withHost && railing.isRegisteredRailing() && isStairsOrRampHost(*RailingHostHelper::create(&railing)))
+      trf.origin.z = 0;
     if (const Err err = genericTrfSketchBasedElem(railing, moved, TrfInfo(trf), atoms)) return err;
     const bool mirrors = trf.determinant() < 0;
     if (atoms) {

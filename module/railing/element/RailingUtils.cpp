@@ -24,12 +24,13 @@ bool RailingUtils::isRightRail(int index) {
   return isOneOfTheRails(index, {RailIndex::RightPrimary, RailIndex::RightSecondary});
 }
 
-ElementIdSet RailingUtils::getHostedRailings(const StairsElement& stairs, bool skipRegistered) {
+ElementIdSet RailingUtils::getHostedRailings(const Element& stairs, bool skipRegistered) {
   if (!stairs.getDocument()) return warnAnd("Where is the Document?", ElementIdSet());
   ElementIdSet railings;
   for (ElementId id : ElemDepFunctions::getChildren(*stairs.getDocument(), stairs.getId())) {
     const auto* railing = stairs.getOther<BaseRailing>(id);
-    if (railing && railing->getHostingStairsElement() == &stairs && !(skipRegistered && railing->isRegisteredRailing()))
+    if (railing && (railing->getHost() == &stairs || railing->getHostingStairsElement() == &stairs) &&
+        !(skipRegistered && railing->isRegisteredRailing()))
       railings.insert(id);
   }
   return railings;

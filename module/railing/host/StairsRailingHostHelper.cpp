@@ -102,11 +102,12 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getHostElevationAtPoint(co
                                                                               double lowerLimit, double upperLimit,
                                                                               const Geometry* hostGeometry) const {
   const double riser = getRiserHeight();
-  const bool isWhole = getHostType().kind == HostKind::Stairs;
-  std::optional<SurfaceHeight> found =
-      getStairsHeightAtPoint(point, isWholeStairsOrRampHost(*this)
-                                        ? Interval{point.z - 3 * riser - almostZero, point.z + upperLimit - almostZero}
-                                        : Interval{point.z - riser - almostZero, point.z + almostZero});
+  const HostKind kind = getHostType().kind;
+  const bool isWhole = kind == HostKind::Stairs;
+  const double below = kind == HostKind::Ramp ? upperLimit : 3 * riser;  // a ramp has no risers to go by
+  std::optional<SurfaceHeight> found = getStairsHeightAtPoint(
+      point, isWholeStairsOrRampHost(*this) ? Interval{point.z - below - almostZero, point.z + upperLimit - almostZero}
+                                            : Interval{point.z - riser - almostZero, point.z + almostZero});
   if (found)
     found->angle = getSlopeAngleAlong(direction, point, *found);
   else if (const auto hit = findUpperFace(hostGeometry, point, upperLimit, riser, isWhole))

@@ -265,22 +265,19 @@ void StairsElement::flip_(ADocument* document) {
   }
 }
 
-// A sketch dies with the level on which it lies, and its component with it.
+void StairsUtils::takeSketchToLevel(Sketch* sketch, ElementId oldLevel, ElementId newLevel) {
+  const auto* level = sketch ? sketch->getOther<Level>(newLevel) : nullptr;
+  SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
+  if (!level || !plane || plane->getRefElemId_() != oldLevel) return;
+  if (plane->getSketchId_() == sketch->getId()) return plane->setPlaneRef(newOnDatumPlaneRef(*level));
+  // Others lie on the plane, too.
+  sketch->setSketchPlaneId(sketch->getDocument()->addElement(
+      makeOwner<SketchPlane>(sketch->getDocAccess(), newOnDatumPlaneRef(*level), sketch->getId())));
+}
+
 void StairsElement::takeSketchesTo(ElementId newBaseLevel) {
-  const auto* level = getOther<Level>(newBaseLevel);
-  if (!level) return;
-  for (const StairsRunAndLanding* component : runsAndLandings()) {
-    auto* sketch = getOther<Sketch>(component->getSketchId());
-    SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
-    if (!plane || plane->getRefElemId_() != m_baseLevelId) continue;
-    if (plane->getSketchId_() != sketch->getId()) {  // others lie on it too
-      const ElementId own = getDocument()->addElement(
-          makeOwner<SketchPlane>(getDocAccess(), newOnDatumPlaneRef(*level), sketch->getId()));
-      sketch->setSketchPlaneId(own);
-    } else {
-      plane->setPlaneRef(newOnDatumPlaneRef(*level));
-    }
-  }
+  for (const StairsRunAndLanding* component : runsAndLandings())
+    StairsUtils::takeSketchToLevel(getOther<Sketch>(component->getSketchId()), m_baseLevelId, newBaseLevel);
 }
 
 Trf StairsElement::getOriginTrf() const {

@@ -4,6 +4,7 @@
 
 class ADocument;
 class CurveLoop;
+class Element;
 class StairsElement;
 
 // What stairs ask of the railings, which implement it.
@@ -11,8 +12,8 @@ class StairsElement;
 namespace RailingUtils {
 // Makes the types that new railings take, as far as the document lacks them.
 void addDefaultNewRailingSystemType(ADocument* document);
-// Those on the stairs and on its runs and landings.
-ElementIdSet getHostedRailings(const StairsElement& stairs, bool skipRegistered = false);
+// Those on the stairs, of whatever kind, and on its runs and landings.
+ElementIdSet getHostedRailings(const Element& stairs, bool skipRegistered = false);
 // The indexes of the railing paths at which a railing is registered.
 Arr<int> getTakenRailingLocations(const StairsElement& stairs);
 // The railings of a stairs that becomes that instance of another one go there, with what refers to them.

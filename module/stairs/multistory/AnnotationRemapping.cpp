@@ -156,6 +156,26 @@ void StairsUtils::remapTreadNumberOnUnpinForMultistoryStairs(ADocument* pADoc, c
 
 // -- Paths
 
+void sharePathsInFloorPlans(ADocument& document, const ElementIdSet& stairsIds) {
+  std::map<ElementId, Arr<StairsPathElement*>> pathsOfPlans;
+  for (ElementId id : stairsIds)
+    if (const Element* stairs = document.getElement(id))
+      for (StairsPathElement* path : findPathsInFloorPlans(*stairs))
+        pathsOfPlans[path->getOwnerDBViewId()].append(path);
+  for (auto& [plan, paths] : pathsOfPlans) {
+    const auto isShown = [&](ElementId stairs) {
+      return StairsPathElement::isStairsVisibleInView(&document, HostOrLinkElementId(stairs), plan);
+    };
+    for (ElementId id : stairsIds) {
+      const Element* stairs = document.getElement(id);
+      if (!stairs || !isShown(id)) continue;
+      const auto free = std::ranges::find_if(
+          paths, [&](const StairsPathElement* path) { return !isShown(path->getStairsLinkElementId().id); });
+      givePath(free == paths.end() ? *paths.front() : **free, *stairs, free != paths.end());
+    }
+  }
+}
+
 void StairsUtils::remapStairsPathElementsOnPinForMultistoryStairs(ADocument* pADoc, const Element* pStairs,
                                                                   const Element* pNewStairs) {
   if (!areBothStairs(FUNCTION_ID, pADoc, pStairs, pNewStairs)) return;
@@ -165,13 +185,7 @@ void StairsUtils::remapStairsPathElementsOnPinForMultistoryStairs(ADocument* pAD
 void StairsUtils::remapOrCreateStairsPathElementsOnUnpinForMultistoryStairs(ADocument* pADoc, const Element* pStairs,
                                                                             const Element* pNewStairs) {
   if (!areBothStairs(FUNCTION_ID, pADoc, pStairs, pNewStairs)) return;
-  for (StairsPathElement* path : findPathsInFloorPlans(*pStairs)) {
-    const auto isShown = [&](const Element* stairs) {
-      return StairsPathElement::isStairsVisibleInView(pADoc, HostOrLinkElementId(stairs->getId()),
-                                                      path->getOwnerDBViewId());
-    };
-    if (const bool isLeft = !isShown(pStairs); isLeft || isShown(pNewStairs)) givePath(*path, *pNewStairs, isLeft);
-  }
+  sharePathsInFloorPlans(*pADoc, {pStairs->getId(), pNewStairs->getId()});
 }
 
 void StairsUtils::remapOrCreateStairsPathElementsOnUpgradeForMultistoryStairs(ADocument* pADoc, const Element* pStairs,

@@ -2,6 +2,7 @@
 #include "Tarvek/ParameterValue.h"
 #include "Tarvek/Set.h"
 
+class ADocument;
 class StairsElement;
 
 // What aligning and pinning do with one member of a multistory stairs.
@@ -27,3 +28,17 @@ BoundValues getBoundValues(const StairsElement& stairs, int tag);
 void setBoundValues(StairsElement& stairs, int tag, const BoundValues& values);
 
 }  // namespace Members
+
+// Members that were split in two, perhaps again and again. Each plan must get the paths of what it shows.
+class SplitMembers {
+ public:
+  void add(ElementId stairs, ElementId other);  // nothing without the other
+  void sharePaths(ADocument& document);         // once all have regenerated
+
+ private:
+  std::vector<ElementIdSet> m_families;  // by what they were split from
+};
+
+// Among stairs that were one: a path whose stairs its plan does not show goes to one that is shown and has none, and
+// any other such stairs gets a path like those that are there.
+void sharePathsInFloorPlans(ADocument& document, const ElementIdSet& stairsIds);

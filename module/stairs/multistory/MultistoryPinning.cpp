@@ -13,19 +13,18 @@
 
 namespace {
 
-// Which plans show which of the two stairs is known only when both stand where they belong.
+// Which plans show which stairs is known only when all stand where they belong.
 class ShareStairsPathsCB : public AfterExecutionCallback {
  public:
-  ShareStairsPathsCB(ElementId stairs, ElementId copy) : m_stairsId(stairs), m_copyId(copy) {}
+  explicit ShareStairsPathsCB(std::vector<ElementIdSet> families) : m_families(std::move(families)) {}
   Err run(ADocument* document) override {
     if (const Err err = document->regenerate("ShareStairsPathsCB")) return err;
-    const Element *stairs = document->getElement(m_stairsId), *copy = document->getElement(m_copyId);
-    if (stairs && copy) StairsUtils::remapOrCreateStairsPathElementsOnUnpinForMultistoryStairs(document, stairs, copy);
+    for (const ElementIdSet& family : m_families) sharePathsInFloorPlans(*document, family);
     return ErrCode::ok;
   }
 
  private:
-  ElementId m_stairsId, m_copyId;
+  std::vector<ElementIdSet> m_families;
 };
 
 // Makes the copy of a stairs with instances, and shares the levels out between the two.
@@ -75,7 +74,6 @@ class MemberSplit {
       StairsUtils::remapIndependentTag(&m_document, m_stairs.getId(), m_copy->getId(), oldTag, newTag);
     }
     StairsUtils::updateRailingsOnUnpinnedLevel(&m_document, m_stairs.getId(), unpinnedTag, m_copiedIds);
-    m_document.postAfterExecutionCallback(makeOwner<ShareStairsPathsCB>(m_stairs.getId(), m_copy->getId()));
   }
 
   StairsElement& m_stairs;
@@ -86,6 +84,19 @@ class MemberSplit {
 };
 
 }  // namespace
+
+void SplitMembers::add(ElementId stairs, ElementId other) {
+  if (!other.isValid()) return;
+  auto family = std::ranges::find_if(
+      m_families, [&](const ElementIdSet& ids) { return ids.contains(stairs) || ids.contains(other); });
+  if (family == m_families.end()) family = m_families.emplace(family);
+  family->insert(stairs);
+  family->insert(other);
+}
+
+void SplitMembers::sharePaths(ADocument& document) {
+  if (!m_families.empty()) document.postAfterExecutionCallback(makeOwner<ShareStairsPathsCB>(std::move(m_families)));
+}
 
 bool MultistoryStairs::isPinned(const StairsElement* stairs) const {
   checkIsMember(FUNCTION_ID, stairs);
@@ -105,7 +116,14 @@ StairsElement* MultistoryStairs::pin(ElementId levelId) {
 
 StairsElement* MultistoryStairs::unpin(ElementId levelId) {
   checkHasStairsOn(FUNCTION_ID, levelId);
-  return guarded(FUNCTION_ID, [&] { return unpinInternal(levelId, nullptr, nullptr, nullptr); });
+  return guarded(FUNCTION_ID, [&] {
+    ElementId holder;
+    StairsElement* stairs = unpinInternal(levelId, &holder, nullptr, nullptr);
+    SplitMembers split;
+    if (stairs) split.add(stairs->getId(), holder);
+    split.sharePaths(*getDocument());
+    return stairs;
+  });
 }
 
 StairsElement* MultistoryStairs::pin_(ElementId levelId) {

@@ -44,10 +44,13 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
     auto* multistory = document->get<MultistoryStairs>(m_multistoryId);
     if (!multistory) return warnAnd("Where is the MultistoryStairs?");
     ElementIdSet updated;
+    SplitMembers splits;
     for (ElementId level : m_levels) {
       if (!multistory->findStairsOnLevel(level)) continue;
-      StairsElement* stairs = multistory->unpinInternal(level, nullptr, nullptr, &m_dividingLevels);
+      ElementId holder;
+      StairsElement* stairs = multistory->unpinInternal(level, &holder, nullptr, &m_dividingLevels);
       if (!stairs) return ErrCode::failed;
+      splits.add(stairs->getId(), holder);
       if (const ElementId above = Storeys::findLevelAbove(*document, m_dividingLevels, level); above.isValid())
         stairs->setTopLevelId_(above);
       if (stairs->getTopLevelId().isValid()) {
@@ -59,6 +62,7 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
         document->deleteElementDeferred(stairs->getId());
       }
     }
+    splits.sharePaths(*document);
     if (!updated.empty())
       document->postError(makeOwner<FailureMessage>(AscendraFailures::StairsAreUpdatedDueToLevelHeightChange, updated));
     return ErrCode::ok;

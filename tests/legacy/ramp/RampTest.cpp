@@ -141,6 +141,28 @@ TEST_F(Ramps, BalustersAreCutToTheSlope) {
   }
 }
 
+TEST_F(Ramps, BalustersOfOneLineOverRunsAndALandingStandOnEach) {
+  defaultRailingType(document);
+  sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
+  sketch().run(GLine({12, 0, 0}, {28, 0, 0}));
+  finish();
+  const BarRailingType type(document);
+  BaseRailing& railing = *document.all<BaseRailing>()[0];
+  railing.changeTypeId(type.id);
+  for (const auto& [from, to] : {std::pair(0.2, 27.8), {27.8, 0.2}}) {
+    const CurveLoop path = polyline({{from, 1, 0}, {to, 1, 0}});
+    railing.setPath(&path);
+    regenerate();
+    const std::vector<Baluster> bars = balustersOf(railing, type.bar);
+    EXPECT_GT(bars.size(), 50u);
+    for (const Baluster& bar : bars) {
+      const double x = bar.foot.x, slope = x > 8 && x < 12 ? 0 : (to > from ? 1 : -1) / 12.;
+      EXPECT_NEAR(bar.foot.z, std::min(x, 8.) / 12 + std::max(x - 12, 0.) / 12, 1e-6) << x;
+      EXPECT_NEAR(std::tan(bar.bottomAngle), slope, 1e-3) << x;
+    }
+  }
+}
+
 TEST_F(Ramps, ALandingIsLevel) {
   drawUShape();
   finish();
@@ -364,6 +386,40 @@ TEST_F(Ramps, FollowARunLineThatIsMoved) {
   finish();
   EXPECT_NEAR(volume(), slopedSlab / 2, 1e-6);
   EXPECT_NEAR(vecDist(symbol().getGeometry()->computeBBox()->getMax(), {17, 8.5, 1}), 0, 1e-6);
+}
+
+TEST_F(Ramps, KeepWhatTheUserDrewWhenTheyMove) {
+  defaultRailingType(document);
+  sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
+  sketch().run(GLine({12, 0, 0}, {28, 0, 0}));
+  finish();
+  ramp().getSketch()->startEditing();
+  const ElementId first = ramp().getRunInfo(0)->m_orderedRiserIds[0];
+  CDUtil::setLineEnds(*document.get<CurveElem>(first), {2, 1.5, 0}, {2, -1.5, 0});
+  finish();
+  document.deleteElementAndChildren(ramp().getRegisteredRailings()[0]);
+  BaseRailing& railing = *document.all<BaseRailing>().front();
+  const double side = railing.getPath().front()->getEnd(0).y;
+  Trf mirror;
+  mirror.setToMirror({0, -5, 0}, {0, 1, 0});
+  ASSERT_EQ(transformElements(document, {rampId}, mirror), ErrCode::ok);
+  document.get<Level>(ground)->setElevation(0.2);
+  regenerate();
+  EXPECT_NEAR(document.get<CurveElem>(first)->getGeomCurve()->getEnd(0).x, 2, 1e-9);
+  EXPECT_NEAR(railing.getPath().front()->getEnd(0).y, -10 - side, 1e-9);
+}
+
+TEST_F(Ramps, OutliveTheirFirstLevel) {
+  const ElementId third = document.addElement(makeOwner<Level>(&document, 4.));
+  drawUShape();
+  finish();
+  ramp().setParameterValue(ElementId(StairsParameter::topLevel), ElementIdParameterValue(third));
+  ramp().setParameterValue(ElementId(StairsParameter::baseLevel), ElementIdParameterValue(upper));
+  regenerate();
+  document.deleteElementAndChildren(ground);
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  ASSERT_TRUE(document.get<Ramp>(rampId));
+  EXPECT_NEAR(volume(), slopedSlab + 6, 1e-6);
 }
 
 TEST_F(Ramps, TurnRoundAndKeepTheirHeightWithoutATopLevel) {

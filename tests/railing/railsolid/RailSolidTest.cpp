@@ -1,5 +1,6 @@
 #include "RailSolids.h"
 #include "Tarvek/DebugLog.h"
+#include "TolvaneDB/ADocWarnings.h"
 #include "Velkin/SplitHelper.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/ShapedRuns.h"
@@ -262,6 +263,30 @@ TEST(OlderRailSolids, AFilletWithoutRoomInAGooseneckIsLeftOut) {
     for (const BaseRailing* railing : site.document.all<BaseRailing>()) expectUnbroken(*railing, RailSection::Square);
     EXPECT_EQ(site.transaction.commit(), TransactionStatus::Committed);
   }
+}
+
+TEST(OlderRailSolids, AnExtensionTooShortForItsMitresIsMadeInPiecesWithAWarning) {
+  OlderStairsSite site;
+  useTopRail(site.document, RailSection::Flat,
+             {.startExtensionLength = 0.1,
+              .endExtensionLength = 0.1,
+              .beginningAttachment = Extension::Post,
+              .endAttachment = Extension::Post});
+  site.drawStraight();
+  site.finish();
+  EXPECT_EQ(site.transaction.commit(), TransactionStatus::Committed);
+  ASSERT_EQ(site.document.all<BaseRailing>().count(), 2);
+  for (const BaseRailing* railing : site.document.all<BaseRailing>())
+    EXPECT_NEAR(volumeOf(topRailOf(*railing)) / areaOf(RailSection::Flat), topRailOf(*railing).getLength(), 0.1);
+  const ADocWarnings* warnings = ADocWarnings::get(&site.document);
+  ASSERT_TRUE(warnings);
+  EXPECT_EQ(std::ranges::count_if(
+                warnings->getKept().getAll(),
+                [&](const Owner<PostedWarning>& warning) {
+                  return warning->createBasicFailureMessage(&site.document, false)->getFailureDefinitionId() ==
+                         AscendraFailures::ContinuousRailNotContinuous;
+                }),
+            2);
 }
 
 class ShapedRailTest : public ShapedRunsTest, public testing::WithParamInterface<RailSection> {

@@ -5,6 +5,7 @@
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "layout/SketchedStairsCurveData.h"
+#include "stairs/run/StairsRunType.h"
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 
@@ -183,6 +184,23 @@ TEST_F(CurvedSupports, ASpiralAndItsMirrorImageHaveTheSameCarriageInTheMiddle) {
                             right = volumesOfBeams(addSpiral(2, -pi / 2), 2);
   EXPECT_GT(left.at(0), 0.2);
   EXPECT_NEAR(right.at(0), left.at(0), 1e-3);
+}
+
+// The backs of its risers lean over more than the tread below.
+TEST_F(CurvedSupports, ACarriageAtANarrowWellIsOneBody) {
+  useCarriages(false, true, false);
+  edit([&] {
+    auto& runType = *document.get<StairsRunType>(type().getRunTypeId());
+    runType.setNosingLength(0.12);
+    runType.setRiserIsSlanted(true);
+    type().setRightSupportLateralOffset(0.2);
+    auto& carriage = *document.get<StairsSupportType>(type().getRightSideSupportTypeId());
+    carriage.setWidth(0.16);
+    carriage.setTotalDepth(0.82);
+  });
+  StairsRun& run = addSpiral(3.5, -4);
+  edit([&] { run.setActualRunWidthForAPI(6.3); });
+  volumesOfBeams(run, 1);
 }
 
 // Its inner treads narrow towards the corners, and along fillets they are narrower still.

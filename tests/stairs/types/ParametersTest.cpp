@@ -355,6 +355,7 @@ TEST(EnteredValues, AreElementsOfTheRightKindAndLengthsThatABuildingCanHave) {
   EXPECT_EQ(editParameter(run, treadMaterial, ElementIdParameterValue(stairs.getId())), ErrCode::badArgument);
   EXPECT_EQ(editParameter(stairs, cutMarkType, ElementIdParameterValue(run.getId())), ErrCode::badArgument);
   EXPECT_FALSE(ParamDefValue({}, SpecTypeId::Length, AllowedValues::Any).allows(DoubleParameterValue(-1e12)));
+  EXPECT_FALSE(ParamDefValue({}, SpecTypeId::Length, AllowedValues::Positive).allows(DoubleParameterValue(1e-10)));
 }
 
 }  // namespace

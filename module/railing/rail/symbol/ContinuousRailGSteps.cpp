@@ -63,7 +63,8 @@ SweepLoops makeRailSweepLoops(const ContinuousRail& rail, const OwnerArr<CurveLo
 
 Err sweepRailLoops(const ContinuousRail& rail, SweepLoops loops, Geometry* target) {
   ContinuousRailSweepInfo info(rail.getDocAccess(), rail.getId(), false);
-  if (!rail.getRailing()->is9XRailing()) return sweepProfileAlongPathV8X({info}, loops, target, true);
+  if (!rail.getRailing()->is9XRailing())
+    return sweepProfileAlongPathV8X({.info = info, .mayFallApart = true}, loops, target, true);
   OwnerArr<CurveLoop> curves;
   for (SweepLoop& loop : loops) curves.append(makeOwner<CurveLoop>(std::move(loop.curves)));
   return sweepProfileAlongPath({info}, curves, target);

@@ -1,0 +1,177 @@
+// What the user drew into the sketch of an older stairs outlives operations that do not change its shape.
+#include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/MoveElements.h"
+#include "Velkin/PasteToLevel.h"
+#include "fixtures/OlderStairs.h"
+#include "fixtures/Railings.h"
+#include "frame/BuiltInParameters.h"
+
+namespace {
+
+Trf shift(const XYZ& by) {
+  Trf trf;
+  trf.setToTranslation(by);
+  return trf;
+}
+
+Trf turn(double angle) {
+  Trf trf;
+  trf.setToRotationAtPoint({3, 17, 0}, zAxis, angle);
+  return trf;
+}
+
+struct Site : OlderStairsSite {
+  CurveElem& riser(int position) const {
+    return *document.get<CurveElem>(stairs().getRunInfo(0)->m_orderedRiserIds[position]);
+  }
+  void moveRiser(int position, const XYZ& by) const {
+    const auto [left, right] = riser(position).getGeomCurve()->getEnds();
+    CDUtil::setLineEnds(riser(position), left + by, right + by);
+  }
+  void replaceRiser(int position, const GCurve& curve) const {
+    stairs().getDocument()->deleteElementAndChildren(riser(position).getId());
+    sketch().draw(StairsCurveData::Riser, curve);
+  }
+};
+
+// The distances between all ends and middles of the lines, which no rigid motion changes.
+std::vector<double> shapeOf(const Stairs_Legacy& stairs) {
+  std::vector<XYZ> points;
+  for (const CurveElem* line : stairs.getSketchLines()) {
+    const auto [start, end] = line->getGeomCurve()->getEnds();
+    points.insert(points.end(), {start + end, line->getGeomCurve()->evaluate(0.5, true) * 2});
+  }
+  std::vector<double> distances;
+  for (const XYZ& p : points)
+    for (const XYZ& q : points) distances.push_back(vecDist(p, q) / 2);
+  return distances;
+}
+
+struct Edit {
+  const char* name;
+  std::function<void(const Site&)> make;
+};
+
+const Edit edits[] = {
+    {"a riser moved",
+     [](const Site& site) {
+       site.moveRiser(3, {0.3, 0, 0});
+     }},
+    {"the first riser moved",
+     [](const Site& site) {
+       site.moveRiser(0, {0.4, 0, 0});
+     }},
+    {"a riser deleted",
+     [](const Site& site) { site.stairs().getDocument()->deleteElementAndChildren(site.riser(3).getId()); }},
+    {"a first riser of another kind",
+     [](const Site& site) {
+       site.replaceRiser(0, *GArc::create3PntArc({0, 1.5, 0}, {-0.4, 0, 0}, {0, -1.5, 0}));
+     }},
+    {"a last riser drawn anew",
+     [](const Site& site) {
+       site.replaceRiser(6, GLine({6.2, 1.5, 0}, {6, -1.5, 0}));
+     }},
+    {"a run of stretched treads",
+     [](const Site& site) {
+       CDUtil::setCurveEndParam(*site.document.get<CurveElem>(site.stairs().getOneRunId(0)), 1, 7.3);
+     }},
+};
+
+class SketchedByHand : public testing::TestWithParam<Edit> {};
+
+TEST_P(SketchedByHand, KeepsItsShape) {
+  Site site;
+  site.drawStraight();
+  site.finish();
+  site.stairs().getSketch()->startEditing();
+  GetParam().make(site);
+  site.finish();
+  const std::vector<double> drawn = shapeOf(site.stairs());
+  double volume = 0, after = 0;
+  site.symbol().getGeometry()->computeVolume(volume);
+  const auto expectSame = [&](const char* motion, const Stairs_Legacy& stairs) {
+    const std::vector<double> shape = shapeOf(stairs);
+    ASSERT_EQ(shape.size(), drawn.size()) << motion;
+    for (std::size_t i = 0; i < shape.size(); ++i) ASSERT_NEAR(shape[i], drawn[i], 1e-7) << motion;
+    stairs.getStairsSym_Legacy()->getGeometry()->computeVolume(after);
+    EXPECT_NEAR(after, volume, 1e-6) << motion;
+  };
+  const auto transform = [&](const char* motion, const Trf& trf) {
+    ASSERT_EQ(transformElements(site.document, {site.stairsId}, trf), ErrCode::ok) << motion;
+    site.regenerate();
+    expectSame(motion, site.stairs());
+  };
+  transform("shift", shift({1, 10, 0}));
+  transform("turn", turn(0.7));
+  Trf mirror;
+  mirror.setToMirror({1, 2, 0}, asUnitOrZero({3, 1, 0}));
+  transform("mirror", mirror);
+  site.stairs().flipStairsOrientation();
+  site.stairs().flipStairsOrientation();
+  site.regenerate();
+  expectSame("flip", site.stairs());
+  for (double elevation : {0.2, 0.}) {
+    site.document.get<Level>(site.ground)->setElevation(elevation);
+    site.regenerate();
+  }
+  expectSame("level", site.stairs());
+  crs::Map<ElementId, ElementId> copies;
+  ASSERT_EQ(pasteElements(&site.document, {site.stairsId}, turn(1), copies), ErrCode::ok);
+  site.regenerate();
+  expectSame("copy", *site.document.get<Stairs_Legacy>(copies.at(site.stairsId)));
+  EXPECT_EQ(site.transaction.commit(), TransactionStatus::Committed);
+}
+INSTANTIATE_TEST_SUITE_P(Edits, SketchedByHand, testing::ValuesIn(edits),
+                         [](const auto& info) { return "Case" + std::to_string(info.index); });
+
+// A stairs from the second level to the third, and its copies there, need the first one no more.
+TEST(OlderStairsOnOtherLevels, OutliveTheirFirstLevel) {
+  Site site;
+  const ElementId third = site.document.addElement(makeOwner<Level>(&site.document, 8.));
+  site.drawStraight();
+  site.finish();
+  crs::Map<ElementId, ElementId> copies;
+  ASSERT_EQ(pasteElementsToLevel(&site.document, {site.stairsId}, site.ground, site.upper, copies), ErrCode::ok);
+  site.stairs().setParameterValue(ElementId(StairsParameter::topLevel), ElementIdParameterValue(third));
+  site.stairs().setParameterValue(ElementId(StairsParameter::baseLevel), ElementIdParameterValue(site.upper));
+  site.regenerate();
+  site.document.deleteElementAndChildren(site.ground);
+  ASSERT_EQ(site.transaction.commit(), TransactionStatus::Committed);
+  for (ElementId id : {site.stairsId, copies.at(site.stairsId)}) {
+    const auto* stairs = site.document.get<Stairs_Legacy>(id);
+    ASSERT_TRUE(stairs);
+    EXPECT_EQ(std::pair(stairs->getMinHeight(), stairs->getMaxHeight()), std::pair(4., 8.));
+    EXPECT_EQ(stairs->getSketchLines().count(), 11);
+    EXPECT_NEAR(stairs->getSketchLines().front()->getGeomCurve()->getEnd(0).z, 4, 1e-9);
+  }
+}
+
+// Moved alone, the stairs takes along a railing on one side of it, and one that left its path.
+TEST(RailingsOfOlderStairs, GoWhereTheirStairsGoes) {
+  Trf mirror;
+  mirror.setToMirror({0, -5, 0}, {0, 1, 0});
+  for (const Trf& trf : {shift({0, 20, 0}), turn(0.7), mirror})
+    for (const bool hasOwnPath : {false, true}) {
+      Site site;
+      defaultRailingType(site.document);
+      site.drawStraight();
+      site.finish();
+      site.document.deleteElementAndChildren(site.stairs().getRegisteredRailings()[0]);
+      site.regenerate();
+      BaseRailing& railing = *site.document.all<BaseRailing>().front();
+      if (hasOwnPath) railing.unregisterRailing();
+      site.regenerate();
+      const XYZ foot = railing.getPath().front()->getEnd(0), head = railing.getPath().back()->getEnd(1);
+      const double top = railing.getOutline(true).getMax().z;
+      ASSERT_EQ(transformElements(site.document, {site.stairsId}, trf), ErrCode::ok);
+      site.regenerate();
+      const XYZ ends[] = {railing.getPath().front()->getEnd(0), railing.getPath().back()->getEnd(1)};
+      EXPECT_NEAR(std::min(vecDist(trf.transformPoint(foot), ends[0]), vecDist(trf.transformPoint(foot), ends[1])), 0,
+                  1e-9);
+      EXPECT_NEAR(std::min(vecDist(trf.transformPoint(head), ends[0]), vecDist(trf.transformPoint(head), ends[1])), 0,
+                  1e-9);
+      EXPECT_NEAR(railing.getOutline(true).getMax().z, top, 1e-6);
+    }
+}
+
+}  // namespace
