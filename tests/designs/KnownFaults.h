@@ -7,10 +7,7 @@
 struct KnownFault {
   std::string_view shape, law, fault;
 };
-inline constexpr std::initializer_list<KnownFault> knownFaults{
-    {"half-round landing", "railings", "the rail goes along the chord, across both flights"},
-    {"half-round landing", "plan", "a plan shows balusters at the landing where none stand"},
-};
+inline constexpr std::initializer_list<KnownFault> knownFaults{};
 
 inline bool isKnownToFail(std::string_view shape, std::string_view law) {
   return std::ranges::any_of(knownFaults,

@@ -26,11 +26,12 @@ RailHeights::RailHeights(const Treads& treads, double length, int numSamples, Ba
   }
 }
 
-// Where a flight begins or ends the rail bends, so its height is that of the line that it follows over the next tread.
+// Where a flight begins or ends the rail bends, perhaps in a curve. So its height is that of the line that it follows
+// beyond the middle of the next tread.
 XYZ RailHeights::findBaseOver(const Nosing& nosing, const Nosing& next) const {
   const auto baseAt = [&](double share) { return m_bases(std::lerp(nosing.position, next.position, share)); };
-  const XYZ near = baseAt(0.25);
-  return near + (near - baseAt(0.5));
+  const XYZ middle = baseAt(0.5);
+  return middle + (middle - baseAt(0.75)) * 2;
 }
 
 RailHeights::Nosings RailHeights::findNosings() const {
