@@ -54,7 +54,7 @@ RailEdgeCuts::RailEdgeCuts(const RailingCurveLoopData& edge, double railHeight)
 
 void RailEdgeCuts::collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks, double riserHeight) {
   if (riserHeight < almostZero || marks.empty()) return;
-  constexpr double farthest = 2, onSlope = 0.9;  // risers by which a rail leaves the slope of its stairs
+  constexpr double farthest = 2;  // risers by which a rail leaves the slope of its stairs
   const double reach = farthest * riserHeight + almostZero;
   Cuts cuts;
   for (int mark = 0; mark < marks.count(); ++mark)
@@ -62,7 +62,7 @@ void RailEdgeCuts::collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks
       if (std::optional<RailCurveCut> cut = m_curves[i] ? cutCurve(*m_curves[i], *marks[mark]) : std::nullopt) {
         cut->reversed |= m_curves[i]->reversed;
         cuts.push_back({std::move(*cut), i, mark, m_curves[i]->flat});
-        if (!isNearRun(cuts.back(), *marks[mark], reach) || !followsSlope(cuts.back(), *marks[mark], reach))
+        if (!isNearRun(cuts.back(), *marks[mark], reach) || !isAtHeightOfMark(cuts.back(), *marks[mark], reach))
           cuts.pop_back();
       }
 
@@ -70,15 +70,16 @@ void RailEdgeCuts::collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks
   for (const Owner<StairsRunCutLines>& run : marks)
     for (const int side : {0, 1})
       for (const int line : {0, 1}) {
-        const std::optional<XYZ>& point = run->getSidePoint(side, line);
-        atMark = {std::min(atMark.start, point ? point->z : -1e30), std::max(atMark.end, point ? point->z : 1e30)};
+        const auto& known = run->getSidePoint(side, line);
+        atMark = {std::min(atMark.start, known ? known->point.z : -1e30),
+                  std::max(atMark.end, known ? known->point.z : 1e30)};
       }
   const std::vector<Stretch> stretches = findStretches({atMark.start - reach, atMark.end + reach});
   for (const Stretch& stretch : stretches) {
     // What does not come from below may belong to the next flight.
     if (stretch.startsBelow.value_or(false) == stretch.endsBelow.value_or(false))
       std::erase_if(cuts, [&](const CutInfo& cut) {
-        return stretch.contains(cut.curveIndex) && !followsSlope(cut, *marks[cut.cutMarkIndex], onSlope * riserHeight);
+        return stretch.contains(cut.curveIndex) && !runsAlongRun(cut, *marks[cut.cutMarkIndex]);
       });
     selectRailCurveCuts(stretch, cuts, marks);
   }
@@ -104,11 +105,19 @@ bool RailEdgeCuts::isNearRun(const CutInfo& cut, const StairsRunCutLines& run, d
   return height > run.getRunBottomElevation() - reach && height < run.getRunTopElevation() + reach;
 }
 
-// Where the heights at the mark are known.
-bool RailEdgeCuts::followsSlope(const CutInfo& cut, const StairsRunCutLines& run, double tolerance) const {
+// Or the heights there are not known.
+bool RailEdgeCuts::isAtHeightOfMark(const CutInfo& cut, const StairsRunCutLines& run, double reach) const {
   const int line = cut.onLines[0].loop ? 0 : 1;
-  const std::optional<XYZ>& side = run.getSidePoint(!cut.inSecondHalf, line);
-  return !side || std::abs(cut.getCrossing(line).getPoint().z - m_railHeight - side->z) < tolerance;
+  const auto& side = run.getSidePoint(!cut.inSecondHalf, line);
+  return !side || std::abs(cut.getCrossing(line).getPoint().z - m_railHeight - side->point.z) < reach;
+}
+
+bool RailEdgeCuts::runsAlongRun(const CutInfo& cut, const StairsRunCutLines& run) {
+  constexpr double leastCosine = 0.7;
+  const int line = cut.onLines[0].loop ? 0 : 1;
+  const auto& side = run.getSidePoint(!cut.inSecondHalf, line);
+  return !side || vecDot(asUnitOrZero(atHeight(cut.getCrossing(line).getTangent(), 0)),
+                         asUnitOrZero(atHeight(side->upwards, 0))) > leastCosine;
 }
 
 std::vector<RailEdgeCuts::Stretch> RailEdgeCuts::findStretches(const Interval& heightsAtMark) const {
@@ -131,7 +140,8 @@ std::vector<RailEdgeCuts::Stretch> RailEdgeCuts::findStretches(const Interval& h
   return stretches;
 }
 
-// Up, down, or one after the other, as it fits the sides on which the stretch begins and ends.
+// Up, down, or one after the other, as it fits the sides on which the stretch begins and ends. Each time it passes both
+// lines of a double mark.
 void RailEdgeCuts::selectRailCurveCuts(const Stretch& stretch, Cuts& cuts, const OwnerArr<StairsRunCutLines>& marks) {
   const auto findBest = [&](bool reversed, int line) {
     CutInfo* best = nullptr;
@@ -157,8 +167,17 @@ void RailEdgeCuts::selectRailCurveCuts(const Stretch& stretch, Cuts& cuts, const
     if (!(reversed ? isDown : isUp)) continue;
     CutInfo* first = findBest(reversed, 0);
     CutInfo* second = first && first->mask == RailCurveCut::both ? nullptr : findBest(reversed, 1);
+    const CutInfo& chosen = first ? *first : *second;
+    const int mark = chosen.cutMarkIndex, side = !chosen.inSecondHalf;
+    int missing = RailCurveCut::both;
     for (CutInfo* cut : {first, second})
-      if (cut) m_cuts.insert_or_assign(cut->curveIndex, std::move(*cut));
+      if (cut) {
+        missing &= ~cut->mask;
+        m_cuts.insert_or_assign(cut->curveIndex, std::move(*cut));
+      }
+    for (const int line : {0, 1})
+      if (const auto& known = marks[mark]->getSidePoint(side, line); known && missing & 1 << line)
+        cutNearest(known->point + zAxis * m_railHeight, 1 << line, mark, reversed, stretch);
   }
   if (!isUp && !isDown && stretch.changesSide()) cutBesideMark(stretch, marks);
 }
@@ -168,8 +187,8 @@ void RailEdgeCuts::selectRailCurveCuts(const Stretch& stretch, Cuts& cuts, const
 bool RailEdgeCuts::isBetter(const CutInfo& a, const CutInfo& b, int line, const StairsRunCutLines& run) const {
   const auto cost = [&](const CutInfo& cut) {
     const XYZ at = cut.getCrossing(line).getPoint();
-    const std::optional<XYZ>& side = run.getSidePoint(!cut.inSecondHalf, line);
-    return side ? std::pair(false, vecDist(at, *side + zAxis * m_railHeight))
+    const auto& side = run.getSidePoint(!cut.inSecondHalf, line);
+    return side ? std::pair(false, vecDist(at, side->point + zAxis * m_railHeight))
                 : std::pair(cut.flat, vecLength2d(at - StairsGRepUtils::getMidPoint(*run.getExtendedCutLines(line))));
   };
   return cost(a) < cost(b);
@@ -187,16 +206,16 @@ void RailEdgeCuts::cutBesideMark(const Stretch& stretch, const OwnerArr<StairsRu
   double least = 1e30;
   for (int mark = 0; mark < marks.count(); ++mark)
     for (const int side : {0, 1})
-      if (const std::optional<XYZ>& point = marks[mark]->getSidePoint(side, 0))
-        if (const double distance = measure(*point + zAxis * m_railHeight); distance < least) {
+      if (const auto& known = marks[mark]->getSidePoint(side, 0))
+        if (const double distance = measure(known->point + zAxis * m_railHeight); distance < least) {
           least = distance;
           nearestMark = mark;
           nearestSide = side;
         }
   const StairsRunCutLines& run = *marks[nearestMark];
   for (int line = 0; line <= int{run.isDouble()}; ++line)
-    if (const std::optional<XYZ>& point = run.getSidePoint(nearestSide, line))
-      cutNearest(*point + zAxis * m_railHeight, run.isDouble() ? 1 << line : RailCurveCut::both, nearestMark,
+    if (const auto& known = run.getSidePoint(nearestSide, line))
+      cutNearest(known->point + zAxis * m_railHeight, run.isDouble() ? 1 << line : RailCurveCut::both, nearestMark,
                  !*stretch.startsBelow, stretch);
 }
 

@@ -48,7 +48,8 @@ class RailEdgeCuts {
 
   std::optional<RailCurveCut> cutCurve(const RisingCurve& curve, const StairsRunCutLines& run) const;
   bool isNearRun(const RailCurveCutInfo& cut, const StairsRunCutLines& run, double reach) const;
-  bool followsSlope(const RailCurveCutInfo& cut, const StairsRunCutLines& run, double tolerance) const;
+  bool isAtHeightOfMark(const RailCurveCutInfo& cut, const StairsRunCutLines& run, double reach) const;
+  static bool runsAlongRun(const RailCurveCutInfo& cut, const StairsRunCutLines& run);
   std::vector<Stretch> findStretches(const Interval& heightsAtMark) const;
   void selectRailCurveCuts(const Stretch& stretch, Cuts& cuts, const OwnerArr<StairsRunCutLines>& marks);
   bool isBetter(const RailCurveCutInfo& a, const RailCurveCutInfo& b, int line, const StairsRunCutLines& run) const;

@@ -76,9 +76,11 @@ StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkIn
     const auto before = keepIfComplete(std::move(parts->before)), after = keepIfComplete(std::move(parts->after));
     if (before) m_lowestCutElevation = std::min(m_lowestCutElevation, before->second->last()->getEnd(1).z);
     const auto endOf = [](const Owner<CurveLoopPair>& part, int end) {
-      return part ? std::optional(StairsGRepUtils::getCurveLoopEndXYZ(*part->second, end)) : std::nullopt;
+      if (!part) return std::optional<SidePoint>();
+      const CurveLoopPosition at(*part->second, end);
+      return std::optional(SidePoint{at.getPoint(), at.getTangent()});
     };
-    const std::optional<XYZ> lower = endOf(before, 1), upper = endOf(after, 0);
+    const std::optional<SidePoint> lower = endOf(before, 1), upper = endOf(after, 0);
     m_lines[0].sidePoints[side] = lower ? lower : upper;
     m_lines[1].sidePoints[side] = upper ? upper : lower;
   }

@@ -32,8 +32,12 @@ class StairsRunCutLines {
   double getRunBottomElevation() const { return m_runBottom; }
   double getRunTopElevation() const { return m_runTop; }
   double getLowestCutElevation() const { return m_lowestCutElevation; }  // of a boundary at the primary line
-  // Where the left or the right boundary of the run crosses the line; none for an older stairs.
-  const std::optional<XYZ>& getSidePoint(int side, int line) const { return m_lines[line].sidePoints[side]; }
+  // Where the left or the right boundary of the run crosses the line, and its direction upwards; none for an older
+  // stairs.
+  struct SidePoint {
+    XYZ point, upwards;
+  };
+  const std::optional<SidePoint>& getSidePoint(int side, int line) const { return m_lines[line].sidePoints[side]; }
   bool isDouble() const { return m_lines[0].extended && m_lines[1].extended; }
   // Null for a line that it does not have. The first are trimmed to each other.
   const CurveLoop* getCutLines(int line = CutLine::Primary) const { return m_lines[line].trimmed.get(); }
@@ -50,7 +54,7 @@ class StairsRunCutLines {
   struct Line {
     Owner<CurveLoop> trimmed, extended;
     std::array<Owner<CurveLoop>, 2> sideParts;
-    std::array<std::optional<XYZ>, 2> sidePoints = {};
+    std::array<std::optional<SidePoint>, 2> sidePoints = {};
   };
   Line extendCutLines(const CurveLoop& cutLine, const CurveLoop* drawn,
                       const std::array<const CurveLoopPair*, 2>& outerBoundaries) const;

@@ -291,8 +291,9 @@ std::optional<CutLinePair> RunAtMark::cutSupportBoundaryAtCutLine(ElementId supp
 
   const auto pieces = splitOrPlaceLoop(*m_cutLines[line]->straight, *edge.second);
   if (!pieces) return {};
-  const auto firstOf = [](const OwnerArr<CurveLoop>& loops) {
-    return loops.empty() ? nullptr : makeOwner<CurveLoopPair>(loops[0]->copy(), loops[0]->copy());
+  const auto firstOf = [height = getCurveLoopHeight(*edge.first)](const OwnerArr<CurveLoop>& loops) {
+    return loops.empty() ? nullptr
+                         : makeOwner<CurveLoopPair>(copyCurveLoopAtElevation(*loops[0], height), loops[0]->copy());
   };
   return CutLinePair{firstOf(pieces->before), firstOf(pieces->after)};
 }

@@ -2,6 +2,7 @@
 #include "Lumora/GRep.h"
 #include "Orbisk/Geometry.h"
 #include "curves/CurveLoopCrossings.h"
+#include "curves/CurveLoopUtils.h"
 #include "curves/cut/SplitAtCutLine.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
@@ -25,13 +26,21 @@ Owner<GGroup> StairsGRepGenerator::forEachDrawnSupport(const FillSupport& fill) 
   return result;
 }
 
+static bool passesAcross(const CutMark& mark, const SupportGeomInfo& support) {
+  const Owner<CurveLoop> line = extendCutLine(*mark.getStraightCutLine(CutLine::Primary), shortCurveTolerance);
+  return std::ranges::all_of(std::array{SupportBoundary::Left, SupportBoundary::Right}, [&](auto side) {
+    const CurveLoop* edge = support.getSideCurves(side).first.get();
+    return edge && !intersectCurveLoopsInPlan(*line, *edge, true, true, false).empty();
+  });
+}
+
 // The support of a landing may lead on along the level end tread of a run, past its mark. None for what does not.
 template <class T>
 std::optional<CutPieces<T>> StairsGRepGenerator::divideAtNextRun(const SupportGeomInfo& support, const T& whole,
                                                                  const DivideAt<T>& divide) const {
   const LandingGeomInfo* landing = m_stairs->findLandingGeomInfo(support.getHostComponent()->getId());
   for (const ElementId id : landing ? landing->getLogicJoinedElemIds() : Arr<ElementId>())
-    if (const CutMark* mark = findCutMark(id)) {
+    if (const CutMark* mark = findCutMark(id); mark && passesAcross(*mark, support)) {
       std::optional<CutPieces<T>> pieces = mark->cutAtBothLines([&](CutLine::Enum line) {
         return divide(*extendCutLine(*mark->getStraightCutLine(line), shortCurveTolerance), whole);
       });
@@ -62,7 +71,9 @@ Owner<GGroup> StairsGRepGenerator::generateSupportLinesGRep() const {
                                              : wholeOnOneSide(support.getSideCurves(side), hostTop, instance);
       if (const auto pieces = asSeenOn(
               instance, divideAtNextRun<CurveLoop>(support, *support.getSideCurves(side).second, splitLoopAtCutLine))) {
-        const auto pairOf = [](const CurveLoop& loop) { return makeOwner<CurveLoopPair>(loop.copy(), loop.copy()); };
+        const auto pairOf = [height = getCurveLoopHeight(*support.getSideCurves(side).first)](const CurveLoop& loop) {
+          return makeOwner<CurveLoopPair>(copyCurveLoopAtElevation(loop, height), loop.copy());
+        };
         parts = CutLinePair{pairOf(*pieces->before[0]), pairOf(*pieces->after[0])};
       }
       if (!parts) continue;

@@ -10,6 +10,7 @@
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/HandRailType.h"
 #include "railing/type/NonContinuousRailStructure.h"
+#include "stairs/annotation/CutMarkType.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/multistory/MultistoryStairs.h"
 
@@ -332,7 +333,10 @@ TEST_F(RailSidesTest, AlsoWhereTheMarkMissesARailInAWell) {
     type.setPrimaryHandRailTypeId(HandRailType::create(&document, values, 2.5, {})->getId());
     type.setPrimaryHandRailPosition(HandRailPosition::LeftAndRight);
   });
-  for (const double cutHeight : {2.3, 4.7, 5.3, 6.3}) expectEachRailBrokenOnce(cutHeight);
+  for (const CutLineType::Enum lines : {CutLineType::SingleLine, CutLineType::DoubleLine}) {
+    edit([&] { document.get<CutMarkType>(type().getCutMarkTypeId())->setCutLineType(lines); });
+    for (const double cutHeight : {2.3, 4.7, 5.3, 6.3}) expectEachRailBrokenOnce(cutHeight);
+  }
 }
 
 TEST_F(RailSidesTest, AlsoAtAJointWithinTheZigzagOfTheMark) {
