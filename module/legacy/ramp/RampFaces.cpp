@@ -57,12 +57,11 @@ Err RampSym::generatePieces(Geometry& geometry, const RampBody& body) {
 
 namespace {
 
-// A run that has a record stops rising at the top, and the record learns its sizes. Answers the slope.
+// A run that has a record rises no more than that says, and the record learns its sizes. Answers the slope.
 double settleOldestRun(Ramp& ramp, int riser, const IntStairInfo& lower, double length) {
   const double start = ramp.getHeightAtRiser(riser);
   const int run = ramp.findRunIdx(ramp.getRunIdAtRiser(&lower));
-  const double end = run < 0 ? ramp.getHeightAtRiser(riser + 1) : ramp.getMaxHeight();
-  const double slope = std::clamp((end - start) / length, 0., ramp.getSlope());
+  const double slope = std::clamp((ramp.getHeightAtRiser(riser + 1) - start) / length, 0., ramp.getSlope());
   if (const RunBoundaryInfo* record = ramp.getRunInfo(run);
       record &&
       !(doublesAlmostEqual(record->m_actualTreadLength, slope) && doublesAlmostEqual(record->m_runLength, length))) {

@@ -186,7 +186,7 @@ class StringerProfileBuilder {
     const auto front = intersectRiserWithOffsetBoundary(track, tread, span.from);
     const auto back = intersectRiserWithOffsetBoundary(track, tread + 1, span.to);
     track.isBuilt = front && back;
-    if (!track.isBuilt) return;
+    if (!track.isBuilt) return m_build.setWarning(OlderStringerWarning::pieceMissing, true);
     CurveLoop& loop = track.records.back().loop;
     const double rise = m_build.riserHeight, thickness = m_build.treadThickness, underside = topOf(tread) - thickness;
     const XYZ upstairs = getStepBehindRiser(tread, *back - *front);
@@ -261,9 +261,10 @@ class StringerProfileBuilder {
     const auto head = findHeadCorners(record, bottom, inset);
     if (!toe || !head) return;
     XYZ underHead = (*head)[2];
-    if (record.startHeight && *record.startHeight > toe->z) {
-      toe = findPointAtHeight(first, *record.startHeight);
-      heel = findPointAtHeight(bottom, *record.startHeight);
+    // The plate of a steep piece behind a corner ends at the floor, too.
+    if (const double startHeight = record.startHeight.value_or(m_build.base); startHeight > toe->z) {
+      toe = findPointAtHeight(first, startHeight);
+      heel = findPointAtHeight(bottom, startHeight);
       if (!toe || !heel) return;
       if (underHead.z < heel->z) heel = underHead = atHeight(underHead, heel->z);
     }

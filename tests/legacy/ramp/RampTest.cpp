@@ -485,6 +485,19 @@ TEST_P(OldestRamps, Regenerate) {
   EXPECT_NEAR(Drawing(addPlan(*again, ground)).lengthOf({TypeKinds::ramp.category}), 2 * 28 + 4 * 3, 1e-6);
 }
 
+TEST_P(OldestRamps, KeepTheHeightsOfTheirRuns) {
+  setTop(3);
+  type().setRunPerRise(24);
+  drawStraight();
+  finish();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  const auto loaded = storedAsVersion(GetParam());
+  Transaction edit(loaded.get(), "steeper");
+  loaded->get<RampAttributes>(typeId)->setRunPerRise(12);
+  ASSERT_EQ(edit.commit(), TransactionStatus::Committed);
+  EXPECT_NEAR(loaded->get<Ramp>(rampId)->getRampSym()->getGeometry()->computeBBox()->getMax().z, 1, 1e-9);
+}
+
 TEST_P(OldestRamps, ReportASlabThatCannotBeMade) {
   drawStraight();
   finish();

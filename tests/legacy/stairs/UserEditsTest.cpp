@@ -50,6 +50,7 @@ std::vector<double> shapeOf(const Stairs_Legacy& stairs) {
 struct Edit {
   const char* name;
   std::function<void(const Site&)> make;
+  void (OlderStairsSite::*draw)() const = &OlderStairsSite::drawStraight;
 };
 
 const Edit edits[] = {
@@ -57,6 +58,11 @@ const Edit edits[] = {
      [](const Site& site) {
        site.moveRiser(3, {0.3, 0, 0});
      }},
+    {"a riser at a landing moved",
+     [](const Site& site) {
+       site.moveRiser(3, {0.3, 0, 0});
+     },
+     &OlderStairsSite::drawLShape},
     {"the first riser moved",
      [](const Site& site) {
        site.moveRiser(0, {0.4, 0, 0});
@@ -81,7 +87,7 @@ class SketchedByHand : public testing::TestWithParam<Edit> {};
 
 TEST_P(SketchedByHand, KeepsItsShape) {
   Site site;
-  site.drawStraight();
+  (site.*GetParam().draw)();
   site.finish();
   site.stairs().getSketch()->startEditing();
   GetParam().make(site);

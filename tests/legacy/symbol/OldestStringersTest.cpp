@@ -161,6 +161,19 @@ TEST_F(OldestStringers, OpenOnesTurnWithWinders) {
   EXPECT_EQ(flags(), std::vector<int>()) << "a plate is missing";
 }
 
+TEST_F(OldestStringers, OpenOnesTurnAboutANewel) {
+  drawChain(StairsCurveData::Boundary, {{0, 3, 0}, {2, 3, 0}, {2, 4, 0}});
+  drawChain(StairsCurveData::Boundary, {{0, 0, 0}, {5, 0, 0}, {5, 4, 0}});
+  for (const double x : {0, 1, 2}) sketch().riser({x, 3, 0}, {x, 0, 0});
+  sketch().riser({2, 3, 0}, {3.7, 0, 0});
+  sketch().riser({2, 3, 0}, {5, 1.3, 0});
+  for (const double y : {3., 3.5, 4.}) sketch().riser({2, y, 0}, {5, y, 0});
+  finish();
+  setStoredVersion(1);
+  EXPECT_GT(volumeOfStringers(sidesAndMiddle, true), 2);
+  EXPECT_GT(box().getMin().z, -1e-6);
+}
+
 TEST_F(OldestStringers, OneThatCannotBeOffsetIsAFailure) {
   drawCurved();
   finish();
