@@ -16,7 +16,7 @@ StairsPathElement* addPath(ADocument& document, Owner<StairsPathElement> path) {
   return addAnnotation(document, std::move(path), "pStairsPathElement fails to add to ADocument!");
 }
 
-// From the lowest level up.
+// From the lowest level up. What depends on another plan comes after it, for it shows the paths of that one.
 Arr<ElementId> findPlansWithoutPath(const ADocument& document, const HostOrLinkElementId& stairsId) {
   Arr<ElementId> plans;
   if (getAllDBViews(document).empty()) return plans;
@@ -25,6 +25,8 @@ Arr<ElementId> findPlansWithoutPath(const ADocument& document, const HostOrLinkE
       if (StairsPathElement::isStairsVisibleInView(&document, stairsId, viewId) &&
           StairsPathElement::doesntExistStairPathOnStairsInView(&document, stairsId, viewId))
         plans.append(viewId);
+  std::ranges::stable_partition(plans,
+                                [&](ElementId id) { return !document.get<DBView>(id)->getPrimaryViewId().isValid(); });
   return plans;
 }
 
@@ -127,7 +129,6 @@ ElementIdSet StairsPathElement::createStairsPathElements(ADocument* document, co
   if (!document) return warnAnd("pADoc is NULL in StairsPathElement::createStairsPathElements!", created);
   if (!isValidStairsId(document, stairsId)) return warnAnd("Invalid stairsId!", created);
   for (ElementId viewId : findPlansWithoutPath(*document, stairsId)) {
-    // A plan shows the paths of the one that it depends on.
     if (!doesntExistStairPathOnStairsInView(document, stairsId, viewId)) continue;
     const StairsPathElement* path =
         addPath(*document, makeOwner<StairsPathElement>(document, stairsId, typeId, viewId));

@@ -104,6 +104,19 @@ void addMissingStairsPaths(ADocument& document, const ElementIdSet& stairsIds) {
       StairsPathElement::createStairsPathElements(&document, HostOrLinkElementId(id), type);
 }
 
+bool drawsSomething(const StairsPathElement& path) {
+  return StairsPathElement::isStairsVisibleInView(path.getDocument(), path.getStairsLinkElementId(),
+                                                  path.getOwnerDBViewId());
+}
+
+ElementIdSet findShownPaths(ADocument& document, const ElementIdSet& stairsIds) {
+  ElementIdSet paths;
+  for (ElementId id : stairsIds)
+    for (const StairsPathElement* path : StairsPathElement::findPathsOfStairs(document, HostOrLinkElementId(id)))
+      if (drawsSomething(*path)) paths.insert(path->getId());
+  return paths;
+}
+
 }  // namespace
 
 StairsElement* MultistoryStairs::getStandardStairsOnItsLevel() const {
@@ -125,10 +138,19 @@ Err MultistoryStairs::alignStairsToLevels(ElementIdSet levels, bool alignWithFir
       .updateWarning(&document, false);
 
   const Arr<ElementId> targets = findTargetLevels(*standard, levels, m_excludedBaseLevelIds);
+  const ElementIdSet paths = findShownPaths(document, getAllStairsIds());
   const ElementIdSet kept = removeStairsOfChangedStoreys(targets);
   setAlignWithFirstRiser(alignWithFirstRiser);
   markAtomTouched(AtomKind::element);
-  return alignStairsToLevelsWithInstances(targets, kept);
+  if (const Err err = alignStairsToLevelsWithInstances(targets, kept)) return err;
+
+  // A member that lives on may have left the storey of such a plan.
+  ElementIdSet obsolete;
+  for (ElementId pathId : paths)
+    if (const auto* path = document.get<StairsPathElement>(pathId); path && !drawsSomething(*path))
+      obsolete.insert(pathId);
+  document.deleteElementsAndChildren(obsolete);
+  return ErrCode::ok;
 }
 
 ElementIdSet MultistoryStairs::removeStairsOfChangedStoreys(const Arr<ElementId>& targets) {
@@ -138,16 +160,21 @@ ElementIdSet MultistoryStairs::removeStairsOfChangedStoreys(const Arr<ElementId>
   for (ElementId level : getAllConnectedSortedLevels()) {
     const StairsElement* stairs = getStairsOnLevel(level);
     if (!stairs) continue;
+    ElementId holder;
     const bool isBase = level == stairs->getBaseLevelId();
     const Storeys::Storey* storey = wanted.lookup(level);
     const bool isUnchanged = storey && (isBase ? storey->top == stairs->getTopLevelId()
                                                : doublesAlmostEqual(storey->height, Members::storeyHeight(*stairs)));
-    if (isUnchanged || (isBase && stairs->getId() == m_standardStairsId))
+    if (isUnchanged || (isBase && stairs->getId() == m_standardStairsId)) {
       kept.insert(level);
-    else if (const StairsElement* alone = unpinInternal(level, nullptr, nullptr, &targetSet))
+    } else if (const StairsElement* alone = unpinInternal(level, &holder, nullptr, &targetSet)) {
       obsolete.insert(alone->getId());
-    else
+      // The paths in the plans of the other storeys must not go with it.
+      if (const auto* others = getOther<StairsElement>(holder))
+        StairsUtils::remapStairsPathElementsOnPinForMultistoryStairs(getDocument(), alone, others);
+    } else {
       warnAnd("Where is the stairs?");
+    }
   }
   removeMemberStairs(obsolete);
   return kept;

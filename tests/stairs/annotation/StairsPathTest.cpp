@@ -188,9 +188,12 @@ TEST(StairsPathCreation, PlansOfOtherStoreysGetNone) {
     roof = document.addElement(makeOwner<Level>(&document, 30.));
   });
   Arr<ElementId> plans, withPath;
+  DBViewPlan& older = addPlan(document, house.ground);
   for (ElementId level : {house.ground, house.upper, cellar, roof}) plans.append(addPlan(document, level).getId());
-  DBViewPlan& dependent = addPlan(document, house.ground);
-  house.edit([&] { dependent.setPrimaryViewId(plans[0]); });
+  DBViewPlan& newer = addPlan(document, house.ground);
+  house.edit([&] {
+    for (DBViewPlan* dependent : {&older, &newer}) dependent->setPrimaryViewId(plans[0]);
+  });
   ASSERT_EQ(house.scope->commit(), ErrCode::ok);
   const HostOrLinkElementId stairs(house.stairsId);
   for (const Element* path : StairsPathElement::findPathsOfStairs(document, stairs))

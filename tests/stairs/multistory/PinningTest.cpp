@@ -125,12 +125,50 @@ TEST(MultistoryPinning, EachStoreyKeepsItsPathWhenLevelsChange) {
       [&] { tower.document.deleteElementAndChildren(tower.at(10)); },
       [&] { tower.multistory().unpin(tower.at(20)); },
       [&] { tower.multistory().unpin(tower.at(0)); },
+      [&] { move(0, -1), move(20, 21), move(40, 43); },
+      [&] { tower.multistory().unpin(tower.at(20)), tower.multistory().unpin(tower.at(0)); },
+      [&] {
+        tower.multistory().unpin(tower.at(0)), tower.multistory().unpin(tower.at(10)),
+            tower.multistory().pin(tower.at(0));
+      },
   };
   for (const auto& edit : edits) {
     tower.change(edit);
     EXPECT_EQ(findPathFaults(tower), "") << tower.members();
     tower.document.undo();
   }
+}
+
+TEST(MultistoryPinning, AStoreyKeepsItsOwnPathWhenItsNeighbourIsDivided) {
+  const auto check = [](std::initializer_list<double> levels, double added, double kept) {
+    SCOPED_TRACE(added);
+    Tower tower(levels);
+    for (const Level* level : tower.document.all<Level>()) addPlan(tower.document, level->getId());
+    tower.change([&] {
+      StairsPathElement::createOnMultistoryStairs(&tower.document, HostOrLinkElementId(tower.multistoryId),
+                                                  StairsUtils::getDefaultStairsPathTypeId(&tower.document));
+    });
+    ASSERT_EQ(findPathFaults(tower), "");
+    const auto findPath = [&] {
+      for (const StairsPathElement* path : tower.document.all<StairsPathElement>())
+        if (path->getStairsLinkElementId().id == tower.on(kept).getId() &&
+            tower.document.get<DBViewPlan>(path->getOwnerDBViewId())->getAssocLevelId() == tower.at(kept))
+          return path->getId();
+      return invalidElementId;
+    };
+    const ElementId own = findPath();
+    ASSERT_TRUE(own.isValid());
+    tower.connect({added});
+    EXPECT_EQ(findPathFaults(tower), "") << tower.members();
+    EXPECT_EQ(findPath(), own) << tower.members();
+    tower.change([&] { tower.multistory().disconnectLevels({tower.at(added)}); });
+    EXPECT_EQ(findPathFaults(tower), "") << tower.members();
+    EXPECT_EQ(findPath(), own) << tower.members();
+  };
+  check({20, 32, 44, 56}, 26, 32);
+  check({20, 32, 44, 56}, 38, 20);
+  check({20, 30, 40}, 25, 10);
+  check({-12, -24}, -18, -12);
 }
 
 // What the project binds to stairs is given to no stairs before.
