@@ -78,12 +78,12 @@ struct Sequence {
 constexpr struct {
   std::string_view site, first, second;
 } exceptions[] = {
-    // Levels move together. A member of a multistory stairs derives its number of risers from the last one, and may have
-    // passed through another height when they move apart.
+    // Levels move together. A member of a multistory stairs derives its number of risers from the last one, and has
+    // perhaps passed through another height when they move apart.
     {"multistory", "ground moves", "upper level moves"},
     {"multistory", "upper level moves", "ground moves"},
-    // A location path is set without catching up. A tread depth that still waits finds a run that fits it already, and a
-    // storey that still has to leave its member takes the new path along.
+    // A location path is set without catching up. A tread depth that still waits finds a run that fits it already,
+    // and a storey that still has to leave its member takes the new path along.
     {"", "tread depth 1.2", "location path"},
     {"", "entered tread depth", "location path"},
     {"multistory", "upper level moves", "location path"},
