@@ -165,8 +165,10 @@ Owner<ParameterValue> Element::getParameterValueImpl(ElementId id) const {
 Err Element::setParameterValueImpl(ElementId id, const ParameterValue& value) {
   for (auto& cell : m_cells)
     if (const Err err = cell->setParameterValue_(id, value); err != ErrCode::missing) return err;
-  const bool isBound = getDocument() && std::ranges::count(getParamBindings(*getDocument(), getCategoryId()), id);
-  if (!isBound && !m_params.get(id)) return ErrCode::missing;
+  const auto isBound = [&] {
+    return getDocument() && std::ranges::count(getParamBindings(*getDocument(), getCategoryId()), id);
+  };
+  if (!m_params.get(id) && !isBound()) return ErrCode::missing;
   enterParam(id, value);
   return ErrCode::ok;
 }

@@ -2,7 +2,6 @@
 
 #include "designs/Building.h"
 #include "designs/Crew.h"
-#include "designs/KnownFaults.h"
 #include "designs/PlanLaw.h"
 #include "designs/RailingEditsLaw.h"
 #include "designs/RailingLaw.h"
@@ -39,9 +38,7 @@ struct Range {
 
   static std::string textSetting(const char* name) { return std::getenv(name) ? std::getenv(name) : ""; }
   bool covers(const Shape& each) const { return shape.empty() || shape == each.name; }
-  bool covers(const Shape& each, const char* itsLaw) const {
-    return (law.empty() || law == itsLaw) && (isLong || !isKnownToFail(each.name, itsLaw));
-  }
+  bool covers(std::string_view itsLaw) const { return law.empty() || law == itsLaw; }
 };
 
 // One line for each law that it breaks: "law: faults".
@@ -51,13 +48,12 @@ std::vector<Breach> breachesOf(int seed, const Shape& shape, const Range& range)
   try {
     document = build(design);
   } catch (const RefusedDesign& refusal) {
-    if (!range.covers(shape, made)) return {};
+    if (!range.covers(made)) return {};
     return {{made, refusal.what()}};
   }
   std::vector<Breach> breaches;
   for (const Law& law : laws)
-    if (range.covers(shape, law.name) &&
-        (range.isLong || &law == &laws[static_cast<std::size_t>(seed) % std::size(laws)]))
+    if (range.covers(law.name) && (range.isLong || &law == &laws[static_cast<std::size_t>(seed) % std::size(laws)]))
       if (std::string faults = law.findFaults(design, *document); !faults.empty())
         breaches.push_back({law.name, std::move(faults)});
   if (!breaches.empty() && !range.pictures.empty())
@@ -68,9 +64,8 @@ std::vector<Breach> breachesOf(int seed, const Shape& shape, const Range& range)
 // Ordinary designs, as architects draw them, held against what is true of any stairs.
 //
 // A seed gives one design; the shapes take turns. By default there is one of each, held against one law. DESIGN_SEED is
-// the first seed and DESIGN_SEEDS their number; such a range is held against all laws, also in what KnownFaults.h
-// lists. DESIGN_SHAPE and DESIGN_LAW keep to one shape or law, and DESIGN_PROCESSES spreads the work. DESIGN_PICTURES
-// is a folder for pictures of what fails.
+// the first seed and DESIGN_SEEDS their number; such a range is held against all laws. DESIGN_SHAPE and DESIGN_LAW keep
+// to one shape or law, and DESIGN_PROCESSES spreads the work. DESIGN_PICTURES is a folder for pictures of what fails.
 TEST(Designs, ObeyTheLaws) {
   const Range range;
   std::vector<const Shape*> shapes;

@@ -85,8 +85,8 @@ int Members::addInstance(StairsElement& stairs, ElementId level) {
 }
 
 void Members::removeInstance(StairsElement& stairs, ElementId level) {
-  const BoundValues ofBase = getBoundValues(stairs, 0);
   const bool isLast = stairs.getNumberOfInstances() == 1;
+  const BoundValues ofBase = isLast ? getBoundValues(stairs, 0) : BoundValues();
   stairs.clearAllBoundParameterValuesOfSubelement(stairs.getIndexOfALevel(level));
   if (isLast) stairs.clearAllBoundParameterValuesOfSubelement(0);
   stairs.removeInstance(level);

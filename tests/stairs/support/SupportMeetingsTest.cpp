@@ -49,10 +49,14 @@ class SupportMeetings : public ShapedRunsTest {
   void TestBody() override {}
 };
 
-// The left side of one stairs is the right one of the other. Supports between the sides have number 2.
-void expectMirrored(const SupportMeetings& a, const SupportMeetings& b, std::initializer_list<int> sides) {
+// The work builds a stairs that turns left, sense 1, and its mirror image, sense -1. The left side of one is the right
+// one of the other; supports between the sides have number 2.
+void expectMirrored(std::initializer_list<int> sides, const std::function<void(SupportMeetings&, int sense)>& work) {
+  SupportMeetings left, right;
+  work(left, 1);
+  work(right, -1);
   for (const int side : sides) {
-    const UnitedSupports own(*a.stairs, side), mirrored(*b.stairs, side < 2 ? 1 - side : side);
+    const UnitedSupports own(*left.stairs, side), mirrored(*right.stairs, side < 2 ? 1 - side : side);
     EXPECT_EQ(own.pieces, 1) << side;
     EXPECT_EQ(mirrored.pieces, 1) << side;
     EXPECT_NEAR(own.overlap, 0, 1e-6) << side;
@@ -72,12 +76,10 @@ TEST(SupportsMeet, WhateverTheTurnAndTheLanding) {
                {90, 1, 1, true},       {120, 0.85, 0.85, true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.degrees << " degrees, edges " << c.along << " and " << c.beyond);
-    SupportMeetings left, right;
-    for (const auto& [stairs, sense] : {std::pair(&left, 1), std::pair(&right, -1)}) {
-      if (c.areCarriages) stairs->useCarriages();
-      stairs->addTurn(sense * c.degrees * pi / 180, c.along, c.beyond);
-    }
-    expectMirrored(left, right, {0, 1});
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      if (c.areCarriages) stairs.useCarriages();
+      stairs.addTurn(sense * c.degrees * pi / 180, c.along, c.beyond);
+    });
   }
 }
 
@@ -85,43 +87,37 @@ TEST(SupportsMeet, WhateverTheTurnAndTheLanding) {
 TEST(SupportsMeet, BehindLeaningRisers) {
   for (const double degrees : {30, 90}) {
     SCOPED_TRACE(degrees);
-    SupportMeetings left, right;
-    for (const auto& [stairs, sense] : {std::pair(&left, 1), std::pair(&right, -1)}) {
-      stairs->useCarriages();
-      stairs->useLeaningRisers();
-      stairs->addTurn(sense * degrees * pi / 180, 0, 1.5);
-    }
-    expectMirrored(left, right, {0, 1});
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      stairs.useCarriages();
+      stairs.useLeaningRisers();
+      stairs.addTurn(sense * degrees * pi / 180, 0, 1.5);
+    });
   }
 }
 
 TEST(SupportsMeet, BesideAWellWithoutRoomForBoth) {
   for (const double well : {0.16, 0.3}) {
     SCOPED_TRACE(well);
-    SupportMeetings left, right;
-    for (const auto& [stairs, sense] : {std::pair(&left, 1), std::pair(&right, -1)}) {
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
       const double y = sense * (3 + well);
-      stairs->addRun({}, {9, 0, 0});
-      stairs->addRun({9, y, 5}, {0, y, 5});
-      stairs->addLanding(closedPolyline({{9, std::min(0., y) - 1.5, 0},
-                                         {12, std::min(0., y) - 1.5, 0},
-                                         {12, std::max(0., y) + 1.5, 0},
-                                         {9, std::max(0., y) + 1.5, 0}}),
-                         5);
-    }
-    expectMirrored(left, right, {0, 1});
+      stairs.addRun({}, {9, 0, 0});
+      stairs.addRun({9, y, 5}, {0, y, 5});
+      stairs.addLanding(closedPolyline({{9, std::min(0., y) - 1.5, 0},
+                                        {12, std::min(0., y) - 1.5, 0},
+                                        {12, std::max(0., y) + 1.5, 0},
+                                        {9, std::max(0., y) + 1.5, 0}}),
+                        5);
+    });
   }
 }
 
 TEST(SupportsMeet, BetweenTheSidesOfAWinder) {
   for (const int numLegs : {2, 3}) {
     SCOPED_TRACE(numLegs);
-    SupportMeetings left, right;
-    for (SupportMeetings* stairs : {&left, &right}) {
-      stairs->useMiddleSupport();
-      stairs->addWinder(14, numLegs, stairs == &left);
-    }
-    expectMirrored(left, right, {2});
+    expectMirrored({2}, [&](SupportMeetings& stairs, int sense) {
+      stairs.useMiddleSupport();
+      stairs.addWinder(14, numLegs, sense > 0);
+    });
   }
 }
 
