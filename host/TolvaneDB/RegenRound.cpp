@@ -279,7 +279,7 @@ Regeneration::Round::Work Regeneration::Round::runStep(RegenStep& step) {
 Regeneration::Round::Work Regeneration::Round::runGeometryStep(Element& element, const RegenNode& node) {
   GeomStep* step = element.m_geomSteps ? element.m_geomSteps->findGStep(static_cast<int>(node.atom.third)) : nullptr;
   if (!step) return {};  // removed since the round began
-  if (node.isSolid()) startSolid(element, *step);
+  if (node.isSolid()) startSolid(element, node, *step);
   Work done;
   if (!step->isAboutToDoNothing()) {
     step->setDidNothing(false);
