@@ -55,7 +55,7 @@ class GeomStep : public GeomGenerator {
 
 // The geometry steps of an element, and the counter of its curve and face ids: an id is unique over all its steps.
 class GeomStepList {
-  RUNTIME_CLASS(GeomStepList, NoBase)
+  RUNTIME_RECORD(GeomStepList, NoBase)
  public:
   int addGStep(Owner<GeomStep> step);  // number from 1, never used again
   bool removeGStep(int number);

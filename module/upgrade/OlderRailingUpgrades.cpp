@@ -15,6 +15,7 @@
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
 #include "Velkin/SketchPlane.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "legacy/railing/LegacyRailing.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -22,7 +23,6 @@
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/FloorRailingAttr.h"
 #include "railing/type/StairsRailingAttr.h"
-#include "upgrade/OlderRailingValues.h"
 #include "upgrade/Upgraders.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/DocumentTypes.h"
 #include "layout/RiserCurves.h"
@@ -31,7 +32,9 @@ Ramp::Ramp(ADocument* document, ElementId rampAttrId, ElementId sketchId, Elemen
     : Stairs_Legacy(document, invalidElementId, sketchId, baseLevelId, true) {
   if (rampAttrId.isValid()) setRampAttrId(rampAttrId);
   getGeomStepsForWrite().addGStep(makeOwner<RampBaseGStep>());
-  for (std::int64_t ofStairs : {-1007228, -1007226, -1007211}) removeParam(ElementId(ofStairs));
+  for (std::int64_t ofStairs : {OlderRailingValues::balustersPerTread, OlderRailingValues::balusterSpacingType,
+                                LegacyTypeParameter::treadThickness})
+    removeParam(ElementId(ofStairs));
 }
 
 Ramp* createRamp(ADocument* document, ElementId typeId, ElementId sketchId, ElementId baseLevelId) {

@@ -6,6 +6,7 @@
 #include "Velkin/DBView.h"
 #include "Velkin/Sketch.h"
 #include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/StairsGSteps.h"
@@ -329,7 +330,7 @@ void StairsCurveData::getDetermRegenSteps(const Element& element, OwnerArr<Regen
 }
 
 void StairsCurveData::getAllAtoms(Arr<Atom>& atoms) const {
-  constexpr std::int64_t curveType = -1006100;
+  constexpr std::int64_t curveType = SketchLineParameter::curveType;
   const ElementId id = getElement()->getId();
   atoms.insert(atoms.end(), {{LegacyStairsAtom::preMoveCurve, id}, {AtomKind::parameter, id, curveType}});
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "TolvaneDB/Element.h"
 #include "frame/StairsEnumerations.h"
 #include "stairs/annotation/NumberSystemHelper.h"

@@ -146,7 +146,8 @@ class StairsElement : public Element {
   FamilyHelper* getFamilyHelper() override;
   Err getPreferredMoveNormVector(const Pick& pick, XYZ& normal, bool* isBinding) const override;
 
-  // -- Quantities of the content, over all storeys up to the multistory level. Instances on connected levels count once.
+  // -- Quantities of the content, over all storeys up to the multistory level. Instances on connected levels count
+  // once.
   void getMaterials_(ElementIdSet& materials, bool painted) const override;
   double getMaterialArea_(ElementId material, bool painted) const override;
   double getMaterialVolume_(ElementId material) const override;

@@ -44,8 +44,8 @@ class StairsRun : public StairsRunAndLanding {
   ~StairsRun() override;
 
   // -- Creation. Runs of a stairs that is open in its edit mode, placed and regenerated; a failure leaves the document
-  // as it was and throws. Location paths and centres stand at an elevation of the document, from the bottom of the stairs
-  // up; a sketched run takes its height above that bottom.
+  // as it was and throws. Location paths and centres stand at an elevation of the document, from the bottom of the
+  // stairs up; a sketched run takes its height above that bottom.
   static StairsRun* createStraightRun(ADocument* document, ElementId stairsId, const GLine* locationPath,
                                       Justification justification);
   // From the height of the centre up. The angles count from +X in radians; the start is counter-clockwise in any case.

@@ -3,7 +3,7 @@
 
 // The support path curve of a run or landing on which a support hangs. The four lengths, in feet, are only kept.
 class StairsSupportGeomRef {
-  RUNTIME_CLASS(StairsSupportGeomRef, NoBase)
+  RUNTIME_RECORD(StairsSupportGeomRef, NoBase)
  public:
   StairsSupportGeomRef() = default;
   explicit StairsSupportGeomRef(GeomRef curve) : m_geomRef(std::move(curve)) {}

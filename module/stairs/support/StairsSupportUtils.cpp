@@ -1,5 +1,6 @@
 #include "stairs/support/StairsSupportUtils.h"
 
+#include "Orbisk/Edge.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "Velkin/Controls.h"
