@@ -12,7 +12,7 @@
 #include "designs/Treads.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/Loops.h"
-#include "railing/drawing/RailingCategories.h"
+#include "frame/Categories.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/BaseRailingAttr.h"

@@ -2,6 +2,7 @@
 
 #include "Orbisk/Relations.h"
 #include "Velkin/CurveElem.h"
+#include "frame/Categories.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/SymbolKeys.h"
@@ -18,7 +19,8 @@ class ArrowWalk {
       : m_stairs(stairs),
         m_target(target),
         m_arrow(arrow),
-        m_style(stairs.getStyleIdByCategoryId(ElementId(arrow.isDown ? -2000131 : -2000130))) {}
+        m_style(stairs.getStyleIdByCategoryId(arrow.isDown ? StairsCategory::pathsGoingDown
+                                                           : StairsCategory::pathsGoingUp)) {}
 
   void draw() {
     const int count = m_stairs.getNumRuns();

@@ -74,7 +74,7 @@ class RailBuilder51 {
   const std::vector<RailSweep51>& getSweeps() const { return m_sweeps; }
 
   Err addSolid(Geometry& geometry, const RailSweep51& sweep) const {
-    const ElementId style = getStyleOfCategory(m_railing.symbol, BaseRailingSym::railCategory);
+    const ElementId style = getStyleOfCategory(m_railing.symbol, RailingCategory::rails.below);
     const ElementId material = m_railing.type.getRailMaterialId(m_rail);
     OwnerArr<CurveLoop> sections;
     sections.append(sweep.section->copy());

@@ -6,6 +6,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "railing/baluster/BalusterLayout.h"
 #include "railing/element/BaseRailing.h"
@@ -83,7 +84,7 @@ Owner<CurveLoop> RailingSweepInfo::getProfileLoop(int, Geometry* target) const {
 }
 
 ElementId RailingSweepInfo::getGraphicsStyleId() const {
-  return m_document->getStyleSettings().getCategoryTable().getGStyleId(BaseRailingSym::railCategory,
+  return m_document->getStyleSettings().getCategoryTable().getGStyleId(RailingCategory::rails.below,
                                                                        GStyleKind::Projection);
 }
 

@@ -4,6 +4,7 @@
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/ParamTable.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Categories.h"
 
 RUNTIME_CLASS_IMPL(StairsCurveData, 5, makeADDEntry("m_curveType", &Self::m_curveType),
                    makeADDEntry("m_runId", &Self::m_runId), makeADDEntry("m_riserNum", &Self::m_riserNum),
@@ -35,8 +36,10 @@ void StairsCurveData::setStairsCurveType(Element& curveElement, int curveType) {
 ResourceId StairsCurveData::getErrorMessageName() const { return {"String_Ascendra_StairsSketchLine", 6007}; }
 
 ElementId StairsCurveData::getDefaultCategoryId(const CurveElem&) const {
-  constexpr int categories[] = {-2000069, -2000067, -2000068, -2000070, -2000945};  // by curve type
-  return m_curveType >= 0 && m_curveType < 5 ? ElementId(categories[m_curveType]) : invalidElementId;
+  using namespace SketchCategory;
+  constexpr ElementId categories[] = {runLines, boundaries, risers, others,
+                                      StairsCategory::modelPaths};  // by curve type
+  return m_curveType >= 0 && m_curveType < 5 ? categories[m_curveType] : invalidElementId;
 }
 
 bool StairsCurveData::skipOverlapCheck(const UserElemCurveData* other) const {

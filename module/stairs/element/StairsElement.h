@@ -1,5 +1,6 @@
 #pragma once
 #include "TolvaneDB/Element.h"
+#include "frame/Categories.h"
 
 class CurveLoop;
 class GCurve;
@@ -30,7 +31,7 @@ class StairsElement : public Element {
   static StairsElement* create(ADocument* pADoc, ElementId stairsTypeId, ElementId = invalidElementId,
                                bool dummy = false, bool transient = false);
   static bool IsByComponent(ADocument* document, ElementId stairsId);
-  ElementId getCategoryId() const override { return ElementId(-2000120); }
+  ElementId getCategoryId() const override { return StairsCategory::stairs; }
   AString getName() const override;
   void dump(ADumpContext& context) const override;  // with its components
 

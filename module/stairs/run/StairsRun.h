@@ -1,5 +1,6 @@
 #pragma once
 #include "TolvaneDB/PickPredicate.h"
+#include "frame/Categories.h"
 #include "stairs/component/StairsRunAndLanding.h"
 
 class FunctionId;
@@ -360,7 +361,7 @@ class StairsRun : public StairsRunAndLanding {
   // -- What the host asks
   void dump(ADumpContext& context) const override;
   LeaderHelper* getLeaderHelper() override;
-  ElementId getCategoryId() const override { return ElementId(-2000919); }
+  ElementId getCategoryId() const override { return StairsCategory::runs; }
   MoveHelper* getMoveHelper() override;
   SketchHelper* getSketchHelper() override;
   bool paramNeedsRegenToUpdateOtherParams(ElementId id) const override;

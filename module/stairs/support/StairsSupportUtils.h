@@ -21,8 +21,6 @@ std::optional<SweepInfoData> createSweepInfoData(const StairsRunAndLanding& comp
                                                  const StairsSupport* support = nullptr);
 
 namespace StairsSupportUtils {
-// Under which the solids of supports are drawn.
-inline constexpr ElementId supportSubcategory{-2000952};
 ElementId getSupportStyleId(const Element& element);
 
 // -- Heights, in feet
