@@ -36,6 +36,28 @@ TEST_F(SketchedSolids, TreadsAndRisersHaveTheSizesOfTheType) {
   EXPECT_NEAR(box().getMax().z, 2.8, 1e-7);
 }
 
+// They reach 0.1 behind the next riser, also behind one from corner to corner.
+TEST(SketchedTreads, FillTheInnerCorner) {
+  for (const double side : {1., -1.}) {
+    OlderStairsSite site;
+    site.type().setNosingLength(0.1);
+    const auto draw = [&](int type, XYZ from, XYZ to) {
+      from.y *= side;
+      to.y *= side;
+      site.sketch().draw(type, GLine(from, to));
+    };
+    for (const double inner : {3., 0.}) {
+      draw(StairsCurveData::Boundary, {-1, inner, 0}, {6 - inner, inner, 0});
+      draw(StairsCurveData::Boundary, {6 - inner, inner, 0}, {6 - inner, 6, 0});
+    }
+    for (const double x : {-1, 0, 1, 2}) draw(StairsCurveData::Riser, {x, 3, 0}, {x, 0, 0});
+    draw(StairsCurveData::Riser, {3, 3, 0}, {6, 0, 0});
+    for (const double y : {4, 5, 6}) draw(StairsCurveData::Riser, {3, y, 0}, {6, y, 0});
+    site.finish();
+    EXPECT_NEAR(site.symbol().getTreadVolume(), (30 + (6 + std::sqrt(2)) * 3 * 0.1) * 0.25, 1e-7) << side;
+  }
+}
+
 TEST_F(SketchedSolids, SlantedRisersLeanByTheNosing) {
   drawStraight();
   finish();
