@@ -111,7 +111,7 @@ TEST(RailingsOnStairs, TopRailsFollowLevelsAndTypeAndEachEditGeneratesOnce) {
                   stairs.getStairsBottomElevation() + stairs.getActualNumberOfRisers() * stairs.getActualRiserHeight() +
                       type.getTopRailHeight(),
                   1e-6);
-      EXPECT_NEAR(vecLength2d(rail.back()->getEnd(1) - railing->getPath().back()->getEnd(1)), 1.0 / 12, 0.1);
+      EXPECT_NEAR(vecLength2d(rail.back()->getEnd(1) - railing->getPath().back()->getEnd(1)), 1.0 / 12, 1e-9);
     }
   }
 }
