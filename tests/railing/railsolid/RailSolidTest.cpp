@@ -93,6 +93,19 @@ TEST_F(RailSolidTest, AClosedRailHasNoEnds) {
   expectEnds(rail, {});
 }
 
+TEST_F(RailSolidTest, ABendTighterThanTheRailIsAnErrorThatOffersDeletion) {
+  useTopRail(document, RailSection::Flat);
+  CurveLoop path;
+  path.append(levelArc({}, 0.05, 0, pi / 2));
+  BaseRailing::create(&document, &path, type, level);
+  EXPECT_NE(transaction.commit(), TransactionStatus::Committed);
+  ASSERT_FALSE(document.reportedFailures().empty());
+  const FailureMessage& failure = *document.reportedFailures().front();
+  EXPECT_EQ(failure.getFailureDefinitionId(), AscendraFailures::ContinuousRailGometryCreationFailure);
+  ASSERT_EQ(failure.getResolutions().count(), 1);
+  EXPECT_EQ(failure.getResolutions()[0].type, FailureResolutionType::DeleteElements);
+}
+
 TEST_F(RailSolidTest, EachStyleOfExtension) {
   // A rail of 4 feet, 0.5 beside its path, with extensions of 1. Along the middle of the profile; x at the start.
   const struct {
