@@ -5,6 +5,7 @@
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "curves/CurveMeasures.h"
+#include "fixtures/Loops.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
 #include "frame/AscendraFailures.h"
@@ -491,6 +492,27 @@ TEST_F(OlderStairs, APathThatDescendsMeetsTheRisersOfBothRuns) {
     for (const auto& [param, height] : profile) text << param << ":" << height << " ";
   EXPECT_EQ(text.str(), "4.5:2 3:2.5 2:3 1:3.5 0:4 4.5:0.5 3.5:1 2.5:1.5 1.5:2 0:2 ");
   EXPECT_FALSE(heights.isAllForward);
+}
+
+// A debug mode measures each path with the engine for stairs of components too, and logs where the two differ.
+TEST_F(OlderStairs, BothWaysOfMeasuringAgree) {
+  DebugModes::Railing_CheckNewStairsElevationEngine.setOn(true);
+  for (const bool isCurved : {false, true}) {
+    OlderStairsSite site;
+    isCurved ? site.drawCurved() : site.drawStraight();
+    site.finish();
+    const auto helper = RailingHostHelper::create(&site.stairs());
+    const Owner<GCurve> along = isCurved
+                                    ? Owner<GCurve>(makeOwner<GArc>(XYZ(), 5.5, XYZ(1, 0, 0), XYZ(0, 1, 0), 0., 1.4))
+                                    : Owner<GCurve>(makeOwner<GLine>(XYZ(0, 1, 0), XYZ(7, 1, 0)));
+    OwnerArr<GCurve> lifted;
+    EXPECT_EQ(helper->getRailingBaseCurves({along.get()}, lifted), ErrCode::ok);
+    ASSERT_EQ(lifted.count(), 1);
+    EXPECT_NEAR(lifted[0]->getEnd(0).z, 0.5, 1e-9);
+    EXPECT_NEAR(lifted[0]->getEnd(1).z, 4, 1e-9);
+    EXPECT_EQ(takeWarnings(), std::vector<std::string>());
+  }
+  DebugModes::Railing_CheckNewStairsElevationEngine.setOn(false);
 }
 
 TEST_F(OlderStairs, GivesHeightsToCurvesOverIt) {
