@@ -52,6 +52,9 @@ bool isParamInsideRangeAtEnd(const Interval& range, int end, double param);
 // and square to the run. At any other corner one support runs through, and the other one butts against its side.
 Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurveEnd& other);
 
+// By which the carriage of a landing must be wider, so that it meets that of the run below behind the landing's riser.
+double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing);
+
 // Its neighbours leave nothing of some edge of it; `self` is its start.
 bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveEnd& previous,
                                 const SupportCurveEnd& next);

@@ -19,6 +19,7 @@ struct TrimSettings {
   XYZ normal = zAxis;
   double tolerance = vertexTolerance;  // which also stands for one that is not positive
   bool negateOwnSlope = false;         // when the side of a kink is chosen
+  bool keepsBothEdges = false;         // nothing remains of a curve when either edge of the profile is used up
 };
 
 // One end of a curve against the facing end of its neighbour. Where nothing can be computed, the parameters are the
@@ -38,6 +39,11 @@ struct SegmentTrim {
   bool degenerate = false;  // nothing remains between the two cuts
 
   Interval outerRange() const { return {ends[0].outerParam, ends[1].outerParam}; }
+  // Of both edges. A bend to the left shortens one of them, a bend to the right the other.
+  Interval commonRange() const {
+    return {std::max(ends[0].outerParam, ends[0].secondOuterParam),
+            std::min(ends[1].outerParam, ends[1].secondOuterParam)};
+  }
   bool moved(std::size_t end) const { return ends[end].moved && !degenerate; }
   // The neighbour at that end takes the place of the curve.
   bool joinsAt(std::size_t end) const { return ends[end].consumed && ends[end].shifted; }

@@ -398,6 +398,9 @@ bool RailingSweepInfo::fixProjectionGaps(RailingSegment& a, RailingSegment& b) c
       b.setEndParam(0, meeting->paramB);
     }
   if (std::abs(b.getEndElevation(0) - a.getEndElevation(1)) < shortCurveTolerance) return false;
-  return a.levelEnd(1, b.getEndElevation(0)) || b.levelEnd(0, a.getEndElevation(1)) ||
+  const auto levelFirst = [&] { return a.levelEnd(1, b.getEndElevation(0)); };
+  const auto levelSecond = [&] { return b.levelEnd(0, a.getEndElevation(1)); };
+  const bool rises = a.getEndElevation(0) <= b.getEndElevation(1);
+  return (rises ? levelFirst() || levelSecond() : levelSecond() || levelFirst()) ||
          warnAnd("flat connection failed", false);
 }

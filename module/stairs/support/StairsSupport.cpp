@@ -220,8 +220,10 @@ ProfileBounds StairsSupport::getBodyBounds() const {
   const StairsSupportType* type = getStairsSupportType();
   if (!type) return {};
   if (!m_depthLackingUnderSteps) m_depthLackingUnderSteps = StairsSupportUtils::computeDepthLackingUnderSteps(*this);
-  return getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
-                          type->getTotalDepth() + *m_depthLackingUnderSteps);
+  ProfileBounds body = getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
+                                        type->getTotalDepth() + *m_depthLackingUnderSteps);
+  body.minX -= StairsSupportUtils::computeWidthLackingBehindRisers(*this, body);
+  return body;
 }
 
 std::optional<ProfileBounds> StairsSupport::getSectionBounds() const {

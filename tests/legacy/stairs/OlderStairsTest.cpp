@@ -259,14 +259,24 @@ TEST_F(OlderStairs, TreadsThatWouldCloseTheCircleAreRefused) {
   sketch().run(GArc({}, 3.5, {1, 0, 0}, {0, 1, 0}, 0, 4));
   finish();
   ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
-  const std::string before = storedForm(document);
   for (const auto& [depth, result] :
-       {std::pair{1.7, TransactionStatus::RolledBack}, {1.2, TransactionStatus::Committed}}) {
-    Transaction edit(&document, "tread depth");
-    set(StairsParameter::actualTreadDepth, depth);
-    EXPECT_EQ(edit.commit(), result) << depth;
-    EXPECT_EQ(storedForm(document) == before, result == TransactionStatus::RolledBack);
-  }
+       {std::pair{1.7, TransactionStatus::RolledBack}, {1.2, TransactionStatus::Committed}})
+    for (const bool byType : {false, true}) {
+      SCOPED_TRACE(AString::format("%g %d", depth, byType).utf8());
+      Transaction newType(&document, "another type");
+      auto* other = document.get<StairsAttributes>(document.addSymbol(type().createIdenticalSymbol()));
+      other->postDocAdd();
+      other->setMinTreadDepth(depth + 0.01);
+      ASSERT_EQ(newType.commit(), TransactionStatus::Committed);
+      const std::string before = storedForm(document);
+      Transaction edit(&document, "tread depth");
+      if (byType)
+        stairs().changeTypeId(other->getId());
+      else
+        set(StairsParameter::actualTreadDepth, depth);
+      EXPECT_EQ(edit.commit(), result);
+      EXPECT_EQ(storedForm(document) == before, result == TransactionStatus::RolledBack);
+    }
 }
 
 TEST_F(OlderStairs, RunsOnOneCircleMayTouch) {

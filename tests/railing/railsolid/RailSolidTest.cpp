@@ -2,6 +2,7 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "Velkin/SplitHelper.h"
+#include "curves/CurveArrays.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
@@ -40,6 +41,12 @@ void expectUnbroken(const BaseRailing& railing, RailSection section) {
                 1e-3)
           << show(*outline->m_loop);
   EXPECT_TRUE(rail.getDocument()->reportedFailures().empty());
+}
+
+std::string showPath(const ContinuousRail& rail) {
+  CurveLoop path;
+  for (Owner<GCurve>& curve : rail.getPath()) path.append(std::move(curve));
+  return show(path);
 }
 
 using RailSolidTest = FreeRailingTest;
@@ -278,6 +285,27 @@ TEST(OlderRailSolids, AFilletWithoutRoomInAGooseneckIsLeftOut) {
   }
 }
 
+TEST(OlderRailSolids, ToLeftAndRightAreMirrorImages) {
+  const auto findRails = [](double side) {
+    OlderStairsSite site;
+    useTopRail(site.document, RailSection::Flat, {.transitionType = RailTransitionOption::None});
+    site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+    site.sketch().run(GLine({3, 4 * side, 0}, {0, 4 * side, 0}));
+    site.finish();
+    std::set<std::string> rails;
+    Trf mirror;
+    mirror.y = mirror.y * side;
+    for (const BaseRailing* railing : site.document.all<BaseRailing>()) {
+      CurveLoop path;
+      for (Owner<GCurve>& curve : topRailOf(*railing).getPath()) path.append(std::move(curve));
+      path.transformLoop(mirror);
+      rails.insert(show(path));
+    }
+    return rails;
+  };
+  EXPECT_EQ(findRails(1), findRails(-1));
+}
+
 TEST(OlderRailSolids, AnExtensionTooShortForItsMitresIsMadeInPiecesWithAWarning) {
   OlderStairsSite site;
   useTopRail(site.document, RailSection::Flat,
@@ -345,6 +373,27 @@ TEST_P(ShapedRailTest, OfAnOlderRailingOnAClockwiseSpiral) {
 TEST_P(ShapedRailTest, OnAWinder) {
   addWinder(14, 2, true);
   expectUnbrokenRails();
+}
+
+// At its corners one slope passes straight into another.
+TEST_P(ShapedRailTest, OnAWinderIsTheSameFromEitherEnd) {
+  addWinder(14, 2, true);
+  expectUnbrokenRails();
+  for (const double offset : {0.08, -0.08}) {
+    edit([&] { document.get<TopRailType>(topRailOf(*document.all<BaseRailing>()[0]).getTypeId())->setOffset(offset); });
+    for (BaseRailing* railing : document.all<BaseRailing>()) {
+      const std::string drawn = showPath(topRailOf(*railing));
+      OwnerArr<GCurve> curves = railing->getPath();
+      reverseCurves(curves);
+      CurveLoop path;
+      for (Owner<GCurve>& curve : curves) path.append(std::move(curve));
+      edit([&] {
+        railing->setPath(&path);
+        railing->flip();
+      });
+      EXPECT_EQ(showPath(topRailOf(*railing)), drawn);
+    }
+  }
 }
 
 TEST_P(ShapedRailTest, OnASketchedRun) {

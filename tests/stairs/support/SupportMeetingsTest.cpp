@@ -26,6 +26,12 @@ class SupportMeetings : public ShapedRunsTest {
     });
   }
 
+  void setSupportWidth(double width) {
+    edit([&] {
+      for (StairsSupportType* support : document.all<StairsSupportType>()) support->setWidth(width);
+    });
+  }
+
   void useMiddleSupport() {
     edit([&] { type().setHasIntermediateSupport(true), type().setNumberOfIntermediateSupports(1); });
   }
@@ -83,16 +89,18 @@ TEST(SupportsMeet, WhateverTheTurnAndTheLanding) {
   }
 }
 
-// The treads of the landing begin behind them.
+// The treads of the landing begin behind them, where a narrow carriage would not reach.
 TEST(SupportsMeet, BehindLeaningRisers) {
-  for (const double degrees : {30, 90}) {
-    SCOPED_TRACE(degrees);
-    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
-      stairs.useCarriages();
-      stairs.useLeaningRisers();
-      stairs.addTurn(sense * degrees * pi / 180, 0, 1.5);
-    });
-  }
+  for (const double width : {0.2, 0.1})
+    for (const double degrees : {30, 60, 90}) {
+      SCOPED_TRACE(testing::Message() << degrees << " degrees, carriages " << width << " wide");
+      expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+        stairs.useCarriages();
+        stairs.useLeaningRisers();
+        stairs.setSupportWidth(width);
+        stairs.addTurn(sense * degrees * pi / 180, 0, 1.5);
+      });
+    }
 }
 
 TEST(SupportsMeet, BesideAWellWithoutRoomForBoth) {
