@@ -119,6 +119,20 @@ Owner<Surface> makeCornerCut(const SupportCurveEnd& self, const SupportCurveEnd&
   return createSurfaceFromCurves(*side, GLine({}, zAxis), false, false);
 }
 
+// Through the crossings of their sides in plan.
+Owner<Plane> makeUprightMitre(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  const auto crossSides = [&](bool right) {
+    const bool otherRight = right != (self.end == other.end);
+    const Owner<GCurve> side = copyEdge(self, right ? self.body.maxX : self.body.minX, 0),
+                        otherSide = copyEdge(other, otherRight ? other.body.maxX : other.body.minX, 0);
+    return side && otherSide ? intersectCurvesInPlanNearPnt(*side, *otherSide, self.point()) : std::nullopt;
+  };
+  const std::optional<CurveMeeting> left = crossSides(false), right = crossSides(true);
+  XYZ normal;
+  if (!left || !right || !vecCrossUnit(right->point - left->point, zAxis, normal)) return nullptr;
+  return makeOwner<Plane>(left->point, normal);
+}
+
 // `forRoom`: as far as the first support has its room for itself, which ends before the corner.
 Owner<Surface> makeCut(SupportCurveEnd self, SupportCurveEnd other, bool forRoom) {
   if (Owner<Plane> mitre = makeMitrePlane(self, other, forRoom)) return mitre;
@@ -129,6 +143,8 @@ Owner<Surface> makeCut(SupportCurveEnd self, SupportCurveEnd other, bool forRoom
 
   if (bendsSlightly(self, other) || vecsAreParallel(self.planDirection(), other.planDirection()))
     return makeBendPlane(self, other);
+  if (!self.hasFlatSides || !other.hasFlatSides)
+    if (Owner<Plane> mitre = makeUprightMitre(self, other)) return mitre;
   return makeCornerCut(self, other, !forRoom && runsThroughCorner(self, other));
 }
 
@@ -244,8 +260,11 @@ Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const Profile
   XYZ origin = other.point() + zAxis * ((self.end ? bounds.maxY : bounds.minY) / cosine);
   if (coverEachOther(self, other)) {
     const auto& [lower, upper] = self.end ? std::tie(self, other) : std::tie(other, self);
-    const double bottom = upper.point().z + upper.body.minY / std::cos(self.end ? *otherAngle : *angle);
-    origin = atHeight(origin, (lower.point().z + bottom) / 2);
+    const double top = lower.point().z,
+                 bottom = upper.point().z + upper.body.minY / std::cos(self.end ? *otherAngle : *angle);
+    // Each gives way to the other one, but a level one stays whole.
+    const bool otherIsLevel = 1 - cosine < almostZero;
+    origin = atHeight(origin, !otherIsLevel ? (top + bottom) / 2 : self.end ? bottom : top);
   }
   return makeOwner<Plane>(origin, self.end ? -zAxis : zAxis);
 }
