@@ -506,7 +506,7 @@ TEST_F(OlderStairs, APathThatDescendsMeetsTheRisersOfBothRuns) {
 
 // A debug mode measures each path with the engine for stairs of components too, and logs where the two differ.
 TEST_F(OlderStairs, BothWaysOfMeasuringAgree) {
-  DebugModes::Railing_CheckNewStairsElevationEngine.setOn(true);
+  const DebugModes::DebugModeScope checks("Railing_CheckNewStairsElevationEngine");
   for (const bool isCurved : {false, true}) {
     OlderStairsSite site;
     isCurved ? site.drawCurved() : site.drawStraight();
@@ -522,7 +522,6 @@ TEST_F(OlderStairs, BothWaysOfMeasuringAgree) {
     EXPECT_NEAR(lifted[0]->getEnd(1).z, 4, 1e-9);
     EXPECT_EQ(takeWarnings(), std::vector<std::string>());
   }
-  DebugModes::Railing_CheckNewStairsElevationEngine.setOn(false);
 }
 
 TEST_F(OlderStairs, GivesHeightsToCurvesOverIt) {

@@ -14,16 +14,15 @@ TEST(MultistoryEditModes, ConnectingIsOneEntryOfUndoOrNothing) {
   EXPECT_NE(Mode::startEditing(document, third, 0), ErrCode::ok);
   EXPECT_FALSE(document->getOpenEditMode());
 
-  DebugModes::DebugMode& onlyStoreys = *DebugModes::DebugMode::find("OnlyAllowPickingStoryLevelForMS");
   for (const bool cancels : {true, false}) {
     ASSERT_EQ(Mode::startEditing(document, house.stairsId, 0), ErrCode::ok);
     house.edit([&] {
       Mode& mode = *getMultistoryStairsConnectedLevelsEditModeMgrForWrite(document);
       EXPECT_TRUE(mode.canAddConnectedLevel(&house.level(third)));
-      onlyStoreys.setOn(true);
       house.level(third).setIsBuildingStory(false);
+      EXPECT_TRUE(mode.canAddConnectedLevel(&house.level(third)));
+      const DebugModes::DebugModeScope onlyStoreys("OnlyAllowPickingStoryLevelForMS");
       EXPECT_FALSE(mode.canAddConnectedLevel(&house.level(third)));
-      onlyStoreys.setOn(false);
       EXPECT_FALSE(mode.canRemoveConnectedLevel(&house.level(house.upper)));
       mode.addConnectedLevels({third});
     });
@@ -66,6 +65,8 @@ TEST(MultistoryEditModes, LevelLandingsComeAndGo) {
   tower.document.undo();
   tower.change([&] { tower.multistory().removeLevelLanding(tower.stairsId); });
   EXPECT_EQ(tower.multistory().getLevelLandings(), copied);
+  tower.change([&] { tower.multistory().addLevelLanding(tower.stairsId); });
+  EXPECT_EQ(tower.multistory().getLevelLandings().count(), copied.count() + 1);
 }
 
 TEST(MultistoryEditModes, LevelsPickedWhileAStairsIsDrawnAreServedWhenItIsFinished) {
