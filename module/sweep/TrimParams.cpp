@@ -100,7 +100,7 @@ class JointCutter {
     double outer = m_settings.bounds.maxX, opposite = -m_settings.bounds.minX;
     if (cosine > almostZero) std::swap(outer, opposite);
     if (outer > almostZero) setOuterParam(meetOffsetCurves(outer));
-    if (!isSloped && opposite > almostZero)
+    if ((!isSloped || m_settings.keepsBothEdges) && opposite > almostZero)
       m_result.secondOuterParam = meetOffsetCurves(-opposite).value_or(m_result.thisParam);
   }
 

@@ -23,10 +23,10 @@ struct TrimSettings {
 };
 
 // One end of a curve against the facing end of its neighbour. Where nothing can be computed, the parameters are the
-// present ones and no flag is set.
+// present ones and no flag is set. The second edge of the profile is followed on level joints, or where both count.
 struct JointTrim {
   double thisParam = 0, otherParam = 0;
-  double outerParam = 0, secondOuterParam = 0;  // where the edges of the profile are cut; the second on level joints
+  double outerParam = 0, secondOuterParam = 0;  // where the edges of the profile are cut
   bool moved = false;                           // one of the two curves changes
   bool shifted = false;                         // one gets shorter and the other longer
   bool consumed = false;                        // the cut falls beyond the other end of this curve

@@ -2,7 +2,6 @@
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "Velkin/SplitHelper.h"
-#include "curves/CurveArrays.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
@@ -43,10 +42,17 @@ void expectUnbroken(const BaseRailing& railing, RailSection section) {
   EXPECT_TRUE(rail.getDocument()->reportedFailures().empty());
 }
 
-std::string showPath(const ContinuousRail& rail) {
+CurveLoop pathOf(const ContinuousRail& rail) {
   CurveLoop path;
   for (Owner<GCurve>& curve : rail.getPath()) path.append(std::move(curve));
-  return show(path);
+  return path;
+}
+
+void drawFromOtherEnd(BaseRailing& railing) {
+  Owner<CurveLoop> path = railing.getPathLoop(false, true);
+  path->flip();
+  railing.setPath(path.get());
+  railing.flip();
 }
 
 using RailSolidTest = FreeRailingTest;
@@ -285,8 +291,8 @@ TEST(OlderRailSolids, AFilletWithoutRoomInAGooseneckIsLeftOut) {
   }
 }
 
-TEST(OlderRailSolids, ToLeftAndRightAreMirrorImages) {
-  const auto findRails = [](double side) {
+TEST(OlderRailSolids, AreTheSameToEitherHandAndFromEitherEnd) {
+  const auto findRails = [](double side, bool isReversed) {
     OlderStairsSite site;
     useTopRail(site.document, RailSection::Flat, {.transitionType = RailTransitionOption::None});
     site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
@@ -295,15 +301,19 @@ TEST(OlderRailSolids, ToLeftAndRightAreMirrorImages) {
     std::set<std::string> rails;
     Trf mirror;
     mirror.y = mirror.y * side;
-    for (const BaseRailing* railing : site.document.all<BaseRailing>()) {
-      CurveLoop path;
-      for (Owner<GCurve>& curve : topRailOf(*railing).getPath()) path.append(std::move(curve));
+    for (BaseRailing* railing : site.document.all<BaseRailing>()) {
+      if (isReversed) drawFromOtherEnd(*railing);
+      site.regenerate();
+      CurveLoop path = pathOf(topRailOf(*railing));
       path.transformLoop(mirror);
       rails.insert(show(path));
     }
     return rails;
   };
-  EXPECT_EQ(findRails(1), findRails(-1));
+  const auto drawn = findRails(1, false);
+  EXPECT_EQ(findRails(-1, false), drawn);
+  EXPECT_EQ(findRails(1, true), drawn);
+  EXPECT_EQ(findRails(-1, true), drawn);
 }
 
 TEST(OlderRailSolids, AnExtensionTooShortForItsMitresIsMadeInPiecesWithAWarning) {
@@ -382,16 +392,9 @@ TEST_P(ShapedRailTest, OnAWinderIsTheSameFromEitherEnd) {
   for (const double offset : {0.08, -0.08}) {
     edit([&] { document.get<TopRailType>(topRailOf(*document.all<BaseRailing>()[0]).getTypeId())->setOffset(offset); });
     for (BaseRailing* railing : document.all<BaseRailing>()) {
-      const std::string drawn = showPath(topRailOf(*railing));
-      OwnerArr<GCurve> curves = railing->getPath();
-      reverseCurves(curves);
-      CurveLoop path;
-      for (Owner<GCurve>& curve : curves) path.append(std::move(curve));
-      edit([&] {
-        railing->setPath(&path);
-        railing->flip();
-      });
-      EXPECT_EQ(showPath(topRailOf(*railing)), drawn);
+      const std::string drawn = show(pathOf(topRailOf(*railing)));
+      edit([&] { drawFromOtherEnd(*railing); });
+      EXPECT_EQ(show(pathOf(topRailOf(*railing))), drawn);
     }
   }
 }
