@@ -26,6 +26,7 @@ bench:
 	@build/release/benchmarks
 
 format:
+	@scripts/setup clang-format
 	@git ls-files '*.h' '*.cpp' | xargs clang-format -i
 
 clean:

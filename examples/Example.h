@@ -9,6 +9,7 @@
 #include "Orbisk/CurveLoop.h"
 #include "Pintal/TextElementAttributes.h"
 #include "Sorvik/FamilySymbol.h"
+#include "Tarvek/DebugLog.h"
 #include "Tarvek/DllStatics.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/ADocument.h"
@@ -31,10 +32,14 @@
 
 constexpr double metre = 1 / metresPerFoot;  // documents measure in feet
 
-// The host tells the module when it is loaded and when it goes.
+// The host tells the module when it is loaded and when it goes. What the module noted in the debug log meanwhile is a
+// mistake of this program, or a fault of the module.
 struct LoadedModule {
   LoadedModule() { DllMain(nullptr, DllStatics::ProcessAttach, nullptr); }
-  ~LoadedModule() { DllMain(nullptr, DllStatics::ProcessDetach, nullptr); }
+  ~LoadedModule() {
+    for (const DebugWarning& warning : debugWarnings()) std::printf("debug warning: %s\n", warning.message.c_str());
+    DllMain(nullptr, DllStatics::ProcessDetach, nullptr);
+  }
 };
 
 // Whatever changes a document stands in a transaction. Its commit regenerates, and refuses when there is an error.
@@ -124,11 +129,14 @@ inline void tidyUp(ADocument& document) {
 
 // An architect's pens: what is cut is heavy and filled, what lies overhead dashed, balusters light.
 inline SvgPen penOf(ElementId style) {
-  constexpr std::int64_t overhead[] = {-2000124, -2000931, -2000933, -2000935, -2000939, -2000132, -2000950, -2000951};
+  constexpr ElementId overhead[] = {StairsCategory::supports.above,    StairsCategory::cutMarks.above,
+                                    StairsCategory::nosingLines.above, StairsCategory::outlines.above,
+                                    StairsCategory::paths.above,       RailingCategory::rails.above,
+                                    RailingCategory::topRails.above,   RailingCategory::handRails.above};
   const ElementId category = CategoryTable::getCategoryId(style);
   if (style == CategoryTable().getGStyleId(category, GStyleKind::Cut)) return {.weight = 2.5, .fill = "#bbb"};
   if (category == TypeKinds::baluster.category) return {.weight = 0.4};
-  if (std::ranges::count(overhead, category.asInteger64())) return {.isDashed = true, .colour = "#888"};
+  if (std::ranges::count(overhead, category)) return {.isDashed = true, .colour = "#888"};
   return {};
 }
 

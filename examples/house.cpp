@@ -41,8 +41,10 @@ int main(int argc, char** argv) {
   StairsEditScope scope(&document, "Stairs");
   StairsElement& stairs = *document.get<StairsElement>(scope.start(levels[0], levels[1]));
   edit(document, "Flights", [&] {
-    const double tread = stairs.getActualTreadDepth(), half = 8 * stairs.getActualRiserHeight();
-    const GLine up({0, 0, 0}, {7 * tread, 0, 0}), back({7 * tread, 1.4 * metre, half}, {-tread, 1.4 * metre, half});
+    const double tread = stairs.getActualTreadDepth(), foot = stairs.getStairsBottomElevation();
+    const double half = foot + 8 * stairs.getActualRiserHeight();
+    const GLine up({0, 0, foot}, {7 * tread, 0, foot}),
+        back({7 * tread, 1.4 * metre, half}, {-tread, 1.4 * metre, half});
     const auto centred = StairsRunLocationPathJustification::Center;
     const StairsRun* first = StairsRun::createStraightRun(&document, stairs.getId(), &up, centred);
     const StairsRun* second = StairsRun::createStraightRun(&document, stairs.getId(), &back, centred);

@@ -23,6 +23,10 @@ namespace {
 constexpr auto centred = StairsRunLocationPathJustification::Center;
 
 XYZ at(double x, double y) { return {x * metre, y * metre, 0}; }
+// Where the stairs begins; the lines of runs lie at elevations of the document.
+XYZ at(const StairsElement& stairs, double x, double y) {
+  return at(x, y) + XYZ(0, 0, stairs.getStairsBottomElevation());
+}
 
 OwnerArr<GCurve> linesThrough(const std::vector<XYZ>& points) {
   OwnerArr<GCurve> lines;
@@ -45,23 +49,24 @@ ElementId defaultType(const ADocument& document, const TypeKind& kind) {
 
 void spiral(ADocument& document, StairsElement& stairs) {
   const double radius = 1.1 * metre, length = (stairs.getDesiredNumberOfRisers() - 1) * stairs.getActualTreadDepth();
-  StairsRun::createSpiralRun(&document, stairs.getId(), at(1, 1.8), radius, -pi / 2, length / radius, false, centred);
+  StairsRun::createSpiralRun(&document, stairs.getId(), at(stairs, 1, 1.8), radius, -pi / 2, length / radius, false,
+                             centred);
 }
 
 // The legs that it is made with only give its kind; the run then finds those that hold its risers.
 void winder(ADocument& document, StairsElement& stairs) {
-  const OwnerArr<GCurve> legs = linesThrough({at(0, 0), at(0, 3), at(3, 3)});
+  const OwnerArr<GCurve> legs = linesThrough({at(stairs, 0, 0), at(stairs, 0, 3), at(stairs, 3, 3)});
   StairsRun* run =
       StairsRun::CreateWinderRun(&document, stairs.getId(), legs, centred, StairsWinderStyle::Balanced, false, false);
   run->setTopElevation(stairs.getStairsHeight());
-  run->createWinderLocationPath(run->getRunHeight(), at(5, 0), true, false);
+  run->createWinderLocationPath(run->getRunHeight(), at(stairs, 5, 0), true, false);
 }
 
 void monolithic(ADocument& document, StairsElement& stairs) {
   for (const StairsType* type : document.all<StairsType>())
     if (type->getConstructionMethod() == StairsConstructionMethod::CastInPlace) stairs.changeTypeId(type->getId());
   const double tread = stairs.getActualTreadDepth();
-  const XYZ foot = at(10, 0),
+  const XYZ foot = at(stairs, 10, 0),
             turn = foot + XYZ(0.7 * metre, 7 * tread + 0.7 * metre, 8 * stairs.getActualRiserHeight());
   const GLine lower(foot, foot + XYZ(0, 7 * tread, 0)), upper(turn, turn + XYZ(8 * tread, 0, 0));
   const StairsRun* first = StairsRun::createStraightRun(&document, stairs.getId(), &lower, centred);

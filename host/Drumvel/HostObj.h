@@ -5,7 +5,7 @@
 
 // The layers of a floor, wall or roof, from the outside inwards.
 struct CompoundStructureLayer {
-  RUNTIME_CLASS(CompoundStructureLayer, NoBase)
+  RUNTIME_RECORD(CompoundStructureLayer, NoBase)
  public:
   double width = 0;  // feet
   int function = 1;  // 1 bears the load
@@ -13,7 +13,7 @@ struct CompoundStructureLayer {
 };
 
 class CompoundStructure {
-  RUNTIME_CLASS(CompoundStructure, NoBase)
+  RUNTIME_RECORD(CompoundStructure, NoBase)
  public:
   CompoundStructure() = default;
   CompoundStructure(double width, ElementId materialId) : m_layers{CompoundStructureLayer{width, 1, materialId}} {}

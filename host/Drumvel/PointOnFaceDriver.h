@@ -1,5 +1,6 @@
 #pragma once
 #include "Lumora/Pick.h"
+#include "Tarvek/Err.h"
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/Atom.h"
 

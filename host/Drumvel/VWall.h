@@ -4,7 +4,7 @@
 
 // The bars in a wall of the oldest documents.
 struct CurtainWallGrid {
-  RUNTIME_CLASS(CurtainWallGrid, NoBase)
+  RUNTIME_RECORD(CurtainWallGrid, NoBase)
  public:
   Arr<ElementId> mullionIds;
 };

@@ -51,12 +51,12 @@ class GGTag : public GGroup {
 };
 
 struct GConditionInt {
-  RUNTIME_CLASS(GConditionInt, NoBase)
+  RUNTIME_RECORD(GConditionInt, NoBase)
  public:
   int type = 0, comparison = 0, value = 0;
 };
 struct GConditionDir {
-  RUNTIME_CLASS(GConditionDir, NoBase)
+  RUNTIME_RECORD(GConditionDir, NoBase)
  public:
   int type = 0;
   XYZ direction;

@@ -3,7 +3,7 @@
 
 // What a user picked: an element, and the tags that lead through its representation to a node.
 class ElemPick {
-  RUNTIME_CLASS(ElemPick, NoBase)
+  RUNTIME_RECORD(ElemPick, NoBase)
  public:
   ElemPick() = default;
   explicit ElemPick(ElementId id, Arr<int> tags = {}) : m_elementId(id), m_tags(std::move(tags)) {}
@@ -22,7 +22,7 @@ class ElemPick {
 
 // A chain of such picks, from the outermost element inwards, and the key of a part of the last one (-1 is none).
 class Pick {
-  RUNTIME_CLASS(Pick, NoBase)
+  RUNTIME_RECORD(Pick, NoBase)
  public:
   Pick() = default;
   explicit Pick(ElementId id) { m_entries.append(ElemPick(id)); }
@@ -54,7 +54,7 @@ class Pick {
 
 // A stored reference to a curve, face or point of an element; the intermediate tags lead through instances.
 class GeomRef {
-  RUNTIME_CLASS(GeomRef, NoBase)
+  RUNTIME_RECORD(GeomRef, NoBase)
  public:
   GeomRef() = default;
   explicit GeomRef(ElementId id, int geometryId = -1, int index = -1)
@@ -79,7 +79,7 @@ class GeomRef {
 
 // A place on a list of curves.
 struct PolycurveParam {
-  RUNTIME_CLASS(PolycurveParam, NoBase)
+  RUNTIME_RECORD(PolycurveParam, NoBase)
  public:
   int curveIndex = -1;
   double param = 0;  // raw

@@ -26,7 +26,7 @@ struct SvgView {
 inline const SvgView planView{};
 inline const SvgView axonometricView{{-1, 1, -1}};
 
-// What is shown of a tree as a text in SVG, in feet. Solids and loose faces hide what lies behind them, but texts lie on
-// top. Solids have outlines; where the section cuts them they are filled. Lines, arcs and ellipses stay what they are,
-// other curves become cubics. A node without a style or element has those of its group; the file names both.
+// What is shown of a tree as a text in SVG, in feet. Solids and loose faces hide what lies behind them, but texts lie
+// on top. Solids have outlines; where the section cuts them they are filled. Lines, arcs and ellipses stay what they
+// are, other curves become cubics. A node without a style or element has those of its group; the file names both.
 std::string drawSvg(const GNode& root, const SvgView& view = planView);

@@ -12,7 +12,7 @@ inline constexpr int outside = 0, inside = 1, onBoundary = 2;
 
 // What a face covers: the surface, and the loops in it. Without loops the envelope is the limit.
 struct FaceShape {
-  RUNTIME_CLASS(FaceShape, NoBase)
+  RUNTIME_RECORD(FaceShape, NoBase)
  public:
   Owner<Surface> surface;
   OwnerArr<CurveLoop> loops;

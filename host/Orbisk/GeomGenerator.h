@@ -36,7 +36,7 @@ inline constexpr int sameAs = 12;   // a face whose key stands in another table
 
 // Hands out the ids of one element's curves, points, edges and faces, from 1. Stored with the element.
 class GeomIdCounter {
-  RUNTIME_CLASS(GeomIdCounter, NoBase)
+  RUNTIME_RECORD(GeomIdCounter, NoBase)
  public:
   int next() { return ++m_last; }
   void skipTo(int id) { m_last = id > m_last ? id : m_last; }
@@ -47,7 +47,7 @@ class GeomIdCounter {
 
 // Ids and keys, each found by the other. The first number of a key tells curves, faces and edges apart.
 class GeomTable {
-  RUNTIME_CLASS(GeomTable, NoBase)
+  RUNTIME_RECORD(GeomTable, NoBase)
  public:
   using Key = std::array<int, 6>;
 

@@ -6,7 +6,7 @@
 // The solids of a `Geometry`: a shape, and node data for each of its faces in the order of the shape. Edges have data
 // from the moment when somebody asks for them.
 class SolidBody {
-  RUNTIME_CLASS(SolidBody, NoBase)
+  RUNTIME_RECORD(SolidBody, NoBase)
  public:
   SolidBody() = default;
   explicit SolidBody(SolidShapePtr shape);  // faces without ids

@@ -4,7 +4,7 @@
 
 // Chooses the tolerance with which a body is made and tested.
 struct TessEpsCntrl {
-  RUNTIME_CLASS(TessEpsCntrl, NoBase)
+  RUNTIME_RECORD(TessEpsCntrl, NoBase)
  public:
   int type = 0, version = 1;
   constexpr TessEpsCntrl() = default;

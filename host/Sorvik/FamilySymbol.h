@@ -4,7 +4,7 @@
 
 // Where an upright body ends, in feet and radians. At a positive angle an end rises towards -y.
 struct UprightEnds {
-  RUNTIME_CLASS(UprightEnds, NoBase)
+  RUNTIME_RECORD(UprightEnds, NoBase)
  public:
   double bottom = 0, top = 0, bottomAngle = 0, topAngle = 0;
   bool operator==(const UprightEnds&) const = default;

@@ -8,7 +8,7 @@ class CurveElem;
 
 // Where the profile of a sweep comes from: a sketch of its own or a family symbol, on a reference plane.
 struct ProfileData {
-  RUNTIME_CLASS(ProfileData, NoBase)
+  RUNTIME_RECORD(ProfileData, NoBase)
  public:
   ElementId profileSketchId, profileFamSymId, profileRefPlaneId;
   bool operator==(const ProfileData&) const = default;

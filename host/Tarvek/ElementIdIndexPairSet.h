@@ -4,7 +4,7 @@
 
 // One index for each id, in ascending order of the ids.
 class ElementIdIndexPairSet {
-  RUNTIME_CLASS(ElementIdIndexPairSet, NoBase)
+  RUNTIME_RECORD(ElementIdIndexPairSet, NoBase)
  public:
   // False, and no change, when the id is there.
   bool insert(ElementId id, int index) { return m_pairs.emplace(id, index).second; }

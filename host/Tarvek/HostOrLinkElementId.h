@@ -4,7 +4,7 @@
 
 // An element of this document, or of one that is linked to it.
 struct HostOrLinkElementId {
-  RUNTIME_CLASS(HostOrLinkElementId, NoBase)
+  RUNTIME_RECORD(HostOrLinkElementId, NoBase)
  public:
   ElementId id;  // in this document: the element, or the link instance
 

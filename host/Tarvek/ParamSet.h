@@ -5,7 +5,7 @@
 
 // Values by parameter id, in ascending order of the ids.
 class ParamSet {
-  RUNTIME_CLASS(ParamSet, NoBase)
+  RUNTIME_RECORD(ParamSet, NoBase)
  public:
   // Enters the value, or replaces the one that is there.
   void add(ElementId id, const ParameterValue& value) { m_values.insert_or_assign(id, value); }

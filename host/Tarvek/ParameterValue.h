@@ -9,7 +9,7 @@
 // The value of one parameter: a number, a whole number, a text, an element id, or a code that stands for none of them.
 // Make one through the kinds below; handed out in an Owner.
 class ParameterValue {
-  RUNTIME_CLASS(ParameterValue, NoBase)
+  RUNTIME_RECORD(ParameterValue, NoBase)
  public:
   enum class Special : Err {};
   using Data = std::variant<Special, double, int, AString, ElementId>;

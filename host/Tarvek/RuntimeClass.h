@@ -143,9 +143,12 @@ ARuntimeClass* fillRecord(ARuntimeClass& record, const char* name, const char* p
 }
 }  // namespace detail
 
-// Stands first in the class body: RUNTIME_CLASS(StairsRun, StairsRunAndLanding). NoBase for a class without a base.
-// The public part ends with "private:", like a class body begins.
-#define RUNTIME_CLASS(Class, Base)                                                    \
+// Stands first in the class body: RUNTIME_CLASS(StairsRun, StairsRunAndLanding) for what derives from AObject, and
+// RUNTIME_RECORD(SegmentCurve, NoBase) for a plain value. The public part ends with "private:", like a class body
+// begins.
+#define RUNTIME_CLASS(Class, Base) RUNTIME_MEMBERS(Class, Base, override)
+#define RUNTIME_RECORD(Class, Base) RUNTIME_MEMBERS(Class, Base, )
+#define RUNTIME_MEMBERS(Class, Base, overriding)                                      \
  public:                                                                              \
   using RuntimeBase = Base;                                                           \
   using RuntimeSelf = Class;                                                          \
@@ -155,7 +158,7 @@ ARuntimeClass* fillRecord(ARuntimeClass& record, const char* name, const char* p
   static void destroyObject(void* object) { detail::destroyInstance<Class>(object); } \
   [[maybe_unused]] static const char* hasPersistentName();                            \
   static const ADDTable& fieldTable();                                                \
-  ARuntimeClass* getRuntimeClass_() const { return s_GetARunTimeClass(); }            \
+  ARuntimeClass* getRuntimeClass_() const overriding { return s_GetARunTimeClass(); } \
                                                                                       \
  private:
 

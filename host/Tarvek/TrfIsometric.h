@@ -4,7 +4,7 @@
 
 // A transform that keeps lengths, as older documents hold it.
 struct TrfIsometric {
-  RUNTIME_CLASS(TrfIsometric, NoBase)
+  RUNTIME_RECORD(TrfIsometric, NoBase)
  public:
   Trf trf;
   const Trf& convertToTrf() const { return trf; }

@@ -1,6 +1,7 @@
 #pragma once
 #include <set>
 #include <unordered_map>
+#include <vector>
 
 #include "Tarvek/ElementId.h"
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "TolvaneDB/AppInfo.h"
 #include "TolvaneDB/Cell.h"
 

@@ -49,13 +49,13 @@ class GeomStep : public GeomGenerator {
   int m_number = 0;
   Element* m_element = nullptr;
   bool m_didNothing = false;
-  // The element's solid as it was before this step last ran; none before its first run and after a failure.
+  // The element's solid as the step before this one left it; none for the first one and after a failure.
   std::shared_ptr<const Geometry> m_solidBefore;
 };
 
 // The geometry steps of an element, and the counter of its curve and face ids: an id is unique over all its steps.
 class GeomStepList {
-  RUNTIME_CLASS(GeomStepList, NoBase)
+  RUNTIME_RECORD(GeomStepList, NoBase)
  public:
   int addGStep(Owner<GeomStep> step);  // number from 1, never used again
   bool removeGStep(int number);

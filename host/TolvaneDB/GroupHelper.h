@@ -26,7 +26,7 @@ class GroupMembership : public Cell {
 
 // A member of a group with its index.
 struct GroupMember {
-  RUNTIME_CLASS(GroupMember, NoBase)
+  RUNTIME_RECORD(GroupMember, NoBase)
  public:
   ElementId id;
   int index = 0;

@@ -23,7 +23,7 @@ class HeightHelper {
   Element* getElement() const { return &m_element; }
   virtual HeightParamInfo getHeightParamInfo() const = 0;
 
-  double getOffset(bool isBase) const;  // feet; 0 when missing
+  double getOffset(bool isBase) const;                // feet; 0 when missing
   virtual Err setOffset(bool isBase, double offset);  // fails for what is no length
   Atom getOffsetAtom(bool isBase) const;
   void addOffsetParams();                      // enters those offsets as 0 that the element does not have yet

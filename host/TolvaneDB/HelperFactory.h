@@ -3,8 +3,7 @@
 #include "Tarvek/Owner.h"
 #include "Tarvek/Registered.h"
 #include "Tarvek/RuntimeClass.h"
-
-class Element;
+#include "TolvaneDB/Element.h"
 
 // A helper kind is a class that answers questions about elements of many classes, such as HeightHelper. The module of
 // an element class announces a factory for it:

@@ -7,7 +7,7 @@
 // Warnings in the order of class name and internalCompare. Equal ones, of the same class and without a difference
 // there, are one record.
 class KeptWarnings {
-  RUNTIME_CLASS(KeptWarnings, NoBase)
+  RUNTIME_RECORD(KeptWarnings, NoBase)
  public:
   bool contains(const PostedWarning& warning) const;
   void keep(const PostedWarning& warning);  // a copy, also beside an equal one

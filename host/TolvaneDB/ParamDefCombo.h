@@ -18,7 +18,7 @@ class ComboChoiceList {
 
 // The user picks from a list.
 class ParamDefCombo : public ParamDef {
-  RUNTIME_CLASS(ParamDefCombo, NoBase)
+  RUNTIME_RECORD(ParamDefCombo, NoBase)
  public:
   virtual void getChoiceList(const ADocument* document, const Arr<ElementId>* edited, ComboChoiceList* list) const = 0;
   // False when the id is no choice.
@@ -30,7 +30,7 @@ class ParamDefCombo : public ParamDef {
 
 // The user sees a name, and browses for another or types it.
 class ParamDefBrowseEdit : public ParamDef {
-  RUNTIME_CLASS(ParamDefBrowseEdit, NoBase)
+  RUNTIME_RECORD(ParamDefBrowseEdit, NoBase)
  public:
   bool getAllowEdit() const { return m_allowEdit; }
   void setAllowEdit(bool allow) { m_allowEdit = allow; }

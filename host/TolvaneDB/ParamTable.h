@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "Tarvek/Err.h"
 #include "Tarvek/Registered.h"
 #include "TolvaneDB/ParamDef.h"
@@ -20,10 +22,18 @@ class ParamTable {
     addParam(makeOwner<Definition>(ElementId(id), std::forward<Args>(args)...));
   }
   template <class Definition, class... Args>
+  void add(std::initializer_list<std::int64_t> ids, const Args&... args) {
+    for (std::int64_t id : ids) add<Definition>(id, args...);
+  }
+  template <class Definition, class... Args>
   void addReadOnly(std::int64_t id, Args&&... args) {
     auto definition = makeOwner<Definition>(ElementId(id), std::forward<Args>(args)...);
     definition->setReadOnly(true);
     addParam(std::move(definition));
+  }
+  template <class Definition, class... Args>
+  void addReadOnly(std::initializer_list<std::int64_t> ids, const Args&... args) {
+    for (std::int64_t id : ids) addReadOnly<Definition>(id, args...);
   }
   template <class E>
   void addChoices(std::int64_t id) {

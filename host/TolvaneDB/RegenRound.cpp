@@ -139,10 +139,7 @@ void Regeneration::Round::markDownstream(RegenNode& from) {
     RegenNode::State& state = stateOf(node);
     if (state.isDownstream || (state.hasRun && !node.isDoNothing)) continue;
     state.isDownstream = true;
-    const auto add = [&](RegenNode& reader) { open.push_back(&reader); };
-    m_graph.forEachReader(node.atom, add);
-    m_graph.forEachWaiting(node.atom, add);
-    if (RegenNode* finish = m_graph.finishOf(node.element)) add(*finish);
+    m_graph.forEachNext(node, [&](RegenNode& next) { open.push_back(&next); });
   }
 }
 
@@ -279,7 +276,7 @@ Regeneration::Round::Work Regeneration::Round::runStep(RegenStep& step) {
 Regeneration::Round::Work Regeneration::Round::runGeometryStep(Element& element, const RegenNode& node) {
   GeomStep* step = element.m_geomSteps ? element.m_geomSteps->findGStep(static_cast<int>(node.atom.third)) : nullptr;
   if (!step) return {};  // removed since the round began
-  if (node.isSolid()) startSolid(element, *step);
+  if (node.isSolid()) startSolid(element, node, *step);
   Work done;
   if (!step->isAboutToDoNothing()) {
     step->setDidNothing(false);

@@ -70,7 +70,7 @@ class Regeneration::Round {
 
   // Solids and graphics; see RegenSolids.cpp.
   void refreshGraphics(Element& element);
-  void startSolid(Element& element, GeomStep& step);
+  void startSolid(Element& element, const RegenNode& node, GeomStep& step);
   void endSolid(Element& element, const RegenNode& node, bool failed);
 
   Regeneration& m_regeneration;

@@ -4,8 +4,9 @@
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/RegenRound.h"
 
-// The solid steps of an element change one solid in place. Each keeps the solid as it was before it, so that a round
-// can start at the first step that is due. Copies share their content.
+// The solid steps of an element change one solid in place. Each leaves a copy for the next one, so that a round can
+// start at the first step that is due, and go back to one that is woken after a later one has run. Copies share their
+// content.
 
 namespace {
 
@@ -42,16 +43,18 @@ void Regeneration::Round::refreshGraphics(Element& element) {
   element.m_baseGRep = std::move(fresh);
 }
 
-void Regeneration::Round::startSolid(Element& element, GeomStep& step) {
+void Regeneration::Round::startSolid(Element& element, const RegenNode& node, GeomStep& step) {
   m_solidStep = &step;
   Geometry& solid = *element.getGeometryForWrite();
   const auto [run, isFirst] = m_solidRuns.try_emplace(element.getId());
   if (isFirst) {
     run->second.before = makeOwner<Geometry>();
     run->second.before->transferContent(solid);
-    setContent(solid, step.m_solidBefore.get());
   }
-  step.m_solidBefore = std::shared_ptr<const Geometry>(solid.copy().relinquish());
+  const bool isLate = std::ranges::any_of(m_graph.nodesOf(element.getId()), [&](const auto& other) {
+    return other->isLaterSolidThan(node) && stateOf(*other).hasRun;
+  });
+  if (isFirst || isLate) setContent(solid, step.m_solidBefore.get());
 }
 
 // An empty solid is a result too; but when it comes from a failure, the solid from before the round comes back.
@@ -59,9 +62,15 @@ void Regeneration::Round::endSolid(Element& element, const RegenNode& node, bool
   m_solidStep = nullptr;
   SolidRun& run = m_solidRuns[element.getId()];
   run.failed |= failed;
-  for (const auto& other : m_graph.nodesOf(element.getId()))
-    if (other->isLaterSolidThan(node)) return;
   Geometry& solid = *element.getGeometryForWrite();
+  const RegenNode* next = nullptr;
+  for (const auto& other : m_graph.nodesOf(element.getId()))
+    if (other->isLaterSolidThan(node) && (!next || next->isLaterSolidThan(*other))) next = other.get();
+  if (next) {
+    if (GeomStep* step = element.m_geomSteps->findGStep(static_cast<int>(next->atom.third)))
+      step->m_solidBefore = std::shared_ptr<const Geometry>(solid.copy().relinquish());
+    return;
+  }
   if (!run.failed || !solid.geomIsEmpty()) return;
   setContent(solid, run.before.get());
   for (Owner<GeomStep>& step : element.m_geomSteps->all()) step->m_solidBefore = nullptr;

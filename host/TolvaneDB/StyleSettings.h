@@ -7,7 +7,7 @@ enum class GStyleKind { Projection = 1, Cut = 2 };
 
 // What the document keeps for its drawing categories.
 class CategoryTable {
-  RUNTIME_CLASS(CategoryTable, NoBase)
+  RUNTIME_RECORD(CategoryTable, NoBase)
  public:
   // The id of a category's graphics style: a function of the pair alone; no element bears it.
   ElementId getGStyleId(ElementId category, GStyleKind kind) const {

@@ -5,7 +5,7 @@
 
 // Names the values that new elements of one kind start with.
 struct ParamSetKey {
-  RUNTIME_CLASS(ParamSetKey, NoBase)
+  RUNTIME_RECORD(ParamSetKey, NoBase)
  public:
   int kind = 0;
   ElementId categoryId;

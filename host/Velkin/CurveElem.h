@@ -11,7 +11,7 @@ class UserElemCurveData;
 
 // An end of a curve element: 0 its start, 1 its end. In a joint also a place between them.
 struct EndInfo {
-  RUNTIME_CLASS(EndInfo, NoBase)
+  RUNTIME_RECORD(EndInfo, NoBase)
  public:
   static constexpr int inside = 2;
   ElementId id;
@@ -25,7 +25,7 @@ enum class CurveChange { Driven, WithSketch };
 
 // The curve of a curve element and the joints at its ends. Joined ends follow each other.
 class CurveDriver {
-  RUNTIME_CLASS(CurveDriver, NoBase)
+  RUNTIME_RECORD(CurveDriver, NoBase)
  public:
   explicit CurveDriver(CurveElem& element) : m_element(element) {}
   const GCurve* getCurve() const { return m_curve.get(); }  // in model space

@@ -10,7 +10,7 @@ enum class DetailLevel { Coarse = 1, Medium = 2, Fine = 3 };
 
 // What a view is to draw in place of an element's own; invalid ids override nothing. Views only keep these.
 struct OverrideGraphicSettings {
-  RUNTIME_CLASS(OverrideGraphicSettings, NoBase)
+  RUNTIME_RECORD(OverrideGraphicSettings, NoBase)
  public:
   ElementId cutPatternId, materialId;
   bool operator==(const OverrideGraphicSettings&) const = default;

@@ -7,7 +7,7 @@ enum class ViewCondition { NotShown = 0, Above = 1, BelowPrimaryRange = 2, Below
 
 // Heights of a plan above its level, in feet.
 struct PlanViewRange {
-  RUNTIME_CLASS(PlanViewRange, NoBase)
+  RUNTIME_RECORD(PlanViewRange, NoBase)
  public:
   double topClip = 7.5, cutPlane = 4;
   double bottom = 0;  // of the primary range

@@ -5,7 +5,7 @@
 
 // What a witness line of a dimension, or a snap, stands on.
 struct SegInPlaneRef {
-  RUNTIME_CLASS(SegInPlaneRef, NoBase)
+  RUNTIME_RECORD(SegInPlaneRef, NoBase)
  public:
   GeomRef reference;
   bool flipped = false;

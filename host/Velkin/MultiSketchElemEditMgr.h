@@ -1,4 +1,6 @@
 #pragma once
+#include "Tarvek/Arr.h"
+#include "Tarvek/ElementId.h"
 #include "TolvaneDB/EditModeMgr.h"
 
 // The mode in which the user edits an element that has several sketches, such as a sweep.

@@ -8,7 +8,7 @@ class ControlledDocAccess;
 
 // Where a sketch plane lies: on a level or a reference plane, which it follows, or on a fixed plane.
 class PlaneRef {
-  RUNTIME_CLASS(PlaneRef, NoBase)
+  RUNTIME_RECORD(PlaneRef, NoBase)
  public:
   PlaneRef() = default;
   ElementId getRefElemId_() const { return m_elementId; }  // invalid: fixed

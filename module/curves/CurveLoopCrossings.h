@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "Tarvek/Arr.h"
 #include "Tarvek/Owner.h"
 #include "curves/CurveLoopPosition.h"

@@ -5,6 +5,8 @@
 // atoms of kind 4.
 
 namespace ElementParameter {
+inline constexpr std::int64_t typeFunction = -1001006;
+inline constexpr std::int64_t typeNote = -1001405;
 inline constexpr std::int64_t phaseCreated = -1012100;
 inline constexpr std::int64_t phaseDemolished = -1012101;
 }  // namespace ElementParameter
@@ -23,10 +25,12 @@ inline constexpr std::int64_t actualTreadDepth = -1007250;
 inline constexpr std::int64_t triserNumberBaseIndex = -1151154;
 inline constexpr std::int64_t totalNumberOfRisers = -1151112;
 inline constexpr std::int64_t totalNumberOfTreads = -1151113;
+inline constexpr std::int64_t yesOrNo = -1151118;  // shown by nothing
 // Of the type.
 inline constexpr std::int64_t maxRiserHeight = -1007202;
 inline constexpr std::int64_t minTreadDepth = -1007203;
 inline constexpr std::int64_t minRunWidth = -1151216;
+inline constexpr std::int64_t useCalculator = -1007254;
 }  // namespace StairsParameter
 
 namespace StairsTypeParameter {
@@ -92,6 +96,11 @@ inline constexpr std::int64_t filletRadius = -1151906;
 inline constexpr std::int64_t straightStepsAtBegin = -1151907;
 inline constexpr std::int64_t straightStepsAtEnd = -1151908;
 }  // namespace WinderParameter
+
+// Of the older stairs; the rest stands in their table, which alone uses it.
+namespace LegacyTypeParameter {
+inline constexpr std::int64_t treadThickness = -1007211;
+}
 
 namespace LandingParameter {
 inline constexpr std::int64_t baseElevation = -1151501;  // above the bottom of the stairs
@@ -208,3 +217,30 @@ namespace RailParameter {
 inline constexpr std::int64_t length = -1150360;
 inline constexpr std::int64_t joinOption = -1150373;
 }  // namespace RailParameter
+
+// The kinds of items that can be numbered.
+namespace NumberParameter {
+inline constexpr std::int64_t riser = -1152103, tread = -1152102;
+}
+
+namespace SketchLineParameter {
+inline constexpr std::int64_t curveType = -1006100;
+}
+
+// By which the oldest stairs and ramps described their railings: first on their types, then on themselves, until real
+// railings took their place. Of those with a number documents keep the values, and no code reads them.
+namespace OlderRailingValues {
+inline constexpr std::int64_t leftBalusters = -1007214, rightBalusters = -1007222;
+inline constexpr std::int64_t hasLeft = -1007220, hasRight = -1007221;
+inline constexpr std::int64_t height = -1007215, railWidth = -1007216, railThickness = -1007217;
+inline constexpr std::int64_t balusterSpacingType = -1007226, balusterSpacing = -1007227, balustersPerTread = -1007228;
+inline constexpr std::int64_t choice1 = -1007223, thickness1 = -1007229, thickness2 = -1007230;
+inline constexpr std::int64_t offset1 = -1007224, offset2 = -1007225, offset3 = -1007231, offset4 = -1007232,
+                              offset5 = -1007233;
+inline constexpr std::int64_t ofRampsOnly = -1008300;
+
+inline constexpr std::int64_t all[] = {
+    balustersPerTread, choice1,       balusterSpacingType, hasLeft, hasRight, leftBalusters, rightBalusters, height,
+    railWidth,         railThickness, balusterSpacing,     offset2, offset1,  offset4,       offset3,        offset5,
+    thickness1,        thickness2};
+}  // namespace OlderRailingValues

@@ -3,7 +3,7 @@
 
 // A parameter that names a family type of one category, picked from a list that may begin with "none".
 class StairsParamDefSystemType : public ParamDefCombo {
-  RUNTIME_CLASS(StairsParamDefSystemType, ParamDefCombo)
+  RUNTIME_RECORD(StairsParamDefSystemType, ParamDefCombo)
  public:
   StairsParamDefSystemType() = default;
   StairsParamDefSystemType(ElementId id, ElementId category, bool hasNoneChoice)

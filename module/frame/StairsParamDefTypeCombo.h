@@ -4,7 +4,7 @@
 
 // A parameter that names an element type of one category, shown and entered by the type's name.
 class StairsParamDefTypeCombo : public ParamDefBrowseEdit {
-  RUNTIME_CLASS(StairsParamDefTypeCombo, ParamDefBrowseEdit)
+  RUNTIME_RECORD(StairsParamDefTypeCombo, ParamDefBrowseEdit)
  public:
   StairsParamDefTypeCombo() = default;
   StairsParamDefTypeCombo(ElementId id, ElementId category, bool hasNoneChoice);

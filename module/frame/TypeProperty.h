@@ -4,6 +4,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/ParameterValue.h"
+#include "TolvaneDB/Atom.h"
 #include "TolvaneDB/ParamTable.h"
 
 class Element;

@@ -6,7 +6,7 @@
 
 // One boundary curve of a stairs.
 class BdryCurveInfo {
-  RUNTIME_CLASS(BdryCurveInfo, NoBase)
+  RUNTIME_RECORD(BdryCurveInfo, NoBase)
  public:
   // Takes a copy of the curve with its bounds and period.
   void setCurve(const GCurve& curve);

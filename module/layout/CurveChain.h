@@ -19,7 +19,7 @@ enum class RiserMergeResult { Merged = 0, SameChain = 1, OtherEmpty = 2, Missing
 // Curves that meet end to end. The segments are numbered from 0 at the head without gaps, and every own curve runs in
 // the direction of the chain. A document access may be null: then only own curves are found.
 class CurveChain {
-  RUNTIME_CLASS(CurveChain, NoBase)
+  RUNTIME_RECORD(CurveChain, NoBase)
  public:
   CurveChain() = default;
   CurveChain(const CurveChain&) = default;

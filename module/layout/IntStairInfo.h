@@ -7,7 +7,7 @@ struct IntStairInfoLess;
 // One riser and where it meets the left and the right boundary. Stairs, runs, landings and run layouts keep their
 // risers as ordered sets of these records.
 class IntStairInfo {
-  RUNTIME_CLASS(IntStairInfo, NoBase)
+  RUNTIME_RECORD(IntStairInfo, NoBase)
  public:
   using RiserSet = crs::Set<IntStairInfo, IntStairInfoLess>;
 

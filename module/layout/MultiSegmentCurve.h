@@ -5,7 +5,7 @@
 
 // One segment of a riser that is drawn as a chain of sketch lines.
 class SegmentCurve {
-  RUNTIME_CLASS(SegmentCurve, NoBase)
+  RUNTIME_RECORD(SegmentCurve, NoBase)
  public:
   CopyingOwner<GCurve> m_pCurve;  // not stored; without it the curve is that of the sketch line
   ElementId m_segId;              // the sketch line
@@ -14,7 +14,7 @@ class SegmentCurve {
 
 // A riser made of several segments that meet end to end.
 class MultiSegmentCurve {
-  RUNTIME_CLASS(MultiSegmentCurve, NoBase)
+  RUNTIME_RECORD(MultiSegmentCurve, NoBase)
  public:
   MultiSegmentCurve() = default;
   explicit MultiSegmentCurve(const ControlledDocAccess& access) : m_cda(access) {}

@@ -3,7 +3,7 @@
 
 // Where a riser meets a boundary, as a run layout keeps it.
 class RiserIntersectionInfo {
-  RUNTIME_CLASS(RiserIntersectionInfo, NoBase)
+  RUNTIME_RECORD(RiserIntersectionInfo, NoBase)
  public:
   ChainPosition position() const { return {boundarySegId, boundaryParam}; }
 
@@ -14,7 +14,7 @@ class RiserIntersectionInfo {
 
 // The records of one side of a run, one a riser in riser order.
 class RiserIntersectionInfos {
-  RUNTIME_CLASS(RiserIntersectionInfos, NoBase)
+  RUNTIME_RECORD(RiserIntersectionInfos, NoBase)
  public:
   Arr<RiserIntersectionInfo> arr;
 };

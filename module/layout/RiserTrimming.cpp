@@ -180,12 +180,22 @@ Err trimRisersWithBoundaries(const ControlledDocAccess* doc, const Arr<BoundaryC
 }
 
 bool reachesBoundaries(const GCurve* head, const GCurve* tail, const Arr<BoundaryChain>& boundaries) {
-  const auto isMetBy = [](const BoundaryChain& boundary, const GCurve* riserCurve) {
-    for (int i = 0; riserCurve && i < boundary.numSegments(); ++i)
-      if (const GCurve* curve = boundary.getCurve(i))
-        if (intersectCurves(*riserCurve, *curve, false, true).relation == CurveRelation::Points) return true;
-    return false;
+  // The end of the riser that is nearest to the boundary; -1 when it meets none, however it is lengthened.
+  const auto endTowards = [&](const BoundaryChain& boundary) {
+    int nearest = -1;
+    double distance = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < boundary.numSegments(); ++i)
+      for (const int end : {0, 1}) {
+        const GCurve *curve = boundary.getCurve(i), *outer = end ? tail : head;
+        if (!curve || !outer) continue;
+        const CurveMeetings meetings = intersectCurves(*outer, *curve, false, true);
+        if (meetings.relation != CurveRelation::Points) continue;
+        for (const XYZ& point : meetings.points)
+          if (const double d = vecDist(point, outer->getEnd(end)); d < distance) distance = d, nearest = end;
+      }
+    return nearest;
   };
-  return std::ranges::all_of(
-      boundaries, [&](const BoundaryChain& boundary) { return isMetBy(boundary, head) || isMetBy(boundary, tail); });
+  // A line across a spiral meets both boundaries again on the far side, but there with one end.
+  const int first = endTowards(boundaries[0]);
+  return first >= 0 && (boundaries.size() == 1 || endTowards(boundaries[1]) == 1 - first);
 }

@@ -4,7 +4,7 @@
 
 // What a sketched stairs knows of one of its runs. Lengths in feet; the ids name sketch lines.
 class RunBoundaryInfo {
-  RUNTIME_CLASS(RunBoundaryInfo, NoBase)
+  RUNTIME_RECORD(RunBoundaryInfo, NoBase)
  public:
   double m_actualTreadLength = 0;
   double m_runLength = 0;
@@ -17,7 +17,7 @@ class RunBoundaryInfo {
 
 // Height and slope of the stringer along one sketch line, in place of those of the stairs.
 class StringerCurveOverrides {
-  RUNTIME_CLASS(StringerCurveOverrides, NoBase)
+  RUNTIME_RECORD(StringerCurveOverrides, NoBase)
  public:
   double m_height = 0;
   int m_slopeType = 0;

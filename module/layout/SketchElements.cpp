@@ -5,6 +5,7 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/FailureResolution.h"
 #include "frame/AscendraFailures.h"
+#include "frame/Categories.h"
 #include "layout/SketchCurves.h"
 #include "layout/SketchRecognition.h"
 #include "layout/StairsRunLayoutInfo.h"
@@ -19,12 +20,11 @@ static const FailureRegistration invalidSketch =
 
 void splitSketchCurveIds(const ControlledDocAccess* doc, const Arr<ElementId>& ids, Arr<ElementId>& boundaryIds,
                          Arr<ElementId>& riserIds) {
-  constexpr ElementId boundaryCategory{-2000067}, riserCategory{-2000068};
   for (ElementId id : ids) {
     if (!getSketchGeomCurve(doc, id)) continue;
     const ElementId category = doc->getElement(id)->getCategoryId();
-    if (category == boundaryCategory) boundaryIds.append(id);
-    if (category == riserCategory) riserIds.append(id);
+    if (category == SketchCategory::boundaries) boundaryIds.append(id);
+    if (category == SketchCategory::risers) riserIds.append(id);
   }
 }
 

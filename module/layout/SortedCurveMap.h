@@ -16,7 +16,7 @@ class FriendOf {
 
 // Where the curve of one segment of a chain is found.
 class CurveData {
-  RUNTIME_CLASS(CurveData, NoBase)
+  RUNTIME_RECORD(CurveData, NoBase)
  public:
   CurveData() = default;
   CurveData(std::int64_t elementId, int curveIdx, int auxIdx)
@@ -37,7 +37,7 @@ class CurveData {
 
 // The curves of one chain. A curve that is taken out leaves null, so indexes stay valid.
 class CurveArrayWrapper {
-  RUNTIME_CLASS(CurveArrayWrapper, NoBase)
+  RUNTIME_RECORD(CurveArrayWrapper, NoBase)
  public:
   int acquireCurve(Owner<GCurve> curve);  // answers its index
   void acquireCurveInsteadOf(int index, Owner<GCurve> curve);
@@ -53,7 +53,7 @@ class CurveArrayWrapper {
 
 // Segment index to the data of the segment, with the chain's own curves.
 class SortedCurveMap {
-  RUNTIME_CLASS(SortedCurveMap, NoBase)
+  RUNTIME_RECORD(SortedCurveMap, NoBase)
  public:
   using Map = crs::Map<int, CurveData>;
 

@@ -5,7 +5,7 @@
 
 // Consecutive treads that share one pitch. Feet and radians.
 class StairsRunInfo {
-  RUNTIME_CLASS(StairsRunInfo, NoBase)
+  RUNTIME_RECORD(StairsRunInfo, NoBase)
  public:
   StairsRunInfo() = default;
   // `riser` is the index of the tread's start riser, here and below.

@@ -12,7 +12,7 @@ class StairsCurveTagAllocator;
 // The layout of one run: its boundaries, its risers with their walking order, where each riser meets each boundary,
 // and the riser records made from them. Owned by the run or landing.
 class StairsRunLayoutInfo {
-  RUNTIME_CLASS(StairsRunLayoutInfo, NoBase)
+  RUNTIME_RECORD(StairsRunLayoutInfo, NoBase)
  public:
   using RiserIterator = SortedArrayConstIterator<RiserChain>;
 

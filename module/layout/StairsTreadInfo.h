@@ -7,7 +7,7 @@ enum class StairsTreadType { NotBuilt = -1, None = 0, Flat = 1, Full = 2, Other 
 
 // The space between two consecutive risers. Feet and radians; the walking direction is Z x riser direction.
 class StairsTreadInfo {
-  RUNTIME_CLASS(StairsTreadInfo, NoBase)
+  RUNTIME_RECORD(StairsTreadInfo, NoBase)
  public:
   StairsTreadInfo() = default;
   // `height` is that of the stairs at the start riser. With `spiral`, riser lines that meet give a spiral tread.

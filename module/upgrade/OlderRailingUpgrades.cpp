@@ -15,6 +15,8 @@
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
 #include "Velkin/SketchPlane.h"
+#include "frame/BuiltInParameters.h"
+#include "frame/Categories.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "legacy/railing/LegacyRailing.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -22,14 +24,14 @@
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/FloorRailingAttr.h"
 #include "railing/type/StairsRailingAttr.h"
-#include "upgrade/OlderRailingValues.h"
 #include "upgrade/Upgraders.h"
 
 namespace {
 
+constexpr ElementId obsoleteMullions(-2000176);
 // The categories of the railings that were walls, and of their parts, with those that took their place.
-const crs::Map<ElementId, ElementId> categoriesOfWallRailings{{ElementId(-2000175), ElementId(-2000126)},
-                                                              {ElementId(-2000176), ElementId(-2000171)},
+const crs::Map<ElementId, ElementId> categoriesOfWallRailings{{ElementId(-2000175), RailingCategory::railings},
+                                                              {obsoleteMullions, ElementId(-2000171)},
                                                               {ElementId(-2000177), ElementId(-2000172)}};
 
 void remapIdsOf(Element& element, const crs::Map<ElementId, ElementId>& newIds) {
@@ -159,11 +161,10 @@ void DLLAccess_AscendraDBImpl::fixRailingTypeMinimumDimensions(ADocument* docume
 }
 
 void DLLAccess_AscendraDBImpl::remapObsoleteMullionIds(ADocument* document) {
-  constexpr ElementId oldCategory(-2000176);
-  const ElementId newCategory = *categoriesOfWallRailings.lookup(oldCategory);
+  const ElementId newCategory = *categoriesOfWallRailings.lookup(obsoleteMullions);
   for (Element* mullion : document->all<Mullion_OBSOLETE>()) {
-    remapIdsOf(*mullion, {{oldCategory, newCategory}});
-    if (mullion->getGRep() && mullion->getGRep()->getGStyleId() == oldCategory)
+    remapIdsOf(*mullion, {{obsoleteMullions, newCategory}});
+    if (mullion->getGRep() && mullion->getGRep()->getGStyleId() == obsoleteMullions)
       mullion->getGRepForWrite()->setGStyleId(newCategory);
   }
 }

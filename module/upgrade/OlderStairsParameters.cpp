@@ -2,6 +2,7 @@
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/HeightHelper.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/Warn.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -21,7 +22,7 @@ namespace {
 void copyOlderValues(const StairsAttributes& older, StairsType& type) {
   type.setMaxRiserHeight(older.getMaxRiserHeight());
   type.setMinTreadDepth(older.getMinTreadDepth());
-  Arr<ElementId> parameters{ElementId(-1001405)};
+  Arr<ElementId> parameters{ElementId(ElementParameter::typeNote)};
   for (std::int64_t id : passiveTypeParameters) parameters.append(ElementId(id));
   copyParams(older, type, parameters);
 }

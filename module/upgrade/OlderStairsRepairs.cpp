@@ -3,16 +3,18 @@
 #include "TolvaneDB/GeomStep.h"
 #include "Velkin/Alignment.h"
 #include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/Warn.h"
 #include "legacy/ramp/Ramp.h"
 #include "legacy/ramp/RampAttributes.h"
 #include "legacy/ramp/RampSym.h"
 #include "legacy/stairs/SketchLines.h"
+#include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_LegacySketchHelper.h"
 #include "railing/element/BaseRailing.h"
 #include "stairs/component/StairsCurveData.h"
-#include "upgrade/OlderRailingValues.h"
 #include "upgrade/Upgraders.h"
 
 // -- The stairs itself
@@ -198,5 +200,6 @@ void DLLAccess_AscendraDBImpl::moveStairsTypeParamsToInstances(ADocument* docume
 }
 
 void DLLAccess_AscendraDBImpl::moveRampTypeParamsToInstances(ADocument* document) {
-  moveTypeValuesToInstances<RampAttributes>(*document, {-1008300}, OlderRailingValues::balustersPerTread);
+  moveTypeValuesToInstances<RampAttributes>(*document, {OlderRailingValues::ofRampsOnly},
+                                            OlderRailingValues::balustersPerTread);
 }

@@ -6,6 +6,7 @@
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/DBView.h"
+#include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "legacy/ramp/Ramp.h"
 #include "legacy/ramp/RampAttributes.h"
@@ -20,59 +21,56 @@ namespace {
 // -- Categories
 
 // Pairs of the new category and the one that it follows.
-void copyCategories(DocumentUpgradeContext& context, std::initializer_list<std::pair<int, int>> pairs, int styles,
-                    int visibility) {
+void copyCategories(DocumentUpgradeContext& context, std::initializer_list<std::pair<ElementId, ElementId>> pairs,
+                    int styles, int visibility) {
   std::vector<CategoryCopy> copies;
-  for (const auto& [target, source] : pairs)
-    copies.push_back({ElementId(target), ElementId(source), styles, visibility});
+  for (const auto& [target, source] : pairs) copies.push_back({target, source, styles, visibility});
   copyCategory(context, copies);
 }
-
-constexpr int stairsItself = -2000120, stairsAboveCut = -2000122;
 
 struct Convert2013StairsObjectStylesUpgrader : DocumentUpgrader {
   int documentUpgrade(DocumentUpgradeContext& context) override {
     copyCategories(context,
-                   {{-2000930, stairsItself},
-                    {-2000932, stairsItself},
-                    {-2000934, stairsItself},
-                    {-2000921, stairsItself},
-                    {-2000931, stairsAboveCut},
-                    {-2000933, stairsAboveCut},
-                    {-2000935, stairsAboveCut},
-                    {-2000936, stairsAboveCut},
-                    {-2000937, stairsAboveCut}},
+                   {{StairsCategory::cutMarks.below, StairsCategory::stairs},
+                    {StairsCategory::nosingLines.below, StairsCategory::stairs},
+                    {StairsCategory::outlines.below, StairsCategory::stairs},
+                    {StairsCategory::treadsAndRisers, StairsCategory::stairs},
+                    {StairsCategory::cutMarks.above, StairsCategory::allAboveCut},
+                    {StairsCategory::nosingLines.above, StairsCategory::allAboveCut},
+                    {StairsCategory::outlines.above, StairsCategory::allAboveCut},
+                    {StairsCategory::riserLines.below, StairsCategory::allAboveCut},
+                    {StairsCategory::riserLines.above, StairsCategory::allAboveCut}},
                    3, 14);
-    copyCategories(context, {{-2000939, stairsAboveCut}}, 1, 14);
-    copyCategories(context, {{-2000938, -2000130}}, 1, 0);
-    copyCategories(context, {{-2000938, stairsItself}}, 0, 14);
+    copyCategories(context, {{StairsCategory::paths.above, StairsCategory::allAboveCut}}, 1, 14);
+    copyCategories(context, {{StairsCategory::paths.below, StairsCategory::pathsGoingUp}}, 1, 0);
+    copyCategories(context, {{StairsCategory::paths.below, StairsCategory::stairs}}, 0, 14);
     return UpgradeControl::goOn;
   }
 };
 
 class RemoveStairsAboveCutCategoryUpgrader : public WholeDocumentUpgrader {
   void upgrade(ADocument& document) override {
-    document.getStyleSettings().getCategoryTable().removeCategory(ElementId(stairsAboveCut));
+    document.getStyleSettings().getCategoryTable().removeCategory(StairsCategory::allAboveCut);
   }
 };
 
 struct rampSubcategoriesUpgrade : DocumentUpgrader {
   int documentUpgrade(DocumentUpgradeContext& context) override {
     copyCategories(context,
-                   {{-2003302, stairsAboveCut},
-                    {-2003303, -2000952},
-                    {-2003304, -2000124},
-                    {-2003305, -2000125},
-                    {-2003306, -2000129},
-                    {-2003307, -2000130},
-                    {-2003308, -2000131}},
+                   {{RampCategory::outlinesAboveCut, StairsCategory::allAboveCut},
+                    {RampCategory::supports.below, StairsCategory::supports.below},
+                    {RampCategory::supports.above, StairsCategory::supports.above},
+                    {RampCategory::upTexts, StairsCategory::upTexts},
+                    {RampCategory::downTexts, StairsCategory::downTexts},
+                    {RampCategory::pathsGoingUp, StairsCategory::pathsGoingUp},
+                    {RampCategory::pathsGoingDown, StairsCategory::pathsGoingDown}},
                    3, 1);
     return UpgradeControl::goOn;
   }
 };
 
 // In these an incomplete stairs or ramp was drawn, before a warning said so.
-constexpr ElementId highlightCategories[] = {ElementId(-2000121), ElementId(-2003301)};
+constexpr ElementId highlightCategories[] = {StairsCategory::incomplete, RampCategory::incomplete};
 
 class removeMagentaStairsFromFamilies : public UpgraderOfEach<DBView> {
   void upgradeOne(DBView& view) override {
@@ -180,7 +178,7 @@ class moveTreadThicknessToStairsType : public WholeDocumentUpgrader {
 
   void upgrade(ADocument& document) override {
     upgradeEach<Stairs_Legacy>(document, moveToType);
-    const ParamSet* usual = getSymbolIdMgr(&document)->getParamSet({4, ElementId(stairsItself)});
+    const ParamSet* usual = getSymbolIdMgr(&document)->getParamSet({4, ElementId(StairsCategory::stairs)});
     const double thickness = usual && usual->get(parameter) ? usual->getDouble(parameter)
                                                             : document.getAUnits_().getUniversalUnits_(0.25, 0.05);
     for (StairsAttributes* type : document.all<StairsAttributes>())

@@ -2,6 +2,7 @@
 #include "Tarvek/Exceptions.h"
 #include "TolvaneDB/RegenStep.h"
 #include "frame/AtomKinds.h"
+#include "frame/Categories.h"
 #include "frame/DocumentTypes.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
@@ -117,15 +118,15 @@ class TrackRailingsRelatedTypesUpgrader : public WholeDocumentUpgrader {
 
 struct CopyContRailCutObjectStylesFromRailingUpgrader : DocumentUpgrader {
   int documentUpgrade(DocumentUpgradeContext& context) override {
-    constexpr ElementId source(-2000132);
-    copyCategory(context, {{ElementId(-2000950), source}, {ElementId(-2000951), source}});
+    constexpr ElementId source = RailingCategory::rails.above;
+    copyCategory(context, {{RailingCategory::topRails.above, source}, {RailingCategory::handRails.above, source}});
     return UpgradeControl::goOn;
   }
 };
 
 struct CopyContRailObjectStylesFromRailingUpgrader : DocumentUpgrader {
   int documentUpgrade(DocumentUpgradeContext& context) override {
-    constexpr ElementId source(-2000128);
+    constexpr ElementId source = RailingCategory::rails.below;
     copyCategory(context, {{TypeKinds::topRail.category, source}, {TypeKinds::handRail.category, source}});
     return UpgradeControl::goOn;
   }

@@ -4,6 +4,7 @@
 #include "Tarvek/ElementId.h"
 #include "Tarvek/Owner.h"
 #include "Tarvek/ParameterValue.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/StairsEnumerations.h"
 
 class ADocument;
@@ -54,8 +55,9 @@ struct SupportTypeValues {
 };
 
 // The parameters that describe a type and shape nothing.
-inline constexpr std::array<std::int64_t, 10> passiveTypeParameters{-1010103, -1010104, -1010105, -1001205, -1010108,
-                                                                    -1010109, -1002500, -1002501, -1140422, -1001006};
+inline constexpr std::array<std::int64_t, 10> passiveTypeParameters{
+    -1010103, -1010104, -1010105, -1001205, -1010108,
+    -1010109, -1002500, -1002501, -1140422, ElementParameter::typeFunction};
 
 struct StairsTypeValues {
   struct Side {

@@ -3,11 +3,11 @@
 #include <ranges>
 
 #include "Orbisk/Relations.h"
+#include "frame/Categories.h"
 #include "legacy/drawing/SketchCurvePlan.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/TreadLoops.h"
-#include "railing/drawing/RailingCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/reference/ReferenceGeometry.h"
 

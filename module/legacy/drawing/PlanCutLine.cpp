@@ -170,7 +170,7 @@ Owner<GGroup> createCutLineGroup(const Stairs_Legacy& stairs, const DBView& view
   const auto [start, end] = cut.line->getEnds();
   if (withNormals)
     for (const DiagonalLine::End& each : cut.ends)
-      add(each.outermost, each.outermost + each.outwards, getStyleOfCategory(stairs, categoryOfCutLineNormals));
+      add(each.outermost, each.outermost + each.outwards, getStyleOfCategory(stairs, RailingCategory::railings));
   const ElementId ofStringers = stairs.getStyleIdByCategoryId(StairsCategory::supports.below);
   add(cut.ends[0].outermost, start, ofStringers);
   add(end, cut.ends[1].outermost, ofStringers);
@@ -251,7 +251,7 @@ Owner<CurveLoop> makeLoopFromCutlineGroup(const GGroup* group) {
   OwnerArr<CurveLoop> loops;
   if (curves.empty() || getCurveLoopsFromCurves(curves, loops) || loops.size() != 1) return nullptr;
   // It runs like the first curve: to the right, but for a mark that points out of the left side.
-  const bool startsWithMark = CategoryTable::getCategoryId(curves[0]->getGStyleId()) == categoryOfCutLineNormals;
+  const bool startsWithMark = CategoryTable::getCategoryId(curves[0]->getGStyleId()) == RailingCategory::railings;
   if (!startsWithMark) loops[0]->flip();
   return std::move(loops[0]);
 }

@@ -26,7 +26,6 @@ struct PlanCutLine {
   Owner<GGroup> group;  // the pieces over the stringers have their style, those over the treads none
 };
 
-inline constexpr ElementId categoryOfCutLineNormals{-2000126};
 // None when the view does not show the stairs. The normals are marks at the ends, in the style of railings.
 std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, const DBViewPlan& view,
                                                 bool withNormals = false);

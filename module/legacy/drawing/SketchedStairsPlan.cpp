@@ -7,6 +7,7 @@
 #include "Velkin/CurveElem.h"
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/Sketch.h"
+#include "frame/Categories.h"
 #include "layout/RiserCurves.h"
 #include "legacy/drawing/PlanTreadFaces.h"
 #include "legacy/drawing/SketchCurvePlan.h"
@@ -164,7 +165,8 @@ class SketchedStairsPlan {
     const auto* font = m_stairs.getOther<FontElem>(m_stairs.getTextFontId());
     Owner<GText> text = makePlanText(isDown ? m_stairs.getDownText() : m_stairs.getUpText(),
                                      font ? font->getSize() : getUsualTextSize(m_view), m_view, position);
-    const ElementId style = m_stairs.getStyleIdByCategoryId(ElementId(isDown ? -2000129 : -2000125));
+    const ElementId style =
+        m_stairs.getStyleIdByCategoryId(isDown ? StairsCategory::downTexts : StairsCategory::upTexts);
     text->fontId = m_stairs.getTextFontId();
     text->setGStyleId(style);
     text->setTag(PlanTag::text);
@@ -197,7 +199,7 @@ class SketchedStairsPlan {
     if ((a > b) == (std::abs(a) > std::abs(b))) direction = -direction;
     auto control =
         makeOwner<GFlipControl>(position, asUnitOrZero(direction),
-                                getStyleOfCategory(m_stairs, StairsCategory::upArrows), flipCommand, 0, pixels, 0);
+                                getStyleOfCategory(m_stairs, SketchCategory::arrowControls), flipCommand, 0, pixels, 0);
     control->setVisibleType(whileSelected);
     control->setTag(PlanTag::flipControl);
     m_main->attachSubNode(std::move(control));

@@ -110,7 +110,7 @@ void addCutRailOutlines(const OldestRailing& railing, GGroup& group, PlanCutLine
   OldestRailing upstairs(railing.symbol);
   upstairs.gatherPath(true);
   upstairs.computeHeightsUpstairs(0);
-  const bool descends = upstairs.sideSign != railing.sideSign;
+  const bool descends = upstairs.sideSign != railing.symbol.getSideSign();
   int counter = firstRailPlanTag - 1;
   for (int rail = 0; rail < railing.type.getNumRails(); ++rail) {
     std::optional<RailStrip> strip = makeTaggedRailStrip(railing, rail, 0, counter);
@@ -124,7 +124,7 @@ void addCutRailOutlines(const OldestRailing& railing, GGroup& group, PlanCutLine
     const auto to = cutter.cutRailCurvesWithCutline(strip->second, upstairs.path, upstairs.heights, true);
     if (!from || !to || !cut.isCut || railing.version() >= 3) continue;
     auto across = makeOwner<GLine>(*from + below, *to + below);
-    across->setGStyleId(getStyleOfCategory(railing.symbol, categoryOfCutLineNormals));
+    across->setGStyleId(getStyleOfCategory(railing.symbol, RailingCategory::railings));
     group.attachSubNode(std::move(across));
   }
 }
@@ -139,7 +139,7 @@ int getRailPlanTag51(int rail, int segment, bool isFirst, bool isEndLine) {
 Err addRailOutlines51(const OldestRailing& railing, GGroup& group, bool isPlanView, double baseHeight) {
   constexpr std::uint32_t railCurveFlags = 0x2000204;
   const BaseRailingAttr& type = railing.type;
-  const ElementId style = getStyleOfCategory(railing.symbol, BaseRailingSym::railCategory);
+  const ElementId style = getStyleOfCategory(railing.symbol, RailingCategory::rails.below);
   const bool hasFaces = isPlanView && !railing.stairs;
   auto faces = makeOwner<Geometry>();
   int counter = firstRailPlanTag - 1;
@@ -163,6 +163,7 @@ Owner<GRep> generatePlanGRep51(const BaseRailingSym& symbol, const DBViewPlan& v
   if (!symbol.getBaseRailing() || !symbol.getBaseRailingAttr()) return nullptr;
   OldestRailing railing(symbol);
   if (!railing.hasCurves() || railing.gatherPath(true)) return nullptr;
+  if (symbol.shouldUse51code()) railing.takeSides51();
 
   auto group = makeOwner<GGroup>();
   group->setTag(1);

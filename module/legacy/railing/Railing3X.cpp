@@ -136,7 +136,7 @@ class Railing3XGenerator {
   Err addRail(const Segment& segment) {
     OwnerArr<CurveLoop> sections;
     sections.append(makeRailSection(segment));
-    const ElementId style = getStyleOfCategory(m_symbol, BaseRailingSym::railCategory);
+    const ElementId style = getStyleOfCategory(m_symbol, RailingCategory::rails.below);
     const CurveId id = std::exchange(m_id, m_id + 2);
     if (const auto* arc = as<GArc>(segment.flat.get())) {
       const XYZ axis = arc->getPlaneNormal();

@@ -6,6 +6,8 @@
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "frame/BuiltInParameters.h"
+#include "frame/Categories.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/DocumentTypes.h"
 #include "layout/RiserCurves.h"
@@ -31,7 +33,9 @@ Ramp::Ramp(ADocument* document, ElementId rampAttrId, ElementId sketchId, Elemen
     : Stairs_Legacy(document, invalidElementId, sketchId, baseLevelId, true) {
   if (rampAttrId.isValid()) setRampAttrId(rampAttrId);
   getGeomStepsForWrite().addGStep(makeOwner<RampBaseGStep>());
-  for (std::int64_t ofStairs : {-1007228, -1007226, -1007211}) removeParam(ElementId(ofStairs));
+  for (std::int64_t ofStairs : {OlderRailingValues::balustersPerTread, OlderRailingValues::balusterSpacingType,
+                                LegacyTypeParameter::treadThickness})
+    removeParam(ElementId(ofStairs));
 }
 
 Ramp* createRamp(ADocument* document, ElementId typeId, ElementId sketchId, ElementId baseLevelId) {
@@ -202,11 +206,17 @@ AString Ramp::getSketchGRepText() const {
 ElementId Ramp::getCategoryId() const { return TypeKinds::ramp.category; }
 
 ElementId Ramp::convertCategoryId(ElementId categoryId) const {
-  constexpr std::pair<int, int> ofStairsAndRamps[] = {{-2000935, -2003302}, {-2000952, -2003303}, {-2000124, -2003304},
-                                                      {-2000125, -2003305}, {-2000129, -2003306}, {-2000130, -2003307},
-                                                      {-2000131, -2003308}, {-2000120, -2000180}};
+  constexpr std::pair<ElementId, ElementId> ofStairsAndRamps[] = {
+      {StairsCategory::outlines.above, RampCategory::outlinesAboveCut},
+      {StairsCategory::supports.below, RampCategory::supports.below},
+      {StairsCategory::supports.above, RampCategory::supports.above},
+      {StairsCategory::upTexts, RampCategory::upTexts},
+      {StairsCategory::downTexts, RampCategory::downTexts},
+      {StairsCategory::pathsGoingUp, RampCategory::pathsGoingUp},
+      {StairsCategory::pathsGoingDown, RampCategory::pathsGoingDown},
+      {StairsCategory::stairs, RampCategory::ramps}};
   for (const auto& [stairs, ramps] : ofStairsAndRamps)
-    if (categoryId == ElementId(stairs)) return ElementId(ramps);
+    if (categoryId == stairs) return ramps;
   return categoryId;
 }
 

@@ -1,6 +1,7 @@
 #include "legacy/ramp/RampAttributes.h"
 
 #include "TolvaneDB/SymbolIdMgrTable.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 
 RUNTIME_CLASS_IMPL(RampAttributes, 8,
@@ -85,12 +86,23 @@ void RampAttributes::upgrade_2_() {
 // The sizes of the railings that a ramp once made by itself.
 void RampAttributes::upgrade_3_() {
   constexpr double twoInches = 2. / 12;
-  constexpr std::pair<int, int> choices[] = {{-1007214, 3}, {-1007222, 3}, {-1007220, 1}, {-1007221, 1},
-                                             {-1007223, 0}, {-1007226, 0}, {-1007228, 0}};
-  constexpr std::pair<int, double> lengths[] = {{-1007215, 3.5},       {-1007216, twoInches}, {-1007217, twoInches},
-                                                {-1007229, twoInches}, {-1007230, twoInches}, {-1007227, 11. / 12},
-                                                {-1007224, 0},         {-1007225, 0},         {-1007231, 0},
-                                                {-1007232, 0},         {-1007233, 0},         {-1008300, 0}};
+  constexpr std::pair<int, int> choices[] = {
+      {OlderRailingValues::leftBalusters, 3},    {OlderRailingValues::rightBalusters, 3},
+      {OlderRailingValues::hasLeft, 1},          {OlderRailingValues::hasRight, 1},
+      {OlderRailingValues::choice1, 0},          {OlderRailingValues::balusterSpacingType, 0},
+      {OlderRailingValues::balustersPerTread, 0}};
+  constexpr std::pair<int, double> lengths[] = {{OlderRailingValues::height, 3.5},
+                                                {OlderRailingValues::railWidth, twoInches},
+                                                {OlderRailingValues::railThickness, twoInches},
+                                                {OlderRailingValues::thickness1, twoInches},
+                                                {OlderRailingValues::thickness2, twoInches},
+                                                {OlderRailingValues::balusterSpacing, 11. / 12},
+                                                {OlderRailingValues::offset1, 0},
+                                                {OlderRailingValues::offset2, 0},
+                                                {OlderRailingValues::offset3, 0},
+                                                {OlderRailingValues::offset4, 0},
+                                                {OlderRailingValues::offset5, 0},
+                                                {OlderRailingValues::ofRampsOnly, 0}};
   for (const auto& [id, value] : choices)
     if (!getParamStore().get(ElementId(id))) addParamInt(ElementId(id), value);
   for (const auto& [id, value] : lengths)
@@ -100,13 +112,13 @@ void RampAttributes::upgrade_3_() {
 void RampAttributes::upgrade_4_() {
   using namespace RampParameter;
   const int left = read<int>(leftBalusters);
-  write(-1007214, left);
-  write(-1007222, getParamStore().get(ElementId(rightBalusters)) ? read<int>(rightBalusters) : left);
+  write(OlderRailingValues::leftBalusters, left);
+  write(OlderRailingValues::rightBalusters,
+        getParamStore().get(ElementId(rightBalusters)) ? read<int>(rightBalusters) : left);
   removeParam(ElementId(leftBalusters));
   removeParam(ElementId(rightBalusters));
 }
 
 void RampAttributes::upgrade_7_() {
-  constexpr std::int64_t function = -1001006;
-  if (getParamStore().get(ElementId(function))) write(function, 0);
+  if (getParamStore().get(ElementId(ElementParameter::typeFunction))) write(ElementParameter::typeFunction, 0);
 }

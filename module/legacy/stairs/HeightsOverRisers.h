@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 
 #include "Tarvek/Arr.h"
 #include "Tarvek/Err.h"

@@ -7,6 +7,7 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/PostFailure.h"
 
@@ -15,10 +16,10 @@ RUNTIME_CLASS_IMPL(StairsAttributes, 22,
                                                               Slots::Filled),
                    propertyTable().storedFields(), makeADDEntry("m_dummy", &Self::m_dummy),
                    detached("m_risersPresent", &Self::upgrade_m_risersPresent_),
-                   detached("m_leftRailingPresent", &Self::enterRetired<-1007220, bool>),
-                   detached("m_rightRailingPresent", &Self::enterRetired<-1007221, bool>),
-                   detached("m_balusterAttachPoint", &Self::enterRetired<-1007214, int>),
-                   detached("m_balusterRightAttachPoint", &Self::enterRetired<-1007222, int>),
+                   detached("m_leftRailingPresent", &Self::enterRetired<OlderRailingValues::hasLeft, bool>),
+                   detached("m_rightRailingPresent", &Self::enterRetired<OlderRailingValues::hasRight, bool>),
+                   detached("m_balusterAttachPoint", &Self::enterRetired<OlderRailingValues::leftBalusters, int>),
+                   detached("m_balusterRightAttachPoint", &Self::enterRetired<OlderRailingValues::rightBalusters, int>),
                    detached("m_useNewRiserAngleDef", &Self::upgrade_m_useNewRiserAngleDef_),
                    step(1, &Self::upgrade_<1>), step(2, &Self::upgrade_<2>), step(3, &Self::upgrade_<3>),
                    step(4, &Self::upgrade_<4>), step(5, &Self::upgrade_<5>), step(7, &Self::upgrade_<7>),
@@ -99,7 +100,7 @@ const TypeProperties& StairsAttributes::propertyTable() {
   };
 
   static const TypeProperties table{
-      Row(-1001405),
+      Row(ElementParameter::typeNote),
       Row(-1007247).definedAs<ParamDefButton>(),
       length(MinTreadDepth, Positive),
       length(MaxRiserHeight, Positive),

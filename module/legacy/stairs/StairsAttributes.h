@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frame/BuiltInParameters.h"
 #include "legacy/stairs/LegacyTypeBase.h"
 
 struct ClassUpgradeContext;
@@ -29,9 +30,9 @@ class StairsAttributes : public LegacyTypeBase {
   StairsAttributes() = default;  // for loading
   StairsAttributes(const ControlledDocAccess& access, const Values& values);
 
-  LEGACY_TYPE_PARAMETER(MinTreadDepth, -1007203, double)
-  LEGACY_TYPE_PARAMETER(MaxRiserHeight, -1007202, double)
-  LEGACY_TYPE_PARAMETER(TreadThickness, -1007211, double)
+  LEGACY_TYPE_PARAMETER(MinTreadDepth, StairsParameter::minTreadDepth, double)
+  LEGACY_TYPE_PARAMETER(MaxRiserHeight, StairsParameter::maxRiserHeight, double)
+  LEGACY_TYPE_PARAMETER(TreadThickness, LegacyTypeParameter::treadThickness, double)
   LEGACY_TYPE_PARAMETER(TreadFrontProfileId, -1007240, ElementId)
   LEGACY_TYPE_PARAMETER(NosingLength, -1007241, double)
   LEGACY_TYPE_PARAMETER(NosingPlacement, -1007263, int)  // in front; 1: also left, 2: also right, 3: both
@@ -62,7 +63,7 @@ class StairsAttributes : public LegacyTypeBase {
   LEGACY_TYPE_PARAMETER(BottomCutPlaneOffset, -1007259, double)
   LEGACY_TYPE_PARAMETER(TrimAtTop, -1007277, int)  // 0 not, 1 to the level, 2 to the landing
   LEGACY_TYPE_PARAMETER(CutlineJagged, -1007245, bool)
-  LEGACY_TYPE_PARAMETER(UseStairsCalculator, -1007254, bool)
+  LEGACY_TYPE_PARAMETER(UseStairsCalculator, StairsParameter::useCalculator, bool)
   LEGACY_TYPE_PARAMETER(CalcRuleTargetResult, -1007251, double)
   LEGACY_TYPE_PARAMETER(CalcRuleMaxResult, -1007253, double)
   LEGACY_TYPE_PARAMETER(CalcRuleMinResult, -1007252, double)

@@ -1,4 +1,5 @@
 // What a type of older stairs gains with each version of its class. Lengths are in feet, whatever the units.
+#include "frame/BuiltInParameters.h"
 #include "legacy/stairs/StairsAttributes.h"
 
 void StairsAttributes::upgradeTo(int classVersion) {
@@ -16,14 +17,25 @@ void StairsAttributes::upgradeTo(int classVersion) {
     case 2:
       return setRiserAngle(0);
     case 3:
-      enterLengths({{-1007215, 3.5}, {-1007216, 0.25}, {-1007217, 0.25}});
-      return enterNumbers({{-1007214, 1}});
+      enterLengths({{OlderRailingValues::height, 3.5},
+                    {OlderRailingValues::railWidth, 0.25},
+                    {OlderRailingValues::railThickness, 0.25}});
+      return enterNumbers({{OlderRailingValues::leftBalusters, 1}});
     case 4:
-      return enterNumbers({{-1007220, 1}, {-1007221, 1}});
+      return enterNumbers({{OlderRailingValues::hasLeft, 1}, {OlderRailingValues::hasRight, 1}});
     case 5:
-      enterLengths({{-1007229, getStringerThickness()}, {-1007230, getStringerThickness()}, {-1007227, 11.0 / 12}});
-      enterLengths({{-1007225, 0}, {-1007224, 0}, {-1007232, 0}, {-1007231, 0}, {-1007233, 0.125}});
-      return enterNumbers({{-1007222, read<int>(-1007214)}, {-1007226, 0}, {-1007228, 1}, {-1007223, 0}});
+      enterLengths({{OlderRailingValues::thickness1, getStringerThickness()},
+                    {OlderRailingValues::thickness2, getStringerThickness()},
+                    {OlderRailingValues::balusterSpacing, 11.0 / 12}});
+      enterLengths({{OlderRailingValues::offset2, 0},
+                    {OlderRailingValues::offset1, 0},
+                    {OlderRailingValues::offset4, 0},
+                    {OlderRailingValues::offset3, 0},
+                    {OlderRailingValues::offset5, 0.125}});
+      return enterNumbers({{OlderRailingValues::rightBalusters, read<int>(OlderRailingValues::leftBalusters)},
+                           {OlderRailingValues::balusterSpacingType, 0},
+                           {OlderRailingValues::balustersPerTread, 1},
+                           {OlderRailingValues::choice1, 0}});
     case 7:
       return enterNumbers({{AllStringersPosition, 1}});
     case 8:
@@ -60,7 +72,7 @@ void StairsAttributes::upgradeTo(int classVersion) {
     case 20:
       return setTrimAtTop(0);
     case 21:
-      setParameterValue(ElementId(-1001006), IntegerParameterValue(0));
+      setParameterValue(ElementId(ElementParameter::typeFunction), IntegerParameterValue(0));
   }
 }
 

@@ -70,26 +70,61 @@ class StringerProfileBuilder {
   const GCurve& boundaryAt(bool left, int index) const {
     return *(left ? m_build.symbol.getLeftBdry() : m_build.symbol.getRightBdry())[index].m_pCurve;
   }
+  int countBoundaryCurves(bool left) const {
+    return (left ? m_build.symbol.getLeftBdry() : m_build.symbol.getRightBdry()).count();
+  }
+  CurveLoop getSegments(const IntStairInfo& riser) const {
+    CurveLoop segments;
+    StairsRailingGRepConstructionUtils::addRiserToLoop(m_build.symbol.getDocAccess(), segments, riser, false);
+    return segments;
+  }
   double topOf(int tread) const { return m_build.base + (tread + 1) * m_build.riserHeight; }
   void append(CurveLoop& loop, Owner<GCurve> curve) {
     curve->setId(static_cast<CurveId>(m_nextId--));
     loop.append(std::move(curve));
   }
 
-  // Left and right. A riser on a joint counts to the curve of the other one.
+  // The boundary curve whose stringer a riser crosses. There is another one on a joint of curves in line, and along the
+  // mitre of a corner.
+  struct CrossedCurve {
+    int index, other;
+  };
+  CrossedCurve findCrossedCurve(const IntStairInfo& riser, bool left) const {
+    const int index = left ? riser.m_leftInt : riser.m_rightInt;
+    const double param = left ? riser.m_leftParam : riser.m_rightParam;
+    const auto isAtEnd = [&](int end) {
+      return std::abs(param - boundaryAt(left, index).getEndParam(end)) <= almostZero;
+    };
+    const int upper = isAtEnd(1) ? index - 1 : index, lower = upper + 1;
+    if ((!isAtEnd(0) && !isAtEnd(1)) || upper < 0 || lower >= countBoundaryCurves(left)) return {index, index};
+    const XYZ before = boundaryAt(left, lower).unitTangent(1, true),
+              after = boundaryAt(left, upper).unitTangent(0, true);
+    const CurveLoop segments = getSegments(riser);
+    const XYZ inwards = left ? segments.first()->unitTangent(0, true) : -segments.last()->unitTangent(1, true);
+    const double upstairs = vecDot(inwards, before + after);
+    if (vecsAreParallel(before, after) || std::abs(upstairs) <= almostZero) return {index, lower + upper - index};
+    return upstairs < 0 ? CrossedCurve{lower, lower} : CrossedCurve{upper, upper};
+  }
+
+  // Left and right. A riser that crosses two curves counts to that of the tread's other riser.
   std::array<TreadSpan, 2> findSpans(int tread) const {
     const IntStairInfo &lower = riserAt(tread), &upper = riserAt(tread + 1);
     std::array spans{TreadSpan{lower.m_leftInt, upper.m_leftInt}, TreadSpan{lower.m_rightInt, upper.m_rightInt}};
     if (m_build.version < 3) return spans;
-    for (const bool isUpper : {true, false})
-      for (const bool left : {true, false}) {
-        TreadSpan& span = spans[!left];
-        if (span.to != span.from - 1 || spans[left].steps() > 1) continue;
-        const IntStairInfo& riser = isUpper ? upper : lower;
-        const double joint = boundaryAt(left, isUpper ? span.to : span.from).getEndParam(!isUpper);
-        if (std::abs((left ? riser.m_leftParam : riser.m_rightParam) - joint) <= almostZero)
-          span.from = span.to = isUpper ? span.from : span.to;
-      }
+    std::array<CrossedCurve, 2> from, to;
+    for (const int side : {0, 1}) {
+      from[side] = findCrossedCurve(lower, side == 0);
+      to[side] = findCrossedCurve(upper, side == 0);
+      spans[side] = {from[side].index, to[side].index};
+    }
+    for (const int side : {0, 1}) {
+      TreadSpan& span = spans[side];
+      if (span.steps() > 1 || spans[1 - side].steps() > 1) continue;
+      if (to[side].other == span.from)
+        span.to = span.from;
+      else if (from[side].other == span.to)
+        span.from = span.to;
+    }
     return spans;
   }
 
@@ -163,8 +198,7 @@ class StringerProfileBuilder {
 
   std::optional<XYZ> intersectRiserWithOffsetBoundary(const StringerTrack& track, int riser, int index) const {
     const Owner<GCurve> path = offsetInwards(track, index);
-    CurveLoop segments;
-    StairsRailingGRepConstructionUtils::addRiserToLoop(m_build.symbol.getDocAccess(), segments, riserAt(riser), false);
+    const CurveLoop segments = getSegments(riserAt(riser));
     for (const bool bounded : {true, false})
       for (const Owner<GCurve>& segment : segments.getCurveArray())
         if (const auto cuts = path ? intersectCurves(*segment, *path, bounded, false) : CurveMeetings();
@@ -187,6 +221,8 @@ class StringerProfileBuilder {
     const auto back = intersectRiserWithOffsetBoundary(track, tread + 1, span.to);
     track.isBuilt = front && back;
     if (!track.isBuilt) return m_build.setWarning(OlderStringerWarning::pieceMissing, true);
+    // Winders that meet at a newel: the next riser reaches down to the last step. The id of this one stays unused.
+    if (vecDist(*front, *back) <= vertexTolerance) return void(--m_nextId);
     CurveLoop& loop = track.records.back().loop;
     const double rise = m_build.riserHeight, thickness = m_build.treadThickness, underside = topOf(tread) - thickness;
     const XYZ upstairs = getStepBehindRiser(tread, *back - *front);

@@ -31,7 +31,8 @@ const GCurve* getCurveOfRiser(const ControlledDocAccess& access, const IntStairI
   return riser.m_pMultiSegRiser ? riser.getOneMultiSegmentCurve(access, segment) : riser.getSingleRiserCurve(access);
 }
 
-// A riser at an end of a boundary curve may meet another place, or the next curve, once it is moved up the run.
+// A riser at an end of a boundary curve may meet another place, or the next curve, once it is moved up the run. At an
+// inner corner it falls short of that curve.
 void findShiftedLegacyRiserIntersection(const ControlledDocAccess& access, const IntStairInfo& riser, int& index,
                                         double& param, double shift, bool left, const Arr<BdryCurveInfo>& boundary) {
   const GCurve* curve = getCurveOfRiser(access, riser, left ? 0 : -1);
@@ -41,7 +42,7 @@ void findShiftedLegacyRiserIntersection(const ControlledDocAccess& access, const
   const bool isAtEnd = std::abs(param - ends.end) <= almostZero;
   const int met = index - isAtEnd;
   if (met < 0 || (!isAtEnd && std::abs(param - ends.start) > almostZero)) return;
-  const CurveMeetings meetings = intersectCurves(*moved, *boundary[static_cast<std::size_t>(met)].m_pCurve);
+  const CurveMeetings meetings = intersectCurves(*moved, *boundary[static_cast<std::size_t>(met)].m_pCurve, false);
   if (meetings.relation != CurveRelation::Points || meetings.count() != 1) return;
   index = met;
   param = meetings.paramsB.front();

@@ -11,7 +11,7 @@ struct BalusterShape {
 // One variant of a baluster family: a symbol that the host computes for an invisible instance of that shape, which the
 // railing's symbol owns. All balusters of about that shape are instances of it.
 struct paramsAndId {
-  RUNTIME_CLASS(paramsAndId, NoBase)
+  RUNTIME_RECORD(paramsAndId, NoBase)
  public:
   bool matches(ElementId family, const BalusterShape& shape) const;
 

@@ -3,7 +3,7 @@
 
 // An outline of a rail in plan, kept so that plans can be drawn without making the rail again.
 struct RailingCurveLoopData {
-  RUNTIME_CLASS(RailingCurveLoopData, NoBase)
+  RUNTIME_RECORD(RailingCurveLoopData, NoBase)
  public:
   // The curves then carry their own elevations.
   bool hasNoHeights() const;

@@ -5,7 +5,7 @@
 
 // How the rails run over one curve of a railing's sketch.
 class RailingCurveOverrides {
-  RUNTIME_CLASS(RailingCurveOverrides, NoBase)
+  RUNTIME_RECORD(RailingCurveOverrides, NoBase)
  public:
   RailingCurveOverrides() = default;
   RailingCurveOverrides(double height, RailingHeightCorrectionOption::Enum heightType,
@@ -30,7 +30,7 @@ class RailingCurveOverrides {
 
 // How the rails connect where two curves of the sketch meet.
 class RailingCurveConnectionOverrides {
-  RUNTIME_CLASS(RailingCurveConnectionOverrides, NoBase)
+  RUNTIME_RECORD(RailingCurveConnectionOverrides, NoBase)
  public:
   RailingCurveConnectionOverrides() = default;
   RailingCurveConnectionOverrides(RailingPathCurveJoinOption::Enum connectionType, ElementId curveElemId1,

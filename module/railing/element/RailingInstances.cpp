@@ -5,6 +5,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/SubelementHelper.h"
+#include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/StairsRailingHostHelper.h"
@@ -19,14 +20,13 @@ XYZ centreOf(const Outline& box) { return box.isEmpty() ? XYZ() : (box.getMin() 
 
 void addRailingFlipControl(const BaseRailing& railing, GGroup& group, const Outline& box,
                            const double* cutPlaneHeight) {
-  constexpr ElementId controlCategory{-2000057};
   constexpr int flipCommand = 38798;
   constexpr double sizeInPixels = 16;
   const XYZ aside = railing.getBaseRailingSym()->getYDir();
   XYZ position = centreOf(box) + aside;
   if (cutPlaneHeight && isStairsOrRampHost(*RailingHostHelper::create(&railing))) position.z = *cutPlaneHeight;
-  const ElementId style =
-      railing.getDocument()->getStyleSettings().getCategoryTable().getGStyleId(controlCategory, GStyleKind::Projection);
+  const ElementId style = railing.getDocument()->getStyleSettings().getCategoryTable().getGStyleId(
+      SketchCategory::arrowControls, GStyleKind::Projection);
   auto control = makeOwner<GBiFlipControl>(position, asUnitOrZero(aside), style, flipCommand, sizeInPixels);
   control->setVisibleType(VisibleType(2));
   control->setTag(std::numeric_limits<int>::max());

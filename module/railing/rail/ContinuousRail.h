@@ -5,6 +5,7 @@
 #include "Sorvik/SweepHelper.h"
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/Element.h"
+#include "frame/Categories.h"
 #include "frame/RailingEnumerations.h"
 #include "railing/rail/ContinuousRailOverrides.h"
 #include "railing/rail/ContinuousRailPathHis.h"
@@ -135,7 +136,7 @@ class ContinuousRail : public Element {
   OwnerArr<CurveLoop> splitRailPathsForPlanView(const OwnerArr<CurveLoop>& loops) const;
 
   // -- What the host asks
-  ElementId getCategoryId() const override { return ElementId(-2000128); }
+  ElementId getCategoryId() const override { return RailingCategory::rails.below; }
   void dumpElem(ADumpContext& context) const override;
   void getSelectionFilterPath_(Arr<AString>& path) const override;
   void getAllAtoms(Arr<Atom>& atoms) const override;

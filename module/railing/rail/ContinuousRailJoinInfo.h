@@ -7,7 +7,7 @@ class ContinuousRail;
 
 // How two curves of a rail's path meet, against its type. They are named by their tags in the 3D path, in any order.
 struct ContinuousRailJoinInfo {
-  RUNTIME_CLASS(ContinuousRailJoinInfo, NoBase)
+  RUNTIME_RECORD(ContinuousRailJoinInfo, NoBase)
  public:
   bool joins(int a, int b) const {
     return (m_curve1Idx == a && m_curve2Idx == b) || (m_curve1Idx == b && m_curve2Idx == a);

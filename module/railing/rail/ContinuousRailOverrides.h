@@ -5,7 +5,7 @@
 // What the user did to one continuous rail of a railing. A rail without an override is there and locked, unlike the
 // default of this class.
 struct ContinuousRailOverride {
-  RUNTIME_CLASS(ContinuousRailOverride, NoBase)
+  RUNTIME_RECORD(ContinuousRailOverride, NoBase)
  public:
   ContinuousRailOverride() = default;
   ContinuousRailOverride(bool lockToSystem, bool deleted) : m_bDeleted(deleted), m_bLockToSystem(lockToSystem) {}
@@ -17,7 +17,7 @@ struct ContinuousRailOverride {
 
 // The same for one support of a hand rail.
 struct ContinuousRailSupportOverride {
-  RUNTIME_CLASS(ContinuousRailSupportOverride, NoBase)
+  RUNTIME_RECORD(ContinuousRailSupportOverride, NoBase)
  public:
   bool operator==(const ContinuousRailSupportOverride& other) const {
     return doublesAlmostEqual(m_dOffset, other.m_dOffset) && m_bLockToSystem == other.m_bLockToSystem &&

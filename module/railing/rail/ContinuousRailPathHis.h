@@ -10,7 +10,7 @@ struct ClassUpgradeContext;
 // Where a curve of a rail's path comes from: its kind and three identifiers. A tag and an element id of the same value
 // are different identifiers.
 class ContinuousRailPathHis {
-  RUNTIME_CLASS(ContinuousRailPathHis, NoBase)
+  RUNTIME_RECORD(ContinuousRailPathHis, NoBase)
  public:
   using Identifier = std::variant<int, ElementId>;
 

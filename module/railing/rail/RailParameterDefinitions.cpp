@@ -23,7 +23,8 @@ Owner<ParamDef> defineRailJoinOption() {
 const ParamTableInit railParameters([](ParamTable& table) {
   table.addParam(defineRailJoinOption());
   table.add<ParamDefValue>(RailParameter::length, SpecTypeId::Length, AllowedValues::NotNegative);
-  for (int ofSupport : {-1152165, -1152166, -1152167})
+  for (int ofSupport :
+       {RailPartParameter::supportReach, RailPartParameter::supportHeight, RailPartParameter::terminationLength})
     table.add<ParamDefValue>(ofSupport, SpecTypeId::Length, AllowedValues::Any);
 });
 

@@ -4,6 +4,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "Velkin/Path3d.h"
+#include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "railing/rail/Path3dRailPathMultiPlaneJoinData.h"
 
@@ -25,13 +26,13 @@ void addRailPathProvderNeededCells(CurveElem* element, RailPathCurveData::Identi
 }
 
 CurveElem& addRailCurveElem(Path3d& path, const GCurve& curve, ElementId sketchPlaneId) {
-  constexpr ElementId lineCategory{-2000953};
   ADocument& document = *path.getDocument();
   auto& element = *document.get<CurveElem>(
       document.addElement(makeOwner<CurveElem>(&document, curve.copy(), path.getId(), sketchPlaneId)));
   path.addPath3dMember(element);
   element.setUserData(makeOwner<RailCurveData>());
-  element.setGStyleId(document.getStyleSettings().getCategoryTable().getGStyleId(lineCategory, GStyleKind::Projection));
+  element.setGStyleId(
+      document.getStyleSettings().getCategoryTable().getGStyleId(RailingCategory::railPaths, GStyleKind::Projection));
   return element;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "Velkin/UserElemCurveData.h"
+#include "frame/Categories.h"
 
 // Three numbers name a curve of a rail's path:
 // - its rail path index, which the rail reserves for the curve's origin;
@@ -13,7 +14,7 @@ class RailCurveData : public UserElemCurveData {
   bool isPath3dCurveData() const { return true; }
   ElementId getGStyleParamId() const { return ElementId(-1006211); }
   bool isAuxDataValidForUser(const Element*, const Sketch*) const override { return true; }
-  ElementId getDefaultCategoryId(const CurveElem&) const override { return ElementId(-2000954); }
+  ElementId getDefaultCategoryId(const CurveElem&) const override { return RailingCategory::railPathLines; }
 };
 
 // The cell by which a curve element is known again when the path is built anew.

@@ -8,6 +8,7 @@
 #include "Velkin/Sketch.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
+#include "frame/Categories.h"
 #include "railing/element/RailingRegenSteps.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/sketch/RailingCurveData.h"
@@ -38,14 +39,13 @@ Owner<GNode> makeClosedPathMark(const XYZ& centre, const XYZ& normal) {
 
 // Half a foot before the start (end 0) or past the end of the path.
 Owner<GNode> makeDirectionArrow(const GCurve& curve, int end, ADocument& document) {
-  constexpr ElementId arrowCategory{-2009025};
   constexpr int arrowStyle = 10;
   constexpr double pixels = 16;
   const XYZ tangent = curve.unitTangent(end, true);
-  auto arrow = makeOwner<GFlipControl>(
-      curve.getEnd(end) + tangent * (end ? 0.5 : -0.5), tangent,
-      document.getStyleSettings().getCategoryTable().getGStyleId(arrowCategory, GStyleKind::Projection),
-      reversePathCommand, arrowStyle, pixels, end ? 0 : -pixels);
+  auto arrow = makeOwner<GFlipControl>(curve.getEnd(end) + tangent * (end ? 0.5 : -0.5), tangent,
+                                       document.getStyleSettings().getCategoryTable().getGStyleId(
+                                           SketchCategory::directionControls, GStyleKind::Projection),
+                                       reversePathCommand, arrowStyle, pixels, end ? 0 : -pixels);
   arrow->setTag(reversePathCommand);
   return arrow;
 }

@@ -16,6 +16,7 @@
 #include "TolvaneDB/RegenHelper.h"
 #include "Velkin/Sketch.h"
 #include "frame/AtomKinds.h"
+#include "frame/Categories.h"
 #include "frame/StairsRailsWarningsTable.h"
 #include "frame/Warn.h"
 #include "railing/baluster/BalusterMaker.h"
@@ -100,7 +101,7 @@ class BaseRailingSymPatternHelper : public PatternHelper {
     const auto* type = railing() ? as<StairsRailingAttr>(railing()->getBaseRailingAttr()) : nullptr;
     for (int i = 0; type && i < type->getNumRails(); ++i) {
       if (type->getRailMaterialId(i).isValid()) continue;
-      if (categories) categories->insert(categories->end(), {BaseRailingSym::railCategory, railing()->getCategoryId()});
+      if (categories) categories->insert(categories->end(), {RailingCategory::rails.below, railing()->getCategoryId()});
       return true;
     }
     return false;

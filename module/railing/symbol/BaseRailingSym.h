@@ -37,8 +37,6 @@ inline constexpr int baluster = 8, railOffset = 12, balusterOffset = 13, railSwe
 class BaseRailingSym : public ElementType {
   RUNTIME_CLASS(BaseRailingSym, ElementType)
  public:
-  static constexpr ElementId railCategory{-2000128};
-
   BaseRailingSym();  // for loading
   BaseRailingSym(const ControlledDocAccess& access, ElementId railingId, bool flipped);
   ~BaseRailingSym() override;

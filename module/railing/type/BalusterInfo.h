@@ -11,7 +11,7 @@ struct ClassUpgradeContext;
 // offset above a reference. A reference id is the host, the top rail, or the id of a non-continuous rail. Lengths are
 // in feet.
 class BalusterInfo : public DataObject {
-  RUNTIME_CLASS(BalusterInfo, NoBase)
+  RUNTIME_RECORD(BalusterInfo, NoBase)
  public:
   BalusterInfo() = default;
   BalusterInfo(ElementId balusterFamilyId, const AString& name, int baseReferenceId, int topReferenceId,

@@ -5,7 +5,7 @@
 // The balusters that are repeated along a railing, and what happens where a stretch takes no whole number of patterns.
 // A pattern is as long as all spaces of its balusters and the end space. Lengths are in feet, angles in radians.
 class BalusterPattern : public DataObject {
-  RUNTIME_CLASS(BalusterPattern, NoBase)
+  RUNTIME_RECORD(BalusterPattern, NoBase)
  public:
   BalusterPattern() = default;
   BalusterPattern(double endSpace, ElementId excessLengthFillBalusterId, BreakPatternCondition::Enum breakPattern,

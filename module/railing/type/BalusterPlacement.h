@@ -4,7 +4,7 @@
 
 // Where a railing type puts its balusters and posts. It always has both patterns.
 class BalusterPlacement : public DataObject {
-  RUNTIME_CLASS(BalusterPlacement, NoBase)
+  RUNTIME_RECORD(BalusterPlacement, NoBase)
  public:
   BalusterPlacement();  // no balusters, centred, and no posts
   BalusterPlacement(const BalusterPlacement& other);

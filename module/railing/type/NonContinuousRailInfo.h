@@ -16,7 +16,7 @@ class NonContinuousRailData : public DataObject {
 
 // One rail that a railing generates along its path, between the posts. Lengths are in feet.
 class NonContinuousRailInfo : public NonContinuousRailData {
-  RUNTIME_CLASS(NonContinuousRailInfo, NoBase)
+  RUNTIME_RECORD(NonContinuousRailInfo, NoBase)
  public:
   NonContinuousRailInfo() = default;
   NonContinuousRailInfo(const AString& name, double height, double offset, ElementId profileId, ElementId materialId)

@@ -6,7 +6,7 @@ struct ClassUpgradeContext;
 // The non-continuous rails of a railing type in their order. None is absent. Their ids are unique and at least 1, and
 // the id of a removed rail is not given again.
 class NonContinuousRailStructure : public NonContinuousRailData {
-  RUNTIME_CLASS(NonContinuousRailStructure, NoBase)
+  RUNTIME_RECORD(NonContinuousRailStructure, NoBase)
  public:
   using Rails = OwnerArr<NonContinuousRailInfo>;
 

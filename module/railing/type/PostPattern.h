@@ -5,7 +5,7 @@
 // The posts of a railing type, at the start, at corners and at the end, and the rule that says which corners get one.
 // Each post may be absent.
 class PostPattern : public DataObject {
-  RUNTIME_CLASS(PostPattern, NoBase)
+  RUNTIME_RECORD(PostPattern, NoBase)
  public:
   explicit PostPattern(double cornerPostAngle = 0,
                        BreakCornerCondition::Enum cornerPostCondition = BreakCornerCondition::EachSegmentEnd);

@@ -4,6 +4,7 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/StairsParamDefTypeCombo.h"
 #include "railing/type/HandRailType.h"
 #include "railing/type/ParamDefBalusterSymbol.h"
@@ -174,7 +175,7 @@ static const ParamTableInit railingTypeParameters([](ParamTable& table) {
   table.add<ParamDefString>(-1008627);
   // Of baluster families and their instances: the height, three angles, and whether it is a post.
   table.add<ParamDefValue>(-1008622, SpecTypeId::Length, AllowedValues::Any);
-  for (int id : {-1008623, -1008624, -1008625}) table.add<ParamDefValue>(id, SpecTypeId::Angle, AllowedValues::Any);
+  table.add<ParamDefValue>({-1008623, -1008624, -1008625}, SpecTypeId::Angle, AllowedValues::Any);
   table.add<ParamDefYesNo>(FamilySymbol::postParameter.asInteger64());
 });
 

@@ -5,6 +5,7 @@
 #include "Velkin/DBView.h"
 #include "Velkin/Level.h"
 #include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/TypeProperty.h"
 #include "frame/Warn.h"
 #include "stairs/annotation/AnnotationHelpers.h"
@@ -266,8 +267,8 @@ const Element* NumberSystem::getConstNumberedElement() const {
 }
 
 ElementId NumberSystem::getNumberParameterId() const {
-  return m_tagType == NumberSystemTagType::Riser   ? NumberParameter::riser
-         : m_tagType == NumberSystemTagType::Tread ? NumberParameter::tread
+  return m_tagType == NumberSystemTagType::Riser   ? ElementId(NumberParameter::riser)
+         : m_tagType == NumberSystemTagType::Tread ? ElementId(NumberParameter::tread)
                                                    : invalidElementId;
 }
 

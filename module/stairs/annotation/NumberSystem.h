@@ -1,5 +1,8 @@
 #pragma once
+#include <optional>
+
 #include "TolvaneDB/Element.h"
+#include "frame/Categories.h"
 #include "frame/StairsEnumerations.h"
 #include "stairs/annotation/NumberSystemHelper.h"
 
@@ -84,7 +87,7 @@ class NumberSystem : public Element {
   void setNumberSystemOrientation(TagOrientation::Enum orientation);
 
   // -- What the host asks
-  ElementId getCategoryId() const override { return ElementId(-2000944); }
+  ElementId getCategoryId() const override { return StairsCategory::treadNumbers; }
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,

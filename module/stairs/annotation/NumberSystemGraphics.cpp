@@ -124,8 +124,8 @@ Owner<CurveLoop> NumberSystem::computeOffsetReferencePath(const ControlledConstD
 }
 
 void NumberSystem::addReferencePathAndLeader(const DBView& view, GGroup& root) const {
-  constexpr ElementId referenceLines{-2000048};
-  Owner<GGroup> ofPath = makeGroup(-1, getStyleOfCategory(*this, referenceLines)), ofLeader = makeGroup();
+  Owner<GGroup> ofPath = makeGroup(-1, getStyleOfCategory(*this, SketchCategory::referenceLines)),
+                ofLeader = makeGroup();
   if (Owner<CurveLoop> moved =
           computeOffsetReferencePath(getDocAccess(), view, m_numberedElementId, m_referenceOption, m_referenceOffset)) {
     const XYZ lift = zAxis * getVerticalOffsetInMS();

@@ -1,7 +1,10 @@
 #pragma once
+#include <optional>
+
 #include "Lumora/Pick.h"
 #include "Tarvek/EnumNames.h"
 #include "Tarvek/HostOrLinkElementId.h"
+#include "Tarvek/XYZ.h"
 #include "TolvaneDB/HelperFromFactory.h"
 
 class ADocument;
@@ -16,11 +19,6 @@ struct TagOrientation {
   static constexpr EnumMember members[] = {
       {Horizontal, "Horizontal"}, {Vertical, "Vertical"}, {AnyModelDirection, "AnyModelDirection"}};
 };
-
-// The kinds of items that can be numbered.
-namespace NumberParameter {
-inline constexpr ElementId riser{-1152103}, tread{-1152102};
-}
 
 // All that a number system knows of the element that it numbers. Options are those of
 // StairsNumberSystemReferenceOption and NumberSystemJustifyOption.

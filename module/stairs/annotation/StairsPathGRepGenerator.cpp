@@ -7,6 +7,7 @@
 #include "curves/CurveLoopUtils.h"
 #include "curves/RunBoundaryElevation.h"
 #include "curves/WalkingLine.h"
+#include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "stairs/annotation/CutMark.h"
 #include "stairs/annotation/StairsPathElement.h"
@@ -18,7 +19,6 @@ using namespace StairsGRepUtils;
 
 namespace {
 
-constexpr ElementId pathsGoingUp{-2000130}, pathsGoingDown{-2000131}, pathsAboveCut{-2000939};
 // So much of the foot of a stairs a path that leads down leaves out, in feet.
 constexpr double heightWithoutDownPath = 3.5;
 
@@ -72,13 +72,13 @@ bool StairsPathGRepGenerator::isLeftOutAtFoot(double elevation) const {
 }
 
 ElementId StairsPathGRepGenerator::getCategoryBelowCut(int instance) const {
-  return isReadDownwards(instance) ? pathsGoingDown : pathsGoingUp;
+  return isReadDownwards(instance) ? StairsCategory::pathsGoingDown : StairsCategory::pathsGoingUp;
 }
 
 std::optional<ElementId> StairsPathGRepGenerator::findStyleAt(double elevation, int instance) const {
   const bool isBelow = m_generator.isBelowCutLine(elevation, instance);
   if (!isBelow && m_generator.getCutCondition() != CutCondition::Cut) return std::nullopt;
-  return m_generator.getCategoryGraphicsStyle(isBelow ? getCategoryBelowCut(instance) : pathsAboveCut);
+  return m_generator.getCategoryGraphicsStyle(isBelow ? getCategoryBelowCut(instance) : StairsCategory::paths.above);
 }
 
 // -- Runs
@@ -154,7 +154,7 @@ Owner<GGroup> StairsPathGRepGenerator::generateRunPathGRep(const RunPath& path) 
     group->attachSubNode(generateTickMark(path, parts, instance));
     if (instance < m_lastInstance && m_generator.findCutMark(path.run.getElementId())) swapBelowAndAbove(parts);
     if (parts.before) flattenBoundaryBetweenNosings(*parts.before, {path.nosings.begin(), path.nosings.end()}, true);
-    m_generator.addCurveLoopPairToGRep(parts, {getCategoryBelowCut(instance), pathsAboveCut}, *group);
+    m_generator.addCurveLoopPairToGRep(parts, {getCategoryBelowCut(instance), StairsCategory::paths.above}, *group);
     m_generator.moveToInstanceLevel(instance, group.get());
     result->attachSubNode(std::move(group));
   }

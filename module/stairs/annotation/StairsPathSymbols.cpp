@@ -7,6 +7,7 @@
 #include "curves/CurveLoopRange.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/WalkingLine.h"
+#include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "stairs/annotation/StairsPathElement.h"
 #include "stairs/annotation/StairsPathGRepGenerator.h"
@@ -17,8 +18,6 @@
 using namespace StairsGRepUtils;
 
 namespace {
-
-constexpr ElementId upTexts{-2000125}, downTexts{-2000129}, flipControls{-2000056};
 
 XYZ withElevation(const XYZ& point, double elevation) { return {point.x, point.y, elevation}; }
 
@@ -149,7 +148,8 @@ Owner<GGroup> StairsPathGRepGenerator::createUpDownTextGRep(bool isUp, const XYZ
   if (m_element.getTextOrientation() == TextOrientation::Vertical) text->right = std::exchange(text->up, -text->right);
   const std::optional<Outline> outline = GOutliner::computeOutline(*text);
 
-  Owner<GGroup> result = makeGroup(-1, m_generator.getCategoryGraphicsStyle(isUp ? upTexts : downTexts));
+  Owner<GGroup> result =
+      makeGroup(-1, m_generator.getCategoryGraphicsStyle(isUp ? StairsCategory::upTexts : StairsCategory::downTexts));
   auto tag = makeOwner<GGTag>();
   tag->modelTestPoint = position;
   tag->setTag(isUp ? StairsTags::StairsUpText : StairsTags::StairsDownText);
@@ -185,10 +185,10 @@ Owner<GFlipControl> StairsPathGRepGenerator::generateFlipControl(const RunPath& 
 
   const Owner<CurveLoop> tread = extractCurveLoopBetween(*behind, *ahead);
   const CurveLoopPosition middle = tread ? getMidPosition(*tread) : *ahead;
-  auto control =
-      makeOwner<GFlipControl>(withElevation(middle.getPoint(), getCurveLoopHeight(*nosingOfWay(far))),
-                              asUnitOrZero(vecCross(middle.getTangent(), zAxis)),
-                              m_generator.getCategoryGraphicsStyle(flipControls), flipCommand, arrowStyle, pixels, 0.0);
+  auto control = makeOwner<GFlipControl>(withElevation(middle.getPoint(), getCurveLoopHeight(*nosingOfWay(far))),
+                                         asUnitOrZero(vecCross(middle.getTangent(), zAxis)),
+                                         m_generator.getCategoryGraphicsStyle(SketchCategory::controls), flipCommand,
+                                         arrowStyle, pixels, 0.0);
   control->setTag(StairsTags::StairsPathDragControl);
   control->setVisibleType(whileSelected);
   return control;

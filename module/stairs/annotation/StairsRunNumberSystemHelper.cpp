@@ -1,9 +1,11 @@
 // The numbers of a run stand at its nosings.
 #include "Orbisk/Plane.h"
+#include "TolvaneDB/ParamTable.h"
 #include "Velkin/DBView.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopRange.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/Warn.h"
 #include "stairs/annotation/NumberSystem.h"
 #include "stairs/drawing/StairsGRepUtils.h"
@@ -30,8 +32,8 @@ class StairsRunNumberSystemHelper : public NumberSystemHelper {
       : NumberSystemHelper(element), m_run(static_cast<const StairsRun&>(element)) {}
 
   Arr<GeomRef> getNosingCurves(ElementId numberParameter) const override {
-    const bool ofRisers = numberParameter == NumberParameter::riser;
-    if (!ofRisers && numberParameter != NumberParameter::tread) return {};
+    const bool ofRisers = numberParameter == ElementId(NumberParameter::riser);
+    if (!ofRisers && numberParameter != ElementId(NumberParameter::tread)) return {};
     const Arr<const CurveLoop*> nosings = m_run.getOrderedNosingCurvesRef();
     const int first = ofRisers && !m_run.getBeginWithRiser();
     const bool countsLast = m_run.getEndWithRiser() && (ofRisers || leadsOn());
@@ -61,8 +63,9 @@ class StairsRunNumberSystemHelper : public NumberSystemHelper {
     stairs->getTopAndBottomComponents(&topId, &bottomId, &top, &bottom);
     const auto* lowest = m_run.getOther<StairsRun>(bottomId);
     if (!lowest) return warnAnd("cannot get bottom run", std::optional<int>());
-    const bool ofTreads = numberParameter == NumberParameter::tread;
-    const CurveLoop* nosing = ofTreads || numberParameter == NumberParameter::riser ? findNosing(item) : nullptr;
+    const bool ofTreads = numberParameter == ElementId(NumberParameter::tread);
+    const CurveLoop* nosing =
+        ofTreads || numberParameter == ElementId(NumberParameter::riser) ? findNosing(item) : nullptr;
     if (!nosing) return std::nullopt;
     const double foot = StairsGRepUtils::getCurveLoopEndXYZ(*nosing, 0).z - lowest->getBottomElevation();
     const double number = std::trunc(foot / stairs->getActualRiserHeight() + 0.5) +

@@ -3,6 +3,8 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/ParamTable.h"
+#include "frame/BuiltInParameters.h"
+#include "frame/Categories.h"
 
 RUNTIME_CLASS_IMPL(StairsCurveData, 5, makeADDEntry("m_curveType", &Self::m_curveType),
                    makeADDEntry("m_runId", &Self::m_runId), makeADDEntry("m_riserNum", &Self::m_riserNum),
@@ -11,7 +13,7 @@ RUNTIME_CLASS_IMPL(StairsCurveData, 5, makeADDEntry("m_curveType", &Self::m_curv
                    makeADDEntry("m_curveTag", &Self::m_curveTag), makeADDEntry("m_orientation", &Self::m_orientation))
 
 namespace {
-constexpr ElementId curveTypeParameter{-1006100};
+constexpr ElementId curveTypeParameter{SketchLineParameter::curveType};
 }
 
 Owner<UserElemCurveData> StairsCurveData::copy() const {
@@ -34,8 +36,10 @@ void StairsCurveData::setStairsCurveType(Element& curveElement, int curveType) {
 ResourceId StairsCurveData::getErrorMessageName() const { return {"String_Ascendra_StairsSketchLine", 6007}; }
 
 ElementId StairsCurveData::getDefaultCategoryId(const CurveElem&) const {
-  constexpr int categories[] = {-2000069, -2000067, -2000068, -2000070, -2000945};  // by curve type
-  return m_curveType >= 0 && m_curveType < 5 ? ElementId(categories[m_curveType]) : invalidElementId;
+  using namespace SketchCategory;
+  constexpr ElementId categories[] = {runLines, boundaries, risers, others,
+                                      StairsCategory::modelPaths};  // by curve type
+  return m_curveType >= 0 && m_curveType < 5 ? categories[m_curveType] : invalidElementId;
 }
 
 bool StairsCurveData::skipOverlapCheck(const UserElemCurveData* other) const {
@@ -69,7 +73,7 @@ Owner<ParameterValue> StairsCurveData::getParameterValue_(ElementId id) const {
     return makeOwner<ElementIdParameterValue>(value);
   };
   switch (id.asInteger64()) {
-    case -1006100:
+    case SketchLineParameter::curveType:
       return whole(m_curveType);
     case -1006101:
       return element(m_runId[0]);
@@ -93,7 +97,7 @@ Owner<ParameterValue> StairsCurveData::getParameterValue_(ElementId id) const {
 
 Err StairsCurveData::setParameterValue_(ElementId id, const ParameterValue& value) {
   switch (id.asInteger64()) {
-    case -1006100:
+    case SketchLineParameter::curveType:
       if (changeField(m_curveType, value.asInteger())) markAtomTouched(AtomKind::parameter, id.asInteger64());
       return ErrCode::ok;
     case -1006101:

@@ -46,7 +46,7 @@ using StairsLogicJoinArray = Arr<StairsLogicJoin>;
 
 // The joins of one run or landing, in the order in which they were made; no two are equal.
 class StairsLogicJoinInfo {
-  RUNTIME_CLASS(StairsLogicJoinInfo, NoBase)
+  RUNTIME_RECORD(StairsLogicJoinInfo, NoBase)
  public:
   const StairsLogicJoinArray& getAllJoins() const { return m_logiciJoins; }
   StairsLogicJoinArray& getAllJoinsFW() { return m_logiciJoins; }

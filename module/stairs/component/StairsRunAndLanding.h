@@ -91,8 +91,8 @@ class StairsRunAndLanding : public Element {
   const StairsType* getStairsType() const;  // null also without a stairs
   ElementId getRunTypeIdFromStairsType() const;
   const StairsRunType* getRunTypeFromStairsType() const;
-  // A component of a stairs that repeats itself belongs to the multistory stairs, too, with its supports. Nothing for an
-  // invalid id.
+  // A component of a stairs that repeats itself belongs to the multistory stairs, too, with its supports. Nothing for
+  // an invalid id.
   void addToMultistoryStairsMembersIfNeeded(ElementId multistoryStairsId);
   int getCompIdxInStairs() const;  // -1 when the component is no member of its stairs
   void dump(ADumpContext& context) const override;
@@ -244,7 +244,6 @@ class StairsRunAndLanding : public Element {
 
   // -- Solids; see stairs/solid. The component's own solid is its monolithic body, its symbol has treads and risers.
   const StairsCompMonolithicSupportGStep* getBaseGStep() const;
-  bool createTriser() const { return true; }
   const StairsTriserSymbol* getTriserSym() const;  // null after a debug warning
   Owner<Geometry> getTriserGeom() const;           // a copy
   void addTriserSymbolToGRep(GGroup* pGroup) const;

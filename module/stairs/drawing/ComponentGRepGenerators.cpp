@@ -3,6 +3,7 @@
 #include "Lumora/GVisitor.h"
 #include "Orbisk/Geometry.h"
 #include "curves/CurveLoopRange.h"
+#include "frame/Categories.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/reference/ReferenceGeometry.h"

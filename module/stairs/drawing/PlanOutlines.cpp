@@ -3,6 +3,7 @@
 #include "Orbisk/Geometry.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/Categories.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 

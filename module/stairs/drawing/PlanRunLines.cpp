@@ -3,6 +3,7 @@
 #include "Lumora/GRep.h"
 #include "Orbisk/TessEpsCntrl.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "layout/CurveLoopOverlap.h"
 #include "stairs/drawing/StairsGRepGenerator.h"

@@ -4,6 +4,7 @@
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/cut/SplitAtCutLine.h"
+#include "frame/Categories.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 #include "stairs/drawing/StairsGRepUtils.h"

@@ -141,9 +141,9 @@ Owner<GRep> StairsRun::generatePlanViewGRepInStairsEditMode(const DBView* pDBVie
   addWalkingPath(*this, copyAboveComponent(getRunPath2D(), *this).get(), *graphics);
   addCenterOfSpiral(*this, *pDBView, *graphics);
   if (const Face* center = getCenterRefFace()) {
-    constexpr ElementId centerLines(-2000896);
     attachGFaceEnvelope(*graphics, *center, center->getVisibleType());
-    graphics->getSubNode(graphics->numSubNodes() - 1)->setGStyleId(getStyleOfCategory(*this, centerLines));
+    graphics->getSubNode(graphics->numSubNodes() - 1)
+        ->setGStyleId(getStyleOfCategory(*this, StairsCategory::centreLines));
   }
   addReferencesToGRep(*graphics);
   addRunLocationPathToGroup(*graphics, *this, *pDBView);
@@ -160,7 +160,6 @@ Owner<GRep> StairsRun::generate3DViewGRepInStairsEditMode(const DBView* pDBView,
 }
 
 Owner<GRep> StairsRun::generateSketchPlanGRep(const DBView* pDBView, bool* pIsVisible) const {
-  constexpr ElementId boundaryLines(-2000067), riserLines(-2000068);
   checks(FUNCTION_ID).notNull(pDBView, "pDBView").notNull(pIsVisible, "pIsVisible");
   const StairsElement* stairs = getStairs();
   const auto* sketch = getOther<Sketch>(getSketchId());
@@ -175,8 +174,8 @@ Owner<GRep> StairsRun::generateSketchPlanGRep(const DBView* pDBView, bool* pIsVi
   for (const ElementId id : ids) {
     const auto* line = getOther<CurveElem>(id);
     if (!line || !line->getGeomCurve()) continue;
-    if (line->getCategoryId() == boundaryLines) boundaryIds.append(id);
-    if (line->getCategoryId() == riserLines) riserIds.append(id);
+    if (line->getCategoryId() == SketchCategory::boundaries) boundaryIds.append(id);
+    if (line->getCategoryId() == SketchCategory::risers) riserIds.append(id);
     box.grow(line->getGeomCurve()->computeBBox());
   }
   if (box.isEmpty()) return nullptr;

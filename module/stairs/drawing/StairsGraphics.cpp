@@ -7,6 +7,7 @@
 #include "Orbisk/Geometry.h"
 #include "Velkin/DBView.h"
 #include "Velkin/Level.h"
+#include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
@@ -45,7 +46,7 @@ static void addFlipArrow(const StairsElement& stairs, const DBView& view, GRep& 
   const XYZ direction = path->last()->unitTangent(1, true);
   auto arrow =
       makeOwner<GFlipControl>(direction * view.convertPixelSizeIntoPhisical(distanceInPixels), direction,
-                              getStyleOfCategory(stairs, StairsCategory::upArrows), flipCommand, 0, sizeInPixels, 0);
+                              getStyleOfCategory(stairs, SketchCategory::arrowControls), flipCommand, 0, sizeInPixels, 0);
   arrow->setTag(std::numeric_limits<int>::max());
   auto placer = makeOwner<GScreenPlacer>();
   placer->position = atHeight(path->last()->getEnd(1), elevation);

@@ -1,6 +1,7 @@
 // A stairs in a section, or in a 3D view that cuts it.
 #include "Lumora/GRep.h"
 #include "Orbisk/Geometry.h"
+#include "frame/Categories.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/element/StairsElement.h"

@@ -7,6 +7,7 @@
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/Level.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 #include "stairs/drawing/StairsGRepUtils.h"

@@ -12,6 +12,7 @@
 #include "Velkin/Controls.h"
 #include "Velkin/DBView.h"
 #include "Velkin/Level.h"
+#include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "stairs/editing/Handles.h"
 #include "stairs/element/StairsElement.h"
@@ -122,9 +123,8 @@ Owner<GRep> StairsLandingDragControl::generateGRep(const DBView& view, bool* sho
   const StairsLanding* landing = getStairsLanding();
   if (!landing) return warnAnd("invalid landing", showNoControl(shown));
   if (!landing->getIsAutomatic() || !looksVertically(view)) return showNoControl(shown);
-  constexpr ElementId controlCategory{-2000056};
   const ElementId style = getDocAccess().getDocument()->getStyleSettings().getCategoryTable().getGStyleId(
-      controlCategory, GStyleKind::Projection);
+      SketchCategory::controls, GStyleKind::Projection);
   auto arrow = makeOwner<GFlipControl>(m_origin, m_direction, style, dragLandingCommand, 2, 16., 2.);
   arrow->setTag(dragLandingCommand);
   return showControl(std::move(arrow), shown, dragControlFlag);

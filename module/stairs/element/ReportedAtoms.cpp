@@ -20,7 +20,6 @@ static void reportKinds(const Element& element, std::initializer_list<int> kinds
 // -- The stairs
 
 void StairsElement::getAllAtoms(Arr<Atom>& atoms) const {
-  constexpr std::int64_t yesOrNo = -1151118;
   constexpr int onlyReported = 1011, alignedWithFirstRiser = 1318;
   using namespace StairsParameter;
   using namespace StairsAtom;

@@ -1,5 +1,6 @@
 #pragma once
 #include "TolvaneDB/Element.h"
+#include "frame/Categories.h"
 
 class CurveLoop;
 class GCurve;
@@ -30,7 +31,7 @@ class StairsElement : public Element {
   static StairsElement* create(ADocument* pADoc, ElementId stairsTypeId, ElementId = invalidElementId,
                                bool dummy = false, bool transient = false);
   static bool IsByComponent(ADocument* document, ElementId stairsId);
-  ElementId getCategoryId() const override { return ElementId(-2000120); }
+  ElementId getCategoryId() const override { return StairsCategory::stairs; }
   AString getName() const override;
   void dump(ADumpContext& context) const override;  // with its components
 
@@ -146,7 +147,8 @@ class StairsElement : public Element {
   FamilyHelper* getFamilyHelper() override;
   Err getPreferredMoveNormVector(const Pick& pick, XYZ& normal, bool* isBinding) const override;
 
-  // -- Quantities of the content, over all storeys up to the multistory level. Instances on connected levels count once.
+  // -- Quantities of the content, over all storeys up to the multistory level. Instances on connected levels count
+  // once.
   void getMaterials_(ElementIdSet& materials, bool painted) const override;
   double getMaterialArea_(ElementId material, bool painted) const override;
   double getMaterialVolume_(ElementId material) const override;

@@ -15,10 +15,11 @@ static const ParamTableInit parameters([](ParamTable& table) {
   table.add<ParamDefLevel>(-1151101);
   table.add<ParamDefValue>(StairsParameter::height, SpecTypeId::Length, AllowedValues::Positive);
   table.add<ParamDefInt>(StairsParameter::desiredNumberOfRisers, 0, most);
-  for (int id : {-1151111, -1151112, -1151113}) table.addReadOnly<ParamDefInt>(id, 1, most);
+  table.addReadOnly<ParamDefInt>({-1151111, StairsParameter::totalNumberOfRisers, StairsParameter::totalNumberOfTreads},
+                                 1, most);
   table.addChoices<StairsRunWidthMeasurement>(-1151116);
   table.add<ParamDefValue>(-1151117, SpecTypeId::Length, AllowedValues::Positive);
-  table.add<ParamDefYesNo>(-1151118);
+  table.add<ParamDefYesNo>(StairsParameter::yesOrNo);
   for (int id = -1151131; id >= -1151153; --id) table.add<ParamDefYesNo>(id);
   table.add<ParamDefInt>(StairsParameter::triserNumberBaseIndex, least, most);
 });

@@ -1,6 +1,7 @@
 #include "stairs/element/StairsType.h"
 
 #include "Tarvek/ADumpContext.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/DocumentTypes.h"
 #include "frame/HiddenParameters.h"
@@ -48,49 +49,50 @@ const TypeProperties& StairsType::propertyTable() {
   };
 
   static const TypeProperties table{
-      Row(-1151233, TYPE_FIELD(m_constructionMethod))
+      Row(StairsTypeParameter::constructionMethod, TYPE_FIELD(m_constructionMethod))
           .oneOf<StairsConstructionMethod>("constructionMethod")
           .listedIf(areHiddenParametersShown),
-      Row(-1007202, TYPE_FIELD(m_maxRiserHeight)).within(&Checks::positiveLength, "maxRiserHeight"),
-      Row(-1007203, TYPE_FIELD(m_minTreadDepth)).within(&Checks::positiveLength, "minTreadDepth"),
-      Row(-1151216, TYPE_FIELD(m_minRunWidth))
+      Row(StairsParameter::maxRiserHeight, TYPE_FIELD(m_maxRiserHeight))
+          .within(&Checks::positiveLength, "maxRiserHeight"),
+      Row(StairsParameter::minTreadDepth, TYPE_FIELD(m_minTreadDepth)).within(&Checks::positiveLength, "minTreadDepth"),
+      Row(StairsParameter::minRunWidth, TYPE_FIELD(m_minRunWidth))
           .within(&Checks::positiveLength, "minRunWidth")
           .length(AllowedValues::Positive),
       Row(-1151206).definedAs<ParamDefButton>(),
 
-      typeId(-1151207, TYPE_FIELD(m_runTypeId), TypeKinds::run)
+      typeId(StairsTypeParameter::runType, TYPE_FIELD(m_runTypeId), TypeKinds::run)
           .acceptsIf(&Self::isElementRunType_, "runTypeId", "The specified runTypeId is not a valid run type.")
           .refersTo(Reference::DiesWith),
-      typeId(-1151208, TYPE_FIELD(m_landingTypeId), TypeKinds::landing)
+      typeId(StairsTypeParameter::landingType, TYPE_FIELD(m_landingTypeId), TypeKinds::landing)
           .acceptsIf(&Self::isElementLandingType_, "landingTypeId",
                      "The specified landingTypeId is not a valid landing type."),
       typeId(-1151234, TYPE_FIELD(m_cutMarkTypeId), TypeKinds::cutMark),
 
       // The parameter of a side's support type speaks of the one in effect.
-      Row(-1151232, TYPE_FIELD(m_rightSupportStyle))
+      Row(StairsTypeParameter::rightSupportStyle, TYPE_FIELD(m_rightSupportStyle))
           .oneOf<StairsSupportStyle>("rightSupportStyle")
           .storedBy(&Self::setRightSupportStyle_),
-      typeId(-1151209, TYPE_FIELD(m_rightSideSupportTypeId), TypeKinds::support)
+      typeId(StairsTypeParameter::rightSupportType, TYPE_FIELD(m_rightSideSupportTypeId), TypeKinds::support)
           .shownAs(&Self::getRightSideSupportTypeId)
           .storedBy(&Self::setRightSideSupportTypeId_)
           .modifiableIf(&Self::hasRightSupport_),
-      Row(-1151209, TYPE_FIELD(m_rightSideCarriageTypeId)).notAnswered(),
-      Row(-1151235, TYPE_FIELD(m_rightSupportLateralOffset))
+      Row(StairsTypeParameter::rightSupportType, TYPE_FIELD(m_rightSideCarriageTypeId)).notAnswered(),
+      Row(StairsTypeParameter::rightLateralOffset, TYPE_FIELD(m_rightSupportLateralOffset))
           .applicableIf(&Self::isRightSupportCarriage_,
                         "The right support style is not carriage(open), so this related data cannot be set.")
           .within(&Checks::nonnegativeLength, "offset")
           .shownAs(&Self::getRightSupportLateralOffset)
           .modifiableIf(&Self::isRightSupportCarriage_)
           .length(AllowedValues::NotNegative),
-      Row(-1151231, TYPE_FIELD(m_leftSupportStyle))
+      Row(StairsTypeParameter::leftSupportStyle, TYPE_FIELD(m_leftSupportStyle))
           .oneOf<StairsSupportStyle>("leftSupportStyle")
           .storedBy(&Self::setLeftSupportStyle_),
-      typeId(-1151210, TYPE_FIELD(m_leftSideSupportTypeId), TypeKinds::support)
+      typeId(StairsTypeParameter::leftSupportType, TYPE_FIELD(m_leftSideSupportTypeId), TypeKinds::support)
           .shownAs(&Self::getLeftSideSupportTypeId)
           .storedBy(&Self::setLeftSideSupportTypeId_)
           .modifiableIf(&Self::hasLeftSupport_),
-      Row(-1151210, TYPE_FIELD(m_leftSideCarriageTypeId)).notAnswered(),
-      Row(-1151236, TYPE_FIELD(m_leftSupportLateralOffset))
+      Row(StairsTypeParameter::leftSupportType, TYPE_FIELD(m_leftSideCarriageTypeId)).notAnswered(),
+      Row(StairsTypeParameter::leftLateralOffset, TYPE_FIELD(m_leftSupportLateralOffset))
           .applicableIf(&Self::isLeftSupportCarriage_,
                         "The left support style is not carriage(open), so this related data cannot be set.")
           .within(&Checks::nonnegativeLength, "offset")
@@ -98,49 +100,51 @@ const TypeProperties& StairsType::propertyTable() {
           .modifiableIf(&Self::isLeftSupportCarriage_)
           .length(AllowedValues::NotNegative),
 
-      Row(-1151237, TYPE_FIELD(m_hasIntermediateSupport)).storedBy(&Self::setHasIntermediateSupport).yesNo(),
-      typeId(-1151211, TYPE_FIELD(m_intermediateSupportTypeId), TypeKinds::support)
+      Row(StairsTypeParameter::hasIntermediateSupport, TYPE_FIELD(m_hasIntermediateSupport))
+          .storedBy(&Self::setHasIntermediateSupport)
+          .yesNo(),
+      typeId(StairsTypeParameter::intermediateSupportType, TYPE_FIELD(m_intermediateSupportTypeId), TypeKinds::support)
           .modifiableIf(&Self::m_hasIntermediateSupport),
-      Row(-1151217, TYPE_FIELD(m_numberOfIntermediateSupports))
+      Row(StairsTypeParameter::numberOfIntermediateSupports, TYPE_FIELD(m_numberOfIntermediateSupports))
           .shownAs(&Self::getNumberOfMiddleSupportsForAPI)
           .modifiableIf(canCountIntermediateSupports)
           .definedAs<ParamDefInt>(0, most),
 
-      Row(-1151224, TYPE_FIELD(m_geomUnjoinedEndCutStyle))
+      Row(StairsTypeParameter::unjoinedEndCutStyle, TYPE_FIELD(m_geomUnjoinedEndCutStyle))
           .oneOf<StairsGeomUnjoinedEndCutStyle>("geomUnjoinedEndCutStyle")
           .listedIf(isPrecast)
           .modifiableIf(isNotCastInPlace),
-      notchLength(-1151225, TYPE_FIELD(m_notchExtension))
+      notchLength(StairsTypeParameter::notchExtension, TYPE_FIELD(m_notchExtension))
           .within(&Checks::length, "notchExtension")
           .listedIf(isPrecast)
           .length(AllowedValues::Any),
-      notchLength(-1151226, TYPE_FIELD(m_notchThickness))
+      notchLength(StairsTypeParameter::notchThickness, TYPE_FIELD(m_notchThickness))
           .within(&Checks::nonnegativeLength, "notchThickness")
           .listedIf(isPrecast)
           .length(AllowedValues::NotNegative),
-      notchLength(-1151228, TYPE_FIELD(m_notchHorizontalGap))
+      notchLength(StairsTypeParameter::notchHorizontalGap, TYPE_FIELD(m_notchHorizontalGap))
           .within(&Checks::nonnegativeLength, "notchHorizontalGap")
           .listedIf(isPrecast)
           .length(AllowedValues::NotNegative),
-      notchLength(-1151229, TYPE_FIELD(m_notchVerticalGap))
+      notchLength(StairsTypeParameter::notchVerticalGap, TYPE_FIELD(m_notchVerticalGap))
           .within(&Checks::nonnegativeLength, "notchVerticalGap")
           .listedIf(isPrecast)
           .length(AllowedValues::NotNegative),
-      notchLength(-1151227, TYPE_FIELD(m_notchCustomWidth))
+      notchLength(StairsTypeParameter::notchCustomWidth, TYPE_FIELD(m_notchCustomWidth))
           .within(&Checks::nonnegativeLength, "notchCustomWidth")
           .notAnswered()
           .modifiableIf(hasOwnNotchWidth)
           .length(AllowedValues::NotNegative),
-      Row(-1151230, TYPE_FIELD(m_notchWidthStyle))
+      Row(StairsTypeParameter::notchWidthStyle, TYPE_FIELD(m_notchWidthStyle))
           .oneOf<StairsNotchWidthStyle>("notchWidthStyle")
           .notAnswered()
           .modifiableIf(isEndNotched),
 
       Row(-1151205, TYPE_FIELD(m_minTreadWidthOnInsideBoundary)).notListed().length(AllowedValues::Positive),
-      Row(-1151215, TYPE_FIELD(m_winderStepFrontMeasurement))
+      Row(StairsTypeParameter::winderStepFrontMeasurement, TYPE_FIELD(m_winderStepFrontMeasurement))
           .oneOf<StairsWinderStepFrontMeasurement>("winderStepFrontMeasurement")
           .notListed(),
-      Row(-1007254, TYPE_FIELD(m_useStairsCalculator)).notAnswered(),
+      Row(StairsParameter::useCalculator, TYPE_FIELD(m_useStairsCalculator)).notAnswered(),
       Row(-1151219, TYPE_FIELD(m_calcRuleRiserMultiplier)).notListed().definedAs<ParamDefInt>(1, most),
       Row(-1151220, TYPE_FIELD(m_calcRuleTreadMultiplier)).notListed().definedAs<ParamDefInt>(1, most),
       calculatorResult(-1151221, TYPE_FIELD(m_calcRuleMaxResult)).measures(Measure::Quantity),
@@ -415,7 +419,7 @@ void StairsType::addDefaultStairsTypes_(ADocument* document) {
       type->setRightSupportStyle(StairsSupportStyle::Stringer);
       type->setRightSideSupportTypeId_(supports.without);
     }
-    type->setParameterValue_(ElementId(-1001006), IntegerParameterValue(0));
+    type->setParameterValue_(ElementId(ElementParameter::typeFunction), IntegerParameterValue(0));
   }
 }
 
@@ -444,8 +448,11 @@ int StairsType::getCreateInstanceCommand(const ADocument*, Owner<InstancePrepare
 }
 
 void StairsType::getAllAtoms(Arr<Atom>& atoms) const {
-  appendParameterAtoms(atoms, {-1151233, -1151225, -1151226, -1151227, -1151228, -1151229, -1151230, -1151224, -1007254,
-                               -1151221, -1151222, -1151223, -1151219, -1151220});
+  appendParameterAtoms(atoms, {StairsTypeParameter::constructionMethod, StairsTypeParameter::notchExtension,
+                               StairsTypeParameter::notchThickness, StairsTypeParameter::notchCustomWidth,
+                               StairsTypeParameter::notchHorizontalGap, StairsTypeParameter::notchVerticalGap,
+                               StairsTypeParameter::notchWidthStyle, StairsTypeParameter::unjoinedEndCutStyle,
+                               StairsParameter::useCalculator, -1151221, -1151222, -1151223, -1151219, -1151220});
   ElementType::getAllAtoms(atoms);
 }
 

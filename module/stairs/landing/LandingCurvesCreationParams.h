@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+
 #include "Tarvek/ElementId.h"
 #include "stairs/landing/LandingCurveOrder.h"
 #include "stairs/landing/LandingRunData.h"
@@ -30,8 +32,8 @@ class LandingCurvesCreationParams {
                                                    const Arr<double>& rightOffsets);
   // Of a landing one of whose runs is thought moved.
   static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, ElementId runId, const Trf& trf);
-  // Of a landing one of whose runs is being drawn along a path that starts at the landing. That one counts as the current
-  // run: towards its lower run the landing is walked backwards.
+  // Of a landing one of whose runs is being drawn along a path that starts at the landing. That one counts as the
+  // current run: towards its lower run the landing is walked backwards.
   static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, const StairsRun* previousRun,
                                                    EndType previousJoinType, const GCurve* currentPathCurve,
                                                    double currentWidth, EndType currentJoinType);

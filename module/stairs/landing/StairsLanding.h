@@ -1,5 +1,6 @@
 #pragma once
 #include "TolvaneDB/PickPredicate.h"
+#include "frame/Categories.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/landing/LandingContour.h"
 
@@ -218,7 +219,7 @@ class StairsLanding : public StairsRunAndLanding {
   void appendRiserShiftSteps(const RiserShift& shift, OwnerArr<RegenStep>& steps) const override;
 
   // -- What the host asks
-  ElementId getCategoryId() const override { return ElementId(-2000920); }
+  ElementId getCategoryId() const override { return StairsCategory::landings; }
   void dump(ADumpContext& context) const override;
   // While the stairs is edited, plans and 3D views show how its landings are made.
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;

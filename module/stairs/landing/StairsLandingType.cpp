@@ -3,6 +3,7 @@
 #include "Tarvek/ADumpContext.h"
 #include "TolvaneDB/NamingHelper.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DocumentTypes.h"
 #include "frame/HiddenParameters.h"
 
@@ -18,29 +19,35 @@ const TypeProperties& StairsLandingType::propertyTable() {
     return hasOwnTreads(type) && (type.m_hasTread || type.m_hasMonolithicSupport);
   };
   static const TypeProperties table{
-      Row(-1151601, TYPE_FIELD(m_hasMonolithicSupport)).listedIf(areHiddenParametersShown).yesNo(),
+      Row(LandingTypeParameter::hasMonolithicSupport, TYPE_FIELD(m_hasMonolithicSupport))
+          .listedIf(areHiddenParametersShown)
+          .yesNo(),
       Row(-1151602).notAnswered().definedAs<ParamDefButton>(),
-      Row(-1151603, TYPE_FIELD(m_thickness))
+      Row(LandingTypeParameter::thickness, TYPE_FIELD(m_thickness))
           .shownAs(&Self::getThickness)
           .listedIf(&Self::m_hasMonolithicSupport)
           .length(AllowedValues::Positive),
-      Row(-1151604, TYPE_FIELD(m_useSameTriserAsRun)).yesNo(),
-      Row(-1152151, TYPE_FIELD(m_hasTread)).listedIf(hasOwnTreads).modifiableIf(hasOwnTreads),
-      Row(-1152152, TYPE_FIELD(m_treadThickness))
+      Row(LandingTypeParameter::sameTreadAsRun, TYPE_FIELD(m_useSameTriserAsRun)).yesNo(),
+      Row(TreadParameter::hasTread, TYPE_FIELD(m_hasTread)).listedIf(hasOwnTreads).modifiableIf(hasOwnTreads),
+      Row(TreadParameter::treadThickness, TYPE_FIELD(m_treadThickness))
           .shownAs(&Self::getTreadThickness)
           .listedIf(hasOwnTreads)
           .modifiableIf(hasOwnTread),
-      Row(-1152154, TYPE_FIELD(m_nosingLength)).listedIf(hasOwnTreads).modifiableIf(hasOwnTreads),
-      Row(-1152153, TYPE_FIELD(m_nosingProfileTypeId)).listedIf(hasOwnTreads).modifiableIf(canHaveOwnNosing),
-      Row(-1152175, TYPE_FIELD(m_nosingPlacement))
+      Row(TreadParameter::nosingLength, TYPE_FIELD(m_nosingLength)).listedIf(hasOwnTreads).modifiableIf(hasOwnTreads),
+      Row(TreadParameter::nosingProfile, TYPE_FIELD(m_nosingProfileTypeId))
+          .listedIf(hasOwnTreads)
+          .modifiableIf(canHaveOwnNosing),
+      Row(TreadParameter::nosingPlacement, TYPE_FIELD(m_nosingPlacement))
           .oneOf<StairsNosingPlacement>("nosingPlacement")
           .listedIf(hasOwnTreads)
           .modifiableIf(canHaveOwnNosing),
-      Row(-1152162, TYPE_FIELD(m_treadMaterialId)).listedIf(hasOwnTreads).modifiableIf(hasOwnTread),
-      Row(-1151606, TYPE_FIELD(m_landingMaterialId))
+      Row(TreadParameter::treadMaterial, TYPE_FIELD(m_treadMaterialId))
+          .listedIf(hasOwnTreads)
+          .modifiableIf(hasOwnTread),
+      Row(LandingTypeParameter::landingMaterial, TYPE_FIELD(m_landingMaterialId))
           .listedIf(&Self::m_hasMonolithicSupport)
           .definedAs<ParamDefMaterialBrowse>(),
-      Row(-1152164, TYPE_FIELD(m_treadProfileTypeId)).notAnswered(),
+      Row(TreadParameter::treadProfile, TYPE_FIELD(m_treadProfileTypeId)).notAnswered(),
   };
   return table;
 }
@@ -118,7 +125,10 @@ std::optional<TypeWithProperties::Family> StairsLandingType::getFamily() const {
 void StairsLandingType::getAllAtoms(Arr<Atom>& atoms) const {
   atoms.append({981, getId()});
   appendParameterAtoms(atoms,
-                       {-1151601, -1151603, -1151606, -1152151, -1152152, -1152154, -1152153, -1152175, -1152162});
+                       {LandingTypeParameter::hasMonolithicSupport, LandingTypeParameter::thickness,
+                        LandingTypeParameter::landingMaterial, TreadParameter::hasTread, TreadParameter::treadThickness,
+                        TreadParameter::nosingLength, TreadParameter::nosingProfile, TreadParameter::nosingPlacement,
+                        TreadParameter::treadMaterial});
   ElementType::getAllAtoms(atoms);
 }
 

@@ -73,7 +73,10 @@ MultistoryStairs* MultistoryStairs::create(ADocument* pADoc, ElementId standardS
   owned->m_actualTreadDepth = stairs->getActualTreadDepth();
   owned->setDesignOptionId(stairs->getDesignOptionId());
   auto* multistory = pADoc->get<MultistoryStairs>(pADoc->addElement(std::move(owned)));
-  if (multistory && multistory->attachStairs(pADoc, standardStairsId) == ErrCode::ok) return multistory;
+  // The stairs fits its storey as it is, whatever a later step of the transaction does to it.
+  if (multistory && multistory->attachStairs(pADoc, standardStairsId) == ErrCode::ok &&
+      pADoc->regenerate("MultistoryStairs::create") == ErrCode::ok)
+    return multistory;
 
   if (multistory) {
     multistory->detachAllStairsElements();

@@ -1,5 +1,6 @@
 #pragma once
 #include "TolvaneDB/Element.h"
+#include "frame/Categories.h"
 
 class FunctionId;
 class StairsElement;
@@ -87,7 +88,7 @@ class MultistoryStairs : public Element {
   void removeLevelLanding(ElementId stairsId);
 
   // -- What the host asks
-  ElementId getCategoryId() const override { return ElementId(-2000980); }
+  ElementId getCategoryId() const override { return StairsCategory::multistoryStairs; }
   void dump(ADumpContext& context) const override;
   GroupHelper* getOrCreateGroupHelper() override;
   Err getPreferredMoveNormVector(const Pick& pick, XYZ& normal, bool* isBinding) const override;

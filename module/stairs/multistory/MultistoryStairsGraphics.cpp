@@ -7,6 +7,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "Velkin/DBView.h"
+#include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/element/StairsElement.h"
@@ -14,7 +15,6 @@
 
 namespace {
 
-constexpr ElementId borderCategory(-2000089);
 constexpr int borderMarginSetting = 5;
 
 // Bit i of the number chooses the maximum along axis i.
@@ -92,7 +92,7 @@ Err MultistoryStairs::tweakGRepsInView(const DBView& view, const Arr<ElementId>&
   const XYZ around(margin, margin, margin);
   const Outline box(model->getBBox().getMin() - around, model->getBBox().getMax() + around);
   const ElementId style =
-      getDocument()->getStyleSettings().getCategoryTable().getGStyleId(borderCategory, GStyleKind::Projection);
+      getDocument()->getStyleSettings().getCategoryTable().getGStyleId(SketchCategory::borders, GStyleKind::Projection);
   if (view.getKind() == DBViewKind::ThreeD)
     addBBox3DBordersToGRep(*graphics, box, style);
   else

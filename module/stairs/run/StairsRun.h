@@ -1,5 +1,6 @@
 #pragma once
 #include "TolvaneDB/PickPredicate.h"
+#include "frame/Categories.h"
 #include "stairs/component/StairsRunAndLanding.h"
 
 class FunctionId;
@@ -44,8 +45,8 @@ class StairsRun : public StairsRunAndLanding {
   ~StairsRun() override;
 
   // -- Creation. Runs of a stairs that is open in its edit mode, placed and regenerated; a failure leaves the document
-  // as it was and throws. Location paths and centres stand at an elevation of the document, from the bottom of the stairs
-  // up; a sketched run takes its height above that bottom.
+  // as it was and throws. Location paths and centres stand at an elevation of the document, from the bottom of the
+  // stairs up; a sketched run takes its height above that bottom.
   static StairsRun* createStraightRun(ADocument* document, ElementId stairsId, const GLine* locationPath,
                                       Justification justification);
   // From the height of the centre up. The angles count from +X in radians; the start is counter-clockwise in any case.
@@ -360,7 +361,7 @@ class StairsRun : public StairsRunAndLanding {
   // -- What the host asks
   void dump(ADumpContext& context) const override;
   LeaderHelper* getLeaderHelper() override;
-  ElementId getCategoryId() const override { return ElementId(-2000919); }
+  ElementId getCategoryId() const override { return StairsCategory::runs; }
   MoveHelper* getMoveHelper() override;
   SketchHelper* getSketchHelper() override;
   bool paramNeedsRegenToUpdateOtherParams(ElementId id) const override;

@@ -6,6 +6,7 @@
 #include "TolvaneDB/NamingHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/DocumentTypes.h"
 #include "frame/HiddenParameters.h"
@@ -22,45 +23,51 @@ const TypeProperties& StairsRunType::propertyTable() {
     return canHaveNosing(type) && type.m_nosingProfileTypeId.isValid();
   };
   static const TypeProperties table{
-      Row(-1151401, TYPE_FIELD(m_hasMonolithicSupport)).listedIf(areHiddenParametersShown).yesNo(),
-      Row(-1151402, TYPE_FIELD(m_undersideSurfaceType))
+      Row(RunTypeParameter::hasMonolithicSupport, TYPE_FIELD(m_hasMonolithicSupport))
+          .listedIf(areHiddenParametersShown)
+          .yesNo(),
+      Row(RunTypeParameter::undersideSurfaceType, TYPE_FIELD(m_undersideSurfaceType))
           .oneOf<StairsUndersideSurfaceType>("undersideSurfaceType")
           .listedIf(&Self::m_hasMonolithicSupport),
-      Row(-1151404, TYPE_FIELD(m_structuralDepth))
+      Row(RunTypeParameter::structuralDepth, TYPE_FIELD(m_structuralDepth))
           .listedIf(&Self::m_hasMonolithicSupport)
           .length(AllowedValues::NotNegative),
-      Row(-1151406, TYPE_FIELD(m_runMaterialId))
+      Row(RunTypeParameter::runMaterial, TYPE_FIELD(m_runMaterialId))
           .listedIf(&Self::m_hasMonolithicSupport)
           .definedAs<ParamDefMaterialBrowse>(),
-      Row(-1152151, TYPE_FIELD(m_hasTread)).yesNo(),
-      Row(-1152152, TYPE_FIELD(m_treadThickness))
+      Row(TreadParameter::hasTread, TYPE_FIELD(m_hasTread)).yesNo(),
+      Row(TreadParameter::treadThickness, TYPE_FIELD(m_treadThickness))
           .shownAs(&Self::getTreadThickness)
           .modifiableIf(&Self::m_hasTread)
           .length(AllowedValues::NotNegative),
-      Row(-1152164, TYPE_FIELD(m_treadProfileTypeId))
+      Row(TreadParameter::treadProfile, TYPE_FIELD(m_treadProfileTypeId))
           .definedAs<ParamDefProfileFamily>(ResourceId{"IDS_DEFAULT", 10544}, true, ParamDefProfileFamily::Tread)
           .modifiableIf(&Self::m_hasTread),
-      Row(-1152154, TYPE_FIELD(m_nosingLength)).length(AllowedValues::NotNegative),
-      Row(-1152153, TYPE_FIELD(m_nosingProfileTypeId))
+      Row(TreadParameter::nosingLength, TYPE_FIELD(m_nosingLength)).length(AllowedValues::NotNegative),
+      Row(TreadParameter::nosingProfile, TYPE_FIELD(m_nosingProfileTypeId))
           .definedAs<ParamDefProfileFamily>(ResourceId{"IDS_DEFAULT", 10544}, true, ParamDefProfileFamily::Nosing)
           .modifiableIf(canHaveNosing),
-      Row(-1152175, TYPE_FIELD(m_nosingPlacement))
+      Row(TreadParameter::nosingPlacement, TYPE_FIELD(m_nosingPlacement))
           .oneOf<StairsNosingPlacement>("nosingPlacement")
           .modifiableIf(hasNosingProfile),
-      Row(-1152176, TYPE_FIELD(m_hasRiser)).yesNo(),
-      Row(-1152177, TYPE_FIELD(m_riserIsSlanted)).yesNo(),
-      Row(-1152160, TYPE_FIELD(m_riserThickness))
+      Row(RunTypeParameter::hasRiser, TYPE_FIELD(m_hasRiser)).yesNo(),
+      Row(RunTypeParameter::riserIsSlanted, TYPE_FIELD(m_riserIsSlanted)).yesNo(),
+      Row(RunTypeParameter::riserThickness, TYPE_FIELD(m_riserThickness))
           .shownAs(&Self::getRiserThickness)
           .modifiableIf(&Self::m_hasRiser)
           .length(AllowedValues::NotNegative),
-      Row(-1152174, TYPE_FIELD(m_riserProfileTypeId))
+      Row(RunTypeParameter::riserProfile, TYPE_FIELD(m_riserProfileTypeId))
           .definedAs<ParamDefProfileFamily>(ResourceId{"IDS_DEFAULT", 10544}, true, ParamDefProfileFamily::Riser)
           .modifiableIf(&Self::m_hasRiser),
-      Row(-1152161, TYPE_FIELD(m_riserTreadConnection))
+      Row(RunTypeParameter::riserToTreadConnection, TYPE_FIELD(m_riserTreadConnection))
           .oneOf<StairsRiserToTreadConnection>("riserTreadConnection")
           .modifiableIf(&Self::m_hasRiser),
-      Row(-1152162, TYPE_FIELD(m_treadMaterialId)).modifiableIf(&Self::m_hasTread).definedAs<ParamDefMaterialBrowse>(),
-      Row(-1152163, TYPE_FIELD(m_riserMaterialId)).modifiableIf(&Self::m_hasRiser).definedAs<ParamDefMaterialBrowse>(),
+      Row(TreadParameter::treadMaterial, TYPE_FIELD(m_treadMaterialId))
+          .modifiableIf(&Self::m_hasTread)
+          .definedAs<ParamDefMaterialBrowse>(),
+      Row(RunTypeParameter::riserMaterial, TYPE_FIELD(m_riserMaterialId))
+          .modifiableIf(&Self::m_hasRiser)
+          .definedAs<ParamDefMaterialBrowse>(),
       Row(TYPE_FIELD(m_totalDepth)),
       Row(-1151403).notAnswered().definedAs<ParamDefButton>(),
   };
@@ -254,7 +261,8 @@ std::optional<TypeWithProperties::Family> StairsRunType::getFamily() const {
 }
 
 void StairsRunType::getAllAtoms(Arr<Atom>& atoms) const {
-  appendParameterAtoms(atoms, {-1151401, -1151402, -1151404, -1151406});
+  appendParameterAtoms(atoms, {RunTypeParameter::hasMonolithicSupport, RunTypeParameter::undersideSurfaceType,
+                               RunTypeParameter::structuralDepth, RunTypeParameter::runMaterial});
   ElementType::getAllAtoms(atoms);
 }
 

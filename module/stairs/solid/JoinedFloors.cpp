@@ -5,6 +5,7 @@
 #include "Orbisk/Edge.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/Categories.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -65,7 +66,7 @@ class StairsElementResolveJoinHelper : public ResolveJoinHelper {
                            const Plane* plane, const GraphicOverrides* overrides, ElementId id) const override {
     Owner<HostLineStylesCache> styles = createHostLineStylesCache(overrides);
     if (!styles) return dbgWarn(__FILE__, __LINE__, "Expect a valid pointer to HostLineStylesCache.");
-    if (data) data->init(structure, geometry, plane, id, lineCategory, std::move(styles));
+    if (data) data->init(structure, geometry, plane, id, StairsCategory::supports.below, std::move(styles));
   }
 
   Err makeCompoundStructureImp(CompoundStructure* structure, const GNode* item, const Edge* edge) const override {
@@ -85,7 +86,6 @@ class StairsElementResolveJoinHelper : public ResolveJoinHelper {
   }
 
  private:
-  static constexpr ElementId lineCategory{-2000952};
   static constexpr int structuralFunction = 1;
 
   Owner<HostLineStylesCache> createHostLineStylesCache(const GraphicOverrides* overrides) const {
@@ -95,8 +95,10 @@ class StairsElementResolveJoinHelper : public ResolveJoinHelper {
           "StairsElementResolveJoinHelper::createHostLineStylesCache not provided GraphicOverrides for StairsElement");
     ADocument* document = getElement()->getDocument();
     if (!document) return nullptr;
-    const ElementId style = document->getStyleSettings().getCategoryTable().getGStyleId(lineCategory, GStyleKind::Cut);
-    const ElementId overridden = overrides ? overrides->lookupGStyle(lineCategory, GStyleKind::Cut) : invalidElementId;
+    const ElementId style =
+        document->getStyleSettings().getCategoryTable().getGStyleId(StairsCategory::supports.below, GStyleKind::Cut);
+    const ElementId overridden =
+        overrides ? overrides->lookupGStyle(StairsCategory::supports.below, GStyleKind::Cut) : invalidElementId;
     auto styles = makeOwner<HostLineStylesCache>();
     styles->outerStyleId = styles->commonEdgeStyleId = styles->styleElementIds[structuralFunction] = style;
     styles->styleIds[structuralFunction] = overridden.isValid() ? overridden : style;

@@ -1,5 +1,6 @@
 #pragma once
 #include "TolvaneDB/ElementType.h"
+#include "frame/Categories.h"
 
 class StairsRunAndLanding;
 
@@ -20,7 +21,7 @@ class StairsTriserSymbol : public ElementType {
 
   bool hasName() const override { return false; }
   AString getName() const override;
-  ElementId getCategoryId() const override { return ElementId(-2000921); }
+  ElementId getCategoryId() const override { return StairsCategory::treadsAndRisers; }
   Err finishOrGetParents(Arr<Atom>* parents) override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;

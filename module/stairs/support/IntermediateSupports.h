@@ -1,5 +1,6 @@
 #pragma once
 #include "stairs/component/ComponentStep.h"
+#include "stairs/run/StairsRun.h"
 
 // Replaces the supports between the sides of a run when there are not as many as its type says.
 class StairsRunUpdateIntermediateSuppportsRegenStep : public RunStep {

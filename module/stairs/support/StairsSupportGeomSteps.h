@@ -3,6 +3,7 @@
 
 class CurveLoop;
 class Face;
+class GCurve;
 class Plane;
 class StairsRunAndLanding;
 class StairsSupport;

@@ -5,6 +5,7 @@
 #include "Tarvek/ADumpContext.h"
 #include "TolvaneDB/NamingHelper.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/DocumentTypes.h"
 
 RUNTIME_CLASS_IMPL(StairsSupportType, 3, propertyTable().storedFields())
@@ -18,23 +19,27 @@ const TypeProperties& StairsSupportType::propertyTable() {
   };
   static constexpr auto isRectangle = [](const Self& type) { return !type.hasCustomProfile(); };
   static const TypeProperties table{
-      Row(-1151801, TYPE_FIELD(m_sectionProfileId))
+      Row(SupportTypeParameter::sectionProfile, TYPE_FIELD(m_sectionProfileId))
           .refersTo(Reference::Cleared)
           .listedIf(isNotCarriage)
           .definedAs<ParamDefProfileFamily>(ResourceId{}, true, ParamDefProfileFamily::Stringer),
-      Row(-1151811, TYPE_FIELD(m_flipSectionProfile)).listedIf(isNotCarriage).yesNo(),
-      Row(-1151809, TYPE_FIELD(m_structuralDepthOnRun)).length(AllowedValues::NotNegative),
-      Row(-1151810, TYPE_FIELD(m_structuralDepthOnLanding)).length(AllowedValues::NotNegative),
-      Row(-1151806, TYPE_FIELD(m_totalDepth))
+      Row(SupportTypeParameter::flipProfile, TYPE_FIELD(m_flipSectionProfile)).listedIf(isNotCarriage).yesNo(),
+      Row(SupportTypeParameter::structuralDepthOnRun, TYPE_FIELD(m_structuralDepthOnRun))
+          .length(AllowedValues::NotNegative),
+      Row(SupportTypeParameter::structuralDepthOnLanding, TYPE_FIELD(m_structuralDepthOnLanding))
+          .length(AllowedValues::NotNegative),
+      Row(SupportTypeParameter::totalDepth, TYPE_FIELD(m_totalDepth))
           .shownAs(&Self::getTotalDepth)
           .modifiableIf(isRectangle)
           .length(AllowedValues::Positive),
-      Row(-1151807, TYPE_FIELD(m_width))
+      Row(SupportTypeParameter::width, TYPE_FIELD(m_width))
           .shownAs(&Self::getWidth)
           .modifiableIf(isRectangle)
           .length(AllowedValues::Positive),
-      Row(-1151808, TYPE_FIELD(m_materialId)).refersTo(Reference::Cleared).definedAs<ParamDefMaterialBrowse>(),
-      Row(-1151803, TYPE_FIELD(m_topsideSurfaceType))
+      Row(SupportTypeParameter::material, TYPE_FIELD(m_materialId))
+          .refersTo(Reference::Cleared)
+          .definedAs<ParamDefMaterialBrowse>(),
+      Row(SupportTypeParameter::topsideSurface, TYPE_FIELD(m_topsideSurfaceType))
           .oneOf<StairsSupportTopsideSurfaceType>("topsideSurfaceType")
           .notListed(),
       Row(-1151804, TYPE_FIELD(m_undersideSurfaceType))
@@ -153,7 +158,7 @@ std::optional<TypeWithProperties::Family> StairsSupportType::getFamily() const {
 }
 
 void StairsSupportType::getAllAtoms(Arr<Atom>& atoms) const {
-  appendParameterAtoms(atoms, {-1151803});
+  appendParameterAtoms(atoms, {SupportTypeParameter::topsideSurface});
   ElementType::getAllAtoms(atoms);
 }
 

@@ -1,8 +1,10 @@
 #include "stairs/support/StairsSupportUtils.h"
 
+#include "Orbisk/Edge.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "Velkin/Controls.h"
+#include "frame/Categories.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -100,7 +102,8 @@ namespace StairsSupportUtils {
 ElementId getSupportStyleId(const Element& element) {
   const ADocument* document = element.getDocument();
   if (!document) return invalidElementId;
-  return document->getStyleSettings().getCategoryTable().getGStyleId(supportSubcategory, GStyleKind::Projection);
+  return document->getStyleSettings().getCategoryTable().getGStyleId(StairsCategory::supports.below,
+                                                                     GStyleKind::Projection);
 }
 
 double computeSupportPathHeightShift(const StairsRunAndLanding& host, const StairsSupportType& type,

@@ -10,6 +10,7 @@
 #include "TolvaneDB/PatternHelper.h"
 #include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "frame/Categories.h"
 #include "stairs/component/ComponentCopying.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/element/StairsEditModeMgr.h"
@@ -151,15 +152,15 @@ class StairsSupportPatternHelper : public HelperOfSupport<PatternHelper> {
     const auto* face = as<Face>(support().getGeometryFromId(faceTag));
     if (!face) return {};
     const CategoryTable& categories = support().getDocument()->getStyleSettings().getCategoryTable();
-    for (const ElementId id : {face->getMaterialId(), support().getMaterialId(),
-                               categories.getMaterialId(StairsSupportUtils::supportSubcategory)})
+    for (const ElementId id :
+         {face->getMaterialId(), support().getMaterialId(), categories.getMaterialId(StairsCategory::supports.below)})
       if (id.isValid()) return {false, id, true};
     return {};
   }
 
   bool elementUsesDefaultsForMaterials(Arr<ElementId>* categories) const override {
     if (support().getMaterialId().isValid()) return false;
-    if (categories) categories->append(StairsSupportUtils::supportSubcategory);
+    if (categories) categories->append(StairsCategory::supports.below);
     return true;
   }
 

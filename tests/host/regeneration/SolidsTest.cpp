@@ -137,6 +137,21 @@ TEST_F(SolidsInRounds, followStepsThatAreAddedAndRemoved) {
   EXPECT_DOUBLE_EQ(volume(), 4);
 }
 
+TEST_F(SolidsInRounds, followAnEarlierStepThatIsWokenAfterALaterOne) {
+  Toy& other = add();
+  other.addStep({{10, other.getId()}, {{AtomKind::geomStep, toy.getId(), 1}}, [&] {
+                   toy.set(size, toy.get(trim) + 1);
+                   return ErrCode::ok;
+                 }});
+  regenerate();
+  toy.set(trim, 4);
+  EXPECT_EQ(regenerate(), "3.1@1 10@2 3.2@1 1@2 3.3@1 1@1 | 3.1@1 10@2 1@1");
+  EXPECT_DOUBLE_EQ(volume(), 4);
+  toy.set(trim, 0);
+  regenerate();
+  EXPECT_DOUBLE_EQ(volume(), 1);
+}
+
 TEST_F(SolidsInRounds, wakeWhoReadsThatSolidsAreDone) {
   Toy& reader = add();
   reader.addStep({{10, reader.getId()}, {{AtomKind::solidsDone, toy.getId()}}, {}});

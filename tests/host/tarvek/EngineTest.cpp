@@ -10,7 +10,7 @@
 namespace {
 
 struct Stud {
-  RUNTIME_CLASS(Stud, NoBase)
+  RUNTIME_RECORD(Stud, NoBase)
  public:
   double m_length = 1;
   ElementId m_host;

@@ -10,7 +10,7 @@ namespace {
 std::string ran;
 
 struct Bracket {
-  RUNTIME_CLASS(Bracket, NoBase)
+  RUNTIME_RECORD(Bracket, NoBase)
  public:
   int m_size = 1;
   void upgrade_m_oldSize_(const int& size, const ClassUpgradeContext&) {

@@ -8,6 +8,7 @@
 #include "fixtures/OlderDocument.h"
 #include "fixtures/OlderStairs.h"
 #include "frame/AscendraFailures.h"
+#include "frame/Categories.h"
 #include "legacy/railing/LegacyRailing.h"
 #include "legacy/railing/OldestRailing.h"
 #include "legacy/railing/RailOutlines51.h"
@@ -110,7 +111,7 @@ TEST_F(OldestRailings, The51GeneratorSweepsRailsAndPlacesFamilies) {
   regenerate();
   EXPECT_EQ(document.all<FamilyInstance>().count(), variants);
   ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
-  EXPECT_NEAR(Drawing(addPlan(document, level)).lengthOf({BaseRailingSym::railCategory}), 28.4, 1e-6);
+  EXPECT_NEAR(Drawing(addPlan(document, level)).lengthOf({RailingCategory::rails.below}), 28.4, 1e-6);
 
   const auto loaded = ADocument::fromBytes(document.toBytes());
   EXPECT_NEAR(railVolumeOf(*loaded->get<BaseRailing>(railing.getId())), 14 * 0.03, 1e-6);
@@ -202,7 +203,7 @@ TEST(StoredOldestRailings, Of3XOnTheFlat) {
   setTypeLength(railing, RailingTypeParameter::balusterSpacing, 2);
   EXPECT_NEAR(railVolumeOf(railing), 14 * 0.03 + 8 * 0.01 * 2.85, 1e-6);
   const Drawing plan(addPlan(*document, railing.getAssocLevelId()));
-  EXPECT_NEAR(plan.areaOf(BaseRailingSym::railCategory), 14 * 0.15, 0.15 * 0.15 + 1e-6);
+  EXPECT_NEAR(plan.areaOf(RailingCategory::rails.below), 14 * 0.15, 0.15 * 0.15 + 1e-6);
 }
 
 // The rail is 0.2 across and has its middle 3.075 above the path. Each bar lies under one half of the hexagon in it.
@@ -227,7 +228,7 @@ TEST(StoredOldestRailings, Of3XOnAStairs) {
   }
   DBViewPlan& plan = addPlan(*document, older.id("Level"));
   setCutHeight(plan, 2.25);
-  const double shown = Drawing(plan).lengthOf({BaseRailingSym::railCategory});
+  const double shown = Drawing(plan).lengthOf({RailingCategory::rails.below});
   EXPECT_TRUE(shown > 4 * 3 && shown < 4 * 5) << shown;
 
   editStored(*document, [&] { document->get<Level>(older.id("Level"))->setElevation(0.4); });
@@ -291,7 +292,7 @@ TEST(StoredOldestRailings, Of51OnAStairs) {
     const double rise = at.x < 3 ? at.x / 2 - 1.5 : std::max(at.y / 2 - 0.25, 0.);
     EXPECT_NEAR(baluster.top, 5 + rise - 0.15 * std::hypot(1, rise ? 0.5 : 0), 1e-6) << show(at);
   }
-  EXPECT_GT(Drawing(addPlan(*document, older.id("Level"))).lengthOf({BaseRailingSym::railCategory}), 30);
+  EXPECT_GT(Drawing(addPlan(*document, older.id("Level"))).lengthOf({RailingCategory::rails.below}), 30);
   editStored(*document, [&] { document->get<Level>(older.id("Level"))->setElevation(0.4); });
   EXPECT_NEAR(topOf(outer), 7.4, 1e-6);
 }
@@ -400,13 +401,36 @@ TEST_P(OldestRailingsOnStairs, AreTheSameWhenDrawnFromTheTop) {
   DBViewPlan& plan = addPlan(document, ground);
   setCutHeight(plan, 1.2);
   const auto shownOf = [&](const BaseRailing& railing) {
-    return Drawing(*railing.generateGRep(plan, nullptr)).lengthOf({BaseRailingSym::railCategory});
+    return Drawing(*railing.generateGRep(plan, nullptr)).lengthOf({RailingCategory::rails.below});
   };
   EXPECT_NEAR(shownOf(down), shownOf(up), 1e-6);
 }
 
 INSTANTIATE_TEST_SUITE_P(Generations, OldestRailingsOnStairs,
                          testing::Combine(testing::Values(0, 2, 3), testing::Bool()));
+
+TEST_F(OlderStairsTest, RailsOf51LieUnderTheirPlanWhicheverWayTheyRun) {
+  const ElementId old = addOldType(document, 3);
+  document.get<BaseRailingAttr>(old)->setRailOffset(0, 0.5);
+  setRailingsTypeForStairs(&document, old, false);
+  drawStraight();
+  finish();
+  const CurveLoop fromTheTop = polyline({{7, 0, 0}, {0, 0, 0}});
+  BaseRailing::create(&document, &fromTheTop, old, ground)->setHostId(stairsId);
+  regenerate();
+  for (BaseRailing* railing : document.all<BaseRailing>()) makeOld(*railing, old, 3);
+  regenerate();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  const DBViewPlan& plan = addPlan(document, upper);
+  for (const BaseRailing* railing : document.all<BaseRailing>()) {
+    const Outline solid = *solidsOf(*railing).computeBBox();
+    Outline drawn;
+    for (const Drawing::Line& line : Drawing(*railing->generateGRep(plan, nullptr)).lines)
+      if (line.category == RailingCategory::rails.below) drawn.grow(line.curve->computeBBox());
+    EXPECT_EQ(show(atHeight(drawn.getMin(), 0)), show(atHeight(solid.getMin(), 0)));
+    EXPECT_EQ(show(atHeight(drawn.getMax(), 0)), show(atHeight(solid.getMax(), 0)));
+  }
+}
 
 // The line crosses the middle of the flight at x = 4.
 TEST_F(OlderStairsTest, OldestRailsBreakAtTheCutLine) {
@@ -419,7 +443,7 @@ TEST_F(OlderStairsTest, OldestRailsBreakAtTheCutLine) {
   DBViewPlan& view = addPlan(document, ground);
   setCutHeight(view, 2.2);
   const Drawing plan(view);
-  EXPECT_NEAR(plan.lengthOf({BaseRailingSym::railCategory}), 4 * 4 + 2 * 0.2, 1e-6);
+  EXPECT_NEAR(plan.lengthOf({RailingCategory::rails.below}), 4 * 4 + 2 * 0.2, 1e-6);
   EXPECT_NEAR(plan.lengthOf({ElementId(-2000132)}), 4 * 3 + 2 * 0.2, 1e-6);
   EXPECT_GT(plan.lengthOf({ElementId(-2000126)}), 2 * 0.2) << "the slanted lines that close them";
 }

@@ -2,6 +2,7 @@
 #include "fixtures/Drawings.h"
 #include "fixtures/OlderDocument.h"
 #include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
 
 namespace {
 
@@ -169,9 +170,46 @@ TEST_F(OldestStringers, OpenOnesTurnAboutANewel) {
   sketch().riser({2, 3, 0}, {5, 1.3, 0});
   for (const double y : {3., 3.5, 4.}) sketch().riser({2, y, 0}, {5, y, 0});
   finish();
-  setStoredVersion(1);
-  EXPECT_GT(volumeOfStringers(sidesAndMiddle, true), 2);
-  EXPECT_GT(box().getMin().z, -1e-6);
+  const double steepPlate = std::hypot(0.5, 0.5) + 0.25;
+  for (const int version : {1, 3}) {
+    SCOPED_TRACE(version);
+    setStoredVersion(version);
+    type().setStringerOffset(0);
+    type().setNosingLength(0);
+    EXPECT_NEAR(volumeOfStringers(leftSide, true), 0.2 * (plateArea(2) - underFloor + steepPlate), 1e-6);
+    type().setStringerOffset(0.25);
+    type().setNosingLength(0.1);
+    EXPECT_GT(volumeOfStringers(leftSide, true), 0.4);
+    EXPECT_GT(volumeOfStringers(sidesAndMiddle, true), 2);
+    EXPECT_GT(box().getMin().z, -1e-6);
+    EXPECT_EQ(flags(), std::vector<int>());
+  }
+}
+
+TEST_F(OldestStringers, OpenOnesOfAShortSteepFlightEndAtTheFloor) {
+  type().setNosingLength(0.1);
+  type().setMinTreadDepth(0.3);
+  stairs().setParameterValue(ElementId(StairsParameter::actualTreadDepth), DoubleParameterValue(0.3));
+  sketch().run(GLine({0, 0, 0}, {0.6, 0, 0}));
+  sketch().run(GLine({2.1, 1.5, 0}, {2.1, 3, 0}));
+  finish();
+  for (const int version : {1, 3}) {
+    setStoredVersion(version);
+    EXPECT_GT(volumeOfStringers(sidesAndMiddle, true), 1) << version;
+    EXPECT_GT(box().getMin().z, -1e-6) << version;
+  }
+}
+
+TEST_F(OldestStringers, OpenOnesTurnWhereARiserEndsOnABend) {
+  drawChain(StairsCurveData::Boundary, {{0, 5, 0}, {2, 3, 0}, {7, 3, 0}});
+  drawChain(StairsCurveData::Boundary, {{0, 0, 0}, {7, 0, 0}});
+  for (const double x : {0, 1, 2, 3, 4, 5, 6, 7}) sketch().riser({x, std::max(5 - x, 3.), 0}, {x, 0, 0});
+  finish();
+  const double straight = 0.2 * (plateArea(7) - underFloor);
+  EXPECT_GT(volumeOfStringers(leftSide, true), straight);
+  EXPECT_GT(volumeOfStringers(onlyMiddle, true), straight);
+  EXPECT_NEAR(volumeOfStringers(bothSides, true) - volumeOfStringers(leftSide, true), straight, 1e-6);
+  EXPECT_EQ(flags(), std::vector<int>());
 }
 
 TEST_F(OldestStringers, OneThatCannotBeOffsetIsAFailure) {

@@ -4,9 +4,9 @@
 #include "Velkin/DBViewSection.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/Railings.h"
+#include "frame/Categories.h"
 #include "legacy/drawing/PlanCutLine.h"
 #include "legacy/drawing/WalkingArrow.h"
-#include "railing/drawing/RailingCategories.h"
 #include "railing/drawing/RailingCuttingParams.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/symbol/Balusters.h"
@@ -164,6 +164,16 @@ TEST_F(SketchedDrawings, PlansAboveAndOfTheCeilingShowItWhole) {
   const Drawing ceiling(planOf(ground, 2.2, DBViewKind::CeilingPlan));
   EXPECT_NEAR(ceiling.lengthOf({aboveCut}), 6 + 12 + 4 * 3, 1e-6);
   EXPECT_TRUE(ceiling.texts.empty());
+}
+
+// The line stops short of the cut by a tread, here on the first riser of the second run.
+TEST_F(SketchedDrawings, TheHeadOfTheArrowStandsOnTheRunThatIsCut) {
+  drawLShape();
+  finish();
+  int numTips = 0;
+  for (const Drawing::Line& line : Drawing(planOf(ground, 2.7)).lines)
+    if (line.category == upArrow) numTips += vecLength2d(line.curve->getEnd(1) - XYZ(4.5, 1.5, 0)) < 1e-6;
+  EXPECT_EQ(numTips, 2);
 }
 
 TEST_F(SketchedDrawings, MiddleStoreyShowsTwoFlights) {

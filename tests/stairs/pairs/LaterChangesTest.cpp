@@ -126,6 +126,17 @@ TEST_F(LaterChanges, AMultistoryStairsFitsItsStairsAsItIs) {
   EXPECT_NEAR(stairs->getTopLevelOffset(), -2, 1e-9);
 }
 
+TEST_F(LaterChanges, AMemberThatLosesARunIsNotStretched) {
+  const StairsRun& lower = addRun({0, 0, 0}, {9, 0, 0});
+  const ElementId upper = addRun({12, 0, 5}, {21, 0, 5}).getId();
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  edit([&] {
+    MultistoryStairs::create(stairs);
+    document.deleteElementAndChildren(upper);
+  });
+  EXPECT_NEAR(lower.getTopElevation(), 5, 1e-9);
+}
+
 // The first offset gives the member 19 risers, from which the next count follows.
 TEST_F(LaterChanges, ANewLevelFollowsTheOffsetBeforeIt) {
   addRun({0, 0, 0}, {19, 0, 0});
