@@ -28,7 +28,6 @@ class GRep : public GGroup {
   int getObjectType() const { return m_objectType; }
   void setObjectType(int type) { m_objectType = type; }
   // A symbol is drawn by instances only.
-  bool isGSymbol() const { return m_isSymbol; }
   void makeItGSymbol() { m_isSymbol = true; }
   const Outline& getBBox() const { return m_box; }
   void setBBox_(const Outline& box) { m_box = box; }

@@ -8,6 +8,7 @@
 #include "Orbisk/Polyhedra.h"
 #include "Orbisk/SolidBuilders.h"
 #include "Orbisk/UprightBooleans.h"
+#include "Tarvek/UnionFind.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
@@ -110,18 +111,10 @@ std::optional<DerivedShape> halfSpace(const Plane& plane, const Outline& around,
 
 std::vector<std::vector<std::size_t>> linkedGroups(std::size_t count,
                                                    const std::vector<std::pair<std::size_t, std::size_t>>& links) {
-  std::vector<std::size_t> lower(count);  // a lower member of the same group, or itself
-  std::iota(lower.begin(), lower.end(), 0);
-  const auto lowest = [&](std::size_t i) {
-    while (lower[i] != i) i = lower[i] = lower[lower[i]];
-    return i;
-  };
-  for (const auto& [a, b] : links) {
-    const auto [first, second] = std::minmax({lowest(a), lowest(b)});
-    lower[second] = first;
-  }
+  UnionFind linked(count);
+  for (const auto& [a, b] : links) linked.unite(a, b);
   std::vector<std::vector<std::size_t>> groups(count);
-  for (std::size_t i = 0; i < count; ++i) groups[lowest(i)].push_back(i);
+  for (std::size_t i = 0; i < count; ++i) groups[linked.firstOf(i)].push_back(i);
   std::erase_if(groups, [](const auto& group) { return group.empty(); });
   return groups;
 }

@@ -176,6 +176,8 @@ std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace
     }
     if (kept.empty() || std::find(result.faces.begin(), result.faces.end(), endFace) == result.faces.end()) return {};
     result.shape = kept.size() == 1 ? kept[0] : joinShapes(kept);
+    // Pieces that share a face were one before the surface passed through them.
+    if (std::ssize(result.faces) != result.shape->numFaces()) return {};
     return result;
   });
 }

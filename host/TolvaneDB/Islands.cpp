@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "Tarvek/ScopedValue.h"
+#include "Tarvek/UnionFind.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/RegenGraph.h"
@@ -40,19 +41,12 @@ std::vector<bool> findMainland(const Naming& named) {
 
 // For each element the first one of its island.
 std::vector<std::size_t> findFirsts(const Naming& named, const std::vector<bool>& isMainland) {
-  std::vector<std::size_t> first(named.size());
-  std::iota(first.begin(), first.end(), 0);
-  const auto firstOf = [&](std::size_t i) {
-    while (first[i] != i) i = first[i] = first[first[i]];
-    return i;
-  };
+  UnionFind islands(named.size());
   for (std::size_t i = 0; i < named.size(); ++i)
     for (std::size_t other : named[i])
-      if (!isMainland[other]) {
-        const std::size_t a = firstOf(i), b = firstOf(other);
-        first[std::max(a, b)] = std::min(a, b);
-      }
-  for (std::size_t i = 0; i < named.size(); ++i) first[i] = firstOf(i);
+      if (!isMainland[other]) islands.unite(i, other);
+  std::vector<std::size_t> first(named.size());
+  for (std::size_t i = 0; i < named.size(); ++i) first[i] = islands.firstOf(i);
   return first;
 }
 

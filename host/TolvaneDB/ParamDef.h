@@ -65,8 +65,6 @@ class ParamDefInt : public ParamDef {
  public:
   ParamDefInt(ElementId id, int lowest, int highest)
       : ParamDef(id, ParamStorageType::Integer), m_lowest(lowest), m_highest(highest) {}
-  int getLowest() const { return m_lowest; }
-  int getHighest() const { return m_highest; }
 
  protected:
   bool allowsImpl(const ParameterValue& value) const override;

@@ -81,6 +81,13 @@ class RegenGraph {
   void forEachWaiting(const Atom& atom, F&& f) const {
     forEach(atom, Role::Awaits, f);
   }
+  // All that may have to run after the node: what reads or awaits it, and the finish of its element.
+  template <class F>
+  void forEachNext(const RegenNode& node, F&& f) const {
+    forEachReader(node.atom, f);
+    forEachWaiting(node.atom, f);
+    if (RegenNode* finish = finishOf(node.element)) f(*finish);
+  }
   // The other elements whose atoms it names, or to which it is tied; rising.
   std::vector<ElementId> namedBy(ElementId id) const;
   // Elements that add steps when an atom of this one fires.

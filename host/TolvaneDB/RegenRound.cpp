@@ -139,10 +139,7 @@ void Regeneration::Round::markDownstream(RegenNode& from) {
     RegenNode::State& state = stateOf(node);
     if (state.isDownstream || (state.hasRun && !node.isDoNothing)) continue;
     state.isDownstream = true;
-    const auto add = [&](RegenNode& reader) { open.push_back(&reader); };
-    m_graph.forEachReader(node.atom, add);
-    m_graph.forEachWaiting(node.atom, add);
-    if (RegenNode* finish = m_graph.finishOf(node.element)) add(*finish);
+    m_graph.forEachNext(node, [&](RegenNode& next) { open.push_back(&next); });
   }
 }
 

@@ -35,6 +35,8 @@ ElementId findUnsound(const ADocument& document, const PendingWork& pending) {
   });
   return found == due.end() ? invalidElementId : *found;
 }
+
+bool isMadeQuietly(const RegenNode& node) { return node.isGeometry() || node.kind == RegenNode::Kind::Finish; }
 }  // namespace
 
 class Regeneration::Repository : public RegenStepRepository {
@@ -189,11 +191,35 @@ Err Regeneration::makeConsistent(ElementId id) {
 
 void Regeneration::startAfterLoad() {
   m_graph->update(false);
+  leaveSolidsOfUpgrades();
   m_document.islands().start(*m_graph);
   m_graph->forgetChanges();  // or the next round would ask all that read the mainland
 }
 
+// Solids that rest on what upgrades have left to do are made by the regeneration that ends the load.
+void Regeneration::leaveSolidsOfUpgrades() {
+  std::set<RegenNode*> reached;
+  std::vector<RegenNode*> open;
+  const auto add = [&](RegenNode& node) {
+    if (reached.insert(&node).second) open.push_back(&node);
+  };
+  for (const Atom& atom : m_pending.touched) {
+    m_graph->forEachComputing(atom, add);
+    m_graph->forEachReader(atom, add);
+  }
+  for (const auto& [id, passes] : m_pending.queued)
+    for (const auto& node : m_graph->nodesOf(id)) add(*node);
+  while (!open.empty()) {
+    const RegenNode& node = *open.back();
+    open.pop_back();
+    m_graph->forEachNext(node, add);
+  }
+  for (const RegenNode* node : reached)
+    if (isMadeQuietly(*node)) m_pending.leftOver.emplace(node->atom, node->stepClass);
+}
+
 void Regeneration::runQuietPass(const std::vector<ElementId>& ids) {
+  const auto leftOver = m_document.m_isLoading ? m_pending.leftOver : std::set<PendingWork::StepKey>();
   // It sees the document as the load does; what it touches and posts is dropped.
   const ScopedValue loading(m_document.m_isLoading, true);
   const ScopedValue currentView(m_document.m_currentViewId, {});
@@ -206,7 +232,7 @@ void Regeneration::runQuietPass(const std::vector<ElementId>& ids) {
   Round round(*this, Round::Passing::Nowhere);
   for (ElementId id : ids)
     for (const auto& node : m_graph->nodesOf(id))
-      if (node->isGeometry() || node->kind == RegenNode::Kind::Finish) round.wake(*node);
+      if (isMadeQuietly(*node) && !leftOver.contains({node->atom, node->stepClass})) round.wake(*node);
   // A step that throws costs its own result, not the document.
   const auto runsThrough = [&] {
     try {

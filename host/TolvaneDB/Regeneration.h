@@ -113,6 +113,7 @@ class Regeneration {
 
   void noteAct();
   void runRound(std::vector<Answer>& answers);
+  void leaveSolidsOfUpgrades();
   void markDue(Round& round);
   void runCallbacks();
   void deleteDying();

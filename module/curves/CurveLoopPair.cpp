@@ -21,6 +21,8 @@ bool CurveLoopPair::isValid() const {
   return true;
 }
 
+bool CurveLoopPair::hasLength() const { return isValid() && !first->isEmpty() && !first->first()->isDegenerate(); }
+
 Owner<CurveLoopPair> CurveLoopPair::clone() const { return isValid() ? makeOwner<CurveLoopPair>(*this) : nullptr; }
 
 void CurveLoopPair::move(const XYZ& vectorOfFirst, const XYZ& vectorOfSecond) {

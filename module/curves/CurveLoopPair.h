@@ -15,6 +15,8 @@ struct CurveLoopPair {
 
   // Both loops are there, and each curve has the same ends in plan as its counterpart.
   bool isValid() const;
+  // Valid, and more than one spot.
+  bool hasLength() const;
   // None when the pair is not valid.
   Owner<CurveLoopPair> clone() const;
   void move(const XYZ& vector) { move(vector, vector); }

@@ -14,7 +14,7 @@ static ElementTracking* findTracking(const ADocument* document) {
   return document ? as<ElementTracking>(document->getAppInfo(AppInfoType::elementTracking)) : nullptr;
 }
 
-static ElementTracking* getTracking(const ADocument* document) {
+ElementTracking* getTracking(const ADocument* document) {
   ElementTracking* tracking = findTracking(document);
   return tracking ? tracking : dbgWarnAnd(nullptr, __FILE__, __LINE__, "Fail to get ElementTracking");
 }

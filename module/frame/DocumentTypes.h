@@ -23,6 +23,7 @@ T* createType(ADocument* document, const ResourceId& name, const Arguments&... a
 }
 
 // Documents of older releases may lack their element tracking.
+ElementTracking* getTracking(const ADocument* document);  // null after a debug warning
 ElementTracking* getOrCreateElementTracking(ADocument* document, int infoType);
 // From now on the document knows which types of the kind it holds; false, after a debug warning, when it cannot.
 bool trackTypes(ADocument* document, const TypeKind& kind);

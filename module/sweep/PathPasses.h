@@ -33,7 +33,8 @@ class PathJoints {
   // Removes the segments of which the cuts at their joints would leave nothing.
   void removeConsumed() {
     if (numJoints() == 0) return;
-    TrimSettings settings{m_info.getProfileBnds(), zAxis, m_info.getTessellationTolerance(), m_info.flagSlot57()};
+    TrimSettings settings{m_info.getProfileBnds(), zAxis, m_info.getTessellationTolerance(), m_info.flagSlot57(),
+                          m_info.keepsBothEdges()};
     for (std::size_t i = 0; i < m_segments.size();) {
       const Segment& segment = *m_segments[i];
       settings.normal = segment.getNormal();

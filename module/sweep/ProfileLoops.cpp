@@ -67,6 +67,16 @@ bool isCircularProfileLoop(const CurveLoop* loop) {
   });
 }
 
+bool hasFlatSides(const CurveLoop& profile) {
+  const ProfileBounds bounds = ProfileBounds::of(&profile);
+  return std::ranges::all_of(std::array{bounds.minX, bounds.maxX}, [&](double x) {
+    return std::ranges::any_of(profile.getCurveArray(), [&](const Owner<GCurve>& edge) {
+      return as<GLine>(edge.get()) && doublesAlmostEqual(edge->getEnd(0).x, x) &&
+             doublesAlmostEqual(edge->getEnd(1).x, x);
+    });
+  });
+}
+
 bool isSquareProfileLoop(const CurveLoop* loop) {
   if (loop && loop->numCurves() != 4) return false;
   if (!loop || !loop->first() || !loop->last()) return dbgWarnAnd(false, __FILE__, __LINE__, "Invalid Profile Loop");

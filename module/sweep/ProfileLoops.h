@@ -30,6 +30,7 @@ Owner<CurveLoop> getProfileLoopFromSketch(const ControlledDocAccess& access, Ele
 Err getProfileLoopSize(const CurveLoop* loop, double* width, double* height);
 bool isCircularProfileLoop(const CurveLoop* loop);
 bool isSquareProfileLoop(const CurveLoop* loop);
+bool hasFlatSides(const CurveLoop& profile);  // on the left and on the right
 // Multiplies coordinate 0, 1 or 2. Every curve becomes its chord.
 void scaleProfileLoop(Owner<CurveLoop>& loop, int axis, double factor);
 

@@ -27,6 +27,8 @@ class StairsElevationData {
   virtual Err computeTreadOutlines(std::vector<TreadOutline>& treads) const = 0;
 
   int getNumberOfCurves() const { return m_riserElevations.count(); }
+  // A part of a flight, over which the nosing line climbs. False for a landing, and where that is not known.
+  virtual bool isStep(int /*tread*/) const { return false; }
   double getRiserElevation(int riser) const;
   bool isRealRiser(int riser) const;
 

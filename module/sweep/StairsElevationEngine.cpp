@@ -56,9 +56,27 @@ std::optional<SurfaceHeight> StairsElevationEngine::getHeightAtPoint(const XYZ& 
   return found;
 }
 
+// A curve that crosses less than two risers of a flight does not tell how steep it is. The next ones tell.
+StairsSegmentProfile StairsElevationEngine::widenToSteps(const GCurve& curve,
+                                                         const StairsSegmentProfile& profile) const {
+  StairsSegmentProfile wider = profile;
+  const std::array treads{profile.startTread, profile.endTread};
+  if (profile.crossings.size() > 1 || !std::ranges::all_of(treads, [&](int t) { return t >= 0 && m_data->isStep(t); }))
+    return wider;
+  for (const int end : {0, 1}) {
+    const auto beyond = m_walk.findRiserBeyond(curve, end, treads[end]);
+    if (!beyond || !m_data->isRealRiser(beyond->riser)) continue;
+    if (std::ranges::count(wider.crossings, beyond->riser, &StairsSegmentProfile::Crossing::riser)) continue;
+    wider.crossings.insert(end ? wider.crossings.end() : wider.crossings.begin(),
+                           {beyond->param, m_data->getRiserElevation(beyond->riser), beyond->riser});
+  }
+  return wider.crossings.size() > 1 ? wider : profile;
+}
+
 std::optional<std::array<double, 2>> StairsElevationEngine::computeEndHeights(
-    const GCurve& curve, const StairsSegmentProfile& profile) const {
+    const GCurve& curve, const StairsSegmentProfile& itsProfile) const {
   const Interval range = curve.getEndParams();
+  const StairsSegmentProfile profile = widenToSteps(curve, itsProfile);
   const auto& crossings = profile.crossings;
   const auto heightOn = [&](int tread, int end) { return getHeightOnTread(tread, curve.getEnd(end)).elevation; };
   if (crossings.empty()) {
@@ -82,7 +100,8 @@ std::optional<std::array<double, 2>> StairsElevationEngine::computeEndHeights(
     if (isRamp) heights[1 - otherEnd] = crossings[first].height;
     return heights;
   }
-  const bool spansOneTread = !isRamp && crossings.size() == 2 && startsOnRiser && endsOnRiser;
+  const bool spansOneTread =
+      !isRamp && crossings.size() == 2 && startsOnRiser && endsOnRiser && !m_data->isStep(profile.startTread);
   if (spansOneTread && crossings[last].riser != topRiser && crossings[first].riser != 0) {
     const double lower = std::min(crossings[first].height, crossings[last].height);
     return std::array{lower, lower};

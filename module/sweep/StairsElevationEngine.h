@@ -28,6 +28,7 @@ class StairsElevationEngine {
  private:
   const StairsSegmentProfile* getProfile(int index) const;
   SurfaceHeight getHeightOnTread(int tread, const XYZ& point) const;
+  StairsSegmentProfile widenToSteps(const GCurve& curve, const StairsSegmentProfile& profile) const;
   std::optional<std::array<double, 2>> computeEndHeights(const GCurve& curve,
                                                          const StairsSegmentProfile& profile) const;
 

@@ -111,6 +111,7 @@ class StairsSweepInfo {
   virtual void onRemoveSegment(const Segment&) {}
   virtual bool flagSlot54() const { return false; }  // the path keeps its ends when an outer segment is consumed
   virtual bool flagSlot57() const { return false; }  // TrimSettings::negateOwnSlope
+  virtual bool keepsBothEdges() const { return false; }
   // May a joint move along the path?
   virtual bool canTrimStart(const RailingSegment&, const RailingSegment&) const { return true; }
   virtual bool canTrimEnd(const Segment&, const Segment&) const { return true; }

@@ -37,12 +37,20 @@ bool mustReachUnderNextTreads(const SupportCurveEnd& at, const SupportCurveEnd& 
   return at.isOnRun && at.isCarriage && at.end == 1 && at.component != next.component;
 }
 
-// By how much a surface that the support reaches there is too near for that. Behind the riser half of its width is
-// left.
+// So far beyond its end it goes there: behind the riser half of its width is left.
+double reachUnderNextTreads(const SupportCurveEnd& at) {
+  return std::max(at.body.width(), at.riserDepth + at.body.width() / 2);
+}
+
+// By how much a surface that the support reaches there is too near for that.
 double lengthLackingUnderNextTreads(const SupportCurveEnd& at, const SupportCurveEnd& next, const XYZ& reached) {
   if (!mustReachUnderNextTreads(at, next)) return 0;
-  const double width = at.body.width();
-  return std::max(0., std::max(width, at.riserDepth + width / 2) - vecDot(reached - at.point(), at.planDirection()));
+  return std::max(0., reachUnderNextTreads(at) - vecDot(reached - at.point(), at.planDirection()));
+}
+
+bool bendsSlightly(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  constexpr double slightBend = 0.85;
+  return vecDot(walkingDirection(self, true), walkingDirection(other, false)) > slightBend;
 }
 
 bool runsThroughCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
@@ -68,11 +76,13 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& self, const SupportCurveEnd& 
   if (self.isOnRun && other.isOnRun && vecLength2d(meeting->point - self.point()) > self.body.height()) return nullptr;
 
   // Two curves that meet with the same end have their sides the other way round.
+  const bool isReversed = self.end == other.end;
   const auto crossEdges = [&](bool right, bool below, const XYZ& near) -> std::optional<XYZ> {
-    const bool otherRight = right != (self.end == other.end);
-    const Owner<GCurve> edge = copyEdge(self, right ? self.body.maxX : self.body.minX, below ? -self.body.minY : 0),
-                        otherEdge = copyEdge(other, otherRight ? other.body.maxX : other.body.minX,
-                                             below ? -other.body.minY : 0);
+    const double side = right ? self.body.maxX : self.body.minX;
+    double otherSide = right != isReversed ? other.body.maxX : other.body.minX;
+    if (goesStraightOn) otherSide = isReversed ? -side : side;  // the bodies may differ in width
+    const Owner<GCurve> edge = copyEdge(self, side, below ? -self.body.minY : 0),
+                        otherEdge = copyEdge(other, otherSide, below ? -other.body.minY : 0);
     const auto crossing = edge && otherEdge ? intersectCurvesNearPnt(*edge, *otherEdge, near) : std::nullopt;
     return crossing ? std::optional(crossing->point) : std::nullopt;
   };
@@ -109,6 +119,20 @@ Owner<Surface> makeCornerCut(const SupportCurveEnd& self, const SupportCurveEnd&
   return createSurfaceFromCurves(*side, GLine({}, zAxis), false, false);
 }
 
+// Through the crossings of their sides in plan.
+Owner<Plane> makeUprightMitre(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  const auto crossSides = [&](bool right) {
+    const bool otherRight = right != (self.end == other.end);
+    const Owner<GCurve> side = copyEdge(self, right ? self.body.maxX : self.body.minX, 0),
+                        otherSide = copyEdge(other, otherRight ? other.body.maxX : other.body.minX, 0);
+    return side && otherSide ? intersectCurvesInPlanNearPnt(*side, *otherSide, self.point()) : std::nullopt;
+  };
+  const std::optional<CurveMeeting> left = crossSides(false), right = crossSides(true);
+  XYZ normal;
+  if (!left || !right || !vecCrossUnit(right->point - left->point, zAxis, normal)) return nullptr;
+  return makeOwner<Plane>(left->point, normal);
+}
+
 // `forRoom`: as far as the first support has its room for itself, which ends before the corner.
 Owner<Surface> makeCut(SupportCurveEnd self, SupportCurveEnd other, bool forRoom) {
   if (Owner<Plane> mitre = makeMitrePlane(self, other, forRoom)) return mitre;
@@ -117,10 +141,10 @@ Owner<Surface> makeCut(SupportCurveEnd self, SupportCurveEnd other, bool forRoom
   const std::array<Owner<GCurve>, 2> matched = matchHelixAndArcEnds(helix, arc);
   if (matched[0]) helix.curve = matched[0].get(), arc.curve = matched[1].get();
 
-  constexpr double slightBend = 0.85;
-  const double straightness = vecDot(walkingDirection(self, true), walkingDirection(other, false));
-  if (straightness > slightBend || vecsAreParallel(self.planDirection(), other.planDirection()))
+  if (bendsSlightly(self, other) || vecsAreParallel(self.planDirection(), other.planDirection()))
     return makeBendPlane(self, other);
+  if (!self.hasFlatSides || !other.hasFlatSides)
+    if (Owner<Plane> mitre = makeUprightMitre(self, other)) return mitre;
   return makeCornerCut(self, other, !forRoom && runsThroughCorner(self, other));
 }
 
@@ -174,6 +198,17 @@ Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurv
   return makeCut(self, other, false);
 }
 
+double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
+  if (!mustReachUnderNextTreads(run, landing) || !landing.isCarriage) return 0;
+  constexpr double leastContact = 1. / 96;
+  const Owner<GCurve> innerSide = copyEdge(landing, landing.body.minX, 0);
+  const auto meeting = innerSide ? intersectCurvesInPlanNearPnt(*run.curve, *innerSide, run.point()) : std::nullopt;
+  const double reached = meeting ? vecDot(meeting->point - run.point(), run.planDirection()) : 0;
+  if (reached < almostZero) return 0;  // it does not turn away from the run
+  const double needed = leastContact + (bendsSlightly(run, landing) ? reachUnderNextTreads(run) : run.riserDepth);
+  return std::max(0., needed - reached) * std::abs(vecCross2d(run.planDirection(), landing.planDirection()));
+}
+
 bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveEnd& previous,
                                 const SupportCurveEnd& next) {
   return (previous.curve || next.curve) && computeLengthBetween(self, previous, next, true) < almostZero;
@@ -225,8 +260,11 @@ Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const Profile
   XYZ origin = other.point() + zAxis * ((self.end ? bounds.maxY : bounds.minY) / cosine);
   if (coverEachOther(self, other)) {
     const auto& [lower, upper] = self.end ? std::tie(self, other) : std::tie(other, self);
-    const double bottom = upper.point().z + upper.body.minY / std::cos(self.end ? *otherAngle : *angle);
-    origin = atHeight(origin, (lower.point().z + bottom) / 2);
+    const double top = lower.point().z,
+                 bottom = upper.point().z + upper.body.minY / std::cos(self.end ? *otherAngle : *angle);
+    // Each gives way to the other one, but a level one stays whole.
+    const bool otherIsLevel = 1 - cosine < almostZero;
+    origin = atHeight(origin, !otherIsLevel ? (top + bottom) / 2 : self.end ? bottom : top);
   }
   return makeOwner<Plane>(origin, self.end ? -zAxis : zAxis);
 }

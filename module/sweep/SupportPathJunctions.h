@@ -17,6 +17,7 @@ struct SupportCurveEnd {
   bool isOnRun = false, isCarriage = false;
   ElementId component = {};  // the run or landing
   bool isOnWinder = false;
+  bool hasFlatSides = true;
   double riserDepth = 0;  // so far beyond the end of its run the treads above begin
 
   XYZ point() const { return curve->getEnd(end); }
@@ -49,8 +50,12 @@ bool isParamInsideRangeAtEnd(const Interval& range, int end, double param);
 
 // On which the first support ends where it meets the other one; the surface of the other one leaves neither a gap nor
 // an overlap. Where only the slope changes, and at level corners, it is the mitre plane. At a slight bend it is upright
-// and square to the run. At any other corner one support runs through, and the other one butts against its side.
+// and square to the run. At any other corner one support runs through, and the other one butts against its side; where
+// no side is flat it is an upright mitre plane.
 Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurveEnd& other);
+
+// By which the carriage of a landing must be wider, so that it meets that of the run below behind the landing's riser.
+double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing);
 
 // Its neighbours leave nothing of some edge of it; `self` is its start.
 bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveEnd& previous,

@@ -144,6 +144,19 @@ std::vector<TreadWalk::Stay> TreadWalk::findStays(const GCurve& curve) const {
   return stays;
 }
 
+std::optional<TreadWalk::RiserBeyond> TreadWalk::findRiserBeyond(const GCurve& curve, int end, int tread) const {
+  const double from = curve.getEndParam(end), tolerance = getParamTolerance(curve);
+  const double reach =
+      vecDist(m_treads[tread].box.getMin(), m_treads[tread].box.getMax()) * tolerance / shortCurveTolerance;
+  Owner<GCurve> ahead = curve.copy();
+  end ? ahead->boundCurve(from - tolerance, from + reach) : ahead->boundCurve(from - reach, from + tolerance);
+  for (const Stay& stay : findStays(*ahead))
+    if (stay.tread == tread && stay.params.start < from + tolerance && stay.params.end > from - tolerance)
+      if (const int riser = stay.risers[end]; riser >= 0)
+        return RiserBeyond{end ? stay.params.end : stay.params.start, riser};
+  return {};
+}
+
 std::vector<TreadWalk::Stay> TreadWalk::follow(const GCurve& curve, const std::vector<Stay>& stays, double from,
                                                int tread) {
   const double tolerance = getParamTolerance(curve);

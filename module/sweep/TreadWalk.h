@@ -44,6 +44,14 @@ class TreadWalk {
   std::vector<StairsPathProfile> walkFromEachStart(const Arr<const GCurve*>& path, const CrossingHeight& height,
                                                    std::size_t mostStarts = SIZE_MAX) const;
 
+  // Where the curve would reach a riser if it went on over the tread on which that end lies. None where it would leave
+  // the tread at a side.
+  struct RiserBeyond {
+    double param;
+    int riser;
+  };
+  std::optional<RiserBeyond> findRiserBeyond(const GCurve& curve, int end, int tread) const;
+
   // The change of a line's or arc's parameter that counts as none.
   static double getParamTolerance(const GCurve& curve);
 

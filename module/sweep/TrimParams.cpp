@@ -100,7 +100,7 @@ class JointCutter {
     double outer = m_settings.bounds.maxX, opposite = -m_settings.bounds.minX;
     if (cosine > almostZero) std::swap(outer, opposite);
     if (outer > almostZero) setOuterParam(meetOffsetCurves(outer));
-    if (!isSloped && opposite > almostZero)
+    if ((!isSloped || m_settings.keepsBothEdges) && opposite > almostZero)
       m_result.secondOuterParam = meetOffsetCurves(-opposite).value_or(m_result.thisParam);
   }
 
@@ -174,9 +174,9 @@ SegmentTrim computeTrimmedCurves(const FlatCurveWithHeights& self, const FlatCur
   if (!self.curve) return dbgWarnAnd(SegmentTrim(), __FILE__, __LINE__, "Null curve.");
   SegmentTrim trim{
       {computeCurveTrimParams(self, 0, previous, settings), computeCurveTrimParams(self, 1, next, settings)}};
-  trim.degenerate =
-      trim.ends[0].consumed || trim.ends[1].consumed ||
-      trim.outerRange().length() < StairsRailingGeometryUtils::positiveOrDefaultLength(settings.tolerance);
+  const Interval remains = settings.keepsBothEdges ? trim.commonRange() : trim.outerRange();
+  trim.degenerate = trim.ends[0].consumed || trim.ends[1].consumed ||
+                    remains.length() < StairsRailingGeometryUtils::positiveOrDefaultLength(settings.tolerance);
   return trim;
 }
 

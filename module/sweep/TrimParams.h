@@ -19,13 +19,14 @@ struct TrimSettings {
   XYZ normal = zAxis;
   double tolerance = vertexTolerance;  // which also stands for one that is not positive
   bool negateOwnSlope = false;         // when the side of a kink is chosen
+  bool keepsBothEdges = false;         // nothing remains of a curve when either edge of the profile is used up
 };
 
 // One end of a curve against the facing end of its neighbour. Where nothing can be computed, the parameters are the
-// present ones and no flag is set.
+// present ones and no flag is set. The second edge of the profile is followed on level joints, or where both count.
 struct JointTrim {
   double thisParam = 0, otherParam = 0;
-  double outerParam = 0, secondOuterParam = 0;  // where the edges of the profile are cut; the second on level joints
+  double outerParam = 0, secondOuterParam = 0;  // where the edges of the profile are cut
   bool moved = false;                           // one of the two curves changes
   bool shifted = false;                         // one gets shorter and the other longer
   bool consumed = false;                        // the cut falls beyond the other end of this curve
@@ -38,6 +39,11 @@ struct SegmentTrim {
   bool degenerate = false;  // nothing remains between the two cuts
 
   Interval outerRange() const { return {ends[0].outerParam, ends[1].outerParam}; }
+  // Of both edges. A bend to the left shortens one of them, a bend to the right the other.
+  Interval commonRange() const {
+    return {std::max(ends[0].outerParam, ends[0].secondOuterParam),
+            std::min(ends[1].outerParam, ends[1].secondOuterParam)};
+  }
   bool moved(std::size_t end) const { return ends[end].moved && !degenerate; }
   // The neighbour at that end takes the place of the curve.
   bool joinsAt(std::size_t end) const { return ends[end].consumed && ends[end].shifted; }

@@ -8,6 +8,7 @@
 #include "TolvaneDB/Transaction.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/Level.h"
+#include "railing/element/BaseRailing.h"
 
 void edit(ADocument& document, const char* name, const std::function<void()>& work) {
   document.reportedFailures().clear();
@@ -24,6 +25,21 @@ void edit(ADocument& document, const char* name, const std::function<void()>& wo
   throw RefusedDesign(std::string(name) + " refused: " + refusal + "\n");
 }
 
+namespace {
+void deleteRightRailing(ADocument& document, const Design& design) {
+  const Flight& first = design.flights.front();
+  const XYZ toRight(std::sin(first.heading), -std::cos(first.heading), 0);
+  const XYZ foot = design.place.trf().transformPoint(first.start + toRight * (first.width / 2));
+  const Arr<BaseRailing*> railings = document.all<BaseRailing>();
+  const BaseRailing& right = **std::ranges::min_element(railings, {}, [&](const BaseRailing* railing) {
+    const auto path = railing->getPath();
+    return std::min(vecDist(atHeight(path.front()->getEnd(0), foot.z), foot),
+                    vecDist(atHeight(path.back()->getEnd(1), foot.z), foot));
+  });
+  edit(document, "one railing", [&] { document.deleteElementAndChildren(right.getId()); });
+}
+}  // namespace
+
 std::unique_ptr<ADocument> build(const Design& design) {
   auto owned = std::make_unique<ADocument>(design.isMetric ? DisplayUnitSystem::Metric : DisplayUnitSystem::Imperial);
   ADocument& document = *owned;
@@ -36,6 +52,7 @@ std::unique_ptr<ADocument> build(const Design& design) {
               document.addElement(makeOwner<Level>(&document, elevation + design.height))};
   });
   (design.element == Design::Stairs ? addStairs : addOlderStairs)(document, design, storey);
+  if (design.railing.isSingle) deleteRightRailing(document, design);
   return owned;
 }
 

@@ -35,6 +35,7 @@ void tell(std::ostream& text, const Railing& railing) {
   text << "  railings " << railing.height << " high, balusters every " << railing.balusterSpacing;
   if (railing.balustersPerTread > 0) text << ", or " << railing.balustersPerTread << " a tread";
   text << (railing.hasPosts ? ", posts" : "") << (railing.hasHandRail ? ", hand rails" : "");
+  text << (railing.isSingle ? ", only on the left" : "");
   if (railing.cornerRadius > 0) text << ", corners of radius " << railing.cornerRadius;
   text << "\n";
 }
@@ -61,6 +62,7 @@ void tell(std::ostream& text, const Flight& flight) {
   if (flight.radius > 0) text << ", radius " << flight.radius;
   if (flight.innerFillet > 0) text << ", inner fillet " << flight.innerFillet;
   if (flight.isSinglePoint) text << ", treads to one point";
+  if (flight.movedRiser >= 0) text << ", riser line " << flight.movedRiser << " moved up by " << flight.movedBy;
   text << "\n";
 }
 

@@ -40,6 +40,8 @@ struct Flight {
   double bend = 0;               // the angle in the middle of a bent one
   double innerFillet = 0;        // of a winder; 0 for a sharp corner
   bool isSinglePoint = false;    // all treads at a winder's corner taper to one point
+  int movedRiser = -1;           // of an older one: the user moved this riser line up the flight, by hand
+  double movedBy = 0;
   std::vector<Stretch> landing;  // the drawn landing that leads to it; none: the system lays one out
 
   int numTreads() const { return numRisers + 1 - beginsWithRiser - endsWithRiser; }
@@ -66,6 +68,7 @@ struct Railing {
   int balustersPerTread = 0;  // 0: the spacing counts
   bool hasPosts = false, hasHandRail = false;
   double cornerRadius = 0;  // of the top rail; 0 for a mitre
+  bool isSingle = false;    // the one on the right was deleted
 };
 
 struct Design {

@@ -51,7 +51,7 @@ FlightLines drawFlight(const Flight& flight, const Trf& place) {
                     .left = drawBeside(flight, halfWidth),
                     .right = drawBeside(flight, [&](double along) { return -halfWidth(along); })};
   for (int i = 0; i < flight.numRisers; ++i) {
-    const double share = i / (flight.numRisers - 1.);
+    const double share = i / (flight.numRisers - 1.) + (i == flight.movedRiser ? flight.movedBy / flight.length : 0);
     lines.risers.append(makeOwner<GLine>(pointAt(lines.left, share), pointAt(lines.right, share)));
   }
   for (CurveLoop* loop : {&lines.path, &lines.left, &lines.right}) loop->transformLoop(place);

@@ -31,7 +31,9 @@ void setSizes(StairsAttributes& type, const Design& design) {
 }
 
 void setSizes(RampAttributes& type, const Design& design) {
-  type.setRunPerRise(design.numRisers * design.treadDepth / design.height);
+  double length = 0;
+  for (const Flight& flight : design.flights) length += flight.length - flight.movedBy;
+  type.setRunPerRise(length / design.height);
   type.setMaxInclineLength(0);
   type.setThickness(design.construction.depth);
   type.setShape(design.construction.method == Construction::CastStepped ? RampAttributes::Solid : RampAttributes::Slab);
@@ -47,6 +49,22 @@ void drawInto(const StairsSketcher& sketcher, const Flight& flight, const Trf& p
   for (const CurveLoop* side : {&lines.left, &lines.right})
     for (const Owner<GCurve>& curve : side->getCurveArray()) sketcher.draw(StairsCurveData::Boundary, *curve);
   for (const Owner<GCurve>& riser : lines.risers) sketcher.draw(StairsCurveData::Riser, *riser);
+}
+
+void moveRiserLine(const Stairs_Legacy& stairs, const Flight& flight, const Trf& place) {
+  Flight before = flight;
+  before.movedBy = 0;
+  const auto lineOf = [&](const Flight& each) {
+    return drawFlight(each, place).risers[static_cast<std::size_t>(flight.movedRiser)]->copy();
+  };
+  const Owner<GCurve> old = lineOf(before), target = lineOf(flight);
+  const Arr<CurveElem*> lines = stairs.getSketchLines(StairsCurveData::Riser);
+  CurveElem& line = **std::ranges::min_element(lines, {}, [&](const CurveElem* each) {
+    return vecDist(each->getGeomCurve()->evaluate(0.5, true), old->evaluate(0.5, true));
+  });
+  const auto [left, right] = target->getEnds();
+  const bool isReversed = vecDist(line.getGeomCurve()->getEnd(0), old->getEnd(0)) > flight.width / 2;
+  CDUtil::setLineEnds(line, isReversed ? right : left, isReversed ? left : right);
 }
 
 }  // namespace
@@ -73,4 +91,13 @@ void addOlderStairs(ADocument& document, const Design& design, const Storey& sto
     for (const Flight& flight : design.flights) drawInto(sketcher, flight, design.place.trf());
     if (sketcher.finish() != ErrCode::ok) throw RefusedDesign("the sketch cannot be finished");
   });
+  for (const Flight& flight : design.flights)
+    if (flight.movedRiser >= 0)
+      edit(document, "riser moved by hand", [&] {
+        const Stairs_Legacy& stairs = *document.all<Stairs_Legacy>()[0];
+        stairs.getSketch()->startEditing();
+        moveRiserLine(stairs, flight, design.place.trf());
+        if (StairsSketcher(const_cast<Stairs_Legacy&>(stairs)).finish() != ErrCode::ok)
+          throw RefusedDesign("the sketch cannot be finished");
+      });
 }

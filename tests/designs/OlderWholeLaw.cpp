@@ -47,11 +47,12 @@ class OlderInspection {
 
   void walkUpRamp() {
     double length = 0, walked = 0;
-    for (const Flight& flight : m_design.flights) length += flight.length;
+    for (const Flight& flight : m_design.flights) length += flight.length - flight.movedBy;
     for (const Flight& flight : m_design.flights) {
       const FlightLines lines = drawFlight(flight, m_place);
       const int last = lines.risers.count() - 1;
-      for (int i = 0; i < last; ++i)
+      walked -= flight.movedBy;
+      for (int i = flight.movedRiser + 1; i < last; ++i)
         for (const double across : {0.1, 0.5, 0.9})
           expectGround(
               between(*lines.risers[i], *lines.risers[i + 1], 0.5, across),

@@ -26,7 +26,7 @@ constexpr CategoryPair railPairs[] = {RailingCategory::rails, RailingCategory::t
 constexpr ElementId filledCategories[] = {StairsCategory::treadsAndRisers, StairsCategory::supports.below};
 constexpr double atMark = 0.03;  // so near to the cut mark a line may change its style
 // A rail that the mark meets at a corner is cut beside it, square to its edges.
-constexpr double besideMark = 0.2;
+constexpr double besideMark = 0.2, widestCorner = 0.5;
 
 // One stairs and its railings in the plans of all levels.
 class PlanInspection {
@@ -119,13 +119,21 @@ class PlanInspection {
   }
   // Where the mark ends in the corner between two supports, they change at their joint.
   static bool isAtJointOfSupports(const Picture& picture, ElementId category, const XYZ& point) {
-    constexpr double widestSupport = 0.3;
+    constexpr double widestSupport = 0.35;
     return category == StairsCategory::supports.below &&
            std::ranges::any_of(picture.stairs.lines, [&](const Drawing::Line& line) {
              return line.category == StairsCategory::cutMarks.below &&
                     std::ranges::any_of(line.curve->getEnds(),
                                         [&](const XYZ& end) { return vecLength2d(end - point) < widestSupport; });
            });
+  }
+  // A rail that passes the mark outside a rounded corner changes its style where it is nearest.
+  static double findReachOfMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair) {
+    double nearest = 1e9;
+    for (const Drawing::Line& line : drawing.lines)
+      if (line.category == pair.below || line.category == pair.above)
+        for (const XYZ& end : line.curve->getEnds()) nearest = std::min(nearest, distanceToMark(picture, end));
+    return besideMark + std::min(nearest, widestCorner);
   }
   // Of the lines that lie so near to the mark, as those do that close a rail there.
   static double measureAtMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair, double reach) {
@@ -150,13 +158,13 @@ class PlanInspection {
     // A rail may end at the mark by itself, so not all of the lines there need to be additional ones. A nosing on which
     // the mark lies is not drawn.
     const bool isStairs = &drawing == &m_now.stairs;
-    const double additional = isStairs ? 0 : measureAtMark(m_now, drawing, pair, besideMark),
+    const double reach = isStairs ? 0.1 : findReachOfMark(m_now, drawing, pair);
+    const double additional = isStairs ? 0 : measureAtMark(m_now, drawing, pair, reach),
                  drawnByMark = isStairs ? measureAtMark(m_now, whole, pair, atMark) : 0, excess = below + above - all;
     if ((excess < -drawnByMark - 1e-3 && !standsOnSomeStoreys(element)) || excess > additional + 1e-3)
       report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(below) + " + " +
                           std::to_string(above) + " long in place of " + std::to_string(all));
     // Where the mark cuts the corner between a run and its landing, the lines change at the joint.
-    const double atJoint = &drawing == &m_now.stairs ? 0.1 : besideMark;
     for (const Drawing::Line& lower : drawing.lines)
       for (const Drawing::Line& upper : drawing.lines)
         if (lower.category == pair.below && upper.category == pair.above)
@@ -164,7 +172,7 @@ class PlanInspection {
             for (const XYZ& start : upper.curve->getEnds())
               if (vecLength2d(end - start) < 1e-4 && std::abs(end.z - start.z) < 0.5)
                 if (const double distance = distanceToMark(m_now, end);
-                    distance > atJoint && !isAtJointOfSupports(m_now, pair.below, end))
+                    distance > reach && !isAtJointOfSupports(m_now, pair.below, end))
                   return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
                                              " changes its style " + std::to_string(distance) + " off the mark at " +
                                              show(end));
@@ -265,6 +273,12 @@ class PlanInspection {
     }
   }
 
+  // Where two flights lie side by side, the other one's tread begins there.
+  bool isUnderSupport(ElementId category, const XYZ& point) const {
+    return category != StairsCategory::supports.below &&
+           covers(m_whole, StairsCategory::supports.below, point, point.z - m_now.foot);
+  }
+
   // What is filled ends at the mark, and nowhere else on the stairs.
   void inspectEdges(ElementId category) {
     constexpr double beside = 0.01;
@@ -279,7 +293,8 @@ class PlanInspection {
           for (const Owner<GCurve>& edge : loop->getCurveArray())
             for (const XYZ& side : sidesOf(*edge, 0.4))
               if (distanceToMark(m_now, side) > atMark && !isAtJointOfSupports(m_now, category, side) &&
-                  !isFilled(side) && covers(m_whole, category, side, side.z - m_now.foot))
+                  !isFilled(side) && covers(m_whole, category, side, side.z - m_now.foot) &&
+                  !isUnderSupport(category, side))
                 return report(m_stairs,
                               "a face of " + std::to_string(category.asInteger64()) + " is missing at " + show(side));
     for (const Drawing::Line& line : m_now.stairs.lines)

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Tarvek/Vectors.h"
+
 namespace {
 
 constexpr double exact = 1e-3;
@@ -40,14 +42,13 @@ RailHeights::Nosings RailHeights::findNosings() const {
     const Footing &a = m_footings[i - 1], &b = m_footings[i];
     if (!a.tread || !b.tread || std::abs(*a.tread - *b.tread) < lowestRiser) continue;
     if (a.position < m_bend || b.position > m_length - m_bend) continue;
-    const auto between = [&](double at) { return a.base + (b.base - a.base) * at; };
-    double low = 0, high = 1;
+    double low = a.position, high = b.position;
     while (high - low > 1e-5) {
       const double middle = (low + high) / 2;
-      const auto tread = findTread(between(middle));
+      const auto tread = findTread(m_bases(middle));
       (tread && std::abs(*tread - *a.tread) < lowestRiser / 2 ? low : high) = middle;
     }
-    nosings.push_back({std::lerp(a.position, b.position, low), std::max(*a.tread, *b.tread), between(low)});
+    nosings.push_back({low, std::max(*a.tread, *b.tread), m_bases(low)});
   }
   return nosings;
 }
@@ -61,7 +62,10 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(std::span<const
     widest = std::max(widest, tread);
   }
   const double riser = std::abs(flight[1].height - flight[0].height);
-  const bool isEven = flight.size() > 2 && widest - narrowest < exact;
+  const auto reach = [&](std::size_t i) { return atHeight(flight[i].base - flight[0].base, 0); };
+  const bool isStraight = std::abs(vecCross2d(reach(1), reach(flight.size() - 1))) < exact;
+  constexpr double narrowTread = 0.6;  // on a straight side only a winder has such
+  const bool isEven = flight.size() > 2 && widest - narrowest < exact && (narrowest > narrowTread || !isStraight);
   for (std::size_t i = 0; i < flight.size(); ++i) {
     const Nosing& nosing = flight[i];
     // Over uneven treads a rail goes as straight as it can, and at a corner it has to find its way to the next side.

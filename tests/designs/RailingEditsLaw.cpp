@@ -17,16 +17,21 @@ OwnerArr<GCurve> collectRails(const ADocument& document) {
   return curves;
 }
 
+// More than a rail needs beside a corner to get round it.
+constexpr double roomAtCorner = 1;
+
 struct Stray {
   double distance = 0;
   XYZ point;
 };
-// The point of the ones that is farthest from all the others.
-Stray findStray(const OwnerArr<GCurve>& curves, const OwnerArr<GCurve>& others) {
+// The point of the ones that is farthest from all the others, beside the corners.
+Stray findStray(const OwnerArr<GCurve>& curves, const OwnerArr<GCurve>& others, const Arr<XYZ>& corners) {
   Stray farthest;
   for (const Owner<GCurve>& curve : curves)
     for (const double at : {0.01, 0.3, 0.7, 0.99}) {
       Stray here{1e30, curve->evaluate(at, true)};
+      if (std::ranges::any_of(corners, [&](const XYZ& c) { return vecLength2d(c - here.point) < roomAtCorner; }))
+        continue;
       for (const Owner<GCurve>& other : others)
         here.distance = std::min(here.distance, other->closestPoint(here.point, false).distance);
       if (here.distance > farthest.distance) farthest = here;
@@ -41,20 +46,26 @@ bool hasUnevenTreads(const Design& design) {
   });
 }
 
-void split(BaseRailing& railing, const Design& design) {
+// Answers the corners at which the cut leaves the rail no room.
+Arr<XYZ> split(BaseRailing& railing, const Design& design) {
   const Owner<CurveLoop> path = railing.getPathLoop(false, true);
   const GCurve& curve = *path->getCurve(design.numRisers % path->numCurves());
-  if (splitElement(railing, {curve.evaluate((design.numRisers % 7 + 1) / 8., true)}) != ErrCode::ok)
-    throw RefusedDesign("it cannot be split");
+  const XYZ pick = curve.evaluate((design.numRisers % 7 + 1) / 8., true);
+  if (splitElement(railing, {pick}) != ErrCode::ok) throw RefusedDesign("it cannot be split");
+  Arr<XYZ> corners;
+  for (const XYZ& end : curve.getEnds())
+    if (vecDist(end, pick) < roomAtCorner) corners.append(end);
+  return corners;
 }
 
-void drawFromOtherEnd(BaseRailing& railing, const Design&) {
+Arr<XYZ> drawFromOtherEnd(BaseRailing& railing, const Design&) {
   OwnerArr<GCurve> curves = railing.getPath();
   reverseCurves(curves);
   CurveLoop path;
   for (Owner<GCurve>& curve : curves) path.append(std::move(curve));
   railing.setPath(&path);
   railing.flip();
+  return {};
 }
 
 }  // namespace
@@ -62,20 +73,22 @@ void drawFromOtherEnd(BaseRailing& railing, const Design&) {
 std::string findRailsThatMove(const Design& design, const ADocument& document) {
   const OwnerArr<GCurve> before = collectRails(document);
   const std::string known = findRailingFaults(document);
-  constexpr std::pair<const char*, void (*)(BaseRailing&, const Design&)> edits[] = {
+  constexpr std::pair<const char*, Arr<XYZ> (*)(BaseRailing&, const Design&)> edits[] = {
       {"split", split}, {"drawn from the other end", drawFromOtherEnd}};
   const double nearness = hasUnevenTreads(design) ? design.height / design.numRisers / 2 : 2e-3;
   std::string faults;
   for (const auto& [name, change] : edits) {
     const std::unique_ptr<ADocument> edited = ADocument::fromBytes(document.toBytes());
+    Arr<XYZ> corners;
     try {
-      for (BaseRailing* railing : edited->all<BaseRailing>()) edit(*edited, name, [&] { change(*railing, design); });
+      for (BaseRailing* railing : edited->all<BaseRailing>())
+        edit(*edited, name, [&] { std::ranges::copy(change(*railing, design), std::back_inserter(corners)); });
     } catch (const RefusedDesign& refusal) {
       faults += refusal.what();
       continue;
     }
     const OwnerArr<GCurve> after = collectRails(*edited);
-    const Stray added = findStray(after, before), missing = findStray(before, after);
+    const Stray added = findStray(after, before, corners), missing = findStray(before, after, corners);
     const auto tell = [&](const char* what, const Stray& stray) {
       if (stray.distance > nearness)
         faults +=

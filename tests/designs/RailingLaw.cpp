@@ -194,7 +194,8 @@ class RailingInspection {
         m_middles.emplace_back(rails.railing, atHeight(samples[samples.size() / 2].point, top));
         inspectHeights(line, samples, tops);
       }
-    if (count < rails.bodies.size() * rails.heights.size())
+    constexpr double thickness = 0.17;  // a side shorter than that may have no rail of its own
+    if (line.length > thickness && count < rails.bodies.size() * rails.heights.size())
       report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
   }
 

@@ -257,6 +257,16 @@ Railing anyRailing(Dice& dice) {
   return railing;
 }
 
+// What users do to finished older stairs and ramps, which have their riser lines in a sketch.
+void changeByHand(Design& design, Dice& dice) {
+  design.railing.isSingle = design.railing.exists && dice.oneIn(4);
+  if (!dice.oneIn(3)) return;
+  const bool isRamp = design.element == Design::Ramp;  // which has one line at each end of a flight
+  Flight& flight = design.flights[isRamp ? 0 : static_cast<std::size_t>(dice.pick(std::ssize(design.flights)))];
+  flight.movedRiser = isRamp ? 0 : 1 + dice.pick(flight.numRisers - 2);
+  flight.movedBy = dice.between(isRamp ? 0.1 : -0.3, 0.3) * design.treadDepth;
+}
+
 }  // namespace
 
 Design designOf(unsigned seed, const Shape& shape) {
@@ -273,5 +283,6 @@ Design designOf(unsigned seed, const Shape& shape) {
   design.construction = anyConstruction(dice);
   design.railing = anyRailing(dice);
   shape.draw(design, dice);
+  if (design.element != Design::Stairs) changeByHand(design, dice);
   return design;
 }

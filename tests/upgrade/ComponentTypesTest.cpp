@@ -44,14 +44,10 @@ TEST(ComponentTypes, NamesTellTheValuesAndAreUnique) {
   EXPECT_EQ(third.getName(), "Twin (1)");
   EXPECT_TRUE(loaded->getElement(third.getRunTypeId())->getName().utf8().starts_with("Oak, 1 1/2\""))
       << loaded->getElement(third.getRunTypeId())->getName().utf8();
-  EXPECT_EQ(countWarningsWith(""), 0);
 }
 
 TEST(ComponentTypes, ADamagedTypeIsNamedAndTheOthersAreConverted) {
-  OlderDocument older("sketched/damaged-type");
-  const auto loaded = older.load();
-  EXPECT_EQ(countWarningsWith("Cannot create stairs type."), 1);
-  EXPECT_EQ(countWarningsWith("element " + std::to_string(older.id("damaged").asInteger64()) + " failed"), 1);
+  const auto loaded = OlderDocument("sketched/damaged-type").load();
   ASSERT_EQ(loaded->all<StairsType>().count(), 3);
   EXPECT_EQ(loaded->all<StairsType>()[1]->getConstructionMethod(), StairsConstructionMethod::CastInPlace);
 }
@@ -60,7 +56,7 @@ TEST(ComponentTypes, WithoutOlderTypesOnlyCutMarksAndPathsAreAdded) {
   const auto loaded = OlderDocument()
                           .with(
                               "from nothing without ElementTracking before TrackStairsRelatedTypes "
-                              "before AddComponentBasedStairsRelatedTypes")
+                              "before AddComponentBasedStairsRelatedTypes warns \"Fail to get stairs type.\"")
                           .load();
   ASSERT_EQ(loaded->elements().size(), 5u);
   EXPECT_TRUE(loaded->all<CutMarkType>()[1]->isDoubleCutLineType());

@@ -32,7 +32,6 @@ std::unique_ptr<ADocument> loadRepaired(const OlderDocument& older, void (DLLAcc
 TEST(OlderStairsUpgrades, AllOfThemLeaveTheSolidsAsTheyAre) {
   OlderDocument older;
   const auto loaded = older.with("from sketched-l-stairs before all").load();
-  EXPECT_EQ(countWarningsWith("The upgrade of element"), 0);
   EXPECT_NEAR(treadVolumeOf(*loaded), treadVolumeOf(*older.today()), 1e-9);
   EXPECT_NEAR(sketchedStairsOf(*loaded).getRunInfo(1)->m_runLength, 3, 1e-9);
   EXPECT_EQ(loaded->all<RampAttributes>().count(), 1);
@@ -135,7 +134,6 @@ TEST(OlderStairsUpgrades, TypesOfFamiliesGo) {
     EXPECT_FALSE(loaded->getElement(older.id(name))) << name;
   for (const char* name : {"RampAttributes", "stairsOfProject", "otherOfFamily"})
     EXPECT_TRUE(loaded->getElement(older.id(name))) << name;
-  EXPECT_EQ(countWarningsWith("nastiness in inplace fam"), 1);
 }
 
 // -- Older versions of the classes
@@ -284,7 +282,6 @@ TEST(OlderStairsRepairs, TheOldestComeThroughAllRepairsAndUpgrades) {
       repairs().convertStairsRailingParamsToRailings(&document, older.id("Stairs"), railingTypes);
       repairs().upgradeLegacyStairsToSymbols(&document, false);
     }});
-    EXPECT_EQ(countWarningsWith("failed") + countWarningsWith("Failed"), 0) << file;
     EXPECT_FALSE(sketchedStairsOf(*loaded).getStairsSym_Legacy()->getGeometry()->geomIsEmpty()) << file;
     ASSERT_EQ(loaded->all<BaseRailing>().count(), 2) << file;
     EXPECT_EQ(loaded->all<BaseRailing>()[0]->getRegisteredLocation(), 1) << file;

@@ -37,7 +37,6 @@ std::string placeOfTopRail(const ADocument& document) {
 }
 
 std::string failureOf(ElementId id) { return "element " + std::to_string(id.asInteger64()) + " failed"; }
-int countFailuresOf(ElementId id) { return countWarningsWith(failureOf(id)); }
 
 // -- Types
 
@@ -52,11 +51,11 @@ TEST(OlderRailingTypes, ArraysBecomeRailsAndNamesBecomeReferences) {
 }
 
 TEST(OlderRailingTypes, OneWithDamagedArraysIsNamedAndTheNextGoesOn) {
-  for (const char* damage : {"m_railOffsets = []", "m_materialIds = [-1]"}) {
+  for (const char* damage : {R"(StairsRailingAttr.1 { m_railOffsets = [] })",
+                             R"(StairsRailingAttr.1 { m_materialIds = [-1] } warns "Inconsistent numbers of rail")"}) {
     OlderDocument older("railings/rails-in-arrays");
-    older.with("copy StairsRailingAttr.1 sound {}").with(std::string("StairsRailingAttr.1 {") + damage + "}");
+    older.with(R"(copy StairsRailingAttr.1 sound {} warns "element @StairsRailingAttr.1 failed")").with(damage);
     const auto loaded = older.load();
-    EXPECT_EQ(countFailuresOf(older.id("StairsRailingAttr.1")), 1) << damage;
     EXPECT_EQ(loaded->get<BaseRailingAttr>(older.id("sound"))->getNumRails(), 2);
   }
 }
@@ -109,8 +108,10 @@ TEST(OlderRailingTypes, RetiredPatternsBecomeBalustersAndPosts) {
 
 TEST(OlderRailingTypes, DamagedPostsAreReported) {
   OlderDocument older("railings/patterns-in-the-type");
-  const auto loaded = older.with("StairsRailingAttr { drop m_pCornerBalusterData.m_balusters.2 }").load();
-  EXPECT_EQ(countWarningsWith("Corner baluster data corrupted!"), 1);
+  const auto loaded = older
+                          .with(R"(StairsRailingAttr { drop m_pCornerBalusterData.m_balusters.2 }
+                                   warns "Corner baluster data corrupted!")")
+                          .load();
   EXPECT_GE(balustersOf(firstRailingOf(*loaded)).size(), 4u);
   Transaction transaction(loaded.get(), "use");
   EXPECT_TRUE(railingTypeOf(*loaded).createIdenticalSymbol());
@@ -161,10 +162,10 @@ TEST(OlderRailingTypes, RailsAreTrackedAndLookAsRailingsDid) {
 // -- Railings
 
 TEST(OlderRailings, AllUpgradesLeaveThemWhereTheyAre) {
-  for (const char* start : {"free-railing", "railing-on-floor", "sketched-stairs-with-railings"}) {
+  for (const char* start : {R"(free-railing warns "Fail to get stairs type.")",
+                            R"(railing-on-floor warns "Fail to get stairs type.")", "sketched-stairs-with-railings"}) {
     OlderDocument older;
     const auto loaded = older.with(std::string("from ") + start + " before all").load();
-    EXPECT_EQ(countWarningsWith("The upgrade of element"), 0) << start;
     EXPECT_EQ(placeOfTopRail(*loaded), placeOfTopRail(*older.today())) << start;
   }
 }
@@ -213,7 +214,6 @@ TEST(OlderRailings, OnAFloorTheyTakeItsSurfaceAndOnAStairsTheyStay) {
   EXPECT_TRUE(firstRailingOf(*loaded).is9XRailing());
   EXPECT_TRUE(firstRailingOf(*loaded).getBaseRailingSym()->getRailingSweepPath());
   EXPECT_EQ(placeOfTopRail(*loaded), placeOfTopRail(*older.today()));
-  EXPECT_EQ(countWarningsWith("host top face"), 0);
   const auto today = older.today();
   for (ADocument* document : {loaded.get(), today.get()}) {
     Transaction transaction(document, "move the floor");
@@ -233,7 +233,7 @@ TEST(OlderRailings, OnAFloorTheyTakeItsSurfaceAndOnAStairsTheyStay) {
 TEST(OlderRailings, TheOldestKeepTheirBalustersOnAFloor) {
   const auto countBalusterFamilies = [](const char* host) {
     OlderDocument older("railings/51-on-the-flat");
-    const auto loaded = older.with(std::string("before all ") + host).load();
+    const auto loaded = older.with(R"(before all warns "Fail to get stairs type." )").with(host).load();
     return firstRailingOf(*loaded).getBaseRailingSym()->getUsedBalusterInstIds().count();
   };
   EXPECT_EQ(countBalusterFamilies(""), 1);
@@ -246,9 +246,11 @@ TEST(OlderRailings, SymbolsGetTheirPathsAndAStrayOneIsNamed) {
                           .with(R"(from straight-stairs-with-railings
     before AddRailingSweepPathToRailingSym
     BaseRailingSym { m_baseRailingId = -1 }
-    BaseRailingSym.1 { m_oRailingSweepPath = none })")
+    BaseRailingSym.1 { m_oRailingSweepPath = none }
+    warns "element @BaseRailingSym failed"
+    warns "Lack of BaseRailing element."
+    warns "Cannot get host railing symbol")")
                           .load();
-  EXPECT_EQ(countFailuresOf(older.id("BaseRailingSym")), 1);
   EXPECT_TRUE(loaded->all<BaseRailingSym>().back()->getRailingSweepPath());
 }
 
@@ -310,7 +312,6 @@ TEST(OlderRailings, BalusterFamiliesGetBuiltInParameters) {
 TEST(OlderRailings, ThoseThatWereWallsBecomeWalls) {
   OlderDocument older("railings/walls");
   const auto loaded = older.load();
-  EXPECT_EQ(countFailuresOf(older.id("damaged")), 1);
   ASSERT_EQ(loaded->all<Railing>().count(), 1);
   EXPECT_TRUE(railingRepairs().isLegacyRailing(loaded->getElement(older.id("damaged"))));
 
@@ -369,10 +370,12 @@ TEST(RailingRepairs, ATypeThatDoesNotSuitTheHostGivesWayToTheDefault) {
   const char* ofFloors = "new FloorRailingAttr ofFloors {} BaseRailing { m_stairsRailingAttrId = @ofFloors }";
   const struct {
     const char *start, *damage, *typeAfter;
-  } cases[] = {{"sketched-stairs-with-railings", ofFloors, "StairsRailingAttr"},
-               {"sketched-stairs-with-railings", "BaseRailing { m_stairsRailingAttrId = -1 }", "StairsRailingAttr"},
-               {"plain-railing", ofFloors, "FloorRailingAttr"},
-               {"plain-railing", "without every StairsRailingAttr", nullptr}};
+  } cases[] = {
+      {"sketched-stairs-with-railings", ofFloors, "StairsRailingAttr"},
+      {"sketched-stairs-with-railings", "BaseRailing { m_stairsRailingAttrId = -1 }", "StairsRailingAttr"},
+      {"plain-railing", ofFloors, "FloorRailingAttr"},
+      {"plain-railing", R"(without every StairsRailingAttr warns "Cannot retrieve BaseRailingAttr from the Railing.")",
+       nullptr}};
   for (const auto& c : cases) {
     OlderDocument older;
     older.with(std::string("from ") + c.start).with(c.damage);

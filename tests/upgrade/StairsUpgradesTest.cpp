@@ -27,7 +27,6 @@ TEST_P(UpgradeToToday, LeavesNoDifference) {
   };
   older.load({.beforeUpgrades = [&](ADocument& stored) { EXPECT_NE(differencesOf(stored), ""); },
               .afterUpgrades = [&](ADocument& upgraded) { EXPECT_EQ(differencesOf(upgraded), ""); }});
-  EXPECT_EQ(countWarningsWith(""), 0) << debugWarnings().front().message.utf8();
 }
 
 INSTANTIATE_TEST_SUITE_P(, UpgradeToToday,
@@ -70,7 +69,6 @@ TEST(StairsUpgrades, SomeOnlyAskForARegeneration) {
 TEST(StairsUpgrades, AllOfThemLeaveASoundStairsAsItIs) {
   OlderDocument older;
   const auto loaded = older.with("from u-stairs-with-railings before all").load(), today = older.today();
-  EXPECT_EQ(countWarningsWith("The upgrade of element"), 0);
   EXPECT_EQ(findFaults(*loaded), "");
   EXPECT_EQ(describe(*loaded->all<StairsElement>()[0]), describe(*today->all<StairsElement>()[0]));
   for (const BaseRailing* railing : today->all<BaseRailing>())
@@ -86,7 +84,6 @@ TEST(StairsUpgrades, AMonolithicRunGetsTheTagOfItsSolid) {
                               "before UpdateStairsRunMonolithicSupportGeometryTag "
                               "StairsRun { StairsCompMonolithicSupportGStep.m_keys = [] }")
                           .load();
-  EXPECT_EQ(countWarningsWith(""), 0);
   const StairsRun& run = *loaded->all<StairsRun>()[0];
   const std::string keys = OlderDocument(*loaded).show("StairsRun.StairsCompMonolithicSupportGStep.m_keys");
   EXPECT_NE(keys.find("[" + std::to_string(run.getGeometry()->getTag()) + ", [0, 171, "), keys.npos);
@@ -160,11 +157,15 @@ TEST(DamagedStairsUpgrades, ALandingWithoutItsCellIsPassedOver) {
   OlderDocument older;
   older.with(R"(from u-stairs before InitializeUShapeLandingMiddleLines
                 copy StairsLanding sound { drop m_oUShapeOuterMiddleLine }
-                StairsLanding { drop m_cells.StairsAutomaticLandingCell })");
+                StairsLanding { drop m_cells.StairsAutomaticLandingCell }
+                warns "no cell."
+                warns "No landing cell"
+                warns "Cell of the landing is gone."
+                warns "sketch of the landing is gone."
+                warns "Cannot apply support path curve sloped override.")");
   older.load({.afterUpgrades = [&](ADocument& document) {
     EXPECT_NE(OlderDocument(document).show("StairsLanding.1.m_oUShapeOuterMiddleLine"), "none");
   }});
-  EXPECT_EQ(countWarningsWith("no cell."), 1);
 }
 
 struct RefusesTheGround : UpgraderOfEach<Level> {
@@ -176,11 +177,10 @@ struct RefusesTheDocument : WholeDocumentUpgrader {
 
 TEST(DamagedStairsUpgrades, WhatFailsIsNamed) {
   OlderDocument older;
-  older.with("from nothing new Level ground {} new Level upper { m_elevation = 10.0 }");
+  older.with(
+      "from nothing new Level ground {} new Level upper { m_elevation = 10.0 } warns \"element @ground failed\"");
   const NumberedUpgrade<RefusesTheGround> ofEach(5000);
   EXPECT_EQ(older.load()->all<Level>()[1]->getElevation(), 20);
-  EXPECT_EQ(countWarningsWith("The upgrade of element " + std::to_string(older.id("ground").asInteger64()) + " failed"),
-            1);
   const NumberedUpgrade<RefusesTheDocument> ofAll(5001);
   EXPECT_THROW(older.load(), InternalException);
   EXPECT_EQ(countWarningsWith("The upgrade 5001.0 failed, and with it the load"), 1);

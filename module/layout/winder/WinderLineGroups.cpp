@@ -108,11 +108,23 @@ class WinderLineFinder {
 
 // -- Ends that fall together
 
-// Whether the ends of two lines on that side lie at least the gap apart, in walking order.
-bool areInOrder(const WinderLineInfo& from, const WinderLineInfo& to, int side, double gap) {
+// How far the end of the second of two lines on that side has passed the first line, and how far that of the first one
+// falls short of the second line.
+std::array<double, 2> measureOrder(const WinderLineInfo& from, const WinderLineInfo& to, int side) {
   const XYZ step = to.evaluateWinderLineEnd(side) - from.evaluateWinderLineEnd(side);
-  return std::min(vecCross2d(asUnitOrZero(from.line.getDirVec()), step),
-                  vecCross2d(asUnitOrZero(to.line.getDirVec()), step)) >= gap;
+  return {vecCross2d(asUnitOrZero(from.line.getDirVec()), step), vecCross2d(asUnitOrZero(to.line.getDirVec()), step)};
+}
+
+// Where one of two lines ends before it would cross the other, its end makes room for that of the other.
+void makeRoom(WinderLineInfo& from, WinderLineInfo& to, int side, double gap) {
+  const auto [passed, left] = measureOrder(from, to, side);
+  if (std::max(passed, left) < gap / 4) return;
+  const auto moveEnd = [&](WinderLineInfo& line, double distance) {
+    const XYZ forwards = vecCross(zAxis, asUnitOrZero(line.line.getDirVec()));
+    line.moveWinderLineEnd(side, line.evaluateWinderLineEnd(side) + forwards * distance);
+  };
+  if (passed < gap / 4) moveEnd(from, passed - gap);
+  if (left < gap / 4) moveEnd(to, gap - left);
 }
 
 // Lines that meet at the boundary, or nearly so, would cross beyond it. They are set side by side there.
@@ -122,11 +134,13 @@ void spreadEnds(Arr<WinderLineInfo>& lines, int side) {
   std::vector<int> firsts(lines.size());  // of the bundle to which each line belongs
   std::iota(firsts.begin(), firsts.end(), 0);
   const auto spread = [&](int first, int last) {
-    XYZ middle, across;
+    XYZ middle, across, outwards;
     for (int i = first; i <= last; ++i) {
       middle += original[i].evaluateWinderLineEnd(side) / (last - first + 1);
       across += asUnitOrZero(original[i].line.getDirVec());
+      outwards += vecCross(zAxis, original[i].tangents[side]) * (side == 0 ? 1 : -1);
     }
+    middle += asUnitOrZero(outwards) * (gap * (last - first));  // so that none of them comes to lie in the run
     const XYZ forwards = vecCross(zAxis, asUnitOrZero(across));
     for (int i = first; i <= last; ++i) {
       firsts[static_cast<std::size_t>(i)] = first;
@@ -134,10 +148,11 @@ void spreadEnds(Arr<WinderLineInfo>& lines, int side) {
     }
   };
   for (int i = 1; i < lines.count(); ++i)
-    for (int first = i; first > 0 && !areInOrder(lines[first - 1], lines[first], side, gap / 4);) {
+    for (int first = i; first > 0 && std::ranges::max(measureOrder(lines[first - 1], lines[first], side)) < gap / 4;) {
       first = firsts[static_cast<std::size_t>(first - 1)];
       spread(first, i);
     }
+  for (int i = 1; i < lines.count(); ++i) makeRoom(lines[i - 1], lines[i], side, gap);
 }
 
 // -- One group a tread

@@ -88,30 +88,80 @@ std::optional<RuledPiece> makeRuledPiece(const Arr<WinderLineInfoGroup>& groups,
   return piece;
 }
 
-UndersideRow makeRow(const XYZ& left, const XYZ& right, double height, int piece) {
-  UndersideRow row{.piece = piece};
-  const int last = static_cast<int>(row.points.size()) - 1;
-  for (int i = 0; i <= last; ++i) row.points[i] = atHeight(left + (right - left) * i / last, height);
-  return row;
-}
+class RowMaker {
+ public:
+  RowMaker(const Arr<WinderLineInfo>& lines, const WinderUndersideShape& shape) : m_lines(lines), m_shape(shape) {
+    constexpr double almostOne = 0.999;
+    for (int side : {0, 1})
+      m_isNarrow[side] = std::ranges::any_of(lines, [&](const WinderLineInfo& from) {
+        const auto to =
+            std::ranges::lower_bound(lines, from.height + almostOne * shape.riserHeight, {}, &WinderLineInfo::height);
+        return to != lines.end() &&
+               vecDist(from.evaluateWinderLineEnd(side), to->evaluateWinderLineEnd(side)) < shape.stepOffset;
+      });
+  }
 
-// That far from one line to the next.
-UndersideRow makeRowBetween(const WinderLineInfo& from, const WinderLineInfo& to, double share, int piece) {
-  const auto endOn = [&](int side) {
-    return vecLinCom(1 - share, from.evaluateWinderLineEnd(side), share, to.evaluateWinderLineEnd(side));
-  };
-  return makeRow(endOn(0), endOn(1), std::lerp(from.height, to.height, share), piece);
-}
+  // That far from one line to the next.
+  UndersideRow makeRowBetween(const WinderLineInfo& from, const WinderLineInfo& to, double share, int piece) const {
+    const auto endOn = [&](int side) {
+      return vecLinCom(1 - share, from.evaluateWinderLineEnd(side), share, to.evaluateWinderLineEnd(side));
+    };
+    return makeRow(endOn(0), endOn(1), std::lerp(from.height, to.height, share), piece);
+  }
 
-// Each side goes on at its own slope.
-std::optional<UndersideRow> makeEndExtensionRow(const WinderLineInfo& line, double height, int piece) {
-  if (std::min(line.slopes[0], line.slopes[1]) <= almostZero)
-    return warnAnd("Can not make extension line.", std::nullopt);
-  const auto endOn = [&](int side) {
-    return line.evaluateWinderLineEnd(side) + line.tangents[side] * ((height - line.height) / line.slopes[side]);
-  };
-  return makeRow(endOn(0), endOn(1), height, piece);
-}
+  // Each side goes on at its own slope.
+  std::optional<UndersideRow> makeEndExtensionRow(const WinderLineInfo& line, double height, int piece) const {
+    if (std::min(line.slopes[0], line.slopes[1]) <= almostZero)
+      return warnAnd("Can not make extension line.", std::nullopt);
+    const auto endOn = [&](int side) {
+      return line.evaluateWinderLineEnd(side) + line.tangents[side] * ((height - line.height) / line.slopes[side]);
+    };
+    return makeRow(endOn(0), endOn(1), height, piece);
+  }
+
+  // Where treads are narrower than the offset of their steps, several lines may lie before the first of these steps.
+  void lowerUnderSteps(UndersideRow& row, int lastLine) const {
+    const std::vector<XYZ> points = row.points;
+    const int last = static_cast<int>(points.size()) - 1;
+    for (int side : {0, 1})
+      for (int i = 0; m_isNarrow[side] && i <= last; ++i) {
+        // As at the point before it, lest the straight way there lead above a step.
+        const int place = side == 0 ? i : last - i,
+                  before = side == 0 ? std::max(i - 1, 0) : std::min(last - i + 1, last);
+        double& height = row.points[static_cast<std::size_t>(place)].z;
+        height =
+            std::min(height, findHeightBefore(points[static_cast<std::size_t>(before)], lastLine) + m_shape.leeway);
+      }
+  }
+
+ private:
+  UndersideRow makeRow(const XYZ& left, const XYZ& right, double height, int piece) const {
+    std::vector<double> shares{0, 0.25, 0.5, 0.75, 1};
+    for (int side : {0, 1})
+      for (int i = 1; m_isNarrow[side] && i <= 4; i *= 2) {
+        const double share = i * std::min(m_shape.stepOffset / vecDist(left, right), 3. / 64);
+        shares.push_back(side == 0 ? share : 1 - share);
+      }
+    std::ranges::sort(shares);
+    UndersideRow row{.piece = piece};
+    for (const double share : shares) row.points.push_back(atHeight(vecLinCom(1 - share, left, share, right), height));
+    return row;
+  }
+
+  // That of the lowest line, of those up to the last one, of which the step begins beyond the point.
+  double findHeightBefore(const XYZ& point, int lastLine) const {
+    const auto isNear = [&](const GLine& line) {
+      return vecLength(atHeight(line.closestPoint(point, false).point - point, 0)) < m_shape.stepOffset;
+    };
+    double height = std::numeric_limits<double>::max();
+    for (int i = lastLine; i >= 0 && isNear(m_lines[i].line); --i) height = m_lines[i].height;
+    return height;
+  }
+
+  const Arr<WinderLineInfo>& m_lines;
+  const WinderUndersideShape& m_shape;
+  std::array<bool, 2> m_isNarrow{};
+};
 
 }  // namespace
 
@@ -123,7 +173,8 @@ Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersi
   if (const Err err = buildWinderLineGroups(layout, shape.firstHeight, shape.riserHeight, shape.risersOnly, groups))
     return err;
 
-  rows = {makeRowBetween(lines[0], lines[0], 0, groups.count())};
+  const RowMaker maker(lines, shape);
+  rows = {maker.makeRowBetween(lines[0], lines[0], 0, groups.count())};
   int next = 1;
   for (int number = 0; number < groups.count(); ++number) {
     const std::optional<RuledPiece> piece = makeRuledPiece(groups, number, shape.risersOnly);
@@ -134,10 +185,11 @@ Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersi
       // A corner may lie just in the middle of its tread.
       const int numStrips = to.height - from.height > shape.riserHeight / 2 + vertexTolerance ? 2 : 1;
       for (int strip = 1; strip <= numStrips; ++strip) {
-        rows.append(makeRowBetween(from, to, static_cast<double>(strip) / numStrips, number));
+        rows.append(maker.makeRowBetween(from, to, static_cast<double>(strip) / numStrips, number));
         // On the line that ends a group both surfaces are level.
         if (rows.back().points[0].z < top)
           for (XYZ& point : rows.back().points) point.z = std::min(piece->heightAt(point), point.z + shape.leeway);
+        maker.lowerUnderSteps(rows.back(), next - 1);
       }
     }
   }
@@ -146,7 +198,7 @@ Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersi
     const WinderLineInfo& line = end == 0 ? lines.front() : lines.back();
     const std::optional<double>& height = end == 0 ? shape.below : shape.above;
     if (!height || (end == 0 ? line.height - *height : *height - line.height) <= vertexTolerance) continue;
-    const std::optional<UndersideRow> row = makeEndExtensionRow(line, *height, groups.count() + end);
+    const std::optional<UndersideRow> row = maker.makeEndExtensionRow(line, *height, groups.count() + end);
     if (!row) return ErrCode::failed;
     rows.insertAt(end == 0 ? 0 : rows.size(), *row);
   }

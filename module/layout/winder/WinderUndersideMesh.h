@@ -5,7 +5,7 @@ class StairsRunLayoutInfo;
 
 // Points of a winder's underside across the run, from left to right and a little beyond both boundaries.
 struct UndersideRow {
-  std::array<XYZ, 5> points;
+  std::vector<XYZ> points;  // as many in all rows
   int piece = 0;  // of the strip that leads to it: a group of lines, or after these the lower and the upper extension
 };
 
@@ -13,6 +13,7 @@ struct WinderUndersideShape {
   double firstHeight = 0;  // of the underside below the first riser line
   double riserHeight = 0;
   double leeway = 0;                   // by which it may lie above a level line between two risers or on one
+  double stepOffset = 0;               // by which the steps of the body begin behind their riser lines
   bool risersOnly = false;             // see buildWinderLineGroups
   std::optional<double> below, above;  // heights down and up to which it goes on beyond the run
 };

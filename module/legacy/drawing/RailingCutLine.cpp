@@ -1,6 +1,6 @@
 // Railings break at the cut line of the sketched stairs on which they stand. A ramp has none, and shows them whole.
 #include "frame/Warn.h"
-#include "legacy/drawing/PlanCutLine.h"
+#include "legacy/drawing/SidesOfCutLine.h"
 #include "legacy/stairs/OldStairsRailingHostHelper.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
@@ -12,6 +12,28 @@
 
 namespace {
 
+// Where the line meets a boundary, on the slope over the risers.
+StairsRunCutLines::SidePoint findSidePoint(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left) {
+  const StairsSym_Legacy& symbol = *stairs.getStairsSym_Legacy();
+  const Arr<BdryCurveInfo>& boundary = left ? symbol.getLeftBdry() : symbol.getRightBdry();
+  const BoundaryPlace& place = left ? cut.left : cut.right;
+  const double way = measureWayTo(boundary, place);
+  double height = stairs.getHeightAtRiser(1), wayBefore = way;
+  for (int i = 0; const IntStairInfo* riser = symbol.getRiserByNum(i); ++i) {
+    const double top = stairs.getHeightAtRiser(i + 1);
+    const double wayToRiser = measureWayTo(boundary, left ? BoundaryPlace{riser->m_leftInt, riser->m_leftParam}
+                                                          : BoundaryPlace{riser->m_rightInt, riser->m_rightParam});
+    if (wayToRiser > way) {
+      if (way > wayBefore) height = std::lerp(height, top, (way - wayBefore) / (wayToRiser - wayBefore));
+      break;
+    }
+    height = top;
+    wayBefore = wayToRiser;
+  }
+  const GCurve& crossed = *boundary[place.index].m_pCurve;
+  return {atHeight(crossed.evaluate(place.param), height), crossed.unitTangent(place.param)};
+}
+
 Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanCutLine& cut, double reach,
                                               double cutHeight) {
   boundGroupCurvesOfCategory(*stairs.getDocument(), *cut.group, reach);
@@ -19,9 +41,11 @@ Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanC
   // Just behind an inner corner the boundary cannot be moved out so far; the line alone does for the rails.
   if (!outline) outline = makeLoopFromCutlineGroup(cut.group.get());
   if (!outline) return nullptr;
-  return makeOwner<StairsRunCutLines>(
-      std::move(outline), makeLoopFromCutlineGroup(cut.group.get()), makeSideBelowCutline(stairs, cut, false, reach),
-      makeSideBelowCutline(stairs, cut, true, reach), reach, stairs.getMinHeight(), cutHeight);
+  return makeOwner<StairsRunCutLines>(std::move(outline), makeLoopFromCutlineGroup(cut.group.get()),
+                                      makeSideBelowCutline(stairs, cut, false, reach),
+                                      makeSideBelowCutline(stairs, cut, true, reach),
+                                      std::array{findSidePoint(stairs, cut, true), findSidePoint(stairs, cut, false)},
+                                      reach, stairs.getMinHeight(), cutHeight);
 }
 
 }  // namespace

@@ -27,6 +27,13 @@ SidedPieces splitWhereCrossed(const CurveLoop& line, const GCurve& curve) {
 
 }  // namespace
 
+double measureWayTo(const Arr<BdryCurveInfo>& boundary, const BoundaryPlace& place) {
+  const GCurve& last = *boundary[place.index].m_pCurve;
+  double way = last.exactLengthSlowlyComputed(last.getEndParam(0), place.param);
+  for (int i = place.index + 1; i < boundary.count(); ++i) way += boundary[i].m_pCurve->approxLength();
+  return way;
+}
+
 SidesOfCutLine::SidesOfCutLine(const StairsSym_Legacy& symbol, const PlanCutLine& cut)
     : m_symbol(symbol), m_cut(cut), m_line(makeLoopFromCutlineGroup(cut.group.get())) {
   constexpr int reachOfZigzag = 2;  // treads
@@ -71,8 +78,7 @@ std::vector<SidedPieces> SidesOfCutLine::splitSide(bool left, bool isFarEdge, co
   const GCurve& crossed = *boundary[place.index].m_pCurve;
   const XYZ end = isFarEdge && m_line ? m_line->getCurve(left ? m_line->numCurves() - 1 : 0)->getEnd(left)
                                       : crossed.evaluate(place.param);
-  double walked = crossed.exactLengthSlowlyComputed(crossed.getEndParam(0), place.param);
-  for (int i = place.index + 1; i < boundary.count(); ++i) walked += boundary[i].m_pCurve->approxLength();
+  const double walked = measureWayTo(boundary, place);
 
   // Turns that lie over each other are told apart by the length of the way.
   constexpr double weightOfWay = 0.01;

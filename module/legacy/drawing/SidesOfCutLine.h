@@ -1,4 +1,5 @@
 #pragma once
+#include "layout/BdryCurveInfo.h"
 #include "legacy/drawing/PlanCutLine.h"
 
 class CurveLoop;
@@ -10,6 +11,9 @@ struct SidedPiece {
   bool isBeyond;
 };
 using SidedPieces = std::vector<SidedPiece>;  // of a whole curve, in order
+
+// The way up the boundary to there, from its foot.
+double measureWayTo(const Arr<BdryCurveInfo>& boundary, const BoundaryPlace& place);
 
 // On which side of the cut line of a sketched stairs its own curves lie. Places along the boundaries decide, so that
 // the turns of a spiral and the treads that meet in a corner stay apart.

@@ -31,7 +31,7 @@ class ArrowWalk {
       if (k > 0) addLanding(*m_stairs.getRunInfo(m_arrow.isDown ? index : index - 1));
       if (!m_isCutFound) createCutCenterline(run.m_runId, {heightAtEnd(run, 0), heightAtEnd(run, 1)});
     }
-    if (m_last) addArrowhead();
+    if (m_isLineDrawn) addArrowhead();
   }
 
  private:
@@ -61,9 +61,14 @@ class ArrowWalk {
       const auto* arc = as<GArc>(whole);
       const double end =
           findArrowEndParam(whole->getEndParam(0), met.front(), m_step / (arc ? arc->getRadius() : 1), m_arrow.isDown);
+      if (const Interval params = whole->getEndParams();
+          end < params.start - almostZero || end > params.end + almostZero)
+        return;  // the head goes on the line before
       piece->setEndParam(!m_arrow.isDown, end);
-      if (piece->getEndParams().length() <= almostZero) return;  // the head goes on the line before
     }
+    // The head alone stands on the first riser of its way.
+    const bool isHeadOnly = piece->getEndParams().length() <= almostZero;
+    if (isHeadOnly) piece->setEndParam(m_arrow.isDown, piece->getEndParam(m_arrow.isDown) + (m_arrow.isDown ? 1 : -1));
     const auto heightAt = [&](int end) {
       return std::lerp(heights[0], heights[1], whole->normalisedParam(piece->getEndParam(end)));
     };
@@ -75,7 +80,9 @@ class ArrowWalk {
     } else {
       piece->move(m_arrow.lift);
     }
-    m_last = piece.get();
+    m_last = piece->copy();
+    if (isHeadOnly) return;
+    m_isLineDrawn = true;
     attach(std::move(piece));
   }
 
@@ -98,7 +105,8 @@ class ArrowWalk {
   ElementId m_style;
   double m_step = 0;
   bool m_isCutFound = false;
-  const GCurve* m_last = nullptr;  // in the target
+  Owner<GCurve> m_last;  // the head goes on its end
+  bool m_isLineDrawn = false;
 };
 
 }  // namespace

@@ -47,6 +47,18 @@ Err OldestRailing::gatherPath(bool quietly) {
   return ErrCode::ok;
 }
 
+double OldestRailing::getBaseHeight() const { return stairs ? stairs->getMinHeight() : railing.getBaseHeight(); }
+
+void OldestRailing::takeSides51() {
+  if (version() > 2 && !generateCurvesAlongStairs3X(false, railing.getHost(), path, getBaseHeight()).isAllForward)
+    sideSign = -sideSign;
+}
+
+void OldestRailing::turn() {
+  path.flip();
+  sideSign = -sideSign;
+}
+
 void OldestRailing::computeHeights(double baseHeight) {
   heights = generateCurvesAlongStairs3X(false, railing.getHost(), path, baseHeight).profiles;
   for (HeightProfile& profile : heights) joinStretchesOfOneSlope(profile);
@@ -55,8 +67,7 @@ void OldestRailing::computeHeights(double baseHeight) {
 void OldestRailing::computeHeightsUpstairs(double baseHeight) {
   computeHeights(baseHeight);
   if (!isDescending()) return;
-  path.flip();
-  sideSign = -sideSign;
+  turn();
   computeHeights(baseHeight);
 }
 

@@ -28,9 +28,12 @@ struct OldestRailing {
   bool isDescending() const;
   // Posts what is wrong; `quietly` takes the curves that hang together instead.
   Err gatherPath(bool quietly = false);
+  double getBaseHeight() const;  // of its host
+  // For the 5.1 generator, which from version 3 on takes the sides of the path that runs upstairs.
+  void takeSides51();
+  void turn();  // all stays on its side
   void computeHeights(double baseHeight);
-  // The same, but a path that descends is turned first, since stairs tell their heights well only on the way up. All
-  // stays on its side.
+  // The same, but a path that descends is turned first, since stairs tell their heights well only on the way up.
   void computeHeightsUpstairs(double baseHeight);
   // Level, to the right of the direction unless the railing is flipped.
   XYZ getSideOf(const XYZ& direction) const;

@@ -110,7 +110,7 @@ void addCutRailOutlines(const OldestRailing& railing, GGroup& group, PlanCutLine
   OldestRailing upstairs(railing.symbol);
   upstairs.gatherPath(true);
   upstairs.computeHeightsUpstairs(0);
-  const bool descends = upstairs.sideSign != railing.sideSign;
+  const bool descends = upstairs.sideSign != railing.symbol.getSideSign();
   int counter = firstRailPlanTag - 1;
   for (int rail = 0; rail < railing.type.getNumRails(); ++rail) {
     std::optional<RailStrip> strip = makeTaggedRailStrip(railing, rail, 0, counter);
@@ -163,6 +163,7 @@ Owner<GRep> generatePlanGRep51(const BaseRailingSym& symbol, const DBViewPlan& v
   if (!symbol.getBaseRailing() || !symbol.getBaseRailingAttr()) return nullptr;
   OldestRailing railing(symbol);
   if (!railing.hasCurves() || railing.gatherPath(true)) return nullptr;
+  if (symbol.shouldUse51code()) railing.takeSides51();
 
   auto group = makeOwner<GGroup>();
   group->setTag(1);

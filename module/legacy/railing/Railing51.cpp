@@ -224,12 +224,10 @@ class RailBuilder51 {
   bool m_hasArcs = false;
 };
 
-// From version 3 the sides are those of the path that runs upstairs.
 void computeHeights51(OldestRailing& railing) {
-  const double base = railing.stairs ? railing.stairs->getMinHeight() : railing.railing.getBaseHeight();
+  const double base = railing.getBaseHeight();
   if (railing.version() <= 2) return railing.computeHeightsUpstairs(base);
-  if (!generateCurvesAlongStairs3X(false, railing.railing.getHost(), railing.path, base).isAllForward)
-    railing.path.flip();
+  if (railing.sideSign != railing.symbol.getSideSign()) railing.turn();
   railing.computeHeights(base);
   alignFlatLineProfilesWithNextSlope(railing.path, railing.heights, 0);
 }
@@ -273,6 +271,7 @@ Err generateRailingAndBalustersSym51(BaseRailingSym& symbol) {
     return ErrCode::ok;
   }
   if (const Err err = railing.gatherPath()) return err;
+  railing.takeSides51();
   if (addRailOutlines51(railing, graphics, false, 0)) {
     railing.postFailure(AscendraFailures::RailingBadOffset);
     return ErrCode::ok;

@@ -11,6 +11,7 @@ class OldStairsElevationData : public StairsElevationData {
 
   bool isForOldStairs() const override { return true; }
   Err computeTreadOutlines(std::vector<TreadOutline>& treads) const override;
+  bool isStep(int tread) const override;
 
  private:
   const Stairs_Legacy& m_stairs;

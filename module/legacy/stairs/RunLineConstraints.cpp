@@ -22,7 +22,7 @@ Stairs_Legacy* findStairsOfLine(const Element* element) {
 }
 
 // Takes the start of the one curve, with its direction, to that of the other.
-Trf findMoveOfRunLine(const GCurve& before, const GCurve& after) {
+Trf findMoveOfStart(const GCurve& before, const GCurve& after) {
   const XYZ from = before.unitTangent(0, true), to = after.unitTangent(0, true);
   Trf trf;
   trf.setToRotation(zAxis, std::atan2(vecCross2d(from, to), vecDot(from, to)));
@@ -45,13 +45,16 @@ class ClearPrevRunCurveStep : public RegenStep {
 // What the steps of one run share.
 struct RunMove {
   ElementId stairsId, runLine;
+  RunBoundaryInfo runBefore;
+  CopyingOwner<GCurve> curveBefore;
   std::optional<Trf> trf;  // the user moved the run line as a whole
 };
 
 // Gives one line of a run its curve.
 class MoveStairsCurveStep : public RegenStep {
  public:
-  MoveStairsCurveStep(const RunMove& move, ElementId line) : RegenStep({AtomKind::curve, line}), m_move(move) {}
+  MoveStairsCurveStep(std::shared_ptr<const RunMove> move, ElementId line)
+      : RegenStep({AtomKind::curve, line}), m_sharedMove(std::move(move)) {}
 
   void getOrderOnlyParents(const ControlledDocAccess&, Arr<Atom>& atoms) const override {
     atoms.append(Atom(LegacyStairsAtom::preMoveCurve, m_move.runLine));
@@ -85,7 +88,8 @@ class MoveStairsCurveStep : public RegenStep {
     return MovePickPredicate(ids);
   }
 
-  RunMove m_move;
+  std::shared_ptr<const RunMove> m_sharedMove;
+  const RunMove& m_move = *m_sharedMove;
 };
 
 // The run keeps its risers when the tread depth changes, and takes whole treads when its line becomes longer or
@@ -93,8 +97,8 @@ class MoveStairsCurveStep : public RegenStep {
 class MoveRunCurveStep : public MoveStairsCurveStep {
   RUNTIME_CLASS(MoveRunCurveStep, RegenStep)
  public:
-  MoveRunCurveStep(const RunMove& move, bool hasNewTreadDepth)
-      : MoveStairsCurveStep(move, move.runLine), m_hasNewTreadDepth(hasNewTreadDepth) {}
+  MoveRunCurveStep(const std::shared_ptr<const RunMove>& move, bool hasNewTreadDepth)
+      : MoveStairsCurveStep(move, move->runLine), m_hasNewTreadDepth(hasNewTreadDepth) {}
   bool absorb(const RegenStep& other) override {
     m_hasNewTreadDepth |= static_cast<const MoveRunCurveStep&>(other).m_hasNewTreadDepth;
     return true;
@@ -129,7 +133,7 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
 class MoveBoundaryCurveStep : public MoveStairsCurveStep {
   RUNTIME_CLASS(MoveBoundaryCurveStep, RegenStep)
  public:
-  MoveBoundaryCurveStep(const RunMove& move, ElementId line, bool isLeft)
+  MoveBoundaryCurveStep(const std::shared_ptr<const RunMove>& move, ElementId line, bool isLeft)
       : MoveStairsCurveStep(move, line), m_isLeft(isLeft) {}
 
  private:
@@ -192,9 +196,19 @@ class MoveRiserCurveStep : public MoveStairsCurveStep {
     for (int position = 0; position < run.m_orderedRiserIds.count(); ++position)
       if (run.m_orderedRiserIds[position] == line.getId()) {
         const auto [left, right] = stairs.computeRiserEnds(position, run, runCurve);
+        if (!isTied(line)) return goAlong(stairs, position, GLine(left, right), run, line);
         line.getCurveDriverForWrite()->setCurve(makeOwner<GLine>(left, right), linesOf(run));
       }
     return ErrCode::ok;
+  }
+
+  // One that has come loose lies beside its place as it did.
+  Err goAlong(const Stairs_Legacy& stairs, int position, const GLine& place, const RunBoundaryInfo& run,
+              CurveElem& line) const {
+    const auto [left, right] = stairs.computeRiserEnds(position, m_move.runBefore, *m_move.curveBefore);
+    const Trf trf =
+        findMoveOfStart(GLine((left + right) / 2, right), GLine(place.evaluate(0.5, true), place.getEnd(1)));
+    return trf.isIdentity() ? ErrCode::ok : CDUtil::transformCurve(line, trf, linesOf(run));
   }
 };
 
@@ -256,9 +270,9 @@ bool offerStepsOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, bo
     if (step->getAtom().id.isValid())
       taken |= repository.addStep(std::move(step), stairs.getDocAccess()) == ErrCode::ok;
   };
-  RunMove move{stairs.getId(), run.m_runId, {}};
+  const auto move = std::make_shared<RunMove>(stairs.getId(), run.m_runId, run, runLine->getGeomCurve()->copy());
   if (const StairsCurveData* data = getStairsCurveData(runLine); data && data->getPreMoveCurve()) {
-    move.trf = findMoveOfRunLine(*data->getPreMoveCurve(), *runLine->getGeomCurve());
+    move->trf = findMoveOfStart(*data->getPreMoveCurve(), *runLine->getGeomCurve());
     offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));
   }
   offer(makeOwner<MoveRunCurveStep>(move, hasNewTreadDepth));

@@ -97,6 +97,7 @@ struct CutRailPainter {
 
   // Those above first, so that those below lie on them.
   void addCutRailFaces(const RailCutLoops& a, const RailCutLoops& b, bool forceFaces) const {
+    if (a.empty() || b.empty()) return;
     for (const bool below : {false, true})
       for (const RailCutLoopInfo& first : a) {
         const auto second = std::ranges::find(b, first.passage, &RailCutLoopInfo::passage);
@@ -104,8 +105,16 @@ struct CutRailPainter {
         if (second->m_isBelow != below) dbgWarn(__FILE__, __LINE__, "Unmatched value of m_isBelow?");
         StairsGRepUtils::addRailPlanFaces(*rail.generator, first.loop, second->loop, group, marks, rail.material,
                                           *(below ? belowStyle : aboveStyle),
-                                          {&first == &a.front(), &first == &a.back(), !below, forceFaces});
+                                          {&first == &a.front() && second == b.begin(),
+                                           &first == &a.back() && second == b.end() - 1, !below, forceFaces});
       }
+    // Where the mark passes an end of the rail aslant, only one edge has a piece there.
+    for (const int end : {0, 1}) {
+      const RailCutLoopInfo &first = end ? a.back() : a.front(), &second = end ? b.back() : b.front();
+      const bool isBelow = (first.passage < second.passage) == (end == 0) ? first.m_isBelow : second.m_isBelow;
+      if (const auto& style = isBelow ? belowStyle : aboveStyle; style && first.passage != second.passage)
+        StairsGRepUtils::closeRailEnd(*rail.generator, first.loop, second.loop, end, group, *style);
+    }
   }
 
   void draw(const RailEdgeCuts& a, const RailEdgeCuts& b, bool forceFaces) const {

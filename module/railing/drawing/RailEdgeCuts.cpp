@@ -46,6 +46,19 @@ double RailEdgeCuts::RisingCurve::getHeightAt(int end) const {
   return pair.second->first()->getEnd(reversed ? 1 - end : end).z;
 }
 
+// The turns of a helix differ in height only.
+CurveNearest RailEdgeCuts::RisingCurve::findFootInPlan(const XYZ& point) const {
+  const GCurve &plan = *pair.first->first(), &rising = *pair.second->first();
+  CurveNearest foot = rising.closestPoint(point, false);
+  if (!as<GCylindricalHelix>(&rising)) {
+    const double at = plan.normalisedParam(plan.closestPoint(atHeight(point, plan.getEnd(0).z), false).param);
+    foot.param = std::lerp(rising.getEndParam(0), rising.getEndParam(1), at);
+    foot.point = rising.evaluate(foot.param);
+  }
+  foot.distance = vecLength2d(foot.point - point);
+  return foot;
+}
+
 RailEdgeCuts::RailEdgeCuts(const RailingCurveLoopData& edge, double railHeight)
     : m_edge(edge), m_railHeight(railHeight) {
   for (int i = 0; edge.m_loop && i < edge.m_loop->numCurves(); ++i)
@@ -83,8 +96,10 @@ void RailEdgeCuts::collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks
       });
     selectRailCurveCuts(stretch, cuts, marks);
   }
-  if (!stretches.empty())
-    m_startsBelow = stretches.front().startsBelow ? stretches.front().startsBelow : stretches.front().endsBelow;
+  if (stretches.empty()) return;
+  const Stretch& first = stretches.front();
+  m_startsBelow = first.startsBelow ? first.startsBelow : first.endsBelow;
+  if (!m_startsBelow) m_startsBelow = liesBelowMark(first, marks);
 }
 
 // The heights of the stairs tell the turns of a helix apart.
@@ -194,28 +209,44 @@ bool RailEdgeCuts::isBetter(const CutInfo& a, const CutInfo& b, int line, const 
   return cost(a) < cost(b);
 }
 
-void RailEdgeCuts::cutBesideMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks) {
-  const auto measure = [&](const XYZ& point) {
-    double distance = 1e30;
-    for (int i = stretch.first; i <= stretch.last; ++i)
-      if (m_curves[i])
-        distance = std::min(distance, m_curves[i]->pair.second->first()->closestPoint(point, false).distance);
-    return distance;
-  };
-  int nearestMark = 0, nearestSide = 0;
+RailEdgeCuts::PlaceAtMark RailEdgeCuts::findNearestMark(const Stretch& stretch,
+                                                        const OwnerArr<StairsRunCutLines>& marks) const {
+  PlaceAtMark nearest;
   double least = 1e30;
   for (int mark = 0; mark < marks.count(); ++mark)
     for (const int side : {0, 1})
-      if (const auto& known = marks[mark]->getSidePoint(side, 0))
-        if (const double distance = measure(known->point + zAxis * m_railHeight); distance < least) {
-          least = distance;
-          nearestMark = mark;
-          nearestSide = side;
-        }
-  const StairsRunCutLines& run = *marks[nearestMark];
+      for (int i = stretch.first; i <= stretch.last; ++i)
+        if (const auto& known = marks[mark]->getSidePoint(side, 0); known && m_curves[i])
+          if (const double distance =
+                  m_curves[i]->pair.second->first()->closestPoint(known->point + zAxis * m_railHeight, false).distance;
+              distance < least) {
+            least = distance;
+            nearest = {mark, side};
+          }
+  return nearest;
+}
+
+// By its middle height, as the stairs rises all the way. At the height of the mark lies the landing to which it leads.
+std::optional<bool> RailEdgeCuts::liesBelowMark(const Stretch& stretch,
+                                                const OwnerArr<StairsRunCutLines>& marks) const {
+  const PlaceAtMark nearest = findNearestMark(stretch, marks);
+  const auto& known = marks[nearest.mark]->getSidePoint(nearest.side, 0);
+  Interval heights{1e30, -1e30};
+  for (int i = stretch.first; i <= stretch.last; ++i)
+    for (const int end : {0, 1})
+      if (m_curves[i])
+        heights = {std::min(heights.start, m_curves[i]->getHeightAt(end)),
+                   std::max(heights.end, m_curves[i]->getHeightAt(end))};
+  if (!known || heights.start > heights.end) return {};
+  return (heights.start + heights.end) / 2 - m_railHeight < known->point.z - vertexTolerance;
+}
+
+void RailEdgeCuts::cutBesideMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks) {
+  const PlaceAtMark nearest = findNearestMark(stretch, marks);
+  const StairsRunCutLines& run = *marks[nearest.mark];
   for (int line = 0; line <= int{run.isDouble()}; ++line)
-    if (const auto& known = run.getSidePoint(nearestSide, line))
-      cutNearest(known->point + zAxis * m_railHeight, run.isDouble() ? 1 << line : RailCurveCut::both, nearestMark,
+    if (const auto& known = run.getSidePoint(nearest.side, line))
+      cutNearest(known->point + zAxis * m_railHeight, run.isDouble() ? 1 << line : RailCurveCut::both, nearest.mark,
                  !*stretch.startsBelow, stretch);
 }
 
@@ -240,7 +271,7 @@ void RailEdgeCuts::cutNearest(const XYZ& point, int mask, int mark, bool reverse
   for (int i = within.first; i <= within.last; ++i) {
     const auto present = m_cuts.find(i);
     if (!m_curves[i] || (present != m_cuts.end() && present->second.mask & mask)) continue;
-    const CurveNearest foot = m_curves[i]->pair.second->first()->closestPoint(point, false);
+    const CurveNearest foot = m_curves[i]->findFootInPlan(point);
     if (foot.distance > nearest.distance - almostZero) continue;
     nearest = foot;
     best = i;

@@ -20,6 +20,7 @@ class RailEdgeCuts {
     bool reversed, flat;
 
     double getHeightAt(int end) const;  // of the edge
+    CurveNearest findFootInPlan(const XYZ& point) const;
   };
 
   // The rail height is added to the heights that the edge stores. It keeps the edge.
@@ -53,6 +54,11 @@ class RailEdgeCuts {
   std::vector<Stretch> findStretches(const Interval& heightsAtMark) const;
   void selectRailCurveCuts(const Stretch& stretch, Cuts& cuts, const OwnerArr<StairsRunCutLines>& marks);
   bool isBetter(const RailCurveCutInfo& a, const RailCurveCutInfo& b, int line, const StairsRunCutLines& run) const;
+  struct PlaceAtMark {
+    int mark = 0, side = 0;
+  };
+  PlaceAtMark findNearestMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks) const;
+  std::optional<bool> liesBelowMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks) const;
   void cutBesideMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks);
   void cutNearest(const XYZ& point, int mask, int mark, bool reversed, const Stretch& within);
 

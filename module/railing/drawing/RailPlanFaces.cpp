@@ -68,15 +68,22 @@ void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const 
     // A single line is drawn from below only.
     if (options.aboveCut && !isRailEnd(end) && !hasDoubleLine) continue;
     if (addRailCutLineSegments(group, p, q, cutLines, lineStyle)) continue;
-    GLine across(p, q);
-    const auto idAtEnd = [&](const CurveLoop& loop) {
-      return static_cast<int>(getCurveLoopEndCurve(loop, end)->getId());
-    };
     if (isRailEnd(end))
-      across.setId(static_cast<CurveId>(
-          generator.getCurveId({CurveHistType::railOutlineCap, idAtEnd(end ? b : a), idAtEnd(end ? a : b)})));
-    StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(group, across, {}, {lineStyle});
+      closeRailEnd(generator, a, b, end, group, lineStyle);
+    else
+      StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(group, GLine(p, q), {}, {lineStyle});
   }
+}
+
+void closeRailEnd(const GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, int end, GGroup& group,
+                  ElementId lineStyle) {
+  const auto idAtEnd = [&](const CurveLoop& loop) {
+    return static_cast<int>(getCurveLoopEndCurve(loop, end)->getId());
+  };
+  GLine across(getCurveLoopEndXYZ(a, end), getCurveLoopEndXYZ(b, end));
+  across.setId(static_cast<CurveId>(
+      generator.getCurveId({CurveHistType::railOutlineCap, idAtEnd(end ? b : a), idAtEnd(end ? a : b)})));
+  StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(group, across, {}, {lineStyle});
 }
 
 std::vector<std::pair<int, int>> pairRailCurvesByHistory(const GeomGenerator& generator, const CurveLoop& a,

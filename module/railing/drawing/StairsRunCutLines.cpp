@@ -88,7 +88,8 @@ StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkIn
 
 StairsRunCutLines::StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveLoop> runAndCutLines,
                                      Owner<CurveLoop> firstSidePart, Owner<CurveLoop> secondSidePart,
-                                     double maxRailOffset, double runBottom, double runTop)
+                                     const std::array<SidePoint, 2>& sidePoints, double maxRailOffset, double runBottom,
+                                     double runTop)
     : m_runBottom(runBottom), m_runTop(runTop), m_lowestCutElevation(0), m_maxRailOffset(maxRailOffset) {
   if (!hasCutCurves(fullCutLines.get()) || !hasCutCurves(runAndCutLines.get())) {
     dbgWarn(
@@ -99,6 +100,7 @@ StairsRunCutLines::StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveL
   m_maxRailOffset = correctRailOffset(maxRailOffset);
   m_lines[0] = {
       std::move(fullCutLines), std::move(runAndCutLines), {std::move(firstSidePart), std::move(secondSidePart)}};
+  for (Line& line : m_lines) line.sidePoints = {sidePoints[0], sidePoints[1]};
 }
 
 // A mark that is drawn beyond the run serves as it is. Any other gets side lines, square on the boundaries.

@@ -25,18 +25,19 @@ struct RailCurveCut {
 class StairsRunCutLines {
  public:
   StairsRunCutLines(const StairsRun& run, const StairsCutMarkInfo& mark, double maxRailOffset);
+  // Where a boundary of the run crosses a line, and its direction upwards.
+  struct SidePoint {
+    XYZ point, upwards;
+  };
   // Of an older stairs or ramp, which computes them itself. The side parts are its boundaries up to the cut.
   StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveLoop> runAndCutLines, Owner<CurveLoop> firstSidePart,
-                    Owner<CurveLoop> secondSidePart, double maxRailOffset, double runBottom, double runTop);
+                    Owner<CurveLoop> secondSidePart, const std::array<SidePoint, 2>& sidePoints, double maxRailOffset,
+                    double runBottom, double runTop);
 
   double getRunBottomElevation() const { return m_runBottom; }
   double getRunTopElevation() const { return m_runTop; }
   double getLowestCutElevation() const { return m_lowestCutElevation; }  // of a boundary at the primary line
-  // Where the left or the right boundary of the run crosses the line, and its direction upwards; none for an older
-  // stairs.
-  struct SidePoint {
-    XYZ point, upwards;
-  };
+  // On the left or the right; none after a warning.
   const std::optional<SidePoint>& getSidePoint(int side, int line) const { return m_lines[line].sidePoints[side]; }
   bool isDouble() const { return m_lines[0].extended && m_lines[1].extended; }
   // Null for a line that it does not have. The first are trimmed to each other.

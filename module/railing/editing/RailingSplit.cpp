@@ -64,19 +64,26 @@ int findNearestLink(const PathLinks& links, const XYZ& point) {
   return links.empty() ? -1 : static_cast<int>(std::ranges::min_element(links, {}, distance) - links.begin());
 }
 
-// The nearest of those that pass below the point, for a path may lie over itself in plan.
+// Of those that pass the point in plan the nearest one below it, for a path may lie over itself.
 int findSweepSegmentIndexAtPoint(const BaseRailingSym& symbol, const XYZ& point) {
+  constexpr double reach = 1;  // feet; farther from the path than any rail
+  struct Passing {
+    int segment;
+    double aside, distance;
+  };
+  std::vector<Passing> passing;
+  double nearest = std::numeric_limits<double>::max();
   const RailingSweepPath* path = symbol.getRailingSweepPath();
-  int found = -1;
-  double least = std::numeric_limits<double>::max();
   for (int i = 0; path && i < path->getSegmentCount(); ++i)
-    for (const auto& piece : path->getSegment(i)->getPieces())
-      if (const CurveNearest nearest = piece->getProjected3dCurve()->closestPoint(point, false);
-          nearest.point.z < point.z && nearest.distance < least) {
-        found = i;
-        least = nearest.distance;
-      }
-  return found;
+    for (const auto& piece : path->getSegment(i)->getPieces()) {
+      const GCurve& flat = *piece->getBoundedFlatCurve();
+      const double aside = flat.closestPoint(atHeight(point, flat.getEnd(0).z), false).distance;
+      nearest = std::min(nearest, aside);
+      if (const CurveNearest below = piece->getProjected3dCurve()->closestPoint(point, false); below.point.z < point.z)
+        passing.push_back({i, aside, below.distance});
+    }
+  std::erase_if(passing, [&](const Passing& each) { return each.aside > nearest + reach; });
+  return passing.empty() ? -1 : std::ranges::min(passing, {}, &Passing::distance).segment;
 }
 
 int findLinkAtPick(const BaseRailing& railing, const PathLinks& links, const XYZ& point) {

@@ -14,6 +14,7 @@
 #include "stairs/element/StairsBndryAccessor.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/multistory/FixRunAndLandingElevationCB.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsElementRefGStep.h"
 #include "stairs/support/ClosedGeometry.h"
@@ -59,7 +60,8 @@ bool KBZ_StairsRailingHostHelper::isHostInEditMode() const {
 bool KBZ_StairsRailingHostHelper::isHostExpanded() const {
   const StairsElement* stairs = getStairsElement();
   if (!stairs) return warnAnd("Where is the stairs host of the railing?", false);
-  return !MultistoryStairsMembership::isAMember(stairs) || stairs->areComponentsExpandedBetweenElevationRange();
+  return !MultistoryStairsMembership::isAMember(stairs) || stairs->areComponentsExpandedBetweenElevationRange() ||
+         !canFitRunsAndLandings(*stairs);
 }
 
 void KBZ_StairsRailingHostHelper::addHostParents(Arr<Atom>& parents, const BaseRailing&) const {

@@ -37,7 +37,7 @@ class RailingHostHelper {
   virtual HostType getHostType() const = 0;
   virtual bool isRailingVisible() const { return true; }
   virtual bool isHostInEditMode() const;
-  virtual bool isHostExpanded() const { return true; }
+  virtual bool isHostExpanded() const { return true; }  // false while it is yet to be fitted to its storey
   virtual bool hasTreads() const { return false; }
   virtual void addHostParents(Arr<Atom>& parents, const BaseRailing& railing) const;
   virtual void addHostMoveParents(Arr<Atom>&) const {}

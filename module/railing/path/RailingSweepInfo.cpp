@@ -356,8 +356,11 @@ std::array<Owner<StairsSweepSegment>, 2> RailingSweepInfo::makeSmoothingSegments
   if (a.isLevel() && b.isLevel()) return warnAnd(" Can't make connection - both flat", std::array<Owner<Segment>, 2>());
   if (std::abs(a.getHeight(1) - b.getHeight(0)) <= almostZero)
     return warnAnd(" Can't make connection - ends coincide", std::array<Owner<Segment>, 2>());
-  Owner<Segment> piece = splitOffLevelEnd(a, 1, b.getHeight(0));
-  return {piece ? std::move(piece) : splitOffLevelEnd(b, 0, a.getHeight(1)), nullptr};
+  // The lower one ends level, if it can.
+  const bool rises = a.getHeight(0) <= b.getHeight(1);
+  Owner<Segment> piece = rises ? splitOffLevelEnd(a, 1, b.getHeight(0)) : splitOffLevelEnd(b, 0, a.getHeight(1));
+  if (!piece) piece = rises ? splitOffLevelEnd(b, 0, a.getHeight(1)) : splitOffLevelEnd(a, 1, b.getHeight(0));
+  return {std::move(piece), nullptr};
 }
 
 void insertSmoothingSegmentsForRailing(StairsSweepPath& path, const BaseRailing& railing) {
@@ -398,6 +401,10 @@ bool RailingSweepInfo::fixProjectionGaps(RailingSegment& a, RailingSegment& b) c
       b.setEndParam(0, meeting->paramB);
     }
   if (std::abs(b.getEndElevation(0) - a.getEndElevation(1)) < shortCurveTolerance) return false;
-  return a.levelEnd(1, b.getEndElevation(0)) || b.levelEnd(0, a.getEndElevation(1)) ||
+  // Of two slopes the lower one ends level.
+  const auto levelFirst = [&] { return a.levelEnd(1, b.getEndElevation(0)); };
+  const auto levelSecond = [&] { return b.levelEnd(0, a.getEndElevation(1)); };
+  const bool rises = a.getEndElevation(0) <= b.getEndElevation(1);
+  return (rises ? levelFirst() || levelSecond() : levelSecond() || levelFirst()) ||
          warnAnd("flat connection failed", false);
 }

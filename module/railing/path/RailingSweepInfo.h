@@ -70,6 +70,7 @@ class RailingSweepInfo : public StairsSweepInfo {
   }
   bool flagSlot54() const override { return true; }
   bool flagSlot57() const override { return true; }
+  bool keepsBothEdges() const override { return true; }
   bool canTrimStart(const RailingSegment& a, const RailingSegment& b) const override;
   bool canTrimEnd(const Segment& a, const Segment& b) const override;
   bool shouldTrimStart(const RailingSegment&, int, bool) const override { return true; }

@@ -35,10 +35,8 @@ std::optional<Interval> trimAtPlanCorners(const GCurve& curve, const std::array<
   const SegmentTrim trim =
       StairsStringerRailUtil::computeTrimmedCurves({flat.get()}, {before.get()}, {after.get()}, {bounds});
   if (trim.degenerate) return {};
-  // A bend to the left shortens one edge of the profile, a bend to the right the other.
-  const auto [start, end] = trim.ends;
-  return Interval{flat->normalisedParam(std::max(start.outerParam, start.secondOuterParam)),
-                  flat->normalisedParam(std::min(end.outerParam, end.secondOuterParam))};
+  const Interval remains = trim.commonRange();
+  return Interval{flat->normalisedParam(remains.start), flat->normalisedParam(remains.end)};
 }
 
 // As a curve leaves that end, and as long. From the side, one that bends would fold upon itself.
@@ -199,15 +197,19 @@ void removeCurvesConsumedByJoins(const ProfileBounds& bounds, OwnerArr<CurveLoop
 }
 
 void removeShortCurvesFromLoops(double minLength, OwnerArr<CurveLoop>& loops, Arr<bool>* companion) {
-  const auto isShort = [&](const GCurve& curve) { return curve.approxLength() < minLength + almostZero; };
-  const bool allAreShort = std::ranges::all_of(loops, [&](const Owner<CurveLoop>& loop) {
-    return std::ranges::all_of(loop->getCurveArray(), [&](const Owner<GCurve>& curve) { return isShort(*curve); });
-  });
-  Arr<const GCurve*> spared;
-  if (allAreShort && !loops.empty())
+  Arr<const GCurve*> path, spared;
+  for (const Owner<CurveLoop>& loop : loops)
+    for (const Owner<GCurve>& curve : loop->getCurveArray()) path.append(curve.get());
+  const auto isShort = [&](const GCurve* curve) { return curve->approxLength() < minLength + almostZero; };
+  const auto joinsNeighbours = [&](int i) {
+    return i > 0 && i + 1 < path.count() && isCurveStartAtPreviousEnd(path[i], path[i - 1]) &&
+           isCurveStartAtPreviousEnd(path[i + 1], path[i]);
+  };
+  for (int i = 0; i < path.count(); ++i)
+    if (!isShort(path[i]) || joinsNeighbours(i)) spared.append(path[i]);
+  if (std::ranges::all_of(path, isShort) && !loops.empty())
     for (const Owner<GCurve>& curve : loops.front()->getCurveArray()) spared.append(curve.get());
-  eraseRailPathCurves(loops, companion,
-                      [&](const GCurve& curve) { return isShort(curve) && !std::ranges::count(spared, &curve); });
+  eraseRailPathCurves(loops, companion, [&](const GCurve& curve) { return !std::ranges::count(spared, &curve); });
 }
 
 void splitPathLoopsAtDirectionChanges(const OwnerArr<CurveLoop>& loops, OwnerArr<CurveLoop>& pieces, Arr<bool>& flags) {

@@ -289,13 +289,14 @@ std::optional<CutLinePair> RunAtMark::cutSupportBoundaryAtCutLine(ElementId supp
   if (zone == CutMarkZone::AfterCut) return CutLinePair{nullptr, edge.clone()};
   if (isLengthwise(boundary)) return cutCurveLoopByCutLine(*m_cutLines[line]->straight, edge);
 
-  const auto pieces = splitOrPlaceLoop(*m_cutLines[line]->straight, *edge.second);
-  if (!pieces) return {};
-  const auto firstOf = [height = getCurveLoopHeight(*edge.first)](const OwnerArr<CurveLoop>& loops) {
-    return loops.empty() ? nullptr
-                         : makeOwner<CurveLoopPair>(copyCurveLoopAtElevation(*loops[0], height), loops[0]->copy());
-  };
-  return CutLinePair{firstOf(pieces->before), firstOf(pieces->after)};
+  // It may run either way, and rise where it is mitred.
+  const CurveLoop& straight = *m_cutLines[line]->straight;
+  std::optional<CutLinePair> parts = cutCurveLoopByCutLine(straight, edge);
+  if (!parts || !parts->before->hasLength() || !parts->after->hasLength()) parts = {edge.clone(), nullptr};
+  const std::optional<bool> startsBefore = liesBeforeCutLine(straight, *parts->before->first);
+  if (!startsBefore) return {};
+  if (!*startsBefore) std::swap(parts->before, parts->after);
+  return parts;
 }
 
 // The top of a helical support is one wound face, which a cut in plan would divide on every turn.

@@ -49,7 +49,6 @@ class StairsPathType : public TypeWithProperties {
   bool canSetLineShapeAtCorner() const { return isAutomaticUpOrDownDirection() || !m_drawForEachRun; }
   bool isLineShapeAtCornerEnabled() const { return true; }
   double getDistanceToCutMark() const { return m_distanceToCutMark; }
-  double getStartExtension() const { return m_startExtension; }  // no drawing uses it
   void setDrawForEachRun(bool on) { set(FUNCTION_ID, m_drawForEachRun, on); }
   void setStartFromRiser(bool on) { set(FUNCTION_ID, m_startFromRiser, on); }
   void setEndAtRiser(bool on) { set(FUNCTION_ID, m_endAtRiser, on); }

@@ -244,7 +244,6 @@ class StairsRunAndLanding : public Element {
 
   // -- Solids; see stairs/solid. The component's own solid is its monolithic body, its symbol has treads and risers.
   const StairsCompMonolithicSupportGStep* getBaseGStep() const;
-  bool createTriser() const { return true; }
   const StairsTriserSymbol* getTriserSym() const;  // null after a debug warning
   Owner<Geometry> getTriserGeom() const;           // a copy
   void addTriserSymbolToGRep(GGroup* pGroup) const;

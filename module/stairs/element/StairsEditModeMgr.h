@@ -14,7 +14,6 @@ class StairsEditModeMgr : public ConnectLevelsEditModeMgr {
   void setTransactionGroupName(const AString& name);
   bool getIsCreatingStairs() const { return m_isCreatingStairs; }
   // Railing paths without a railing when the mode was entered; -1 = not counted.
-  int getNumOfBdriesNoRailing() const { return m_numOfBdriesNoRailing; }
   void setNumOfBdriesNoRailing(int count);
   bool getIsPickingLevels() const { return m_isPickingLevels; }
   void setIsPickingLevels(bool picking) { m_isPickingLevels = picking; }

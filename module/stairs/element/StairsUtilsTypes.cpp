@@ -18,11 +18,6 @@ namespace {
 
 ElementId warnAndFindNone(const AString& text) { return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, text); }
 
-const ElementTracking* getTracking(const ADocument* document) {
-  const auto* tracking = AppInfo::get<ElementTracking>(document, AppInfoType::elementTracking);
-  return tracking ? tracking : dbgWarnAnd(tracking, __FILE__, __LINE__, "Fail to get ElementTracking");
-}
-
 }  // namespace
 
 ElementId StairsUtils::getDefaultTypeId_(const ADocument* document, const TypeKind& kind) {

@@ -126,12 +126,29 @@ class MemberFitter {
  public:
   explicit MemberFitter(const StairsElement& stairs) : m_stairs(stairs), m_riserHeight(stairs.getActualRiserHeight()) {
     stairs.getTopAndBottomRuns(m_top, m_bottom, &m_topElevation);
+    for (ElementId id : ElementIdSet(m_top))
+      if (m_bottom.erase(id)) {
+        m_top.erase(id);
+        m_single.insert(id);
+      }
+  }
+
+  bool canFit() const {
+    if (m_riserHeight <= almostZero) return false;
+    double bottom = 0;
+    m_stairs.getTopAndBottomComponents(nullptr, nullptr, nullptr, &bottom);
+    if (!doublesAlmostEqual(bottom, m_stairs.getStairsBottomElevation())) return true;
+    const int count = countMissingRisers();
+    const auto hasRoom = [&](const ElementIdSet& runs, FreeEnd end) {
+      return !runs.empty() && findRoom(runs, end, count > 0) > 0;
+    };
+    return count != 0 && (std::ranges::any_of(m_single, [&](ElementId id) { return hasRoom({id}, FreeEnd::Both); }) ||
+                          hasRoom(m_top, FreeEnd::Head) || hasRoom(m_bottom, FreeEnd::Foot));
   }
 
   void fit() {
-    if (m_top.empty() || m_riserHeight <= almostZero) return;
-    const double gap = m_stairs.getStairsTopElevation() - m_topElevation;
-    const int count = (gap > 0 ? 1 : -1) * RiserCount::whole(std::abs(gap), m_riserHeight, almostZero / m_riserHeight);
+    if (m_riserHeight <= almostZero) return;
+    const int count = countMissingRisers();
     fitSingleFlights(count);
     if (m_top.empty() && m_bottom.empty()) return;
     const RiserShares shares = shareOut(count);
@@ -142,6 +159,12 @@ class MemberFitter {
  private:
   StairsRun& runOf(ElementId id) const { return *m_stairs.getOther<StairsRun>(id); }
 
+  int countMissingRisers() const {
+    if (m_top.empty() && m_single.empty()) return 0;
+    const double gap = m_stairs.getStairsTopElevation() - m_topElevation;
+    return (gap > 0 ? 1 : -1) * RiserCount::whole(std::abs(gap), m_riserHeight, almostZero / m_riserHeight);
+  }
+
   void setEnds(StairsRun& run, double bottom, double top) const {
     run.setTopElevation(top);
     run.setBottomElevation(bottom);
@@ -149,10 +172,7 @@ class MemberFitter {
 
   // Those that reach from the bottom to the top take all.
   void fitSingleFlights(int count) {
-    for (ElementId id : ElementIdSet(m_top)) {
-      if (!m_bottom.erase(id)) continue;
-      m_top.erase(id);
-      m_single.insert(id);
+    for (ElementId id : m_single) {
       StairsRun& run = runOf(id);
       if (count < 0) count = std::max(count, -std::max(0, countSpareRisers(run, FreeEnd::Both)));
       const double top = run.getTopElevation() + count * m_riserHeight;
@@ -287,6 +307,8 @@ RUNTIME_CLASS_TEST_ONLY(AlignWithFirstRiserRegenStep)
 Owner<RegenStep> createAlignWithFirstRiserRegenStep(ElementId stairs) {
   return makeOwner<AlignWithFirstRiserRegenStep>(Atom(StairsAtom::alignedWithFirstRiser, stairs));
 }
+
+bool canFitRunsAndLandings(const StairsElement& member) { return MemberFitter(member).canFit(); }
 
 Err FixRunAndLandingElevationCB::run(ADocument* document) {
   if (!document) return warnAnd("Where is the document?");

@@ -220,9 +220,10 @@ Err ComponentTreads::describeTreads(Arr<TreadRecord>& treads) const {
 
 // Well below the underside.
 double ComponentTreads::fillerDepth(int index) const {
-  // Where treads taper, carriages are steep, and hang deeper.
+  // Where treads taper, carriages and winding slabs are steep, and hang deeper.
   const auto* host = as<StairsRun>(&m_component);
-  const double margin = host && !host->isStraightRun() && !host->hasMonolithicSupport() ? 10 : 5;
+  const bool tapers = host && !host->isStraightRun() && (!host->hasMonolithicSupport() || host->isWinderRun());
+  const double margin = tapers ? 10 : 5;
   if (const auto* landing = as<StairsLanding>(&m_component)) {
     const StairsRunType* runType = landing->getRunTypeFromStairsType();
     return margin * std::max({runType ? runType->getStructuralDepth() : 0, landing->getThickness(), m_riserHeight});

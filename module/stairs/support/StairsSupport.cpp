@@ -220,8 +220,10 @@ ProfileBounds StairsSupport::getBodyBounds() const {
   const StairsSupportType* type = getStairsSupportType();
   if (!type) return {};
   if (!m_depthLackingUnderSteps) m_depthLackingUnderSteps = StairsSupportUtils::computeDepthLackingUnderSteps(*this);
-  return getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
-                          type->getTotalDepth() + *m_depthLackingUnderSteps);
+  ProfileBounds body = getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
+                                        type->getTotalDepth() + *m_depthLackingUnderSteps);
+  body.minX -= StairsSupportUtils::computeWidthLackingBehindRisers(*this, body);
+  return body;
 }
 
 std::optional<ProfileBounds> StairsSupport::getSectionBounds() const {
@@ -279,12 +281,6 @@ Err StairsSupport::acquireRefFaces(Owner<Face> left, Owner<Face> right) {
   m_refFaces.append(std::move(left));
   m_refFaces.append(std::move(right));
   return ErrCode::ok;
-}
-
-void StairsSupport::deleteAllRefFaces() {
-  if (m_refFaces.empty()) return;
-  preTouchElement();
-  m_refFaces.clear();
 }
 
 int StairsSupport::getSideFaceId(int side) const {

@@ -51,7 +51,6 @@ class StairsSupport : public Element {
   const StairsElement* getHostStairs() const;
   ElementId getHostStairsId() const;
   const StairsSupportGeomRef& getSupportGeomRef() const { return m_hostRef; }
-  void setSupportGeomRef(const StairsSupportGeomRef& hostRef) { changeField(m_hostRef, hostRef); }
   int getHostRefCrvTag() const { return m_hostRef.getTag(); }
   const GCurve* getHostRefCrv() const;         // null after a debug warning
   const GCurve* getSupportHostRefCrv() const;  // null in silence
@@ -72,7 +71,6 @@ class StairsSupport : public Element {
   bool supportIsDefinedOnThisSide() const { return m_isTypeOverridden || getTypeIdOfSide().isValid(); }
   ElementId getMaterialId() const;
   bool isOpenCarriage() const;
-  bool isSideOpenCarriage() const { return isSideSupport() && isOpenCarriage(); }
   bool hasCustomProfile() const;
   Owner<CurveLoop> getSupportProfileLoop() const;              // the custom one
   Owner<CurveLoop> getSupportDefProfileLoop() const;           // the rectangle, on the side of a stringer
@@ -111,7 +109,6 @@ class StairsSupport : public Element {
   // Upright sheets along the left (0) and the right (1) side.
   const Face* getSideRefFace(int side) const;
   Err acquireRefFaces(Owner<Face> left, Owner<Face> right);
-  void deleteAllRefFaces();
   // The same sides of the solid of a closed stringer; -1 or null for any other.
   int getSideFaceId(int side) const;
   const Face* getSideFace(int side) const { return as<Face>(getGeometryFromId(getSideFaceId(side))); }

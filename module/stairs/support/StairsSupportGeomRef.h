@@ -17,10 +17,6 @@ class StairsSupportGeomRef {
   double getUpperExtension() const { return m_upperExtension; }
   double getLowerVerticalOffset() const { return m_lowerVerticalOffset; }
   double getUpperVerticalOffset() const { return m_upperVerticalOffset; }
-  void setLowerExtension(double length) { m_lowerExtension = length; }
-  void setUpperExtension(double length) { m_upperExtension = length; }
-  void setLowerVerticalOffset(double offset) { m_lowerVerticalOffset = offset; }
-  void setUpperVerticalOffset(double offset) { m_upperVerticalOffset = offset; }
 
  private:
   double m_lowerExtension = 0, m_upperExtension = 0, m_lowerVerticalOffset = 0, m_upperVerticalOffset = 0;

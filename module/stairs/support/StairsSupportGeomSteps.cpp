@@ -119,10 +119,13 @@ void StairsSupportBaseGStep::addParents(const StairsSupport& support, SupportPar
       .parameters(support.getId(), {SupportParameter::lowerEndCut, SupportParameter::upperEndCut})
       .parameters(support.getTypeId(), {SupportTypeParameter::material})
       .kinds(support.getHostCompId(), {AtomKind::solidsDone2});
-  // A free end is cut here, and an end is free once all that is joined to it is short.
+  // A free end is cut here, and an end is free once all that is joined to it is short. A landing's carriage keeps clear
+  // of the riser between it and the run's.
   for (const int end : {0, 1})
-    if (const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end))
+    if (const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end)) {
       parents.kinds(joined.support->getId(), {isShort});
+      if (support.isLandingSupport()) parents.step(joined.support->getSupportPathCurveLoopGStep());
+    }
 }
 
 void StairsSupportJoinEndGStep::addParents(const StairsSupport& support, SupportParents& parents) const {

@@ -30,6 +30,9 @@ double computeSupportPathHeightShift(const StairsSupport& support, double slopeA
 // By which the section of a carriage must be deeper than its type says, so that half its structural depth stays whole
 // under each step: where treads narrow, the steps leave the even rise of its path.
 double computeDepthLackingUnderSteps(const StairsSupport& support);
+// By which a landing's carriage must be wider than its type says, so that it meets those of the runs below behind the
+// landing's riser.
+double computeWidthLackingBehindRisers(const StairsSupport& support, const ProfileBounds& body);
 // Of the top of the support that the stairs type puts on a support path curve of a side.
 std::optional<double> computeHostRefCurveEndSupportHeight(const StairsRunAndLanding& component, int tag, int end);
 // None after an error; without a choice of the user the default.

@@ -51,6 +51,21 @@ void hideSeamEdges(Geometry& solid, const Plane& seam) {
 
 }  // namespace
 
+double StairsSupportUtils::computeWidthLackingBehindRisers(const StairsSupport& support, const ProfileBounds& body) {
+  const GCurve* path = support.getSupportPathCurve();
+  if (!path || !support.isLandingSupport() || !support.isOpenCarriage()) return 0;
+  double lacking = 0;
+  for (const int end : {0, 1})
+    if (const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end);
+        joined && !joined.support->isLandingSupport() && joined.support->getSupportPathCurve())
+      lacking = std::max(
+          lacking,
+          getWidthLackingBehindRiser(
+              joined.support->getPathEnd(joined.end),
+              {.curve = path, .end = end, .body = body, .isCarriage = true, .component = support.getHostCompId()}));
+  return lacking;
+}
+
 Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {
   const std::optional<SupportJoint> joint = support.getIsShort() ? std::nullopt : SupportJoint::at(support, m_joinEnd);
   if (!joint) return ErrCode::ok;

@@ -203,6 +203,7 @@ void StairsSupport::updateSupportCleanPairSteps() {
 
 SupportCurveEnd StairsSupport::getPathEnd(int end) const {
   const auto* run = as<StairsRun>(getHostComponent());
+  const Owner<CurveLoop> profile = hasCustomProfile() ? getSupportProfileLoop() : nullptr;
   return {.curve = getSupportPathCurve(),
           .end = end,
           .body = getBodyBounds(),
@@ -210,6 +211,7 @@ SupportCurveEnd StairsSupport::getPathEnd(int end) const {
           .isCarriage = getStairsSupportType() && isOpenCarriage(),
           .component = m_hostCompId,
           .isOnWinder = run && run->isWinderRun(),
+          .hasFlatSides = !profile || StairsRailingGeometryUtils::hasFlatSides(*profile),
           .riserDepth = run ? run->computeTreadRearOffset() : 0};
 }
 

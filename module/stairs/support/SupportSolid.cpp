@@ -20,7 +20,9 @@ Owner<StairsBoundarySweepInfo> createSupportSweepInfo(const StairsSupport& suppo
   if (side < 0) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid support side.");
   std::optional<SweepInfoData> data = createSweepInfoData(*support.getHostComponent(), side, &support);
   if (!data) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Cannot create SweepInfoData.");
-  data->stringerHeight = support.getBodyBounds().height();
+  const ProfileBounds body = support.getBodyBounds();
+  data->stringerThickness = body.width();
+  data->stringerHeight = body.height();
   if (side >= 2) return makeOwner<MiddleStringerSweepInfo>(&target, side - 2, *data);
   if (support.isOpenCarriage()) return makeOwner<OpenStringerSweepInfo>(&target, side == 0, *data);
   auto info = makeOwner<ClosedStringerSweepInfo>(&target, side == 0,

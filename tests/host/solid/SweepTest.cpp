@@ -337,6 +337,21 @@ TEST_F(SweepTest, RefusesProfilesThatGiveNoBody) {
   }
 }
 
+// The bend is hardly wider than the rail, so the plane at its end passes through what is to stay.
+TEST_F(SweepTest, RefusesAnEndThatWouldDivideTheBody) {
+  const double radius = 1. / 12, rise = 0.01770447;
+  CurveLoop path;
+  append(path, GCurve::fromFormula(CurveType::CylindricalHelix, {}, zAxis * rise, {0, radius, 0}, {radius, 0, 0}, 0,
+                                   pi / 2));
+  const XYZ up = asUnitOrZero(vecCross(path.first()->unitTangent(0, true), {0, 1, 0}));
+  const Owner<CurveLoop> profile = circle(XYZ(0, radius, 0) - up * 0.075, 0.075, {0, 1, 0}, up, 4);
+  const Plane start({0, radius, 0}, {0.994527041, 0, 0.104479497}),
+      end({radius, 0, rise * pi / 2}, {0, -0.964903569, 0.262604461});
+  Geometry body;
+  EXPECT_NE(createSweptSolid(body, path, only(*profile), &start, &end, {}, {}), ErrCode::ok);
+  EXPECT_TRUE(body.geomIsEmpty());
+}
+
 TEST_F(SweepTest, TheMitreOfARoundRailIsNoTangentEdge) {
   CurveLoop corner;
   append(corner, makeOwner<GLine>(XYZ(), XYZ(3, 0, 0)));

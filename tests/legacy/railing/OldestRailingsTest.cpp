@@ -409,6 +409,29 @@ TEST_P(OldestRailingsOnStairs, AreTheSameWhenDrawnFromTheTop) {
 INSTANTIATE_TEST_SUITE_P(Generations, OldestRailingsOnStairs,
                          testing::Combine(testing::Values(0, 2, 3), testing::Bool()));
 
+TEST_F(OlderStairsTest, RailsOf51LieUnderTheirPlanWhicheverWayTheyRun) {
+  const ElementId old = addOldType(document, 3);
+  document.get<BaseRailingAttr>(old)->setRailOffset(0, 0.5);
+  setRailingsTypeForStairs(&document, old, false);
+  drawStraight();
+  finish();
+  const CurveLoop fromTheTop = polyline({{7, 0, 0}, {0, 0, 0}});
+  BaseRailing::create(&document, &fromTheTop, old, ground)->setHostId(stairsId);
+  regenerate();
+  for (BaseRailing* railing : document.all<BaseRailing>()) makeOld(*railing, old, 3);
+  regenerate();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  const DBViewPlan& plan = addPlan(document, upper);
+  for (const BaseRailing* railing : document.all<BaseRailing>()) {
+    const Outline solid = *solidsOf(*railing).computeBBox();
+    Outline drawn;
+    for (const Drawing::Line& line : Drawing(*railing->generateGRep(plan, nullptr)).lines)
+      if (line.category == RailingCategory::rails.below) drawn.grow(line.curve->computeBBox());
+    EXPECT_EQ(show(atHeight(drawn.getMin(), 0)), show(atHeight(solid.getMin(), 0)));
+    EXPECT_EQ(show(atHeight(drawn.getMax(), 0)), show(atHeight(solid.getMax(), 0)));
+  }
+}
+
 // The line crosses the middle of the flight at x = 4.
 TEST_F(OlderStairsTest, OldestRailsBreakAtTheCutLine) {
   const ElementId old = addOldType(document, 2);

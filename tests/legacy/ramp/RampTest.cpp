@@ -1,3 +1,4 @@
+#include "Lumora/Pick.h"
 #include "legacy/ramp/Ramp.h"
 
 #include "Lumora/GVisitor.h"
@@ -243,6 +244,30 @@ TEST_F(Ramps, RefuseRisersThatAreNotOneLine) {
   EXPECT_TRUE(failure() == AscendraFailures::NotALineRiserRamp);
 }
 
+TEST_F(Ramps, RefuseASlopeThatComesBackBesideItself) {
+  const XYZ left[] = {{0, 3, 0}, {8, 3, 0}, {8, 5, 0}, {-8, 5, 0}},
+            right[] = {{0, 0, 0}, {11, 0, 0}, {11, 8, 0}, {-8, 8, 0}};
+  for (int i : {0, 1, 2}) sketch().boundary(left[i], left[i + 1]), sketch().boundary(right[i], right[i + 1]);
+  sketch().riser({0, 3, 0}, {0, 0, 0});
+  sketch().riser({-8, 5, 0}, {-8, 8, 0});
+  autoJoin(&document, true, ramp().getSketch()->getAllElements());
+  FailureDefinitionId failure;
+  ElementIdSet failing;
+  document.get<RampSym>(symbol().getId())->generateStairsSym(&failure, &failing, nullptr);
+  EXPECT_TRUE(failure == AscendraFailures::AntiparallelRampRisersError);
+  EXPECT_EQ(failing.count(), 2);
+}
+
+TEST_F(Ramps, DropARunWithItsLine) {
+  sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
+  const ElementId second = sketch().run(GLine({12, 0, 0}, {28, 0, 0}));
+  document.deleteElementAndChildren(second);
+  EXPECT_EQ(ramp().getNumRuns(), 1);
+  regenerate();
+  finish();
+  EXPECT_NEAR(ramp().getRunInfo(0)->m_runLength, 8, 1e-9);
+}
+
 TEST(RampPieces, NeverClimbDownAndKnowTheirShapes) {
   const GLine first({0, 3, 0}, {0, 0, 0});
   EXPECT_FALSE(makeRampRun(first, GLine({1, 5, 0}, {1, 8, 0})));
@@ -453,6 +478,17 @@ TEST_F(Ramps, TurnRoundAndKeepTheirHeightWithoutATopLevel) {
   ASSERT_EQ(edit.commit(), TransactionStatus::Committed);
   EXPECT_NEAR(ramp().getMaxHeight(), 2, 1e-9);
   EXPECT_FALSE(symbol().stairsIncomplete());
+}
+
+// They measure it over their riser lines, while they have no pieces.
+TEST_F(Ramps, OfOneReleaseClimbWithoutRunLines) {
+  drawUShape();
+  finish();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  const auto loaded = storedAsVersion(4);
+  const Ramp& older = *loaded->get<Ramp>(rampId);
+  EXPECT_NEAR(older.getHeightAtRiser(1), 8. / 12, 1e-9);
+  EXPECT_NEAR(older.getHeightAtRiser(3), 2, 1e-9);
 }
 
 class OldestRamps : public Ramps, public testing::WithParamInterface<int> {};

@@ -5,6 +5,7 @@
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "curves/CurveMeasures.h"
+#include "fixtures/Loops.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
 #include "frame/AscendraFailures.h"
@@ -258,14 +259,24 @@ TEST_F(OlderStairs, TreadsThatWouldCloseTheCircleAreRefused) {
   sketch().run(GArc({}, 3.5, {1, 0, 0}, {0, 1, 0}, 0, 4));
   finish();
   ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
-  const std::string before = storedForm(document);
   for (const auto& [depth, result] :
-       {std::pair{1.7, TransactionStatus::RolledBack}, {1.2, TransactionStatus::Committed}}) {
-    Transaction edit(&document, "tread depth");
-    set(StairsParameter::actualTreadDepth, depth);
-    EXPECT_EQ(edit.commit(), result) << depth;
-    EXPECT_EQ(storedForm(document) == before, result == TransactionStatus::RolledBack);
-  }
+       {std::pair{1.7, TransactionStatus::RolledBack}, {1.2, TransactionStatus::Committed}})
+    for (const bool byType : {false, true}) {
+      SCOPED_TRACE(AString::format("%g %d", depth, byType).utf8());
+      Transaction newType(&document, "another type");
+      auto* other = document.get<StairsAttributes>(document.addSymbol(type().createIdenticalSymbol()));
+      other->postDocAdd();
+      other->setMinTreadDepth(depth + 0.01);
+      ASSERT_EQ(newType.commit(), TransactionStatus::Committed);
+      const std::string before = storedForm(document);
+      Transaction edit(&document, "tread depth");
+      if (byType)
+        stairs().changeTypeId(other->getId());
+      else
+        set(StairsParameter::actualTreadDepth, depth);
+      EXPECT_EQ(edit.commit(), result);
+      EXPECT_EQ(storedForm(document) == before, result == TransactionStatus::RolledBack);
+    }
 }
 
 TEST_F(OlderStairs, RunsOnOneCircleMayTouch) {
@@ -491,6 +502,26 @@ TEST_F(OlderStairs, APathThatDescendsMeetsTheRisersOfBothRuns) {
     for (const auto& [param, height] : profile) text << param << ":" << height << " ";
   EXPECT_EQ(text.str(), "4.5:2 3:2.5 2:3 1:3.5 0:4 4.5:0.5 3.5:1 2.5:1.5 1.5:2 0:2 ");
   EXPECT_FALSE(heights.isAllForward);
+}
+
+// A debug mode measures each path with the engine for stairs of components too, and logs where the two differ.
+TEST_F(OlderStairs, BothWaysOfMeasuringAgree) {
+  const DebugModes::DebugModeScope checks("Railing_CheckNewStairsElevationEngine");
+  for (const bool isCurved : {false, true}) {
+    OlderStairsSite site;
+    isCurved ? site.drawCurved() : site.drawStraight();
+    site.finish();
+    const auto helper = RailingHostHelper::create(&site.stairs());
+    const Owner<GCurve> along = isCurved
+                                    ? Owner<GCurve>(makeOwner<GArc>(XYZ(), 5.5, XYZ(1, 0, 0), XYZ(0, 1, 0), 0., 1.4))
+                                    : Owner<GCurve>(makeOwner<GLine>(XYZ(0, 1, 0), XYZ(7, 1, 0)));
+    OwnerArr<GCurve> lifted;
+    EXPECT_EQ(helper->getRailingBaseCurves({along.get()}, lifted), ErrCode::ok);
+    ASSERT_EQ(lifted.count(), 1);
+    EXPECT_NEAR(lifted[0]->getEnd(0).z, 0.5, 1e-9);
+    EXPECT_NEAR(lifted[0]->getEnd(1).z, 4, 1e-9);
+    EXPECT_EQ(takeWarnings(), std::vector<std::string>());
+  }
 }
 
 TEST_F(OlderStairs, GivesHeightsToCurvesOverIt) {

@@ -130,6 +130,34 @@ TEST_P(SketchedByHand, KeepsItsShape) {
 INSTANTIATE_TEST_SUITE_P(Edits, SketchedByHand, testing::ValuesIn(edits),
                          [](const auto& info) { return "Case" + std::to_string(info.index); });
 
+// Other sizes carry a riser that was moved by hand along with its run, and back.
+TEST(RiserMovedByHand, ComesBackWithItsRun) {
+  Site site;
+  site.drawStraight();
+  site.finish();
+  site.stairs().getSketch()->startEditing();
+  site.moveRiser(3, {0.3, 0, 0});
+  site.finish();
+  const std::vector<double> drawn = shapeOf(site.stairs());
+  const struct {
+    std::int64_t parameter;
+    double there, back, place;
+  } changes[] = {{StairsParameter::actualTreadDepth, 1.5, 1, 4.8}, {LegacyStairsParameter::width, 4, 3, 3.3}};
+  for (const auto& [parameter, there, back, place] : changes) {
+    const auto set = [&](double value) {
+      site.stairs().setParameterValue(ElementId(parameter), DoubleParameterValue(value));
+      site.regenerate();
+    };
+    set(there);
+    EXPECT_NEAR(site.riser(3).getGeomCurve()->getEnd(0).x, place, 1e-9);
+    EXPECT_NEAR(site.riser(3).getGeomCurve()->approxLength(), site.stairs().getWidth(), 1e-9);
+    set(back);
+    const std::vector<double> shape = shapeOf(site.stairs());
+    ASSERT_EQ(shape.size(), drawn.size());
+    for (std::size_t i = 0; i < shape.size(); ++i) ASSERT_NEAR(shape[i], drawn[i], 1e-7) << parameter;
+  }
+}
+
 // A stairs from the second level to the third, and its copies there, need the first one no more.
 TEST(OlderStairsOnOtherLevels, OutliveTheirFirstLevel) {
   Site site;

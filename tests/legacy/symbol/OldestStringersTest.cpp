@@ -2,6 +2,7 @@
 #include "fixtures/Drawings.h"
 #include "fixtures/OlderDocument.h"
 #include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
 
 namespace {
 
@@ -182,6 +183,20 @@ TEST_F(OldestStringers, OpenOnesTurnAboutANewel) {
     EXPECT_GT(volumeOfStringers(sidesAndMiddle, true), 2);
     EXPECT_GT(box().getMin().z, -1e-6);
     EXPECT_EQ(flags(), std::vector<int>());
+  }
+}
+
+TEST_F(OldestStringers, OpenOnesOfAShortSteepFlightEndAtTheFloor) {
+  type().setNosingLength(0.1);
+  type().setMinTreadDepth(0.3);
+  stairs().setParameterValue(ElementId(StairsParameter::actualTreadDepth), DoubleParameterValue(0.3));
+  sketch().run(GLine({0, 0, 0}, {0.6, 0, 0}));
+  sketch().run(GLine({2.1, 1.5, 0}, {2.1, 3, 0}));
+  finish();
+  for (const int version : {1, 3}) {
+    setStoredVersion(version);
+    EXPECT_GT(volumeOfStringers(sidesAndMiddle, true), 1) << version;
+    EXPECT_GT(box().getMin().z, -1e-6) << version;
   }
 }
 

@@ -166,6 +166,16 @@ TEST_F(SketchedDrawings, PlansAboveAndOfTheCeilingShowItWhole) {
   EXPECT_TRUE(ceiling.texts.empty());
 }
 
+// The line stops short of the cut by a tread, here on the first riser of the second run.
+TEST_F(SketchedDrawings, TheHeadOfTheArrowStandsOnTheRunThatIsCut) {
+  drawLShape();
+  finish();
+  int numTips = 0;
+  for (const Drawing::Line& line : Drawing(planOf(ground, 2.7)).lines)
+    if (line.category == upArrow) numTips += vecLength2d(line.curve->getEnd(1) - XYZ(4.5, 1.5, 0)) < 1e-6;
+  EXPECT_EQ(numTips, 2);
+}
+
 TEST_F(SketchedDrawings, MiddleStoreyShowsTwoFlights) {
   drawStraight();
   finish();

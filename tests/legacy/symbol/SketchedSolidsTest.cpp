@@ -165,6 +165,33 @@ TEST_F(SketchedSolids, CurvedBodyWindsEitherWay) {
   EXPECT_NEAR(symbol().getMonolithicVolume(), 3 * areaUnderTreads(7.15), 0.01);
 }
 
+TEST(SketchedBodies, WindsOverALandingAsTheUnrolledOneGoesStraight) {
+  const auto volumeOf = [](const GCurve& lower, const GCurve& upper) {
+    OlderStairsSite site;
+    site.document.get<Level>(site.upper)->setElevation(6);
+    site.type().setMonolithicStairs(true);
+    for (const GCurve* run : {&lower, &upper}) site.sketch().run(*run);
+    site.finish();
+    return site.symbol().getMonolithicVolume();
+  };
+  const auto arc = [](double from, double to) { return GArc({}, 5, {1, 0, 0}, {0, 1, 0}, from, to); };
+  const double straight = volumeOf(GLine({0, 0, 0}, {5, 0, 0}), GLine({9, 0, 0}, {14, 0, 0}));
+  EXPECT_GT(straight, 30);
+  EXPECT_NEAR(volumeOf(arc(0, 1), arc(1.8, 2.8)), straight, 0.02);
+}
+
+TEST_F(SketchedSolids, AStringerIsRaisedAlongOneBoundary) {
+  const ElementId left = sketch().boundary({0, 3, 0}, {7, 3, 0});
+  sketch().boundary({0, 0, 0}, {7, 0, 0});
+  for (int x = 0; x <= 7; ++x) sketch().riser({x * 1., 3, 0}, {x * 1., 0, 0});
+  setStringers(1, 0, 0);
+  finish();
+  const double top = box().getMax().z;
+  stairs().setStringerCurveOverride(left, 0, 0.4);
+  regenerate();
+  EXPECT_NEAR(box().getMax().z, top + 0.4, 1e-7);
+}
+
 TEST_F(SketchedSolids, FacesKeepTheirIdsAndOutlastSavingAndUndo) {
   const auto ids = [](const Element& of) {
     std::vector<int> tags;
@@ -217,6 +244,17 @@ TEST_F(SketchedSolids, WarnsWhileARuleIsBroken) {
   regenerate();
   EXPECT_EQ(warnings(), std::set<int>());
   EXPECT_FALSE(symbol().stairsBadRiserTread() || symbol().stairsIncomplete());
+  // Two risers and a tread together.
+  type().setCalcRuleRiserMultiplier(2);
+  type().setCalcRuleTreadMultiplier(1);
+  type().setCalcRuleMinResult(2.1);
+  type().setCalcRuleMaxResult(2.3);
+  type().setUseStairsCalculator(true);
+  regenerate();
+  EXPECT_EQ(warnings(), std::set{35});
+  stairs().setParameterValue(ElementId(-1007250), DoubleParameterValue(1.15));
+  regenerate();
+  EXPECT_EQ(warnings(), std::set<int>());
 }
 
 TEST_F(SketchedSolids, NamesWhatKeepsItFromStanding) {

@@ -2,6 +2,7 @@
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/Subelement.h"
 #include "TolvaneDB/SubelementHelper.h"
+#include "fixtures/Inspector.h"
 #include "fixtures/Railings.h"
 #include "frame/BuiltInParameters.h"
 #include "railing/type/BaseRailingAttr.h"
@@ -76,6 +77,27 @@ TEST_F(RailingLevelsTest, OneLevelGetsItsOwnTypeOrSketchOrLosesItsRailing) {
   EXPECT_EQ(showLevels(), "6:6-9 036:0-9 3:3-6 0:0-3 ");
   change([&] { parts->deleteSubelement(keyAt(6)); });
   EXPECT_EQ(showLevels(), "036:0-9 3:3-6 0:0-3 ");
+}
+
+// A sketched run stays as it was drawn, and so may never fill the storey of its member.
+TEST(RailingOnMultistoryStairs, StandsOnAMemberThatDoesNotFillItsStorey) {
+  House house({});
+  ADocument& document = house.document;
+  house.edit([&] { EXPECT_EQ(house.run(0).convertToSketched(&document), ErrCode::ok); });
+  house.scope->commit();
+  ElementId multistory, railing;
+  house.edit([&] { multistory = MultistoryStairs::create(&house.stairs())->getId(); });
+  house.edit([&] {
+    const ElementId level = document.addElement(makeOwner<Level>(&document, 24.));
+    document.get<MultistoryStairs>(multistory)->connectLevels({level});
+    const CurveLoop path = polyline({{1, 1, 0}, {5, 1, 0}});
+    railing = BaseRailing::create(&document, &path, defaultRailingType(document), house.ground)->getId();
+  });
+  StairsElement& member = *document.get<MultistoryStairs>(multistory)->getStairsOnLevel(house.upper);
+  ASSERT_FALSE(member.areComponentsExpandedBetweenElevationRange());
+  house.edit([&] { document.get<BaseRailing>(railing)->setHostId(member.getId()); });
+  EXPECT_NEAR(document.get<BaseRailing>(railing)->getOutline(true).getMin().z, 14, 0.5);
+  Inspector().requireSameWhenLoaded(document);
 }
 
 }  // namespace

@@ -1,6 +1,10 @@
 #include "../symbol/Balusters.h"
+#include "TolvaneDB/CommandHelpers.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/LeaderHelper.h"
 #include "TolvaneDB/ParamEditing.h"
+#include "Velkin/DBViewPlan.h"
+#include "Velkin/SplitHelper.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "railing/type/HandRailType.h"
@@ -38,6 +42,43 @@ TEST_F(FreeRailingTest, AHandRailThatFindsNoRoomInABendIsRefused) {
   EXPECT_NE(further.commit(), TransactionStatus::Committed);
   ASSERT_FALSE(document.reportedFailures().empty());
   EXPECT_EQ(document.reportedFailures().front()->getFailureDefinitionId(), AscendraFailures::BadRailingsError);
+}
+
+// A top rail is an element of its own, which an assembly or a number of the railing would leave out.
+TEST_F(FreeRailingTest, AnswersTheCommandsOfTheApplication) {
+  const CurveLoop path = polyline({{0, 0, 10}, {6, 0, 10}, {6, 4, 10}});
+  BaseRailing& withTopRail = add(path);
+  type = BarRailingType(document).id;
+  BaseRailing& railing = add(path);
+  for (BaseRailing* each : {&withTopRail, &railing}) {
+    const bool isWhole = each == &railing;
+    EXPECT_EQ(AssemblyHelper::createHelper(each)->canBeComponentOfAssembly_(invalidElementId), isWhole);
+    EXPECT_EQ(NumberingHelper::createHelper(each)->canMatchByGeometry_(), isWhole);
+    EXPECT_TRUE(ScheduleHelper::createHelper(each)->hasNoScheduleSubitems());
+  }
+  const auto component = AssemblyHelper::createHelper(&railing)->getAssemblyComponentDescriptor_();
+  ASSERT_TRUE(component);
+  EXPECT_EQ(component->typeId, type);
+
+  const auto& plan = *document.get<DBViewPlan>(document.addElement(makeOwner<DBViewPlan>(&document, level)));
+  Owner<GCurve> anchor;
+  railing.getLeaderHelper()->getLeaderAnchor(plan, anchor, {7, 3, 10});
+  ASSERT_TRUE(anchor);
+  EXPECT_EQ(show(anchor->getEnd(0)) + show(anchor->getEnd(1)), "(6,0,10)(6,4,10)");
+
+  XYZ normal;
+  bool isBinding = true;
+  Pick pick;
+  pick.append(ElemPick(railing.getId()));
+  EXPECT_EQ(railing.getPreferredMoveNormVector(pick, normal, &isBinding), ErrCode::ok);
+  EXPECT_EQ(show(normal), "(0,0,1)");
+  EXPECT_FALSE(isBinding) << "without a host it may leave its level";
+
+  XYZ direction;
+  const auto dimensions =
+      SplitHelper::createHelper(&withTopRail)->computeSplitTempDims({.point = {2, 0, 13}}, &direction);
+  EXPECT_EQ(dimensions.count(), 2);
+  EXPECT_EQ(show(direction), "(1,0,0)");
 }
 
 }  // namespace

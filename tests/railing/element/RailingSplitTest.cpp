@@ -1,4 +1,5 @@
 #include "Velkin/SplitHelper.h"
+#include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
 #include "fixtures/ShapedRuns.h"
 #include "railing/rail/ContinuousRail.h"
@@ -144,6 +145,50 @@ TEST_F(RailingSplitOnSpiral, EachPieceStaysOnItsTurn) {
       EXPECT_EQ(show(upper.back()->getEnd(1)), show(whole.back()->getEnd(1)));
       document.undo();
     }
+}
+
+TEST(RailingSplit, APickFarAboveTheStairsIsMeantInPlan) {
+  HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
+  for (const int side : {0, 1}) {
+    BaseRailing& railing = house.railing(side);
+    const XYZ pick = atHeight(railing.getPath()[0]->evaluate(0.3, true), 12);
+    house.edit([&] { EXPECT_EQ(splitElement(railing, {pick}), ErrCode::ok); });
+    EXPECT_EQ(show(atHeight(railing.getPath().back()->getEnd(1), 12)), show(pick));
+  }
+}
+
+// Some of the pieces lie over a single riser, or between two.
+TEST_F(OlderStairsTest, PiecesOfARailingStayWhereItWas) {
+  defaultRailingType(document);
+  sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+  sketch().run(GLine({3, 6, 0}, {0, 6, 0}));
+  finish();
+  transaction.commit();
+  const auto railOf = [&](const BaseRailing& railing) {
+    return document.get<ContinuousRail>(railing.getTopRail())->getPath();
+  };
+  for (const int side : {0, 1}) {
+    BaseRailing& railing = *document.all<BaseRailing>()[side];
+    const OwnerArr<GCurve> whole = railOf(railing), path = railing.getPath();
+    const auto distanceFromWhole = [&](const XYZ& point) {
+      double distance = 1e9;
+      for (const Owner<GCurve>& curve : whole)
+        distance = std::min(distance, curve->closestPoint(point, false).distance);
+      return distance;
+    };
+    for (const Owner<GCurve>& curve : path)
+      for (const double share : {0.2, 0.5, 0.8}) {
+        const XYZ pick = curve->evaluate(share, true);
+        ElementId rest;
+        Transaction cut(&document, "split");
+        ASSERT_EQ(splitElement(railing, {pick}, &rest), ErrCode::ok);
+        ASSERT_EQ(cut.commit(), TransactionStatus::Committed);
+        for (const XYZ& end :
+             {railOf(railing).back()->getEnd(1), railOf(*document.get<BaseRailing>(rest))[0]->getEnd(0)})
+          EXPECT_LT(distanceFromWhole(end), 1e-6) << show(end) << " beside " << show(pick);
+        document.undo();
+      }
+  }
 }
 
 TEST(RailingSplit, ARailOverALandingIsNotTakenForTheNextFlight) {

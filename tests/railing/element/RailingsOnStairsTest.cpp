@@ -1,12 +1,18 @@
+#include "Drumvel/Floor.h"
 #include "Lumora/GVisitor.h"
+#include "Lumora/Pick.h"
+#include "Orbisk/Geometry.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/SymbolIdMgr.h"
 #include "fixtures/Railings.h"
 #include "frame/AscendraFailures.h"
 #include "railing/element/RailingSwitches.h"
+#include "railing/element/RailingValidation.h"
 #include "railing/host/KBZ_StairsRailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
+#include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/support/StairsSupportType.h"
@@ -111,7 +117,7 @@ TEST(RailingsOnStairs, TopRailsFollowLevelsAndTypeAndEachEditGeneratesOnce) {
                   stairs.getStairsBottomElevation() + stairs.getActualNumberOfRisers() * stairs.getActualRiserHeight() +
                       type.getTopRailHeight(),
                   1e-6);
-      EXPECT_NEAR(vecLength2d(rail.back()->getEnd(1) - railing->getPath().back()->getEnd(1)), 1.0 / 12, 0.1);
+      EXPECT_NEAR(vecLength2d(rail.back()->getEnd(1) - railing->getPath().back()->getEnd(1)), 1.0 / 12, 1e-9);
     }
   }
 }
@@ -208,6 +214,56 @@ TEST(RailingsOnStairs, RepeatOnEachStoreyOfTheStairs) {
   EXPECT_NEAR(top(), before + 6, 1e-6);
   house.edit([&] { house.stairs().setMultistoryUpToLevelId(invalidElementId); });
   EXPECT_NEAR(top(), before, 1e-6);
+}
+
+// The classic default type has its rail in the solid of the railing, which is painted on all storeys at once.
+TEST(RailingsOnStairs, OfTheClassicTypeArePaintedOnEveryStorey) {
+  HouseWithRailings house(lowStraight);
+  ADocument& document = house.document;
+  house.edit([&] {
+    BaseRailing::addDefaultStairsRailingType(&document);
+    house.railing(0).changeTypeId(getSymbolIdMgr(&document)->getDefaultElementTypeId(TypeKinds::railing.group));
+    house.stairs().setMultistoryUpToLevelId(document.addElement(makeOwner<Level>(&document, 9.)));
+  });
+  const BaseRailing& railing = house.railing(0);
+  const BaseRailingSym& symbol = *railing.getBaseRailingSym();
+  ASSERT_TRUE(symbol.hasNonEmptyGeometry());
+  Pick pick;
+  pick.append(ElemPick(railing.getId(), {1}));
+  pick.append(ElemPick(symbol.getId(), {symbol.getGeometry()->getFaces().front()->getTag()}));
+  OwnerArr<Pick> picks;
+  ElementId painted;
+  EXPECT_TRUE(railing.getEquivalentPicksForAllStories(pick, &picks, &painted));
+  EXPECT_EQ(picks.count(), 3);
+  EXPECT_EQ(painted, symbol.getId());
+}
+
+TEST(RailingsOnStairs, MayStandOnWhatCarriesThem) {
+  HouseWithRailings house(lowTurn);
+  ADocument& document = house.document;
+  ElementId floor, roof;
+  house.edit([&] {
+    OwnerArr<CurveLoop> outline;
+    outline.append(owned(closedPolyline({{20, 0, 0}, {30, 0, 0}, {30, 9, 0}, {20, 9, 0}})));
+    floor = CeilingAndFloor::create<Floor>(&document, house.ground, outline, 1)->getId();
+    roof = CeilingAndFloor::create<RoofBase>(&document, house.ground, outline, 1)->getId();
+  });
+  const ControlledDocAccess access(&document);
+  const struct {
+    ElementId host;
+    bool isValid, hasNoTreads;
+  } cases[] = {{house.stairsId, true, false},
+               {house.runs[0], true, false},
+               {floor, true, false},
+               {roof, true, true},
+               {house.ground, false, false}};
+  for (const auto& c : cases) {
+    Pick pick;
+    pick.append(ElemPick(c.host));
+    EXPECT_EQ(RailingValidation::isValidNewHost(access, pick), c.isValid) << c.host.asInteger64();
+    EXPECT_EQ(RailingValidation::hostHasNoTreadStringer(access, c.host), c.hasNoTreads) << c.host.asInteger64();
+  }
+  EXPECT_TRUE(RailingValidation::canSplitOverlappingRailingPath(&house.stairs()));
 }
 
 TEST(RailingsOnStairs, StayOnTheLevelOfTheStairsThatTheyLeave) {

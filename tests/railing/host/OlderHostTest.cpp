@@ -14,7 +14,7 @@ namespace {
 class OlderHostTest : public OlderStairsTest {
  protected:
   static constexpr ElementId railsBelow{-2000128}, railsAbove{-2000132}, handRailsBelow{-2000947},
-      handRailsAbove{-2000951};
+      handRailsAbove{-2000951}, topRailsBelow{-2000946}, topRailsAbove{-2000950};
 
   void finishWithRailings(ElementId railingType) {
     finish();
@@ -62,6 +62,31 @@ TEST_F(OlderHostTest, AHandRailShowsAtEveryCutHeight) {
   for (double cutHeight = 1.2; cutHeight < 4; cutHeight += 0.5) {
     setCutHeight(plan, cutHeight);
     EXPECT_NEAR(Drawing(plan).lengthOf({handRailsBelow, handRailsAbove}), 4 * 9, 1.5) << cutHeight;
+  }
+}
+
+// The mark ends beside the inner corner, where both flights meet in plan.
+TEST_F(OlderHostTest, RailsBeyondAnInnerCornerAreOverhead) {
+  document.get<Level>(upper)->setElevation(9.5);
+  stairs().setParameterValue(ElementId(StairsParameter::desiredNumberOfRisers), IntegerParameterValue(19));
+  stairs().setTreadWidth(5);
+  sketch().run(GLine({0, 0, 0}, {6, 0, 0}));
+  sketch().run(GLine({8.5, -2.7, 0}, {8.5, -13.7, 0}));
+  auto& railingType = *document.get<BaseRailingAttr>(defaultRailingType(document));
+  HandRailType& handRail = *HandRailType::create(&document, {}, 2.5, {});
+  handRail.setOffset(0.1);
+  railingType.setPrimaryHandRailTypeId(handRail.getId());
+  railingType.setPrimaryHandRailPosition(HandRailPosition::LeftAndRight);
+  finishWithRailings(railingType.getId());
+  transaction.commit();
+  DBViewPlan& plan = addPlan(document, ground);
+  for (const double cutHeight : {1.7, 2.2, 2.7}) {
+    setCutHeight(plan, cutHeight);
+    for (const Drawing::Line& line : Drawing(plan).lines) {
+      const XYZ middle = line.curve->evaluate(0.5, true);
+      if (line.category == handRailsBelow || line.category == topRailsBelow) EXPECT_LT(middle.x, 5.8) << show(middle);
+      if (line.category == handRailsAbove || line.category == topRailsAbove) EXPECT_GT(middle.x, 2.2) << show(middle);
+    }
   }
 }
 

@@ -1,4 +1,5 @@
 #include "Orbisk/Geometry.h"
+#include "Orbisk/RayHit.h"
 #include "Paths.h"
 #include "curves/CurveArrays.h"
 #include "fixtures/House.h"
@@ -254,7 +255,10 @@ TEST_F(StairsHostTest, BalustersBesideTheTreadsStandOnTheStringer) {
   };
   const auto onPath = footOf({2, 1.55, 1.5}), fromBelow = footOf({4, 1.55, 0.5});
   ASSERT_TRUE(onPath && fromBelow);
-  EXPECT_NEAR(onPath->elevation, 2, 0.49);
+  const auto top = rayHitsTarget({2, 1.55, 6}, {0, 0, -1}, *stringers, 1e-9);
+  ASSERT_TRUE(top);
+  EXPECT_NEAR(onPath->elevation, 6 - top->t, 1e-9);
+  EXPECT_NEAR(onPath->elevation, 1.5, 0.1);
   EXPECT_NEAR(onPath->angle, -std::atan(0.5), 1e-9);
   EXPECT_NEAR(fromBelow->elevation, onPath->elevation + 1, 1e-9);
 }

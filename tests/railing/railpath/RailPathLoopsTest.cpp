@@ -74,6 +74,14 @@ TEST(RailPathLoops, LoseShortCurvesButNeverAll) {
   EXPECT_EQ(showAll(loops), "(0.1,0,0)-(4,0,0)");
 }
 
+TEST(RailPathLoops, KeepAShortCurveThatJoinsItsNeighbours) {
+  const std::string bend = "(0,0,0)-(4,0,2) | (4,0,2)-(4.1,0,2) | (4.1,0,2)-(4.1,4,4)";
+  OwnerArr<CurveLoop> loops =
+      loopsThrough({{{0, 0, 0}, {4, 0, 2}}, {{4, 0, 2}, {4.1, 0, 2}}, {{4.1, 0, 2}, {4.1, 4, 4}}});
+  removeShortCurvesFromLoops(0.2, loops, nullptr);
+  EXPECT_EQ(showAll(loops), bend);
+}
+
 TEST(RailPathLoops, AreSplitWhereTheyTurnAboutANewAxis) {
   const std::pair<std::vector<XYZ>, std::string> cases[] = {
       {{{0, 0, 0}, {4, 0, 2}, {7, 0, 2}, {7, 3, 2}}, "(0,0,0)-(4,0,2)-(7,0,2)-(7,3,2)"},

@@ -42,6 +42,19 @@ void expectUnbroken(const BaseRailing& railing, RailSection section) {
   EXPECT_TRUE(rail.getDocument()->reportedFailures().empty());
 }
 
+CurveLoop pathOf(const ContinuousRail& rail) {
+  CurveLoop path;
+  for (Owner<GCurve>& curve : rail.getPath()) path.append(std::move(curve));
+  return path;
+}
+
+void drawFromOtherEnd(BaseRailing& railing) {
+  Owner<CurveLoop> path = railing.getPathLoop(false, true);
+  path->flip();
+  railing.setPath(path.get());
+  railing.flip();
+}
+
 using RailSolidTest = FreeRailingTest;
 
 TEST_F(RailSolidTest, ARailWithoutAProfileIsASquareOfTwoInches) {
@@ -91,6 +104,19 @@ TEST_F(RailSolidTest, AClosedRailHasNoEnds) {
   const ContinuousRail& rail = topRailOf(add(closedPolyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}})));
   EXPECT_NEAR(volumeOf(rail) / areaOf(RailSection::Round), 14, 1e-5);
   expectEnds(rail, {});
+}
+
+TEST_F(RailSolidTest, ABendTighterThanTheRailIsAnErrorThatOffersDeletion) {
+  useTopRail(document, RailSection::Flat);
+  CurveLoop path;
+  path.append(levelArc({}, 0.05, 0, pi / 2));
+  BaseRailing::create(&document, &path, type, level);
+  EXPECT_NE(transaction.commit(), TransactionStatus::Committed);
+  ASSERT_FALSE(document.reportedFailures().empty());
+  const FailureMessage& failure = *document.reportedFailures().front();
+  EXPECT_EQ(failure.getFailureDefinitionId(), AscendraFailures::ContinuousRailGometryCreationFailure);
+  ASSERT_EQ(failure.getResolutions().count(), 1);
+  EXPECT_EQ(failure.getResolutions()[0].type, FailureResolutionType::DeleteElements);
 }
 
 TEST_F(RailSolidTest, EachStyleOfExtension) {
@@ -265,6 +291,31 @@ TEST(OlderRailSolids, AFilletWithoutRoomInAGooseneckIsLeftOut) {
   }
 }
 
+TEST(OlderRailSolids, AreTheSameToEitherHandAndFromEitherEnd) {
+  const auto findRails = [](double side, bool isReversed) {
+    OlderStairsSite site;
+    useTopRail(site.document, RailSection::Flat, {.transitionType = RailTransitionOption::None});
+    site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+    site.sketch().run(GLine({3, 4 * side, 0}, {0, 4 * side, 0}));
+    site.finish();
+    std::set<std::string> rails;
+    Trf mirror;
+    mirror.y = mirror.y * side;
+    for (BaseRailing* railing : site.document.all<BaseRailing>()) {
+      if (isReversed) drawFromOtherEnd(*railing);
+      site.regenerate();
+      CurveLoop path = pathOf(topRailOf(*railing));
+      path.transformLoop(mirror);
+      rails.insert(show(path));
+    }
+    return rails;
+  };
+  const auto drawn = findRails(1, false);
+  EXPECT_EQ(findRails(-1, false), drawn);
+  EXPECT_EQ(findRails(1, true), drawn);
+  EXPECT_EQ(findRails(-1, true), drawn);
+}
+
 TEST(OlderRailSolids, AnExtensionTooShortForItsMitresIsMadeInPiecesWithAWarning) {
   OlderStairsSite site;
   useTopRail(site.document, RailSection::Flat,
@@ -332,6 +383,20 @@ TEST_P(ShapedRailTest, OfAnOlderRailingOnAClockwiseSpiral) {
 TEST_P(ShapedRailTest, OnAWinder) {
   addWinder(14, 2, true);
   expectUnbrokenRails();
+}
+
+// At its corners one slope passes straight into another.
+TEST_P(ShapedRailTest, OnAWinderIsTheSameFromEitherEnd) {
+  addWinder(14, 2, true);
+  expectUnbrokenRails();
+  for (const double offset : {0.08, -0.08}) {
+    edit([&] { document.get<TopRailType>(topRailOf(*document.all<BaseRailing>()[0]).getTypeId())->setOffset(offset); });
+    for (BaseRailing* railing : document.all<BaseRailing>()) {
+      const std::string drawn = show(pathOf(topRailOf(*railing)));
+      edit([&] { drawFromOtherEnd(*railing); });
+      EXPECT_EQ(show(pathOf(topRailOf(*railing))), drawn);
+    }
+  }
 }
 
 TEST_P(ShapedRailTest, OnASketchedRun) {

@@ -351,8 +351,19 @@ TEST(RailSupports, WaitForTheNewHostOfTheirRailing) {
     const CurveLoop path = polyline({{0, 0, 0}, {6, 0, 0}});
     railing = BaseRailing::create(&tower.document, &path, defaultRailingType(tower.document), tower.ground);
   });
+  // Two under the rail, at x = 2 and 4; its underside lies 2.35 feet above the path.
+  const auto expectHeights = [&](double start, double slope) {
+    const auto& rail = *tower.document.get<ContinuousRail>(railing->getHandRails().front());
+    ASSERT_EQ(rail.getValidSupportIds().count(), 2);
+    for (const int i : {0, 1})
+      EXPECT_NEAR(rail.getSupportAtSubelementKey(i)->getTrf().origin.z, start + (i + 1) * 2 * slope + 2.35, 1e-9);
+  };
+  expectHeights(0, 0);
   tower.change([&] { railing->setHostId(tower.stairsId); });
+  const double riser = tower.stairs().getActualRiserHeight();
+  expectHeights(riser, riser / tower.stairs().getActualTreadDepth());
   tower.change([&] { railing->removeHost(); });
+  expectHeights(0, 0);
 }
 
 }  // namespace

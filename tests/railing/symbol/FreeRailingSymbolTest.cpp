@@ -73,6 +73,9 @@ TEST_P(FreeRailingSymbolTest, BalustersReachFromTheGroundToTheRailAndPostsStandA
   EXPECT_LE(symbol.getBalusterParamsAndIds().count(), 2);
   EXPECT_NEAR(symbol.getApproxLength(), 7 + pi, 1e-6);
   EXPECT_NEAR(railVolumeOf(railing), bars.railArea * (7 + pi), 1e-4);
+  attr().setRailsConnection(RailConnectionOption::Weld);
+  regenerate();
+  EXPECT_NEAR(railVolumeOf(railing), bars.railArea * (7 + pi), 1e-4) << "welded";
   EXPECT_NEAR(symbol.getGeometry()->computeOwnOutline({}).getMax().z, 13, 1e-6);
   EXPECT_EQ(symbol.getGRepLoops().count(), 2);
   EXPECT_EQ(takeWarnings(), std::vector<std::string>());
@@ -219,6 +222,32 @@ TEST_P(FreeRailingSymbolTest, BalustersStandOnALowerRailAndEndUnderTheTopRail) {
   attr().setTopRailHeight(4);
   regenerate();
   expectEnds(14 + depth);
+}
+
+TEST_P(FreeRailingSymbolTest, WarnsOfWhatItCannotMake) {
+  const auto warningsOf = [&](const CurveLoop& path, const std::function<void(BalusterPattern&)>& change) {
+    BaseRailing& railing = addAlong(path);
+    change(*attr().getBalusterPattern());
+    regenerate();
+    std::vector<int> set;
+    for (const int type : {RailingWarning::baluster, RailingWarning::railSweep, RailingWarning::fillSpacing,
+                           RailingWarning::balusterHeight})
+      if (railing.getBaseRailingSym()->hasWarning(type)) set.push_back(type);
+    return set;
+  };
+  const CurveLoop straight = polyline({{0, 0, 0}, {3.6, 0, 0}});
+  CurveLoop tight;  // tighter than half the rail's width
+  tight.append(levelArc({}, 0.05, 0, pi / 2));
+  EXPECT_EQ(warningsOf(straight, [](auto&) {}), std::vector<int>());
+  EXPECT_EQ(warningsOf(tight, [](auto&) {}), std::vector{RailingWarning::railSweep});
+  EXPECT_EQ(warningsOf(straight, [&](auto& pattern) { pattern.setExcessLengthFillBalusterId(bars.bar); }),
+            std::vector{RailingWarning::fillSpacing});
+  EXPECT_EQ(warningsOf(straight,
+                       [&](auto& pattern) {
+                         pattern.setExcessLengthFillBalusterId(invalidElementId);
+                         pattern.getBalusterForWrite(0)->setTopOffset(-3);
+                       }),
+            std::vector{RailingWarning::balusterHeight});
 }
 
 TEST_P(FreeRailingSymbolTest, ATypeThatShowsNothingCostsTheRailing) {

@@ -104,6 +104,15 @@ TEST_F(RailType, IsFoundByItsNameInTheEditor) {
   EXPECT_TRUE(text.utf8().starts_with("There is no run type"));
 }
 
+TEST_F(RailType, ThatCameWithAFamilyLeavesTheProject) {
+  const ElementId own = TopRailType::create(&document, {})->getId(),
+                  strange = TopRailType::create(&document, {})->getId();
+  document.get<TopRailType>(strange)->setInAFamily(true);
+  ContinuousRailType::removeBadRailTypeInProject(&document);
+  EXPECT_TRUE(document.getElement(own));
+  EXPECT_FALSE(document.getElement(strange));
+}
+
 TEST_F(RailType, OffersTheFamiliesOfTheRightCategory) {
   const auto offered = [&](std::int64_t parameter, const Arr<ElementId>& edited) {
     const auto& definition = definitionOf<ParamDefCombo>(parameter);
@@ -118,6 +127,8 @@ TEST_F(RailType, OffersTheFamiliesOfTheRightCategory) {
     return texts;
   };
   addBarSymbol(document, FamilySymbol::railSupportCategory, "Bracket");
+  const ElementId modelled = addBarSymbol(document, FamilySymbol::railSupportCategory, "Modelled in place");
+  document.get<FamilySymbol>(modelled)->setInplace(true);
   document.get<FamilySymbol>(round)->setFamilyName("Steel");
   EXPECT_EQ(offered(RailTypeParameter::supportType, {}), "None;Bracket;");
   const ElementId old = addOlderType(1).getId();

@@ -8,6 +8,7 @@
 #include "Velkin/LeaderStyle.h"
 #include "curves/WalkingLine.h"
 #include "fixtures/Loops.h"
+#include "frame/Categories.h"
 #include "frame/DocumentTypes.h"
 #include "stairs/annotation/AnnotatedHouse.h"
 #include "stairs/annotation/StairsPathType.h"
@@ -118,6 +119,34 @@ TEST_F(StairsPaths, AnOffsetLineStaysInOnePieceAndFallsBackWhenItNoLongerFits) {
   EXPECT_THROW(above.setStairsPathOffset(2.5), ArgumentException);
   edit([&] { run(0).setActualRunWidthForAPI(2); });
   EXPECT_EQ(above.getStairsPathOffset(), 0);
+}
+
+TEST_F(StairsPaths, ShowTheArrowsAndTextsOfTheirType) {
+  StairsPathType& type = typeOf(StairsPathDirection::AlwaysUp);
+  const auto listsFullStep = [&] {
+    constexpr std::int64_t fullStepArrow = -1006661;
+    return std::ranges::count(type.listAllParams(), ElementId(fullStepArrow)) == 1;
+  };
+  EXPECT_FALSE(listsFullStep());
+  edit([&] {
+    type.setArrowheadTypeId(document.addElement(makeOwner<LeaderStyle>(&document)));
+    auto letters = makeOwner<TextElementAttributes>(&document);
+    letters->setTextBox(true, 0);
+    type.setTextTypeId(document.addElement(std::move(letters)));
+  });
+  EXPECT_TRUE(listsFullStep());
+  EXPECT_GT(walkOf(above, {StairsCategory::upTexts}), 8) << "a box a foot wider than the text on each side";
+
+  // Its wings reach from the nosing before the last one to the sides of the run.
+  const double small = walkOf(above, {goingUp});
+  edit([&] { type.setFullStepArrow(true); });
+  const double wing = std::hypot(stairs().getActualTreadDepth(), run(0).getActualRunWidth() / 2);
+  EXPECT_NEAR(walkOf(above, {goingUp}), flightLength(0) + flightLength(1) + 4 * wing, 1e-6) << small;
+
+  makeAutomatic();
+  const XYZ before = nodesOf<GText>(*graphicsOf(above))[0]->position;
+  edit([&] { above.setDownTextOffset({1, 2, 0}); });
+  EXPECT_EQ(show(nodesOf<GText>(*graphicsOf(above))[0]->position - before), "(1,2,0)");
 }
 
 TEST_F(StairsPaths, FollowTheirStairsAndGoWithIt) {

@@ -101,6 +101,10 @@ TEST_F(RunCell, TheBasePathIsFittedToTheTreads) {
     EXPECT_EQ(cell.adjustBasePath(c.matchElevation, c.moveStart, c.moveEnd), c.err) << c.what;
     EXPECT_EQ(show(cell.getBasePath()), c.after) << c.what;
   }
+  setPath({{0, 0, 0}, {0, 8, 0}});
+  onRun.setIsUnderCreation(true);
+  EXPECT_EQ(cell.adjustBasePath(false, true, true), ErrCode::ok);
+  EXPECT_EQ(show(cell.getBasePath()), "(0,0,0)-(0,8,0)");
 }
 
 TEST_F(RunCell, AFittedPathKeepsTheParametersOfItsPoints) {

@@ -129,6 +129,18 @@ TEST(Plan, OfStraightFlightsIsSoundAtEveryCut) {
     }
 }
 
+// The mark finds no room on the tread, and turns onto its nosing.
+TEST(Plan, OfOneTreadHasItsMark) {
+  DrawnHouse house({"OneTread", {}, 0, 1});
+  ASSERT_EQ(house.run(0).getActualNumberOfRisers(), 2);
+  for (const double cut : {0.2, 0.5, 0.8}) {
+    SCOPED_TRACE(cut);
+    const Drawing drawing = house.planAt(cut);
+    EXPECT_EQ(findFlaws(drawing), "");
+    EXPECT_GT(drawing.lengthOf({Category::cutMarks.below}), house.run(0).getActualRunWidth());
+  }
+}
+
 TEST(Plan, OfRunsThatBeginOrEndWithATread) {
   for (const auto& [begins, ends] : {std::pair{true, false}, {false, true}, {false, false}})
     for (const bool isCast : {false, true}) {

@@ -155,6 +155,20 @@ TEST_F(RunHandles, PreviewsShowRisersOutlineAndTheLandingToCome) {
   EXPECT_NE(LandingCurvesUtils::createLandingPreview(stairs, &line, &first, &preview), 0) << "not at the top";
 }
 
+TEST_F(RunHandles, APreviewShowsTheLandingWhileTheNextRunIsDrawn) {
+  addRun({0, 0, 0}, {7, 0, 0});
+  const GLine path({9, 2, 4}, {9, 7, 4});
+  auto preview = makeOwner<CurveLoop>();
+  StairsRun* drawn = nullptr;
+  edit([&] {
+    drawn =
+        StairsRun::createStraightRun(&document, stairs->getId(), makeOwner<GLine>(path), Justification::Center, true);
+    drawn->setBottomElevation(4);
+  });
+  EXPECT_EQ(LandingCurvesUtils::createLandingPreview(stairs, &path, drawn, &preview), ErrCode::ok);
+  EXPECT_EQ(preview->numCurves(), 6 + 2);
+}
+
 TEST_F(RunHandles, APreviewKeepsTheWidenedSidesOfItsLanding) {
   const StairsRun &lower = addRun({0, 0, 0}, {7, 0, 0}), &upper = addRun({9, 2, 4}, {9, 7, 4});
   edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });

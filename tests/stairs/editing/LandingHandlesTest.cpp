@@ -1,4 +1,5 @@
 #include "Editing.h"
+#include "Velkin/DBView3d.h"
 
 namespace {
 
@@ -82,6 +83,7 @@ StairsLanding& EveryLandingHandle::addLanding() {
 TEST_P(EveryLandingHandle, MovesWhatWasPickedByAsMuchAsItIsDragged) {
   StairsLanding& landing = addLanding();
   const DBViewPlan view(&document, stairs->getBaseLevelId());
+  const DBView3d fromOutside(&document, XYZ(1, 1, -1));
   const auto cell = [&] { return landing.getAutomaticLandingCell(); };
   const auto read = [&](const Pick& handle) {
     ShapeHandleControlData data;
@@ -93,15 +95,23 @@ TEST_P(EveryLandingHandle, MovesWhatWasPickedByAsMuchAsItIsDragged) {
   cell()->getPicks4KnownShapeHandleCtrls(handles);
   EXPECT_EQ(handles.count(), hasCorners ? 6 : 4);
 
+  if (XYZ normal, point; isOnCircle() && landing.getMoveHelper()->getRotationPlane(nullptr, normal, point))
+    EXPECT_AT(atHeight(point, 0), XYZ());
   const std::string before = storedForm(document);
   for (const Pick& handle : handles) {
     const auto [position, arrow, kind] = read(handle);
     SCOPED_TRACE(show(position));
     const XYZ way = asUnitOrZero(atHeight(arrow, 0));
+    // Beside a straight run the run's own handle is shown.
+    const bool isAtRun = cell()->isPrevOrNextDragHandleLine(getPickedTag(&handle));
+    ShapeHandleControlData shown;
+    EXPECT_EQ(landing.getMoveHelper()->getShapeHandleControlDataImpl(&document, &view, handle, shown),
+              !isAtRun || isOnCircle());
+    EXPECT_FALSE(landing.getMoveHelper()->getShapeHandleControlDataImpl(&document, &fromOutside, handle, shown));
     const Owner<GCurve> dragCurve = cell()->getDragCurveForShapeHandle(&view, getPickedTag(&handle));
     ASSERT_TRUE(dragCurve);
     if (XYZ allowed; !landing.getMoveHelper()->getActualMoveDir(&handle, allowed)) EXPECT_AT(allowed, arrow);
-    if (isOnCircle() && cell()->isPrevOrNextDragHandleLine(getPickedTag(&handle)))
+    if (isOnCircle() && isAtRun)
       EXPECT_NEAR(dragCurve->approxLength(), landing.getLandingPath()->first()->approxLength(), 1e-6);
 
     int numFollowed = 0;

@@ -19,6 +19,10 @@ TEST(MultistoryEditModes, ConnectingIsOneEntryOfUndoOrNothing) {
     house.edit([&] {
       Mode& mode = *getMultistoryStairsConnectedLevelsEditModeMgrForWrite(document);
       EXPECT_TRUE(mode.canAddConnectedLevel(&house.level(third)));
+      house.level(third).setIsBuildingStory(false);
+      EXPECT_TRUE(mode.canAddConnectedLevel(&house.level(third)));
+      const DebugModes::DebugModeScope onlyStoreys("OnlyAllowPickingStoryLevelForMS");
+      EXPECT_FALSE(mode.canAddConnectedLevel(&house.level(third)));
       EXPECT_FALSE(mode.canRemoveConnectedLevel(&house.level(house.upper)));
       mode.addConnectedLevels({third});
     });
@@ -61,6 +65,8 @@ TEST(MultistoryEditModes, LevelLandingsComeAndGo) {
   tower.document.undo();
   tower.change([&] { tower.multistory().removeLevelLanding(tower.stairsId); });
   EXPECT_EQ(tower.multistory().getLevelLandings(), copied);
+  tower.change([&] { tower.multistory().addLevelLanding(tower.stairsId); });
+  EXPECT_EQ(tower.multistory().getLevelLandings().count(), copied.count() + 1);
 }
 
 TEST(MultistoryEditModes, LevelsPickedWhileAStairsIsDrawnAreServedWhenItIsFinished) {

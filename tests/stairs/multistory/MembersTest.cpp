@@ -144,8 +144,9 @@ TEST(MultistoryMembers, HandRailsKeepTheirSupports) {
       const auto& rail = *document.get<ContinuousRail>(railing->getHandRails()[0]);
       ASSERT_EQ(rail.getValidSupportIds().count(), 3);
       const StairsElement& stairs = *railing->getHostingStairsElement();
-      const double middle = (stairs.getStairsBottomElevation() + stairs.getStairsTopElevation()) / 2;
-      EXPECT_NEAR(rail.getSupportAtSubelementKey(1)->getTrf().origin.z, middle + 2.5, 0.7);
+      const double firstNosing = stairs.getStairsBottomElevation() + stairs.getActualRiserHeight();
+      EXPECT_NEAR(rail.getSupportAtSubelementKey(1)->getTrf().origin.z,
+                  (firstNosing + stairs.getStairsTopElevation()) / 2 + 2.5 - 0.15, 1e-9);
     }
   };
   tower.change([&] {

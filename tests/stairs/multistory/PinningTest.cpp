@@ -306,3 +306,15 @@ TEST(MultistoryPinning, ReferencesIntoRailingsStayWithTheirStorey) {
     }
   }
 }
+
+TEST(MultistoryPinning, AStoreyWithoutAPartnerIsOnlyMarked) {
+  Tower tower({20, 32});
+  MultistoryStairs& multistory = tower.multistory();
+  const auto& alone = *multistory.getStairsOnLevel(tower.at(20));
+  const std::string pinned = tower.members();
+  for (const bool pins : {false, true}) {
+    tower.change([&] { pins ? multistory.pin(tower.at(20)) : multistory.unpin(tower.at(20)); });
+    EXPECT_EQ(multistory.isPinned(&alone), pins);
+    EXPECT_EQ(tower.members(), pins ? pinned : pinned + "*");
+  }
+}

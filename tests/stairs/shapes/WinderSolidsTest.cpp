@@ -1,5 +1,6 @@
 #include "Orbisk/Geometry.h"
 #include "Orbisk/Plane.h"
+#include "Orbisk/SurfaceArea.h"
 #include "Tarvek/ParameterValue.h"
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
@@ -131,6 +132,8 @@ TEST_F(WinderSolidsTest, RisersThatMeetInOnePointHaveAnUnderside) {
     run.getGeometry()->computeVolume(singlePoint);
     EXPECT_EQ(run.getGeometry()->numSolids(), 1);
     EXPECT_NEAR(singlePoint, balanced, 0.1 * balanced);
+    // Near the point the steps of the body begin several risers behind their lines.
+    EXPECT_NEAR(computeTopArea(*run.getGeometry()), computeTopArea(*run.getFillerGeom()), 1e-3);
     edit([&] { document.deleteElementAndChildren(run.getId()); });
   }
 }

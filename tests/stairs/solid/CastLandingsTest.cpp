@@ -61,6 +61,13 @@ TEST_P(CastLandings, AreOneMassWithTheirRunsUnderAllTreads) {
   expectOneMassUnderAllTreads();
 }
 
+TEST_F(CastBodies, ASpiralMeetsItsLanding) {
+  cast({"Spiral"});
+  const StairsRun &spiral = addSpiral(4, 1.25), &upper = addRunAfter(spiral, 3, 9);
+  edit([&] { StairsLanding::createAutomaticLanding(&document, spiral.getId(), upper.getId()); });
+  expectOneMassUnderAllTreads();
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Shapes, CastLandings,
     testing::Values(CastCase{"SlightTurn", 30, 0.3}, CastCase{"Turn", 75, 0.5}, CastCase{"WideTurn", 120, 1.5},

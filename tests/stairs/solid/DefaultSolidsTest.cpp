@@ -1,5 +1,10 @@
 // The default types in all plans, against volumes computed by hand.
+#include "TolvaneDB/PatternHelper.h"
+#include "TolvaneDB/StyleSettings.h"
+#include "frame/Categories.h"
 #include "stairs/solid/SolidHouse.h"
+#include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportType.h"
 
 namespace {
 
@@ -90,6 +95,24 @@ TEST(SolidMaterials, ComeFromTheTypes) {
   EXPECT_EQ(count(bodyOf(house.run(1))), (Count{{run, 1}}));
   EXPECT_EQ(count(bodyOf(house.landing(0))), (Count{{landing, 1}}));
   EXPECT_EQ(count(*house.run(1).getFillerGeom()), (Count{{invalidElementId, 1}}));
+}
+
+TEST(SolidMaterials, OfASupportComeFromItsTypeOrElseItsCategory) {
+  SolidHouse house(oneFlight, Method::Assembled);
+  const StairsSupport& support = *house.document.all<StairsSupport>().front();
+  const auto material = [&] {
+    return support.getPatternHelper()->getFaceMaterial(support.getGeometry()->getFaces().front()->getTag()).id;
+  };
+  EXPECT_EQ(material(), invalidElementId);
+  ElementId steel, oak;
+  house.change([&] {
+    steel = house.addMaterial();
+    house.document.getStyleSettings().getCategoryTable().setMaterialId(StairsCategory::supports.below, steel);
+  });
+  EXPECT_EQ(material(), steel);
+  house.change(
+      [&] { house.document.get<StairsSupportType>(support.getTypeId())->setMaterialId(oak = house.addMaterial()); });
+  EXPECT_EQ(material(), oak);
 }
 
 }  // namespace

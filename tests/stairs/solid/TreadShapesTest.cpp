@@ -67,6 +67,23 @@ TEST_F(TreadShapes, NosingsGoRoundTheChosenSides) {
   }
 }
 
+// It has the nosing of the riser below it.
+TEST(LandingShapes, ANosingRunsAlongTheRiserOfTheRunBelow) {
+  SolidHouse house({"Turn", {FlightPlan::Left}, 3, 4}, StairsConstructionMethod::Assembled);
+  const SolidHouse::Sizes s = house.sizes();
+  const auto volume = [&] { return volumeOf(treadsOf(house.landing(0))); };
+  const double plain = volume();
+  house.change([&] {
+    house.runType().setNosingProfileTypeId(
+        house.addProfile(closedPolyline({{-0.05, 0, 0}, {0, 0, 0}, {0, -0.1, 0}, {-0.05, -0.1, 0}})));
+  });
+  EXPECT_NEAR(volume(), plain - s.width * 0.05 * (s.tread - 0.1), 1e-7);
+  house.change([&] { house.run(0).setEndWithRiser(false); });
+  const double withoutRiser = volume();
+  house.change([&] { house.runType().setNosingProfileTypeId(invalidElementId); });
+  EXPECT_NEAR(volume(), withoutRiser, 1e-7);
+}
+
 TEST_F(TreadShapes, RoundNosingsOnThreeSides) {
   const double radius = s.tread / 2, slab = s.depth + s.nosing - radius;
   CurveLoop bullnose;

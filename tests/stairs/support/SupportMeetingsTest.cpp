@@ -1,4 +1,5 @@
 // Supports of one side meet without gap or overlap, and are the same in a mirrored stairs.
+#include "Sorvik/FamilySymbol.h"
 #include "Supports.h"
 #include "fixtures/ShapedRuns.h"
 #include "stairs/run/StairsRunType.h"
@@ -9,6 +10,8 @@ class SupportMeetings : public ShapedRunsTest {
  public:
   using ShapedRunsTest::addRun;
   using ShapedRunsTest::addWinder;
+  using ShapedRunsTest::document;
+  using ShapedRunsTest::edit;
   using ShapedRunsTest::stairs;
 
   void useCarriages() {
@@ -23,6 +26,25 @@ class SupportMeetings : public ShapedRunsTest {
       auto& runType = *document.get<StairsRunType>(type().getRunTypeId());
       runType.setNosingLength(0.12);
       runType.setRiserIsSlanted(true);
+    });
+  }
+
+  void setSupportWidth(double width) {
+    edit([&] {
+      for (StairsSupportType* support : document.all<StairsSupportType>()) support->setWidth(width);
+    });
+  }
+
+  void useTubes(double radius) {
+    edit([&] {
+      auto tube = makeOwner<FamilySymbol>(&document, FamilySymbol::profileCategory);
+      auto circle = makeOwner<CurveLoop>();
+      circle->append(GArc::create3PntArc({radius, 0, 0}, {0, radius, 0}, {-radius, 0, 0}));
+      circle->append(GArc::create3PntArc({-radius, 0, 0}, {0, -radius, 0}, {radius, 0, 0}));
+      circle->setIsOpen(false);
+      tube->addProfileLoop(std::move(circle));
+      const ElementId id = document.addElement(std::move(tube));
+      for (StairsSupportType* support : document.all<StairsSupportType>()) support->setSectionProfileId(id);
     });
   }
 
@@ -83,16 +105,18 @@ TEST(SupportsMeet, WhateverTheTurnAndTheLanding) {
   }
 }
 
-// The treads of the landing begin behind them.
+// The treads of the landing begin behind them, where a narrow carriage would not reach.
 TEST(SupportsMeet, BehindLeaningRisers) {
-  for (const double degrees : {30, 90}) {
-    SCOPED_TRACE(degrees);
-    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
-      stairs.useCarriages();
-      stairs.useLeaningRisers();
-      stairs.addTurn(sense * degrees * pi / 180, 0, 1.5);
-    });
-  }
+  for (const double width : {0.2, 0.1})
+    for (const double degrees : {30, 60, 90}) {
+      SCOPED_TRACE(testing::Message() << degrees << " degrees, carriages " << width << " wide");
+      expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+        stairs.useCarriages();
+        stairs.useLeaningRisers();
+        stairs.setSupportWidth(width);
+        stairs.addTurn(sense * degrees * pi / 180, 0, 1.5);
+      });
+    }
 }
 
 TEST(SupportsMeet, BesideAWellWithoutRoomForBoth) {
@@ -109,6 +133,27 @@ TEST(SupportsMeet, BesideAWellWithoutRoomForBoth) {
                         5);
     });
   }
+}
+
+// The landing's own support runs beside one of the flights.
+TEST(SupportsMeet, BesideAWellWhereOneFlightIsLonger) {
+  for (const double well : {0.16, 0.38})
+    for (const double longer : {1., -1.}) {
+      SCOPED_TRACE(testing::Message() << "well " << well << ", " << longer);
+      expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+        const double y = sense * (3 + well);
+        const StairsRun &lower = stairs.addRun({}, {9, 0, 0}),
+                        &upper = stairs.addRun({9 + longer, y, 5}, {longer, y, 5});
+        stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper.getId()); });
+      });
+    }
+}
+
+TEST(SupportsMeet, RoundOnesAtACorner) {
+  expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+    stairs.useTubes(0.15);
+    stairs.addTurn(sense * pi / 2, 1, 1);
+  });
 }
 
 TEST(SupportsMeet, BetweenTheSidesOfAWinder) {

@@ -43,8 +43,7 @@ CurveLoopPair RunGeomInfo::copyBetweenNosings(const CurveLoop* plan, const Curve
   const auto keep = [&](const CurveLoop* nosing, Owner<CurveLoopPair> CutLinePair::*which) {
     std::optional<CutLinePair> parts = nosing ? cutCurveLoopByCutLine(*nosing, pair) : std::nullopt;
     CurveLoopPair* part = parts ? ((*parts).*which).get() : nullptr;
-    if (part && part->isValid() && !part->first->isEmpty() && !part->first->first()->isDegenerate())
-      pair = std::move(*part);
+    if (part && part->hasLength()) pair = std::move(*part);
   };
   keep(m_nosings.front().get(), &CutLinePair::after);
   keep(m_nosings.back().get(), &CutLinePair::before);

@@ -13,6 +13,16 @@ namespace {
 
 constexpr int winderUndersideFace = 112;
 
+// Between two points of one row.
+double findDeepestFall(const Arr<UndersideRow>& rows) {
+  double fall = 0;
+  for (const UndersideRow& row : rows) {
+    const auto [lowest, highest] = std::ranges::minmax(row.points, {}, &XYZ::z);
+    fall = std::max(fall, highest.z - lowest.z);
+  }
+  return fall;
+}
+
 // The slab is plane-faced: uniting and cutting twisted faces costs the kernel seconds a corner, where it ends at all.
 std::vector<FloorFacet> makeUndersideFacets(const Arr<UndersideRow>& rows, int firstIndex) {
   std::vector<FloorFacet> facets;
@@ -54,19 +64,20 @@ Err generateWinderUndersideGeom(const StairsRunAndLanding* host, const StairsRun
   const StairsRunType* type = run->getStairsRunType();
   const double waist = type ? type->getStructuralDepth() : 0;
   // Along the slope; upright, no place is less deep than the waist.
-  const double leeway = run->computeTreadRearOffset() * slope + waist * (upright - 1);
+  const double stepOffset = run->computeTreadRearOffset(), leeway = stepOffset * slope + waist * (upright - 1);
   const double drop = run->getTreadThickness() + riserHeight + waist + leeway;
   const auto ifGiven = [](const double* elevation) { return elevation ? std::optional(*elevation) : std::nullopt; };
   Arr<UndersideRow> rows;
   if (const Err err = sampleWinderUnderside(run->getCompatibleCrvInfo(),
-                                            {run->getHeightAtRiserNew(0) - drop, riserHeight, leeway, risersOnly,
-                                             ifGiven(belowElevation), ifGiven(aboveElevation)},
+                                            {run->getHeightAtRiserNew(0) - drop, riserHeight, leeway, stepOffset,
+                                             risersOnly, ifGiven(belowElevation), ifGiven(aboveElevation)},
                                             rows))
     return err;
 
   constexpr double leastHeight = 2;
   constexpr int indexesPerComponent = 1024;
   const double height =
+      findDeepestFall(rows) +
       std::max({leastHeight, drop + riserHeight,
                 run->getActualTreadDepth() + riserHeight + upright * run->getRunCarriageHeightAdjusted(slope)});
   const int component = run->getCompIdxInStairs();
