@@ -32,8 +32,8 @@ std::optional<Interval> trimAtPlanCorners(const GCurve& curve, const std::array<
   const Owner<GCurve> flat = imageForTrimming(&curve, ground);
   if (!flat || (!neighbours[0] && !neighbours[1])) return Interval{0, 1};
   const Owner<GCurve> before = imageForTrimming(neighbours[0], ground), after = imageForTrimming(neighbours[1], ground);
-  const SegmentTrim trim =
-      StairsStringerRailUtil::computeTrimmedCurves({flat.get()}, {before.get()}, {after.get()}, {bounds});
+  const SegmentTrim trim = StairsStringerRailUtil::computeTrimmedCurves({flat.get()}, {before.get()}, {after.get()},
+                                                                        {.bounds = bounds, .keepsBothEdges = true});
   if (trim.degenerate) return {};
   const Interval remains = trim.commonRange();
   return Interval{flat->normalisedParam(remains.start), flat->normalisedParam(remains.end)};
