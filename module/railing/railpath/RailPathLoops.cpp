@@ -201,9 +201,11 @@ void removeShortCurvesFromLoops(double minLength, OwnerArr<CurveLoop>& loops, Ar
   for (const Owner<CurveLoop>& loop : loops)
     for (const Owner<GCurve>& curve : loop->getCurveArray()) path.append(curve.get());
   const auto isShort = [&](const GCurve* curve) { return curve->approxLength() < minLength + almostZero; };
-  const auto joinsNeighbours = [&](int i) {
-    return i > 0 && i + 1 < path.count() && isCurveStartAtPreviousEnd(path[i], path[i - 1]) &&
-           isCurveStartAtPreviousEnd(path[i + 1], path[i]);
+  const auto joinsNeighbours = [&](int i) {  // also where a closed path begins
+    const int count = path.count();
+    return path[i]->approxLength() > shortCurveTolerance &&
+           isCurveStartAtPreviousEnd(path[i], path[(i + count - 1) % count]) &&
+           isCurveStartAtPreviousEnd(path[(i + 1) % count], path[i]);
   };
   for (int i = 0; i < path.count(); ++i)
     if (!isShort(path[i]) || joinsNeighbours(i)) spared.append(path[i]);
