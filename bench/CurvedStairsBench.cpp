@@ -1,0 +1,159 @@
+// Making and moving curved stairs, each as a multiple of one edit of a U-shaped stairs with two railings.
+#include <benchmark/benchmark.h>
+
+#include "Orbisk/CurveLoop.h"
+#include "Stopwatch.h"
+#include "Tarvek/Trf.h"
+#include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/SymbolIdMgr.h"
+#include "TwoFlights.h"
+#include "Velkin/Level.h"
+#include "curves/CurveArrays.h"
+#include "frame/TypeKind.h"
+#include "stairs/element/StairsEditScope.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsRailings.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
+
+namespace {
+
+// The median, since a single edit may be disturbed.
+double secondsOfPlainEdit() {
+  static const double seconds = [] {
+    TwoFlights house(1);
+    std::array<double, 11> times{};
+    for (double& time : times) {
+      time = secondsOf([&] { house.changeTreadDepth(); });
+      house.document.undo();
+    }
+    std::ranges::sort(times);
+    return times[times.size() / 2];
+  }();
+  return seconds;
+}
+
+// A document with a stairs of 18 risers, open in its edit mode.
+struct Site {
+  explicit Site(StairsConstructionMethod::Enum method) {
+    edit(document, "Levels and types", [&] {
+      StairsUtils::ensureStairsRelatedTypesExist(&document);
+      setRailingsTypeForStairs(&document, RailingsTypeChoice::none, false);
+      ground = document.addElement(makeOwner<Level>(&document, 0.));
+      upper = document.addElement(makeOwner<Level>(&document, 10.5));
+      for (StairsType* type : document.all<StairsType>()) {
+        if (type->getConstructionMethod() != method) continue;
+        getSymbolIdMgrForWrite(&document)->setDefaultElementTypeId(TypeKinds::stairs.group, type->getId());
+        if (method != StairsConstructionMethod::Assembled) continue;
+        type->setLeftSupportStyle(StairsSupportStyle::Carriage);
+        type->setRightSupportStyle(StairsSupportStyle::Carriage);
+      }
+    });
+    scope = std::make_unique<StairsEditScope>(&document, "Stairs");
+    stairs = document.get<StairsElement>(scope->start(ground, upper));
+  }
+
+  // Counter-clockwise from the X axis.
+  StairsRun* addSpiral(int numTreads) {
+    StairsRun* run = nullptr;
+    edit(document, "Spiral", [&] {
+      const double radius = 4, angle = (numTreads + 0.01) * stairs->getActualTreadDepth() / radius;
+      run = StairsRun::createSpiralRun(&document, stairs->getId(), {}, radius, 0, angle, false, centred);
+    });
+    return run;
+  }
+
+  static constexpr auto centred = StairsRunLocationPathJustification::Center;
+  ADocument document;
+  ElementId ground, upper;
+  std::unique_ptr<StairsEditScope> scope;
+  StairsElement* stairs;
+};
+
+void convert(Site& site, StairsRun* run) {
+  edit(site.document, "Sketch", [&] {
+    if (run->convertToSketched(&site.document) != ErrCode::ok) throw std::runtime_error("Not converted");
+  });
+}
+
+void addConvertedSpiral(Site& site) { convert(site, site.addSpiral(17)); }
+
+void addSpiralWithLanding(Site& site) {
+  const StairsRun* lower = site.addSpiral(11);
+  edit(site.document, "Landing", [&] {
+    const auto risers = lower->getOrderedRisers();
+    const XYZ left = risers.back()->first()->getEnd(0), right = risers.back()->last()->getEnd(1);
+    const XYZ ahead = asUnitOrZero(vecCross(zAxis, atHeight(right - left, 0)));
+    const XYZ start = atHeight((left + right) / 2, lower->getTopElevation()) + ahead * 4;
+    const GLine line(start, start + ahead * 5 * site.stairs->getActualTreadDepth());
+    const StairsRun* run = StairsRun::createStraightRun(&site.document, site.stairs->getId(), &line, Site::centred);
+    StairsLanding::createAutomaticLanding(&site.document, lower->getId(), run->getId());
+  });
+}
+
+void addConvertedWinder(Site& site) {
+  StairsRun* run = nullptr;
+  edit(site.document, "Winder", [&] {
+    OwnerArr<GCurve> legs;
+    legs.append(makeOwner<GLine>(XYZ(), XYZ(0, 9, 0)));
+    legs.append(makeOwner<GLine>(XYZ(0, 9, 0), XYZ(9, 9, 0)));
+    run = StairsRun::CreateWinderRun(&site.document, site.stairs->getId(), legs, Site::centred,
+                                     StairsWinderStyle::Balanced, false, false);
+    run->setTopElevation(18 * run->getActualRiserHeight());
+    if (run->createWinderLocationPath(run->getRunHeight(), {}, true, true)) throw std::runtime_error("No winder");
+  });
+  convert(site, run);
+}
+
+void addSketchAlongArcs(Site& site) {
+  constexpr int numTreads = 17;
+  constexpr double treadAngle = 0.2;
+  edit(site.document, "Sketched run", [&] {
+    CurveLoop sides, path, risers;
+    for (const double radius : {2.5, 5.5})
+      sides.append(makeOwner<GArc>(XYZ(), radius, XYZ(1, 0, 0), XYZ(0, 1, 0), 0, numTreads * treadAngle));
+    path.append(makeOwner<GArc>(XYZ(), 4, XYZ(1, 0, 0), XYZ(0, 1, 0), 0, numTreads * treadAngle));
+    for (int i = 0; i <= numTreads; ++i) {
+      const XYZ outwards(std::cos(i * treadAngle), std::sin(i * treadAngle), 0);
+      risers.append(makeOwner<GLine>(outwards * 2.5, outwards * 5.5));
+    }
+    StairsRun::createSketchedRun(&site.document, site.stairs->getId(), 0, pointersTo(sides.getCurveArray()),
+                                 pointersTo(risers.getCurveArray()), pointersTo(path.getCurveArray()));
+  });
+}
+
+void curvedStairs(benchmark::State& state, StairsConstructionMethod::Enum method, void (*build)(Site&)) {
+  for (auto _ : state) {
+    Site site(method);
+    const auto report = [&](const char* name, const auto& work) {
+      state.counters[name] = secondsOf(work) / secondsOfPlainEdit();
+    };
+    secondsOfPlainEdit();
+    const double making = secondsOf([&] {
+      build(site);
+      site.scope->commit();
+    });
+    state.SetIterationTime(making);
+    state.counters["making"] = making / secondsOfPlainEdit();
+    report("level",
+           [&] { edit(site.document, "Level", [&] { site.document.get<Level>(site.upper)->setElevation(10.7); }); });
+    report("move", [&] {
+      edit(site.document, "Move", [&] {
+        Trf trf;
+        trf.setToTranslation({1, 2, 0});
+        if (transformElements(site.document, {site.stairs->getId()}, trf)) throw std::runtime_error("Not moved");
+      });
+    });
+  }
+}
+void once(benchmark::internal::Benchmark* run) { run->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond); }
+constexpr auto carriages = StairsConstructionMethod::Assembled, cast = StairsConstructionMethod::CastInPlace;
+BENCHMARK_CAPTURE(curvedStairs, landingOnCarriageSpiral, carriages, addSpiralWithLanding)->Apply(once);
+BENCHMARK_CAPTURE(curvedStairs, convertedCarriageSpiral, carriages, addConvertedSpiral)->Apply(once);
+BENCHMARK_CAPTURE(curvedStairs, convertedCastSpiral, cast, addConvertedSpiral)->Apply(once);
+BENCHMARK_CAPTURE(curvedStairs, convertedCastWinder, cast, addConvertedWinder)->Apply(once);
+BENCHMARK_CAPTURE(curvedStairs, castAlongArcs, cast, addSketchAlongArcs)->Apply(once);
+
+}  // namespace
