@@ -5,7 +5,6 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/ParamDef.h"
 #include "TolvaneDB/SymbolIdMgr.h"
-#include "TolvaneDB/Transaction.h"
 #include "Velkin/Level.h"
 #include "frame/TypeKind.h"
 #include "railing/type/BalusterPattern.h"
@@ -18,14 +17,6 @@
 #include "stairs/run/StairsRun.h"
 
 namespace {
-
-// A refused edit would be measured as a quick one.
-template <class Work>
-void edit(ADocument& document, const char* name, const Work& work) {
-  Transaction transaction(&document, name);
-  work();
-  if (transaction.commit() != TransactionStatus::Committed) throw std::runtime_error(std::string("Refused: ") + name);
-}
 
 constexpr double raise = 0.02 * metre;
 

@@ -1,8 +1,17 @@
 #pragma once
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Transaction.h"
 
 inline constexpr double metre = 1 / metresPerFoot;
 inline constexpr double railRadius = 0.075, balusterRadius = 0.03;
+
+// In one transaction. A refused edit would be measured as a quick one, so it throws.
+template <class Work>
+void edit(ADocument& document, const char* name, const Work& work) {
+  Transaction transaction(&document, name);
+  work();
+  if (transaction.commit() != TransactionStatus::Committed) throw std::runtime_error(std::string("Refused: ") + name);
+}
 
 // The edit of most benchmarks.
 void deepenTreads(ADocument& document, ElementId stairs);

@@ -7,6 +7,7 @@
 #include "Orbisk/KernelCurves.h"
 #include "Orbisk/Polyhedra.h"
 #include "Orbisk/SolidBuilders.h"
+#include "Orbisk/UprightBooleans.h"
 #include "Tarvek/UnionFind.h"
 #include "Tarvek/Vectors.h"
 
@@ -54,6 +55,7 @@ std::optional<DerivedShape> combine(const Solids& solids, BooleanKind kind, cons
     edges.insert(edges.end(), solid.edges.begin(), solid.edges.end());
   }
   std::optional<DerivedShape> result = combinePolyhedra({solids[0].shape}, tools, kind, options.withEdges);
+  if (!result) result = combineUprightBodies({solids[0].shape}, tools, kind, options.withEdges);
   if (!result) result = combineByKernel({solids[0].shape}, tools, kind, options);
   if (!result) return {};
   for (int& face : result->faces) face = lookUp(faces, face);

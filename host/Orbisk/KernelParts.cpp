@@ -4,6 +4,7 @@
 #include <BRep_Tool.hxx>
 #include <BSplCLib.hxx>
 #include <Geom2d_BSplineCurve.hxx>
+#include <Geom2d_Line.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
@@ -16,6 +17,7 @@
 #include <math_Matrix.hxx>
 
 #include "Orbisk/KernelCurves.h"
+#include "Tarvek/Numbers.h"
 
 TopoDS_Vertex vertexAt(const XYZ& point, double tolerance) {
   TopoDS_Vertex vertex;
@@ -71,6 +73,16 @@ TopoDS_Solid solidWithin(const std::vector<TopoDS_Face>& faces) {
   builder.MakeSolid(solid);
   builder.Add(solid, shell);
   return solid;
+}
+
+Handle(Geom2d_Curve) evenLine(const UV& from, const UV& to, const Interval& range) {
+  const gp_Pnt2d poles[] = {{from.u, from.v}, {to.u, to.v}};
+  const gp_Vec2d speed = gp_Vec2d(poles[0], poles[1]) / range.length();
+  if (doublesAlmostEqual(speed.Magnitude(), 1))
+    return new Geom2d_Line(poles[0].Translated(speed * -range.start), speed);
+  const double knots[] = {range.start, range.end};
+  const int multiplicities[] = {2, 2};
+  return new Geom2d_BSplineCurve({*poles, 1, 2}, {*knots, 1, 2}, {*multiplicities, 1, 2}, 1);
 }
 
 namespace {

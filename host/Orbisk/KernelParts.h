@@ -36,6 +36,8 @@ TopoDS_Face planeFace(const XYZ& point, const XYZ& outward, const TopoDS_Wire& b
 // The faces share their edges.
 TopoDS_Solid solidWithin(const std::vector<TopoDS_Face>& faces);
 
+// Runs evenly between the points while the parameter passes over the range.
+opencascade::handle<Geom2d_Curve> evenLine(const UV& from, const UV& to, const Interval& range);
 // One polynomial through the values at these parameters follows a full turn of a sine to within 1e-9.
 // `interpolate` takes no others.
 std::vector<double> interpolationParams(const Interval& range);

@@ -204,16 +204,6 @@ SideSurface surfaceOf(const Side& side, const Motion& motion, const Winding& win
           vecDot(along, axis) > 0};
 }
 
-Handle(Geom2d_Curve) evenLine(const UV& from, const UV& to, const Interval& range) {
-  const gp_Pnt2d poles[] = {{from.u, from.v}, {to.u, to.v}};
-  const gp_Vec2d speed = gp_Vec2d(poles[0], poles[1]) / range.length();
-  if (doublesAlmostEqual(speed.Magnitude(), 1))
-    return new Geom2d_Line(poles[0].Translated(speed * -range.start), speed);
-  const double knots[] = {range.start, range.end};
-  const int multiplicities[] = {2, 2};
-  return new Geom2d_BSplineCurve({*poles, 1, 2}, {*knots, 1, 2}, {*multiplicities, 1, 2}, 1);
-}
-
 TopoDS_Face sideFace(const Side& side, const SideSurface& on, const std::array<TopoDS_Edge, 2>& rings,
                      const std::array<TopoDS_Edge, 2>& rails) {
   const auto lay = [&](const TopoDS_Edge& edge, const Handle(Geom2d_Curve) & curve) {

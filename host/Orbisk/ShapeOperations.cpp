@@ -1,21 +1,15 @@
 #include "Orbisk/ShapeOperations.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepCheck_Analyzer.hxx>
-#include <BRepGProp_Domain.hxx>
-#include <BRepGProp_Face.hxx>
-#include <BRepGProp_Vinert.hxx>
 #include <BRepLib.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <NCollection_DataMap.hxx>
-#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
@@ -295,48 +289,6 @@ SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes) {
   auto joined = std::make_shared<SolidShape>(all);
   joined->noteSharedParts();
   return joined;
-}
-
-namespace {
-
-// Of the pyramid from the point over a plane face with straight edges; none for any other face.
-std::optional<double> volumeOver(const TopoDS_Face& face, const gp_Pnt& apex) {
-  if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) return {};
-  gp_Vec area(0, 0, 0), corner;
-  for (TopExp_Explorer explorer(face, TopAbs_EDGE); explorer.More(); explorer.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(explorer.Current());
-    if (edge.Orientation() == TopAbs_INTERNAL) continue;  // where another body only touched
-    if (BRepAdaptor_Curve(edge).GetType() != GeomAbs_Line) return {};
-    corner = gp_Vec(apex, BRep_Tool::Pnt(TopExp::FirstVertex(edge, true)));
-    area += corner ^ gp_Vec(apex, BRep_Tool::Pnt(TopExp::LastVertex(edge, true)));
-  }
-  return corner * area / 6;
-}
-
-}  // namespace
-
-std::optional<double> volumeOf(const SolidShape& shape) {
-  constexpr double relativeError = 1e-5;
-  const gp_Pnt apex = toPnt((shape.roughBox().getMin() + shape.roughBox().getMax()) / 2);
-  return guarded([&]() -> std::optional<double> {
-    double volume = 0;
-    // A face that two solids share counts for each.
-    for (TopExp_Explorer faces(shape.shape(), TopAbs_FACE); faces.More(); faces.Next()) {
-      const TopoDS_Face& face = TopoDS::Face(faces.Current());
-      if (const std::optional<double> part = volumeOver(face, apex)) {
-        volume += *part;
-        continue;
-      }
-      BRepGProp_Face surface;
-      surface.Load(face);
-      BRepGProp_Domain bounds(face);
-      BRepGProp_Vinert under;
-      under.SetLocation(apex);
-      under.Perform(surface, bounds, relativeError);
-      volume += under.Mass();
-    }
-    return volume;
-  });
 }
 
 bool isValidShape(const SolidShape& shape) {

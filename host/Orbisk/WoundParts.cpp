@@ -116,6 +116,7 @@ std::optional<WoundParts> WoundParts::split(const Geometry& wound, const Repetit
   const auto* helix = path && path->numCurves() == 1 ? as<GCylindricalHelix>(path->first()) : nullptr;
   if (!helix || wound.getSolidBody().isEmpty() || steps.angle <= almostZero) return {};
   const double span = helix->getEndParams().length(), rise = helix->formulaLinear().z * steps.angle;
+  if (span < twoPi - 0.02 && !steps.haveLeaningFaces) return {};  // one boolean does
   if (!doublesAlmostEqual(std::abs(rise), steps.rise)) return {};
   const auto angleAt = [&](double step) { return (leastEnd + step) * steps.angle; };
   const int count = static_cast<int>(span / steps.angle - 2 * leastEnd + almostZero);

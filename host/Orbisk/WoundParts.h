@@ -5,10 +5,12 @@
 struct Repetition {
   double angle = 0, rise = 0;  // from one step to the next, both positive
   Interval heights;            // between which they are all alike
+  bool haveLeaningFaces = false;
 };
 
-// A long body that was swept along a helix, taken apart into its two ends and one step of the many between them. The
-// kernel needs minutes for a boolean with two turns, and the same few tenths of a second for each of these parts.
+// A body that was swept along a helix, taken apart into its two ends and one step of the many between them. Our own
+// booleans know no body of more than a turn, nor where a leaning face meets a wound one, and the kernel needs minutes
+// for a boolean with two turns, and the same few tenths of a second for each of these parts.
 class WoundParts {
  public:
   // None for another body, for one that does not rise with the steps, and where too few of them lie within the heights.

@@ -42,6 +42,7 @@ class StairsBoundarySweepInfo : public StairsSweepInfo {
   double getSegmentHeightShift(const Segment& segment, int index) const override;
   bool flagSlot54() const override { return true; }
   bool flagSlot57() const override { return true; }
+  bool keepsBothEdges() const override { return true; }
   bool allowTrim(const Segment&, const Segment&) const override { return false; }
   bool needsConnection(const Segment& a, const Segment& b) const override;
   Owner<Segment> makeConnectionSegment(Segment& a, Segment& b) const override {

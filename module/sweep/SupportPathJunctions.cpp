@@ -240,8 +240,7 @@ std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool i
   }
 }
 
-// Whether the second one runs back beside the first one, and the two have no room beside each other.
-static bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   const XYZ ahead = self.planDirection(), otherAhead = other.planDirection();
   if (!vecsAreParallel(ahead, otherAhead) || vecDot(walkingDirection(self, true), walkingDirection(other, false)) > 0)
     return false;
@@ -258,13 +257,10 @@ Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const Profile
   const double cosine = std::cos(*otherAngle);
   if (1 - std::cos(*angle) < almostZero || cosine <= almostZero) return nullptr;
   XYZ origin = other.point() + zAxis * ((self.end ? bounds.maxY : bounds.minY) / cosine);
-  if (coverEachOther(self, other)) {
+  if (1 - cosine > almostZero && coverEachOther(self, other)) {
     const auto& [lower, upper] = self.end ? std::tie(self, other) : std::tie(other, self);
-    const double top = lower.point().z,
-                 bottom = upper.point().z + upper.body.minY / std::cos(self.end ? *otherAngle : *angle);
-    // Each gives way to the other one, but a level one stays whole.
-    const bool otherIsLevel = 1 - cosine < almostZero;
-    origin = atHeight(origin, !otherIsLevel ? (top + bottom) / 2 : self.end ? bottom : top);
+    const double bottom = upper.point().z + upper.body.minY / std::cos(self.end ? *otherAngle : *angle);
+    origin = atHeight(origin, (lower.point().z + bottom) / 2);
   }
   return makeOwner<Plane>(origin, self.end ? -zAxis : zAxis);
 }

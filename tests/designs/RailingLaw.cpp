@@ -140,11 +140,15 @@ class RailingInspection {
     const auto* rail = as<ContinuousRail>(rails.element);
     return rail ? rail->getType()->getBendRadius() : 0;
   }
-  // An arm of a gooseneck holds two bends with a straight piece between them.
-  static double findBend(const Rails& rails) {
+  // An arm of a gooseneck holds an upright bend and the one round the corner, with a straight piece between them.
+  static double findBend(const Rails& rails, const OwnerArr<GCurve>& path) {
     constexpr double straightPiece = 1. / 12, margin = 0.05;
     const double radius = findCornerRadius(rails);
-    return radius > 0 ? 2 * radius + straightPiece + margin : 0;
+    constexpr double mostForABend = 5 * pi / 6;  // beyond it a path turns back
+    double sharpest = 0;
+    for (int i = 1; i < path.count(); ++i)
+      sharpest = std::max(sharpest, vecAngle(path[i - 1]->unitTangent(1, true), path[i]->unitTangent(0, true)));
+    return radius > 0 ? (1 + std::tan(std::min(sharpest, mostForABend) / 2)) * radius + straightPiece + margin : 0;
   }
 
   void inspectRails(const BaseRailing& railing, const Rails& rails) {
@@ -163,7 +167,7 @@ class RailingInspection {
       // Inside a narrow spiral the treads are a few hundredths of a foot wide.
       const int fewest = curve->curveType() == CurveType::Line ? 1 : 100;
       const int count = std::max(fewest, static_cast<int>(length / step) + 1);
-      const Line line{rails, *curve, offset, length, side};
+      const Line line{rails, *curve, offset, length, side, findBend(rails, path)};
       Samples samples;
       for (int i = 0; i < count; ++i) samples.push_back(sampleAt(line, (i + 0.5) / count * length));
       inspectCurve(line, samples, std::abs(placed) + std::abs(rails.offset) + findCornerRadius(rails) / 2);
@@ -176,6 +180,7 @@ class RailingInspection {
     const GCurve& curve;
     double offset, length;
     double side;  // on which the railing lies
+    double bend;  // the most that the rails need to get round a corner
   };
   static Sample sampleAt(const Line& line, double position) {
     const XYZ place = findPlace(line.curve, position / line.length, line.offset);
@@ -236,7 +241,7 @@ class RailingInspection {
         return atHeight(findPlace(line.curve, position / line.length, line.side * inside),
                         topAt(here) - height - rails.top * std::hypot(1, slope));
       };
-      fault = RailHeights(m_treads, line.length, static_cast<int>(samples.size()), baseAt, findBend(rails))
+      fault = RailHeights(m_treads, line.length, static_cast<int>(samples.size()), baseAt, line.bend)
                   .findFault([&](double z) { return isOnLevel(z); }, headroom);
       if (!fault) return;
     }

@@ -32,8 +32,8 @@ std::optional<Interval> trimAtPlanCorners(const GCurve& curve, const std::array<
   const Owner<GCurve> flat = imageForTrimming(&curve, ground);
   if (!flat || (!neighbours[0] && !neighbours[1])) return Interval{0, 1};
   const Owner<GCurve> before = imageForTrimming(neighbours[0], ground), after = imageForTrimming(neighbours[1], ground);
-  const SegmentTrim trim =
-      StairsStringerRailUtil::computeTrimmedCurves({flat.get()}, {before.get()}, {after.get()}, {bounds});
+  const SegmentTrim trim = StairsStringerRailUtil::computeTrimmedCurves({flat.get()}, {before.get()}, {after.get()},
+                                                                        {.bounds = bounds, .keepsBothEdges = true});
   if (trim.degenerate) return {};
   const Interval remains = trim.commonRange();
   return Interval{flat->normalisedParam(remains.start), flat->normalisedParam(remains.end)};
@@ -201,9 +201,11 @@ void removeShortCurvesFromLoops(double minLength, OwnerArr<CurveLoop>& loops, Ar
   for (const Owner<CurveLoop>& loop : loops)
     for (const Owner<GCurve>& curve : loop->getCurveArray()) path.append(curve.get());
   const auto isShort = [&](const GCurve* curve) { return curve->approxLength() < minLength + almostZero; };
-  const auto joinsNeighbours = [&](int i) {
-    return i > 0 && i + 1 < path.count() && isCurveStartAtPreviousEnd(path[i], path[i - 1]) &&
-           isCurveStartAtPreviousEnd(path[i + 1], path[i]);
+  const auto joinsNeighbours = [&](int i) {  // also where a closed path begins
+    const int count = path.count();
+    return path[i]->approxLength() > shortCurveTolerance &&
+           isCurveStartAtPreviousEnd(path[i], path[(i + count - 1) % count]) &&
+           isCurveStartAtPreviousEnd(path[(i + 1) % count], path[i]);
   };
   for (int i = 0; i < path.count(); ++i)
     if (!isShort(path[i]) || joinsNeighbours(i)) spared.append(path[i]);

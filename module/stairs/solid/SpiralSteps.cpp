@@ -11,5 +11,6 @@ std::optional<WoundParts> splitAtSpiralSteps(const Geometry& wound, const Stairs
   return WoundParts::split(wound, {run->getSpiralRunCell()->getAnglePerTread(),
                                    riser,
                                    {std::max(run->getCutPlaneElev(), run->getHeightAtRiserNew(0) - riser),
-                                    run->getHeightAtRiserNew(run->getNumberOfTreads())}});
+                                    run->getHeightAtRiserNew(run->getNumberOfTreads())},
+                                   run->getStairsRiserIsSlanted()});
 }

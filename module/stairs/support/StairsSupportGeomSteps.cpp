@@ -138,6 +138,8 @@ void StairsSupportJoinEndGStep::addParents(const StairsSupport& support, Support
         .step(joined->getSupportPathCurveLoopGStep())
         .step(joined->getSupportBaseGStep());
   for (const ElementId id : skipped) parents.kinds(id, {shortness, endJoins});
+  for (const JoinedSupport& at : support.getStoredRow(m_joinEnd))
+    parents.step(at.support->getSupportPathCurveLoopGStep());
 }
 
 void StairsSupportCutByHostFillerGStep::addParents(const StairsSupport& support, SupportParents& parents) const {

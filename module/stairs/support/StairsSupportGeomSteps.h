@@ -69,6 +69,7 @@ class StairsSupportJoinEndGStep : public StairsSupportGStep {
   Err addStraightPiece(StairsSupport& support, CurveLoop piece, const Surface& mitre);
   Face* findSupportEndFace(StairsSupport& support) const;
   void trimJoinEndHorizontally(StairsSupport& support) const;
+  Err giveWayToLevelSupport(StairsSupport& support);
 
   int m_joinEnd;
 };

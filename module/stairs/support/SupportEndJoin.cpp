@@ -40,6 +40,18 @@ SupportCurveEnd alongCurve(SupportCurveEnd support, const GCurve& curve, int end
   return support;
 }
 
+void keepLargestPiece(Geometry& solid) {
+  if (solid.numSolids() < 2) return;
+  OwnerArr<Geometry> pieces = splitGeometryComponents(solid);
+  const auto volumeOf = [](const Owner<Geometry>& piece) {
+    double volume = 0;
+    piece->computeVolume(volume);
+    return volume;
+  };
+  solid.clear();
+  solid.transferContent(**std::ranges::max_element(pieces, {}, volumeOf));
+}
+
 // The seam between the plane sides of a straight piece and the round ones of the helical body.
 void hideSeamEdges(Geometry& solid, const Plane& seam) {
   for (Edge* edge : solid.getAllEdges()) {
@@ -78,8 +90,10 @@ Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {
     const Err err = joint->isTangentLineHelixJoin() ? joinTangentLineAndHelix(support) : ErrCode::notApplicable;
     if (err != ErrCode::ok && err != ErrCode::notApplicable) return err;
     const Owner<Surface> cut = err ? createJoinCutSurface() : nullptr;
-    if (cut && replaceSweptCap(*support.getGeometryForWrite(), findSupportEndFace(support), *cut))
+    if (cut && replaceSweptCap(*support.getGeometryForWrite(), findSupportEndFace(support), *cut)) {
       trimJoinEndHorizontally(support);
+      if (const Err failure = giveWayToLevelSupport(support)) return failure;
+    }
   }
   // At a corner in plan no side goes on in the neighbour, so the edges of the end are real ones.
   const bool goesStraightOn = vecsAreParallel(joint->own.planDirection(), joint->other.planDirection());
@@ -106,6 +120,31 @@ void StairsSupportJoinEndGStep::trimJoinEndHorizontally(StairsSupport& support) 
   const SupportJoint joint = *SupportJoint::at(support, m_joinEnd);
   if (const Owner<Plane> plane = makeSupportJoinTrimPlane(joint.own, joint.other.body, joint.other))
     cutWithPlane(support, *plane, m_joinEnd, static_cast<int>(joint.own.curve->getId()));
+}
+
+// Where one flight is longer than the other, its support runs back beside that of the landing and then beside that of
+// the other flight. In a narrow well they have their room first.
+Err StairsSupportJoinEndGStep::giveWayToLevelSupport(StairsSupport& support) {
+  const SupportCurveEnd own = support.getPathEnd(m_joinEnd);
+  JoinedSupport at = support.getNonShortJoinedSupportAtEnd(m_joinEnd);
+  if (getSlopeAngle(own.curve).value_or(0) < almostZero || !at.support->isLandingSupport()) return ErrCode::ok;
+  Geometry& solid = *support.getGeometryForWrite();
+  for (; at && coverEachOther(own, at.support->getPathEnd(at.end));
+       at = at.support->getNonShortJoinedSupportAtEnd(1 - at.end)) {
+    const StairsSupport& other = *at.support;
+    Geometry body;
+    body.setGeomGenerator(this);
+    if (const Err err =
+            StairsSupportBaseGStep::createSupportGeometry(other, *other.getSupportPathCurveLoop(), true, body))
+      return err;
+    for (const int end : {0, 1})
+      if (const auto* join = other.getSupportJoinEndGStep(end))
+        if (const Owner<Surface> cut = join->createJoinCutSurface())
+          replaceSweptCap(body, findSweptCap(body, *this, end, other.getSupportPathCurve()->getId()), *cut);
+    if (const Err err = booleanSolidsAbsorbSecondOperand(solid, body, BooleanKind::Difference)) return err;
+  }
+  keepLargestPiece(solid);
+  return ErrCode::ok;
 }
 
 // The helical support goes straight on along its tangent until it meets the line, and the two are mitred there.

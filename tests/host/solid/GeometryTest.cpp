@@ -36,6 +36,23 @@ TEST_F(PrismTest, TakesLoopsOfEitherSenseWithArcs) {
   expectBody(*prism(*loop, 2), 4, pi);
 }
 
+// Half a ring below the plane z = x + 1, upright and lying.
+TEST_F(PrismTest, VolumeBetweenRoundWallsIsExact) {
+  CurveLoop halfRing;
+  halfRing.append(makeOwner<GArc>(XYZ(), 2, XYZ(1, 0, 0), XYZ(0, 1, 0), -pi / 2, pi / 2));
+  halfRing.append(makeOwner<GLine>(XYZ(0, 2, 0), XYZ(0, 1, 0)));
+  halfRing.append(makeOwner<GArc>(XYZ(), 1, XYZ(1, 0, 0), XYZ(0, -1, 0), -pi / 2, pi / 2));
+  halfRing.append(makeOwner<GLine>(XYZ(0, -1, 0), XYZ(0, -2, 0)));
+  Owner<Geometry> body = prism(halfRing, 4);
+  ASSERT_EQ(body->cutWithPlaneInPlace(Plane({0, 0, 1}, {1, 0, -1})), ErrCode::ok);
+  for (const double angle : {0., 1.}) {
+    Trf trf;
+    trf.setToRotationAtPoint({5, 0, 0}, {0.6, 0.8, 0}, angle);
+    ASSERT_EQ(body->transform(trf), ErrCode::ok);
+    EXPECT_NEAR(volumeOf(*body), 14. / 3 + 1.5 * pi, 1e-9);
+  }
+}
+
 TEST_F(PrismTest, ClosesSmallGapsAndDropsCrumbsOfItsLoop) {
   Owner<CurveLoop> loop = polygon({{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {2 - 5e-7, 1, 0}, {0, 1, 0}});
   loop->getCurveArray()[1]->move({0.0004, 0, 0});

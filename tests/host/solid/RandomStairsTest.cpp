@@ -92,36 +92,48 @@ TEST_F(RandomStairsTest, ProfilesWithArcsBetweenSlantingPlanes) {
   }
 }
 
-// One only: the kernel takes a second for each meeting of screw surfaces.
+// Its riser lines pass the axis by, more or less closely.
 TEST_F(RandomStairsTest, Spiral) {
-  const double r0 = random(1, 3), r1 = r0 + random(2, 4), step = random(0.2, 0.4), rise = random(0.4, 0.7);
-  const Trf trf = randomPlace();
-  OwnerArr<Geometry> blocks;
-  for (int i = 0; i < 2; ++i) {
-    const double a0 = i * step, a1 = a0 + step;
-    const XYZ centre{0, 0, i * rise - 2};
-    const auto at = [&](double r, double a) { return centre + XYZ(r * std::cos(a), r * std::sin(a), 0); };
-    CurveLoop outline;
-    outline.append(makeOwner<GLine>(at(r0, a0), at(r1, a0)));
-    outline.append(makeOwner<GArc>(centre, r1, XYZ(1, 0, 0), XYZ(0, 1, 0), a0, a1));
-    outline.append(makeOwner<GLine>(at(r1, a1), at(r0, a1)));
-    Owner<GCurve> inner = makeOwner<GArc>(centre, r0, XYZ(1, 0, 0), XYZ(0, 1, 0), a0, a1);
-    inner->flip();
-    outline.append(std::move(inner));
-    place(outline, trf);
-    blocks.append(prism(outline, 2 + rise, i));
-  }
-  Owner<Geometry> filler = empty();
-  ASSERT_EQ(uniteSolids(*filler, blocks), ErrCode::ok);
+  for (int stairs = 0; stairs < 12; ++stairs) {
+    SCOPED_TRACE(stairs);
+    const double r0 = random(0.3, 3), r1 = r0 + random(2, 4), step = random(0.2, 0.4), rise = random(0.4, 0.7);
+    const double aside = stairs % 3 ? random(0, r0 / 2) : 0;
+    const int steps = 2 + stairs;
+    const Trf trf = randomPlace();
+    OwnerArr<Geometry> blocks;
+    for (int i = 0; i < steps; ++i) {
+      const XYZ centre{0, 0, i * rise - 2};
+      const auto at = [&](double r, int riser) {
+        const double angle = riser * step + std::asin(aside / r);
+        return centre + XYZ(r * std::cos(angle), r * std::sin(angle), 0);
+      };
+      const auto arc = [&](double r, int from, int to) {
+        const double middle = (i + 0.5) * step + std::asin(aside / r);
+        return GArc::create3PntArc(at(r, from), centre + XYZ(r * std::cos(middle), r * std::sin(middle), 0), at(r, to));
+      };
+      CurveLoop outline;
+      outline.append(makeOwner<GLine>(at(r0, i), at(r1, i)));
+      outline.append(arc(r1, i, i + 1));
+      outline.append(makeOwner<GLine>(at(r1, i + 1), at(r0, i + 1)));
+      outline.append(arc(r0, i + 1, i));
+      place(outline, trf);
+      blocks.append(prism(outline, 2 + rise, i));
+    }
+    Owner<Geometry> filler = empty();
+    ASSERT_EQ(uniteSolids(*filler, blocks), ErrCode::ok);
+    EXPECT_EQ(filler->numSolids(), 1);
 
-  // Its outer wall is that of the filler.
-  OwnerArr<CurveLoop> profiles;
-  profiles.append(polygon({{r1 - 0.2, 0, -1}, {r1, 0, -1}, {r1, 0, 0.3}, {r1 - 0.2, 0, 0.3}}, 11));
-  place(*profiles[0], trf);
-  Owner<Geometry> stringer = empty();
-  ASSERT_EQ(createHelixSolid(trf.origin, trf.x, zAxis, profiles, 0, 2 * step, 2 * rise, *stringer, 21, 21, {}, {}),
-            ErrCode::ok);
-  expectPartsAddUp(*stringer, *filler);
+    // A stringer whose outer wall is that of the filler, or a waist that is wider than the filler.
+    const double inner = stairs % 2 ? r1 - 0.2 : r0 - 0.1, outer = stairs % 2 ? r1 : r1 + 0.1;
+    OwnerArr<CurveLoop> profiles;
+    profiles.append(polygon({{inner, 0, -1}, {outer, 0, -1}, {outer, 0, 0.3}, {inner, 0, 0.3}}, 11));
+    place(*profiles[0], trf);
+    Owner<Geometry> wound = empty();
+    ASSERT_EQ(
+        createHelixSolid(trf.origin, trf.x, zAxis, profiles, 0, steps * step, steps * rise, *wound, 21, 21, {}, {}),
+        ErrCode::ok);
+    expectPartsAddUp(*wound, *filler);
+  }
 }
 
 }  // namespace

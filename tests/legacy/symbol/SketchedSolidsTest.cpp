@@ -297,4 +297,23 @@ TEST_F(SketchedSolids, OldestStairsHasSheetsForRisers) {
   EXPECT_NEAR(symbol().getGeometry()->findFace(symbol().getPlanFaceTag(2))->computeBBox().getMin().z, 1.5, 1e-7);
 }
 
+// Over the level piece at the inner corner, which is shorter or longer than a stringer is thick.
+TEST(SketchedStringers, AreTheSameToEitherHand) {
+  for (const double beyondCorner : {0.8, 1.2, 1.3}) {
+    double volumes[2] = {};
+    for (const int side : {0, 1}) {
+      OlderStairsSite site;
+      site.type().setStringerThickness(0.2);
+      for (const auto set : {&StairsAttributes::setLeftSideStringerType, &StairsAttributes::setRightSideStringerType})
+        (site.type().*set)(StairsAttributes::ClosedStringer);
+      const double toSide = side ? 1 : -1, start = 1.5 + beyondCorner;
+      site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+      site.sketch().run(GLine({4.5, toSide * start, 0}, {4.5, toSide * (start + 3), 0}));
+      site.finish();
+      site.symbol().getGeometry()->computeVolume(volumes[side]);
+    }
+    EXPECT_NEAR(volumes[0], volumes[1], 1e-6) << beyondCorner;
+  }
+}
+
 }  // namespace

@@ -45,12 +45,18 @@ TEST(RailPathLoops, LoseTheCurvesThatMitresConsume) {
   }
 }
 
-TEST(RailPathLoops, ToLeftAndRightLoseTheSameCurves) {
-  for (double side : {1, -1}) {
-    OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {4, 0, 2}, {4.15, 0, 2}, {2, 2.15 * side, 2}}});
-    removeCurvesConsumedByJoins({-0.075, 0.075, -0.15, 0}, loops, nullptr, true);
-    EXPECT_EQ(loops[0]->numCurves(), 2) << side;
-  }
+TEST(RailPathLoops, ToLeftAndRightAndFromEitherEndLoseTheSameCurves) {
+  const std::vector<std::vector<XYZ>> paths{{{0, 0, 0}, {4, 0, 2}, {4.15, 0, 2}, {2, 2.15, 2}},
+                                            {{0, 0, 0}, {4, 0, 2}, {4.075, 0, 2}, {4.075, 4, 2}}};
+  for (const std::vector<XYZ>& points : paths)
+    for (double side : {1, -1})
+      for (bool isReversed : {false, true}) {
+        OwnerArr<CurveLoop> loops = loopsThrough({points});
+        loops[0]->transformLoop({{1, 0, 0}, {0, side, 0}, zAxis, {}});
+        if (isReversed) loops[0]->flip();
+        removeCurvesConsumedByJoins({-0.075, 0.075, -0.15, 0}, loops, nullptr, true);
+        EXPECT_EQ(loops[0]->numCurves(), 2) << &points - &paths[0] << " " << side << isReversed;
+      }
 }
 
 TEST(RailPathLoops, KeepALevelBendOfAnyAngleBetweenTwoFlights) {
@@ -80,6 +86,11 @@ TEST(RailPathLoops, KeepAShortCurveThatJoinsItsNeighbours) {
       loopsThrough({{{0, 0, 0}, {4, 0, 2}}, {{4, 0, 2}, {4.1, 0, 2}}, {{4.1, 0, 2}, {4.1, 4, 4}}});
   removeShortCurvesFromLoops(0.2, loops, nullptr);
   EXPECT_EQ(showAll(loops), bend);
+
+  const std::string ring = "(0,0,0)-(0.1,0,0)-(4,4,0)-(0,0,0)";
+  loops = loopsThrough({{{0, 0, 0}, {0.1, 0, 0}, {4, 4, 0}, {0, 0, 0}}});
+  removeShortCurvesFromLoops(0.2, loops, nullptr);
+  EXPECT_EQ(showAll(loops), ring);
 }
 
 TEST(RailPathLoops, AreSplitWhereTheyTurnAboutANewAxis) {

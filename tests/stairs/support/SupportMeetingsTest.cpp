@@ -137,16 +137,18 @@ TEST(SupportsMeet, BesideAWellWithoutRoomForBoth) {
 
 // The landing's own support runs beside one of the flights.
 TEST(SupportsMeet, BesideAWellWhereOneFlightIsLonger) {
-  for (const double well : {0.16, 0.38})
-    for (const double longer : {1., -1.}) {
-      SCOPED_TRACE(testing::Message() << "well " << well << ", " << longer);
-      expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
-        const double y = sense * (3 + well);
-        const StairsRun &lower = stairs.addRun({}, {9, 0, 0}),
-                        &upper = stairs.addRun({9 + longer, y, 5}, {longer, y, 5});
-        stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper.getId()); });
-      });
-    }
+  for (const double well : {0.22, 0.38})
+    for (const double longer : {1.5, -1.})
+      for (const bool beginsWithRiser : {true, false}) {
+        SCOPED_TRACE(testing::Message() << "well " << well << ", " << longer << " longer, riser " << beginsWithRiser);
+        expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+          const double y = sense * (3 + well);
+          const StairsRun& lower = stairs.addRun({}, {9, 0, 0});
+          StairsRun& upper = stairs.addRun({9 + longer, y, 5}, {longer, y, 5});
+          stairs.edit([&] { upper.setBeginWithRiser(beginsWithRiser); });
+          stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper.getId()); });
+        });
+      }
 }
 
 TEST(SupportsMeet, RoundOnesAtACorner) {

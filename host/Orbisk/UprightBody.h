@@ -1,0 +1,68 @@
+#pragma once
+#include <Geom_Surface.hxx>
+
+#include "Orbisk/PlanCurve.h"
+#include "Orbisk/SolidShape.h"
+#include "Tarvek/Vectors.h"
+
+// The heights of a plane, or of a level line that is screwed about an upright axis, over the points of the plan.
+struct HeightField {
+  XYZ slope;        // of a plane: the rise along x and y
+  double base = 0;  // over the origin; of a screw at its middle angle
+  bool isScrew = false;
+  XYZ axis = {};
+  double rise = 0, middle = 0;  // per radian; the angle from which no point is further than half a turn
+
+  static HeightField ofPlane(const XYZ& point, const XYZ& normal);
+  double angleOf(const XYZ& point) const;
+  double at(const XYZ& point) const;
+  bool isLevel() const { return !isScrew && slope == XYZ(); }
+  bool isSameAs(const HeightField& other) const;
+  // Where both have the same height, as a line through the box around that part of the plan; none when they never do,
+  // or along another curve.
+  std::optional<PlanCurve> findCrossing(const HeightField& other, const XYZ& low, const XYZ& high) const;
+};
+
+// A solid of which each face either stands upright on a line or arc, or has one height over each point of the plan.
+struct UprightBody {
+  // A face of the second kind.
+  struct Cover {
+    int face;
+    HeightField heights;
+    std::vector<PlanCurve> bounds;
+    Outline box;
+    // The surface of a screw, and its parameters over a point.
+    Handle(Geom_Surface) surface;
+    UV origin, scale;  // at the middle angle on the axis; per radian and foot
+
+    bool holds(const XYZ& point) const {
+      return box.intersects({atHeight(point, box.getMin().z), atHeight(point, box.getMax().z)}, 0) &&
+             encloses(bounds, point);
+    }
+    UV uvAt(const XYZ& point) const;
+  };
+  struct Rim {
+    PlanCurve curve;
+    HeightField heights;
+  };
+  struct Wall {
+    int face;
+    std::vector<Rim> rims;  // the bounds that are not upright
+  };
+  struct Seam {
+    int edge;
+    std::vector<Rim> rims;  // none for an upright one
+    std::array<XYZ, 2> ends;
+    bool holds(const XYZ& point) const;
+  };
+  std::vector<Cover> covers;
+  std::vector<Wall> walls;
+  std::vector<Seam> seams;  // all edges
+
+  bool isRound() const;  // somewhere
+  // The wall over the middle of a curve at that height; -1 without one.
+  int findWall(const PlanCurve& curve, double z) const;
+};
+
+// None for any other solid.
+std::optional<UprightBody> readUprightBody(const SolidShape& solid);

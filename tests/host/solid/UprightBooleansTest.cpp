@@ -1,0 +1,65 @@
+// Our own booleans of round bodies against those of the kernel.
+#include <random>
+#include <set>
+
+#include "Orbisk/SweptSolid.h"
+#include "Orbisk/UprightBooleans.h"
+#include "host/solid/SolidFixture.h"
+
+namespace {
+
+class UprightBooleansTest : public SolidTest {
+ protected:
+  int upTo(int highest) { return std::uniform_int_distribution(0, highest)(m_random); }
+
+  // Between two radii, angles and heights of a coarse grid, so that walls, edges and corners often fall together. Some
+  // wind upwards, some are boxes.
+  SolidShapePtr randomBlock(bool mayWind) {
+    const double r0 = 1 + upTo(2), r1 = r0 + 1 + upTo(1), bottom = upTo(2) * 0.5, height = 1 + upTo(1);
+    const double from = upTo(3) * pi / 6, to = from + (1 + upTo(3)) * pi / 6;
+    Owner<Geometry> block = empty();
+    if (upTo(3) == 0) {
+      block = box({r0 - 2, r0 - 3, bottom}, {r1 + 1, r1, bottom + height});
+    } else {
+      const double rise = mayWind ? upTo(2) * 0.5 : 0;
+      OwnerArr<CurveLoop> profiles =
+          only(*polygon({{r0, 0, bottom}, {r1, 0, bottom}, {r1, 0, bottom + height}, {r0, 0, bottom + height}}));
+      EXPECT_EQ(createHelixSolid({}, {1, 0, 0}, zAxis, profiles, from, to, rise * (to - from), *block, 21, 21, {}, {}),
+                ErrCode::ok);
+    }
+    block->transform(m_place);
+    return block->getSolidBody().getShape();
+  }
+
+  void compareWithKernel(int rounds, bool mayWind) {
+    int answered = 0;
+    for (int round = 0; round < rounds; ++round) {
+      SCOPED_TRACE(round);
+      m_place.setToRotationAtPoint({300, -100, 0}, zAxis, round);
+      const auto kind = static_cast<BooleanKind>(round % 3);
+      const std::vector<SolidShapePtr> first{randomBlock(mayWind)}, second{randomBlock(mayWind)};
+      const std::optional<DerivedShape> own = combineUprightBodies(first, second, kind, false);
+      if (!own) continue;
+      ++answered;
+      const std::optional<DerivedShape> kernel = combineByKernel(first, second, kind);
+      ASSERT_TRUE(kernel);
+      ASSERT_EQ(own->shape->numFaces() > 0, kernel->shape->numFaces() > 0);
+      if (own->shape->numFaces() == 0) continue;
+      EXPECT_TRUE(isValidShape(*own->shape));
+      EXPECT_NEAR(*volumeOf(*own->shape), *volumeOf(*kernel->shape), 1e-5);
+      EXPECT_EQ(componentsOf(own->shape).size(), componentsOf(kernel->shape).size());
+      EXPECT_EQ(std::set(own->faces.begin(), own->faces.end()), std::set(kernel->faces.begin(), kernel->faces.end()));
+    }
+    EXPECT_GT(answered, rounds * 2 / 3);
+  }
+
+  std::mt19937 m_random{5};
+  Trf m_place;
+};
+
+TEST_F(UprightBooleansTest, GiveTheKernelsBodiesAndIds) { compareWithKernel(60, false); }
+
+// A few: the kernel takes a second for each meeting of wound faces.
+TEST_F(UprightBooleansTest, AlsoOfWoundBodies) { compareWithKernel(9, true); }
+
+}  // namespace
