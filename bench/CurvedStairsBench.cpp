@@ -9,7 +9,11 @@
 #include "TwoFlights.h"
 #include "Velkin/Level.h"
 #include "curves/CurveArrays.h"
+#include "fixtures/StairsSketcher.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/TypeKind.h"
+#include "legacy/stairs/StairsAttributes.h"
+#include "legacy/symbol/StringerPaths.h"
 #include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsRailings.h"
@@ -124,30 +128,73 @@ void addSketchAlongArcs(Site& site) {
   });
 }
 
+// The making, a level's move and a move in plan, as multiples of the edit.
+template <class Make>
+void measure(benchmark::State& state, ADocument& document, ElementId stairs, ElementId upper, const Make& make) {
+  const auto report = [&](const char* name, const auto& work) {
+    const double seconds = secondsOf(work);
+    state.counters[name] = seconds / secondsOfPlainEdit();
+    return seconds;
+  };
+  secondsOfPlainEdit();
+  state.SetIterationTime(report("making", make));
+  report("level", [&] { edit(document, "Level", [&] { document.get<Level>(upper)->setElevation(10.7); }); });
+  report("move", [&] {
+    edit(document, "Move", [&] {
+      Trf trf;
+      trf.setToTranslation({1, 2, 0});
+      if (transformElements(document, {stairs}, trf)) throw std::runtime_error("Not moved");
+    });
+  });
+}
+
 void curvedStairs(benchmark::State& state, StairsConstructionMethod::Enum method, void (*build)(Site&)) {
   for (auto _ : state) {
     Site site(method);
-    const auto report = [&](const char* name, const auto& work) {
-      state.counters[name] = secondsOf(work) / secondsOfPlainEdit();
-    };
-    secondsOfPlainEdit();
-    const double making = secondsOf([&] {
+    measure(state, site.document, site.stairs->getId(), site.upper, [&] {
       build(site);
       site.scope->commit();
     });
-    state.SetIterationTime(making);
-    state.counters["making"] = making / secondsOfPlainEdit();
-    report("level",
-           [&] { edit(site.document, "Level", [&] { site.document.get<Level>(site.upper)->setElevation(10.7); }); });
-    report("move", [&] {
-      edit(site.document, "Move", [&] {
-        Trf trf;
-        trf.setToTranslation({1, 2, 0});
-        if (transformElements(site.document, {site.stairs->getId()}, trf)) throw std::runtime_error("Not moved");
+  }
+}
+
+// Of 18 risers round an axis 6 away, drawn as the application's tool does.
+void olderArc(benchmark::State& state, void (*setType)(StairsAttributes&), bool isClockwise) {
+  for (auto _ : state) {
+    ADocument document;
+    ElementId upper, id;
+    edit(document, "Levels and type", [&] {
+      const ElementId ground = document.addElement(makeOwner<Level>(&document, 0.));
+      upper = document.addElement(makeOwner<Level>(&document, 10.5));
+      Stairs_Legacy::addDefaultStairsType(&document);
+      const ElementId type = getSymbolIdMgr(&document)->getDefaultElementTypeId(TypeKinds::legacyStairs.group);
+      setType(*document.get<StairsAttributes>(type));
+      Sketch* sketch = createSketch(&document, document.get<Level>(ground)->getOrCreateSketchPlaneId());
+      Stairs_Legacy* stairs = createStairs(&document, type, sketch->getId(), ground);
+      stairs->setParameterValue(ElementId(StairsParameter::topLevel), ElementIdParameterValue(upper));
+      id = stairs->getId();
+      sketch->startEditing();
+    });
+    measure(state, document, id, upper, [&] {
+      edit(document, "Run", [&] {
+        const StairsSketcher sketcher(*document.get<Stairs_Legacy>(id));
+        const XYZ quarter(0, isClockwise ? -1 : 1, 0);
+        sketcher.run(GArc({}, 6, {1, 0, 0}, quarter, 0, 17 * 11. / 12 / 6));
+        if (sketcher.finish()) throw std::runtime_error("Not finished");
       });
     });
   }
 }
+template <SideStringer kind>
+void setStringers(StairsAttributes& type) {
+  type.setLeftSideStringerType(static_cast<int>(kind));
+  type.setRightSideStringerType(static_cast<int>(kind));
+}
+void setSmoothCast(StairsAttributes& type) {
+  type.setMonolithicStairs(true);
+  type.setStairsBottomSurfaceType(1);
+}
+
 void once(benchmark::internal::Benchmark* run) { run->UseManualTime()->Iterations(1)->Unit(benchmark::kMillisecond); }
 constexpr auto carriages = StairsConstructionMethod::Assembled, cast = StairsConstructionMethod::CastInPlace;
 BENCHMARK_CAPTURE(curvedStairs, landingOnCarriageSpiral, carriages, addSpiralWithLanding)->Apply(once);
@@ -155,5 +202,11 @@ BENCHMARK_CAPTURE(curvedStairs, convertedCarriageSpiral, carriages, addConverted
 BENCHMARK_CAPTURE(curvedStairs, convertedCastSpiral, cast, addConvertedSpiral)->Apply(once);
 BENCHMARK_CAPTURE(curvedStairs, convertedCastWinder, cast, addConvertedWinder)->Apply(once);
 BENCHMARK_CAPTURE(curvedStairs, castAlongArcs, cast, addSketchAlongArcs)->Apply(once);
+BENCHMARK_CAPTURE(olderArc, openStringers, setStringers<SideStringer::Open>, false)->Apply(once);
+BENCHMARK_CAPTURE(olderArc, openStringersClockwise, setStringers<SideStringer::Open>, true)->Apply(once);
+BENCHMARK_CAPTURE(olderArc, closedStringers, setStringers<SideStringer::Closed>, false)->Apply(once);
+BENCHMARK_CAPTURE(olderArc, closedStringersClockwise, setStringers<SideStringer::Closed>, true)->Apply(once);
+BENCHMARK_CAPTURE(olderArc, smoothCast, setSmoothCast, false)->Apply(once);
+BENCHMARK_CAPTURE(olderArc, smoothCastClockwise, setSmoothCast, true)->Apply(once);
 
 }  // namespace

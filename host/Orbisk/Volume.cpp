@@ -68,11 +68,12 @@ double volumeOver(const TopoDS_Face& face, const XYZ& apex) {
   if (surface.GetType() == GeomAbs_Cylinder) {
     const gp_Cylinder cylinder = surface.Cylinder();
     const XYZ centre = fromPnt(cylinder.Location()), axis = fromPnt(gp_Pnt(cylinder.Axis().Direction().XYZ()));
-    return integrateAlongBounds(face, [&](const XYZ& point, const XYZ& step) {
-             const auto [height, arm] = vecDecompose(point - centre, axis);
-             return -vecDot(height, axis) * vecDot(centre + arm - apex, arm) / vecLengthSqr(arm) *
-                    tripleProduct(arm, step, axis);
-           }) /
+    return integrateAlongBounds(face,
+                                [&](const XYZ& point, const XYZ& step) {
+                                  const auto [height, arm] = vecDecompose(point - centre, axis);
+                                  return -vecDot(height, axis) * vecDot(centre + arm - apex, arm) / vecLengthSqr(arm) *
+                                         tripleProduct(arm, step, axis);
+                                }) /
            3;
   }
   BRepGProp_Face whole;

@@ -48,6 +48,8 @@ void adjustHeightProfilePoint(double stairsSlope, HeightProfile& profile, int in
     profile[index] = {param, level};
   } else {
     const double knee = param + (param > previousParam ? -1 : 1) * (height - level) / slope;
-    profile[index] = {isStrictlyBetween(previousParam, knee, param) ? knee : previousParam, level};
+    const bool isBeyondPrevious =
+        std::abs(knee - previousParam) > vertexTolerance && isStrictlyBetween(previousParam, knee, param);
+    profile[index] = {isBeyondPrevious ? knee : previousParam, level};
   }
 }

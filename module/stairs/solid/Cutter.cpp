@@ -181,7 +181,8 @@ Interval findHelixRadii(const ClimbingPiece& piece) {
     coverTreads(piece.before->component, last - 1, last);
   }
   if (piece.after && info.m_lastRiser >= numTreads) coverTreads(piece.after->component, 0, 1);
-  return {std::max(info.m_bndBox.getMin().u - leastHelixRadius, leastHelixRadius), outer + leastHelixRadius};
+  const double inner = info.m_bndBox.getMin().u;
+  return {std::max(inner - leastHelixRadius, std::min(inner / 2, leastHelixRadius)), outer + leastHelixRadius};
 }
 
 // Along the base helix of a spiral run, over the nosings; angles count from the first riser. None without that helix.
@@ -201,6 +202,17 @@ std::optional<HelixSlab> makeCutterHelix(const StairsRun& run, double startDista
                    .xDirection = asUnitOrZero(outwards),
                    .angles = isClockwise ? Interval{-to, -from} : Interval{from, to},
                    .rise = (isClockwise ? -1 : 1) * (top - bottom) / turn};
+}
+
+// A step of the body begins behind its riser line, and beside a thin post that is far round it: the treads there lie
+// lower than the helix says, and so must the slab.
+void addCollar(const StairsRun& run, const Underside& underside, double innerRadius, HelixSlab& slab) {
+  const double offset = blockOffsetsOf(run, 0).rear, rise = std::abs(slab.rise);
+  const double waist = -slab.heights.start - underside.riserHeight - underside.treadThickness;
+  const auto lagAt = [&](double radius) { return rise * std::asin(std::min(offset / radius, 1.)); };
+  if (lagAt(innerRadius) <= waist) return;
+  slab.collarRadius = offset / std::sin(std::min(waist / 2 / rise, pi / 2));
+  slab.collarHeights = {slab.heights.start - lagAt(innerRadius), slab.heights.end - lagAt(slab.collarRadius)};
 }
 
 std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
@@ -228,6 +240,7 @@ std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
   }
   slab->radii = radii;
   slab->heights = {-drop, underside.riserHeight / 2};
+  if (piece.record.isSpiralRun()) addCollar(*piece.record.run(), underside, info.m_bndBox.getMin().u, *slab);
   return slab;
 }
 

@@ -56,7 +56,17 @@ Owner<Geometry> makeHelixCutterPiece(const HelixSlab& slab, const CutterPieceSty
   const auto [inner, outer] = slab.radii;
   const auto [bottom, top] = slab.heights;
   OwnerArr<CurveLoop> profiles;
-  profiles.append(makePolygonProfile({{inner, top}, {outer, top}, {outer, bottom}, {inner, bottom}}));
+  const double collar = slab.collarRadius;
+  const auto [collarBottom, collarTop] = slab.collarHeights;
+  profiles.append(collar > inner ? makePolygonProfile({{inner, collarTop},
+                                                       {collar, collarTop},
+                                                       {collar, top},
+                                                       {outer, top},
+                                                       {outer, bottom},
+                                                       {collar, bottom},
+                                                       {collar, collarBottom},
+                                                       {inner, collarBottom}})
+                                 : makePolygonProfile({{inner, top}, {outer, top}, {outer, bottom}, {inner, bottom}}));
   Trf upright;
   upright.setVectors(slab.xDirection, zAxis, vecCross(slab.xDirection, zAxis), slab.centre);
   profiles[0]->transformLoop(upright);

@@ -45,8 +45,10 @@ struct HelixSlab {
   XYZ centre;  // at the height of angle 0
   XYZ xDirection{1, 0, 0};
   Interval radii, angles;
-  Interval heights;  // above the helix
-  double rise = 0;   // per radian; negative for one that climbs clockwise
+  Interval heights;         // above the helix
+  double rise = 0;          // per radian; negative for one that climbs clockwise
+  double collarRadius = 0;  // within it other heights hold
+  Interval collarHeights;
 };
 Owner<Geometry> makeHelixCutterPiece(const HelixSlab& slab, const CutterPieceStyle& style);
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int noStringers = 0, bothSides = 1, leftSide = 2, onlyMiddle = 3, sidesAndMiddle = 7;
+constexpr int noStringers = 0, bothSides = 1, leftSide = 2, onlyMiddle = 3, rightSide = 4, sidesAndMiddle = 7;
 constexpr ElementId stairsAboveCut(-2000935), stringersAboveCut(-2000124);
 
 // The inner corners of the steps lie on z = x / 2 - 0.25, the lower edge of a stringer that far below them. The floor
@@ -210,6 +210,44 @@ TEST_F(OldestStringers, OpenOnesTurnWhereARiserEndsOnABend) {
   EXPECT_GT(volumeOfStringers(onlyMiddle, true), straight);
   EXPECT_NEAR(volumeOfStringers(bothSides, true) - volumeOfStringers(leftSide, true), straight, 1e-6);
   EXPECT_EQ(flags(), std::vector<int>());
+}
+
+struct TurnedFlights : OldestStringers {
+  explicit TurnedFlights(double angle) {
+    Trf turn;
+    turn.setToRotation(zAxis, angle);
+    for (const auto& [from, to] : {std::pair<XYZ, XYZ>{{0, 0, 0}, {3, 0, 0}}, {{3, 4, 0}, {0, 4, 0}}})
+      sketch().run(GLine(turn.transformPoint(from), turn.transformPoint(to)));
+    finish();
+    setStoredVersion(2);
+  }
+  void TestBody() override {}
+  using OldestStringers::volumeOfStringers;
+};
+
+// The well is as wide as a tread is deep: the level part of the heights over it could end at its start.
+TEST(OldestStringersOfAU, AreTheSameWhicheverWayItFaces) {
+  EXPECT_NEAR(TurnedFlights(0).volumeOfStringers(bothSides, false),
+              TurnedFlights(1).volumeOfStringers(bothSides, false), 1e-6);
+}
+
+// The landing is 3 by 7.
+TEST(OldestStringersOfAU, LieOnAFrameRoundTheLanding) {
+  TurnedFlights site(0);
+  const auto volume = [&](int position) { return site.volumeOfStringers(position, true); };
+  EXPECT_NEAR(volume(leftSide) + volume(rightSide) - volume(bothSides), 0.5 * (3 * 7 - 2.6 * 6.6), 1e-6);
+}
+
+TEST_F(OldestStringers, TheFirstTypesLeanTheirRisersByAnAngle) {
+  drawStraight();
+  finish();
+  type().setNosingLength(0.2);
+  type().setRiserType(2);
+  const double leaning = volumeOfStringers(leftSide, true);
+  type().setAttrVersion(0);
+  type().setNosingLength(0);
+  type().setRiserAngle(std::atan(0.2 / 0.5));
+  EXPECT_NEAR(volumeOfStringers(leftSide, true), leaning, 1e-6);
 }
 
 TEST_F(OldestStringers, OneThatCannotBeOffsetIsAFailure) {

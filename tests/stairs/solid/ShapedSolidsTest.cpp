@@ -96,12 +96,6 @@ TEST_F(ShapedSolids, WarnOfRisersAndNosingsThatCannotBeSwept) {
 // With a structural depth that reaches past the inner ends of several treads.
 TEST_F(ShapedSolids, ASteppedBodyLiesUnderAllTreads) {
   useCastType();
-  const auto topOf = [](const Geometry& solid) {
-    double area = 0;
-    for (const Face* face : solid.getFaces())
-      if (const auto* plane = as<Plane>(face->getSurface()); plane && plane->getNorm().z > 0.99) area += areaOf(*face);
-    return area;
-  };
   using enum StairsWinderStyle::Enum;
   const struct {
     int numRisers, numLegs;
@@ -125,7 +119,7 @@ TEST_F(ShapedSolids, ASteppedBodyLiesUnderAllTreads) {
         pattern.setFilletRadiusAtInnerCorner(&run, c.fillet);
         pattern.setHasFilletAtInnerCorner(&run, true);
       });
-    EXPECT_NEAR(topOf(bodyOf(run)), topOf(*run.getFillerGeom()), 1e-6);
+    EXPECT_NEAR(computeTopArea(bodyOf(run)), computeTopArea(*run.getFillerGeom()), 1e-6);
     EXPECT_EQ(bodyOf(run).numSolids(), 1);
     edit([&] { document.deleteElementAndChildren(run.getId()); });
   }
@@ -179,6 +173,19 @@ TEST_F(ShapedSolids, ASpiralOfTwoTurnsIsOneBodyWithAnIdForEachStep) {
       tops.insert(face->getTag());
     }
   EXPECT_EQ(std::ssize(tops), run.getNumberOfTreads());
+}
+
+// Its steps begin up to a quarter of a turn behind their risers there.
+TEST_F(ShapedSolids, ASpiralRoundAThinPostIsOneBodyUnderAllTreads) {
+  dropSupports();
+  useCastType();
+  const struct { double postRadius, angle; } cases[] = {{0.016, 5.418}, {0.049, -5.01}, {0.135, 5.761}};
+  for (const auto& [postRadius, angle] : cases) {
+    StairsRun& run = addSpiral(postRadius + 1.5, angle);
+    EXPECT_EQ(bodyOf(run).numSolids(), 1) << postRadius;
+    EXPECT_NEAR(computeTopArea(bodyOf(run)), computeTopArea(*run.getFillerGeom()), 1e-3) << postRadius;
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
 }
 
 TEST_F(ShapedSolids, ASketchOfASpiralHasItsBody) {
