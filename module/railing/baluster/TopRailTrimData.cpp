@@ -58,7 +58,8 @@ struct BalusterAxis {
     const double height = vecDist(meeting->point, line.getEnd(0));
     if (beside > farthest || beside >= besideCurve + vertexTolerance) return;
     const XYZ tangent = curve.firstDerivative(meeting->paramA);
-    const double angle = std::atan2(vecDot(tangent, along) < 0 ? -tangent.z : tangent.z, vecLength2d(tangent));
+    const double angle =
+        std::atan2(vecDot(tangent, along) < -almostZero ? -tangent.z : tangent.z, vecLength2d(tangent));
     if (beside > besideCurve - vertexTolerance) {
       const double above = height - stop->elevation;
       if (above > vertexTolerance || (above > -vertexTolerance && std::abs(angle) <= std::abs(stop->angle))) return;
