@@ -168,6 +168,7 @@ class StairsSym_Legacy : public ElementType {
   void noteWhetherIncomplete(ElementIdSet& failing);
   Err generateShapes(ElementIdSet& failing, FailureDefinitionId& detail, crs::Set<int>* coverFaceTags);
   void tagSketchLines();
+  Err generateSolids(ElementIdSet* failing, GRep* rep, FailureDefinitionId* failure, crs::Set<int>* coverFaceTags);
   Err generateTreadsGeometry(const SolidBuild& build, Geometry& treads, Geometry* fillers);
   Err generateStringersGeometry(const SolidBuild& build, Geometry& stringers, const Geometry& fillers);
   Err trimMonolithicBody(const SolidBuild& build, Geometry& fillers) const;

@@ -156,15 +156,26 @@ Err StairsSym_Legacy::prepareRunInfo(ElementIdSet*, FailureDefinitionId*, bool*)
 
 Err StairsSym_Legacy::generateFaces(ElementIdSet* failing, GRep* rep, FailureDefinitionId* failure,
                                     crs::Set<int>* coverFaceTags) {
-  const StairsAttributes* type = getStairsAttributes();
-  if (!type || !getCurGeomGenerator()) return ErrCode::failed;
+  if (!getStairsAttributes() || !getCurGeomGenerator()) return ErrCode::failed;
   // The oldest generator, to which a change of type may lead back, keeps none of these.
   preTouchElement();
   if (!getDocument()->isLoading()) {
     m_closedStringerGeom = nullptr;
     m_openStringerGeom = nullptr;
   }
-  m_treadVolume = m_riserVolume = m_monolithicVolume = m_stringerVolume = 0;
+  // One that differs by rounding alone stays, so that a look at a loaded document changes nothing.
+  const std::array volumes{&m_treadVolume, &m_riserVolume, &m_monolithicVolume, &m_stringerVolume};
+  std::array<double, 4> before{};
+  for (std::size_t i = 0; i < volumes.size(); ++i) before[i] = std::exchange(*volumes[i], 0);
+  const Err err = generateSolids(failing, rep, failure, coverFaceTags);
+  for (std::size_t i = 0; i < volumes.size(); ++i)
+    if (doublesAlmostEqual(before[i], *volumes[i])) *volumes[i] = before[i];
+  return err;
+}
+
+Err StairsSym_Legacy::generateSolids(ElementIdSet* failing, GRep* rep, FailureDefinitionId* failure,
+                                     crs::Set<int>* coverFaceTags) {
+  const StairsAttributes* type = getStairsAttributes();
   if (coverFaceTags) coverFaceTags->clear();
   if (shouldUse51code()) return generateOlderFaces(failing, rep, failure);
 
