@@ -2,6 +2,8 @@
 
 #include "Lumora/GRep.h"
 #include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/Islands.h"
+#include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "fixtures/House.h"
 #include "fixtures/RailingFamilies.h"
@@ -190,6 +192,20 @@ TEST_F(SketchedSolids, AStringerIsRaisedAlongOneBoundary) {
   stairs().setStringerCurveOverride(left, 0, 0.4);
   regenerate();
   EXPECT_NEAR(box().getMax().z, top + 0.4, 1e-7);
+}
+
+// The moved solids are kept ones, those of the loaded document are made anew.
+TEST_F(SketchedSolids, AMovedOneIsStoredAsItIsBuiltLater) {
+  drawCurved();
+  finish();
+  Trf trf;
+  trf.setToRotationAtPoint({1, 2, 0}, zAxis, 0.7);
+  ASSERT_EQ(transformElements(document, {stairsId}, trf), ErrCode::ok);
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  const auto loaded = ADocument::fromBytes(document.toBytes());
+  const auto stored = loaded->toBytes();
+  loaded->islands().buildAll();
+  EXPECT_EQ(loaded->toBytes(), stored);
 }
 
 TEST_F(SketchedSolids, FacesKeepTheirIdsAndOutlastSavingAndUndo) {
