@@ -21,7 +21,7 @@ void joinStretchesOfOneSlope(HeightProfile& profile);
 
 // Moves the point at the index (-1: the third last; 0: none) to the height of the one before it: straight below
 // `before`, or with `keepBefore` to where the slope from `before` to `after` reaches that height. The two default to
-// the points that follow; `stairsSlope` serves where they do not rise.
+// the points that follow; `stairsSlope`, by the parameter, serves where they do not rise.
 void adjustHeightProfilePoint(double stairsSlope, HeightProfile& profile, int index,
                               std::optional<std::pair<double, double>> before,
                               std::optional<std::pair<double, double>> after, bool keepBefore);

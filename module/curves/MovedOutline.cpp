@@ -86,6 +86,19 @@ bool areInLine(const GCurve& a, const GCurve& b) {
   return areLines(a, b) && vecsAreParallelApprox(a.unitTangent(0, true), b.unitTangent(0, true));
 }
 
+bool isArcOrLine(const GCurve& curve) {
+  return curve.curveType() == CurveType::Line || curve.curveType() == CurveType::Arc;
+}
+
+// To a place next to where it ends.
+void bendEnd(GCurve& curve, int end, const XYZ& point) {
+  if (curve.curveType() == CurveType::Line) return static_cast<GLine&>(curve).setEnd(end, point);
+  const CurveId id = curve.getId();
+  const XYZ other = curve.getEnd(1 - end), middle = curve.evaluate(0.5, true);
+  static_cast<GArc&>(curve) = *GArc::create3PntArc(end ? other : point, middle, end ? point : other);
+  curve.setId(id);
+}
+
 // Solids that share an edge must not end it at two places that are one to the kernel. So a side gives way to the moved
 // edge beside it, and the curve at its other end takes its place. One that goes on in line with it stays where it is.
 void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& moved, OwnerArr<GCurve>& dropped) {
@@ -95,7 +108,7 @@ void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& mo
     const GCurve& side = *outline.getCurve(i);
     const std::array neighbours{outline.getCurve((i + count - 1) % count), outline.getCurve((i + 1) % count)};
     const auto mayMove = [&](const GCurve* curve) {
-      return curve->curveType() == CurveType::Line && (!isMoved(*curve) || areInLine(*curve, side));
+      return isArcOrLine(*curve) && (!isMoved(*curve) || areInLine(*curve, side));
     };
     const auto bent = std::ranges::find_if(neighbours, mayMove);
     if (!side.isTooShort(vertexTolerance) || isMoved(side) || bent == neighbours.end()) {
@@ -103,7 +116,7 @@ void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& mo
       continue;
     }
     const int end = bent == neighbours.begin() ? 1 : 0;
-    static_cast<GLine&>(**bent).setEnd(end, side.getEnd(end));
+    bendEnd(**bent, end, side.getEnd(end));
     dropped.append(outline.remove(i));
   }
 }

@@ -64,6 +64,14 @@ class JointCutter {
     return std::pair(paramNearEnd(here, m_end, meeting->paramA), paramNearEnd(there, 1 - m_end, meeting->paramB));
   }
 
+  // Two lines that lie beside each other would meet thousands of feet away.
+  bool turnsBack() const {
+    constexpr double nearlyParallel = 1e-3;  // radians
+    return as<GLine>(m_self.curve) && as<GLine>(m_other.curve) &&
+           vecLength(m_self.curve->unitTangent(m_end, true) + m_other.curve->unitTangent(1 - m_end, true)) <
+               nearlyParallel;
+  }
+
   std::optional<double> meetOffsetCurves(double offset) const {
     const Owner<GCurve> here = m_self.curve->offset(offset, m_settings.normal),
                         there = m_other.curve->offset(offset, m_settings.normal);
@@ -88,7 +96,7 @@ class JointCutter {
       m_result.continuous = !isSloped;
       return;
     }
-    const auto meeting = meet(*m_self.curve, *m_other.curve);
+    const auto meeting = turnsBack() ? std::nullopt : meet(*m_self.curve, *m_other.curve);
     if (!meeting || !isValidThere(meeting->second)) return;
     setParams(meeting->first, meeting->second);
     m_result.meetsLevel = !isSloped;

@@ -111,6 +111,8 @@ TEST(MovedOutline, EdgesPassArcs) {
   for (int i = 0; i < corner.numCurves(); ++i) corner.getCurve(i)->setId(static_cast<CurveId>(i + 1));
   EXPECT_EQ(moveEdges(std::move(*corner.copy()), {{0, 1.3}}),
             "(0.3,0.1,0)-(0.3,-3,0)-(3,-3,0)-(3,2,0)-(0.5,2,0)-(0.5,0.5,0)~(0.3,0.1,0) 1 2 3 4 5 6");
+  EXPECT_EQ(moveEdges(std::move(*corner.copy()), {{0, 0.9997}}),
+            "(-0.0003,0,0)-(-0.0003,-3,0)-(3,-3,0)-(3,2,0)-(0.5,2,0)-(0.5,0.5,0)~(-0.0003,0,0) 1 2 3 4 5 6");
 }
 
 }  // namespace

@@ -155,6 +155,7 @@ class PlanInspection {
   void inspectPair(const Element& element, const Drawing& drawing, const Drawing& whole, const CategoryPair& pair) {
     const double below = drawing.lengthOf({pair.below}), above = drawing.lengthOf({pair.above}),
                  all = whole.lengthOf({pair.below});
+    if (all == 0 && standsOnSomeStoreys(element)) return;
     // A rail may end at the mark by itself, so not all of the lines there need to be additional ones. A nosing on which
     // the mark lies is not drawn.
     const bool isStairs = &drawing == &m_now.stairs;

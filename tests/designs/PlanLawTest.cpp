@@ -1,3 +1,4 @@
+#include "designs/Building.h"
 #include "designs/PlanLaw.h"
 #include "fixtures/Railings.h"
 #include "stairs/annotation/CutMarkType.h"
@@ -16,6 +17,21 @@ TEST(PlanLaw, HoldsOnFlightsOfOneStoreyAndOfTwo) {
   EXPECT_EQ(findPlanFaults(house.document), "");
   house.edit([&] { house.railing(0).setMultistoryStairsPlacementLevels({house.upper}); });
   EXPECT_EQ(findPlanFaults(house.document), "") << "one of the railings stands on the upper storey only";
+}
+
+// Of a hand rail in pieces, the storey beneath shows beyond the mark only.
+TEST(PlanLaw, HoldsOnThreeStoreysWithHandRails) {
+  const auto document = build(designOf(46, *std::ranges::find(allShapes(), std::string_view("U"), &Shape::name)));
+  auto& stairs = *document->all<StairsElement>()[0];
+  const double ground = document->get<Level>(stairs.getBaseLevelId())->getElevation(),
+               upper = document->get<Level>(stairs.getTopLevelId())->getElevation();
+  edit(*document, "two more storeys", [&] {
+    ElementIdSet levels;
+    for (const int storey : {2, 3})
+      levels.insert(document->addElement(makeOwner<Level>(document.get(), std::lerp(ground, upper, storey))));
+    MultistoryStairs::create(&stairs)->connectLevels(levels);
+  });
+  EXPECT_EQ(findPlanFaults(*document), "");
 }
 
 // A double line leaves a gap.

@@ -58,8 +58,16 @@ Arr<XYZ> split(BaseRailing& railing, const Design& design) {
   return corners;
 }
 
+// As beside a U without a well. Drawn from the other end, its plan is the same.
+bool turnsBack(const OwnerArr<GCurve>& path) {
+  for (int i = 1; i < path.count(); ++i)
+    if (vecLength(path[i - 1]->unitTangent(1, true) + path[i]->unitTangent(0, true)) < 1e-3) return true;
+  return false;
+}
+
 Arr<XYZ> drawFromOtherEnd(BaseRailing& railing, const Design&) {
   OwnerArr<GCurve> curves = railing.getPath();
+  if (turnsBack(curves)) return {};
   reverseCurves(curves);
   CurveLoop path;
   for (Owner<GCurve>& curve : curves) path.append(std::move(curve));

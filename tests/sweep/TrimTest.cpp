@@ -21,6 +21,7 @@ TEST(JointTrim, CutsWhereCarriersOrHeightLinesCross) {
       {"step", {0, 0, 0}, {4, 0, 3}, {4, 0, 3.75}, {8, 0, 3.75}, 5, 1, 5 + 0.25 / 0.75, false, true, false},
       {"swallowed", {0, 0, 0}, {4, 0, 3}, {4, 0, -1.5}, {8, 0, -1.5}, -2, -6, -2 + 0.25 / 0.75, false, true, true},
       {"parallel", {0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {8, 1, 0}, 4, 0, 4, false, false, false},
+      {"back beside it", {0, 0, 0}, {4, 0, 0}, {4, 0.2, 0}, {0, 0.2008, 0}, 4, 0, 4, false, false, false},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

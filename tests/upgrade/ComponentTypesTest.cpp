@@ -35,6 +35,20 @@ TEST(ComponentTypes, OlderTypesAreConvertedAndMissingVariantsAreAdded) {
   EXPECT_EQ(loaded->all<StairsSupportType>().count(), 2);
 }
 
+TEST(ComponentTypes, AnAssembledTypeIsAddedWhereAllOlderOnesAreMonolithic) {
+  const auto loaded = OlderDocument("sketched/no-component-types")
+                          .with("StairsAttributes { param -1007255 = 1 }  twin { param -1007255 = 1 }")
+                          .load();
+  Arr<StairsType*> types = loaded->all<StairsType>();
+  std::erase_if(types, [](const StairsType* type) {
+    return type->getConstructionMethod() != StairsConstructionMethod::Assembled;
+  });
+  ASSERT_EQ(types.count(), 1);
+  EXPECT_EQ(types[0]->getMinTreadDepth(), 11. / 12);
+  EXPECT_FALSE(loaded->get<StairsRunType>(types[0]->getRunTypeId())->getHasMonolithicSupport());
+  EXPECT_EQ(types[0]->getLeftSupportStyle(), StairsSupportStyle::Stringer);
+}
+
 TEST(ComponentTypes, NamesTellTheValuesAndAreUnique) {
   const auto loaded = OlderDocument("sketched/no-component-types")
                           .with(R"(new MaterialElem oak { m_name = "Oak" }

@@ -1,5 +1,7 @@
 // Railings, their types and their balusters in older documents.
 #include "Drumvel/Mullion_OBSOLETE.h"
+#include "Lumora/GInstance.h"
+#include "Lumora/GRep.h"
 #include "Sorvik/FamilyInstance.h"
 #include "Sorvik/FamilySymbol.h"
 #include "Terbin/SiteSurface.h"
@@ -231,13 +233,18 @@ TEST(OlderRailings, OnAFloorTheyTakeItsSurfaceAndOnAStairsTheyStay) {
 }
 
 TEST(OlderRailings, TheOldestKeepTheirBalustersOnAFloor) {
-  const auto countBalusterFamilies = [](const char* host) {
+  const auto feetOn = [](const char* host) {
     OlderDocument older("railings/51-on-the-flat");
     const auto loaded = older.with(R"(before all warns "Fail to get stairs type." )").with(host).load();
-    return firstRailingOf(*loaded).getBaseRailingSym()->getUsedBalusterInstIds().count();
+    const GRep& graphics = *firstRailingOf(*loaded).getBaseRailingSym()->getGRep();
+    std::vector<std::string> feet;
+    for (int i = 0; i < graphics.numSubNodes(); ++i)
+      if (const auto* baluster = as<GInstance>(graphics.getSubNode(i))) feet.push_back(show(baluster->getTrf().origin));
+    return feet;
   };
-  EXPECT_EQ(countBalusterFamilies(""), 1);
-  EXPECT_EQ(countBalusterFamilies("new Floor floor {} BaseRailing { m_stairsId = @floor }"), 1);
+  const std::vector<std::string> onNothing = feetOn("");
+  EXPECT_EQ(onNothing.size(), 15u);
+  EXPECT_EQ(feetOn("new Floor floor {} BaseRailing { m_stairsId = @floor }"), onNothing);
 }
 
 TEST(OlderRailings, SymbolsGetTheirPathsAndAStrayOneIsNamed) {

@@ -101,7 +101,8 @@ void followEachRiser(const Stairs_Legacy& stairs, const GCurve& curve, Arr<Riser
     points.append({riser.param, riser.height});
     previousRun = run;
   }
-  for (int index : landings) adjustHeightProfilePoint(stairs.getSlope(), points, index, {}, {}, true);
+  const double slope = stairs.getSlope() * vecLength(curve.firstDerivative(curve.getEndParam(0)));
+  for (int index : landings) adjustHeightProfilePoint(slope, points, index, {}, {}, true);
   points.erase(std::unique(points.begin(), points.end()), points.end());
   if (descends) std::ranges::reverse(points);
 

@@ -164,6 +164,12 @@ StairsSym_Legacy::PlanSide StairsSym_Legacy::getPlanSide(bool left) const {
 
 // -- What the host asks
 
+void StairsSym_Legacy::fieldsReplaced() {
+  ElementType::fieldsReplaced();
+  m_keptSlabs.forget();
+  m_keptRisers.forget();
+}
+
 AString StairsSym_Legacy::getName() const { return AString::formatRes({"IDS_STAIRS", 10235}); }
 
 Err StairsSym_Legacy::finishOrGetParents(Arr<Atom>* parents) {

@@ -5,6 +5,7 @@
 #include "layout/BdryCurveInfo.h"
 #include "layout/IntStairInfo.h"
 #include "layout/StairsRunInfo.h"
+#include "sweep/tread/SolidBuild.h"
 #include "sweep/tread/StairsLoopParts.h"
 
 class ADocWarnings;
@@ -16,7 +17,6 @@ class StairsAttributes;
 class StairsRailsWarningsTable;
 class Stairs_Legacy;
 struct ClassUpgradeContext;
-struct SolidBuild;
 
 namespace ErrCode {
 inline constexpr Err stairsCannotStand = 85;  // the user is offered to delete it
@@ -130,6 +130,7 @@ class StairsSym_Legacy : public ElementType {
   void upgradeSetIncompleteWarnings(ADocument* document);
 
   // -- What the host asks
+  void fieldsReplaced() override;
   AString getName() const override;
   bool hasName() const override { return false; }
   void getAllAtoms(Arr<Atom>& atoms) const override;
@@ -189,7 +190,9 @@ class StairsSym_Legacy : public ElementType {
   OwnerArr<StairsTreadInfo> m_stairsTreadInfoArr;
   OwnerArr<StairsRunInfo> m_stairsRunInfoArr;
 
-  Owner<StairsRailsWarningsTable> m_warnings;  // not stored
+  // Not stored
+  Owner<StairsRailsWarningsTable> m_warnings;
+  KeptSolid<TreadRecord> m_keptSlabs, m_keptRisers;
 };
 
 // With its base step, in the document and known to the stairs.

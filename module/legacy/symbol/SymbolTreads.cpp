@@ -4,6 +4,7 @@
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
+#include "frame/StairsRailsWarningsTable.h"
 #include "legacy/drawing/PlanTreadFaces.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -154,14 +155,20 @@ class SketchedTreads {
   TreadProfile m_nosing;
 };
 
-// Answers their volume. One that cannot be built sets the warning and is left out.
-double addRowOfSolids(const Arr<TreadRecord>& records, const SolidBuild& build, int warning, Geometry& target) {
+// Answers their volume. One that cannot be built sets the warning and is left out; the others are not kept then.
+double addRowOfSolids(const Arr<TreadRecord>& records, const SolidBuild& build, int warning,
+                      KeptSolid<TreadRecord>& kept, Geometry& target) {
   Owner<Geometry> row = build.newGeometry();
-  if (buildTreadsAndRisers(records, build, false, *row)) {
-    build.warn(warning);
-    row->clear();
-    for (const TreadRecord& record : records) buildTreadsAndRisers({record}, build, false, *row);
-  }
+  kept.placeOrBuild(records, *row, [&](const Arr<TreadRecord>& all, Geometry& solids) {
+    if (buildTreadsAndRisers(all, build, false, solids)) {
+      build.warn(warning);
+      solids.clear();
+      for (const TreadRecord& record : all) buildTreadsAndRisers({record}, build, false, solids);
+    }
+    const std::array lost{SolidWarning::tread, SolidWarning::nosing, SolidWarning::riser};
+    return std::ranges::any_of(lost, [&](int flag) { return build.warnings->getWarning(flag); }) ? ErrCode::failed
+                                                                                                 : ErrCode::ok;
+  });
   double volume = 0;
   row->computeVolume(volume);
   target.transferContent(*row);
@@ -175,8 +182,8 @@ Err StairsSym_Legacy::generateTreadsGeometry(const SolidBuild& build, Geometry& 
   for (int i = 0; i + 1 < m_orderedRisers.count(); ++i)
     if (createFakePlaneFaceForPlanGRep(treads, i) || records.describe(i)) return ErrCode::failed;
   records.postThinTreadFailure();
-  m_treadVolume = addRowOfSolids(records.slabs, build, SolidWarning::tread, treads);
-  m_riserVolume = addRowOfSolids(records.risers, build, SolidWarning::riser, treads);
+  m_treadVolume = addRowOfSolids(records.slabs, build, SolidWarning::tread, m_keptSlabs, treads);
+  m_riserVolume = addRowOfSolids(records.risers, build, SolidWarning::riser, m_keptRisers, treads);
   if (!fillers) return ErrCode::ok;
 
   const int warning =

@@ -74,6 +74,7 @@ void BaseRailingSym::cleanUsedMarkInParams() {
 
 // A stored record may name any element: only an instance that this symbol owns is deleted.
 void BaseRailingSym::deleteUnusedBalusters() {
+  m_formerBalusters.clear();
   ElementIdSet unused;
   for (const paramsAndId& record : m_paramsAndIds)
     if (const Element* instance = record.isUsed ? nullptr : getOther<FamilyInstance>(record.m_instId))

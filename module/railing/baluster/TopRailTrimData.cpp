@@ -49,17 +49,23 @@ struct BalusterAxis {
   std::optional<SurfaceHeight> stop = {};
   double besideCurve = HUGE_VAL;  // in plan, from the curve that gave the stop
 
-  // The nearest curve counts, and of those that meet above the baluster the lowest.
+  // The nearest curve counts, of those that meet above the baluster the lowest, and of those at one height the
+  // steepest, whose underside is the lowest.
   void meetCurve(const GCurve& curve, double farthest) {
     const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(curve, line, line.getEnd(0));
     if (!meeting) return;
     const double beside = vecLength2d(curve.closestPoint(meeting->point, false).point - meeting->point);
     const double height = vecDist(meeting->point, line.getEnd(0));
-    const bool isAsNear = beside < besideCurve + vertexTolerance;
-    if (beside > farthest || !isAsNear || (beside > besideCurve - vertexTolerance && height >= stop->elevation)) return;
-    besideCurve = beside;
+    if (beside > farthest || beside >= besideCurve + vertexTolerance) return;
     const XYZ tangent = curve.firstDerivative(meeting->paramA);
-    stop = {height, std::atan2(vecDot(tangent, along) < 0 ? -tangent.z : tangent.z, vecLength2d(tangent))};
+    const double angle =
+        std::atan2(vecDot(tangent, along) < -almostZero ? -tangent.z : tangent.z, vecLength2d(tangent));
+    if (beside > besideCurve - vertexTolerance) {
+      const double above = height - stop->elevation;
+      if (above > vertexTolerance || (above > -vertexTolerance && std::abs(angle) <= std::abs(stop->angle))) return;
+    }
+    besideCurve = beside;
+    stop = {height, angle};
   }
 
   void passUprightPiece(const XYZ& lowerEnd) {

@@ -146,6 +146,7 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
   // The storey below shows through beyond the mark; of an older stairs it shows whole.
   CutRailPainter painter{*above, rail, *params.top, marks, isOnComponents, {}, {}};
   const bool isCut = isOnComponents && !(a.getCuts().empty() && b.getCuts().empty());
+  if (isOnComponents && !isCut && a.startsBelow() == true) return ErrCode::ok;
   (isCut ? painter.aboveStyle : painter.belowStyle) = rail.belowStyle;
   if (isCut)
     painter.draw(a, b, true);

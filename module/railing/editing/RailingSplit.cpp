@@ -130,6 +130,19 @@ struct SplitOfLinks {
   int gapStart = 0, gapEnd = 0;
 };
 
+double getLength(std::span<const PathLink> links) {
+  double length = 0;
+  for (const PathLink& link : links) length += link.curve->approxLength();
+  return length;
+}
+
+// On a ring the shorter way from pick to pick is meant.
+bool isGapOnOtherSide(const PathLinks& links, const SplitOfLinks& split) {
+  if (vecDist(links.front().curve->getEnd(0), links.back().curve->getEnd(1)) > shortCurveTolerance) return false;
+  const auto start = static_cast<std::size_t>(split.gapStart), end = static_cast<std::size_t>(split.gapEnd);
+  return getLength(std::span(links).subspan(start, end - start)) > getLength(links) / 2;
+}
+
 std::optional<SplitOfLinks> cutLinks(const BaseRailing& railing, PathLinks& links, const SplitRequest& request) {
   const double tolerance = std::max(request.tolerance, shortestSplitPiece);
   const auto toPick = [&](const XYZ& point) { return PathPick{findLinkAtPick(railing, links, point), point}; };
@@ -147,7 +160,8 @@ std::optional<SplitOfLinks> cutLinks(const BaseRailing& railing, PathLinks& link
     split.gapEnd = cutLinksAtPick(links, last, tolerance) - links.count();
     split.gapStart = cutLinksAtPick(links, first, tolerance);
     split.gapEnd += links.count();
-    if (split.gapStart >= split.gapEnd) return {};
+    // A gap over the beginning of a ring would leave one piece.
+    if (split.gapStart >= split.gapEnd || isGapOnOtherSide(links, split)) return {};
   }
   if (split.gapStart == 0 || split.gapEnd == links.count()) return {};
   return split;

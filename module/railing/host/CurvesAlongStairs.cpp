@@ -90,10 +90,14 @@ struct StairsKnee {
     return a.isValid() && b.isValid() && a != b;
   }
 
+  double getSlopePerParam() const {
+    return stairs.getSlope() * vecLength(lowerCurve.firstDerivative(lowerCurve.getEndParam(0)));
+  }
+
   // Where the landing has no level stretch, the second last point is that of a riser, and stays.
   void moveKneeOfLanding(const std::pair<double, double>& target) {
     if (lower.count() > 2 && doublesAlmostEqual(fromEnd(3).second, fromEnd(2).second))
-      adjustHeightProfilePoint(stairs.getSlope(), lower, lower.count() - 2, {}, target,
+      adjustHeightProfilePoint(getSlopePerParam(), lower, lower.count() - 2, {}, target,
                                curvesMeetTangentially(lowerCurve, upperCurve, pi / 4));
   }
 
@@ -118,7 +122,7 @@ struct StairsKnee {
     const double height = fromEnd(2).second + share * stairs.getRiserHeight();
     lower.back().second = upper.front().second = height;
     if (lower.count() >= 4 && areOnDifferentRuns(fromEnd(3).second, height))
-      adjustHeightProfilePoint(stairs.getSlope(), lower, -1, {}, {}, true);
+      adjustHeightProfilePoint(getSlopePerParam(), lower, -1, {}, {}, true);
   }
 };
 

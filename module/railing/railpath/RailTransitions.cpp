@@ -81,8 +81,11 @@ Err StairsRailingGeometryUtils::computeTransitionCurves(GCurve& before, GCurve& 
   const double gap = vecDist(from, to);
   if (settings.is9XRailing ? gap < shortCurveTolerance : gap < almostZero && isAxisAligned) return ErrCode::ok;
 
-  if (settings.type == RailTransitionOption::Gooseneck && !vecsAreParallel(arriving, leaving) &&
-      curvesAreCoplanar(before, after) && (!doublesAlmostEqual(from.z, to.z) || !isAxisAligned)) {
+  // In newer railings a level piece that the mitres use up leaves a gap without a jump.
+  const bool jumps = settings.is9XRailing ? std::abs(to.z - from.z) >= shortCurveTolerance
+                                          : !doublesAlmostEqual(from.z, to.z) || !isAxisAligned;
+  if (settings.type == RailTransitionOption::Gooseneck && jumps && !vecsAreParallel(arriving, leaving) &&
+      curvesAreCoplanar(before, after)) {
     const Owner<GCurve> flatBefore = projectCurveOnToPlane(before, Plane()),
                         flatAfter = projectCurveOnToPlane(after, Plane());
     if (!flatBefore || !flatAfter) return warnAnd("cannot project curves for transition computation");

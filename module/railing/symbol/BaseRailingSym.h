@@ -172,6 +172,8 @@ class BaseRailingSym : public ElementType {
   bool m_flipped = false;
   bool m_useIndexForStairsRailingTags = false;
 
+  // Not stored
+  OwnerArr<GInstance> m_formerBalusters;  // while they are generated
   Owner<StairsRailsWarningsTable> m_warnings;
 };
 

@@ -140,6 +140,8 @@ void StairsSupportJoinEndGStep::addParents(const StairsSupport& support, Support
   for (const ElementId id : skipped) parents.kinds(id, {shortness, endJoins});
   for (const JoinedSupport& at : support.getStoredRow(m_joinEnd))
     parents.step(at.support->getSupportPathCurveLoopGStep());
+  if (const JoinedSupport far = support.getNonShortJoinedSupportAtEnd(1 - m_joinEnd); far && support.isLandingSupport())
+    parents.step(far.support->getSupportPathCurveLoopGStep());
 }
 
 void StairsSupportCutByHostFillerGStep::addParents(const StairsSupport& support, SupportParents& parents) const {

@@ -67,6 +67,7 @@ class StairsSupportJoinEndGStep : public StairsSupportGStep {
   Err generate(StairsSupport& support) override;
   Err joinTangentLineAndHelix(StairsSupport& support);
   Err addStraightPiece(StairsSupport& support, CurveLoop piece, const Surface& mitre);
+  bool cutEnd(StairsSupport& support) const;  // false, with the solid as it was, when it cannot end there
   Face* findSupportEndFace(StairsSupport& support) const;
   void trimJoinEndHorizontally(StairsSupport& support) const;
   Err giveWayToLevelSupport(StairsSupport& support);

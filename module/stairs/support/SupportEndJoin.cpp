@@ -89,8 +89,9 @@ Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {
   if (!cell || !cell->suppressJoinAtEnd(m_joinEnd)) {
     const Err err = joint->isTangentLineHelixJoin() ? joinTangentLineAndHelix(support) : ErrCode::notApplicable;
     if (err != ErrCode::ok && err != ErrCode::notApplicable) return err;
-    const Owner<Surface> cut = err ? createJoinCutSurface() : nullptr;
-    if (cut && replaceSweptCap(*support.getGeometryForWrite(), findSupportEndFace(support), *cut)) {
+    // That of a short edge of a landing may reach the cut only when its other end is lengthened.
+    const auto* far = support.isLandingSupport() ? support.getSupportJoinEndGStep(1 - m_joinEnd) : nullptr;
+    if (err && (cutEnd(support) || (far && far->cutEnd(support) && cutEnd(support)))) {
       trimJoinEndHorizontally(support);
       if (const Err failure = giveWayToLevelSupport(support)) return failure;
     }
@@ -107,6 +108,11 @@ Owner<Surface> StairsSupportJoinEndGStep::createJoinCutSurface() const {
       joint->neighbour.getJoinTypeAtEnd(joint->other.end) != StairsSupportJoinType::MITER_JOIN)
     return nullptr;
   return makeSupportJoinCut(joint->own, joint->other);
+}
+
+bool StairsSupportJoinEndGStep::cutEnd(StairsSupport& support) const {
+  const Owner<Surface> cut = createJoinCutSurface();
+  return cut && replaceSweptCap(*support.getGeometryForWrite(), findSupportEndFace(support), *cut);
 }
 
 Face* StairsSupportJoinEndGStep::findSupportEndFace(StairsSupport& support) const {

@@ -164,6 +164,33 @@ TEST_F(Ramps, BalustersOfOneLineOverRunsAndALandingStandOnEach) {
   }
 }
 
+TEST_F(Ramps, ABarWhereTheRailTurnsLevelEndsUnderTheSlope) {
+  auto& type = *document.get<BaseRailingAttr>(defaultRailingType(document));
+  const ElementId bar = addBarSymbol(document, FamilySymbol::balusterCategory, "bar");
+  type.getPostPattern()->acquireCornerPost(makeOwner<BalusterInfo>(bar, "", BalusterInfo::getReferenceIdForHost(),
+                                                                   BalusterInfo::getReferenceIdForTopRail(),
+                                                                   Arr<double>{0}, 0, 0, 0, true));
+  sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
+  sketch().run(GLine({12, 0, 0}, {28, 0, 0}));
+  finish();
+  Trf turn;
+  turn.setToRotation(zAxis, 0.3);
+  XYZ middle(8, 0, 0);
+  for (int i = 0; i < 3; ++i) {
+    int found = 0;
+    for (const BaseRailing* railing : document.all<BaseRailing>())
+      for (const Baluster& each : balustersOf(*railing, bar))
+        if (std::abs(vecDist(atHeight(each.foot, 0), middle) - 1.5) < 1e-6) {
+          ++found;
+          EXPECT_NEAR(std::abs(each.topAngle), std::atan(1 / 12.), 1e-6) << i;
+        }
+    EXPECT_EQ(found, 2);
+    ASSERT_EQ(transformElements(document, {rampId}, turn), ErrCode::ok);
+    regenerate();
+    middle = turn.transformPoint(middle);
+  }
+}
+
 TEST_F(Ramps, ALandingIsLevel) {
   drawUShape();
   finish();

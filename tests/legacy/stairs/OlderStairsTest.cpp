@@ -562,6 +562,18 @@ TEST_F(OlderStairs, IsLevelOverItsLandingBothWays) {
   EXPECT_EQ(text.str(), "9:4 8:3.5 7:3 6:2.5 5:2 3:2 2:1.5 1:1 0:0.5 ");
 }
 
+// From the first riser behind it down.
+TEST_F(OlderStairs, IsLevelOverARoundLanding) {
+  for (double angle : {0., 1.2}) sketch().run(GArc({}, 5, {1, 0, 0}, {0, 1, 0}, angle, angle + 0.6));
+  finish();
+  Arr<std::pair<double, double>> points;
+  const XYZ top(std::cos(1.2), std::sin(1.2), 0);
+  HeightHelper::createHelper(&stairs())->getHeightsAlongCurve(GArc({}, 5, top, {top.y, -top.x, 0}, 0, 1.2), points, 1);
+  std::ostringstream text;
+  for (const auto& [param, height] : points) text << 1.2 - param << ":" << height << " ";
+  EXPECT_EQ(text.str(), "1.2:2.5 1:2 0.6:2 0.4:1.5 0.2:1 0:0.5 ");
+}
+
 TEST_F(OlderStairs, IsRepeatedUpToALevel) {
   drawStraight();
   finish();

@@ -48,6 +48,11 @@ TEST_F(RailingSplitTest, LeavesAGapUpToASecondPick) {
   BaseRailing& railing = add(polyline({{0, 0, 0}, {9, 0, 0}, {9, 3, 0}}));
   EXPECT_EQ(splitElement(railing, {{3, 0, 13}, XYZ(9, 2.9, 13)}), ErrCode::ok);
   EXPECT_EQ(splitElement(railing, {{2, 0, 13}, XYZ(3, 0, 13)}), ErrCode::badArgument) << "nothing is left behind it";
+
+  BaseRailing& ring = add(closedPolyline({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}));
+  EXPECT_EQ(splitElement(ring, {{0, 1, 13}, XYZ(1, 0, 13)}), ErrCode::badArgument) << "one piece would be left";
+  ASSERT_EQ(splitElement(ring, {{4, 1, 13}, XYZ(3, 0, 13)}), ErrCode::ok);
+  EXPECT_EQ(showPath(ring), "(0,0,0)-(3,0,0)");
 }
 
 TEST_F(RailingSplitTest, BothPiecesKeepTheirOverridesAndTheirSide) {

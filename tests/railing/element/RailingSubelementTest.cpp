@@ -42,6 +42,15 @@ TEST_F(RailingSubelementTest, InstancesOfAStairsHaveTheirOwnLevel) {
   EXPECT_EQ(getErrFromParameterValue(parts.getSubelementsParameterValue(baseLevel)), ErrCode::missing);
   EXPECT_EQ(parts.setParameterValue(1, baseLevel, ElementIdParameterValue(third)), ErrCode::failed);
   EXPECT_FALSE(ScheduleHelper::createHelper(&stairs())->hasNoSubelements());
+
+  // What is no matter of the level they share.
+  const ElementId treadDepth(StairsParameter::actualTreadDepth);
+  EXPECT_EQ(parts.setParameterValue(0, treadDepth, DoubleParameterValue(1.25)), ErrCode::ok);
+  EXPECT_EQ(parts.getSubelementsParameterValue(treadDepth)->asDouble(), 1.25);
+  Arr<ElementId> listed, all;
+  parts.listParams(1, listed);
+  parts.listAllParams(1, all);
+  for (const Arr<ElementId>& ids : {listed, all}) EXPECT_EQ(std::ranges::count(ids, treadDepth), 1);
 }
 
 TEST_F(RailingSubelementTest, ARailingStandsOnTheInstancesOfItsKeys) {

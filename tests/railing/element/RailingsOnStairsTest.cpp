@@ -5,6 +5,7 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "fixtures/Railings.h"
 #include "frame/AscendraFailures.h"
@@ -412,6 +413,27 @@ TEST(RailingsOnStairs, GoAlongWithAMirrorAndACopy) {
   EXPECT_EQ(house.railings().count(), 4);
   expectRailingsFollow(house);
   expectRailingsFollow(house.document, *house.document.get<StairsElement>(copies[house.stairsId]));
+}
+
+TEST(RailingsOnStairs, GoAlongAlsoWhenTheyKeepAPathOfTheirOwn) {
+  HouseWithRailings house(lowStraight);
+  BaseRailing& railing = house.railing(0);
+  house.edit([&] { transformElements(house.document, {railing.getId()}, shiftBy({0, 0.25, 0})); });
+  const XYZ start = railing.getPath().front()->getEnd(0);
+  house.edit([&] { transformElements(house.document, {house.stairsId}, shiftBy({3, 4, 0})); });
+  EXPECT_EQ(show(railing.getPath().front()->getEnd(0) - start), "(3,4,0)");
+}
+
+TEST(RailingsOnStairs, ComeToAStairsThatReplacesTheirs) {
+  HouseWithRailings house(lowStraight);
+  crs::Map<ElementId, ElementId> copies;
+  house.edit([&] {
+    pasteElements(&house.document, {house.stairsId}, shiftBy({20, 0, 0}), copies);
+    auto& replacement = *house.document.get<StairsElement>(copies[house.stairsId]);
+    for (const ElementId id : replacement.getAssociatedRailings()) replacement.unregisterRailing(id);
+    replacement.getPasteHelper()->preserveDataOnReplace(&house.stairs(), {});
+    EXPECT_EQ(replacement.getAssociatedRailings(), house.stairs().getAssociatedRailings());
+  });
 }
 
 TEST(RailingsOnStairs, MoveBetweenAStairsAndItsRun) {

@@ -3,6 +3,7 @@
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "fixtures/Drawings.h"
+#include "fixtures/Inspector.h"
 #include "fixtures/OlderStairs.h"
 #include "railing/host/VerticalRay.h"
 #include "railing/rail/ContinuousRail.h"
@@ -157,6 +158,19 @@ TEST_F(OlderHostTest, BalustersEndUnderTheTopRailInACorner) {
       const auto underside = castVerticalRay(solid, bar.foot, true);
       EXPECT_NEAR(bar.top, underside ? underside->elevation : 0, 1e-3) << show(bar.foot);
     }
+  }
+}
+
+// The solids of the stairs are made anew, and differ in the last digit.
+TEST_F(OlderHostTest, ALookAfterALoadMovesNoBalusterOnAStringer) {
+  drawLShape();
+  finishWithRailings(BarRailingType(document).id);
+  ASSERT_EQ(transformElements(document, {stairsId}, rotationAbout(GLine({}, zAxis), 0.7)), ErrCode::ok);
+  for (const double elevation : {4.3, 4.7, 5.1}) {
+    document.get<Level>(upper)->setElevation(elevation);
+    for (const int i : {0, 1}) railing(i).flip();
+    regenerate();
+    EXPECT_NO_THROW(Inspector().requireSameWhenLoaded(document)) << elevation;
   }
 }
 

@@ -190,6 +190,9 @@ TEST(RailTransitions, BridgeAJumpWithAGooseneckOrALine) {
        {up[0], {{4, 0, 3}, {0, 1, 3}}},
        "(0,0,0)-(2.7321,0,1.366)-(2.7321,0,3)-(4,0,3)-(2.7699,0.3075,3) | (2.7699,0.3075,3)-(0,1,3)"},
       {RailTransitionOption::Simple, {up[0], {{4, 0, 2.1}, {8, 0, 2.1}}}, "(0,0,0)-(4,0,2) | (4,0,2.1)-(8,0,2.1)"},
+      {RailTransitionOption::Gooseneck,  // no jump
+       {up[0], {{4.05, 0, 2}, {4.05, 4, 4}}},
+       "(0,0,0)-(4,0,2) | (4.05,0,2)-(4.05,4,4)"},
   };
   for (const Case& one : cases) {
     OwnerArr<CurveLoop> loops = loopsThrough(one.path);

@@ -194,6 +194,23 @@ TEST_F(RailSolidTest, ALevelPieceFillsItsCornerWithASlopedOne) {
     }
 }
 
+// As a piece leaves it that is shorter than its mitres.
+TEST_F(RailSolidTest, AShortGapAtACornerIsClosed) {
+  useTopRail(document, RailSection::Flat);
+  const ElementId railId = add(polyline({{0, 0, 0}, {4, 0, 0}})).getTopRail();
+  for (const double side : {1, -1}) {
+    OwnerArr<CurveLoop> loops;
+    loops.append(owned(polyline({{0, 0, 0}, {3.94, 0, 0}})));
+    loops.append(owned(polyline({{4, 0, 0}, {4, 4 * side, 0}})));
+    ContinuousRailSweepInfo info(&document, railId, false);
+    Geometry solid;
+    ASSERT_EQ(StairsRailingGeometryUtils::sweepProfileAlongPath({info}, loops, &solid), ErrCode::ok);
+    double volume = 0;
+    solid.computeVolume(volume);
+    EXPECT_NEAR(volume / areaOf(RailSection::Flat), 8, 1e-6);
+  }
+}
+
 // The last pieces are too short for their mitres, so each is swept alone.
 TEST_F(RailSolidTest, AnUprightPieceStandsSquareToItsRailInEveryDirection) {
   useTopRail(document, RailSection::Flat);
@@ -389,7 +406,7 @@ TEST_P(ShapedRailTest, OnAWinder) {
 TEST_P(ShapedRailTest, OnAWinderIsTheSameFromEitherEnd) {
   addWinder(14, 2, true);
   expectUnbrokenRails();
-  for (const double offset : {0.08, -0.08}) {
+  for (const double offset : {0.08, -0.08, 0.05}) {
     edit([&] { document.get<TopRailType>(topRailOf(*document.all<BaseRailing>()[0]).getTypeId())->setOffset(offset); });
     for (BaseRailing* railing : document.all<BaseRailing>()) {
       const std::string drawn = show(pathOf(topRailOf(*railing)));

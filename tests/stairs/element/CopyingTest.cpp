@@ -1,5 +1,6 @@
 #include "Tarvek/ADumpContext.h"
 #include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/PartitionHelper.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "stairs/element/StairsElementExtraDataWrapper.h"
@@ -62,6 +63,15 @@ TEST_F(Copying, PastedComponentMovesToTheEditedStairs) {
   EXPECT_EQ(lower->getStairsId(), other.getId());
   EXPECT_EQ(other.getStairsRuns(), ElementIdSet{lower->getId()});
   EXPECT_EQ(stairs.getStairsRuns(), ElementIdSet{higher->getId()});
+}
+
+TEST_F(Copying, AStairsFromElsewhereGoesNoFurtherUpThanItsTop) {
+  edit([&] {
+    HeightHelper::createHelper(&stairs)->setInstanceLevelId(&document, 2, upper->getId());
+    EXPECT_EQ(stairs.getMultistoryUpToLevelId(), upper->getId());
+    stairs.getPasteHelper()->replaceDummyParents(&document, {}, nullptr);
+  });
+  EXPECT_EQ(stairs.getMultistoryUpToLevelId(), invalidElementId);
 }
 
 TEST_F(Copying, MemberRemembersItsMultistoryStairs) {

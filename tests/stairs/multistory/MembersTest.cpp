@@ -2,9 +2,11 @@
 #include "Lumora/Annotations.h"
 #include "Lumora/Pick.h"
 #include "Sorvik/FamilyInstance.h"
+#include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/GroupHelper.h"
+#include "TolvaneDBCore/DLLAccess_AscendraDB.h"
 #include "Tower.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/PasteToLevel.h"
@@ -16,6 +18,7 @@
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/HandRailType.h"
+#include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 
@@ -88,6 +91,26 @@ TEST_F(ShapedMembers, ShortRunLeavesTheLossToTheOther) {
   expectFitted();
 }
 
+TEST_F(ShapedMembers, OfThreeFlightsTheMiddleOneKeepsItsRisers) {
+  const ElementId lower = addRun({0, 0, 0}, {5, 0, 0}).getId(), middle = addRun({8, 0, 3}, {13, 0, 3}).getId(),
+                  upper = addRun({16, 0, 6}, {23, 0, 6}).getId();
+  edit([&] {
+    StairsLanding::createAutomaticLanding(&document, lower, middle);
+    StairsLanding::createAutomaticLanding(&document, middle, upper);
+  });
+  expectFitted();
+  Arr<int> numRisers;
+  for (const StairsRun* run : document.all<StairsRun>()) numRisers.append(run->getActualNumberOfRisers());
+  EXPECT_EQ(numRisers, (Arr<int>{6, 6, 8, 8, 6, 10, 4, 6, 7}));
+}
+
+TEST(MultistoryMembers, FlightsThatCannotGiveUpEnoughRisersWarn) {
+  Tower tower({4.5}, {.turns = {FlightPlan::BackOnTheLeft}, .height = 4});
+  EXPECT_EQ(tower.members(), "0-4/7, 4-6/4");  // two risers are left of each
+  const AscendraBasicWarning missesItsTop(tower.on(4).getId(), AscendraBasicWarning::TopEndExceedsOrNotReach);
+  EXPECT_TRUE(ADocWarnings::get(&tower.document)->getKept().contains(missesItsTop));
+}
+
 TEST_F(ShapedMembers, SketchedLandingsRiseAndMoveWithTheirRuns) {
   const ElementId lower = addRun({0, 0, 0}, {9, 0, 0}).getId(), upper = addRun({13, 0, 5}, {22, 0, 5}).getId();
   ElementId middle;
@@ -111,6 +134,9 @@ TEST(MultistoryMembers, EditOfAMemberShowsOnAllItsStoreys) {
   EXPECT_EQ(tower.members(), "0-10/18 +10 +20, 30-42/22");
   EXPECT_EQ(tower.document.all<BaseRailing>().count(), 4);
   EXPECT_LT(tower.document.get<StairsRun>(tower.on(30).getStairsRuns()[0])->getActualRunWidth(), 6);
+  const DLLAccess_AscendraDB& service = *DLLAccess_AscendraDB::getInstance();
+  EXPECT_FALSE(service.canDeleteStairs(&tower.document, tower.stairsId));
+  EXPECT_TRUE(service.canDeleteStairs(&tower.document, tower.on(30).getId()));
   tower.change([&] { EXPECT_FALSE(deletePicks(tower.document, {Pick(tower.stairsId)}, nullptr)); });
   tower.change([&] { EXPECT_TRUE(deletePicks(tower.document, {Pick(tower.multistoryId)}, nullptr)); });
   EXPECT_TRUE(tower.document.all<StairsElement>().empty() && tower.document.all<BaseRailing>().empty());

@@ -3,6 +3,7 @@
 #include "Tarvek/JournalData.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDBCore/DLLAccess_AscendraDB.h"
 #include "curves/CurveHistTypes.h"
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
@@ -52,6 +53,9 @@ TEST_F(WinderRunTest, ItsParametersShapeIt) {
 
   set(run, WinderParameter::straightStepsAtBegin, IntegerParameterValue(3));
   EXPECT_EQ(show(riserEndsOf(run)[3][0]), "(-1.5,3,0)");
+  XYZ origin(1, 1, 1);
+  EXPECT_TRUE(DLLAccess_AscendraDB::getInstance()->getWinderRunPlacementOrigin(&run, &origin.x, &origin.y, &origin.z));
+  EXPECT_EQ(show(origin), "(0,0,0)");
   set(run, WinderParameter::style, IntegerParameterValue(StairsWinderStyle::SinglePoint));
   EXPECT_TRUE(as<StairsSinglePointPattern>(run.getWinderRunCell()->getWinderPattern()));
   EXPECT_EQ(valueOf(run, WinderParameter::filletRadius), 1);

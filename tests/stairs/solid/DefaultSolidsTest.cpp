@@ -95,6 +95,10 @@ TEST(SolidMaterials, ComeFromTheTypes) {
   EXPECT_EQ(count(bodyOf(house.run(1))), (Count{{run, 1}}));
   EXPECT_EQ(count(bodyOf(house.landing(0))), (Count{{landing, 1}}));
   EXPECT_EQ(count(*house.run(1).getFillerGeom()), (Count{{invalidElementId, 1}}));
+
+  const PatternHelper& pattern = *house.run(1).getPatternHelper();
+  EXPECT_EQ(pattern.getFaceMaterial(bodyOf(house.run(1)).getFaces().front()->getTag()).id, run);
+  EXPECT_FALSE(pattern.elementUsesDefaultsForMaterials(nullptr));
 }
 
 TEST(SolidMaterials, OfASupportComeFromItsTypeOrElseItsCategory) {

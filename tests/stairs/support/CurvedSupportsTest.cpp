@@ -1,9 +1,11 @@
 #include "Sorvik/FamilySymbol.h"
 #include "Supports.h"
+#include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/MoveElements.h"
 #include "curves/CurveArrays.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
 #include "layout/SketchedStairsCurveData.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
@@ -260,6 +262,15 @@ TEST_F(CurvedSupports, TheSupportsOfAWinderMeet) {
         }
         edit([&] { document.deleteElementAndChildren(run.getId()); });
       }
+}
+
+// The legs of the balanced winder leave one of its sides a lone riser then.
+TEST_F(CurvedSupports, TheSupportsOfAWinderMeetWhenItsRisersAreDrawnToOnePoint) {
+  StairsRun& run = addWinder(14, 3, true);
+  edit([&] {
+    run.setParameterValue(ElementId(WinderParameter::style), IntegerParameterValue(StairsWinderStyle::SinglePoint));
+  });
+  for (const int side : {0, 1}) EXPECT_EQ(UnitedSupports(*stairs, side).pieces, 1) << side;
 }
 
 TEST_F(CurvedSupports, ARoundStringerGoesRoundASpiral) {

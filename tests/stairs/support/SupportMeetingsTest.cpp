@@ -13,6 +13,7 @@ class SupportMeetings : public ShapedRunsTest {
   using ShapedRunsTest::document;
   using ShapedRunsTest::edit;
   using ShapedRunsTest::stairs;
+  using ShapedRunsTest::type;
 
   void useCarriages() {
     edit([&] {
@@ -117,6 +118,17 @@ TEST(SupportsMeet, BehindLeaningRisers) {
         stairs.addTurn(sense * degrees * pi / 180, 0, 1.5);
       });
     }
+}
+
+// The flight's carriage ends under the landing beyond the end of the landing's own edge.
+TEST(SupportsMeet, AtAShortEdgeBehindLeaningRisers) {
+  expectMirrored({0, 1}, [](SupportMeetings& stairs, int sense) {
+    stairs.useCarriages();
+    stairs.useLeaningRisers();
+    stairs.edit(
+        [&] { stairs.type().setLeftSupportLateralOffset(0.45), stairs.type().setRightSupportLateralOffset(0.45); });
+    stairs.addTurn(sense * 2.3, 0.29, 0);
+  });
 }
 
 TEST(SupportsMeet, BesideAWellWithoutRoomForBoth) {

@@ -54,6 +54,16 @@ TEST_P(SupportJoints, LeaveNeitherGapNorOverlap) {
   }
 }
 
+TEST(SupportShapes, AStringerReachesAsFarDownAsARunThatBeginsWithATread) {
+  SupportedHouse house(flightAlongX);
+  house.change([&] {
+    house.run(0).setBeginWithRiser(false);
+    house.run(0).setExtendBelowTreadBase(-0.5);
+  });
+  for (const int side : {0, 1})
+    EXPECT_NEAR(boxOf(house.support(0, side)).getMin().z, house.run(0).getBottomElevation() - 0.5, 1e-9);
+}
+
 TEST(SupportShapes, AStringerEndsAsTheUserChose) {
   using enum StairsSupportEndCondition::Enum;
   SupportedHouse house(flightAlongX);

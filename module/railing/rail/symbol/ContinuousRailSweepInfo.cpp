@@ -70,12 +70,21 @@ class RailLoopJoint {
   Plane getMitrePlane() const {
     const XYZ &own = m_own.tangent, &other = m_other->tangent;
     if (vecsAreParallel(own, other)) return {m_own.point, own};
-    XYZ origin = m_own.point;
+    XYZ origin = findCorner();
     // An upright piece is centred on the path, while its neighbour hangs below it: their axes meet lower.
     if ((m_profile.isCircular || m_profile.isSquare) && (standsUpright(own) || standsUpright(other)))
       origin.z -= m_profile.bounds.size() / 2 / std::sin(vecAngle(own, other));
     if (m_at.isPlain != m_at.neighbourIsPlain) return {origin, m_at.isPlain ? own : other};
     return {origin, asUnitOrZero(own + other)};
+  }
+
+  // Where the two pass each other in plan, if one of them ends a little before that.
+  XYZ findCorner() const {
+    const XYZ gap = m_other->point - m_own.point;
+    const double turn = vecCross2d(m_own.tangent, m_other->tangent);
+    if (vecLength2d(gap) < vertexTolerance || std::abs(turn) <= almostZero) return m_own.point;
+    const double distance = vecCross2d(gap, m_other->tangent) / turn;
+    return std::abs(distance) < m_profile.bounds.size() ? m_own.point + m_own.tangent * distance : m_own.point;
   }
 
   bool isUprightLineAtHelix() const {
