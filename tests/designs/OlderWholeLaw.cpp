@@ -36,7 +36,8 @@ class OlderInspection {
       const FlightLines lines = drawFlight(flight, m_place);
       for (int i = 0; i < lines.risers.count(); ++i) {
         height += riser;
-        if (i > 0) expectRiser(*lines.risers[i - 1], *lines.risers[i], height - riser / 2);
+        // The last one ends under the floor, whose edge may be half as high.
+        if (i > 0) expectRiser(*lines.risers[i - 1], *lines.risers[i], height - riser * 0.75);
         if (i + 1 < lines.risers.count())
           for (const double across : {0.1, 0.5, 0.9})
             for (const double along : {0.3, 0.9})
@@ -75,7 +76,7 @@ class OlderInspection {
       m_faults << "one steps " << nearest << " off the height at " << show(atHeight(point, height)) << "\n";
   }
 
-  // Somebody who comes over the tread before it and kicks against its middle hits something.
+  // Somebody who comes over the tread before it and kicks against it there hits something.
   void expectRiser(const GCurve& before, const GCurve& riser, double height) {
     constexpr double run = 0.3, reach = 0.6;
     const XYZ place = atHeight(riser.evaluate(0.5, true), height);

@@ -42,7 +42,8 @@ Stray findStray(const OwnerArr<GCurve>& curves, const OwnerArr<GCurve>& others, 
 // Over them a rail goes as straight as it can, and a shorter one finds another line.
 bool hasUnevenTreads(const Design& design) {
   return std::ranges::any_of(design.flights, [](const Flight& flight) {
-    return flight.kind == Flight::LWinder || flight.kind == Flight::UWinder || flight.kind == Flight::Bent;
+    return flight.kind == Flight::LWinder || flight.kind == Flight::UWinder || flight.kind == Flight::Bent ||
+           flight.movedRiser > 0;
   });
 }
 

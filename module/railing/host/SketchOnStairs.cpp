@@ -7,9 +7,8 @@
 
 namespace {
 
-// In riser heights: how far a rail may leave uneven nosings to stay straight, and how far it may step from one
-// component to the next.
-constexpr double nosingSlack = 0.25, highestStep = 2;
+// In riser heights: how far a rail may step from one component to the next.
+constexpr double highestStep = 2;
 // Railing paths go straight over the uneven treads of a winder, and so leave them by up to this much. Another flight
 // lies farther away, or nearer to the path.
 constexpr double mostFromGuide = 6;

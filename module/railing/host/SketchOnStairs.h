@@ -11,6 +11,9 @@ class StairsRunAndLanding;
 // question.
 class SketchOnStairs {
  public:
+  // In riser heights: how far a path may leave uneven nosings to stay straight.
+  static constexpr double nosingSlack = 0.25;
+
   explicit SketchOnStairs(const StairsElement& stairs);
   // Where curves of the sketch follow one of these paths in space, that guides them to the right flight. Of several
   // ways, the one counts on which the sketch begins on the host.

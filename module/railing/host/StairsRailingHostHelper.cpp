@@ -3,6 +3,7 @@
 #include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/host/SketchOnStairs.h"
 #include "railing/host/VerticalRay.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/support/StairsSupportType.h"
@@ -124,7 +125,8 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
   constexpr double reach = 4;
   const double riser = getRiserHeight();
   // In the corner of a winder a tread may lie above the path, by less than the step to the next one.
-  const Interval window{segmentHeights.start - riser - almostZero, segmentHeights.end + riser / 2};
+  const Interval window{segmentHeights.start - (1 + SketchOnStairs::nosingSlack) * riser - almostZero,
+                        segmentHeights.end + riser / 2};
   if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
   const auto hit = findUpperFace(hostGeometry, point, reach, riser, isComponentStairsHost(*this));
   return hit ? std::optional(hit->along(direction)) : std::nullopt;
