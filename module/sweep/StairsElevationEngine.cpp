@@ -88,9 +88,10 @@ std::optional<std::array<double, 2>> StairsElevationEngine::computeEndHeights(
   // The outermost risers of a stairs often stand askew, and must not decide the slope.
   const bool isRamp = m_data->m_ramp.has_value();
   const int topRiser = m_data->getNumberOfCurves() - 1;
+  const auto isOutermost = [&](std::size_t i) { return crossings[i].riser == 0 || crossings[i].riser == topRiser; };
   std::size_t first = 0, last = crossings.size() - 1;
-  if (!isRamp && last - first > 1 && crossings[last].riser == topRiser) --last;
-  if (!isRamp && last - first > 1 && crossings[first].riser == 0) ++first;
+  if (!isRamp && last - first > 1 && isOutermost(last)) --last;
+  if (!isRamp && last - first > 1 && isOutermost(first)) ++first;
   const bool startsOnRiser = crossings[first].param == range.start, endsOnRiser = crossings[last].param == range.end;
 
   if (first == last && (startsOnRiser || endsOnRiser)) {
@@ -102,7 +103,7 @@ std::optional<std::array<double, 2>> StairsElevationEngine::computeEndHeights(
   }
   const bool spansOneTread =
       !isRamp && crossings.size() == 2 && startsOnRiser && endsOnRiser && !m_data->isStep(profile.startTread);
-  if (spansOneTread && crossings[last].riser != topRiser && crossings[first].riser != 0) {
+  if (spansOneTread && !isOutermost(first) && !isOutermost(last)) {
     const double lower = std::min(crossings[first].height, crossings[last].height);
     return std::array{lower, lower};
   }

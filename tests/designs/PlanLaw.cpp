@@ -26,7 +26,7 @@ constexpr CategoryPair railPairs[] = {RailingCategory::rails, RailingCategory::t
 constexpr ElementId filledCategories[] = {StairsCategory::treadsAndRisers, StairsCategory::supports.below};
 constexpr double atMark = 0.03;  // so near to the cut mark a line may change its style
 // A rail that the mark meets at a corner is cut beside it, square to its edges.
-constexpr double besideMark = 0.2, widestCorner = 0.5;
+constexpr double besideMark = 0.2, widestCorner = 0.7;
 
 // One stairs and its railings in the plans of all levels.
 class PlanInspection {

@@ -134,6 +134,25 @@ TEST(SweepPath, TakesItsHeightsFromTheTreads) {
   EXPECT_TRUE(isSplitNeededForCrossings({0, 1, 2, 3, 7, 8}, {0, 8}));
 }
 
+// Each of the two outermost risers stands askew.
+TEST(SweepPath, TheOutermostRisersDoNotDecideItsSlopeInEitherDirection) {
+  struct AskewTreads : FiveTreads {
+    Err computeTreadOutlines(std::vector<TreadOutline>& treads) const override {
+      const Err err = FiveTreads::computeTreadOutlines(treads);
+      treads.front().loop = owned(closedPolyline({{0.6, 4, 0}, {0, 0, 0}, {1, 0, 0}, {1, 4, 0}}));
+      treads.back().loop = owned(closedPolyline({{4, 4, 0}, {4, 0, 0}, {5, 0, 0}, {4.6, 4, 0}}));
+      return err;
+    }
+  };
+  const AskewTreads treads;
+  for (const auto& [from, to, expected] : {std::tuple(0., 5., "(0,2,0.5)-(5,2,3)"), {5., 0., "(5,2,3)-(0,2,0.5)"}}) {
+    StairsSweepPath path(makeOwner<StairsBoundarySweepInfo>(nullptr, SweepInfoData()));
+    appendSlopedLines(path, {{from, 2, 0}, {to, 2, 0}});
+    path.initSegmentHeights(&treads);
+    EXPECT_EQ(show(path), expected);
+  }
+}
+
 TEST(SweepPath, AMiddlePathJoinsPointsOfEqualHeight) {
   LocalGeomGenerator generator;
   const auto between = [&](const StairsSweepPath& left, const StairsSweepPath& right) {

@@ -232,7 +232,9 @@ RunAtMark::Zone RunAtMark::classifySupportBoundary(ElementId supportId, SupportB
   const CurveLoop& straight = *m_cutLines[line]->straight;
 
   if (isLengthwise(boundary)) {
-    const auto crossing = intersectLoopWithLoopPair(straight, edge, false, !edge.first->isOpen());
+    // Carried on, it may cross a narrow round edge once more.
+    auto crossing = intersectLoopWithLoopPair(straight, edge, true, !edge.first->isOpen());
+    if (!crossing) crossing = intersectLoopWithLoopPair(straight, edge, false, !edge.first->isOpen());
     if (!crossing) return {};
     if (crossing->on3DLoop.isAtOrBefore({*edge.second, 0})) return CutMarkZone::AfterCut;
     return crossing->on3DLoop.isAtOrAfter({*edge.second, 1}) ? CutMarkZone::BeforeCut : CutMarkZone::CrossesCut;
