@@ -22,6 +22,13 @@ double getDistanceFromGuide(const HeightLine& line, const HeightLine& guide) {
   return isGuided ? std::abs(getHeightAt(line, middle) - getHeightAt(guide, middle)) : 0;
 }
 
+// It climbs where the guide descends: another flight, however near.
+bool runsAgainstGuide(const HeightLine& line, const HeightLine& guide) {
+  if (guide.empty()) return false;
+  const double rise = getHeightAt(guide, line.back().param) - getHeightAt(guide, line.front().param);
+  return rise * (line.back().height - line.front().height) < -almostZero;
+}
+
 }  // namespace
 
 SketchOnStairs::SketchOnStairs(const StairsElement& stairs)
@@ -234,6 +241,7 @@ std::optional<SketchOnStairs::Stretch> SketchOnStairs::findFirstStretch(const Co
 
 bool SketchOnStairs::agreesWithGuide(const Stretch& stretch, const GCurve& curve) {
   const HeightLine guide = getGuide(curve);
+  if (runsAgainstGuide(stretch.line, guide)) return false;
   const double distance = getDistanceFromGuide(stretch.line, guide);
   if (distance < highestStep * m_riserHeight + shortCurveTolerance) return true;
   if (distance > mostFromGuide * m_riserHeight) return false;
@@ -262,6 +270,8 @@ std::optional<SketchOnStairs::Stretch> SketchOnStairs::findNextStretch(const GCu
   const auto isBetter = [&](const Stretch& a, const Stretch& b) {
     const double lead = b.line.front().param - a.line.front().param;
     if (std::abs(lead) > tolerance) return lead > 0;
+    if (const bool isAgainst = runsAgainstGuide(a.line, guide); isAgainst != runsAgainstGuide(b.line, guide))
+      return !isAgainst;
     const double gain = getDistanceFromGuide(b.line, guide) - getDistanceFromGuide(a.line, guide);
     return std::abs(gain) > m_riserHeight / 2 ? gain > 0 : stepTo(a) < stepTo(b) - almostZero;
   };

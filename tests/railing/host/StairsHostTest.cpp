@@ -145,6 +145,10 @@ TEST_F(StairsHostTest, WithoutAWellTheInnerPathClimbsBothFlights) {
   scope->commit();
   EXPECT_EQ(show(layOn(*stairs, polyline({{0, 1.5, 0}, {5, 1.5, 0}, {0, 1.5, 0}}))),
             "(0,1.5,0.5)-(5,1.5,3) (5,1.5,3.5)-(0,1.5,6)");
+  EXPECT_EQ(show(layOn(*stairs, polyline({{0, 1.5, 0}, {5, 1.5, 0}, {4.5, 1.5, 0}}))),
+            "(0,1.5,0.5)-(5,1.5,3) (5,1.5,3.5)-(4.5,1.5,3.75)");
+  EXPECT_EQ(show(layOn(*stairs, polyline({{4, 1.5, 0}, {5, 1.5, 0}, {0, 1.5, 0}}))),
+            "(4,1.5,2.5)-(5,1.5,3) (5,1.5,3.5)-(0,1.5,6)");
 }
 
 TEST_F(StairsHostTest, AWinderKeepsNearItsNosings) {
