@@ -134,7 +134,7 @@ Err addTransitionsAndExtensions(ContinuousRail& rail, const BaseRailing& railing
 
   Arr<bool>* flags = path.slopedLoopFlags ? &*path.slopedLoopFlags : nullptr;
   removeCurvesConsumedByJoins(bounds, path.loops, flags, false);
-  removeShortCurvesFromLoops(shortCurveTolerance, path.loops, flags);
+  removeShortCurvesFromLoops(shortCurveTolerance, bounds, path.loops, flags);
   return ErrCode::ok;
 }
 

@@ -89,8 +89,8 @@ Err generateRailPathV8X(const BaseRailing& railing, const ContinuousRailType& ty
   }
   const ProfileBounds profile = sweepPath->getSweepInfo().getProfileBnds();
   StairsRailingGeometryUtils::removeCurvesConsumedByJoins(profile, path.loops, &flags, true);
-  StairsRailingGeometryUtils::removeShortCurvesFromLoops(std::min(profile.width(), profile.height()), path.loops,
-                                                         &flags);
+  StairsRailingGeometryUtils::removeShortCurvesFromLoops(std::min(profile.width(), profile.height()), profile,
+                                                         path.loops, &flags);
   return ErrCode::ok;
 }
 
@@ -133,7 +133,7 @@ Err BaseRailing::generateSystemRailPath(const ContinuousRailType* railType, bool
   path->collectProjectedCurveLoops(pathLoops, true);
   const ProfileBounds bounds = ProfileBounds::of(railType->getProfileLoop().get());
   StairsRailingGeometryUtils::removeCurvesConsumedByJoins(bounds, *pathLoops, nullptr, true);
-  StairsRailingGeometryUtils::removeShortCurvesFromLoops(std::min(bounds.width(), bounds.height()), *pathLoops,
+  StairsRailingGeometryUtils::removeShortCurvesFromLoops(std::min(bounds.width(), bounds.height()), bounds, *pathLoops,
                                                          nullptr);
   return ErrCode::ok;
 }

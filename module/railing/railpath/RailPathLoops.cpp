@@ -196,16 +196,20 @@ void removeCurvesConsumedByJoins(const ProfileBounds& bounds, OwnerArr<CurveLoop
   eraseRailPathCurves(loops, companion, [&](const GCurve& curve) { return !std::ranges::count(own, &curve); });
 }
 
-void removeShortCurvesFromLoops(double minLength, OwnerArr<CurveLoop>& loops, Arr<bool>* companion) {
+void removeShortCurvesFromLoops(double minLength, const ProfileBounds& profile, OwnerArr<CurveLoop>& loops,
+                                Arr<bool>* companion) {
   Arr<const GCurve*> path, spared;
   for (const Owner<CurveLoop>& loop : loops)
     for (const Owner<GCurve>& curve : loop->getCurveArray()) path.append(curve.get());
   const auto isShort = [&](const GCurve* curve) { return curve->approxLength() < minLength + almostZero; };
   const auto joinsNeighbours = [&](int i) {  // also where a closed path begins
     const int count = path.count();
-    return path[i]->approxLength() > shortCurveTolerance &&
-           isCurveStartAtPreviousEnd(path[i], path[(i + count - 1) % count]) &&
-           isCurveStartAtPreviousEnd(path[(i + 1) % count], path[i]);
+    const GCurve &curve = *path[i], &before = *path[(i + count - 1) % count], &after = *path[(i + 1) % count];
+    const double length = curve.approxLength();
+    const bool isUsedUp = std::abs(curve.getEnd(1).z - curve.getEnd(0).z) < shortCurveTolerance &&
+                          length < findMitreLength(before, curve, profile) + findMitreLength(curve, after, profile);
+    return length > shortCurveTolerance && !isUsedUp && isCurveStartAtPreviousEnd(&curve, &before) &&
+           isCurveStartAtPreviousEnd(&after, &curve);
   };
   for (int i = 0; i < path.count(); ++i)
     if (!isShort(path[i]) || joinsNeighbours(i)) spared.append(path[i]);

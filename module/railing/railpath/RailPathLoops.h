@@ -23,8 +23,10 @@ Arr<int> findCurvesConsumedByJoins(const Arr<const GCurve*>& curves, const Profi
 // One curve always stays. With `connect` a gap between two loops counts as a line of the path.
 void removeCurvesConsumedByJoins(const ProfileBounds& bounds, OwnerArr<CurveLoop>& loops, Arr<bool>* companion,
                                  bool connect);
-// But not those that join their neighbours. A path that has only short curves keeps its first loop.
-void removeShortCurvesFromLoops(double minLength, OwnerArr<CurveLoop>& loops, Arr<bool>* companion);
+// But not those that join their neighbours, unless their mitres close the gap in their place. A path that has only
+// short curves keeps its first loop.
+void removeShortCurvesFromLoops(double minLength, const ProfileBounds& profile, OwnerArr<CurveLoop>& loops,
+                                Arr<bool>* companion);
 
 // Into loops that can each be swept in one go. The flag is false for a helix, which always stands alone.
 void splitPathLoopsAtDirectionChanges(const OwnerArr<CurveLoop>& loops, OwnerArr<CurveLoop>& pieces, Arr<bool>& flags);

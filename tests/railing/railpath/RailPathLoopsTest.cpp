@@ -73,10 +73,10 @@ TEST(RailPathLoops, KeepALevelBendOfAnyAngleBetweenTwoFlights) {
 TEST(RailPathLoops, LoseShortCurvesButNeverAll) {
   OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {0.1, 0, 0}}, {{0.1, 0, 0}, {4, 0, 0}, {4, 0.1, 0}}});
   Arr<bool> companion{false, true};
-  removeShortCurvesFromLoops(0.2, loops, &companion);
+  removeShortCurvesFromLoops(0.2, {}, loops, &companion);
   EXPECT_EQ(showAll(loops), "(0.1,0,0)-(4,0,0)");
   EXPECT_EQ(companion, Arr<bool>{true});
-  removeShortCurvesFromLoops(5, loops, nullptr);
+  removeShortCurvesFromLoops(5, {}, loops, nullptr);
   EXPECT_EQ(showAll(loops), "(0.1,0,0)-(4,0,0)");
 }
 
@@ -84,12 +84,12 @@ TEST(RailPathLoops, KeepAShortCurveThatJoinsItsNeighbours) {
   const std::string bend = "(0,0,0)-(4,0,2) | (4,0,2)-(4.1,0,2) | (4.1,0,2)-(4.1,4,4)";
   OwnerArr<CurveLoop> loops =
       loopsThrough({{{0, 0, 0}, {4, 0, 2}}, {{4, 0, 2}, {4.1, 0, 2}}, {{4.1, 0, 2}, {4.1, 4, 4}}});
-  removeShortCurvesFromLoops(0.2, loops, nullptr);
+  removeShortCurvesFromLoops(0.2, {}, loops, nullptr);
   EXPECT_EQ(showAll(loops), bend);
 
   const std::string ring = "(0,0,0)-(0.1,0,0)-(4,4,0)-(0,0,0)";
   loops = loopsThrough({{{0, 0, 0}, {0.1, 0, 0}, {4, 4, 0}, {0, 0, 0}}});
-  removeShortCurvesFromLoops(0.2, loops, nullptr);
+  removeShortCurvesFromLoops(0.2, {}, loops, nullptr);
   EXPECT_EQ(showAll(loops), ring);
 }
 

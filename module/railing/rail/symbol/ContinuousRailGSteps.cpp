@@ -14,6 +14,7 @@
 #include "railing/rail/symbol/ContinuousRailSweepInfo.h"
 #include "railing/rail/symbol/ContinuousRailSymbol.h"
 #include "railing/railpath/RailPathLoops.h"
+#include "railing/railpath/RailTransitions.h"
 #include "railing/type/ContinuousRailType.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "sweep/ProfileSweep.h"
@@ -31,6 +32,17 @@ const ContinuousRail* getRailOfSymbol(const Element* element) {
   if (!symbol) return warnAnd("Bad arguments", nullptr);
   const ContinuousRail* rail = symbol->getHostElement();
   return rail ? rail : warnAnd("Cannot get continuous rail", nullptr);
+}
+
+// The mitres close a gap that is level and shorter than the profile.
+bool hasBreak(const ContinuousRail& rail, const OwnerArr<CurveLoop>& path) {
+  const Owner<CurveLoop> profile = rail.getProfileLoop();
+  const double reach = (profile ? ProfileBounds::of(profile.get()) : RailTransitionSettings().profile).size();
+  for (int i = 1; i < path.count(); ++i) {
+    const XYZ gap = path[i]->first()->getEnd(0) - path[i - 1]->last()->getEnd(1);
+    if (std::abs(gap.z) >= shortCurveTolerance || vecLength2d(gap) >= reach) return true;
+  }
+  return false;
 }
 
 void postForRail(const ContinuousRail& rail, RailingFailureKind kind) {
@@ -192,7 +204,7 @@ Err ContinuousRailGStep::regen(Element* element) {
   rail->getPathProvider()->getContinuousRailPathCurves(rail->getDocAccess(), path);
   if (path.empty()) return warnAnd("empty rail path", ErrCode::ok);
   AscendraBasicWarning(rail->getId(), AscendraBasicWarning::ContinuousRailNotContinuous)
-      .updateWarning(rail->getDocAccess(), path.count() > 1);
+      .updateWarning(rail->getDocAccess(), hasBreak(*rail, path));
   if (!rail->getRailing() || !rail->getRailing()->hasValidRailingSym())
     return warnAnd("Cannot get the valid parent railing system");
   if (!rail->getType()) return warnAnd("cannot get rail type for bend radius");
