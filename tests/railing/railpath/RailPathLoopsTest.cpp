@@ -86,6 +86,8 @@ TEST(RailPathLoops, KeepAShortCurveThatJoinsItsNeighbours) {
       loopsThrough({{{0, 0, 0}, {4, 0, 2}}, {{4, 0, 2}, {4.1, 0, 2}}, {{4.1, 0, 2}, {4.1, 4, 4}}});
   removeShortCurvesFromLoops(0.2, {}, loops, nullptr);
   EXPECT_EQ(showAll(loops), bend);
+  removeShortCurvesFromLoops(0.2, {-0.1, 0.1, -0.2, 0}, loops, nullptr);
+  EXPECT_EQ(showAll(loops), "(0,0,0)-(4,0,2) | (4.1,0,2)-(4.1,4,4)") << "the mitres close the gap";
 
   const std::string ring = "(0,0,0)-(0.1,0,0)-(4,4,0)-(0,0,0)";
   loops = loopsThrough({{{0, 0, 0}, {0.1, 0, 0}, {4, 4, 0}, {0, 0, 0}}});
