@@ -32,6 +32,7 @@
 #include "Orbisk/KernelGuard.h"
 #include "Orbisk/Plane.h"
 #include "Orbisk/SolidShapeField.h"
+#include "Orbisk/UprightBody.h"
 #include "Tarvek/StoredBytes.h"
 #include "Tarvek/Vectors.h"
 
@@ -43,8 +44,9 @@ struct SolidShape::Parts {
   TopTools_IndexedMapOfShape faces;
   TopTools_IndexedDataMapOfShapeListOfShape edges;
   std::optional<Outline> box, roughBox;
-  std::optional<EdgeFrame> frame;                        // of a shape that is measured at other places
-  std::unique_ptr<IntCurvesFace_ShapeIntersector> rays;  // loading costs more than many rays
+  std::optional<EdgeFrame> frame;                             // of a shape that is measured at other places
+  std::unique_ptr<IntCurvesFace_ShapeIntersector> rays;       // loading costs more than many rays
+  std::optional<std::vector<UprightBody::Cover>> woundFaces;  // of an upright body
 };
 
 namespace {
@@ -287,6 +289,19 @@ Outline SolidShape::boxAt(const Trf& placement) const {
   return placed ? placed->box() : Outline();
 }
 
+static std::vector<UprightBody::Cover> findWoundFaces(const SolidShape& solid) {
+  std::vector<UprightBody::Cover> wound;
+  const auto isWound = [&](int i) {
+    const GeomAbs_SurfaceType type = BRepAdaptor_Surface(solid.face(i), false).GetType();
+    return type != GeomAbs_Plane && type != GeomAbs_Cylinder;
+  };
+  if (std::ranges::none_of(std::views::iota(0, solid.numFaces()), isWound)) return wound;
+  if (const std::optional<UprightBody> body = readUprightBody(solid))
+    std::ranges::copy_if(body->covers, std::back_inserter(wound),
+                         [](const auto& cover) { return cover.heights.isScrew; });
+  return wound;
+}
+
 std::optional<std::pair<int, double>> SolidShape::firstHit(const XYZ& origin, const XYZ& direction,
                                                            double tolerance) const {
   return guarded([&] {
@@ -301,6 +316,16 @@ std::optional<std::pair<int, double>> SolidShape::firstHit(const XYZ& origin, co
     std::optional<std::pair<int, double>> nearest;
     for (int i = 1; rays.IsDone() && i <= rays.NbPnt(); ++i)
       if (!nearest || rays.WParameter(i) < nearest->second) nearest.emplace(findFace(rays.Face(i)), rays.WParameter(i));
+    if (!vecsAreParallel(direction, zAxis)) return nearest;
+
+    // It looks for a wound face between chords, and so misses the outermost strip.
+    if (!m_parts->woundFaces) m_parts->woundFaces = findWoundFaces(*this);
+    for (const UprightBody::Cover& face : *m_parts->woundFaces) {
+      const XYZ place = atHeight(origin, 0);
+      const double distance = (face.heights.at(place) - origin.z) * direction.z;
+      if (distance >= -tolerance && (!nearest || distance < nearest->second) && face.holds(place))
+        nearest.emplace(face.face, distance);
+    }
     return nearest;
   });
 }

@@ -1,4 +1,5 @@
 // Cast bodies of runs and landings in all angles and thicknesses: they lie under all treads and are one mass.
+#include "Orbisk/RayHit.h"
 #include "Orbisk/SurfaceArea.h"
 #include "fixtures/ShapedRuns.h"
 #include "stairs/solid/SolidHouse.h"
@@ -66,6 +67,18 @@ TEST_F(CastBodies, ASpiralMeetsItsLanding) {
   const StairsRun &spiral = addSpiral(4, 1.25), &upper = addRunAfter(spiral, 3, 9);
   edit([&] { StairsLanding::createAutomaticLanding(&document, spiral.getId(), upper.getId()); });
   expectOneMassUnderAllTreads();
+}
+
+TEST_F(CastBodies, ASpiralIsMetByRaysUpToItsOuterSide) {
+  cast({"Spiral"});
+  const Geometry& body = bodyOf(addSpiral(6, 4));
+  for (double angle = 0.3; angle < 3.7; angle += 0.07) {
+    const XYZ place = XYZ(std::cos(angle), std::sin(angle), 0) * (7.5 - 0.002);
+    const auto below = rayHitsTarget(place - zAxis * 50, zAxis, body, 1e-6),
+               above = rayHitsTarget(place + zAxis * 50, -zAxis, body, 1e-6);
+    ASSERT_TRUE(below && above) << angle;
+    EXPECT_GT(100 - below->t - above->t, 0.5) << angle;
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(
