@@ -168,6 +168,16 @@ StairsRun* StairsRun::createStraightRun_(ADocument* document, ElementId stairsId
   return document->get<StairsRun>(id);
 }
 
+// A path that is refused half way changes nothing.
+template <class Work>
+static bool changesWhole(ADocument* document, const Work& work) {
+  SubTransaction attempt(document);
+  attempt.start();
+  if (!work()) return false;
+  attempt.commit();
+  return true;
+}
+
 bool StairsRun::setLocationPathForStraightRun(StairsRun* stairsRun, const GLine* locationPath) {
   checks(FUNCTION_ID)
       .notNull(stairsRun, "stairsRun")
@@ -178,7 +188,8 @@ bool StairsRun::setLocationPathForStraightRun(StairsRun* stairsRun, const GLine*
       .that(stairsRun->isStraightRun(), "stairsRun", "The specified element is not a straight run.");
   GLine path(*locationPath);
   return StairsRunAndLandingUtils::roundRunLocationLine(&path, stairsRun->getActualTreadDepth()) &&
-         setLocationCurve(*stairsRun, path) && stairsRun->setElevationsAlongBasePath();
+         changesWhole(stairsRun->getDocument(),
+                      [&] { return setLocationCurve(*stairsRun, path) && stairsRun->setElevationsAlongBasePath(); });
 }
 
 // -- Spiral runs
@@ -280,8 +291,10 @@ bool StairsRun::setLocationPathForSpiralRun(StairsRun* stairsRun, const XYZ& cen
   const Owner<GCylindricalHelix> path =
       createLocationPathForSpiralRun(stairsRun->getStairs(), stairsRun->getStairsType(), center, radius, startAngle,
                                      includedAngle, clockwise, justification);
-  return path && setLocationCurve(*stairsRun, *path) && fitSpiral(*stairsRun, includedAngle) &&
-         stairsRun->setElevationsAlongBasePath();
+  return path && changesWhole(stairsRun->getDocument(), [&] {
+           return setLocationCurve(*stairsRun, *path) && fitSpiral(*stairsRun, includedAngle) &&
+                  stairsRun->setElevationsAlongBasePath();
+         });
 }
 
 // -- Winder runs

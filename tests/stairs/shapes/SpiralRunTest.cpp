@@ -120,6 +120,16 @@ TEST_F(ShapedRunsTest, ASpiralBeginsAtItsAngleWhereverItsLocationPathLies) {
   }
 }
 
+// The path is set before its length turns out to hold no tread.
+TEST_F(SpiralRunTest, ARefusedPathChangesNothing) {
+  StairsRun& run = addSpiral(radius, pi / 2, Justification::Right);
+  const std::string before = storedForm(document);
+  edit([&] {
+    EXPECT_FALSE(StairsRun::setLocationPathForSpiralRun(&run, {1, 2, 3}, 2.5, 1, 0.1, true, Justification::Right));
+  });
+  EXPECT_TRUE(storedForm(document) == before);
+}
+
 TEST_F(SpiralRunTest, APreviewKeepsItsPath) {
   Transaction transaction(&document, "preview");
   const Owner<GCylindricalHelix> path = StairsRun::createLocationPathForSpiralRun(
