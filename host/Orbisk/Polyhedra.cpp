@@ -181,13 +181,9 @@ std::optional<DerivedShape> combinePolyhedra(const std::vector<SolidShapePtr>& f
                                              bool withEdges) {
   std::vector<SolidShapePtr> shapes = first;
   shapes.insert(shapes.end(), second.begin(), second.end());
-  std::vector<Polyhedron> bodies;
-  for (const SolidShapePtr& shape : shapes) {
-    std::optional<Polyhedron> body = readPolyhedron(*shape);
-    if (!body) return {};
-    bodies.push_back(std::move(*body));
-  }
-  std::optional<DerivedShape> result = joinPatches(Combination(bodies, first.size(), kind).patches());
-  if (result && withEdges) findEdgeSources(*result, bodies, shapes);
+  const std::optional<std::vector<Polyhedron>> bodies = readEach(shapes, readPolyhedron);
+  if (!bodies) return {};
+  std::optional<DerivedShape> result = joinPatches(Combination(*bodies, first.size(), kind).patches());
+  if (result && withEdges) findEdgeSources(*result, *bodies, shapes);
   return result;
 }

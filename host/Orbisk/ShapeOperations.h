@@ -42,6 +42,19 @@ std::optional<DerivedShape> splitFaceShape(const SolidShapePtr& face, const std:
 std::optional<DerivedShape> combineFaceShapes(const SolidShapePtr& first, const SolidShapePtr& second,
                                               BooleanKind kind);
 
+// What own code makes of all shapes; none when it cannot read one of them.
+template <class Body>
+std::optional<std::vector<Body>> readEach(const std::vector<SolidShapePtr>& shapes,
+                                          std::optional<Body> (*read)(const SolidShape&)) {
+  std::vector<Body> bodies;
+  for (const SolidShapePtr& shape : shapes) {
+    std::optional<Body> body = read(*shape);
+    if (!body) return {};
+    bodies.push_back(std::move(*body));
+  }
+  return bodies;
+}
+
 std::vector<DerivedShape> componentsOf(const SolidShapePtr& shape, bool withEdges = false);  // its solids
 SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes);  // side by side; faces in their order
 std::optional<double> volumeOf(const SolidShape& shape);

@@ -320,8 +320,8 @@ std::optional<std::pair<int, double>> SolidShape::firstHit(const XYZ& origin, co
 
     // It looks for a wound face between chords, and so misses the outermost strip.
     if (!m_parts->woundFaces) m_parts->woundFaces = findWoundFaces(*this);
+    const XYZ place = atHeight(origin, 0);
     for (const UprightBody::Cover& face : *m_parts->woundFaces) {
-      const XYZ place = atHeight(origin, 0);
       const double distance = (face.heights.at(place) - origin.z) * direction.z;
       if (distance >= -tolerance && (!nearest || distance < nearest->second) && face.holds(place))
         nearest.emplace(face.face, distance);

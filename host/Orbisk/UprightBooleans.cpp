@@ -328,14 +328,10 @@ std::optional<DerivedShape> combineUprightBodies(const std::vector<SolidShapePtr
                                                  bool withEdges) {
   std::vector<SolidShapePtr> shapes = first;
   shapes.insert(shapes.end(), second.begin(), second.end());
-  std::vector<UprightBody> bodies;
-  for (const SolidShapePtr& shape : shapes) {
-    std::optional<UprightBody> body = readUprightBody(*shape);
-    if (!body) return {};
-    bodies.push_back(std::move(*body));
-  }
-  if (std::ranges::none_of(bodies, &UprightBody::isRound)) return std::nullopt;  // not plainly sound, see above
-  std::optional<DerivedShape> result = UprightCombination(bodies, first.size(), kind).combine();
-  if (result && withEdges) findSeams(*result, bodies, shapes);
+  const std::optional<std::vector<UprightBody>> bodies = readEach(shapes, readUprightBody);
+  // Straight bodies come here only when `combinePolyhedra` was in doubt: those are the kernel's.
+  if (!bodies || std::ranges::none_of(*bodies, &UprightBody::isRound)) return {};
+  std::optional<DerivedShape> result = UprightCombination(*bodies, first.size(), kind).combine();
+  if (result && withEdges) findSeams(*result, *bodies, shapes);
   return result;
 }
