@@ -12,12 +12,12 @@ RUNTIME_CLASS_IMPL(paramsAndId, 1, makeADDEntry("m_botAngle", &Self::m_botAngle)
                    makeADDEntry("m_symId", &Self::m_symId), makeADDEntry("m_topAngle", &Self::m_topAngle),
                    makeADDEntry("m_deleted", &Self::m_deleted))
 
-bool paramsAndId::matches(ElementId family, const BalusterShape& shape) const {
+bool paramsAndId::matches(ElementId family, const BalusterShape& shape, double nearness) const {
   constexpr double halfADegree = pi / 360;
-  return m_famSymId == family && std::abs(shape.height - m_height) < vertexTolerance &&
-         std::abs(shape.topAngle - m_topAngle) < halfADegree &&
-         std::abs(shape.bottomAngle - m_botAngle) < halfADegree &&
-         std::abs(shape.slopeAngle - m_slopeAngle) < halfADegree;
+  return m_famSymId == family && std::abs(shape.height - m_height) < nearness * vertexTolerance &&
+         std::abs(shape.topAngle - m_topAngle) < nearness * halfADegree &&
+         std::abs(shape.bottomAngle - m_botAngle) < nearness * halfADegree &&
+         std::abs(shape.slopeAngle - m_slopeAngle) < nearness * halfADegree;
 }
 
 namespace {
@@ -45,18 +45,24 @@ FamilyInstance* addDrivingInstance(const BaseRailingSym& owner, ElementId family
 
 ElementId BaseRailingSym::getNewBalusterSymId(ElementId family, const BalusterShape& shape,
                                               Arr<paramsAndId>& records) const {
-  const paramsAndId* found = nullptr;
-  for (paramsAndId& record : records)
-    if (record.matches(family, shape)) {
-      found = &record;
-      record.isUsed = record.isUsed || record.m_symId.isValid() || record.m_deleted;
-    }
-  if (found && found->m_deleted) return invalidElementId;
-  if (found && found->m_symId.isValid()) return found->m_symId;
+  const auto former = std::ranges::find_if_not(records, &paramsAndId::isUsed);
+  const auto matches = [&](const paramsAndId& record) { return record.matches(family, shape); };
+  const auto found = std::find_if(std::reverse_iterator(former), records.rend(), matches);
+  if (found != records.rend()) return found->m_deleted ? invalidElementId : found->m_symId;
+  // What the former generation was like must not show.
+  const auto serves = [&](const paramsAndId& record) {
+    constexpr double rounding = 1e-5;
+    return record.m_deleted ? matches(record) : record.m_symId.isValid() && record.matches(family, shape, rounding);
+  };
+  if (const auto like = std::find_if(former, records.end(), serves); like != records.end()) {
+    like->isUsed = true;
+    std::rotate(former, like, like + 1);
+    return former->m_deleted ? invalidElementId : former->m_symId;
+  }
 
   const FamilyInstance* instance = addDrivingInstance(*this, family, shape);
   if (!instance) return invalidElementId;
-  paramsAndId& record = records.emplace_back();
+  paramsAndId record;
   record.isUsed = true;
   record.m_famSymId = family;
   record.m_height = shape.height;
@@ -65,6 +71,7 @@ ElementId BaseRailingSym::getNewBalusterSymId(ElementId family, const BalusterSh
   record.m_slopeAngle = shape.slopeAngle;
   record.m_instId = instance->getId();
   record.m_symId = instance->getComputedSymbolId();
+  records.insert(former, record);
   return record.m_symId;
 }
 

@@ -9,11 +9,13 @@ struct BalusterShape {
 };
 
 // One variant of a baluster family: a symbol that the host computes for an invisible instance of that shape, which the
-// railing's symbol owns. All balusters of about that shape are instances of it.
+// railing's symbol owns. It has the shape of the first baluster that needs it, and those that follow with about the
+// same one are instances of it too.
 struct paramsAndId {
   RUNTIME_RECORD(paramsAndId, NoBase)
  public:
-  bool matches(ElementId family, const BalusterShape& shape) const;
+  // Nearness 1 hides half a degree.
+  bool matches(ElementId family, const BalusterShape& shape, double nearness = 1) const;
 
   bool isUsed = false;           // by the running or last generation
   bool isSymbolChecked = false;  // the variant was there after the last regeneration

@@ -40,11 +40,9 @@ Owner<RailingSweepPath> RailingSweepPath::createAsCopyForBaseRailing(const BaseR
                                                                      const RailingSweepPath& path) {
   checks(FUNCTION_ID).notNull(baseRailingSym, "baseRailingSym");
   if (path.m_sweepInfo) return path.copy();
-  const BaseRailing* railing = baseRailingSym->getBaseRailing();
-  if (!railing) return warnAnd("Where is the BaseRailing element for the symbol?", nullptr);
-  const Owner<CurveLoop> loop = railing->getPathLoop(false, true);
-  if (!loop) return warnAnd("Something is wrong with the BaseRailing sketch path.", nullptr);
-  auto copy = path.copyWith(makeOwner<RailingSweepInfo>(*baseRailingSym, railing->isPathCurveLoopClosed(loop.get())));
+  if (!baseRailingSym->getBaseRailing()) return warnAnd("Where is the BaseRailing element for the symbol?", nullptr);
+  // The sketch may have changed since, or have fallen into pieces.
+  auto copy = path.copyWith(makeOwner<RailingSweepInfo>(*baseRailingSym, !path.isOpenPath()));
   baseRailingSym->updateRailingSweepPathClosureData(*copy);
   return copy;
 }

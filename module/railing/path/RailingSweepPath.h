@@ -16,7 +16,6 @@ class RailingSweepPath : public AObject {
   RailingSweepPath() = default;  // for loading
   explicit RailingSweepPath(Owner<StairsSweepInfo> sweepInfo);
   Owner<RailingSweepPath> copy() const;
-  // None when the information must be made anew and the railing has not just one loop.
   static Owner<RailingSweepPath> createAsCopyForBaseRailing(const BaseRailingSym* baseRailingSym,
                                                             const RailingSweepPath& path);
   static Owner<RailingSweepPath> createAsCopyForContinuousRail(const BaseRailingSym* baseRailingSym,

@@ -95,7 +95,8 @@ class BaseRailingSym : public ElementType {
   Arr<paramsAndId>& getBalusterParamsAndIdsForWrite();
   const Arr<ElementId>& getUsedBalusterInstIds() const { return m_usedBalusterSymIds; }  // of the 5.1 generator
   Arr<ElementId>& getUsedBalusterInstIdsForWrite();
-  // Finds or makes one, and marks its record as used; invalid for a shape that is left out.
+  // Finds or makes one, and marks its record as used; invalid for a shape that is left out. Used records come first, in
+  // the order of their first balusters.
   ElementId getNewBalusterSymId(ElementId family, const BalusterShape& shape, Arr<paramsAndId>& records) const;
   void cleanUsedMarkInParams();
 

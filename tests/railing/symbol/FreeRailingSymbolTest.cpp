@@ -59,6 +59,22 @@ TEST_P(FreeRailingSymbolTest, ALostVariantIsMadeAnewAlsoAfterALoad) {
   }
 }
 
+TEST_P(FreeRailingSymbolTest, APathInPiecesLeavesTheBalustersAlsoAfterALoad) {
+  const ElementId id = addAlong(polyline({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {4, 2, 0}})).getId();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  const auto loaded = ADocument::fromBytes(document.toBytes());
+  std::vector<std::size_t> counts;
+  for (ADocument* each : {&document, loaded.get()}) {
+    const Transaction edit(each, "edit");
+    const BaseRailing& railing = *each->get<BaseRailing>(id);
+    each->deleteElementAndChildren(railing.getSketch()->getAllElements()[1]);
+    each->get<BaseRailingAttr>(type)->setBalusterOffset(0.01);
+    each->regenerate();
+    counts.push_back(balustersOf(railing).size());
+  }
+  EXPECT_EQ(counts[1], counts[0]);
+}
+
 TEST_P(FreeRailingSymbolTest, BalustersReachFromTheGroundToTheRailAndPostsStandAtEndsAndCorners) {
   CurveLoop path = polyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}});
   path.append(levelArc({2, 3, 0}, 2, 0, pi / 2));
@@ -199,6 +215,27 @@ TEST_P(FreeRailingSymbolTest, VariantsGoWhenUnusedAndACopyHasItsOwn) {
   regenerate();
   EXPECT_EQ(numDrivers(), 2);
   EXPECT_NEAR(balustersOf(*document.get<BaseRailing>(copy), bars.bar).at(0).foot.z, 10.5, 1e-7);
+}
+
+TEST_P(FreeRailingSymbolTest, BalustersOfAboutOneShapeShareAVariantWhichIsNeverThatOfAFormerShape) {
+  const BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {4, 0, 0}}));
+  BalusterPattern& pattern = *attr().getBalusterPattern();
+  pattern.duplicateBaluster(0);
+  const struct {
+    double first, second;
+    int numVariants;
+  } cases[] = {{0, 0.0005, 1}, {0, 0.0006, 2}, {0.0004, 0.0004, 1}, {0, 0, 1}};
+  for (const auto& [first, second, numVariants] : cases) {
+    pattern.getBalusterForWrite(0)->setBaseOffset(first);
+    pattern.getBalusterForWrite(1)->setBaseOffset(second);
+    regenerate();
+    EXPECT_EQ(
+        std::ranges::count(railing.getBaseRailingSym()->getBalusterParamsAndIds(), bars.bar, &paramsAndId::m_famSymId),
+        numVariants);
+    const Baluster bar = balustersOf(railing, bars.bar).at(0);
+    EXPECT_NEAR(bar.foot.z, 10 + first, 1e-7);
+    EXPECT_NEAR(bar.top, 13 - bars.railDepth, 1e-7);
+  }
 }
 
 TEST_P(FreeRailingSymbolTest, BalustersStandOnALowerRailAndEndUnderTheTopRail) {
