@@ -15,6 +15,11 @@ class KeptPick : public Element {
   RUNTIME_CLASS(KeptPick, Element)
  public:
   using Element::Element;
+  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                          ElementIdSet* weak) const override {
+    Element::addDeletionParents(args, strong, sets, weak);
+    if (weak) weak->insert(pick.getElementId());
+  }
   ElemPick pick;
 };
 RUNTIME_CLASS_IMPL(KeptPick, 1, makeADDEntry("pick", &Self::pick))
