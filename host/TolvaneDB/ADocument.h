@@ -74,7 +74,7 @@ class ADocument {
   void markAtomTouched(int kind, ElementId id, ElementId third) { markAtomTouched(kind, id, third.asInteger64()); }
   Err addDetermStepsToRegen(const Element* element, AtomPredicate filter = nullptr);
   void postAfterExecutionCallback(Owner<AfterExecutionCallback> callback);
-  Err regenerate(const RegenerateOptions& options = {});
+  Err regenerate(const RegenerateOptions& options = {});  // the commit of a transaction does it, too
   void clearRegenSteps() {}  // only work of the open transaction is pending there, and it must still run
   RegenStepRepository& getRegenStepRepository() { return m_regeneration->repository(); }
   Regeneration& regeneration() const { return *m_regeneration; }
@@ -114,7 +114,8 @@ class ADocument {
 
   // -- Storing: one file a document, replaced in one go
   void save(const std::string& path) const;  // throws InvalidOperationException; the old file is then as it was
-  static std::unique_ptr<ADocument> load(const std::string& path);  // throws CorruptDataException
+  // Throws InvalidOperationException without a readable file, and CorruptDataException for a damaged one.
+  static std::unique_ptr<ADocument> load(const std::string& path);
   std::string toBytes() const;
   static std::unique_ptr<ADocument> fromBytes(std::string_view bytes);
 

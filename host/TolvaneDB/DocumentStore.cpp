@@ -98,7 +98,7 @@ void ADocument::save(const std::string& path) const {
   if (m_undo->isTransactionOpen() || m_regeneration->hasPendingWork())
     throw InvalidOperationException(FUNCTION_ID, "A document cannot be saved in the middle of a change.");
   if (writeFile(path, [this](const ByteSink& sink) { write(StoredWriter(sink)); }))
-    throw InvalidOperationException(FUNCTION_ID, "The document cannot be written.");
+    throw InvalidOperationException(FUNCTION_ID, ("The file " + path + " cannot be written.").c_str());
 }
 
 // -- Loading
@@ -162,6 +162,6 @@ std::unique_ptr<ADocument> ADocument::fromBytes(std::string_view bytes) {
 
 std::unique_ptr<ADocument> ADocument::load(const std::string& path) {
   const std::optional<std::string> bytes = readFile(path);
-  if (!bytes) throw InvalidOperationException(FUNCTION_ID, "The document cannot be read.");
+  if (!bytes) throw InvalidOperationException(FUNCTION_ID, ("The file " + path + " cannot be read.").c_str());
   return fromBytes(*bytes);
 }

@@ -17,7 +17,8 @@ class EditScope : public AObject, public ReferenceableClass {
   bool isPermittedToStart() const;
   // From its start until that mode ends, also by an undo of the start.
   bool isActive() const { return !m_group.expired(); }
-  // Runs the mode's finish method. When that refuses, the mode and this scope stay open.
+  // Runs the mode's finish method. When that refuses, as it does while a transaction is open, the mode and this scope
+  // stay open.
   Err commit(Owner<IFailuresPreprocessor> preprocessor = {});
   Err cancel();  // rolls an open transaction back, too
 

@@ -144,7 +144,7 @@ class Element : public AObject, public ReferenceableClass {
   virtual bool canRefViolateDesignOptionRules(const Element* /*referenced*/) const { return false; }
 
   ElementId getTypeId() const { return getTypeId_(); }
-  Err changeTypeId(ElementId typeId, ElementId* newElementId = nullptr);
+  Err changeTypeId(ElementId typeId, ElementId* newElementId = nullptr);  // an error when it does not take the type
   virtual ElementId getCategoryId() const { return invalidElementId; }
   virtual AString getName() const { return {}; }
   virtual bool hasName() const { return false; }

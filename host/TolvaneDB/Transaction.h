@@ -53,6 +53,7 @@ class Transaction {
   Transaction(const Transaction&) = delete;
 
   TransactionStatus start(const AString& name);
+  // Regenerates first. RolledBack when an error is left: nothing is kept, and ADocument::reportedFailures tells why.
   TransactionStatus commit();
   TransactionStatus rollBack();
   TransactionStatus getStatus() const;

@@ -150,10 +150,12 @@ Arr<CurveLoopRange> findRangesWithoutOverlap(const CurveLoop& loop, const CurveL
   for (int i = 0; i < loop.numCurves(); ++i) {
     const GCurve* curve = loop.getCurve(i);
     if (!curve) continue;
+    // A mark may have left so short a piece of a line that is covered.
+    const double shortest = std::min(shortCurveTolerance, curve->approxLength() / 2);
     std::vector<Interval> covered;
     for (const auto& otherCurve : other.getCurveArray()) {
       if (!otherCurve) continue;
-      for (const CurveOverlap& overlap : findCurveOverlaps(*curve, *otherCurve, shortCurveTolerance))
+      for (const CurveOverlap& overlap : findCurveOverlaps(*curve, *otherCurve, shortest))
         covered.push_back(overlap.onA);
     }
     std::sort(covered.begin(), covered.end(), [](const Interval& a, const Interval& b) { return a.start < b.start; });

@@ -54,6 +54,11 @@ inline constexpr std::int64_t winderStepFrontMeasurement = -1151215;
 inline constexpr std::int64_t intermediateSupportType = -1151211;
 inline constexpr std::int64_t rightLateralOffset = -1151235;
 inline constexpr std::int64_t leftLateralOffset = -1151236;
+inline constexpr std::int64_t calculatorRiserMultiplier = -1151219;
+inline constexpr std::int64_t calculatorTreadMultiplier = -1151220;
+inline constexpr std::int64_t calculatorMaxResult = -1151221;
+inline constexpr std::int64_t calculatorMinResult = -1151222;
+inline constexpr std::int64_t calculatorTargetResult = -1151223;
 }  // namespace StairsTypeParameter
 
 namespace RunParameter {
@@ -225,7 +230,15 @@ inline constexpr std::int64_t riser = -1152103, tread = -1152102;
 
 namespace SketchLineParameter {
 inline constexpr std::int64_t curveType = -1006100;
-}
+inline constexpr std::int64_t firstRun = -1006101;
+inline constexpr std::int64_t secondRun = -1006102;
+inline constexpr std::int64_t riserNumber = -1006103;
+inline constexpr std::int64_t boundarySide = -1006104;
+inline constexpr std::int64_t orientation = -1006105;
+inline constexpr std::int64_t segmentNumber = -1006106;
+inline constexpr std::int64_t faceTag = -1006107;
+inline constexpr std::int64_t curveTag = -1006108;
+}  // namespace SketchLineParameter
 
 // By which the oldest stairs and ramps described their railings: first on their types, then on themselves, until real
 // railings took their place. Of those with a number documents keep the values, and no code reads them.

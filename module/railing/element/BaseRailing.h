@@ -70,7 +70,8 @@ class BaseRailing : public Element {
               ElementId typeId);
   ~BaseRailing() override;
 
-  // -- Creation. The caller regenerates. What fails leaves nothing behind.
+  // -- Creation. The caller regenerates, or commits. What fails leaves nothing behind.
+  // Along a level path in plan, at the height of the base level; setHostId puts it on something.
   static BaseRailing* create(ADocument* document, const CurveLoop* curveLoop, ElementId railingTypeId,
                              ElementId baseLevelId);
   // One for each railing path.

@@ -1,4 +1,5 @@
 // The parameters of railing types.
+#include "Sorvik/FamilyInstance.h"
 #include "Sorvik/FamilySymbol.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
@@ -173,9 +174,11 @@ static const ParamTableInit railingTypeParameters([](ParamTable& table) {
   BaseRailingAttr::propertyTable().addDefinitions(table);
   table.add<ParamDefValue>(-1008616, SpecTypeId::Length, AllowedValues::Any);
   table.add<ParamDefString>(-1008627);
-  // Of baluster families and their instances: the height, three angles, and whether it is a post.
-  table.add<ParamDefValue>(-1008622, SpecTypeId::Length, AllowedValues::Any);
-  table.add<ParamDefValue>({-1008623, -1008624, -1008625}, SpecTypeId::Angle, AllowedValues::Any);
+  // Of baluster families and their instances.
+  table.add<ParamDefValue>(FamilyInstance::heightParameter.asInteger64(), SpecTypeId::Length, AllowedValues::Any);
+  for (const ElementId angle :
+       {FamilyInstance::topAngleParameter, FamilyInstance::bottomAngleParameter, FamilyInstance::slopeAngleParameter})
+    table.add<ParamDefValue>(angle.asInteger64(), SpecTypeId::Angle, AllowedValues::Any);
   table.add<ParamDefYesNo>(FamilySymbol::postParameter.asInteger64());
 });
 

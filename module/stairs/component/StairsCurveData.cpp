@@ -75,21 +75,21 @@ Owner<ParameterValue> StairsCurveData::getParameterValue_(ElementId id) const {
   switch (id.asInteger64()) {
     case SketchLineParameter::curveType:
       return whole(m_curveType);
-    case -1006101:
+    case SketchLineParameter::firstRun:
       return element(m_runId[0]);
-    case -1006102:
+    case SketchLineParameter::secondRun:
       return element(m_runId[1]);
-    case -1006103:
+    case SketchLineParameter::riserNumber:
       return whole(m_riserNum);
-    case -1006104:
+    case SketchLineParameter::boundarySide:
       return whole(m_boundarySide);
-    case -1006105:
+    case SketchLineParameter::orientation:
       return whole(m_orientation);
-    case -1006106:
+    case SketchLineParameter::segmentNumber:
       return whole(m_segmentNum);
-    case -1006107:
+    case SketchLineParameter::faceTag:
       return whole(m_faceTag);
-    case -1006108:
+    case SketchLineParameter::curveTag:
       return whole(m_curveTag);
   }
   return UserElemCurveData::getParameterValue_(id);
@@ -100,21 +100,21 @@ Err StairsCurveData::setParameterValue_(ElementId id, const ParameterValue& valu
     case SketchLineParameter::curveType:
       if (changeField(m_curveType, value.asInteger())) markAtomTouched(AtomKind::parameter, id.asInteger64());
       return ErrCode::ok;
-    case -1006101:
+    case SketchLineParameter::firstRun:
       return setRunId(0, value.asElementId()), ErrCode::ok;
-    case -1006102:
+    case SketchLineParameter::secondRun:
       return setRunId(1, value.asElementId()), ErrCode::ok;
-    case -1006103:
+    case SketchLineParameter::riserNumber:
       return setRiserNum(value.asInteger()), ErrCode::ok;
-    case -1006104:
+    case SketchLineParameter::boundarySide:
       return setBoundarySide(value.asInteger() != 0), ErrCode::ok;
-    case -1006105:
+    case SketchLineParameter::orientation:
       return setCurveOrientation(value.asInteger() != 0), ErrCode::ok;
-    case -1006106:
+    case SketchLineParameter::segmentNumber:
       return setRiserSegmentNum(value.asInteger()), ErrCode::ok;
-    case -1006107:
+    case SketchLineParameter::faceTag:
       return setStairsFaceTag(value.asInteger()), ErrCode::ok;
-    case -1006108:
+    case SketchLineParameter::curveTag:
       return setStairsCurveTag(value.asInteger()), ErrCode::ok;
   }
   return UserElemCurveData::setParameterValue_(id, value);

@@ -211,9 +211,9 @@ class StairsElement : public Element {
   LeaderHelper* getLeaderHelper() override;
 
   // -- Regeneration
-  // What says where the stairs begins and ends in height.
   // What the elevation of a riser rests on: the bottom of the stairs and the riser height.
   void appendRiserElevationAtoms(Arr<Atom>& parents) const;
+  // What says where the stairs begins and ends in height.
   void appendStairsElevationSpanAtoms(Arr<Atom>* pParents) const;
   // The same as parents of a step: they are the same in and outside the edit mode, and miss no move of a level.
   void appendElevationSpanParents(Arr<Atom>& parents) const;

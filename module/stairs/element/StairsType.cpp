@@ -145,11 +145,18 @@ const TypeProperties& StairsType::propertyTable() {
           .oneOf<StairsWinderStepFrontMeasurement>("winderStepFrontMeasurement")
           .notListed(),
       Row(StairsParameter::useCalculator, TYPE_FIELD(m_useStairsCalculator)).notAnswered(),
-      Row(-1151219, TYPE_FIELD(m_calcRuleRiserMultiplier)).notListed().definedAs<ParamDefInt>(1, most),
-      Row(-1151220, TYPE_FIELD(m_calcRuleTreadMultiplier)).notListed().definedAs<ParamDefInt>(1, most),
-      calculatorResult(-1151221, TYPE_FIELD(m_calcRuleMaxResult)).measures(Measure::Quantity),
-      calculatorResult(-1151222, TYPE_FIELD(m_calcRuleMinResult)).measures(Measure::Quantity),
-      calculatorResult(-1151223, TYPE_FIELD(m_calcRuleTargetResult)).measures(Measure::Quantity),
+      Row(StairsTypeParameter::calculatorRiserMultiplier, TYPE_FIELD(m_calcRuleRiserMultiplier))
+          .notListed()
+          .definedAs<ParamDefInt>(1, most),
+      Row(StairsTypeParameter::calculatorTreadMultiplier, TYPE_FIELD(m_calcRuleTreadMultiplier))
+          .notListed()
+          .definedAs<ParamDefInt>(1, most),
+      calculatorResult(StairsTypeParameter::calculatorMaxResult, TYPE_FIELD(m_calcRuleMaxResult))
+          .measures(Measure::Quantity),
+      calculatorResult(StairsTypeParameter::calculatorMinResult, TYPE_FIELD(m_calcRuleMinResult))
+          .measures(Measure::Quantity),
+      calculatorResult(StairsTypeParameter::calculatorTargetResult, TYPE_FIELD(m_calcRuleTargetResult))
+          .measures(Measure::Quantity),
 
       Row(-1151203).notAnswered().length(AllowedValues::Positive),
       Row(-1151204).notAnswered().length(AllowedValues::Positive),
@@ -448,11 +455,14 @@ int StairsType::getCreateInstanceCommand(const ADocument*, Owner<InstancePrepare
 }
 
 void StairsType::getAllAtoms(Arr<Atom>& atoms) const {
-  appendParameterAtoms(atoms, {StairsTypeParameter::constructionMethod, StairsTypeParameter::notchExtension,
-                               StairsTypeParameter::notchThickness, StairsTypeParameter::notchCustomWidth,
-                               StairsTypeParameter::notchHorizontalGap, StairsTypeParameter::notchVerticalGap,
-                               StairsTypeParameter::notchWidthStyle, StairsTypeParameter::unjoinedEndCutStyle,
-                               StairsParameter::useCalculator, -1151221, -1151222, -1151223, -1151219, -1151220});
+  appendParameterAtoms(
+      atoms, {StairsTypeParameter::constructionMethod, StairsTypeParameter::notchExtension,
+              StairsTypeParameter::notchThickness, StairsTypeParameter::notchCustomWidth,
+              StairsTypeParameter::notchHorizontalGap, StairsTypeParameter::notchVerticalGap,
+              StairsTypeParameter::notchWidthStyle, StairsTypeParameter::unjoinedEndCutStyle,
+              StairsParameter::useCalculator, StairsTypeParameter::calculatorMaxResult,
+              StairsTypeParameter::calculatorMinResult, StairsTypeParameter::calculatorTargetResult,
+              StairsTypeParameter::calculatorRiserMultiplier, StairsTypeParameter::calculatorTreadMultiplier});
   ElementType::getAllAtoms(atoms);
 }
 

@@ -4,7 +4,6 @@
 #include "Orbisk/Relations.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
-#include "TolvaneDB/RegenHelper.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Level.h"
 #include "Velkin/PlaneRef.h"
@@ -13,6 +12,7 @@
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
+#include "stairs/component/ComponentCopying.h"
 #include "stairs/component/ComponentStep.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
@@ -42,9 +42,9 @@ bool StairsLanding::shouldConvertAutoToSketch(const ElementIdPredicate& leaves) 
 }
 
 namespace {
-class StairsLandingRegenHelper : public RegenHelper {
+class StairsLandingRegenHelper : public StairsRunAndLandingRegenHelper {
  public:
-  using RegenHelper::RegenHelper;
+  using StairsRunAndLandingRegenHelper::StairsRunAndLandingRegenHelper;
   bool keepsShapeWithout(const ElementIdPredicate& isDeleted) const override {
     const auto* landing = static_cast<const StairsLanding*>(getElement());
     return landing->dataAreReady() && landing->shouldConvertAutoToSketch(isDeleted);

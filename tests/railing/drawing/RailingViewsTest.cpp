@@ -139,6 +139,31 @@ TEST_F(RailingViewsTest, HandRailsBreakWithTheStairsAndASectionCutsEachRailOnce)
   EXPECT_EQ(count(railsBelow), 0);
 }
 
+// It turns down and back beneath the rail.
+TEST_F(RailingViewsTest, AnExtensionToAPostTakesTheSideOfItsEnd) {
+  addRun({0, 0, 0}, {9, 0, 0});
+  finish(false);
+  edit([&] {
+    ContinuousRailType& type = *railing(0).getContinuousRails()[0]->getTypeFW();
+    type.setBeginningAttachment(RailExtensionStyle::Post);
+    type.setEndAttachment(RailExtensionStyle::Post);
+    type.setStartExtensionLength(1);
+    type.setEndExtensionLength(1);
+  });
+  for (const double cutHeight : {1., 2.6}) {
+    SCOPED_TRACE(cutHeight);
+    setCutHeight(*plan, cutHeight);
+    int numTurnedBack = 0;
+    for (const Drawing::Line& line : Drawing(*plan).lines)
+      if (const XYZ middle = line.curve->evaluate(0.5, true); middle.x < 0 || middle.x > 9) {
+        numTurnedBack += std::abs(middle.z - (middle.x < 0 ? 2 : 6.5)) < 1e-3;
+        if (line.category == topRailsBelow || line.category == topRailsAbove)
+          EXPECT_EQ(line.category, middle.x < 0 ? topRailsBelow : topRailsAbove) << show(middle);
+      }
+    EXPECT_GE(numTurnedBack, 8);
+  }
+}
+
 TEST_F(RailingViewsTest, TopRailsOfASpiralBreakWithTheStairs) {
   addSpiral(5, 2);
   finish(false);
@@ -363,6 +388,70 @@ TEST_F(RailingViewsTest, APlanFillsEachPlainRailOnce) {
   for (const double cutHeight : {9., 2.}) {
     setCutHeight(*plan, cutHeight);
     EXPECT_EQ(Drawing(*plan->getGRep_Impl(railing(0).getId())).areas.size(), 2u) << "cut at " << cutHeight;
+  }
+}
+
+// All of a rail is drawn but for what lies between the lines of a double mark.
+TEST_F(RailingViewsTest, RailsOfAnyCourseBreakOnTheMark) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  finish(false);
+  setCutHeight(*plan, 3.7);
+  edit([&] { document.deleteElementsAndChildren(stairs->getAssociatedRailings()); });
+
+  constexpr double atMark = 6.4663;  // where the middle of a rail at y = -1 passes its first line
+  const struct {
+    const char* name;
+    std::vector<XYZ> path;
+    int numGaps;
+    int levelPiece = -1;
+  } cases[] = {
+      {"uphill", {{2, -1, 0}, {17, -1, 0}}, 1},
+      {"downhill", {{17, -1, 0}, {2, -1, 0}}, 1},
+      {"level at the mark", {{2, -1, 0}, {6, -1, 0}, {11, -1, 0}, {17, -1, 0}}, 1, 1},
+      {"downhill and level there", {{17, -1, 0}, {11, -1, 0}, {6, -1, 0}, {2, -1, 0}}, 1, 1},
+      {"there and back", {{2, -1, 0}, {17, -1, 0}, {17, 1, 0}, {2, 1, 0}}, 2},
+      {"back and there", {{17, -1, 0}, {2, -1, 0}, {2, 1, 0}, {17, 1, 0}}, 2},
+      {"with bends between two lines", {{2, -1, 0}, {6.6, -1, 0}, {6.8, -1.1, 0}, {7, -1, 0}, {17, -1, 0}}, 1},
+      {"only one edge reaches the mark", {{2, -1, 0}, {atMark, -1, 0}}, 0},
+  };
+  for (const auto& c : cases) {
+    BaseRailing* railing = nullptr;
+    edit([&] {
+      const CurveLoop path = polyline(c.path);
+      railing = BaseRailing::create(&document, &path, defaultRailingType(document), stairs->getBaseLevelId());
+      railing->setHostId(stairs->getId());
+    });
+    if (c.levelPiece >= 0)
+      edit([&] {
+        const ElementId piece = railing->getSketch()->getAllElements()[c.levelPiece];
+        railing->setRailCurveOverride(piece, RailingHeightCorrectionOption::ByType, RailingSlopeOption::Flat, 0);
+      });
+    double length = 0;  // along the run, as all that follows
+    for (std::size_t i = 1; i < c.path.size(); ++i) length += std::abs(c.path[i].x - c.path[i - 1].x);
+
+    for (const CutLineType::Enum lines : {CutLineType::SingleLine, CutLineType::DoubleLine}) {
+      SCOPED_TRACE(testing::Message() << c.name << ", lines: " << lines + 1);
+      edit([&] { document.get<CutMarkType>(type().getCutMarkTypeId())->setCutLineType(lines); });
+      const StairsCutMarkInfo& mark = stairs->getOrCreateCachedCutMarkInfo(*plan)->getCutMarkInfos().begin()->second;
+      const CurveLoop *first = mark.getPrimaryCutLine(), *last = mark.getSecondaryCutLine();
+      const double gap = last ? last->first()->getEnd(0).x - first->first()->getEnd(0).x : 0;
+      constexpr double slant = 0.08;  // of the mark over the width of a rail
+      double drawn = 0;
+      for (const auto& [category, curve] : Drawing(*plan->getGRep_Impl(railing->getTopRail())).lines) {
+        const XYZ way = curve->getEnd(1) - curve->getEnd(0);
+        if (std::abs(way.x) < std::abs(way.y)) continue;  // across the rail
+        drawn += std::abs(way.x);
+        const CurveLoop& line = category == topRailsAbove && last ? *last : *first;
+        for (const XYZ& end : curve->getEnds()) {
+          const XYZ point = atHeight(end, line.first()->getEnd(0).z);
+          const double beyond =
+              point.x - StairsGRepUtils::findNearestCurveByPoint(line, point)->closestPoint(point, true).point.x;
+          EXPECT_LT(category == topRailsAbove ? -beyond : beyond, slant) << show(end);
+        }
+      }
+      EXPECT_NEAR(drawn, 2 * (length - c.numGaps * gap), slant);
+    }
+    edit([&] { document.deleteElementAndChildren(railing->getId()); });
   }
 }
 

@@ -6,6 +6,7 @@
 #include "TolvaneDB/CommandHelpers.h"
 #include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/HeightHelper.h"
+#include "TolvaneDB/RegenHelper.h"
 #include "Velkin/PasteToLevel.h"
 #include "fixtures/Railings.h"
 #include "stairs/editing/StairsControls.h"
@@ -119,6 +120,27 @@ TEST(WholeStairs, TheEditModeTakesDrawingAidsAndGuardsTheRest) {
   house.edit([&] { EXPECT_FALSE(deletePicks(document, {Pick(house.runs[0])})) << "only with its stairs"; });
   EXPECT_EQ(DimRefRecoveryHelper::createHelper(&house.stairs())->generateReferenceGRep()->numSubNodes(),
             house.stairs().getContent().count());
+}
+
+TEST(WholeStairs, ItsPartsAreDisplacedAndShownWithIt) {
+  House house({.turns = {FlightPlan::Left}});
+  const struct {
+    ElementId part, looksAs;
+  } cases[] = {{house.runs[0], house.stairsId},
+               {house.landings[0], house.stairsId},
+               {house.run(0).getStringerArr()[0], house.runs[0]}};
+  for (const bool isEdited : {true, false}) {
+    if (!isEdited) house.scope->commit();
+    for (const auto& c : cases) {
+      Element& part = *house.document.getElement(c.part);
+      const Owner<DisplacementHelper> displacement = DisplacementHelper::createHelper(&part);
+      EXPECT_EQ(displacement->isDisplacementBlocked(), isEdited);
+      EXPECT_EQ(displacement->getReferringElements(), ElementIdSet{house.stairsId});
+      Arr<Atom> parents;
+      part.getRegenHelper()->addAppearanceParents(parents);
+      EXPECT_EQ(parents, Arr<Atom>{Atom(AtomKind::appearance, c.looksAs)});
+    }
+  }
 }
 
 TEST(WholeStairs, ItsQuantitiesAreThoseOfItsContentOnEachStorey) {

@@ -10,6 +10,20 @@
 #include "stairs/annotation/StairsPathElement.h"
 #include "stairs/element/StairsUtils.h"
 
+// What a user picked in a stairs, kept in the document.
+class KeptPick : public Element {
+  RUNTIME_CLASS(KeptPick, Element)
+ public:
+  using Element::Element;
+  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                          ElementIdSet* weak) const override {
+    Element::addDeletionParents(args, strong, sets, weak);
+    if (weak) weak->insert(pick.getElementId());
+  }
+  ElemPick pick;
+};
+RUNTIME_CLASS_IMPL(KeptPick, 1, makeADDEntry("pick", &Self::pick))
+
 TEST(MultistoryPinning, LevelsLeaveAndComeBack) {
   Tower tower({20, 30});
   const auto step = [&](bool pins, double z) {
@@ -40,7 +54,14 @@ TEST(MultistoryPinning, AnnotationsAndValuesStayWithTheirStorey) {
     if (stairs.getNumberOfInstances() > 0) reference.insertIntermediateTag(tagOf(z));
     return reference;
   };
-  ElementId tag, dimension, numbers;
+  // Picks go one tag further.
+  const auto pickOn = [&](double z) {
+    const GeomRef treads = treadsOn(z);
+    ElemPick pick(treads.getElementId(), treads.getIntermediateTags());
+    pick.getTags().append(3);
+    return pick;
+  };
+  ElementId tag, dimension, numbers, kept;
   tower.change([&] {
     addParamBinding(document, tower.stairs().getCategoryId(), mark);
     tower.stairs().addParamInt(mark, 1);
@@ -52,6 +73,8 @@ TEST(MultistoryPinning, AnnotationsAndValuesStayWithTheirStorey) {
     numbers = NumberSystem::create(&document, plan, HostOrLinkElementId(tower.runs[0]),
                                    StairsNumberSystemReferenceOption::Center, HostOrLinkElementId(tower.at(20)))
                   ->getId();
+    kept = document.addElement(makeOwner<KeptPick>(&document));
+    document.get<KeptPick>(kept)->pick = pickOn(20);
   });
   tower.connect({40});
   const std::string before = storedForm(document);
@@ -68,6 +91,7 @@ TEST(MultistoryPinning, AnnotationsAndValuesStayWithTheirStorey) {
     EXPECT_EQ(document.get<IndependentTag>(tag)->getTaggedElementId(), stairs.getId());
     EXPECT_EQ(document.get<IndependentTag>(tag)->getSubelementKey(), isAlone ? -1 : tagOf(20));
     EXPECT_TRUE(document.get<Dimension>(dimension)->getWitnesses()[0].reference == treadsOn(20));
+    EXPECT_EQ(document.get<KeptPick>(kept)->pick, pickOn(20));
     EXPECT_EQ(document.get<NumberSystem>(numbers)->getNumberedElementId().id, stairs.getStairsRuns()[0]);
     EXPECT_FALSE(
         StairsPathElement::doesntExistStairPathOnStairsInView(&document, HostOrLinkElementId(stairs.getId()), plan));
@@ -271,9 +295,14 @@ TEST(MultistoryPinning, RailingsOfOneStoreyAreNotCopiedAndGoWithIt) {
   EXPECT_EQ(tower.stairs().getAssociatedRailings().count(), 2);
 }
 
-TEST(MultistoryPinning, ReferencesIntoRailingsStayWithTheirStorey) {
+class PinningOfRailings : public testing::TestWithParam<int> {};
+
+TEST_P(PinningOfRailings, ReferencesIntoThemStayWithTheirStorey) {
   Tower tower({20, 30}, {.getsRailings = true});
   ADocument& document = tower.document;
+  tower.change([&] {
+    for (BaseRailing* railing : document.all<BaseRailing>()) railing->setBaseRailingVersion(GetParam());
+  });
   const ElementId plan = addPlan(document, tower.at(20)).getId();
   const auto tagOf = [&](double z) { return tower.on(z).getGTagOfInstanceOnLevel(tower.at(z)) + 1; };
   ElementId dimension;
@@ -299,13 +328,16 @@ TEST(MultistoryPinning, ReferencesIntoRailingsStayWithTheirStorey) {
     for (int storey = 0; storey < 3; ++storey) {
       const GeomRef &ofRailing = witnesses[2 * storey].reference, &ofRail = witnesses[2 * storey + 1].reference;
       const auto& railing = *document.get<BaseRailing>(ofRailing.getElementId());
-      EXPECT_TRUE(railing.getMultistoryStairsPlacementLevels().contains(tower.at(10 * storey)));
+      EXPECT_EQ(railing.getHostingStairsElement(), &tower.on(10 * storey));
+      EXPECT_TRUE(railing.hasRailingSubelementByTag(tagOf(10 * storey)));
       EXPECT_EQ(ofRail.getElementId(), railing.getTopRail());
       EXPECT_EQ(ofRailing.getIntermediateTags()[0], tagOf(10 * storey));
       EXPECT_EQ(ofRail.getIntermediateTags()[0], tagOf(10 * storey));
     }
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(Versions, PinningOfRailings, testing::Values(8, 9));
 
 TEST(MultistoryPinning, AStoreyWithoutAPartnerIsOnlyMarked) {
   Tower tower({20, 32});

@@ -1,4 +1,5 @@
-#include "fixtures/Loops.h"
+#include "curves/CurveArrays.h"
+#include "fixtures/ShapedRuns.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/RunFixture.h"
 
@@ -132,14 +133,43 @@ TEST_F(MovedComponents, ShiftInPlan) {
   EXPECT_NEAR(outline->computeBBox()->getMax().y, 8.5, 1e-9) << "the landing follows its run";
 }
 
-TEST_F(MovedComponents, SketchedLandingsMoveWithTheirSketch) {
-  ElementId sketched;
+// What is left when the flight below them, or above, is deleted.
+TEST_F(MovedComponents, LandingsAtTheFarEndStayWithTheirRun) {
+  StairsRun& third = run({0, 10, 8}, {7, 10, 8});
+  connect(*document.get<StairsRun>(upper), third);
+  const ElementId next = stairs->getStairsLandings()[1];
+  edit([&] { document.deleteElementsAndChildren({lower, third.getId()}); });
+  for (const bool keepBottom : {true, false}) {
+    Transaction transaction(&document, "move");
+    EXPECT_EQ(move({landing, upper, next}, {0, 0, 1}, keepBottom, !keepBottom), ErrCode::ok);
+    const auto& between = *document.get<StairsRun>(upper);
+    const Arr<double> heights{document.get<StairsLanding>(landing)->getBaseElevation(), between.getBottomElevation(),
+                              between.getTopElevation(), document.get<StairsLanding>(next)->getBaseElevation()};
+    EXPECT_EQ(heights, keepBottom ? (Arr<double>{4, 4, 9, 9}) : (Arr<double>{5, 5, 8, 8}));
+    transaction.rollBack();
+  }
+}
+
+TEST_F(MovedComponents, SketchedOnesMoveWithTheirSketch) {
+  StairsLanding* landing = nullptr;
+  StairsRun* run = nullptr;
   const CurveLoop square = closedPolyline({{20, 0, 0}, {24, 0, 0}, {24, 4, 0}, {20, 4, 0}});
-  edit([&] { sketched = StairsLanding::createSketchedLanding(&document, stairs->getId(), &square, 2)->getId(); });
-  edit([&] { EXPECT_EQ(move({sketched}, {1, 0, 1}, false, false), ErrCode::ok); });
-  const auto& landing = *document.get<StairsLanding>(sketched);
-  EXPECT_EQ(landing.getBaseElevation(), 3);
-  EXPECT_NEAR(landing.getBoundaryCurvesRaw()->computeBBox()->getMin().x, 21, 1e-9);
+  const RunSketch sketch = RunSketch::flared(4);
+  edit([&] {
+    landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &square, 2);
+    run = StairsRun::createSketchedRun(&document, stairs->getId(), 0, pointersTo(sketch.boundaries.getCurveArray()),
+                                       pointersTo(sketch.risers.getCurveArray()),
+                                       pointersTo(sketch.path.getCurveArray()));
+  });
+  const std::vector<std::array<XYZ, 2>> risers = riserEndsOf(*run);
+  edit([&] { EXPECT_EQ(move({landing->getId(), run->getId()}, {1, -2, 1}, false, false), ErrCode::ok); });
+  EXPECT_EQ(landing->getBaseElevation(), 3);
+  EXPECT_NEAR(landing->getBoundaryCurvesRaw()->computeBBox()->getMin().x, 21, 1e-9);
+  EXPECT_EQ(run->getBottomElevation(), 1);
+  ASSERT_EQ(riserEndsOf(*run).size(), risers.size());
+  for (std::size_t i = 0; i < risers.size(); ++i)
+    for (const int side : {0, 1})
+      EXPECT_EQ(show(atHeight(riserEndsOf(*run)[i][side], 0)), show(atHeight(risers[i][side] + XYZ(1, -2, 0), 0)));
 }
 
 }  // namespace
