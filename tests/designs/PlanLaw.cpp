@@ -189,7 +189,8 @@ class PlanInspection {
         if (lower.category == pair.below && upper.category == pair.above)
           for (const XYZ& end : lower.curve->getEnds())
             for (const XYZ& start : upper.curve->getEnds())
-              if (vecLength2d(end - start) < 1e-4 && std::abs(end.z - start.z) < 0.5)
+              if (vecLength2d(end - start) < 1e-4 &&
+                  std::abs(end.z - start.z) < std::min(0.5, 0.9 * m_stairs.getActualRiserHeight()))
                 if (const double distance = distanceToMark(m_now, end);
                     distance > reach && !isAtJointOfSupports(m_now, pair.below, end))
                   return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
