@@ -162,11 +162,15 @@ Arr<CurveLoopRange> findRangesWithoutOverlap(const CurveLoop& loop, const CurveL
 
     // Covered stretches may lie within each other, so the free part never begins before the furthest of their ends.
     double freeFrom = curve->getEndParam(0);
+    const auto addFreeUpTo = [&](double end) {
+      const bool isRest = !covered.empty() && vecDist(curve->evaluate(freeFrom), curve->evaluate(end)) < shortest;
+      if (!isRest) add({&loop, i, freeFrom}, {&loop, i, end});
+    };
     for (const Interval& stretch : covered) {
-      add({&loop, i, freeFrom}, {&loop, i, stretch.start});
+      addFreeUpTo(stretch.start);
       freeFrom = std::max(freeFrom, stretch.end);
     }
-    add({&loop, i, freeFrom}, {&loop, i, curve->getEndParam(1)});
+    addFreeUpTo(curve->getEndParam(1));
   }
   return ranges;
 }

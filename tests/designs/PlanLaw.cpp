@@ -25,8 +25,9 @@ constexpr CategoryPair linePairs[] = {StairsCategory::supports, StairsCategory::
 constexpr CategoryPair railPairs[] = {RailingCategory::rails, RailingCategory::topRails, RailingCategory::handRails};
 constexpr ElementId filledCategories[] = {StairsCategory::treadsAndRisers, StairsCategory::supports.below};
 constexpr double atMark = 0.03;  // so near to the cut mark a line may change its style
-// A rail that the mark meets at a corner is cut beside it, square to its edges.
-constexpr double besideMark = 0.2, widestCorner = 0.7;
+// A rail that the mark meets at a corner is cut beside it, square to its edges, as far off as it is wide from corner to
+// corner.
+constexpr double besideMark = 0.24, widestCorner = 0.7;
 // So near to a corner a rail already rises to the next flight, and only the place tells the side of the mark.
 constexpr double climbBeforeCorner = 0.7;
 
@@ -188,7 +189,8 @@ class PlanInspection {
         if (lower.category == pair.below && upper.category == pair.above)
           for (const XYZ& end : lower.curve->getEnds())
             for (const XYZ& start : upper.curve->getEnds())
-              if (vecLength2d(end - start) < 1e-4 && std::abs(end.z - start.z) < 0.5)
+              if (vecLength2d(end - start) < 1e-4 &&
+                  std::abs(end.z - start.z) < std::min(0.5, 0.9 * m_stairs.getActualRiserHeight()))
                 if (const double distance = distanceToMark(m_now, end);
                     distance > reach && !isAtJointOfSupports(m_now, pair.below, end))
                   return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +

@@ -23,8 +23,26 @@ Owner<CurveLoopPair> pairWithPlan(Owner<GCurve> curve) {
   return pair;
 }
 
-std::optional<RailEdgeCuts::RisingCurve> makeRisingCurve(const RailingCurveLoopData& edge, int index, int piece,
+std::array<double, 2> getCurveEndHeights(const RailingCurveLoopData& edge, int index, double railHeight) {
+  if (!edge.hasNoHeights()) return {edge.m_heights[2 * index] + railHeight, edge.m_heights[2 * index + 1] + railHeight};
+  const auto [start, end] = edge.m_loop->getCurve(index)->getEnds();
+  return {start.z, end.z};
+}
+
+// At a mitre the edges of a steep rail end at heights that lie far apart.
+std::array<double, 2> getMiddleHeights(const PlanRail::Edges& edges, int side, int index, double railHeight) {
+  std::array<double, 2> heights = getCurveEndHeights(*edges[side], index, railHeight);
+  if (const CurveLoop* other = edges[1 - side]->m_loop.get();
+      other && other->numCurves() == edges[side]->m_loop->numCurves() && other->getCurve(index)) {
+    const std::array<double, 2> beside = getCurveEndHeights(*edges[1 - side], index, railHeight);
+    for (const int end : {0, 1}) heights[end] = (heights[end] + beside[end]) / 2;
+  }
+  return heights;
+}
+
+std::optional<RailEdgeCuts::RisingCurve> makeRisingCurve(const PlanRail::Edges& edges, int side, int index, int piece,
                                                          double railHeight) {
+  const RailingCurveLoopData& edge = *edges[side];
   const GCurve* source = edge.m_loop->getCurve(index);
   if (!source) return warnAnd("Where is the requested curve?", std::nullopt);
   Owner<GCurve> curve = edge.hasNoHeights()
@@ -37,15 +55,15 @@ std::optional<RailEdgeCuts::RisingCurve> makeRisingCurve(const RailingCurveLoopD
   if (falls) curve->flip();
   Owner<CurveLoopPair> pair = pairWithPlan(std::move(curve));
   if (!pair) return {};
-  return RailEdgeCuts::RisingCurve{source, piece, std::move(*pair), falls,
-                                   std::abs(end - start) <= almostZero || doublesAlmostEqual(start, end)};
+  return RailEdgeCuts::RisingCurve{source,
+                                   piece,
+                                   std::move(*pair),
+                                   falls,
+                                   std::abs(end - start) <= almostZero || doublesAlmostEqual(start, end),
+                                   getMiddleHeights(edges, side, index, railHeight)};
 }
 
 }  // namespace
-
-double RailEdgeCuts::RisingCurve::getHeightAt(int end) const {
-  return pair.second->first()->getEnd(reversed ? 1 - end : end).z;
-}
 
 // The turns of a helix differ in height only.
 CurveNearest RailEdgeCuts::RisingCurve::findFootInPlan(const XYZ& point) const {
@@ -62,9 +80,8 @@ CurveNearest RailEdgeCuts::RisingCurve::findFootInPlan(const XYZ& point) const {
 
 RailEdgeCuts::RailEdgeCuts(const PlanRail& rail, int side) : m_railHeight(rail.height) {
   for (int piece = 0; const auto& edges : rail.pieces) {
-    const RailingCurveLoopData& edge = *edges[side];
-    for (int i = 0; edge.m_loop && i < edge.m_loop->numCurves(); ++i)
-      if (auto curve = makeRisingCurve(edge, i, piece, rail.height)) m_curves.push_back(std::move(*curve));
+    for (int i = 0; edges[side]->m_loop && i < edges[side]->m_loop->numCurves(); ++i)
+      if (auto curve = makeRisingCurve(edges, side, i, piece, rail.height)) m_curves.push_back(std::move(*curve));
     ++piece;
   }
 }
@@ -151,7 +168,7 @@ std::vector<RailEdgeCuts::Stretch> RailEdgeCuts::findStretches(const Interval& h
   const int numCurves = static_cast<int>(m_curves.size());
   for (int i = 0; i < numCurves; ++i)
     for (const int end : {0, 1}) {
-      const double height = m_curves[i].getHeightAt(end) - m_railHeight;
+      const double height = m_curves[i].heights[end] - m_railHeight;
       if (height < heightsAtMark.start || height > heightsAtMark.end) close(i - 1 + end, height < heightsAtMark.start);
     }
   close(numCurves - 1, {});
@@ -197,7 +214,7 @@ void RailEdgeCuts::selectRailCurveCuts(const Stretch& stretch, Cuts& cuts, const
       if (const auto& known = marks[mark]->getSidePoint(side, line); known && missing & 1 << line)
         cutNearest(known->point + zAxis * m_railHeight, 1 << line, mark, reversed, stretch);
   }
-  if (!isUp && !isDown && stretch.changesSide()) cutBesideMark(stretch, marks);
+  if (!isUp && !isDown) cutBesideMark(stretch, marks);
 }
 
 // Along the run rather than beyond its corner, then nearer to its side. Where its sides are not known slopes come
@@ -237,15 +254,23 @@ std::optional<bool> RailEdgeCuts::liesBelowMark(const Stretch& stretch,
   Interval heights{1e30, -1e30};
   for (int i = stretch.first; i <= stretch.last; ++i)
     for (const int end : {0, 1})
-      heights = {std::min(heights.start, m_curves[i].getHeightAt(end)),
-                 std::max(heights.end, m_curves[i].getHeightAt(end))};
+      heights = {std::min(heights.start, m_curves[i].heights[end]), std::max(heights.end, m_curves[i].heights[end])};
   if (!known || heights.start > heights.end) return {};
   return (heights.start + heights.end) / 2 - m_railHeight < known->point.z - vertexTolerance;
 }
 
-void RailEdgeCuts::cutBesideMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks) {
+// A rail that begins or ends near the mark is held against the side of its run.
+void RailEdgeCuts::cutBesideMark(Stretch stretch, const OwnerArr<StairsRunCutLines>& marks) {
+  if (!stretch.startsBelow && !stretch.endsBelow) return;
   const PlaceAtMark nearest = findNearestMark(stretch, marks);
   const StairsRunCutLines& run = *marks[nearest.mark];
+  const auto decide = [&](std::optional<bool>& isBelow, double height) {
+    if (const auto& known = run.getSidePoint(nearest.side, 0); known && !isBelow)
+      isBelow = height - m_railHeight < known->point.z - vertexTolerance;
+  };
+  decide(stretch.startsBelow, m_curves[stretch.first].heights[0]);
+  decide(stretch.endsBelow, m_curves[stretch.last].heights[1]);
+  if (!stretch.changesSide()) return;
   for (int line = 0; line <= int{run.isDouble()}; ++line)
     if (const auto& known = run.getSidePoint(nearest.side, line))
       cutNearest(known->point + zAxis * m_railHeight, run.isDouble() ? 1 << line : RailCurveCut::both, nearest.mark,

@@ -22,8 +22,8 @@ class RailEdgeCuts {
     int piece;             // of the rail
     CurveLoopPair pair;
     bool reversed, flat;
+    std::array<double, 2> heights;  // of the middle of the rail where the edge begins and ends
 
-    double getHeightAt(int end) const;  // of the edge
     CurveNearest findFootInPlan(const XYZ& point) const;
   };
 
@@ -62,7 +62,7 @@ class RailEdgeCuts {
   };
   PlaceAtMark findNearestMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks) const;
   std::optional<bool> liesBelowMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks) const;
-  void cutBesideMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks);
+  void cutBesideMark(Stretch stretch, const OwnerArr<StairsRunCutLines>& marks);
   void cutNearest(const XYZ& point, int mask, int mark, bool reversed, const Stretch& within);
 
   double m_railHeight;
