@@ -17,6 +17,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/run/BoundaryRisers.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
@@ -60,6 +61,34 @@ Owner<CurveLoop> makeOutlineBetweenRisers(const StairsRunAndLanding& run, int fi
       layout.getRiserItorAtIdx(last), startOffset, endOffset, gapTags ? &*gapTags : nullptr,
       followsNeighbour ? &run : nullptr, 0, 0, true);
   return err ? nullptr : std::move(outline);
+}
+
+// Where it passes a riser of the record.
+double heightOfHelix(const StairsRunInfo& record, const BoundaryRiserPoint& riser) {
+  const double low = record.m_bndBox.getMin().v, high = record.m_bndBox.getMax().v;
+  const double share = static_cast<double>(riser.riserNumber - record.m_firstRiser) /
+                       std::max(record.m_lastRiser - record.m_firstRiser, 1);
+  const XYZ arm = riser.point - record.m_origin;
+  const double angle = putInRange(std::atan2(arm.y, arm.x),
+                                  record.m_flipped ? std::lerp(high, low, share) : std::lerp(low, high, share), twoPi);
+  return record.m_zeroHeight + (record.m_flipped ? -angle : angle) * record.m_slope;
+}
+
+// By which the helices of a run's records pass its riser lines higher than these lie: between straight sides treads
+// that taper do not turn by equal angles.
+double findHelixLift(const StairsRun& run) {
+  double lift = 0;
+  for (const int side : {0, 1}) {
+    Arr<BoundaryCurveRiserInfo> curves;
+    if (generateBoundaryCurveRiserInfos(run, side, curves) != ErrCode::ok) continue;
+    for (const Owner<StairsRunInfo>& record : run.getStairsRunInfos())
+      for (const BoundaryCurveRiserInfo& curve : curves)
+        for (const BoundaryRiserPoint& riser : curve.risers)
+          if (record->m_runType == StairsRunInfoType::Spiral && riser.riserNumber >= record->m_firstRiser &&
+              riser.riserNumber <= record->m_lastRiser)
+            lift = std::max(lift, heightOfHelix(*record, riser) - riser.height);
+  }
+  return lift;
 }
 
 // One run record of a component, among those before and after it.
@@ -113,6 +142,7 @@ struct PlacedRecord {
     Underside result{[&of = component](double slope) { return of.getRunCarriageHeightAdjusted(slope); },
                      component.getTreadOrLandingThickness(anyTread), riserHeightOf(component)};
     result.maxHelixSlope = StairsRailingGRepConstructionUtils::getMaxEnvelopeRatio(component.getStairsRunInfos(), 9);
+    if (run() && run()->isSketchedRun()) result.helixLift = findHelixLift(*run());
     return result;
   }
   double rise() const {
