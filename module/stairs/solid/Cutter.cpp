@@ -246,7 +246,8 @@ void addCollar(const StairsRun& run, const Underside& underside, double innerRad
 }
 
 std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
-  constexpr double freeEndGrowth = 0.2;  // radians; the outline of the run cuts it back
+  // Radians by which the slab passes a free end. The outline of the run cuts it back.
+  constexpr double leastGrowth = 0.05, mostGrowth = 0.2, wholeTurn = twoPi - 0.02;
   const StairsRunInfo& info = piece.record.info();
   const Interval radii = findHelixRadii(piece);
   const double meanRadius = (radii.start + radii.end) / 2;
@@ -260,8 +261,11 @@ std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
     const auto& base = static_cast<const GCylindricalHelix&>(*run.getCommonRunCell()->getBasePath()[0]);
     drop = underside.drop(std::abs(slab->rise) / base.getRadius());
   } else {
-    double atMin = piece.helixStartDistance() / meanRadius + (piece.before ? 0 : freeEndGrowth);
-    double atMax = piece.helixEndDistance() / meanRadius + (piece.after ? 0 : freeEndGrowth);
+    const double turn = info.m_bndBox.getMax().v - info.m_bndBox.getMin().v;
+    double atMin = piece.helixStartDistance() / meanRadius, atMax = piece.helixEndDistance() / meanRadius;
+    const double growth = std::clamp((wholeTurn - turn - atMin - atMax) / 2, leastGrowth, mostGrowth);
+    if (!piece.before) atMin += growth;
+    if (!piece.after) atMax += growth;
     if (info.m_flipped) std::swap(atMin, atMax);
     slab = HelixSlab{.centre = atHeight(info.m_origin, info.m_zeroHeight),
                      .angles = {info.m_bndBox.getMin().v - atMin, info.m_bndBox.getMax().v + atMax},

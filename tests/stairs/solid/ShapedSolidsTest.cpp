@@ -190,12 +190,16 @@ TEST_F(ShapedSolids, ASpiralRoundAThinPostIsOneBodyUnderAllTreads) {
 }
 
 TEST_F(ShapedSolids, ASketchOfASpiralHasItsBody) {
-  StairsRun& run = addSpiral(4, -pi / 4);
-  cast(StairsUndersideSurfaceType::Smooth, run);
-  edit([&] { run.setEndWithRiser(false); });
-  const double ofSpiral = volumeOf(bodyOf(run));
-  edit([&] { run.convertToSketched(&document); });
-  EXPECT_NEAR(volumeOf(bodyOf(run)), ofSpiral, 1e-3);
+  dropSupports();
+  for (const auto& [radius, angle] : {std::pair(4., -pi / 4), std::pair(3., 6.)}) {
+    StairsRun& run = addSpiral(radius, angle);
+    cast(StairsUndersideSurfaceType::Smooth, run);
+    edit([&] { run.setEndWithRiser(false); });
+    const double ofSpiral = volumeOf(bodyOf(run));
+    edit([&] { run.convertToSketched(&document); });
+    EXPECT_NEAR(volumeOf(bodyOf(run)), ofSpiral, 1e-3);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
 }
 
 // They do not turn by equal angles, as a helix does.
