@@ -246,8 +246,7 @@ void addCollar(const StairsRun& run, const Underside& underside, double innerRad
 }
 
 std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
-  // Radians by which the slab passes a free end. The outline of the run cuts it back.
-  constexpr double leastGrowth = 0.05, mostGrowth = 0.2, wholeTurn = twoPi - 0.02;
+  constexpr double freeEndGrowth = 0.2;  // radians; the outline of the run cuts it back
   const StairsRunInfo& info = piece.record.info();
   const Interval radii = findHelixRadii(piece);
   const double meanRadius = (radii.start + radii.end) / 2;
@@ -261,11 +260,12 @@ std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
     const auto& base = static_cast<const GCylindricalHelix&>(*run.getCommonRunCell()->getBasePath()[0]);
     drop = underside.drop(std::abs(slab->rise) / base.getRadius());
   } else {
-    const double turn = info.m_bndBox.getMax().v - info.m_bndBox.getMin().v;
-    double atMin = piece.helixStartDistance() / meanRadius, atMax = piece.helixEndDistance() / meanRadius;
-    const double growth = std::clamp((wholeTurn - turn - atMin - atMax) / 2, leastGrowth, mostGrowth);
-    if (!piece.before) atMin += growth;
-    if (!piece.after) atMax += growth;
+    double atMin = piece.helixStartDistance() / meanRadius + (piece.before ? 0 : freeEndGrowth);
+    double atMax = piece.helixEndDistance() / meanRadius;
+    // Beside a post the last block goes far round it.
+    if (!piece.after)
+      atMax =
+          freeEndGrowth + std::max(atMax, std::asin(std::min(piece.blockEndOffset() / info.m_bndBox.getMin().u, 1.)));
     if (info.m_flipped) std::swap(atMin, atMax);
     slab = HelixSlab{.centre = atHeight(info.m_origin, info.m_zeroHeight),
                      .angles = {info.m_bndBox.getMin().v - atMin, info.m_bndBox.getMax().v + atMax},
@@ -274,7 +274,7 @@ std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
   }
   slab->radii = radii;
   slab->heights = {-drop, underside.riserHeight / 2};
-  if (piece.record.isSpiralRun()) addCollar(*piece.record.run(), underside, info.m_bndBox.getMin().u, *slab);
+  addCollar(*piece.record.run(), underside, info.m_bndBox.getMin().u, *slab);
   return slab;
 }
 
@@ -528,8 +528,7 @@ class CutterBuilder {
   Owner<Geometry> makeHelixPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
     std::optional<HelixSlab> slab = findHelixSlab(piece);
     if (slab && piece.record.isSpiralRun() && &piece.record.component != &m_owner) keepEndAtOwner(piece, *slab);
-    Owner<Geometry> solid = slab ? makeHelixCutterPiece(*slab, style) : nullptr;
-    if (!solid || piece.record.isSpiralRun()) return solid;
+    if (!slab || piece.record.isSpiralRun()) return slab ? makeHelixCutterPiece(*slab, style) : nullptr;
 
     const StairsRunAndLanding& run = piece.record.component;
     const StairsRunInfo& info = piece.record.info();
@@ -551,9 +550,21 @@ class CutterBuilder {
       showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, part, "CutterGeom", name, run.getId(),
                             style.index);
     };
-    show(*solid, "CutterGeom HelixSolid for run: %I64d with tag: %d");
     show(*bounds, "CutterGeom BoundingGeom for run: %I64d with tag: %d");
-    return booleanSolidsAbsorbSecondOperand(*solid, *bounds, BooleanKind::Common) ? nullptr : std::move(solid);
+    // Booleans with a whole turn are slow, and with its halves they are not.
+    const int numParts = slab->angles.length() > twoPi - 0.02 ? 2 : 1;
+    OwnerArr<Geometry> parts;
+    for (int i = 0; i < numParts; ++i) {
+      HelixSlab part = *slab;
+      part.angles.start += slab->angles.length() * i / numParts;
+      part.angles.end = part.angles.start + slab->angles.length() / numParts;
+      parts.append(makeHelixCutterPiece(part, style));
+      if (!parts.back()) return nullptr;
+      show(*parts.back(), "CutterGeom HelixSolid for run: %I64d with tag: %d");
+      if (booleanSolidsCopySecondOperand(*parts.back(), *bounds, BooleanKind::Common)) return nullptr;
+    }
+    Owner<Geometry> solid = m_build.newGeometry();
+    return uniteOrCollect(*solid, std::move(parts)) ? std::move(solid) : nullptr;
   }
 
   const StairsRunAndLanding& m_owner;

@@ -191,13 +191,14 @@ TEST_F(ShapedSolids, ASpiralRoundAThinPostIsOneBodyUnderAllTreads) {
 
 TEST_F(ShapedSolids, ASketchOfASpiralHasItsBody) {
   dropSupports();
-  for (const auto& [radius, angle] : {std::pair(4., -pi / 4), std::pair(3., 6.)}) {
+  for (const auto& [radius, angle] : {std::pair(4., -pi / 4), {3., 6.}, {1.65, 5.1}}) {
     StairsRun& run = addSpiral(radius, angle);
     cast(StairsUndersideSurfaceType::Smooth, run);
     edit([&] { run.setEndWithRiser(false); });
     const double ofSpiral = volumeOf(bodyOf(run));
     edit([&] { run.convertToSketched(&document); });
-    EXPECT_NEAR(volumeOf(bodyOf(run)), ofSpiral, 1e-3);
+    EXPECT_NEAR(volumeOf(bodyOf(run)), ofSpiral, 1e-3) << radius;
+    EXPECT_NEAR(computeTopArea(bodyOf(run)), computeTopArea(*run.getFillerGeom()), 1e-3) << radius;
     edit([&] { document.deleteElementAndChildren(run.getId()); });
   }
 }
