@@ -17,7 +17,6 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLanding.h"
-#include "stairs/run/BoundaryRisers.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
@@ -63,30 +62,23 @@ Owner<CurveLoop> makeOutlineBetweenRisers(const StairsRunAndLanding& run, int fi
   return err ? nullptr : std::move(outline);
 }
 
-// Where it passes a riser of the record.
-double heightOfHelix(const StairsRunInfo& record, const BoundaryRiserPoint& riser) {
-  const double low = record.m_bndBox.getMin().v, high = record.m_bndBox.getMax().v;
-  const double share = static_cast<double>(riser.riserNumber - record.m_firstRiser) /
-                       std::max(record.m_lastRiser - record.m_firstRiser, 1);
-  const XYZ arm = riser.point - record.m_origin;
-  const double angle = putInRange(std::atan2(arm.y, arm.x),
-                                  record.m_flipped ? std::lerp(high, low, share) : std::lerp(low, high, share), twoPi);
-  return record.m_zeroHeight + (record.m_flipped ? -angle : angle) * record.m_slope;
-}
-
-// By which the helices of a run's records pass its riser lines higher than these lie: between straight sides treads
-// that taper do not turn by equal angles.
+// By which the helices of a run's records pass the middles of its riser lines higher than these lie: between straight
+// sides treads that taper do not turn by equal angles.
 double findHelixLift(const StairsRun& run) {
+  const OwnerArr<CurveLoop> risers = run.getOrderedRisers();
   double lift = 0;
-  for (const int side : {0, 1}) {
-    Arr<BoundaryCurveRiserInfo> curves;
-    if (generateBoundaryCurveRiserInfos(run, side, curves) != ErrCode::ok) continue;
-    for (const Owner<StairsRunInfo>& record : run.getStairsRunInfos())
-      for (const BoundaryCurveRiserInfo& curve : curves)
-        for (const BoundaryRiserPoint& riser : curve.risers)
-          if (record->m_runType == StairsRunInfoType::Spiral && riser.riserNumber >= record->m_firstRiser &&
-              riser.riserNumber <= record->m_lastRiser)
-            lift = std::max(lift, heightOfHelix(*record, riser) - riser.height);
+  for (const Owner<StairsRunInfo>& record : run.getStairsRunInfos()) {
+    if (record->m_runType != StairsRunInfoType::Spiral) continue;
+    const double low = record->m_bndBox.getMin().v, high = record->m_bndBox.getMax().v;
+    const int first = record->m_firstRiser, last = std::min(record->m_lastRiser, risers.count() - 1);
+    for (int i = first; i <= last; ++i) {
+      const CurveLoop& riser = *risers[i];
+      const XYZ arm = (riser.first()->getEnd(0) + riser.last()->getEnd(1)) / 2 - record->m_origin;
+      const double share = static_cast<double>(record->m_flipped ? last - i : i - first) / std::max(last - first, 1);
+      const double angle = putInRange(std::atan2(arm.y, arm.x), std::lerp(low, high, share), twoPi);
+      const double height = record->m_zeroHeight + (record->m_flipped ? -angle : angle) * record->m_slope;
+      lift = std::max(lift, height - run.getHeightAtRiserNew(i));
+    }
   }
   return lift;
 }
