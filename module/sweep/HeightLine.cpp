@@ -38,6 +38,14 @@ void flipHeightLine(HeightLine& line) {
   for (HeightKnot& knot : line) knot.param = -knot.param;
 }
 
+HeightLine cutHeightLine(const HeightLine& line, const Interval& range) {
+  HeightLine part{{range.start, getHeightAt(line, range.start)}};
+  for (const HeightKnot& knot : line)
+    if (knot.param >= range.start && knot.param <= range.end) part.push_back(knot);
+  part.push_back({range.end, getHeightAt(line, range.end)});
+  return part;
+}
+
 HeightLine simplifyHeightLine(const HeightLine& line, double tolerance) {
   if (line.size() < 3) return line;
   HeightLine kept{line.front()};

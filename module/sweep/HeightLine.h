@@ -12,6 +12,9 @@ double getHeightAt(const HeightLine& line, double param);  // of a line with kno
 // As the curve does when it is flipped.
 void flipHeightLine(HeightLine& line);
 
+// The heights over the range, with a knot at each of its ends.
+HeightLine cutHeightLine(const HeightLine& line, const Interval& range);
+
 // Leaves out the knots that lie within the tolerance of the line without them.
 HeightLine simplifyHeightLine(const HeightLine& line, double tolerance);
 

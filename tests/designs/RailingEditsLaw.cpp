@@ -39,7 +39,8 @@ Stray findStray(const OwnerArr<GCurve>& curves, const OwnerArr<GCurve>& others, 
   return farthest;
 }
 
-// Over them a rail goes as straight as it can, and a shorter one finds another line.
+// Over them a rail goes as straight as it can, and passes some nosings higher than others. Where it ends, that looks
+// like a fault.
 bool hasUnevenTreads(const Design& design) {
   return std::ranges::any_of(design.flights, [](const Flight& flight) {
     return flight.kind == Flight::LWinder || flight.kind == Flight::UWinder || flight.kind == Flight::Bent ||
@@ -47,12 +48,17 @@ bool hasUnevenTreads(const Design& design) {
   });
 }
 
-// Answers the corners at which the cut leaves the rail no room.
+// In plan, from above. Answers the corners at which the cut leaves the rail no room.
 Arr<XYZ> split(BaseRailing& railing, const Design& design) {
+  constexpr double shortestPiece = 0.2;
   const Owner<CurveLoop> path = railing.getPathLoop(false, true);
-  const GCurve& curve = *path->getCurve(design.numRisers % path->numCurves());
-  const XYZ pick = curve.evaluate((design.numRisers % 7 + 1) / 8., true);
-  if (splitElement(railing, {pick}) != ErrCode::ok) throw RefusedDesign("it cannot be split");
+  Arr<const GCurve*> curves;
+  for (const Owner<GCurve>& curve : path->getCurveArray())
+    if (curve->approxLength() > 2 * shortestPiece) curves.append(curve.get());
+  const GCurve& curve = *curves[design.numRisers % curves.count()];
+  const double margin = shortestPiece / curve.approxLength();
+  const XYZ pick = curve.evaluate(std::clamp((design.numRisers % 7 + 1) / 8., margin, 1 - margin), true);
+  if (splitElement(railing, {atHeight(pick, 1000)}) != ErrCode::ok) throw RefusedDesign("it cannot be split");
   Arr<XYZ> corners;
   for (const XYZ& end : curve.getEnds())
     if (vecDist(end, pick) < roomAtCorner) corners.append(end);
@@ -84,7 +90,7 @@ std::string findRailsThatMove(const Design& design, const ADocument& document) {
   const std::string known = findRailingFaults(document);
   constexpr std::pair<const char*, Arr<XYZ> (*)(BaseRailing&, const Design&)> edits[] = {
       {"split", split}, {"drawn from the other end", drawFromOtherEnd}};
-  const double nearness = hasUnevenTreads(design) ? design.height / design.numRisers / 2 : 2e-3;
+  constexpr double nearness = 2e-3;
   std::string faults;
   for (const auto& [name, change] : edits) {
     const std::unique_ptr<ADocument> edited = ADocument::fromBytes(document.toBytes());
@@ -106,7 +112,7 @@ std::string findRailsThatMove(const Design& design, const ADocument& document) {
     tell("a rail is new at ", added);
     tell("there is no rail at ", missing);
     if (known.empty())
-      if (const std::string stands = findRailingFaults(*edited); !stands.empty())
+      if (const std::string stands = findRailingFaults(*edited, !hasUnevenTreads(design)); !stands.empty())
         faults += std::string(name) + ":\n" + stands;
   }
   return faults;

@@ -27,8 +27,8 @@ constexpr double steepestGap = 0.01;  // between a foot and its ground, in radia
 
 class RailingInspection {
  public:
-  explicit RailingInspection(const ADocument& document)
-      : m_document(document), m_view(const_cast<ADocument*>(&document)) {
+  RailingInspection(const ADocument& document, bool withHeightsOfRails)
+      : m_document(document), m_view(const_cast<ADocument*>(&document)), m_withHeightsOfRails(withHeightsOfRails) {
     for (const auto& [id, element] : document.elements())
       if (as<StairsElement>(element.get()) || as<Stairs_Legacy>(element.get()) || as<HostObj>(element.get()) ||
           as<MultistoryStairs>(element.get()))
@@ -197,7 +197,7 @@ class RailingInspection {
       if (const std::vector<double> tops = follow(samples, top); !tops.empty()) {
         ++count;
         m_middles.emplace_back(rails.railing, atHeight(samples[samples.size() / 2].point, top));
-        inspectHeights(line, samples, tops);
+        if (m_withHeightsOfRails) inspectHeights(line, samples, tops);
       }
     constexpr double thickness = 0.17;  // a side shorter than that may have no rail of its own
     if (line.length > thickness && count < rails.bodies.size() * rails.heights.size())
@@ -329,6 +329,7 @@ class RailingInspection {
 
   const ADocument& m_document;
   const DBView3d m_view;
+  const bool m_withHeightsOfRails;
   std::vector<ShownBody> m_ground;
   Treads m_treads;
   std::set<std::tuple<ElementId, ElementId, std::string>> m_feet;
@@ -339,4 +340,6 @@ class RailingInspection {
 
 }  // namespace
 
-std::string findRailingFaults(const ADocument& document) { return RailingInspection(document).run(); }
+std::string findRailingFaults(const ADocument& document, bool withHeightsOfRails) {
+  return RailingInspection(document, withHeightsOfRails).run();
+}

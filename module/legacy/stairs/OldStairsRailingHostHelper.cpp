@@ -13,6 +13,7 @@
 #include "legacy/symbol/TreadLoops.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/CurvesAlongStairs.h"
+#include "railing/host/PathsUnderSketch.h"
 #include "railing/host/StairsRailingElevationEngine.h"
 #include "railing/host/SweepPathPieces.h"
 #include "railing/path/RailingSweepPath.h"
@@ -187,6 +188,28 @@ Owner<Geometry> OldStairsRailingHostHelper::getHostGeometry() const {
 
 // -- Lifting curves
 
+// The infos begin at its far end.
+CurveLoop OldStairsRailingHostHelper::makeSideLine(int location) const {
+  OwnerArr<BdryCurveInfo> infos;
+  getBoundaryCurveInfos(location, &infos, true);
+  CurveLoop side;
+  for (const Owner<BdryCurveInfo>& info : infos)
+    if (const GCurve* line = findSketchCurve(*getLegacyStairs(), info->m_id)) side.prepend(line->copy());
+  return side;
+}
+
+// A railing may end anywhere on a side of the stairs, and has the heights there of one that goes on.
+StairsSweepPath OldStairsRailingHostHelper::makeWholePath(const CurveLoop& sketch) const {
+  const std::array sides{makeSideLine(0), makeSideLine(1)};
+  const std::vector<GuideHeights> ways = findPathsUnderSketch(sketch, {&sides[0], &sides[1]});
+  StairsSweepPath path;
+  for (const Owner<GCurve>& curve : sketch.getCurveArray()) {
+    const bool isOnSide = !ways.empty() && ways[0].contains(curve.get());
+    path.appendSegment(*copyUnderHeights(*curve, isOnSide ? ways[0].at(curve.get()) : HeightLine()));
+  }
+  return path;
+}
+
 // An engine lifts the path for which it was made; the heights of the treads do not depend on that.
 bool OldStairsRailingHostHelper::startElevationEngines(const StairsSweepPath& path) const {
   const Stairs_Legacy* stairs = getLegacyStairs();
@@ -200,12 +223,13 @@ bool OldStairsRailingHostHelper::startElevationEngines(const StairsSweepPath& pa
 }
 
 Err OldStairsRailingHostHelper::projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const {
-  StairsSweepPath flat;
-  flat.appendCurveLoop(sketch);
-  if (!startElevationEngines(flat)) return ErrCode::failed;
-  for (int i = 0; i < flat.getSegments().count(); ++i) {
-    const GCurve& curve = *flat.getSegments()[i]->getFlatCurve();
-    if (const Err err = appendLiftedSegment(path, curve, m_engine->computeHeightLine(curve, i), i)) return err;
+  const StairsSweepPath whole = makeWholePath(sketch);
+  if (!startElevationEngines(whole)) return ErrCode::failed;
+  for (int i = 0; i < sketch.numCurves(); ++i) {
+    const GCurve& curve = *sketch.getCurve(i);
+    HeightLine line = m_engine->computeHeightLine(*whole.getSegments()[i]->getFlatCurve(), i);
+    if (!line.empty()) line = cutHeightLine(line, curve.getEndParams());
+    if (const Err err = appendLiftedSegment(path, curve, line, i)) return err;
   }
   path.fillMissingProjections();
   return ErrCode::ok;
@@ -214,16 +238,19 @@ Err OldStairsRailingHostHelper::projectCurveLoopOnHost(const CurveLoop& sketch, 
 Err OldStairsRailingHostHelper::getRailingBaseCurves(const Arr<const GCurve*>& curves, OwnerArr<GCurve>& baseCurves,
                                                      bool* splitNeeded) const {
   if (curves.empty()) return warnAnd("Invalid argument : pRailingPathCurves.");
-  StairsSweepPath path;
+  CurveLoop sketch;
   for (const GCurve* curve : curves)
-    curve ? path.appendSegment(*curve) : dbgWarn(__FILE__, __LINE__, "Empty curve found!!");
+    curve ? sketch.appendCopy(*curve) : dbgWarn(__FILE__, __LINE__, "Empty curve found!!");
+  StairsSweepPath path = makeWholePath(sketch);
   if (!startElevationEngines(path)) return ErrCode::failed;
   for (int i = 0; i < path.getSegments().count(); ++i) m_engine->computeSegmentHeights(*path.getSegments()[i], i);
   if (splitNeeded) *splitNeeded = m_engine->isSplitNeeded();
   if (m_comparisonEngine && checkAgainstNewEngine(path, splitNeeded)) return ErrCode::failed;
 
   baseCurves.clear();
-  for (const Owner<StairsSweepSegment>& segment : path.getSegments()) {
+  for (int i = 0; i < sketch.numCurves(); ++i) {
+    StairsSweepSegment* segment = path.getSegments()[i].get();
+    segment->boundSegment(sketch.getCurve(i)->getEndParam(0), sketch.getCurve(i)->getEndParam(1));
     const GCurve& flat = *segment->getFlatCurve();
     baseCurves.append(makeOwner<GLine>(atHeight(flat.getEnd(0), segment->getHeight(0)),
                                        atHeight(flat.getEnd(1), segment->getHeight(1))));

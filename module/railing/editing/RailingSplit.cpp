@@ -64,9 +64,10 @@ int findNearestLink(const PathLinks& links, const XYZ& point) {
   return links.empty() ? -1 : static_cast<int>(std::ranges::min_element(links, {}, distance) - links.begin());
 }
 
-// Of those that pass the point in plan the nearest one below it, for a path may lie over itself.
+// Of those that pass the point in plan the nearest one below it, for a path may lie over itself. From higher than a
+// rail the point is meant in plan, and one beside it does not count.
 int findSweepSegmentIndexAtPoint(const BaseRailingSym& symbol, const XYZ& point) {
-  constexpr double reach = 1;  // feet; farther from the path than any rail
+  constexpr double reach = 1, height = 4;  // feet; farther from the path than any rail
   struct Passing {
     int segment;
     double aside, distance;
@@ -82,7 +83,9 @@ int findSweepSegmentIndexAtPoint(const BaseRailingSym& symbol, const XYZ& point)
       if (const CurveNearest below = piece->getProjected3dCurve()->closestPoint(point, false); below.point.z < point.z)
         passing.push_back({i, aside, below.distance});
     }
-  std::erase_if(passing, [&](const Passing& each) { return each.aside > nearest + reach; });
+  const auto isUnderRail = [&](const Passing& each) { return each.aside <= nearest + reach && each.distance < height; };
+  const double farthest = nearest + (std::ranges::any_of(passing, isUnderRail) ? reach : vertexTolerance);
+  std::erase_if(passing, [&](const Passing& each) { return each.aside > farthest; });
   return passing.empty() ? -1 : std::ranges::min(passing, {}, &Passing::distance).segment;
 }
 

@@ -4,6 +4,7 @@
 #include "Orbisk/Plane.h"
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
+#include "sweep/TreadWalk.h"
 
 namespace {
 
@@ -11,9 +12,9 @@ struct SharedStretch {
   const GCurve* curve;  // of the sketch
   int onSketch, onPath;
   bool isReversed;
-  HeightLine heights;  // over the curve
-  double length;
-  double shift;  // between the parameters of the two
+  HeightLine heights = {};  // over the curve, and beyond a free end of the sketch over the rest of the path's curve
+  double length = 0;
+  double shift = 0;  // between the parameters of the two
 };
 
 // Arcs that come from a path keep its parameters, and so tell the turns apart.
@@ -38,6 +39,13 @@ bool runsAgainst(const GCurve& curve, const GCurve& path) {
   return vecDot(curve.getEnd(1) - start, path.getEnd(1) - path.getEnd(0)) < 0;
 }
 
+// Where nothing goes on from the curve.
+bool isFreeEnd(const CurveLoop& sketch, int curve, int end) {
+  const int last = sketch.numCurves() - 1;
+  return curve == (end ? last : 0) &&
+         vecDist(sketch.getCurve(0)->getEnd(0), sketch.getCurve(last)->getEnd(1)) > vertexTolerance;
+}
+
 std::vector<SharedStretch> findSharedStretches(const CurveLoop& sketch, const CurveLoop& path) {
   OwnerArr<GCurve> flatPath;
   for (const Owner<GCurve>& curve : path.getCurveArray()) flatPath.append(projectCurveOnToPlane(*curve, Plane()));
@@ -47,19 +55,20 @@ std::vector<SharedStretch> findSharedStretches(const CurveLoop& sketch, const Cu
     for (int j = 0; flat && j < flatPath.count(); ++j) {
       if (!flatPath[j]) continue;
       const bool isReversed = runsAgainst(*flat, *flatPath[j]);
-      const auto heightAt = [&](double param) {
-        return path.getCurve(j)->evaluate(flatPath[j]->normalisedParam(param), true).z;
-      };
       for (const CurveOverlap& overlap : findOverlapsOfTurn(*flat, *flatPath[j], isReversed)) {
-        const auto& [onSketch, onPath] = overlap;
-        const double start = heightAt(onPath.start), end = heightAt(onPath.end);
-        shared.push_back({sketch.getCurve(i),
-                          i,
-                          j,
-                          isReversed,
-                          {{onSketch.start, isReversed ? end : start}, {onSketch.end, isReversed ? start : end}},
-                          flat->approxLength() * onSketch.length() / flat->getEndParams().length(),
-                          as<GArc>(flat.get()) ? getShift(overlap, isReversed) : 0});
+        const std::array onSketch{overlap.onA.start, overlap.onA.end}, onPath{overlap.onB.start, overlap.onB.end};
+        SharedStretch& stretch = shared.emplace_back(sketch.getCurve(i), i, j, isReversed);
+        stretch.length = flat->approxLength() * overlap.onA.length() / flat->getEndParams().length();
+        stretch.shift = as<GArc>(flat.get()) ? getShift(overlap, isReversed) : 0;
+        for (const int end : {0, 1}) {
+          const int pathEnd = isReversed ? 1 - end : end;
+          const bool goesOn = isFreeEnd(sketch, i, end) &&
+                              std::abs(onSketch[end] - flat->getEndParam(end)) < TreadWalk::getParamTolerance(*flat);
+          const double param = goesOn ? flatPath[j]->getEndParam(pathEnd) : onPath[pathEnd];
+          const double share = (param - onPath[isReversed]) / (onPath[!isReversed] - onPath[isReversed]);
+          stretch.heights.push_back({std::lerp(onSketch[0], onSketch[1], share),
+                                     path.getCurve(j)->evaluate(flatPath[j]->normalisedParam(param), true).z});
+        }
       }
     }
   }
@@ -112,4 +121,12 @@ std::vector<GuideHeights> findPathsUnderSketch(const CurveLoop& sketch, const Ar
   for (Way& way : ways)
     if (way.length > 0 && way.length > most - shortCurveTolerance) longest.push_back(std::move(way.heights));
   return longest;
+}
+
+Owner<GCurve> copyUnderHeights(const GCurve& curve, const HeightLine& heights) {
+  Owner<GCurve> whole = curve.copy();
+  if (!heights.empty())
+    whole->boundCurve(std::min(heights.front().param, curve.getEndParam(0)),
+                      std::max(heights.back().param, curve.getEndParam(1)));
+  return whole;
 }

@@ -1,6 +1,9 @@
 #include "railing/host/SketchOnStairs.h"
 
+#include <ranges>
+
 #include "Tarvek/Vectors.h"
+#include "curves/CurveArrays.h"
 #include "stairs/component/StairsComponentElevationData.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
@@ -29,6 +32,20 @@ bool runsAgainstGuide(const HeightLine& line, const HeightLine& guide) {
   return rise * (line.back().height - line.front().height) < -almostZero;
 }
 
+// A run may end with a tread, before which the path bends at the last nosing.
+HeightLine straightenBetweenLevelEnds(const HeightLine& line, double tolerance) {
+  const auto isLevel = [](const HeightKnot& a, const HeightKnot& b) {
+    return std::abs(a.height - b.height) < almostZero;
+  };
+  const auto bend = std::ranges::adjacent_find(line, std::not_fn(isLevel));
+  if (bend == line.end()) return {line.front(), line.back()};
+  const auto lastBend = std::ranges::adjacent_find(line | std::views::reverse, std::not_fn(isLevel)).base();
+  HeightLine straight = simplifyHeightLine({bend, lastBend}, tolerance);
+  if (bend != line.begin()) straight.insert(straight.begin(), line.front());
+  if (lastBend != line.end()) straight.push_back(line.back());
+  return straight;
+}
+
 }  // namespace
 
 SketchOnStairs::SketchOnStairs(const StairsElement& stairs)
@@ -54,17 +71,28 @@ bool SketchOnStairs::carries(ElementId component, const GCurve& curve) {
   return findFirstStretch(getComponent(component), curve).has_value();
 }
 
+// A railing may end anywhere on a curve of its path, and has the heights there of one that goes on.
 std::vector<HeightLine> SketchOnStairs::place(const Arr<const GCurve*>& curves, ElementId hostId,
                                               Arr<ElementId>* visited) {
+  OwnerArr<GCurve> whole;
+  for (const GCurve* curve : curves) {
+    whole.append(copyUnderHeights(*curve, getGuide(*curve)));
+    m_guides[whole.back().get()] = getGuide(*curve);
+  }
   const Component* host = getComponent(hostId);
-  const Layout layout = host ? layOut(curves, *host) : Layout(curves.size(), {{}, m_stairs.getStairsBottomElevation()});
+  const Layout layout =
+      host ? layOut(pointersTo(whole), *host) : Layout(curves.size(), {{}, m_stairs.getStairsBottomElevation()});
   std::vector<HeightLine> lines;
   for (std::size_t i = 0; i < curves.size(); ++i) {
     const auto& [way, level] = layout[i];
-    lines.push_back(way.empty() ? HeightLine{{curves[i]->getEndParam(0), level}} : join(*curves[i], way));
+    const Interval range = curves[i]->getEndParams();
+    lines.push_back(way.empty() ? HeightLine{{range.start, level}} : cutHeightLine(join(*whole[i], way), range));
     if (!visited) continue;
     if (way.empty()) visited->append(invalidElementId);
-    for (const Stretch& stretch : way) visited->append(stretch.component->element->getId());
+    const double tolerance = TreadWalk::getParamTolerance(*curves[i]);
+    for (const Stretch& stretch : way)
+      if (stretch.line.back().param > range.start + tolerance && stretch.line.front().param < range.end - tolerance)
+        visited->append(stretch.component->element->getId());
   }
   return lines;
 }
@@ -215,7 +243,7 @@ SketchOnStairs::Stretches SketchOnStairs::findStretches(const Component& compone
         line.push_back({param, getNosingHeight(component, stay.tread, stay.risers[end], curve.evaluate(param))});
       }
     stretches.push_back({&component,
-                         simplifyHeightLine(line, nosingSlack * m_riserHeight),
+                         straightenBetweenLevelEnds(line, nosingSlack * m_riserHeight),
                          {chain.front().tread, chain.back().tread},
                          {chain.front().risers[0], chain.back().risers[1]}});
   }

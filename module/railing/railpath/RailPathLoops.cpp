@@ -202,17 +202,21 @@ void removeShortCurvesFromLoops(double minLength, const ProfileBounds& profile, 
   for (const Owner<CurveLoop>& loop : loops)
     for (const Owner<GCurve>& curve : loop->getCurveArray()) path.append(curve.get());
   const auto isShort = [&](const GCurve* curve) { return curve->approxLength() < minLength + almostZero; };
-  const auto joinsNeighbours = [&](int i) {  // also where a closed path begins
+  const bool isClosed = !path.empty() && isCurveStartAtPreviousEnd(path.front(), path.back());
+  const auto isNeeded = [&](int i) {
     const int count = path.count();
     const GCurve &curve = *path[i], &before = *path[(i + count - 1) % count], &after = *path[(i + 1) % count];
+    const bool isFirst = i == 0 && !isClosed, isLast = i + 1 == count && !isClosed;
+    const bool leavesNoJump =
+        isFirst || isLast || std::abs(curve.getEnd(1).z - curve.getEnd(0).z) < shortCurveTolerance;
     const double length = curve.approxLength();
-    const bool isUsedUp = std::abs(curve.getEnd(1).z - curve.getEnd(0).z) < shortCurveTolerance &&
-                          length < findMitreLength(before, curve, profile) + findMitreLength(curve, after, profile);
-    return length > shortCurveTolerance && !isUsedUp && isCurveStartAtPreviousEnd(&curve, &before) &&
-           isCurveStartAtPreviousEnd(&after, &curve);
+    const bool isUsedUp =
+        leavesNoJump && length < findMitreLength(before, curve, profile) + findMitreLength(curve, after, profile);
+    return length > shortCurveTolerance && !isUsedUp && (isFirst || isCurveStartAtPreviousEnd(&curve, &before)) &&
+           (isLast || isCurveStartAtPreviousEnd(&after, &curve));
   };
   for (int i = 0; i < path.count(); ++i)
-    if (!isShort(path[i]) || joinsNeighbours(i)) spared.append(path[i]);
+    if (!isShort(path[i]) || isNeeded(i)) spared.append(path[i]);
   if (std::ranges::all_of(path, isShort) && !loops.empty())
     for (const Owner<GCurve>& curve : loops.front()->getCurveArray()) spared.append(curve.get());
   eraseRailPathCurves(loops, companion, [&](const GCurve& curve) { return !std::ranges::count(spared, &curve); });

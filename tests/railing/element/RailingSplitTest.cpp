@@ -162,11 +162,34 @@ TEST(RailingSplit, APickFarAboveTheStairsIsMeantInPlan) {
   }
 }
 
-// Some of the pieces lie over a single riser, or between two.
+class RailingSplitAtNarrowWell : public ShapedRunsTest {};
+
+TEST_F(RailingSplitAtNarrowWell, APickFromAboveIsMeantForTheRailUnderIt) {
+  const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 3.5, 3}, {0, 3.5, 3}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
+  const ElementId id = stairs->getId();
+  scope->commit();
+  edit([&] { BaseRailing::create(&document, id, defaultRailingType(document), RailingPlacementPosition::Treads); });
+  for (BaseRailing* railing : document.all<BaseRailing>())
+    for (const Owner<GCurve>& curve : railing->getPath()) {
+      const XYZ pick = curve->evaluate(0.4, true);
+      if (curve->approxLength() < 1) continue;
+      edit([&] { EXPECT_EQ(splitElement(*railing, {atHeight(pick, 20)}), ErrCode::ok); });
+      EXPECT_EQ(show(railing->getPath().back()->getEnd(1)), show(pick));
+      document.undo();
+    }
+}
+
+// Some of the pieces lie over a single riser, or between two. One riser line is moved by hand.
 TEST_F(OlderStairsTest, PiecesOfARailingStayWhereItWas) {
   defaultRailingType(document);
   sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
   sketch().run(GLine({3, 6, 0}, {0, 6, 0}));
+  finish();
+  stairs().getSketch()->startEditing();
+  CurveElem& riser = *stairs().getSketchLines(StairsCurveData::Riser)[2];
+  const XYZ aside{0.2, 0, 0};
+  CDUtil::setLineEnds(riser, riser.getGeomCurve()->getEnd(0) + aside, riser.getGeomCurve()->getEnd(1) + aside);
   finish();
   transaction.commit();
   const auto railOf = [&](const BaseRailing& railing) {

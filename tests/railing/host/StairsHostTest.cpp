@@ -40,35 +40,39 @@ void expectPathsOnNosings(const StairsElement& stairs, double slack = 1e-6) {
   }
 }
 
-// Cut anywhere, both pieces of a railing path stay where the whole was.
+// Cut anywhere, both pieces of the sketch stay where the whole was.
+void expectPiecesWhereTheWholeLies(const StairsElement& stairs, const CurveLoop& sketch) {
+  const CurveLoop whole = layOn(stairs, sketch);
+  const auto expectOnWhole = [&](const CurveLoop& piece) {
+    const CurveLoop laid = layOn(stairs, piece);
+    for (const Owner<GCurve>& curve : laid.getCurveArray()) {
+      const XYZ middle = curve->evaluate(0.5, true);
+      double off = 1e30;
+      for (const Owner<GCurve>& part : whole.getCurveArray())
+        off = std::min(off, part->closestPoint(middle, false).distance);
+      EXPECT_LT(off, 1e-6) << show(piece) << " lies at " << show(laid) << ", the whole at " << show(whole);
+    }
+  };
+  for (int cut = 0; cut < sketch.numCurves(); ++cut)
+    for (const double share : {0.09, 0.23, 0.74, 0.89}) {
+      CurveLoop before, after;
+      for (int i = 0; i < sketch.numCurves(); ++i) {
+        if (i <= cut) before.appendCopy(*sketch.getCurve(i));
+        if (i >= cut) after.appendCopy(*sketch.getCurve(i));
+      }
+      before.last()->trim(0, share);
+      after.first()->trim(share, 1);
+      expectOnWhole(before);
+      expectOnWhole(after);
+    }
+}
+
 void expectPiecesWhereTheWholeLies(const StairsElement& stairs) {
   for (const Owner<CurveLoop>& path : stairs.getStairsRailingPaths())
     for (const bool flipped : {false, true}) {
       CurveLoop sketch = inPlan(*path);
       if (flipped) sketch.flip();
-      const CurveLoop whole = layOn(stairs, sketch);
-      const auto expectOnWhole = [&](const CurveLoop& piece) {
-        const CurveLoop laid = layOn(stairs, piece);
-        for (const Owner<GCurve>& curve : laid.getCurveArray()) {
-          const XYZ middle = curve->evaluate(0.5, true);
-          double off = 1e30;
-          for (const Owner<GCurve>& part : whole.getCurveArray())
-            off = std::min(off, part->closestPoint(middle, false).distance);
-          EXPECT_LT(off, 1e-6) << show(piece) << " lies at " << show(laid) << ", the whole at " << show(whole);
-        }
-      };
-      for (int cut = 0; cut < sketch.numCurves(); ++cut)
-        for (const double share : {0.23, 0.74}) {
-          CurveLoop before, after;
-          for (int i = 0; i < sketch.numCurves(); ++i) {
-            if (i <= cut) before.appendCopy(*sketch.getCurve(i));
-            if (i >= cut) after.appendCopy(*sketch.getCurve(i));
-          }
-          before.last()->trim(0, share);
-          after.first()->trim(share, 1);
-          expectOnWhole(before);
-          expectOnWhole(after);
-        }
+      expectPiecesWhereTheWholeLies(stairs, sketch);
     }
 }
 
@@ -161,22 +165,15 @@ TEST_F(StairsHostTest, AWinderKeepsNearItsNosings) {
 TEST_F(StairsHostTest, APieceAlongALongWinderStaysOnIt) {
   addWinder(24, 3, true);
   scope->commit();
-  const double riser = stairs->getActualRiserHeight();
-  for (const Owner<CurveLoop>& path : stairs->getStairsRailingPaths()) {
-    const CurveLoop sketch = inPlan(*path), whole = layOn(*stairs, sketch);
-    for (int i = 0; i < sketch.numCurves(); ++i)
-      for (const double start : {0., 0.3}) {
-        CurveLoop piece;
-        piece.appendCopy(*sketch.getCurve(i));
-        piece.first()->trim(start, start + 0.6);
-        const CurveLoop laid = layOn(*stairs, piece);
-        const XYZ middle = laid.getCurve(laid.numCurves() / 2)->evaluate(0.5, true);
-        double off = 1e30;
-        for (const Owner<GCurve>& part : whole.getCurveArray())
-          off = std::min(off, part->closestPoint(middle, false).distance);
-        EXPECT_LT(off, riser) << show(piece) << " lies at " << show(laid);
-      }
-  }
+  expectPiecesWhereTheWholeLies(*stairs);
+}
+
+TEST_F(StairsHostTest, APieceOverTheLastTreadStaysOnTheNosings) {
+  StairsRun& run = addRun({0, 0, 0}, {5, 0, 0});
+  edit([&] { run.setEndWithRiser(false); });
+  scope->commit();
+  expectPiecesWhereTheWholeLies(*stairs);
+  expectPiecesWhereTheWholeLies(*stairs, polyline({{0, 1, 0}, {5, 1, 0}}));
 }
 
 TEST_F(StairsHostTest, AWinderRoundAPoint) {

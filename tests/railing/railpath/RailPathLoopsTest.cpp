@@ -70,14 +70,24 @@ TEST(RailPathLoops, KeepALevelBendOfAnyAngleBetweenTwoFlights) {
   }
 }
 
-TEST(RailPathLoops, LoseShortCurvesButNeverAll) {
-  OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {0.1, 0, 0}}, {{0.1, 0, 0}, {4, 0, 0}, {4, 0.1, 0}}});
-  Arr<bool> companion{false, true};
-  removeShortCurvesFromLoops(0.2, {}, loops, &companion);
-  EXPECT_EQ(showAll(loops), "(0.1,0,0)-(4,0,0)");
+TEST(RailPathLoops, LoseShortCurvesThatTheirMitresUseUpButNeverAll) {
+  const ProfileBounds profile{-0.11, 0.11, -0.2, 0};
+  OwnerArr<CurveLoop> loops =
+      loopsThrough({{{0, 0.1, 0}, {0, 0, 0}}, {{0, 0, 0}, {4, 0, 0}, {4, 0.1, 0}}, {{9, 0, 0}, {9.1, 0, 0}}});
+  Arr<bool> companion{false, true, false};
+  removeShortCurvesFromLoops(0.2, profile, loops, &companion);
+  EXPECT_EQ(showAll(loops), "(0,0,0)-(4,0,0)");
   EXPECT_EQ(companion, Arr<bool>{true});
-  removeShortCurvesFromLoops(5, {}, loops, nullptr);
-  EXPECT_EQ(showAll(loops), "(0.1,0,0)-(4,0,0)");
+  removeShortCurvesFromLoops(5, profile, loops, nullptr);
+  EXPECT_EQ(showAll(loops), "(0,0,0)-(4,0,0)");
+}
+
+// As where a railing is cut just beside a bend.
+TEST(RailPathLoops, KeepAShortCurveAtTheirEnd) {
+  const std::string path = "(0,0,0)-(0.15,0,0.1)-(4,0,0.1)-(4.15,0,0.2)";
+  OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {0.15, 0, 0.1}, {4, 0, 0.1}, {4.15, 0, 0.2}}});
+  removeShortCurvesFromLoops(0.2, {-0.1, 0.1, -0.2, 0}, loops, nullptr);
+  EXPECT_EQ(showAll(loops), path);
 }
 
 TEST(RailPathLoops, KeepAShortCurveThatJoinsItsNeighbours) {
