@@ -1,4 +1,6 @@
 #pragma once
+#include <cstdint>
+
 #include "Orbisk/PlanCurve.h"
 
 // Curves in plan, divided where they meet, and the cells between them.

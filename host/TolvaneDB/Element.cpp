@@ -15,7 +15,6 @@
 #include "TolvaneDB/ParamBindings.h"
 #include "TolvaneDB/PartitionHelper.h"
 #include "TolvaneDB/PasteHelper.h"
-#include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/UndoStack.h"
 
 namespace {
@@ -275,14 +274,6 @@ Err Element::finishOrGetParents(Arr<Atom>* parents) {
 
 void Element::getAllAtoms(Arr<Atom>& atoms) const {
   for (const auto& cell : m_cells) cell->getAllAtoms(atoms);
-}
-
-Arr<Atom> Element::getAppearanceParents() {
-  Arr<Atom> atoms;
-  if (const RegenHelper* helper = getRegenHelper()) helper->addAppearanceParents(atoms);
-  for (const auto& cell : m_cells)
-    if (const auto* membership = as<GroupMembership>(cell.get())) membership->addAppearanceParents(atoms);
-  return atoms;
 }
 
 void Element::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,

@@ -243,7 +243,6 @@ class Element : public AObject, public ReferenceableClass {
   virtual Err regenAtomic() { return ErrCode::ok; }
   virtual void getAllAtoms(Arr<Atom>& atoms) const;  // those that the element and its cells compute or touch
   virtual void getNonDetermPropChildren(ElementIdSet&) const {}
-  Arr<Atom> getAppearanceParents();  // what its regeneration helper and its memberships name
 
   // -- Helpers, made at the first request and kept by the element
   virtual MoveHelper* getMoveHelper();

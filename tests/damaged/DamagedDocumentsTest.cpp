@@ -1,4 +1,3 @@
-#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include "Lumora/GRep.h"
@@ -20,12 +19,6 @@ Vandal& vandal() {
   return vandal;
 }
 
-const void* libraryOf(const ARuntimeClass* record) {
-  Dl_info info{};
-  dladdr(record, &info);
-  return info.dli_fbase;
-}
-
 TEST(DamagedDocuments, TheSpecimensHoldEveryClassOfTheModule) {
   // Controls on the screen, a step of a computation, and definitions of parameters.
   const std::set<std::string> neverStored{"StairsRunEndControl",
@@ -37,7 +30,7 @@ TEST(DamagedDocuments, TheSpecimensHoldEveryClassOfTheModule) {
                                           "StairsParamDefSystemType",
                                           "StairsParamDefTypeCombo"};
   for (const ARuntimeClass* record : ARuntimeClass::all())
-    if (record->isCreatable() && libraryOf(record) == libraryOf(StairsElement::s_GetARunTimeClass()))
+    if (record->isCreatable() && isOfTheModule(record))
       EXPECT_NE(vandal().holds(record->getClassPersistentName()) || vandal().holds(record->getClassName()),
                 neverStored.contains(record->getClassName()))
           << record->getClassName();

@@ -1,5 +1,7 @@
 #include "damaged/Specimens.h"
 
+#include <dlfcn.h>
+
 #include <filesystem>
 
 #include "Drumvel/CleanPairGStep.h"
@@ -231,15 +233,33 @@ std::string olderStairsWithRails() {
   return site.document.toBytes();
 }
 
+bool isOfTheModule(const ARuntimeClass* record) {
+  const auto libraryOf = [](const ARuntimeClass* of) {
+    Dl_info info{};
+    dladdr(of, &info);
+    return info.dli_fbase;
+  };
+  return libraryOf(record) == libraryOf(StairsElement::s_GetARunTimeClass());
+}
+
+std::vector<std::string> specimensOfToday() {
+  return {annotatedStoreys(),
+          ShapedSpecimens().spiral(),
+          ShapedSpecimens().winder(StairsWinderStyle::Balanced),
+          ShapedSpecimens().winder(StairsWinderStyle::SinglePoint),
+          ShapedSpecimens().winder(StairsWinderStyle::Mathematical),
+          ShapedSpecimens().onCarriage(),
+          ShapedSpecimens().sketched(),
+          ShapedSpecimens().castOnFloor(),
+          railingsOnHosts(),
+          olderStairsWithRails(),
+          ramp(),
+          inProject()};
+}
+
 std::vector<StoredValue> makeSpecimens() {
   std::vector<StoredValue> specimens;
-  for (const std::string& bytes :
-       {annotatedStoreys(), ShapedSpecimens().spiral(), ShapedSpecimens().winder(StairsWinderStyle::Balanced),
-        ShapedSpecimens().winder(StairsWinderStyle::SinglePoint),
-        ShapedSpecimens().winder(StairsWinderStyle::Mathematical), ShapedSpecimens().onCarriage(),
-        ShapedSpecimens().sketched(), ShapedSpecimens().castOnFloor(), railingsOnHosts(), olderStairsWithRails(),
-        ramp(), inProject()})
-    specimens.push_back(fromBytes(bytes));
+  for (const std::string& bytes : specimensOfToday()) specimens.push_back(fromBytes(bytes));
 
   const std::filesystem::path folder = "tests/upgrade/older";
   std::set<std::string> older;

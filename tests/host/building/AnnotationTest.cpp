@@ -19,18 +19,20 @@ TEST_F(Annotations, TickMarksLieAtTheirPointInTheSizeOfTheView) {
   const std::array step{XYZ(3, 2, 1), XYZ(3, -2, 1)};
   const struct {
     int type;
-    bool filled;
+    bool filled, closed;
     std::optional<std::array<XYZ, 2>> fullStep;
     int nodes;
     const char* box;
-  } cases[] = {{TickType::arrow, false, {}, 2, "(4,-1,1) (5,1,1)"},
-               {TickType::arrow, true, {}, 4, "(4,-1,1) (5,1,1)"},
-               {TickType::arrow, false, step, 2, "(3,-2,1) (5,2,1)"},
-               {TickType::dot, false, {}, 2, "(4.2929,-0.7071,1) (5.7071,0.7071,1)"},
-               {TickType::none, true, {}, 0, "none"}};
+  } cases[] = {{TickType::arrow, false, false, {}, 2, "(4,-1,1) (5,1,1)"},
+               {TickType::arrow, false, true, {}, 3, "(4,-1,1) (5,1,1)"},
+               {TickType::arrow, true, false, {}, 4, "(4,-1,1) (5,1,1)"},
+               {TickType::arrow, false, false, step, 2, "(3,-2,1) (5,2,1)"},
+               {TickType::dot, false, false, {}, 2, "(4.2929,-0.7071,1) (5.7071,0.7071,1)"},
+               {TickType::none, true, false, {}, 0, "none"}};
   for (const auto& c : cases) {
     style.setTickType(c.type);
     style.setArrowFilled(c.filled);
+    style.setArrowClosed(c.closed);
     GGroup group;
     createTickMark({5, 0, 1}, {2, 0, 1}, zAxis, style.getTickMarkOptions(1. / 96), group, c.fullStep);
     EXPECT_EQ(group.numSubNodes(), c.nodes);

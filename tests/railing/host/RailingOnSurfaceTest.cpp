@@ -8,6 +8,7 @@
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/LinkInstance.h"
 #include "fixtures/OlderDocument.h"
+#include "railing/host/RailingHostHelper.h"
 
 namespace {
 
@@ -156,6 +157,20 @@ TEST_F(FreeRailingTest, ItFollowsTheFurtherSurfacesOfItsGround) {
     for (const Baluster& baluster : balustersOf(railing))
       EXPECT_NEAR(baluster.foot.z, std::max(baluster.foot.x - 5, 0.) * rise / 5, 0.06) << show(baluster.foot);
   }
+}
+
+TEST_F(FreeRailingTest, ItWaitsForTheSketchThatDividesItsGround) {
+  auto& ground = *document.get<SiteSurface>(
+      document.addElement(makeOwner<SiteSurface>(&document, Arr<XYZ>{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}})));
+  const BaseRailing& divider = add(polyline({{5, 0, 10}, {5, 10, 10}}));
+  ground.setDividingElementIds({divider.getId()});
+  BaseRailing& railing = add(polyline({{1, 3, 10}, {9, 3, 10}}));
+  railing.setHostId(ground.getId());
+  regenerate();
+  Arr<Atom> parents;
+  RailingHostHelper::create(&railing)->addHostParents(parents, railing);
+  EXPECT_EQ(std::ranges::count(parents, Atom(AtomKind::sketchPlane, divider.getSketch()->getSketchPlaneId())), 1);
+  EXPECT_EQ(takeWarnings(), std::vector<std::string>{});
 }
 
 TEST(RailingOnFloor, FindsAnotherFaceWhenItsOwnIsGone) {

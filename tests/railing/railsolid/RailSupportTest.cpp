@@ -207,6 +207,41 @@ TEST(RailSupportsOnStairs, LeaveThePictureOfTheRailingWhenDeleted) {
 }
 
 // Laid out anew, they stay where the edit has left them.
+TEST(RailSupportsOnStairs, AreEditedThroughTheirRail) {
+  Tower tower({});
+  ADocument& document = tower.document;
+  tower.change([&] {
+    useHandRail(document, HandRailPosition::Right, {.number = 2, .layout = Layout::FixedNumber});
+    const CurveLoop path = polyline({{0, 0, 0}, {6, 0, 0}});
+    BaseRailing::create(&document, &path, defaultRailingType(document), tower.ground)->setHostId(tower.stairsId);
+  });
+  auto& rail = *document.get<ContinuousRail>(document.all<BaseRailing>()[0]->getHandRails().front());
+  const auto support = [&](int key) -> FamilyInstance& { return *rail.getSupportAtSubelementKey(key); };
+  Owner<SubelementHelper> parts = SubelementHelper::createHelper(&rail);
+  ASSERT_EQ(parts->getSubelementKeys(), (Arr<int>{0, 1}));
+
+  const ElementId reach(RailPartParameter::supportReach);
+  tower.change([&] {
+    for (const bool isLocked : {true, false}) {
+      setPositionLocked(support(1), isLocked);
+      EXPECT_EQ(parts->isParameterModifiable(1, reach), !isLocked);
+    }
+    EXPECT_EQ(parts->setParameterValue(1, reach, DoubleParameterValue(0.7)), ErrCode::ok);
+  });
+  EXPECT_EQ(parts->getParameterValue(1, reach)->asDouble(), 0.7);
+  EXPECT_EQ(reachOf(support(1)), 0.7);
+  EXPECT_NE(reachOf(support(0)), 0.7);
+
+  const ElementId before = parts->getTypeId(0);
+  ElementId hook;
+  tower.change([&] {
+    hook = addBarSymbol(document, FamilySymbol::railSupportCategory, "hook");
+    EXPECT_EQ(parts->changeTypeId(1, hook), ErrCode::ok);
+  });
+  EXPECT_EQ(support(1).getTypeId(), hook);
+  EXPECT_EQ(parts->getTypeId(0), before);
+}
+
 TEST(RailSupportsOnStairs, FollowThePosts) {
   HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
   ADocument& document = house.document;

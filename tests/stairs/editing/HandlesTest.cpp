@@ -1,7 +1,9 @@
 #include "Editing.h"
+#include "Lumora/Annotations.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "fixtures/Drawings.h"
 #include "fixtures/OlderDocument.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
@@ -105,6 +107,9 @@ TEST_F(RunHandles, DimensionsMeasureTheOuterSideAndChangeTheWidth) {
   EXPECT_EQ(references.count(), 8);
 
   StairsRun& straight = addRun({20, 0, 6}, {25, 0, 6});
+  references.clear();
+  straight.getRefsToDimensionFrom(false, Pick(straight.getId()), references);
+  EXPECT_EQ(references.count(), 6);
   DLLAccess_AscendraDBImpl service;
   for (const auto& dimension : selfDimsOf(straight))
     edit([&] {
@@ -121,6 +126,9 @@ TEST_F(RunHandles, AnEndControlFollowsItsRunAndDiesWithIt) {
   edit([&] { id = document.addElement(StairsRunEndControl::create(&document, run.getId(), 1)); });
   drag(document, handleOf(run, run.getBackRefFace()), {2, 0, 0});
   EXPECT_AT(document.get<StairsRunEndControl>(id)->getOrigin(), XYZ(8, 0, run.getActualHeight()));
+  const auto graphics = document.getElement(id)->generateGRep(addPlan(document, stairs->getBaseLevelId()), nullptr);
+  ASSERT_TRUE(graphics);
+  EXPECT_AT(as<GControl>(graphics->getSubNode(0))->position, XYZ(8, 0, run.getActualHeight()));
   edit([&] { document.deleteElementAndChildren(run.getId()); });
   EXPECT_FALSE(document.getElement(id));
 }

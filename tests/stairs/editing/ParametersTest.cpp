@@ -5,6 +5,7 @@
 #include "fixtures/RailingFamilies.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
+#include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupport.h"
 
@@ -137,6 +138,20 @@ TEST(Parameters, OfAStairsWithoutTopLevelAndAboveTheGround) {
     EXPECT_EQ(editParameter(stairs, height, feet(12)), 0);
   });
   EXPECT_EQ(stairs.getStairsHeight(), 12);
+  EXPECT_EQ(show(stairs.getOriginTrf().origin) + show(stairs.getOriginTrf().x), "(0,0,10)(1,0,0)");
+  const GLine line({}, {1, 0, 0});
+  const int numTreads = static_cast<int>(std::round(12 / stairs.getActualRiserHeight())) - 1;
+  EXPECT_NEAR(StairsRunAndLandingUtils::getRunTotalLength(&house.run(0), &line),
+              numTreads * stairs.getActualTreadDepth(), 1e-9)
+      << "for the whole stairs in one run";
+
+  house.edit([&] {
+    const ElementId roof = house.document.addElement(makeOwner<Level>(&house.document, 46.));
+    EXPECT_EQ(stairs.setParameterValue(upTo, ElementIdParameterValue(roof)), 0);
+  });
+  EXPECT_EQ(stairs.getNumberOfStories(), 3);
+  house.edit([&] { EXPECT_EQ(stairs.setParameterValue(upTo, ElementIdParameterValue(invalidElementId)), 0); });
+  EXPECT_EQ(stairs.getNumberOfStories(), 1);
   EXPECT_FALSE(stairs.isParameterModifiable(ElementId(StairsParameter::topLevelOffset)));
   EXPECT_EQ(std::ranges::count(stairs.listAllParams(), upTo), 0);
   EXPECT_EQ(stairs.getParameterValue(ElementId(StairsParameter::totalNumberOfTreads))->asInteger(),

@@ -56,6 +56,14 @@ TEST_F(WinderRunTest, ItsParametersShapeIt) {
   XYZ origin(1, 1, 1);
   EXPECT_TRUE(DLLAccess_AscendraDB::getInstance()->getWinderRunPlacementOrigin(&run, &origin.x, &origin.y, &origin.z));
   EXPECT_EQ(show(origin), "(0,0,0)");
+  XYZ ahead;
+  EXPECT_EQ(run.getRefDir(ahead), ErrCode::ok);
+  EXPECT_EQ(show(ahead), "(0,1,0)");
+  OwnerArr<GCurve> right, left, risers;
+  EXPECT_EQ(run.computeBoundariesAndRiserLines(&right, &left, &risers), ErrCode::ok);
+  EXPECT_EQ(risers.count(), run.getActualNumberOfRisers());
+  EXPECT_EQ(show(risers[0]->getEnd(0)) + show(risers[0]->getEnd(1)),
+            show(riserEndsOf(run)[0][0]) + show(riserEndsOf(run)[0][1]));
   set(run, WinderParameter::style, IntegerParameterValue(StairsWinderStyle::SinglePoint));
   EXPECT_TRUE(as<StairsSinglePointPattern>(run.getWinderRunCell()->getWinderPattern()));
   EXPECT_EQ(valueOf(run, WinderParameter::filletRadius), 1);

@@ -199,6 +199,21 @@ TEST_F(StairsTypes, ReplaceEachOtherByKind) {
 
 // -- Sections of supports, symbols of cut marks
 
+TEST_F(StairsTypes, OfRunsTakeWhatACallerMayGiveThem) {
+  StairsRunType& type = types.named<StairsRunType>("Monolithic Run");
+  type.setHasRiser(true);
+  type.setNosingLength(0.1);
+  const ElementId riserProfile = types.addProfile(ParamDefProfileFamily::Riser);
+  type.setUndersideSurfaceTypeForAPI(StairsUndersideSurfaceType::Stepped);
+  type.setRiserThicknessForAPI(0.07);
+  type.setRiserProfileForAPI(riserProfile);
+  type.setTreadNosingPositionForAPI(StairsNosingPlacement::FrontAndLeft);
+  EXPECT_EQ(type.getUndersideSurfaceTypeForAPI(), StairsUndersideSurfaceType::Stepped);
+  EXPECT_EQ(type.getRiserThickness(), 0.07);
+  EXPECT_EQ(type.getRiserProfileForAPI(), riserProfile);
+  EXPECT_EQ(type.getTreadNosingPositionForAPI(), StairsNosingPlacement::FrontAndLeft);
+}
+
 TEST_F(StairsTypes, SupportsHaveARectangleOrAProfile) {
   auto& support = *StairsSupportType::create(&document);
   EXPECT_EQ(show(support.getSupportDefProfileLoop(0)), "(0,0,0)-(-0.2,0,0)-(-0.2,-1,0)-(0,-1,0)-(0,0,0)");
