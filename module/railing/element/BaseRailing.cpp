@@ -108,6 +108,7 @@ bool BaseRailing::isFlipped() const {
 
 void BaseRailing::flip() {
   validate_hasValidRailingSym_(FUNCTION_ID);
+  validate_hasItsOwnStoreys_(FUNCTION_ID);
   getBaseRailingSym()->flipOrientation();
 }
 

@@ -93,6 +93,7 @@ bool BaseRailing::isOnUnloadedLink() const {
 }
 
 BaseRailing* BaseRailing::getBaseRailingCopy() const {
+  validate_hasItsOwnStoreys_(FUNCTION_ID);
   if (!RailingValidation::isValidNewHostAllowNone(this, getHostId())) return nullptr;
   crs::Map<ElementId, ElementId> newIds;
   if (copyElementsInPlace(getDocument(), {getId()}, newIds)) return warnAnd("Railing was not copied", nullptr);

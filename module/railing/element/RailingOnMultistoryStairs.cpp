@@ -1,6 +1,7 @@
 #include "Lumora/InstanceQueries.h"
 #include "Lumora/Pick.h"
 #include "Tarvek/Checks.h"
+#include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/Subelement.h"
 #include "TolvaneDB/SubelementHelper.h"
 #include "frame/AtomKinds.h"
@@ -45,6 +46,11 @@ void BaseRailing::validate_isHostedByStairsInMultistoryStairs_(const FunctionId&
       "The railing is not hosted by stairs in <see cref=\"Pelmont::Tolvane::DB::Architecture::MultistoryStairs\"/>.");
 }
 
+// Storeys of which the transaction has changed the height get railings of their own before this one changes.
+void BaseRailing::validate_hasItsOwnStoreys_(const FunctionId& operation) const {
+  if (isHostedByStairsInMultistoryStairs()) DocumentValidation::validate_isElementCaughtUp_(operation, this);
+}
+
 // -- Levels
 
 ElementIdSet BaseRailing::getMultistoryStairsPlacementLevels() const {
@@ -61,6 +67,7 @@ ElementIdSet BaseRailing::getMultistoryStairsPlacementLevels() const {
 
 void BaseRailing::setMultistoryStairsPlacementLevels(const ElementIdSet& levelIds) {
   validate_isHostedByStairsInMultistoryStairs_(FUNCTION_ID);
+  validate_hasItsOwnStoreys_(FUNCTION_ID);
   checks(FUNCTION_ID)
       .that(isSubsetOfHostingStairsLevelIds(levelIds), "levelIds",
             "All of the level ids in levelIds must be placement levels of stairs.");

@@ -149,6 +149,7 @@ void BaseRailing::setPath(const CurveLoop* curveLoop) {
   checks(FUNCTION_ID).notNull(curveLoop, "curveLoop");
   validate_hasValidRailingSym_(FUNCTION_ID);
   validate_isValidPathForRailing_(FUNCTION_ID, curveLoop);
+  validate_hasItsOwnStoreys_(FUNCTION_ID);
   guarded(FUNCTION_ID, [&] { setPathInternal(curveLoop); });
 }
 

@@ -79,6 +79,25 @@ TEST_F(RailingLevelsTest, OneLevelGetsItsOwnTypeOrSketchOrLosesItsRailing) {
   EXPECT_EQ(showLevels(), "036:0-9 3:3-6 0:0-3 ");
 }
 
+TEST_F(RailingLevelsTest, AStoreyThatIsRaisedTakesItsRailingAlongBeforeThatChanges) {
+  change([&] { BaseRailing::create(&document, stairsId, type, RailingPlacementPosition::Treads); });
+  const std::function<void()> changes[] = {[&] { first().flip(); }, [&] { first().changeTypeId(other); },
+                                           [&] { first().setMultistoryStairsPlacementLevels({at(0)}); }};
+  const bool isFlipped = first().isFlipped();
+  for (const auto& changeFirst : changes) {
+    change([&] {
+      level(at(9)).setElevation(9.6);
+      changeFirst();
+    });
+    int numAlongside = 0;
+    for (const BaseRailing* railing : document.all<BaseRailing>())
+      if (railing != &first() && railing->getRegisteredLocation() == first().getRegisteredLocation())
+        numAlongside += railing->isFlipped() == isFlipped && railing->getTypeId() == type;
+    EXPECT_EQ(numAlongside, 1);
+    document.undo();
+  }
+}
+
 // A sketched run stays as it was drawn, and so may never fill the storey of its member.
 TEST(RailingOnMultistoryStairs, StandsOnAMemberThatDoesNotFillItsStorey) {
   House house({});
