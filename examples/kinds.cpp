@@ -10,6 +10,7 @@
 #include "curves/CurveArrays.h"
 #include "frame/BuiltInParameters.h"
 #include "legacy/ramp/Ramp.h"
+#include "legacy/ramp/RampAttributes.h"
 #include "railing/element/BaseRailing.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/element/StairsEditScope.h"
@@ -92,8 +93,10 @@ void sketched(ADocument& document, StairsElement& stairs) {
 // boundaries are divided.
 void ramp(ADocument& document, ElementId ground, ElementId top) {
   Ramp::addDefaultRampType(&document);
+  const ElementId type = defaultType(document, TypeKinds::ramp);
+  document.get<RampAttributes>(type)->setTextSize(0.002 * metre);
   Sketch* sketch = createSketch(&document, document.get<Level>(ground)->getOrCreateSketchPlaneId());
-  Ramp* ramp = createRamp(&document, defaultType(document, TypeKinds::ramp), sketch->getId(), ground);
+  Ramp* ramp = createRamp(&document, type, sketch->getId(), ground);
   ramp->setParameterValue(ElementId(StairsParameter::topLevel), ElementIdParameterValue(top));
   sketch->startEditing();
   const auto draw = [&](int kind, const std::vector<XYZ>& points) {
@@ -108,7 +111,7 @@ void ramp(ADocument& document, ElementId ground, ElementId top) {
   autoJoin(&document, true, sketch->getAllElements());
   sketch->finishEditing();  // gives it its railings
   ramp->setParameterValue(ElementId(LegacyStairsParameter::alwaysUseUp), IntegerParameterValue(1));
-  ramp->setUpOffset(XYZ(-0.25, -0.4, 0) * metre);
+  ramp->setUpOffset(XYZ(-0.12, -0.35, 0) * metre);
 }
 
 // The path is drawn flat; the host gives it its heights.

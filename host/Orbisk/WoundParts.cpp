@@ -116,7 +116,8 @@ std::optional<WoundParts> WoundParts::split(const Geometry& wound, const Repetit
   const auto* helix = path && path->numCurves() == 1 ? as<GCylindricalHelix>(path->first()) : nullptr;
   if (!helix || wound.getSolidBody().isEmpty() || steps.angle <= almostZero) return {};
   const double span = helix->getEndParams().length(), rise = helix->formulaLinear().z * steps.angle;
-  if (span < twoPi - 0.02 && !steps.haveLeaningFaces) return {};  // one boolean does
+  const bool isWholeTurn = span > twoPi - 0.02;
+  if (!isWholeTurn && !steps.haveLeaningFaces) return {};  // one boolean does
   if (!doublesAlmostEqual(std::abs(rise), steps.rise)) return {};
   const auto angleAt = [&](double step) { return (leastEnd + step) * steps.angle; };
   const int count = static_cast<int>(span / steps.angle - 2 * leastEnd + almostZero);
@@ -128,18 +129,22 @@ std::optional<WoundParts> WoundParts::split(const Geometry& wound, const Repetit
     if (boxOf(*sample).getMin().z + step * rise > steps.heights.start &&
         boxOf(*sample).getMax().z + step * rise < steps.heights.end)
       alike.push_back(step);
-  if (alike.size() < leastCopies) return {};
+  if (alike.size() < leastCopies) {
+    if (!isWholeTurn) return {};
+    alike.clear();
+  }
+  const int first = alike.empty() ? count / 2 : alike.front(), end = alike.empty() ? first : alike.back() + 1;
 
   WoundParts parts;
-  parts.m_ends[0] = sweepPart(wound, {0, angleAt(alike.front())}, true);
-  parts.m_ends[1] = sweepPart(wound, {angleAt(alike.back() + 1), span}, true);
-  parts.m_model = sweepPart(wound, {angleAt(alike.front()), angleAt(alike.front() + 1)}, false);
+  parts.m_ends[0] = sweepPart(wound, {0, angleAt(first)}, true);
+  parts.m_ends[1] = sweepPart(wound, {angleAt(end), span}, true);
+  parts.m_model = sweepPart(wound, {angleAt(first), angleAt(first + 1)}, false);
   if (!parts.m_ends[0] || !parts.m_ends[1] || !parts.m_model) return {};
-  for (const int step : alike) parts.m_placements.push_back(screwAlong(*helix, (step - alike.front()) * steps.angle));
+  for (const int step : alike) parts.m_placements.push_back(screwAlong(*helix, (step - first) * steps.angle));
   if (wound.getRecipe()->changes.empty()) return parts;
 
   // What was done to the body since it was swept must not have reached between its ends.
-  const Owner<Geometry> changed = sweepPart(wound, {angleAt(alike.front()), angleAt(alike.front() + 1)}, true);
+  const Owner<Geometry> changed = sweepPart(wound, {angleAt(first), angleAt(first + 1)}, true);
   const double sum = volumeOrZero(*parts.m_ends[0]) + volumeOrZero(*parts.m_ends[1]) +
                      volumeOrZero(*parts.m_model) * static_cast<double>(alike.size());
   if (!changed || !vecAlmostEqual(boxOf(*changed).getMin(), boxOf(*parts.m_model).getMin()) ||
@@ -160,7 +165,8 @@ Err WoundParts::intersect(const Geometry& steps, First first, Geometry& result) 
   const auto commonWith = [&](const Geometry& part) {
     return findCommonPart(part.getSolidBody(), all, first == First::Steps);
   };
-  const auto start = commonWith(*m_ends[0]), model = commonWith(*m_model), end = commonWith(*m_ends[1]);
+  const auto start = commonWith(*m_ends[0]), end = commonWith(*m_ends[1]);
+  const auto model = m_placements.empty() ? CommonPart() : commonWith(*m_model);
   if (!start || !model || !end) return ErrCode::failed;
 
   const std::vector<XYZ> crests = findCrests(*all.getShape());

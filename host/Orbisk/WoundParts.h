@@ -8,12 +8,13 @@ struct Repetition {
   bool haveLeaningFaces = false;
 };
 
-// A body that was swept along a helix, taken apart into its two ends and one step of the many between them. Our own
-// booleans know no body of more than a turn, nor where a leaning face meets a wound one, and the kernel needs minutes
-// for a boolean with two turns, and the same few tenths of a second for each of these parts.
+// A body that was swept along a helix, taken apart into its two ends and one step of those between them, if any. Our
+// own booleans know no body of more than a turn, nor where a leaning face meets a wound one, and the kernel needs
+// minutes for a boolean with two turns, and the same few tenths of a second for each of these parts.
 class WoundParts {
  public:
-  // None for another body, for one that does not rise with the steps, and where too few of them lie within the heights.
+  // None for another body, for one that does not rise with the steps, and for less than a turn with few of them within
+  // the heights.
   static std::optional<WoundParts> split(const Geometry& wound, const Repetition& steps);
 
   // The end with which such a body is to be united.

@@ -150,21 +150,27 @@ Arr<CurveLoopRange> findRangesWithoutOverlap(const CurveLoop& loop, const CurveL
   for (int i = 0; i < loop.numCurves(); ++i) {
     const GCurve* curve = loop.getCurve(i);
     if (!curve) continue;
+    // A mark may have left so short a piece of a line that is covered.
+    const double shortest = std::min(shortCurveTolerance, curve->approxLength() / 2);
     std::vector<Interval> covered;
     for (const auto& otherCurve : other.getCurveArray()) {
       if (!otherCurve) continue;
-      for (const CurveOverlap& overlap : findCurveOverlaps(*curve, *otherCurve, shortCurveTolerance))
+      for (const CurveOverlap& overlap : findCurveOverlaps(*curve, *otherCurve, shortest))
         covered.push_back(overlap.onA);
     }
     std::sort(covered.begin(), covered.end(), [](const Interval& a, const Interval& b) { return a.start < b.start; });
 
     // Covered stretches may lie within each other, so the free part never begins before the furthest of their ends.
     double freeFrom = curve->getEndParam(0);
+    const auto addFreeUpTo = [&](double end) {
+      const bool isRest = !covered.empty() && vecDist(curve->evaluate(freeFrom), curve->evaluate(end)) < shortest;
+      if (!isRest) add({&loop, i, freeFrom}, {&loop, i, end});
+    };
     for (const Interval& stretch : covered) {
-      add({&loop, i, freeFrom}, {&loop, i, stretch.start});
+      addFreeUpTo(stretch.start);
       freeFrom = std::max(freeFrom, stretch.end);
     }
-    add({&loop, i, freeFrom}, {&loop, i, curve->getEndParam(1)});
+    addFreeUpTo(curve->getEndParam(1));
   }
   return ranges;
 }

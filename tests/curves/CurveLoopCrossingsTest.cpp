@@ -88,6 +88,7 @@ TEST(CurveLoopCrossings, OverlapsAreCutOut) {
       {lines({{1, 4}, {3, 2}}), "(0,0,0)-(1,0,0) (4,0,0)-(5,0,0)-(5,5,0)", 2},  // one within the other
       {lines({{-1, 6}}), "(5,0,0)-(5,5,0)", 1},
       {polyline({{2, 0, 0}, {2, 3, 0}}), "(0,0,0)-(5,0,0)-(5,5,0)", 1},  // touches
+      {lines({{0.002, 4.999}}), "(5,0,0)-(5,5,0)", 1},                   // and leaves hairs
   };
   for (const auto& c : cases) {
     EXPECT_EQ(::show(splitCurveLoopByOverlaps(loop, c.other)), c.remains);
@@ -112,6 +113,13 @@ TEST(CurveLoopCrossings, ALineAHairAsideOverlapsToo) {
     EXPECT_EQ(::show(splitCurveLoopByOverlaps(loop, polyline({{1, aside, 0}, {3, aside, 0}}))),
               aside < shortCurveTolerance ? "(0,0,0)-(1,0,0) (3,0,0)-(5,0,0)" : "(0,0,0)-(5,0,0)")
         << aside;
+}
+
+// As a cut mark leaves it.
+TEST(CurveLoopCrossings, AHairIsCoveredAsAnyLine) {
+  const CurveLoop hair = polyline({{0, 0, 0}, {0.0015, 0, 0}});
+  EXPECT_FALSE(splitCurveLoopByOverlaps(hair, polyline({{-1, 0, 0}, {5, 0, 0}})));
+  EXPECT_TRUE(splitCurveLoopByOverlaps(hair, polyline({{1, 0, 0}, {5, 0, 0}})));
 }
 
 }  // namespace

@@ -25,8 +25,11 @@ constexpr CategoryPair linePairs[] = {StairsCategory::supports, StairsCategory::
 constexpr CategoryPair railPairs[] = {RailingCategory::rails, RailingCategory::topRails, RailingCategory::handRails};
 constexpr ElementId filledCategories[] = {StairsCategory::treadsAndRisers, StairsCategory::supports.below};
 constexpr double atMark = 0.03;  // so near to the cut mark a line may change its style
-// A rail that the mark meets at a corner is cut beside it, square to its edges.
-constexpr double besideMark = 0.2, widestCorner = 0.7;
+// A rail that the mark meets at a corner is cut beside it, square to its edges, as far off as it is wide from corner to
+// corner.
+constexpr double besideMark = 0.24, widestCorner = 0.7;
+// So near to a corner a rail already rises to the next flight, and only the place tells the side of the mark.
+constexpr double climbBeforeCorner = 0.7;
 
 // One stairs and its railings in the plans of all levels.
 class PlanInspection {
@@ -119,13 +122,28 @@ class PlanInspection {
   }
   // Where the mark ends in the corner between two supports, they change at their joint.
   static bool isAtJointOfSupports(const Picture& picture, ElementId category, const XYZ& point) {
-    constexpr double widestSupport = 0.35;
     return category == StairsCategory::supports.below &&
            std::ranges::any_of(picture.stairs.lines, [&](const Drawing::Line& line) {
              return line.category == StairsCategory::cutMarks.below &&
-                    std::ranges::any_of(line.curve->getEnds(),
-                                        [&](const XYZ& end) { return vecLength2d(end - point) < widestSupport; });
+                    std::ranges::any_of(line.curve->getEnds(), [&](const XYZ& end) {
+                      return vecLength2d(end - point) < findLengthOfJoint(picture, end);
+                    });
            });
+  }
+  // It is the longer, the sharper the corner.
+  static double findLengthOfJoint(const Picture& picture, const XYZ& corner) {
+    constexpr double widestSupport = 0.27;
+    std::vector<XYZ> directions;
+    for (const Drawing::Line& line : picture.stairs.lines)
+      if (line.category == StairsCategory::supports.below || line.category == StairsCategory::supports.above)
+        if (const CurveNearest foot = line.curve->closestPoint(atHeight(corner, line.curve->getEnd(0).z), false);
+            vecLength2d(foot.point - corner) < widestSupport)
+          directions.push_back(asUnitOrZero(atHeight(line.curve->unitTangent(foot.param), 0)));
+    double sharpest = pi / 2;
+    for (const XYZ& a : directions)
+      for (const XYZ& b : directions)
+        if (const double sine = std::abs(vecCross2d(a, b)); sine > 0.3) sharpest = std::min(sharpest, std::asin(sine));
+    return widestSupport / std::sin(sharpest / 2);
   }
   // A rail that passes the mark outside a rounded corner changes its style where it is nearest.
   static double findReachOfMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair) {
@@ -171,7 +189,8 @@ class PlanInspection {
         if (lower.category == pair.below && upper.category == pair.above)
           for (const XYZ& end : lower.curve->getEnds())
             for (const XYZ& start : upper.curve->getEnds())
-              if (vecLength2d(end - start) < 1e-4 && std::abs(end.z - start.z) < 0.5)
+              if (vecLength2d(end - start) < 1e-4 &&
+                  std::abs(end.z - start.z) < std::min(0.5, 0.9 * m_stairs.getActualRiserHeight()))
                 if (const double distance = distanceToMark(m_now, end);
                     distance > reach && !isAtJointOfSupports(m_now, pair.below, end))
                   return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
@@ -213,6 +232,7 @@ class PlanInspection {
           report(*element, "there is no rail at " + show(place));
           break;
         }
+        if (distanceToMark(m_now, place) < climbBeforeCorner && std::abs(place.z - highest - highestRail) < 3) continue;
         if (lowest < highest && (isBelow ? place.z > highest + highestRail + 1 : place.z < lowest + lowestRail - 1)) {
           report(*element,
                  std::string("a rail is drawn as ") + (isBelow ? "below" : "above") + " the cut at " + show(place));
@@ -274,10 +294,25 @@ class PlanInspection {
     }
   }
 
-  // Where two flights lie side by side, the other one's tread begins there.
-  bool isUnderSupport(ElementId category, const XYZ& point) const {
-    return category != StairsCategory::supports.below &&
-           covers(m_whole, StairsCategory::supports.below, point, point.z - m_now.foot);
+  // Where two flights lie side by side, the other one's tread or support begins there. It is drawn overhead then.
+  bool isOfNextFlight(ElementId category, const XYZ& point, const GCurve& edge) const {
+    const bool isSupport = category == StairsCategory::supports.below;
+    if (!isSupport && covers(m_whole, StairsCategory::supports.below, point, point.z - m_now.foot)) return true;
+    const CategoryPair& lines = isSupport ? StairsCategory::supports : StairsCategory::nosingLines;
+    constexpr double edgeItself = 0.02;
+    const XYZ along = asUnitOrZero(atHeight(edge.unitTangent(edge.closestPoint(point, false).param), 0));
+    std::pair next{1e9, false};
+    for (const Drawing::Line& line : m_now.stairs.lines) {
+      if (line.category != lines.below && line.category != lines.above) continue;
+      const CurveNearest foot = line.curve->closestPoint(point, false);
+      const double distance = vecLength2d(foot.point - point);
+      if (distance < edgeItself || std::abs(foot.point.z - point.z) > 1) continue;
+      const bool isAcross = std::abs(vecDot(atHeight(line.curve->unitTangent(foot.param), 0), along)) < 0.5;
+      int end = -1;  // that of a line which ends at the edge
+      if (isSupport || (isAcross && line.curve->isParamWithin(foot.param, &end) && end < 0))
+        next = std::min(next, {distance, line.category == lines.above});
+    }
+    return next.second;
   }
 
   // What is filled ends at the mark, and nowhere else on the stairs.
@@ -295,7 +330,7 @@ class PlanInspection {
             for (const XYZ& side : sidesOf(*edge, 0.4))
               if (distanceToMark(m_now, side) > atMark && !isAtJointOfSupports(m_now, category, side) &&
                   !isFilled(side) && covers(m_whole, category, side, side.z - m_now.foot) &&
-                  !isUnderSupport(category, side))
+                  !isOfNextFlight(category, side, *edge))
                 return report(m_stairs,
                               "a face of " + std::to_string(category.asInteger64()) + " is missing at " + show(side));
     for (const Drawing::Line& line : m_now.stairs.lines)

@@ -34,6 +34,15 @@ TEST(PlanLaw, HoldsOnThreeStoreysWithHandRails) {
   EXPECT_EQ(findPlanFaults(*document), "");
 }
 
+// A support whose round edge the mark passes by, hand rails that are interrupted there, a corner of 44 degrees.
+TEST(PlanLaw, HoldsWhereTheMarkEndsInACorner) {
+  for (const auto& [seed, name] : {std::pair(79000018u, "L winder"), {310000513u, "U"}, {310000190u, "turn"}}) {
+    SCOPED_TRACE(name);
+    const auto isMeant = [&](const Shape& shape) { return std::string_view(shape.name) == name; };
+    EXPECT_EQ(findPlanFaults(*build(designOf(seed, *std::ranges::find_if(allShapes(), isMeant)))), "");
+  }
+}
+
 // A double line leaves a gap.
 TEST(PlanLaw, SeesWhatIsMissingAtTheMark) {
   House house({.height = 5});

@@ -201,12 +201,10 @@ CurveLoop OldStairsRailingHostHelper::makeSideLine(int location) const {
 // A railing may end anywhere on a side of the stairs, and has the heights there of one that goes on.
 StairsSweepPath OldStairsRailingHostHelper::makeWholePath(const CurveLoop& sketch) const {
   const std::array sides{makeSideLine(0), makeSideLine(1)};
-  const std::vector<GuideHeights> ways = findPathsUnderSketch(sketch, {&sides[0], &sides[1]});
+  const std::vector<FollowedPath> ways = findPathsUnderSketch(sketch, {&sides[0], &sides[1]});
   StairsSweepPath path;
-  for (const Owner<GCurve>& curve : sketch.getCurveArray()) {
-    const bool isOnSide = !ways.empty() && ways[0].contains(curve.get());
-    path.appendSegment(*copyUnderHeights(*curve, isOnSide ? ways[0].at(curve.get()) : HeightLine()));
-  }
+  for (const Owner<GCurve>& curve : sketch.getCurveArray())
+    path.appendSegment(*copyOntoPath(*curve, ways.empty() ? FollowedPath() : ways[0]));
   return path;
 }
 
@@ -249,11 +247,11 @@ Err OldStairsRailingHostHelper::getRailingBaseCurves(const Arr<const GCurve*>& c
 
   baseCurves.clear();
   for (int i = 0; i < sketch.numCurves(); ++i) {
+    const GCurve& curve = *sketch.getCurve(i);
     StairsSweepSegment* segment = path.getSegments()[i].get();
-    segment->boundSegment(sketch.getCurve(i)->getEndParam(0), sketch.getCurve(i)->getEndParam(1));
-    const GCurve& flat = *segment->getFlatCurve();
-    baseCurves.append(makeOwner<GLine>(atHeight(flat.getEnd(0), segment->getHeight(0)),
-                                       atHeight(flat.getEnd(1), segment->getHeight(1))));
+    segment->boundSegment(curve.getEndParam(0), curve.getEndParam(1));
+    baseCurves.append(makeOwner<GLine>(atHeight(curve.getEnd(0), segment->getHeight(0)),
+                                       atHeight(curve.getEnd(1), segment->getHeight(1))));
     baseCurves.back()->setId(segment->areHeightsUnset());
   }
   return ErrCode::ok;

@@ -78,8 +78,8 @@ bool BalusterLayout::buildsPost(const BalusterInfo* post) const {
 
 // One without a family reserves its point too.
 void BalusterLayout::createPost(const BalusterInfo& post, int segment, double base, std::optional<int> following) {
-  m_busyPoints.push_back({segment, base});
-  if (following) m_busyPoints.push_back({*following, 0});
+  m_busyPoints.push_back({segment, base, m_loopCounter});
+  if (following) m_busyPoints.push_back({*following, 0, m_loopCounter});
   if (!post.getBalusterFamilyId().isValid()) return;
   BalusterInfo resolved(post);
   resolved.refreshHeights(&m_type);
@@ -87,9 +87,19 @@ void BalusterLayout::createPost(const BalusterInfo& post, int segment, double ba
   place(resolved, segment, base, post.getDistanceFromPreviousOrSpace(), following);
 }
 
+// Patterns share the points where they meet, also at a corner. Those of one pattern may stand above each other.
+void BalusterLayout::reserve(int segment, double param) {
+  m_busyPoints.push_back({segment, param, m_loopCounter});
+  for (const int end : {0, 1}) {
+    const int other = segment + 2 * end - 1;
+    if (std::abs(param - end) < almostZero && (m_isClosed || (other >= 0 && other < numSegments())))
+      m_busyPoints.push_back({(other + numSegments()) % numSegments(), 1. - end, m_loopCounter});
+  }
+}
+
 bool BalusterLayout::isPointBusy(int segment, double param) const {
   return std::ranges::any_of(m_busyPoints, [&](const BusyPoint& busy) {
-    return busy.segment == segment && std::abs(busy.param - param) < almostZero;
+    return busy.loop != m_loopCounter && busy.segment == segment && std::abs(busy.param - param) < almostZero;
   });
 }
 
@@ -185,8 +195,9 @@ void BalusterLayout::createOneBalusterAtPos(const BalusterInfo& baluster, const 
     const int segment = (sequence.start + i) % numSegments();
     const double length = curve(segment).approxLength();
     if (position < length + almostZero && length >= almostZero) {
-      if (!isPointBusy(segment, position / length)) place(baluster, segment, 0, position);
-      return;
+      if (isPointBusy(segment, position / length)) return;
+      reserve(segment, position / length);
+      return place(baluster, segment, 0, position);
     }
     position -= length;
   }

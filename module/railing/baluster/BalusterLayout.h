@@ -50,6 +50,7 @@ class BalusterLayout {
   struct BusyPoint {
     int segment;
     double param;
+    int loop;
   };
   // Which of the patterns of a sequence is laid. A leftover is cut at the ends of the sequence.
   struct PatternRole {
@@ -61,6 +62,7 @@ class BalusterLayout {
   const GCurve& curve(int index) const { return *m_curves[static_cast<std::size_t>(index % numSegments())]; }
   bool buildsPost(const BalusterInfo* post) const;
   void createPost(const BalusterInfo& post, int segment, double base, std::optional<int> following = {});
+  void reserve(int segment, double param);
   bool isPointBusy(int segment, double param) const;
 
   double getPerTreadCorrectionFactor(int segment) const;

@@ -1,6 +1,8 @@
 #include "Lumora/GRep.h"
 #include "Orbisk/Cutter.h"
+#include "Tarvek/Vectors.h"
 #include "Velkin/DBViewPlan.h"
+#include "curves/CurveLoopUtils.h"
 #include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "railing/drawing/PlanCurves.h"
@@ -31,7 +33,7 @@ struct ContinuousRailPlan {
   const ContinuousRailSymbol& railSymbol;
   const BaseRailing& railing;
   const DBViewPlan& view;
-  std::vector<PlanRail> pieces;  // of its path
+  PlanRail look;
   GRep& target;
 
   void place(Owner<GRep> graphics, double elevation, int tag) const {
@@ -58,7 +60,7 @@ struct ContinuousRailPlan {
     };
     Owner<GRep> below = startSide(params->bottom), above = startSide(params->top);
     if (!below && !above) return false;
-    for (const PlanRail& piece : pieces) cutRailCurvesWithCuttingParams(host, below.get(), above.get(), *params, piece);
+    cutRailCurvesWithCuttingParams(host, below.get(), above.get(), *params, look);
     const bool isOnLevels = MultistoryStairsMembership::isAMember(railing.getHostingStairsElement());
     const auto placeSide = [&](Owner<GRep> graphics, const RailingCutLevelParams& side) {
       place(std::move(graphics), side.elevationOffset, isOnLevels ? side.instanceNumber : 1);
@@ -106,17 +108,31 @@ struct ContinuousRailPlan {
     const Owner<GenericCutterBase> cutter = BaseRailing::getPlanCutter(view, *railSymbol.getHostElement());
     if (!cutter) return warnAnd("Invalid cutter.", false);
     Owner<GRep> graphics = railSymbol.makePlanGRep();
-    for (const PlanRail& piece : pieces) {
-      const OwnerArr<CurveLoop> a = drawCutEdge(*graphics, piece.edgeA, *cutter, piece.belowStyle),
-                                b = drawCutEdge(*graphics, piece.edgeB, *cutter, piece.belowStyle);
+    for (const auto& [edgeA, edgeB] : look.pieces) {
+      const OwnerArr<CurveLoop> a = drawCutEdge(*graphics, *edgeA, *cutter, look.belowStyle),
+                                b = drawCutEdge(*graphics, *edgeB, *cutter, look.belowStyle);
       for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i)
-        StairsGRepUtils::addRailPlanFaces(*piece.generator, *a[i], *b[i], *graphics, {}, piece.material,
-                                          piece.belowStyle, {i == 0, i + 1 == a.size()});
+        StairsGRepUtils::addRailPlanFaces(*look.generator, *a[i], *b[i], *graphics, {}, look.material, look.belowStyle,
+                                          {i == 0, i + 1 == a.size()});
     }
     place(std::move(graphics), 0, 1);
     return true;
   }
 };
+
+// The symbol keeps an extension that folds back after the part of the path that it extends, at whichever end.
+void placeAlongRail(std::vector<PlanRail::Edges>& pieces, const PlanRail::Edges& piece) {
+  const auto endOf = [](const PlanRail::Edges& edges, int end) {
+    const RailingCurveLoopData& edge = *edges[0];
+    const XYZ point = StairsGRepUtils::getCurveLoopEndXYZ(*edge.m_loop, end);
+    return edge.hasNoHeights() ? point : atHeight(point, end ? edge.m_heights.back() : edge.m_heights.front());
+  };
+  const auto distanceTo = [&](const XYZ& place) {
+    return std::min(vecDist(endOf(piece, 0), place), vecDist(endOf(piece, 1), place));
+  };
+  const bool isFirst = !pieces.empty() && distanceTo(endOf(pieces.front(), 0)) < distanceTo(endOf(pieces.back(), 1));
+  pieces.insert(isFirst ? pieces.begin() : pieces.end(), piece);
+}
 
 }  // namespace
 
@@ -132,14 +148,17 @@ bool ContinuousRailSymbol::addContRailPlanGRep(GRep& target, const DBViewPlan& v
   if (!railing) return warnAnd("Empty host railing.", false);
 
   const CategoryPair lines = as<HandRailType>(type) ? RailingCategory::handRails : RailingCategory::topRails;
-  const double height = rail.getHeightAboveRailingPath();
-  ContinuousRailPlan plan{rail, *this, *railing, view, {}, target};
+  PlanRail look{{},
+                rail.getHeightAboveRailingPath(),
+                getStyleOfCategory(rail, lines.below),
+                getStyleOfCategory(rail, lines.above),
+                type->getMaterialId(),
+                getBaseGStep()};
   const auto hasCurves = [&](std::size_t i) { return edges[i]->m_loop && !edges[i]->m_loop->isEmpty(); };
   for (std::size_t i = 1; i < edges.size(); i += 2)
-    if (hasCurves(i - 1) && hasCurves(i))
-      plan.pieces.push_back({*edges[i - 1], *edges[i], height, getStyleOfCategory(rail, lines.below),
-                             getStyleOfCategory(rail, lines.above), type->getMaterialId(), getBaseGStep()});
+    if (hasCurves(i - 1) && hasCurves(i)) placeAlongRail(look.pieces, {edges[i - 1].get(), edges[i].get()});
   auto host = RailingHostHelper::create(railing);
   const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
+  const ContinuousRailPlan plan{rail, *this, *railing, view, std::move(look), target};
   return stairs ? plan.drawAtCutMark(*stairs) : plan.drawAtCutPlane();
 }

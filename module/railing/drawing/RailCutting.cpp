@@ -35,11 +35,10 @@ struct CutRailPainter {
 
   bool startsBelow(const RailEdgeCuts& edge) const {
     if (const std::optional<bool> known = edge.startsBelow()) return *known;
-    for (const auto& curve : edge.getCurves()) {
-      if (!curve) continue;
-      const GCurve& rising = *curve->pair.second->first();
+    for (const RailEdgeCuts::RisingCurve& curve : edge.getCurves()) {
+      const GCurve& rising = *curve.pair.second->first();
       if (rising.getEnd(1).z > getCutHeight() + almostZero) return false;
-      if (rising.getEnd(curve->reversed).z < getCutHeight() - almostZero || curve->flat) break;
+      if (rising.getEnd(curve.reversed).z < getCutHeight() - almostZero || curve.flat) break;
     }
     return true;
   }
@@ -59,40 +58,42 @@ struct CutRailPainter {
         {*style, {level.baseElevation, getCutHeight()}});
   }
 
-  // Each cut tells which side the edge leaves there and which one it enters; between two lines it is on none.
-  RailCutLoops drawCutRailEdge(const RailEdgeCuts& edge) const {
-    RailCutLoops loops(1);
-    std::optional<bool> isBelow = loops.back().m_isBelow = startsBelow(edge);
-    const auto keep = [&](Owner<GCurve> drawn, CurveId id) {
-      if (!drawn || drawn->isDegenerate()) return;
-      drawn->setId(id);
-      loops.back().loop.append(std::move(drawn));
-    };
+  // Each cut tells which side the edge leaves there and which one it enters; between two lines it is on none. Answers
+  // what it drew of each piece of the rail.
+  std::vector<RailCutLoops> drawCutRailEdge(const RailEdgeCuts& edge) const {
+    std::vector<RailCutLoops> pieces(rail.pieces.size());
+    std::optional<bool> isBelow = startsBelow(edge);
+    int passage = 0;
     for (int i = 0; i < std::ssize(edge.getCurves()); ++i) {
-      const auto& curve = edge.getCurves()[i];
-      if (!curve) continue;
-      const GCurve& whole = *edge.getEdge().m_loop->getCurve(i);
+      const RailEdgeCuts::RisingCurve& curve = edge.getCurves()[i];
+      const GCurve& whole = *curve.source;
+      RailCutLoops& loops = pieces[curve.piece];
+      const auto keep = [&](Owner<GCurve> drawn, bool liesBelow) {
+        if (!drawn || drawn->isDegenerate()) return;
+        drawn->setId(whole.getId());
+        if (loops.empty() || loops.back().passage != passage) loops.push_back({{}, passage, liesBelow});
+        loops.back().loop.append(std::move(drawn));
+      };
       const auto found = edge.getCuts().find(i);
       if (found == edge.getCuts().end()) {
-        if (isBelow) keep(drawPiece(group, &curve->pair, curve->reversed, *isBelow, whole.getId()), whole.getId());
+        if (isBelow) keep(drawPiece(group, &curve.pair, curve.reversed, *isBelow, whole.getId()), *isBelow);
         continue;
       }
       StairsRailingGRepConstructionUtils::addPlainCopyToGGroup(group, whole, true);
       const RailEdgeCuts::RailCurveCutInfo& cut = found->second;
-      Owner<GGroup> pieces = StairsRailingGRepConstructionUtils::makeGroupForPiecesOf(whole);
+      Owner<GGroup> parts = StairsRailingGRepConstructionUtils::makeGroupForPiecesOf(whole);
       for (const bool entered : {false, true}) {
         const int line = entered != cut.reversed;
         const bool liesBelow = line == 0;
         if (cut.mask & 1 << line) {
-          if (entered) loops.push_back({{}, loops.back().passage + 1, liesBelow});
-          keep(drawPiece(*pieces, cut.getPart(line), cut.reversed, liesBelow, line + 1), whole.getId());
+          passage += entered;
+          keep(drawPiece(*parts, cut.getPart(line), cut.reversed, liesBelow, line + 1), liesBelow);
         }
         if (entered) isBelow = cut.mask & 1 << line ? std::optional(liesBelow) : std::nullopt;
       }
-      group.attachSubNode(std::move(pieces));
+      group.attachSubNode(std::move(parts));
     }
-    std::erase_if(loops, [](const RailCutLoopInfo& info) { return info.loop.isEmpty(); });
-    return loops;
+    return pieces;
   }
 
   // Those above first, so that those below lie on them.
@@ -118,8 +119,9 @@ struct CutRailPainter {
   }
 
   void draw(const RailEdgeCuts& a, const RailEdgeCuts& b, bool forceFaces) const {
-    const RailCutLoops loopsOfA = drawCutRailEdge(a), loopsOfB = drawCutRailEdge(b);
-    if (rail.generator) addCutRailFaces(loopsOfA, loopsOfB, forceFaces);
+    const std::vector<RailCutLoops> loopsOfA = drawCutRailEdge(a), loopsOfB = drawCutRailEdge(b);
+    for (std::size_t i = 0; rail.generator && i < rail.pieces.size(); ++i)
+      addCutRailFaces(loopsOfA[i], loopsOfB[i], forceFaces);
   }
 };
 
@@ -131,7 +133,7 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
   const bool isOnComponents = isComponentStairsHost(host);
   const OwnerArr<StairsRunCutLines> none;
   const OwnerArr<StairsRunCutLines>& marks = params.bottom ? params.bottom->cutLoops : none;
-  RailEdgeCuts a(rail.edgeA, rail.height), b(rail.edgeB, rail.height);
+  RailEdgeCuts a(rail, 0), b(rail, 1);
   for (RailEdgeCuts* edge : {&a, &b}) edge->collectRailCurveCuts(marks, host.getRiserHeight());
   b.addMissingEdgeCuts(a, marks);
   a.addMissingEdgeCuts(b, marks);
@@ -151,7 +153,7 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
   if (isCut)
     painter.draw(a, b, true);
   else
-    painter.draw({rail.edgeA, rail.height}, {rail.edgeB, rail.height}, true);
+    painter.draw({rail, 0}, {rail, 1}, true);
   return ErrCode::ok;
 }
 

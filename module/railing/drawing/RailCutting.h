@@ -1,4 +1,7 @@
 #pragma once
+#include <array>
+#include <vector>
+
 #include "Tarvek/ElementId.h"
 #include "Tarvek/Err.h"
 
@@ -9,10 +12,12 @@ class StairsRailingHostHelper;
 struct RailingCurveLoopData;
 struct RailingCuttingParams;
 
-// One rail as a plan shows it: the area between two edges.
+// One rail as a plan shows it: the areas between its two edges.
 struct PlanRail {
-  const RailingCurveLoopData &edgeA, &edgeB;
-  double height = 0;  // above the path; edges that store heights are lifted by it
+  using Edges = std::array<const RailingCurveLoopData*, 2>;
+
+  std::vector<Edges> pieces;  // along the rail
+  double height = 0;          // above the path; edges that store heights are lifted by it
   ElementId belowStyle, aboveStyle, material;
   const GeomGenerator* generator = nullptr;  // names the faces that fill it; without it there are none
 };

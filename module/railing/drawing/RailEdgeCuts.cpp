@@ -5,6 +5,7 @@
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopRange.h"
 #include "frame/Warn.h"
+#include "railing/drawing/RailCutting.h"
 #include "railing/drawing/RailingCurveLoopData.h"
 #include "sweep/SweepCurves.h"
 
@@ -22,8 +23,26 @@ Owner<CurveLoopPair> pairWithPlan(Owner<GCurve> curve) {
   return pair;
 }
 
-std::optional<RailEdgeCuts::RisingCurve> makeRisingCurve(const RailingCurveLoopData& edge, int index,
+std::array<double, 2> getCurveEndHeights(const RailingCurveLoopData& edge, int index, double railHeight) {
+  if (!edge.hasNoHeights()) return {edge.m_heights[2 * index] + railHeight, edge.m_heights[2 * index + 1] + railHeight};
+  const auto [start, end] = edge.m_loop->getCurve(index)->getEnds();
+  return {start.z, end.z};
+}
+
+// At a mitre the edges of a steep rail end at heights that lie far apart.
+std::array<double, 2> getMiddleHeights(const PlanRail::Edges& edges, int side, int index, double railHeight) {
+  std::array<double, 2> heights = getCurveEndHeights(*edges[side], index, railHeight);
+  if (const CurveLoop* other = edges[1 - side]->m_loop.get();
+      other && other->numCurves() == edges[side]->m_loop->numCurves() && other->getCurve(index)) {
+    const std::array<double, 2> beside = getCurveEndHeights(*edges[1 - side], index, railHeight);
+    for (const int end : {0, 1}) heights[end] = (heights[end] + beside[end]) / 2;
+  }
+  return heights;
+}
+
+std::optional<RailEdgeCuts::RisingCurve> makeRisingCurve(const PlanRail::Edges& edges, int side, int index, int piece,
                                                          double railHeight) {
+  const RailingCurveLoopData& edge = *edges[side];
   const GCurve* source = edge.m_loop->getCurve(index);
   if (!source) return warnAnd("Where is the requested curve?", std::nullopt);
   Owner<GCurve> curve = edge.hasNoHeights()
@@ -36,15 +55,15 @@ std::optional<RailEdgeCuts::RisingCurve> makeRisingCurve(const RailingCurveLoopD
   if (falls) curve->flip();
   Owner<CurveLoopPair> pair = pairWithPlan(std::move(curve));
   if (!pair) return {};
-  return RailEdgeCuts::RisingCurve{std::move(*pair), falls,
-                                   std::abs(end - start) <= almostZero || doublesAlmostEqual(start, end)};
+  return RailEdgeCuts::RisingCurve{source,
+                                   piece,
+                                   std::move(*pair),
+                                   falls,
+                                   std::abs(end - start) <= almostZero || doublesAlmostEqual(start, end),
+                                   getMiddleHeights(edges, side, index, railHeight)};
 }
 
 }  // namespace
-
-double RailEdgeCuts::RisingCurve::getHeightAt(int end) const {
-  return pair.second->first()->getEnd(reversed ? 1 - end : end).z;
-}
 
 // The turns of a helix differ in height only.
 CurveNearest RailEdgeCuts::RisingCurve::findFootInPlan(const XYZ& point) const {
@@ -59,10 +78,12 @@ CurveNearest RailEdgeCuts::RisingCurve::findFootInPlan(const XYZ& point) const {
   return foot;
 }
 
-RailEdgeCuts::RailEdgeCuts(const RailingCurveLoopData& edge, double railHeight)
-    : m_edge(edge), m_railHeight(railHeight) {
-  for (int i = 0; edge.m_loop && i < edge.m_loop->numCurves(); ++i)
-    m_curves.push_back(makeRisingCurve(edge, i, railHeight));
+RailEdgeCuts::RailEdgeCuts(const PlanRail& rail, int side) : m_railHeight(rail.height) {
+  for (int piece = 0; const auto& edges : rail.pieces) {
+    for (int i = 0; edges[side]->m_loop && i < edges[side]->m_loop->numCurves(); ++i)
+      if (auto curve = makeRisingCurve(edges, side, i, piece, rail.height)) m_curves.push_back(std::move(*curve));
+    ++piece;
+  }
 }
 
 void RailEdgeCuts::collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks, double riserHeight) {
@@ -72,9 +93,9 @@ void RailEdgeCuts::collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks
   Cuts cuts;
   for (int mark = 0; mark < marks.count(); ++mark)
     for (int i = 0; i < std::ssize(m_curves); ++i)
-      if (std::optional<RailCurveCut> cut = m_curves[i] ? cutCurve(*m_curves[i], *marks[mark]) : std::nullopt) {
-        cut->reversed |= m_curves[i]->reversed;
-        cuts.push_back({std::move(*cut), i, mark, m_curves[i]->flat});
+      if (std::optional<RailCurveCut> cut = cutCurve(m_curves[i], *marks[mark])) {
+        cut->reversed |= m_curves[i].reversed;
+        cuts.push_back({std::move(*cut), i, mark, m_curves[i].flat});
         if (!isNearRun(cuts.back(), *marks[mark], reach) || !isAtHeightOfMark(cuts.back(), *marks[mark], reach))
           cuts.pop_back();
       }
@@ -147,8 +168,7 @@ std::vector<RailEdgeCuts::Stretch> RailEdgeCuts::findStretches(const Interval& h
   const int numCurves = static_cast<int>(m_curves.size());
   for (int i = 0; i < numCurves; ++i)
     for (const int end : {0, 1}) {
-      if (!m_curves[i]) continue;
-      const double height = m_curves[i]->getHeightAt(end) - m_railHeight;
+      const double height = m_curves[i].heights[end] - m_railHeight;
       if (height < heightsAtMark.start || height > heightsAtMark.end) close(i - 1 + end, height < heightsAtMark.start);
     }
   close(numCurves - 1, {});
@@ -194,16 +214,16 @@ void RailEdgeCuts::selectRailCurveCuts(const Stretch& stretch, Cuts& cuts, const
       if (const auto& known = marks[mark]->getSidePoint(side, line); known && missing & 1 << line)
         cutNearest(known->point + zAxis * m_railHeight, 1 << line, mark, reversed, stretch);
   }
-  if (!isUp && !isDown && stretch.changesSide()) cutBesideMark(stretch, marks);
+  if (!isUp && !isDown) cutBesideMark(stretch, marks);
 }
 
-// Nearer to the side of the run. On an older stairs slopes come before level curves, then what lies nearer to the
-// middle.
+// Along the run rather than beyond its corner, then nearer to its side. Where its sides are not known slopes come
+// before level curves, then what lies nearer to the middle.
 bool RailEdgeCuts::isBetter(const CutInfo& a, const CutInfo& b, int line, const StairsRunCutLines& run) const {
   const auto cost = [&](const CutInfo& cut) {
     const XYZ at = cut.getCrossing(line).getPoint();
     const auto& side = run.getSidePoint(!cut.inSecondHalf, line);
-    return side ? std::pair(false, vecDist(at, side->point + zAxis * m_railHeight))
+    return side ? std::pair(!runsAlongRun(cut, run), vecDist(at, side->point + zAxis * m_railHeight))
                 : std::pair(cut.flat, vecLength2d(at - StairsGRepUtils::getMidPoint(*run.getExtendedCutLines(line))));
   };
   return cost(a) < cost(b);
@@ -216,9 +236,9 @@ RailEdgeCuts::PlaceAtMark RailEdgeCuts::findNearestMark(const Stretch& stretch,
   for (int mark = 0; mark < marks.count(); ++mark)
     for (const int side : {0, 1})
       for (int i = stretch.first; i <= stretch.last; ++i)
-        if (const auto& known = marks[mark]->getSidePoint(side, 0); known && m_curves[i])
+        if (const auto& known = marks[mark]->getSidePoint(side, 0))
           if (const double distance =
-                  m_curves[i]->pair.second->first()->closestPoint(known->point + zAxis * m_railHeight, false).distance;
+                  m_curves[i].pair.second->first()->closestPoint(known->point + zAxis * m_railHeight, false).distance;
               distance < least) {
             least = distance;
             nearest = {mark, side};
@@ -234,16 +254,23 @@ std::optional<bool> RailEdgeCuts::liesBelowMark(const Stretch& stretch,
   Interval heights{1e30, -1e30};
   for (int i = stretch.first; i <= stretch.last; ++i)
     for (const int end : {0, 1})
-      if (m_curves[i])
-        heights = {std::min(heights.start, m_curves[i]->getHeightAt(end)),
-                   std::max(heights.end, m_curves[i]->getHeightAt(end))};
+      heights = {std::min(heights.start, m_curves[i].heights[end]), std::max(heights.end, m_curves[i].heights[end])};
   if (!known || heights.start > heights.end) return {};
   return (heights.start + heights.end) / 2 - m_railHeight < known->point.z - vertexTolerance;
 }
 
-void RailEdgeCuts::cutBesideMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks) {
+// A rail that begins or ends near the mark is held against the side of its run.
+void RailEdgeCuts::cutBesideMark(Stretch stretch, const OwnerArr<StairsRunCutLines>& marks) {
+  if (!stretch.startsBelow && !stretch.endsBelow) return;
   const PlaceAtMark nearest = findNearestMark(stretch, marks);
   const StairsRunCutLines& run = *marks[nearest.mark];
+  const auto decide = [&](std::optional<bool>& isBelow, double height) {
+    if (const auto& known = run.getSidePoint(nearest.side, 0); known && !isBelow)
+      isBelow = height - m_railHeight < known->point.z - vertexTolerance;
+  };
+  decide(stretch.startsBelow, m_curves[stretch.first].heights[0]);
+  decide(stretch.endsBelow, m_curves[stretch.last].heights[1]);
+  if (!stretch.changesSide()) return;
   for (int line = 0; line <= int{run.isDouble()}; ++line)
     if (const auto& known = run.getSidePoint(nearest.side, line))
       cutNearest(known->point + zAxis * m_railHeight, run.isDouble() ? 1 << line : RailCurveCut::both, nearest.mark,
@@ -251,8 +278,10 @@ void RailEdgeCuts::cutBesideMark(const Stretch& stretch, const OwnerArr<StairsRu
 }
 
 void RailEdgeCuts::addMissingEdgeCuts(const RailEdgeCuts& other, const OwnerArr<StairsRunCutLines>& marks) {
-  const Stretch whole{0, static_cast<int>(m_curves.size()) - 1, {}, {}};
   for (const auto& [index, model] : other.m_cuts) {
+    const auto piece = std::ranges::equal_range(m_curves, other.m_curves[index].piece, {}, &RisingCurve::piece);
+    const auto indexOf = [&](auto curve) { return static_cast<int>(curve - m_curves.begin()); };
+    const Stretch beside{indexOf(piece.begin()), indexOf(piece.end()) - 1, {}, {}};
     int missing = model.mask;
     for (const auto& [ownIndex, own] : m_cuts)
       if (own.reversed == model.reversed) missing &= ~own.mask;
@@ -260,7 +289,7 @@ void RailEdgeCuts::addMissingEdgeCuts(const RailEdgeCuts& other, const OwnerArr<
     for (int line = 0; line <= int{isDouble}; ++line)
       if (missing & 1 << line && model.getPart(line))
         cutNearest(model.getCrossing(line).getPoint(), isDouble ? 1 << line : RailCurveCut::both, model.cutMarkIndex,
-                   model.reversed, whole);
+                   model.reversed, beside);
   }
 }
 
@@ -270,14 +299,14 @@ void RailEdgeCuts::cutNearest(const XYZ& point, int mask, int mark, bool reverse
   CurveNearest nearest{.distance = 1e30};
   for (int i = within.first; i <= within.last; ++i) {
     const auto present = m_cuts.find(i);
-    if (!m_curves[i] || (present != m_cuts.end() && present->second.mask & mask)) continue;
-    const CurveNearest foot = m_curves[i]->findFootInPlan(point);
+    if (present != m_cuts.end() && present->second.mask & mask) continue;
+    const CurveNearest foot = m_curves[i].findFootInPlan(point);
     if (foot.distance > nearest.distance - almostZero) continue;
     nearest = foot;
     best = i;
   }
   if (best < 0) return;
-  const RisingCurve& rising = *m_curves[best];
+  const RisingCurve& rising = m_curves[best];
   const bool turns = rising.reversed != reversed;
   const auto partTowards = [&](int end) {
     Owner<GCurve> part = rising.pair.second->first()->copy();

@@ -3,10 +3,12 @@
 
 #include "railing/drawing/StairsRunCutLines.h"
 
+struct PlanRail;
 struct RailingCurveLoopData;
 
-// One outline of a rail in plan, and where it passes the cut marks of its stairs, up and down by turns. Heights tell on
-// which side of a mark its ends lie; where the line of the mark misses it in between, it is cut at its nearest point.
+// One edge of a rail in plan, and where it passes the cut marks of its stairs, up and down by turns: once on its way
+// upwards, in however many pieces it lies. Heights tell on which side of a mark its ends lie; where the line of the
+// mark misses it in between, it is cut at its nearest point.
 class RailEdgeCuts {
  public:
   // Reversed where the edge passes the mark downwards.
@@ -16,22 +18,23 @@ class RailEdgeCuts {
   };
   // One curve of the edge in plan and in space, running upwards.
   struct RisingCurve {
+    const GCurve* source;  // as the edge stores it
+    int piece;             // of the rail
     CurveLoopPair pair;
     bool reversed, flat;
+    std::array<double, 2> heights;  // of the middle of the rail where the edge begins and ends
 
-    double getHeightAt(int end) const;  // of the edge
     CurveNearest findFootInPlan(const XYZ& point) const;
   };
 
-  // The rail height is added to the heights that the edge stores. It keeps the edge.
-  RailEdgeCuts(const RailingCurveLoopData& edge, double railHeight);
+  // The rail outlives it.
+  RailEdgeCuts(const PlanRail& rail, int side);
 
   void collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks, double riserHeight);
   // Where only the other edge of the rail passes a mark, this one is cut beside it.
   void addMissingEdgeCuts(const RailEdgeCuts& other, const OwnerArr<StairsRunCutLines>& marks);
 
-  const RailingCurveLoopData& getEdge() const { return m_edge; }
-  const std::vector<std::optional<RisingCurve>>& getCurves() const { return m_curves; }
+  const std::vector<RisingCurve>& getCurves() const { return m_curves; }
   const std::map<int, RailCurveCutInfo>& getCuts() const { return m_cuts; }  // by the index of the curve
   // The side on which it starts; none when neither cuts nor heights tell.
   std::optional<bool> startsBelow() const;
@@ -59,12 +62,11 @@ class RailEdgeCuts {
   };
   PlaceAtMark findNearestMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks) const;
   std::optional<bool> liesBelowMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks) const;
-  void cutBesideMark(const Stretch& stretch, const OwnerArr<StairsRunCutLines>& marks);
+  void cutBesideMark(Stretch stretch, const OwnerArr<StairsRunCutLines>& marks);
   void cutNearest(const XYZ& point, int mask, int mark, bool reversed, const Stretch& within);
 
-  const RailingCurveLoopData& m_edge;
   double m_railHeight;
-  std::vector<std::optional<RisingCurve>> m_curves;
+  std::vector<RisingCurve> m_curves;  // without upright ones
   std::map<int, RailCurveCutInfo> m_cuts;
   std::optional<bool> m_startsBelow;
 };

@@ -26,7 +26,10 @@ std::vector<PlanRail> getPlanRails(const BaseRailingSym& symbol, const BaseRaili
   for (std::size_t i = 1; i < outlines.size(); i += 2) {
     if (!outlines[i]->m_loop || outlines[i]->m_loop->isEmpty() || !outlines[i - 1]->m_loop) continue;
     const int index = std::min(static_cast<int>(rails.size()), type.getNumRails() - 1);
-    rails.push_back({*outlines[i - 1], *outlines[i], index < 0 ? 0 : type.getRailHeight(index), belowStyle, aboveStyle,
+    rails.push_back({{{outlines[i - 1].get(), outlines[i].get()}},
+                     index < 0 ? 0 : type.getRailHeight(index),
+                     belowStyle,
+                     aboveStyle,
                      index < 0 ? invalidElementId : type.getRailMaterialId(index)});
   }
   return rails;

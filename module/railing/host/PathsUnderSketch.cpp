@@ -13,6 +13,7 @@ struct SharedStretch {
   int onSketch, onPath;
   bool isReversed;
   HeightLine heights = {};  // over the curve, and beyond a free end of the sketch over the rest of the path's curve
+  XYZ aside = {};           // from the curve to the path
   double length = 0;
   double shift = 0;  // between the parameters of the two
 };
@@ -22,9 +23,10 @@ double getShift(const CurveOverlap& overlap, bool isReversed) {
   return std::abs(isReversed ? overlap.onB.end + overlap.onA.start : overlap.onB.start - overlap.onA.start);
 }
 
+// A sketch passes over curves of its path that are too short, and so runs beside it by as much.
 // An arc of more than a turn shares some stretches twice. Those on the turn of its own parameters are meant.
 std::vector<CurveOverlap> findOverlapsOfTurn(const GCurve& curve, const GCurve& path, bool isReversed) {
-  std::vector<CurveOverlap> overlaps = findCurveOverlaps(curve, path, vertexTolerance);
+  std::vector<CurveOverlap> overlaps = findCurveOverlaps(curve, path, shortCurveTolerance);
   if (overlaps.size() < 2) return overlaps;
   const auto shift = [&](const CurveOverlap& overlap) { return getShift(overlap, isReversed); };
   const double least = shift(std::ranges::min(overlaps, {}, shift));
@@ -60,6 +62,8 @@ std::vector<SharedStretch> findSharedStretches(const CurveLoop& sketch, const Cu
         SharedStretch& stretch = shared.emplace_back(sketch.getCurve(i), i, j, isReversed);
         stretch.length = flat->approxLength() * overlap.onA.length() / flat->getEndParams().length();
         stretch.shift = as<GArc>(flat.get()) ? getShift(overlap, isReversed) : 0;
+        const XYZ onPathToo = flatPath[j]->evaluate((onPath[0] + onPath[1]) / 2);
+        stretch.aside = onPathToo - flat->closestPoint(onPathToo, true).point;
         for (const int end : {0, 1}) {
           const int pathEnd = isReversed ? 1 - end : end;
           const bool goesOn = isFreeEnd(sketch, i, end) &&
@@ -76,8 +80,8 @@ std::vector<SharedStretch> findSharedStretches(const CurveLoop& sketch, const Cu
 }
 
 struct Way {
-  double length = 0, shift = 0;
-  GuideHeights heights;
+  double length = 0, shift = 0, rise = 0;
+  FollowedPath path;
 
   bool isBetterThan(const Way& other) const {
     const double lead = length - other.length;
@@ -101,8 +105,10 @@ Way findLongestWay(const std::vector<SharedStretch>& shared, bool isReversed) {
       if (comesBefore(shared[before], shared[i]) && ways[before].isBetterThan(way)) way = ways[before];
     way.length += shared[i].length;
     way.shift += shared[i].shift;
-    HeightLine& line = way.heights[shared[i].curve];
-    line.insert(line.end(), shared[i].heights.begin(), shared[i].heights.end());
+    way.rise += shared[i].heights.back().height - shared[i].heights.front().height;
+    auto& [heights, aside] = way.path[shared[i].curve];
+    heights.insert(heights.end(), shared[i].heights.begin(), shared[i].heights.end());
+    aside = shared[i].aside;
     if (way.isBetterThan(longest)) longest = way;
   }
   return longest;
@@ -110,23 +116,27 @@ Way findLongestWay(const std::vector<SharedStretch>& shared, bool isReversed) {
 
 }  // namespace
 
-std::vector<GuideHeights> findPathsUnderSketch(const CurveLoop& sketch, const Arr<const CurveLoop*>& railingPaths) {
+std::vector<FollowedPath> findPathsUnderSketch(const CurveLoop& sketch, const Arr<const CurveLoop*>& railingPaths) {
   std::vector<Way> ways;
   for (const CurveLoop* path : railingPaths) {
     const std::vector<SharedStretch> shared = findSharedStretches(sketch, *path);
     for (const bool isReversed : {false, true}) ways.push_back(findLongestWay(shared, isReversed));
   }
-  std::vector<GuideHeights> longest;
+  std::ranges::stable_partition(ways, [](const Way& way) { return way.rise > almostZero; });
+  std::vector<FollowedPath> longest;
   const double most = ways.empty() ? 0 : std::ranges::max(ways, {}, &Way::length).length;
   for (Way& way : ways)
-    if (way.length > 0 && way.length > most - shortCurveTolerance) longest.push_back(std::move(way.heights));
+    if (way.length > 0 && way.length > most - shortCurveTolerance) longest.push_back(std::move(way.path));
   return longest;
 }
 
-Owner<GCurve> copyUnderHeights(const GCurve& curve, const HeightLine& heights) {
-  Owner<GCurve> whole = curve.copy();
-  if (!heights.empty())
-    whole->boundCurve(std::min(heights.front().param, curve.getEndParam(0)),
-                      std::max(heights.back().param, curve.getEndParam(1)));
-  return whole;
+Owner<GCurve> copyOntoPath(const GCurve& curve, const FollowedPath& path) {
+  Owner<GCurve> copy = curve.copy();
+  const auto under = path.find(&curve);
+  if (under == path.end()) return copy;
+  const auto& [heights, aside] = under->second;
+  copy->boundCurve(std::min(heights.front().param, curve.getEndParam(0)),
+                   std::max(heights.back().param, curve.getEndParam(1)));
+  copy->move(aside);
+  return copy;
 }

@@ -52,19 +52,19 @@ SketchOnStairs::SketchOnStairs(const StairsElement& stairs)
     : m_stairs(stairs), m_riserHeight(stairs.getActualRiserHeight()) {}
 
 void SketchOnStairs::follow(const CurveLoop& sketch, const Arr<const CurveLoop*>& railingPaths, ElementId host) {
-  const std::vector<GuideHeights> ways = findPathsUnderSketch(sketch, railingPaths);
-  const auto beginsOnHost = [&](const GuideHeights& way) {
+  const std::vector<FollowedPath> ways = findPathsUnderSketch(sketch, railingPaths);
+  const auto beginsOnHost = [&](const FollowedPath& way) {
     m_guides = way;
     const auto first =
         std::ranges::find_if(sketch.getCurveArray(), [&](const auto& curve) { return m_guides.contains(curve.get()); });
     return carries(host, **first);
   };
-  if (ways.size() == 1 || std::ranges::none_of(ways, beginsOnHost)) m_guides = ways.empty() ? GuideHeights() : ways[0];
+  if (ways.size() == 1 || std::ranges::none_of(ways, beginsOnHost)) m_guides = ways.empty() ? FollowedPath() : ways[0];
 }
 
 HeightLine SketchOnStairs::getGuide(const GCurve& curve) const {
   const auto guide = m_guides.find(&curve);
-  return guide == m_guides.end() ? HeightLine() : guide->second;
+  return guide == m_guides.end() ? HeightLine() : guide->second.heights;
 }
 
 bool SketchOnStairs::carries(ElementId component, const GCurve& curve) {
@@ -76,8 +76,8 @@ std::vector<HeightLine> SketchOnStairs::place(const Arr<const GCurve*>& curves, 
                                               Arr<ElementId>* visited) {
   OwnerArr<GCurve> whole;
   for (const GCurve* curve : curves) {
-    whole.append(copyUnderHeights(*curve, getGuide(*curve)));
-    m_guides[whole.back().get()] = getGuide(*curve);
+    whole.append(copyOntoPath(*curve, m_guides));
+    if (m_guides.contains(curve)) m_guides[whole.back().get()] = m_guides.at(curve);
   }
   const Component* host = getComponent(hostId);
   const Layout layout =

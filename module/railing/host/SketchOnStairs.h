@@ -77,7 +77,7 @@ class SketchOnStairs {
   static void leadSlopesOut(double curveEnd, Stretches& stretches);
 
   const StairsElement& m_stairs;
-  GuideHeights m_guides;
+  FollowedPath m_guides;
   double m_riserHeight;
   std::map<ElementId, Component> m_components;  // those asked for
 };

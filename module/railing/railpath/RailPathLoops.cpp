@@ -165,6 +165,15 @@ double findMitreLength(const GCurve& before, const GCurve& after, const ProfileB
   return findReachIntoBend(before, after, profile) * std::tan(angle / 2);
 }
 
+std::optional<XYZ> findMitredCorner(const RailPathEnd& end, const RailPathEnd& other, const ProfileBounds& profile) {
+  const XYZ gap = other.point - end.point;
+  const double turn = vecCross2d(end.tangent, other.tangent);
+  if (vecLength2d(gap) < vertexTolerance) return end.point;
+  if (std::abs(turn) <= almostZero) return {};
+  const double distance = vecCross2d(gap, other.tangent) / turn;
+  return std::abs(distance) < profile.size() ? std::optional(end.point + end.tangent * distance) : std::nullopt;
+}
+
 Arr<int> findCurvesConsumedByJoins(const Arr<const GCurve*>& curves, const ProfileBounds& bounds) {
   Arr<int> consumed;
   for (int i = 0; i < curves.count(); ++i) {

@@ -36,19 +36,17 @@ void mergeCollinearWantedLines(WantedCurves& path) {
   }
 }
 
-// A line beside the gap closes it, so that the chain holds.
+// What follows the gap moves up to it. A line stays parallel, and ends where it did.
 void dropNegligibleCurves(WantedCurves& path) {
   std::erase_if(path, [](const WantedCurve& wanted) {
     return wanted.curve->exactLengthSlowlyComputed() + almostZero < shortCurveTolerance;
   });
   for (std::size_t i = 1; i < path.size(); ++i) {
-    GCurve &before = *path[i - 1].curve, &after = *path[i].curve;
-    const double gap = vecDist(before.getEnd(1), after.getEnd(0));
-    if (gap <= almostZero || gap > shortCurveTolerance) continue;
-    if (auto* line = as<GLine>(&after))
-      line->setEnd(0, before.getEnd(1));
-    else if (auto* lineBefore = as<GLine>(&before))
-      lineBefore->setEnd(1, after.getEnd(0));
+    GCurve& curve = *path[i].curve;
+    const XYZ gap = path[i - 1].curve->getEnd(1) - curve.getEnd(0);
+    if (vecLength(gap) <= almostZero || vecLength(gap) > 2 * shortCurveTolerance) continue;
+    curve.move(gap);
+    if (auto* line = as<GLine>(&curve)) line->extendEnd(1, -vecDot(gap, line->getDirVec()));
   }
 }
 

@@ -159,13 +159,13 @@ void BaseRailingAttr::createDefaultCornerBalusterData(bool isRailingSystem) {
   changeField(m_balusterPatternIsDefault, true);
 }
 
-bool BaseRailingAttr::balusterPatternIs51compatible() const {
-  const ElementId family = getBalusterFamilySymbolId();
+// One baluster and three posts as the classic parameters would place them.
+bool BaseRailingAttr::hasClassicBalusters(ElementId family, int top) const {
   const auto isNil = [](double value) { return std::abs(value) <= almostZero; };
   const auto matches = [&](const BalusterInfo* baluster, double space) {
     return baluster && baluster->getBalusterFamilyId() == family &&
            baluster->getBaseReferenceId() == BalusterInfo::getReferenceIdForHost() &&
-           baluster->getTopReferenceId() == getTopRailId() && isNil(baluster->getBaseOffset()) &&
+           baluster->getTopReferenceId() == top && isNil(baluster->getBaseOffset()) &&
            isNil(baluster->getTopOffset()) && isNil(baluster->getOffset()) && baluster->getSpaces().count() == 1 &&
            isNil(baluster->getSpaces()[0] - space);
   };
@@ -174,10 +174,23 @@ bool BaseRailingAttr::balusterPatternIs51compatible() const {
   const PostPattern& posts = *getPostPattern();
   const BalusterPattern& pattern = *getBalusterPattern();
   return matches(posts.getStartPost(), halfLength) && matches(posts.getCornerPost(), 0) &&
-         matches(posts.getEndPost(), -halfLength) &&
-         posts.getCornerPostCondition() == BreakCornerCondition::EachSegmentEnd && pattern.getBalusterCount() == 1 &&
-         matches(pattern.getBaluster(0), halfSpacing) &&
-         pattern.getBreakPattern() == BreakPatternCondition::EachSegmentEnd &&
-         isNil(pattern.getEndSpace() - halfSpacing) && pattern.getExcessLengthFillBalusterId() == invalidElementId &&
+         matches(posts.getEndPost(), -halfLength) && pattern.getBalusterCount() == 1 &&
+         matches(pattern.getBaluster(0), halfSpacing) && isNil(pattern.getEndSpace() - halfSpacing) &&
          pattern.getDistributionJustification() == PatternJustification::Center;
+}
+
+bool BaseRailingAttr::balusterPatternIs51compatible() const {
+  const BalusterPattern& pattern = *getBalusterPattern();
+  return hasClassicBalusters(getBalusterFamilySymbolId(), getTopRailId()) &&
+         getPostPattern()->getCornerPostCondition() == BreakCornerCondition::EachSegmentEnd &&
+         pattern.getBreakPattern() == BreakPatternCondition::EachSegmentEnd &&
+         pattern.getExcessLengthFillBalusterId() == invalidElementId;
+}
+
+// What somebody has changed in place since stays. Another family may still wait for its balusters.
+bool BaseRailingAttr::mayRebuildPatterns() const {
+  if (!m_balusterPatternIsDefault || getBalusterPattern()->getBalusterCount() == 0) return m_balusterPatternIsDefault;
+  const ElementId shown = getBalusterPattern()->getBaluster(0)->getBalusterFamilyId();
+  return (getBalusterFamilySymbolId().isValid() || !shown.isValid()) &&
+         hasClassicBalusters(shown, getTopBaseRefIdForBaluster());
 }

@@ -243,6 +243,8 @@ class BaseRailingAttr : public TypeWithProperties {
   void updateBalustersAttachementForTopRail();
   void initBalusterPlacement();
   void onPatternAssigned(int atomKind);
+  bool hasClassicBalusters(ElementId family, int top) const;
+  bool mayRebuildPatterns() const;
   Err convertToRailingSystem();
 
   // -- Older documents

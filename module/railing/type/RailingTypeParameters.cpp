@@ -218,17 +218,19 @@ bool BaseRailingAttr::refusesAsTooClose(double spacing, ElementId family) const 
 
 void BaseRailingAttr::storeBalusterSpacing(double spacing) {
   if (refusesAsTooClose(spacing, getBalusterFamilySymbolId())) return;
+  const bool rebuilds = mayRebuildPatterns();
   // The default pattern would refuse it only after the parameter has taken it.
-  if (m_balusterPatternIsDefault) checks(FUNCTION_ID).nonnegativeLength(spacing / 2, "endSpace");
+  if (rebuilds) checks(FUNCTION_ID).nonnegativeLength(spacing / 2, "endSpace");
   addParamDouble(ElementId(RailingTypeParameter::balusterSpacing), spacing);
-  if (m_balusterPatternIsDefault) createDefaultCornerBalusterData(false);
+  if (rebuilds) createDefaultCornerBalusterData(false);
   markAtomTouched(RailingTypeAtom::balusters);
 }
 
 void BaseRailingAttr::storeBalusterFamily(ElementId id) {
   if (getOther<BaseRailingAttr>(id)) id = getId();
   if (refusesAsTooClose(getBalusterSpacing(), id)) return;
+  const bool rebuilds = m_baseRailingAttrVersion <= 3 && mayRebuildPatterns();
   addParamElementId(ElementId(RailingTypeParameter::balusterFamily), id);
-  if (m_balusterPatternIsDefault && m_baseRailingAttrVersion <= 3) createDefaultCornerBalusterData(false);
+  if (rebuilds) createDefaultCornerBalusterData(false);
   markAtomTouched(RailingTypeAtom::balusters);
 }

@@ -235,7 +235,10 @@ RunAtMark::Zone RunAtMark::classifySupportBoundary(ElementId supportId, SupportB
     // Carried on, it may cross a narrow round edge once more.
     auto crossing = intersectLoopWithLoopPair(straight, edge, true, !edge.first->isOpen());
     if (!crossing) crossing = intersectLoopWithLoopPair(straight, edge, false, !edge.first->isOpen());
-    if (!crossing) return {};
+    if (!crossing) {
+      const std::optional<bool> isBefore = liesBeforeCutLine(straight, *edge.first);
+      return isBefore ? std::optional(*isBefore ? CutMarkZone::BeforeCut : CutMarkZone::AfterCut) : std::nullopt;
+    }
     if (crossing->on3DLoop.isAtOrBefore({*edge.second, 0})) return CutMarkZone::AfterCut;
     return crossing->on3DLoop.isAtOrAfter({*edge.second, 1}) ? CutMarkZone::BeforeCut : CutMarkZone::CrossesCut;
   }

@@ -62,6 +62,27 @@ Owner<CurveLoop> makeOutlineBetweenRisers(const StairsRunAndLanding& run, int fi
   return err ? nullptr : std::move(outline);
 }
 
+// By which the helices of a run's records pass the middles of its riser lines higher than these lie: between straight
+// sides treads that taper do not turn by equal angles.
+double findHelixLift(const StairsRun& run) {
+  const OwnerArr<CurveLoop> risers = run.getOrderedRisers();
+  double lift = 0;
+  for (const Owner<StairsRunInfo>& record : run.getStairsRunInfos()) {
+    if (record->m_runType != StairsRunInfoType::Spiral) continue;
+    const double low = record->m_bndBox.getMin().v, high = record->m_bndBox.getMax().v;
+    const int first = record->m_firstRiser, last = std::min(record->m_lastRiser, risers.count() - 1);
+    for (int i = first; i <= last; ++i) {
+      const CurveLoop& riser = *risers[i];
+      const XYZ arm = (riser.first()->getEnd(0) + riser.last()->getEnd(1)) / 2 - record->m_origin;
+      const double share = static_cast<double>(record->m_flipped ? last - i : i - first) / std::max(last - first, 1);
+      const double angle = putInRange(std::atan2(arm.y, arm.x), std::lerp(low, high, share), twoPi);
+      const double height = record->m_zeroHeight + (record->m_flipped ? -angle : angle) * record->m_slope;
+      lift = std::max(lift, height - run.getHeightAtRiserNew(i));
+    }
+  }
+  return lift;
+}
+
 // One run record of a component, among those before and after it.
 struct PlacedRecord {
   const StairsRunAndLanding& component;
@@ -113,6 +134,7 @@ struct PlacedRecord {
     Underside result{[&of = component](double slope) { return of.getRunCarriageHeightAdjusted(slope); },
                      component.getTreadOrLandingThickness(anyTread), riserHeightOf(component)};
     result.maxHelixSlope = StairsRailingGRepConstructionUtils::getMaxEnvelopeRatio(component.getStairsRunInfos(), 9);
+    if (run() && run()->isSketchedRun()) result.helixLift = findHelixLift(*run());
     return result;
   }
   double rise() const {
@@ -231,7 +253,11 @@ std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
     drop = underside.drop(std::abs(slab->rise) / base.getRadius());
   } else {
     double atMin = piece.helixStartDistance() / meanRadius + (piece.before ? 0 : freeEndGrowth);
-    double atMax = piece.helixEndDistance() / meanRadius + (piece.after ? 0 : freeEndGrowth);
+    double atMax = piece.helixEndDistance() / meanRadius;
+    // Beside a post the last block goes far round it.
+    if (!piece.after)
+      atMax =
+          freeEndGrowth + std::max(atMax, std::asin(std::min(piece.blockEndOffset() / info.m_bndBox.getMin().u, 1.)));
     if (info.m_flipped) std::swap(atMin, atMax);
     slab = HelixSlab{.centre = atHeight(info.m_origin, info.m_zeroHeight),
                      .angles = {info.m_bndBox.getMin().v - atMin, info.m_bndBox.getMax().v + atMax},
@@ -240,7 +266,7 @@ std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
   }
   slab->radii = radii;
   slab->heights = {-drop, underside.riserHeight / 2};
-  if (piece.record.isSpiralRun()) addCollar(*piece.record.run(), underside, info.m_bndBox.getMin().u, *slab);
+  addCollar(*piece.record.run(), underside, info.m_bndBox.getMin().u, *slab);
   return slab;
 }
 
@@ -494,8 +520,7 @@ class CutterBuilder {
   Owner<Geometry> makeHelixPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
     std::optional<HelixSlab> slab = findHelixSlab(piece);
     if (slab && piece.record.isSpiralRun() && &piece.record.component != &m_owner) keepEndAtOwner(piece, *slab);
-    Owner<Geometry> solid = slab ? makeHelixCutterPiece(*slab, style) : nullptr;
-    if (!solid || piece.record.isSpiralRun()) return solid;
+    if (!slab || piece.record.isSpiralRun()) return slab ? makeHelixCutterPiece(*slab, style) : nullptr;
 
     const StairsRunAndLanding& run = piece.record.component;
     const StairsRunInfo& info = piece.record.info();
@@ -517,9 +542,21 @@ class CutterBuilder {
       showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, part, "CutterGeom", name, run.getId(),
                             style.index);
     };
-    show(*solid, "CutterGeom HelixSolid for run: %I64d with tag: %d");
     show(*bounds, "CutterGeom BoundingGeom for run: %I64d with tag: %d");
-    return booleanSolidsAbsorbSecondOperand(*solid, *bounds, BooleanKind::Common) ? nullptr : std::move(solid);
+    // Booleans with a whole turn are slow, and with its halves they are not.
+    const int numParts = slab->angles.length() > twoPi - 0.02 ? 2 : 1;
+    OwnerArr<Geometry> parts;
+    for (int i = 0; i < numParts; ++i) {
+      HelixSlab part = *slab;
+      part.angles.start += slab->angles.length() * i / numParts;
+      part.angles.end = part.angles.start + slab->angles.length() / numParts;
+      parts.append(makeHelixCutterPiece(part, style));
+      if (!parts.back()) return nullptr;
+      show(*parts.back(), "CutterGeom HelixSolid for run: %I64d with tag: %d");
+      if (booleanSolidsCopySecondOperand(*parts.back(), *bounds, BooleanKind::Common)) return nullptr;
+    }
+    Owner<Geometry> solid = m_build.newGeometry();
+    return uniteOrCollect(*solid, std::move(parts)) ? std::move(solid) : nullptr;
   }
 
   const StairsRunAndLanding& m_owner;

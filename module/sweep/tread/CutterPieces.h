@@ -12,9 +12,10 @@ struct Underside {
   std::function<double(double slope)> carriageHeight;  // square to the slope
   double treadThickness = 0, riserHeight = 0;
   double maxHelixSlope = -1;  // when positive, all helices have the drop of this slope, so that they meet
+  double helixLift = 0;       // by which they pass a riser higher than it begins
 
   double drop(double slope) const;  // upright
-  double helixDrop(double slope) const { return drop(maxHelixSlope > almostZero ? maxHelixSlope : slope); }
+  double helixDrop(double slope) const;
   // How far along the run from a place where the nosings have that height the underside reaches the elevation. 0 for a
   // run that does not climb.
   double reachDistance(const StairsRunInfo& run, double nosingHeight, double elevation) const;

@@ -68,7 +68,7 @@ class RailCuttingTest : public ShapedRunsTest {
     EXPECT_EQ(host.getCuttingParams(*plan, BaseRailing(), 0.1, params), ErrCode::ok);
     auto group = makeOwner<GGroup>();
     EXPECT_EQ(cutRailCurvesWithCuttingParams(host, group.get(), nullptr, *params,
-                                             {edges[0], edges[1], 3, solid, dashed, {}, &generator}),
+                                             {{{&edges[0], &edges[1]}}, 3, solid, dashed, {}, &generator}),
               ErrCode::ok);
     EXPECT_EQ(takeWarnings(), std::vector<std::string>{});
     return group;

@@ -139,6 +139,31 @@ TEST_F(RailingViewsTest, HandRailsBreakWithTheStairsAndASectionCutsEachRailOnce)
   EXPECT_EQ(count(railsBelow), 0);
 }
 
+// It turns down and back beneath the rail.
+TEST_F(RailingViewsTest, AnExtensionToAPostTakesTheSideOfItsEnd) {
+  addRun({0, 0, 0}, {9, 0, 0});
+  finish(false);
+  edit([&] {
+    ContinuousRailType& type = *railing(0).getContinuousRails()[0]->getTypeFW();
+    type.setBeginningAttachment(RailExtensionStyle::Post);
+    type.setEndAttachment(RailExtensionStyle::Post);
+    type.setStartExtensionLength(1);
+    type.setEndExtensionLength(1);
+  });
+  for (const double cutHeight : {1., 2.6}) {
+    SCOPED_TRACE(cutHeight);
+    setCutHeight(*plan, cutHeight);
+    int numTurnedBack = 0;
+    for (const Drawing::Line& line : Drawing(*plan).lines)
+      if (const XYZ middle = line.curve->evaluate(0.5, true); middle.x < 0 || middle.x > 9) {
+        numTurnedBack += std::abs(middle.z - (middle.x < 0 ? 2 : 6.5)) < 1e-3;
+        if (line.category == topRailsBelow || line.category == topRailsAbove)
+          EXPECT_EQ(line.category, middle.x < 0 ? topRailsBelow : topRailsAbove) << show(middle);
+      }
+    EXPECT_GE(numTurnedBack, 8);
+  }
+}
+
 TEST_F(RailingViewsTest, TopRailsOfASpiralBreakWithTheStairs) {
   addSpiral(5, 2);
   finish(false);

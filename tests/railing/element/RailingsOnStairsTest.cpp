@@ -8,6 +8,7 @@
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "fixtures/Railings.h"
+#include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "railing/element/RailingSwitches.h"
 #include "railing/element/RailingValidation.h"
@@ -475,6 +476,28 @@ TEST(RailingsOnStairs, MayMergeLinesThatContinueEachOther) {
   EXPECT_EQ(house.railing(0).getPath().count(), 1);
   EXPECT_TRUE(house.railing(0).isSketchUpToDate());
 }
+
+// Flights that touch or almost do: the inner path has no piece across the well.
+class RailingsAtAWell : public ShapedRunsTest, public testing::WithParamInterface<double> {};
+
+TEST_P(RailingsAtAWell, ClimbBothFlights) {
+  const double beyond = 3 + GetParam();
+  addRun({0, 0, 0}, {5, 0, 0});
+  addRun({5, beyond, 3}, {0, beyond, 3});
+  const CurveLoop landing = closedPolyline({{5, -1.5, 0}, {8, -1.5, 0}, {8, beyond + 1.5, 0}, {5, beyond + 1.5, 0}});
+  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &landing, 3); });
+  const ElementId id = stairs->getId();
+  scope->commit();
+  edit([&] { BaseRailing::create(&document, id, defaultRailingType(document), RailingPlacementPosition::Treads); });
+  const auto heightsOf = [&](const BaseRailing* railing) {
+    const OwnerArr<GCurve> rail = document.get<ContinuousRail>(railing->getTopRail())->getPath();
+    return AString::format("%.4f to %.4f", rail[0]->getEnd(0).z, rail.back()->getEnd(1).z);
+  };
+  const Arr<BaseRailing*> railings = document.all<BaseRailing>();
+  EXPECT_EQ(heightsOf(railings[0]), heightsOf(railings[1]));
+}
+
+INSTANTIATE_TEST_SUITE_P(Widths, RailingsAtAWell, testing::Values(0, 0.0004, 0.001, 0.002, 0.003, 0.1));
 
 TEST(RailingsOnStairs, FollowARunThatIsWiderThanItsSketchedLanding) {
   HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});

@@ -126,6 +126,32 @@ TEST_P(FreeRailingSymbolTest, PatternsLieAsTheirJustificationAndFillSay) {
   EXPECT_TRUE(railing.getBaseRailingSym()->hasWarning(RailingWarning::patterns));
 }
 
+TEST_P(FreeRailingSymbolTest, OneBalusterStandsWherePatternsMeet) {
+  attr().getPostPattern()->setCornerPostCondition(BreakCornerCondition::Never);
+  for (BalusterInfo* post : {attr().getPostPattern()->getStartPost(), attr().getPostPattern()->getEndPost()})
+    post->setBalusterFamilyId({});
+  BalusterPattern& pattern = *attr().getBalusterPattern();
+  for (int i = 0; i < 2; ++i) pattern.duplicateBaluster(0);
+  pattern.setExcessLengthFillSpacing(0.25);
+  const BaseRailing* railings[] = {&addAlong(polyline({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}})),
+                                   &addAlong(closedPolyline({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}}))};
+  for (const auto breaks : {BreakPatternCondition::Never, BreakPatternCondition::EachSegmentEnd})
+    for (const ElementId fill : {ElementId(), bars.bar, type})
+      for (const auto justification : {PatternJustification::End, PatternJustification::Center}) {
+        pattern.setBreakPattern(breaks);
+        pattern.setExcessLengthFillBalusterId(fill);
+        pattern.setDistributionJustification(justification);
+        regenerate();
+        for (const BaseRailing* railing : railings) {
+          std::set<std::pair<long, long>> places;
+          const std::vector<Baluster> balusters = balustersOf(*railing);
+          for (const Baluster& bar : balusters)
+            places.emplace(std::lround(bar.foot.x * 1000), std::lround(bar.foot.y * 1000));
+          EXPECT_EQ(places.size(), balusters.size());
+        }
+      }
+}
+
 TEST_P(FreeRailingSymbolTest, ACopiedTypeFillsWithItsOwnPattern) {
   BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {3.6, 0, 0}}));
   BalusterPattern& pattern = *attr().getBalusterPattern();

@@ -249,6 +249,21 @@ TEST_F(RailingType, RebuildsItsDefaultPatternsInTheEditor) {
   EXPECT_EQ(document.reportedFailures().at(0)->getFailureDefinitionId(), AscendraFailures::BalustersTooCloseAbsolute);
 }
 
+TEST_F(RailingType, ASpacingReplacesNoPatternThatWasChangedInPlace) {
+  const std::function<void(BaseRailingAttr&)> changes[] = {
+      [](BaseRailingAttr& type) { type.getBalusterPattern()->duplicateBaluster(0); },
+      [this](BaseRailingAttr& type) { type.getBalusterPattern()->getBalusterForWrite(0)->setBalusterFamilyId(round); },
+      [](BaseRailingAttr& type) { type.getPostPattern()->acquireCornerPost(nullptr); }};
+  for (const auto& change : changes) {
+    BaseRailingAttr& type = *document.get<BaseRailingAttr>(document.addSymbol(system().createIdenticalSymbol()));
+    change(type);
+    const Owner<BalusterPlacement> before = type.getBalusterPlacement()->copy();
+    type.setBalusterSpacing(1);
+    EXPECT_TRUE(*type.getBalusterPattern() == *before->getBalusterPattern());
+    EXPECT_TRUE(*type.getPostPattern() == *before->getPostPattern());
+  }
+}
+
 // -- Conversion
 
 TEST_F(RailingType, BecomesARailingSystemWithItsHighestRailOnTop) {

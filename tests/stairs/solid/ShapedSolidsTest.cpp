@@ -4,6 +4,7 @@
 #include "TolvaneDB/ADocWarnings.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/ShapedRuns.h"
+#include "fixtures/Solids.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
@@ -189,12 +190,41 @@ TEST_F(ShapedSolids, ASpiralRoundAThinPostIsOneBodyUnderAllTreads) {
 }
 
 TEST_F(ShapedSolids, ASketchOfASpiralHasItsBody) {
-  StairsRun& run = addSpiral(4, -pi / 4);
-  cast(StairsUndersideSurfaceType::Smooth, run);
-  edit([&] { run.setEndWithRiser(false); });
-  const double ofSpiral = volumeOf(bodyOf(run));
-  edit([&] { run.convertToSketched(&document); });
-  EXPECT_NEAR(volumeOf(bodyOf(run)), ofSpiral, 1e-3);
+  dropSupports();
+  for (const auto& [radius, angle] : {std::pair(4., -pi / 4), {3., 6.}, {1.65, 5.1}}) {
+    StairsRun& run = addSpiral(radius, angle);
+    cast(StairsUndersideSurfaceType::Smooth, run);
+    edit([&] { run.setEndWithRiser(false); });
+    const double ofSpiral = volumeOf(bodyOf(run));
+    edit([&] { run.convertToSketched(&document); });
+    EXPECT_NEAR(volumeOf(bodyOf(run)), ofSpiral, 1e-3) << radius;
+    EXPECT_NEAR(computeTopArea(bodyOf(run)), computeTopArea(*run.getFillerGeom()), 1e-3) << radius;
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
+// They do not turn by equal angles, as a helix does.
+TEST_F(ShapedSolids, TaperingTreadsBetweenStraightSidesLieOnTheFullDepth) {
+  useCastType();
+  makePlain();
+  constexpr int numTreads = 12;
+  constexpr double left = 0.98, right = 1.12;  // depth of the treads
+  for (const double sense : {1., -1.}) {
+    const auto riserAt = [&](int i) { return GLine(XYZ(i * left, 2 * sense, 0), XYZ(i * right, -2 * sense, 0)); };
+    RunSketch sketch{.path = polyline({{}, {numTreads * (left + right) / 2, 0, 0}})};
+    for (const int end : {0, 1})
+      sketch.boundaries.append(makeOwner<GLine>(riserAt(0).getEnd(end), riserAt(numTreads).getEnd(end)));
+    for (int i = 0; i <= numTreads; ++i) sketch.risers.append(makeOwner<GLine>(riserAt(i)));
+    StairsRun& run = addSketched(sketch);
+    for (int i = 1; i < numTreads; ++i)
+      for (const double across : {0.01, 0.5, 0.99}) {
+        const XYZ atRear = riserAt(i).evaluate(across, true) - XYZ(0.01, 0, 0);
+        const double top = i * run.getActualRiserHeight() - runType().getTreadThickness();
+        const double depth = thicknessBelow({shapeOf(&run)}, atHeight(atRear, top + 0.1), 0.1) - 0.1;
+        EXPECT_GT(depth, std::min(runType().getStructuralDepth(), top) - 1e-3) << i << ' ' << across;
+      }
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
 }
 
 TEST_F(ShapedSolids, ADeepTreadOfASketchLiesOnALevelSlab) {

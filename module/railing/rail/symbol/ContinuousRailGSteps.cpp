@@ -14,7 +14,6 @@
 #include "railing/rail/symbol/ContinuousRailSweepInfo.h"
 #include "railing/rail/symbol/ContinuousRailSymbol.h"
 #include "railing/railpath/RailPathLoops.h"
-#include "railing/railpath/RailTransitions.h"
 #include "railing/type/ContinuousRailType.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "sweep/ProfileSweep.h"
@@ -34,13 +33,13 @@ const ContinuousRail* getRailOfSymbol(const Element* element) {
   return rail ? rail : warnAnd("Cannot get continuous rail", nullptr);
 }
 
-// The mitres close a gap that is level and shorter than the profile.
+// Other than a level gap that the mitres close.
 bool hasBreak(const ContinuousRail& rail, const OwnerArr<CurveLoop>& path) {
-  const Owner<CurveLoop> profile = rail.getProfileLoop();
-  const double reach = (profile ? ProfileBounds::of(profile.get()) : RailTransitionSettings().profile).size();
+  const ProfileBounds profile = ProfileBounds::of(rail.getProfileLoop().get());
   for (int i = 1; i < path.count(); ++i) {
-    const XYZ gap = path[i]->first()->getEnd(0) - path[i - 1]->last()->getEnd(1);
-    if (std::abs(gap.z) >= shortCurveTolerance || vecLength2d(gap) >= reach) return true;
+    const RailPathEnd end(*path[i - 1]->last(), 1), start(*path[i]->first(), 0);
+    if (std::abs(start.point.z - end.point.z) >= shortCurveTolerance || !findMitredCorner(end, start, profile))
+      return true;
   }
   return false;
 }

@@ -9,7 +9,6 @@
 #include "railing/element/RailingErrorHandling.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathCurveData.h"
-#include "railing/railpath/RailPathLoops.h"
 #include "stairs/component/AscendraBasicWarning.h"
 
 using namespace StairsRailingGeometryUtils;
@@ -22,10 +21,8 @@ bool risesOrFalls(const XYZ& tangent) { return std::abs(tangent.z) > almostZero;
 // One end of a loop and the end of its neighbour there.
 class RailLoopJoint {
  public:
-  using LoopEnd = ContinuousRailSweepInfo::LoopEnd;
-
-  RailLoopJoint(const SweepLoopEnd& at, const ContinuousRailSweepInfo::Profile& profile, const LoopEnd& own,
-                const std::optional<LoopEnd>& other)
+  RailLoopJoint(const SweepLoopEnd& at, const ContinuousRailSweepInfo::Profile& profile, const RailPathEnd& own,
+                const std::optional<RailPathEnd>& other)
       : m_at(at),
         m_profile(profile),
         m_own(own),
@@ -70,21 +67,12 @@ class RailLoopJoint {
   Plane getMitrePlane() const {
     const XYZ &own = m_own.tangent, &other = m_other->tangent;
     if (vecsAreParallel(own, other)) return {m_own.point, own};
-    XYZ origin = findCorner();
+    XYZ origin = findMitredCorner(m_own, *m_other, m_profile.bounds).value_or(m_own.point);
     // An upright piece is centred on the path, while its neighbour hangs below it: their axes meet lower.
     if ((m_profile.isCircular || m_profile.isSquare) && (standsUpright(own) || standsUpright(other)))
       origin.z -= m_profile.bounds.size() / 2 / std::sin(vecAngle(own, other));
     if (m_at.isPlain != m_at.neighbourIsPlain) return {origin, m_at.isPlain ? own : other};
     return {origin, asUnitOrZero(own + other)};
-  }
-
-  // Where the two pass each other in plan, if one of them ends a little before that.
-  XYZ findCorner() const {
-    const XYZ gap = m_other->point - m_own.point;
-    const double turn = vecCross2d(m_own.tangent, m_other->tangent);
-    if (vecLength2d(gap) < vertexTolerance || std::abs(turn) <= almostZero) return m_own.point;
-    const double distance = vecCross2d(gap, m_other->tangent) / turn;
-    return std::abs(distance) < m_profile.bounds.size() ? m_own.point + m_own.tangent * distance : m_own.point;
   }
 
   bool isUprightLineAtHelix() const {
@@ -119,8 +107,8 @@ class RailLoopJoint {
 
   const SweepLoopEnd& m_at;
   const ContinuousRailSweepInfo::Profile& m_profile;
-  LoopEnd m_own;
-  std::optional<LoopEnd> m_other;
+  RailPathEnd m_own;
+  std::optional<RailPathEnd> m_other;
   GCurve& m_curve;
 };
 
@@ -177,17 +165,14 @@ bool ContinuousRailSweepInfo::reportSweepFailure(int kind, int, Err) {
   return true;
 }
 
-ContinuousRailSweepInfo::LoopEnd ContinuousRailSweepInfo::getEndBeforeTrims(const CurveLoop& loop, int loopIndex,
-                                                                            int end) {
-  const GCurve& curve = end ? *loop.last() : *loop.first();
-  return m_loopEnds.try_emplace({loopIndex, end}, LoopEnd{curve.getEnd(end), curve.unitTangent(end, true)})
-      .first->second;
+RailPathEnd ContinuousRailSweepInfo::getEndBeforeTrims(const CurveLoop& loop, int loopIndex, int end) {
+  return m_loopEnds.try_emplace({loopIndex, end}, end ? *loop.last() : *loop.first(), end).first->second;
 }
 
 Owner<Surface> ContinuousRailSweepInfo::getProperStartEndTrimPlane(const SweepLoopEnd& at) {
   const bool hasNeighbour = at.neighbour && !at.neighbour->isEmpty();
   if (at.loop.isEmpty() || (hasNeighbour && !at.isPlain && !at.neighbourIsPlain && !at.isEndOfPath())) return nullptr;
-  std::optional<LoopEnd> other;
+  std::optional<RailPathEnd> other;
   if (hasNeighbour)
     other =
         getEndBeforeTrims(*at.neighbour, (at.loopIndex + (at.end ? 1 : at.loopCount - 1)) % at.loopCount, 1 - at.end);

@@ -1,5 +1,6 @@
 #pragma once
 #include "TolvaneDB/DocAccess.h"
+#include "railing/railpath/RailPathLoops.h"
 #include "sweep/StairsSweepInfo.h"
 
 class ContinuousRail;
@@ -26,19 +27,16 @@ class ContinuousRailSweepInfo : public StairsSweepInfo {
     ProfileBounds bounds;
     bool isCircular = false, isSquare = false;
   };
-  struct LoopEnd {
-    XYZ point, tangent;  // a unit vector along the path
-  };
 
  private:
   const ContinuousRail* getRail() const;
-  LoopEnd getEndBeforeTrims(const CurveLoop& loop, int loopIndex, int end);
+  RailPathEnd getEndBeforeTrims(const CurveLoop& loop, int loopIndex, int end);
 
   ElementId m_railId;
   ControlledDocAccess m_access;
   bool m_isClosed;
   Profile m_profile;
-  std::map<std::pair<int, int>, LoopEnd> m_loopEnds;  // so that both sides of a joint decide alike
+  std::map<std::pair<int, int>, RailPathEnd> m_loopEnds;  // so that both sides of a joint decide alike
 };
 
 namespace StairsRailingGeometryUtils {
