@@ -1,6 +1,7 @@
 #include "legacy/ramp/RampHelpers.h"
 
 #include "TolvaneDB/CommandHelpers.h"
+#include "Velkin/CurveElem.h"
 #include "Velkin/DBView.h"
 #include "Velkin/Sketch.h"
 #include "frame/Warn.h"

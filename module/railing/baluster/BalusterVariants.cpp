@@ -1,5 +1,6 @@
 #include "railing/baluster/BalusterVariants.h"
 
+#include "Lumora/GInstance.h"
 #include "Sorvik/FamilyInstance.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"

@@ -20,6 +20,7 @@
 #include "railing/type/HandRailType.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
+#include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "sweep/SweepCurves.h"
 

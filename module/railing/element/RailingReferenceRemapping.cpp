@@ -3,6 +3,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/element/RailingUtils.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"

@@ -5,6 +5,7 @@
 #include "Tarvek/DebugModes.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GeomStep.h"
+#include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"

@@ -60,6 +60,12 @@ TEST_F(RailingSubelementTest, ARailingStandsOnTheInstancesOfItsKeys) {
   EXPECT_EQ(partsOf(first)->getSubelementKeys(), (Arr<int>{0, 2}));
   EXPECT_EQ(drawnTags(first), (Arr<int>{1, 3}));
   EXPECT_EQ(partsOf(first)->getPickForSubelementKey(0)->first()->getTag(), 1);
+  const ElementId length(RailingParameter::length);
+  Arr<ElementId> listed, all;
+  partsOf(first)->listParams(0, listed);
+  partsOf(first)->listAllParams(0, all);
+  for (const Arr<ElementId>& ids : {listed, all}) EXPECT_EQ(std::ranges::count(ids, length), 1);
+  EXPECT_NEAR(partsOf(first)->getParameterValue(2, length)->asDouble(), first.getLength(), 1e-9);
 
   Arr<int> missing;
   BaseRailing::getAccurateRailingSubelementKeys(&stairs(), -1, {first.getId()}, &missing);
