@@ -140,6 +140,13 @@ TEST_F(StairsHostTest, ARightSpiralOfMoreThanATurn) {
   scope->commit();
   expectPathsOnNosings(*stairs);
   expectPiecesWhereTheWholeLies(*stairs);
+  // Just before the first riser only the turn above passes the point.
+  const auto footAt = [&](double height) {
+    return RailingHostHelper::create(stairs)->getBalusterElevationAtPoint({2.5, 0.1, height}, {0, -1, 0}, 0.4, {0.5, 9},
+                                                                          nullptr);
+  };
+  EXPECT_FALSE(footAt(0.5));
+  EXPECT_TRUE(footAt(8));
 }
 
 // The path comes back over itself.

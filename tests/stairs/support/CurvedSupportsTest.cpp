@@ -7,6 +7,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "layout/SketchedStairsCurveData.h"
+#include "railing/host/VerticalRay.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
@@ -186,6 +187,21 @@ TEST_F(CurvedSupports, ASpiralAndItsMirrorImageHaveTheSameCarriageInTheMiddle) {
                             right = volumesOfBeams(addSpiral(2, -pi / 2), 2);
   EXPECT_GT(left.at(0), 0.2);
   EXPECT_NEAR(right.at(0), left.at(0), 1e-3);
+}
+
+TEST_F(CurvedSupports, ACarriageStaysUnderTheTreadsBelowAnotherTurn) {
+  useCarriages(false, true, false);
+  const StairsRun& run = addSpiral(1.65, 8.5);
+  const Geometry& carriage = *supportOf(run, 1).getGeometry();
+  const std::vector<std::array<XYZ, 2>> risers = riserEndsOf(run);
+  for (std::size_t i = 0; i < 8; ++i) {
+    const auto [left, right] = risers[i + 1];
+    const XYZ beforeRiser = right + asUnitOrZero(left - right) * 0.1 + asUnitOrZero(risers[i][1] - right) * 0.1;
+    const double tread = run.getHeightAtRiserNew(static_cast<int>(i));
+    const auto top = castVerticalRay(carriage, atHeight(beforeRiser, tread + 1.5), false);
+    ASSERT_TRUE(top);
+    EXPECT_LT(top->elevation, tread);
+  }
 }
 
 // The backs of its risers lean over more than the tread below.
