@@ -5,6 +5,7 @@
 #include "Terbin/SiteSurface.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/DocumentValidation.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
@@ -43,6 +44,7 @@ bool BaseRailing::railingCanBeHostedByElement(ElementId id) const {
 
 void BaseRailing::setHostId(ElementId hostId) {
   checks(FUNCTION_ID)
+      .by(DocumentValidation::validate_isElementCaughtUp_, this)
       .that(RailingValidation::isValidNewHostAllowNone(this, hostId), "hostId",
             "The hostId is not a valid railing host.");
   guarded(FUNCTION_ID, [&] { setHostId_(hostId); });

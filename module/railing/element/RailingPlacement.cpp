@@ -86,9 +86,6 @@ void BaseRailing::resetOnHostPosition() {
   if (!usesRegenStepBasedTransformations())
     return dbgWarn(__FILE__, __LINE__, "This method should not be called for this railing element.");
   if (!isOnSite()) {
-    // One that was made in the same edit has no faces yet.
-    if (Element* host = getHost(); host && host->getGeometry() && host->getGeometry()->geomIsEmpty())
-      host->makeConsistent(getDocument());
     const Owner<Pick> face = getPickToHostTopFace();
     if (!face) return dbgWarn(__FILE__, __LINE__, "Can't create a pick to host top face.");
     preTouchElement();

@@ -28,6 +28,7 @@ Owner<GGroup> StairsGRepGenerator::forEachDrawnSupport(const FillSupport& fill) 
 }
 
 static bool passesAcross(const CutMark& mark, const SupportGeomInfo& support) {
+  if (!mark.getStraightCutLine(CutLine::Primary)) return false;
   const Owner<CurveLoop> line = extendCutLine(*mark.getStraightCutLine(CutLine::Primary), shortCurveTolerance);
   return std::ranges::all_of(std::array{SupportBoundary::Left, SupportBoundary::Right}, [&](auto side) {
     const CurveLoop* edge = support.getSideCurves(side).first.get();

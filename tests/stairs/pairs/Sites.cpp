@@ -6,6 +6,7 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/ParamEditing.h"
+#include "Velkin/SplitHelper.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/BuiltInParameters.h"
 #include "railing/element/BaseRailing.h"
@@ -125,7 +126,9 @@ std::array<Edit, numEdits> Site::makeEdits() {
   const double topOfLast = run(last).getRelativeTopElevation(), topOfFirst = run(0).getRelativeTopElevation();
   const auto move = [this](ElementId id, const Trf& trf) { refuseOn(transformElements(document, {id}, trf)); };
   const ElementId otherType = document.all<StairsType>()[1]->getId();
-  const ElementId railingType = document.all<BaseRailing>()[0]->getTypeId();
+  const BaseRailing& railing = *document.all<BaseRailing>()[0];
+  const ElementId railingId = railing.getId(), railingType = railing.getTypeId();
+  const XYZ middleOfRailing = railing.getPath().front()->evaluate(0.5, true);
   Trf turn;
   turn.setToRotationAtPoint({3, 4, 0}, zAxis, 0.7);
   const auto multistory = [this]() -> MultistoryStairs& {
@@ -262,5 +265,8 @@ std::array<Edit, numEdits> Site::makeEdits() {
       {"landing between storeys", [=, this] { multistory().addLevelLanding(stairsId); }},
       {"no supports on the left",
        [=, this] { document.get<StairsType>(stairs().getTypeId())->setLeftSupportStyle(StairsSupportStyle::None); }},
+      {"railing off the stairs", [=, this] { find<BaseRailing>(railingId).removeHost(); }},
+      {"railing on the first run", [=, this] { find<BaseRailing>(railingId).setHostId(runs[0]); }},
+      {"railing cut", [=, this] { refuseOn(splitElement(find<BaseRailing>(railingId), {middleOfRailing})); }},
   }};
 }

@@ -13,7 +13,7 @@ struct Edit {
   std::function<void()> apply;
 };
 
-constexpr int numSites = 10, numEdits = 58;
+constexpr int numSites = 10, numEdits = 61;
 
 // A finished stairs with railings from 0 to 10, with risers of 0.5 and treads of 1, and what may be done to it.
 class Site {
