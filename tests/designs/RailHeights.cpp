@@ -21,11 +21,13 @@ std::optional<double> RailHeights::findTread(const XYZ& base) const {
 
 RailHeights::RailHeights(const Treads& treads, double length, int numSamples, Bases bases, double bend)
     : m_treads(treads), m_bases(std::move(bases)), m_length(length), m_bend(bend) {
-  for (int i = 0; i < numSamples; ++i) {
-    const double position = length * (i + 0.5) / numSamples;
+  const auto look = [&](double position) {
     const XYZ base = m_bases(position);
     m_footings.push_back({position, base, findTread(base)});
-  }
+  };
+  look(0);
+  for (int i = 0; i < numSamples; ++i) look(length * (i + 0.5) / numSamples);
+  look(length);
 }
 
 // Where a flight begins or ends the rail bends, perhaps in a curve. So its height is that of the line that it follows
@@ -41,14 +43,14 @@ RailHeights::Nosings RailHeights::findNosings() const {
   for (std::size_t i = 1; i < m_footings.size(); ++i) {
     const Footing &a = m_footings[i - 1], &b = m_footings[i];
     if (!a.tread || !b.tread || std::abs(*a.tread - *b.tread) < lowestRiser) continue;
-    if (a.position < m_bend || b.position > m_length - m_bend) continue;
+    const bool isAtEnd = i == 1 || i + 1 == m_footings.size() || a.position < m_bend || b.position > m_length - m_bend;
     double low = a.position, high = b.position;
     while (high - low > 1e-5) {
       const double middle = (low + high) / 2;
       const auto tread = findTread(m_bases(middle));
       (tread && std::abs(*tread - *a.tread) < lowestRiser / 2 ? low : high) = middle;
     }
-    nosings.push_back({low, std::max(*a.tread, *b.tread), m_bases(low)});
+    nosings.push_back({low, std::max(*a.tread, *b.tread), m_bases(low), isAtEnd});
   }
   return nosings;
 }
@@ -66,7 +68,9 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(std::span<const
   const bool isStraight = std::abs(vecCross2d(reach(1), reach(flight.size() - 1))) < exact;
   constexpr double narrowTread = 0.6;  // on a straight side only a winder has such
   const bool isEven = flight.size() > 2 && widest - narrowest < exact && (narrowest > narrowTread || !isStraight);
-  for (std::size_t i = 0; i < flight.size(); ++i) {
+  while (!flight.empty() && flight.front().isAtEnd) flight = flight.subspan(1);
+  while (!flight.empty() && flight.back().isAtEnd) flight = flight.first(flight.size() - 1);
+  for (std::size_t i = 0; i < flight.size() && flight.size() > 1; ++i) {
     const Nosing& nosing = flight[i];
     // Over uneven treads a rail goes as straight as it can, and at a corner it has to find its way to the next side.
     const double toCorner = std::min(nosing.position, m_footings.back().position - nosing.position);
@@ -104,7 +108,7 @@ std::optional<RailHeights::Fault> RailHeights::findFault(const std::function<boo
     if (auto fault = findFaultInFlight(std::span(nosings).subspan(first, end - first))) return fault;
   }
   if (auto fault = findFaultBetween(nosings)) return fault;
-  for (const Footing& here : m_footings) {
+  for (const Footing& here : std::span(m_footings).subspan(1, m_footings.size() - 2)) {
     if (here.tread) continue;
     if (m_treads.findNearest(here.base, 0.1, here.base.z, here.base.z + headroom))
       return Fault{"a rail lies under the steps", here.base};

@@ -29,6 +29,7 @@ class RailHeights {
   struct Nosing {
     double position, height;
     XYZ base;
+    bool isAtEnd;  // of the curve, where the rail may bend: it tells how even the treads are, and no more
   };
   using Nosings = std::vector<Nosing>;
 
