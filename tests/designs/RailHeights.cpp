@@ -9,6 +9,7 @@ namespace {
 
 constexpr double exact = 1e-3;
 constexpr double lowestRiser = 0.1;
+constexpr double widestTread = 1.8;  // times the others of its flight; a landing is wider
 
 }  // namespace
 
@@ -55,22 +56,30 @@ RailHeights::Nosings RailHeights::findNosings() const {
   return nosings;
 }
 
-std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(std::span<const Nosing> flight) const {
+std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& nosings, std::size_t first,
+                                                                 std::size_t end) const {
+  const std::span flight = std::span(nosings).subspan(first, end - first);
   if (flight.size() < 2) return {};
+  const double riser = std::abs(flight[1].height - flight[0].height);
   double narrowest = 1e9, widest = 0;
-  for (std::size_t i = 1; i < flight.size(); ++i) {
-    const double tread = flight[i].position - flight[i - 1].position;
+  const auto note = [&](std::size_t i) {
+    const double tread = nosings[i].position - nosings[i - 1].position;
     narrowest = std::min(narrowest, tread);
     widest = std::max(widest, tread);
-  }
-  const double riser = std::abs(flight[1].height - flight[0].height);
+  };
+  for (std::size_t i = first + 1; i < end; ++i) note(i);
+  const auto goesOn = [&](std::size_t i) {
+    return std::abs(std::abs(nosings[i].height - nosings[i - 1].height) - riser) < lowestRiser / 2 &&
+           nosings[i].position - nosings[i - 1].position < widestTread * widest;
+  };
+  for (std::size_t i = first; i > 0 && nosings[i - 1].isAtEnd && goesOn(i); --i) note(i);
+  for (std::size_t i = end; i < nosings.size() && nosings[i].isAtEnd && goesOn(i); ++i) note(i);
+
   const auto reach = [&](std::size_t i) { return atHeight(flight[i].base - flight[0].base, 0); };
   const bool isStraight = std::abs(vecCross2d(reach(1), reach(flight.size() - 1))) < exact;
   constexpr double narrowTread = 0.6;  // on a straight side only a winder has such
   const bool isEven = flight.size() > 2 && widest - narrowest < exact && (narrowest > narrowTread || !isStraight);
-  while (!flight.empty() && flight.front().isAtEnd) flight = flight.subspan(1);
-  while (!flight.empty() && flight.back().isAtEnd) flight = flight.first(flight.size() - 1);
-  for (std::size_t i = 0; i < flight.size() && flight.size() > 1; ++i) {
+  for (std::size_t i = 0; i < flight.size(); ++i) {
     const Nosing& nosing = flight[i];
     // Over uneven treads a rail goes as straight as it can, and at a corner it has to find its way to the next side.
     const double toCorner = std::min(nosing.position, m_footings.back().position - nosing.position);
@@ -101,11 +110,12 @@ std::optional<RailHeights::Fault> RailHeights::findFaultBetween(const Nosings& n
 std::optional<RailHeights::Fault> RailHeights::findFault(const std::function<bool(double z)>& isOnLevel,
                                                          double headroom) const {
   const Nosings nosings = findNosings();
-  // A landing is wider than the treads on either side of it.
-  for (std::size_t first = 0, end = 0; first < nosings.size(); first = end) {
+  const auto begin = static_cast<std::size_t>(std::ranges::find(nosings, false, &Nosing::isAtEnd) - nosings.begin());
+  const std::size_t behind = begin + std::ranges::count(nosings, false, &Nosing::isAtEnd);
+  for (std::size_t first = begin, end = begin; first < behind; first = end) {
     const auto treadBefore = [&](std::size_t i) { return nosings[i].position - nosings[i - 1].position; };
-    for (end = first + 1; end < nosings.size() && treadBefore(end) < 1.8 * treadBefore(first + 1);) ++end;
-    if (auto fault = findFaultInFlight(std::span(nosings).subspan(first, end - first))) return fault;
+    for (end = first + 1; end < behind && treadBefore(end) < widestTread * treadBefore(first + 1);) ++end;
+    if (auto fault = findFaultInFlight(nosings, first, end)) return fault;
   }
   if (auto fault = findFaultBetween(nosings)) return fault;
   for (const Footing& here : std::span(m_footings).subspan(1, m_footings.size() - 2)) {

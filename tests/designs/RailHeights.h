@@ -35,7 +35,7 @@ class RailHeights {
 
   std::optional<double> findTread(const XYZ& base) const;
   Nosings findNosings() const;
-  std::optional<Fault> findFaultInFlight(std::span<const Nosing> flight) const;
+  std::optional<Fault> findFaultInFlight(const Nosings& nosings, std::size_t first, std::size_t end) const;
   std::optional<Fault> findFaultBetween(const Nosings& nosings) const;
 
   XYZ findBaseOver(const Nosing& nosing, const Nosing& next) const;
