@@ -126,7 +126,7 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
   const double riser = getRiserHeight();
   // In the corner of a winder a tread may lie above the path, by less than the step to the next one.
   const Interval window{segmentHeights.start - (1 + SketchOnStairs::nosingSlack) * riser - almostZero,
-                        segmentHeights.end + riser / 2};
+                        std::min(segmentHeights.end + riser / 2, point.z + reach)};
   if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
   const auto hit = findUpperFace(hostGeometry, point, reach, riser, isComponentStairsHost(*this));
   return hit ? std::optional(hit->along(direction)) : std::nullopt;

@@ -9,6 +9,7 @@
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
+#include "stairs/run/spiral/StairsSpiralRunCell.h"
 #include "stairs/solid/Neighbours.h"
 #include "sweep/tread/CutterPieces.h"
 
@@ -218,6 +219,13 @@ Err ComponentTreads::describeTreads(Arr<TreadRecord>& treads) const {
 
 // -- Fillers
 
+// A carriage rises up to a riser over its treads.
+double ComponentTreads::getRoomOverTurnBelow() const {
+  const auto* run = as<StairsRun>(&m_component);
+  const double angle = run && run->isSpiralRun() ? run->getSpiralRunCell()->getAnglePerTread() : 0;
+  return angle * m_numTreads > twoPi ? (twoPi / angle - 2) * m_riserHeight : HUGE_VAL;
+}
+
 // Well below the underside.
 double ComponentTreads::fillerDepth(int index) const {
   // Where treads taper, carriages and winding slabs are steep, and hang deeper.
@@ -231,8 +239,9 @@ double ComponentTreads::fillerDepth(int index) const {
   for (const Owner<StairsRunInfo>& run : m_component.getStairsRunInfos()) {
     if (index < run->m_firstRiser || index > run->m_lastRiser) continue;
     const double slope = run->m_runType == StairsRunInfoType::Spiral ? getMeanHelixSlope(*run) : run->m_slope;
-    return std::max(margin * m_riserHeight,
-                    std::hypot(slope, 1) * m_component.getRunCarriageHeightAdjusted(slope) + m_riserHeight);
+    const double depth = std::max(
+        margin * m_riserHeight, std::hypot(slope, 1) * m_component.getRunCarriageHeightAdjusted(slope) + m_riserHeight);
+    return std::min(depth, getRoomOverTurnBelow());
   }
   return margin * m_riserHeight;
 }

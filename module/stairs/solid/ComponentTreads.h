@@ -41,6 +41,7 @@ class ComponentTreads {
   Err markNosings(int index, MarkedOutline& outline) const;
   Slants slantsOf(int index) const;
   Err addRisers(TreadRecord& tread) const;
+  double getRoomOverTurnBelow() const;
   double fillerDepth(int index) const;
 
   const StairsRunAndLanding& m_component;
