@@ -1,4 +1,5 @@
 // How a profile gets from its own plane to the start of a path, and the curves that it is given there.
+#include "Orbisk/GeomGenerator.h"
 #include "Tarvek/DebugLog.h"
 #include "sweep/StairsSweepPath.h"
 

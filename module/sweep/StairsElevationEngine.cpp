@@ -96,7 +96,8 @@ std::optional<std::array<double, 2>> StairsElevationEngine::computeEndHeights(
 
   if (first == last && (startsOnRiser || endsOnRiser)) {
     const int otherEnd = startsOnRiser, tread = startsOnRiser ? profile.endTread : profile.startTread;
-    const double onTread = tread < 0 ? crossings[first].height : heightOn(tread, otherEnd);
+    const double beside = crossings[first].riser == 0 ? m_data->m_minHeight : crossings[first].height;
+    const double onTread = tread < 0 ? beside : heightOn(tread, otherEnd);
     std::array heights{onTread, onTread};
     if (isRamp) heights[1 - otherEnd] = crossings[first].height;
     return heights;

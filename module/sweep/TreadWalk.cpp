@@ -190,18 +190,24 @@ StairsSegmentProfile TreadWalk::makeProfile(const GCurve& curve, const std::vect
     if (!profile.crossings.empty() && profile.crossings.back().param == param) profile.crossings.pop_back();
     profile.crossings.push_back({param, *z, riser});
   };
-  for (const Stay& stay : follow(curve, stays, range.start, tread)) {
+  // A curve that begins or ends on a riser without a tread under it has reached it.
+  const auto touch = [&](int end) {
+    const XYZ point = curve.getEnd(end);
+    const std::vector<int> touched = findTreadsAt(point);
+    if (touched.empty()) return;
+    const int nearest = std::ranges::min(touched, {}, [&](int t) { return std::abs(t - tread); });
+    cross(nearest, findRiserAt(nearest, point), end ? range.end : range.start);
+  };
+  const std::vector<Stay> way = follow(curve, stays, range.start, tread);
+  if (way.empty() || way.front().params.start != range.start) touch(0);
+  for (const Stay& stay : way) {
     tread = stay.tread;
     if (stay.params.start == range.start) profile.startTread = tread;
     if (stay.params.end == range.end) profile.endTread = tread;
     cross(tread, stay.risers[0], stay.params.start);
     cross(tread, stay.risers[1], stay.params.end);
   }
-  // A curve that ends on a riser has reached it.
-  if (const std::vector<int> touched = findTreadsAt(curve.getEnd(1)); profile.endTread < 0 && !touched.empty()) {
-    const int nearest = std::ranges::min(touched, {}, [&](int t) { return std::abs(t - tread); });
-    cross(nearest, findRiserAt(nearest, curve.getEnd(1)), range.end);
-  }
+  if (profile.endTread < 0) touch(1);
   return profile;
 }
 

@@ -10,6 +10,7 @@
 #include "frame/Warn.h"
 #include "legacy/ramp/Ramp.h"
 #include "legacy/ramp/RampAttributes.h"
+#include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/StairsGSteps.h"
 #include "legacy/stairs/Stairs_LegacySketchHelper.h"
 #include "legacy/symbol/StairsSym_Legacy.h"

@@ -9,6 +9,7 @@ namespace {
 
 constexpr double exact = 1e-3;
 constexpr double lowestRiser = 0.1;
+constexpr double widestTread = 1.8;  // times the others of its flight; a landing is wider
 
 }  // namespace
 
@@ -21,11 +22,13 @@ std::optional<double> RailHeights::findTread(const XYZ& base) const {
 
 RailHeights::RailHeights(const Treads& treads, double length, int numSamples, Bases bases, double bend)
     : m_treads(treads), m_bases(std::move(bases)), m_length(length), m_bend(bend) {
-  for (int i = 0; i < numSamples; ++i) {
-    const double position = length * (i + 0.5) / numSamples;
+  const auto look = [&](double position) {
     const XYZ base = m_bases(position);
     m_footings.push_back({position, base, findTread(base)});
-  }
+  };
+  look(0);
+  for (int i = 0; i < numSamples; ++i) look(length * (i + 0.5) / numSamples);
+  look(length);
 }
 
 // Where a flight begins or ends the rail bends, perhaps in a curve. So its height is that of the line that it follows
@@ -41,27 +44,37 @@ RailHeights::Nosings RailHeights::findNosings() const {
   for (std::size_t i = 1; i < m_footings.size(); ++i) {
     const Footing &a = m_footings[i - 1], &b = m_footings[i];
     if (!a.tread || !b.tread || std::abs(*a.tread - *b.tread) < lowestRiser) continue;
-    if (a.position < m_bend || b.position > m_length - m_bend) continue;
+    const bool isAtEnd = i == 1 || i + 1 == m_footings.size() || a.position < m_bend || b.position > m_length - m_bend;
     double low = a.position, high = b.position;
     while (high - low > 1e-5) {
       const double middle = (low + high) / 2;
       const auto tread = findTread(m_bases(middle));
       (tread && std::abs(*tread - *a.tread) < lowestRiser / 2 ? low : high) = middle;
     }
-    nosings.push_back({low, std::max(*a.tread, *b.tread), m_bases(low)});
+    nosings.push_back({low, std::max(*a.tread, *b.tread), m_bases(low), isAtEnd});
   }
   return nosings;
 }
 
-std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(std::span<const Nosing> flight) const {
+std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& nosings, std::size_t first,
+                                                                 std::size_t end) const {
+  const std::span flight = std::span(nosings).subspan(first, end - first);
   if (flight.size() < 2) return {};
+  const double riser = std::abs(flight[1].height - flight[0].height);
   double narrowest = 1e9, widest = 0;
-  for (std::size_t i = 1; i < flight.size(); ++i) {
-    const double tread = flight[i].position - flight[i - 1].position;
+  const auto note = [&](std::size_t i) {
+    const double tread = nosings[i].position - nosings[i - 1].position;
     narrowest = std::min(narrowest, tread);
     widest = std::max(widest, tread);
-  }
-  const double riser = std::abs(flight[1].height - flight[0].height);
+  };
+  for (std::size_t i = first + 1; i < end; ++i) note(i);
+  const auto goesOn = [&](std::size_t i) {
+    return std::abs(std::abs(nosings[i].height - nosings[i - 1].height) - riser) < lowestRiser / 2 &&
+           nosings[i].position - nosings[i - 1].position < widestTread * widest;
+  };
+  for (std::size_t i = first; i > 0 && nosings[i - 1].isAtEnd && goesOn(i); --i) note(i);
+  for (std::size_t i = end; i < nosings.size() && nosings[i].isAtEnd && goesOn(i); ++i) note(i);
+
   const auto reach = [&](std::size_t i) { return atHeight(flight[i].base - flight[0].base, 0); };
   const bool isStraight = std::abs(vecCross2d(reach(1), reach(flight.size() - 1))) < exact;
   constexpr double narrowTread = 0.6;  // on a straight side only a winder has such
@@ -97,14 +110,15 @@ std::optional<RailHeights::Fault> RailHeights::findFaultBetween(const Nosings& n
 std::optional<RailHeights::Fault> RailHeights::findFault(const std::function<bool(double z)>& isOnLevel,
                                                          double headroom) const {
   const Nosings nosings = findNosings();
-  // A landing is wider than the treads on either side of it.
-  for (std::size_t first = 0, end = 0; first < nosings.size(); first = end) {
+  const auto begin = static_cast<std::size_t>(std::ranges::find(nosings, false, &Nosing::isAtEnd) - nosings.begin());
+  const std::size_t behind = begin + std::ranges::count(nosings, false, &Nosing::isAtEnd);
+  for (std::size_t first = begin, end = begin; first < behind; first = end) {
     const auto treadBefore = [&](std::size_t i) { return nosings[i].position - nosings[i - 1].position; };
-    for (end = first + 1; end < nosings.size() && treadBefore(end) < 1.8 * treadBefore(first + 1);) ++end;
-    if (auto fault = findFaultInFlight(std::span(nosings).subspan(first, end - first))) return fault;
+    for (end = first + 1; end < behind && treadBefore(end) < widestTread * treadBefore(first + 1);) ++end;
+    if (auto fault = findFaultInFlight(nosings, first, end)) return fault;
   }
   if (auto fault = findFaultBetween(nosings)) return fault;
-  for (const Footing& here : m_footings) {
+  for (const Footing& here : std::span(m_footings).subspan(1, m_footings.size() - 2)) {
     if (here.tread) continue;
     if (m_treads.findNearest(here.base, 0.1, here.base.z, here.base.z + headroom))
       return Fault{"a rail lies under the steps", here.base};

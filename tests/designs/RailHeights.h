@@ -29,12 +29,13 @@ class RailHeights {
   struct Nosing {
     double position, height;
     XYZ base;
+    bool isAtEnd;  // of the curve, where the rail may bend: it tells how even the treads are, and no more
   };
   using Nosings = std::vector<Nosing>;
 
   std::optional<double> findTread(const XYZ& base) const;
   Nosings findNosings() const;
-  std::optional<Fault> findFaultInFlight(std::span<const Nosing> flight) const;
+  std::optional<Fault> findFaultInFlight(const Nosings& nosings, std::size_t first, std::size_t end) const;
   std::optional<Fault> findFaultBetween(const Nosings& nosings) const;
 
   XYZ findBaseOver(const Nosing& nosing, const Nosing& next) const;

@@ -145,8 +145,12 @@ void drawWinder(Design& design, Dice& dice, Flight::Kind kind) {
   Flight& flight = Walk(design, dice).flight(design.numRisers, kind);
   flight.width = dice.metres(0.8, 1.2);
   flight.isSinglePoint = dice.oneIn(3);
-  // A U of evenly narrowing treads finds no room on shorter legs.
-  if (kind == Flight::UWinder && !flight.isSinglePoint) flight.width = std::min(flight.width, flight.length / 3.4);
+  // A U of evenly narrowing treads finds no room on shorter legs. One of few treads to one point has only one parallel
+  // tread before a wide turn, in place of the two that the tool wants.
+  if (kind == Flight::UWinder && !flight.isSinglePoint)
+    flight.width = std::min(flight.width, flight.length / 3.45);
+  else if (kind == Flight::UWinder && flight.numTreads() < 15)
+    flight.width = std::min(flight.width, design.treadDepth * 3.86);
   if (!flight.isSinglePoint && dice.oneIn(2)) flight.innerFillet = dice.metres(0.1, 0.2);
 }
 void drawLWinder(Design& design, Dice& dice) { drawWinder(design, dice, Flight::LWinder); }
@@ -245,6 +249,16 @@ Construction anyConstruction(Dice& dice) {
   return with;
 }
 
+// Those between the sides divide the width evenly, wherever the others lie.
+void dropCarriagesWithoutRoom(Construction& with, const std::vector<Flight>& flights) {
+  double width = 1e9;
+  for (const Flight& flight : flights) width = std::min(width, flight.width + std::min(flight.widening, 0.));
+  const auto isTight = [&] {
+    return width / (with.numMiddleSupports + 1) < with.carriageInset + with.supportWidth * 1.5;
+  };
+  while (with.numMiddleSupports > 0 && isTight()) --with.numMiddleSupports;
+}
+
 Railing anyRailing(Dice& dice) {
   Railing railing;
   railing.exists = !dice.oneIn(3);
@@ -283,6 +297,7 @@ Design designOf(unsigned seed, const Shape& shape) {
   design.construction = anyConstruction(dice);
   design.railing = anyRailing(dice);
   shape.draw(design, dice);
+  dropCarriagesWithoutRoom(design.construction, design.flights);
   if (design.element != Design::Stairs) changeByHand(design, dice);
   return design;
 }

@@ -92,7 +92,10 @@ WinderAlgorithmResult StairsBRLinesGenerator::generateBoundaries() {
         return classifyWinderInternalResult(code, {numCorners, i - 1, &chain == &m_interior}, m_winderData);
     if (i > 0 && !m_base.corners.back().hasArc) return warnAnd("Failed to get a base corner arc", InvalidParameters);
   }
-  return Success;
+  // Two fillets must leave a piece of the leg between them.
+  const Corner& last = m_interior.corners.back();
+  return last.hasArc && numCorners == 2 && m_interior.curves[last.firstCurveIndex]->isTooShort() ? GenericError
+                                                                                                 : Success;
 }
 
 WinderAlgorithmResult StairsBRLinesGenerator::computeBaseLinePoints() {

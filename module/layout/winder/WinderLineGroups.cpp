@@ -81,7 +81,7 @@ class WinderLineFinder {
  private:
   // A line that nearly falls on one that is there would leave a sliver between them.
   Err addLine(const std::array<ChainPosition, 2>& places, int tread, double ratio) {
-    constexpr double leastShare = 1e-3, leastDepth = 1e-3;
+    constexpr double leastShare = 1e-2, leastDepth = 1e-3;
     WinderLineInfo info{.height = m_firstHeight + (tread + ratio) * m_riserHeight};
     const auto next =
         std::ranges::lower_bound(lines, info.height - leastShare * m_riserHeight, {}, &WinderLineInfo::height);

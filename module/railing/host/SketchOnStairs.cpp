@@ -98,7 +98,7 @@ std::vector<HeightLine> SketchOnStairs::place(const Arr<const GCurve*>& curves, 
 }
 
 // From the first curve on the host or a component at the height of its ends. When that leaves a curve level that
-// climbs a run, and another start does not, that one counts.
+// climbs a run, and another start does not, that one counts. But a curve on the floor may pass under a flight.
 SketchOnStairs::Layout SketchOnStairs::layOut(const Arr<const GCurve*>& curves, const Component& host) {
   std::optional<Layout> found;
   const auto startOn = [&](const Arr<const Component*>& components, bool mustBeWhole) {
@@ -106,7 +106,7 @@ SketchOnStairs::Layout SketchOnStairs::layOut(const Arr<const GCurve*>& curves, 
       for (const Component* component : components)
         if (const std::optional<Stretch> first = findFirstStretch(component, *curves[i])) {
           Layout layout = walkFrom(curves, i, *first);
-          if (mustBeWhole && missesRun(curves, layout)) continue;
+          if (mustBeWhole && (missesRun(curves, layout) || leavesPath(curves, layout))) continue;
           found = std::move(layout);
           return true;
         }
@@ -125,6 +125,13 @@ bool SketchOnStairs::missesRun(const Arr<const GCurve*>& curves, const Layout& l
       if (const auto stretch = findFirstStretch(run, *curves[i]);
           stretch && std::abs(stretch->line.back().height - stretch->line.front().height) > almostZero)
         return true;
+  return false;
+}
+
+bool SketchOnStairs::leavesPath(const Arr<const GCurve*>& curves, const Layout& layout) const {
+  for (std::size_t i = 0; i < curves.size(); ++i)
+    for (const Stretch& stretch : layout[i].way)
+      if (runsAgainstGuide(stretch.line, getGuide(*curves[i]))) return true;
   return false;
 }
 

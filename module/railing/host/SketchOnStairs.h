@@ -57,6 +57,7 @@ class SketchOnStairs {
   Layout layOut(const Arr<const GCurve*>& curves, const Component& host);
   Layout walkFrom(const Arr<const GCurve*>& curves, std::size_t start, const Stretch& first);
   bool missesRun(const Arr<const GCurve*>& curves, const Layout& layout);
+  bool leavesPath(const Arr<const GCurve*>& curves, const Layout& layout) const;
   static double getHeightBeyond(const GCurve& curve, const Stretches& way, int end);
 
   HeightLine getGuide(const GCurve& curve) const;  // empty where there is none

@@ -169,7 +169,8 @@ namespace {
 BaseRailingSym* findWholeSymbol(Element* element) {
   auto* symbol = as<BaseRailingSym>(element);
   if (!symbol) return warnAnd("Where is the element of railing symbol?", nullptr);
-  if (!symbol->getBaseRailing()) return warnAnd("Lack of BaseRailing element.", nullptr);
+  const BaseRailing* railing = symbol->getBaseRailing();
+  if (!railing || railing->getBaseRailingSym() != symbol) return warnAnd("Lack of BaseRailing element.", nullptr);
   return symbol->getBaseRailingAttr() ? symbol : warnAnd("Cannot retrieve BaseRailingAttr from the Railing.", nullptr);
 }
 }  // namespace

@@ -10,6 +10,7 @@
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "Velkin/DBView.h"
+#include "frame/AtomKinds.h"
 #include "stairs/drawing/StairsGRepGeneratorBase.h"
 #include "stairs/drawing/geometry/SupportGeomInfo.h"
 #include "stairs/element/StairsEditModeMgr.h"

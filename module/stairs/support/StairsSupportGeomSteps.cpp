@@ -12,6 +12,7 @@
 #include "stairs/landing/StairsLandingGeomSteps.h"
 #include "stairs/reference/ReferenceGeometry.h"
 #include "stairs/reference/SupportPathGSteps.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportType.h"
 #include "stairs/support/StairsSupportUtils.h"

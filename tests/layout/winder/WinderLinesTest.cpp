@@ -118,6 +118,8 @@ TEST(WinderLines, WhatCannotBeLaidOutNamesItsCause) {
       {lShape, [](Data& data) { data.straightTreadsAtEnd = 6; }, TooManyEndParallelTreadsOrRunWidth},
       {uShape, [](Data& data) { data.straightTreadsAtEnd = 6; }, TooManyEndParallelTreadsOrRunWidth},
       {lShape, [](Data& data) { data.filletRadius = 5; }, GenericError},
+      {{{}, {0, 9, 0}, {5, 9, 0}, {5, 0, 0}}, [](Data& data) { data.filletRadius = 1; }, GenericError},
+      {{{}, {0, 9, 0}, {5, 9, 0}, {5, 0, 0}}, [](Data& data) { data.filletRadius = 0.99; }, Success},
       {lShape, [](Data& data) { data.nosingLength = 7; }, Success},
       {lShape, [](Data& data) { data.nosingLength = 7, data.measuredByRiserLines = false; }, NosingLongerThanLastLeg},
       {lShape, [](Data& data) { data.minTreadWidthAtCorner = 0.9; }, RunWidthOrMinWidthOrTooGreatParallelTreads},

@@ -112,6 +112,23 @@ TEST_F(OlderHostTest, ASmoothedRailWithFilletsHasAClosedOutline) {
   expectClosedTopRailsInPlan();
 }
 
+TEST_F(OlderHostTest, ARailingThatGoesOnOntoTheFloorsStandsOnThem) {
+  defaultRailingType(document);
+  drawStraight();
+  finish();
+  CurveLoop path = polyline({{-3, 4, 0}, {-3, 1.5, 0}, {0, 1.5, 0}, {7, 1.5, 0}, {9, 1.5, 0}});
+  for (const bool isReversed : {false, true}) {
+    railing(0).setPath(&path);
+    regenerate();
+    const OwnerArr<GCurve> rail = document.get<ContinuousRail>(railing(0).getTopRail())->getPath();
+    const double height = railing(0).getBaseRailingAttr()->getTopRailHeight();
+    EXPECT_NEAR(rail.front()->getEnd(0).z, height, 1e-6) << isReversed;
+    EXPECT_NEAR(rail.back()->getEnd(1).z, 4 + height, 1e-6) << isReversed;
+    path.flip();
+  }
+  transaction.commit();
+}
+
 TEST_F(OlderHostTest, BalustersStandOnTheTreads) {
   drawStraight();
   finishWithRailings(BarRailingType(document).id);

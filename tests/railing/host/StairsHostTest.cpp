@@ -226,6 +226,15 @@ TEST_F(StairsHostTest, CurvesThatEndAtTheFirstRiserLieOnTheFloor) {
   EXPECT_EQ(show(layOn(*stairs, polyline({{5, 1, 0}, {0, 1, 0}, {-6, 1, 0}}))), "(5,1,3)-(0,1,0.5) (0,1,0)-(-6,1,0)");
 }
 
+// The upper flight is longer, and lies over the beginning of the path.
+TEST_F(StairsHostTest, ACurveOnTheFloorMayPassUnderAFlight) {
+  const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 3, 3}, {-2, 3, 3}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
+  scope->commit();
+  EXPECT_EQ(show(layOn(*stairs, polyline({{-3, 1.5, 0}, {0, 1.5, 0}, {5, 1.5, 0}, {-2, 1.5, 0}, {-4, 1.5, 0}}))),
+            "(-3,1.5,0)-(0,1.5,0) (0,1.5,0.5)-(5,1.5,3) (5,1.5,3.5)-(-2,1.5,7)-(-4,1.5,7)");
+}
+
 // The guard at the upper end stands over the first riser line.
 TEST_F(StairsHostTest, ThePlaceOfASketchDoesNotDependOnItsDirection) {
   const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 3.5, 3}, {0, 3.5, 3}).getId();

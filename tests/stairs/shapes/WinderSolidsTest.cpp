@@ -138,6 +138,19 @@ TEST_F(WinderSolidsTest, RisersThatMeetInOnePointHaveAnUnderside) {
   }
 }
 
+// By less than a hundredth of a tread.
+TEST_F(WinderSolidsTest, ACornerJustBehindARiserDoesNotFoldTheUnderside) {
+  dropSupports();
+  cast();
+  edit([&] { type().setMinRunWidth(3.86); });
+  for (const bool turnsLeft : {false, true}) {
+    StairsRun& run = addWinder(14, 3, turnsLeft, StairsWinderStyle::SinglePoint);
+    EXPECT_EQ(run.getGeometry()->numSolids(), 1);
+    EXPECT_NEAR(computeTopArea(*run.getGeometry()), computeTopArea(*run.getFillerGeom()), 1e-3);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
 TEST_F(WinderSolidsTest, ALoopOnASurfaceBecomesAColumn) {
   LocalGeomGenerator names;
   auto column = makeOwner<Geometry>();
