@@ -139,6 +139,10 @@ double roundRadius(const Flight& flight, Dice& dice) {
 void drawSpiral(Design& design, Dice& dice) {
   Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::Round);
   flight.radius = roundRadius(flight, dice);
+  // A stringer on the inner side has its width before the axis.
+  const Construction& with = design.construction;
+  if (with.left == Construction::Stringer || with.right == Construction::Stringer)
+    flight.radius = std::max(flight.radius, flight.width / 2 + with.supportWidth * 1.02);
 }
 
 void drawWinder(Design& design, Dice& dice, Flight::Kind kind) {
