@@ -7,6 +7,7 @@
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/Islands.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "TolvaneDB/UndoStack.h"
 #include "TolvaneDB/UpgradeSequence.h"
 
 // The stored value is [class name, [upgrades, next id, units, categories, elements, infos]]. The last two are lists of
