@@ -7,6 +7,7 @@
 #include "curves/CurveLoopUtils.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/ShapedRuns.h"
+#include "frame/Categories.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/HandRailType.h"
 #include "railing/type/NonContinuousRailStructure.h"
@@ -299,6 +300,17 @@ TEST_P(RailingStoreysTest, APlanShowsARailingWhereItStands) {
       EXPECT_EQ(storeysIn(*plans[i], railing(0)), c.shown[i])
           << "stands on " << testing::PrintToString(c.standsOn) << ", plan " << i;
   }
+}
+
+TEST_P(RailingStoreysTest, APlanCutOnAFloorShowsWhatStandsBeneath) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  finish(GetParam());
+  edit([&] {
+    MultistoryStairs::create(stairs)->connectLevels({document.addElement(makeOwner<Level>(&document, 20.))});
+  });
+  setCutHeight(*plan, 10);
+  EXPECT_EQ(storeysIn(*plan, railing(0)), "0");
+  EXPECT_NEAR(Drawing(*plan).areaOf(StairsCategory::treadsAndRisers), 19 * 3, 1e-6);
 }
 
 TEST_F(RailingViewsTest, TheUpperPieceOfASplitRailingIsSeenOverhead) {
