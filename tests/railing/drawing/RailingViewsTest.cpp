@@ -327,6 +327,19 @@ TEST_F(RailingViewsTest, TheUpperPieceOfASplitRailingIsSeenOverhead) {
   EXPECT_NEAR(Drawing(*plan).lengthOf({railsAbove}), overhead + newEnds, 1e-6);
 }
 
+TEST_F(RailingViewsTest, ARaisedRailShowsWithItsStairsBelowTheCut) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  finish();
+  setCutHeight(*plan, 10.1);
+  const double whole = Drawing(*plan).lengthOf({railsBelow});
+  EXPECT_GT(whole, 4 * 19);
+  edit([&] {
+    railing(0).setRailCurveOverride(railing(0).getOverrideCurveElemId(0), RailingHeightCorrectionOption::Custom,
+                                    RailingSlopeOption::ByHost, 1);
+  });
+  EXPECT_NEAR(Drawing(*plan).lengthOf({railsBelow}), whole, 1e-6);
+}
+
 // Each edge changes its style once, near the cut height.
 class RailSidesTest : public RailingViewsTest {
  protected:
