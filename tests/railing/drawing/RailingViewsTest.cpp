@@ -416,6 +416,21 @@ TEST_F(RailingViewsTest, APlanFillsEachPlainRailOnce) {
   }
 }
 
+// Also where the mark cuts one edge of a rail before a corner, and the other edge behind it.
+TEST_F(RailingViewsTest, APlanFillsPlainRailsUpToTheMark) {
+  addWinder(14, 2, true);
+  finish();
+  constexpr double width = 0.2;
+  for (double cutHeight = 1.2; cutHeight < 6; cutHeight += 0.2) {
+    setCutHeight(*plan, cutHeight);
+    for (const BaseRailing* railing : document.all<BaseRailing>()) {
+      const Drawing drawing(*plan->getGRep_Impl(railing->getId()));
+      EXPECT_NEAR(drawing.areaOf(TypeKinds::railing.category), drawing.lengthOf({railsBelow}) / 2 * width, 0.1)
+          << "cut at " << cutHeight;
+    }
+  }
+}
+
 // All of a rail is drawn but for what lies between the lines of a double mark.
 TEST_F(RailingViewsTest, RailsOfAnyCourseBreakOnTheMark) {
   addRun({0, 0, 0}, {19, 0, 0});
