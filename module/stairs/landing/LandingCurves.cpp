@@ -55,6 +55,20 @@ void tagBoundaryCurves(CurveLoop& loop, int lastRightCurve, bool mirrored) {
   }
 }
 
+// Two runs without an edge between them meet there. When they were drawn a hair apart, their end lines are prolonged or
+// shortened, but keep their directions, by which the runs find them again.
+void closeHair(RunEndRecord& previous, RunEndRecord& current, std::size_t side) {
+  const PlanRay previousEnd{previous.points[side], previous.riserDirection()};
+  const PlanRay currentEnd{current.points[side], current.riserDirection()};
+  const auto corner = meet(previousEnd, currentEnd);
+  const XYZ point = corner ? previousEnd.at(corner->onFirst) : (previousEnd.point + currentEnd.point) / 2;
+  if (std::abs(vecCross2d(point - previousEnd.point, previousEnd.direction)) > almostZero ||
+      vecDist(point, previousEnd.point) >= shortCurveTolerance ||
+      vecDist(point, currentEnd.point) >= shortCurveTolerance)
+    return;
+  previous.points[side] = current.points[side] = point;
+}
+
 bool isSoundBoundary(const CurveLoop& loop) {
   for (const auto& curve : loop.getCurveArray())
     if (curve->isTooShort()) return false;
@@ -159,7 +173,6 @@ bool LandingCurves::createOrCalcLShapeLanding() {
   for (const std::size_t side : {0, 1}) {
     const PlanRay arriving{previous.points[side], previous.directions[side]};
     const PlanRay leaving{current.points[side], current.directions[side]};
-    if (vecDist(arriving.point, leaving.point) < almostZero) continue;
     const auto corner = meet(arriving, leaving);
     if (corner && corner->onFirst >= minCornerDistance && corner->onSecond <= -minCornerDistance) {
       m_boundaryCurves[side] = makePolyline({arriving.point, arriving.at(corner->onFirst), leaving.point});
@@ -214,12 +227,16 @@ bool LandingCurves::computeLandingBoundary(const LandingCurvesCreationParams& pa
       doesBoundaryOverlapWithRunBoundary(runBoundary))
     return false;
 
+  RunEndRecord previous = m_runEndInfo.previousRunEnd, current = m_runEndInfo.currentRunEnd;
+  for (const std::size_t side : {0, 1})
+    if (m_boundaryCurves[side].empty()) closeHair(previous, current, side);
+
   auto loop = makeOwner<CurveLoop>();
   appendFlat(*loop, m_boundaryCurves[0], true);
-  appendFlat(*loop, params.getPreviousRunData().makeEndLine(m_runEndInfo.previousRunEnd), false);
+  appendFlat(*loop, params.getPreviousRunData().makeEndLine(previous), false);
   appendFlat(*loop, m_boundaryCurves[1], false);
   const int lastRightCurve = loop->numCurves() - 1;
-  appendFlat(*loop, params.getCurrentRunData().makeEndLine(m_runEndInfo.currentRunEnd), true);
+  appendFlat(*loop, params.getCurrentRunData().makeEndLine(current), true);
 
   tagBoundaryCurves(*loop, lastRightCurve, params.isLandingMirrored());
   loop->updateOpenStatus();

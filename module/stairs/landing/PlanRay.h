@@ -21,8 +21,18 @@ inline std::optional<RayMeeting> meet(const PlanRay& a, const PlanRay& b) {
   return RayMeeting{vecCross2d(between, b.direction) / sine, vecCross2d(between, a.direction) / sine};
 }
 
-// Lines between consecutive points.
-inline OwnerArr<GCurve> makePolyline(const std::vector<XYZ>& points) {
+// Lines between consecutive points, without those that would be too short for a curve. The ends stay where they are;
+// none when they are that near.
+inline OwnerArr<GCurve> makePolyline(std::vector<XYZ> points) {
+  for (std::size_t i = 0; i + 1 < points.size();) {
+    if (vecDist(points[i], points[i + 1]) >= shortCurveTolerance) {
+      ++i;
+    } else {
+      if (points.size() == 2) return {};
+      points.erase(points.begin() + static_cast<std::ptrdiff_t>(i == 0 ? 1 : i));
+      i = 0;
+    }
+  }
   OwnerArr<GCurve> lines;
   for (std::size_t i = 1; i < points.size(); ++i) lines.append(makeOwner<GLine>(points[i - 1], points[i]));
   return lines;

@@ -184,13 +184,18 @@ void StairsLanding::acquireUndersideSupportPathCurve(GCurve* pPathCrv) {
 
 void StairsLanding::flip() {
   getLogicJoinInfoFW().reverseJoinEnds();
+  exchangeSides();
+}
+
+void StairsLanding::exchangeSides() {
   StairsAutomaticLandingCell* cell = getAutomaticLandingCellForWrite();
   if (!cell) return;
   reverseOffsets(cell->getLeftOffsetsFW(), cell->getRightOffsetsFW());
 }
 
+// The runs that are flipped say themselves which ends they join.
 void StairsLanding::flipAbout(double elevation) {
-  flip();
+  exchangeSides();
   setBaseElevation_(2 * elevation - m_baseElevation);
 }
 

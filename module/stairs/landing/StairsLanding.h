@@ -262,6 +262,7 @@ class StairsLanding : public StairsRunAndLanding {
   void setSketchedLandingBoundaryAndPath_(ADocument* document, const CurveLoop* boundaryCurveLoop,
                                           const CurveLoop* pathCurveLoop);
 
+  void exchangeSides();
   void addGeomSteps();
   void offerStepsOfRuns(bool isPlace, RegenStepRepository& repository) const;
   int getTagAtRun(ElementId run, int side, int* end,

@@ -61,18 +61,6 @@ std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndIn
   const XYZ ahead = isCurrentFarther ? -current.directions[outer] : previous.directions[outer];
   return UShapeIntersections::MiddleLines{inner, PlanRay{inner.point + ahead * ends.width, inner.direction}};
 }
-
-// Takes points out until no piece is too short for a curve; the first and the last point stay.
-void removeShortCurves(std::vector<XYZ>& points) {
-  for (std::size_t i = 0; i + 1 < points.size();) {
-    if (vecDist(points[i], points[i + 1]) >= shortCurveTolerance)
-      ++i;
-    else if (points.size() == 2)
-      points.clear();
-    else
-      points.erase(points.begin() + static_cast<std::ptrdiff_t>(i == 0 ? 1 : i));
-  }
-}
 }  // namespace
 
 bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddleLine) {
@@ -96,11 +84,10 @@ bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddle
     *correctedInnerMiddleLine = lineAlong(lines[0]);
   }
 
-  std::vector<XYZ> inner = meetings->getSidePoints(0, meetings->innerSide());
-  std::vector<XYZ> outer = meetings->getSidePoints(1, meetings->outerSide());
+  const std::vector<XYZ> inner = meetings->getSidePoints(0, meetings->innerSide());
+  const std::vector<XYZ> outer = meetings->getSidePoints(1, meetings->outerSide());
   std::vector<XYZ> center;
   for (std::size_t i = 0; i < inner.size(); ++i) center.push_back((inner[i] + outer[i]) / 2);
-  for (auto* points : {&inner, &outer, &center}) removeShortCurves(*points);
   m_boundaryCurves[meetings->innerSide()] = makePolyline(inner);
   m_boundaryCurves[meetings->outerSide()] = makePolyline(outer);
   m_centerLines = makePolyline(center);

@@ -52,18 +52,18 @@ Err StairsRun::transformBasePath(const Trf& trf, bool mirrors) {
   return ErrCode::ok;
 }
 
-// The landings stay as they are, but meet its other ends.
 void StairsRun::flip() {
   checks(FUNCTION_ID).by(DocumentValidation::validate_isElementCaughtUp_, this);
+  flip_();
+}
+
+// Its landings, which may belong to another stairs, stay as they are but meet its other ends.
+void StairsRun::flip_() {
   for (const StairsLogicJoin& join : getLogicJoinInfo().getAllJoins())
     if (auto* landing = getOther<StairsLanding>(join.getPeerElementId())) {
       landing->getLogicJoinInfoFW().reverseJoinEnds(getId());
       landing->markAtomTouched(StairsComponentAtom::joins);
     }
-  flipAlone();
-}
-
-void StairsRun::flipAlone() {
   Arr<ElementId> previous, next;
   getPrevAndNextComponentIds(&previous, &next);
   getLogicJoinInfoFW().reverseJoinEnds();
@@ -81,7 +81,7 @@ void StairsRun::flipAlone() {
 
 void StairsRun::flipAbout(double elevation) {
   const double bottom = m_bottomElevation, top = getTopElevation();
-  flipAlone();
+  flip_();
   setTopElevation(2 * elevation - bottom);
   setBottomElevation(2 * elevation - top);
 }

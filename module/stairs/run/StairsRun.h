@@ -389,7 +389,7 @@ class StairsRun : public StairsRunAndLanding {
                                  Owner<FailureMessage>* failure) const override;
 
  private:
-  void flipAlone();  // without a word to its neighbours
+  void flip_();
   static void checkTakesNewRuns(const FunctionId& operation, ADocument* document, ElementId stairsId);
   static void checkBaseElevation(const FunctionId& operation, double baseElevation);
   static StairsRun* createStraightRun_(ADocument* document, ElementId stairsId, const GLine* locationLine,

@@ -186,6 +186,37 @@ TEST(LandingCurves, TypeByTheTurnOfTheWalk) {
   }
 }
 
+// Steps that are too short for a curve are accidents of drawing.
+TEST(LandingCurves, RunsThatAreOffByAHair) {
+  for (const double hair : {-0.0025, -0.0006, 0.0004, 0.0006, 0.001, 0.0025}) {
+    const auto cases = [](double off) {
+      return std::vector<LandingCase>{
+          {"back on the right", arriving(), straightRun({4 + off, 0, 0}, {4 + off, -9, 0}, 4)},
+          {"back on the left", arriving(), straightRun({-4 + off, 0, 0}, {-4 + off, -9, 0}, 4)},
+          {"around a corner", arriving(), straightRun({-2 + off, 2, 0}, {-9, 2, 0}, 4)},
+          {"around a corner, farther ahead", arriving(), straightRun({-2, 2 + off, 0}, {-9, 2 + off, 0}, 4)},
+          {"straight on, aside", arriving(), straightRun({off, 3, 0}, {off, 9, 0}, 4)},
+          {"straight on, wider", arriving(), straightRun({0, 3, 0}, {0, 9, 0}, 4 + off)},
+      };
+    };
+    const auto exact = cases(0), drawn = cases(hair);
+    for (std::size_t i = 0; i < exact.size(); ++i) {
+      SCOPED_TRACE(drawn[i].name + std::string(" by ") + std::to_string(hair));
+      const auto expected = exact[i].landing(), landing = drawn[i].landing();
+      ASSERT_TRUE(expected);
+      ASSERT_TRUE(landing);
+      const CurveLoop &boundary = *landing->getLandingBoundary(), &sound = *expected->getLandingBoundary();
+      ASSERT_EQ(boundary.numCurves(), sound.numCurves());
+      for (int k = 0; k < boundary.numCurves(); ++k) {
+        const GCurve &curve = *boundary.getCurve(k), &next = *boundary.getCurve((k + 1) % boundary.numCurves());
+        EXPECT_LT(vecDist(curve.getEnd(1), next.getEnd(0)), 1e-9);
+        EXPECT_LT(vecDist(curve.getEnd(0), sound.getCurve(k)->getEnd(0)), 2 * std::abs(hair));
+        EXPECT_EQ(curve.getId(), sound.getCurve(k)->getId());
+      }
+    }
+  }
+}
+
 TEST(LandingCurves, Refused) {
   const LandingCase cases[] = {
       {"the runs abut", arriving(), straightRun({0, 0, 0}, {0, 9, 0}, 4)},

@@ -6,6 +6,7 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "Velkin/DBView.h"
 #include "curves/StairsGapTagHelper.h"
+#include "fixtures/House.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "stairs/component/AscendraBasicWarning.h"
@@ -276,6 +277,21 @@ TEST_F(LandingTest, WarnsWhenItIsNotAsDeepAsItsRunsAreWide) {
   EXPECT_TRUE(hasWarning());
   setDepth(3);
   EXPECT_FALSE(hasWarning());
+}
+
+TEST_F(LandingTest, JoinsRunsThatWereDrawnAHairApart) {
+  double y = 0;
+  for (const double well : {0., 0.0006, 0.0025}) {
+    const StairsRun &below = addRun({0, y, 0}, {7, y, 0}), &above = addRun({7, y + 3 + well, 4}, {2, y + 3 + well, 4});
+    const StairsLanding& landing = landingBetween(below, above);
+    const auto riser = [&](const StairsRun& run) { return landing.getRiserCurves(run.getId()); };
+    ASSERT_TRUE(riser(below) && riser(above)) << well;
+    EXPECT_NEAR(riser(below)->first()->exactLengthSlowlyComputed() + riser(above)->first()->exactLengthSlowlyComputed(),
+                6 + well, 1e-6)
+        << well;
+    y += 20;
+  }
+  EXPECT_EQ(findFaults(document), "");
 }
 
 TEST_F(LandingTest, TakesItsRunsAlong) {

@@ -69,6 +69,26 @@ TEST(MultistoryEditModes, LevelLandingsComeAndGo) {
   EXPECT_EQ(tower.multistory().getLevelLandings().count(), copied.count() + 1);
 }
 
+TEST(MultistoryEditModes, BothSidesOfALevelLandingKnowThatItsStairsWasFlipped) {
+  const DebugModes::DebugModeScope allowed("AllowLevelLandingCreation");
+  Tower tower({22});
+  tower.change([&] { tower.multistory().addLevelLanding(tower.stairsId); });
+  const auto* landing = tower.document.get<StairsLanding>(tower.multistory().getLevelLandings()[0]);
+  const StairsLogicJoinArray before = landing->getLogicJoinInfo().getAllJoins();
+  ASSERT_EQ(before.count(), 2);
+  for (double storey : {0, 10}) {
+    Transaction transaction(&tower.document, "flip");
+    const StairsElement& flipped = tower.on(storey);
+    tower.on(storey).flip(&tower.document);
+    for (const StairsLogicJoin& old : before) {
+      const auto& run = *tower.document.get<StairsRun>(old.getPeerElementId());
+      const StairsLogicJoin& join = *landing->getLogicJoinInfo().findPeer(run.getId());
+      EXPECT_EQ(join != old, run.getStairsId() == flipped.getId()) << storey;
+      EXPECT_EQ(*run.getLogicJoinInfo().findPeer(landing->getId()), join.mirrored()) << storey;
+    }
+  }
+}
+
 TEST(MultistoryEditModes, LevelsPickedWhileAStairsIsDrawnAreServedWhenItIsFinished) {
   House house({.turns = {FlightPlan::Left}, .getsRailings = true});
   ADocument& document = house.document;
