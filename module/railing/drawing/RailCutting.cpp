@@ -153,7 +153,7 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
   if (isCut)
     painter.draw(a, b, true);
   else
-    painter.draw({rail, 0}, {rail, 1}, true);
+    painter.draw({rail, 0, true}, {rail, 1, true}, true);
   return ErrCode::ok;
 }
 

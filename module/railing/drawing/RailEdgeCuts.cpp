@@ -78,7 +78,8 @@ CurveNearest RailEdgeCuts::RisingCurve::findFootInPlan(const XYZ& point) const {
   return foot;
 }
 
-RailEdgeCuts::RailEdgeCuts(const PlanRail& rail, int side) : m_railHeight(rail.height) {
+RailEdgeCuts::RailEdgeCuts(const PlanRail& rail, int side, std::optional<bool> startsBelow)
+    : m_railHeight(rail.height), m_startsBelow(startsBelow) {
   for (int piece = 0; const auto& edges : rail.pieces) {
     for (int i = 0; edges[side]->m_loop && i < edges[side]->m_loop->numCurves(); ++i)
       if (auto curve = makeRisingCurve(edges, side, i, piece, rail.height)) m_curves.push_back(std::move(*curve));

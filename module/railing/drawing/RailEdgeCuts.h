@@ -27,8 +27,8 @@ class RailEdgeCuts {
     CurveNearest findFootInPlan(const XYZ& point) const;
   };
 
-  // The rail outlives it.
-  RailEdgeCuts(const PlanRail& rail, int side);
+  // The rail outlives it. Unless its side of the cut is known, the marks and heights tell.
+  RailEdgeCuts(const PlanRail& rail, int side, std::optional<bool> startsBelow = {});
 
   void collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks, double riserHeight);
   // Where only the other edge of the rail passes a mark, this one is cut beside it.

@@ -14,8 +14,10 @@
 #include "railing/rail/ContinuousRail.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
+#include "stairs/drawing/PlanCut.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
+#include "stairs/element/StairsElement.h"
 
 namespace {
 
@@ -44,7 +46,13 @@ Owner<GInstance> copyAsBaluster(const GInstance& instance, const DBView& view) {
 
 }  // namespace
 
+// On a stairs it is cut with the stairs, also where a plan region ends between the two.
 double findRailingCutElevation(const DBViewPlan& plan, const Element& element) {
+  const auto* rail = as<ContinuousRail>(&element);
+  const BaseRailing* railing = rail ? rail->getRailing() : as<BaseRailing>(&element);
+  const Element* stairs = railing ? railing->getHostingStairsElement() : nullptr;
+  if (!stairs && railing && isOldStairsOrRampHost(*RailingHostHelper::create(railing))) stairs = railing->getHost();
+  if (stairs) return findPlanCut(plan, *stairs).cutElevation;
   Arr<PlanCut> regions;
   plan.getViewCondition(element, &regions);
   return regions.size() == 1 ? regions[0].cutElevation : plan.getCutPlaneElev_();

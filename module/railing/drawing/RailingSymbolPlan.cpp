@@ -35,12 +35,13 @@ std::vector<PlanRail> getPlanRails(const BaseRailingSym& symbol, const BaseRaili
   return rails;
 }
 
-// By the id of the rail's own curve, then by the number of the piece: its inner and outer outline.
-using OutlinePieces = std::map<std::pair<int, CurveId>, std::array<const GCurve*, 2>>;
+// By the id of the rail's own curve: its inner and outer outline, or what is drawn of them in one style. At a corner
+// the mark may cut only one of them.
+using RailOutlines = std::map<int, std::array<const GCurve*, 2>>;
 
-OutlinePieces collectOutlinePieces(const GeomGenerator& generator, const GGroup& group, ElementId style) {
-  OutlinePieces pieces;
-  const auto note = [&](const GNode* node, int wholeId, bool isPiece) {
+RailOutlines collectOutlines(const GeomGenerator& generator, const GGroup& group, ElementId style) {
+  RailOutlines outlines;
+  const auto note = [&](const GNode* node, int wholeId) {
     const auto* curve = as<GCurve>(node);
     CurveHist history;
     if (!curve || curve->getGStyleId() != style || wholeId < 0) return;
@@ -49,15 +50,14 @@ OutlinePieces collectOutlinePieces(const GeomGenerator& generator, const GGroup&
     if (history.type != RailingCurveType::outline) return;
     if (history.second != 0 && history.second != 1)
       return dbgWarn(__FILE__, __LINE__, "Unknown subtag in curve history in Railings plan GRep");
-    pieces[{history.first, isPiece ? curve->getId() : 0}][history.second] = curve;
+    outlines[history.first][history.second] = curve;
   };
   for (int i = 0; i < group.numSubNodes(); ++i) {
     const GNode* node = group.getSubNode(i);
-    if (const auto* curve = as<GCurve>(node)) note(curve, static_cast<int>(curve->getId()), false);
-    for (int k = 0; as<GGroup>(node) && k < node->numSubNodes(); ++k)
-      note(node->getSubNode(k), -2 - node->getTag(), true);
+    if (const auto* curve = as<GCurve>(node)) note(curve, static_cast<int>(curve->getId()));
+    for (int k = 0; as<GGroup>(node) && k < node->numSubNodes(); ++k) note(node->getSubNode(k), -2 - node->getTag());
   }
-  return pieces;
+  return outlines;
 }
 
 }  // namespace
@@ -97,11 +97,11 @@ void addFacesToImitateRails(const BaseRailingSym& symbol, GGroup& group, const A
   const BaseRailingAttr* type = symbol.getBaseRailing() ? symbol.getBaseRailing()->getBaseRailingAttr() : nullptr;
   if (!generator || !type) return;
   auto faces = makeOwner<Geometry>();
-  for (const auto& [key, outlines] : collectOutlinePieces(*generator, group, style)) {
+  for (const auto& [railCurveId, outlines] : collectOutlines(*generator, group, style)) {
     const auto [inner, outer] = outlines;
     CurveHist history;
     if (!inner || !outer) continue;
-    if (generator->getCurveHistForId(key.first, history)) {
+    if (generator->getCurveHistForId(railCurveId, history)) {
       dbgWarn(__FILE__, __LINE__, "Unknown curve history in Railings plan GRep");
       continue;
     }

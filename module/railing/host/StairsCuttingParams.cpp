@@ -1,16 +1,14 @@
 #include "Velkin/DBViewPlan.h"
 #include "frame/Warn.h"
 #include "railing/drawing/RailingCuttingParams.h"
-#include "railing/element/BaseRailing.h"
 #include "railing/host/KBZ_StairsRailingHostHelper.h"
-#include "railing/type/BaseRailingAttr.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
 
 // What a component stairs tells its railings of its cut mark.
-Err KBZ_StairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const BaseRailing& railing,
-                                                  double maxRailOffset, Owner<RailingCuttingParams>& params) const {
+Err KBZ_StairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const BaseRailing&, double maxRailOffset,
+                                                  Owner<RailingCuttingParams>& params) const {
   params = makeOwner<RailingCuttingParams>();
   const StairsElement* stairs = getStairsElement();
   if (!stairs) return warnAnd("Invalid stairs.");
@@ -19,8 +17,7 @@ Err KBZ_StairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const 
   const CutCondition condition = marks->getCutCondition();
   if (condition == CutCondition::NotDrawn) return ErrCode::failed;
   params->cutPlaneHeight = marks->getCutHeight();
-  const double height = stairs->getStairsHeight();
-  if (std::abs(height) <= almostZero) return warnAnd("The height of stairs is 0.");
+  if (std::abs(stairs->getStairsHeight()) <= almostZero) return warnAnd("The height of stairs is 0.");
 
   const crs::Map<int, Trf> placements = getInstanceTransforms();
   const auto makeSide = [&](int tag) {
@@ -44,9 +41,7 @@ Err KBZ_StairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const 
       lowestCut = std::min(lowestCut, bottom.cutLoops.back()->getLowestCutElevation());
       highestCut = std::max(highestCut, bottom.cutLoops.back()->getLowestCutElevation());
     }
-    const BaseRailingAttr* type = railing.getBaseRailingAttr();
-    const double top = getHostBaseElevation() + height + (type ? type->getRailingHeight() : 0);
-    bottom.railHeight = bottom.cutLoops.empty() ? top : lowestCut;
+    bottom.railHeight = lowestCut;
   }
   if (condition != CutCondition::Cut) {
     RailingCutLevelParams& top =

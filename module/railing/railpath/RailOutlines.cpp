@@ -155,11 +155,13 @@ Owner<RailingCurveLoopData> makeOffsetRailLoop(GeomGenerator& generator, const R
 Owner<RailingCurveLoopData> makeOffsetRailLoopV8X(GeomGenerator& generator, const StairsSweepPath& path, double offset,
                                                   int side, bool oldRailing) {
   Owner<StairsSweepPath> moved = path.clone();
+  // One side may lose a segment at a corner. The others keep the tags under which the rail is swept.
+  for (int i = 0; Owner<StairsSweepSegment> & segment : moved->getSegments()) segment->setLoopIndex(i++);
   if (moved->offsetSegments(offset) || moved->trimSegments(false)) return nullptr;
   Owner<RailingCurveLoopData> outline = makeEmptyOutline(&moved->getSweepInfo());
   for (const Owner<StairsSweepSegment>& segment : moved->getSegments()) {
     Owner<GCurve> curve = segment->getFlatCurve()->copy();
-    if (oldRailing) curve->setId(moved->getSweepInfo().getSegmentStartTag(*segment, outline->m_loop->numCurves()));
+    if (oldRailing) curve->setId(moved->getSweepInfo().getSegmentStartTag(*segment, segment->getLoopIndex()));
     outline->m_loop->append(std::move(curve));
     for (double height : segment->getHeights()) outline->m_heights.append(height);
   }

@@ -20,18 +20,12 @@ static const CutMarkType* findCutMarkTypeOf(const StairsElement& stairs) {
   return type;
 }
 
-Owner<CutMark> CutMark::create(const DBView& view, double viewCutHeight, const RunGeomInfo& run,
+Owner<CutMark> CutMark::create(const DBView& view, double cutHeight, const RunGeomInfo& run,
                                const StairsGeomAccessor& stairs) {
   if (!run.hasValidBoundaries()) return warnAnd("Invalid run boundary for cut mark.", nullptr);
-  std::vector<double> offsets;
-  for (int i = 0, count = stairs.getNumberOfStories(); i < count; ++i) offsets.push_back(i * stairs.getHeight());
-  for (const ElementId level : stairs.getSortedLevelsOfInstances(true))
-    stairs.getGTagOfInstanceOnLevel(level, &offsets.emplace_back());
-  for (const double offset : offsets)
-    if (const double height = viewCutHeight - offset;
-        height > run.getBottomElevation() + almostZero && height < run.getTopElevation() + almostZero)
-      return makeOwner<CutMark>(view, height, run, stairs);
-  return nullptr;
+  const bool isCut =
+      cutHeight > run.getBottomElevation() + almostZero && cutHeight < run.getTopElevation() + almostZero;
+  return isCut ? makeOwner<CutMark>(view, cutHeight, run, stairs) : nullptr;
 }
 
 CutMark::CutMark(const DBView& view, double cutHeight, const RunGeomInfo& run, const StairsGeomAccessor& stairs)

@@ -15,8 +15,8 @@ class StairsGeomAccessor;
 // coordinates of the stairs itself, whichever of its repetitions is cut. It serves one drawing.
 class CutMark {
  public:
-  // None when the cut passes through the run on no storey.
-  static Owner<CutMark> create(const DBView& view, double viewCutHeight, const RunGeomInfo& run,
+  // None when the cut does not pass through the run.
+  static Owner<CutMark> create(const DBView& view, double cutHeight, const RunGeomInfo& run,
                                const StairsGeomAccessor& stairs);
   CutMark(const DBView& view, double cutHeight, const RunGeomInfo& run, const StairsGeomAccessor& stairs);
 

@@ -39,8 +39,12 @@ void StairsGRepGenerator::computeCutInstanceIndex() {
     }
   const int count = hasInstanceLevels() ? static_cast<int>(m_instanceLevels.size()) : m_stairs->getNumberOfStories();
   const auto startOf = [&](int i) { return hasInstanceLevels() ? getInstanceOffset(i) : i * m_stairs->getHeight(); };
-  const double aboveBottom = m_cutHeight - m_stairs->getBottomElevation() + almostZero;
-  while (m_cutInstance + 1 < count && aboveBottom >= startOf(m_cutInstance + 1)) ++m_cutInstance;
+  while (m_cutInstance + 1 < count && measureCutAbove(startOf(m_cutInstance + 1)) > 0) ++m_cutInstance;
+}
+
+// One measure for all questions: on the joint of two storeys rounding must not part them.
+double StairsGRepGenerator::measureCutAbove(double instanceOffset) const {
+  return m_cutHeight + almostZero - (m_stairs->getBottomElevation() + instanceOffset);
 }
 
 CutCondition StairsGRepGenerator::computeCutCondition(const DBViewPlan& plan, ViewCondition condition) const {
@@ -65,7 +69,7 @@ CutCondition StairsGRepGenerator::computeCutCondition(const DBViewPlan& plan, Vi
 
 CutCondition StairsGRepGenerator::computeCutConditionOnLevels(const DBViewPlan& plan) const {
   const bool cutsAnInstance = std::ranges::any_of(m_instanceLevels, [&](const InstanceLevel& instance) {
-    const double aboveBottom = m_cutHeight + almostZero - (m_stairs->getBottomElevation() + instance.offset);
+    const double aboveBottom = measureCutAbove(instance.offset);
     return aboveBottom > 0 && aboveBottom < m_stairs->getHeight();
   });
   const double offset = getInstanceOffset(m_cutInstance);
@@ -80,8 +84,10 @@ CutCondition StairsGRepGenerator::computeCutConditionOnLevels(const DBViewPlan& 
 }
 
 void StairsGRepGenerator::createRunCutMarks() {
+  if (m_cutCondition == CutCondition::WhollyBelow) return;
+  const double cutHeight = m_cutHeight - getInstanceOffset(m_cutInstance);
   for (const RunGeomInfo* run : m_stairs->getRunGeomInfos()) {
-    Owner<CutMark> mark = CutMark::create(getView(), m_cutHeight, *run, *m_stairs);
+    Owner<CutMark> mark = CutMark::create(getView(), cutHeight, *run, *m_stairs);
     if (!mark || run->getBottomElevation() >= mark->getBottomCutElevation() + almostZero ||
         run->getTopElevation() <= mark->getTopCutElevation() - almostZero)
       continue;

@@ -70,6 +70,7 @@ class StairsGRepGenerator : public StairsGRepGeneratorBase {
 
   // -- StairsCutState.cpp
   void computeCutInstanceIndex();
+  double measureCutAbove(double instanceOffset) const;
   CutCondition computeCutCondition(const DBViewPlan& plan, ViewCondition condition) const;
   CutCondition computeCutConditionOnLevels(const DBViewPlan& plan) const;
   void createRunCutMarks();

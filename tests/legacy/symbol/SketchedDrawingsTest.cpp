@@ -237,6 +237,16 @@ TEST_F(SketchedDrawings, PlainRailsBreakWhicheverWayTheyRun) {
   }
 }
 
+TEST_F(SketchedDrawings, PlainRailsAreFilledBehindACornerThatOnlyOneEdgeRounds) {
+  drawStraight();
+  finish();
+  const CurveLoop path = polyline({{0, -1, 0}, {5, -1, 0}, {5.05, -0.95, 0}, {5.05, 1, 0}});
+  BaseRailing::create(&document, &path, BarRailingType(document).id, ground)->setHostId(stairsId);
+  const Drawing plan(*planOf(ground, 100).getGRep_Impl(document.all<BaseRailing>()[0]->getId()));
+  constexpr double width = 0.2;
+  EXPECT_NEAR(plan.areaOf(TypeKinds::railing.category), width * (5 + 0.07 + 1.95), 0.01);
+}
+
 TEST_F(SketchedDrawings, OpenSketchCountsItsRisers) {
   sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
   regenerate();

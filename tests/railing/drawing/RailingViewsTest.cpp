@@ -7,6 +7,7 @@
 #include "curves/CurveLoopUtils.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/ShapedRuns.h"
+#include "frame/Categories.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/HandRailType.h"
 #include "railing/type/NonContinuousRailStructure.h"
@@ -301,6 +302,17 @@ TEST_P(RailingStoreysTest, APlanShowsARailingWhereItStands) {
   }
 }
 
+TEST_P(RailingStoreysTest, APlanCutOnAFloorShowsWhatStandsBeneath) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  finish(GetParam());
+  edit([&] {
+    MultistoryStairs::create(stairs)->connectLevels({document.addElement(makeOwner<Level>(&document, 20.))});
+  });
+  setCutHeight(*plan, 10);
+  EXPECT_EQ(storeysIn(*plan, railing(0)), "0");
+  EXPECT_NEAR(Drawing(*plan).areaOf(StairsCategory::treadsAndRisers), 19 * 3, 1e-6);
+}
+
 TEST_F(RailingViewsTest, TheUpperPieceOfASplitRailingIsSeenOverhead) {
   addRun({0, 0, 0}, {19, 0, 0});
   finish();
@@ -313,6 +325,19 @@ TEST_F(RailingViewsTest, TheUpperPieceOfASplitRailingIsSeenOverhead) {
   ASSERT_EQ(document.all<BaseRailing>().size(), 3u);
   const double newEnds = 2 * 0.2;
   EXPECT_NEAR(Drawing(*plan).lengthOf({railsAbove}), overhead + newEnds, 1e-6);
+}
+
+TEST_F(RailingViewsTest, ARaisedRailShowsWithItsStairsBelowTheCut) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  finish();
+  setCutHeight(*plan, 10.1);
+  const double whole = Drawing(*plan).lengthOf({railsBelow});
+  EXPECT_GT(whole, 4 * 19);
+  edit([&] {
+    railing(0).setRailCurveOverride(railing(0).getOverrideCurveElemId(0), RailingHeightCorrectionOption::Custom,
+                                    RailingSlopeOption::ByHost, 1);
+  });
+  EXPECT_NEAR(Drawing(*plan).lengthOf({railsBelow}), whole, 1e-6);
 }
 
 // Each edge changes its style once, near the cut height.
@@ -388,6 +413,21 @@ TEST_F(RailingViewsTest, APlanFillsEachPlainRailOnce) {
   for (const double cutHeight : {9., 2.}) {
     setCutHeight(*plan, cutHeight);
     EXPECT_EQ(Drawing(*plan->getGRep_Impl(railing(0).getId())).areas.size(), 2u) << "cut at " << cutHeight;
+  }
+}
+
+// Also where the mark cuts one edge of a rail before a corner, and the other edge behind it.
+TEST_F(RailingViewsTest, APlanFillsPlainRailsUpToTheMark) {
+  addWinder(14, 2, true);
+  finish();
+  constexpr double width = 0.2;
+  for (double cutHeight = 1.2; cutHeight < 6; cutHeight += 0.2) {
+    setCutHeight(*plan, cutHeight);
+    for (const BaseRailing* railing : document.all<BaseRailing>()) {
+      const Drawing drawing(*plan->getGRep_Impl(railing->getId()));
+      EXPECT_NEAR(drawing.areaOf(TypeKinds::railing.category), drawing.lengthOf({railsBelow}) / 2 * width, 0.1)
+          << "cut at " << cutHeight;
+    }
   }
 }
 

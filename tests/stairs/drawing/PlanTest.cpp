@@ -317,8 +317,10 @@ TEST(Plan, OfAMemberOnSeveralLevelsShowsTheInstanceThatIsCut) {
     int instance;
     double area;
   } cases[] = {{2, CutCondition::Cut, 0, part},
+               {5, CutCondition::WhollyBelow, 0, whole},  // on the foot of the next instance
                {7, CutCondition::CutAboveInstance, 1, whole},
                {12, CutCondition::WhollyBelow, 1, whole},
+               {20, CutCondition::WhollyBelow, 1, whole},
                {22, CutCondition::Cut, 2, part}};
   for (const auto& c : cases) {
     EXPECT_NEAR(house.planAt(c.cut).areaOf(Category::treadsAndRisers), c.area, 1e-6) << c.cut;

@@ -1,7 +1,10 @@
+#include "Lumora/InstanceQueries.h"
+#include "Orbisk/Geometry.h"
 #include "TolvaneDB/CopyElements.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
+#include "railing/rail/ContinuousRail.h"
 
 namespace {
 
@@ -42,6 +45,27 @@ TEST(PlanRegions, OneRegionCutsAStairsAndItsRailingsAtItsOwnHeight) {
   house.edit([&] { EXPECT_EQ(copyElementsInPlace(&house.document, {plan.getId()}, copies), ErrCode::ok); });
   EXPECT_EQ(Drawing(*house.document.get<DBView>(copies[plan.getId()])).describe(), low)
       << "regions stay with their plan";
+}
+
+TEST(PlanRegions, OneUnderHalfAStairsCutsTheRailingBesideItToo) {
+  HouseWithRailings house;
+  DBViewPlan& plan = addPlan(house.document, house.ground);
+  const auto topOfBodies = [&] {
+    double top = 0;
+    for (const BaseRailing* railing : house.railings())
+      for (const ContinuousRail* rail : railing->getContinuousRails()) {
+        const auto graphics = plan.getGRep_Impl(rail->getId());
+        for (const PlacedGeometry& body : collectGeometries(*graphics))
+          top = std::max(top, body.geometry->computeOwnOutline(body.placement).getMax().z);
+      }
+    return top;
+  };
+  setCutHeight(plan, 2);
+  const double low = topOfBodies();
+  setCutHeight(plan, 8);
+  EXPECT_GT(topOfBodies(), low + 2);
+  house.edit([&] { plan.addPlanRegion(Outline({-50, -50, 0}, {50, 0, 0}), {.cutPlane = 2}); });
+  EXPECT_NEAR(topOfBodies(), low, 1e-6);
 }
 
 class SketchedStairsInPlan : public OlderStairsTest {
