@@ -178,8 +178,11 @@ class Sheet {
         if (face->isFaceVisible() && face->isPlanar() && face->evaluate({}).normal.z < 0)
           faces.emplace_back(face, solid.look.of(*face));
     if (std::ranges::none_of(faces, [&](const auto& face) { return isFilled(face.second.style); })) return;
-    std::ranges::stable_sort(faces, std::greater(),
-                             [](const auto& face) { return face.first->computeBBox().getMin().z; });
+    // What begins on the cut plane lies behind the cut.
+    std::ranges::stable_sort(faces, std::greater(), [](const auto& face) {
+      const Outline box = face.first->computeBBox();
+      return std::pair(rounded(box.getMin().z), box.getMax().z);
+    });
     for (const auto& [face, look] : faces) fill(*face, look);
   }
 

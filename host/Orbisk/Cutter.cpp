@@ -34,6 +34,10 @@ std::optional<CutGeometry> GenericCutterBase::cutGeometry(const Geometry& part) 
       face->setTag(noGeomId);
       result.newFaces.push_back(face);
     }
+  // The plane may pass along an edge that is hidden, as those of a triangulated surface are.
+  for (Owner<Edge>& edge : result.geometry->getSolidBody().getEdges())
+    if (std::ranges::count(result.newFaces, edge->getFace(0)) || std::ranges::count(result.newFaces, edge->getFace(1)))
+      edge->setVisibleType(VisibleType::Shown);
   return result;
 }
 

@@ -92,13 +92,20 @@ class RowMaker {
  public:
   RowMaker(const Arr<WinderLineInfo>& lines, const WinderUndersideShape& shape) : m_lines(lines), m_shape(shape) {
     constexpr double almostOne = 0.999;
-    for (int side : {0, 1})
+    for (int side : {0, 1}) {
+      m_isTapering[side] = std::ranges::adjacent_find(lines, [&](const WinderLineInfo& from, const WinderLineInfo& to) {
+                             const auto distanceOn = [&](int end) {
+                               return vecDist(from.evaluateWinderLineEnd(end), to.evaluateWinderLineEnd(end));
+                             };
+                             return distanceOn(side) < distanceOn(1 - side) / 2;
+                           }) != lines.end();
       m_isNarrow[side] = std::ranges::any_of(lines, [&](const WinderLineInfo& from) {
         const auto to =
             std::ranges::lower_bound(lines, from.height + almostOne * shape.riserHeight, {}, &WinderLineInfo::height);
         return to != lines.end() &&
                vecDist(from.evaluateWinderLineEnd(side), to->evaluateWinderLineEnd(side)) < shape.stepOffset;
       });
+    }
   }
 
   // That far from one line to the next.
@@ -138,6 +145,9 @@ class RowMaker {
   UndersideRow makeRow(const XYZ& left, const XYZ& right, double height, int piece) const {
     std::vector<double> shares{0, 0.25, 0.5, 0.75, 1};
     for (int side : {0, 1})
+      if (m_isTapering[side] && !m_isNarrow[side])
+        for (const double share : {1. / 16, 1. / 8}) shares.push_back(side == 0 ? share : 1 - share);
+    for (int side : {0, 1})
       for (int i = 1; m_isNarrow[side] && i <= 4; i *= 2) {
         const double share = i * std::min(m_shape.stepOffset / vecDist(left, right), 3. / 64);
         shares.push_back(side == 0 ? share : 1 - share);
@@ -161,6 +171,7 @@ class RowMaker {
   const Arr<WinderLineInfo>& m_lines;
   const WinderUndersideShape& m_shape;
   std::array<bool, 2> m_isNarrow{};
+  std::array<bool, 2> m_isTapering{};  // triangles that are much longer there than wide would show as teeth
 };
 
 }  // namespace

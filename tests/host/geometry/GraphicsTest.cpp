@@ -242,6 +242,22 @@ TEST(Drawing, ALooseFaceHidesWhatLiesUnderIt) {
   EXPECT_EQ(std::count(drawing.begin(), drawing.end(), 'M'), 4) << drawing;
 }
 
+TEST(Svg, WhatBeginsOnTheCutPlaneLiesBehindTheCut) {
+  GGroup section;
+  for (const double fall : {0, 1}) {  // seen from above
+    CurveLoop loop;
+    const XYZ corners[] = {{0, 0, 3}, {2, 0, 3}, {2, 2, 3 - fall}, {0, 2, 3 - fall}};
+    for (int i = 0; i < 4; ++i) loop.append(makeOwner<GLine>(corners[i], corners[(i + 1) % 4]));
+    loop.setIsOpen(false);
+    Owner<Face> face = createFaceByCurveLoop(loop);
+    ASSERT_TRUE(face);
+    face->setGStyleId(ElementId(fall > 0 ? 6 : 5));
+    section.attachSubNode(std::move(face));
+  }
+  const std::string drawing = drawSvg(section, {.penOf = [](ElementId) { return SvgPen{.fill = "#bbb"}; }});
+  EXPECT_LT(drawing.find("<g class=\"s6"), drawing.find("<g class=\"s5"));
+}
+
 TEST(Svg, ALooseFaceIsFilledByItsStyle) {
   GGroup picture;
   picture.attachSubNode(box({2, 1, 1})->getFaces().at(0)->copy());

@@ -175,6 +175,14 @@ TEST_F(ViewTest, CuttersTakeAwayTheSideOfTheNormal) {
   const std::optional<CutGeometry> gone = GenericPlaneCutter(Plane({0, 0, -1}, zAxis)).cutGeometry(*body);
   EXPECT_TRUE(gone && !gone->geometry && !gone->allKept);
 
+  // Two faces of one side, and the plane through the hidden edge between them.
+  Owner<Geometry> bar = prism(*polygon({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}}), 1);
+  hideEdgesBetweenTangentFaces(*bar, nullptr, 0.01);
+  const auto isHidden = [](const Edge* edge) { return edge->getVisibleType() == VisibleType::Hidden; };
+  ASSERT_EQ(std::ranges::count_if(bar->getAllEdges(), isHidden), 1);
+  const std::optional<CutGeometry> half = GenericPlaneCutter(Plane({1, 0, 0}, {1, 0, 0})).cutGeometry(*bar);
+  EXPECT_EQ(std::ranges::count_if(half->geometry->getAllEdges(), isHidden), 0);
+
   const GenericBoxCutter corner(Outline({0.5, 0.5, 0.5}, {3, 3, 3}));
   const std::optional<CutGeometry> piece = corner.cutGeometry(*body);
   EXPECT_NEAR(volumeOf(*piece->geometry), 0.375, 1e-9);
