@@ -18,13 +18,14 @@ bool meetsWholeProfile(const CylSurf& cylinder, const XYZ& point, const XYZ& pat
 }  // namespace
 
 NosingSweepInfo::NosingSweepInfo(const Surface* startSurface, const Surface* endSurface, const CurveLoop& profile,
-                                 int firstCurveId, Geometry& target, ElementId materialId)
+                                 int firstCurveId, Geometry& target, ElementId materialId, bool isClosed)
     : m_target(target),
       m_surfaces{startSurface, endSurface},
       m_profile(profile),
       m_bounds(ProfileBounds::of(&profile)),
       m_firstCurveId(firstCurveId),
-      m_materialId(materialId) {}
+      m_materialId(materialId),
+      m_isClosed(isClosed) {}
 
 Owner<StairsSweepInfo> NosingSweepInfo::clone() const { return makeOwner<NosingSweepInfo>(*this); }
 
@@ -61,8 +62,8 @@ Owner<Surface> NosingSweepInfo::getProperStartEndTrimPlane(const SweepLoopEnd& a
 Err sweepNosingProfile(const CurveLoop& path, const NosingSweep& sweep, Geometry& target) {
   Geometry swept(target.getTessEpsCntrl());
   swept.setGeomGenerator(target.getGeomGenerator());
-  StairsSweepPath sweepPath(
-      makeOwner<NosingSweepInfo>(sweep.startSurface, sweep.endSurface, sweep.profile, 0, swept, sweep.materialId));
+  StairsSweepPath sweepPath(makeOwner<NosingSweepInfo>(sweep.startSurface, sweep.endSurface, sweep.profile, 0, swept,
+                                                       sweep.materialId, !path.isOpen()));
   sweepPath.appendCurveLoop(path);
   if (const Err err = sweepPath.makeSweepGeometry()) return err;
   target.transferContent(swept);

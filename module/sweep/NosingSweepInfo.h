@@ -7,15 +7,16 @@ class StairsRailsWarningsTable;
 // Sweeps a given profile along edges of a tread: nosings, risers, slants. Owns nothing.
 class NosingSweepInfo : public StairsSweepInfo {
  public:
-  // The path ends on the surfaces, either of which may be missing.
+  // An open path ends on the surfaces, either of which may be missing.
   NosingSweepInfo(const Surface* startSurface, const Surface* endSurface, const CurveLoop& profile, int firstCurveId,
-                  Geometry& target, ElementId materialId);
+                  Geometry& target, ElementId materialId, bool isClosed);
 
   Owner<StairsSweepInfo> clone() const override;
   ProfileBounds getProfileBnds() const override { return m_bounds; }
   Owner<CurveLoop> getProfileLoop(int loopIndex, Geometry* target) const override;
   Owner<Surface> getProperStartEndTrimPlane(const SweepLoopEnd& at) override;
   ElementId getMaterialId() const override { return m_materialId; }
+  bool isClosed() const override { return m_isClosed; }
   Geometry* getTargetGeometry() const override { return &m_target; }
   // A part of which a piece is missing is of no use.
   bool reportSweepFailure(int, int, Err) override { return false; }
@@ -28,6 +29,7 @@ class NosingSweepInfo : public StairsSweepInfo {
   ProfileBounds m_bounds;
   int m_firstCurveId;
   ElementId m_materialId;
+  bool m_isClosed;
 };
 
 // What is swept along the edges of a tread. The x of the profile points to the right of the path.

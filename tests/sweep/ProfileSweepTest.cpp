@@ -110,7 +110,7 @@ TEST(ProfileSweep, ASlopedArcBecomesAHelicalSolid) {
 TEST(ProfileSweep, ARoundRailFollowsLinesAndHelices) {
   const Owner<CurveLoop> profile = roundProfile(0.1);
   SweptBody body;
-  NosingSweepInfo info(nullptr, nullptr, *profile, 0, body, {});
+  NosingSweepInfo info(nullptr, nullptr, *profile, 0, body, {}, false);
   OwnerArr<CurveLoop> loops;
   loops.append(owned(polyline({{0, -3, 0}, {4, -3, 0}, {4, 0, 0}})));
   loops.append(makeOwner<CurveLoop>());

@@ -332,4 +332,23 @@ TEST(SketchedStringers, AreTheSameToEitherHand) {
   }
 }
 
+// The lower flight ends before the inner corner, by less or more than a carriage is thick.
+TEST(SketchedStringers, ACarriageGoesRoundALandingToEitherHand) {
+  for (const double beforeCorner : {0.1, 0.3}) {
+    double volumes[2] = {};
+    for (const int side : {0, 1}) {
+      OlderStairsSite site;
+      site.type().setStringerThickness(0.2);
+      site.type().setLandingCarriage(0.75);
+      site.type().setNumMidStringers(1);
+      const double toSide = side ? 1 : -1;
+      site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+      site.sketch().run(GLine({4.5 + beforeCorner, toSide * 1.5, 0}, {4.5 + beforeCorner, toSide * 4.5, 0}));
+      site.finish();
+      site.symbol().getGeometry()->computeVolume(volumes[side]);
+    }
+    EXPECT_NEAR(volumes[0], volumes[1], 1e-6) << beforeCorner;
+  }
+}
+
 }  // namespace

@@ -107,15 +107,16 @@ TEST_F(WinderSolidsTest, ACastWinderIsOneBodyThatFlowsIntoItsLanding) {
 TEST_F(WinderSolidsTest, AMirroredWinderHasTheMirroredBody) {
   dropSupports();
   cast();
-  for (const auto style : {StairsWinderStyle::Balanced, StairsWinderStyle::SinglePoint}) {
-    double volumes[2];
-    for (const bool left : {false, true}) {
-      const StairsRun& run = addWinder(15, 3, left, style);
-      run.getGeometry()->computeVolume(volumes[left]);
-      edit([&] { document.deleteElementAndChildren(run.getId()); });
+  for (const auto& [numRisers, numLegs] : {std::pair(15, 3), std::pair(21, 2)})
+    for (const auto style : {StairsWinderStyle::Balanced, StairsWinderStyle::SinglePoint}) {
+      double volumes[2];
+      for (const bool left : {false, true}) {
+        const StairsRun& run = addWinder(numRisers, numLegs, left, style);
+        run.getGeometry()->computeVolume(volumes[left]);
+        edit([&] { document.deleteElementAndChildren(run.getId()); });
+      }
+      EXPECT_NEAR(volumes[0], volumes[1], 1e-5) << numRisers;
     }
-    EXPECT_NEAR(volumes[0], volumes[1], 1e-3);
-  }
 }
 
 // The legs of the balanced winder leave its risers one point on each side of the well.
