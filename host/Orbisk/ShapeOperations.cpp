@@ -96,6 +96,11 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
                                             const CombineOptions& options) {
   std::vector<SolidShapePtr> all = first;
   all.insert(all.end(), second.begin(), second.end());
+  // So far out two neighbouring numbers lie farther apart than the kernel's tolerance, and its searches do not end.
+  constexpr double farthest = 1e8;
+  if (const Outline box = boxOfAll(all); !box.isEmpty())
+    for (const XYZ& corner : {box.getMin(), box.getMax()})
+      if (!(vecLength(corner) < farthest)) return {};
   return guarded([&]() -> std::optional<DerivedShape> {
     TopTools_ListOfShape objects, tools;
     for (const SolidShapePtr& shape : first) appendSolids(shape, objects);

@@ -63,7 +63,7 @@ bool openAndUse(const std::string& bytes) {
   return true;
 }
 
-TEST(DamagedDocuments, ThoseThatOnceCrashed) {
+TEST(DamagedDocuments, ThoseThatOnceCrashedOrHung) {
   const auto opens = [](const std::string& bytes, const char* damage) {
     return openAndUse(toBytes(OlderDocument(*ADocument::fromBytes(bytes)).with(damage).stored()));
   };
@@ -77,6 +77,7 @@ TEST(DamagedDocuments, ThoseThatOnceCrashed) {
   EXPECT_TRUE(opens(railingsOnHosts(), "without every RoofBase"));
   EXPECT_FALSE(opens(annotatedStoreys(), "BaseRailingSym { drop m_oProjected3dCurve }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_runAndLandings = [@StairsElement] }"));
+  EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_stairsRunInfoArr.0.m_slope = 1.0e300 }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "HandRailType { m_height = -1.0e300 }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_end = -1.0e300 }"));
 }

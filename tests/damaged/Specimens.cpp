@@ -242,6 +242,8 @@ bool isOfTheModule(const ARuntimeClass* record) {
   return libraryOf(record) == libraryOf(StairsElement::s_GetARunTimeClass());
 }
 
+std::string castStairsOnFloor() { return ShapedSpecimens().castOnFloor(); }
+
 std::vector<std::string> specimensOfToday() {
   return {annotatedStoreys(),
           ShapedSpecimens().spiral(),
@@ -250,7 +252,7 @@ std::vector<std::string> specimensOfToday() {
           ShapedSpecimens().winder(StairsWinderStyle::Mathematical),
           ShapedSpecimens().onCarriage(),
           ShapedSpecimens().sketched(),
-          ShapedSpecimens().castOnFloor(),
+          castStairsOnFloor(),
           railingsOnHosts(),
           olderStairsWithRails(),
           ramp(),

@@ -5,8 +5,9 @@
 std::vector<StoredValue> makeSpecimens();
 std::vector<std::string> specimensOfToday();  // as bytes
 
-// Three of them.
+// Four of them.
 std::string annotatedStoreys();
+std::string castStairsOnFloor();
 std::string railingsOnHosts();
 std::string olderStairsWithRails();
 
