@@ -93,12 +93,13 @@ class RowMaker {
   RowMaker(const Arr<WinderLineInfo>& lines, const WinderUndersideShape& shape) : m_lines(lines), m_shape(shape) {
     constexpr double almostOne = 0.999;
     for (int side : {0, 1}) {
-      m_isTapering[side] = std::ranges::adjacent_find(lines, [&](const WinderLineInfo& from, const WinderLineInfo& to) {
-                             const auto distanceOn = [&](int end) {
-                               return vecDist(from.evaluateWinderLineEnd(end), to.evaluateWinderLineEnd(end));
-                             };
-                             return distanceOn(side) < distanceOn(1 - side) / 2;
-                           }) != lines.end();
+      const auto tapers = [&](const WinderLineInfo& from, const WinderLineInfo& to) {
+        const auto distanceOn = [&](int end) {
+          return vecDist(from.evaluateWinderLineEnd(end), to.evaluateWinderLineEnd(end));
+        };
+        return distanceOn(side) < distanceOn(1 - side) / 2;
+      };
+      m_isTapering[side] = std::ranges::adjacent_find(lines, tapers) != lines.end();
       m_isNarrow[side] = std::ranges::any_of(lines, [&](const WinderLineInfo& from) {
         const auto to =
             std::ranges::lower_bound(lines, from.height + almostOne * shape.riserHeight, {}, &WinderLineInfo::height);
@@ -144,14 +145,11 @@ class RowMaker {
  private:
   UndersideRow makeRow(const XYZ& left, const XYZ& right, double height, int piece) const {
     std::vector<double> shares{0, 0.25, 0.5, 0.75, 1};
-    for (int side : {0, 1})
-      if (m_isTapering[side] && !m_isNarrow[side])
-        for (const double share : {1. / 16, 1. / 8}) shares.push_back(side == 0 ? share : 1 - share);
-    for (int side : {0, 1})
-      for (int i = 1; m_isNarrow[side] && i <= 4; i *= 2) {
-        const double share = i * std::min(m_shape.stepOffset / vecDist(left, right), 3. / 64);
-        shares.push_back(side == 0 ? share : 1 - share);
-      }
+    for (int side : {0, 1}) {
+      const double nearest = m_isNarrow[side] ? std::min(m_shape.stepOffset / vecDist(left, right), 3. / 64) : 1. / 16;
+      const int farthest = m_isNarrow[side] ? 4 : m_isTapering[side] ? 2 : 0;
+      for (int i = 1; i <= farthest; i *= 2) shares.push_back(side == 0 ? i * nearest : 1 - i * nearest);
+    }
     std::ranges::sort(shares);
     UndersideRow row{.piece = piece};
     for (const double share : shares) row.points.push_back(atHeight(vecLinCom(1 - share, left, share, right), height));

@@ -45,10 +45,9 @@ std::optional<RailEdgeCuts::RisingCurve> makeRisingCurve(const PlanRail::Edges& 
   const RailingCurveLoopData& edge = *edges[side];
   const GCurve* source = edge.m_loop->getCurve(index);
   if (!source) return warnAnd("Where is the requested curve?", std::nullopt);
-  Owner<GCurve> curve = edge.hasNoHeights()
-                            ? source->copy()
-                            : StairsStringerRailUtil::makeSlopedCurve(source, edge.m_heights[2 * index] + railHeight,
-                                                                      edge.m_heights[2 * index + 1] + railHeight);
+  const auto [from, to] = getCurveEndHeights(edge, index, railHeight);
+  Owner<GCurve> curve =
+      edge.hasNoHeights() ? source->copy() : StairsStringerRailUtil::makeSlopedCurve(source, from, to);
   if (!curve) return warnAnd("Empty curve.", std::nullopt);
   const double start = curve->getEnd(0).z, end = curve->getEnd(1).z;
   const bool falls = end + almostZero < start;

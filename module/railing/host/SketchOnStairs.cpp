@@ -94,6 +94,7 @@ std::vector<HeightLine> SketchOnStairs::place(const Arr<const GCurve*>& curves, 
       if (stretch.line.back().param > range.start + tolerance && stretch.line.front().param < range.end - tolerance)
         visited->append(stretch.component->element->getId());
   }
+  for (const Owner<GCurve>& curve : whole) m_guides.erase(curve.get());
   return lines;
 }
 
