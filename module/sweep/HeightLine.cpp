@@ -1,5 +1,6 @@
 #include "sweep/HeightLine.h"
 
+#include <ranges>
 #include <span>
 
 #include "sweep/SweepCurves.h"
@@ -7,21 +8,20 @@
 
 namespace {
 
-// All but the first.
+// All but the first. Equally far ones are alike needed, so that the line is the same in either direction.
 void appendNeededKnots(std::span<const HeightKnot> knots, double tolerance, HeightLine& kept) {
   const HeightKnot &from = knots.front(), &to = knots.back();
-  std::size_t farthest = 0;
-  double most = tolerance;
-  for (std::size_t i = 1; i + 1 < knots.size() && to.param > from.param; ++i) {
-    const double onLine = std::lerp(from.height, to.height, (knots[i].param - from.param) / (to.param - from.param));
-    if (const double off = std::abs(knots[i].height - onLine); off > most) {
-      most = off;
-      farthest = i;
-    }
-  }
-  if (farthest == 0) return kept.push_back(to);
-  appendNeededKnots(knots.first(farthest + 1), tolerance, kept);
-  appendNeededKnots(knots.subspan(farthest), tolerance, kept);
+  const auto findDistance = [&](const HeightKnot& knot) {
+    if (to.param <= from.param) return 0.;
+    const double share = (knot.param - from.param) / (to.param - from.param);
+    return std::abs(knot.height - std::lerp(from.height, to.height, share));
+  };
+  const double most = std::ranges::max(knots | std::views::transform(findDistance));
+  if (most <= tolerance) return kept.push_back(to);
+  std::size_t first = 0;
+  for (std::size_t i = 1; i < knots.size(); ++i)
+    if (i + 1 == knots.size() || findDistance(knots[i]) > most - almostZero)
+      appendNeededKnots(knots.subspan(first, i + 1 - std::exchange(first, i)), tolerance, kept);
 }
 
 }  // namespace

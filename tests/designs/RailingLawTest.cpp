@@ -1,4 +1,5 @@
 #include "../railing/symbol/Balusters.h"
+#include "designs/Building.h"
 #include "designs/RailingLaw.h"
 
 namespace {
@@ -17,6 +18,17 @@ TEST(RailingLaw, HoldsOnFlights) {
     const FlightPlan plan{.turns = {turn}, .ground = 1, .height = 9, .direction = 0.3};
     EXPECT_EQ(findRailingFaults(HouseWithRailings(plan).document), "");
     EXPECT_EQ(findRailingFaults(HouseWithBars(plan).document), "");
+  }
+}
+
+// Two narrow winders under a steep piece, the steps of the next flight beside the foot of a rail, a rail that goes
+// upright, and one that cuts a corner of 30 degrees.
+TEST(RailingLaw, HoldsWhereRailsAreSteepOrCutCorners) {
+  for (const auto& [seed, name] :
+       {std::pair(800001880u, "U winder"), {800000885u, "U"}, {323000712u, "three flights"}, {800001390u, "turn"}}) {
+    SCOPED_TRACE(name);
+    const auto isMeant = [&](const Shape& shape) { return std::string_view(shape.name) == name; };
+    EXPECT_EQ(findRailingFaults(*build(designOf(seed, *std::ranges::find_if(allShapes(), isMeant)))), "");
   }
 }
 

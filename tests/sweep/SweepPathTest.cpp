@@ -1,4 +1,5 @@
 #include "Sweeps.h"
+#include "sweep/HeightLine.h"
 #include "sweep/MiddleSweepPath.h"
 #include "sweep/StairsElevationEngine.h"
 #include "sweep/StringerSweepInfos.h"
@@ -166,6 +167,22 @@ TEST(SweepPath, AMiddlePathJoinsPointsOfEqualHeight) {
   inner.appendSegmentWithHeights(*levelArc({}, 2, 0, -pi / 2), {0, 3});
   outer.appendSegmentWithHeights(*levelArc({}, 6, 0, -pi / 2), {0, 3});
   EXPECT_EQ(between(inner, outer), "(3,0,0)~(0,-3,3)");
+}
+
+// The two knots in the middle are equally far from the straight line, and each near the line over the other.
+TEST(HeightLine, IsSimplifiedAlikeInEitherDirection) {
+  const HeightLine line{{-3, 0}, {-1, 2}, {1, 3}, {3, 3}};
+  const auto findKnots = [](const HeightLine& knots) {
+    std::vector<double> params;
+    for (const HeightKnot& knot : knots) params.push_back(knot.param);
+    return params;
+  };
+  HeightLine flipped = line;
+  flipHeightLine(flipped);
+  flipped = simplifyHeightLine(flipped, 0.6);
+  flipHeightLine(flipped);
+  EXPECT_EQ(findKnots(simplifyHeightLine(line, 0.6)), findKnots(flipped));
+  EXPECT_EQ(findKnots(simplifyHeightLine(line, 1.1)), (std::vector<double>{-3, 3}));
 }
 
 TEST(SweepCurves, TheSplineFollowsTheHelix) {
