@@ -106,6 +106,17 @@ TEST(SupportsMeet, WhateverTheTurnAndTheLanding) {
   }
 }
 
+// They share their room, and far from the corner one lies under the other.
+TEST(SupportsMeet, WhereFlightsTurnBackAtAPoint) {
+  for (const double degrees : {150, 165}) {
+    SCOPED_TRACE(degrees);
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      stairs.setSupportWidth(0.3);
+      stairs.addTurn(sense * degrees * pi / 180, 0, 0);
+    });
+  }
+}
+
 // The treads of the landing begin behind them, where a narrow carriage would not reach.
 TEST(SupportsMeet, BehindLeaningRisers) {
   for (const double width : {0.2, 0.1})
