@@ -166,7 +166,8 @@ Owner<Surface> makeCut(SupportCurveEnd self, SupportCurveEnd other, bool forRoom
     return makeBendPlane(self, other);
   const bool runsThrough = runsThroughCorner(self, other);
   const auto& [butting, through] = runsThrough ? std::tie(other, self) : std::tie(self, other);
-  if (!self.hasFlatSides || !other.hasFlatSides || (!self.isCarriage && missesSide(butting, through)))
+  const bool mustReachOn = mustReachUnderNextTreads(self, other) || mustReachUnderNextTreads(other, self);
+  if (!self.hasFlatSides || !other.hasFlatSides || (!mustReachOn && missesSide(butting, through)))
     if (Owner<Plane> mitre = makeUprightMitre(self, other)) return mitre;
   return makeCornerCut(self, other, !forRoom && runsThrough);
 }

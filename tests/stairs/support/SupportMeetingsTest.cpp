@@ -191,6 +191,15 @@ TEST(SupportsMeet, BetweenTheSidesOfAWinder) {
   }
 }
 
+// Its inner risers crowd together in the middle of the second leg.
+TEST(SupportsMeet, BetweenTheSidesOfAWinderToOnePoint) {
+  expectMirrored({2}, [&](SupportMeetings& stairs, int sense) {
+    stairs.edit([&] { stairs.type().setMinRunWidth(3.85); });
+    stairs.useMiddleSupport();
+    stairs.addWinder(14, 3, sense > 0, StairsWinderStyle::SinglePoint);
+  });
+}
+
 TEST(SupportsMeet, WhereALevelOneBendsAway) {
   SupportMeetings stairs;
   stairs.useCarriages();
