@@ -121,14 +121,16 @@ Owner<GCurve> copySideAtCorner(const SupportCurveEnd& self, const SupportCurveEn
 // other one, far from the corner.
 bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
   const Owner<GCurve> side = copySideAtCorner(butting, other, false);
-  const auto heightOf = [](const SupportCurveEnd& at) { return at.body.height() / std::cos(slopeAngleOf(at.tangent())); };
+  const auto heightOf = [](const SupportCurveEnd& at) {
+    return at.body.height() / std::cos(slopeAngleOf(at.tangent()));
+  };
   return side && std::ranges::none_of(std::array{butting.body.minX, butting.body.maxX}, [&](double right) {
-    const Owner<GCurve> edge = copyEdge(butting, right, 0);
-    const auto meeting = edge ? intersectCurvesInPlanNearPnt(*edge, *side, butting.point()) : std::nullopt;
-    if (!meeting) return true;
-    const double above = meeting->point.z - side->evaluate(meeting->paramB).z;
-    return above < heightOf(butting) - leastContact && -above < heightOf(other) - leastContact;
-  });
+           const Owner<GCurve> edge = copyEdge(butting, right, 0);
+           const auto meeting = edge ? intersectCurvesInPlanNearPnt(*edge, *side, butting.point()) : std::nullopt;
+           if (!meeting) return true;
+           const double above = meeting->point.z - side->evaluate(meeting->paramB).z;
+           return above < heightOf(butting) - leastContact && -above < heightOf(other) - leastContact;
+         });
 }
 
 // The support that runs through ends at the far side of the other one, and that at its near side.

@@ -26,7 +26,8 @@ class ComponentTreads {
   struct Offsets {
     double front = 0, rear = 0;
   };
-  // `ErrCode::nothingToBuild` for a tread without area. The block shares the corners of the one below, if that is given.
+  // `ErrCode::nothingToBuild` for a tread without area. The block shares the corners of the one below, if that is
+  // given.
   Err describeFiller(int index, const Offsets& offsets, double slant, FillerRecord& filler,
                      const FillerRecord* below = nullptr) const;
 
