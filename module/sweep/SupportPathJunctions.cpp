@@ -168,8 +168,7 @@ Owner<Surface> makeCut(SupportCurveEnd self, SupportCurveEnd other, bool forRoom
     return makeBendPlane(self, other);
   const bool runsThrough = runsThroughCorner(self, other);
   const auto& [butting, through] = runsThrough ? std::tie(other, self) : std::tie(self, other);
-  const bool mustReachOn = mustReachUnderNextTreads(self, other) || mustReachUnderNextTreads(other, self);
-  if (!self.hasFlatSides || !other.hasFlatSides || (!mustReachOn && missesSide(butting, through)))
+  if (!self.hasFlatSides || !other.hasFlatSides || (!self.isCarriage && missesSide(butting, through)))
     if (Owner<Plane> mitre = makeUprightMitre(self, other)) return mitre;
   return makeCornerCut(self, other, !forRoom && runsThrough);
 }
@@ -222,6 +221,11 @@ bool isParamInsideRangeAtEnd(const Interval& range, int end, double param) {
 
 Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   return makeCut(self, other, false);
+}
+
+bool fallsBelowLanding(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
+  return run.isCarriage && run.isOnRun && run.end == 0 && !landing.isOnRun && run.is(CurveType::Line) &&
+         !bendsSlightly(run, landing) && missesSide(landing, run);
 }
 
 double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
