@@ -66,12 +66,12 @@ double TreadWalk::getParamTolerance(const GCurve& curve) {
   return shortCurveTolerance / vecLength(curve.firstDerivative(curve.getEndParam(0)));
 }
 
-bool TreadWalk::holds(int tread, const XYZ& point) const {
+bool TreadWalk::holds(int tread, const XYZ& point, double tolerance) const {
   if (tread < 0 || tread >= std::ssize(m_treads) || !m_treads[tread].face) return false;
   const XYZ onGround = atHeight(point, 0);
   int state = WithinState::outside;
-  return m_treads[tread].box.intersects({onGround, onGround}, vertexTolerance) &&
-         m_treads[tread].face->pntxyzWithinFace(onGround, vertexTolerance, state) == ErrCode::ok &&
+  return m_treads[tread].box.intersects({onGround, onGround}, tolerance) &&
+         m_treads[tread].face->pntxyzWithinFace(onGround, tolerance, state) == ErrCode::ok &&
          state != WithinState::outside;
 }
 
@@ -82,9 +82,12 @@ std::vector<int> TreadWalk::findTreadsAt(const XYZ& point) const {
   return treads;
 }
 
-bool TreadWalk::connects(int from, int to, const XYZ& point) const {
+bool TreadWalk::connects(const GCurve& curve, double leave, int from, double enter, int to) const {
+  const int numSteps = std::max(std::abs(to - from), 1);
+  if (std::abs(enter - leave) >= numSteps * getParamTolerance(curve)) return false;
+  const XYZ point = curve.evaluate(leave);
   for (int tread = std::min(from, to) + 1; tread < std::max(from, to); ++tread)
-    if (!holds(tread, point)) return false;
+    if (!holds(tread, point, numSteps * shortCurveTolerance)) return false;
   return true;
 }
 

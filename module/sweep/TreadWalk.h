@@ -30,10 +30,11 @@ class TreadWalk {
 
   explicit TreadWalk(std::vector<TreadOutline> treads = {});
 
-  bool holds(int tread, const XYZ& point) const;
+  bool holds(int tread, const XYZ& point, double tolerance = vertexTolerance) const;
   std::vector<int> findTreadsAt(const XYZ& point) const;
-  // Each tread between the two reaches the point: neighbours do, and the winders round a newel.
-  bool connects(int from, int to, const XYZ& point) const;
+  // A curve goes on from one tread to the other, at these parameters. Those between them are too narrow there for a
+  // stay, as winders round a newel are.
+  bool connects(const GCurve& curve, double leave, int from, double enter, int to) const;
   // The part of the way from the tread's riser with its own number to the next one, 0..1.
   double findProgress(int tread, const XYZ& point) const;
 

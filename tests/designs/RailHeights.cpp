@@ -41,17 +41,29 @@ XYZ RailHeights::findBaseOver(const Nosing& nosing, const Nosing& next) const {
 
 RailHeights::Nosings RailHeights::findNosings() const {
   Nosings nosings;
+  const auto isRiser = [](double from, double to) { return std::abs(from - to) >= lowestRiser; };
   for (std::size_t i = 1; i < m_footings.size(); ++i) {
     const Footing &a = m_footings[i - 1], &b = m_footings[i];
-    if (!a.tread || !b.tread || std::abs(*a.tread - *b.tread) < lowestRiser) continue;
+    if (!a.tread || !b.tread) continue;
     const bool isAtEnd = i == 1 || i + 1 == m_footings.size() || a.position < m_bend || b.position > m_length - m_bend;
-    double low = a.position, high = b.position;
-    while (high - low > 1e-5) {
-      const double middle = (low + high) / 2;
-      const auto tread = findTread(m_bases(middle));
-      (tread && std::abs(*tread - *a.tread) < lowestRiser / 2 ? low : high) = middle;
+    // Narrow winders may lie between the two.
+    double position = a.position, tread = *a.tread;
+    while (isRiser(tread, *b.tread)) {
+      double low = position, high = b.position, behind = *b.tread;
+      while (high - low > 1e-5) {
+        const double middle = (low + high) / 2;
+        const auto there = findTread(m_bases(middle));
+        if (there && !isRiser(tread, *there)) {
+          low = middle;
+        } else {
+          high = middle;
+          behind = there.value_or(behind);
+        }
+      }
+      nosings.push_back({low, std::max(tread, behind), m_bases(low), isAtEnd});
+      position = high;
+      tread = behind;
     }
-    nosings.push_back({low, std::max(*a.tread, *b.tread), m_bases(low), isAtEnd});
   }
   return nosings;
 }
@@ -120,10 +132,11 @@ std::optional<RailHeights::Fault> RailHeights::findFault(const std::function<boo
   if (auto fault = findFaultBetween(nosings)) return fault;
   for (const Footing& here : std::span(m_footings).subspan(1, m_footings.size() - 2)) {
     if (here.tread) continue;
-    if (m_treads.findNearest(here.base, 0.1, here.base.z, here.base.z + headroom))
-      return Fault{"a rail lies under the steps", here.base};
-    // A flight that begins with a tread begins on the floor, beside which the rail already climbs.
+    // A flight that begins with a tread begins on the floor, beside which the rail already climbs. There the steps of
+    // another flight may rise next to it.
     const bool isBesideSteps = m_treads.findNearest(here.base, 1.5, here.base.z - 1, here.base.z + 1).has_value();
+    if (m_treads.findNearest(here.base, isBesideSteps ? 0 : 0.1, here.base.z, here.base.z + headroom))
+      return Fault{"a rail lies under the steps", here.base};
     if (!isBesideSteps && !isOnLevel(here.base.z)) return Fault{"a rail leads through the air", here.base};
   }
   return {};

@@ -140,15 +140,20 @@ class RailingInspection {
     const auto* rail = as<ContinuousRail>(rails.element);
     return rail ? rail->getType()->getBendRadius() : 0;
   }
+  // How far from the corner before a curve of the path an arc of the radius 1 touches the sides; 0 at the first one.
+  static double findReachOfCorner(const OwnerArr<GCurve>& path, int curve) {
+    constexpr double mostForABend = 5 * pi / 6;  // beyond it a path turns back
+    if (curve < 1 || curve >= path.count()) return 0;
+    const double turn = vecAngle(path[curve - 1]->unitTangent(1, true), path[curve]->unitTangent(0, true));
+    return std::tan(std::min(turn, mostForABend) / 2);
+  }
   // An arm of a gooseneck holds an upright bend and the one round the corner, with a straight piece between them.
   static double findBend(const Rails& rails, const OwnerArr<GCurve>& path) {
     constexpr double straightPiece = 1. / 12, margin = 0.05;
     const double radius = findCornerRadius(rails);
-    constexpr double mostForABend = 5 * pi / 6;  // beyond it a path turns back
-    double sharpest = 0;
-    for (int i = 1; i < path.count(); ++i)
-      sharpest = std::max(sharpest, vecAngle(path[i - 1]->unitTangent(1, true), path[i]->unitTangent(0, true)));
-    return radius > 0 ? (1 + std::tan(std::min(sharpest, mostForABend) / 2)) * radius + straightPiece + margin : 0;
+    double farthest = 0;
+    for (int i = 1; i < path.count(); ++i) farthest = std::max(farthest, findReachOfCorner(path, i));
+    return radius > 0 ? (1 + farthest) * radius + straightPiece + margin : 0;
   }
 
   void inspectRails(const BaseRailing& railing, const Rails& rails) {
@@ -162,15 +167,25 @@ class RailingInspection {
           path, [&](const auto& curve) { return !findTops(rails, findPlace(*curve, 0.4, offset)).empty(); });
     };
     const double offset = std::ranges::max({placed + rails.offset, placed - rails.offset}, {}, countHits);
-    for (const Owner<GCurve>& curve : path) {
+    for (int index = 0; index < path.count(); ++index) {
+      const Owner<GCurve>& curve = path[index];
       const double length = curve->exactLengthSlowlyComputed();
       // Inside a narrow spiral the treads are a few hundredths of a foot wide.
       const int fewest = curve->curveType() == CurveType::Line ? 1 : 100;
       const int count = std::max(fewest, static_cast<int>(length / step) + 1);
       const Line line{rails, *curve, offset, length, side, findBend(rails, path)};
       Samples samples;
-      for (int i = 0; i < count; ++i) samples.push_back(sampleAt(line, (i + 0.5) / count * length));
-      inspectCurve(line, samples, std::abs(placed) + std::abs(rails.offset) + findCornerRadius(rails) / 2);
+      for (int i = 0; i < count; ++i) {
+        constexpr double besideUprightPiece = 0.01;  // which has no top
+        const double position = (i + 0.5) / count * length;
+        samples.push_back(sampleAt(line, position));
+        if (samples.back().tops.empty()) samples.back() = sampleAt(line, position + besideUprightPiece);
+      }
+      const double aside = std::abs(placed) + std::abs(rails.offset), radius = findCornerRadius(rails);
+      const auto cutAt = [&](int corner) {
+        return std::max(2 * aside + radius, (aside + radius) * findReachOfCorner(path, corner));
+      };
+      inspectCurve(line, samples, {cutAt(index), length - cutAt(index + 1)});
     }
   }
 
@@ -187,10 +202,10 @@ class RailingInspection {
     return {position, place, findTops(line.rails, place)};
   }
 
-  void inspectCurve(const Line& line, const Samples& samples, double cornerCut) {
+  void inspectCurve(const Line& line, const Samples& samples, const Interval& betweenCorners) {
     const Rails& rails = line.rails;
     for (const Sample& one : samples)
-      if (one.tops.empty() && one.position > 2 * cornerCut && one.position < line.length - 2 * cornerCut)
+      if (one.tops.empty() && one.position > betweenCorners.start && one.position < betweenCorners.end)
         return report(*rails.element, one.point, "there is a gap in a rail");
     std::size_t count = 0;
     for (const double top : samples[samples.size() / 2].tops)

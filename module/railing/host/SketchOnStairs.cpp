@@ -231,8 +231,8 @@ SketchOnStairs::Stretches SketchOnStairs::findStretches(const Component& compone
   const std::vector<TreadWalk::Stay> stays = component.treads.findStays(curve);
   const double tolerance = TreadWalk::getParamTolerance(curve);
   const auto goesOn = [&](const TreadWalk::Stay& a, const TreadWalk::Stay& b) {
-    return a.params.end > from + tolerance && std::abs(b.params.start - a.params.end) < tolerance &&
-           component.treads.connects(a.tread, b.tread, curve.evaluate(a.params.end));
+    return a.params.end > from + tolerance &&
+           component.treads.connects(curve, a.params.end, a.tread, b.params.start, b.tread);
   };
   Stretches stretches;
   for (const TreadWalk::Stay& start : stays) {
@@ -300,8 +300,8 @@ std::optional<SketchOnStairs::Stretch> SketchOnStairs::findNextStretch(const GCu
   const auto stepTo = [&](const Stretch& next) { return std::abs(next.line.front().height - at.elevation); };
   const auto canStepTo = [&](const Stretch& next) {
     return stepTo(next) < highestStep * m_riserHeight + shortCurveTolerance ||
-           (next.component == at.component && next.line.front().param < from + tolerance &&
-            at.component->treads.connects(at.tread, next.treads[0], point));
+           (next.component == at.component &&
+            at.component->treads.connects(curve, from, at.tread, next.line.front().param, next.treads[0]));
   };
   const auto isBetter = [&](const Stretch& a, const Stretch& b) {
     const double lead = b.line.front().param - a.line.front().param;

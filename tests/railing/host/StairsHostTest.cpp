@@ -189,6 +189,17 @@ TEST_F(StairsHostTest, AWinderRoundAPoint) {
   expectPathsOnNosings(*stairs, 0.126);
 }
 
+// Along the inner boundary they are a hundredth of an inch wide.
+TEST_F(StairsHostTest, AWinderRoundAPointJustOffItsBoundary) {
+  edit([&] {
+    stairs->setActualTreadDepth(0.82021);
+    type().setMinRunWidth(3.16601);
+  });
+  addWinder(15, 3, false, StairsWinderStyle::SinglePoint);
+  scope->commit();
+  expectPathsOnNosings(*stairs, 0.126);
+}
+
 TEST_F(StairsHostTest, ASketchedRun) {
   addSketched(RunSketch::flared(8));
   scope->commit();
