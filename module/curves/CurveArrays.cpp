@@ -21,3 +21,9 @@ void reverseCurves(OwnerArr<GCurve>& curves) {
     if (curve) curve->flip();
   std::ranges::reverse(curves);
 }
+
+double lengthOfChain(const OwnerArr<GCurve>& chain) {
+  double length = 0;
+  for (const auto& curve : chain) length += curve->approxLength();
+  return length;
+}

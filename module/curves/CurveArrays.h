@@ -8,3 +8,4 @@ OwnerArr<GCurve> copyCurves(const OwnerArr<GCurve>& curves);
 Arr<const GCurve*> pointersTo(const OwnerArr<GCurve>& curves);
 // Lets a chain run the other way.
 void reverseCurves(OwnerArr<GCurve>& curves);
+double lengthOfChain(const OwnerArr<GCurve>& chain);

@@ -236,3 +236,25 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   const bool isInsideOut = areaOf(inPlace) * areaOf(outline.getCurveArray()) < 0;
   return outline.isValid() && !isInsideOut ? ErrCode::ok : ErrCode::curvesDoNotMeet;
 }
+
+void takeCornersOf(const CurveLoop& neighbour, CurveLoop& outline) {
+  std::vector<XYZ> corners;
+  for (const Owner<GCurve>& curve : outline.getCurveArray()) {
+    const XYZ own = curve->getEnd(0);
+    const auto taken = std::ranges::find_if(neighbour.getCurveArray(), [&](const Owner<GCurve>& other) {
+      return vecDist(atHeight(other->getEnd(0), own.z), own) < vertexTolerance;
+    });
+    corners.push_back(taken == neighbour.getCurveArray().end() ? own : atHeight((*taken)->getEnd(0), own.z));
+  }
+  for (std::size_t i = corners.size(); i-- > 0;) {
+    GCurve& curve = *outline.getCurve(static_cast<int>(i));
+    const std::array ends{corners[i], corners[(i + 1) % corners.size()]};
+    if (vecDist(ends[0], ends[1]) < almostZero) {
+      outline.remove(static_cast<int>(i));
+      continue;
+    }
+    for (const int end : {0, 1})
+      if (const XYZ& corner = ends[end != 0]; vecDist(curve.getEnd(end), corner) > almostZero && isArcOrLine(curve))
+        bendEnd(curve, end, corner);
+  }
+}

@@ -17,3 +17,7 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
 // where they meet. Curves that a moved edge has passed drop out, and it meets the next ones; where nothing is met, a
 // line joins the two. What stays keeps its ids. An error when no outline is left; the loop is then not to be used.
 Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, const GapTagHelper* gapTags);
+
+// Corners of two outlines in one plan that are one to the kernel become one, at the place of the neighbour's; a side
+// between two of them drops out. So solids over the two share whole edges.
+void takeCornersOf(const CurveLoop& neighbour, CurveLoop& outline);

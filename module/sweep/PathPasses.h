@@ -30,23 +30,18 @@ class PathJoints {
     return m_isClosed && numJoints() > 0 ? m_segments.back().get() : nullptr;
   }
 
-  // Removes the segments of which the cuts at their joints would leave nothing.
-  void removeConsumed() {
+  // Removes the segments of which the cuts at their joints would leave nothing. Of two that use up each other the
+  // shorter one goes first: without it the other may remain. Neighbours that come to lie apart are handed to
+  // `closeGap`.
+  void removeConsumed(void (Segment::*closeGap)(Segment& next, const ProfileBounds&) = nullptr) {
     if (numJoints() == 0) return;
-    TrimSettings settings{m_info.getProfileBnds(), zAxis, m_info.getTessellationTolerance(), m_info.flagSlot57(),
-                          m_info.keepsBothEdges()};
+    const auto lengthOf = [](const Segment* segment) { return segment->getFlatCurve()->approxLength(); };
     for (std::size_t i = 0; i < m_segments.size();) {
-      const Segment& segment = *m_segments[i];
-      settings.normal = segment.getNormal();
-      const SegmentTrim trim = StairsStringerRailUtil::computeTrimmedCurves(curveOf(&segment), curveOf(previous(i)),
-                                                                            curveOf(next(i)), settings);
-      if (!trim.degenerate || !mayRemove(i, trim)) {
-        ++i;
+      const Segment* following = next(i);
+      if (following && i + 1 < m_segments.size() && lengthOf(following) < lengthOf(m_segments[i].get()) &&
+          findTrim(i).degenerate && removeIfConsumed(i + 1, closeGap))
         continue;
-      }
-      if (trim.joins() && m_info.flagSlot54()) handOverEndOfPath(i);
-      (m_info.*m_ask.onRemove)(segment);
-      m_segments.removeAt(i);
+      if (!removeIfConsumed(i, closeGap)) ++i;
     }
   }
 
@@ -70,6 +65,24 @@ class PathJoints {
  private:
   static FlatCurveWithHeights curveOf(const Segment* segment) {
     return segment ? segment->getFlatCurveWithHeights() : FlatCurveWithHeights();
+  }
+
+  SegmentTrim findTrim(std::size_t i) const {
+    const Segment& segment = *m_segments[i];
+    return StairsStringerRailUtil::computeTrimmedCurves(
+        curveOf(&segment), curveOf(previous(i)), curveOf(next(i)),
+        {m_info.getProfileBnds(), segment.getNormal(), m_info.getTessellationTolerance(), m_info.flagSlot57(),
+         m_info.keepsBothEdges()});
+  }
+
+  bool removeIfConsumed(std::size_t i, void (Segment::*closeGap)(Segment&, const ProfileBounds&)) {
+    const SegmentTrim trim = findTrim(i);
+    if (!trim.degenerate || !mayRemove(i, trim)) return false;
+    if (trim.joins() && m_info.flagSlot54()) handOverEndOfPath(i);
+    (m_info.*m_ask.onRemove)(*m_segments[i]);
+    if (closeGap && previous(i) && next(i)) (previous(i)->*closeGap)(*next(i), m_info.getProfileBnds());
+    m_segments.removeAt(i);
+    return true;
   }
 
   bool mayRemove(std::size_t i, const SegmentTrim& trim) const {

@@ -89,7 +89,7 @@ Err StairsSweepPath::offsetSegments(double distance) {
   return ErrCode::ok;
 }
 
-void StairsSweepPath::boundSegments() { joints().removeConsumed(); }
+void StairsSweepPath::boundSegments() { joints().removeConsumed(&StairsSweepSegment::closeGap); }
 
 Err StairsSweepPath::trimSegments(bool extendInPlace) {
   if (!extendInPlace) boundSegments();

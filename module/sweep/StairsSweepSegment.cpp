@@ -127,6 +127,15 @@ Err StairsSweepSegment::extendTo(int end, const StairsSweepSegment& other) {
   return far ? setEndParam(end, *far) : ErrCode::failed;
 }
 
+void StairsSweepSegment::closeGap(StairsSweepSegment& next, const ProfileBounds& bounds) {
+  if (&next == this || shouldTrim(1, next, bounds, vertexTolerance).moved) return;
+  const bool growsThis = m_flatCurve->approxLength() < next.m_flatCurve->approxLength();
+  StairsSweepSegment &heir = growsThis ? *this : next, &other = growsThis ? next : *this;
+  const Owner<GCurve> beside = copyIntoPlaneOf(*other.m_flatCurve, *heir.m_flatCurve, m_normal);
+  const auto joint = areCurvesContinuation(*heir.m_flatCurve, growsThis, *beside, beside->getEnd(!growsThis));
+  if (joint && !heir.setEndParam(growsThis, *joint)) heir.setHeight(growsThis, other.m_heights[!growsThis]);
+}
+
 bool StairsSweepSegment::continuesLoop(const StairsSweepInfo& info, const StairsSweepSegment* previous,
                                        const StairsSweepSegment* next, const ProfileBounds& bounds,
                                        double tolerance) const {

@@ -60,6 +60,8 @@ class StairsSweepSegment {
   // The other one goes on along the same carrier and slope.
   bool canExtendTo(int end, const StairsSweepSegment& other) const;
   Err extendTo(int end, const StairsSweepSegment& other);
+  // For neighbours of a segment that goes: of two in line that cannot be cut to meet, the shorter one bridges the gap.
+  void closeGap(StairsSweepSegment& next, const ProfileBounds& bounds);
   // Whether the segment is swept in one go with the previous one.
   bool continuesLoop(const StairsSweepInfo& info, const StairsSweepSegment* previous, const StairsSweepSegment* next,
                      const ProfileBounds& bounds, double tolerance) const;

@@ -14,6 +14,8 @@ XYZ SupportCurveEnd::planDirection() const { return asUnitOrZero(atHeight(tangen
 namespace StairsSupportUtils {
 namespace {
 
+constexpr double leastContact = 1. / 96;
+
 double slopeAngleOf(const XYZ& direction) { return std::atan2(std::abs(direction.z), vecLength2d(direction)); }
 
 // An edge of the body: that far to the right of the path, and below it when measured square to the path.
@@ -108,11 +110,32 @@ Owner<Plane> makeBendPlane(const SupportCurveEnd& self, const SupportCurveEnd& o
   return makeOwner<Plane>(origin, leader.planDirection());
 }
 
+// The top of the side of the second support that lies towards the first one, or of the far one.
+Owner<GCurve> copySideAtCorner(const SupportCurveEnd& self, const SupportCurveEnd& other, bool isFar) {
+  const bool turnsLeft = vecCross2d(walkingDirection(self, true), walkingDirection(other, false)) > 0;
+  const bool right = (isFar == turnsLeft) != (other.end == 1);
+  return copyEdge(other, right ? other.body.maxX : other.body.minX, 0);
+}
+
+// Two flights that turn back at a sharp corner part in height, so that the end of one may lie below the side of the
+// other one, far from the corner.
+bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
+  const Owner<GCurve> side = copySideAtCorner(butting, other, false);
+  const auto heightOf = [](const SupportCurveEnd& at) {
+    return at.body.height() / std::cos(slopeAngleOf(at.tangent()));
+  };
+  return side && std::ranges::none_of(std::array{butting.body.minX, butting.body.maxX}, [&](double right) {
+           const Owner<GCurve> edge = copyEdge(butting, right, 0);
+           const auto meeting = edge ? intersectCurvesInPlanNearPnt(*edge, *side, butting.point()) : std::nullopt;
+           if (!meeting) return true;
+           const double above = meeting->point.z - side->evaluate(meeting->paramB).z;
+           return above < heightOf(butting) - leastContact && -above < heightOf(other) - leastContact;
+         });
+}
+
 // The support that runs through ends at the far side of the other one, and that at its near side.
 Owner<Surface> makeCornerCut(const SupportCurveEnd& self, const SupportCurveEnd& other, bool runsThrough) {
-  const bool turnsLeft = vecCross2d(walkingDirection(self, true), walkingDirection(other, false)) > 0;
-  const bool right = (runsThrough == turnsLeft) != (other.end == 1);
-  Owner<GCurve> side = copyEdge(other, right ? other.body.maxX : other.body.minX, 0);
+  Owner<GCurve> side = copySideAtCorner(self, other, runsThrough);
   if (!side) return nullptr;
   if (const auto end = runsThrough ? intersectCurvesInPlanNearPnt(*self.curve, *side, self.point()) : std::nullopt)
     side->move(self.planDirection() * lengthLackingUnderNextTreads(self, other, end->point));
@@ -143,9 +166,11 @@ Owner<Surface> makeCut(SupportCurveEnd self, SupportCurveEnd other, bool forRoom
 
   if (bendsSlightly(self, other) || vecsAreParallel(self.planDirection(), other.planDirection()))
     return makeBendPlane(self, other);
-  if (!self.hasFlatSides || !other.hasFlatSides)
+  const bool runsThrough = runsThroughCorner(self, other);
+  const auto& [butting, through] = runsThrough ? std::tie(other, self) : std::tie(self, other);
+  if (!self.hasFlatSides || !other.hasFlatSides || (!self.isCarriage && missesSide(butting, through)))
     if (Owner<Plane> mitre = makeUprightMitre(self, other)) return mitre;
-  return makeCornerCut(self, other, !forRoom && runsThroughCorner(self, other));
+  return makeCornerCut(self, other, !forRoom && runsThrough);
 }
 
 // What the cuts at its ends leave of the shortest edge; below zero where they cross.
@@ -198,9 +223,13 @@ Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurv
   return makeCut(self, other, false);
 }
 
+bool fallsBelowLanding(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
+  return run.isCarriage && run.isOnRun && run.end == 0 && !landing.isOnRun && run.is(CurveType::Line) &&
+         !bendsSlightly(run, landing) && missesSide(landing, run);
+}
+
 double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
   if (!mustReachUnderNextTreads(run, landing) || !landing.isCarriage) return 0;
-  constexpr double leastContact = 1. / 96;
   const Owner<GCurve> innerSide = copyEdge(landing, landing.body.minX, 0);
   const auto meeting = innerSide ? intersectCurvesInPlanNearPnt(*run.curve, *innerSide, run.point()) : std::nullopt;
   const double reached = meeting ? vecDot(meeting->point - run.point(), run.planDirection()) : 0;

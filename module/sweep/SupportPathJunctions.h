@@ -54,6 +54,8 @@ bool isParamInsideRangeAtEnd(const Interval& range, int end, double param);
 // no side is flat it is an upright mitre plane.
 Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurveEnd& other);
 
+// Whether the carriage of a flight that begins on a landing goes down too far before it meets that of the landing.
+bool fallsBelowLanding(const SupportCurveEnd& run, const SupportCurveEnd& landing);
 // By which the carriage of a landing must be wider, so that it meets that of the run below behind the landing's riser.
 double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing);
 

@@ -81,6 +81,17 @@ TEST(MovedOutline, ARiserThatEndsNextToACornerEndsThere) {
             "(0.0003,0,0)-(0,-1,0)-(3,1,0)-(3,3.5996,0)-(0.0003,0,0) 2 3 4 5");
 }
 
+// Of three blocks in the corner of a winder: the two risers of the middle one end at nearly the same place.
+TEST(MovedOutline, CornersNextToThoseOfTheNeighbourAreTheSame) {
+  const CurveLoop below = closedPolyline({{0, 0, 0}, {3, -3, 0}, {3, 0, 0}});
+  CurveLoop middle = closedPolyline({{0, 0, 1}, {3, 0, 1}, {3, 3, 1}, {0, 0.0003, 1}}),
+            above = closedPolyline({{0, 0.0003, 2}, {3, 3, 2}, {0, 3, 2}});
+  takeCornersOf(below, middle);
+  EXPECT_EQ(show(middle) + " " + idsIn(middle), "(0,0,1)-(3,0,1)-(3,3,1)-(0,0,1) 1 2 3");
+  takeCornersOf(middle, above);
+  EXPECT_EQ(show(above) + " " + idsIn(above), "(0,0,2)-(3,3,2)-(0,3,2)-(0,0,2) 1 2 3");
+}
+
 // Both sides go on in a straight line, as they do from a run to its neighbour.
 TEST(MovedOutline, ARiserThatEndsNextToAJointCutsBothSidesAlike) {
   const CurveLoop box = closedPolyline({{0, 3, 0}, {0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 3, 0}, {1, 3, 0}});

@@ -94,6 +94,29 @@ TEST(SweepPath, AConsumedFirstSegmentHandsOverTheStart) {
   EXPECT_EQ(show(path), "(0,0,0.5)-(4.5,0,5)");
 }
 
+TEST(SweepPath, NoHoleIsLeftWhereASegmentIsConsumed) {
+  struct Stringer : StairsBoundarySweepInfo {
+    Stringer() : StairsBoundarySweepInfo(nullptr, SweepInfoData()) {}
+    ProfileBounds getProfileBnds() const override { return {-0.1, 0.1, -0.2, 0.2}; }
+  };
+  const struct {
+    std::vector<XYZ> points;
+    const char* path;
+  } cases[] = {
+      // Round a gap that is narrower than the profile, the other side of the corner remains.
+      {{{0, 0, 0}, {4, 0, 2}, {4.13, 0, 2}, {4.13, 0.1, 2}, {0, 0.1, 4}},
+       "(0,0,0)-(4,0,2)-(4.13,0,2) (4.13,0.1,2)-(0,0.1,4)"},
+      // Two that climb alike never meet.
+      {{{0, 0, 0}, {4, 0, 4}, {4.1, 0, 4}, {5.1, 0, 5}}, "(0,0,0)-(4,0,4)-(5.1,0,5)"},
+  };
+  for (const auto& c : cases) {
+    StairsSweepPath path(makeOwner<Stringer>());
+    appendSlopedLines(path, c.points);
+    path.boundSegments();
+    EXPECT_EQ(show(path), c.path);
+  }
+}
+
 TEST(SweepPath, AJumpIsClosedWithTheSlopeOfOneSide) {
   const struct {
     double landing, length;

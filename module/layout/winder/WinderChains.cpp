@@ -125,12 +125,6 @@ GLine offsetInwards(GLine line, double distance, const XYZ& turnAxis) {
 
 // -- Points on a chain
 
-double lengthOfChain(const OwnerArr<GCurve>& chain) {
-  double length = 0;
-  for (const auto& curve : chain) length += curve->approxLength();
-  return length;
-}
-
 std::optional<ChainPlace> locatePointOnChain(const OwnerArr<GCurve>& chain, const XYZ& point) {
   double before = 0;
   for (int i = 0; i < chain.count(); ++i) {

@@ -35,8 +35,6 @@ std::optional<XYZ> getTurnAxis(const GLine& first, const GLine& second);
 // Towards the inner side of a turn about that axis.
 GLine offsetInwards(GLine line, double distance, const XYZ& turnAxis);
 
-double lengthOfChain(const OwnerArr<GCurve>& chain);
-
 struct ChainPlace {
   int curveIndex = 0;
   double length = 0;  // from the start of the chain

@@ -46,8 +46,8 @@ Err StairsRun::transformBasePath(const Trf& trf, bool mirrors) {
   if (path.empty())
     for (const auto& curve : cell->getBasePath()) path.append(curve->copy());
   for (auto& curve : path) curve->transform(trf);
+  if (byLocationPath) return cell->turnOntoLocationPath(path);
   if (mirrors) cell->flipLocationPathJustification();
-  if (byLocationPath) return cell->setBasePathBySettingLocationPath(path);
   cell->setBasePath(path);
   return ErrCode::ok;
 }

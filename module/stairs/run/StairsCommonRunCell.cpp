@@ -214,12 +214,21 @@ void StairsCommonRunCell::flipLocationPathJustification() {
   setLocationPathJustification(flipped[m_locationPathJustification]);
 }
 
+Err StairsCommonRunCell::turnOntoLocationPath(const OwnerArr<GCurve>& locationPath) {
+  const double length = lengthOfChain(m_baseLines);
+  flipLocationPathJustification();
+  if (const Err err = setBasePathBySettingLocationPath(locationPath)) return flipLocationPathJustification(), err;
+  // Between supports of unequal widths the run moves sideways, and its treads need a curved path of another length.
+  if (doublesAlmostEqual(lengthOfChain(m_baseLines), length)) return ErrCode::ok;
+  const bool movesStart = getJoinAt(1) && !getJoinAt(0);
+  return adjustBasePath(false, movesStart, !movesStart);
+}
+
 void StairsCommonRunCell::flip() {
   OwnerArr<GCurve> path = getLocationPath();
   if (path.empty()) return dbgWarn(__FILE__, __LINE__, "Cannot get location path.");
   reverseCurves(path);
-  flipLocationPathJustification();
-  if (setBasePathBySettingLocationPath(path) != ErrCode::ok) flipLocationPathJustification();
+  turnOntoLocationPath(path);
 }
 
 // -- What others ask of the shape

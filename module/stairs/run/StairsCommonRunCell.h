@@ -35,6 +35,8 @@ class StairsCommonRunCell : public StairsRunCellBase {
   Justification getLocationPathJustification() const { return m_locationPathJustification; }
   void setLocationPathJustification(Justification justification);
   void flipLocationPathJustification();
+  // For a run that is reversed or mirrored: its other side comes to lie on the path.
+  Err turnOntoLocationPath(const OwnerArr<GCurve>& locationPath);
 
   // Fits a straight base path to the run: its height, and its length at the ends that may move.
   virtual Err adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd);

@@ -2,6 +2,7 @@
 
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveHistTypes.h"
+#include "curves/MovedOutline.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/component/TreadLoops.h"
 #include "stairs/element/StairsElement.h"
@@ -246,9 +247,11 @@ double ComponentTreads::fillerDepth(int index) const {
   return margin * m_riserHeight;
 }
 
-Err ComponentTreads::describeFiller(int index, const Offsets& offsets, double slant, FillerRecord& filler) const {
+Err ComponentTreads::describeFiller(int index, const Offsets& offsets, double slant, FillerRecord& filler,
+                                    const FillerRecord* below) const {
   Owner<CurveLoop> outline;
   if (const Err err = makeOutline(index, CurveHistType::fillerOutline, offsets, false, false, outline)) return err;
+  if (below) takeCornersOf(*below->outline.loop, *outline);
   filler = {.index = index,
             .height = m_component.getHeightAtRiserNew(index),
             .thickness = m_component.getTreadThickness(),
@@ -271,7 +274,7 @@ Err ComponentTreads::describeFillers(Arr<FillerRecord>& fillers) const {
     if (i == m_numTreads - 1 && m_next)
       offsets.rear = offsetsOf(i, firstSlantOf(*m_next, m_next->getNosingProfileLoop().get()), false, false).rear;
     FillerRecord filler;
-    Err err = describeFiller(i, offsets, isSlanted ? m_slant : 0, filler);
+    Err err = describeFiller(i, offsets, isSlanted ? m_slant : 0, filler, fillers.empty() ? nullptr : &fillers.back());
     if (!err && bearsNosings) {
       Owner<CurveLoop> outline;
       err = makeTreadOutline(i, false, outline);

@@ -26,8 +26,10 @@ class ComponentTreads {
   struct Offsets {
     double front = 0, rear = 0;
   };
-  // `ErrCode::nothingToBuild` for a tread without area.
-  Err describeFiller(int index, const Offsets& offsets, double slant, FillerRecord& filler) const;
+  // `ErrCode::nothingToBuild` for a tread without area. The block shares the corners of the one below, if that is
+  // given.
+  Err describeFiller(int index, const Offsets& offsets, double slant, FillerRecord& filler,
+                     const FillerRecord* below = nullptr) const;
 
   // The riser behind the last tread: the given profile, else that of the type, moved up the run and upwards.
   Err makeRearRiserProfile(const CurveLoop* customProfile, int index, const XYZ& shift, TreadProfile& profile) const;

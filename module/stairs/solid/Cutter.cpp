@@ -8,6 +8,7 @@
 #include "Tarvek/Engine.h"
 #include "Tarvek/StoredBytes.h"
 #include "curves/CurveHistTypes.h"
+#include "curves/MovedOutline.h"
 #include "curves/StairsGapTagHelper.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
@@ -652,11 +653,13 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   const int end = run->isWinderRun() || run->isSpiralRun() ? getNumberOfTreads() : record.m_lastRiser;
   const int firstTread = getStartTreadNumber();
   OwnerArr<Geometry> boxes;
+  Owner<CurveLoop> below;
   for (int r = record.m_firstRiser; r < end; ++r) {
     const BlockOffsets offsets = blockOffsetsOf(*this, r);
     const double setBack = r == 0 && !hasPrevious ? 0 : offsets.front + depth;
-    const Owner<CurveLoop> outline =
+    Owner<CurveLoop> outline =
         makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
+    if (below && outline) takeCornersOf(*below, *outline);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     const int highest = outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, end) : r;
     const double top = getHeightAtRiserNew(highest) + run->getActualRiserHeight() / 2;
@@ -664,6 +667,7 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
         outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, {build, firstTread + r, getFillerMaterialId()})
                 : nullptr);
     if (!boxes.back()) return ErrCode::failed;
+    below = std::move(outline);
   }
   if (uniteOrCollect(*cutter, std::move(boxes))) return ErrCode::ok;
   postFailure(*this, AscendraFailures::CannotDrawStairsError);

@@ -66,11 +66,12 @@ class StairsSupportJoinEndGStep : public StairsSupportGStep {
   void addParents(const StairsSupport& support, SupportParents& parents) const override;
   Err generate(StairsSupport& support) override;
   Err joinTangentLineAndHelix(StairsSupport& support);
-  Err addStraightPiece(StairsSupport& support, CurveLoop piece, const Surface& mitre);
+  Err addStraightPiece(StairsSupport& support, Owner<GLine> line, const Surface& mitre);
   bool cutEnd(StairsSupport& support) const;  // false, with the solid as it was, when it cannot end there
   Face* findSupportEndFace(StairsSupport& support) const;
   void trimJoinEndHorizontally(StairsSupport& support) const;
   Err giveWayToLevelSupport(StairsSupport& support);
+  Err goOnLevelUnderLanding(StairsSupport& support);
 
   int m_joinEnd;
 };

@@ -94,6 +94,7 @@ Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {
     if (err && (cutEnd(support) || (far && far->cutEnd(support) && cutEnd(support)))) {
       trimJoinEndHorizontally(support);
       if (const Err failure = giveWayToLevelSupport(support)) return failure;
+      if (const Err failure = goOnLevelUnderLanding(support)) return failure;
     }
   }
   // At a corner in plan no side goes on in the neighbour, so the edges of the end are real ones.
@@ -153,6 +154,18 @@ Err StairsSupportJoinEndGStep::giveWayToLevelSupport(StairsSupport& support) {
   return ErrCode::ok;
 }
 
+Err StairsSupportJoinEndGStep::goOnLevelUnderLanding(StairsSupport& support) {
+  const SupportJoint joint = *SupportJoint::at(support, m_joinEnd);
+  if (!fallsBelowLanding(joint.own, joint.other)) return ErrCode::ok;
+  const XYZ end = atHeight(joint.own.point(), joint.other.point().z);
+  auto line = makeOwner<GLine>(end - joint.own.planDirection(), end);
+  const Owner<Surface> cut = createJoinCutSurface();
+  const std::optional<double> start = cut ? intersectSurfWithCurveNearEnd(*cut, *line, 0) : std::nullopt;
+  if (!start || *start > line->getEndParam(1) - almostZero) return ErrCode::ok;
+  line->setEndParam(0, *start);
+  return addStraightPiece(support, std::move(line), *cut);
+}
+
 // The helical support goes straight on along its tangent until it meets the line, and the two are mitred there.
 Err StairsSupportJoinEndGStep::joinTangentLineAndHelix(StairsSupport& support) {
   const SupportJoint joint = *SupportJoint::at(support, m_joinEnd);
@@ -182,15 +195,16 @@ Err StairsSupportJoinEndGStep::joinTangentLineAndHelix(StairsSupport& support) {
     replaceSweptCap(*support.getGeometryForWrite(), cap, *mitre);
     return cap ? ErrCode::ok : ErrCode::notApplicable;
   }
-  if (m_joinEnd == 1) link->flip();
-  const int id = updateForCurve(link.get(), {CurveHistType::supportPath, static_cast<int>(helix->getId()), 1});
-  link->setId(static_cast<CurveId>(id));
-  CurveLoop path;
-  path.append(std::move(link));
-  return addStraightPiece(support, std::move(path), *mitre);
+  return addStraightPiece(support, std::move(link), *mitre);
 }
 
-Err StairsSupportJoinEndGStep::addStraightPiece(StairsSupport& support, CurveLoop path, const Surface& mitre) {
+// The line leads from the mitre to the end of the support.
+Err StairsSupportJoinEndGStep::addStraightPiece(StairsSupport& support, Owner<GLine> line, const Surface& mitre) {
+  if (m_joinEnd == 1) line->flip();
+  const int pathId = static_cast<int>(support.getSupportPathCurve()->getId());
+  line->setId(static_cast<CurveId>(updateForCurve(line.get(), {CurveHistType::supportPath, pathId, 1})));
+  CurveLoop path;
+  path.append(std::move(line));
   Geometry piece;
   piece.setGeomGenerator(this);
   if (const Err err = StairsSupportBaseGStep::createSupportGeometry(support, path, false, piece)) return err;

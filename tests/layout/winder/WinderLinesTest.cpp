@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Orbisk/Relations.h"
+#include "curves/CurveArrays.h"
 #include "fixtures/Loops.h"
 #include "frame/AscendraFailures.h"
 #include "layout/winder/StairsBRLinesGenerator.h"

@@ -143,6 +143,21 @@ TEST_P(EveryShape, FlippedItStartsWhereItEnded) {
   expectSound(run);
 }
 
+// The location path stays; beside a support of another width the run and its corners do not.
+TEST_P(EveryShape, FitsItsPathWhenItTurnsBetweenUnequalSupports) {
+  if (!run.isCommonRun()) return;
+  edit([&] { type().setLeftSupportStyle(StairsSupportStyle::None); });
+  edit([&] { type().setRightSupportStyle(StairsSupportStyle::Stringer); });
+  edit([&] { run.setLocationLineJustification(Side::RightExterior); });
+  expectSound(run);
+  edit([&] { run.flip(); });
+  expectSound(run);
+  Trf mirror;
+  mirror.setToMirror({20, 0, 0}, {0.6, 0.8, 0});
+  edit([&] { EXPECT_EQ(transformElements(document, {run.getId()}, mirror), ErrCode::ok); });
+  expectSound(run);
+}
+
 TEST_P(EveryShape, KeepsItsShapeAsASketch) {
   const std::string before = showRisers(riserEndsOf(run)), stored = storedForm(document);
   const bool canConvert = run.isCommonRun() && std::abs(GetParam().turn) < twoPi;

@@ -126,6 +126,37 @@ TEST_F(ShapedSolids, ASteppedBodyLiesUnderAllTreads) {
   }
 }
 
+// The blocks begin a nosing behind the riser lines, and two of them end at nearly the same place there.
+TEST_F(ShapedSolids, BlocksOfAWinderMeetWhereATreadEndsInAPoint) {
+  dropSupports();
+  edit([&] {
+    type().setMinRunWidth(3.56525);
+    type().setMinTreadDepth(0.98425);
+    stairs->setActualTreadDepth(0.98425);
+    runType().setHasRiser(false);
+    runType().setNosingLength(0.12985);
+  });
+  for (const bool turnsLeft : {false, true})
+    EXPECT_EQ(addWinder(13, 3, turnsLeft, StairsWinderStyle::SinglePoint).getFillerGeom()->numSolids(), 1);
+}
+
+// So do its steps, which reach on by their depth.
+TEST_F(ShapedSolids, StepsOfAWinderMeetWhereABoxEndsInAPoint) {
+  dropSupports();
+  useCastType();
+  edit([&] {
+    type().setMinRunWidth(3.006944);
+    type().setMinTreadDepth(0.9300968);
+    stairs->setActualTreadDepth(0.9300968);
+    runType().setHasTread(false);
+    runType().setHasRiser(false);
+    runType().setNosingLength(0);
+    runType().setStructuralDepth(0.4846382);
+    runType().setUndersideSurfaceType(StairsUndersideSurfaceType::Stepped);
+  });
+  for (const bool turnsLeft : {false, true}) EXPECT_EQ(bodyOf(addWinder(20, 3, turnsLeft)).numSolids(), 1);
+}
+
 TEST_F(ShapedSolids, ALandingHasItsTreadHoweverShortItsInnerEdges) {
   dropSupports();
   const StairsRun& lower = addRun({}, {9, 0, 0});

@@ -59,12 +59,13 @@ class SupportMeetings : public ShapedRunsTest {
   }
 
   // Along +X, a landing, and a flight that turns by that angle. The inner edges of the landing are as long as given.
-  void addTurn(double angle, double along, double beyond) {
+  void addTurn(double angle, double along, double beyond, bool beginsWithRiser = true) {
     const double sense = angle < 0 ? -1 : 1;
     const StairsRun& lower = addRun({}, {9, 0, 0});
     const XYZ ahead(std::cos(angle), std::sin(angle), 0), outwards = vecCross(ahead, zAxis) * sense;
     const XYZ start = XYZ(9 + along, 1.5 * sense, lower.getTopElevation()) + ahead * beyond + outwards * 1.5;
-    const StairsRun& upper = addRun(start, start + ahead * 9);
+    StairsRun& upper = addRun(start, start + ahead * 9);
+    edit([&] { upper.setBeginWithRiser(beginsWithRiser); });
     edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
   }
 
@@ -106,6 +107,17 @@ TEST(SupportsMeet, WhateverTheTurnAndTheLanding) {
   }
 }
 
+// They share their room, and far from the corner one lies under the other.
+TEST(SupportsMeet, WhereFlightsTurnBackAtAPoint) {
+  for (const double degrees : {150, 165}) {
+    SCOPED_TRACE(degrees);
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      stairs.setSupportWidth(0.3);
+      stairs.addTurn(sense * degrees * pi / 180, 0, 0);
+    });
+  }
+}
+
 // The treads of the landing begin behind them, where a narrow carriage would not reach.
 TEST(SupportsMeet, BehindLeaningRisers) {
   for (const double width : {0.2, 0.1})
@@ -118,6 +130,19 @@ TEST(SupportsMeet, BehindLeaningRisers) {
         stairs.addTurn(sense * degrees * pi / 180, 0, 1.5);
       });
     }
+}
+
+// It begins a riser lower, and comes down far from the edge of the landing.
+TEST(SupportsMeet, WhereAFlightBeginsWithATread) {
+  for (const double degrees : {90, 150}) {
+    SCOPED_TRACE(degrees);
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      stairs.useCarriages();
+      stairs.edit(
+          [&] { stairs.type().setLeftSupportLateralOffset(0.45), stairs.type().setRightSupportLateralOffset(0.45); });
+      stairs.addTurn(sense * degrees * pi / 180, 1.5, 0, false);
+    });
+  }
 }
 
 // The flight's carriage ends under the landing beyond the end of the landing's own edge.
@@ -178,6 +203,15 @@ TEST(SupportsMeet, BetweenTheSidesOfAWinder) {
       stairs.addWinder(14, numLegs, sense > 0);
     });
   }
+}
+
+// Its inner risers crowd together in the middle of the second leg.
+TEST(SupportsMeet, BetweenTheSidesOfAWinderToOnePoint) {
+  expectMirrored({2}, [&](SupportMeetings& stairs, int sense) {
+    stairs.edit([&] { stairs.type().setMinRunWidth(3.85); });
+    stairs.useMiddleSupport();
+    stairs.addWinder(14, 3, sense > 0, StairsWinderStyle::SinglePoint);
+  });
 }
 
 TEST(SupportsMeet, WhereALevelOneBendsAway) {

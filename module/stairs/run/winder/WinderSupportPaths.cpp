@@ -154,6 +154,15 @@ std::optional<PitchLine> pitchOfLeg(const Record& record, const Neighbours& neig
   return PitchLine{range.start, start, rise / range.length()};
 }
 
+// Of a leg. Where its risers crowd together far from an end, their slope would carry it out of the stairs: the long
+// tread there takes one rise.
+double heightAtEnd(const Record& record, const PitchLine& pitch, int end, double param) {
+  const double height = pitch.heightAt(param);
+  if (record.risers.empty()) return height;
+  const double outermost = (end == 0 ? record.risers.front() : record.risers.back()).height;
+  return outermost + outwards(end) * std::min(outwards(end) * (height - outermost), record.riserHeight);
+}
+
 // One line a leg from corner to corner; fillets do not count.
 std::optional<Arr<GLine>> getRisingLegs(const StairsRun& run, int side) {
   Arr<Record> records;
@@ -175,7 +184,7 @@ std::optional<Arr<GLine>> getRisingLegs(const StairsRun& run, int side) {
                               ? lineXline(line, static_cast<const GLine&>(*records[straight[other]].boundaryCurve))
                               : std::nullopt;
       const double param = corner ? corner->paramA : line.getEndParam(end);
-      return atHeight(line.evaluate(param), pitch->heightAt(param));
+      return atHeight(line.evaluate(param), heightAtEnd(records[i], *pitch, end, param));
     };
     legs.append(GLine(endPoint(0), endPoint(1)));
   }
