@@ -12,7 +12,7 @@ struct WinderLineInfo {
   std::array<XYZ, 2> tangents;  // of the boundaries, in plan
   std::array<int, 2> segments{};
 
-  static constexpr double overshoot = 1. / 192;  // of its length, lest a face of the underside end on the boundary
+  static constexpr double overshoot = 1. / 1024;  // of its length, lest a face of the underside end on the boundary
 
   double getWinderLineEndParam(int side) const { return line.rawParam(side == 0 ? -overshoot : 1 + overshoot); }
   XYZ evaluateWinderLineEnd(int side) const { return line.evaluate(getWinderLineEndParam(side)); }

@@ -40,10 +40,16 @@ const GLine* findWinderSupportReferenceLine(const StairsSupport& support, bool p
     return ownLine;
   }
   if (preferOwnSlopedLine && isSloped(ownLine)) return ownLine;
-  // A level stringer goes on where a sloped one ends; a carriage reaches up to its tread.
-  if (ownLine && !isSloped(ownLine) && !support.isOpenCarriage())
+  // A level stringer goes on where a sloped one ends, of two the gentler one; a carriage reaches up to its tread.
+  if (ownLine && !isSloped(ownLine) && !support.isOpenCarriage()) {
+    const GLine* gentlest = nullptr;
     for (const int end : {0, 1})
-      if (const auto* line = as<GLine>(beside(own, end)); isSloped(line)) return line;
+      if (const auto* line = as<GLine>(beside(own, end));
+          isSloped(line) && (!gentlest || StairsSupportUtils::getLineSlope(*line) <
+                                              StairsSupportUtils::getLineSlope(*gentlest) - almostZero))
+        gentlest = line;
+    if (gentlest) return gentlest;
+  }
   // The line before the helices that lead here.
   for (const GCurve* curve = own; curve; curve = below(curve))
     if (const auto* line = as<GLine>(curve); line && !as<GCylindricalHelix>(below(line))) return line;

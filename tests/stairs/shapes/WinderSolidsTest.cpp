@@ -4,6 +4,7 @@
 #include "Tarvek/ParameterValue.h"
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
+#include "fixtures/Solids.h"
 #include "frame/BuiltInParameters.h"
 #include "layout/winder/WinderLineGroups.h"
 #include "stairs/component/RiserMeetings.h"
@@ -148,6 +149,37 @@ TEST_F(WinderSolidsTest, ACornerJustBehindARiserDoesNotFoldTheUnderside) {
     StairsRun& run = addWinder(14, 3, turnsLeft, StairsWinderStyle::SinglePoint);
     EXPECT_EQ(run.getGeometry()->numSolids(), 1);
     EXPECT_NEAR(computeTopArea(*run.getGeometry()), computeTopArea(*run.getFillerGeom()), 1e-3);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
+// Also before a riser whose inner end lies next to those of several others.
+TEST_F(WinderSolidsTest, TreadsLieOnTheFullDepthUpToTheNextRiser) {
+  dropSupports();
+  cast();
+  auto& runType = *document.get<StairsRunType>(type().getRunTypeId());
+  edit([&] {
+    type().setMinRunWidth(3.86);
+    runType.setHasTread(false);
+    runType.setHasRiser(false);
+    runType.setNosingLength(0);
+  });
+  for (const bool turnsLeft : {false, true}) {
+    StairsRun& run = addWinder(14, 3, turnsLeft, StairsWinderStyle::SinglePoint);
+    const auto risers = riserEndsOf(run);
+    for (std::size_t i = 3; i < risers.size(); ++i)
+      for (const double share : {0.02, 0.5, 0.98}) {
+        const auto pointOn = [&](std::size_t riser) {
+          return vecLinCom(1 - share, risers[riser][0], share, risers[riser][1]);
+        };
+        constexpr double before = 0.02;
+        const XYZ back = pointOn(i - 1) - pointOn(i);
+        if (vecLength(back) < 2 * before) continue;
+        const double tread = run.getHeightAtRiserNew(static_cast<int>(i) - 1);
+        const XYZ above = atHeight(pointOn(i) + asUnitOrZero(back) * before, tread + 0.1);
+        EXPECT_GT(thicknessBelow({shapeOf(&run)}, above, 0.1) - 0.1, runType.getStructuralDepth() - 1e-3)
+            << i << " " << share;
+      }
     edit([&] { document.deleteElementAndChildren(run.getId()); });
   }
 }

@@ -206,9 +206,13 @@ TEST(SupportsMeet, BetweenTheSidesOfAWinder) {
 }
 
 // Its inner risers crowd together in the middle of the second leg.
-TEST(SupportsMeet, BetweenTheSidesOfAWinderToOnePoint) {
-  expectMirrored({2}, [&](SupportMeetings& stairs, int sense) {
-    stairs.edit([&] { stairs.type().setMinRunWidth(3.85); });
+TEST(SupportsMeet, OnAWinderToOnePoint) {
+  expectMirrored({0, 1, 2}, [&](SupportMeetings& stairs, int sense) {
+    stairs.edit([&] {
+      stairs.type().setMinRunWidth(3.08);
+      stairs.type().setMinTreadDepth(0.8);
+      stairs.stairs->setActualTreadDepth(0.8);
+    });
     stairs.useMiddleSupport();
     stairs.addWinder(14, 3, sense > 0, StairsWinderStyle::SinglePoint);
   });
