@@ -36,7 +36,7 @@ XYZ walkingDirection(const SupportCurveEnd& at, bool isFirst) {
 
 // The treads above the next component lie a riser higher, so a carriage reaches it only under them.
 bool mustReachUnderNextTreads(const SupportCurveEnd& at, const SupportCurveEnd& next) {
-  return at.isOnRun && at.isCarriage && at.end == 1 && at.component != next.component;
+  return at.isOnRun && at.isCarriage && at.end == 1 && (at.component != next.component || at.endsBeforeNextTread);
 }
 
 // So far beyond its end it goes there: behind the riser half of its width is left.

@@ -18,7 +18,8 @@ struct SupportCurveEnd {
   ElementId component = {};  // the run or landing
   bool isOnWinder = false;
   bool hasFlatSides = true;
-  double riserDepth = 0;  // so far beyond the end of its run the treads above begin
+  double riserDepth = 0;             // so far beyond the end of its run the treads above begin
+  bool endsBeforeNextTread = false;  // at a corner within its run
 
   XYZ point() const { return curve->getEnd(end); }
   XYZ tangent() const { return curve->unitTangent(end, true); }

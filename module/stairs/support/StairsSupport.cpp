@@ -217,12 +217,16 @@ std::optional<ProfileBounds> StairsSupport::getSupportProfileBnds() const {
   return profile ? std::optional(ProfileBounds::of(profile.get())) : std::nullopt;
 }
 
+const StepClearance& StairsSupport::getStepClearance() const {
+  if (!m_stepClearance) m_stepClearance = StairsSupportUtils::computeStepClearance(*this);
+  return *m_stepClearance;
+}
+
 ProfileBounds StairsSupport::getBodyBounds() const {
   const StairsSupportType* type = getStairsSupportType();
   if (!type) return {};
-  if (!m_depthLackingUnderSteps) m_depthLackingUnderSteps = StairsSupportUtils::computeDepthLackingUnderSteps(*this);
   ProfileBounds body = getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
-                                        type->getTotalDepth() + *m_depthLackingUnderSteps);
+                                        type->getTotalDepth() + getStepClearance().depthLacking);
   body.minX -= StairsSupportUtils::computeWidthLackingBehindRisers(*this, body);
   return body;
 }
@@ -245,7 +249,7 @@ void StairsSupport::acquireSupportPathCurveLoop(Owner<CurveLoop> loop) {
   if (!loop) return dbgWarn(__FILE__, __LINE__, "Invalid input.");
   preTouchElement();
   m_oSupportPathCurveLoop = std::move(loop);
-  m_depthLackingUnderSteps.reset();
+  m_stepClearance.reset();
 }
 
 static bool isSupportBoundary(int side) {
@@ -380,7 +384,7 @@ bool StairsSupport::canDeletePick(const Pick& pick, const PickPredicate& deleted
 
 void StairsSupport::fieldsReplaced() {
   Element::fieldsReplaced();
-  m_depthLackingUnderSteps.reset();
+  m_stepClearance.reset();
 }
 
 // -- Commands

@@ -27,9 +27,7 @@ ElementId getSupportStyleId(const Element& element);
 // From the curve of the host up to the top of a support of that slope.
 double computeSupportPathHeightShift(const StairsRunAndLanding& host, const StairsSupportType& type, double slopeAngle);
 double computeSupportPathHeightShift(const StairsSupport& support, double slopeAngle);
-// By which the section of a carriage must be deeper than its type says, so that half its structural depth stays whole
-// under each step: where treads narrow, the steps leave the even rise of its path.
-double computeDepthLackingUnderSteps(const StairsSupport& support);
+StepClearance computeStepClearance(const StairsSupport& support);
 // By which a landing's carriage must be wider than its type says, so that it meets those of the runs below behind the
 // landing's riser.
 double computeWidthLackingBehindRisers(const StairsSupport& support, const ProfileBounds& body);

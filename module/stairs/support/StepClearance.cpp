@@ -35,6 +35,7 @@ struct Steps {
 // A place where the underside of the steps rises, by its normalised parameter on an edge.
 struct Notch {
   double part, height;
+  double riser;  // the line in front of it
 };
 
 std::vector<Notch> findNotches(const GCurve& flatEdge, const Steps& steps) {
@@ -47,7 +48,7 @@ std::vector<Notch> findNotches(const GCurve& flatEdge, const Steps& steps) {
     for (const XYZ& point : intersectCurves(*carrier, riser.line).points) {
       const double part = flatEdge.invertPoint(point);
       const double across = std::abs(vecCross2d(flatEdge.unitTangent(part, true), riser.line.getDirVec()));
-      if (across > almostZero) notches.push_back({part + steps.rearOffset / across / length, riser.notchHeight});
+      if (across > almostZero) notches.push_back({part + steps.rearOffset / across / length, riser.notchHeight, part});
     }
   std::ranges::sort(notches, {}, &Notch::part);
   return notches;
@@ -75,31 +76,43 @@ double findHighestRise(const GCurve& edge, double depth, const Steps& steps, con
   return std::max(highest, heightAt(end) - last);
 }
 
-// How far the body of a support reaches beyond an end of its path. At a corner the upper one of two runs through to the
-// far side of the lower one, which ends at its near side.
-double findLengthBeyond(const StairsSupport& support, const ProfileBounds& body, int end) {
+// How far the body of a support reaches beyond an end of its path: at a corner to the near or the far side of the next
+// one, elsewhere not.
+Interval findLengthsBeyond(const StairsSupport& support, const ProfileBounds& body, int end) {
   const GCurve& path = *support.getSupportPathCurve();
   const GCurve* next = support.getHostComponent()->getAdjacentSupportPathCurve(support.getHostRefCrvTag(), end);
-  if (!next || support.isMiddleSupport()) return 0;
+  if (!next || support.isMiddleSupport()) return {};
   const SupportCurveEnd own{&path, end}, other{next, 1 - end};
   const XYZ right = vecCross(own.planDirection(), zAxis);
   const double away = vecDot(own.planDirection(), vecCross(other.planDirection(), zAxis)) * (end ? 1 : -1);
   constexpr double noCorner = 0.1;
-  if (std::abs(away) < noCorner) return 0;
+  if (std::abs(away) < noCorner) return {};
   const double inset = vecDot(own.point() - support.getSupportHostRefCrv()->getEnd(end), right);
   const auto [near, far] = std::minmax({(inset + body.minX) / away, (inset + body.maxX) / away});
-  return end ? near : far;
+  return {near, far};
+}
+
+// Where a riser stands at the upper end of a path, the next tread begins beyond it.
+bool endsBeforeNextTread(const GCurve& path, const Steps& steps) {
+  constexpr double leastContact = 1. / 96;
+  const auto* line = as<GLine>(&path);
+  if (!line) return false;
+  const GLine flat(atHeight(line->getEnd(0), 0), atHeight(line->getEnd(1), 0));
+  const double length = flat.approxLength();
+  return std::ranges::any_of(findNotches(flat, steps), [&](const Notch& notch) {
+    return (notch.riser - 1) * length < vertexTolerance && (notch.part - 1) * length > -leastContact;
+  });
 }
 
 }  // namespace
 
-double StairsSupportUtils::computeDepthLackingUnderSteps(const StairsSupport& support) {
+StepClearance StairsSupportUtils::computeStepClearance(const StairsSupport& support) {
   const auto* run = as<StairsRun>(support.getHostComponent());
   const StairsSupportType* type = support.getStairsSupportType();
   const GCurve* path = support.getSupportPathCurve();
   if (!run || !(run->isWinderRun() || run->isSketchedRun()) || !type || !path ||
       (!support.isOpenCarriage() && !support.isMiddleSupport()))
-    return 0;
+    return {};
   const ProfileBounds body = getSupportBounds(support.getSideIdxFromInternalPerspective(), support.isOpenCarriage(),
                                               type->getWidth(), type->getTotalDepth());
   const auto* line = as<GLine>(path);
@@ -107,10 +120,13 @@ double StairsSupportUtils::computeDepthLackingUnderSteps(const StairsSupport& su
                        (line ? std::cos(getLineSlopeAngle(*line)) : 1);
 
   const Steps steps(*run);
-  const std::array beyond{findLengthBeyond(support, body, 0), findLengthBeyond(support, body, 1)};
+  // Of two supports at a corner the upper one runs through, unless the lower one has to reach the next tread.
+  const std::array toSides{findLengthsBeyond(support, body, 0), findLengthsBeyond(support, body, 1)};
+  const bool mustReachOn = toSides[1].length() > almostZero && endsBeforeNextTread(*path, steps);
+  const std::array beyond{toSides[0].end, mustReachOn ? toSides[1].end : toSides[1].start};
   double rise = -1e9;
   for (const double offset : {body.minX, body.maxX})
     if (const Owner<GCurve> edge = path->offset(offset))
       rise = std::max(rise, findHighestRise(*edge, body.height() * scale, steps, beyond));
-  return std::max(0., rise + type->getStructuralDepthOnRun() / 2) / scale;
+  return {std::max(0., rise + type->getStructuralDepthOnRun() / 2) / scale, mustReachOn};
 }

@@ -212,7 +212,8 @@ SupportCurveEnd StairsSupport::getPathEnd(int end) const {
           .component = m_hostCompId,
           .isOnWinder = run && run->isWinderRun(),
           .hasFlatSides = !profile || StairsRailingGeometryUtils::hasFlatSides(*profile),
-          .riserDepth = run ? run->computeTreadRearOffset() : 0};
+          .riserDepth = run ? run->computeTreadRearOffset() : 0,
+          .endsBeforeNextTread = run && getStairsSupportType() && getStepClearance().mustReachOn};
 }
 
 // A straight flight never goes without its supports, and neither does one that meets another flight. Beside the fillet

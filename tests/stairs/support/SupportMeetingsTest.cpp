@@ -205,17 +205,21 @@ TEST(SupportsMeet, BetweenTheSidesOfAWinder) {
   }
 }
 
-// Its inner risers crowd together in the middle of the second leg.
+// Its inner risers crowd together in the middle of the second leg, and one stands just at the corner before.
 TEST(SupportsMeet, OnAWinderToOnePoint) {
-  expectMirrored({0, 1, 2}, [&](SupportMeetings& stairs, int sense) {
-    stairs.edit([&] {
-      stairs.type().setMinRunWidth(3.08);
-      stairs.type().setMinTreadDepth(0.8);
-      stairs.stairs->setActualTreadDepth(0.8);
+  for (const bool areCarriages : {false, true}) {
+    SCOPED_TRACE(areCarriages);
+    expectMirrored({0, 1, 2}, [&](SupportMeetings& stairs, int sense) {
+      stairs.edit([&] {
+        stairs.type().setMinRunWidth(3.08);
+        stairs.type().setMinTreadDepth(0.8);
+        stairs.stairs->setActualTreadDepth(0.8);
+      });
+      if (areCarriages) stairs.useCarriages();
+      stairs.useMiddleSupport();
+      stairs.addWinder(14, 3, sense > 0, StairsWinderStyle::SinglePoint);
     });
-    stairs.useMiddleSupport();
-    stairs.addWinder(14, 3, sense > 0, StairsWinderStyle::SinglePoint);
-  });
+  }
 }
 
 TEST(SupportsMeet, WhereALevelOneBendsAway) {
