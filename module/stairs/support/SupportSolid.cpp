@@ -72,11 +72,24 @@ int findUndersideId(const StairsSupport& support) {
   return StairsRailingGeometryUtils::findSweptFaceId(base, edge, *support.getSupportPathCurve());
 }
 
-// Where an end is cut, a bit of a step may be left that does not hang on the rest. It has nothing of the underside.
-void dropLooseBits(Geometry& solid, int undersideId) {
+bool liesBeyond(const SupportCurveEnd& end, const Geometry& piece) {
+  const XYZ outwards = end.planDirection() * (end.end ? 1 : -1);
+  const std::optional<Outline> box = piece.computeBBox();
+  return box && std::ranges::all_of(std::array{0, 1, 2, 3}, [&](int corner) {
+           return vecDot(box->getCorner(corner) - end.point(), outwards) > 0;
+         });
+}
+
+// Where an end is cut, a bit of a step may be left that does not hang on the rest. It has nothing of the underside, or
+// lies beyond the path under the last tread of the flight below.
+void dropLooseBits(Geometry& solid, const StairsSupport& support) {
   if (solid.numSolids() < 2) return;
   OwnerArr<Geometry> pieces = splitGeometryComponents(solid);
-  const auto isLoose = [&](const Owner<Geometry>& piece) { return !piece->findFace(undersideId); };
+  const int undersideId = findUndersideId(support);
+  const std::array ends{support.getPathEnd(0), support.getPathEnd(1)};
+  const auto isLoose = [&](const Owner<Geometry>& piece) {
+    return !piece->findFace(undersideId) || liesBeyond(ends[0], *piece) || liesBeyond(ends[1], *piece);
+  };
   if (std::ranges::all_of(pieces, isLoose)) return;
   solid.clear();
   for (Owner<Geometry>& piece : pieces)
@@ -190,7 +203,7 @@ Err StairsSupportCutByHostFillerGStep::generate(StairsSupport& support) {
   if (const Err err = parts ? parts->intersect(*fillers, WoundParts::First::Wound, solid)
                             : booleanSolidsAbsorbSecondOperand(solid, *fillers, BooleanKind::Common))
     return err;
-  dropLooseBits(solid, findUndersideId(support));
+  dropLooseBits(solid, support);
   hideEdgesBetweenTangentFaces(solid, nullptr, tangentFacesAngle);
 
   const StairsRunAndLanding& host = *support.getHostComponent();

@@ -132,6 +132,27 @@ TEST(SupportsMeet, BehindLeaningRisers) {
     }
 }
 
+// Where the two flights share a point, the upper carriage comes down just under the last tread of the lower flight.
+TEST(SupportsMeet, WithoutCrumbsUnderTheTreadsBelow) {
+  SupportMeetings stairs;
+  stairs.useCarriages();
+  stairs.edit([&] {
+    stairs.type().setRightSupportLateralOffset(0.33);
+    stairs.type().setMinTreadDepth(0.9);
+    stairs.stairs->setActualTreadDepth(0.9);
+    auto& runType = *stairs.document.get<StairsRunType>(stairs.type().getRunTypeId());
+    runType.setNosingLength(0.1137);
+    runType.setRiserThickness(0.0888);
+    runType.setTreadThickness(0.17);
+    for (StairsSupportType* support : stairs.document.all<StairsSupportType>()) {
+      support->setWidth(0.164);
+      support->setStructuralDepthOnRun(0.284);
+    }
+  });
+  stairs.addTurn(-pi / 4, 0, 0);
+  for (const StairsSupport* support : supportsOf(*stairs.stairs)) EXPECT_EQ(support->getGeometry()->numSolids(), 1);
+}
+
 // It begins a riser lower, and comes down far from the edge of the landing.
 TEST(SupportsMeet, WhereAFlightBeginsWithATread) {
   for (const double degrees : {90, 150}) {
