@@ -14,8 +14,6 @@ XYZ SupportCurveEnd::planDirection() const { return asUnitOrZero(atHeight(tangen
 namespace StairsSupportUtils {
 namespace {
 
-constexpr double leastContact = 1. / 96;
-
 double slopeAngleOf(const XYZ& direction) { return std::atan2(std::abs(direction.z), vecLength2d(direction)); }
 
 // An edge of the body: that far to the right of the path, and below it when measured square to the path.
@@ -129,7 +127,7 @@ bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
            const auto meeting = edge ? intersectCurvesInPlanNearPnt(*edge, *side, butting.point()) : std::nullopt;
            if (!meeting) return true;
            const double above = meeting->point.z - side->evaluate(meeting->paramB).z;
-           return above < heightOf(butting) - leastContact && -above < heightOf(other) - leastContact;
+           return above < heightOf(butting) - leastSupportContact && -above < heightOf(other) - leastSupportContact;
          });
 }
 
@@ -234,7 +232,8 @@ double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurve
   const auto meeting = innerSide ? intersectCurvesInPlanNearPnt(*run.curve, *innerSide, run.point()) : std::nullopt;
   const double reached = meeting ? vecDot(meeting->point - run.point(), run.planDirection()) : 0;
   if (reached < almostZero) return 0;  // it does not turn away from the run
-  const double needed = leastContact + (bendsSlightly(run, landing) ? reachUnderNextTreads(run) : run.riserDepth);
+  const double needed =
+      leastSupportContact + (bendsSlightly(run, landing) ? reachUnderNextTreads(run) : run.riserDepth);
   return std::max(0., needed - reached) * std::abs(vecCross2d(run.planDirection(), landing.planDirection()));
 }
 

@@ -9,6 +9,9 @@
 // under their ends, and one between the sides (2 and above) astride its path.
 ProfileBounds getSupportBounds(int side, bool isCarriage, double width, double depth);
 
+// Over which two supports touch at least, where they could miss each other.
+inline constexpr double leastSupportContact = 1. / 96;
+
 // A path curve with the end at which it meets another one. Without a curve: no neighbour.
 struct SupportCurveEnd {
   const GCurve* curve = nullptr;
@@ -52,7 +55,7 @@ bool isParamInsideRangeAtEnd(const Interval& range, int end, double param);
 // On which the first support ends where it meets the other one; the surface of the other one leaves neither a gap nor
 // an overlap. Where only the slope changes, and at level corners, it is the mitre plane. At a slight bend it is upright
 // and square to the run. At any other corner one support runs through, and the other one butts against its side; where
-// no side is flat it is an upright mitre plane.
+// no side is flat, and where slopes that turn back have parted in height there, it is an upright mitre plane.
 Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurveEnd& other);
 
 // Whether the carriage of a flight that begins on a landing goes down too far before it meets that of the landing.

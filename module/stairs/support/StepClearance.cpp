@@ -94,13 +94,12 @@ Interval findLengthsBeyond(const StairsSupport& support, const ProfileBounds& bo
 
 // Where a riser stands at the upper end of a path, the next tread begins beyond it.
 bool endsBeforeNextTread(const GCurve& path, const Steps& steps) {
-  constexpr double leastContact = 1. / 96;
   const auto* line = as<GLine>(&path);
   if (!line) return false;
   const GLine flat(atHeight(line->getEnd(0), 0), atHeight(line->getEnd(1), 0));
   const double length = flat.approxLength();
   return std::ranges::any_of(findNotches(flat, steps), [&](const Notch& notch) {
-    return (notch.riser - 1) * length < vertexTolerance && (notch.part - 1) * length > -leastContact;
+    return (notch.riser - 1) * length < vertexTolerance && (notch.part - 1) * length > -leastSupportContact;
   });
 }
 
