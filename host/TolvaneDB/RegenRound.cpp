@@ -224,7 +224,7 @@ void Regeneration::Round::runNode(RegenNode& node) {
   state.hasRun = true;
   ++state.numRuns;
   m_regeneration.withdrawFailures({node.atom, node.stepClass});
-  m_hasActed = m_hasPostedFailure = false;
+  m_hasActed = m_hasPostedError = false;
   m_running = &node;
   const Work done = work(node);
   m_running = nullptr;
@@ -282,7 +282,7 @@ Regeneration::Round::Work Regeneration::Round::runGeometryStep(Element& element,
     step->setDidNothing(false);
     done = {true, step->regen(&element)};
   }
-  if (node.isSolid()) endSolid(element, node, done.result != ErrCode::ok || step->didNothing() || m_hasPostedFailure);
+  if (node.isSolid()) endSolid(element, node, done.result != ErrCode::ok || step->didNothing() || m_hasPostedError);
   return done;
 }
 

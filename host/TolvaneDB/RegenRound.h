@@ -26,8 +26,8 @@ class Regeneration::Round {
   void touch(const Atom& atom) { m_touches.append(atom); }
   void noteAct() { m_hasActed = true; }
   // Answers the node that posts.
-  PendingWork::StepKey notePostedFailure() {
-    m_hasPostedFailure = true;
+  PendingWork::StepKey notePostedFailure(bool isError) {
+    m_hasPostedError |= isError;
     return {m_running->atom, m_running->stepClass};
   }
   // The solid step that runs, else null.
@@ -85,7 +85,7 @@ class Regeneration::Round {
 
   RegenNode* m_running = nullptr;
   Arr<Atom> m_touches;
-  bool m_hasActed = false, m_hasPostedFailure = false;
+  bool m_hasActed = false, m_hasPostedError = false;
   GeomStep* m_solidStep = nullptr;  // the running one
 
   struct SolidRun {

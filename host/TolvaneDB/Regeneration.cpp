@@ -317,7 +317,7 @@ void Regeneration::noteAct() {
 // -- Failures
 
 void Regeneration::onFailurePosted(const std::shared_ptr<FailureMessage>& failure) {
-  if (m_round && m_round->isNodeRunning()) m_posted[m_round->notePostedFailure()].push_back(failure);
+  if (m_round && m_round->isNodeRunning()) m_posted[m_round->notePostedFailure(failure->isError())].push_back(failure);
 }
 
 void Regeneration::withdrawFailures(const PendingWork::StepKey& poster) {

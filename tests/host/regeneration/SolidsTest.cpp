@@ -7,6 +7,11 @@
 namespace {
 
 constexpr int size = 900, filler = 901, trim = 902;  // heights of a toy's box and of the planes that cut it
+constexpr int remark = 903;                          // whether the box warns
+
+constexpr FailureIdConstant isLow = "{8D0C3B1A-51F6-4B7E-9C42-7A6E2D5F9B10}";
+const FailureRegistration isLowRegistered =
+    FailureDefinition::createFailureDefinition(isLow, FailureSeverity::Warning, {"low", 1}, {__FILE__, __LINE__});
 
 Toy& toyOf(const GeomStep& step) { return *as<Toy>(step.getElement()); }
 
@@ -19,6 +24,8 @@ class BoxStep : public GeomStep {
   Err regen(Element* element) override {
     const int height = toyOf(*this).get(size);
     if (height < 0) return ErrCode::failed;
+    if (toyOf(*this).get(remark))
+      element->getDocument()->postFailure(makeOwner<FailureMessage>(isLow, element->getId()));
     if (height == 0) return ErrCode::ok;
     return element->getGeometryForWrite()->extrudeCurveLoop(*rectangle(0, 0, 1, 1), {0, 0, 1}, height, 55, 56, 0, 0, {},
                                                             {});
@@ -107,6 +114,13 @@ TEST_F(SolidsInRounds, keepTheOldSolidWhenAStepFails) {
   toy.set(size, 0);
   regenerate();
   EXPECT_TRUE(toy.getGeometry()->geomIsEmpty()) << "without a failure an empty solid is a result";
+
+  toy.set(size, 10);
+  regenerate();
+  toy.set(size, 0);
+  toy.set(remark, 1);
+  regenerate();
+  EXPECT_TRUE(toy.getGeometry()->geomIsEmpty()) << "a warning is no failure";
 }
 
 TEST_F(SolidsInRounds, comeBackWithARollback) {
