@@ -135,12 +135,13 @@ HeightLine StairsElevationEngine::computeHeightLine(const GCurve& flatCurve, int
   HeightLine line{{range.start, heights->front()}, {range.end, heights->back()}};
   if (profile->crossings.size() < 2) return line;
 
-  // Beyond the outer crossings the slope goes on only over a tread.
+  // Beyond the outer crossings the slope goes on only over a step or a ramp.
+  const auto isLevel = [&](int tread) { return tread < 0 || (!m_data->m_ramp && !m_data->isStep(tread)); };
   const auto heightAt = [&](double param) {
     return std::lerp(heights->front(), heights->back(), flatCurve.normalisedParam(param));
   };
   const double first = profile->crossings.front().param, last = profile->crossings.back().param;
-  if (profile->startTread < 0) line.front() = {first, heightAt(first)};
-  if (profile->endTread < 0) line.back() = {last, heightAt(last)};
+  if (isLevel(profile->startTread)) line.front() = {first, heightAt(first)};
+  if (isLevel(profile->endTread)) line.back() = {last, heightAt(last)};
   return line;
 }

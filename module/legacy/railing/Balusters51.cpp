@@ -125,9 +125,8 @@ class BalusterPlacer51 {
   }
 
   BalusterShape getShapeUnderRail(const GCurve& segment, double rise) const {
-    constexpr double steepest = 75 * pi / 180;
     const double angle = std::atan2(rise, vecDist(segment.getEnd(0), segment.getEnd(1)));
-    if (m_railDepth <= almostZero || std::abs(angle) >= steepest) return {m_type.getRailingHeight()};
+    if (m_railDepth <= almostZero || std::abs(angle) >= BalusterShape::steepestEnd) return {m_type.getRailingHeight()};
     return {m_type.getRailingHeight() - m_railDepth / (as<GArc>(&segment) ? 1 : std::cos(angle)), angle};
   }
 

@@ -5,6 +5,7 @@
 // What tells the bodies of one baluster family apart, in feet and radians. At a positive angle an end rises along the
 // path.
 struct BalusterShape {
+  static constexpr double steepestEnd = 75 * pi / 180;  // what is steeper does not cut an end: it stays square
   double height = 0, topAngle = 0, bottomAngle = 0, slopeAngle = 0;
 };
 

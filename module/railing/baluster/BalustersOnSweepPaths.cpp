@@ -10,6 +10,7 @@ namespace {
 double getRiseAngleAlong(const XYZ& along, const XYZ& direction) {
   return std::remainder(std::atan2(direction.z, vecDot(direction, along)), pi);
 }
+double getEndAngle(double riseAngle) { return std::abs(riseAngle) < BalusterShape::steepestEnd ? riseAngle : 0; }
 }  // namespace
 
 // The end stays when the rail is not there, or cannot be cut.
@@ -40,9 +41,9 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
   const bool topHasOffset = std::abs(baluster.getTopOffset()) > almostZero;
   if (baluster.getTopReferenceId() != BalusterInfo::getReferenceIdForTopRail())
     moveOntoRail(top, baluster.getTopReferenceId(), !topHasOffset, upper, plane);
-  else if (const double cosine = std::cos(getRiseAngleAlong(along, top.direction));
-           !family.isPost && !topHasOffset && cosine >= almostZero)
-    top.point.z -= m_topRailDepth / cosine;
+  else if (const double angle = getRiseAngleAlong(along, top.direction);
+           !family.isPost && !topHasOffset && std::abs(angle) < BalusterShape::steepestEnd)
+    top.point.z -= m_topRailDepth / std::cos(angle);
   top.point.z += baluster.getTopOffset();
 
   if (!baluster.getBottomFromHost()) moveOntoRail(bottom, baluster.getBaseReferenceId(), false, upper, plane);
@@ -62,8 +63,8 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
   standing = {
       atHeight(point, foot.elevation), along, {.height = std::abs(top.point.z - foot.elevation), .slopeAngle = slope}};
   if (!family.isPost) {
-    standing.shape.topAngle = getRiseAngleAlong(along, top.direction);
-    standing.shape.bottomAngle = std::remainder(foot.angle, pi);
+    standing.shape.topAngle = getEndAngle(getRiseAngleAlong(along, top.direction));
+    standing.shape.bottomAngle = getEndAngle(std::remainder(foot.angle, pi));
   }
   return ErrCode::ok;
 }

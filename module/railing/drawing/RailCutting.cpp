@@ -135,8 +135,15 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
   const OwnerArr<StairsRunCutLines>& marks = params.bottom ? params.bottom->cutLoops : none;
   RailEdgeCuts a(rail, 0), b(rail, 1);
   for (RailEdgeCuts* edge : {&a, &b}) edge->collectRailCurveCuts(marks, host.getRiserHeight());
-  b.addMissingEdgeCuts(a, marks);
-  a.addMissingEdgeCuts(b, marks);
+  const auto cutAlike = [&] {
+    b.addMissingEdgeCuts(a, marks);
+    a.addMissingEdgeCuts(b, marks);
+  };
+  cutAlike();
+  for (RailEdgeCuts* edge : {&a, &b}) {
+    edge->cutBesideMarks(marks);
+    cutAlike();
+  }
 
   if (params.bottom && below) {
     CutRailPainter painter{*below, rail, *params.bottom, marks, isOnComponents, rail.belowStyle, {}};

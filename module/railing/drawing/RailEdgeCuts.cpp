@@ -95,7 +95,7 @@ void RailEdgeCuts::collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks
     for (int i = 0; i < std::ssize(m_curves); ++i)
       if (std::optional<RailCurveCut> cut = cutCurve(m_curves[i], *marks[mark])) {
         cut->reversed |= m_curves[i].reversed;
-        cuts.push_back({std::move(*cut), i, mark, m_curves[i].flat});
+        cuts.push_back({std::move(*cut), i, mark});
         if (!isNearRun(cuts.back(), *marks[mark], reach) || !isAtHeightOfMark(cuts.back(), *marks[mark], reach))
           cuts.pop_back();
       }
@@ -214,17 +214,15 @@ void RailEdgeCuts::selectRailCurveCuts(const Stretch& stretch, Cuts& cuts, const
       if (const auto& known = marks[mark]->getSidePoint(side, line); known && missing & 1 << line)
         cutNearest(known->point + zAxis * m_railHeight, 1 << line, mark, reversed, stretch);
   }
-  if (!isUp && !isDown) cutBesideMark(stretch, marks);
+  if (!isUp && !isDown) m_uncut.push_back(stretch);
 }
 
-// Along the run rather than beyond its corner, then nearer to its side. Where its sides are not known slopes come
-// before level curves, then what lies nearer to the middle.
+// Along the run rather than beyond its corner, then nearer to its side.
 bool RailEdgeCuts::isBetter(const CutInfo& a, const CutInfo& b, int line, const StairsRunCutLines& run) const {
   const auto cost = [&](const CutInfo& cut) {
-    const XYZ at = cut.getCrossing(line).getPoint();
     const auto& side = run.getSidePoint(!cut.inSecondHalf, line);
-    return side ? std::pair(!runsAlongRun(cut, run), vecDist(at, side->point + zAxis * m_railHeight))
-                : std::pair(cut.flat, vecLength2d(at - StairsGRepUtils::getMidPoint(*run.getExtendedCutLines(line))));
+    const XYZ ofRail = cut.getCrossing(line).getPoint() - zAxis * m_railHeight;
+    return std::pair(!runsAlongRun(cut, run), side ? vecDist(ofRail, side->point) : 0);
   };
   return cost(a) < cost(b);
 }
@@ -257,6 +255,12 @@ std::optional<bool> RailEdgeCuts::liesBelowMark(const Stretch& stretch,
       heights = {std::min(heights.start, m_curves[i].heights[end]), std::max(heights.end, m_curves[i].heights[end])};
   if (!known || heights.start > heights.end) return {};
   return (heights.start + heights.end) / 2 - m_railHeight < known->point.z - vertexTolerance;
+}
+
+void RailEdgeCuts::cutBesideMarks(const OwnerArr<StairsRunCutLines>& marks) {
+  for (const Stretch& stretch : std::exchange(m_uncut, {}))
+    if (std::ranges::none_of(m_cuts, [&](const auto& cut) { return stretch.contains(cut.first); }))
+      cutBesideMark(stretch, marks);
 }
 
 // A rail that begins or ends near the mark is held against the side of its run.
@@ -319,8 +323,7 @@ void RailEdgeCuts::cutNearest(const XYZ& point, int mask, int mark, bool reverse
                mask,
                reversed},
               best,
-              mark,
-              rising.flat};
+              mark};
   const auto [at, isNew] = m_cuts.try_emplace(best, std::move(cut));
   if (isNew) return;
   CutInfo& present = at->second;

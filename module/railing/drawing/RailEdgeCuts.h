@@ -14,7 +14,6 @@ class RailEdgeCuts {
   // Reversed where the edge passes the mark downwards.
   struct RailCurveCutInfo : RailCurveCut {
     int curveIndex, cutMarkIndex;
-    bool flat;
   };
   // One curve of the edge in plan and in space, running upwards.
   struct RisingCurve {
@@ -33,6 +32,8 @@ class RailEdgeCuts {
   void collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks, double riserHeight);
   // Where only the other edge of the rail passes a mark, this one is cut beside it.
   void addMissingEdgeCuts(const RailEdgeCuts& other, const OwnerArr<StairsRunCutLines>& marks);
+  // And where neither does, though its heights tell that it passes.
+  void cutBesideMarks(const OwnerArr<StairsRunCutLines>& marks);
 
   const std::vector<RisingCurve>& getCurves() const { return m_curves; }
   const std::map<int, RailCurveCutInfo>& getCuts() const { return m_cuts; }  // by the index of the curve
@@ -68,5 +69,6 @@ class RailEdgeCuts {
   double m_railHeight;
   std::vector<RisingCurve> m_curves;  // without upright ones
   std::map<int, RailCurveCutInfo> m_cuts;
+  std::vector<Stretch> m_uncut;
   std::optional<bool> m_startsBelow;
 };

@@ -78,6 +78,12 @@ Err StairsElement::getComponentIndex(ElementId id, int* pIndex) const {
 
 // -- Order
 
+// A level landing joins the runs of two stairs, whether or not new ones may be made.
+static bool isForeign(const StairsRunAndLanding& component, ElementId peerId) {
+  const auto* peer = component.getOther<StairsRunAndLanding>(peerId);
+  return peer && peer->getStairsId() != component.getStairsId();
+}
+
 void StairsElement::getAncientCompIds(ElementIdSet* pAncientIdArr) const {
   checks(FUNCTION_ID).notNull(pAncientIdArr, "pAncientIdArr");
   for (ElementId id : getStairsRunsAndLandings()) {
@@ -85,11 +91,8 @@ void StairsElement::getAncientCompIds(ElementIdSet* pAncientIdArr) const {
     if (!component) continue;
     Arr<ElementId> previous;
     component->getPrevAndNextComponentIds(&previous, nullptr);
-    const bool startsHere = std::all_of(previous.begin(), previous.end(), [&](ElementId other) {
-      const auto* below = getOther<StairsRunAndLanding>(other);
-      return StairsUtils::allowLevelLandingCreation() && below && below->getStairsId() != component->getStairsId();
-    });
-    if (startsHere) pAncientIdArr->insert(id);
+    if (std::ranges::all_of(previous, [&](ElementId other) { return isForeign(*component, other); }))
+      pAncientIdArr->insert(id);
   }
 }
 
@@ -111,10 +114,7 @@ void StairsElement::getOrderedRunAndLanding(Arr<ElementId>* pOrderedHostCompIdAr
     if (Arr<ElementId>* ofItsKind = component->isRun() ? runs : landings) ofItsKind->append(id);
     Arr<ElementId> next;
     component->getPrevAndNextComponentIds(nullptr, &next);
-    std::erase_if(next, [&](ElementId other) {
-      const auto* above = getOther<StairsRunAndLanding>(other);
-      return above && above->getStairsId() != component->getStairsId();
-    });
+    std::erase_if(next, [&](ElementId other) { return isForeign(*component, other); });
     open.insert(open.end(), next.rbegin(), next.rend());
   }
   *pOrderedHostCompIdArr = std::move(ordered);
@@ -229,11 +229,8 @@ bool StairsElement::allComponentsJoined() const {
     const auto* component = getOther<StairsRunAndLanding>(open.back());
     open.pop_back();
     if (!component || !visited.insert(component->getId()).second) continue;
-    for (const StairsLogicJoin& join : component->getLogicJoinInfo().getAllJoins()) {
-      const auto* peer = getOther<StairsRunAndLanding>(join.getPeerElementId());
-      const bool isForeign = peer && peer->getStairsId() != getId();
-      if (!isForeign || !StairsUtils::allowLevelLandingCreation()) open.push_back(join.getPeerElementId());
-    }
+    for (const StairsLogicJoin& join : component->getLogicJoinInfo().getAllJoins())
+      if (!isForeign(*component, join.getPeerElementId())) open.push_back(join.getPeerElementId());
   }
   return visited == all;
 }

@@ -5,11 +5,14 @@
 #include "Lumora/InstanceQueries.h"
 #include "Orbisk/Geometry.h"
 #include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/CommandHelpers.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "Velkin/DBViewSection.h"
 #include "Velkin/PasteToLevel.h"
+#include "Velkin/PlaneRef.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
@@ -403,6 +406,29 @@ TEST_F(Ramps, AreCutInSectionsAndLabelledInPlans) {
   EXPECT_EQ(Drawing(plan).texts, std::vector<std::string>{"DOWN"});
   setCutHeight(plan, 1);
   EXPECT_EQ(Drawing(plan).texts, std::vector<std::string>{"UP"});
+}
+
+TEST_F(Ramps, TellWhereTheyStandAndThatAPlanPicksThemAlone) {
+  drawStraight();
+  finish();
+  Trf plane;
+  plane.setToRotation(zAxis, 0.7);
+  plane.origin = {5, 6, 1};
+  const Sketch* turned = createSketch(&document, DummyPlaneRef(Plane(plane.x, plane.y, plane.z, plane.origin)));
+  Ramp& other = *createRamp(&document, typeId, turned->getId(), upper);
+  other.setParameterValue(ElementId(StairsParameter::baseLevelOffset), DoubleParameterValue(0.5));
+  Trf place;
+  ASSERT_TRUE(other.getMoveHelper()->getElementRefPointTrf(place, nullptr));
+  EXPECT_EQ(show(place.transformPoint({1, 0, 0})), show(plane.transformPoint({1, 0, 1.5})));
+  document.deleteElementAndChildren(other.getId());
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+
+  const auto rays = RayIntersectionHelper::createHelper(&ramp());
+  const auto inPlan = rays->getRayIntersectorOptions(&addPlan(document, ground));
+  ASSERT_TRUE(inPlan);
+  EXPECT_TRUE(inPlan->hitsTargetsOnly);
+  EXPECT_EQ(inPlan->targetIds, Arr<ElementId>{rampId});
+  EXPECT_FALSE(rays->getRayIntersectorOptions(&addPlan(document, ground, DBViewKind::CeilingPlan)));
 }
 
 // A ramp has no cut line, so its railings show whole too: wherever it is cut, and on each of its runs.

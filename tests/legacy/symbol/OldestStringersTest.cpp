@@ -3,6 +3,7 @@
 #include "fixtures/OlderDocument.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
+#include "railing/host/VerticalRay.h"
 
 namespace {
 
@@ -129,6 +130,32 @@ TEST_F(OldestStringers, AlongArcsTheyAreClosed) {
   EXPECT_NEAR(box().getMax().x, 6.7, 1e-3);
   EXPECT_EQ(flags(), std::vector<int>());
 }
+
+// Along a landing that is straight, or round like the flight.
+class StringersBehindAnArc : public OldestStringers, public testing::WithParamInterface<bool> {};
+TEST_P(StringersBehindAnArc, ClimbOnByOneRiserBeforeTheyAreLevel) {
+  setStoredVersion(2);
+  constexpr double turn = 0.6, middle = 6.6;  // of the outer stringer
+  const GArc flight({}, 5, {1, 0, 0}, {0, 1, 0}, 0, turn);
+  const XYZ outwards = asUnitOrZero(flight.getEnd(1)), ahead = flight.unitTangent(1, true);
+  sketch().run(flight);
+  if (GetParam())
+    sketch().run(GArc({}, 5, {1, 0, 0}, {0, 1, 0}, 2 * turn, 3 * turn));
+  else
+    sketch().run(GLine(flight.getEnd(1) + ahead * 3, flight.getEnd(1) + ahead * 6));
+  finish();
+  volumeOfStringers(bothSides, false);
+  const auto topAt = [&](double distance) {
+    const double angle = distance / middle;
+    const XYZ point = GetParam() ? outwards * std::cos(angle) + ahead * std::sin(angle) : outwards + ahead * angle;
+    const auto hit = castVerticalRay(*symbol().getGeometry(), atHeight(point * middle, 9), false);
+    return hit ? hit->elevation : 0;
+  };
+  const double slope = 3 * 0.5 / (turn * middle), landing = 2, above = 0.5;
+  EXPECT_NEAR(topAt(1) - topAt(0.2), slope * 0.8, 2e-3);
+  for (const double distance : {1.5, 2.5}) EXPECT_NEAR(topAt(distance), landing + above, 1e-6);
+}
+INSTANTIATE_TEST_SUITE_P(, StringersBehindAnArc, testing::Bool());
 
 TEST_F(OldestStringers, OpenOnesFollowRisersAndNosings) {
   drawStraight();

@@ -7,10 +7,12 @@
 #include "curves/CurveLoopUtils.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/ShapedRuns.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/Categories.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/HandRailType.h"
 #include "railing/type/NonContinuousRailStructure.h"
+#include "railing/type/TopRailType.h"
 #include "stairs/annotation/CutMarkType.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/multistory/MultistoryStairs.h"
@@ -47,6 +49,16 @@ class RailingViewsTest : public ShapedRunsTest {
     return graphics ? static_cast<int>(collectGeometries(*graphics).size()) : 0;
   }
 
+  static std::vector<XYZ> findBreaks(const Drawing& drawing, ElementId below, ElementId above) {
+    std::vector<XYZ> breaks;
+    for (const Drawing::Line& lower : drawing.lines)
+      for (const Drawing::Line& upper : drawing.lines)
+        for (const XYZ& end : lower.curve->getEnds())
+          if (lower.category == below && upper.category == above &&
+              upper.curve->closestPoint(end, false).distance < 1e-6)
+            breaks.push_back(end);
+    return breaks;
+  }
   // Both outlines of both rails change their style on the mark, and nowhere else.
   void expectBreaksOnTheMark(double cutHeight, ElementId below = railsBelow, ElementId above = railsAbove) {
     SCOPED_TRACE(cutHeight);
@@ -54,17 +66,13 @@ class RailingViewsTest : public ShapedRunsTest {
     const Drawing drawing(*plan);
     const CurveLoop& mark =
         *stairs->getOrCreateCachedCutMarkInfo(*plan)->getCutMarkInfos().begin()->second.getPrimaryCutLine();
-    std::vector<XYZ> breaks;
-    for (const Drawing::Line& lower : drawing.lines)
-      for (const Drawing::Line& upper : drawing.lines)
-        for (const XYZ& end : lower.curve->getEnds())
-          if (lower.category == below && upper.category == above &&
-              upper.curve->closestPoint(end, false).distance < 1e-6)
-            breaks.push_back(atHeight(end, cutHeight));
+    const std::vector<XYZ> breaks = findBreaks(drawing, below, above);
     EXPECT_EQ(breaks.size(), 4u);
-    for (const XYZ& point : breaks)
+    for (const XYZ& end : breaks) {
+      const XYZ point = atHeight(end, cutHeight);
       EXPECT_LT(StairsGRepUtils::findNearestCurveByPoint(mark, point)->closestPoint(point, true).distance, 0.03)
           << show(point);
+    }
   }
   void expectAsKept(const Element& element, const std::string& name) {
     EXPECT_EQ(findDifference(Drawing(*plan->getGRep_Impl(element.getId())).describe(),
@@ -340,6 +348,23 @@ TEST_F(RailingViewsTest, ARaisedRailShowsWithItsStairsBelowTheCut) {
   EXPECT_NEAR(Drawing(*plan).lengthOf({railsBelow}), whole, 1e-6);
 }
 
+TEST_F(RailingViewsTest, ARailOnALandingIsOverheadUpToItsHeight) {
+  addUShape();
+  finish(false);
+  BaseRailing* railing = nullptr;
+  edit([&] {
+    const CurveLoop path = polyline({{11, 0, 0}, {11, 4, 0}});
+    railing = BaseRailing::create(&document, &path, defaultRailingType(document), stairs->getBaseLevelId());
+    railing->setHostId(stairs->getId());
+  });
+  for (const auto& [cutHeight, isOverhead] : {std::pair(4.5, true), {5, true}, {5.3, false}}) {
+    setCutHeight(*plan, cutHeight);
+    const Drawing drawing(*plan->getGRep_Impl(railing->getTopRail()));
+    EXPECT_GT(drawing.lengthOf({isOverhead ? topRailsAbove : topRailsBelow}), 8) << cutHeight;
+    EXPECT_EQ(drawing.lengthOf({isOverhead ? topRailsBelow : topRailsAbove}), 0) << cutHeight;
+  }
+}
+
 // Each edge changes its style once, near the cut height.
 class RailSidesTest : public RailingViewsTest {
  protected:
@@ -385,8 +410,34 @@ TEST_F(RailSidesTest, AlsoWhereTheMarkMissesARailInAWell) {
   });
   for (const CutLineType::Enum lines : {CutLineType::SingleLine, CutLineType::DoubleLine}) {
     edit([&] { document.get<CutMarkType>(type().getCutMarkTypeId())->setCutLineType(lines); });
-    for (const double cutHeight : {2.3, 4.7, 5.3, 6.3}) expectEachRailBrokenOnce(cutHeight);
+    for (const double offset : {0., -0.2}) {
+      edit([&] {
+        for (BaseRailing* railing : document.all<BaseRailing>())
+          railing->setParameterValue(ElementId(RailingParameter::placementOffset), DoubleParameterValue(offset));
+      });
+      for (const double cutHeight : {2.3, 4.7, 5.3, 6.3}) expectEachRailBrokenOnce(cutHeight);
+    }
   }
+}
+
+// The mark ends at the corner, and only the outer edge of the rail passes its end.
+TEST_F(RailSidesTest, SquareAcrossARoundedCorner) {
+  const ElementId lower = addRun({0, 0, 0}, {8, 0, 0}).getId(),
+                  upper = addRun({9.5, 1.5, 4.5}, {9.5, 9.5, 4.5}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower, upper); });
+  finish(false);
+  edit([&] {
+    auto& topRail = *document.all<TopRailType>()[0];
+    topRail.setDefaultContinuousRailJoinType(RailTypeDefaultJoinOption::Fillet);
+    topRail.setFilletRadius(0.33);
+  });
+  setCutHeight(*plan, 5);
+  constexpr double width = 1. / 6;
+  const std::vector<XYZ> breaks =
+      findBreaks(Drawing(*plan->getGRep_Impl(railing(1).getTopRail())), topRailsBelow, topRailsAbove);
+  ASSERT_FALSE(breaks.empty());
+  EXPECT_LT(vecDist(breaks[0], {8, 1.5, breaks[0].z}), width);
+  EXPECT_NEAR(vecDist(breaks.front(), breaks.back()), width, 1e-4);
 }
 
 TEST_F(RailSidesTest, AlsoAtAJointWithinTheZigzagOfTheMark) {

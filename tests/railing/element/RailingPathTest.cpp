@@ -4,6 +4,7 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/SketchHelper.h"
+#include "TolvaneDBCore/DLLAccess_AscendraDB.h"
 #include "Velkin/DBViewPlan.h"
 #include "fixtures/Railings.h"
 #include "frame/AscendraFailures.h"
@@ -182,6 +183,12 @@ TEST_F(RailingPathTest, IsListedByTheGroundOnWhichItStands) {
   railing.setHostId(second->getId());
   EXPECT_TRUE(first->getHostedRailings().empty());
   EXPECT_EQ(second->getHostedRailings(), Arr<ElementId>{railing.getId()});
+
+  DLLAccess_AscendraDB& service = *DLLAccess_AscendraDB::getInstance();
+  service.setRailingHostId(&document, railing.getId(), first->getId());
+  service.setRailingHostId(&document, second->getId(), first->getId());
+  EXPECT_TRUE(second->getHostedRailings().empty());
+  EXPECT_EQ(first->getHostedRailings(), Arr<ElementId>{railing.getId()}) << "a surface is no railing";
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include "../symbol/Balusters.h"
+#include "Paths.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/PasteHelper.h"
@@ -127,6 +128,17 @@ TEST_F(OlderHostTest, ARailingThatGoesOnOntoTheFloorsStandsOnThem) {
     path.flip();
   }
   transaction.commit();
+}
+
+TEST_F(OlderHostTest, ASketchRisesWithTheFlightsAndIsLevelOverTheLanding) {
+  drawLShape();
+  finish();
+  CurveLoop sketch = polyline({{-2, 1, 0}, {1.2, 1, 0}, {4, 1, 0}, {4, 6, 0}});
+  EXPECT_EQ(show(layOn(stairs(), sketch)),
+            "(-2,1,0.5)-(0,1,0.5)-(1.2,1,1.1)-(3,1,2)-(4,1,2) (4,1,2.5)-(4,1.5,2.5)-(4,4.5,4)-(4,6,4)");
+  sketch.flip();
+  EXPECT_EQ(show(layOn(stairs(), sketch)),
+            "(4,6,4)-(4,4.5,4)-(4,1.5,2.5)-(4,1,2.5) (4,1,2)-(3,1,2)-(1.2,1,1.1)-(0,1,0.5)-(-2,1,0.5)");
 }
 
 TEST_F(OlderHostTest, BalustersStandOnTheTreads) {

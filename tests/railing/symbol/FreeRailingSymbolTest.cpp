@@ -7,6 +7,8 @@
 #include "railing/baluster/BalusterLayout.h"
 #include "railing/baluster/BalustersOnSweepPaths.h"
 #include "railing/path/RailingSweepPath.h"
+#include "railing/symbol/TopRailFollowing.h"
+#include "railing/symbol/TopRailShape.h"
 #include "railing/type/TopRailType.h"
 #include "sweep/ProfileLoops.h"
 
@@ -354,6 +356,45 @@ TEST(BalusterSequences, HoldEachSegmentOnce) {
   EXPECT_EQ(splitIntoSequences(4, {true, false, true, false}), (Sequences{{1, 2}, {3, 2}}));
   EXPECT_EQ(splitIntoSequences(3, {true, false, true}), (Sequences{{0, 1}, {1, 2}}));
   EXPECT_EQ(splitIntoSequences(3, {false, false, false}), (Sequences{{0, 3}}));
+}
+
+struct PathSettings : StairsSweepInfo {
+  explicit PathSettings(bool closed) : closed(closed) {}
+  bool isClosed() const override { return closed; }
+  bool closed;
+};
+
+// It skips pieces that are shorter than it is wide. Here it runs over the others of four at the heights 1 to 4.
+TEST(TopRailOfBalusters, ServesASkippedPieceFromBothSides) {
+  const struct {
+    bool isClosed;
+    std::string_view rail, found;  // the heights over each piece
+  } cases[] = {{false, "1-34", "1 13 3 4 "},
+               {false, "--34", "3 33 3 4 "},
+               {false, "12--", "1 2 2 2 "},
+               {true, "-23-", "32 2 3 332 "}};
+  for (const auto& [isClosed, rail, found] : cases) {
+    RailingSweepPath path(makeOwner<PathSettings>(isClosed));
+    TopRailShape shape;
+    shape.topLine.append(makeOwner<CurveLoop>());
+    for (int i = 0; i < 4; ++i) {
+      GLine line(XYZ(i, 0, i + 1), XYZ(i + 1, 0, i + 1));
+      line.setId(static_cast<CurveId>(i + 1));
+      auto segment = makeOwner<RailingSweepSegment>(&line);
+      segment->acquireOneSegmentProjectionData(makeOwner<RailingSweepSegment::Piece>(line.copy()));
+      path.appendSweepSegment(std::move(segment));
+      if (rail[static_cast<std::size_t>(i)] == '-') continue;
+      shape.topLine[0]->appendCopy(line);
+      shape.curvesByTag[static_cast<int>(makeIndexPairKey(static_cast<CurveId>(i), 1))] = line.copy();
+    }
+    ASSERT_EQ(updateTopSweetPathAccordingToTopRail(shape, path), ErrCode::ok);
+    std::ostringstream heights;
+    for (const auto& segment : path.getSegments()) {
+      for (const auto& piece : segment->getPieces()) heights << piece->getProjected3dCurve()->getEnd(0).z;
+      heights << ' ';
+    }
+    EXPECT_EQ(heights.str(), found) << rail;
+  }
 }
 
 using BalusterUnderTopRailTest = FreeRailingTest;

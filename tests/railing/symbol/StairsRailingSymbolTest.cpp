@@ -162,6 +162,32 @@ TEST_F(ShapedRailingSymbolTest, OnTheStringersOfAWinderThatTurnsRight) {
   expectBarsReachOn(Position::Stringer);
 }
 
+// At a winder's newel the rail climbs three risers over a twentieth of an inch, and every second bar stands right
+// there.
+TEST_F(ShapedRailingSymbolTest, BarsUnderAnAllButUprightPieceStaySquare) {
+  const ElementId id = stairs->getId();
+  edit([&] {
+    stairs->setActualTreadDepth(0.82021);
+    type().setMinRunWidth(3.16601);
+  });
+  addWinder(15, 3, false, StairsWinderStyle::SinglePoint);
+  scope->commit();
+  const BarRailingType bars = addBarRailings(document, id, Position::Treads);
+  Transaction transaction(&document, "spacing");
+  document.get<StairsRailingAttr>(bars.id)
+      ->getBalusterPattern()
+      ->getBalusterForWrite(0)
+      ->setDistanceFromPreviousOrSpace(0.821);
+  EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+  int numInPiece = 0;
+  for (const BaseRailing* railing : document.all<BaseRailing>())
+    for (const Baluster& one : balustersOf(*railing, bars.bar)) {
+      numInPiece += std::abs(one.foot.y - 1.642) < 1e-3;
+      EXPECT_LT(std::abs(std::tan(one.topAngle)), 4) << show(one.foot);
+    }
+  EXPECT_GE(numInPiece, 1);
+}
+
 // One flight along x.
 class StraightRailingSymbolTest : public testing::Test {
  protected:

@@ -9,6 +9,7 @@
 #include "Plans.h"
 #include "Velkin/Sketch.h"
 #include "fixtures/ShapedRuns.h"
+#include "stairs/annotation/CutMarkRunBoundaryIntersectionInfo.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 #include "stairs/drawing/StairsGRepUtils.h"
@@ -217,6 +218,34 @@ TEST(Plan, LeavesOutWhatLiesBetweenTwoCutLines) {
   EXPECT_NEAR(drawing.lengthOf({Category::supports.below, Category::supports.above}),
               house.planAt(8).lengthOf({Category::supports.below}) - 4 * gap, 1e-6);
   expectAsKept(drawing, "quarter-turn");
+}
+
+// The left side of the run has a support for each of its lines.
+TEST_F(ShapedPlan, WithTwoCutLinesDividesOnlyTheSupportsThatTheyCross) {
+  using Zone = CutMarkZone;
+  RunSketch sketch;
+  sketch.boundaries = polyline({{0, 1.5, 0}, {2, 1.5, 0}, {3.6, 1.5, 0}, {4.2, 1.6, 0}, {6, 1.5, 0}, {8, 1.5, 0}});
+  sketch.boundaries.append(makeOwner<GLine>(XYZ(0, -1.5, 0), XYZ(8, -1.5, 0)));
+  for (int x = 0; x <= 8; ++x) sketch.risers.append(makeOwner<GLine>(XYZ(x, -1.5, 0), XYZ(x, 1.6, 0)));
+  sketch.path = polyline({{0, 0, 0}, {8, 0, 0}});
+  const StairsRun& run = addSketched(sketch);
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  DBViewPlan& plan = addPlan(document, stairs->getBaseLevelId());
+  setCutHeight(plan, 2.8);
+  edit([&] {
+    cutMarkTypeOf(*stairs).setCutLineType(CutLineType::DoubleLine);
+    cutMarkTypeOf(*stairs).setDistanceBetweenTwoLines(1.2 * plan.getViewScale_());
+  });
+  const auto generator = StairsGRepGenerator::createForStairs(*stairs, plan);
+  const CutMarkRunBoundaryIntersectionInfo& atMark = *generator->findCutMarkIntersectionInfo(run.getId());
+  std::vector<Zone> zones;
+  for (const ElementId id : run.getLeftSupports()) zones.push_back(atMark.classifySupport(id).value());
+  EXPECT_EQ(zones,
+            (std::vector{Zone::BeforeCut, Zone::CrossesCut, Zone::BetweenCuts, Zone::CrossesCut, Zone::AfterCut}));
+
+  const CurveLoop& mark = *generator->findCutMark(run.getId())->getCutLine(CutLine::Primary);
+  const double width = 0.2, bothSides = 2 * StairsGRepUtils::getMidPosition(mark).getPoint().x;
+  EXPECT_NEAR(Drawing(plan).areaOf(Category::supports.below), width * bothSides, 1e-6);
 }
 
 TEST(Plan, WithAMarkAlongANosingDrawsThatLineOnce) {

@@ -69,6 +69,20 @@ TEST(MultistoryEditModes, LevelLandingsComeAndGo) {
   EXPECT_EQ(tower.multistory().getLevelLandings().count(), copied.count() + 1);
 }
 
+TEST(MultistoryEditModes, AStairsKeepsItsRunsBesideALevelLandingThatNobodyMayMakeAnyMore) {
+  Tower tower({22});
+  {
+    const DebugModes::DebugModeScope allowed("AllowLevelLandingCreation");
+    tower.change([&] { tower.multistory().addLevelLanding(tower.stairsId); });
+  }
+  for (const StairsElement* stairs : tower.multistory().getAllStairs()) {
+    Arr<ElementId> ordered;
+    stairs->getOrderedRunAndLanding(&ordered);
+    EXPECT_EQ(ordered.count(), stairs->getStairsRunsAndLandings().size());
+    EXPECT_TRUE(stairs->allComponentsJoined());
+  }
+}
+
 TEST(MultistoryEditModes, BothSidesOfALevelLandingKnowThatItsStairsWasFlipped) {
   const DebugModes::DebugModeScope allowed("AllowLevelLandingCreation");
   Tower tower({22});
