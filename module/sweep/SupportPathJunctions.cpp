@@ -127,7 +127,8 @@ bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
            const auto meeting = edge ? intersectCurvesInPlanNearPnt(*edge, *side, butting.point()) : std::nullopt;
            if (!meeting) return true;
            const double above = meeting->point.z - side->evaluate(meeting->paramB).z;
-           return above < heightOf(butting) - leastSupportContact && -above < heightOf(other) - leastSupportContact;
+           return above < heightOf(butting) - leastSupportContact &&
+                  butting.depthInTreads - above < heightOf(other) - leastSupportContact;
          });
 }
 
@@ -221,9 +222,9 @@ Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurv
   return makeCut(self, other, false);
 }
 
-bool fallsBelowLanding(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
-  return run.isCarriage && run.isOnRun && run.end == 0 && !landing.isOnRun && run.is(CurveType::Line) &&
-         !bendsSlightly(run, landing) && missesSide(landing, run);
+bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
+  return run.isCarriage && run.isOnRun && !landing.isOnRun && run.is(CurveType::Line) && !bendsSlightly(run, landing) &&
+         missesSide(landing, run);
 }
 
 double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing) {

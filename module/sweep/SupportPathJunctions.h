@@ -23,6 +23,7 @@ struct SupportCurveEnd {
   bool hasFlatSides = true;
   double riserDepth = 0;             // so far beyond the end of its run the treads above begin
   bool endsBeforeNextTread = false;  // at a corner within its run
+  double depthInTreads = 0;          // of the body of a landing's carriage: its top, which the treads take
 
   XYZ point() const { return curve->getEnd(end); }
   XYZ tangent() const { return curve->unitTangent(end, true); }
@@ -58,8 +59,8 @@ bool isParamInsideRangeAtEnd(const Interval& range, int end, double param);
 // no side is flat, and where slopes that turn back have parted in height there, it is an upright mitre plane.
 Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurveEnd& other);
 
-// Whether the carriage of a flight that begins on a landing goes down too far before it meets that of the landing.
-bool fallsBelowLanding(const SupportCurveEnd& run, const SupportCurveEnd& landing);
+// Whether the carriage of a flight falls below that of a landing, or climbs into the treads, before it comes there.
+bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& landing);
 // By which the carriage of a landing must be wider, so that it meets that of the run below behind the landing's riser.
 double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing);
 

@@ -156,9 +156,9 @@ Err StairsSupportJoinEndGStep::giveWayToLevelSupport(StairsSupport& support) {
 
 Err StairsSupportJoinEndGStep::goOnLevelUnderLanding(StairsSupport& support) {
   const SupportJoint joint = *SupportJoint::at(support, m_joinEnd);
-  if (!fallsBelowLanding(joint.own, joint.other)) return ErrCode::ok;
+  if (!missesLandingCarriage(joint.own, joint.other)) return ErrCode::ok;
   const XYZ end = atHeight(joint.own.point(), joint.other.point().z);
-  auto line = makeOwner<GLine>(end - joint.own.planDirection(), end);
+  auto line = makeOwner<GLine>(end + joint.own.planDirection() * (m_joinEnd ? 1 : -1), end);
   const Owner<Surface> cut = createJoinCutSurface();
   const std::optional<double> start = cut ? intersectSurfWithCurveNearEnd(*cut, *line, 0) : std::nullopt;
   if (!start || *start > line->getEndParam(1) - almostZero) return ErrCode::ok;

@@ -6,6 +6,7 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportGeomSteps.h"
+#include "stairs/support/StairsSupportType.h"
 #include "stairs/support/StairsSupportUtils.h"
 
 using StairsSupportUtils::traceSupport;
@@ -204,16 +205,19 @@ void StairsSupport::updateSupportCleanPairSteps() {
 SupportCurveEnd StairsSupport::getPathEnd(int end) const {
   const auto* run = as<StairsRun>(getHostComponent());
   const Owner<CurveLoop> profile = hasCustomProfile() ? getSupportProfileLoop() : nullptr;
+  const StairsSupportType* type = getStairsSupportType();
   return {.curve = getSupportPathCurve(),
           .end = end,
           .body = getBodyBounds(),
           .isOnRun = run != nullptr,
-          .isCarriage = getStairsSupportType() && isOpenCarriage(),
+          .isCarriage = type && isOpenCarriage(),
           .component = m_hostCompId,
           .isOnWinder = run && run->isWinderRun(),
           .hasFlatSides = !profile || StairsRailingGeometryUtils::hasFlatSides(*profile),
           .riserDepth = run ? run->computeTreadRearOffset() : 0,
-          .endsBeforeNextTread = run && getStairsSupportType() && getStepClearance().mustReachOn};
+          .endsBeforeNextTread = run && type && getStepClearance().mustReachOn,
+          .depthInTreads =
+              !run && type && isOpenCarriage() ? type->getTotalDepth() - type->getStructuralDepthOnLanding() : 0};
 }
 
 // A straight flight never goes without its supports, and neither does one that meets another flight. Beside the fillet

@@ -153,15 +153,20 @@ TEST(SupportsMeet, WithoutCrumbsUnderTheTreadsBelow) {
   for (const StairsSupport* support : supportsOf(*stairs.stairs)) EXPECT_EQ(support->getGeometry()->numSolids(), 1);
 }
 
-// It begins a riser lower, and comes down far from the edge of the landing.
-TEST(SupportsMeet, WhereAFlightBeginsWithATread) {
-  for (const double degrees : {90, 150}) {
-    SCOPED_TRACE(degrees);
+// Far from the edges of the landing, the upper flight has come down below its carriage, or the lower one has climbed
+// into its tread.
+TEST(SupportsMeet, WhereAFlightHasLeftTheHeightOfTheLanding) {
+  const struct {
+    double degrees, along, beyond;
+    bool beginsWithRiser;
+  } cases[] = {{90, 1.5, 0, false}, {150, 1.5, 0, false}, {150, 0, 1.5, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.degrees << " degrees, riser " << c.beginsWithRiser);
     expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
       stairs.useCarriages();
       stairs.edit(
-          [&] { stairs.type().setLeftSupportLateralOffset(0.45), stairs.type().setRightSupportLateralOffset(0.45); });
-      stairs.addTurn(sense * degrees * pi / 180, 1.5, 0, false);
+          [&] { stairs.type().setLeftSupportLateralOffset(0.5), stairs.type().setRightSupportLateralOffset(0.5); });
+      stairs.addTurn(sense * c.degrees * pi / 180, c.along, c.beyond, c.beginsWithRiser);
     });
   }
 }
