@@ -298,7 +298,10 @@ std::optional<CutLinePair> RunAtMark::cutSupportBoundaryAtCutLine(ElementId supp
   const CurveLoop& straight = *m_cutLines[line]->straight;
   std::optional<CutLinePair> parts = cutCurveLoopByCutLine(straight, edge);
   if (!parts || !parts->before->hasLength() || !parts->after->hasLength()) parts = {edge.clone(), nullptr};
-  const std::optional<bool> startsBefore = liesBeforeCutLine(straight, *parts->before->first);
+  std::optional<bool> startsBefore = liesBeforeCutLine(straight, *parts->before->first);
+  if (!startsBefore && parts->after)  // it starts a hair beside the line
+    if (const std::optional<bool> endsBefore = liesBeforeCutLine(straight, *parts->after->first))
+      startsBefore = !*endsBefore;
   if (!startsBefore) return {};
   if (!*startsBefore) std::swap(parts->before, parts->after);
   return parts;

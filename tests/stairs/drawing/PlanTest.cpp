@@ -203,6 +203,14 @@ TEST_F(ShapedPlan, OfAWinderWithOneCorner) {
   expectSound(1.55);
 }
 
+TEST_F(ShapedPlan, WhoseMarkEndsAHairBesideACornerHasTheEndsOfBothSupports) {
+  addWinder(14, 2, true);
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  edit([&] { cutMarkTypeOf(*stairs).setRotationAngle(0.666); });
+  EXPECT_NEAR(finishedPlanAt(4.5).lengthOf({Category::supports.below, Category::supports.above}),
+              finishedPlanAt(20).lengthOf({Category::supports.below}), 1e-3);
+}
+
 TEST_F(ShapedPlan, OfASketchedRun) {
   addSketched(RunSketch::flared(8));
   expectSound(1);
