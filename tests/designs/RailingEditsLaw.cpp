@@ -57,7 +57,12 @@ Arr<XYZ> split(BaseRailing& railing, const Design& design) {
     if (curve->approxLength() > 2 * shortestPiece) curves.append(curve.get());
   const GCurve& curve = *curves[design.numRisers % curves.count()];
   const double margin = shortestPiece / curve.approxLength();
-  const XYZ pick = curve.evaluate(std::clamp((design.numRisers % 7 + 1) / 8., margin, 1 - margin), true);
+  double place = std::clamp((design.numRisers % 7 + 1) / 8., margin, 1 - margin);
+  // Seen from above, a flight beside which another one ends just there shows that end.
+  for (const Owner<GCurve>& other : path->getCurveArray())
+    for (const XYZ& end : other->getEnds())
+      if (vecLength2d(end - curve.evaluate(place, true)) < shortestPiece / 2) place += place < 0.5 ? margin : -margin;
+  const XYZ pick = curve.evaluate(place, true);
   if (splitElement(railing, {atHeight(pick, 1000)}) != ErrCode::ok) throw RefusedDesign("it cannot be split");
   Arr<XYZ> corners;
   for (const XYZ& end : curve.getEnds())
