@@ -97,9 +97,12 @@ void BalusterLayout::reserve(int segment, double param) {
   }
 }
 
+// Lengths that are measured along a path end a hair beside it.
 bool BalusterLayout::isPointBusy(int segment, double param) const {
+  const double length = curve(segment).approxLength();
   return std::ranges::any_of(m_busyPoints, [&](const BusyPoint& busy) {
-    return busy.loop != m_loopCounter && busy.segment == segment && std::abs(busy.param - param) < almostZero;
+    return busy.loop != m_loopCounter && busy.segment == segment &&
+           std::abs(busy.param - param) * length < vertexTolerance;
   });
 }
 

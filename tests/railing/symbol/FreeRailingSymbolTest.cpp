@@ -128,6 +128,13 @@ TEST_P(FreeRailingSymbolTest, PatternsLieAsTheirJustificationAndFillSay) {
   EXPECT_TRUE(railing.getBaseRailingSym()->hasWarning(RailingWarning::patterns));
 }
 
+TEST_P(FreeRailingSymbolTest, NoBalusterStandsAHairBesideAPost) {
+  const BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {3.00005, 0, 0}}));
+  attr().getBalusterPattern()->getBalusterForWrite(0)->setDistanceFromPreviousOrSpace(1);
+  regenerate();
+  EXPECT_EQ(placesOf(railing, bars.bar), "1 2 ");
+}
+
 TEST_P(FreeRailingSymbolTest, OneBalusterStandsWherePatternsMeet) {
   attr().getPostPattern()->setCornerPostCondition(BreakCornerCondition::Never);
   for (BalusterInfo* post : {attr().getPostPattern()->getStartPost(), attr().getPostPattern()->getEndPost()})
