@@ -199,7 +199,9 @@ Err KBZ_StairsRailingHostHelper::projectCurveLoopOnHost(const CurveLoop& sketch,
 Err KBZ_StairsRailingHostHelper::projectCurveLoopOnComponent(const CurveLoop& sketch, RailingSweepPath& path,
                                                              Arr<ElementId>* visited) const {
   const Element* component = getHost() ? getHost()->getOtherElement(getComponentForCurve(&sketch)) : nullptr;
-  if (!component) return warnAnd("The stairs component isn't valid.");
+  // Over a stairs without components the railing lies on its base level, as over any ground that it misses.
+  if (!component)
+    return warnAnd("The stairs component isn't valid."), RailingHostHelper::projectCurveLoopOnHost(sketch, path);
   return createForSameRailing(component)->projectCurveLoopOnComponent(sketch, path, visited);
 }
 

@@ -119,4 +119,19 @@ TEST(RailingOnMultistoryStairs, StandsOnAMemberThatDoesNotFillItsStorey) {
   Inspector().requireSameWhenLoaded(document);
 }
 
+TEST(RailingLevels, OnAStairsWithoutRunsARailingLiesAtItsFoot) {
+  House house({});
+  house.scope->commit();
+  ADocument& document = house.document;
+  ElementId railing;
+  house.edit([&] {
+    const CurveLoop path = polyline({{1, 1, 0}, {5, 1, 0}});
+    railing = BaseRailing::create(&document, &path, defaultRailingType(document), house.upper)->getId();
+    document.deleteElementsAndChildren(house.stairs().getStairsRuns());
+  });
+  house.edit([&] { document.get<BaseRailing>(railing)->setHostId(house.stairs().getId()); });
+  EXPECT_NEAR(document.get<BaseRailing>(railing)->getOutline(true).getMax().z, 3, 1e-6);
+  Inspector().requireSameWhenLoaded(document);
+}
+
 }  // namespace
