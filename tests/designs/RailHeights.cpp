@@ -68,11 +68,20 @@ RailHeights::Nosings RailHeights::findNosings() const {
   return nosings;
 }
 
+// Next to a corner the treads of the next side may count as steps of their own.
+double RailHeights::findRiserHeight(const Nosings& nosings) {
+  std::vector<double> steps;
+  for (std::size_t i = 1; i < nosings.size(); ++i) steps.push_back(std::abs(nosings[i].height - nosings[i - 1].height));
+  const auto middle = steps.begin() + std::ssize(steps) / 2;
+  std::ranges::nth_element(steps, middle);
+  return *middle;
+}
+
 std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& nosings, std::size_t first,
                                                                  std::size_t end) const {
   const std::span flight = std::span(nosings).subspan(first, end - first);
   if (flight.size() < 2) return {};
-  const double riser = std::abs(flight[1].height - flight[0].height);
+  const double riser = findRiserHeight(nosings);
   double narrowest = 1e9, widest = 0;
   const auto note = [&](std::size_t i) {
     const double tread = nosings[i].position - nosings[i - 1].position;

@@ -35,6 +35,7 @@ class RailHeights {
 
   std::optional<double> findTread(const XYZ& base) const;
   Nosings findNosings() const;
+  static double findRiserHeight(const Nosings& nosings);  // of at least two
   std::optional<Fault> findFaultInFlight(const Nosings& nosings, std::size_t first, std::size_t end) const;
   std::optional<Fault> findFaultBetween(const Nosings& nosings) const;
 
