@@ -161,9 +161,10 @@ void StairsPathType::getAllAtoms(Arr<Atom>& atoms) const {
 }
 
 Err StairsPathType::finishOrGetParents(Arr<Atom>* parents) {
+  // Any element may be named as the text type, also a path of this type, which would wait for itself.
   if (parents)
     for (ElementId id : {m_startSymbolTypeId, m_arrowheadTypeId, m_textTypeId})
-      if (id.isValid()) parents->append({AtomKind::element, id});
+      if (getOther<LeaderStyle>(id) || getOther<TextElementAttributes>(id)) parents->append({AtomKind::element, id});
   return TypeWithProperties::finishOrGetParents(parents);
 }
 

@@ -247,6 +247,10 @@ TEST_F(StairsPaths, TextsAreAsWideAsTheirTypeSays) {
   EXPECT_GT(usual, 0.1);
   EXPECT_NEAR(measure(2), 2 * usual, 1e-9);
   EXPECT_NEAR(measure(0.5), usual / 2, 1e-9);
+
+  // One that names itself as its text type has texts of no type.
+  edit([&] { document.get<StairsPathType>(below.getTypeId())->setTextTypeId(below.getId()); });
+  EXPECT_EQ(document.get<StairsPathType>(below.getTypeId())->getTextTypeId(), below.getId());
 }
 
 TEST_F(StairsPaths, TextsAreEditedAndDraggedButThePathIsNot) {
