@@ -185,7 +185,8 @@ class RailingInspection {
       const auto cutAt = [&](int corner) {
         return std::max(2 * aside + radius, (aside + radius) * findReachOfCorner(path, corner));
       };
-      inspectCurve(line, samples, {cutAt(index), length - cutAt(index + 1)});
+      const auto isRoundAt = [&](int corner) { return radius * findReachOfCorner(path, corner) > length / 2; };
+      inspectCurve(line, samples, {cutAt(index), length - cutAt(index + 1)}, isRoundAt(index) || isRoundAt(index + 1));
     }
   }
 
@@ -202,7 +203,7 @@ class RailingInspection {
     return {position, place, findTops(line.rails, place)};
   }
 
-  void inspectCurve(const Line& line, const Samples& samples, const Interval& betweenCorners) {
+  void inspectCurve(const Line& line, const Samples& samples, const Interval& betweenCorners, bool isRoundedAway) {
     const Rails& rails = line.rails;
     for (const Sample& one : samples)
       if (one.tops.empty() && one.position > betweenCorners.start && one.position < betweenCorners.end)
@@ -215,7 +216,7 @@ class RailingInspection {
         if (m_withHeightsOfRails) inspectHeights(line, samples, tops);
       }
     constexpr double thickness = 0.17;  // a side shorter than that may have no rail of its own
-    if (line.length > thickness && count < rails.bodies.size() * rails.heights.size())
+    if (line.length > thickness && !isRoundedAway && count < rails.bodies.size() * rails.heights.size())
       report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
   }
 
