@@ -20,8 +20,10 @@ void appendNeededKnots(std::span<const HeightKnot> knots, double tolerance, Heig
   if (most <= tolerance) return kept.push_back(to);
   std::size_t first = 0;
   for (std::size_t i = 1; i < knots.size(); ++i)
-    if (i + 1 == knots.size() || findDistance(knots[i]) > most - almostZero)
-      appendNeededKnots(knots.subspan(first, i + 1 - std::exchange(first, i)), tolerance, kept);
+    if (i + 1 == knots.size() || findDistance(knots[i]) > most - almostZero) {
+      appendNeededKnots(knots.subspan(first, i + 1 - first), tolerance, kept);
+      first = i;
+    }
 }
 
 }  // namespace

@@ -87,22 +87,24 @@ void BalusterLayout::createPost(const BalusterInfo& post, int segment, double ba
   place(resolved, segment, base, post.getDistanceFromPreviousOrSpace(), following);
 }
 
+// Lengths that are measured along a path end a hair beside it.
+bool BalusterLayout::isSamePoint(int segment, double param, double other) const {
+  return std::abs(param - other) * curve(segment).approxLength() < vertexTolerance;
+}
+
 // Patterns share the points where they meet, also at a corner. Those of one pattern may stand above each other.
 void BalusterLayout::reserve(int segment, double param) {
   m_busyPoints.push_back({segment, param, m_loopCounter});
   for (const int end : {0, 1}) {
     const int other = segment + 2 * end - 1;
-    if (std::abs(param - end) < almostZero && (m_isClosed || (other >= 0 && other < numSegments())))
+    if (isSamePoint(segment, param, end) && (m_isClosed || (other >= 0 && other < numSegments())))
       m_busyPoints.push_back({(other + numSegments()) % numSegments(), 1. - end, m_loopCounter});
   }
 }
 
-// Lengths that are measured along a path end a hair beside it.
 bool BalusterLayout::isPointBusy(int segment, double param) const {
-  const double length = curve(segment).approxLength();
   return std::ranges::any_of(m_busyPoints, [&](const BusyPoint& busy) {
-    return busy.loop != m_loopCounter && busy.segment == segment &&
-           std::abs(busy.param - param) * length < vertexTolerance;
+    return busy.loop != m_loopCounter && busy.segment == segment && isSamePoint(segment, busy.param, param);
   });
 }
 

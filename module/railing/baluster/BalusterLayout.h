@@ -63,6 +63,7 @@ class BalusterLayout {
   bool buildsPost(const BalusterInfo* post) const;
   void createPost(const BalusterInfo& post, int segment, double base, std::optional<int> following = {});
   void reserve(int segment, double param);
+  bool isSamePoint(int segment, double param, double other) const;
   bool isPointBusy(int segment, double param) const;
 
   double getPerTreadCorrectionFactor(int segment) const;

@@ -201,7 +201,7 @@ Err KBZ_StairsRailingHostHelper::projectCurveLoopOnComponent(const CurveLoop& sk
   const Element* component = getHost() ? getHost()->getOtherElement(getComponentForCurve(&sketch)) : nullptr;
   // Over a stairs without components the railing lies on its base level, as over any ground that it misses.
   if (!component)
-    return warnAnd("The stairs component isn't valid."), RailingHostHelper::projectCurveLoopOnHost(sketch, path);
+    return warnAnd("The stairs component isn't valid.", RailingHostHelper::projectCurveLoopOnHost(sketch, path));
   return createForSameRailing(component)->projectCurveLoopOnComponent(sketch, path, visited);
 }
 

@@ -128,11 +128,15 @@ TEST_P(FreeRailingSymbolTest, PatternsLieAsTheirJustificationAndFillSay) {
   EXPECT_TRUE(railing.getBaseRailingSym()->hasWarning(RailingWarning::patterns));
 }
 
-TEST_P(FreeRailingSymbolTest, NoBalusterStandsAHairBesideAPost) {
-  const BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {3.00005, 0, 0}}));
+TEST_P(FreeRailingSymbolTest, NoBalusterStandsAHairBesideAPostOrAnother) {
+  const BaseRailing &straight = addAlong(polyline({{0, 0, 0}, {3.00005, 0, 0}})),
+                    &turning = addAlong(polyline({{0, 0, 0}, {3.00005, 0, 0}, {3.00005, 2, 0}}));
+  attr().getPostPattern()->setCornerPostCondition(BreakCornerCondition::Never);
+  attr().getBalusterPattern()->setBreakPattern(BreakPatternCondition::EachSegmentEnd);
   attr().getBalusterPattern()->getBalusterForWrite(0)->setDistanceFromPreviousOrSpace(1);
   regenerate();
-  EXPECT_EQ(placesOf(railing, bars.bar), "1 2 ");
+  EXPECT_EQ(placesOf(straight, bars.bar), "1 2 ");
+  EXPECT_EQ(placesOf(turning, bars.bar), "1 2 3 3 ");
 }
 
 TEST_P(FreeRailingSymbolTest, OneBalusterStandsWherePatternsMeet) {
