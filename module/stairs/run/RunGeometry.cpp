@@ -120,7 +120,7 @@ Err StairsRunAndLandingUtils::changeRunWidth(StairsRun* run, double width) {
       break;
   }
   Err err = std::abs(offset) > almostZero ? offsetRunPath(cell->getBasePathFW(), offset) : ErrCode::ok;
-  if (!err) err = cell->adjustBasePath(true, false, true);
+  if (!err) err = cell->adjustFreeEnd(true);
   if (err) {
     run->setActualRunWidth(oldWidth);
     cell->getBasePathFW() = std::move(oldPath);

@@ -254,7 +254,7 @@ class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
       if (offsetRunPath(cell->getBasePathFW(), offset) != ErrCode::ok)
         return dbgWarn(__FILE__, __LINE__, "Base path calculation failed.");
       // The path has moved, so the widths are taken over in any case.
-      if (cell->adjustBasePath(true, false, true) != ErrCode::ok)
+      if (cell->adjustFreeEnd(true) != ErrCode::ok)
         dbgWarn(__FILE__, __LINE__, "Adjust the base path to the suitable length failed.");
     }
     if (std::abs(left) > almostZero || std::abs(right) > almostZero) run.syncStringerWidth();

@@ -40,7 +40,7 @@ void StairsRun::setActualRunWidthForAPI(double runWidth) {
           "layout generation restriction of the stairs run.");
   setActualRunWidth(runWidth);
   // The way round the corners of a winder depends on its width.
-  if (isWinderRun()) getCommonRunCellFW()->adjustBasePath(true, false, true);
+  if (isWinderRun()) getCommonRunCellFW()->adjustFreeEnd(true);
 }
 
 // -- Below the base

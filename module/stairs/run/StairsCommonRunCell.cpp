@@ -95,6 +95,11 @@ Err StairsCommonRunCell::adjustBasePath(bool matchElevation, bool moveStart, boo
   return ErrCode::ok;
 }
 
+Err StairsCommonRunCell::adjustFreeEnd(bool matchElevation) {
+  const bool movesStart = getJoinAt(1) && !getJoinAt(0);
+  return adjustBasePath(matchElevation, movesStart, !movesStart);
+}
+
 Err StairsCommonRunCell::adjustBasePathForElevationChanged(bool) {
   return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "should be overrided");
 }
@@ -220,8 +225,7 @@ Err StairsCommonRunCell::turnOntoLocationPath(const OwnerArr<GCurve>& locationPa
   if (const Err err = setBasePathBySettingLocationPath(locationPath)) return flipLocationPathJustification(), err;
   // Between supports of unequal widths the run moves sideways, and its treads need a curved path of another length.
   if (doublesAlmostEqual(lengthOfChain(m_baseLines), length)) return ErrCode::ok;
-  const bool movesStart = getJoinAt(1) && !getJoinAt(0);
-  return adjustBasePath(false, movesStart, !movesStart);
+  return adjustFreeEnd(false);
 }
 
 void StairsCommonRunCell::flip() {

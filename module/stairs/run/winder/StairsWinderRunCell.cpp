@@ -241,8 +241,7 @@ void StairsWinderRunCell::makeRoomForNosings() {
   const StairsType* type = run ? run->getStairsType() : nullptr;
   if (!type || type->getWinderStepFrontMeasurement() != StairsWinderStepFrontMeasurement::ByNosingLines) return;
   if (getTreadNumberByLocationPath() == run->getActualNumberOfTreads()) return;
-  const bool movesStart = getJoinAt(1) && !getJoinAt(0);
-  adjustBasePath(false, movesStart, !movesStart);
+  adjustFreeEnd(false);
 }
 
 std::optional<Trf> StairsWinderRunCell::fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
