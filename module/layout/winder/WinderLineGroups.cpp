@@ -129,7 +129,7 @@ void makeRoom(WinderLineInfo& from, WinderLineInfo& to, int side, double gap) {
 
 // Lines that meet at the boundary, or nearly so, would cross beyond it. They are set side by side there.
 void spreadEnds(Arr<WinderLineInfo>& lines, int side) {
-  constexpr double gap = 1.0 / 2048;
+  constexpr double gap = 1.0 / 1536;  // little, but more than vertexTolerance
   const Arr<WinderLineInfo> original = lines;
   std::vector<int> firsts(lines.size());  // of the bundle to which each line belongs
   std::iota(firsts.begin(), firsts.end(), 0);
