@@ -12,6 +12,8 @@ struct JointQuestions {
   bool (StairsSweepInfo::*canShift)(const Segment&, const Segment&) const;
   bool (StairsSweepInfo::*lengthensInPlace)(const Segment&, int, bool) const;
   Owner<Segment> (StairsSweepInfo::*makeExtension)(const Segment&) const;
+  // For the neighbours of a segment that goes. None: they are cut to meet in plan.
+  void (Segment::*closeGap)(Segment& next, const ProfileBounds&) = nullptr;
 };
 
 // Joint i lies behind segment i; in a closed path the first segment follows the last.
@@ -31,17 +33,16 @@ class PathJoints {
   }
 
   // Removes the segments of which the cuts at their joints would leave nothing. Of two that use up each other the
-  // shorter one goes first: without it the other may remain. Neighbours that come to lie apart are handed to
-  // `closeGap`.
-  void removeConsumed(void (Segment::*closeGap)(Segment& next, const ProfileBounds&) = nullptr) {
+  // shorter one goes first: without it the other may remain.
+  void removeConsumed() {
     if (numJoints() == 0) return;
     const auto lengthOf = [](const Segment* segment) { return segment->getFlatCurve()->approxLength(); };
     for (std::size_t i = 0; i < m_segments.size();) {
       const Segment* following = next(i);
       if (following && i + 1 < m_segments.size() && lengthOf(following) < lengthOf(m_segments[i].get()) &&
-          findTrim(i).degenerate && removeIfConsumed(i + 1, closeGap))
+          findTrim(i).degenerate && removeIfConsumed(i + 1))
         continue;
-      if (!removeIfConsumed(i, closeGap)) ++i;
+      if (!removeIfConsumed(i)) ++i;
     }
   }
 
@@ -75,12 +76,12 @@ class PathJoints {
          m_info.keepsBothEdges()});
   }
 
-  bool removeIfConsumed(std::size_t i, void (Segment::*closeGap)(Segment&, const ProfileBounds&)) {
+  bool removeIfConsumed(std::size_t i) {
     const SegmentTrim trim = findTrim(i);
     if (!trim.degenerate || !mayRemove(i, trim)) return false;
     if (trim.joins() && m_info.flagSlot54()) handOverEndOfPath(i);
     (m_info.*m_ask.onRemove)(*m_segments[i]);
-    if (closeGap && previous(i) && next(i)) (previous(i)->*closeGap)(*next(i), m_info.getProfileBnds());
+    if (m_ask.closeGap && previous(i) && next(i)) (previous(i)->*m_ask.closeGap)(*next(i), m_info.getProfileBnds());
     m_segments.removeAt(i);
     return true;
   }

@@ -17,7 +17,8 @@ PathJoints<StairsSweepSegment> StairsSweepPath::joints() {
   using Info = StairsSweepInfo;
   return {m_segments,
           *m_info,
-          {&Info::canBoundEnd, &Info::onRemoveSegment, &Info::canTrimEnd, &Info::shouldTrimEnd, &Info::cloneSegment}};
+          {&Info::canBoundEnd, &Info::onRemoveSegment, &Info::canTrimEnd, &Info::shouldTrimEnd, &Info::cloneSegment,
+           &StairsSweepSegment::closeGap}};
 }
 
 StairsSweepSegment& StairsSweepPath::appendSegmentWithHeights(const GCurve& curve, const std::array<double, 2>& heights,
@@ -89,7 +90,7 @@ Err StairsSweepPath::offsetSegments(double distance) {
   return ErrCode::ok;
 }
 
-void StairsSweepPath::boundSegments() { joints().removeConsumed(&StairsSweepSegment::closeGap); }
+void StairsSweepPath::boundSegments() { joints().removeConsumed(); }
 
 Err StairsSweepPath::trimSegments(bool extendInPlace) {
   if (!extendInPlace) boundSegments();
