@@ -33,7 +33,7 @@ class OlderPlanInspection {
     const DBView3d model(stairs.getDocument());
     m_bodies = collectShownBodies(model, stairs);
     for (const ShownBody& body : m_bodies)
-      if (body.category != StairsCategory::supports.below) m_treads.add(body);
+      m_treads.add(body);
     for (const BaseRailing* railing : m_document.all<BaseRailing>())
       if (railing->getHost() == &stairs) {
         m_shown.push_back(railing);

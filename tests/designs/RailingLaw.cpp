@@ -34,7 +34,7 @@ class RailingInspection {
           as<MultistoryStairs>(element.get()))
         std::ranges::move(collectShownBodies(m_view, *element), std::back_inserter(m_ground));
     for (const ShownBody& body : m_ground)
-      if (body.category != StairsCategory::supports.below) m_treads.add(body);
+      m_treads.add(body);
   }
 
   std::string run() {
@@ -220,20 +220,26 @@ class RailingInspection {
       report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
   }
 
+  static double findNearest(const std::vector<double>& tops, double height) {
+    return std::ranges::min(tops, {}, [&](double top) { return std::abs(top - height); });
+  }
+
   // The heights along the curve of the one rail that is so high in the middle. None when it ends on the way, as another
-  // turn of a spiral does.
+  // turn of a spiral does, or the end of a piece under a steep rail.
   static std::vector<double> follow(const Samples& samples, double height) {
     constexpr double highestStep = 3;  // several risers of a winder may meet under it
     std::vector<double> tops(samples.size(), height);
     const auto middle = std::ssize(samples) / 2;
-    for (const int step : {-1, 1})
+    for (const int step : {-1, 1}) {
+      const std::vector<double>* topsBefore = &samples[middle].tops;
       for (auto i = middle + step; i >= 0 && i < std::ssize(samples); i += step) {
         const std::vector<double>& here = samples[i].tops;
         const double before = tops[i - step];
-        const auto distance = [&](double top) { return std::abs(top - before); };
-        tops[i] = here.empty() ? before : std::ranges::min(here, {}, distance);
-        if (distance(tops[i]) > highestStep) return {};
+        tops[i] = here.empty() ? before : findNearest(here, before);
+        if (std::abs(tops[i] - before) > highestStep || findNearest(*topsBefore, tops[i]) != before) return {};
+        if (!here.empty()) topsBefore = &here;
       }
+    }
     return tops;
   }
 
@@ -244,8 +250,7 @@ class RailingInspection {
       const double place = std::clamp(here.position / line.length * std::ssize(samples) - 0.5, 0., samples.size() - 1.);
       const auto before = static_cast<std::size_t>(place), after = std::min(before + 1, samples.size() - 1);
       const double expected = std::lerp(tops[before], tops[after], place - static_cast<double>(before));
-      const auto distance = [&](double top) { return std::abs(top - expected); };
-      return here.tops.empty() ? expected : std::ranges::min(here.tops, {}, distance);
+      return here.tops.empty() ? expected : findNearest(here.tops, expected);
     };
     std::optional<RailHeights::Fault> fault;
     for (const double height : rails.heights) {

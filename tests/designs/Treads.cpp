@@ -1,9 +1,14 @@
 #include "designs/Treads.h"
 
 #include "Tarvek/Vectors.h"
+#include "stairs/drawing/StairsCategories.h"
 
 void Treads::add(const ShownBody& body) {
-  for (const Face* face : body.geometry->getFaces()) add(*face, body.placement, &body);
+  for (const Face* face : body.geometry->getFaces()) {
+    const ElementId style = face->getGStyleId();  // the stringers of an older stairs are of one body with its steps
+    if ((style.isValid() ? CategoryTable::getCategoryId(style) : body.category) != StairsCategory::supports.below)
+      add(*face, body.placement, &body);
+  }
 }
 
 void Treads::add(const Face& face) { add(face, {}, nullptr); }

@@ -4,7 +4,7 @@
 // The faces of some bodies on which one can stand, searched from above by their outlines.
 class Treads {
  public:
-  void add(const ShownBody& body);  // which must outlive this
+  void add(const ShownBody& body);  // which must outlive this; its supports do not count
   void add(const Face& face);       // a loose one; if it is curved, a narrow one
 
   struct Tread {
