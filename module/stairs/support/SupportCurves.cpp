@@ -26,12 +26,20 @@ std::optional<double> findSideEndParam(const GCurve& side, int end, const Surfac
   return intersectSurfWithCurveNearEnd(cut, side, end);
 }
 
-void trimSupportSide(GCurve& side, int end, const Surface& cut, const JoinedSupport& joined) {
-  const std::optional<double> param = findSideEndParam(side, end, cut, joined.support->getPathEnd(joined.end));
-  if (!param) return;
-  if ((*param - side.getEndParam(1 - end)) * (end ? 1 : -1) < almostZero)
+// Both ends at once: that of a short side may reach its cut only where the other end was lengthened.
+void trimSupportSide(GCurve& side, const StairsSupport& support) {
+  Interval range = side.getEndParams();
+  for (const int end : {0, 1}) {
+    const StairsSupportJoinEndGStep* join = support.getSupportJoinEndGStep(end);
+    const Owner<Surface> cut = join ? join->createJoinCutSurface() : nullptr;
+    if (!cut) continue;
+    const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
+    const auto param = findSideEndParam(side, end, *cut, joined.support->getPathEnd(joined.end));
+    if (param) (end ? range.end : range.start) = *param;
+  }
+  if (range.length() < almostZero)
     return dbgWarn(__FILE__, __LINE__, "Support ref curve after trimming will be invalid, continue in this case.");
-  side.setEndParam(end, *param);
+  side.boundCurve(range.start, range.end);
 }
 
 }  // namespace
@@ -101,11 +109,7 @@ Err StairsSupportSide3DBoundaryCurveGStep::generate(StairsSupport& support) {
                       path ? "Support profile widith is too short." : "No support path curve loop.");
   std::array<Owner<GCurve>, 2> sides{makeSupportSideCurve(*path, section, 0), makeSupportSideCurve(*path, section, 1)};
   if (!sides[0] || !sides[1]) return ErrCode::ok;
-  for (const int end : {0, 1}) {
-    const StairsSupportJoinEndGStep* join = support.getSupportJoinEndGStep(end);
-    if (const Owner<Surface> cut = join ? join->createJoinCutSurface() : nullptr)
-      for (Owner<GCurve>& side : sides) trimSupportSide(*side, end, *cut, support.getNonShortJoinedSupportAtEnd(end));
-  }
+  for (Owner<GCurve>& side : sides) trimSupportSide(*side, support);
 
   for (const int boundary : {SupportBoundary::Left, SupportBoundary::Right}) {
     auto loop = makeOwner<CurveLoop>();
