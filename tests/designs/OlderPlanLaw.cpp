@@ -32,8 +32,7 @@ class OlderPlanInspection {
       : m_stairs(stairs), m_document(*stairs.getDocument()), m_base(*m_document.all<Level>()[0]), m_shown{&stairs} {
     const DBView3d model(stairs.getDocument());
     m_bodies = collectShownBodies(model, stairs);
-    for (const ShownBody& body : m_bodies)
-      m_treads.add(body);
+    for (const ShownBody& body : m_bodies) m_treads.add(body);
     for (const BaseRailing* railing : m_document.all<BaseRailing>())
       if (railing->getHost() == &stairs) {
         m_shown.push_back(railing);

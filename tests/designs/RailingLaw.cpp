@@ -33,8 +33,7 @@ class RailingInspection {
       if (as<StairsElement>(element.get()) || as<Stairs_Legacy>(element.get()) || as<HostObj>(element.get()) ||
           as<MultistoryStairs>(element.get()))
         std::ranges::move(collectShownBodies(m_view, *element), std::back_inserter(m_ground));
-    for (const ShownBody& body : m_ground)
-      m_treads.add(body);
+    for (const ShownBody& body : m_ground) m_treads.add(body);
   }
 
   std::string run() {

@@ -44,9 +44,9 @@ static void addFlipArrow(const StairsElement& stairs, const DBView& view, GRep& 
   if (!path || !path->last()) return;
 
   const XYZ direction = path->last()->unitTangent(1, true);
-  auto arrow =
-      makeOwner<GFlipControl>(direction * view.convertPixelSizeIntoPhisical(distanceInPixels), direction,
-                              getStyleOfCategory(stairs, SketchCategory::arrowControls), flipCommand, 0, sizeInPixels, 0);
+  auto arrow = makeOwner<GFlipControl>(direction * view.convertPixelSizeIntoPhisical(distanceInPixels), direction,
+                                       getStyleOfCategory(stairs, SketchCategory::arrowControls), flipCommand, 0,
+                                       sizeInPixels, 0);
   arrow->setTag(std::numeric_limits<int>::max());
   auto placer = makeOwner<GScreenPlacer>();
   placer->position = atHeight(path->last()->getEnd(1), elevation);

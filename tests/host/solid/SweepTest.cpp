@@ -341,8 +341,8 @@ TEST_F(SweepTest, RefusesProfilesThatGiveNoBody) {
 TEST_F(SweepTest, RefusesAnEndThatWouldDivideTheBody) {
   const double radius = 1. / 12, rise = 0.01770447;
   CurveLoop path;
-  append(path, GCurve::fromFormula(CurveType::CylindricalHelix, {}, zAxis * rise, {0, radius, 0}, {radius, 0, 0}, 0,
-                                   pi / 2));
+  append(path,
+         GCurve::fromFormula(CurveType::CylindricalHelix, {}, zAxis * rise, {0, radius, 0}, {radius, 0, 0}, 0, pi / 2));
   const XYZ up = asUnitOrZero(vecCross(path.first()->unitTangent(0, true), {0, 1, 0}));
   const Owner<CurveLoop> profile = circle(XYZ(0, radius, 0) - up * 0.075, 0.075, {0, 1, 0}, up, 4);
   const Plane start({0, radius, 0}, {0.994527041, 0, 0.104479497}),

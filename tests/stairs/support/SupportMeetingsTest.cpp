@@ -73,6 +73,15 @@ class SupportMeetings : public ShapedRunsTest {
   void TestBody() override {}
 };
 
+double outlineLength(const StairsElement& stairs, int side) {
+  double length = 0;
+  for (const StairsSupport* support : supportsOf(stairs))
+    if (!support->getIsShort() && support->getSideIdxFromUserPerspective() == side)
+      for (int edge = 0; edge < SupportBoundary::Total; ++edge)
+        length += support->getBoundaryCurveLoop3d(edge)->first()->approxLength();
+  return length;
+}
+
 // The work builds a stairs that turns left, sense 1, and its mirror image, sense -1. The left side of one is the right
 // one of the other; supports between the sides have number 2.
 void expectMirrored(std::initializer_list<int> sides, const std::function<void(SupportMeetings&, int sense)>& work) {
@@ -86,6 +95,7 @@ void expectMirrored(std::initializer_list<int> sides, const std::function<void(S
     EXPECT_NEAR(own.overlap, 0, 1e-6) << side;
     EXPECT_NEAR(mirrored.overlap, 0, 1e-6) << side;
     EXPECT_NEAR(own.volume, mirrored.volume, 1e-6) << side;
+    if (side < 2) EXPECT_NEAR(outlineLength(*left.stairs, side), outlineLength(*right.stairs, 1 - side), 1e-6) << side;
   }
 }
 
