@@ -136,7 +136,8 @@ Err StairsSupportJoinEndGStep::giveWayToLevelSupport(StairsSupport& support) {
   JoinedSupport at = support.getNonShortJoinedSupportAtEnd(m_joinEnd);
   if (getSlopeAngle(own.curve).value_or(0) < almostZero || !at.support->isLandingSupport()) return ErrCode::ok;
   Geometry& solid = *support.getGeometryForWrite();
-  for (; at && coverEachOther(own, at.support->getPathEnd(at.end));
+  // One further on may have no path yet.
+  for (; at && at.support->getSupportPathCurve() && coverEachOther(own, at.support->getPathEnd(at.end));
        at = at.support->getNonShortJoinedSupportAtEnd(1 - at.end)) {
     const StairsSupport& other = *at.support;
     Geometry body;

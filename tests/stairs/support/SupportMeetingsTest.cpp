@@ -224,6 +224,17 @@ TEST(SupportsMeet, BesideAWellWhereOneFlightIsLonger) {
       }
 }
 
+// While the landing comes, its supports have no paths yet.
+TEST(SupportsMeet, BesideAWellUnderANewLanding) {
+  SupportMeetings stairs;
+  const StairsRun& lower = stairs.addRun({}, {9, 0, 0});
+  const StairsRun& upper = stairs.addRun({8, 3.22, 5}, {-1, 3.22, 5});
+  stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper.getId()); });
+  stairs.addLanding(closedPolyline({{-1, 1.72, 0}, {-1, 4.72, 0}, {-2, 4.72, 0}, {-2, 1.72, 0}}),
+                    upper.getRelativeTopElevation());
+  EXPECT_NEAR(UnitedSupports(*stairs.stairs).overlap, 0, 1e-6);
+}
+
 TEST(SupportsMeet, RoundOnesAtACorner) {
   expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
     stairs.useTubes(0.15);
