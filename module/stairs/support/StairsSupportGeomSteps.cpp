@@ -153,10 +153,17 @@ void StairsSupportCutByHostFillerGStep::addParents(const StairsSupport& support,
 
 void StairsSupportTrimByPlaneGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
   parents.parameters(support.getId(), {SupportParameter::trimAtUpper})
-      .kinds(support.getHostStairsId(), {StairsAtom::elevationSpan});
-  if (!support.isLandingSupport())
-    parents.parameters(support.getHostCompId(), {RunParameter::extendBelowRiserBase, RunParameter::extendBelowTreadBase,
-                                                 RunParameter::beginWithRiser});
+      .kinds(support.getHostStairsId(), {StairsAtom::elevationSpan, AtomKind::groupMembers});
+  const auto* run = as<StairsRun>(support.getHostComponent());
+  if (!run) return;
+  parents.kinds(run->getId(), {StairsComponentAtom::joins})
+      .parameters(run->getId(), {RunParameter::extendBelowRiserBase, RunParameter::extendBelowTreadBase,
+                                 RunParameter::beginWithRiser});
+  // It may reach down to the underside of its landing.
+  if (const StairsLanding* below = run->getLogicJoinedLanding(StairsComponentLogicJoinEndType::ET_RunStart))
+    parents.kinds(below->getId(), {AtomKind::type})
+        .parameters(below->getTypeId(), {LandingTypeParameter::thickness, LandingTypeParameter::sameTreadAsRun,
+                                         TreadParameter::treadThickness});
 }
 
 void StairsSupportSide3DBoundaryCurveGStep::addParents(const StairsSupport& support, SupportParents& parents) const {

@@ -7,8 +7,10 @@
 #include "railing/type/BalusterPattern.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsLandingType.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
+#include "stairs/support/StairsSupportType.h"
 
 namespace {
 
@@ -75,6 +77,33 @@ TEST(SameWhenLoaded, AfterEachEdit) {
            type.setRightSupportStyle(StairsSupportStyle::Carriage);
          });
          house.finish();
+       }},
+      // Its run reaches down to the underside of the landing from then on.
+      {"a multistory stairs with a carriage in the middle, beside a landing just above the ground",
+       {.height = 10},
+       [](EditedHouse& house) {
+         StairsRun* upper = nullptr;
+         house.change([&] {
+           auto& type = *house.document.get<StairsType>(house.stairs().getTypeId());
+           type.setHasIntermediateSupport(true);
+           type.setNumberOfIntermediateSupports(1);
+           for (auto* carriage : house.document.all<StairsSupportType>()) carriage->setStructuralDepthOnRun(1.5);
+           house.run(0).setRelativeTopElevationForAPI(1.2);
+         });
+         house.change([&] {
+           const XYZ end = house.run(0).getStairsPath()->last()->getEnd(1);
+           const XYZ start(end.x + 4, end.y, house.run(0).getTopElevation());
+           const GLine path(start, start + XYZ(8, 0, 0));
+           upper = StairsRun::createStraightRun(&house.document, house.stairsId, &path,
+                                                StairsRunLocationPathJustification::Center);
+         });
+         house.change([&] { StairsLanding::createAutomaticLanding(&house.document, house.runs[0], upper->getId()); });
+         house.change([&] { upper->setBeginWithRiser(false); });
+         house.change([&] { upper->setRelativeTopElevationForAPI(10); });
+         house.finish();
+         house.change([&] { MultistoryStairs::create(&house.stairs()); });
+         EXPECT_NO_THROW(Inspector().requireSameWhenLoaded(house.document));
+         house.change([&] { house.document.all<StairsLandingType>().front()->setThickness(0.4); });
        }},
       {"a flat stringer beside a sketched run", oneFlight,
        [](EditedHouse& house) {
