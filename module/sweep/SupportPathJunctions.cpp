@@ -269,10 +269,14 @@ std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool i
   }
 }
 
+bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  return vecsAreParallel(self.planDirection(), other.planDirection()) &&
+         vecDot(walkingDirection(self, true), walkingDirection(other, false)) <= 0;
+}
+
 bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  if (!runsBack(self, other)) return false;
   const XYZ ahead = self.planDirection(), otherAhead = other.planDirection();
-  if (!vecsAreParallel(ahead, otherAhead) || vecDot(walkingDirection(self, true), walkingDirection(other, false)) > 0)
-    return false;
   const double apart = vecDot(other.point() - self.point(), vecCross(ahead, zAxis));
   const auto [left, right] = vecDot(ahead, otherAhead) > 0 ? std::pair(other.body.minX, other.body.maxX)
                                                            : std::pair(-other.body.maxX, -other.body.minX);

@@ -71,7 +71,9 @@ bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveE
 // the first one.
 std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool isRing);
 
-// Whether the second one runs back beside the first one, and the two have no room beside each other.
+// Whether the second one turns back where the first one ends, and runs beside, over or under it.
+bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other);
+// Whether the two have no room beside each other then.
 bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // The level plane that keeps a sloped support from standing out below (end 0) or above (end 1) its neighbour, and from
 // cutting into a sloped one that runs back beside it; the normal points to what stays.

@@ -164,6 +164,22 @@ class PlanInspection {
     return length;
   }
 
+  // Where lines of both styles leave a point the same way, a flight begins over another one.
+  static bool beginsOverAnother(const Drawing& drawing, const CategoryPair& pair, const XYZ& point) {
+    const auto directionsOf = [&](ElementId category) {
+      std::vector<XYZ> directions;
+      for (const Drawing::Line& line : drawing.lines)
+        for (const int end : {0, 1})
+          if (line.category == category && vecLength2d(line.curve->getEnd(end) - point) < 1e-4)
+            directions.push_back(asUnitOrZero(atHeight(line.curve->unitTangent(end, true), 0)) * (end ? -1 : 1));
+      return directions;
+    };
+    const std::vector<XYZ> above = directionsOf(pair.above);
+    return std::ranges::any_of(directionsOf(pair.below), [&](const XYZ& one) {
+      return std::ranges::any_of(above, [&](const XYZ& other) { return vecDist(one, other) < 1e-4; });
+    });
+  }
+
   void inspectLines() {
     for (const CategoryPair& pair : linePairs) inspectPair(m_stairs, m_now.stairs, m_whole.stairs, pair);
     for (const auto& [element, drawing] : m_now.rails)
@@ -191,8 +207,9 @@ class PlanInspection {
             for (const XYZ& start : upper.curve->getEnds())
               if (vecLength2d(end - start) < 1e-4 &&
                   std::abs(end.z - start.z) < std::min(0.5, 0.9 * m_stairs.getActualRiserHeight()))
-                if (const double distance = distanceToMark(m_now, end);
-                    distance > reach && !isAtJointOfSupports(m_now, pair.below, end))
+                if (const double distance = distanceToMark(m_now, end); distance > reach &&
+                                                                        !isAtJointOfSupports(m_now, pair.below, end) &&
+                                                                        !beginsOverAnother(drawing, pair, end))
                   return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
                                              " changes its style " + std::to_string(distance) + " off the mark at " +
                                              show(end));

@@ -41,8 +41,14 @@ template <class T>
 std::optional<CutPieces<T>> StairsGRepGenerator::divideAtNextRun(const SupportGeomInfo& support, const T& whole,
                                                                  const DivideAt<T>& divide) const {
   const LandingGeomInfo* landing = m_stairs->findLandingGeomInfo(support.getHostComponent()->getId());
+  const Arr<const SupportGeomInfo*> joined = m_stairs->findJoinedSupportGeomInfos(support.getElementId());
+  const auto onlyPassesBy = [&](ElementId run) {
+    return std::ranges::any_of(joined, [&](const SupportGeomInfo* other) {
+      return other->getHostComponent()->getId() == run && other->climbsBackFrom(support);
+    });
+  };
   for (const ElementId id : landing ? landing->getLogicJoinedElemIds() : Arr<ElementId>())
-    if (const CutMark* mark = findCutMark(id); mark && passesAcross(*mark, support)) {
+    if (const CutMark* mark = findCutMark(id); mark && !onlyPassesBy(id) && passesAcross(*mark, support)) {
       std::optional<CutPieces<T>> pieces = mark->cutAtBothLines([&](CutLine::Enum line) {
         return divide(*extendCutLine(*mark->getStraightCutLine(line), shortCurveTolerance), whole);
       });
@@ -64,7 +70,9 @@ Owner<GGroup> StairsGRepGenerator::generateSupportLinesGRep() const {
   return forEachDrawnSupport([&](GGroup& group, int instance, const SupportGeomInfo& support, double hostTop,
                                  const CutMarkRunBoundaryIntersectionInfo* cutRun) {
     const RunGeomInfo* run = m_stairs->findRunGeomInfo(support.getHostComponent()->getId());
-    const Arr<const SupportGeomInfo*> joined = m_stairs->findJoinedSupportGeomInfos(support.getElementId());
+    // Neither draws the joint, but where one runs back over the other, the lower one draws what they have in common.
+    Arr<const SupportGeomInfo*> joined = m_stairs->findJoinedSupportGeomInfos(support.getElementId());
+    std::erase_if(joined, [&](const SupportGeomInfo* other) { return other->climbsBackFrom(support); });
     for (const auto side :
          {SupportBoundary::Left, SupportBoundary::Right, SupportBoundary::Front, SupportBoundary::End}) {
       if (!support.getSideCurves(side).isValid()) continue;

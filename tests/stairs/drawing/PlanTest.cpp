@@ -211,6 +211,24 @@ TEST_F(ShapedPlan, WhoseMarkEndsAHairBesideACornerHasTheEndsOfBothSupports) {
               finishedPlanAt(20).lengthOf({Category::supports.below}), 1e-3);
 }
 
+// In a well of their width the upper flight's stringer begins over that of the landing.
+TEST_F(ShapedPlan, DrawsStringersThatLieOverEachOtherOnce) {
+  const StairsRun& lower = addRun({}, {8, 0, 0});
+  const StairsRun& upper = addRun({9.5, 3.2, lower.getTopElevation()}, {0.5, 3.2, lower.getTopElevation()});
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  const Drawing drawing = finishedPlanAt(20);
+  for (const XYZ& place : {XYZ(9.2, 1.5, 0), XYZ(9.2, 1.7, 0), XYZ(9.5, 1.6, 0)})
+    EXPECT_EQ(std::ranges::count_if(
+                  drawing.lines,
+                  [&](const Drawing::Line& line) {
+                    return line.category == Category::supports.below &&
+                           line.curve->closestPoint(atHeight(place, line.curve->getEnd(0).z), false).distance < 1e-6;
+                  }),
+              1)
+        << show(place);
+}
+
 TEST_F(ShapedPlan, OfASketchedRun) {
   addSketched(RunSketch::flared(8));
   expectSound(1);

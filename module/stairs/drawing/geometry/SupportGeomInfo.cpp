@@ -48,6 +48,16 @@ bool SupportGeomInfo::isJoinedTo(ElementId supportId) const {
   });
 }
 
+bool SupportGeomInfo::climbsBackFrom(const SupportGeomInfo& joined) const {
+  return std::ranges::any_of(std::array{0, 1}, [&](int end) {
+    const JoinedSupport at = m_support.getNonShortJoinedSupportAtEnd(end);
+    if (at.support != &joined.m_support) return false;
+    const SupportCurveEnd own = m_support.getPathEnd(end), other = at.support->getPathEnd(at.end);
+    return own.curve && other.curve && StairsSupportUtils::runsBack(own, other) &&
+           own.opposite().point().z > other.opposite().point().z;
+  });
+}
+
 StairsSupportTopsideSurfaceType::Enum SupportGeomInfo::getTopsideSurfaceType() const {
   const StairsSupportType* type = m_support.getStairsSupportType();
   return type ? type->getTopsideSurfaceType() : StairsSupportTopsideSurfaceType::Closed;

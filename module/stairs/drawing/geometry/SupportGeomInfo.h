@@ -19,6 +19,7 @@ class SupportGeomInfo : public StairsCompGeomInfo {
   int getSideIndex() const;  // 0 left, 1 right, 2 and above: intermediate
   const StairsSupport* getJoinedSupportAtEnd(int end) const;
   bool isJoinedTo(ElementId supportId) const;
+  bool climbsBackFrom(const SupportGeomInfo& joined) const;  // over or beside it
   bool isShort() const;
 
   // Without a type it is closed and has no width.
