@@ -17,20 +17,25 @@ OwnerArr<GCurve> collectRails(const ADocument& document) {
   return curves;
 }
 
-// More than a rail needs beside a corner to get round it.
-constexpr double roomAtCorner = 1;
+// Where a rail needs not be as it was, seen from above.
+struct Gap {
+  XYZ middle;
+  double radius;
+};
+constexpr double roomAtCorner = 1;     // more than a rail needs to get round it
+constexpr double shortestPiece = 0.2;  // at its end a rail leaves out what is shorter than it is thick
 
 struct Stray {
   double distance = 0;
   XYZ point;
 };
-// The point of the ones that is farthest from all the others, beside the corners.
-Stray findStray(const OwnerArr<GCurve>& curves, const OwnerArr<GCurve>& others, const Arr<XYZ>& corners) {
+// The point of the ones that is farthest from all the others, beside the gaps.
+Stray findStray(const OwnerArr<GCurve>& curves, const OwnerArr<GCurve>& others, const Arr<Gap>& gaps) {
   Stray farthest;
   for (const Owner<GCurve>& curve : curves)
     for (const double at : {0.01, 0.3, 0.7, 0.99}) {
       Stray here{1e30, curve->evaluate(at, true)};
-      if (std::ranges::any_of(corners, [&](const XYZ& c) { return vecLength2d(c - here.point) < roomAtCorner; }))
+      if (std::ranges::any_of(gaps, [&](const Gap& gap) { return vecLength2d(gap.middle - here.point) < gap.radius; }))
         continue;
       for (const Owner<GCurve>& other : others)
         here.distance = std::min(here.distance, other->closestPoint(here.point, false).distance);
@@ -48,9 +53,8 @@ bool hasUnevenTreads(const Design& design) {
   });
 }
 
-// In plan, from above. Answers the corners at which the cut leaves the rail no room.
-Arr<XYZ> split(BaseRailing& railing, const Design& design) {
-  constexpr double shortestPiece = 0.2;
+// In plan, from above.
+Arr<Gap> split(BaseRailing& railing, const Design& design) {
   const Owner<CurveLoop> path = railing.getPathLoop(false, true);
   Arr<const GCurve*> curves;
   for (const Owner<GCurve>& curve : path->getCurveArray())
@@ -64,10 +68,10 @@ Arr<XYZ> split(BaseRailing& railing, const Design& design) {
       if (vecLength2d(end - curve.evaluate(place, true)) < shortestPiece / 2) place += place < 0.5 ? margin : -margin;
   const XYZ pick = curve.evaluate(place, true);
   if (splitElement(railing, {atHeight(pick, 1000)}) != ErrCode::ok) throw RefusedDesign("it cannot be split");
-  Arr<XYZ> corners;
+  Arr<Gap> gaps{{pick, shortestPiece}};
   for (const XYZ& end : curve.getEnds())
-    if (vecDist(end, pick) < roomAtCorner) corners.append(end);
-  return corners;
+    if (vecDist(end, pick) < roomAtCorner) gaps.append({end, roomAtCorner});
+  return gaps;
 }
 
 // As beside a U without a well. Drawn from the other end, its plan is the same.
@@ -77,7 +81,7 @@ bool turnsBack(const OwnerArr<GCurve>& path) {
   return false;
 }
 
-Arr<XYZ> drawFromOtherEnd(BaseRailing& railing, const Design&) {
+Arr<Gap> drawFromOtherEnd(BaseRailing& railing, const Design&) {
   OwnerArr<GCurve> curves = railing.getPath();
   if (turnsBack(curves)) return {};
   reverseCurves(curves);
@@ -93,22 +97,22 @@ Arr<XYZ> drawFromOtherEnd(BaseRailing& railing, const Design&) {
 std::string findRailsThatMove(const Design& design, const ADocument& document) {
   const OwnerArr<GCurve> before = collectRails(document);
   const std::string known = findRailingFaults(document);
-  constexpr std::pair<const char*, Arr<XYZ> (*)(BaseRailing&, const Design&)> edits[] = {
+  constexpr std::pair<const char*, Arr<Gap> (*)(BaseRailing&, const Design&)> edits[] = {
       {"split", split}, {"drawn from the other end", drawFromOtherEnd}};
   constexpr double nearness = 2e-3;
   std::string faults;
   for (const auto& [name, change] : edits) {
     const std::unique_ptr<ADocument> edited = ADocument::fromBytes(document.toBytes());
-    Arr<XYZ> corners;
+    Arr<Gap> gaps;
     try {
       for (BaseRailing* railing : edited->all<BaseRailing>())
-        edit(*edited, name, [&] { std::ranges::copy(change(*railing, design), std::back_inserter(corners)); });
+        edit(*edited, name, [&] { std::ranges::copy(change(*railing, design), std::back_inserter(gaps)); });
     } catch (const RefusedDesign& refusal) {
       faults += refusal.what();
       continue;
     }
     const OwnerArr<GCurve> after = collectRails(*edited);
-    const Stray added = findStray(after, before, corners), missing = findStray(before, after, corners);
+    const Stray added = findStray(after, before, gaps), missing = findStray(before, after, gaps);
     const auto tell = [&](const char* what, const Stray& stray) {
       if (stray.distance > nearness)
         faults +=
