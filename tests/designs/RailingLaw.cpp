@@ -229,16 +229,19 @@ class RailingInspection {
     constexpr double highestStep = 3;  // several risers of a winder may meet under it
     std::vector<double> tops(samples.size(), height);
     const auto middle = std::ssize(samples) / 2;
-    for (const int step : {-1, 1}) {
-      const std::vector<double>* topsBefore = &samples[middle].tops;
+    for (const int step : {-1, 1})
       for (auto i = middle + step; i >= 0 && i < std::ssize(samples); i += step) {
         const std::vector<double>& here = samples[i].tops;
         const double before = tops[i - step];
         tops[i] = here.empty() ? before : findNearest(here, before);
-        if (std::abs(tops[i] - before) > highestStep || findNearest(*topsBefore, tops[i]) != before) return {};
-        if (!here.empty()) topsBefore = &here;
+        // At an upright piece the rail has two heights in one place; what runs along is another rail.
+        const auto isOfAnother = [&](std::ptrdiff_t k) {
+          return !samples[k].tops.empty() && findNearest(samples[k].tops, tops[i]) != tops[k];
+        };
+        if (std::abs(tops[i] - before) > highestStep ||
+            (i != middle + step && isOfAnother(i - step) && isOfAnother(i - 2 * step)))
+          return {};
       }
-    }
     return tops;
   }
 
