@@ -207,15 +207,13 @@ class RailingInspection {
     for (const Sample& one : samples)
       if (one.tops.empty() && one.position > betweenCorners.start && one.position < betweenCorners.end)
         return report(*rails.element, one.point, "there is a gap in a rail");
-    std::size_t count = 0;
-    for (const double top : samples[samples.size() / 2].tops)
-      if (const std::vector<double> tops = follow(samples, top); !tops.empty()) {
-        ++count;
-        m_middles.emplace_back(rails.railing, atHeight(samples[samples.size() / 2].point, top));
-        if (m_withHeightsOfRails) inspectHeights(line, samples, tops);
-      }
+    const std::vector<std::vector<double>> shown = followAll(samples);
+    for (const std::vector<double>& tops : shown) {
+      m_middles.emplace_back(rails.railing, atHeight(samples[samples.size() / 2].point, tops[samples.size() / 2]));
+      if (m_withHeightsOfRails) inspectHeights(line, samples, tops);
+    }
     constexpr double thickness = 0.17;  // a side shorter than that may have no rail of its own
-    if (line.length > thickness && !isRoundedAway && count < rails.bodies.size() * rails.heights.size())
+    if (line.length > thickness && !isRoundedAway && shown.size() < rails.bodies.size() * rails.heights.size())
       report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
   }
 
@@ -224,7 +222,7 @@ class RailingInspection {
   }
 
   // The heights along the curve of the one rail that is so high in the middle. None when it ends on the way, as another
-  // turn of a spiral does, or the end of a piece under a steep rail.
+  // turn of a spiral does.
   static std::vector<double> follow(const Samples& samples, double height) {
     constexpr double highestStep = 3;  // several risers of a winder may meet under it
     std::vector<double> tops(samples.size(), height);
@@ -234,15 +232,24 @@ class RailingInspection {
         const std::vector<double>& here = samples[i].tops;
         const double before = tops[i - step];
         tops[i] = here.empty() ? before : findNearest(here, before);
-        // At an upright piece the rail has two heights in one place; what runs along is another rail.
-        const auto isOfAnother = [&](std::ptrdiff_t k) {
-          return !samples[k].tops.empty() && findNearest(samples[k].tops, tops[i]) != tops[k];
-        };
-        if (std::abs(tops[i] - before) > highestStep ||
-            (i != middle + step && isOfAnother(i - step) && isOfAnother(i - 2 * step)))
-          return {};
+        if (std::abs(tops[i] - before) > highestStep) return {};
       }
     return tops;
+  }
+
+  // In an upright piece, and where the end of a piece shows under a steep rail, one rail is met twice in one place. The
+  // upper one is it.
+  static std::vector<std::vector<double>> followAll(const Samples& samples) {
+    std::vector<double> heights = samples[samples.size() / 2].tops;
+    std::ranges::sort(heights, std::greater());
+    std::vector<std::vector<double>> rails;
+    for (const double height : heights)
+      if (std::vector<double> tops = follow(samples, height);
+          !tops.empty() && std::ranges::none_of(rails, [&](const std::vector<double>& known) {
+            return known.front() == tops.front() || known.back() == tops.back();
+          }))
+        rails.push_back(std::move(tops));
+    return rails;
   }
 
   void inspectHeights(const Line& line, const Samples& samples, const std::vector<double>& tops) {
