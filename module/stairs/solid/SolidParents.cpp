@@ -93,6 +93,10 @@ struct ParentTables {
         TreadParameter::treadThickness}},
   };
 
+  // Of the component behind a single tread beside a landing: its nosing hangs over that tread.
+  const ParentTable behindTread = {{Both, Component, {AtomKind::type}},
+                                   {Both, TreadType, {}, {TreadParameter::nosingLength}}};
+
   // Of the body alone.
   const ParentTable ownBody = {
       {Run, Type, {}, {RunTypeParameter::runMaterial}},
@@ -174,6 +178,10 @@ bool appendCommonSolidParents(const StairsRunAndLanding& component, Arr<Atom>& p
     appendParentRows(*neighbour, tables.neighbour, parents);
     if (const ElementId profile = neighbour->getNosingProfileId(); profile.isValid())
       parents.append(Atom(AtomKind::element, profile));
+    if (component.isRun() || !neighbour->isRun() || neighbour->getNumberOfTreads() != 1) continue;
+    parents.append(Atom(StairsComponentAtom::joins, neighbour->getId()));
+    for (const StairsRunAndLanding* behind : ComponentNeighbours(*neighbour).all())
+      if (behind != &component) appendParentRows(*behind, tables.behindTread, parents);
   }
   return true;
 }

@@ -9,6 +9,7 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/run/StairsRunType.h"
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/support/StairsSupportType.h"
 
@@ -104,6 +105,33 @@ TEST(SameWhenLoaded, AfterEachEdit) {
          house.change([&] { MultistoryStairs::create(&house.stairs()); });
          EXPECT_NO_THROW(Inspector().requireSameWhenLoaded(house.document));
          house.change([&] { house.document.all<StairsLandingType>().front()->setThickness(0.4); });
+       }},
+      {"a landing with a nosing of its own behind a run of one tread",
+       {.height = 10},
+       [](EditedHouse& house) {
+         StairsRun* last = nullptr;
+         house.change([&] { house.run(0).setRelativeTopElevationForAPI(5); });
+         house.change([&] {
+           for (auto* type : house.document.all<StairsLandingType>()) type->setUseSameTriserAsRun(false);
+           house.document.get<StairsRunType>(house.run(0).getTypeId())->setNosingLength(0.2);
+           const XYZ end = house.run(0).getStairsPath()->last()->getEnd(1);
+           const XYZ start(end.x + 4, end.y, house.run(0).getTopElevation());
+           const GLine path(start, start + XYZ(1, 0, 0));
+           last = StairsRun::createStraightRun(&house.document, house.stairsId, &path,
+                                               StairsRunLocationPathJustification::Center);
+         });
+         house.change([&] { StairsLanding::createAutomaticLanding(&house.document, house.runs[0], last->getId()); });
+         house.finish();
+         StairsEditScope again(&house.document, "again");
+         again.start(house.stairsId);
+         house.change([&] {
+           const XYZ end = last->getStairsPath()->last()->getEnd(1);
+           const CurveLoop outline =
+               closedPolyline({{end.x, -1.5, 0}, {end.x + 3, -1.5, 0}, {end.x + 3, 1.5, 0}, {end.x, 1.5, 0}});
+           StairsLanding::createSketchedLanding(&house.document, house.stairsId, &outline,
+                                                last->getRelativeTopElevation());
+         });
+         ASSERT_EQ(again.commit(), ErrCode::ok);
        }},
       {"a flat stringer beside a sketched run", oneFlight,
        [](EditedHouse& house) {
