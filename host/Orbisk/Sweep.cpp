@@ -11,6 +11,7 @@ namespace {
 
 constexpr double sameDirection = 5e-7;  // what the sewing of a profile a foot or two in size bridges
 constexpr double samePlace = 1e-7;
+constexpr double sharpestCorner = 0.05;  // radians: the tip of a mitre stands out by forty times the profile there
 
 using EndSurfaces = std::array<const Surface*, 2>;  // a missing one: the piece ends where its curve does
 
@@ -154,11 +155,15 @@ std::vector<Piece> layOut(const SweepRecipe& recipe) {
   return pieces;
 }
 
+// Such a corner has no mitre: both pieces end square.
+bool turnsBack(const Piece& before, const Piece& after) {
+  return vecLength(before.tangent(1) + after.tangent(0)) < sharpestCorner;
+}
+
 // Whether the two ends are the same, so that no face is needed between them.
 bool match(const Piece& before, const Piece& after) {
   const XYZ from = before.tangent(1), to = after.tangent(0);
-  if (vecDist(before.curve->getEnd(1), after.curve->getEnd(0)) > samePlace || vecLength(from + to) < sameDirection)
-    return false;
+  if (vecDist(before.curve->getEnd(1), after.curve->getEnd(0)) > samePlace || turnsBack(before, after)) return false;
   return vecDist(turnedSide(before, to), after.side) < sameDirection &&
          (vecDist(from, to) < sameDirection || (before.isLine() && after.isLine()));
 }
@@ -166,8 +171,8 @@ bool match(const Piece& before, const Piece& after) {
 // Where the piece ends that comes before the joint (end 1), or behind it (end 0). They differ at a jump.
 Plane mitrePlane(const Piece& before, const Piece& after, int end) {
   const Piece& piece = end ? before : after;
-  const XYZ normal = before.tangent(1) + after.tangent(0);
-  return vecLength(normal) < sameDirection ? piece.squarePlane(end) : Plane(piece.curve->getEnd(end), normal);
+  return turnsBack(before, after) ? piece.squarePlane(end)
+                                  : Plane(piece.curve->getEnd(end), before.tangent(1) + after.tangent(0));
 }
 
 // A bent piece ends with its profile, however that leans; a line adapts to it.

@@ -99,6 +99,20 @@ TEST_F(SweepTest, MitresLevelCornersAndChangesOfSlope) {
   expectBody(*sweep(slopes, hanging()), 10, 0.2 * (10 + 2 * 0.5 * 0.5));
 }
 
+TEST_F(SweepTest, APathThatTurnsBackHasNoMitre) {
+  for (double angle : {0., 1e-6, 1e-4, 1e-2})
+    for (const XYZ& aside : {zAxis, -zAxis, XYZ(0, 1, 0)}) {
+      CurveLoop path;
+      append(path, makeOwner<GLine>(XYZ(), XYZ(6, 0, 0)));
+      append(path,
+             makeOwner<GLine>(XYZ(6, 0, 0), XYZ(6, 0, 0) + (aside * std::sin(angle) - XYZ(std::cos(angle), 0, 0)) * 4));
+      Owner<Geometry> body = sweep(path, hanging());
+      EXPECT_TRUE(body->validate());
+      EXPECT_NEAR(volumeOf(*body), 2, 1e-6);
+      EXPECT_NEAR(body->computeBBox()->getMax().x, 6, 0.011) << angle;
+    }
+}
+
 TEST_F(SweepTest, EndsOnItsCapSurfaces) {
   CurveLoop path;
   append(path, makeOwner<GLine>(XYZ(), XYZ(5, 0, 0)));
