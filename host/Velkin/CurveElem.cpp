@@ -265,19 +265,13 @@ void CurveDriver::setCurve(Owner<GCurve> curve, const MovePickPredicate& moved, 
       if (!other || other == &m_element || moved.isPicked(joined.id)) continue;
       if (joined.end == EndInfo::inside) {
         if (!other->passesThrough(point)) m_element.stopRestingOn(end, joined.id);
-      } else if (other->m_driver.moveEnd(joined.end, point)) {
-        other->m_driver.bringRestingEnds(moved, m_element);
-      } else {
+      } else if (!other->m_driver.moveEnd(joined.end, point)) {
         other->leaveJoint(joined.end);
       }
     }
   }
-  bringRestingEnds(moved, m_element);
-}
-
-void CurveDriver::bringRestingEnds(const MovePickPredicate& moved, const CurveElem& mover) const {
   for (const auto& [other, end] : m_element.getRestingEnds())
-    if (other != &mover && !moved.isPicked(other->getId()) &&
+    if (!moved.isPicked(other->getId()) &&
         !other->m_driver.moveEnd(end, m_curve->closestPoint(other->getGeomCurve()->getEnd(end), false).point))
       other->leaveJoint(end);
 }

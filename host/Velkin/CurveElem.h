@@ -48,8 +48,6 @@ class CurveDriver {
   friend Err autoJoin(ADocument* document, bool, const Arr<ElementId>& curves, bool);
   bool replaceCurve(Owner<GCurve> curve, CurveChange change = CurveChange::Driven);
   bool moveEnd(int end, const XYZ& point);
-  // The ends of others that rest on this curve, but for those of elements that move too.
-  void bringRestingEnds(const MovePickPredicate& moved, const CurveElem& mover) const;
 
   CurveElem& m_element;
   Owner<GCurve> m_curve;

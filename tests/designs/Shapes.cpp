@@ -282,7 +282,9 @@ void changeByHand(Design& design, Dice& dice) {
   const bool isRamp = design.element == Design::Ramp;  // which has one line at each end of a flight
   Flight& flight = design.flights[isRamp ? 0 : static_cast<std::size_t>(dice.pick(std::ssize(design.flights)))];
   flight.movedRiser = isRamp ? 0 : 1 + dice.pick(flight.numRisers - 2);
-  flight.movedBy = dice.between(isRamp ? 0.1 : -0.3, 0.3) * design.treadDepth;
+  constexpr double least = 0.01;  // a line that near to a corner is joined to it, and drags it along
+  const double moved = dice.between(isRamp ? 0.1 : -0.3, 0.3) * design.treadDepth;
+  flight.movedBy = std::copysign(std::max(std::abs(moved), least), moved);
 }
 
 }  // namespace

@@ -160,16 +160,6 @@ TEST_F(Paths, AnEndRestsInsideACurveUntilItIsMovedOff) {
   EXPECT_EQ(show(spur->getGeomCurve()->getEnd(0)), "(10,3.5,7)");
 }
 
-TEST_F(Paths, AnEndThatRestsOnACurveFollowsWhenACornerIsDragged) {
-  CurveElem* spur = nullptr;
-  edit([&] {
-    (spur = addCurve({8, 3, 7}, {12, 3, 7}))->setUserData(makeOwner<RestingData>());
-    EXPECT_EQ(autoJoin(&document, true, {spur->getId(), flight->getId(), landing->getId()}), 0);
-    CDUtil::setLineEnds(*flight, {0, 0, 3}, {12, 0, 7});
-  });
-  EXPECT_EQ(show(landing->getGeomCurve()->getEnd(0)) + show(spur->getGeomCurve()->getEnd(0)), "(12,0,7)(8.5,3.5,7)");
-}
-
 TEST_F(Paths, TheProfilePlaneStandsAtTheStartOfItsCurve) {
   ProfileRefPlane* profile = nullptr;
   edit([&] { (profile = add<ProfileRefPlane>(Plane()))->setCurveElemId(landing->getId()); });
