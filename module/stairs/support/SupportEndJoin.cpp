@@ -70,11 +70,13 @@ void hideSeamEdges(Geometry& solid, const Plane& seam) {
 }  // namespace
 
 Owner<Surface> createJoinCutSurface(const StairsSupport& support, int end) {
-  const std::optional<SupportJoint> joint = SupportJoint::at(support, end);
-  if (!joint || support.getJoinTypeAtEnd(end) != StairsSupportJoinType::MITER_JOIN ||
-      joint->neighbour.getJoinTypeAtEnd(joint->other.end) != StairsSupportJoinType::MITER_JOIN)
+  const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
+  if (!joined || support.getJoinTypeAtEnd(end) != StairsSupportJoinType::MITER_JOIN ||
+      joined.support->getJoinTypeAtEnd(joined.end) != StairsSupportJoinType::MITER_JOIN)
     return nullptr;
-  return makeSupportJoinCut(joint->own, joint->other);
+  // One that is being made has no path yet.
+  const SupportCurveEnd own = support.getPathEnd(end), other = joined.support->getPathEnd(joined.end);
+  return own.curve && other.curve ? makeSupportJoinCut(own, other) : nullptr;
 }
 
 double StairsSupportUtils::computeWidthLackingBehindRisers(const StairsSupport& support, const ProfileBounds& body) {
