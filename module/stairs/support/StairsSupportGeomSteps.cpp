@@ -122,27 +122,32 @@ void StairsSupportBaseGStep::addParents(const StairsSupport& support, SupportPar
       .kinds(support.getHostCompId(), {AtomKind::solidsDone2});
   // A free end is cut here, and an end is free once all that is joined to it is short. A landing's carriage keeps clear
   // of the riser between it and the run's.
-  for (const int end : {0, 1})
-    if (const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end)) {
-      parents.kinds(joined.support->getId(), {isShort});
-      if (support.isLandingSupport()) parents.step(joined.support->getSupportPathCurveLoopGStep());
-    }
+  for (const int end : {0, 1}) {
+    for (const JoinedSupport& at : support.getStoredRow(end)) parents.kinds(at.support->getId(), {isShort});
+    if (const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end);
+        joined && support.isLandingSupport())
+      parents.step(joined.support->getSupportPathCurveLoopGStep());
+  }
+}
+
+// How the ends in a row of supports are cut.
+static void appendRow(const StairsSupport& support, int end, SupportParents& parents) {
+  using namespace SupportAtom;
+  for (const JoinedSupport& at : support.getStoredRow(end))
+    parents.kinds(at.support->getId(), {isShort, shortness, endJoins, joinedSupports})
+        .step(at.support->getSupportPathCurveLoopGStep());
 }
 
 void StairsSupportJoinEndGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
   using namespace SupportAtom;
   parents.kinds(support.getId(), {orphanRemoval, endJoins, shortness, joinedSupports})
       .step(support.getSupportBaseGStep());
-  Arr<ElementId> skipped;
-  if (const StairsSupport* joined = support.getNonShortJoinedSupportAtEnd(m_joinEnd, &skipped).support)
+  if (const StairsSupport* joined = support.getNonShortJoinedSupportAtEnd(m_joinEnd).support)
     parents.kinds(joined->getId(), {isShort, shortness, endJoins})
         .step(joined->getSupportPathCurveLoopGStep())
         .step(joined->getSupportBaseGStep());
-  for (const ElementId id : skipped) parents.kinds(id, {shortness, endJoins});
-  for (const JoinedSupport& at : support.getStoredRow(m_joinEnd))
-    parents.step(at.support->getSupportPathCurveLoopGStep());
-  if (const JoinedSupport far = support.getNonShortJoinedSupportAtEnd(1 - m_joinEnd); far && support.isLandingSupport())
-    parents.step(far.support->getSupportPathCurveLoopGStep());
+  appendRow(support, m_joinEnd, parents);
+  if (support.isLandingSupport()) appendRow(support, 1 - m_joinEnd, parents);
 }
 
 void StairsSupportCutByHostFillerGStep::addParents(const StairsSupport& support, SupportParents& parents) const {

@@ -59,16 +59,13 @@ class StairsSupportJoinEndGStep : public StairsSupportGStep {
   explicit StairsSupportJoinEndGStep(int end = -1) : m_joinEnd(end) {}
   GeomStepType getGStepType() const override { return GeomStepType::SolidBase; }
   int getJoinEnd() const { return m_joinEnd; }
-  // On which the support ends there; none when the end stays as it was swept.
-  Owner<Surface> createJoinCutSurface() const;
 
  private:
   void addParents(const StairsSupport& support, SupportParents& parents) const override;
   Err generate(StairsSupport& support) override;
   Err joinTangentLineAndHelix(StairsSupport& support);
   Err addStraightPiece(StairsSupport& support, Owner<GLine> line, const Surface& mitre);
-  bool cutEnd(StairsSupport& support) const;  // false, with the solid as it was, when it cannot end there
-  Face* findSupportEndFace(StairsSupport& support) const;
+  static bool cutEnd(StairsSupport& support, int end);  // false, with the solid as it was, when it cannot end there
   void trimJoinEndHorizontally(StairsSupport& support) const;
   Err giveWayToLevelSupport(StairsSupport& support);
   Err goOnLevelUnderLanding(StairsSupport& support);
@@ -113,6 +110,8 @@ class StairsSupportSide3DBoundaryCurveGStep : public StairsSupportGStep {
 
 // The other components under whose treads a support reaches, each with the end of the support that does.
 std::vector<std::pair<const StairsRunAndLanding*, int>> getHostsBeyond(const StairsSupport& support);
+// On which a support ends; none when the end stays as it was swept.
+Owner<Surface> createJoinCutSurface(const StairsSupport& support, int end);
 // Ends a swept body on the surface in place of that cap. False, with the body as it was, when that cannot be done.
 bool replaceSweptCap(Geometry& body, const Face* cap, const Surface& surface);
 // The start (end 0) or end cap of what the generator has swept along the curve with that id.

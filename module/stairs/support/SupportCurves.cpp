@@ -30,8 +30,7 @@ std::optional<double> findSideEndParam(const GCurve& side, int end, const Surfac
 void trimSupportSide(GCurve& side, const StairsSupport& support) {
   Interval range = side.getEndParams();
   for (const int end : {0, 1}) {
-    const StairsSupportJoinEndGStep* join = support.getSupportJoinEndGStep(end);
-    const Owner<Surface> cut = join ? join->createJoinCutSurface() : nullptr;
+    const Owner<Surface> cut = createJoinCutSurface(support, end);
     if (!cut) continue;
     const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
     const auto param = findSideEndParam(side, end, *cut, joined.support->getPathEnd(joined.end));

@@ -40,6 +40,12 @@ SupportCurveEnd alongCurve(SupportCurveEnd support, const GCurve& curve, int end
   return support;
 }
 
+Face* findSupportEndFace(StairsSupport& support, int end) {
+  const GeomStep* base = support.getSupportBaseGStep();
+  return base ? findSweptCap(*support.getGeometryForWrite(), *base, end, support.getSupportPathCurve()->getId())
+              : nullptr;
+}
+
 void keepLargestPiece(Geometry& solid) {
   if (solid.numSolids() < 2) return;
   OwnerArr<Geometry> pieces = splitGeometryComponents(solid);
@@ -62,6 +68,16 @@ void hideSeamEdges(Geometry& solid, const Plane& seam) {
 }
 
 }  // namespace
+
+Owner<Surface> createJoinCutSurface(const StairsSupport& support, int end) {
+  const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
+  if (!joined || support.getJoinTypeAtEnd(end) != StairsSupportJoinType::MITER_JOIN ||
+      joined.support->getJoinTypeAtEnd(joined.end) != StairsSupportJoinType::MITER_JOIN)
+    return nullptr;
+  // One that is being made has no path yet.
+  const SupportCurveEnd own = support.getPathEnd(end), other = joined.support->getPathEnd(joined.end);
+  return own.curve && other.curve ? makeSupportJoinCut(own, other) : nullptr;
+}
 
 double StairsSupportUtils::computeWidthLackingBehindRisers(const StairsSupport& support, const ProfileBounds& body) {
   const GCurve* path = support.getSupportPathCurve();
@@ -90,8 +106,8 @@ Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {
     const Err err = joint->isTangentLineHelixJoin() ? joinTangentLineAndHelix(support) : ErrCode::notApplicable;
     if (err != ErrCode::ok && err != ErrCode::notApplicable) return err;
     // That of a short edge of a landing may reach the cut only when its other end is lengthened.
-    const auto* far = support.isLandingSupport() ? support.getSupportJoinEndGStep(1 - m_joinEnd) : nullptr;
-    if (err && (cutEnd(support) || (far && far->cutEnd(support) && cutEnd(support)))) {
+    if (err && (cutEnd(support, m_joinEnd) ||
+                (support.isLandingSupport() && cutEnd(support, 1 - m_joinEnd) && cutEnd(support, m_joinEnd)))) {
       trimJoinEndHorizontally(support);
       if (const Err failure = giveWayToLevelSupport(support)) return failure;
       if (const Err failure = goOnLevelUnderLanding(support)) return failure;
@@ -99,27 +115,13 @@ Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {
   }
   // At a corner in plan no side goes on in the neighbour, so the edges of the end are real ones.
   const bool goesStraightOn = vecsAreParallel(joint->own.planDirection(), joint->other.planDirection());
-  if (Face* face = findSupportEndFace(support); face && cell && goesStraightOn) cell->hideOverlapEdges(face);
+  if (Face* face = findSupportEndFace(support, m_joinEnd); face && cell && goesStraightOn) cell->hideOverlapEdges(face);
   return ErrCode::ok;
 }
 
-Owner<Surface> StairsSupportJoinEndGStep::createJoinCutSurface() const {
-  const std::optional<SupportJoint> joint = getSupport() ? SupportJoint::at(*getSupport(), m_joinEnd) : std::nullopt;
-  if (!joint || joint->support.getJoinTypeAtEnd(m_joinEnd) != StairsSupportJoinType::MITER_JOIN ||
-      joint->neighbour.getJoinTypeAtEnd(joint->other.end) != StairsSupportJoinType::MITER_JOIN)
-    return nullptr;
-  return makeSupportJoinCut(joint->own, joint->other);
-}
-
-bool StairsSupportJoinEndGStep::cutEnd(StairsSupport& support) const {
-  const Owner<Surface> cut = createJoinCutSurface();
-  return cut && replaceSweptCap(*support.getGeometryForWrite(), findSupportEndFace(support), *cut);
-}
-
-Face* StairsSupportJoinEndGStep::findSupportEndFace(StairsSupport& support) const {
-  const GeomStep* base = support.getSupportBaseGStep();
-  if (!base) return nullptr;
-  return findSweptCap(*support.getGeometryForWrite(), *base, m_joinEnd, support.getSupportPathCurve()->getId());
+bool StairsSupportJoinEndGStep::cutEnd(StairsSupport& support, int end) {
+  const Owner<Surface> cut = createJoinCutSurface(support, end);
+  return cut && replaceSweptCap(*support.getGeometryForWrite(), findSupportEndFace(support, end), *cut);
 }
 
 void StairsSupportJoinEndGStep::trimJoinEndHorizontally(StairsSupport& support) const {
@@ -133,22 +135,26 @@ void StairsSupportJoinEndGStep::trimJoinEndHorizontally(StairsSupport& support) 
 // the other flight. In a narrow well they have their room first.
 Err StairsSupportJoinEndGStep::giveWayToLevelSupport(StairsSupport& support) {
   const SupportCurveEnd own = support.getPathEnd(m_joinEnd);
-  JoinedSupport at = support.getNonShortJoinedSupportAtEnd(m_joinEnd);
-  if (getSlopeAngle(own.curve).value_or(0) < almostZero || !at.support->isLandingSupport()) return ErrCode::ok;
+  if (getSlopeAngle(own.curve).value_or(0) < almostZero ||
+      !support.getNonShortJoinedSupportAtEnd(m_joinEnd).support->isLandingSupport())
+    return ErrCode::ok;
   Geometry& solid = *support.getGeometryForWrite();
-  // One further on may have no path yet.
-  for (; at && at.support->getSupportPathCurve() && coverEachOther(own, at.support->getPathEnd(at.end));
-       at = at.support->getNonShortJoinedSupportAtEnd(1 - at.end)) {
+  const std::vector<JoinedSupport> row = support.getStoredRow(m_joinEnd);
+  for (const JoinedSupport& at : row) {
     const StairsSupport& other = *at.support;
+    if (other.getIsShort()) continue;
+    if (!coverEachOther(own, other.getPathEnd(at.end))) break;
     Geometry body;
     body.setGeomGenerator(this);
     if (const Err err =
             StairsSupportBaseGStep::createSupportGeometry(other, *other.getSupportPathCurveLoop(), true, body))
       return err;
-    for (const int end : {0, 1})
-      if (const auto* join = other.getSupportJoinEndGStep(end))
-        if (const Owner<Surface> cut = join->createJoinCutSurface())
-          replaceSweptCap(body, findSweptCap(body, *this, end, other.getSupportPathCurve()->getId()), *cut);
+    const auto cutEndOfOther = [&](int end) {
+      if (const Owner<Surface> cut = createJoinCutSurface(other, end))
+        replaceSweptCap(body, findSweptCap(body, *this, end, other.getSupportPathCurve()->getId()), *cut);
+    };
+    cutEndOfOther(at.end);
+    if (&at != &row.back()) cutEndOfOther(1 - at.end);  // the far end of the other flight is out of reach
     if (const Err err = booleanSolidsAbsorbSecondOperand(solid, body, BooleanKind::Difference)) return err;
   }
   keepLargestPiece(solid);
@@ -160,7 +166,7 @@ Err StairsSupportJoinEndGStep::goOnLevelUnderLanding(StairsSupport& support) {
   if (!missesLandingCarriage(joint.own, joint.other)) return ErrCode::ok;
   const XYZ end = atHeight(joint.own.point(), joint.other.point().z);
   auto line = makeOwner<GLine>(end + joint.own.planDirection() * (m_joinEnd ? 1 : -1), end);
-  const Owner<Surface> cut = createJoinCutSurface();
+  const Owner<Surface> cut = createJoinCutSurface(support, m_joinEnd);
   const std::optional<double> start = cut ? intersectSurfWithCurveNearEnd(*cut, *line, 0) : std::nullopt;
   if (!start || *start > line->getEndParam(1) - almostZero) return ErrCode::ok;
   line->setEndParam(0, *start);
@@ -192,7 +198,7 @@ Err StairsSupportJoinEndGStep::joinTangentLineAndHelix(StairsSupport& support) {
   const Owner<Surface> mitre = getMiterSurface(*line, *link);
   if (!mitre) return ErrCode::notApplicable;
   if (isLine) {
-    const Face* cap = findSupportEndFace(support);
+    const Face* cap = findSupportEndFace(support, m_joinEnd);
     replaceSweptCap(*support.getGeometryForWrite(), cap, *mitre);
     return cap ? ErrCode::ok : ErrCode::notApplicable;
   }

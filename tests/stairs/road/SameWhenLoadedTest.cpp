@@ -156,6 +156,19 @@ TEST(SameWhenLoaded, AfterEachEdit) {
          house.change([&] { StairsLanding::createAutomaticLanding(&house.document, house.runs[0], upper->getId()); });
          house.finish();
        }},
+      // Its stringer gives way to a new one of the landing and to that of the other flight.
+      {"a flight that gets longer than the one beside its narrow well",
+       {.turns = {FlightPlan::BackOnTheLeft, FlightPlan::BackOnTheRight}, .height = 15},
+       [](EditedHouse& house) {
+         house.change([&] {
+           for (auto* stringer : house.document.all<StairsSupportType>()) stringer->setWidth(0.6);
+         });
+         house.finish();
+         house.change([&] {
+           StairsLanding& landing = house.landing(1);
+           landing.setRelativeBaseElevation(landing.getRelativeBaseElevation() + house.stairs().getActualRiserHeight());
+         });
+       }},
       {"the loss of the only run below railings", withRailings,
        [](EditedHouse& house) {
          house.change([&] { house.useBalusters(); });
