@@ -178,6 +178,8 @@ void ContinuousRailGStep::getParents(Arr<Atom>& parents) const {
     parents.append(Atom(AtomKind::parameter, rail->getTypeId(), parameter));
   for (int kind : {AtomKind::type, RailAtom::sweepProfile, RailAtom::joinInfos})
     parents.append(Atom(kind, rail->getId()));
+  if (const BaseRailing* railing = rail->getRailing())  // the kind of host says how high the outlines in plan lie
+    parents.append(Atom(RailingAtom::host, railing->getId()));
   if (const PatternHelper* patterns = getElement()->getPatternHelper()) patterns->addGStyleParentAtoms(parents);
 }
 
