@@ -43,12 +43,25 @@ bool haveRoomSideBySide(const ControlledDocAccess& access, const IntStairInfo::R
   return count < 2 || risers.empty() || count * std::max(width, vertexTolerance) <= room + almostZero;
 }
 
+// Of the first (0) or last segment the end that does not touch the next one: a sketch line may run against the riser.
+static std::optional<XYZ> findEndOfSegments(const ControlledDocAccess& access, const IntStairInfo& riser, int end) {
+  const int last = riser.m_pMultiSegRiser->m_segmentCurve.count() - 1, outer = end ? last : 0;
+  const GCurve* curve = riser.getOneMultiSegmentCurve(access, outer);
+  const GCurve* next = last > 0 ? riser.getOneMultiSegmentCurve(access, end ? last - 1 : 1) : curve;
+  if (!curve || !next) return {};
+  const auto distance = [&](int at) {
+    return std::min(vecDist(curve->getEnd(at), next->getEnd(0)), vecDist(curve->getEnd(at), next->getEnd(1)));
+  };
+  return curve->getEnd(distance(end) < distance(1 - end) ? 1 - end : end);
+}
+
 Owner<GLine> StairsRailingGRepConstructionUtils::makeRiserChordLine(const ControlledDocAccess& access,
                                                                     const IntStairInfo* riser) {
   if (!riser) return {};
-  const bool isSingle = !riser->m_pMultiSegRiser;
-  const GCurve* first = isSingle ? riser->getSingleRiserCurve(access) : riser->getOneMultiSegmentCurve(access, 0);
-  const GCurve* last = isSingle ? first : riser->getOneMultiSegmentCurve(access, -1);
-  if (!first || !last) return {};
-  return makeOwner<GLine>(first->getEnd(0), last->getEnd(1));
+  if (riser->m_pMultiSegRiser) {
+    const auto start = findEndOfSegments(access, *riser, 0), end = findEndOfSegments(access, *riser, 1);
+    return start && end ? makeOwner<GLine>(*start, *end) : nullptr;
+  }
+  const GCurve* curve = riser->getSingleRiserCurve(access);
+  return curve ? makeOwner<GLine>(curve->getEnd(0), curve->getEnd(1)) : nullptr;
 }

@@ -3,6 +3,7 @@
 #include "fixtures/Inspector.h"
 #include "fixtures/RailingFamilies.h"
 #include "fixtures/Railings.h"
+#include "fixtures/ShapedRuns.h"
 #include "layout/SketchedStairsCurveData.h"
 #include "railing/type/BalusterPattern.h"
 #include "railing/type/BaseRailingAttr.h"
@@ -191,6 +192,28 @@ TEST(SameWhenLoaded, AfterEachEdit) {
     work(house);
     EXPECT_NO_THROW(Inspector().requireSameWhenLoaded(house.document));
   }
+}
+
+// The records of a layout name the lines of the sketch, which may run against the way in which it was read.
+TEST(SameWhenLoaded, AndAfterAFurtherEdit) {
+  EditedHouse house({.height = 10});
+  house.change([&] {
+    RunSketch sketch = RunSketch::flared(4);
+    for (CurveLoop* lines : {&sketch.boundaries, &sketch.risers, &sketch.path}) lines->move({0, 9, 0});
+    OwnerArr<GCurve> risers = sketch.risers.relinquishCurves();
+    for (Owner<GCurve>& riser : risers) riser->flip();
+    StairsRun::createSketchedRun(&house.document, house.stairsId, 0, pointersTo(sketch.boundaries.getCurveArray()),
+                                 pointersTo(risers), pointersTo(sketch.path.getCurveArray()));
+  });
+  house.finish();
+  const auto loaded = ADocument::fromBytes(house.document.toBytes());
+  for (ADocument* document : {&house.document, loaded.get()}) {
+    Transaction transaction(document, "edit");
+    for (auto* type : document->all<StairsRunType>()) type->setHasRiser(false);
+    ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  }
+  Inspector inspector;
+  EXPECT_NO_THROW(inspector.requireState(*loaded, inspector.stateOf(house.document), "another way: ", 1e-12));
 }
 
 }  // namespace
