@@ -70,6 +70,7 @@ class Transaction {
 };
 
 // Nests in a transaction and in others of its kind. Destroyed while open, it rolls back, also when an exception passes.
+// Operations within it do not let earlier changes take effect (see catchUp in Command.h): regenerate before it starts.
 class SubTransaction {
  public:
   explicit SubTransaction(ADocument* document) : m_document(document) {}

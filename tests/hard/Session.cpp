@@ -4,6 +4,7 @@
 
 #include "Lumora/GRep.h"
 #include "Tarvek/DebugLog.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/UndoStack.h"
 #include "Velkin/DBView.h"
@@ -186,6 +187,7 @@ void Session::transact(ADocument& document, int number, Edit::Place place) {
 
 bool Session::edit(ADocument& document, int number, Edit::Place place) {
   User user = userAt(document, number);
+  catchUp(document);  // as public operations do outside a part
   SubTransaction part(&document);
   part.start();
   for (int attempt = 0; attempt < 20; ++attempt) {
