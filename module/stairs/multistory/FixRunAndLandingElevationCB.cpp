@@ -134,7 +134,7 @@ class MemberFitter {
   }
 
   bool canFit() const {
-    if (m_riserHeight <= almostZero) return false;
+    if (m_riserHeight <= almostZero || m_stairs.getStairsRuns().empty()) return false;
     double bottom = 0;
     m_stairs.getTopAndBottomComponents(nullptr, nullptr, nullptr, &bottom);
     if (!doublesAlmostEqual(bottom, m_stairs.getStairsBottomElevation())) return true;

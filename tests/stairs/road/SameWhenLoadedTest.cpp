@@ -7,6 +7,7 @@
 #include "layout/SketchedStairsCurveData.h"
 #include "railing/type/BalusterPattern.h"
 #include "railing/type/BaseRailingAttr.h"
+#include "railing/type/NonContinuousRailStructure.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/multistory/MultistoryStairs.h"
@@ -177,6 +178,20 @@ TEST(SameWhenLoaded, AfterEachEdit) {
          const CurveLoop path = polyline({{2, 0, 0}, {12, 0, 0}});
          house.change([&] { house.document.all<BaseRailing>().front()->setPath(&path); });
          house.change([&] { house.document.deleteElementAndChildren(house.runs[0]); });
+       }},
+      {"a free railing that gets a repeated stairs without runs", oneFlight,
+       [](EditedHouse& house) {
+         house.finish();
+         BaseRailing* railing = nullptr;
+         house.change([&] {
+           house.document.deleteElementAndChildren(house.runs[0]);
+           const CurveLoop path = polyline({{2, 0, 0}, {12, 0, 0}});
+           const ElementId type = defaultRailingType(house.document);
+           house.document.get<BaseRailingAttr>(type)->getRailStructure()->addNonContinuousRail("rail", 1, 0);
+           railing = BaseRailing::create(&house.document, &path, type, house.ground);
+         });
+         house.change([&] { MultistoryStairs::create(&house.stairs()); });
+         house.change([&] { railing->setHostId(house.stairsId); });
        }},
       {"a railing that waits for a stairs below its level", uWithRailings,
        [](EditedHouse& house) {
