@@ -163,11 +163,11 @@ class MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep : public Multis
         document.postError(makeOwner<FailureMessage>(AscendraFailures::CannotProcessInStairsSketchEditMode));
         return ErrCode::ok;
       }
-      if (stairs->getStairsRunsAndLandings().empty()) continue;  // it fits any storey
+      const bool fitsAnyHeight = stairs->getStairsRunsAndLandings().empty();
       const double built = getBuiltStoreyHeight(*stairs);
       for (ElementId level : Members::placementLevels(*stairs))
         if (const Storeys::Storey* storey = storeys.lookup(level);
-            !storey || !doublesAlmostEqual(storey->height, built) ||
+            !storey || (!fitsAnyHeight && !doublesAlmostEqual(storey->height, built)) ||
             (level == stairs->getBaseLevelId() && storey->top != stairs->getTopLevelId()))
           changed.insert(level);
     }

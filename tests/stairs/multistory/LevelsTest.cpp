@@ -73,6 +73,14 @@ TEST(MultistoryLevels, SingleFlightGrowsAtItsUpperEnd) {
   EXPECT_NEAR(run.getEndRiser2D()->getEnd(0).x, 21 * run.getActualTreadDepth(), 1e-6);
 }
 
+TEST(MultistoryLevels, AMemberWithoutRunsGoesWithTheLevelAboveIt) {
+  Tower tower({22}, {});
+  tower.change([&] { tower.document.deleteElementsAndChildren(tower.on(10).getStairsRuns()); });
+  ASSERT_EQ(tower.multistory().getAllStairs().count(), 2);
+  tower.change([&] { tower.document.deleteElementAndChildren(tower.at(22)); });
+  EXPECT_EQ(tower.members(), "0-10/18");
+}
+
 TEST(MultistoryLevels, FirstRisersLieAboveEachOtherWhenAskedFor) {
   Tower tower({});
   tower.change([&] {
