@@ -163,11 +163,12 @@ class MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep : public Multis
         document.postError(makeOwner<FailureMessage>(AscendraFailures::CannotProcessInStairsSketchEditMode));
         return ErrCode::ok;
       }
-      const bool fitsAnyHeight = stairs->getStairsRunsAndLandings().empty();
+      // Without runs it fits any storey that has a level above.
+      if (stairs->getStairsRunsAndLandings().empty() && stairs->getTopLevelId().isValid()) continue;
       const double built = getBuiltStoreyHeight(*stairs);
       for (ElementId level : Members::placementLevels(*stairs))
         if (const Storeys::Storey* storey = storeys.lookup(level);
-            !storey || (!fitsAnyHeight && !doublesAlmostEqual(storey->height, built)) ||
+            !storey || !doublesAlmostEqual(storey->height, built) ||
             (level == stairs->getBaseLevelId() && storey->top != stairs->getTopLevelId()))
           changed.insert(level);
     }
