@@ -49,7 +49,7 @@ class GeomStep : public GeomGenerator {
   int m_number = 0;
   Element* m_element = nullptr;
   bool m_didNothing = false;
-  // The element's solid as the step before this one left it; none for the first one and after a failure.
+  // The element's solid as the step before this one left it; none for the first one and behind a failure.
   std::shared_ptr<const Geometry> m_solidBefore;
 };
 

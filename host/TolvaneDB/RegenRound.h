@@ -89,8 +89,8 @@ class Regeneration::Round {
   GeomStep* m_solidStep = nullptr;  // the running one
 
   struct SolidRun {
-    Owner<Geometry> before;  // the round
-    bool failed = false;
+    Owner<Geometry> before;             // the round
+    const RegenNode* failed = nullptr;  // the first step that did
   };
   std::map<ElementId, SolidRun> m_solidRuns;
   std::set<ElementId> m_refreshed;  // have their representation of this round

@@ -19,15 +19,16 @@ void setContent(Geometry& solid, const Geometry* content) {
 
 }  // namespace
 
-// In a copy or after a failure nothing is kept, and the first step must run as well.
+// Where nothing is kept, as in a copy or behind a step that failed, the step before must run as well.
 void Regeneration::Round::wakeWhereSolidIsKept(RegenNode& node) {
   const Element* element = m_regeneration.m_document.getElement(node.element);
   const GeomStep* step = element ? element->getGeomSteps().findGStep(static_cast<int>(node.atom.third)) : nullptr;
   if (!step || step->m_solidBefore) return;
-  RegenNode* first = &node;
+  RegenNode* previous = nullptr;
   for (const auto& other : m_graph.nodesOf(node.element))
-    if (other->isSolid() && first->isLaterSolidThan(*other)) first = other.get();
-  if (first != &node && !stateOf(*first).hasRun) wake(*first);
+    if (other->isSolid() && node.isLaterSolidThan(*other) && (!previous || other->isLaterSolidThan(*previous)))
+      previous = other.get();
+  if (previous && !stateOf(*previous).hasRun) wake(*previous);
 }
 
 // What a round changes must not be seen by undo, which shares the representation: each round makes a new one, with the
@@ -61,7 +62,7 @@ void Regeneration::Round::startSolid(Element& element, const RegenNode& node, Ge
 void Regeneration::Round::endSolid(Element& element, const RegenNode& node, bool failed) {
   m_solidStep = nullptr;
   SolidRun& run = m_solidRuns[element.getId()];
-  run.failed |= failed;
+  if (failed && (!run.failed || run.failed->isLaterSolidThan(node))) run.failed = &node;
   Geometry& solid = *element.getGeometryForWrite();
   const RegenNode* next = nullptr;
   for (const auto& other : m_graph.nodesOf(element.getId()))
@@ -73,5 +74,8 @@ void Regeneration::Round::endSolid(Element& element, const RegenNode& node, bool
   }
   if (!run.failed || !solid.geomIsEmpty()) return;
   setContent(solid, run.before.get());
-  for (Owner<GeomStep>& step : element.m_geomSteps->all()) step->m_solidBefore = nullptr;
+  for (const auto& other : m_graph.nodesOf(element.getId()))
+    if (other->isLaterSolidThan(*run.failed))
+      if (GeomStep* step = element.m_geomSteps->findGStep(static_cast<int>(other->atom.third)))
+        step->m_solidBefore = nullptr;
 }

@@ -32,7 +32,7 @@ class BoxStep : public GeomStep {
   }
 };
 
-// Cuts the column off at a height, if there is one.
+// Cuts the column off at a height, if there is one. Fails below the ground.
 class CutStep : public GeomStep {
   RUNTIME_CLASS(CutStep, GeomStep)
  public:
@@ -42,7 +42,8 @@ class CutStep : public GeomStep {
   void getParents(Arr<Atom>& atoms) const override { atoms.append(Atom(m_heightAtom, getElement()->getId())); }
   Err regen(Element* element) override {
     const int height = toyOf(*this).get(m_heightAtom);
-    if (height <= 0) return ErrCode::ok;
+    if (height < 0) return element->getGeometryForWrite()->clear(), ErrCode::failed;
+    if (height == 0) return ErrCode::ok;
     return element->getGeometryForWrite()->cutWithPlaneInPlace(Plane(XYZ(0, 0, height), XYZ(0, 0, -1)));
   }
 
@@ -123,6 +124,27 @@ TEST_F(SolidsInRounds, keepTheOldSolidWhenAStepFails) {
   EXPECT_TRUE(toy.getGeometry()->geomIsEmpty()) << "a warning is no failure";
 }
 
+// The neighbour reads the box and is read by the cut. A box made anew for each cut would wake it without end.
+TEST_F(SolidsInRounds, goBackToTheStepThatFailedAndNoFurther) {
+  Toy& neighbour = add();
+  neighbour.addStep({{10, neighbour.getId()}, {{AtomKind::geomStep, toy.getId(), 2}, {11, neighbour.getId()}}, [&] {
+                       return toy.markAtomTouched(filler), ErrCode::ok;
+                     }});
+  regenerate();
+  toy.set(filler, -1);
+  EXPECT_EQ(regenerate(), "3.3@1 3.1@1 1@1");
+  EXPECT_DOUBLE_EQ(volume(), 10);
+  neighbour.set(11, 1);
+  EXPECT_EQ(regenerate(), "10@2 1@2 3.3@1 3.1@1 1@1");
+
+  toy.set(trim, 4);
+  EXPECT_EQ(regenerate(), "3.3@1 3.1@1 1@1");
+  EXPECT_DOUBLE_EQ(volume(), 10);
+  toy.set(filler, 5);
+  EXPECT_EQ(regenerate(), "3.3@1 3.1@1 1@1");
+  EXPECT_DOUBLE_EQ(volume(), 4);
+}
+
 TEST_F(SolidsInRounds, comeBackWithARollback) {
   regenerate();
   const GRep* before = toy.getGRep();
@@ -147,7 +169,7 @@ TEST_F(SolidsInRounds, followStepsThatAreAddedAndRemoved) {
   EXPECT_EQ(regenerate(), "3.2@1 3.3@1 1@1");
   EXPECT_DOUBLE_EQ(volume(), 10);
   toy.getGeomStepsForWrite().addGStep(makeOwner<CutStep>(GeomStepType::TrimByPlane, trim));
-  EXPECT_EQ(regenerate(), "3.2@1 3.3@1 3.4@1 1@1");
+  EXPECT_EQ(regenerate(), "3.3@1 3.4@1 1@1");
   EXPECT_DOUBLE_EQ(volume(), 4);
 }
 
