@@ -142,7 +142,7 @@ Err StairsSupportJoinEndGStep::giveWayToLevelSupport(StairsSupport& support) {
   const std::vector<JoinedSupport> row = support.getStoredRow(m_joinEnd);
   for (const JoinedSupport& at : row) {
     const StairsSupport& other = *at.support;
-    if (other.getIsShort()) continue;
+    if (other.getIsShort() || !other.getStairsSupportType()) continue;  // without a type it goes in this round
     if (!coverEachOther(own, other.getPathEnd(at.end))) break;
     Geometry body;
     body.setGeomGenerator(this);
