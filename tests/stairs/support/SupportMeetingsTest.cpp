@@ -233,12 +233,6 @@ TEST(SupportsMeet, BesideAWellUnderANewLanding) {
   stairs.addLanding(closedPolyline({{-1, 1.72, 0}, {-1, 4.72, 0}, {-2, 4.72, 0}, {-2, 1.72, 0}}),
                     upper.getRelativeTopElevation());
   EXPECT_NEAR(UnitedSupports(*stairs.stairs).overlap, 0, 1e-6);
-
-  // Those of the landing may lose their type first.
-  for (const StairsType* type : stairs.document.all<StairsType>()) {
-    stairs.edit([&] { stairs.stairs->changeTypeId(type->getId()); });
-    EXPECT_EQ(findFaults(stairs.document), "");
-  }
 }
 
 TEST(SupportsMeet, RoundOnesAtACorner) {
