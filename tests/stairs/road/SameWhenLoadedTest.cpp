@@ -36,6 +36,13 @@ class EditedHouse : public House {
                                                                       Arr<double>{2}, 0, 0, 0, false));
   }
 
+  // Straight on from the top of the first run, behind room for a landing.
+  StairsRun& addRunBeyondLanding(double length) {
+    const XYZ end = run(0).getStairsPath()->last()->getEnd(1), start(end.x + 4, end.y, run(0).getTopElevation());
+    const GLine path(start, start + XYZ(length, 0, 0));
+    return *StairsRun::createStraightRun(&document, stairsId, &path, StairsRunLocationPathJustification::Center);
+  }
+
   // Two straight treads of 3 x 1.5, whose left and right stringers slope as asked.
   StairsRun& addSketchedRun(const XYZ& start, double height, SketchedCurveSlopeOption::Enum slope) {
     const auto at = [&](double x, double y) { return start + XYZ(x, y, 0); };
@@ -93,13 +100,7 @@ TEST(SameWhenLoaded, AfterEachEdit) {
            for (auto* carriage : house.document.all<StairsSupportType>()) carriage->setStructuralDepthOnRun(1.5);
            house.run(0).setRelativeTopElevationForAPI(1.2);
          });
-         house.change([&] {
-           const XYZ end = house.run(0).getStairsPath()->last()->getEnd(1);
-           const XYZ start(end.x + 4, end.y, house.run(0).getTopElevation());
-           const GLine path(start, start + XYZ(8, 0, 0));
-           upper = StairsRun::createStraightRun(&house.document, house.stairsId, &path,
-                                                StairsRunLocationPathJustification::Center);
-         });
+         house.change([&] { upper = &house.addRunBeyondLanding(8); });
          house.change([&] { StairsLanding::createAutomaticLanding(&house.document, house.runs[0], upper->getId()); });
          house.change([&] { upper->setBeginWithRiser(false); });
          house.change([&] { upper->setRelativeTopElevationForAPI(10); });
@@ -116,11 +117,7 @@ TEST(SameWhenLoaded, AfterEachEdit) {
          house.change([&] {
            for (auto* type : house.document.all<StairsLandingType>()) type->setUseSameTriserAsRun(false);
            house.document.get<StairsRunType>(house.run(0).getTypeId())->setNosingLength(0.2);
-           const XYZ end = house.run(0).getStairsPath()->last()->getEnd(1);
-           const XYZ start(end.x + 4, end.y, house.run(0).getTopElevation());
-           const GLine path(start, start + XYZ(1, 0, 0));
-           last = StairsRun::createStraightRun(&house.document, house.stairsId, &path,
-                                               StairsRunLocationPathJustification::Center);
+           last = &house.addRunBeyondLanding(1);
          });
          house.change([&] { StairsLanding::createAutomaticLanding(&house.document, house.runs[0], last->getId()); });
          house.finish();
