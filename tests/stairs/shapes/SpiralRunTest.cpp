@@ -79,6 +79,8 @@ TEST_F(SpiralRunTest, RefusesWhatGivesNoSpiral) {
   const std::string made = storedForm(document);
   EXPECT_EQ(refusalOf([&] { run.setActualRunWidth(4); }), AscendraFailures::ArcRunWidthTooLongFailure);
   EXPECT_EQ(refusalOf([&] { stairs->setActualTreadDepth(4.1); }), AscendraFailures::TreadDepthTooBigFailure);
+  EXPECT_EQ(refusalOf([&] { stairs->setActualTreadDepth(1e-10); }),
+            AscendraFailures::StairsCommonRunGenerateLayoutFailure);
   EXPECT_THROW(run.setActualRunWidthForAPI(4), ArgumentOutOfRangeException);
   for (const double noRadius : {0., -2.}) EXPECT_FALSE(run.getSpiralRunCellFW()->setRadius(noRadius));
   EXPECT_TRUE(storedForm(document) == made);

@@ -77,9 +77,9 @@ Err StairsSpiralRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
   if (!isValidRunWidth(run.getActualRunWidth()))
     return postFailure(run, AscendraFailures::ArcRunWidthTooLongFailure), ErrCode::ok;
   const double anglePerTread = getAnglePerTread();
-  if (anglePerTread <= almostZero) return warnAnd("angle per tread is almost zero,should not happen.", ErrCode::ok);
-
-  if (generateSpiralLayout(*getCentreLine(), helix->getEndParams(), anglePerTread, run.getActualRunWidth(),
+  // Treads without depth cannot be laid out; the risers that were there would be stale.
+  if (anglePerTread <= almostZero ||
+      generateSpiralLayout(*getCentreLine(), helix->getEndParams(), anglePerTread, run.getActualRunWidth(),
                            run.getCompatibleCrvInfoForWrite()) != ErrCode::ok)
     postFailure(run, AscendraFailures::StairsCommonRunGenerateLayoutFailure);
   return ErrCode::ok;
