@@ -15,10 +15,6 @@ bool RegenNode::isSolid() const {
                           geomType == GeomStepType::TrimByPlane);
 }
 
-bool RegenNode::isLaterSolidThan(const RegenNode& other) const {
-  return isSolid() && std::pair(geomType, place) > std::pair(other.geomType, other.place);
-}
-
 bool RegenNode::isSameAs(const RegenNode& other) const {
   return kind == other.kind && place == other.place && atom == other.atom && stepClass == other.stepClass &&
          geomType == other.geomType && isNecessaryForFinish == other.isNecessaryForFinish && parents == other.parents &&
@@ -156,10 +152,18 @@ void RegenGraph::setStep(RegenNode& node, std::shared_ptr<RegenStep> step) const
   node.step = std::move(step);
 }
 
-// Each solid step waits for the one before it: bases, then cuts, then trims.
+// Bases, then cuts, then trims.
+std::vector<RegenNode*> RegenGraph::solidsAmong(const Nodes& nodes) {
+  std::vector<RegenNode*> solids;
+  for (const auto& node : nodes)
+    if (node->isSolid()) solids.push_back(node.get());
+  std::ranges::stable_sort(solids, {}, &RegenNode::geomType);
+  return solids;
+}
+
+// Each solid step waits for the one before it.
 void RegenGraph::addGeometryNodes(const Element& element, Nodes& nodes) const {
   const ElementId id = element.getId();
-  std::vector<RegenNode*> solids;
   int place = 0;
   for (const Owner<GeomStep>& step : element.getGeomSteps().all()) {
     RegenNode& node = *nodes.emplace_back(std::make_unique<RegenNode>());
@@ -174,10 +178,8 @@ void RegenGraph::addGeometryNodes(const Element& element, Nodes& nodes) const {
     step->getParents(parents);
     step->getOrderOnlyParents(orderOnly);
     setParents(node, std::move(parents), std::move(orderOnly));
-    if (node.isSolid()) solids.push_back(&node);
   }
-  std::stable_sort(solids.begin(), solids.end(),
-                   [](const RegenNode* a, const RegenNode* b) { return a->geomType < b->geomType; });
+  const std::vector<RegenNode*> solids = solidsAmong(nodes);
   for (std::size_t i = 1; i < solids.size(); ++i) solids[i]->orderOnlyParents.append(solids[i - 1]->atom);
 }
 

@@ -29,7 +29,6 @@ struct RegenNode {
 
   bool isGeometry() const { return kind == Kind::Geometry; }
   bool isSolid() const;
-  bool isLaterSolidThan(const RegenNode& other) const;
   // Whether both stand for the same work, each with a step object of its own.
   bool isSameAs(const RegenNode& other) const;
   // Of the free nodes the smallest runs first.
@@ -69,6 +68,8 @@ class RegenGraph {
 
   const std::vector<std::unique_ptr<RegenNode>>& nodesOf(ElementId id) const;
   RegenNode* finishOf(ElementId id) const;
+  // Those of the nodes that build the solid, in the order in which they run.
+  static std::vector<RegenNode*> solidsAmong(const std::vector<std::unique_ptr<RegenNode>>& nodes);
   template <class F>
   void forEachComputing(const Atom& atom, F&& f) const {
     forEach(atom, Role::Computes, f);

@@ -231,8 +231,7 @@ void Regeneration::Round::runNode(RegenNode& node) {
   record(node, done);
 
   if (node.isSolid())
-    for (const auto& other : m_graph.nodesOf(node.element))
-      if (other->isLaterSolidThan(node)) wake(*other);
+    for (RegenNode* later : solidsBehind(node)) wake(*later);
   Arr<Atom> fired = std::exchange(m_touches, {});
   if (done.changed) fired.insertAt(0, node.atom);
   fireAll(fired, &node);

@@ -69,6 +69,7 @@ class Regeneration::Round {
   void record(const RegenNode& node, const Work& done);
 
   // Solids and graphics; see RegenSolids.cpp.
+  std::vector<RegenNode*> solidsBehind(const RegenNode& node) const;
   void refreshGraphics(Element& element);
   void startSolid(Element& element, const RegenNode& node, GeomStep& step);
   void endSolid(Element& element, const RegenNode& node, bool failed);

@@ -19,16 +19,20 @@ void setContent(Geometry& solid, const Geometry* content) {
 
 }  // namespace
 
+std::vector<RegenNode*> Regeneration::Round::solidsBehind(const RegenNode& node) const {
+  std::vector<RegenNode*> solids = RegenGraph::solidsAmong(m_graph.nodesOf(node.element));
+  solids.erase(solids.begin(), std::next(std::ranges::find(solids, &node)));
+  return solids;
+}
+
 // Where nothing is kept, as in a copy or behind a step that failed, the step before must run as well.
 void Regeneration::Round::wakeWhereSolidIsKept(RegenNode& node) {
   const Element* element = m_regeneration.m_document.getElement(node.element);
   const GeomStep* step = element ? element->getGeomSteps().findGStep(static_cast<int>(node.atom.third)) : nullptr;
   if (!step || step->m_solidBefore) return;
-  RegenNode* previous = nullptr;
-  for (const auto& other : m_graph.nodesOf(node.element))
-    if (other->isSolid() && node.isLaterSolidThan(*other) && (!previous || other->isLaterSolidThan(*previous)))
-      previous = other.get();
-  if (previous && !stateOf(*previous).hasRun) wake(*previous);
+  const std::vector<RegenNode*> solids = RegenGraph::solidsAmong(m_graph.nodesOf(node.element));
+  const auto at = std::ranges::find(solids, &node);
+  if (at != solids.begin() && !stateOf(**std::prev(at)).hasRun) wake(**std::prev(at));
 }
 
 // What a round changes must not be seen by undo, which shares the representation: each round makes a new one, with the
@@ -52,9 +56,7 @@ void Regeneration::Round::startSolid(Element& element, const RegenNode& node, Ge
     run->second.before = makeOwner<Geometry>();
     run->second.before->transferContent(solid);
   }
-  const bool isLate = std::ranges::any_of(m_graph.nodesOf(element.getId()), [&](const auto& other) {
-    return other->isLaterSolidThan(node) && stateOf(*other).hasRun;
-  });
+  const bool isLate = std::ranges::any_of(solidsBehind(node), [&](RegenNode* later) { return stateOf(*later).hasRun; });
   if (isFirst || isLate) setContent(solid, step.m_solidBefore.get());
 }
 
@@ -62,20 +64,17 @@ void Regeneration::Round::startSolid(Element& element, const RegenNode& node, Ge
 void Regeneration::Round::endSolid(Element& element, const RegenNode& node, bool failed) {
   m_solidStep = nullptr;
   SolidRun& run = m_solidRuns[element.getId()];
-  if (failed && (!run.failed || run.failed->isLaterSolidThan(node))) run.failed = &node;
+  const std::vector<RegenNode*> later = solidsBehind(node);
+  if (failed && (!run.failed || std::ranges::find(later, run.failed) != later.end())) run.failed = &node;
   Geometry& solid = *element.getGeometryForWrite();
-  const RegenNode* next = nullptr;
-  for (const auto& other : m_graph.nodesOf(element.getId()))
-    if (other->isLaterSolidThan(node) && (!next || next->isLaterSolidThan(*other))) next = other.get();
-  if (next) {
-    if (GeomStep* step = element.m_geomSteps->findGStep(static_cast<int>(next->atom.third)))
+  if (!later.empty()) {
+    if (GeomStep* step = element.m_geomSteps->findGStep(static_cast<int>(later.front()->atom.third)))
       step->m_solidBefore = std::shared_ptr<const Geometry>(solid.copy().relinquish());
     return;
   }
   if (!run.failed || !solid.geomIsEmpty()) return;
   setContent(solid, run.before.get());
-  for (const auto& other : m_graph.nodesOf(element.getId()))
-    if (other->isLaterSolidThan(*run.failed))
-      if (GeomStep* step = element.m_geomSteps->findGStep(static_cast<int>(other->atom.third)))
-        step->m_solidBefore = nullptr;
+  for (const RegenNode* other : solidsBehind(*run.failed))
+    if (GeomStep* step = element.m_geomSteps->findGStep(static_cast<int>(other->atom.third)))
+      step->m_solidBefore = nullptr;
 }
