@@ -6,7 +6,6 @@
 #include "Terbin/SiteSurface.h"
 #include "Velkin/DBView.h"
 #include "Velkin/SketchPlane.h"
-#include "fixtures/Solids.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "railing/element/BaseRailing.h"
@@ -33,11 +32,6 @@ void requireAtRest(ADocument& document) {
 void requireOrderlyRegeneration(const std::vector<DebugWarning>& warnings) {
   for (const DebugWarning& warning : warnings)
     require(warning.file.find("TolvaneDB/Regen") == std::string::npos, warning.message.utf8());
-}
-
-void requireWholeSolids(const ADocument& document) {
-  for (const auto& [id, element] : document.elements())
-    require(!hasBrokenSolid(*element), nameOf(*element) + " has a broken solid");
 }
 
 void requireNothingLeftBehind(ADocument& document) {

@@ -74,7 +74,7 @@ void Session::runStep(int number) {
   const Inspector::State before = undoes ? m_inspector.stateOf(document) : Inspector::State();
   const std::size_t numEntries = document.undoStack().numEntries();
   work(document, number);
-  requireWholeSolids(document);
+  m_inspector.requireWholeSolids(document);
   m_inspector.requireSameWhenLoaded(document);
   if (m_loaded) {
     work(*m_loaded, number);
