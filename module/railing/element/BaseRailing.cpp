@@ -218,7 +218,10 @@ void BaseRailing::updateForDeletion(UpdateForDeletionArgs* args, const ElementId
   const bool lostJoint = eraseIf(m_railCurveConnectionOverrides, [&](const RailingCurveConnectionOverrides& joint) {
     return isDeleted(joint.getCurveElemId1()) || isDeleted(joint.getCurveElemId2());
   });
-  eraseIf(m_railCurveOverrides, [&](const RailingCurveOverrides& curve) { return isDeleted(curve.getCurveElemId()); });
+  const bool lostCurve = eraseIf(m_railCurveOverrides,
+                                 [&](const RailingCurveOverrides& curve) { return isDeleted(curve.getCurveElemId()); });
+  if (BaseRailingSym* symbol = lostCurve ? getBaseRailingSym() : nullptr)
+    symbol->markAtomTouched(AtomKind::redoGeometry);  // its path stays while it waits for the host
   const bool lostRail = forgetDeletedRails(isDeleted, !args);
   if (isDeleted(m_stairsComponentId)) setField(m_stairsComponentId, invalidElementId, RailingAtom::host);
   Element::updateForDeletion(args, isDeleted, document);
