@@ -218,10 +218,7 @@ void BaseRailing::updateForDeletion(UpdateForDeletionArgs* args, const ElementId
   const bool lostJoint = eraseIf(m_railCurveConnectionOverrides, [&](const RailingCurveConnectionOverrides& joint) {
     return isDeleted(joint.getCurveElemId1()) || isDeleted(joint.getCurveElemId2());
   });
-  const bool lostCurve = eraseIf(m_railCurveOverrides,
-                                 [&](const RailingCurveOverrides& curve) { return isDeleted(curve.getCurveElemId()); });
-  if (BaseRailingSym* symbol = lostCurve ? getBaseRailingSym() : nullptr)
-    symbol->markAtomTouched(AtomKind::redoGeometry);  // its path stays while it waits for the host
+  eraseIf(m_railCurveOverrides, [&](const RailingCurveOverrides& curve) { return isDeleted(curve.getCurveElemId()); });
   const bool lostRail = forgetDeletedRails(isDeleted, !args);
   if (isDeleted(m_stairsComponentId)) setField(m_stairsComponentId, invalidElementId, RailingAtom::host);
   Element::updateForDeletion(args, isDeleted, document);
