@@ -151,7 +151,8 @@ Err CurveElem::splitElem(const XYZ& point, double tolerance, ElementId* newId) {
 }
 
 Err autoJoin(ADocument* document, bool, const Arr<ElementId>& curves, bool) {
-  std::vector<std::pair<CurveElem*, int>> ends;
+  using End = std::pair<CurveElem*, int>;
+  std::vector<End> ends;
   for (ElementId id : curves) {
     auto* element = document->get<CurveElem>(id);
     if (!element || !element->getGeomCurve()) return ErrCode::failed;
@@ -161,26 +162,32 @@ Err autoJoin(ADocument* document, bool, const Arr<ElementId>& curves, bool) {
     ends.emplace_back(element, 0);
     ends.emplace_back(element, 1);
   }
-  const auto isLoose = [](const auto& end) {
+  const auto isLoose = [](const End& end) {
     return end.first->getCurveDriver()->getElemsAtControlJoin(end.second).empty();
   };
-  const auto pointOf = [](const auto& end) { return end.first->getGeomCurve()->getEnd(end.second); };
-  for (std::size_t i = 0; i < ends.size(); ++i) {
-    for (std::size_t k = i + 1; k < ends.size(); ++k) {
-      auto &first = ends[i], &second = ends[k];
-      if (first.first == second.first || (!isLoose(first) && !isLoose(second)) ||
-          vecDist(pointOf(first), pointOf(second)) > shortCurveTolerance)
-        continue;
-      auto &mover = isLoose(second) ? second : first, &anchor = isLoose(second) ? first : second;
-      if (!mover.first->getCurveDriverForWrite()->moveEnd(mover.second, pointOf(anchor))) return ErrCode::failed;
-      if (const Err err = first.first->attachToElem(first.second, *second.first, second.second)) return err;
-    }
-  }
-  for (const auto& end : ends) {
+  const auto pointOf = [](const End& end) { return end.first->getGeomCurve()->getEnd(end.second); };
+  const auto mayRest = [](const End& end) {
     const UserElemCurveData* data = end.first->getUserData();
-    if (!data || data->autojoinType() != UserElemCurveData::AutojoinType::AlsoInside) continue;
-    for (const auto& [other, side] : ends)
-      if (side == 0 && isLoose(end)) end.first->attachToElem(end.second, *other, EndInfo::inside);
+    return data && data->autojoinType() == UserElemCurveData::AutojoinType::AlsoInside;
+  };
+  // Curves that rest on one place of a third, from either side, stay apart. So that comes before they meet each other.
+  for (const bool amongThem : {false, true}) {
+    for (std::size_t i = 0; i < ends.size(); ++i) {
+      for (std::size_t k = i + 1; k < ends.size(); ++k) {
+        auto &first = ends[i], &second = ends[k];
+        if (first.first == second.first || (!isLoose(first) && !isLoose(second)) ||
+            (!amongThem && mayRest(first) && mayRest(second)) ||
+            vecDist(pointOf(first), pointOf(second)) > shortCurveTolerance)
+          continue;
+        auto &mover = isLoose(second) ? second : first, &anchor = isLoose(second) ? first : second;
+        if (!mover.first->getCurveDriverForWrite()->moveEnd(mover.second, pointOf(anchor))) return ErrCode::failed;
+        if (const Err err = first.first->attachToElem(first.second, *second.first, second.second)) return err;
+      }
+    }
+    for (const End& end : ends)
+      for (const End& other : ends)
+        if (mayRest(end) && isLoose(end) && other.second == 0 && (amongThem || !mayRest(other)))
+          end.first->attachToElem(end.second, *other.first, EndInfo::inside);
   }
   return ErrCode::ok;
 }

@@ -154,7 +154,8 @@ class MoveBoundaryCurveStep : public MoveStairsCurveStep {
   }
 
   // Straight runs that shared a corner and have drawn apart meet in a new one; else the later would drag the earlier
-  // askew. Where they have come to overlap there is no such corner.
+  // askew. Where they have come to overlap there is no such corner. Flights without a well between them have these
+  // sides on one line, which turns back where the longer one ends.
   void extendToSharedCorner(const Stairs_Legacy& stairs, CurveElem& line, int end, GCurve& side) const {
     const RunBoundaryInfo* next = stairs.getRunInfo(stairs.findRunIdx(m_move.runLine) + (end ? 1 : -1));
     const auto* nextLine = next ? as<GLine>(findSketchCurve(stairs, next->m_runId)) : nullptr;
@@ -168,10 +169,15 @@ class MoveBoundaryCurveStep : public MoveStairsCurveStep {
     const XYZ along = side.unitTangent(0, true) * outwards, against = nextSide->unitTangent(0, true) * -outwards;
     const XYZ gap = nextSide->getEnd(1 - end) - side.getEnd(end);
     const double sine = vecCross2d(along, against);
-    if (std::abs(sine) <= almostZero) return;
-    const double reach = vecCross2d(gap, against) / sine, reachOfNext = vecCross2d(gap, along) / sine;
-    if (std::min(reach, reachOfNext) < -almostZero || std::max(reach, reachOfNext) <= almostZero) return;
-    side.setEndParam(end, side.invertPoint(side.getEnd(end) + along * reach, false));
+    double reach = vecDot(gap, along);
+    if (std::abs(sine) > almostZero) {
+      reach = vecCross2d(gap, against) / sine;
+      const double reachOfNext = vecCross2d(gap, along) / sine;
+      if (std::min(reach, reachOfNext) < -almostZero || std::max(reach, reachOfNext) <= almostZero) return;
+    } else if (vecDot(along, against) < 0 || std::abs(vecCross2d(gap, along)) > almostZero) {
+      return;
+    }
+    if (reach > almostZero) side.setEndParam(end, side.invertPoint(side.getEnd(end) + along * reach, false));
     // The risers that ended in the corner stay with their runs.
     for (const EndInfo& joined : Arr<EndInfo>(line.getCurveDriver()->getElemsAtControlJoin(end)))
       if (auto* riser = line.getOther<CurveElem>(joined.id);
@@ -191,6 +197,7 @@ class MoveRiserCurveStep : public MoveStairsCurveStep {
 
  private:
   Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
+    leaveOtherRuns(line);
     // One that the user moved with the run line has come loose, and is there already.
     if (m_move.trf) return isTied(line) ? CDUtil::transformCurve(line, *m_move.trf, linesOf(run)) : ErrCode::ok;
     for (int position = 0; position < run.m_orderedRiserIds.count(); ++position)
@@ -200,6 +207,17 @@ class MoveRiserCurveStep : public MoveStairsCurveStep {
         line.getCurveDriverForWrite()->setCurve(makeOwner<GLine>(left, right), linesOf(run));
       }
     return ErrCode::ok;
+  }
+
+  // Beside a flight without a well between them it may end at a line of that, which would drag it askew.
+  void leaveOtherRuns(CurveElem& line) const {
+    for (const int end : {0, 1})
+      for (const EndInfo& joined : Arr<EndInfo>(line.getCurveDriver()->getElemsAtControlJoin(end))) {
+        auto* other = line.getOther<CurveElem>(joined.id);
+        const StairsCurveData* data = getStairsCurveData(other);
+        if (data && data->getRunId(0).isValid() && !data->belongsToRun(m_move.runLine))
+          line.detachFrom(end, *other, joined.end);
+      }
   }
 
   // One that has come loose lies beside its place as it did.

@@ -158,6 +158,46 @@ TEST(RiserMovedByHand, ComesBackWithItsRun) {
   }
 }
 
+// Their risers end in the same points.
+TEST(FlightsWithoutAWell, KeepTheirRisersApart) {
+  for (const double beside : {3., -3.}) {
+    Site site;
+    site.sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
+    site.sketch().run(GLine({4, beside, 0}, {1, beside, 0}));
+    site.finish();
+    const auto expectRisers = [&](int run, double start, double depth) {
+      for (int i = 0; const ElementId id : site.stairs().getRunInfo(run)->m_orderedRiserIds) {
+        const auto [left, right] = site.document.get<CurveElem>(id)->getGeomCurve()->getEnds();
+        EXPECT_NEAR(left.x, start + depth * i, 1e-9) << run;
+        EXPECT_NEAR(right.x, start + depth * i++, 1e-9) << run;
+      }
+    };
+    const auto volume = [&] {
+      double value = 0;
+      site.symbol().getGeometry()->computeVolume(value);
+      return value;
+    };
+    EXPECT_EQ(site.symbol().getOrderedStairs().count(), 9);
+    const double drawn = volume();
+    for (const double depth : {0.75, 1.5, 1.}) {
+      SCOPED_TRACE(depth);
+      site.stairs().setParameterValue(ElementId(StairsParameter::actualTreadDepth), DoubleParameterValue(depth));
+      site.regenerate();
+      expectRisers(0, 0, depth);
+      expectRisers(1, 4, -depth);
+      EXPECT_EQ(std::abs(volume() - drawn) < 1e-6, depth == 1);
+    }
+    // One flight is made longer.
+    site.stairs().getSketch()->startEditing();
+    CDUtil::setCurveEndParam(*site.document.get<CurveElem>(site.stairs().getOneRunId(0)), 1, 5);
+    site.regenerate();
+    site.finish();
+    expectRisers(0, 0, 1);
+    expectRisers(1, 4, -1);
+    EXPECT_EQ(site.symbol().getOrderedStairs().count(), 10);
+  }
+}
+
 // A stairs from the second level to the third, and its copies there, need the first one no more.
 TEST(OlderStairsOnOtherLevels, OutliveTheirFirstLevel) {
   Site site;
