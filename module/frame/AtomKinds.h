@@ -15,6 +15,7 @@ inline constexpr int memberElevations = 1289;       // a member of a multistory 
 inline constexpr int alignedWithFirstRiser = 1318;  // of the standard stairs
 inline constexpr int pinned = 1329;                 // a member follows the standard stairs
 inline constexpr int multistoryData = 1357;         // its cell for the multistory stairs
+inline constexpr int fittedToStorey = 2003;         // what waited for the runs of a member can go on
 }  // namespace StairsAtom
 
 // Of runs, landings and supports.

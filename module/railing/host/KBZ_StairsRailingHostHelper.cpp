@@ -4,6 +4,7 @@
 #include "Orbisk/Relations.h"
 #include "curves/BoundaryProjection.h"
 #include "curves/CurveArrays.h"
+#include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
 #include "railing/element/BaseRailing.h"
@@ -14,8 +15,6 @@
 #include "stairs/element/StairsBndryAccessor.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
-#include "stairs/multistory/FixRunAndLandingElevationCB.h"
-#include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsElementRefGStep.h"
 #include "stairs/support/ClosedGeometry.h"
 
@@ -60,8 +59,7 @@ bool KBZ_StairsRailingHostHelper::isHostInEditMode() const {
 bool KBZ_StairsRailingHostHelper::isHostExpanded() const {
   const StairsElement* stairs = getStairsElement();
   if (!stairs) return warnAnd("Where is the stairs host of the railing?", false);
-  return !MultistoryStairsMembership::isAMember(stairs) || stairs->areComponentsExpandedBetweenElevationRange() ||
-         !canFitRunsAndLandings(*stairs);
+  return !stairs->isToBeFitted();
 }
 
 void KBZ_StairsRailingHostHelper::addHostParents(Arr<Atom>& parents, const BaseRailing&) const {
@@ -69,6 +67,7 @@ void KBZ_StairsRailingHostHelper::addHostParents(Arr<Atom>& parents, const BaseR
   if (!stairs) return dbgWarn(__FILE__, __LINE__, "Where is the stairs host of the railing?");
   if (const auto* step = stairs->getGeomSteps().find<StairsElementRefGStep>())
     parents.append(Atom(AtomKind::geomStep, stairs->getId(), step->getNumber()));
+  parents.append(Atom(StairsAtom::fittedToStorey, stairs->getId()));
   if (isHostInEditMode()) return;
   for (ElementId id : stairs->getStairsRunsAndLandings()) {
     const auto* component = stairs->getOther<StairsRunAndLanding>(id);

@@ -207,14 +207,12 @@ void BaseRailingSym::acquireRailingSweepPath(Owner<RailingSweepPath> path) {
   m_oRailingSweepPath = std::move(path);
 }
 
-void BaseRailingSym::beginGeneration(bool keepsBalusters) {
+void BaseRailingSym::beginGeneration() {
   preTouchElement();
   m_GRepLoops.clear();
-  if (!keepsBalusters) {
-    m_formerBalusters = std::exchange(m_balusterInstances, {});
-    m_maxOffset = 0;
-    cleanUsedMarkInParams();
-  }
+  m_formerBalusters = std::exchange(m_balusterInstances, {});
+  m_maxOffset = 0;
+  cleanUsedMarkInParams();
   m_warnings = makeOwner<StairsRailsWarningsTable>(getDocAccess(), m_baseRailingId);
 }
 

@@ -66,7 +66,7 @@ class BaseRailingSym : public ElementType {
   void updateRailingSweepPathClosureData(RailingSweepPath& path) const;
 
   // -- Generation, inside the geometry step. What goes wrong is posted.
-  void beginGeneration(bool keepsBalusters = false);  // drops what the last one left
+  void beginGeneration();  // drops what the last one left
   Err generateRailingAndBalustersSym();
   Err generateRailingAndBalustersSymV8X();
   // Of symbols before version 9.

@@ -103,7 +103,7 @@ Err generateBalusters(BaseRailingSym& symbol, RailingSweepPath& bottom, RailingS
   return ErrCode::ok;
 }
 
-Err generateRailsAndBalusters(BaseRailingSym& symbol, const RailingSweepPath& path, bool keepsBalusters) {
+Err generateRailsAndBalusters(BaseRailingSym& symbol, const RailingSweepPath& path) {
   Owner<RailingSweepPath> bottom = RailingSweepPath::createAsCopyForBaseRailing(&symbol, path);
   if (!bottom) return warnAnd("RailingSweepPath copying failed.");
   Owner<RailingSweepPath> upper = bottom->copy();
@@ -114,8 +114,7 @@ Err generateRailsAndBalusters(BaseRailingSym& symbol, const RailingSweepPath& pa
   const BaseRailingAttr& type = *symbol.getBaseRailingAttr();
   std::vector<RailPathPair> rails;
   for (int i = 0; i < type.getNumRails(); ++i) rails.push_back(generateRail(symbol, i, *upper));
-  if (!keepsBalusters)
-    if (const Err err = generateBalusters(symbol, *bottom, *upper, rails)) return err;
+  if (const Err err = generateBalusters(symbol, *bottom, *upper, rails)) return err;
   const bool railMade = std::ranges::any_of(rails, [](const RailPathPair& rail) { return bool(rail.underside); });
   return railMade || symbol.showsMoreThanRails() ? ErrCode::ok : ErrCode::failed;
 }
@@ -130,12 +129,8 @@ bool BaseRailingSym::showsMoreThanRails() const {
 Err BaseRailingSym::generateRailingAndBalustersSym() {
   Err err = ErrCode::notOneLoop;
   if (m_oRailingSweepPath && getBaseRailingAttr()) {
-    // A load only makes the solids of the rails, when the railing waits for its stairs: the balusters would follow it.
-    const bool keepsBalusters =
-        getDocument()->isLoading() && !RailingHostHelper::create(getBaseRailing())->isHostExpanded();
-    beginGeneration(keepsBalusters);
-    err = generateRailsAndBalusters(*this, *m_oRailingSweepPath, keepsBalusters);
-    if (keepsBalusters) return ErrCode::ok;
+    beginGeneration();
+    err = generateRailsAndBalusters(*this, *m_oRailingSweepPath);
     deleteUnusedBalusters();
   } else {
     warnAnd("RailingSweepPath is not assigned. Railings and balusters cannot be generated.");

@@ -114,6 +114,13 @@ class CreateRailingSystemPathRegenStep : public RegenStep {
     return ErrCode::ok;
   }
 
+  // A stairs whose runs are yet to be fitted to its storey says so first.
+  void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const override {
+    const BaseRailingSym* symbol = findSymbol(access);
+    const StairsElement* stairs = symbol ? symbol->getBaseRailing()->getHostingStairsElement() : nullptr;
+    if (stairs) parents.append(Atom(StairsAtom::memberElevations, stairs->getId()));
+  }
+
   bool isAboutToDoNothing(const ControlledDocAccess& access) const override {
     const BaseRailingSym* symbol = findSymbol(access);
     return symbol && !RailingHostHelper::create(symbol->getBaseRailing())->isHostExpanded();

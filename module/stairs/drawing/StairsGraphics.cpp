@@ -87,6 +87,7 @@ const StairsCutMarkInfoCache* StairsElement::getOrCreateCachedCutMarkInfo(const 
 void StairsElement::fieldsReplaced() {
   Element::fieldsReplaced();
   m_cutMarkInfos.clear();
+  m_isToBeFitted = false;
 }
 
 bool StairsElement::isCuttedAtCurtainHeight(double height, bool* continuesBelow) const {

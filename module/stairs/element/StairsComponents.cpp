@@ -220,6 +220,10 @@ bool StairsElement::areComponentsExpandedBetweenElevationRange() const {
   return doublesAlmostEqual(top, getStairsTopElevation()) && doublesAlmostEqual(bottom, getStairsBottomElevation());
 }
 
+void StairsElement::setIsToBeFitted(bool isToBeFitted) {
+  if (changeField(m_isToBeFitted, isToBeFitted) && !isToBeFitted) markAtomTouched(StairsAtom::fittedToStorey);
+}
+
 bool StairsElement::allComponentsJoined() const {
   const ElementIdSet& all = getStairsRunsAndLandings();
   if (all.empty()) return false;

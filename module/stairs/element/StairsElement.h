@@ -118,6 +118,9 @@ class StairsElement : public Element {
   bool allComponentsJoined() const;
   bool checkLogicalConnectionIntegrity() const { return true; }  // joins cannot contradict each other
   bool areComponentsExpandedBetweenElevationRange() const;
+  // The runs and landings of a member of a multistory stairs will follow its height in this regeneration.
+  bool isToBeFitted() const { return m_isToBeFitted; }
+  void setIsToBeFitted(bool isToBeFitted);
 
   OwnerArr<StairsContourLoop> getStairsTreadContourLoops() const;  // from the bottom up
 
@@ -285,5 +288,6 @@ class StairsElement : public Element {
   bool m_isPinned = true;
   bool m_railingsCreated = false;
   bool m_userChangedRiserHeight = false;  // until the next run of the riser-height step
+  bool m_isToBeFitted = false;            // only between a step and the callback that it posts; not stored
   mutable std::map<ElementId, std::shared_ptr<const StairsCutMarkInfoCache>> m_cutMarkInfos;  // by view; not stored
 };

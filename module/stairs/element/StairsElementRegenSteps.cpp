@@ -259,8 +259,9 @@ class UpdateMultistoryStairsWhenElevationChangedRegenStep : public StairsElement
   }
 
   Err run(StairsElement& stairs) const override {
-    if (!isAsleep(stairs) && !stairs.areComponentsExpandedBetweenElevationRange())
-      stairs.getDocument()->postAfterExecutionCallback(makeOwner<FixRunAndLandingElevationCB>(stairs.getId()));
+    if (isAsleep(stairs) || stairs.areComponentsExpandedBetweenElevationRange()) return ErrCode::ok;
+    stairs.setIsToBeFitted(true);
+    stairs.getDocument()->postAfterExecutionCallback(makeOwner<FixRunAndLandingElevationCB>(stairs.getId()));
     return ErrCode::ok;
   }
 };

@@ -133,19 +133,6 @@ class MemberFitter {
       }
   }
 
-  bool canFit() const {
-    if (m_riserHeight <= almostZero || m_stairs.getStairsRuns().empty()) return false;
-    double bottom = 0;
-    m_stairs.getTopAndBottomComponents(nullptr, nullptr, nullptr, &bottom);
-    if (!doublesAlmostEqual(bottom, m_stairs.getStairsBottomElevation())) return true;
-    const int count = countMissingRisers();
-    const auto hasRoom = [&](const ElementIdSet& runs, FreeEnd end) {
-      return !runs.empty() && findRoom(runs, end, count > 0) > 0;
-    };
-    return count != 0 && (std::ranges::any_of(m_single, [&](ElementId id) { return hasRoom({id}, FreeEnd::Both); }) ||
-                          hasRoom(m_top, FreeEnd::Head) || hasRoom(m_bottom, FreeEnd::Foot));
-  }
-
   void fit() {
     if (m_riserHeight <= almostZero) return;
     const int count = countMissingRisers();
@@ -308,13 +295,12 @@ Owner<RegenStep> createAlignWithFirstRiserRegenStep(ElementId stairs) {
   return makeOwner<AlignWithFirstRiserRegenStep>(Atom(StairsAtom::alignedWithFirstRiser, stairs));
 }
 
-bool canFitRunsAndLandings(const StairsElement& member) { return MemberFitter(member).canFit(); }
-
 Err FixRunAndLandingElevationCB::run(ADocument* document) {
   if (!document) return warnAnd("Where is the document?");
-  const auto* stairs = document->get<StairsElement>(m_stairsId);
+  auto* stairs = document->get<StairsElement>(m_stairsId);
   if (!stairs) return warnAnd("Where is the Stair?");
   MemberFitter(*stairs).fit();
+  stairs->setIsToBeFitted(false);
   if (const MultistoryStairs* multistory = stairs->getMultistoryStairs();
       multistory && multistory->getAlignWithFirstRiser())
     stairs->getDocAccess().addStepIfConsistent(createAlignWithFirstRiserRegenStep(m_stairsId));

@@ -1,8 +1,6 @@
 #pragma once
 #include "TolvaneDB/RegenStep.h"
 
-class StairsElement;
-
 // Fits the runs and landings of a member of a multistory stairs to its height. Half of the risers that it gains or
 // loses go to the upper end of its top runs, the others to the lower end of its bottom runs; all between is lifted.
 class FixRunAndLandingElevationCB : public AfterExecutionCallback {
@@ -13,9 +11,6 @@ class FixRunAndLandingElevationCB : public AfterExecutionCallback {
  private:
   ElementId m_stairsId;
 };
-
-// Whether that would still change something. A member with sketched runs may never fill its storey.
-bool canFitRunsAndLandings(const StairsElement& member);
 
 // Moves a member in plan so that its first riser lies over that of the standard stairs.
 Owner<RegenStep> createAlignWithFirstRiserRegenStep(ElementId stairs);

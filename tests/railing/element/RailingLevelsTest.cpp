@@ -98,11 +98,16 @@ TEST_F(RailingLevelsTest, AStoreyThatIsRaisedTakesItsRailingAlongBeforeThatChang
   }
 }
 
-// A sketched run stays as it was drawn, and so may never fill the storey of its member.
+// A sketched run stays as it was drawn, and so may never fill the storey of its member; nor does a lower one beside it,
+// though it grows.
 TEST(RailingOnMultistoryStairs, StandsOnAMemberThatDoesNotFillItsStorey) {
   House house({});
   ADocument& document = house.document;
-  house.edit([&] { EXPECT_EQ(house.run(0).convertToSketched(&document), ErrCode::ok); });
+  house.edit([&] {
+    EXPECT_EQ(house.run(0).convertToSketched(&document), ErrCode::ok);
+    const GLine path({0, 20, 0}, {3, 20, 0});
+    StairsRun::createStraightRun(&document, house.stairsId, &path, StairsRunLocationPathJustification::Center);
+  });
   house.scope->commit();
   ElementId multistory, railing;
   house.edit([&] { multistory = MultistoryStairs::create(&house.stairs())->getId(); });

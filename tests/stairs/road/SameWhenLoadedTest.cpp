@@ -222,6 +222,20 @@ TEST(SameWhenLoaded, AfterEachEdit) {
            MultistoryStairs::create(&house.stairs())->connectLevels({top});
          });
        }},
+      {"a railing that loses a curve with a slope of its own, and waits for its stairs", uWithRailings,
+       [](EditedHouse& house) {
+         house.finish();
+         house.change([&] {
+           auto& type = *house.document.get<BaseRailingAttr>(defaultRailingType(house.document));
+           type.getRailStructure()->addNonContinuousRail("rail", 1, 0);
+           for (auto* railing : house.document.all<BaseRailing>())
+             for (ElementId line : railing->getSketch()->getAllElements())
+               railing->setRailCurveOverride(line, RailingHeightCorrectionOption::Custom, RailingSlopeOption::Flat,
+                                             0.5);
+         });
+         house.change([&] { MultistoryStairs::create(&house.stairs()); });
+         house.change([&] { house.document.deleteElementAndChildren(house.runs[1]); });
+       }},
   };
   for (const auto& [name, plan, work] : cases) {
     SCOPED_TRACE(name);
