@@ -76,6 +76,7 @@ void Session::runStep(int number) {
   work(document, number);
   m_inspector.requireWholeSolids(document);
   m_inspector.requireSameWhenLoaded(document);
+  if (number % 300 == 0) m_inspector.requireSameLayouts(document);
   if (m_loaded) {
     work(*m_loaded, number);
     m_inspector.requireState(*m_loaded, m_inspector.stateOf(document), "the loaded document goes another way",

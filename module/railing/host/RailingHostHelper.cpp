@@ -108,10 +108,10 @@ std::optional<SurfaceHeight> RailingHostHelper::getHostElevationAtPoint(const XY
                                                                         double lowerLimit, double upperLimit,
                                                                         const Geometry* hostGeometry) const {
   if (!hostGeometry || hostGeometry->geomIsEmpty()) return {};
-  const auto below = castVerticalRay(*hostGeometry, point + zAxis * (upperLimit - lowerLimit), false);
+  const auto below = castVerticalRay(*hostGeometry, point + zAxis * (upperLimit - lowerLimit), false, direction);
   if (!below) return {};
   std::optional<SurfaceHeight> found;
-  if (const auto above = castVerticalRay(*hostGeometry, point, true); above && above->distance < upperLimit)
+  if (const auto above = castVerticalRay(*hostGeometry, point, true, direction); above && above->distance < upperLimit)
     found = {above->elevation, above->getTilt()};
   if (below->distance > lowerLimit && (!found || below->elevation >= found->elevation - almostZero))
     found = below->along(direction);

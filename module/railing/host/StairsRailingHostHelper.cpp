@@ -18,15 +18,15 @@ OwnerArr<StairsContourLoop> refuseContours() {
 
 // The upper face within reach above the point, or a riser below it. A ray that starts under the body meets its
 // underside; then one from above may look for the top.
-std::optional<VerticalHit> findUpperFace(const Geometry* geometry, const XYZ& point, double reach, double riserHeight,
-                                         bool alsoFromAbove) {
+std::optional<VerticalHit> findUpperFace(const Geometry* geometry, const XYZ& point, const XYZ& direction, double reach,
+                                         double riserHeight, bool alsoFromAbove) {
   if (!geometry) return {};
-  std::optional<VerticalHit> hit = castVerticalRay(*geometry, point, true);
-  if (!hit) hit = castVerticalRay(*geometry, point - zAxis * riserHeight, true);
+  std::optional<VerticalHit> hit = castVerticalRay(*geometry, point, true, direction);
+  if (!hit) hit = castVerticalRay(*geometry, point - zAxis * riserHeight, true, direction);
   if (!hit || hit->elevation >= point.z + reach) return {};
   if (hit->looksUp()) return hit;
   const auto top =
-      alsoFromAbove ? castVerticalRay(*geometry, point + zAxis * (reach - almostZero), false) : std::nullopt;
+      alsoFromAbove ? castVerticalRay(*geometry, point + zAxis * (reach - almostZero), false, direction) : std::nullopt;
   return top && top->looksUp() && top->elevation > hit->elevation - almostZero ? top : std::nullopt;
 }
 
@@ -111,7 +111,7 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getHostElevationAtPoint(co
                                             : Interval{point.z - riser - almostZero, point.z + almostZero});
   if (found)
     found->angle = getSlopeAngleAlong(direction, point, *found);
-  else if (const auto hit = findUpperFace(hostGeometry, point, upperLimit, riser, isWhole))
+  else if (const auto hit = findUpperFace(hostGeometry, point, direction, upperLimit, riser, isWhole))
     found = {hit->elevation, hit->getTilt()};
   if (found) found->elevation += lowerLimit - point.z;
   return found;
@@ -128,7 +128,7 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
   const Interval window{segmentHeights.start - (1 + SketchOnStairs::nosingSlack) * riser - almostZero,
                         std::min(segmentHeights.end + riser / 2, point.z + reach)};
   if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
-  const auto hit = findUpperFace(hostGeometry, point, reach, riser, isComponentStairsHost(*this));
+  const auto hit = findUpperFace(hostGeometry, point, direction, reach, riser, isComponentStairsHost(*this));
   return hit ? std::optional(hit->along(direction)) : std::nullopt;
 }
 

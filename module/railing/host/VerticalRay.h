@@ -14,4 +14,6 @@ struct VerticalHit {
   SurfaceHeight along(const XYZ& direction) const;
 };
 
-std::optional<VerticalHit> castVerticalRay(const Geometry& geometry, const XYZ& origin, bool upwards);
+// The direction is that of the path: an upper face that ends there tells the slope.
+std::optional<VerticalHit> castVerticalRay(const Geometry& geometry, const XYZ& origin, bool upwards,
+                                           const XYZ& direction = {});

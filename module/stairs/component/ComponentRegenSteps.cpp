@@ -105,9 +105,12 @@ void StairsComponentTreadRunInfoRegenStep::addParents(const StairsRunAndLanding&
   const ElementId id = component.getId(), typeId = component.getTypeId();
   const StairsType* stairsType = component.getStairsType();
   if (!stairsType) return;
-  addParameters(parents, stairsType->getId(), {StairsTypeParameter::landingType});
+  addParameters(parents, stairsType->getId(), {StairsTypeParameter::landingType, StairsTypeParameter::runType});
   parents.append(Atom(AtomKind::type, component.getStairsId()));
   if (component.isRun()) {
+    // The treads of a sketched run stay, but are even or odd ones by those of the stairs.
+    addParameters(parents, component.getStairsId(),
+                  {StairsParameter::actualTreadDepth, StairsParameter::actualRiserHeight});
     addParameters(parents, id,
                   {RunParameter::bottomElevation, RunParameter::extendBelowRiserBase,
                    RunParameter::extendBelowTreadBase, RunParameter::beginWithRiser, RunParameter::endWithRiser});
@@ -190,8 +193,9 @@ void DetectOrphanedSupportRegenStep::addParents(const StairsRunAndLanding& compo
   if (component.isRun()) parents.append(Atom(StairsComponentAtom::runLayout, id));
   if (const auto* landing = as<StairsLanding>(&component); landing && landing->getIsAutomatic())
     parents.append(Atom(StairsComponentAtom::automaticLanding, id));
-  // Else a support that loses its edge of a landing to a new join would count as deleted by the user.
-  if (!component.isRun()) addSupportPathStep(component, parents);
+  // Else a support whose path goes, with an edge of a landing that gets a run or a corner of a winder that gets
+  // shorter, would count as deleted by the user.
+  addSupportPathStep(component, parents);
 }
 
 void DetectOrphanedSupportRegenStep::work(StairsRunAndLanding& component) {

@@ -255,7 +255,8 @@ void StairsElement::flip_(ADocument* document) {
     auto* component = document->get<StairsRunAndLanding>(id);
     if (!component) continue;
     component->flipAbout((top + bottom) / 2);
-    // The supports are made again.
+    // The supports are made again, even beside a landing in the middle, which stays.
+    component->markAtomTouched(StairsComponentAtom::automaticSupports);
     const StairsRunAndLanding::ExistenceMap supports = component->getSupportExistenceStatusMap();
     for (const auto& [tag, status] : supports)
       if (status == StairsSupportExistenceType::Existing)

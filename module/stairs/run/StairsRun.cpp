@@ -173,6 +173,7 @@ void StairsRun::setBottomElevation(double elevation) {
 }
 
 void StairsRun::setTopElevation(double elevation) {
+  if (isSketchedRun()) elevation = getTopElevation();  // above the bottom by as many risers as were drawn
   setTopRiserIndex(moveToRiserLine(true, elevation, m_topElevation, m_topRiserIndex));
 }
 

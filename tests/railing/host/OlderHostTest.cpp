@@ -203,6 +203,24 @@ TEST_F(OlderHostTest, ALookAfterALoadMovesNoBalusterOnAStringer) {
   }
 }
 
+// Where the stringer bends, either of its faces might tell the slope of a baluster's foot.
+TEST_F(OlderHostTest, ALookAfterALoadTurnsNoBalusterFootAtABend) {
+  document.get<Level>(upper)->setElevation(8);
+  stairs().setParameterValue(ElementId(StairsParameter::desiredNumberOfRisers), IntegerParameterValue(14));
+  stairs().setParameterValue(ElementId(StairsParameter::actualTreadDepth), DoubleParameterValue(11. / 12));
+  const auto at = [](double distance) { return XYZ(-0.0625, -3.38 - distance, 0); };
+  sketch().run(GLine(at(0), at(7 * 11. / 12)));
+  sketch().run(GLine(at(7 * 11. / 12 + 3.446), at(11 * 11. / 12 + 3.446)));  // behind a landing
+  finishWithRailings(BarRailingType(document).id);
+  for (const int i : {0, 1}) railing(i).flip();
+  regenerate();
+  for (const double treadDepth : {1.323, 1.35, 1.368}) {
+    stairs().setParameterValue(ElementId(StairsParameter::actualTreadDepth), DoubleParameterValue(treadDepth));
+    regenerate();
+    EXPECT_NO_THROW(Inspector().requireSameWhenLoaded(document)) << treadDepth;
+  }
+}
+
 TEST_F(OlderHostTest, MirroredWithTheStairsRailingsChangeSides) {
   drawLShape();
   finishWithRailings(BarRailingType(document).id);

@@ -71,6 +71,31 @@ TEST(SameWhenLoaded, AfterEachEdit) {
          house.finish();
          house.change([&] { MultistoryStairs::create(&house.stairs()); });
        }},
+      {"the tread depth of a stairs with a run that was sketched", oneFlight,
+       [](EditedHouse& house) {
+         house.change([&] { house.run(0).convertToSketched(&house.document); });
+         house.finish();
+         house.change([&] { house.stairs().setActualTreadDepth(1.25); });
+       }},
+      {"a landing with the treads of another type of run", uShape,
+       [](EditedHouse& house) {
+         house.finish();
+         house.change([&] {
+           const auto* type = house.document.get<StairsRunType>(house.run(0).getTypeId());
+           const ElementId thicker = house.document.addSymbol(type->createIdenticalSymbol());
+           house.document.get<StairsRunType>(thicker)->setTreadThickness(0.5);
+           house.document.get<StairsType>(house.stairs().getTypeId())->setRunTypeId(thicker);
+         });
+       }},
+      {"a sketched run that is repeated on a higher storey", oneFlight,
+       [](EditedHouse& house) {
+         house.change([&] { house.run(0).convertToSketched(&house.document); });
+         house.finish();
+         house.change([&] {
+           const ElementId top = house.addLevel(23);
+           MultistoryStairs::create(&house.stairs())->connectLevels({top});
+         });
+       }},
       {"the level up to which a stairs is repeated", oneFlight,
        [](EditedHouse& house) {
          ElementId top;
@@ -203,6 +228,7 @@ TEST(SameWhenLoaded, AfterEachEdit) {
     EditedHouse house(plan);
     work(house);
     EXPECT_NO_THROW(Inspector().requireSameWhenLoaded(house.document));
+    EXPECT_NO_THROW(Inspector().requireSameLayouts(house.document));
   }
 }
 

@@ -31,7 +31,7 @@ TEST_F(FirstRun, PathThenLayoutThenStairs) {
   EXPECT_EQ(stepsThatRan(document, {{stairs->getId(), "stairs"}, {run->getId(), "run"}},
                          {1, 4, 18, 83, 970, 971, 976, 982, 983, 1005, 1025, 1049, 1054, 1083}),
             "1049 stairs, 4 run, 4 run, 18 run, 983 run, 983 run, 982 run, 1083 run, 976 run, 970 run, 1054 run, "
-            "1025 run, 971 run, 83 run, 1005 run, 1 run, 4 stairs, 1 stairs");
+            "971 run, 83 run, 1025 run, 1005 run, 1 run, 4 stairs, 1 stairs");
   EXPECT_EQ(run->getActualNumberOfRisers(), 8);
   EXPECT_EQ(run->getBottomElevation(), 0);
   EXPECT_DOUBLE_EQ(run->getTopElevation(), 4.705882352941177);

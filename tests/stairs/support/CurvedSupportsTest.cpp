@@ -181,6 +181,17 @@ TEST_F(CurvedSupports, TheEdgeOfASketchedLandingGetsItsSupportBackWhenItsRunGoes
   EXPECT_EQ(onLanding(), 3);
 }
 
+TEST_F(CurvedSupports, ACornerOfAWinderGetsItsSupportBackWhenTheTreadsGetDeeper) {
+  const StairsRun& run = addWinder(12, 2, true);
+  const auto onTheRight = [&] { return run.getSupportsOfSide(1).size(); };
+  const std::size_t all = onTheRight();
+  const double treadDepth = stairs->getActualTreadDepth();
+  edit([&] { stairs->setActualTreadDepth(0.8); });
+  EXPECT_LT(onTheRight(), all);
+  edit([&] { stairs->setActualTreadDepth(treadDepth); });
+  EXPECT_EQ(onTheRight(), all);
+}
+
 TEST_F(CurvedSupports, ASpiralAndItsMirrorImageHaveTheSameCarriageInTheMiddle) {
   useCarriages(false, false, true);
   const std::vector<double> left = volumesOfBeams(addSpiral(2, pi / 2), 2),

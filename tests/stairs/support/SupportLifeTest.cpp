@@ -179,6 +179,19 @@ TEST_F(LandingSupports, OneThatGaveWayToARunComesBackWhenTheRunGoes) {
   EXPECT_EQ(landing->getStringerArr().count(), 3);
 }
 
+// It stays where it is.
+TEST_F(LandingSupports, TheyAreMadeAgainBesideALandingHalfwayUpAFlippedStairs) {
+  const StairsRun& run = addRun({}, {7, 0, 0});
+  const CurveLoop outline = closedPolyline({{0, 5, 0}, {3, 5, 0}, {3, 8, 0}, {0, 8, 0}});
+  StairsLanding* landing = nullptr;
+  edit([&] {
+    landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, run.getTopElevation() / 2);
+  });
+  EXPECT_EQ(landing->getStringerArr().count(), 4);
+  edit([&] { stairs->flip(&document); });
+  EXPECT_EQ(landing->getStringerArr().count(), 4);
+}
+
 TEST_F(SupportLife, TheyAreMadeAgainForASketchedLandingAndAFlippedStairs) {
   const double volume = UnitedSupports(stairs()).volume;
   change([&] { EXPECT_EQ(landing(0).convertToSketched(&document), ErrCode::ok); });

@@ -92,9 +92,10 @@ class UpdateOrCreateSupportCallback : public RailSupportsCallback {
     FamilyInstance* support = rail.getSupportAtSubelementKey(position);
     if (!support) return warnAnd("Cannot get the Rail support instance.");
     placeRailSupport(*support, place);
-    support->setLocked_(rail.getSupportLockedByRail(position));
-    support->setInvisible(rail.isRailVer9HostedOnMultistoryStairs());
-    return support->isLocked() ? fitSupport(*support, rail, type) : ErrCode::ok;
+    const bool isLocked = rail.getSupportLockedByRail(position), isRepeated = rail.isRailVer9HostedOnMultistoryStairs();
+    support->setLocked_(isLocked && !isRepeated);  // the instances of a repeated one leave the layout
+    support->setInvisible(isRepeated);
+    return isLocked ? fitSupport(*support, rail, type) : ErrCode::ok;
   }
 
   // It reaches as far as the railing's path, or to a baluster that is in the way.
