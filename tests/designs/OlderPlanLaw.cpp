@@ -150,19 +150,24 @@ class OlderPlanInspection {
     }
   }
 
-  // Lines that touch have one style, but at the mark. Rails may be cut beside it, square to their edges.
+  // Lines that touch have one style, but at the mark. Rails may be cut beside it, square to their edges; one that
+  // climbs upright before a corner does not touch itself there.
   void inspectTouches(const Element& element, const Drawing& now, const CategoryPair& pair) {
-    const double atMark = &element == &m_stairs ? 0.03 : 0.3;
-    std::vector<std::pair<bool, Owner<GCurve>>> lines;
+    const double atMark = &element == &m_stairs ? 0.03 : 0.3, leastClimb = m_stairs.getRiserHeight();
+    std::vector<std::pair<const Drawing::Line*, Owner<GCurve>>> lines;
     for (const Drawing::Line& line : now.lines)
       if ((line.category == pair.below || line.category == pair.above) && !isOnMark(*line.curve))
         if (Owner<GCurve> flat = projectCurveOnToPlane(*line.curve, Plane()))
-          lines.emplace_back(line.category == pair.below, std::move(flat));
-    for (const auto& [isBelow, line] : lines)
-      for (const XYZ& end : line->getEnds())
-        for (const auto& [isOtherBelow, other] : lines)
-          if (isBelow != isOtherBelow && distanceTo(m_mark, end) > atMark &&
-              other->closestPoint(end, false).distance < 1e-3)
+          lines.emplace_back(&line, std::move(flat));
+    const auto touches = [&](const XYZ& end, const Drawing::Line& other, const GCurve& flat) {
+      const CurveNearest foot = flat.closestPoint(atHeight(end, 0), false);
+      const double height = other.curve->evaluate(flat.normalisedParam(foot.param), true).z;
+      return foot.distance < 1e-3 && std::abs(height - end.z) < leastClimb;
+    };
+    for (const auto& [line, flat] : lines)
+      for (const XYZ& end : line->curve->getEnds())
+        for (const auto& [other, otherFlat] : lines)
+          if (line->category != other->category && distanceTo(m_mark, end) > atMark && touches(end, *other, *otherFlat))
             return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
                                        " changes its style off the mark at " + show(end));
   }

@@ -127,6 +127,14 @@ class CutLinePlacer {
     return {};
   }
 
+  // Round an arc two ways lead to a place beyond its ends: the shorter one from the nosing.
+  double findParamNearNosing(const CurveLoopPosition& onBoundary, int side) const {
+    const auto nosing = as<GArc>(onBoundary.getCurve()) ? cross(m_plain, side) : std::nullopt;
+    if (!nosing || nosing->onPlanLoop.getCurve() != onBoundary.getCurve()) return onBoundary.param;
+    const double start = nosing->onPlanLoop.param;
+    return start + std::remainder(onBoundary.param - start, twoPi);
+  }
+
   std::optional<Trf> computeCutLineAdjustment(bool secondary) const {
     const GLine line = secondary ? secondaryLine() : m_base;
     const std::array<bool, 2> crossed = findCrossedSides(line);
@@ -138,7 +146,7 @@ class CutLinePlacer {
       const std::optional<Reach> reach = turnUntilMet(line, side);
       if (!reach) return {};
       const GCurve& curve = *reach->onBoundary.getCurve();
-      const double param = reach->onBoundary.param,
+      const double param = findParamNearNosing(reach->onBoundary, side),
                    clamped = std::clamp(param, curve.getEndParam(0), curve.getEndParam(1));
       const XYZ point = atHeight(curve.evaluate(clamped), m_height);
       if (!target || vecDist(point, middle()) + almostZero < vecDist(*target, middle())) target = point;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "curves/HelixFromArc.h"
 #include "curves/cut/CutLinePlacement.h"
 #include "fixtures/Loops.h"
 
@@ -42,6 +43,26 @@ TEST_F(CutLinePlacement, CrossesBothSidesWithTheUpperPartOnItsRight) {
     EXPECT_EQ(show(lines.primary), c.primary) << c.what;
     EXPECT_EQ(show(lines.secondary), c.secondary) << c.what;
   }
+}
+
+// A turned line misses the thin post of a spiral, whose gap lies beside the lowest treads. It ends at the post below
+// the gap, not above it.
+TEST_F(CutLinePlacement, StaysOnItsSideOfTheGapInASpiral) {
+  constexpr double thin = 0.65, wide = 5.5, turn = 5.3;
+  const auto round = [](double radius) {
+    Owner<GArc> arc = levelArc({}, radius, 0, -turn);
+    CurveLoopPair side{makeOwner<CurveLoop>(), makeOwner<CurveLoop>()};
+    side.second->append(generateHelixFromArc(*arc, 0, 10));
+    side.first->append(std::move(arc));
+    return side;
+  };
+  const CurveLoopPair inner = round(thin), outer = round(wide);
+  const XYZ outwards(std::cos(0.5), -std::sin(0.5), 0);
+  const PlacedCutLines lines =
+      placeCutLines(polyline({outwards * thin, outwards * wide}), 1.5, {inner, outer, inner}, {&straight, 1, pi / 12});
+  ASSERT_TRUE(lines.primary);
+  const std::string ends = show(lines.primary.get());
+  EXPECT_NE(ends.find("(0.65,0,1.5)"), std::string::npos) << ends;
 }
 
 TEST_F(CutLinePlacement, FindsTheNosingsAtTheCut) {
