@@ -16,6 +16,7 @@
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/reference/StairsElementRefGStep.h"
+#include "stairs/reference/StairsLandingRefGStep.h"
 #include "stairs/support/ClosedGeometry.h"
 
 namespace {
@@ -73,6 +74,8 @@ void KBZ_StairsRailingHostHelper::addHostParents(Arr<Atom>& parents, const BaseR
     const auto* component = stairs->getOther<StairsRunAndLanding>(id);
     if (!component) continue;
     appendSolidBaseAtoms(component, parents);
+    if (const auto* topFace = component->getGeomSteps().find<StairsLandingRefGStep>())
+      parents.append(Atom(AtomKind::geomStep, id, topFace->getNumber()));
     for (ElementId support : component->getStringerArr())
       appendSolidBaseAtoms(stairs->getOtherElement(support), parents);
   }

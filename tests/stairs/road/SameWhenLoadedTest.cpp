@@ -96,6 +96,28 @@ TEST(SameWhenLoaded, AfterEachEdit) {
            MultistoryStairs::create(&house.stairs())->connectLevels({top});
          });
        }},
+      {"a cast landing that grows under an older railing beside it", withRailings,
+       [](EditedHouse& house) {
+         house.change([&] {
+           for (const auto* type : house.document.all<StairsType>())
+             if (type->getConstructionMethod() == StairsConstructionMethod::CastInPlace)
+               house.stairs().changeTypeId(type->getId());
+         });
+         house.change([&] { house.run(0).setRelativeTopElevationForAPI(5); });
+         house.finish();
+         const XYZ end = house.run(0).getStairsPath()->last()->getEnd(1);
+         const CurveLoop path = polyline({{end.x + 1, 1.8, 0}, {end.x + 2, 1.8, 0}});
+         BaseRailing& railing = *house.document.all<BaseRailing>().front();
+         house.change([&] { railing.setPath(&path); });
+         house.change([&] { railing.setHostId(house.stairsId); });
+         StairsEditScope again(&house.document, "again");
+         again.start(house.stairsId);
+         StairsRun* upper = nullptr;
+         house.change([&] { upper = &house.addRunBeyondLanding(5); });
+         house.change([&] { StairsLanding::createAutomaticLanding(&house.document, house.runs[0], upper->getId()); });
+         ASSERT_EQ(again.commit(), ErrCode::ok);
+         house.change([&] { upper->setActualRunWidthForAPI(4); });
+       }},
       {"the level up to which a stairs is repeated", oneFlight,
        [](EditedHouse& house) {
          ElementId top;
