@@ -42,8 +42,9 @@ Owner<GArc> GArc::create3PntArc(const XYZ& start, const XYZ& middle, const XYZ& 
       vecsAreParallelApprox(a, b))
     return nullptr;
   const XYZ toCentre = vecCross(vecLengthSqr(a) * b - vecLengthSqr(b) * a, across) / (2 * vecLengthSqr(across));
-  Owner<GArc> arc = makeOwner<GArc>(start + toCentre, across, -toCentre, vecLength(toCentre));
-  arc->boundCurve(0, vecAngle(-toCentre, b - toCentre, across));
+  const XYZ normal = across / vecLength(across);  // of a short flat arc it is tiny
+  Owner<GArc> arc = makeOwner<GArc>(start + toCentre, normal, -toCentre, vecLength(toCentre));
+  arc->boundCurve(0, vecAngle(-toCentre, b - toCentre, normal));
   return arc;
 }
 

@@ -115,6 +115,11 @@ TEST(CurveTools, ThreePointsGiveAnArcThroughTheMiddle) {
   expectAt(arc->getEnd(1), {0, 2, 0});
   EXPECT_TRUE(arc->projectPoint({0, -2, 0})->within);
   EXPECT_FALSE(GArc::create3PntArc({0, 0, 0}, {1, 1, 0}, {2, 2, 0}));
+
+  const GArc flat({}, 7.5, {1, 0, 0}, {0, 1, 0}, 1, 1.0003);
+  const Owner<GArc> same = GArc::create3PntArc(flat.getEnd(0), flat.evaluate(0.5, true), flat.getEnd(1));
+  ASSERT_TRUE(same);
+  EXPECT_NEAR(vecDist(same->getEnd(1), flat.getEnd(1)), 0, 1e-9);
 }
 
 TEST(CurveTools, TellsTheSideOfACurve) {
