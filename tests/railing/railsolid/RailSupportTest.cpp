@@ -137,6 +137,20 @@ TEST_F(RailSupportTest, UnlockingMovesNoneOnAnExtensionThatTurnsBack) {
   }
 }
 
+// The first and the last one hang from two lines that meet there.
+TEST_F(RailSupportTest, UnlockingTurnsNoneInACorner) {
+  useHandRail(document, HandRailPosition::Right, {.spacing = 3, .layout = Layout::MaxSpacing});
+  railing = &add(closedPolyline({{0, 0, 0}, {6, 0, 0}, {6, 6, 0}, {0, 6, 0}}));
+  const int last = rail().getSupportIds().count() - 1;
+  ASSERT_TRUE(vecAlmostEqual(support(0).getInstanceOrigin(), support(last).getInstanceOrigin()));
+  for (const int i : {0, last}) {
+    const XYZ before = support(i).getTrf().x;
+    setLocked(i, false);
+    regenerate();
+    EXPECT_TRUE(vecAlmostEqual(support(i).getTrf().x, before)) << i;
+  }
+}
+
 TEST_F(RailSupportTest, CopiesAndPiecesOfASplitKeepThemWhereTheUserLeftThem) {
   addTenFeet({.spacing = 2, .layout = Layout::FixedDistance});
   setLocked(1, false);

@@ -3,6 +3,7 @@
 #include "Lumora/CurveTools.h"
 #include "Lumora/GInstance.h"
 #include "Orbisk/Plane.h"
+#include "Sorvik/FamilyInstance.h"
 #include "TolvaneDB/GeomStep.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
@@ -106,8 +107,9 @@ void applySupportOverrides(const ContinuousRail& rail, const RailSupportPath& pa
       if (rail.hasRailSupportOverride(i)) positions.append({});
   for (int i = positions.count() - 1; i >= 0; --i)
     if (const std::optional<ContinuousRailSupportOverride> own = rail.getRailSupportOverride(i)) {
+      const FamilyInstance* support = rail.getSupportAtSubelementKey(i);
       if (const std::optional<PolycurveParam> place = path.findPositionAt(own->m_dOffset))
-        positions[i] = *place;
+        positions[i] = support ? path.findSideOfJoint(*place, support->getTrf()) : *place;
       else
         positions.removeAt(i);
     }

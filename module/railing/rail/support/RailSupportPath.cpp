@@ -103,6 +103,22 @@ std::optional<PolycurveParam> RailSupportPath::findPositionAt(double share) cons
   return found;
 }
 
+PolycurveParam RailSupportPath::findSideOfJoint(const PolycurveParam& position, const Trf& former) const {
+  const auto likeness = [&](const PolycurveParam& side) {
+    const std::optional<Trf> place = computeRailSupportTrf(side);
+    return place ? vecDot(place->x, former.x) : -1;
+  };
+  const XYZ point = m_curves[static_cast<std::size_t>(position.curveIndex)]->evaluate(position.param);
+  PolycurveParam best = position;
+  for (std::size_t i = 0; i < m_curves.size(); ++i)
+    for (const int end : {0, 1}) {
+      const PolycurveParam side{static_cast<int>(i), m_curves[i]->getEndParam(end)};
+      if (vecDist(m_curves[i]->getEnd(end), point) < almostZero && likeness(side) > likeness(best) + almostZero)
+        best = side;
+    }
+  return best;
+}
+
 PolycurveParam RailSupportPath::findPositionNearSupport(const XYZ& origin) const {
   PolycurveParam nearest{0, m_curves.front()->getEndParam(0)};
   double least = 1e30;

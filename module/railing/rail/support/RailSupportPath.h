@@ -16,6 +16,8 @@ class RailSupportPath {
   // The frame of a support: under the rail, z up, y level and towards what it is fixed to.
   std::optional<Trf> computeRailSupportTrf(const PolycurveParam& position) const;
   std::optional<PolycurveParam> findPositionAt(double share) const;  // of the length, as overrides store it
+  // At a joint, on the curve from which a support of that frame hangs.
+  PolycurveParam findSideOfJoint(const PolycurveParam& position, const Trf& former) const;
   PolycurveParam findPositionNearSupport(const XYZ& origin) const;
   std::optional<double> findShareOfSupport(const XYZ& origin) const;  // none for one beside the path
 
