@@ -107,6 +107,7 @@ void StairsComponentTreadRunInfoRegenStep::addParents(const StairsRunAndLanding&
   if (!stairsType) return;
   addParameters(parents, stairsType->getId(), {StairsTypeParameter::landingType, StairsTypeParameter::runType});
   parents.append(Atom(AtomKind::type, component.getStairsId()));
+  if (const auto* sketch = component.getOther<Sketch>(component.getSketchId())) parents.append(sketch->getAtom());
   if (component.isRun()) {
     // The treads of a sketched run stay, but are even or odd ones by those of the stairs.
     addParameters(parents, component.getStairsId(),

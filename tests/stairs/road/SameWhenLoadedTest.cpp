@@ -1,4 +1,5 @@
 // What an edit leaves is what a load makes of the stored document: each step names all that it reads.
+#include "TolvaneDB/CopyElements.h"
 #include "curves/CurveArrays.h"
 #include "fixtures/Inspector.h"
 #include "fixtures/RailingFamilies.h"
@@ -117,6 +118,14 @@ TEST(SameWhenLoaded, AfterEachEdit) {
          house.change([&] { StairsLanding::createAutomaticLanding(&house.document, house.runs[0], upper->getId()); });
          ASSERT_EQ(again.commit(), ErrCode::ok);
          house.change([&] { upper->setActualRunWidthForAPI(4); });
+       }},
+      {"a landing that is pasted higher up", uShape,
+       [](EditedHouse& house) {
+         house.change([&] {
+           crs::Map<ElementId, ElementId> copies;
+           EXPECT_EQ(pasteElements(&house.document, {house.landings[0]}, {.origin = {0, 9, 2}}, copies), ErrCode::ok);
+         });
+         house.finish();
        }},
       {"the level up to which a stairs is repeated", oneFlight,
        [](EditedHouse& house) {
