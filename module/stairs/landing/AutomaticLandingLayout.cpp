@@ -218,14 +218,24 @@ Err StairsAutomaticLandingCell::layOut() {
   Owner<CurveLoop> boundary, path;
   Owner<GLine> inner, outer;
   int numLeft = -1, numRight = -1;
-  const auto calculate = [&](const Arr<double>& left, const Arr<double>& right) {
+  Arr<double> left = m_leftOffsets, right = m_rightOffsets;
+  const auto calculate = [&] {
     return landing->calculateLandingBoundary(getUShapeInnerMiddleLine(), getUShapeOuterMiddleLine(), left, right,
                                              &boundary, &path, &numLeft, &numRight, &inner, &outer);
   };
-  if (const Err err = calculate(m_leftOffsets, m_rightOffsets)) return err;
-  Arr<double> left = fitOffsets(m_leftOffsets, numLeft), right = fitOffsets(m_rightOffsets, numRight);
-  if (left != m_leftOffsets || right != m_rightOffsets)
-    if (const Err err = calculate(left, right)) return err;
+  const auto isFitted = [&] {
+    const Arr<double> oldLeft = std::exchange(left, fitOffsets(left, numLeft)),
+                      oldRight = std::exchange(right, fitOffsets(right, numRight));
+    return left == oldLeft && right == oldRight;
+  };
+  if (const Err err = calculate()) return err;
+  // Other offsets may want another number of curves, again and again. A side that moves as a whole does not.
+  constexpr int mostTries = 3;
+  for (int tries = 1; !isFitted(); ++tries) {
+    if (tries >= mostTries)
+      for (Arr<double>* offsets : {&left, &right}) std::ranges::fill(*offsets, offsets->empty() ? 0 : offsets->front());
+    if (const Err err = calculate()) return err;
+  }
 
   getLeftOffsetsFW() = std::move(left);
   getRightOffsetsFW() = std::move(right);

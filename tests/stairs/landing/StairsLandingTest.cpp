@@ -216,6 +216,26 @@ TEST_F(LandingTest, FollowsItsRuns) {
   EXPECT_EQ(show(landing.getRiserCurves(lower->getId())), "(7,2,0)-(7,-2,0)");
 }
 
+// An edge that is dragged outwards may get a corner.
+TEST_F(LandingTest, KeepsItsOutlineWhenItIsLaidOutAgain) {
+  lower = &addRun({-7, 0, 0}, {0, 0, 0});
+  upper = &addRun({1.52, 2.53, 4}, {4.3365, 6.66, 4});
+  StairsLanding& landing = landingBetween(*lower, *upper);
+  Transaction transaction(&document, "try");
+  StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCellForWrite();
+  for (const double dragged : {0.2, 0.7, 1.123, 1.6})
+    for (const Arr<double>& offsets : {Arr<double>{dragged}, Arr<double>{dragged, 0}, Arr<double>{0, dragged}})
+      for (const bool onTheLeft : {false, true}) {
+        cell.getLeftOffsetsFW() = onTheLeft ? offsets : Arr<double>{0};
+        cell.getRightOffsetsFW() = onTheLeft ? Arr<double>{0} : offsets;
+        ASSERT_EQ(cell.layOut(), ErrCode::ok);
+        const std::string outline = show(cell.getLandingBoundaries().get());
+        ASSERT_EQ(cell.layOut(), ErrCode::ok);
+        EXPECT_EQ(show(cell.getLandingBoundaries().get()), outline) << dragged << onTheLeft;
+      }
+  transaction.rollBack();
+}
+
 TEST_F(LandingTest, GoesAroundBetweenRunsSideBySide) {
   const StairsLanding& landing = uShapedLanding();
   ASSERT_TRUE(landing.isUShape());
