@@ -100,20 +100,31 @@ class RiserPlacer {
     return end;
   }
 
-  // The riser of a run is first tried on the sides of that run.
+  // The riser of a run is first tried on the sides of that run. One that came loose may end where two flights share a
+  // side: then it belongs to the flight whose other side it meets.
   std::optional<RiserEnds> findEnds(const CurveElem& line) const {
     const Arr<BdryCurveInfo>&leftSide = m_symbol.getLeftBdry(), &rightSide = m_symbol.getRightBdry();
     const auto between = [&](int leftIndex, int rightIndex) {
       const auto left = meet(line, leftSide, leftIndex), right = meet(line, rightSide, rightIndex);
       return left && right ? std::optional(RiserEnds{*left, *right}) : std::nullopt;
     };
+    const auto betweenSidesOf = [&](const RunBoundaryInfo& run) {
+      return between(findBoundaryRecord(leftSide, run.m_leftBdryId), findBoundaryRecord(rightSide, run.m_rightBdryId));
+    };
     const auto* data = as<StairsCurveData>(line.getUserData());
     for (const RunBoundaryInfo& run : m_stairs.getRunArr())
       if (data && run.m_runId == data->getRunId(0))
-        if (const auto ends = between(findBoundaryRecord(leftSide, run.m_leftBdryId),
-                                      findBoundaryRecord(rightSide, run.m_rightBdryId)))
-          return ends;
-    return between(-1, -1);
+        if (const auto ends = betweenSidesOf(run)) return ends;
+
+    const std::optional<RiserEnds> nearest = between(-1, -1);
+    const auto isThere = [&](const RiserEnds& ends) {
+      return std::ranges::equal(ends, *nearest, [](const RiserEnd& a, const RiserEnd& b) {
+        return std::abs(a.onRiser - b.onRiser) <= almostZero;
+      });
+    };
+    for (const RunBoundaryInfo& run : m_stairs.getRunArr())
+      if (const auto ends = nearest ? betweenSidesOf(run) : std::nullopt; ends && isThere(*ends)) return ends;
+    return nearest;
   }
 
   Err refuseMiss(const CurveElem& line) {

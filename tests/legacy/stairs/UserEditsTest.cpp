@@ -198,6 +198,23 @@ TEST(FlightsWithoutAWell, KeepTheirRisersApart) {
   }
 }
 
+TEST(FlightsWithoutAWell, StandAsBeforeAfterAnotherWidth) {
+  Site site;
+  site.sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
+  site.sketch().run(GLine({4, 3, 0}, {1, 3, 0}));
+  site.finish();
+  const auto takeWidth = [&](double width) {
+    site.stairs().setParameterValue(ElementId(LegacyStairsParameter::width), DoubleParameterValue(width));
+    site.regenerate();
+    double volume = 0;
+    site.symbol().getGeometry()->computeVolume(volume);
+    return volume;
+  };
+  const double drawn = takeWidth(3);
+  EXPECT_LT(takeWidth(2.5), drawn - 0.1);
+  EXPECT_NEAR(takeWidth(3), drawn, 1e-6);
+}
+
 // A stairs from the second level to the third, and its copies there, need the first one no more.
 TEST(OlderStairsOnOtherLevels, OutliveTheirFirstLevel) {
   Site site;
