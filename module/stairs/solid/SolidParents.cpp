@@ -99,6 +99,7 @@ struct ParentTables {
 
   // Of the body alone.
   const ParentTable ownBody = {
+      {Both, Stairs, {}, {StairsParameter::baseLevelOffset}},  // it ends at the bottom of the stairs
       {Run, Type, {}, {RunTypeParameter::runMaterial}},
       {Both,
        TypeOfStairs,

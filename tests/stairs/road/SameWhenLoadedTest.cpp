@@ -127,6 +127,24 @@ TEST(SameWhenLoaded, AfterEachEdit) {
          });
          house.finish();
        }},
+      {"a cast member that loses its flight, and would begin at its lower landing", oneFlight,
+       [](EditedHouse& house) {
+         house.change([&] {
+           for (const auto* type : house.document.all<StairsType>())
+             if (type->getConstructionMethod() == StairsConstructionMethod::CastInPlace)
+               house.stairs().changeTypeId(type->getId());
+           for (const double height : {4., 7.}) {
+             const CurveLoop outline = closedPolyline({{0, 9, 0}, {3, 9, 0}, {3, 9 + height, 0}, {0, 9 + height, 0}});
+             StairsLanding::createSketchedLanding(&house.document, house.stairsId, &outline, height);
+           }
+         });
+         house.finish();
+         house.change([&] { MultistoryStairs::create(&house.stairs()); });
+         StairsEditScope again(&house.document, "again");
+         again.start(house.stairsId);
+         house.change([&] { house.document.deleteElementAndChildren(house.runs[0]); });
+         EXPECT_NE(again.commit(), ErrCode::ok);
+       }},
       {"the level up to which a stairs is repeated", oneFlight,
        [](EditedHouse& house) {
          ElementId top;
