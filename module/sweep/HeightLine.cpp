@@ -17,7 +17,7 @@ void appendNeededKnots(std::span<const HeightKnot> knots, double tolerance, Heig
     return std::abs(knot.height - std::lerp(from.height, to.height, share));
   };
   const double most = std::ranges::max(knots | std::views::transform(findDistance));
-  if (most <= tolerance) return kept.push_back(to);
+  if (knots.size() < 3 || !(most > tolerance)) return kept.push_back(to);
   std::size_t first = 0;
   for (std::size_t i = 1; i < knots.size(); ++i)
     if (i + 1 == knots.size() || findDistance(knots[i]) > most - almostZero) {

@@ -75,6 +75,8 @@ TEST(DamagedDocuments, ThoseThatOnceCrashedOrHung) {
   EXPECT_TRUE(opens(railingsOnHosts(), "BaseRailing { m_baseRailingSymbolId = @Level }"));
   EXPECT_TRUE(opens(annotatedStoreys(), "FamilyInstance { m_computedSymbolId = @BaseRailingSym }"));
   EXPECT_TRUE(opens(railingsOnHosts(), "without every RoofBase"));
+  EXPECT_TRUE(opens(annotatedStoreys(), "StairsSupport { m_hostCompId = @Level }"));
+  EXPECT_TRUE(opens(annotatedStoreys(), "StairsElement { m_actualRiserHeight = -1.0 }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "BaseRailingSym { drop m_oProjected3dCurve }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_runAndLandings = [@StairsElement] }"));
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_stairsRunInfoArr.0.m_slope = 1.0e300 }"));

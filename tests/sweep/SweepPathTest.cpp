@@ -206,6 +206,7 @@ TEST(HeightLine, IsSimplifiedAlikeInEitherDirection) {
   flipHeightLine(flipped);
   EXPECT_EQ(findKnots(simplifyHeightLine(line, 0.6)), findKnots(flipped));
   EXPECT_EQ(findKnots(simplifyHeightLine(line, 1.1)), (std::vector<double>{-3, 3}));
+  EXPECT_EQ(findKnots(simplifyHeightLine(line, -1)), findKnots(line));
 }
 
 TEST(SweepCurves, TheSplineFollowsTheHelix) {

@@ -44,7 +44,8 @@ std::optional<CutPieces<T>> StairsGRepGenerator::divideAtNextRun(const SupportGe
   const Arr<const SupportGeomInfo*> joined = m_stairs->findJoinedSupportGeomInfos(support.getElementId());
   const auto onlyPassesBy = [&](ElementId run) {
     return std::ranges::any_of(joined, [&](const SupportGeomInfo* other) {
-      return other->getHostComponent()->getId() == run && other->climbsBackFrom(support);
+      const StairsRunAndLanding* host = other->getHostComponent();
+      return host && host->getId() == run && other->climbsBackFrom(support);
     });
   };
   for (const ElementId id : landing ? landing->getLogicJoinedElemIds() : Arr<ElementId>())
