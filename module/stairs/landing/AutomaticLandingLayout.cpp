@@ -202,14 +202,18 @@ Err StairsLanding::calculateLandingBoundary(const GLine* innerMiddleLine, const 
                                   newOuterMiddleLine);
 }
 
-// A side has one offset for each of its curves. When it gets another number of curves, those at the runs stay.
-static Arr<double> fitOffsets(Arr<double> offsets, int count) {
+// A side has one offset for each of its curves. When it gets another number of curves, those at the runs stay. Answers
+// whether it did.
+static bool fitOffsets(Arr<double>& offsets, int count) {
   const int old = offsets.count();
-  if (count < 0 || count == old) return offsets;
-  if (old == 3 && count == 2) return {offsets[0], offsets[2]};
-  if (old == 2 && count == 3) return {offsets[0], 0, offsets[1]};
-  offsets.resize(static_cast<std::size_t>(count));
-  return offsets;
+  if (count < 0 || count == old) return false;
+  if (old == 3 && count == 2)
+    offsets = {offsets[0], offsets[2]};
+  else if (old == 2 && count == 3)
+    offsets = {offsets[0], 0, offsets[1]};
+  else
+    offsets.resize(static_cast<std::size_t>(count));
+  return true;
 }
 
 Err StairsAutomaticLandingCell::layOut() {
@@ -223,18 +227,19 @@ Err StairsAutomaticLandingCell::layOut() {
     return landing->calculateLandingBoundary(getUShapeInnerMiddleLine(), getUShapeOuterMiddleLine(), left, right,
                                              &boundary, &path, &numLeft, &numRight, &inner, &outer);
   };
-  const auto isFitted = [&] {
-    const Arr<double> oldLeft = std::exchange(left, fitOffsets(left, numLeft)),
-                      oldRight = std::exchange(right, fitOffsets(right, numRight));
-    return left == oldLeft && right == oldRight;
-  };
   if (const Err err = calculate()) return err;
-  // Other offsets may want another number of curves, again and again. A side that moves as a whole does not.
-  constexpr int mostTries = 3;
-  for (int tries = 1; !isFitted(); ++tries) {
-    if (tries >= mostTries)
-      for (Arr<double>* offsets : {&left, &right}) std::ranges::fill(*offsets, offsets->empty() ? 0 : offsets->front());
+  const bool isLeftOther = fitOffsets(left, numLeft), isRightOther = fitOffsets(right, numRight);
+  if (isLeftOther || isRightOther)
     if (const Err err = calculate()) return err;
+  // The offsets at the runs decide how many curves a side has, and may never match them, unless it moves as a whole.
+  if (left.count() != numLeft || right.count() != numRight) {
+    const auto moveAsWhole = [](Arr<double>& offsets, int count) {
+      if (offsets.count() != count)
+        offsets.assign(static_cast<std::size_t>(count), offsets.empty() ? 0 : offsets.front());
+    };
+    moveAsWhole(left, numLeft), moveAsWhole(right, numRight);
+    if (const Err err = calculate()) return err;
+    moveAsWhole(left, numLeft), moveAsWhole(right, numRight);
   }
 
   getLeftOffsetsFW() = std::move(left);

@@ -28,6 +28,11 @@ class EditedHouse : public House {
   void finish() { ASSERT_EQ(scope->commit(), ErrCode::ok); }
   ElementId addLevel(double elevation) { return document.addElement(makeOwner<Level>(&document, elevation)); }
 
+  void castInPlace() {
+    for (const auto* type : document.all<StairsType>())
+      if (type->getConstructionMethod() == StairsConstructionMethod::CastInPlace) stairs().changeTypeId(type->getId());
+  }
+
   void useBalusters() {
     auto& type = *document.get<BaseRailingAttr>(defaultRailingType(document));
     const ElementId bar = addBarSymbol(document, FamilySymbol::balusterCategory, "bar");
@@ -99,11 +104,7 @@ TEST(SameWhenLoaded, AfterEachEdit) {
        }},
       {"a cast landing that grows under an older railing beside it", withRailings,
        [](EditedHouse& house) {
-         house.change([&] {
-           for (const auto* type : house.document.all<StairsType>())
-             if (type->getConstructionMethod() == StairsConstructionMethod::CastInPlace)
-               house.stairs().changeTypeId(type->getId());
-         });
+         house.change([&] { house.castInPlace(); });
          house.change([&] { house.run(0).setRelativeTopElevationForAPI(5); });
          house.finish();
          const XYZ end = house.run(0).getStairsPath()->last()->getEnd(1);
@@ -130,9 +131,7 @@ TEST(SameWhenLoaded, AfterEachEdit) {
       {"a cast member that loses its flight, and would begin at its lower landing", oneFlight,
        [](EditedHouse& house) {
          house.change([&] {
-           for (const auto* type : house.document.all<StairsType>())
-             if (type->getConstructionMethod() == StairsConstructionMethod::CastInPlace)
-               house.stairs().changeTypeId(type->getId());
+           house.castInPlace();
            for (const double height : {4., 7.}) {
              const CurveLoop outline = closedPolyline({{0, 9, 0}, {3, 9, 0}, {3, 9 + height, 0}, {0, 9 + height, 0}});
              StairsLanding::createSketchedLanding(&house.document, house.stairsId, &outline, height);
