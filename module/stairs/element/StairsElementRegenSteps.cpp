@@ -170,7 +170,7 @@ class StairsElementCheckCalcRuleRegenStep : public StairsElementRegenStep {
     const StairsType* type = stairs.getStairsType();
     if (!type) return ErrCode::failed;
     keepWarning(stairs, stairs.getId(), AscendraBasicWarning::ActualRiserHeightGreaterThanMaximum,
-                stairs.getActualRiserHeight() > type->getMaxRiserHeight() + almostZero);
+                RiserCount::isHigher(stairs.getActualRiserHeight(), type->getMaxRiserHeight()));
     for (ElementId id : stairs.getStairsRuns()) {
       const auto* run = stairs.getOther<StairsRun>(id);
       keepWarning(stairs, id, AscendraBasicWarning::ActualRunWidthLessThanMinimum,

@@ -15,6 +15,11 @@ TEST(MultistoryLevels, EqualStoreysShareOneMember) {
   EXPECT_EQ(storedForm(*ADocument::fromBytes(tower.document.toBytes())), storedForm(tower.document));
 }
 
+TEST(MultistoryLevels, ARoundedElevationTakesNoFurtherRiser) {
+  Tower tower({20.000001, 30.00002, 40.001}, {});
+  EXPECT_EQ(tower.members(), "0-10/18, 10-20/18, 20-30/18, 30-40.001/19");
+}
+
 TEST(MultistoryLevels, EachChangeKeepsTheStoreysServedAndIsUndone) {
   Tower tower({20, 30, 40});
   const std::string before = storedForm(tower.document);
