@@ -297,4 +297,40 @@ TEST_F(WinderRunTest, ItsSupportPathsStayWithTheTreadsWhereRisersCrowdOrLeaveOut
   }
 }
 
+// Whatever legs are drawn, they end with the treads.
+TEST_F(WinderRunTest, ItsLegsHoldWholeTreads) {
+  dropSupports();
+  const auto describeEnds = [&](const StairsRun& run) {
+    const OwnerArr<GCurve> path = run.getWinderRunCell()->getLocationPath();
+    const auto risers = riserEndsOf(run);
+    const auto distance = [](const std::array<XYZ, 2>& riser, const XYZ& end) {
+      return GLine(atHeight(riser[0], 0), atHeight(riser[1], 0)).closestPoint(atHeight(end, 0), true).distance;
+    };
+    return std::max(distance(risers.front(), path.front()->getEnd(0)), distance(risers.back(), path.back()->getEnd(1)));
+  };
+  for (const double shortOf : {0., 1e-6, 1e-4, -1e-4, 0.3}) {
+    for (const int numLegs : {2, 3}) {
+      SCOPED_TRACE(std::to_string(numLegs) + " legs short of " + std::to_string(shortOf));
+      StairsRun& run = addWinder(17, numLegs, true);
+      EXPECT_LT(describeEnds(run), 1e-6);
+      OwnerArr<GCurve> legs = run.getWinderRunCell()->getLocationPath();
+      const XYZ foot = legs.front()->getEnd(0);
+      static_cast<GLine&>(*legs.back()).extendEnd(1, -shortOf);
+      edit([&] { EXPECT_EQ(run.resetWinderLocationPath(legs), ErrCode::ok); });
+      EXPECT_LT(describeEnds(run), 1e-6);
+      EXPECT_EQ(show(run.getWinderRunCell()->getLocationPath().front()->getEnd(0)), show(foot));
+      EXPECT_EQ(run.getActualNumberOfRisers(), 17);
+      edit([&] { document.deleteElementAndChildren(run.getId()); });
+    }
+  }
+  StairsRun* run = nullptr;
+  edit([&] {
+    run = StairsRun::CreateWinderRun(&document, stairs->getId(),
+                                     polyline({{0, 0, 0}, {0, 6, 0}, {6.3, 6, 0}}).relinquishCurves(),
+                                     Justification::Center, StairsWinderStyle::Balanced, false, false);
+    run->setTopElevation(13 * run->getActualRiserHeight());
+  });
+  EXPECT_LT(describeEnds(*run), 1e-6);
+}
+
 }  // namespace

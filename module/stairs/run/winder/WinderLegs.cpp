@@ -14,6 +14,7 @@
 #include "stairs/element/RiserCount.h"
 #include "stairs/run/RunPath.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsRunRegenSteps.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 
 namespace {
@@ -184,9 +185,11 @@ Err StairsRun::resetWinderLocationPath(const OwnerArr<GCurve>& locationPath) {
   const auto isSame = [](const Owner<GCurve>& a, const Owner<GCurve>& b) {
     return a && b && arcsOrLinesAreTheSame(*a, *b) && vecAlmostEqual(a->getEnd(0), b->getEnd(0));
   };
-  return std::ranges::equal(locationPath, cell->getLocationPath(), isSame)
-             ? ErrCode::ok
-             : cell->setBasePathBySettingLocationPath(locationPath);
+  if (std::ranges::equal(locationPath, cell->getLocationPath(), isSame)) return ErrCode::ok;
+  if (const Err err = cell->setBasePathBySettingLocationPath(locationPath)) return err;
+  // Whatever was drawn, the legs end with the treads.
+  getDocAccess().addStepIfConsistent(createAdjustRunLengthStep(getId(), findMovingEnd(true)));
+  return ErrCode::ok;
 }
 
 double StairsRun::getWinderOffsetLocationPathToBasePath() const {
