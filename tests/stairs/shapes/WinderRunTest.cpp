@@ -101,6 +101,10 @@ TEST_F(WinderRunTest, WhatCannotBeLaidOutIsRefusedByName) {
   EXPECT_TRUE(storedForm(document) == before);
 }
 
+static double atHeightDistance(const GCurve& curve, const XYZ& point) {
+  return curve.closestPoint(atHeight(point, curve.getEnd(0).z), false).distance;
+}
+
 TEST_F(WinderRunTest, MeasuredByNosingLinesItKeepsANosingFreeAtBothEnds) {
   dropSupports();
   const auto freeAtEnds = [](const StairsRun& run) {
@@ -143,10 +147,31 @@ TEST_F(WinderRunTest, MeasuredByNosingLinesItKeepsANosingFreeAtBothEnds) {
     EXPECT_NEAR(freeAtEnds(run)[0], 0.4, 1e-9);
     EXPECT_NEAR(freeAtEnds(run)[1], 0.4, 1e-9);
     edit([&] { stairs->setActualTreadDepth(1); });
+
+    // A landing leaves no slit before the first riser or behind the last one.
+    const XYZ top = run.getStairsPath()->last()->getEnd(1), along = run.getStairsPath()->last()->unitTangent(1, true);
+    const XYZ start = atHeight(top + along * 4, run.getTopElevation());
+    const StairsRun& upper = addRun(start, start + along * 5);
+    const StairsLanding* landing = nullptr;
+    edit([&] {
+      landing = document.get<StairsLanding>(
+          StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()).front());
+    });
+    const XYZ riser = (riserEndsOf(run).back()[0] + riserEndsOf(run).back()[1]) / 2;
+    const Owner<CurveLoop> outline = landing->getBoundaryCurves();
+    double gap = 1e9;
+    for (const auto& edge : outline->getCurveArray())
+      gap = std::min(gap, atHeightDistance(*edge, riser));
+    EXPECT_LT(gap, 1e-6);
+    edit([&] { document.deleteElementsAndChildren({landing->getId(), upper.getId()}); });
     setNosing(nosing);
     edit([&] { document.deleteElementAndChildren(run.getId()); });
   }
   EXPECT_EQ(riserEndsOf(older).size(), 15);
+
+  edit([&] { type().setWinderStepFrontMeasurement(StairsWinderStepFrontMeasurement::ByRiserLines); });
+  EXPECT_NEAR(freeAtEnds(older)[0], 0, 1e-9);
+  EXPECT_NEAR(freeAtEnds(older)[1], 0, 1e-9);
 }
 
 TEST_F(WinderRunTest, JoinedAtItsTopItGrowsAtItsStart) {
