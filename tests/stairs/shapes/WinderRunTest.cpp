@@ -160,8 +160,7 @@ TEST_F(WinderRunTest, MeasuredByNosingLinesItKeepsANosingFreeAtBothEnds) {
     const XYZ riser = (riserEndsOf(run).back()[0] + riserEndsOf(run).back()[1]) / 2;
     const Owner<CurveLoop> outline = landing->getBoundaryCurves();
     double gap = 1e9;
-    for (const auto& edge : outline->getCurveArray())
-      gap = std::min(gap, atHeightDistance(*edge, riser));
+    for (const auto& edge : outline->getCurveArray()) gap = std::min(gap, atHeightDistance(*edge, riser));
     EXPECT_LT(gap, 1e-6);
     edit([&] { document.deleteElementsAndChildren({landing->getId(), upper.getId()}); });
     setNosing(nosing);
@@ -356,6 +355,30 @@ TEST_F(WinderRunTest, ItsLegsHoldWholeTreads) {
     run->setTopElevation(13 * run->getActualRiserHeight());
   });
   EXPECT_LT(describeEnds(*run), 1e-6);
+}
+
+// The line to which a U-shaped one snaps is an aid, and may be missing.
+TEST_F(WinderRunTest, ItsCornersMayTurnByLessThanARightAngle) {
+  dropSupports();
+  for (const double turn : {75, 60}) {
+    SCOPED_TRACE(turn);
+    std::vector<XYZ> corners{{}};
+    double heading = 0;
+    for (const double length : {7., 3., 7.}) {
+      corners.push_back(corners.back() + XYZ(std::cos(heading), std::sin(heading), 0) * length);
+      heading += turn * pi / 180;
+    }
+    StairsRun* run = nullptr;
+    edit([&] {
+      run = StairsRun::CreateWinderRun(&document, stairs->getId(), polyline(corners).relinquishCurves(),
+                                       Justification::Center, StairsWinderStyle::Balanced, false, false);
+      run->setTopElevation(17 * run->getActualRiserHeight());
+      EXPECT_TRUE(run->getWinderRunCell()->hasValidLayout(nullptr));
+    });
+    ASSERT_FALSE(HasFailure()) << document.reportedFailures().back()->getDescriptionText().c_str();
+    EXPECT_EQ(riserEndsOf(*run).size(), 17);
+    edit([&] { document.deleteElementAndChildren(run->getId()); });
+  }
 }
 
 }  // namespace
