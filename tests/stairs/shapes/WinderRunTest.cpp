@@ -1,5 +1,6 @@
 #include "Orbisk/GeomGenerator.h"
 #include "Orbisk/Geometry.h"
+#include "Orbisk/Relations.h"
 #include "Tarvek/JournalData.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/FailureMessage.h"
@@ -378,6 +379,42 @@ TEST_F(WinderRunTest, ItsCornersMayTurnByLessThanARightAngle) {
     ASSERT_FALSE(HasFailure()) << document.reportedFailures().back()->getDescriptionText().c_str();
     EXPECT_EQ(riserEndsOf(*run).size(), 17);
     edit([&] { document.deleteElementAndChildren(run->getId()); });
+  }
+}
+
+// Else treads would hang free beside or below the stringer.
+TEST_F(WinderRunTest, ItsInnerSupportPathFollowsTheRisersOnAFillet) {
+  dropSupports();
+  edit([&] { stairs->setActualTreadDepth(0.917); });
+  const struct {
+    int numLegs, numRisers;
+    StairsWinderStyle::Enum style;
+    double radius;
+  } cases[] = {{2, 20, StairsWinderStyle::SinglePoint, 0.59},
+               {2, 17, StairsWinderStyle::SinglePoint, 0.59},
+               {3, 20, StairsWinderStyle::SinglePoint, 0.59},
+               {3, 17, StairsWinderStyle::Balanced, 0.3}};
+  for (const auto& [numLegs, numRisers, style, radius] : cases) {
+    SCOPED_TRACE(testing::Message() << numLegs << " legs, " << numRisers << " risers, radius " << radius);
+    StairsRun& run = addWinder(numRisers, numLegs, true, style);
+    edit([&, radius = radius] {
+      run.setParameterValue(ElementId(WinderParameter::hasFillet), IntegerParameterValue(1));
+      run.setParameterValue(ElementId(WinderParameter::filletRadius), DoubleParameterValue(radius));
+    });
+    const CurveLoop& path = *run.getAllSupportPathCurveLoops()[0];
+    const auto risers = riserEndsOf(run);
+    int numOnFillets = 0;
+    for (int i = 0; i < numRisers; ++i)
+      for (const auto& curve : path.getCurveArray()) {
+        if (curve->curveType() != CurveType::CylindricalHelix) continue;
+        const XYZ riser = atHeight(risers[static_cast<std::size_t>(i)][0], run.getHeightAtRiserNew(i));
+        const auto nearest = closestPointsOnCurves(*curve, GLine(riser, riser + zAxis));
+        if (!nearest || nearest->distance > 1e-6) continue;
+        EXPECT_NEAR(nearest->height, riser.z, 0.12) << i;
+        ++numOnFillets;
+      }
+    EXPECT_GT(numOnFillets, 0);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
   }
 }
 
