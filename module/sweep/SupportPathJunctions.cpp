@@ -114,9 +114,14 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& self, const SupportCurveEnd& 
     return crossing ? std::optional(crossing->point) : std::nullopt;
   };
   const std::optional<XYZ> left = crossEdges(false, false, self.point()), right = crossEdges(true, false, self.point());
-  const std::optional<XYZ> below = left ? crossEdges(false, true, *left) : std::nullopt;
+  if (!left || !right) return nullptr;
+  // Bodies that wind are twisted, so both supports must take one edge below: that on the inside of the bend.
+  const bool isBelowRight =
+      vecCross2d(self.curve->firstDerivative(self.end, true), self.curve->secondDerivative(self.end, true)) < 0;
+  const XYZ& above = isBelowRight ? *right : *left;
+  const std::optional<XYZ> below = crossEdges(isBelowRight, true, above);
   XYZ normal;
-  if (!left || !right || !below || !vecCrossUnit(*right - *left, *below - *left, normal)) return nullptr;
+  if (!below || !vecCrossUnit(*right - *left, *below - above, normal)) return nullptr;
   return makeOwner<Plane>(*left, normal);
 }
 

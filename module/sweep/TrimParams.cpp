@@ -192,7 +192,7 @@ std::optional<double> areCurvesContinuation(const GCurve& curve, int end, const 
   const auto *line = as<GLine>(&curve), *otherLine = as<GLine>(&other);
   const auto *arc = as<GArc>(&curve), *otherArc = as<GArc>(&other);
   const bool sharesCarrier = (line && otherLine && findDrawnSense(*line, *otherLine) &&
-                              line->closestPoint(otherPoint, false).distance <= drawingTolerance) ||
+                              line->closestPoint(otherPoint, true).distance <= drawingTolerance) ||
                              (arc && otherArc && arcsAreCoincidentUnbounded(*arc, *otherArc, drawingTolerance));
   const std::optional<CurveProjection> foot = sharesCarrier ? curve.projectPoint(otherPoint) : std::nullopt;
   return foot ? std::optional(paramNearEnd(curve, end, foot->param)) : std::nullopt;

@@ -124,6 +124,17 @@ class BuiltStairs : public OpenStairsTest {
   }
 };
 
+class OpenSketch : public OpenStairsTest {
+ public:
+  using OpenStairsTest::document;
+  using OpenStairsTest::edit;
+  using OpenStairsTest::stairs;
+  using OpenStairsTest::type;
+
+ private:
+  void TestBody() override {}
+};
+
 std::string findDifferences(const Portrait& drawn, const Portrait& meant, double tolerance) {
   std::string text;
   for (const auto& [name, value] : meant) {
@@ -190,4 +201,44 @@ TEST(RoundedStairs, AreTheOnesThatWereMeant) {
   for (const auto method :
        {StairsConstructionMethod::Assembled, StairsConstructionMethod::CastInPlace, StairsConstructionMethod::Precast})
     expectAsMeant(method, {0, 11, 17, 32, 61, 133}, {0.001, 0.01, 0.1, 0.3});
+}
+
+// By a millimetre or less over its length.
+TEST(RoundedStairs, AUWithoutAWellHasALandingWhereOneFlightIsSkew) {
+  for (const auto& [start, end] : {std::pair(3., 3.003), {3.002, 3.}, {3., 2.998}, {2.999, 3.}, {3., 3.0001}}) {
+    SCOPED_TRACE(testing::Message() << start << " to " << end);
+    const Stairs plan{"", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(7, start, 4), XYZ(-4, end, 4)}}};
+    EXPECT_NO_THROW(BuiltStairs(plan, StairsConstructionMethod::Assembled, {}));
+  }
+}
+
+// The heights of its sides differ by a hair, along which nothing can be swept.
+TEST(RoundedStairs, ARoundFlightHasASupportInItsMiddle) {
+  for (const double radius : {6., 9.})
+    for (const double angle : {0.3, 1.1, 2.5, 4.}) {
+      SCOPED_TRACE(testing::Message() << "radius " << radius << ", turned by " << angle);
+      const Drawing drawing{angle, 0.01 / 304.8};
+      const auto at = [&](double distance, double tread) {
+        return drawing.place({distance * std::cos(tread / radius), distance * std::sin(tread / radius), 0});
+      };
+      const auto arcAt = [&](double distance) {
+        return GArc::create3PntArc(at(distance, 0), at(distance, 6), at(distance, 12));
+      };
+      std::vector<GLine> risers;
+      for (int i = 0; i <= 12; ++i) risers.emplace_back(at(radius - 1.5, i), at(radius + 1.5, i));
+      const auto middleOf = [&](std::size_t i) { return risers[i].evaluate(0.5, true); };
+      const Owner<GArc> inner = arcAt(radius - 1.5), outer = arcAt(radius + 1.5),
+                        path = GArc::create3PntArc(middleOf(0), middleOf(6), middleOf(12));
+      Arr<const GCurve*> riserCurves;
+      for (const GLine& riser : risers) riserCurves.append(&riser);
+      OpenSketch stairs;
+      stairs.edit([&] {
+        stairs.type().setHasIntermediateSupport(true);
+        stairs.type().setNumberOfIntermediateSupports(1);
+      });
+      EXPECT_NO_THROW(stairs.edit([&] {
+        StairsRun::createSketchedRun(&stairs.document, stairs.stairs->getId(), 0, {inner.get(), outer.get()},
+                                     riserCurves, {path.get()});
+      }));
+    }
 }
