@@ -48,7 +48,7 @@ Err EditModeSession::leave(ADocument& document, EditModeMgr& mode, const AString
     else
       mode.commitPersistentTransactionGroup();
   } else {
-    transaction.rollBack();
+    transaction.refuse();
   }
   FrameworkNotice(FrameworkNotice::refresh).raise();
   return isDone ? ErrCode::ok : ErrCode::failed;

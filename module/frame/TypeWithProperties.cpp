@@ -4,7 +4,6 @@
 #include "Tarvek/StoredObject.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
-#include "TolvaneDB/DocumentValidation.h"
 
 // -- Setters
 
@@ -14,7 +13,6 @@ const TypeProperty& TypeWithProperties::propertyOf(const void* field) const {
 
 Err TypeWithProperties::setChecked(const FunctionId& operation, const TypeProperty& property,
                                    const ParameterValue& value) {
-  DocumentValidation::validate_areOthersCaughtUp_(operation, this);
   for (const TypeProperty::Check& check : property.checks) check(checks(operation), *this, value);
   return property.store(*this, value);
 }

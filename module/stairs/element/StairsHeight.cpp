@@ -2,7 +2,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "Velkin/Level.h"
 #include "frame/AscendraFailures.h"
@@ -12,8 +12,6 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/run/StairsRun.h"
-
-using DocumentValidation::validate_isElementCaughtUp_;
 
 namespace {
 constexpr int consistencyWarning = 5;  // severity
@@ -48,8 +46,8 @@ void StairsElement::setStairsHeight_(double height) {
 }
 
 void StairsElement::setStairsHeightForAPI(double stairsHeight) {
+  catchUp(*this);
   checks(FUNCTION_ID)
-      .by(validate_isElementCaughtUp_, this)
       .positiveLength(stairsHeight, "stairsHeight")
       .that<InvalidOperationException>(
           isStairsHeightModifiable(),
@@ -68,7 +66,8 @@ int StairsElement::getDesiredNumberOfRisers() const {
 }
 
 void StairsElement::setDesiredNumberOfRisers(int numberOfRisers) {
-  checks(FUNCTION_ID).by(validate_isElementCaughtUp_, this).positive(numberOfRisers, "numberOfRisers");
+  catchUp(*this);
+  checks(FUNCTION_ID).positive(numberOfRisers, "numberOfRisers");
   guarded(FUNCTION_ID, [&] { setDesiredNumberOfRisers_(numberOfRisers); });
 }
 
@@ -98,7 +97,8 @@ void StairsElement::setActualRiserHeight(double height) {
 }
 
 void StairsElement::setActualTreadDepth(double actualTreadDepth) {
-  checks(FUNCTION_ID).by(validate_isElementCaughtUp_, this).positiveLength(actualTreadDepth, "actualTreadDepth");
+  catchUp(*this);
+  checks(FUNCTION_ID).positiveLength(actualTreadDepth, "actualTreadDepth");
   setActualTreadDepth_(actualTreadDepth);
 }
 

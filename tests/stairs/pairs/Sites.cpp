@@ -138,7 +138,7 @@ std::array<Edit, numEdits> Site::makeEdits() {
   mirror.setToMirror({2, 0, 0}, {0, 1, 0});
   // The user sees the handles of what is up to date.
   const auto drag = [this](ElementId id, int which, const XYZ& way) {
-    refuseOn(catchUp(document));
+    catchUp(&document);
     crs::Set<Pick> handles;
     const auto& component = find<StairsRunAndLanding>(id);
     if (const auto* run = as<StairsRun>(&component); run && run->isCommonRun())
