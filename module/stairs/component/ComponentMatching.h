@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "curves/DrawnCurves.h"
 #include "stairs/component/StairsLogicJoin.h"
 
 class FailureDefinitionId;
@@ -16,8 +17,8 @@ extern DebugMode Stairs_DontSnapStairsComponent;
 
 // Where runs and landings meet: an end of a run lies, at the landing's height, against one of its straight sides.
 
-// In plan: a sixteenth of an inch, and the distance of what cannot meet.
-inline constexpr double joinDistance = 1.0 / 192;
+// In plan, and the distance of what cannot meet.
+inline constexpr double joinDistance = drawingTolerance;
 inline constexpr double noJoinDistance = 1e30;
 constexpr bool isJoinDistance(double distance) { return distance <= joinDistance + almostZero; }
 

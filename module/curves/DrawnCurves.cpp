@@ -1,0 +1,92 @@
+#include "curves/DrawnCurves.h"
+
+#include <algorithm>
+
+#include "Tarvek/Numbers.h"
+#include "Tarvek/Vectors.h"
+
+// One limit for the distance would not do: over a long line a sixteenth of an inch is exact, over a short one it is a
+// corner that was meant. So the angle has a limit too, below which only the rounding of the ends is forgiven.
+
+namespace {
+
+constexpr double greatestDrawnAngle = 0.1 * pi / 180;
+
+// Of those that are bounded.
+double longerLengthOf(const GCurve& a, const GCurve& b) {
+  if (!a.isBound() && !b.isBound()) return HUGE_VAL;
+  return std::max(a.isBound() ? a.approxLength() : 0, b.isBound() ? b.approxLength() : 0);
+}
+
+XYZ inPlan(const XYZ& vector) { return atHeight(vector, 0); }
+
+bool areOnOneCircle(const GCurve& a, const GCurve& b) {
+  const auto *arcA = as<GArc>(&a), *arcB = as<GArc>(&b);
+  return arcA && arcB && arcsAreCoincidentUnbounded(*arcA, *arcB, drawingTolerance);
+}
+
+// Where the other line runs along this one; ends that nearly coincide are one.
+Interval findStretchBeside(const GLine& line, const GLine& other) {
+  const auto paramOf = [&](int end) {
+    const double param = line.invertPoint(other.getEnd(end), false);
+    const auto [start, stop] = line.getEndParams();
+    return param < start + vertexTolerance ? start : param > stop - vertexTolerance ? stop : param;
+  };
+  const double first = paramOf(0), second = paramOf(1);
+  return {std::min(first, second), std::max(first, second)};
+}
+
+}  // namespace
+
+int findDrawnSense(const XYZ& a, const XYZ& b, double length) {
+  XYZ unitA, unitB;
+  if (!vecUnit(a, unitA) || !vecUnit(b, unitB)) return 0;
+  const double drift =
+      std::isinf(length) ? almostZero
+                         : std::max(vertexTolerance / length, std::min(drawingTolerance / length, greatestDrawnAngle));
+  // Below the length of a vertex a line has no direction of its own; still it leads to one side.
+  if (vecLength(vecCross(unitA, unitB)) > std::min(drift, 0.5)) return 0;
+  return vecDot(unitA, unitB) > 0 ? 1 : -1;
+}
+
+int findDrawnSense(const GLine& a, const GLine& b) {
+  return findDrawnSense(a.getDirVec(), b.getDirVec(), longerLengthOf(a, b));
+}
+
+int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after) {
+  return findDrawnSense(inPlan(before.unitTangent(1, true)), inPlan(after.unitTangent(0, true)),
+                        longerLengthOf(before, after));
+}
+
+bool coincideInPlan(const XYZ& a, const XYZ& b) { return vecLength2d(b - a) < vertexTolerance; }
+
+std::optional<CurveMeeting> findDrawnCorner(const GCurve& a, const GCurve& b, const XYZ& point) {
+  const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
+  if ((lineA && lineB && findDrawnSense(*lineA, *lineB)) || areOnOneCircle(a, b)) return {};
+  return intersectCurvesNearPnt(a, b, point);
+}
+
+std::optional<CurveMeeting> findDrawnCornerInPlan(const GCurve& a, const GCurve& b, const XYZ& point) {
+  const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
+  if (lineA && lineB && findDrawnSense(inPlan(lineA->getDirVec()), inPlan(lineB->getDirVec()), longerLengthOf(a, b)))
+    return {};
+  return intersectCurvesInPlanNearPnt(a, b, point);
+}
+
+std::vector<CurveOverlap> findDrawnOverlaps(const GCurve& a, const GCurve& b, double tolerance, bool normalised) {
+  const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
+  if (!lineA || !lineB) return findCurveOverlaps(a, b, tolerance, normalised);
+  if (!findDrawnSense(*lineA, *lineB)) return {};
+  CurveOverlap shared{findStretchBeside(*lineA, *lineB), findStretchBeside(*lineB, *lineA)};
+  if (shared.onA.length() <= tolerance) return {};
+  for (const double param : {shared.onA.start, shared.onA.end})
+    if (b.closestPoint(a.evaluate(param), true).distance > tolerance) return {};
+  if (normalised) {
+    const auto normalise = [](const GCurve& curve, Interval& range) {
+      range = {curve.normalisedParam(range.start), curve.normalisedParam(range.end)};
+    };
+    normalise(a, shared.onA);
+    normalise(b, shared.onB);
+  }
+  return {shared};
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include "Lumora/GCurve.h"
+#include "Orbisk/Relations.h"
+
+// How lines lie to each other that people draw. Coordinates come from tables, imported drawings and hands, so lines
+// that are meant to be parallel, in line or joined are so but for a hair, and where two nearly parallel lines cross
+// says nothing. Whoever looks at something drawn, or made from it, asks here; almostZero is for numbers that were
+// computed.
+
+// Feet: a sixteenth of an inch. Runs and landings are joined across so much.
+inline constexpr double drawingTolerance = 1.0 / 192;
+
+// 1 same sense, -1 opposite, 0 not parallel. Directions are parallel when lines along them, the longer of which has
+// this length, keep their distance as exactly as they can be drawn; of unbounded ones (HUGE_VAL) when they are so to
+// 1e-9.
+int findDrawnSense(const XYZ& a, const XYZ& b, double length);
+// Of two lines, in space.
+int findDrawnSense(const GLine& a, const GLine& b);
+// In plan, where one curve ends and the next one starts: 1 goes straight on, -1 turns back, 0 turns, or one is upright.
+int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after);
+
+// The piece between them stands upright.
+bool coincideInPlan(const XYZ& a, const XYZ& b);
+
+// The corner of two curves: where their carriers meet, the nearest to the point. Parallel lines have none, and neither
+// have curves on one carrier.
+std::optional<CurveMeeting> findDrawnCorner(const GCurve& a, const GCurve& b, const XYZ& point);
+// The same for the plans of the two; the point lies on a.
+std::optional<CurveMeeting> findDrawnCornerInPlan(const GCurve& a, const GCurve& b, const XYZ& point);
+
+// The shared stretches that are longer than the tolerance and no further apart than it, in rising order on a.
+std::vector<CurveOverlap> findDrawnOverlaps(const GCurve& a, const GCurve& b, double tolerance = drawingTolerance,
+                                            bool normalised = false);
