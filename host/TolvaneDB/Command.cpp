@@ -31,6 +31,14 @@ void catchUp(Element& element) {
                                        "The earlier changes of the transaction delete the element.");
 }
 
+GivenValue::GivenValue(Element& element) {
+  ADocument* document = element.getDocument();
+  if (!document) return;
+  Regeneration& regeneration = document->regeneration();
+  if (!regeneration.hasOnlyGivenValues() && !regeneration.isNew(element.getId())) catchUp(element);
+  m_isGiving.emplace(regeneration.isGiving(), true);
+}
+
 Err runCommand(ADocument& document, const std::function<Err()>& work) {
   document.undoStack().checkWritable();
   catchUp(&document);
@@ -64,6 +72,10 @@ void postGeneralError(ADocument& document, ElementId element, const AString& rea
   if (element.isValid()) message->setFailingElements({element});
   if (!reason.isEmpty()) message->setDescriptionText(message->getDescriptionText() + " " + reason);
   document.postError(std::move(message));
+}
+
+void withdrawFailure(ADocument& document, const FailureMessage& message) {
+  std::erase_if(document.undoStack().failures(), [&](const auto& failure) { return failure->isSameFailure(message); });
 }
 
 AString findStoringFault(const AObject& object) {

@@ -1,13 +1,16 @@
 #pragma once
 #include <functional>
+#include <optional>
 
 #include "Tarvek/AString.h"
 #include "Tarvek/Err.h"
+#include "Tarvek/ScopedValue.h"
 
 class ADocument;
 class AObject;
 class Element;
 class ElementId;
+class FailureMessage;
 
 // Lets the earlier changes of the open transaction take effect. This is the first statement of each public operation
 // that reads or replaces what regeneration derives, such as layouts, paths and elevations. When it fails, it has not
@@ -15,6 +18,18 @@ class ElementId;
 // regeneration or a load it does nothing: what belongs together there takes effect together.
 void catchUp(ADocument* document);  // null is left to the checks that follow
 void catchUp(Element& element);     // throws when the earlier changes delete the element
+
+// Stands first in an operation that gives a value on which others rest and that itself rests on none, such as the
+// elevation of a level, the property of a type or the levels of a stairs. Values that are given one after another take
+// effect together, whatever their order: in between they may say what nobody wants. Only other changes take effect
+// first.
+class GivenValue {
+ public:
+  explicit GivenValue(Element& element);
+
+ private:
+  std::optional<ScopedValue<bool>> m_isGiving;
+};
 
 // Does the work of one command of the user within the open transaction, whole or not at all. When it fails, the
 // document's reported failures say why, and the transaction can go on.
@@ -25,5 +40,7 @@ Err regenerateOrExplain(ADocument& document, const char* name);
 void postGeneralError(ADocument& document, ElementId element, const AString& reason);
 // Tells who asked for something why it is not done, or, without a reason, that the selection does not allow it.
 void reportRefusal(ADocument& document, const AString& reason = {});
+// An operation that refused a value and takes a new one has no more to say about the first.
+void withdrawFailure(ADocument& document, const FailureMessage& message);
 // Why the object cannot be stored and loaded again; empty when it can.
 AString findStoringFault(const AObject& object);

@@ -4,6 +4,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/TransformMoveHelper.h"
 #include "Velkin/SketchPlane.h"
@@ -23,6 +24,7 @@ Level::Level(const ControlledDocAccess& access, double elevation, const AString&
 }
 
 void Level::setElevation(double elevation) {
+  const GivenValue together(*this);
   checks(FUNCTION_ID).length(elevation, "elevation");
   if (!setField(m_elevation, elevation, AtomKind::levelHeight)) return;
   if (getDocument() && getDocument()->inStairsEditMode())

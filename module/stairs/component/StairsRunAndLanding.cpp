@@ -189,7 +189,9 @@ Err StairsRunAndLanding::convertToSketched_(ADocument*) {
 Err StairsRunAndLanding::convertToSketched(ADocument* aDoc) {
   catchUp(*this);
   checks(FUNCTION_ID).notNull(aDoc, "aDoc");
-  return guarded(FUNCTION_ID, [&] { return convertToSketched_(aDoc); });
+  const Err err = guarded(FUNCTION_ID, [&] { return convertToSketched_(aDoc); });
+  if (err) reportRefusal(*aDoc);
+  return err;
 }
 
 SketchHelper* StairsRunAndLanding::getSketchHelper() { return keepHelper<StairsRunAndLandingSketchHelper>(); }

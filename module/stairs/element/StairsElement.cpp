@@ -161,25 +161,39 @@ void StairsElement::updateForTypeChange() {
 
 // -- Setters
 
-void StairsElement::setBaseLevelId(ElementId id) { setBaseLevelId_(id); }
+// The levels and offsets of a stairs are set together, and between two calls the height may be wrong. A member of a
+// multistory stairs takes its number of risers from the height before, so there each of them counts.
+template <class V, class Set>
+static void giveLevels(StairsElement& stairs, const V& old, const V& value, const Set& set) {
+  if (detail::sameValue(old, value)) return;
+  if (MultistoryStairsMembership::isAMember(&stairs)) catchUp(stairs);
+  const GivenValue together(stairs);
+  set();
+}
+
+void StairsElement::setBaseLevelId(ElementId id) {
+  giveLevels(*this, m_baseLevelId, id, [&] { setBaseLevelId_(id); });
+}
 void StairsElement::setBaseLevelId_(ElementId id) {
   if (id != m_baseLevelId) takeSketchesTo(id);
   setField(m_baseLevelId, id, AtomKind::parameter, StairsParameter::baseLevel);
 }
 void StairsElement::setBaseLevelOffset(double offset) {
   checks(FUNCTION_ID).finite(offset, "offset");
-  setBaseLevelOffset_(offset);
+  giveLevels(*this, m_baseLevelOffset, offset, [&] { setBaseLevelOffset_(offset); });
 }
 void StairsElement::setBaseLevelOffset_(double offset) {
   setField(m_baseLevelOffset, offset, AtomKind::parameter, StairsParameter::baseLevelOffset);
 }
-void StairsElement::setTopLevelId(ElementId id) { setTopLevelId_(id); }
+void StairsElement::setTopLevelId(ElementId id) {
+  giveLevels(*this, m_topLevelId, id, [&] { setTopLevelId_(id); });
+}
 void StairsElement::setTopLevelId_(ElementId id) {
   setField(m_topLevelId, id, AtomKind::parameter, StairsParameter::topLevel);
 }
 void StairsElement::setTopLevelOffset(double offset) {
   checks(FUNCTION_ID).finite(offset, "offset");
-  setTopLevelOffset_(offset);
+  giveLevels(*this, m_topLevelOffset, offset, [&] { setTopLevelOffset_(offset); });
 }
 void StairsElement::setTopLevelOffset_(double offset) {
   setField(m_topLevelOffset, offset, AtomKind::parameter, StairsParameter::topLevelOffset);

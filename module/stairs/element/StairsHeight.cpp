@@ -72,11 +72,13 @@ void StairsElement::setDesiredNumberOfRisers(int numberOfRisers) {
 }
 
 void StairsElement::setDesiredNumberOfRisers_(int count) {
+  const auto tooSmall = [&] { return makeOwner<FailureMessage>(AscendraFailures::RiserHeightIsTooSmall, getId()); };
+  ADocument* document = getDocument();
+  if (document) withdrawFailure(*document, *tooSmall());  // the count takes the place of one that was refused
   if (count < 1 || count == getDesiredNumberOfRisers()) return;
   const double riserHeight = getStairsHeight() / count;
   if (riserHeight < RiserCount::leastRiserHeight) {
-    if (ADocument* document = getDocument())
-      document->postFailure(makeOwner<FailureMessage>(AscendraFailures::RiserHeightIsTooSmall, getId()));
+    if (document) document->postFailure(tooSmall());
     return;
   }
   preTouchElement();
@@ -97,6 +99,7 @@ void StairsElement::setActualRiserHeight(double height) {
 }
 
 void StairsElement::setActualTreadDepth(double actualTreadDepth) {
+  if (detail::sameValue(actualTreadDepth, m_actualTreadDepth)) return;
   catchUp(*this);
   checks(FUNCTION_ID).positiveLength(actualTreadDepth, "actualTreadDepth");
   setActualTreadDepth_(actualTreadDepth);

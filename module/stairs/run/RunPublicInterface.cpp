@@ -35,6 +35,7 @@ void StairsRun::setActualRunWidthForAPI(double runWidth) {
           checksRunWidth(runWidth), "runWidth",
           "The runWidth is too small or too large to be used as actual run width, probably it doesn't satisfy the "
           "layout generation restriction of the stairs run.");
+  if (detail::sameValue(runWidth, getActualRunWidth())) return;
   setActualRunWidth(runWidth);
   // The way round the corners of a winder depends on its width.
   if (isWinderRun()) getCommonRunCellFW()->adjustFreeEnd(true);

@@ -240,8 +240,9 @@ void StairsRun::setBeginWithRiser(bool on) { setWithRiser(m_beginWithRiser, on, 
 void StairsRun::setEndWithRiser(bool on) { setWithRiser(m_endWithRiser, on, RunParameter::endWithRiser); }
 
 void StairsRun::setWithRiser(bool& flag, bool on, std::int64_t parameter) {
+  if (on == flag) return;
   catchUp(*this);
-  if (!changeField(flag, on)) return;
+  changeField(flag, on);
   if (!isDummy() && !isTransient()) {
     const int oldTop = m_topRiserIndex != -1 ? m_topRiserIndex
                                              : RiserCount::nearest(getRelativeTopElevation(), getActualRiserHeight());
