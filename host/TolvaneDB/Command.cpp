@@ -35,8 +35,9 @@ GivenValue::GivenValue(Element& element) {
   ADocument* document = element.getDocument();
   if (!document) return;
   Regeneration& regeneration = document->regeneration();
-  if (!regeneration.hasOnlyGivenValues() && !regeneration.isNew(element.getId())) catchUp(element);
-  m_isGiving.emplace(regeneration.isGiving(), true);
+  const ARuntimeClass* elementClass = element.getRuntimeClass_();
+  if (!regeneration.hasOnlyValuesOf(elementClass) && !regeneration.isNew(element.getId())) catchUp(element);
+  m_givingTo.emplace(regeneration.givingTo(), elementClass);
 }
 
 Err runCommand(ADocument& document, const std::function<Err()>& work) {

@@ -8,6 +8,7 @@
 
 class ADocument;
 class AObject;
+class ARuntimeClass;
 class Element;
 class ElementId;
 class FailureMessage;
@@ -19,16 +20,16 @@ class FailureMessage;
 void catchUp(ADocument* document);  // null is left to the checks that follow
 void catchUp(Element& element);     // throws when the earlier changes delete the element
 
-// Stands first in an operation that gives a value on which others rest and that itself rests on none, such as the
-// elevation of a level, the property of a type or the levels of a stairs. Values that are given one after another take
-// effect together, whatever their order: in between they may say what nobody wants. Only other changes take effect
-// first.
+// Stands first in an operation that gives an element a value on which others rest and that itself rests on none, such
+// as the elevation of a level, the property of a type or the top level of a stairs. Values that are given one after
+// another to elements of one class take effect together, whatever their order: in between they may say what nobody
+// wants. Other changes take effect first.
 class GivenValue {
  public:
   explicit GivenValue(Element& element);
 
  private:
-  std::optional<ScopedValue<bool>> m_isGiving;
+  std::optional<ScopedValue<const ARuntimeClass*>> m_givingTo;
 };
 
 // Does the work of one command of the user within the open transaction, whole or not at all. When it fails, the

@@ -5,6 +5,7 @@
 
 #include "Orbisk/Geometry.h"
 #include "Tarvek/Exceptions.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/UndoStack.h"
 #include "fixtures/Railings.h"
 #include "fixtures/Settings.h"
@@ -193,6 +194,7 @@ TEST(PairsOfEdits, LeaveNothingOfAnImpossibleValueThatIsMended) {
     const Edit& edit = site.edits[choose(numEdits)];
     SCOPED_TRACE(nameOf(site, inMode) + ", " + edit.name + ", " + detour.name);
     const auto goRound = [&] {
+      catchUp(&site.document);  // the value that is given back is one that the user sees
       try {
         detour.there();
       } catch (const Refused&) {
