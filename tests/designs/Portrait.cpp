@@ -34,18 +34,34 @@ std::string nameKind(const Element& element, const char* things, ElementId categ
 
 XYZ middleOf(const Outline& box) { return (box.getMin() + box.getMax()) / 2; }
 
-bool areAlike(const Outline& a, const Outline& b) {
-  constexpr double nearness = 1e-3;  // feet
+bool areAlike(const Outline& a, const Outline& b, double moved) {
+  const double nearness = 1e-3 + moved;  // feet
   return vecDist(a.getMin(), b.getMin()) < nearness && vecDist(a.getMax(), b.getMax()) < nearness;
+}
+
+Trf aslantTo(const Trf& frame) {
+  Trf turned;
+  turned.setToRotation({1, 2, 3}, 0.7);
+  return Trf::concatTrf(turned, frame);
 }
 
 }  // namespace
 
+void Portrait::addSolids(const DBView& view, const Element& element, const Trf& toFrame, const std::string& where) {
+  for (const ShownBody& body : collectShownBodies(view, element)) {
+    const SolidShapePtr& shape = body.geometry->getSolidBody().getShape();
+    const auto boxIn = [&](const Trf& frame) {
+      return body.geometry->computeOwnOutline(Trf::concatTrf(frame, body.placement));
+    };
+    m_parts[nameKind(element, "solids of ", body.category) + where].push_back(
+        {shape ? volumeOf(*shape).value_or(0) : 0, boxIn(toFrame), boxIn(aslantTo(toFrame))});
+  }
+}
+
 Portrait::Portrait(const ADocument& document, const Trf& frame) {
-  Trf toFrame = frame, toAslant;
+  Trf toFrame = frame;
   toFrame.invert();
-  toAslant.setToRotation({1, 2, 3}, 0.7);
-  toAslant = Trf::concatTrf(toAslant, toFrame);
+  const Trf toAslant = aslantTo(toFrame);
 
   auto& drawn = const_cast<ADocument&>(document);  // views do not change it
   const DBView3d model(&drawn);
@@ -53,14 +69,7 @@ Portrait::Portrait(const ADocument& document, const Trf& frame) {
   plan.setViewRange({.topClip = 1004, .cutPlane = 1000});
   for (const auto& [id, element] : document.elements()) {
     if (!isShown(*element)) continue;
-    for (const ShownBody& body : collectShownBodies(model, *element)) {
-      const SolidShapePtr& shape = body.geometry->getSolidBody().getShape();
-      const auto boxIn = [&](const Trf& other) {
-        return body.geometry->computeOwnOutline(Trf::concatTrf(other, body.placement));
-      };
-      m_parts[nameKind(*element, "solids of ", body.category)].push_back(
-          {shape ? volumeOf(*shape).value_or(0) : 0, boxIn(toFrame), boxIn(toAslant)});
-    }
+    addSolids(model, *element, toFrame);
     const auto graphics = plan.getGRep_Impl(id);
     if (!graphics) continue;
     std::map<ElementId, Part> lines;
@@ -68,6 +77,7 @@ Portrait::Portrait(const ADocument& document, const Trf& frame) {
       if (isArrow(line.category)) continue;
       Part& all = lines[line.category];
       all.size += line.curve->exactLengthSlowlyComputed();
+      ++all.numLines;
       all.box.grow(line.curve->computeOwnOutline(toFrame));
       all.aslant.grow(line.curve->computeOwnOutline(toAslant));
     }
@@ -75,13 +85,81 @@ Portrait::Portrait(const ADocument& document, const Trf& frame) {
   }
 }
 
-// A sweep along a helix is made from polynomials.
-bool Portrait::areAlike(const Part& a, const Part& b) {
-  return std::abs(a.size - b.size) < 1e-4 + 1e-4 * std::abs(a.size) && ::areAlike(a.box, b.box) &&
-         ::areAlike(a.aslant, b.aslant);
+void Portrait::addCutPlan(const ADocument& document, const Level& level, double cut) {
+  DBViewPlan plan(const_cast<ADocument*>(&document), level.getId());  // views do not change it
+  plan.setViewRange({.topClip = cut + 4, .cutPlane = cut});
+  std::ostringstream where;
+  where << " in the plan of " << level.getElevation() << " cut " << cut << " above";
+  const Trf toAslant = aslantTo({});
+  for (const auto& [id, element] : document.elements()) {
+    const auto graphics = isShown(*element) ? plan.getGRep_Impl(id) : nullptr;
+    if (!graphics) continue;
+    addSolids(plan, *element, {}, where.str());
+    const auto add = [&](const char* things, ElementId category, double size, const GNode& thing) {
+      m_parts[nameKind(*element, things, category) + where.str()].push_back(
+          {size, thing.computeOwnOutline({}), thing.computeOwnOutline(toAslant)});
+    };
+    const Drawing drawing(*graphics);
+    for (const Drawing::Line& line : drawing.lines)
+      add("lines of ", line.category, line.curve->exactLengthSlowlyComputed(), *line.curve);
+    for (const Drawing::Area& area : drawing.areas) add("areas of ", area.category, areaOf(*area.face), *area.face);
+  }
 }
 
-std::string Portrait::findDifferences(const Portrait& other) const {
+void Portrait::write(std::ostream& text) const {
+  for (const auto& [kind, parts] : m_parts) {
+    text << kind << '\n';
+    for (const Part& part : parts) {
+      text << '\t' << part.size;
+      for (const Outline* box : {&part.box, &part.aslant})
+        for (const XYZ& corner : {box->getMin(), box->getMax()})
+          text << ' ' << corner.x << ' ' << corner.y << ' ' << corner.z;
+      text << '\n';
+    }
+  }
+}
+
+Portrait Portrait::read(std::istream& text) {
+  Portrait portrait;
+  Parts* parts = nullptr;
+  for (std::string line; std::getline(text, line);) {
+    if (!line.starts_with('\t')) {
+      parts = &portrait.m_parts[line];
+      continue;
+    }
+    const char* place = line.c_str();
+    const auto number = [&] {
+      char* end = nullptr;
+      const double value = std::strtod(place, &end);
+      place = end;
+      return value;
+    };
+    Part part{.size = number()};
+    for (Outline* box : {&part.box, &part.aslant})
+      for (int i = 0; i < 2; ++i) {
+        const double x = number(), y = number(), z = number();
+        box->grow(XYZ(x, y, z));
+      }
+    if (parts) parts->push_back(part);
+  }
+  return portrait;
+}
+
+// How much the size may change when each point moves by so much: a solid in proportion to its surface, which is no
+// larger than that of its box; a line at both ends, and many lines together as random errors add up.
+double Portrait::findChange(const Part& part, double moved) {
+  if (part.numLines > 0) return 2 * moved * std::sqrt(part.numLines);
+  const XYZ size = part.box.getMax() - part.box.getMin();
+  return 2 * moved * (size.x * size.y + size.y * size.z + size.z * size.x);
+}
+
+// A sweep along a helix is made from polynomials.
+bool Portrait::areAlike(const Part& a, const Part& b, double moved) {
+  return std::abs(a.size - b.size) < 1e-4 + 1e-4 * std::abs(a.size) + findChange(a, moved) &&
+         ::areAlike(a.box, b.box, moved) && ::areAlike(a.aslant, b.aslant, moved);
+}
+
+std::string Portrait::findDifferences(const Portrait& other, double moved) const {
   std::ostringstream faults;
   const auto tell = [&](const Part& part) {
     faults << part.size << " from " << show(part.box.getMin()) << " to " << show(part.box.getMax());
@@ -92,7 +170,7 @@ std::string Portrait::findDifferences(const Portrait& other) const {
   for (auto& [kind, pair] : pairs) {
     auto& [here, there] = pair;
     std::erase_if(here, [&](const Part& part) {
-      const auto same = std::ranges::find_if(there, [&](const Part& each) { return areAlike(part, each); });
+      const auto same = std::ranges::find_if(there, [&](const Part& each) { return areAlike(part, each, moved); });
       if (same == there.end()) return false;
       there.erase(same);
       return true;
