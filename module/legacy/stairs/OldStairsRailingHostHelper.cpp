@@ -3,7 +3,7 @@
 #include "Orbisk/Geometry.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
-#include "curves/DrawnCurves.h"
+#include "curves/CurveArrays.h"
 #include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
 #include "legacy/stairs/OldStairsElevationData.h"
@@ -14,6 +14,7 @@
 #include "legacy/symbol/TreadLoops.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/CurvesAlongStairs.h"
+#include "railing/host/SketchOnSides.h"
 #include "railing/host/StairsRailingElevationEngine.h"
 #include "railing/host/SweepPathPieces.h"
 #include "railing/path/RailingSweepPath.h"
@@ -188,23 +189,6 @@ Owner<Geometry> OldStairsRailingHostHelper::getHostGeometry() const {
 
 // -- Lifting curves
 
-// Moves the curve onto the one that lies under it, and its free ends to the ends of that.
-static void prolongAlong(const CurveLoop& side, const std::array<bool, 2>& isFree, GCurve& curve) {
-  for (const Owner<GCurve>& each : side.getCurveArray()) {
-    Owner<GCurve> under = each->copy();
-    under->move({0, 0, curve.getEnd(0).z - under->getEnd(0).z});
-    if (findDrawnOverlaps(curve, *under, shortCurveTolerance).empty()) continue;
-    const XYZ onSide = under->evaluate(0.5, true);
-    curve.move(onSide - curve.closestPoint(onSide, true).point);
-    for (const XYZ& end : under->getEnds()) {
-      const double param = curve.settleParam(curve.invertPoint(end, false));
-      if (isFree[0]) curve.setEndParam(0, std::min(param, curve.getEndParam(0)));
-      if (isFree[1]) curve.setEndParam(1, std::max(param, curve.getEndParam(1)));
-    }
-    return;
-  }
-}
-
 // The infos begin at its far end.
 CurveLoop OldStairsRailingHostHelper::makeSideLine(int location) const {
   OwnerArr<BdryCurveInfo> infos;
@@ -215,18 +199,14 @@ CurveLoop OldStairsRailingHostHelper::makeSideLine(int location) const {
   return side;
 }
 
-// A railing may end anywhere on a side of the stairs, and has the heights there of one that goes on.
 StairsSweepPath OldStairsRailingHostHelper::makeWholePath(const CurveLoop& sketch) const {
   const std::array sides{makeSideLine(0), makeSideLine(1)};
-  const bool isOpen =
-      !sketch.isEmpty() && vecDist(sketch.first()->getEnd(0), sketch.last()->getEnd(1)) > vertexTolerance;
+  Arr<const GCurve*> sideCurves;
+  for (const CurveLoop& side : sides)
+    for (const Owner<GCurve>& curve : side.getCurveArray()) sideCurves.append(curve.get());
   StairsSweepPath path;
-  for (int i = 0; i < sketch.numCurves(); ++i) {
-    Owner<GCurve> curve = sketch.getCurve(i)->copy();
-    const std::array isFree{isOpen && i == 0, isOpen && i + 1 == sketch.numCurves()};
-    for (const CurveLoop& side : sides) prolongAlong(side, isFree, *curve);
+  for (const Owner<GCurve>& curve : prolongAlongSides(pointersTo(sketch.getCurveArray()), sideCurves))
     path.appendSegment(*curve);
-  }
   return path;
 }
 

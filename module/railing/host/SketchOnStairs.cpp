@@ -2,8 +2,12 @@
 
 #include <ranges>
 
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
 #include "Tarvek/Vectors.h"
+#include "curves/CurveArrays.h"
 #include "curves/DrawnCurves.h"
+#include "railing/host/SketchOnSides.h"
 #include "stairs/component/StairsComponentElevationData.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
@@ -31,13 +35,6 @@ HeightLine straightenBetweenLevelEnds(const HeightLine& line, double tolerance) 
   return straight;
 }
 
-// A line as far as it may lie on something of that size, so that a part of a railing has the heights of the whole.
-Owner<GCurve> prolong(const GCurve& curve, double size) {
-  Owner<GCurve> whole = curve.copy();
-  if (as<GLine>(&curve)) whole->boundCurve(curve.getEndParam(0) - size, curve.getEndParam(1) + size);
-  return whole;
-}
-
 }  // namespace
 
 SketchOnStairs::SketchOnStairs(const StairsElement& stairs)
@@ -54,12 +51,7 @@ const SketchOnStairs::Component* SketchOnStairs::getComponent(ElementId id) {
   } else {
     StairsComponentElevationData(*element).computeTreadOutlines(outlines);
   }
-  Outline box;
-  for (const TreadOutline& outline : outlines)
-    if (outline.loop) box.grow(outline.loop->computeBBox().value_or(Outline()));
-  const double size = outlines.empty() ? 0 : vecLength2d(box.getMax() - box.getMin());
-  return &m_components.emplace(id, Component{element, TreadWalk(std::move(outlines), drawingTolerance), size})
-              .first->second;
+  return &m_components.emplace(id, Component{element, TreadWalk(std::move(outlines), drawingTolerance)}).first->second;
 }
 
 // -- One curve on one component
@@ -75,21 +67,18 @@ double SketchOnStairs::getNosingHeight(const Component& component, int tread, in
 }
 
 // One from each place where the curve is on a tread, as far as it goes on from tread to tread.
-std::vector<SketchOnStairs::Stretch> SketchOnStairs::findStretches(const Component& component,
-                                                                   const Arr<const GCurve*>& curves,
-                                                                   std::size_t index) {
+std::vector<SketchOnStairs::Stretch> SketchOnStairs::findStretches(const Component& component, const GCurve& curve,
+                                                                   const GCurve& whole, std::size_t index) const {
   using Stay = TreadWalk::Stay;
-  const GCurve& curve = *curves[index];
-  const Owner<GCurve> whole = prolong(curve, component.size);
-  const std::vector<Stay> stays = component.treads.findStays(*whole);
+  const std::vector<Stay> stays = component.treads.findStays(whole);
   const double tolerance = TreadWalk::getParamTolerance(curve);
   const auto goesOn = [&](const Stay& a, const Stay& b) {
-    return component.treads.connects(*whole, a.params.end, a.tread, b.params.start, b.tread);
+    return component.treads.connects(whole, a.params.end, a.tread, b.params.start, b.tread);
   };
   std::vector<Stretch> stretches;
   for (const Stay& first : stays) {
     if (std::ranges::any_of(stays, [&](const Stay& before) { return goesOn(before, first); })) continue;
-    std::vector<Stay> chain = TreadWalk::follow(*whole, stays, first.params.start, first.tread);
+    std::vector<Stay> chain = TreadWalk::follow(whole, stays, first.params.start, first.tread);
     if (const auto last = std::ranges::adjacent_find(chain, std::not_fn(goesOn)); last != chain.end())
       chain.erase(last + 1, chain.end());
     const Interval on{std::max(chain.front().params.start, curve.getEndParam(0)),
@@ -100,7 +89,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findStretches(const Compone
     for (const Stay& stay : chain)
       for (const int end : {0, 1}) {
         const double param = end ? stay.params.end : stay.params.start;
-        line.push_back({param, getNosingHeight(component, stay.tread, stay.risers[end], whole->evaluate(param))});
+        line.push_back({param, getNosingHeight(component, stay.tread, stay.risers[end], whole.evaluate(param))});
       }
     line = cutHeightLine(straightenBetweenLevelEnds(line, nosingSlack * m_riserHeight), on);
     line = simplifyHeightLine(line, almostZero);
@@ -139,7 +128,7 @@ std::optional<double> SketchOnStairs::findHeightOnRailingPath(const GCurve& curv
 
 bool SketchOnStairs::carries(ElementId id, const GCurve& curve) {
   const Component* component = getComponent(id);
-  return component && !findStretches(*component, {&curve}, 0).empty();
+  return component && !findStretches(*component, curve, curve, 0).empty();
 }
 
 // -- The walk
@@ -180,6 +169,11 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       if (isNear(element.getMinHeight(), level) || isNear(element.getTopElevation(), level)) return 1;
     return 0;
   };
+  OwnerArr<GCurve> sideLines;
+  for (const Owner<CurveLoop>& path : m_stairs.getStairsRailingPaths())
+    for (const Owner<GCurve>& curve : path->getCurveArray())
+      if (as<GLine>(curve.get())) sideLines.append(projectCurveOnToPlane(*curve, Plane()));
+  const OwnerArr<GCurve> wholes = prolongAlongSides(curves, pointersTo(sideLines));
   std::vector<int> sides;  // in plan, of the sketch
   std::vector<Stretch> stretches;
   for (std::size_t i = 0; i < curves.size(); ++i) {
@@ -187,7 +181,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     sides.push_back(i == 0 ? 0 : sides.back() + turns);
     for (ElementId id : m_stairs.getStairsRunsAndLandings())
       if (const Component* component = getComponent(id))
-        std::ranges::move(findStretches(*component, curves, i), std::back_inserter(stretches));
+        std::ranges::move(findStretches(*component, *curves[i], *wholes[i], i), std::back_inserter(stretches));
   }
   std::ranges::stable_sort(stretches, {}, [](const Stretch& s) { return std::pair(s.curve, s.line.front().param); });
 
@@ -195,7 +189,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   std::vector<bool> goesOn(stretches.size());
   // A joint in line is a corner where the outline of a landing makes it one.
   const auto followsLanding = [&](const Stretch& stretch) {
-    const auto& [element, treads, size] = *stretch.component;
+    const auto& [element, treads] = *stretch.component;
     const double middle = (stretch.line.front().param + stretch.line.back().param) / 2;
     return element->isLanding() && treads.isOnEdge(0, curves[stretch.curve]->evaluate(middle));
   };

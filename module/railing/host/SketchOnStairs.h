@@ -31,7 +31,6 @@ class SketchOnStairs {
   struct Component {
     const StairsRunAndLanding* element = nullptr;
     TreadWalk treads;  // a landing counts as one, without risers
-    double size = 0;
   };
   // A curve's way over one component.
   struct Stretch {
@@ -53,7 +52,9 @@ class SketchOnStairs {
 
   const Component* getComponent(ElementId id);  // null for other elements
   double getNosingHeight(const Component& component, int tread, int riser, const XYZ& point) const;
-  std::vector<Stretch> findStretches(const Component& component, const Arr<const GCurve*>& curves, std::size_t index);
+  // The whole curve goes on beyond the ends of the curve, and has the same parameters.
+  std::vector<Stretch> findStretches(const Component& component, const GCurve& curve, const GCurve& whole,
+                                     std::size_t index) const;
   std::optional<double> findHeightOnRailingPath(const GCurve& curve, double param) const;
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, ElementId host);
