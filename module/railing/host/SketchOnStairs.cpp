@@ -66,6 +66,18 @@ double SketchOnStairs::getNosingHeight(const Component& component, int tread, in
                     : std::lerp(heightOf(tread), heightOf(tread + 1), component.treads.findProgress(tread, point));
 }
 
+HeightLine SketchOnStairs::findHeights(const Component& component, const GCurve& curve,
+                                       const std::vector<TreadWalk::Stay>& stays, const Interval& range) const {
+  HeightLine line;
+  for (const TreadWalk::Stay& stay : stays)
+    for (const int end : {0, 1}) {
+      const double param = end ? stay.params.end : stay.params.start;
+      line.push_back({param, getNosingHeight(component, stay.tread, stay.risers[end], curve.evaluate(param))});
+    }
+  line = straightenBetweenLevelEnds(line, nosingSlack * m_riserHeight);
+  return simplifyHeightLine(cutHeightLine(line, range), almostZero);
+}
+
 // One from each place where the curve is on a tread, as far as it goes on from tread to tread.
 std::vector<SketchOnStairs::Stretch> SketchOnStairs::findStretches(const Component& component, const GCurve& curve,
                                                                    const GCurve& whole, std::size_t index) const {
@@ -83,23 +95,14 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findStretches(const Compone
       chain.erase(last + 1, chain.end());
     const Interval on{std::max(chain.front().params.start, curve.getEndParam(0)),
                       std::min(chain.back().params.end, curve.getEndParam(1))};
-    if (on.end - on.start < tolerance) continue;
-
-    HeightLine line;
-    for (const Stay& stay : chain)
-      for (const int end : {0, 1}) {
-        const double param = end ? stay.params.end : stay.params.start;
-        line.push_back({param, getNosingHeight(component, stay.tread, stay.risers[end], whole.evaluate(param))});
-      }
-    line = cutHeightLine(straightenBetweenLevelEnds(line, nosingSlack * m_riserHeight), on);
-    line = simplifyHeightLine(line, almostZero);
-    const auto isOn = [](double param) { return [param](const Stay& stay) { return stay.params.end >= param; }; };
-    const std::array ends{*std::ranges::find_if(chain, isOn(on.start + tolerance / 2)),
-                          *std::ranges::find_if(chain, isOn(on.end - tolerance / 2))};
-    Stretch& stretch = stretches.emplace_back(index, &component, line, std::array{ends[0].tread, ends[1].tread});
+    if (on.length() < tolerance) continue;
+    Stretch& stretch = stretches.emplace_back(index, &component, findHeights(component, whole, chain, on));
     for (const int end : {0, 1}) {
-      const double beyond = end ? ends[1].params.end - on.end : on.start - ends[0].params.start;
-      if (ends[end].risers[end] == 0 && !component.element->isLanding() && beyond < tolerance)
+      const double param = end ? on.end : on.start, inside = param + (end ? -tolerance : tolerance) / 2;
+      const Stay& last = *std::ranges::find_if(chain, [&](const Stay& stay) { return stay.params.end >= inside; });
+      stretch.treads[end] = last.tread;
+      if (last.risers[end] == 0 && !component.element->isLanding() &&
+          std::abs((end ? last.params.end : last.params.start) - param) < tolerance)
         stretch.foot[end] = component.element->getMinHeight();
     }
   }
@@ -160,43 +163,48 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
          to.component->treads.connects(next, start, from.treads[1], start, to.treads[0]);
 }
 
-std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, ElementId hostId) {
-  const Component* host = getComponent(hostId);
-  const auto isNear = [&](double a, double b) { return std::abs(a - b) < m_riserHeight + shortCurveTolerance; };
-  const auto getNearnessToHost = [&](const StairsRunAndLanding& element) {
-    if (!host || &element == host->element) return 2;
-    for (const double level : {host->element->getMinHeight(), host->element->getTopElevation()})
-      if (isNear(element.getMinHeight(), level) || isNear(element.getTopElevation(), level)) return 1;
-    return 0;
-  };
-  OwnerArr<GCurve> sideLines;
+// In the order of the sketch.
+std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<const GCurve*>& curves) {
+  OwnerArr<GCurve> sides;
   for (const Owner<CurveLoop>& path : m_stairs.getStairsRailingPaths())
     for (const Owner<GCurve>& curve : path->getCurveArray())
-      if (as<GLine>(curve.get())) sideLines.append(projectCurveOnToPlane(*curve, Plane()));
-  const OwnerArr<GCurve> wholes = prolongAlongSides(curves, pointersTo(sideLines));
-  std::vector<int> sides;  // in plan, of the sketch
+      if (as<GLine>(curve.get())) sides.append(projectCurveOnToPlane(*curve, Plane()));
+  const OwnerArr<GCurve> wholes = prolongAlongSides(curves, pointersTo(sides));
   std::vector<Stretch> stretches;
-  for (std::size_t i = 0; i < curves.size(); ++i) {
-    const bool turns = i > 0 && findDrawnSenseAtJoint(*curves[i - 1], *curves[i]) != 1;
-    sides.push_back(i == 0 ? 0 : sides.back() + turns);
+  for (std::size_t i = 0; i < curves.size(); ++i)
     for (ElementId id : m_stairs.getStairsRunsAndLandings())
       if (const Component* component = getComponent(id))
         std::ranges::move(findStretches(*component, *curves[i], *wholes[i], i), std::back_inserter(stretches));
-  }
   std::ranges::stable_sort(stretches, {}, [](const Stretch& s) { return std::pair(s.curve, s.line.front().param); });
+  return stretches;
+}
 
+int SketchOnStairs::getNearnessToHost(const StairsRunAndLanding& element, const StairsRunAndLanding* host) const {
+  if (!host || &element == host) return 2;
+  const auto isNear = [&](double a, double b) { return std::abs(a - b) < m_riserHeight + shortCurveTolerance; };
+  for (const double level : {host->getMinHeight(), host->getTopElevation()})
+    if (isNear(element.getMinHeight(), level) || isNear(element.getTopElevation(), level)) return 1;
+  return 0;
+}
+
+// A joint in line is a corner where the outline of a landing makes it one.
+bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
+  const auto followsLanding = [&](const Stretch& stretch) {
+    const double middle = (stretch.line.front().param + stretch.line.back().param) / 2;
+    return stretch.component->element->isLanding() &&
+           stretch.component->treads.isOnEdge(0, curves[stretch.curve]->evaluate(middle));
+  };
+  for (std::size_t i = from.curve; i < to.curve; ++i)
+    if (findDrawnSenseAtJoint(*curves[i], *curves[i + 1]) != 1) return true;
+  return from.curve != to.curve && (followsLanding(from) || followsLanding(to));
+}
+
+std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, ElementId hostId) {
+  const Component* host = getComponent(hostId);
+  std::vector<Stretch> stretches = findAllStretches(curves);
   std::vector<Walk> walks;  // the best to each stretch
   std::vector<bool> goesOn(stretches.size());
-  // A joint in line is a corner where the outline of a landing makes it one.
-  const auto followsLanding = [&](const Stretch& stretch) {
-    const auto& [element, treads] = *stretch.component;
-    const double middle = (stretch.line.front().param + stretch.line.back().param) / 2;
-    return element->isLanding() && treads.isOnEdge(0, curves[stretch.curve]->evaluate(middle));
-  };
-  const auto turnsBetween = [&](const Stretch& from, const Stretch& to) {
-    return sides[from.curve] != sides[to.curve] ||
-           (from.curve != to.curve && (followsLanding(from) || followsLanding(to)));
-  };
+  // It comes back to a component that it has left, or turns back on its own line, as beside two flights without a well.
   const auto isReturn = [&](int before, const Stretch& to) {
     const Stretch& last = stretches[before];
     if (last.component == to.component)
@@ -206,26 +214,29 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     return false;
   };
   for (const Stretch& to : stretches) {
-    const int nearness = getNearnessToHost(*to.component->element);
-    const double lowest = std::min(to.line.front().height, to.line.back().height);
-    const double climb = to.line.back().height - to.line.front().height;
-    const double length = to.line.back().param - to.line.front().param;
+    const HeightKnot &start = to.line.front(), &end = to.line.back();
+    const Walk alone{.nearnessToHost = getNearnessToHost(*to.component->element, host ? host->element : nullptr),
+                     .numSides = 1,
+                     .climb = end.height - start.height,
+                     .lowest = std::min(start.height, end.height),
+                     .length = end.param - start.param};
     std::optional<Walk> best;
     for (int i = 0; i < std::ssize(walks); ++i) {
-      if (!leadsTo(curves, stretches[i], to)) continue;
+      const Stretch& from = stretches[i];
+      if (!leadsTo(curves, from, to)) continue;
       goesOn[i] = true;
-      const Walk& before = walks[i];
-      const Walk walk{i,
-                      std::max(before.nearnessToHost, nearness),
-                      before.numSides + turnsBetween(stretches[i], to),
-                      before.numReturns + isReturn(i, to),
-                      before.climb + climb,
-                      std::min(before.lowest, lowest),
-                      before.length + length,
-                      before.steps + std::abs(to.line.front().height - stretches[i].line.back().height)};
+      Walk walk = walks[i];
+      walk.before = i;
+      walk.nearnessToHost = std::max(walk.nearnessToHost, alone.nearnessToHost);
+      walk.numSides += isCornerBetween(curves, from, to);
+      walk.numReturns += isReturn(i, to);
+      walk.climb += alone.climb;
+      walk.lowest = std::min(walk.lowest, alone.lowest);
+      walk.length += alone.length;
+      walk.steps += std::abs(start.height - from.line.back().height);
       if (!best || walk.isBetterThan(*best)) best = walk;
     }
-    walks.push_back(best.value_or(Walk{-1, nearness, 1, 0, climb, lowest, length}));
+    walks.push_back(best.value_or(alone));
   }
 
   int last = -1;

@@ -52,11 +52,17 @@ class SketchOnStairs {
 
   const Component* getComponent(ElementId id);  // null for other elements
   double getNosingHeight(const Component& component, int tread, int riser, const XYZ& point) const;
+  HeightLine findHeights(const Component& component, const GCurve& curve, const std::vector<TreadWalk::Stay>& stays,
+                         const Interval& range) const;
   // The whole curve goes on beyond the ends of the curve, and has the same parameters.
   std::vector<Stretch> findStretches(const Component& component, const GCurve& curve, const GCurve& whole,
                                      std::size_t index) const;
   std::optional<double> findHeightOnRailingPath(const GCurve& curve, double param) const;
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
+  std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves);
+  // 2: the host, or it is the whole stairs; 1: beside it, at its bottom or top.
+  int getNearnessToHost(const StairsRunAndLanding& element, const StairsRunAndLanding* host) const;
+  static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
   std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, ElementId host);
   static void leadSlopesOut(std::span<Stretch> way, double curveEnd);
 
