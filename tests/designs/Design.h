@@ -78,6 +78,7 @@ struct Railing {
   bool hasPosts = false, hasHandRail = false;
   double cornerRadius = 0;   // of the top rail; 0 for a mitre
   bool isSingle = false;     // the one on the right was deleted
+  int numPlainRails = 0;     // under the top rail, which break at posts and corners
   double secondSpacing = 0;  // of the balusters of another kind that alternate with the others; 0: there are none
 };
 

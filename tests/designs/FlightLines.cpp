@@ -93,7 +93,7 @@ FlightLines drawAlongPath(const Flight& flight) {
   const XYZ ahead(std::cos(flight.heading), std::sin(flight.heading), 0);
   lines.left.move(ahead * (flight.skew * flight.width / 2));
   lines.right.move(ahead * (-flight.skew * flight.width / 2));
-  if (flight.hollow > 0) lines.path = drawChain({flight.start, flight.start + ahead * (flight.length + flight.hollow)});
+  lines.path.move(ahead * flight.hollow);  // from riser to riser
   for (int i = 0; i < flight.numRisers; ++i) {
     const double share = i / (flight.numRisers - 1.) + (i == flight.movedRiser ? flight.movedBy / flight.length : 0);
     const XYZ left = pointAt(lines.left, share), right = pointAt(lines.right, share);

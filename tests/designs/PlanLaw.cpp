@@ -9,6 +9,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/Level.h"
+#include "designs/Building.h"
 #include "designs/Treads.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/Loops.h"
@@ -16,6 +17,7 @@
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/BaseRailingAttr.h"
+#include "stairs/annotation/CutMarkType.h"
 #include "stairs/element/StairsElement.h"
 
 namespace {
@@ -373,4 +375,12 @@ std::string findPlanFaults(const ADocument& document) {
   std::string faults;
   for (const StairsElement* stairs : document.all<StairsElement>()) faults += PlanInspection(*stairs).run();
   return faults;
+}
+
+std::string findPlanFaultsAtMark(const ADocument& document, double angle) {
+  const std::unique_ptr<ADocument> other = ADocument::fromBytes(document.toBytes());
+  edit(*other, "cut mark", [&] {
+    for (CutMarkType* type : other->all<CutMarkType>()) type->setRotationAngle(angle);
+  });
+  return findPlanFaults(*other);
 }

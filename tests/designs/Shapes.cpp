@@ -273,6 +273,12 @@ void drawTwoBalusters(Design& design, Dice& dice) {
   design.railing.secondSpacing = dice.metres(0.05, 0.3);
 }
 
+void drawPlainRails(Design& design, Dice& dice) {
+  dice.oneOf({drawStraight, drawL, drawU, drawSpiral})(design, dice);
+  design.railing.exists = true;
+  design.railing.numPlainRails = 1 + dice.pick(3);
+}
+
 // Somebody draws a railing by hand along a flight, or along the outer edges of a landing where the stairs turns back.
 void drawDrawnRailing(Design& design, Dice& dice) {
   constexpr double byHand = 0.002;  // feet, which nobody sees
@@ -416,6 +422,7 @@ const std::vector<Shape>& allShapes() {
       {"odd risers", drawOddRisers},
       {"converted run", drawConverted},
       {"two balusters", drawTwoBalusters},
+      {"plain rails", drawPlainRails},
       {"drawn railing", drawDrawnRailing},
       {"free railing", drawFreeRailing},
       {"older straight", drawOlder<drawStraight>},
