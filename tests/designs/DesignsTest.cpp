@@ -29,7 +29,7 @@ const Law laws[] = {
      [](const Design&, const ADocument& document) { return findPlanFaults(document) + findOlderPlanFaults(document); }},
     {"marks",
      [](const Design& design, const ADocument& document) {
-       return findPlanFaultsAtMark(document, (45 + design.numRisers % 4 * 15) * pi / 180);
+       return findPlanFaultsAtMark(document, (45 + design.numRisers % 4 * 15) * pi / 180, design.numRisers % 2 == 0);
      }},
     {"place", findLopsidedness},
     {"drawn", findTracesOfRounding},

@@ -7,6 +7,8 @@
 #include "railing/type/BalusterPlacement.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/HandRailType.h"
+#include "railing/type/NonContinuousRailInfo.h"
+#include "railing/type/NonContinuousRailStructure.h"
 #include "railing/type/PostPattern.h"
 #include "railing/type/TopRailType.h"
 
