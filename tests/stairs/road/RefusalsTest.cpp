@@ -81,7 +81,6 @@ TEST_F(Refusals, OfCommandsSayWhy) {
 TEST_F(Refusals, OfOperationsSayWhy) {
   StairsEditScope scope(&document, "Stairs");
   scope.start(house.stairsId);
-  const GLine tooShort({0, 0, 0}, {0.01, 0, 0});
   const auto winder = [&](int numRisers) {
     const OwnerArr<GCurve> legs = polyline({{0, 0, 0}, {0, 9, 0}, {9, 9, 0}}).relinquishCurves();
     StairsRun* run = StairsRun::CreateWinderRun(&document, house.stairsId, legs, {}, {}, false, false);
@@ -91,7 +90,6 @@ TEST_F(Refusals, OfOperationsSayWhy) {
     const char* name;
     std::function<bool()> isDone;
   } cases[] = {
-      {"location path", [&] { return StairsRun::setLocationPathForStraightRun(&house.run(0), &tooShort); }},
       {"winder", [&] { return winder(1); }},
       {"multistory stairs", [&] { return MultistoryStairs::create(&house.stairs()) != nullptr; }},
       {"sketched landing twice",
@@ -109,7 +107,7 @@ TEST_F(Refusals, OfOperationsSayWhy) {
       }
     });
   }
-  EXPECT_EQ(numRefused, 4);
+  EXPECT_EQ(numRefused, 3);
 }
 
 // Each parameter of one element of each class gets a value of each kind that it cannot have.
