@@ -1,7 +1,7 @@
 #include "curves/MovedOutline.h"
 
-#include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 
 namespace {
 
@@ -26,8 +26,9 @@ std::vector<Stretch> takeApart(CurveLoop& outline, const std::vector<bool>& isMo
   return stretches;
 }
 
-bool areLines(const GCurve& a, const GCurve& b) {
-  return a.curveType() == CurveType::Line && b.curveType() == CurveType::Line;
+bool areParallelLines(const GCurve& a, const GCurve& b) {
+  const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
+  return lineA && lineB && findDrawnSense(*lineA, *lineB);
 }
 
 // Lengthens the side up to the edge, so that edges from further on can meet what is added.
@@ -35,7 +36,7 @@ void bringSide(const Stretch& edge, int end, Stretch& side) {
   const GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
   GCurve& nearest = end ? *side.curves.front() : *side.curves.back();
   const int nearEnd = 1 - end;
-  const auto meeting = intersectCurvesNearPnt(last, nearest, nearest.getEnd(nearEnd));
+  const auto meeting = findDrawnCorner(last, nearest, nearest.getEnd(nearEnd));
   const double param = meeting ? nearest.settleParam(meeting->paramB) : nearest.getEndParam(nearEnd);
   if (nearEnd == 0 ? param < nearest.getEndParam(0) : param > nearest.getEndParam(1))
     nearest.setEndParam(nearEnd, param);
@@ -82,10 +83,6 @@ void keepFirst(CurveLoop& outline, const std::vector<const GCurve*>& order) {
       if (outline.getCurve(i) == curve) return outline.shiftCurves(outline.numCurves() - i);
 }
 
-bool areInLine(const GCurve& a, const GCurve& b) {
-  return areLines(a, b) && vecsAreParallelApprox(a.unitTangent(0, true), b.unitTangent(0, true));
-}
-
 bool isArcOrLine(const GCurve& curve) {
   return curve.curveType() == CurveType::Line || curve.curveType() == CurveType::Arc;
 }
@@ -99,6 +96,21 @@ void bendEnd(GCurve& curve, int end, const XYZ& point) {
   curve.setId(id);
 }
 
+// Curves of different components may go straight on in each other but for a hair. Trimming would look for the corner of
+// the two, which lies feet away; instead the longer one ends where the other one does.
+void closeHairs(CurveLoop& outline) {
+  for (int i = 0; i < outline.numCurves(); ++i) {
+    GCurve &before = *outline.getCurve(i), &after = *outline.getCurve((i + 1) % outline.numCurves());
+    if (vecDist(before.getEnd(1), after.getEnd(0)) > drawingTolerance || !isArcOrLine(before) || !isArcOrLine(after) ||
+        findDrawnSenseAtJoint(before, after) <= 0)
+      continue;
+    if (before.approxLength() > after.approxLength())
+      bendEnd(before, 1, after.getEnd(0));
+    else
+      bendEnd(after, 0, before.getEnd(1));
+  }
+}
+
 // Solids that share an edge must not end it at two places that are one to the kernel. So a side gives way to the moved
 // edge beside it, and the curve at its other end takes its place. One that goes on in line with it stays where it is.
 void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& moved, OwnerArr<GCurve>& dropped) {
@@ -108,7 +120,7 @@ void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& mo
     const GCurve& side = *outline.getCurve(i);
     const std::array neighbours{outline.getCurve((i + count - 1) % count), outline.getCurve((i + 1) % count)};
     const auto mayMove = [&](const GCurve* curve) {
-      return isArcOrLine(*curve) && (!isMoved(*curve) || areInLine(*curve, side));
+      return isArcOrLine(*curve) && (!isMoved(*curve) || areParallelLines(*curve, side));
     };
     const auto bent = std::ranges::find_if(neighbours, mayMove);
     if (!side.isTooShort(vertexTolerance) || isMoved(side) || bent == neighbours.end()) {
@@ -168,7 +180,7 @@ bool cutAtCrossing(CurveLoop& outline) {
 SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const> side, int nearEnd) {
   const XYZ from = edge.getEnd(end);
   const GCurve& first = *side.front();
-  if (const auto meeting = intersectCurvesNearPnt(edge, first, first.getEnd(nearEnd))) {
+  if (const auto meeting = findDrawnCorner(edge, first, first.getEnd(nearEnd))) {
     const double onSide = first.settleParam(meeting->paramB);
     const bool isPassed = nearEnd == 0 ? onSide > first.getEndParam(1) : onSide < first.getEndParam(0);
     if (!isPassed) return {0, onSide, meeting->paramA};
@@ -177,7 +189,7 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
     for (int i = 1; i < std::ssize(side); ++i) {
       const GCurve& curve = *side[static_cast<std::size_t>(i)];
       // Along a parallel edge the moved one would only become longer.
-      if (areLines(edge, curve) && !intersectCurvesNearPnt(edge, curve, from)) break;
+      if (areParallelLines(edge, curve)) break;
       const CurveMeetings meetings = intersectCurves(edge, curve, false, true);
       if (meetings.relation != CurveRelation::Points) continue;
       for (std::size_t k = 0; k < meetings.points.size(); ++k) {
@@ -225,6 +237,7 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   atEachSide([&](Stretch& edge, int end, Stretch& side) { cutSide(edge, end, side, gapTags, dropped); });
   for (Stretch& stretch : stretches)
     for (Owner<GCurve>& curve : stretch.curves) outline.append(std::move(curve));
+  closeHairs(outline);
   OwnerArr<GCurve> trimmed;
   if (const Err err = outline.trimCurvesToNbrs({.joinWhatCannotMeet = true, .gapTags = gapTags}, &trimmed, true))
     return err;

@@ -4,7 +4,7 @@
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/ParamTable.h"
 #include "Velkin/Level.h"
 #include "frame/AtomKinds.h"
@@ -42,11 +42,19 @@ bool MultistoryStairs::isAcceptableForMultistoryStairs(const StairsElement* stai
 }
 
 MultistoryStairs* MultistoryStairs::create(StairsElement* stairs) {
-  checks(FUNCTION_ID)
-      .notNull(stairs, "stairs")
-      .by(DocumentValidation::validate_isElementCaughtUp_, stairs)
-      .that(isAcceptableForMultistoryStairs(stairs), "stairs", "");
-  return guarded(FUNCTION_ID, [&] { return create(stairs->getDocument(), stairs->getId(), false, 0); });
+  if (stairs) catchUp(*stairs);
+  checks(FUNCTION_ID).notNull(stairs, "stairs");
+  ADocument* document = stairs->getDocument();
+  const bool isAcceptable = isAcceptableForMultistoryStairs(stairs);
+  MultistoryStairs* multistory =
+      isAcceptable ? guarded(FUNCTION_ID, [&] { return create(document, stairs->getId(), false, 0); }) : nullptr;
+  if (!multistory && document)
+    reportRefusal(
+        *document,
+        "The stairs cannot be repeated on other levels. It needs a top level above its base level, and must not "
+        "belong to a group or to another multistory stairs.");
+  checks(FUNCTION_ID).that(isAcceptable, "stairs", "");
+  return multistory;
 }
 
 MultistoryStairs* MultistoryStairs::create(ADocument* pADoc, ElementId standardStairsId, bool useLevel,

@@ -2,6 +2,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/Transaction.h"
@@ -80,7 +81,6 @@ void StairsRun::makeRunPermanent(ADocument* pADoc) {
 void StairsRun::checkTakesNewRuns(const FunctionId& operation, ADocument* document, ElementId stairsId) {
   checks(operation)
       .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
-      .by(DocumentValidation::validate_isCaughtUp_, document)
       .ofKind(StairsValidation::isAStairs_(document, stairsId), "stairsId", "stairs element")
       .that<InvalidOperationException>(
           StairsEditScope::isInStairsEditMode(document, stairsId),
@@ -125,7 +125,7 @@ bool StairsRun::setElevationsAlongBasePath() {
   if (numRisers < 0) return false;
   const double bottom = path->getEnd(0).z;
   setBottomElevation(bottom);
-  setTopElevation(StairsRunAndLandingUtils::computeTopElevation(bottom, numRisers, getActualRiserHeight()));
+  giveTopElevation(StairsRunAndLandingUtils::computeTopElevation(bottom, numRisers, getActualRiserHeight()));
   return true;
 }
 
@@ -139,6 +139,7 @@ StairsRun* StairsRun::createStraightRun(ADocument* pADoc, ElementId stairsId, co
 
 StairsRun* StairsRun::createStraightRun(ADocument* document, ElementId stairsId, const GLine* locationPath,
                                         Justification justification) {
+  catchUp(document);
   checks(FUNCTION_ID)
       .notNull(document, "document")
       .notNull(locationPath, "locationPath")
@@ -173,9 +174,10 @@ template <class Work>
 static bool changesWhole(ADocument* document, const Work& work) {
   SubTransaction attempt(document);
   attempt.start();
-  if (!work()) return false;
-  attempt.commit();
-  return true;
+  if (work()) return attempt.commit(), true;
+  reportRefusal(*document,
+                "The run cannot follow the location path: it is too short, or the run has no room along it.");
+  return false;
 }
 
 bool StairsRun::setLocationPathForStraightRun(StairsRun* stairsRun, const GLine* locationPath) {
@@ -187,9 +189,10 @@ bool StairsRun::setLocationPathForStraightRun(StairsRun* stairsRun, const GLine*
       .that(StairsValidation::isValidLocationPath(stairsRun, locationPath), "locationPath", notStraight)
       .that(stairsRun->isStraightRun(), "stairsRun", "The specified element is not a straight run.");
   GLine path(*locationPath);
-  return StairsRunAndLandingUtils::roundRunLocationLine(&path, stairsRun->getActualTreadDepth()) &&
-         changesWhole(stairsRun->getDocument(),
-                      [&] { return setLocationCurve(*stairsRun, path) && stairsRun->setElevationsAlongBasePath(); });
+  return changesWhole(stairsRun->getDocument(), [&] {
+    return StairsRunAndLandingUtils::roundRunLocationLine(&path, stairsRun->getActualTreadDepth()) &&
+           setLocationCurve(*stairsRun, path) && stairsRun->setElevationsAlongBasePath();
+  });
 }
 
 // -- Spiral runs
@@ -247,6 +250,7 @@ StairsRun* StairsRun::createSpiralRun(ADocument* pADoc, ElementId stairsId,
 StairsRun* StairsRun::createSpiralRun(ADocument* document, ElementId stairsId, const XYZ& center, double radius,
                                       double startAngle, double includedAngle, bool clockwise,
                                       Justification justification) {
+  catchUp(document);
   checks(FUNCTION_ID)
       .notNull(document, "document")
       .inEnum<Justifications>(justification, "justification")
@@ -291,10 +295,10 @@ bool StairsRun::setLocationPathForSpiralRun(StairsRun* stairsRun, const XYZ& cen
   const Owner<GCylindricalHelix> path =
       createLocationPathForSpiralRun(stairsRun->getStairs(), stairsRun->getStairsType(), center, radius, startAngle,
                                      includedAngle, clockwise, justification);
-  return path && changesWhole(stairsRun->getDocument(), [&] {
-           return setLocationCurve(*stairsRun, *path) && fitSpiral(*stairsRun, includedAngle) &&
-                  stairsRun->setElevationsAlongBasePath();
-         });
+  return changesWhole(stairsRun->getDocument(), [&] {
+    return path && setLocationCurve(*stairsRun, *path) && fitSpiral(*stairsRun, includedAngle) &&
+           stairsRun->setElevationsAlongBasePath();
+  });
 }
 
 // -- Winder runs
@@ -306,12 +310,16 @@ StairsRun* StairsRun::CreateWinderRun(ADocument* ADoc, ElementId stairsId, const
       .notNull(ADoc, "ADoc")
       .inEnum<Justifications>(justifyType, "justifyType")
       .inEnum<StairsWinderStyle>(winderStyle, "winderStyle");
-  if (!StairsUtils::getDefaultStairsRunTypeId(ADoc).isValid()) return fail("Fail to get stairs run type");
+  const auto refuse = [&](const char* text) {
+    reportRefusal(*ADoc, text);
+    return fail(text);
+  };
+  if (!StairsUtils::getDefaultStairsRunTypeId(ADoc).isValid()) return refuse("Fail to get stairs run type");
   StairsRun* run = create(ADoc, stairsId, isDummy, isTransient);
-  if (!run) return fail("Failed to create Run by default!");
+  if (!run) return refuse("Failed to create Run by default!");
   return addWinderRunCell(run, basePath, justifyType, winderStyle, isDummy) == ErrCode::ok
              ? run
-             : fail("Failed to create winder run cell!");
+             : refuse("Failed to create winder run cell!");
 }
 
 Err StairsRun::addWinderRunCell(StairsRun* run, const OwnerArr<GCurve>& basePath, Justification justifyType,

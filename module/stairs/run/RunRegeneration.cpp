@@ -80,7 +80,8 @@ void StairsRun::propagateStep(const Atom& fired, RegenStepRepository& repository
       repository.addStep(createAdjustRunLengthStep(getId(), findMovingEnd(fired.third == 1)), getDocAccess());
   } else if (fired.kind == StairsComponentAtom::runCell || fired.kind == StairsComponentAtom::sketch) {
     offerStepsOfFollowers(repository);
-  } else if (isParameter(RunParameter::beginWithRiser) || isParameter(RunParameter::endWithRiser)) {
+  } else if (isParameter(RunParameter::beginWithRiser) || isParameter(RunParameter::endWithRiser) ||
+             fired.kind == StairsComponentAtom::givenTop) {
     offerRiserShifts(repository);
   }
 }
