@@ -23,8 +23,7 @@ Arr<BdryCurveInfo> chainBoundaryCurves(Arr<CurveElem*>& lines, std::size_t start
   CurveElem* first = lines[start];
   lines.removeAt(start);
   addBoundaryRecord(*first, chain, true);
-  // Upwards first: a side that turns back beside a flight without a well may end where it begins.
-  for (const int end : {1, 0})
+  for (const int end : {0, 1})
     for (CurveElem* line = first; !lines.empty();) {
       if (options.beforeJoint) options.beforeJoint(*line, end, lines);
       const Arr<EndInfo> joint = line->getCurveDriver()->getElemsAtControlJoin(end);
@@ -95,11 +94,7 @@ bool SketchChains::hasClosedChain() const {
   };
   return std::ranges::any_of(chains, [&](const Arr<BdryCurveInfo>& chain) {
     if (std::ranges::any_of(chain, goesRound)) return true;
-    const bool turnsBack = std::ranges::all_of(chain, [&](const BdryCurveInfo& piece) {
-      return lieOnOneDrawnCarrier(*piece.m_pCurve, *chain.front().m_pCurve);
-    });
-    return !turnsBack && !chain.empty() &&
-           vecDist(chain.back().m_pCurve->getEnd(0), chain.front().m_pCurve->getEnd(1)) <= almostZero;
+    return !chain.empty() && vecDist(chain.back().m_pCurve->getEnd(0), chain.front().m_pCurve->getEnd(1)) <= almostZero;
   });
 }
 

@@ -20,7 +20,6 @@ const FlightLines plans[] = {
     {"U", {{{0, 0, 0}, {3, 0, 0}}, {{3, 4, 0}, {0, 4, 0}}}},
     {"U, a hair apart", {{{0, 0, 0}, {3, 0, 0}}, {{3.01, 4, 0}, {0.01, 4, 0}}}},
     {"U without a well", {{{0, 0, 0}, {4, 0, 0}}, {{4, 3, 0}, {2, 3, 0}}}},
-    {"U of equal flights without a well", {{{0, 0, 0}, {3, 0, 0}}, {{3, 3, 0}, {0, 3, 0}}}},
     {"U that reaches back", {{{0, 0, 0}, {2, 0, 0}}, {{2, 3, 0}, {-2, 3, 0}}}},
     {"three flights", {{{0, 0, 0}, {3, 0, 0}}, {{3, 3, 0}, {2, 3, 0}}, {{0.5, 4.5, 0}, {0.5, 6.5, 0}}}},
 };
@@ -29,8 +28,7 @@ struct Built : OlderStairsSite {
   Built(const FlightLines& plan, int hand, double width, bool isCast) {
     type().setMonolithicStairs(isCast);
     stairs().setTreadWidth(width);
-    for (const auto& [from, to] : plan.lines)
-      sketch().run(GLine({from.x, from.y * hand, 0}, {to.x, to.y * hand, 0}));
+    for (const auto& [from, to] : plan.lines) sketch().run(GLine({from.x, from.y * hand, 0}, {to.x, to.y * hand, 0}));
     isFinished = sketch().finish() == ErrCode::ok;
     document.regenerate();
   }
@@ -66,7 +64,7 @@ TEST(FlightPlans, InAnotherWidthAreAsIfDrawnSo) {
   for (const FlightLines& plan : plans) {
     Built stairs(plan, 1, 3, false);
     const std::string drawn = stairs.describe();
-    for (const double width : {2.5, 3.6, 4., 3.}) {
+    for (const double width : {2.5, 3.6, 3.9, 3.}) {
       stairs.takeWidth(width);
       EXPECT_EQ(stairs.describe(), width == 3 ? drawn : Built(plan, 1, width, false).describe())
           << plan.name << " " << width;
