@@ -315,7 +315,7 @@ void Regeneration::noteAct() {
 }
 
 PendingWork& Regeneration::addWork() {
-  m_pending.isOfGivenValues = m_isGiving && hasOnlyGivenValues();
+  m_pending.givenTo = hasOnlyValuesOf(m_givingTo) ? m_givingTo : nullptr;
   return m_pending;
 }
 

@@ -27,7 +27,7 @@ struct PendingWork {
   std::vector<std::shared_ptr<AfterExecutionCallback>> callbacks;
   std::set<ElementId> deferredDeletions;
   std::set<StepKey> leftOver;
-  bool isOfGivenValues = false;  // all of it
+  const ARuntimeClass* givenTo = nullptr;  // all of it comes from values that were given to elements of this class
 
   bool isEmpty() const;
   void touch(const Atom& atom);
@@ -85,9 +85,11 @@ class Regeneration {
   bool hasPendingWork() const { return !m_pending.isEmpty(); }
   const PendingWork& pendingWork() const { return m_pending; }
   void setPendingWork(PendingWork pending) { m_pending = std::move(pending); }
-  // While a value is given (see GivenValue in Command.h), what it leaves to do is marked so.
-  bool& isGiving() { return m_isGiving; }
-  bool hasOnlyGivenValues() const { return m_pending.isEmpty() || m_pending.isOfGivenValues; }
+  // While a value is given to an element of a class (see GivenValue in Command.h), what it leaves to do is marked so.
+  const ARuntimeClass*& givingTo() { return m_givingTo; }
+  bool hasOnlyValuesOf(const ARuntimeClass* elementClass) const {
+    return m_pending.isEmpty() || m_pending.givenTo == elementClass;
+  }
   bool isNew(ElementId id) const { return m_pending.queued.contains(id); }  // and serves nobody yet
   RegenStepRepository& repository();
 
@@ -131,7 +133,7 @@ class Regeneration {
   RegenTrace m_trace;
   Breakdown m_breakdown;
   bool m_askEverything = false;
-  bool m_isGiving = false;
+  const ARuntimeClass* m_givingTo = nullptr;
   int m_depth = 0;           // calls of `regenerate` that run, one in another's callback
   int m_numRounds = 0;       // ever
   Round* m_round = nullptr;  // whose steps run
