@@ -64,7 +64,7 @@ std::optional<RailEdgeCuts::RisingCurve> makeRisingCurve(const PlanRail::Edges& 
 
 }  // namespace
 
-// The turns of a helix differ in height only.
+// The turns of a helix differ in height only, and so do flights above each other: the distance is that in space.
 CurveNearest RailEdgeCuts::RisingCurve::findFootInPlan(const XYZ& point) const {
   const GCurve &plan = *pair.first->first(), &rising = *pair.second->first();
   CurveNearest foot = rising.closestPoint(point, false);
@@ -73,7 +73,7 @@ CurveNearest RailEdgeCuts::RisingCurve::findFootInPlan(const XYZ& point) const {
     foot.param = std::lerp(rising.getEndParam(0), rising.getEndParam(1), at);
     foot.point = rising.evaluate(foot.param);
   }
-  foot.distance = vecLength2d(foot.point - point);
+  foot.distance = vecDist(foot.point, point);
   return foot;
 }
 

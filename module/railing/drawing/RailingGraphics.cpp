@@ -24,20 +24,20 @@
 
 namespace {
 
-// Next to a cut mark its line decides, elsewhere the height.
+// On a run that the mark crosses its line decides, next to it, and elsewhere the height. The runs of a stairs follow
+// each other upwards, so the height of a foot tells its run.
 bool standsBelowCut(const RailingCutLevelParams& side, double riserHeight, const XYZ& foot) {
   constexpr double risersAlongMark = 4, anyLength = 0.001;
   const bool isLower = foot.z <= side.railHeight;
   if (std::abs(foot.z - side.railHeight) > risersAlongMark * riserHeight) return isLower;
-  const auto distanceTo = [&](const Owner<StairsRunCutLines>& run) {
-    const CurveLoop* line = run->getCutLines();
-    return line ? vecLength2d(StairsGRepUtils::getMidPoint(*line) - foot) : 1e30;
-  };
-  const auto nearest = std::ranges::min_element(side.cutLoops, {}, distanceTo);
-  if (nearest == side.cutLoops.end() || !(*nearest)->getExtendedCutLines()) return isLower;
+  const auto run = std::ranges::find_if(side.cutLoops, [&](const Owner<StairsRunCutLines>& each) {
+    return each->getExtendedCutLines() && foot.z > each->getRunBottomElevation() + vertexTolerance &&
+           foot.z < each->getRunTopElevation() + vertexTolerance;
+  });
+  if (run == side.cutLoops.end()) return isLower;
   CurveLoop spot;
   spot.append(makeOwner<GLine>(foot, foot + XYZ(anyLength, 0, 0)));
-  return liesBeforeCutLine(*(*nearest)->getExtendedCutLines(), spot).value_or(isLower);
+  return liesBeforeCutLine(*(*run)->getExtendedCutLines(), spot).value_or(isLower);
 }
 
 // Both sides of the cut mark of its stairs, each an instance of the symbol with graphics of its own.

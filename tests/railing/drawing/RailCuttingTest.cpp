@@ -43,9 +43,12 @@ class RailCuttingTest : public ShapedRunsTest {
   }
 
   Owner<GGroup> drawRail(int location, bool flipped, double cutHeight) {
-    edit([&] { plan->setViewRange({.topClip = 20, .cutPlane = cutHeight}); });
     CurveLoop sketch = inPlan(*stairs->getStairsRailingPaths()[location]);
     if (flipped) sketch.flip();
+    return drawRail(sketch, cutHeight);
+  }
+  Owner<GGroup> drawRail(const CurveLoop& sketch, double cutHeight) {
+    edit([&] { plan->setViewRange({.topClip = 20, .cutPlane = cutHeight}); });
     const CurveLoop path = layOn(*stairs, sketch);
     GeomIdCounter ids;
     GeomGenerator generator;
@@ -132,6 +135,22 @@ TEST_F(RailCuttingTest, NothingIsDrawnBetweenTheLinesOfADoubleMark) {
     markType().setExtensionDistanceToBoundary(0);
   });
   expectRailsBreakAtTheMark({2.2, 7.2});
+}
+
+// One edge of the rail ends before the line, the other one behind it, over the first flight.
+TEST_F(RailCuttingTest, ARailThatEndsWithinTheMarkIsCutOnItsOwnFlight) {
+  const ElementId first = addRun({0, 0, 0}, {9, 0, 0}).getId(), second = addRun({9, 4, 5}, {0, 4, 5}).getId(),
+                  third = addRun({0, 0, 10}, {9, 0, 10}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
+  edit([&] { StairsLanding::createAutomaticLanding(&document, second, third); });
+  finish();
+  for (double end = 0.1; end < 2; end += 0.03) {
+    const Owner<GGroup> rail =
+        drawRail(polyline({{0, 1.5, 0}, {9, 1.5, 0}, {9, 2.5, 0}, {0, 2.5, 0}, {0, 1.5, 0}, {end, 1.5, 0}}), 10.5);
+    const CurveLoop overhead = curvesOfStyle(*rail, dashed);
+    for (const Owner<GCurve>& curve : overhead.getCurveArray())
+      EXPECT_GT(std::min(curve->getEnd(0).z, curve->getEnd(1).z), 12) << end << " " << show(curve->getEnd(0));
+  }
 }
 
 TEST_F(RailCuttingTest, RailsOfASpiralBreakAtTheMark) {

@@ -96,7 +96,7 @@ TEST_F(RailingViewsTest, PlansOfAUShapeBreakWithTheStairsAndChangeNothing) {
 TEST_F(RailingViewsTest, BalustersStandBeforeTheMark) {
   addUShape();
   finish();
-  for (const double cutHeight : {1.7, 3.2, 4.3, 7.2, 8.9}) {
+  for (const double cutHeight : {1.7, 3.2, 4.3, 4.7, 5.2, 5.7, 7.2, 8.9}) {
     setCutHeight(*plan, cutHeight);
     const CurveLoop& mark =
         *stairs->getOrCreateCachedCutMarkInfo(*plan)->getCutMarkInfos().begin()->second.getPrimaryCutLine();
