@@ -51,7 +51,9 @@ std::unique_ptr<ADocument> build(const Design& design) {
     storey = {document.addElement(makeOwner<Level>(&document, elevation)),
               document.addElement(makeOwner<Level>(&document, elevation + design.height))};
   });
-  (design.element == Design::Stairs ? addStairs : addOlderStairs)(document, design, storey);
+  if (!design.flights.empty())
+    (design.element == Design::Stairs ? addStairs : addOlderStairs)(document, design, storey);
+  for (const DrawnRailing& railing : design.drawnRailings) addRailing(document, railing, design.place, storey);
   if (design.railing.isSingle) deleteRightRailing(document, design);
   return owned;
 }

@@ -30,3 +30,4 @@ void setOlderTypes(ADocument& document, const Design& design);
 void addRailingTypes(ADocument& document, const Design& design);
 void addStairs(ADocument& document, const Design& design, const Storey& storey);
 void addOlderStairs(ADocument& document, const Design& design, const Storey& storey);  // or a ramp
+void addRailing(ADocument& document, const DrawnRailing& railing, const Place& place, const Storey& storey);

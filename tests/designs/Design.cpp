@@ -11,6 +11,11 @@ Trf Place::trf() const {
   return {.x = ahead, .y = left * (isMirrored ? -1 : 1), .origin = origin};
 }
 
+XYZ Place::round(const XYZ& point) const {
+  if (roundedTo == 0) return point;
+  return {std::round(point.x / roundedTo) * roundedTo, std::round(point.y / roundedTo) * roundedTo, point.z};
+}
+
 namespace {
 
 double inDegrees(double angle) { return angle * 180 / pi; }
@@ -25,6 +30,7 @@ void tell(std::ostream& text, const Construction& with) {
   if (with.left || with.right || with.numMiddleSupports)
     text << "\n  " << supports[with.left] << " on the left, " << supports[with.right] << " on the right, "
          << with.numMiddleSupports << " carriages between, " << with.supportWidth << " x " << with.supportDepth;
+  if (with.measuresWindersByNosings) text << ", winders measured by nosing lines";
   if (with.left == Construction::Carriage || with.right == Construction::Carriage)
     text << ", carriages " << with.carriageInset << " from the edge";
   text << "\n";
@@ -36,29 +42,41 @@ void tell(std::ostream& text, const Railing& railing) {
   if (railing.balustersPerTread > 0) text << ", or " << railing.balustersPerTread << " a tread";
   text << (railing.hasPosts ? ", posts" : "") << (railing.hasHandRail ? ", hand rails" : "");
   text << (railing.isSingle ? ", only on the left" : "");
+  if (railing.secondSpacing > 0) text << ", others after " << railing.secondSpacing;
   if (railing.cornerRadius > 0) text << ", corners of radius " << railing.cornerRadius;
   text << "\n";
 }
 
+void tell(std::ostream& text, const XYZ& at) { text << "(" << at.x << ", " << at.y << ")"; }
+
+void tell(std::ostream& text, const std::vector<Stretch>& stretches) {
+  for (const Stretch& stretch : stretches) {
+    if (stretch.through) text << "round through ", tell(text, *stretch.through), text << " to ";
+    tell(text, stretch.to);
+    text << (&stretch == &stretches.back() ? "\n" : " ");
+  }
+}
+
+void tell(std::ostream& text, const DrawnRailing& railing) {
+  static constexpr const char* hosts[] = {"storey", "whole stairs", "flight or landing there"};
+  text << "  railing drawn " << (railing.isOnLanding ? "before" : "on") << " flight " << railing.flight
+       << ", hosted by the " << hosts[railing.host] << ": ";
+  tell(text, railing.path);
+}
+
 void tell(std::ostream& text, const Flight& flight) {
   static constexpr const char* kinds[] = {"straight", "round", "L winder", "U winder", "drawn", "drawn", "drawn round"};
-  const auto point = [&](const XYZ& at) { text << "(" << at.x << ", " << at.y << ")"; };
-  if (!flight.landing.empty()) text << "  drawn landing ";
-  for (const Stretch& stretch : flight.landing) {
-    if (stretch.through) text << "round through ", point(*stretch.through), text << " to ";
-    point(stretch.to);
-    text << (&stretch == &flight.landing.back() ? "\n" : " ");
-  }
+  if (!flight.landing.empty()) text << "  drawn landing ", tell(text, flight.landing);
   text << "  " << kinds[flight.kind] << " flight, " << flight.numRisers << " risers"
        << (flight.beginsWithRiser ? "" : ", begins with a tread") << (flight.endsWithRiser ? "" : ", ends with a tread")
        << ", " << flight.length << " long, " << flight.width << " wide";
   if (flight.widening != 0) text << " and " << flight.widening << " wider at its top";
-  text << ", from ";
-  point(flight.start);
+  text << (flight.isPlacedByTop ? ", up to " : ", from ");
+  tell(text, flight.start);
   text << " towards " << inDegrees(flight.heading) << " degrees";
   if (flight.kind != Flight::Straight && flight.kind != Flight::Flaring)
     text << ", turns " << (flight.turnsLeft ? "left" : "right");
-  if (flight.bend > 0) text << " by " << inDegrees(flight.bend) << " degrees in its middle";
+  if (flight.bend > 0) text << " by " << inDegrees(flight.bend) << " degrees";
   if (flight.radius > 0) text << ", radius " << flight.radius;
   if (flight.innerFillet > 0) text << ", inner fillet " << flight.innerFillet;
   if (flight.isSinglePoint) text << ", treads to one point";
@@ -73,10 +91,13 @@ std::string Design::inWords() const {
   text.precision(10);
   text << shape << (isMetric ? " (metric)" : "") << ": " << numRisers << " risers over " << height << " ft, treads "
        << treadDepth << " deep\n  at (" << place.origin.x << ", " << place.origin.y << ", " << place.origin.z
-       << "), turned by " << inDegrees(place.turn) << " degrees" << (place.isMirrored ? ", mirrored" : "") << "\n";
+       << "), turned by " << inDegrees(place.turn) << " degrees" << (place.isMirrored ? ", mirrored" : "");
+  if (place.roundedTo > 0) text << ", rounded to " << place.roundedTo * metresPerFoot * 1000 << " mm";
+  text << "\n";
   tell(text, construction);
   tell(text, railing);
   for (const Flight& flight : flights) tell(text, flight);
+  for (const DrawnRailing& each : drawnRailings) tell(text, each);
   return text.str();
 }
 

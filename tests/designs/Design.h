@@ -14,8 +14,11 @@ struct Place {
   XYZ origin;  // its height is that of the lower level
   double turn = 0;
   bool isMirrored = false;
+  double roundedTo = 0;  // in plan, drawn points have whole multiples of it as coordinates; 0: exact ones
 
   Trf trf() const;
+  XYZ draw(const XYZ& pointOfDesign) const { return round(trf().transformPoint(pointOfDesign)); }
+  XYZ round(const XYZ& point) const;
 };
 
 // A piece of an outline, which goes on to the point, on a line or on an arc through another one.
@@ -37,9 +40,10 @@ struct Flight {
   bool turnsLeft = true;         // the kinds that turn
   double radius = 0;             // of the centre line of a round one
   double widening = 0;           // of a flaring one, from its foot to its top
-  double bend = 0;               // the angle in the middle of a bent one
+  double bend = 0;               // the angle in the middle of a bent one, and at each corner of a winder
   double innerFillet = 0;        // of a winder; 0 for a sharp corner
   bool isSinglePoint = false;    // all treads at a winder's corner taper to one point
+  bool isPlacedByTop = false;    // a winder, whose start and heading are those of its last riser line
   int movedRiser = -1;           // of an older one: the user moved this riser line up the flight, by hand
   double movedBy = 0;
   std::vector<Stretch> landing;  // the drawn landing that leads to it; none: the system lays one out
@@ -60,6 +64,7 @@ struct Construction {
   int numMiddleSupports = 0;
   double supportWidth = 0, supportDepth = 0;  // of the section
   double carriageInset = 0;                   // from the edge of the flight
+  bool measuresWindersByNosings = false;
 };
 
 struct Railing {
@@ -67,12 +72,22 @@ struct Railing {
   double height = 0, balusterSpacing = 0;
   int balustersPerTread = 0;  // 0: the spacing counts
   bool hasPosts = false, hasHandRail = false;
-  double cornerRadius = 0;  // of the top rail; 0 for a mitre
-  bool isSingle = false;    // the one on the right was deleted
+  double cornerRadius = 0;   // of the top rail; 0 for a mitre
+  bool isSingle = false;     // the one on the right was deleted
+  double secondSpacing = 0;  // of the balusters of another kind that alternate with the others; 0: there are none
+};
+
+// One that somebody draws, in place of those that a stairs gets by itself.
+struct DrawnRailing {
+  enum Host { Storey, WholeStairs, FlightOrLanding };
+  Host host = Storey;
+  int flight = 0;            // on which it is drawn
+  bool isOnLanding = false;  // that which leads to the flight
+  std::vector<Stretch> path;
 };
 
 struct Design {
-  enum Element { Stairs, OlderStairs, Ramp };
+  enum Element { Stairs, OlderStairs, Ramp, RailingsOnly };
 
   std::string shape;
   Element element = Stairs;
@@ -84,6 +99,7 @@ struct Design {
   Construction construction;
   Railing railing;
   std::vector<Flight> flights;  // with a landing between each two
+  std::vector<DrawnRailing> drawnRailings;
 
   std::string inWords() const;
 };

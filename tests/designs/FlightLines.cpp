@@ -43,9 +43,27 @@ XYZ pointAt(const CurveLoop& line, double share) {
   return {};
 }
 
+CurveLoop drawLoop(const CurveLoop& loop, const Place& place) {
+  CurveLoop drawn;
+  for (const Owner<GCurve>& curve : loop.getCurveArray()) drawn.append(drawCurve(*curve, place));
+  drawn.updateOpenStatus();
+  return drawn;
+}
+
 }  // namespace
 
-FlightLines drawFlight(const Flight& flight, const Trf& place) {
+Owner<GCurve> drawCurve(const GCurve& curve, const Place& place) {
+  if (place.roundedTo == 0) {
+    Owner<GCurve> exact = curve.copy();
+    exact->transform(place.trf());
+    return exact;
+  }
+  const auto at = [&](double share) { return place.draw(curve.evaluate(share, true)); };
+  if (curve.curveType() == CurveType::Line) return makeOwner<GLine>(at(0), at(1));
+  return GArc::create3PntArc(at(0), at(0.5), at(1));
+}
+
+FlightLines drawFlight(const Flight& flight, const Place& place) {
   const auto halfWidth = [&](double along) { return (flight.width + flight.widening * along) / 2; };
   FlightLines lines{.path = drawBeside(flight, [](double) { return 0; }),
                     .left = drawBeside(flight, halfWidth),
@@ -54,22 +72,28 @@ FlightLines drawFlight(const Flight& flight, const Trf& place) {
     const double share = i / (flight.numRisers - 1.) + (i == flight.movedRiser ? flight.movedBy / flight.length : 0);
     lines.risers.append(makeOwner<GLine>(pointAt(lines.left, share), pointAt(lines.right, share)));
   }
-  for (CurveLoop* loop : {&lines.path, &lines.left, &lines.right}) loop->transformLoop(place);
-  for (Owner<GCurve>& riser : lines.risers) riser->transform(place);
+  for (CurveLoop* loop : {&lines.path, &lines.left, &lines.right}) *loop = drawLoop(*loop, place);
+  for (Owner<GCurve>& riser : lines.risers) riser = drawCurve(*riser, place);
   return lines;
 }
 
-CurveLoop drawOutline(const std::vector<Stretch>& outline, const Trf& place) {
+static CurveLoop drawStretches(XYZ from, std::span<const Stretch> stretches, const Place& place) {
   CurveLoop loop;
-  XYZ from = outline.back().to;
-  for (const Stretch& stretch : outline) {
+  for (const Stretch& stretch : stretches) {
     if (stretch.through)
-      loop.append(GArc::create3PntArc(from, *stretch.through, stretch.to));
+      loop.append(drawCurve(*GArc::create3PntArc(from, *stretch.through, stretch.to), place));
     else
-      loop.append(makeOwner<GLine>(from, stretch.to));
+      loop.append(drawCurve(GLine(from, stretch.to), place));
     from = stretch.to;
   }
   loop.updateOpenStatus();
-  loop.transformLoop(place);
   return loop;
+}
+
+CurveLoop drawOutline(const std::vector<Stretch>& outline, const Place& place) {
+  return drawStretches(outline.back().to, outline, place);
+}
+
+CurveLoop drawPath(const std::vector<Stretch>& path, const Place& place) {
+  return drawStretches(path.front().to, std::span(path).subspan(1), place);
 }

@@ -7,6 +7,10 @@ struct FlightLines {
   CurveLoop path, left, right;
   OwnerArr<GCurve> risers;  // from the left to the right
 };
-FlightLines drawFlight(const Flight& flight, const Trf& place);
+FlightLines drawFlight(const Flight& flight, const Place& place);
 
-CurveLoop drawOutline(const std::vector<Stretch>& outline, const Trf& place);
+CurveLoop drawOutline(const std::vector<Stretch>& outline, const Place& place);
+CurveLoop drawPath(const std::vector<Stretch>& path, const Place& place);  // from its first point to its last one
+
+// A line or an arc of the design.
+Owner<GCurve> drawCurve(const GCurve& curve, const Place& place);

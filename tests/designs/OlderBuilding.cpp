@@ -40,7 +40,7 @@ void setSizes(RampAttributes& type, const Design& design) {
 }
 
 // A run by its centre line, as the tool does, or all its lines.
-void drawInto(const StairsSketcher& sketcher, const Flight& flight, const Trf& place) {
+void drawInto(const StairsSketcher& sketcher, const Flight& flight, const Place& place) {
   const FlightLines lines = drawFlight(flight, place);
   if (flight.kind != Flight::Bent) {
     sketcher.run(*lines.path.first());
@@ -51,7 +51,7 @@ void drawInto(const StairsSketcher& sketcher, const Flight& flight, const Trf& p
   for (const Owner<GCurve>& riser : lines.risers) sketcher.draw(StairsCurveData::Riser, *riser);
 }
 
-void moveRiserLine(const Stairs_Legacy& stairs, const Flight& flight, const Trf& place) {
+void moveRiserLine(const Stairs_Legacy& stairs, const Flight& flight, const Place& place) {
   Flight before = flight;
   before.movedBy = 0;
   const auto lineOf = [&](const Flight& each) {
@@ -88,7 +88,7 @@ void addOlderStairs(ADocument& document, const Design& design, const Storey& sto
     stairs.setTreadWidth(design.flights.front().width);
     sketch->startEditing();
     const StairsSketcher sketcher(stairs);
-    for (const Flight& flight : design.flights) drawInto(sketcher, flight, design.place.trf());
+    for (const Flight& flight : design.flights) drawInto(sketcher, flight, design.place);
     if (sketcher.finish() != ErrCode::ok) throw RefusedDesign("the sketch cannot be finished");
   });
   for (const Flight& flight : design.flights)
@@ -96,7 +96,7 @@ void addOlderStairs(ADocument& document, const Design& design, const Storey& sto
       edit(document, "riser moved by hand", [&] {
         const Stairs_Legacy& stairs = *document.all<Stairs_Legacy>()[0];
         stairs.getSketch()->startEditing();
-        moveRiserLine(stairs, flight, design.place.trf());
+        moveRiserLine(stairs, flight, design.place);
         if (StairsSketcher(const_cast<Stairs_Legacy&>(stairs)).finish() != ErrCode::ok)
           throw RefusedDesign("the sketch cannot be finished");
       });

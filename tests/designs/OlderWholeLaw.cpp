@@ -12,7 +12,7 @@ namespace {
 
 class OlderInspection {
  public:
-  OlderInspection(const Design& design, const ADocument& document) : m_design(design), m_place(design.place.trf()) {
+  OlderInspection(const Design& design, const ADocument& document) : m_design(design), m_place(design.place) {
     const DBView3d view(const_cast<ADocument*>(&document));
     for (const Stairs_Legacy* stairs : document.all<Stairs_Legacy>())
       std::ranges::move(collectShownBodies(view, *stairs), std::back_inserter(m_bodies));
@@ -105,7 +105,7 @@ class OlderInspection {
   }
 
   const Design& m_design;
-  Trf m_place;
+  const Place& m_place;
   std::vector<ShownBody> m_bodies;
   std::ostringstream m_faults;
 };

@@ -34,8 +34,8 @@ std::string nameKind(const Element& element, const char* things, ElementId categ
 
 XYZ middleOf(const Outline& box) { return (box.getMin() + box.getMax()) / 2; }
 
-bool areAlike(const Outline& a, const Outline& b) {
-  constexpr double nearness = 1e-3;  // feet
+bool areAlike(const Outline& a, const Outline& b, double moved) {
+  const double nearness = 1e-3 + moved;  // feet
   return vecDist(a.getMin(), b.getMin()) < nearness && vecDist(a.getMax(), b.getMax()) < nearness;
 }
 
@@ -68,6 +68,7 @@ Portrait::Portrait(const ADocument& document, const Trf& frame) {
       if (isArrow(line.category)) continue;
       Part& all = lines[line.category];
       all.size += line.curve->exactLengthSlowlyComputed();
+      ++all.numLines;
       all.box.grow(line.curve->computeOwnOutline(toFrame));
       all.aslant.grow(line.curve->computeOwnOutline(toAslant));
     }
@@ -75,13 +76,21 @@ Portrait::Portrait(const ADocument& document, const Trf& frame) {
   }
 }
 
-// A sweep along a helix is made from polynomials.
-bool Portrait::areAlike(const Part& a, const Part& b) {
-  return std::abs(a.size - b.size) < 1e-4 + 1e-4 * std::abs(a.size) && ::areAlike(a.box, b.box) &&
-         ::areAlike(a.aslant, b.aslant);
+// How much the size may change when each point moves by so much: a solid in proportion to its surface, which is no
+// larger than that of its box; a line at both ends, and many lines together as random errors add up.
+double Portrait::findChange(const Part& part, double moved) {
+  if (part.numLines > 0) return 2 * moved * std::sqrt(part.numLines);
+  const XYZ size = part.box.getMax() - part.box.getMin();
+  return 2 * moved * (size.x * size.y + size.y * size.z + size.z * size.x);
 }
 
-std::string Portrait::findDifferences(const Portrait& other) const {
+// A sweep along a helix is made from polynomials.
+bool Portrait::areAlike(const Part& a, const Part& b, double moved) {
+  return std::abs(a.size - b.size) < 1e-4 + 1e-4 * std::abs(a.size) + findChange(a, moved) &&
+         ::areAlike(a.box, b.box, moved) && ::areAlike(a.aslant, b.aslant, moved);
+}
+
+std::string Portrait::findDifferences(const Portrait& other, double moved) const {
   std::ostringstream faults;
   const auto tell = [&](const Part& part) {
     faults << part.size << " from " << show(part.box.getMin()) << " to " << show(part.box.getMax());
@@ -92,7 +101,7 @@ std::string Portrait::findDifferences(const Portrait& other) const {
   for (auto& [kind, pair] : pairs) {
     auto& [here, there] = pair;
     std::erase_if(here, [&](const Part& part) {
-      const auto same = std::ranges::find_if(there, [&](const Part& each) { return areAlike(part, each); });
+      const auto same = std::ranges::find_if(there, [&](const Part& each) { return areAlike(part, each, moved); });
       if (same == there.end()) return false;
       there.erase(same);
       return true;

@@ -1,4 +1,5 @@
 #include "designs/Building.h"
+#include "designs/FlightLines.h"
 #include "fixtures/RailingFamilies.h"
 #include "fixtures/Railings.h"
 #include "railing/type/BalusterInfo.h"
@@ -11,21 +12,23 @@
 
 void addRailingTypes(ADocument& document, const Design& design) {
   const Railing& railing = design.railing;
-  if (!railing.exists) {
+  if (!railing.exists || !design.drawnRailings.empty())
     for (const bool ofRamps : {false, true}) setRailingsTypeForStairs(&document, RailingsTypeChoice::none, ofRamps);
-    return;
-  }
+  if (!railing.exists) return;
   addRailProfile(document, "rail", 0.15);
   const ElementId bar = addBarSymbol(document, FamilySymbol::balusterCategory, "bar", 0.06);
   auto& type = *document.get<BaseRailingAttr>(defaultRailingType(document));
   type.setTopRailHeight(railing.height);
 
-  const auto upright = [&](double space, bool isPost) {
-    return makeOwner<BalusterInfo>(bar, "", BalusterInfo::getReferenceIdForHost(),
+  const auto upright = [&](double space, bool isPost, ElementId family = {}) {
+    return makeOwner<BalusterInfo>(family.isValid() ? family : bar, "", BalusterInfo::getReferenceIdForHost(),
                                    BalusterInfo::getReferenceIdForTopRail(), Arr<double>{space}, 0, 0, 0, isPost);
   };
   type.getBalusterPattern()->removeAllBalusters();
   type.getBalusterPattern()->appendBaluster(upright(railing.balusterSpacing, false));
+  if (railing.secondSpacing > 0)
+    type.getBalusterPattern()->appendBaluster(upright(
+        railing.secondSpacing, false, addBarSymbol(document, FamilySymbol::balusterCategory, "thin bar", 0.03)));
   PostPattern& posts = *type.getPostPattern();
   posts.acquireStartPost(railing.hasPosts ? upright(0, true) : nullptr);
   posts.acquireCornerPost(railing.hasPosts ? upright(0, true) : nullptr);
@@ -47,4 +50,16 @@ void addRailingTypes(ADocument& document, const Design& design) {
     topRail.setDefaultContinuousRailJoinType(RailTypeDefaultJoinOption::Fillet);
     topRail.setFilletRadius(railing.cornerRadius);
   }
+}
+
+void addRailing(ADocument& document, const DrawnRailing& railing, const Place& place, const Storey& storey) {
+  edit(document, "railing", [&] {
+    const CurveLoop path = drawPath(railing.path, place);
+    BaseRailing* made = BaseRailing::create(&document, &path, defaultRailingType(document), storey.ground);
+    if (!made) throw RefusedDesign("no railing");
+    if (railing.host == DrawnRailing::WholeStairs) made->setHostId(document.all<StairsElement>()[0]->getId());
+    if (railing.host == DrawnRailing::FlightOrLanding)
+      made->setHostId(railing.isOnLanding ? document.all<StairsLanding>()[railing.flight - 1]->getId()
+                                          : document.all<StairsRun>()[railing.flight]->getId());
+  });
 }

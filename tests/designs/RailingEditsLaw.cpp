@@ -87,6 +87,7 @@ Arr<Gap> drawFromOtherEnd(BaseRailing& railing, const Design&) {
   reverseCurves(curves);
   CurveLoop path;
   for (Owner<GCurve>& curve : curves) path.append(std::move(curve));
+  if (!BaseRailing::isValidPathForRailing(&path)) return {};  // it passes above itself
   railing.setPath(&path);
   railing.flip();
   return {};

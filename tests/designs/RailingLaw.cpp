@@ -254,7 +254,7 @@ class RailingInspection {
 
   void inspectHeights(const Line& line, const Samples& samples, const std::vector<double>& tops) {
     const Rails& rails = line.rails;
-    const double headroom = isOnStairs(*rails.railing) ? 1e9 : 3;  // other railings may pass under a stairs
+    const double headroom = isOnStairs(*rails.railing) ? 6 : 3;  // other railings may pass under a stairs
     const auto topAt = [&](const Sample& here) {
       const double place = std::clamp(here.position / line.length * std::ssize(samples) - 0.5, 0., samples.size() - 1.);
       const auto before = static_cast<std::size_t>(place), after = std::min(before + 1, samples.size() - 1);

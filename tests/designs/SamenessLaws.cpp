@@ -1,10 +1,12 @@
 #include "designs/SamenessLaws.h"
 
+#include "TolvaneDB/AUnits.h"
 #include "TolvaneDB/MoveElements.h"
 #include "designs/Building.h"
 #include "designs/Detours.h"
 #include "designs/Portrait.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "railing/element/BaseRailing.h"
 #include "stairs/element/StairsElement.h"
 
 namespace {
@@ -13,10 +15,14 @@ std::string tell(const std::string& what, const std::string& differences) {
   return differences.empty() ? "" : what + ":\n" + differences;
 }
 
+// How far rounded points may move what is built on them: the end of a wide riser lies several times farther from its
+// path than a short flight is long.
+double findReachOfRounding(const Design& design) { return 10 * design.place.roundedTo; }
+
 // The design built in another place.
-std::string compareBuilt(const char* what, const Portrait& wanted, const Design& design) {
+std::string compareBuilt(const std::string& what, const Portrait& wanted, const Design& design, double moved) {
   try {
-    return tell(what, wanted.findDifferences({*build(design), design.place.trf()}));
+    return tell(what, wanted.findDifferences({*build(design), design.place.trf()}, moved));
   } catch (const RefusedDesign& refusal) {
     return tell(what, refusal.what());
   }
@@ -28,6 +34,8 @@ std::string compareMoved(const char* what, const Portrait& wanted, const Design&
   ElementIdSet picked;
   for (const auto* stairs : moved->all<StairsElement>()) picked.insert(stairs->getId());
   for (const auto* stairs : moved->all<Stairs_Legacy>()) picked.insert(stairs->getId());
+  for (const auto* railing : moved->all<BaseRailing>())
+    if (!railing->railingHasHost()) picked.insert(railing->getId());
   try {
     edit(*moved, "move", [&] {
       if (transformElements(*moved, picked, motion) != ErrCode::ok) throw RefusedDesign("it cannot be moved");
@@ -50,10 +58,23 @@ std::string findLopsidedness(const Design& design, const ADocument& document) {
   motion.setToRotationAtPoint(design.place.origin, zAxis, 1);
   motion.origin += XYZ(7, -3, 0);
   mirror.setToMirror(design.place.origin, {0.6, 0.8, 0});
-  return compareBuilt("built as its mirror image", wanted, mirrored) +
+  return compareBuilt("built as its mirror image", wanted, mirrored, 2 * findReachOfRounding(design)) +
          compareMoved("moved", wanted, design, document, motion) +
          // A type keeps its sides.
          (hasEqualSides(design) ? compareMoved("mirrored", wanted, design, document, mirror) : "");
+}
+
+std::string findTracesOfRounding(const Design& design, const ADocument& document) {
+  const Portrait wanted(document, design.place.trf());
+  std::string faults;
+  for (const int micrometres : {1, 10, 100}) {
+    Design rounded = design;
+    rounded.place.roundedTo = micrometres / 1e6 / metresPerFoot;
+    rounded.place.turn += std::log10(micrometres) + 1;  // on other axes
+    faults += compareBuilt("rounded to " + std::to_string(micrometres) + " micrometres", wanted, rounded,
+                           findReachOfRounding(design) + findReachOfRounding(rounded));
+  }
+  return faults;
 }
 
 std::string findTracesOfTheWay(const Design& design, const ADocument& document) {

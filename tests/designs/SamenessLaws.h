@@ -4,11 +4,15 @@
 class ADocument;
 struct Design;
 
-// The document holds the design. Both build it again in another way and answer which solids have other volumes, a line
+// The document holds the design. They build it again in another way and answer which solids have other volumes, a line
 // for each; empty when all is well.
 
 // Place and sense do not matter: it is the same when it is moved and turned, and built as its mirror image.
 std::string findLopsidedness(const Design& design, const ADocument& document);
+
+// Drawings are as exact as drawings are: it is the same when its drawn points are rounded, on any axis, within what
+// that can explain.
+std::string findTracesOfRounding(const Design& design, const ADocument& document);
 
 // The way there does not matter: it is the same when it is saved and loaded, and edited to this design from another.
 std::string findTracesOfTheWay(const Design& design, const ADocument& document);

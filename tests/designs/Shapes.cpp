@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "Tarvek/Numbers.h"
+#include "Tarvek/Outline.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/AUnits.h"
 #include "designs/Design.h"
@@ -32,15 +33,17 @@ class Walk {
       next.endsWithRiser = !m_dice.oneIn(6);
     }
     next.length = (m_design.element == Design::Ramp ? numRisers : next.numTreads()) * m_design.treadDepth;
-    m_place += ahead() * next.length;
+    if (kind == Flight::Straight) m_place += ahead() * next.length;
     return next;
   }
+  void setWidth(double width) { m_width = width; }  // before the first flight
   // Over a landing, to the left for positive angles. Its inner edge leads so far ahead, then so far on in the new
   // direction; a stairs that turns back has a well.
-  void turn(double angle, double before, double after, double well = 0) {
+  void turn(double angle, double before, double after, double well = 0, double nextWidth = 0) {
     const double side = angle < 0 ? -1 : 1;
     const XYZ innerCorner = m_place + left() * (side * (m_width / 2 + well)) + ahead() * before;
     m_heading += angle;
+    if (nextWidth > 0) m_width = nextWidth;
     m_place = innerCorner + ahead() * after - left() * (side * m_width / 2);
   }
   XYZ at(double along, double across) const { return m_place + ahead() * along + left() * across; }
@@ -103,6 +106,54 @@ void drawThreeFlights(Design& design, Dice& dice) {
   }
 }
 
+void drawClosedU(Design& design, Dice& dice) {
+  Walk walk(design, dice);
+  const int first = design.numRisers / 2 + dice.pick(5) - 2;
+  walk.flight(first);
+  walk.turn(anySide(dice) * pi, 0, 0);
+  walk.flight(design.numRisers - first);
+}
+
+// Each flight turns back on the same side, so every second one lies above another.
+void drawStacked(Design& design, Dice& dice) {
+  const int numFlights = 3 + dice.pick(3), each = 7 + dice.pick(3), side = anySide(dice);
+  design.numRisers = numFlights * each + dice.pick(3);
+  design.height = design.numRisers * dice.metres(0.16, 0.19);
+  Walk walk(design, dice);
+  const double well = anyGap(dice);
+  for (int i = 1; i < numFlights; ++i) {
+    walk.flight(each);
+    walk.turn(side * pi, 0, 0, well);
+  }
+  walk.flight(design.numRisers - each * (numFlights - 1));
+}
+
+// -- Flights of different kinds and widths
+
+double roundRadius(const Flight& flight, Dice& dice) {
+  // From a thin post to a wide well, and not so far round that heads meet the treads above.
+  const double well = dice.metres(0.05, dice.oneIn(2) ? 0.3 : 2);
+  return std::max(well + flight.width / 2, flight.length / (3 * pi) * 1.01);
+}
+
+void drawMixed(Design& design, Dice& dice) {
+  Walk walk(design, dice);
+  const auto widthOf = [&](Flight::Kind kind) { return dice.metres(0.8, kind == Flight::LWinder ? 1.2 : 1.6); };
+  const auto lower = dice.oneOf({Flight::Straight, Flight::Straight, Flight::LWinder}),
+             upper = dice.oneOf({Flight::Straight, Flight::Round, Flight::LWinder});
+  const int most = lower == upper ? design.numRisers / 2 : design.numRisers / 3,
+            first = lower == Flight::LWinder ? design.numRisers - most : most;
+  walk.setWidth(widthOf(lower));
+  walk.flight(first, lower).isPlacedByTop = lower == Flight::LWinder;
+  const double width = widthOf(upper);
+  if (dice.oneIn(2))
+    walk.turn(0, dice.metres(0.8, 2), 0, 0, width);
+  else
+    walk.turn(anySide(dice) * pi / 2, anyGap(dice), anyGap(dice), 0, width);
+  Flight& last = walk.flight(design.numRisers - first, upper);
+  if (upper == Flight::Round) last.radius = roundRadius(last, dice);
+}
+
 // -- Drawn landings
 
 void drawFlaringLanding(Design& design, Dice& dice) {
@@ -130,12 +181,6 @@ void drawHalfRoundLanding(Design& design, Dice& dice) {
 
 // -- Single flights that turn or widen
 
-double roundRadius(const Flight& flight, Dice& dice) {
-  // From a thin post to a wide well, and not so far round that heads meet the treads above.
-  const double well = dice.metres(0.05, dice.oneIn(2) ? 0.3 : 2);
-  return std::max(well + flight.width / 2, flight.length / (3 * pi) * 1.01);
-}
-
 void drawSpiral(Design& design, Dice& dice) {
   Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::Round);
   flight.radius = roundRadius(flight, dice);
@@ -160,6 +205,31 @@ void drawWinder(Design& design, Dice& dice, Flight::Kind kind) {
 void drawLWinder(Design& design, Dice& dice) { drawWinder(design, dice, Flight::LWinder); }
 void drawUWinder(Design& design, Dice& dice) { drawWinder(design, dice, Flight::UWinder); }
 
+// It turns by other angles than a right one.
+void drawAngledWinder(Design& design, Dice& dice) {
+  const auto kind = dice.oneIn(2) ? Flight::LWinder : Flight::UWinder;
+  drawWinder(design, dice, kind);
+  const double most = kind == Flight::LWinder ? 135 : 90;
+  design.flights[0].bend = (dice.oneIn(2) ? dice.oneOf({45., 60., 75.}) : dice.between(45, most)) * pi / 180;
+  design.flights[0].innerFillet = 0;
+}
+
+// A straight flight leads to a winder, or from it.
+void drawWinderByNosings(Design& design, Dice& dice) {
+  design.construction.measuresWindersByNosings = true;
+  design.construction.nosing = std::max(design.construction.nosing, dice.metres(0.01, 0.04));
+  Walk walk(design, dice);
+  walk.setWidth(dice.metres(0.8, 1.2));
+  const int straight = 3 + dice.pick(design.numRisers / 3 - 2);
+  const bool isFirst = dice.oneIn(2);
+  if (isFirst)
+    walk.flight(straight);
+  else
+    walk.flight(design.numRisers - straight, Flight::LWinder).isPlacedByTop = true;
+  walk.turn(0, dice.metres(0.8, 1.5), 0);
+  isFirst ? walk.flight(design.numRisers - straight, Flight::LWinder) : walk.flight(straight);
+}
+
 void drawFlaring(Design& design, Dice& dice) {
   Walk(design, dice).flight(design.numRisers, Flight::Flaring).widening = dice.metres(-0.5, 0.5);
 }
@@ -174,11 +244,113 @@ void drawCurved(Design& design, Dice& dice) {
   flight.radius = std::max(flight.width / 2 + dice.metres(0.5, 4), flight.length / 5);  // lines do not cross
 }
 
+// -- Railings
+
+void drawTwoBalusters(Design& design, Dice& dice) {
+  dice.oneIn(2) ? drawL(design, dice) : drawU(design, dice);
+  design.railing.exists = true;
+  design.railing.balustersPerTread = 0;
+  design.railing.secondSpacing = dice.metres(0.05, 0.3);
+}
+
+// Somebody draws a railing by hand along a flight, or along the outer edges of a landing where the stairs turns back.
+void drawDrawnRailing(Design& design, Dice& dice) {
+  constexpr double byHand = 0.002;  // feet, which nobody sees
+  dice.oneOf({drawStraight, drawL, drawU, drawStacked, drawStacked})(design, dice);
+  design.railing.exists = true;
+  DrawnRailing railing;
+  railing.flight = dice.pick(std::ssize(design.flights));
+  const Flight& flight = design.flights[static_cast<std::size_t>(railing.flight)];
+  const XYZ ahead(std::cos(flight.heading), std::sin(flight.heading), 0), left(-ahead.y, ahead.x, 0);
+  const auto at = [&](double along, double across) { return Stretch{flight.start + ahead * along + left * across}; };
+  const double inset = dice.oneIn(2) ? 0 : dice.metres(0, 0.1), edge = flight.width / 2;
+  const Flight* before = railing.flight > 0 ? &flight - 1 : nullptr;
+  const bool turnsBack = before && vecDot(ahead, XYZ(std::cos(before->heading), std::sin(before->heading), 0)) < -0.9;
+  if (turnsBack && dice.oneIn(2)) {
+    railing.isOnLanding = true;
+    const XYZ over = before->start - flight.start;
+    const double other = vecDot(over, left), side = other > 0 ? 1 : -1, depth = flight.width - inset;
+    railing.path = {at(0, -side * (edge - inset)), at(-depth, -side * (edge - inset)),
+                    at(-depth, other + side * (edge - inset)), at(0, other + side * (edge - inset))};
+  } else {
+    const double side = anySide(dice);
+    const auto aside = [&] { return inset + (dice.oneIn(2) ? 0 : dice.between(-byHand, byHand)); };
+    railing.path = {at(0, side * (edge - aside())), at(flight.length, side * (edge - aside()))};
+  }
+  railing.host = dice.oneIn(3) ? DrawnRailing::WholeStairs : DrawnRailing::FlightOrLanding;
+  design.drawnRailings = {railing};
+}
+
+// On the ground, without a stairs: it turns, goes straight on and follows an arc.
+void drawFreeRailing(Design& design, Dice& dice) {
+  design.element = Design::RailingsOnly;
+  design.railing.exists = true;
+  XYZ place;
+  double heading = 0;
+  DrawnRailing railing{.path = {{place}}};
+  for (int rest = 2 + dice.pick(4); rest > 0; --rest) {
+    const double length = dice.metres(0.5, 4);
+    const XYZ ahead(std::cos(heading), std::sin(heading), 0), left(-ahead.y, ahead.x, 0);
+    if (dice.oneIn(4)) {
+      const double side = anySide(dice);  // a quarter of a circle
+      const XYZ centre = place + left * (side * length);
+      railing.path.push_back({centre + ahead * length, centre + (ahead - left * side) * (length / std::sqrt(2))});
+      heading += side * pi / 2;
+    } else {
+      railing.path.push_back({place + ahead * length});
+    }
+    place = railing.path.back().to;
+    heading += dice.oneOf({0., 0., pi / 6, -pi / 4, pi / 2, -pi / 2});
+  }
+  design.drawnRailings = {railing};
+}
+
 // -- Older stairs and ramps, in the shapes of the others. A sketch has no room for a second turn.
 
 void drawArc(Design& design, Dice& dice) {
   Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::Round);
   flight.radius = std::max(flight.width / 2 + dice.metres(0.1, 4), flight.length / 5);
+}
+
+// Two to four flights, straight on, round a corner or back, touching or apart. Where they would cross it begins anew.
+void drawWalk(Design& design, Dice& dice) {
+  constexpr double touching = 0.01;
+  const int numFlights = 2 + dice.pick(3);
+  const auto gap = [&] { return dice.oneIn(2) ? 0 : dice.metres(0.05, 1); };
+  for (bool isClear = false; !isClear;) {
+    isClear = true;
+    design.flights.clear();
+    Walk walk(design, dice);
+    std::vector<Outline> taken;
+    Outline space;
+    const auto cover = [&](double ahead) {
+      for (const double side : {-0.5, 0.5}) space.grow(atHeight(walk.at(ahead, side * walk.width()), side));
+    };
+    const auto take = [&] {
+      isClear = isClear &&
+                std::ranges::none_of(taken, [&](const Outline& other) { return other.intersects(space, -touching); });
+      taken.push_back(std::exchange(space, {}));
+    };
+    for (int i = 0; i < numFlights; ++i) {
+      if (i > 0) {
+        const int corners = dice.pick(5) - 2;
+        cover(0);
+        if (std::abs(corners) == 2) cover(walk.width());
+        if (corners == 0)
+          walk.turn(0, dice.metres(0.8, 2), 0);
+        else if (std::abs(corners) == 1)
+          walk.turn(corners * pi / 2, gap(), gap());
+        else
+          walk.turn(corners * pi / 2, 0, 0, gap());
+        cover(0);
+        take();
+      }
+      cover(0);
+      walk.flight(design.numRisers * (i + 1) / numFlights - design.numRisers * i / numFlights);
+      cover(0);
+      take();
+    }
+  }
 }
 
 template <void (*drawShape)(Design&, Dice&)>
@@ -206,23 +378,33 @@ const std::vector<Shape>& allShapes() {
       {"turn", drawTurn},
       {"U", drawU},
       {"three flights", drawThreeFlights},
+      {"closed U", drawClosedU},
+      {"stacked flights", drawStacked},
+      {"mixed flights", drawMixed},
       {"flaring landing", drawFlaringLanding},
       {"half-round landing", drawHalfRoundLanding},
       {"spiral", drawSpiral},
       {"L winder", drawLWinder},
       {"U winder", drawUWinder},
+      {"angled winder", drawAngledWinder},
+      {"winder by nosings", drawWinderByNosings},
       {"flaring run", drawFlaring},
       {"bent run", drawBent},
       {"curved run", drawCurved},
+      {"two balusters", drawTwoBalusters},
+      {"drawn railing", drawDrawnRailing},
+      {"free railing", drawFreeRailing},
       {"older straight", drawOlder<drawStraight>},
       {"older L", drawOlder<drawL>},
       {"older U", drawOlder<drawU>},
       {"older winder", drawOlder<drawCorner>},
       {"older arc", drawOlder<drawArc>},
+      {"older walk", drawOlder<drawWalk>},
       {"straight ramp", drawRamp<drawStraight>},
       {"L ramp", drawRamp<drawL>},
       {"U ramp", drawRamp<drawU>},
       {"round ramp", drawRamp<drawArc>},
+      {"ramp walk", drawRamp<drawWalk>},
   };
   return shapes;
 }
@@ -304,6 +486,6 @@ Design designOf(unsigned seed, const Shape& shape) {
   design.railing = anyRailing(dice);
   shape.draw(design, dice);
   dropCarriagesWithoutRoom(design.construction, design.flights);
-  if (design.element != Design::Stairs) changeByHand(design, dice);
+  if (design.element == Design::OlderStairs || design.element == Design::Ramp) changeByHand(design, dice);
   return design;
 }

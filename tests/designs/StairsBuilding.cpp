@@ -28,7 +28,9 @@ ElementId makeType(ADocument& document, const Design& design) {
   StairsType& type = **std::ranges::find(types, method, &StairsType::getConstructionMethod);
   type.setMaxRiserHeight(design.height / design.numRisers * (1 + 1e-9));
   type.setMinTreadDepth(design.treadDepth);
-  type.setMinRunWidth(design.flights.front().width);
+  type.setMinRunWidth(std::ranges::min(design.flights, {}, &Flight::width).width);
+  if (with.measuresWindersByNosings)
+    type.setWinderStepFrontMeasurement(StairsWinderStepFrontMeasurement::ByNosingLines);
 
   auto& run = *document.get<StairsRunType>(type.getRunTypeId());
   run.setHasTread(with.treadThickness > 0);
@@ -61,19 +63,19 @@ ElementId makeType(ADocument& document, const Design& design) {
 
 class FlightBuilder {
  public:
-  FlightBuilder(const Design& design, const StairsElement& stairs)
-      : m_place(design.place.trf()), m_isMirrored(design.place.isMirrored), m_stairs(stairs) {}
+  FlightBuilder(const Design& design, const StairsElement& stairs) : m_place(design.place), m_stairs(stairs) {}
 
   StairsRun& build(const Flight& flight, double elevation) const {
     ADocument* document = m_stairs.getDocument();
-    const XYZ start = atHeight(m_place.transformPoint(flight.start), elevation);
-    const XYZ ahead = m_place.transformVector({std::cos(flight.heading), std::sin(flight.heading), 0});
-    const bool turnsLeft = flight.turnsLeft != m_isMirrored;
+    const auto draw = [&](const XYZ& point) { return atHeight(m_place.draw(point), elevation); };
+    const XYZ inPlan(std::cos(flight.heading), std::sin(flight.heading), 0);
+    const XYZ start = draw(flight.start), ahead = m_place.trf().transformVector(inPlan);
+    const bool turnsLeft = flight.turnsLeft != m_place.isMirrored;
     const auto centred = StairsRunLocationPathJustification::Center;
     StairsRun* run = nullptr;
     switch (flight.kind) {
       case Flight::Straight: {
-        const GLine path(start, start + ahead * flight.length);
+        const GLine path(start, draw(flight.start + inPlan * flight.length));
         run = StairsRun::createStraightRun(document, m_stairs.getId(), &path, centred);
         break;
       }
@@ -92,6 +94,7 @@ class FlightBuilder {
         run = buildDrawn(flight, elevation);
     }
     if (!run) throw RefusedDesign("no run");
+    if (!run->isSketchedRun() && run->getActualRunWidth() != flight.width) run->setActualRunWidthForAPI(flight.width);
     return *run;
   }
 
@@ -116,19 +119,41 @@ class FlightBuilder {
                                         pointersTo(lines.risers), pointersTo(lines.path.getCurveArray()));
   }
 
+  // Legs of as many treads, with other turns between them.
+  static void bendLegs(OwnerArr<GCurve>& legs, double angle) {
+    for (int i = 1; i < legs.count(); ++i) {
+      const XYZ from = legs[i - 1]->getEnd(1), before = legs[i - 1]->unitTangent(1, true);
+      legs[i] = makeOwner<GLine>(from, from + rotatePtAboutAxis(before, {}, zAxis, angle) * legs[i]->approxLength());
+    }
+  }
+
   // The tool lays the legs out along +Y; here they are turned.
   StairsRun* buildWinder(const Flight& flight, const XYZ& start, const XYZ& ahead, bool turnsLeft) const {
     const auto style = flight.isSinglePoint ? StairsWinderStyle::SinglePoint : StairsWinderStyle::Balanced;
     StairsRun* run = createWinder(m_stairs, start, flight.numRisers, flight.kind == Flight::LWinder ? 2 : 3, turnsLeft,
                                   style, StairsRunLocationPathJustification::Center);
     if (!run) return nullptr;
-    const Trf turn{.x = vecCross(ahead, zAxis), .y = ahead};
-    OwnerArr<GCurve> legs;
-    for (const Owner<GCurve>& leg : run->getWinderRunCell()->getLocationPath()) {
-      legs.append(leg->copy());
-      legs.back()->transform(Trf{.origin = start * -1});
-      legs.back()->transform(turn);
-      legs.back()->transform(Trf{.origin = start});
+    if (run->getActualRunWidth() != flight.width) {
+      run->setActualRunWidthForAPI(flight.width);
+      if (run->createWinderLocationPath(run->getRunHeight(), start, flight.kind == Flight::LWinder, turnsLeft) !=
+          ErrCode::ok)
+        return nullptr;
+    }
+    StairsWinderRunCell& cell = *run->getWinderRunCellFW();
+    if (flight.bend > 0) {
+      OwnerArr<GCurve> legs = copyCurves(cell.getLocationPath());
+      bendLegs(legs, turnsLeft ? flight.bend : -flight.bend);
+      if (cell.roundAndResetLocationPaths(legs, true, flight.numTreads()) != ErrCode::ok) return nullptr;
+    }
+    OwnerArr<GCurve> legs = copyCurves(cell.getLocationPath());
+    const GCurve& fixed = flight.isPlacedByTop ? *legs.back() : *legs.front();
+    const XYZ from = fixed.getEnd(flight.isPlacedByTop), along = fixed.unitTangent(0, true);
+    const double cosine = vecDot(along, ahead), sine = vecCross2d(along, ahead);
+    Trf turn{.x = {cosine, sine, 0}, .y = {-sine, cosine, 0}};
+    turn.origin = start - turn.transformVector(from);
+    for (Owner<GCurve>& leg : legs) {
+      leg->transform(turn);
+      leg = makeOwner<GLine>(m_place.round(leg->getEnd(0)), m_place.round(leg->getEnd(1)));
     }
     if (run->resetWinderLocationPath(legs) != ErrCode::ok) return nullptr;
     StairsWinderPattern& pattern = *run->getWinderRunCellFW()->getWinderPatternForWrite();
@@ -141,14 +166,14 @@ class FlightBuilder {
     return run;
   }
 
-  Trf m_place;
-  bool m_isMirrored;
+  const Place& m_place;
   const StairsElement& m_stairs;
 };
 
 }  // namespace
 
 void setStairsTypes(ADocument& document, const Design& design) {
+  if (design.flights.empty()) return;
   if (design.element != Design::Stairs) return setOlderTypes(document, design);
   StairsUtils::ensureStairsRelatedTypesExist(&document);
   getSymbolIdMgrForWrite(&document)->setDefaultElementTypeId(TypeKinds::stairs.group, makeType(document, design));
