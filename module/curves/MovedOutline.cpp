@@ -1,7 +1,8 @@
 #include "curves/MovedOutline.h"
 
-#include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
+#include "curves/LegacyStairsUtil.h"
 
 namespace {
 
@@ -26,8 +27,9 @@ std::vector<Stretch> takeApart(CurveLoop& outline, const std::vector<bool>& isMo
   return stretches;
 }
 
-bool areLines(const GCurve& a, const GCurve& b) {
-  return a.curveType() == CurveType::Line && b.curveType() == CurveType::Line;
+bool areParallelLines(const GCurve& a, const GCurve& b) {
+  const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
+  return lineA && lineB && findDrawnSense(*lineA, *lineB);
 }
 
 // Lengthens the side up to the edge, so that edges from further on can meet what is added.
@@ -35,7 +37,7 @@ void bringSide(const Stretch& edge, int end, Stretch& side) {
   const GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
   GCurve& nearest = end ? *side.curves.front() : *side.curves.back();
   const int nearEnd = 1 - end;
-  const auto meeting = intersectCurvesNearPnt(last, nearest, nearest.getEnd(nearEnd));
+  const auto meeting = findDrawnCorner(last, nearest, nearest.getEnd(nearEnd));
   const double param = meeting ? nearest.settleParam(meeting->paramB) : nearest.getEndParam(nearEnd);
   if (nearEnd == 0 ? param < nearest.getEndParam(0) : param > nearest.getEndParam(1))
     nearest.setEndParam(nearEnd, param);
@@ -82,10 +84,6 @@ void keepFirst(CurveLoop& outline, const std::vector<const GCurve*>& order) {
       if (outline.getCurve(i) == curve) return outline.shiftCurves(outline.numCurves() - i);
 }
 
-bool areInLine(const GCurve& a, const GCurve& b) {
-  return areLines(a, b) && vecsAreParallelApprox(a.unitTangent(0, true), b.unitTangent(0, true));
-}
-
 bool isArcOrLine(const GCurve& curve) {
   return curve.curveType() == CurveType::Line || curve.curveType() == CurveType::Arc;
 }
@@ -99,6 +97,28 @@ void bendEnd(GCurve& curve, int end, const XYZ& point) {
   curve.setId(id);
 }
 
+// Lets each curve go from its corner to the next one. Sides without length drop out.
+void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline) {
+  for (std::size_t i = corners.size(); i-- > 0;) {
+    GCurve& curve = *outline.getCurve(static_cast<int>(i));
+    const std::array ends{corners[i], corners[(i + 1) % corners.size()]};
+    if (vecDist(ends[0], ends[1]) < almostZero) {
+      outline.remove(static_cast<int>(i));
+      continue;
+    }
+    for (const int end : {0, 1})
+      if (const double gap = vecDist(curve.getEnd(end), ends[end != 0]);
+          gap > almostZero && gap < 2 * drawingTolerance && isArcOrLine(curve))
+        bendEnd(curve, end, ends[end != 0]);
+  }
+}
+
+std::vector<XYZ> cornersOf(const CurveLoop& outline) {
+  std::vector<XYZ> corners;
+  for (const Owner<GCurve>& curve : outline.getCurveArray()) corners.push_back(curve->getEnd(0));
+  return corners;
+}
+
 // Solids that share an edge must not end it at two places that are one to the kernel. So a side gives way to the moved
 // edge beside it, and the curve at its other end takes its place. One that goes on in line with it stays where it is.
 void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& moved, OwnerArr<GCurve>& dropped) {
@@ -108,7 +128,7 @@ void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& mo
     const GCurve& side = *outline.getCurve(i);
     const std::array neighbours{outline.getCurve((i + count - 1) % count), outline.getCurve((i + 1) % count)};
     const auto mayMove = [&](const GCurve* curve) {
-      return isArcOrLine(*curve) && (!isMoved(*curve) || areInLine(*curve, side));
+      return isArcOrLine(*curve) && (!isMoved(*curve) || areParallelLines(*curve, side));
     };
     const auto bent = std::ranges::find_if(neighbours, mayMove);
     if (!side.isTooShort(vertexTolerance) || isMoved(side) || bent == neighbours.end()) {
@@ -163,12 +183,53 @@ bool cutAtCrossing(CurveLoop& outline) {
   return false;
 }
 
+// -- Sides that two outlines share
+
+using Sides = std::vector<Owner<GCurve>>;  // of the neighbours, in the plane of the outline
+
+// The longest of those that run beside the curve; none when the curve lies on it already, or leads away from it.
+const GCurve* findSideToTake(const GCurve& curve, const Sides& sides) {
+  const GCurve* longest = nullptr;
+  double length = 0;
+  for (const Owner<GCurve>& side : sides)
+    for (const CurveOverlap& shared : findDrawnOverlaps(curve, *side, vertexTolerance, true))
+      if (shared.onA.length() > length + almostZero) {
+        length = shared.onA.length();
+        longest = side.get();
+      }
+  double distance = 0;
+  for (const double param : {0., 0.5, 1.})
+    if (longest) distance = std::max(distance, longest->closestPoint(curve.evaluate(param, true), true).distance);
+  return distance > almostZero && distance < drawingTolerance ? longest : nullptr;
+}
+
+void layOnto(const GCurve& side, GCurve& curve) {
+  const auto footOf = [&](double param) { return side.closestPoint(curve.evaluate(param, true), true).point; };
+  if (auto* line = as<GLine>(&curve)) return line->setEnds(footOf(0), footOf(1));
+  const CurveId id = curve.getId();
+  static_cast<GArc&>(curve) = *GArc::create3PntArc(footOf(0), footOf(0.5), footOf(1));
+  curve.setId(id);
+}
+
+// That of a neighbour, else of the two curves, else the nearest place on a neighbour's side.
+XYZ findSharedCorner(const XYZ& corner, const GCurve& before, const GCurve& after, const Sides& sides) {
+  const GCurve* touched = nullptr;
+  for (const Owner<GCurve>& side : sides) {
+    for (const XYZ& end : side->getEnds())
+      if (vecDist(end, corner) < vertexTolerance) return end;
+    if (side->closestPoint(corner, false).distance < vertexTolerance) touched = side.get();
+  }
+  const auto meeting = findDrawnCorner(before, after, corner);
+  if (meeting && vecDist(meeting->point, corner) < 2 * vertexTolerance) return meeting->point;
+  return touched ? touched->closestPoint(corner, false).point : corner;
+}
+
 }  // namespace
 
 SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const> side, int nearEnd) {
   const XYZ from = edge.getEnd(end);
   const GCurve& first = *side.front();
-  if (const auto meeting = intersectCurvesNearPnt(edge, first, first.getEnd(nearEnd))) {
+  if (const auto meeting = findDrawnCorner(edge, first, first.getEnd(nearEnd))) {
     const double onSide = first.settleParam(meeting->paramB);
     const bool isPassed = nearEnd == 0 ? onSide > first.getEndParam(1) : onSide < first.getEndParam(0);
     if (!isPassed) return {0, onSide, meeting->paramA};
@@ -177,7 +238,7 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
     for (int i = 1; i < std::ssize(side); ++i) {
       const GCurve& curve = *side[static_cast<std::size_t>(i)];
       // Along a parallel edge the moved one would only become longer.
-      if (areLines(edge, curve) && !intersectCurvesNearPnt(edge, curve, from)) break;
+      if (areParallelLines(edge, curve)) break;
       const CurveMeetings meetings = intersectCurves(edge, curve, false, true);
       if (meetings.relation != CurveRelation::Points) continue;
       for (std::size_t k = 0; k < meetings.points.size(); ++k) {
@@ -232,29 +293,31 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   keepFirst(outline, order);
   while (cutAtCrossing(outline)) {
   }
+  joinAt(cornersOf(outline), outline);  // sides nearly in line end a hair apart
   outline.updateOpenStatus();
   const bool isInsideOut = areaOf(inPlace) * areaOf(outline.getCurveArray()) < 0;
   return outline.isValid() && !isInsideOut ? ErrCode::ok : ErrCode::curvesDoNotMeet;
 }
 
-void takeCornersOf(const CurveLoop& neighbour, CurveLoop& outline) {
-  std::vector<XYZ> corners;
-  for (const Owner<GCurve>& curve : outline.getCurveArray()) {
-    const XYZ own = curve->getEnd(0);
-    const auto taken = std::ranges::find_if(neighbour.getCurveArray(), [&](const Owner<GCurve>& other) {
-      return vecDist(atHeight(other->getEnd(0), own.z), own) < vertexTolerance;
-    });
-    corners.push_back(taken == neighbour.getCurveArray().end() ? own : atHeight((*taken)->getEnd(0), own.z));
-  }
-  for (std::size_t i = corners.size(); i-- > 0;) {
-    GCurve& curve = *outline.getCurve(static_cast<int>(i));
-    const std::array ends{corners[i], corners[(i + 1) % corners.size()]};
-    if (vecDist(ends[0], ends[1]) < almostZero) {
-      outline.remove(static_cast<int>(i));
-      continue;
+void takeSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outline) {
+  if (outline.isEmpty()) return;
+  Sides sides;
+  for (const CurveLoop* neighbour : neighbours)
+    for (const Owner<GCurve>& side : neighbour->getCurveArray()) {
+      sides.push_back(side->copy());
+      moveCurveToElevation(*sides.back(), outline.first()->getEnd(0).z);
     }
-    for (const int end : {0, 1})
-      if (const XYZ& corner = ends[end != 0]; vecDist(curve.getEnd(end), corner) > almostZero && isArcOrLine(curve))
-        bendEnd(curve, end, corner);
+
+  std::vector<XYZ> corners = cornersOf(outline);
+  for (int i = 0; i < outline.numCurves(); ++i) {
+    GCurve& curve = *outline.getCurve(i);
+    if (const GCurve* side = isArcOrLine(curve) ? findSideToTake(curve, sides) : nullptr) layOnto(*side, curve);
   }
+  const GCurve* before = outline.last();
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    const GCurve* after = outline.getCurve(static_cast<int>(i));
+    corners[i] = findSharedCorner(corners[i], *std::exchange(before, after), *after, sides);
+  }
+
+  joinAt(corners, outline);
 }
