@@ -53,7 +53,7 @@ static const TextTable runAndLandingFailures{
     {"String_Ascendra_PartOfRiserLiesOnBoundaryFailure",
      "A riser runs along a boundary. Let it meet the boundary at one point only."},
     {"String_Ascendra_PathDoesntJoinToBorderRisersFailure",
-     "The stairs path does not reach the first and the last riser. Extend it to both."},
+     "The stairs path does not run from the first riser to the last one. Let it end on both."},
     {"String_Ascendra_RiserIntWithBoundaryMoreThanOnceFailure",
      "A riser meets a boundary more than once. Let it meet each boundary at one point."},
     {"String_Ascendra_RunBottomHigherThanTop",

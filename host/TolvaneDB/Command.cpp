@@ -13,7 +13,11 @@ Err catchUp(ADocument& document) {
   const Regeneration& regeneration = document.regeneration();
   const bool isBetweenOperations = undo.isTransactionOpen() && !undo.isSubTransactionOpen() && !document.isLoading() &&
                                    !regeneration.isRunning() && !regeneration.isNodeRunning();
-  return isBetweenOperations && regeneration.hasPendingWork() ? document.regenerate("catchUp") : ErrCode::ok;
+  if (!isBetweenOperations || !regeneration.hasPendingWork()) return ErrCode::ok;
+  SubTransaction attempt(&document);
+  attempt.start();
+  if (!document.regenerate("catchUp")) attempt.commit();
+  return ErrCode::ok;
 }
 
 Err catchUp(const Element& element) {

@@ -12,8 +12,8 @@ class ElementId;
 
 // Lets the earlier changes of the open transaction take effect. With this begins every public operation that reads or
 // replaces what regeneration derives, such as layouts, paths and elevations. Within a command, a regeneration or a load
-// it does nothing: what belongs together there takes effect together. Errors of the elements wait for the commit, for
-// a later change may mend them.
+// it does nothing: what belongs together there takes effect together. When it fails, it has not happened: the work
+// waits for a later change, which may mend it, and the commit judges the end.
 Err catchUp(ADocument& document);
 Err catchUp(const Element& element);  // fails also when the element is gone afterwards
 // For levels and types, on which much rests: those of one class that change one after another take effect together.

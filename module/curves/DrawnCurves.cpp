@@ -60,6 +60,10 @@ int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after) {
 
 bool coincideInPlan(const XYZ& a, const XYZ& b) { return vecLength2d(b - a) < vertexTolerance; }
 
+bool isUprightLine(const GCurve& curve) {
+  return as<GLine>(&curve) && coincideInPlan(curve.getEnd(0), curve.getEnd(1));
+}
+
 std::optional<CurveMeeting> findDrawnCorner(const GCurve& a, const GCurve& b, const XYZ& point) {
   const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
   if ((lineA && lineB && findDrawnSense(*lineA, *lineB)) || areOnOneCircle(a, b)) return {};

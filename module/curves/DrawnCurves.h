@@ -21,6 +21,7 @@ int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after);
 
 // The piece between them stands upright.
 bool coincideInPlan(const XYZ& a, const XYZ& b);
+bool isUprightLine(const GCurve& curve);
 
 // The corner of two curves: where their carriers meet, the nearest to the point. Parallel lines have none, and neither
 // have curves on one carrier.

@@ -1,6 +1,7 @@
 #include "layout/ChainGeometry.h"
 
 #include "Tarvek/DebugLog.h"
+#include "curves/DrawnCurves.h"
 
 std::optional<NearestOnChain> distanceToChain(const ControlledDocAccess* doc, const CurveChain& chain,
                                               const XYZ& point) {
@@ -17,7 +18,7 @@ std::optional<NearestOnChain> distanceToChain(const ControlledDocAccess* doc, co
 
 bool isOnChain(const ControlledDocAccess* doc, const CurveChain& chain, const XYZ& point) {
   const auto nearest = distanceToChain(doc, chain, point);
-  return nearest && nearest->distance <= almostZero;
+  return nearest && nearest->distance <= drawingTolerance;
 }
 
 bool isOnAnyBoundary(const ControlledDocAccess* doc, const Arr<BoundaryChain>& boundaries, const XYZ& point) {

@@ -10,6 +10,7 @@ struct NearestOnChain {
 // None for a chain without segments, or with a segment that has no curve.
 std::optional<NearestOnChain> distanceToChain(const ControlledDocAccess* doc, const CurveChain& chain,
                                               const XYZ& point);
+// To the accuracy of a drawing.
 bool isOnChain(const ControlledDocAccess* doc, const CurveChain& chain, const XYZ& point);
 bool isOnAnyBoundary(const ControlledDocAccess* doc, const Arr<BoundaryChain>& boundaries, const XYZ& point);
 

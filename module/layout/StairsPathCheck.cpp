@@ -27,7 +27,9 @@ bool endsOnBorderRisers(const OwnerArr<GCurve>& segments, const BorderRisers& bo
   return startsOnFirst + startsOnLast > 0 && startsOnFirst + startsOnLast == endsOnFirst + endsOnLast;
 }
 
-bool crossesRiser(const CurveLoop& path, const RiserChain& riser) {
+bool meetsRiser(const CurveLoop& path, const RiserChain& riser) {
+  if (isOnChain(nullptr, riser, path.first()->getEnd(0)) || isOnChain(nullptr, riser, path.last()->getEnd(1)))
+    return true;
   Owner<CurveLoop> loop;
   riser.convertToCurveLoop(loop);
   return loop && !StairsGRepUtils::intersectCurveLoops(*loop, path, false, true, false).empty();
@@ -76,7 +78,7 @@ Err checkSketchedRunPath(const Arr<const GCurve*>& path, const SortedArrayConstI
   if (isReversed) *isReversed = runsBack;
   CurveLoop loop;
   for (const Owner<GCurve>& segment : segments) loop.appendCopy(*segment);
-  if (!std::ranges::all_of(walked, [&](const RiserChain* riser) { return crossesRiser(loop, *riser); }))
+  if (!std::ranges::all_of(walked, [&](const RiserChain* riser) { return meetsRiser(loop, *riser); }))
     return refusePath(failureId);
 
   if (failureId) *failureId = {};

@@ -4,6 +4,7 @@
 #include "designs/Building.h"
 #include "designs/Crew.h"
 #include "designs/PlanLaw.h"
+#include "designs/PortraitBook.h"
 #include "designs/RailingEditsLaw.h"
 #include "designs/RailingLaw.h"
 #include "designs/SamenessLaws.h"
@@ -89,6 +90,7 @@ std::vector<Breach> breachesOf(int seed, const Shape& shape, const Range& range)
 // the first seed and DESIGN_SEEDS their number; such a range is held against all laws. DESIGN_SHAPE and DESIGN_LAW keep
 // to one shape or law, and DESIGN_PROCESSES spreads the work. One design in DESIGN_ROUNDED is drawn in rounded points;
 // 0 for none. DESIGN_PICTURES is a folder for pictures of what fails.
+// With DESIGN_PORTRAITS they are held against no law, but against what another revision shows (PortraitBook.h).
 TEST(Designs, ObeyTheLaws) {
   const Range range;
   std::vector<const Shape*> shapes;
@@ -101,6 +103,10 @@ TEST(Designs, ObeyTheLaws) {
     jobs.emplace_back(seed, shapes[static_cast<std::size_t>(seed) % shapes.size()]);
     ++numDesigns[jobs.back().second->name];
   }
+
+  if (std::getenv("DESIGN_PORTRAITS"))
+    return drawPortraits(jobs,
+                         [](int seed, const Shape& shape) { return designOf(static_cast<unsigned>(seed), shape); });
 
   std::map<std::string, std::map<std::string, int>> table;
   const auto work = [&](std::size_t job) {

@@ -39,13 +39,29 @@ bool areAlike(const Outline& a, const Outline& b, double moved) {
   return vecDist(a.getMin(), b.getMin()) < nearness && vecDist(a.getMax(), b.getMax()) < nearness;
 }
 
+Trf aslantTo(const Trf& frame) {
+  Trf turned;
+  turned.setToRotation({1, 2, 3}, 0.7);
+  return Trf::concatTrf(turned, frame);
+}
+
 }  // namespace
 
+void Portrait::addSolids(const DBView& view, const Element& element, const Trf& toFrame, const std::string& where) {
+  for (const ShownBody& body : collectShownBodies(view, element)) {
+    const SolidShapePtr& shape = body.geometry->getSolidBody().getShape();
+    const auto boxIn = [&](const Trf& frame) {
+      return body.geometry->computeOwnOutline(Trf::concatTrf(frame, body.placement));
+    };
+    m_parts[nameKind(element, "solids of ", body.category) + where].push_back(
+        {shape ? volumeOf(*shape).value_or(0) : 0, boxIn(toFrame), boxIn(aslantTo(toFrame))});
+  }
+}
+
 Portrait::Portrait(const ADocument& document, const Trf& frame) {
-  Trf toFrame = frame, toAslant;
+  Trf toFrame = frame;
   toFrame.invert();
-  toAslant.setToRotation({1, 2, 3}, 0.7);
-  toAslant = Trf::concatTrf(toAslant, toFrame);
+  const Trf toAslant = aslantTo(toFrame);
 
   auto& drawn = const_cast<ADocument&>(document);  // views do not change it
   const DBView3d model(&drawn);
@@ -53,14 +69,7 @@ Portrait::Portrait(const ADocument& document, const Trf& frame) {
   plan.setViewRange({.topClip = 1004, .cutPlane = 1000});
   for (const auto& [id, element] : document.elements()) {
     if (!isShown(*element)) continue;
-    for (const ShownBody& body : collectShownBodies(model, *element)) {
-      const SolidShapePtr& shape = body.geometry->getSolidBody().getShape();
-      const auto boxIn = [&](const Trf& other) {
-        return body.geometry->computeOwnOutline(Trf::concatTrf(other, body.placement));
-      };
-      m_parts[nameKind(*element, "solids of ", body.category)].push_back(
-          {shape ? volumeOf(*shape).value_or(0) : 0, boxIn(toFrame), boxIn(toAslant)});
-    }
+    addSolids(model, *element, toFrame);
     const auto graphics = plan.getGRep_Impl(id);
     if (!graphics) continue;
     std::map<ElementId, Part> lines;
@@ -74,6 +83,66 @@ Portrait::Portrait(const ADocument& document, const Trf& frame) {
     }
     for (const auto& [category, all] : lines) m_parts[nameKind(*element, "plan lines of ", category)].push_back(all);
   }
+}
+
+void Portrait::addCutPlan(const ADocument& document, const Level& level, double cut) {
+  DBViewPlan plan(const_cast<ADocument*>(&document), level.getId());  // views do not change it
+  plan.setViewRange({.topClip = cut + 4, .cutPlane = cut});
+  std::ostringstream where;
+  where << " in the plan of " << level.getElevation() << " cut " << cut << " above";
+  const Trf toAslant = aslantTo({});
+  for (const auto& [id, element] : document.elements()) {
+    const auto graphics = isShown(*element) ? plan.getGRep_Impl(id) : nullptr;
+    if (!graphics) continue;
+    addSolids(plan, *element, {}, where.str());
+    const auto add = [&](const char* things, ElementId category, double size, const GNode& thing) {
+      m_parts[nameKind(*element, things, category) + where.str()].push_back(
+          {size, thing.computeOwnOutline({}), thing.computeOwnOutline(toAslant)});
+    };
+    const Drawing drawing(*graphics);
+    for (const Drawing::Line& line : drawing.lines)
+      add("lines of ", line.category, line.curve->exactLengthSlowlyComputed(), *line.curve);
+    for (const Drawing::Area& area : drawing.areas) add("areas of ", area.category, areaOf(*area.face), *area.face);
+  }
+}
+
+void Portrait::write(std::ostream& text) const {
+  for (const auto& [kind, parts] : m_parts) {
+    text << kind << '\n';
+    for (const Part& part : parts) {
+      text << '\t' << part.size;
+      for (const Outline* box : {&part.box, &part.aslant})
+        for (const XYZ& corner : {box->getMin(), box->getMax()})
+          text << ' ' << corner.x << ' ' << corner.y << ' ' << corner.z;
+      text << '\n';
+    }
+  }
+}
+
+Portrait Portrait::read(std::istream& text) {
+  Portrait portrait;
+  Parts* parts = nullptr;
+  for (std::string line; std::getline(text, line);) {
+    if (!line.starts_with('\t')) {
+      parts = &portrait.m_parts[line];
+      continue;
+    }
+    const char* place = line.c_str();
+    const auto number = [&] {
+      char* end = nullptr;
+      const double value = std::strtod(place, &end);
+      place = end;
+      return value;
+    };
+    Part part{.size = number()};
+    for (Outline* box : {&part.box, &part.aslant})
+      for (int i = 0; i < 2; ++i) {
+        const double x = number(), y = number(), z = number();
+        box->grow(XYZ(x, y, z));
+      }
+    if (parts) parts->push_back(part);
+  }
+  return portrait;
 }
 
 // How much the size may change when each point moves by so much: a solid in proportion to its surface, which is no

@@ -40,6 +40,11 @@ TEST(StairsPathCheck, APathGoesFromTheFirstRiserToTheLastOrBack) {
   }
 }
 
+TEST(StairsPathCheck, APathEndsOnItsRisersAsExactlyAsItCanBeDrawn) {
+  EXPECT_TRUE(check(curves(line({1, 0.0003, 0}, {1, 3.0003, 0}))).isValid);
+  EXPECT_FALSE(check(curves(line({1, 0.01, 0}, {1, 3, 0}))).isValid);
+}
+
 TEST(StairsPathCheck, APathBackwardsIsReversedAlsoWhenItMissesARiser) {
   const PathResult result =
       check(curves(line({1, 3, 0}, {1, 2.5, 0}), line({1, 2.5, 0}, {1, 0, 2}), line({1, 0, 2}, {1, 0, 0})));

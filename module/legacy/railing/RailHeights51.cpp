@@ -5,11 +5,7 @@
 #include "Lumora/CurveTools.h"
 #include "Orbisk/Plane.h"
 #include "Tarvek/Vectors.h"
-
-bool isUprightLine(const GCurve& curve) {
-  const auto* line = as<GLine>(&curve);
-  return line && vecsAreParallel(line->getDirVec(), zAxis) != 0;
-}
+#include "curves/DrawnCurves.h"
 
 void HostCurvePairs::add(const CurveLoop& loop, bool isHelical, double planHeight) {
   Owner<CurveLoop> trimmed = loop.copy();

@@ -22,5 +22,3 @@ class HostCurvePairs {
 
 // A level line takes the slope of the line that continues it, when that starts high enough above it.
 void alignFlatLineProfilesWithNextSlope(const CurveLoop& curves, Arr<HeightProfile>& profiles, double distance);
-
-bool isUprightLine(const GCurve& curve);

@@ -2,6 +2,7 @@
 
 #include "Orbisk/Relations.h"
 #include "Sorvik/FamilySymbol.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 
 std::optional<Outline> getBalusterBox(const FamilySymbol& family) {
@@ -81,8 +82,7 @@ struct BalusterAxis {
 
 // 1 when it leads up, -1 when it leads down, else 0.
 int getUprightSense(const GCurve& curve) {
-  const auto* line = as<GLine>(&curve);
-  return line ? vecsAreParallel(line->getDirVec(), zAxis) : 0;
+  return !isUprightLine(curve) ? 0 : curve.getEnd(1).z > curve.getEnd(0).z ? 1 : -1;
 }
 }  // namespace
 

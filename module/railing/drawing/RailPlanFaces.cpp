@@ -5,6 +5,7 @@
 #include "Tarvek/Vectors.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "railing/drawing/PlanCurves.h"
 #include "railing/drawing/StairsRunCutLines.h"
@@ -102,7 +103,7 @@ std::vector<std::pair<int, int>> pairRailCurvesByHistory(const GeomGenerator& ge
 }
 
 bool areCurvesSideBySide(const GCurve& a, const GCurve& b) {
-  if (const auto* p = as<GLine>(&a), *q = as<GLine>(&b); p && q) return vecsAreParallel(p->getDirVec(), q->getDirVec());
+  if (const auto* p = as<GLine>(&a), *q = as<GLine>(&b); p && q) return findDrawnSense(*p, *q);
   if (const auto* p = as<GArc>(&a), *q = as<GArc>(&b); p && q)
     return vecAlmostEqual(p->getCenter(), q->getCenter()) && vecAlmostEqual(p->getPlaneNormal(), q->getPlaneNormal());
   // A helix that was cut may begin anywhere on its axis.

@@ -8,6 +8,7 @@
 #include "TolvaneDB/Transaction.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
 #include "frame/Warn.h"
@@ -97,7 +98,7 @@ int findLinkAtPick(const BaseRailing& railing, const PathLinks& links, const XYZ
 
 bool areParallelLines(const PathLink& a, const PathLink& b) {
   const auto *first = as<GLine>(a.curve.get()), *second = as<GLine>(b.curve.get());
-  return first && second && vecsAreParallel(first->getDirVec(), second->getDirVec());
+  return first && second && findDrawnSense(*first, *second);
 }
 
 void cutLinkInTwo(PathLinks& links, int index, const XYZ& point) {

@@ -4,6 +4,7 @@
 #include "Orbisk/Relations.h"
 #include "curves/BoundaryProjection.h"
 #include "curves/CurveArrays.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
@@ -33,7 +34,7 @@ Arr<CurveId> collectCurveIds(const Arr<const GCurve*>& curves) {
 }
 
 bool overlapOneByOne(const Arr<const GCurve*>& a, const Arr<const GCurve*>& b) {
-  return std::ranges::equal(a, b, [](const GCurve* p, const GCurve* q) { return curvesOverlap(*p, *q); });
+  return std::ranges::equal(a, b, [](const GCurve* p, const GCurve* q) { return !findDrawnOverlaps(*p, *q).empty(); });
 }
 
 void appendSolidBaseAtoms(const Element* element, Arr<Atom>& parents) {

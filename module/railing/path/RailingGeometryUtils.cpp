@@ -2,10 +2,10 @@
 
 #include "Lumora/GInstance.h"
 #include "Orbisk/Plane.h"
-#include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/CurveElem.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 
 Err RailingGeometryUtils::collectCurveSplitParams(CurveParams& params, const OwnerArr<CurveLoop>& loops,
@@ -22,7 +22,7 @@ void RailingGeometryUtils::collectLoopIntersectionParams(CurveParams& params, co
   const Outline box = curve.computeBBox();
   for (const Owner<GCurve>& edge : loop.getCurveArray()) {
     if (!edge || !box.intersects(edge->computeBBox(), shortCurveTolerance)) continue;
-    for (const CurveOverlap& overlap : findCurveOverlaps(curve, *edge, shortCurveTolerance))
+    for (const CurveOverlap& overlap : findDrawnOverlaps(curve, *edge, shortCurveTolerance))
       params.insertInterval(overlap.onA);
     if (const CurveMeetings meetings = intersectCurves(curve, *edge); meetings.relation == CurveRelation::Points)
       for (double param : meetings.paramsA) params.insert(param);

@@ -1,11 +1,11 @@
 #include "railing/path/RailingSweepInfo.h"
 
 #include "Orbisk/Plane.h"
-#include "Orbisk/Relations.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "railing/baluster/BalusterLayout.h"
@@ -243,9 +243,7 @@ double RailingSweepInfo::getHeightCorrection(const RailingSegment& segment, int 
 namespace {
 using Join = RailingPathCurveJoinOption;
 
-bool isTangentJoint(const GCurve& a, const GCurve& b) {
-  return vecsAreParallel(a.unitTangent(1, true), b.unitTangent(0, true));
-}
+bool isTangentJoint(const GCurve& a, const GCurve& b) { return findDrawnSenseAtJoint(a, b) != 0; }
 
 bool heightRangesOverlap(const std::array<double, 2>& a, const std::array<double, 2>& b) {
   return std::ranges::min(a) < std::ranges::max(b) + almostZero &&
@@ -393,7 +391,7 @@ void RailingSweepInfo::connectRailingSegments(RailingSegment& a, RailingSegment&
 bool RailingSweepInfo::fixProjectionGaps(RailingSegment& a, RailingSegment& b) const {
   const GCurve &first = *a.getFlatCurve(), &second = *b.getFlatCurve();
   if (vecDist(first.getEnd(1), second.getEnd(0)) >= shortCurveTolerance)
-    if (const auto meeting = intersectCurvesNearPnt(first, second, first.getEnd(1));
+    if (const auto meeting = findDrawnCorner(first, second, first.getEnd(1));
         meeting && meeting->paramA >= first.getEndParam(1) && meeting->paramB <= second.getEndParam(0)) {
       a.setEndParam(1, meeting->paramA);
       b.setEndParam(0, meeting->paramB);

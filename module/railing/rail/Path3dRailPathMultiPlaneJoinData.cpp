@@ -5,6 +5,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/Path3d.h"
 #include "Velkin/SketchPlane.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathCurveData.h"
@@ -77,7 +78,7 @@ class Path3dRailPathMultiPlaneJoinHandler : public AfterExecutionCallback {
 
   // Not when the crossing lies inside a curve that cannot give way.
   void moveEndsToCrossing(const JoinedEnd& a, const JoinedEnd& b) {
-    const std::optional<CurveMeeting> crossing = intersectCurvesNearPnt(a.curve(), b.curve(), a.point());
+    const std::optional<CurveMeeting> crossing = findDrawnCorner(a.curve(), b.curve(), a.point());
     const auto liesInside = [](const JoinedEnd& end, double param) {
       int atEnd = -1;
       return end.followsRailing() && end.curve().isParamWithin(param, &atEnd) && atEnd < 0;
@@ -99,7 +100,8 @@ class Path3dRailPathMultiPlaneJoinHandler : public AfterExecutionCallback {
     auto* rail = as<ContinuousRail>(path.getUser());
     if (!rail) return warnAnd("rail path not in the rail?");
     const GLine line(a.point(), b.point());
-    if (line.isTooShort() || curvesOverlap(line, a.curve()) || curvesOverlap(line, b.curve())) return ErrCode::failed;
+    const auto runsAlong = [&](const JoinedEnd& end) { return !findDrawnOverlaps(line, end.curve()).empty(); };
+    if (line.isTooShort() || runsAlong(a) || runsAlong(b)) return ErrCode::failed;
     ElementId planeId;
     for (ElementId id : {a.element.getSketchPlaneId(), b.element.getSketchPlaneId()})
       if (const auto* plane = path.getOther<SketchPlane>(id); plane && curveLiesInPlane(line, plane->getPlane()))

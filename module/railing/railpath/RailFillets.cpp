@@ -7,6 +7,7 @@
 #include "curves/CurveHistTypes.h"
 #include "frame/Warn.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
+#include "railing/railpath/RailJoint.h"
 #include "railing/railpath/RailPathLoops.h"
 
 using namespace StairsRailingGeometryUtils;
@@ -56,11 +57,15 @@ std::optional<CurveMeeting> findFilletCentreInPlan(const GCurve& before, const G
 }
 
 Owner<GCurve> computeFilletCurve(GCurve& before, GCurve& after, double radius) {
-  XYZ normal;
-  if (!vecCrossUnit(after.unitTangent(0, true), before.unitTangent(1, true), normal)) return nullptr;
+  const RailJoint joint(before, after);
+  if (joint.isStraight()) return nullptr;
   const bool isPlanar =
-      vecLength2d(normal) <= almostZero || (std::abs(normal.z) <= almostZero && isPlanarLineArcPair(before, after));
-  if (!isPlanar) normal = normal.z > almostZero ? zAxis : -zAxis;
+      joint.turn == RailJoint::InPlan || (joint.turn == RailJoint::InHeight && isPlanarLineArcPair(before, after));
+  // Exactly upright or level, so that no fillet leaves its plane.
+  const XYZ axis = -joint.axis(), normal = joint.turn == RailJoint::InHeight && isPlanar
+                                               ? asUnitOrZero(atHeight(axis, 0))
+                                           : axis.z > 0 ? zAxis
+                                                        : -zAxis;
   const auto centre = (isPlanar ? findFilletCentre : findFilletCentreInPlan)(before, after, radius, normal);
   if (!centre) return nullptr;
 
@@ -77,11 +82,6 @@ Owner<GCurve> computeFilletCurve(GCurve& before, GCurve& after, double radius) {
 }
 
 // -- The corner of an upright line that is a loop of its own
-
-bool isUprightLine(const GCurve& curve) {
-  const auto* line = as<GLine>(&curve);
-  return line && vecLength2d(line->getDirVec()) <= almostZero;
-}
 
 // A copy that lies half a profile nearer to the start of the path; it and the other line end where they meet. `end` is
 // that of the upright line.
@@ -120,7 +120,8 @@ struct RailCorner {
   GCurve &before, &after;
   int loop, nextLoop;
   std::optional<int> uprightEnd;  // of the one that is an upright line and a loop of its own
-  double mitreLength = 0;         // none once it is rounded
+  RailJoint joint{before, after};
+  double mitreLength = 0;  // none once it is rounded
 };
 
 std::vector<RailCorner> findRailCorners(OwnerArr<CurveLoop>& loops) {
@@ -181,9 +182,7 @@ void insertFillet(OwnerArr<CurveLoop>& loops, const RailCorner& corner, Owner<GC
 Err StairsRailingGeometryUtils::makeFilletBetweenCurves(GCurve& before, GCurve& after, double radius,
                                                         Owner<GCurve>& fillet) {
   fillet = nullptr;
-  if (vecDist(before.getEnd(1), after.getEnd(0)) > almostZero ||
-      vecsAreParallel(before.unitTangent(1, true), after.unitTangent(0, true)) > 0)
-    return ErrCode::ok;
+  if (const RailJoint joint(before, after); !joint.meets() || joint.turn == RailJoint::None) return ErrCode::ok;
   fillet = computeFilletCurve(before, after, radius);
   return fillet ? ErrCode::ok : ErrCode::failed;
 }
@@ -196,12 +195,12 @@ RailFilletReport StairsRailingGeometryUtils::addFilletsToRailPath(OwnerArr<Curve
   if (loops.front()->isEmpty()) return warnAnd("Empty curve loop!", RailFilletReport());
   RailFilletReport report;
   std::vector<RailCorner> corners = findRailCorners(loops);
-  for (RailCorner& corner : corners) corner.mitreLength = findMitreLength(corner.before, corner.after, profile);
+  for (RailCorner& corner : corners) corner.mitreLength = corner.joint.findMitreLength(profile);
   for (RailCorner& corner : corners) {
     const int first = static_cast<int>(corner.before.getId()), second = static_cast<int>(corner.after.getId());
     const double radius = findFilletRadius(joinInfos, first, second, defaultRadius);
     if (radius <= almostZero) continue;
-    if (corner.mitreLength > 0 && radius <= findReachIntoBend(corner.before, corner.after, profile) + almostZero) {
+    if (corner.mitreLength > 0 && radius <= corner.joint.findReachIntoBend(profile) + almostZero) {
       report.failures.append({first, second});
       report.hasBendTighterThanProfile = true;
       continue;

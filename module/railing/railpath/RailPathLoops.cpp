@@ -2,17 +2,12 @@
 
 #include "Lumora/CurveTools.h"
 #include "Orbisk/Plane.h"
+#include "railing/railpath/RailJoint.h"
 #include "sweep/TrimParams.h"
 
 using namespace StairsRailingGeometryUtils;
 
 namespace {
-
-bool pointsStraightUpOrDown(const XYZ& v) { return std::abs(v.x) <= almostZero && std::abs(v.y) <= almostZero; }
-
-XYZ turnAtJoint(const GCurve& before, const GCurve& after) {
-  return vecCross(before.unitTangent(1, true), after.unitTangent(0, true));
-}
 
 // -- Mitres. Places on a curve are fractions of its range.
 
@@ -54,9 +49,9 @@ struct KinkTrim {
 KinkTrim trimAtKink(const GCurve& curve, int end, const GCurve* neighbour, const ProfileBounds& bounds) {
   const KinkTrim none{double(end), double(end)};
   if (!neighbour) return none;
-  XYZ tangent = curve.unitTangent(end, true), normal{1, 0, 0};
-  if (pointsStraightUpOrDown(tangent)) tangent = neighbour->unitTangent(1 - end, true);
-  vecCrossUnit(tangent, zAxis, normal);
+  const RailJoint joint = end ? RailJoint(curve, *neighbour) : RailJoint(*neighbour, curve);
+  XYZ normal{1, 0, 0};
+  vecCrossUnit(joint.ends[joint.ends[1 - end].isUpright ? end : 1 - end].tangent, zAxis, normal);
   const Plane side(XYZ(), normal);
   const GLine ownLine = straightenFromEnd(curve, end), otherLine = straightenFromEnd(*neighbour, 1 - end);
   const Owner<GCurve> own = imageForTrimming(&ownLine, side), other = imageForTrimming(&otherLine, side);
@@ -77,8 +72,7 @@ bool isConsumedByJoins(const GCurve& curve, const std::array<const GCurve*, 2>& 
   const auto isStart = [](double place) { return std::abs(place) <= almostZero; };
   const auto isEnd = [](double place) { return doublesAlmostEqual(place, 1); };
   const bool keepsStart = before && isStart(atStart.place), keepsEnd = after && isEnd(atEnd.place);
-  const bool turnsBack =
-      before && after && vecsAreParallel(turnAtJoint(*before, curve), turnAtJoint(curve, *after)) < 0;
+  const bool turnsBack = before && after && RailJoint(curve, *after).turnsAgainst(RailJoint(*before, curve));
   const double start = turnsBack && keepsStart ? atStart.otherEdge : atStart.place;
   const double end = turnsBack && keepsEnd ? atEnd.otherEdge : atEnd.place;
   if (end - start < vertexTolerance && !keepsStart && !keepsEnd) return true;
@@ -108,16 +102,15 @@ class TurnWatcher {
  public:
   enum class Split { None, Slope, Vertical };
 
-  Split passJoint(const GCurve& before, const GCurve& after) {
-    if (areTangentsParallelAtJoint(before, after)) return Split::None;
-    const XYZ turn = turnAtJoint(before, after);
-    if (pointsStraightUpOrDown(before.unitTangent(1, true)) || pointsStraightUpOrDown(after.unitTangent(0, true))) {
-      const std::optional<XYZ> old = std::exchange(m_axis, turn);
-      return old && !vecsAreParallel(*old, turn) ? Split::Vertical : Split::None;
+  Split passJoint(const RailJoint& joint) {
+    if (joint.isStraight()) return Split::None;
+    if (joint.hasUprightEnd()) {
+      const std::optional<XYZ> old = std::exchange(m_axis, joint.axis());
+      return old && !findDrawnSense(*old, *m_axis, joint.length) ? Split::Vertical : Split::None;
     }
-    if (std::abs(turn.z) <= almostZero) return Split::None;
+    if (joint.turn == RailJoint::InHeight) return Split::None;
     m_axis.reset();
-    return pointsStraightUpOrDown(turn) ? Split::None : Split::Slope;
+    return joint.turn == RailJoint::InPlan ? Split::None : Split::Slope;
   }
 
  private:
@@ -140,7 +133,7 @@ bool curvesShareEndPoint(const GCurve& a, const GCurve& b) {
 }
 
 bool areTangentsParallelAtJoint(const GCurve& before, const GCurve& after) {
-  return vecsAreParallel(before.unitTangent(1, true), after.unitTangent(0, true));
+  return RailJoint(before, after).isStraight();
 }
 
 void flipCurveIfReversed(const GCurve& curve, GCurve& image) {
@@ -152,26 +145,6 @@ void flipCurveIfReversedInPlan(const GCurve& curve, GCurve& image) {
     return vecAlmostEqual(atHeight(image.getEnd(end), 0), atHeight(curve.getEnd(1 - end), 0));
   };
   if (meets(0) || meets(1)) image.flip();
-}
-
-double findReachIntoBend(const GCurve& before, const GCurve& after, const ProfileBounds& profile) {
-  return std::abs(turnAtJoint(before, after).z) > almostZero ? std::max(profile.maxX, -profile.minX)
-                                                             : std::max(profile.maxY, -profile.minY);
-}
-
-double findMitreLength(const GCurve& before, const GCurve& after, const ProfileBounds& profile) {
-  if (!isCurveStartAtPreviousEnd(&after, &before) || areTangentsParallelAtJoint(before, after)) return 0;
-  const double angle = vecAngle(before.unitTangent(1, true), after.unitTangent(0, true));
-  return findReachIntoBend(before, after, profile) * std::tan(angle / 2);
-}
-
-std::optional<XYZ> findMitredCorner(const RailPathEnd& end, const RailPathEnd& other, const ProfileBounds& profile) {
-  const XYZ gap = other.point - end.point;
-  const double turn = vecCross2d(end.tangent, other.tangent);
-  if (vecLength2d(gap) < vertexTolerance) return end.point;
-  if (std::abs(turn) <= almostZero) return {};
-  const double distance = vecCross2d(gap, other.tangent) / turn;
-  return std::abs(distance) < profile.size() ? std::optional(end.point + end.tangent * distance) : std::nullopt;
 }
 
 Arr<int> findCurvesConsumedByJoins(const Arr<const GCurve*>& curves, const ProfileBounds& bounds) {
@@ -219,8 +192,8 @@ void removeShortCurvesFromLoops(double minLength, const ProfileBounds& profile, 
     const bool leavesNoJump =
         isFirst || isLast || std::abs(curve.getEnd(1).z - curve.getEnd(0).z) < shortCurveTolerance;
     const double length = curve.approxLength();
-    const bool isUsedUp =
-        leavesNoJump && length < findMitreLength(before, curve, profile) + findMitreLength(curve, after, profile);
+    const bool isUsedUp = leavesNoJump && length < RailJoint(before, curve).findMitreLength(profile) +
+                                                       RailJoint(curve, after).findMitreLength(profile);
     return length > shortCurveTolerance && !isUsedUp && (isFirst || isCurveStartAtPreviousEnd(&curve, &before)) &&
            (isLast || isCurveStartAtPreviousEnd(&after, &curve));
   };
@@ -245,7 +218,7 @@ void splitPathLoopsAtDirectionChanges(const OwnerArr<CurveLoop>& loops, OwnerArr
     TurnWatcher turns;
     for (int i = 0; i < loop->numCurves(); ++i) {
       const GCurve& curve = *loop->getCurve(i);
-      const auto split = i ? turns.passJoint(*loop->getCurve(i - 1), curve) : TurnWatcher::Split::None;
+      const auto split = i ? turns.passJoint({*loop->getCurve(i - 1), curve}) : TurnWatcher::Split::None;
       const bool isHelix = curve.curveType() == CurveType::CylindricalHelix;
       if (isHelix || split == TurnWatcher::Split::Slope) {
         finishPiece(true);

@@ -1,12 +1,6 @@
 #pragma once
 #include "sweep/ProfileLoops.h"
 
-// An end of a curve, and the unit vector along the path there.
-struct RailPathEnd {
-  RailPathEnd(const GCurve& curve, int end) : point(curve.getEnd(end)), tangent(curve.unitTangent(end, true)) {}
-  XYZ point, tangent;
-};
-
 // Tidying the loops of a rail's path before it is swept. A companion has one entry for each loop, and loses those of
 // the loops that go.
 namespace StairsRailingGeometryUtils {
@@ -17,15 +11,6 @@ bool areTangentsParallelAtJoint(const GCurve& before, const GCurve& after);  // 
 // Lets the image of a curve run as the curve does.
 void flipCurveIfReversed(const GCurve& curve, GCurve& image);
 void flipCurveIfReversedInPlan(const GCurve& curve, GCurve& image);
-
-// How far the profile may reach into the bend between two curves: sideways, or up or down where they only turn in
-// height.
-double findReachIntoBend(const GCurve& before, const GCurve& after, const ProfileBounds& profile);
-// What a mitre takes off each of the two; nothing where they do not meet or go straight on.
-double findMitreLength(const GCurve& before, const GCurve& after, const ProfileBounds& profile);
-
-// Where two ends that follow each other pass in plan. The mitres close a gap up to there; none where it is too wide.
-std::optional<XYZ> findMitredCorner(const RailPathEnd& end, const RailPathEnd& other, const ProfileBounds& profile);
 
 // The indexes of the curves of which the mitres of such a profile leave nothing.
 Arr<int> findCurvesConsumedByJoins(const Arr<const GCurve*>& curves, const ProfileBounds& bounds);

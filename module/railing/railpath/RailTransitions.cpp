@@ -4,9 +4,7 @@
 #include "Orbisk/Plane.h"
 #include "Orbisk/Relations.h"
 #include "frame/Warn.h"
-#include "railing/railpath/RailPathLoops.h"
-
-using namespace StairsRailingGeometryUtils;
+#include "railing/railpath/RailJoint.h"
 
 namespace {
 
@@ -38,16 +36,14 @@ Owner<GCurve> makeLevelArm(const GCurve& flat, const GooseneckArm& arm, double h
 OwnerArr<GCurve> makeGooseneck(GCurve& before, GCurve& after, const GCurve& flatBefore, const GCurve& flatAfter,
                                const RailTransitionSettings& settings, const std::array<double, 2>& farMitres) {
   constexpr double leastStraightPiece = 1.0 / 12;
-  const XYZ arriving = flatBefore.unitTangent(1, true), leaving = flatAfter.unitTangent(0, true);
+  const RailJoint plan(flatBefore, flatAfter);
   const auto corner = intersectCurvesNearPnt(flatBefore, flatAfter, flatBefore.getEnd(1));
-  if (!corner || vecsAreParallel(arriving, leaving)) return {};
+  if (!corner) return {};
   // An arm holds the mitres or the fillets at both of its ends.
   const double atUpright = std::max(settings.profile.maxY, -settings.profile.minY),
-               atCorner = findMitreLength(GLine(corner->point - arriving, corner->point),
-                                          GLine(corner->point, corner->point + leaving), settings.profile);
-  const double radius =
-      std::max({2 * settings.profile.size(), atUpright + atCorner + shortCurveTolerance,
-                (std::tan(vecAngle(arriving, leaving) / 2) + 1) * settings.filletRadius + leastStraightPiece});
+               atCorner = plan.findReachIntoBend(settings.profile) * std::tan(plan.angle() / 2);
+  const double radius = std::max({2 * settings.profile.size(), atUpright + atCorner + shortCurveTolerance,
+                                  (std::tan(plan.angle() / 2) + 1) * settings.filletRadius + leastStraightPiece});
   const auto first = findGooseneckArm(flatBefore, 1, corner->paramA, radius, farMitres[0]),
              second = findGooseneckArm(flatAfter, 0, corner->paramB, radius, farMitres[1]);
   if (!first || !second) return {};
@@ -75,23 +71,22 @@ Err StairsRailingGeometryUtils::computeTransitionCurves(GCurve& before, GCurve& 
   pieces.clear();
   if (settings.type == RailTransitionOption::None) return ErrCode::ok;
   const XYZ from = before.getEnd(1), to = after.getEnd(0);
-  const XYZ arriving = before.unitTangent(1, true), leaving = after.unitTangent(0, true),
-            turn = vecCross(arriving, leaving);
-  const bool isAxisAligned = vecLength2d(turn) <= almostZero || std::abs(turn.z) <= almostZero;
-  const double gap = vecDist(from, to);
+  const RailJoint joint(before, after);
+  const bool isAxisAligned = joint.turn != RailJoint::OnSlope;
+  const double gap = vecLength(joint.gap());
   if (settings.is9XRailing ? gap < shortCurveTolerance : gap < almostZero && isAxisAligned) return ErrCode::ok;
 
   // In newer railings a level piece that the mitres use up leaves a gap without a jump.
-  const bool jumps = settings.is9XRailing ? std::abs(to.z - from.z) >= shortCurveTolerance
-                                          : !doublesAlmostEqual(from.z, to.z) || !isAxisAligned;
-  if (settings.type == RailTransitionOption::Gooseneck && jumps && !vecsAreParallel(arriving, leaving) &&
+  const bool jumps = settings.is9XRailing ? joint.jumps() : !doublesAlmostEqual(from.z, to.z) || !isAxisAligned;
+  if (settings.type == RailTransitionOption::Gooseneck && jumps && joint.turnsInPlan() &&
       curvesAreCoplanar(before, after)) {
     const Owner<GCurve> flatBefore = projectCurveOnToPlane(before, Plane()),
                         flatAfter = projectCurveOnToPlane(after, Plane());
     if (!flatBefore || !flatAfter) return warnAnd("cannot project curves for transition computation");
     pieces = makeGooseneck(before, after, *flatBefore, *flatAfter, settings, farMitres);
   }
-  if (pieces.empty() && gap >= settings.profile.size()) pieces.append(makeOwner<GLine>(from, to));
+  if (pieces.empty() && gap >= settings.profile.size())
+    pieces.append(makeOwner<GLine>(from, coincideInPlan(from, to) ? atHeight(from, to.z) : to));
   return ErrCode::ok;
 }
 
@@ -102,7 +97,7 @@ void StairsRailingGeometryUtils::addTransitionsToRailPath(OwnerArr<CurveLoop>& l
   for (Owner<CurveLoop>& loop : loops)
     for (Owner<GCurve>& curve : loop->getCurveArray()) path.append(curve.get());
   const auto mitreLength = [&](const GCurve* before, const GCurve* after) {
-    return before && after ? findMitreLength(*before, *after, settings.profile) : 0;
+    return before && after ? RailJoint(*before, *after).findMitreLength(settings.profile) : 0;
   };
   const GCurve* previous = nullptr;  // which may belong to the last transition
   int next = 1;

@@ -7,6 +7,7 @@
 #include "Velkin/Sketch.h"
 #include "Velkin/SketchPlane.h"
 #include "curves/CurveComparison.h"
+#include "curves/DrawnCurves.h"
 #include "curves/GeneratedIds.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
@@ -29,8 +30,8 @@ void mergeCollinearWantedLines(WantedCurves& path) {
   for (std::size_t i = path.size(); i-- > 1;) {
     auto* line = as<GLine>(path[i].curve.get());
     const auto* before = as<GLine>(path[i - 1].curve.get());
-    if (!line || !before || !linesAreCoincidentUnbounded(*line, *before)) continue;
-    if (vecDist(before->getEnd(1), line->getEnd(0)) > almostZero) continue;
+    if (!line || !before || findDrawnSense(*before, *line) != 1) continue;
+    if (vecDist(before->getEnd(1), line->getEnd(0)) > vertexTolerance) continue;
     line->setEnd(0, before->getEnd(0));
     path.erase(path.begin() + static_cast<std::ptrdiff_t>(i) - 1);
   }

@@ -5,6 +5,7 @@
 #include "stairs/annotation/AnnotationHelpers.h"
 #include "stairs/annotation/StairsPathElement.h"
 #include "stairs/annotation/StairsPathType.h"
+#include "stairs/drawing/StairsGRepGenerator.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairs.h"
 
@@ -36,6 +37,15 @@ Arr<HostOrLinkElementId> findMembersOf(const ADocument& document, const HostOrLi
   Arr<HostOrLinkElementId> members;
   for (ElementId id : multistory->getAllStairsIds()) members.append(multistoryStairsId.withOwnId(id));
   return members;
+}
+
+// Other stairs may stand between the storeys of one.
+bool showsAStorey(const DBView& plan, const HostOrLinkElementId& stairsId) {
+  const auto* stairs = as<StairsElement>(getElementFromCorrectDocument(plan.getDocAccess(), stairsId));
+  if (!stairs || stairs->getNumberOfInstances() == 0) return true;
+  const std::shared_ptr<const DBView> seenFrom = getDBViewForElement(stairsId, plan);
+  const Owner<StairsGRepGenerator> graphics = StairsGRepGenerator::createForStairs(*stairs, *seenFrom);
+  return graphics && graphics->getCutCondition() != CutCondition::NotDrawn;
 }
 
 }  // namespace
@@ -76,7 +86,8 @@ bool StairsPathElement::isStairsVisibleInView(const ADocument* document, const H
   const Element* stairs = document->getElement(stairsId.id);
   if (!stairs || !isValidPlanViewId(document, viewId)) return false;
   const DBView& plan = *document->get<DBView>(viewId);
-  return stairs->isDummy() || (plan.isElementVisible(stairsId.id) && liesInRangeOf(plan, stairsId));
+  return stairs->isDummy() ||
+         (plan.isElementVisible(stairsId.id) && liesInRangeOf(plan, stairsId) && showsAStorey(plan, stairsId));
 }
 
 Arr<StairsPathElement*> StairsPathElement::findPathsOfStairs(const ADocument& document,

@@ -14,7 +14,11 @@ int toCount(double number) {
 }  // namespace
 
 int RiserCount::needed(double height, double greatestRiserHeight) {
-  return greatestRiserHeight > almostZero ? toCount(std::ceil(height / greatestRiserHeight - almostZero)) : 0;
+  return greatestRiserHeight > almostZero ? toCount(std::ceil(height / greatestRiserHeight - unseenShare)) : 0;
+}
+
+bool RiserCount::isHigher(double riserHeight, double greatestRiserHeight) {
+  return riserHeight > greatestRiserHeight * (1 + unseenShare) + almostZero;
 }
 
 int RiserCount::whole(double length, double riserHeight, double share) {

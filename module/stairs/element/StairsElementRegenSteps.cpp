@@ -57,6 +57,12 @@ class StairsElementRegenStep : public RegenStep {
   }
 };
 
+bool haveLevelsCrossed(const StairsElement& stairs) {
+  const auto *base = stairs.getOther<Level>(stairs.getBaseLevelId()),
+             *top = stairs.getOther<Level>(stairs.getTopLevelId());
+  return base && top && top->getElevation() <= base->getElevation();
+}
+
 class StairsElementStairsHeightRegenStep : public StairsElementRegenStep {
   RUNTIME_CLASS(StairsElementStairsHeightRegenStep, StairsElementRegenStep)
  public:
@@ -77,6 +83,8 @@ class StairsElementStairsHeightRegenStep : public StairsElementRegenStep {
 
   Err run(StairsElement& stairs) const override {
     if (!stairs.getTopLevelId().isValid()) return ErrCode::ok;
+    // The multistory stairs gives a member other levels when its own have passed each other.
+    if (MultistoryStairsMembership::isAMember(&stairs) && haveLevelsCrossed(stairs)) return ErrCode::ok;
     const double height = stairs.getStairsTopElevation() - stairs.getStairsBottomElevation();
     if (height < RiserCount::leastRiserHeight)
       postStairsFailure(stairs, AscendraFailures::StairsTopLowerThanBaseFailure);
@@ -170,7 +178,7 @@ class StairsElementCheckCalcRuleRegenStep : public StairsElementRegenStep {
     const StairsType* type = stairs.getStairsType();
     if (!type) return ErrCode::failed;
     keepWarning(stairs, stairs.getId(), AscendraBasicWarning::ActualRiserHeightGreaterThanMaximum,
-                stairs.getActualRiserHeight() > type->getMaxRiserHeight() + almostZero);
+                RiserCount::isHigher(stairs.getActualRiserHeight(), type->getMaxRiserHeight()));
     for (ElementId id : stairs.getStairsRuns()) {
       const auto* run = stairs.getOther<StairsRun>(id);
       keepWarning(stairs, id, AscendraBasicWarning::ActualRunWidthLessThanMinimum,

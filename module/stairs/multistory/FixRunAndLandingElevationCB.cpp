@@ -301,8 +301,11 @@ Err FixRunAndLandingElevationCB::run(ADocument* document) {
   if (!stairs) return warnAnd("Where is the Stair?");
   MemberFitter(*stairs).fit();
   stairs->setIsToBeFitted(false);
-  if (const MultistoryStairs* multistory = stairs->getMultistoryStairs();
-      multistory && multistory->getAlignWithFirstRiser())
-    stairs->getDocAccess().addStepIfConsistent(createAlignWithFirstRiserRegenStep(m_stairsId));
+  const MultistoryStairs* multistory = stairs->getMultistoryStairs();
+  if (!multistory || !multistory->getAlignWithFirstRiser()) return ErrCode::ok;
+  // All are aligned by the standard stairs, so they follow when it is the one that has changed.
+  const ElementIdSet members =
+      m_stairsId == multistory->getStandardStairsId() ? multistory->getAllStairsIds() : ElementIdSet{m_stairsId};
+  for (const ElementId id : members) stairs->getDocAccess().addStepIfConsistent(createAlignWithFirstRiserRegenStep(id));
   return ErrCode::ok;
 }

@@ -98,12 +98,6 @@ void placeInstance(StairsElement& stairs, ElementId level, ElementId top, const 
   if (!upTo || upTo->getElevation() < stairs.getOther<Level>(top)->getElevation()) stairs.setInstancesUpToLevelId(top);
 }
 
-void addMissingStairsPaths(ADocument& document, const ElementIdSet& stairsIds) {
-  if (const ElementId type = StairsUtils::getDefaultStairsPathTypeId(&document); type.isValid())
-    for (ElementId id : stairsIds)
-      StairsPathElement::createStairsPathElements(&document, HostOrLinkElementId(id), type);
-}
-
 bool drawsSomething(const StairsPathElement& path) {
   return StairsPathElement::isStairsVisibleInView(path.getDocument(), path.getStairsLinkElementId(),
                                                   path.getOwnerDBViewId());
@@ -115,6 +109,19 @@ ElementIdSet findShownPaths(ADocument& document, const ElementIdSet& stairsIds) 
     for (const StairsPathElement* path : StairsPathElement::findPathsOfStairs(document, HostOrLinkElementId(id)))
       if (drawsSomething(*path)) paths.insert(path->getId());
   return paths;
+}
+
+// Each plan keeps the paths that it had, for the stairs that it shows now. What is missing is made; what was shown
+// before and has no stairs any more goes.
+void settleStairsPaths(ADocument& document, const ElementIdSet& stairsIds, const ElementIdSet& shownBefore) {
+  sharePathsInFloorPlans(document, stairsIds);
+  if (const ElementId type = StairsUtils::getDefaultStairsPathTypeId(&document); type.isValid())
+    for (ElementId id : stairsIds)
+      StairsPathElement::createStairsPathElements(&document, HostOrLinkElementId(id), type);
+  ElementIdSet obsolete;
+  for (ElementId id : shownBefore)
+    if (const auto* path = document.get<StairsPathElement>(id); path && !drawsSomething(*path)) obsolete.insert(id);
+  document.deleteElementsAndChildren(obsolete);
 }
 
 }  // namespace
@@ -143,13 +150,7 @@ Err MultistoryStairs::alignStairsToLevels(ElementIdSet levels, bool alignWithFir
   setAlignWithFirstRiser(alignWithFirstRiser);
   markAtomTouched(AtomKind::element);
   if (const Err err = alignStairsToLevelsWithInstances(targets, kept)) return err;
-
-  // A member that lives on may have left the storey of such a plan.
-  ElementIdSet obsolete;
-  for (ElementId pathId : paths)
-    if (const auto* path = document.get<StairsPathElement>(pathId); path && !drawsSomething(*path))
-      obsolete.insert(pathId);
-  document.deleteElementsAndChildren(obsolete);
+  if (document.getElement(id)) settleStairsPaths(document, getAllStairsIds(), paths);
   return ErrCode::ok;
 }
 
@@ -215,10 +216,7 @@ Err MultistoryStairs::alignStairsToLevelsWithInstances(const Arr<ElementId>& lev
     stairs->markAtomTouched(StairsAtom::editingFinished);
   }
 
-  const ElementIdSet members = getAllStairsIds();
-  if (const Err err = document.regenerate("MultistoryStairs::alignStairsToLevelsWithInstances_")) return err;
-  addMissingStairsPaths(document, members);
-  return ErrCode::ok;
+  return document.regenerate("MultistoryStairs::alignStairsToLevelsWithInstances_");
 }
 
 // -- Offsets

@@ -51,8 +51,7 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
       StairsElement* stairs = multistory->unpinInternal(level, &holder, nullptr, &m_dividingLevels);
       if (!stairs) return ErrCode::failed;
       splits.add(stairs->getId(), holder);
-      if (const ElementId above = Storeys::findLevelAbove(*document, m_dividingLevels, level); above.isValid())
-        stairs->setTopLevelId_(above);
+      stairs->setTopLevelId_(Storeys::findLevelAbove(*document, m_dividingLevels, level));
       if (stairs->getTopLevelId().isValid()) {
         updated.insert(stairs->getId());
       } else if (stairs->getId() == multistory->getStandardStairsId()) {

@@ -244,7 +244,8 @@ void StairsRunLayoutGStep::updateStartAndEndRisers2D(StairsRun& run) {
 
 // -- Location path
 
-// Along the middle leg of a winder with three legs, where its outer legs would be equally long.
+// Along the middle leg of a winder with three legs, where its outer legs would be equally long. There is none when legs
+// at right angles would have no room beside that middle leg.
 Err StairsRunLayoutGStep::updateWinderSnappingLine(StairsRun& run) {
   bool isLShaped = false;
   if (!run.isWinderRun(&isLShaped) || isLShaped) return ErrCode::ok;
@@ -256,7 +257,10 @@ Err StairsRunLayoutGStep::updateWinderSnappingLine(StairsRun& run) {
     return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid size of location paths of winder run");
 
   double distance = 0;
-  if (failed(computeLengthOfEqaulLegs(&run, path[1]->approxLength(), &distance))) return ErrCode::failed;
+  if (failed(computeLengthOfEqaulLegs(&run, path[1]->approxLength(), &distance))) {
+    if (run.getCurveForSnapping()) run.getCurveForSnappingFW() = nullptr;
+    return ErrCode::ok;
+  }
   const auto *firstLeg = as<GLine>(path[0].get()), *middleLeg = as<GLine>(path[1].get());
   if (firstLeg && middleLeg && doublesAlmostEqual(vecCross(firstLeg->getDirVec(), middleLeg->getDirVec()).z, 1))
     distance = -distance;

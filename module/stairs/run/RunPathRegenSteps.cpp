@@ -258,7 +258,7 @@ class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
         dbgWarn(__FILE__, __LINE__, "Adjust the base path to the suitable length failed.");
     }
     if (std::abs(left) > almostZero || std::abs(right) > almostZero) run.syncStringerWidth();
-    if (run.isWinderRun()) run.getWinderRunCellFW()->makeRoomForNosings();
+    if (run.isWinderRun()) run.getWinderRunCellFW()->fitLegsToTreads();
   }
 };
 RUNTIME_CLASS_TEST_ONLY(UpdateBaseLineWithLocationLineRegenStep)

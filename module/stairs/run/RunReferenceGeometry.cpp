@@ -8,6 +8,7 @@
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/run/winder/WinderLegs.h"
 #include "sweep/tread/StairsLoopParts.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
@@ -202,6 +203,10 @@ Owner<CurveLoop> StairsRun::getStairsPath() const {
   if (const StairsRunCellBase* cell = getStairsRunCell())
     for (const GCurve* curve : cell->getStairsPath())
       if (curve) path->appendCopy(*curve);
+  if (isWinderRun() && !path->isEmpty())
+    for (const int end : {0, 1})
+      if (auto* leg = as<GLine>((end ? path->getCurveArray().back() : path->getCurveArray().front()).get()))
+        leg->extendEnd(end, -getNosingAtEndsOfLegs(*this));
   return path;
 }
 

@@ -15,6 +15,11 @@ TEST(MultistoryLevels, EqualStoreysShareOneMember) {
   EXPECT_EQ(storedForm(*ADocument::fromBytes(tower.document.toBytes())), storedForm(tower.document));
 }
 
+TEST(MultistoryLevels, ARoundedElevationTakesNoFurtherRiser) {
+  Tower tower({20.000001, 30.00002, 40.001}, {});
+  EXPECT_EQ(tower.members(), "0-10/18, 10-20/18, 20-30/18, 30-40.001/19");
+}
+
 TEST(MultistoryLevels, EachChangeKeepsTheStoreysServedAndIsUndone) {
   Tower tower({20, 30, 40});
   const std::string before = storedForm(tower.document);
@@ -63,6 +68,16 @@ TEST(MultistoryLevels, LevelThatPassesAnotherLeavesNoOverlap) {
   Tower tower({20, 30}, {});
   tower.change([&] { tower.level(tower.upper).setElevation(25); });
   EXPECT_EQ(tower.members(), "0-20/36*, 20-25/9*, 25-30/9*");
+
+  // The stairs below the highest level goes when that comes to lie lower, whatever its height was.
+  for (const auto& [highest, from, to, expected] : {std::tuple{31, 31, 15, "0-10/18, 10-15/9*"},
+                                                    {30, 30, 15, "0-10/18, 10-15/9*"},
+                                                    {31, 20, 36, "0-10/18, 10-31/38*"},
+                                                    {30, 20, 36, "0-10/18, 10-30/36*"}}) {
+    Tower other({20, double(highest)}, {});
+    other.change([&] { other.level(other.at(from)).setElevation(to); });
+    EXPECT_EQ(other.members(), expected) << highest << " " << from;
+  }
 }
 
 TEST(MultistoryLevels, SingleFlightGrowsAtItsUpperEnd) {
@@ -84,10 +99,25 @@ TEST(MultistoryLevels, AMemberWithoutRunsGoesWithTheLevelAboveIt) {
 TEST(MultistoryLevels, FirstRisersLieAboveEachOtherWhenAskedFor) {
   Tower tower({});
   tower.change([&] {
-    tower.multistory().alignStairsToLevels({tower.document.addElement(makeOwner<Level>(&tower.document, 23.))}, true);
+    ElementIdSet levels;
+    for (const double z : {22., 31.}) levels.insert(tower.document.addElement(makeOwner<Level>(&tower.document, z)));
+    tower.multistory().alignStairsToLevels(levels, true);
   });
-  const auto& run = *tower.document.get<StairsRun>(tower.on(10).getStairsRuns()[0]);
-  EXPECT_NEAR(run.getStartRiser2D()->getEnd(0).x, 0, 1e-6);
+  const auto footOn = [&](double z) {
+    const StairsElement& stairs = tower.on(z);
+    for (const ElementId id : stairs.getStairsRuns())
+      if (const auto* run = stairs.getOther<StairsRun>(id);
+          run->getBottomElevation() < stairs.getStairsBottomElevation() + 1e-6)
+        return run->getStartRiser2D()->getEnd(0).x;
+    return 1e9;
+  };
+  EXPECT_NEAR(footOn(10), 0, 1e-6);
+
+  // Also when it is the standard stairs, by which all are aligned, that changes at its foot.
+  tower.change([&] { tower.level(tower.at(10)).setElevation(11.5); });
+  EXPECT_LT(footOn(0), -0.5);
+  EXPECT_NEAR(footOn(11.5), footOn(0), 1e-6);
+  EXPECT_NEAR(footOn(22), footOn(0), 1e-6);
 }
 
 TEST(MultistoryLevels, LevelOfADeletedMemberStaysEmptyUntilItIsConnectedAgain) {

@@ -163,6 +163,37 @@ TEST(MultistoryPinning, EachStoreyKeepsItsPathWhenLevelsChange) {
   }
 }
 
+TEST(MultistoryPinning, APlanKeepsWhatTheUserMadeOfItsPath) {
+  Tower tower({20, 30});
+  for (double z : {0, 10, 20, 30}) addPlan(tower.document, tower.at(z));
+  const auto textsAt = [&](double z) {
+    std::set<std::string> texts;
+    for (const StairsPathElement* path : tower.document.all<StairsPathElement>())
+      if (tower.document.get<DBViewPlan>(path->getOwnerDBViewId())->getAssocLevelId() == tower.at(z))
+        texts.insert(path->getUpText().c_str());
+    return texts;
+  };
+  tower.change([&] {
+    for (StairsPathElement* path :
+         StairsPathElement::createOnMultistoryStairs(&tower.document, HostOrLinkElementId(tower.multistoryId),
+                                                     StairsUtils::getDefaultStairsPathTypeId(&tower.document)))
+      if (tower.document.get<DBViewPlan>(path->getOwnerDBViewId())->getAssocLevelId() == tower.at(20))
+        path->setUpText("to the roof");
+  });
+  ASSERT_TRUE(textsAt(20).contains("to the roof"));
+  const std::function<void()> edits[] = {
+      [&] { tower.level(tower.at(20)).setElevation(21); },
+      [&] { tower.multistory().disconnectLevels({tower.at(20)}); },
+  };
+  for (const auto& edit : edits) {
+    const ElementId level = tower.at(20);
+    tower.change(edit);
+    EXPECT_TRUE(textsAt(tower.document.get<Level>(level)->getElevation()).contains("to the roof")) << tower.members();
+    EXPECT_EQ(findPathFaults(tower), "") << tower.members();
+    tower.document.undo();
+  }
+}
+
 TEST(MultistoryPinning, AStoreyKeepsItsOwnPathWhenItsNeighbourIsDivided) {
   const auto check = [](std::initializer_list<double> levels, double added, double kept) {
     SCOPED_TRACE(added);

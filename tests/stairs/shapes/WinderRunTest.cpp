@@ -1,5 +1,6 @@
 #include "Orbisk/GeomGenerator.h"
 #include "Orbisk/Geometry.h"
+#include "Orbisk/Relations.h"
 #include "Tarvek/JournalData.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/FailureMessage.h"
@@ -101,6 +102,10 @@ TEST_F(WinderRunTest, WhatCannotBeLaidOutIsRefusedByName) {
   EXPECT_TRUE(storedForm(document) == before);
 }
 
+static double atHeightDistance(const GCurve& curve, const XYZ& point) {
+  return curve.closestPoint(atHeight(point, curve.getEnd(0).z), false).distance;
+}
+
 TEST_F(WinderRunTest, MeasuredByNosingLinesItKeepsANosingFreeAtBothEnds) {
   dropSupports();
   const auto freeAtEnds = [](const StairsRun& run) {
@@ -143,10 +148,30 @@ TEST_F(WinderRunTest, MeasuredByNosingLinesItKeepsANosingFreeAtBothEnds) {
     EXPECT_NEAR(freeAtEnds(run)[0], 0.4, 1e-9);
     EXPECT_NEAR(freeAtEnds(run)[1], 0.4, 1e-9);
     edit([&] { stairs->setActualTreadDepth(1); });
+
+    // A landing leaves no slit before the first riser or behind the last one.
+    const XYZ top = run.getStairsPath()->last()->getEnd(1), along = run.getStairsPath()->last()->unitTangent(1, true);
+    const XYZ start = atHeight(top + along * 4, run.getTopElevation());
+    const StairsRun& upper = addRun(start, start + along * 5);
+    const StairsLanding* landing = nullptr;
+    edit([&] {
+      landing = document.get<StairsLanding>(
+          StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()).front());
+    });
+    const XYZ riser = (riserEndsOf(run).back()[0] + riserEndsOf(run).back()[1]) / 2;
+    const Owner<CurveLoop> outline = landing->getBoundaryCurves();
+    double gap = 1e9;
+    for (const auto& edge : outline->getCurveArray()) gap = std::min(gap, atHeightDistance(*edge, riser));
+    EXPECT_LT(gap, 1e-6);
+    edit([&] { document.deleteElementsAndChildren({landing->getId(), upper.getId()}); });
     setNosing(nosing);
     edit([&] { document.deleteElementAndChildren(run.getId()); });
   }
   EXPECT_EQ(riserEndsOf(older).size(), 15);
+
+  edit([&] { type().setWinderStepFrontMeasurement(StairsWinderStepFrontMeasurement::ByRiserLines); });
+  EXPECT_NEAR(freeAtEnds(older)[0], 0, 1e-9);
+  EXPECT_NEAR(freeAtEnds(older)[1], 0, 1e-9);
 }
 
 TEST_F(WinderRunTest, JoinedAtItsTopItGrowsAtItsStart) {
@@ -294,6 +319,102 @@ TEST_F(WinderRunTest, ItsSupportPathsStayWithTheTreadsWhereRisersCrowdOrLeaveOut
         EXPECT_LT(curve->getEnd(1).z, run->getTopElevation() + run->getActualRiserHeight()) << show(*path);
       }
     document.undo();
+  }
+}
+
+// Whatever legs are drawn, they end with the treads.
+TEST_F(WinderRunTest, ItsLegsHoldWholeTreads) {
+  dropSupports();
+  const auto describeEnds = [&](const StairsRun& run) {
+    const OwnerArr<GCurve> path = run.getWinderRunCell()->getLocationPath();
+    const auto risers = riserEndsOf(run);
+    const auto distance = [](const std::array<XYZ, 2>& riser, const XYZ& end) {
+      return GLine(atHeight(riser[0], 0), atHeight(riser[1], 0)).closestPoint(atHeight(end, 0), true).distance;
+    };
+    return std::max(distance(risers.front(), path.front()->getEnd(0)), distance(risers.back(), path.back()->getEnd(1)));
+  };
+  for (const double shortOf : {0., 1e-6, 1e-4, -1e-4, 0.3}) {
+    for (const int numLegs : {2, 3}) {
+      SCOPED_TRACE(std::to_string(numLegs) + " legs short of " + std::to_string(shortOf));
+      StairsRun& run = addWinder(17, numLegs, true);
+      EXPECT_LT(describeEnds(run), 1e-6);
+      OwnerArr<GCurve> legs = run.getWinderRunCell()->getLocationPath();
+      const XYZ foot = legs.front()->getEnd(0);
+      static_cast<GLine&>(*legs.back()).extendEnd(1, -shortOf);
+      edit([&] { EXPECT_EQ(run.resetWinderLocationPath(legs), ErrCode::ok); });
+      EXPECT_LT(describeEnds(run), 1e-6);
+      EXPECT_EQ(show(run.getWinderRunCell()->getLocationPath().front()->getEnd(0)), show(foot));
+      EXPECT_EQ(run.getActualNumberOfRisers(), 17);
+      edit([&] { document.deleteElementAndChildren(run.getId()); });
+    }
+  }
+  StairsRun* run = nullptr;
+  edit([&] {
+    run = StairsRun::CreateWinderRun(&document, stairs->getId(),
+                                     polyline({{0, 0, 0}, {0, 6, 0}, {6.3, 6, 0}}).relinquishCurves(),
+                                     Justification::Center, StairsWinderStyle::Balanced, false, false);
+    run->setTopElevation(13 * run->getActualRiserHeight());
+  });
+  EXPECT_LT(describeEnds(*run), 1e-6);
+}
+
+// The line to which a U-shaped one snaps is an aid, and may be missing.
+TEST_F(WinderRunTest, ItsCornersMayTurnByLessThanARightAngle) {
+  dropSupports();
+  for (const double turn : {75, 60}) {
+    SCOPED_TRACE(turn);
+    std::vector<XYZ> corners{{}};
+    double heading = 0;
+    for (const double length : {7., 3., 7.}) {
+      corners.push_back(corners.back() + XYZ(std::cos(heading), std::sin(heading), 0) * length);
+      heading += turn * pi / 180;
+    }
+    StairsRun* run = nullptr;
+    edit([&] {
+      run = StairsRun::CreateWinderRun(&document, stairs->getId(), polyline(corners).relinquishCurves(),
+                                       Justification::Center, StairsWinderStyle::Balanced, false, false);
+      run->setTopElevation(17 * run->getActualRiserHeight());
+      EXPECT_TRUE(run->getWinderRunCell()->hasValidLayout(nullptr));
+    });
+    ASSERT_FALSE(HasFailure()) << document.reportedFailures().back()->getDescriptionText().c_str();
+    EXPECT_EQ(riserEndsOf(*run).size(), 17);
+    edit([&] { document.deleteElementAndChildren(run->getId()); });
+  }
+}
+
+// Else treads would hang free beside or below the stringer.
+TEST_F(WinderRunTest, ItsInnerSupportPathFollowsTheRisersOnAFillet) {
+  dropSupports();
+  edit([&] { stairs->setActualTreadDepth(0.917); });
+  const struct {
+    int numLegs, numRisers;
+    StairsWinderStyle::Enum style;
+    double radius;
+  } cases[] = {{2, 20, StairsWinderStyle::SinglePoint, 0.59},
+               {2, 17, StairsWinderStyle::SinglePoint, 0.59},
+               {3, 20, StairsWinderStyle::SinglePoint, 0.59},
+               {3, 17, StairsWinderStyle::Balanced, 0.3}};
+  for (const auto& [numLegs, numRisers, style, radius] : cases) {
+    SCOPED_TRACE(testing::Message() << numLegs << " legs, " << numRisers << " risers, radius " << radius);
+    StairsRun& run = addWinder(numRisers, numLegs, true, style);
+    edit([&, radius = radius] {
+      run.setParameterValue(ElementId(WinderParameter::hasFillet), IntegerParameterValue(1));
+      run.setParameterValue(ElementId(WinderParameter::filletRadius), DoubleParameterValue(radius));
+    });
+    const CurveLoop& path = *run.getAllSupportPathCurveLoops()[0];
+    const auto risers = riserEndsOf(run);
+    int numOnFillets = 0;
+    for (int i = 0; i < numRisers; ++i)
+      for (const auto& curve : path.getCurveArray()) {
+        if (curve->curveType() != CurveType::CylindricalHelix) continue;
+        const XYZ riser = atHeight(risers[static_cast<std::size_t>(i)][0], run.getHeightAtRiserNew(i));
+        const auto nearest = closestPointsOnCurves(*curve, GLine(riser, riser + zAxis));
+        if (!nearest || nearest->distance > 1e-6) continue;
+        EXPECT_NEAR(nearest->height, riser.z, 0.12) << i;
+        ++numOnFillets;
+      }
+    EXPECT_GT(numOnFillets, 0);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
   }
 }
 

@@ -10,6 +10,7 @@
 #include "railing/element/RailingErrorHandling.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/support/RailSupportPath.h"
+#include "railing/railpath/RailJoint.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/HandRailType.h"
@@ -31,8 +32,8 @@ Err divideSupportPath(const RailSupportPath& path, double spans, SupportPosition
 // A post at a joint belongs to the next curve, unless the rail jumps there.
 bool leavesPostToNextCurve(const Polycurve& curves, std::size_t i) {
   if (i + 1 == curves.size()) return false;
-  const XYZ turn = asUnitOrZero(vecCross(curves[i]->unitTangent(1, true), curves[i + 1]->unitTangent(0, true)));
-  return std::abs(turn.z) > almostZero || doublesAlmostEqual(curves[i]->getEnd(1).z, curves[i + 1]->getEnd(0).z);
+  const RailJoint joint(*curves[i], *curves[i + 1]);
+  return joint.turnsInPlan() || !joint.jumps();
 }
 
 void appendPositionsAtPost(const Polycurve& curves, const XYZ& top, double reach, double height,

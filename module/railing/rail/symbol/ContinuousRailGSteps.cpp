@@ -13,6 +13,7 @@
 #include "railing/rail/RailPathQueries.h"
 #include "railing/rail/symbol/ContinuousRailSweepInfo.h"
 #include "railing/rail/symbol/ContinuousRailSymbol.h"
+#include "railing/railpath/RailJoint.h"
 #include "railing/railpath/RailPathLoops.h"
 #include "railing/type/ContinuousRailType.h"
 #include "stairs/component/AscendraBasicWarning.h"
@@ -36,11 +37,10 @@ const ContinuousRail* getRailOfSymbol(const Element* element) {
 // Other than a level gap that the mitres close.
 bool hasBreak(const ContinuousRail& rail, const OwnerArr<CurveLoop>& path) {
   const ProfileBounds profile = ProfileBounds::of(rail.getProfileLoop().get());
-  for (int i = 1; i < path.count(); ++i) {
-    const RailPathEnd end(*path[i - 1]->last(), 1), start(*path[i]->first(), 0);
-    if (std::abs(start.point.z - end.point.z) >= shortCurveTolerance || !findMitredCorner(end, start, profile))
+  for (int i = 1; i < path.count(); ++i)
+    if (const RailJoint joint(*path[i - 1]->last(), *path[i]->first());
+        joint.jumps() || !joint.findMitredCorner(profile))
       return true;
-  }
   return false;
 }
 
@@ -142,7 +142,7 @@ class ContinuousRailRefFaceData {
     XYZ origin = curve->getEnd(0), left;
     const XYZ tangent = curve->unitTangent(0, true);
     if (getPathPlaneNormalAtCurve(m_path, curve, curve->getEndParam(0), left)) return nullptr;
-    if (m_isCircular && loopIndex > 0 && loop.numCurves() == 1 && vecsAreParallel(tangent, zAxis))
+    if (m_isCircular && loopIndex > 0 && loop.numCurves() == 1 && isUprightLine(*curve))
       origin = origin - m_path[loopIndex - 1]->last()->unitTangent(1, true) * (m_height / 2);
     const Trf frame{left, asUnitOrZero(vecCross(tangent, left)), tangent, origin};
     Owner<CurveLoop> placed = m_box->copy();

@@ -9,75 +9,66 @@
 #include "railing/element/RailingErrorHandling.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathCurveData.h"
+#include "railing/railpath/RailPathLoops.h"
 #include "stairs/component/AscendraBasicWarning.h"
 
 using namespace StairsRailingGeometryUtils;
 
 namespace {
 
-bool standsUpright(const XYZ& tangent) { return vecLength2d(tangent) <= almostZero; }
-bool risesOrFalls(const XYZ& tangent) { return std::abs(tangent.z) > almostZero; }
-
-// One end of a loop and the end of its neighbour there.
-class RailLoopJoint {
+// The cut of one loop at its joint with the next.
+class RailLoopCut {
  public:
-  RailLoopJoint(const SweepLoopEnd& at, const ContinuousRailSweepInfo::Profile& profile, const RailPathEnd& own,
-                const std::optional<RailPathEnd>& other)
+  RailLoopCut(const SweepLoopEnd& at, const ContinuousRailSweepInfo::Profile& profile, const RailJoint& joint)
       : m_at(at),
         m_profile(profile),
-        m_own(own),
-        m_other(other),
+        m_joint(joint),
+        m_own(joint.ends[static_cast<std::size_t>(1 - at.end)]),
+        m_other(joint.ends[static_cast<std::size_t>(at.end)]),
         m_curve(at.end ? *at.loop.last() : *at.loop.first()) {}
 
   Owner<Surface> cut() {
-    if (isFlatSidedRightAngle()) return trimTo(getPlaneAlongNeighbour());
+    // Between a level piece and a sloped one no mitre fits both sides.
+    if (!m_profile.isCircular && meetsNeighbour() && m_joint.isSquareOnSlope()) return trimTo(getPlaneAlongNeighbour());
     if (isMitred()) return trimTo(getMitrePlane());
-    if (m_other && isUprightLineAtHelix())
-      return trimTo({m_other->point, asUnitOrZero(vecCross(vecCross(zAxis, m_other->tangent), m_other->tangent))},
-                    false);
-    if (standsUpright(m_own.tangent)) return nullptr;
+    if (isUprightLineAtHelix())
+      return trimTo({m_other.point, asUnitOrZero(vecCross(vecCross(zAxis, m_other.tangent), m_other.tangent))}, false);
+    if (m_own.isUpright) return nullptr;
     return makeOwner<Plane>(m_own.point, asUnitOrZero(atHeight(m_own.tangent, 0)));
   }
 
  private:
   bool meetsNeighbour() const {
-    return m_other && std::abs(m_own.point.z - m_other->point.z) <= m_profile.bounds.height() - almostZero &&
-           vecDist(m_own.point, m_other->point) <= m_profile.bounds.width() - almostZero;
-  }
-
-  // A level piece and a sloped one: no mitre fits both.
-  bool isFlatSidedRightAngle() const {
-    return !m_profile.isCircular && meetsNeighbour() && vecsAreOrthogonal(m_own.tangent, m_other->tangent) &&
-           risesOrFalls(m_own.tangent) != risesOrFalls(m_other->tangent) &&
-           risesOrFalls(vecCross(m_own.tangent, m_other->tangent));
+    return std::abs(m_joint.gap().z) <= m_profile.bounds.height() - almostZero &&
+           vecLength(m_joint.gap()) <= m_profile.bounds.width() - almostZero;
   }
 
   // The level piece fills the corner, and the sloped one ends on its side.
   Plane getPlaneAlongNeighbour() const {
-    const XYZ left = asUnitOrZero(vecCross(zAxis, m_other->tangent)), outwards = m_own.tangent * (m_at.end ? 1 : -1);
-    const bool onLeft = (vecDot(outwards, left) > 0) != risesOrFalls(m_own.tangent);
-    return {m_other->point + left * (onLeft ? m_profile.bounds.maxX : m_profile.bounds.minX), onLeft ? left : -left};
+    const XYZ left = asUnitOrZero(vecCross(zAxis, m_other.tangent)), outwards = m_own.tangent * (m_at.end ? 1 : -1);
+    const bool onLeft = (vecDot(outwards, left) > 0) == m_own.isLevel;
+    return {m_other.point + left * (onLeft ? m_profile.bounds.maxX : m_profile.bounds.minX), onLeft ? left : -left};
   }
 
   bool isMitred() const {
-    return meetsNeighbour() && (!m_at.isEndOfPath() || vecAlmostEqual(m_own.point, m_other->point)) &&
+    return meetsNeighbour() && (!m_at.isEndOfPath() || vecAlmostEqual(m_own.point, m_other.point)) &&
            (m_profile.isCircular || (m_at.isPlain && m_at.neighbourIsPlain));
   }
 
   Plane getMitrePlane() const {
-    const XYZ &own = m_own.tangent, &other = m_other->tangent;
-    if (vecsAreParallel(own, other)) return {m_own.point, own};
-    XYZ origin = findMitredCorner(m_own, *m_other, m_profile.bounds).value_or(m_own.point);
+    const XYZ &own = m_own.tangent, &other = m_other.tangent;
+    if (m_joint.isStraight()) return {m_own.point, own};
+    XYZ origin =
+        m_joint.findMitredCorner(m_profile.bounds, static_cast<std::size_t>(1 - m_at.end)).value_or(m_own.point);
     // An upright piece is centred on the path, while its neighbour hangs below it: their axes meet lower.
-    if ((m_profile.isCircular || m_profile.isSquare) && (standsUpright(own) || standsUpright(other)))
+    if ((m_profile.isCircular || m_profile.isSquare) && m_joint.hasUprightEnd())
       origin.z -= m_profile.bounds.size() / 2 / std::sin(vecAngle(own, other));
     if (m_at.isPlain != m_at.neighbourIsPlain) return {origin, m_at.isPlain ? own : other};
     return {origin, asUnitOrZero(own + other)};
   }
 
   bool isUprightLineAtHelix() const {
-    return as<GLine>(&m_curve) && standsUpright(m_own.tangent) && !m_at.isEndOfPath() && m_at.isPlain &&
-           !m_at.neighbourIsPlain;
+    return as<GLine>(&m_curve) && m_own.isUpright && !m_at.isEndOfPath() && m_at.isPlain && !m_at.neighbourIsPlain;
   }
 
   Owner<Surface> trimTo(const Plane& plane, bool checkCut = true) {
@@ -97,7 +88,7 @@ class RailLoopJoint {
     constexpr double anyLength = 100;
     const int count = m_at.loop.numCurves();
     if (count < 2) return false;
-    const XYZ tip = trimmed.getEnd(m_at.end), along = m_other->tangent * anyLength;
+    const XYZ tip = trimmed.getEnd(m_at.end), along = m_other.tangent * anyLength;
     const GLine beyond = m_at.end ? GLine(tip, tip + along) : GLine(tip - along, tip);
     const GCurve* inner = m_at.loop.getCurve(m_at.end ? count - 2 : 1);
     return !findCurvesConsumedByJoins({m_at.end ? inner : &beyond, &trimmed, m_at.end ? &beyond : inner},
@@ -107,8 +98,8 @@ class RailLoopJoint {
 
   const SweepLoopEnd& m_at;
   const ContinuousRailSweepInfo::Profile& m_profile;
-  RailPathEnd m_own;
-  std::optional<RailPathEnd> m_other;
+  const RailJoint& m_joint;
+  const RailJoint::End &m_own, &m_other;
   GCurve& m_curve;
 };
 
@@ -165,27 +156,22 @@ bool ContinuousRailSweepInfo::reportSweepFailure(int kind, int, Err) {
   return true;
 }
 
-RailPathEnd ContinuousRailSweepInfo::getEndBeforeTrims(const CurveLoop& loop, int loopIndex, int end) {
-  return m_loopEnds.try_emplace({loopIndex, end}, end ? *loop.last() : *loop.first(), end).first->second;
-}
-
 Owner<Surface> ContinuousRailSweepInfo::getProperStartEndTrimPlane(const SweepLoopEnd& at) {
-  const bool hasNeighbour = at.neighbour && !at.neighbour->isEmpty();
-  if (at.loop.isEmpty() || (hasNeighbour && !at.isPlain && !at.neighbourIsPlain && !at.isEndOfPath())) return nullptr;
-  std::optional<RailPathEnd> other;
-  if (hasNeighbour)
-    other =
-        getEndBeforeTrims(*at.neighbour, (at.loopIndex + (at.end ? 1 : at.loopCount - 1)) % at.loopCount, 1 - at.end);
-  return RailLoopJoint(at, m_profile, getEndBeforeTrims(at.loop, at.loopIndex, at.end), other).cut();
+  if (at.loop.isEmpty() || !at.neighbour || at.neighbour->isEmpty()) return nullptr;
+  if (!at.isPlain && !at.neighbourIsPlain && !at.isEndOfPath()) return nullptr;
+  const CurveLoop &before = at.end ? at.loop : *at.neighbour, &after = at.end ? *at.neighbour : at.loop;
+  const int loopBefore = (at.loopIndex + at.loopCount + at.end - 1) % at.loopCount;
+  const RailJoint& joint = m_joints.try_emplace(loopBefore, *before.last(), *after.first()).first->second;
+  return RailLoopCut(at, m_profile, joint).cut();
 }
 
 Trf StairsRailingGeometryUtils::computeContinuousRailSweepBasis(const ContinuousRail& rail, const CurveLoop& loop) {
   if (!rail.getPathProvider()) return warnAnd("No path provider", Trf());
   if (!loop.first()) return warnAnd("invalid first curve in the rail path loop", Trf());
   const GCurve* reference = loop.first();
-  if (as<GLine>(reference) && standsUpright(reference->unitTangent(0, true)))
+  if (isUprightLine(*reference))
     for (const Owner<GCurve>& curve : loop.getCurveArray())
-      if (as<GLine>(curve.get()) && !standsUpright(curve->unitTangent(0, true))) {
+      if (as<GLine>(curve.get()) && !isUprightLine(*curve)) {
         reference = curve.get();
         break;
       }

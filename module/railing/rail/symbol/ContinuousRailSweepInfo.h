@@ -1,6 +1,6 @@
 #pragma once
 #include "TolvaneDB/DocAccess.h"
-#include "railing/railpath/RailPathLoops.h"
+#include "railing/railpath/RailJoint.h"
 #include "sweep/StairsSweepInfo.h"
 
 class ContinuousRail;
@@ -30,13 +30,12 @@ class ContinuousRailSweepInfo : public StairsSweepInfo {
 
  private:
   const ContinuousRail* getRail() const;
-  RailPathEnd getEndBeforeTrims(const CurveLoop& loop, int loopIndex, int end);
 
   ElementId m_railId;
   ControlledDocAccess m_access;
   bool m_isClosed;
   Profile m_profile;
-  std::map<std::pair<int, int>, RailPathEnd> m_loopEnds;  // so that both sides of a joint decide alike
+  std::map<int, RailJoint> m_joints;  // by the loop before them, as they were before any cut
 };
 
 namespace StairsRailingGeometryUtils {

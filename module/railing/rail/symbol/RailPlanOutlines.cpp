@@ -4,6 +4,7 @@
 #include "curves/BoundaryProjection.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/path/RailingSweepInfo.h"
@@ -79,7 +80,7 @@ OutlinePair makeOutlinesOfLoopV8X(const BaseRailingSym& symbol, const CurveLoop&
   OwnerArr<GCurve> curves;
   Arr<const GCurve*> seen;  // the upright pieces at the joints of a rail are not
   for (const Owner<GCurve>& curve : loop.getCurveArray())
-    if (!as<GLine>(curve.get()) || !vecsAreParallel(curve->unitTangent(0, true), zAxis)) {
+    if (!isUprightLine(*curve)) {
       seen.append(curve.get());
       curves.append(copyForPlan(*curve));
     }

@@ -7,6 +7,7 @@
 #include "Velkin/Level.h"
 #include "Velkin/PlaneRef.h"
 #include "Velkin/Sketch.h"
+#include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "layout/SketchedStairsCurveData.h"
@@ -75,7 +76,8 @@ Err drawLayoutOf(const StairsRun& run, Sketch& sketch) {
   if (const Err err = drawInPlan(curvesOfChains(layout.getBdries()), sketch, StairsCurveData::Boundary, ids))
     return err;
   if (const Err err = drawInPlan(curvesOfChains(layout.getRisers()), sketch, StairsCurveData::Riser, ids)) return err;
-  if (const Err err = drawInPlan(run.getStairsRunCell()->getStairsPath(), sketch, StairsCurveData::StairsPath, ids))
+  if (const Err err =
+          drawInPlan(pointersTo(run.getStairsPath()->getCurveArray()), sketch, StairsCurveData::StairsPath, ids))
     return err;
   return autoJoin(sketch.getDocument(), false, ids, false) ? warnAnd("Fail to join the boundary and riser curves.")
                                                            : ErrCode::ok;

@@ -226,23 +226,23 @@ Err StairsWinderRunCell::adjustBasePathForElevationChanged(bool atBaseEnd) {
   if (!linesOf(getBasePath())) return warnAnd("it should be a line", ErrCode::ok);
   levelLegs();
   // Legs on which no treads can be counted stay; the layout tells what is wrong with them.
-  const int numTreads = getTreadNumberByLocationPath();
-  if (numTreads < 1 || numTreads == run->getActualNumberOfTreads()) return ErrCode::ok;
-  const double growth = (run->getActualNumberOfTreads() - numTreads) * run->getActualTreadDepth();
-  const int leg = atBaseEnd ? 0 : getBasePath().count() - 1;
-  if (getBasePath()[leg]->approxLength() + growth <= almostZero)
+  if (getTreadNumberByLocationPath() < 1) return ErrCode::ok;
+  const int leg = atBaseEnd ? 0 : getBasePath().count() - 1, end = atBaseEnd ? 0 : 1;
+  OwnerArr<GCurve> legs = copyCurves(getBasePath());
+  if (failed(roundLegsToTreads(*run, legs, run->getActualNumberOfTreads(), run->getActualRunWidth(), !atBaseEnd)))
     return postFailure(*run, AscendraFailures::WinderLegIsTooShortFailure), ErrCode::failed;
-  static_cast<GLine&>(*getBasePathFW()[leg]).extendEnd(atBaseEnd ? 0 : 1, growth);
+  if (!vecAlmostEqual(legs[leg]->getEnd(end), getBasePath()[leg]->getEnd(end))) setBasePath(legs);
   return ErrCode::ok;
 }
 
-void StairsWinderRunCell::makeRoomForNosings() {
-  const StairsRun* run = getStairsRun();
-  const StairsType* type = run ? run->getStairsType() : nullptr;
-  if (!type || type->getWinderStepFrontMeasurement() != StairsWinderStepFrontMeasurement::ByNosingLines) return;
-  if (getTreadNumberByLocationPath() == run->getActualNumberOfTreads()) return;
-  adjustFreeEnd(false);
+void StairsWinderRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
+                                                       Owner<GCurve>& right) const {
+  StairsCommonRunCell::getCurvesForAutomaticLanding(end, path, left, right);
+  if (auto* leg = as<GLine>(path.get()); leg && getStairsRun())
+    leg->extendEnd(end == StairsComponentLogicJoinEndType::ET_RunEnd, -getNosingAtEndsOfLegs(*getStairsRun()));
 }
+
+Err StairsWinderRunCell::fitLegsToTreads() { return adjustBasePathForElevationChanged(getJoinAt(1) && !getJoinAt(0)); }
 
 std::optional<Trf> StairsWinderRunCell::fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                                             double treadDepth) {

@@ -44,8 +44,11 @@ class StairsWinderRunCell : public StairsCommonRunCell {
   bool isValidRunWidth(double width) const override;
   Err adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd) override;
   Err adjustBasePathForElevationChanged(bool atBaseEnd) override;
-  // Measured by nosing lines, the legs hold the run's treads and a nosing at both ends.
-  void makeRoomForNosings();
+  // A landing begins at the riser, not at the end of the leg.
+  void getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
+                                    Owner<GCurve>& right) const override;
+  // Whole treads, and room for the nosings where the type measures by them; the free end moves.
+  Err fitLegsToTreads();
   std::optional<Trf> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                          double treadDepth) override;
 

@@ -14,6 +14,7 @@
 #include "stairs/element/RiserCount.h"
 #include "stairs/run/RunPath.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsRunRegenSteps.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 
 namespace {
@@ -38,13 +39,6 @@ OwnerArr<GCurve> centreLineOf(const StairsRun& run, const OwnerArr<GCurve>& loca
   return line;
 }
 
-// Measured by nosing lines, the risers keep that distance from both ends of the legs.
-double nosingAtEndsOf(const StairsRun& run) {
-  const StairsWinderPattern* pattern = patternOf(&run);
-  const Owner<StairsWinderData> data = pattern ? pattern->computeWinderData(&run) : nullptr;
-  return data && !data->measuredByRiserLines ? data->nosingLength : 0;
-}
-
 void lengthen(OwnerArr<GCurve>& line, double atBothEnds) {
   line.front()->setEndParam(0, line.front()->getEndParam(0) - atBothEnds);
   line.back()->setEndParam(1, line.back()->getEndParam(1) + atBothEnds);
@@ -53,7 +47,7 @@ void lengthen(OwnerArr<GCurve>& line, double atBothEnds) {
 // The part of the centre line that the risers share. Empty when the legs are too short for it.
 OwnerArr<GCurve> lineOfRisers(const StairsRun& run, const OwnerArr<GCurve>& locationPath, bool rounded = false) {
   OwnerArr<GCurve> line = centreLineOf(run, locationPath, rounded);
-  const double nosing = nosingAtEndsOf(run);
+  const double nosing = getNosingAtEndsOfLegs(run);
   if (line.empty() || std::min(line.front()->approxLength(), line.back()->approxLength()) <= nosing) return {};
   lengthen(line, -nosing);
   return line;
@@ -75,7 +69,7 @@ OwnerArr<GCurve> drawLocationPath(const StairsRun& run, const XYZ& start, Arr<do
   const double outwards = getRunLocationLineOffsetFromCenterLine(run) * (turnsToMinusX ? 1 : -1);
   for (int corner = 1; corner < lengths.count(); ++corner) lengths[corner - 1] += outwards, lengths[corner] += outwards;
   if (lengths.empty()) return {};
-  for (double* outer : {&lengths.front(), &lengths.back()}) *outer += nosingAtEndsOf(run);
+  for (double* outer : {&lengths.front(), &lengths.back()}) *outer += getNosingAtEndsOfLegs(run);
   if (std::ranges::any_of(lengths, [](double length) { return length < almostZero; })) return {};
   return drawLegs(start, lengths, turnsToMinusX);
 }
@@ -89,6 +83,12 @@ int risersIn(const StairsRun& run, double height) {
 }  // namespace
 
 // -- What legs hold
+
+double getNosingAtEndsOfLegs(const StairsRun& run) {
+  const StairsWinderPattern* pattern = patternOf(&run);
+  const Owner<StairsWinderData> data = pattern ? pattern->computeWinderData(&run) : nullptr;
+  return data && !data->measuredByRiserLines ? data->nosingLength : 0;
+}
 
 int computeRiserLineNumber(const StairsRun* run, const OwnerArr<GCurve>& locationPath, bool countRemainder) {
   Owner<StairsBRLinesGenerator> generator = generatorOf(run);
@@ -119,13 +119,13 @@ WinderAlgorithmResult computeLengthOfEqaulLegs(const StairsRun* run, double midd
   OwnerArr<GCurve> legs = centreLineOf(*run, drawLegs({}, {enough, middleLength, enough}, false));
   if (legs.empty()) return warnAnd("Failed to compute baseline", WinderAlgorithmResult::Failed);
   const WinderAlgorithmResult result = generator->findEqualLegLength(std::move(legs), numRisers, *length);
-  *length += run->getWinderOffsetLocationPathToBasePath() + nosingAtEndsOf(*run);
+  *length += run->getWinderOffsetLocationPathToBasePath() + getNosingAtEndsOfLegs(*run);
   return result;
 }
 
 WinderAlgorithmResult roundLegsToTreads(const StairsRun& run, OwnerArr<GCurve>& legs, int numTreads, double runWidth,
                                         bool atEnd) {
-  const double nosing = legs.empty() ? 0 : nosingAtEndsOf(run);
+  const double nosing = legs.empty() ? 0 : getNosingAtEndsOfLegs(run);
   if (nosing > 0) {
     if ((atEnd ? legs.front() : legs.back())->approxLength() <= nosing)
       return WinderAlgorithmResult::LegTooShortOrRunWidthTooGreat;
@@ -184,9 +184,11 @@ Err StairsRun::resetWinderLocationPath(const OwnerArr<GCurve>& locationPath) {
   const auto isSame = [](const Owner<GCurve>& a, const Owner<GCurve>& b) {
     return a && b && arcsOrLinesAreTheSame(*a, *b) && vecAlmostEqual(a->getEnd(0), b->getEnd(0));
   };
-  return std::ranges::equal(locationPath, cell->getLocationPath(), isSame)
-             ? ErrCode::ok
-             : cell->setBasePathBySettingLocationPath(locationPath);
+  if (std::ranges::equal(locationPath, cell->getLocationPath(), isSame)) return ErrCode::ok;
+  if (const Err err = cell->setBasePathBySettingLocationPath(locationPath)) return err;
+  // Whatever was drawn, the legs end with the treads.
+  getDocAccess().addStepIfConsistent(createAdjustRunLengthStep(getId(), findMovingEnd(true)));
+  return ErrCode::ok;
 }
 
 double StairsRun::getWinderOffsetLocationPathToBasePath() const {

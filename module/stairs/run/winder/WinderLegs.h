@@ -8,6 +8,8 @@ class StairsRun;
 
 // What the legs of a winder run hold, found without laying it out. Lengths in feet.
 
+// Measured by nosing lines, the first and the last riser keep that distance from the ends of the legs; else 0.
+double getNosingAtEndsOfLegs(const StairsRun& run);
 // Along that location path; on request a rest of more than half a tread counts too. 0 or -1 when it cannot be told.
 int computeRiserLineNumber(const StairsRun* run, const OwnerArr<GCurve>& locationPath, bool countRemainder);
 // The depth at which so many treads fill the run's legs; 0 when there is none.

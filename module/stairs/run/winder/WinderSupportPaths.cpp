@@ -37,22 +37,29 @@ double lengthBeyond(const Record& record, const BoundaryRiserPoint& riser, int e
                   : curve.exactLengthSlowlyComputed(riser.param, curve.getEndParam(1));
 }
 
-// The line through the nosings. At an end that has a height it goes on level from where it reaches that.
+// How a path ends that does not keep its slope up to there: it goes level from where it reaches the height, or leaves
+// the slope at the parameter.
+struct PathEnd {
+  double height = 0;
+  std::optional<double> kink = {};
+};
+
+// The line through the nosings.
 void appendPitchedCurves(const GCurve& boundary, const PitchLine& pitch,
-                         const std::array<std::optional<double>, 2>& endHeights, OwnerArr<GCurve>& path) {
+                         const std::array<std::optional<PathEnd>, 2>& ends, OwnerArr<GCurve>& path) {
   XYZ kinks[2];
-  bool goesLevel[2];
+  bool hasKink[2];
   for (int end : {0, 1}) {
-    double param = boundary.getEndParam(end);
-    const double levelLength =
-        endHeights[end] ? outwards(end) * (pitch.heightAt(param) - *endHeights[end]) / pitch.slope : 0;
-    goesLevel[end] = levelLength > shortCurveTolerance;
-    if (goesLevel[end]) param -= outwards(end) * levelLength;
+    const double last = boundary.getEndParam(end);
+    double param = last;
+    if (ends[end]) param = ends[end]->kink.value_or(last - (pitch.heightAt(last) - ends[end]->height) / pitch.slope);
+    hasKink[end] = outwards(end) * (last - param) > shortCurveTolerance;
+    if (!hasKink[end]) param = last;
     kinks[end] = atHeight(boundary.evaluate(param), pitch.heightAt(param));
   }
-  if (goesLevel[0]) path.append(makeOwner<GLine>(atHeight(boundary.getEnd(0), kinks[0].z), kinks[0]));
+  if (hasKink[0]) path.append(makeOwner<GLine>(atHeight(boundary.getEnd(0), ends[0]->height), kinks[0]));
   path.append(makeOwner<GLine>(kinks[0], kinks[1]));
-  if (goesLevel[1]) path.append(makeOwner<GLine>(kinks[1], atHeight(boundary.getEnd(1), kinks[1].z)));
+  if (hasKink[1]) path.append(makeOwner<GLine>(kinks[1], atHeight(boundary.getEnd(1), ends[1]->height)));
 }
 
 // The riser of a neighbour that is nearest to the end at which it lies; null when it has none.
@@ -74,33 +81,46 @@ bool generateLineWithoutRiser(const Record& record, const Neighbours& neighbours
   return warnAnd("No adjacent boundary to resolve ambiguity.", false);
 }
 
+// How much of the rise to the next riser falls to this curve: that of its own part of the tread between them.
+double shareOfRiseBeyond(const Record& record, const Neighbours& neighbours, int end) {
+  const BoundaryRiserPoint* next = nearestRiserOf(neighbours, end);
+  const double own = lengthBeyond(record, end == 0 ? record.risers.front() : record.risers.back(), end);
+  const double tread = next ? own + lengthBeyond(*neighbours[end], *next, 1 - end) : 0;
+  return tread > almostZero ? own / tread : 0.5;
+}
+
 // A lone riser shares a rise with each neighbour.
 bool generateLineOfLoneRiser(const Record& record, const Neighbours& neighbours, OwnerArr<GCurve>& path) {
   if (record.risers.empty()) return generateLineWithoutRiser(record, neighbours, path);
   XYZ ends[2];
   for (int end : {0, 1}) {
-    const BoundaryRiserPoint &riser = riserAtEnd(record, end), *next = nearestRiserOf(neighbours, end);
-    const double own = lengthBeyond(record, riser, end);
-    const double tread = next ? own + lengthBeyond(*neighbours[end], *next, 1 - end) : 0;
-    const double share = tread > almostZero ? own / tread : neighbours[end] ? 0.5 : 0;
-    ends[end] = atHeight(record.boundaryCurve->getEnd(end), riser.height + outwards(end) * record.riserHeight * share);
+    const double share = neighbours[end] ? shareOfRiseBeyond(record, neighbours, end) : 0;
+    ends[end] = atHeight(record.boundaryCurve->getEnd(end),
+                         riserAtEnd(record, end).height + outwards(end) * record.riserHeight * share);
   }
   path.append(makeOwner<GLine>(ends[0], ends[1]));
   return true;
 }
 
 // One line along the boundary, at the slope of its risers. Where these crowd together far from an end, that slope
-// would carry the line out of the stairs: it goes level over the long tread there.
+// would carry the line out of the stairs: it goes level over the long tread there. Where it would miss the risers on
+// the fillet that follows, it leads to them from its own last one.
 bool generateInnerSideSupportLine(const Record& record, const Neighbours& neighbours, OwnerArr<GCurve>& path) {
   const auto pitch = pitchOf(record);
   if (!pitch) return generateLineOfLoneRiser(record, neighbours, path);
-  std::array<std::optional<double>, 2> endHeights;
+  std::array<std::optional<PathEnd>, 2> ends;
   for (int end : {0, 1}) {
-    const double outermost = (end == 0 ? record.risers.front() : record.risers.back()).height;
-    const double beyond = outwards(end) * (pitch->heightAt(record.boundaryCurve->getEndParam(end)) - outermost);
-    if (beyond > record.riserHeight + almostZero) endHeights[end] = outermost + outwards(end) * record.riserHeight / 2;
+    const BoundaryRiserPoint& outermost = end == 0 ? record.risers.front() : record.risers.back();
+    const double beyond = outwards(end) * (pitch->heightAt(record.boundaryCurve->getEndParam(end)) - outermost.height);
+    if (const Record* next = neighbours[end]; next && as<GArc>(next->boundaryCurve) && !next->risers.empty()) {
+      const double rise = shareOfRiseBeyond(record, neighbours, end) * record.riserHeight;
+      if (std::abs(beyond - rise) > record.riserHeight / 4)
+        ends[end] = PathEnd{outermost.height + outwards(end) * rise, outermost.param};
+    } else if (beyond > record.riserHeight + almostZero) {
+      ends[end] = PathEnd{outermost.height + outwards(end) * record.riserHeight / 2};
+    }
   }
-  appendPitchedCurves(*record.boundaryCurve, *pitch, endHeights, path);
+  appendPitchedCurves(*record.boundaryCurve, *pitch, ends, path);
   return true;
 }
 
@@ -121,7 +141,7 @@ bool generateOuterSideSupportCurves(const Record& record, const Neighbours& neig
     return riserAtEnd(record, end).height +
            outwards(end) * (record.riserHeight - riseTakenBy(neighbours[end], 1 - end));
   };
-  appendPitchedCurves(*record.boundaryCurve, *pitch, {corner(0), corner(1)}, path);
+  appendPitchedCurves(*record.boundaryCurve, *pitch, {PathEnd{corner(0)}, PathEnd{corner(1)}}, path);
   return true;
 }
 

@@ -1,0 +1,49 @@
+#include "railing/railpath/RailJoint.h"
+
+namespace {
+
+XYZ inPlan(const XYZ& vector) { return atHeight(vector, 0); }
+
+RailJoint::Turn findTurn(const RailJoint& joint) {
+  const auto& [arriving, leaving] = joint.ends;
+  if (const int sense = findDrawnSense(arriving.tangent, leaving.tangent, joint.length))
+    return sense > 0 ? RailJoint::None : RailJoint::Back;
+  if (joint.hasUprightEnd() || findDrawnSense(inPlan(arriving.tangent), inPlan(leaving.tangent), joint.length))
+    return RailJoint::InHeight;
+  return arriving.isLevel && leaving.isLevel ? RailJoint::InPlan : RailJoint::OnSlope;
+}
+
+}  // namespace
+
+RailJoint::RailJoint(const GCurve& before, const GCurve& after)
+    : ends{{{before.getEnd(1), before.unitTangent(1, true)}, {after.getEnd(0), after.unitTangent(0, true)}}},
+      length(std::max(before.approxLength(), after.approxLength())) {
+  for (End& end : ends) {
+    end.isUpright = findDrawnSense(end.tangent, zAxis, length) != 0;
+    end.isLevel = !end.isUpright && findDrawnSense(end.tangent, inPlan(end.tangent), length) != 0;
+  }
+  turn = findTurn(*this);
+}
+
+bool RailJoint::isSquareOnSlope() const {
+  return turn == OnSlope && ends[0].isLevel != ends[1].isLevel &&
+         findDrawnSense(vecCross(zAxis, ends[0].tangent), inPlan(ends[1].tangent), length) != 0;
+}
+
+double RailJoint::findReachIntoBend(const ProfileBounds& profile) const {
+  return turnsInPlan() ? std::max(profile.maxX, -profile.minX) : std::max(profile.maxY, -profile.minY);
+}
+
+double RailJoint::findMitreLength(const ProfileBounds& profile) const {
+  return !meets() || isStraight() ? 0 : findReachIntoBend(profile) * std::tan(angle() / 2);
+}
+
+std::optional<XYZ> RailJoint::findMitredCorner(const ProfileBounds& profile, std::size_t end) const {
+  const End &own = ends[end], &other = ends[1 - end];
+  const XYZ toOther = other.point - own.point;
+  if (vecLength2d(toOther) < vertexTolerance) return own.point;
+  const double sine = vecCross2d(own.tangent, other.tangent);
+  if (std::abs(sine) <= almostZero) return {};
+  const double distance = vecCross2d(toOther, other.tangent) / sine;
+  return std::abs(distance) < profile.size() ? std::optional(own.point + own.tangent * distance) : std::nullopt;
+}

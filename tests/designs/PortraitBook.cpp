@@ -1,0 +1,94 @@
+#include "designs/PortraitBook.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "Velkin/Level.h"
+#include "designs/Building.h"
+#include "designs/Crew.h"
+#include "designs/Portrait.h"
+#include "fixtures/Settings.h"
+
+namespace {
+
+// A design in words, the reason why it was not built, and its portrait, each ended by a line that holds a single dot.
+struct Page {
+  std::string design, refusal, portrait;
+
+  static std::string readPart(std::istream& book) {
+    std::string part;
+    for (std::string line; std::getline(book, line) && line != ".";) part += line + "\n";
+    return part;
+  }
+  static Page read(std::istream& book) {
+    Page page;
+    for (std::string* part : {&page.design, &page.refusal, &page.portrait}) *part = readPart(book);
+    return page;
+  }
+  void write(std::ostream& book) const {
+    for (const std::string* part : {&design, &refusal, &portrait}) book << *part << ".\n";
+  }
+};
+
+constexpr double usualCut = 4, highCut = 8;  // feet above a level
+
+constexpr const char* shown = "shown";  // marks a portrait among what a process finds
+
+std::vector<Breach> portray(const Design& design) {
+  try {
+    const std::unique_ptr<ADocument> document = build(design);
+    Portrait portrait(*document, {});
+    for (const Level* level : document->all<Level>())
+      for (const double cut : {usualCut, highCut}) portrait.addCutPlan(*document, *level, cut);
+    std::ostringstream text;
+    text.precision(8);
+    portrait.write(text);
+    return {{shown, text.str()}};
+  } catch (const RefusedDesign& refusal) {
+    return {{"refused", refusal.what()}};
+  }
+}
+
+std::string findDifferences(const Page& before, const Page& now) {
+  if (before.refusal != now.refusal) {
+    const auto tell = [](const Page& page) { return page.refusal.empty() ? "built\n" : page.refusal; };
+    return "before: " + tell(before) + "now: " + tell(now);
+  }
+  std::istringstream old(before.portrait), present(now.portrait);
+  return Portrait::read(old).findDifferences(Portrait::read(present));
+}
+
+}  // namespace
+
+void drawPortraits(std::span<const std::pair<int, const Shape*>> jobs, const DrawDesign& drawDesign) {
+  std::ofstream book(std::getenv("DESIGN_PORTRAITS"));
+  const char* before = std::getenv("DESIGN_PORTRAITS_BEFORE");
+  std::ifstream oldBook(before ? before : "");
+  std::map<std::string, std::pair<int, int>> table;  // of each shape, how many show something else, and all
+  int numOthers = 0;
+  const auto work = [&](std::size_t job) { return portray(drawDesign(jobs[job].first, *jobs[job].second)); };
+  const auto report = [&](std::size_t job, const std::vector<Breach>& results) {
+    const auto& [seed, shape] = jobs[job];
+    Page page{.design = drawDesign(seed, *shape).inWords()};
+    for (const auto& [kind, text] : results) kind == shown ? page.portrait = text : page.refusal += kind + ": " + text;
+    page.write(book);
+    if (!before) return;
+    const Page old = Page::read(oldBook);
+    ASSERT_EQ(old.design, page.design) << "the portraits before are those of other designs";
+    const std::string differences = findDifferences(old, page);
+    auto& [others, all] = table[shape->name];
+    ++all;
+    if (differences.empty()) return;
+    ++others;
+    ++numOthers;
+    std::printf("DESIGN_SEED=%d DESIGN_SEEDS=1 DESIGN_SHAPE='%s'\n%s%s\n", seed, shape->name, page.design.c_str(),
+                differences.c_str());
+  };
+  workThrough(jobs.size(), setting("DESIGN_PROCESSES", 0), work, report);
+  EXPECT_TRUE(book.flush()) << "the portraits cannot be written";
+  for (const auto& [shape, counts] : table)
+    if (counts.first > 0) std::printf("%-20s %4d of %d\n", shape.c_str(), counts.first, counts.second);
+  if (numOthers > 0) ADD_FAILURE() << numOthers << " of " << jobs.size() << " designs show something else";
+}

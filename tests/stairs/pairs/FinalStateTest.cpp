@@ -1,0 +1,81 @@
+#include <algorithm>
+
+#include "Tarvek/ParameterValue.h"
+#include "TolvaneDB/ParamEditing.h"
+#include "fixtures/House.h"
+#include "fixtures/ShapedRuns.h"
+#include "frame/BuiltInParameters.h"
+#include "stairs/element/StairsType.h"
+
+namespace {
+
+using enum FlightPlan::Turn;
+
+// A finished stairs that is moved to other levels.
+struct LevelMove {
+  const char* name;
+  std::vector<FlightPlan::Turn> turns;
+  double base, baseOffset, top, topOffset;
+};
+void PrintTo(const LevelMove& move, std::ostream* out) { *out << move.name; }
+
+class MovedToOtherLevels : public testing::TestWithParam<LevelMove> {};
+
+// The order of the four parameters does not matter, nor does a change between them that lets the earlier ones take
+// effect.
+TEST_P(MovedToOtherLevels, AStairsEndsUpAlikeInEveryOrder) {
+  const LevelMove& move = GetParam();
+  House house({.turns = move.turns});
+  ASSERT_EQ(house.scope->commit(), ErrCode::ok);
+  ElementId base, top;
+  house.edit([&] {
+    base = house.document.addElement(makeOwner<Level>(&house.document, move.base));
+    top = house.document.addElement(makeOwner<Level>(&house.document, move.top));
+  });
+  StairsElement& stairs = house.stairs();
+  const double bottom = move.base + move.baseOffset;
+  const std::string before = describe(stairs);
+  const std::array<std::function<void()>, 4> calls{
+      [&] { stairs.setBaseLevelId(base); }, [&] { stairs.setBaseLevelOffset(move.baseOffset); },
+      [&] { stairs.setTopLevelId(top); }, [&] { stairs.setTopLevelOffset(move.topOffset); }};
+  const auto enter = [&](std::int64_t parameter, const ParameterValue& value) {
+    EXPECT_EQ(editParameter(stairs, ElementId(parameter), value), ErrCode::ok);
+  };
+  const std::array<std::function<void()>, 4> entries{
+      [&] { enter(StairsParameter::baseLevel, ElementIdParameterValue(base)); },
+      [&] { enter(StairsParameter::baseLevelOffset, DoubleParameterValue(move.baseOffset)); },
+      [&] { enter(StairsParameter::topLevel, ElementIdParameterValue(top)); },
+      [&] { enter(StairsParameter::topLevelOffset, DoubleParameterValue(move.topOffset)); }};
+  std::array order{0, 1, 2, 3};
+  do {
+    for (const bool isEntered : {false, true}) {
+      SCOPED_TRACE(testing::PrintToString(order));
+      const auto change = [&] {
+        for (int i : order) {
+          if (!isEntered) {
+            calls[i]();
+            continue;
+          }
+          entries[i]();
+          house.run(0).setActualRunWidthForAPI(house.run(0).getActualRunWidth() + 0.1);
+        }
+      };
+      EXPECT_EQ(house.edit(change), TransactionStatus::Committed);
+      EXPECT_NEAR(stairs.getStairsBottomElevation(), bottom, 1e-9);
+      EXPECT_NEAR(stairs.getActualRiserHeight(), 10. / 18, 1e-9);
+      EXPECT_NEAR(house.run(house.runs.count() - 1).getTopElevation(), bottom + 10, 1e-9);
+      EXPECT_EQ(findFaults(house.document), "");
+      house.document.undo();
+      EXPECT_EQ(describe(stairs), before);
+    }
+  } while (std::ranges::next_permutation(order).found);
+}
+
+INSTANTIATE_TEST_SUITE_P(Moves, MovedToOtherLevels,
+                         testing::Values(LevelMove{"two storeys up", {}, 20, 0, 30, 0},
+                                         LevelMove{"two storeys down", {Left}, -20, 0, -10, 0},
+                                         LevelMove{"by half a storey", {BackOnTheLeft}, 5, 0, 15, 0},
+                                         LevelMove{"by offsets", {}, 0, 12, 10, 12},
+                                         LevelMove{"with other offsets", {}, 20, -1, 28, 1}));
+
+}  // namespace
