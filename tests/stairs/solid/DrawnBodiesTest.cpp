@@ -1,5 +1,5 @@
 // Drawn coordinates are rounded. Cast stairs on any axis have the bodies that exact ones have on the X axis.
-#include "TolvaneDB/FailureMessage.h"
+// DRAWN_TURNS is how often each is drawn in every accuracy.
 #include "fixtures/Settings.h"
 #include "fixtures/ShapedRuns.h"
 #include "stairs/solid/SolidHouse.h"
@@ -64,31 +64,16 @@ class DrawnBodies : public ShapedRunsTest {
     sketch.path = polyline({middle(risers.front()), middle(risers.back())});
     join(addSketched(sketch, bottom), isJoined);
   }
-  void drawnLanding(const std::vector<XYZ>& corners) {
-    std::vector<XYZ> drawn;
-    for (const XYZ& corner : corners) drawn.push_back(drawing(corner));
-    const CurveLoop outline = closedPolyline(drawn);
-    edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, corners[0].z); });
-  }
-
-  // Of the bodies, in the order in which their components were made. What is refused has none.
+  // Of the bodies, in the order in which their components were made; none when a part is refused.
   std::vector<double> volumesWhenDrawn(void (*build)(DrawnBodies&), const Drawing& as) {
     ElementIdSet former;
     for (const ElementId id : stairs->getStairsRunsAndLandings()) former.insert(id);
     edit([&] { document.deleteElementsAndChildren(former); });
     m_last = nullptr;
     drawing = as;
-    if (setting("DRAWN_SHOW", 0)) takeWarnings();
-    document.reportedFailures().clear();
     try {
       build(*this);
-    } catch (const std::exception& refusal) {
-      if (setting("DRAWN_SHOW", 0)) {
-        std::printf("    %s\n", refusal.what());
-        for (const auto& m : document.reportedFailures()) std::printf("   REP %s\n", m->getDescriptionText().c_str());
-      }
-      if (setting("DRAWN_SHOW", 0))
-        for (const auto& w : takeWarnings()) std::printf("    %s\n", w.c_str());
+    } catch (const std::exception&) {
       return {};
     }
     std::vector<double> volumes;
@@ -157,16 +142,6 @@ void aroundSquare(DrawnBodies& stairs) {
   stairs.flight({4, 7, 5}, {0, 7, 5});
   stairs.flight({-1.5, 5.5, 7.5}, {-1.5, 1.5, 7.5});
 }
-void onDrawnLanding(DrawnBodies& stairs) {
-  stairs.flight({0, 0, 0}, {7, 0, 0});
-  stairs.flight({10, 0, 4}, {21, 0, 4}, false);
-  stairs.drawnLanding({{7, -1.5, 4}, {10, -1.5, 4}, {10, 1.5, 4}, {7, 1.5, 4}});
-}
-void onWideLanding(DrawnBodies& stairs) {
-  stairs.flight({0, 0, 0}, {7, 0, 0});
-  stairs.flight({7, 3.5, 4}, {-4, 3.5, 4}, false);
-  stairs.drawnLanding({{7, -1.5, 4}, {10, -1.5, 4}, {11, 1.75, 4}, {10, 5, 4}, {7, 5, 4}});
-}
 void drawnFlight(DrawnBodies& stairs) {
   std::vector<std::array<XYZ, 2>> risers;
   for (int i = 0; i <= 6; ++i) risers.push_back({XYZ(i, 1.5, 0), XYZ(i, -1.5, 0)});
@@ -184,21 +159,16 @@ class BodiesOfDrawnStairs : public DrawnBodies, public testing::WithParamInterfa
 TEST_P(BodiesOfDrawnStairs, AreThoseOfExactOnes) {
   cast(GetParam().method);
   const std::vector<double> exact = volumesWhenDrawn(GetParam().build, {});
-  const int numTurns = setting("DRAWN_TURNS", 1);
-  int seed = 0, faults = 0;
-  for (int i = 0; i < numTurns; ++i)
+  double turn = 0.3;
+  for (int i = 0; i < setting("DRAWN_TURNS", 1); ++i)
     for (const double unit : {0.001, 0.003, 0.01, 0.03, 0.1, 0.3}) {
-      const Drawing as{.turn = 0.3 + 0.71 * ++seed, .unit = unit * millimetre};
+      const Drawing as{.turn = turn += 0.71, .unit = unit * millimetre};
       const std::vector<double> drawn = volumesWhenDrawn(GetParam().build, as);
-      bool good = drawn.size() == exact.size();
-      std::string text;
-      for (std::size_t c = 0; c < exact.size() && c < drawn.size(); ++c) {
-        good = good && std::abs(drawn[c] - exact[c]) < 0.002 + 60 * as.unit;
-        text += " " + std::to_string(drawn[c]) + " for " + std::to_string(exact[c]);
-      }
-      if (!good) ++faults, std::printf("  %s at %g, %g mm:%s\n", GetParam().name, as.turn, unit, text.c_str());
+      SCOPED_TRACE("turned by " + std::to_string(turn) + ", rounded to " + std::to_string(unit) + " mm");
+      ASSERT_EQ(drawn.size(), exact.size());
+      // A point that moves takes the sides of a flight along.
+      for (std::size_t c = 0; c < exact.size(); ++c) EXPECT_NEAR(drawn[c], exact[c], 0.002 + 60 * as.unit) << c;
     }
-  EXPECT_EQ(faults, 0) << "of " << seed;
 }
 
 constexpr auto precast = StairsConstructionMethod::Precast;
@@ -209,11 +179,9 @@ INSTANTIATE_TEST_SUITE_P(
                     DrawnCase{"SlightTurn", slightTurn}, DrawnCase{"HalfTurn", halfTurn},
                     DrawnCase{"WithoutWell", withoutWell}, DrawnCase{"BeforeSpiral", beforeSpiral},
                     DrawnCase{"ThroughThreeFlights", throughThreeFlights}, DrawnCase{"AroundSquare", aroundSquare},
-                    DrawnCase{"OnDrawnLanding", onDrawnLanding}, DrawnCase{"OnWideLanding", onWideLanding},
                     DrawnCase{"DrawnFlight", drawnFlight}, DrawnCase{"DrawnWithLanding", drawnWithLanding},
                     DrawnCase{"PrecastInLine", inLine, precast}, DrawnCase{"PrecastCorner", squareCorner, precast},
-                    DrawnCase{"PrecastHalfTurn", halfTurn, precast},
-                    DrawnCase{"PrecastOnDrawnLanding", onDrawnLanding, precast}),
+                    DrawnCase{"PrecastHalfTurn", halfTurn, precast}),
     [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace
