@@ -76,8 +76,9 @@ Err StairsCompMonolithicSupportGStep::regenMonolithicGeometry(StairsRunAndLandin
   Cutter cutter;
   if (const Err err = createCutterGeometry(component, m_kept.records(), build, retry, cutter)) return err;
   if (const Err err = m_keptBody.intersect(*body, std::move(cutter), component)) return err;
-  const Err ofNotches = createNotchGeom(component, build, *body);
-  m_lost.post(component, m_keptBody.bearsAllTreads() && body->numSolids() <= 1);
+  bool isWhole = m_keptBody.bearsAllTreads();
+  const Err ofNotches = createNotchGeom(component, build, *body, isWhole);
+  m_lost.post(component, isWhole && body->numSolids() <= 1);
   setMaterialOfAllFaces(*body, component.getFillerMaterialId());
   hideTangentEdges(*body);
 

@@ -24,7 +24,7 @@ class DrawnBodies : public ShapedRunsTest {
   DrawnBodies() : ShapedRunsTest(0.5) {}
 
  public:
-  void cast(StairsConstructionMethod::Enum method) {
+  void cast(StairsConstructionMethod::Enum method, bool hasTabs) {
     edit([&] {
       for (const StairsType* other : document.all<StairsType>())
         if (other->getConstructionMethod() == method) stairs->changeTypeId(other->getId());
@@ -33,6 +33,14 @@ class DrawnBodies : public ShapedRunsTest {
       type().setMaxRiserHeight(0.5);
       stairs->setDesiredNumberOfRisers(20);
       stairs->setActualTreadDepth(1);
+      m_hasTabs = hasTabs;
+      if (!hasTabs) return;
+      document.get<StairsLandingType>(type().getLandingTypeId())->setThickness(1);
+      type().setGeomUnjoinedEndCutStyle(StairsGeomUnjoinedEndCutStyle::Notch);
+      type().setNotchExtension(0.3);
+      type().setNotchThickness(0.5);
+      type().setNotchHorizontalGap(0.02);
+      type().setNotchVerticalGap(0.03);
     });
   }
 
@@ -85,20 +93,26 @@ class DrawnBodies : public ShapedRunsTest {
   }
 
  private:
-  void join(const StairsRun& run, bool isJoined) {
+  void join(StairsRun& run, bool isJoined) {
     if (m_last && isJoined)
       edit([&] { StairsLanding::createAutomaticLanding(&document, m_last->getId(), run.getId()); });
+    if (m_hasTabs && m_last) {
+      edit([&] { m_last->setEndWithRiser(false); });
+      edit([&] { run.setBeginWithRiser(false); });
+    }
     m_last = &run;
   }
 
   Drawing drawing;
-  const StairsRun* m_last = nullptr;
+  StairsRun* m_last = nullptr;
+  bool m_hasTabs = false;
 };
 
 struct DrawnCase {
   const char* name;
   void (*build)(DrawnBodies&);
   StairsConstructionMethod::Enum method = StairsConstructionMethod::CastInPlace;
+  bool hasTabs = false;
 };
 void PrintTo(const DrawnCase& test, std::ostream* out) { *out << test.name; }
 
@@ -157,7 +171,7 @@ void drawnWithLanding(DrawnBodies& stairs) {
 class BodiesOfDrawnStairs : public DrawnBodies, public testing::WithParamInterface<DrawnCase> {};
 
 TEST_P(BodiesOfDrawnStairs, AreThoseOfExactOnes) {
-  cast(GetParam().method);
+  cast(GetParam().method, GetParam().hasTabs);
   const std::vector<double> exact = volumesWhenDrawn(GetParam().build, {});
   double turn = 0.3;
   for (int i = 0; i < setting("DRAWN_TURNS", 1); ++i)
@@ -181,7 +195,9 @@ INSTANTIATE_TEST_SUITE_P(
                     DrawnCase{"ThroughThreeFlights", throughThreeFlights}, DrawnCase{"AroundSquare", aroundSquare},
                     DrawnCase{"DrawnFlight", drawnFlight}, DrawnCase{"DrawnWithLanding", drawnWithLanding},
                     DrawnCase{"PrecastInLine", inLine, precast}, DrawnCase{"PrecastCorner", squareCorner, precast},
-                    DrawnCase{"PrecastHalfTurn", halfTurn, precast}),
+                    DrawnCase{"PrecastHalfTurn", halfTurn, precast}, DrawnCase{"TabsInLine", inLine, precast, true},
+                    DrawnCase{"TabsAtCorner", corner, precast, true},
+                    DrawnCase{"TabsAtHalfTurn", halfTurn, precast, true}),
     [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace
