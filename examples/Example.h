@@ -32,12 +32,13 @@
 
 constexpr double metre = 1 / metresPerFoot;  // documents measure in feet
 
-// The host tells the module when it is loaded and when it goes. What the module noted in the debug log meanwhile is a
-// mistake of this program, or a fault of the module.
+// The host tells the module when it is loaded and when it goes. What the module noted in the debug log meanwhile with
+// the severity 8 is a mistake of this program, or a fault of the module; the rest tells of its caches.
 struct LoadedModule {
   LoadedModule() { DllMain(nullptr, DllStatics::ProcessAttach, nullptr); }
   ~LoadedModule() {
-    for (const DebugWarning& warning : debugWarnings()) std::printf("debug warning: %s\n", warning.message.c_str());
+    for (const DebugWarning& warning : debugWarnings())
+      if (warning.severity >= 8) std::printf("debug warning: %s\n", warning.message.c_str());
     DllMain(nullptr, DllStatics::ProcessDetach, nullptr);
   }
 };

@@ -12,6 +12,11 @@
 
 namespace {
 
+// Numbers have a decimal point, whatever the locale of the program.
+struct PlainStream : std::ostringstream {
+  PlainStream() { imbue(std::locale::classic()); }
+};
+
 // Numbers in a millionth of a foot, without a negative zero.
 double rounded(double value) { return std::round(value * 1e6) / 1e6 + 0.; }
 
@@ -115,7 +120,7 @@ class Sheet {
 
   std::string frame() const {
     constexpr double margin = 0.5;
-    std::ostringstream svg;
+    PlainStream svg;
     svg << "<svg xmlns=\"http://www.w3.org/2000/svg\"";
     if (!m_box.isEmpty()) {
       const XYZ size = m_box.getMax() - m_box.getMin();
@@ -265,7 +270,7 @@ class Sheet {
     return m_box.isEmpty() ? 1 : rounded(vecDist(m_box.getMin(), m_box.getMax()) * partOfSheet);
   }
   static std::string at2d(const XYZ& p) {
-    std::ostringstream text;
+    PlainStream text;
     text.precision(12);
     text << rounded(p.x) << ' ' << rounded(p.y);
     return text.str();
@@ -328,7 +333,7 @@ class Sheet {
   std::set<ElementId> m_styles;
   Look m_look;
   Outline m_box;
-  std::ostringstream m_body;
+  PlainStream m_body;
 };
 
 }  // namespace

@@ -130,7 +130,7 @@ Arrival arriveAt(const Side& side, const Motion& motion, double time) {
   const Spline ring = Spline::DownCast(side.curve->Copy());
   const Trf place = motion.at(time);
   for (int k = 1; k <= ring->NbPoles(); ++k) ring->SetPole(k, toPnt(place.transformPoint(fromPnt(ring->Pole(k)))));
-  return {std::vector(side.params.size(), time), ring};
+  return {std::vector(side.params.size(), time), Handle(Geom_Curve)(ring)};
 }
 
 // Each point runs on until it meets the plane. None when one does not, or when they meet it along no smooth curve.

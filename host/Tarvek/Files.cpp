@@ -22,19 +22,21 @@ std::optional<std::filesystem::path> targetOfLinks(std::filesystem::path path) {
   return std::nullopt;
 }
 
-// A file of a name that nothing had before, beside the one that it is to replace. It goes unless it does.
+// A file beside the one that it is to replace. It has no name while it is written, where the file system can do so, and
+// goes unless it takes that place.
 class ReplacementFile {
  public:
   explicit ReplacementFile(std::filesystem::path target) : m_target(std::move(target)) {
     struct stat old;  // who may read the file stays as it is
     const bool replaces = ::stat(m_target.c_str(), &old) == 0;
-    std::random_device random;
-    do {
-      m_path = m_target.parent_path() / (".saving-" + std::to_string(random()) + "-" + std::to_string(random()));
-      m_file = ::open(m_path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, replaces ? 0600 : 0666);
-    } while (m_file < 0 && errno == EEXIST);
-    m_exists = m_file >= 0;
-    m_isSound = m_exists && (!replaces || ::fchmod(m_file, old.st_mode & 0777) == 0);
+    // A new file could replace one that its user has protected.
+    if (replaces && ::faccessat(AT_FDCWD, m_target.c_str(), W_OK, AT_EACCESS) != 0) return;
+    const mode_t mode = replaces ? 0600 : 0666;
+    m_file = ::open((m_target.parent_path() / ".").c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, mode);
+    if (m_file < 0)
+      m_exists =
+          giveName([&] { return m_file = ::open(m_path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode); });
+    m_isSound = m_file >= 0 && (!replaces || ::fchmod(m_file, old.st_mode & 0777) == 0);
   }
   ReplacementFile(const ReplacementFile&) = delete;
   ~ReplacementFile() {
@@ -55,7 +57,13 @@ class ReplacementFile {
   }
 
   bool replaceTarget() {
-    if (!m_isSound || ::fsync(m_file) != 0 || ::close(std::exchange(m_file, -1)) != 0) return false;
+    if (!m_isSound || ::fsync(m_file) != 0) return false;
+    if (!m_exists) {
+      const std::string unnamed = "/proc/self/fd/" + std::to_string(m_file);
+      m_exists =
+          giveName([&] { return ::linkat(AT_FDCWD, unnamed.c_str(), AT_FDCWD, m_path.c_str(), AT_SYMLINK_FOLLOW); });
+    }
+    if (!m_exists || ::close(std::exchange(m_file, -1)) != 0) return false;
     if (::rename(m_path.c_str(), m_target.c_str()) != 0) return false;
     m_exists = false;
     // The new name is safe once the folder is flushed, too.
@@ -68,6 +76,17 @@ class ReplacementFile {
   }
 
  private:
+  // Until the name is one that nothing had before; the attempt answers a negative number when it fails.
+  template <class Attempt>
+  bool giveName(const Attempt& attempt) {
+    std::random_device random;
+    do {
+      m_path = m_target.parent_path() / (".saving-" + std::to_string(random()) + "-" + std::to_string(random()));
+      if (attempt() >= 0) return true;
+    } while (errno == EEXIST);
+    return false;
+  }
+
   std::filesystem::path m_target, m_path;
   int m_file = -1;
   bool m_exists = false, m_isSound = false;

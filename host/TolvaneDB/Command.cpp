@@ -1,6 +1,7 @@
 #include "TolvaneDB/Command.h"
 
 #include "Tarvek/ADDTable.h"
+#include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/FailureMessage.h"
@@ -8,57 +9,55 @@
 #include "TolvaneDB/UndoStack.h"
 #include "TolvaneDBCore/HostFailures.h"
 
-Err catchUp(ADocument& document) {
-  const UndoStack& undo = document.undoStack();
-  const Regeneration& regeneration = document.regeneration();
-  const bool isBetweenOperations = undo.isTransactionOpen() && !undo.isSubTransactionOpen() && !document.isLoading() &&
-                                   !regeneration.isRunning() && !regeneration.isNodeRunning();
-  if (!isBetweenOperations || !regeneration.hasPendingWork()) return ErrCode::ok;
-  SubTransaction attempt(&document);
+void catchUp(ADocument* document) {
+  if (!document || !document->regeneration().hasPendingWork()) return;
+  const UndoStack& undo = document->undoStack();
+  const Regeneration& regeneration = document->regeneration();
+  if (!undo.isTransactionOpen() || undo.isSubTransactionOpen() || document->isLoading() || regeneration.isRunning() ||
+      regeneration.isNodeRunning())
+    return;
+  SubTransaction attempt(document);
   attempt.start();
-  if (!document.regenerate("catchUp")) attempt.commit();
-  return ErrCode::ok;
+  if (!document->regenerate("catchUp")) attempt.commit();
 }
 
-Err catchUp(const Element& element) {
-  ADocument* document = element.getDocAccess().getDocument();
-  if (!document) return ErrCode::ok;
-  const ElementId id = element.getId();  // none before it is added
-  if (const Err err = catchUp(*document)) return err;
-  return !id.isValid() || document->getElement(id) == &element ? ErrCode::ok : ErrCode::missing;
+void catchUp(Element& element) {
+  ADocument* document = element.getDocument();
+  if (!document) return;  // not added yet
+  const ElementId id = element.getId();
+  catchUp(document);
+  checks(FUNCTION_ID)
+      .that<InvalidOperationException>(document->getElement(id) == &element,
+                                       "The earlier changes of the transaction delete the element.");
 }
 
-// A new element serves nobody yet.
-static Err catchUpUnless(const Element& element, const AtomPredicate& belongsTogether) {
-  const ADocument* document = element.getDocAccess().getDocument();
-  if (!document || !element.getId().isValid()) return ErrCode::ok;
-  const PendingWork& pending = document->regeneration().pendingWork();
-  if (pending.queued.contains(element.getId())) return ErrCode::ok;
-  return !pending.touched.empty() && belongsTogether(pending.touched.back()) ? ErrCode::ok : catchUp(element);
-}
-
-Err catchUpWithOthers(const Element& element) {
-  return catchUpUnless(element, [&](const Atom& last) {
-    const Element* other = element.getOtherElement(last.id);
-    return other && other->getRuntimeClass_() == element.getRuntimeClass_();
-  });
-}
-
-Err catchUpExceptFor(const Element& element, const Arr<std::int64_t>& parameters) {
-  return catchUpUnless(element, [&](const Atom& last) {
-    return last.id == element.getId() && last.kind == AtomKind::parameter && std::ranges::count(parameters, last.third);
-  });
+GivenValue::GivenValue(Element& element) {
+  ADocument* document = element.getDocument();
+  if (!document) return;
+  Regeneration& regeneration = document->regeneration();
+  const ARuntimeClass* elementClass = element.getRuntimeClass_();
+  if (!regeneration.hasOnlyValuesOf(elementClass) && !regeneration.isNew(element.getId())) catchUp(element);
+  m_givingTo.emplace(regeneration.givingTo(), elementClass);
 }
 
 Err runCommand(ADocument& document, const std::function<Err()>& work) {
-  if (const Err err = catchUp(document)) return err;
+  document.undoStack().checkWritable();
+  catchUp(&document);
+  FailureList& reported = document.reportedFailures();
+  const std::size_t numReported = reported.size();
   SubTransaction command(&document);
-  if (command.start() != TransactionStatus::Started) return ErrCode::failed;
-  const Err err = work();
+  const Err err = command.start() == TransactionStatus::Started ? work() : ErrCode::failed;
   if (!err) return command.commit(), ErrCode::ok;
   for (const auto& failure : document.undoStack().failuresOfInnermostScope())
-    if (failure->isError()) document.reportedFailures().push_back(failure);
+    if (failure->isError()) reported.push_back(failure);
+  if (reported.size() == numReported) reportRefusal(document);
   return err;
+}
+
+void reportRefusal(ADocument& document, const AString& reason) {
+  auto message = std::make_shared<FailureMessage>(CommandFailures::NotPossibleHere);
+  if (!reason.isEmpty()) message->setDescriptionText(reason);
+  document.reportedFailures().push_back(std::move(message));
 }
 
 Err regenerateOrExplain(ADocument& document, const char* name) {
@@ -74,6 +73,10 @@ void postGeneralError(ADocument& document, ElementId element, const AString& rea
   if (element.isValid()) message->setFailingElements({element});
   if (!reason.isEmpty()) message->setDescriptionText(message->getDescriptionText() + " " + reason);
   document.postError(std::move(message));
+}
+
+void withdrawFailure(ADocument& document, const FailureMessage& message) {
+  std::erase_if(document.undoStack().failures(), [&](const auto& failure) { return failure->isSameFailure(message); });
 }
 
 AString findStoringFault(const AObject& object) {

@@ -6,13 +6,14 @@
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/Dependents.h"
-#include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/PickPredicate.h"
 #include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/Subelement.h"
 #include "TolvaneDB/SubelementHelper.h"
+#include "TolvaneDBCore/HostFailures.h"
 
 namespace {
 
@@ -69,7 +70,7 @@ struct Deletion {
 void deleteElements(ADocument& document, const ElementIdSet& ids, const std::function<void(ElementId)>& remove) {
   Deletion deletion(document, ids);
   if (deletion.leavesShapes(document)) {
-    DocumentValidation::validate_isCaughtUp_(FUNCTION_ID, &document);
+    catchUp(&document);
     deletion = Deletion(document, ids);
   }
   const auto& [dying, told] = deletion;
@@ -97,8 +98,7 @@ void deleteElements(ADocument& document, const ElementIdSet& ids, const std::fun
   }
 }
 
-bool deletePicks(ADocument& document, const Arr<Pick>& picks, AString* message) {
-  if (catchUp(document)) return false;
+static bool deletePicks_(ADocument& document, const Arr<Pick>& picks, AString* message) {
   ElementIdSet whole, dying;
   std::set<Subelement, std::greater<>> parts;  // the highest key first: keys may be positions
   for (const Pick& pick : picks) {
@@ -122,4 +122,11 @@ bool deletePicks(ADocument& document, const Arr<Pick>& picks, AString* message) 
       helper->deleteSubelement(key);
   document.deleteElementsAndChildren(whole);
   return true;
+}
+
+bool deletePicks(ADocument& document, const Arr<Pick>& picks, AString* message) {
+  catchUp(&document);
+  if (deletePicks_(document, picks, message)) return true;
+  if (message && message->isEmpty()) *message = FailureMessage(CommandFailures::NotPossibleHere).getDescriptionText();
+  return false;
 }

@@ -164,5 +164,10 @@ std::unique_ptr<ADocument> ADocument::fromBytes(std::string_view bytes) {
 std::unique_ptr<ADocument> ADocument::load(const std::string& path) {
   const std::optional<std::string> bytes = readFile(path);
   if (!bytes) throw InvalidOperationException(FUNCTION_ID, ("The file " + path + " cannot be read.").c_str());
-  return fromBytes(*bytes);
+  try {
+    return fromBytes(*bytes);
+  } catch (const CorruptDataException& damage) {
+    throw CorruptDataException(FUNCTION_ID,
+                               ("The file " + path + " is damaged or no document: ").c_str() + damage.getMessage());
+  }
 }

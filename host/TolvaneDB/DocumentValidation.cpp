@@ -2,7 +2,6 @@
 
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/Command.h"
 
 namespace DocumentValidation {
 
@@ -18,24 +17,6 @@ void validate_isDocumentModifiable_(const FunctionId& operation, const ADocument
 void validate_isElementValid_(const FunctionId& operation, const ADocument* document, const char* argument,
                               ElementId id, const char* idArgument) {
   checks(operation).notNull(document, argument).ofKind(document && document->getElement(id), idArgument, "element");
-}
-
-static void checkIsCaughtUp(const FunctionId& operation, Err result) {
-  checks(operation).that<RegenerationFailedException>(result == ErrCode::ok,
-                                                      "The earlier changes of the transaction cannot take effect.");
-}
-void validate_isCaughtUp_(const FunctionId& operation, ADocument* document) {
-  checkIsCaughtUp(operation, catchUp(*document));
-}
-void validate_isElementCaughtUp_(const FunctionId& operation, const Element* element) {
-  checkIsCaughtUp(operation, catchUp(*element));
-}
-void validate_areOthersCaughtUp_(const FunctionId& operation, const Element* levelOrType) {
-  checkIsCaughtUp(operation, catchUpWithOthers(*levelOrType));
-}
-void validate_isCaughtUpExceptFor_(const FunctionId& operation, const Element* element,
-                                   const Arr<std::int64_t>& parameters) {
-  checkIsCaughtUp(operation, catchUpExceptFor(*element, parameters));
 }
 
 }  // namespace DocumentValidation

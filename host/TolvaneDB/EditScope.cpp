@@ -1,6 +1,7 @@
 #include "TolvaneDB/EditScope.h"
 
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/UndoStack.h"
 
 RUNTIME_CLASS_TEST_ONLY(EditScope)
@@ -17,7 +18,10 @@ void EditScope::startInternal_(ElementId editedId) {
 
 Err EditScope::commit(Owner<IFailuresPreprocessor> preprocessor) {
   const auto* mode = isActive() ? AppInfo::get<EditModeMgr>(m_document, m_infoType) : nullptr;
-  if (!mode || !mode->inEditMode() || !mode->getFinishMethod()) return ErrCode::failed;
+  if (!mode || !mode->inEditMode() || !mode->getFinishMethod()) {
+    reportRefusal(*m_document, "The edit mode has ended already.");
+    return ErrCode::failed;
+  }
   FinishEditingOptions options{true, m_transactionName, std::move(preprocessor)};
   return mode->getFinishMethod()(m_document, options);
 }

@@ -6,6 +6,7 @@
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/FamilyHelper.h"
@@ -73,11 +74,15 @@ void Element::makePermanent(ADocument* document) {
 }
 
 Err Element::changeTypeId(ElementId typeId, ElementId* newElementId) {
+  if (typeId.isValid() && typeId == getTypeId()) return ErrCode::ok;
   const Element* type = getOtherElement(typeId);
-  if (!type || !isValidTypeImpl(type->getRuntimeClass_())) return ErrCode::failed;
-  if (const Err err = changeTypeIdImpl(typeId, newElementId, false)) return err;
-  markAtomTouched(AtomKind::type);
-  return ErrCode::ok;
+  const Err err = type && isValidTypeImpl(type->getRuntimeClass_()) ? changeTypeIdImpl(typeId, newElementId, false)
+                                                                    : ErrCode::failed;
+  if (err == ErrCode::ok)
+    markAtomTouched(AtomKind::type);
+  else if (ADocument* document = getDocument())
+    reportRefusal(*document);
+  return err;
 }
 
 Err Element::makeConsistent(ADocument* document) { return document->regeneration().makeConsistent(m_id); }

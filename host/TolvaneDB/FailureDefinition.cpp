@@ -39,6 +39,7 @@ const FailureRegistration hostFailures[] = {
     define(CurveFailures::TooShort, 2, "IDS_CURVE_TOO_SHORT"),
     define(GeometryFailures::ElementTooSmall, 2, "IDS_ELEMENT_TOO_SMALL"),
     define(ParameterFailures::ValueNotAllowed, 2, "IDS_VALUE_NOT_ALLOWED"),
+    define(CommandFailures::NotPossibleHere, 2, "IDS_NOT_POSSIBLE_HERE"),
     define(RegenerationFailures::CannotRegenerate, 2, "IDS_CANNOT_REGENERATE"),
     define(CopyPasteFailures::CantCopyStairsLevelHeightNotMatchInMS, 2, "IDS_CANT_COPY_STAIRS_LEVEL_HEIGHT"),
     define(SketchFailures::NoLoops, 3, "IDS_NO_LOOPS"),

@@ -125,8 +125,8 @@ Err askAndTransform(ADocument& document, const ElementIdSet& ids, const Pick* pi
 }  // namespace
 
 Err transformElements(ADocument& document, const ElementIdSet& picked, const Trf& trf) {
-  if (!isRigid(trf)) return ErrCode::badArgument;
   return runCommand(document, [&]() -> Err {
+    if (!isRigid(trf)) return ErrCode::badArgument;
     if (!std::ranges::all_of(picked, [&](ElementId id) { return document.isElementModifiable(id); }))
       return ErrCode::failed;
     return askAndTransform(document, withAllThatMustMove(document, picked), nullptr, trf);
@@ -135,9 +135,9 @@ Err transformElements(ADocument& document, const ElementIdSet& picked, const Trf
 
 Err transformPick(ADocument& document, const Pick& pick, const Trf& trf) {
   const ElementId id = pick.first() ? pick.first()->getElementId() : invalidElementId;
-  if (!pick.isSubPick()) return document.getElement(id) ? transformElements(document, {id}, trf) : ErrCode::failed;
-  if (!isRigid(trf)) return ErrCode::badArgument;
+  if (!pick.isSubPick()) return transformElements(document, {id}, trf);
   return runCommand(document, [&]() -> Err {
+    if (!isRigid(trf)) return ErrCode::badArgument;
     if (!document.getElement(id) || !document.isElementModifiable(id)) return ErrCode::failed;
     return askAndTransform(document, {id}, &pick, trf);
   });

@@ -1,12 +1,14 @@
 #include "TolvaneDB/ParamEditing.h"
 
 #include "Tarvek/Validation.h"
+#include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/ElementType.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/ParamDefCombo.h"
 #include "TolvaneDB/ParamTable.h"
+#include "TolvaneDB/UndoStack.h"
 #include "TolvaneDBCore/HostFailures.h"
 
 Err Element::setParameterValue(ElementId id, const ParameterValue& value) {
@@ -41,15 +43,32 @@ bool isGoodValue(const Element& element, const ParamDef& definition, const Param
 
 }  // namespace
 
-Err editParameter(Element& element, ElementId id, const ParameterValue& value, Owner<FailureMessage>* failure) {
-  if (const Err err = catchUp(element)) return err;
+static Err editParameter_(Element& element, ElementId id, const ParameterValue& value, Owner<FailureMessage>* failure) {
   const ParamDef* definition = ParamTable::get().find(id);
   if (!definition) return ErrCode::missing;
   if (definition->isReadOnly() || !element.isParameterModifiable(id)) return ErrCode::notApplicable;
-  const Err err =
-      isGoodValue(element, *definition, value, failure) ? element.setParameterValue(id, value) : ErrCode::badArgument;
+  if (!isGoodValue(element, *definition, value, failure)) return ErrCode::badArgument;
+  const Err err = element.setParameterValue(id, value);
   if (err == ErrCode::ok) element.markAtomTouched(AtomKind::editedByUser);
-  if (err == ErrCode::badArgument && failure && !*failure)
-    *failure = makeOwner<FailureMessage>(ParameterFailures::ValueNotAllowed, element.getId());
+  return err;
+}
+
+Err editParameter(Element& element, ElementId id, const ParameterValue& value, Owner<FailureMessage>* failure) {
+  if (const ADocument* document = element.getDocument()) document->undoStack().checkWritable();
+  const ElementId elementId = element.getId();
+  AString reason;
+  Err err = ErrCode::badArgument;
+  try {
+    catchUp(element);
+    err = editParameter_(element, id, value, failure);
+  } catch (const ApplicationException& refusal) {
+    reason = refusal.getMessage();
+  }
+  if (err != ErrCode::ok && failure && !*failure) {
+    const bool isFixed = err == ErrCode::notApplicable;
+    *failure = makeOwner<FailureMessage>(
+        isFixed ? CommandFailures::NotPossibleHere : ParameterFailures::ValueNotAllowed, elementId);
+    if (!reason.isEmpty()) (*failure)->setDescriptionText(reason);
+  }
   return err;
 }

@@ -251,12 +251,12 @@ void Regeneration::markAtomTouched(const Atom& atom) {
   if (m_round && m_round->isNodeRunning())
     m_round->touch(atom);
   else
-    m_pending.touch(atom);
+    addWork().touch(atom);
 }
 
 void Regeneration::queue(ElementId id, AtomPredicate filter) {
   noteAct();
-  const auto [at, isNew] = m_pending.queued.try_emplace(id, filter);
+  const auto [at, isNew] = addWork().queued.try_emplace(id, filter);
   if (isNew || !at->second) return;
   if (!filter)
     at->second = nullptr;
@@ -265,17 +265,17 @@ void Regeneration::queue(ElementId id, AtomPredicate filter) {
 }
 
 void Regeneration::offer(Owner<RegenStep> step) {
-  if (step) m_pending.offered.emplace_back(step.relinquish());
+  if (step) addWork().offered.emplace_back(step.relinquish());
 }
 
 void Regeneration::post(Owner<AfterExecutionCallback> callback) {
   noteAct();
-  if (callback) m_pending.callbacks.emplace_back(callback.relinquish());
+  if (callback) addWork().callbacks.emplace_back(callback.relinquish());
 }
 
 void Regeneration::deleteDeferred(const ElementIdSet& ids) {
   noteAct();
-  m_pending.deferredDeletions.insert(ids.begin(), ids.end());
+  addWork().deferredDeletions.insert(ids.begin(), ids.end());
 }
 
 void Regeneration::onElementAdded(ElementId id) {
@@ -312,6 +312,11 @@ void Regeneration::onGeomStepRemoved(const Element& element) {
 
 void Regeneration::noteAct() {
   if (m_round) m_round->noteAct();
+}
+
+PendingWork& Regeneration::addWork() {
+  m_pending.givenTo = hasOnlyValuesOf(m_givingTo) ? m_givingTo : nullptr;
+  return m_pending;
 }
 
 // -- Failures

@@ -27,6 +27,7 @@ struct PendingWork {
   std::vector<std::shared_ptr<AfterExecutionCallback>> callbacks;
   std::set<ElementId> deferredDeletions;
   std::set<StepKey> leftOver;
+  const ARuntimeClass* givenTo = nullptr;  // all of it comes from values that were given to elements of this class
 
   bool isEmpty() const;
   void touch(const Atom& atom);
@@ -84,6 +85,12 @@ class Regeneration {
   bool hasPendingWork() const { return !m_pending.isEmpty(); }
   const PendingWork& pendingWork() const { return m_pending; }
   void setPendingWork(PendingWork pending) { m_pending = std::move(pending); }
+  // While a value is given to an element of a class (see GivenValue in Command.h), what it leaves to do is marked so.
+  const ARuntimeClass*& givingTo() { return m_givingTo; }
+  bool hasOnlyValuesOf(const ARuntimeClass* elementClass) const {
+    return m_pending.isEmpty() || m_pending.givenTo == elementClass;
+  }
+  bool isNew(ElementId id) const { return m_pending.queued.contains(id); }  // and serves nobody yet
   RegenStepRepository& repository();
 
   // The document reports what could change an element's steps or their parents: announcements, additions, removals and
@@ -112,6 +119,7 @@ class Regeneration {
   };
 
   void noteAct();
+  PendingWork& addWork();
   void runRound(std::vector<Answer>& answers);
   void leaveSolidsOfUpgrades();
   void markDue(Round& round);
@@ -125,6 +133,7 @@ class Regeneration {
   RegenTrace m_trace;
   Breakdown m_breakdown;
   bool m_askEverything = false;
+  const ARuntimeClass* m_givingTo = nullptr;
   int m_depth = 0;           // calls of `regenerate` that run, one in another's callback
   int m_numRounds = 0;       // ever
   Round* m_round = nullptr;  // whose steps run

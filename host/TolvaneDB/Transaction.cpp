@@ -144,17 +144,21 @@ TransactionStatus Transaction::commit() {
     throw;
   }
   if (!hasStarted()) return getStatus();
-  if (!settled) {
-    // Who commits learns from them why nothing was kept.
-    const FailureList failures = m_document->undoStack().failures();
-    rollBack();
-    for (const auto& failure : failures)
-      if (failure->isError()) m_document->reportedFailures().push_back(failure);
-    return m_status;
-  }
+  if (!settled) return refuse();
   for (const auto& failure : m_document->undoStack().failures()) m_document->reportedFailures().push_back(failure);
   m_document->undoStack().commitTransaction();
   return m_status = TransactionStatus::Committed;
+}
+
+TransactionStatus Transaction::refuse() {
+  if (!hasStarted()) return getStatus();
+  const Regeneration::Breakdown breakdown = m_document->regeneration().breakdown();
+  if (!hasError(m_document->undoStack().failures())) postGeneralError(*m_document, breakdown.element, breakdown.reason);
+  const FailureList failures = m_document->undoStack().failures();
+  rollBack();
+  for (const auto& failure : failures)
+    if (failure->isError()) m_document->reportedFailures().push_back(failure);
+  return m_status;
 }
 
 TransactionStatus Transaction::rollBack() {

@@ -56,6 +56,8 @@ class Transaction {
   // Regenerates first. RolledBack when an error is left: nothing is kept, and ADocument::reportedFailures tells why.
   TransactionStatus commit();
   TransactionStatus rollBack();
+  // Rolls back like a commit that may not stand: ADocument::reportedFailures tells why.
+  TransactionStatus refuse();
   TransactionStatus getStatus() const;
   bool hasStarted() const { return getStatus() == TransactionStatus::Started; }
 

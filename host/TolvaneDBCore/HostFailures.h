@@ -27,6 +27,9 @@ inline constexpr FailureIdConstant ElementTooSmall = "{9B744D10-66A5-4779-8F81-9
 namespace ParameterFailures {
 inline constexpr FailureIdConstant ValueNotAllowed = "{53621438-9ABF-4677-B718-6524B3BD5959}";
 }
+namespace CommandFailures {
+inline constexpr FailureIdConstant NotPossibleHere = "{6C1F0E0B-5B0E-4C57-9C39-2E0A7B6E91D4}";
+}
 namespace RegenerationFailures {
 inline constexpr FailureIdConstant CannotRegenerate = "{1D7BC21B-18E0-4B72-97ED-72FDEEC6E9A0}";
 }

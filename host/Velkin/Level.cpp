@@ -4,7 +4,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/TransformMoveHelper.h"
 #include "Velkin/SketchPlane.h"
@@ -24,7 +24,8 @@ Level::Level(const ControlledDocAccess& access, double elevation, const AString&
 }
 
 void Level::setElevation(double elevation) {
-  checks(FUNCTION_ID).by(DocumentValidation::validate_areOthersCaughtUp_, this).length(elevation, "elevation");
+  const GivenValue together(*this);
+  checks(FUNCTION_ID).length(elevation, "elevation");
   if (!setField(m_elevation, elevation, AtomKind::levelHeight)) return;
   if (getDocument() && getDocument()->inStairsEditMode())
     AppInfo::getForWrite<EditModeMgr>(getDocument(), AppInfoType::stairsEditMode)->rememberMovedLevel(getId());

@@ -2,19 +2,17 @@
 
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
-#include "TolvaneDB/Transaction.h"
 
 REGISTERED_LIST(HelperFactorySlot<SplitHelper>)
 
 Err splitElement(Element& element, const SplitRequest& request, ElementId* newId) {
   ADocument* document = element.getDocument();
-  if (const Err err = catchUp(element)) return err;
-  Owner<SplitHelper> helper = SplitHelper::createHelper(&element);
-  if (!document || !helper || !helper->canSplit() || !helper->checkSplit(request)) return ErrCode::badArgument;
-  SubTransaction edit(document);
-  if (edit.start() != TransactionStatus::Started) return ErrCode::failed;
-  if (const Err err = helper->splitWithCurves(request, newId)) return err;
-  if (const Err err = document->regenerate("splitElement")) return err;
-  edit.commit();
-  return ErrCode::ok;
+  if (!document) return ErrCode::badArgument;
+  const ElementId id = element.getId();
+  return runCommand(*document, [&]() -> Err {
+    Owner<SplitHelper> helper = SplitHelper::createHelper(document->getElement(id));
+    if (!helper || !helper->canSplit() || !helper->checkSplit(request)) return ErrCode::badArgument;
+    if (const Err err = helper->splitWithCurves(request, newId)) return err;
+    return regenerateOrExplain(*document, "splitElement");
+  });
 }

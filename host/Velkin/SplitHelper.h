@@ -24,5 +24,6 @@ class SplitHelper : public HelperFromFactory<SplitHelper> {
   virtual Err splitWithCurves(const SplitRequest&, ElementId* /*newId*/) { return ErrCode::badArgument; }
 };
 
-// Splits as the user does, and regenerates. Needs an open transaction; on an error nothing is changed.
+// Splits as the user does, and regenerates. Needs an open transaction; on an error nothing is changed, and the
+// document's reported failures say why.
 Err splitElement(Element& element, const SplitRequest& request, ElementId* newId = nullptr);

@@ -1,12 +1,12 @@
 #include "curves/CurveLoopCrossings.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Orbisk/Relations.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopPair.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/CutLineCrossings.h"
+#include "curves/DrawnCurves.h"
 
 namespace {
 // One of two intersected loops.
@@ -155,7 +155,7 @@ Arr<CurveLoopRange> findRangesWithoutOverlap(const CurveLoop& loop, const CurveL
       // Also hairs, as a cut mark leaves them; they must lie nearer.
       for (const double tolerance : {shortCurveTolerance, vertexTolerance})
         if (otherCurve)
-          for (const CurveOverlap& overlap : findCurveOverlaps(*curve, *otherCurve, tolerance))
+          for (const CurveOverlap& overlap : findDrawnOverlaps(*curve, *otherCurve, tolerance))
             covered.push_back(overlap.onA);
     std::sort(covered.begin(), covered.end(), [](const Interval& a, const Interval& b) { return a.start < b.start; });
 

@@ -97,26 +97,19 @@ void bendEnd(GCurve& curve, int end, const XYZ& point) {
   curve.setId(id);
 }
 
-// Lets each curve go from its corner to the next one. Sides without length drop out.
-void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline) {
-  for (std::size_t i = corners.size(); i-- > 0;) {
-    GCurve& curve = *outline.getCurve(static_cast<int>(i));
-    const std::array ends{corners[i], corners[(i + 1) % corners.size()]};
-    if (vecDist(ends[0], ends[1]) < almostZero) {
-      outline.remove(static_cast<int>(i));
+// Curves of different components may go straight on in each other but for a hair. Trimming would look for the corner of
+// the two, which lies feet away; instead the longer one ends where the other one does.
+void closeHairs(CurveLoop& outline) {
+  for (int i = 0; i < outline.numCurves(); ++i) {
+    GCurve &before = *outline.getCurve(i), &after = *outline.getCurve((i + 1) % outline.numCurves());
+    if (vecDist(before.getEnd(1), after.getEnd(0)) > drawingTolerance || !isArcOrLine(before) || !isArcOrLine(after) ||
+        findDrawnSenseAtJoint(before, after) <= 0)
       continue;
-    }
-    for (const int end : {0, 1})
-      if (const double gap = vecDist(curve.getEnd(end), ends[end != 0]);
-          gap > almostZero && gap < 2 * drawingTolerance && isArcOrLine(curve))
-        bendEnd(curve, end, ends[end != 0]);
+    if (before.approxLength() > after.approxLength())
+      bendEnd(before, 1, after.getEnd(0));
+    else
+      bendEnd(after, 0, before.getEnd(1));
   }
-}
-
-std::vector<XYZ> cornersOf(const CurveLoop& outline) {
-  std::vector<XYZ> corners;
-  for (const Owner<GCurve>& curve : outline.getCurveArray()) corners.push_back(curve->getEnd(0));
-  return corners;
 }
 
 // Solids that share an edge must not end it at two places that are one to the kernel. So a side gives way to the moved
@@ -224,6 +217,22 @@ XYZ findSharedCorner(const XYZ& corner, const GCurve& before, const GCurve& afte
   return touched ? touched->closestPoint(corner, false).point : corner;
 }
 
+// Lets each curve go from its corner to the next one. Sides without length drop out.
+void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline) {
+  for (std::size_t i = corners.size(); i-- > 0;) {
+    GCurve& curve = *outline.getCurve(static_cast<int>(i));
+    const std::array ends{corners[i], corners[(i + 1) % corners.size()]};
+    if (vecDist(ends[0], ends[1]) < almostZero) {
+      outline.remove(static_cast<int>(i));
+      continue;
+    }
+    for (const int end : {0, 1})
+      if (const double gap = vecDist(curve.getEnd(end), ends[end != 0]);
+          gap > almostZero && gap < 2 * drawingTolerance && isArcOrLine(curve))
+        bendEnd(curve, end, ends[end != 0]);
+  }
+}
+
 }  // namespace
 
 SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const> side, int nearEnd) {
@@ -286,6 +295,7 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   atEachSide([&](Stretch& edge, int end, Stretch& side) { cutSide(edge, end, side, gapTags, dropped); });
   for (Stretch& stretch : stretches)
     for (Owner<GCurve>& curve : stretch.curves) outline.append(std::move(curve));
+  closeHairs(outline);
   OwnerArr<GCurve> trimmed;
   if (const Err err = outline.trimCurvesToNbrs({.joinWhatCannotMeet = true, .gapTags = gapTags}, &trimmed, true))
     return err;
@@ -293,7 +303,6 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   keepFirst(outline, order);
   while (cutAtCrossing(outline)) {
   }
-  joinAt(cornersOf(outline), outline);  // sides nearly in line end a hair apart
   outline.updateOpenStatus();
   const bool isInsideOut = areaOf(inPlace) * areaOf(outline.getCurveArray()) < 0;
   return outline.isValid() && !isInsideOut ? ErrCode::ok : ErrCode::curvesDoNotMeet;
@@ -308,9 +317,10 @@ void takeSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outlin
       moveCurveToElevation(*sides.back(), outline.first()->getEnd(0).z);
     }
 
-  std::vector<XYZ> corners = cornersOf(outline);
+  std::vector<XYZ> corners;
   for (int i = 0; i < outline.numCurves(); ++i) {
     GCurve& curve = *outline.getCurve(i);
+    corners.push_back(curve.getEnd(0));
     if (const GCurve* side = isArcOrLine(curve) ? findSideToTake(curve, sides) : nullptr) layOnto(*side, curve);
   }
   const GCurve* before = outline.last();

@@ -1,10 +1,10 @@
 #include "curves/WalkingLine.h"
 
 #include "Lumora/CurveTools.h"
-#include "Orbisk/Relations.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopPair.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 
 namespace WalkingLine {
@@ -35,7 +35,7 @@ Owner<CurveLoop> connectLandingPathToRunPaths(const CurveLoop& landingPath, cons
 
 // Lines that the corner lies behind are turned round.
 static bool meetInCorner(GLine& a, GLine& b) {
-  const std::optional<CurveMeeting> corner = lineXline(a, b);
+  const std::optional<CurveMeeting> corner = findDrawnCornerInPlan(a, b, a.getEnd(1));
   if (!corner) return false;
   const double start = a.getEndParam(0), end = b.getEndParam(1);
   a.boundCurve(std::min(start, corner->paramA), std::max(start, corner->paramA));

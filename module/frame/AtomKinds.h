@@ -42,6 +42,7 @@ inline constexpr int minWidthOnWalkLine = 1054;
 inline constexpr int baseLine = 1083;    // follows the widths of the stringers
 inline constexpr int riserIndex = 2001;  // of a run, on another riser line; third = 0 bottom, 1 top
 inline constexpr int runLength = 2002;   // follows it; third = the end that moves
+inline constexpr int givenTop = 2004;    // of a run, which what is joined above follows
 }  // namespace StairsComponentAtom
 
 // Kinds of atoms of landings that no other component has.

@@ -1,6 +1,7 @@
 #include "frame/EditModeSession.h"
 
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/EditModeEvents.h"
 #include "TolvaneDB/UndoStack.h"
 
@@ -32,7 +33,10 @@ Err EditModeSession::leave(ADocument& document, EditModeMgr& mode, const AString
                            FinishEditingOptions& options, const std::function<Err()>& work) {
   const ElementId editedId = mode.getEditedElemId();
   Transaction transaction(&document);
-  if (transaction.start(transactionName) != TransactionStatus::Started) return ErrCode::failed;
+  if (transaction.start(transactionName) != TransactionStatus::Started) {
+    reportRefusal(document, "The edit mode cannot end while a transaction is open.");
+    return ErrCode::failed;
+  }
   transaction.getFailureHandlingOptions().setFailuresPreprocessor(options.relinquishFailuresPreprocessor());
 
   bool isDone = work() == ErrCode::ok;
@@ -48,7 +52,7 @@ Err EditModeSession::leave(ADocument& document, EditModeMgr& mode, const AString
     else
       mode.commitPersistentTransactionGroup();
   } else {
-    transaction.rollBack();
+    transaction.refuse();
   }
   FrameworkNotice(FrameworkNotice::refresh).raise();
   return isDone ? ErrCode::ok : ErrCode::failed;

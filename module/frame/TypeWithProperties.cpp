@@ -3,8 +3,8 @@
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/StoredObject.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/DeletionArgs.h"
-#include "TolvaneDB/DocumentValidation.h"
 
 // -- Setters
 
@@ -14,7 +14,7 @@ const TypeProperty& TypeWithProperties::propertyOf(const void* field) const {
 
 Err TypeWithProperties::setChecked(const FunctionId& operation, const TypeProperty& property,
                                    const ParameterValue& value) {
-  DocumentValidation::validate_areOthersCaughtUp_(operation, this);
+  const GivenValue together(*this);
   for (const TypeProperty::Check& check : property.checks) check(checks(operation), *this, value);
   return property.store(*this, value);
 }

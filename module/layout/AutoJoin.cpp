@@ -1,8 +1,8 @@
 #include "layout/AutoJoin.h"
 
-#include "Orbisk/Relations.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 
 namespace {
 
@@ -96,13 +96,15 @@ bool tryToAutoJoinCurves(GCurve* first, int endOfFirst, GCurve* second, int endO
   const XYZ p = first->getEnd(endOfFirst), q = second->getEnd(endOfSecond);
   if (vecAlmostEqual(p, q) || tolerance <= vecDist(p, q) + almostZero) return true;
 
+  // On one carrier any place between the ends would do.
+  const auto *line = as<GLine>(first), *otherLine = as<GLine>(second);
+  if (line && otherLine ? findDrawnSense(*line, *otherLine) != 0 : curvesAreCoincident(*first, *second)) {
+    first->setEndParam(endOfFirst, nearestParam(*first, endOfFirst, q));
+    return true;
+  }
   const CurveMeetings meetings = intersectCurves(*first, *second, false, false);
   if (meetings.relation == CurveRelation::Failure) return refuseJoin(__LINE__, "The given curves failed to intersect!");
   if (meetings.count() > 1) return refuseJoin(__LINE__, "Too many intersection of given curves!");
-  if (meetings.count() == 0) {
-    // On one carrier any place between the ends would do.
-    if (curvesAreCoincident(*first, *second)) first->setEndParam(endOfFirst, nearestParam(*first, endOfFirst, q));
-    return true;
-  }
+  if (meetings.count() == 0) return true;
   return moveEndTo(*first, endOfFirst, meetings.paramsA[0]) && moveEndTo(*second, endOfSecond, meetings.paramsB[0]);
 }

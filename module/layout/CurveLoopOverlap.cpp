@@ -1,9 +1,9 @@
 #include "layout/CurveLoopOverlap.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Orbisk/Relations.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 
 namespace {
 
@@ -47,7 +47,7 @@ Err findCurveLoopsOverlap(const CurveLoop* a, const CurveLoop* b, double toleran
 
   for (int i = 0; i < a->numCurves(); ++i)
     for (int j = 0; j < b->numCurves(); ++j)
-      for (const auto& [onA, onB] : findCurveOverlaps(*a->getCurve(i), *b->getCurve(j), tolerance, true)) {
+      for (const auto& [onA, onB] : findDrawnOverlaps(*a->getCurve(i), *b->getCurve(j), tolerance, true)) {
         intervals[0].insert({i, i, onA.start, onA.end});
         intervals[1].insert({j, j, onB.start, onB.end});
       }

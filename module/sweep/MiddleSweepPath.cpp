@@ -19,7 +19,7 @@ struct SideWalk {
 
   // As far as the segment goes.
   void climbTo(double height) {
-    const bool reachesEnd = doublesAlmostEqual(height, endHeight()) || height + almostZero > endHeight();
+    const bool reachesEnd = height + vertexTolerance > endHeight();
     to = reachesEnd ? 1 : from + (1 - from) * (height - startHeight()) / (endHeight() - startHeight());
   }
   void advance() {
@@ -30,9 +30,10 @@ struct SideWalk {
   }
 };
 
-// Both sides climb together, or the lower one catches up. Answers the heights of the piece.
+// Both sides climb together, or the lower one catches up. Answers the heights of the piece. The sides of a drawn flight
+// differ by a hair, which makes no piece of its own.
 std::array<double, 2> chooseNextPiece(SideWalk& first, SideWalk& second) {
-  if (doublesAlmostEqual(first.startHeight(), second.startHeight())) {
+  if (std::abs(first.startHeight() - second.startHeight()) < vertexTolerance) {
     const double top = std::min(first.endHeight(), second.endHeight());
     first.climbTo(top);
     second.climbTo(top);
@@ -66,10 +67,13 @@ Owner<StairsSweepPath> StairsRailingGRepConstructionUtils::makeMiddleSupportSwee
   auto path = makeOwner<StairsSweepPath>(std::move(info));
   SideWalk first{firstPath.getSegments()}, second{secondPath.getSegments()};
   std::optional<CurveId> lastId;
+  std::optional<double> reached;
   std::uint32_t repeats = 0;
   for (; !first.isDone() && !second.isDone(); first.advance(), second.advance()) {
-    const std::array<double, 2> heights = chooseNextPiece(first, second);
-    if (heights[0] + almostZero >= heights[1]) continue;
+    std::array<double, 2> heights = chooseNextPiece(first, second);
+    if (heights[0] + vertexTolerance >= heights[1]) continue;
+    if (reached && std::abs(*reached - heights[0]) < vertexTolerance) heights[0] = *reached;
+    reached = heights[1];
     Owner<GCurve> curve = makeCurveBetweenSides(first, second, (index + 1.) / (count + 1.));
     if (!curve) return nullptr;
     const CurveId id =

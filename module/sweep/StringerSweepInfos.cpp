@@ -2,6 +2,7 @@
 
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "curves/GeneratedIds.h"
 #include "frame/StairsRailsWarningsTable.h"
 #include "sweep/StairsElevationEngine.h"
@@ -136,7 +137,7 @@ double StairsBoundarySweepInfo::getSegmentHeightShift(const Segment& segment, in
 
 bool StairsBoundarySweepInfo::needsConnection(const Segment& a, const Segment& b) const {
   if ((a.isLevel() && b.isLevel()) || std::abs(a.getSlope() - b.getSlope()) < almostZero) return false;
-  return vecsAreParallel(a.getFlatCurve()->unitTangent(1, true), b.getFlatCurve()->unitTangent(0, true)) != 0;
+  return findDrawnSenseAtJoint(*a.getFlatCurve(), *b.getFlatCurve()) != 0;
 }
 
 Owner<CurveLoop> ClosedStringerSweepInfo::getProfileLoop(int loopIndex, Geometry* target) const {

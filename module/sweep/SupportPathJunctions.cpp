@@ -3,6 +3,7 @@
 #include "Orbisk/Relations.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 
 ProfileBounds getSupportBounds(int side, bool isCarriage, double width, double depth) {
   const double left = side >= 2 ? -width / 2 : (side == 0) != isCarriage ? -width : 0;
@@ -53,6 +54,32 @@ bool bendsSlightly(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   return vecDot(walkingDirection(self, true), walkingDirection(other, false)) > slightBend;
 }
 
+// Of two supports that meet, always the same one.
+bool leadsAtJoint(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  return self.isOnRun != other.isOnRun ? self.isOnRun : self.end == 0;
+}
+
+// Flights that are drawn parallel but for a hair have supports that miss each other in space, and cross far away. So
+// where one line goes on in the other, or turns back, the one that does not lead is turned into its direction, and a
+// hair beside it into its line.
+Owner<GLine> copyParallelTo(const SupportCurveEnd& leader, const SupportCurveEnd& follower) {
+  if (!leader.is(CurveType::Line) || !follower.is(CurveType::Line) || !findSupportSense(leader, follower)) return {};
+  const XYZ ahead = leader.planDirection(), right = vecCross(ahead, zAxis);
+  const double aside = vecDot(leader.point() - follower.point(), right);
+  const XYZ near = std::abs(aside) <= drawingTolerance ? follower.point() + right * aside : follower.point(),
+            along = follower.opposite().point() - follower.point();
+  const XYZ far = near + ahead * vecDot(along, ahead) + zAxis * along.z;
+  auto line = makeOwner<GLine>(follower.end ? far : near, follower.end ? near : far);
+  line->setId(follower.curve->getId());
+  return line;
+}
+
+// There they would have to be longer than a few of their widths to end at each other's sides.
+bool liesBeside(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  constexpr double leastSine = 0.1;
+  return std::abs(vecCross2d(self.planDirection(), other.planDirection())) < leastSine;
+}
+
 bool runsThroughCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   if (mustReachUnderNextTreads(self, other) != mustReachUnderNextTreads(other, self))
     return mustReachUnderNextTreads(self, other);
@@ -87,16 +114,20 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& self, const SupportCurveEnd& 
     return crossing ? std::optional(crossing->point) : std::nullopt;
   };
   const std::optional<XYZ> left = crossEdges(false, false, self.point()), right = crossEdges(true, false, self.point());
-  const std::optional<XYZ> below = left ? crossEdges(false, true, *left) : std::nullopt;
+  if (!left || !right) return nullptr;
+  // Bodies that wind are twisted, so both supports must take one edge below: that on the inside of the bend.
+  const bool isBelowRight =
+      vecCross2d(self.curve->firstDerivative(self.end, true), self.curve->secondDerivative(self.end, true)) < 0;
+  const XYZ& above = isBelowRight ? *right : *left;
+  const std::optional<XYZ> below = crossEdges(isBelowRight, true, above);
   XYZ normal;
-  if (!left || !right || !below || !vecCrossUnit(*right - *left, *below - *left, normal)) return nullptr;
+  if (!below || !vecCrossUnit(*right - *left, *below - above, normal)) return nullptr;
   return makeOwner<Plane>(*left, normal);
 }
 
 // Where the paths cross in plan; they end apart when a short support lies between them.
 Owner<Plane> makeBendPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  const bool selfLeads = self.isOnRun != other.isOnRun ? self.isOnRun : self.end == 0;
-  const SupportCurveEnd &leader = selfLeads ? self : other, &follower = selfLeads ? other : self;
+  const auto& [leader, follower] = leadsAtJoint(self, other) ? std::tie(self, other) : std::tie(other, self);
   XYZ origin = leader.point();
   if (!vecsAreParallel(leader.planDirection(), follower.planDirection()))
     if (const auto crossing = intersectCurvesInPlanNearPnt(*leader.curve, *follower.curve, origin);
@@ -157,14 +188,16 @@ Owner<Plane> makeUprightMitre(const SupportCurveEnd& self, const SupportCurveEnd
 
 // `forRoom`: as far as the first support has its room for itself, which ends before the corner.
 Owner<Surface> makeCut(SupportCurveEnd self, SupportCurveEnd other, bool forRoom) {
+  SupportCurveEnd& follower = leadsAtJoint(self, other) ? other : self;
+  const Owner<GLine> settled = copyParallelTo(&follower == &self ? other : self, follower);
+  if (settled) follower.curve = settled.get();
   if (Owner<Plane> mitre = makeMitrePlane(self, other, forRoom)) return mitre;
   const bool ownIsHelix = self.is(CurveType::CylindricalHelix);
   SupportCurveEnd &helix = ownIsHelix ? self : other, &arc = ownIsHelix ? other : self;
   const std::array<Owner<GCurve>, 2> matched = matchHelixAndArcEnds(helix, arc);
   if (matched[0]) helix.curve = matched[0].get(), arc.curve = matched[1].get();
 
-  if (bendsSlightly(self, other) || vecsAreParallel(self.planDirection(), other.planDirection()))
-    return makeBendPlane(self, other);
+  if (bendsSlightly(self, other) || liesBeside(self, other)) return makeBendPlane(self, other);
   const bool runsThrough = runsThroughCorner(self, other);
   const auto& [butting, through] = runsThrough ? std::tie(other, self) : std::tie(self, other);
   if (!self.hasFlatSides || !other.hasFlatSides || (!self.isCarriage && missesSide(butting, through)))
@@ -181,7 +214,7 @@ double computeLengthBetween(const SupportCurveEnd& start, const SupportCurveEnd&
     // A line and a helix end where they are.
     const bool isMixed = own.is(CurveType::CylindricalHelix) != neighbour.is(CurveType::CylindricalHelix);
     const bool isAlongLeg = own.isOnWinder && neighbour.isOnWinder && own.component == neighbour.component &&
-                            vecsAreParallel(own.planDirection(), neighbour.planDirection());
+                            findSupportSense(own, neighbour);
     if (!isMixed && (mitresSlopesOfWinders || !isAlongLeg)) cuts[own.end] = makeCut(own, neighbour, true);
   };
   cutAt(start, previous);
@@ -269,9 +302,13 @@ std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool i
   }
 }
 
+int findSupportSense(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  return findDrawnSense(self.planDirection(), other.planDirection(),
+                        std::max(self.curve->approxLength(), other.curve->approxLength()));
+}
+
 bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  return vecsAreParallel(self.planDirection(), other.planDirection()) &&
-         vecDot(walkingDirection(self, true), walkingDirection(other, false)) <= 0;
+  return findSupportSense(self, other) && vecDot(walkingDirection(self, true), walkingDirection(other, false)) <= 0;
 }
 
 bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {
@@ -280,7 +317,7 @@ bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   const double apart = vecDot(other.point() - self.point(), vecCross(ahead, zAxis));
   const auto [left, right] = vecDot(ahead, otherAhead) > 0 ? std::pair(other.body.minX, other.body.maxX)
                                                            : std::pair(-other.body.maxX, -other.body.minX);
-  return apart + left < self.body.maxX - almostZero && apart + right > self.body.minX + almostZero;
+  return apart + left < self.body.maxX - drawingTolerance && apart + right > self.body.minX + drawingTolerance;
 }
 
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const ProfileBounds& bounds,
@@ -306,8 +343,8 @@ double getAngleToReach(const GCylindricalHelix& helix, int end, const XYZ& point
 std::array<Owner<GCurve>, 2> matchHelixAndArcEnds(const SupportCurveEnd& helixEnd, const SupportCurveEnd& arcEnd) {
   const auto* helix = as<GCylindricalHelix>(helixEnd.curve);
   const auto* arc = as<GArc>(arcEnd.curve);
-  if (!helix || !arc || !doublesAlmostEqual(helix->getRadius(), arc->getRadius()) ||
-      vecLength2d(helix->getBasePnt() - arc->getCenter()) >= almostZero)
+  if (!helix || !arc || std::abs(helix->getRadius() - arc->getRadius()) >= drawingTolerance ||
+      vecLength2d(helix->getBasePnt() - arc->getCenter()) >= drawingTolerance)
     return {};
   std::array<Owner<GCurve>, 2> matched{helix->copy(), arc->copy()};
   const double angle = getAngleToReach(*helix, helixEnd.end, arcEnd.point());

@@ -71,6 +71,8 @@ bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveE
 // the first one.
 std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool isRing);
 
+// In plan, as exactly as they are drawn: 1 in the same sense as their curves, -1 in the opposite one, 0 not parallel.
+int findSupportSense(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // Whether the second one turns back where the first one ends, and runs beside, over or under it.
 bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // Whether the two have no room beside each other then.

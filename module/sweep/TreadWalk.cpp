@@ -2,9 +2,9 @@
 
 #include <numeric>
 
-#include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "curves/LegacyStairsUtil.h"
 
 namespace {
@@ -119,7 +119,7 @@ double TreadWalk::findProgress(int tread, const XYZ& point) const {
     const XYZ onGround = atHeight(point, 0);
     behind = pntLineDist(onGround, *a);
     ahead = pntLineDist(onGround, *b);
-    if (const auto apex = lineXline(*a, *b)) {
+    if (const auto apex = findDrawnCornerInPlan(*a, *b, a->getEnd(0))) {
       const double radius = std::max({vecDist(apex->point, onGround), behind, ahead, almostZero});
       behind = radius * std::asin(behind / radius);
       ahead = radius * std::asin(ahead / radius);

@@ -2,6 +2,7 @@
 
 #include "Orbisk/Relations.h"
 #include "Tarvek/DebugLog.h"
+#include "curves/DrawnCurves.h"
 
 using namespace StairsStringerRailUtil;
 
@@ -34,9 +35,7 @@ class JointCutter {
     const bool isSloped = std::abs(m_self.heights[1] - m_self.heights[0]) >= tolerance ||
                           std::abs(m_other.heights[1] - m_other.heights[0]) >= tolerance ||
                           std::abs(m_self.heights[0] - m_other.heights[0]) >= tolerance;
-    const double angle = vecAngle(m_self.curve->firstDerivative(m_end, true),
-                                  m_other.curve->firstDerivative(1 - m_end, true), m_settings.normal);
-    if (isSloped && (angle < almostZero || angle > twoPi - almostZero))
+    if (isSloped && findSense() > 0)
       checkSweepConnectionOneSideParallel();
     else
       cutInPlan(isSloped);
@@ -49,27 +48,28 @@ class JointCutter {
   bool isValidThere(double param) const {
     return isValidNewEndParam(m_other.curve->getEndParams(), param, 1 - m_end, m_settings.tolerance);
   }
+  // 1 where the neighbour goes straight on, -1 where it turns back.
+  int findSense() const {
+    return findDrawnSense(m_self.curve->unitTangent(m_end, true), m_other.curve->unitTangent(1 - m_end, true),
+                          std::max(m_self.curve->approxLength(), m_other.curve->approxLength()));
+  }
   // Where the neighbour begins on this curve, if it continues it.
   std::optional<double> findContinuation() const {
     if (!isValidHere(m_result.thisParam) || !isValidThere(m_result.otherParam)) return {};
     return areCurvesContinuation(*m_self.curve, m_end, *m_other.curve, m_other.curve->getEnd(1 - m_end));
   }
 
-  // The parameters of the meeting nearest to the joint. Ends that lie together are that meeting, however flat it is.
+  // The parameters of the meeting nearest to the joint. Ends that lie together are that meeting, however flat it is. At
+  // a sharp or a flat corner it may lie far away; there the curves stay as they are.
   std::optional<std::pair<double, double>> meet(const GCurve& here, const GCurve& there) const {
     if (vecDist(here.getEnd(m_end), there.getEnd(1 - m_end)) < almostZero)
       return std::pair(here.getEndParam(m_end), there.getEndParam(1 - m_end));
-    const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(here, there, here.getEnd(m_end));
-    if (!meeting) return {};
+    const std::optional<CurveMeeting> meeting = findDrawnCorner(here, there, here.getEnd(m_end));
+    constexpr double longestMitre = 5;  // times the gap and the width of the profile
+    const double gap = vecDist(here.getEnd(m_end), there.getEnd(1 - m_end));
+    if (!meeting || vecDist(meeting->point, here.getEnd(m_end)) > longestMitre * (gap + m_settings.bounds.width()))
+      return {};
     return std::pair(paramNearEnd(here, m_end, meeting->paramA), paramNearEnd(there, 1 - m_end, meeting->paramB));
-  }
-
-  // Two lines that lie beside each other would meet thousands of feet away.
-  bool turnsBack() const {
-    constexpr double nearlyParallel = 1e-3;  // radians
-    return as<GLine>(m_self.curve) && as<GLine>(m_other.curve) &&
-           vecLength(m_self.curve->unitTangent(m_end, true) + m_other.curve->unitTangent(1 - m_end, true)) <
-               nearlyParallel;
   }
 
   std::optional<double> meetOffsetCurves(double offset) const {
@@ -96,7 +96,7 @@ class JointCutter {
       m_result.continuous = !isSloped;
       return;
     }
-    const auto meeting = turnsBack() ? std::nullopt : meet(*m_self.curve, *m_other.curve);
+    const auto meeting = meet(*m_self.curve, *m_other.curve);
     if (!meeting || !isValidThere(meeting->second)) return;
     setParams(meeting->first, meeting->second);
     m_result.meetsLevel = !isSloped;
@@ -191,8 +191,9 @@ SegmentTrim computeTrimmedCurves(const FlatCurveWithHeights& self, const FlatCur
 std::optional<double> areCurvesContinuation(const GCurve& curve, int end, const GCurve& other, const XYZ& otherPoint) {
   const auto *line = as<GLine>(&curve), *otherLine = as<GLine>(&other);
   const auto *arc = as<GArc>(&curve), *otherArc = as<GArc>(&other);
-  const bool sharesCarrier = (line && otherLine && linesAreCoincidentUnbounded(*line, *otherLine)) ||
-                             (arc && otherArc && arcsAreCoincidentUnbounded(*arc, *otherArc));
+  const bool sharesCarrier = (line && otherLine && findDrawnSense(*line, *otherLine) &&
+                              line->closestPoint(otherPoint, true).distance <= drawingTolerance) ||
+                             (arc && otherArc && arcsAreCoincidentUnbounded(*arc, *otherArc, drawingTolerance));
   const std::optional<CurveProjection> foot = sharesCarrier ? curve.projectPoint(otherPoint) : std::nullopt;
   return foot ? std::optional(paramNearEnd(curve, end, foot->param)) : std::nullopt;
 }

@@ -188,7 +188,7 @@ void Session::transact(ADocument& document, int number, Edit::Place place) {
 
 bool Session::edit(ADocument& document, int number, Edit::Place place) {
   User user = userAt(document, number);
-  catchUp(document);  // as public operations do outside a part
+  catchUp(&document);  // as public operations do outside a part
   SubTransaction part(&document);
   part.start();
   for (int attempt = 0; attempt < 20; ++attempt) {

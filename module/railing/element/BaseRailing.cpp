@@ -107,8 +107,8 @@ bool BaseRailing::isFlipped() const {
 }
 
 void BaseRailing::flip() {
+  catchUpWithStoreys();
   validate_hasValidRailingSym_(FUNCTION_ID);
-  validate_hasItsOwnStoreys_(FUNCTION_ID);
   getBaseRailingSym()->flipOrientation();
 }
 

@@ -317,7 +317,7 @@ class BaseRailing : public Element {
   void validate_isValidCurveIndex_(const FunctionId& operation, int index) const;
   void validate_isValidJoinIndex_(const FunctionId& operation, int index) const;
   void validate_isHostedByStairsInMultistoryStairs_(const FunctionId& operation) const;
-  void validate_hasItsOwnStoreys_(const FunctionId& operation) const;
+  void catchUpWithStoreys();
   void upgrade_m_ContinuousRailIds_(const Arr<ElementId>& ids, const ClassUpgradeContext&);
   void upgrade_m_coordinateSystem_(const TrfIsometric& frame, const ClassUpgradeContext&);
   void upgrade_3_();

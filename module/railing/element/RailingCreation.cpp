@@ -2,6 +2,7 @@
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Relations.h"
 #include "Tarvek/Checks.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/Level.h"
@@ -92,11 +93,11 @@ BaseRailing* BaseRailing::create(ADocument* document, const CurveLoop* curveLoop
 
 ElementIdSet BaseRailing::create(ADocument* document, ElementId stairsOrRampId, ElementId railingTypeId,
                                  RailingPlacementPosition::Enum placePosition) {
+  catchUp(document);
   checks(FUNCTION_ID)
       .notNull(document, "document")
       .inEnum<RailingPlacementPosition>(placePosition, "placePosition")
       .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
-      .by(DocumentValidation::validate_isCaughtUp_, document)
       .that(RailingValidation::isANewOrLegacyStairs(document, stairsOrRampId), "stairsOrRampId",
             "The stairsOrRampId is not a stairs or ramp element.")
       .that<InvalidOperationException>(isValidHostForNewRailing(document, stairsOrRampId),
@@ -109,11 +110,11 @@ ElementIdSet BaseRailing::create(ADocument* document, ElementId stairsOrRampId, 
 
 ElementIdSet BaseRailing::create(ADocument* document, ElementId multistoryStairsId, ElementId levelId,
                                  ElementId railingTypeId, RailingPlacementPosition::Enum placePosition) {
+  catchUp(document);
   checks(FUNCTION_ID)
       .notNull(document, "document")
       .inEnum<RailingPlacementPosition>(placePosition, "placePosition")
       .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
-      .by(DocumentValidation::validate_isCaughtUp_, document)
       .that<InvalidOperationException>(isValidHostForNewRailing(document, multistoryStairsId),
                                        "The multistoryStairsId already has associated railings or is in editing mode "
                                        "so association of railings is not permitted.")

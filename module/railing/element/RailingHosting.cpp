@@ -4,8 +4,8 @@
 #include "Tarvek/Checks.h"
 #include "Terbin/SiteSurface.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/CopyElements.h"
-#include "TolvaneDB/DocumentValidation.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
@@ -43,8 +43,8 @@ bool BaseRailing::railingCanBeHostedByElement(ElementId id) const {
 }
 
 void BaseRailing::setHostId(ElementId hostId) {
+  catchUp(*this);
   checks(FUNCTION_ID)
-      .by(DocumentValidation::validate_isElementCaughtUp_, this)
       .that(RailingValidation::isValidNewHostAllowNone(this, hostId), "hostId",
             "The hostId is not a valid railing host.");
   guarded(FUNCTION_ID, [&] { setHostId_(hostId); });
@@ -93,7 +93,7 @@ bool BaseRailing::isOnUnloadedLink() const {
 }
 
 BaseRailing* BaseRailing::getBaseRailingCopy() const {
-  validate_hasItsOwnStoreys_(FUNCTION_ID);
+  catchUp(*getOtherElement(getId()));
   if (!RailingValidation::isValidNewHostAllowNone(this, getHostId())) return nullptr;
   crs::Map<ElementId, ElementId> newIds;
   if (copyElementsInPlace(getDocument(), {getId()}, newIds)) return warnAnd("Railing was not copied", nullptr);

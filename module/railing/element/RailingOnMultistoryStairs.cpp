@@ -1,7 +1,7 @@
 #include "Lumora/InstanceQueries.h"
 #include "Lumora/Pick.h"
 #include "Tarvek/Checks.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/Subelement.h"
 #include "TolvaneDB/SubelementHelper.h"
 #include "frame/AtomKinds.h"
@@ -47,8 +47,8 @@ void BaseRailing::validate_isHostedByStairsInMultistoryStairs_(const FunctionId&
 }
 
 // Storeys of which the transaction has changed the height get railings of their own before this one changes.
-void BaseRailing::validate_hasItsOwnStoreys_(const FunctionId& operation) const {
-  if (isHostedByStairsInMultistoryStairs()) DocumentValidation::validate_isElementCaughtUp_(operation, this);
+void BaseRailing::catchUpWithStoreys() {
+  if (isHostedByStairsInMultistoryStairs()) catchUp(*this);
 }
 
 // -- Levels
@@ -66,8 +66,8 @@ ElementIdSet BaseRailing::getMultistoryStairsPlacementLevels() const {
 }
 
 void BaseRailing::setMultistoryStairsPlacementLevels(const ElementIdSet& levelIds) {
+  catchUpWithStoreys();
   validate_isHostedByStairsInMultistoryStairs_(FUNCTION_ID);
-  validate_hasItsOwnStoreys_(FUNCTION_ID);
   checks(FUNCTION_ID)
       .that(isSubsetOfHostingStairsLevelIds(levelIds), "levelIds",
             "All of the level ids in levelIds must be placement levels of stairs.");

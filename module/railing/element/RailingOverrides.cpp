@@ -59,7 +59,7 @@ Err BaseRailing::getRailCurveConnectionOverride(ElementId a, ElementId b,
 // The setters of the records check their values, so a record is complete before the railing changes.
 void BaseRailing::setRailCurveOverride(ElementId curve, RailingHeightCorrectionOption::Enum heightType,
                                        RailingSlopeOption::Enum slopeType, double height) {
-  validate_hasItsOwnStoreys_(FUNCTION_ID);
+  catchUpWithStoreys();
   RailingCurveOverrides record;
   record.setCurveElemId(curve);
   record.setHeight(height);
@@ -71,7 +71,7 @@ void BaseRailing::setRailCurveOverride(ElementId curve, RailingHeightCorrectionO
 }
 
 void BaseRailing::setRailCurveConnectionOverride(ElementId a, ElementId b, RailingPathCurveJoinOption::Enum option) {
-  validate_hasItsOwnStoreys_(FUNCTION_ID);
+  catchUpWithStoreys();
   const int index = findRailCurveConnectionOverride(a, b);
   RailingCurveConnectionOverrides record =
       index < 0 ? RailingCurveConnectionOverrides(RailingPathCurveJoinOption::ByType, a, b)
@@ -221,8 +221,8 @@ bool BaseRailing::getLockedByRailing(RailIndex::Enum railPos) const {
 }
 
 void BaseRailing::setLockedByRailing(RailIndex::Enum railPos, bool locked) {
+  catchUpWithStoreys();
   checks(FUNCTION_ID).inEnum<RailIndex>(railPos, "railPos");
-  validate_hasItsOwnStoreys_(FUNCTION_ID);
   if (locked)
     removeContinuousRailOverride(railPos);
   else
@@ -230,8 +230,8 @@ void BaseRailing::setLockedByRailing(RailIndex::Enum railPos, bool locked) {
 }
 
 void BaseRailing::reset() {
+  catchUpWithStoreys();
   checks(FUNCTION_ID).that<InvalidOperationException>(canReset(), "Cannot reset the railing.");
-  validate_hasItsOwnStoreys_(FUNCTION_ID);
   guarded(FUNCTION_ID, [&] {
     for (ContinuousRail* rail : getContinuousRails()) rail->reset();
     clearContinuousRailOverrides();

@@ -66,7 +66,7 @@ Owner<ParameterValue> BaseRailing::getParameterValueImpl(ElementId id) const {
 }
 
 Err BaseRailing::setParameterValueImpl(ElementId id, const ParameterValue& value) {
-  validate_hasItsOwnStoreys_(FUNCTION_ID);
+  catchUpWithStoreys();
   switch (id.asInteger64()) {
     case RailingParameter::baseLevel:
       setAssocLevelId_Internal(value.asElementId());
@@ -110,7 +110,7 @@ bool BaseRailing::isValidTypeImpl(const ARuntimeClass* type) const {
 // Older generators know no railing systems.
 Err BaseRailing::changeTypeIdImpl(ElementId id, ElementId*, bool) {
   if (id == getTypeId()) return ErrCode::ok;
-  validate_hasItsOwnStoreys_(FUNCTION_ID);
+  catchUpWithStoreys();
   setBaseRailingAttrId(id);
   const BaseRailingAttr* type = getBaseRailingAttr();
   if (type && type->isNew2013RailingType() && !is9XRailing()) setBaseRailingVersion(8);

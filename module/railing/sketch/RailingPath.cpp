@@ -146,10 +146,10 @@ Err BaseRailing::checkSketchValidity(const Sketch& sketch) const {
 // -- A new path
 
 void BaseRailing::setPath(const CurveLoop* curveLoop) {
+  catchUpWithStoreys();
   checks(FUNCTION_ID).notNull(curveLoop, "curveLoop");
   validate_hasValidRailingSym_(FUNCTION_ID);
   validate_isValidPathForRailing_(FUNCTION_ID, curveLoop);
-  validate_hasItsOwnStoreys_(FUNCTION_ID);
   guarded(FUNCTION_ID, [&] { setPathInternal(curveLoop); });
 }
 

@@ -2,6 +2,7 @@
 #include "Sorvik/FamilyInstance.h"
 #include "Sorvik/FamilySymbol.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
@@ -210,9 +211,11 @@ bool BaseRailingAttr::balusterSpacingTooSmall(double spacing, ElementId) {
 
 // Posts the failure when it does.
 bool BaseRailingAttr::refusesAsTooClose(double spacing, ElementId family) const {
+  ADocument* document = getDocAccess().getDocument();
+  auto tooClose = makeOwner<FailureMessage>(AscendraFailures::BalustersTooCloseAbsolute, getId());
+  if (document) withdrawFailure(*document, *tooClose);  // the spacing takes the place of one that was refused
   if (m_baseRailingAttrVersion < 3 || !family.isValid() || !balusterSpacingTooSmall(spacing)) return false;
-  if (ADocument* document = getDocAccess().getDocument())
-    document->postFailure(makeOwner<FailureMessage>(AscendraFailures::BalustersTooCloseAbsolute));
+  if (document) document->postFailure(std::move(tooClose));
   return true;
 }
 

@@ -5,6 +5,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveArrays.h"
+#include "curves/DrawnCurves.h"
 #include "curves/MovedOutline.h"
 #include "stairs/run/StairsRun.h"
 
@@ -126,7 +127,7 @@ Err findBackShiftedRiserIntersection(const RiserChain* riser, int* boundaryIndex
   // The last curve can be lengthened.
   const GCurve& last = *side.back();
   const double end = last.getEndParam(upperEnd);
-  const auto beyond = intersectCurvesNearPnt(*moved, last, last.getEnd(upperEnd));
+  const auto beyond = findDrawnCorner(*moved, last, last.getEnd(upperEnd));
   if (const double param = beyond ? last.settleParam(beyond->paramB) : end; upperEnd == 1 ? param > end : param < end) {
     found = true;
     *boundaryIndex = segments.back();

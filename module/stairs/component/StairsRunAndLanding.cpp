@@ -8,7 +8,7 @@
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
@@ -187,8 +187,11 @@ Err StairsRunAndLanding::convertToSketched_(ADocument*) {
 }
 
 Err StairsRunAndLanding::convertToSketched(ADocument* aDoc) {
-  checks(FUNCTION_ID).notNull(aDoc, "aDoc").by(DocumentValidation::validate_isElementCaughtUp_, this);
-  return guarded(FUNCTION_ID, [&] { return convertToSketched_(aDoc); });
+  catchUp(*this);
+  checks(FUNCTION_ID).notNull(aDoc, "aDoc");
+  const Err err = guarded(FUNCTION_ID, [&] { return convertToSketched_(aDoc); });
+  if (err) reportRefusal(*aDoc);
+  return err;
 }
 
 SketchHelper* StairsRunAndLanding::getSketchHelper() { return keepHelper<StairsRunAndLandingSketchHelper>(); }

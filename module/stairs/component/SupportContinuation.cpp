@@ -57,7 +57,7 @@ Err findNextPathOfRun(const StairsRun& run, int tag, int end, SupportPathEnd& ne
   const StairsRunAndLanding* joined = run.getJoinedStairsComponent(end);
   if (const auto* other = as<StairsRun>(joined)) return findPathOfJoinedRun(*other, side, end == 1, next);
   const auto* landing = as<StairsLanding>(joined);
-  if (!landing) return ErrCode::ok;
+  if (!landing || !landing->dataAreReady()) return ErrCode::ok;  // a new landing has no edges yet
   int landingEnd = 0;
   if (const int path = landing->getLandingSupportRefCrvTagJoinedToRun(run.getId(), side, &landingEnd); path >= 0) {
     next = {landing, path, landingEnd};

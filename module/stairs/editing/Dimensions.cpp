@@ -88,7 +88,7 @@ void StairsUtils::makeDimTextsNonEditable(OwnerArr<Dimension>* dims) {
 
 Err StairsRun::createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view,
                               OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const {
-  if (const Err err = catchUp(*this)) return err;
+  if (Element* self = document->getElement(getId())) catchUp(*self);
   if (!getStairsRunCell()) return warnAnd("pCell should not be NULL");
   return getStairsRunCell()->createSelfDims(document, pick, viewId, viewType, view, dimensions, ids);
 }
@@ -193,7 +193,7 @@ bool StairsUtils::areTempRunWidthDimRefs(const StairsRun* Run, const SegInPlaneR
 
 Err StairsLanding::createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType,
                                   const DBView* view, OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const {
-  if (const Err err = catchUp(*this)) return err;
+  if (Element* self = document->getElement(getId())) catchUp(*self);
   if (!getLandingCell()) return ErrCode::failed;
   return getLandingCell()->createSelfDims(document, pick, viewId, viewType, view, dimensions, ids);
 }
@@ -221,8 +221,14 @@ Err StairsAutomaticLandingCell::createSelfDims(ADocument* document, const Pick& 
 }
 
 Err StairsAutomaticLandingCell::changeLandingDepth(double depth) {
-  const StairsLanding* landing = getStairsLanding();
-  if (!landing || catchUp(*landing) || landing->getAutomaticLandingCell() != this) return ErrCode::failed;
+  StairsLanding* landing = getStairsLanding();
+  if (!landing) return ErrCode::failed;
+  catchUp(*landing);  // may put another cell in this one's place
+  StairsAutomaticLandingCell* cell = landing->getAutomaticLandingCellForWrite();
+  return cell ? cell->changeLandingDepth_(depth) : ErrCode::failed;
+}
+
+Err StairsAutomaticLandingCell::changeLandingDepth_(double depth) {
   if (!isUShape()) return warnAnd("ushape landing expected here");
   const double current = getLandingDepth();
   if (doublesAlmostEqual(current, depth)) return ErrCode::ok;
@@ -245,10 +251,11 @@ bool DLLAccess_AscendraDBImpl::isStairsComponentSelfDimension(const ElementEvalu
 
 void DLLAccess_AscendraDBImpl::changeStairsComponentByTempDim(const ElementEvaluator& evaluator,
                                                               const Dimension& dimension, double value) {
-  if (catchUp(dimension) || !isStairsComponentSelfDimension(evaluator, dimension))
-    return void(warnAnd("invalid self dimension"));
-  const Arr<SegInPlaneRef>& witnesses = dimension.getWitnesses();
-  Element* component = dimension.getOtherElement(witnesses[1].reference.getElementId());
+  if (!isStairsComponentSelfDimension(evaluator, dimension)) return void(warnAnd("invalid self dimension"));
+  const Arr<SegInPlaneRef> witnesses = dimension.getWitnesses();  // the dimension may go with what it measures
+  ADocument* document = dimension.getDocAccess().getDocument();
+  catchUp(document);
+  Element* component = document->getElement(witnesses[1].reference.getElementId());
   if (auto* run = as<StairsRun>(component)) {
     if (StairsUtils::areTempRunWidthDimRefs(run, witnesses[0], witnesses[1]))
       run->setParameterValue(ElementId(RunParameter::actualRunWidth), DoubleParameterValue(value));

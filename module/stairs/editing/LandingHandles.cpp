@@ -42,9 +42,7 @@ struct RunAtHandle {
     if (!found.run) warnAnd("invalid run");
     return found;
   }
-  bool isCurved(Owner<GArc>* arc = nullptr) const {
-    return StairsAutomaticLandingCell::shouldRotateRun(run, false, arc);
-  }
+  bool isCurved() const { return StairsAutomaticLandingCell::shouldRotateRun(run, false); }
 };
 
 bool areParallelLines(const GCurve* curve, const XYZ& direction) {
@@ -214,7 +212,7 @@ Owner<GCurve> StairsAutomaticLandingCell::getDragCurveForShapeHandle(const DBVie
     if (!m_autoLandingBdry || m_autoLandingBdry->isEmpty()) return warnAnd("invalid landing boundaries", nullptr);
     return makeWayAcross(*m_autoLandingBdry, handle);
   }
-  if (Owner<GArc> arc; atRun->isCurved(&arc)) {
+  if (Owner<GArc> arc; shouldRotateRun(atRun->run, atRun->joinsWithEnd, &arc)) {
     const GLine* other = atRun->isPrevious ? getNextDragHandleLine() : getPrevDragHandleLine();
     if (!other) return warnAnd("invalid landing shape handle line", nullptr);
     return makeWayOnCircle(std::move(arc), atRun->joinsWithEnd, handle.position, other->evaluate(0.5, true));
@@ -261,20 +259,25 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
   std::array<Arr<double>, 2> offsets{m_leftOffsets, m_rightOffsets};
   double& offset = offsets[static_cast<std::size_t>(edge->side)][edge->position];
   const double old = offset;
-  // How far the side comes out; none when that leaves no such landing.
+  const double wanted = getDistanceOutwards(side, trf.transformPoint(centre->point));
+  // How far the side comes out; none when that leaves no landing.
   const auto moveTo = [&](double newOffset) -> std::optional<double> {
     offset = std::max(0., newOffset);
     const auto params = LandingCurvesCreationParams::create(*landing, getUShapeInnerMiddleLine(),
                                                             getUShapeOuterMiddleLine(), offsets[0], offsets[1]);
     Owner<GLine> ignored;
     const auto curves = params ? LandingCurves::create(*params, &ignored) : nullptr;
-    if (!curves || curves->getLeftBoundaryCurveNumber() != offsets[0].count() ||
-        curves->getRightBoundaryCurveNumber() != offsets[1].count())
-      return {};
+    if (!curves) return {};
     const auto& moved = edge->side == 0 ? curves->getLeftBoundaryCurves() : curves->getRightBoundaryCurves();
-    return getDistanceOutwards(side, moved[edge->position]->evaluate(0.5, true));
+    const auto distanceOf = [&](const Owner<GCurve>& curve) {
+      return getDistanceOutwards(side, curve->evaluate(0.5, true));
+    };
+    if (moved.count() == offsets[static_cast<std::size_t>(edge->side)].count()) return distanceOf(moved[edge->position]);
+    // A side that comes to lie in line with its neighbours is one edge with them.
+    const auto nearest = std::ranges::min_element(
+        moved, {}, [&](const Owner<GCurve>& curve) { return std::abs(distanceOf(curve) - wanted); });
+    return nearest == moved.end() ? std::nullopt : std::optional(distanceOf(*nearest));
   };
-  const double wanted = getDistanceOutwards(side, trf.transformPoint(centre->point));
   std::optional<double> moved = moveTo(old + wanted);
   if (!moved || std::abs(*moved) <= almostZero || (*moved > 0) != (wanted > 0)) return ErrCode::failed;
   // A slanting side comes out less than its ends do.

@@ -105,7 +105,7 @@ Owner<ParameterValue> StairsRun::getParameterValueImpl(ElementId id) const {
 }
 
 Err StairsRun::setParameterValueImpl(ElementId id, const ParameterValue& value) {
-  if (const Err err = catchUp(*this)) return err;
+  catchUp(*this);
   const std::optional<Err> written = runProperties().write(*this, id, value);
   return written ? *written : StairsRunAndLanding::setParameterValueImpl(id, value);
 }

@@ -3,7 +3,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
 #include "Velkin/SketchPlane.h"
@@ -242,7 +242,8 @@ bool StairsElement::allComponentsJoined() const {
 // -- The stairs as a whole
 
 void StairsElement::flip(ADocument* pADoc) {
-  checks(FUNCTION_ID).notNull(pADoc, "pADoc").by(DocumentValidation::validate_isCaughtUp_, pADoc);
+  catchUp(pADoc);
+  checks(FUNCTION_ID).notNull(pADoc, "pADoc");
   flip_(pADoc);
 }
 

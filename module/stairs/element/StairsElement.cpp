@@ -22,8 +22,6 @@
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsElementRefGStep.h"
 
-using DocumentValidation::validate_isElementCaughtUp_;
-
 RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self::m_registeredRailings),
                    makeADDEntry("m_runsAndLandings", &Self::m_runsAndLandings),
                    makeADDEntry("m_stairsBndryCurves2d", &Self::m_stairsBndryCurves2d),
@@ -144,7 +142,7 @@ bool StairsElement::isValidTypeImpl(const ARuntimeClass* type) const {
 }
 
 Err StairsElement::changeTypeIdImpl(ElementId id, ElementId*, bool) {
-  if (const Err err = catchUp(*this)) return err;
+  catchUp(*this);
   if (id != m_typeId) setTypeId(id);
   return ErrCode::ok;
 }
@@ -163,34 +161,39 @@ void StairsElement::updateForTypeChange() {
 
 // -- Setters
 
-// They are set together, and between the two calls the height may be wrong.
-static const Arr<std::int64_t> levelParameters{StairsParameter::baseLevel, StairsParameter::topLevel};
+// The levels and offsets of a stairs are set together, and between two calls the height may be wrong. A member of a
+// multistory stairs takes its number of risers from the height before, so there each of them counts.
+template <class V, class Set>
+static void giveLevels(StairsElement& stairs, const V& old, const V& value, const Set& set) {
+  if (detail::sameValue(old, value)) return;
+  if (MultistoryStairsMembership::isAMember(&stairs)) catchUp(stairs);
+  const GivenValue together(stairs);
+  set();
+}
 
 void StairsElement::setBaseLevelId(ElementId id) {
-  checks(FUNCTION_ID).by(DocumentValidation::validate_isCaughtUpExceptFor_, this, levelParameters);
-  setBaseLevelId_(id);
+  giveLevels(*this, m_baseLevelId, id, [&] { setBaseLevelId_(id); });
 }
 void StairsElement::setBaseLevelId_(ElementId id) {
   if (id != m_baseLevelId) takeSketchesTo(id);
   setField(m_baseLevelId, id, AtomKind::parameter, StairsParameter::baseLevel);
 }
 void StairsElement::setBaseLevelOffset(double offset) {
-  checks(FUNCTION_ID).by(validate_isElementCaughtUp_, this).finite(offset, "offset");
-  setBaseLevelOffset_(offset);
+  checks(FUNCTION_ID).finite(offset, "offset");
+  giveLevels(*this, m_baseLevelOffset, offset, [&] { setBaseLevelOffset_(offset); });
 }
 void StairsElement::setBaseLevelOffset_(double offset) {
   setField(m_baseLevelOffset, offset, AtomKind::parameter, StairsParameter::baseLevelOffset);
 }
 void StairsElement::setTopLevelId(ElementId id) {
-  checks(FUNCTION_ID).by(DocumentValidation::validate_isCaughtUpExceptFor_, this, levelParameters);
-  setTopLevelId_(id);
+  giveLevels(*this, m_topLevelId, id, [&] { setTopLevelId_(id); });
 }
 void StairsElement::setTopLevelId_(ElementId id) {
   setField(m_topLevelId, id, AtomKind::parameter, StairsParameter::topLevel);
 }
 void StairsElement::setTopLevelOffset(double offset) {
-  checks(FUNCTION_ID).by(validate_isElementCaughtUp_, this).finite(offset, "offset");
-  setTopLevelOffset_(offset);
+  checks(FUNCTION_ID).finite(offset, "offset");
+  giveLevels(*this, m_topLevelOffset, offset, [&] { setTopLevelOffset_(offset); });
 }
 void StairsElement::setTopLevelOffset_(double offset) {
   setField(m_topLevelOffset, offset, AtomKind::parameter, StairsParameter::topLevelOffset);

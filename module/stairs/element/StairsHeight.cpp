@@ -2,7 +2,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "Velkin/Level.h"
 #include "frame/AscendraFailures.h"
@@ -12,8 +12,6 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/run/StairsRun.h"
-
-using DocumentValidation::validate_isElementCaughtUp_;
 
 namespace {
 constexpr int consistencyWarning = 5;  // severity
@@ -48,8 +46,8 @@ void StairsElement::setStairsHeight_(double height) {
 }
 
 void StairsElement::setStairsHeightForAPI(double stairsHeight) {
+  catchUp(*this);
   checks(FUNCTION_ID)
-      .by(validate_isElementCaughtUp_, this)
       .positiveLength(stairsHeight, "stairsHeight")
       .that<InvalidOperationException>(
           isStairsHeightModifiable(),
@@ -68,16 +66,19 @@ int StairsElement::getDesiredNumberOfRisers() const {
 }
 
 void StairsElement::setDesiredNumberOfRisers(int numberOfRisers) {
-  checks(FUNCTION_ID).by(validate_isElementCaughtUp_, this).positive(numberOfRisers, "numberOfRisers");
+  catchUp(*this);
+  checks(FUNCTION_ID).positive(numberOfRisers, "numberOfRisers");
   guarded(FUNCTION_ID, [&] { setDesiredNumberOfRisers_(numberOfRisers); });
 }
 
 void StairsElement::setDesiredNumberOfRisers_(int count) {
+  const auto tooSmall = [&] { return makeOwner<FailureMessage>(AscendraFailures::RiserHeightIsTooSmall, getId()); };
+  ADocument* document = getDocument();
+  if (document) withdrawFailure(*document, *tooSmall());  // the count takes the place of one that was refused
   if (count < 1 || count == getDesiredNumberOfRisers()) return;
   const double riserHeight = getStairsHeight() / count;
   if (riserHeight < RiserCount::leastRiserHeight) {
-    if (ADocument* document = getDocument())
-      document->postFailure(makeOwner<FailureMessage>(AscendraFailures::RiserHeightIsTooSmall, getId()));
+    if (document) document->postFailure(tooSmall());
     return;
   }
   preTouchElement();
@@ -98,7 +99,9 @@ void StairsElement::setActualRiserHeight(double height) {
 }
 
 void StairsElement::setActualTreadDepth(double actualTreadDepth) {
-  checks(FUNCTION_ID).by(validate_isElementCaughtUp_, this).positiveLength(actualTreadDepth, "actualTreadDepth");
+  if (detail::sameValue(actualTreadDepth, m_actualTreadDepth)) return;
+  catchUp(*this);
+  checks(FUNCTION_ID).positiveLength(actualTreadDepth, "actualTreadDepth");
   setActualTreadDepth_(actualTreadDepth);
 }
 

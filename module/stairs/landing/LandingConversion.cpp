@@ -141,7 +141,7 @@ class ConvertAutomaticLandingToSketchedLandingCB : public AfterExecutionCallback
     if (!landing) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the landing?");
     if (!landing->getStairs()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs?");
     const ElementId stairs = landing->getStairsId();
-    if (landing->convertToSketched(document) == ErrCode::ok) {
+    if (landing->convertToSketched_(document) == ErrCode::ok) {
       document->postFailure(makeOwner<FailureMessage>(
           AscendraFailures::AutomaticLandingConvertedToSketchedLandingWarning, ElementIdSet{m_landing, stairs}));
     } else {

@@ -3,6 +3,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/Transaction.h"
@@ -115,10 +116,10 @@ Arr<ElementId> StairsLanding::createAutomaticLanding_(ADocument* document, Eleme
 }
 
 Arr<ElementId> StairsLanding::createAutomaticLanding(ADocument* document, ElementId firstRunId, ElementId secondRunId) {
+  catchUp(document);
   checks(FUNCTION_ID)
       .notNull(document, "document")
       .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
-      .by(DocumentValidation::validate_isCaughtUp_, document)
       .that(StairsValidation::isAStairsRun_(document, firstRunId), "firstRunId",
             "The firstRunId is not a valid stairs run.")
       .that<InvalidOperationException>(StairsEditScope::isStairsHostInEditMode(document, firstRunId),
@@ -187,7 +188,8 @@ StairsLanding* StairsLanding::createSketchedLanding_(ADocument* document, Elemen
 
 StairsLanding* StairsLanding::createSketchedLanding(ADocument* document, ElementId stairsId, const CurveLoop* curveLoop,
                                                     const CurveDataArr& curveDataArr, double baseElevation) {
-  checks(FUNCTION_ID).notNull(document, "document").by(DocumentValidation::validate_isCaughtUp_, document);
+  catchUp(document);
+  checks(FUNCTION_ID).notNull(document, "document");
   return createSketchedLanding_(document, stairsId, curveLoop, curveDataArr, baseElevation);
 }
 
@@ -246,7 +248,6 @@ StairsLanding* StairsLanding::createSketchedLanding_(ADocument* document, Elemen
 static const Checks& checkStairs(const Checks& checks, ADocument* document, ElementId stairsId) {
   return checks.notNull(document, "document")
       .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
-      .by(DocumentValidation::validate_isCaughtUp_, document)
       .that(StairsValidation::isAStairs_(document, stairsId), "stairsId", "The stairsId is not a valid stairs element.")
       .that(StairsValidation::doesStairsHaveValidLandingType(document, stairsId), "stairsId",
             "The stairs stairsId has no valid landing type.")
@@ -268,6 +269,7 @@ static const char* const notLinesAndArcs =
 
 StairsLanding* StairsLanding::createSketchedLanding(ADocument* document, ElementId stairsId, const CurveLoop* curveLoop,
                                                     double baseElevation) {
+  catchUp(document);
   const Checks checks(FUNCTION_ID);
   checkStairs(checks, document, stairsId)
       .that(isClosedCurveLoop(curveLoop), "curveLoop", "The curveLoop is not closed.")
@@ -279,6 +281,7 @@ StairsLanding* StairsLanding::createSketchedLanding(ADocument* document, Element
 StairsLanding* StairsLanding::createSketchedLandingWithSlopeData(ADocument* document, ElementId stairsId,
                                                                  const CurveDataArr& curveDataArr,
                                                                  double baseElevation) {
+  catchUp(document);
   const Checks checks(FUNCTION_ID);
   checkStairs(checks, document, stairsId)
       .that(isValidStairsCurveData(curveDataArr), "curveLoop",

@@ -4,6 +4,7 @@
 #include "Orbisk/Plane.h"
 #include "Orbisk/Relations.h"
 #include "Tarvek/DebugLog.h"
+#include "curves/DrawnCurves.h"
 #include "stairs/landing/LandingCurvesCreationParams.h"
 #include "stairs/landing/PlanRay.h"
 
@@ -56,17 +57,16 @@ void tagBoundaryCurves(CurveLoop& loop, int lastRightCurve, bool mirrored) {
 }
 
 // Two runs without an edge between them meet there. When they were drawn a hair apart, their end lines are prolonged or
-// shortened, but keep their directions, by which the runs find them again.
+// shortened to their corner. Side by side they have none, and meet in the middle.
 void closeHair(RunEndRecord& previous, RunEndRecord& current, std::size_t side) {
   const PlanRay previousEnd{previous.points[side], previous.riserDirection()};
   const PlanRay currentEnd{current.points[side], current.riserDirection()};
-  const auto corner = meet(previousEnd, currentEnd);
+  const double width = std::max(previous.width(), current.width());
+  const auto corner =
+      findDrawnSense(previousEnd.direction, currentEnd.direction, width) ? std::nullopt : meet(previousEnd, currentEnd);
   const XYZ point = corner ? previousEnd.at(corner->onFirst) : (previousEnd.point + currentEnd.point) / 2;
-  if (std::abs(vecCross2d(point - previousEnd.point, previousEnd.direction)) > almostZero ||
-      vecDist(point, previousEnd.point) >= shortCurveTolerance ||
-      vecDist(point, currentEnd.point) >= shortCurveTolerance)
-    return;
-  previous.points[side] = current.points[side] = point;
+  if (vecDist(point, previousEnd.point) < shortCurveTolerance && vecDist(point, currentEnd.point) < shortCurveTolerance)
+    previous.points[side] = current.points[side] = point;
 }
 
 bool isSoundBoundary(const CurveLoop& loop) {
@@ -264,7 +264,7 @@ bool LandingCurves::doesBoundaryOverlapWithRunBoundary(const OwnerArr<GCurve>& r
   for (const auto& side : m_boundaryCurves)
     for (const auto& curve : side)
       for (const auto& other : runBoundary)
-        if (curvesOverlap(*curve, *other)) return true;
+        if (!findDrawnOverlaps(*curve, *other).empty()) return true;
   return false;
 }
 

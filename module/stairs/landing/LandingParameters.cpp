@@ -6,7 +6,6 @@
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
-#include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/ParamTable.h"
 #include "TolvaneDB/StyleSettings.h"
@@ -68,8 +67,8 @@ void StairsLanding::setRelativeBaseElevation_(double height) {
 }
 
 void StairsLanding::setRelativeBaseElevation(double height) {
+  catchUp(*this);
   checks(FUNCTION_ID)
-      .by(DocumentValidation::validate_isElementCaughtUp_, this)
       .length(height, "height")
       .that<ArgumentOutOfRangeException>(isValidBaseElevation_(height), "height",
                                          "The height is less than half of the riser height of the stairs.");
@@ -119,7 +118,7 @@ Owner<ParameterValue> StairsLanding::getParameterValueImpl(ElementId id) const {
 }
 
 Err StairsLanding::setParameterValueImpl(ElementId id, const ParameterValue& value) {
-  if (const Err err = catchUp(*this)) return err;
+  catchUp(*this);
   if (id != baseElevation || !value.isDouble()) return StairsRunAndLanding::setParameterValueImpl(id, value);
   setRelativeBaseElevation_(value.asDouble());
   return ErrCode::ok;

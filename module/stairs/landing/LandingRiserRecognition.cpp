@@ -17,6 +17,19 @@ struct RiserIntervalLess {
 };
 using RiserIntervals = crs::Set<RiserInterval, RiserIntervalLess>;
 
+// A run that was turned about its end, or dragged by hand, stays joined, and its way remains free: as wide as the run.
+std::optional<LoopInterval> findTurnedRiser(const CurveLoop& riser, const CurveLoop& raw) {
+  const auto* line = riser.numCurves() == 1 ? as<GLine>(riser.first()) : nullptr;
+  for (int i = 0; line && i < raw.numCurves(); ++i) {
+    const auto* edge = as<GLine>(raw.getCurve(i));
+    const XYZ middle = line->evaluate(0.5, true);
+    if (!edge || edge->closestPoint(middle, false).distance > joinDistance) continue;
+    const double at = edge->invertPoint(middle), half = line->approxLength() / edge->approxLength() / 2;
+    return LoopInterval{i, i, std::max(at - half, 0.), std::min(at + half, 1.)};
+  }
+  return {};
+}
+
 RiserIntervals findRiserIntervals(const CurveLoop& raw, const Arr<JoinedRiser>& risers) {
   RiserIntervals found;
   for (const JoinedRiser& riser : risers) {
@@ -24,8 +37,10 @@ RiserIntervals findRiserIntervals(const CurveLoop& raw, const Arr<JoinedRiser>& 
     // A run may be joined across a hair.
     if (findCurveLoopsOverlap(riser.curves.get(), &raw, joinDistance + almostZero, overlaps, false) != ErrCode::ok)
       dbgWarn(__FILE__, __LINE__, "Failed to findCurveLoopsOverlap");
-    else
+    else if (!overlaps[1].empty())
       for (const LoopInterval& interval : overlaps[1]) found.insert({interval, riser.run});
+    else if (const auto interval = findTurnedRiser(*riser.curves, raw))
+      found.insert({*interval, riser.run});
   }
   return found;
 }

@@ -2,6 +2,7 @@
 
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "stairs/landing/LandingCurves.h"
 #include "stairs/landing/LandingCurvesCreationParams.h"
 #include "stairs/landing/PlanRay.h"
@@ -123,7 +124,7 @@ OwnerArr<GCurve> LandingRunData::makeEndLine(const RunEndRecord& end) const {
   const auto [left, right] = end.points;
   const CurveLoop* riser = runIndex == previousRun ? lastRiser.get() : firstRiser.get();
   const auto* straight = riser && riser->numCurves() == 1 ? as<GLine>(riser->first()) : nullptr;
-  if (!riser || (straight && vecsAreParallel(straight->getDirVec(), right - left))) return makePolyline({left, right});
+  if (!riser || (straight && findDrawnSense(*straight, GLine(left, right)))) return makePolyline({left, right});
   OwnerArr<GCurve> curves;
   const auto prolong = [&](int side, const XYZ& from, const XYZ& to) {
     if (vecDist(from, to) <= vertexTolerance) return;

@@ -83,7 +83,7 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   Err transformMiddleLine(int which, const Trf& trf, Arr<Atom>* atoms);
   Err moveAutomaticLandingEdge(const Face& side, const Trf& trf, Arr<Atom>* atoms);
   Err getTreadDepthTempDimRefs(Arr<SegInPlaneRef>& references) const;  // on the inner and the outer middle line
-  Err changeLandingDepth(double depth);                                // moves the outer one
+  Err changeLandingDepth(double depth);                                // moves the outer one; may replace this cell
 
   // -- While the landing becomes a sketched one
   bool getBeingCovertedToSketchedLanding() const { return m_beingCovertedToSketchedLanding; }
@@ -94,6 +94,7 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
                           ElementIdSet* weak) const override;
 
  private:
+  Err changeLandingDepth_(double depth);
   void announceLayout();
   void setMiddleLine(Owner<GLine>& held, const GLine* line);
   void acquireLine(Owner<GLine>& held, GLine* line);

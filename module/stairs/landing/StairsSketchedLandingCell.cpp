@@ -1,12 +1,12 @@
 #include "stairs/landing/StairsSketchedLandingCell.h"
 
-#include "Orbisk/Relations.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AtomKinds.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/landing/StairsLanding.h"
@@ -62,7 +62,8 @@ static bool runsDownwards(const CurveLoop& path, const StairsLanding& landing) {
   using RunEnd = StairsComponentLogicJoinEndType;
   const auto liesOn = [](const XYZ& point, const Owner<CurveLoop>& riser) {
     return riser && std::ranges::any_of(riser->getCurveArray(), [&](const auto& curve) {
-             return curve && curve->closestPoint(atHeight(point, curve->getEnd(0).z), false).distance <= almostZero;
+             return curve &&
+                    curve->closestPoint(atHeight(point, curve->getEnd(0).z), false).distance <= drawingTolerance;
            });
   };
   for (const StairsLogicJoin& join : landing.getLogicJoinInfo().getAllJoins()) {
@@ -123,7 +124,7 @@ Err StairsSketchedLandingCell::getLandingPathCrvOverride(int curveId, int* slope
     const GCurve& drawn = *sketchCurve.element->getGeomCurve();
     Owner<GCurve> moved = edge.copy();
     moved->move({0, 0, drawn.getEnd(0).z - edge.getEnd(0).z});
-    if (curvesAreCoincident(*moved, drawn) && curvesOverlap(*moved, drawn))
+    if (!findDrawnOverlaps(*moved, drawn).empty())
       return getStringerCurveOverride(sketchCurve.element->getId(), slopeType, height);
   }
   return ErrCode::notApplicable;

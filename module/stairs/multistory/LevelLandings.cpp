@@ -1,7 +1,7 @@
 // Automatic landings between the runs of two members of a multistory stairs.
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/Members.h"
@@ -76,8 +76,8 @@ bool MultistoryStairs::canAddLevelLanding(ElementId stairsId) const {
 }
 
 void MultistoryStairs::addLevelLanding(ElementId stairsId) {
+  catchUp(*this);
   checks(FUNCTION_ID)
-      .by(DocumentValidation::validate_isElementCaughtUp_, this)
       .that(canAddLevelLanding(stairsId), "stairsId",
             "The input stairsId cannot be used to add a level landing, either because it is not a part of this "
             "multistory stairs element, or there is already a level landing present for this stairs element.");
@@ -90,8 +90,8 @@ bool MultistoryStairs::canRemoveLevelLanding(ElementId stairsId) const {
 }
 
 void MultistoryStairs::removeLevelLanding(ElementId stairsId) {
+  catchUp(*this);
   checks(FUNCTION_ID)
-      .by(DocumentValidation::validate_isElementCaughtUp_, this)
       .that(canRemoveLevelLanding(stairsId), "stairsId",
             "The input stairsId cannot be used to remove a corresponding level landing, either because it is not a "
             "part of this multistory stairs element, or there is no corresponding level landing present.");

@@ -1,7 +1,7 @@
 // Gives each storey between the connected levels its stairs.
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "Velkin/Level.h"
 #include "frame/AscendraFailures.h"
@@ -38,8 +38,8 @@ bool MultistoryStairs::canDisconnectLevel(ElementId level) const {
 }
 
 void MultistoryStairs::connectLevels(const ElementIdSet& levelIds) {
+  catchUp(*this);
   checks(FUNCTION_ID)
-      .by(DocumentValidation::validate_isElementCaughtUp_, this)
       .that(std::ranges::all_of(levelIds, [&](ElementId id) { return canConnectLevel(id); }), "levelIds",
             "This multistory stairs cannot connect to one or more members of levelIds.");
   ElementIdSet levels = getAllConnectedLevels();
@@ -50,8 +50,8 @@ void MultistoryStairs::connectLevels(const ElementIdSet& levelIds) {
 }
 
 void MultistoryStairs::disconnectLevels(const ElementIdSet& levelIds) {
+  catchUp(*this);
   checks(FUNCTION_ID)
-      .by(DocumentValidation::validate_isElementCaughtUp_, this)
       .that(std::ranges::all_of(levelIds, [&](ElementId id) { return canDisconnectLevel(id); }), "levelIds",
             "This multistory stairs cannot disconnect from one or more members of levelIds.");
   ElementIdSet levels = getAllConnectedLevels();

@@ -1,7 +1,7 @@
 // Turns an instance into a stairs of its own and back. All that belongs to the storey goes along.
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/RegenStep.h"
 #include "Velkin/Level.h"
 #include "frame/Warn.h"
@@ -104,17 +104,18 @@ bool MultistoryStairs::isPinned(const StairsElement* stairs) const {
 }
 
 void MultistoryStairs::checkHasStairsOn(const FunctionId& operation, ElementId levelId) const {
-  checks(operation)
-      .by(DocumentValidation::validate_isElementCaughtUp_, this)
-      .that(findStairsOnLevel(levelId), "levelId", "There is no stairs instance at the given base levelId.");
+  checks(operation).that(findStairsOnLevel(levelId), "levelId",
+                         "There is no stairs instance at the given base levelId.");
 }
 
 StairsElement* MultistoryStairs::pin(ElementId levelId) {
+  catchUp(*this);
   checkHasStairsOn(FUNCTION_ID, levelId);
   return guarded(FUNCTION_ID, [&] { return pin_(levelId); });
 }
 
 StairsElement* MultistoryStairs::unpin(ElementId levelId) {
+  catchUp(*this);
   checkHasStairsOn(FUNCTION_ID, levelId);
   return guarded(FUNCTION_ID, [&] {
     ElementId holder;

@@ -4,7 +4,7 @@
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/ParamTable.h"
 #include "Velkin/Level.h"
 #include "frame/AtomKinds.h"
@@ -42,10 +42,8 @@ bool MultistoryStairs::isAcceptableForMultistoryStairs(const StairsElement* stai
 }
 
 MultistoryStairs* MultistoryStairs::create(StairsElement* stairs) {
-  checks(FUNCTION_ID)
-      .notNull(stairs, "stairs")
-      .by(DocumentValidation::validate_isElementCaughtUp_, stairs)
-      .that(isAcceptableForMultistoryStairs(stairs), "stairs", "");
+  if (stairs) catchUp(*stairs);
+  checks(FUNCTION_ID).notNull(stairs, "stairs").that(isAcceptableForMultistoryStairs(stairs), "stairs", "");
   return guarded(FUNCTION_ID, [&] { return create(stairs->getDocument(), stairs->getId(), false, 0); });
 }
 

@@ -2,6 +2,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/Transaction.h"
@@ -80,7 +81,6 @@ void StairsRun::makeRunPermanent(ADocument* pADoc) {
 void StairsRun::checkTakesNewRuns(const FunctionId& operation, ADocument* document, ElementId stairsId) {
   checks(operation)
       .by(DocumentValidation::validate_isDocumentModifiable_, document, "document")
-      .by(DocumentValidation::validate_isCaughtUp_, document)
       .ofKind(StairsValidation::isAStairs_(document, stairsId), "stairsId", "stairs element")
       .that<InvalidOperationException>(
           StairsEditScope::isInStairsEditMode(document, stairsId),
@@ -125,7 +125,7 @@ bool StairsRun::setElevationsAlongBasePath() {
   if (numRisers < 0) return false;
   const double bottom = path->getEnd(0).z;
   setBottomElevation(bottom);
-  setTopElevation(StairsRunAndLandingUtils::computeTopElevation(bottom, numRisers, getActualRiserHeight()));
+  giveTopElevation(StairsRunAndLandingUtils::computeTopElevation(bottom, numRisers, getActualRiserHeight()));
   return true;
 }
 
@@ -139,6 +139,7 @@ StairsRun* StairsRun::createStraightRun(ADocument* pADoc, ElementId stairsId, co
 
 StairsRun* StairsRun::createStraightRun(ADocument* document, ElementId stairsId, const GLine* locationPath,
                                         Justification justification) {
+  catchUp(document);
   checks(FUNCTION_ID)
       .notNull(document, "document")
       .notNull(locationPath, "locationPath")
@@ -247,6 +248,7 @@ StairsRun* StairsRun::createSpiralRun(ADocument* pADoc, ElementId stairsId,
 StairsRun* StairsRun::createSpiralRun(ADocument* document, ElementId stairsId, const XYZ& center, double radius,
                                       double startAngle, double includedAngle, bool clockwise,
                                       Justification justification) {
+  catchUp(document);
   checks(FUNCTION_ID)
       .notNull(document, "document")
       .inEnum<Justifications>(justification, "justification")

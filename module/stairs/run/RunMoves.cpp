@@ -2,7 +2,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Trf.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "frame/AtomKinds.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
@@ -53,7 +53,7 @@ Err StairsRun::transformBasePath(const Trf& trf, bool mirrors) {
 }
 
 void StairsRun::flip() {
-  checks(FUNCTION_ID).by(DocumentValidation::validate_isElementCaughtUp_, this);
+  catchUp(*this);
   flip_();
 }
 

@@ -1,14 +1,13 @@
 // What callers from outside read and set where it applies to the kind of run. A check that fails changes nothing.
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "stairs/element/StairsValidation.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
-using DocumentValidation::validate_isElementCaughtUp_;
 using Justifications = StairsRunLocationPathJustification;
 
 static void checkIsCommonRun(const FunctionId& operation, const StairsRun& run) {
@@ -22,22 +21,21 @@ StairsRun::Justification StairsRun::getLocationLineJustification() const {
 }
 
 void StairsRun::setLocationLineJustification(Justification pathJustification) {
-  checks(FUNCTION_ID)
-      .by(validate_isElementCaughtUp_, this)
-      .inEnum<Justifications>(pathJustification, "pathJustification")
-      .by(checkIsCommonRun, *this);
+  catchUp(*this);
+  checks(FUNCTION_ID).inEnum<Justifications>(pathJustification, "pathJustification").by(checkIsCommonRun, *this);
   getCommonRunCellFW()->setLocationPathJustification(pathJustification);
 }
 
 void StairsRun::setActualRunWidthForAPI(double runWidth) {
+  catchUp(*this);
   checks(FUNCTION_ID)
-      .by(validate_isElementCaughtUp_, this)
       .by(checkIsCommonRun, *this)
       .positiveLength(runWidth, "runWidth")
       .that<ArgumentOutOfRangeException>(
           checksRunWidth(runWidth), "runWidth",
           "The runWidth is too small or too large to be used as actual run width, probably it doesn't satisfy the "
           "layout generation restriction of the stairs run.");
+  if (detail::sameValue(runWidth, getActualRunWidth())) return;
   setActualRunWidth(runWidth);
   // The way round the corners of a winder depends on its width.
   if (isWinderRun()) getCommonRunCellFW()->adjustFreeEnd(true);
@@ -48,7 +46,6 @@ void StairsRun::setActualRunWidthForAPI(double runWidth) {
 static void checkExtension(const FunctionId& operation, const StairsRun& run, bool applies, const char* doesNotApply,
                            double length, const char* argument) {
   checks(operation)
-      .by(validate_isElementCaughtUp_, &run)
       .that<InvalidOperationException>(
           run.canExtendBelowBase(),
           "The run cannot extend its below base because its base joins with other stairs components.")
@@ -62,6 +59,7 @@ static void checkExtension(const FunctionId& operation, const StairsRun& run, bo
 }
 
 void StairsRun::setExtendBelowRiserBaseForAPI(double extendBelowRiserBase) {
+  catchUp(*this);
   checkExtension(FUNCTION_ID, *this, canSetExtendBelowRiserBase(),
                  "The run cannot extend its below riser base because it doesn't begin with a riser.",
                  extendBelowRiserBase, "extendBelowRiserBase");
@@ -69,6 +67,7 @@ void StairsRun::setExtendBelowRiserBaseForAPI(double extendBelowRiserBase) {
 }
 
 void StairsRun::setExtendBelowTreadBaseForAPI(double extendBelowTreadBase) {
+  catchUp(*this);
   checkExtension(FUNCTION_ID, *this, canSetExtendBelowTreadBase(),
                  "The run cannot extend its below tread base because it doesn't begin with a tread.",
                  extendBelowTreadBase, "extendBelowTreadBase");
@@ -76,16 +75,6 @@ void StairsRun::setExtendBelowTreadBaseForAPI(double extendBelowTreadBase) {
 }
 
 // -- Elevations
-
-// Its first or last riser changed, and the components above have yet to follow.
-static bool hasRisersToFollow(const StairsRun& run) {
-  const ADocument* document = run.getDocument();
-  return document && std::ranges::any_of(std::array{RunParameter::beginWithRiser, RunParameter::endWithRiser},
-                                         [&](std::int64_t flag) {
-                                           return document->regeneration().pendingWork().isTouched.contains(
-                                               Atom(AtomKind::parameter, run.getId(), flag));
-                                         });
-}
 
 void StairsRun::checkBaseElevation(const FunctionId& operation, double baseElevation) {
   checks(operation)
@@ -96,8 +85,8 @@ void StairsRun::checkBaseElevation(const FunctionId& operation, double baseEleva
 }
 
 void StairsRun::setRelativeBottomElevationForAPI(double baseElevation) {
+  catchUp(*this);
   checks(FUNCTION_ID)
-      .by(validate_isElementCaughtUp_, this)
       .by(checkBaseElevation, baseElevation)
       .that<ArgumentOutOfRangeException>(
           validMinHeightForBaseElev(baseElevation), "baseElevation",
@@ -109,9 +98,8 @@ void StairsRun::setRelativeBottomElevationForAPI(double baseElevation) {
 }
 
 void StairsRun::setRelativeTopElevationForAPI(double topElevation) {
-  const bool hasNewRisers = hasRisersToFollow(*this);
+  catchUp(*this);
   checks(FUNCTION_ID)
-      .by(validate_isElementCaughtUp_, this)
       .by(checkIsCommonRun, *this)
       .length(topElevation, "topElevation")
       .that<ArgumentOutOfRangeException>(
@@ -120,6 +108,4 @@ void StairsRun::setRelativeTopElevationForAPI(double topElevation) {
       .that<ArgumentOutOfRangeException>(validCutPlaneForTopElev(topElevation), "topElevation",
                                          "The topElevation is less than the extension below base of the stairs run.");
   setRelativeTopElevation(topElevation);
-  // What is joined above follows the top that the caller gives, not that of the riser alone.
-  if (hasNewRisers && getJoinedStairsComponent(1)) markAtomTouched(AtomKind::parameter, RunParameter::endWithRiser);
 }

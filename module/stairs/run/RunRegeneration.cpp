@@ -80,7 +80,8 @@ void StairsRun::propagateStep(const Atom& fired, RegenStepRepository& repository
       repository.addStep(createAdjustRunLengthStep(getId(), findMovingEnd(fired.third == 1)), getDocAccess());
   } else if (fired.kind == StairsComponentAtom::runCell || fired.kind == StairsComponentAtom::sketch) {
     offerStepsOfFollowers(repository);
-  } else if (isParameter(RunParameter::beginWithRiser) || isParameter(RunParameter::endWithRiser)) {
+  } else if (isParameter(RunParameter::beginWithRiser) || isParameter(RunParameter::endWithRiser) ||
+             fired.kind == StairsComponentAtom::givenTop) {
     offerRiserShifts(repository);
   }
 }
@@ -108,7 +109,30 @@ void StairsRun::offerStepsOfFollowers(RegenStepRepository& repository) const {
   }
 }
 
-// The top of the run moved by whole risers: what is joined above it follows.
+// The component, and what can be reached from it by walking upwards.
+static ElementIdSet findComponentsAbove(const ADocument& document, ElementId first) {
+  ElementIdSet found, pending{first};
+  while (!pending.empty()) {
+    const ElementId id = pending[0];
+    pending.removeAt(0);
+    const auto* component = document.get<StairsRunAndLanding>(id);
+    if (!component || !found.insert(id).second) continue;
+    for (const StairsLogicJoin& join : component->getLogicJoinInfo().getAllJoins())
+      if (component->isRun() ? join.getThisJoinEndType() == EndTypes::ET_RunEnd
+                             : join.getPeerJoinEndType() == EndTypes::ET_RunStart)
+        pending.insert(join.getPeerElementId());
+  }
+  return found;
+}
+
+static bool leadsTo(const StairsRun& run, const ElementIdSet& components) {
+  return std::ranges::any_of(run.getLogicJoinInfo().getAllJoins(), [&](const StairsLogicJoin& join) {
+    return join.getThisJoinEndType() == EndTypes::ET_RunEnd && components.contains(join.getPeerElementId());
+  });
+}
+
+// The top of the run moved by whole risers: what is joined above it follows. Another run that leads up to there gets
+// its top moved, and keeps its foot.
 void StairsRun::offerRiserShifts(RegenStepRepository& repository) const {
   if (getCompatibleCrvInfo().numRisers() == 0) return;
   Arr<ElementId> nextIds;
@@ -121,13 +145,18 @@ void StairsRun::offerRiserShifts(RegenStepRepository& repository) const {
   StairsLogicJoinArray joins;
   getLogicJoinedElemsAtEnd(&joins, EndTypes::ET_RunEnd);
   if (joins.empty()) return;
-  ElementIdSet above;
-  StairsUtils::getStairsComponetsConnectToLogicJoin(getDocAccess(), joins.front(), above);
+  ElementIdSet connected;
+  StairsUtils::getStairsComponetsConnectToLogicJoin(getDocAccess(), joins.front(), connected);
+  const ElementIdSet above = findComponentsAbove(*getDocument(), joins.front().getPeerElementId());
   OwnerArr<RegenStep> steps;
-  for (ElementId id : above)
-    if (const auto* component = getOther<StairsRunAndLanding>(id);
-        component && component->getStairsId() == getStairsId())
+  for (ElementId id : connected) {
+    const auto* component = getOther<StairsRunAndLanding>(id);
+    if (!component || component->getStairsId() != getStairsId()) continue;
+    if (above.contains(id))
       component->appendRiserShiftSteps(shift, steps);
+    else if (const auto* run = as<StairsRun>(component); run && leadsTo(*run, above))
+      steps.append(createAdjustRunTopByBeginEndWithRiserStep(*run, shift));
+  }
   for (Owner<RegenStep>& step : steps) repository.addStep(std::move(step), getDocAccess());
 }
 

@@ -7,7 +7,7 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
@@ -166,7 +166,7 @@ double StairsRun::getRelativeBottomElevation() const { return m_bottomElevation 
 double StairsRun::getRelativeTopElevation() const { return getTopElevation() - bottomOfStairs(*this); }
 
 void StairsRun::setRelativeBottomElevation(double height) { setBottomElevation(bottomOfStairs(*this) + height); }
-void StairsRun::setRelativeTopElevation(double height) { setTopElevation(bottomOfStairs(*this) + height); }
+void StairsRun::setRelativeTopElevation(double height) { giveTopElevation(bottomOfStairs(*this) + height); }
 
 void StairsRun::setBottomElevation(double elevation) {
   setBaseRiserIndex(moveToRiserLine(false, elevation, m_bottomElevation, getBaseRiserIndex()));
@@ -175,6 +175,12 @@ void StairsRun::setBottomElevation(double elevation) {
 void StairsRun::setTopElevation(double elevation) {
   if (isSketchedRun()) elevation = getTopElevation();  // above the bottom by as many risers as were drawn
   setTopRiserIndex(moveToRiserLine(true, elevation, m_topElevation, m_topRiserIndex));
+}
+
+void StairsRun::giveTopElevation(double elevation) {
+  const int oldIndex = m_topRiserIndex;
+  setTopElevation(elevation);
+  if (m_topRiserIndex != oldIndex) markAtomTouched(StairsComponentAtom::givenTop);
 }
 
 void StairsRun::shiftBottom(int index) {
@@ -234,8 +240,9 @@ void StairsRun::setBeginWithRiser(bool on) { setWithRiser(m_beginWithRiser, on, 
 void StairsRun::setEndWithRiser(bool on) { setWithRiser(m_endWithRiser, on, RunParameter::endWithRiser); }
 
 void StairsRun::setWithRiser(bool& flag, bool on, std::int64_t parameter) {
-  checks(FUNCTION_ID).by(DocumentValidation::validate_isElementCaughtUp_, this);
-  if (!changeField(flag, on)) return;
+  if (on == flag) return;
+  catchUp(*this);
+  changeField(flag, on);
   if (!isDummy() && !isTransient()) {
     const int oldTop = m_topRiserIndex != -1 ? m_topRiserIndex
                                              : RiserCount::nearest(getRelativeTopElevation(), getActualRiserHeight());

@@ -154,6 +154,7 @@ class StairsRun : public StairsRunAndLanding {
   void setTopRiserIndex(int index) { changeField(m_topRiserIndex, index); }
   void setBottomElevation(double elevation);
   void setTopElevation(double elevation);
+  void giveTopElevation(double elevation);  // what is joined above follows
   // To that riser line, as part of a change that leaves the run its treads.
   void shiftBottom(int index);
   void shiftTop(int index);

@@ -165,5 +165,8 @@ void appendAdjustRunByBeginEndWithRiserSteps(const StairsRun& run, const RiserSh
                                              OwnerArr<RegenStep>& steps) {
   const ElementId id = run.getId();
   steps.append(makeOwner<AdjustRunBottomElevationByBeginEndWithRiser>(bottomOf(id), run.getBaseRiserIndex(), shift));
-  steps.append(makeOwner<AdjustRunTopElevationByBeginEndWithRiser>(topOf(id), run.getTopRiserIndex(), shift));
+  steps.append(createAdjustRunTopByBeginEndWithRiserStep(run, shift));
+}
+Owner<RegenStep> createAdjustRunTopByBeginEndWithRiserStep(const StairsRun& run, const RiserShift& shift) {
+  return makeOwner<AdjustRunTopElevationByBeginEndWithRiser>(topOf(run.getId()), run.getTopRiserIndex(), shift);
 }

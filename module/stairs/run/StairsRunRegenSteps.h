@@ -17,6 +17,7 @@ Owner<RegenStep> createAdjustBaseElevationByJoiningLandingStep(ElementId run);
 Owner<RegenStep> createAdjustTopElevationByJoiningLandingStep(ElementId run);
 // By whole risers: a bottom and a top step.
 void appendAdjustRunByBeginEndWithRiserSteps(const StairsRun& run, const RiserShift& shift, OwnerArr<RegenStep>& steps);
+Owner<RegenStep> createAdjustRunTopByBeginEndWithRiserStep(const StairsRun& run, const RiserShift& shift);
 
 // -- Base paths
 // The elevations of the run changed: its start, or its end, moves.

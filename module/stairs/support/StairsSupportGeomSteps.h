@@ -4,6 +4,7 @@
 class CurveLoop;
 class Face;
 class GCurve;
+class GLine;
 class Plane;
 class StairsRunAndLanding;
 class StairsSupport;

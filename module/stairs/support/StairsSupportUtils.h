@@ -10,6 +10,7 @@ class GeomRef;
 class StairsRunAndLanding;
 class StairsSupport;
 class StairsSupportType;
+struct StepClearance;
 
 namespace DebugModes {
 extern DebugMode Stairs_DumpSupportRegenInfo;

@@ -1,6 +1,7 @@
 #include "stairs/support/StairsWinderRunSupportCell.h"
 
 #include "Orbisk/Geometry.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
@@ -94,8 +95,8 @@ bool StairsWinderRunSupportCell::suppressJoinAtEnd(int end) const {
       !other->getSupportPathCurve())
     return false;
   const auto *a = as<GLine>(support->getSupportPathCurve()), *b = as<GLine>(other->getSupportPathCurve());
-  const bool changesSlopeAlongLeg = a && b && !vecsAreParallel(vecCross(a->getDirVec(), b->getDirVec()), zAxis) &&
-                                    vecsAreParallel(atHeight(a->getDirVec(), 0), atHeight(b->getDirVec(), 0));
+  const bool changesSlopeAlongLeg =
+      a && b && findDrawnSense(atHeight(a->getDirVec(), 0), atHeight(b->getDirVec(), 0), a->approxLength());
   if (side == WinderSide::Outer) return changesSlopeAlongLeg;
   return !a || !b || (changesSlopeAlongLeg && (hasNoRoomForMitres(*support) || hasNoRoomForMitres(*other)));
 }

@@ -29,7 +29,7 @@ struct SupportJoint {
   bool isTangentLineHelixJoin() const {
     using enum CurveType;
     const bool isMixed = (own.is(Line) && other.is(CylindricalHelix)) || (own.is(CylindricalHelix) && other.is(Line));
-    return isMixed && !isRunToRun() && vecsAreParallel(own.planDirection(), other.planDirection());
+    return isMixed && !isRunToRun() && findSupportSense(own, other);
   }
 };
 
@@ -114,7 +114,7 @@ Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {
     }
   }
   // At a corner in plan no side goes on in the neighbour, so the edges of the end are real ones.
-  const bool goesStraightOn = vecsAreParallel(joint->own.planDirection(), joint->other.planDirection());
+  const bool goesStraightOn = findSupportSense(joint->own, joint->other);
   if (Face* face = findSupportEndFace(support, m_joinEnd); face && cell && goesStraightOn) cell->hideOverlapEdges(face);
   return ErrCode::ok;
 }

@@ -169,6 +169,17 @@ TEST(Drawing, KeepsTheKindOfCurves) {
   EXPECT_NE(drawSvg(rep, axonometricView).find(" A"), std::string::npos);
 }
 
+TEST(Drawing, HasDecimalPointsInEveryLocale) {
+  struct DecimalComma : std::numpunct<char> {
+    char do_decimal_point() const override { return ','; }
+  };
+  const GLine line({0, 0, 0}, {0.5, 1.5, 0});
+  const std::string usual = drawSvg(line);
+  const std::locale before = std::locale::global(std::locale(std::locale::classic(), new DecimalComma));
+  EXPECT_EQ(drawSvg(line), usual);
+  std::locale::global(before);
+}
+
 TEST(Drawing, ShowsEachVisibleEdgeOfASolidOnce) {
   const std::string drawing = drawSvg(*box({1, 2, 3}), axonometricView);
   EXPECT_EQ(std::count(drawing.begin(), drawing.end(), 'M'), 9) << drawing;

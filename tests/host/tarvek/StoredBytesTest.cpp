@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/wait.h>
 
 #include <csignal>
 #include <filesystem>
@@ -144,6 +145,23 @@ TEST_F(Files, BesideTheTargetStayAsTheyAre) {
   EXPECT_THROW(writeFile(path, [](const ByteSink&) { throw std::bad_alloc(); }), std::bad_alloc);
   EXPECT_EQ(readFile(path), "first writer");
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 3);
+}
+
+// The superuser may write everything, so it is another one who tries.
+TEST_F(Files, ThatTheirUserHasProtectedStayAsTheyAre) {
+  writeFile(path, "issued");
+  std::filesystem::permissions(path, std::filesystem::perms(0444));
+  std::filesystem::permissions(folder, std::filesystem::perms(0777));
+  const pid_t other = fork();
+  if (other == 0) {
+    constexpr uid_t nobody = 65534;
+    if (getuid() == 0 && setuid(nobody) != 0) _exit(2);
+    _exit(writeFile(path, "changed") == ErrCode::ok);
+  }
+  int status = 0;
+  waitpid(other, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(readFile(path), "issued");
 }
 
 TEST_F(Files, AreWrittenThroughLinks) {

@@ -146,4 +146,61 @@ INSTANTIATE_TEST_SUITE_P(Shapes, EveryLandingHandle,
                                          LandingShape{"left on a circle", LandingShape::LeftOnACircle},
                                          LandingShape{"right on a circle", LandingShape::RightOnACircle}));
 
+class LandingSides : public ShapedRunsTest {
+ protected:
+  LandingSides() { dropSupports(); }
+};
+
+// Also when the number of its edges changes on the way.
+TEST_F(LandingSides, AWidenedSideIsDraggedBackInto) {
+  const StairsRun& lower = addRun({0, 0, 0}, {7, 0, 0});
+  StairsRun& upper = addRun({10, 0.5, 4}, {15, 0.5, 4});
+  const StairsLanding* landing = nullptr;
+  edit([&] {
+    landing = document.get<StairsLanding>(
+        StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()).front());
+  });
+  const std::string outline = show(landing->getBoundaryCurves().get());
+  const auto dragRightSide = [&](double distance) {
+    for (const Owner<Face>& face : landing->getSideFaceArr()) {
+      const auto centre = face->evaluateAtCenterOfEnvelope();
+      if (!centre || centre->normal.y > -0.9) continue;
+      Pick handle(landing->getId());
+      handle.pushTag(face->getTag());
+      return drag(document, handle, XYZ(0, -distance, 0));
+    }
+    return Err(ErrCode::missing);
+  };
+  const double right = -1.5;
+  EXPECT_EQ(dragRightSide(0.5), 0);
+  const Trf aside{.origin = {0, -0.5, 0}};
+  edit([&] { EXPECT_EQ(transformElements(document, {upper.getId()}, aside), 0); });
+  EXPECT_NEAR(landing->getBoundaryCurves()->computeBBox()->getMin().y, right - 0.5, 1e-6);
+  for (int i = 0; i < 3; ++i) dragRightSide(-0.5);
+  EXPECT_NEAR(landing->getBoundaryCurves()->computeBBox()->getMin().y, right, 1e-6)
+      << outline << " " << show(landing->getBoundaryCurves().get());
+}
+
+// The path of a spiral of nearly a turn has two arcs; the way of the handle goes on from the second one.
+TEST_F(LandingSides, TheWayOfAHandleBeginsAtTheLandingAlsoAfterALongSpiral) {
+  const StairsRun& lower = addSpiral(5, 5.8);
+  const StairsRun* upper = nullptr;
+  const StairsLanding* landing = nullptr;
+  edit([&] {
+    upper = StairsRun::createSpiralRun(&document, stairs->getId(), {0, 0, lower.getTopElevation()}, 5, 6.6, 0.6, false,
+                                       Justification::Center);
+  });
+  edit([&] {
+    landing = document.get<StairsLanding>(
+        StairsLanding::createAutomaticLanding(&document, lower.getId(), upper->getId()).front());
+  });
+  const DBViewPlan view(&document, stairs->getBaseLevelId());
+  const auto* cell = landing->getAutomaticLandingCell();
+  for (const GLine* line : {cell->getPrevDragHandleLine(), cell->getNextDragHandleLine()}) {
+    const auto way = cell->getDragCurveForShapeHandle(&view, static_cast<int>(line->getId()));
+    ASSERT_TRUE(way);
+    EXPECT_NEAR(way->approxLength(), landing->getLandingPath()->first()->approxLength(), 1e-6);
+  }
+}
+
 }  // namespace

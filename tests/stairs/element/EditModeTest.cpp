@@ -183,6 +183,28 @@ TEST_F(EditModeTest, RefusedEndLeavesTheModeOpen) {
   }
 }
 
+TEST_F(EditModeTest, ARefusedEndSaysWhy) {
+  StairsElement& stairs = stairsBetween(*ground, *upper);
+  edit([&] {
+    run(stairs, 0, 10);
+    document.addElement(makeOwner<Spoiler>(&document));
+  });
+  StairsEditScope scope(&document, "Stairs");
+  scope.start(stairs.getId());
+  for (const Spoiler::Way way : {Spoiler::Regeneration, Spoiler::Commit}) {
+    document.reportedFailures().clear();
+    Spoiler::way = way;
+    Spoiler::isOn = true;
+    EXPECT_EQ(scope.commit(), ErrCode::failed);
+    Spoiler::isOn = false;
+    ASSERT_FALSE(document.reportedFailures().empty());
+    EXPECT_EQ(document.reportedFailures()[0]->getFailureDefinitionId(),
+              way == Spoiler::Regeneration ? FailureDefinitionId(RegenerationFailures::CannotRegenerate)
+                                           : FailureDefinitionId(AscendraFailures::StairsTopLowerThanBaseFailure));
+  }
+  EXPECT_EQ(scope.commit(), ErrCode::ok);
+}
+
 TEST_F(EditModeTest, FailedStartLeavesTheDocumentAsItWas) {
   StairsElement& stairs = stairsBetween(*ground, *upper);
   edit([&] { document.addElement(makeOwner<Spoiler>(&document)); });

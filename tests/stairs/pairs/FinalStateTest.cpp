@@ -2,10 +2,13 @@
 
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ParamEditing.h"
+#include "TolvaneDB/UndoStack.h"
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/BuiltInParameters.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
 
 namespace {
 
@@ -77,5 +80,77 @@ INSTANTIATE_TEST_SUITE_P(Moves, MovedToOtherLevels,
                                          LevelMove{"by half a storey", {BackOnTheLeft}, 5, 0, 15, 0},
                                          LevelMove{"by offsets", {}, 0, 12, 10, 12},
                                          LevelMove{"with other offsets", {}, 20, -1, 28, 1}));
+
+class FinalState : public ShapedRunsTest {
+ protected:
+  using ShapedRunsTest::ShapedRunsTest;
+  StairsLanding& join(const StairsRun& lower, const StairsRun& upper) {
+    ElementId id;
+    edit([&] { id = StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId())[0]; });
+    return *document.get<StairsLanding>(id);
+  }
+};
+
+TEST_F(FinalState, NothingStaysOfATreadDepthThatIsTakenBack) {
+  dropSupports();
+  StairsRun& winder = addWinder(12, 2, true);
+  join(winder, addRunAfter(winder, 4, 7));
+  const std::string before = describe(*stairs);
+  for (const double depth : {2., 30., 20000.}) {
+    edit([&] {
+      stairs->setActualTreadDepth(depth);
+      stairs->setActualTreadDepth(1);
+    });
+    EXPECT_EQ(describe(*stairs), before) << depth;
+  }
+}
+
+// The first legs only give the kind of the winder, and whatever is set meanwhile finds them too short.
+TEST_F(FinalState, NewLegsMendWhatTheOldOnesCouldNotHold) {
+  const OwnerArr<GCurve> legs = polyline({{0, 0, 0}, {0, 9, 0}, {9, 9, 0}, {9, 0, 0}}).relinquishCurves();
+  StairsRun* winder = nullptr;
+  edit([&] {
+    winder = StairsRun::CreateWinderRun(&document, stairs->getId(), legs, Justification::Center,
+                                        StairsWinderStyle::Balanced, false, false);
+    winder->setTopElevation(10);
+    winder->setActualRunWidthForAPI(3.1);
+    EXPECT_EQ(winder->createWinderLocationPath(winder->getRunHeight(), {}, false, true), ErrCode::ok);
+  });
+  EXPECT_TRUE(winder->getWinderRunCell()->hasValidLayout(nullptr));
+  EXPECT_EQ(winder->getActualNumberOfRisers(), 20);
+}
+
+// What is joined above a run follows the top that it is given, by a call or as a parameter, whatever comes in between.
+TEST_F(FinalState, WhatIsAboveARunFollowsItsTop) {
+  StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({9, 0, 3}, {14, 0, 3});
+  const StairsLanding& landing = join(lower, upper);
+  const auto enter = [&](std::int64_t parameter, const ParameterValue& value) {
+    EXPECT_EQ(editParameter(lower, ElementId(parameter), value), ErrCode::ok);
+  };
+  const std::function<void()> nothing = [] {}, endsWithTread = [&] { lower.setEndWithRiser(false); },
+                              endEntered = [&] { enter(RunParameter::endWithRiser, IntegerParameterValue(0)); },
+                              otherWidth = [&] { upper.setActualRunWidthForAPI(3.1); }, inVain = [&] {
+                                lower.setEndWithRiser(false);
+                                lower.setEndWithRiser(true);
+                              };
+  const std::size_t numEntries = document.undoStack().numEntries();
+  for (const double top : {2.5, 3., 4.})
+    for (const auto& first : {nothing, endsWithTread, endEntered, inVain})
+      for (const auto& between : {nothing, otherWidth})
+        for (const bool isEntered : {false, true}) {
+          ASSERT_EQ(refusalOf([&] {
+                      first();
+                      between();
+                      isEntered ? enter(RunParameter::topElevation, DoubleParameterValue(top))
+                                : lower.setRelativeTopElevationForAPI(top);
+                    }),
+                    FailureDefinitionId());
+          EXPECT_NEAR(lower.getTopElevation(), top, 1e-9);
+          EXPECT_NEAR(landing.getBaseElevation(), top, 1e-9);
+          EXPECT_NEAR(upper.getTopElevation(), top + 3, 1e-9);
+          EXPECT_EQ(findFaults(document), "");
+          while (document.undoStack().numEntries() > numEntries) document.undo();
+        }
+}
 
 }  // namespace

@@ -18,17 +18,18 @@ class LaterChanges : public OpenStairsTest {
   ElementId landingId;
 };
 
-TEST_F(LaterChanges, MendWhatTheEarlierOneBroke) {
+TEST_F(LaterChanges, MayAskForWhatTheEarlierOneDid) {
   StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({9, 0, 3}, {14, 0, 3});
   StairsLanding& landing = join(lower, upper);
-  // The run does not meet its landing until that rises.
+  // The landing has followed the run before it gets the same height.
   edit([&] {
     lower.setRelativeTopElevationForAPI(3.5);
     landing.setRelativeBaseElevation(3.5);
   });
   EXPECT_NEAR(lower.getTopElevation(), 3.5, 1e-9);
   EXPECT_NEAR(landing.getBaseElevation(), 3.5, 1e-9);
-  EXPECT_EQ(upper.getActualNumberOfRisers(), 5);
+  EXPECT_NEAR(upper.getBottomElevation(), 3.5, 1e-9);
+  EXPECT_EQ(upper.getActualNumberOfRisers(), 6);
 }
 
 TEST_F(LaterChanges, TakeTheErrorsOfADeletedRunAlong) {

@@ -5,6 +5,7 @@
 
 #include "Orbisk/Geometry.h"
 #include "Tarvek/Exceptions.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/UndoStack.h"
 #include "fixtures/Railings.h"
 #include "fixtures/Settings.h"
@@ -30,7 +31,7 @@ std::string describeAll(const ADocument& document) {
   return text;
 }
 
-using Edits = std::vector<const Edit*>;
+using Edits = std::vector<std::function<void()>>;
 
 // The finished stairs after these transactions, in its edit mode or outside; empty when one is refused. All is undone
 // again.
@@ -42,7 +43,7 @@ std::string after(Site& site, bool inMode, const std::vector<Edits>& transaction
   const auto commits = [&](const Edits& edits) {
     Transaction transaction(&document, "edit");
     try {
-      for (const Edit* edit : edits) edit->apply();
+      for (const auto& apply : edits) apply();
     } catch (const Refused&) {
       return false;
     } catch (const ApplicationException&) {
@@ -89,7 +90,7 @@ constexpr struct {
     {"multistory", "upper level moves", "location path"},
 };
 
-bool mayDiffer(const Site& site, const Edits& edits) {
+bool mayDiffer(const Site& site, const std::vector<const Edit*>& edits) {
   return std::ranges::adjacent_find(edits, [&](const Edit* first, const Edit* second) {
            return std::ranges::any_of(exceptions, [&](const auto& exception) {
              return (exception.site.empty() || exception.site == site.name) && exception.first == first->name &&
@@ -98,53 +99,114 @@ bool mayDiffer(const Site& site, const Edits& edits) {
          }) != edits.end();
 }
 
-// The numbers of all, in an order in which each stretch has a bit of everything.
-std::vector<int> allSequences(int length) {
-  std::vector<int> numbers(static_cast<std::size_t>(2 * numSites * std::pow(numEdits, length)));
+// A stretch of all numbers below the bound, in an order in which each stretch has a bit of everything. PAIRS_FIRST and
+// PAIRS_COUNT choose it; a count of 0 takes all that follow.
+std::vector<int> chooseStretch(double bound) {
+  std::vector<int> numbers(static_cast<std::size_t>(bound));
   std::iota(numbers.begin(), numbers.end(), 0);
   std::ranges::shuffle(numbers, std::mt19937());
+  const std::size_t first = setting("PAIRS_FIRST", 0), count = setting("PAIRS_COUNT", 6);
+  if (count && first + count < numbers.size()) numbers.resize(first + count);
+  numbers.erase(numbers.begin(), numbers.begin() + static_cast<std::ptrdiff_t>(std::min(first, numbers.size())));
   return numbers;
 }
 
-// PAIRS_FIRST and PAIRS_COUNT choose a stretch; a count of 0 takes all that follow. PAIRS_SITE and PAIRS_EDIT take only
-// what has to do with one, by its place in the table, and PAIRS_LENGTH 3 takes triples.
+// The sites are built at their first use.
+class Sites {
+ public:
+  Site& operator[](int shape) {
+    std::unique_ptr<Site>& site = m_sites[shape];
+    if (!site) site = std::make_unique<Site>(shape);
+    return *site;
+  }
+
+ private:
+  std::map<int, std::unique_ptr<Site>> m_sites;
+};
+
+class Tally {
+ public:
+  ~Tally() {
+    std::printf("%d agree, %d are refused, %d commit only together; %d differ, %d are refused only together\n",
+                m_numEqual, m_numRefused, m_numHealed, m_numDifferent, m_numRefusedTogether);
+  }
+  void compare(const std::string& together, const std::string& expected) {
+    if (expected.empty()) {
+      ++(together.empty() ? m_numRefused : m_numHealed);
+    } else if (together == expected) {
+      ++m_numEqual;
+    } else {
+      ++(together.empty() ? m_numRefusedTogether : m_numDifferent);
+      EXPECT_EQ(together, expected);
+    }
+  }
+
+ private:
+  int m_numEqual = 0, m_numRefused = 0, m_numHealed = 0, m_numDifferent = 0, m_numRefusedTogether = 0;
+};
+
+std::string nameOf(const Site& site, bool inMode) {
+  return std::string(site.name) + (inMode ? ", edited" : ", finished");
+}
+
+// PAIRS_SITE and PAIRS_EDIT take only what has to do with one, by its place in the table, and PAIRS_LENGTH 3 takes
+// triples.
 TEST(PairsOfEdits, GiveInOneTransactionWhatTheyGiveInTwo) {
   const int length = setting("PAIRS_LENGTH", 2), onlySite = setting("PAIRS_SITE", -1),
             onlyEdit = setting("PAIRS_EDIT", -1);
-  const std::vector<int> numbers = allSequences(length);
-  const std::size_t first = setting("PAIRS_FIRST", 0), count = setting("PAIRS_COUNT", 6);
-  const std::size_t last = count ? std::min(first + count, numbers.size()) : numbers.size();
-  std::map<int, std::unique_ptr<Site>> sites;
-  int numEqual = 0, numRefused = 0, numHealed = 0, numDifferent = 0, numRefusedTogether = 0;
-  for (std::size_t i = first; i < last; ++i) {
-    const Sequence sequence(numbers[i], length);
+  Sites sites;
+  Tally tally;
+  for (const int number : chooseStretch(2 * numSites * std::pow(numEdits, length))) {
+    const Sequence sequence(number, length);
     if (onlySite >= 0 && sequence.site != onlySite) continue;
     if (onlyEdit >= 0 && !std::ranges::count(sequence.edits, onlyEdit)) continue;
-    std::unique_ptr<Site>& site = sites[sequence.site];
-    if (!site) site = std::make_unique<Site>(sequence.site);
-    Edits edits;
+    Site& site = sites[sequence.site];
+    std::vector<const Edit*> edits;
+    Edits together;
     std::vector<Edits> oneByOne;
-    std::string names = std::string(site->name) + (sequence.inMode ? ", edited" : ", finished");
-    for (int edit : sequence.edits) {
-      edits.push_back(&site->edits[edit]);
-      oneByOne.push_back({edits.back()});
-      names += std::string(", ") + edits.back()->name;
+    std::string names = nameOf(site, sequence.inMode);
+    for (int i : sequence.edits) {
+      const Edit& edit = site.edits[i];
+      edits.push_back(&edit);
+      together.push_back(edit.apply);
+      oneByOne.push_back({edit.apply});
+      names += std::string(", ") + edit.name;
     }
-    if (mayDiffer(*site, edits)) continue;
-    SCOPED_TRACE(names + " (" + std::to_string(i) + ")");
-    const std::string apart = after(*site, sequence.inMode, oneByOne),
-                      together = after(*site, sequence.inMode, {edits});
-    if (apart.empty()) {
-      ++(together.empty() ? numRefused : numHealed);
-    } else if (together == apart) {
-      ++numEqual;
-    } else {
-      ++(together.empty() ? numRefusedTogether : numDifferent);
-      EXPECT_EQ(together, apart);
-    }
+    if (mayDiffer(site, edits)) continue;
+    SCOPED_TRACE(names);
+    const std::string apart = after(site, sequence.inMode, oneByOne);
+    tally.compare(after(site, sequence.inMode, {together}), apart);
   }
-  std::printf("%d agree, %d are refused, %d commit only together; %d differ, %d are refused only together\n", numEqual,
-              numRefused, numHealed, numDifferent, numRefusedTogether);
+}
+
+// After any edit, in the same transaction. PAIRS_DETOUR takes only one of them.
+TEST(PairsOfEdits, LeaveNothingOfAnImpossibleValueThatIsMended) {
+  const int onlySite = setting("PAIRS_SITE", -1), onlyDetour = setting("PAIRS_DETOUR", -1);
+  Sites sites;
+  Tally tally;
+  for (int number : chooseStretch(2 * numSites * numDetours * numEdits)) {
+    const auto choose = [&](int count) { return std::exchange(number, number / count) % count; };
+    const bool inMode = choose(2);
+    const int place = choose(numSites), which = choose(numDetours);
+    if ((onlySite >= 0 && place != onlySite) || (onlyDetour >= 0 && which != onlyDetour)) continue;
+    Site& site = sites[place];
+    const Detour& detour = site.detours[which];
+    const Edit& edit = site.edits[choose(numEdits)];
+    SCOPED_TRACE(nameOf(site, inMode) + ", " + edit.name + ", " + detour.name);
+    const auto goRound = [&] {
+      catchUp(&site.document);  // the value that is given back is one that the user sees
+      try {
+        detour.there();
+      } catch (const Refused&) {
+        return;  // the site has no such part
+      } catch (const ArgumentException&) {
+        return;
+      }
+      detour.back();
+    };
+    const std::string alone = after(site, inMode, {{edit.apply, detour.alone}});
+    tally.compare(after(site, inMode, {{edit.apply, goRound}}), alone);
+  }
 }
 
 }  // namespace

@@ -64,6 +64,7 @@ Site::Site(int shape) {
     edit([&] { MultistoryStairs::create(&stairs())->connectLevels({attic}); });
   }
   edits = makeEdits();
+  detours = makeDetours();
 }
 
 void Site::build(int shape) {
@@ -138,7 +139,7 @@ std::array<Edit, numEdits> Site::makeEdits() {
   mirror.setToMirror({2, 0, 0}, {0, 1, 0});
   // The user sees the handles of what is up to date.
   const auto drag = [this](ElementId id, int which, const XYZ& way) {
-    refuseOn(catchUp(document));
+    catchUp(&document);
     crs::Set<Pick> handles;
     const auto& component = find<StairsRunAndLanding>(id);
     if (const auto* run = as<StairsRun>(&component); run && run->isCommonRun())
@@ -268,5 +269,46 @@ std::array<Edit, numEdits> Site::makeEdits() {
       {"railing off the stairs", [=, this] { find<BaseRailing>(railingId).removeHost(); }},
       {"railing on the first run", [=, this] { find<BaseRailing>(railingId).setHostId(runs[0]); }},
       {"railing cut", [=, this] { refuseOn(splitElement(find<BaseRailing>(railingId), {middleOfRailing})); }},
+  }};
+}
+
+// Each finds the stairs as the edits before it have left it, and gives back the value that it finds.
+std::array<Detour, numDetours> Site::makeDetours() {
+  const auto found = std::make_shared<double>();
+  const auto keep = [found](double value) { return *found = value; };
+  const auto level = [this]() -> Level& { return *document.get<Level>(stairs().getTopLevelId()); };
+  const auto lift = [this](bool baseFirst) {
+    const double base = stairs().getBaseLevelOffset() + 20, top = stairs().getTopLevelOffset() + 20;
+    if (baseFirst) stairs().setBaseLevelOffset(base);
+    stairs().setTopLevelOffset(top);
+    if (!baseFirst) stairs().setBaseLevelOffset(base);
+  };
+  return {{
+      {"tread depth",
+       [=, this] {
+         keep(stairs().getActualTreadDepth());
+         stairs().setActualTreadDepth(20000);
+       },
+       [=, this] { stairs().setActualTreadDepth(*found); }},
+      {"number of risers",
+       [=, this] {
+         keep(stairs().getDesiredNumberOfRisers());
+         stairs().setDesiredNumberOfRisers(1000000);
+       },
+       [=, this] { stairs().setDesiredNumberOfRisers(static_cast<int>(*found)); }},
+      {"base above the top", [=, this] { stairs().setBaseLevelOffset(keep(stairs().getBaseLevelOffset()) + 50); },
+       [=, this] { stairs().setBaseLevelOffset(*found); }},
+      {"top level below the base", [=, this] { level().setElevation(keep(level().getElevation()) - 50); },
+       [=, this] { level().setElevation(*found); }},
+      {"width",
+       [=, this] {
+         keep(run(0).getActualRunWidth());
+         run(0).setActualRunWidthForAPI(20000);
+       },
+       [=, this] { run(0).setActualRunWidthForAPI(*found); }},
+      {"landing above the last run",
+       [=, this] { landing().setRelativeBaseElevation(keep(landing().getRelativeBaseElevation()) + 40); },
+       [=, this] { landing().setRelativeBaseElevation(*found); }},
+      {"two storeys up, the base first", [=] { lift(true); }, [] {}, [=] { lift(false); }},
   }};
 }

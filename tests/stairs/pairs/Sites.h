@@ -13,7 +13,14 @@ struct Edit {
   std::function<void()> apply;
 };
 
-constexpr int numSites = 10, numEdits = 61;
+// An impossible value that is taken back, or mended by a second one: what stands at the end is sound.
+struct Detour {
+  const char* name;
+  std::function<void()> there, back;
+  std::function<void()> alone = [] {};  // leads to the same end without passing through anything impossible
+};
+
+constexpr int numSites = 10, numEdits = 61, numDetours = 7;
 
 // A finished stairs with railings from 0 to 10, with risers of 0.5 and treads of 1, and what may be done to it.
 class Site {
@@ -25,12 +32,14 @@ class Site {
   ElementId ground, upper, roof, cellar, attic, sky, stairsId;
   Arr<ElementId> runs, landings;
   std::array<Edit, numEdits> edits;
+  std::array<Detour, numDetours> detours;
 
  private:
   void build(int shape);
   ElementId addRun(const XYZ& from, const XYZ& to);
   void goOnAfter(const StairsRun& run, int numTreads);  // with a landing and a straight run
   std::array<Edit, numEdits> makeEdits();
+  std::array<Detour, numDetours> makeDetours();
 
   StairsElement& stairs() const { return *document.get<StairsElement>(stairsId); }
   StairsRun& run(int i) const { return find<StairsRun>(runs[i]); }

@@ -57,6 +57,28 @@ TEST_F(RunTest, ADrawnRunIsAsHighAsItsRisers) {
   EXPECT_EQ(run.getTopRiserIndex(), 7);
 }
 
+TEST_F(RunTest, ALandingMovesByARiserWithAllFlightsThatLeadToIt) {
+  StairsRun &left = addRun({0, 0, 0}, {5, 0, 0}), &right = addRun({13, 0, 0}, {8, 0, 0});
+  StairsRun& upper = addRun({6.5, 1.5, 3}, {6.5, 6.5, 3});
+  const CurveLoop outline = closedPolyline({{5, -1.5, 3}, {8, -1.5, 3}, {8, 1.5, 3}, {5, 1.5, 3}});
+  const StairsLanding* landing = nullptr;
+  edit([&] { landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 3); });
+  ASSERT_EQ(landing->getLogicJoinInfo().getAllJoins().count(), 3);
+  const auto describe = [&] {
+    std::ostringstream text;
+    for (const StairsRun* run : {&left, &right, &upper})
+      text << run->getBottomElevation() << "-" << run->getTopElevation() << "/" << run->getActualNumberOfTreads()
+           << " ";
+    text << landing->getMinHeight();
+    return text.str();
+  };
+  EXPECT_EQ(describe(), "0-3/5 0-3/5 3-6/5 3");
+  edit([&] { left.setEndWithRiser(false); });
+  EXPECT_EQ(describe(), "0-2.5/5 0-2.5/4 2.5-5.5/5 2.5");
+  edit([&] { left.setEndWithRiser(true); });
+  EXPECT_EQ(describe(), "0-3/5 0-3/5 3-6/5 3");
+}
+
 TEST_F(RunTest, TheCutPlaneIsMeasuredFromTheBottomOfTheStairs) {
   StairsRun& run = straightRun(7);
   edit([&] { document.get<Level>(stairs->getBaseLevelId())->setElevation(-20); });

@@ -9,6 +9,8 @@ namespace {
 class SupportMeetings : public ShapedRunsTest {
  public:
   using ShapedRunsTest::addRun;
+  using ShapedRunsTest::addRunAfter;
+  using ShapedRunsTest::addSpiral;
   using ShapedRunsTest::addWinder;
   using ShapedRunsTest::document;
   using ShapedRunsTest::edit;
@@ -293,4 +295,47 @@ TEST(SupportsMeet, AcrossAHair) {
   const UnitedSupports all(*stairs.stairs);
   EXPECT_EQ(all.pieces, 1);
   EXPECT_NEAR(all.overlap, 0, 1e-6);
+}
+
+// The landing's inner path runs the other way than those of the flights.
+TEST(SupportsMeet, WhereAHelixGoesOnInARoundLanding) {
+  for (const bool areCarriages : {false, true})
+    for (const double radius : {2.5, 4.}) {
+      SCOPED_TRACE(testing::Message() << "carriages " << areCarriages << ", radius " << radius);
+      expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+        if (areCarriages) stairs.useCarriages();
+        const double turn = 8 / radius;
+        StairsRun &lower = stairs.addSpiral(radius, sense * turn), *upper = nullptr;
+        stairs.edit([&] {
+          const double start = sense * (turn + 1);
+          upper =
+              StairsRun::createSpiralRun(&stairs.document, stairs.stairs->getId(), {0, 0, lower.getTopElevation()},
+                                         radius, start, turn, sense < 0, StairsRunLocationPathJustification::Center);
+        });
+        stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper->getId()); });
+      });
+    }
+}
+
+// The supports of the winder ask it for its edges before it has any.
+TEST(SupportsMeet, WithoutAWordAtANewLanding) {
+  SupportMeetings stairs;
+  const StairsRun& winder = stairs.addWinder(12, 2, true);
+  const StairsRun& upper = stairs.addRunAfter(winder, 3, 3);
+  takeWarnings();
+  stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, winder.getId(), upper.getId()); });
+  EXPECT_EQ(testing::PrintToString(takeWarnings()), "{}");
+}
+
+// Dragging the free end of a run turns it by a hair more than a drawing allows.
+TEST(SupportsMeet, NoneClosesTheWayToARunThatWasTurned) {
+  for (const double angle : {0.001, 0.02, -0.2}) {
+    SCOPED_TRACE(angle);
+    SupportMeetings stairs;
+    const XYZ start = XYZ(5, 0, 0) - XYZ(std::cos(angle), std::sin(angle), 0) * 5;
+    stairs.addRun(start, {5, 0, 0});
+    stairs.addRun({9, 0, 3}, {14, 0, 3});
+    stairs.addLanding(closedPolyline({{5, -1.5, 0}, {9, -1.5, 0}, {9, 1.5, 0}, {5, 1.5, 0}}), 3);
+    EXPECT_EQ(supportsOf(*stairs.stairs).size(), 6u);
+  }
 }

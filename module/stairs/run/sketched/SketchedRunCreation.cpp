@@ -1,7 +1,7 @@
 // How runs get a sketch: new ones from the curves of a caller, others from their own layout.
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DocumentValidation.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/Transaction.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Level.h"
@@ -93,6 +93,7 @@ bool StairsRun::isValidSketchedStairsCurveDataArr(const CurveDataArr& data) {
 StairsRun* StairsRun::createSketchedRun(ADocument* document, ElementId stairsId, double baseElevation,
                                         const Arr<const GCurve*>& boundaryCurves, const Arr<const GCurve*>& riserCurves,
                                         const Arr<const GCurve*>& stairsPath) {
+  catchUp(document);
   checks(FUNCTION_ID)
       .notNull(document, "document")
       .by(checkTakesNewRuns, document, stairsId)
@@ -113,6 +114,7 @@ StairsRun* StairsRun::createSketchedRunWithSlopeData(ADocument* document, Elemen
                                                      const CurveDataArr& boundaryCurves,
                                                      const Arr<const GCurve*>& riserCurves,
                                                      const Arr<const GCurve*>& stairsPath) {
+  catchUp(document);
   checks(FUNCTION_ID)
       .notNull(document, "document")
       .by(checkTakesNewRuns, document, stairsId)
@@ -133,7 +135,8 @@ StairsRun* StairsRun::createSketchedRun(ADocument* document, ElementId stairsId,
                                         const Arr<const GCurve*>& boundaryCurves,
                                         const CurveDataArr& boundaryCurvesDataArr,
                                         const Arr<const GCurve*>& riserCurves, const Arr<const GCurve*>& stairsPath) {
-  checks(FUNCTION_ID).notNull(document, "document").by(DocumentValidation::validate_isCaughtUp_, document);
+  catchUp(document);
+  checks(FUNCTION_ID).notNull(document, "document");
   return createSketchedRun_(FUNCTION_ID, document, stairsId, baseElevation, boundaryCurves, boundaryCurvesDataArr,
                             riserCurves, stairsPath);
 }
