@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <span>
 
 #include "Orbisk/CurveLoop.h"
@@ -22,3 +23,6 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
 // runs along one of a neighbour, or a corner lies on it, but for the rounding of a drawing, the outline takes over the
 // neighbour's; a side that vanishes drops out. Heights do not count.
 void takeSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outline);
+inline void takeSidesOf(const CurveLoop& neighbour, CurveLoop& outline) {
+  takeSidesOf(std::array{&neighbour}, outline);
+}

@@ -668,7 +668,7 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
     const double setBack = r == 0 && !hasPrevious ? 0 : offsets.front + depth;
     Owner<CurveLoop> outline =
         makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
-    if (below && outline) takeSidesOf(std::array<const CurveLoop*, 1>{below.get()}, *outline);
+    if (below && outline) takeSidesOf(*below, *outline);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     const int highest = outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, end) : r;
     const double top = getHeightAtRiserNew(highest) + run->getActualRiserHeight() / 2;
