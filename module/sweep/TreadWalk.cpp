@@ -32,12 +32,13 @@ OwnerArr<GCurve> splitIntoSimplePieces(const GCurve& curve) {
 }
 
 // Where the curve meets the loop or passes one of its corners, between its own ends; ascending.
-std::vector<double> findSplitsByOutline(const GCurve& curve, const OwnerArr<GCurve>& pieces, const CurveLoop& loop) {
+std::vector<double> findSplitsByOutline(const GCurve& curve, const OwnerArr<GCurve>& pieces, const CurveLoop& loop,
+                                        double reach) {
   std::vector<double> found;
   for (const Owner<GCurve>& piece : pieces)
     for (const Owner<GCurve>& edge : loop.getCurveArray()) {
       std::ranges::copy(intersectCurves(*piece, *edge).paramsA, std::back_inserter(found));
-      if (const CurveNearest corner = piece->closestPoint(edge->getEnd(0), false); corner.distance < vertexTolerance)
+      if (const CurveNearest corner = piece->closestPoint(edge->getEnd(0), false); corner.distance < reach)
         found.push_back(piece->settleParam(corner.param));
     }
   std::ranges::sort(found);
@@ -51,7 +52,7 @@ std::vector<double> findSplitsByOutline(const GCurve& curve, const OwnerArr<GCur
 
 }  // namespace
 
-TreadWalk::TreadWalk(std::vector<TreadOutline> treads) {
+TreadWalk::TreadWalk(std::vector<TreadOutline> treads, double tolerance) : m_tolerance(tolerance) {
   for (TreadOutline& outline : treads) {
     Tread& tread = m_treads.emplace_back(std::move(outline));
     CurveLoop* loop = tread.outline.loop.get();
@@ -66,13 +67,14 @@ double TreadWalk::getParamTolerance(const GCurve& curve) {
   return shortCurveTolerance / vecLength(curve.firstDerivative(curve.getEndParam(0)));
 }
 
-bool TreadWalk::holds(int tread, const XYZ& point, double tolerance) const {
-  if (tread < 0 || tread >= std::ssize(m_treads) || !m_treads[tread].face) return false;
-  const XYZ onGround = atHeight(point, 0);
+int TreadWalk::findPlace(int tread, const XYZ& point, double tolerance) const {
   int state = WithinState::outside;
-  return m_treads[tread].box.intersects({onGround, onGround}, tolerance) &&
-         m_treads[tread].face->pntxyzWithinFace(onGround, tolerance, state) == ErrCode::ok &&
-         state != WithinState::outside;
+  if (tread < 0 || tread >= std::ssize(m_treads) || !m_treads[tread].face) return state;
+  const XYZ onGround = atHeight(point, 0);
+  if (m_treads[tread].box.intersects({onGround, onGround}, tolerance) &&
+      m_treads[tread].face->pntxyzWithinFace(onGround, tolerance, state) != ErrCode::ok)
+    state = WithinState::outside;
+  return state;
 }
 
 std::vector<int> TreadWalk::findTreadsAt(const XYZ& point) const {
@@ -104,7 +106,8 @@ const GCurve* TreadWalk::findNearestRiserCurve(int tread, int riser, const XYZ& 
 int TreadWalk::findRiserAt(int tread, const XYZ& point) const {
   const TreadOutline& outline = m_treads[tread].outline;
   for (int i = 0; i < std::ssize(outline.risers); ++i)
-    if (outline.risers[i] >= 0 && distanceOnGround(*outline.loop->getCurve(i), point) < shortCurveTolerance)
+    if (outline.risers[i] >= 0 &&
+        distanceOnGround(*outline.loop->getCurve(i), point) < std::max(m_tolerance, shortCurveTolerance))
       return outline.risers[i];
   return -1;
 }
@@ -134,8 +137,8 @@ std::vector<TreadWalk::Stay> TreadWalk::findStays(const GCurve& curve) const {
   for (const Owner<GCurve>& piece : pieces) box.grow(piece->computeBBox());
   std::vector<Stay> stays;
   for (int tread = 0; tread < std::ssize(m_treads); ++tread) {
-    if (!m_treads[tread].face || !m_treads[tread].box.intersects(box, vertexTolerance)) continue;
-    const std::vector<double> splits = findSplitsByOutline(curve, pieces, *m_treads[tread].outline.loop);
+    if (!m_treads[tread].face || !m_treads[tread].box.intersects(box, m_tolerance)) continue;
+    const std::vector<double> splits = findSplitsByOutline(curve, pieces, *m_treads[tread].outline.loop, m_tolerance);
     for (std::size_t i = 1; i < splits.size(); ++i) {
       if (!holds(tread, curve.evaluate((splits[i - 1] + splits[i]) / 2))) continue;
       if (stays.empty() || stays.back().tread != tread || stays.back().params.end != splits[i - 1])

@@ -28,9 +28,13 @@ class TreadWalk {
   // The height at which a curve enters or leaves the tread at the point; none where that does not count as a crossing.
   using CrossingHeight = std::function<std::optional<double>(int tread, int riser, const XYZ& point)>;
 
-  explicit TreadWalk(std::vector<TreadOutline> treads = {});
+  // What lies beside a tread by less than the tolerance is on it.
+  explicit TreadWalk(std::vector<TreadOutline> treads = {}, double tolerance = vertexTolerance);
 
-  bool holds(int tread, const XYZ& point, double tolerance = vertexTolerance) const;
+  bool holds(int tread, const XYZ& point) const { return holds(tread, point, m_tolerance); }
+  bool isOnEdge(int tread, const XYZ& point) const {
+    return findPlace(tread, point, m_tolerance) == WithinState::onBoundary;
+  }
   std::vector<int> findTreadsAt(const XYZ& point) const;
   // A curve goes on from one tread to the other, at these parameters. Those between them are too narrow there for a
   // stay, as winders round a newel are.
@@ -62,12 +66,17 @@ class TreadWalk {
     Owner<Face> face;      // none for a tread without outline
     Outline box;
   };
+  bool holds(int tread, const XYZ& point, double tolerance) const {
+    return findPlace(tread, point, tolerance) != WithinState::outside;
+  }
+  int findPlace(int tread, const XYZ& point, double tolerance) const;
   const GCurve* findNearestRiserCurve(int tread, int riser, const XYZ& point) const;
   int findRiserAt(int tread, const XYZ& point) const;
   StairsSegmentProfile makeProfile(const GCurve& curve, const std::vector<Stay>& stays, int& tread,
                                    const CrossingHeight& height) const;
 
   std::vector<Tread> m_treads;
+  double m_tolerance;
 };
 
 // The heights over the ends of a curve's range on the slope through two crossings of its profile. Through a single

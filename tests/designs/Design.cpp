@@ -43,6 +43,7 @@ void tell(std::ostream& text, const Railing& railing) {
   text << (railing.hasPosts ? ", posts" : "") << (railing.hasHandRail ? ", hand rails" : "");
   text << (railing.isSingle ? ", only on the left" : "");
   if (railing.secondSpacing > 0) text << ", others after " << railing.secondSpacing;
+  if (railing.numPlainRails > 0) text << ", " << railing.numPlainRails << " rails under the top one";
   if (railing.cornerRadius > 0) text << ", corners of radius " << railing.cornerRadius;
   text << "\n";
 }
@@ -65,7 +66,8 @@ void tell(std::ostream& text, const DrawnRailing& railing) {
 }
 
 void tell(std::ostream& text, const Flight& flight) {
-  static constexpr const char* kinds[] = {"straight", "round", "L winder", "U winder", "drawn", "drawn", "drawn round"};
+  static constexpr const char* kinds[] = {"straight", "round", "L winder",    "U winder",
+                                          "drawn",    "drawn", "drawn round", "drawn"};
   if (!flight.landing.empty()) text << "  drawn landing ", tell(text, flight.landing);
   text << "  " << kinds[flight.kind] << " flight, " << flight.numRisers << " risers"
        << (flight.beginsWithRiser ? "" : ", begins with a tread") << (flight.endsWithRiser ? "" : ", ends with a tread")
@@ -78,6 +80,10 @@ void tell(std::ostream& text, const Flight& flight) {
     text << ", turns " << (flight.turnsLeft ? "left" : "right");
   if (flight.bend > 0) text << " by " << inDegrees(flight.bend) << " degrees";
   if (flight.radius > 0) text << ", radius " << flight.radius;
+  if (flight.numWinders > 0) text << ", " << flight.numWinders << " winders about a post";
+  if (flight.skew != 0) text << ", risers aslant by " << flight.skew;
+  if (flight.hollow != 0) text << ", risers bent by " << flight.hollow;
+  if (flight.isConverted) text << ", converted to a sketch";
   if (flight.innerFillet > 0) text << ", inner fillet " << flight.innerFillet;
   if (flight.isSinglePoint) text << ", treads to one point";
   if (flight.movedRiser >= 0) text << ", riser line " << flight.movedRiser << " moved up by " << flight.movedBy;

@@ -28,8 +28,8 @@ struct Stretch {
 };
 
 struct Flight {
-  // The last three are drawn: boundaries, risers and path.
-  enum Kind { Straight, Round, LWinder, UWinder, Flaring, Bent, DrawnRound };
+  // From the fifth on they are drawn: boundaries, risers and path. Winders at a post turn by a right angle.
+  enum Kind { Straight, Round, LWinder, UWinder, Flaring, Bent, DrawnRound, AtPost };
 
   Kind kind = Straight;
   XYZ start;           // in plan, the middle of its first riser line
@@ -41,8 +41,12 @@ struct Flight {
   double radius = 0;             // of the centre line of a round one
   double widening = 0;           // of a flaring one, from its foot to its top
   double bend = 0;               // the angle in the middle of a bent one, and at each corner of a winder
+  double skew = 0, hollow = 0;   // of the risers of a flaring one: its left end lies farther up by this share of the
+                                 // width, its middle by so much
+  int numWinders = 0;            // about the post, in the middle of the flight
   double innerFillet = 0;        // of a winder; 0 for a sharp corner
   bool isSinglePoint = false;    // all treads at a winder's corner taper to one point
+  bool isConverted = false;      // to a drawn one
   bool isPlacedByTop = false;    // a winder, whose start and heading are those of its last riser line
   int movedRiser = -1;           // of an older one: the user moved this riser line up the flight, by hand
   double movedBy = 0;
@@ -74,6 +78,7 @@ struct Railing {
   bool hasPosts = false, hasHandRail = false;
   double cornerRadius = 0;   // of the top rail; 0 for a mitre
   bool isSingle = false;     // the one on the right was deleted
+  int numPlainRails = 0;     // under the top rail, which break at posts and corners
   double secondSpacing = 0;  // of the balusters of another kind that alternate with the others; 0: there are none
 };
 

@@ -27,6 +27,10 @@ const Law laws[] = {
     {"redrawn", findRailsThatMove},
     {"plan",
      [](const Design&, const ADocument& document) { return findPlanFaults(document) + findOlderPlanFaults(document); }},
+    {"marks",
+     [](const Design& design, const ADocument& document) {
+       return findPlanFaultsAtMark(document, (45 + design.numRisers % 4 * 15) * pi / 180, design.numRisers % 2 == 0);
+     }},
     {"place", findLopsidedness},
     {"drawn", findTracesOfRounding},
     {"way", findTracesOfTheWay},
@@ -35,10 +39,10 @@ constexpr const char* made = "made";  // the law that comes before all others
 
 // Not held yet: the default range leaves these shapes and laws out.
 constexpr std::pair<std::string_view, std::string_view> notHeldYet[] = {
-    {"three flights", "drawn"},
-    {"L winder", "drawn"},
+    {"closed U", "drawn"},
+    {"winders at post", "drawn"},
+    {"older post", "drawn"},
     {"older walk", made},
-    {"ramp walk", made},
 };
 
 struct Range {

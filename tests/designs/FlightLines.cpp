@@ -50,6 +50,61 @@ CurveLoop drawLoop(const CurveLoop& loop, const Place& place) {
   return drawn;
 }
 
+CurveLoop drawChain(std::initializer_list<XYZ> points) {
+  CurveLoop chain;
+  for (const XYZ* point = points.begin(); point + 1 != points.end(); ++point)
+    chain.append(makeOwner<GLine>(point[0], point[1]));
+  return chain;
+}
+
+// The inner boundary has its corner at the post, from which the risers of the winders spread.
+FlightLines drawAtPost(const Flight& flight) {
+  const XYZ ahead(std::cos(flight.heading), std::sin(flight.heading), 0);
+  const XYZ inwards = XYZ(-ahead.y, ahead.x, 0) * (flight.turnsLeft ? 1 : -1);
+  const int numStraight = flight.numTreads() - flight.numWinders, before = numStraight / 2;
+  const double depth = flight.length / flight.numTreads(), width = flight.width, up = before * depth,
+               on = (numStraight - before) * depth;
+  const auto at = [&](double along, double across) { return flight.start + ahead * along + inwards * across; };
+  const XYZ post = at(up, width / 2);
+  CurveLoop inner = drawChain({at(0, width / 2), post, at(up, width / 2 + on)}),
+            outer = drawChain({at(0, -width / 2), at(up + width, -width / 2), at(up + width, width / 2 + on)});
+  FlightLines lines{.path = drawChain({at(0, 0), at(up + width / 2, 0), at(up + width / 2, width / 2 + on)})};
+  const auto addRiser = [&](const XYZ& from, const XYZ& to) {
+    lines.risers.append(flight.turnsLeft ? makeOwner<GLine>(from, to) : makeOwner<GLine>(to, from));
+  };
+  for (int i = 0; i < before; ++i) addRiser(at(i * depth, width / 2), at(i * depth, -width / 2));
+  for (int i = 0; i <= flight.numWinders; ++i) {
+    const double angle = i * pi / 2 / flight.numWinders, side = std::cos(angle), front = std::sin(angle);
+    const double reach = width / std::max(side, front);
+    addRiser(post, post + ahead * (front * reach) - inwards * (side * reach));
+  }
+  for (int i = 1; i <= numStraight - before; ++i)
+    addRiser(at(up, width / 2 + i * depth), at(up + width, width / 2 + i * depth));
+  lines.left = std::move(flight.turnsLeft ? inner : outer);
+  lines.right = std::move(flight.turnsLeft ? outer : inner);
+  return lines;
+}
+
+FlightLines drawAlongPath(const Flight& flight) {
+  const auto halfWidth = [&](double along) { return (flight.width + flight.widening * along) / 2; };
+  FlightLines lines{.path = drawBeside(flight, [](double) { return 0; }),
+                    .left = drawBeside(flight, halfWidth),
+                    .right = drawBeside(flight, [&](double along) { return -halfWidth(along); })};
+  const XYZ ahead(std::cos(flight.heading), std::sin(flight.heading), 0);
+  lines.left.move(ahead * (flight.skew * flight.width / 2));
+  lines.right.move(ahead * (-flight.skew * flight.width / 2));
+  lines.path.move(ahead * flight.hollow);  // from riser to riser
+  for (int i = 0; i < flight.numRisers; ++i) {
+    const double share = i / (flight.numRisers - 1.) + (i == flight.movedRiser ? flight.movedBy / flight.length : 0);
+    const XYZ left = pointAt(lines.left, share), right = pointAt(lines.right, share);
+    if (flight.hollow > 0)
+      lines.risers.append(GArc::create3PntArc(left, (left + right) / 2 + ahead * flight.hollow, right));
+    else
+      lines.risers.append(makeOwner<GLine>(left, right));
+  }
+  return lines;
+}
+
 }  // namespace
 
 Owner<GCurve> drawCurve(const GCurve& curve, const Place& place) {
@@ -64,14 +119,7 @@ Owner<GCurve> drawCurve(const GCurve& curve, const Place& place) {
 }
 
 FlightLines drawFlight(const Flight& flight, const Place& place) {
-  const auto halfWidth = [&](double along) { return (flight.width + flight.widening * along) / 2; };
-  FlightLines lines{.path = drawBeside(flight, [](double) { return 0; }),
-                    .left = drawBeside(flight, halfWidth),
-                    .right = drawBeside(flight, [&](double along) { return -halfWidth(along); })};
-  for (int i = 0; i < flight.numRisers; ++i) {
-    const double share = i / (flight.numRisers - 1.) + (i == flight.movedRiser ? flight.movedBy / flight.length : 0);
-    lines.risers.append(makeOwner<GLine>(pointAt(lines.left, share), pointAt(lines.right, share)));
-  }
+  FlightLines lines = flight.kind == Flight::AtPost ? drawAtPost(flight) : drawAlongPath(flight);
   for (CurveLoop* loop : {&lines.path, &lines.left, &lines.right}) *loop = drawLoop(*loop, place);
   for (Owner<GCurve>& riser : lines.risers) riser = drawCurve(*riser, place);
   return lines;

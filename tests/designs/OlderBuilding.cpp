@@ -42,7 +42,7 @@ void setSizes(RampAttributes& type, const Design& design) {
 // A run by its centre line, as the tool does, or all its lines.
 void drawInto(const StairsSketcher& sketcher, const Flight& flight, const Place& place) {
   const FlightLines lines = drawFlight(flight, place);
-  if (flight.kind != Flight::Bent) {
+  if (flight.kind == Flight::Straight || flight.kind == Flight::Round) {
     sketcher.run(*lines.path.first());
     return;
   }

@@ -9,6 +9,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/Level.h"
+#include "designs/Building.h"
 #include "designs/Treads.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/Loops.h"
@@ -16,7 +17,9 @@
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/BaseRailingAttr.h"
+#include "stairs/annotation/CutMarkType.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
 
 namespace {
 
@@ -109,8 +112,43 @@ class PlanInspection {
                 std::to_string(element.getId().asInteger64()) + ", " + m_place + ": " + fault + "\n";
   }
 
+  // Between the lines of a double mark, wherever it goes on, nothing is drawn.
+  static bool isInGap(const Picture& picture, const XYZ& point) {
+    constexpr double widestGap = 2, longestPieceOfSymbol = 0.9;
+    const auto isMark = [](const Drawing::Line& line) {
+      return (line.category == StairsCategory::cutMarks.below || line.category == StairsCategory::cutMarks.above) &&
+             line.curve->approxLength() > longestPieceOfSymbol;
+    };
+    for (const Drawing::Line& one : picture.stairs.lines)
+      for (const Drawing::Line& other : picture.stairs.lines) {
+        if (&one == &other || !isMark(one) || !isMark(other)) continue;
+        const XYZ along = asUnitOrZero(atHeight(one.curve->unitTangent(0.5, true), 0)), start = one.curve->getEnd(0),
+                  across = atHeight(other.curve->getEnd(0) - start, 0);
+        const double width = vecCross2d(along, across), place = vecCross2d(along, atHeight(point - start, 0)) / width;
+        if (std::abs(vecCross2d(along, atHeight(other.curve->unitTangent(0.5, true), 0))) < 1e-6 &&
+            std::abs(width) > 1e-3 && std::abs(width) < widestGap && place > 0 && place < 1)
+          return true;
+      }
+    return false;
+  }
+  // Of the lines of a plan that is not cut.
+  double measureInGap(const Drawing& whole, const CategoryPair& pair) const {
+    constexpr double step = 0.01;
+    double length = 0;
+    if (m_hasDoubleMark)
+      for (const Drawing::Line& line : whole.lines)
+        if (line.category == pair.below) {
+          const double all = vecLength2d(line.curve->getEnd(1) - line.curve->getEnd(0));
+          const int count = static_cast<int>(all / step) + 1;
+          for (int i = 0; i < count; ++i)
+            if (isInGap(m_now, line.curve->evaluate((i + 0.5) / count, true))) length += all / count;
+        }
+    return length;
+  }
+
   // In plan, the mark going straight on beyond its ends.
-  static double distanceToMark(const Picture& picture, const XYZ& point) {
+  double distanceToMark(const Picture& picture, const XYZ& point) const {
+    if (m_hasDoubleMark && isInGap(picture, point)) return 0;
     double nearest = 1e9;
     for (const Drawing::Line& line : picture.stairs.lines)
       if (line.category == StairsCategory::cutMarks.below || line.category == StairsCategory::cutMarks.above) {
@@ -146,7 +184,7 @@ class PlanInspection {
     return widestSupport / std::sin(sharpest / 2);
   }
   // A rail that passes the mark outside a rounded corner changes its style where it is nearest.
-  static double findReachOfMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair) {
+  double findReachOfMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair) const {
     double nearest = 1e9;
     for (const Drawing::Line& line : drawing.lines)
       if (line.category == pair.below || line.category == pair.above)
@@ -154,7 +192,7 @@ class PlanInspection {
     return besideMark + std::min(nearest, widestCorner);
   }
   // Of the lines that lie so near to the mark, as those do that close a rail there.
-  static double measureAtMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair, double reach) {
+  double measureAtMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair, double reach) const {
     const auto isOnMark = [&](const XYZ& point) { return distanceToMark(picture, point) < reach; };
     double length = 0;
     for (const Drawing::Line& line : drawing.lines)
@@ -195,8 +233,9 @@ class PlanInspection {
     const bool isStairs = &drawing == &m_now.stairs;
     const double reach = isStairs ? 0.1 : findReachOfMark(m_now, drawing, pair);
     const double additional = isStairs ? 0 : measureAtMark(m_now, drawing, pair, reach),
-                 drawnByMark = isStairs ? measureAtMark(m_now, whole, pair, atMark) : 0, excess = below + above - all;
-    if ((excess < -drawnByMark - 1e-3 && !standsOnSomeStoreys(element)) || excess > additional + 1e-3)
+                 left = (isStairs ? measureAtMark(m_now, whole, pair, atMark) : 0) + measureInGap(whole, pair),
+                 excess = below + above - all;
+    if ((excess < -left - 1e-3 && !standsOnSomeStoreys(element)) || excess > additional + 1e-3)
       report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(below) + " + " +
                           std::to_string(above) + " long in place of " + std::to_string(all));
     // Where the mark cuts the corner between a run and its landing, the lines change at the joint.
@@ -362,6 +401,8 @@ class PlanInspection {
   const DBView3d m_model;
   std::vector<const BaseRailing*> m_railings;
   std::map<const Element*, std::vector<ShownBody>> m_solids;  // of railings and rails
+  const bool m_hasDoubleMark =
+      m_document.get<CutMarkType>(m_stairs.getStairsType()->getCutMarkTypeId())->isDoubleCutLineType();
   bool m_overlapsItself = false;
   Picture m_whole, m_now;
   std::string m_place, m_faults;
@@ -373,4 +414,15 @@ std::string findPlanFaults(const ADocument& document) {
   std::string faults;
   for (const StairsElement* stairs : document.all<StairsElement>()) faults += PlanInspection(*stairs).run();
   return faults;
+}
+
+std::string findPlanFaultsAtMark(const ADocument& document, double angle, bool isDouble) {
+  const std::unique_ptr<ADocument> other = ADocument::fromBytes(document.toBytes());
+  edit(*other, "cut mark", [&] {
+    for (CutMarkType* type : other->all<CutMarkType>()) {
+      type->setRotationAngle(angle);
+      if (isDouble) type->setCutLineType(CutLineType::DoubleLine);
+    }
+  });
+  return findPlanFaults(*other);
 }

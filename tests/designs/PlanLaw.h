@@ -8,6 +8,8 @@ class ADocument;
 // together are as long as those of a plan that is not cut. Treads and supports are filled up to the mark, and on upper
 // storeys, from which one looks down on the flight beneath, wholly. A line for each fault; empty when all is well.
 std::string findPlanFaults(const ADocument& document);
+// With a cut mark that is turned against the nosings by that angle, of one line or of two with a gap between them.
+std::string findPlanFaultsAtMark(const ADocument& document, double angle, bool isDouble);
 
 // The same of older stairs and ramps.
 std::string findOlderPlanFaults(const ADocument& document);

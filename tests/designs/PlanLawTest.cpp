@@ -43,15 +43,14 @@ TEST(PlanLaw, HoldsWhereTheMarkEndsInACorner) {
   }
 }
 
-// A double line leaves a gap.
+// A double line leaves a gap, but not one of several treads.
 TEST(PlanLaw, SeesWhatIsMissingAtTheMark) {
   House house({.height = 5});
   house.scope->commit();
+  auto& mark = *house.document.get<CutMarkType>(house.stairs().getStairsType()->getCutMarkTypeId());
+  house.edit([&] { mark.setCutLineType(CutLineType::DoubleLine); });
   EXPECT_EQ(findPlanFaults(house.document), "");
-  house.edit([&] {
-    house.document.get<CutMarkType>(house.stairs().getStairsType()->getCutMarkTypeId())
-        ->setCutLineType(CutLineType::DoubleLine);
-  });
+  house.edit([&] { mark.setDistanceBetweenTwoLines(mark.getDistanceBetweenTwoLines() * 4); });
   EXPECT_NE(findPlanFaults(house.document), "");
 }
 

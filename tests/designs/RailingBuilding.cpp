@@ -7,6 +7,8 @@
 #include "railing/type/BalusterPlacement.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/HandRailType.h"
+#include "railing/type/NonContinuousRailInfo.h"
+#include "railing/type/NonContinuousRailStructure.h"
 #include "railing/type/PostPattern.h"
 #include "railing/type/TopRailType.h"
 
@@ -15,10 +17,15 @@ void addRailingTypes(ADocument& document, const Design& design) {
   if (!railing.exists || !design.drawnRailings.empty())
     for (const bool ofRamps : {false, true}) setRailingsTypeForStairs(&document, RailingsTypeChoice::none, ofRamps);
   if (!railing.exists) return;
-  addRailProfile(document, "rail", 0.15);
+  const ElementId profile = addRailProfile(document, "rail", 0.15);
   const ElementId bar = addBarSymbol(document, FamilySymbol::balusterCategory, "bar", 0.06);
   auto& type = *document.get<BaseRailingAttr>(defaultRailingType(document));
   type.setTopRailHeight(railing.height);
+  for (int i = 1; i <= railing.numPlainRails; ++i)
+    type.getRailStructure()
+        ->addNonContinuousRail(AString("rail " + std::to_string(i)), railing.height * i / (railing.numPlainRails + 1),
+                               0)
+        ->setProfileId(profile);
 
   const auto upright = [&](double space, bool isPost, ElementId family = {}) {
     return makeOwner<BalusterInfo>(family.isValid() ? family : bar, "", BalusterInfo::getReferenceIdForHost(),

@@ -239,6 +239,26 @@ void drawBent(Design& design, Dice& dice) {
 }
 void drawCorner(Design& design, Dice& dice) { Walk(design, dice).flight(design.numRisers, Flight::Bent).bend = pi / 2; }
 
+void drawAtPost(Design& design, Dice& dice) {
+  Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::AtPost);
+  flight.width = dice.metres(0.8, 1.2);
+  flight.numWinders = 2 + dice.pick(4);
+}
+
+// Risers that run aslant over the flight, or bend up the stairs.
+void drawOddRisers(Design& design, Dice& dice) {
+  Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::Flaring);
+  if (dice.oneIn(2))
+    flight.skew = anySide(dice) * dice.between(0.05, 0.4);
+  else
+    flight.hollow = flight.width * dice.between(0.05, 0.25);
+}
+
+void drawConverted(Design& design, Dice& dice) {
+  dice.oneOf({drawSpiral, drawLWinder, drawUWinder})(design, dice);
+  design.flights[0].isConverted = true;
+}
+
 void drawCurved(Design& design, Dice& dice) {
   Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::DrawnRound);
   flight.radius = std::max(flight.width / 2 + dice.metres(0.5, 4), flight.length / 5);  // lines do not cross
@@ -251,6 +271,12 @@ void drawTwoBalusters(Design& design, Dice& dice) {
   design.railing.exists = true;
   design.railing.balustersPerTread = 0;
   design.railing.secondSpacing = dice.metres(0.05, 0.3);
+}
+
+void drawPlainRails(Design& design, Dice& dice) {
+  dice.oneOf({drawStraight, drawL, drawU, drawSpiral})(design, dice);
+  design.railing.exists = true;
+  design.railing.numPlainRails = 1 + dice.pick(3);
 }
 
 // Somebody draws a railing by hand along a flight, or along the outer edges of a landing where the stairs turns back.
@@ -312,9 +338,10 @@ void drawArc(Design& design, Dice& dice) {
   flight.radius = std::max(flight.width / 2 + dice.metres(0.1, 4), flight.length / 5);
 }
 
-// Two to four flights, straight on, round a corner or back, touching or apart. Where they would cross it begins anew.
+// Two to four flights, straight on, round a corner or back, each touching the one before or apart. Where they come back
+// to earlier ones it begins anew.
 void drawWalk(Design& design, Dice& dice) {
-  constexpr double touching = 0.01;
+  constexpr double touching = 0.01, aside = 0.3;
   const int numFlights = 2 + dice.pick(3);
   const auto gap = [&] { return dice.oneIn(2) ? 0 : dice.metres(0.05, 1); };
   for (bool isClear = false; !isClear;) {
@@ -327,8 +354,8 @@ void drawWalk(Design& design, Dice& dice) {
       for (const double side : {-0.5, 0.5}) space.grow(atHeight(walk.at(ahead, side * walk.width()), side));
     };
     const auto take = [&] {
-      isClear = isClear &&
-                std::ranges::none_of(taken, [&](const Outline& other) { return other.intersects(space, -touching); });
+      for (std::size_t i = 0; i < taken.size(); ++i)
+        isClear = isClear && !taken[i].intersects(space, i + 2 < taken.size() ? aside : -touching);
       taken.push_back(std::exchange(space, {}));
     };
     for (int i = 0; i < numFlights; ++i) {
@@ -391,13 +418,18 @@ const std::vector<Shape>& allShapes() {
       {"flaring run", drawFlaring},
       {"bent run", drawBent},
       {"curved run", drawCurved},
+      {"winders at post", drawAtPost},
+      {"odd risers", drawOddRisers},
+      {"converted run", drawConverted},
       {"two balusters", drawTwoBalusters},
+      {"plain rails", drawPlainRails},
       {"drawn railing", drawDrawnRailing},
       {"free railing", drawFreeRailing},
       {"older straight", drawOlder<drawStraight>},
       {"older L", drawOlder<drawL>},
       {"older U", drawOlder<drawU>},
       {"older winder", drawOlder<drawCorner>},
+      {"older post", drawOlder<drawAtPost>},
       {"older arc", drawOlder<drawArc>},
       {"older walk", drawOlder<drawWalk>},
       {"straight ramp", drawRamp<drawStraight>},
@@ -460,7 +492,7 @@ Railing anyRailing(Dice& dice) {
 // What users do to finished older stairs and ramps, which have their riser lines in a sketch.
 void changeByHand(Design& design, Dice& dice) {
   design.railing.isSingle = design.railing.exists && dice.oneIn(4);
-  if (!dice.oneIn(3)) return;
+  if (design.flights[0].kind == Flight::AtPost || !dice.oneIn(3)) return;
   const bool isRamp = design.element == Design::Ramp;  // which has one line at each end of a flight
   Flight& flight = design.flights[isRamp ? 0 : static_cast<std::size_t>(dice.pick(std::ssize(design.flights)))];
   flight.movedRiser = isRamp ? 0 : 1 + dice.pick(flight.numRisers - 2);

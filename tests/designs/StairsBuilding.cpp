@@ -193,6 +193,10 @@ void addStairs(ADocument& document, const Design& design, const Storey& storey) 
       if (!flight.beginsWithRiser) run.setBeginWithRiser(false);
       if (!flight.endsWithRiser) run.setEndWithRiser(false);
     });
+    if (flight.isConverted)
+      edit(document, "conversion", [&] {
+        if (run.convertToSketched(&document) != ErrCode::ok) throw RefusedDesign("it cannot be converted");
+      });
     if (below.isValid()) edit(document, "landing", [&] { builder.buildLanding(flight, below, id); });
     below = id;
     elevation = run.getTopElevation();

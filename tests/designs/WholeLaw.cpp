@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "designs/CastDepth.h"
 #include "designs/PlanPoints.h"
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
@@ -23,6 +24,16 @@ bool shareCorner(const StairsRunAndLanding& lower, const StairsRunAndLanding& up
   if (!as<StairsRun>(&lower) || !as<StairsRun>(&upper)) return false;
   const auto ends = riserEndsOf(*as<StairsRun>(&lower)).back(), starts = riserEndsOf(*as<StairsRun>(&upper)).front();
   return vecDist(ends[0], starts[0]) < nearness || vecDist(ends[1], starts[1]) < nearness;
+}
+
+// Where several risers spread from a post, the inner support ends before it and begins again as much higher.
+bool turnsAtPost(const StairsRunAndLanding& component) {
+  const auto* run = as<StairsRun>(&component);
+  if (!run) return false;
+  const auto ends = riserEndsOf(*run);
+  return std::ranges::adjacent_find(ends, [](const auto& one, const auto& next) {
+           return vecDist(one[0], next[0]) < nearness || vecDist(one[1], next[1]) < nearness;
+         }) != ends.end();
 }
 
 class Inspection {
@@ -54,6 +65,8 @@ class Inspection {
       if (const Element* treads = m_document.getElement(component.getTriserSymId())) requireValid(*treads);
       inspectTreads(component);
       if (component.hasMonolithicSupport()) inspectBody(component);
+      if (const auto* run = as<StairsRun>(&component); run && run->hasMonolithicSupport())
+        m_faults << findFaultInDepth(*run, m_bodies, m_overhang);
     }
     inspectJoints(stairs);
     inspectSupports(stairs);
@@ -157,6 +170,8 @@ class Inspection {
     for (std::size_t i = 0; i < supports.size(); ++i)
       for (std::size_t j = 0; j < i; ++j)
         if (touch(shapeOf(supports[i]), shapeOf(supports[j])) ||
+            (supports[i]->getHostCompId() == supports[j]->getHostCompId() &&
+             turnsAtPost(*supports[i]->getHostComponent())) ||
             (supports[i]->isOpenCarriage() &&
              shareCorner(*supports[j]->getHostComponent(), *supports[i]->getHostComponent())))
           links.emplace_back(j, i);

@@ -3,6 +3,7 @@
 #include "Orbisk/Geometry.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "curves/CurveArrays.h"
 #include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
 #include "legacy/stairs/OldStairsElevationData.h"
@@ -13,7 +14,7 @@
 #include "legacy/symbol/TreadLoops.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/CurvesAlongStairs.h"
-#include "railing/host/PathsUnderSketch.h"
+#include "railing/host/SketchOnSides.h"
 #include "railing/host/StairsRailingElevationEngine.h"
 #include "railing/host/SweepPathPieces.h"
 #include "railing/path/RailingSweepPath.h"
@@ -198,13 +199,14 @@ CurveLoop OldStairsRailingHostHelper::makeSideLine(int location) const {
   return side;
 }
 
-// A railing may end anywhere on a side of the stairs, and has the heights there of one that goes on.
 StairsSweepPath OldStairsRailingHostHelper::makeWholePath(const CurveLoop& sketch) const {
   const std::array sides{makeSideLine(0), makeSideLine(1)};
-  const std::vector<FollowedPath> ways = findPathsUnderSketch(sketch, {&sides[0], &sides[1]});
+  Arr<const GCurve*> sideCurves;
+  for (const CurveLoop& side : sides)
+    for (const Owner<GCurve>& curve : side.getCurveArray()) sideCurves.append(curve.get());
   StairsSweepPath path;
-  for (const Owner<GCurve>& curve : sketch.getCurveArray())
-    path.appendSegment(*copyOntoPath(*curve, ways.empty() ? FollowedPath() : ways[0]));
+  for (const Owner<GCurve>& curve : prolongAlongSides(pointersTo(sketch.getCurveArray()), sideCurves))
+    path.appendSegment(*curve);
   return path;
 }
 

@@ -12,6 +12,7 @@
 #include "railing/element/RailingUtils.h"
 #include "railing/host/SketchOnStairs.h"
 #include "railing/host/StairsRailingElevationEngine.h"
+#include "railing/host/SweepPathPieces.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsBndryAccessor.h"
 #include "stairs/element/StairsEditModeMgr.h"
@@ -165,18 +166,6 @@ int KBZ_StairsRailingHostHelper::findRailingPathIndex(const Arr<const GCurve*>& 
   return -1;
 }
 
-Arr<const CurveLoop*> KBZ_StairsRailingHostHelper::getRailingPathsToFollow() const {
-  Arr<const CurveLoop*> followed;
-  const StairsElement* stairs = getStairsElement();
-  if (!stairs) return followed;
-  const OwnerArr<CurveLoop>& paths = stairs->getStairsRailingPaths();
-  if (paths.isValidIndex(getRailingLocation()) && paths[getRailingLocation()])
-    return {paths[getRailingLocation()].get()};
-  for (const Owner<CurveLoop>& path : paths)
-    if (path) followed.append(path.get());
-  return followed;
-}
-
 // -- Lifting a sketch
 
 ElementId KBZ_StairsRailingHostHelper::getComponentForCurve(const CurveLoop* sketch) const {
@@ -187,7 +176,6 @@ ElementId KBZ_StairsRailingHostHelper::getComponentForCurve(const CurveLoop* ske
     return warnAnd("It should be at least one valid stairs component in the array.", invalidElementId);
   if (!sketch) return components.front();
   SketchOnStairs placement(*stairs);
-  placement.follow(*sketch, getRailingPathsToFollow(), getHost()->getId());
   const auto carrier = std::ranges::find_if(components, [&](ElementId id) {
     return std::ranges::any_of(sketch->getCurveArray(),
                                [&](const auto& curve) { return curve && placement.carries(id, *curve); });
@@ -201,11 +189,25 @@ Err KBZ_StairsRailingHostHelper::projectCurveLoopOnHost(const CurveLoop& sketch,
 
 Err KBZ_StairsRailingHostHelper::projectCurveLoopOnComponent(const CurveLoop& sketch, RailingSweepPath& path,
                                                              Arr<ElementId>* visited) const {
-  const Element* component = getHost() ? getHost()->getOtherElement(getComponentForCurve(&sketch)) : nullptr;
+  const StairsElement* stairs = getStairsElement();
   // Over a stairs without components the railing lies on its base level, as over any ground that it misses.
-  if (!component)
+  if (!stairs || stairs->getStairsRunsAndLandings().empty())
     return warnAnd("The stairs component isn't valid.", RailingHostHelper::projectCurveLoopOnHost(sketch, path));
-  return createForSameRailing(component)->projectCurveLoopOnComponent(sketch, path, visited);
+  return layOnStairs(sketch, invalidElementId, path, visited);
+}
+
+Err KBZ_StairsRailingHostHelper::layOnStairs(const CurveLoop& sketch, ElementId component, RailingSweepPath& path,
+                                             Arr<ElementId>* visited) const {
+  Arr<const GCurve*> curves;
+  for (const Owner<GCurve>& curve : sketch.getCurveArray())
+    curve ? curves.append(curve.get()) : dbgWarn(__FILE__, __LINE__, "Where is the curve?");
+  for (int i = 0; const auto& [heights, components] : SketchOnStairs(*getStairsElement()).place(curves, component)) {
+    if (visited && components.empty()) visited->append(invalidElementId);
+    if (visited) std::ranges::copy(components, std::back_inserter(*visited));
+    if (const Err err = appendLiftedSegment(path, *curves[i], heights, i)) return err;
+    ++i;
+  }
+  return ErrCode::ok;
 }
 
 // Curves that follow a railing path are replaced by the path's own, whose heights tell the flight.

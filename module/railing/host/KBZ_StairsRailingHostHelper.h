@@ -27,14 +27,13 @@ class KBZ_StairsRailingHostHelper : public StairsRailingHostHelper {
   OwnerArr<GCurve> getBoundaryCurveInfos(int location, OwnerArr<BdryCurveInfo>* infos, bool version8) const override;
   // The railing path that the flat curves follow, or -1. Its curves come as getBoundaryCurveInfos gives them.
   int findRailingPathIndex(const Arr<const GCurve*>& curves, OwnerArr<GCurve>* pathCurves, bool eitherDirection) const;
-  // In space: the one at which the railing is registered, else all. Only they can tell on which of the flights above
-  // each other a sketch is meant.
-  Arr<const CurveLoop*> getRailingPathsToFollow() const;
 
   ElementId getComponentForCurve(const CurveLoop* sketch) const override;
   Err projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const override;
   Err projectCurveLoopOnComponent(const CurveLoop& sketch, RailingSweepPath& path,
                                   Arr<ElementId>* visited) const override;
+  // From the component on, or from an invalid one as on the whole stairs.
+  Err layOnStairs(const CurveLoop& sketch, ElementId component, RailingSweepPath& path, Arr<ElementId>* visited) const;
   Err getRailingBaseCurves(const Arr<const GCurve*>& curves, OwnerArr<GCurve>& baseCurves,
                            bool* splitNeeded = nullptr) const override;
 

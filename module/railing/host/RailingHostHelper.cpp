@@ -36,15 +36,7 @@ Owner<Face> copyWithoutHoles(const Face& face) {
 Owner<RailingHostHelper> RailingHostHelper::create(const Element* host) {
   const auto* railing = as<BaseRailing>(host);
   Owner<RailingHostHelper> helper = FactorySlot::createHelper(railing ? railing->getHost() : host);
-  if (!helper) return makeOwner<NullObjectRailingHostHelper>();
-  if (railing) helper->m_railingLocation = railing->getRegisteredLocation();
-  return helper;
-}
-
-Owner<RailingHostHelper> RailingHostHelper::createForSameRailing(const Element* host) const {
-  Owner<RailingHostHelper> helper = create(host);
-  helper->m_railingLocation = m_railingLocation;
-  return helper;
+  return helper ? std::move(helper) : makeOwner<NullObjectRailingHostHelper>();
 }
 
 RailingHostHelper::RailingHostHelper(const Element* host)

@@ -104,15 +104,9 @@ class RailingHostHelper {
     return ErrCode::ok;
   }
 
- protected:
-  // Where the railing is registered for which the helper was made, else -1.
-  int getRailingLocation() const { return m_railingLocation; }
-  Owner<RailingHostHelper> createForSameRailing(const Element* host) const;
-
  private:
   ElementId m_hostId;
   ADocument* m_document;
-  int m_railingLocation = -1;
 };
 
 // A stairs or a ramp as a whole.

@@ -2,41 +2,30 @@
 
 #include <ranges>
 
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveArrays.h"
+#include "curves/DrawnCurves.h"
+#include "railing/host/SketchOnSides.h"
 #include "stairs/component/StairsComponentElevationData.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
 
+// A railing has the heights of the run or landing that lies under its sketch, and goes on from there to what begins at
+// the height to which it has come. Where flights lie above each other several such walks fit the sketch: then the one
+// counts that passes its host, of these the one that follows the most of the sketch, and of equal ones the lowest.
+// Beside the stairs a railing is level.
+//
+// It would be simpler to take the heights of the first component under each curve. But in plan the third flight lies
+// over the first one, and beside a U-shaped stairs without a well both flights lie under each curve.
+
 namespace {
 
-// In riser heights: how far a rail may step from one component to the next.
-constexpr double highestStep = 2;
-// Railing paths go straight over the uneven treads of a winder, and so leave them by up to this much. Another flight
-// lies farther away, or nearer to the path.
-constexpr double mostFromGuide = 6;
-
-double lengthOfLine(const HeightLine& line) { return line.back().param - line.front().param; }
-
-// In the middle of the line; 0 where the guide does not reach.
-double getDistanceFromGuide(const HeightLine& line, const HeightLine& guide) {
-  const double middle = (line.front().param + line.back().param) / 2;
-  const bool isGuided = !guide.empty() && guide.front().param < middle && middle < guide.back().param;
-  return isGuided ? std::abs(getHeightAt(line, middle) - getHeightAt(guide, middle)) : 0;
-}
-
-// It climbs where the guide descends: another flight, however near.
-bool runsAgainstGuide(const HeightLine& line, const HeightLine& guide) {
-  if (guide.empty()) return false;
-  const double rise = getHeightAt(guide, line.back().param) - getHeightAt(guide, line.front().param);
-  return rise * (line.back().height - line.front().height) < -almostZero;
-}
+bool isLevel(const HeightKnot& a, const HeightKnot& b) { return std::abs(a.height - b.height) < almostZero; }
 
 // A run may end with a tread, before which the path bends at the last nosing.
 HeightLine straightenBetweenLevelEnds(const HeightLine& line, double tolerance) {
-  const auto isLevel = [](const HeightKnot& a, const HeightKnot& b) {
-    return std::abs(a.height - b.height) < almostZero;
-  };
   const auto bend = std::ranges::adjacent_find(line, std::not_fn(isLevel));
   if (bend == line.end()) return {line.front(), line.back()};
   const auto lastBend = std::ranges::adjacent_find(line | std::views::reverse, std::not_fn(isLevel)).base();
@@ -51,125 +40,6 @@ HeightLine straightenBetweenLevelEnds(const HeightLine& line, double tolerance) 
 SketchOnStairs::SketchOnStairs(const StairsElement& stairs)
     : m_stairs(stairs), m_riserHeight(stairs.getActualRiserHeight()) {}
 
-void SketchOnStairs::follow(const CurveLoop& sketch, const Arr<const CurveLoop*>& railingPaths, ElementId host) {
-  const std::vector<FollowedPath> ways = findPathsUnderSketch(sketch, railingPaths);
-  const auto beginsOnHost = [&](const FollowedPath& way) {
-    m_guides = way;
-    const auto first =
-        std::ranges::find_if(sketch.getCurveArray(), [&](const auto& curve) { return m_guides.contains(curve.get()); });
-    return carries(host, **first);
-  };
-  if (ways.size() == 1 || std::ranges::none_of(ways, beginsOnHost)) m_guides = ways.empty() ? FollowedPath() : ways[0];
-}
-
-HeightLine SketchOnStairs::getGuide(const GCurve& curve) const {
-  const auto guide = m_guides.find(&curve);
-  return guide == m_guides.end() ? HeightLine() : guide->second.heights;
-}
-
-bool SketchOnStairs::carries(ElementId component, const GCurve& curve) {
-  return findFirstStretch(getComponent(component), curve).has_value();
-}
-
-// A railing may end anywhere on a curve of its path, and has the heights there of one that goes on.
-std::vector<HeightLine> SketchOnStairs::place(const Arr<const GCurve*>& curves, ElementId hostId,
-                                              Arr<ElementId>* visited) {
-  OwnerArr<GCurve> whole;
-  for (const GCurve* curve : curves) {
-    whole.append(copyOntoPath(*curve, m_guides));
-    if (m_guides.contains(curve)) m_guides[whole.back().get()] = m_guides.at(curve);
-  }
-  const Component* host = getComponent(hostId);
-  const Layout layout =
-      host ? layOut(pointersTo(whole), *host) : Layout(curves.size(), {{}, m_stairs.getStairsBottomElevation()});
-  std::vector<HeightLine> lines;
-  for (std::size_t i = 0; i < curves.size(); ++i) {
-    const auto& [way, level] = layout[i];
-    const Interval range = curves[i]->getEndParams();
-    lines.push_back(way.empty() ? HeightLine{{range.start, level}} : cutHeightLine(join(*whole[i], way), range));
-    if (!visited) continue;
-    if (way.empty()) visited->append(invalidElementId);
-    const double tolerance = TreadWalk::getParamTolerance(*curves[i]);
-    for (const Stretch& stretch : way)
-      if (stretch.line.back().param > range.start + tolerance && stretch.line.front().param < range.end - tolerance)
-        visited->append(stretch.component->element->getId());
-  }
-  for (const Owner<GCurve>& curve : whole) m_guides.erase(curve.get());
-  return lines;
-}
-
-// From the first curve on the host or a component at the height of its ends. When that leaves a curve level that
-// climbs a run, and another start does not, that one counts. But a curve on the floor may pass under a flight.
-SketchOnStairs::Layout SketchOnStairs::layOut(const Arr<const GCurve*>& curves, const Component& host) {
-  std::optional<Layout> found;
-  const auto startOn = [&](const Arr<const Component*>& components, bool mustBeWhole) {
-    for (std::size_t i = 0; i < curves.size(); ++i)
-      for (const Component* component : components)
-        if (const std::optional<Stretch> first = findFirstStretch(component, *curves[i])) {
-          Layout layout = walkFrom(curves, i, *first);
-          if (mustBeWhole && (missesRun(curves, layout) || leavesPath(curves, layout))) continue;
-          found = std::move(layout);
-          return true;
-        }
-    return false;
-  };
-  if (!startOn({&host}, false) && !startOn(getComponentsAtElevation(host.element->getMinHeight()), false) &&
-      !startOn(getComponentsAtElevation(host.element->getTopElevation()), false))
-    return Layout(curves.size(), {{}, m_stairs.getStairsBottomElevation()});
-  if (missesRun(curves, *found)) startOn(getRuns(), true);
-  return std::move(*found);
-}
-
-bool SketchOnStairs::missesRun(const Arr<const GCurve*>& curves, const Layout& layout) {
-  for (std::size_t i = 0; i < curves.size(); ++i)
-    for (const Component* run : layout[i].way.empty() ? getRuns() : Arr<const Component*>())
-      if (const auto stretch = findFirstStretch(run, *curves[i]);
-          stretch && std::abs(stretch->line.back().height - stretch->line.front().height) > almostZero)
-        return true;
-  return false;
-}
-
-bool SketchOnStairs::leavesPath(const Arr<const GCurve*>& curves, const Layout& layout) const {
-  for (std::size_t i = 0; i < curves.size(); ++i)
-    for (const Stretch& stretch : layout[i].way)
-      if (runsAgainstGuide(stretch.line, getGuide(*curves[i]))) return true;
-  return false;
-}
-
-SketchOnStairs::Layout SketchOnStairs::walkFrom(const Arr<const GCurve*>& curves, std::size_t start,
-                                                const Stretch& first) {
-  Layout layout(curves.size());
-  Position behind = first.getPosition(0), ahead = first.getPosition(1);
-  Stretches& way = layout[start].way;
-  way = walkBackwards(*curves[start], first.line.front().param, behind);
-  way.push_back(first);
-  std::ranges::move(walkForwards(*curves[start], getGuide(*curves[start]), first.line.back().param, ahead),
-                    std::back_inserter(way));
-
-  // Beside the stairs a curve goes on at the height at which its neighbour ends.
-  for (std::size_t i = start; i-- > 0;) {
-    if (!layout[i + 1].way.empty()) behind.elevation = getHeightBeyond(*curves[i + 1], layout[i + 1].way, 0);
-    layout[i].level = behind.elevation;
-    layout[i].way = walkBackwards(*curves[i], curves[i]->getEndParam(1), behind);
-  }
-  for (std::size_t i = start + 1; i < curves.size(); ++i) {
-    if (!layout[i - 1].way.empty()) ahead.elevation = getHeightBeyond(*curves[i - 1], layout[i - 1].way, 1);
-    layout[i].level = ahead.elevation;
-    layout[i].way = walkForwards(*curves[i], getGuide(*curves[i]), curves[i]->getEndParam(0), ahead);
-  }
-  return layout;
-}
-
-// Before the first riser line of a run lies what it rises from.
-double SketchOnStairs::getHeightBeyond(const GCurve& curve, const Stretches& way, int end) {
-  const Stretch& outer = end ? way.back() : way.front();
-  if (outer.risers[end] == 0 && !outer.component->element->isLanding()) return outer.component->element->getMinHeight();
-  const HeightLine line = join(curve, way);
-  return (end ? line.back() : line.front()).height;
-}
-
-// -- Components
-
 const SketchOnStairs::Component* SketchOnStairs::getComponent(ElementId id) {
   if (const auto known = m_components.find(id); known != m_components.end()) return &known->second;
   const auto* element = m_stairs.getOther<StairsRunAndLanding>(id);
@@ -181,36 +51,7 @@ const SketchOnStairs::Component* SketchOnStairs::getComponent(ElementId id) {
   } else {
     StairsComponentElevationData(*element).computeTreadOutlines(outlines);
   }
-  return &m_components.emplace(id, Component{element, TreadWalk(std::move(outlines))}).first->second;
-}
-
-Arr<const SketchOnStairs::Component*> SketchOnStairs::getComponentsAtElevation(double elevation) {
-  const auto isNear = [&](double height) { return std::abs(height - elevation) < m_riserHeight + shortCurveTolerance; };
-  Arr<const Component*> components;
-  for (ElementId id : m_stairs.getStairsRunsAndLandings())
-    if (const auto* element = m_stairs.getOther<StairsRunAndLanding>(id);
-        element && (isNear(element->getMinHeight()) || isNear(element->getTopElevation())))
-      components.append(getComponent(id));
-  return components;
-}
-
-Arr<const SketchOnStairs::Component*> SketchOnStairs::getRuns() {
-  Arr<const Component*> runs;
-  for (ElementId id : m_stairs.getStairsRuns())
-    if (const Component* run = getComponent(id)) runs.append(run);
-  return runs;
-}
-
-// With itself. The search goes on through those that reach the point, as a landing does at the inner corner of a turn.
-Arr<const SketchOnStairs::Component*> SketchOnStairs::getJoinedComponents(const Component& from, const XYZ& point) {
-  Arr<const Component*> joined{&from};
-  for (std::size_t i = 0; i < joined.size(); ++i) {
-    if (i > 0 && joined[i]->treads.findTreadsAt(point).empty()) continue;
-    for (const StairsLogicJoin& join : joined[i]->element->getLogicJoinInfo().getAllJoins())
-      if (const Component* peer = getComponent(join.getPeerElementId()); peer && !std::ranges::count(joined, peer))
-        joined.append(peer);
-  }
-  return joined;
+  return &m_components.emplace(id, Component{element, TreadWalk(std::move(outlines), drawingTolerance)}).first->second;
 }
 
 // -- One curve on one component
@@ -225,162 +66,239 @@ double SketchOnStairs::getNosingHeight(const Component& component, int tread, in
                     : std::lerp(heightOf(tread), heightOf(tread + 1), component.treads.findProgress(tread, point));
 }
 
+HeightLine SketchOnStairs::findHeights(const Component& component, const GCurve& curve,
+                                       const std::vector<TreadWalk::Stay>& stays, const Interval& range) const {
+  HeightLine line;
+  for (const TreadWalk::Stay& stay : stays)
+    for (const int end : {0, 1}) {
+      const double param = end ? stay.params.end : stay.params.start;
+      line.push_back({param, getNosingHeight(component, stay.tread, stay.risers[end], curve.evaluate(param))});
+    }
+  line = straightenBetweenLevelEnds(line, nosingSlack * m_riserHeight);
+  return simplifyHeightLine(cutHeightLine(line, range), almostZero);
+}
+
 // One from each place where the curve is on a tread, as far as it goes on from tread to tread.
-SketchOnStairs::Stretches SketchOnStairs::findStretches(const Component& component, const GCurve& curve,
-                                                        double from) const {
-  const std::vector<TreadWalk::Stay> stays = component.treads.findStays(curve);
+std::vector<SketchOnStairs::Stretch> SketchOnStairs::findStretches(const Component& component, const GCurve& curve,
+                                                                   const GCurve& whole, std::size_t index) const {
+  using Stay = TreadWalk::Stay;
+  const std::vector<Stay> stays = component.treads.findStays(whole);
   const double tolerance = TreadWalk::getParamTolerance(curve);
-  const auto goesOn = [&](const TreadWalk::Stay& a, const TreadWalk::Stay& b) {
-    return a.params.end > from + tolerance &&
-           component.treads.connects(curve, a.params.end, a.tread, b.params.start, b.tread);
+  const auto goesOn = [&](const Stay& a, const Stay& b) {
+    return component.treads.connects(whole, a.params.end, a.tread, b.params.start, b.tread);
   };
-  Stretches stretches;
-  for (const TreadWalk::Stay& start : stays) {
-    if (start.params.end < from + tolerance ||
-        std::ranges::any_of(stays, [&](const auto& a) { return goesOn(a, start); }))
-      continue;
-    std::vector<TreadWalk::Stay> chain =
-        TreadWalk::follow(curve, stays, std::max(start.params.start, from), start.tread);
+  std::vector<Stretch> stretches;
+  for (const Stay& first : stays) {
+    if (std::ranges::any_of(stays, [&](const Stay& before) { return goesOn(before, first); })) continue;
+    std::vector<Stay> chain = TreadWalk::follow(whole, stays, first.params.start, first.tread);
     if (const auto last = std::ranges::adjacent_find(chain, std::not_fn(goesOn)); last != chain.end())
       chain.erase(last + 1, chain.end());
-    if (chain.empty()) continue;
-    HeightLine line;
-    for (const TreadWalk::Stay& stay : chain)
-      for (const int end : {0, 1}) {
-        const double param = end ? stay.params.end : stay.params.start;
-        line.push_back({param, getNosingHeight(component, stay.tread, stay.risers[end], curve.evaluate(param))});
-      }
-    stretches.push_back({&component,
-                         straightenBetweenLevelEnds(line, nosingSlack * m_riserHeight),
-                         {chain.front().tread, chain.back().tread},
-                         {chain.front().risers[0], chain.back().risers[1]}});
+    const Interval on{std::max(chain.front().params.start, curve.getEndParam(0)),
+                      std::min(chain.back().params.end, curve.getEndParam(1))};
+    if (on.length() < tolerance) continue;
+    Stretch& stretch = stretches.emplace_back(index, &component, findHeights(component, whole, chain, on));
+    for (const int end : {0, 1}) {
+      const double param = end ? on.end : on.start, inside = param + (end ? -tolerance : tolerance) / 2;
+      const Stay& last = *std::ranges::find_if(chain, [&](const Stay& stay) { return stay.params.end >= inside; });
+      stretch.treads[end] = last.tread;
+      if (last.risers[end] == 0 && !component.element->isLanding() &&
+          std::abs((end ? last.params.end : last.params.start) - param) < tolerance)
+        stretch.foot[end] = component.element->getMinHeight();
+    }
   }
+  const double middle = curve.rawParam(0.5);
+  if (const auto height = stretches.size() > 1 ? findHeightOnRailingPath(curve, middle) : std::nullopt)
+    return {std::ranges::min(
+        stretches, {}, [&](const Stretch& stretch) { return std::abs(getHeightAt(stretch.line, middle) - *height); })};
   return stretches;
 }
 
-// The longest that agrees with the guide; of equal ones the nearest to it, then the lowest.
-std::optional<SketchOnStairs::Stretch> SketchOnStairs::findFirstStretch(const Component* component,
-                                                                        const GCurve& curve) {
-  std::optional<Stretch> best;
-  if (!component) return best;
-  const HeightLine guide = getGuide(curve);
-  const auto isBetter = [&](const Stretch& a, const Stretch& b) {
-    const double lead = lengthOfLine(a.line) - lengthOfLine(b.line);
-    return std::abs(lead) > TreadWalk::getParamTolerance(curve)
-               ? lead > 0
-               : getDistanceFromGuide(a.line, guide) < getDistanceFromGuide(b.line, guide) - almostZero;
-  };
-  for (Stretch& stretch : findStretches(*component, curve, curve.getEndParam(0)))
-    if ((!best || isBetter(stretch, *best)) && agreesWithGuide(stretch, curve)) best = std::move(stretch);
-  return best;
+// An arc that comes from a railing path of the stairs keeps its parameters, which tell the turns of a spiral apart.
+std::optional<double> SketchOnStairs::findHeightOnRailingPath(const GCurve& curve, double param) const {
+  const auto* arc = as<GArc>(&curve);
+  for (const Owner<CurveLoop>& path : m_stairs.getStairsRailingPaths())
+    for (int i = 0; arc && i < path->numCurves(); ++i) {
+      const auto* helix = as<GCylindricalHelix>(path->getCurve(i));
+      const Owner<GArc> plan = helix ? projectCylindricalHelixOntoBasePlane(*helix) : nullptr;
+      if (!plan || !coincideInPlan(plan->getCenter(), arc->getCenter()) ||
+          findDrawnSense(plan->getXVec(), arc->getXVec(), 1) != 1)
+        continue;
+      const double onPath = vecDot(plan->getPlaneNormal(), arc->getPlaneNormal()) > 0 ? param : -param;
+      if (helix->isParamWithin(onPath)) return helix->evaluate(onPath).z;
+    }
+  return {};
 }
 
-bool SketchOnStairs::agreesWithGuide(const Stretch& stretch, const GCurve& curve) {
-  const HeightLine guide = getGuide(curve);
-  if (runsAgainstGuide(stretch.line, guide)) return false;
-  const double distance = getDistanceFromGuide(stretch.line, guide);
-  if (distance < highestStep * m_riserHeight + shortCurveTolerance) return true;
-  if (distance > mostFromGuide * m_riserHeight) return false;
-  return std::ranges::none_of(m_stairs.getStairsRunsAndLandings(), [&](ElementId id) {
-    const Component* other = getComponent(id);
-    return other && std::ranges::any_of(findStretches(*other, curve, curve.getEndParam(0)), [&](const Stretch& rival) {
-             return getDistanceFromGuide(rival.line, guide) < distance - almostZero;
-           });
-  });
+bool SketchOnStairs::carries(ElementId id, const GCurve& curve) {
+  const Component* component = getComponent(id);
+  return component && !findStretches(*component, curve, curve, 0).empty();
 }
 
 // -- The walk
 
-// Of those that the walk can step onto, the first along the curve, then the one on the flight of the guide, then the
-// nearest in height.
-std::optional<SketchOnStairs::Stretch> SketchOnStairs::findNextStretch(const GCurve& curve, const HeightLine& guide,
-                                                                       double from, const Position& at) {
-  const XYZ point = curve.evaluate(from);
-  const double tolerance = TreadWalk::getParamTolerance(curve);
-  const auto stepTo = [&](const Stretch& next) { return std::abs(next.line.front().height - at.elevation); };
-  const auto canStepTo = [&](const Stretch& next) {
-    return stepTo(next) < highestStep * m_riserHeight + shortCurveTolerance ||
-           (next.component == at.component &&
-            at.component->treads.connects(curve, from, at.tread, next.line.front().param, next.treads[0]));
-  };
-  const auto isBetter = [&](const Stretch& a, const Stretch& b) {
-    const double lead = b.line.front().param - a.line.front().param;
-    if (std::abs(lead) > tolerance) return lead > 0;
-    if (const bool isAgainst = runsAgainstGuide(a.line, guide); isAgainst != runsAgainstGuide(b.line, guide))
-      return !isAgainst;
-    const double gain = getDistanceFromGuide(b.line, guide) - getDistanceFromGuide(a.line, guide);
-    return std::abs(gain) > m_riserHeight / 2 ? gain > 0 : stepTo(a) < stepTo(b) - almostZero;
-  };
-  Arr<const Component*> candidates = at.component ? getJoinedComponents(*at.component, point) : Arr<const Component*>();
-  for (const Component* level : getComponentsAtElevation(at.elevation))
-    if (!std::ranges::count(candidates, level)) candidates.append(level);
-
-  std::optional<Stretch> best;
-  for (const Component* component : candidates)
-    for (Stretch& next : findStretches(*component, curve, from))
-      if (canStepTo(next) && (!best || isBetter(next, *best))) best = std::move(next);
-  return best;
+bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
+  const auto rank = [](const Walk& walk) { return std::tuple(walk.nearnessToHost, walk.numSides, -walk.numReturns); };
+  if (rank(*this) != rank(other)) return rank(*this) > rank(other);
+  if (const bool climbs = climb > almostZero; climbs != (other.climb > almostZero)) return climbs;
+  if (std::abs(lowest - other.lowest) > vertexTolerance) return lowest < other.lowest;
+  if (std::abs(length - other.length) > drawingTolerance) return length > other.length;
+  return steps < other.steps - vertexTolerance;
 }
 
-SketchOnStairs::Stretches SketchOnStairs::walkForwards(const GCurve& curve, const HeightLine& guide, double from,
-                                                       Position& at) {
-  Stretches stretches;
-  while (from < curve.getEndParam(1) - TreadWalk::getParamTolerance(curve)) {
-    std::optional<Stretch> next = findNextStretch(curve, guide, from, at);
-    if (!next) break;
-    from = next->line.back().param;
-    at = next->getPosition(1);
-    stretches.push_back(std::move(*next));
+// It goes on at the height to which the walk has come, or over winders that are too narrow there for a stay.
+bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const {
+  const GCurve& next = *curves[to.curve];
+  const double tolerance = TreadWalk::getParamTolerance(next), start = to.line.front().param;
+  double level = to.foot[0].value_or(to.line.front().height);
+  if (from.curve > to.curve) return false;
+  if (from.curve == to.curve) {
+    const double end = from.line.back().param;
+    if (start < from.line.front().param + tolerance || to.line.back().param < end + tolerance) return false;
+    if (start < end - tolerance) level = getHeightAt(to.line, end);
   }
+  if (std::abs(level - from.foot[1].value_or(from.line.back().height)) < m_riserHeight + shortCurveTolerance)
+    return true;
+  const XYZ left = curves[from.curve]->evaluate(from.line.back().param);
+  return from.component == to.component && coincideInPlan(left, next.evaluate(start)) &&
+         to.component->treads.connects(next, start, from.treads[1], start, to.treads[0]);
+}
+
+// In the order of the sketch.
+std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<const GCurve*>& curves) {
+  OwnerArr<GCurve> sides;
+  for (const Owner<CurveLoop>& path : m_stairs.getStairsRailingPaths())
+    for (const Owner<GCurve>& curve : path->getCurveArray())
+      if (as<GLine>(curve.get())) sides.append(projectCurveOnToPlane(*curve, Plane()));
+  const OwnerArr<GCurve> wholes = prolongAlongSides(curves, pointersTo(sides));
+  std::vector<Stretch> stretches;
+  for (std::size_t i = 0; i < curves.size(); ++i)
+    for (ElementId id : m_stairs.getStairsRunsAndLandings())
+      if (const Component* component = getComponent(id))
+        std::ranges::move(findStretches(*component, *curves[i], *wholes[i], i), std::back_inserter(stretches));
+  std::ranges::stable_sort(stretches, {}, [](const Stretch& s) { return std::pair(s.curve, s.line.front().param); });
   return stretches;
 }
 
-void SketchOnStairs::Stretch::flip() {
-  flipHeightLine(line);
-  std::ranges::reverse(treads);
-  std::ranges::reverse(risers);
+int SketchOnStairs::getNearnessToHost(const StairsRunAndLanding& element, const StairsRunAndLanding* host) const {
+  if (!host || &element == host) return 2;
+  const auto isNear = [&](double a, double b) { return std::abs(a - b) < m_riserHeight + shortCurveTolerance; };
+  for (const double level : {host->getMinHeight(), host->getTopElevation()})
+    if (isNear(element.getMinHeight(), level) || isNear(element.getTopElevation(), level)) return 1;
+  return 0;
 }
 
-// They come in the order of the curve.
-SketchOnStairs::Stretches SketchOnStairs::walkBackwards(const GCurve& curve, double from, Position& at) {
-  Owner<GCurve> flipped = curve.copy();
-  flipped->flip();
-  HeightLine guide = getGuide(curve);
-  flipHeightLine(guide);
-  Stretches stretches = walkForwards(*flipped, guide, -from, at);
-  flipAll(stretches);
-  return stretches;
+// A joint in line is a corner where the outline of a landing makes it one.
+bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
+  const auto followsLanding = [&](const Stretch& stretch) {
+    const double middle = (stretch.line.front().param + stretch.line.back().param) / 2;
+    return stretch.component->element->isLanding() &&
+           stretch.component->treads.isOnEdge(0, curves[stretch.curve]->evaluate(middle));
+  };
+  for (std::size_t i = from.curve; i < to.curve; ++i)
+    if (findDrawnSenseAtJoint(*curves[i], *curves[i + 1]) != 1) return true;
+  return from.curve != to.curve && (followsLanding(from) || followsLanding(to));
 }
 
-void SketchOnStairs::flipAll(Stretches& stretches) {
-  std::ranges::reverse(stretches);
-  for (Stretch& stretch : stretches) stretch.flip();
+std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, ElementId hostId) {
+  const Component* host = getComponent(hostId);
+  std::vector<Stretch> stretches = findAllStretches(curves);
+  std::vector<Walk> walks;  // the best to each stretch
+  std::vector<bool> goesOn(stretches.size());
+  // It comes back to a component that it has left, or turns back on its own line, as beside two flights without a well.
+  const auto isReturn = [&](int before, const Stretch& to) {
+    const Stretch& last = stretches[before];
+    if (last.component == to.component)
+      return last.curve + 1 == to.curve && findDrawnSenseAtJoint(*curves[last.curve], *curves[to.curve]) == -1;
+    for (int i = before; i >= 0; i = walks[i].before)
+      if (stretches[i].component == to.component) return true;
+    return false;
+  };
+  for (const Stretch& to : stretches) {
+    const HeightKnot &start = to.line.front(), &end = to.line.back();
+    const Walk alone{.nearnessToHost = getNearnessToHost(*to.component->element, host ? host->element : nullptr),
+                     .numSides = 1,
+                     .climb = end.height - start.height,
+                     .lowest = std::min(start.height, end.height),
+                     .length = end.param - start.param};
+    std::optional<Walk> best;
+    for (int i = 0; i < std::ssize(walks); ++i) {
+      const Stretch& from = stretches[i];
+      if (!leadsTo(curves, from, to)) continue;
+      goesOn[i] = true;
+      Walk walk = walks[i];
+      walk.before = i;
+      walk.nearnessToHost = std::max(walk.nearnessToHost, alone.nearnessToHost);
+      walk.numSides += isCornerBetween(curves, from, to);
+      walk.numReturns += isReturn(i, to);
+      walk.climb += alone.climb;
+      walk.lowest = std::min(walk.lowest, alone.lowest);
+      walk.length += alone.length;
+      walk.steps += std::abs(start.height - from.line.back().height);
+      if (!best || walk.isBetterThan(*best)) best = walk;
+    }
+    walks.push_back(best.value_or(alone));
+  }
+
+  int last = -1;
+  for (int i = 0; i < std::ssize(walks); ++i)
+    if (!goesOn[i] && walks[i].nearnessToHost > 0 && (last < 0 || walks[i].isBetterThan(walks[last]))) last = i;
+  std::vector<Stretch> way;
+  for (; last >= 0; last = walks[last].before) way.push_back(std::move(stretches[last]));
+  std::ranges::reverse(way);
+  return way;
 }
 
-// The first nosing of a run lies a riser above its bottom. A curve that goes on beyond it keeps its slope down to
-// there, as far as it has room before the next run.
-void SketchOnStairs::leadSlopesOut(double curveEnd, Stretches& stretches) {
-  for (std::size_t i = 0; i < stretches.size(); ++i) {
-    HeightLine& line = stretches[i].line;
+// -- Heights
+
+// The first nosing of a run lies a riser above its bottom, and a curve may leave a run at its side. There it keeps its
+// slope, down to the bottom of the run or up to its top, as far as it has room before the next component. On a landing
+// it has room.
+void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd) {
+  for (std::size_t i = 0; i < way.size(); ++i) {
+    HeightLine& line = way[i].line;
     const HeightKnot before = line[line.size() - 2], last = line.back();
-    if (stretches[i].risers[1] != 0 || last.height > before.height - almostZero || last.param == before.param) continue;
+    if (isLevel(before, last)) continue;
     const double slope = (last.height - before.height) / (last.param - before.param);
-    HeightLine* next = i + 1 < stretches.size() ? &stretches[i + 1].line : nullptr;
-    const bool ontoLanding = next && stretches[i + 1].component->element->isLanding();
+    const auto& element = *way[i].component->element;
+    const double level = slope > 0 ? element.getTopElevation() : element.getMinHeight();
+    HeightLine* next = i + 1 < way.size() ? &way[i + 1].line : nullptr;
+    const bool ontoLanding = next && way[i + 1].component->element->isLanding();
     const double room = !next ? curveEnd : (ontoLanding ? next->back() : next->front()).param;
-    const double param =
-        std::min(room, last.param + (stretches[i].component->element->getMinHeight() - last.height) / slope);
+    const double param = std::min(room, last.param + (level - last.height) / slope);
+    if (param <= last.param) continue;
     line.back() = {param, last.height + (param - last.param) * slope};
     if (ontoLanding) next->front().param = std::max(next->front().param, param);
   }
 }
 
-HeightLine SketchOnStairs::join(const GCurve& curve, Stretches stretches) {
-  for (const double end : {curve.getEndParam(1), -curve.getEndParam(0)}) {
-    leadSlopesOut(end, stretches);
-    flipAll(stretches);
+std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurve*>& curves, ElementId host) {
+  std::vector<Stretch> walk = findWalk(curves, host);
+  std::vector<Footing> footings(curves.size());
+  double level = walk.empty() ? m_stairs.getStairsBottomElevation() : 0;
+  for (std::size_t i = 0, first = 0; i < curves.size(); ++i) {
+    auto& [heights, components] = footings[i];
+    std::size_t behind = first;
+    while (behind < walk.size() && walk[behind].curve == i) ++behind;
+    const std::span<Stretch> way = std::span(walk).subspan(first, behind - first);
+    for (const double end : {curves[i]->getEndParam(1), -curves[i]->getEndParam(0)}) {
+      leadSlopesOut(way, end);
+      std::ranges::reverse(way);
+      for (Stretch& stretch : way) flipHeightLine(stretch.line);
+    }
+    for (const Stretch& stretch : way) {
+      std::ranges::copy(stretch.line, std::back_inserter(heights));
+      components.append(stretch.component->element->getId());
+    }
+    if (way.empty()) {
+      heights = {{curves[i]->getEndParam(0), level}};
+    } else {
+      // Beside the stairs a curve goes on at the height at which its neighbour ends.
+      if (first == 0)
+        for (std::size_t before = 0; before < i; ++before)
+          footings[before].heights.front().height = way.front().foot[0].value_or(heights.front().height);
+      level = way.back().foot[1].value_or(heights.back().height);
+    }
+    first = behind;
   }
-  HeightLine line;
-  for (const Stretch& stretch : stretches) line.insert(line.end(), stretch.line.begin(), stretch.line.end());
-  return line;
+  return footings;
 }

@@ -1,84 +1,72 @@
 #pragma once
+#include <map>
+#include <span>
+
 #include "Tarvek/ElementId.h"
-#include "railing/host/PathsUnderSketch.h"
+#include "sweep/HeightLine.h"
 #include "sweep/TreadWalk.h"
 
 class StairsElement;
 class StairsRunAndLanding;
 
-// Lays flat curves onto the nosing lines of the runs and onto the landings of a stairs. From a first curve it walks
-// forwards and backwards, from component to component by their joins; what lies on none stays level. Made for one
-// question.
+// Lays flat curves onto the nosing lines of the runs and onto the landings of a stairs. Made for one question.
 class SketchOnStairs {
  public:
   // In riser heights: how far a path may leave uneven nosings to stay straight.
   static constexpr double nosingSlack = 0.25;
 
-  explicit SketchOnStairs(const StairsElement& stairs);
-  // Where curves of the sketch follow one of these paths in space, that guides them to the right flight. Of several
-  // ways, the one counts on which the sketch begins on the host.
-  void follow(const CurveLoop& sketch, const Arr<const CurveLoop*>& railingPaths, ElementId host);
+  // What lies under one curve. Where no component does, it is level.
+  struct Footing {
+    HeightLine heights;
+    Arr<ElementId> components;  // along the curve
+  };
 
-  // A stretch of the curve lies on the component, near the guide if there is one.
+  explicit SketchOnStairs(const StairsElement& stairs);
+  // A stretch of the curve lies on the component.
   bool carries(ElementId component, const GCurve& curve);
-  // The heights over each curve. `visited` gets the components in the order of the curves, and an invalid id for each
-  // curve that lies on none.
-  std::vector<HeightLine> place(const Arr<const GCurve*>& curves, ElementId host, Arr<ElementId>* visited);
+  // One for each curve. The host is the run or landing on which the sketch stands, or the whole stairs.
+  std::vector<Footing> place(const Arr<const GCurve*>& curves, ElementId host);
 
  private:
-  // A landing counts as one tread without risers.
   struct Component {
     const StairsRunAndLanding* element = nullptr;
-    TreadWalk treads;
-  };
-  // Where the walk has come to; off the stairs it has only its elevation.
-  struct Position {
-    const Component* component = nullptr;
-    int tread = -1;
-    double elevation = 0;
+    TreadWalk treads;  // a landing counts as one, without risers
   };
   // A curve's way over one component.
   struct Stretch {
+    std::size_t curve;
     const Component* component;
     HeightLine line;
-    std::array<int, 2> treads, risers;  // at its ends
-
-    Position getPosition(int end) const { return {component, treads[end], (end ? line.back() : line.front()).height}; }
-    void flip();
+    std::array<int, 2> treads = {};  // at its ends
+    // Where it ends at the first riser of a run: the height that this rises from.
+    std::array<std::optional<double>, 2> foot = {};
   };
-  using Stretches = std::vector<Stretch>;
-  // Of one curve. Where it has no way over the stairs, it is level.
-  struct Place {
-    Stretches way;
-    double level = 0;
+  // A walk that ends with a stretch.
+  struct Walk {
+    int before = -1;  // the last but one stretch, or none
+    int nearnessToHost = 0, numSides = 0, numReturns = 0;
+    double climb = 0, lowest = 0, length = 0, steps = 0;
+
+    bool isBetterThan(const Walk& other) const;
   };
-  using Layout = std::vector<Place>;
 
-  Layout layOut(const Arr<const GCurve*>& curves, const Component& host);
-  Layout walkFrom(const Arr<const GCurve*>& curves, std::size_t start, const Stretch& first);
-  bool missesRun(const Arr<const GCurve*>& curves, const Layout& layout);
-  bool leavesPath(const Arr<const GCurve*>& curves, const Layout& layout) const;
-  static double getHeightBeyond(const GCurve& curve, const Stretches& way, int end);
-
-  HeightLine getGuide(const GCurve& curve) const;  // empty where there is none
-  const Component* getComponent(ElementId id);     // null for other elements
-  Arr<const Component*> getRuns();
-  Arr<const Component*> getComponentsAtElevation(double elevation);
-  Arr<const Component*> getJoinedComponents(const Component& from, const XYZ& point);
-
+  const Component* getComponent(ElementId id);  // null for other elements
   double getNosingHeight(const Component& component, int tread, int riser, const XYZ& point) const;
-  Stretches findStretches(const Component& component, const GCurve& curve, double from) const;
-  std::optional<Stretch> findFirstStretch(const Component* component, const GCurve& curve);
-  bool agreesWithGuide(const Stretch& stretch, const GCurve& curve);
-  std::optional<Stretch> findNextStretch(const GCurve& curve, const HeightLine& guide, double from, const Position& at);
-  Stretches walkForwards(const GCurve& curve, const HeightLine& guide, double from, Position& at);
-  Stretches walkBackwards(const GCurve& curve, double from, Position& at);
-  static void flipAll(Stretches& stretches);
-  static HeightLine join(const GCurve& curve, Stretches stretches);
-  static void leadSlopesOut(double curveEnd, Stretches& stretches);
+  HeightLine findHeights(const Component& component, const GCurve& curve, const std::vector<TreadWalk::Stay>& stays,
+                         const Interval& range) const;
+  // The whole curve goes on beyond the ends of the curve, and has the same parameters.
+  std::vector<Stretch> findStretches(const Component& component, const GCurve& curve, const GCurve& whole,
+                                     std::size_t index) const;
+  std::optional<double> findHeightOnRailingPath(const GCurve& curve, double param) const;
+  bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
+  std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves);
+  // 2: the host, or it is the whole stairs; 1: beside it, at its bottom or top.
+  int getNearnessToHost(const StairsRunAndLanding& element, const StairsRunAndLanding* host) const;
+  static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
+  std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, ElementId host);
+  static void leadSlopesOut(std::span<Stretch> way, double curveEnd);
 
   const StairsElement& m_stairs;
-  FollowedPath m_guides;
   double m_riserHeight;
   std::map<ElementId, Component> m_components;  // those asked for
 };

@@ -2,7 +2,6 @@
 #include "frame/Warn.h"
 #include "railing/host/KBZ_StairsRailingHostHelper.h"
 #include "railing/host/SketchOnStairs.h"
-#include "railing/host/SweepPathPieces.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
@@ -18,7 +17,7 @@ class StairsRunAndLandingRailingHostHelper : public StairsRailingHostHelper {
   Whole* getStairsHostHelper() const {
     const StairsElement* stairs = getStairsElement();
     if (!stairs) return warnAnd("Where are the stairs?", nullptr);
-    if (!m_whole) m_whole = createForSameRailing(stairs);
+    if (!m_whole) m_whole = create(stairs);
     return static_cast<Whole*>(m_whole.get());
   }
   // Without a stairs the answer is false, 0 or empty.
@@ -57,16 +56,8 @@ class StairsRunAndLandingRailingHostHelper : public StairsRailingHostHelper {
   Err projectCurveLoopOnComponent(const CurveLoop& sketch, RailingSweepPath& path,
                                   Arr<ElementId>* visited) const override {
     const Whole* whole = getStairsHostHelper();
-    if (!whole) return warnAnd("Where is the stairs component host?");
-    Arr<const GCurve*> curves;
-    for (const Owner<GCurve>& curve : sketch.getCurveArray())
-      curve ? curves.append(curve.get()) : dbgWarn(__FILE__, __LINE__, "Where is the curve?");
-    SketchOnStairs placement(*getStairsElement());
-    placement.follow(sketch, whole->getRailingPathsToFollow(), getHost()->getId());
-    const std::vector<HeightLine> lines = placement.place(curves, getHost()->getId(), visited);
-    for (std::size_t i = 0; i < curves.size(); ++i)
-      if (const Err err = appendLiftedSegment(path, *curves[i], lines[i], static_cast<int>(i))) return err;
-    return ErrCode::ok;
+    return whole ? whole->layOnStairs(sketch, getHost()->getId(), path, visited)
+                 : warnAnd("Where is the stairs component host?");
   }
 
   bool isHostInEditMode() const override { return forward(&Whole::isHostInEditMode); }

@@ -80,8 +80,9 @@ double StairsRailingElevationEngine::getTreadHeight(int tread) const {
     if (isLanding(other)) return warnAnd("Landing join landing?", height);
     if (const double level = m_treads[other]->getTreadHeight(&isFlat); isFlat) return level;
   }
-  const bool risesAway = doublesAlmostEqual(m_treads[neighbours.front()]->getTreadHeight(), height);
-  return risesAway ? height - m_host.getRiserHeight() : height;
+  const bool allRiseAway = std::ranges::all_of(
+      neighbours, [&](int other) { return doublesAlmostEqual(m_treads[other]->getTreadHeight(), height); });
+  return allRiseAway ? height - m_host.getRiserHeight() : height;
 }
 
 std::optional<SurfaceHeight> StairsRailingElevationEngine::getHeightAtPoint(const XYZ& point,

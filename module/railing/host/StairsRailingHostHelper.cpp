@@ -1,5 +1,6 @@
 #include "railing/host/StairsRailingHostHelper.h"
 
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
 #include "railing/element/BaseRailing.h"
@@ -16,18 +17,21 @@ OwnerArr<StairsContourLoop> refuseContours() {
   return {};
 }
 
-// The upper face within reach above the point, or a riser below it. A ray that starts under the body meets its
-// underside; then one from above may look for the top.
+// The upper face within reach above the point, or a riser below it. Above a ray that starts within or under a body may
+// lie another one that it touches, as stringers do where they meet: then the top of that is meant.
 std::optional<VerticalHit> findUpperFace(const Geometry* geometry, const XYZ& point, const XYZ& direction, double reach,
-                                         double riserHeight, bool alsoFromAbove) {
+                                         double riserHeight, bool throughBodies) {
   if (!geometry) return {};
   std::optional<VerticalHit> hit = castVerticalRay(*geometry, point, true, direction);
   if (!hit) hit = castVerticalRay(*geometry, point - zAxis * riserHeight, true, direction);
-  if (!hit || hit->elevation >= point.z + reach) return {};
-  if (hit->looksUp()) return hit;
-  const auto top =
-      alsoFromAbove ? castVerticalRay(*geometry, point + zAxis * (reach - almostZero), false, direction) : std::nullopt;
-  return top && top->looksUp() && top->elevation > hit->elevation - almostZero ? top : std::nullopt;
+  std::optional<VerticalHit> top;
+  while (hit && hit->elevation < point.z + reach) {
+    const bool isAboveFreeSpace = top && hit->elevation > top->elevation + 2 * drawingTolerance;
+    if (hit->looksUp()) top = hit;
+    if (!throughBodies || (isAboveFreeSpace && !hit->looksUp())) break;
+    hit = castVerticalRay(*geometry, atHeight(point, hit->elevation + drawingTolerance), true, direction);
+  }
+  return top;
 }
 
 }  // namespace
@@ -128,8 +132,16 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
   const Interval window{segmentHeights.start - (1 + SketchOnStairs::nosingSlack) * riser - almostZero,
                         std::min(segmentHeights.end + riser / 2, point.z + reach)};
   if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
-  const auto hit = findUpperFace(hostGeometry, point, direction, reach, riser, isComponentStairsHost(*this));
-  return hit ? std::optional(hit->along(direction)) : std::nullopt;
+  const bool isComponentStairs = isComponentStairsHost(*this);
+  if (const auto hit = findUpperFace(hostGeometry, point, direction, reach, riser, isComponentStairs))
+    return hit->along(direction);
+  // The path climbs from the bottom of a run to its first nosing over one tread. Under it is the floor.
+  const XYZ ahead = asUnitOrZero(atHeight(direction, 0)) * getTreadDepth();
+  const Interval firstStep{point.z + vertexTolerance, point.z + riser};
+  for (const XYZ& beside : {point + ahead, point - ahead})
+    if (const auto tread = isComponentStairs ? getStairsHeightAtPoint(beside, firstStep) : std::nullopt)
+      return SurfaceHeight{tread->elevation - riser};
+  return {};
 }
 
 bool isCurveOnStairsComponent(const Element* component, const GCurve* curve) {

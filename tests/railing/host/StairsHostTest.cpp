@@ -118,6 +118,64 @@ INSTANTIATE_TEST_SUITE_P(
                     FlightPlan{"Stacked", {FlightPlan::BackOnTheRight, FlightPlan::BackOnTheRight}, 0, 21}),
     [](const auto& info) { return info.param.name; });
 
+// Four flights, the last two over the first two.
+class FlightsAboveEachOther : public testing::Test {
+ protected:
+  FlightsAboveEachOther() { house.scope->commit(); }
+
+  // Along the run, so far to the right of its middle at its ends.
+  CurveLoop sketchBeside(int run, double atFoot, double atTop) const {
+    const Owner<CurveLoop> path = house.run(run).getStairsPath();
+    const XYZ right = vecCross(path->first()->unitTangent(0, true), zAxis);
+    return polyline(
+        {atHeight(path->first()->getEnd(0) + right * atFoot, 0), atHeight(path->last()->getEnd(1) + right * atTop, 0)});
+  }
+  // Over the bottom of the run, at its ends.
+  void expectSlopeOf(int run, const Element& host, const CurveLoop& sketch) const {
+    const double riser = house.stairs().getActualRiserHeight();
+    const CurveLoop laid = layOn(host, sketch);
+    EXPECT_NEAR(laid.first()->getEnd(0).z, house.run(run).getBottomElevation() + riser, 1e-3) << show(laid);
+    EXPECT_NEAR(laid.last()->getEnd(1).z, house.run(run).getTopElevation(), 1e-3) << show(laid);
+    EXPECT_EQ(laid.numCurves(), 1);
+  }
+
+  static constexpr FlightPlan::Turn back = FlightPlan::BackOnTheRight;
+  House house{{"FourFlights", {back, back, back}, 0, 56. / 3}};  // 8 risers each
+};
+
+// A line drawn by hand passes the side of its run by a hair, or leaves it on the way.
+TEST_F(FlightsAboveEachOther, ALineAlongARunHasItsSlope) {
+  for (int run = 0; run < 4; ++run)
+    for (const auto& [atFoot, atTop] : {std::pair(1.5, 1.5),
+                                        {-1.5, -1.5},
+                                        {1.3, 1.3},
+                                        {1.503, 1.503},
+                                        {1.49, 1.505},
+                                        {1.505, 1.49},
+                                        {-1.45, -1.53},
+                                        {-1.53, -1.45}}) {
+      SCOPED_TRACE(std::to_string(run) + ": " + std::to_string(atFoot) + " " + std::to_string(atTop));
+      const CurveLoop sketch = sketchBeside(run, atFoot, atTop);
+      expectSlopeOf(run, house.run(run), sketch);
+      expectSlopeOf(run % 2, house.stairs(), sketch);
+    }
+}
+
+TEST_F(FlightsAboveEachOther, ALineRoundALandingIsLevel) {
+  for (int i = 0; i < 3; ++i) {
+    const StairsLanding& landing = house.landing(i);
+    const Face& top = *landing.getTopFace();
+    for (int first = 0; first < top.getFirstLoop()->numCurves(); ++first) {
+      CurveLoop sketch = inPlan(*top.getFirstLoop());
+      sketch.shiftCurves(first);
+      sketch.remove(0);
+      const CurveLoop laid = layOn(landing, sketch);
+      for (const Owner<GCurve>& piece : laid.getCurveArray())
+        for (const XYZ& end : piece->getEnds()) EXPECT_NEAR(end.z, landing.getBaseElevation(), 1e-9) << show(laid);
+    }
+  }
+}
+
 class StairsHostTest : public ShapedRunsTest {
  protected:
   // Up to 3 at x = 5, a landing, and from x = 9 up to 6 at x = 14.
@@ -275,6 +333,29 @@ TEST_F(StairsHostTest, BalustersStandOnTheTreads) {
   EXPECT_DOUBLE_EQ(helper->getHostElevationAtPoint({2.5, 1, 1.75}, {1, 0, 0}, 0.1, 3, nullptr)->elevation, -0.15);
   EXPECT_DOUBLE_EQ(helper->getClosureTolerance(), 1.5);
   EXPECT_FALSE(helper->isRailingVisible());
+}
+
+TEST_F(StairsHostTest, APostBeforeTheFirstRiserStandsOnTheFloor) {
+  addTwoFlights();
+  for (const ElementId host : {stairs->getId(), lower})
+    for (const double x : {-0.05, -0.5, -0.95}) {
+      const auto foot = RailingHostHelper::create(document.getElement(host))
+                            ->getBalusterElevationAtPoint({x, 1, (1 + x) / 2}, {1, 0, 0}, 0.4, {0, 3}, nullptr);
+      ASSERT_TRUE(foot) << x;
+      EXPECT_NEAR(foot->elevation, 0, 1e-9);
+    }
+}
+
+// The flight above was drawn first, and begins with a tread.
+TEST_F(StairsHostTest, ABalusterStandsOnALandingWhateverWasDrawnFirst) {
+  upper = addRun({9, 0, 3}, {14, 0, 3}).getId();
+  lower = addRun({0, 0, 0}, {5, 0, 0}).getId();
+  edit([&] { document.get<StairsRun>(upper)->setBeginWithRiser(false); });
+  edit([&] { landing = StairsLanding::createAutomaticLanding(&document, lower, upper).front(); });
+  const auto foot =
+      RailingHostHelper::create(stairs)->getBalusterElevationAtPoint({7, 1.5, 3}, {1, 0, 0}, 0, {0.5, 6}, nullptr);
+  ASSERT_TRUE(foot);
+  EXPECT_NEAR(foot->elevation, document.get<StairsLanding>(landing)->getBaseElevation(), 1e-9);
 }
 
 TEST_F(StairsHostTest, BalustersBesideTheTreadsStandOnTheStringer) {
