@@ -26,7 +26,7 @@ const GCurve* boundaryCurveAt(const Arr<BdryCurveInfo>& boundary, int index) {
 }
 
 StairsTreadType typeOfDepth(double actual, double wanted) {
-  return std::abs(wanted - actual) < drawingTolerance ? StairsTreadType::Full : StairsTreadType::Other;
+  return std::abs(wanted - actual) < almostZero ? StairsTreadType::Full : StairsTreadType::Other;
 }
 
 Owner<GLine> copyOfLine(const GCurve* curve) { return CopyingOwner<GLine>::copyOf(as<GLine>(curve)); }
