@@ -43,15 +43,18 @@ GivenValue::GivenValue(Element& element) {
 Err runCommand(ADocument& document, const std::function<Err()>& work) {
   document.undoStack().checkWritable();
   catchUp(&document);
-  FailureList& reported = document.reportedFailures();
-  const std::size_t numReported = reported.size();
+  const std::size_t numReported = document.reportedFailures().size();
   SubTransaction command(&document);
   const Err err = command.start() == TransactionStatus::Started ? work() : ErrCode::failed;
-  if (!err) return command.commit(), ErrCode::ok;
+  err ? explainRefusal(document, numReported) : void(command.commit());
+  return err;
+}
+
+void explainRefusal(ADocument& document, std::size_t numReportedBefore) {
+  FailureList& reported = document.reportedFailures();
   for (const auto& failure : document.undoStack().failuresOfInnermostScope())
     if (failure->isError()) reported.push_back(failure);
-  if (reported.size() == numReported) reportRefusal(document);
-  return err;
+  if (reported.size() == numReportedBefore) reportRefusal(document);
 }
 
 void reportRefusal(ADocument& document, const AString& reason) {

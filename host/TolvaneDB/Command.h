@@ -39,6 +39,9 @@ Err runCommand(ADocument& document, const std::function<Err()>& work);
 // Regenerates. When that fails and no element says why, a general error does.
 Err regenerateOrExplain(ADocument& document, const char* name);
 void postGeneralError(ADocument& document, ElementId element, const AString& reason);
+// What was begun is about to be rolled back: its errors go to the reported failures, or a general one when nothing was
+// reported since there were so many.
+void explainRefusal(ADocument& document, std::size_t numReportedBefore);
 // Tells who asked for something why it is not done, or, without a reason, that the selection does not allow it.
 void reportRefusal(ADocument& document, const AString& reason = {});
 // An operation that refused a value and takes a new one has no more to say about the first.

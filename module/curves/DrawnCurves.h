@@ -28,6 +28,8 @@ bool isUprightLine(const GCurve& curve);
 std::optional<CurveMeeting> findDrawnCorner(const GCurve& a, const GCurve& b, const XYZ& point);
 // The same for the plans of the two; the point lies on a.
 std::optional<CurveMeeting> findDrawnCornerInPlan(const GCurve& a, const GCurve& b, const XYZ& point);
+// Where a path all but turns back on itself, it would have to go on far beyond the ends of both curves to this corner.
+bool liesFarAhead(const CurveMeeting& corner, const GCurve& before, const GCurve& after);
 
 // The shared stretches that are longer than the tolerance and no further apart than it, in rising order on a.
 std::vector<CurveOverlap> findDrawnOverlaps(const GCurve& a, const GCurve& b, double tolerance = drawingTolerance,

@@ -16,9 +16,11 @@ void abandon(ADocument& document) {
 }  // namespace
 
 Err EditModeSession::enter(ADocument& document, const std::function<Err()>& work) {
+  const std::size_t numReported = document.reportedFailures().size();
   document.undoStack().startGroup();
   try {
     if (const Err err = work()) {
+      explainRefusal(document, numReported);
       abandon(document);
       return err;
     }

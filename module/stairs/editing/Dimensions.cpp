@@ -6,6 +6,8 @@
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDBCore/HostFailures.h"
 #include "Velkin/DBView.h"
 #include "Velkin/Dimension.h"
 #include "frame/BuiltInParameters.h"
@@ -256,9 +258,12 @@ void DLLAccess_AscendraDBImpl::changeStairsComponentByTempDim(const ElementEvalu
   ADocument* document = dimension.getDocAccess().getDocument();
   catchUp(document);
   Element* component = document->getElement(witnesses[1].reference.getElementId());
+  const auto tellOf = [&](Err err) {
+    if (err) reportRefusal(*document, FailureMessage(ParameterFailures::ValueNotAllowed).getDescriptionText());
+  };
   if (auto* run = as<StairsRun>(component)) {
     if (StairsUtils::areTempRunWidthDimRefs(run, witnesses[0], witnesses[1]))
-      run->setParameterValue(ElementId(RunParameter::actualRunWidth), DoubleParameterValue(value));
+      tellOf(run->setParameterValue(ElementId(RunParameter::actualRunWidth), DoubleParameterValue(value)));
     return;
   }
   auto* landing = as<StairsLanding>(component);
@@ -267,5 +272,5 @@ void DLLAccess_AscendraDBImpl::changeStairsComponentByTempDim(const ElementEvalu
   Arr<SegInPlaneRef> ofDepth;
   if (!landing->getAutomaticLandingCell()->getTreadDepthTempDimRefs(ofDepth) &&
       std::ranges::is_permutation(witnesses, ofDepth))
-    landing->getAutomaticLandingCellForWrite()->changeLandingDepth(value);
+    tellOf(landing->getAutomaticLandingCellForWrite()->changeLandingDepth(value));
 }

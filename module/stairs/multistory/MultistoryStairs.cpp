@@ -43,8 +43,18 @@ bool MultistoryStairs::isAcceptableForMultistoryStairs(const StairsElement* stai
 
 MultistoryStairs* MultistoryStairs::create(StairsElement* stairs) {
   if (stairs) catchUp(*stairs);
-  checks(FUNCTION_ID).notNull(stairs, "stairs").that(isAcceptableForMultistoryStairs(stairs), "stairs", "");
-  return guarded(FUNCTION_ID, [&] { return create(stairs->getDocument(), stairs->getId(), false, 0); });
+  checks(FUNCTION_ID).notNull(stairs, "stairs");
+  ADocument* document = stairs->getDocument();
+  const bool isAcceptable = isAcceptableForMultistoryStairs(stairs);
+  MultistoryStairs* multistory =
+      isAcceptable ? guarded(FUNCTION_ID, [&] { return create(document, stairs->getId(), false, 0); }) : nullptr;
+  if (!multistory && document)
+    reportRefusal(
+        *document,
+        "The stairs cannot be repeated on other levels. It needs a top level above its base level, and must not "
+        "belong to a group or to another multistory stairs.");
+  checks(FUNCTION_ID).that(isAcceptable, "stairs", "");
+  return multistory;
 }
 
 MultistoryStairs* MultistoryStairs::create(ADocument* pADoc, ElementId standardStairsId, bool useLevel,

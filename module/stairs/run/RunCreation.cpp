@@ -174,9 +174,10 @@ template <class Work>
 static bool changesWhole(ADocument* document, const Work& work) {
   SubTransaction attempt(document);
   attempt.start();
-  if (!work()) return false;
-  attempt.commit();
-  return true;
+  if (work()) return attempt.commit(), true;
+  reportRefusal(*document,
+                "The run cannot follow the location path: it is too short, or the run has no room along it.");
+  return false;
 }
 
 bool StairsRun::setLocationPathForStraightRun(StairsRun* stairsRun, const GLine* locationPath) {
@@ -188,9 +189,10 @@ bool StairsRun::setLocationPathForStraightRun(StairsRun* stairsRun, const GLine*
       .that(StairsValidation::isValidLocationPath(stairsRun, locationPath), "locationPath", notStraight)
       .that(stairsRun->isStraightRun(), "stairsRun", "The specified element is not a straight run.");
   GLine path(*locationPath);
-  return StairsRunAndLandingUtils::roundRunLocationLine(&path, stairsRun->getActualTreadDepth()) &&
-         changesWhole(stairsRun->getDocument(),
-                      [&] { return setLocationCurve(*stairsRun, path) && stairsRun->setElevationsAlongBasePath(); });
+  return changesWhole(stairsRun->getDocument(), [&] {
+    return StairsRunAndLandingUtils::roundRunLocationLine(&path, stairsRun->getActualTreadDepth()) &&
+           setLocationCurve(*stairsRun, path) && stairsRun->setElevationsAlongBasePath();
+  });
 }
 
 // -- Spiral runs
@@ -293,10 +295,10 @@ bool StairsRun::setLocationPathForSpiralRun(StairsRun* stairsRun, const XYZ& cen
   const Owner<GCylindricalHelix> path =
       createLocationPathForSpiralRun(stairsRun->getStairs(), stairsRun->getStairsType(), center, radius, startAngle,
                                      includedAngle, clockwise, justification);
-  return path && changesWhole(stairsRun->getDocument(), [&] {
-           return setLocationCurve(*stairsRun, *path) && fitSpiral(*stairsRun, includedAngle) &&
-                  stairsRun->setElevationsAlongBasePath();
-         });
+  return changesWhole(stairsRun->getDocument(), [&] {
+    return path && setLocationCurve(*stairsRun, *path) && fitSpiral(*stairsRun, includedAngle) &&
+           stairsRun->setElevationsAlongBasePath();
+  });
 }
 
 // -- Winder runs
@@ -308,12 +310,16 @@ StairsRun* StairsRun::CreateWinderRun(ADocument* ADoc, ElementId stairsId, const
       .notNull(ADoc, "ADoc")
       .inEnum<Justifications>(justifyType, "justifyType")
       .inEnum<StairsWinderStyle>(winderStyle, "winderStyle");
-  if (!StairsUtils::getDefaultStairsRunTypeId(ADoc).isValid()) return fail("Fail to get stairs run type");
+  const auto refuse = [&](const char* text) {
+    reportRefusal(*ADoc, text);
+    return fail(text);
+  };
+  if (!StairsUtils::getDefaultStairsRunTypeId(ADoc).isValid()) return refuse("Fail to get stairs run type");
   StairsRun* run = create(ADoc, stairsId, isDummy, isTransient);
-  if (!run) return fail("Failed to create Run by default!");
+  if (!run) return refuse("Failed to create Run by default!");
   return addWinderRunCell(run, basePath, justifyType, winderStyle, isDummy) == ErrCode::ok
              ? run
-             : fail("Failed to create winder run cell!");
+             : refuse("Failed to create winder run cell!");
 }
 
 Err StairsRun::addWinderRunCell(StairsRun* run, const OwnerArr<GCurve>& basePath, Justification justifyType,

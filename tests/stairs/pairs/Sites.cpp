@@ -297,9 +297,9 @@ std::array<Detour, numDetours> Site::makeDetours() {
        },
        [=, this] { stairs().setDesiredNumberOfRisers(static_cast<int>(*found)); }},
       {"base above the top", [=, this] { stairs().setBaseLevelOffset(keep(stairs().getBaseLevelOffset()) + 50); },
-       [=, this] { stairs().setBaseLevelOffset(*found); }},
+       [=, this] { stairs().setBaseLevelOffset(*found); }, [] {}, true},
       {"top level below the base", [=, this] { level().setElevation(keep(level().getElevation()) - 50); },
-       [=, this] { level().setElevation(*found); }},
+       [=, this] { level().setElevation(*found); }, [] {}, true},
       {"width",
        [=, this] {
          keep(run(0).getActualRunWidth());
@@ -309,6 +309,6 @@ std::array<Detour, numDetours> Site::makeDetours() {
       {"landing above the last run",
        [=, this] { landing().setRelativeBaseElevation(keep(landing().getRelativeBaseElevation()) + 40); },
        [=, this] { landing().setRelativeBaseElevation(*found); }},
-      {"two storeys up, the base first", [=] { lift(true); }, [] {}, [=] { lift(false); }},
+      {"two storeys up, the base first", [=] { lift(true); }, [] {}, [=] { lift(false); }, true},
   }};
 }

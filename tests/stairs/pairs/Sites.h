@@ -18,6 +18,7 @@ struct Detour {
   const char* name;
   std::function<void()> there, back;
   std::function<void()> alone = [] {};  // leads to the same end without passing through anything impossible
+  bool givesLevels = false;
 };
 
 constexpr int numSites = 10, numEdits = 61, numDetours = 7;

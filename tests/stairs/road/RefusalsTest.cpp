@@ -8,6 +8,7 @@
 #include "TolvaneDB/ParamTable.h"
 #include "Velkin/SplitHelper.h"
 #include "fixtures/House.h"
+#include "fixtures/Loops.h"
 #include "stairs/multistory/MultistoryStairs.h"
 
 namespace {
@@ -75,6 +76,38 @@ TEST_F(Refusals, OfCommandsSayWhy) {
   scope.start(house.stairsId);
   tryAllCommands();
   EXPECT_GT(numRefused, 100);
+}
+
+TEST_F(Refusals, OfOperationsSayWhy) {
+  StairsEditScope scope(&document, "Stairs");
+  scope.start(house.stairsId);
+  const auto winder = [&](int numRisers) {
+    const OwnerArr<GCurve> legs = polyline({{0, 0, 0}, {0, 9, 0}, {9, 9, 0}}).relinquishCurves();
+    StairsRun* run = StairsRun::CreateWinderRun(&document, house.stairsId, legs, {}, {}, false, false);
+    return run && !run->createWinderLocationPath(numRisers, {}, true, true);
+  };
+  const struct {
+    const char* name;
+    std::function<bool()> isDone;
+  } cases[] = {
+      {"winder", [&] { return winder(1); }},
+      {"multistory stairs", [&] { return MultistoryStairs::create(&house.stairs()) != nullptr; }},
+      {"sketched landing twice",
+       [&] {
+         house.landing(0).convertToSketched(&document);
+         return !house.landing(0).convertToSketched(&document);
+       }},
+  };
+  for (const auto& [name, isDone] : cases) {
+    expectWords(name, [&](AString&) {
+      try {
+        return isDone();
+      } catch (const ApplicationException&) {
+        return false;  // some exceptions have no text of their own
+      }
+    });
+  }
+  EXPECT_EQ(numRefused, 3);
 }
 
 // Each parameter of one element of each class gets a value of each kind that it cannot have.

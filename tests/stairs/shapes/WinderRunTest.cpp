@@ -418,4 +418,18 @@ TEST_F(WinderRunTest, ItsInnerSupportPathFollowsTheRisersOnAFillet) {
   }
 }
 
+TEST_F(WinderRunTest, AFilletMayBeAsNarrowAsItsStringerIsThick) {
+  const double width = document.get<StairsSupportType>(type().getLeftSideSupportTypeId())->getWidth();
+  ASSERT_GT(width, 0.1);
+  StairsRun& run = addWinder(15, 2, true);
+  for (const double radius : {width / 2, width}) {
+    SCOPED_TRACE(radius);
+    edit([&] {
+      run.setParameterValue(ElementId(WinderParameter::hasFillet), IntegerParameterValue(1));
+      run.setParameterValue(ElementId(WinderParameter::filletRadius), DoubleParameterValue(radius));
+    });
+    ASSERT_FALSE(HasFailure()) << document.reportedFailures().back()->getDescriptionText().c_str();
+  }
+}
+
 }  // namespace

@@ -4,6 +4,8 @@
 #include "Orbisk/Relations.h"
 #include "Tarvek/Checks.h"
 #include "Tarvek/JournalData.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "curves/CurveArrays.h"
 #include "frame/AscendraFailures.h"
@@ -138,20 +140,27 @@ WinderAlgorithmResult roundLegsToTreads(const StairsRun& run, OwnerArr<GCurve>& 
 
 // -- Legs for a new run
 
+// What the operation answers; whoever asked learns of an error.
+static Err answerLegs(const StairsRun& run, Err err) {
+  if (ADocument* document = err ? run.getDocument() : nullptr)
+    reportRefusal(*document, FailureMessage(AscendraFailures::WinderGenericError).getDescriptionText());
+  return err;
+}
+
 Err StairsRun::createWinderLocationPath(double height, const XYZ& start, bool isLShape, bool turnsToMinusX) {
   const int numRisers = risersIn(*this, height);
   return isLShape || StairsWinderRunUtils::useOldUShapeWinderLegsLayout(this)
              ? createWinderLocationPath(numRisers, start, isLShape, turnsToMinusX)
-             : createWinderLocationPathForUShapeNew(numRisers, start, turnsToMinusX, nullptr);
+             : answerLegs(*this, createWinderLocationPathForUShapeNew(numRisers, start, turnsToMinusX, nullptr));
 }
 
 Err StairsRun::createWinderLocationPath(int riserCount, const XYZ& start, bool isLShape, bool turnsToMinusX) {
-  if (riserCount < 2) return ErrCode::failed;
+  if (riserCount < 2) return answerLegs(*this, ErrCode::failed);
   if (!isWinderRun()) return warnAnd("The method is applicable to winder run only.", ErrCode::notApplicable);
   const Arr<double> lengths =
       computeEvenLegLengths(treadsFor(*this, riserCount), getActualTreadDepth(), m_actualRunWidth, isLShape);
   const OwnerArr<GCurve> path = drawLocationPath(*this, start, lengths, turnsToMinusX);
-  return path.empty() ? ErrCode::failed : resetWinderLocationPath(path);
+  return answerLegs(*this, path.empty() ? ErrCode::failed : resetWinderLocationPath(path));
 }
 
 Err StairsRun::createWinderLocationPathForUShapeNew(int riserCount, const XYZ& start, bool turnsToMinusX,
