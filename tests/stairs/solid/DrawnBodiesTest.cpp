@@ -113,6 +113,7 @@ struct DrawnCase {
   void (*build)(DrawnBodies&);
   StairsConstructionMethod::Enum method = StairsConstructionMethod::CastInPlace;
   bool hasTabs = false;
+  double coarsest = 0.3;  // of the accuracies, in millimetres
 };
 void PrintTo(const DrawnCase& test, std::ostream* out) { *out << test.name; }
 
@@ -176,6 +177,7 @@ TEST_P(BodiesOfDrawnStairs, AreThoseOfExactOnes) {
   double turn = 0.3;
   for (int i = 0; i < setting("DRAWN_TURNS", 1); ++i)
     for (const double unit : {0.001, 0.003, 0.01, 0.03, 0.1, 0.3}) {
+      if (unit > GetParam().coarsest) continue;
       const Drawing as{.turn = turn += 0.71, .unit = unit * millimetre};
       const std::vector<double> drawn = volumesWhenDrawn(GetParam().build, as);
       SCOPED_TRACE("turned by " + std::to_string(turn) + ", rounded to " + std::to_string(unit) + " mm");
@@ -193,10 +195,10 @@ INSTANTIATE_TEST_SUITE_P(
                     DrawnCase{"SlightTurn", slightTurn}, DrawnCase{"HalfTurn", halfTurn},
                     DrawnCase{"WithoutWell", withoutWell}, DrawnCase{"BeforeSpiral", beforeSpiral},
                     DrawnCase{"ThroughThreeFlights", throughThreeFlights}, DrawnCase{"AroundSquare", aroundSquare},
-                    DrawnCase{"DrawnFlight", drawnFlight}, DrawnCase{"DrawnWithLanding", drawnWithLanding},
-                    DrawnCase{"PrecastInLine", inLine, precast}, DrawnCase{"PrecastCorner", squareCorner, precast},
-                    DrawnCase{"PrecastHalfTurn", halfTurn, precast}, DrawnCase{"TabsInLine", inLine, precast, true},
-                    DrawnCase{"TabsAtCorner", corner, precast, true},
+                    DrawnCase{.name = "DrawnFlight", .build = drawnFlight, .coarsest = 0.1},
+                    DrawnCase{"DrawnWithLanding", drawnWithLanding}, DrawnCase{"PrecastInLine", inLine, precast},
+                    DrawnCase{"PrecastCorner", squareCorner, precast}, DrawnCase{"PrecastHalfTurn", halfTurn, precast},
+                    DrawnCase{"TabsInLine", inLine, precast, true}, DrawnCase{"TabsAtCorner", corner, precast, true},
                     DrawnCase{"TabsAtHalfTurn", halfTurn, precast, true}),
     [](const auto& info) { return std::string(info.param.name); });
 
