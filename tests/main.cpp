@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <tbb/global_control.h>
 
 #include "Tarvek/DebugLog.h"
 
@@ -12,6 +13,8 @@ class FreshStart : public testing::EmptyTestEventListener {
 }  // namespace
 
 int main(int argc, char** argv) {
+  // Tests run side by side, on all cores. With threads in each, the solid kernel takes twice the processor time.
+  const tbb::global_control oneThread(tbb::global_control::max_allowed_parallelism, 1);
   testing::InitGoogleTest(&argc, argv);
   testing::UnitTest::GetInstance()->listeners().Append(new FreshStart);
   return RUN_ALL_TESTS();

@@ -37,7 +37,8 @@ static const TextTable basicWarningTexts{
     {"String_Generated_Enum_BasicWarningType_NosingMissing",
      "A nosing cannot be made. Check the nosing profile and its length."},
     {"String_Generated_Enum_BasicWarningType_RailHeights",
-     "The heights along a rail are irregular. Split the path of the railing where the slope of its host changes."},
+     "The heights along a rail are irregular. Split the path of the railing, or the boundary of the stairs that it "
+     "follows, where a landing begins or ends."},
     {"String_Generated_Enum_BasicWarningType_RailHeightsOnRamp",
      "The heights along a rail are irregular. Split the path of the railing where the slope of the ramp changes."},
     {"String_Generated_Enum_BasicWarningType_RailMissing",
@@ -67,7 +68,7 @@ static const TextTable basicWarningTexts{
     {"String_Generated_Enum_BasicWarningType_StairsMissTop",
      "The stairs does not end at its top. Add or delete risers in its sketch, or change its top level or offset."},
     {"String_Generated_Enum_BasicWarningType_StringerHeights",
-     "The heights along a stringer are irregular. Check that each riser ends on both boundaries."},
+     "The heights along a stringer are irregular. Split the boundary of the stairs where a landing begins or ends."},
     {"String_Generated_Enum_BasicWarningType_StringerIgnoresFrontProfile",
      "Stringers are left out, as they cannot follow the nosing profile of the treads. Choose another profile."},
     {"String_Generated_Enum_BasicWarningType_StringerPieceMissing",

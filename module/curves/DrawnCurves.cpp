@@ -36,6 +36,28 @@ Interval findStretchBeside(const GLine& line, const GLine& other) {
   return {std::min(first, second), std::max(first, second)};
 }
 
+// Longer at both ends by what a drawing may miss.
+Owner<GCurve> lengthen(const GCurve& curve) {
+  Owner<GCurve> longer = curve.copy();
+  const Interval ends = curve.getEndParams();
+  const double more = drawingTolerance / vecLength(curve.firstDerivative(ends.start));
+  longer->setEndParam(0, ends.start - more);
+  longer->setEndParam(1, ends.end + more);
+  return longer;
+}
+
+CurveMeetings relateInLine(const GLine& a, const GLine& b, bool boundedA, bool boundedB) {
+  const double first = a.invertPoint(b.getEnd(0), false), second = a.invertPoint(b.getEnd(1), false);
+  const Interval onA = boundedA ? a.getEndParams() : Interval{-HUGE_VAL, HUGE_VAL};
+  const Interval ofB = boundedB ? Interval{std::min(first, second), std::max(first, second)} : onA;
+  const Interval shared{std::max(onA.start, ofB.start), std::min(onA.end, ofB.end)};
+  if (shared.length() > drawingTolerance) return {CurveRelation::Overlap};
+  if (shared.length() < -drawingTolerance) return {};
+  const double param = onA.start > ofB.start ? onA.start : onA.end;
+  const XYZ point = a.evaluate(param);
+  return {CurveRelation::TouchingCarriers, {param}, {b.closestPoint(point, false).param}, {point}};
+}
+
 }  // namespace
 
 int findDrawnSense(const XYZ& a, const XYZ& b, double length) {
@@ -60,6 +82,14 @@ int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after) {
 
 bool coincideInPlan(const XYZ& a, const XYZ& b) { return vecLength2d(b - a) < vertexTolerance; }
 
+bool lieOnOneDrawnCarrier(const GCurve& a, const GCurve& b) {
+  const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
+  if (!lineA || !lineB) return areOnOneCircle(a, b);
+  const auto& [shorter, longer] = a.approxLength() < b.approxLength() ? std::tie(a, b) : std::tie(b, a);
+  return findDrawnSense(*lineA, *lineB) &&
+         longer.closestPoint(shorter.evaluate(0.5, true), true).distance <= drawingTolerance;
+}
+
 bool isUprightLine(const GCurve& curve) {
   return as<GLine>(&curve) && coincideInPlan(curve.getEnd(0), curve.getEnd(1));
 }
@@ -75,6 +105,22 @@ std::optional<CurveMeeting> findDrawnCornerInPlan(const GCurve& a, const GCurve&
   if (lineA && lineB && findDrawnSense(inPlan(lineA->getDirVec()), inPlan(lineB->getDirVec()), longerLengthOf(a, b)))
     return {};
   return intersectCurvesInPlanNearPnt(a, b, point);
+}
+
+CurveMeetings findDrawnMeetings(const GCurve& a, const GCurve& b, bool boundedA, bool boundedB) {
+  const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
+  if (lineA && lineB && findDrawnSense(*lineA, *lineB))
+    return lieOnOneDrawnCarrier(a, b) ? relateInLine(*lineA, *lineB, boundedA, boundedB) : CurveMeetings();
+  if (areOnOneCircle(a, b)) return intersectCurves(a, b, boundedA, boundedB);
+  CurveMeetings meetings =
+      intersectCurves(boundedA ? *lengthen(a) : a, boundedB ? *lengthen(b) : b, boundedA, boundedB);
+  const auto keepWithin = [](const GCurve& curve, std::vector<double>& params) {
+    for (double& param : params) param = std::clamp(param, curve.getEndParam(0), curve.getEndParam(1));
+  };
+  if (boundedA) keepWithin(a, meetings.paramsA);
+  if (boundedB) keepWithin(b, meetings.paramsB);
+  for (std::size_t i = 0; i < meetings.points.size(); ++i) meetings.points[i] = a.evaluate(meetings.paramsA[i]);
+  return meetings;
 }
 
 bool liesFarAhead(const CurveMeeting& corner, const GCurve& before, const GCurve& after) {

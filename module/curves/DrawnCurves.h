@@ -23,6 +23,9 @@ int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after);
 bool coincideInPlan(const XYZ& a, const XYZ& b);
 bool isUprightLine(const GCurve& curve);
 
+// On one line or circle, whatever their spans and directions.
+bool lieOnOneDrawnCarrier(const GCurve& a, const GCurve& b);
+
 // The corner of two curves: where their carriers meet, the nearest to the point. Parallel lines have none, and neither
 // have curves on one carrier.
 std::optional<CurveMeeting> findDrawnCorner(const GCurve& a, const GCurve& b, const XYZ& point);
@@ -30,6 +33,11 @@ std::optional<CurveMeeting> findDrawnCorner(const GCurve& a, const GCurve& b, co
 std::optional<CurveMeeting> findDrawnCornerInPlan(const GCurve& a, const GCurve& b, const XYZ& point);
 // Where a path all but turns back on itself, it would have to go on far beyond the ends of both curves to this corner.
 bool liesFarAhead(const CurveMeeting& corner, const GCurve& before, const GCurve& after);
+
+// Where one curve ends on the other one or crosses it. A curve that ends a hair beside the other one, or beyond its
+// end, meets it there; the parameters are those of points on the curves. A flag that is false lets its curve go on for
+// ever.
+CurveMeetings findDrawnMeetings(const GCurve& a, const GCurve& b, bool boundedA = true, bool boundedB = true);
 
 // The shared stretches that are longer than the tolerance and no further apart than it, in rising order on a.
 std::vector<CurveOverlap> findDrawnOverlaps(const GCurve& a, const GCurve& b, double tolerance = drawingTolerance,

@@ -200,8 +200,9 @@ std::optional<double> areCurvesContinuation(const GCurve& curve, int end, const 
 
 bool haveContinuousHeights(const FlatCurveWithHeights& self, double param, const FlatCurveWithHeights& other,
                            double otherParam) {
-  return std::abs(self.slopePerParam() - other.slopePerParam()) <= almostZero &&
-         std::abs(self.heightAtParam(param) - other.heightAtParam(otherParam)) <= almostZero;
+  const double length = std::max(self.curve->getEndParams().length(), other.curve->getEndParams().length());
+  return std::abs(self.slopePerParam() - other.slopePerParam()) * length <= vertexTolerance &&
+         std::abs(self.heightAtParam(param) - other.heightAtParam(otherParam)) <= vertexTolerance;
 }
 
 Owner<GCurve> copyIntoPlaneOf(const GCurve& curve, const GCurve& reference, const XYZ& normal) {

@@ -74,7 +74,7 @@ void copyOlderValues(const Stairs_Legacy& older, StairsElement& stairs) {
   if (const auto desired = older.getParameterValue(ElementId(LegacyStairsParameter::desiredNumberOfRisers));
       desired && desired->isInteger())
     stairs.setDesiredNumberOfRisers(desired->asInteger());
-  stairs.setActualNumberOfRisers(older.getNumRisers(false));
+  stairs.setActualNumberOfRisers(older.getNumRisers());
   stairs.setActualRiserHeight(older.getRiserHeight());
   stairs.setActualTreadDepth(older.getTreadDepth());
   copyParams(older, stairs,

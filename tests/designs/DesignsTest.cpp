@@ -49,7 +49,8 @@ struct Range {
   int firstSeed = setting("DESIGN_SEED", 1), numSeeds = setting("DESIGN_SEEDS", static_cast<int>(allShapes().size()));
   bool isLong = std::getenv("DESIGN_SEED") != nullptr;
   std::string shape = textSetting("DESIGN_SHAPE"), law = textSetting("DESIGN_LAW"),
-              pictures = textSetting("DESIGN_PICTURES");
+              pictures = textSetting("DESIGN_PICTURES"), portraits = textSetting("DESIGN_PORTRAITS"),
+              portraitsBefore = textSetting("DESIGN_PORTRAITS_BEFORE");
   int oneRoundedIn = setting("DESIGN_ROUNDED", 0);
 
   static std::string textSetting(const char* name) { return std::getenv(name) ? std::getenv(name) : ""; }
@@ -94,7 +95,8 @@ std::vector<Breach> breachesOf(int seed, const Shape& shape, const Range& range)
 // the first seed and DESIGN_SEEDS their number; such a range is held against all laws. DESIGN_SHAPE and DESIGN_LAW keep
 // to one shape or law, and DESIGN_PROCESSES spreads the work. One design in DESIGN_ROUNDED is drawn in rounded points;
 // 0 for none. DESIGN_PICTURES is a folder for pictures of what fails.
-// With DESIGN_PORTRAITS they are held against no law, but against what another revision shows (PortraitBook.h).
+// With DESIGN_PORTRAITS they are held against no law, but what they show is written into that file; or, when
+// DESIGN_PORTRAITS_BEFORE names such a file of another revision, the two are compared (scripts/compare).
 TEST(Designs, ObeyTheLaws) {
   const Range range;
   std::vector<const Shape*> shapes;
@@ -108,9 +110,9 @@ TEST(Designs, ObeyTheLaws) {
     ++numDesigns[jobs.back().second->name];
   }
 
-  if (std::getenv("DESIGN_PORTRAITS"))
-    return drawPortraits(jobs,
-                         [](int seed, const Shape& shape) { return designOf(static_cast<unsigned>(seed), shape); });
+  if (!range.portraits.empty())
+    return range.portraitsBefore.empty() ? writePortraits(range.portraits, jobs, std::bind_front(&Range::draw, range))
+                                         : comparePortraits(range.portraitsBefore, range.portraits);
 
   std::map<std::string, std::map<std::string, int>> table;
   const auto work = [&](std::size_t job) {

@@ -107,6 +107,7 @@ void Portrait::addCutPlan(const ADocument& document, const Level& level, double 
 }
 
 void Portrait::write(std::ostream& text) const {
+  text.precision(8);
   for (const auto& [kind, parts] : m_parts) {
     text << kind << '\n';
     for (const Part& part : parts) {

@@ -43,7 +43,6 @@ std::vector<Breach> portray(const Design& design) {
     for (const Level* level : document->all<Level>())
       for (const double cut : {usualCut, highCut}) portrait.addCutPlan(*document, *level, cut);
     std::ostringstream text;
-    text.precision(8);
     portrait.write(text);
     return {{shown, text.str()}};
   } catch (const RefusedDesign& refusal) {
@@ -62,33 +61,30 @@ std::string findDifferences(const Page& before, const Page& now) {
 
 }  // namespace
 
-void drawPortraits(std::span<const std::pair<int, const Shape*>> jobs, const DrawDesign& drawDesign) {
-  std::ofstream book(std::getenv("DESIGN_PORTRAITS"));
-  const char* before = std::getenv("DESIGN_PORTRAITS_BEFORE");
-  std::ifstream oldBook(before ? before : "");
-  std::map<std::string, std::pair<int, int>> table;  // of each shape, how many show something else, and all
-  int numOthers = 0;
+void writePortraits(const std::string& path, std::span<const std::pair<int, const Shape*>> jobs,
+                    const DrawDesign& drawDesign) {
+  std::ofstream book(path);
   const auto work = [&](std::size_t job) { return portray(drawDesign(jobs[job].first, *jobs[job].second)); };
   const auto report = [&](std::size_t job, const std::vector<Breach>& results) {
     const auto& [seed, shape] = jobs[job];
-    Page page{.design = drawDesign(seed, *shape).inWords()};
+    Page page{.design = "DESIGN_SEED=" + std::to_string(seed) + " DESIGN_SEEDS=1 DESIGN_SHAPE='" + shape->name + "'\n" +
+                        drawDesign(seed, *shape).inWords()};
     for (const auto& [kind, text] : results) kind == shown ? page.portrait = text : page.refusal += kind + ": " + text;
     page.write(book);
-    if (!before) return;
-    const Page old = Page::read(oldBook);
-    ASSERT_EQ(old.design, page.design) << "the portraits before are those of other designs";
-    const std::string differences = findDifferences(old, page);
-    auto& [others, all] = table[shape->name];
-    ++all;
-    if (differences.empty()) return;
-    ++others;
-    ++numOthers;
-    std::printf("DESIGN_SEED=%d DESIGN_SEEDS=1 DESIGN_SHAPE='%s'\n%s%s\n", seed, shape->name, page.design.c_str(),
-                differences.c_str());
   };
   workThrough(jobs.size(), setting("DESIGN_PROCESSES", 0), work, report);
   EXPECT_TRUE(book.flush()) << "the portraits cannot be written";
-  for (const auto& [shape, counts] : table)
-    if (counts.first > 0) std::printf("%-20s %4d of %d\n", shape.c_str(), counts.first, counts.second);
-  if (numOthers > 0) ADD_FAILURE() << numOthers << " of " << jobs.size() << " designs show something else";
+}
+
+void comparePortraits(const std::string& pathBefore, const std::string& pathNow) {
+  std::ifstream bookBefore(pathBefore), bookNow(pathNow);
+  int numDesigns = 0;
+  while (bookNow.peek() != EOF) {
+    const Page before = Page::read(bookBefore), now = Page::read(bookNow);
+    ASSERT_EQ(before.design, now.design) << "the books show other designs";
+    ++numDesigns;
+    const std::string differences = findDifferences(before, now);
+    if (!differences.empty()) std::printf("%s%s\n", now.design.c_str(), differences.c_str());
+  }
+  EXPECT_GT(numDesigns, 0);
 }

@@ -1,12 +1,15 @@
 #pragma once
 #include <functional>
 #include <span>
+#include <string>
 
 struct Design;
 struct Shape;
 
-// Writes what the designs show into the file DESIGN_PORTRAITS, so that two revisions can be compared (scripts/compare).
-// With DESIGN_PORTRAITS_BEFORE, a file that another revision wrote for the same designs, it prints each design that
-// shows something else, and fails when there is one.
+// What designs show, written into a file, so that two revisions of the module can be compared (scripts/compare).
 using DrawDesign = std::function<Design(int seed, const Shape& shape)>;
-void drawPortraits(std::span<const std::pair<int, const Shape*>> jobs, const DrawDesign& drawDesign);
+void writePortraits(const std::string& path, std::span<const std::pair<int, const Shape*>> jobs,
+                    const DrawDesign& drawDesign);
+
+// Prints each design that shows something else in the second file. Both hold the same designs.
+void comparePortraits(const std::string& pathBefore, const std::string& pathNow);

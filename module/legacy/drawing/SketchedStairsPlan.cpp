@@ -230,8 +230,7 @@ Owner<GRep> generatePlanGRep(const Stairs_Legacy& stairs, const DBViewPlan& view
 }
 
 AString Stairs_Legacy::getSketchGRepText() const {
-  const int count =
-      getNumRisers(true) + (m_currentRunLength > almostZero ? getNumDesiredRisers(m_currentRunLength) : 0);
+  const int count = getNumRisers() + (m_currentRunLength > almostZero ? getNumDesiredRisers(m_currentRunLength) : 0);
   const int created = std::max(count - 1, 0);
   return AString::formatRes({"String_Ascendra_NumRemainingRisers", 6012}, created,
                             getNumDesiredRisers(-1) - 1 - created);

@@ -6,6 +6,7 @@
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "curves/DrawnCurves.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/Categories.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
@@ -119,7 +120,7 @@ const IntStairInfo* Ramp::getRiserAtHeight(double elevation) const {
 }
 
 double Ramp::getProjectedPointHeight(const XYZ& point, int riser, double* angle) const {
-  if (riser < 0 || riser > getNumRisers(false) - 2) return 0;
+  if (riser < 0 || riser > getNumRisers() - 2) return 0;
   const double start = getHeightAtRiser(riser);
   if (doublesAlmostEqual(start, getHeightAtRiser(riser + 1))) return start;
   const Owner<GLine> chord = makeRiserChord(riser);
@@ -162,8 +163,8 @@ double Ramp::getRemainingRunLength(double length, const GArc* arc, ElementId exc
   return arc ? limitArcRunAngle(*this, *arc, length) : length;
 }
 
-int Ramp::getRiserDeficit(bool) const {
-  return getRemainingRunLength(-1, nullptr, invalidElementId) > almostZero ? 2 : 0;
+int Ramp::getRiserDeficit() const {
+  return getRemainingRunLength(-1, nullptr, invalidElementId) > drawingTolerance ? 2 : 0;
 }
 
 void Ramp::addRun(ElementId runLine, ElementId left, ElementId right, const Arr<ElementId>& risers,

@@ -31,7 +31,7 @@ class Ramp : public Stairs_Legacy {
 
   // -- Sketching
   int getNumDesiredRisers(double) const override { return 2; }
-  int getRiserDeficit(bool) const override;
+  int getRiserDeficit() const override;
   bool isRealRiser(int) const override { return true; }
   double getRemainingRunLength(double length, const GArc* arc, ElementId excludedRun) const override;
   bool isValidRun(double length) const override { return length > almostZero; }

@@ -9,6 +9,7 @@
 #include "TolvaneDB/TempGeometry.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/CurveMeasures.h"
+#include "curves/DrawnCurves.h"
 #include "curves/GeneratedIds.h"
 #include "frame/Warn.h"
 #include "sweep/ProfileLoops.h"
@@ -41,18 +42,6 @@ Err extrudeRampOutline(Geometry& target, const CurveLoop& outline, double bottom
                                  RampHist::bottomFace, RampHist::topFace, index, index, invalidElementId, material);
 }
 
-// 1 for the same way, -1 for opposite ones, 0 for lines that draw apart on the length of a riser.
-int findCommonSense(const GLine& a, const GLine& b) {
-  const double length = std::max(a.approxLength(), b.approxLength());
-  if (std::abs(vecCross2d(a.getDirVec(), b.getDirVec())) * length > vertexTolerance) return 0;
-  return vecDot(a.getDirVec(), b.getDirVec()) > 0 ? 1 : -1;
-}
-
-// Of two that have a common sense.
-bool lieOnOneLine(const GLine& a, const GLine& b) {
-  return std::abs(vecCross2d(b.evaluate(0.5, true) - a.evaluate(0.5, true), a.getDirVec())) <= vertexTolerance;
-}
-
 double planAngleOf(const XYZ& vector) { return std::atan2(vector.y, vector.x); }
 
 }  // namespace
@@ -61,9 +50,9 @@ Err RampRunGeometryParams::addRunGeometry(const CurveLoop&, Geometry&, const Ram
 
 Owner<RampRunGeometryParams> makeRampRun(const GLine& lower, const GLine& upper, bool* isDoubtful) {
   if (isDoubtful) *isDoubtful = false;
-  const int sense = findCommonSense(lower, upper);
+  const int sense = findDrawnSense(lower, upper);
   if (sense > 0) return makeOwner<RampPlanarRunGeometryParams>(lower, upper);
-  if (sense < 0 && !lieOnOneLine(lower, upper)) return nullptr;
+  if (sense < 0 && !lieOnOneDrawnCarrier(lower, upper)) return nullptr;
   return makeOwner<RampHelicalRunGeometryParams>(lower, upper, isDoubtful);
 }
 
@@ -74,7 +63,7 @@ bool RampPieces::climb(double bottom, double top, double steepest) {
   if (length < almostZero) return false;
 
   slope = std::min(steepest, std::max(top - bottom, 0.) / length);
-  reachesTop = std::abs(slope * length - (top - bottom)) < almostZero;
+  reachesTop = std::abs(slope * length - (top - bottom)) < vertexTolerance;
   double height = bottom;
   for (std::size_t i = 0; i < runs.size(); ++i) {
     runs[i]->setOrigHeight(height);
@@ -87,7 +76,7 @@ bool RampPieces::climb(double bottom, double top, double steepest) {
 // -- Landings
 
 RampLandingRunGeometryParams::RampLandingRunGeometryParams(const GLine& lower, const GLine& upper)
-    : m_skip(findCommonSense(lower, upper) > 0 && lieOnOneLine(lower, upper)) {}
+    : m_skip(findDrawnSense(lower, upper) > 0 && lieOnOneDrawnCarrier(lower, upper)) {}
 
 Err RampLandingRunGeometryParams::addRunGeometry(const CurveLoop& outline, Geometry& target, const RampBody& body,
                                                  int index) {
@@ -137,7 +126,7 @@ Err RampPlanarRunGeometryParams::addRunGeometry(const CurveLoop& outline, Geomet
 RampHelicalRunGeometryParams::RampHelicalRunGeometryParams(const GLine& lower, const GLine& upper, bool* isDoubtful) {
   const XYZ start = lower.evaluate(0.5, true), end = upper.evaluate(0.5, true);
   const XYZ &startRiser = lower.getDirVec(), &endRiser = upper.getDirVec();
-  const bool isHalfTurn = findCommonSense(lower, upper) != 0;
+  const bool isHalfTurn = findDrawnSense(lower, upper) != 0;
   if (isHalfTurn) {
     m_center = (start + end) * 0.5;
   } else {

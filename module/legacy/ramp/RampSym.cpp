@@ -135,7 +135,7 @@ bool RampSym::doesNotReachTopConstraint() const {
   RampPieces pieces;
   if (ramp && ramp->allowSpiralRamps() && layOutPieces(*ramp, pieces, nullptr, nullptr) == ErrCode::ok)
     return !pieces.reachesTop;
-  return getStairs() && getStairs()->getRiserDeficit(true) != 0;
+  return getStairs() && getStairs()->getRiserDeficit() != 0;
 }
 
 // -- Risers

@@ -68,15 +68,11 @@ Atom Stairs_Legacy::getRiserHeightAtom(ElementId stairsId) {
 
 double Stairs_Legacy::getMaxRiserHeight() const { return findType() ? findType()->getMaxRiserHeight() : 0; }
 
-int Stairs_Legacy::getNumRisers(bool recompute) const {
-  if (!recompute && m_numRisersCache >= 0) return m_numRisersCache;
+int Stairs_Legacy::getNumRisers() const {
   int freeEnds = 0;  // two for each chain of lines
   for (const CurveElem* line : getSketchLines(StairsCurveData::Riser))
     for (int end : {0, 1}) freeEnds += countRiserJoinsAtEnd(*line, end).count == 0;
-  const int count = m_tempGLines.count() + (freeEnds + 1) / 2 + !m_createOldPlanGRep;
-  // Nobody tells the stairs when its sketch alone is rolled back; after a regeneration it is rolled back as well.
-  m_numRisersCache = getDocument() && getDocument()->regeneration().isNodeRunning() ? count : -1;
-  return count;
+  return m_tempGLines.count() + (freeEnds + 1) / 2 + !m_createOldPlanGRep;
 }
 
 int Stairs_Legacy::countEndTreads() const {
@@ -170,7 +166,7 @@ double limitArcRunAngle(const Stairs_Legacy& stairs, const GArc& arc, double ang
 double Stairs_Legacy::getRemainingRunLength(double length, const GArc* arc, ElementId) const {
   if (length <= almostZero) {
     if (arc && arc->getRadius() <= almostZero) return 0;
-    length = (getRiserDeficit(true) - 1) * getTreadDepth() / (arc ? arc->getRadius() : 1);
+    length = (getRiserDeficit() - 1) * getTreadDepth() / (arc ? arc->getRadius() : 1);
   }
   return arc ? limitArcRunAngle(*this, *arc, length) : length;
 }

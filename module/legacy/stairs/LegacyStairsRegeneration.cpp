@@ -25,7 +25,7 @@ class UpdateActualHeight : public RegenStep {
       for (ElementId level : {stairs->getBottomId(), stairs->getTopId()})
         if (level.isValid()) parents->append(Atom(AtomKind::levelHeight, level));
     } else if (!std::exchange(stairs->m_skipNextHeightUpdate, false) && !stairs->isSketchBeingEdited()) {
-      const int risers = stairs->getNumRisers(true) - stairs->countEndTreads() - 1;
+      const int risers = stairs->getNumRisers() - stairs->countEndTreads() - 1;
       stairs->setActualRiserHeightAndTreadDepth(risers > 0 ? stairs->getHeight() / risers : stairs->getRiserHeight(),
                                                 true);
     }
@@ -45,7 +45,7 @@ class UpdateActualHeightForType : public RegenStep {
     if (parents) {
       parents->append(Atom(AtomKind::type, stairs->getId()));
       if (const StairsAttributes* type = stairs->findType()) parents->append(type->getMaxRiserHeightAtom());
-    } else if (stairs->getNumRisers(true) <= 1 && stairs->isSketchBeingEdited()) {
+    } else if (stairs->getNumRisers() <= 1 && stairs->isSketchBeingEdited()) {
       stairs->setActualRiserHeightAndTreadDepth(stairs->getMaxRiserHeight(), true);
       stairs->m_skipNextHeightUpdate = false;
     }
@@ -169,6 +169,11 @@ Err Stairs_Legacy::updateAfterRegenerate(ADocument* document) {
   bool changed = !givenUp.empty();
   if (changed) document->deleteElementsAndChildren_(givenUp);
 
+  if (hasLandingsToLayOut()) {
+    layOut(*this, m_followingLandings);
+    changed = true;
+  }
+  m_followingLandings.clear();
   for (RunBoundaryInfo& run : m_runBdryMap)
     for (ElementId& riser : run.m_orderedRiserIds) {
       if (riser.isValid()) continue;
@@ -180,7 +185,6 @@ Err Stairs_Legacy::updateAfterRegenerate(ADocument* document) {
   if (!m_tempGLinePos.empty()) getTempGLinePosForWrite().clear();
   if (!changed) return ErrCode::ok;
 
-  m_numRisersCache = -1;
   for (CurveElem* line : getSketchLines())
     if (StairsCurveData::getStairsCurveType(*line) != StairsCurveData::Unseen) touchSketchLine(*line);
   return ErrCode::ok;

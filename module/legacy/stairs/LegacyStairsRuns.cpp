@@ -1,5 +1,6 @@
 // The runs and landings of an older stairs, and its stringers.
 #include "Velkin/Sketch.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/StairsAttributes.h"
@@ -15,9 +16,7 @@ double getParamSpan(const GCurve* curve) { return curve ? curve->getEndParam(1) 
 
 // None unless both run lines lie on one circle.
 std::optional<ArcRunEndInfo> findCommonCircle(const GArc* previous, const GArc* next, double width) {
-  if (!previous || !next || !vecAlmostEqual(previous->getCenter(), next->getCenter()) ||
-      !doublesAlmostEqual(previous->getRadius(), next->getRadius()))
-    return {};
+  if (!previous || !next || !lieOnOneDrawnCarrier(*previous, *next)) return {};
   // Both angles in the frame of the next arc, which need not be that of the previous one.
   const double start = putInRange(next->invertPoint(previous->getEnd(1), false), pi, twoPi);
   const double end = putInRange(next->getEndParam(0), start + pi, twoPi);
@@ -28,6 +27,19 @@ std::optional<ArcRunEndInfo> findCommonCircle(const GArc* previous, const GArc* 
                        start,
                        doublesAlmostEqual(end - start, twoPi) ? start : end,
                        width};
+}
+
+Owner<LandingCurves> makeLanding(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const RunBoundaryInfo& next,
+                                 double width) {
+  const auto curve = [&](ElementId id) { return findSketchCurve(stairs, id); };
+  const std::array sides{curve(run.m_leftBdryId), curve(run.m_rightBdryId), curve(next.m_leftBdryId),
+                         curve(next.m_rightBdryId)};
+  if (std::ranges::count(sides, nullptr)) return nullptr;
+  const auto ends = RunEndInfo::create(sides[0], sides[1], sides[2], sides[3], width);
+  if (!ends) return warnAnd("error in Stairs_Legacy::createLanding.", nullptr);
+  const auto circle = findCommonCircle(as<GArc>(curve(run.m_runId)), as<GArc>(curve(next.m_runId)), width);
+  if (circle && (circle->endAngle - circle->startAngle) * circle->radius <= vertexTolerance) return nullptr;
+  return LandingCurves::create(*ends, circle ? &*circle : nullptr, nullptr, nullptr, nullptr);
 }
 
 Atom getAtomOfRunStep(const GeomStep* step) {
@@ -152,21 +164,39 @@ Err Stairs_Legacy::constrainedPoint(const CurveElem* runLine, XYZ& point, double
 int Stairs_Legacy::createLanding(ElementId nextLeft, ElementId nextRight, ElementId nextRunLine,
                                  OwnerArr<GCurve>* boundaries, OwnerArr<GCurve>* centerLines, int runIndex) const {
   const RunBoundaryInfo* run = getRunInfo(runIndex);
-  if (!run || !run->m_leftBdryId.isValid() || !run->m_rightBdryId.isValid() || !nextLeft.isValid() ||
-      !nextRight.isValid())
-    return 0;
-  const auto curve = [&](ElementId id) { return findSketchCurve(*this, id); };
-  const auto ends = RunEndInfo::create(curve(run->m_leftBdryId), curve(run->m_rightBdryId), curve(nextLeft),
-                                       curve(nextRight), getTreadWidth());
-  if (!ends) return warnAnd("error in Stairs_Legacy::createLanding.", 0);
-  const auto circle = findCommonCircle(as<GArc>(curve(run->m_runId)), as<GArc>(curve(nextRunLine)), getTreadWidth());
-  if (circle && (circle->endAngle - circle->startAngle) * circle->radius <= vertexTolerance) return 0;
-  Owner<LandingCurves> landing = LandingCurves::create(*ends, circle ? &*circle : nullptr, nullptr, nullptr, nullptr);
+  if (!run) return 0;
+  RunBoundaryInfo next;
+  next.m_runId = nextRunLine;
+  next.m_leftBdryId = nextLeft;
+  next.m_rightBdryId = nextRight;
+  Owner<LandingCurves> landing = makeLanding(*this, *run, next, getTreadWidth());
   if (!landing) return 0;
   const int onTheLeft = landing->getLeftBoundaryCurveNumber();
   if (boundaries) *boundaries = landing->relinquishAllBoundary();
   if (centerLines) *centerLines = landing->relinquishCenterLines();
   return onTheLeft;
+}
+
+// While the runs take another width, both sides of a run still tell the old one.
+Owner<LandingCurves> Stairs_Legacy::layOutLanding(int runIndex) const {
+  const RunBoundaryInfo *run = getRunInfo(runIndex), *next = getRunInfo(runIndex + 1);
+  const GCurve *left = run ? findSketchCurve(*this, run->m_leftBdryId) : nullptr,
+               *right = run ? findSketchCurve(*this, run->m_rightBdryId) : nullptr;
+  if (!next || !left || !right) return nullptr;
+  return makeLanding(*this, *run, *next, vecDist(left->getEnd(0), right->getEnd(0)));
+}
+
+bool Stairs_Legacy::hasLandingsToLayOut() const {
+  return std::ranges::any_of(m_followingLandings, [&](const LandingSide& side) { return !isLaidOut(*this, side); });
+}
+
+// Before any of its lines has moved.
+void Stairs_Legacy::noteLandingsBeside(int runIndex) {
+  for (const int lower : {runIndex - 1, runIndex})
+    for (const bool isLeft : {true, false})
+      if (const LandingSide side{getOneRunId(lower), isLeft};
+          side.runLine.isValid() && !m_followingLandings.contains(side) && isLaidOut(*this, side))
+        m_followingLandings.insert(side);
 }
 
 void Stairs_Legacy::convertStairsGLinesToCurveElems(ADocument*) {

@@ -5,6 +5,7 @@
 #include "Velkin/Controls.h"
 #include "Velkin/DBView.h"
 #include "Velkin/Sketch.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
@@ -81,10 +82,16 @@ class MoveStairsCurveStep : public RegenStep {
     return getStairsCurveData(&line) && getStairsCurveData(&line)->belongsToRun(m_move.runLine);
   }
 
-  // These have steps of their own: a joint must not drag them.
-  static MovePickPredicate linesOf(const RunBoundaryInfo& run) {
-    ElementIdSet ids{run.m_runId, run.m_leftBdryId, run.m_rightBdryId};
-    for (ElementId riser : run.m_orderedRiserIds) ids.insert(riser);
+  // What has a place of its own, which a joint must not drag: the lines of the runs, and landings that follow them.
+  static MovePickPredicate linesInPlace(const Stairs_Legacy& stairs) {
+    ElementIdSet ids;
+    for (const RunBoundaryInfo& run : stairs.getRunArr()) {
+      for (ElementId line : {run.m_runId, run.m_leftBdryId, run.m_rightBdryId}) ids.insert(line);
+      for (ElementId riser : run.m_orderedRiserIds) ids.insert(riser);
+    }
+    for (const LandingSide& side : stairs.getFollowingLandings())
+      for (const CurveElem* line : findLandingLines(stairs, side).value_or(Arr<CurveElem*>()))
+        ids.insert(line->getId());
     return MovePickPredicate(ids);
   }
 
@@ -123,7 +130,7 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
     stairs.getRunInfoForWrite(stairs.findRunIdx(run.m_runId)).m_actualTreadLength = depth;
     Owner<GCurve> resized = runCurve.copy();
     resized->setEndParam(1, start + treads * depth / vecLength(runCurve.firstDerivative(start)));
-    line.getCurveDriverForWrite()->setCurve(std::move(resized), linesOf(run));
+    line.getCurveDriverForWrite()->setCurve(std::move(resized), linesInPlace(stairs));
     return ErrCode::ok;
   }
 
@@ -142,47 +149,14 @@ class MoveBoundaryCurveStep : public MoveStairsCurveStep {
     parents.append(stairs.getTreadWidthAtom());
   }
 
-  Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
+  Err move(Stairs_Legacy& stairs, const RunBoundaryInfo&, const GCurve& runCurve, CurveElem& line) override {
     if (!isTied(line)) return ErrCode::ok;
-    if (m_move.trf) return CDUtil::transformCurve(line, *m_move.trf, linesOf(run));
+    if (m_move.trf) return CDUtil::transformCurve(line, *m_move.trf, linesInPlace(stairs));
     Owner<GCurve> curve = runCurve.offset(getOffset(stairs));
     if (!curve || curve->isTooShort())
       return postFailure(line, AscendraFailures::CannotOffsetBoundary), ErrCode::failed;
-    for (int end : {0, 1}) extendToSharedCorner(stairs, line, end, *curve);
-    line.getCurveDriverForWrite()->setCurve(std::move(curve), linesOf(run));
+    line.getCurveDriverForWrite()->setCurve(std::move(curve), linesInPlace(stairs));
     return ErrCode::ok;
-  }
-
-  // Straight runs that shared a corner and have drawn apart meet in a new one; else the later would drag the earlier
-  // askew. Where they have come to overlap there is no such corner. Flights without a well between them have these
-  // sides on one line, which turns back where the longer one ends.
-  void extendToSharedCorner(const Stairs_Legacy& stairs, CurveElem& line, int end, GCurve& side) const {
-    const RunBoundaryInfo* next = stairs.getRunInfo(stairs.findRunIdx(m_move.runLine) + (end ? 1 : -1));
-    const auto* nextLine = next ? as<GLine>(findSketchCurve(stairs, next->m_runId)) : nullptr;
-    if (!nextLine || !as<GLine>(&side) ||
-        !line.getCurveDriver()->isAttachedAtEndToOtherControl(end, m_isLeft ? next->m_leftBdryId : next->m_rightBdryId,
-                                                              1 - end))
-      return;
-    const Owner<GCurve> nextSide = nextLine->offset(getOffset(stairs));
-    if (!nextSide) return;
-    const double outwards = end ? 1 : -1;
-    const XYZ along = side.unitTangent(0, true) * outwards, against = nextSide->unitTangent(0, true) * -outwards;
-    const XYZ gap = nextSide->getEnd(1 - end) - side.getEnd(end);
-    const double sine = vecCross2d(along, against);
-    double reach = vecDot(gap, along);
-    if (std::abs(sine) > almostZero) {
-      reach = vecCross2d(gap, against) / sine;
-      const double reachOfNext = vecCross2d(gap, along) / sine;
-      if (std::min(reach, reachOfNext) < -almostZero || std::max(reach, reachOfNext) <= almostZero) return;
-    } else if (vecDot(along, against) < 0 || std::abs(vecCross2d(gap, along)) > almostZero) {
-      return;
-    }
-    if (reach > almostZero) side.setEndParam(end, side.invertPoint(side.getEnd(end) + along * reach, false));
-    // The risers that ended in the corner stay with their runs.
-    for (const EndInfo& joined : Arr<EndInfo>(line.getCurveDriver()->getElemsAtControlJoin(end)))
-      if (auto* riser = line.getOther<CurveElem>(joined.id);
-          riser && StairsCurveData::getStairsCurveType(*riser) == StairsCurveData::Riser)
-        riser->detachFrom(joined.end, line, end);
   }
 
   double getOffset(const Stairs_Legacy& stairs) const { return stairs.getTreadWidth() / (m_isLeft ? -2 : 2); }
@@ -197,36 +171,23 @@ class MoveRiserCurveStep : public MoveStairsCurveStep {
 
  private:
   Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
-    leaveOtherRuns(line);
     // One that the user moved with the run line has come loose, and is there already.
-    if (m_move.trf) return isTied(line) ? CDUtil::transformCurve(line, *m_move.trf, linesOf(run)) : ErrCode::ok;
+    if (m_move.trf) return isTied(line) ? CDUtil::transformCurve(line, *m_move.trf, linesInPlace(stairs)) : ErrCode::ok;
     for (int position = 0; position < run.m_orderedRiserIds.count(); ++position)
       if (run.m_orderedRiserIds[position] == line.getId()) {
         const auto [left, right] = stairs.computeRiserEnds(position, run, runCurve);
-        if (!isTied(line)) return goAlong(stairs, position, GLine(left, right), run, line);
-        line.getCurveDriverForWrite()->setCurve(makeOwner<GLine>(left, right), linesOf(run));
+        if (!isTied(line)) return goAlong(stairs, position, GLine(left, right), line);
+        line.getCurveDriverForWrite()->setCurve(makeOwner<GLine>(left, right), linesInPlace(stairs));
       }
     return ErrCode::ok;
   }
 
-  // Beside a flight without a well between them it may end at a line of that, which would drag it askew.
-  void leaveOtherRuns(CurveElem& line) const {
-    for (const int end : {0, 1})
-      for (const EndInfo& joined : Arr<EndInfo>(line.getCurveDriver()->getElemsAtControlJoin(end))) {
-        auto* other = line.getOther<CurveElem>(joined.id);
-        const StairsCurveData* data = getStairsCurveData(other);
-        if (data && data->getRunId(0).isValid() && !data->belongsToRun(m_move.runLine))
-          line.detachFrom(end, *other, joined.end);
-      }
-  }
-
   // One that has come loose lies beside its place as it did.
-  Err goAlong(const Stairs_Legacy& stairs, int position, const GLine& place, const RunBoundaryInfo& run,
-              CurveElem& line) const {
+  Err goAlong(const Stairs_Legacy& stairs, int position, const GLine& place, CurveElem& line) const {
     const auto [left, right] = stairs.computeRiserEnds(position, m_move.runBefore, *m_move.curveBefore);
     const Trf trf =
         findMoveOfStart(GLine((left + right) / 2, right), GLine(place.evaluate(0.5, true), place.getEnd(1)));
-    return trf.isIdentity() ? ErrCode::ok : CDUtil::transformCurve(line, trf, linesOf(run));
+    return trf.isIdentity() ? ErrCode::ok : CDUtil::transformCurve(line, trf, linesInPlace(stairs));
   }
 };
 
@@ -257,7 +218,12 @@ class CheckRiserConstrainedStep : public RegenStep {
     for (int position = 0; riser && position < run->m_orderedRiserIds.count(); ++position) {
       if (run->m_orderedRiserIds[position] != line.getId()) continue;
       const auto [left, right] = stairs.computeRiserEnds(position, *run, *runCurve);
-      if (vecDist(riser->getEnd(0), left) <= almostZero && vecDist(riser->getEnd(1), right) <= almostZero) return false;
+      // Its boundaries may cut it a hair shorter or longer.
+      const auto isAt = [&](int end, const XYZ& place) {
+        return vecDist(riser->getEnd(end), place) <= drawingTolerance &&
+               riser->closestPoint(place, true).distance <= almostZero;
+      };
+      if (isAt(0, left) && isAt(1, right)) return false;
     }
     return true;
   }
@@ -313,9 +279,11 @@ bool Stairs_Legacy::getConstraintStepsForced(const Atom& fired, RegenStepReposit
   const bool hasNewTreadDepth = fired == getTreadDepthAtom(),
              reachesAll = hasNewTreadDepth || fired == getTreadWidthAtom();
   bool taken = false;
-  for (const RunBoundaryInfo& run : m_runBdryMap)
-    if (reachesAll || fired == Atom(AtomKind::curveDriven, run.m_runId))
-      taken |= offerStepsOfRun(*this, run, hasNewTreadDepth, repository);
+  for (int i = 0; i < getNumRuns(); ++i)
+    if (reachesAll || fired == Atom(AtomKind::curveDriven, m_runBdryMap[i].m_runId)) {
+      noteLandingsBeside(i);
+      taken |= offerStepsOfRun(*this, m_runBdryMap[i], hasNewTreadDepth, repository);
+    }
   return taken;
 }
 

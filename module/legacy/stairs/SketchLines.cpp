@@ -2,6 +2,7 @@
 
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "curves/LegacyStairsUtil.h"
 #include "layout/SketchCurves.h"
 #include "stairs/component/RiserMeetings.h"
@@ -25,7 +26,7 @@ CurveMeetings StairsStringerRailUtil::intersectWithCurveElems(const ControlledDo
   for (ElementId id : lines)
     if (const GCurve* line = getSketchGeomCurve(&access, id)) {
       moveCurveToElevation(*moved, line->getEnd(0).z);
-      if (CurveMeetings meetings = intersectCurves(*moved, *line); meetings.count()) return meetings;
+      if (CurveMeetings meetings = findDrawnMeetings(*moved, *line); meetings.count()) return meetings;
     }
   return {};
 }
@@ -159,16 +160,28 @@ std::optional<RiserSpan> findRiserSpan(const RiserLines& riser, const Arr<BdryCu
   return {};
 }
 
+// Flights without a well between them have these sides on one line, which runs both ways: a riser there tells nothing,
+// unless no other one does.
 std::optional<bool> findWhetherFirstIsLeft(const Arr<RiserLines>& risers, const Arr<BdryCurveInfo>& first,
                                            const Arr<BdryCurveInfo>& second, bool bounded) {
-  for (const RiserLines& riser : risers)
-    if (const auto span = findRiserSpan(riser, first, second, bounded, false)) {
-      const GCurve& lead = *first[span->from.index].m_pCurve;
-      const XYZ across = second[span->to.index].m_pCurve->evaluate(span->to.param) - lead.evaluate(span->from.param);
-      const double toTheRight = vecDot(vecCross(lead.firstDerivative(span->from.param), zAxis), across);
-      if (std::abs(toTheRight) > almostZero) return toTheRight > 0;
-    }
-  return {};
+  std::optional<bool> doubtful;
+  for (const RiserLines& riser : risers) {
+    const auto span = findRiserSpan(riser, first, second, bounded, false);
+    if (!span) continue;
+    const XYZ from = first[span->from.index].m_pCurve->evaluate(span->from.param);
+    const XYZ across = asUnitOrZero(second[span->to.index].m_pCurve->evaluate(span->to.param) - from);
+    bool isLeft = false, isRight = false;
+    for (const BdryCurveInfo& piece : first)
+      if (const CurveNearest at = piece.m_pCurve->closestPoint(from, false); at.distance <= drawingTolerance) {
+        const double toTheRight = vecDot(vecCross(piece.m_pCurve->unitTangent(at.param), zAxis), across);
+        isLeft |= toTheRight > drawingTolerance;
+        isRight |= toTheRight < -drawingTolerance;
+      }
+    if (isLeft != isRight) return isLeft;
+    if (isLeft && !doubtful)
+      doubtful = vecDot(vecCross(first[span->from.index].m_pCurve->unitTangent(span->from.param), zAxis), across) > 0;
+  }
+  return doubtful;
 }
 
 }  // namespace

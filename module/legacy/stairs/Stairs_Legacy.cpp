@@ -93,8 +93,8 @@ void Stairs_Legacy::addDefaultStairsType(ADocument* document) {
 }
 
 void Stairs_Legacy::fieldsReplaced() {
-  m_numRisersCache = -1;
   m_skipNextHeightUpdate = false;
+  m_followingLandings.clear();
   Element::fieldsReplaced();
 }
 
@@ -215,7 +215,6 @@ void Stairs_Legacy::updateForDeletion(UpdateForDeletionArgs* args, const Element
   std::erase_if(m_registeredRailings, dies);
   dropDeletedLinesOfRuns(dies);
   std::erase_if(m_stringerCurveOverrides, [&](const auto& entry) { return dies(entry.m_curveElemId); });
-  m_numRisersCache = -1;
   changeAppearance();
   Element::updateForDeletion(args, isDeleted, document);
 }
@@ -244,8 +243,7 @@ void Stairs_Legacy::upgrade_m_orderedStairs_(const Arr<IntStairInfo>& risers, co
 }
 
 void Stairs_Legacy::upgrade_8_() {
-  if (const int count = getNumRisers(true); count >= 2) setRiserHeight(getHeight() / (count - 1));
-  m_numRisersCache = -1;  // a later step changes the way of counting
+  if (const int count = getNumRisers(); count >= 2) setRiserHeight(getHeight() / (count - 1));
 }
 
 void Stairs_Legacy::upgrade_10_() {

@@ -4,10 +4,12 @@
 #include "layout/BdryCurveInfo.h"
 #include "layout/IntStairInfo.h"
 #include "layout/RunBoundaryInfo.h"
+#include "legacy/stairs/LandingLines.h"
 
 class CurveElem;
 class GArc;
 class GeomGenerator;
+class LandingCurves;
 class Sketch;
 class StairsAttributes;
 class StairsRunGStep;
@@ -95,10 +97,10 @@ class Stairs_Legacy : public Element {
   double getMaxRiserHeight() const;
   static Atom getRiserHeightAtom(ElementId stairsId);
   // One more than the riser lines of the sketch, unless the stairs draws its plan the old way.
-  int getNumRisers(bool recompute) const;
+  int getNumRisers() const;
   // Counted as getNumRisers does for the whole stairs, which a negative length stands for; else the lines of a run.
   virtual int getNumDesiredRisers(double length) const;
-  virtual int getRiserDeficit(bool recompute) const { return getNumDesiredRisers(-1) - getNumRisers(recompute); }
+  virtual int getRiserDeficit() const { return getNumDesiredRisers(-1) - getNumRisers(); }
   virtual bool isRealRiser(int riser) const;
   // Takes the nearest height that divides the stairs evenly and that the type allows; the tread depth follows.
   double setActualRiserHeightAndTreadDepth(double wanted, bool quiet);
@@ -146,6 +148,11 @@ class Stairs_Legacy : public Element {
   // The curves of the landing from a run to the next one. Answers how many bound it on the left; 0 without a landing.
   int createLanding(ElementId nextLeft, ElementId nextRight, ElementId nextRunLine, OwnerArr<GCurve>* boundaries,
                     OwnerArr<GCurve>* centerLines, int runIndex) const;
+  // Between the run and the next one, as their lines are now; null when there can be none.
+  Owner<LandingCurves> layOutLanding(int runIndex) const;
+  // Sides of landings that the system laid out follow their runs after the round. What rests on the sketch waits.
+  bool hasLandingsToLayOut() const;
+  const std::set<LandingSide>& getFollowingLandings() const { return m_followingLandings; }
   void convertStairsGLinesToCurveElems(ADocument* document);
   // What is still to be sketched, or the given length as far as it is allowed; an angle on an arc.
   virtual double getRemainingRunLength(double length, const GArc* arc, ElementId runLine) const;
@@ -277,11 +284,12 @@ class Stairs_Legacy : public Element {
   AString getText(std::int64_t parameter) const;
   const StairsAttributes* findType() const;  // null, without a warning, for a ramp
   int countEndTreads() const;                // riser lines at which nothing rises
-  int getLastRiserLine() const { return getNumRisers(false) - (m_createOldPlanGRep ? 1 : 2); }
+  int getLastRiserLine() const { return getNumRisers() - (m_createOldPlanGRep ? 1 : 2); }
   void setStairsAttrId(ElementId id);
   void setRiserHeight(double height);
   void setTreadDepth(double depth);
   void setActualTreadDepth();
+  void noteLandingsBeside(int runIndex);
   Err realizeTempRiser(ElementId& riser, ElementId runLine);
   void dropDeletedLinesOfRuns(const ElementIdPredicate& isDeleted);
 
@@ -317,7 +325,7 @@ class Stairs_Legacy : public Element {
   ADocument* m_pADoc = nullptr;
 
   // Not stored.
-  mutable int m_numRisersCache = -1;
+  std::set<LandingSide> m_followingLandings;
   double m_currentRunLength = 0;
   bool m_skipNextHeightUpdate = false;  // the user chose the number of risers
   bool m_allowSquareLandingSnapping = false;

@@ -60,10 +60,24 @@ SketchChains joinAndFindChains(Stairs_Legacy& stairs, const Arr<CurveElem*>& bou
   return findSketchChains(stairs, SketchFailureSet::whileSketching(), options);
 }
 
-bool isFirstChainLeft(const SketchChains& sketch, int version, bool simpleTestFirst) {
+// Runs know their sides. None when the user has changed these, or drew without runs.
+std::optional<bool> findWhetherRunsHaveItLeft(const Stairs_Legacy& stairs, const Arr<BdryCurveInfo>& chain) {
+  for (const RunBoundaryInfo& run : stairs.getRunArr())
+    for (const BdryCurveInfo& piece : chain) {
+      const GCurve* runCurve = findSketchCurve(stairs, run.m_runId);
+      const StairsCurveData* data = getStairsCurveData(stairs.getOther<CurveElem>(piece.m_id));
+      if (!runCurve || !data || !data->belongsToRun(run.m_runId)) continue;
+      const bool runsUp = vecDot(piece.m_pCurve->unitTangent(0.5, true), runCurve->unitTangent(0.5, true)) > 0;
+      return runsUp == (piece.m_id == run.m_leftBdryId);
+    }
+  return {};
+}
+
+bool isFirstChainLeft(const Stairs_Legacy& stairs, const SketchChains& sketch, bool simpleTestFirst) {
   const auto& [first, second] = sketch.chains;
-  std::optional<bool> isLeft;
-  if (simpleTestFirst || version < 4) isLeft = isLeadBoundaryLeftSimple(sketch.risers, first, second);
+  const int version = stairs.getStairsVersion();
+  std::optional<bool> isLeft = findWhetherRunsHaveItLeft(stairs, first);
+  if (!isLeft && (simpleTestFirst || version < 4)) isLeft = isLeadBoundaryLeftSimple(sketch.risers, first, second);
   if (!isLeft && version >= 4) isLeft = determineIfLeadBoundaryIsLeftComplex(sketch.risers, first, second, true);
   return isLeft.value_or(true);
 }
@@ -112,7 +126,7 @@ SketchUpdate updateStairsFromSketch(Stairs_Legacy& stairs, const SketchUpdateOpt
   if (sketch.failed) return {sketch.failure};
 
   const int version = stairs.getStairsVersion();
-  const bool leadIsLeft = isFirstChainLeft(sketch, version, options.simpleLeadTestFirst) != options.flipLead;
+  const bool leadIsLeft = isFirstChainLeft(stairs, sketch, options.simpleLeadTestFirst) != options.flipLead;
   const Arr<BdryCurveInfo>&left = sketch.chains[!leadIsLeft], &right = sketch.chains[leadIsLeft];
   const RiserOrientation risers = orientRiserCurves(sketch.risers, left, right, version >= 3);
   if (risers.failingRiser.isValid())
@@ -169,7 +183,6 @@ Err Stairs_LegacySketchHelper::updateForChangedSketch(ADocument*, Sketch*, Arr<G
   if (failure) *failure = update.failure;
   if (references) references->insert(references->end(), update.references.begin(), update.references.end());
   if (update.failure.isValid()) return ErrCode::failed;
-  stairs.getNumRisers(true);
   return stairs.areRailingsCreated() ? ErrCode::ok : addFirstRailings(stairs);
 }
 

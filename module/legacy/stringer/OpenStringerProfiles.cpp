@@ -1,4 +1,4 @@
-#include "Orbisk/Relations.h"
+#include "curves/DrawnCurves.h"
 #include "curves/LegacyStairsUtil.h"
 #include "frame/Warn.h"
 #include "legacy/stairs/StairsAttributes.h"
@@ -93,7 +93,7 @@ class StringerProfileBuilder {
     const int index = left ? riser.m_leftInt : riser.m_rightInt;
     const double param = left ? riser.m_leftParam : riser.m_rightParam;
     const auto isAtEnd = [&](int end) {
-      return std::abs(param - boundaryAt(left, index).getEndParam(end)) <= almostZero;
+      return vecDist(boundaryAt(left, index).evaluate(param), boundaryAt(left, index).getEnd(end)) <= vertexTolerance;
     };
     const int upper = isAtEnd(1) ? index - 1 : index, lower = upper + 1;
     if ((!isAtEnd(0) && !isAtEnd(1)) || upper < 0 || lower >= countBoundaryCurves(left)) return {index, index};
@@ -102,7 +102,8 @@ class StringerProfileBuilder {
     const CurveLoop segments = getSegments(riser);
     const XYZ inwards = left ? segments.first()->unitTangent(0, true) : -segments.last()->unitTangent(1, true);
     const double upstairs = vecDot(inwards, before + after);
-    if (vecsAreParallel(before, after) || std::abs(upstairs) <= almostZero) return {index, lower + upper - index};
+    if (findDrawnSenseAtJoint(boundaryAt(left, lower), boundaryAt(left, upper)) || std::abs(upstairs) <= almostZero)
+      return {index, lower + upper - index};
     return upstairs < 0 ? CrossedCurve{lower, lower} : CrossedCurve{upper, upper};
   }
 
@@ -138,8 +139,8 @@ class StringerProfileBuilder {
       if (!track->isBuilt || span.steps() > 1) continue;
       addStep(*track, tread, span);
       // A profile is plane: it cannot go on round a corner.
-      if (span.steps() > 0 && !vecsAreParallel(boundaryAt(track->isLeft, span.from).unitTangent(1, true),
-                                               boundaryAt(track->isLeft, span.to).unitTangent(0, true)))
+      if (span.steps() > 0 &&
+          !findDrawnSenseAtJoint(boundaryAt(track->isLeft, span.from), boundaryAt(track->isLeft, span.to)))
         track->startRecord();
     }
   }

@@ -2,6 +2,7 @@
 #include "Tarvek/Vectors.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveHistTypes.h"
+#include "curves/DrawnCurves.h"
 #include "curves/GeneratedIds.h"
 #include "frame/AscendraFailures.h"
 #include "frame/Warn.h"
@@ -119,7 +120,7 @@ class RiserPlacer {
     const std::optional<RiserEnds> nearest = between(-1, -1);
     const auto isThere = [&](const RiserEnds& ends) {
       return std::ranges::equal(ends, *nearest, [](const RiserEnd& a, const RiserEnd& b) {
-        return std::abs(a.onRiser - b.onRiser) <= almostZero;
+        return std::abs(a.onRiser - b.onRiser) <= drawingTolerance;
       });
     };
     for (const RunBoundaryInfo& run : m_stairs.getRunArr())
@@ -169,6 +170,8 @@ Err StairsSym_Legacy::createStairsIntAndBdryInfo(FailureDefinitionId* failure, E
   preTouchElement();
   m_leftBdry = std::move(sketch.chains[!stairs->isLeadBoundaryLeft()]);
   m_rightBdry = std::move(sketch.chains[stairs->isLeadBoundaryLeft()]);
+  putInLine(m_leftBdry);
+  putInLine(m_rightBdry);
 
   Arr<MultiSegmentCurve> chains;
   buildMultiSegmentRisers(getDocAccess(), sketch.risers, chains);

@@ -70,6 +70,7 @@ void StairsSymBaseGStep::getParents(Arr<Atom>& parents) const {
 }
 
 Err regenerateSymbol(GeomStep& step, StairsSym_Legacy& symbol, crs::Set<int>* coverFaceTags) {
+  if (symbol.getStairs() && symbol.getStairs()->hasLandingsToLayOut()) return ErrCode::ok;
   FailureDefinitionId failure;
   ElementIdSet failing;
   const Err err = symbol.generateStairsSym(&failure, &failing, coverFaceTags);
@@ -108,7 +109,6 @@ Err StairsSym_Legacy::generateStairsSym(FailureDefinitionId* failure, ElementIdS
   if (!sketch || !stairs->getStairsSym_Legacy()) return refuse(CannotDrawStairsError, ErrCode::stairsCannotStand);
   const RemapperSetter remapper(sketch);
   m_warnings = makeOwner<StairsRailsWarningsTable>(getDocAccess(), m_stairsId);
-  stairs->getNumRisers(true);
 
   const bool isRamp = stairs->isARamp(), isEdited = sketch->isBeingEdited();
   const double bottom = stairs->getMinHeight(), top = stairs->getMaxHeight();

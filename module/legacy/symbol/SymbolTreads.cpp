@@ -40,7 +40,8 @@ class SketchedTreads {
         m_build(build),
         m_nosing(shareProfile(symbol.getNosingProfileLoop(-1))) {}
 
-  Err describe(int index) {
+  // What has no outline is left out.
+  void describe(int index) {
     const double thickness = m_symbol.getTreadOrLandingThickness(index), nosingWidth = -minXOf(m_nosing.get());
     StairsSym_Legacy::RiserProfile riser = m_symbol.createRiserProfile(m_nosing.get(), index);
     const bool isLast = index == m_symbol.getOrderedStairs().count() - 2;
@@ -65,21 +66,22 @@ class SketchedTreads {
         .riserHeight = m_stairs.getRiserHeight(),
         .depth = m_type.getLandingCarriage() + m_stairs.getRiserHeight() + 2 * m_type.getStringerHeight(),
         .material = m_type.getBodyMaterialId()};
-    Err err = makeOutline(tread, CurveHistType::treadOutline, {isOpenInFront ? 0 : -nosingWidth, reach.slab},
-                          {nosingCoversFront ? 0 : frontSlant, isOpenBehind ? 0 : riser.slant}, tread.outline);
-    if (!err)
-      err = makeOutline(tread, CurveHistType::fillerOutline, {-fillerFront, reach.filler}, {frontSlant, 0},
-                        filler.outline);
-    if (err) return err == ErrCode::nothingToBuild ? ErrCode::ok : err;
+    const bool hasTread =
+        makeOutline(tread, CurveHistType::treadOutline, {isOpenInFront ? 0 : -nosingWidth, reach.slab},
+                    {nosingCoversFront ? 0 : frontSlant, isOpenBehind ? 0 : riser.slant}, tread.outline);
+    if (makeOutline(tread, CurveHistType::fillerOutline, {-fillerFront, reach.filler}, {frontSlant, 0},
+                    filler.outline)) {
+      if (hasTread && m_nosing && m_type.isMonolithicStairs() && thickness < almostZero) filler.bareTread = tread;
+      fillers.append(std::move(filler));
+    }
+    if (!hasTread) return m_build.warn(SolidWarning::tread);
 
-    if (m_nosing && m_type.isMonolithicStairs() && thickness < almostZero) filler.bareTread = tread;
     slabs.append(tread);
-    fillers.append(std::move(filler));
-    if (!riser.loop) return ErrCode::ok;
+    if (!riser.loop) return;
     const bool hasRearRiser = isLast && !isOpenBehind;
     if (riser.thickness <= almostZero) {
       if (hasRearRiser) m_build.warn(SolidWarning::thinRearRiser);
-      return ErrCode::ok;
+      return;
     }
     tread.hasTread = false;
     if (!isOpenInFront) tread.riserProfile = shareProfile(riser.loop->copy());
@@ -88,7 +90,6 @@ class SketchedTreads {
       tread.rearRiserProfile = shareProfile(std::move(riser.loop));
     }
     risers.append(std::move(tread));
-    return ErrCode::ok;
   }
 
   // Only a monolithic body can do without the thickness of its treads.
@@ -108,22 +109,20 @@ class SketchedTreads {
     double front, back;
   };
 
-  Err makeOutline(const TreadRecord& tread, int curveType,
-                  const StairsRailingGRepConstructionUtils::TreadLoopOffsets& offsets, const Slants& slants,
-                  MarkedOutline& outline) const {
+  bool makeOutline(const TreadRecord& tread, int curveType,
+                   const StairsRailingGRepConstructionUtils::TreadLoopOffsets& offsets, const Slants& slants,
+                   MarkedOutline& outline) const {
     auto loop = makeOwner<CurveLoop>();
     const IntStairInfo::RiserSet& lines = m_symbol.getOrderedStairs();
-    if (const Err err = StairsRailingGRepConstructionUtils::makeTrimmedTreadLoop(
+    if (StairsRailingGRepConstructionUtils::makeTrimmedTreadLoop(
             m_symbol.getDocAccess(), m_build.generator, *loop, lines[tread.index], lines[tread.index + 1], offsets,
-            curveType, tread.index, m_symbol.getLeftBdry(), m_symbol.getRightBdry()))
-      return err;
-    if (loop->numCurves() == 1)
-      return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "CurveLoop for stair tread has just one curve.");
-    if (loop->isEmpty() || !StairsGRepUtils::makeCounterClockwise(*loop)) return ErrCode::nothingToBuild;
+            curveType, tread.index, m_symbol.getLeftBdry(), m_symbol.getRightBdry()) ||
+        !StairsGRepUtils::makeCounterClockwise(*loop))
+      return false;
     StairsGRepUtils::moveCurveLoopToElevation(loop.get(), tread.height - tread.thickness);
     outline.edges = markEdges(*loop, tread.index, slants);
     outline.loop = std::move(loop);
-    return ErrCode::ok;
+    return true;
   }
 
   // A line that closes a gap counts as the side after that of the curve before it.
@@ -179,8 +178,11 @@ double addRowOfSolids(const Arr<TreadRecord>& records, const SolidBuild& build, 
 
 Err StairsSym_Legacy::generateTreadsGeometry(const SolidBuild& build, Geometry& treads, Geometry* fillers) {
   SketchedTreads records(*this, build);
-  for (int i = 0; i + 1 < m_orderedRisers.count(); ++i)
-    if (createFakePlaneFaceForPlanGRep(treads, i) || records.describe(i)) return ErrCode::failed;
+  for (int i = 0; i + 1 < m_orderedRisers.count(); ++i) {
+    if (createFakePlaneFaceForPlanGRep(treads, i)) return ErrCode::failed;
+    records.describe(i);
+  }
+  if (records.slabs.empty()) return ErrCode::failed;
   records.postThinTreadFailure();
   m_treadVolume = addRowOfSolids(records.slabs, build, SolidWarning::tread, m_keptSlabs, treads);
   m_riserVolume = addRowOfSolids(records.risers, build, SolidWarning::riser, m_keptRisers, treads);
@@ -189,10 +191,8 @@ Err StairsSym_Legacy::generateTreadsGeometry(const SolidBuild& build, Geometry& 
   const int warning =
       getStairsAttributes()->isMonolithicStairs() ? SolidWarning::monolithicFiller : SolidWarning::filler;
   OwnerArr<Geometry> blocks;
-  if (buildFillerBlocks(records.fillers, build, warning, blocks) || !uniteOrCollect(*fillers, std::move(blocks))) {
-    build.warn(warning);
-    fillers->clear();
-  }
+  if (buildFillerBlocks(records.fillers, build, warning, blocks)) build.warn(warning);
+  if (!uniteOrCollect(*fillers, std::move(blocks))) build.warn(warning);
   return ErrCode::ok;
 }
 

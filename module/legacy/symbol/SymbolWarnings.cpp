@@ -84,7 +84,7 @@ void StairsSym_Legacy::setBadRiserTreadWarnings(bool post, ADocWarnings* list) {
   setStairsBadRiserTread(isAnyBroken);
 }
 
-bool StairsSym_Legacy::doesNotReachTopConstraint() const { return getStairs()->getRiserDeficit(false) != 0; }
+bool StairsSym_Legacy::doesNotReachTopConstraint() const { return getStairs()->getRiserDeficit() != 0; }
 
 void StairsSym_Legacy::noteWhetherIncomplete(ElementIdSet& failing) {
   Stairs_Legacy& stairs = *getStairs();
@@ -102,7 +102,7 @@ void StairsSym_Legacy::upgradeSetIncompleteWarnings(ADocument* document) {
   ADocWarnings& list = ADocWarnings::getForWrite(*document);
   Stairs_Legacy* stairs = getStairs();
   if (!stairs || (!m_stairsIncomplete && !m_stairsBadRiserTread)) return;
-  if (stairs->getRiserDeficit(false) != 0)
+  if (stairs->getRiserDeficit() != 0)
     list.addWarning(BasicWarning(m_stairsId, !stairs->isARamp()      ? BasicWarningType::StairsMissTop
                                              : hasTopOffset(*stairs) ? BasicWarningType::RampMissesTopWithOffset
                                                                      : BasicWarningType::RampMissesTop));

@@ -1,9 +1,11 @@
 #include "legacy/symbol/TreadLoops.h"
 
-#include "Orbisk/Relations.h"
+#include "curves/DrawnCurves.h"
 #include "curves/GeneratedIds.h"
+#include "curves/MovedOutline.h"
 #include "curves/StairsGapTagHelper.h"
 #include "frame/Warn.h"
+#include "stairs/component/RiserMeetings.h"
 #include "sweep/SweepCurves.h"
 
 Arr<ElementId> getRiserLineIds(const IntStairInfo& riser) {
@@ -31,21 +33,23 @@ const GCurve* getCurveOfRiser(const ControlledDocAccess& access, const IntStairI
   return riser.m_pMultiSegRiser ? riser.getOneMultiSegmentCurve(access, segment) : riser.getSingleRiserCurve(access);
 }
 
-// A riser at an end of a boundary curve may meet another place, or the next curve, once it is moved up the run. At an
-// inner corner it falls short of that curve.
-void findShiftedLegacyRiserIntersection(const ControlledDocAccess& access, const IntStairInfo& riser, int& index,
-                                        double& param, double shift, bool left, const Arr<BdryCurveInfo>& boundary) {
-  const GCurve* curve = getCurveOfRiser(access, riser, left ? 0 : -1);
-  const Owner<GCurve> moved = curve ? curve->offset(shift) : nullptr;
-  if (!moved || !boundary.isValidIndex(index)) return;
-  const Interval ends = boundary[static_cast<std::size_t>(index)].m_pCurve->getEndParams();
-  const bool isAtEnd = std::abs(param - ends.end) <= almostZero;
-  const int met = index - isAtEnd;
-  if (met < 0 || (!isAtEnd && std::abs(param - ends.start) > almostZero)) return;
-  const CurveMeetings meetings = intersectCurves(*moved, *boundary[static_cast<std::size_t>(met)].m_pCurve, false);
-  if (meetings.relation != CurveRelation::Points || meetings.count() != 1) return;
-  index = met;
-  param = meetings.paramsB.front();
+struct PlaceOnBoundary {
+  int index;
+  double param;
+};
+
+// Where a riser ends that was moved up the run.
+PlaceOnBoundary followRiser(const ControlledDocAccess& access, const IntStairInfo& riser, double shift, bool isLeft,
+                            const Arr<BdryCurveInfo>& boundary) {
+  PlaceOnBoundary place = isLeft ? PlaceOnBoundary{riser.m_leftInt, riser.m_leftParam}
+                                 : PlaceOnBoundary{riser.m_rightInt, riser.m_rightParam};
+  const GCurve* curve = getCurveOfRiser(access, riser, isLeft ? 0 : -1);
+  const Owner<GCurve> moved = shift > almostZero && curve ? curve->offset(-shift) : nullptr;
+  if (!moved || !boundary.isValidIndex(place.index)) return place;
+  OwnerArr<GCurve> upwards;
+  for (int i = place.index; i >= 0; --i) upwards.append(boundary[i].m_pCurve->copy());
+  const SidePlace found = findMovedRiserUpTheSide(*moved, isLeft ? 0 : 1, std::move(upwards), place.param, 1);
+  return {place.index - found.curve, found.param};
 }
 
 }  // namespace
@@ -102,24 +106,25 @@ Err makeTrimmedTreadLoop(const ControlledDocAccess& access, GeomGenerator& gener
                          const IntStairInfo& first, const IntStairInfo& second, const TreadLoopOffsets& offsets,
                          int curveType, int curveIndex, const Arr<BdryCurveInfo>& left,
                          const Arr<BdryCurveInfo>& right) {
-  int leftIndex = second.m_leftInt, rightIndex = second.m_rightInt;
-  double leftParam = second.m_leftParam, rightParam = second.m_rightParam;
-  if (offsets.back > almostZero) {
-    findShiftedLegacyRiserIntersection(access, second, leftIndex, leftParam, -offsets.back, true, left);
-    findShiftedLegacyRiserIntersection(access, second, rightIndex, rightParam, -offsets.back, false, right);
-  }
-  if (addBndryToLoop(loop, left, leftIndex, leftParam, first.m_leftInt, first.m_leftParam, true, nullptr,
-                     offsets.left) ||
-      addRiserToLoop(access, loop, first, false, nullptr, offsets.front) ||
-      addBndryToLoop(loop, right, first.m_rightInt, first.m_rightParam, rightIndex, rightParam, false, nullptr,
-                     offsets.right) ||
-      addRiserToLoop(access, loop, second, true, nullptr, offsets.back))
+  const PlaceOnBoundary backLeft = followRiser(access, second, offsets.back, true, left),
+                        backRight = followRiser(access, second, offsets.back, false, right);
+  std::vector<bool> isRiser;
+  const auto mark = [&](bool ofRiser) { isRiser.resize(static_cast<std::size_t>(loop.numCurves()), ofRiser); };
+  if (addBndryToLoop(loop, left, backLeft.index, backLeft.param, first.m_leftInt, first.m_leftParam, true, nullptr,
+                     offsets.left))
     return ErrCode::failed;
+  mark(false);
+  if (addRiserToLoop(access, loop, first, false, nullptr, offsets.front)) return ErrCode::failed;
+  mark(true);
+  if (addBndryToLoop(loop, right, first.m_rightInt, first.m_rightParam, backRight.index, backRight.param, false,
+                     nullptr, offsets.right))
+    return ErrCode::failed;
+  mark(false);
+  if (addRiserToLoop(access, loop, second, true, nullptr, offsets.back)) return ErrCode::failed;
+  mark(true);
   assignGeomGeneratorCurveIds(&generator, &loop, curveType, static_cast<unsigned>(curveIndex));
   const StairsGapTagHelper gapTags(generator);
-  loop.setIsOpen(false);
-  loop.trimCurvesToNbrs({true, &gapTags}, nullptr, true);
-  return ErrCode::ok;
+  return closeMovedOutline(loop, isRiser, &gapTags);
 }
 
 int getRiserIndexByCurveId(const IntStairInfo::RiserSet& risers, ElementId line) {
@@ -134,7 +139,7 @@ bool removeBacktrackingLines(CurveLoop& loop) {
   for (int i = 0; i < loop.numCurves(); ++i) {
     const int next = (i + 1) % loop.numCurves();
     GLine *first = as<GLine>(loop.getCurve(i)), *second = as<GLine>(loop.getCurve(next));
-    if (!first || !second || vecsAreParallel(first->getDirVec(), second->getDirVec()) != -1) continue;
+    if (!first || !second || findDrawnSense(*first, *second) != -1) continue;
     const double excess = first->approxLength() - second->approxLength();
     if (excess > almostZero) {
       first->setEnd(1, second->getEnd(1));

@@ -17,9 +17,8 @@ struct BoundaryMeeting {
 };
 
 CurveMeetings meetBoundaryCurve(const GCurve& riser, const GCurve& curve, bool bounded, bool extend) {
-  CurveMeetings meetings = intersectCurves(riser, curve, bounded, true);
-  if (!bounded && extend && meetings.relation == CurveRelation::Overlap)
-    meetings = intersectCurves(riser, curve, true, true);
+  CurveMeetings meetings = findDrawnMeetings(riser, curve, bounded, true);
+  if (!bounded && extend && meetings.relation == CurveRelation::Overlap) meetings = findDrawnMeetings(riser, curve);
   const bool isUsable = meetings.relation == CurveRelation::Points ||
                         (!bounded && extend && meetings.relation == CurveRelation::TouchingCarriers);
   return isUsable ? meetings : CurveMeetings();
@@ -104,36 +103,41 @@ Err findBackShiftedRiserIntersection(const RiserChain* riser, int* boundaryIndex
   if (!outerCurve) return refuse(ErrCode::failed, "No riser curve.");
   const Owner<GCurve> moved = outerCurve->offset(shift);
   if (!moved) return ErrCode::ok;
-  // The boundary from the riser's place on, up the run.
   const int upperEnd = goesUpstairs ? 1 : 0;
-  OwnerArr<GCurve> curves;
+  OwnerArr<GCurve> side;
   Arr<int> segments;
   for (int i = *boundaryIndex; i >= 0 && i < boundary->numSegments(); i += goesUpstairs ? 1 : -1) {
     const GCurve* curve = boundary->getCurve(i);
     if (!curve)
       return refuse(ErrCode::failed, i == *boundaryIndex ? "No boundary curve." : "No adjacent boundary curve.");
-    if (i == *boundaryIndex && std::abs(*boundaryParam - curve->getEndParam(upperEnd)) <= almostZero) continue;
-    curves.append(curve->copy());
-    if (i == *boundaryIndex) curves.back()->setEndParam(1 - upperEnd, *boundaryParam);
+    side.append(curve->copy());
     segments.append(i);
   }
-  if (curves.empty()) return ErrCode::ok;
-  const std::vector<const GCurve*> side = pointersTo(curves);
-  const SideMeeting meeting = meetSide(*moved, firstSide ? 0 : 1, side, 1 - upperEnd);
-  found = !meeting.isApart;
-  *boundaryIndex = segments[static_cast<std::size_t>(meeting.curve)];
-  *boundaryParam = meeting.onSide;
-  if (found) return ErrCode::ok;
-  // The last curve can be lengthened.
-  const GCurve& last = *side.back();
-  const double end = last.getEndParam(upperEnd);
-  const auto beyond = findDrawnCorner(*moved, last, last.getEnd(upperEnd));
-  if (const double param = beyond ? last.settleParam(beyond->paramB) : end; upperEnd == 1 ? param > end : param < end) {
-    found = true;
-    *boundaryIndex = segments.back();
-    *boundaryParam = end;
-  }
+  if (side.empty()) return ErrCode::ok;
+  const SidePlace place = findMovedRiserUpTheSide(*moved, firstSide ? 0 : 1, std::move(side), *boundaryParam, upperEnd);
+  found = place.isMet;
+  *boundaryIndex = segments[place.curve];
+  *boundaryParam = place.param;
   return ErrCode::ok;
+}
+
+SidePlace findMovedRiserUpTheSide(const GCurve& moved, int end, OwnerArr<GCurve> side, double param, int upperEnd) {
+  const bool isPassed = std::abs(param - side.front()->getEndParam(upperEnd)) <= almostZero;
+  if (isPassed && side.size() == 1) return {0, param};
+  if (isPassed)
+    side.removeAt(0);
+  else
+    side.front()->setEndParam(1 - upperEnd, param);
+  const std::vector<const GCurve*> curves = pointersTo(side);
+  const SideMeeting meeting = meetSide(moved, end, curves, 1 - upperEnd);
+  const int last = side.count() - 1;
+  if (!meeting.isApart) return {meeting.curve + isPassed, meeting.onSide, true};
+  // The last curve can be lengthened.
+  const double top = side.back()->getEndParam(upperEnd);
+  const auto beyond = findDrawnCorner(moved, *side.back(), side.back()->getEnd(upperEnd));
+  if (const double at = beyond ? side.back()->settleParam(beyond->paramB) : top; upperEnd ? at > top : at < top)
+    return {last + isPassed, top, true};
+  return {meeting.curve + isPassed, meeting.onSide};
 }
 
 }  // namespace StairsRailingGRepConstructionUtils

@@ -23,4 +23,13 @@ Err intersectRiserWithBoundaries(const GCurve* riserCurve, const Arr<BdryCurveIn
 Err findBackShiftedRiserIntersection(const RiserChain* riser, int* boundaryIndex, double* boundaryParam, double shift,
                                      bool firstSide, const BoundaryChain* boundary, bool goesUpstairs,
                                      const StairsRunAndLanding* run, bool& found);
+
+struct SidePlace {
+  int curve = 0;
+  double param = 0;
+  bool isMet = false;  // else the nearest place
+};
+// Where a riser that was moved up the run meets a side with that end. The side is given from the curve on which the
+// riser ended, at `param`, upstairs; `upperEnd` says which end of its curves is the upper one.
+SidePlace findMovedRiserUpTheSide(const GCurve& moved, int end, OwnerArr<GCurve> side, double param, int upperEnd);
 }  // namespace StairsRailingGRepConstructionUtils

@@ -41,7 +41,8 @@ Err StairsUtils::getNumFlightsForStair(const ControlledDocAccess& access, Elemen
   *numFlights = 1;
   const auto* upTo = as<Level>(access.getElement(upToLevel));
   const auto* base = as<Level>(access.getElement(baseLevel));
-  if (!upTo || !base) return ErrCode::ok;
+  const BasicWarning missesTop(stairs, BasicWarningType::FlightsMissMultistoryTop);
+  if (!upTo || !base) return updateWarning ? missesTop.updateWarning(access, false) : ErrCode::ok;
   if (const auto* top = as<Level>(access.getElement(topLevel))) topElevation = top->getElevation();
 
   if (upTo->getElevation() <= std::max(topElevation, base->getElevation()) + almostZero) {
@@ -62,7 +63,7 @@ Err StairsUtils::getNumFlightsForStair(const ControlledDocAccess& access, Elemen
   // Compared by the flight, so that the tolerance does not grow with the height.
   const int flights = std::max(count->flights, 1);
   const bool endsAtLevel = doublesAlmostEqual((distance + flightHeight) / flights, count->height / flights);
-  return BasicWarning(stairs, BasicWarningType::FlightsMissMultistoryTop).updateWarning(access, !endsAtLevel);
+  return missesTop.updateWarning(access, !endsAtLevel);
 }
 
 void StairsUtils::sortLevelsByElevation(const ADocument* pADoc, Arr<ElementId>& levels) {

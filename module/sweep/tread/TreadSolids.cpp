@@ -252,18 +252,24 @@ Err buildTreadsAndRisers(const Arr<TreadRecord>& treads, const SolidBuild& build
 
 Err buildFillerBlocks(const Arr<FillerRecord>& fillers, const SolidBuild& build, int warning,
                       OwnerArr<Geometry>& blocks) {
+  Err result = ErrCode::ok;
   const FillerRecord* model = nullptr;
   Owner<Geometry> block;
   for (const FillerRecord& record : fillers) {
     const bool mayReuse = model && build.generator.getReuseLevel() >= 1;
     const std::optional<Trf> placement = mayReuse ? findPlacement(*model, record) : std::nullopt;
     if (!placement) {
-      model = &record;
-      if (const Err err = generateFillerGeom(record, build, warning, block)) return err;
+      const Err err = generateFillerGeom(record, build, warning, block);
+      model = err ? nullptr : &record;
+      if (err) {
+        result = err;
+        continue;
+      }
     }
-    Owner<Geometry> placed = build.place(*block, placement.value_or(Trf()), record.index);
-    if (!placed) return ErrCode::failed;
-    blocks.append(std::move(placed));
+    if (Owner<Geometry> placed = build.place(*block, placement.value_or(Trf()), record.index))
+      blocks.append(std::move(placed));
+    else
+      result = ErrCode::failed;
   }
-  return ErrCode::ok;
+  return result;
 }

@@ -19,6 +19,6 @@ Err generateFillerGeom(const FillerRecord& filler, const SolidBuild& build, int 
 // far as the generator's reuse level allows: from 1 on, and from 2 on not before the third tread, so that faces keep
 // their ids when the first tread changes. After an error the target has the treads before.
 Err buildTreadsAndRisers(const Arr<TreadRecord>& treads, const SolidBuild& build, bool join, Geometry& target);
-// The blocks of a row of treads, each with ids of its own.
+// The blocks of a row of treads, each with ids of its own. After an error all are there that could be made.
 Err buildFillerBlocks(const Arr<FillerRecord>& fillers, const SolidBuild& build, int warning,
                       OwnerArr<Geometry>& blocks);

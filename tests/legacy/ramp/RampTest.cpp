@@ -251,7 +251,7 @@ TEST_F(Ramps, TellWhatIsLeftToDraw) {
   EXPECT_DOUBLE_EQ(ramp().getRemainingRunLength(-1, &tight, {}), 6.108652381980147);
   drawStraight(20);
   EXPECT_NEAR(ramp().getRemainingRunLength(-1, nullptr, {}), 16, 1e-9);
-  EXPECT_EQ(ramp().getRiserDeficit(true), 2);
+  EXPECT_EQ(ramp().getRiserDeficit(), 2);
   EXPECT_EQ(ramp().getSketchGRepText(), "240\" of slope drawn, 192\" to go");
   XYZ dragged(29.9, 1, 0);
   ramp().constrainedPoint(document.get<CurveElem>(ramp().getOneRunId(0)), dragged, 0.2, 1);

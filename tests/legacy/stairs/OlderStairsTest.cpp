@@ -67,7 +67,7 @@ TEST_F(OlderStairs, IsMadeFromARunLine) {
   EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
 
   const auto loaded = ADocument::fromBytes(document.toBytes());
-  EXPECT_EQ(loaded->get<Stairs_Legacy>(stairsId)->getNumRisers(false), 9);
+  EXPECT_EQ(loaded->get<Stairs_Legacy>(stairsId)->getNumRisers(), 9);
   EXPECT_TRUE(storedForm(*loaded) == storedForm(document));
 }
 
@@ -80,7 +80,7 @@ TEST_F(OlderStairs, CountsTheRisersThatItsSketchHasAfterARollback) {
   part.start();
   sketch().riser({9, 1.5, 0}, {9, -1.5, 0});
   stairs().getSketchGRepText();
-  EXPECT_EQ(stairs().getNumRisers(true), 10);
+  EXPECT_EQ(stairs().getNumRisers(), 10);
   part.rollBack();
   EXPECT_EQ(number(StairsParameter::actualNumberOfRisers), 8);
 }
@@ -193,7 +193,7 @@ TEST_F(OlderStairs, KeepsItsRisersWhenLevelsMove) {
   document.get<Level>(upper)->setElevation(6);
   regenerate();
   EXPECT_DOUBLE_EQ(stairs().getRiserHeight(), 0.5);
-  EXPECT_EQ(stairs().getRiserDeficit(true), 2);
+  EXPECT_EQ(stairs().getRiserDeficit(), 2);
   for (int count : {0, 9})
     EXPECT_FALSE(stairs().isValidParameterValue(ElementId(LegacyStairsParameter::desiredNumberOfRisers),
                                                 IntegerParameterValue(count)));
@@ -322,14 +322,18 @@ TEST_F(OlderStairs, CurvedRunIsDraggedAsSoonAsItIsDrawn) {
   EXPECT_EQ(risers({5, 6}), "1.891,2.945>3.512,5.47 none");
 }
 
-TEST_F(OlderStairs, NarrowedRunsMeetInANewCorner) {
+TEST_F(OlderStairs, ALandingFollowsTheWidthOfItsRuns) {
   drawLShape();
   finish();
-  for (const auto& [width, sides] : {std::pair{2., "0,1>3.5,1 3.5,1>3.5,4.5"}, {3., "0,1.5>3,1.5 3,1.5>3,4.5"}}) {
+  for (const auto& [width, sides] :
+       {std::pair{2., "0,1>3,1 3,1>3.5,1 3.5,1>3.5,1.5 3.5,1.5>3.5,4.5"}, {3., "0,1.5>3,1.5 3,1.5>3,4.5"}}) {
     set(LegacyStairsParameter::width, width);
     regenerate();
-    const auto leftOf = [&](int run) { return inPlan(*line(stairs().getRunInfo(run)->m_leftBdryId).getGeomCurve()); };
-    EXPECT_EQ(leftOf(0) + " " + leftOf(1), sides);
+    std::string left;
+    for (const BdryCurveInfo& side : symbol().getLeftBdry()) left.insert(0, " " + inPlan(*side.m_pCurve));
+    EXPECT_EQ(left.substr(1), sides);
+    EXPECT_EQ(inPlan(*symbol().getRightBdry()[1].m_pCurve),
+              AString::format("%g,%g>%g,1.5", 4.5 + width / 2, -width / 2, 4.5 + width / 2).utf8());
     EXPECT_EQ(riserCount(), 8);
     EXPECT_TRUE(risersAreTied());
   }
@@ -448,7 +452,7 @@ TEST_F(OlderStairs, DropsARunWithItsLine) {
   regenerate();
   EXPECT_EQ(stairs().getNumRuns(), 1);
   EXPECT_EQ(stairs().getGeomSteps().all().count(), 2);
-  EXPECT_EQ(stairs().getNumRisers(false), 5);
+  EXPECT_EQ(stairs().getNumRisers(), 5);
 }
 
 TEST_F(OlderStairs, CarriesRailings) {

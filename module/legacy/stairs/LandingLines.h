@@ -1,0 +1,26 @@
+#pragma once
+#include <set>
+
+#include "Lumora/GCurve.h"
+#include "TolvaneDB/Element.h"
+
+class CurveElem;
+class Stairs_Legacy;
+
+// The boundary lines of a sketched stairs or ramp from a run to the next one, on one side. Those that lie as the system
+// lays them out follow their runs; what the user has changed is only dragged by its ends.
+struct LandingSide {
+  ElementId runLine;  // of the lower run
+  bool isLeft;
+  auto operator<=>(const LandingSide&) const = default;
+};
+
+// From the lower run to the upper one, without the lines that belong to them. None when no such chain is joined.
+std::optional<Arr<CurveElem*>> findLandingLines(const Stairs_Legacy& stairs, const LandingSide& side);
+
+// Whether the lines lie where they would be laid out between the runs as these are now.
+bool isLaidOut(const Stairs_Legacy& stairs, const LandingSide& side);
+
+// Moves, adds and deletes lines. Only between the rounds of a regeneration. Where there is no room for a landing, the
+// runs come apart.
+void layOut(Stairs_Legacy& stairs, const std::set<LandingSide>& sides);

@@ -1,0 +1,75 @@
+// Ordinary plans of two and more flights, to either hand and in other widths.
+#include "Orbisk/Geometry.h"
+#include "fixtures/OlderStairs.h"
+#include "frame/StairsRailsWarningsTable.h"
+#include "legacy/ramp/Ramp.h"
+
+namespace {
+
+struct FlightLines {
+  const char* name;
+  std::vector<std::pair<XYZ, XYZ>> lines;  // in the middle of each
+};
+
+const FlightLines plans[] = {
+    {"L", {{{0, 0, 0}, {3, 0, 0}}, {{4.5, 1.5, 0}, {4.5, 4.5, 0}}}},
+    {"L with gaps", {{{0, 0, 0}, {3, 0, 0}}, {{5, 2, 0}, {5, 5, 0}}}},
+    {"L, a hair apart", {{{0, 0, 0}, {3, 0, 0}}, {{4.51, 1.5, 0}, {4.51, 4.5, 0}}}},
+    {"L that begins beside the lower flight", {{{0, 0, 0}, {3, 0, 0}}, {{4.2, 1.5, 0}, {4.2, 4.5, 0}}}},
+    {"L that begins over the lower flight", {{{0, 0, 0}, {3, 0, 0}}, {{4.5, 1.2, 0}, {4.5, 4.2, 0}}}},
+    {"U", {{{0, 0, 0}, {3, 0, 0}}, {{3, 4, 0}, {0, 4, 0}}}},
+    {"U, a hair apart", {{{0, 0, 0}, {3, 0, 0}}, {{3.01, 4, 0}, {0.01, 4, 0}}}},
+    {"U without a well", {{{0, 0, 0}, {4, 0, 0}}, {{4, 3, 0}, {2, 3, 0}}}},
+    {"U that reaches back", {{{0, 0, 0}, {2, 0, 0}}, {{2, 3, 0}, {-2, 3, 0}}}},
+    {"three flights", {{{0, 0, 0}, {3, 0, 0}}, {{3, 3, 0}, {2, 3, 0}}, {{0.5, 4.5, 0}, {0.5, 6.5, 0}}}},
+};
+
+struct Built : OlderStairsSite {
+  Built(const FlightLines& plan, int hand, double width, bool isCast) {
+    type().setMonolithicStairs(isCast);
+    stairs().setTreadWidth(width);
+    for (const auto& [from, to] : plan.lines) sketch().run(GLine({from.x, from.y * hand, 0}, {to.x, to.y * hand, 0}));
+    isFinished = sketch().finish() == ErrCode::ok;
+    document.regenerate();
+  }
+  void takeWidth(double width) {
+    stairs().setParameterValue(ElementId(LegacyStairsParameter::width), DoubleParameterValue(width));
+    document.regenerate();
+  }
+  // With the flags of what is missing.
+  std::string describe() {
+    if (!isFinished || !document.get<Stairs_Legacy>(stairsId)) return "refused";
+    double volume = 0;
+    symbol().getGeometry()->computeVolume(volume);
+    std::ostringstream text;
+    text << std::round(volume * 1e4) / 1e4;
+    const StairsRailsWarningsTable& table = *document.get<StairsSym_Legacy>(symbol().getId())->getWarningsTable();
+    for (int i = 0; i < table.numWarnings; ++i)
+      if (table.getWarning(i)) text << ", flag " << i;
+    return text.str();
+  }
+  bool isFinished = false;
+};
+
+TEST(FlightPlans, AreBuiltToEitherHand) {
+  for (const bool isCast : {false, true})
+    for (const FlightLines& plan : plans) {
+      const std::string left = Built(plan, 1, 3, isCast).describe();
+      EXPECT_EQ(left, Built(plan, -1, 3, isCast).describe()) << plan.name << isCast;
+      EXPECT_EQ(left.find_first_not_of("0123456789."), std::string::npos) << plan.name << isCast << ": " << left;
+    }
+}
+
+TEST(FlightPlans, InAnotherWidthAreAsIfDrawnSo) {
+  for (const FlightLines& plan : plans) {
+    Built stairs(plan, 1, 3, false);
+    const std::string drawn = stairs.describe();
+    for (const double width : {2.5, 3.6, 3.9, 3.}) {
+      stairs.takeWidth(width);
+      EXPECT_EQ(stairs.describe(), width == 3 ? drawn : Built(plan, 1, width, false).describe())
+          << plan.name << " " << width;
+    }
+  }
+}
+
+}  // namespace
