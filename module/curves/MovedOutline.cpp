@@ -2,6 +2,7 @@
 
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
+#include "curves/LegacyStairsUtil.h"
 
 namespace {
 
@@ -175,6 +176,63 @@ bool cutAtCrossing(CurveLoop& outline) {
   return false;
 }
 
+// -- Sides that two outlines share
+
+using Sides = std::vector<Owner<GCurve>>;  // of the neighbours, in the plane of the outline
+
+// The longest of those that run beside the curve; none when the curve lies on it already, or leads away from it.
+const GCurve* findSideToTake(const GCurve& curve, const Sides& sides) {
+  const GCurve* longest = nullptr;
+  double length = 0;
+  for (const Owner<GCurve>& side : sides)
+    for (const CurveOverlap& shared : findDrawnOverlaps(curve, *side, vertexTolerance, true))
+      if (shared.onA.length() > length + almostZero) {
+        length = shared.onA.length();
+        longest = side.get();
+      }
+  double distance = 0;
+  for (const double param : {0., 0.5, 1.})
+    if (longest) distance = std::max(distance, longest->closestPoint(curve.evaluate(param, true), true).distance);
+  return distance > almostZero && distance < drawingTolerance ? longest : nullptr;
+}
+
+void layOnto(const GCurve& side, GCurve& curve) {
+  const auto footOf = [&](double param) { return side.closestPoint(curve.evaluate(param, true), true).point; };
+  if (auto* line = as<GLine>(&curve)) return line->setEnds(footOf(0), footOf(1));
+  const CurveId id = curve.getId();
+  static_cast<GArc&>(curve) = *GArc::create3PntArc(footOf(0), footOf(0.5), footOf(1));
+  curve.setId(id);
+}
+
+// That of a neighbour, else of the two curves, else the nearest place on a neighbour's side.
+XYZ findSharedCorner(const XYZ& corner, const GCurve& before, const GCurve& after, const Sides& sides) {
+  const GCurve* touched = nullptr;
+  for (const Owner<GCurve>& side : sides) {
+    for (const XYZ& end : side->getEnds())
+      if (vecDist(end, corner) < vertexTolerance) return end;
+    if (side->closestPoint(corner, false).distance < vertexTolerance) touched = side.get();
+  }
+  const auto meeting = findDrawnCorner(before, after, corner);
+  if (meeting && vecDist(meeting->point, corner) < 2 * vertexTolerance) return meeting->point;
+  return touched ? touched->closestPoint(corner, false).point : corner;
+}
+
+// Lets each curve go from its corner to the next one. Sides without length drop out.
+void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline) {
+  for (std::size_t i = corners.size(); i-- > 0;) {
+    GCurve& curve = *outline.getCurve(static_cast<int>(i));
+    const std::array ends{corners[i], corners[(i + 1) % corners.size()]};
+    if (vecDist(ends[0], ends[1]) < almostZero) {
+      outline.remove(static_cast<int>(i));
+      continue;
+    }
+    for (const int end : {0, 1})
+      if (const double gap = vecDist(curve.getEnd(end), ends[end != 0]);
+          gap > almostZero && gap < 2 * drawingTolerance && isArcOrLine(curve))
+        bendEnd(curve, end, ends[end != 0]);
+  }
+}
+
 }  // namespace
 
 SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const> side, int nearEnd) {
@@ -250,24 +308,26 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   return outline.isValid() && !isInsideOut ? ErrCode::ok : ErrCode::curvesDoNotMeet;
 }
 
-void takeCornersOf(const CurveLoop& neighbour, CurveLoop& outline) {
-  std::vector<XYZ> corners;
-  for (const Owner<GCurve>& curve : outline.getCurveArray()) {
-    const XYZ own = curve->getEnd(0);
-    const auto taken = std::ranges::find_if(neighbour.getCurveArray(), [&](const Owner<GCurve>& other) {
-      return vecDist(atHeight(other->getEnd(0), own.z), own) < vertexTolerance;
-    });
-    corners.push_back(taken == neighbour.getCurveArray().end() ? own : atHeight((*taken)->getEnd(0), own.z));
-  }
-  for (std::size_t i = corners.size(); i-- > 0;) {
-    GCurve& curve = *outline.getCurve(static_cast<int>(i));
-    const std::array ends{corners[i], corners[(i + 1) % corners.size()]};
-    if (vecDist(ends[0], ends[1]) < almostZero) {
-      outline.remove(static_cast<int>(i));
-      continue;
+void takeSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outline) {
+  if (outline.isEmpty()) return;
+  Sides sides;
+  for (const CurveLoop* neighbour : neighbours)
+    for (const Owner<GCurve>& side : neighbour->getCurveArray()) {
+      sides.push_back(side->copy());
+      moveCurveToElevation(*sides.back(), outline.first()->getEnd(0).z);
     }
-    for (const int end : {0, 1})
-      if (const XYZ& corner = ends[end != 0]; vecDist(curve.getEnd(end), corner) > almostZero && isArcOrLine(curve))
-        bendEnd(curve, end, corner);
+
+  std::vector<XYZ> corners;
+  for (int i = 0; i < outline.numCurves(); ++i) {
+    GCurve& curve = *outline.getCurve(i);
+    corners.push_back(curve.getEnd(0));
+    if (const GCurve* side = isArcOrLine(curve) ? findSideToTake(curve, sides) : nullptr) layOnto(*side, curve);
   }
+  const GCurve* before = outline.last();
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    const GCurve* after = outline.getCurve(static_cast<int>(i));
+    corners[i] = findSharedCorner(corners[i], *std::exchange(before, after), *after, sides);
+  }
+
+  joinAt(corners, outline);
 }

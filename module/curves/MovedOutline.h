@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <span>
 
 #include "Orbisk/CurveLoop.h"
@@ -18,6 +19,10 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
 // line joins the two. What stays keeps its ids. An error when no outline is left; the loop is then not to be used.
 Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, const GapTagHelper* gapTags);
 
-// Corners of two outlines in one plan that are one to the kernel become one, at the place of the neighbour's; a side
-// between two of them drops out. So solids over the two share whole edges.
-void takeCornersOf(const CurveLoop& neighbour, CurveLoop& outline);
+// Solids over outlines of one plan can only be combined when sides that are meant to be one are one. So where a side
+// runs along one of a neighbour, or a corner lies on it, but for the rounding of a drawing, the outline takes over the
+// neighbour's; a side that vanishes drops out. Heights do not count.
+void takeSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outline);
+inline void takeSidesOf(const CurveLoop& neighbour, CurveLoop& outline) {
+  takeSidesOf(std::array{&neighbour}, outline);
+}

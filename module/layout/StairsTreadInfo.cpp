@@ -4,6 +4,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Trf.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "layout/RiserCurves.h"
 
 RUNTIME_CLASS_IMPL(StairsTreadInfo, 1, makeADDEntry("m_startRiser", &Self::m_startRiser),
@@ -74,8 +75,8 @@ StairsTreadInfo::StairsTreadInfo(const ControlledDocAccess& access, const IntSta
   m_riserDir = m_startLine->unitTangent(0);
   m_runDirProj = vecCross(zAxis, m_riserDir);
   m_origin = atHeight(m_startLine->evaluate(0.5, true), height);
-  if (const auto meeting = lineXline(*m_startLine, *m_endLine))
-    setWedge(meeting->point, height, treadDepth, riserHeight, spiral);
+  if (const auto centre = findDrawnCorner(*m_startLine, *m_endLine, m_origin))
+    setWedge(centre->point, height, treadDepth, riserHeight, spiral);
   else
     setParallel(treadDepth, riserHeight);
 }

@@ -251,7 +251,7 @@ Err ComponentTreads::describeFiller(int index, const Offsets& offsets, double sl
                                     const FillerRecord* below) const {
   Owner<CurveLoop> outline;
   if (const Err err = makeOutline(index, CurveHistType::fillerOutline, offsets, false, false, outline)) return err;
-  if (below) takeCornersOf(*below->outline.loop, *outline);
+  if (below) takeSidesOf(*below->outline.loop, *outline);
   filler = {.index = index,
             .height = m_component.getHeightAtRiserNew(index),
             .thickness = m_component.getTreadThickness(),

@@ -301,11 +301,13 @@ std::optional<double> computeRunInfoCutElevation(const PlacedRecord& record) {
 
 class CutterBuilder {
  public:
-  CutterBuilder(const StairsRunAndLanding& owner, const SolidBuild& build, bool retry)
+  CutterBuilder(const StairsRunAndLanding& owner, const Arr<FillerRecord>& fillers, const SolidBuild& build, bool retry)
       : m_owner(owner),
         m_build(build),
         m_retry(retry),
-        m_standsAlone(owner.isLanding() && owner.getStairsType()->createNotch_()) {}
+        m_standsAlone(owner.isLanding() && owner.getStairsType()->createNotch_()) {
+    for (const FillerRecord& filler : fillers) m_sides.push_back(filler.outline.loop.get());
+  }
 
   // Whether its space may go on into that of the owner.
   bool isReachedBy(const StairsRunAndLanding& neighbour, bool isAfter) const {
@@ -378,6 +380,14 @@ class CutterBuilder {
     return landing && landing->getStairsId() != m_owner.getStairsId() && landing->isLevelLanding();
   }
 
+  Owner<CurveLoop> makeOutline(const StairsRunAndLanding& run, const StairsRunInfo& record, double startOffset,
+                               double endOffset, bool followsNeighbour = false) const {
+    Owner<CurveLoop> outline = makeOutlineBetweenRisers(run, record.m_firstRiser, record.m_lastRiser, startOffset,
+                                                        endOffset, &m_build.generator, followsNeighbour);
+    if (outline) takeSidesOf(m_sides, *outline);
+    return outline;
+  }
+
   // By which a flat piece reaches under the record after it: as far as its own block, or to the end of the step that
   // goes on below it.
   double flatEndOffset(const PlacedRecord& after, double joinOffset) const {
@@ -442,10 +452,10 @@ class CutterBuilder {
           isForeignLevelLanding(component) ? CurveHistType::foreignCutterOutline : CurveHistType::cutterOutline;
       outline = StairsLanding::makeTreadLoopWithOffset(component.getDocAccess(), component.getId(), &m_build.generator,
                                                        curveType, offsets, &gapTags);
+      if (outline) takeSidesOf(m_sides, *outline);
     } else {
       height = std::max(height, record.info().m_origin.z - bottom + riserHeightOf(component));
-      outline = makeOutlineBetweenRisers(component, record.info().m_firstRiser, record.info().m_lastRiser, 0, endOffset,
-                                         &m_build.generator, &component == &m_owner && record.isLast());
+      outline = makeOutline(component, record.info(), 0, endOffset, &component == &m_owner && record.isLast());
     }
     Owner<Geometry> slab = outline ? makeFlatCutterPiece(*outline, bottom, height, style) : nullptr;
     if (slab && !m_standsAlone)
@@ -463,9 +473,7 @@ class CutterBuilder {
     // In its own body a run needs no more than its blocks, which follow the sides of the component above.
     const bool endsWithBlocks = &run == &m_owner && piece.record.isLast();
     const double endOffset = endsWithBlocks ? piece.blockEndOffset() : piece.planarEndOffset();
-    const Owner<CurveLoop> outline =
-        makeOutlineBetweenRisers(run, info.m_firstRiser, info.m_lastRiser, piece.planarStartOffset(), endOffset,
-                                 &m_build.generator, endsWithBlocks);
+    const Owner<CurveLoop> outline = makeOutline(run, info, piece.planarStartOffset(), endOffset, endsWithBlocks);
     if (!outline) return nullptr;
     const XYZ under = piece.underPoint();
     Owner<Geometry> solid = makePlanarCutterPiece(
@@ -533,8 +541,7 @@ class CutterBuilder {
     for (const double factor : {3.5, 2., 1., 0.5, 0.}) {
       const auto atOuterSide = [&](double distance) { return distance > almostZero ? factor * distance : distance; };
       const Owner<CurveLoop> outline =
-          makeOutlineBetweenRisers(run, info.m_firstRiser, info.m_lastRiser, atOuterSide(piece.helixStartDistance()),
-                                   atOuterSide(piece.helixEndDistance()), &m_build.generator);
+          makeOutline(run, info, atOuterSide(piece.helixStartDistance()), atOuterSide(piece.helixEndDistance()));
       if (outline) bounds = makeFlatCutterPiece(*outline, bottom, top - bottom, style);
       if (bounds) break;
     }
@@ -563,14 +570,16 @@ class CutterBuilder {
   const StairsRunAndLanding& m_owner;
   const SolidBuild& m_build;
   bool m_retry, m_standsAlone;
+  std::vector<const CurveLoop*> m_sides;  // of the blocks that the cutter cuts
 };
 
 }  // namespace
 
-Err createCutterGeometry(const StairsRunAndLanding& component, const SolidBuild& build, bool retry, Cutter& cutter) {
+Err createCutterGeometry(const StairsRunAndLanding& component, const Arr<FillerRecord>& fillers,
+                         const SolidBuild& build, bool retry, Cutter& cutter) {
   if (!component.getStairsType()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Null stairs type.");
   const SolidTimer timer("StairsCompMonolithicSupportGStep::createCutterGeometry");
-  const CutterBuilder builder(component, build, retry);
+  const CutterBuilder builder(component, fillers, build, retry);
   std::vector components{&component};
   const ComponentNeighbours neighbours(component);
   for (const bool isAfter : {false, true})
@@ -659,7 +668,7 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
     const double setBack = r == 0 && !hasPrevious ? 0 : offsets.front + depth;
     Owner<CurveLoop> outline =
         makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
-    if (below && outline) takeCornersOf(*below, *outline);
+    if (below && outline) takeSidesOf(*below, *outline);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     const int highest = outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, end) : r;
     const double top = getHeightAtRiserNew(highest) + run->getActualRiserHeight() / 2;

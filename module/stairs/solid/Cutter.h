@@ -13,8 +13,10 @@ struct CutterPart {
 };
 using Cutter = std::vector<CutterPart>;
 
-// The step of the component is the generator. `retry` tries the other way to make the underside of a winder.
-Err createCutterGeometry(const StairsRunAndLanding& component, const SolidBuild& build, bool retry, Cutter& cutter);
+// For the fillers of the component, whose step is the generator. `retry` tries the other way to make the underside of a
+// winder.
+Err createCutterGeometry(const StairsRunAndLanding& component, const Arr<FillerRecord>& fillers,
+                         const SolidBuild& build, bool retry, Cutter& cutter);
 
 // The body that was cut last. Far components and materials of treads wake the step too, and Booleans are dear: while
 // filler and cutter stay the same to the last bit, so does the body.

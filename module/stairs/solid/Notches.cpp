@@ -84,9 +84,10 @@ void handOverFloorCut(StairsRun& run, const GCurve& edge, const SolidBuild& buil
   run.addGeoms2CutFloor(std::move(solid));
 }
 
-Err createNotchGeomAtEnd(StairsRun& run, NotchEnd end, const SolidBuild& build, Geometry& body, bool& isTooThick) {
+Err createNotchGeomAtEnd(StairsRun& run, NotchEnd end, const SolidBuild& build, Geometry& body, bool& isTooThick,
+                         bool& isWhole) {
   const GCurve* edge = notchDrivenCurve(run, end);
-  if (!edge) return ErrCode::failed;
+  if (!edge || std::abs(run.getStairsType()->getNotchExtension()) <= almostZero) return ErrCode::failed;
   const auto beside = neighboursAt(ComponentNeighbours(run), end);
   const auto* landing = beside.empty() ? nullptr : as<StairsLanding>(beside.front());
   TabOrNotch block = makeNotchBlock(*edge, run);
@@ -96,7 +97,7 @@ Err createNotchGeomAtEnd(StairsRun& run, NotchEnd end, const SolidBuild& build, 
   const bool exceedsLanding = landing && block.thickness > landing->getThickness() + almostZero;
   isTooThick |= exceedsLanding;
   if (run.getCutPlaneElev() + almostZero > block.ends[0].z + block.thickness) return ErrCode::ok;
-  if (const Err err = addTabOrNotchGeom(block, build, isTab, body)) return err;
+  if (const Err err = addTabOrNotchGeom(block, build, isTab, body)) return isWhole = false, err;
   if (isTab && !exceedsLanding) handOverFloorCut(run, *edge, build);
   return ErrCode::ok;
 }
@@ -110,7 +111,7 @@ bool hasNotchAtLanding(const StairsRun& run, const StairsLanding& landing) {
 }
 
 // A recess for each tab of a run, a nib for each notch.
-Err createLandingNotchGeom(const StairsLanding& landing, const SolidBuild& build, Geometry& body) {
+Err createLandingNotchGeom(const StairsLanding& landing, const SolidBuild& build, Geometry& body, bool& isWhole) {
   constexpr double recessMargin = 1.0 / 192;
   const StairsType& type = *landing.getStairsType();
   if (std::abs(type.getNotchExtension()) <= almostZero) return ErrCode::ok;
@@ -131,7 +132,7 @@ Err createLandingNotchGeom(const StairsLanding& landing, const SolidBuild& build
     const TabOrNotch block =
         isNib ? makeNotchBlock(edge, landing)
               : withClearance(makeNotchBlock(edge, landing, recessMargin), type, landing.getThickness());
-    if (const Err err = addTabOrNotchGeom(block, build, isNib, body)) return err;
+    if (addTabOrNotchGeom(block, build, isNib, body) != ErrCode::ok) isWhole = false;
   }
   return ErrCode::ok;
 }
@@ -154,7 +155,7 @@ void updateNotchDrivenCurves(StairsRun& run, GeomGenerator& generator) {
   run.getNotchDrvCrvArrForWrite() = std::move(curves);
 }
 
-Err createNotchGeom(StairsRunAndLanding& component, const SolidBuild& build, Geometry& body) {
+Err createNotchGeom(StairsRunAndLanding& component, const SolidBuild& build, Geometry& body, bool& isWhole) {
   const StairsType* type = component.getStairsType();
   if (!type) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No stairs type.");
   // Of a run that lies on the floor, the cut plane may leave no body.
@@ -162,7 +163,8 @@ Err createNotchGeom(StairsRunAndLanding& component, const SolidBuild& build, Geo
 
   auto* run = as<StairsRun>(&component);
   if (!run) {
-    if (hasNotches && createLandingNotchGeom(static_cast<StairsLanding&>(component), build, body) != ErrCode::ok)
+    if (hasNotches &&
+        (createLandingNotchGeom(static_cast<StairsLanding&>(component), build, body, isWhole) || !isWhole))
       dbgWarn(__FILE__, __LINE__, "Fail to generate landing tab.");
     return ErrCode::ok;
   }
@@ -170,7 +172,7 @@ Err createNotchGeom(StairsRunAndLanding& component, const SolidBuild& build, Geo
   bool isTooThick = false, isMade = !hasNotches;
   if (hasNotches)
     for (NotchEnd end : {notchAtBottom, notchAtTop})
-      isMade |= createNotchGeomAtEnd(*run, end, build, body, isTooThick) == ErrCode::ok;
+      isMade |= createNotchGeomAtEnd(*run, end, build, body, isTooThick, isWhole) == ErrCode::ok;
   AscendraBasicWarning(run->getId(), AscendraBasicWarning::NotchThicknessIsLargerThanLanding)
       .updateWarning(run->getDocAccess(), isTooThick);
   return isMade ? ErrCode::ok : ErrCode::failed;

@@ -10,5 +10,6 @@ class StairsRunAndLanding;
 void updateNotchDrivenCurves(StairsRun& run, GeomGenerator& generator);
 
 // Changes the body of the component as its stairs type asks, keeps the warnings about it, and hands a run the blocks by
-// which its tabs cut floors. An error when nothing could be made at either end.
-Err createNotchGeom(StairsRunAndLanding& component, const SolidBuild& build, Geometry& body);
+// which its tabs cut floors. An error when nothing could be made at either end of a run; `isWhole` becomes false when a
+// block or the room for one is missing.
+Err createNotchGeom(StairsRunAndLanding& component, const SolidBuild& build, Geometry& body, bool& isWhole);

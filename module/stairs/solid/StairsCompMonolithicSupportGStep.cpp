@@ -74,10 +74,11 @@ Err StairsCompMonolithicSupportGStep::regenMonolithicGeometry(StairsRunAndLandin
   if (!component.hasMonolithicSupport()) return m_lost.post(component), ErrCode::ok;
 
   Cutter cutter;
-  if (const Err err = createCutterGeometry(component, build, retry, cutter)) return err;
+  if (const Err err = createCutterGeometry(component, m_kept.records(), build, retry, cutter)) return err;
   if (const Err err = m_keptBody.intersect(*body, std::move(cutter), component)) return err;
-  const Err ofNotches = createNotchGeom(component, build, *body);
-  m_lost.post(component, m_keptBody.bearsAllTreads() && body->numSolids() <= 1);
+  bool isWhole = m_keptBody.bearsAllTreads();
+  const Err ofNotches = createNotchGeom(component, build, *body, isWhole);
+  m_lost.post(component, isWhole && body->numSolids() <= 1);
   setMaterialOfAllFaces(*body, component.getFillerMaterialId());
   hideTangentEdges(*body);
 

@@ -45,6 +45,8 @@ template <class Record>
 class KeptSolid {
  public:
   void forget() { m_solid = nullptr; }
+  // Of the solid that was placed or built last.
+  const Arr<Record>& records() const { return m_records; }
 
   // Fills the empty target. What `build` (records, target) leaves after an error is not kept.
   template <class Build>

@@ -2,6 +2,7 @@
 
 #include "Tarvek/Vectors.h"
 #include "curves/CurveHistTypes.h"
+#include "curves/DrawnCurves.h"
 #include "sweep/ProfileLoops.h"
 
 Err extrudeUpGeom(const CurveLoop* loop, const Surface* surface, double height, const FaceHist& faceHist,
@@ -52,8 +53,18 @@ Err makeTabOrNotchGeom(const TabOrNotch& block, const SolidBuild& build, Owner<G
   return ErrCode::ok;
 }
 
+// A little before the edge, so that what is taken away does not end a hair beside the side of what it is taken from.
+static TabOrNotch beginBeforeEdge(TabOrNotch room) {
+  const double before = std::copysign(drawingTolerance, room.reach);
+  const XYZ along = asUnitOrZero(room.ends[1] - room.ends[0]), shift = vecCross(zAxis, along) * before;
+  for (XYZ& end : room.ends) end += shift;
+  room.reach += before;
+  if (std::abs(room.gap) > almostZero) room.gap += drawingTolerance;
+  return room;
+}
+
 Err addTabOrNotchGeom(const TabOrNotch& block, const SolidBuild& build, bool add, Geometry& target) {
   Owner<Geometry> solid;
-  if (const Err err = makeTabOrNotchGeom(block, build, solid)) return err;
+  if (const Err err = makeTabOrNotchGeom(add ? block : beginBeforeEdge(block), build, solid)) return err;
   return booleanSolidsAbsorbSecondOperand(target, *solid, add ? BooleanKind::Union : BooleanKind::Difference);
 }
