@@ -129,11 +129,10 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& self, const SupportCurveEnd& 
 Owner<Plane> makeBendPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   const auto& [leader, follower] = leadsAtJoint(self, other) ? std::tie(self, other) : std::tie(other, self);
   XYZ origin = leader.point();
-  if (!vecsAreParallel(leader.planDirection(), follower.planDirection()))
-    if (const auto crossing = intersectCurvesInPlanNearPnt(*leader.curve, *follower.curve, origin);
-        crossing && vecLength2d(crossing->point - origin) <=
-                        vecLength2d(follower.point() - origin) + leader.body.width() + follower.body.width())
-      origin = crossing->point;
+  if (const auto crossing = findDrawnCornerInPlan(*leader.curve, *follower.curve, origin);
+      crossing && vecLength2d(crossing->point - origin) <=
+                      vecLength2d(follower.point() - origin) + leader.body.width() + follower.body.width())
+    origin = crossing->point;
   for (const auto& [at, next] : {std::pair(&self, &other), std::pair(&other, &self)})
     origin += at->planDirection() * lengthLackingUnderNextTreads(*at, *next, origin);
   return makeOwner<Plane>(origin, leader.planDirection());
@@ -155,7 +154,7 @@ bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
   };
   return side && std::ranges::none_of(std::array{butting.body.minX, butting.body.maxX}, [&](double right) {
            const Owner<GCurve> edge = copyEdge(butting, right, 0);
-           const auto meeting = edge ? intersectCurvesInPlanNearPnt(*edge, *side, butting.point()) : std::nullopt;
+           const auto meeting = edge ? findDrawnCornerInPlan(*edge, *side, butting.point()) : std::nullopt;
            if (!meeting) return true;
            const double above = meeting->point.z - side->evaluate(meeting->paramB).z;
            return above < heightOf(butting) - leastSupportContact &&
@@ -167,7 +166,7 @@ bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
 Owner<Surface> makeCornerCut(const SupportCurveEnd& self, const SupportCurveEnd& other, bool runsThrough) {
   Owner<GCurve> side = copySideAtCorner(self, other, runsThrough);
   if (!side) return nullptr;
-  if (const auto end = runsThrough ? intersectCurvesInPlanNearPnt(*self.curve, *side, self.point()) : std::nullopt)
+  if (const auto end = runsThrough ? findDrawnCornerInPlan(*self.curve, *side, self.point()) : std::nullopt)
     side->move(self.planDirection() * lengthLackingUnderNextTreads(self, other, end->point));
   return createSurfaceFromCurves(*side, GLine({}, zAxis), false, false);
 }
@@ -178,7 +177,7 @@ Owner<Plane> makeUprightMitre(const SupportCurveEnd& self, const SupportCurveEnd
     const bool otherRight = right != (self.end == other.end);
     const Owner<GCurve> side = copyEdge(self, right ? self.body.maxX : self.body.minX, 0),
                         otherSide = copyEdge(other, otherRight ? other.body.maxX : other.body.minX, 0);
-    return side && otherSide ? intersectCurvesInPlanNearPnt(*side, *otherSide, self.point()) : std::nullopt;
+    return side && otherSide ? findDrawnCornerInPlan(*side, *otherSide, self.point()) : std::nullopt;
   };
   const std::optional<CurveMeeting> left = crossSides(false), right = crossSides(true);
   XYZ normal;
@@ -263,7 +262,7 @@ bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& la
 double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
   if (!mustReachUnderNextTreads(run, landing) || !landing.isCarriage) return 0;
   const Owner<GCurve> innerSide = copyEdge(landing, landing.body.minX, 0);
-  const auto meeting = innerSide ? intersectCurvesInPlanNearPnt(*run.curve, *innerSide, run.point()) : std::nullopt;
+  const auto meeting = innerSide ? findDrawnCornerInPlan(*run.curve, *innerSide, run.point()) : std::nullopt;
   const double reached = meeting ? vecDot(meeting->point - run.point(), run.planDirection()) : 0;
   if (reached < almostZero) return 0;  // it does not turn away from the run
   const double needed =
