@@ -123,13 +123,6 @@ CurveMeetings findDrawnMeetings(const GCurve& a, const GCurve& b, bool boundedA,
   return meetings;
 }
 
-bool liesFarAhead(const CurveMeeting& corner, const GCurve& before, const GCurve& after) {
-  constexpr double farthest = 3;  // times the gap between the ends, as at a turn of 160 degrees
-  const double gap = std::max(vecDist(before.getEnd(1), after.getEnd(0)), vertexTolerance);
-  return corner.paramA > before.getEndParam(1) && corner.paramB < after.getEndParam(0) &&
-         vecDist(before.evaluate(corner.paramA), before.getEnd(1)) > farthest * gap;
-}
-
 std::vector<CurveOverlap> findDrawnOverlaps(const GCurve& a, const GCurve& b, double tolerance, bool normalised) {
   const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
   if (!lineA || !lineB) return findCurveOverlaps(a, b, tolerance, normalised);

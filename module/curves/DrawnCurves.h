@@ -31,8 +31,6 @@ bool lieOnOneDrawnCarrier(const GCurve& a, const GCurve& b);
 std::optional<CurveMeeting> findDrawnCorner(const GCurve& a, const GCurve& b, const XYZ& point);
 // The same for the plans of the two; the point lies on a.
 std::optional<CurveMeeting> findDrawnCornerInPlan(const GCurve& a, const GCurve& b, const XYZ& point);
-// Where a path all but turns back on itself, it would have to go on far beyond the ends of both curves to this corner.
-bool liesFarAhead(const CurveMeeting& corner, const GCurve& before, const GCurve& after);
 
 // Where one curve ends on the other one or crosses it. A curve that ends a hair beside the other one, or beyond its
 // end, meets it there; the parameters are those of points on the curves. A flag that is false lets its curve go on for

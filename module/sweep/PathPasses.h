@@ -1,5 +1,4 @@
 #pragma once
-#include "curves/DrawnCurves.h"
 #include "sweep/StairsSweepInfo.h"
 
 // The passes that every kind of sweep path makes over its segments. A segment has
@@ -56,7 +55,6 @@ class PathJoints {
       settings.normal = a.getNormal();
       const JointTrim cut = StairsStringerRailUtil::computeCurveTrimParams(curveOf(&a), 1, curveOf(&b), settings);
       if (cut.shifted && !(m_info.*m_ask.canShift)(a, b)) continue;
-      if (liesFarAhead({{}, cut.thisParam, cut.otherParam}, *a.getFlatCurve(), *b.getFlatCurve())) continue;
       if (cut.thisParam < a.getFlatCurve()->getEndParam(0) + almostZero) continue;
       if (const Err err = moveEnd(a, 1, cut.thisParam, extendInPlace, i)) return err;
       if (cut.otherParam > b.getFlatCurve()->getEndParam(1) - almostZero) continue;

@@ -9,11 +9,10 @@ using namespace StairsRailingGeometryUtils;
 
 namespace {
 
-// A loop of a path as the sweep sees it; the caller owns the curves. Their ends are cut as the sweep goes on.
+// A loop of a path as the sweep sees it; the caller owns the curves.
 struct PathLoop {
   CurveLoop& curves;
   bool isPlain;
-  Owner<CurveLoop> uncut = curves.copy();
 };
 using PathLoops = std::vector<PathLoop>;
 
@@ -27,8 +26,7 @@ SweepLoopEnd endOfPathLoop(const PathLoops& loops, std::size_t index, int end) {
           &neighbour.curves,
           neighbour.isPlain,
           static_cast<int>(loops.size()),
-          static_cast<int>(index),
-          neighbour.uncut.get()};
+          static_cast<int>(index)};
 }
 
 // The sweep of one loop. It builds in a geometry of its own, so that a failure leaves the target alone.
@@ -233,7 +231,7 @@ Err sweepProfileAlongPath(const ProfileSweepContext& context, OwnerArr<CurveLoop
   PathLoops path;
   for (Owner<CurveLoop>& loop : loops) {
     if (!loop) loop = makeOwner<CurveLoop>();
-    path.push_back(PathLoop{*loop, true});
+    path.push_back({*loop, true});
   }
   return sweepEachLoop(context, path, target, [](LoopSweep&& one) { return one.sweepPathLoop(); });
 }
@@ -241,7 +239,10 @@ Err sweepProfileAlongPath(const ProfileSweepContext& context, OwnerArr<CurveLoop
 Err sweepProfileAlongPathV8X(const ProfileSweepContext& context, SweepLoops& loops, Geometry* target,
                              bool alwaysHideTangentEdges) {
   PathLoops path;
-  for (SweepLoop& loop : loops) path.push_back(PathLoop{loop.curves, loop.isPlain});
+  for (SweepLoop& loop : loops) path.push_back({loop.curves, loop.isPlain});
+  // The start of a loop follows what was decided at the end of the one before it.
+  if (target && context.info.isClosed() && path.size() > 1)
+    context.info.getProperStartEndTrimPlane(endOfPathLoop(path, path.size() - 1, 1));
   return sweepEachLoop(context, path, target,
                        [&](LoopSweep&& one) { return one.sweepPathLoopV8X(alwaysHideTangentEdges); });
 }

@@ -20,8 +20,6 @@ struct SweepLoopEnd {
   const CurveLoop* neighbour;
   bool neighbourIsPlain;
   int loopCount, loopIndex;
-  // As it was before any cut. The two sides of a corner decide alike only when each sees the other one so.
-  const CurveLoop* uncutNeighbour = nullptr;
 
   bool isEndOfPath() const { return loopIndex == (end ? loopCount - 1 : 0); }
 };

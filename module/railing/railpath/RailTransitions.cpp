@@ -38,13 +38,12 @@ OwnerArr<GCurve> makeGooseneck(GCurve& before, GCurve& after, const GCurve& flat
   constexpr double leastStraightPiece = 1.0 / 12;
   const RailJoint plan(flatBefore, flatAfter);
   const auto corner = intersectCurvesNearPnt(flatBefore, flatAfter, flatBefore.getEnd(1));
-  if (!corner || liesFarAhead(*corner, flatBefore, flatAfter)) return {};
-  // An arm holds the mitres or the fillets at both of its ends; round a blunt corner it is longer than that.
-  const double bend = std::tan(plan.angle() / 2);
+  if (!corner) return {};
+  // An arm holds the mitres or the fillets at both of its ends.
   const double atUpright = std::max(settings.profile.maxY, -settings.profile.minY),
-               atCorner = plan.findReachIntoBend(settings.profile) * bend;
+               atCorner = plan.findReachIntoBend(settings.profile) * std::tan(plan.angle() / 2);
   const double radius = std::max({2 * settings.profile.size(), atUpright + atCorner + shortCurveTolerance,
-                                  (std::max(bend, 1 / bend) + 1) * settings.filletRadius + leastStraightPiece});
+                                  (std::tan(plan.angle() / 2) + 1) * settings.filletRadius + leastStraightPiece});
   const auto first = findGooseneckArm(flatBefore, 1, corner->paramA, radius, farMitres[0]),
              second = findGooseneckArm(flatAfter, 0, corner->paramB, radius, farMitres[1]);
   if (!first || !second) return {};

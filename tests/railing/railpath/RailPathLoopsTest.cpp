@@ -215,14 +215,6 @@ TEST(RailTransitions, BridgeAJumpWithAGooseneckOrALine) {
   }
 }
 
-TEST(RailTransitions, KeepTheirArmsRoundABluntCorner) {
-  const XYZ ahead = XYZ(1, 1, 0) * (10 / std::sqrt(2));
-  OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {10, 0, 0}}, {{10, 0, 1}, XYZ(10, 0, 1) + ahead}});
-  addTransitionsToRailPath(loops, {}, {RailTransitionOption::Gooseneck, 0.5, {-0.125, 0.125, -0.25, 0}},
-                           [](CurveId, CurveId, int number) { return CurveId(number); });
-  EXPECT_NEAR(loops[0]->first()->getEnd(1).x, 10 - 1.79, 0.01);
-}
-
 TEST(RailExtensions, GoOnLevelAndEndAtTheWallTheFloorOrThePost) {
   using Style = RailExtensionStyle;
   const auto extended = [](std::array<RailExtensionSettings::End, 2> ends, double riserHeight = 0,

@@ -140,29 +140,4 @@ TEST_P(DrawnRails, StayOnTheirSideInAMirror) {
   }
 }
 
-// Without rounding. Where the upper flight opens by a degree or begins beside the lower one, the sides of the path
-// cross far away; where it lies a little aside, its first riser is bridged by a short piece.
-TEST(RailsOfSkewFlights, StayBesideTheirRailingAndAreUnbroken) {
-  const std::array<XYZ, 2> lower{{{0, 0, 0}, {9, 0, 0}}};
-  const Flights all[] = {{"without a well", lower, {{{9, 3, 5}, {0, 3, 5}}}},
-                         {"opening by a degree", lower, {{{9, 3, 5}, {0, 3.15, 5}}}},
-                         {"opening by three degrees", lower, {{{9, 3, 5}, {0, 3.45, 5}}}},
-                         {"beginning beside", {{{0, 0, 0}, {8, 0, 0}}}, {{{9.52, 0.5, 4.5}, {9.52, 11.5, 4.5}}}},
-                         {"a little aside", lower, {{{12, 0.1, 5}, {21, 0.1, 5}}}}};
-  for (const Flights& flights : all) {
-    DrawnStairs stairs(flights, {});
-    for (const BaseRailing* railing : stairs.document.all<BaseRailing>()) {
-      const ContinuousRail& rail = topRailOf(*railing);
-      EXPECT_EQ(freeEndsOf(rail, 0.2).size(), 2u) << flights.name;
-      Outline beside;
-      for (const Owner<GCurve>& curve : railing->getPath())
-        for (const XYZ& end : curve->getEnds())
-          for (const double reach : {-0.2, 0.2}) beside.grow(atHeight(end, 0) + XYZ(reach, reach, reach));
-      for (const Owner<GCurve>& curve : rail.getPath())
-        for (const XYZ& end : curve->getEnds())
-          EXPECT_TRUE(beside.intersects({atHeight(end, 0), atHeight(end, 0)}, 0)) << flights.name << show(end);
-    }
-  }
-}
-
 }  // namespace
