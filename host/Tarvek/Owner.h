@@ -50,7 +50,7 @@ class Owner {
   }
   // Written out, so that an owner of a forward-declared class can be named in headers.
   void destroy() {
-    static_assert(sizeof(T) > 0);
+    static_assert(sizeof(T) > 0);  // include the header of the class that is owned
     delete m_object;
   }
 

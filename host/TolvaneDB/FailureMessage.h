@@ -19,8 +19,10 @@ class FailureMessage {
   AString getDescriptionText() const;
   void setDescriptionText(AString text) { m_text = std::move(text); }
 
+  // What is wrong; a kept warning names its elements below.
   const ElementIdSet& getFailingElements() const { return m_failing; }
   void setFailingElements(ElementIdSet ids) { m_failing = std::move(ids); }
+  // What to show of it.
   const ElementIdSet& getRefsToShow() const { return m_toShow; }
   void setRefsToShow(ElementIdSet ids) { m_toShow = std::move(ids); }
 

@@ -30,6 +30,7 @@ class StairsType : public TypeWithProperties {
   double getMaxRiserHeight() const { return m_maxRiserHeight; }
   double getMinTreadDepth() const { return m_minTreadDepth; }
   double getMinRunWidth() const { return m_minRunWidth; }
+  // Kept for those who check a stairs; the stairs itself warns of the other three only.
   double getMinTreadWidthOnInsideBoundary() const { return m_minTreadWidthOnInsideBoundary; }
   StairsWinderStepFrontMeasurement::Enum getWinderStepFrontMeasurement() const { return m_winderStepFrontMeasurement; }
   void setMaxRiserHeight(double maxRiserHeight) { set(FUNCTION_ID, m_maxRiserHeight, maxRiserHeight); }
