@@ -77,10 +77,10 @@ int TreadWalk::findPlace(int tread, const XYZ& point, double tolerance) const {
   return state;
 }
 
-std::vector<int> TreadWalk::findTreadsAt(const XYZ& point) const {
+std::vector<int> TreadWalk::findTreadsAt(const XYZ& point, double tolerance) const {
   std::vector<int> treads;
   for (int tread = 0; tread < std::ssize(m_treads); ++tread)
-    if (holds(tread, point)) treads.push_back(tread);
+    if (holds(tread, point, tolerance)) treads.push_back(tread);
   return treads;
 }
 

@@ -35,7 +35,8 @@ class TreadWalk {
   bool isOnEdge(int tread, const XYZ& point) const {
     return findPlace(tread, point, m_tolerance) == WithinState::onBoundary;
   }
-  std::vector<int> findTreadsAt(const XYZ& point) const;
+  std::vector<int> findTreadsAt(const XYZ& point) const { return findTreadsAt(point, m_tolerance); }
+  std::vector<int> findTreadsAt(const XYZ& point, double tolerance) const;
   // A curve goes on from one tread to the other, at these parameters. Those between them are too narrow there for a
   // stay, as winders round a newel are.
   bool connects(const GCurve& curve, double leave, int from, double enter, int to) const;

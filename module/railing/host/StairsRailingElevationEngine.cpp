@@ -4,6 +4,7 @@
 #include "Orbisk/Plane.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveArrays.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "railing/host/StairsRailingHostHelper.h"
 #include "sweep/StairsElevationEngine.h"
@@ -85,13 +86,15 @@ double StairsRailingElevationEngine::getTreadHeight(int tread) const {
   return allRiseAway ? height - m_host.getRiserHeight() : height;
 }
 
+// What was drawn along the side of a run may lie a hair beside it.
 std::optional<SurfaceHeight> StairsRailingElevationEngine::getHeightAtPoint(const XYZ& point,
                                                                             const Interval& bounds) const {
   std::optional<SurfaceHeight> found;
-  for (const int tread : m_walk.findTreadsAt(point))
-    if (const SurfaceHeight height{getTreadHeight(tread)};
-        height.isWithin(bounds) && height.elevation > (found ? found->elevation : m_baseElevation) - almostZero)
-      found = height;
+  for (const double tolerance : {vertexTolerance, drawingTolerance})
+    for (const int tread : found ? std::vector<int>() : m_walk.findTreadsAt(point, tolerance))
+      if (const SurfaceHeight height{getTreadHeight(tread)};
+          height.isWithin(bounds) && height.elevation > (found ? found->elevation : m_baseElevation) - almostZero)
+        found = height;
   return found;
 }
 

@@ -324,6 +324,7 @@ TEST_F(StairsHostTest, BalustersStandOnTheTreads) {
         .elevation;
   };
   EXPECT_DOUBLE_EQ(footOf({2.5, 1, 1.75}), 1.5);
+  EXPECT_DOUBLE_EQ(footOf({2.5, 1.503, 1.75}), 1.5);  // drawn along the side
   EXPECT_DOUBLE_EQ(footOf({7, 1.5, 3}), 3);
   EXPECT_DOUBLE_EQ(footOf({9, 0, 3.5}), 3.5);
   EXPECT_DOUBLE_EQ(footOf({2.5, 2, 1.75}), -1);
