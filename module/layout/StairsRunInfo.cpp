@@ -3,6 +3,7 @@
 #include "Orbisk/Relations.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 
 RUNTIME_CLASS_IMPL(
     StairsRunInfo, 1, makeADDEntry("m_bndBox", &Self::m_bndBox), makeADDEntry("m_origin", &Self::m_origin),
@@ -108,7 +109,9 @@ std::optional<StairsRunInfo::Spiral> StairsRunInfo::joinSpiral(const StairsTread
   // Polar points about an old centre, seen from the new one on the same turn: a spiral may go round more than once.
   const auto seenAnew = [&](const XYZ& centre, double radius, double angle) {
     const XYZ p = centre + XYZ(std::cos(angle), std::sin(angle), 0) * radius - joined.centre;
-    return UV{vecLength2d(p), putInRange(std::atan2(p.y, p.x), angle, twoPi)};
+    // A tread that tapers to a point has no direction there.
+    const double seen = coincideInPlan(p, {}) ? angle : std::atan2(p.y, p.x);
+    return UV{vecLength2d(p), putInRange(seen, angle, twoPi)};
   };
   const auto addBox = [&](const XYZ& centre, const Envelope& box, double turned) {
     for (const double radius : {box.getMin().u, box.getMax().u})

@@ -182,6 +182,24 @@ TEST(StairsRunInfo, SpiralRunKeepsCentreAndPitchWhileItGrows) {
   }
 }
 
+// The point to which they taper has no direction seen from itself, wherever the stairs lies.
+TEST(StairsRunInfo, WindersAboutAPostHaveOnePitchInEveryDirection) {
+  for (const double turn : {0.4, -0.4})
+    for (const double start : {0.1, 1., 2., 3., 4., 5., 6.}) {
+      SCOPED_TRACE(testing::Message() << turn << " from " << start);
+      const XYZ post(7, -3, 0);
+      std::vector<StairsTreadInfo> treads;
+      const auto winderRiser = [&](int i) {
+        const double angle = start + i * turn;
+        return riser(post, post + XYZ(std::cos(angle), std::sin(angle), 0) * 4);
+      };
+      for (int i = 0; i < 4; ++i) treads.push_back(treadBetween(winderRiser(i), winderRiser(i + 1), i * rise, true));
+      const StairsRunInfo run = runOf(treads);
+      EXPECT_NEAR(run.m_slope, rise / 0.4, 1e-6);
+      EXPECT_NEAR(run.m_bndBox.getMax().v - run.m_bndBox.getMin().v, 4 * 0.4, 1e-6);
+    }
+}
+
 TEST(StairsRunInfo, SpiralRunGoesRoundMoreThanOnce) {
   for (const double turn : {0.25, -0.25}) {
     std::vector<StairsTreadInfo> treads;
