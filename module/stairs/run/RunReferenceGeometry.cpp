@@ -203,6 +203,7 @@ Owner<CurveLoop> StairsRun::getStairsPath() const {
   if (const StairsRunCellBase* cell = getStairsRunCell())
     for (const GCurve* curve : cell->getStairsPath())
       if (curve) path->appendCopy(*curve);
+  // The legs of a winder may reach beyond its risers; a landing begins at these.
   if (isWinderRun() && !path->isEmpty())
     for (const int end : {0, 1})
       if (auto* leg = as<GLine>((end ? path->getCurveArray().back() : path->getCurveArray().front()).get()))

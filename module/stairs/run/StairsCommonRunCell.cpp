@@ -242,9 +242,9 @@ Arr<const GCurve*> StairsCommonRunCell::getStairsPath() const { return pointersT
 void StairsCommonRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>&,
                                                        Owner<GCurve>&) const {
   checks(FUNCTION_ID).inEnum<StairsComponentLogicJoinEndType>(end, "joinEndType");
-  if (m_baseLines.empty()) return;
-  const auto& curve = end == StairsComponentLogicJoinEndType::ET_RunStart ? m_baseLines.front() : m_baseLines.back();
-  path = curve ? curve->copy() : nullptr;
+  if (m_baseLines.empty() || !getStairsRun()) return;
+  OwnerArr<GCurve> curves = getStairsRun()->getStairsPath()->relinquishCurves();
+  path = std::move(end == StairsComponentLogicJoinEndType::ET_RunStart ? curves.front() : curves.back());
 }
 
 Err StairsCommonRunCell::getDataForRunWidthDimCreation_(int& curveId, int* endIndexes, Owner<GLine>* line) const {

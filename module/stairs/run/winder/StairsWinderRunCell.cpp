@@ -235,13 +235,6 @@ Err StairsWinderRunCell::adjustBasePathForElevationChanged(bool atBaseEnd) {
   return ErrCode::ok;
 }
 
-void StairsWinderRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
-                                                       Owner<GCurve>& right) const {
-  StairsCommonRunCell::getCurvesForAutomaticLanding(end, path, left, right);
-  if (auto* leg = as<GLine>(path.get()); leg && getStairsRun())
-    leg->extendEnd(end == StairsComponentLogicJoinEndType::ET_RunEnd, -getNosingAtEndsOfLegs(*getStairsRun()));
-}
-
 Err StairsWinderRunCell::fitLegsToTreads() { return adjustBasePathForElevationChanged(getJoinAt(1) && !getJoinAt(0)); }
 
 std::optional<Trf> StairsWinderRunCell::fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,

@@ -44,9 +44,6 @@ class StairsWinderRunCell : public StairsCommonRunCell {
   bool isValidRunWidth(double width) const override;
   Err adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd) override;
   Err adjustBasePathForElevationChanged(bool atBaseEnd) override;
-  // A landing begins at the riser, not at the end of the leg.
-  void getCurvesForAutomaticLanding(EndType end, Owner<GCurve>& path, Owner<GCurve>& left,
-                                    Owner<GCurve>& right) const override;
   // Whole treads, and room for the nosings where the type measures by them; the free end moves.
   Err fitLegsToTreads();
   std::optional<Trf> fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
