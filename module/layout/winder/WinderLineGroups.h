@@ -7,15 +7,21 @@ class StairsRunLayoutInfo;
 // What it has twice is for the left side and for the right one.
 struct WinderLineInfo {
   GLine line;
+  GLine drawn;  // before its ends made room for those of others
   double height = 0;
   std::array<double, 2> slopes{};
-  std::array<XYZ, 2> tangents;  // of the boundaries, in plan
+  std::array<XYZ, 2> tangents;  // of the boundaries, in plan, up the run
   std::array<int, 2> segments{};
+  static constexpr int numBendSteps = 16;
+  std::vector<XYZ> bend;  // how far the riser lies beside the line, at equal steps along it; empty for a straight one
 
   static constexpr double overshoot = 1. / 1024;  // of its length, lest a face of the underside end on the boundary
 
   double getWinderLineEndParam(int side) const { return line.rawParam(side == 0 ? -overshoot : 1 + overshoot); }
   XYZ evaluateWinderLineEnd(int side) const { return line.evaluate(getWinderLineEndParam(side)); }
+  // Between these two ends it stays on the drawn line. Steps of the body end there, and the kernel needs to see one
+  // line.
+  XYZ evaluateAcross(double share) const;
   // Lets it pass through the point there; the other such end stays.
   void moveWinderLineEnd(int side, const XYZ& point);
 };
