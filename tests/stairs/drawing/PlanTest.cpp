@@ -229,6 +229,17 @@ TEST_F(ShapedPlan, DrawsStringersThatLieOverEachOtherOnce) {
         << show(place);
 }
 
+// A steep mark ends in the corner beside the landing, and crosses the mitre of its stringer in the well.
+TEST_F(ShapedPlan, HasALandingOverheadWithAllOfItsSupports) {
+  const StairsRun& lower = addRun({}, {9, 0, 0});
+  const StairsRun& upper = addRun({9, -4, lower.getTopElevation()}, {0, -4, lower.getTopElevation()});
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  edit([&] { cutMarkTypeOf(*stairs).setRotationAngle(pi / 4); });
+  for (const Drawing::Line& line : finishedPlanAt(4.7).lines)
+    if (line.category == Category::supports.below) EXPECT_LT(line.curve->evaluate(0.5, true).x, 8.9);
+}
+
 TEST_F(ShapedPlan, OfASketchedRun) {
   addSketched(RunSketch::flared(8));
   expectSound(1);
