@@ -185,3 +185,12 @@ void BalusterInfo::refreshHeights(const BaseRailingAttr* baseRailingAttr) {
   m_top = resolve(*baseRailingAttr, m_topReferenceId, m_topOffset);
   m_bottom = resolve(*baseRailingAttr, m_baseReferenceId, m_botOffset);
 }
+
+bool BalusterInfo::looksLike(const BalusterInfo& other) const {
+  const auto isNear = [](double a, double b) { return std::abs(a - b) < vertexTolerance; };
+  const auto meets = [&](const End& a, const End& b) {
+    return a.isFromHost == b.isFromHost && isNear(a.height, b.height);
+  };
+  return m_balusterTypeId == other.m_balusterTypeId && isNear(m_normOffset, other.m_normOffset) &&
+         meets(m_bottom, other.m_bottom) && meets(m_top, other.m_top);
+}

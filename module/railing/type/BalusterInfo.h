@@ -33,6 +33,8 @@ class BalusterInfo : public BalusterData {
   BalusterInfo& operator=(const BalusterInfo& other);
   // Exact; whether they are posts does not count.
   bool operator==(const BalusterInfo& other) const;
+  // Whether both would fill one place: they have the same family, offset and refreshed heights.
+  bool looksLike(const BalusterInfo& other) const;
 
   AString getName() const { return m_balusterName; }
   // The id of the railing type itself stands for the baluster that its classic parameters describe.
