@@ -82,9 +82,11 @@ std::optional<LandingCurveOrder> StairsAutomaticLandingCell::getCurveOrder() con
   const StairsLanding* landing = getStairsLanding();
   if (!landing || !m_autoLandingBdry) return {};
   const auto params = LandingCurvesCreationParams::create(*landing, getUShapeInnerMiddleLine(),
-                                                          getUShapeOuterMiddleLine(), m_leftOffsets, m_rightOffsets);
-  if (!params) return {};
-  const auto order = params->getCurveOrder(m_leftOffsets.count(), m_rightOffsets.count());
+                                                          getUShapeOuterMiddleLine(), getOffsets());
+  Owner<GLine> ignored;
+  const Owner<LandingCurves> curves = params ? LandingCurves::create(*params, &ignored) : nullptr;
+  if (!curves) return {};
+  const auto order = params->getCurveOrder(curves->getLeftBoundaryCurveNumber(), curves->getRightBoundaryCurveNumber());
   return order && order->numCurves() == m_autoLandingBdry->numCurves() ? order : std::nullopt;
 }
 
