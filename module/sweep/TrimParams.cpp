@@ -89,7 +89,11 @@ class JointCutter {
       return;
     }
     const auto meeting = meet(*m_self.curve, *m_other.curve);
-    if (!meeting || !isValidThere(meeting->second)) return;
+    if (!meeting) return;
+    if (!isValidThere(meeting->second)) {
+      m_result.consumed = !isValidHere(meeting->first);  // the corner lies beyond both
+      return;
+    }
     setParams(meeting->first, meeting->second);
     m_result.meetsLevel = !isSloped;
 

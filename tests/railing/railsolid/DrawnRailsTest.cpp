@@ -1,6 +1,7 @@
 #include "RailSolids.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/MoveElements.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 
@@ -167,6 +168,25 @@ TEST(RailsOfExactFlights, AreUnbrokenBesideTheirRailing) {
       EXPECT_TRUE(vecDist(box.getMin(), around.getMin()) < 0.2 && vecDist(box.getMax(), around.getMax()) < 0.2)
           << flights.name << show(box.getMin()) << show(box.getMax());
     }
+  }
+}
+
+// Both short edges of the landing are used up then.
+TEST(RailsOfExactFlights, TurnAtOneCornerHoweverFarInwardsTheyAreMoved) {
+  DrawnStairs stairs({"short corner", {{{0, 0, 0}, {8, 0, 0}}}, {{{10, 2, 4.5}, {10, 10, 4.5}}}}, {});
+  for (const double inwards : {0.3, 0.45, 0.55, 0.7}) {
+    stairs.edit([&] {
+      for (BaseRailing* railing : stairs.document.all<BaseRailing>())
+        railing->setParameterValue(ElementId(RailingParameter::placementOffset), DoubleParameterValue(-inwards));
+    });
+    const auto railings = stairs.document.all<BaseRailing>();
+    const BaseRailing& inner =
+        **std::ranges::min_element(railings, {}, [](const auto* railing) { return topRailOf(*railing).getLength(); });
+    for (const Owner<GCurve>& curve : topRailOf(inner).getPath())
+      for (const XYZ& end : curve->getEnds()) {
+        EXPECT_LT(end.x, 8.5 - inwards + 1e-6) << inwards;
+        EXPECT_GT(end.y, 1.5 + inwards - 1e-6) << inwards;
+      }
   }
 }
 
