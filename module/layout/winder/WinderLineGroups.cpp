@@ -309,8 +309,13 @@ Arr<Group> groupWinderLines(Arr<WinderLineInfo> lines, int innerSide) {
 }  // namespace
 
 XYZ WinderLineInfo::evaluateAcross(double share) const {
+  constexpr double hair = 1. / 64;
   if (share <= 0 || share >= 1) return evaluateWinderLineEnd(share <= 0 ? 0 : 1);
-  return drawn.evaluate(drawn.rawParam(std::lerp(-overshoot, 1 + overshoot, share)));
+  const double param = std::lerp(-overshoot, 1 + overshoot, share);
+  const bool isDrawn =
+      vecDist(line.getEnd(0), drawn.getEnd(0)) < hair && vecDist(line.getEnd(1), drawn.getEnd(1)) < hair;
+  const GLine& along = isDrawn ? drawn : line;
+  return along.evaluate(along.rawParam(param));
 }
 
 void WinderLineInfo::moveWinderLineEnd(int side, const XYZ& point) {

@@ -533,7 +533,12 @@ class CutterBuilder {
   Owner<Geometry> makeHelixPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
     std::optional<HelixSlab> slab = findHelixSlab(piece);
     if (slab && piece.record.isSpiralRun() && &piece.record.component != &m_owner) keepEndAtOwner(piece, *slab);
-    return slab ? makeHelixCutterPiece(*slab, style) : nullptr;
+    Owner<Geometry> solid = slab ? makeHelixCutterPiece(*slab, style) : nullptr;
+    if (solid && !piece.record.isSpiralRun())
+      showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, *solid, "CutterGeom",
+                            "CutterGeom HelixSolid for run: %I64d with tag: %d", piece.record.component.getId(),
+                            style.index);
+    return solid;
   }
 
   const StairsRunAndLanding& m_owner;
@@ -586,6 +591,19 @@ static Err cutFiller(Geometry& filler, Cutter& cutter, const StairsRunAndLanding
                : booleanSolidsAbsorbSecondOperand(filler, space, BooleanKind::Common);
 }
 
+// Of what bears the component's own treads: the filler of a landing goes on below the run above it.
+static double computeBearingArea(const Geometry& body, const StairsRunAndLanding& component) {
+  const auto* landing = as<StairsLanding>(&component);
+  const std::optional<Outline> box = landing ? body.computeBBox() : std::nullopt;
+  if (!box) return computeTopArea(body);
+  constexpr double beyond = 1;
+  LocalGeomGenerator names;
+  const SolidBuild build{names};
+  Owner<Geometry> within = makeFlatCutterPiece(*landing->getBoundaryCurves(), box->getMin().z - beyond,
+                                               box->getMax().z - box->getMin().z + 2 * beyond, {build});
+  return within && !booleanSolidsCopySecondOperand(*within, body, BooleanKind::Common) ? computeTopArea(*within) : 0;
+}
+
 Err KeptBody::intersect(Geometry& filler, Cutter cutter, const StairsRunAndLanding& component) {
   std::string operands = toBytes({component.getCutPlaneElev()});
   for (const CutterPart& part : cutter) operands += toBytes({storeObject(*part.solid)});
@@ -595,9 +613,11 @@ Err KeptBody::intersect(Geometry& filler, Cutter cutter, const StairsRunAndLandi
     return ErrCode::ok;
   }
   constexpr double negligible = 0.01;  // square feet
-  const double top = computeTopArea(filler);
+  const Owner<Geometry> whole = filler.copy();
   if (const Err err = cutFiller(filler, cutter, component)) return err;
-  m_bearsAllTreads = computeTopArea(filler) > top - negligible;
+  m_bearsAllTreads = computeTopArea(filler) > computeTopArea(*whole) - negligible ||
+                     (component.isLanding() &&
+                      computeBearingArea(filler, component) > computeBearingArea(*whole, component) - negligible);
   m_operands = std::move(operands);
   m_body = filler.copy();
   return ErrCode::ok;

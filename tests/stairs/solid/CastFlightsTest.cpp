@@ -1,5 +1,6 @@
 // How deep the bodies of cast flights are whose treads taper or bend.
 #include "Orbisk/SurfaceArea.h"
+#include "TolvaneDB/ADocWarnings.h"
 #include "fixtures/ShapedRuns.h"
 #include "fixtures/Solids.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
@@ -126,6 +127,19 @@ TEST_F(CastFlights, AreAsDeepUnderWindersAsUnderStraightTreadsWhenTheirBottomIsS
   const std::vector<double> depths = depthsOf(run);
   const double depth = runType().getTotalDepth() + run.getActualRiserHeight();
   for (std::size_t i = 2; i < depths.size(); ++i) EXPECT_NEAR(depths[i], depth, 1e-6) << i;
+}
+
+// Of the landing's filler a strip lies under the run above it, where only a cast run would claim it.
+TEST(CastLandingsBetweenAssembledRuns, AreWhole) {
+  SolidHouse house(backOnTheLeft, StairsConstructionMethod::Assembled);
+  const auto types = house.document.all<StairsLandingType>();
+  const auto cast =
+      std::ranges::find_if(types, [](const StairsLandingType* type) { return type->getHasMonolithicSupport(); });
+  ASSERT_NE(cast, types.end());
+  house.change([&] { house.type().setLandingTypeId((*cast)->getId()); });
+  EXPECT_GT(volumeOf(bodyOf(house.landing(0))), 0);
+  for (const Owner<PostedWarning>& warning : ADocWarnings::get(&house.document)->getKept().getAll())
+    ADD_FAILURE() << warning->createBasicFailureMessage(&house.document, false)->getDescriptionText().utf8();
 }
 
 TEST_F(CastFlights, HaveASteppedBottomRoundTheFilletsOfAWinder) {
