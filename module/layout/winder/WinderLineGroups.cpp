@@ -102,7 +102,7 @@ class WinderLineFinder {
       if (const Err err = m_layout.getPositionBetweenRisers(side != 0, before, after, ratio, places[1 - side].segId,
                                                             places[1 - side].param))
         return warnAnd("getPositionBetweenRisers fails in WinderLineInfoGroup::generateInfoByCorner.", err);
-      if (const Err err = addLine(places, before.position(), ratio)) return err;
+      if (const Err err = addLine(places, before.position(), ratio, side)) return err;
     }
     return ErrCode::ok;
   }
@@ -111,9 +111,9 @@ class WinderLineFinder {
 
  private:
   // A line that nearly falls on one that is there would leave a sliver between them.
-  Err addLine(const std::array<ChainPosition, 2>& places, int tread, double ratio) {
+  Err addLine(const std::array<ChainPosition, 2>& places, int tread, double ratio, int corner = -1) {
     constexpr double leastShare = 1e-2, leastDepth = 1e-3;
-    WinderLineInfo info{.height = m_firstHeight + (tread + ratio) * m_riserHeight};
+    WinderLineInfo info{.height = m_firstHeight + (tread + ratio) * m_riserHeight, .corner = corner};
     const auto next =
         std::ranges::lower_bound(lines, info.height - leastShare * m_riserHeight, {}, &WinderLineInfo::height);
     if (next != lines.end() && next->height < info.height + leastShare * m_riserHeight) return ErrCode::ok;
@@ -175,6 +175,16 @@ std::array<double, 2> measureOrder(const WinderLineInfo& from, const WinderLineI
   return {vecCross2d(asUnitOrZero(from.line.getDirVec()), step), vecCross2d(asUnitOrZero(to.line.getDirVec()), step)};
 }
 
+// Turns a line about its corner until it leads that far past the point, which lies round the corner.
+void turnAtCorner(WinderLineInfo& line, const XYZ& point, double distance) {
+  const int other = 1 - line.corner;
+  const XYZ corner = line.evaluateWinderLineEnd(line.corner), far = line.evaluateWinderLineEnd(other);
+  const XYZ arm = (corner - far) * (other == 0 ? 1 : -1), step = point - corner;
+  const double change = vecCross2d(line.tangents[other], step) * (other == 0 ? -1 : 1);
+  const double missing = distance * vecLength(arm) - vecCross2d(arm, step);
+  if (std::abs(change) > almostZero) line.moveWinderLineEnd(other, far + line.tangents[other] * (missing / change));
+}
+
 // Where one of two lines ends before it would cross the other, its end makes room for that of the other.
 void makeRoom(WinderLineInfo& from, WinderLineInfo& to, int side, double gap) {
   const auto [passed, left] = measureOrder(from, to, side);
@@ -183,8 +193,14 @@ void makeRoom(WinderLineInfo& from, WinderLineInfo& to, int side, double gap) {
     const XYZ forwards = vecCross(zAxis, asUnitOrZero(line.line.getDirVec()));
     line.moveWinderLineEnd(side, line.evaluateWinderLineEnd(side) + forwards * distance);
   };
-  if (passed < gap / 4) moveEnd(from, passed - gap);
-  if (left < gap / 4) moveEnd(to, gap - left);
+  if (passed < gap / 4 && from.corner == side)
+    turnAtCorner(from, to.evaluateWinderLineEnd(side), gap);
+  else if (passed < gap / 4)
+    moveEnd(from, passed - gap);
+  if (left < gap / 4 && to.corner == side)
+    turnAtCorner(to, from.evaluateWinderLineEnd(side), -gap);
+  else if (left < gap / 4)
+    moveEnd(to, gap - left);
 }
 
 // Lines that meet at the boundary, or nearly so, would cross beyond it. They are set side by side there.

@@ -9,6 +9,7 @@ struct WinderLineInfo {
   GLine line;
   GLine drawn;  // before its ends made room for those of others
   double height = 0;
+  int corner = -1;  // the side that has one there, when the line is no riser
   std::array<double, 2> slopes{};
   std::array<XYZ, 2> tangents;  // of the boundaries, in plan, up the run
   std::array<int, 2> segments{};

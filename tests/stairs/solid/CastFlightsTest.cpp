@@ -129,6 +129,28 @@ TEST_F(CastFlights, AreAsDeepUnderWindersAsUnderStraightTreadsWhenTheirBottomIsS
   for (std::size_t i = 2; i < depths.size(); ++i) EXPECT_NEAR(depths[i], depth, 1e-6) << i;
 }
 
+// The treads before the turn may begin next to each other on its inner side, far from the corner.
+TEST_F(CastFlights, AreMadeOnAWinderWithSlenderTreadsBeforeItsCorner) {
+  const struct {
+    double turn;  // in degrees
+    int treadsBefore, treadsBehind;
+  } cases[] = {{90, 4, 3}, {95, 5, 3}, {95, 5, 7}, {100, 6, 4}};
+  for (const auto& [turn, before, behind] : cases)
+    for (const double side : {1., -1.}) {
+      const XYZ corner(0, before, 0), ahead(side * std::sin(turn * pi / 180), std::cos(turn * pi / 180), 0);
+      OwnerArr<GCurve> legs = polyline({{}, corner, corner + ahead * behind}).relinquishCurves();
+      StairsRun* run = nullptr;
+      edit([&] {
+        run = StairsRun::CreateWinderRun(&document, stairs->getId(), legs, Justification::Center,
+                                         StairsWinderStyle::SinglePoint, false, false);
+      });
+      EXPECT_EQ(bodyOf(*run).numSolids(), 1);
+      const double area = computeTopArea(*run->getFillerGeom());
+      EXPECT_NEAR(computeTopArea(bodyOf(*run)), area, 0.005 * area);
+      edit([&] { document.deleteElementAndChildren(run->getId()); });
+    }
+}
+
 // Of the landing's filler a strip lies under the run above it, where only a cast run would claim it.
 TEST(CastLandingsBetweenAssembledRuns, AreWhole) {
   SolidHouse house(backOnTheLeft, StairsConstructionMethod::Assembled);
