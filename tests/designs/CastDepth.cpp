@@ -86,14 +86,14 @@ class DepthOfFlight {
             depthWithin(m_type.getStructuralDepth() + m_overhang + slack)};
   }
 
-  // Where treads taper, the bottom leads from one line across the flight to the next: it has the slope of the whole
-  // flight, and lies as deep as somewhere under a tread, give or take a little.
+  // At right angles to the slope, which is that of the whole flight where treads taper. The bottom of a winder is
+  // smoother than its treads: it lies as deep as somewhere under a tread, give or take a little.
   Depths findSmooth(const MiddleOfTread& tread, double along) const {
     constexpr double aside = 0.25;
     const double slope = m_riser / (m_isWound ? m_going : tread.going);
     const double atBack = m_run.getTreadThickness() + m_run.computeTreadRearOffset() * slope +
                           m_type.getStructuralDepth() * std::hypot(1, slope);
-    if (m_isWound) return {atBack - aside * m_riser, atBack + (1 + aside) * m_riser};
+    if (m_run.isWinderRun()) return {atBack - aside * m_riser, atBack + (1 + aside) * m_riser};
     return {atBack + (1 - along) * m_riser, atBack + (1 - along) * m_riser};
   }
 
