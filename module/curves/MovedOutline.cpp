@@ -112,6 +112,26 @@ void closeHairs(CurveLoop& outline) {
   }
 }
 
+// Nor have two of them a corner that turn back on each other: the shorter one drops out, and what it covered of the
+// other one.
+void dropSpikes(CurveLoop& outline, OwnerArr<GCurve>& dropped) {
+  for (int i = 0; i < outline.numCurves() && outline.numCurves() > 3;) {
+    const int next = (i + 1) % outline.numCurves();
+    GCurve &before = *outline.getCurve(i), &after = *outline.getCurve(next);
+    if (vecDist(before.getEnd(1), after.getEnd(0)) > drawingTolerance || findDrawnSenseAtJoint(before, after) >= 0 ||
+        !lieOnOneDrawnCarrier(before, after)) {
+      ++i;
+      continue;
+    }
+    const bool isAfterLonger = before.approxLength() < after.approxLength();
+    const GCurve& shorter = isAfterLonger ? before : after;
+    GCurve& longer = isAfterLonger ? after : before;
+    longer.setEndParam(!isAfterLonger, longer.closestPoint(shorter.getEnd(!isAfterLonger), false).param);
+    dropped.append(outline.remove(isAfterLonger ? i : next));
+    i = std::max(i - 1, 0);
+  }
+}
+
 // Solids that share an edge must not end it at two places that are one to the kernel. So a side gives way to the moved
 // edge beside it, and the curve at its other end takes its place. One that goes on in line with it stays where it is.
 void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& moved, OwnerArr<GCurve>& dropped) {
@@ -134,14 +154,18 @@ void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& mo
   }
 }
 
-// Of the polygon through points of the curves; positive when they run counter-clockwise.
+// Of the polygon through points of the curves, each of which begins where the one before it ends; positive when they run
+// counter-clockwise. Of an outline with moved edges it is that before they were moved.
 double areaOf(std::span<const Owner<GCurve>> curves) {
   constexpr int pieces = 8;
-  std::vector<XYZ> points;
-  for (const Owner<GCurve>& curve : curves)
-    for (int i = 0; i <= pieces; ++i) points.push_back(curve->evaluate(1. * i / pieces, true));
   double area = 0;
-  for (std::size_t i = 0; i < points.size(); ++i) area += vecCross2d(points[i], points[(i + 1) % points.size()]) / 2;
+  XYZ at;
+  for (const Owner<GCurve>& curve : curves)
+    for (int i = 0; i < pieces; ++i) {
+      const XYZ step = curve->evaluate((i + 1.) / pieces, true) - curve->evaluate(1. * i / pieces, true);
+      area += vecCross2d(at, step) / 2;
+      at += step;
+    }
   return area;
 }
 
@@ -262,11 +286,13 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
   SideMeeting nearest{.isApart = true};
   double distance = 1e30;
   for (int i = 0; i < std::ssize(side); ++i) {
-    const CurveNearest foot = side[static_cast<std::size_t>(i)]->closestPoint(from, false);
+    const GCurve& curve = *side[static_cast<std::size_t>(i)];
+    const CurveNearest foot = curve.closestPoint(from, false);
     if (foot.distance > distance + almostZero) continue;
     distance = foot.distance;
     nearest.curve = i;
-    nearest.onSide = foot.param;
+    const int nearerEnd = vecDist(curve.getEnd(0), foot.point) > vecDist(curve.getEnd(1), foot.point);
+    nearest.onSide = coincideInPlan(curve.getEnd(nearerEnd), foot.point) ? curve.getEndParam(nearerEnd) : foot.param;
   }
   return nearest;
 }
@@ -274,12 +300,9 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
 Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, const GapTagHelper* gapTags) {
   OwnerArr<GCurve> dropped;  // alive, so that no new curve has the address of an old one
   std::vector<const GCurve*> order, moved;
-  std::vector<Owner<GCurve>> inPlace;  // their ends are those of the moved edges before they were moved
+  const double areaBefore = areaOf(outline.getCurveArray());
   for (const Owner<GCurve>& curve : outline.getCurveArray()) {
-    if (isMoved[order.size()])
-      moved.push_back(curve.get());
-    else
-      inPlace.push_back(curve->copy());
+    if (isMoved[order.size()]) moved.push_back(curve.get());
     order.push_back(curve.get());
   }
   std::vector<Stretch> stretches = takeApart(outline, isMoved);
@@ -295,6 +318,7 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   atEachSide([&](Stretch& edge, int end, Stretch& side) { cutSide(edge, end, side, gapTags, dropped); });
   for (Stretch& stretch : stretches)
     for (Owner<GCurve>& curve : stretch.curves) outline.append(std::move(curve));
+  dropSpikes(outline, dropped);
   closeHairs(outline);
   OwnerArr<GCurve> trimmed;
   if (const Err err = outline.trimCurvesToNbrs({.joinWhatCannotMeet = true, .gapTags = gapTags}, &trimmed, true))
@@ -304,7 +328,7 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   while (cutAtCrossing(outline)) {
   }
   outline.updateOpenStatus();
-  const bool isInsideOut = areaOf(inPlace) * areaOf(outline.getCurveArray()) < 0;
+  const bool isInsideOut = areaBefore * areaOf(outline.getCurveArray()) < 0;
   return outline.isValid() && !isInsideOut ? ErrCode::ok : ErrCode::curvesDoNotMeet;
 }
 
